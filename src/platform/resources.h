@@ -1,0 +1,12 @@
+// resources.h: the data files that are built into the program.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+namespace kdx {
+
+// The bytes of a file below resources/, as "texts.txt" or "dialogs/YES_NO.txt"; nothing when there is none.
+std::optional<std::string_view> FindResource(std::string_view name);
+
+}  // namespace kdx
