@@ -1,0 +1,48 @@
+// types.h: points and boxes of the board, in whole units and in reals.
+#pragma once
+
+#include <algorithm>
+
+#include "common/length.h"
+
+namespace kdx {
+
+using Real = double;
+
+struct WorldPoint {
+  Length X = 0, Y = 0;
+  bool operator==(const WorldPoint&) const = default;
+};
+
+// An axis-parallel box of board coordinates; normalised when X1 <= X2 and Y1 <= Y2.
+struct WorldBox {
+  Length X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;
+  bool operator==(const WorldBox&) const = default;
+};
+
+inline WorldBox NormaliseBox(const WorldBox& box) {
+  return {std::min(box.X1, box.X2), std::min(box.Y1, box.Y2), std::max(box.X1, box.X2), std::max(box.Y1, box.Y2)};
+}
+
+// `box` larger by `margin` on every side, held to the range of coordinates.
+inline WorldBox GrowBox(const WorldBox& box, std::int64_t margin) {
+  return {ToLength(box.X1 - margin), ToLength(box.Y1 - margin), ToLength(box.X2 + margin), ToLength(box.Y2 + margin)};
+}
+
+struct Point {
+  Real X = 0, Y = 0;
+};
+
+struct RealBox {
+  Real X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;
+};
+
+struct Segment {
+  Real X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;
+};
+
+struct Circle {
+  Real X = 0, Y = 0, Radius = 0;
+};
+
+}  // namespace kdx
