@@ -8,12 +8,9 @@ namespace kdx {
 
 namespace {
 constexpr double scrollRange = 32767;
-}
 
-Length RoundToLength(double value) {
-  if (std::isnan(value)) return 0;
-  return static_cast<Length>(std::nearbyint(std::clamp<double>(value, -maxCoordinate, maxCoordinate)));
-}
+Length HoldToBoard(double value) { return std::clamp(ToLength(value), -maxCoordinate, maxCoordinate); }
+}  // namespace
 
 double RoundToDecimals(double value, int decimals) {
   const double whole = std::trunc(value);
@@ -25,10 +22,10 @@ double UnitsToMils(Length units) { return RoundToDecimals(RealUnitsToMils(units)
 double UnitsToMm(Length units) { return RoundToDecimals(RealUnitsToMm(units), 5); }
 double RealUnitsToMils(double units) { return units / 10000; }
 double RealUnitsToMm(double units) { return units * 0.0254 / 10000; }
-Length UnitsToWholeMils(Length units) { return RoundToLength(UnitsToMils(units)); }
-Length UnitsToWholeMm(Length units) { return RoundToLength(UnitsToMm(units)); }
-Length MilsToUnits(double mils) { return RoundToLength(MilsToRealUnits(mils)); }
-Length MmToUnits(double mm) { return RoundToLength(MmToRealUnits(mm)); }
+Length UnitsToWholeMils(Length units) { return ToLength(UnitsToMils(units)); }
+Length UnitsToWholeMm(Length units) { return ToLength(UnitsToMm(units)); }
+Length MilsToUnits(double mils) { return HoldToBoard(MilsToRealUnits(mils)); }
+Length MmToUnits(double mm) { return HoldToBoard(MmToRealUnits(mm)); }
 double MilsToRealUnits(double mils) { return mils * 10000; }
 double MmToRealUnits(double mm) { return mm * 10000 / 0.0254; }
 
@@ -36,6 +33,6 @@ int WorldToScroll(Length coordinate) {
   return static_cast<int>(std::nearbyint(std::clamp(coordinate, 0, maxCoordinate) * scrollRange / maxCoordinate));
 }
 
-Length ScrollToWorld(int position) { return RoundToLength(position / scrollRange * maxCoordinate); }
+Length ScrollToWorld(int position) { return ToLength(position / scrollRange * maxCoordinate); }
 
 }  // namespace kdx
