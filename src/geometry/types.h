@@ -20,10 +20,6 @@ struct WorldBox {
   bool operator==(const WorldBox&) const = default;
 };
 
-inline WorldBox NormaliseBox(const WorldBox& box) {
-  return {std::min(box.X1, box.X2), std::min(box.Y1, box.Y2), std::max(box.X1, box.X2), std::max(box.Y1, box.Y2)};
-}
-
 // `box` larger by `margin` on every side, held to the range of coordinates.
 inline WorldBox GrowBox(const WorldBox& box, std::int64_t margin) {
   return {ToLength(box.X1 - margin), ToLength(box.Y1 - margin), ToLength(box.X2 + margin), ToLength(box.Y2 + margin)};
@@ -44,5 +40,10 @@ struct Segment {
 struct Circle {
   Real X = 0, Y = 0, Radius = 0;
 };
+
+template <class Box>
+Box NormaliseBox(const Box& box) {
+  return {std::min(box.X1, box.X2), std::min(box.Y1, box.Y2), std::max(box.X1, box.X2), std::max(box.Y1, box.Y2)};
+}
 
 }  // namespace kdx
