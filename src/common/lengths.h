@@ -1,0 +1,40 @@
+// lengths.h: board lengths as texts: 12.5mil, 0.0254mm.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "common/units.h"
+
+namespace kdx {
+
+inline constexpr int MilDecimals = 3;
+inline constexpr int MmDecimals = 5;
+
+std::string FormatMils(Length value);
+std::string FormatMm(Length value);
+std::string FormatLengthIn(Length value, bool inMil);
+std::string FormatRealMils(double value, int extraDecimals);
+std::string FormatRealMm(double value, int extraDecimals);
+std::string FormatRealLengthIn(double value, bool inMil);
+std::string FormatFineRealLengthIn(double value, bool inMil);  // 3 decimals more
+std::string FormatRealLength(double value, bool inMil, bool withUnit);
+std::string WithoutUnit(std::string_view length);  // takes "mil" or "mm" off its end
+
+struct ParsedLength {
+  Length value;
+  bool inMil;  // the unit it was written in
+};
+
+struct ParsedRealLength {
+  std::optional<double> value;  // nothing when the text is no number
+  bool inMil;
+};
+
+// The length that `text` names, with an optional "mil" or "mm" behind the number; without one the display unit
+// counts. Other words behind a blank are ignored.
+std::optional<ParsedLength> ParseLength(std::string_view text, bool displayInMil);
+ParsedRealLength ParseRealLength(std::string_view text, bool displayInMil);
+
+}  // namespace kdx

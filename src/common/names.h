@@ -1,0 +1,19 @@
+// names.h: the pieces of file names, and the names that follow one another when parts are placed in a row.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace kdx {
+
+// Names are split at "/" only; an extension is what follows the last dot of the last component.
+std::string ExtractFileName(std::string_view path);
+std::string ExtractDirectory(std::string_view path);  // "/" for "/a.pcb", empty for "a.pcb"
+bool HasExtension(std::string_view path);
+std::string ReplaceExtension(std::string_view path, std::string_view extension);  // given without its dot
+
+// The next designator or pad name. A number as `step` counts the number part of `name` on (C9 to C10, 12AB to 13AB),
+// a letter its last letter (U1A to U1B, Z to AA). A name without such a part stays.
+std::string IncrementDesignator(std::string_view name, std::string_view step);
+
+}  // namespace kdx

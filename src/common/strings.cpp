@@ -1,0 +1,130 @@
+// strings.cpp: numbers to text and back, padding, trimming, and how long a text is.
+#include "common/strings.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace kdx {
+
+namespace {
+
+std::string_view SkipBlanks(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  return text;
+}
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+}  // namespace
+
+std::string UpperCase(std::string_view text) {
+  std::string result(text);
+  for (char& c : result)
+    if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+  return result;
+}
+
+std::string LongToStr(std::int64_t value) { return std::to_string(value); }
+
+std::string FormatFixed(double value, int decimals) {
+  if (!std::isfinite(value)) value = 0;
+  char buffer[400];
+  const auto end = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals).ptr;
+  std::string result(buffer, end);
+  if (result[0] == '-' && result.find_first_not_of("-0.") == std::string::npos) result.erase(0, 1);
+  return result;
+}
+
+std::string RealToStr(double value) { return FormatFixed(value, 3); }
+
+std::string HexWord(std::uint16_t word) {
+  std::string result;
+  for (int shift = 12; shift >= 0; shift -= 4) result += "0123456789ABCDEF"[word >> shift & 15];
+  return result;
+}
+
+std::optional<double> TakeNumber(std::string_view& text) {
+  std::string_view rest = SkipBlanks(text);
+  const bool plus = rest.starts_with('+');
+  if (plus) rest.remove_prefix(1);
+  const std::size_t first = !plus && rest.starts_with('-') ? 1 : 0;
+  if (first >= rest.size() || !(IsDigit(rest[first]) || rest[first] == '.')) return std::nullopt;
+  double value = 0;
+  const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), value);
+  if (error != std::errc()) return std::nullopt;
+  text = rest.substr(end - rest.data());
+  return value;
+}
+
+std::optional<double> ParseNumber(std::string_view text) {
+  const auto value = TakeNumber(text);
+  return text.empty() ? value : std::nullopt;
+}
+
+std::optional<std::int32_t> ParseWholeNumber(std::string_view text) {
+  text = SkipBlanks(text);
+  const bool negative = text.starts_with('-');
+  if (negative || text.starts_with('+')) text.remove_prefix(1);
+  const int base = text.starts_with('$') ? 16 : 10;
+  if (base == 16) text.remove_prefix(1);
+  std::uint32_t digits = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), digits, base);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  const std::int64_t value = negative ? -std::int64_t{digits} : std::int64_t{digits};
+  if (value < INT32_MIN || value > INT32_MAX) return std::nullopt;
+  return static_cast<std::int32_t>(value);
+}
+
+std::optional<int> StrToInt(std::string_view text) {
+  if (text.empty()) return 0;
+  const auto value = ParseWholeNumber(text);
+  return value && *value >= INT16_MIN && *value <= INT16_MAX ? value : std::nullopt;
+}
+
+std::string TrimRight(std::string_view text) {
+  while (!text.empty() && static_cast<unsigned char>(text.back()) <= ' ') text.remove_suffix(1);
+  return std::string(text);
+}
+
+std::string TrimBlanks(std::string_view text) {
+  while (!text.empty() && static_cast<unsigned char>(text.front()) <= ' ') text.remove_prefix(1);
+  return TrimRight(text);
+}
+
+std::string RemoveBlanks(std::string_view text) {
+  std::string result(text);
+  std::erase(result, ' ');
+  return result;
+}
+
+std::string StripTrailingZeros(std::string_view text) {
+  while (text.ends_with('0')) text.remove_suffix(1);
+  if (text.ends_with('.')) text.remove_suffix(1);
+  return std::string(text);
+}
+
+std::string MakeSafeName(std::string_view name) {
+  std::string result = RemoveBlanks(name);
+  std::replace_if(
+      result.begin(), result.end(), [](char c) { return c == '(' || c == ')'; }, '_');
+  return result;
+}
+
+std::string RepeatChar(char character, int count) { return std::string(std::max(count, 0), character); }
+
+std::string PadRightWith(std::string_view text, char character, int width) {
+  return std::string(text) + RepeatChar(character, width - static_cast<int>(TextLength(text)));
+}
+
+std::string PadRightTo(std::string_view text, int width) { return PadRightWith(text, ' ', width); }
+
+std::string PadLeftWith(std::string_view text, char character, int width) {
+  return RepeatChar(character, width - static_cast<int>(TextLength(text))) + std::string(text);
+}
+
+std::string PadLeftTo(std::string_view text, int width) { return PadLeftWith(text, ' ', width); }
+
+std::string PadTo(std::string_view text, int width) { return PadRightTo(CutText(text, std::max(width, 0)), width); }
+
+}  // namespace kdx

@@ -1,0 +1,104 @@
+// files.h: files and directories: names, safe writing, links, stamps, the program's places.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kdx {
+
+// --- Names. A path is split at "/" only; an extension is what follows the last dot of the last component.
+
+struct SplitPath {
+  std::string directory;  // with its "/" at the end; empty when there is none
+  std::string baseName;
+  std::string extension;  // with its dot; empty when there is none
+};
+SplitPath SplitFileName(std::string_view path);
+std::string AbsolutePath(const std::string& path);
+
+// The spelling that a file of this name has on disk, whatever the case of its last component;
+// the name as given when there is none.
+std::string ExistingSpelling(const std::string& path);
+
+// A name stored in an old file may hold a drive and "\": the file of its last component beside `owner`.
+std::string StoredNameBeside(std::string_view stored, const std::string& owner);
+
+bool SameFile(const std::string& a, const std::string& b);
+
+// --- What is there. None of these leaves an I/O result.
+
+bool FileExists(const std::string& path);  // regular files; one that may not be read exists too
+bool DirectoryExists(const std::string& path);
+int64_t GetFileSize(const std::string& path);  // 0 when it does not exist
+bool IsWritable(const std::string& path);      // this user may write the file, if there is one, and its directory
+void DeleteFileIfExists(const std::string& path);
+
+struct FileStamp {
+  int64_t seconds = 0;  // since 1970, see clock.h
+  int64_t nanoseconds = 0;
+  auto operator<=>(const FileStamp&) const = default;
+};
+std::optional<FileStamp> GetFileStamp(const std::string& path);
+
+struct DirectoryEntry {
+  std::string name;
+  bool isDirectory;
+};
+// Sorted by name whatever the case, without hidden ones; nothing when the directory can't be read.
+std::optional<std::vector<DirectoryEntry>> ListDirectory(const std::string& path);
+
+// --- Reading and writing whole files. Failures set the I/O result.
+
+std::optional<std::string> ReadWholeFile(const std::string& path);
+bool WriteWholeFile(const std::string& path, std::string_view bytes);  // through a FileWriter
+
+// Puts the complete file `from` in the place of `to`. A name in `keepOldAs` keeps the old file:
+// a file `to` exists at every moment. After a failure `from` is still there.
+bool ReplaceFile(const std::string& from, const std::string& to, const std::string& keepOldAs = "");
+
+// Writes a file beside its target and renames it over the target when it is complete.
+// Follows symbolic links and keeps the target's permissions.
+class FileWriter {
+ public:
+  FileWriter() = default;
+  FileWriter(const FileWriter&) = delete;
+  FileWriter& operator=(const FileWriter&) = delete;
+  ~FileWriter() { Discard(); }
+
+  bool Open(const std::string& path);
+  // Writes behind what the file holds, in place: for logs. Makes the file when there is none.
+  bool OpenForAppending(const std::string& path);
+  void Write(std::string_view bytes);
+  // Whether every byte is on disk and the file in its place. After a failure the old file is unchanged.
+  bool Close();
+  void Discard();
+  bool IsOpen() const { return handle >= 0; }
+
+ private:
+  void Flush();
+
+  int handle = -1;
+  bool failed = false;
+  std::string target, temporary, buffer;
+};
+
+bool MakeDirectory(const std::string& path);  // with its parents; true when it is there afterwards
+
+// --- Places. All end with "/".
+
+std::string ProgramDirectory();
+std::string DataDirectory();           // installed data of the program
+std::string ConfigurationDirectory();  // made when missing
+std::string RuntimeDirectory();        // this user's only; made when missing
+std::string DocumentsDirectory();
+
+struct DiskSpace {
+  int64_t size = 0, available = 0;  // bytes
+  std::string mountPoint;
+};
+std::optional<DiskSpace> GetDiskSpace(const std::string& path);
+
+}  // namespace kdx

@@ -1,0 +1,16 @@
+// memory.h: the memory that the system and the program have left.
+#pragma once
+
+#include <cstdint>
+
+namespace kdx {
+
+struct MemoryState {
+  int64_t available = 0;     // what programs can still get without swapping
+  int64_t freePhysical = 0;  // unused at all
+  int64_t swapSize = 0;
+  int64_t freeInHeap = 0;  // held by this program, not in use
+};
+MemoryState GetMemoryState();  // bytes
+
+}  // namespace kdx

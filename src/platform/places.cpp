@@ -1,0 +1,59 @@
+// places.cpp: where the program, its data and the user's files are.
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <QStandardPaths>
+#include <QStorageInfo>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/files.h"
+
+namespace kdx {
+namespace {
+
+std::string FromEnvironment(const char* name) {
+  const char* value = std::getenv(name);
+  return value && value[0] == '/' ? value : "";  // a relative one counts as missing
+}
+
+}  // namespace
+
+std::string ProgramDirectory() {
+  std::error_code error;
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe", error).string();
+  return error ? "./" : SplitFileName(program).directory;
+}
+
+std::string DataDirectory() { return AbsolutePath(ProgramDirectory() + "../share/kdx/"); }
+
+std::string ConfigurationDirectory() {
+  std::string base = FromEnvironment("XDG_CONFIG_HOME");
+  if (base.empty()) base = FromEnvironment("HOME") + "/.config";
+  MakeDirectory(base + "/kdx");
+  return base + "/kdx/";
+}
+
+std::string RuntimeDirectory() {
+  std::string base = FromEnvironment("XDG_RUNTIME_DIR");
+  if (base.empty()) base = "/tmp/kdx-" + std::to_string(getuid());
+  const std::string path = base + "/kdx";
+  mkdir(base.c_str(), 0700);
+  mkdir(path.c_str(), 0700);
+  struct stat status;
+  const bool own = lstat(base.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == getuid();
+  return own ? path + "/" : ConfigurationDirectory();
+}
+
+std::string DocumentsDirectory() {
+  const std::string path = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation).toStdString();
+  return DirectoryExists(path) ? path + "/" : FromEnvironment("HOME") + "/";
+}
+
+std::optional<DiskSpace> GetDiskSpace(const std::string& path) {
+  const QStorageInfo disk(QString::fromStdString(path.empty() ? "." : path));
+  if (!disk.isValid()) return std::nullopt;
+  return DiskSpace{disk.bytesTotal(), disk.bytesAvailable(), disk.rootPath().toStdString()};
+}
+
+}  // namespace kdx

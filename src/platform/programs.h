@@ -1,0 +1,19 @@
+// programs.h: starts other programs, never through a shell.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace kdx {
+
+// Whether the program runs; looked for on PATH when its name has no "/". It outlives this one.
+bool StartProgram(const std::string& program, const std::vector<std::string>& arguments,
+                  const std::string& directory = "");
+
+// Opens a file with the program that the desktop has for it.
+bool OpenWithDesktop(const std::string& path);
+
+// Shows a file with `viewer`, or with the desktop's program when there is no such viewer.
+bool ShowFileWith(const std::string& viewer, const std::string& path);
+
+}  // namespace kdx

@@ -1,0 +1,143 @@
+// text_file.cpp: reads a whole text file at once and writes through a buffer.
+#include "platform/text_file.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "platform/code_page.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+bool IsSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
+
+}  // namespace
+
+bool TextFile::OpenForReading(const std::string& path) {
+  Discard();
+  std::optional<std::string> bytes = ReadWholeFile(path);
+  if (!bytes) return false;
+  text = std::move(*bytes);
+  text.resize(std::min(text.find('\x1A'), text.size()));
+  if (encoding == TextEncoding::Utf8 && text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+  return true;
+}
+
+bool TextFile::Create(const std::string& path) {
+  Discard();
+  return writer.Open(path);
+}
+
+bool TextFile::OpenForAppending(const std::string& path) {
+  Discard();
+  return writer.OpenForAppending(path);
+}
+
+bool TextFile::Close() {
+  text.clear();
+  position = 0;
+  return !writer.IsOpen() || writer.Close();
+}
+
+void TextFile::Discard() {
+  text.clear();
+  position = 0;
+  writer.Discard();
+}
+
+bool TextFile::AtLineEnd() const {
+  return AtEnd() || text[position] == '\n' || (text[position] == '\r' && text.compare(position, 2, "\r\n") == 0);
+}
+
+std::string_view TextFile::ReadBytes() {
+  if (PendingIoResult() || AtEnd()) return {};
+  const size_t end = std::min(text.find('\n', position), text.size());
+  std::string_view line(text.data() + position, end - position);
+  position = std::min(end + 1, text.size());
+  if (line.ends_with('\r')) line.remove_suffix(1);
+  return line;
+}
+
+std::string TextFile::ReadLine() {
+  const std::string_view line = ReadBytes();
+  return encoding == TextEncoding::Utf8 ? std::string(line) : DecodeText(line);
+}
+
+void TextFile::SkipLine() { ReadBytes(); }
+
+char TextFile::ReadCharacter() { return PendingIoResult() || AtEnd() ? '\0' : text[position++]; }
+
+std::string_view TextFile::Word() {
+  if (PendingIoResult()) return {};
+  while (!AtEnd() && IsSpace(text[position])) ++position;
+  const size_t start = position;
+  while (!AtEnd() && !IsSpace(text[position])) ++position;
+  return std::string_view(text).substr(start, position - start);
+}
+
+int32_t TextFile::ReadInteger() {
+  std::string_view word = Word();
+  if (word.empty()) return 0;
+  if (word.size() > 1 && word[0] == '+' && word[1] != '-') word.remove_prefix(1);
+  int32_t value = 0;
+  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+  if (error == std::errc() && end == word.data() + word.size()) return value;
+  SetIoResult(IoBadNumber);
+  return 0;
+}
+
+double TextFile::ReadReal() {
+  std::string_view word = Word();
+  if (word.empty()) return 0;
+  if (word.size() > 1 && word[0] == '+' && word[1] != '-') word.remove_prefix(1);
+  double value = 0;
+  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+  if (error == std::errc::result_out_of_range) return 0;
+  if (error == std::errc() && end == word.data() + word.size() && std::isfinite(value)) return value;
+  SetIoResult(IoBadNumber);
+  return 0;
+}
+
+void TextFile::Write(std::string_view piece) {
+  if (encoding == TextEncoding::Utf8) return writer.Write(piece);
+  writer.Write(EncodeText(piece));
+}
+
+void TextFile::WriteLine(std::string_view line) {
+  Write(line);
+  writer.Write("\r\n");
+}
+
+void TextFile::WriteInteger(int64_t value) {
+  char digits[24];
+  const auto result = std::to_chars(digits, digits + sizeof digits, value);
+  writer.Write(std::string_view(digits, size_t(result.ptr - digits)));
+}
+
+void TextFile::WriteFixed(double value, int width, int decimals) { writer.Write(FixedText(value, width, decimals)); }
+
+void TextFile::WriteScientific(double value) { writer.Write(ScientificText(value)); }
+
+std::string ScientificText(double value) {
+  if (!std::isfinite(value)) value = 0;
+  char digits[40];
+  const auto result = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::scientific, 14);
+  std::string text(digits, result.ptr);
+  const size_t exponent = text.find('e');
+  text[exponent] = 'E';
+  text.insert(exponent + 2, 6 + exponent - text.size(), '0');
+  return std::signbit(value) ? text : ' ' + text;
+}
+
+std::string FixedText(double value, int width, int decimals) {
+  if (!std::isfinite(value)) value = 0;
+  char digits[400];
+  const auto result = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, decimals);
+  std::string text(digits, result.ptr);
+  if (int(text.size()) < width) text.insert(0, size_t(width) - text.size(), ' ');
+  return text;
+}
+
+}  // namespace kdx

@@ -1,0 +1,63 @@
+// text_file.h: text files: fast reading and writing of lines and numbers.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/files.h"
+
+namespace kdx {
+
+enum class TextEncoding { CodePage936, Utf8 };  // boards, libraries, netlists, exchange; reports, logs, settings
+
+// A failure leaves its code in the I/O result (io_result.h). Until it is taken, reads give 0 or
+// an empty text and writes are dropped; a file with a dropped write never replaces its target.
+class TextFile {
+ public:
+  explicit TextFile(TextEncoding encoding = TextEncoding::CodePage936) : encoding(encoding) {}
+
+  bool OpenForReading(const std::string& path);
+  bool Create(const std::string& path);            // the target changes when `Close` has succeeded
+  bool OpenForAppending(const std::string& path);  // for logs
+  bool Close();                                    // whether everything was written
+  void Discard();                                  // gives up a file being written
+
+  // --- Reading. Lines end with LF or CR LF, the file at its end or at a character 26.
+  bool AtEnd() const { return position >= text.size(); }
+  bool AtLineEnd() const;        // also at the end of the file
+  std::string ReadLine();        // the rest of the line
+  std::string_view ReadBytes();  // the same, not decoded; valid until the file is closed
+  void SkipLine();
+  char ReadCharacter();  // one byte, 0 at the end
+  char PeekCharacter() const { return AtEnd() ? '\0' : text[position]; }
+  // Numbers skip blanks and line ends before them and end at the next one. At the end of the file
+  // they are 0; a word that is no number, or beyond 32 bits, sets IoBadNumber.
+  int32_t ReadInteger();
+  double ReadReal();
+  void Rewind() { position = 0; }
+  size_t Position() const { return position; }  // bytes, for progress
+  size_t Size() const { return text.size(); }
+
+  // --- Writing. Lines end with CR LF.
+  void Write(std::string_view piece);
+  void WriteLine(std::string_view line = {});
+  void WriteInteger(int64_t value);
+  void WriteFixed(double value, int width, int decimals);
+  void WriteScientific(double value);
+
+ private:
+  std::string_view Word();
+
+  TextEncoding encoding;
+  std::string text;  // the file being read
+  size_t position = 0;
+  FileWriter writer;
+};
+
+// 23 characters: a blank or "-", one digit, ".", 14 digits, "E", a sign and four digits.
+std::string ScientificText(double value);
+// Fixed-point, with blanks in front up to `width` characters.
+std::string FixedText(double value, int width, int decimals);
+
+}  // namespace kdx

@@ -1,0 +1,146 @@
+// files_test.cpp: a file is whole or the old one, and names are found as people and old files write them.
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "platform/io_result.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+namespace {
+
+namespace fs = std::filesystem;
+
+class Files : public testing::Test {
+ protected:
+  void SetUp() override {
+    char name[] = "/tmp/kdx-test-XXXXXX";
+    directory = std::string(mkdtemp(name)) + "/";
+    TakeIoResult();
+  }
+  void TearDown() override { fs::remove_all(directory); }
+  size_t Count() const { return size_t(std::distance(fs::directory_iterator(directory), fs::directory_iterator())); }
+  std::string directory;
+};
+
+TEST_F(Files, SplitsAtSlashesAndTheLastDot) {
+  const struct {
+    const char *path, *directory, *baseName, *extension;
+  } cases[] = {{"/a.b/board.v2.PCB", "/a.b/", "board.v2", ".PCB"},
+               {"/a.b/board", "/a.b/", "board", ""},
+               {"C:\\x.PCB", "", "C:\\x", ".PCB"},
+               {"", "", "", ""}};
+  for (const auto& c : cases) {
+    const SplitPath parts = SplitFileName(c.path);
+    EXPECT_EQ(parts.directory, c.directory);
+    EXPECT_EQ(parts.baseName, c.baseName);
+    EXPECT_EQ(parts.extension, c.extension);
+  }
+}
+
+TEST_F(Files, FindsNamesWhateverTheirCase) {
+  WriteWholeFile(directory + "Kdx.Lib", "x");
+  EXPECT_EQ(ExistingSpelling(directory + "KDX.LIB"), directory + "Kdx.Lib");
+  EXPECT_EQ(ExistingSpelling(directory + "KDX.PAD"), directory + "KDX.PAD");
+  EXPECT_EQ(StoredNameBeside("C:\\PCB\\KDX.LIB", directory + "a.pcb"), directory + "Kdx.Lib");
+  EXPECT_EQ(StoredNameBeside("..", directory + "a.pcb"), "");
+}
+
+TEST_F(Files, AnUnfinishedFileLeavesTheOldOne) {
+  const std::string path = directory + "a.txt";
+  ASSERT_TRUE(WriteWholeFile(path, "old"));
+  chmod(path.c_str(), 0640);
+  symlink("a.txt", (directory + "link").c_str());
+  {
+    FileWriter writer;
+    ASSERT_TRUE(writer.Open(path));
+    writer.Write("half");
+  }
+  EXPECT_EQ(ReadWholeFile(path), "old");
+  {
+    FileWriter writer;
+    ASSERT_TRUE(writer.Open(path));
+    writer.Write("half");
+    SetIoResult(IoWriteError);
+    writer.Write("lost");
+    TakeIoResult();
+    writer.Write("more");
+    EXPECT_FALSE(writer.Close());
+  }
+  EXPECT_EQ(ReadWholeFile(path), "old");
+  ASSERT_TRUE(WriteWholeFile(directory + "link", "new"));
+  EXPECT_EQ(ReadWholeFile(path), "new");
+  EXPECT_TRUE(fs::is_symlink(directory + "link"));
+  struct stat status;
+  stat(path.c_str(), &status);
+  EXPECT_EQ(status.st_mode & 0777, 0640u);
+  EXPECT_EQ(Count(), 2u);
+}
+
+TEST_F(Files, ReplacingKeepsTheOldFile) {
+  WriteWholeFile(directory + "a.PCB", "old");
+  WriteWholeFile(directory + "a.BAK", "older");
+  WriteWholeFile(directory + "new", "new");
+  ASSERT_TRUE(ReplaceFile(directory + "new", directory + "a.PCB", directory + "a.BAK"));
+  EXPECT_EQ(ReadWholeFile(directory + "a.PCB"), "new");
+  EXPECT_EQ(ReadWholeFile(directory + "a.BAK"), "old");
+  EXPECT_EQ(Count(), 2u);
+}
+
+TEST_F(Files, FailuresHaveTheirCodes) {
+  EXPECT_FALSE(ReadWholeFile(directory + "none"));
+  EXPECT_EQ(TakeIoResult(), IoFileNotFound);
+  EXPECT_FALSE(WriteWholeFile(directory + "none/none", "x"));
+  EXPECT_EQ(TakeIoResult(), IoPathNotFound);
+  EXPECT_FALSE(ReadWholeFile(directory));
+  EXPECT_EQ(TakeIoResult(), IoAccessDenied);
+  EXPECT_FALSE(WriteWholeFile("/dev/null", "x"));
+  EXPECT_EQ(TakeIoResult(), IoAccessDenied);
+  TextFile full;
+  ASSERT_TRUE(full.OpenForAppending("/dev/full"));
+  full.Write("x");
+  EXPECT_FALSE(full.Close());
+  EXPECT_EQ(TakeIoResult(), IoWriteError);
+}
+
+TEST_F(Files, TextFilesHoldLinesAndNumbers) {
+  const std::string path = directory + "board.txt";
+  TextFile out;
+  ASSERT_TRUE(out.Create(path));
+  out.WriteLine("顶层");
+  out.WriteInteger(-32768);
+  out.Write(" ");
+  out.WriteFixed(90, 4, 3);
+  out.WriteScientific(20);
+  out.WriteScientific(-1);
+  out.WriteLine();
+  ASSERT_TRUE(out.Close());
+  EXPECT_EQ(ReadWholeFile(path), "\xB6\xA5\xB2\xE3\r\n-32768 90.000 2.00000000000000E+0001-1.00000000000000E+0000\r\n");
+
+  WriteWholeFile(path, "\xB6\xA5\xB2\xE3\n 12\r\n+7 2.5E+0001 rest of line\r\nx 99999999999\r\nlast\x1Aignored");
+  TextFile in;
+  ASSERT_TRUE(in.OpenForReading(path));
+  EXPECT_EQ(in.ReadLine(), "顶层");
+  EXPECT_EQ(in.ReadInteger(), 12);
+  EXPECT_TRUE(in.AtLineEnd());
+  EXPECT_EQ(in.ReadInteger(), 7);
+  EXPECT_EQ(in.ReadReal(), 25.0);
+  EXPECT_EQ(in.ReadLine(), " rest of line");
+  EXPECT_EQ(in.ReadInteger(), 0);
+  EXPECT_EQ(in.ReadLine(), "");  // the code waits
+  EXPECT_EQ(TakeIoResult(), IoBadNumber);
+  EXPECT_EQ(in.ReadInteger(), 0);
+  EXPECT_EQ(TakeIoResult(), IoBadNumber);
+  in.SkipLine();
+  EXPECT_EQ(in.ReadLine(), "last");
+  EXPECT_TRUE(in.AtEnd());
+  EXPECT_EQ(in.ReadReal(), 0);
+  EXPECT_EQ(TakeIoResult(), 0);
+}
+
+}  // namespace
+}  // namespace kdx
