@@ -87,7 +87,7 @@ Reference RandomCore(ShapeKind kind, std::mt19937& random) {
       made = Box(x, y, w, h, angle / 360 * turn);
       break;
     case ShapeKind::ArcBand:
-      made = Arc(x, y, w, angle == 360 ? 0 : angle, oneOf({360 - quarter, in(0, 359), 90}));
+      made = Arc(x, y, oneOf({w, in(200, 800)}), angle == 360 ? 0 : angle, oneOf({360 - quarter, in(0, 359), 90}));
       break;
     default:
       made = Box(x, y, w, h, 0);
