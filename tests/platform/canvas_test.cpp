@@ -56,6 +56,7 @@ TEST(Canvas, InvertingTwiceRestoresEachPixel) {
 
 // Parts of a figure that are drawn under different clip boxes fit together; nothing lies outside the box.
 TEST(Canvas, ClippedPartsMakeTheWhole) {
+  StartScreen();
   for (std::size_t i = 0; i < std::size(figures); ++i) {
     Canvas whole(100, 100), parts(100, 100);
     whole.SetColour(white);
