@@ -48,6 +48,8 @@ class BoardWindow {
   static const std::vector<BoardWindow*>& All();  // the oldest first
   static BoardWindow* Active();                   // the one on top, nil without one
 
+  int Number() const { return number; }  // from 1 on, never given twice
+
   Canvas& GetCanvas();
 
   // What is invalid is painted when the program is idle, or at once by PaintNow.
@@ -75,7 +77,10 @@ class BoardWindow {
 
  private:
   std::unique_ptr<Parts> parts;
+  int number;
 };
+
+BoardWindow* FindBoardWindow(int number);  // nil when it is closed
 
 PixelBox GetFrameArea();  // that of the board windows, from 0, 0 on
 struct FrameMetrics {
