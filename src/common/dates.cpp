@@ -3,20 +3,15 @@
 
 #include <algorithm>
 #include <chrono>
-#include <ctime>
 
 #include "common/strings.h"
+#include "platform/clock.h"
 
 namespace kdx {
 
 namespace {
 
 constexpr int secondsPerDay = 86400;
-
-std::tm Now() {
-  const std::time_t now = std::time(nullptr);
-  return *std::localtime(&now);
-}
 
 std::chrono::sys_days DayNumber(const CalendarDate& date) {
   using namespace std::chrono;
@@ -26,13 +21,13 @@ std::chrono::sys_days DayNumber(const CalendarDate& date) {
 }  // namespace
 
 TimeOfDay GetCurrentTime() {
-  const std::tm now = Now();
-  return {now.tm_hour, now.tm_min, now.tm_sec};
+  const DateTime now = CurrentDateTime();
+  return {now.hour, now.minute, now.second};
 }
 
 CalendarDate GetCurrentDate() {
-  const std::tm now = Now();
-  return {now.tm_year + 1900, now.tm_mon + 1, now.tm_mday};
+  const DateTime now = CurrentDateTime();
+  return {now.year, now.month, now.day};
 }
 
 std::int32_t TimeToSeconds(const TimeOfDay& time) { return time.Hour * 3600 + time.Minute * 60 + time.Second; }

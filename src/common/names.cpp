@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "common/strings.h"
+#include "platform/files.h"
 
 namespace kdx {
 
@@ -13,13 +14,6 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsSign(char c) { return c == '+' || c == '-'; }
 bool IsUpper(char c) { return c >= 'A' && c <= 'Z'; }
 bool IsLetter(char c) { return IsUpper(c) || (c >= 'a' && c <= 'z'); }
-
-// Where the dot of the extension stands; npos when there is none.
-std::size_t ExtensionDot(std::string_view path) {
-  const std::size_t dot = path.rfind('.');
-  const std::size_t slash = path.rfind('/');
-  return dot != path.npos && (slash == path.npos || dot > slash) ? dot : path.npos;
-}
 
 // Where the characters at the end of `text` begin that `belongs` accepts.
 template <class Test>
@@ -80,10 +74,11 @@ std::string ExtractDirectory(std::string_view path) {
   return std::string(path.substr(0, std::max<std::size_t>(slash, 1)));
 }
 
-bool HasExtension(std::string_view path) { return ExtensionDot(path) != path.npos; }
+bool HasExtension(std::string_view path) { return !SplitFileName(path).extension.empty(); }
 
 std::string ReplaceExtension(std::string_view path, std::string_view extension) {
-  return std::string(path.substr(0, ExtensionDot(path))) + "." + std::string(extension);
+  const SplitPath split = SplitFileName(path);
+  return split.directory + split.baseName + "." + std::string(extension);
 }
 
 std::string IncrementDesignator(std::string_view name, std::string_view step) {

@@ -9,20 +9,6 @@ namespace kdx {
 
 namespace {
 
-struct Character {
-  int bytes, width;
-};
-
-// The character that `text` begins with; a byte that begins none counts as one.
-Character FirstCharacter(std::string_view text) {
-  const auto lead = static_cast<unsigned char>(text[0]);
-  const int bytes = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC0 ? 2 : 1;
-  if (bytes == 1 || bytes > static_cast<int>(text.size())) return {1, 1};
-  for (int i = 1; i < bytes; ++i)
-    if ((text[i] & 0xC0) != 0x80) return {1, 1};
-  return {bytes, bytes == 4 ? 4 : 2};
-}
-
 std::string_view SkipBlanks(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
   return text;
@@ -125,41 +111,20 @@ std::string MakeSafeName(std::string_view name) {
   return result;
 }
 
-int TextWidth(std::string_view text) {
-  int width = 0;
-  while (!text.empty()) {
-    const Character character = FirstCharacter(text);
-    width += character.width;
-    text.remove_prefix(character.bytes);
-  }
-  return width;
-}
-
-std::string CutText(std::string_view text, int width) {
-  std::string_view rest = text;
-  while (!rest.empty()) {
-    const Character character = FirstCharacter(rest);
-    width -= character.width;
-    if (width < 0) break;
-    rest.remove_prefix(character.bytes);
-  }
-  return std::string(text.substr(0, text.size() - rest.size()));
-}
-
 std::string RepeatChar(char character, int count) { return std::string(std::max(count, 0), character); }
 
 std::string PadRightWith(std::string_view text, char character, int width) {
-  return std::string(text) + RepeatChar(character, width - TextWidth(text));
+  return std::string(text) + RepeatChar(character, width - static_cast<int>(TextLength(text)));
 }
 
 std::string PadRightTo(std::string_view text, int width) { return PadRightWith(text, ' ', width); }
 
 std::string PadLeftWith(std::string_view text, char character, int width) {
-  return RepeatChar(character, width - TextWidth(text)) + std::string(text);
+  return RepeatChar(character, width - static_cast<int>(TextLength(text))) + std::string(text);
 }
 
 std::string PadLeftTo(std::string_view text, int width) { return PadLeftWith(text, ' ', width); }
 
-std::string PadTo(std::string_view text, int width) { return PadRightTo(CutText(text, width), width); }
+std::string PadTo(std::string_view text, int width) { return PadRightTo(CutText(text, std::max(width, 0)), width); }
 
 }  // namespace kdx

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/code_page.h"  // TextLength, CutText
+
 namespace kdx {
 
 // Touches a to z only.
@@ -31,9 +33,7 @@ std::string RemoveBlanks(std::string_view text);
 std::string StripTrailingZeros(std::string_view text);  // and the point before them
 std::string MakeSafeName(std::string_view name);        // no blanks, "_" for brackets
 
-// Widths are columns: a Chinese character takes two, as it takes two bytes in the files.
-int TextWidth(std::string_view text);
-std::string CutText(std::string_view text, int width);  // never through a character
+// Widths are columns, as TextLength counts them: a Chinese character takes two.
 std::string RepeatChar(char character, int count);
 std::string PadRightWith(std::string_view text, char character, int width);
 std::string PadRightTo(std::string_view text, int width);

@@ -55,11 +55,9 @@ TEST(Numbers, TakeTheWholeText) {
   EXPECT_FALSE(ParseNumber("2.5 "));
 }
 
-TEST(Texts, CountAndCutChineseCharactersAsTwoColumns) {
-  EXPECT_EQ(TextWidth("焊盘A"), 5);
-  EXPECT_EQ(CutText("焊盘A", 3), "焊");
+TEST(Texts, ArePaddedByColumnsAndTrimmedByCharacters) {
   EXPECT_EQ(PadTo("焊盘", 5), "焊盘 ");
-  EXPECT_EQ(TextWidth("\xE7\x84"), 2);  // a character that ends early
+  EXPECT_EQ(PadTo("焊盘", 3), "焊 ");
   EXPECT_EQ(TrimBlanks("\t 焊盘 \r"), "焊盘");
   EXPECT_EQ(MakeSafeName("U 1 (A)"), "U1_A_");
 }

@@ -1,0 +1,66 @@
+// progress.cpp: counts the steps of long work and lets events in.
+#include "common/progress.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/options.h"
+#include "common/status_line.h"
+
+namespace kdx {
+
+bool OperationAborted = false;
+
+namespace {
+
+struct Progress {
+  bool active = false;
+  bool noPump = false;
+  int count = 0;
+  int total = 0;
+  int shownTenths = -1;  // of a percent
+} progress;
+
+int TenthsDone() {
+  if (progress.total <= 0) return 1000;
+  return static_cast<int>(std::min(std::nearbyint(progress.count * 1000.0 / progress.total), 1000.0));
+}
+
+}  // namespace
+
+ProgressPhase::ProgressPhase(std::string_view caption, int total, bool noPump) {
+  SetProgressTotal(total);
+  BeginProgress(caption, noPump);
+}
+
+ProgressPhase::~ProgressPhase() { EndProgress(); }
+
+void BeginProgress(std::string_view caption, bool noPump) {
+  SetStatusMessage(caption);
+  progress = {.active = true, .noPump = noPump, .count = 0, .total = progress.total, .shownTenths = -1};
+  Options->WorkInProgress = true;
+}
+
+void EndProgress() {
+  ClearStatusMessage();
+  progress.active = false;
+  Options->WorkInProgress = false;
+}
+
+void SetProgressTotal(int total) { progress.total = total; }
+int GetProgressTotal() { return progress.total; }
+void SetProgressCaption(std::string_view caption) { SetStatusMessage(caption); }
+
+void StepProgress() {
+  if (!progress.active) return;
+  if (!progress.noPump) PumpMessages();
+  ++progress.count;
+  const int tenths = TenthsDone();
+  if (tenths == progress.shownTenths) return;
+  progress.shownTenths = tenths;
+  ShowPercentage(tenths / 10.0);
+}
+
+bool IsEnterOrEscape(int key) { return key == 13 || key == 27; }
+
+}  // namespace kdx

@@ -1,0 +1,37 @@
+// progress.h: long work: its percentage, the events let in meanwhile, and how the user stops it.
+#pragma once
+
+#include <string_view>
+
+namespace kdx {
+
+// Long work tests this after each step and returns when it is set, leaving the board whole.
+// Cleared when an outermost command begins and ends.
+extern bool OperationAborted;
+
+// A phase that ends on every way out. Phases do not nest: a second one starts the count anew.
+class ProgressPhase {
+ public:
+  explicit ProgressPhase(std::string_view caption, int total = 0, bool noPump = false);
+  ~ProgressPhase();
+  ProgressPhase(const ProgressPhase&) = delete;
+  ProgressPhase& operator=(const ProgressPhase&) = delete;
+};
+
+void BeginProgress(std::string_view caption, bool noPump = false);  // `noPump`: steps let no events in
+void EndProgress();
+void SetProgressTotal(int total);  // steps that make 100 percent
+int GetProgressTotal();
+void SetProgressCaption(std::string_view caption);
+void StepProgress();
+
+// Lets events in, at most every 40 ms: windows repaint, those that the running work opened get their clicks, and
+// Escape asks whether to stop.
+void PumpMessages();
+
+// Reports exhausted memory once per operation and stops the operation.
+void ReportOutOfMemory();
+
+bool IsEnterOrEscape(int key);
+
+}  // namespace kdx

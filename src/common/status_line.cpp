@@ -1,0 +1,31 @@
+// status_line.cpp: keeps the message of the status line.
+#include "common/status_line.h"
+
+#include "common/slots.h"
+#include "common/strings.h"
+
+namespace kdx {
+
+namespace {
+std::string message;
+}
+
+void SetStatusMessage(std::string_view text) {
+  message = CutText(text, 80);
+  UpdateStatusLine();
+}
+
+std::string GetStatusMessage() { return message; }
+void ClearStatusMessage() { SetStatusMessage(""); }
+
+void ShowPercentage(double value) {
+  if (value <= 100) ShowStatusText3(FormatFixed(value, 1) + "%");
+}
+
+void ClearStatusTexts() {
+  ShowStatusText1("");
+  ShowStatusText2("");
+  ShowStatusText3("");
+}
+
+}  // namespace kdx
