@@ -3,8 +3,7 @@
 
 #include <vector>
 
-#include "app/menu_popups.h"
-#include "app/presets.h"
+#include "platform/windows.h"
 
 namespace kdx {
 
@@ -437,8 +436,6 @@ const Command commands[] = {
 std::vector<Command> IndexCommands() {
   std::vector<Command> index(1004);
   for (const Command& command : commands) index[command.number] = command;
-  for (const PresetCommand& preset : ListPresets())
-    index[preset.number] = {preset.number, "RunPreset", preset.flags, RunPreset};
   return index;
 }
 
