@@ -58,6 +58,8 @@ struct Board : ViewSettings {
   Length LargestVia = 0;   // at least as large as any via, so that walks know how far to look
   Length WidestTrack = 0;  // the same for the tracks in the stores
 
+  WorldPoint Shift;  // by how much the whole board was moved since it was made: places in the history count without it
+
   WorldBox ViewRect;   // what the window shows
   WorldBox PaintRect;  // what is being painted
   WorldBox BoardArea;  // the extent of what is on the board: ComputeBoardExtents
