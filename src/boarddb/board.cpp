@@ -24,20 +24,20 @@ constexpr double smallestGrid = 10;
 constexpr WorldBox wholeArea{0, 0, maxCoordinate, maxCoordinate};
 
 template <typename B, typename V>
-V Get(V B::* field, std::type_identity_t<V> without = V()) {
+V Get(V B::*field, std::type_identity_t<V> without = V()) {
   return CurrentBoard ? CurrentBoard->*field : without;
 }
 
 template <typename B, typename V>
-void Set(V B::* field, std::type_identity_t<V> value) {
+void Set(V B::*field, std::type_identity_t<V> value) {
   if (CurrentBoard) CurrentBoard->*field = value;
 }
 
-void SetGrid(double ViewSettings::* field, double grid) {
+void SetGrid(double ViewSettings::*field, double grid) {
   if (std::isfinite(grid)) Set(field, std::max(grid, smallestGrid));
 }
 
-void SetSide(Length WorldBox::* side, Length value, bool alsoView) {
+void SetSide(Length WorldBox::*side, Length value, bool alsoView) {
   if (!CurrentBoard) return;
   if (alsoView) CurrentBoard->ViewRect.*side = value;
   CurrentBoard->PaintRect.*side = value;
@@ -243,17 +243,17 @@ void SetEcoLogging(bool on) { Set(&Board::EcoLogging, on); }
 std::string GetEcoFileName() { return Get(&Board::EcoFileName, "ECO.ECO"); }
 void SetEcoFileName(const std::string& name) { Set(&Board::EcoFileName, name); }
 
-Component* FirstComponent() { return CurrentBoard ? CurrentBoard->Components : nullptr; }
+Component* FirstComponent() { return Get(&Board::Components); }
 void SetFirstComponent(Component* component) {
   if (CurrentBoard) AdoptList(CurrentBoard->Components, component);
 }
-Net* FirstNet() { return CurrentBoard ? CurrentBoard->Nets : nullptr; }
+Net* FirstNet() { return Get(&Board::Nets); }
 void SetFirstNet(Net* net) {
   if (CurrentBoard) AdoptList(CurrentBoard->Nets, net);
 }
 void ClearNetList() { SetFirstNet(nullptr); }
 bool BoardHasNets() { return FirstNet() != nullptr; }
-Connection* GetParkedConnections() { return CurrentBoard ? CurrentBoard->ParkedConnections : nullptr; }
+Connection* GetParkedConnections() { return Get(&Board::ParkedConnections); }
 void SetParkedConnections(Connection* connection) {
   if (CurrentBoard) AdoptList(CurrentBoard->ParkedConnections, connection);
 }

@@ -13,7 +13,7 @@ namespace kdx {
 namespace {
 
 template <typename T>
-void SetOwnList(Component* component, ListOf<T> ComponentLists::* list, T* first) {
+void SetOwnList(Component* component, ListOf<T> ComponentLists::*list, T* first) {
   if (!component) return;
   for (T* primitive = first; primitive; primitive = static_cast<T*>(primitive->Next)) primitive->Owner = component;
   AdoptList(component->*list, first);
@@ -64,9 +64,7 @@ int GetComponentLayer(const Component* component) {
 }
 
 void SetComponentLayer(Component* component, int layer) {
-  SetPrimitiveLayer(component, layer == TopOverlayLayer      ? TopLayer
-                               : layer == BottomOverlayLayer ? BottomLayer
-                                                             : layer);
+  SetPrimitiveLayer(component, layer == TopOverlayLayer ? TopLayer : layer == BottomOverlayLayer ? BottomLayer : layer);
 }
 
 const std::string& GetComponentPattern(const Component* component) {
@@ -81,12 +79,10 @@ void SetComponentDesignator(Component* component, TextString* string) {
   SetField(component, &Component::Designator, string);
 }
 
-void SetComponentComment(Component* component, TextString* string) {
-  SetField(component, &Component::Comment, string);
-}
+void SetComponentComment(Component* component, TextString* string) { SetField(component, &Component::Comment, string); }
 
 std::string GetComponentDesignatorText(const Component* component) {
-  return CutText(GetStringText(GetComponentDesignator(component)), 80);
+  return std::string(CutText(GetStringText(GetComponentDesignator(component)), 80));
 }
 
 void SetFirstComponentString(Component* component, TextString* first) {

@@ -78,9 +78,7 @@ bool StoreBoardArea(Procedure<Component> addComponent) {
 
 std::optional<WorldBox> Result() { return extents.Found ? std::optional(GetExtents()) : std::nullopt; }
 
-bool IsOnTop(const TextString* text) {
-  return text && (text->Layer == TopLayer || text->Layer == TopOverlayLayer);
-}
+bool IsOnTop(const TextString* text) { return text && (text->Layer == TopLayer || text->Layer == TopOverlayLayer); }
 
 void SurveyPad(Pad* pad) {
   if (IsProxyPad(pad)) return;
@@ -283,8 +281,8 @@ WorldBox GetPadIndexBox(const Pad* pad) {
   const Length halfX = GetPadMaxSizeX(pad) / 2, halfY = GetPadMaxSizeY(pad) / 2;
   if (pad->Rotation == 0 || pad->Rotation == 180) return BoxAround(pad->X, pad->Y, halfX, halfY);
   if (pad->Rotation == 90 || pad->Rotation == 270) return BoxAround(pad->X, pad->Y, halfY, halfX);
-  const Length half = std::max(halfX, halfY) ;
-  return BoxAround(pad->X, pad->Y, half, half);
+  const Length reach = std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad));  // more than half the diagonal
+  return BoxAround(pad->X, pad->Y, reach, reach);
 }
 
 WorldBox GetViaIndexBox(const Via* via) {
@@ -292,15 +290,16 @@ WorldBox GetViaIndexBox(const Via* via) {
 }
 
 WorldBox GetTrackIndexBox(const Track* track) {
-  return track ? GrowBox(NormaliseBox({track->X1, track->Y1, track->X2, track->Y2}), track->Width / 2) : WorldBox();
+  return track ? GrowBox(NormaliseBox(WorldBox{track->X1, track->Y1, track->X2, track->Y2}), track->Width / 2)
+               : WorldBox();
 }
 
 WorldBox GetFillIndexBox(const Fill* fill) {
-  return fill ? NormaliseBox({fill->X1, fill->Y1, fill->X2, fill->Y2}) : WorldBox();
+  return fill ? NormaliseBox(WorldBox{fill->X1, fill->Y1, fill->X2, fill->Y2}) : WorldBox();
 }
 
 WorldBox GetStringIndexBox(const TextString* string) {
-  return string ? NormaliseBox({string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2}) : WorldBox();
+  return string ? NormaliseBox(WorldBox{string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2}) : WorldBox();
 }
 
 WorldBox GetArcIndexBox(const Arc* arc) {

@@ -4,12 +4,12 @@
 #include <algorithm>
 
 #include "boarddb/arc.h"
+#include "boarddb/component.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
 #include "boarddb/slots.h"
 #include "boarddb/text_string.h"
-#include "boarddb/component.h"
 
 namespace kdx {
 
@@ -22,13 +22,13 @@ constexpr Length widestShort = Mil(20);
 
 bool HasBucket(Length coordinate) { return coordinate / BucketSize < BucketCount; }
 
-ListHead* StoreHead(std::unique_ptr<TrackStore> Board::* store, int bucket, int layer) {
+ListHead* StoreHead(std::unique_ptr<TrackStore> Board::*store, int bucket, int layer) {
   if (!CurrentBoard || bucket < 0 || bucket >= BucketCount || !IsSignalLayer(layer)) return nullptr;
   return &((*CurrentBoard).*store)->Heads[bucket][layer];
 }
 
 template <typename T>
-ListHead* LayerHead(LayerLists<T> Board::* lists, int layer) {
+ListHead* LayerHead(LayerLists<T> Board::*lists, int layer) {
   return CurrentBoard && IsBoardLayer(layer) ? &(CurrentBoard->*lists)[layer] : nullptr;
 }
 
@@ -61,7 +61,7 @@ void CheckLayer(PrimitiveHeader* primitive) {
 
 // Adds to the owner's list, or to the one of `lists` for the primitive's layer.
 template <typename T>
-void AddToLayer(T* primitive, LayerLists<T> Board::* lists, ListOf<T> ComponentLists::* own) {
+void AddToLayer(T* primitive, LayerLists<T> Board::*lists, ListOf<T> ComponentLists::*own) {
   CheckLayer(primitive);
   if (primitive->Owner) {
     LinkAtHead(primitive->Owner->*own, primitive);
@@ -71,7 +71,7 @@ void AddToLayer(T* primitive, LayerLists<T> Board::* lists, ListOf<T> ComponentL
 }
 
 template <typename T>
-void AddOwned(T* primitive, Component* owner, ListOf<T> ComponentLists::* own, void (*addToBoard)(T*)) {
+void AddOwned(T* primitive, Component* owner, ListOf<T> ComponentLists::*own, void (*addToBoard)(T*)) {
   if (!primitive) return;
   if (!owner) return addToBoard(primitive);
   CheckLayer(primitive);
@@ -113,14 +113,6 @@ void LogNode(const std::function<void(Net*, Pad*, Component*)>& log, NetNode* no
   if (log && !IsProxyPad(node->Pad)) log(net, node->Pad, node->Component);
 }
 
-// The net that has the node in its list, whatever its pad names now.
-Net* NetOfList(const NetNode* node) {
-  static const Net sample;
-  const auto offset = reinterpret_cast<const char*>(static_cast<const ListHead*>(&sample.Nodes)) -
-                      reinterpret_cast<const char*>(&sample);
-  return IsFiled(node) ? reinterpret_cast<Net*>(reinterpret_cast<char*>(node->Place) - offset) : nullptr;
-}
-
 }  // namespace
 
 int BucketOf(std::int64_t coordinate) {
@@ -147,7 +139,8 @@ void SetShortTrackHead(int bucket, int layer, Track* track) {
 }
 
 Via* GetViaBucket(int bucket) {
-  return CurrentBoard && bucket >= 0 && bucket < BucketCount ? CurrentBoard->ViaBuckets[bucket] : nullptr;
+  return FirstOf<Via>(CurrentBoard && bucket >= 0 && bucket < BucketCount ? &CurrentBoard->ViaBuckets[bucket]
+                                                                          : nullptr);
 }
 void SetViaBucket(int bucket, Via* via) {
   if (CurrentBoard && bucket >= 0 && bucket < BucketCount) AdoptList(CurrentBoard->ViaBuckets[bucket], via);
@@ -304,35 +297,51 @@ void RemoveComponent(Component* component) {
 
 void RemoveNode(NetNode* node) {
   if (node && IsFiled(node) && boardSlots.EcoLogDeletePin && !IsProxyPad(node->Pad))
-    boardSlots.EcoLogDeletePin(node->Pad, node->Component, NetOfList(node));
+    boardSlots.EcoLogDeletePin(node->Pad, node->Component, NetOfNode(node));
   Unlink(node);
 }
 
 void AddRecord(Record* record) {
   if (!record) return;
   switch (record->Kind) {
-    case RecordKind::Pad: return AddPad(static_cast<Pad*>(record));
-    case RecordKind::Track: return AddTrack(static_cast<Track*>(record));
-    case RecordKind::Via: return AddVia(static_cast<Via*>(record));
-    case RecordKind::String: return AddString(static_cast<TextString*>(record));
-    case RecordKind::Fill: return AddFill(static_cast<Fill*>(record));
-    case RecordKind::Arc: return AddArc(static_cast<Arc*>(record));
-    case RecordKind::Component: return AddComponent(static_cast<Component*>(record));
-    case RecordKind::Connection: return AddConnection(static_cast<Connection*>(record));
-    case RecordKind::Node: return AddNode(static_cast<NetNode*>(record));
-    case RecordKind::Net: return AddNet(static_cast<Net*>(record));
-    case RecordKind::Polygon: return AddPolygon(static_cast<Polygon*>(record));
-    default: return;
+    case RecordKind::Pad:
+      return AddPad(static_cast<Pad*>(record));
+    case RecordKind::Track:
+      return AddTrack(static_cast<Track*>(record));
+    case RecordKind::Via:
+      return AddVia(static_cast<Via*>(record));
+    case RecordKind::String:
+      return AddString(static_cast<TextString*>(record));
+    case RecordKind::Fill:
+      return AddFill(static_cast<Fill*>(record));
+    case RecordKind::Arc:
+      return AddArc(static_cast<Arc*>(record));
+    case RecordKind::Component:
+      return AddComponent(static_cast<Component*>(record));
+    case RecordKind::Connection:
+      return AddConnection(static_cast<Connection*>(record));
+    case RecordKind::Node:
+      return AddNode(static_cast<NetNode*>(record));
+    case RecordKind::Net:
+      return AddNet(static_cast<Net*>(record));
+    case RecordKind::Polygon:
+      return AddPolygon(static_cast<Polygon*>(record));
+    default:
+      return;
   }
 }
 
 void RemoveRecord(Record* record) {
   if (!record) return;
   switch (record->Kind) {
-    case RecordKind::String: return RemoveString(static_cast<TextString*>(record));
-    case RecordKind::Component: return RemoveComponent(static_cast<Component*>(record));
-    case RecordKind::Node: return RemoveNode(static_cast<NetNode*>(record));
-    default: return Unlink(record);
+    case RecordKind::String:
+      return RemoveString(static_cast<TextString*>(record));
+    case RecordKind::Component:
+      return RemoveComponent(static_cast<Component*>(record));
+    case RecordKind::Node:
+      return RemoveNode(static_cast<NetNode*>(record));
+    default:
+      return Unlink(record);
   }
 }
 
@@ -350,8 +359,8 @@ Track* CollectAllTracks() {
   for (ListHead& list : CurrentBoard->LayerTracks) chain = Collect(list, chain);
   for (int bucket = 0; bucket < BucketCount; ++bucket)
     for (int layer = TopLayer; layer <= BottomLayer; ++layer)
-      for (auto* store : {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore,
-                          &CurrentBoard->ShortTrackStore})
+      for (auto* store :
+           {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore, &CurrentBoard->ShortTrackStore})
         chain = Collect((*store)->Heads[bucket][layer], chain);
   return chain;
 }
@@ -392,7 +401,8 @@ bool LayerHasTracks(int layer) {
   if (FirstLayerTrack(layer)) return true;
   if (!IsSignalLayer(layer)) return false;
   for (int bucket = 0; bucket < BucketCount; ++bucket)
-    if (GetHorizontalTrackHead(bucket, layer) || GetVerticalTrackHead(bucket, layer) || GetShortTrackHead(bucket, layer))
+    if (GetHorizontalTrackHead(bucket, layer) || GetVerticalTrackHead(bucket, layer) ||
+        GetShortTrackHead(bucket, layer))
       return true;
   return false;
 }

@@ -51,9 +51,7 @@ void SetNodeComponent(NetNode* node, Component* component) {
   SetReference(node, &NetNode::Component, component, &NetNode::OfComponent, &Component::Nodes);
 }
 
-void SetNodePad(NetNode* node, Pad* pad) {
-  SetReference(node, &NetNode::Pad, pad, &NetNode::OfPad, &Pad::Nodes);
-}
+void SetNodePad(NetNode* node, Pad* pad) { SetReference(node, &NetNode::Pad, pad, &NetNode::OfPad, &Pad::Nodes); }
 
 Net* GetNodeNet(const NetNode* node) { return GetNet(GetNodePad(node)); }
 

@@ -41,24 +41,32 @@ Land LandOnLayer(const Pad* pad, int layer) {
   if (own == KeepOutLayer && IsSignalLayer(layer)) return MidLand(pad);
   if (IsPlaneLayer(layer)) return LandOnPlane(pad, layer);
   switch (layer) {
-    case TopLayer: return isOn || isThrough ? TopLand(pad) : Land();
-    case BottomLayer: return isOn || isThrough ? BottomLand(pad) : Land();
-    case TopOverlayLayer: return isOn ? TopLand(pad) : Land();
-    case BottomOverlayLayer: return isOn ? BottomLand(pad) : Land();
-    case TopPasteLayer: return isOn || own == TopLayer ? Grown(TopLand(pad), pad->PasteMaskExpansion) : Land();
-    case BottomPasteLayer: return isOn || own == BottomLayer ? Grown(BottomLand(pad), pad->PasteMaskExpansion) : Land();
+    case TopLayer:
+      return isOn || isThrough ? TopLand(pad) : Land();
+    case BottomLayer:
+      return isOn || isThrough ? BottomLand(pad) : Land();
+    case TopOverlayLayer:
+      return isOn ? TopLand(pad) : Land();
+    case BottomOverlayLayer:
+      return isOn ? BottomLand(pad) : Land();
+    case TopPasteLayer:
+      return isOn || own == TopLayer ? Grown(TopLand(pad), pad->PasteMaskExpansion) : Land();
+    case BottomPasteLayer:
+      return isOn || own == BottomLayer ? Grown(BottomLand(pad), pad->PasteMaskExpansion) : Land();
     case TopSolderLayer:
       return isOn || isThrough || own == TopLayer ? Grown(TopLand(pad), pad->SolderMaskExpansion) : Land();
     case BottomSolderLayer:
       return isOn || isThrough || own == BottomLayer ? Grown(BottomLand(pad), pad->SolderMaskExpansion) : Land();
     case DrillGuideLayer:
-    case DrillDrawingLayer: return isOn ? MidLand(pad) : HoleLand(pad);
-    default: return isOn || (isThrough && IsSignalLayer(layer)) ? MidLand(pad) : Land();
+    case DrillDrawingLayer:
+      return isOn ? MidLand(pad) : HoleLand(pad);
+    default:
+      return isOn || (isThrough && IsSignalLayer(layer)) ? MidLand(pad) : Land();
   }
 }
 
 // One side of the land that the pad's own layer selects; a multilayer pad has three.
-Length OwnSide(const Pad* pad, std::int64_t Land::* side, bool largest) {
+Length OwnSide(const Pad* pad, std::int64_t Land::*side, bool largest) {
   if (!pad) return 0;
   const std::int64_t top = TopLand(pad).*side, mid = MidLand(pad).*side, bottom = BottomLand(pad).*side;
   if (pad->Layer == MultiLayer) return ToLength(largest ? std::max({top, mid, bottom}) : std::min({top, mid, bottom}));
@@ -75,10 +83,10 @@ struct Axis {
 Axis AxisOnLayer(const Pad* pad, int layer) {
   if (!pad) return {};
   const Length halfX = GetPadSizeXOnLayer(pad, layer) / 2, halfY = GetPadSizeYOnLayer(pad, layer) / 2;
-  const Real excess = Real{halfX} - halfY;
+  const Real excess = std::abs(Real(halfX) - halfY);
   const Real alongX = halfX > halfY ? CosDegrees(pad->Rotation) : SinDegrees(pad->Rotation);
   const Real alongY = halfX > halfY ? SinDegrees(pad->Rotation) : -CosDegrees(pad->Rotation);
-  const Real x = alongX * std::abs(excess), y = alongY * std::abs(excess);
+  const Real x = alongX * excess, y = alongY * excess;
   return {{ToLength(pad->X - x), ToLength(pad->Y - y)}, {ToLength(pad->X + x), ToLength(pad->Y + y)}};
 }
 

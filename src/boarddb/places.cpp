@@ -8,12 +8,12 @@ ListHead callerList;
 namespace {
 
 template <typename T, typename V>
-void Join(T* record, V* T::* field, ChainLink<T> T::* link, ChainHead<T> V::* chain) {
+void Join(T* record, V* T::*field, ChainLink<T> T::*link, ChainHead<T> V::*chain) {
   if (record->*field && !(record->*link).Here) JoinChain(record->*field->*chain, record, link);
 }
 
 template <typename T>
-void ReleaseChain(ChainHead<T>& head, ChainLink<T> T::* link) {
+void ReleaseChain(ChainHead<T>& head, ChainLink<T> T::*link) {
   while (T* record = head.First) {
     ChainLink<T>& place = record->*link;
     head.First = place.Next;
@@ -33,6 +33,13 @@ void MembersChanged(Record* record) {
 }
 
 }  // namespace
+
+Net* NetOfNode(const NetNode* node) {
+  static const Net sample;
+  const auto offset = reinterpret_cast<const char*>(static_cast<const ListHead*>(&sample.Nodes)) -
+                      reinterpret_cast<const char*>(&sample);
+  return IsFiled(node) ? reinterpret_cast<Net*>(reinterpret_cast<char*>(node->Place) - offset) : nullptr;
+}
 
 void JoinChains(Record* record) {
   switch (record->Kind) {

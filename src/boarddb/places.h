@@ -16,7 +16,7 @@ void Unlink(Record* record);
 void AdoptList(ListHead& list, Record* first);
 
 template <typename T>
-void JoinChain(ChainHead<T>& head, T* record, ChainLink<T> T::* link) {
+void JoinChain(ChainHead<T>& head, T* record, ChainLink<T> T::*link) {
   ChainLink<T>& place = record->*link;
   place.Next = head.First;
   place.Here = &head.First;
@@ -25,7 +25,7 @@ void JoinChain(ChainHead<T>& head, T* record, ChainLink<T> T::* link) {
 }
 
 template <typename T>
-void LeaveChain(T* record, ChainLink<T> T::* link) {
+void LeaveChain(T* record, ChainLink<T> T::*link) {
   ChainLink<T>& place = record->*link;
   if (!place.Here) return;
   ListCursor::Leave(&place, place.Next ? &(place.Next->*link) : nullptr);
@@ -40,12 +40,15 @@ inline bool IsFiled(const Record* record) { return record->Place && record->Plac
 
 // Changes what a record refers to and with it the chain that holds it.
 template <typename T, typename V>
-void SetReference(T* record, V* T::* field, V* value, ChainLink<T> T::* link, ChainHead<T> V::* chain) {
+void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, ChainHead<T> V::*chain) {
   if (!record || record->*field == value) return;
   LeaveChain(record, link);
   record->*field = value;
   if (value && IsFiled(record)) JoinChain(value->*chain, record, link);
 }
+
+// The net that has the node in its list, whatever its pad names now.
+Net* NetOfNode(const NetNode* node);
 
 // Files a record that came on the board with all that it refers to, and takes it out again.
 void JoinChains(Record* record);

@@ -46,25 +46,39 @@ std::span<const Store> StoresOf(RecordKind kind, int layer) {
 
 Record* LayerList(RecordKind kind, int layer) {
   switch (kind) {
-    case RecordKind::Pad: return FirstLayerPad(layer);
-    case RecordKind::Track: return FirstLayerTrack(layer);
-    case RecordKind::String: return FirstLayerString(layer);
-    case RecordKind::Fill: return FirstLayerFill(layer);
-    case RecordKind::Arc: return FirstLayerArc(layer);
-    case RecordKind::Polygon: return FirstLayerPolygon(layer);
-    default: return nullptr;
+    case RecordKind::Pad:
+      return FirstLayerPad(layer);
+    case RecordKind::Track:
+      return FirstLayerTrack(layer);
+    case RecordKind::String:
+      return FirstLayerString(layer);
+    case RecordKind::Fill:
+      return FirstLayerFill(layer);
+    case RecordKind::Arc:
+      return FirstLayerArc(layer);
+    case RecordKind::Polygon:
+      return FirstLayerPolygon(layer);
+    default:
+      return nullptr;
   }
 }
 
 Record* OwnList(RecordKind kind, const Component* component) {
   switch (kind) {
-    case RecordKind::Pad: return FirstComponentPad(component);
-    case RecordKind::Track: return FirstComponentTrack(component);
-    case RecordKind::Via: return FirstComponentVia(component);
-    case RecordKind::String: return FirstComponentString(component);
-    case RecordKind::Fill: return FirstComponentFill(component);
-    case RecordKind::Arc: return FirstComponentArc(component);
-    default: return nullptr;
+    case RecordKind::Pad:
+      return FirstComponentPad(component);
+    case RecordKind::Track:
+      return FirstComponentTrack(component);
+    case RecordKind::Via:
+      return FirstComponentVia(component);
+    case RecordKind::String:
+      return FirstComponentString(component);
+    case RecordKind::Fill:
+      return FirstComponentFill(component);
+    case RecordKind::Arc:
+      return FirstComponentArc(component);
+    default:
+      return nullptr;
   }
 }
 
@@ -83,13 +97,20 @@ WorldBox KnownBox(Record* record, WorldBox (*compute)(const T*)) {
 
 WorldBox BoxOf(Record* record) {
   switch (record->Kind) {
-    case RecordKind::Pad: return KnownBox(record, &GetPadIndexBox);
-    case RecordKind::Track: return GetTrackIndexBox(static_cast<Track*>(record));
-    case RecordKind::Via: return GetViaIndexBox(static_cast<Via*>(record));
-    case RecordKind::String: return GetStringIndexBox(static_cast<TextString*>(record));
-    case RecordKind::Fill: return GetFillIndexBox(static_cast<Fill*>(record));
-    case RecordKind::Arc: return KnownBox(record, &GetArcIndexBox);
-    default: return {0, 0, maxCoordinate, maxCoordinate};
+    case RecordKind::Pad:
+      return KnownBox(record, &GetPadIndexBox);
+    case RecordKind::Track:
+      return GetTrackIndexBox(static_cast<Track*>(record));
+    case RecordKind::Via:
+      return GetViaIndexBox(static_cast<Via*>(record));
+    case RecordKind::String:
+      return GetStringIndexBox(static_cast<TextString*>(record));
+    case RecordKind::Fill:
+      return GetFillIndexBox(static_cast<Fill*>(record));
+    case RecordKind::Arc:
+      return KnownBox(record, &GetArcIndexBox);
+    default:
+      return {0, 0, maxCoordinate, maxCoordinate};
   }
 }
 
@@ -98,8 +119,7 @@ const WorldBox& MembersBox(Component* component) {
   if (component->BoxKnown) return component->MembersBox;
   constexpr Length far = std::numeric_limits<Length>::max();
   WorldBox box{far, far, -far, -far};
-  for (const RecordKind kind :
-       {RecordKind::Pad, RecordKind::Track, RecordKind::Arc, RecordKind::Fill, RecordKind::Via})
+  for (const RecordKind kind : {RecordKind::Pad, RecordKind::Track, RecordKind::Arc, RecordKind::Fill, RecordKind::Via})
     for (Record* record = OwnList(kind, component); record; record = record->Next) {
       const WorldBox own = BoxOf(record);
       box = {std::min(box.X1, own.X1), std::min(box.Y1, own.Y1), std::max(box.X2, own.X2), std::max(box.Y2, own.Y2)};
@@ -113,12 +133,18 @@ bool IsLayerWanted(int layer) { return !RegionVisibleOnly || IsLayerVisible(laye
 bool IsKindWanted(RecordKind kind) {
   const auto isShown = [](int mode) { return !RegionVisibleOnly || mode != displayHidden; };
   switch (kind) {
-    case RecordKind::Pad: return isShown(Options->DisplayModePads);
-    case RecordKind::Track: return isShown(Options->DisplayModeTracks);
-    case RecordKind::String: return isShown(Options->DisplayModeStrings);
-    case RecordKind::Fill: return isShown(Options->DisplayModeFills);
-    case RecordKind::Arc: return isShown(Options->DisplayModeArcs);
-    default: return true;
+    case RecordKind::Pad:
+      return isShown(Options->DisplayModePads);
+    case RecordKind::Track:
+      return isShown(Options->DisplayModeTracks);
+    case RecordKind::String:
+      return isShown(Options->DisplayModeStrings);
+    case RecordKind::Fill:
+      return isShown(Options->DisplayModeFills);
+    case RecordKind::Arc:
+      return isShown(Options->DisplayModeArcs);
+    default:
+      return true;
   }
 }
 
@@ -216,7 +242,7 @@ template <typename T>
 struct Steps {
   void (*start)(RegionIterator&);
   void (*next)(RegionIterator&);
-  T* RegionIterator::* current;
+  T* RegionIterator::*current;
 };
 
 template <typename T>
@@ -252,7 +278,7 @@ void InitRegionIteratorAllLayers(RegionIterator& it) { InitRegionIterator(it, Mu
 
 void SetRegionIteratorRect(RegionIterator& it, Length x1, Length y1, Length x2, Length y2, int first, int last) {
   it.Bounded = true;
-  it.Rect = GrowBox(NormaliseBox({x1, y1, x2, y2}), BucketSize);
+  it.Rect = GrowBox(NormaliseBox(WorldBox{x1, y1, x2, y2}), BucketSize);
   it.FirstLayer = first;
   it.LastLayer = last;
 }

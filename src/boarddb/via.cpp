@@ -50,8 +50,7 @@ bool IsViaOnPairLayer(const Via* via, int layer) {
 Length GetViaSizeOnLayer(const Via* via, int layer) {
   if (!via) return 0;
   const auto larger = [](std::int64_t size, std::int64_t margin) { return ToLength(size + 2 * margin); };
-  if (IsSignalLayer(layer))
-    return layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via) ? via->Diameter : 0;
+  if (IsSignalLayer(layer)) return layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via) ? via->Diameter : 0;
   if (IsPlaneLayer(layer)) return via->HoleSize ? larger(via->HoleSize, via->PlaneClearance) : 0;
   switch (layer) {
     case TopSolderLayer:

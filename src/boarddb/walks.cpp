@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "boarddb/component.h"
 #include "boarddb/net.h"
 #include "boarddb/places.h"
 #include "common/progress.h"
@@ -48,9 +49,15 @@ bool IsOnBoard(const PrimitiveHeader* primitive) {
   return IsFiled(primitive) && (!primitive->Owner || IsLinked(primitive->Owner));
 }
 
+// Whether the node's net was taken off the board as a whole.
+bool IsOffBoard(const NetNode* node) {
+  const Net* net = NetOfNode(node);
+  return net && !IsLinked(net);
+}
+
 // Calls the procedure for what is in a chain, whatever leaves it meanwhile.
 template <typename T, typename Call>
-void WalkChain(const ChainHead<T>& head, ChainLink<T> T::* link, Call procedure) {
+void WalkChain(const ChainHead<T>& head, ChainLink<T> T::*link, Call procedure) {
   if (!head.First) return;
   const auto offset = reinterpret_cast<char*>(&(head.First->*link)) - reinterpret_cast<char*>(head.First);
   ListCursor next;
@@ -152,11 +159,14 @@ void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimit
 }
 
 void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure) {
-  if (pad) WalkChain(pad->Nodes, &NetNode::OfPad, procedure);
+  if (!pad) return;
+  WalkChain(pad->Nodes, &NetNode::OfPad, [&](NetNode* node) {
+    if (!IsOffBoard(node)) procedure(node);
+  });
 }
 
 void ForEachConnectionOfNode(NetNode* node, Procedure<Connection> procedure) {
-  if (!node) return;
+  if (!node || IsOffBoard(node)) return;
   WalkChain(node->FromHere, &Connection::OfNodeA, procedure);
   WalkChain(node->ToHere, &Connection::OfNodeB, [&](Connection* connection) {
     if (connection->NodeA != node) procedure(connection);
@@ -170,6 +180,7 @@ void ForEachConnectionOfPad(Pad* pad, Procedure<Connection> procedure) {
 void ForEachConnectionOfComponent(Component* component, Procedure<Connection> procedure) {
   if (!component) return;
   WalkChain(component->Nodes, &NetNode::OfComponent, [&](NetNode* node) {
+    if (IsOffBoard(node)) return;
     WalkChain(node->FromHere, &Connection::OfNodeA, [&](Connection* connection) {
       if (connection->NodeB) procedure(connection);
     });
@@ -180,7 +191,11 @@ void ForEachConnectionOfComponent(Component* component, Procedure<Connection> pr
   });
 }
 
-NetNode* FindNodeOfPad(const Pad* pad) { return pad ? pad->Nodes.First : nullptr; }
+NetNode* FindNodeOfPad(const Pad* pad) {
+  NetNode* node = pad ? pad->Nodes.First : nullptr;
+  while (node && IsOffBoard(node)) node = node->OfPad.Next;
+  return node;
+}
 
 void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
   WalkStores(procedure, layer, BucketRange(x1, x2), {&GetVerticalTrackHead});

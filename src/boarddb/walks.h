@@ -87,9 +87,9 @@ BucketSpan BucketRange(Length a, Length b);  // one bucket wider on each side
 // While set, the region walks skip invisible layers and the kinds that the options hide.
 extern bool RegionVisibleOnly;
 
-// The records near a rectangle, one after the other; each kind has a walk of its own. It finds what reaches the rectangle
-// widened by one bucket, layer by layer, then on the layers 28 and 34, which count for every query, and then the same
-// within components. Texts of components are found on all layers.
+// The records near a rectangle, one after the other; each kind has a walk of its own. It finds what reaches the
+// rectangle widened by one bucket, layer by layer, then on the layers 28 and 34, which count for every query, and then
+// the same within components. Texts of components are found on all layers.
 struct RegionIterator {
   struct Walk {
     ListCursor Next, Owner;  // what comes next in the present list, and the next component
