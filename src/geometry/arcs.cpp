@@ -50,16 +50,69 @@ RealBox GetArcBoundingBox(Real centreX, Real centreY, Real radius, Real start, R
   return ArcBoundingBox({centreX, centreY, radius, start, end});
 }
 
-Real PointToArcDistance(Real px, Real py, const ArcGeometry& arc) {
-  const Real start = NormaliseAngle(arc.StartAngle), end = NormaliseAngle(arc.EndAngle);
-  const Real angle = AngleOfPoint(px, py, arc.CenterX, arc.CenterY);
-  const bool inside = start <= end ? start <= angle && angle <= end : angle >= start || angle <= end;
-  if (inside) return std::abs(Distance(px, py, arc.CenterX, arc.CenterY) - arc.Radius);
-  const auto toEnd = [&](Real at) {
-    const Point p = PointOnCircle(arc.CenterX, arc.CenterY, arc.Radius, at);
-    return Distance(px, py, p.X, p.Y);
+namespace {
+
+// Whether the point lies in a direction of the arc, whose angles are normalised. No margin: 0.001 degrees are
+// far more than the tolerance of distances.
+bool FacesArc(Point p, const ArcGeometry& arc) {
+  const Real angle = AngleOfPoint(p.X, p.Y, arc.CenterX, arc.CenterY);
+  return arc.StartAngle <= arc.EndAngle ? arc.StartAngle <= angle && angle <= arc.EndAngle
+                                        : angle >= arc.StartAngle || angle <= arc.EndAngle;
+}
+
+// The arc must have its end points.
+Real ToArc(Point p, const ArcGeometry& arc) {
+  if (FacesArc(p, arc)) return std::abs(Distance(p.X, p.Y, arc.CenterX, arc.CenterY) - arc.Radius);
+  return std::min(Distance(p.X, p.Y, arc.StartX, arc.StartY), Distance(p.X, p.Y, arc.EndX, arc.EndY));
+}
+
+}  // namespace
+
+Real PointToArcDistance(Real px, Real py, const ArcGeometry& given) {
+  ArcGeometry arc = given;
+  ComputeArcEndPoints(arc);
+  return ToArc({px, py}, arc);
+}
+
+Real SegmentToArcDistance(const Segment& s, const ArcGeometry& given) {
+  ArcGeometry arc = given;
+  ComputeArcEndPoints(arc);
+  Real least = std::min(ToArc({s.X1, s.Y1}, arc), ToArc({s.X2, s.Y2}, arc));
+  least = std::min(least, PointToSegmentDistance(arc.StartX, arc.StartY, s.X1, s.Y1, s.X2, s.Y2));
+  least = std::min(least, PointToSegmentDistance(arc.EndX, arc.EndY, s.X1, s.Y1, s.X2, s.Y2));
+  const Real dx = s.X2 - s.X1, dy = s.Y2 - s.Y1, square = dx * dx + dy * dy;
+  if (square == 0) return least;
+  const auto at = [&](Real along) { return Point{s.X1 + along * dx, s.Y1 + along * dy}; };
+  const Real nearest = ((arc.CenterX - s.X1) * dx + (arc.CenterY - s.Y1) * dy) / square;
+  if (nearest > 0 && nearest < 1) least = std::min(least, ToArc(at(nearest), arc));
+  const Real away = ((arc.CenterX - s.X1) * dy - (arc.CenterY - s.Y1) * dx) / std::sqrt(square);
+  if (std::abs(away) > std::abs(arc.Radius)) return least;
+  const Real half = std::sqrt((arc.Radius - away) * (arc.Radius + away) / square);
+  for (const Real crossing : {nearest - half, nearest + half})
+    if (crossing >= 0 && crossing <= 1 && FacesArc(at(crossing), arc)) return 0;
+  return least;
+}
+
+Real ArcToArcDistance(const ArcGeometry& givenA, const ArcGeometry& givenB) {
+  ArcGeometry a = givenA, b = givenB;
+  ComputeArcEndPoints(a);
+  ComputeArcEndPoints(b);
+  Real least = std::min({ToArc({a.StartX, a.StartY}, b), ToArc({a.EndX, a.EndY}, b), ToArc({b.StartX, b.StartY}, a),
+                         ToArc({b.EndX, b.EndY}, a)});
+  const Real apart = Distance(a.CenterX, a.CenterY, b.CenterX, b.CenterY);
+  if (apart == 0) return least;
+  const Real ux = (b.CenterX - a.CenterX) / apart, uy = (b.CenterY - a.CenterY) / apart;
+  const auto onA = [&](Real along, Real aside) {
+    return Point{a.CenterX + along * ux - aside * uy, a.CenterY + along * uy + aside * ux};
   };
-  return std::min(toEnd(start), toEnd(end));
+  for (const Point p : {onA(a.Radius, 0), onA(-a.Radius, 0)})
+    if (FacesArc(p, a)) least = std::min(least, ToArc(p, b));
+  const Real chord = (apart + (a.Radius - b.Radius) * (a.Radius + b.Radius) / apart) / 2;
+  const Real square = (a.Radius - chord) * (a.Radius + chord);
+  if (square < 0) return least;
+  for (const Point p : {onA(chord, std::sqrt(square)), onA(chord, -std::sqrt(square))})
+    if (FacesArc(p, a) && FacesArc(p, b)) return 0;
+  return least;
 }
 
 Intersections ArcSegmentIntersections(const ArcGeometry& arc, const Segment& segment) {

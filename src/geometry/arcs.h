@@ -24,8 +24,10 @@ void ComputeArcEndPoints(ArcGeometry& arc);
 RealBox ArcBoundingBox(ArcGeometry arc);
 RealBox GetArcBoundingBox(Real centreX, Real centreY, Real radius, Real start, Real end);
 
-// To the centre line; beyond the arc's angles to the nearer end.
+// Distances to the centre line; beyond the arc's angles to the nearer end.
 Real PointToArcDistance(Real px, Real py, const ArcGeometry& arc);
+Real SegmentToArcDistance(const Segment& segment, const ArcGeometry& arc);
+Real ArcToArcDistance(const ArcGeometry& a, const ArcGeometry& b);
 
 Intersections ArcSegmentIntersections(const ArcGeometry& arc, const Segment& segment);
 

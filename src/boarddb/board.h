@@ -1,0 +1,209 @@
+// board.h: the record of an open board, its life, and the accessors of the current board.
+// Getters have fixed answers while no board is open, and setters do nothing then.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+
+#include "boarddb/pool.h"
+#include "boarddb/records.h"
+#include "boarddb/settings_blocks.h"
+#include "common/options.h"
+
+namespace kdx {
+
+struct UndoGroup;
+
+inline constexpr int BucketCount = 512;
+inline constexpr Length BucketSize = 1'956'927;
+
+// Lists of tracks by bucket 0..511 and signal layer 1..16.
+struct TrackStore {
+  std::array<std::array<ListOf<Track>, BottomLayer + 1>, BucketCount> Heads;
+};
+
+template <typename T>
+using LayerLists = std::array<ListOf<T>, LayerCount + 1>;  // by layer 1..34
+
+// Origin, location, grids, units, current layer, zoom scale, visible layers and the ECO log are its view settings.
+struct Board : ViewSettings {
+  RecordPools Pools;
+
+  int Window = 0;  // of the platform; 0 is none
+  UndoGroup* UndoGroups = nullptr;
+  UndoGroup* RedoGroups = nullptr;
+  std::string FileName;
+  bool Ready = false;  // created or loaded completely: may be painted
+  bool Named = false;
+  bool Modified = false, ModifiedSinceBackup = false;
+  bool Busy = false;  // a long operation runs
+  bool AutoPlacerOpen = false;
+
+  std::array<ListOf<Via>, BucketCount> ViaBuckets;  // by X
+  ListOf<Component> Components;
+  ListOf<Net> Nets;
+  std::unique_ptr<TrackStore> HorizontalTrackStore;  // by Y
+  std::unique_ptr<TrackStore> VerticalTrackStore;    // by X
+  std::unique_ptr<TrackStore> ShortTrackStore;       // by X1
+  LayerLists<Track> LayerTracks;                     // those that no store takes
+  LayerLists<Arc> LayerArcs;
+  LayerLists<Fill> LayerFills;
+  LayerLists<TextString> LayerStrings;
+  LayerLists<Pad> LayerPads;
+  LayerLists<Polygon> LayerPolygons;
+  ListOf<Connection> ParkedConnections;  // taken off their nets for the autorouter
+  Track* TrackChain = nullptr;           // unlinked tracks on their way back to the board
+  Via* ViaChain = nullptr;
+  Length LargestVia = 0;   // at least as large as any via, so that walks know how far to look
+  Length WidestTrack = 0;  // the same for the tracks in the stores
+
+  WorldPoint Shift;  // by how much the whole board was moved since it was made: places in the history count without it
+
+  WorldBox ViewRect;   // what the window shows
+  WorldBox PaintRect;  // what is being painted
+  WorldBox BoardArea;  // the extent of what is on the board: ComputeBoardExtents
+
+  SettingsBlocks Settings;
+};
+
+// The board that all accessors work on: that of the active board window, null while none is open.
+extern Board* CurrentBoard;
+
+// While it lives, another board is the current one.
+class BoardScope {
+ public:
+  explicit BoardScope(Board* board) : outer_(CurrentBoard) { CurrentBoard = board; }
+  ~BoardScope() { CurrentBoard = outer_; }
+  BoardScope(const BoardScope&) = delete;
+  BoardScope& operator=(const BoardScope&) = delete;
+
+ private:
+  Board* outer_;
+};
+
+// A new board with the settings blocks of the current one; it becomes current. Null when memory is exhausted.
+Board* NewBoard();
+void InitBoard();               // all start values; the current board must be empty
+void FreeBoard(Board* board);   // with its history and records; CurrentBoard is null afterwards when it was that board
+void ClearBoard(Board* board);  // frees history and records; everything else stays
+
+int GetBoardWindow();  // the frame window without a board
+void SetBoardWindow(int window);
+bool IsBoardReady();
+void MarkBoardReady();
+void ClearBoardReady();
+bool IsAutoPlacerOpen();
+void SetAutoPlacerOpen();
+void ClearAutoPlacerOpen();
+bool IsBoardBusy();
+void SetBoardBusy();
+void ClearBoardBusy();
+UndoGroup* GetUndoGroups();
+UndoGroup* GetRedoGroups();
+void SetUndoGroups(UndoGroup* groups);
+void SetRedoGroups(UndoGroup* groups);
+bool AreScrollBarsShown();
+void SetScrollBarsShown();
+void ClearScrollBarsShown();
+
+WorldPoint GetLocationXY();
+Length GetLocationX();
+Length GetLocationY();
+void SetLocationX(std::int64_t x);  // held to the board area
+void SetLocationY(std::int64_t y);
+Length GetOriginX();
+Length GetOriginY();
+void SetOriginX(Length x);
+void SetOriginY(Length y);
+void SetOrigin(Length x, Length y);
+
+void MarkBoardModified();
+void ClearBoardModified();
+void ClearModifiedSinceBackup();
+bool IsBoardModified();
+bool IsModifiedSinceBackup();
+bool IsBoardNamed();
+void MarkBoardNamed();
+void ClearBoardNamed();
+std::string GetBoardFileName();
+void SetBoardFileName(const std::string& name);  // and the window's caption
+
+// Rectangles: the whole board area without a board.
+Length GetBoardMinX();
+Length GetBoardMinY();
+Length GetBoardMaxX();
+Length GetBoardMaxY();
+void SetBoardArea(Length minX, Length minY, Length maxX, Length maxY);
+Length GetViewMinX();
+Length GetViewMinY();
+Length GetViewMaxX();
+Length GetViewMaxY();
+void SetViewMinX(Length x);  // these and SetViewRect set the paint rectangle, too
+void SetViewMinY(Length y);
+void SetViewMaxX(Length x);
+void SetViewMaxY(Length y);
+void SetViewRect(Length minX, Length minY, Length maxX, Length maxY);
+Length GetPaintMinX();
+Length GetPaintMinY();
+Length GetPaintMaxX();
+Length GetPaintMaxY();
+void SetPaintMinX(Length x);
+void SetPaintMinY(Length y);
+void SetPaintMaxX(Length x);
+void SetPaintMaxY(Length y);
+void SetPaintRect(Length minX, Length minY, Length maxX, Length maxY);
+
+double GetZoomScale();  // pixels per database unit
+void SetZoomScale(double scale);
+int GetCurrentLayer();
+void SetCurrentLayer(int layer);
+
+// Grids are database units; a value below 10 becomes 10, one that is not finite is ignored.
+double GetSnapGrid();
+double GetVisibleGrid1();
+double GetVisibleGrid2();
+double GetComponentGrid();
+void SetSnapGrid(double grid);
+void SetVisibleGrid1(double grid);
+void SetVisibleGrid2(double grid);
+void SetComponentGrid(double grid);
+bool IsDisplayImperial();
+bool IsSnapGridImperial();
+bool IsVisibleGrid1Imperial();
+bool IsVisibleGrid2Imperial();
+void SetDisplayImperial(bool imperial);
+void SetSnapGridImperial(bool imperial);  // and the display unit
+void SetVisibleGrid1Imperial(bool imperial);
+void SetVisibleGrid2Imperial(bool imperial);
+void ToggleDisplayUnits();
+
+bool IsLayerVisible(int layer);  // display layers 1..42
+void SetLayerVisible(int layer, bool visible);
+bool AnyLayerVisible(int first, int last);
+
+bool IsEcoLogging();
+void SetEcoLogging(bool on);
+std::string GetEcoFileName();
+void SetEcoFileName(const std::string& name);
+
+// The lists of components and nets. Setting a head also takes what hangs on it into the list.
+Component* FirstComponent();
+void SetFirstComponent(Component* component);
+Net* FirstNet();
+void SetFirstNet(Net* net);
+void ClearNetList();  // frees nothing
+bool BoardHasNets();
+Connection* GetParkedConnections();
+void SetParkedConnections(Connection* connection);
+Track* GetTrackChain();
+void SetTrackChain(Track* track);
+Via* GetViaChain();
+void SetViaChain(Via* via);
+
+// No automatic backup runs meanwhile: records may be off their lists.
+void SetWorkInProgress();
+void ClearWorkInProgress();
+bool IsWorkInProgress();
+
+}  // namespace kdx

@@ -1,0 +1,27 @@
+// connection_ends.h: what routing needs to know of the two pads that a connection joins.
+#pragma once
+
+#include <array>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+struct ConnectionEnds {
+  Net* EndNet = nullptr;
+  Length EndAX = 0, EndAY = 0, EndBX = 0, EndBY = 0;
+  int EndALayer = 0, EndBLayer = 0;
+  std::array<std::array<Length, BottomLayer + 1>, 2> EndSizeX{}, EndSizeY{};  // [end A or B][signal layer]
+};
+
+// The ends of the connection that was loaded last.
+extern ConnectionEnds connectionEnds;
+
+// Ordered, a horizontal connection runs left to right and a vertical one upwards; snapped, the ends lie on the routing
+// grid. False, with nothing changed, when a node or pad is missing.
+bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped);
+bool LoadConnectionEnds(const Connection* connection);
+bool LoadConnectionEndsOrdered(const Connection* connection);
+bool LoadConnectionEndsSnapped(const Connection* connection);
+
+}  // namespace kdx

@@ -1,0 +1,175 @@
+// lists.h: the lists and buckets that the records of the current board live in.
+// A record is in one list at most and knows its place there: removing takes constant time, whatever has changed in the
+// record, and does nothing for a record that is in no list.
+#pragma once
+
+#include "boarddb/board.h"
+#include "boarddb/primitive.h"
+
+namespace kdx {
+
+// Buckets of a coordinate: 0..511, with what lies outside the area at the ends.
+int BucketOf(std::int64_t coordinate);
+
+// Heads. A setter also takes what hangs on the record into the list.
+Track* GetHorizontalTrackHead(int bucket, int layer);
+Track* GetVerticalTrackHead(int bucket, int layer);
+Track* GetShortTrackHead(int bucket, int layer);
+void SetHorizontalTrackHead(int bucket, int layer, Track* track);
+void SetVerticalTrackHead(int bucket, int layer, Track* track);
+void SetShortTrackHead(int bucket, int layer, Track* track);
+Via* GetViaBucket(int bucket);
+void SetViaBucket(int bucket, Via* via);
+Track* FirstLayerTrack(int layer);
+Arc* FirstLayerArc(int layer);
+Fill* FirstLayerFill(int layer);
+TextString* FirstLayerString(int layer);
+Pad* FirstLayerPad(int layer);
+Polygon* FirstLayerPolygon(int layer);
+void SetFirstLayerTrack(int layer, Track* first);
+void SetFirstLayerArc(int layer, Arc* first);
+void SetFirstLayerFill(int layer, Fill* first);
+void SetFirstLayerString(int layer, TextString* first);
+void SetFirstLayerPad(int layer, Pad* first);
+void SetFirstLayerPolygon(int layer, Polygon* first);
+
+// Links.
+inline Record* NextRecord(const Record* record) { return FieldOf(record, &Record::Next); }
+inline Record* PrevRecord(const Record* record) { return FieldOf(record, &Record::Prev); }
+inline void SetNextRecord(Record* record, Record* next) { SetField(record, &Record::Next, next); }
+inline void SetPrevRecord(Record* record, Record* prev) { SetField(record, &Record::Prev, prev); }
+inline Track* NextTrack(const Track* r) { return static_cast<Track*>(NextRecord(r)); }
+inline Pad* NextPad(const Pad* r) { return static_cast<Pad*>(NextRecord(r)); }
+inline Fill* NextFill(const Fill* r) { return static_cast<Fill*>(NextRecord(r)); }
+inline Via* NextVia(const Via* r) { return static_cast<Via*>(NextRecord(r)); }
+inline Arc* NextArc(const Arc* r) { return static_cast<Arc*>(NextRecord(r)); }
+inline Component* NextComponent(const Component* r) { return static_cast<Component*>(NextRecord(r)); }
+inline TextString* NextString(const TextString* r) { return static_cast<TextString*>(NextRecord(r)); }
+inline NetNode* NextNode(const NetNode* r) { return static_cast<NetNode*>(NextRecord(r)); }
+inline Connection* NextConnection(const Connection* r) { return static_cast<Connection*>(NextRecord(r)); }
+inline Net* NextNet(const Net* r) { return static_cast<Net*>(NextRecord(r)); }
+inline Polygon* NextPolygon(const Polygon* r) { return static_cast<Polygon*>(NextRecord(r)); }
+inline Track* PrevTrack(const Track* r) { return static_cast<Track*>(PrevRecord(r)); }
+inline Pad* PrevPad(const Pad* r) { return static_cast<Pad*>(PrevRecord(r)); }
+inline Fill* PrevFill(const Fill* r) { return static_cast<Fill*>(PrevRecord(r)); }
+inline Via* PrevVia(const Via* r) { return static_cast<Via*>(PrevRecord(r)); }
+inline Arc* PrevArc(const Arc* r) { return static_cast<Arc*>(PrevRecord(r)); }
+inline Component* PrevComponent(const Component* r) { return static_cast<Component*>(PrevRecord(r)); }
+inline TextString* PrevString(const TextString* r) { return static_cast<TextString*>(PrevRecord(r)); }
+inline NetNode* PrevNode(const NetNode* r) { return static_cast<NetNode*>(PrevRecord(r)); }
+inline Connection* PrevConnection(const Connection* r) { return static_cast<Connection*>(PrevRecord(r)); }
+inline Net* PrevNet(const Net* r) { return static_cast<Net*>(PrevRecord(r)); }
+inline Polygon* PrevPolygon(const Polygon* r) { return static_cast<Polygon*>(PrevRecord(r)); }
+inline void SetNextTrack(Track* r, Track* next) { SetNextRecord(r, next); }
+inline void SetNextPad(Pad* r, Pad* next) { SetNextRecord(r, next); }
+inline void SetNextFill(Fill* r, Fill* next) { SetNextRecord(r, next); }
+inline void SetNextVia(Via* r, Via* next) { SetNextRecord(r, next); }
+inline void SetNextArc(Arc* r, Arc* next) { SetNextRecord(r, next); }
+inline void SetNextComponent(Component* r, Component* next) { SetNextRecord(r, next); }
+inline void SetNextString(TextString* r, TextString* next) { SetNextRecord(r, next); }
+inline void SetNextNode(NetNode* r, NetNode* next) { SetNextRecord(r, next); }
+inline void SetNextConnection(Connection* r, Connection* next) { SetNextRecord(r, next); }
+inline void SetNextNet(Net* r, Net* next) { SetNextRecord(r, next); }
+inline void SetNextPolygon(Polygon* r, Polygon* next) { SetNextRecord(r, next); }
+inline void SetPrevTrack(Track* r, Track* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevPad(Pad* r, Pad* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevFill(Fill* r, Fill* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevVia(Via* r, Via* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevArc(Arc* r, Arc* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevComponent(Component* r, Component* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevString(TextString* r, TextString* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevNode(NetNode* r, NetNode* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevConnection(Connection* r, Connection* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevNet(Net* r, Net* prev) { SetPrevRecord(r, prev); }
+inline void SetPrevPolygon(Polygon* r, Polygon* prev) { SetPrevRecord(r, prev); }
+inline void AdvanceTrack(Track*& r) { r = NextTrack(r); }
+inline void AdvancePad(Pad*& r) { r = NextPad(r); }
+inline void AdvanceFill(Fill*& r) { r = NextFill(r); }
+inline void AdvanceVia(Via*& r) { r = NextVia(r); }
+inline void AdvanceArc(Arc*& r) { r = NextArc(r); }
+inline void AdvanceComponent(Component*& r) { r = NextComponent(r); }
+inline void AdvanceString(TextString*& r) { r = NextString(r); }
+inline void AdvanceNode(NetNode*& r) { r = NextNode(r); }
+inline void AdvanceConnection(Connection*& r) { r = NextConnection(r); }
+inline void AdvanceNet(Net*& r) { r = NextNet(r); }
+inline void AdvancePolygon(Polygon*& r) { r = NextPolygon(r); }
+inline void RetreatTrack(Track*& r) { r = PrevTrack(r); }
+
+Record* LastRecord(Record* head);
+int CountList(const Record* head);
+Record* ReverseList(Record* head);
+template <typename T>
+T* ReverseList(T* head) {
+  return static_cast<T*>(ReverseList(static_cast<Record*>(head)));
+}
+
+// Adding links a record at the head of the list that its fields select: its owner's list, or the board's. A record that
+// already heads that list stays; one that is linked elsewhere is unlinked first. Layers outside 1..34 become 32, drill
+// pairs outside 0..8 become 0. A track gets its ends in order, a fill its corners, an arc its angles and end points; a
+// track without length is not linked.
+void AddTrack(Track* track);
+void AddVia(Via* via);
+void AddPad(Pad* pad);
+void AddFill(Fill* fill);
+void AddArc(Arc* arc);
+void AddString(TextString* string);
+void AddPolygon(Polygon* polygon);
+void AddComponent(Component* component);
+void AddNet(Net* net);
+void AddConnection(Connection* connection);  // to the net of the pad of node A
+void AddNode(NetNode* node);                 // to the net of its pad, with an ECO record
+void LinkNode(NetNode* node);                // without one
+
+// The list of a component, with nothing put in order; without an owner the board's.
+void AddOwnedTrack(Track* track, Component* owner);
+void AddOwnedPad(Pad* pad, Component* owner);
+void AddOwnedVia(Via* via, Component* owner);
+void AddOwnedArc(Arc* arc, Component* owner);
+void AddOwnedFill(Fill* fill, Component* owner);
+void AddOwnedString(TextString* string, Component* owner);
+void RemoveOwnedTrack(Track* track, Component* owner);
+void RemoveOwnedPad(Pad* pad, Component* owner);
+void RemoveOwnedVia(Via* via, Component* owner);
+void RemoveOwnedArc(Arc* arc, Component* owner);
+void RemoveOwnedFill(Fill* fill, Component* owner);
+void RemoveOwnedString(TextString* string, Component* owner);
+
+// Removing only unlinks; the record keeps its memory.
+void RemoveTrack(Track* track);
+void RemoveVia(Via* via);
+void RemovePad(Pad* pad);
+void RemoveFill(Fill* fill);
+void RemoveArc(Arc* arc);
+void RemoveString(TextString* string);
+void RemovePolygon(Polygon* polygon);
+void RemoveNet(Net* net);
+void RemoveConnection(Connection* connection);
+void RemoveComponent(Component* component);  // with an ECO record
+void RemoveNode(NetNode* node);              // with an ECO record
+void UnlinkComponent(Component* component);  // these two without
+void UnlinkNode(NetNode* node);
+
+// The same by the kind that the record has.
+void AddRecord(Record* record);
+void RemoveRecord(Record* record);
+
+// After a change of place, size or layer: removed and added again.
+void ReaddTrack(Track* track);
+void ReaddVia(Via* via);
+void ReaddPad(Pad* pad);
+void ReaddFill(Fill* fill);
+void ReaddArc(Arc* arc);
+void ReaddString(TextString* string);
+
+// After a change of many tracks and vias. Runs to its end, whatever the abort flag says.
+void RebucketTracksAndVias();
+// Takes all tracks (vias) of the board off their lists: a chain by Next of unlinked records.
+Track* CollectAllTracks();
+Via* CollectAllVias();
+
+// Numbers from 1 in list order: components, nets, the pads of each component, the nodes and connections of each net.
+void RenumberBoardRecords();
+bool LayerHasTracks(int layer);
+void FlipPrimitiveLayer(PrimitiveHeader* primitive);
+
+}  // namespace kdx

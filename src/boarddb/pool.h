@@ -1,0 +1,69 @@
+// pool.h: where the records of a board live: large blocks, stable addresses, all freed with the board.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// Records of one kind.
+class RecordPool {
+ public:
+  RecordPool() = default;
+  RecordPool(const RecordPool&) = delete;
+  RecordPool& operator=(const RecordPool&) = delete;
+  ~RecordPool();
+
+  void Init(RecordKind kind);
+  void* Take();  // raw memory for a record; null when there is none
+  void Give(void* slot);
+
+ private:
+  struct Block;
+  RecordKind kind_ = RecordKind::Pad;
+  std::size_t size_ = 0;  // of a slot
+  Block* blocks_ = nullptr;
+  void* free_ = nullptr;        // given back
+  std::byte* fresh_ = nullptr;  // never used
+  std::byte* freshEnd_ = nullptr;
+
+  friend void ReturnToPool(Record*);
+  bool AddBlock();
+};
+
+// One pool for each kind: those of a board, of the clipboard, or of what belongs to no board.
+class RecordPools {
+ public:
+  RecordPools();
+  RecordPool& Of(RecordKind kind) { return pools_[static_cast<std::size_t>(kind)]; }
+
+ private:
+  std::array<RecordPool, 14> pools_;
+};
+
+// While it lives, the constructors take memory from `pools` and not from those of the current board.
+class PoolScope {
+ public:
+  explicit PoolScope(RecordPools& pools);
+  ~PoolScope();
+  PoolScope(const PoolScope&) = delete;
+  PoolScope& operator=(const PoolScope&) = delete;
+
+ private:
+  RecordPools* outer_;
+};
+
+// Where constructors take memory from now.
+RecordPools& CurrentPools();
+
+// An undo record keeps the memory of the records that it names, whatever is freed meanwhile.
+void KeepRecord(Record* record);
+void ReleaseRecord(Record* record);
+
+// For tests: that many more records can be made, then memory is exhausted; a negative count ends it.
+void LimitRecordMemory(int records);
+
+}  // namespace kdx

@@ -1,0 +1,53 @@
+// primitive.h: the accessors of what all primitives have in common.
+#pragma once
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+inline bool IsLinked(const Record* record) { return record && record->Place; }
+
+// Any record.
+inline int GetNumber(const Record* record) { return FieldOf(record, &Record::Number); }
+inline void SetNumber(Record* record, int number) { SetField(record, &Record::Number, number); }
+
+inline Net* GetNet(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Net); }
+void SetNet(PrimitiveHeader* p, Net* net);  // also files a linked primitive with the net
+
+inline int GetPrimitiveLayer(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Layer, TopOverlayLayer); }
+void SetPrimitiveLayer(PrimitiveHeader* p, int layer);  // the field only: the primitive stays in its list
+inline int GetLayerMarks(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::LayerMarks); }
+inline void SetLayerMarks(PrimitiveHeader* p, int marks) { SetField(p, &PrimitiveHeader::LayerMarks, marks); }
+inline int GetPrimitiveTag(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Tag); }
+inline void SetPrimitiveTag(PrimitiveHeader* p, int tag) { SetField(p, &PrimitiveHeader::Tag, tag); }
+
+// Nothing is both locked and unlocked.
+inline bool IsUnlocked(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Unlocked, true); }
+inline bool IsLocked(const PrimitiveHeader* p) { return !FieldOf(p, &PrimitiveHeader::Unlocked, false); }
+inline void SetUnlocked(PrimitiveHeader* p, bool unlocked) { SetField(p, &PrimitiveHeader::Unlocked, unlocked); }
+inline void LockPrimitive(PrimitiveHeader* p) { SetUnlocked(p, false); }
+inline void UnlockPrimitive(PrimitiveHeader* p) { SetUnlocked(p, true); }
+
+inline Component* GetOwnerComponent(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Owner); }
+inline void SetOwnerComponent(PrimitiveHeader* p, Component* owner) { SetField(p, &PrimitiveHeader::Owner, owner); }
+inline void ClearOwnerComponent(PrimitiveHeader* p) { SetField(p, &PrimitiveHeader::Owner, nullptr); }
+
+// The status word; its flags are in flags.h.
+inline int GetPrimitiveStatus(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Status); }
+inline void SetPrimitiveStatus(PrimitiveHeader* p, int status) { SetField(p, &PrimitiveHeader::Status, status); }
+inline int GetTrackStatus(const Track* track) { return GetPrimitiveStatus(track); }
+inline int GetPadStatus(const Pad* pad) { return GetPrimitiveStatus(pad); }
+inline int GetFillStatus(const Fill* fill) { return GetPrimitiveStatus(fill); }
+inline int GetComponentStatus(const Component* component) { return GetPrimitiveStatus(component); }
+inline int GetViaStatus(const Via* via) { return GetPrimitiveStatus(via); }
+inline int GetArcStatus(const Arc* arc) { return GetPrimitiveStatus(arc); }
+inline int GetStringStatus(const TextString* string) { return GetPrimitiveStatus(string); }
+inline void SetTrackStatus(Track* track, int status) { SetPrimitiveStatus(track, status); }
+inline void SetPadStatus(Pad* pad, int status) { SetPrimitiveStatus(pad, status); }
+inline void SetFillStatus(Fill* fill, int status) { SetPrimitiveStatus(fill, status); }
+inline void SetComponentStatus(Component* component, int status) { SetPrimitiveStatus(component, status); }
+inline void SetViaStatus(Via* via, int status) { SetPrimitiveStatus(via, status); }
+inline void SetArcStatus(Arc* arc, int status) { SetPrimitiveStatus(arc, status); }
+inline void SetStringStatus(TextString* string, int status) { SetPrimitiveStatus(string, status); }
+
+}  // namespace kdx

@@ -1,0 +1,40 @@
+// slots.h: what the board database asks of the folders above it. They fill the slots at start-up; empty ones do
+// nothing.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+struct BoardSlots {
+  int FrameWindow = 0;  // answers for the board window while no board is open
+  std::function<void(int window, const std::string& caption)> SetWindowCaption;
+
+  // The view. Records are pads, tracks, vias, texts, fills, arcs, components, polygons and connections.
+  std::function<void(Record*)> Redraw;
+  std::function<void(Record*)> Undraw;
+  std::function<void(const WorldBox&)> RedrawBox;
+  std::function<void()> ResetDrawingState;
+  std::function<std::int32_t()> ConnectionColour;  // of display layer 36
+
+  // The ECO log. It looks itself whether logging is on.
+  std::function<void(Net*, Pad*, Component*)> EcoLogAddNode;
+  std::function<void(Pad*, Component*, Net*)> EcoLogDeletePin;
+  std::function<void(const std::string& designator, const std::string& pattern)> EcoLogAddPart;
+  std::function<void(const std::string& designator, const std::string& pattern)> EcoLogDeletePart;
+
+  std::function<void(Net*)> ConnectNetToPlane;  // by the net's plane layer and style
+  std::function<void(Net*)> DisconnectNetFromPlane;
+};
+
+extern BoardSlots boardSlots;
+
+void RedrawRecord(Record* record);
+void UndrawRecord(Record* record);
+void RedrawArea(const WorldBox& box);
+
+}  // namespace kdx

@@ -1,0 +1,94 @@
+// undo.h: the history of a board: what its commands changed, Undo and Redo.
+// A command opens a group and records each change with the recorders (recorders.h) before or after making it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// What a record undoes. Most numbers serve several kinds; undo_apply.cpp says which field is meant.
+enum class UndoOp : std::uint8_t {
+  Inserted,
+  Removed,
+  Moved,
+  FirstPointMoved,
+  SecondPointMoved,
+  Rotated,
+  AngleChanged,
+  EndAngleChanged,
+  SizeChanged,
+  WidthChanged,
+  TopSizeXChanged,
+  TopSizeYChanged,
+  MidSizeXChanged,
+  MidSizeYChanged,
+  BottomSizeXChanged,
+  BottomSizeYChanged,
+  LayerChanged,
+  HoleSizeChanged,
+  TopologyChanged,
+  TopShapeChanged,
+  MidShapeChanged,
+  BottomShapeChanged,
+  PlaneConnectionChanged,
+  Selected,
+  Deselected,
+  XEndsSwapped,
+  YEndsSwapped,
+  CommentShownToggled = 28,
+  DesignatorShownToggled,
+  LockToggled,
+  RoutedChanged,
+  TextChanged,
+  NodeComponentChanged,
+  NodePadChanged,
+  NetChanged,
+  NodeAChanged,
+  NodeBChanged,
+  ErrorMarkSet,
+  ErrorMarkCleared,
+  SolderMaskExpansionChanged,
+  PasteMaskExpansionChanged,
+  PlaneClearanceChanged,
+  ReliefConductorWidthChanged,
+  ReliefAirGapChanged,
+  ReliefEntriesChanged,
+  Placed,
+};
+
+struct UndoRecord;
+
+// The changes of one command in the order in which they were made. Groups that do and undo the same share it.
+struct UndoChanges;
+
+struct UndoGroup {
+  UndoGroup* Next = nullptr;  // below in the stack
+  UndoGroup* Prev = nullptr;
+  std::string Description;  // the command's name, at most 40 characters
+  std::shared_ptr<UndoChanges> Changes;
+  bool Done = true;   // the changes stand as made, and replaying takes them back; else it makes them again
+  bool Open = false;  // its command may still record
+};
+
+// Starts the history step of a command. Steps that were undone stay reachable: they are put on the undo stack, and
+// before them their inverses.
+void BeginUndoGroup(std::string_view name);
+
+void Undo();
+void Redo();
+
+void ClearUndoStack();
+void ClearRedoStack();
+bool IsUndoStackEmpty();  // true without a board
+bool IsRedoStackEmpty();
+
+// Set by commands that want the shared operations below them recorded: turning the selection, the routed state of
+// connections, copper and plane connections made by the routers.
+extern bool UndoRecordingOn;
+
+}  // namespace kdx

@@ -1,0 +1,172 @@
+// walks.h: procedures called for every record of a kind, on the whole board, in a list or near a rectangle.
+// Walks can be nested, and bear the removal and the freeing of any record meanwhile. They stop at the abort flag.
+#pragma once
+
+#include "boarddb/lists.h"
+#include "common/function_ref.h"
+
+namespace kdx {
+
+template <typename T>
+using Procedure = FunctionRef<void(T*)>;
+
+// A list from a record on.
+void ForEachTrackInList(Procedure<Track> procedure, Track* first);
+void ForEachViaInList(Procedure<Via> procedure, Via* first);
+void ForEachPadInList(Procedure<Pad> procedure, Pad* first);
+void ForEachFillInList(Procedure<Fill> procedure, Fill* first);
+void ForEachArcInList(Procedure<Arc> procedure, Arc* first);
+void ForEachStringInList(Procedure<TextString> procedure, TextString* first);
+void ForEachPolygonInList(Procedure<Polygon> procedure, Polygon* first);
+void ForEachComponentInList(Procedure<Component> procedure, Component* first);
+void ForEachNetInList(Procedure<Net> procedure, Net* first);
+void ForEachNodeInList(Procedure<NetNode> procedure, NetNode* first);
+void ForEachConnectionInList(Procedure<Connection> procedure, Connection* first);
+
+// What lies on the board itself, not in a component.
+void ForEachTrack(Procedure<Track> procedure);
+void ForEachVia(Procedure<Via> procedure);
+void ForEachPad(Procedure<Pad> procedure);
+void ForEachFill(Procedure<Fill> procedure);
+void ForEachArc(Procedure<Arc> procedure);
+void ForEachString(Procedure<TextString> procedure);
+void ForEachPolygon(Procedure<Polygon> procedure);
+void ForEachComponent(Procedure<Component> procedure);
+void ForEachNet(Procedure<Net> procedure);
+void ForEachTrackOnLayer(Procedure<Track> procedure, int layer);
+void ForEachPadOnLayer(Procedure<Pad> procedure, int layer);
+void ForEachFillOnLayer(Procedure<Fill> procedure, int layer);
+void ForEachArcOnLayer(Procedure<Arc> procedure, int layer);
+void ForEachStringOnLayer(Procedure<TextString> procedure, int layer);
+void ForEachPolygonOnLayer(Procedure<Polygon> procedure, int layer);
+
+// The signal layers only.
+void ForEachSignalTrack(Procedure<Track> procedure);
+void ForEachSignalVia(Procedure<Via> procedure);
+void ForEachSignalFill(Procedure<Fill> procedure);
+void ForEachSignalArc(Procedure<Arc> procedure);
+void ForEachSignalString(Procedure<TextString> procedure);
+
+// Net by net.
+void ForEachNode(Procedure<NetNode> procedure);
+void ForEachConnection(Procedure<Connection> procedure);
+
+// The own primitives of all components, without their designators and comments.
+void ForEachOwnedTrack(Procedure<Track> procedure);
+void ForEachOwnedVia(Procedure<Via> procedure);
+void ForEachOwnedPad(Procedure<Pad> procedure);
+void ForEachOwnedFill(Procedure<Fill> procedure);
+void ForEachOwnedArc(Procedure<Arc> procedure);
+void ForEachOwnedString(Procedure<TextString> procedure);
+// Those of one component; a null procedure skips its kind.
+void ForEachComponentPrimitive(Component* component, Procedure<Arc> arcs, Procedure<Fill> fills, Procedure<Pad> pads,
+                               Procedure<TextString> strings, Procedure<Track> tracks, Procedure<Via> vias);
+void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> procedure);
+
+// What belongs to a net, a connection, a pad or a node, at the cost of what is found. Tracks, vias, arcs, fills, pads,
+// texts and polygons, also those of components.
+void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure);
+void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimitive> procedure);
+void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure);
+void ForEachConnectionOfNode(NetNode* node, Procedure<Connection> procedure);
+void ForEachConnectionOfPad(Pad* pad, Procedure<Connection> procedure);
+void ForEachConnectionOfComponent(Component* component,
+                                  Procedure<Connection> procedure);  // whatever the abort flag says
+NetNode* FindNodeOfPad(const Pad* pad);                              // the pad's node on the board, or null
+
+// Board-level tracks of a layer and vias in the buckets around a rectangle.
+void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
+void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
+
+struct BucketSpan {
+  int Lo, Hi;
+};
+BucketSpan BucketRange(Length a, Length b);  // one bucket wider on each side
+
+// While set, the region walks skip invisible layers and the kinds that the options hide.
+extern bool RegionVisibleOnly;
+
+// A position in a list that moves on when its record is removed.
+class ListCursor {
+ public:
+  ListCursor() = default;
+  ListCursor(const ListCursor& other) { Set(other.at_); }
+  ListCursor& operator=(const ListCursor& other) {
+    Set(other.at_);
+    return *this;
+  }
+  ~ListCursor() { Set(nullptr); }
+
+  void Set(void* at);
+  template <typename T>
+  T* At() const {
+    return static_cast<T*>(at_);
+  }
+
+  // Moves all cursors at `from` to `to`.
+  static void Leave(void* from, void* to);
+
+ private:
+  void* at_ = nullptr;
+  ListCursor* next_ = nullptr;  // of the cursors that stand somewhere
+  ListCursor** here_ = nullptr;
+};
+
+// The records near a rectangle, with those of components, one after the other. Each kind has a walk of its own. What
+// reaches the rectangle widened by one bucket is found, layer by layer, then what lies on the layers 28 and 34.
+struct RegionIterator {
+  struct Walk {
+    ListCursor Record, Owner;
+    int Layer = 0, Bucket = 0, Source = 0, Text = 0;
+  };
+
+  // The current record of each kind; null at the end.
+  kdx::Fill* Fill = nullptr;
+  kdx::Pad* Pad = nullptr;
+  kdx::Via* Via = nullptr;
+  kdx::Track* Track = nullptr;
+  TextString* String = nullptr;
+  kdx::Arc* Arc = nullptr;
+  kdx::Component* Component = nullptr;
+  kdx::Net* Net = nullptr;
+  kdx::Polygon* Polygon = nullptr;
+
+  WorldBox Rect;  // widened by one bucket
+  int XLo = 0, XHi = 0, YLo = 0, YHi = 0;
+  int FirstLayer = 1, LastLayer = MultiLayer;
+  std::array<Walk, 14> Walks;  // by RecordKind
+};
+
+void InitRegionIterator(RegionIterator& it, int layer);  // the whole board; layer 34 means all layers
+void InitRegionIteratorAllLayers(RegionIterator& it);
+void SetRegionIteratorRect(RegionIterator& it, Length x1, Length y1, Length x2, Length y2, int first, int last);
+
+void StartRegionTracks(RegionIterator& it);
+void NextRegionTrack(RegionIterator& it);
+void StartRegionVias(RegionIterator& it);
+void NextRegionVia(RegionIterator& it);
+void StartRegionPads(RegionIterator& it);
+void NextRegionPad(RegionIterator& it);
+void StartRegionArcs(RegionIterator& it);
+void NextRegionArc(RegionIterator& it);
+void StartRegionFills(RegionIterator& it);
+void NextRegionFill(RegionIterator& it);
+void StartRegionStrings(RegionIterator& it);
+void NextRegionString(RegionIterator& it);
+void StartRegionPolygons(RegionIterator& it);
+void NextRegionPolygon(RegionIterator& it);
+void StartRegionComponents(RegionIterator& it);
+void NextRegionComponent(RegionIterator& it);
+void StartRegionNets(RegionIterator& it);
+void NextRegionNet(RegionIterator& it);
+
+void ForEachTrackInRegion(Procedure<Track> procedure, RegionIterator& it);
+void ForEachViaInRegion(Procedure<Via> procedure, RegionIterator& it);
+void ForEachPadInRegion(Procedure<Pad> procedure, RegionIterator& it);
+void ForEachArcInRegion(Procedure<Arc> procedure, RegionIterator& it);
+void ForEachFillInRegion(Procedure<Fill> procedure, RegionIterator& it);
+void ForEachStringInRegion(Procedure<TextString> procedure, RegionIterator& it);
+void ForEachPolygonInRegion(Procedure<Polygon> procedure, RegionIterator& it);
+void ForEachComponentInRegion(Procedure<Component> procedure, RegionIterator& it);
+
+}  // namespace kdx

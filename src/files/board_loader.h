@@ -1,0 +1,87 @@
+// board_loader.h: puts the records of a board file on the current board, in the order of the file.
+// Files refer to records by number: components, nets and polygons from 1 in file order, nodes and connections within
+// their net, pads within their component or among those of the board; 0 is none. The loader keeps these numbers beside
+// the records and makes the links when all is read, so that the order of the sections doesn't matter.
+#pragma once
+
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// What a primitive refers to.
+struct LinkNumbers {
+  int Net = 0, Connection = 0, Polygon = 0;
+  int ProxyNode = 0;  // of a proxy pad: the node that it stands for
+};
+
+// Records come from the constructors (constructors.h) and are in no list.
+class BoardLoader {
+ public:
+  // Primitives taken between these two are members of the component, all others lie on the board.
+  void BeginComponent(Component* component);
+  void EndComponent();
+
+  // A track, arc, via, fill, pad, text or polygon.
+  void Take(PrimitiveHeader* primitive, const LinkNumbers& numbers = {});
+  void TakeCorner(Arc* arc, const LinkNumbers& numbers);  // of a polygon, which holds it already
+  void SkipPolygon();                                     // one that can't be used keeps its number
+
+  // Nodes and connections taken between these two belong to the net.
+  void BeginNet(Net* net);
+  void Take(NetNode* node, int component, int pad);
+  void Take(Connection* connection, int nodeA, int nodeB);
+  void EndNet(int startNode = 0, int endNode = 0);
+
+  // Adds everything to the board and links it, also after an abort. Leaves out nodes without their pad, connections
+  // without both nodes, and proxy pads of the board without a net.
+  void Finish();
+
+ private:
+  struct HeldPrimitive {
+    PrimitiveHeader* record;
+    LinkNumbers numbers;
+  };
+  struct HeldComponent {
+    Component* component;
+    size_t firstPad;  // in `memberPads`
+  };
+  struct HeldNode {
+    NetNode* node;
+    int component, pad;
+  };
+  struct HeldConnection {
+    Connection* connection;
+    int nodeA, nodeB;
+  };
+  struct HeldNet {
+    Net* net;
+    size_t firstNode, firstConnection;
+    int startNode = 0, endNode = 0;
+  };
+
+  size_t EndOfNodes(size_t net) const;
+  size_t EndOfConnections(size_t net) const;
+  Net* NetOf(int number) const;
+  Polygon* PolygonOf(int number) const;
+  Pad* PadOf(int component, int number) const;
+  NetNode* NodeOf(int net, int number) const;
+  Connection* ConnectionOf(int net, int number) const;
+
+  void AddPrimitives();
+  void LinkNodes(size_t net);
+  void LinkConnections(size_t net);
+  void LinkPrimitive(const HeldPrimitive& held);
+
+  Component* owner = nullptr;  // of the primitives being taken
+  std::vector<HeldPrimitive> primitives, corners;
+  std::vector<HeldComponent> components;
+  std::vector<Pad*> memberPads, boardPads;
+  std::vector<Polygon*> polygons;
+  std::vector<HeldNet> nets;
+  std::vector<HeldNode> nodes;
+  std::vector<HeldConnection> connections;
+};
+
+}  // namespace kdx

@@ -1,0 +1,177 @@
+// shapes.cpp: overlap of shapes, by the true distance of their cores.
+#include "geometry/shapes.h"
+
+#include <cmath>
+
+namespace kdx {
+
+namespace {
+
+// Every shape is all that lies within a radius of its core: a point, a segment, a filled four-sided figure or an arc.
+struct Core {
+  int corners = 0;  // 1, 2 or 4; 0 for an arc
+  Point at[4];
+  ArcGeometry arc;
+  Real radius = 0;
+
+  int Sides() const { return corners == 4 ? 4 : 1; }
+  Segment Side(int i) const {
+    const Point &from = at[i], &to = at[(i + 1) % corners];
+    return {from.X, from.Y, to.X, to.Y};
+  }
+};
+
+// Moves the corners of a turned rectangle inwards by `margin` on every side, at most to its middle.
+void Shrink(Point (&corners)[4], Real margin) {
+  const Point from = corners[0], along = {corners[1].X - from.X, corners[1].Y - from.Y},
+              up = {corners[3].X - from.X, corners[3].Y - from.Y};
+  const auto part = [margin](Point side) {
+    const Real length = std::hypot(side.X, side.Y);
+    return length > 2 * margin ? margin / length : 0.5;
+  };
+  const Real a = part(along), u = part(up);
+  const auto corner = [&](Real x, Real y) {
+    return Point{from.X + x * along.X + y * up.X, from.Y + x * along.Y + y * up.Y};
+  };
+  corners[0] = corner(a, u);
+  corners[1] = corner(1 - a, u);
+  corners[2] = corner(1 - a, 1 - u);
+  corners[3] = corner(a, 1 - u);
+}
+
+bool CoreOf(const ClearanceShape& s, Core& core) {
+  core.radius = s.R;
+  switch (s.Kind) {
+    case ShapeKind::Capsule:
+      core.corners = 2;
+      core.at[0] = {s.X1, s.Y1};
+      core.at[1] = {s.X2, s.Y2};
+      return true;
+    case ShapeKind::Circle:
+      core.corners = 1;
+      core.at[0] = {s.X1, s.Y1};
+      return true;
+    case ShapeKind::Rectangle:
+      core.radius = 0;
+      [[fallthrough]];
+    case ShapeKind::RoundedRectangle:
+      core.corners = 4;
+      core.at[0] = {s.X1, s.Y1};
+      core.at[1] = {s.X2, s.Y1};
+      core.at[2] = {s.X2, s.Y2};
+      core.at[3] = {s.X1, s.Y2};
+      return true;
+    case ShapeKind::RotatedRectangle:
+      core.corners = 4;
+      core.at[0] = {s.X1, s.Y1};
+      core.at[1] = {s.X2, s.Y2};
+      core.at[2] = {s.X3, s.Y3};
+      core.at[3] = {s.X4, s.Y4};
+      if (s.R > 0) Shrink(core.at, s.R);
+      return true;
+    case ShapeKind::ArcBand:
+      core.arc = {s.X1, s.Y1, s.R, s.X2, s.Y2};
+      core.radius = s.HalfWidth;
+      return true;
+    default:
+      return false;
+  }
+}
+
+// On which side of the segment the point lies: positive, negative or 0.
+Real SideOf(const Segment& s, Point p) { return (s.X2 - s.X1) * (p.Y - s.Y1) - (s.Y2 - s.Y1) * (p.X - s.X1); }
+
+// Whether the point lies truly inside the filled figure; its sides are measured by distance.
+bool Contains(const Core& figure, Point p) {
+  if (figure.corners != 4) return false;
+  int left = 0, right = 0;
+  for (int i = 0; i < 4; ++i) {
+    const Real side = SideOf(figure.Side(i), p);
+    left += side > 0;
+    right += side < 0;
+  }
+  return left == 4 || right == 4;
+}
+
+bool SidesCross(const Segment& a, const Segment& b) {
+  const auto apart = [](Real one, Real other) { return (one > 0 && other < 0) || (one < 0 && other > 0); };
+  return apart(SideOf(a, {b.X1, b.Y1}), SideOf(a, {b.X2, b.Y2})) &&
+         apart(SideOf(b, {a.X1, a.Y1}), SideOf(b, {a.X2, a.Y2}));
+}
+
+bool AnyCornerNear(const Core& corners, const Core& sides, Real reach) {
+  for (int i = 0; i < sides.Sides(); ++i) {
+    const Segment side = sides.Side(i);
+    for (int k = 0; k < corners.corners; ++k)
+      if (PointToSegmentDistance(corners.at[k].X, corners.at[k].Y, side.X1, side.Y1, side.X2, side.Y2) <= reach)
+        return true;
+  }
+  return false;
+}
+
+bool FiguresNear(const Core& a, const Core& b, Real reach) {
+  if (a.corners == 1 && b.corners == 1) return Distance(a.at[0].X, a.at[0].Y, b.at[0].X, b.at[0].Y) <= reach;
+  if (Contains(a, b.at[0]) || Contains(b, a.at[0])) return true;
+  if (AnyCornerNear(a, b, reach) || AnyCornerNear(b, a, reach)) return true;
+  for (int i = 0; i < a.Sides(); ++i)
+    for (int k = 0; k < b.Sides(); ++k)
+      if (SidesCross(a.Side(i), b.Side(k))) return true;
+  return false;
+}
+
+bool ArcNearFigure(const ArcGeometry& arc, const Core& figure, Real reach) {
+  if (figure.corners == 1) return PointToArcDistance(figure.at[0].X, figure.at[0].Y, arc) <= reach;
+  if (Contains(figure, PointOnCircle(arc.CenterX, arc.CenterY, arc.Radius, arc.StartAngle))) return true;
+  for (int i = 0; i < figure.Sides(); ++i)
+    if (SegmentToArcDistance(figure.Side(i), arc) <= reach) return true;
+  return false;
+}
+
+}  // namespace
+
+ClearanceShape CircleShape(Real x, Real y, Real radius, int layer) {
+  ClearanceShape shape;
+  shape.Kind = ShapeKind::Circle;
+  shape.Layer = static_cast<std::uint8_t>(layer);
+  shape.X1 = x;
+  shape.Y1 = y;
+  shape.R = radius;
+  shape.SetBox({x - radius, y - radius, x + radius, y + radius});
+  return shape;
+}
+
+ClearanceShape RectangleShape(const RealBox& box, int layer) {
+  ClearanceShape shape;
+  shape.Kind = ShapeKind::Rectangle;
+  shape.Layer = static_cast<std::uint8_t>(layer);
+  shape.SetBox(NormaliseBox(box));
+  shape.X1 = shape.BoxX1;
+  shape.Y1 = shape.BoxY1;
+  shape.X2 = shape.BoxX2;
+  shape.Y2 = shape.BoxY2;
+  return shape;
+}
+
+RealBox ArcShapeBox(const ClearanceShape& shape, ArcGeometry& arc) {
+  arc = {shape.X1, shape.Y1, shape.R, shape.X2, shape.Y2};
+  ComputeArcEndPoints(arc);
+  const RealBox box = ArcBoundingBox(arc);
+  return {box.X1 - shape.HalfWidth, box.Y1 - shape.HalfWidth, box.X2 + shape.HalfWidth, box.Y2 + shape.HalfWidth};
+}
+
+bool ShapesOverlap(const ClearanceShape& a, const ClearanceShape& b) {
+  if (!BoxesOverlap(a.Box(), b.Box())) return false;
+  Core coreA, coreB;
+  if (!CoreOf(a, coreA) || !CoreOf(b, coreB)) return false;
+  const Real reach = coreA.radius + coreB.radius + tolerance;
+  if (coreA.corners && coreB.corners) return FiguresNear(coreA, coreB, reach);
+  if (coreB.corners) return ArcNearFigure(coreA.arc, coreB, reach);
+  if (coreA.corners) return ArcNearFigure(coreB.arc, coreA, reach);
+  return ArcToArcDistance(coreA.arc, coreB.arc) <= reach;
+}
+
+bool PointInShape(const ClearanceShape& shape, Real x, Real y) {
+  return ShapesOverlap(shape, RectangleShape({x - 1, y - 1, x + 1, y + 1}, shape.Layer));
+}
+
+}  // namespace kdx
