@@ -127,6 +127,9 @@ Control* Dialog::Parts::Find(int id) {
 }
 
 Dialog::Dialog(std::string_view name) : parts(std::make_unique<Parts>()) {
+  // A message may come before the program has its application, or from a test without one.
+  static int noArguments = 0;
+  if (!qApp) StartApplication(noArguments, nullptr);
   parts->name = name;
   parts->window = std::make_unique<Window>(*this, DialogParent());
   DialogForm form;

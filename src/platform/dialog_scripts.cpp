@@ -2,6 +2,7 @@
 #include "platform/dialog_scripts.h"
 
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QLineEdit>
 #include <QListView>
 #include <QTimer>
@@ -88,6 +89,8 @@ void RunScriptOf(Dialog& dialog) {
   if (!script && !whenScriptFails) return;
   QTimer::singleShot(0, dialog.GetParts().window.get(), [&dialog, script] {
     const std::string name = dialog.GetName();
+    for (int turns = 0; turns < 20 && !dialog.GetParts().window->isActiveWindow(); ++turns)
+      QCoreApplication::processEvents();  // until it has the focus
     if (script) (*script)(dialog);
     if (!FindOpenDialog(name)) return;
     const std::string text = dialog.GetText(101).empty() ? dialog.GetCaption() : dialog.GetText(101);
