@@ -1,8 +1,10 @@
 // dialog_scripts.cpp: answers of tests to dialogs and menus, and the actions of a user that they consist of.
 #include "platform/dialog_scripts.h"
 
+#include <QAbstractButton>
 #include <QComboBox>
 #include <QCoreApplication>
+#include <QDialog>
 #include <QLineEdit>
 #include <QListView>
 #include <QTimer>
