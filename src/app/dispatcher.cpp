@@ -11,6 +11,7 @@
 #include "app/memory_monitor.h"
 #include "boarddb/board.h"
 #include "common/commands.h"
+#include "common/file_viewer.h"
 #include "common/progress.h"
 #include "platform/event_loop.h"
 #include "platform/input.h"
@@ -18,8 +19,6 @@
 #include "platform/windows.h"
 
 namespace kdx {
-
-bool KeepFocusAfterCommand = false;
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include "common/lengths.h"
 #include "common/messages.h"
 #include "common/options.h"
-#include "common/popup_menu.h"
 #include "common/program_dialog.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "common/window_helpers.h"
 #include "platform/menu.h"
 
 namespace kdx {

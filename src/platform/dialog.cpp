@@ -5,9 +5,11 @@
 #include <QCheckBox>
 #include <QCloseEvent>
 #include <QComboBox>
+#include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
+#include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
 #include <algorithm>
@@ -81,8 +83,6 @@ struct ProgramWrites {
   int& count;
 };
 
-EntryModel* Entries(QListView* list) { return static_cast<EntryModel*>(list->model()); }
-
 void Connect(Dialog& dialog, int id) {
   Dialog::Parts& parts = dialog.GetParts();
   const auto changed = [&parts, id] {
@@ -100,8 +100,8 @@ void Connect(Dialog& dialog, int id) {
       else if (endsDialog)
         dialog.End(id);
     });
-    if (auto* drawn = dynamic_cast<DrawnControl*>(widget))
-      drawn->doubleClicked = [&parts, id] { Call(parts.controls[id].doubleClick); };
+    if (DrawnLook* look = FindLook(widget))
+      look->doubleClicked = [&parts, id] { Call(parts.controls[id].doubleClick); };
   } else if (auto* edit = qobject_cast<QLineEdit*>(widget)) {
     QObject::connect(edit, &QLineEdit::textChanged, [&parts, id, edit, changed] {
       if (parts.programWrites) return;
@@ -121,12 +121,23 @@ void Connect(Dialog& dialog, int id) {
 
 }  // namespace
 
+Dialog::Parts::Parts() = default;
+Dialog::Parts::~Parts() = default;
+
 Control* Dialog::Parts::Find(int id) {
   const auto control = controls.find(id);
   return control == controls.end() ? nullptr : &control->second;
 }
 
+DrawnLook* Dialog::Parts::FindDrawn(int id) {
+  Control* control = Find(id);
+  return control ? FindLook(control->widget) : nullptr;
+}
+
 Dialog::Dialog(std::string_view name) : parts(std::make_unique<Parts>()) {
+  // A message may come before the program has its application, or from a test without one.
+  static int noArguments = 0;
+  if (!qApp) StartApplication(noArguments, nullptr);
   parts->name = name;
   parts->window = std::make_unique<Window>(*this, DialogParent());
   DialogForm form;
@@ -183,9 +194,9 @@ void Dialog::SetText(int id, std::string_view text) {
     combo->setCurrentIndex(combo->findText(shown));
   } else if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) {
     button->setText(shown);
-  } else if (auto* list = qobject_cast<QListView*>(control->widget)) {
-    const auto& entries = Entries(list)->entries;
-    const auto found = std::find(entries.begin(), entries.end(), shown);
+  } else if (qobject_cast<QListView*>(control->widget)) {
+    const std::vector<std::string> entries = GetEntries(id);
+    const auto found = std::find(entries.begin(), entries.end(), text);
     SetChoice(id, found == entries.end() ? -1 : int(found - entries.begin()));
   }
 }
@@ -220,13 +231,13 @@ void Dialog::SetCheckedOf(std::initializer_list<int> radios, int place) {
 
 void Dialog::SetEntries(int id, const std::vector<std::string>& entries) {
   ProgramWrites writes(*parts);
-  std::vector<QString> texts(entries.size());
-  std::transform(entries.begin(), entries.end(), texts.begin(), [](const std::string& text) { return ToToolkit(text); });
   if (auto* combo = parts->FindAs<QComboBox>(id)) {
+    QStringList texts;
+    for (const std::string& entry : entries) texts << ToToolkit(entry);
     combo->clear();
-    combo->addItems(QStringList(texts.begin(), texts.end()));
+    combo->addItems(texts);
   } else if (auto* list = parts->FindAs<QListView>(id)) {
-    Entries(list)->SetEntries(std::move(texts));
+    SetListEntries(*list, entries);
   }
 }
 
@@ -235,7 +246,8 @@ std::vector<std::string> Dialog::GetEntries(int id) const {
   if (auto* combo = parts->FindAs<QComboBox>(id))
     for (int i = 0; i < combo->count(); ++i) entries.push_back(FromToolkit(combo->itemText(i)));
   else if (auto* list = parts->FindAs<QListView>(id))
-    for (const QString& entry : Entries(list)->entries) entries.push_back(FromToolkit(entry));
+    for (int i = 0; i < list->model()->rowCount(); ++i)
+      entries.push_back(FromToolkit(list->model()->index(i, 0).data().toString()));
   return entries;
 }
 
@@ -257,32 +269,32 @@ void Dialog::SetChoice(int id, int place) {
 void Dialog::SetEntryColours(int id, const std::vector<Colour>& colours) {
   if (auto* list = parts->FindAs<QListView>(id)) {
     list->setIconSize(QSize(list->fontMetrics().horizontalAdvance('0') * 14, list->fontMetrics().height()));
-    Entries(list)->SetColours(colours);
+    SetListColours(*list, colours);
   }
 }
 
 void Dialog::SetColour(int id, Colour colour, bool framed) {
-  if (auto* drawn = parts->FindAs<DrawnControl>(id)) {
-    drawn->colour = colour;
-    drawn->framed = framed;
-    drawn->update();
+  if (DrawnLook* look = parts->FindDrawn(id)) {
+    look->colour = colour;
+    look->framed = framed;
+    Redraw(id);
   }
 }
 
 void Dialog::SetPainter(int id, std::function<void(Canvas&)> painter) {
-  if (auto* drawn = parts->FindAs<DrawnControl>(id)) {
-    drawn->painter = std::move(painter);
-    drawn->update();
+  if (DrawnLook* look = parts->FindDrawn(id)) {
+    look->painter = std::move(painter);
+    Redraw(id);
   }
 }
 
 void Dialog::Redraw(int id) {
-  if (auto* drawn = parts->FindAs<DrawnControl>(id)) drawn->update();
+  if (Control* control = parts->Find(id)) control->widget->update();
 }
 
 Pixel Dialog::GetClickedPixel(int id) const {
-  const auto* drawn = parts->FindAs<DrawnControl>(id);
-  return drawn ? drawn->clickedPixel : Pixel();
+  const DrawnLook* look = parts->FindDrawn(id);
+  return look ? look->clickedPixel : Pixel();
 }
 
 void Dialog::SetEnabled(int id, bool enabled) {

@@ -2,6 +2,7 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialog>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -242,7 +243,7 @@ class Builder {
     }
     if (item.kind == "list" || item.kind == "columns") return MakeList(item);
     if (item.kind == "drawn" || item.kind == "colour") {
-      auto* drawn = new DrawnControl(parent);
+      QWidget* drawn = NewDrawnControl(parent);
       const int width = item.width ? item.width : 6, height = item.height ? item.height : 1;
       drawn->setMinimumSize(Characters(width), height * parent->fontMetrics().height() + 4);
       drawn->setFocusPolicy(item.kind == "colour" ? Qt::TabFocus : Qt::ClickFocus);
@@ -268,7 +269,7 @@ class Builder {
 
   QWidget* MakeList(const DialogItem& item) {
     auto* list = new QListView(parent);
-    list->setModel(new EntryModel(list));
+    GiveEntries(*list);
     list->setUniformItemSizes(true);
     list->setEditTriggers(QAbstractItemView::NoEditTriggers);
     list->setMinimumWidth(Characters(item.width ? item.width : 24) + 24);

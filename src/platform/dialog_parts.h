@@ -1,11 +1,8 @@
 // dialog_parts.h: what the .cpp files of the dialogs share about their widgets. Not for other folders.
 #pragma once
 
-#include <QAbstractButton>
-#include <QAbstractListModel>
-#include <QDialog>
-#include <QPointer>
 #include <functional>
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -13,40 +10,28 @@
 #include "platform/dialog.h"
 #include "platform/dialog_format.h"
 
+class QDialog;
 class QLabel;
+class QListView;
+class QWidget;
 
 namespace kdx {
 
 // Shows a colour or whatever its painter draws, and can be clicked like a button.
-class DrawnControl : public QAbstractButton {
- public:
-  explicit DrawnControl(QWidget* parent) : QAbstractButton(parent) {}
+struct DrawnLook {
   Colour colour = 0;
   bool framed = false;
   std::function<void(Canvas&)> painter;
   std::function<void()> doubleClicked;
   Pixel clickedPixel;
-
- protected:
-  void paintEvent(QPaintEvent*) override;
-  void mousePressEvent(QMouseEvent* event) override;
-  void mouseDoubleClickEvent(QMouseEvent* event) override;
 };
+QWidget* NewDrawnControl(QWidget* parent);
+DrawnLook* FindLook(QWidget* widget);  // nil of other widgets
 
 // The entries of a list, each with a colour when there are any.
-class EntryModel : public QAbstractListModel {
- public:
-  using QAbstractListModel::QAbstractListModel;
-  void SetEntries(std::vector<QString> value);
-  void SetColours(std::vector<Colour> value);
-  int rowCount(const QModelIndex& = {}) const override { return int(entries.size()); }
-  QVariant data(const QModelIndex& index, int role) const override;
-
-  std::vector<QString> entries;
-
- private:
-  std::vector<Colour> colours;
-};
+void GiveEntries(QListView& list);
+void SetListEntries(QListView& list, const std::vector<std::string>& entries);
+void SetListColours(QListView& list, const std::vector<Colour>& colours);
 
 struct Control {
   QWidget* widget = nullptr;
@@ -68,7 +53,10 @@ struct Dialog::Parts {
   int result = ButtonCancel;
   int programWrites = 0;  // above 0: changes are not the user's
 
+  Parts();
+  ~Parts();
   Control* Find(int id);
+  DrawnLook* FindDrawn(int id);
   template <class Widget>
   Widget* FindAs(int id) {
     Control* control = Find(id);

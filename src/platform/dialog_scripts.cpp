@@ -1,7 +1,10 @@
 // dialog_scripts.cpp: answers of tests to dialogs and menus, and the actions of a user that they consist of.
 #include "platform/dialog_scripts.h"
 
+#include <QAbstractButton>
 #include <QComboBox>
+#include <QCoreApplication>
+#include <QDialog>
 #include <QLineEdit>
 #include <QListView>
 #include <QTimer>
@@ -88,6 +91,8 @@ void RunScriptOf(Dialog& dialog) {
   if (!script && !whenScriptFails) return;
   QTimer::singleShot(0, dialog.GetParts().window.get(), [&dialog, script] {
     const std::string name = dialog.GetName();
+    for (int turns = 0; turns < 20 && !dialog.GetParts().window->isActiveWindow(); ++turns)
+      QCoreApplication::processEvents();  // until it has the focus
     if (script) (*script)(dialog);
     if (!FindOpenDialog(name)) return;
     const std::string text = dialog.GetText(101).empty() ? dialog.GetCaption() : dialog.GetText(101);

@@ -106,10 +106,9 @@ class Menu : public QMenu {
       QAction* action = addAction(title);
       action->setCheckable(true);
       action->setChecked(window == BoardWindow::Active());
-      connect(action, &QAction::triggered, [window] {
-        PostCall([window] {
-          for (BoardWindow* open : BoardWindow::All())
-            if (open == window) return window->Activate();
+      connect(action, &QAction::triggered, [number = window->Number()] {
+        PostCall([number] {
+          if (BoardWindow* open = FindBoardWindow(number)) open->Activate();
         });
       });
       windows.push_back(action);
