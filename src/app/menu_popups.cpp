@@ -1,9 +1,7 @@
 // menu_popups.cpp: opens a menu at the pointer and runs what was chosen.
 #include "app/menu_popups.h"
 
-#include "common/commands.h"
-#include "common/slots.h"
-#include "platform/menu.h"
+#include "common/window_helpers.h"
 
 namespace kdx {
 
@@ -26,21 +24,16 @@ constexpr NamedPopup namedPopups[] = {
     {306, "POPUP_TOGGLE"}, {286, "POPUP_PLACE_TOOLS"},
 };
 
-void RunChoice(int command) {
-  UpdateStatusLine();  // in place of the menu's help
-  if (command) SendCommand(command);
-}
-
 }  // namespace
 
 void MenuBarPopupCommand(int command) {
   for (const MenuBarPopup& popup : menuBarPopups)
-    if (popup.command == command) RunChoice(OpenMenuBarPopup(popup.place));
+    if (popup.command == command) TrackMenuBarPopup(popup.place);
 }
 
 void NamedPopupCommand(int command) {
   for (const NamedPopup& popup : namedPopups)
-    if (popup.command == command) RunChoice(OpenPopupMenu(popup.menu));
+    if (popup.command == command) ShowPopupMenu(popup.menu);
 }
 
 }  // namespace kdx
