@@ -55,7 +55,7 @@ bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool sna
   if (ordered && ((e.EndAY == e.EndBY && e.EndBX < e.EndAX) || (e.EndAX == e.EndBX && e.EndBY < e.EndAY)))
     ExchangeEnds();
   if (snapped) {
-    const double grid = GetRouterSettings().RouteGrid;
+    const double grid = GetSettingsBlocks().Router.RouteGrid;
     Snap(e.EndAX, GetOriginX(), grid);
     Snap(e.EndAY, GetOriginY(), grid);
     Snap(e.EndBX, GetOriginX(), grid);

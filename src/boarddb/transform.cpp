@@ -48,16 +48,6 @@ void TransformSelected(Primitive* primitive, RecordKind kind, void (*change)(Pri
   RecordPlacement(kind, primitive, std::move(before));
 }
 
-// Work that must reach its end puts the abort flag aside.
-class AbortAside {
- public:
-  AbortAside() : before_(OperationAborted) { OperationAborted = false; }
-  ~AbortAside() { OperationAborted = before_; }
-
- private:
-  bool before_;
-};
-
 }  // namespace
 
 void SetTransformOffset(Length dx, Length dy) {
@@ -331,9 +321,8 @@ BoardSnapScope::BoardSnapScope(double grid) {
 
 BoardSnapScope::~BoardSnapScope() {
   if (!snapped_) return;
-  const bool aborted = OperationAborted;
+  const AbortAside whole;
   RestoreBoardPosition(shift_);
-  OperationAborted = aborted;
 }
 
 }  // namespace kdx

@@ -42,17 +42,18 @@ void Clear(Stack stack) {
 
 // The undone groups go on the undo stack, above their inverses: undoing passes through all states that were.
 void FoldRedoIntoUndo() {
-  for (UndoGroup* group = CurrentBoard->RedoGroups; group; group = group->Next) {
-    auto* inverse = new UndoGroup(*group);
-    inverse->Done = !group->Done;
-    Push(&Board::UndoGroups, inverse);
-  }
-  UndoGroup* first = CurrentBoard->RedoGroups;
+  UndoGroup* const first = CurrentBoard->RedoGroups;
   if (!first) return;
-  UndoGroup* last = first;
-  while (last->Next) last = last->Next;
+  std::vector<std::unique_ptr<UndoGroup>> inverses;
+  UndoGroup* last = nullptr;
+  for (UndoGroup* group = first; group; group = group->Next) {
+    inverses.push_back(std::make_unique<UndoGroup>(*group));
+    inverses.back()->Done = !group->Done;
+    last = group;
+  }
+  for (auto& inverse : inverses) Push(&Board::UndoGroups, inverse.release());
   last->Next = CurrentBoard->UndoGroups;
-  if (last->Next) last->Next->Prev = last;
+  last->Next->Prev = last;
   CurrentBoard->UndoGroups = first;
   CurrentBoard->RedoGroups = nullptr;
 }
@@ -77,11 +78,13 @@ void BeginUndoGroup(std::string_view name) {
     auto changes = std::make_shared<UndoChanges>();
     FoldRedoIntoUndo();
     UndoGroup* top = CurrentBoard->UndoGroups;
+    if (top) top->Open = false;
     if (!top || HasChanges(top)) Push(&Board::UndoGroups, top = new UndoGroup);
     top->Description = description;
     top->Changes = std::move(changes);
     top->Done = top->Open = true;
-  } catch (const std::bad_alloc&) {  // the command goes on without a history
+  } catch (const std::bad_alloc&) {  // the command goes on without a step of its own
+    ClearRedoStack();
   }
 }
 

@@ -21,6 +21,7 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -282,8 +283,7 @@ class Replay {
 };
 
 void Replay::Run() {
-  const bool aborted = OperationAborted;
-  OperationAborted = false;
+  const AbortAside whole;
   {
     std::vector<UndoRecord>& records = changes_.Records;
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
@@ -297,7 +297,6 @@ void Replay::Run() {
     FileAll();
   }
   if (area_.X1 <= area_.X2) RedrawArea(area_);
-  OperationAborted = aborted;
 }
 
 void Replay::Apply(UndoRecord& record) {

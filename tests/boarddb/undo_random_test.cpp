@@ -22,6 +22,7 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "support/board_image.h"
+#include "support/boards.h"
 
 using namespace kdx;
 
@@ -32,17 +33,17 @@ class RandomEditor {
  public:
   explicit RandomEditor(int seed) : random_(seed) {}
 
-  // One command; its name.
-  std::string Run() {
+  // One command; its name. The first ones give the others something to work on.
+  std::string Run(bool first) {
     struct Command {
       const char* name;
       void (RandomEditor::*run)();
     };
     static const Command commands[] = {
         {"place copper", &RandomEditor::PlaceCopper},
-        {"place copper", &RandomEditor::PlaceCopper},
-        {"place component", &RandomEditor::PlaceComponent},
-        {"place polygon", &RandomEditor::PlacePolygon},
+        {"place a component", &RandomEditor::PlaceComponent},
+        {"place a polygon", &RandomEditor::PlacePolygon},
+        {"add a net", &RandomEditor::AddNetWithPads},
         {"delete", &RandomEditor::Delete},
         {"move", &RandomEditor::Move},
         {"drag an end", &RandomEditor::DragEnd},
@@ -55,7 +56,6 @@ class RandomEditor {
         {"change texts", &RandomEditor::ChangeText},
         {"change an arc", &RandomEditor::ChangeArc},
         {"turn a pad or text", &RandomEditor::TurnItem},
-        {"add a net", &RandomEditor::AddNetWithPads},
         {"change a net", &RandomEditor::ChangeNet},
         {"delete a net", &RandomEditor::DeleteNet},
         {"exchange pins", &RandomEditor::ExchangePins},
@@ -65,7 +65,7 @@ class RandomEditor {
         {"flags", &RandomEditor::ChangeFlags},
         {"work on the placement grid", &RandomEditor::MoveOnShiftedBoard},
     };
-    const Command& command = commands[Below(std::size(commands))];
+    const Command& command = commands[Below(first ? 4 : std::size(commands))];
     BeginUndoGroup(command.name);
     (this->*command.run)();
     return command.name;
@@ -156,7 +156,7 @@ class RandomEditor {
   }
 
   void PlaceCopper() {
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 6; ++i) {
       const Length x = Somewhere(), y = Somewhere();
       switch (Below(6)) {
         case 0: AddTrackRecorded(SomeTrack(x, y)); break;
@@ -583,7 +583,7 @@ class RandomEditor {
       part->Unlocked = !part->Unlocked;
     }
     if (Track* track = Pick(ForEachTrack))
-      IsTrackInError(track) ? ClearErrorMarkRecorded(RecordKind::Track, track)
+      IsPrimitiveInError(track) ? ClearErrorMarkRecorded(RecordKind::Track, track)
                             : SetErrorMarkRecorded(RecordKind::Track, track);
   }
 
@@ -597,9 +597,7 @@ class RandomEditor {
 
 class UndoRandom : public testing::TestWithParam<int> {
  protected:
-  void SetUp() override { board_ = NewBoard(); }
-  void TearDown() override { FreeBoard(board_); }
-  Board* board_ = nullptr;
+  TestBoard board_;
 };
 
 TEST_P(UndoRandom, PassesThroughTheSameBoards) {
@@ -613,8 +611,8 @@ TEST_P(UndoRandom, PassesThroughTheSameBoards) {
     const std::string difference = CompareBoards(states[at], TakeBoardImage());
     ASSERT_EQ(difference, "") << (undo ? "Undo of " + names[at + 1] : "Redo of " + names[at]);
   };
-  for (int command = 0; command < 60; ++command) {
-    const std::string name = editor.Run();
+  for (int command = 0; command < 80; ++command) {
+    const std::string name = editor.Run(command < 20);
     ASSERT_FALSE(HasFatalFailure());
     // What was undone before lies behind the command now, and before it the way back.
     for (size_t i = states.size() - 1; i-- > at;) {
@@ -628,8 +626,9 @@ TEST_P(UndoRandom, PassesThroughTheSameBoards) {
     at = states.size() - 1;
     for (int back = editor.Chance(8) ? 1 + editor.Below(4) : 0; back > 0 && at > 0; --back)
       ASSERT_NO_FATAL_FAILURE(step(true));
-    if (editor.Chance(3) && at + 1 < states.size()) ASSERT_NO_FATAL_FAILURE(step(false));
-    if (states.size() > 300) break;
+    if (editor.Chance(3) && at + 1 < states.size()) {
+      ASSERT_NO_FATAL_FAILURE(step(false));
+    }
   }
   while (at > 0) ASSERT_NO_FATAL_FAILURE(step(true));
   EXPECT_TRUE(IsUndoStackEmpty());
@@ -637,6 +636,6 @@ TEST_P(UndoRandom, PassesThroughTheSameBoards) {
   while (at > 0) ASSERT_NO_FATAL_FAILURE(step(true));
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, UndoRandom, testing::Range(1, 41));
+INSTANTIATE_TEST_SUITE_P(Seeds, UndoRandom, testing::Range(1, 31));
 
 }  // namespace
