@@ -71,7 +71,9 @@ class BoardWindow {
   WindowPlace GetPlace() const;
   void SetPlace(const WindowPlace& place);
   void Activate();  // to the top, with the focus
-  void Close();     // asks mayClose
+  bool MayClose() const;
+  void Close();    // when mayClose agrees and no command runs
+  void Discard();  // without asking
 
   struct Parts;  // the widgets, known to platform/ alone
   explicit BoardWindow(std::unique_ptr<Parts> parts);
