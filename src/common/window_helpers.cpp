@@ -1,6 +1,7 @@
 // window_helpers.cpp: hands on to the platform.
 #include "common/window_helpers.h"
 
+#include "common/slots.h"
 #include "platform/code_page.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -9,16 +10,23 @@
 
 namespace kdx {
 
+namespace {
+
+void RunChoice(int command) {
+  UpdateStatusLine();  // in place of the menu's help
+  if (command) SendCommand(command);
+}
+
+}  // namespace
+
 int ShowPopupMenu(std::string_view resourceName) {
   const int number = OpenPopupMenu(resourceName);
-  if (number == 0 || IsChoiceList(resourceName)) return number;
-  PostCommand(number);
+  if (IsChoiceList(resourceName)) return number;
+  RunChoice(number);
   return 0;
 }
 
-void TrackMenuBarPopup(int index) {
-  if (const int command = OpenMenuBarPopup(index)) PostCommand(command);
-}
+void TrackMenuBarPopup(int index) { RunChoice(OpenMenuBarPopup(index)); }
 
 void DispatchPendingMessages() { RepaintWindows(); }
 

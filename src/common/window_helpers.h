@@ -9,7 +9,7 @@
 namespace kdx {
 
 // Opens a menu at the pointer. The place of the chosen entry from 1, 0 without one. A menu of commands
-// posts the chosen one and gives 0.
+// runs the chosen one and gives 0.
 int ShowPopupMenu(std::string_view resourceName);
 void TrackMenuBarPopup(int index);  // a submenu of the menu bar, in the same way
 
