@@ -37,6 +37,11 @@ void NumberRecordsForWriting() {
   int polygons = 0, pads = 0;
   ForEachPolygon([&](Polygon* polygon) { polygon->Number = ++polygons; });
   ForEachPad([&](Pad* pad) { pad->Number = ++pads; });
+  ForEachNet([](Net* net) {
+    int connections = 0;
+    for (Connection* connection = net->Connections; connection; connection = NextConnection(connection))
+      connection->Number = IsLinked(connection->NodeA) && IsLinked(connection->NodeB) ? ++connections : 0;
+  });
 }
 
 int LinkNumber(const Record* record) { return IsLinked(record) ? record->Number : 0; }
@@ -44,5 +49,15 @@ int LinkNumber(const Record* record) { return IsLinked(record) ? record->Number 
 int NodeComponentNumber(const NetNode* node) { return IsProxyPad(node->Pad) ? 0 : LinkNumber(node->Component); }
 
 int NodePadNumber(const NetNode* node) { return LinkNumber(node->Pad); }
+
+int CopperConnectionNumber(const RoutedPrimitive* copper) {
+  const Connection* connection = copper->Connection;
+  return connection && copper->Net && connection->Place == &copper->Net->Connections ? connection->Number : 0;
+}
+
+int ProxyNodeNumber(const Pad* pad) {
+  const NetNode* node = GetProxyPadNode(pad);
+  return node && pad->Net && node->Place == &pad->Net->Nodes ? node->Number : 0;
+}
 
 }  // namespace kdx

@@ -18,7 +18,8 @@ struct RecordCounts {
 RecordCounts CountBoardRecords();
 
 // Numbers everything that a file refers to, from 1 in list order: components, nets and polygons, the nodes and
-// connections of each net, the pads of each component and, among themselves, those of the board.
+// connections of each net, the pads of each component and, among themselves, those of the board. Connections without
+// both nodes are not written and get 0.
 void NumberRecordsForWriting();
 
 // The number of a net, connection, node, polygon, component or pad; 0 for none and for one that is off the board.
@@ -27,5 +28,9 @@ int LinkNumber(const Record* record);
 // What a file says of a node: its component and its pad there. A pad of the board and a proxy pad have component 0.
 int NodeComponentNumber(const NetNode* node);
 int NodePadNumber(const NetNode* node);
+
+// These count within the net of the copper or pad; 0 when the connection or node belongs to another one.
+int CopperConnectionNumber(const RoutedPrimitive* copper);
+int ProxyNodeNumber(const Pad* pad);  // the node that a proxy pad stands for
 
 }  // namespace kdx

@@ -1,0 +1,426 @@
+// board_window.cpp: a board window: its picture, its scroll bars, and the parts that wait to be painted.
+#include <QApplication>
+#include <QCloseEvent>
+#include <QGridLayout>
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPointer>
+#include <QScrollBar>
+#include <QStyle>
+#include <QTimer>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/event_loop.h"
+#include "platform/widgets.h"
+
+namespace kdx {
+
+namespace {
+
+std::vector<BoardWindow*> windows;
+QPointF pointer;                             // on the screen, as the program keeps it
+const BoardWindow* pointedWindow = nullptr;  // the one that it was last seen by, at this pixel
+Pixel pointedPixel;
+int cursorKind = 0;
+
+QCursor CrossCursor(bool diagonal) {
+  QPixmap picture(33, 33);
+  picture.fill(Qt::transparent);
+  QPainter painter(&picture);
+  for (const auto& [colour, width] : {std::pair{QColor(0, 0, 0, 160), 3}, std::pair{QColor(Qt::white), 1}}) {
+    painter.setPen(QPen(colour, width));
+    for (const int side : {-1, 1})
+      for (const int other : {-1, 1}) {
+        const QPointF from = diagonal ? QPointF(3 * side, 3 * other) : side < 0 ? QPointF(4 * other, 0) : QPointF(0, 4 * other);
+        const QPointF to = diagonal ? QPointF(11 * side, 11 * other) : from * 3.75;
+        painter.drawLine(from + QPointF(16, 16), to + QPointF(16, 16));
+      }
+  }
+  painter.end();
+  return QCursor(picture, 16, 16);
+}
+
+const QCursor& CursorOfKind(int kind) {
+  static const QCursor arrow(Qt::ArrowCursor), upright = CrossCursor(false), diagonal = CrossCursor(true),
+                       hourglass(Qt::WaitCursor);
+  return kind == 1 || kind == 2 ? upright : kind == 3 ? diagonal : kind == 4 ? hourglass : arrow;
+}
+
+InputEvent::Button ButtonOf(Qt::MouseButtons buttons) {
+  if (buttons & Qt::LeftButton) return InputEvent::Left;
+  if (buttons & Qt::RightButton) return InputEvent::Right;
+  return buttons & Qt::MiddleButton ? InputEvent::Middle : InputEvent::NoButton;
+}
+
+class View;
+class SubWindow;
+
+}  // namespace
+
+struct BoardWindow::Parts {
+  SubWindow* frame = nullptr;
+  View* view = nullptr;
+  QScrollBar* bars[2] = {};  // vertical, horizontal
+  int barPlaces[2] = {};
+  Canvas canvas;
+  BoardWindowEvents events;
+  std::vector<PixelBox> invalid;  // none overlaps another
+  QTimer whenIdle;
+  bool painting = false;
+  bool open = false;  // its events are delivered
+};
+
+namespace {
+
+class View : public QWidget {
+ public:
+  View(QWidget* parent, BoardWindow* window) : QWidget(parent), window(window) {
+    setFocusPolicy(Qt::StrongFocus);
+    setMouseTracking(true);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setAttribute(Qt::WA_InputMethodEnabled, false);
+    setCursor(CursorOfKind(cursorKind));
+    setMinimumSize(64, 48);
+    setObjectName("board");
+  }
+
+  Pixel OnCanvas(const QPointF& local) const {
+    return {int(std::floor(local.x() * devicePixelRatioF())), int(std::floor(local.y() * devicePixelRatioF()))};
+  }
+
+  void ShowTouched() {
+    const PixelBox box = window->GetCanvas().TakeTouched();
+    const double ratio = devicePixelRatioF();
+    update(QRectF(box.left / ratio, box.top / ratio, box.Width() / ratio, box.Height() / ratio).toAlignedRect());
+  }
+
+  BoardWindow* const window;
+
+ protected:
+  void paintEvent(QPaintEvent* event) override {
+    const Canvas& canvas = window->GetCanvas();
+    QImage image(reinterpret_cast<const uchar*>(canvas.Data()), canvas.Width(), canvas.Height(), QImage::Format_RGB32);
+    image.setDevicePixelRatio(devicePixelRatioF());
+    QPainter painter(this);
+    painter.setClipRegion(event->region());
+    painter.drawImage(0, 0, image);
+    auto& parts = window->GetParts();
+    if (!parts.invalid.empty() && !parts.painting) parts.whenIdle.start();
+  }
+
+  void resizeEvent(QResizeEvent*) override {
+    auto& parts = window->GetParts();
+    const double ratio = devicePixelRatioF();
+    parts.canvas.SetSize(int(std::lround(width() * ratio)), int(std::lround(height() * ratio)));
+    window->Invalidate();
+    if (parts.open && parts.events.resized) parts.events.resized();
+  }
+
+  void focusInEvent(QFocusEvent*) override { Tell(&BoardWindowEvents::focused); }
+  void focusOutEvent(QFocusEvent*) override { Tell(&BoardWindowEvents::unfocused); }
+  void mousePressEvent(QMouseEvent* event) override { Take(*event, InputEvent::Press, ButtonOf(event->button())); }
+  void mouseReleaseEvent(QMouseEvent* event) override { Take(*event, InputEvent::Release, ButtonOf(event->button())); }
+  void mouseDoubleClickEvent(QMouseEvent* event) override {
+    Take(*event, InputEvent::DoubleClick, ButtonOf(event->button()));
+  }
+  void mouseMoveEvent(QMouseEvent* event) override {
+    // The desktop also reports the moves that the program made itself.
+    if (OnCanvas(event->position()) != PointerIn(*window)) Take(*event, InputEvent::Move, ButtonOf(event->buttons()));
+  }
+  void wheelEvent(QWheelEvent* event) override {
+    auto& parts = window->GetParts();
+    QCoreApplication::sendEvent(parts.bars[std::abs(event->angleDelta().x()) > std::abs(event->angleDelta().y())], event);
+  }
+
+ private:
+  void Tell(std::function<void()> BoardWindowEvents::* slot) {
+    auto& parts = window->GetParts();
+    if (parts.open && parts.events.*slot) (parts.events.*slot)();
+  }
+
+  void Take(const QMouseEvent& event, InputEvent::Kind kind, InputEvent::Button button) {
+    KeepPointer(event.globalPosition());
+    pointedWindow = window;
+    pointedPixel = OnCanvas(event.position());
+    InputEvent input;
+    input.kind = kind;
+    input.button = button;
+    input.shift = event.modifiers() & Qt::ShiftModifier;
+    input.control = event.modifiers() & Qt::ControlModifier;
+    input.alt = event.modifiers() & Qt::AltModifier;
+    input.window = window;
+    input.at = pointedPixel;
+    ReceiveInput(input);
+  }
+};
+
+class SubWindow : public QMdiSubWindow {
+ public:
+  BoardWindow* window = nullptr;
+
+ protected:
+  void closeEvent(QCloseEvent* event) override {
+    if (!window) return event->accept();
+    auto& events = window->GetParts().events;
+    event->setAccepted(!IsInputHeld() && !window->IsPainting() && (!events.mayClose || events.mayClose()));
+    if (event->isAccepted()) Leave();
+  }
+
+ public:
+  void Leave() {
+    BoardWindow* const leaving = window;
+    auto& parts = leaving->GetParts();
+    ReleaseMouse();
+    ForgetInputOf(*leaving);
+    if (pointedWindow == leaving) pointedWindow = nullptr;
+    std::erase(windows, leaving);
+    parts.open = false;
+    parts.whenIdle.stop();
+    parts.canvas.whenTouched = nullptr;
+    if (parts.events.closed) parts.events.closed();
+    setAttribute(Qt::WA_DeleteOnClose);
+    // The caller may still stand in one of the window's own operations.
+    connect(this, &QObject::destroyed, qApp, [leaving] { delete leaving; });
+  }
+};
+
+void TakeScroll(BoardWindow& window, bool horizontal, int action) {
+  auto& parts = window.GetParts();
+  QScrollBar* const bar = parts.bars[horizontal];
+  const int position = bar->sliderPosition();
+  bar->setSliderPosition(parts.barPlaces[horizontal]);  // the view decides where the bar stands
+  if (!parts.events.scrolled || IsInputHeld()) return;
+  switch (action) {
+    case QAbstractSlider::SliderSingleStepSub: return parts.events.scrolled(horizontal, ScrollAction::LineBack, 0);
+    case QAbstractSlider::SliderSingleStepAdd: return parts.events.scrolled(horizontal, ScrollAction::LineForward, 0);
+    case QAbstractSlider::SliderPageStepSub: return parts.events.scrolled(horizontal, ScrollAction::PageBack, 0);
+    case QAbstractSlider::SliderPageStepAdd: return parts.events.scrolled(horizontal, ScrollAction::PageForward, 0);
+    case QAbstractSlider::SliderMove: return parts.events.scrolled(horizontal, ScrollAction::Position, position);
+    default: return;
+  }
+}
+
+// The whole area for the first window; the next ones step down from the one on top.
+QRect PlaceForNew(const WindowPlace& place) {
+  if (place.width > 0 && place.height > 0) return {place.x, place.y, place.width, place.height};
+  const PixelBox area = GetFrameArea();
+  const QMdiSubWindow* const top = BoardArea()->currentSubWindow();
+  if (!top || top->isMinimized() || top->isMaximized()) return {3, 3, area.Width() - 6, area.Height() - 6};
+  const auto [border, caption, leastWidth, leastHeight] = GetFrameMetrics();
+  QRect next = top->geometry().translated(border, caption + border);
+  next.moveTo(std::max(next.x(), 3), std::max(next.y(), 3));
+  next.setRight(std::min(next.right(), area.right - 4));
+  next.setBottom(std::min(next.bottom(), area.bottom - 4));
+  return next.united({next.topLeft(), QSize(leastWidth, leastHeight)});
+}
+
+}  // namespace
+
+BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts(std::move(parts)) {}
+BoardWindow::~BoardWindow() = default;
+
+BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events) {
+  const QRect where = PlaceForNew(place);
+  auto* const window = new BoardWindow(std::make_unique<Parts>());
+  Parts& parts = *window->parts;
+  parts.events = std::move(events);
+
+  parts.frame = new SubWindow;
+  parts.frame->window = window;
+  auto* const content = new QWidget;
+  parts.view = new View(content, window);
+  auto* const grid = new QGridLayout(content);
+  grid->setContentsMargins(0, 0, 0, 0);
+  grid->setSpacing(0);
+  grid->addWidget(parts.view, 0, 0);
+  for (const bool horizontal : {false, true}) {
+    QScrollBar*& bar = parts.bars[horizontal];
+    bar = new QScrollBar(horizontal ? Qt::Horizontal : Qt::Vertical, content);
+    bar->setFocusPolicy(Qt::NoFocus);
+    bar->setRange(0, scrollEnd);
+    grid->addWidget(bar, horizontal, !horizontal);
+    QObject::connect(bar, &QAbstractSlider::actionTriggered, parts.view,
+                     [window, horizontal](int action) { TakeScroll(*window, horizontal, action); });
+  }
+  content->setFocusProxy(parts.view);
+  parts.frame->setWidget(content);
+  parts.frame->setWindowTitle(ToToolkit(title));
+
+  parts.whenIdle.setSingleShot(true);
+  QObject::connect(&parts.whenIdle, &QTimer::timeout, parts.view, [window] { window->PaintNow(); });
+  parts.canvas.whenTouched = [view = parts.view] {
+    QMetaObject::invokeMethod(view, [view] { view->ShowTouched(); }, Qt::QueuedConnection);
+  };
+
+  BoardArea()->addSubWindow(parts.frame);
+  parts.frame->setGeometry(where);
+  windows.push_back(window);
+  if (place.state == WindowPlace::Minimised) parts.frame->showMinimized();
+  else if (place.state == WindowPlace::Maximised) parts.frame->showMaximized();
+  else parts.frame->show();
+  content->layout()->activate();
+  parts.open = true;
+  return window;
+}
+
+const std::vector<BoardWindow*>& BoardWindow::All() { return windows; }
+
+BoardWindow* BoardWindow::Active() {
+  auto* const top = BoardArea() ? dynamic_cast<SubWindow*>(BoardArea()->currentSubWindow()) : nullptr;
+  return top && std::count(windows.begin(), windows.end(), top->window) ? top->window : nullptr;
+}
+
+Canvas& BoardWindow::GetCanvas() { return parts->canvas; }
+
+void BoardWindow::Invalidate(const PixelBox& part) {
+  PixelBox added = Common(part, parts->canvas.Area());
+  if (added.IsEmpty()) return;
+  auto& invalid = parts->invalid;
+  const auto overlaps = [&](const PixelBox& box) { return !Common(box, added).IsEmpty(); };
+  constexpr std::size_t most = 8;
+  for (auto found = invalid.end(); !invalid.empty();) {
+    found = std::find_if(invalid.begin(), invalid.end(), overlaps);
+    if (found == invalid.end()) {
+      if (invalid.size() < most) break;
+      found = invalid.begin();
+    }
+    added = Surround(added, *found);
+    invalid.erase(found);
+  }
+  invalid.push_back(added);
+  if (!parts->painting) parts->whenIdle.start();
+}
+
+void BoardWindow::Invalidate() { Invalidate(parts->canvas.Area()); }
+bool BoardWindow::IsPainting() const { return parts->painting; }
+
+void BoardWindow::PaintNow() {
+  if (parts->painting || !parts->open || !parts->events.paint) return;
+  // A window that nobody sees is painted when it is seen.
+  if (parts->frame->isMinimized() || parts->view->visibleRegion().isEmpty()) return;
+  parts->whenIdle.stop();
+  std::vector<PixelBox> now;
+  now.swap(parts->invalid);
+  parts->painting = true;
+  bool whole = true;
+  for (const PixelBox& box : now) {
+    parts->canvas.SetClip(box);
+    whole = whole && parts->events.paint(box);
+    if (!whole) parts->invalid.push_back(box);
+  }
+  parts->canvas.ClearClip();
+  parts->painting = false;
+  if (!parts->invalid.empty()) parts->whenIdle.start();
+}
+
+void BoardWindow::Scroll(int right, int down) {
+  Canvas& canvas = parts->canvas;
+  canvas.Scroll(right, down);
+  std::vector<PixelBox> moved;
+  moved.swap(parts->invalid);
+  for (const PixelBox& box : moved)
+    Invalidate({box.left + right, box.top + down, box.right + right, box.bottom + down});
+  const int width = canvas.Width(), height = canvas.Height();
+  Invalidate(right > 0 ? PixelBox{0, 0, right, height} : PixelBox{width + right, 0, width, height});
+  Invalidate(down > 0 ? PixelBox{0, 0, width, down} : PixelBox{0, height + down, width, height});
+}
+
+void BoardWindow::SetScrollBar(bool horizontal, int centre, int length) {
+  QScrollBar* const bar = parts->bars[horizontal];
+  const QSignalBlocker quiet(bar);
+  length = std::clamp(length, scrollEnd / 50, scrollEnd);
+  bar->setPageStep(length);
+  bar->setSingleStep(std::max(1, length / 10));
+  bar->setRange(length / 2, scrollEnd - length / 2);
+  bar->setValue(centre);
+  parts->barPlaces[horizontal] = bar->value();
+}
+
+void BoardWindow::ShowScrollBars(bool show) {
+  for (QScrollBar* bar : parts->bars) bar->setVisible(show);
+}
+
+void BoardWindow::SetTitle(std::string_view title) { parts->frame->setWindowTitle(ToToolkit(title)); }
+std::string BoardWindow::GetTitle() const { return FromToolkit(parts->frame->windowTitle()); }
+
+WindowPlace BoardWindow::GetPlace() const {
+  const SubWindow& frame = *parts->frame;
+  const QRect place = frame.isMinimized() || frame.isMaximized() ? frame.normalGeometry() : frame.geometry();
+  return {place.x(), place.y(), place.width(), place.height(),
+          frame.isMinimized() ? WindowPlace::Minimised : frame.isMaximized() ? WindowPlace::Maximised : WindowPlace::Normal};
+}
+
+void BoardWindow::SetPlace(const WindowPlace& place) {
+  if (place.state == WindowPlace::Normal && (parts->frame->isMinimized() || parts->frame->isMaximized()))
+    parts->frame->showNormal();
+  if (place.width > 0 && place.height > 0) parts->frame->setGeometry(place.x, place.y, place.width, place.height);
+  if (place.state == WindowPlace::Minimised) parts->frame->showMinimized();
+  if (place.state == WindowPlace::Maximised) parts->frame->showMaximized();
+}
+
+void BoardWindow::Activate() {
+  if (parts->frame->isMinimized()) parts->frame->showNormal();
+  BoardArea()->setActiveSubWindow(parts->frame);
+  parts->view->setFocus();
+}
+
+void BoardWindow::Close() { parts->frame->close(); }
+
+void DiscardBoardWindows() {
+  while (!windows.empty()) {
+    SubWindow* const frame = windows.back()->GetParts().frame;
+    frame->Leave();
+    delete frame;
+  }
+}
+
+// ---- The pointer
+
+void KeepPointer(const QPointF& onScreen) {
+  pointer = onScreen;
+  pointedWindow = nullptr;
+}
+
+Pixel PointerIn(const BoardWindow& window) {
+  if (pointedWindow == &window) return pointedPixel;
+  const View& view = *window.GetParts().view;
+  return view.OnCanvas(view.mapFromGlobal(pointer));
+}
+
+void MovePointer(const BoardWindow& window, Pixel to) {
+  const View& view = *window.GetParts().view;
+  const double ratio = view.devicePixelRatioF();
+  KeepPointer(view.mapToGlobal(QPointF((to.x + 0.5) / ratio, (to.y + 0.5) / ratio)));
+  pointedWindow = &window;
+  pointedPixel = to;
+  QCursor::setPos(QPoint(int(std::floor(pointer.x())), int(std::floor(pointer.y()))));
+}
+
+void GrabMouse(BoardWindow& window) {
+  View* const view = window.GetParts().view;
+  if (QWidget::mouseGrabber() != view) view->grabMouse();
+}
+
+void ReleaseMouse() {
+  if (QWidget* const grabber = QWidget::mouseGrabber(); IsBoardView(grabber)) grabber->releaseMouse();
+}
+
+void ShowCursorKind(int kind) {
+  if (kind == cursorKind) return;
+  cursorKind = kind;
+  for (BoardWindow* window : windows) window->GetParts().view->setCursor(CursorOfKind(kind));
+}
+
+bool IsBoardView(const QWidget* widget) { return dynamic_cast<const View*>(widget) != nullptr; }
+BoardWindow& WindowOfView(const QWidget* view) { return *static_cast<const View*>(view)->window; }
+
+void DeliverMouse(const InputEvent& event) {
+  auto& parts = event.window->GetParts();
+  if (parts.open && parts.events.mouse) parts.events.mouse(event);
+}
+
+}  // namespace kdx

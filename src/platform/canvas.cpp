@@ -1,0 +1,398 @@
+// canvas.cpp: figures on the canvas, each made of rows of pixels.
+#include "platform/canvas.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+#include <utility>
+
+namespace kdx {
+
+namespace {
+
+constexpr std::uint32_t opaque = 0xff000000;
+
+std::uint32_t Swap(std::uint32_t value) {
+  return (value & 0xff) << 16 | (value & 0xff00) | (value >> 16 & 0xff);
+}
+
+// The whole numbers next to a value, held to the range of pixels.
+int Hold(double value) { return int(std::clamp(value, -1e9, 1e9)); }
+int Above(double value) {
+  const int whole = Hold(value);
+  return whole + (whole < value);
+}
+int Below(double value) {
+  const int whole = Hold(value);
+  return whole - (whole > value);
+}
+
+// Half the length of the chord that a circle cuts from the row at `distance`; negative when it misses the row.
+double HalfChord(double radius, double distance) {
+  const double square = radius * radius - distance * distance;
+  return square < 0 ? -1 : std::sqrt(square);
+}
+
+// The x that fulfil slope * x + constant >= 0.
+struct Interval {
+  double first = -1e9;
+  double last = 1e9;
+  bool IsEmpty() const { return first > last; }
+};
+
+Interval HalfPlane(double slope, double constant) {
+  if (std::abs(slope) < 1e-12) return constant >= 0 ? Interval{} : Interval{1, 0};
+  return slope > 0 ? Interval{-constant / slope, 1e9} : Interval{-1e9, -constant / slope};
+}
+
+Interval Common(const Interval& a, const Interval& b) {
+  return {std::max(a.first, b.first), std::min(a.last, b.last)};
+}
+
+}  // namespace
+
+PixelBox Common(const PixelBox& a, const PixelBox& b) {
+  const PixelBox both{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+                      std::min(a.bottom, b.bottom)};
+  return both.IsEmpty() ? PixelBox{} : both;
+}
+
+PixelBox Surround(const PixelBox& a, const PixelBox& b) {
+  if (a.IsEmpty()) return b;
+  if (b.IsEmpty()) return a;
+  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+Canvas::Canvas(int width, int height) { SetSize(width, height); }
+
+void Canvas::SetSize(int newWidth, int newHeight) {
+  newWidth = std::max(newWidth, 0);
+  newHeight = std::max(newHeight, 0);
+  if (newWidth != width || newHeight != height) {
+    std::vector<std::uint32_t> old(std::size_t(newWidth) * newHeight, opaque);
+    old.swap(pixels);
+    for (int y = 0; y < std::min(height, newHeight); ++y)
+      std::copy_n(&old[std::size_t(y) * width], std::min(width, newWidth), pixels.begin() + std::size_t(y) * newWidth);
+    width = newWidth;
+    height = newHeight;
+  }
+  ClearClip();
+  Touch(0, 0, width, height);
+}
+
+void Canvas::SetColour(Colour value) { ink = opaque | Swap(value); }
+Colour Canvas::GetColour() const { return Swap(ink); }
+
+Colour Canvas::GetPixel(int x, int y) const {
+  if (x < 0 || y < 0 || x >= width || y >= height) return 0;
+  return Swap(pixels[std::size_t(y) * width + x]);
+}
+
+PixelBox Canvas::TakeTouched() { return std::exchange(touched, {}); }
+
+void Canvas::Touch(int left, int top, int right, int bottom) {
+  const bool first = touched.IsEmpty();
+  touched = Surround(touched, kdx::Common({left, top, right, bottom}, clip));
+  if (first && !touched.IsEmpty() && whenTouched) whenTouched();
+}
+
+// Every pixel of every figure is written here, within the clip box.
+void Canvas::FillRow(int y, int first, int last) {
+  first = std::max(first, clip.left);
+  last = std::min(last, clip.right - 1);
+  if (last < first) return;
+  std::uint32_t* const begin = &pixels[std::size_t(y) * width + first];
+  std::uint32_t* const end = begin + (last - first + 1);
+  if (mode == PixelMode::Copy) {
+    std::fill(begin, end, ink);
+  } else if (mode == PixelMode::Merge) {
+    for (std::uint32_t* pixel = begin; pixel != end; ++pixel) *pixel |= ink;
+  } else {
+    const std::uint32_t flip = ink & ~opaque;
+    for (std::uint32_t* pixel = begin; pixel != end; ++pixel) *pixel ^= flip;
+  }
+}
+
+template <class Row>
+void Canvas::FillRows(int first, int last, Row row) {
+  first = std::max(first, clip.top);
+  last = std::min(last, clip.bottom - 1);
+  int left = clip.right;
+  int right = clip.left;
+  for (int y = first; y <= last; ++y) {
+    const Range range = row(y);
+    if (range.last < range.first) continue;
+    left = std::min(left, range.first);
+    right = std::max(right, range.last);
+    FillRow(y, range.first, range.last);
+  }
+  if (left <= right) Touch(left, first, right + 1, last + 1);
+}
+
+// The pixels of a filled figure that have a neighbour outside it.
+template <class Row>
+void Canvas::OutlineRows(int first, int last, Row row) {
+  constexpr Range none{1, 0};
+  for (int y = std::max(first, clip.top); y <= std::min(last, clip.bottom - 1); ++y) {
+    const Range range = row(y);
+    if (range.last < range.first) continue;
+    const Range above = y > first ? row(y - 1) : none;
+    const Range below = y < last ? row(y + 1) : none;
+    const int inner = std::max({range.first + 1, above.first, below.first});
+    const int outer = std::min({range.last - 1, above.last, below.last});
+    if (inner > outer) {
+      FillRow(y, range.first, range.last);
+    } else {
+      FillRow(y, range.first, inner - 1);
+      FillRow(y, outer + 1, range.last);
+    }
+    Touch(range.first, y, range.last + 1, y + 1);
+  }
+}
+
+void Canvas::Spot(int x, int y) { HorizontalSpan(x, x, y); }
+
+void Canvas::HorizontalSpan(int x1, int x2, int y) {
+  if (x1 > x2) std::swap(x1, x2);
+  FillRows(y, y, [&](int) { return Range{x1, x2}; });
+}
+
+void Canvas::VerticalSpan(int x, int y1, int y2) {
+  if (y1 > y2) std::swap(y1, y2);
+  FillRows(y1, y2, [&](int) { return Range{x, x}; });
+}
+
+void Canvas::Line(int x1, int y1, int x2, int y2) {
+  if (penWidth > 2) return WideLine(x1, y1, x2, y2);
+  if (penWidth == 2) {
+    const bool flat = std::abs(double(x2) - x1) >= std::abs(double(y2) - y1);
+    penWidth = 1;
+    Line(x1, y1, x2, y2);
+    Line(x1 - !flat, y1 - flat, x2 - !flat, y2 - flat);
+    penWidth = 2;
+    return;
+  }
+  if (y1 == y2) return HorizontalSpan(x1, x2, y1);
+  if (x1 == x2) return VerticalSpan(x1, y1, y2);
+  if (y1 > y2) {
+    std::swap(x1, x2);
+    std::swap(y1, y2);
+  }
+  // Each step along the longer side has its place on the shorter one, whatever the clip box leaves of the line.
+  const std::int64_t across = std::int64_t(x2) - x1;
+  const std::int64_t down = std::int64_t(y2) - y1;
+  const std::int64_t wide = std::abs(across);
+  const int direction = across < 0 ? -1 : 1;
+  if (wide <= down) {
+    FillRows(y1, y2, [&](int y) {
+      const int x = x1 + direction * int((2 * wide * (y - y1) + down) / (2 * down));
+      return Range{x, x};
+    });
+  } else {
+    // Row y holds the steps whose place, rounded, is y.
+    const auto firstStep = [&](std::int64_t row) {
+      return row <= 0 ? 0 : ((2 * row - 1) * wide + 2 * down - 1) / (2 * down);
+    };
+    FillRows(y1, y2, [&](int y) {
+      const int first = int(firstStep(y - y1));
+      const int last = y == y2 ? int(wide) : int(firstStep(y - y1 + 1)) - 1;
+      return direction > 0 ? Range{x1 + first, x1 + last} : Range{x1 - last, x1 - first};
+    });
+  }
+}
+
+// The line with a disc on both ends, as one figure.
+void Canvas::WideLine(int x1, int y1, int x2, int y2) {
+  if (y1 > y2) {
+    std::swap(x1, x2);
+    std::swap(y1, y2);
+  }
+  const double half = penWidth / 2.0;
+  const double shift = penWidth % 2 ? 0 : 0.5;  // an even pen lies between two pixels
+  const double startX = x1 - shift, startY = y1 - shift, endX = x2 - shift, endY = y2 - shift;
+  const double length = std::hypot(endX - startX, endY - startY);
+  const double alongX = length > 0 ? (endX - startX) / length : 1;
+  const double alongY = length > 0 ? (endY - startY) / length : 0;
+  const double reach = half + 1;
+  FillRows(Below(startY - reach), Above(endY + reach), [&](int y) {
+    const double down = y - startY;
+    // Within half the width of the centre line; near the ends also not beyond them, but for the discs.
+    Interval body = Common(HalfPlane(-alongY, alongX * down + half), HalfPlane(alongY, half - alongX * down));
+    if (y >= startY + reach && y <= endY - reach) return Range{Above(startX + body.first), Below(startX + body.last)};
+    body = Common(body, Common(HalfPlane(alongX, alongY * down), HalfPlane(-alongX, length - alongY * down)));
+    Range range{1, 0};
+    if (!body.IsEmpty()) range = {Above(startX + body.first), Below(startX + body.last)};
+    for (const auto& [centreX, centreY] : {std::pair{startX, startY}, std::pair{endX, endY}}) {
+      const double chord = HalfChord(half - 0.1, y - centreY);  // a pen of 3 pixels draws a plus, not a square
+      const Range disc{Above(centreX - chord), Below(centreX + chord)};
+      if (chord < 0 || disc.last < disc.first) continue;
+      range = range.last < range.first ? disc : Range{std::min(range.first, disc.first), std::max(range.last, disc.last)};
+    }
+    return range;
+  });
+}
+
+void Canvas::Arc(int centreX, int centreY, double radius, double startAngle, double endAngle) {
+  double sweep = endAngle - startAngle;
+  const bool full = std::abs(sweep) >= 360;
+  if (sweep < 0) sweep += 360;
+  const double outer = radius + penWidth / 2.0 - (penWidth % 2 ? 0 : 0.01);
+  const double inner = std::max(radius - penWidth / 2.0, 0.0);
+  const auto direction = [](double degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    return std::pair{std::cos(angle), std::sin(angle)};
+  };
+  const auto [startX, startY] = direction(startAngle);
+  const auto [endX, endY] = direction(startAngle + sweep);
+  const auto [middleX, middleY] = direction(startAngle + sweep / 2);
+  constexpr double slack = 0.5;  // the pixels that the end points lie in belong to the arc
+
+  const int top = std::max(Below(centreY - outer), clip.top);
+  const int bottom = std::min(Above(centreY + outer), clip.bottom - 1);
+  for (int y = top; y <= bottom; ++y) {
+    const double up = centreY - y;
+    const double outerChord = HalfChord(outer, up);
+    if (outerChord < 0) continue;
+    const int last = Below(outerChord);
+    const double innerChord = HalfChord(inner, up);
+    const int gap = innerChord < 0 ? 0 : Above(innerChord);  // the row's inner pixels that the ring leaves out
+    std::array<Range, 2> ring{Range{-last, gap > 0 ? -gap : last}, Range{gap, gap > 0 ? last : gap - 1}};
+    std::array<Range, 2> sector{Range{-last, last}, Range{1, 0}};
+    if (!full) {
+      Interval afterStart = HalfPlane(-startY, startX * up + slack);
+      Interval beforeEnd = HalfPlane(endY, slack - endX * up);
+      const auto whole = [](const Interval& part) {
+        return part.IsEmpty() ? Range{1, 0} : Range{Above(part.first), Below(part.last)};
+      };
+      if (sweep <= 180) {
+        sector[0] = whole(Common(Common(afterStart, beforeEnd), HalfPlane(middleX, middleY * up + slack)));
+      } else {
+        const Range a = whole(afterStart), b = whole(beforeEnd);
+        const bool apart = a.last < b.first || b.last < a.first;
+        if (a.last < a.first || b.last < b.first || apart) sector = {a, b};
+        else sector = {Range{std::min(a.first, b.first), std::max(a.last, b.last)}, Range{1, 0}};
+      }
+    }
+    for (const Range& part : ring)
+      for (const Range& cut : sector) {
+        if (part.last < part.first || cut.last < cut.first) continue;
+        FillRow(y, centreX + std::max(part.first, cut.first), centreX + std::min(part.last, cut.last));
+      }
+  }
+  if (top <= bottom) Touch(Below(centreX - outer), top, Above(centreX + outer) + 1, bottom + 1);
+}
+
+void Canvas::Box(int x1, int y1, int x2, int y2) {
+  if (x1 > x2) std::swap(x1, x2);
+  if (y1 > y2) std::swap(y1, y2);
+  FillRows(y1, y2, [&](int) { return Range{x1, x2}; });
+}
+
+void Canvas::Ellipse(int x1, int y1, int x2, int y2) {
+  if (x1 > x2) std::swap(x1, x2);
+  if (y1 > y2) std::swap(y1, y2);
+  const double centreX = (double(x1) + x2) / 2, centreY = (double(y1) + y2) / 2;
+  const double halfWidth = (double(x2) - x1 + 1) / 2, halfHeight = (double(y2) - y1 + 1) / 2;
+  FillRows(y1, y2, [&](int y) {
+    const double chord = HalfChord(1, (y - centreY) / halfHeight) * halfWidth;
+    return Range{Above(centreX - chord), Below(centreX + chord)};
+  });
+}
+
+void Canvas::HalfEllipse(int x1, int y1, int x2, int y2, bool leftHalf) {
+  const int middle = int((std::int64_t(x1) + x2) / 2);
+  const PixelBox before = clip;
+  SetClip(kdx::Common(before, leftHalf ? PixelBox{before.left, before.top, middle + 1, before.bottom}
+                                       : PixelBox{middle, before.top, before.right, before.bottom}));
+  Ellipse(x1, y1, x2, y2);
+  clip = before;
+}
+
+namespace {
+
+// How far the rounded corners push in the row `y` of a box from y1 to y2.
+int CornerInset(int y, int y1, int y2, double radius) {
+  const double depth = std::min(double(y) - y1, double(y2) - y) + 0.5;
+  return depth >= radius ? 0 : int(std::lround(radius - HalfChord(radius, radius - depth)));
+}
+
+double CornerRadius(int x1, int y1, int x2, int y2, int corner) {
+  return std::min({double(corner), double(x2) - x1 + 1, double(y2) - y1 + 1}) / 2;
+}
+
+}  // namespace
+
+void Canvas::RoundBox(int x1, int y1, int x2, int y2, int corner) {
+  if (x1 > x2) std::swap(x1, x2);
+  if (y1 > y2) std::swap(y1, y2);
+  const double radius = CornerRadius(x1, y1, x2, y2, corner);
+  FillRows(y1, y2, [&](int y) {
+    const int inset = CornerInset(y, y1, y2, radius);
+    return Range{x1 + inset, x2 - inset};
+  });
+}
+
+void Canvas::RoundBoxOutline(int x1, int y1, int x2, int y2, int corner) {
+  if (x1 > x2) std::swap(x1, x2);
+  if (y1 > y2) std::swap(y1, y2);
+  const double radius = CornerRadius(x1, y1, x2, y2, corner);
+  OutlineRows(y1, y2, [&](int y) {
+    const int inset = CornerInset(y, y1, y2, radius);
+    return Range{x1 + inset, x2 - inset};
+  });
+}
+
+void Canvas::BoxOutline(int x1, int y1, int x2, int y2) { RoundBoxOutline(x1, y1, x2, y2, 0); }
+
+void Canvas::ConvexPolygon(std::span<const Pixel> corners) {
+  if (corners.empty()) return;
+  const auto [top, bottom] =
+      std::minmax_element(corners.begin(), corners.end(), [](const Pixel& a, const Pixel& b) { return a.y < b.y; });
+  FillRows(top->y, bottom->y, [&](int y) {
+    double first = 1e9, last = -1e9;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const Pixel& a = corners[i];
+      const Pixel& b = corners[i + 1 == corners.size() ? 0 : i + 1];
+      if (y < std::min(a.y, b.y) || y > std::max(a.y, b.y)) continue;
+      const double from = a.y == b.y ? a.x : a.x + (double(b.x) - a.x) * (double(y) - a.y) / (double(b.y) - a.y);
+      const double to = a.y == b.y ? b.x : from;
+      first = std::min({first, from, to});
+      last = std::max({last, from, to});
+    }
+    return Range{int(std::lround(first)), int(std::lround(last))};
+  });
+}
+
+void Canvas::DottedFrame(int x1, int y1, int x2, int y2) {
+  if (x1 > x2) std::swap(x1, x2);
+  if (y1 > y2) std::swap(y1, y2);
+  const auto invert = [&](int x, int y) {
+    if ((x + y) % 2 == 0 && x >= clip.left && x < clip.right && y >= clip.top && y < clip.bottom)
+      pixels[std::size_t(y) * width + x] ^= ~opaque;
+  };
+  for (int x = std::max(x1, clip.left); x <= std::min(x2, clip.right - 1); ++x) {
+    invert(x, y1);
+    if (y2 != y1) invert(x, y2);
+  }
+  for (int y = std::max(y1 + 1, clip.top); y <= std::min(y2 - 1, clip.bottom - 1); ++y) {
+    invert(x1, y);
+    if (x2 != x1) invert(x2, y);
+  }
+  Touch(x1, y1, x2 + 1, y2 + 1);
+}
+
+void Canvas::Scroll(int right, int down) {
+  const int columns = width - std::abs(right);
+  const int rows = height - std::abs(down);
+  if (columns <= 0 || rows <= 0) return;
+  for (int step = 0; step < rows; ++step) {
+    const int to = down > 0 ? height - 1 - step : step;
+    std::memmove(&pixels[std::size_t(to) * width + std::max(right, 0)],
+                 &pixels[std::size_t(to - down) * width + std::max(-right, 0)], std::size_t(columns) * 4);
+  }
+  Touch(0, 0, width, height);
+}
+
+}  // namespace kdx

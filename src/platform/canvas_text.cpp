@@ -1,0 +1,82 @@
+// canvas_text.cpp: texts on the canvas, set in the program's font.
+#include <QFont>
+#include <QFontMetrics>
+#include <QGuiApplication>
+#include <QImage>
+#include <QPainter>
+#include <unordered_map>
+
+#include "platform/canvas.h"
+
+namespace kdx {
+
+namespace {
+
+const QFont& CanvasFont() {
+  static const QFont font = [] {
+    QFont chosen = QGuiApplication::font();
+    chosen.setPixelSize(12);
+    return chosen;
+  }();
+  return font;
+}
+
+// A text as it was last drawn: how much each pixel is covered. Boards repeat their pad numbers and net names.
+const QImage& Coverage(std::string_view text) {
+  static std::unordered_map<std::string, QImage> drawn;
+  if (drawn.size() > 4096) drawn.clear();
+  QImage& image = drawn[std::string(text)];
+  if (image.isNull()) {
+    const QString line = QString::fromUtf8(text.data(), qsizetype(text.size()));
+    const QFontMetrics metrics(CanvasFont());
+    image = QImage(std::max(1, metrics.horizontalAdvance(line) + 2), metrics.height(), QImage::Format_Grayscale8);
+    image.fill(0);
+    QPainter painter(&image);
+    painter.setFont(CanvasFont());
+    painter.setPen(Qt::white);
+    painter.drawText(1, metrics.ascent(), line);
+  }
+  return image;
+}
+
+std::uint32_t Blend(std::uint32_t below, std::uint32_t ink, int coverage) {
+  std::uint32_t mixed = 0xff000000;
+  for (int shift = 0; shift < 24; shift += 8) {
+    const int from = below >> shift & 255, to = ink >> shift & 255;
+    mixed |= std::uint32_t(from + (to - from) * coverage / 255) << shift;
+  }
+  return mixed;
+}
+
+}  // namespace
+
+Pixel Canvas::TextSize(std::string_view text) {
+  const QImage& image = Coverage(text);
+  return {image.width(), image.height()};
+}
+
+void Canvas::Text(int centreX, int centreY, std::string_view text, std::optional<Colour> paper) {
+  if (text.empty()) return;
+  const QImage& image = Coverage(text);
+  const int left = centreX - image.width() / 2, top = centreY - image.height() / 2;
+  const PixelBox area = Common({left, top, left + image.width(), top + image.height()}, clip);
+  if (area.IsEmpty()) return;
+  if (paper) {
+    const std::uint32_t before = ink;
+    SetColour(*paper);
+    Box(area.left, area.top, area.right - 1, area.bottom - 1);
+    ink = before;
+  }
+  for (int y = area.top; y < area.bottom; ++y) {
+    const uchar* coverage = image.constScanLine(y - top);
+    std::uint32_t* row = &pixels[std::size_t(y) * width];
+    for (int x = area.left; x < area.right; ++x) {
+      const int covered = coverage[x - left];
+      if (mode == PixelMode::Copy) row[x] = covered ? Blend(row[x], ink, covered) : row[x];
+      else if (covered > 127) row[x] = mode == PixelMode::Xor ? row[x] ^ (ink & 0xffffff) : row[x] | ink;
+    }
+  }
+  Touch(area.left, area.top, area.right, area.bottom);
+}
+
+}  // namespace kdx

@@ -1,0 +1,124 @@
+// event_loop.cpp: the toolkit's application object and what runs from its event loop.
+#include "platform/event_loop.h"
+
+#include <QApplication>
+#include <QFont>
+#include <QPalette>
+#include <QStyleFactory>
+#include <QTimer>
+#include <cstdlib>
+#include <map>
+#include <memory>
+#include <new>
+
+#include "platform/widgets.h"
+
+namespace kdx {
+
+std::function<void()> whenOutOfMemory;
+
+namespace {
+
+bool running = false;
+
+class Application : public QApplication {
+ public:
+  using QApplication::QApplication;
+
+  bool notify(QObject* receiver, QEvent* event) override {
+    try {
+      return QApplication::notify(receiver, event);
+    } catch (const std::bad_alloc&) {
+      if (whenOutOfMemory) whenOutOfMemory();
+      return true;
+    }
+  }
+};
+
+std::map<int, std::unique_ptr<QTimer>>& Timers() {
+  static std::map<int, std::unique_ptr<QTimer>> timers;
+  return timers;
+}
+
+// The toolkit ends the program when it cannot reach the display; it then ends as after StartApplication gave false.
+void WhileConnecting(QtMsgType type, const QMessageLogContext&, const QString&) {
+  if (type == QtFatalMsg) throw std::bad_function_call();
+}
+
+void SetLook() {
+  QApplication::setStyle(QStyleFactory::create("Fusion"));
+  QFont font("WenQuanYi Micro Hei");
+  font.setPixelSize(13);
+  QApplication::setFont(font);
+
+  QPalette colours;
+  colours.setColor(QPalette::Window, QColor(0xf3, 0xf4, 0xf6));
+  colours.setColor(QPalette::Button, QColor(0xf3, 0xf4, 0xf6));
+  colours.setColor(QPalette::Base, Qt::white);
+  colours.setColor(QPalette::AlternateBase, QColor(0xf7, 0xf8, 0xfa));
+  for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text}) {
+    colours.setColor(role, QColor(0x22, 0x28, 0x33));
+    colours.setColor(QPalette::Disabled, role, QColor(0xa3, 0xa9, 0xb3));
+  }
+  colours.setColor(QPalette::Highlight, QColor(0x1f, 0x7a, 0x6d));
+  colours.setColor(QPalette::HighlightedText, Qt::white);
+  QApplication::setPalette(colours);
+}
+
+}  // namespace
+
+bool StartApplication(int& argc, char** argv) {
+  if (qApp) return true;
+  const auto isSet = [](const char* name) {
+    const char* value = std::getenv(name);
+    return value && *value;
+  };
+  if (!isSet("QT_QPA_PLATFORM") && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY")) return false;
+  const QtMessageHandler usual = qInstallMessageHandler(WhileConnecting);
+  try {
+    new Application(argc, argv);  // lives until the process ends: widgets may outlast main
+  } catch (const std::bad_function_call&) {
+    return false;
+  }
+  qInstallMessageHandler(usual);
+  QApplication::setQuitOnLastWindowClosed(false);
+  SetLook();
+  WatchInput();
+  return true;
+}
+
+int RunApplication() {
+  running = true;
+  const int code = QApplication::exec();
+  running = false;
+  return code;
+}
+
+// Without a running loop the toolkit would keep the wish and end the next dialog with it.
+void QuitApplication(int exitCode) {
+  if (running) QApplication::exit(exitCode);
+}
+
+void PostCall(std::function<void()> call) { QMetaObject::invokeMethod(qApp, std::move(call), Qt::QueuedConnection); }
+
+int StartTimer(int milliseconds, std::function<void()> call) {
+  static int last = 0;
+  auto timer = std::make_unique<QTimer>();
+  QObject::connect(timer.get(), &QTimer::timeout, std::move(call));
+  timer->start(milliseconds);
+  Timers()[++last] = std::move(timer);
+  return last;
+}
+
+void StopTimer(int timer) {
+  // A timer may stop itself from its own call.
+  if (auto found = Timers().find(timer); found != Timers().end()) {
+    found->second->stop();
+    found->second.release()->deleteLater();
+    Timers().erase(found);
+  }
+}
+
+void RepaintWindows() { QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); }
+
+}  // namespace kdx

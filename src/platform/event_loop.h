@@ -1,0 +1,25 @@
+// event_loop.h: the application and its event loop: posted calls, timers, waiting events.
+// Exhausted memory in a call from the loop ends that call alone and runs `whenOutOfMemory`.
+#pragma once
+
+#include <functional>
+
+namespace kdx {
+
+// Comes before everything that shows something. False when there is no display.
+bool StartApplication(int& argc, char** argv);
+int RunApplication();  // until the frame has been closed; returns the exit code
+void QuitApplication(int exitCode);
+
+extern std::function<void()> whenOutOfMemory;
+
+// Runs the call from the event loop, nested ones included, after those posted before.
+void PostCall(std::function<void()> call);
+
+int StartTimer(int milliseconds, std::function<void()> call);  // again and again; returns the timer's number
+void StopTimer(int timer);
+
+// Shows what was drawn and lets windows repaint; keys and clicks keep waiting.
+void RepaintWindows();
+
+}  // namespace kdx

@@ -1,0 +1,138 @@
+// frame.cpp: the frame: its layout, closing, focus, and the arrangement of the board windows.
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QMenuBar>
+#include <QPointer>
+#include <QScreen>
+#include <QSessionManager>
+#include <QStyle>
+#include <QVBoxLayout>
+
+#include "platform/event_loop.h"
+#include "platform/widgets.h"
+
+namespace kdx {
+
+namespace {
+
+class Frame : public QMainWindow {
+ public:
+  FrameEvents events;
+  QMdiArea* area = nullptr;
+
+  bool MayClose() { return !events.mayClose || events.mayClose(); }
+
+ protected:
+  void closeEvent(QCloseEvent* event) override {
+    event->ignore();
+    if (PutOffClosing() || !MayClose()) return;
+    event->accept();
+    if (events.closing) events.closing();
+    DiscardBoardWindows();
+    QuitApplication(0);
+  }
+};
+
+QPointer<Frame> frame;
+
+}  // namespace
+
+QMainWindow* FrameWidget() { return frame; }
+QMdiArea* BoardArea() { return frame ? frame->area : nullptr; }
+
+QWidget* DialogParent() {
+  QWidget* const active = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+  return active ? active : frame;
+}
+
+bool OfferKey(const InputEvent& event) { return frame && frame->events.key && frame->events.key(event); }
+
+QString ToToolkit(std::string_view text) { return QString::fromUtf8(text.data(), qsizetype(text.size())); }
+std::string FromToolkit(const QString& text) { return text.toStdString(); }
+
+void OpenFrame(std::string_view title, FrameEvents events) {
+  if (frame) DiscardBoardWindows();
+  delete frame;
+  frame = new Frame;
+  frame->events = std::move(events);
+  frame->setWindowTitle(ToToolkit(title));
+  frame->setWindowIcon(ToolPicture("PCB"));
+  frame->menuBar()->setNativeMenuBar(false);
+
+  frame->area = new QMdiArea;
+  frame->area->setBackground(QColor(0xd5, 0xd9, 0xdf));
+  frame->area->setFrameShape(QFrame::NoFrame);
+  frame->area->setFocusPolicy(Qt::StrongFocus);
+  auto* const content = new QWidget;
+  auto* const rows = new QVBoxLayout(content);
+  rows->setContentsMargins(0, 0, 0, 0);
+  rows->setSpacing(0);
+  rows->addWidget(NewToolBox(frame->events));
+  rows->addWidget(frame->area, 1);
+  rows->addWidget(NewStatusBar(frame->events));
+  frame->setCentralWidget(content);
+
+  QObject::connect(qApp, &QGuiApplication::commitDataRequest, frame, [](QSessionManager& session) {
+    if (!session.allowsInteraction()) return;
+    if (IsInputHeld() || !frame->close()) session.cancel();
+  });
+  const QRect screen = QApplication::primaryScreen()->availableGeometry();
+  frame->setGeometry(screen.x(), screen.y(), screen.width(), screen.height() - 80);
+  frame->show();
+  frame->area->setFocus();
+}
+
+void CloseFrame() {
+  if (frame) frame->close();
+}
+
+void FocusFrame() {
+  if (!frame) return;
+  if (frame->isMinimized()) frame->showNormal();
+  // From another program the desktop is only asked for attention.
+  if (QApplication::activeWindow() || QApplication::platformName() == "offscreen") frame->activateWindow();
+  else QApplication::alert(frame);
+  if (BoardWindow* const active = BoardWindow::Active()) active->Activate();
+  else frame->area->setFocus();
+}
+
+WindowPlace GetFramePlace() {
+  const QRect place = frame->isMaximized() || frame->isMinimized() ? frame->normalGeometry() : frame->geometry();
+  return {place.x(), place.y(), place.width(), place.height(),
+          frame->isMinimized() ? WindowPlace::Minimised : frame->isMaximized() ? WindowPlace::Maximised : WindowPlace::Normal};
+}
+
+void SetFramePlace(const WindowPlace& place) {
+  const QRect screen = QApplication::primaryScreen()->availableGeometry();
+  QRect wanted(place.x, place.y, std::min(place.width, screen.width()), std::min(place.height, screen.height()));
+  wanted.moveLeft(std::clamp(wanted.x(), screen.x(), screen.right() + 1 - wanted.width()));
+  wanted.moveTop(std::clamp(wanted.y(), screen.y(), screen.bottom() + 1 - wanted.height()));
+  if (place.width > 0 && place.height > 0) frame->setGeometry(wanted);
+  if (place.state == WindowPlace::Maximised) frame->showMaximized();
+}
+
+PixelBox GetFrameArea() {
+  frame->centralWidget()->layout()->activate();
+  return {0, 0, frame->area->width(), frame->area->height()};
+}
+
+FrameMetrics GetFrameMetrics() {
+  const QStyle& style = *QApplication::style();
+  return {style.pixelMetric(QStyle::PM_MdiSubWindowFrameWidth), style.pixelMetric(QStyle::PM_TitleBarHeight), 160, 120};
+}
+
+void TileBoardWindows() { frame->area->tileSubWindows(); }
+
+void ArrangeBoardIcons() {
+  int x = 0;
+  for (QMdiSubWindow* window : frame->area->subWindowList()) {
+    if (!window->isMinimized()) continue;
+    window->move(x, frame->area->height() - window->height());
+    x += window->width();
+  }
+}
+
+}  // namespace kdx

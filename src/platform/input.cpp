@@ -1,0 +1,237 @@
+// input.cpp: the queue of held input, the key filter of the frame, and the pointer.
+#include "platform/input.h"
+
+#include <QApplication>
+#include <QCursor>
+#include <QDeadlineTimer>
+#include <QKeyEvent>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QMouseEvent>
+#include <QTimer>
+#include <algorithm>
+#include <set>
+
+#include "platform/event_loop.h"
+#include "platform/widgets.h"
+
+namespace kdx {
+
+namespace {
+
+std::deque<InputEvent> waiting;
+int heldDepth = 0;
+int heldSerial = 0;         // counts the outermost holds, to know the windows that were opened within
+bool dropRelease = false;   // the press was taken, its release does nothing
+bool closingWaits = false;
+bool shiftDown = false;
+bool controlDown = false;
+std::set<int> keysDown;
+int beeps = 0;
+
+void Remember(const InputEvent& event) {
+  shiftDown = event.shift;
+  controlDown = event.control;
+}
+
+void Deliver(const InputEvent& event) {
+  if (event.kind == InputEvent::Release && std::exchange(dropRelease, false)) return;
+  // The release that ends a double click does nothing either.
+  if (event.kind == InputEvent::Press) dropRelease = false;
+  if (event.kind == InputEvent::DoubleClick) dropRelease = true;
+  Remember(event);
+  if (event.kind == InputEvent::KeyPress) {
+    OfferKey(event);
+  } else {
+    const auto& windows = BoardWindow::All();
+    if (std::count(windows.begin(), windows.end(), event.window)) DeliverMouse(event);
+  }
+}
+
+void DeliverWaiting() {
+  while (heldDepth == 0 && !waiting.empty()) {
+    const InputEvent event = waiting.front();
+    waiting.pop_front();
+    Deliver(event);
+  }
+}
+
+// Where the letters lie, for keyboards whose letters are not Latin: the hardware's codes, row by row.
+int LetterAt(quint32 place) {
+  constexpr std::string_view upper = "QWERTYUIOP", middle = "ASDFGHJKL", lower = "ZXCVBNM";
+  for (const auto& [first, row] : {std::pair{24u, upper}, std::pair{38u, middle}, std::pair{52u, lower}})
+    if (place >= first && place < first + row.size()) return row[place - first];
+  return 0;
+}
+
+int ProgramKey(const QKeyEvent& event) {
+  const int key = event.key();
+  const bool keypad = event.modifiers() & Qt::KeypadModifier;
+  if (keypad && key >= Qt::Key_0 && key <= Qt::Key_9) return KeyKeypad0 + key - Qt::Key_0;
+  if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return KeyF1 + key - Qt::Key_F1;
+  if ((key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9)) return key;
+  switch (key) {
+    case Qt::Key_Backspace: return KeyBackspace;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab: return KeyTab;
+    case Qt::Key_Return:
+    case Qt::Key_Enter: return KeyEnter;
+    case Qt::Key_Escape: return KeyEscape;
+    case Qt::Key_Space: return KeySpace;
+    case Qt::Key_PageUp: return KeyPageUp;
+    case Qt::Key_PageDown: return KeyPageDown;
+    case Qt::Key_End: return KeyEnd;
+    case Qt::Key_Home: return KeyHome;
+    case Qt::Key_Left: return KeyLeft;
+    case Qt::Key_Up: return KeyUp;
+    case Qt::Key_Right: return KeyRight;
+    case Qt::Key_Down: return KeyDown;
+    case Qt::Key_Insert: return KeyInsert;
+    case Qt::Key_Delete: return KeyDelete;
+    case Qt::Key_Asterisk: return keypad ? KeyKeypadMultiply : 0;
+    case Qt::Key_Plus: return keypad ? KeyKeypadAdd : 0;
+    case Qt::Key_Minus: return keypad ? KeyKeypadSubtract : 0;
+    default: return key > 0xff && key < 0x01000000 ? LetterAt(event.nativeScanCode()) : 0;
+  }
+}
+
+// Sees every event before its widget does.
+class Filter : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (event->type() == QEvent::ApplicationDeactivate) keysDown.clear();
+    if (!receiver->isWidgetType()) return false;
+    auto* const widget = static_cast<QWidget*>(receiver);
+    switch (event->type()) {
+      case QEvent::Show:
+        if (widget->isWindow()) widget->setProperty("heldSerial", heldSerial);
+        return false;
+      case QEvent::KeyPress:
+        return Key(widget, static_cast<QKeyEvent*>(event));
+      case QEvent::KeyRelease:
+        if (!static_cast<QKeyEvent*>(event)->isAutoRepeat()) keysDown.erase(ProgramKey(*static_cast<QKeyEvent*>(event)));
+        return false;
+      case QEvent::MouseMove:
+        if (!IsBoardView(widget)) KeepPointer(static_cast<QMouseEvent*>(event)->globalPosition());
+        return false;
+      case QEvent::MouseButtonPress:
+      case QEvent::MouseButtonRelease:
+      case QEvent::MouseButtonDblClick:
+      case QEvent::Wheel:
+      case QEvent::ContextMenu:
+      case QEvent::Shortcut:
+        return MustWait(widget) && !IsBoardView(widget);
+      default:
+        return false;
+    }
+  }
+
+ private:
+  // While input is held, only the windows that were opened since then work: dialogs, menus, windows of the command.
+  static bool MustWait(const QWidget* widget) {
+    if (heldDepth == 0) return false;
+    const QWidget* const window = widget->window();
+    return window == FrameWidget() || window->property("heldSerial").toInt() != heldSerial;
+  }
+
+  static bool Key(QWidget* widget, const QKeyEvent* event) {
+    const int key = ProgramKey(*event);
+    keysDown.insert(key);
+    if (widget->window() != FrameWidget()) return MustWait(widget);
+    // A key that nobody took is offered to the parents in turn; it counts once.
+    if (const QWidget* const focus = QApplication::focusWidget(); focus && focus != widget) return false;
+    if (qobject_cast<QMenuBar*>(widget)) return heldDepth > 0;
+    if (key == 0) return false;
+    InputEvent input;
+    input.kind = InputEvent::KeyPress;
+    input.key = key;
+    input.shift = event->modifiers() & Qt::ShiftModifier;
+    input.control = event->modifiers() & Qt::ControlModifier;
+    input.alt = event->modifiers() & Qt::AltModifier;
+    if (heldDepth > 0) {
+      waiting.push_back(input);
+      return true;
+    }
+    Remember(input);
+    return OfferKey(input);
+  }
+};
+
+}  // namespace
+
+void WatchInput() { qApp->installEventFilter(new Filter(qApp)); }
+
+HeldInput::HeldInput() {
+  if (heldDepth++ == 0) ++heldSerial;
+}
+
+HeldInput::~HeldInput() {
+  if (--heldDepth > 0) return;
+  if (!waiting.empty()) PostCall(DeliverWaiting);
+  if (std::exchange(closingWaits, false)) PostCall(CloseFrame);
+}
+
+bool IsInputHeld() { return heldDepth > 0; }
+
+void ReceiveInput(const InputEvent& event) {
+  if (heldDepth == 0 && waiting.empty()) return Deliver(event);
+  // Of several moves in a row the last one counts.
+  if (event.kind == InputEvent::Move && !waiting.empty() && waiting.back().kind == InputEvent::Move) waiting.pop_back();
+  waiting.push_back(event);
+}
+
+void ForgetInputOf(const BoardWindow& window) {
+  std::erase_if(waiting, [&](const InputEvent& event) { return event.window == &window; });
+}
+
+bool PutOffClosing() {
+  if (heldDepth == 0) return false;
+  closingWaits = true;
+  return true;
+}
+
+std::optional<InputEvent> TakeInput() {
+  while (!waiting.empty()) {
+    const InputEvent event = waiting.front();
+    waiting.pop_front();
+    if (event.kind == InputEvent::Release && std::exchange(dropRelease, false)) continue;
+    if (event.kind == InputEvent::Press || event.kind == InputEvent::DoubleClick) dropRelease = true;
+    Remember(event);
+    return event;
+  }
+  return {};
+}
+
+InputEvent WaitForInput(int milliseconds) {
+  const QDeadlineTimer end(milliseconds < 0 ? QDeadlineTimer::Forever : QDeadlineTimer(milliseconds));
+  QTimer alarm;
+  if (milliseconds >= 0) alarm.start(std::max(milliseconds, 1));
+  for (;;) {
+    if (closingWaits) {
+      InputEvent escape;
+      escape.kind = InputEvent::KeyPress;
+      escape.key = KeyEscape;
+      return escape;
+    }
+    if (const auto event = TakeInput()) return *event;
+    if (end.hasExpired()) return {};
+    QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
+  }
+}
+
+void PollInput() { QCoreApplication::processEvents(QEventLoop::AllEvents); }
+std::deque<InputEvent>& WaitingInput() { return waiting; }
+
+bool IsShiftDown() { return shiftDown; }
+bool IsCtrlDown() { return controlDown; }
+bool IsKeyDown(int key) { return keysDown.count(key) > 0; }
+
+void Beep() {
+  ++beeps;
+  QApplication::beep();
+}
+int CountBeeps() { return beeps; }
+
+}  // namespace kdx

@@ -1,0 +1,94 @@
+// input.h: keys, clicks and the pointer, as the frame and its board windows get them.
+//
+// Idle, every event goes to its slot at once: keys to the frame's, the mouse to the board window's.
+// While a HeldInput lives, events wait in a queue instead: the running command takes those that it wants,
+// and the rest is delivered in its order once the last HeldInput is gone. None is lost.
+// Windows that the running command opened itself, its dialogs among them, get their input all the time.
+#pragma once
+
+#include <deque>
+#include <optional>
+
+#include "platform/canvas.h"
+
+namespace kdx {
+
+class BoardWindow;
+
+// Letters and digits are their own capital characters.
+enum Key : int {
+  KeyBackspace = 8,
+  KeyTab = 9,
+  KeyEnter = 13,
+  KeyEscape = 27,
+  KeySpace = 32,
+  KeyPageUp = 33,
+  KeyPageDown = 34,
+  KeyEnd = 35,
+  KeyHome = 36,
+  KeyLeft = 37,
+  KeyUp = 38,
+  KeyRight = 39,
+  KeyDown = 40,
+  KeyInsert = 45,
+  KeyDelete = 46,
+  KeyKeypad0 = 96,  // to KeyKeypad0 + 9, with Num Lock
+  KeyKeypadMultiply = 106,
+  KeyKeypadAdd = 107,
+  KeyKeypadSubtract = 109,
+  KeyF1 = 112,  // to KeyF1 + 11
+};
+
+struct InputEvent {
+  enum Kind { None, KeyPress, Move, Press, Release, DoubleClick };
+  enum Button { NoButton, Left, Right, Middle };
+  Kind kind = None;
+  int key = 0;
+  Button button = NoButton;  // of a move: one that is down
+  bool shift = false;
+  bool control = false;
+  bool alt = false;
+  BoardWindow* window = nullptr;  // of the mouse
+  Pixel at;                       // on the canvas of that window; may lie outside while the mouse is grabbed
+};
+
+class HeldInput {
+ public:
+  HeldInput();
+  ~HeldInput();
+  HeldInput(const HeldInput&) = delete;
+  HeldInput& operator=(const HeldInput&) = delete;
+};
+bool IsInputHeld();
+
+// Both need a HeldInput. Taking a button press takes its release, too.
+// Sleeps until there is an event, letting windows repaint and timers run; kind None after the time, -1 waits on.
+// Once the frame has been asked to close, every call gives Escape, until the command has ended.
+InputEvent WaitForInput(int milliseconds = -1);
+std::optional<InputEvent> TakeInput();
+
+// Lets waiting events in without sleeping, for work that takes long: repaints, the clicks of its own windows,
+// and input for the queue, where the work may look for what should stop it.
+void PollInput();
+std::deque<InputEvent>& WaitingInput();
+
+// The state at the event that was delivered or taken last.
+bool IsShiftDown();
+bool IsCtrlDown();
+bool IsKeyDown(int key);  // now
+
+// The program keeps the pointer itself: the mouse moves it, and so does MovePointer, even where the desktop
+// refuses to move the real one. Both in pixels of the window's canvas.
+Pixel PointerIn(const BoardWindow& window);
+void MovePointer(const BoardWindow& window, Pixel to);
+
+void GrabMouse(BoardWindow& window);  // it gets all mouse events, from wherever they come
+void ReleaseMouse();
+
+// The cursor of every board window: 0 arrow, 1 and 2 upright cross, 3 diagonal cross, 4 hourglass.
+void ShowCursorKind(int kind);
+
+void Beep();
+int CountBeeps();  // since the start
+
+}  // namespace kdx

@@ -1,0 +1,52 @@
+// widgets.h: what the .cpp files of platform/ share about the toolkit's widgets. Not for other folders.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/input.h"
+#include "platform/windows.h"
+
+class QIcon;
+class QMainWindow;
+class QMdiArea;
+class QPainter;
+class QPointF;
+class QRectF;
+class QSize;
+class QString;
+class QWidget;
+
+namespace kdx {
+
+QString ToToolkit(std::string_view text);
+std::string FromToolkit(const QString& text);
+
+QMainWindow* FrameWidget();  // nil before OpenFrame
+QMdiArea* BoardArea();       // nil before OpenFrame
+QWidget* DialogParent();     // what a new dialog belongs to: the active window of the program
+bool OfferKey(const InputEvent& event);       // to the frame's slot
+void DeliverMouse(const InputEvent& event);   // to the board window's slot
+bool IsBoardView(const QWidget* widget);      // the part of a board window that shows the picture
+BoardWindow& WindowOfView(const QWidget* view);
+
+// Delivers an event to its slot, or keeps it while input is held.
+void ReceiveInput(const InputEvent& event);
+void ForgetInputOf(const BoardWindow& window);
+// True when the frame must wait with closing; it is asked again once input is no longer held.
+bool PutOffClosing();
+void WatchInput();  // once, by StartApplication
+void KeepPointer(const QPointF& onScreen);
+
+// The pictures of resources/pictures.txt, drawn in whatever size.
+QIcon ToolPicture(std::string_view name);
+void PaintPicture(QPainter& painter, std::string_view name, const QRectF& where);
+QSize PictureSize(std::string_view name);  // its own; empty when there is none
+
+void DiscardBoardWindows();  // without asking, when the frame goes
+
+// The bars of the frame, made by OpenFrame.
+QWidget* NewToolBox(const FrameEvents& events);
+QWidget* NewStatusBar(const FrameEvents& events);
+
+}  // namespace kdx

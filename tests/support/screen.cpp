@@ -1,0 +1,124 @@
+// screen.cpp: posts toolkit events as the desktop would.
+#include "support/screen.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QKeyEvent>
+#include <QMainWindow>
+#include <QMouseEvent>
+#include <QToolButton>
+
+#include "platform/widgets.h"
+
+namespace kdx {
+
+namespace {
+
+Qt::KeyboardModifiers Modifiers(int held) {
+  Qt::KeyboardModifiers modifiers;
+  if (held & Shift) modifiers |= Qt::ShiftModifier;
+  if (held & Ctrl) modifiers |= Qt::ControlModifier;
+  if (held & Alt) modifiers |= Qt::AltModifier;
+  return modifiers;
+}
+
+void PostMouse(BoardWindow& window, QEvent::Type type, Pixel at, Qt::MouseButton button, int held) {
+  QWidget* view = nullptr;
+  for (QWidget* widget : QApplication::allWidgets())
+    if (IsBoardView(widget) && &WindowOfView(widget) == &window) view = widget;
+  ASSERT_TRUE(view) << "the window is closed";
+  const QPointF local((at.x + 0.5) / view->devicePixelRatioF(), (at.y + 0.5) / view->devicePixelRatioF());
+  const bool down = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+  QCoreApplication::postEvent(view, new QMouseEvent(type, local, view->mapToGlobal(local),
+                                                    type == QEvent::MouseMove ? Qt::NoButton : button,
+                                                    down ? Qt::MouseButtons(button) : Qt::NoButton, Modifiers(held)));
+}
+
+int ToolkitKey(int key) {
+  switch (key) {
+    case KeyBackspace: return Qt::Key_Backspace;
+    case KeyTab: return Qt::Key_Tab;
+    case KeyEnter: return Qt::Key_Return;
+    case KeyEscape: return Qt::Key_Escape;
+    case KeyPageUp: return Qt::Key_PageUp;
+    case KeyPageDown: return Qt::Key_PageDown;
+    case KeyEnd: return Qt::Key_End;
+    case KeyHome: return Qt::Key_Home;
+    case KeyLeft: return Qt::Key_Left;
+    case KeyUp: return Qt::Key_Up;
+    case KeyRight: return Qt::Key_Right;
+    case KeyDown: return Qt::Key_Down;
+    case KeyInsert: return Qt::Key_Insert;
+    case KeyDelete: return Qt::Key_Delete;
+    case KeyKeypadMultiply: return Qt::Key_Asterisk;
+    case KeyKeypadAdd: return Qt::Key_Plus;
+    case KeyKeypadSubtract: return Qt::Key_Minus;
+  }
+  if (key >= KeyF1 && key < KeyF1 + 12) return Qt::Key_F1 + key - KeyF1;
+  if (key >= KeyKeypad0 && key < KeyKeypad0 + 10) return Qt::Key_0 + key - KeyKeypad0;
+  return key;
+}
+
+}  // namespace
+
+void StartScreen() {
+  static int count = 1;
+  static char name[] = "test", *names[] = {name, nullptr};
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  ASSERT_TRUE(StartApplication(count, names));
+}
+
+void Settle() {
+  for (int quiet = 0; quiet < 3; ++quiet) {
+    QCoreApplication::sendPostedEvents();
+    QCoreApplication::processEvents();
+  }
+}
+
+void PostMove(BoardWindow& window, Pixel to) { PostMouse(window, QEvent::MouseMove, to, Qt::NoButton, Nothing); }
+
+void PostClick(BoardWindow& window, Pixel at, InputEvent::Button button, int held) {
+  const Qt::MouseButton pressed = button == InputEvent::Left ? Qt::LeftButton : Qt::RightButton;
+  PostMouse(window, QEvent::MouseMove, at, Qt::NoButton, held);
+  PostMouse(window, QEvent::MouseButtonPress, at, pressed, held);
+  PostMouse(window, QEvent::MouseButtonRelease, at, pressed, held);
+}
+
+void PostDoubleClick(BoardWindow& window, Pixel at, int held) {
+  PostClick(window, at, InputEvent::Left, held);
+  PostMouse(window, QEvent::MouseButtonDblClick, at, Qt::LeftButton, held);
+  PostMouse(window, QEvent::MouseButtonRelease, at, Qt::LeftButton, held);
+}
+
+void PostKey(int key, int held) {
+  Qt::KeyboardModifiers modifiers = Modifiers(held);
+  if (key >= KeyKeypad0 && key < KeyF1) modifiers |= Qt::KeypadModifier;
+  const QString text = key >= ' ' && key < 127 && !(held & (Ctrl | Alt)) && ToolkitKey(key) == key
+                           ? QString(QChar(key)).toLower()
+                           : QString();
+  // Whatever has the focus when the key arrives gets it, not what has it now.
+  PostCall([=] {
+    QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : FrameWidget();
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+      QCoreApplication::postEvent(focus, new QKeyEvent(type, ToolkitKey(key), modifiers, text));
+  });
+}
+
+void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
+
+void PressToolButton(int command) {
+  for (QToolButton* button : FrameWidget()->findChildren<QToolButton*>())
+    if (button->property("command").toInt() == command) {
+      const QPointF middle = button->rect().center();
+      for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        QCoreApplication::postEvent(button, new QMouseEvent(type, middle, button->mapToGlobal(middle), Qt::LeftButton,
+                                                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {}));
+      Settle();
+      return;
+    }
+  FAIL() << "no tool button for command " << command;
+}
+
+}  // namespace kdx

@@ -1,0 +1,37 @@
+// screen.h: the off-screen display as a test uses it: clicks, keys and the mouse.
+// Each step is posted, as the desktop does it: it takes effect when an event loop runs, be it that of a command
+// which waits for input, or Settle.
+#pragma once
+
+#include <functional>
+
+#include "platform/event_loop.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+namespace kdx {
+
+enum Held { Nothing = 0, Shift = 1, Ctrl = 2, Alt = 4 };
+
+void StartScreen();  // the application without a visible display; as often as you like
+void Settle();       // until nothing waits any more
+
+void PostMove(BoardWindow& window, Pixel to);
+void PostClick(BoardWindow& window, Pixel at, InputEvent::Button button = InputEvent::Left, int held = Nothing);
+void PostDoubleClick(BoardWindow& window, Pixel at, int held = Nothing);
+void PostKey(int key, int held = Nothing);  // a Key, a capital letter or a digit, to whatever has the focus
+void PostCloseFrame();                      // as the desktop asks for it
+
+// The same, and Settle.
+inline void Click(BoardWindow& window, Pixel at, InputEvent::Button button = InputEvent::Left, int held = Nothing) {
+  PostClick(window, at, button, held);
+  Settle();
+}
+inline void PressKey(int key, int held = Nothing) {
+  PostKey(key, held);
+  Settle();
+}
+
+void PressToolButton(int command);  // and Settle
+
+}  // namespace kdx
