@@ -72,6 +72,7 @@ struct BoardWindow::Parts {
   QTimer whenIdle;
   bool painting = false;
   bool open = false;  // its events are delivered
+  int number = 0;
 };
 
 namespace {
@@ -227,6 +228,8 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   const QRect where = PlaceForNew(place);
   auto* const window = new BoardWindow(std::make_unique<Parts>());
   Parts& parts = *window->parts;
+  static int lastNumber = 0;
+  parts.number = ++lastNumber;
   parts.events = std::move(events);
 
   parts.frame = new SubWindow;
@@ -274,6 +277,13 @@ BoardWindow* BoardWindow::Active() {
   return top && std::count(windows.begin(), windows.end(), top->window) ? top->window : nullptr;
 }
 
+BoardWindow* BoardWindow::Find(int number) {
+  const auto found = std::find_if(windows.begin(), windows.end(),
+                                  [&](const BoardWindow* window) { return window->parts->number == number; });
+  return found == windows.end() ? nullptr : *found;
+}
+
+int BoardWindow::GetNumber() const { return parts->number; }
 Canvas& BoardWindow::GetCanvas() { return parts->canvas; }
 
 void BoardWindow::Invalidate(const PixelBox& part) {

@@ -47,6 +47,9 @@ class BoardWindow {
   static BoardWindow* Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events);
   static const std::vector<BoardWindow*>& All();  // the oldest first
   static BoardWindow* Active();                   // the one on top, nil without one
+  static BoardWindow* Find(int number);           // nil once it is closed
+
+  int GetNumber() const;  // from 1 on, never used twice: boards name their window by it
 
   Canvas& GetCanvas();
 

@@ -20,7 +20,7 @@ struct DrawState {
 
 }  // namespace
 
-BoardWindow* ViewWindow() { return CurrentBoard ? FindBoardWindow(CurrentBoard->Window) : nullptr; }
+BoardWindow* ViewWindow() { return CurrentBoard ? BoardWindow::Find(CurrentBoard->Window) : nullptr; }
 
 Canvas& ViewCanvas() {
   if (substitute) return *substitute;
