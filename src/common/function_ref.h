@@ -18,9 +18,8 @@ class FunctionRef<Result(Arguments...)> {
   FunctionRef(std::nullptr_t) {}
 
   template <typename Function>
-    requires(!std::is_same_v<std::remove_cvref_t<Function>, FunctionRef> &&
-             std::is_invocable_r_v<Result, Function&, Arguments...>)
-  FunctionRef(Function&& function) {
+  requires(!std::is_same_v<std::remove_cvref_t<Function>, FunctionRef> &&
+           std::is_invocable_r_v<Result, Function&, Arguments...>) FunctionRef(Function&& function) {
     using Plain = std::remove_reference_t<Function>;
     if constexpr (std::is_function_v<std::remove_pointer_t<Plain>>) {
       std::remove_pointer_t<Plain>* pointer = function;

@@ -221,7 +221,10 @@ QRect PlaceForNew(const WindowPlace& place) {
 
 }  // namespace
 
-BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts(std::move(parts)) {}
+BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts(std::move(parts)) {
+  static int last = 0;
+  number = ++last;
+}
 BoardWindow::~BoardWindow() = default;
 
 BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events) {
@@ -271,6 +274,12 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
 }
 
 const std::vector<BoardWindow*>& BoardWindow::All() { return windows; }
+
+BoardWindow* FindBoardWindow(int number) {
+  const auto found = std::find_if(windows.begin(), windows.end(),
+                                  [number](const BoardWindow* window) { return window->Number() == number; });
+  return found == windows.end() ? nullptr : *found;
+}
 
 BoardWindow* BoardWindow::Active() {
   auto* const top = BoardArea() ? dynamic_cast<SubWindow*>(BoardArea()->currentSubWindow()) : nullptr;

@@ -51,6 +51,8 @@ class BoardWindow {
 
   int GetNumber() const;  // from 1 on, never used twice: boards name their window by it
 
+  int Number() const { return number; }  // from 1 on, never given twice
+
   Canvas& GetCanvas();
 
   // What is invalid is painted when the program is idle, or at once by PaintNow.
@@ -78,7 +80,10 @@ class BoardWindow {
 
  private:
   std::unique_ptr<Parts> parts;
+  int number;
 };
+
+BoardWindow* FindBoardWindow(int number);  // nil when it is closed
 
 PixelBox GetFrameArea();  // that of the board windows, from 0, 0 on
 struct FrameMetrics {

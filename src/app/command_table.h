@@ -1,0 +1,48 @@
+// command_table.h: the program's commands: their numbers, names, when they may run, and what they do.
+#pragma once
+
+#include <type_traits>
+
+namespace kdx {
+
+enum CommandFlags : unsigned {
+  interactive = 1,       // the menus and the tool box are greyed while it runs
+  withoutBoard = 2,      // runs while no board is open, too
+  needsNet = 4,          // greyed while the board has no net,
+  needsComponent = 8,    //   no component,
+  notWhilePlacing = 16,  //   or its placer window open
+  keepsFocus = 32,       // the focus stays where it went
+};
+
+// A procedure without arguments, or one that serves several commands and gets the command's number.
+class CommandHandler {
+ public:
+  constexpr CommandHandler() = default;
+  template <class Procedure>
+  constexpr CommandHandler(Procedure procedure) {
+    if constexpr (std::is_invocable_v<Procedure, int>)
+      numbered = procedure;
+    else
+      plain = procedure;
+  }
+  explicit operator bool() const { return plain || numbered; }
+  void operator()(int command) const { plain ? plain() : numbered(command); }
+
+ private:
+  void (*plain)() = nullptr;
+  void (*numbered)(int) = nullptr;
+};
+
+struct Command {
+  int number = 0;
+  const char* name = "";
+  unsigned flags = 0;
+  CommandHandler handler = {};  // none: not built yet, greyed everywhere
+};
+
+inline constexpr int lastCommand = 549;
+
+// Nil for a number that is no command.
+const Command* FindCommand(int number);
+
+}  // namespace kdx

@@ -1,0 +1,139 @@
+// dispatcher.cpp: starts, nests and queues commands.
+#include "app/dispatcher.h"
+
+#include <deque>
+#include <new>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "app/command_table.h"
+#include "boarddb/board.h"
+#include "common/commands.h"
+#include "common/progress.h"
+#include "platform/event_loop.h"
+#include "platform/input.h"
+#include "platform/io_result.h"
+#include "platform/windows.h"
+
+namespace kdx {
+
+bool KeepFocusAfterCommand = false;
+
+namespace {
+
+DispatcherEvents events;
+int depth = 0;
+bool menusGreyed = false;
+std::deque<int> posted;
+std::vector<std::function<void()>> deferred;
+
+void GreyMenus(bool grey) {
+  if (grey == menusGreyed) return;
+  menusGreyed = grey;
+  if (events.enableMenus) events.enableMenus(!grey);
+}
+
+void Guarded(const std::function<void()>& call) {
+  try {
+    call();
+  } catch (const std::bad_alloc&) {
+    ReportOutOfMemory();
+  }
+}
+
+// What every command starts without and leaves as it was: the outermost one nothing, a nested one its caller's.
+class CommandScope {
+ public:
+  CommandScope() : greyed(menusGreyed), aborted(std::exchange(OperationAborted, false)) {
+    TakeIoResult();
+    ++depth;
+  }
+  ~CommandScope() {
+    --depth;
+    TakeIoResult();
+    OperationAborted = depth > 0 && aborted;
+    GreyMenus(greyed);
+  }
+
+ private:
+  bool greyed, aborted;
+};
+
+void Run(const Command& command) {
+  CommandScope scope;
+  if (command.flags & interactive) GreyMenus(true);
+  Guarded([&] { command.handler(command.number); });
+}
+
+void RunPosted();
+
+void EndOutermost(const Command& command) {
+  ReleaseToolButtons();
+  for (const auto& call : std::exchange(deferred, {})) Guarded(call);
+  if (events.ended) Guarded(events.ended);
+  if (!KeepFocusAfterCommand && !(command.flags & keepsFocus)) FocusFrame();
+  if (!posted.empty()) PostCall(RunPosted);
+}
+
+bool RunOutermost(int number) {
+  if (!CanCommandRun(number)) {
+    ReleaseToolButtons();
+    return false;
+  }
+  const Command& command = *FindCommand(number);
+  HeldInput held;
+  KeepFocusAfterCommand = false;
+  Run(command);
+  EndOutermost(command);
+  return true;
+}
+
+void RunPosted() {
+  if (depth > 0 || posted.empty()) return;
+  const int command = posted.front();
+  posted.pop_front();
+  if (!RunOutermost(command) && !posted.empty()) PostCall(RunPosted);
+}
+
+void Post(int command) {
+  posted.push_back(command);
+  if (depth == 0) PostCall(RunPosted);
+}
+
+void Send(int command) {
+  if (depth == 0)
+    RunOutermost(command);
+  else if (CanCommandRun(command))
+    Run(*FindCommand(command));
+}
+
+}  // namespace
+
+bool StartCommand(int command) { return depth == 0 && RunOutermost(command); }
+
+bool IsCommandRunning() { return depth > 0; }
+
+void AfterCommand(std::function<void()> call) {
+  if (depth > 0)
+    deferred.push_back(std::move(call));
+  else
+    call();
+}
+
+bool IsInteractiveCommand(int number) {
+  const Command* command = FindCommand(number);
+  return command && command->flags & interactive;
+}
+
+bool CanCommandRun(int number) {
+  const Command* command = FindCommand(number);
+  return command && command->handler && (CurrentBoard || command->flags & withoutBoard);
+}
+
+void SetDispatcherEvents(DispatcherEvents value) {
+  events = std::move(value);
+  SetCommandHooks(Post, Send);
+}
+
+}  // namespace kdx

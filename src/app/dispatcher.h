@@ -1,0 +1,31 @@
+// dispatcher.h: runs the program's commands, one at a time.
+//
+// While a command runs its board is pinned, no window closes and no other command starts, but for those that the
+// command itself sends (common/commands.h). Posted commands wait for its end.
+#pragma once
+
+#include <functional>
+
+namespace kdx {
+
+// From a menu, a key, a tool button or the mouse. False when another command runs or this one can't run now.
+bool StartCommand(int command);
+
+bool IsCommandRunning();
+// Runs when the running command has ended; at once when there is none.
+void AfterCommand(std::function<void()> call);
+
+bool IsInteractiveCommand(int command);
+bool CanCommandRun(int command);  // it is built, and a board is open if it needs one
+
+// Set by a command that has handed the focus to another program.
+extern bool KeepFocusAfterCommand;
+
+// What the frame does around commands.
+struct DispatcherEvents {
+  std::function<void(bool enable)> enableMenus;  // the menu bar and the tool box
+  std::function<void()> ended;                   // an outermost command has; nothing is pinned any more
+};
+void SetDispatcherEvents(DispatcherEvents events);
+
+}  // namespace kdx
