@@ -10,6 +10,7 @@
 #include "app/command_table.h"
 #include "boarddb/board.h"
 #include "common/commands.h"
+#include "common/file_viewer.h"
 #include "common/progress.h"
 #include "platform/event_loop.h"
 #include "platform/input.h"
@@ -17,8 +18,6 @@
 #include "platform/windows.h"
 
 namespace kdx {
-
-bool KeepFocusAfterCommand = false;
 
 namespace {
 

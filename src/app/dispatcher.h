@@ -18,9 +18,6 @@ void AfterCommand(std::function<void()> call);
 bool IsInteractiveCommand(int command);
 bool CanCommandRun(int command);  // it is built, and a board is open if it needs one
 
-// Set by a command that has handed the focus to another program.
-extern bool KeepFocusAfterCommand;
-
 // What the frame does around commands.
 struct DispatcherEvents {
   std::function<void(bool enable)> enableMenus;  // the menu bar and the tool box

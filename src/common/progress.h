@@ -9,6 +9,18 @@ namespace kdx {
 // Cleared when an outermost command begins and ends.
 extern bool OperationAborted;
 
+// While it lives, the abort flag is put aside and clear: for what must run to its end to leave the board whole.
+class AbortAside {
+ public:
+  AbortAside() : before_(OperationAborted) { OperationAborted = false; }
+  ~AbortAside() { OperationAborted = before_; }
+  AbortAside(const AbortAside&) = delete;
+  AbortAside& operator=(const AbortAside&) = delete;
+
+ private:
+  bool before_;
+};
+
 // A phase that ends on every way out. Phases do not nest: a second one starts the count anew.
 class ProgressPhase {
  public:

@@ -58,7 +58,7 @@ const StrokeFont& SelectStrokeFont(int number) {
 }  // namespace
 
 void DrawStrokeText(std::string_view text, Length x, Length y, Length height, Length lineWidth, Real rotation,
-                    bool mirrored, int fontNumber, const StrokeLine& line) {
+                    bool mirrored, int fontNumber, StrokeLine line) {
   const StrokeFont& font = SelectStrokeFont(fontNumber);
   const double scale = height / font.unitsPerHeight;
   const auto place = [&](std::int64_t textX, std::int64_t textY) {

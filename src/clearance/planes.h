@@ -1,0 +1,19 @@
+// planes.h: the internal planes: which polygon of a plane holds a point, and which plane a pad joins.
+#pragma once
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// Whether the point lies inside the outline or within 1 unit of it.
+bool PointInPolygonOutline(Length x, Length y, const Polygon* polygon);
+bool IsPointInPolygon(Length x, Length y, const Polygon* polygon);
+
+// The plane that a plane connection code of a pad joins: 23 to 26, or 0 for none.
+int PlaneLayerOfCode(int code);
+
+// The innermost polygon of a plane that holds the point; null when none does.
+Polygon* FindPlaneRegion(Length x, Length y, int plane);
+Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection);
+
+}  // namespace kdx

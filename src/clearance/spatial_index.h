@@ -1,0 +1,56 @@
+// spatial_index.h: the copper of the board by place: one tree of boxes per layer, for those who search often.
+// The clearance and touch searches use it while there is one, and answer the same without. Whoever adds or removes
+// primitives meanwhile tells it so.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "boarddb/records.h"
+#include "geometry/shapes.h"
+
+namespace kdx {
+
+using HitList = std::vector<PrimitiveHeader*>;
+
+// Holds what lies on the layers 1 to 16, 28 and 34, with the shown texts of components. Shows its progress. A region
+// with an area limits it to what reaches into it. False, and no index, when it was aborted.
+bool BuildSpatialIndex(const WorldBox& region = {});
+
+// Only these, on one layer; vias whatever their layers.
+bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer);
+
+void FreeSpatialIndex();
+bool IsSpatialIndexValid();
+
+// While it lives, the index that there was is put aside; the one that is built meanwhile is freed with it.
+class SpatialIndexScope {
+ public:
+  SpatialIndexScope();
+  ~SpatialIndexScope();
+  SpatialIndexScope(const SpatialIndexScope&) = delete;
+  SpatialIndexScope& operator=(const SpatialIndexScope&) = delete;
+
+ private:
+  struct SpatialIndex* outer_;
+};
+
+// After a record was added or removed; a changed one is added anew. They do nothing without an index.
+bool AddPrimitiveToIndex(PrimitiveHeader* primitive);
+bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive);
+
+// The primitives whose boxes overlap a box, on one layer alone.
+void QueryIndex(const WorldBox& box, int layer, bool skipExcluded, HitList& hits);
+
+// Those near a shape that may touch it: a shape on a signal layer also meets layer 34 and, if wanted, the keep-out
+// layer; one on 28 or 34 meets all. `margin` widens the shape's box.
+HitList QueryIndexWithShape(const ClearanceShape& shape, bool skipExcluded, bool withKeepOut, Length margin = 0);
+
+// Queries that skip what is excluded pass over it at no cost.
+void MarkIndexLeafExcluded(const PrimitiveHeader* primitive);
+void ClearIndexExclusionMarks();
+
+// Whether a track, fill or arc, those of the keep-out layer aside, has the tag 0.
+bool AnyIndexedCopperNumberZero();
+
+}  // namespace kdx

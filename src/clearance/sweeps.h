@@ -1,0 +1,23 @@
+// sweeps.h: selection and marks of the whole board at once. Sweeps run to their end, whatever the abort flag says.
+#pragma once
+
+#include "boarddb/records.h"
+#include "common/function_ref.h"
+
+namespace kdx {
+
+// Tracks, vias, arcs, fills, pads and texts, those of components and their designators and comments included.
+void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure);
+
+// Selects what is not selected of a net's copper and the other way round. While RegionVisibleOnly is set, only what is
+// shown.
+void ToggleNetSelection(Net* net);
+
+void DeselectAll();           // draws nothing
+void DeselectAllAndRedraw();  // polygons keep their selection
+
+void ZeroAllPrimitiveNumbers();
+void UnmarkAllPrimitives();
+void ClearPadAndViaMarks();
+
+}  // namespace kdx
