@@ -1,6 +1,8 @@
 // interrupts.cpp: looks for input that should stop the running repaint.
 #include "view/interrupts.h"
 
+#include <algorithm>
+
 #include "boarddb/board.h"
 #include "common/progress.h"
 #include "platform/clock.h"
@@ -14,6 +16,7 @@ bool putOff = false;
 bool interruptible = true;
 int callsToClock = 0;
 std::int64_t nextLook = 0;
+std::size_t waitingBefore = 0;  // input from before the repaint doesn't stop it: nothing may be there to take it
 
 constexpr int callsPerClock = 64;
 constexpr int lookEvery = 30;  // milliseconds
@@ -27,7 +30,7 @@ void LookForInterrupt() {
   PollInput();
   if (!interruptible) return;
   auto& waiting = WaitingInput();
-  for (auto event = waiting.begin(); event != waiting.end(); ++event) {
+  for (auto event = waiting.begin() + std::min(waitingBefore, waiting.size()); event != waiting.end(); ++event) {
     const bool press = event->kind == InputEvent::Press || event->kind == InputEvent::DoubleClick;
     const bool key = event->kind == InputEvent::KeyPress;
     if (key && (event->key == KeyEscape || event->key == KeySpace)) {
@@ -56,6 +59,7 @@ void CheckRedrawInterrupt() {
 RunningRepaint::RunningRepaint() : abortedBefore(OperationAborted) {
   painting = true;
   putOff = OperationAborted = false;
+  waitingBefore = WaitingInput().size();
   callsToClock = callsPerClock;
   nextLook = SteadyMilliseconds() + lookEvery;
 }

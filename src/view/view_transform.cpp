@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "boarddb/board.h"
-#include "view/pointer.h"
-#include "view/view_canvas.h"
+#include "platform/windows.h"
+#include "view/draw_state.h"
 
 namespace kdx {
 namespace {
@@ -24,16 +24,6 @@ double ToUnits(double pixels) {
 double Bounded(double value) { return std::clamp(value, 0.0, double(maxCoordinate)); }
 
 double OnWholePixels(double coordinate) { return ToUnits(ToPixels(std::nearbyint(coordinate))); }
-
-// The view at the present scale whose lower left corner comes as near to (x, y) as the board area allows.
-void PlaceView(double x, double y) {
-  const Canvas& canvas = ViewCanvas();
-  const double width = Bounded(canvas.Width() / GetZoomScale());
-  const double height = Bounded(canvas.Height() / GetZoomScale());
-  x = std::max(std::min(std::max(OnWholePixels(x), 0.0), maxCoordinate - width), 0.0);
-  y = std::max(std::min(std::max(OnWholePixels(y), 0.0), maxCoordinate - height), 0.0);
-  SetViewRect(ToLength(x), ToLength(y), ToLength(Bounded(x + width)), ToLength(Bounded(y + height)));
-}
 
 }  // namespace
 
@@ -65,6 +55,15 @@ WorldBox WorldBoxOfPixels(const PixelBox& area) {
           ToLength(left + ToUnits(area.right + margin)), ToLength(bottom + ToUnits(FlipScreenY(area.top - margin)))};
 }
 
+void PlaceView(double x, double y) {
+  const Canvas& canvas = ViewCanvas();
+  const double width = Bounded(canvas.Width() / GetZoomScale());
+  const double height = Bounded(canvas.Height() / GetZoomScale());
+  x = std::max(std::min(std::max(OnWholePixels(x), 0.0), maxCoordinate - width), 0.0);
+  y = std::max(std::min(std::max(OnWholePixels(y), 0.0), maxCoordinate - height), 0.0);
+  SetViewRect(ToLength(x), ToLength(y), ToLength(Bounded(x + width)), ToLength(Bounded(y + height)));
+}
+
 void CentreViewOnLocation() {
   const Canvas& canvas = ViewCanvas();
   PlaceView(GetLocationX() - Bounded(canvas.Width() / GetZoomScale()) / 2,
@@ -72,7 +71,11 @@ void CentreViewOnLocation() {
 }
 
 void ZoomViewAtPointer() {
-  const Pixel pointer = PointerInView();
+  const BoardWindow* window = ViewWindow();
+  const Pixel pointer = window ? PointerIn(*window) : Pixel{-1, -1};
+  const Canvas& canvas = ViewCanvas();
+  if (pointer.x < 0 || pointer.y < 0 || pointer.x >= canvas.Width() || pointer.y >= canvas.Height())
+    return CentreViewOnLocation();
   PlaceView(GetLocationX() - Bounded(pointer.x / GetZoomScale()),
             GetLocationY() - Bounded(FlipScreenY(pointer.y) / GetZoomScale()));
 }

@@ -20,8 +20,9 @@ PixelBox ScreenRectOfBox(const WorldBox& box, std::int64_t margin);
 WorldBox WorldBoxOfPixels(const PixelBox& area);  // widened by two pixels on each side
 
 // New view rectangles at the present scale.
+void PlaceView(double minX, double minY);  // as near to it as the board area allows
 void CentreViewOnLocation();
-void ZoomViewAtPointer();  // the location comes to lie under the pointer
+void ZoomViewAtPointer();  // the location comes to lie under the pointer, or in the middle when that is outside
 
 // The largest scale that shows the whole box; a side of length 0 doesn't limit it.
 // The location moves to the middle only when it would be out of sight.
