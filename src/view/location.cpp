@@ -119,7 +119,7 @@ void SnapLocationToGrid() {
 
 void ShowLocation() {
   const auto text = [](Length coordinate, Length origin) {
-    return CutText(FormatSnappedCoordinate(ToLength(std::int64_t(coordinate) - origin)), 20);
+    return std::string(CutText(FormatSnappedCoordinate(ToLength(std::int64_t(coordinate) - origin)), 20));
   };
   ShowStatusText1("X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY()));
   RefreshCrosshair();

@@ -113,7 +113,7 @@ void PaintString(const TextString* string, int mode) {
     return DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
   }
 
-  const std::string text = CutText(string->Text, 80);
+  const std::string_view text = CutText(string->Text, 80);
   const auto strokes = [&](auto draw) {
     draw(text, string->X, string->Y, string->Height, string->LineWidth, string->Rotation, string->Mirrored,
          string->Font);

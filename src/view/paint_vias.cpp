@@ -52,7 +52,7 @@ void PaintViaPart(const Via* via, ViaPart part, int mode) {
   if (!IsViaPainted(via)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
-  SelectLayerColour(IsViaSelected(via) ? SelectionLayer : MultiLayer);
+  IsViaSelected(via) ? SelectLayerColour(SelectionLayer) : SelectLayerColour(MultiLayer);
   part == ViaPart::Disc ? DrawDisc(via) : DrawHole(via);
   DrawErrorRing(via);
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "boarddb/component.h"
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
