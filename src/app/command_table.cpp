@@ -3,6 +3,8 @@
 
 #include <vector>
 
+#include "app/memory_monitor.h"
+#include "app/menu_popups.h"
 #include "platform/windows.h"
 
 namespace kdx {
@@ -333,7 +335,7 @@ const Command commands[] = {
 
     // Set-up dialogs
     {141, "RunInfoBoardDialog", interactive},
-    {150, "RunSystemInfoCommand", interactive | withoutBoard},
+    {150, "RunSystemInfoCommand", interactive | withoutBoard, RunSystemInfoCommand},
     {160, "DoNothing", interactive, DoNothing},
     {161, "DoNothing", interactive, DoNothing},
     {162, "DoNothing", interactive, DoNothing},
@@ -346,7 +348,7 @@ const Command commands[] = {
     {169, "DoNothing", interactive, DoNothing},
     {170, "DoNothing", interactive, DoNothing},
     {254, "RunBackplaneDialog"},
-    {296, "EditMemoryMonitor"},
+    {296, "EditMemoryMonitor", 0, EditMemoryMonitor},
     {489, "RunSetupAutoplaceDialog", interactive | needsComponent | notWhilePlacing},
     {490, "RunPolygonPlaneDialog", interactive},
     {491, "RunSetupDrcDialog", interactive},
@@ -406,26 +408,26 @@ const Command commands[] = {
     {129, "HelpTopicCommand", withoutBoard | keepsFocus},
 
     // Menus at the cursor
-    {284, "MenuBarPopupCommand"},
-    {286, "NamedPopupCommand"},
-    {287, "MenuBarPopupCommand"},
-    {288, "NamedPopupCommand"},
-    {289, "NamedPopupCommand"},
-    {290, "NamedPopupCommand"},
-    {291, "MenuBarPopupCommand"},
-    {292, "MenuBarPopupCommand"},
-    {293, "MenuBarPopupCommand"},
-    {294, "NamedPopupCommand"},
-    {295, "MenuBarPopupCommand"},
-    {297, "NamedPopupCommand"},
-    {298, "MenuBarPopupCommand"},
-    {299, "MenuBarPopupCommand"},
-    {300, "NamedPopupCommand"},
-    {303, "NamedPopupCommand"},
-    {304, "NamedPopupCommand"},
-    {306, "NamedPopupCommand"},
-    {307, "MenuBarPopupCommand"},
-    {308, "MenuBarPopupCommand"},
+    {284, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {286, "NamedPopupCommand", 0, NamedPopupCommand},
+    {287, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {288, "NamedPopupCommand", 0, NamedPopupCommand},
+    {289, "NamedPopupCommand", 0, NamedPopupCommand},
+    {290, "NamedPopupCommand", 0, NamedPopupCommand},
+    {291, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {292, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {293, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {294, "NamedPopupCommand", 0, NamedPopupCommand},
+    {295, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {297, "NamedPopupCommand", 0, NamedPopupCommand},
+    {298, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {299, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {300, "NamedPopupCommand", 0, NamedPopupCommand},
+    {303, "NamedPopupCommand", 0, NamedPopupCommand},
+    {304, "NamedPopupCommand", 0, NamedPopupCommand},
+    {306, "NamedPopupCommand", 0, NamedPopupCommand},
+    {307, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
+    {308, "MenuBarPopupCommand", 0, MenuBarPopupCommand},
 
     // Windows; these stand in the menus alone
     {1001, "TileBoardWindows", withoutBoard, TileBoardWindows},

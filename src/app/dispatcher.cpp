@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/command_table.h"
+#include "app/memory_monitor.h"
 #include "boarddb/board.h"
 #include "common/commands.h"
 #include "common/file_viewer.h"
@@ -60,6 +61,7 @@ class CommandScope {
 };
 
 void Run(const Command& command) {
+  CheckMemory();
   CommandScope scope;
   if (command.flags & interactive) GreyMenus(true);
   Guarded([&] { command.handler(command.number); });

@@ -3,9 +3,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
+#include <new>
 
+#include "common/messages.h"
 #include "common/options.h"
 #include "common/status_line.h"
+#include "platform/clock.h"
+#include "platform/input.h"
+#include "platform/windows.h"
 
 namespace kdx {
 
@@ -20,6 +26,27 @@ struct Progress {
   int total = 0;
   int shownTenths = -1;  // of a percent
 } progress;
+
+constexpr int pumpInterval = 40;  // milliseconds
+
+// Given back when memory runs out, so that the message can be shown.
+constexpr int reserveSize = 8000;
+std::unique_ptr<char[]> emergencyReserve(new char[reserveSize]);
+
+// What the user typed and clicked while the work runs is for nobody else; only Escape counts.
+bool TakeEscape() {
+  bool escape = false;
+  while (IsInputHeld()) {
+    const auto event = TakeInput();
+    if (!event) break;
+    if (event->kind != InputEvent::KeyPress) continue;
+    if (event->key == KeyEscape)
+      escape = true;
+    else
+      Beep();
+  }
+  return escape;
+}
 
 int TenthsDone() {
   if (progress.total <= 0) return 1000;
@@ -59,6 +86,23 @@ void StepProgress() {
   if (tenths == progress.shownTenths) return;
   progress.shownTenths = tenths;
   ShowPercentage(tenths / 10.0);
+  RepaintStatusBar();
+}
+
+void PumpMessages() {
+  static std::int64_t nextPump = 0;
+  if (OperationAborted || SteadyMilliseconds() < nextPump) return;
+  PollInput();
+  if (TakeEscape() && ConfirmAbort()) OperationAborted = true;
+  nextPump = SteadyMilliseconds() + pumpInterval;
+}
+
+void ReportOutOfMemory() {
+  if (OperationAborted) return;
+  emergencyReserve.reset();
+  ShowOutOfMemoryMessage();
+  emergencyReserve.reset(new (std::nothrow) char[reserveSize]);
+  OperationAborted = true;
 }
 
 bool IsEnterOrEscape(int key) { return key == 13 || key == 27; }

@@ -3,6 +3,7 @@
 
 #include "common/slots.h"
 #include "common/strings.h"
+#include "platform/windows.h"
 
 namespace kdx {
 
@@ -17,6 +18,10 @@ void SetStatusMessage(std::string_view text) {
 
 std::string GetStatusMessage() { return message; }
 void ClearStatusMessage() { SetStatusMessage(""); }
+
+void ShowStatusText1(std::string_view text) { SetStatusText(1, CutText(text, 80)); }
+void ShowStatusText2(std::string_view text) { SetStatusText(2, CutText(text, 80)); }
+void ShowStatusText3(std::string_view text) { SetStatusText(3, CutText(text, 80)); }
 
 void ShowPercentage(double value) {
   if (value <= 100) ShowStatusText3(FormatFixed(value, 1) + "%");

@@ -40,7 +40,7 @@ bool ReadControl(std::string_view text, DialogItem& item) {
   item.kind = kind;
   if (IsOneOf(kind, controls)) {
     if (!ReadNumber(TakeWord(text), item.number)) return false;
-  } else if (!IsOneOf(kind, containers) && kind != "label") {
+  } else if (!IsOneOf(kind, containers) && kind != "label" && kind != "space") {
     return false;
   }
   if (const size_t equals = (kind == "combo" || kind == "match") ? text.find("= ") : text.npos; equals != text.npos) {

@@ -4,6 +4,7 @@
 // Lines below one another line up their labels and fields; " | " puts several controls on one line, lined up
 // with those of the other lines. Two blanks deeper stands what is inside:
 //   row, column, group TITLE (with a frame), more (only in the expanded form), buttons (the last row)
+// In a row, "space" takes the width that is left.
 // Kinds:
 //   label (no number), text (written by the program), message (a text of several lines), icon,
 //   edit, capitals, number, real, length, check, radio, button, combo, list, columns (a list of several columns),
@@ -22,10 +23,10 @@ struct DialogItem {
   std::string kind;
   int width = 0, height = 0;
   int number = 0;
-  std::string text;
-  std::string entries;
-  std::vector<DialogItem> beside;  // the further controls of its line
-  std::vector<DialogItem> inside;
+  std::string text = {};
+  std::string entries = {};
+  std::vector<DialogItem> beside = {};  // the further controls of its line
+  std::vector<DialogItem> inside = {};
 };
 
 struct DialogForm {

@@ -2,11 +2,15 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace kdx {
 
 // The bytes of a file below resources/, as "texts.txt" or "dialogs/YES_NO.txt"; nothing when there is none.
 std::optional<std::string_view> FindResource(std::string_view name);
+
+// The text of this number in texts.txt; empty when it has none.
+std::string FindResourceText(int number);
 
 }  // namespace kdx

@@ -1,10 +1,25 @@
 // main.cpp: runs the tests of one folder.
 #include <gtest/gtest.h>
 
+#include "platform/dialog.h"
+
+namespace {
+
+// A script that no dialog or menu asked for fails its test, as a dialog without a script does.
+class UnusedScripts : public testing::EmptyTestEventListener {
+  void OnTestEnd(const testing::TestInfo&) override {
+    for (const std::string& name : kdx::TakeUnusedScripts()) ADD_FAILURE() << name << " was not shown";
+  }
+};
+
+}  // namespace
+
 // The font library keeps what it has read until the process ends.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
+  testing::UnitTest::GetInstance()->listeners().Append(new UnusedScripts);
+  kdx::whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
   return RUN_ALL_TESTS();
 }

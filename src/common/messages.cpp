@@ -1,0 +1,109 @@
+// messages.cpp: runs the message dialogs and turns file errors into messages.
+#include "common/messages.h"
+
+#include "common/options.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "platform/event_loop.h"
+#include "platform/input.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+constexpr const char* programName = "Marlix Design System";
+
+int ExecMessage(std::string_view resourceName, std::string_view text, std::string_view caption = {}) {
+  int button;
+  {
+    Dialog dialog(resourceName);
+    dialog.SetText(101, text);
+    if (!caption.empty()) dialog.SetCaption(caption);
+    button = dialog.Run();
+  }
+  RepaintWindows();  // what the dialog covered, before the caller works on
+  return button;
+}
+
+struct IoMessage {
+  int code;
+  void (*show)();
+};
+constexpr IoMessage ioMessages[] = {
+    {2, ShowFileNotFoundMessage},       {3, ShowPathNotFoundMessage},    {4, ShowTooManyFilesMessage},
+    {5, ShowProtectedFileMessage},      {12, ShowInvalidFileAccessMessage}, {15, ShowInvalidDriveMessage},
+    {100, ShowDiskReadErrorMessage},    {101, ShowDiskWriteErrorMessage}, {103, ShowFileNotOpenMessage},
+    {106, ShowFileCorruptionMessage},   {150, ShowWriteProtectedMessage}, {152, ShowDriveNotReadyMessage},
+    {156, ShowDiskSeekErrorMessage},    {158, ShowSectorNotFoundMessage},
+};
+
+void ShowIoMessage(int code) {
+  for (const IoMessage& message : ioMessages)
+    if (message.code == code) return message.show();
+  ShowIoErrorNumberMessage(LongToStr(code));
+}
+
+}  // namespace
+
+void ExecStopDialog(std::string_view text) { ExecMessage("OK_STOP", text); }
+void ExecInfoDialog(std::string_view text) { ExecMessage("OK_INFO", text); }
+
+void ShowErrorMessage(int id) {
+  Beep();
+  ExecStopDialog(LoadResourceText(id));
+}
+
+int AskYesNo(int id) { return ExecMessage("YES_NO", LoadResourceText(id)); }
+int AskYesNoCancel(int id) { return ExecMessage("YES_NO_CANCEL", LoadResourceText(id)); }
+int AskOkCancel(int id) { return ExecMessage("OK_CANCEL", LoadResourceText(id)); }
+
+int AskYesNoWithSuffix(int id, std::string_view text) {
+  return ExecMessage("YES_NO", LoadResourceText(id) + std::string(text));
+}
+
+int AskYesNoCancelWithPrefix(int id, std::string_view text) {
+  return ExecMessage("YES_NO_CANCEL", std::string(text) + LoadResourceText(id));
+}
+
+bool AskYesNoBox(std::string_view question) { return ExecMessage("YES_NO", question, programName) == ButtonYes; }
+
+void ReportIoError(bool quietOnAccessDenied) {
+  const int code = TakeIoResult();
+  if (OperationAborted || code == 0 || (quietOnAccessDenied && code == IoAccessDenied)) return;
+  ShowIoMessage(code);
+  OperationAborted = true;
+}
+
+void ShowIoErrorNumberMessage(std::string_view numberText) {
+  ExecStopDialog(LoadResourceText(412) + " #" + std::string(numberText));
+}
+
+void ShowReadOnlyFileMessage(std::string_view fileName) {
+  Beep();
+  ExecStopDialog(LoadResourceText(336) + '\n' + std::string(fileName));
+}
+
+void ShowDuplicateNodesMessage(std::string_view netName) {
+  Beep();
+  ExecStopDialog(LoadResourceText(111) + std::string(netName));
+}
+
+bool AskGlobalChange() { return !Options->ConfirmGlobalChange || AskYesNo(147) == ButtonYes; }
+
+bool AskRecalculateRotations(bool hasComponents) {
+  return hasComponents && AskYesNoBox("Recalculate Selected Component Rotations from Current Libraries?");
+}
+
+void ShowUnmatchedShapeRoutesMessage() {
+  ExecMessage("OK_STOP", "Not all primitives were successfully matched to connections", "Shape Based Load");
+}
+
+void ShowConnectionBrokenMessage() {
+  ExecMessage("OK_INFO", "The Connection is Already Broken Elsewhere", programName);
+}
+
+void ShowNoConnectionInTrackMessage() {
+  ExecMessage("OK_INFO", "No Connection Information in Track", programName);
+}
+
+}  // namespace kdx

@@ -1,0 +1,161 @@
+// messages.h: what the program tells and asks. Every message and question has its routine.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "common/texts.h"
+#include "platform/dialog.h"  // the numbers of the buttons
+
+namespace kdx {
+
+// --- Texts by number (texts.txt) or literal
+
+void ExecStopDialog(std::string_view text);
+void ExecInfoDialog(std::string_view text);
+void ShowErrorMessage(int id);  // with a beep
+inline void ShowStopMessage(std::string_view text) { ExecStopDialog(text); }
+inline void ShowInfoMessage(std::string_view text) { ExecInfoDialog(text); }
+
+// These return the button.
+int AskYesNo(int id);
+int AskYesNoCancel(int id);
+int AskOkCancel(int id);
+int AskYesNoWithSuffix(int id, std::string_view text);        // text `id`, then `text`
+int AskYesNoCancelWithPrefix(int id, std::string_view text);  // `text`, then text `id`
+bool AskYesNoBox(std::string_view question);                  // under the name of the program; true on Yes
+
+// --- File errors
+
+// Takes the result of the last file operation. A failure is shown, once per operation, and sets OperationAborted.
+void ReportIoError(bool quietOnAccessDenied);
+inline void CheckIoError() { ReportIoError(false); }
+inline void CheckIoErrorExceptAccess() { ReportIoError(true); }
+void ShowIoErrorNumberMessage(std::string_view numberText);
+void ShowReadOnlyFileMessage(std::string_view fileName);
+
+// --- Questions that return the button
+
+inline int AskOverwriteFile(std::string_view fileName) { return AskYesNoCancelWithPrefix(64, fileName); }
+inline int AskSaveChanges(std::string_view fileName) { return AskYesNoCancelWithPrefix(348, fileName); }
+inline int AskConvertLibrary() { return AskYesNo(54); }
+inline int AskExplodeComponent() { return AskYesNoCancel(56); }
+
+// --- Questions that are true on Yes
+
+inline bool ConfirmAbort() { return AskYesNo(40) == ButtonYes; }
+inline bool ConfirmAbortAutoPlace() { return AskYesNo(44) == ButtonYes; }
+inline bool ConfirmClearPadTypes() { return AskYesNo(65) == ButtonYes; }
+inline bool ConfirmClearApertures() { return AskYesNo(42) == ButtonYes; }
+inline bool ConfirmDeleteFromLibrary() { return AskYesNo(55) == ButtonYes; }
+inline bool ConfirmRename() { return AskYesNo(57) == ButtonYes; }
+inline bool ConfirmSaveToLibrary() { return AskYesNo(52) == ButtonYes; }
+inline bool ConfirmLoadPadTypeFile() { return AskYesNo(66) == ButtonYes; }
+inline bool ConfirmPasteArray() { return true; }
+inline bool ConfirmDeletePrimitives() { return AskYesNo(46) == ButtonYes; }
+inline bool ConfirmReloadNetlist() { return AskYesNo(247) == ButtonYes; }
+inline bool ConfirmClearUndoForRouter() { return AskYesNo(33) == ButtonYes; }
+inline bool AskContinueLowMemory() { return AskYesNo(211) == ButtonYes; }
+inline bool AskRestoreBackup(std::string_view fileName) { return AskYesNoWithSuffix(76, fileName) == ButtonYes; }
+inline bool AskLoadPlotterPaper() { return AskOkCancel(63) == ButtonOk; }
+bool AskGlobalChange();  // asks only with the option ConfirmGlobalChange
+
+inline bool AskClearanceCheck() { return AskYesNoBox("Do You Want a Clearance Check?"); }
+bool AskRecalculateRotations(bool hasComponents);  // false without components
+inline bool AskUpdateRotations() {
+  return AskYesNoBox("This File Has No Component Rotation Values. Update Now from Current Libraries?");
+}
+inline bool AskCreateNet() { return AskYesNoBox("Net not found. Would you like to create a new net?"); }
+inline bool AskConvertNetlist() { return AskYesNoBox("Convert Netlist information to Marlix style?"); }
+inline bool AskReplaceComponent() {
+  return AskYesNoBox("Component name is already used. Replace existing component?");
+}
+inline bool ConfirmClearConnections() {
+  return AskYesNoBox(
+      "PERMANENTLY clear connection information. Autoroute Manual will not be able to re-route existing routes.");
+}
+
+// --- Messages
+
+inline void ShowNoPlotterPensMessage() { ShowErrorMessage(290); }
+inline void ShowFilmTooSmallMessage() { ShowErrorMessage(142); }
+inline void ShowNothingToPlotMessage() { ShowErrorMessage(292); }
+inline void ShowPadTypeNotFoundMessage() { ShowErrorMessage(303); }
+inline void ShowNoPadTypesMessage() { ShowErrorMessage(274); }
+inline void ShowNoAperturesMessage() { ShowErrorMessage(257); }
+inline void ShowNoHolesMessage() { ShowErrorMessage(266); }
+inline void ShowNoPadTypeSpaceMessage() { ShowErrorMessage(275); }
+inline void ShowNoApertureSpaceMessage() { ShowErrorMessage(258); }
+inline void ShowPadTypeNameUsedMessage() { ShowErrorMessage(302); }
+inline void ShowDCodeUsedMessage() { ShowErrorMessage(78); }
+inline void ShowBadPadTypeFileMessage() { ShowErrorMessage(23); }
+inline void ShowBadApertureFileMessage() { ShowErrorMessage(17); }
+inline void ShowNoSelectionForLibraryMessage() { ShowErrorMessage(270); }
+inline void ShowComponentNotInLibraryMessage() { ShowErrorMessage(262); }
+inline void ShowComponentNotFoundMessage() { ShowErrorMessage(260); }
+inline void ShowPadNotFoundMessage() { ShowErrorMessage(273); }
+inline void ShowStringNotFoundMessage() { ShowErrorMessage(280); }
+inline void ShowNoComponentsPlacedMessage() { ShowErrorMessage(261); }
+inline void ShowEmptyRectangleMessage() { ShowErrorMessage(418); }
+inline void ShowOutOfMemoryMessage() { ShowErrorMessage(271); }
+inline void ShowNoRealMemoryMessage() { ShowErrorMessage(291); }
+inline void ShowDesignatorUsedMessage() { ShowErrorMessage(39); }
+inline void ShowNetNameNotFoundMessage() { ShowErrorMessage(241); }
+inline void ShowNoLibrariesMessage() { ShowErrorMessage(184); }
+inline void ShowLibraryFullMessage() { ShowErrorMessage(187); }
+inline void ShowUnknownLibraryFormatMessage() { ShowErrorMessage(22); }
+inline void ShowUnknownBoardFormatMessage() { ShowErrorMessage(24); }
+inline void ShowNothingSelectedMessage() { ShowErrorMessage(259); }
+inline void ShowNoNetsMessage() { ShowErrorMessage(272); }
+inline void ShowNoPinsSelectedMessage() { ShowErrorMessage(265); }
+inline void ShowNoPowerPlanePinsMessage() { ShowErrorMessage(277); }
+inline void ShowNoKeepOutOutlineMessage() { ShowErrorMessage(267); }
+inline void ShowFileNotFoundMessage() { ShowErrorMessage(126); }
+inline void ShowPathNotFoundMessage() { ShowErrorMessage(304); }
+inline void ShowTooManyFilesMessage() { ShowErrorMessage(407); }
+inline void ShowInvalidFileAccessMessage() { ShowErrorMessage(168); }
+inline void ShowInvalidDriveMessage() { ShowErrorMessage(167); }
+inline void ShowFileNotOpenMessage() { ShowErrorMessage(127); }
+inline void ShowDiskReadErrorMessage() { ShowErrorMessage(18); }
+inline void ShowDiskWriteErrorMessage() { ShowErrorMessage(20); }
+inline void ShowFileCorruptionMessage() { ShowErrorMessage(124); }
+inline void ShowWriteProtectedMessage() { ShowErrorMessage(416); }
+inline void ShowDriveNotReadyMessage() { ShowErrorMessage(106); }
+inline void ShowDiskSeekErrorMessage() { ShowErrorMessage(19); }
+inline void ShowSectorNotFoundMessage() { ShowErrorMessage(372); }
+inline void ShowPhotoplotFinishedMessage() { ShowErrorMessage(307); }
+inline void ShowMakeNetlistFinishedMessage() { ShowErrorMessage(213); }
+inline void ShowDrcFinishedMessage() { ShowErrorMessage(93); }
+inline void ShowNoPrinterMessage() { ShowErrorMessage(289); }
+inline void ShowAutoRouterFinishedMessage() { ShowErrorMessage(333); }
+inline void ShowAutoPlaceFinishedMessage() { ShowErrorMessage(312); }
+inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
+inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
+void ShowDuplicateNodesMessage(std::string_view netName);
+
+inline void ShowProtectedFileMessage() {
+  ShowStopMessage("Attempted to Write or Delete a protected file or directory");
+}
+inline void ShowUnmatchedComponentsMessage() {
+  ShowStopMessage("Components Still Selected Had No Match in Current Libraries");
+}
+inline void ShowComponentPrimitivesLockedMessage() { ShowStopMessage("Component's Primitives are Locked"); }
+inline void ShowPrimitiveLockedMessage() { ShowStopMessage("Primitive is \"Locked\""); }
+inline void ShowSelectionLockedMessage() {
+  ShowStopMessage("The Selection Contains \"Locked\" Components Or Primitives");
+}
+inline void ShowComponentLockedMessage() { ShowStopMessage("Component is \"Locked\""); }
+inline void ShowIntegrityRecoverMessage() {
+  ShowStopMessage("Data Integrity Error. Attempting to Recover. If Successful, Save as TEXT and Reload");
+}
+inline void ShowIntegrityBinaryMessage() {
+  ShowStopMessage("Data Integrity Error. Binary File May not Reload Later. Save as TEXT");
+}
+inline void ShowFreePadsNetlistMessage() { ShowStopMessage("Free Pads can't be added to a netlist"); }
+
+// Under a caption of their own.
+void ShowUnmatchedShapeRoutesMessage();
+void ShowConnectionBrokenMessage();     // after this and the next,
+void ShowNoConnectionInTrackMessage();  // the caller draws the crosshair again
+
+}  // namespace kdx

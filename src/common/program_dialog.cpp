@@ -1,0 +1,101 @@
+// program_dialog.cpp: values of dialogs to and from their texts.
+#include "common/program_dialog.h"
+
+#include <algorithm>
+
+#include "common/lengths.h"
+#include "common/strings.h"
+
+namespace kdx {
+namespace {
+
+int GetWhole(const Dialog& dialog, int id, int old, int limit) {
+  const std::optional<std::int32_t> value = ParseWholeNumber(TrimBlanks(dialog.GetText(id)));
+  return value ? std::clamp(*value, -limit, limit) : old;
+}
+
+}  // namespace
+
+void TProgramDialog::Bind(std::function<void()> show, std::function<void()> store) {
+  bindings.push_back({std::move(show), std::move(store)});
+}
+
+void TProgramDialog::Opening() {
+  for (const Binding& binding : bindings) binding.show();
+}
+
+bool TProgramDialog::MayEnd(int button) {
+  if (button == ButtonCancel) return true;
+  if (!Accept(button)) return false;
+  for (const Binding& binding : bindings) binding.store();
+  return true;
+}
+
+void TProgramDialog::BindLength(int id, Length& value, bool inMil) {
+  Bind([=, this, &value] { SetLengthEditValue(*this, id, value, inMil); },
+       [=, this, &value] { value = GetLengthEditValue(*this, id, value, inMil); });
+}
+
+void TProgramDialog::BindReal(int id, double& value) {
+  Bind([=, this, &value] { SetRealEditValue(*this, id, value); },
+       [=, this, &value] { value = GetRealEditValue(*this, id, value); });
+}
+
+void TProgramDialog::BindText(int id, std::string& value, int limit) {
+  SetTextLimit(id, limit);
+  Bind([=, this, &value] { SetText(id, value); }, [=, this, &value] { value = GetText(id); });
+}
+
+void TProgramDialog::BindCheck(int id, bool& value) {
+  Bind([=, this, &value] { SetChecked(id, value); }, [=, this, &value] { value = IsChecked(id); });
+}
+
+Length GetLengthEditValue(const Dialog& dialog, int id, Length old, bool displayInMil) {
+  const std::optional<ParsedLength> length = ParseLength(dialog.GetText(id), displayInMil);
+  return std::clamp(length ? length->value : old, -maxCoordinate, maxCoordinate);
+}
+
+void SetLengthEditValue(Dialog& dialog, int id, Length value, bool inMil) {
+  dialog.SetText(id, FormatLengthIn(value, inMil));
+}
+
+RealLengthEntry GetRealLengthEditValue(const Dialog& dialog, int id, double old, bool displayInMil) {
+  const ParsedRealLength length = ParseRealLength(dialog.GetText(id), displayInMil);
+  return {std::clamp(length.value.value_or(old), -double(maxCoordinate), double(maxCoordinate)), length.inMil};
+}
+
+void SetRealLengthEditValueShort(Dialog& dialog, int id, double value, bool inMil) {
+  dialog.SetText(id, FormatRealLengthIn(value, inMil));
+}
+
+void SetRealLengthEditValue(Dialog& dialog, int id, double value, bool inMil) {
+  dialog.SetText(id, FormatFineRealLengthIn(value, inMil));
+}
+
+double GetRealEditValue(const Dialog& dialog, int id, double old) {
+  return ParseNumber(TrimBlanks(dialog.GetText(id))).value_or(old);
+}
+
+void SetRealEditValue(Dialog& dialog, int id, double value) { dialog.SetText(id, RealToStr(value)); }
+
+int GetIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32767); }
+int GetSmallIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32000); }
+int GetLongEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 2147483647); }
+void SetIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
+void SetSmallIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
+void SetLongEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
+void SetLongText(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
+std::string GetEditText(const Dialog& dialog, int id) { return dialog.GetText(id); }
+void SetEditText(Dialog& dialog, int id, std::string_view text) { dialog.SetText(id, text); }
+bool GetCheckBoxValue(const Dialog& dialog, int id) { return dialog.IsChecked(id); }
+void SetCheckBoxValue(Dialog& dialog, int id, bool checked) { dialog.SetChecked(id, checked); }
+
+bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind) {
+  TProgramDialog dialog(kind == 1 ? "ENTER_UNIT" : "ENTER_UCASE_STR");
+  dialog.SetCaption(prompt);
+  dialog.BindText(101, text, maxLength);
+  dialog.SetFocus(101);
+  return dialog.Run() == ButtonOk;
+}
+
+}  // namespace kdx

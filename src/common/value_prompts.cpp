@@ -1,0 +1,185 @@
+// value_prompts.cpp: the prompts and menus for single values with their limits.
+#include "common/value_prompts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/lengths.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/program_dialog.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "common/window_helpers.h"
+#include "platform/menu.h"
+
+namespace kdx {
+namespace {
+
+constexpr int otherValuePrompt = 296;
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+// The text of the entry chosen from a menu; empty when none was.
+std::string ChosenText(std::string_view menuName) {
+  const int entry = ShowPopupMenu(menuName);
+  return entry ? GetMenuEntryText(menuName, entry) : "";
+}
+
+template <class Value, class Limit>
+bool Held(bool entered, Value& value, Limit min, Limit max) {
+  if (entered) value = std::clamp(value, Value(min), Value(max));
+  return entered;
+}
+
+}  // namespace
+
+bool EnterText(std::string& text, std::string_view prompt, int maxLength, int kind) {
+  return EnterTextDialog(text, prompt, maxLength, kind);
+}
+
+bool EnterTextById(std::string& text, int promptId, int maxLength, int kind) {
+  return EnterText(text, LoadResourceText(promptId), maxLength, kind);
+}
+
+bool EnterInteger(int& value, std::string_view prompt) {
+  std::string text = LongToStr(value);
+  if (!EnterText(text, prompt, 5, 1)) return false;
+  value = StrToInt(text).value_or(value);
+  return true;
+}
+
+bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
+  std::string text = FormatLengthIn(value, inMil);
+  if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
+  if (const auto length = ParseLength(text, inMil)) {
+    value = length->value;
+    inMil = length->inMil;
+  }
+  return true;
+}
+
+bool EnterRealLength(double& value, bool& inMil, std::string_view prompt, int extraDecimals) {
+  std::string text = inMil ? FormatRealMils(value, extraDecimals) : FormatRealMm(value, extraDecimals);
+  if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
+  const ParsedRealLength length = ParseRealLength(text, inMil);
+  value = length.value.value_or(value);
+  inMil = length.inMil;
+  return true;
+}
+
+bool EnterReal(double& value, std::string_view prompt) {
+  std::string text = FormatFixed(value, 5);
+  if (!EnterText(text, prompt, 9, 1)) return false;
+  text = TrimBlanks(text);
+  value = ParseNumber(text.substr(0, text.find(' '))).value_or(value);
+  return true;
+}
+
+bool EnterIntegerById(int& value, int min, int max, int promptId) {
+  return Held(EnterInteger(value, LoadResourceText(promptId)), value, min, max);
+}
+
+bool EnterLengthById(Length& value, bool& inMil, Length min, Length max, int promptId) {
+  return Held(EnterLength(value, inMil, LoadResourceText(promptId)), value, min, max);
+}
+
+bool EnterRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId) {
+  return Held(EnterRealLength(value, inMil, LoadResourceText(promptId), 0), value, min, max);
+}
+
+bool EnterFineRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId) {
+  return Held(EnterRealLength(value, inMil, LoadResourceText(promptId), 3), value, min, max);
+}
+
+bool EnterRealById(double& value, double min, double max, int promptId) {
+  return Held(EnterReal(value, LoadResourceText(promptId)), value, min, max);
+}
+
+bool PopupLengthValue(Length& value, bool& inMil, Length min, Length max, std::string_view menuName) {
+  const std::string text = RemoveBlanks(ChosenText(menuName));
+  if (text.empty()) return false;
+  if (!IsDigit(text[0])) return EnterLengthById(value, inMil, min, max, otherValuePrompt);
+  const auto length = ParseLength(text, inMil);
+  if (!length) return false;
+  value = length->value;
+  inMil = length->inMil;
+  return true;
+}
+
+bool PopupRealLengthValue(double& value, bool& inMil, Length min, Length max, std::string_view menuName) {
+  const std::string text = RemoveBlanks(ChosenText(menuName));
+  if (text.empty()) return false;
+  if (!IsDigit(text[0])) return EnterRealLengthById(value, inMil, min, max, otherValuePrompt);
+  const ParsedRealLength length = ParseRealLength(text, inMil);
+  if (!length.value) return false;
+  value = *length.value;
+  inMil = length.inMil;
+  return true;
+}
+
+bool PopupRealValue(double& value, double min, double max, std::string_view menuName) {
+  const std::string text = TrimBlanks(ChosenText(menuName));
+  if (text.empty()) return false;
+  if (!IsDigit(text[0])) return EnterRealById(value, min, max, otherValuePrompt);
+  const std::optional<double> number = ParseNumber(text);
+  return Held(number.has_value(), value = number.value_or(value), min, max);
+}
+
+bool PopupTrackWidth(Length& value, bool displayInMil) {
+  return PopupLengthValue(value, displayInMil, 10, Mil(1000), "POPUP_TRACK");
+}
+bool EnterTrackWidth(Length& value, bool displayInMil) {
+  return EnterLengthById(value, displayInMil, 10, Mil(1000), 120);
+}
+bool PopupViaSize(Length& value, bool displayInMil) {
+  return PopupLengthValue(value, displayInMil, 10, Mil(5000), "POPUP_VIA");
+}
+bool EnterViaSize(Length& value, bool displayInMil) {
+  return EnterLengthById(value, displayInMil, 10, Mil(5000), 122);
+}
+bool PopupViaHole(Length& value, bool displayInMil) {
+  return PopupLengthValue(value, displayInMil, 0, Mil(5000), "POPUP_VIA_HOLE");
+}
+bool EnterViaHole(Length& value, bool displayInMil) {
+  return EnterLengthById(value, displayInMil, 0, Mil(5000), 121);
+}
+bool PopupStringHeight(Length& value, bool displayInMil) {
+  return PopupLengthValue(value, displayInMil, 120, Mil(1000), "POPUP_STRING");
+}
+bool EnterStringHeight(Length& value, bool displayInMil) {
+  return EnterLengthById(value, displayInMil, 120, Mil(1000), 119);
+}
+
+bool PopupSnapGrid(double& value, bool& inMil) {
+  return PopupRealLengthValue(value, inMil, 10, Mil(1000), "POPUP_SNAP_GRID");
+}
+bool EnterSnapGrid(double& value, bool& inMil) { return EnterRealLengthById(value, inMil, 10, Mil(1000), 115); }
+bool PopupVisibleGrid(double& value, bool& inMil) {
+  return PopupRealLengthValue(value, inMil, 10, Mil(10000), "POPUP_VIS_GRID");
+}
+bool EnterVisibleGrid(double& value, bool& inMil) { return EnterRealLengthById(value, inMil, 10, Mil(10000), 116); }
+bool EnterComponentGrid(double& value, bool displayInMil) {
+  return EnterRealLengthById(value, displayInMil, Mil(1), Mil(1000), 114);
+}
+
+bool EnterZoomValue(double& value) { return EnterRealById(value, 0.004, 320, 123); }
+
+bool EnterRotationAngle(double& angle) {
+  if (!EnterRealById(angle, -1000, 1000, 117)) return false;
+  if (angle < 0 || angle > 360) angle = std::fmod(angle, 360) + (std::fmod(angle, 360) < 0 ? 360 : 0);
+  return true;
+}
+
+bool EnterShoveDepth(int& value) { return EnterIntegerById(value, 1, 1000, 118); }
+bool EnterDCodeNumber(int& value) { return EnterIntegerById(value, 0, 1000, 77); }
+
+bool PopupLayer(int& layer) {
+  const int entry = ShowPopupMenu("POPUP_LAYERS");
+  if (entry) layer = entry;
+  return entry != 0;
+}
+
+int ConfirmDeleteIfEnabled() { return Options->ConfirmDelete ? AskYesNo(46) : int(ButtonYes); }
+
+}  // namespace kdx

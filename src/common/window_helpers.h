@@ -1,0 +1,26 @@
+// window_helpers.h: menus at the pointer and the frame, for commands.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "common/commands.h"
+
+namespace kdx {
+
+// Opens a menu at the pointer. The place of the chosen entry from 1, 0 without one. A menu of commands
+// runs the chosen one and gives 0.
+int ShowPopupMenu(std::string_view resourceName);
+void TrackMenuBarPopup(int index);  // a submenu of the menu bar, in the same way
+
+void DispatchPendingMessages();  // lets all windows repaint
+void SetStatusField(int field, std::string_view text);
+
+void RestoreMainWindow();  // the frame gets the focus and its menus back
+
+void ShowStartupPicture();
+void RemoveStartupPicture();
+
+std::string GetCrossProbeFileName();
+
+}  // namespace kdx

@@ -1,0 +1,393 @@
+// dialog.cpp: reads and writes the controls of a dialog, runs it and hears its user.
+#include "platform/dialog.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QCloseEvent>
+#include <QComboBox>
+#include <QDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListView>
+#include <QPointer>
+#include <QPushButton>
+#include <QRadioButton>
+#include <algorithm>
+#include <new>
+
+#include "platform/code_page.h"
+#include "platform/dialog_parts.h"
+#include "platform/dialog_scripts.h"
+#include "platform/event_loop.h"
+#include "platform/resources.h"
+#include "platform/widgets.h"
+
+namespace kdx {
+namespace {
+
+// The window asks the dialog before it closes.
+class Window : public QDialog {
+ public:
+  Window(Dialog& dialog, QWidget* parent) : QDialog(parent), dialog(dialog) {}
+  void reject() override {
+    Control* cancel = dialog.GetParts().Find(ButtonCancel);
+    if (cancel && cancel->click)
+      cancel->click();
+    else
+      dialog.End(ButtonCancel);
+  }
+  void closeEvent(QCloseEvent* event) override {
+    event->ignore();
+    reject();
+  }
+
+ private:
+  Dialog& dialog;
+};
+
+std::vector<Dialog*>& OpenDialogs() {
+  static std::vector<Dialog*> dialogs;
+  return dialogs;
+}
+
+void Call(const Dialog::Handler& handler) {
+  if (!handler) return;
+  try {
+    const Dialog::Handler kept = handler;  // it may replace itself
+    kept();
+  } catch (const std::bad_alloc&) {
+    if (whenOutOfMemory) whenOutOfMemory();
+  }
+}
+
+std::string UpperLetters(std::string text) {
+  for (char& c : text)
+    if (c >= 'a' && c <= 'z') c = char(c - 32);
+  return text;
+}
+
+// What the user typed, within the limit and in capitals where they are wanted.
+void HoldText(const Control& control, QLineEdit& edit) {
+  const std::string typed = FromToolkit(edit.text());
+  std::string held(CutText(typed, size_t(control.limit)));
+  if (control.kind == "capitals") held = UpperLetters(held);
+  if (held == typed) return;
+  const int cursor = edit.cursorPosition();
+  edit.setText(ToToolkit(held));
+  edit.setCursorPosition(cursor);
+}
+
+struct ProgramWrites {
+  explicit ProgramWrites(Dialog::Parts& parts) : count(parts.programWrites) { ++count; }
+  ~ProgramWrites() { --count; }
+  int& count;
+};
+
+void Connect(Dialog& dialog, int id) {
+  Dialog::Parts& parts = dialog.GetParts();
+  const auto changed = [&parts, id] {
+    if (!parts.programWrites) Call(parts.controls[id].change);
+  };
+  QWidget* widget = parts.controls[id].widget;
+  if (auto* button = qobject_cast<QAbstractButton*>(widget)) {
+    const bool endsDialog = qobject_cast<QPushButton*>(widget) != nullptr;
+    QObject::connect(button, &QAbstractButton::clicked, [&dialog, &parts, id, endsDialog] {
+      const Dialog::Handler& click = parts.controls[id].click;
+      if (click)
+        Call(click);
+      else if (id == 501)
+        dialog.Expand();
+      else if (endsDialog)
+        dialog.End(id);
+    });
+    if (DrawnLook* look = FindLook(widget))
+      look->doubleClicked = [&parts, id] { Call(parts.controls[id].doubleClick); };
+  } else if (auto* edit = qobject_cast<QLineEdit*>(widget)) {
+    QObject::connect(edit, &QLineEdit::textChanged, [&parts, id, edit, changed] {
+      if (parts.programWrites) return;
+      {
+        ProgramWrites writes(parts);
+        HoldText(parts.controls[id], *edit);
+      }
+      changed();
+    });
+  } else if (auto* combo = qobject_cast<QComboBox*>(widget)) {
+    QObject::connect(combo, &QComboBox::currentIndexChanged, changed);
+  } else if (auto* list = qobject_cast<QListView*>(widget)) {
+    QObject::connect(list->selectionModel(), &QItemSelectionModel::currentChanged, changed);
+    QObject::connect(list, &QListView::doubleClicked, [&parts, id] { Call(parts.controls[id].doubleClick); });
+  }
+}
+
+}  // namespace
+
+Dialog::Parts::Parts() = default;
+Dialog::Parts::~Parts() = default;
+
+Control* Dialog::Parts::Find(int id) {
+  const auto control = controls.find(id);
+  return control == controls.end() ? nullptr : &control->second;
+}
+
+DrawnLook* Dialog::Parts::FindDrawn(int id) {
+  Control* control = Find(id);
+  return control ? FindLook(control->widget) : nullptr;
+}
+
+Dialog::Dialog(std::string_view name) : parts(std::make_unique<Parts>()) {
+  // A message may come before the program has its application, or from a test without one.
+  static int noArguments = 0;
+  if (!qApp) StartApplication(noArguments, nullptr);
+  parts->name = name;
+  parts->window = std::make_unique<Window>(*this, DialogParent());
+  DialogForm form;
+  if (const auto file = FindResource("dialogs/" + parts->name + ".txt"))
+    form = ReadDialogForm(*file);
+  else
+    form.items = {{.kind = "label", .text = "Missing resource: dialogs/" + parts->name + ".txt"}};
+  BuildDialog(form, *parts);
+  SetCaption(form.caption);
+  for (const auto& [id, control] : parts->controls) Connect(*this, id);
+}
+
+Dialog::~Dialog() {
+  std::erase(OpenDialogs(), this);
+  parts->programWrites = 1;
+}
+
+const std::string& Dialog::GetName() const { return parts->name; }
+std::string Dialog::GetCaption() const { return FromToolkit(parts->window->windowTitle()); }
+
+void Dialog::SetCaption(std::string_view text) {
+  parts->window->setWindowTitle(ToToolkit(text));
+  // Wide enough to show it whole beside the buttons of the title bar.
+  parts->window->setMinimumWidth(parts->window->fontMetrics().horizontalAdvance(ToToolkit(text)) + 120);
+}
+
+bool Dialog::HasControl(int id) const { return parts->Find(id) != nullptr; }
+
+std::string Dialog::GetText(int id) const {
+  const Control* control = parts->Find(id);
+  if (!control) return "";
+  if (control->kind == "message") return control->text;
+  if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) return FromToolkit(edit->text());
+  if (auto* label = qobject_cast<QLabel*>(control->widget)) return FromToolkit(label->text());
+  if (auto* combo = qobject_cast<QComboBox*>(control->widget)) return FromToolkit(combo->currentText());
+  if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) return FromToolkit(button->text());
+  if (auto* list = qobject_cast<QListView*>(control->widget))
+    return FromToolkit(list->currentIndex().data().toString());
+  return "";
+}
+
+void Dialog::SetText(int id, std::string_view text) {
+  Control* control = parts->Find(id);
+  if (!control) return;
+  ProgramWrites writes(*parts);
+  if (control->kind == "message") return ShowMessageText(*control, std::string(text));
+  const QString shown = ToToolkit(text);
+  if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) {
+    edit->setText(ToToolkit(CutText(text, size_t(control->limit))));
+    edit->setCursorPosition(0);
+  } else if (auto* label = qobject_cast<QLabel*>(control->widget)) {
+    label->setText(shown);
+  } else if (auto* combo = qobject_cast<QComboBox*>(control->widget)) {
+    combo->setCurrentIndex(combo->findText(shown));
+  } else if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) {
+    button->setText(shown);
+  } else if (qobject_cast<QListView*>(control->widget)) {
+    const std::vector<std::string> entries = GetEntries(id);
+    const auto found = std::find(entries.begin(), entries.end(), text);
+    SetChoice(id, found == entries.end() ? -1 : int(found - entries.begin()));
+  }
+}
+
+void Dialog::SetTextLimit(int id, int length) {
+  if (Control* control = parts->Find(id)) control->limit = length;
+}
+
+bool Dialog::IsChecked(int id) const {
+  const auto* button = parts->FindAs<QAbstractButton>(id);
+  return button && button->isChecked();
+}
+
+void Dialog::SetChecked(int id, bool checked) {
+  if (auto* button = parts->FindAs<QAbstractButton>(id)) {
+    const bool exclusive = button->autoExclusive();
+    if (!checked) button->setAutoExclusive(false);  // else the last one checked stays so
+    button->setChecked(checked);
+    button->setAutoExclusive(exclusive);
+  }
+}
+
+int Dialog::GetChecked(std::initializer_list<int> radios) const {
+  const auto found = std::find_if(radios.begin(), radios.end(), [this](int id) { return IsChecked(id); });
+  return found == radios.end() ? -1 : int(found - radios.begin());
+}
+
+void Dialog::SetCheckedOf(std::initializer_list<int> radios, int place) {
+  for (int i = 0; i < int(radios.size()); ++i) SetChecked(radios.begin()[i], false);
+  if (place >= 0 && place < int(radios.size())) SetChecked(radios.begin()[place], true);
+}
+
+void Dialog::SetEntries(int id, const std::vector<std::string>& entries) {
+  ProgramWrites writes(*parts);
+  if (auto* combo = parts->FindAs<QComboBox>(id)) {
+    QStringList texts;
+    for (const std::string& entry : entries) texts << ToToolkit(entry);
+    combo->clear();
+    combo->addItems(texts);
+  } else if (auto* list = parts->FindAs<QListView>(id)) {
+    SetListEntries(*list, entries);
+  }
+}
+
+std::vector<std::string> Dialog::GetEntries(int id) const {
+  std::vector<std::string> entries;
+  if (auto* combo = parts->FindAs<QComboBox>(id))
+    for (int i = 0; i < combo->count(); ++i) entries.push_back(FromToolkit(combo->itemText(i)));
+  else if (auto* list = parts->FindAs<QListView>(id))
+    for (int i = 0; i < list->model()->rowCount(); ++i)
+      entries.push_back(FromToolkit(list->model()->index(i, 0).data().toString()));
+  return entries;
+}
+
+int Dialog::GetChoice(int id) const {
+  if (auto* combo = parts->FindAs<QComboBox>(id)) return combo->currentIndex();
+  if (auto* list = parts->FindAs<QListView>(id)) return list->currentIndex().row();
+  return -1;
+}
+
+void Dialog::SetChoice(int id, int place) {
+  ProgramWrites writes(*parts);
+  if (auto* combo = parts->FindAs<QComboBox>(id)) combo->setCurrentIndex(place);
+  if (auto* list = parts->FindAs<QListView>(id)) {
+    list->setCurrentIndex(list->model()->index(place, 0));
+    if (place >= 0) list->scrollTo(list->currentIndex());
+  }
+}
+
+void Dialog::SetEntryColours(int id, const std::vector<Colour>& colours) {
+  if (auto* list = parts->FindAs<QListView>(id)) {
+    list->setIconSize(QSize(list->fontMetrics().horizontalAdvance('0') * 14, list->fontMetrics().height()));
+    SetListColours(*list, colours);
+  }
+}
+
+void Dialog::SetColour(int id, Colour colour, bool framed) {
+  if (DrawnLook* look = parts->FindDrawn(id)) {
+    look->colour = colour;
+    look->framed = framed;
+    Redraw(id);
+  }
+}
+
+void Dialog::SetPainter(int id, std::function<void(Canvas&)> painter) {
+  if (DrawnLook* look = parts->FindDrawn(id)) {
+    look->painter = std::move(painter);
+    Redraw(id);
+  }
+}
+
+void Dialog::Redraw(int id) {
+  if (Control* control = parts->Find(id)) control->widget->update();
+}
+
+Pixel Dialog::GetClickedPixel(int id) const {
+  const DrawnLook* look = parts->FindDrawn(id);
+  return look ? look->clickedPixel : Pixel();
+}
+
+void Dialog::SetEnabled(int id, bool enabled) {
+  if (Control* control = parts->Find(id)) {
+    control->widget->setEnabled(enabled);
+    if (control->label) control->label->setEnabled(enabled);
+  }
+}
+
+bool Dialog::IsEnabled(int id) const {
+  const Control* control = parts->Find(id);
+  return control && control->widget->isEnabled();
+}
+
+void Dialog::SetVisible(int id, bool visible) {
+  if (Control* control = parts->Find(id)) {
+    control->widget->setVisible(visible);
+    if (control->label) control->label->setVisible(visible);
+  }
+}
+
+void Dialog::SetFocus(int id) {
+  if (Control* control = parts->Find(id)) {
+    control->widget->setFocus();
+    if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) edit->selectAll();
+  }
+}
+
+bool Dialog::HasFocus(int id) const {
+  const Control* control = parts->Find(id);
+  return control && parts->window->focusWidget() == control->widget;
+}
+
+void Dialog::OnClick(int id, Handler handler) { parts->controls[id].click = std::move(handler); }
+void Dialog::OnChange(int id, Handler handler) { parts->controls[id].change = std::move(handler); }
+void Dialog::OnDoubleClick(int id, Handler handler) { parts->controls[id].doubleClick = std::move(handler); }
+
+bool Dialog::MayEnd(int) { return true; }
+
+int Dialog::Run() {
+  parts->result = ButtonCancel;
+  parts->ended = false;
+  Opening();
+  if (parts->ended) return parts->result;
+  QPointer<QWidget> grabber = QWidget::mouseGrabber();
+  if (grabber) grabber->releaseMouse();
+  OpenDialogs().push_back(this);
+  parts->running = true;
+  RunScriptOf(*this);
+  parts->window->exec();
+  parts->running = false;
+  std::erase(OpenDialogs(), this);
+  if (grabber) grabber->grabMouse();
+  return parts->result;
+}
+
+void Dialog::Show() {
+  parts->ended = false;
+  Opening();
+  OpenDialogs().push_back(this);
+  parts->window->show();
+}
+
+void Dialog::Close() {
+  parts->ended = true;
+  std::erase(OpenDialogs(), this);
+  parts->window->hide();
+}
+
+bool Dialog::IsOpen() const { return parts->window->isVisible(); }
+
+void Dialog::End(int button) {
+  if (parts->ended || !MayEnd(button)) return;
+  parts->result = button;
+  parts->ended = true;
+  std::erase(OpenDialogs(), this);
+  parts->window->done(button);
+}
+
+void Dialog::Expand() {
+  parts->expanded = true;
+  for (QWidget* widget : parts->moreWidgets) widget->show();
+  SetEnabled(501, false);
+  SetFocus(ButtonOk);
+  parts->window->adjustSize();
+}
+
+bool Dialog::IsExpanded() const { return parts->expanded; }
+
+Dialog* FindOpenDialog(std::string_view name) {
+  for (Dialog* dialog : OpenDialogs())
+    if (dialog->GetName() == name) return dialog;
+  return nullptr;
+}
+
+}  // namespace kdx

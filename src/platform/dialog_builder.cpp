@@ -1,0 +1,317 @@
+// dialog_builder.cpp: makes the widgets and layouts of a dialog from its form.
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialog>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListView>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QStyle>
+#include <algorithm>
+#include <charconv>
+
+#include "platform/dialog_parts.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "platform/widgets.h"
+
+namespace kdx {
+namespace {
+
+constexpr int gap = 8;
+
+struct EditKind {
+  const char* kind;
+  int width;  // in characters
+};
+constexpr EditKind editKinds[] = {{"edit", 20}, {"capitals", 20}, {"number", 8}, {"real", 10}, {"length", 12}};
+
+std::vector<std::string> ReadEntries(std::string_view source) {
+  std::vector<std::string> entries;
+  if (FindMenu(source)) return GetChoiceTexts(source);
+  int first = 0, last = 0;
+  const char* end = source.data() + source.size();
+  const auto low = std::from_chars(source.data(), end, first);
+  if (low.ec == std::errc() && low.ptr < end && *low.ptr == '-' &&
+      std::from_chars(low.ptr + 1, end, last).ptr == end) {
+    for (int number = first; number <= last; ++number) entries.push_back(FindResourceText(number));
+    return entries;
+  }
+  while (!source.empty()) {
+    const size_t length = std::min(source.find("; "), source.size());
+    entries.emplace_back(source.substr(0, length));
+    source.remove_prefix(std::min(length + 2, source.size()));
+  }
+  return entries;
+}
+
+class Builder {
+ public:
+  explicit Builder(Dialog::Parts& parts) : parts(parts), parent(parts.window.get()) {}
+
+  void Build(const DialogForm& form) {
+    auto* layout = new QVBoxLayout(parts.window.get());
+    layout->setContentsMargins(12, 12, 12, 12);
+    layout->setSpacing(12);
+    layout->setSizeConstraint(QLayout::SetMinimumSize);
+    std::vector<DialogItem> items = form.items;
+    DialogItem buttons;
+    if (!items.empty() && items.back().kind == "buttons") {
+      buttons = std::move(items.back());
+      items.pop_back();
+    } else {
+      buttons.inside = {{.kind = "button", .number = ButtonOk, .text = "确定(&O)"},
+                        {.kind = "button", .number = ButtonCancel, .text = "放弃(&C)"}};
+    }
+    layout->addLayout(Column(items), 1);
+    layout->addLayout(Buttons(buttons.inside));
+  }
+
+ private:
+  QLayout* Buttons(const std::vector<DialogItem>& items) {
+    auto* row = new QHBoxLayout;
+    row->setSpacing(gap);
+    row->addStretch(1);
+    for (const DialogItem& item : items) row->addWidget(MakeControl(item).widget);
+    return row;
+  }
+
+  // Lines with their labels and fields lined up; containers over the whole width.
+  QLayout* Column(const std::vector<DialogItem>& items) {
+    auto* grid = new QGridLayout;
+    grid->setHorizontalSpacing(gap);
+    grid->setVerticalSpacing(gap - 2);
+    bool grows = false;
+    int row = AddHeadings(*grid, items);
+    for (const DialogItem& item : items) {
+      if (QLayout* layout = Container(item)) {
+        grid->addLayout(layout, row, 0, 1, -1);
+        if (Grows(item)) grid->setRowStretch(row, 1), grows = true;
+      } else {
+        int column = 0;
+        AddCell(*grid, row, column, item);
+        for (const DialogItem& next : item.beside) AddCell(*grid, row, column, next);
+        if (Grows(item)) grid->setRowStretch(row, 1), grows = true;
+      }
+      ++row;
+    }
+    if (!grows) grid->setRowStretch(row, 1);
+    return grid;
+  }
+
+  // Above the columns of the expanded form; the row below them.
+  int AddHeadings(QGridLayout& grid, const std::vector<DialogItem>& items) {
+    for (const DialogItem& item : items) {
+      for (size_t cell = 0; cell < item.beside.size(); ++cell) {
+        const std::string& kind = item.beside[cell].kind;
+        if (kind != "match" && kind != "copy") continue;
+        auto* heading = new QLabel(kind == "match" ? "按...匹配" : "复制", parent);
+        grid.addWidget(heading, 0, int(cell) * 2 + 2, 1, 2);
+        parts.moreWidgets.push_back(heading);
+        if (cell + 1 == item.beside.size()) return 1;
+      }
+    }
+    return 0;
+  }
+
+  static bool Grows(const DialogItem& item) {
+    if (item.kind == "list" || item.kind == "columns" || (item.kind == "drawn" && item.height > 4)) return true;
+    return std::any_of(item.inside.begin(), item.inside.end(), Grows) ||
+           std::any_of(item.beside.begin(), item.beside.end(), Grows);
+  }
+
+  void AddCell(QGridLayout& grid, int row, int& column, const DialogItem& item) {
+    const Control control = MakeControl(item);
+    if (QLayout* stack = LabelAbove(item, control)) {
+      grid.addLayout(stack, row, column, 1, 2);
+    } else if (control.label) {
+      grid.addWidget(control.label, row, column);
+      grid.addWidget(control.widget, row, column + 1, FieldAlignment(item));
+    } else {
+      grid.addWidget(control.widget, row, column, 1, 2, FieldAlignment(item));
+    }
+    if (item.kind != "check" && item.kind != "radio" && item.kind != "match" && item.kind != "copy")
+      grid.setColumnStretch(column + 1, 1);
+    column += 2;
+  }
+
+  // The label of a list stands above it.
+  static QLayout* LabelAbove(const DialogItem& item, const Control& control) {
+    if (!control.label || (item.kind != "list" && item.kind != "columns")) return nullptr;
+    auto* stack = new QVBoxLayout;
+    stack->setSpacing(2);
+    stack->addWidget(control.label);
+    stack->addWidget(control.widget, 1);
+    return stack;
+  }
+
+  static Qt::Alignment FieldAlignment(const DialogItem& item) {
+    if (item.kind == "icon") return Qt::AlignTop;
+    return item.kind == "colour" ? Qt::AlignLeft : Qt::Alignment();
+  }
+
+  QLayout* Row(const std::vector<DialogItem>& items) {
+    auto* row = new QHBoxLayout;
+    row->setSpacing(gap + 4);
+    for (const DialogItem& item : items) {
+      if (QLayout* layout = Container(item)) {
+        row->addLayout(layout, Grows(item) ? 1 : 0);
+        continue;
+      }
+      if (item.kind == "space") {
+        row->addStretch(1);
+        continue;
+      }
+      const Control control = MakeControl(item);
+      if (QLayout* stack = LabelAbove(item, control)) {
+        row->addLayout(stack, 1);
+        continue;
+      }
+      if (control.label) row->addWidget(control.label);
+      const bool wide = Grows(item) || item.kind == "message" || item.kind == "edit";
+      row->addWidget(control.widget, wide ? 1 : 0, FieldAlignment(item));
+    }
+    return row;
+  }
+
+  QLayout* Container(const DialogItem& item) {
+    if (item.kind == "row") return Row(item.inside);
+    if (item.kind == "column") return Column(item.inside);
+    if (item.kind != "group" && item.kind != "more") return nullptr;
+    QWidget* outer = parent;
+    QWidget* box = item.kind == "group" ? new QGroupBox(ToToolkit(item.text), outer) : new QWidget(outer);
+    parent = box;
+    QLayout* inside = Column(item.inside);
+    inside->setContentsMargins(item.kind == "group" ? QMargins(10, 8, 10, 8) : QMargins());
+    box->setLayout(inside);
+    parent = outer;
+    if (item.kind == "more") parts.moreWidgets.push_back(box);
+    auto* holder = new QVBoxLayout;
+    holder->addWidget(box, 1);
+    return holder;
+  }
+
+  int Characters(int count) const { return parent->fontMetrics().horizontalAdvance('0') * count; }
+
+  Control MakeControl(const DialogItem& item) {
+    Control control;
+    control.kind = item.kind;
+    control.widget = MakeWidget(item, control);
+    const bool labelled = !item.text.empty() && !control.widget->inherits("QAbstractButton") && item.kind != "label" &&
+                          item.kind != "icon";
+    if (labelled || (!item.text.empty() && (item.kind == "drawn" || item.kind == "colour"))) {
+      control.label = new QLabel(ToToolkit(item.text), parent);
+      control.label->setBuddy(control.widget);
+    }
+    if (item.kind == "match" || item.kind == "copy") parts.moreWidgets.push_back(control.widget);
+    if (item.number) parts.controls[item.number] = control;
+    return control;
+  }
+
+  QWidget* MakeWidget(const DialogItem& item, Control& control) {
+    const QString text = ToToolkit(item.text);
+    if (item.kind == "label") return new QLabel(text, parent);
+    if (item.kind == "text" || item.kind == "message") {
+      auto* label = new QLabel(parent);
+      label->setTextFormat(Qt::PlainText);
+      label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+      label->setFocusPolicy(Qt::NoFocus);
+      if (item.kind == "message") label->setWordWrap(true);
+      if (item.width) label->setMinimumWidth(Characters(item.width));
+      return label;
+    }
+    if (item.kind == "icon") return MakeIcon(item.text);
+    if (item.kind == "check" || item.kind == "copy") return new QCheckBox(text, parent);
+    if (item.kind == "radio") return new QRadioButton(text, parent);
+    if (item.kind == "button") {
+      auto* button = new QPushButton(text, parent);
+      button->setMinimumWidth(Characters(11));
+      button->setDefault(item.number == ButtonOk || item.number == ButtonYes);
+      return button;
+    }
+    if (item.kind == "combo" || item.kind == "match") {
+      auto* combo = new QComboBox(parent);
+      combo->setMaxVisibleItems(20);
+      combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+      if (item.width) combo->setMinimumWidth(Characters(item.width));
+      for (const std::string& entry : ReadEntries(item.entries)) combo->addItem(ToToolkit(entry));
+      return combo;
+    }
+    if (item.kind == "list" || item.kind == "columns") return MakeList(item);
+    if (item.kind == "drawn" || item.kind == "colour") {
+      QWidget* drawn = NewDrawnControl(parent);
+      const int width = item.width ? item.width : 6, height = item.height ? item.height : 1;
+      drawn->setMinimumSize(Characters(width), height * parent->fontMetrics().height() + 4);
+      drawn->setFocusPolicy(item.kind == "colour" ? Qt::TabFocus : Qt::ClickFocus);
+      return drawn;
+    }
+    auto* edit = new QLineEdit(parent);
+    int width = item.width;
+    for (const EditKind& kind : editKinds)
+      if (!width && item.kind == kind.kind) width = kind.width;
+    edit->setMinimumWidth(Characters(width) + 14);
+    control.limit = 255;
+    return edit;
+  }
+
+  QWidget* MakeIcon(const std::string& name) {
+    const auto which = name == "stop"       ? QStyle::SP_MessageBoxCritical
+                       : name == "question" ? QStyle::SP_MessageBoxQuestion
+                                            : QStyle::SP_MessageBoxInformation;
+    auto* label = new QLabel(parent);
+    label->setPixmap(parent->style()->standardIcon(which).pixmap(32, 32));
+    return label;
+  }
+
+  QWidget* MakeList(const DialogItem& item) {
+    auto* list = new QListView(parent);
+    GiveEntries(*list);
+    list->setUniformItemSizes(true);
+    list->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    list->setMinimumWidth(Characters(item.width ? item.width : 24) + 24);
+    list->setMinimumHeight((item.height ? item.height : 10) * (parent->fontMetrics().height() + 2) + 6);
+    if (item.kind == "columns") {
+      list->setFlow(QListView::TopToBottom);
+      list->setWrapping(true);
+      list->setResizeMode(QListView::Adjust);
+      list->setSpacing(1);
+    }
+    return list;
+  }
+
+  Dialog::Parts& parts;
+  QWidget* parent;
+};
+
+}  // namespace
+
+void BuildDialog(const DialogForm& form, Dialog::Parts& parts) {
+  Builder(parts).Build(form);
+  for (QWidget* widget : parts.moreWidgets) widget->hide();
+}
+
+void ShowMessageText(Control& control, const std::string& text) {
+  control.text = text;
+  auto* label = static_cast<QLabel*>(control.widget);
+  // Long file names may break behind "/" and anywhere after 40 characters without a blank.
+  QString shown;
+  int run = 0;
+  for (const QChar c : ToToolkit(text)) {
+    shown += c == '\r' ? QChar('\n') : c;
+    run = c.isSpace() ? 0 : run + 1;
+    if (c == '/' || (run >= 40 && !c.isHighSurrogate())) shown += QChar(0x200B);
+  }
+  const QFontMetrics metrics = label->fontMetrics();
+  int widest = 0;
+  for (const QString& line : shown.split('\n')) widest = std::max(widest, metrics.horizontalAdvance(line));
+  const int width = std::clamp(widest + 4, metrics.horizontalAdvance('0') * 24, metrics.horizontalAdvance('0') * 66);
+  label->setText(shown);
+  label->setFixedWidth(width);
+  label->setMinimumHeight(std::max(label->heightForWidth(width), 32));
+}
+
+}  // namespace kdx

@@ -1,0 +1,113 @@
+// dialog_widgets.cpp: the controls that the toolkit does not have.
+#include <QAbstractButton>
+#include <QAbstractListModel>
+#include <QImage>
+#include <QListView>
+#include <QMouseEvent>
+#include <QPainter>
+
+#include "platform/dialog_parts.h"
+#include "platform/widgets.h"
+
+namespace kdx {
+namespace {
+
+QColor ColourOfToolkit(Colour colour) { return QColor(colour & 255, colour >> 8 & 255, colour >> 16 & 255); }
+
+class DrawnControl : public QAbstractButton {
+ public:
+  explicit DrawnControl(QWidget* parent) : QAbstractButton(parent) {}
+  DrawnLook look;
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+};
+
+void DrawnControl::paintEvent(QPaintEvent*) {
+  QPainter out(this);
+  if (look.painter) {
+    Canvas canvas(width(), height());
+    look.painter(canvas);
+    out.drawImage(0, 0, QImage(reinterpret_cast<const uchar*>(canvas.Data()), width(), height(), QImage::Format_RGB32));
+  } else {
+    out.setBrush(isEnabled() ? ColourOfToolkit(look.colour) : QColor(Qt::lightGray));
+    out.drawRect(0, 0, width() - 1, height() - 1);
+    if (look.framed) {
+      out.setBrush(Qt::NoBrush);
+      out.setPen(QPen(Qt::white, 2));
+      out.drawRect(2, 2, width() - 4, height() - 4);
+    }
+  }
+  if (hasFocus() && !look.painter) {
+    out.setBrush(Qt::NoBrush);
+    out.setPen(QPen(palette().highlight(), 2));
+    out.drawRect(1, 1, width() - 2, height() - 2);
+  }
+}
+
+void DrawnControl::mousePressEvent(QMouseEvent* event) {
+  look.clickedPixel = {int(event->position().x()), int(event->position().y())};
+  QAbstractButton::mousePressEvent(event);
+}
+
+void DrawnControl::mouseDoubleClickEvent(QMouseEvent* event) {
+  look.clickedPixel = {int(event->position().x()), int(event->position().y())};
+  if (event->button() == Qt::LeftButton && look.doubleClicked) look.doubleClicked();
+}
+
+class EntryModel : public QAbstractListModel {
+ public:
+  using QAbstractListModel::QAbstractListModel;
+
+  void SetEntries(std::vector<QString> value) {
+    beginResetModel();
+    entries = std::move(value);
+    endResetModel();
+  }
+
+  void SetColours(const std::vector<Colour>& value) {
+    beginResetModel();
+    colours = value;
+    endResetModel();
+  }
+
+  int rowCount(const QModelIndex& = {}) const override { return int(entries.size()); }
+
+  QVariant data(const QModelIndex& index, int role) const override {
+    const size_t row = size_t(index.row());
+    if (row >= entries.size()) return {};
+    if (role == Qt::DisplayRole) return entries[row];
+    if (role == Qt::DecorationRole && row < colours.size()) return ColourOfToolkit(colours[row]);
+    return {};
+  }
+
+ private:
+  std::vector<QString> entries;
+  std::vector<Colour> colours;
+};
+
+EntryModel& Model(QListView& list) { return static_cast<EntryModel&>(*list.model()); }
+
+}  // namespace
+
+QWidget* NewDrawnControl(QWidget* parent) { return new DrawnControl(parent); }
+
+DrawnLook* FindLook(QWidget* widget) {
+  auto* drawn = dynamic_cast<DrawnControl*>(widget);
+  return drawn ? &drawn->look : nullptr;
+}
+
+void GiveEntries(QListView& list) { list.setModel(new EntryModel(&list)); }
+
+void SetListEntries(QListView& list, const std::vector<std::string>& entries) {
+  std::vector<QString> texts;
+  texts.reserve(entries.size());
+  for (const std::string& entry : entries) texts.push_back(ToToolkit(entry));
+  Model(list).SetEntries(std::move(texts));
+}
+
+void SetListColours(QListView& list, const std::vector<Colour>& colours) { Model(list).SetColours(colours); }
+
+}  // namespace kdx

@@ -1,0 +1,224 @@
+// menu.cpp: makes the toolkit's menus from the table: the bar of the frame and menus at the pointer.
+#include "platform/menu.h"
+
+#include <QActionGroup>
+#include <QApplication>
+#include <QCursor>
+#include <QMainWindow>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPointer>
+#include <map>
+#include <memory>
+#include <new>
+
+#include "platform/dialog_scripts.h"
+#include "platform/event_loop.h"
+#include "platform/widgets.h"
+#include "platform/windows.h"
+
+namespace kdx {
+namespace {
+
+constexpr int arrangeIcons = 1003;  // the list of open windows follows this entry
+
+MenuEvents events;
+
+template <class Event, class... Arguments>
+void Call(const Event& event, Arguments... arguments) {
+  if (!event) return;
+  try {
+    event(arguments...);
+  } catch (const std::bad_alloc&) {
+    if (whenOutOfMemory) whenOutOfMemory();
+  }
+}
+
+QString EntryText(const std::string& text, const std::string& key) {
+  return ToToolkit(key.empty() ? text : text + '\t' + key);
+}
+
+// A menu whose entries tell their numbers.
+class Menu : public QMenu {
+ public:
+  Menu(const std::vector<MenuEntry>& entries, std::function<void(int)> chosen, bool commands, QWidget* parent = nullptr)
+      : QMenu(parent), table(entries), commands(commands) {
+    for (const MenuEntry& entry : entries) {
+      if (entry.text.empty()) {
+        addSeparator();
+      } else if (entry.number) {
+        QAction* action = addAction(EntryText(entry.text, entry.key));
+        action->setData(entry.number);
+        connect(action, &QAction::triggered, [chosen, number = entry.number] { chosen(number); });
+        hasWindows |= commands && entry.number == arrangeIcons;
+      } else {
+        auto* inside = new Menu(entry.entries, chosen, commands, this);
+        inside->setTitle(ToToolkit(entry.text));
+        addMenu(inside);
+      }
+    }
+    if (!commands) return;
+    connect(this, &QMenu::hovered, [](QAction* action) { Call(events.highlighted, action->data().toInt()); });
+    connect(this, &QMenu::aboutToHide, [] { Call(events.highlighted, 0); });
+    if (!qobject_cast<QMenu*>(parent)) connect(this, &QMenu::aboutToShow, [this] { Open(); });
+  }
+
+  // Asks for the states of all its entries.
+  void Open() {
+    if (!commands) return;
+    Call(events.opening);
+    Update();
+  }
+
+  QAction* Find(int number) const {
+    for (QAction* action : actions()) {
+      if (action->data().toInt() == number) return action;
+      if (auto* inside = dynamic_cast<Menu*>(action->menu()))
+        if (QAction* found = inside->Find(number)) return found;
+    }
+    return nullptr;
+  }
+
+ private:
+  void Update() {
+    const QList<QAction*> all = actions();
+    for (size_t i = 0; i < table.size(); ++i) {
+      if (auto* inside = dynamic_cast<Menu*>(all[int(i)]->menu())) inside->Update();
+      if (!table[i].number) continue;
+      const CommandState state = events.state ? events.state(table[i].number) : CommandState();
+      all[int(i)]->setEnabled(state.enabled);
+      all[int(i)]->setCheckable(state.checked);
+      all[int(i)]->setChecked(state.checked);
+      all[int(i)]->setText(EntryText(state.text.empty() ? table[i].text : state.text, table[i].key));
+    }
+    if (hasWindows) ListWindows();
+  }
+
+  void ListWindows() {
+    for (QAction* action : windows) delete action;
+    windows.clear();
+    if (BoardWindow::All().empty()) return;
+    windows.push_back(addSeparator());
+    for (BoardWindow* window : BoardWindow::All()) {
+      QString title = ToToolkit(window->GetTitle()).replace('&', "&&");
+      const int place = int(windows.size());
+      if (place < 10) title.prepend(QString("&%1 ").arg(place));
+      QAction* action = addAction(title);
+      action->setCheckable(true);
+      action->setChecked(window == BoardWindow::Active());
+      connect(action, &QAction::triggered, [number = window->Number()] {
+        PostCall([number] {
+          if (BoardWindow* open = FindBoardWindow(number)) open->Activate();
+        });
+      });
+      windows.push_back(action);
+    }
+  }
+
+  const std::vector<MenuEntry>& table;
+  bool commands;
+  bool hasWindows = false;
+  std::vector<QAction*> windows;
+};
+
+// The three sets of menus live as long as the program: a command may exchange them while its own menu closes.
+struct Bar {
+  std::string name;
+  std::map<std::string, std::vector<Menu*>> sets;
+} bar;
+
+QMenuBar* BarWidget() {
+  if (!FrameWidget()) return nullptr;
+  QMenuBar* widget = FrameWidget()->menuBar();
+  widget->setNativeMenuBar(false);
+  return widget;
+}
+
+void RunChosen(int command) {
+  PostCall([command] { Call(events.chosen, command); });
+}
+
+const std::vector<Menu*>& SetOfBar(const std::string& name) {
+  std::vector<Menu*>& set = bar.sets[name];
+  if (!set.empty()) return set;
+  if (const std::vector<MenuEntry>* table = FindMenu(name))
+    for (const MenuEntry& entry : *table) {
+      set.push_back(new Menu(entry.entries, RunChosen, true, FrameWidget()));
+      set.back()->setTitle(ToToolkit(entry.text));
+    }
+  return set;
+}
+
+int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const std::string& name) {
+  int chosen = 0;
+  Menu menu(entries, [&chosen](int number) { chosen = number; }, commands);
+  if (const std::optional<int> scripted = TakeMenuScript(name)) {
+    menu.Open();
+    QAction* action = *scripted ? menu.Find(*scripted) : nullptr;
+    if (*scripted && (!action || !action->isEnabled()))
+      ComplainAboutScript(name + ": entry " + std::to_string(*scripted) + " can't be chosen");
+    else if (action)
+      chosen = *scripted;
+    return chosen;
+  }
+  QPointer<QWidget> grabber = QWidget::mouseGrabber();
+  if (grabber) grabber->releaseMouse();
+  menu.exec(QCursor::pos());
+  if (grabber) grabber->grabMouse();
+  return chosen;
+}
+
+Menu* MenuOfCommand(int command) {
+  for (Menu* menu : SetOfBar(bar.name))
+    if (menu->Find(command)) return menu;
+  return nullptr;
+}
+
+}  // namespace
+
+void SetMenuEvents(MenuEvents value) { events = std::move(value); }
+
+void ShowMenuBar(std::string_view name) {
+  QMenuBar* widget = BarWidget();
+  if (!widget || bar.name == name) return;
+  bar.name = name;
+  widget->clear();
+  for (Menu* menu : SetOfBar(bar.name)) widget->addMenu(menu);
+}
+
+std::string GetMenuBarName() { return bar.name; }
+
+void EnableMenuBar(bool enable) {
+  if (QMenuBar* widget = BarWidget()) widget->setEnabled(enable);
+}
+
+int OpenPopupMenu(std::string_view name) {
+  const std::vector<MenuEntry>* entries = FindMenu(name);
+  return entries ? OpenAtPointer(*entries, !IsChoiceList(name), std::string(name)) : 0;
+}
+
+int OpenMenuBarPopup(int place) {
+  const std::vector<MenuEntry>* entries = FindMenu(bar.name);
+  if (!entries || place < 0 || place >= int(entries->size())) return 0;
+  return OpenAtPointer((*entries)[size_t(place)].entries, true, bar.name + " " + std::to_string(place));
+}
+
+bool ChooseMenuCommand(int command) {
+  Menu* menu = MenuOfCommand(command);
+  if (!menu || !BarWidget()->isEnabled()) return false;
+  menu->Open();
+  QAction* action = menu->Find(command);
+  if (!action->isEnabled()) return false;
+  action->trigger();
+  return true;
+}
+
+CommandState GetShownState(int command) {
+  Menu* menu = MenuOfCommand(command);
+  if (!menu) return {.enabled = false, .checked = false, .text = ""};
+  menu->Open();
+  const QAction* action = menu->Find(command);
+  return {action->isEnabled(), action->isChecked(), FromToolkit(action->text().section('\t', 0, 0))};
+}
+
+}  // namespace kdx
