@@ -36,8 +36,8 @@ void ForAll(int mode) {
 void AtEveryLook(const std::function<void(Picture&)>& check) {
   const WorldBox boxes[] = {{0, 0, Mil(3000), Mil(2000)},
                             {Mil(250), Mil(900), Mil(650), Mil(1200)},
-                            {0, 0, Mil(90000), Mil(60000)},
-                            {Mil(330), Mil(970), Mil(370), Mil(1030)}};
+                            {0, 0, Mil(60000), Mil(40000)},
+                            {Mil(850), Mil(150), Mil(1150), Mil(350)}};
   for (const int mode : {displayFinal, displayDraft})
     for (const int layer : {int(TopLayer), int(BottomLayer), int(TopSolderLayer), int(FirstPlaneLayer)})
       for (const WorldBox& box : boxes) {
@@ -57,9 +57,9 @@ TEST_F(PainterTest, HighlightingTwiceLeavesEveryPixel) {
     picture.Paint();
     const auto before = picture.Pixels();
     ForAll(HighlightMode);
-    EXPECT_NE(picture.Pixels(), before);
+    EXPECT_NE(picture.Difference(before), "");
     ForAll(HighlightMode);
-    EXPECT_EQ(picture.Pixels(), before);
+    EXPECT_EQ(picture.Difference(before), "");
   });
 }
 
@@ -67,10 +67,11 @@ TEST_F(PainterTest, ErasingTakesAllOfAnObjectAway) {
   Sampler board;
   AtEveryLook([](Picture& picture) {
     picture.Clear();
+    const auto empty = picture.Pixels();
     ForAll(NormalMode);
-    EXPECT_LT(picture.CountOf(0), 300 * 200);
+    EXPECT_NE(picture.Difference(empty), "");
     ForAll(EraseMode);
-    EXPECT_EQ(picture.CountOf(0), 300 * 200);
+    EXPECT_EQ(picture.Difference(empty), "");
   });
 }
 
@@ -92,7 +93,7 @@ TEST_F(PainterTest, PartsFitTheWhole) {
       PaintBoard();
       picture.canvas.ClearClip();
       SetPaintRect(GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY());
-      ASSERT_EQ(picture.Pixels(), whole) << box.left << "," << box.top << " to " << box.right << "," << box.bottom;
+      ASSERT_EQ(picture.Difference(whole), "") << box.left << "," << box.top << " to " << box.right << "," << box.bottom;
     }
   });
 }

@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <sstream>
+
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/text_string.h"
@@ -117,6 +120,15 @@ struct Picture {
     PaintBoard();
   }
   std::vector<std::uint32_t> Pixels() const { return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()}; }
+  // The first pixel that is another one than in `before`, for messages; empty when there is none.
+  std::string Difference(const std::vector<std::uint32_t>& before) const {
+    const auto [now, then] = std::mismatch(canvas.Data(), canvas.Data() + before.size(), before.data());
+    const auto at = int(then - before.data());
+    if (at == int(before.size())) return "";
+    std::ostringstream text;
+    text << at % canvas.Width() << "," << at / canvas.Width() << ": " << std::hex << *now << " was " << *then;
+    return text.str();
+  }
   int CountOf(Colour colour) const {
     int count = 0;
     for (int y = 0; y < canvas.Height(); ++y)
