@@ -159,6 +159,7 @@ bool EnterComponentGrid(double& value, bool displayInMil) {
   return EnterRealLengthById(value, displayInMil, Mil(1), Mil(1000), 114);
 }
 
+void PopupZoom() { ShowPopupMenu("POPUP_ZOOM"); }
 bool EnterZoomValue(double& value) { return EnterRealById(value, 0.004, 320, 123); }
 
 bool EnterRotationAngle(double& angle) {
