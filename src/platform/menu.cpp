@@ -106,9 +106,9 @@ class Menu : public QMenu {
       QAction* action = addAction(title);
       action->setCheckable(true);
       action->setChecked(window == BoardWindow::Active());
-      connect(action, &QAction::triggered, [number = window->Number()] {
+      connect(action, &QAction::triggered, [number = window->GetNumber()] {
         PostCall([number] {
-          if (BoardWindow* open = FindBoardWindow(number)) open->Activate();
+          if (BoardWindow* open = BoardWindow::Find(number)) open->Activate();
         });
       });
       windows.push_back(action);
@@ -150,8 +150,10 @@ const std::vector<Menu*>& SetOfBar(const std::string& name) {
 }
 
 int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const std::string& name) {
+  NeedApplication();
   int chosen = 0;
-  Menu menu(entries, [&chosen](int number) { chosen = number; }, commands);
+  Menu menu(
+      entries, [&chosen](int number) { chosen = number; }, commands);
   if (const std::optional<int> scripted = TakeMenuScript(name)) {
     menu.Open();
     QAction* action = *scripted ? menu.Find(*scripted) : nullptr;
