@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QGridLayout>
+#include <QIcon>
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMdiSubWindow>
@@ -253,6 +254,7 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   content->setFocusProxy(parts.view);
   parts.frame->setWidget(content);
   parts.frame->setWindowTitle(ToToolkit(title));
+  parts.frame->setWindowIcon(ToolPicture("PCB"));
 
   parts.whenIdle.setSingleShot(true);
   QObject::connect(&parts.whenIdle, &QTimer::timeout, parts.view, [window] { window->PaintNow(); });
