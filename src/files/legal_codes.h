@@ -20,8 +20,8 @@ std::optional<int> ReplacedCode(const Record* record, CodeField field);
 void ForgetReplacedCodes();
 
 // Those of nets are not logged.
-int LegalTopology(int code);  // 0 to 7, else 2
-int LegalPriority(int code);  // 0 to 4, else 2
+int LegalTopology(int code);     // 0 to 7, else 2
+int LegalPriority(int code);     // 0 to 4, else 2
 int LegalPlaneLayer(int layer);  // 23 to 26, else 34
 
 }  // namespace kdx

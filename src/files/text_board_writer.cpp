@@ -158,8 +158,7 @@ void TextBoardWriter::Write(Polygon* polygon) {
               polygon->SurroundWithOctagons, polygon->HatchAsFills, polygon->PourOverSameNet);
   fields.Line(Cut(polygon->Grid), Cut(polygon->TrackWidth));
   fields.Line(polygon->LastVertex);
-  for (int i = 0; i <= polygon->LastVertex; ++i)
-    fields.Line(Cut(polygon->Vertices[i].X), Cut(polygon->Vertices[i].Y));
+  for (int i = 0; i <= polygon->LastVertex; ++i) fields.Line(Cut(polygon->Vertices[i].X), Cut(polygon->Vertices[i].Y));
   for (int i = 0; i <= polygon->LastVertex; ++i) fields.Led(polygon->CornerArcs[i] != nullptr);
   fields.EndLine();
   for (int i = 0; i <= polygon->LastVertex; ++i)
@@ -205,8 +204,8 @@ void TextBoardWriter::WriteDefaults() {
 
 void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
   fields.Line(form == Form::Version110 ? "PCB FILE 6 VERSION 1.10" : "PCB FILE 6 VERSION 2.70");
-  fields.Line(counts.Connections, counts.Tracks, counts.Nodes, counts.Nets, counts.Arcs, counts.Vias,
-              counts.Components, counts.Fills, counts.Pads, counts.Strings);
+  fields.Line(counts.Connections, counts.Tracks, counts.Nodes, counts.Nets, counts.Arcs, counts.Vias, counts.Components,
+              counts.Fills, counts.Pads, counts.Strings);
   ForEachComponent(Step<Component>());
   if (form == Form::Version270) ForEachPolygon(Step<Polygon>());
   ForEachString(Step<TextString>());

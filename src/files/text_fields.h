@@ -53,7 +53,7 @@ class FieldWriter {
   void Put(const FixedReal& real);
   void Put(const FloatingReal& real) { line += ScientificText(real.value); }
   template <typename Integer>
-    requires std::is_integral_v<Integer> || std::is_enum_v<Integer>
+  requires std::is_integral_v<Integer> || std::is_enum_v<Integer>
   void Put(Integer value) {
     char digits[12];
     line.append(digits, std::to_chars(digits, digits + sizeof digits, static_cast<int>(value)).ptr);

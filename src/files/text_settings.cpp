@@ -55,10 +55,8 @@ class SettingsWriter {
   static FloatingReal Form(const Floating& real) { return {real.value}; }
   static FixedReal Form(double real) { return {real, 5}; }
   template <typename Integer>
-    requires std::is_integral_v<Integer>
-  static Integer Form(Integer value) {
-    return value;
-  }
+  requires std::is_integral_v<Integer>
+  static Integer Form(Integer value) { return value; }
 
   FieldWriter fields;
 };
@@ -111,10 +109,8 @@ class SettingsReader {
   void Read(Floating& real) { Store(real.value, fields.Real()); }
   void Read(bool& value) { Store(value, fields.Flag()); }
   template <typename Integer>
-    requires std::is_integral_v<Integer>
-  void Read(Integer& value) {
-    Store(value, fields.Integer());
-  }
+  requires std::is_integral_v<Integer>
+  void Read(Integer& value) { Store(value, fields.Integer()); }
 
   FieldReader fields;
 };
@@ -149,15 +145,15 @@ void WalkPlotter(Lines& lines, PlotterSettings& s) {
 template <typename Lines>
 void WalkPhotoplot(Lines& lines, PhotoplotSettings& s) {
   lines.Line(s.VectorPlot, s.SoftwareArcs, s.Panelize, s.UseG54, s.GenerateReliefApertures, s.EmbeddedApertures,
-             s.TolerancePlus, s.ToleranceMinus, s.FilmSizeX, s.FilmSizeY, s.FilmBorder, s.GerberDecimals,
-             s.GerberScale, s.LargestAperture, s.FlashPadShapes);
+             s.TolerancePlus, s.ToleranceMinus, s.FilmSizeX, s.FilmSizeY, s.FilmBorder, s.GerberDecimals, s.GerberScale,
+             s.LargestAperture, s.FlashPadShapes);
   lines.Text(s.ApertureFileName, NameLength);
 }
 
 template <typename Lines>
 void WalkRouter(Lines& lines, RouterSettings& s) {
-  lines.Line(s.TrackWidth, s.ViaSize, s.ViaHole, s.ArcRadius, s.FixedRadius, s.UseArcs, s.MazePasses,
-             s.SmoothingPasses, s.RouteGrid);
+  lines.Line(s.TrackWidth, s.ViaSize, s.ViaHole, s.ArcRadius, s.FixedRadius, s.UseArcs, s.MazePasses, s.SmoothingPasses,
+             s.RouteGrid);
   lines.Spaced(s.PassPreRoute, s.PassSmd, s.PassMemory, s.PassLineProbe, s.PassMaze, s.PassSmoothing, s.PassMitre,
                s.AddArcs, s.PassSmdFanout);
   lines.Entries(s.LayerDirection, 1, 16);
@@ -198,8 +194,7 @@ void WalkShapeRouter(Lines& lines, ShapeRouterSettings& s) {
              s.CleanPasses, s.FilterPasses);
   lines.Entries(s.LayerCosts, 1, 16);
   lines.Entries(s.LayerWrongWayCosts, 1, 16);
-  lines.Line(s.WrongWayCost, s.CrossoverCost, s.ViaCost, s.OffGridCost, s.OffCenterCost, s.SideExitCost,
-             s.SqueezeCost);
+  lines.Line(s.WrongWayCost, s.CrossoverCost, s.ViaCost, s.OffGridCost, s.OffCenterCost, s.SideExitCost, s.SqueezeCost);
   lines.Entries(s.CostFactors, 0, 15);
   lines.Entries(s.CostFactors, 16, 31);
   auto& f = s.CostFactors;

@@ -1,11 +1,12 @@
 // text_board_test.cpp: text board files of every version, read, written and damaged.
+#include "files/text_board.h"
+
 #include <gtest/gtest.h>
 
 #include <fstream>
 
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
-#include "files/text_board.h"
 #include "platform/dialog.h"
 #include "platform/files.h"
 #include "support/boards.h"
@@ -16,12 +17,17 @@ namespace {
 
 const std::string examplePath = std::string(KDX_ROOT) + "/examples/sensor.pcb";
 
+// Tests run side by side.
+std::string TestPath(const std::string& name) {
+  return testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + name;
+}
+
 std::string ReadBytes(const std::string& path) { return ReadWholeFile(path).value_or("no file"); }
 
 std::string WriteLines(const std::string& lines) {
   std::string text;
   for (char c : lines) text += c == '\n' ? "\r\n" : std::string(1, c);
-  const std::string path = testing::TempDir() + "lines.pcb";
+  const std::string path = TestPath("lines.pcb");
   WriteWholeFile(path, text);
   return path;
 }
@@ -95,7 +101,7 @@ GND
 )";
 
 TEST(TextBoard, FilesComeBackTheSame) {
-  const std::string copy = testing::TempDir() + "copy.pcb";
+  const std::string copy = TestPath("copy.pcb");
   {
     TestBoard test;
     const TextBoardResult result = ReadTextBoardFile(examplePath, 9);
@@ -127,7 +133,7 @@ TEST(TextBoard, Version110HoldsWholeMils) {
   TestBoard test;
   PlacePad(Mil(12.9), -Mil(12.9));
   PlaceTrack(0, 0, Mil(50), 0);
-  const std::string path = testing::TempDir() + "old.pcb";
+  const std::string path = TestPath("old.pcb");
   ASSERT_TRUE(WriteTextBoardFile110(path));
   EXPECT_EQ(ReadBytes(path),
             "PCB FILE 6 VERSION 1.10\r\n0 1 0 0 0 0 0 0 1 0\r\nFT\r\n0 0 0 0 50 0 10 1 1 0 0\r\n"
@@ -147,14 +153,18 @@ TEST(TextBoard, OldVersionsLackFields) {
     int topology;
   };
   const Case cases[] = {
-      {0, "PCB FILE 6\nFP\n0 0 100 200 60 60 1 30 0 34 0 0\n1\nFS\n0 0 100 100 60 0.000 0 1 17\nHELLO\nNETDEF\nN\n(\n)\n{\n}\n",
+      {0,
+       "PCB FILE 6\nFP\n0 0 100 200 60 60 1 30 0 34 0 0\n1\nFS\n0 0 100 100 60 0.000 0 1 "
+       "17\nHELLO\nNETDEF\nN\n(\n)\n{\n}\n",
        Mil(100), Mil(5), Mil(10), 0, 2},
-      {1, "PCB FILE 6 VERSION 1.10\n0 0 0 1 0 0 0 0 1 1\nFP\n0 0 100 200 60 60 1 30 0 34 0 0\n1\n"
-          "FS\n0 0 100 100 60 0.000 0 1 17 1 1 1 1\nHELLO\n my netdef line\nN\n0 0 3 1\n(\n)\n{\n}\n",
+      {1,
+       "PCB FILE 6 VERSION 1.10\n0 0 0 1 0 0 0 0 1 1\nFP\n0 0 100 200 60 60 1 30 0 34 0 0\n1\n"
+       "FS\n0 0 100 100 60 0.000 0 1 17 1 1 1 1\nHELLO\n my netdef line\nN\n0 0 3 1\n(\n)\n{\n}\n",
        Mil(100), Mil(5), Mil(10), 0, 3},
-      {7, "PCB FILE 6 VERSION 2.50\n0 0 0 1 0 0 0 0 1 1\n"
-          "FP\n0 0 100000 200000 60000 60000 1 50000 50000 1 70000 70000 1 30000 0 34 0 0 7 7\n1\n"
-          "FS\n0 0 100000 100000 60000 0.000 0 1 17 1 1 1 1\nHELLO\nNETDEF\nN\n0 0 3 1\n(\n)\n{\n}\n0 0 0\n24\n",
+      {7,
+       "PCB FILE 6 VERSION 2.50\n0 0 0 1 0 0 0 0 1 1\n"
+       "FP\n0 0 100000 200000 60000 60000 1 50000 50000 1 70000 70000 1 30000 0 34 0 0 7 7\n1\n"
+       "FS\n0 0 100000 100000 60000 0.000 0 1 17 1 1 1 1\nHELLO\nNETDEF\nN\n0 0 3 1\n(\n)\n{\n}\n0 0 0\n24\n",
        Mil(100), Mil(5), Mil(10), 0, 3},
   };
   for (const Case& c : cases) {
@@ -197,11 +207,11 @@ TEST(TextBoard, DamagedFilesAreReported) {
   {
     TestBoard test;
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_FALSE(ReadTextBoardFile(testing::TempDir() + "none.pcb", 9).Read);
+    EXPECT_FALSE(ReadTextBoardFile(TestPath("none.pcb"), 9).Read);
   }
   {
     TestBoard test;
-    const std::string path = testing::TempDir() + "missing/board.pcb";
+    const std::string path = TestPath("missing/board.pcb");
     ScriptDialog("OK_STOP", ButtonOk);
     EXPECT_FALSE(WriteTextBoardFile(path));
   }
@@ -234,7 +244,7 @@ TEST(TextBoard, HostileValuesComeIntoRange) {
 }
 
 TEST(TextBoard, SettingsComeBack) {
-  const std::string path = testing::TempDir() + "settings.pcb";
+  const std::string path = TestPath("settings.pcb");
   SettingsBlocks saved;
   {
     TestBoard test;
