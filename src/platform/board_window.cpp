@@ -242,10 +242,13 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   grid->setContentsMargins(0, 0, 0, 0);
   grid->setSpacing(0);
   grid->addWidget(parts.view, 0, 0);
+  QPalette barColours = content->palette();
+  barColours.setColor(QPalette::Button, QColor(0xb9, 0xc1, 0xcb));
   for (const bool horizontal : {false, true}) {
     QScrollBar*& bar = parts.bars[horizontal];
     bar = new QScrollBar(horizontal ? Qt::Horizontal : Qt::Vertical, content);
     bar->setFocusPolicy(Qt::NoFocus);
+    bar->setPalette(barColours);
     bar->setRange(0, scrollEnd);
     grid->addWidget(bar, horizontal, !horizontal);
     QObject::connect(bar, &QAbstractSlider::actionTriggered, parts.view,
