@@ -133,7 +133,7 @@ class Builder {
     for (size_t i = 0; i < items.size(); ++i) {
       const DialogItem& item = *items[i];
       const Control control = MakeControl(item);
-      if (i == 0 && headsExpanded) parts.moreWidgets.push_back(control.widget);
+      if (item.kind == "label" && headsExpanded) parts.moreWidgets.push_back(control.widget);
       if (radios && IsRadio(&item)) radios->addButton(static_cast<QAbstractButton*>(control.widget));
       const bool owns = i + 1 < items.size() &&
                         (item.kind == "check" || item.kind == "radio" || item.kind == "button") && column % 2 == 0 &&
@@ -339,6 +339,16 @@ void ShowMessageText(Control& control, const std::string& text) {
   label->setText(shown);
   label->setFixedWidth(width);
   label->setMinimumHeight(std::max(label->heightForWidth(width), 32));
+}
+
+// A long path loses its middle, or the dialog would become wider than the screen.
+void ShowLineText(Control& control, const std::string& text) {
+  control.text = text;
+  auto* label = static_cast<QLabel*>(control.widget);
+  const QString whole = ToToolkit(text);
+  const int width = std::max(label->minimumWidth(), label->fontMetrics().horizontalAdvance('0') * 60);
+  label->setText(label->fontMetrics().elidedText(whole, Qt::ElideMiddle, width));
+  label->setToolTip(label->text() == whole ? QString() : whole);
 }
 
 }  // namespace kdx

@@ -214,11 +214,15 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
     EXPECT_TRUE(dialog.IsChecked(111));
     dialog.Click(112);
     dialog.Type(100, "board");
+    dialog.Choose(103, "sub.PCB");
+    EXPECT_EQ(dialog.GetText(100), "sub.PCB/board");
+    dialog.DoubleClick(103);
+    EXPECT_EQ(dialog.GetText(100), "board");
     dialog.Click(1);
   });
   EXPECT_TRUE(AskSavePcbFileName(name, format));
   EXPECT_EQ(format, saveText);
-  EXPECT_EQ(name, directory + "board.PCB");
+  EXPECT_EQ(name, directory + "sub.PCB/board.PCB");
 }
 
 TEST_F(FileDialogs, FilesAreLocatedOnThePath) {
