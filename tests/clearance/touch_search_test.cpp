@@ -115,8 +115,7 @@ TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
   Pad* hatched = place(20, 1);
   place(21, 1);
   Pad* drilled = place(5, 1);
-  PlaceVia(drilled->X, drilled->Y);
-  CurrentBoard->ViaBuckets[0]->HoleSize = Mil(20);
+  PlaceVia(drilled->X, drilled->Y)->HoleSize = Mil(20);
   PlacePlaneRegion(Mil(2000), 0, Mil(3000), Mil(900), FirstPlaneLayer);
   PlacePlaneRegion(Mil(4000), 0, Mil(5000), Mil(900), FirstPlaneLayer, true);
   EXPECT_EQ(Sorted(TouchSearchFromPad(relief)), Sorted({relief, direct}));
