@@ -121,6 +121,11 @@ void Connect(Dialog& dialog, int id) {
 
 }  // namespace
 
+void NeedApplication() {
+  static int noArguments = 0;
+  if (!qApp) StartApplication(noArguments, nullptr);
+}
+
 Dialog::Parts::Parts() = default;
 Dialog::Parts::~Parts() = default;
 
@@ -135,9 +140,7 @@ DrawnLook* Dialog::Parts::FindDrawn(int id) {
 }
 
 Dialog::Dialog(std::string_view name) : parts(std::make_unique<Parts>()) {
-  // A message may come before the program has its application, or from a test without one.
-  static int noArguments = 0;
-  if (!qApp) StartApplication(noArguments, nullptr);
+  NeedApplication();
   parts->name = name;
   parts->window = std::make_unique<Window>(*this, DialogParent());
   DialogForm form;
