@@ -56,8 +56,10 @@ class TFileDialog : public TProgramDialog {
     const std::string name = ExtractFileName(start);
     extension = SplitFileName(name).extension;
     if (HasWildcards(extension)) extension.clear();
-    if (HasWildcards(name)) mask = name;
-    else if (!extension.empty()) mask = "*" + extension;
+    if (HasWildcards(name))
+      mask = name;
+    else if (!extension.empty())
+      mask = "*" + extension;
     if (!GoTo(PathOf(SplitFileName(start).directory))) GoTo(directory);
     ShowName(name);
     SetFocus(100);
@@ -136,12 +138,9 @@ std::string StartDirectory(const std::string& extension) {
   const struct {
     const char* extension;
     const std::string& directory;
-  } kinds[] = {{"PCB", Options->PcbDirectory},
-               {"LIB", Options->LibraryDirectory},
-               {"NET", Options->NetlistDirectory},
-               {"REP", Options->ReportDirectory},
-               {"DRC", Options->ReportDirectory},
-               {"BOM", Options->ReportDirectory},
+  } kinds[] = {{"PCB", Options->PcbDirectory},     {"LIB", Options->LibraryDirectory},
+               {"NET", Options->NetlistDirectory}, {"REP", Options->ReportDirectory},
+               {"DRC", Options->ReportDirectory},  {"BOM", Options->ReportDirectory},
                {"DMP", Options->ReportDirectory}};
   for (const auto& kind : kinds)
     if (extension == kind.extension && !kind.directory.empty() && DirectoryExists(FromHome(kind.directory)))

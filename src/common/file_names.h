@@ -9,6 +9,8 @@
 namespace kdx {
 
 int ClearIoResult();
+// Whether this user may not write the file or its directory.
+inline bool IsReadOnlyFile(const std::string& name) { return FileExists(name) && !IsWritable(name); }
 std::string GetFileBaseName(const std::string& name);
 
 // `extension` is given without its dot and takes the place of the last one.

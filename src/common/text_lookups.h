@@ -31,9 +31,7 @@ inline std::string GetPriorityName(int n) { return GetPopupItemText("POPUP_PRIOR
 inline std::string GetOptimizeName(int n) { return GetPopupItemText("POPUP_OPTIMIZE", n); }
 inline std::string GetLayerPairName(int n) { return GetPopupItemText("POPUP_LAYER_PAIR", n); }
 inline std::string GetTextShowName(int n) { return GetPopupItemText("POPUP_TEXT_SHOW", n); }
-inline std::string GetRoutePassName(int n) {
-  return n == 9 ? "SMD Fanout" : GetPopupItemText("POPUP_ROUTE_PASSES", n);
-}
+inline std::string GetRoutePassName(int n) { return n == 9 ? "SMD Fanout" : GetPopupItemText("POPUP_ROUTE_PASSES", n); }
 
 inline std::string GetLoadingCaption() { return GetMessageText(189); }
 inline std::string GetSavingPcbCaption() { return GetMessageText(368); }

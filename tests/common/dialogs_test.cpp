@@ -63,8 +63,11 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
   const struct {
     const char* typed;
     Length expected;
-  } cases[] = {{"12.5 mil", Mil(12.5)}, {"12.5 and more", Mil(12.5)},  {"1MM", 393701},
-               {"125000mil", 999990000}, {"wide", Mil(7)}};
+  } cases[] = {{"12.5 mil", Mil(12.5)},
+               {"12.5 and more", Mil(12.5)},
+               {"1MM", 393701},
+               {"125000mil", 999990000},
+               {"wide", Mil(7)}};
   for (const auto& c : cases) {
     Length arc = Mil(7), fill = Mil(8);
     ScriptDialog("SETUP_DESIGN_RULES", [&](Dialog& dialog) {
