@@ -26,8 +26,10 @@ struct ClearanceCheck : testing::Test {
     return track;
   }
   static int CountMarks() {
-    int marks = 0;
+    int marks = 0, listed = 0;
     ForEachPrimitive([&](PrimitiveHeader* primitive) { marks += IsPrimitiveInError(primitive); });
+    ForEachPrimitiveInError([&](PrimitiveHeader*) { ++listed; });
+    EXPECT_EQ(listed, marks);
     return marks;
   }
 };
