@@ -348,7 +348,7 @@ void ShowLineText(Control& control, const std::string& text) {
   const QString whole = ToToolkit(text);
   const int width = std::max(label->minimumWidth(), label->fontMetrics().horizontalAdvance('0') * 60);
   label->setText(label->fontMetrics().elidedText(whole, Qt::ElideMiddle, width));
-  label->setToolTip(label->text() == whole ? QString() : whole);
+  label->setToolTip(label->text() == whole ? QString() : "<p>" + whole.toHtmlEscaped() + "</p>");
 }
 
 }  // namespace kdx
