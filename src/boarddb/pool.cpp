@@ -141,7 +141,11 @@ void RecordPool::ForEachRecord(Visit visit) {
 void RecordPool::LetGo() {
   for (Block* block = blocks_; block; block = block->next)
     ListCursor::LeaveRange(block, reinterpret_cast<std::byte*>(block) + blockSize);
-  ForEachRecord([](Record* record) { ReleaseChains(record); });
+  // A copy on the clipboard may stand in the chain of a net on a board.
+  ForEachRecord([](Record* record) {
+    LeaveChains(record);
+    ReleaseChains(record);
+  });
 }
 
 void RecordPool::Clear() {
@@ -165,6 +169,7 @@ void RecordPools::Clear() {
   FoundRecords::Forget(*this);
   for (RecordPool& pool : pools_) pool.LetGo();
   Boxes.Clear();
+  InError.clear();
   for (RecordPool& pool : pools_) pool.Clear();
 }
 
@@ -182,6 +187,7 @@ RecordPools& PoolsOf(const Record* record) {
 
 void ReturnToPool(Record* record) {
   RecordPool* pool = reinterpret_cast<RecordPool::Block*>(BlockOf(record))->pool;
+  PoolsOf(record).InError.erase(record);
   if (const auto destroy = Layout(record->Kind).destroy) destroy(record);
   pool->Give(record);
 }
