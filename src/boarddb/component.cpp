@@ -6,6 +6,7 @@
 #include "boarddb/places.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 #include "common/strings.h"
 
 namespace kdx {
@@ -17,7 +18,14 @@ void SetOwnList(Component* component, ListOf<T> ComponentLists::*list, T* first)
   if (!component) return;
   for (T* primitive = first; primitive; primitive = static_cast<T*>(primitive->Next)) primitive->Owner = component;
   AdoptList(component->*list, first);
-  component->BoxKnown = false;
+  ShapeChanged(component);
+}
+
+void SetOwnText(Component* component, TextString* Component::*text, TextString* string) {
+  if (!component) return;
+  component->*text = string;
+  if (string) string->Owner = component;
+  ShapeChanged(component);
 }
 
 // The side of a component that was never given one: bits for the top, the bottom and other layers.
@@ -76,10 +84,12 @@ void SetComponentPattern(Component* component, std::string_view name) {
 }
 
 void SetComponentDesignator(Component* component, TextString* string) {
-  SetField(component, &Component::Designator, string);
+  SetOwnText(component, &Component::Designator, string);
 }
 
-void SetComponentComment(Component* component, TextString* string) { SetField(component, &Component::Comment, string); }
+void SetComponentComment(Component* component, TextString* string) {
+  SetOwnText(component, &Component::Comment, string);
+}
 
 std::string GetComponentDesignatorText(const Component* component) {
   return std::string(CutText(GetStringText(GetComponentDesignator(component)), 80));
@@ -98,6 +108,23 @@ void SetFirstComponentPad(Component* component, Pad* first) { SetOwnList(compone
 
 void SelectComponentWithMembers(Component* component) { ForWhole(component, &SelectPrimitive); }
 void DeselectComponentWithMembers(Component* component) { ForWhole(component, &DeselectPrimitive); }
+
+void SetComponentOwnerLinks(Component* component) {
+  if (!component) return;
+  for (TextString* text : {component->Designator, component->Comment}) SetOwnerComponent(text, component);
+  ForEachComponentPrimitive(component, [&](PrimitiveHeader* primitive) { primitive->Owner = component; });
+}
+
+void RestoreOwnerLinks() {
+  const AbortAside aside;
+  ForEachTrack(ClearOwnerComponent);
+  ForEachPad(ClearOwnerComponent);
+  ForEachArc(ClearOwnerComponent);
+  ForEachVia(ClearOwnerComponent);
+  ForEachFill(ClearOwnerComponent);
+  ForEachString(ClearOwnerComponent);
+  ForEachComponent(SetComponentOwnerLinks);
+}
 
 Component CopyComponent(const Component* component) { return CopyOf(component); }
 

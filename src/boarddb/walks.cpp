@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "boarddb/component.h"
+#include "boarddb/found_records.h"
 #include "boarddb/net.h"
 #include "boarddb/places.h"
 #include "common/progress.h"
@@ -43,10 +44,6 @@ void WalkStores(Procedure<Track> procedure, int layer, BucketSpan buckets,
 template <typename T>
 void WalkOwned(Procedure<T> procedure, T* (*first)(const Component*)) {
   ForEachComponent([&](Component* component) { WalkList(procedure, first(component)); });
-}
-
-bool IsOnBoard(const PrimitiveHeader* primitive) {
-  return IsFiled(primitive) && (!primitive->Owner || IsLinked(primitive->Owner));
 }
 
 // Whether the node's net was taken off the board as a whole.
@@ -144,6 +141,16 @@ void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> 
   ForEachComponentPrimitive(component, procedure, procedure, procedure, procedure, procedure, procedure);
 }
 
+void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
+  if (!CurrentBoard) return;
+  FoundRecords found;
+  for (Record* record : CurrentBoard->Pools.InError) found.Add(static_cast<PrimitiveHeader*>(record));
+  found.Sort([](const PrimitiveHeader* a, const PrimitiveHeader* b) {
+    return a->Kind != b->Kind ? a->Kind < b->Kind : a->Serial < b->Serial;
+  });
+  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : found.Take()) procedure(primitive);
+}
+
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure) {
   if (!net) return;
   WalkChain(net->Primitives, &PrimitiveHeader::OfNet, [&](PrimitiveHeader* primitive) {
@@ -195,19 +202,6 @@ NetNode* FindNodeOfPad(const Pad* pad) {
   NetNode* node = pad ? pad->Nodes.First : nullptr;
   while (node && IsOffBoard(node)) node = node->OfPad.Next;
   return node;
-}
-
-void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
-  WalkStores(procedure, layer, BucketRange(x1, x2), {&GetVerticalTrackHead});
-  WalkStores(procedure, layer, BucketRange(x1, x2), {&GetShortTrackHead});
-  WalkStores(procedure, layer, BucketRange(y1, y2), {&GetHorizontalTrackHead});
-  WalkList(procedure, FirstLayerTrack(layer));
-}
-
-void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
-  const BucketSpan buckets = BucketRange(x1, x2);
-  for (int bucket = buckets.Lo; bucket <= buckets.Hi && !OperationAborted; ++bucket)
-    WalkList(procedure, GetViaBucket(bucket));
 }
 
 BucketSpan BucketRange(Length a, Length b) {

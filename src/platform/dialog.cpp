@@ -2,6 +2,7 @@
 #include "platform/dialog.h"
 
 #include <QApplication>
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QCloseEvent>
 #include <QComboBox>
@@ -12,6 +13,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollBar>
 #include <algorithm>
 #include <new>
 
@@ -25,14 +27,23 @@
 namespace kdx {
 namespace {
 
+void Call(const Dialog::Handler& handler) {
+  if (!handler) return;
+  try {
+    const Dialog::Handler kept = handler;  // it may replace itself
+    kept();
+  } catch (const std::bad_alloc&) {
+    if (whenOutOfMemory) whenOutOfMemory();
+  }
+}
+
 // The window asks the dialog before it closes.
 class Window : public QDialog {
  public:
   Window(Dialog& dialog, QWidget* parent) : QDialog(parent), dialog(dialog) {}
   void reject() override {
-    Control* cancel = dialog.GetParts().Find(ButtonCancel);
-    if (cancel && cancel->click)
-      cancel->click();
+    if (const Dialog::Handler& cancel = dialog.GetParts().controls[ButtonCancel].click)
+      Call(cancel);
     else
       dialog.End(ButtonCancel);
   }
@@ -50,29 +61,24 @@ std::vector<Dialog*>& OpenDialogs() {
   return dialogs;
 }
 
-void Call(const Dialog::Handler& handler) {
-  if (!handler) return;
-  try {
-    const Dialog::Handler kept = handler;  // it may replace itself
-    kept();
-  } catch (const std::bad_alloc&) {
-    if (whenOutOfMemory) whenOutOfMemory();
-  }
-}
-
 std::string UpperLetters(std::string text) {
   for (char& c : text)
     if (c >= 'a' && c <= 'z') c = char(c - 32);
   return text;
 }
 
-// What the user typed, within the limit and in capitals where they are wanted.
+// What the user typed, in capitals where they are wanted. What goes beyond the limit is cut before the cursor,
+// so that the old text stays.
 void HoldText(const Control& control, QLineEdit& edit) {
-  const std::string typed = FromToolkit(edit.text());
-  std::string held(CutText(typed, size_t(control.limit)));
+  const QString typed = edit.text();
+  const size_t limit = size_t(control.limit);
+  const std::string behind(FromToolkit(typed.mid(edit.cursorPosition())));
+  std::string before = FromToolkit(typed.left(edit.cursorPosition()));
+  before = CutText(before, limit - std::min(limit, TextLength(behind)));
+  const int cursor = int(ToToolkit(before).size());
+  std::string held(CutText(before + behind, limit));
   if (control.kind == "capitals") held = UpperLetters(held);
-  if (held == typed) return;
-  const int cursor = edit.cursorPosition();
+  if (ToToolkit(held) == typed) return;
   edit.setText(ToToolkit(held));
   edit.setCursorPosition(cursor);
 }
@@ -113,20 +119,28 @@ void Connect(Dialog& dialog, int id) {
     });
   } else if (auto* combo = qobject_cast<QComboBox*>(widget)) {
     QObject::connect(combo, &QComboBox::currentIndexChanged, changed);
+  } else if (auto* bar = qobject_cast<QScrollBar*>(widget)) {
+    QObject::connect(bar, &QScrollBar::valueChanged, changed);
   } else if (auto* list = qobject_cast<QListView*>(widget)) {
-    QObject::connect(list->selectionModel(), &QItemSelectionModel::currentChanged, changed);
+    // The first entry becomes the current one with the focus; it is chosen only when it is selected.
+    QObject::connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, changed);
     QObject::connect(list, &QListView::doubleClicked, [&parts, id] { Call(parts.controls[id].doubleClick); });
   }
 }
 
 }  // namespace
 
+void NeedApplication() {
+  static int noArguments = 0;
+  if (!qApp) StartApplication(noArguments, nullptr);
+}
+
 Dialog::Parts::Parts() = default;
 Dialog::Parts::~Parts() = default;
 
 Control* Dialog::Parts::Find(int id) {
   const auto control = controls.find(id);
-  return control == controls.end() ? nullptr : &control->second;
+  return control == controls.end() || !control->second.widget ? nullptr : &control->second;
 }
 
 DrawnLook* Dialog::Parts::FindDrawn(int id) {
@@ -135,9 +149,7 @@ DrawnLook* Dialog::Parts::FindDrawn(int id) {
 }
 
 Dialog::Dialog(std::string_view name) : parts(std::make_unique<Parts>()) {
-  // A message may come before the program has its application, or from a test without one.
-  static int noArguments = 0;
-  if (!qApp) StartApplication(noArguments, nullptr);
+  NeedApplication();
   parts->name = name;
   parts->window = std::make_unique<Window>(*this, DialogParent());
   DialogForm form;
@@ -160,8 +172,10 @@ std::string Dialog::GetCaption() const { return FromToolkit(parts->window->windo
 
 void Dialog::SetCaption(std::string_view text) {
   parts->window->setWindowTitle(ToToolkit(text));
-  // Wide enough to show it whole beside the buttons of the title bar.
-  parts->window->setMinimumWidth(parts->window->fontMetrics().horizontalAdvance(ToToolkit(text)) + 120);
+  // Wide enough to show it whole beside the buttons of the title bar, unless it is a long path.
+  const QFontMetrics metrics = parts->window->fontMetrics();
+  const int width = std::min(metrics.horizontalAdvance(ToToolkit(text)), metrics.horizontalAdvance('0') * 80);
+  parts->window->setMinimumWidth(width + 120);
 }
 
 bool Dialog::HasControl(int id) const { return parts->Find(id) != nullptr; }
@@ -169,9 +183,8 @@ bool Dialog::HasControl(int id) const { return parts->Find(id) != nullptr; }
 std::string Dialog::GetText(int id) const {
   const Control* control = parts->Find(id);
   if (!control) return "";
-  if (control->kind == "message") return control->text;
+  if (control->kind == "message" || control->kind == "text") return control->text;
   if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) return FromToolkit(edit->text());
-  if (auto* label = qobject_cast<QLabel*>(control->widget)) return FromToolkit(label->text());
   if (auto* combo = qobject_cast<QComboBox*>(control->widget)) return FromToolkit(combo->currentText());
   if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) return FromToolkit(button->text());
   if (auto* list = qobject_cast<QListView*>(control->widget))
@@ -184,12 +197,11 @@ void Dialog::SetText(int id, std::string_view text) {
   if (!control) return;
   ProgramWrites writes(*parts);
   if (control->kind == "message") return ShowMessageText(*control, std::string(text));
+  if (control->kind == "text") return ShowLineText(*control, std::string(text));
   const QString shown = ToToolkit(text);
   if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) {
     edit->setText(ToToolkit(CutText(text, size_t(control->limit))));
     edit->setCursorPosition(0);
-  } else if (auto* label = qobject_cast<QLabel*>(control->widget)) {
-    label->setText(shown);
   } else if (auto* combo = qobject_cast<QComboBox*>(control->widget)) {
     combo->setCurrentIndex(combo->findText(shown));
   } else if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) {
@@ -213,9 +225,14 @@ bool Dialog::IsChecked(int id) const {
 void Dialog::SetChecked(int id, bool checked) {
   if (auto* button = parts->FindAs<QAbstractButton>(id)) {
     const bool exclusive = button->autoExclusive();
-    if (!checked) button->setAutoExclusive(false);  // else the last one checked stays so
+    QButtonGroup* group = button->group();
+    if (!checked) {  // else the last one checked stays so
+      button->setAutoExclusive(false);
+      if (group) group->setExclusive(false);
+    }
     button->setChecked(checked);
     button->setAutoExclusive(exclusive);
+    if (group) group->setExclusive(true);
   }
 }
 
@@ -252,17 +269,29 @@ std::vector<std::string> Dialog::GetEntries(int id) const {
 }
 
 int Dialog::GetChoice(int id) const {
+  if (auto* bar = parts->FindAs<QScrollBar>(id)) return bar->value();
   if (auto* combo = parts->FindAs<QComboBox>(id)) return combo->currentIndex();
-  if (auto* list = parts->FindAs<QListView>(id)) return list->currentIndex().row();
+  if (auto* list = parts->FindAs<QListView>(id))
+    return list->selectionModel()->isSelected(list->currentIndex()) ? list->currentIndex().row() : -1;
   return -1;
 }
 
 void Dialog::SetChoice(int id, int place) {
   ProgramWrites writes(*parts);
   if (auto* combo = parts->FindAs<QComboBox>(id)) combo->setCurrentIndex(place);
+  if (auto* bar = parts->FindAs<QScrollBar>(id)) bar->setValue(place);
   if (auto* list = parts->FindAs<QListView>(id)) {
     list->setCurrentIndex(list->model()->index(place, 0));
     if (place >= 0) list->scrollTo(list->currentIndex());
+  }
+}
+
+void Dialog::SetScrollRange(int id, int last) {
+  ProgramWrites writes(*parts);
+  if (auto* bar = parts->FindAs<QScrollBar>(id)) {
+    bar->setRange(0, last);
+    bar->setPageStep(std::max(last / 10, 1));
+    bar->setSingleStep(std::max(last / 50, 1));
   }
 }
 
