@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/bars.h"
+#include "app/cascade.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
 #include "app/memory_monitor.h"
@@ -439,7 +440,7 @@ const Command commands[] = {
 
     // Windows; these stand in the menus alone
     {1001, "TileBoardWindows", withoutBoard, TileBoardWindows},
-    {1002, "CascadeBoardWindows", withoutBoard},
+    {1002, "CascadeBoardWindows", withoutBoard, CascadeBoardWindows},
     {1003, "ArrangeBoardIcons", withoutBoard, ArrangeBoardIcons},
 };
 
