@@ -87,7 +87,8 @@ void OpenFrame(std::string_view title, FrameEvents events) {
   frame->events = std::move(events);
   frame->setWindowTitle(ToToolkit(title));
   const QRect screen = QApplication::primaryScreen()->availableGeometry();
-  frame->setGeometry(screen.x(), screen.y(), screen.width(), screen.height() - 80);
+  frame->resize(screen.width(), screen.height() - 80);
+  frame->move(screen.topLeft());  // with its title bar, unlike setGeometry
   frame->show();
   frame->area->setFocus();
 }
