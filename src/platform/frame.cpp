@@ -63,6 +63,7 @@ void MakeFrame() {
   frame->area = new QMdiArea;
   frame->area->setBackground(QColor(0xd5, 0xd9, 0xdf));
   frame->area->setFrameShape(QFrame::NoFrame);
+  frame->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);  // who follows a closed window
   frame->area->setFocusPolicy(Qt::StrongFocus);
   auto* const content = new QWidget;
   auto* const rows = new QVBoxLayout(content);
