@@ -58,6 +58,7 @@ void FreeString(TextString* string);
 void FreePolygon(Polygon* polygon);
 void FreeNode(NetNode* node);
 void FreeConnection(Connection* connection);
+void FreeRecord(Record* record);           // by its kind
 void FreeNet(Net* net);                    // with its nodes and connections
 void FreeComponent(Component* component);  // with its texts and its own primitives
 

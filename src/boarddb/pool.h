@@ -20,6 +20,8 @@ class RecordPool {
   void Init(RecordKind kind);
   void* Take();  // raw memory for a record; null when there is none
   void Give(void* slot);
+  void LetGo();  // of all cursors and records outside that stand at records of this pool
+  void Clear();
 
  private:
   struct Block;
@@ -30,14 +32,18 @@ class RecordPool {
   std::byte* fresh_ = nullptr;  // never used
   std::byte* freshEnd_ = nullptr;
 
-  friend void ReturnToPool(Record*);
   bool AddBlock();
+  template <typename Visit>
+  void ForEachRecord(Visit visit);
+  friend void ReturnToPool(Record* record);
 };
 
 // One pool for each kind: those of a board, of the clipboard, or of what belongs to no board.
 class RecordPools {
  public:
   RecordPools();
+  ~RecordPools();
+  void Clear();  // frees every record
   RecordPool& Of(RecordKind kind) { return pools_[static_cast<std::size_t>(kind)]; }
 
  private:
@@ -58,6 +64,9 @@ class PoolScope {
 
 // Where constructors take memory from now.
 RecordPools& CurrentPools();
+
+// Ends a record and gives its memory back to the pool that it came from.
+void ReturnToPool(Record* record);
 
 // An undo record keeps the memory of the records that it names, whatever is freed meanwhile.
 void KeepRecord(Record* record);

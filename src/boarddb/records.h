@@ -191,7 +191,16 @@ struct TextString : PrimitiveHeader {
   TextString() : PrimitiveHeader(RecordKind::String) {}
 };
 
-struct Component : PrimitiveHeader {
+struct ComponentLists {
+  ListOf<TextString> Strings;
+  ListOf<Track> Tracks;
+  ListOf<Arc> Arcs;
+  ListOf<Fill> Fills;
+  ListOf<Via> Vias;
+  ListOf<Pad> Pads;
+};
+
+struct Component : PrimitiveHeader, ComponentLists {
   TextString* Designator = nullptr;
   TextString* Comment = nullptr;
   std::string Pattern;  // 12 characters
@@ -200,12 +209,6 @@ struct Component : PrimitiveHeader {
   Length X = 0, Y = 0;           // reference point
   Length BoxX1 = 0, BoxY1 = 0, BoxX2 = 0, BoxY2 = 0;
   Real Rotation = 0;
-  ListOf<TextString> Strings;
-  ListOf<Track> Tracks;
-  ListOf<Arc> Arcs;
-  ListOf<Fill> Fills;
-  ListOf<Via> Vias;
-  ListOf<Pad> Pads;
   Component* PlacerGroup = nullptr;     // the components grouped under this one
   Component* PlacerAttached = nullptr;  // one component attached to it
   std::int16_t PlacerCluster = 0;
@@ -247,9 +250,12 @@ enum NetTopology {
   ManualTopology,
 };
 
-struct Net : Record {
+struct NetLists {
   ListOf<NetNode> Nodes;
-  ListOf<kdx::Connection> Connections;
+  ListOf<Connection> Connections;
+};
+
+struct Net : Record, NetLists {
   std::string Name;                    // 20 characters
   Length TrackWidth = 0, ViaSize = 0;  // 0: the router's default
   std::uint8_t Topology = ShortestTopology;
@@ -269,7 +275,7 @@ struct NetNode : Record {
   kdx::Component* Component = nullptr;  // null for a free pad
   kdx::Pad* Pad = nullptr;
   ChainLink<NetNode> OfPad, OfComponent;
-  ChainHead<Connection> Connections;
+  ChainHead<Connection> FromHere, ToHere;  // the connections whose node A, or node B, this is
 
   NetNode() : Record(RecordKind::Node) {}
 };

@@ -2,6 +2,7 @@
 // Walks can be nested, and bear the removal and the freeing of any record meanwhile. They stop at the abort flag.
 #pragma once
 
+#include "boarddb/cursor.h"
 #include "boarddb/lists.h"
 #include "common/function_ref.h"
 
@@ -86,38 +87,13 @@ BucketSpan BucketRange(Length a, Length b);  // one bucket wider on each side
 // While set, the region walks skip invisible layers and the kinds that the options hide.
 extern bool RegionVisibleOnly;
 
-// A position in a list that moves on when its record is removed.
-class ListCursor {
- public:
-  ListCursor() = default;
-  ListCursor(const ListCursor& other) { Set(other.at_); }
-  ListCursor& operator=(const ListCursor& other) {
-    Set(other.at_);
-    return *this;
-  }
-  ~ListCursor() { Set(nullptr); }
-
-  void Set(void* at);
-  template <typename T>
-  T* At() const {
-    return static_cast<T*>(at_);
-  }
-
-  // Moves all cursors at `from` to `to`.
-  static void Leave(void* from, void* to);
-
- private:
-  void* at_ = nullptr;
-  ListCursor* next_ = nullptr;  // of the cursors that stand somewhere
-  ListCursor** here_ = nullptr;
-};
-
-// The records near a rectangle, with those of components, one after the other. Each kind has a walk of its own. What
-// reaches the rectangle widened by one bucket is found, layer by layer, then what lies on the layers 28 and 34.
+// The records near a rectangle, one after the other; each kind has a walk of its own. It finds what reaches the
+// rectangle widened by one bucket, layer by layer, then on the layers 28 and 34, which count for every query, and then
+// the same within components. Texts of components are found on all layers.
 struct RegionIterator {
   struct Walk {
-    ListCursor Record, Owner;
-    int Layer = 0, Bucket = 0, Source = 0, Text = 0;
+    ListCursor Next, Owner;  // what comes next in the present list, and the next component
+    int Layer = 0, Source = 0, Bucket = 0;
   };
 
   // The current record of each kind; null at the end.
@@ -131,8 +107,8 @@ struct RegionIterator {
   kdx::Net* Net = nullptr;
   kdx::Polygon* Polygon = nullptr;
 
-  WorldBox Rect;  // widened by one bucket
-  int XLo = 0, XHi = 0, YLo = 0, YHi = 0;
+  bool Bounded = false;  // by Rect, which is already widened; else the whole board
+  WorldBox Rect;
   int FirstLayer = 1, LastLayer = MultiLayer;
   std::array<Walk, 14> Walks;  // by RecordKind
 };

@@ -14,8 +14,8 @@ extern PrimitiveHeader* HitPrimitive;
 extern ClearanceShape HitShape;
 
 // Whether anything but `except` overlaps the shape, which carries its own clearance. Pads are looked at first.
-// `useCache`: among the candidates of the last search. An aborted search answers false, which does not mean that there
-// is room: whoever places copper on the answer also tests OperationAborted.
+// `useCache`: among the candidates of the last search, while there is a spatial index. An aborted search answers false,
+// which does not mean that there is room: whoever places copper on the answer also tests OperationAborted.
 bool FindClearanceViolation(const ClearanceShape& shape, bool useCache = false,
                             const PrimitiveHeader* except = nullptr);
 
@@ -23,9 +23,8 @@ bool FindClearanceViolation(const ClearanceShape& shape, bool useCache = false,
 void ForEachClearanceViolation(const ClearanceShape& shape, const PrimitiveHeader* except,
                                FunctionRef<void(PrimitiveHeader*)> visit);
 
-// What the last search looked at.
-const HitList& GetClearanceHitCache();
-void ClearClearanceHitCache();
+inline const HitList& GetClearanceHitCache() { return HitListCache; }
+inline void ClearClearanceHitCache() { HitListCache.clear(); }
 
 // One more obstacle, on all layers, for FindClearanceViolation. It is no primitive: HitPrimitive stays.
 void SetExtraObstacleCircle(Length x, Length y, Length radius);

@@ -14,8 +14,8 @@ Connection* GetCurrentConnection();
 void DrawCurrentConnection();
 
 // The rules of the current net; those of the router where it has none.
-Length GetNetTrackWidth();
-Length GetNetViaSize();
+Length NetTrackWidth();
+Length NetViaSize();
 
 // The polygon whose copper is being handled.
 void SetCurrentPolygon(Polygon* polygon);

@@ -47,9 +47,12 @@ struct LayerSpan {
 LayerSpan GetShapeLayers(const PrimitiveHeader* primitive);
 ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer);
 
+// What the record covers at most, by its kind; without clearance.
+WorldBox GetIndexBox(const PrimitiveHeader* primitive);
+
 // Whether the primitive's own shape meets the given one on a common layer. Shapes on the layers 28 and 34 meet all
-// layers, but nothing on layer 28 touches a pad.
-bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape);
+// layers, but nothing on layer 28 touches a pad. `padShape` receives the shape of the pad that touched.
+bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, ClearanceShape* padShape = nullptr);
 bool ViaTouchesShape(const Via* via, const ClearanceShape& shape);
 bool TrackTouchesShape(const Track* track, const ClearanceShape& shape);
 bool ArcTouchesShape(const Arc* arc, const ClearanceShape& shape);

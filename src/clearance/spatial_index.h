@@ -13,9 +13,13 @@ namespace kdx {
 
 using HitList = std::vector<PrimitiveHeader*>;
 
+// What the last clearance search looked at; emptied with the index that it came from.
+extern HitList HitListCache;
+
 // Holds what lies on the layers 1 to 16, 28 and 34, with the shown texts of components. Shows its progress. A region
 // with an area limits it to what reaches into it. False, and no index, when it was aborted.
 bool BuildSpatialIndex(const WorldBox& region = {});
+bool BuildSpatialIndexQuietly(const WorldBox& region = {});  // within a progress phase of the caller
 
 // Only these, on one layer; vias whatever their layers.
 bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer);
@@ -37,13 +41,13 @@ class SpatialIndexScope {
 
 // After a record was added or removed; a changed one is added anew. They do nothing without an index.
 bool AddPrimitiveToIndex(PrimitiveHeader* primitive);
-bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive);
+bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive);  // it also leaves HitListCache
 
 // The primitives whose boxes overlap a box, on one layer alone.
 void QueryIndex(const WorldBox& box, int layer, bool skipExcluded, HitList& hits);
 
-// Those near a shape that may touch it: a shape on a signal layer also meets layer 34 and, if wanted, the keep-out
-// layer; one on 28 or 34 meets all. `margin` widens the shape's box.
+// With an index or without one, those near a shape that may touch it: a shape on a signal layer also meets layer 34
+// and, if wanted, the keep-out layer; one on 28 or 34 meets all. `margin` widens the shape's box.
 HitList QueryIndexWithShape(const ClearanceShape& shape, bool skipExcluded, bool withKeepOut, Length margin = 0);
 
 // Queries that skip what is excluded pass over it at no cost.

@@ -9,6 +9,20 @@ namespace kdx {
 // Tracks, vias, arcs, fills, pads and texts, those of components and their designators and comments included.
 void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure);
 
+// Collects the boxes of what was changed, and has them drawn once at its end.
+class ChangedArea {
+ public:
+  ChangedArea() = default;
+  ~ChangedArea();
+  ChangedArea(const ChangedArea&) = delete;
+  ChangedArea& operator=(const ChangedArea&) = delete;
+  void Add(const PrimitiveHeader* primitive);
+
+ private:
+  bool any_ = false;
+  WorldBox box_;
+};
+
 // Selects what is not selected of a net's copper and the other way round. While RegionVisibleOnly is set, only what is
 // shown.
 void ToggleNetSelection(Net* net);

@@ -20,6 +20,10 @@ struct WorldBox {
   bool operator==(const WorldBox&) const = default;
 };
 
+constexpr WorldBox UnionBox(const WorldBox& a, const WorldBox& b) {
+  return {std::min(a.X1, b.X1), std::min(a.Y1, b.Y1), std::max(a.X2, b.X2), std::max(a.Y2, b.Y2)};
+}
+
 // `box` larger by `margin` on every side, held to the range of coordinates.
 inline WorldBox GrowBox(const WorldBox& box, std::int64_t margin) {
   return {ToLength(box.X1 - margin), ToLength(box.Y1 - margin), ToLength(box.X2 + margin), ToLength(box.Y2 + margin)};

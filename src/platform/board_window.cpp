@@ -165,15 +165,15 @@ class SubWindow : public QMdiSubWindow {
 
  protected:
   void closeEvent(QCloseEvent* event) override {
-    if (!window) return event->accept();
-    auto& events = window->GetParts().events;
-    event->setAccepted(!IsInputHeld() && !window->IsPainting() && (!events.mayClose || events.mayClose()));
-    if (event->isAccepted()) Leave();
+    if (!window || (!IsInputHeld() && !window->IsPainting() && window->MayClose())) Leave(event);
+    else event->ignore();
   }
 
  public:
-  void Leave() {
+  void Leave(QCloseEvent* event) {
     BoardWindow* const leaving = window;
+    if (!leaving) return;
+    window = nullptr;
     auto& parts = leaving->GetParts();
     ReleaseMouse();
     ForgetInputOf(*leaving);
@@ -182,10 +182,11 @@ class SubWindow : public QMdiSubWindow {
     parts.open = false;
     parts.whenIdle.stop();
     parts.canvas.whenTouched = nullptr;
-    if (parts.events.closed) parts.events.closed();
-    setAttribute(Qt::WA_DeleteOnClose);
     // The caller may still stand in one of the window's own operations.
     connect(this, &QObject::destroyed, qApp, [leaving] { delete leaving; });
+    setAttribute(Qt::WA_DeleteOnClose);
+    if (event) QMdiSubWindow::closeEvent(event);  // another window is active from here on
+    if (parts.events.closed) parts.events.closed();
   }
 };
 
@@ -221,10 +222,7 @@ QRect PlaceForNew(const WindowPlace& place) {
 
 }  // namespace
 
-BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts(std::move(parts)) {
-  static int last = 0;
-  number = ++last;
-}
+BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts(std::move(parts)) {}
 BoardWindow::~BoardWindow() = default;
 
 BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events) {
@@ -275,15 +273,9 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
 
 const std::vector<BoardWindow*>& BoardWindow::All() { return windows; }
 
-BoardWindow* FindBoardWindow(int number) {
-  const auto found = std::find_if(windows.begin(), windows.end(),
-                                  [number](const BoardWindow* window) { return window->Number() == number; });
-  return found == windows.end() ? nullptr : *found;
-}
-
 BoardWindow* BoardWindow::Active() {
   auto* const top = BoardArea() ? dynamic_cast<SubWindow*>(BoardArea()->currentSubWindow()) : nullptr;
-  return top && std::count(windows.begin(), windows.end(), top->window) ? top->window : nullptr;
+  return top && top->window ? top->window : nullptr;
 }
 
 BoardWindow* BoardWindow::Find(int number) {
@@ -387,12 +379,20 @@ void BoardWindow::Activate() {
   parts->view->setFocus();
 }
 
+bool BoardWindow::MayClose() const { return !parts->events.mayClose || parts->events.mayClose(); }
 void BoardWindow::Close() { parts->frame->close(); }
+
+void BoardWindow::Discard() {
+  QCloseEvent event;
+  SubWindow* const frame = parts->frame;
+  frame->Leave(&event);
+  frame->deleteLater();
+}
 
 void DiscardBoardWindows() {
   while (!windows.empty()) {
     SubWindow* const frame = windows.back()->GetParts().frame;
-    frame->Leave();
+    frame->Leave(nullptr);
     delete frame;
   }
 }

@@ -106,9 +106,9 @@ class Menu : public QMenu {
       QAction* action = addAction(title);
       action->setCheckable(true);
       action->setChecked(window == BoardWindow::Active());
-      connect(action, &QAction::triggered, [number = window->Number()] {
+      connect(action, &QAction::triggered, [number = window->GetNumber()] {
         PostCall([number] {
-          if (BoardWindow* open = FindBoardWindow(number)) open->Activate();
+          if (BoardWindow* open = BoardWindow::Find(number)) open->Activate();
         });
       });
       windows.push_back(action);

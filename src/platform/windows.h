@@ -51,8 +51,6 @@ class BoardWindow {
 
   int GetNumber() const;  // from 1 on, never used twice: boards name their window by it
 
-  int Number() const { return number; }  // from 1 on, never given twice
-
   Canvas& GetCanvas();
 
   // What is invalid is painted when the program is idle, or at once by PaintNow.
@@ -71,7 +69,9 @@ class BoardWindow {
   WindowPlace GetPlace() const;
   void SetPlace(const WindowPlace& place);
   void Activate();  // to the top, with the focus
-  void Close();     // asks mayClose
+  bool MayClose() const;
+  void Close();    // when mayClose agrees and no command runs
+  void Discard();  // without asking
 
   struct Parts;  // the widgets, known to platform/ alone
   explicit BoardWindow(std::unique_ptr<Parts> parts);
@@ -80,10 +80,7 @@ class BoardWindow {
 
  private:
   std::unique_ptr<Parts> parts;
-  int number;
 };
-
-BoardWindow* FindBoardWindow(int number);  // nil when it is closed
 
 PixelBox GetFrameArea();  // that of the board windows, from 0, 0 on
 struct FrameMetrics {

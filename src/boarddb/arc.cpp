@@ -1,0 +1,28 @@
+// arc.cpp: the accessors of arcs.
+#include "boarddb/arc.h"
+
+#include "boarddb/copies.h"
+#include "geometry/arcs.h"
+
+namespace kdx {
+
+bool IsArcOfConnection(const Arc* arc, const Connection* connection) {
+  return arc && connection && arc->Connection == connection;
+}
+
+void NormalizeArcAngles(Arc* arc) {
+  if (!arc) return;
+  arc->StartAngle = NormaliseAngle(arc->StartAngle);
+  arc->EndAngle = NormaliseAngle(arc->EndAngle);
+  const auto place = [](Length centre, Real offset) { return ToLength(std::int64_t{centre} + ToLength(offset)); };
+  arc->StartX = place(arc->X, CosDegrees(arc->StartAngle) * arc->Radius);
+  arc->StartY = place(arc->Y, SinDegrees(arc->StartAngle) * arc->Radius);
+  arc->EndX = place(arc->X, CosDegrees(arc->EndAngle) * arc->Radius);
+  arc->EndY = place(arc->Y, SinDegrees(arc->EndAngle) * arc->Radius);
+  ShapeChanged(arc);
+}
+
+Arc CopyArc(const Arc* arc) { return CopyOf(arc); }
+void StoreArc(Arc* arc, const Arc& image) { StorePrimitive(arc, image); }
+
+}  // namespace kdx

@@ -1,0 +1,269 @@
+// board.cpp: the record of an open board, its life, and the accessors of the current board.
+#include "boarddb/board.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+
+#include "boarddb/lists.h"
+#include "boarddb/places.h"
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "boarddb/undo.h"
+#include "common/names.h"
+#include "common/slots.h"
+
+namespace kdx {
+
+Board* CurrentBoard = nullptr;
+
+namespace {
+
+constexpr double smallestScale = 0.0000004, largestScale = 0.032;  // pixels per unit
+constexpr double smallestGrid = 10;
+constexpr WorldBox wholeArea{0, 0, maxCoordinate, maxCoordinate};
+
+template <typename B, typename V>
+V Get(V B::*field, std::type_identity_t<V> without = V()) {
+  return CurrentBoard ? CurrentBoard->*field : without;
+}
+
+template <typename B, typename V>
+void Set(V B::*field, std::type_identity_t<V> value) {
+  if (CurrentBoard) CurrentBoard->*field = value;
+}
+
+void SetGrid(double ViewSettings::*field, double grid) {
+  if (std::isfinite(grid)) Set(field, std::max(grid, smallestGrid));
+}
+
+void SetSide(Length WorldBox::*side, Length value, bool alsoView) {
+  if (!CurrentBoard) return;
+  if (alsoView) CurrentBoard->ViewRect.*side = value;
+  CurrentBoard->PaintRect.*side = value;
+}
+
+void SetRects(const WorldBox& rect, bool alsoView) {
+  if (alsoView) Set(&Board::ViewRect, rect);
+  Set(&Board::PaintRect, rect);
+}
+
+void FreeRecords(Board* board) {
+  BoardScope scope(board);
+  ClearUndoStack();
+  ClearRedoStack();
+  board->Pools.Clear();
+  board->ViaBuckets = {};
+  board->Components = {};
+  board->Nets = {};
+  for (auto* store : {&board->HorizontalTrackStore, &board->VerticalTrackStore, &board->ShortTrackStore})
+    if (*store) **store = {};
+  board->LayerTracks = {};
+  board->LayerArcs = {};
+  board->LayerFills = {};
+  board->LayerStrings = {};
+  board->LayerPads = {};
+  board->LayerPolygons = {};
+  board->ParkedConnections = {};
+  board->TrackChain = nullptr;
+  board->ViaChain = nullptr;
+  board->LargestVia = board->WidestTrack = 0;
+}
+
+}  // namespace
+
+Board* NewBoard() {
+  try {
+    auto board = std::make_unique<Board>();
+    board->HorizontalTrackStore = std::make_unique<TrackStore>();
+    board->VerticalTrackStore = std::make_unique<TrackStore>();
+    board->ShortTrackStore = std::make_unique<TrackStore>();
+    board->Settings = GetSettingsBlocks();
+    CurrentBoard = board.release();
+  } catch (const std::bad_alloc&) {
+    return nullptr;
+  }
+  InitBoard();
+  return CurrentBoard;
+}
+
+void InitBoard() {
+  if (!CurrentBoard) return;
+  Board& board = *CurrentBoard;
+  FreeRecords(&board);
+  static_cast<ViewSettings&>(board) = {};
+  board.LayerVisible.fill(true);
+  for (int layer = TopPasteLayer; layer <= LastPlaneLayer; ++layer) board.LayerVisible[layer] = false;
+  board.ViewRect = board.PaintRect = board.BoardArea = {};
+  board.FileName.clear();
+  board.EcoFileName = ".ECO";
+  board.Ready = board.Named = board.Modified = board.ModifiedSinceBackup = board.Busy = board.AutoPlacerOpen = false;
+  if (boardSlots.ResetDrawingState) boardSlots.ResetDrawingState();
+}
+
+void FreeBoard(Board* board) {
+  if (!board) return;
+  FreeRecords(board);
+  if (CurrentBoard == board) CurrentBoard = nullptr;
+  delete board;
+}
+
+void ClearBoard(Board* board) {
+  if (board) FreeRecords(board);
+}
+
+int GetBoardWindow() { return Get(&Board::Window, boardSlots.FrameWindow); }
+void SetBoardWindow(int window) { Set(&Board::Window, window); }
+bool IsBoardReady() { return Get(&Board::Ready); }
+void MarkBoardReady() { Set(&Board::Ready, true); }
+void ClearBoardReady() { Set(&Board::Ready, false); }
+bool IsAutoPlacerOpen() { return Get(&Board::AutoPlacerOpen); }
+void SetAutoPlacerOpen() { Set(&Board::AutoPlacerOpen, true); }
+void ClearAutoPlacerOpen() { Set(&Board::AutoPlacerOpen, false); }
+bool IsBoardBusy() { return Get(&Board::Busy); }
+void SetBoardBusy() { Set(&Board::Busy, true); }
+void ClearBoardBusy() { Set(&Board::Busy, false); }
+UndoGroup* GetUndoGroups() { return Get(&Board::UndoGroups); }
+UndoGroup* GetRedoGroups() { return Get(&Board::RedoGroups); }
+void SetUndoGroups(UndoGroup* groups) { Set(&Board::UndoGroups, groups); }
+void SetRedoGroups(UndoGroup* groups) { Set(&Board::RedoGroups, groups); }
+bool AreScrollBarsShown() { return Get(&Board::ScrollBarsShown); }
+void SetScrollBarsShown() { Set(&Board::ScrollBarsShown, true); }
+void ClearScrollBarsShown() { Set(&Board::ScrollBarsShown, false); }
+
+WorldPoint GetLocationXY() { return {GetLocationX(), GetLocationY()}; }
+Length GetLocationX() { return Get(&Board::LocationX); }
+Length GetLocationY() { return Get(&Board::LocationY); }
+void SetLocationX(std::int64_t x) { Set(&Board::LocationX, ClampToArea(x)); }
+void SetLocationY(std::int64_t y) { Set(&Board::LocationY, ClampToArea(y)); }
+Length GetOriginX() { return Get(&Board::OriginX); }
+Length GetOriginY() { return Get(&Board::OriginY); }
+void SetOriginX(Length x) { Set(&Board::OriginX, x); }
+void SetOriginY(Length y) { Set(&Board::OriginY, y); }
+void SetOrigin(Length x, Length y) {
+  SetOriginX(x);
+  SetOriginY(y);
+}
+
+void MarkBoardModified() {
+  Set(&Board::Modified, true);
+  Set(&Board::ModifiedSinceBackup, true);
+}
+void ClearBoardModified() {
+  Set(&Board::Modified, false);
+  ClearModifiedSinceBackup();
+}
+void ClearModifiedSinceBackup() { Set(&Board::ModifiedSinceBackup, false); }
+bool IsBoardModified() { return Get(&Board::Modified); }
+bool IsModifiedSinceBackup() { return Get(&Board::ModifiedSinceBackup); }
+bool IsBoardNamed() { return Get(&Board::Named); }
+void MarkBoardNamed() { Set(&Board::Named, true); }
+void ClearBoardNamed() { Set(&Board::Named, false); }
+std::string GetBoardFileName() { return Get(&Board::FileName); }
+void SetBoardFileName(const std::string& name) {
+  if (!CurrentBoard) return;
+  CurrentBoard->FileName = name;
+  if (boardSlots.SetWindowCaption) boardSlots.SetWindowCaption(CurrentBoard->Window, name);
+}
+
+Length GetBoardMinX() { return Get(&Board::BoardArea, wholeArea).X1; }
+Length GetBoardMinY() { return Get(&Board::BoardArea, wholeArea).Y1; }
+Length GetBoardMaxX() { return Get(&Board::BoardArea, wholeArea).X2; }
+Length GetBoardMaxY() { return Get(&Board::BoardArea, wholeArea).Y2; }
+void SetBoardArea(Length minX, Length minY, Length maxX, Length maxY) {
+  Set(&Board::BoardArea, {minX, minY, maxX, maxY});
+}
+
+Length GetViewMinX() { return Get(&Board::ViewRect, wholeArea).X1; }
+Length GetViewMinY() { return Get(&Board::ViewRect, wholeArea).Y1; }
+Length GetViewMaxX() { return Get(&Board::ViewRect, wholeArea).X2; }
+Length GetViewMaxY() { return Get(&Board::ViewRect, wholeArea).Y2; }
+void SetViewMinX(Length x) { SetSide(&WorldBox::X1, x, true); }
+void SetViewMinY(Length y) { SetSide(&WorldBox::Y1, y, true); }
+void SetViewMaxX(Length x) { SetSide(&WorldBox::X2, x, true); }
+void SetViewMaxY(Length y) { SetSide(&WorldBox::Y2, y, true); }
+void SetViewRect(Length minX, Length minY, Length maxX, Length maxY) { SetRects({minX, minY, maxX, maxY}, true); }
+
+Length GetPaintMinX() { return Get(&Board::PaintRect, wholeArea).X1; }
+Length GetPaintMinY() { return Get(&Board::PaintRect, wholeArea).Y1; }
+Length GetPaintMaxX() { return Get(&Board::PaintRect, wholeArea).X2; }
+Length GetPaintMaxY() { return Get(&Board::PaintRect, wholeArea).Y2; }
+void SetPaintMinX(Length x) { SetSide(&WorldBox::X1, x, false); }
+void SetPaintMinY(Length y) { SetSide(&WorldBox::Y1, y, false); }
+void SetPaintMaxX(Length x) { SetSide(&WorldBox::X2, x, false); }
+void SetPaintMaxY(Length y) { SetSide(&WorldBox::Y2, y, false); }
+void SetPaintRect(Length minX, Length minY, Length maxX, Length maxY) { SetRects({minX, minY, maxX, maxY}, false); }
+
+double GetZoomScale() { return Get(&Board::ZoomScale, 1.0 / unitsPerMil); }
+void SetZoomScale(double scale) {
+  if (!std::isnan(scale)) Set(&Board::ZoomScale, std::clamp(scale, smallestScale, largestScale));
+}
+int GetCurrentLayer() { return Get(&Board::CurrentLayer, TopLayer); }
+void SetCurrentLayer(int layer) { Set(&Board::CurrentLayer, layer); }
+
+double GetSnapGrid() { return Get(&Board::SnapGrid, smallestGrid); }
+double GetVisibleGrid1() { return Get(&Board::VisibleGrid1, smallestGrid); }
+double GetVisibleGrid2() { return Get(&Board::VisibleGrid2, smallestGrid); }
+double GetComponentGrid() { return Get(&Board::ComponentGrid, smallestGrid); }
+void SetSnapGrid(double grid) { SetGrid(&Board::SnapGrid, grid); }
+void SetVisibleGrid1(double grid) { SetGrid(&Board::VisibleGrid1, grid); }
+void SetVisibleGrid2(double grid) { SetGrid(&Board::VisibleGrid2, grid); }
+void SetComponentGrid(double grid) { SetGrid(&Board::ComponentGrid, grid); }
+bool IsDisplayImperial() { return Get(&Board::DisplayImperial, true); }
+bool IsSnapGridImperial() { return Get(&Board::SnapGridImperial, true); }
+bool IsVisibleGrid1Imperial() { return Get(&Board::VisibleGrid1Imperial, true); }
+bool IsVisibleGrid2Imperial() { return Get(&Board::VisibleGrid2Imperial, true); }
+void SetDisplayImperial(bool imperial) { Set(&Board::DisplayImperial, imperial); }
+void SetSnapGridImperial(bool imperial) {
+  Set(&Board::SnapGridImperial, imperial);
+  SetDisplayImperial(imperial);
+}
+void SetVisibleGrid1Imperial(bool imperial) { Set(&Board::VisibleGrid1Imperial, imperial); }
+void SetVisibleGrid2Imperial(bool imperial) { Set(&Board::VisibleGrid2Imperial, imperial); }
+void ToggleDisplayUnits() {
+  if (!CurrentBoard) return;
+  SetDisplayImperial(!IsDisplayImperial());
+  UpdateStatusLine();
+}
+
+bool IsLayerVisible(int layer) {
+  return CurrentBoard && layer >= 1 && layer <= displayLayerCount && CurrentBoard->LayerVisible[layer];
+}
+void SetLayerVisible(int layer, bool visible) {
+  if (CurrentBoard && layer >= 1 && layer <= displayLayerCount) CurrentBoard->LayerVisible[layer] = visible;
+}
+bool AnyLayerVisible(int first, int last) {
+  for (int layer = std::max(first, 1); layer <= std::min(last, displayLayerCount); ++layer)
+    if (IsLayerVisible(layer)) return true;
+  return false;
+}
+
+bool IsEcoLogging() { return Get(&Board::EcoLogging, true); }
+void SetEcoLogging(bool on) { Set(&Board::EcoLogging, on); }
+std::string GetEcoFileName() { return Get(&Board::EcoFileName, "ECO.ECO"); }
+void SetEcoFileName(const std::string& name) { Set(&Board::EcoFileName, name); }
+
+Component* FirstComponent() { return Get(&Board::Components); }
+void SetFirstComponent(Component* component) {
+  if (CurrentBoard) AdoptList(CurrentBoard->Components, component);
+}
+Net* FirstNet() { return Get(&Board::Nets); }
+void SetFirstNet(Net* net) {
+  if (CurrentBoard) AdoptList(CurrentBoard->Nets, net);
+}
+void ClearNetList() { SetFirstNet(nullptr); }
+bool BoardHasNets() { return FirstNet() != nullptr; }
+Connection* GetParkedConnections() { return Get(&Board::ParkedConnections); }
+void SetParkedConnections(Connection* connection) {
+  if (CurrentBoard) AdoptList(CurrentBoard->ParkedConnections, connection);
+}
+Track* GetTrackChain() { return Get(&Board::TrackChain); }
+void SetTrackChain(Track* track) { Set(&Board::TrackChain, track); }
+Via* GetViaChain() { return Get(&Board::ViaChain); }
+void SetViaChain(Via* via) { Set(&Board::ViaChain, via); }
+
+void SetWorkInProgress() { Options->WorkInProgress = true; }
+void ClearWorkInProgress() { Options->WorkInProgress = false; }
+bool IsWorkInProgress() { return Options->WorkInProgress; }
+
+}  // namespace kdx

@@ -1,0 +1,111 @@
+// component.cpp: the accessors of components.
+#include "boarddb/component.h"
+
+#include "boarddb/copies.h"
+#include "boarddb/flags.h"
+#include "boarddb/places.h"
+#include "boarddb/text_string.h"
+#include "boarddb/walks.h"
+#include "common/strings.h"
+
+namespace kdx {
+
+namespace {
+
+template <typename T>
+void SetOwnList(Component* component, ListOf<T> ComponentLists::*list, T* first) {
+  if (!component) return;
+  for (T* primitive = first; primitive; primitive = static_cast<T*>(primitive->Next)) primitive->Owner = component;
+  AdoptList(component->*list, first);
+  component->BoxKnown = false;
+}
+
+// The side of a component that was never given one: bits for the top, the bottom and other layers.
+int SidesOf(const PrimitiveHeader* primitive) {
+  const int layer = primitive->Layer;
+  if (layer == TopLayer || (layer >= TopOverlayLayer && layer <= BottomSolderLayer && layer % 2 == 1)) return 1;
+  if (layer == BottomLayer || (layer >= TopOverlayLayer && layer <= BottomSolderLayer)) return 2;
+  return 0;
+}
+
+template <typename T>
+int SidesOfList(T* first) {
+  int sides = 0;
+  for (const Record* record = first; record; record = record->Next)
+    sides |= SidesOf(static_cast<const PrimitiveHeader*>(record));
+  return sides;
+}
+
+int WorkOutSide(const Component& component) {
+  const int members = SidesOfList<TextString>(component.Strings) | SidesOfList<Track>(component.Tracks) |
+                      SidesOfList<Arc>(component.Arcs) | SidesOfList<Fill>(component.Fills) |
+                      SidesOfList<Pad>(component.Pads);
+  if (members == 1 || members == 2) return members == 1 ? TopLayer : BottomLayer;
+  for (const TextString* text : {component.Designator, component.Comment})
+    if (text && SidesOf(text)) return SidesOf(text) == 1 ? TopLayer : BottomLayer;
+  return TopLayer;
+}
+
+void ForWhole(Component* component, void (*change)(PrimitiveHeader*)) {
+  if (!component) return;
+  change(component);
+  if (component->Designator) change(component->Designator);
+  if (component->Comment) change(component->Comment);
+  for (ListHead* list : std::initializer_list<ListHead*>{&component->Strings, &component->Tracks, &component->Arcs,
+                                                         &component->Fills, &component->Vias, &component->Pads})
+    for (Record* record = list->First; record; record = record->Next) change(static_cast<PrimitiveHeader*>(record));
+}
+
+}  // namespace
+
+int GetComponentLayer(const Component* component) {
+  if (!component) return 0;
+  return component->Layer == TopLayer || component->Layer == BottomLayer ? component->Layer : WorkOutSide(*component);
+}
+
+void SetComponentLayer(Component* component, int layer) {
+  SetPrimitiveLayer(component, layer == TopOverlayLayer ? TopLayer : layer == BottomOverlayLayer ? BottomLayer : layer);
+}
+
+const std::string& GetComponentPattern(const Component* component) {
+  return TextOf(component ? &component->Pattern : nullptr);
+}
+
+void SetComponentPattern(Component* component, std::string_view name) {
+  if (component) component->Pattern = CutText(name, 12);
+}
+
+void SetComponentDesignator(Component* component, TextString* string) {
+  SetField(component, &Component::Designator, string);
+}
+
+void SetComponentComment(Component* component, TextString* string) { SetField(component, &Component::Comment, string); }
+
+std::string GetComponentDesignatorText(const Component* component) {
+  return std::string(CutText(GetStringText(GetComponentDesignator(component)), 80));
+}
+
+void SetFirstComponentString(Component* component, TextString* first) {
+  SetOwnList(component, &ComponentLists::Strings, first);
+}
+void SetFirstComponentTrack(Component* component, Track* first) {
+  SetOwnList(component, &ComponentLists::Tracks, first);
+}
+void SetFirstComponentArc(Component* component, Arc* first) { SetOwnList(component, &ComponentLists::Arcs, first); }
+void SetFirstComponentFill(Component* component, Fill* first) { SetOwnList(component, &ComponentLists::Fills, first); }
+void SetFirstComponentVia(Component* component, Via* first) { SetOwnList(component, &ComponentLists::Vias, first); }
+void SetFirstComponentPad(Component* component, Pad* first) { SetOwnList(component, &ComponentLists::Pads, first); }
+
+void SelectComponentWithMembers(Component* component) { ForWhole(component, &SelectPrimitive); }
+void DeselectComponentWithMembers(Component* component) { ForWhole(component, &DeselectPrimitive); }
+
+Component CopyComponent(const Component* component) { return CopyOf(component); }
+
+void StoreComponent(Component* component, const Component& image) {
+  if (!component) return;
+  const ComponentLists lists = *component;
+  StorePrimitive(component, image);
+  static_cast<ComponentLists&>(*component) = lists;
+}
+
+}  // namespace kdx

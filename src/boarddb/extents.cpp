@@ -1,0 +1,312 @@
+// extents.cpp: boxes of records, of the board and of the selection, and which layers carry something.
+#include "boarddb/extents.h"
+
+#include <algorithm>
+#include <array>
+
+#include "boarddb/component.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/text_string.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "common/strings.h"
+#include "geometry/arcs.h"
+#include "geometry/stroke_text.h"
+
+namespace kdx {
+
+namespace {
+
+enum { connectionLayer = 36, errorLayer = 37, padHoleLayer = 41, viaHoleLayer = 42 };  // of the display
+
+constexpr WorldBox nothing{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+
+struct Extents {
+  WorldBox Box = nothing;
+  bool Found = false;
+  bool PadFound = false;
+  std::array<bool, displayLayerCount + 1> LayerUsed{};
+  std::array<bool, 9> DrillPairUsed{};
+} extents;
+
+void AddBox(const WorldBox& box) { AddPointsToExtents(box.X1, box.Y1, box.X2, box.Y2); }
+
+void MarkLayersOf(const PrimitiveHeader* primitive) {
+  MarkLayerUsed(primitive->Layer);
+  if (IsPrimitiveInError(primitive)) MarkLayerUsed(errorLayer);
+}
+
+void MarkDrillPairUsed(int pair) {
+  if (pair >= 0 && pair < static_cast<int>(extents.DrillPairUsed.size())) extents.DrillPairUsed[pair] = true;
+}
+
+WorldBox BoxAround(Length x, Length y, std::int64_t halfX, std::int64_t halfY) {
+  return {ToLength(x - halfX), ToLength(y - halfY), ToLength(x + halfX), ToLength(y + halfY)};
+}
+
+void AddMembersToExtents(Component* component) {
+  ForEachComponentPrimitive(component, AddArcToExtents, AddFillToExtents, AddPadToExtents, AddStringToExtents,
+                            AddTrackToExtents, AddViaToExtents);
+}
+
+// All board-level primitives that count, then the components.
+template <typename Counts>
+void AddBoard(Counts counts, Procedure<Component> addComponent) {
+  const auto add = [&](auto addToExtents) {
+    return [=](auto* primitive) {
+      if (counts(primitive)) addToExtents(primitive);
+    };
+  };
+  ResetExtents();
+  ForEachTrack(add(AddTrackToExtents));
+  ForEachVia(add(AddViaToExtents));
+  ForEachFill(add(AddFillToExtents));
+  ForEachArc(add(AddArcToExtents));
+  ForEachPad(add(AddPadToExtents));
+  ForEachString(add(AddStringToExtents));
+  ForEachComponent(add(addComponent));
+}
+
+bool StoreBoardArea(Procedure<Component> addComponent) {
+  AddBoard([](const PrimitiveHeader*) { return true; }, addComponent);
+  if (BoardHasNets()) MarkLayerUsed(connectionLayer);
+  const WorldBox box = GetExtents();
+  SetBoardArea(box.X1, box.Y1, box.X2, box.Y2);
+  return extents.Found;
+}
+
+std::optional<WorldBox> Result() { return extents.Found ? std::optional(GetExtents()) : std::nullopt; }
+
+bool IsOnTop(const TextString* text) { return text && (text->Layer == TopLayer || text->Layer == TopOverlayLayer); }
+
+void SurveyPad(Pad* pad) {
+  if (IsProxyPad(pad)) return;
+  extents.PadFound = true;
+  MarkLayerUsed(pad->Layer);
+  if (pad->Layer == MultiLayer) MarkDrillPairUsed(0);
+}
+
+void SurveyVia(Via* via) {
+  MarkLayerUsed(GetViaFirstLayer(via));
+  MarkLayerUsed(GetViaLastLayer(via));
+  MarkDrillPairUsed(via->DrillPair);
+}
+
+void SurveyLayer(PrimitiveHeader* primitive) { MarkLayerUsed(primitive->Layer); }
+
+}  // namespace
+
+void ResetExtents() {
+  extents.Box = nothing;
+  extents.Found = extents.PadFound = false;
+  std::fill_n(extents.LayerUsed.begin(), LayerCount + 1, false);  // the marks of the display layers stay
+  extents.DrillPairUsed.fill(false);
+}
+
+void AddPointsToExtents(Length x1, Length y1, Length x2, Length y2) {
+  extents.Found = true;
+  WorldBox& box = extents.Box;
+  box = {std::min({box.X1, x1, x2}), std::min({box.Y1, y1, y2}), std::max({box.X2, x1, x2}),
+         std::max({box.Y2, y1, y2})};
+}
+
+bool WasExtentFound() { return extents.Found; }
+WorldBox GetExtents() { return extents.Found ? extents.Box : WorldBox{0, 0, maxCoordinate, maxCoordinate}; }
+
+void MarkLayerUsed(int layer) {
+  if (layer >= 1 && layer <= displayLayerCount) extents.LayerUsed[layer] = true;
+}
+bool IsLayerUsed(int layer) { return layer >= 1 && layer <= displayLayerCount && extents.LayerUsed[layer]; }
+bool IsDrillPairUsed(int pair) {
+  return pair >= 0 && pair < static_cast<int>(extents.DrillPairUsed.size()) && extents.DrillPairUsed[pair];
+}
+bool WasPadFound() { return extents.PadFound; }
+
+void AddTrackToExtents(const Track* track) {
+  AddBox(GetTrackIndexBox(track));
+  MarkLayersOf(track);
+}
+
+void AddArcToExtents(const Arc* arc) {
+  AddBox(GetArcIndexBox(arc));
+  MarkLayersOf(arc);
+}
+
+void AddFillToExtents(const Fill* fill) {
+  AddBox(GetFillIndexBox(fill));
+  MarkLayersOf(fill);
+}
+
+void AddPadToExtents(const Pad* pad) {
+  AddBox(GetPadIndexBox(pad));
+  extents.PadFound = true;
+  MarkLayersOf(pad);
+  if (pad->HoleSize > 0) {
+    MarkLayerUsed(padHoleLayer);
+    if (pad->Layer == MultiLayer) MarkDrillPairUsed(0);
+  }
+}
+
+void AddViaToExtents(const Via* via) {
+  AddBox(GetViaIndexBox(via));
+  MarkLayerUsed(MultiLayer);
+  if (IsPrimitiveInError(via)) MarkLayerUsed(errorLayer);
+  if (via->HoleSize > 0) MarkLayerUsed(viaHoleLayer);
+  MarkDrillPairUsed(via->DrillPair);
+}
+
+void AddStringToExtents(const TextString* string) {
+  AddBox(GetStringIndexBox(string));
+  MarkLayersOf(string);
+}
+
+void AddComponentToExtents(const Component* component) {
+  AddBox({component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2});
+  if (IsPrimitiveInError(component)) MarkLayerUsed(errorLayer);
+  if (component->Designator) AddStringToExtents(component->Designator);
+  if (component->Comment) AddStringToExtents(component->Comment);
+}
+
+bool ComputeBoardExtents() { return StoreBoardArea(AddComponentToExtents); }
+bool ComputeBoardExtentsByMembers() { return StoreBoardArea(AddMembersToExtents); }
+
+std::optional<WorldBox> ComputeSelectionExtents() {
+  AddBoard(IsPrimitiveSelected, AddComponentToExtents);
+  ForEachPolygon([](Polygon* polygon) {
+    if (IsPrimitiveSelected(polygon)) AddBox({polygon->BoxX1, polygon->BoxY1, polygon->BoxX2, polygon->BoxY2});
+  });
+  return Result();
+}
+
+std::optional<WorldBox> ComputeKeepOutExtents() {
+  ResetExtents();
+  ForEachTrackOnLayer(AddTrackToExtents, KeepOutLayer);
+  ForEachFillOnLayer(AddFillToExtents, KeepOutLayer);
+  return Result();
+}
+
+bool LayerHasPrimitives(int layer) {
+  if (LayerHasTracks(layer) || FirstLayerString(layer) || FirstLayerArc(layer) || FirstLayerPad(layer) ||
+      FirstLayerFill(layer))
+    return true;
+  for (Component* component = FirstComponent(); component; AdvanceComponent(component))
+    if (GetComponentLayer(component) == layer || GetStringLayer(component->Designator) == layer) return true;
+  return false;
+}
+
+void SurveyLayerUse() {
+  extents.LayerUsed.fill(false);
+  extents.DrillPairUsed.fill(false);
+  extents.PadFound = false;
+  ForEachTrack(SurveyLayer);
+  ForEachFill(SurveyLayer);
+  ForEachArc(SurveyLayer);
+  ForEachString(SurveyLayer);
+  ForEachVia(SurveyVia);
+  ForEachPad(SurveyPad);
+  ForEachComponent([](Component* component) {
+    ForEachComponentPrimitive(component, SurveyLayer, SurveyLayer, SurveyPad, SurveyLayer, SurveyLayer, SurveyVia);
+  });
+}
+
+void ComputeComponentBox(Component* component) {
+  if (!component) return;
+  ResetExtents();
+  AddMembersToExtents(component);
+  const WorldBox box = extents.Found ? extents.Box : BoxAround(component->X, component->Y, 1, 1);
+  component->BoxX1 = box.X1;
+  component->BoxY1 = box.Y1;
+  component->BoxX2 = box.X2;
+  component->BoxY2 = box.Y2;
+  component->Layer = static_cast<std::int16_t>(GetComponentLayer(component));
+}
+
+void ComputeComponentLayerFromMembers(Component* component) {
+  if (!component) return;
+  ResetExtents();
+  AddMembersToExtents(component);
+  const auto both = [](int a, int b) { return IsLayerUsed(a) && IsLayerUsed(b); };
+  const bool isThrough = IsLayerUsed(MultiLayer) || both(TopLayer, BottomLayer) ||
+                         both(TopOverlayLayer, BottomOverlayLayer) || both(TopLayer, BottomOverlayLayer) ||
+                         both(TopOverlayLayer, BottomLayer);
+  const bool isBottom = IsLayerUsed(BottomLayer) || IsLayerUsed(BottomOverlayLayer);
+  component->Layer = isThrough ? MultiLayer : isBottom ? BottomLayer : TopLayer;
+}
+
+void ComputeComponentSideFromStrings(Component* component) {
+  if (!component) return;
+  component->Layer = IsOnTop(component->Designator) || IsOnTop(component->Comment) ? TopLayer : BottomLayer;
+}
+
+void ComputeStringBox(TextString& image) {
+  WorldBox box{image.X, image.Y, image.X, image.Y};
+  if (!RemoveBlanks(image.Text).empty())
+    box = MeasureStrokeText(image.Text, image.X, image.Y, image.Height, image.LineWidth, image.Rotation, image.Mirrored,
+                            image.Font);
+  if (box.X1 == box.X2) {
+    box.X1 = ToLength(std::int64_t{box.X1} - 5);
+    box.X2 = ToLength(std::int64_t{box.X2} + 5);
+  }
+  if (box.Y1 == box.Y2) {
+    box.Y1 = ToLength(std::int64_t{box.Y1} - 5);
+    box.Y2 = ToLength(std::int64_t{box.Y2} + 5);
+  }
+  image.BoxX1 = box.X1;
+  image.BoxY1 = box.Y1;
+  image.BoxX2 = box.X2;
+  image.BoxY2 = box.Y2;
+  ShapeChanged(&image);
+}
+
+void UpdateStringBox(TextString* string) {
+  if (string) ComputeStringBox(*string);
+}
+
+void ComputePolygonBox(Polygon* polygon) {
+  if (!polygon) return;
+  WorldBox box = nothing;
+  for (int vertex = 0; vertex <= std::min<int>(polygon->LastVertex, MaxVertices - 1); ++vertex) {
+    const WorldPoint& point = polygon->Vertices[vertex];
+    box = {std::min(box.X1, point.X), std::min(box.Y1, point.Y), std::max(box.X2, point.X), std::max(box.Y2, point.Y)};
+  }
+  polygon->BoxX1 = box.X1;
+  polygon->BoxY1 = box.Y1;
+  polygon->BoxX2 = box.X2;
+  polygon->BoxY2 = box.Y2;
+}
+
+WorldBox GetPadIndexBox(const Pad* pad) {
+  if (!pad) return {};
+  const Length halfX = GetPadMaxSizeX(pad) / 2, halfY = GetPadMaxSizeY(pad) / 2;
+  if (pad->Rotation == 0 || pad->Rotation == 180) return BoxAround(pad->X, pad->Y, halfX, halfY);
+  if (pad->Rotation == 90 || pad->Rotation == 270) return BoxAround(pad->X, pad->Y, halfY, halfX);
+  const Length reach = std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad));  // more than half the diagonal
+  return BoxAround(pad->X, pad->Y, reach, reach);
+}
+
+WorldBox GetViaIndexBox(const Via* via) {
+  return via ? BoxAround(via->X, via->Y, via->Diameter / 2, via->Diameter / 2) : WorldBox();
+}
+
+WorldBox GetTrackIndexBox(const Track* track) {
+  return track ? GrowBox(NormaliseBox(WorldBox{track->X1, track->Y1, track->X2, track->Y2}), track->Width / 2)
+               : WorldBox();
+}
+
+WorldBox GetFillIndexBox(const Fill* fill) {
+  return fill ? NormaliseBox(WorldBox{fill->X1, fill->Y1, fill->X2, fill->Y2}) : WorldBox();
+}
+
+WorldBox GetStringIndexBox(const TextString* string) {
+  return string ? NormaliseBox(WorldBox{string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2}) : WorldBox();
+}
+
+WorldBox GetArcIndexBox(const Arc* arc) {
+  if (!arc) return {};
+  const RealBox box = GetArcBoundingBox(arc->X, arc->Y, arc->Radius, arc->StartAngle, arc->EndAngle);
+  const Real half = arc->Width * 0.5;
+  return {ToLength(box.X1 - half), ToLength(box.Y1 - half), ToLength(box.X2 + half), ToLength(box.Y2 + half)};
+}
+
+}  // namespace kdx

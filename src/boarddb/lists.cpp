@@ -1,0 +1,414 @@
+// lists.cpp: the lists and buckets that the records of the current board live in.
+#include "boarddb/lists.h"
+
+#include <algorithm>
+
+#include "boarddb/arc.h"
+#include "boarddb/component.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/places.h"
+#include "boarddb/slots.h"
+#include "boarddb/text_string.h"
+
+namespace kdx {
+
+namespace {
+
+// Wider and longer tracks than these are in no store, so that a walk needs to look at few buckets.
+constexpr Length widestStored = Mil(100);
+constexpr Length longestShort = Mil(100);
+constexpr Length widestShort = Mil(20);
+
+bool HasBucket(Length coordinate) { return coordinate / BucketSize < BucketCount; }
+
+ListHead* StoreHead(std::unique_ptr<TrackStore> Board::*store, int bucket, int layer) {
+  if (!CurrentBoard || bucket < 0 || bucket >= BucketCount || !IsSignalLayer(layer)) return nullptr;
+  return &((*CurrentBoard).*store)->Heads[bucket][layer];
+}
+
+template <typename T>
+ListHead* LayerHead(LayerLists<T> Board::*lists, int layer) {
+  return CurrentBoard && IsBoardLayer(layer) ? &(CurrentBoard->*lists)[layer] : nullptr;
+}
+
+template <typename T>
+T* FirstOf(const ListHead* list) {
+  return list ? static_cast<T*>(list->First) : nullptr;
+}
+
+void SetFirst(ListHead* list, Record* first) {
+  if (list) AdoptList(*list, first);
+}
+
+ListHead* TrackHead(const Track* track) {
+  if (IsSignalLayer(track->Layer) && track->Width <= widestStored) {
+    if (track->X1 == track->X2 && HasBucket(track->X1))
+      return StoreHead(&Board::VerticalTrackStore, BucketOf(track->X1), track->Layer);
+    if (track->Y1 == track->Y2 && HasBucket(track->Y1))
+      return StoreHead(&Board::HorizontalTrackStore, BucketOf(track->Y1), track->Layer);
+    const auto width = std::int64_t{track->X2} - track->X1, height = std::int64_t{track->Y2} - track->Y1;
+    if (std::abs(width) <= longestShort && std::abs(height) <= longestShort && track->Width <= widestShort &&
+        HasBucket(track->X1))
+      return StoreHead(&Board::ShortTrackStore, BucketOf(track->X1), track->Layer);
+  }
+  return LayerHead(&Board::LayerTracks, track->Layer);
+}
+
+void CheckLayer(PrimitiveHeader* primitive) {
+  if (!IsBoardLayer(primitive->Layer)) primitive->Layer = LastMechanicalLayer;
+}
+
+// Adds to the owner's list, or to the one of `lists` for the primitive's layer.
+template <typename T>
+void AddToLayer(T* primitive, LayerLists<T> Board::*lists, ListOf<T> ComponentLists::*own) {
+  CheckLayer(primitive);
+  if (primitive->Owner) {
+    LinkAtHead(primitive->Owner->*own, primitive);
+  } else if (ListHead* list = LayerHead(lists, primitive->Layer)) {
+    LinkAtHead(*list, primitive);
+  }
+}
+
+template <typename T>
+void AddOwned(T* primitive, Component* owner, ListOf<T> ComponentLists::*own, void (*addToBoard)(T*)) {
+  if (!primitive) return;
+  if (!owner) return addToBoard(primitive);
+  CheckLayer(primitive);
+  primitive->Owner = owner;
+  LinkAtHead(owner->*own, primitive);
+}
+
+void RemoveOwned(PrimitiveHeader* primitive, Component* owner) {
+  if (!IsLinked(primitive)) return;
+  Unlink(primitive);
+  if (!owner) return;
+  primitive->Next = nullptr;
+  primitive->Prev = nullptr;
+}
+
+template <typename T>
+void Readd(T* primitive, void (*add)(T*)) {
+  if (!primitive) return;
+  Unlink(primitive);
+  add(primitive);
+}
+
+void Number(Record* first) {
+  int number = 0;
+  for (Record* record = first; record; record = record->Next) record->Number = ++number;
+}
+
+template <typename T>
+T* Collect(ListHead& list, T* chain) {
+  while (T* record = static_cast<T*>(list.First)) {
+    Unlink(record);
+    record->Next = chain;
+    chain = record;
+  }
+  return chain;
+}
+
+void LogNode(const std::function<void(Net*, Pad*, Component*)>& log, NetNode* node, Net* net) {
+  if (log && !IsProxyPad(node->Pad)) log(net, node->Pad, node->Component);
+}
+
+}  // namespace
+
+int BucketOf(std::int64_t coordinate) {
+  return static_cast<int>(std::clamp<std::int64_t>(coordinate / BucketSize, 0, BucketCount - 1));
+}
+
+Track* GetHorizontalTrackHead(int bucket, int layer) {
+  return FirstOf<Track>(StoreHead(&Board::HorizontalTrackStore, bucket, layer));
+}
+Track* GetVerticalTrackHead(int bucket, int layer) {
+  return FirstOf<Track>(StoreHead(&Board::VerticalTrackStore, bucket, layer));
+}
+Track* GetShortTrackHead(int bucket, int layer) {
+  return FirstOf<Track>(StoreHead(&Board::ShortTrackStore, bucket, layer));
+}
+void SetHorizontalTrackHead(int bucket, int layer, Track* track) {
+  SetFirst(StoreHead(&Board::HorizontalTrackStore, bucket, layer), track);
+}
+void SetVerticalTrackHead(int bucket, int layer, Track* track) {
+  SetFirst(StoreHead(&Board::VerticalTrackStore, bucket, layer), track);
+}
+void SetShortTrackHead(int bucket, int layer, Track* track) {
+  SetFirst(StoreHead(&Board::ShortTrackStore, bucket, layer), track);
+}
+
+Via* GetViaBucket(int bucket) {
+  return FirstOf<Via>(CurrentBoard && bucket >= 0 && bucket < BucketCount ? &CurrentBoard->ViaBuckets[bucket]
+                                                                          : nullptr);
+}
+void SetViaBucket(int bucket, Via* via) {
+  if (CurrentBoard && bucket >= 0 && bucket < BucketCount) AdoptList(CurrentBoard->ViaBuckets[bucket], via);
+}
+
+Track* FirstLayerTrack(int layer) { return FirstOf<Track>(LayerHead(&Board::LayerTracks, layer)); }
+Arc* FirstLayerArc(int layer) { return FirstOf<Arc>(LayerHead(&Board::LayerArcs, layer)); }
+Fill* FirstLayerFill(int layer) { return FirstOf<Fill>(LayerHead(&Board::LayerFills, layer)); }
+TextString* FirstLayerString(int layer) { return FirstOf<TextString>(LayerHead(&Board::LayerStrings, layer)); }
+Pad* FirstLayerPad(int layer) { return FirstOf<Pad>(LayerHead(&Board::LayerPads, layer)); }
+Polygon* FirstLayerPolygon(int layer) { return FirstOf<Polygon>(LayerHead(&Board::LayerPolygons, layer)); }
+void SetFirstLayerTrack(int layer, Track* first) { SetFirst(LayerHead(&Board::LayerTracks, layer), first); }
+void SetFirstLayerArc(int layer, Arc* first) { SetFirst(LayerHead(&Board::LayerArcs, layer), first); }
+void SetFirstLayerFill(int layer, Fill* first) { SetFirst(LayerHead(&Board::LayerFills, layer), first); }
+void SetFirstLayerString(int layer, TextString* first) { SetFirst(LayerHead(&Board::LayerStrings, layer), first); }
+void SetFirstLayerPad(int layer, Pad* first) { SetFirst(LayerHead(&Board::LayerPads, layer), first); }
+void SetFirstLayerPolygon(int layer, Polygon* first) { SetFirst(LayerHead(&Board::LayerPolygons, layer), first); }
+
+Record* LastRecord(Record* head) {
+  while (head && head->Next) head = head->Next;
+  return head;
+}
+
+int CountList(const Record* head) {
+  int count = 0;
+  for (; head; head = head->Next) ++count;
+  return count;
+}
+
+Record* ReverseList(Record* head) {
+  Record* reversed = nullptr;
+  while (head) {
+    Record* next = head->Next;
+    head->Prev = next;
+    head->Next = reversed;
+    reversed = head;
+    head = next;
+  }
+  return reversed;
+}
+
+void AddTrack(Track* track) {
+  if (!track) return;
+  if (track->Owner) return AddOwnedTrack(track, track->Owner);
+  if (track->X1 == track->X2 && track->Y1 == track->Y2) return Unlink(track);
+  CheckLayer(track);
+  if (track->X1 > track->X2) {
+    std::swap(track->X1, track->X2);
+    std::swap(track->Y1, track->Y2);
+  }
+  if (track->X1 == track->X2 && track->Y1 > track->Y2) std::swap(track->Y1, track->Y2);
+  if (ListHead* list = TrackHead(track)) LinkAtHead(*list, track);
+}
+
+void AddVia(Via* via) {
+  if (!via) return;
+  if (via->DrillPair > 8) via->DrillPair = 0;
+  if (via->Owner) return AddOwnedVia(via, via->Owner);
+  if (!CurrentBoard) return;
+  CurrentBoard->LargestVia = std::max(CurrentBoard->LargestVia, via->Diameter);
+  LinkAtHead(CurrentBoard->ViaBuckets[BucketOf(via->X)], via);
+}
+
+void AddPad(Pad* pad) {
+  if (pad) AddToLayer(pad, &Board::LayerPads, &ComponentLists::Pads);
+}
+
+void AddFill(Fill* fill) {
+  if (!fill) return;
+  if (!fill->Owner) {
+    if (fill->X1 > fill->X2) std::swap(fill->X1, fill->X2);
+    if (fill->Y1 > fill->Y2) std::swap(fill->Y1, fill->Y2);
+  }
+  AddToLayer(fill, &Board::LayerFills, &ComponentLists::Fills);
+}
+
+void AddArc(Arc* arc) {
+  if (!arc) return;
+  if (!arc->Owner) NormalizeArcAngles(arc);
+  AddToLayer(arc, &Board::LayerArcs, &ComponentLists::Arcs);
+}
+
+void AddString(TextString* string) {
+  if (string) AddToLayer(string, &Board::LayerStrings, &ComponentLists::Strings);
+}
+
+void AddPolygon(Polygon* polygon) {
+  if (!polygon) return;
+  CheckLayer(polygon);
+  polygon->LastVertex = std::clamp<std::int16_t>(polygon->LastVertex, 0, MaxVertices - 1);
+  if (ListHead* list = LayerHead(&Board::LayerPolygons, polygon->Layer)) LinkAtHead(*list, polygon);
+}
+
+void AddComponent(Component* component) {
+  if (component && CurrentBoard) LinkAtHead(CurrentBoard->Components, component);
+}
+
+void AddNet(Net* net) {
+  if (net && CurrentBoard) LinkAtHead(CurrentBoard->Nets, net);
+}
+
+void AddConnection(Connection* connection) {
+  if (Net* net = GetConnectionNet(connection)) LinkAtHead(net->Connections, connection);
+}
+
+void LinkNode(NetNode* node) {
+  if (Net* net = GetNodeNet(node)) LinkAtHead(net->Nodes, node);
+}
+
+void AddNode(NetNode* node) {
+  Net* net = GetNodeNet(node);
+  if (net && LinkAtHead(net->Nodes, node)) LogNode(boardSlots.EcoLogAddNode, node, net);
+}
+
+void AddOwnedTrack(Track* track, Component* owner) { AddOwned(track, owner, &ComponentLists::Tracks, &AddTrack); }
+void AddOwnedPad(Pad* pad, Component* owner) { AddOwned(pad, owner, &ComponentLists::Pads, &AddPad); }
+void AddOwnedVia(Via* via, Component* owner) { AddOwned(via, owner, &ComponentLists::Vias, &AddVia); }
+void AddOwnedArc(Arc* arc, Component* owner) { AddOwned(arc, owner, &ComponentLists::Arcs, &AddArc); }
+void AddOwnedFill(Fill* fill, Component* owner) { AddOwned(fill, owner, &ComponentLists::Fills, &AddFill); }
+void AddOwnedString(TextString* string, Component* owner) {
+  AddOwned(string, owner, &ComponentLists::Strings, &AddString);
+}
+
+void RemoveOwnedTrack(Track* track, Component* owner) { RemoveOwned(track, owner); }
+void RemoveOwnedPad(Pad* pad, Component* owner) { RemoveOwned(pad, owner); }
+void RemoveOwnedVia(Via* via, Component* owner) { RemoveOwned(via, owner); }
+void RemoveOwnedArc(Arc* arc, Component* owner) { RemoveOwned(arc, owner); }
+void RemoveOwnedFill(Fill* fill, Component* owner) { RemoveOwned(fill, owner); }
+
+void RemoveOwnedString(TextString* string, Component* owner) {
+  if (!string) return;
+  RemoveOwned(string, owner);
+  if (owner && owner->Designator == string) owner->Designator = nullptr;
+  if (owner && owner->Comment == string) owner->Comment = nullptr;
+}
+
+void RemoveTrack(Track* track) { RemoveOwnedTrack(track, GetOwnerComponent(track)); }
+void RemoveVia(Via* via) { RemoveOwnedVia(via, GetOwnerComponent(via)); }
+void RemovePad(Pad* pad) { RemoveOwnedPad(pad, GetOwnerComponent(pad)); }
+void RemoveFill(Fill* fill) { RemoveOwnedFill(fill, GetOwnerComponent(fill)); }
+void RemoveArc(Arc* arc) { RemoveOwnedArc(arc, GetOwnerComponent(arc)); }
+void RemoveString(TextString* string) { RemoveOwnedString(string, GetOwnerComponent(string)); }
+void RemovePolygon(Polygon* polygon) { Unlink(polygon); }
+void RemoveNet(Net* net) { Unlink(net); }
+void RemoveConnection(Connection* connection) { Unlink(connection); }
+void UnlinkComponent(Component* component) { Unlink(component); }
+void UnlinkNode(NetNode* node) { Unlink(node); }
+
+void RemoveComponent(Component* component) {
+  if (IsLinked(component) && boardSlots.EcoLogDeletePart)
+    boardSlots.EcoLogDeletePart(GetComponentDesignatorText(component), component->Pattern);
+  Unlink(component);
+}
+
+void RemoveNode(NetNode* node) {
+  if (node && IsFiled(node) && boardSlots.EcoLogDeletePin && !IsProxyPad(node->Pad))
+    boardSlots.EcoLogDeletePin(node->Pad, node->Component, NetOfNode(node));
+  Unlink(node);
+}
+
+void AddRecord(Record* record) {
+  if (!record) return;
+  switch (record->Kind) {
+    case RecordKind::Pad:
+      return AddPad(static_cast<Pad*>(record));
+    case RecordKind::Track:
+      return AddTrack(static_cast<Track*>(record));
+    case RecordKind::Via:
+      return AddVia(static_cast<Via*>(record));
+    case RecordKind::String:
+      return AddString(static_cast<TextString*>(record));
+    case RecordKind::Fill:
+      return AddFill(static_cast<Fill*>(record));
+    case RecordKind::Arc:
+      return AddArc(static_cast<Arc*>(record));
+    case RecordKind::Component:
+      return AddComponent(static_cast<Component*>(record));
+    case RecordKind::Connection:
+      return AddConnection(static_cast<Connection*>(record));
+    case RecordKind::Node:
+      return AddNode(static_cast<NetNode*>(record));
+    case RecordKind::Net:
+      return AddNet(static_cast<Net*>(record));
+    case RecordKind::Polygon:
+      return AddPolygon(static_cast<Polygon*>(record));
+    default:
+      return;
+  }
+}
+
+void RemoveRecord(Record* record) {
+  if (!record) return;
+  switch (record->Kind) {
+    case RecordKind::String:
+      return RemoveString(static_cast<TextString*>(record));
+    case RecordKind::Component:
+      return RemoveComponent(static_cast<Component*>(record));
+    case RecordKind::Node:
+      return RemoveNode(static_cast<NetNode*>(record));
+    default:
+      return Unlink(record);
+  }
+}
+
+void ReaddTrack(Track* track) { Readd(track, &AddTrack); }
+void ReaddVia(Via* via) { Readd(via, &AddVia); }
+void ReaddPad(Pad* pad) { Readd(pad, &AddPad); }
+void ReaddFill(Fill* fill) { Readd(fill, &AddFill); }
+void ReaddArc(Arc* arc) { Readd(arc, &AddArc); }
+void ReaddString(TextString* string) { Readd(string, &AddString); }
+
+// The chains stand in reverse, so that the lists come back in their old order.
+Track* CollectAllTracks() {
+  Track* chain = nullptr;
+  if (!CurrentBoard) return chain;
+  for (ListHead& list : CurrentBoard->LayerTracks) chain = Collect(list, chain);
+  for (int bucket = 0; bucket < BucketCount; ++bucket)
+    for (int layer = TopLayer; layer <= BottomLayer; ++layer)
+      for (auto* store :
+           {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore, &CurrentBoard->ShortTrackStore})
+        chain = Collect((*store)->Heads[bucket][layer], chain);
+  return chain;
+}
+
+Via* CollectAllVias() {
+  Via* chain = nullptr;
+  if (!CurrentBoard) return chain;
+  for (ListHead& list : CurrentBoard->ViaBuckets) chain = Collect(list, chain);
+  return chain;
+}
+
+void RebucketTracksAndVias() {
+  if (!CurrentBoard) return;
+  CurrentBoard->TrackChain = CollectAllTracks();
+  while (Track* track = CurrentBoard->TrackChain) {
+    CurrentBoard->TrackChain = NextTrack(track);
+    AddTrack(track);
+  }
+  CurrentBoard->ViaChain = CollectAllVias();
+  CurrentBoard->LargestVia = 0;
+  while (Via* via = CurrentBoard->ViaChain) {
+    CurrentBoard->ViaChain = NextVia(via);
+    AddVia(via);
+  }
+}
+
+void RenumberBoardRecords() {
+  Number(FirstComponent());
+  for (Component* component = FirstComponent(); component; AdvanceComponent(component)) Number(component->Pads);
+  Number(FirstNet());
+  for (Net* net = FirstNet(); net; AdvanceNet(net)) {
+    Number(net->Nodes);
+    Number(net->Connections);
+  }
+}
+
+bool LayerHasTracks(int layer) {
+  if (FirstLayerTrack(layer)) return true;
+  if (!IsSignalLayer(layer)) return false;
+  for (int bucket = 0; bucket < BucketCount; ++bucket)
+    if (GetHorizontalTrackHead(bucket, layer) || GetVerticalTrackHead(bucket, layer) ||
+        GetShortTrackHead(bucket, layer))
+      return true;
+  return false;
+}
+
+void FlipPrimitiveLayer(PrimitiveHeader* primitive) {
+  if (primitive) SetPrimitiveLayer(primitive, FlipLayer(primitive->Layer));
+}
+
+}  // namespace kdx

@@ -1,0 +1,59 @@
+// places.h: how records are linked: lists, and the chains beside them. For the board database itself.
+#pragma once
+
+#include "boarddb/cursor.h"
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// The place of records on a list that a caller holds. They are in no chain.
+extern ListHead callerList;
+
+// A record that is linked elsewhere is unlinked first. One that already heads the list stays: false.
+bool LinkAtHead(ListHead& list, Record* record);
+void Unlink(Record* record);
+// Makes the records from `first` on the whole list.
+void AdoptList(ListHead& list, Record* first);
+
+template <typename T>
+void JoinChain(ChainHead<T>& head, T* record, ChainLink<T> T::*link) {
+  ChainLink<T>& place = record->*link;
+  place.Next = head.First;
+  place.Here = &head.First;
+  if (head.First) (head.First->*link).Here = &place.Next;
+  head.First = record;
+}
+
+template <typename T>
+void LeaveChain(T* record, ChainLink<T> T::*link) {
+  ChainLink<T>& place = record->*link;
+  if (!place.Here) return;
+  ListCursor::Leave(&place, place.Next ? &(place.Next->*link) : nullptr);
+  *place.Here = place.Next;
+  if (place.Next) (place.Next->*link).Here = place.Here;
+  place.Next = nullptr;
+  place.Here = nullptr;
+}
+
+// Whether the record is on the board or in a component, so that chains hold it.
+inline bool IsFiled(const Record* record) { return record->Place && record->Place != &callerList; }
+
+// Changes what a record refers to and with it the chain that holds it.
+template <typename T, typename V>
+void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, ChainHead<T> V::*chain) {
+  if (!record || record->*field == value) return;
+  LeaveChain(record, link);
+  record->*field = value;
+  if (value && IsFiled(record)) JoinChain(value->*chain, record, link);
+}
+
+// The net that has the node in its list, whatever its pad names now.
+Net* NetOfNode(const NetNode* node);
+
+// Files a record that came on the board with all that it refers to, and takes it out again.
+void JoinChains(Record* record);
+void LeaveChains(Record* record);
+// Lets go of all that is chained to a record whose memory goes.
+void ReleaseChains(Record* record);
+
+}  // namespace kdx

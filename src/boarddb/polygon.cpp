@@ -1,0 +1,32 @@
+// polygon.cpp: the accessors of polygons.
+#include "boarddb/polygon.h"
+
+#include "boarddb/copies.h"
+
+namespace kdx {
+
+namespace {
+
+bool HasVertex(const Polygon* polygon, int vertex) {
+  return polygon && vertex >= 0 && vertex <= polygon->LastVertex && vertex < MaxVertices;
+}
+
+}  // namespace
+
+void SetPolygonArcsLayer(Polygon* polygon, int layer) {
+  if (!polygon) return;
+  for (Arc* arc : polygon->CornerArcs) SetPrimitiveLayer(arc, layer);
+}
+
+Length GetPolygonVertexX(const Polygon* polygon, int vertex) {
+  return HasVertex(polygon, vertex) ? polygon->Vertices[vertex].X : -1;
+}
+
+Length GetPolygonVertexY(const Polygon* polygon, int vertex) {
+  return HasVertex(polygon, vertex) ? polygon->Vertices[vertex].Y : -1;
+}
+
+Polygon CopyPolygon(const Polygon* polygon) { return CopyOf(polygon); }
+void StorePolygon(Polygon* polygon, const Polygon& image) { StorePrimitive(polygon, image); }
+
+}  // namespace kdx

@@ -1,0 +1,191 @@
+// pool.cpp: where the records of a board live: large blocks, stable addresses, all freed with the board.
+#include "boarddb/pool.h"
+
+#include <cstdlib>
+#include <new>
+
+#include "boarddb/board.h"
+#include "boarddb/constructors.h"
+#include "boarddb/places.h"
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/asan_interface.h>
+#else
+#define ASAN_POISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
+#define ASAN_UNPOISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
+#endif
+
+namespace kdx {
+
+namespace {
+
+// Blocks lie at multiples of their size, so that a record's address leads to its pool.
+constexpr std::size_t blockSize = 256 * 1024;
+
+// What a free slot begins with. No record is its own neighbour.
+struct FreeSlot {
+  FreeSlot* Next;
+  FreeSlot* Self;
+};
+
+RecordPools* scopePools = nullptr;
+int recordsLeft = -1;
+
+template <typename T>
+void Destroy(void* slot) {
+  static_cast<T*>(slot)->~T();
+}
+
+struct KindLayout {
+  std::size_t size;
+  void (*destroy)(void*);
+};
+
+template <typename T>
+constexpr KindLayout LayoutOf() {
+  return {sizeof(T), std::is_trivially_destructible_v<T> ? nullptr : &Destroy<T>};
+}
+
+KindLayout Layout(RecordKind kind) {
+  switch (kind) {
+    case RecordKind::Pad:
+      return LayoutOf<Pad>();
+    case RecordKind::Track:
+      return LayoutOf<Track>();
+    case RecordKind::Via:
+      return LayoutOf<Via>();
+    case RecordKind::String:
+      return LayoutOf<TextString>();
+    case RecordKind::Fill:
+      return LayoutOf<Fill>();
+    case RecordKind::Arc:
+      return LayoutOf<Arc>();
+    case RecordKind::Component:
+      return LayoutOf<Component>();
+    case RecordKind::Connection:
+      return LayoutOf<Connection>();
+    case RecordKind::Node:
+      return LayoutOf<NetNode>();
+    case RecordKind::Net:
+      return LayoutOf<Net>();
+    case RecordKind::Polygon:
+      return LayoutOf<Polygon>();
+    default:
+      return {0, nullptr};
+  }
+}
+
+}  // namespace
+
+struct RecordPool::Block {
+  RecordPool* pool;
+  Block* next;
+};
+
+void RecordPool::Init(RecordKind kind) {
+  kind_ = kind;
+  size_ = Layout(kind).size;
+}
+
+RecordPool::~RecordPool() { Clear(); }
+
+bool RecordPool::AddBlock() {
+  void* memory = std::aligned_alloc(blockSize, blockSize);
+  if (!memory) return false;
+  blocks_ = new (memory) Block{this, blocks_};
+  fresh_ = static_cast<std::byte*>(memory) + sizeof(Block);
+  freshEnd_ = static_cast<std::byte*>(memory) + blockSize;
+  return true;
+}
+
+void* RecordPool::Take() {
+  if (recordsLeft >= 0 && recordsLeft-- == 0) {
+    recordsLeft = 0;
+    return nullptr;
+  }
+  if (free_) {
+    auto* slot = static_cast<FreeSlot*>(free_);
+    free_ = slot->Next;
+    ASAN_UNPOISON_MEMORY_REGION(slot, size_);
+    return slot;
+  }
+  if (static_cast<std::size_t>(freshEnd_ - fresh_) < size_ && !AddBlock()) return nullptr;
+  void* slot = fresh_;
+  fresh_ += size_;
+  return slot;
+}
+
+void RecordPool::Give(void* slot) {
+  auto* free = static_cast<FreeSlot*>(slot);
+  free->Next = static_cast<FreeSlot*>(free_);
+  free->Self = free;
+  free_ = free;
+  ASAN_POISON_MEMORY_REGION(free + 1, size_ - sizeof(FreeSlot));
+}
+
+template <typename Visit>
+void RecordPool::ForEachRecord(Visit visit) {
+  for (Block* block = blocks_; block; block = block->next) {
+    auto* slot = reinterpret_cast<std::byte*>(block + 1);
+    std::byte* end = block == blocks_ ? fresh_ : slot + (blockSize - sizeof(Block)) / size_ * size_;
+    for (; slot < end; slot += size_)
+      if (reinterpret_cast<FreeSlot*>(slot)->Self != reinterpret_cast<FreeSlot*>(slot))
+        visit(reinterpret_cast<Record*>(slot));
+  }
+}
+
+void RecordPool::LetGo() {
+  for (Block* block = blocks_; block; block = block->next)
+    ListCursor::LeaveRange(block, reinterpret_cast<std::byte*>(block) + blockSize);
+  ForEachRecord([](Record* record) { ReleaseChains(record); });
+}
+
+void RecordPool::Clear() {
+  if (const auto destroy = Layout(kind_).destroy) ForEachRecord([&](Record* record) { destroy(record); });
+  while (Block* block = blocks_) {
+    blocks_ = block->next;
+    ASAN_UNPOISON_MEMORY_REGION(block, blockSize);
+    std::free(block);
+  }
+  free_ = nullptr;
+  fresh_ = freshEnd_ = nullptr;
+}
+
+RecordPools::RecordPools() {
+  for (std::size_t kind = 0; kind < pools_.size(); ++kind) pools_[kind].Init(static_cast<RecordKind>(kind));
+}
+
+RecordPools::~RecordPools() { Clear(); }
+
+void RecordPools::Clear() {
+  for (RecordPool& pool : pools_) pool.LetGo();
+  for (RecordPool& pool : pools_) pool.Clear();
+}
+
+PoolScope::PoolScope(RecordPools& pools) : outer_(scopePools) { scopePools = &pools; }
+PoolScope::~PoolScope() { scopePools = outer_; }
+
+RecordPools& CurrentPools() {
+  static RecordPools* const ofNoBoard = new RecordPools;
+  return scopePools ? *scopePools : CurrentBoard ? CurrentBoard->Pools : *ofNoBoard;
+}
+
+void ReturnToPool(Record* record) {
+  const auto address = reinterpret_cast<std::uintptr_t>(record) & ~(blockSize - 1);
+  RecordPool* pool = reinterpret_cast<RecordPool::Block*>(address)->pool;
+  if (const auto destroy = Layout(record->Kind).destroy) destroy(record);
+  pool->Give(record);
+}
+
+void KeepRecord(Record* record) {
+  if (record) ++record->Keepers;
+}
+
+void ReleaseRecord(Record* record) {
+  if (record && record->Keepers > 0 && --record->Keepers == 0 && record->FreeWanted && !record->Place)
+    FreeRecord(record);
+}
+
+void LimitRecordMemory(int records) { recordsLeft = records; }
+
+}  // namespace kdx

@@ -1,0 +1,218 @@
+// walks.cpp: procedures called for every record of a kind, on the whole board, in a list or of a net.
+#include "boarddb/walks.h"
+
+#include <algorithm>
+
+#include "boarddb/component.h"
+#include "boarddb/net.h"
+#include "boarddb/places.h"
+#include "common/progress.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int allLayers[] = {1, LayerCount}, signalLayers[] = {TopLayer, BottomLayer};
+
+template <typename T>
+void WalkList(Procedure<T> procedure, Record* first) {
+  ListCursor next;
+  for (Record* record = first; record && !OperationAborted; record = next.At<Record>()) {
+    next.Set(record->Next);
+    procedure(static_cast<T*>(record));
+  }
+}
+
+// `first` is asked for each layer only when its turn comes: the procedure may change the lists.
+template <typename T>
+void WalkLayers(Procedure<T> procedure, T* (*first)(int), const int (&layers)[2]) {
+  for (int layer = layers[0]; layer <= layers[1] && !OperationAborted; ++layer) WalkList(procedure, first(layer));
+}
+
+void WalkTracks(Procedure<Track> procedure, const int (&layers)[2]) {
+  for (int layer = layers[0]; layer <= layers[1] && !OperationAborted; ++layer) ForEachTrackOnLayer(procedure, layer);
+}
+
+void WalkStores(Procedure<Track> procedure, int layer, BucketSpan buckets,
+                std::initializer_list<Track* (*)(int, int)> stores) {
+  if (!IsSignalLayer(layer)) return;
+  for (int bucket = buckets.Lo; bucket <= buckets.Hi && !OperationAborted; ++bucket)
+    for (const auto first : stores) WalkList(procedure, first(bucket, layer));
+}
+
+template <typename T>
+void WalkOwned(Procedure<T> procedure, T* (*first)(const Component*)) {
+  ForEachComponent([&](Component* component) { WalkList(procedure, first(component)); });
+}
+
+bool IsOnBoard(const PrimitiveHeader* primitive) {
+  return IsFiled(primitive) && (!primitive->Owner || IsLinked(primitive->Owner));
+}
+
+// Whether the node's net was taken off the board as a whole.
+bool IsOffBoard(const NetNode* node) {
+  const Net* net = NetOfNode(node);
+  return net && !IsLinked(net);
+}
+
+// Calls the procedure for what is in a chain, whatever leaves it meanwhile.
+template <typename T, typename Call>
+void WalkChain(const ChainHead<T>& head, ChainLink<T> T::*link, Call procedure) {
+  if (!head.First) return;
+  const auto offset = reinterpret_cast<char*>(&(head.First->*link)) - reinterpret_cast<char*>(head.First);
+  ListCursor next;
+  for (T* record = head.First; record;) {
+    T* following = (record->*link).Next;
+    next.Set(following ? &(following->*link) : nullptr);
+    procedure(record);
+    char* at = next.At<char>();
+    record = at ? reinterpret_cast<T*>(at - offset) : nullptr;
+  }
+}
+
+}  // namespace
+
+void ForEachTrackInList(Procedure<Track> procedure, Track* first) { WalkList(procedure, first); }
+void ForEachViaInList(Procedure<Via> procedure, Via* first) { WalkList(procedure, first); }
+void ForEachPadInList(Procedure<Pad> procedure, Pad* first) { WalkList(procedure, first); }
+void ForEachFillInList(Procedure<Fill> procedure, Fill* first) { WalkList(procedure, first); }
+void ForEachArcInList(Procedure<Arc> procedure, Arc* first) { WalkList(procedure, first); }
+void ForEachStringInList(Procedure<TextString> procedure, TextString* first) { WalkList(procedure, first); }
+void ForEachPolygonInList(Procedure<Polygon> procedure, Polygon* first) { WalkList(procedure, first); }
+void ForEachComponentInList(Procedure<Component> procedure, Component* first) { WalkList(procedure, first); }
+void ForEachNetInList(Procedure<Net> procedure, Net* first) { WalkList(procedure, first); }
+void ForEachNodeInList(Procedure<NetNode> procedure, NetNode* first) { WalkList(procedure, first); }
+void ForEachConnectionInList(Procedure<Connection> procedure, Connection* first) { WalkList(procedure, first); }
+
+void ForEachTrack(Procedure<Track> procedure) { WalkTracks(procedure, allLayers); }
+void ForEachSignalTrack(Procedure<Track> procedure) { WalkTracks(procedure, signalLayers); }
+
+void ForEachTrackOnLayer(Procedure<Track> procedure, int layer) {
+  WalkStores(procedure, layer, {0, BucketCount - 1},
+             {&GetHorizontalTrackHead, &GetVerticalTrackHead, &GetShortTrackHead});
+  WalkList(procedure, FirstLayerTrack(layer));
+}
+
+void ForEachVia(Procedure<Via> procedure) {
+  for (int bucket = 0; bucket < BucketCount && !OperationAborted; ++bucket) WalkList(procedure, GetViaBucket(bucket));
+}
+void ForEachSignalVia(Procedure<Via> procedure) { ForEachVia(procedure); }
+
+void ForEachPad(Procedure<Pad> procedure) { WalkLayers(procedure, &FirstLayerPad, allLayers); }
+void ForEachFill(Procedure<Fill> procedure) { WalkLayers(procedure, &FirstLayerFill, allLayers); }
+void ForEachArc(Procedure<Arc> procedure) { WalkLayers(procedure, &FirstLayerArc, allLayers); }
+void ForEachString(Procedure<TextString> procedure) { WalkLayers(procedure, &FirstLayerString, allLayers); }
+void ForEachPolygon(Procedure<Polygon> procedure) { WalkLayers(procedure, &FirstLayerPolygon, allLayers); }
+void ForEachSignalFill(Procedure<Fill> procedure) { WalkLayers(procedure, &FirstLayerFill, signalLayers); }
+void ForEachSignalArc(Procedure<Arc> procedure) { WalkLayers(procedure, &FirstLayerArc, signalLayers); }
+void ForEachSignalString(Procedure<TextString> procedure) { WalkLayers(procedure, &FirstLayerString, signalLayers); }
+
+void ForEachPadOnLayer(Procedure<Pad> procedure, int layer) { WalkList(procedure, FirstLayerPad(layer)); }
+void ForEachFillOnLayer(Procedure<Fill> procedure, int layer) { WalkList(procedure, FirstLayerFill(layer)); }
+void ForEachArcOnLayer(Procedure<Arc> procedure, int layer) { WalkList(procedure, FirstLayerArc(layer)); }
+void ForEachStringOnLayer(Procedure<TextString> procedure, int layer) { WalkList(procedure, FirstLayerString(layer)); }
+void ForEachPolygonOnLayer(Procedure<Polygon> procedure, int layer) { WalkList(procedure, FirstLayerPolygon(layer)); }
+
+void ForEachComponent(Procedure<Component> procedure) { WalkList(procedure, FirstComponent()); }
+void ForEachNet(Procedure<Net> procedure) { WalkList(procedure, FirstNet()); }
+
+void ForEachNode(Procedure<NetNode> procedure) {
+  ForEachNet([&](Net* net) { WalkList(procedure, FirstNetNode(net)); });
+}
+void ForEachConnection(Procedure<Connection> procedure) {
+  ForEachNet([&](Net* net) { WalkList(procedure, FirstNetConnection(net)); });
+}
+
+void ForEachOwnedTrack(Procedure<Track> procedure) { WalkOwned(procedure, &FirstComponentTrack); }
+void ForEachOwnedVia(Procedure<Via> procedure) { WalkOwned(procedure, &FirstComponentVia); }
+void ForEachOwnedPad(Procedure<Pad> procedure) { WalkOwned(procedure, &FirstComponentPad); }
+void ForEachOwnedFill(Procedure<Fill> procedure) { WalkOwned(procedure, &FirstComponentFill); }
+void ForEachOwnedArc(Procedure<Arc> procedure) { WalkOwned(procedure, &FirstComponentArc); }
+void ForEachOwnedString(Procedure<TextString> procedure) { WalkOwned(procedure, &FirstComponentString); }
+
+void ForEachComponentPrimitive(Component* component, Procedure<Arc> arcs, Procedure<Fill> fills, Procedure<Pad> pads,
+                               Procedure<TextString> strings, Procedure<Track> tracks, Procedure<Via> vias) {
+  if (arcs) WalkList(arcs, FirstComponentArc(component));
+  if (fills) WalkList(fills, FirstComponentFill(component));
+  if (pads) WalkList(pads, FirstComponentPad(component));
+  if (strings) WalkList(strings, FirstComponentString(component));
+  if (tracks) WalkList(tracks, FirstComponentTrack(component));
+  if (vias) WalkList(vias, FirstComponentVia(component));
+}
+
+void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> procedure) {
+  ForEachComponentPrimitive(component, procedure, procedure, procedure, procedure, procedure, procedure);
+}
+
+void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure) {
+  if (!net) return;
+  WalkChain(net->Primitives, &PrimitiveHeader::OfNet, [&](PrimitiveHeader* primitive) {
+    if (!OperationAborted && IsOnBoard(primitive)) procedure(primitive);
+  });
+}
+
+void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimitive> procedure) {
+  if (!connection) return;
+  WalkChain(connection->Copper, &RoutedPrimitive::OfConnection, [&](RoutedPrimitive* copper) {
+    if (!OperationAborted && IsOnBoard(copper)) procedure(copper);
+  });
+}
+
+void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure) {
+  if (!pad) return;
+  WalkChain(pad->Nodes, &NetNode::OfPad, [&](NetNode* node) {
+    if (!IsOffBoard(node)) procedure(node);
+  });
+}
+
+void ForEachConnectionOfNode(NetNode* node, Procedure<Connection> procedure) {
+  if (!node || IsOffBoard(node)) return;
+  WalkChain(node->FromHere, &Connection::OfNodeA, procedure);
+  WalkChain(node->ToHere, &Connection::OfNodeB, [&](Connection* connection) {
+    if (connection->NodeA != node) procedure(connection);
+  });
+}
+
+void ForEachConnectionOfPad(Pad* pad, Procedure<Connection> procedure) {
+  ForEachNodeOfPad(pad, [&](NetNode* node) { ForEachConnectionOfNode(node, procedure); });
+}
+
+void ForEachConnectionOfComponent(Component* component, Procedure<Connection> procedure) {
+  if (!component) return;
+  WalkChain(component->Nodes, &NetNode::OfComponent, [&](NetNode* node) {
+    if (IsOffBoard(node)) return;
+    WalkChain(node->FromHere, &Connection::OfNodeA, [&](Connection* connection) {
+      if (connection->NodeB) procedure(connection);
+    });
+    // One between two nodes of the component was met at its node A.
+    WalkChain(node->ToHere, &Connection::OfNodeB, [&](Connection* connection) {
+      if (connection->NodeA && connection->NodeA->Component != component) procedure(connection);
+    });
+  });
+}
+
+NetNode* FindNodeOfPad(const Pad* pad) {
+  NetNode* node = pad ? pad->Nodes.First : nullptr;
+  while (node && IsOffBoard(node)) node = node->OfPad.Next;
+  return node;
+}
+
+void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
+  WalkStores(procedure, layer, BucketRange(x1, x2), {&GetVerticalTrackHead});
+  WalkStores(procedure, layer, BucketRange(x1, x2), {&GetShortTrackHead});
+  WalkStores(procedure, layer, BucketRange(y1, y2), {&GetHorizontalTrackHead});
+  WalkList(procedure, FirstLayerTrack(layer));
+}
+
+void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
+  const BucketSpan buckets = BucketRange(x1, x2);
+  for (int bucket = buckets.Lo; bucket <= buckets.Hi && !OperationAborted; ++bucket)
+    WalkList(procedure, GetViaBucket(bucket));
+}
+
+BucketSpan BucketRange(Length a, Length b) {
+  const auto [low, high] = std::minmax(a, b);
+  return {std::max(BucketOf(low) - 1, 0), std::min(BucketOf(high) + 1, BucketCount - 1)};
+}
+
+}  // namespace kdx

@@ -1,0 +1,277 @@
+// record_shapes.cpp: builds the clearance shapes of records and tests them against others.
+#include "clearance/record_shapes.h"
+
+#include <cmath>
+
+#include "boarddb/extents.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "boarddb/via.h"
+
+namespace kdx {
+
+RuleClearances ruleClearances;
+
+void LoadRuleClearances() {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  const auto oneLess = [](Length clearance) { return clearance > 0 ? clearance - 1 : 0; };
+  ruleClearances = {oneLess(rules.ArcClearance),   oneLess(rules.FillClearance), oneLess(rules.PadClearance),
+                    oneLess(rules.TrackClearance), oneLess(rules.TextClearance), oneLess(rules.ViaClearance)};
+}
+
+void ClearRuleClearances() { ruleClearances = {}; }
+
+Length LargestRuleClearance() {
+  const RuleClearances& c = ruleClearances;
+  return std::max({c.ArcClearance, c.FillClearance, c.PadClearance, c.TrackClearance, c.TextClearance, c.ViaClearance});
+}
+
+namespace {
+
+Real Half(Length size) { return size > 0 ? size * 0.5 : 0; }
+
+ClearanceShape StartShape(const PrimitiveHeader* primitive, ShapeKind kind, int layer) {
+  ClearanceShape shape;
+  shape.Kind = kind;
+  shape.Layer = static_cast<std::uint8_t>(layer);
+  shape.Group = primitive->Tag;
+  return shape;
+}
+
+void SetPoints(ClearanceShape& shape, Real x1, Real y1, Real x2, Real y2) {
+  shape.X1 = x1;
+  shape.Y1 = y1;
+  shape.X2 = x2;
+  shape.Y2 = y2;
+}
+
+RealBox Grow(const RealBox& box, Real margin) {
+  return {box.X1 - margin, box.Y1 - margin, box.X2 + margin, box.Y2 + margin};
+}
+
+// A box of the record as an unrounded or a rounded rectangle.
+ClearanceShape BoxShape(const PrimitiveHeader* primitive, const RealBox& corners, Length clearance, bool rounded) {
+  ClearanceShape shape =
+      StartShape(primitive, rounded ? ShapeKind::RoundedRectangle : ShapeKind::Rectangle, primitive->Layer);
+  const RealBox inner = NormaliseBox(corners), outer = Grow(inner, clearance);
+  const RealBox& points = rounded ? inner : outer;
+  SetPoints(shape, points.X1, points.Y1, points.X2, points.Y2);
+  shape.R = rounded ? clearance : 0;
+  shape.SetBox(outer);
+  return shape;
+}
+
+constexpr bool OnEveryLayer(int layer) { return layer == KeepOutLayer || layer == MultiLayer; }
+constexpr bool ShareLayer(int a, int b) { return a == b || OnEveryLayer(a) || OnEveryLayer(b); }
+
+bool IsPadSameOnAllLayers(const Pad& pad) {
+  return pad.TopShape == pad.MidShape && pad.MidShape == pad.BottomShape && pad.TopSizeX == pad.MidSizeX &&
+         pad.MidSizeX == pad.BottomSizeX && pad.TopSizeY == pad.MidSizeY && pad.MidSizeY == pad.BottomSizeY;
+}
+
+}  // namespace
+
+ClearanceShape BuildPadShape(const Pad* pad, int layer) {
+  const int code = GetPadShapeOnLayer(pad, layer);
+  if (code != RoundShape && code != RectangularShape && code != OctagonalShape && code != ReliefShape &&
+      code != ProxyShape)
+    return StartShape(pad, ShapeKind::None, layer);
+  const Real clearance = ruleClearances.PadClearance, x = pad->X, y = pad->Y;
+  Real w = Half(GetPadExtentXOnLayer(pad, layer)), h = Half(GetPadExtentYOnLayer(pad, layer));
+  Real angle = pad->Rotation;
+  if (angle == 90 || angle == 270) std::swap(w, h);
+  if (angle == 90 || angle == 180 || angle == 270 || !std::isfinite(angle)) angle = 0;
+
+  if (code != RectangularShape && w == h) {
+    ClearanceShape shape = CircleShape(x, y, w + clearance, layer);
+    shape.Group = pad->Tag;
+    return shape;
+  }
+  if (code == RectangularShape && angle == 0) {
+    ClearanceShape shape = BoxShape(pad, {x - w, y - h, x + w, y + h}, pad->Layer, true);
+    shape.Layer = static_cast<std::uint8_t>(layer);
+    return shape;
+  }
+  const Real c = angle == 0 ? 1 : CosDegrees(angle), s = angle == 0 ? 0 : SinDegrees(angle);
+  const auto place = [&](Real u, Real v) { return Point{x + u * c - v * s, y + u * s + v * c}; };
+  if (code != RectangularShape) {
+    ClearanceShape shape = StartShape(pad, ShapeKind::Capsule, layer);
+    const Real u = std::max(w - h, 0.0), v = std::max(h - w, 0.0);
+    const Point a = place(-u, -v), b = place(u, v);
+    SetPoints(shape, a.X, a.Y, b.X, b.Y);
+    shape.R = std::min(w, h) + clearance;
+    shape.SetBox(Grow(NormaliseBox(RealBox{a.X, a.Y, b.X, b.Y}), shape.R));
+    return shape;
+  }
+  ClearanceShape shape = StartShape(pad, ShapeKind::RotatedRectangle, layer);
+  w += clearance;
+  h += clearance;
+  const Point k1 = place(-w, -h), k2 = place(-w, h), k3 = place(w, h), k4 = place(w, -h);
+  SetPoints(shape, k1.X, k1.Y, k2.X, k2.Y);
+  shape.X3 = k3.X;
+  shape.Y3 = k3.Y;
+  shape.X4 = k4.X;
+  shape.Y4 = k4.Y;
+  shape.R = clearance;
+  shape.SetBox({std::min({k1.X, k2.X, k3.X, k4.X}), std::min({k1.Y, k2.Y, k3.Y, k4.Y}),
+                std::max({k1.X, k2.X, k3.X, k4.X}), std::max({k1.Y, k2.Y, k3.Y, k4.Y})});
+  return shape;
+}
+
+ClearanceShape BuildViaShape(const Via* via) {
+  ClearanceShape shape = CircleShape(via->X, via->Y, Half(via->Diameter) + ruleClearances.ViaClearance, MultiLayer);
+  shape.Group = via->Tag;
+  return shape;
+}
+
+ClearanceShape BuildTrackShape(const Track* track) {
+  ClearanceShape shape = StartShape(track, ShapeKind::Capsule, track->Layer);
+  SetPoints(shape, track->X1, track->Y1, track->X2, track->Y2);
+  shape.R = Half(track->Width) + ruleClearances.TrackClearance;
+  shape.SetBox(Grow(NormaliseBox(RealBox{shape.X1, shape.Y1, shape.X2, shape.Y2}), shape.R));
+  return shape;
+}
+
+ClearanceShape BuildArcShape(const Arc* arc) {
+  ClearanceShape shape = StartShape(arc, ShapeKind::ArcBand, arc->Layer);
+  SetPoints(shape, arc->X, arc->Y, arc->StartAngle, arc->EndAngle);
+  shape.R = arc->Radius;
+  shape.HalfWidth = Half(arc->Width) + ruleClearances.ArcClearance;
+  ArcGeometry geometry;
+  shape.SetBox(ArcShapeBox(shape, geometry));
+  return shape;
+}
+
+namespace {
+
+RealBox CornersOf(const Fill* fill) { return {Real(fill->X1), Real(fill->Y1), Real(fill->X2), Real(fill->Y2)}; }
+
+}  // namespace
+
+ClearanceShape BuildFillShape(const Fill* fill) {
+  return BoxShape(fill, CornersOf(fill), ruleClearances.FillClearance, false);
+}
+
+ClearanceShape BuildFillShapeRounded(const Fill* fill) {
+  return BoxShape(fill, CornersOf(fill), ruleClearances.FillClearance, true);
+}
+
+ClearanceShape BuildStringShape(const TextString* string) {
+  const WorldBox box = GetStringIndexBox(string);
+  return BoxShape(string, {Real(box.X1), Real(box.Y1), Real(box.X2), Real(box.Y2)}, ruleClearances.TextClearance,
+                  false);
+}
+
+LayerSpan GetShapeLayers(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Via) {
+    const Via* via = static_cast<const Via*>(primitive);
+    if (!IsBlindVia(via)) return {MultiLayer, MultiLayer};
+    return {GetViaFirstLayer(via), GetViaLastLayer(via)};
+  }
+  if (primitive->Kind == RecordKind::Pad && primitive->Layer == MultiLayer &&
+      !IsPadSameOnAllLayers(*static_cast<const Pad*>(primitive)))
+    return {TopLayer, BottomLayer};
+  return {primitive->Layer, primitive->Layer};
+}
+
+ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer) {
+  ClearanceShape shape;
+  switch (primitive->Kind) {
+    case RecordKind::Pad:
+      return BuildPadShape(static_cast<const Pad*>(primitive), layer);
+    case RecordKind::Via:
+      shape = BuildViaShape(static_cast<const Via*>(primitive));
+      break;
+    case RecordKind::Track:
+      shape = BuildTrackShape(static_cast<const Track*>(primitive));
+      break;
+    case RecordKind::Arc:
+      shape = BuildArcShape(static_cast<const Arc*>(primitive));
+      break;
+    case RecordKind::Fill:
+      shape = BuildFillShapeRounded(static_cast<const Fill*>(primitive));
+      break;
+    case RecordKind::String:
+      shape = BuildStringShape(static_cast<const TextString*>(primitive));
+      break;
+    default:
+      break;
+  }
+  shape.Layer = static_cast<std::uint8_t>(layer);
+  return shape;
+}
+
+WorldBox GetIndexBox(const PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad:
+      return NormaliseBox(GetPadIndexBox(static_cast<const Pad*>(primitive)));
+    case RecordKind::Via:
+      return NormaliseBox(GetViaIndexBox(static_cast<const Via*>(primitive)));
+    case RecordKind::Track:
+      return NormaliseBox(GetTrackIndexBox(static_cast<const Track*>(primitive)));
+    case RecordKind::Fill:
+      return NormaliseBox(GetFillIndexBox(static_cast<const Fill*>(primitive)));
+    case RecordKind::String:
+      return NormaliseBox(GetStringIndexBox(static_cast<const TextString*>(primitive)));
+    case RecordKind::Arc:
+      return NormaliseBox(GetArcIndexBox(static_cast<const Arc*>(primitive)));
+    default:
+      return {};
+  }
+}
+
+bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, ClearanceShape* padShape) {
+  if (shape.Layer == KeepOutLayer || !ShareLayer(pad->Layer, shape.Layer)) return false;
+  LayerSpan layers = GetShapeLayers(pad);
+  if (layers.First != layers.Last && shape.Layer != MultiLayer) layers = {shape.Layer, shape.Layer};
+  for (int layer = layers.First; layer <= layers.Last; ++layer) {
+    const ClearanceShape own = BuildPadShape(pad, layer);
+    if (!ShapesOverlap(own, shape)) continue;
+    if (padShape) *padShape = own;
+    return true;
+  }
+  return false;
+}
+
+bool ViaTouchesShape(const Via* via, const ClearanceShape& shape) {
+  if (!OnEveryLayer(shape.Layer) && (shape.Layer < GetViaFirstLayer(via) || shape.Layer > GetViaLastLayer(via)))
+    return false;
+  return ShapesOverlap(BuildViaShape(via), shape);
+}
+
+bool TrackTouchesShape(const Track* track, const ClearanceShape& shape) {
+  return ShareLayer(track->Layer, shape.Layer) && ShapesOverlap(BuildTrackShape(track), shape);
+}
+
+bool ArcTouchesShape(const Arc* arc, const ClearanceShape& shape) {
+  return ShareLayer(arc->Layer, shape.Layer) && ShapesOverlap(BuildArcShape(arc), shape);
+}
+
+bool FillTouchesShape(const Fill* fill, const ClearanceShape& shape) {
+  return ShareLayer(fill->Layer, shape.Layer) && ShapesOverlap(BuildFillShapeRounded(fill), shape);
+}
+
+bool StringTouchesShape(const TextString* string, const ClearanceShape& shape) {
+  return (string->Layer == shape.Layer || OnEveryLayer(shape.Layer)) && ShapesOverlap(BuildStringShape(string), shape);
+}
+
+bool PrimitiveTouchesShape(const PrimitiveHeader* primitive, const ClearanceShape& shape) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad:
+      return PadTouchesShape(static_cast<const Pad*>(primitive), shape);
+    case RecordKind::Via:
+      return ViaTouchesShape(static_cast<const Via*>(primitive), shape);
+    case RecordKind::Track:
+      return TrackTouchesShape(static_cast<const Track*>(primitive), shape);
+    case RecordKind::Arc:
+      return ArcTouchesShape(static_cast<const Arc*>(primitive), shape);
+    case RecordKind::Fill:
+      return FillTouchesShape(static_cast<const Fill*>(primitive), shape);
+    case RecordKind::String:
+      return StringTouchesShape(static_cast<const TextString*>(primitive), shape);
+    default:
+      return false;
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,399 @@
+// spatial_index.cpp: the trees of boxes.
+#include "clearance/spatial_index.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <memory>
+#include <unordered_map>
+#include <utility>
+
+#include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
+#include "clearance/sweeps.h"
+#include "common/progress.h"
+
+namespace kdx {
+
+HitList HitListCache;
+
+namespace {
+
+struct Branch;
+
+struct Node {
+  WorldBox box;
+  Branch* parent = nullptr;
+  PrimitiveHeader* primitive = nullptr;  // of a leaf; null in a branch
+  std::uint8_t layer = 0;
+  bool excluded = false;
+};
+
+struct Branch : Node {
+  Node* left = nullptr;
+  Node* right = nullptr;
+};
+
+// Nodes live until the index is freed.
+template <typename T>
+class Arena {
+ public:
+  T* Take() {
+    if (used_ == size) {
+      blocks_.push_back(std::make_unique<T[]>(size));
+      used_ = 0;
+    }
+    return &blocks_.back()[used_++];
+  }
+
+ private:
+  static constexpr std::size_t size = 1024;
+  std::vector<std::unique_ptr<T[]>> blocks_;
+  std::size_t used_ = size;
+};
+
+std::int64_t HalfGirth(const WorldBox& box) { return std::int64_t{box.X2} - box.X1 + std::int64_t{box.Y2} - box.Y1; }
+
+bool IsHiddenText(const PrimitiveHeader* primitive) {
+  const Component* owner = primitive->Owner;
+  return owner && ((primitive == owner->Designator && !owner->ShowDesignator) ||
+                   (primitive == owner->Comment && !owner->ShowComment));
+}
+
+// The tree that a primitive belongs to; 0 for what is not indexed.
+int SlotOf(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Via) return MultiLayer;
+  if (IsHiddenText(primitive)) return 0;
+  const int layer = primitive->Layer;
+  return IsSignalLayer(layer) || layer == KeepOutLayer || layer == MultiLayer ? layer : 0;
+}
+
+// What a tree is made of: a box, and the leaf that it has or will get.
+struct Entry {
+  WorldBox box;
+  PrimitiveHeader* primitive;
+  Node* leaf;
+};
+
+}  // namespace
+
+struct SpatialIndex {
+  std::array<Node*, LayerCount + 1> roots{};
+  std::array<int, LayerCount + 1> counts{};
+  Arena<Node> leaves;
+  Arena<Branch> branches;
+  std::unordered_map<const PrimitiveHeader*, Node*> leafOf;  // made when it is first asked for
+
+  Node* Build(std::span<Entry> entries, int slot, int coordinate);
+  void Insert(Node* leaf);
+  void Remove(Node* leaf);
+  void Rebuild(int slot);
+  Node* FindLeaf(const PrimitiveHeader* primitive);
+  template <typename Visit>
+  static void ForEachLeaf(Node* node, Visit&& visit);
+};
+
+namespace {
+
+SpatialIndex* current = nullptr;
+
+}  // namespace
+
+// Cuts the entries in the middle by one side of their boxes after the other.
+Node* SpatialIndex::Build(std::span<Entry> entries, int slot, int coordinate) {
+  if (entries.empty()) return nullptr;
+  if (entries.size() == 1) {
+    Node* leaf = entries[0].leaf;
+    if (!leaf) {
+      leaf = leaves.Take();
+      leaf->primitive = entries[0].primitive;
+      leaf->layer = static_cast<std::uint8_t>(slot);
+      leaf->box = entries[0].box;
+    }
+    return leaf;
+  }
+  static constexpr Length WorldBox::*sides[] = {&WorldBox::X1, &WorldBox::Y1, &WorldBox::X2, &WorldBox::Y2};
+  const auto side = sides[coordinate];
+  const std::size_t middle = entries.size() / 2;
+  std::nth_element(entries.begin(), entries.begin() + middle, entries.end(),
+                   [side](const Entry& a, const Entry& b) { return a.box.*side < b.box.*side; });
+  Branch* branch = branches.Take();
+  branch->left = Build(entries.first(middle), slot, (coordinate + 1) % 4);
+  branch->right = Build(entries.subspan(middle), slot, (coordinate + 1) % 4);
+  branch->left->parent = branch->right->parent = branch;
+  branch->box = UnionBox(branch->left->box, branch->right->box);
+  branch->excluded = branch->left->excluded && branch->right->excluded;
+  return branch;
+}
+
+template <typename Visit>
+void SpatialIndex::ForEachLeaf(Node* node, Visit&& visit) {
+  if (!node) return;
+  if (node->primitive) {
+    visit(node);
+    return;
+  }
+  ForEachLeaf(static_cast<Branch*>(node)->left, visit);
+  ForEachLeaf(static_cast<Branch*>(node)->right, visit);
+}
+
+void SpatialIndex::Rebuild(int slot) {
+  std::vector<Entry> entries;
+  entries.reserve(counts[slot]);
+  ForEachLeaf(roots[slot], [&](Node* leaf) { entries.push_back({leaf->box, leaf->primitive, leaf}); });
+  roots[slot] = Build(entries, slot, 0);
+  roots[slot]->parent = nullptr;
+}
+
+// Beside the leaf or branch where the boxes grow least.
+void SpatialIndex::Insert(Node* leaf) {
+  const int slot = leaf->layer;
+  ++counts[slot];
+  Node* beside = roots[slot];
+  leaf->parent = nullptr;
+  if (!beside) {
+    roots[slot] = leaf;
+    return;
+  }
+  int depth = 1;
+  while (!beside->primitive) {
+    Branch* branch = static_cast<Branch*>(beside);
+    branch->box = UnionBox(branch->box, leaf->box);
+    branch->excluded = false;
+    const auto growth = [&](const Node* node) {
+      return HalfGirth(UnionBox(node->box, leaf->box)) - HalfGirth(node->box);
+    };
+    const std::int64_t left = growth(branch->left), right = growth(branch->right);
+    const bool goRight =
+        right < left || (right == left && HalfGirth(branch->right->box) < HalfGirth(branch->left->box));
+    beside = goRight ? branch->right : branch->left;
+    ++depth;
+  }
+  Branch* branch = branches.Take();
+  branch->parent = beside->parent;
+  if (!branch->parent)
+    roots[slot] = branch;
+  else
+    (branch->parent->left == beside ? branch->parent->left : branch->parent->right) = branch;
+  branch->left = beside;
+  branch->right = leaf;
+  branch->box = UnionBox(beside->box, leaf->box);
+  beside->parent = leaf->parent = branch;
+  if (depth > 4 * static_cast<int>(std::bit_width(static_cast<unsigned>(counts[slot]))) + 8) Rebuild(slot);
+}
+
+// The leaf keeps its memory. Its sister takes the place of their branch.
+void SpatialIndex::Remove(Node* leaf) {
+  --counts[leaf->layer];
+  Branch* branch = leaf->parent;
+  if (!branch) {
+    roots[leaf->layer] = nullptr;
+    return;
+  }
+  Node* sister = branch->left == leaf ? branch->right : branch->left;
+  sister->parent = branch->parent;
+  if (!branch->parent) {
+    roots[leaf->layer] = sister;
+    return;
+  }
+  (branch->parent->left == branch ? branch->parent->left : branch->parent->right) = sister;
+  for (Branch* above = branch->parent; above; above = above->parent) {
+    above->box = UnionBox(above->left->box, above->right->box);
+    above->excluded = above->left->excluded && above->right->excluded;
+  }
+}
+
+Node* SpatialIndex::FindLeaf(const PrimitiveHeader* primitive) {
+  if (leafOf.empty())
+    for (Node* root : roots) ForEachLeaf(root, [&](Node* leaf) { leafOf[leaf->primitive] = leaf; });
+  const auto found = leafOf.find(primitive);
+  return found == leafOf.end() ? nullptr : found->second;
+}
+
+void FreeSpatialIndex() {
+  HitListCache.clear();
+  delete current;
+  current = nullptr;
+}
+
+bool IsSpatialIndexValid() { return current != nullptr; }
+
+SpatialIndexScope::SpatialIndexScope() : outer_(current) {
+  HitListCache.clear();
+  current = nullptr;
+}
+
+SpatialIndexScope::~SpatialIndexScope() {
+  FreeSpatialIndex();
+  current = outer_;
+}
+
+namespace {
+
+using SlotEntries = std::array<std::vector<Entry>, LayerCount + 1>;
+
+bool BuildTrees(SlotEntries& entries) {
+  FreeSpatialIndex();
+  auto index = std::make_unique<SpatialIndex>();
+  for (int slot = 1; slot <= LayerCount; ++slot) {
+    index->counts[slot] = static_cast<int>(entries[slot].size());
+    index->roots[slot] = index->Build(entries[slot], slot, 0);
+    StepProgress();
+    if (OperationAborted) return false;
+  }
+  current = index.release();
+  return true;
+}
+
+}  // namespace
+
+bool BuildSpatialIndexQuietly(const WorldBox& region) {
+  const bool whole = region.X1 == region.X2 || region.Y1 == region.Y2;
+  const WorldBox wanted = NormaliseBox(region);
+  SlotEntries entries;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    const int slot = SlotOf(primitive);
+    if (slot == 0) return;
+    const WorldBox box = GetIndexBox(primitive);
+    if (whole || BoxesOverlap(box, wanted)) entries[slot].push_back({box, primitive, nullptr});
+  });
+  return BuildTrees(entries);
+}
+
+bool BuildSpatialIndex(const WorldBox& region) {
+  const ProgressPhase phase("Preparing Data", LayerCount);
+  return BuildSpatialIndexQuietly(region);
+}
+
+bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer) {
+  SlotEntries entries;
+  if (IsBoardLayer(layer))
+    for (PrimitiveHeader* primitive : primitives)
+      if (primitive->Layer == layer || primitive->Kind == RecordKind::Via)
+        entries[layer].push_back({GetIndexBox(primitive), primitive, nullptr});
+  return BuildTrees(entries);
+}
+
+bool AddPrimitiveToIndex(PrimitiveHeader* primitive) {
+  if (!current) return false;
+  RemovePrimitiveFromIndex(primitive);
+  const int slot = SlotOf(primitive);
+  if (slot == 0) return false;
+  Node* leaf = current->leaves.Take();
+  leaf->primitive = primitive;
+  leaf->layer = static_cast<std::uint8_t>(slot);
+  leaf->box = GetIndexBox(primitive);
+  current->Insert(leaf);
+  current->leafOf[primitive] = leaf;
+  return true;
+}
+
+bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive) {
+  Node* leaf = current ? current->FindLeaf(primitive) : nullptr;
+  if (!leaf) return false;
+  std::erase(HitListCache, primitive);
+  current->leafOf.erase(primitive);
+  current->Remove(leaf);
+  return true;
+}
+
+namespace {
+
+void Query(const Node* node, const WorldBox& box, bool skipExcluded, HitList& hits) {
+  while (node && !(skipExcluded && node->excluded) && BoxesOverlap(node->box, box)) {
+    if (node->primitive) {
+      hits.push_back(node->primitive);
+      return;
+    }
+    Query(static_cast<const Branch*>(node)->left, box, skipExcluded, hits);
+    node = static_cast<const Branch*>(node)->right;
+  }
+}
+
+}  // namespace
+
+void QueryIndex(const WorldBox& box, int layer, bool skipExcluded, HitList& hits) {
+  if (current && IsBoardLayer(layer)) Query(current->roots[layer], box, skipExcluded, hits);
+}
+
+namespace {
+
+HitList WalkRegion(const WorldBox& box, int layer, bool withKeepOut) {
+  HitList hits;
+  const bool shownOnly = std::exchange(RegionVisibleOnly, false);
+  const LayerSpan layers = layer == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
+  RegionIterator region;
+  SetRegionIteratorRect(region, box.X1, box.Y1, box.X2, box.Y2, layers.First, layers.Last);
+  const auto add = [&](PrimitiveHeader* primitive) {
+    if ((withKeepOut || primitive->Layer != KeepOutLayer) && BoxesOverlap(GetIndexBox(primitive), box))
+      hits.push_back(primitive);
+  };
+  ForEachPadInRegion(add, region);
+  ForEachTrackInRegion(add, region);
+  ForEachViaInRegion(add, region);
+  ForEachArcInRegion(add, region);
+  ForEachFillInRegion(add, region);
+  ForEachStringInRegion(add, region);
+  RegionVisibleOnly = shownOnly;
+  return hits;
+}
+
+}  // namespace
+
+HitList QueryIndexWithShape(const ClearanceShape& shape, bool skipExcluded, bool withKeepOut, Length margin) {
+  const bool everywhere = shape.Layer == KeepOutLayer || shape.Layer == MultiLayer;
+  if (!everywhere && !IsSignalLayer(shape.Layer)) return {};
+  const WorldBox box = GrowBox({ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
+                                ToLength(std::ceil(shape.BoxX2)), ToLength(std::ceil(shape.BoxY2))},
+                               margin);
+  if (!current) return WalkRegion(box, everywhere ? int{MultiLayer} : shape.Layer, everywhere || withKeepOut);
+  HitList hits;
+  if (everywhere)
+    for (int layer = TopLayer; layer <= BottomLayer; ++layer) QueryIndex(box, layer, skipExcluded, hits);
+  else
+    QueryIndex(box, shape.Layer, skipExcluded, hits);
+  QueryIndex(box, MultiLayer, skipExcluded, hits);
+  if (everywhere || withKeepOut) QueryIndex(box, KeepOutLayer, skipExcluded, hits);
+  return hits;
+}
+
+void MarkIndexLeafExcluded(const PrimitiveHeader* primitive) {
+  Node* node = current ? current->FindLeaf(primitive) : nullptr;
+  if (!node) return;
+  node->excluded = true;
+  for (Branch* above = node->parent; above && above->left->excluded && above->right->excluded; above = above->parent)
+    above->excluded = true;
+}
+
+namespace {
+
+void ClearExclusion(Node* node) {
+  if (!node) return;
+  node->excluded = false;
+  if (node->primitive) return;
+  ClearExclusion(static_cast<Branch*>(node)->left);
+  ClearExclusion(static_cast<Branch*>(node)->right);
+}
+
+}  // namespace
+
+void ClearIndexExclusionMarks() {
+  if (current)
+    for (Node* root : current->roots) ClearExclusion(root);
+}
+
+bool AnyIndexedCopperNumberZero() {
+  bool found = false;
+  for (int slot = 1; current && slot <= LayerCount; ++slot) {
+    if (slot == KeepOutLayer) continue;
+    SpatialIndex::ForEachLeaf(current->roots[slot], [&](const Node* leaf) {
+      const RecordKind kind = leaf->primitive->Kind;
+      found |= (kind == RecordKind::Track || kind == RecordKind::Fill || kind == RecordKind::Arc) &&
+               leaf->primitive->Tag == 0;
+    });
+  }
+  return found;
+}
+
+}  // namespace kdx

@@ -1,0 +1,116 @@
+// sweeps.cpp: walks over everything on the board.
+#include "clearance/sweeps.h"
+
+#include "boarddb/component.h"
+#include "boarddb/flags.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "clearance/record_shapes.h"
+#include "common/options.h"
+#include "common/progress.h"
+
+namespace kdx {
+
+void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure) {
+  const auto visit = [&](PrimitiveHeader* primitive) { procedure(primitive); };
+  ForEachTrack(visit);
+  ForEachPad(visit);
+  ForEachVia(visit);
+  ForEachArc(visit);
+  ForEachFill(visit);
+  ForEachString(visit);
+  ForEachComponent([&](Component* component) {
+    ForEachComponentPrimitive(component, visit);
+    if (component->Designator) procedure(component->Designator);
+    if (component->Comment) procedure(component->Comment);
+  });
+}
+
+ChangedArea::~ChangedArea() {
+  if (any_) RedrawArea(box_);
+}
+
+void ChangedArea::Add(const PrimitiveHeader* primitive) {
+  const WorldBox box = GetIndexBox(primitive);
+  box_ = any_ ? UnionBox(box_, box) : box;
+  any_ = true;
+}
+
+namespace {
+
+bool IsShown(const PrimitiveHeader* primitive) {
+  const auto mode = [&] {
+    switch (primitive->Kind) {
+      case RecordKind::Track:
+        return Options->DisplayModeTracks;
+      case RecordKind::Pad:
+        return Options->DisplayModePads;
+      case RecordKind::Via:
+        return Options->DisplayModeVias;
+      case RecordKind::Arc:
+        return Options->DisplayModeArcs;
+      case RecordKind::Fill:
+        return Options->DisplayModeFills;
+      default:
+        return Options->DisplayModeStrings;
+    }
+  };
+  return mode() != displayHidden && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
+}
+
+}  // namespace
+
+void ToggleNetSelection(Net* net) {
+  const AbortAside whole;
+  ChangedArea changed;
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
+    const bool freeText = primitive->Kind == RecordKind::String && !primitive->Owner;
+    if (freeText || primitive->Kind == RecordKind::Polygon || (RegionVisibleOnly && !IsShown(primitive))) return;
+    if (IsPrimitiveSelected(primitive))
+      DeselectPrimitive(primitive);
+    else
+      SelectPrimitive(primitive);
+    changed.Add(primitive);
+  });
+  SetCurrentNet(nullptr);
+}
+
+void DeselectAll() {
+  const AbortAside whole;
+  ForEachPrimitive([](PrimitiveHeader* primitive) { DeselectPrimitive(primitive); });
+  ForEachComponent([](Component* component) { DeselectComponent(component); });
+  ForEachPolygon([](Polygon* polygon) { DeselectPrimitive(polygon); });
+}
+
+void DeselectAllAndRedraw() {
+  const AbortAside whole;
+  ChangedArea changed;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    if (!IsPrimitiveSelected(primitive)) return;
+    DeselectPrimitive(primitive);
+    changed.Add(primitive);
+  });
+  ForEachComponent([](Component* component) { DeselectComponent(component); });
+}
+
+void ZeroAllPrimitiveNumbers() {
+  const AbortAside whole;
+  ForEachPrimitive([](PrimitiveHeader* primitive) { SetNumber(primitive, 0); });
+}
+
+void UnmarkAllPrimitives() {
+  const AbortAside whole;
+  ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
+}
+
+void ClearPadAndViaMarks() {
+  const AbortAside whole;
+  const auto unmark = [](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); };
+  ForEachVia(unmark);
+  ForEachOwnedVia(unmark);
+  ForEachPad(unmark);
+  ForEachOwnedPad(unmark);
+}
+
+}  // namespace kdx

@@ -1,0 +1,258 @@
+// touch_search.cpp: walks from copper to the copper that touches it, with a list of pieces still to look around.
+#include "clearance/touch_search.h"
+
+#include <map>
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <utility>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/polygon.h"
+#include "boarddb/recorders.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "clearance/planes.h"
+#include "clearance/record_shapes.h"
+#include "clearance/sweeps.h"
+#include "common/progress.h"
+
+namespace kdx {
+
+bool TouchOverflow = false;
+
+namespace {
+
+// Which pads the internal planes join, and where drills stand in their way. Made when a search first needs it.
+class PlaneTable {
+ public:
+  using Region = std::pair<int, const Polygon*>;  // plane; null for the plane outside all polygons
+
+  PlaneTable() {
+    const auto addPad = [this](Pad* pad) {
+      if (pad->HoleSize == 0) return;
+      const int plane = PlaneLayerOfCode(pad->PlaneConnection);
+      drills_[Place(pad->X, pad->Y)] |= Bit(plane);
+      if (plane && CanJoin(*pad)) candidates_.push_back(pad);
+    };
+    ForEachOwnedPad(addPad);
+    ForEachPad(addPad);
+    ForEachVia([this](Via* via) {
+      if (via->HoleSize != 0) drills_[Place(via->X, via->Y)] |= viaBit;
+    });
+    for (Pad* pad : candidates_)
+      if (const auto region = RegionOf(*pad)) pads_[*region].push_back(pad);
+  }
+
+  // The part of a plane that the pad is joined to; nothing for a hatched one, which is drawn as copper of its own.
+  std::optional<Region> RegionOf(const Pad& pad) const {
+    const int plane = PlaneLayerOfCode(pad.PlaneConnection);
+    if (!plane || pad.HoleSize <= 0 || !CanJoin(pad)) return std::nullopt;
+    const auto drill = drills_.find(Place(pad.X, pad.Y));
+    if (drill != drills_.end() && (drill->second & ~Bit(plane))) return std::nullopt;
+    const Polygon* polygon = FindPlaneRegion(pad.X, pad.Y, plane);
+    if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
+    return Region{plane, polygon};
+  }
+
+  const std::vector<Pad*>& PadsOf(const Region& region) { return pads_[region]; }
+
+ private:
+  static constexpr int viaBit = 0x80;
+  static int Bit(int plane) { return 1 << (plane ? plane - FirstPlaneLayer + 1 : 0); }
+  static std::uint64_t Place(Length x, Length y) {
+    return std::uint64_t{static_cast<std::uint32_t>(x)} << 32 | static_cast<std::uint32_t>(y);
+  }
+  static bool CanJoin(const Pad& pad) {
+    return (pad.Layer == KeepOutLayer || pad.Layer == MultiLayer) && pad.TopShape != ProxyShape;
+  }
+
+  std::unordered_map<std::uint64_t, int> drills_;
+  std::vector<Pad*> candidates_;
+  std::map<Region, std::vector<Pad*>> pads_;
+};
+
+int LayerMark(int layer) { return IsSignalLayer(layer) ? 1 << (layer - 1) : layer == MultiLayer ? 0xFFFF : 0; }
+
+// Whether the search was here before. Tracks, arcs and fills on layer 34 are looked at once for each signal layer.
+bool IsTraced(const PrimitiveHeader& primitive, int layer) {
+  if (!IsPrimitiveSelected(&primitive)) return false;
+  if (primitive.Kind == RecordKind::Pad || primitive.Kind == RecordKind::Via) return true;
+  const int mark = LayerMark(layer);
+  return primitive.Layer != MultiLayer || (primitive.LayerMarks & mark) == mark;
+}
+
+class TouchSearch {
+ public:
+  TouchSearch() : drawn_(searchModes.DrawTouched && !IsSpatialIndexValid()) {}
+
+  void LookAround(const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
+    const HitList near = FindNear(shape);
+    for (const bool pads : {true, false})
+      for (PrimitiveHeader* primitive : near)
+        if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, from, depth);
+  }
+
+  HitList Finish() {
+    for (std::size_t next = 0; next < pieces_.size(); ++next) {
+      PumpMessages();
+      if (OperationAborted) {
+        TouchOverflow = true;
+        break;
+      }
+      const Piece piece = pieces_[next];
+      if (searchModes.TouchDepthLimited && piece.depth > searchModes.TouchDepthLimit)
+        TouchOverflow = true;
+      else
+        LookAround(BuildShape(piece.primitive, piece.layer), piece.primitive, piece.depth);
+    }
+    if (!touched_.empty()) MarkBoardModified();
+    return std::move(touched_);
+  }
+
+ private:
+  struct Piece {
+    PrimitiveHeader* primitive;
+    int layer, depth;
+  };
+
+  // A few pieces are found by walking the region; a longer search builds an index.
+  HitList FindNear(const ClearanceShape& shape) {
+    if (!IsSpatialIndexValid() && ++walks_ > 16) {
+      index_.emplace();
+      BuildSpatialIndexQuietly();
+    }
+    return QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
+  }
+
+  void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
+    if (IsTraced(*primitive, shape.Layer)) return;
+    switch (primitive->Kind) {
+      case RecordKind::Pad:
+        TouchPad(static_cast<Pad*>(primitive), shape, from, depth);
+        return;
+      case RecordKind::Via:
+        if (!IsFollowed(*primitive) || !PrimitiveTouchesShape(primitive, shape)) return;
+        Accept(primitive, from);
+        FollowLayers(primitive, depth);
+        return;
+      case RecordKind::Track:
+      case RecordKind::Arc:
+      case RecordKind::Fill: {
+        if (!IsSignalLayer(primitive->Layer) && primitive->Layer != MultiLayer) return;
+        if (!IsFollowed(*primitive) || !PrimitiveTouchesShape(primitive, shape)) return;
+        if (primitive->Kind == RecordKind::Track && LeavesAPad(*primitive)) return;
+        const int layer = primitive->Layer == MultiLayer ? shape.Layer : primitive->Layer;
+        const int marks = IsPrimitiveSelected(primitive) ? primitive->LayerMarks : 0;
+        if (primitive->Layer == MultiLayer) SetLayerMarks(primitive, marks | LayerMark(layer));
+        Accept(primitive, from);
+        pieces_.push_back({primitive, layer, depth + 1});
+        return;
+      }
+      default:
+        return;
+    }
+  }
+
+  void TouchPad(Pad* pad, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
+    ClearanceShape own;
+    if (pad->TopShape == ProxyShape || !PadTouchesShape(pad, shape, &own)) return;
+    Accept(pad, from);
+    if (!searchModes.FollowContacts) {
+      padShapes_.push_back(own);
+      return;
+    }
+    FollowLayers(pad, depth);
+    if (PlaneLayerOfCode(pad->PlaneConnection) && pad->HoleSize > 0) JoinPlane(pad, depth);
+  }
+
+  void JoinPlane(Pad* from, int depth) {
+    if (!planes_) planes_.emplace();
+    const auto region = planes_->RegionOf(*from);
+    if (!region || !joined_.insert(*region).second) return;
+    for (Pad* pad : planes_->PadsOf(*region)) {
+      if (IsPrimitiveSelected(pad)) continue;
+      Accept(pad, from);
+      FollowLayers(pad, depth);
+    }
+  }
+
+  bool IsFollowed(const PrimitiveHeader& primitive) const {
+    if (searchModes.FollowAllCopper) return true;
+    if (primitive.Kind == RecordKind::Fill) return primitive.Net == GetCurrentNet();
+    return static_cast<const RoutedPrimitive&>(primitive).Connection == GetCurrentConnection();
+  }
+
+  // Where the search ends at pads, tracks that lead away from them are not taken.
+  bool LeavesAPad(const PrimitiveHeader& track) const {
+    for (const ClearanceShape& pad : padShapes_)
+      if (PrimitiveTouchesShape(&track, pad)) return true;
+    return false;
+  }
+
+  void FollowLayers(PrimitiveHeader* primitive, int depth) {
+    const LayerSpan layers = GetShapeLayers(primitive);
+    for (int layer = layers.First; layer <= layers.Last; ++layer) pieces_.push_back({primitive, layer, depth + 1});
+  }
+
+  void Accept(PrimitiveHeader* primitive, PrimitiveHeader* from) {
+    if (searchModes.TouchHook) searchModes.TouchHook(primitive, from);
+    if (searchModes.TouchNetAssign) AssignNet(primitive);
+    if (IsPrimitiveSelected(primitive)) return;  // on another layer
+    if (UndoRecordingOn) RecordSelected(primitive->Kind, primitive);
+    SelectPrimitive(primitive);
+    touched_.push_back(primitive);
+    if (drawn_) changed_.Add(primitive);
+  }
+
+  static void AssignNet(PrimitiveHeader* primitive) {
+    Net* net = GetCurrentNet();
+    const bool isPad = primitive->Kind == RecordKind::Pad;
+    if (!isPad || !primitive->Net) SetNet(primitive, net);
+    if (isPad || primitive->Kind == RecordKind::Fill) return;
+    RoutedPrimitive* copper = static_cast<RoutedPrimitive*>(primitive);
+    if (copper->Connection && GetConnectionNet(copper->Connection) != net) SetCopperConnection(copper, nullptr);
+  }
+
+  const bool drawn_;
+  int walks_ = 0;
+  std::optional<SpatialIndexScope> index_;
+  std::vector<Piece> pieces_;
+  std::vector<ClearanceShape> padShapes_;
+  std::optional<PlaneTable> planes_;
+  std::set<PlaneTable::Region> joined_;
+  HitList touched_;
+  ChangedArea changed_;
+};
+
+}  // namespace
+
+HitList TouchSearchShape(const ClearanceShape& shape, PrimitiveHeader* origin) {
+  const BareCopperScope bare;
+  TouchOverflow = false;
+  TouchSearch search;
+  search.LookAround(shape, origin, 0);
+  return search.Finish();
+}
+
+HitList TouchSearchFromPad(Pad* pad) {
+  const BareCopperScope bare;
+  TouchOverflow = false;
+  TouchSearch search;
+  const LayerSpan layers = GetShapeLayers(pad);
+  for (int layer = layers.First; layer <= layers.Last; ++layer) search.LookAround(BuildPadShape(pad, layer), pad, 0);
+  return search.Finish();
+}
+
+HitList ProbePoint(Length x, Length y, int layer) {
+  const Real px = x, py = y;
+  return TouchSearchShape(RectangleShape({px - 4, py - 4, px + 4, py + 4}, layer));
+}
+
+void DeselectTouched(const HitList& touched) {
+  for (PrimitiveHeader* primitive : touched) DeselectPrimitive(primitive);
+}
+
+}  // namespace kdx

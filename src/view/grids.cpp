@@ -1,0 +1,62 @@
+// grids.cpp: draws the two visible grids.
+#include <cmath>
+
+#include "view/paint_parts.h"
+#include "view/painter.h"
+#include "view/shapes.h"
+
+namespace kdx {
+namespace {
+
+constexpr int leastStep = 10;  // pixels
+constexpr double mmPerThousandUnits = 0.0254;
+
+// The lines of a grid along one axis, counted from the relative origin.
+class GridAxis {
+ public:
+  // Metric steps are whole multiples of 0.025 mm in units of their own, so that rounding doesn't add up.
+  GridAxis(Length origin, double step, bool imperial)
+      : origin(origin),
+        step(imperial ? step : std::nearbyint(step * mmPerThousandUnits / 0.025) * 0.025 / mmPerThousandUnits),
+        imperial(imperial) {}
+
+  template <class Visit>
+  void ForEachLine(Length from, Length to, Visit visit) const {
+    const double last = std::floor((double(to) - origin) / step);
+    for (double line = std::ceil((double(from) - origin) / step); line <= last; ++line)
+      visit(ToLength(origin + (imperial ? std::nearbyint(line * step) : std::trunc(line * step))));
+  }
+
+ private:
+  Length origin;
+  double step;
+  bool imperial;
+};
+
+void DrawVisibleGrid(int mode, int layer, double step, bool imperial) {
+  if (!IsLayerVisible(layer) || WorldToScreenLength(ToLength(step)) < leastStep) return;
+  const GridAxis columns(GetOriginX(), step, imperial), rows(GetOriginY(), step, imperial);
+  const WorldBox paint{GetPaintMinX(), GetPaintMinY(), GetPaintMaxX(), GetPaintMaxY()};
+  SetDrawMode(mode);
+  SelectLayerColour(layer);
+  if (Options->DotGrid) {
+    rows.ForEachLine(paint.Y1, paint.Y2, [&](Length y) {
+      columns.ForEachLine(paint.X1, paint.X2, [&](Length x) { DrawWorldDot(x, y); });
+    });
+  } else {
+    rows.ForEachLine(paint.Y1, paint.Y2, [&](Length y) { DrawTrackLine(paint.X1, y, paint.X2, y, 0); });
+    columns.ForEachLine(paint.X1, paint.X2, [&](Length x) { DrawTrackLine(x, paint.Y1, x, paint.Y2, 0); });
+  }
+}
+
+void DrawBothGrids(int mode) {
+  DrawVisibleGrid(mode, VisibleGrid1Layer, GetVisibleGrid1(), IsVisibleGrid1Imperial());
+  DrawVisibleGrid(mode, VisibleGrid2Layer, GetVisibleGrid2(), IsVisibleGrid2Imperial());
+}
+
+}  // namespace
+
+void DrawVisibleGrids() { DrawBothGrids(NormalMode); }
+void EraseVisibleGrids() { DrawBothGrids(EraseMode); }
+
+}  // namespace kdx

@@ -1,0 +1,125 @@
+// layer_steps.cpp: the commands that step the current layer and redraw it.
+#include "view/layer_steps.h"
+
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/settings.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "common/slots.h"
+#include "view/paint_parts.h"
+#include "view/painter.h"
+#include "view/repaint.h"
+
+namespace kdx {
+namespace {
+
+// The first layer that fits, walking from the current one in steps of 1 or -1 and round at the last.
+template <class Fits>
+int Walk(int step, int last, Fits fits) {
+  const int start = GetCurrentLayer();
+  int layer = start;
+  for (int tries = 0; tries <= last; ++tries) {
+    layer += step;
+    if (layer > last) layer = step > 0 ? 1 : last;
+    if (layer < 1) layer = last;
+    if (layer == start || fits(layer)) return layer;
+  }
+  return start;
+}
+
+void StepLayer(int step) {
+  if (IsSingleLayerView()) {
+    const int layer = Walk(step, DrillDrawingLayer, [](int l) { return !IsSignalLayer(l) || LayerHasPrimitives(l); });
+    SetLayerVisible(GetCurrentLayer(), false);
+    SetCurrentLayer(layer);
+    ShowCurrentLayerAlone();
+    return RedrawWholeView();
+  }
+  if (!IsBoardLayer(GetCurrentLayer())) SetCurrentLayer(TopLayer);
+  SetCurrentLayer(Walk(step, MultiLayer, IsLayerVisible));
+  RedrawCurrentLayerIfWanted();
+  UpdateStatusLine();
+}
+
+bool MultiLayerGoesWith(int layer) { return Options->MultiLayerInCurrentColour && IsSignalLayer(layer); }
+
+bool BelongsTo(const PrimitiveHeader* primitive, int layer) {
+  return primitive->Layer == layer || (primitive->Layer == MultiLayer && MultiLayerGoesWith(layer));
+}
+
+}  // namespace
+
+void NextLayer() { StepLayer(1); }
+void PreviousLayer() { StepLayer(-1); }
+
+void NextSignalLayer() {
+  if (!AnyLayerVisible(TopLayer, BottomLayer)) return NextLayer();
+  SetCurrentLayer(Walk(1, BottomLayer, IsLayerVisible));
+  RedrawCurrentLayerIfWanted();
+  UpdateStatusLine();
+}
+
+bool IsSingleLayerView() {
+  int shown = IsLayerVisible(DrillDrawingLayer);
+  for (int layer = TopLayer; layer <= KeepOutLayer; ++layer) shown += IsLayerVisible(layer);
+  return shown < 2;
+}
+
+void ShowCurrentLayerAlone() {
+  const int layer = GetCurrentLayer();
+  SetLayerVisible(MultiLayer, IsSignalLayer(layer));
+  for (int i = 1; i <= 4; ++i)
+    SetLayerVisible(FirstMechanicalLayer + i - 1, GetOutputSettings().IncludeMechWithPlots[i]);
+  SetLayerVisible(layer, true);
+}
+
+void RedrawCurrentLayer() {
+  if (!CurrentBoard) return;
+  const BusyCursor busy;
+  const CanvasScope sameCanvas(ViewCanvas());
+  const int layer = GetCurrentLayer();
+  const WorldBox paint = CurrentBoard->PaintRect;
+  const bool maskOrPlane = layer >= TopPasteLayer && layer <= LastPlaneLayer;
+
+  const auto via = [&](Via* v) {
+    if (layer == GetViaFirstLayer(v) || layer == GetViaLastLayer(v) || layer == MultiLayer || MultiLayerGoesWith(layer) ||
+        (layer >= TopSolderLayer && layer <= LastPlaneLayer))
+      DrawVia(v);
+  };
+  const auto pad = [&](Pad* p) {
+    if (maskOrPlane || BelongsTo(p, layer)) DrawPad(p);
+  };
+  const auto arc = [&](Arc* a) {
+    if (BelongsTo(a, layer)) DrawArc(a);
+  };
+  const auto fill = [&](Fill* f) {
+    if (BelongsTo(f, layer)) DrawFill(f);
+  };
+  const auto string = [&](TextString* s) {
+    if (BelongsTo(s, layer)) DrawString(s);
+  };
+  const auto track = [&](Track* t) {
+    if (t->Layer == layer) DrawTrack(t);
+  };
+
+  ForEachViaInXRange(via, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
+  ForEachPad(pad);
+  ForEachArc(arc);
+  ForEachFill(fill);
+  ForEachString(string);
+  ForEachTrackInRect(track, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
+  ForEachComponent([&](Component* c) {
+    if (MeetsPaintRect({c->BoxX1, c->BoxY1, c->BoxX2, c->BoxY2}))
+      ForEachComponentPrimitive(c, arc, fill, pad, string, track, via);
+    if (c->ShowDesignator) string(c->Designator);
+    if (c->ShowComment) string(c->Comment);
+  });
+}
+
+void RedrawCurrentLayerIfWanted() {
+  if (Options->RedrawCurrentLayerOnToggle) RedrawCurrentLayer();
+}
+
+}  // namespace kdx

@@ -1,0 +1,135 @@
+// location.cpp: leads the location by pointer and keys, and keeps it on the snap grid.
+#include "view/location.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "boarddb/board.h"
+#include "boarddb/view_lengths.h"
+#include "common/status_line.h"
+#include "common/strings.h"
+#include "platform/windows.h"
+#include "view/crosshair.h"
+#include "view/draw_state.h"
+#include "view/repaint.h"
+#include "view/scrolling.h"
+#include "view/view_transform.h"
+
+namespace kdx {
+namespace {
+
+// The point that the pointer was put on by the program.
+struct HeldPoint {
+  Pixel pointer;
+  WorldBox view;
+  WorldPoint point;
+};
+std::optional<HeldPoint> held;
+
+WorldBox ViewBox() { return {GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY()}; }
+
+double SnapStep() {
+  const double grid = GetSnapGrid();
+  return std::isfinite(grid) && grid >= 10 ? grid : 10;
+}
+
+Length SnapFrom(Length origin, Length coordinate) {
+  return ToLength(origin + RoundToSnapGrid(ToLength(std::int64_t(coordinate) - origin)));
+}
+
+// One step inside the edge that `coordinate` lies beyond.
+Length PullInto(Length coordinate, Length low, Length high) {
+  if (coordinate < low) return ToLength(low + SnapStep());
+  if (coordinate > high) return ToLength(high - SnapStep());
+  return coordinate;
+}
+
+void MoveBySteps(int right, int up) {
+  MoveLocationBy(ToLength(right * SnapStep()), ToLength(up * SnapStep()));
+}
+
+}  // namespace
+
+WorldPoint MouseToWorld(Pixel pointer) {
+  if (held && held->pointer == pointer && held->view == ViewBox()) return held->point;
+  held.reset();
+  return ScreenToWorldPoint(pointer);
+}
+
+WorldPoint MouseToWorld() {
+  const BoardWindow* window = ViewWindow();
+  return window ? MouseToWorld(PointerIn(*window)) : GetLocationXY();
+}
+
+void MovePointerToLocation() {
+  const BoardWindow* window = ViewWindow();
+  if (!window) return;
+  const WorldPoint location = GetLocationXY();
+  const Pixel pixel = WorldToScreenPoint(location.X, location.Y);
+  MovePointer(*window, pixel);
+  held = HeldPoint{PointerIn(*window), ViewBox(), location};
+}
+
+void SetLocationFromMouse() {
+  const WorldPoint point = MouseToWorld();
+  SetLocationX(point.X);
+  SetLocationY(point.Y);
+  SnapAndShowLocation();
+}
+
+void SetLocationAndScroll(Length x, Length y) {
+  SetLocationX(x);
+  SetLocationY(y);
+  x = GetLocationX(), y = GetLocationY();
+  if (x < GetViewMinX() || x > GetViewMaxX() || y < GetViewMinY() || y > GetViewMaxY()) CentreAndRedraw();
+  MovePointerToLocation();
+}
+
+void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
+  SetLocationX(GetLocationX() + dx);
+  SetLocationY(GetLocationY() + dy);
+  ShowLocation();
+  PanTowards(GetLocationXY());
+  MovePointerToLocation();
+}
+
+void MoveLocationUp() { MoveBySteps(0, 1); }
+void MoveLocationDown() { MoveBySteps(0, -1); }
+void MoveLocationLeft() { MoveBySteps(-1, 0); }
+void MoveLocationRight() { MoveBySteps(1, 0); }
+void MoveLocationFarUp() { MoveBySteps(0, 10); }
+void MoveLocationFarDown() { MoveBySteps(0, -10); }
+void MoveLocationFarLeft() { MoveBySteps(-10, 0); }
+void MoveLocationFarRight() { MoveBySteps(10, 0); }
+
+double RoundToSnapGrid(Length distance) {
+  const double step = SnapStep();
+  const double towardsOrigin = std::trunc(distance / step) * step;
+  const double away = towardsOrigin + (distance < 0 ? -step : step);
+  return std::abs(away - distance) <= std::abs(towardsOrigin - distance) ? away : towardsOrigin;
+}
+
+void SnapLocationToGrid() {
+  const Length x = PullInto(GetLocationX(), GetViewMinX(), GetViewMaxX());
+  const Length y = PullInto(GetLocationY(), GetViewMinY(), GetViewMaxY());
+  SetLocationX(SnapFrom(GetOriginX(), x));
+  SetLocationY(SnapFrom(GetOriginY(), y));
+}
+
+void ShowLocation() {
+  const auto text = [](Length coordinate, Length origin) {
+    return std::string(CutText(FormatSnappedCoordinate(ToLength(std::int64_t(coordinate) - origin)), 20));
+  };
+  ShowStatusText1("X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY()));
+  RefreshCrosshair();
+}
+
+void SnapAndShowLocation() {
+  SnapLocationToGrid();
+  ShowLocation();
+}
+
+std::string FormatSnappedCoordinate(Length distance) { return FormatViewLength(ToLength(RoundToSnapGrid(distance))); }
+
+}  // namespace kdx

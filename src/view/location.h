@@ -1,0 +1,38 @@
+// location.h: the location of the board, the grid that it keeps to, and the pointer that leads it.
+#pragma once
+
+#include <string>
+
+#include "geometry/types.h"
+#include "platform/canvas.h"
+
+namespace kdx {
+
+// Where the pointer is on the board. After the program has moved it, that is the exact point, not the middle of a
+// pixel, until the mouse moves or the view changes.
+WorldPoint MouseToWorld();
+WorldPoint MouseToWorld(Pixel pointer);
+void MovePointerToLocation();
+
+void SetLocationFromMouse();                        // snapped and shown
+void SetLocationAndScroll(Length x, Length y);      // centres the view on a point out of sight; the pointer follows
+void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // not snapped again; the pointer follows
+
+// The commands of the arrow keys: a step of the snap grid, or ten.
+void MoveLocationUp();
+void MoveLocationDown();
+void MoveLocationLeft();
+void MoveLocationRight();
+void MoveLocationFarUp();
+void MoveLocationFarDown();
+void MoveLocationFarLeft();
+void MoveLocationFarRight();
+
+// The nearest multiple of the snap grid to a distance from the relative origin; halves away from it.
+double RoundToSnapGrid(Length distance);
+void SnapLocationToGrid();  // a location out of sight comes back into the view
+void ShowLocation();        // on the status bar and by the crosshair
+void SnapAndShowLocation();
+std::string FormatSnappedCoordinate(Length distance);
+
+}  // namespace kdx

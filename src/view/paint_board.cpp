@@ -1,0 +1,253 @@
+// paint_board.cpp: paints the board layer by layer and kind by kind, the current layer and side on top.
+#include <vector>
+
+#include "boarddb/component.h"
+#include "boarddb/pad.h"
+#include "boarddb/track.h"
+#include "boarddb/walks.h"
+#include "common/progress.h"
+#include "view/paint_parts.h"
+#include "view/painter.h"
+#include "view/shapes.h"
+
+namespace kdx {
+namespace {
+
+// At or below it tracks are painted without a look at each one's colour and draft form.
+constexpr double zoomedOut = 0.000005;
+
+using Pads = std::vector<const Pad*>;
+using Components = std::vector<const Component*>;
+
+template <class Paint>
+void ForEachOf(const Pads& pads, Paint paint) {
+  for (const Pad* pad : pads) {
+    if (OperationAborted) return;
+    paint(pad);
+  }
+}
+
+void PaintTopForm(const Pad* pad) {
+  if (pad->Layer == TopLayer) return PaintPadBody(pad, NormalMode);
+  if (ShowsTopForm(pad)) PaintPadOnLayer(pad, TopLayer);
+}
+
+void PaintBottomForm(const Pad* pad) {
+  if (pad->Layer == BottomLayer) return PaintPadBody(pad, NormalMode);
+  if (ShowsBottomForm(pad)) PaintPadOnLayer(pad, BottomLayer);
+}
+
+void PaintMidForm(const Pad* pad) {
+  if (pad->Layer != TopLayer && pad->Layer != BottomLayer) PaintPadBody(pad, NormalMode);
+}
+
+// The shapes of many pads, those of the current layer on top.
+void PaintPadForms(const Pads& pads) {
+  const int current = GetCurrentLayer();
+  SetDrawMode(NormalMode);
+  if (current != BottomLayer) ForEachOf(pads, PaintBottomForm);
+  if (current != TopLayer) ForEachOf(pads, PaintTopForm);
+  ForEachOf(pads, PaintMidForm);
+  if (current == BottomLayer) ForEachOf(pads, PaintBottomForm);
+  if (current == TopLayer) ForEachOf(pads, PaintTopForm);
+}
+
+void PaintPadMasks(const Pads& pads) {
+  const int current = GetCurrentLayer();
+  if (current < TopPasteLayer || current > BottomSolderLayer) return;
+  SetDrawMode(NormalMode);
+  ForEachOf(pads, [&](const Pad* pad) {
+    if (AppearsOnMask(pad, current)) PaintPadOnLayer(pad, current);
+  });
+}
+
+void PaintPadHoles(const Pads& pads) {
+  ForEachOf(pads, [](const Pad* pad) { PaintPadHole(pad, NormalMode); });
+}
+
+void PaintPadPlanes(const Pads& pads) {
+  ForEachOf(pads, [](const Pad* pad) { PaintPadPlane(pad, NormalMode); });
+}
+
+// Those that can show in the paint rectangle, on whatever layer they appear.
+void AddVisiblePad(Pads& pads, const Pad* pad) {
+  const std::int64_t size = std::int64_t(GetPadMaxSizeX(pad)) + GetPadMaxSizeY(pad);
+  const std::int64_t rings = std::int64_t(std::max({pad->SolderMaskExpansion, pad->PasteMaskExpansion, 0})) +
+                             std::max(pad->PlaneClearance, 0) + std::max(pad->ReliefAirGap, 0);
+  if (MeetsPaintRect(pad->X, pad->Y, size / 2 + rings + Mil(1) + ErrorMargin(pad, maxCoordinate))) pads.push_back(pad);
+}
+
+Pads VisiblePadsOnLayer(int layer) {
+  Pads pads;
+  if (Options->DisplayModePads != displayHidden)
+    ForEachPadOnLayer([&](Pad* pad) { AddVisiblePad(pads, pad); }, layer);
+  return pads;
+}
+
+template <class Visit>
+void ForEachVisibleTrack(int layer, Visit visit) {
+  const WorldBox& paint = CurrentBoard->PaintRect;
+  ForEachTrackInRect(visit, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
+}
+
+void PaintLayerTracks(int layer) {
+  if (Options->DisplayModeTracks == displayHidden || !IsLayerVisible(layer)) return;
+  if (GetZoomScale() > zoomedOut) return ForEachVisibleTrack(layer, [](Track* track) { DrawTrack(track); });
+
+  SetDrawMode(NormalMode);
+  SelectLayerColour(layer);
+  const auto draw = Options->DisplayModeTracks == displayDraft ? DrawTrackOutline : DrawTrackLine;
+  constexpr int special = SelectedFlag | ErrorMarkFlag;
+  bool anySpecial = false;
+  ForEachVisibleTrack(layer, [&](Track* track) {
+    if (track->Status & special) {
+      anySpecial = true;
+      return;
+    }
+    if (track->Polygon && Options->DisplayModePolygons == displayHidden) return;
+    if (!MeetsPaintRect({track->X1, track->Y1, track->X2, track->Y2}, track->Width / 2)) return;
+    CheckRedrawInterrupt();
+    draw(track->X1, track->Y1, track->X2, track->Y2, track->Width);
+  });
+  if (!anySpecial) return;
+  ForEachVisibleTrack(layer, [&](Track* track) {
+    if (track->Status & special) DrawTrack(track);
+  });
+}
+
+void PaintLayer(int layer) {
+  if (OperationAborted) return;
+  PaintLayerTracks(layer);
+  if (Options->DisplayModeFills != displayHidden) ForEachFillOnLayer(DrawFill, layer);
+  if (Options->DisplayModeArcs != displayHidden) ForEachArcOnLayer(DrawArc, layer);
+  if (Options->DisplayModeStrings != displayHidden) ForEachStringOnLayer(DrawString, layer);
+
+  const Pads pads = VisiblePadsOnLayer(layer);
+  PaintPadForms(pads);
+  PaintPadHoles(pads);
+  PaintPadMasks(pads);
+  if (layer == MultiLayer) PaintPadPlanes(pads);
+  ForEachOf(pads, DrawPlaneConnectionMarks);
+  ForEachOf(pads, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
+}
+
+// Masks and planes show pads of other layers, too.
+void PaintPadsOnSpecialLayer() {
+  const int current = GetCurrentLayer();
+  if (current < TopPasteLayer || current > LastPlaneLayer) return;
+  ForEachOf(VisiblePadsOnLayer(MultiLayer), DrawPad);
+  if (current <= BottomSolderLayer)
+    PaintPadMasks(VisiblePadsOnLayer(current == TopPasteLayer || current == TopSolderLayer ? TopLayer : BottomLayer));
+}
+
+// All discs come before any hole, so that no neighbour covers a hole.
+void PaintVias() {
+  if (Options->DisplayModeVias == displayHidden) return;
+  const WorldBox& paint = CurrentBoard->PaintRect;
+  const auto pass = [&](auto visit) {
+    ForEachViaInXRange(visit, paint.X1, paint.Y1, paint.X2, paint.Y2, MultiLayer);
+  };
+  pass([](Via* via) { PaintViaPart(via, ViaPart::Disc, NormalMode); });
+  const int current = GetCurrentLayer();
+  if (IsPlaneLayer(current) || current == TopSolderLayer || current == BottomSolderLayer)
+    pass([](Via* via) { PaintViaOnCurrentLayer(via, NormalMode); });
+  pass([](Via* via) { PaintViaPart(via, ViaPart::Hole, NormalMode); });
+}
+
+// ---- Components
+
+WorldBox BoxOf(const Component* component) {
+  return {component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2};
+}
+
+// The shown texts of a component, which can lie far from it.
+template <class Paint>
+void ForEachShownText(const Component* component, Paint paint) {
+  if (component->ShowComment) paint(component->Comment);
+  if (component->ShowDesignator) paint(component->Designator);
+}
+
+template <class Record, class Paint>
+void ForEachIn(const Record* first, Paint paint) {
+  for (const Record* record = first; record && !OperationAborted; record = static_cast<const Record*>(record->Next))
+    paint(record);
+}
+
+// Everything but pads and texts.
+void PaintComponentBody(const Component* component, int mode) {
+  ForEachIn(FirstComponentArc(component), [&](const Arc* arc) { PaintArc(arc, mode); });
+  ForEachIn(FirstComponentFill(component), [&](const Fill* fill) { PaintFill(fill, mode); });
+  ForEachIn(FirstComponentString(component), [&](const TextString* string) { PaintString(string, mode); });
+  ForEachIn(FirstComponentTrack(component), [&](const Track* track) { PaintTrack(track, mode); });
+  ForEachIn(FirstComponentVia(component), [&](const Via* via) { PaintVia(via, mode); });
+}
+
+void PaintComponentPads(const Components& components) {
+  if (Options->DisplayModePads == displayHidden) return;
+  const int current = GetCurrentLayer();
+  Pads others, pads;  // those on the current layer get their texts last
+  for (const Component* component : components)
+    ForEachIn(FirstComponentPad(component),
+              [&](const Pad* pad) { AddVisiblePad(pad->Layer == current ? pads : others, pad); });
+  pads.insert(pads.begin(), others.begin(), others.end());
+  PaintPadForms(pads);
+  PaintPadPlanes(pads);
+  PaintPadHoles(pads);
+  ForEachOf(pads, DrawPlaneConnectionMarks);
+  PaintPadMasks(pads);
+  ForEachOf(pads, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
+}
+
+void PaintComponents() {
+  const int current = GetCurrentLayer();
+  Components visible, onTop;
+  ForEachComponent([&](Component* component) {
+    const auto drawText = [](const TextString* text) { DrawString(text); };
+    const bool near = MeetsPaintRect(BoxOf(component));
+    if (!near) return ForEachShownText(component, drawText);
+    (GetComponentLayer(component) == current ? onTop : visible).push_back(component);
+  });
+  visible.insert(visible.end(), onTop.begin(), onTop.end());
+  for (const Component* component : visible) {
+    if (OperationAborted) return;
+    PaintComponentBody(component, NormalMode);
+    ForEachShownText(component, DrawString);
+  }
+  PaintComponentPads(visible);
+}
+
+void PaintWholeComponent(const Component* component, int mode) {
+  if (!component) return;
+  if (MeetsPaintRect(BoxOf(component))) {
+    PaintComponentBody(component, mode);
+    if (mode == NormalMode) PaintComponentPads({component});
+    else ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
+  }
+  ForEachShownText(component, [&](const TextString* text) { PaintString(text, mode); });
+}
+
+}  // namespace
+
+void DrawComponent(const Component* component) { PaintWholeComponent(component, NormalMode); }
+void EraseComponent(const Component* component) { PaintWholeComponent(component, EraseMode); }
+void HighlightComponent(const Component* component) { PaintWholeComponent(component, HighlightMode); }
+
+void PaintBoard() {
+  if (!CurrentBoard || IsPaintingBoard()) return;
+  const RunningRepaint running;
+  const CanvasScope sameCanvas(ViewCanvas());
+  ResetDrawState();
+  DrawVisibleGrids();
+  const int current = GetCurrentLayer();
+  for (int layer = 1; layer < MultiLayer; ++layer)
+    if (layer != current && IsLayerVisible(layer)) PaintLayer(layer);
+  if (current != MultiLayer) PaintLayer(current);
+  if (IsLayerVisible(MultiLayer)) PaintLayer(MultiLayer);
+  PaintPadsOnSpecialLayer();
+  PaintVias();
+  ForEachConnection(DrawConnection);
+  PaintComponents();
+  ResetDrawState();
+}
+
+}  // namespace kdx

@@ -1,0 +1,160 @@
+// paint_lines.cpp: paints tracks, arcs, fills, strings and connections.
+#include <algorithm>
+#include <cmath>
+
+#include "boarddb/arc.h"
+#include "boarddb/connection.h"
+#include "boarddb/fill.h"
+#include "boarddb/net.h"
+#include "boarddb/settings.h"
+#include "boarddb/text_string.h"
+#include "boarddb/track.h"
+#include "common/strings.h"
+#include "geometry/distances.h"
+#include "view/paint_parts.h"
+#include "view/painter.h"
+#include "view/shapes.h"
+
+namespace kdx {
+namespace {
+
+// What a pour has made follows the display mode of polygons.
+int ModeOf(const Polygon* polygon, int ownMode) { return polygon ? Options->DisplayModePolygons : ownMode; }
+
+// Whether everything that is painted lies in the hole of the arc's ring.
+bool SurroundsPaintRect(const Arc* arc, Length margin) {
+  const WorldBox& paint = CurrentBoard->PaintRect;
+  const Real hole = Real(arc->Radius) - arc->Width / 2 - margin;
+  const auto inHole = [&](Length x, Length y) { return Distance(x, y, arc->X, arc->Y) < hole; };
+  return inHole(paint.X1, paint.Y1) && inHole(paint.X1, paint.Y2) && inHole(paint.X2, paint.Y1) &&
+         inHole(paint.X2, paint.Y2);
+}
+
+}  // namespace
+
+void PaintTrack(const Track* track, int mode) {
+  if (!track) return;
+  const int displayMode = ModeOf(track->Polygon, Options->DisplayModeTracks);
+  if (displayMode == displayHidden || !IsLayerVisible(track->Layer)) return;
+  if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
+  if (!MeetsPaintRect({track->X1, track->Y1, track->X2, track->Y2},
+                      std::int64_t(track->Width / 2) + ErrorMargin(track, GetDesignRuleSettings().TrackClearance)))
+    return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  const auto grown = [&](Length growth) { return ToLength(track->Width + 2 * std::int64_t(growth)); };
+  PaintMarked(
+      track, track->Layer, track->Width, GetDesignRuleSettings().TrackClearance, displayMode,
+      [&](Length growth) { DrawTrackLine(track->X1, track->Y1, track->X2, track->Y2, grown(growth)); },
+      [&](Length growth) { DrawTrackOutline(track->X1, track->Y1, track->X2, track->Y2, grown(growth)); },
+      [&] {
+        if (track->Width <= Options->DraftTrackThreshold)
+          DrawTrackLine(track->X1, track->Y1, track->X2, track->Y2, 1);
+        else
+          DrawTrackOutline(track->X1, track->Y1, track->X2, track->Y2, track->Width);
+      });
+}
+
+void PaintArc(const Arc* arc, int mode) {
+  if (!arc) return;
+  const int displayMode = ModeOf(arc->Polygon, Options->DisplayModeArcs);
+  if (displayMode == displayHidden || !IsLayerVisible(arc->Layer)) return;
+  const Length margin = ErrorMargin(arc, GetDesignRuleSettings().ArcClearance);
+  if (!MeetsPaintRect(arc->X, arc->Y, std::int64_t(arc->Radius) + arc->Width / 2 + margin)) return;
+  if (SurroundsPaintRect(arc, margin)) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  const auto line = [&](auto draw, std::int64_t width) {
+    draw(arc->X, arc->Y, arc->StartAngle, arc->EndAngle, arc->Radius, ToLength(width));
+  };
+  PaintMarked(
+      arc, arc->Layer, arc->Width, GetDesignRuleSettings().ArcClearance, displayMode,
+      [&](Length growth) { line(DrawArcLine, arc->Width + 2 * std::int64_t(growth)); },
+      [&](Length growth) { line(DrawWideArc, arc->Width + 2 * std::int64_t(growth)); },
+      [&] {
+        const bool thin = arc->Width <= Options->DraftTrackThreshold;
+        line(thin ? DrawArcLine : DrawWideArc, thin ? 1 : arc->Width);
+      });
+}
+
+void PaintFill(const Fill* fill, int mode) {
+  if (!fill) return;
+  const int displayMode = ModeOf(fill->Polygon, Options->DisplayModeFills);
+  const WorldBox box{fill->X1, fill->Y1, fill->X2, fill->Y2};
+  if (displayMode == displayHidden || !IsLayerVisible(fill->Layer)) return;
+  if (!MeetsPaintRect(box, ErrorMargin(fill, GetDesignRuleSettings().FillClearance))) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  const auto rect = [&](auto draw, Length growth) {
+    const WorldBox grown = GrowBox(NormaliseBox(box), growth);
+    draw(grown.X1, grown.Y1, grown.X2, grown.Y2);
+  };
+  const std::int64_t width = std::abs(std::int64_t(fill->X2) - fill->X1);
+  const std::int64_t height = std::abs(std::int64_t(fill->Y2) - fill->Y1);
+  PaintMarked(
+      fill, fill->Layer, ToLength(std::min(width, height)), GetDesignRuleSettings().FillClearance, displayMode,
+      [&](Length growth) { rect(DrawWorldRect, growth); }, [&](Length growth) { rect(DrawWorldRectOutline, growth); },
+      [&] { rect(DrawWorldRectOutline, 0); });
+}
+
+void PaintString(const TextString* string, int mode) {
+  if (!string || Options->DisplayModeStrings == displayHidden || !IsLayerVisible(string->Layer)) return;
+  const WorldBox box{string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2};
+  if (!MeetsPaintRect(box, ErrorMargin(string, GetDesignRuleSettings().TextClearance))) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  SelectLayerColour(string->Layer);
+  const bool selected = IsStringSelected(string), error = HasVisibleErrorMark(string);
+
+  // Too low to be read.
+  if (WorldToScreenLength(string->Height) < Options->TextDraftThreshold &&
+      std::remainder(std::nearbyint(string->Rotation), 90) == 0) {
+    if (selected) SelectLayerColour(SelectionLayer);
+    return DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
+  }
+
+  const std::string_view text = CutText(string->Text, 80);
+  const auto strokes = [&](auto draw) {
+    draw(text, string->X, string->Y, string->Height, string->LineWidth, string->Rotation, string->Mirrored,
+         string->Font);
+  };
+  const bool draft = Options->DisplayModeStrings == displayDraft;
+  if (selected || error || !draft) strokes(DrawTextString);
+  if (selected) {
+    SelectLayerColour(SelectionLayer);
+    strokes(DrawTextStringThin);
+  } else if (error) {
+    SelectLayerColour(ErrorLayer);
+    strokes(DrawTextStringThin);
+    const WorldBox grown = GrowBox(box, GetDesignRuleSettings().TextClearance);
+    DrawWorldRectOutline(grown.X1, grown.Y1, grown.X2, grown.Y2);
+  } else if (draft) {
+    strokes(DrawTextStringThin);
+  }
+}
+
+void PaintConnection(const Connection* connection, int mode) {
+  if (!IsLayerVisible(ConnectionLayer) || !IsConnectionShown(connection) || IsConnectionRouted(connection)) return;
+  const Pad* from = GetConnectionPadA(connection);
+  const Pad* to = GetConnectionPadB(connection);
+  if (!from || !to || !MeetsPaintRect({from->X, from->Y, to->X, to->Y}, ScreenToWorldLength(2))) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  SetDrawColour(GetNetColour(GetConnectionNet(connection)));
+  ForgetLayerColour();
+  DrawTrackOutline(from->X, from->Y, to->X, to->Y, 1);
+  for (const Pad* end : {from, to}) {
+    const Pixel at = WorldToScreenPoint(end->X, end->Y);
+    DrawingCanvas().Box(at.x - 2, at.y - 2, at.x + 2, at.y + 2);
+  }
+}
+
+void DrawNetConnections(const Net* net) {
+  for (const Connection* c = FirstNetConnection(net); c; c = static_cast<const Connection*>(c->Next)) DrawConnection(c);
+}
+
+void EraseNetConnections(const Net* net) {
+  for (const Connection* c = FirstNetConnection(net); c; c = static_cast<const Connection*>(c->Next)) EraseConnection(c);
+}
+
+}  // namespace kdx

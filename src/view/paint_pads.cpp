@@ -1,0 +1,196 @@
+// paint_pads.cpp: paints pads: their forms on each layer, holes, plane connections, numbers and net names.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "view/paint_parts.h"
+#include "view/painter.h"
+#include "view/shapes.h"
+
+namespace kdx {
+namespace {
+
+constexpr int anyMidLayer = 2;
+
+bool SameForm(const Pad* pad, int layerA, int layerB) {
+  return GetPadShapeOnLayer(pad, layerA) == GetPadShapeOnLayer(pad, layerB) &&
+         GetPadSizeXOnLayer(pad, layerA) == GetPadSizeXOnLayer(pad, layerB) &&
+         GetPadSizeYOnLayer(pad, layerA) == GetPadSizeYOnLayer(pad, layerB);
+}
+
+// The two ways to draw the form of a pad.
+struct PadPen {
+  void (*rect)(Length, Length, Length, Length);
+  void (*circle)(Length, Length, Length);
+  void (*oval)(Length, Length, Length, Length);
+  void (*octagon)(Length, Length, Length, Length, Real);
+  void (*polygon)(const WorldCorners&);
+  void (*line)(Length, Length, Length, Length, Length);
+};
+constexpr PadPen solidPen = {DrawWorldRect, DrawWorldCircle, DrawWorldOval, DrawOctagon, DrawWorldPolygon, DrawTrackLine};
+constexpr PadPen outlinePen = {DrawWorldRectOutline, DrawWorldCircleOutline,  DrawWorldOvalOutline,
+                               DrawOctagonOutline,   DrawWorldPolygonOutline, DrawTrackOutline};
+
+// The air gap around a relief connection to a plane, broken by its conductors.
+void DrawReliefShape(const Pad* pad, Length size) {
+  const Length airGap = pad->ReliefAirGap;
+  Length radius = ToLength((std::int64_t(size) + airGap) / 2);
+  if (radius == 0) radius = Mil(1);
+  const Real half = (Real(airGap) + pad->ReliefConductorWidth) / 2;
+  const Real gap = std::nearbyint(std::atan(half / radius) * 180 / std::numbers::pi + 0.5);
+  const int arcs = pad->ReliefEntries == 4 ? 4 : 2;
+  const Length width = Options->DisplayModePads == displayFinal ? airGap : 1;
+  for (int i = 0; i < arcs; ++i) {
+    const Real start = 45 + i * 360.0 / arcs;
+    DrawArcLine(pad->X, pad->Y, start + gap, std::fmod(start + 360.0 / arcs - gap, 360), radius, width);
+  }
+}
+
+void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
+  if (layer == MultiLayer && Options->MultiLayerInCurrentColour && IsSignalLayer(GetCurrentLayer()))
+    layer = GetCurrentLayer();
+  const Length x = pad->X, y = pad->Y;
+  Length halfX = ToLength(GetPadSizeXOnLayer(pad, layer) / 2 + std::int64_t(growth));
+  Length halfY = ToLength(GetPadSizeYOnLayer(pad, layer) / 2 + std::int64_t(growth));
+  if (halfX <= 0 || halfY <= 0) return;
+
+  const bool upright = std::remainder(pad->Rotation, 90) == 0;
+  const bool lying = upright && std::remainder(pad->Rotation, 180) != 0;
+  switch (GetPadShapeOnLayer(pad, layer)) {
+    case OctagonalShape:
+      return pen.octagon(x, y, halfX, halfY, pad->Rotation);
+    case ReliefShape:
+      return DrawReliefShape(pad, ToLength(2 * std::int64_t(halfX)));
+    case RectangularShape:
+      if (!upright) return pen.polygon(GetPadCorners(pad, layer, growth));
+      if (lying) std::swap(halfX, halfY);
+      return pen.rect(ToLength(std::int64_t(x) - halfX), ToLength(std::int64_t(y) - halfY),
+                      ToLength(std::int64_t(x) + halfX), ToLength(std::int64_t(y) + halfY));
+    case RoundShape:
+      if (halfX == halfY) return pen.circle(x, y, halfX);
+      if (!upright)
+        return pen.line(GetPadAxisX1(layer, pad), GetPadAxisY1(layer, pad), GetPadAxisX2(layer, pad),
+                        GetPadAxisY2(layer, pad), ToLength(GetPadMinSizeOnLayer(pad, layer) + 2 * std::int64_t(growth)));
+      if (lying) std::swap(halfX, halfY);
+      return pen.oval(x, y, halfX, halfY);
+  }
+}
+
+// The margin holds for every rotation.
+bool IsPadPainted(const Pad* pad, int layer) {
+  if (Options->DisplayModePads == displayHidden || !pad || IsProxyPad(pad) || !IsLayerVisible(layer)) return false;
+  const std::int64_t size = std::int64_t(GetPadSizeXOnLayer(pad, layer)) + GetPadSizeYOnLayer(pad, layer);
+  return MeetsPaintRect(pad->X, pad->Y, size / 2 + ErrorMargin(pad, GetDesignRuleSettings().PadClearance));
+}
+
+}  // namespace
+
+bool ShowsTopForm(const Pad* pad) {
+  return pad->Layer == MultiLayer && IsLayerVisible(TopLayer) && !SameForm(pad, anyMidLayer, TopLayer) &&
+         !(GetCurrentLayer() != TopLayer && SameForm(pad, BottomLayer, TopLayer));
+}
+
+bool ShowsBottomForm(const Pad* pad) {
+  return pad->Layer == MultiLayer && IsLayerVisible(BottomLayer) && !SameForm(pad, anyMidLayer, BottomLayer) &&
+         !(GetCurrentLayer() == TopLayer && SameForm(pad, TopLayer, BottomLayer));
+}
+
+void PaintPadBody(const Pad* pad, int mode) {
+  if (!pad || !IsPadPainted(pad, pad->Layer)) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  const int layer = pad->Layer;
+  PaintMarked(
+      pad, layer, std::min(GetPadSizeX(pad), GetPadSizeY(pad)) / 2, GetDesignRuleSettings().PadClearance,
+      Options->DisplayModePads, [&](Length growth) { DrawPadForm(pad, layer, growth, solidPen); },
+      [&](Length growth) { DrawPadForm(pad, layer, growth, outlinePen); },
+      [&] { DrawPadForm(pad, layer, 0, outlinePen); });
+}
+
+void PaintPadOnLayer(const Pad* pad, int layer) {
+  if (!IsPadPainted(pad, layer)) return;
+  if (IsPlaneLayer(layer) && GetNetPlaneLayer(pad->Net) == layer) {
+    SetDrawColour(GetNetColour(pad->Net));
+    ForgetLayerColour();
+  } else {
+    SelectLayerColour(layer);
+  }
+  DrawPadForm(pad, layer, 0, Options->DisplayModePads == displayFinal ? solidPen : outlinePen);
+}
+
+void PaintPadPlane(const Pad* pad, int mode) {
+  if (!IsPlaneLayer(GetCurrentLayer()) || !AnyLayerVisible(FirstPlaneLayer, LastPlaneLayer)) return;
+  SetDrawMode(mode);
+  PaintPadOnLayer(pad, GetCurrentLayer());
+}
+
+void PaintPadHole(const Pad* pad, int mode) {
+  if (mode == HighlightMode || Options->DisplayModePads != displayFinal || !IsLayerVisible(PadHoleLayer)) return;
+  if (!pad || WorldToScreenLength(pad->HoleSize) <= 5 || !IsPadPainted(pad, pad->Layer)) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  SelectLayerColour(PadHoleLayer);
+  DrawWorldCircle(pad->X, pad->Y, pad->HoleSize / 2);
+}
+
+// Erasing a pad takes its texts away, too: they can reach beyond a round form.
+void PaintPadTexts(const Pad* pad, int mode) {
+  if (mode == HighlightMode || !pad || !(Options->ShowPadNames || Options->ShowPadNets)) return;
+  Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
+  if (std::remainder(pad->Rotation, 180) != 0 && std::remainder(pad->Rotation, 90) == 0) std::swap(sizeX, sizeY);
+  if (WorldToScreenLength(sizeX) <= 20 || WorldToScreenLength(sizeY) <= 10) return;
+  if (!IsPadPainted(pad, pad->Layer)) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  const bool showNet = Options->ShowPadNets && pad->Net;
+  const Length apart = showNet && Options->ShowPadNames ? ScreenToWorldLength(9) : 0;
+  const WorldBox clip{ToLength(pad->X - std::int64_t(sizeX / 2)), ToLength(pad->Y - std::int64_t(sizeY / 2)),
+                      ToLength(pad->X + std::int64_t(sizeX / 2)), ToLength(pad->Y + std::int64_t(sizeY / 2))};
+  if (Options->ShowPadNames) DrawPadText(pad->X, ToLength(std::int64_t(pad->Y) - apart), pad->Name, clip);
+  if (showNet) DrawPadText(pad->X, ToLength(std::int64_t(pad->Y) + apart), GetNetName(pad->Net), clip);
+}
+
+void DrawPlaneConnectionMarks(const Pad* pad) {
+  const int code = pad->PlaneConnection;
+  if (code < 1 || code > 12) return;
+  const int layer = FirstPlaneLayer + (code - 1) / 3;
+  if (!IsLayerVisible(layer)) return;
+  const Length radius =
+      ToLength((std::int64_t(pad->HoleSize) + pad->ReliefAirGap) / 2 + std::int64_t(pad->PlaneClearance));
+  if (!MeetsPaintRect(pad->X, pad->Y, radius)) return;
+  if (layer == GetCurrentLayer()) {
+    SetDrawColour(GetNetColour(pad->Net));
+    ForgetLayerColour();
+  } else {
+    SelectLayerColour(layer);
+  }
+  const bool relief = code % 3 == 1, direct = code % 3 == 2;
+  if (direct) DrawCrossMark(pad->X, pad->Y, radius);
+  else if (relief && pad->HoleSize != 0) DrawPlusMark(pad->X, pad->Y, radius);
+  else DrawWorldCircleOutline(pad->X, pad->Y, radius);
+}
+
+bool AppearsOnMask(const Pad* pad, int layer) {
+  const bool solder = layer == TopSolderLayer || layer == BottomSolderLayer;
+  const int side = layer == TopSolderLayer || layer == TopPasteLayer ? TopLayer : BottomLayer;
+  return pad->Layer == side || pad->Layer == layer || (solder && pad->Layer == MultiLayer);
+}
+
+void PaintPad(const Pad* pad, int mode) {
+  if (!pad) return;
+  SetDrawMode(mode);
+  if (mode != HighlightMode && ShowsTopForm(pad)) PaintPadOnLayer(pad, TopLayer);
+  if (mode != HighlightMode && ShowsBottomForm(pad)) PaintPadOnLayer(pad, BottomLayer);
+  PaintPadBody(pad, mode);
+  PaintPadPlane(pad, mode);
+  PaintPadHole(pad, mode);
+  const int current = GetCurrentLayer();
+  if (current >= TopPasteLayer && current <= BottomSolderLayer) PaintPadOnLayer(pad, current);
+  if (mode != HighlightMode) DrawPlaneConnectionMarks(pad);
+  PaintPadTexts(pad, mode);
+}
+
+}  // namespace kdx

@@ -1,0 +1,80 @@
+// paint_vias.cpp: paints vias: the disc, the hole, and their shapes on planes and solder masks.
+#include <algorithm>
+
+#include "boarddb/settings.h"
+#include "boarddb/via.h"
+#include "view/paint_parts.h"
+#include "view/painter.h"
+#include "view/shapes.h"
+
+namespace kdx {
+namespace {
+
+bool IsViaPainted(const Via* via) {
+  if (Options->DisplayModeVias == displayHidden || !via || !IsLayerVisible(MultiLayer)) return false;
+  if (IsBlindVia(via) && !AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via))) return false;
+  return MeetsPaintRect(via->X, via->Y,
+                        std::int64_t(via->Diameter / 2) + ErrorMargin(via, GetDesignRuleSettings().ViaClearance));
+}
+
+void DrawDisc(const Via* via) {
+  const bool final = Options->DisplayModeVias == displayFinal;
+  if (final || HasVisibleErrorMark(via) || IsViaSelected(via)) DrawWorldCircle(via->X, via->Y, via->Diameter / 2);
+  if (!final) DrawWorldCircleOutline(via->X, via->Y, via->Diameter / 2);
+}
+
+void DrawErrorRing(const Via* via) {
+  if (!HasVisibleErrorMark(via)) return;
+  SelectLayerColour(ErrorLayer);
+  DrawWorldCircleOutline(via->X, via->Y, ToLength(via->Diameter / 2 + std::int64_t(GetDesignRuleSettings().ViaClearance)));
+}
+
+// A blind or buried via shows the colours of the two layers that it ends on.
+void DrawHole(const Via* via) {
+  const Length radius = via->HoleSize / 2;
+  if (!IsWide(radius)) return;
+  if (Options->DisplayModeVias != displayFinal) return DrawWorldCircleOutline(via->X, via->Y, radius);
+  if (IsBlindVia(via)) {
+    if (GetDrawMode() == NormalMode) SetDrawMode(CopyMode);
+    SelectLayerColour(GetViaFirstLayer(via));
+    DrawHalfDisc(via->X, via->Y, radius, true);
+    SelectLayerColour(GetViaLastLayer(via));
+    DrawHalfDisc(via->X, via->Y, radius, false);
+  } else if (IsLayerVisible(ViaHoleLayer)) {
+    SelectLayerColour(ViaHoleLayer);
+    DrawWorldCircle(via->X, via->Y, radius);
+  }
+}
+
+}  // namespace
+
+void PaintViaPart(const Via* via, ViaPart part, int mode) {
+  if (!IsViaPainted(via)) return;
+  CheckRedrawInterrupt();
+  SetDrawMode(mode);
+  IsViaSelected(via) ? SelectLayerColour(SelectionLayer) : SelectLayerColour(MultiLayer);
+  part == ViaPart::Disc ? DrawDisc(via) : DrawHole(via);
+  DrawErrorRing(via);
+}
+
+void PaintViaOnCurrentLayer(const Via* via, int mode) {
+  const int layer = GetCurrentLayer();
+  const bool plane = IsPlaneLayer(layer);
+  const bool mask = (layer == TopSolderLayer || layer == BottomSolderLayer) && IsLayerVisible(layer) &&
+                    Options->DisplayModeVias != displayHidden;
+  const Length radius = plane || mask ? GetViaSizeOnLayer(via, layer) / 2 : 0;
+  if (radius <= 0 || !MeetsPaintRect(via->X, via->Y, radius)) return;
+  SetDrawMode(mode);
+  SelectLayerColour(layer);
+  const bool final = Options->DisplayModeVias == displayFinal;
+  (final ? DrawWorldCircle : DrawWorldCircleOutline)(via->X, via->Y, radius);
+}
+
+void PaintVia(const Via* via, int mode) {
+  PaintViaPart(via, ViaPart::Disc, mode);
+  if (mode == HighlightMode) return;
+  PaintViaOnCurrentLayer(via, mode);
+  PaintViaPart(via, ViaPart::Hole, mode);
+}
+
+}  // namespace kdx

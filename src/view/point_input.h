@@ -1,0 +1,37 @@
+// point_input.h: how commands ask for points. A command calls TrackCursor again and again, draws its rubber band after
+// each step and looks at the key, until that is Enter or Escape.
+#pragma once
+
+#include "common/length.h"
+#include "geometry/types.h"
+#include "platform/input.h"
+
+namespace kdx {
+
+// Waits until the location has moved, a key of the commands was pressed or a button clicked. The location follows the
+// pointer within the box, on the snap grid; zooming, layer steps and settings typed meanwhile are carried out.
+// Returns the key: 0 without one (also after a command that ran), KeyEnter for a left click and KeyEscape for a right
+// one, else KeySpace, KeyTab, KeyBackspace, KeyInsert, KeyDelete or one of the letters A B C H N P R S T V X Y, and L
+// while components are being aligned.
+int TrackCursor(Length minX = 0, Length minY = 0, Length maxX = maxCoordinate, Length maxY = maxCoordinate);
+int WaitForEnterOrEscape();
+
+bool IsInPointerLoop();
+WorldPoint GetLastMoveDelta();  // of the location, by the last TrackCursor
+
+// The location at the last click or Enter, or where the running command was started.
+extern WorldPoint LastClick;
+
+// Set while components are aligned to a master: the key L belongs to that command then.
+extern bool AlignmentMasterSet;
+
+// For loops of other windows: the keys that work during point input. True when the key was one of them.
+struct LoopKey {
+  bool handled = false;
+  int key = 0;  // for the command
+};
+LoopKey HandleCursorLoopKey(const InputEvent& event);
+bool HandleHotLetter(const InputEvent& event);
+bool HandleWindowLoopKey(const InputEvent& event);
+
+}  // namespace kdx

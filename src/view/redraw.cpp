@@ -1,0 +1,126 @@
+// redraw.cpp: draws or invalidates changed objects, as the user chose.
+#include "view/redraw.h"
+
+#include <algorithm>
+
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "boarddb/walks.h"
+#include "platform/windows.h"
+#include "view/painter.h"
+#include "view/view_transform.h"
+
+namespace kdx {
+namespace {
+
+std::int64_t HalfOf(Length length) { return (std::int64_t(length) + 1) / 2; }
+
+void Invalidate(const Track* track) {
+  InvalidateWorldBox({track->X1, track->Y1, track->X2, track->Y2},
+                     GetDesignRuleSettings().TrackClearance + HalfOf(track->Width));
+}
+
+void Invalidate(const Arc* arc) {
+  InvalidateWorldBox({arc->X, arc->Y, arc->X, arc->Y},
+                     std::int64_t(arc->Radius) + GetDesignRuleSettings().ArcClearance + HalfOf(arc->Width));
+}
+
+void Invalidate(const Fill* fill) {
+  InvalidateWorldBox({fill->X1, fill->Y1, fill->X2, fill->Y2}, GetDesignRuleSettings().FillClearance);
+}
+
+void Invalidate(const TextString* string) {
+  InvalidateWorldBox({string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2},
+                     GetDesignRuleSettings().TextClearance);
+}
+
+void Invalidate(const Pad* pad) {
+  InvalidateWorldBox({pad->X, pad->Y, pad->X, pad->Y},
+                     std::int64_t(std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad))) +
+                         GetDesignRuleSettings().PadClearance);
+}
+
+void Invalidate(const Via* via) {
+  InvalidateWorldBox({via->X, via->Y, via->X, via->Y},
+                     GetDesignRuleSettings().ViaClearance + HalfOf(via->Diameter));
+}
+
+void Invalidate(const Connection* connection) {
+  const Pad* from = GetConnectionPadA(connection);
+  const Pad* to = GetConnectionPadB(connection);
+  if (IsConnectionShown(connection) && from && to) InvalidateWorldBox({from->X, from->Y, to->X, to->Y}, 1);
+}
+
+void Invalidate(const Component* component) {
+  InvalidateWorldBox({component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2});
+  for (const TextString* text : {component->Designator, component->Comment})
+    if (text) Invalidate(text);
+  if (BoardHasNets())
+    ForEachConnectionOfComponent(const_cast<Component*>(component), [](Connection* c) { Invalidate(c); });
+}
+
+template <class Record>
+void DrawOrInvalidate(const Record* record, void (*draw)(const Record*)) {
+  if (!record) return;
+  Options->InvalidateInsteadOfDraw ? Invalidate(record) : draw(record);
+}
+
+template <class Record>
+auto IfSelected(void (*act)(const Record*)) {
+  return [act](Record* record) {
+    if (IsPrimitiveSelected(record)) act(record);
+  };
+}
+
+}  // namespace
+
+void RedrawTrack(const Track* track) { DrawOrInvalidate(track, DrawTrack); }
+void RedrawArc(const Arc* arc) { DrawOrInvalidate(arc, DrawArc); }
+void RedrawFill(const Fill* fill) { DrawOrInvalidate(fill, DrawFill); }
+void RedrawString(const TextString* string) { DrawOrInvalidate(string, DrawString); }
+void RedrawPad(const Pad* pad) { DrawOrInvalidate(pad, DrawPad); }
+void RedrawVia(const Via* via) { DrawOrInvalidate(via, DrawVia); }
+void RedrawConnection(const Connection* connection) { DrawOrInvalidate(connection, DrawConnection); }
+void RedrawComponent(const Component* component) { DrawOrInvalidate(component, DrawComponent); }
+
+void UndrawTrack(const Track* track) { DrawOrInvalidate(track, EraseTrack); }
+void UndrawArc(const Arc* arc) { DrawOrInvalidate(arc, EraseArc); }
+void UndrawFill(const Fill* fill) { DrawOrInvalidate(fill, EraseFill); }
+void UndrawString(const TextString* string) { DrawOrInvalidate(string, EraseString); }
+void UndrawPad(const Pad* pad) { DrawOrInvalidate(pad, ErasePad); }
+void UndrawVia(const Via* via) { DrawOrInvalidate(via, EraseVia); }
+void UndrawConnection(const Connection* connection) { DrawOrInvalidate(connection, EraseConnection); }
+void UndrawComponent(const Component* component) { DrawOrInvalidate(component, EraseComponent); }
+
+void RedrawSelection() {
+  ForEachTrack(IfSelected(RedrawTrack));
+  ForEachPad(IfSelected(RedrawPad));
+  ForEachFill(IfSelected(RedrawFill));
+  ForEachArc(IfSelected(RedrawArc));
+  ForEachVia(IfSelected(RedrawVia));
+  ForEachString(IfSelected(RedrawString));
+  ForEachComponent(IfSelected(RedrawComponent));
+}
+
+void UndrawSelection() {
+  ForEachTrack(IfSelected(UndrawTrack));
+  ForEachPad(IfSelected(UndrawPad));
+  ForEachFill(IfSelected(UndrawFill));
+  ForEachArc(IfSelected(UndrawArc));
+  ForEachVia(IfSelected(UndrawVia));
+  ForEachString(IfSelected(UndrawString));
+  ForEachComponent(IfSelected(UndrawComponent));
+}
+
+void InvalidateWorldBox(const WorldBox& box, std::int64_t margin) {
+  constexpr int more = 3;  // pixels: the marks at the ends of connections
+  BoardWindow* window = ViewWindow();
+  if (!window) return;
+  const PixelBox area = ScreenRectOfBox(box, margin);
+  window->Invalidate({area.left - more, area.top - more, area.right + more, area.bottom + more});
+}
+
+}  // namespace kdx

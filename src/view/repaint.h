@@ -1,0 +1,24 @@
+// repaint.h: keeps the pictures of the board windows as their boards are.
+#pragma once
+
+#include "boarddb/board.h"
+#include "platform/canvas.h"
+
+namespace kdx {
+
+// For the paint slot of a board window: paints this part of its canvas, which is clipped to it.
+// False when the user has cut it short and it has to be painted later.
+bool PaintBoardPart(Board* board, const PixelBox& part);
+
+// For its size slot: the view keeps its lower left corner and its scale.
+void FitViewToWindow(Board* board);
+
+void RedrawWholeView();  // at once
+void CentreAndRedraw();
+void ZoomAtPointerAndRedraw();
+
+// Repaints the current board when colours or display options have changed since its picture was made:
+// for a window that is shown or activated.
+void RedrawOldPicture();
+
+}  // namespace kdx

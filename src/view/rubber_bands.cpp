@@ -1,0 +1,47 @@
+// rubber_bands.cpp: keeps the painters of the figures that follow the cursor.
+#include "view/rubber_bands.h"
+
+#include <algorithm>
+
+#include "view/crosshair.h"
+
+namespace kdx {
+
+namespace {
+RubberBandHooks slots{};
+}
+
+void ClearRubberBandHooks() { slots = {}; }
+
+void AddRubberBandHook(RubberBandHook painter) {
+  const auto free = std::find(slots.begin(), slots.end(), nullptr);
+  if (free != slots.end()) *free = painter;
+}
+
+void RemoveRubberBandHook(RubberBandHook painter) {
+  std::replace(slots.begin(), slots.end(), painter, RubberBandHook{nullptr});
+}
+
+void CallRubberBandHooks() {
+  const RubberBandHooks present = slots;
+  for (const RubberBandHook painter : present)
+    if (painter) painter();
+  ToggleCrosshairImage();
+}
+
+RubberBandHooks SaveRubberBandHooks() { return slots; }
+void RestoreRubberBandHooks(const RubberBandHooks& hooks) { slots = hooks; }
+
+RubberBandsAside::RubberBandsAside() : hooks(slots), crosshairShown(IsCrosshairShown()) {
+  HideCrosshair();
+  CallRubberBandHooks();
+  ClearRubberBandHooks();
+}
+
+RubberBandsAside::~RubberBandsAside() {
+  RestoreRubberBandHooks(hooks);
+  CallRubberBandHooks();
+  if (crosshairShown) ShowCrosshair();
+}
+
+}  // namespace kdx

@@ -1,0 +1,32 @@
+// rubber_bands.h: the figures that follow the cursor while a command runs.
+// Their painters draw in exclusive-or: one call shows a figure, the next removes it.
+#pragma once
+
+#include <array>
+
+namespace kdx {
+
+using RubberBandHook = void (*)();
+using RubberBandHooks = std::array<RubberBandHook, 16>;
+
+void ClearRubberBandHooks();
+void AddRubberBandHook(RubberBandHook painter);  // dropped when all places are taken
+void RemoveRubberBandHook(RubberBandHook painter);
+void CallRubberBandHooks();  // the crosshair last
+RubberBandHooks SaveRubberBandHooks();
+void RestoreRubberBandHooks(const RubberBandHooks& hooks);
+
+// While it lives, the figures are off the picture and no repaint draws them: for changes of the view.
+class RubberBandsAside {
+ public:
+  RubberBandsAside();
+  ~RubberBandsAside();
+  RubberBandsAside(const RubberBandsAside&) = delete;
+  RubberBandsAside& operator=(const RubberBandsAside&) = delete;
+
+ private:
+  RubberBandHooks hooks;
+  bool crosshairShown;
+};
+
+}  // namespace kdx

@@ -1,0 +1,109 @@
+// zoom.cpp: zooms by factors and steps, to the board, to windows and back.
+#include "view/zoom.h"
+
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "boarddb/extents.h"
+#include "common/status_line.h"
+#include "common/texts.h"
+#include "common/window_helpers.h"
+#include "platform/input.h"
+#include "view/location.h"
+#include "view/rectangle_picker.h"
+#include "view/repaint.h"
+#include "view/rubber_bands.h"
+#include "view/view_transform.h"
+
+namespace kdx {
+namespace {
+
+constexpr double smallStep = 0.00001;
+
+struct View {
+  double scale;
+  WorldPoint location, corner;
+};
+std::optional<View> lastView;
+bool zoomingToWindow = false;
+
+View PresentView() { return {GetZoomScale(), GetLocationXY(), {GetViewMinX(), GetViewMinY()}}; }
+
+// The board holds the scale to its limits; at a limit there is nothing more to do.
+void ZoomTo(double scale) {
+  const View before = PresentView();
+  SetZoomScale(scale);
+  if (GetZoomScale() == before.scale) return Beep();
+  lastView = before;
+  ZoomAtPointerAndRedraw();
+}
+
+// What a zoom leaves as it was when it runs inside another command.
+class InsideCommand {
+ public:
+  InsideCommand() : message(GetStatusMessage()) { RememberView(); }
+  ~InsideCommand() { SetStatusMessage(message); }
+
+ private:
+  RubberBandsAside aside;
+  std::string message;
+};
+
+void ZoomToBox(const WorldBox& box) {
+  ZoomToRect(box.X1, box.Y1, box.X2, box.Y2);
+  RedrawWholeView();
+}
+
+void ZoomToPicked(std::optional<WorldBox> (*pick)(std::string_view, std::string_view), std::string_view firstPrompt,
+                  std::string_view secondPrompt) {
+  if (std::exchange(zoomingToWindow, true)) return;
+  struct Guard {
+    ~Guard() { zoomingToWindow = false; }
+  } guard;
+  const InsideCommand inside;
+  if (const auto box = pick(firstPrompt, secondPrompt)) ZoomToBox(*box);
+}
+
+}  // namespace
+
+void RememberView() { lastView = PresentView(); }
+
+void ZoomInCommand() { ZoomTo(GetZoomScale() * 2); }
+void ZoomOutCommand() { ZoomTo(GetZoomScale() / 2); }
+void StepZoomInCommand() { ZoomTo(GetZoomScale() + smallStep); }
+void StepZoomOutCommand() { ZoomTo(GetZoomScale() - smallStep); }
+
+void ZoomToBoard() {
+  RememberView();
+  if (IsBoardModified()) ComputeBoardExtents();
+  ZoomToBox({GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()});
+}
+
+void ZoomLastCommand() {
+  if (!lastView) return;
+  const View back = std::exchange(*lastView, PresentView());
+  SetZoomScale(back.scale);
+  SetLocationX(back.location.X);
+  SetLocationY(back.location.Y);
+  PlaceView(back.corner.X, back.corner.Y);
+  RedrawWholeView();
+  MovePointerToLocation();
+}
+
+void CentreCommand() { CentreAndRedraw(); }
+void RefreshCommand() { RedrawWholeView(); }
+void ZoomPopupCommand() { ShowPopupMenu("POPUP_ZOOM"); }
+
+void ZoomWindowCommand() { ZoomToPicked(PickZoomWindowByCorners, GetMessageText(131), GetMessageText(371)); }
+
+void ZoomCentreWindowCommand() {
+  ZoomToPicked(PickZoomWindowByCentre, "Select Center of Zoomed Window", "Select Corner of Zoomed Window");
+}
+
+void ZoomToArea(Length x1, Length y1, Length x2, Length y2) {
+  const InsideCommand inside;
+  ZoomToBox({x1, y1, x2, y2});
+}
+
+}  // namespace kdx
