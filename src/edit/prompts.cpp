@@ -38,7 +38,7 @@ constexpr AlignmentKey alignmentKeys[] = {
 };
 
 void ShowPrompt(std::string_view prompt) {
-  std::string text = CutText(prompt, 80);
+  std::string text(CutText(prompt, 80));
   if (AlignMode)
     for (const AlignmentKey& entry : alignmentKeys)
       if (entry.side == Alignment) text += entry.name;
