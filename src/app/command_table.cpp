@@ -5,7 +5,12 @@
 
 #include "app/memory_monitor.h"
 #include "app/menu_popups.h"
+#include "app/presets.h"
+#include "boarddb/board.h"
 #include "platform/windows.h"
+#include "view/layer_steps.h"
+#include "view/location.h"
+#include "view/zoom.h"
 
 namespace kdx {
 
@@ -25,30 +30,30 @@ const Command commands[] = {
     {273, "RestoreFromBackup"},
 
     // The view
-    {100, "MoveLocationBy"},
-    {101, "MoveLocationBy"},
-    {171, "MoveLocationBy"},
-    {172, "MoveLocationBy"},
-    {208, "NextLayer"},
-    {209, "NextSignalLayer"},
-    {250, "PreviousLayer"},
-    {256, "RedrawCurrentLayer"},
-    {274, "MoveLocationBy"},
-    {275, "MoveLocationBy"},
-    {517, "ToggleDisplayUnits"},
-    {537, "MoveLocationBy"},
-    {538, "MoveLocationBy"},
-    {539, "ZoomToBoard"},
-    {540, "ZoomOutCommand"},
-    {541, "ZoomInCommand"},
-    {542, "ZoomLastCommand"},
-    {543, "StepZoomOutCommand"},
-    {544, "StepZoomInCommand"},
-    {545, "CentreCommand"},
-    {546, "ZoomCentreWindowCommand", interactive},
-    {547, "RefreshCommand"},
-    {548, "ZoomPopupCommand"},
-    {549, "ZoomWindowCommand", interactive},
+    {100, "MoveLocationFarDown", 0, MoveLocationFarDown},
+    {101, "MoveLocationDown", 0, MoveLocationDown},
+    {171, "MoveLocationFarLeft", 0, MoveLocationFarLeft},
+    {172, "MoveLocationLeft", 0, MoveLocationLeft},
+    {208, "NextLayer", 0, NextLayer},
+    {209, "NextSignalLayer", 0, NextSignalLayer},
+    {250, "PreviousLayer", 0, PreviousLayer},
+    {256, "RedrawCurrentLayer", 0, RedrawCurrentLayer},
+    {274, "MoveLocationFarRight", 0, MoveLocationFarRight},
+    {275, "MoveLocationRight", 0, MoveLocationRight},
+    {517, "ToggleDisplayUnits", 0, ToggleDisplayUnits},
+    {537, "MoveLocationFarUp", 0, MoveLocationFarUp},
+    {538, "MoveLocationUp", 0, MoveLocationUp},
+    {539, "ZoomToBoard", 0, ZoomToBoard},
+    {540, "ZoomOutCommand", 0, ZoomOutCommand},
+    {541, "ZoomInCommand", 0, ZoomInCommand},
+    {542, "ZoomLastCommand", 0, ZoomLastCommand},
+    {543, "StepZoomOutCommand", 0, StepZoomOutCommand},
+    {544, "StepZoomInCommand", 0, StepZoomInCommand},
+    {545, "CentreCommand", 0, CentreCommand},
+    {546, "ZoomCentreWindowCommand", interactive, ZoomCentreWindowCommand},
+    {547, "RefreshCommand", 0, RefreshCommand},
+    {548, "ZoomPopupCommand", 0, ZoomPopupCommand},
+    {549, "ZoomWindowCommand", interactive, ZoomWindowCommand},
 
     // Editing
     {4, "AddTeardropsCommand"},
@@ -364,7 +369,7 @@ const Command commands[] = {
     {506, "RunSetupRouterDialog", interactive},
 
     // The origin; the other current values stand in presets.cpp
-    {270, "ResetOriginCommand"},
+    {270, "ResetOriginCommand", 0, ResetOriginCommand},
     {364, "NewOriginCommand"},
 
     // Information
@@ -438,14 +443,24 @@ const Command commands[] = {
 std::vector<Command> IndexCommands() {
   std::vector<Command> index(1004);
   for (const Command& command : commands) index[command.number] = command;
+  for (const PresetCommand& preset : ListPresets())
+    index[preset.number] = {preset.number, "RunPreset", preset.flags,
+                            preset.isBuilt ? CommandHandler(RunPreset) : CommandHandler()};
+  return index;
+}
+
+std::vector<Command>& Index() {
+  static std::vector<Command> index = IndexCommands();
   return index;
 }
 
 }  // namespace
 
 const Command* FindCommand(int number) {
-  static const std::vector<Command> index = IndexCommands();
+  const std::vector<Command>& index = Index();
   return number > 0 && number < static_cast<int>(index.size()) && index[number].number ? &index[number] : nullptr;
 }
+
+void ReplaceCommand(const Command& command) { Index()[command.number] = command; }
 
 }  // namespace kdx

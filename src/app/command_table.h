@@ -45,4 +45,7 @@ inline constexpr int lastCommand = 549;
 // Nil for a number that is no command.
 const Command* FindCommand(int number);
 
+// For tests: puts a command of their own in the place of one of the program's.
+void ReplaceCommand(const Command& command);
+
 }  // namespace kdx

@@ -17,6 +17,8 @@
 #include "platform/input.h"
 #include "platform/io_result.h"
 #include "platform/windows.h"
+#include "view/point_input.h"
+#include "view/scrolling.h"
 
 namespace kdx {
 
@@ -85,6 +87,8 @@ bool RunOutermost(int number) {
   const Command& command = *FindCommand(number);
   HeldInput held;
   KeepFocusAfterCommand = false;
+  SetPointerHasEnteredView(false);
+  LastClick = GetLocationXY();
   Run(command);
   EndOutermost(command);
   return true;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <new>
 
 #include "boarddb/lists.h"
@@ -56,8 +57,7 @@ void FreeRecords(Board* board) {
   board->ViaBuckets = {};
   board->Components = {};
   board->Nets = {};
-  for (auto* store : {&board->HorizontalTrackStore, &board->VerticalTrackStore, &board->ShortTrackStore})
-    if (*store) **store = {};
+  for (auto* store : {&board->HorizontalTrackStore, &board->VerticalTrackStore, &board->ShortTrackStore}) *store = {};
   board->LayerTracks = {};
   board->LayerArcs = {};
   board->LayerFills = {};
@@ -67,7 +67,6 @@ void FreeRecords(Board* board) {
   board->ParkedConnections = {};
   board->TrackChain = nullptr;
   board->ViaChain = nullptr;
-  board->LargestVia = board->WidestTrack = 0;
 }
 
 }  // namespace
@@ -75,9 +74,6 @@ void FreeRecords(Board* board) {
 Board* NewBoard() {
   try {
     auto board = std::make_unique<Board>();
-    board->HorizontalTrackStore = std::make_unique<TrackStore>();
-    board->VerticalTrackStore = std::make_unique<TrackStore>();
-    board->ShortTrackStore = std::make_unique<TrackStore>();
     board->Settings = GetSettingsBlocks();
     CurrentBoard = board.release();
   } catch (const std::bad_alloc&) {

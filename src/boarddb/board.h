@@ -3,7 +3,6 @@
 #pragma once
 
 #include <array>
-#include <memory>
 #include <string>
 
 #include "boarddb/pool.h"
@@ -43,10 +42,10 @@ struct Board : ViewSettings {
   std::array<ListOf<Via>, BucketCount> ViaBuckets;  // by X
   ListOf<Component> Components;
   ListOf<Net> Nets;
-  std::unique_ptr<TrackStore> HorizontalTrackStore;  // by Y
-  std::unique_ptr<TrackStore> VerticalTrackStore;    // by X
-  std::unique_ptr<TrackStore> ShortTrackStore;       // by X1
-  LayerLists<Track> LayerTracks;                     // those that no store takes
+  TrackStore HorizontalTrackStore;  // by Y; this and the next three lie in the order in which walks take them
+  TrackStore VerticalTrackStore;    // by X
+  TrackStore ShortTrackStore;       // by X1
+  LayerLists<Track> LayerTracks;    // those that no store takes
   LayerLists<Arc> LayerArcs;
   LayerLists<Fill> LayerFills;
   LayerLists<TextString> LayerStrings;
@@ -55,8 +54,6 @@ struct Board : ViewSettings {
   ListOf<Connection> ParkedConnections;  // taken off their nets for the autorouter
   Track* TrackChain = nullptr;           // unlinked tracks on their way back to the board
   Via* ViaChain = nullptr;
-  Length LargestVia = 0;   // at least as large as any via, so that walks know how far to look
-  Length WidestTrack = 0;  // the same for the tracks in the stores
 
   WorldPoint Shift;  // by how much the whole board was moved since it was made: places in the history count without it
 

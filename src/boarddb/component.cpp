@@ -17,7 +17,14 @@ void SetOwnList(Component* component, ListOf<T> ComponentLists::*list, T* first)
   if (!component) return;
   for (T* primitive = first; primitive; primitive = static_cast<T*>(primitive->Next)) primitive->Owner = component;
   AdoptList(component->*list, first);
-  component->BoxKnown = false;
+  ShapeChanged(component);
+}
+
+void SetOwnText(Component* component, TextString* Component::*text, TextString* string) {
+  if (!component) return;
+  component->*text = string;
+  if (string) string->Owner = component;
+  ShapeChanged(component);
 }
 
 // The side of a component that was never given one: bits for the top, the bottom and other layers.
@@ -76,10 +83,12 @@ void SetComponentPattern(Component* component, std::string_view name) {
 }
 
 void SetComponentDesignator(Component* component, TextString* string) {
-  SetField(component, &Component::Designator, string);
+  SetOwnText(component, &Component::Designator, string);
 }
 
-void SetComponentComment(Component* component, TextString* string) { SetField(component, &Component::Comment, string); }
+void SetComponentComment(Component* component, TextString* string) {
+  SetOwnText(component, &Component::Comment, string);
+}
 
 std::string GetComponentDesignatorText(const Component* component) {
   return std::string(CutText(GetStringText(GetComponentDesignator(component)), 80));

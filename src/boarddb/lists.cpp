@@ -22,9 +22,9 @@ constexpr Length widestShort = Mil(20);
 
 bool HasBucket(Length coordinate) { return coordinate / BucketSize < BucketCount; }
 
-ListHead* StoreHead(std::unique_ptr<TrackStore> Board::*store, int bucket, int layer) {
+ListHead* StoreHead(TrackStore Board::*store, int bucket, int layer) {
   if (!CurrentBoard || bucket < 0 || bucket >= BucketCount || !IsSignalLayer(layer)) return nullptr;
-  return &((*CurrentBoard).*store)->Heads[bucket][layer];
+  return &(CurrentBoard->*store).Heads[bucket][layer];
 }
 
 template <typename T>
@@ -200,7 +200,6 @@ void AddVia(Via* via) {
   if (via->DrillPair > 8) via->DrillPair = 0;
   if (via->Owner) return AddOwnedVia(via, via->Owner);
   if (!CurrentBoard) return;
-  CurrentBoard->LargestVia = std::max(CurrentBoard->LargestVia, via->Diameter);
   LinkAtHead(CurrentBoard->ViaBuckets[BucketOf(via->X)], via);
 }
 
@@ -361,7 +360,7 @@ Track* CollectAllTracks() {
     for (int layer = TopLayer; layer <= BottomLayer; ++layer)
       for (auto* store :
            {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore, &CurrentBoard->ShortTrackStore})
-        chain = Collect((*store)->Heads[bucket][layer], chain);
+        chain = Collect(store->Heads[bucket][layer], chain);
   return chain;
 }
 
@@ -380,7 +379,6 @@ void RebucketTracksAndVias() {
     AddTrack(track);
   }
   CurrentBoard->ViaChain = CollectAllVias();
-  CurrentBoard->LargestVia = 0;
   while (Via* via = CurrentBoard->ViaChain) {
     CurrentBoard->ViaChain = NextVia(via);
     AddVia(via);

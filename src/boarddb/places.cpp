@@ -1,6 +1,8 @@
 // places.cpp: how records are linked: lists, and the chains beside them.
 #include "boarddb/places.h"
 
+#include "boarddb/pool.h"
+
 namespace kdx {
 
 ListHead callerList;
@@ -9,7 +11,7 @@ namespace {
 
 template <typename T, typename V>
 void Join(T* record, V* T::*field, ChainLink<T> T::*link, ChainHead<T> V::*chain) {
-  if (record->*field && !(record->*link).Here) JoinChain(record->*field->*chain, record, link);
+  if (record->*field && !(record->*link).Here) JoinChain((record->*field->*chain).First, record, link);
 }
 
 template <typename T>
@@ -26,11 +28,7 @@ bool IsCopper(const Record* record) {
   return record->Kind == RecordKind::Track || record->Kind == RecordKind::Via || record->Kind == RecordKind::Arc;
 }
 
-// A component is found by its box: a new member may lie outside.
-void MembersChanged(Record* record) {
-  if (record->Kind > RecordKind::Arc) return;
-  if (Component* owner = static_cast<PrimitiveHeader*>(record)->Owner) owner->BoxKnown = false;
-}
+std::uint32_t serials = 0;
 
 }  // namespace
 
@@ -59,6 +57,8 @@ void JoinChains(Record* record) {
     }
     default:
       Join(static_cast<PrimitiveHeader*>(record), &PrimitiveHeader::Net, &PrimitiveHeader::OfNet, &Net::Primitives);
+      PoolsOf(record).Boxes.Add(static_cast<PrimitiveHeader*>(record));
+      ShapeChanged(static_cast<PrimitiveHeader*>(record));  // of the owner
       if (IsCopper(record))
         Join(static_cast<RoutedPrimitive*>(record), &RoutedPrimitive::Connection, &RoutedPrimitive::OfConnection,
              &Connection::Copper);
@@ -79,6 +79,7 @@ void LeaveChains(Record* record) {
       return;
     default:
       LeaveChain(static_cast<PrimitiveHeader*>(record), &PrimitiveHeader::OfNet);
+      BoxIndex::Remove(static_cast<PrimitiveHeader*>(record));
       if (IsCopper(record)) LeaveChain(static_cast<RoutedPrimitive*>(record), &RoutedPrimitive::OfConnection);
   }
 }
@@ -121,9 +122,9 @@ bool LinkAtHead(ListHead& list, Record* record) {
   if (list.First) list.First->Prev = record;
   list.First = record;
   record->Place = &list;
+  record->Serial = ++serials;
   record->FreeWanted = false;
   JoinChains(record);
-  MembersChanged(record);
   return true;
 }
 
@@ -143,9 +144,9 @@ void AdoptList(ListHead& list, Record* first) {
     record->Prev = previous;
     record->Place = &list;
     JoinChains(record);
-    MembersChanged(record);
     previous = record;
   }
+  for (Record* record = previous; record; record = record->Prev) record->Serial = ++serials;
   list.First = first;
 }
 

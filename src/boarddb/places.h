@@ -1,7 +1,7 @@
 // places.h: how records are linked: lists, and the chains beside them. For the board database itself.
 #pragma once
 
-#include "boarddb/cursor.h"
+#include "boarddb/chains.h"
 #include "boarddb/records.h"
 
 namespace kdx {
@@ -15,26 +15,6 @@ void Unlink(Record* record);
 // Makes the records from `first` on the whole list.
 void AdoptList(ListHead& list, Record* first);
 
-template <typename T>
-void JoinChain(ChainHead<T>& head, T* record, ChainLink<T> T::*link) {
-  ChainLink<T>& place = record->*link;
-  place.Next = head.First;
-  place.Here = &head.First;
-  if (head.First) (head.First->*link).Here = &place.Next;
-  head.First = record;
-}
-
-template <typename T>
-void LeaveChain(T* record, ChainLink<T> T::*link) {
-  ChainLink<T>& place = record->*link;
-  if (!place.Here) return;
-  ListCursor::Leave(&place, place.Next ? &(place.Next->*link) : nullptr);
-  *place.Here = place.Next;
-  if (place.Next) (place.Next->*link).Here = place.Here;
-  place.Next = nullptr;
-  place.Here = nullptr;
-}
-
 // Whether the record is on the board or in a component, so that chains hold it.
 inline bool IsFiled(const Record* record) { return record->Place && record->Place != &callerList; }
 
@@ -44,7 +24,7 @@ void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, Chai
   if (!record || record->*field == value) return;
   LeaveChain(record, link);
   record->*field = value;
-  if (value && IsFiled(record)) JoinChain(value->*chain, record, link);
+  if (value && IsFiled(record)) JoinChain((value->*chain).First, record, link);
 }
 
 // The net that has the node in its list, whatever its pad names now.

@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
+#include "boarddb/found_records.h"
 #include "boarddb/places.h"
 
 #ifdef __SANITIZE_ADDRESS__
@@ -21,6 +22,8 @@ namespace {
 
 // Blocks lie at multiples of their size, so that a record's address leads to its pool.
 constexpr std::size_t blockSize = 256 * 1024;
+
+std::uintptr_t BlockOf(const Record* record) { return reinterpret_cast<std::uintptr_t>(record) & ~(blockSize - 1); }
 
 // What a free slot begins with. No record is its own neighbour.
 struct FreeSlot {
@@ -82,7 +85,8 @@ struct RecordPool::Block {
   Block* next;
 };
 
-void RecordPool::Init(RecordKind kind) {
+void RecordPool::Init(RecordKind kind, RecordPools* pools) {
+  pools_ = pools;
   kind_ = kind;
   size_ = Layout(kind).size;
 }
@@ -152,13 +156,15 @@ void RecordPool::Clear() {
 }
 
 RecordPools::RecordPools() {
-  for (std::size_t kind = 0; kind < pools_.size(); ++kind) pools_[kind].Init(static_cast<RecordKind>(kind));
+  for (std::size_t kind = 0; kind < pools_.size(); ++kind) pools_[kind].Init(static_cast<RecordKind>(kind), this);
 }
 
 RecordPools::~RecordPools() { Clear(); }
 
 void RecordPools::Clear() {
+  FoundRecords::Forget(*this);
   for (RecordPool& pool : pools_) pool.LetGo();
+  Boxes.Clear();
   for (RecordPool& pool : pools_) pool.Clear();
 }
 
@@ -170,9 +176,12 @@ RecordPools& CurrentPools() {
   return scopePools ? *scopePools : CurrentBoard ? CurrentBoard->Pools : *ofNoBoard;
 }
 
+RecordPools& PoolsOf(const Record* record) {
+  return *reinterpret_cast<RecordPool::Block*>(BlockOf(record))->pool->pools_;
+}
+
 void ReturnToPool(Record* record) {
-  const auto address = reinterpret_cast<std::uintptr_t>(record) & ~(blockSize - 1);
-  RecordPool* pool = reinterpret_cast<RecordPool::Block*>(address)->pool;
+  RecordPool* pool = reinterpret_cast<RecordPool::Block*>(BlockOf(record))->pool;
   if (const auto destroy = Layout(record->Kind).destroy) destroy(record);
   pool->Give(record);
 }

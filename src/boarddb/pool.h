@@ -5,9 +5,11 @@
 #include <cstddef>
 #include <vector>
 
-#include "boarddb/records.h"
+#include "boarddb/box_index.h"
 
 namespace kdx {
+
+class RecordPools;
 
 // Records of one kind.
 class RecordPool {
@@ -17,7 +19,7 @@ class RecordPool {
   RecordPool& operator=(const RecordPool&) = delete;
   ~RecordPool();
 
-  void Init(RecordKind kind);
+  void Init(RecordKind kind, RecordPools* pools);
   void* Take();  // raw memory for a record; null when there is none
   void Give(void* slot);
   void LetGo();  // of all cursors and records outside that stand at records of this pool
@@ -25,6 +27,7 @@ class RecordPool {
 
  private:
   struct Block;
+  RecordPools* pools_ = nullptr;
   RecordKind kind_ = RecordKind::Pad;
   std::size_t size_ = 0;  // of a slot
   Block* blocks_ = nullptr;
@@ -36,6 +39,7 @@ class RecordPool {
   template <typename Visit>
   void ForEachRecord(Visit visit);
   friend void ReturnToPool(Record* record);
+  friend RecordPools& PoolsOf(const Record* record);
 };
 
 // One pool for each kind: those of a board, of the clipboard, or of what belongs to no board.
@@ -45,6 +49,7 @@ class RecordPools {
   ~RecordPools();
   void Clear();  // frees every record
   RecordPool& Of(RecordKind kind) { return pools_[static_cast<std::size_t>(kind)]; }
+  BoxIndex Boxes;
 
  private:
   std::array<RecordPool, 14> pools_;
@@ -64,6 +69,8 @@ class PoolScope {
 
 // Where constructors take memory from now.
 RecordPools& CurrentPools();
+
+RecordPools& PoolsOf(const Record* record);
 
 // Ends a record and gives its memory back to the pool that it came from.
 void ReturnToPool(Record* record);

@@ -83,6 +83,7 @@ struct Record {
   ListHead* Place = nullptr;  // the list that the record is in; null when it is in none
   std::uint32_t Keepers = 0;  // how many undo records need its memory
   std::int32_t Number = 0;    // given by renumbering
+  std::uint32_t Serial = 0;   // smaller for records farther down in the list
   const RecordKind Kind;
   bool FreeWanted = false;  // to be freed when the last keeper lets go
 
@@ -98,10 +99,10 @@ struct PrimitiveHeader : Record {
   std::uint16_t LayerMarks = 0;  // one bit per signal layer, for the tracing of copper
   std::int16_t Tag = 0;          // scratch number of the clearance and pour code
   bool Unlocked = true;
-  bool BoxKnown = false;  // whether the record's box holds for its present shape
+  bool BoxKnown = false;  // the record stands in the box index by its present shape
   kdx::Net* Net = nullptr;
   Component* Owner = nullptr;  // the component whose own lists hold the primitive; null on the board itself
-  ChainLink<PrimitiveHeader> OfNet;
+  ChainLink<PrimitiveHeader> OfNet, OfSquare;
 
   explicit PrimitiveHeader(RecordKind kind) : Record(kind) {}
 };
@@ -143,7 +144,7 @@ struct Arc : RoutedPrimitive {
   Real StartAngle = 0, EndAngle = 0;                  // [0, 360]; a full circle is 0 to 360
   Length StartX = 0, StartY = 0, EndX = 0, EndY = 0;  // follow from the others: NormalizeArcAngles
   kdx::Polygon* Polygon = nullptr;
-  WorldBox Box;  // GetArcIndexBox, while BoxKnown
+  WorldBox Box;  // that it is found by, while BoxKnown
 
   Arc() : RoutedPrimitive(RecordKind::Arc) {}
 };
@@ -170,7 +171,7 @@ struct Pad : PrimitiveHeader {
   Length ReliefConductorWidth = Mil(10);
   Length ReliefAirGap = Mil(10);
   Length PlaneClearance = Mil(10);
-  WorldBox Box;                  // GetPadIndexBox, while BoxKnown
+  WorldBox Box;                  // that it is found by, while BoxKnown
   std::string Name;              // 4 characters
   NetNode* ProxyNode = nullptr;  // of a proxy pad: the node that it stands for
   ChainHead<NetNode> Nodes;      // the nodes on this pad
@@ -214,7 +215,7 @@ struct Component : PrimitiveHeader, ComponentLists {
   std::int16_t PlacerCluster = 0;
   std::uint16_t PlacerMark = 0;
   ChainHead<NetNode> Nodes;  // the nodes that name this component
-  WorldBox MembersBox;       // of its own primitives, while BoxKnown
+  WorldBox Box;              // of all its parts, while BoxKnown
 
   // The side is 1 or 16; 0 has it worked out from the texts and primitives.
   Component() : PrimitiveHeader(RecordKind::Component) { Layer = 0; }
@@ -306,10 +307,11 @@ void SetField(R* record, V C::*field, U value) {
   if (record) record->*field = static_cast<V>(value);
 }
 
-// To be called when a linked primitive was changed in shape other than by its setters.
+// To be called when a linked primitive was changed in shape or layer other than by its setters.
+void ForgetBox(PrimitiveHeader* primitive);
 inline void ShapeChanged(PrimitiveHeader* primitive) {
-  primitive->BoxKnown = false;
-  if (primitive->Owner) primitive->Owner->BoxKnown = false;
+  if (primitive->BoxKnown) ForgetBox(primitive);
+  if (primitive->Owner && primitive->Owner->BoxKnown) ForgetBox(primitive->Owner);
 }
 
 template <typename R, typename C, typename V, typename U>

@@ -17,28 +17,18 @@ namespace {
 
 using Walk = RegionIterator::Walk;
 
-constexpr int components = LayerCount + 1;  // as a layer: what components hold, walked after the last one
-constexpr int theEnd = LayerCount + 2;
+constexpr int components = LayerCount + 1;  // as a layer: what components hold, after the last one
 
-// Buckets of a layer by one coordinate. A record lies at most `reach` from the coordinate that it is filed by.
-struct Store {
-  Record* (*first)(int bucket, int layer);
-  Length WorldBox::*low, WorldBox::*high;
-  Length reach;
+// The buckets of a layer, in the order in which walks take them.
+using Bucket = Record* (*)(int bucket, int layer);
+constexpr Bucket trackStores[] = {
+    [](int bucket, int layer) -> Record* { return GetHorizontalTrackHead(bucket, layer); },
+    [](int bucket, int layer) -> Record* { return GetVerticalTrackHead(bucket, layer); },
+    [](int bucket, int layer) -> Record* { return GetShortTrackHead(bucket, layer); },
 };
+constexpr Bucket viaStores[] = {[](int bucket, int) -> Record* { return GetViaBucket(bucket); }};
 
-constexpr Store trackStores[] = {
-    {[](int bucket, int layer) -> Record* { return GetHorizontalTrackHead(bucket, layer); }, &WorldBox::Y1,
-     &WorldBox::Y2, Mil(50)},
-    {[](int bucket, int layer) -> Record* { return GetVerticalTrackHead(bucket, layer); }, &WorldBox::X1, &WorldBox::X2,
-     Mil(50)},
-    {[](int bucket, int layer) -> Record* { return GetShortTrackHead(bucket, layer); }, &WorldBox::X1, &WorldBox::X2,
-     Mil(110)},
-};
-constexpr Store viaStores[] = {
-    {[](int bucket, int) -> Record* { return GetViaBucket(bucket); }, &WorldBox::X1, &WorldBox::X2, 0}};
-
-std::span<const Store> StoresOf(RecordKind kind, int layer) {
+std::span<const Bucket> StoresOf(RecordKind kind, int layer) {
   if (kind == RecordKind::Via) return viaStores;
   if (kind == RecordKind::Track && IsSignalLayer(layer)) return trackStores;
   return {};
@@ -82,54 +72,6 @@ Record* OwnList(RecordKind kind, const Component* component) {
   }
 }
 
-bool Meets(const WorldBox& a, const WorldBox& b) {
-  return a.X1 <= b.X2 && b.X1 <= a.X2 && a.Y1 <= b.Y2 && b.Y1 <= a.Y2;
-}
-
-// Of a record in its place; pads and arcs keep theirs.
-template <typename T>
-WorldBox KnownBox(Record* record, WorldBox (*compute)(const T*)) {
-  auto* primitive = static_cast<T*>(record);
-  if (!primitive->BoxKnown) primitive->Box = compute(primitive);
-  primitive->BoxKnown = true;
-  return primitive->Box;
-}
-
-WorldBox BoxOf(Record* record) {
-  switch (record->Kind) {
-    case RecordKind::Pad:
-      return KnownBox(record, &GetPadIndexBox);
-    case RecordKind::Track:
-      return GetTrackIndexBox(static_cast<Track*>(record));
-    case RecordKind::Via:
-      return GetViaIndexBox(static_cast<Via*>(record));
-    case RecordKind::String:
-      return GetStringIndexBox(static_cast<TextString*>(record));
-    case RecordKind::Fill:
-      return GetFillIndexBox(static_cast<Fill*>(record));
-    case RecordKind::Arc:
-      return KnownBox(record, &GetArcIndexBox);
-    default:
-      return {0, 0, maxCoordinate, maxCoordinate};
-  }
-}
-
-// The box of all that a component holds, texts aside.
-const WorldBox& MembersBox(Component* component) {
-  if (component->BoxKnown) return component->MembersBox;
-  constexpr Length far = std::numeric_limits<Length>::max();
-  WorldBox box{far, far, -far, -far};
-  for (const RecordKind kind : {RecordKind::Pad, RecordKind::Track, RecordKind::Arc, RecordKind::Fill, RecordKind::Via})
-    for (Record* record = OwnList(kind, component); record; record = record->Next) {
-      const WorldBox own = BoxOf(record);
-      box = {std::min(box.X1, own.X1), std::min(box.Y1, own.Y1), std::max(box.X2, own.X2), std::max(box.Y2, own.Y2)};
-    }
-  component->BoxKnown = true;
-  return component->MembersBox = box;
-}
-
-bool IsLayerWanted(int layer) { return !RegionVisibleOnly || IsLayerVisible(layer); }
-
 bool IsKindWanted(RecordKind kind) {
   const auto isShown = [](int mode) { return !RegionVisibleOnly || mode != displayHidden; };
   switch (kind) {
@@ -148,94 +90,139 @@ bool IsKindWanted(RecordKind kind) {
   }
 }
 
-int LayerAfter(const RegionIterator& it, RecordKind kind, int layer) {
-  if (kind == RecordKind::Via) return layer == 0 ? MultiLayer : components;
-  if (layer == 0) return it.FirstLayer;
-  if (layer < it.LastLayer) return layer + 1;
-  if (layer < MultiLayer) return layer < KeepOutLayer ? KeepOutLayer : MultiLayer;
-  return kind == RecordKind::Polygon ? theEnd : components;
+// Vias, components and nets are walked once, not layer by layer.
+bool HasLayers(RecordKind kind) {
+  return kind != RecordKind::Via && kind != RecordKind::Component && kind != RecordKind::Net;
 }
 
-// Texts and vias count on every layer.
-bool IsLayerInRange(const RegionIterator& it, const PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::String || primitive->Kind == RecordKind::Via) return true;
-  const int layer = primitive->Layer;
+bool CountsOnLayer(const RegionIterator& it, int layer) {
   const bool isInRange = layer >= it.FirstLayer && layer <= it.LastLayer;
-  return (isInRange || layer == KeepOutLayer || layer == MultiLayer) && IsLayerWanted(layer);
+  return (isInRange || layer == MultiLayer || (layer == KeepOutLayer && it.LastLayer < KeepOutLayer)) &&
+         (!RegionVisibleOnly || IsLayerVisible(layer));
 }
 
-BucketSpan BucketsToSearch(const RegionIterator& it, const Store& store, RecordKind kind) {
-  if (!it.Bounded || !CurrentBoard) return {0, BucketCount - 1};
-  const Length largest = kind == RecordKind::Via ? CurrentBoard->LargestVia : CurrentBoard->WidestTrack;
-  const std::int64_t reach = std::int64_t{store.reach} + largest / 2;
-  return {BucketOf(it.Rect.*store.low - reach), BucketOf(it.Rect.*store.high + reach)};
+bool CountsInComponent(const RegionIterator& it, const PrimitiveHeader* primitive) {
+  return primitive->Kind == RecordKind::String || !HasLayers(primitive->Kind) || CountsOnLayer(it, primitive->Layer);
+}
+
+bool IsTextShown(const Component* component, const TextString* text) {
+  return text && (text == component->Designator ? component->ShowDesignator : component->ShowComment);
 }
 
 // The first record of the layer's next list; null when there is none left.
-Record* NextListOnLayer(const RegionIterator& it, RecordKind kind, Walk& walk) {
+Record* NextListOnLayer(RecordKind kind, Walk& walk) {
   const auto stores = StoresOf(kind, walk.Layer);
   const int storeCount = static_cast<int>(stores.size());
-  for (; walk.Source < storeCount; ++walk.Source, walk.Bucket = 0) {
-    const Store& store = stores[walk.Source];
-    const BucketSpan buckets = BucketsToSearch(it, store, kind);
-    walk.Bucket = std::max(walk.Bucket, buckets.Lo);
-    while (walk.Bucket <= buckets.Hi)
-      if (Record* first = store.first(walk.Bucket++, walk.Layer)) return first;
-  }
+  for (; walk.Source < storeCount; ++walk.Source, walk.Bucket = 0)
+    while (walk.Bucket < BucketCount)
+      if (Record* first = stores[walk.Source](walk.Bucket++, walk.Layer)) return first;
   return walk.Source++ == storeCount ? LayerList(kind, walk.Layer) : nullptr;
 }
 
 // The same over the components. The two texts of each are lists of one.
-Record* NextListOfComponents(const RegionIterator& it, RecordKind kind, Walk& walk) {
+Record* NextListOfComponents(RecordKind kind, Walk& walk) {
   while (auto* component = walk.Owner.At<Component>()) {
     if (kind == RecordKind::String && walk.Source < 2) {
-      const bool isDesignator = walk.Source++ == 0;
-      TextString* text = isDesignator ? component->Designator : component->Comment;
-      if (text && (isDesignator ? component->ShowDesignator : component->ShowComment)) return text;
+      TextString* text = walk.Source++ == 0 ? component->Designator : component->Comment;
+      if (IsTextShown(component, text)) return text;
       continue;
     }
     walk.Source = 0;
     walk.Owner.Set(component->Next);
-    if (kind != RecordKind::String && it.Bounded && !Meets(MembersBox(component), it.Rect)) continue;
     if (Record* first = OwnList(kind, component)) return first;
   }
   return nullptr;
 }
 
 Record* NextList(const RegionIterator& it, RecordKind kind, Walk& walk) {
-  while (walk.Layer < components) {
-    if (walk.Layer && (kind == RecordKind::Via || IsLayerWanted(walk.Layer)))
-      if (Record* first = NextListOnLayer(it, kind, walk)) return first;
-    walk.Layer = LayerAfter(it, kind, walk.Layer);
-    walk.Source = walk.Bucket = 0;
-    if (walk.Layer == components) walk.Owner.Set(FirstComponent());
+  for (; walk.Layer <= LayerCount; ++walk.Layer, walk.Source = walk.Bucket = 0)
+    if (HasLayers(kind) ? CountsOnLayer(it, walk.Layer) : walk.Layer == 0)
+      if (Record* first = NextListOnLayer(kind, walk)) return first;
+  if (walk.Layer == components) {
+    ++walk.Layer;
+    walk.Owner.Set(FirstComponent());
   }
-  return NextListOfComponents(it, kind, walk);
+  return NextListOfComponents(kind, walk);
 }
 
-Record* Step(RegionIterator& it, RecordKind kind) {
-  Walk& walk = it.Walks[static_cast<std::size_t>(kind)];
+Record* StepThroughLists(const RegionIterator& it, RecordKind kind, Walk& walk) {
   for (;;) {
     Record* record = walk.Next.At<Record>();
     if (!record) record = NextList(it, kind, walk);
     if (!record) return nullptr;
     walk.Next.Set(record->Place ? record->Next : nullptr);
-    if (walk.Layer == components && !IsLayerInRange(it, static_cast<PrimitiveHeader*>(record))) continue;
-    if (!it.Bounded || Meets(BoxOf(record), it.Rect)) return record;
+    if (walk.Layer <= LayerCount || CountsInComponent(it, static_cast<PrimitiveHeader*>(record))) return record;
   }
 }
 
+int RankInComponent(const PrimitiveHeader* primitive) {
+  return primitive == primitive->Owner->Designator ? 0 : primitive == primitive->Owner->Comment ? 1 : 2;
+}
+
+// The order of the lists: layers, stores and buckets lie one behind the other in the board's record.
+bool StandsBefore(const PrimitiveHeader* a, const PrimitiveHeader* b) {
+  if (!a->Owner != !b->Owner) return !a->Owner;
+  if (a->Owner != b->Owner) return a->Owner->Serial > b->Owner->Serial;
+  if (a->Owner && RankInComponent(a) != RankInComponent(b)) return RankInComponent(a) < RankInComponent(b);
+  if (!a->Owner && HasLayers(a->Kind) && a->Layer != b->Layer) return a->Layer < b->Layer;
+  if (a->Place != b->Place) return std::less<>()(a->Place, b->Place);
+  return a->Serial > b->Serial;
+}
+
+void FindNear(const RegionIterator& it, RecordKind kind, FoundRecords& near) {
+  if (!CurrentBoard) return;
+  BoxIndex& boxes = CurrentBoard->Pools.Boxes;
+  const auto add = [&](PrimitiveHeader* primitive) {
+    if (IsOnBoard(primitive)) near.Add(primitive);
+  };
+  if (!HasLayers(kind)) return boxes.Search(kind, 0, it.Rect, add);
+  for (int layer = 1; layer <= LayerCount; ++layer)
+    if (CountsOnLayer(it, layer)) boxes.Search(kind, layer, it.Rect, add);
+  if (kind != RecordKind::String) return;
+  const auto addOwned = [&](PrimitiveHeader* primitive) {
+    if (primitive->Owner) add(primitive);
+  };
+  for (int layer = 1; layer <= LayerCount; ++layer)
+    if (!CountsOnLayer(it, layer)) boxes.Search(kind, layer, it.Rect, addOwned);
+  boxes.Search(RecordKind::Component, 0, it.Rect, [&](PrimitiveHeader* primitive) {
+    const auto* component = static_cast<Component*>(primitive);
+    for (TextString* text : {component->Designator, component->Comment})
+      if (IsTextShown(component, text) && BoxesMeet(GetStringIndexBox(text), it.Rect)) add(text);
+  });
+}
+
+bool IsSearched(const RegionIterator& it, RecordKind kind) { return it.Bounded && kind <= RecordKind::Component; }
+
+Record* Step(RegionIterator& it, RecordKind kind) {
+  Walk& walk = it.Walks[static_cast<std::size_t>(kind)];
+  return IsSearched(it, kind) ? walk.Near.Take() : StepThroughLists(it, kind, walk);
+}
+
 Record* Start(RegionIterator& it, RecordKind kind) {
-  it.Walks[static_cast<std::size_t>(kind)] = {};
+  Walk& walk = it.Walks[static_cast<std::size_t>(kind)];
+  walk.Near.Clear();
+  walk.Next.Set(nullptr);
+  walk.Owner.Set(nullptr);
+  walk.Layer = walk.Source = walk.Bucket = 0;
   if (!IsKindWanted(kind)) return nullptr;
+  if (IsSearched(it, kind)) {
+    FindNear(it, kind, walk.Near);
+    walk.Near.Sort(StandsBefore);
+  }
   return Step(it, kind);
 }
 
-// Components and nets: the whole list.
+// Board-level records that reach the box widened by one bucket.
 template <typename T>
-T* Follow(RegionIterator& it, RecordKind kind, Record* record) {
-  it.Walks[static_cast<std::size_t>(kind)].Next.Set(record ? record->Next : nullptr);
-  return static_cast<T*>(record);
+void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const WorldBox& box) {
+  if (!CurrentBoard) return;
+  FoundRecords near;
+  CurrentBoard->Pools.Boxes.Search(kind, layer, GrowBox(NormaliseBox(box), BucketSize),
+                                   [&](PrimitiveHeader* primitive) {
+                                     if (!primitive->Owner) near.Add(primitive);
+                                   });
+  near.Sort(StandsBefore);
+  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : near.Take()) procedure(static_cast<T*>(primitive));
 }
 
 template <typename T>
@@ -268,6 +255,14 @@ constexpr Steps<Component> componentSteps{&StartRegionComponents, &NextRegionCom
 
 }  // namespace
 
+void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
+  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Track, layer, {x1, y1, x2, y2});
+}
+
+void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
+  WalkBoardNear(procedure, RecordKind::Via, 0, {x1, -maxCoordinate, x2, maxCoordinate});
+}
+
 void InitRegionIterator(RegionIterator& it, int layer) {
   it.Bounded = false;
   it.FirstLayer = layer == MultiLayer ? TopLayer : layer;
@@ -299,17 +294,13 @@ void StartRegionPolygons(RegionIterator& it) { it.Polygon = static_cast<Polygon*
 void NextRegionPolygon(RegionIterator& it) { it.Polygon = static_cast<Polygon*>(Step(it, RecordKind::Polygon)); }
 
 void StartRegionComponents(RegionIterator& it) {
-  it.Component = Follow<Component>(it, RecordKind::Component, FirstComponent());
+  it.Component = static_cast<Component*>(Start(it, RecordKind::Component));
 }
 void NextRegionComponent(RegionIterator& it) {
-  Walk& walk = it.Walks[static_cast<std::size_t>(RecordKind::Component)];
-  it.Component = Follow<Component>(it, RecordKind::Component, walk.Next.At<Record>());
+  it.Component = static_cast<Component*>(Step(it, RecordKind::Component));
 }
-void StartRegionNets(RegionIterator& it) { it.Net = Follow<Net>(it, RecordKind::Net, FirstNet()); }
-void NextRegionNet(RegionIterator& it) {
-  Walk& walk = it.Walks[static_cast<std::size_t>(RecordKind::Net)];
-  it.Net = Follow<Net>(it, RecordKind::Net, walk.Next.At<Record>());
-}
+void StartRegionNets(RegionIterator& it) { it.Net = static_cast<Net*>(Start(it, RecordKind::Net)); }
+void NextRegionNet(RegionIterator& it) { it.Net = static_cast<Net*>(Step(it, RecordKind::Net)); }
 
 void ForEachTrackInRegion(Procedure<Track> procedure, RegionIterator& it) { WalkRegion(trackSteps, procedure, it); }
 void ForEachViaInRegion(Procedure<Via> procedure, RegionIterator& it) { WalkRegion(viaSteps, procedure, it); }

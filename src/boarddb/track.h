@@ -15,7 +15,7 @@ inline void SetTrackY1(Track* track, Length value) { SetShapeField(track, &Track
 inline void SetTrackX2(Track* track, Length value) { SetShapeField(track, &Track::X2, value); }
 inline void SetTrackY2(Track* track, Length value) { SetShapeField(track, &Track::Y2, value); }
 inline Length GetTrackWidth(const Track* track) { return FieldOf(track, &Track::Width); }
-void SetTrackWidth(Track* track, Length value);
+inline void SetTrackWidth(Track* track, Length value) { SetShapeField(track, &Track::Width, value); }
 inline int GetTrackLayer(const Track* track) { return FieldOf(track, &Track::Layer); }
 inline void SetTrackLayer(Track* track, int layer) { SetPrimitiveLayer(track, layer); }
 inline Connection* GetTrackConnection(const Track* track) { return FieldOf(track, &Track::Connection); }

@@ -4,24 +4,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "boarddb/board.h"
 #include "boarddb/copies.h"
 
 namespace kdx {
-
-namespace {
-
-// Walks have to look as far as the largest via reaches.
-void DiameterChanged(const Via* via) {
-  if (CurrentBoard && IsLinked(via)) CurrentBoard->LargestVia = std::max(CurrentBoard->LargestVia, via->Diameter);
-}
-
-}  // namespace
-
-void SetViaDiameter(Via* via, Length value) {
-  SetShapeField(via, &Via::Diameter, value);
-  DiameterChanged(via);
-}
 
 bool IsViaOfConnection(const Via* via, const Connection* connection) {
   return via && connection && via->Connection == connection;
@@ -69,9 +54,6 @@ Length GetViaSizeOnLayer(const Via* via, int layer) {
 
 Via CopyVia(const Via* via) { return CopyOf(via); }
 
-void StoreVia(Via* via, const Via& image) {
-  StorePrimitive(via, image);
-  DiameterChanged(via);
-}
+void StoreVia(Via* via, const Via& image) { StorePrimitive(via, image); }
 
 }  // namespace kdx

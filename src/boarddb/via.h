@@ -11,7 +11,7 @@ inline Length GetViaY(const Via* via) { return FieldOf(via, &Via::Y); }
 inline void SetViaX(Via* via, Length value) { SetShapeField(via, &Via::X, value); }
 inline void SetViaY(Via* via, Length value) { SetShapeField(via, &Via::Y, value); }
 inline Length GetViaDiameter(const Via* via) { return FieldOf(via, &Via::Diameter); }
-void SetViaDiameter(Via* via, Length value);
+inline void SetViaDiameter(Via* via, Length value) { SetShapeField(via, &Via::Diameter, value); }
 inline Length GetViaHoleSize(const Via* via) { return FieldOf(via, &Via::HoleSize); }
 inline Length GetViaSolderMaskExpansion(const Via* via) { return FieldOf(via, &Via::SolderMaskExpansion); }
 inline Length GetViaPlaneClearance(const Via* via) { return FieldOf(via, &Via::PlaneClearance); }

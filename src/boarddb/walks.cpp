@@ -45,10 +45,6 @@ void WalkOwned(Procedure<T> procedure, T* (*first)(const Component*)) {
   ForEachComponent([&](Component* component) { WalkList(procedure, first(component)); });
 }
 
-bool IsOnBoard(const PrimitiveHeader* primitive) {
-  return IsFiled(primitive) && (!primitive->Owner || IsLinked(primitive->Owner));
-}
-
 // Whether the node's net was taken off the board as a whole.
 bool IsOffBoard(const NetNode* node) {
   const Net* net = NetOfNode(node);
@@ -195,19 +191,6 @@ NetNode* FindNodeOfPad(const Pad* pad) {
   NetNode* node = pad ? pad->Nodes.First : nullptr;
   while (node && IsOffBoard(node)) node = node->OfPad.Next;
   return node;
-}
-
-void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
-  WalkStores(procedure, layer, BucketRange(x1, x2), {&GetVerticalTrackHead});
-  WalkStores(procedure, layer, BucketRange(x1, x2), {&GetShortTrackHead});
-  WalkStores(procedure, layer, BucketRange(y1, y2), {&GetHorizontalTrackHead});
-  WalkList(procedure, FirstLayerTrack(layer));
-}
-
-void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
-  const BucketSpan buckets = BucketRange(x1, x2);
-  for (int bucket = buckets.Lo; bucket <= buckets.Hi && !OperationAborted; ++bucket)
-    WalkList(procedure, GetViaBucket(bucket));
 }
 
 BucketSpan BucketRange(Length a, Length b) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "boarddb/cursor.h"
+#include "boarddb/found_records.h"
 #include "boarddb/lists.h"
 #include "common/function_ref.h"
 
@@ -75,7 +76,7 @@ void ForEachConnectionOfComponent(Component* component,
                                   Procedure<Connection> procedure);  // whatever the abort flag says
 NetNode* FindNodeOfPad(const Pad* pad);                              // the pad's node on the board, or null
 
-// Board-level tracks of a layer and vias in the buckets around a rectangle.
+// Board-level tracks of a layer, and vias, around a rectangle.
 void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
 void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
 
@@ -87,12 +88,14 @@ BucketSpan BucketRange(Length a, Length b);  // one bucket wider on each side
 // While set, the region walks skip invisible layers and the kinds that the options hide.
 extern bool RegionVisibleOnly;
 
-// The records near a rectangle, one after the other; each kind has a walk of its own. It finds what reaches the
-// rectangle widened by one bucket, layer by layer, then on the layers 28 and 34, which count for every query, and then
-// the same within components. Texts of components are found on all layers.
+// The records near a rectangle, or of the whole board, one after the other; each kind has a walk of its own. It finds
+// what reaches the rectangle widened by one bucket, layer by layer, then on the layers 28 and 34, which count for every
+// query, and then the same within components. Texts of components are found on all layers. Within a layer records come
+// in the order of the lists.
 struct RegionIterator {
   struct Walk {
-    ListCursor Next, Owner;  // what comes next in the present list, and the next component
+    FoundRecords Near;       // with a rectangle
+    ListCursor Next, Owner;  // on the whole board: what comes next in the present list, and the next component
     int Layer = 0, Source = 0, Bucket = 0;
   };
 
@@ -107,7 +110,7 @@ struct RegionIterator {
   kdx::Net* Net = nullptr;
   kdx::Polygon* Polygon = nullptr;
 
-  bool Bounded = false;  // by Rect, which is already widened; else the whole board
+  bool Bounded = false;  // by Rect, which is already widened
   WorldBox Rect;
   int FirstLayer = 1, LastLayer = MultiLayer;
   std::array<Walk, 14> Walks;  // by RecordKind

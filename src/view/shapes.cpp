@@ -209,9 +209,11 @@ void DrawPadText(Length x, Length y, std::string_view text, const WorldBox& clip
   Canvas& canvas = ViewCanvas();
   const PixelBox before = canvas.GetClip();
   canvas.SetClip(Common(before, ScreenRectOfBox(clip, 0)));
+  const bool erasing = GetDrawMode() == EraseMode;
+  const Colour background = GetLayerColour(BackgroundLayer);
   canvas.SetMode(PixelMode::Copy);
-  canvas.SetColour(Rgb(0, 0, 0));
-  canvas.Text(centre.x, centre.y, CutText(text, 80), Rgb(255, 255, 255));
+  canvas.SetColour(erasing ? background : Rgb(0, 0, 0));
+  canvas.Text(centre.x, centre.y, CutText(text, 80), erasing ? background : Rgb(255, 255, 255));
   canvas.SetClip(before);
 }
 

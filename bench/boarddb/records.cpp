@@ -1,0 +1,91 @@
+// records.cpp: what the board database costs: memory, building, walks near a point, and the change of one record.
+#include <random>
+#include <vector>
+
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/searches.h"
+#include "boarddb/track.h"
+#include "support/bench_board.h"
+#include "support/measure.h"
+
+using namespace kdx;
+
+namespace {
+
+struct Figures {
+  double build, free, rebucket, extents, walk, walkPerRecord, change, remove;
+};
+
+std::vector<Track*> AllTracks() {
+  std::vector<Track*> tracks;
+  ForEachTrack([&](Track* track) { tracks.push_back(track); });
+  return tracks;
+}
+
+Figures Measure(double scale) {
+  Figures figures{};
+  figures.build = BestOf(5, [&] {
+    if (CurrentBoard) figures.free = SecondsOf([] { FreeBoard(CurrentBoard); });
+    MakeBenchBoard(scale);
+  });
+  figures.rebucket = BestOf(5, RebucketTracksAndVias);
+  figures.extents = BestOf(5, [] { ComputeBoardExtents(); });
+
+  std::mt19937 random(7);
+  const std::vector<Track*> tracks = AllTracks();
+  constexpr int rounds = 20000;
+  const auto someTrack = [&] { return tracks[random() % tracks.size()]; };
+  figures.change = BestOf(3, [&] {
+                     for (int i = 0; i < rounds; ++i) {
+                       Track* track = someTrack();
+                       SetTrackY1(track, track->Y1 + 1);
+                       SetTrackY2(track, track->Y2 + 1);
+                       ReaddTrack(track);
+                     }
+                   }) /
+                   rounds;
+  figures.remove = BestOf(3, [&] {
+                     for (int i = 0; i < rounds; ++i) {
+                       Track* track = someTrack();
+                       RemoveTrack(track);
+                       AddTrack(track);
+                     }
+                   }) /
+                   rounds;
+
+  long found = 0;
+  constexpr int walks = 1000;
+  figures.walk = BestOf(3, [&] {
+                   found = 0;
+                   for (int i = 0; i < walks; ++i) {
+                     const Track* at = someTrack();
+                     RegionIterator it;
+                     SetRegionIteratorRect(it, at->X1, at->Y1, at->X1, at->Y1, TopLayer, TopLayer);
+                     ForEachTrackInRegion([&](Track*) { ++found; }, it);
+                     ForEachPadInRegion([&](Pad*) { ++found; }, it);
+                   }
+                 }) /
+                 walks;
+  figures.walkPerRecord = figures.walk * walks / std::max(found, 1L);
+  return figures;
+}
+
+}  // namespace
+
+int main() {
+  const Figures one = Measure(1), two = Measure(2);
+  bool isKept = Report("memory of a track", sizeof(Track), "bytes", 199);
+  isKept &= Report("building the board", one.build * 1e3, "ms", 100);
+  isKept &= Report("freeing it", one.free * 1e3, "ms", 100);
+  isKept &= Report("changing the place of one track", one.change * 1e6, "us", 10);
+  isKept &= Report("removing and adding one track", one.remove * 1e6, "us", 10);
+  isKept &= Report("walk around a point, tracks and pads", one.walk * 1e6, "us", 100);
+  isKept &= Report("the same, for each record found", one.walkPerRecord * 1e9, "ns", 1000);
+  isKept &= Report("twice the board: building", two.build / one.build, "times", 2.3);
+  isKept &= Report("twice the board: filing all tracks anew", two.rebucket / one.rebucket, "times", 2.3);
+  isKept &= Report("twice the board: extents", two.extents / one.extents, "times", 2.3);
+  isKept &= Report("twice the board: changing one track", two.change / one.change, "times", 2.3);
+  isKept &= Report("twice the board: walk around a point", two.walk / one.walk, "times", 2.3);
+  return isKept ? 0 : 1;
+}

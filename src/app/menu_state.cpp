@@ -1,0 +1,81 @@
+// menu_state.cpp: greys and checks the entries of the menus, names what Undo and Redo would do.
+#include "app/menu_state.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "app/command_table.h"
+#include "app/dispatcher.h"
+#include "app/presets.h"
+#include "boarddb/board.h"
+#include "boarddb/undo.h"
+#include "common/key_table.h"
+#include "common/slots.h"
+#include "common/status_line.h"
+#include "common/texts.h"
+#include "platform/windows.h"
+
+namespace kdx {
+
+namespace {
+
+struct BoardState {
+  bool hasNet, hasComponent, placing;
+  std::vector<int> checked;
+} now;
+
+std::string DoubleAmpersands(const std::string& text) {
+  std::string result;
+  for (const char c : text) result.append(c == '&' ? 2 : 1, c);
+  return result;
+}
+
+CommandState HistoryState(const std::string& text, const UndoGroup* group) {
+  return {group != nullptr, false, group ? text + " " + DoubleAmpersands(group->Description) : text};
+}
+
+}  // namespace
+
+void RefreshMenuStates() {
+  now = {.hasNet = BoardHasNets(),
+         .hasComponent = FirstComponent() != nullptr,
+         .placing = IsAutoPlacerOpen(),
+         .checked = {}};
+  if (CurrentBoard) now.checked = FindCurrentPresets();
+  if (IsToolBoxShown()) now.checked.push_back(519);
+  if (AreScrollBarsShown()) now.checked.push_back(520);
+  if (IsStatusBarShown()) now.checked.push_back(529);
+}
+
+CommandState GetMenuState(int number) {
+  if (!CanCommandRun(number)) return {false, false, ""};
+  if (number == 99) return HistoryState("&Undo", GetUndoGroups());
+  if (number == 98) return HistoryState("&Redo", GetRedoGroups());
+  const unsigned flags = FindCommand(number)->flags;
+  const bool grey = (flags & needsNet && !now.hasNet) || (flags & needsComponent && !now.hasComponent) ||
+                    (flags & notWhilePlacing && now.placing);
+  return {!grey, std::count(now.checked.begin(), now.checked.end(), number) > 0, ""};
+}
+
+void ShowMenuHelp(int command) {
+  if (command == 0 || command > lastCommand)
+    UpdateStatusLine();
+  else
+    ShowStatusText2(LoadResourceText(1000 + command));
+}
+
+MenuEvents MakeMenuEvents() {
+  return {.opening = RefreshMenuStates, .state = GetMenuState, .highlighted = ShowMenuHelp, .chosen = [](int command) {
+            StartCommand(command);
+          }};
+}
+
+bool RunKey(const InputEvent& key) {
+  const int command = FindKeyCommand(key);
+  if (command == 0) return false;
+  RefreshMenuStates();
+  if (GetMenuState(command).enabled) StartCommand(command);
+  return true;
+}
+
+}  // namespace kdx

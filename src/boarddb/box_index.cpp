@@ -1,0 +1,163 @@
+// box_index.cpp: where the primitives of a board lie.
+#include "boarddb/box_index.h"
+
+#include <algorithm>
+#include <limits>
+#include <new>
+
+#include "boarddb/extents.h"
+#include "boarddb/pool.h"
+
+namespace kdx {
+
+namespace {
+
+// The squares of the first level cover the board area; the smallest are a little larger than a bucket.
+constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 21;
+
+void Cover(WorldBox& box, const WorldBox& other) {
+  box = {std::min(box.X1, other.X1), std::min(box.Y1, other.Y1), std::max(box.X2, other.X2),
+         std::max(box.Y2, other.Y2)};
+}
+
+WorldBox ComponentPlace(Component* component) {
+  WorldBox box{component->X, component->Y, component->X, component->Y};
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text) Cover(box, GetStringIndexBox(text));
+  for (const ListHead* list :
+       std::initializer_list<const ListHead*>{&component->Strings, &component->Tracks, &component->Arcs,
+                                              &component->Fills, &component->Vias, &component->Pads})
+    for (Record* record = list->First; record; record = record->Next)
+      Cover(box, GetPlaceBox(static_cast<PrimitiveHeader*>(record)));
+  return box;
+}
+
+WorldBox ComputePlace(PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad:
+      return GetPadIndexBox(static_cast<Pad*>(primitive));
+    case RecordKind::Track:
+      return GetTrackIndexBox(static_cast<Track*>(primitive));
+    case RecordKind::Via:
+      return GetViaIndexBox(static_cast<Via*>(primitive));
+    case RecordKind::String:
+      return GetStringIndexBox(static_cast<TextString*>(primitive));
+    case RecordKind::Fill:
+      return GetFillIndexBox(static_cast<Fill*>(primitive));
+    case RecordKind::Arc:
+      return GetArcIndexBox(static_cast<Arc*>(primitive));
+    default:
+      return ComponentPlace(static_cast<Component*>(primitive));
+  }
+}
+
+// Where boxes that take long to work out are kept.
+WorldBox* KeptBox(PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad:
+      return &static_cast<Pad*>(primitive)->Box;
+    case RecordKind::Arc:
+      return &static_cast<Arc*>(primitive)->Box;
+    case RecordKind::Component:
+      return &static_cast<Component*>(primitive)->Box;
+    default:
+      return nullptr;
+  }
+}
+
+int PartAt(WorldPoint corner, std::int64_t half, const WorldBox& box) {
+  return (box.X1 >= corner.X + half ? 1 : 0) + (box.Y1 >= corner.Y + half ? 2 : 0);
+}
+
+WorldPoint CornerOfPart(WorldPoint corner, std::int64_t half, int part) {
+  return {static_cast<Length>(corner.X + (part & 1 ? half : 0)), static_cast<Length>(corner.Y + (part & 2 ? half : 0))};
+}
+
+int TreeLayer(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Via || primitive->Kind == RecordKind::Component) return 0;
+  return IsBoardLayer(primitive->Layer) ? primitive->Layer : 0;
+}
+
+}  // namespace
+
+WorldBox GetPlaceBox(PrimitiveHeader* primitive) {
+  WorldBox* kept = KeptBox(primitive);
+  if (kept && primitive->BoxKnown) return *kept;
+  const WorldBox box = ComputePlace(primitive);
+  if (kept) *kept = box;
+  return box;
+}
+
+void BoxIndex::Add(PrimitiveHeader* primitive) {
+  if (primitive->OfSquare.Here || primitive->Kind > RecordKind::Component) return;
+  primitive->BoxKnown = false;
+  JoinChain(waiting_, primitive, &PrimitiveHeader::OfSquare);
+}
+
+void BoxIndex::Remove(PrimitiveHeader* primitive) {
+  LeaveChain(primitive, &PrimitiveHeader::OfSquare);
+  primitive->BoxKnown = false;
+}
+
+void BoxIndex::Clear() {
+  waiting_ = nullptr;
+  trees_ = {};
+  squares_.clear();
+}
+
+BoxIndex::Square& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox& box) {
+  Square* square = &trees_[static_cast<std::size_t>(kind)][layer];
+  const std::int64_t extent = std::max(std::int64_t{box.X2} - box.X1, std::int64_t{box.Y2} - box.Y1);
+  if (box.X1 < 0 || box.Y1 < 0 || box.X1 >= wholeSize || box.Y1 >= wholeSize) return *square;
+  WorldPoint corner;
+  for (std::int64_t half = wholeSize / 2; half >= smallestSize && half >= extent; half /= 2) {
+    const int part = PartAt(corner, half, box);
+    if (!square->Parts[part]) {
+      try {
+        square->Parts[part] = &squares_.emplace_back();
+      } catch (const std::bad_alloc&) {
+        break;  // a larger square holds it as well
+      }
+    }
+    square = square->Parts[part];
+    corner = CornerOfPart(corner, half, part);
+  }
+  return *square;
+}
+
+void BoxIndex::FileWaiting() {
+  while (PrimitiveHeader* primitive = waiting_) {
+    LeaveChain(primitive, &PrimitiveHeader::OfSquare);
+    const WorldBox box = GetPlaceBox(primitive);
+    primitive->BoxKnown = true;
+    JoinChain(SquareFor(primitive->Kind, TreeLayer(primitive), box).First, primitive, &PrimitiveHeader::OfSquare);
+  }
+}
+
+void BoxIndex::SearchSquare(const Square& square, WorldPoint corner, std::int64_t size, const WorldBox& box,
+                            FunctionRef<void(PrimitiveHeader*)> found) {
+  for (PrimitiveHeader* primitive = square.First; primitive; primitive = primitive->OfSquare.Next)
+    if (BoxesMeet(GetPlaceBox(primitive), box)) found(primitive);
+  const std::int64_t half = size / 2;
+  for (int part = 0; part < 4; ++part) {
+    if (!square.Parts[part]) continue;
+    // What stands in a part reaches beyond it by its size at most.
+    const WorldPoint at = CornerOfPart(corner, half, part);
+    if (at.X <= box.X2 && at.Y <= box.Y2 && at.X + size >= box.X1 && at.Y + size >= box.Y1)
+      SearchSquare(*square.Parts[part], at, half, box, found);
+  }
+}
+
+void BoxIndex::Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
+  FileWaiting();
+  SearchSquare(trees_[static_cast<std::size_t>(kind)][layer], {}, wholeSize, box, found);
+}
+
+void ForgetBox(PrimitiveHeader* primitive) {
+  primitive->BoxKnown = false;
+  if (!primitive->OfSquare.Here) return;
+  BoxIndex::Remove(primitive);
+  PoolsOf(primitive).Boxes.Add(primitive);
+}
+
+}  // namespace kdx

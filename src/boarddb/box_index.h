@@ -1,0 +1,47 @@
+// box_index.h: where the primitives of a board lie, so that those near a rectangle are found at the cost of what is
+// found.
+#pragma once
+
+#include <array>
+#include <deque>
+
+#include "boarddb/chains.h"
+#include "common/function_ref.h"
+
+namespace kdx {
+
+// A tree of squares for each kind and layer. A primitive stands in the smallest square that is as large as its box and
+// holds the lower left corner of it. What was linked or changed waits in a chain for the next search.
+class BoxIndex {
+ public:
+  void Add(PrimitiveHeader* primitive);
+  static void Remove(PrimitiveHeader* primitive);
+  void Clear();
+
+  // All primitives of a kind whose boxes meet `box`, in no order. Vias and components have no layers here.
+  void Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found);
+
+ private:
+  struct Square {
+    PrimitiveHeader* First = nullptr;
+    std::array<Square*, 4> Parts{};
+  };
+
+  void FileWaiting();
+  Square& SquareFor(RecordKind kind, int layer, const WorldBox& box);
+  static void SearchSquare(const Square& square, WorldPoint corner, std::int64_t size, const WorldBox& box,
+                           FunctionRef<void(PrimitiveHeader*)> found);
+
+  PrimitiveHeader* waiting_ = nullptr;
+  std::array<std::array<Square, LayerCount + 1>, 7> trees_;  // by kind, Pad to Component
+  std::deque<Square> squares_;
+};
+
+inline bool BoxesMeet(const WorldBox& a, const WorldBox& b) {
+  return a.X1 <= b.X2 && b.X1 <= a.X2 && a.Y1 <= b.Y2 && b.Y1 <= a.Y2;
+}
+
+// The box by which a primitive is found: for a component that of all its parts.
+WorldBox GetPlaceBox(PrimitiveHeader* primitive);
+
+}  // namespace kdx

@@ -1,0 +1,40 @@
+// found_records.h: records that a walk is still to visit, whatever happens to them until then.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "boarddb/pool.h"
+
+namespace kdx {
+
+// Keeps the memory of each record until its turn, and passes over those that have left the board.
+class FoundRecords {
+ public:
+  FoundRecords() = default;
+  ~FoundRecords() { Clear(); }
+  FoundRecords(const FoundRecords&) = delete;
+  FoundRecords& operator=(const FoundRecords&) = delete;
+
+  void Add(PrimitiveHeader* record);
+  template <typename Less>
+  void Sort(Less less) {
+    std::sort(records_.begin(), records_.end(), less);
+  }
+  PrimitiveHeader* Take();  // the next one; null at the end
+  void Clear();
+
+  // Drops the records of these pools, whose memory goes.
+  static void Forget(const RecordPools& pools);
+
+ private:
+  std::vector<PrimitiveHeader*> records_;
+  std::size_t next_ = 0;
+  FoundRecords* outer_ = nullptr;  // of all that hold records
+  FoundRecords** here_ = nullptr;
+};
+
+// Whether a primitive, or the component that holds it, is on the board.
+bool IsOnBoard(const PrimitiveHeader* primitive);
+
+}  // namespace kdx

@@ -1,0 +1,15 @@
+// board_check.h: makes a board that was just read safe to work on.
+#pragma once
+
+namespace kdx {
+
+// Origin, location, grids, current layer and view scale of the current board.
+void CheckBoardSettings();
+
+enum CheckResult { NothingRepaired = 0, RecordsRepaired = 1, NetlistDamaged = 3 };
+
+// Brings every field of every record into its legal range, looks for a damaged netlist and for equal pad names in a
+// component, and writes what it changed into a log beside the board file, which it shows. Always runs to its end.
+CheckResult CheckAndRepairBoard();
+
+}  // namespace kdx

@@ -1,0 +1,190 @@
+// board_loader.cpp: number tables, and the links made from them.
+#include "files/board_loader.h"
+
+#include "boarddb/connection.h"
+#include "boarddb/constructors.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+
+namespace kdx {
+namespace {
+
+// The entry of a number that counts from 1; null outside the table.
+template <typename T>
+T* Entry(const std::vector<T*>& table, int number) {
+  return number >= 1 && size_t(number) <= table.size() ? table[size_t(number) - 1] : nullptr;
+}
+
+// Hangs `record` behind `last` in the chain that begins with `first`.
+template <typename T>
+void Append(T*& first, T*& last, T* record) {
+  record->Prev = last;
+  if (last)
+    last->Next = record;
+  else
+    first = record;
+  last = record;
+}
+
+}  // namespace
+
+void BoardLoader::BeginComponent(Component* component) {
+  components.push_back({component, memberPads.size()});
+  owner = component;
+  SetOwnerComponent(component->Designator, component);
+  SetOwnerComponent(component->Comment, component);
+}
+
+void BoardLoader::EndComponent() { owner = nullptr; }
+
+void BoardLoader::Take(PrimitiveHeader* primitive, const LinkNumbers& numbers) {
+  if (!primitive) return;
+  primitive->Owner = owner;
+  primitives.push_back({primitive, numbers});
+  if (primitive->Kind == RecordKind::Pad) (owner ? memberPads : boardPads).push_back(static_cast<Pad*>(primitive));
+  if (primitive->Kind == RecordKind::Polygon) polygons.push_back(static_cast<Polygon*>(primitive));
+}
+
+void BoardLoader::TakeCorner(Arc* arc, const LinkNumbers& numbers) {
+  if (arc) corners.push_back({arc, numbers});
+}
+
+void BoardLoader::SkipPolygon() { polygons.push_back(nullptr); }
+
+void BoardLoader::BeginNet(Net* net) { nets.push_back({net, nodes.size(), connections.size()}); }
+
+void BoardLoader::Take(NetNode* node, int component, int pad) { nodes.push_back({node, component, pad}); }
+
+void BoardLoader::Take(Connection* connection, int nodeA, int nodeB) {
+  connections.push_back({connection, nodeA, nodeB});
+}
+
+void BoardLoader::EndNet(int startNode, int endNode) {
+  nets.back().startNode = startNode;
+  nets.back().endNode = endNode;
+}
+
+size_t BoardLoader::EndOfNodes(size_t net) const {
+  return net + 1 < nets.size() ? nets[net + 1].firstNode : nodes.size();
+}
+
+size_t BoardLoader::EndOfConnections(size_t net) const {
+  return net + 1 < nets.size() ? nets[net + 1].firstConnection : connections.size();
+}
+
+Net* BoardLoader::NetOf(int number) const {
+  return number >= 1 && size_t(number) <= nets.size() ? nets[size_t(number) - 1].net : nullptr;
+}
+
+Polygon* BoardLoader::PolygonOf(int number) const { return Entry(polygons, number); }
+
+Pad* BoardLoader::PadOf(int component, int number) const {
+  if (component == 0) return Entry(boardPads, number);
+  if (component < 0 || size_t(component) > components.size() || number < 1) return nullptr;
+  const size_t index = components[size_t(component) - 1].firstPad + size_t(number) - 1;
+  const size_t end = size_t(component) < components.size() ? components[size_t(component)].firstPad : memberPads.size();
+  return index < end ? memberPads[index] : nullptr;
+}
+
+NetNode* BoardLoader::NodeOf(int net, int number) const {
+  if (!NetOf(net) || number < 1) return nullptr;
+  const size_t index = nets[size_t(net) - 1].firstNode + size_t(number) - 1;
+  return index < EndOfNodes(size_t(net) - 1) ? nodes[index].node : nullptr;
+}
+
+Connection* BoardLoader::ConnectionOf(int net, int number) const {
+  if (!NetOf(net) || number < 1) return nullptr;
+  const size_t index = nets[size_t(net) - 1].firstConnection + size_t(number) - 1;
+  return index < EndOfConnections(size_t(net) - 1) ? connections[index].connection : nullptr;
+}
+
+// Lists grow at their heads: from the last record to the first.
+void BoardLoader::AddPrimitives() {
+  for (size_t i = components.size(); i-- > 0;) AddComponent(components[i].component);
+  for (size_t i = nets.size(); i-- > 0;) AddNet(nets[i].net);
+  for (size_t i = primitives.size(); i-- > 0;) {
+    const HeldPrimitive& held = primitives[i];
+    const bool isProxy = held.record->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(held.record));
+    if (isProxy && !held.record->Owner && !NetOf(held.numbers.Net)) continue;
+    AddRecord(held.record);
+    SetNet(held.record, NetOf(held.numbers.Net));
+  }
+}
+
+void BoardLoader::LinkNodes(size_t net) {
+  NetNode *first = nullptr, *last = nullptr;
+  for (size_t i = nets[net].firstNode; i < EndOfNodes(net); ++i) {
+    HeldNode& held = nodes[i];
+    Pad* pad = PadOf(held.component, held.pad);
+    if (!IsLinked(pad)) {
+      FreeNode(held.node);
+      held.node = nullptr;
+      continue;
+    }
+    SetNodePad(held.node, pad);
+    SetNodeComponent(held.node, pad->Owner);
+    Append(first, last, held.node);
+  }
+  SetFirstNetNode(nets[net].net, first);
+}
+
+void BoardLoader::LinkConnections(size_t net) {
+  Connection *first = nullptr, *last = nullptr;
+  for (size_t i = nets[net].firstConnection; i < EndOfConnections(net); ++i) {
+    HeldConnection& held = connections[i];
+    NetNode* nodeA = NodeOf(int(net) + 1, held.nodeA);
+    NetNode* nodeB = NodeOf(int(net) + 1, held.nodeB);
+    if (!nodeA || !nodeB) {
+      FreeConnection(held.connection);
+      held.connection = nullptr;
+      continue;
+    }
+    SetConnectionNodeA(held.connection, nodeA);
+    SetConnectionNodeB(held.connection, nodeB);
+    Append(first, last, held.connection);
+  }
+  SetFirstNetConnection(nets[net].net, first);
+  SetNetStartNode(nets[net].net, NodeOf(int(net) + 1, nets[net].startNode));
+  SetNetEndNode(nets[net].net, NodeOf(int(net) + 1, nets[net].endNode));
+}
+
+void BoardLoader::LinkPrimitive(const HeldPrimitive& held) {
+  const LinkNumbers& numbers = held.numbers;
+  switch (held.record->Kind) {
+    case RecordKind::Track:
+      static_cast<Track*>(held.record)->Polygon = PolygonOf(numbers.Polygon);
+      break;
+    case RecordKind::Arc:
+      static_cast<Arc*>(held.record)->Polygon = PolygonOf(numbers.Polygon);
+      break;
+    case RecordKind::Fill:
+      static_cast<Fill*>(held.record)->Polygon = PolygonOf(numbers.Polygon);
+      return;
+    case RecordKind::Via:
+      break;
+    case RecordKind::Pad:
+      if (auto* pad = static_cast<Pad*>(held.record); IsProxyPad(pad))
+        SetProxyPadNode(pad, NodeOf(numbers.Net, numbers.ProxyNode));
+      return;
+    default:
+      return;
+  }
+  if (numbers.Connection)
+    SetCopperConnection(static_cast<RoutedPrimitive*>(held.record), ConnectionOf(numbers.Net, numbers.Connection));
+}
+
+void BoardLoader::Finish() {
+  AddPrimitives();
+  for (const HeldPrimitive& corner : corners) SetNet(corner.record, NetOf(corner.numbers.Net));
+  for (size_t net = 0; net < nets.size(); ++net) LinkNodes(net);
+  for (size_t net = 0; net < nets.size(); ++net) LinkConnections(net);
+  for (const HeldPrimitive& held : primitives) LinkPrimitive(held);
+  for (const HeldPrimitive& corner : corners) LinkPrimitive(corner);
+  for (const HeldNode& held : nodes)
+    if (held.node && IsProxyPad(held.node->Pad))
+      SetNodeComponent(held.node, GetNodeComponent(GetProxyPadNode(held.node->Pad)));
+  *this = {};
+}
+
+}  // namespace kdx

@@ -1,0 +1,10 @@
+// board_scaling.h: brings a board that was read in another unit to database units.
+#pragma once
+
+namespace kdx {
+
+// Multiplies every coordinate and length of the current board's records. The board's own origin, location and grids
+// and its settings stay.
+void ScaleBoard(double factor);
+
+}  // namespace kdx

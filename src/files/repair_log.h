@@ -1,0 +1,37 @@
+// repair_log.h: the log of the check after loading: every repaired record with its old and its new values.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "boarddb/records.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+class RepairLog {
+ public:
+  // The members and texts of a component are logged under its designator. Null: on the board itself.
+  void SetComponent(const Component* component);
+
+  // `record` is what the file gave codes for that were replaced while it was read; `old` and `now` are its images.
+  template <typename T>
+  void Add(const T* record, const T& old, const T& now);
+  void AddDuplicatePads(const std::string& name);
+
+  bool IsOpen() const { return isOpen; }
+  const std::string& FileName() const { return fileName; }
+  void Close();
+
+ private:
+  void Open();
+  void WriteLine(const std::string& line);
+
+  TextFile file{TextEncoding::Utf8};
+  std::string fileName;
+  std::optional<std::string> designator;
+  bool isOpen = false;
+  bool isGivenUp = false;  // can't be written
+};
+
+}  // namespace kdx

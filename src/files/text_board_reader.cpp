@@ -1,0 +1,544 @@
+// text_board_reader.cpp: reads all versions of the text board file.
+#include <algorithm>
+#include <iterator>
+#include <limits>
+#include <utility>
+
+#include "boarddb/arc.h"
+#include "boarddb/component.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/settings.h"
+#include "boarddb/templates.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "files/board_loader.h"
+#include "files/legal_codes.h"
+#include "files/text_board.h"
+#include "files/text_fields.h"
+#include "files/text_settings.h"
+#include "geometry/stroke_text.h"
+#include "platform/files.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+enum TextVersion { V100, V110, V200, V210, V220, V230, V240, V250, V260, V270 };
+
+class TextBoardReader {
+ public:
+  TextBoardReader(TextFile& file, int version)
+      : file(file), fields(file), version(version), unitsPerStep(version < V200 ? 10'000 : 10) {}
+
+  void ReadRecords();
+
+  bool HasBoardRecord = false;
+  bool HasEnd = false;  // the file was not cut off
+
+ private:
+  Length ReadLength() { return Scaled(fields.Integer()); }
+  Length Scaled(int value) const {
+    return static_cast<Length>(
+        std::clamp<std::int64_t>(std::int64_t(value) * unitsPerStep, -maxCoordinate, maxCoordinate));
+  }
+  int ReadLayer() { return LegalCode(CodeField::Layer, fields.Integer()); }
+
+  // Every record begins with its selected flag and its error mark, and costs a step of progress.
+  void BeginRecord(PrimitiveHeader& image);
+  // The record of an image whose fields were read; null when the file ended in it or memory is exhausted.
+  template <typename T>
+  T* Make(T* (*construct)(const T&), const T& image);
+
+  bool ReadPrimitive(std::string_view tag, char place);
+  void ReadTrack();
+  void ReadVia();
+  void ReadFill();
+  void ReadPad();
+  Arc* ReadArc(LinkNumbers& numbers);
+  TextString* ReadString();
+  void ReadComponent();
+  void ReadPolygon();
+  void ReadNet();
+  bool ListGoesOn(char end);
+  void ReadDefaults();
+  void ReadEcoLog();
+
+  TextFile& file;
+  FieldReader fields;
+  const int version;
+  const int unitsPerStep;
+  BoardLoader loader;
+};
+
+void TextBoardReader::BeginRecord(PrimitiveHeader& image) {
+  StepProgress();
+  if (fields.Integer()) image.Status |= SelectedFlag;
+  if (fields.Integer()) image.Status |= ErrorMarkFlag;
+}
+
+template <typename T>
+T* TextBoardReader::Make(T* (*construct)(const T&), const T& image) {
+  T* record = fields.Complete() ? construct(image) : nullptr;
+  if (record) record->Unlocked = image.Unlocked;
+  FileReplacedCodes(record);
+  return record;
+}
+
+void TextBoardReader::ReadTrack() {
+  Track image = TrackTemplate;
+  LinkNumbers numbers;
+  BeginRecord(image);
+  image.X1 = ReadLength();
+  image.Y1 = ReadLength();
+  image.X2 = ReadLength();
+  image.Y2 = ReadLength();
+  image.Width = ReadLength();
+  image.Layer = ReadLayer();
+  image.UserPlaced = fields.Flag();
+  numbers.Net = fields.Integer();
+  numbers.Connection = fields.Integer();
+  if (version >= V200) numbers.Polygon = fields.Integer();
+  if (version >= V270) {
+    image.Teardrop = fields.Flag();
+    image.Unlocked = fields.Flag();
+  }
+  Track* track = Make(NewTrack, image);
+  if (track) track->Teardrop = image.Teardrop;
+  loader.Take(track, numbers);
+  fields.SkipLine();
+}
+
+void TextBoardReader::ReadVia() {
+  Via image = ViaTemplate;
+  LinkNumbers numbers;
+  BeginRecord(image);
+  image.X = ReadLength();
+  image.Y = ReadLength();
+  image.Diameter = ReadLength();
+  image.HoleSize = ReadLength();
+  image.UserPlaced = fields.Flag();
+  image.DrillPair = LegalCode(CodeField::DrillPair, fields.Integer() & 255);
+  numbers.Net = fields.Integer();
+  numbers.Connection = fields.Integer();
+  image.SolderMaskExpansion = Mil(5);
+  image.PlaneClearance = Mil(20);
+  if (version >= V270) {
+    image.SolderMaskExpansion = ReadLength();
+    image.PlaneClearance = ReadLength();
+    image.Unlocked = fields.Flag();
+  }
+  loader.Take(Make(NewVia, image), numbers);
+  fields.SkipLine();
+}
+
+void TextBoardReader::ReadFill() {
+  Fill image = FillTemplate;
+  LinkNumbers numbers;
+  BeginRecord(image);
+  image.X1 = ReadLength();
+  image.Y1 = ReadLength();
+  image.X2 = ReadLength();
+  image.Y2 = ReadLength();
+  image.Layer = ReadLayer();
+  numbers.Net = fields.Integer();
+  if (version >= V210) numbers.Polygon = fields.Integer();
+  if (version >= V270) image.Unlocked = fields.Flag();
+  loader.Take(Make(NewFill, image), numbers);
+  fields.SkipLine();
+}
+
+Arc* TextBoardReader::ReadArc(LinkNumbers& numbers) {
+  Arc image = ArcTemplate;
+  BeginRecord(image);
+  image.X = ReadLength();
+  image.Y = ReadLength();
+  image.Radius = ReadLength();
+  image.StartAngle = fields.Real();
+  image.EndAngle = fields.Real();
+  image.Width = ReadLength();
+  image.Layer = ReadLayer();
+  numbers.Net = fields.Integer();
+  numbers.Connection = fields.Integer();
+  if (version >= V200) numbers.Polygon = fields.Integer();
+  if (version >= V270) image.Unlocked = fields.Flag();
+  Arc* arc = Make(NewArc, image);
+  NormalizeArcAngles(arc);
+  fields.SkipLine();
+  return arc;
+}
+
+TextString* TextBoardReader::ReadString() {
+  TextString image = StringTemplate;
+  BeginRecord(image);
+  image.X = ReadLength();
+  image.Y = ReadLength();
+  image.Height = ReadLength();
+  image.Rotation = fields.Real();
+  image.Mirrored = fields.Flag();
+  image.Font = LegalCode(CodeField::Font, fields.Integer());
+  image.Layer = ReadLayer();
+  if (version >= V270) {
+    for (int i = 0; i < 4; ++i) fields.Integer();  // the box is measured anew
+    image.LineWidth = ReadLength();
+    image.Unlocked = fields.Flag();
+  } else {
+    const Length width = StringStrokeWidth(image.Height);
+    image.LineWidth = version < V200 ? Mil(UnitsToWholeMils(width)) : width / unitsPerStep * unitsPerStep;
+  }
+  fields.SkipLine();
+  image.Text = fields.Text(254);
+  TextString* string = Make(NewString, image);
+  if (string) string->Text = std::move(image.Text);  // with its blanks
+  UpdateStringBox(string);
+  return string;
+}
+
+void TextBoardReader::ReadPad() {
+  Pad image = PadTemplate;
+  LinkNumbers numbers;
+  const auto readShape = [this](CodeField field) { return LegalCode(field, fields.Integer() & 255); };
+  BeginRecord(image);
+  image.X = ReadLength();
+  image.Y = ReadLength();
+  image.TopSizeX = ReadLength();
+  image.TopSizeY = ReadLength();
+  image.TopShape = readShape(CodeField::TopShape);
+  if (version >= V250) {
+    image.MidSizeX = ReadLength();
+    image.MidSizeY = ReadLength();
+    image.MidShape = readShape(CodeField::MidShape);
+    image.BottomSizeX = ReadLength();
+    image.BottomSizeY = ReadLength();
+    image.BottomShape = readShape(CodeField::BottomShape);
+  } else {
+    image.MidSizeX = image.BottomSizeX = image.TopSizeX;
+    image.MidSizeY = image.BottomSizeY = image.TopSizeY;
+    image.MidShape = image.BottomShape = image.TopShape;
+  }
+  image.HoleSize = ReadLength();
+  image.PlaneConnection = LegalCode(CodeField::PlaneConnection, fields.Integer() & 255);
+  image.Layer = ReadLayer();
+  numbers.Net = fields.Integer();
+  numbers.ProxyNode = fields.Integer();
+  image.SolderMaskExpansion = Mil(5);
+  if (version >= V270) {
+    image.Rotation = fields.Real();
+    if (image.Rotation == 360) image.Rotation = 0;
+    image.SolderMaskExpansion = ReadLength();
+    image.PasteMaskExpansion = ReadLength();
+    image.ReliefConductorWidth = ReadLength();
+    image.ReliefAirGap = ReadLength();
+    image.PlaneClearance = ReadLength();
+    image.ReliefEntries = static_cast<std::int16_t>(fields.Integer());
+    image.Unlocked = fields.Flag();
+  }
+  fields.SkipLine();
+  image.Name = fields.Text(4);
+  if (image.TopShape == ProxyShape) image.Name.clear();
+  Pad* pad = Make(NewPad, image);
+  if (pad) pad->PlaneConnection = image.PlaneConnection;  // as it stands in the file
+  loader.Take(pad, numbers);
+}
+
+// A tag such as "FT": the place, F or C, and the kind.
+bool TextBoardReader::ReadPrimitive(std::string_view tag, char place) {
+  if (tag.size() != 2 || tag[0] != place) return false;
+  LinkNumbers numbers;
+  switch (tag[1]) {
+    case 'T':
+      ReadTrack();
+      return true;
+    case 'P':
+      ReadPad();
+      return true;
+    case 'V':
+      ReadVia();
+      return true;
+    case 'F':
+      ReadFill();
+      return true;
+    case 'S':
+      loader.Take(ReadString());
+      return true;
+    case 'A':
+      if (Arc* arc = ReadArc(numbers)) loader.Take(arc, numbers);
+      return true;
+    default:
+      return false;
+  }
+}
+
+void TextBoardReader::ReadComponent() {
+  Component image = ComponentTemplate;
+  image.Pattern = fields.Text(12);
+  BeginRecord(image);
+  image.X = ReadLength();
+  image.Y = ReadLength();
+  image.ShowDesignator = fields.Flag();
+  image.ShowComment = fields.Flag();
+  image.Unlocked = !fields.Flag();
+  if (version >= V270) {
+    for (int i = 0; i < 4; ++i) fields.Integer();  // the box is measured anew
+    image.Rotation = fields.Real();
+    image.Unlocked = fields.Flag();
+    image.PrimitivesLocked = fields.Flag();
+  }
+  fields.SkipLine();
+  Component* component = Make(NewComponent, image);
+  if (!component) return;
+  component->Status = image.Status;
+  component->Rotation = image.Rotation;
+  component->PrimitivesLocked = image.PrimitivesLocked;
+
+  fields.SkipLine();  // the tags of the two texts
+  SetComponentDesignator(component, ReadString());
+  fields.SkipLine();
+  SetComponentComment(component, ReadString());
+  if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
+
+  loader.BeginComponent(component);
+  while (!file.AtEnd() && !OperationAborted && !PendingIoResult()) {
+    const std::string_view tag = file.ReadBytes();
+    if (tag == "ENDCOMP") break;
+    ReadPrimitive(tag, 'C');
+  }
+  loader.EndComponent();
+}
+
+void TextBoardReader::ReadPolygon() {
+  StepProgress();
+  Polygon image;
+  LinkNumbers numbers;
+  image.Layer = ReadLayer();
+  numbers.Net = fields.Integer();
+  image.RemoveDeadCopper = fields.Flag();
+  image.HorizontalHatch = fields.Flag();
+  image.VerticalHatch = fields.Flag();
+  image.SurroundWithOctagons = fields.Flag();
+  if (version >= V220) image.HatchAsFills = fields.Flag();
+  image.PourOverSameNet = version < V260 || fields.Flag();
+  image.Grid = ReadLength();
+  image.TrackWidth = ReadLength();
+  if (image.Grid <= 0) image.Grid = Mil(20);
+  if (image.TrackWidth <= 0) image.TrackWidth = Mil(10);
+
+  // What lies behind the last vertex that a polygon can hold is read and dropped.
+  const int lastVertex = fields.Integer();
+  image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, MaxVertices - 1));
+  for (int i = 0; i <= lastVertex && fields.Complete(); ++i) {
+    const WorldPoint vertex{ReadLength(), ReadLength()};
+    if (i < MaxVertices) image.Vertices[i] = vertex;
+  }
+  std::vector<bool> hasArc;
+  for (int i = 0; i <= lastVertex && fields.Complete(); ++i) hasArc.push_back(fields.Flag());
+  fields.SkipLine();
+  for (size_t i = 0; i < hasArc.size() && fields.Complete() && !OperationAborted; ++i) {
+    if (!hasArc[i]) continue;
+    LinkNumbers arcNumbers;
+    fields.SkipLine();  // its tag
+    Arc* arc = ReadArc(arcNumbers);
+    if (i < MaxVertices) {
+      image.CornerArcs[i] = arc;
+      loader.TakeCorner(arc, arcNumbers);
+    } else if (arc) {
+      FreeArc(arc);
+    }
+  }
+  Polygon* polygon = fields.Complete() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
+  FileReplacedCodes(polygon);
+  if (!polygon) return loader.SkipPolygon();
+  ComputePolygonBox(polygon);
+  loader.Take(polygon, numbers);
+}
+
+// Whether another value comes before the line that ends the list.
+bool TextBoardReader::ListGoesOn(char end) {
+  if (!fields.Complete() || OperationAborted) return false;
+  while (!file.AtEnd() && static_cast<unsigned char>(file.PeekCharacter()) <= ' ') file.ReadCharacter();
+  if (!file.AtEnd() && file.PeekCharacter() != end) return true;
+  fields.SkipLine();
+  return false;
+}
+
+void TextBoardReader::ReadNet() {
+  StepProgress();
+  Net* net = NewNet();
+  if (!net) return;
+  SetNetName(net, fields.Text(20));
+  loader.BeginNet(net);
+  if (version >= V110) {
+    net->TrackWidth = ReadLength();
+    net->ViaSize = ReadLength();
+    net->Topology = LegalTopology(fields.Integer() & 255);
+    net->Priority = LegalPriority(fields.Integer() & 255);
+    fields.SkipLine();
+  }
+  fields.SkipLine();  // "("
+  while (ListGoesOn(')')) {
+    StepProgress();
+    const int component = fields.Integer();
+    const int pad = fields.Integer();
+    NetNode* node = fields.Complete() ? NewNode() : nullptr;
+    if (node) loader.Take(node, component, pad);
+  }
+  fields.SkipLine();  // "{"
+  while (ListGoesOn('}')) {
+    StepProgress();
+    const int nodeA = fields.Integer();
+    const int nodeB = fields.Integer();
+    const int flags = fields.Integer();
+    const int orderKey = fields.Integer();
+    const int routedBy = fields.Integer();
+    Connection* connection = fields.Complete() ? NewConnection() : nullptr;
+    if (!connection) continue;
+    connection->Flags = static_cast<std::uint8_t>(flags);
+    connection->OrderKey = static_cast<std::int16_t>(orderKey);
+    connection->RoutedBy = static_cast<std::uint8_t>(routedBy);
+    loader.Take(connection, nodeA, nodeB);
+  }
+  int startNode = 0, endNode = 0;
+  if (version >= V210) {
+    startNode = fields.Integer();
+    endNode = fields.Integer();
+    if (version >= V220) net->Class = static_cast<std::int16_t>(fields.Integer());
+    fields.SkipLine();
+  }
+  if (version >= V230) {
+    net->PlaneLayer = LegalPlaneLayer(fields.Integer());
+    if (version >= V270) {
+      const int colour = fields.Integer();
+      if (fields.Complete()) net->Colour = colour;
+      net->PlaneStyle = static_cast<std::uint8_t>(fields.Integer());
+    }
+    fields.SkipLine();
+  }
+  loader.EndNet(startNode, endNode);
+}
+
+void TextBoardReader::ReadDefaults() {
+  // These are database units, in old files mils.
+  const int unitsPerValue = version < V200 ? 10'000 : 1;
+  const auto readPlace = [&] { return std::int64_t(fields.Integer()) * unitsPerValue; };
+  const auto store = [this](auto set, auto value) {
+    if (fields.Complete()) set(value);
+  };
+  store([](std::int64_t x) { SetOriginX(ToLength(x)); }, readPlace());
+  store([](std::int64_t y) { SetOriginY(ToLength(y)); }, readPlace());
+  store(SetLocationX, readPlace());
+  store(SetLocationY, readPlace());
+  store([](bool shown) { shown ? SetScrollBarsShown() : ClearScrollBarsShown(); }, fields.Flag());
+  store(SetSnapGridImperial, fields.Flag());
+  store(SetVisibleGrid2Imperial, fields.Flag());
+  store(SetVisibleGrid1Imperial, fields.Flag());
+  for (auto setGrid : {SetVisibleGrid2, SetVisibleGrid1, SetComponentGrid, SetSnapGrid})
+    store(setGrid, fields.Real() * unitsPerValue);
+  store(SetCurrentLayer, LegalCode(CodeField::Layer, fields.Integer()));
+  FileReplacedCodes(nullptr);
+  const double scale = fields.Real();
+  store(SetZoomScale, version == V100 && scale != 0 ? 4.0 / scale : scale);
+  for (int layer = 1; layer <= displayLayerCount; ++layer) {
+    const bool visible = fields.Flag();
+    if (fields.Complete()) SetLayerVisible(layer, visible);
+  }
+  fields.SkipLine();
+  ReadEcoLog();
+}
+
+void TextBoardReader::ReadEcoLog() {
+  if (version < V220) {
+    SetEcoLogging(true);
+    SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
+    return;
+  }
+  const bool logging = fields.Flag();
+  if (!file.AtLineEnd()) file.ReadCharacter();  // the blank between them
+  const std::string name = fields.Text(std::numeric_limits<size_t>::max());
+  if (!fields.Complete()) return;
+  SetEcoLogging(logging);
+  SetEcoFileName(name);
+}
+
+void TextBoardReader::ReadRecords() {
+  while (!file.AtEnd() && !OperationAborted) {
+    const std::string_view line = file.ReadBytes();
+    if (ReadPrimitive(line, 'F')) {
+    } else if (line == "PG") {
+      ReadPolygon();
+    } else if (line == "COMP") {
+      ReadComponent();
+    } else if (line == "DEFAULTS") {
+      ReadDefaults();
+      HasBoardRecord = true;
+    } else if (line == "OPTIONS") {
+      ReadTextOptions(file);
+    } else if (line == "ENDPCB") {
+      HasEnd = true;
+    } else if (UpperCase(line).find("NETDEF") != std::string::npos) {
+      ReadNet();
+    }
+    if (PendingIoResult()) CheckIoError();
+  }
+  loader.Finish();
+}
+
+// The records of a file of version 1.0, which has no counts.
+int CountRecords(TextFile& file) {
+  int count = 0;
+  bool inList = false;
+  while (!file.AtEnd()) {
+    const std::string_view line = file.ReadBytes();
+    if (line == "(" || line == "{") {
+      inList = true;
+    } else if (line == ")" || line == "}") {
+      inList = false;
+    } else {
+      count += inList || line == "COMP" || line == "NETDEF" || (line.size() == 2 && (line[0] == 'F' || line[0] == 'C'));
+    }
+  }
+  file.Rewind();
+  return count;
+}
+
+// The counts of the second line serve the progress only.
+int ReadCounts(TextFile& file) {
+  std::int64_t total = 0;
+  for (int i = 0; i < 10; ++i) total += std::max(file.ReadInteger(), 0);
+  file.SkipLine();
+  return static_cast<int>(std::min<std::int64_t>(total, std::numeric_limits<int>::max()));
+}
+
+}  // namespace
+
+TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) {
+  static constexpr const char* captions[] = {" (Text)",     " (Text 1.1)", " (Text 2.0)", " (Text 2.1)", " (Text 2.2)",
+                                             " (Text 2.3)", " (Text 2.4)", " (Text 2.5)", " (Text 2.6)", " (Text)"};
+  const int version = std::clamp<int>(textVersion, V100, V270);
+  ForgetReplacedCodes();
+  TextFile file;
+  if (!file.OpenForReading(fileName)) {
+    const int code = TakeIoResult();
+    SetIoResult(code == IoAccessDenied ? IoNotOpen : code);
+    CheckIoError();
+    return {};
+  }
+  ProgressPhase phase("Loading " + fileName + captions[version]);
+  const int scanned = version == V100 ? CountRecords(file) : 0;
+  file.SkipLine();
+  SetProgressTotal(version == V100 ? scanned : ReadCounts(file));
+
+  TextBoardReader reader(file, version);
+  reader.ReadRecords();
+  ForEachComponent(ComputeComponentBox);
+  CheckSettingsBlocks();
+  ClearBoardModified();
+  if (!OperationAborted && !reader.HasEnd) ShowFileCorruptionMessage();
+  return {!OperationAborted, reader.HasBoardRecord};
+}
+
+}  // namespace kdx

@@ -1,0 +1,256 @@
+// text_board_writer.cpp: writes the text board file.
+#include <utility>
+
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/templates.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "files/record_numbers.h"
+#include "files/text_board.h"
+#include "files/text_fields.h"
+#include "files/text_settings.h"
+#include "platform/files.h"
+
+namespace kdx {
+namespace {
+
+enum class Form { Version270, Version110, PrimitivesOnly };
+
+class TextBoardWriter {
+ public:
+  TextBoardWriter(TextFile& file, Form form)
+      : file(file), fields(file), form(form), unitsPerStep(form == Form::Version110 ? 10'000 : 10) {}
+
+  void WriteBoard(const RecordCounts& counts);
+
+ private:
+  // Lengths in file units, cut towards zero.
+  int Cut(Length length) const { return length / unitsPerStep; }
+  bool HasLinks() const { return form != Form::PrimitivesOnly; }
+  int NetNumber(const PrimitiveHeader* p) const { return HasLinks() ? LinkNumber(p->Net) : 0; }
+  int ConnectionNumber(const RoutedPrimitive* p) const { return HasLinks() ? CopperConnectionNumber(p) : 0; }
+  int PolygonNumber(const Polygon* polygon) const { return HasLinks() ? LinkNumber(polygon) : 0; }
+  static int Selected(const PrimitiveHeader* p) { return TestFlag(p, SelectedFlag); }
+  static int Error(const PrimitiveHeader* p) { return TestFlag(p, ErrorMarkFlag); }
+  // Free primitives begin with F, those of a component with C.
+  void Tag(const char* free, const char* member) { fields.Line(inComponent ? member : free); }
+
+  void Write(Arc* arc);
+  void Write(Fill* fill);
+  void Write(Track* track);
+  void Write(Via* via);
+  void Write(TextString* string);
+  void Write(Pad* pad);
+  void Write(Component* component);
+  void Write(Polygon* polygon);
+  void Write(Net* net);
+  void WriteText(const TextString* string, const Component* component);
+  void WriteDefaults();
+
+  // Every record costs a step of progress and ends the work when it was stopped.
+  template <typename T>
+  auto Step() {
+    return [this](T* record) {
+      if (OperationAborted || (form == Form::PrimitivesOnly && !inComponent && !Selected(record))) return;
+      StepProgress();
+      Write(record);
+    };
+  }
+
+  TextFile& file;
+  FieldWriter fields;
+  const Form form;
+  const int unitsPerStep;
+  bool inComponent = false;
+};
+
+void TextBoardWriter::Write(Arc* arc) {
+  Tag("FA", "CA");
+  fields.Line(Selected(arc), Error(arc), Cut(arc->X), Cut(arc->Y), Cut(arc->Radius), FixedReal{arc->StartAngle},
+              FixedReal{arc->EndAngle}, Cut(arc->Width), arc->Layer, NetNumber(arc), ConnectionNumber(arc));
+  if (form != Form::Version110) fields.Line(PolygonNumber(arc->Polygon), arc->Unlocked);
+}
+
+void TextBoardWriter::Write(Fill* fill) {
+  Tag("FF", "CF");
+  fields.Line(Selected(fill), Error(fill), Cut(fill->X1), Cut(fill->Y1), Cut(fill->X2), Cut(fill->Y2), fill->Layer,
+              NetNumber(fill));
+  if (form != Form::Version110) fields.Line(PolygonNumber(fill->Polygon), fill->Unlocked);
+}
+
+void TextBoardWriter::Write(Track* track) {
+  if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
+  Tag("FT", "CT");
+  fields.Line(Selected(track), Error(track), Cut(track->X1), Cut(track->Y1), Cut(track->X2), Cut(track->Y2),
+              Cut(track->Width), track->Layer, track->UserPlaced, NetNumber(track), ConnectionNumber(track));
+  if (form != Form::Version110) fields.Line(PolygonNumber(track->Polygon), track->Teardrop, track->Unlocked);
+}
+
+void TextBoardWriter::Write(Via* via) {
+  Tag("FV", "CV");
+  fields.Line(Selected(via), Error(via), Cut(via->X), Cut(via->Y), Cut(via->Diameter), Cut(via->HoleSize),
+              via->UserPlaced, via->DrillPair, NetNumber(via), ConnectionNumber(via), Cut(via->SolderMaskExpansion),
+              Cut(via->PlaneClearance), via->Unlocked);
+}
+
+void TextBoardWriter::Write(TextString* string) {
+  Tag("FS", "CS");
+  fields.Line(Selected(string), Error(string), Cut(string->X), Cut(string->Y), Cut(string->Height),
+              FixedReal{string->Rotation}, string->Mirrored, string->Font, string->Layer, Cut(string->BoxX1),
+              Cut(string->BoxY1), Cut(string->BoxX2), Cut(string->BoxY2), Cut(string->LineWidth), string->Unlocked);
+  fields.Text(string->Text);
+}
+
+void TextBoardWriter::Write(Pad* pad) {
+  const int proxyNode = HasLinks() ? ProxyNodeNumber(pad) : 0;
+  Tag("FP", "CP");
+  if (form == Form::Version110)
+    fields.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(GetPadSizeX(pad)), Cut(GetPadSizeY(pad)),
+                GetPadShape(pad), Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer, NetNumber(pad), proxyNode);
+  else
+    fields.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(pad->TopSizeX), Cut(pad->TopSizeY),
+                pad->TopShape, Cut(pad->MidSizeX), Cut(pad->MidSizeY), pad->MidShape, Cut(pad->BottomSizeX),
+                Cut(pad->BottomSizeY), pad->BottomShape, Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer,
+                NetNumber(pad), proxyNode, FixedReal{pad->Rotation}, Cut(pad->SolderMaskExpansion),
+                Cut(pad->PasteMaskExpansion), Cut(pad->ReliefConductorWidth), Cut(pad->ReliefAirGap),
+                Cut(pad->PlaneClearance), pad->ReliefEntries, pad->Unlocked);
+  fields.Text(pad->Name);
+}
+
+// A component without this text gets an empty one, which also tells its side.
+void TextBoardWriter::WriteText(const TextString* string, const Component* component) {
+  TextString text = string ? *string : StringTemplate;
+  if (!string) {
+    text.X = component->X;
+    text.Y = component->Y;
+    text.Layer = GetComponentLayer(component) == BottomLayer ? BottomOverlayLayer : TopOverlayLayer;
+  }
+  Write(&text);
+}
+
+void TextBoardWriter::Write(Component* component) {
+  fields.Line("COMP");
+  fields.Text(component->Pattern);
+  fields.Line(Selected(component), Error(component), Cut(component->X), Cut(component->Y), component->ShowDesignator,
+              component->ShowComment, !component->Unlocked, Cut(component->BoxX1), Cut(component->BoxY1),
+              Cut(component->BoxX2), Cut(component->BoxY2), FixedReal{component->Rotation, 6}, component->Unlocked,
+              component->PrimitivesLocked);
+  inComponent = true;
+  WriteText(component->Designator, component);
+  WriteText(component->Comment, component);
+  ForEachComponentPrimitive(component, Step<Arc>(), Step<Fill>(), Step<Pad>(), Step<TextString>(), Step<Track>(),
+                            Step<Via>());
+  inComponent = false;
+  fields.Line("ENDCOMP");
+}
+
+void TextBoardWriter::Write(Polygon* polygon) {
+  fields.Line("PG");
+  fields.Line(polygon->Layer);
+  fields.Line("", NetNumber(polygon));
+  fields.Line(polygon->RemoveDeadCopper, polygon->HorizontalHatch, polygon->VerticalHatch,
+              polygon->SurroundWithOctagons, polygon->HatchAsFills, polygon->PourOverSameNet);
+  fields.Line(Cut(polygon->Grid), Cut(polygon->TrackWidth));
+  fields.Line(polygon->LastVertex);
+  for (int i = 0; i <= polygon->LastVertex; ++i) fields.Line(Cut(polygon->Vertices[i].X), Cut(polygon->Vertices[i].Y));
+  for (int i = 0; i <= polygon->LastVertex; ++i) fields.Led(polygon->CornerArcs[i] != nullptr);
+  fields.EndLine();
+  for (int i = 0; i <= polygon->LastVertex; ++i)
+    if (polygon->CornerArcs[i]) Write(polygon->CornerArcs[i]);
+}
+
+void TextBoardWriter::Write(Net* net) {
+  fields.Line("NETDEF");
+  fields.Text(net->Name);
+  fields.Line(Cut(net->TrackWidth), Cut(net->ViaSize), net->Topology, net->Priority);
+  fields.Line("(");
+  for (NetNode* node = net->Nodes; node && !OperationAborted; AdvanceNode(node)) {
+    StepProgress();
+    fields.Line("", NodeComponentNumber(node), NodePadNumber(node), "");
+  }
+  fields.Line(")");
+  fields.Line("{");
+  for (Connection* connection = net->Connections; connection && !OperationAborted; AdvanceConnection(connection)) {
+    StepProgress();
+    if (!connection->Number) continue;
+    fields.Line("", LinkNumber(connection->NodeA), LinkNumber(connection->NodeB), connection->Flags,
+                connection->OrderKey, connection->RoutedBy);
+  }
+  fields.Line("}");
+  if (form == Form::Version110) return;
+  fields.Line(LinkNumber(GetNetStartNode(net)), LinkNumber(GetNetEndNode(net)), net->Class);
+  fields.Line(net->PlaneLayer, net->Colour, net->PlaneStyle);
+}
+
+void TextBoardWriter::WriteDefaults() {
+  const Board& board = *CurrentBoard;
+  fields.Line("DEFAULTS");
+  fields.Line(board.OriginX, board.OriginY);
+  fields.Line(board.LocationX, board.LocationY);
+  fields.Line(board.ScrollBarsShown);
+  fields.Line(board.SnapGridImperial, board.VisibleGrid2Imperial, board.VisibleGrid1Imperial);
+  fields.Line(FloatingReal{board.VisibleGrid2}, FloatingReal{board.VisibleGrid1}, FloatingReal{board.ComponentGrid},
+              FloatingReal{board.SnapGrid});
+  fields.Line(board.CurrentLayer, FixedReal{board.ZoomScale, 6});
+  for (int layer = 1; layer <= displayLayerCount; ++layer) fields.Line(board.LayerVisible[layer]);
+  fields.Text((board.EcoLogging ? "1 " : "0 ") + board.EcoFileName);
+}
+
+void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
+  fields.Line(form == Form::Version110 ? "PCB FILE 6 VERSION 1.10" : "PCB FILE 6 VERSION 2.70");
+  fields.Line(counts.Connections, counts.Tracks, counts.Nodes, counts.Nets, counts.Arcs, counts.Vias, counts.Components,
+              counts.Fills, counts.Pads, counts.Strings);
+  ForEachComponent(Step<Component>());
+  if (form == Form::Version270) ForEachPolygon(Step<Polygon>());
+  ForEachString(Step<TextString>());
+  ForEachTrack(Step<Track>());
+  ForEachFill(Step<Fill>());
+  ForEachArc(Step<Arc>());
+  ForEachVia(Step<Via>());
+  ForEachPad(Step<Pad>());
+  if (HasLinks())
+    ForEachNet([this](Net* net) {
+      StepProgress();
+      Write(net);
+    });
+  if (form == Form::Version270) {
+    WriteDefaults();
+    WriteTextOptions(file);
+  }
+  fields.Line("ENDPCB");
+}
+
+// A file on its way to replace a board is shown under the board's name.
+std::string ShownFileName(const std::string& fileName) {
+  const SplitPath path = SplitFileName(fileName);
+  return path.extension == ".$$$" ? path.directory + path.baseName + ".PCB" : fileName;
+}
+
+bool Write(const std::string& fileName, Form form) {
+  if (!CurrentBoard || OperationAborted) return false;
+  const RecordCounts counts = CountBoardRecords();
+  ProgressPhase phase("Saving PCB File : " + ShownFileName(fileName) + " (Text)", counts.Total());
+  if (form != Form::PrimitivesOnly) NumberRecordsForWriting();
+  TextFile file;
+  if (file.Create(fileName)) {
+    TextBoardWriter(file, form).WriteBoard(counts);
+    if (!OperationAborted && file.Close()) return true;
+    file.Discard();
+  }
+  CheckIoError();
+  return false;
+}
+
+}  // namespace
+
+bool WriteTextBoardFile(const std::string& fileName) { return Write(fileName, Form::Version270); }
+bool WriteTextBoardFile110(const std::string& fileName) { return Write(fileName, Form::Version110); }
+bool WriteTextBoardPrimitivesOnly(const std::string& fileName) { return Write(fileName, Form::PrimitivesOnly); }
+
+}  // namespace kdx

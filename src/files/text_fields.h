@@ -1,0 +1,84 @@
+// text_fields.h: the lines of values that text board files are made of.
+#pragma once
+
+#include <charconv>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#include "platform/text_file.h"
+
+namespace kdx {
+
+// A real in fixed-point form with three decimals, and one with all its digits.
+struct FixedReal {
+  double value;
+  int width = 4;
+};
+struct FloatingReal {
+  double value;
+};
+
+class FieldWriter {
+ public:
+  explicit FieldWriter(TextFile& file) : file(file) {}
+
+  // The values with a blank between them.
+  template <typename First, typename... Others>
+  void Line(const First& first, const Others&... others) {
+    Put(first);
+    ((line += ' ', Put(others)), ...);
+    EndLine();
+  }
+
+  // A value with a blank behind it or in front; the line stays open.
+  template <typename Value>
+  void Spaced(const Value& value) {
+    Put(value);
+    line += ' ';
+  }
+  template <typename Value>
+  void Led(const Value& value) {
+    line += ' ';
+    Put(value);
+  }
+
+  void EndLine();
+
+  // Alone on its line. A control character becomes a blank: a line end would shift all that follows.
+  void Text(std::string_view text);
+
+ private:
+  void Put(const char* word) { line += word; }
+  void Put(const FixedReal& real);
+  void Put(const FloatingReal& real) { line += ScientificText(real.value); }
+  template <typename Integer>
+  requires std::is_integral_v<Integer> || std::is_enum_v<Integer>
+  void Put(Integer value) {
+    char digits[12];
+    line.append(digits, std::to_chars(digits, digits + sizeof digits, static_cast<int>(value)).ptr);
+  }
+
+  TextFile& file;
+  std::string line;
+};
+
+class FieldReader {
+ public:
+  explicit FieldReader(TextFile& file) : file(file) {}
+
+  int Integer();
+  bool Flag() { return (Integer() & 255) != 0; }
+  double Real();
+  std::string Text(size_t length);  // the rest of the line, at most so many bytes of the code page
+  void SkipLine() { file.SkipLine(); }
+
+  // False once the file ended inside a value or before it, or a word was no number. Values are 0 or empty then.
+  bool Complete() const;
+
+ private:
+  TextFile& file;
+  bool ended = false;
+};
+
+}  // namespace kdx

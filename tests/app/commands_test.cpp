@@ -1,0 +1,198 @@
+// commands_test.cpp: commands one at a time, their keys, menu states and preset values.
+#include "common/commands.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <optional>
+#include <thread>
+
+#include "app/command_table.h"
+#include "app/dispatcher.h"
+#include "app/memory_monitor.h"
+#include "app/menu_state.h"
+#include "app/presets.h"
+#include "boarddb/undo.h"
+#include "common/progress.h"
+#include "common/status_line.h"
+#include "common/units.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "support/boards.h"
+#include "support/screen.h"
+
+namespace kdx {
+namespace {
+
+int closeRequests, menusOff;
+std::vector<std::string> steps;
+
+struct Commands : testing::Test {
+  void SetUp() override {
+    StartScreen();
+    closeRequests = menusOff = 0;
+    steps.clear();
+    FrameEvents frame;
+    frame.key = RunKey;
+    frame.toolPressed = [](int command) { StartCommand(command); };
+    frame.mayClose = [] {
+      ++closeRequests;
+      return false;
+    };
+    OpenFrame("test", frame);
+    SetMenuEvents(MakeMenuEvents());
+    ShowMenuBar("BoardMenu");
+    Settle();
+    SetDispatcherEvents({.enableMenus = [](bool enable) { menusOff += !enable; }, .ended = {}});
+    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
+    board.emplace();
+  }
+  void TearDown() override {
+    board.reset();
+    *Options = {};
+  }
+  std::optional<TestBoard> board;
+};
+
+void Work() {
+  PostCommand(517);
+  PostKey('Q');
+  PostCloseFrame();
+  PostKey(KeyEscape);
+  const std::int64_t end = SteadyMilliseconds() + 10000;
+  const ProgressPhase phase("working", 1000);
+  while (!OperationAborted && SteadyMilliseconds() < end) StepProgress();
+  steps.push_back(OperationAborted ? "stopped" : "never stopped");
+  if (!IsDisplayImperial()) steps.push_back("another command ran");
+  if (StartCommand(517)) steps.push_back("another command started");
+  if (closeRequests) steps.push_back("the frame was closed");
+}
+
+TEST_F(Commands, RunOneAtATime) {
+  ReplaceCommand({31, "Work", interactive, Work});
+  ScriptDialog("YES_NO", ButtonYes);
+  const int beeps = CountBeeps();
+  EXPECT_TRUE(StartCommand(31));
+  EXPECT_EQ(steps, std::vector<std::string>{"stopped"});
+  EXPECT_FALSE(OperationAborted);
+  EXPECT_FALSE(IsCommandRunning());
+  EXPECT_EQ(menusOff, 1);
+  EXPECT_EQ(CountBeeps(), beeps + 1);  // for the key
+  Settle();
+  EXPECT_FALSE(IsDisplayImperial()) << "the posted command runs, once";
+  EXPECT_EQ(closeRequests, 1);
+}
+
+TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
+  ReplaceCommand({31, "Outer", 0, [] {
+                    OperationAborted = true;
+                    SendCommand(32);
+                    steps.push_back(OperationAborted && menusOff == 1 ? "outer" : "outer changed");
+                  }});
+  ReplaceCommand({32, "Inner", interactive, [] {
+                    steps.push_back(OperationAborted ? "aborted" : "inner");
+                    AfterCommand([] { steps.push_back("after"); });
+                    throw std::bad_alloc();
+                  }});
+  ScriptDialog("OK_STOP", ButtonOk);
+  StartCommand(31);
+  EXPECT_EQ(steps, (std::vector<std::string>{"inner", "outer", "after"}));
+  EXPECT_FALSE(OperationAborted);
+}
+
+TEST_F(Commands, WithoutABoardAreFew) {
+  board.reset();
+  EXPECT_TRUE(CanCommandRun(150));
+  EXPECT_FALSE(CanCommandRun(517));
+  EXPECT_FALSE(StartCommand(517));
+}
+
+TEST_F(Commands, HaveARowForEveryNumberKeyAndMenuEntry) {
+  for (int number = 1; number <= lastCommand; ++number) EXPECT_TRUE(FindCommand(number)) << number;
+  const std::function<void(const std::vector<MenuEntry>&)> check = [&](const auto& entries) {
+    for (const MenuEntry& entry : entries) {
+      EXPECT_TRUE(entry.number == 0 || FindCommand(entry.number)) << entry.text;
+      check(entry.entries);
+    }
+  };
+  for (const char* menu : {"BoardMenu", "NoBoardMenu", "PlacerMenu", "POPUP_PLACE_TOOLS"}) check(*FindMenu(menu));
+  for (const KeyEntry& key : GetKeyEntries()) EXPECT_TRUE(FindCommand(key.command)) << key.key;
+}
+
+TEST_F(Commands, AreStartedByKeys) {
+  PressKey('Q');
+  EXPECT_FALSE(IsDisplayImperial());
+  PressKey('Q', Shift);
+  EXPECT_TRUE(IsDisplayImperial());
+  PressKey(KeyF1 + 1);
+  EXPECT_FALSE(IsDisplayImperial());
+  PressKey('Q', Ctrl);
+  EXPECT_FALSE(IsDisplayImperial());
+  ScriptMenu("POPUP_JUMP", 0);
+  PressKey('J');
+  ScriptMenu("BoardMenu 6", 0);
+  PressKey('O');
+  EXPECT_TRUE(TakeUnusedScripts().empty());
+}
+
+TEST_F(Commands, ThatSetAValueAreCheckedAfterwards) {
+  for (const PresetCommand& preset : ListPresets()) {
+    const int number = preset.number;
+    const bool hasNoMark = number < 314 || (number >= 325 && number <= 372);
+    if (preset.flags & interactive || !preset.isBuilt || hasNoMark) continue;
+    StartCommand(number);
+    bool checked = false;
+    for (const bool inMil : {true, false}) {
+      SetDisplayImperial(inMil);
+      RefreshMenuStates();
+      checked |= GetMenuState(number).checked;
+    }
+    EXPECT_TRUE(checked) << number;
+  }
+  Options->CurrentTrackWidth = MmToUnits(0.3);
+  SetDisplayImperial(true);
+  RefreshMenuStates();
+  EXPECT_TRUE(GetMenuState(424).checked);
+  EXPECT_FALSE(GetMenuState(433).checked);
+  Options->CurrentTrackWidth = Mil(13);
+  RefreshMenuStates();
+  EXPECT_TRUE(GetMenuState(430).checked) << "another value";
+}
+
+TEST_F(Commands, LayerPresetsKeepASingleLayerAlone) {
+  StartCommand(361);
+  EXPECT_EQ(GetCurrentLayer(), 17);
+  for (int layer = 1; layer <= 34; ++layer) SetLayerVisible(layer, layer == 17);
+  StartCommand(360);
+  EXPECT_EQ(GetCurrentLayer(), 1);
+  EXPECT_TRUE(IsLayerVisible(1));
+  EXPECT_FALSE(IsLayerVisible(17));
+}
+
+TEST_F(Commands, AreGreyWhereTheyCannotWork) {
+  ReplaceCommand({99, "Undo", 0, [] {}});
+  RefreshMenuStates();
+  EXPECT_FALSE(GetMenuState(99).enabled);
+  EXPECT_EQ(GetMenuState(99).text, "&Undo");
+  UndoGroup group;
+  group.Description = "Cut & Paste";
+  SetUndoGroups(&group);
+  EXPECT_EQ(GetMenuState(99).text, "&Undo Cut && Paste");
+  SetUndoGroups(nullptr);
+}
+
+TEST_F(Commands, WarnOnceOfLowMemory) {
+  TheMemoryMonitor.MemoryThreshold = INT32_MAX;
+  std::this_thread::sleep_for(std::chrono::seconds(1));  // between two looks at the memory
+  ScriptDialog("MEMORY_MONITOR_WARNING", ButtonIgnore);
+  StartCommand(517);
+  StartCommand(517);
+  EXPECT_FALSE(TheMemoryMonitor.MemoryCheck);
+  TheMemoryMonitor = {};
+  EXPECT_EQ(FormatByteSize(999), "999.000B");
+  EXPECT_EQ(FormatByteSize(1000), "0.977KB");
+  EXPECT_EQ(FormatByteSize(1 << 20), "1.000MB");
+}
+
+}  // namespace
+}  // namespace kdx

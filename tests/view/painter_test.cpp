@@ -1,0 +1,164 @@
+// painter_test.cpp: that what is on the board, and nothing else, is on its picture.
+#include <functional>
+#include <random>
+
+#include "support/screen.h"
+#include "view/sampler.h"
+#include "view/shapes.h"
+
+namespace kdx {
+namespace {
+
+class PainterTest : public testing::Test {
+ protected:
+  void SetUp() override { StartScreen(); }  // for the texts of pads
+  void TearDown() override { *Options = OptionsRecord(); }
+};
+
+template <class Record>
+using Painter = void (*)(const Record*);
+
+// Calls the painters of one mode for every object of the board.
+void ForAll(int mode) {
+  ForEachTrack([&](Track* r) { PaintTrack(r, mode); });
+  ForEachArc([&](Arc* r) { PaintArc(r, mode); });
+  ForEachFill([&](Fill* r) { PaintFill(r, mode); });
+  ForEachString([&](TextString* r) { PaintString(r, mode); });
+  ForEachPad([&](Pad* r) { PaintPad(r, mode); });
+  ForEachVia([&](Via* r) { PaintVia(r, mode); });
+  ForEachConnection([&](Connection* r) { PaintConnection(r, mode); });
+  ForEachComponent([&](Component* r) {
+    mode == NormalMode ? DrawComponent(r) : mode == EraseMode ? EraseComponent(r) : HighlightComponent(r);
+  });
+}
+
+// At several scales, with the display modes and the current layers that change the looks most.
+void AtEveryLook(const std::function<void(Picture&)>& check) {
+  const WorldBox boxes[] = {{0, 0, Mil(3000), Mil(2000)},
+                            {Mil(250), Mil(900), Mil(650), Mil(1200)},
+                            {0, 0, Mil(60000), Mil(40000)},
+                            {Mil(850), Mil(150), Mil(1150), Mil(350)}};
+  for (const int mode : {displayFinal, displayDraft})
+    for (const int layer : {int(TopLayer), int(BottomLayer), int(TopSolderLayer), int(FirstPlaneLayer)})
+      for (const WorldBox& box : boxes) {
+        SCOPED_TRACE(testing::Message() << "mode " << mode << " layer " << layer << " width " << box.X2 - box.X1);
+        Options->DisplayModePads = Options->DisplayModeTracks = Options->DisplayModeVias = Options->DisplayModeArcs =
+            Options->DisplayModeFills = Options->DisplayModeStrings = mode;
+        SetCurrentLayer(layer);
+        SetLayerVisible(layer, true);
+        Picture picture(box, 300, 200);
+        check(picture);
+      }
+}
+
+TEST_F(PainterTest, HighlightingTwiceLeavesEveryPixel) {
+  Sampler board;
+  AtEveryLook([](Picture& picture) {
+    picture.Paint();
+    const auto before = picture.Pixels();
+    ForAll(HighlightMode);
+    EXPECT_NE(picture.Difference(before), "");
+    ForAll(HighlightMode);
+    EXPECT_EQ(picture.Difference(before), "");
+  });
+}
+
+TEST_F(PainterTest, ErasingTakesAllOfAnObjectAway) {
+  Sampler board;
+  AtEveryLook([](Picture& picture) {
+    picture.Clear();
+    const auto empty = picture.Pixels();
+    ForAll(NormalMode);
+    EXPECT_NE(picture.Difference(empty), "");
+    ForAll(EraseMode);
+    EXPECT_EQ(picture.Difference(empty), "");
+  });
+}
+
+// Whatever part is painted again, the picture stays the same: no object is missed and none reaches too far.
+TEST_F(PainterTest, PartsFitTheWhole) {
+  Sampler board;
+  std::mt19937 random(1);
+  AtEveryLook([&](Picture& picture) {
+    picture.Paint();
+    const auto whole = picture.Pixels();
+    for (int i = 0; i < 40; ++i) {
+      const auto upTo = [&](int end) { return int(random() % unsigned(end)); };
+      const PixelBox part{upTo(280), upTo(180), 0, 0};
+      const PixelBox box{part.left, part.top, part.left + 1 + upTo(60), part.top + 1 + upTo(60)};
+      picture.canvas.SetClip(box);
+      picture.Clear();
+      const WorldBox area = WorldBoxOfPixels(box);
+      SetPaintRect(area.X1, area.Y1, area.X2, area.Y2);
+      PaintBoard();
+      picture.canvas.ClearClip();
+      SetPaintRect(GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY());
+      ASSERT_EQ(picture.Difference(whole), "") << box.left << "," << box.top << " to " << box.right << "," << box.bottom;
+    }
+  });
+}
+
+TEST_F(PainterTest, HiddenKindsAndLayersDoNotShow) {
+  TestBoard board;
+  for (const int grid : {VisibleGrid1Layer, VisibleGrid2Layer}) SetLayerVisible(grid, false);
+  Polygon* polygon = NewPolygon();
+  Track* poured = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100), TopLayer, Mil(40));
+  SetTrackPolygon(poured, polygon);
+  PlaceTrack(Mil(100), Mil(300), Mil(900), Mil(300), BottomLayer, Mil(40));
+  Picture picture({0, 0, Mil(1000), Mil(500)}, 200, 100);
+  const auto shown = [&] {
+    picture.Paint();
+    return std::pair(picture.CountOf(GetLayerColour(TopLayer)) > 0, picture.CountOf(GetLayerColour(BottomLayer)) > 0);
+  };
+  EXPECT_EQ(shown(), std::pair(true, true));
+  Options->DisplayModePolygons = displayHidden;
+  EXPECT_EQ(shown(), std::pair(false, true));
+  Options->DisplayModePolygons = displayFinal;
+  SetLayerVisible(BottomLayer, false);
+  EXPECT_EQ(shown(), std::pair(true, false));
+  Options->DisplayModeTracks = displayHidden;
+  EXPECT_EQ(shown(), std::pair(false, false));
+  FreePolygon(polygon);
+}
+
+TEST_F(PainterTest, TheCurrentLayerLiesOnTop) {
+  TestBoard board;
+  PlaceTrack(0, Mil(50), Mil(200), Mil(50), TopLayer, Mil(40));
+  PlaceTrack(Mil(100), 0, Mil(100), Mil(100), BottomLayer, Mil(40));
+  Picture picture({0, 0, Mil(200), Mil(100)}, 200, 100);
+  for (const int layer : {TopLayer, BottomLayer, TopLayer}) {
+    SetCurrentLayer(layer);
+    picture.Paint();
+    EXPECT_EQ(picture.canvas.GetPixel(100, 50), GetLayerColour(layer));
+  }
+}
+
+TEST_F(PainterTest, WideArcIsWholeAndLowTextsAreBoxes) {
+  TestBoard board;
+  for (const int grid : {VisibleGrid1Layer, VisibleGrid2Layer}) SetLayerVisible(grid, false);
+  Arc* arc = PlaceArc(Mil(100), Mil(100), Mil(100), 10, 89.7, Mil(20));
+  Picture picture({0, 0, Mil(250), Mil(250)}, 250, 250);
+  DrawArc(arc);
+  for (int angle = 10; angle < 90; ++angle) {
+    const double turn = angle * 3.14159265 / 180;
+    const Pixel at = WorldToScreenPoint(Mil(100 + 100 * std::cos(turn)), Mil(100 + 100 * std::sin(turn)));
+    EXPECT_EQ(picture.canvas.GetPixel(at.x, at.y), GetLayerColour(TopLayer)) << angle;
+  }
+
+  TextString* string = PlaceString(Mil(100), Mil(100), "WWWW");
+  const auto pixels = [&](Real rotation) {
+    SetStringRotation(string, rotation);
+    UpdateStringBox(string);
+    Picture small({0, 0, Mil(3000), Mil(3000)}, 300, 300);
+    DrawString(string);
+    const WorldBox box{string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2};
+    const PixelBox area = ScreenRectOfBox(box, 0);
+    const Pixel corner{area.left, area.top};
+    return small.canvas.GetPixel(corner.x, corner.y) != 0;
+  };
+  EXPECT_TRUE(pixels(90));
+  EXPECT_FALSE(pixels(45)) << "drawn in strokes";
+}
+
+}  // namespace
+}  // namespace kdx
