@@ -36,36 +36,39 @@ Figures Measure(double scale) {
   const std::vector<Track*> tracks = AllTracks();
   constexpr int rounds = 20000;
   const auto someTrack = [&] { return tracks[random() % tracks.size()]; };
-  figures.change = BestOf(3, [&] {
-                     for (int i = 0; i < rounds; ++i) {
-                       Track* track = someTrack();
-                       SetTrackY1(track, track->Y1 + 1);
-                       SetTrackY2(track, track->Y2 + 1);
-                       ReaddTrack(track);
-                     }
-                   }) /
+  figures.change = BestOf(3,
+                          [&] {
+                            for (int i = 0; i < rounds; ++i) {
+                              Track* track = someTrack();
+                              SetTrackY1(track, track->Y1 + 1);
+                              SetTrackY2(track, track->Y2 + 1);
+                              ReaddTrack(track);
+                            }
+                          }) /
                    rounds;
-  figures.remove = BestOf(3, [&] {
-                     for (int i = 0; i < rounds; ++i) {
-                       Track* track = someTrack();
-                       RemoveTrack(track);
-                       AddTrack(track);
-                     }
-                   }) /
+  figures.remove = BestOf(3,
+                          [&] {
+                            for (int i = 0; i < rounds; ++i) {
+                              Track* track = someTrack();
+                              RemoveTrack(track);
+                              AddTrack(track);
+                            }
+                          }) /
                    rounds;
 
   long found = 0;
   constexpr int walks = 1000;
-  figures.walk = BestOf(3, [&] {
-                   found = 0;
-                   for (int i = 0; i < walks; ++i) {
-                     const Track* at = someTrack();
-                     RegionIterator it;
-                     SetRegionIteratorRect(it, at->X1, at->Y1, at->X1, at->Y1, TopLayer, TopLayer);
-                     ForEachTrackInRegion([&](Track*) { ++found; }, it);
-                     ForEachPadInRegion([&](Pad*) { ++found; }, it);
-                   }
-                 }) /
+  figures.walk = BestOf(3,
+                        [&] {
+                          found = 0;
+                          for (int i = 0; i < walks; ++i) {
+                            const Track* at = someTrack();
+                            RegionIterator it;
+                            SetRegionIteratorRect(it, at->X1, at->Y1, at->X1, at->Y1, TopLayer, TopLayer);
+                            ForEachTrackInRegion([&](Track*) { ++found; }, it);
+                            ForEachPadInRegion([&](Pad*) { ++found; }, it);
+                          }
+                        }) /
                  walks;
   figures.walkPerRecord = figures.walk * walks / std::max(found, 1L);
   return figures;

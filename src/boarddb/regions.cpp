@@ -48,6 +48,10 @@ Record* LayerList(RecordKind kind, int layer) {
       return FirstLayerArc(layer);
     case RecordKind::Polygon:
       return FirstLayerPolygon(layer);
+    case RecordKind::Component:
+      return FirstComponent();
+    case RecordKind::Net:
+      return FirstNet();
     default:
       return nullptr;
   }

@@ -30,11 +30,11 @@ struct IoMessage {
   void (*show)();
 };
 constexpr IoMessage ioMessages[] = {
-    {2, ShowFileNotFoundMessage},       {3, ShowPathNotFoundMessage},    {4, ShowTooManyFilesMessage},
-    {5, ShowProtectedFileMessage},      {12, ShowInvalidFileAccessMessage}, {15, ShowInvalidDriveMessage},
-    {100, ShowDiskReadErrorMessage},    {101, ShowDiskWriteErrorMessage}, {103, ShowFileNotOpenMessage},
-    {106, ShowFileCorruptionMessage},   {150, ShowWriteProtectedMessage}, {152, ShowDriveNotReadyMessage},
-    {156, ShowDiskSeekErrorMessage},    {158, ShowSectorNotFoundMessage},
+    {2, ShowFileNotFoundMessage},     {3, ShowPathNotFoundMessage},       {4, ShowTooManyFilesMessage},
+    {5, ShowProtectedFileMessage},    {12, ShowInvalidFileAccessMessage}, {15, ShowInvalidDriveMessage},
+    {100, ShowDiskReadErrorMessage},  {101, ShowDiskWriteErrorMessage},   {103, ShowFileNotOpenMessage},
+    {106, ShowFileCorruptionMessage}, {150, ShowWriteProtectedMessage},   {152, ShowDriveNotReadyMessage},
+    {156, ShowDiskSeekErrorMessage},  {158, ShowSectorNotFoundMessage},
 };
 
 void ShowIoMessage(int code) {
@@ -102,8 +102,6 @@ void ShowConnectionBrokenMessage() {
   ExecMessage("OK_INFO", "The Connection is Already Broken Elsewhere", programName);
 }
 
-void ShowNoConnectionInTrackMessage() {
-  ExecMessage("OK_INFO", "No Connection Information in Track", programName);
-}
+void ShowNoConnectionInTrackMessage() { ExecMessage("OK_INFO", "No Connection Information in Track", programName); }
 
 }  // namespace kdx

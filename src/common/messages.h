@@ -67,9 +67,7 @@ inline bool AskUpdateRotations() {
 }
 inline bool AskCreateNet() { return AskYesNoBox("Net not found. Would you like to create a new net?"); }
 inline bool AskConvertNetlist() { return AskYesNoBox("Convert Netlist information to Marlix style?"); }
-inline bool AskReplaceComponent() {
-  return AskYesNoBox("Component name is already used. Replace existing component?");
-}
+inline bool AskReplaceComponent() { return AskYesNoBox("Component name is already used. Replace existing component?"); }
 inline bool ConfirmClearConnections() {
   return AskYesNoBox(
       "PERMANENTLY clear connection information. Autoroute Manual will not be able to re-route existing routes.");

@@ -135,15 +135,11 @@ bool EnterTrackWidth(Length& value, bool displayInMil) {
 bool PopupViaSize(Length& value, bool displayInMil) {
   return PopupLengthValue(value, displayInMil, 10, Mil(5000), "POPUP_VIA");
 }
-bool EnterViaSize(Length& value, bool displayInMil) {
-  return EnterLengthById(value, displayInMil, 10, Mil(5000), 122);
-}
+bool EnterViaSize(Length& value, bool displayInMil) { return EnterLengthById(value, displayInMil, 10, Mil(5000), 122); }
 bool PopupViaHole(Length& value, bool displayInMil) {
   return PopupLengthValue(value, displayInMil, 0, Mil(5000), "POPUP_VIA_HOLE");
 }
-bool EnterViaHole(Length& value, bool displayInMil) {
-  return EnterLengthById(value, displayInMil, 0, Mil(5000), 121);
-}
+bool EnterViaHole(Length& value, bool displayInMil) { return EnterLengthById(value, displayInMil, 0, Mil(5000), 121); }
 bool PopupStringHeight(Length& value, bool displayInMil) {
   return PopupLengthValue(value, displayInMil, 120, Mil(1000), "POPUP_STRING");
 }
@@ -163,6 +159,7 @@ bool EnterComponentGrid(double& value, bool displayInMil) {
   return EnterRealLengthById(value, displayInMil, Mil(1), Mil(1000), 114);
 }
 
+void PopupZoom() { ShowPopupMenu("POPUP_ZOOM"); }
 bool EnterZoomValue(double& value) { return EnterRealById(value, 0.004, 320, 123); }
 
 bool EnterRotationAngle(double& angle) {

@@ -46,6 +46,7 @@ bool PopupVisibleGrid(double& value, bool& inMil);  // the grid takes it
 bool EnterVisibleGrid(double& value, bool& inMil);
 bool EnterComponentGrid(double& value, bool displayInMil);
 
+void PopupZoom();  // its entries run commands
 bool EnterZoomValue(double& value);
 bool EnterRotationAngle(double& angle);  // brought into 0 to 360
 bool EnterShoveDepth(int& value);

@@ -5,6 +5,7 @@
 #include "platform/code_page.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
+#include "platform/input.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
 
@@ -31,6 +32,8 @@ void TrackMenuBarPopup(int index) { RunChoice(OpenMenuBarPopup(index)); }
 void DispatchPendingMessages() { RepaintWindows(); }
 
 void SetStatusField(int field, std::string_view text) { SetStatusText(field, CutText(text, 80)); }
+
+void SetBoardWindowsEnabled(bool enable) { AcceptBoardMouse(enable); }
 
 void RestoreMainWindow() {
   EnableMenuBar(true);

@@ -16,6 +16,10 @@ void TrackMenuBarPopup(int index);  // a submenu of the menu bar, in the same wa
 void DispatchPendingMessages();  // lets all windows repaint
 void SetStatusField(int field, std::string_view text);
 
+// While a window of the program works beside them, board windows refuse the mouse.
+void SetBoardWindowsEnabled(bool enable);
+inline void DisableBoardWindows() { SetBoardWindowsEnabled(false); }
+inline void EnableBoardWindows() { SetBoardWindowsEnabled(true); }
 void RestoreMainWindow();  // the frame gets the focus and its menus back
 
 void ShowStartupPicture();

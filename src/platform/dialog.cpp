@@ -2,6 +2,7 @@
 #include "platform/dialog.h"
 
 #include <QApplication>
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QCloseEvent>
 #include <QComboBox>
@@ -12,6 +13,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollBar>
 #include <algorithm>
 #include <new>
 
@@ -113,6 +115,8 @@ void Connect(Dialog& dialog, int id) {
     });
   } else if (auto* combo = qobject_cast<QComboBox*>(widget)) {
     QObject::connect(combo, &QComboBox::currentIndexChanged, changed);
+  } else if (auto* bar = qobject_cast<QScrollBar*>(widget)) {
+    QObject::connect(bar, &QScrollBar::valueChanged, changed);
   } else if (auto* list = qobject_cast<QListView*>(widget)) {
     QObject::connect(list->selectionModel(), &QItemSelectionModel::currentChanged, changed);
     QObject::connect(list, &QListView::doubleClicked, [&parts, id] { Call(parts.controls[id].doubleClick); });
@@ -120,6 +124,11 @@ void Connect(Dialog& dialog, int id) {
 }
 
 }  // namespace
+
+void NeedApplication() {
+  static int noArguments = 0;
+  if (!qApp) StartApplication(noArguments, nullptr);
+}
 
 Dialog::Parts::Parts() = default;
 Dialog::Parts::~Parts() = default;
@@ -135,9 +144,7 @@ DrawnLook* Dialog::Parts::FindDrawn(int id) {
 }
 
 Dialog::Dialog(std::string_view name) : parts(std::make_unique<Parts>()) {
-  // A message may come before the program has its application, or from a test without one.
-  static int noArguments = 0;
-  if (!qApp) StartApplication(noArguments, nullptr);
+  NeedApplication();
   parts->name = name;
   parts->window = std::make_unique<Window>(*this, DialogParent());
   DialogForm form;
@@ -213,9 +220,14 @@ bool Dialog::IsChecked(int id) const {
 void Dialog::SetChecked(int id, bool checked) {
   if (auto* button = parts->FindAs<QAbstractButton>(id)) {
     const bool exclusive = button->autoExclusive();
-    if (!checked) button->setAutoExclusive(false);  // else the last one checked stays so
+    QButtonGroup* group = button->group();
+    if (!checked) {  // else the last one checked stays so
+      button->setAutoExclusive(false);
+      if (group) group->setExclusive(false);
+    }
     button->setChecked(checked);
     button->setAutoExclusive(exclusive);
+    if (group) group->setExclusive(true);
   }
 }
 
@@ -252,6 +264,7 @@ std::vector<std::string> Dialog::GetEntries(int id) const {
 }
 
 int Dialog::GetChoice(int id) const {
+  if (auto* bar = parts->FindAs<QScrollBar>(id)) return bar->value();
   if (auto* combo = parts->FindAs<QComboBox>(id)) return combo->currentIndex();
   if (auto* list = parts->FindAs<QListView>(id)) return list->currentIndex().row();
   return -1;
@@ -260,9 +273,19 @@ int Dialog::GetChoice(int id) const {
 void Dialog::SetChoice(int id, int place) {
   ProgramWrites writes(*parts);
   if (auto* combo = parts->FindAs<QComboBox>(id)) combo->setCurrentIndex(place);
+  if (auto* bar = parts->FindAs<QScrollBar>(id)) bar->setValue(place);
   if (auto* list = parts->FindAs<QListView>(id)) {
     list->setCurrentIndex(list->model()->index(place, 0));
     if (place >= 0) list->scrollTo(list->currentIndex());
+  }
+}
+
+void Dialog::SetScrollRange(int id, int last) {
+  ProgramWrites writes(*parts);
+  if (auto* bar = parts->FindAs<QScrollBar>(id)) {
+    bar->setRange(0, last);
+    bar->setPageStep(std::max(last / 10, 1));
+    bar->setSingleStep(std::max(last / 50, 1));
   }
 }
 

@@ -43,6 +43,7 @@ class Dialog {
   std::vector<std::string> GetEntries(int id) const;
   int GetChoice(int id) const;
   void SetChoice(int id, int place);
+  void SetScrollRange(int id, int last);                             // the place of a scroll bar runs from 0 to here
   void SetEntryColours(int id, const std::vector<Colour>& colours);  // a swatch for every entry of a list
 
   // Drawn controls: one colour, or whatever the painter draws.
@@ -60,7 +61,7 @@ class Dialog {
   // Handlers hear what the user does, not what the program writes.
   // A button without a handler ends the dialog with its number.
   using Handler = std::function<void()>;
-  void OnClick(int id, Handler handler);  // buttons, checks, radios, drawn controls
+  void OnClick(int id, Handler handler);   // buttons, checks, radios, drawn controls
   void OnChange(int id, Handler handler);  // text typed, entry chosen
   void OnDoubleClick(int id, Handler handler);
 
@@ -85,8 +86,8 @@ class Dialog {
   Parts& GetParts() const { return *parts; }
 
  protected:
-  virtual void Opening() {}                   // before the dialog is shown
-  virtual bool MayEnd(int button);            // false keeps it open
+  virtual void Opening() {}         // before the dialog is shown
+  virtual bool MayEnd(int button);  // false keeps it open
 
  private:
   std::unique_ptr<Parts> parts;

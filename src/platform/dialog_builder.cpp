@@ -1,5 +1,6 @@
 // dialog_builder.cpp: makes the widgets and layouts of a dialog from its form.
 #include <QBoxLayout>
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
@@ -10,6 +11,7 @@
 #include <QListView>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollBar>
 #include <QStyle>
 #include <algorithm>
 #include <charconv>
@@ -36,8 +38,7 @@ std::vector<std::string> ReadEntries(std::string_view source) {
   int first = 0, last = 0;
   const char* end = source.data() + source.size();
   const auto low = std::from_chars(source.data(), end, first);
-  if (low.ec == std::errc() && low.ptr < end && *low.ptr == '-' &&
-      std::from_chars(low.ptr + 1, end, last).ptr == end) {
+  if (low.ec == std::errc() && low.ptr < end && *low.ptr == '-' && std::from_chars(low.ptr + 1, end, last).ptr == end) {
     for (int number = first; number <= last; ++number) entries.push_back(FindResourceText(number));
     return entries;
   }
@@ -92,9 +93,7 @@ class Builder {
         grid->addLayout(layout, row, 0, 1, -1);
         if (Grows(item)) grid->setRowStretch(row, 1), grows = true;
       } else {
-        int column = 0;
-        AddCell(*grid, row, column, item);
-        for (const DialogItem& next : item.beside) AddCell(*grid, row, column, next);
+        AddLine(*grid, row, item);
         if (Grows(item)) grid->setRowStretch(row, 1), grows = true;
       }
       ++row;
@@ -124,19 +123,44 @@ class Builder {
            std::any_of(item.beside.begin(), item.beside.end(), Grows);
   }
 
-  void AddCell(QGridLayout& grid, int row, int& column, const DialogItem& item) {
-    const Control control = MakeControl(item);
-    if (QLayout* stack = LabelAbove(item, control)) {
-      grid.addLayout(stack, row, column, 1, 2);
-    } else if (control.label) {
-      grid.addWidget(control.label, row, column);
-      grid.addWidget(control.widget, row, column + 1, FieldAlignment(item));
-    } else {
-      grid.addWidget(control.widget, row, column, 1, 2, FieldAlignment(item));
+  void AddLine(QGridLayout& grid, int row, const DialogItem& line) {
+    std::vector<const DialogItem*> items = {&line};
+    for (const DialogItem& next : line.beside) items.push_back(&next);
+    const bool headsExpanded =
+        items.size() > 1 && line.kind == "label" && std::all_of(items.begin() + 1, items.end(), IsExpanded);
+    auto* radios = std::count_if(items.begin(), items.end(), IsRadio) > 1 ? new QButtonGroup(parent) : nullptr;
+    int column = 0;
+    for (size_t i = 0; i < items.size(); ++i) {
+      const DialogItem& item = *items[i];
+      const Control control = MakeControl(item);
+      if (i == 0 && headsExpanded) parts.moreWidgets.push_back(control.widget);
+      if (radios && IsRadio(&item)) radios->addButton(static_cast<QAbstractButton*>(control.widget));
+      const bool owns = i + 1 < items.size() &&
+                        (item.kind == "check" || item.kind == "radio" || item.kind == "button") && column % 2 == 0 &&
+                        items[i + 1]->text.empty() && IsField(*items[i + 1]);
+      const int width = items.size() == 1 ? -1 : owns || column % 2 ? 1 : 2;  // -1: the whole line
+      if (QLayout* stack = LabelAbove(item, control)) {
+        grid.addLayout(stack, row, column, 1, width);
+      } else if (control.label) {
+        grid.addWidget(control.label, row, column);
+        grid.addWidget(control.widget, row, column + 1, FieldAlignment(item));
+      } else {
+        grid.addWidget(control.widget, row, column, 1, width, FieldAlignment(item));
+      }
+      if (IsField(item) || item.kind == "text" || item.kind == "list" || item.kind == "columns")
+        grid.setColumnStretch(column | 1, 1);
+      column = owns ? column + 1 : (column | 1) + 1;
     }
-    if (item.kind != "check" && item.kind != "radio" && item.kind != "match" && item.kind != "copy")
-      grid.setColumnStretch(column + 1, 1);
-    column += 2;
+  }
+
+  static bool IsExpanded(const DialogItem* item) {
+    return item->kind == "match" || item->kind == "copy" || (item->kind == "label" && item->text.empty());
+  }
+  static bool IsRadio(const DialogItem* item) { return item->kind == "radio"; }
+  static bool IsField(const DialogItem& item) {
+    return item.kind == "combo" || item.kind == "colour" ||
+           std::any_of(std::begin(editKinds), std::end(editKinds),
+                       [&](const EditKind& e) { return item.kind == e.kind; });
   }
 
   // The label of a list stands above it.
@@ -172,7 +196,7 @@ class Builder {
         continue;
       }
       if (control.label) row->addWidget(control.label);
-      const bool wide = Grows(item) || item.kind == "message" || item.kind == "edit";
+      const bool wide = Grows(item) || item.kind == "message" || item.kind == "edit" || item.kind == "horizontal";
       row->addWidget(control.widget, wide ? 1 : 0, FieldAlignment(item));
     }
     return row;
@@ -229,7 +253,7 @@ class Builder {
     if (item.kind == "radio") return new QRadioButton(text, parent);
     if (item.kind == "button") {
       auto* button = new QPushButton(text, parent);
-      button->setMinimumWidth(Characters(11));
+      button->setMinimumWidth(std::max(Characters(11), button->sizeHint().width() + 8));
       button->setDefault(item.number == ButtonOk || item.number == ButtonYes);
       return button;
     }
@@ -237,11 +261,14 @@ class Builder {
       auto* combo = new QComboBox(parent);
       combo->setMaxVisibleItems(20);
       combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+      combo->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
       if (item.width) combo->setMinimumWidth(Characters(item.width));
       for (const std::string& entry : ReadEntries(item.entries)) combo->addItem(ToToolkit(entry));
       return combo;
     }
     if (item.kind == "list" || item.kind == "columns") return MakeList(item);
+    if (item.kind == "vertical" || item.kind == "horizontal")
+      return new QScrollBar(item.kind == "vertical" ? Qt::Vertical : Qt::Horizontal, parent);
     if (item.kind == "drawn" || item.kind == "colour") {
       QWidget* drawn = NewDrawnControl(parent);
       const int width = item.width ? item.width : 6, height = item.height ? item.height : 1;

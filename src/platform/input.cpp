@@ -26,6 +26,7 @@ bool dropRelease = false;   // the press was taken, its release does nothing
 bool closingWaits = false;
 bool shiftDown = false;
 bool controlDown = false;
+bool boardMouse = true;      // off: board windows ignore the mouse
 std::set<int> keysDown;
 int beeps = 0;
 
@@ -175,7 +176,10 @@ HeldInput::~HeldInput() {
 
 bool IsInputHeld() { return heldDepth > 0; }
 
+void AcceptBoardMouse(bool accept) { boardMouse = accept; }
+
 void ReceiveInput(const InputEvent& event) {
+  if (event.window && !boardMouse) return;
   if (heldDepth == 0 && waiting.empty()) return Deliver(event);
   // Of several moves in a row the last one counts.
   if (event.kind == InputEvent::Move && !waiting.empty() && waiting.back().kind == InputEvent::Move) waiting.pop_back();

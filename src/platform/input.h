@@ -85,6 +85,9 @@ void MovePointer(const BoardWindow& window, Pixel to);
 void GrabMouse(BoardWindow& window);  // it gets all mouse events, from wherever they come
 void ReleaseMouse();
 
+// Without it, board windows ignore the mouse and keep the focus.
+void AcceptBoardMouse(bool accept);
+
 // The cursor of every board window: 0 arrow, 1 and 2 upright cross, 3 diagonal cross, 4 hourglass.
 void ShowCursorKind(int kind);
 

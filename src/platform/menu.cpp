@@ -150,8 +150,10 @@ const std::vector<Menu*>& SetOfBar(const std::string& name) {
 }
 
 int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const std::string& name) {
+  NeedApplication();
   int chosen = 0;
-  Menu menu(entries, [&chosen](int number) { chosen = number; }, commands);
+  Menu menu(
+      entries, [&chosen](int number) { chosen = number; }, commands);
   if (const std::optional<int> scripted = TakeMenuScript(name)) {
     menu.Open();
     QAction* action = *scripted ? menu.Find(*scripted) : nullptr;

@@ -17,8 +17,8 @@ struct MenuEntry {
   std::vector<MenuEntry> entries;
 };
 
-const std::vector<MenuEntry>* FindMenu(std::string_view name);  // nil when there is none
-bool IsChoiceList(std::string_view name);                       // choosing an entry runs no command
+const std::vector<MenuEntry>* FindMenu(std::string_view name);    // nil when there is none
+bool IsChoiceList(std::string_view name);                         // choosing an entry runs no command
 std::string GetMenuEntryText(std::string_view name, int number);  // without "&"; empty when there is none
 std::vector<std::string> GetChoiceTexts(std::string_view name);   // of all entries of a choice list
 std::string WithoutMnemonic(std::string_view text);
@@ -39,10 +39,10 @@ struct CommandState {
 };
 
 struct MenuEvents {
-  std::function<void()> opening;                     // before a menu opens and asks for states
+  std::function<void()> opening;  // before a menu opens and asks for states
   std::function<CommandState(int command)> state;
-  std::function<void(int command)> highlighted;      // 0: a submenu, a window, or nothing any more
-  std::function<void(int command)> chosen;           // of the bar, once the menu is closed
+  std::function<void(int command)> highlighted;  // 0: a submenu, a window, or nothing any more
+  std::function<void(int command)> chosen;       // of the bar, once the menu is closed
 };
 void SetMenuEvents(MenuEvents events);
 

@@ -22,6 +22,8 @@ namespace kdx {
 QString ToToolkit(std::string_view text);
 std::string FromToolkit(const QString& text);
 
+void NeedApplication();       // dialogs and menus may come before StartApplication
+
 QMainWindow* FrameWidget();  // nil before OpenFrame
 QMdiArea* BoardArea();       // nil before OpenFrame
 QWidget* DialogParent();     // what a new dialog belongs to: the active window of the program

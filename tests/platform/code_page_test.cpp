@@ -30,8 +30,9 @@ TEST(CodePage, AnyBytesComeBack) {
   std::string all;
   for (int first = 0; first < 256; ++first)
     for (int second = 0; second < 256; ++second) all += {char(first), char(second)};
-  for (int i = 0; i < 100000; ++i) all += {char(0x81 + random() % 126), char(0x30 + random() % 10),
-                                           char(0x81 + random() % 126), char(0x30 + random() % 10)};
+  for (int i = 0; i < 100000; ++i)
+    all += {char(0x81 + random() % 126), char(0x30 + random() % 10), char(0x81 + random() % 126),
+            char(0x30 + random() % 10)};
   all += "\xE3\x32\x9A\x35\x81";  // the last character of all, then half a character
   EXPECT_TRUE(EncodeText(DecodeText(all)) == all);
   EXPECT_EQ(EncodeText(DecodeText("\x80\xFF")), "\x80\xFF");

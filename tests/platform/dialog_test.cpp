@@ -87,8 +87,26 @@ TEST(Dialogs, OneThatNobodyAnswersFailsItsTest) {
   ScriptDialog("YES_NO", [](Dialog& open) { open.Click(77); });
   EXPECT_EQ(dialog.Run(), ButtonCancel);
   whenScriptFails = usual;
-  EXPECT_EQ(complaints, (std::vector<std::string>{"YES_NO has no script: 继续吗?", "YES_NO: control 77 can't be clicked",
-                                                  "YES_NO stays open: 继续吗?"}));
+  EXPECT_EQ(complaints,
+            (std::vector<std::string>{"YES_NO has no script: 继续吗?", "YES_NO: control 77 can't be clicked",
+                                      "YES_NO stays open: 继续吗?"}));
+}
+
+TEST(Dialogs, AStatusWindowHearsItsUserWhileTheProgramWorks) {
+  StartScreen();
+  HeldInput held;
+  Dialog status("ROUTE_STATUS");
+  bool stopped = false;
+  status.OnClick(ButtonCancel, [&] { stopped = true; });
+  status.Show();
+  Settle();
+  status.SetText(101, "12");
+  PostKey(KeyEscape);
+  for (int i = 0; i < 3 && !stopped; ++i) PollInput();
+  EXPECT_TRUE(stopped);
+  EXPECT_TRUE(status.IsOpen());
+  status.Close();
+  EXPECT_FALSE(status.IsOpen());
 }
 
 class Menus : public testing::Test {
@@ -98,7 +116,10 @@ class Menus : public testing::Test {
     static bool open = (OpenFrame("KDX", {}), true);
     (void)open;
     SetMenuEvents({.opening = [this] { ++openings; },
-                   .state = [](int command) { return CommandState{command != 107, command == 114, command == 99 ? "&Undo Move" : ""}; },
+                   .state =
+                       [](int command) {
+                         return CommandState{command != 107, command == 114, command == 99 ? "&Undo Move" : ""};
+                       },
                    .highlighted = {},
                    .chosen = [this](int command) { chosen.push_back(command); }});
     ShowMenuBar("BoardMenu");

@@ -73,6 +73,10 @@ TEST_F(Windows, HeldInputIsTakenOrDeliveredLater) {
   EXPECT_EQ(clicks, (std::vector<int>{InputEvent::Press, InputEvent::Release}));
   keys.clear();
   clicks.clear();
+  AcceptBoardMouse(false);
+  Click(*window, {20, 20});
+  AcceptBoardMouse(true);
+  EXPECT_TRUE(clicks.empty());
   {
     HeldInput held;
     PostClick(*window, {30, 40}, InputEvent::Left, Ctrl);

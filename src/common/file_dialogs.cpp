@@ -1,0 +1,233 @@
+// file_dialogs.cpp: the file dialogs: what they list and which name they take.
+#include "common/file_dialogs.h"
+
+#include <cstdlib>
+
+#include "common/file_names.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/program_dialog.h"
+#include "common/strings.h"
+#include "platform/input.h"
+
+namespace kdx {
+namespace {
+
+std::string dialogDirectory;
+
+bool HasWildcards(std::string_view name) { return name.find_first_of("*?") != name.npos; }
+
+// Both in capitals.
+bool Matches(std::string_view name, std::string_view mask) {
+  size_t n = 0, m = 0, star = mask.npos, mark = 0;
+  while (n < name.size()) {
+    if (m < mask.size() && mask[m] == '*') {
+      star = m++;
+      mark = n;
+    } else if (m < mask.size() && (mask[m] == '?' || mask[m] == name[n])) {
+      ++m, ++n;
+    } else if (star != mask.npos) {
+      m = star + 1;
+      n = ++mark;
+    } else {
+      return false;
+    }
+  }
+  while (m < mask.size() && mask[m] == '*') ++m;
+  return m == mask.size();
+}
+
+std::string FromHome(const std::string& path) {
+  const char* home = std::getenv("HOME");
+  return home && (path == "~" || path.starts_with("~/")) ? home + path.substr(1) : path;
+}
+
+class TFileDialog : public TProgramDialog {
+ public:
+  TFileDialog(std::string_view resource, const std::string& start, std::string_view prompt)
+      : TProgramDialog(resource), directory(GetFileDialogDirectory()) {
+    if (!prompt.empty()) SetCaption(prompt);
+    OnChange(100, [this] { SetEnabled(ButtonOk, !GetText(100).empty()); });
+    OnChange(102, [this] { ShowName(GetText(102)); });
+    OnDoubleClick(102, [this] { End(ButtonOk); });
+    OnChange(103, [this] { ShowName(GetText(103) + "/" + mask); });
+    OnDoubleClick(103, [this] { GoTo(directory + GetText(103) + "/"); });
+
+    const std::string name = ExtractFileName(start);
+    extension = SplitFileName(name).extension;
+    if (HasWildcards(extension)) extension.clear();
+    if (HasWildcards(name))
+      mask = name;
+    else if (!extension.empty())
+      mask = "*" + extension;
+    if (!GoTo(PathOf(SplitFileName(start).directory))) GoTo(directory);
+    ShowName(name);
+    SetFocus(100);
+  }
+
+  std::string chosen;
+
+ protected:
+  // A mask or a directory is gone to; any other name ends the dialog.
+  bool Accept(int) override {
+    const std::string typed = FromHome(TrimBlanks(GetText(100)));
+    if (typed.empty()) return false;
+    const std::string path = PathOf(typed), name = ExtractFileName(path);
+    if (HasWildcards(name)) {
+      const std::string old = std::exchange(mask, name);
+      if (GoTo(path.substr(0, path.size() - name.size()))) return false;
+      mask = old;
+      return Refuse();
+    }
+    if (DirectoryExists(path)) return GoTo(path + (path.ends_with('/') ? "" : "/")) ? false : Refuse();
+    if (name.empty() || !DirectoryExists(SplitFileName(path).directory)) return Refuse();
+    chosen = HasExtension(path) ? path : path + extension;
+    dialogDirectory = SplitFileName(path).directory;
+    return true;
+  }
+
+ private:
+  std::string PathOf(const std::string& name) const {
+    return AbsolutePath(name.starts_with('/') ? name : directory + name);
+  }
+
+  bool Refuse() {
+    Beep();
+    SetFocus(100);
+    return false;
+  }
+
+  void ShowName(const std::string& name) {
+    SetText(100, name);
+    SetEnabled(ButtonOk, !name.empty());
+  }
+
+  // Lists a directory, given with "/" at its end.
+  bool GoTo(const std::string& path) {
+    const auto entries = ListDirectory(path);
+    if (!entries) return false;
+    directory = AbsolutePath(path);
+    const std::string capitals = mask == "*.*" ? "*" : UpperCase(mask);
+    std::vector<std::string> files, directories;
+    if (directory != "/") directories.push_back("..");
+    for (const DirectoryEntry& entry : *entries) {
+      if (entry.isDirectory)
+        directories.push_back(entry.name);
+      else if (Matches(UpperCase(entry.name), capitals))
+        files.push_back(entry.name);
+    }
+    SetEntries(102, files);
+    SetEntries(103, directories);
+    SetText(101, directory);
+    ShowName(mask);
+    SetFocus(100);
+    return true;
+  }
+
+  std::string directory, mask = "*.*", extension;
+};
+
+bool Run(TFileDialog& dialog, std::string& name) {
+  if (dialog.Run() != ButtonOk) return false;
+  name = dialog.chosen;
+  return true;
+}
+
+// The directory that the user has set for this kind of file.
+std::string StartDirectory(const std::string& extension) {
+  const struct {
+    const char* extension;
+    const std::string& directory;
+  } kinds[] = {{"PCB", Options->PcbDirectory},     {"LIB", Options->LibraryDirectory},
+               {"NET", Options->NetlistDirectory}, {"REP", Options->ReportDirectory},
+               {"DRC", Options->ReportDirectory},  {"BOM", Options->ReportDirectory},
+               {"DMP", Options->ReportDirectory}};
+  for (const auto& kind : kinds)
+    if (extension == kind.extension && !kind.directory.empty() && DirectoryExists(FromHome(kind.directory)))
+      return AbsolutePath(FromHome(kind.directory) + "/");
+  return "";
+}
+
+std::string Caption(int promptId, std::string_view label, const std::string& extension) {
+  const std::string text = LoadResourceText(promptId);
+  if (!text.empty()) return text;
+  return label.empty() ? UpperCase(extension) + " File Name" : std::string(label);
+}
+
+// Whether the file is new or may go. No value: ask for another name.
+std::optional<bool> MayOverwrite(const std::string& name) {
+  if (!FileExists(name)) return true;
+  const int answer = AskOverwriteFile(name);
+  if (answer == ButtonNo) return std::nullopt;
+  return answer == ButtonYes;
+}
+
+}  // namespace
+
+const std::string& GetFileDialogDirectory() {
+  if (!DirectoryExists(dialogDirectory)) dialogDirectory = DocumentsDirectory();
+  return dialogDirectory;
+}
+
+bool ExecFileOpenDialog(std::string& name, std::string_view prompt) {
+  TFileDialog dialog("FILE_OPEN", name, prompt);
+  return Run(dialog, name);
+}
+
+bool ExecSaveAsDialog(std::string& name, std::string_view prompt) {
+  TFileDialog dialog("GET_SAVE_AS_FILENAME", name, prompt);
+  return Run(dialog, name);
+}
+
+bool AskFileOpen(std::string& name, int promptId) { return ExecFileOpenDialog(name, LoadResourceText(promptId)); }
+bool AskFileSaveAs(std::string& name, int promptId) { return ExecSaveAsDialog(name, LoadResourceText(promptId)); }
+
+bool AskExistingFileName(std::string_view label, std::string& name, const std::string& extension, int promptId) {
+  std::string path = name;
+  if (path.empty()) path = StartDirectory(extension) + "*." + (extension.empty() ? "*" : extension);
+  while (ExecFileOpenDialog(path, Caption(promptId, label, extension))) {
+    if (!extension.empty() && !HasExtension(path)) path += "." + extension;
+    path = ExistingSpelling(path);
+    if (FileExists(path)) {
+      name = path;
+      return true;
+    }
+    ShowFileNotFoundMessage();
+  }
+  return false;
+}
+
+bool AskSaveFileName(std::string& name, const std::string& extension, int promptId) {
+  std::string path = name.empty() ? StartDirectory(extension) : name;
+  while (ExecSaveAsDialog(path, Caption(promptId, "", extension))) {
+    const SplitPath parts = SplitFileName(path);
+    path = parts.directory + parts.baseName;
+    if (!extension.empty()) path = ExistingSpelling(path + "." + extension);
+    if (const std::optional<bool> answer = MayOverwrite(path)) {
+      if (*answer) name = path;
+      return *answer;
+    }
+  }
+  return false;
+}
+
+bool AskSavePcbFileName(std::string& name, SaveFormat& format) {
+  static SaveFormat lastFormat = saveBinary;
+  std::string path = name.empty() ? StartDirectory("PCB") : name;
+  for (;;) {
+    TFileDialog dialog("SAVE_PCB_FILE_AS", path, "");
+    SaveFormat chosen = saveBinary;
+    dialog.BindRadio({111, 112, 113, 114}, chosen);
+    const bool accepted = Run(dialog, path);
+    if (accepted) lastFormat = chosen;
+    format = lastFormat;
+    if (!accepted) return false;
+    path = ExistingSpelling(ChangeFileExtension(path, "PCB"));
+    if (const std::optional<bool> answer = MayOverwrite(path)) {
+      if (*answer) name = path;
+      return *answer;
+    }
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,51 @@
+// file_names.cpp: searches for files.
+#include "common/file_names.h"
+
+#include <cstdlib>
+#include <string_view>
+
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+bool TakeIfThere(std::string& name, const std::string& candidate) {
+  const std::string found = ExistingSpelling(candidate);
+  if (!FileExists(found)) return false;
+  name = found;
+  return true;
+}
+
+}  // namespace
+
+int ClearIoResult() { return TakeIoResult(); }
+
+std::string GetFileBaseName(const std::string& name) { return SplitFileName(name).baseName; }
+
+std::string DefaultPcbExtension(const std::string& name) {
+  return name.size() <= 3 || name.ends_with("$$$") ? ChangeFileExtension(name, "PCB") : name;
+}
+
+std::string ProgramDirectoryFile(const std::string& name) { return ProgramDirectory() + ExtractFileName(name); }
+
+bool SearchOnPath(std::string& name) {
+  const char* variable = std::getenv("PATH");
+  std::string_view path = variable ? variable : "";
+  const std::string file = ExtractFileName(name);
+  while (!path.empty() && !file.empty()) {
+    const std::string_view directory = path.substr(0, path.find(':'));
+    path.remove_prefix(std::min(directory.size() + 1, path.size()));
+    if (!directory.empty() && TakeIfThere(name, AbsolutePath(std::string(directory) + "/" + file))) return true;
+  }
+  return false;
+}
+
+bool LocateFile(std::string& name) {
+  if (name.empty()) return false;
+  return TakeIfThere(name, name) || TakeIfThere(name, ProgramDirectoryFile(name)) ||
+         TakeIfThere(name, DataDirectory() + ExtractFileName(name)) || SearchOnPath(name);
+}
+
+std::string GetIniFileName() { return ExistingSpelling(ConfigurationDirectory() + "KDX.INI"); }
+
+}  // namespace kdx

@@ -1,0 +1,30 @@
+// info_lists.h: the lists that commands fill for the user to look at or to choose from.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace kdx {
+
+void ClearInfoLists();
+void AddInfoLine(std::string_view text);
+void AddInfoLine2(std::string_view text);  // of the second list, only shown
+std::string GetInfoLine(int n);            // from 1
+void SetInfoLine(int n, std::string_view text);
+void SetInfoLine2(int n, std::string_view text);
+int GetInfoLineCount();
+int GetInfoLine2Count();
+void SetInfoTitle(std::string_view text);
+std::string GetInfoTitle();
+
+// The number of the chosen line of the first list, 0 when none was chosen.
+int ShowInfoDialog();
+int ShowInfoDoubleDialog();
+
+void SortInfoLines();  // the first list, as CompareDesignators orders it
+
+enum DesignatorRelation { notBefore = 1, notAfter = 2, before = 3, after = 4 };
+// Texts up to their first blank, with runs of digits compared as numbers: C2, C10, C10A, U1.
+bool CompareDesignators(std::string_view a, std::string_view b, DesignatorRelation relation);
+
+}  // namespace kdx

@@ -1,0 +1,235 @@
+// dialogs_test.cpp: messages, prompts, file dialogs and lists, answered as a user would.
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <filesystem>
+
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/info_lists.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/program_dialog.h"
+#include "common/progress.h"
+#include "common/text_lookups.h"
+#include "common/units.h"
+#include "common/value_prompts.h"
+#include "platform/input.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+void ExpectMessage(const char* resource, const std::string& text, int button) {
+  ScriptDialog(resource, [=](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), text);
+    dialog.Click(button);
+  });
+}
+
+TEST(Messages, AFileErrorIsShownOncePerOperation) {
+  OperationAborted = false;
+  SetIoResult(IoAccessDenied);
+  ReportIoError(true);
+  EXPECT_FALSE(OperationAborted);
+  ReportIoError(false);  // taken already
+  SetIoResult(200);
+  ExpectMessage("OK_STOP", "I/O Error Number :  #200", 1);
+  CheckIoError();
+  EXPECT_TRUE(OperationAborted);
+  SetIoResult(IoFileNotFound);
+  CheckIoError();
+  EXPECT_EQ(PendingIoResult(), 0);
+  OperationAborted = false;
+}
+
+TEST(Messages, QuestionsReturnTheirAnswer) {
+  const std::string longName = "/home/" + std::string(120, 'x') + ".PCB";
+  ExpectMessage("YES_NO_CANCEL", longName + "文件存在,确认覆盖", ButtonNo);
+  EXPECT_EQ(AskOverwriteFile(longName), ButtonNo);
+  EXPECT_FALSE(AskRecalculateRotations(false));
+  ScriptDialog("YES_NO", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetCaption(), "Marlix Design System");
+    dialog.Click(ButtonYes);
+  });
+  EXPECT_TRUE(ConfirmClearConnections());
+  const int beeps = CountBeeps();
+  ExpectMessage("OK_STOP", "File Not Found", 1);
+  ShowFileNotFoundMessage();
+  EXPECT_EQ(CountBeeps(), beeps + 1);
+}
+
+TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
+  const struct {
+    const char* typed;
+    Length expected;
+  } cases[] = {{"12.5 mil", Mil(12.5)},
+               {"12.5 and more", Mil(12.5)},
+               {"1MM", 393701},
+               {"125000mil", 999990000},
+               {"wide", Mil(7)}};
+  for (const auto& c : cases) {
+    Length arc = Mil(7), fill = Mil(8);
+    ScriptDialog("SETUP_DESIGN_RULES", [&](Dialog& dialog) {
+      EXPECT_EQ(dialog.GetText(102), "8mil");
+      dialog.Type(101, c.typed);
+      dialog.Click(1);
+    });
+    TProgramDialog dialog("SETUP_DESIGN_RULES");
+    dialog.BindLength(101, arc, true);
+    dialog.BindLength(102, fill, true);
+    EXPECT_EQ(dialog.Run(), ButtonOk);
+    EXPECT_EQ(arc, c.expected) << c.typed;
+    EXPECT_EQ(fill, Mil(8));
+  }
+  Dialog dialog("ENTER_UNIT");
+  dialog.SetText(101, "50000");
+  EXPECT_EQ(GetIntEditValue(dialog, 101, 1), 32767);
+  EXPECT_EQ(GetSmallIntEditValue(dialog, 101, 1), 32000);
+  dialog.SetText(101, "x");
+  EXPECT_EQ(GetIntEditValue(dialog, 101, 1), 1);
+}
+
+TEST(ValuePrompts, FromTheMenuOrTyped) {
+  Length width = Mil(12);
+  ScriptMenu("POPUP_TRACK", 10);
+  EXPECT_TRUE(PopupTrackWidth(width, true));
+  EXPECT_EQ(width, MmToUnits(0.25));
+  ScriptMenu("POPUP_TRACK", 0);
+  EXPECT_FALSE(PopupTrackWidth(width, true));
+  EXPECT_EQ(width, MmToUnits(0.25));
+
+  double grid = Mil(20);
+  bool inMil = false;
+  ScriptMenu("POPUP_SNAP_GRID", 14);
+  ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), "0.508mm");
+    dialog.Type(101, "2000mil");
+    dialog.Click(1);
+  });
+  EXPECT_TRUE(PopupSnapGrid(grid, inMil));
+  EXPECT_EQ(grid, Mil(1000));
+  EXPECT_TRUE(inMil);
+
+  double angle = 45;
+  ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
+    dialog.Type(101, "-90");
+    dialog.Click(1);
+  });
+  EXPECT_TRUE(EnterRotationAngle(angle));
+  EXPECT_EQ(angle, 270);
+  ScriptDialog("ENTER_UNIT", ButtonCancel);
+  EXPECT_FALSE(EnterRotationAngle(angle));
+  EXPECT_EQ(angle, 270);
+}
+
+TEST(InfoLists, SortedByNumberAndChosen) {
+  ClearInfoLists();
+  for (const char* line : {"C10 x", "C2", "C1", "U1", "C10A"}) AddInfoLine(line);
+  SortInfoLines();
+  ScriptDialog("INFO", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetEntries(101), (std::vector<std::string>{"C1", "C2", "C10 x", "C10A", "U1"}));
+    EXPECT_EQ(dialog.GetChoice(101), 0);
+    dialog.Choose(101, 2);
+    dialog.DoubleClick(101);
+  });
+  EXPECT_EQ(ShowInfoDialog(), 3);
+  ScriptDialog("INFO", ButtonCancel);
+  EXPECT_EQ(ShowInfoDialog(), 0);
+  EXPECT_TRUE(CompareDesignators("U2", "U10", before));
+  EXPECT_TRUE(CompareDesignators("U02", "U2", notBefore));
+}
+
+TEST(TextLookups, Names) {
+  EXPECT_EQ(GetLayerName(34), "Multi-Layer");
+  EXPECT_EQ(GetRoutePassName(9), "SMD Fanout");
+  EXPECT_EQ(GetFontName(4), "");
+}
+
+class FileDialogs : public testing::Test {
+ protected:
+  void SetUp() override {
+    char name[] = "/tmp/kdx-test-XXXXXX";
+    directory = std::string(mkdtemp(name)) + "/";
+    for (const char* file : {"one.pcb", "Two.PCB", "list.PAD", "report.REP"}) WriteWholeFile(directory + file, "x");
+    MakeDirectory(directory + "sub.PCB");
+    WriteWholeFile(directory + "sub.PCB/three.pcb", "x");
+  }
+  void TearDown() override { std::filesystem::remove_all(directory); }
+
+  static void Type(const char* resource, const std::string& name) {
+    ScriptDialog(resource, [name](Dialog& dialog) {
+      dialog.Type(100, name);
+      dialog.Click(1);
+    });
+  }
+  std::string directory;
+};
+
+TEST_F(FileDialogs, ListFilesWhateverTheirCaseAndFollowDirectories) {
+  std::string name = directory + "*.PCB";
+  ScriptDialog("FILE_OPEN", [this](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetCaption(), "装入PCB文件名");
+    EXPECT_EQ(dialog.GetEntries(102), (std::vector<std::string>{"one.pcb", "Two.PCB"}));
+    EXPECT_EQ(dialog.GetEntries(103), (std::vector<std::string>{"..", "sub.PCB"}));
+    dialog.Type(100, "");
+    EXPECT_FALSE(dialog.IsEnabled(1));
+    dialog.Choose(103, 1);
+    dialog.Click(1);
+    EXPECT_EQ(dialog.GetText(101), directory + "sub.PCB/");
+    dialog.Type(100, "nowhere/*.PCB");
+    dialog.Click(1);
+    EXPECT_EQ(dialog.GetText(101), directory + "sub.PCB/");
+    dialog.Choose(102, 0);
+    dialog.DoubleClick(102);
+  });
+  EXPECT_TRUE(AskBoardFileToOpen(name));
+  EXPECT_EQ(name, directory + "sub.PCB/three.pcb");
+  EXPECT_EQ(GetFileDialogDirectory(), directory + "sub.PCB/");
+}
+
+TEST_F(FileDialogs, AskAgainUntilTheFileIsThere) {
+  std::string name = directory;
+  Type("FILE_OPEN", "missing");
+  ExpectMessage("OK_STOP", "File Not Found", 1);
+  Type("FILE_OPEN", "LIST");
+  EXPECT_TRUE(AskPadTypeFileToLoad(name));
+  EXPECT_EQ(name, directory + "list.PAD");
+}
+
+TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
+  std::string name = directory;
+  Type("GET_SAVE_AS_FILENAME", "report.txt");
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  Type("GET_SAVE_AS_FILENAME", "new.v2.txt");
+  EXPECT_TRUE(AskReportFileName(name));
+  EXPECT_EQ(name, directory + "new.v2.REP");
+  Type("GET_SAVE_AS_FILENAME", "report");
+  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  EXPECT_FALSE(AskReportFileName(name));
+  EXPECT_EQ(name, directory + "new.v2.REP");
+
+  SaveFormat format = saveText;
+  ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.IsChecked(111));
+    dialog.Click(112);
+    dialog.Type(100, "board");
+    dialog.Click(1);
+  });
+  EXPECT_TRUE(AskSavePcbFileName(name, format));
+  EXPECT_EQ(format, saveText);
+  EXPECT_EQ(name, directory + "board.PCB");
+}
+
+TEST_F(FileDialogs, FilesAreLocatedOnThePath) {
+  setenv("PATH", (directory + ":/bin").c_str(), 1);
+  std::string name = "KDX/ONE.PCB";
+  EXPECT_TRUE(LocateFile(name));
+  EXPECT_EQ(name, directory + "one.pcb");
+  name = "none.pcb";
+  EXPECT_FALSE(LocateFile(name));
+  EXPECT_EQ(DefaultPcbExtension("/a.b/BOARD.$$$"), "/a.b/BOARD.PCB");
+}
+
+}  // namespace
+}  // namespace kdx
