@@ -25,12 +25,12 @@ std::vector<Track*> AllTracks() {
 
 Figures Measure(double scale) {
   Figures figures{};
-  figures.build = BestOf(5, [&] {
+  figures.build = BestOf(10, [&] {
     if (CurrentBoard) figures.free = SecondsOf([] { FreeBoard(CurrentBoard); });
     MakeBenchBoard(scale);
   });
-  figures.rebucket = BestOf(5, RebucketTracksAndVias);
-  figures.extents = BestOf(5, [] { ComputeBoardExtents(); });
+  figures.rebucket = BestOf(20, RebucketTracksAndVias);
+  figures.extents = BestOf(20, [] { ComputeBoardExtents(); });
 
   std::mt19937 random(7);
   const std::vector<Track*> tracks = AllTracks();

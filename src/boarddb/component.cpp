@@ -6,6 +6,7 @@
 #include "boarddb/places.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 #include "common/strings.h"
 
 namespace kdx {
@@ -107,6 +108,23 @@ void SetFirstComponentPad(Component* component, Pad* first) { SetOwnList(compone
 
 void SelectComponentWithMembers(Component* component) { ForWhole(component, &SelectPrimitive); }
 void DeselectComponentWithMembers(Component* component) { ForWhole(component, &DeselectPrimitive); }
+
+void SetComponentOwnerLinks(Component* component) {
+  if (!component) return;
+  for (TextString* text : {component->Designator, component->Comment}) SetOwnerComponent(text, component);
+  ForEachComponentPrimitive(component, [&](PrimitiveHeader* primitive) { primitive->Owner = component; });
+}
+
+void RestoreOwnerLinks() {
+  const AbortAside aside;
+  ForEachTrack(ClearOwnerComponent);
+  ForEachPad(ClearOwnerComponent);
+  ForEachArc(ClearOwnerComponent);
+  ForEachVia(ClearOwnerComponent);
+  ForEachFill(ClearOwnerComponent);
+  ForEachString(ClearOwnerComponent);
+  ForEachComponent(SetComponentOwnerLinks);
+}
 
 Component CopyComponent(const Component* component) { return CopyOf(component); }
 

@@ -61,6 +61,10 @@ void SetFirstComponentPad(Component* component, Pad* first);
 void SelectComponentWithMembers(Component* component);
 void DeselectComponentWithMembers(Component* component);
 
+// `Owner` of what components hold, and of nothing else, names the component.
+void RestoreOwnerLinks();
+void SetComponentOwnerLinks(Component* component);
+
 Component CopyComponent(const Component* component);
 void StoreComponent(Component* component, const Component& image);  // the own lists stay
 

@@ -21,7 +21,7 @@ inline bool IsFiled(const Record* record) { return record->Place && record->Plac
 // Changes what a record refers to and with it the chain that holds it.
 template <typename T, typename V>
 void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, ChainHead<T> V::*chain) {
-  if (!record || record->*field == value) return;
+  if (!record || (record->*field == value && (record->*link).Here)) return;
   LeaveChain(record, link);
   record->*field = value;
   if (value && IsFiled(record)) JoinChain((value->*chain).First, record, link);

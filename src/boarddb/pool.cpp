@@ -141,7 +141,11 @@ void RecordPool::ForEachRecord(Visit visit) {
 void RecordPool::LetGo() {
   for (Block* block = blocks_; block; block = block->next)
     ListCursor::LeaveRange(block, reinterpret_cast<std::byte*>(block) + blockSize);
-  ForEachRecord([](Record* record) { ReleaseChains(record); });
+  // A copy on the clipboard may stand in the chain of a net on a board.
+  ForEachRecord([](Record* record) {
+    LeaveChains(record);
+    ReleaseChains(record);
+  });
 }
 
 void RecordPool::Clear() {

@@ -118,7 +118,8 @@ void Connect(Dialog& dialog, int id) {
   } else if (auto* bar = qobject_cast<QScrollBar*>(widget)) {
     QObject::connect(bar, &QScrollBar::valueChanged, changed);
   } else if (auto* list = qobject_cast<QListView*>(widget)) {
-    QObject::connect(list->selectionModel(), &QItemSelectionModel::currentChanged, changed);
+    // The first entry becomes the current one with the focus; it is chosen only when it is selected.
+    QObject::connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, changed);
     QObject::connect(list, &QListView::doubleClicked, [&parts, id] { Call(parts.controls[id].doubleClick); });
   }
 }
@@ -266,7 +267,8 @@ std::vector<std::string> Dialog::GetEntries(int id) const {
 int Dialog::GetChoice(int id) const {
   if (auto* bar = parts->FindAs<QScrollBar>(id)) return bar->value();
   if (auto* combo = parts->FindAs<QComboBox>(id)) return combo->currentIndex();
-  if (auto* list = parts->FindAs<QListView>(id)) return list->currentIndex().row();
+  if (auto* list = parts->FindAs<QListView>(id))
+    return list->selectionModel()->isSelected(list->currentIndex()) ? list->currentIndex().row() : -1;
   return -1;
 }
 

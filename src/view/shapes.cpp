@@ -205,15 +205,18 @@ void DrawWorldDot(Length x, Length y) {
 
 void DrawPadText(Length x, Length y, std::string_view text, const WorldBox& clip) {
   if (text.empty()) return;
-  const Pixel centre = WorldToScreenPoint(x, y);
+  text = CutText(text, 80);
+  Pixel centre = WorldToScreenPoint(x, y);
+  const PixelBox area = ScreenRectOfBox(clip, 0);
+  centre.x = std::max(centre.x, area.left + Canvas::TextSize(text).x / 2 - 2);  // the beginning tells more than the end
   Canvas& canvas = ViewCanvas();
   const PixelBox before = canvas.GetClip();
-  canvas.SetClip(Common(before, ScreenRectOfBox(clip, 0)));
+  canvas.SetClip(Common(before, area));
   const bool erasing = GetDrawMode() == EraseMode;
   const Colour background = GetLayerColour(BackgroundLayer);
   canvas.SetMode(PixelMode::Copy);
   canvas.SetColour(erasing ? background : Rgb(0, 0, 0));
-  canvas.Text(centre.x, centre.y, CutText(text, 80), erasing ? background : Rgb(255, 255, 255));
+  canvas.Text(centre.x, centre.y, text, erasing ? background : Rgb(255, 255, 255));
   canvas.SetClip(before);
 }
 

@@ -1,0 +1,96 @@
+// lookups.cpp: components, pads, nets and nodes by name.
+#include "boarddb/lookups.h"
+
+#include "boarddb/component.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/text_string.h"
+#include "boarddb/walks.h"
+#include "common/strings.h"
+
+namespace kdx {
+
+namespace {
+
+template <typename Test>
+Component* FirstComponentWith(Test test) {
+  Component* component = FirstComponent();
+  while (component && !test(GetStringText(component->Designator))) AdvanceComponent(component);
+  return component;
+}
+
+Pad* FirstPadNamed(Pad* pad, std::string_view name) {
+  while (pad && pad->Name != name) AdvancePad(pad);
+  return pad;
+}
+
+}  // namespace
+
+Component* FindComponentByExactDesignator(std::string_view designator) {
+  if (designator.empty()) return nullptr;
+  return FirstComponentWith([&](std::string_view text) { return text == designator; });
+}
+
+Component* FindComponentByDesignator(std::string_view designator) {
+  if (designator.empty()) return nullptr;
+  if (Component* component = FindComponentByExactDesignator(designator)) return component;
+  const std::string upper = UpperCase(designator);
+  return FirstComponentWith(
+      [&](std::string_view text) { return text.size() == upper.size() && UpperCase(text) == upper; });
+}
+
+Component* LookupComponentByDesignator(std::string_view designator) { return FindComponentByDesignator(designator); }
+bool DesignatorExists(std::string_view designator) { return FindComponentByDesignator(designator) != nullptr; }
+
+Pad* FindPadOfComponentByName(const Component* component, std::string_view name) {
+  return name.empty() ? nullptr : FirstPadNamed(FirstComponentPad(component), name);
+}
+
+Pad* FindPadOfComponent(const Component* component, std::string_view name) {
+  if (component) return FirstPadNamed(FirstComponentPad(component), name);
+  for (int layer = 1; layer <= LayerCount; ++layer)
+    if (Pad* pad = FirstPadNamed(FirstLayerPad(layer), name)) return pad;
+  for (Component* each = FirstComponent(); each; AdvanceComponent(each))
+    if (Pad* pad = FirstPadNamed(each->Pads, name)) return pad;
+  return nullptr;
+}
+
+ComponentPad FindComponentPad(std::string_view designator, std::string_view padName) {
+  Component* component = FindComponentByDesignator(designator);
+  return {component, FindPadOfComponentByName(component, padName)};
+}
+
+Net* FindNetByName(std::string_view name) {
+  Net* net = FirstNet();
+  while (net && net->Name != name) AdvanceNet(net);
+  return net;
+}
+
+void NumberNets() {
+  int number = 0;
+  for (Net* net = FirstNet(); net; AdvanceNet(net)) net->Number = ++number;
+}
+
+Net* FindNetByNumber(int number) {
+  Net* net = number ? FirstNet() : nullptr;
+  while (net && net->Number != number) AdvanceNet(net);
+  return net;
+}
+
+std::string FormatNodeName(const NetNode* node) {
+  const Pad* pad = GetNodePad(node);
+  const Component* component = GetNodeComponent(node);
+  return pad && component ? GetComponentDesignatorText(component) + "-" + pad->Name : std::string();
+}
+
+NetNode* FindNetNodeByName(std::string_view name, const Net* net) {
+  const auto dash = name.find('-');
+  if (dash == std::string_view::npos) return nullptr;
+  const Component* component = FindComponentByExactDesignator(name.substr(0, dash));
+  const Pad* pad = component ? FindPadOfComponent(component, name.substr(dash + 1)) : nullptr;
+  NetNode* node = pad ? FirstNetNode(net) : nullptr;
+  while (node && node->Pad != pad) AdvanceNode(node);
+  return node;
+}
+
+}  // namespace kdx

@@ -1,0 +1,35 @@
+// lookups.h: components, pads, nets and nodes by name.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// Null for an empty text and when there is no match. Designators are compared whole, first exactly, then without regard
+// to case.
+Component* FindComponentByDesignator(std::string_view designator);
+Component* LookupComponentByDesignator(std::string_view designator);
+Component* FindComponentByExactDesignator(std::string_view designator);
+bool DesignatorExists(std::string_view designator);
+
+Pad* FindPadOfComponentByName(const Component* component, std::string_view name);
+Pad* FindPadOfComponent(const Component* component, std::string_view name);  // without a component: any pad
+
+struct ComponentPad {
+  kdx::Component* Component = nullptr;
+  kdx::Pad* Pad = nullptr;  // null when the component has no such pad
+};
+ComponentPad FindComponentPad(std::string_view designator, std::string_view padName);
+
+Net* FindNetByName(std::string_view name);
+void NumberNets();  // from 1, for lists of names
+Net* FindNetByNumber(int number);
+
+// "U1-7"; empty when the node has no component or pad.
+std::string FormatNodeName(const NetNode* node);
+NetNode* FindNetNodeByName(std::string_view name, const Net* net);
+
+}  // namespace kdx

@@ -1,0 +1,81 @@
+// net_utilities.cpp: measures of nets, and the pads that a search has touched.
+#include "netlist/net_utilities.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/templates.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "geometry/angles.h"
+
+namespace kdx {
+
+namespace {
+
+std::int64_t InDisplayUnit(double length) {
+  return std::llrint(length / (IsDisplayImperial() ? unitsPerMil : unitsPerMm));
+}
+
+double LengthOf(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Track) {
+    const auto* track = static_cast<const Track*>(primitive);
+    return std::hypot(double(track->X2) - track->X1, double(track->Y2) - track->Y1);
+  }
+  if (primitive->Kind != RecordKind::Arc) return 0;
+  const auto* arc = static_cast<const Arc*>(primitive);
+  const double swept = arc->EndAngle - arc->StartAngle;
+  return arc->Radius * DegreesToRadians(swept < 0 ? swept + 360 : swept);
+}
+
+}  // namespace
+
+bool RequireNetsLoaded() {
+  if (!BoardHasNets()) ShowNoNetsMessage();
+  return BoardHasNets();
+}
+
+std::int64_t ManhattanDistance(Length x1, Length y1, Length x2, Length y2) {
+  return std::abs(std::int64_t{x2} - x1) + std::abs(std::int64_t{y2} - y1);
+}
+
+std::int64_t GetTotalUnroutedLength() {
+  double length = 0;
+  ForEachConnection([&](Connection* connection) {
+    if (!IsConnectionRouted(connection)) length += static_cast<double>(GetConnectionManhattanLength(connection));
+  });
+  return InDisplayUnit(length);
+}
+
+std::int64_t GetNetRoutedLength(Net* net) {
+  double length = 0;
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) { length += LengthOf(primitive); });
+  return InDisplayUnit(length);
+}
+
+std::vector<Pad> CollectTouchedPads() {
+  std::vector<Pad> pads;
+  const auto collectPad = [&](Pad* pad) {
+    if (!IsPadSelected(pad)) return;
+    DeselectPad(pad);
+    pads.push_back(*pad);
+  };
+  ForEachOwnedPad(collectPad);
+  ForEachPad(collectPad);
+  const auto collectVia = [&](Via* via) {
+    if (!IsViaSelected(via)) return;
+    DeselectVia(via);
+    Pad pad = PadTemplate;
+    pad.X = via->X;
+    pad.Y = via->Y;
+    pad.TopSizeX = pad.TopSizeY = pad.MidSizeX = pad.MidSizeY = pad.BottomSizeX = pad.BottomSizeY = via->Diameter;
+    pad.Layer = MultiLayer;
+    pads.push_back(pad);
+  };
+  ForEachVia(collectVia);
+  return pads;
+}
+
+}  // namespace kdx

@@ -1,0 +1,69 @@
+// lookups_test.cpp: finding components and pads by the names that netlists use.
+#include <gtest/gtest.h>
+
+#include "boarddb/designator_index.h"
+#include "support/boards.h"
+
+namespace kdx {
+namespace {
+
+Component* PlaceNamed(std::string_view designator, std::initializer_list<const char*> pins) {
+  Component* component = PlaceComponent(0, 0, 0);
+  TextString text;
+  text.Text = designator;
+  SetComponentDesignator(component, NewString(text));
+  for (const char* pin : pins) SetPadName(PlacePad(0, 0, component), pin);
+  return component;
+}
+
+TEST(Lookups, NodeTextsNameAPad) {
+  TestBoard test;
+  Component* u1 = PlaceNamed("U1", {"2", "A-3", "1234"});
+  Component* resistor = PlaceNamed("RESISTOR10", {"1"});
+  struct Case {
+    const char* text;
+    const char *designator, *pin;
+    Component* component;
+    bool hasPad;
+  };
+  const Case cases[] = {
+      {"U1-2", "U1", "2", u1, true},      {"U1,2", "U1", "2", u1, true},
+      {"U1 2", "U1", "2", u1, true},      {"U1-A-3", "U1", "A-3", u1, true},
+      {"u1-2", "u1", "2", u1, true},      {"U1-12345", "U1", "1234", u1, true},
+      {"U1-9", "U1", "9", u1, false},     {"RESISTOR11-1", "RESISTOR", "1", resistor, true},
+      {"-5", "-5", "-5", nullptr, false}, {"U15", "U15", "U15", nullptr, false},
+      {"", "", "", nullptr, false},       {"U7-2", "U7", "2", nullptr, false},
+  };
+  for (const bool withIndex : {true, false}) {
+    if (withIndex) BuildDesignatorIndex();
+    for (const Case& c : cases) {
+      std::string text = c.text;
+      const ResolvedNode node = ResolveNetNode(text);
+      EXPECT_EQ(node.Designator, c.designator) << c.text;
+      EXPECT_EQ(node.PinName, c.pin) << c.text;
+      EXPECT_EQ(node.Component, c.component) << c.text;
+      EXPECT_EQ(static_cast<bool>(node), c.hasPad) << c.text;
+    }
+    FreeDesignatorIndex();
+  }
+}
+
+TEST(Lookups, DesignatorsMatchExactlyBeforeTheyMatchLoosely) {
+  TestBoard test;
+  Component* exact = PlaceNamed("r1", {"1"});
+  Component* upper = PlaceNamed("R1", {"1"});
+  EXPECT_EQ(FindComponentByDesignator("r1"), exact);
+  EXPECT_EQ(FindComponentByDesignator("R1"), upper);
+  EXPECT_EQ(FindComponentByExactDesignator("R10"), nullptr);
+  EXPECT_EQ(FindComponentByDesignator(""), nullptr);
+  Net* net = PlaceNet("GND", {upper->Pads, exact->Pads});
+  EXPECT_EQ(GetNodePad(FindNetNodeByName("r1-1", net)), exact->Pads);
+  EXPECT_EQ(FindNetNodeByName("r1", net), nullptr);
+  EXPECT_EQ(FormatNodeName(FirstNetNode(net)), "r1-1");
+  NumberNets();
+  EXPECT_EQ(FindNetByNumber(1), net);
+  EXPECT_EQ(FindNetByNumber(0), nullptr);
+}
+
+}  // namespace
+}  // namespace kdx

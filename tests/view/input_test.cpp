@@ -1,0 +1,309 @@
+// input_test.cpp: points asked for on a board window, with mouse and keys, and what the view does meanwhile.
+#include "common/commands.h"
+#include "common/status_line.h"
+#include "platform/dialog.h"
+#include "support/screen.h"
+#include "view/colour_dialog.h"
+#include "view/crosshair.h"
+#include "view/location.h"
+#include "view/point_input.h"
+#include "view/rectangle_picker.h"
+#include "view/redraw.h"
+#include "view/repaint.h"
+#include "view/rubber_bands.h"
+#include "view/sampler.h"
+#include "view/scrolling.h"
+#include "view/zoom.h"
+
+namespace kdx {
+namespace {
+
+std::vector<int> sent;  // the commands that point input ran
+
+void RunSent(int command) {
+  sent.push_back(command);
+  if (command == 541) ZoomInCommand();
+  if (command == 549) ZoomWindowCommand();
+}
+
+struct BoardWindowTest : testing::Test {
+  std::unique_ptr<Sampler> board;
+  BoardWindow* window = nullptr;
+
+  void SetUp() override {
+    StartScreen();
+    FrameEvents frame;
+    frame.key = [](const InputEvent&) { return true; };
+    OpenFrame("test", frame);
+    board = std::make_unique<Sampler>();
+    BoardWindowEvents events;
+    events.paint = [this](const PixelBox& part) { return PaintBoardPart(board->board, part); };
+    events.resized = [this] { FitViewToWindow(board->board); };
+    window = BoardWindow::Open("board", {0, 0, 640, 480}, events);
+    SetBoardWindow(window->GetNumber());
+    window->Activate();
+    Settle();
+    ComputeBoardExtents();
+    ZoomToBoard();
+    sent.clear();
+    SetCommandHooks(RunSent, RunSent);
+  }
+
+  void TearDown() override {
+    ClearRubberBandHooks();
+    SetCommandHooks(nullptr, nullptr);
+    CloseFrame();
+    Settle();
+    board.reset();
+    *Options = OptionsRecord();
+  }
+
+  std::vector<std::uint32_t> Pixels() const {
+    const Canvas& canvas = window->GetCanvas();
+    return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
+  }
+  // Moves the mouse and has the location follow it.
+  void PointAt(Pixel at) {
+    PostMove(*window, at);
+    PostKey(KeyTab);
+    while (TrackCursor() != KeyTab) {}
+  }
+  Pixel Middle() const { return {window->GetCanvas().Width() / 2, window->GetCanvas().Height() / 2}; }
+};
+
+TEST_F(BoardWindowTest, ScrollingShowsWhatARepaintShows) {
+  for (int i = 0; i < 3; ++i) ZoomInCommand();
+  for (const bool horizontal : {true, false})
+    for (const ScrollAction action : {ScrollAction::LineForward, ScrollAction::LineBack, ScrollAction::PageBack,
+                                      ScrollAction::PageForward, ScrollAction::PageForward}) {
+      const WorldBox before = board->board->ViewRect;
+      EXPECT_TRUE(ScrollView(horizontal, action));
+      EXPECT_FALSE(board->board->ViewRect == before);
+      const auto scrolled = Pixels();
+      RedrawWholeView();
+      EXPECT_EQ(Pixels(), scrolled);
+    }
+  SetLocationAndScroll(0, 0);
+  EXPECT_EQ(GetViewMinX(), 0);
+  EXPECT_FALSE(ScrollView(true, ScrollAction::LineBack)) << "at the edge of the world";
+}
+
+TEST_F(BoardWindowTest, RubberBandsAndCrosshairSurviveRepaints) {
+  RedrawWholeView();
+  const auto plain = Pixels();
+  static const auto band = +[] {
+    SetDrawMode(HighlightMode);
+    SetDrawColour(Rgb(255, 255, 255));
+    DrawCrosshair(Mil(700), Mil(500));
+    HighlightTrack(FirstLayerTrack(KeepOutLayer));
+  };
+  AddRubberBandHook(band);
+  band();
+  ShowCrosshair();
+  const auto shown = Pixels();
+  EXPECT_NE(shown, plain);
+  window->Invalidate({Middle().x - 50, Middle().y - 50, Middle().x + 20, Middle().y + 70});
+  Settle();
+  EXPECT_EQ(Pixels(), shown);
+  ScrollView(true, ScrollAction::LineForward);
+  RedrawWholeView();
+  HideCrosshair();
+  CallRubberBandHooks();
+  ClearRubberBandHooks();
+  const auto cleaned = Pixels();
+  RedrawWholeView();
+  EXPECT_EQ(Pixels(), cleaned);
+}
+
+TEST_F(BoardWindowTest, TrackCursorFollowsMouseAndKeys) {
+  const Pixel at = Middle();
+  PointAt(at);
+  const WorldPoint middle = GetLocationXY();
+  EXPECT_NEAR(middle.X, ScreenToWorldPoint(at).X, Mil(10));
+
+  PostKey('B');
+  EXPECT_EQ(TrackCursor(), 'B');
+  EXPECT_EQ(GetLocationXY(), middle);
+  PostMove(*window, {at.x + 60, at.y});
+  EXPECT_EQ(TrackCursor(), 0);
+  EXPECT_GT(GetLastMoveDelta().X, 0);
+  PostClick(*window, at);
+  EXPECT_EQ(WaitForEnterOrEscape(), KeyEnter);
+  EXPECT_EQ(LastClick, middle);
+  PostClick(*window, at, InputEvent::Right);
+  EXPECT_EQ(TrackCursor(), KeyEscape);
+  EXPECT_FALSE(IsCrosshairShown());
+
+  // The box of the caller, then the grid.
+  PostMove(*window, {at.x + 60, at.y + 60});
+  TrackCursor(middle.X, 0, middle.X, maxCoordinate);
+  EXPECT_EQ(GetLocationX(), middle.X);
+  EXPECT_LT(GetLocationY(), middle.Y);
+}
+
+// A grid step is far less than a pixel here.
+TEST_F(BoardWindowTest, ArrowKeysMoveByGridStepsInEveryView) {
+  SetZoomScale(0);
+  CentreAndRedraw();
+  PointAt({100, 100});
+  const WorldPoint start = GetLocationXY();
+  PostKey(KeyRight);
+  EXPECT_EQ(TrackCursor(), 0);
+  PostKey(KeyUp, Shift);
+  EXPECT_EQ(TrackCursor(), 0);
+  PostKey(KeyEnter);
+  EXPECT_EQ(TrackCursor(), KeyEnter);
+  EXPECT_EQ(GetLocationXY(), (WorldPoint{start.X + Mil(20), start.Y + Mil(200)}));
+}
+
+TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
+  PointAt(Middle());
+  const double scale = GetZoomScale();
+  const WorldPoint location = GetLocationXY();
+  PostKey(KeyPageUp);
+  EXPECT_EQ(TrackCursor(), 0);
+  EXPECT_DOUBLE_EQ(GetZoomScale(), 2 * scale);
+  const Pixel pointer = WorldToScreenPoint(location.X, location.Y);
+  EXPECT_NEAR(pointer.x, Middle().x, 1);
+  EXPECT_NEAR(pointer.y, Middle().y, 1);
+
+  const int beeps = CountBeeps();
+  PostKey('V', Ctrl);
+  TrackCursor();
+  PostKey('U', Ctrl);
+  TrackCursor();
+  PostKey('L');
+  TrackCursor();
+  PostKey('D');
+  TrackCursor();
+  EXPECT_EQ(sent, (std::vector<int>{541, 368, 497, 496, 547}));
+  EXPECT_EQ(CountBeeps(), beeps + 1);
+}
+
+TEST_F(BoardWindowTest, PushingTheEdgeScrolls) {
+  const int right = window->GetCanvas().Width() - 1;
+  SetPointerHasEnteredView(false);
+  const Length before = GetViewMinX();
+  PostMove(*window, {right, Middle().y});
+  Settle();
+  PostKey(KeyEscape);
+  TrackCursor();
+  EXPECT_EQ(GetViewMinX(), before) << "the pointer has not been inside";
+  PointAt(Middle());
+  PostMove(*window, {right, Middle().y});
+  const int timer = StartTimer(200, [] { PostKey(KeyEscape); });
+  WaitForEnterOrEscape();
+  StopTimer(timer);
+  EXPECT_GT(GetViewMinX(), before);
+}
+
+TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {
+  const Canvas& canvas = window->GetCanvas();
+  const double aspect = double(canvas.Width()) / canvas.Height();
+  const HeldInput command;
+  PostClick(*window, {100, 100});
+  PostClick(*window, {200, 110});
+  const auto box = PickZoomWindowByCorners("first", "second");
+  ASSERT_TRUE(box);
+  EXPECT_NEAR(double(box->X2 - box->X1) / (box->Y2 - box->Y1), aspect, 0.01);
+  EXPECT_EQ(GetStatusMessage(), "");
+
+  // Without area the second corner is asked for again.
+  ScriptDialog("OK_STOP", ButtonOk);
+  PostClick(*window, {100, 100});
+  PostClick(*window, {100, 200});
+  PostClick(*window, {200, 200});
+  const auto second = PickRectangle("first", "second");
+  ASSERT_TRUE(second);
+  EXPECT_GT(second->X2, second->X1);
+  PostClick(*window, {100, 100});
+  PostClick(*window, {200, 200}, InputEvent::Right);
+  EXPECT_FALSE(PickRectangle("first", "second"));
+
+  const double scale = GetZoomScale();
+  const WorldBox view = board->board->ViewRect;
+  PostClick(*window, {100, 100});
+  PostClick(*window, {200, 200});
+  ZoomWindowCommand();
+  EXPECT_GT(GetZoomScale(), scale * 2);
+  const WorldBox zoomed = board->board->ViewRect;
+  ZoomLastCommand();
+  EXPECT_EQ(board->board->ViewRect, view);
+  ZoomLastCommand();
+  EXPECT_EQ(board->board->ViewRect, zoomed);
+}
+
+TEST_F(BoardWindowTest, InvalidatedObjectsAppearWithTheNextRepaint) {
+  for (const bool invalidate : {false, true}) {
+    Options->InvalidateInsteadOfDraw = invalidate;
+    RedrawWholeView();
+    const auto before = Pixels();
+    Track* track = PlaceTrack(Mil(1500), Mil(900), Mil(2500), Mil(1100), TopLayer, Mil(50));
+    RedrawTrack(track);
+    EXPECT_EQ(Pixels() == before, invalidate);
+    Settle();
+    EXPECT_NE(Pixels(), before);
+    UndrawTrack(track);
+    FreeTrack(track);
+    Settle();
+    if (invalidate) {
+      EXPECT_EQ(Pixels(), before);
+    }
+  }
+}
+
+TEST_F(BoardWindowTest, EscapeEndsALongRepaintAndAClickPutsItOff) {
+  for (int i = 0; i < 20000; ++i) PlaceString(Mil(i % 200 * 15), Mil(i / 200 * 20), "WWWWWWWWWWWWWWWWWWWW");
+  RedrawWholeView();
+  const auto whole = Pixels();
+  for (const bool escape : {true, false}) {
+    OperationAborted = true;  // of the running command
+    // While the repaint looks at its input, this arrives.
+    if (escape) PostKey(KeyEscape);
+    else PostClick(*window, {5, 5});
+    window->Invalidate();
+    window->PaintNow();
+    EXPECT_TRUE(OperationAborted);
+    OperationAborted = false;
+    EXPECT_NE(Pixels(), whole);
+    Settle();
+    for (int i = 0; i < 5; ++i) Settle();
+    EXPECT_EQ(Pixels() == whole, !escape);
+    RedrawWholeView();
+  }
+}
+
+TEST_F(BoardWindowTest, ColourDialog) {
+  const auto choose = [](Colour start, const DialogScript& script) {
+    ScriptDialog("COLOR_SELECT", script);
+    ChooseColour(start);
+    return start;
+  };
+  EXPECT_EQ(choose(Rgb(1, 2, 3), [](Dialog& dialog) {
+              dialog.Type(105, "300");
+              dialog.Type(106, "x");
+              dialog.Click(ButtonOk);
+            }),
+            Rgb(44, 2, 3));
+  EXPECT_EQ(choose(Rgb(1, 2, 3), [](Dialog& dialog) {
+              dialog.Choose(101, 231);
+              EXPECT_EQ(dialog.GetText(107), "255");
+              dialog.Click(ButtonCancel);
+            }),
+            Rgb(1, 2, 3));
+  const auto custom = CustomColours;
+  EXPECT_EQ(choose(Rgb(1, 2, 3), [](Dialog& dialog) {
+              dialog.Click(103);  // no slot is chosen yet
+              dialog.Click(405);
+              dialog.Click(103);
+              dialog.Click(401);
+              dialog.Click(104);
+              dialog.Click(ButtonOk);
+            }),
+            custom[0]);
+  EXPECT_EQ(CustomColours[4], Rgb(1, 2, 3));
+  CustomColours = custom;
+}
+
+}  // namespace
+}  // namespace kdx
