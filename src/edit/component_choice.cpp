@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boarddb/component.h"
+#include "boarddb/lookups.h"
 #include "boarddb/searches.h"
 #include "common/info_lists.h"
 #include "common/messages.h"
@@ -98,24 +99,6 @@ bool PromptSelectComponentToAlign() {
   } scope;
   return SelectComponentAt("Select a Component to be aligned");
 }
-
-Component* LookupComponentByDesignator(std::string_view text) {
-  if (text.empty()) return nullptr;
-  const std::string capitals = UpperCase(text);
-  Component *exact = nullptr, *alike = nullptr;
-  ForEachComponent([&](Component* component) {
-    const std::string designator = GetComponentDesignatorText(component);
-    if (!exact && designator == text) exact = component;
-    if (!alike && UpperCase(designator) == capitals) alike = component;
-  });
-  return exact ? exact : alike;
-}
-
-void FindComponentByDesignator(Component*& component, std::string_view text) {
-  component = LookupComponentByDesignator(text);
-}
-
-bool DesignatorExists(std::string_view text) { return LookupComponentByDesignator(text) != nullptr; }
 
 std::string PickComponentFromList() {
   ClearInfoLists();

@@ -15,11 +15,6 @@ bool PromptSelectComponent();
 bool PromptSelectMasterComponent();
 bool PromptSelectComponentToAlign();
 
-// Exactly, else without regard to case; null when none has this designator, or for an empty text.
-Component* LookupComponentByDesignator(std::string_view text);
-void FindComponentByDesignator(Component*& component, std::string_view text);
-bool DesignatorExists(std::string_view text);
-
 Component* AskComponent();            // by its designator; null on Cancel
 std::string PickComponentFromList();  // the designator; empty when none was chosen
 

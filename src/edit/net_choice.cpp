@@ -7,6 +7,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/connection_ends.h"
 #include "boarddb/constructors.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
@@ -17,6 +18,7 @@
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
+#include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "view/point_input.h"
 #include "view/view_transform.h"
@@ -25,9 +27,7 @@ namespace kdx {
 
 namespace {
 
-std::int64_t ManhattanToClick(const Pad* pad) {
-  return std::abs(std::int64_t{pad->X} - LastClick.X) + std::abs(std::int64_t{pad->Y} - LastClick.Y);
-}
+std::int64_t ManhattanToClick(const Pad* pad) { return ManhattanDistance(pad->X, pad->Y, LastClick.X, LastClick.Y); }
 
 // Of connections that lie on each other the one with an end nearer to the click is meant.
 std::int64_t NearerEnd(const Connection* connection) {

@@ -27,6 +27,7 @@
 #include "edit/track_corner.h"
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
+#include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "view/layer_colours.h"
 #include "view/location.h"
@@ -90,7 +91,7 @@ Length RoundedDistance(Length x1, Length y1, Length x2, Length y2) {
 }
 
 std::int64_t DistanceFromLocation(const Pad* pad) {
-  return std::abs(std::int64_t{pad->X} - GetLocationX()) + std::abs(std::int64_t{pad->Y} - GetLocationY());
+  return ManhattanDistance(pad->X, pad->Y, GetLocationX(), GetLocationY());
 }
 
 // An automatic via is not wanted where a drilled pad already joins the layers.
