@@ -7,6 +7,10 @@
 #include "app/menu_popups.h"
 #include "app/presets.h"
 #include "boarddb/board.h"
+#include "edit/net_choice.h"
+#include "edit/place_tracks.h"
+#include "edit/setting_popups.h"
+#include "netlist/clearance_check.h"
 #include "platform/windows.h"
 #include "view/layer_steps.h"
 #include "view/location.h"
@@ -159,7 +163,7 @@ const Command commands[] = {
     {245, "PlacePadCommand"},
     {246, "PlaceStringCommand", interactive},
     {247, "PlaceViaCommand"},
-    {248, "PlaceTracksCommand", interactive},
+    {248, "PlaceTracksCommand", interactive, PlaceTracksCommand},
     {251, "ReannotateCommand", interactive},
     {252, "RerouteTrackCommand", interactive},
     {253, "ReRouteTracksCommand", interactive},
@@ -170,14 +174,14 @@ const Command commands[] = {
     {272, "DeselectAllAndRedraw", interactive},
     {311, "SelectHoleSizeCommand"},
     {313, "SelectItemCommand"},
-    {329, "CurrentLayerPopupCommand", interactive},
-    {365, "StringPopupCommand", interactive},
-    {366, "TrackWidthPopupCommand", interactive},
-    {367, "ViaHolePopupCommand", interactive},
-    {368, "ViaPopupCommand", interactive},
-    {388, "SetShoveDepthCommand"},
-    {389, "SnapGridPopupCommand", interactive},
-    {465, "VisibleGridPopupCommand", interactive},
+    {329, "CurrentLayerPopupCommand", interactive, CurrentLayerPopupCommand},
+    {365, "StringPopupCommand", interactive, StringPopupCommand},
+    {366, "TrackWidthPopupCommand", interactive, TrackWidthPopupCommand},
+    {367, "ViaHolePopupCommand", interactive, ViaHolePopupCommand},
+    {368, "ViaPopupCommand", interactive, ViaPopupCommand},
+    {388, "SetShoveDepthCommand", 0, SetShoveDepthCommand},
+    {389, "SnapGridPopupCommand", interactive, SnapGridPopupCommand},
+    {465, "VisibleGridPopupCommand", interactive, VisibleGridPopupCommand},
     {521, "ToggleArcsCommand", interactive},
     {522, "ToggleComponentsCommand", interactive | needsComponent},
     {523, "ToggleFillsCommand", interactive},
@@ -193,7 +197,7 @@ const Command commands[] = {
     {2, "AddNetsCommand"},
     {3, "AddNodesCommand"},
     {5, "RouteAllByMazeCommand"},
-    {66, "RunClearanceCheck"},
+    {66, "RunClearanceCheck", 0, RunClearanceCheck},
     {72, "DeleteConnectionsCommand"},
     {81, "DeleteNodesCommand"},
     {91, "ConnectNetToPlane1Direct"},
@@ -218,7 +222,7 @@ const Command commands[] = {
     {202, "CompareNetlistsCommand"},
     {203, "RunDesignRuleCheck", interactive},
     {204, "ChangeNetCommand", interactive | needsNet},
-    {205, "IdentifyCommand", interactive | needsNet},
+    {205, "IdentifyCommand", interactive | needsNet, IdentifyCommand},
     {206, "ShowConnectionLengthCommand", interactive | needsNet},
     {207, "LoadNetlistCommand", interactive},
     {211, "OptimizeAllNetsCommand", interactive | needsNet},
@@ -228,7 +232,7 @@ const Command commands[] = {
     {258, "ConnectNetToPlane2Relief"},
     {259, "ConnectNetToPlane3Relief"},
     {260, "ConnectNetToPlane4Relief"},
-    {271, "ClearDrcErrorMarks"},
+    {271, "ClearDrcErrorMarks", 0, ClearDrcErrorMarks},
     {276, "RouteSelectedComponentsCommand", interactive | needsNet | needsComponent},
     {277, "RouteAllCommand", interactive | needsNet},
     {278, "RouteComponentCommand", interactive | needsNet | needsComponent},
