@@ -53,12 +53,10 @@ bool OfferKey(const InputEvent& event) { return frame && frame->events.key && fr
 QString ToToolkit(std::string_view text) { return QString::fromUtf8(text.data(), qsizetype(text.size())); }
 std::string FromToolkit(const QString& text) { return text.toStdString(); }
 
-void OpenFrame(std::string_view title, FrameEvents events) {
-  if (frame) DiscardBoardWindows();
-  delete frame;
+namespace {
+
+void MakeFrame() {
   frame = new Frame;
-  frame->events = std::move(events);
-  frame->setWindowTitle(ToToolkit(title));
   frame->setWindowIcon(ToolPicture("PCB"));
   frame->menuBar()->setNativeMenuBar(false);
 
@@ -79,6 +77,15 @@ void OpenFrame(std::string_view title, FrameEvents events) {
     if (!session.allowsInteraction()) return;
     if (IsInputHeld() || !frame->close()) session.cancel();
   });
+}
+
+}  // namespace
+
+void OpenFrame(std::string_view title, FrameEvents events) {
+  if (!frame) MakeFrame();
+  DiscardBoardWindows();
+  frame->events = std::move(events);
+  frame->setWindowTitle(ToToolkit(title));
   const QRect screen = QApplication::primaryScreen()->availableGeometry();
   frame->setGeometry(screen.x(), screen.y(), screen.width(), screen.height() - 80);
   frame->show();
