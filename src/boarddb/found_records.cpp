@@ -33,6 +33,7 @@ PrimitiveHeader* FoundRecords::Take() {
     ReleaseRecord(record);
     if (isThere) return record;
   }
+  Clear();
   return nullptr;
 }
 

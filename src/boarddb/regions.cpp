@@ -1,6 +1,5 @@
 // regions.cpp: the walks over the records near a rectangle, and the searches for the first that passes a test.
 #include <algorithm>
-#include <limits>
 #include <span>
 
 #include "boarddb/component.h"
@@ -113,6 +112,11 @@ bool IsTextShown(const Component* component, const TextString* text) {
   return text && (text == component->Designator ? component->ShowDesignator : component->ShowComment);
 }
 
+void AddTexts(const Component* component, FoundRecords& found) {
+  for (TextString* text : {component->Designator, component->Comment})
+    if (IsTextShown(component, text)) found.Add(text);
+}
+
 // The first record of the layer's next list; null when there is none left.
 Record* NextListOnLayer(RecordKind kind, Walk& walk) {
   const auto stores = StoresOf(kind, walk.Layer);
@@ -123,40 +127,33 @@ Record* NextListOnLayer(RecordKind kind, Walk& walk) {
   return walk.Source++ == storeCount ? LayerList(kind, walk.Layer) : nullptr;
 }
 
-// The same over the components. The two texts of each are lists of one.
-Record* NextListOfComponents(RecordKind kind, Walk& walk) {
-  while (auto* component = walk.Owner.At<Component>()) {
-    if (kind == RecordKind::String && walk.Source < 2) {
-      TextString* text = walk.Source++ == 0 ? component->Designator : component->Comment;
-      if (IsTextShown(component, text)) return text;
-      continue;
-    }
-    walk.Source = 0;
-    walk.Owner.Set(component->Next);
-    if (Record* first = OwnList(kind, component)) return first;
+// Goes on to the next list that may hold something; false at the end.
+bool NextList(const RegionIterator& it, RecordKind kind, Walk& walk) {
+  for (; walk.Layer <= LayerCount; ++walk.Layer, walk.Source = walk.Bucket = 0) {
+    const bool counts = HasLayers(kind) ? CountsOnLayer(it, walk.Layer) : walk.Layer == 0;
+    Record* first = counts ? NextListOnLayer(kind, walk) : nullptr;
+    walk.Next.Set(first);
+    if (first) return true;
   }
-  return nullptr;
-}
-
-Record* NextList(const RegionIterator& it, RecordKind kind, Walk& walk) {
-  for (; walk.Layer <= LayerCount; ++walk.Layer, walk.Source = walk.Bucket = 0)
-    if (HasLayers(kind) ? CountsOnLayer(it, walk.Layer) : walk.Layer == 0)
-      if (Record* first = NextListOnLayer(kind, walk)) return first;
-  if (walk.Layer == components) {
-    ++walk.Layer;
-    walk.Owner.Set(FirstComponent());
-  }
-  return NextListOfComponents(kind, walk);
+  if (walk.Layer == components) walk.Owner.Set(FirstComponent());
+  walk.Layer = components + 1;
+  const auto* component = walk.Owner.At<Component>();
+  if (!component) return false;
+  walk.Owner.Set(component->Next);
+  walk.Next.Set(OwnList(kind, component));
+  if (kind == RecordKind::String) AddTexts(component, walk.Near);
+  return true;
 }
 
 Record* StepThroughLists(const RegionIterator& it, RecordKind kind, Walk& walk) {
-  for (;;) {
-    Record* record = walk.Next.At<Record>();
-    if (!record) record = NextList(it, kind, walk);
-    if (!record) return nullptr;
-    walk.Next.Set(record->Place ? record->Next : nullptr);
-    if (walk.Layer <= LayerCount || CountsInComponent(it, static_cast<PrimitiveHeader*>(record))) return record;
-  }
+  do {
+    if (Record* text = walk.Near.Take()) return text;
+    while (Record* record = walk.Next.At<Record>()) {
+      walk.Next.Set(record->Next);
+      if (walk.Layer <= LayerCount || CountsInComponent(it, static_cast<PrimitiveHeader*>(record))) return record;
+    }
+  } while (NextList(it, kind, walk));
+  return nullptr;
 }
 
 int RankInComponent(const PrimitiveHeader* primitive) {

@@ -72,9 +72,10 @@ void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimit
 void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure);
 void ForEachConnectionOfNode(NetNode* node, Procedure<Connection> procedure);
 void ForEachConnectionOfPad(Pad* pad, Procedure<Connection> procedure);
-void ForEachConnectionOfComponent(Component* component,
-                                  Procedure<Connection> procedure);  // whatever the abort flag says
-NetNode* FindNodeOfPad(const Pad* pad);                              // the pad's node on the board, or null
+// This one runs to its end, whatever the abort flag says.
+void ForEachConnectionOfComponent(Component* component, Procedure<Connection> procedure);
+// The pad's node on the board, or null.
+NetNode* FindNodeOfPad(const Pad* pad);
 
 // Board-level tracks of a layer, and vias, around a rectangle.
 void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
@@ -94,7 +95,7 @@ extern bool RegionVisibleOnly;
 // in the order of the lists.
 struct RegionIterator {
   struct Walk {
-    FoundRecords Near;       // with a rectangle
+    FoundRecords Near;       // with a rectangle all that was found, else the texts of a component
     ListCursor Next, Owner;  // on the whole board: what comes next in the present list, and the next component
     int Layer = 0, Source = 0, Bucket = 0;
   };

@@ -113,8 +113,8 @@ void RedrawCurrentLayer() {
   ForEachComponent([&](Component* c) {
     if (MeetsPaintRect({c->BoxX1, c->BoxY1, c->BoxX2, c->BoxY2}))
       ForEachComponentPrimitive(c, arc, fill, pad, string, track, via);
-    if (c->ShowDesignator) string(c->Designator);
-    if (c->ShowComment) string(c->Comment);
+    if (c->ShowDesignator && c->Designator) string(c->Designator);
+    if (c->ShowComment && c->Comment) string(c->Comment);
   });
 }
 

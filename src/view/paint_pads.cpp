@@ -42,6 +42,7 @@ void DrawReliefShape(const Pad* pad, Length size) {
   const Real half = (Real(airGap) + pad->ReliefConductorWidth) / 2;
   const Real gap = std::nearbyint(std::atan(half / radius) * 180 / std::numbers::pi + 0.5);
   const int arcs = pad->ReliefEntries == 4 ? 4 : 2;
+  if (gap >= 180.0 / arcs) return;  // the conductors leave nothing of the gap
   const Length width = Options->DisplayModePads == displayFinal ? airGap : 1;
   for (int i = 0; i < arcs; ++i) {
     const Real start = 45 + i * 360.0 / arcs;
@@ -131,7 +132,7 @@ void PaintPadHole(const Pad* pad, int mode) {
   if (mode == HighlightMode || Options->DisplayModePads != displayFinal || !IsLayerVisible(PadHoleLayer)) return;
   if (!pad || WorldToScreenLength(pad->HoleSize) <= 5 || !IsPadPainted(pad, pad->Layer)) return;
   CheckRedrawInterrupt();
-  SetDrawMode(mode);
+  SetDrawMode(mode == NormalMode ? CopyMode : mode);  // nothing shines through a hole
   SelectLayerColour(PadHoleLayer);
   DrawWorldCircle(pad->X, pad->Y, pad->HoleSize / 2);
 }

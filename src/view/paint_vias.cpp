@@ -12,7 +12,7 @@ namespace {
 
 bool IsViaPainted(const Via* via) {
   if (Options->DisplayModeVias == displayHidden || !via || !IsLayerVisible(MultiLayer)) return false;
-  if (IsBlindVia(via) && !AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via))) return false;
+  if (!AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via))) return false;
   return MeetsPaintRect(via->X, via->Y,
                         std::int64_t(via->Diameter / 2) + ErrorMargin(via, GetDesignRuleSettings().ViaClearance));
 }
@@ -34,8 +34,8 @@ void DrawHole(const Via* via) {
   const Length radius = via->HoleSize / 2;
   if (!IsWide(radius)) return;
   if (Options->DisplayModeVias != displayFinal) return DrawWorldCircleOutline(via->X, via->Y, radius);
+  if (GetDrawMode() == NormalMode) SetDrawMode(CopyMode);  // nothing shines through a hole
   if (IsBlindVia(via)) {
-    if (GetDrawMode() == NormalMode) SetDrawMode(CopyMode);
     SelectLayerColour(GetViaFirstLayer(via));
     DrawHalfDisc(via->X, via->Y, radius, true);
     SelectLayerColour(GetViaLastLayer(via));

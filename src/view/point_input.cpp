@@ -11,7 +11,6 @@
 #include "common/cursor.h"
 #include "common/key_table.h"
 #include "common/progress.h"
-#include "platform/clock.h"
 #include "platform/windows.h"
 #include "view/crosshair.h"
 #include "view/draw_state.h"
@@ -33,32 +32,36 @@ WorldPoint lastMoveDelta;
 // What the loop changes for its time. Loops are nested when a command runs inside one.
 class LoopScope {
  public:
-  explicit LoopScope(BoardWindow& window)
-      : outerLoop(std::exchange(inLoop, true)),
-        lockCursor(std::exchange(Options->LockCursor, true)),
-        crosshairShown(IsCrosshairShown()) {
+  explicit LoopScope(BoardWindow& window) : outerLoop(std::exchange(inLoop, true)), crosshairShown(IsCrosshairShown()) {
     GrabMouse(window);
     ShowCrosshair();
   }
   ~LoopScope() {
     ReleaseMouse();
     if (!crosshairShown) HideCrosshair();
-    Options->LockCursor = lockCursor;
     inLoop = outerLoop;
   }
 
  private:
   HeldInput held;
-  bool outerLoop, lockCursor, crosshairShown;
+  bool outerLoop, crosshairShown;
 };
 
-// Runs a command inside the loop; it can open menus and dialogs.
+bool IsInView(WorldPoint point) {
+  return point.X >= GetViewMinX() && point.X <= GetViewMaxX() && point.Y >= GetViewMinY() && point.Y <= GetViewMaxY();
+}
+
+// Runs a command inside the loop; it can open menus and dialogs. In a new view the location keeps its place on the
+// board, and the pointer goes with it.
 void RunInside(int command) {
   const bool crosshairShown = IsCrosshairShown();
   HideCrosshair();
   ReleaseMouse();
   SendCommand(command);
-  if (BoardWindow* window = ViewWindow(); window && inLoop) GrabMouse(*window);
+  if (BoardWindow* window = ViewWindow(); window && inLoop) {
+    GrabMouse(*window);
+    if (IsInView(GetLocationXY())) MovePointerToLocation();
+  }
   if (crosshairShown) ShowCrosshair();
 }
 
@@ -72,14 +75,13 @@ constexpr KeyCommand viewKeys[] = {
     {KeyKeypadSubtract, 250, 250, 250},
 };
 
-bool MoveByArrow(const InputEvent& event) {
+void MoveByArrow(const InputEvent& event) {
   switch (event.key) {
-    case KeyUp: event.shift ? MoveLocationFarUp() : MoveLocationUp(); return true;
-    case KeyDown: event.shift ? MoveLocationFarDown() : MoveLocationDown(); return true;
-    case KeyLeft: event.shift ? MoveLocationFarLeft() : MoveLocationLeft(); return true;
-    case KeyRight: event.shift ? MoveLocationFarRight() : MoveLocationRight(); return true;
+    case KeyUp: return event.shift ? MoveLocationFarUp() : MoveLocationUp();
+    case KeyDown: return event.shift ? MoveLocationFarDown() : MoveLocationDown();
+    case KeyLeft: return event.shift ? MoveLocationFarLeft() : MoveLocationLeft();
+    case KeyRight: return event.shift ? MoveLocationFarRight() : MoveLocationRight();
   }
-  return false;
 }
 
 bool IsLetter(int key) { return key >= 'A' && key <= 'Z'; }

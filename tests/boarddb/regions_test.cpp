@@ -162,6 +162,24 @@ TEST(Regions, WalksBearTheRemovalOfWhatIsAhead) {
       },
       it);
   EXPECT_EQ(visited, 1);
+
+  TextString text;
+  for (int i = 0; i < 4; ++i) {
+    Component* component = PlaceComponent(0, 0, 0);
+    SetComponentDesignator(component, NewString(text));
+    SetComponentComment(component, NewString(text));
+    ShowDesignator(component);
+    ShowComment(component);
+  }
+  InitRegionIteratorAllLayers(it);
+  visited = 0;
+  ForEachStringInRegion(
+      [&](TextString* string) {
+        ++visited;
+        UnlinkComponent(string->Owner);
+      },
+      it);
+  EXPECT_EQ(visited, 4) << "one text of each";
 }
 
 }  // namespace

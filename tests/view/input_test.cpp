@@ -23,7 +23,7 @@ std::vector<int> sent;  // the commands that point input ran
 void RunSent(int command) {
   sent.push_back(command);
   if (command == 541) ZoomInCommand();
-  if (command == 549) ZoomWindowCommand();
+  if (command == 545) CentreCommand();
 }
 
 struct BoardWindowTest : testing::Test {
@@ -167,6 +167,15 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   EXPECT_NEAR(pointer.x, Middle().x, 1);
   EXPECT_NEAR(pointer.y, Middle().y, 1);
 
+  PointAt({200, 150});
+  const WorldPoint off = GetLocationXY();
+  PostKey(KeyHome);
+  EXPECT_EQ(TrackCursor(), 0);
+  PostKey(KeySpace);
+  EXPECT_EQ(TrackCursor(), KeySpace);
+  EXPECT_EQ(GetLocationXY(), off) << "in the middle now, with the pointer";
+  EXPECT_NEAR(PointerIn(*window).x, Middle().x, 1);
+
   const int beeps = CountBeeps();
   PostKey('V', Ctrl);
   TrackCursor();
@@ -176,7 +185,7 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   TrackCursor();
   PostKey('D');
   TrackCursor();
-  EXPECT_EQ(sent, (std::vector<int>{541, 368, 497, 496, 547}));
+  EXPECT_EQ(sent, (std::vector<int>{541, 545, 368, 497, 496, 547}));
   EXPECT_EQ(CountBeeps(), beeps + 1);
 }
 
@@ -250,6 +259,19 @@ TEST_F(BoardWindowTest, InvalidatedObjectsAppearWithTheNextRepaint) {
       EXPECT_EQ(Pixels(), before);
     }
   }
+}
+
+TEST_F(BoardWindowTest, OldPicturesAreRepainted) {
+  RedrawWholeView();
+  const auto before = Pixels();
+  const Colour background = GetLayerColour(BackgroundLayer);
+  SetLayerColour(BackgroundLayer, Rgb(40, 40, 40));
+  EXPECT_EQ(Pixels(), before);
+  RedrawOldPicture();
+  EXPECT_EQ(window->GetCanvas().GetPixel(0, 0), Rgb(40, 40, 40));
+  SetLayerColour(BackgroundLayer, background);
+  RedrawOldPicture();
+  EXPECT_EQ(Pixels(), before);
 }
 
 TEST_F(BoardWindowTest, EscapeEndsALongRepaintAndAClickPutsItOff) {
