@@ -27,12 +27,6 @@ void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure) {
   });
 }
 
-void ForEachPrimitiveInError(FunctionRef<void(PrimitiveHeader*)> procedure) {
-  ForEachPrimitive([&](PrimitiveHeader* primitive) {
-    if (IsPrimitiveInError(primitive)) procedure(primitive);
-  });
-}
-
 ChangedArea::~ChangedArea() {
   if (any_) RedrawArea(box_);
 }

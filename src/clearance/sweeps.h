@@ -9,9 +9,6 @@ namespace kdx {
 // Tracks, vias, arcs, fills, pads and texts, those of components and their designators and comments included.
 void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure);
 
-// Those that break a design rule.
-void ForEachPrimitiveInError(FunctionRef<void(PrimitiveHeader*)> procedure);
-
 // Collects the boxes of what was changed, and has them drawn once at its end.
 class ChangedArea {
  public:

@@ -100,9 +100,8 @@ void TestAndRecheck(PrimitiveHeader* primitive) {
 }
 
 void ClearErrorMarks() {
-  std::vector<PrimitiveHeader*> marked;
-  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { marked.push_back(primitive); });
-  for (PrimitiveHeader* primitive : marked) ClearPrimitiveErrorMark(primitive);
+  const AbortAside whole;
+  ForEachPrimitiveInError(ClearPrimitiveErrorMark);
 }
 
 void TestWholeBoard() {

@@ -63,6 +63,7 @@ void MakeFrame() {
   frame->area = new QMdiArea;
   frame->area->setBackground(QColor(0xd5, 0xd9, 0xdf));
   frame->area->setFrameShape(QFrame::NoFrame);
+  frame->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);  // who follows a closed window
   frame->area->setFocusPolicy(Qt::StrongFocus);
   auto* const content = new QWidget;
   auto* const rows = new QVBoxLayout(content);
@@ -87,7 +88,8 @@ void OpenFrame(std::string_view title, FrameEvents events) {
   frame->events = std::move(events);
   frame->setWindowTitle(ToToolkit(title));
   const QRect screen = QApplication::primaryScreen()->availableGeometry();
-  frame->setGeometry(screen.x(), screen.y(), screen.width(), screen.height() - 80);
+  frame->resize(screen.width(), screen.height() - 80);
+  frame->move(screen.topLeft());  // with its title bar, unlike setGeometry
   frame->show();
   frame->area->setFocus();
 }
