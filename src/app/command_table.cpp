@@ -4,12 +4,15 @@
 #include <vector>
 
 #include "app/bars.h"
+#include "app/cascade.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
 #include "app/memory_monitor.h"
 #include "app/menu_popups.h"
 #include "app/presets.h"
 #include "boarddb/board.h"
+#include "boarddb/undo.h"
+#include "clearance/sweeps.h"
 #include "edit/net_choice.h"
 #include "edit/place_tracks.h"
 #include "edit/setting_popups.h"
@@ -119,8 +122,8 @@ const Command commands[] = {
     {88, "DeleteTrackCommand", interactive},
     {89, "DeleteViaCommand", interactive},
     {90, "DeleteItemsCommand", interactive},
-    {98, "Redo", interactive},
-    {99, "Undo", interactive},
+    {98, "Redo", interactive, Redo},
+    {99, "Undo", interactive, Undo},
     {151, "JumpToAbsoluteOriginCommand"},
     {152, "JumpToComponentCommand", interactive | needsComponent},
     {153, "JumpToErrorCommand"},
@@ -174,7 +177,7 @@ const Command commands[] = {
     {262, "PasteArrayCommand", interactive},
     {263, "ConvertPadsToViasCommand"},
     {264, "ConvertViasToPadsCommand"},
-    {272, "DeselectAllAndRedraw", interactive},
+    {272, "DeselectAllAndRedraw", interactive, DeselectAllAndRedraw},
     {311, "SelectHoleSizeCommand"},
     {313, "SelectItemCommand"},
     {329, "CurrentLayerPopupCommand", interactive, CurrentLayerPopupCommand},
@@ -443,7 +446,7 @@ const Command commands[] = {
 
     // Windows; these stand in the menus alone
     {1001, "TileBoardWindows", withoutBoard, TileBoardWindows},
-    {1002, "CascadeBoardWindows", withoutBoard},
+    {1002, "CascadeBoardWindows", withoutBoard, CascadeBoardWindows},
     {1003, "ArrangeBoardIcons", withoutBoard, ArrangeBoardIcons},
 };
 

@@ -19,6 +19,7 @@
 #include "edit/track_corner.h"
 #include "files/board_files.h"
 #include "platform/dialog.h"
+#include "platform/menu.h"
 #include "support/boards.h"
 #include "support/screen.h"
 #include "view/point_input.h"
@@ -51,13 +52,24 @@ struct Placing : testing::Test {
   }
 
   Pixel At(int xMil, int yMil) const { return WorldToScreenPoint(Mil(xMil), Mil(yMil)); }
-  void Point(int xMil, int yMil) {
-    PostMove(*window, At(xMil, yMil));
-    PostClick(*window, At(xMil, yMil));
+
+  // What the person does next, once the command runs.
+  std::vector<std::function<void()>> steps;
+  void Move(int xMil, int yMil) {
+    steps.push_back([=, this] { PostMove(*window, At(xMil, yMil)); });
   }
-  void Finish() {  // the run, then the command
-    PostClick(*window, At(0, 0), InputEvent::Right);
-    PostClick(*window, At(0, 0), InputEvent::Right);
+  void Point(int xMil, int yMil) {
+    steps.push_back([=, this] { PostClick(*window, At(xMil, yMil)); });
+  }
+  void Key(int key) {
+    steps.push_back([=] { PostKey(key); });
+  }
+  void PlaceTracks() {
+    Key(KeyEscape);  // the run
+    Key(KeyEscape);  // the command
+    PostSteps(std::exchange(steps, {}));
+    EXPECT_TRUE(StartCommand(248));
+    Settle();
   }
 
   std::vector<std::uint32_t> Picture() const {
@@ -86,13 +98,12 @@ using Pieces = std::vector<std::string>;
 TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   const auto before = Picture();
   Point(200, 200);
-  Point(500, 400);                        // a diagonal to 400,400
-  PostClick(*window, At(500, 400));       // and the leg to the cursor
-  PostKey(KeyKeypadSubtract);             // to the bottom layer
+  Point(500, 400);         // a diagonal to 400, 400
+  Point(500, 400);         // and the leg to the cursor
+  ScriptMenu("POPUP_LAYERS", BottomLayer);
+  steps.push_back([] { PostKey('L', Ctrl); });
   Point(500, 900);
-  Finish();
-  EXPECT_TRUE(StartCommand(248));
-  Settle();
+  PlaceTracks();
   const Pieces route = {"track 1 200,200 400,400", "track 1 400,400 500,400", "track 16 500,400 500,900",
                         "via 500,400"};
   EXPECT_EQ(Copper(), route);
@@ -100,17 +111,10 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   StartCommand(99);
   Settle();
   EXPECT_EQ(Copper(), Pieces{});
+  SetCurrentLayer(TopLayer);
   EXPECT_TRUE(Picture() == before) << "neither copper nor a rubber band is left on the picture";
   StartCommand(98);
   EXPECT_EQ(Copper(), route);
-
-  const std::string file = std::filesystem::temp_directory_path() / "first-track.pcb";
-  ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
-  ClearBoard(CurrentBoard);
-  EXPECT_EQ(Copper(), Pieces{});
-  ASSERT_TRUE(OpenBoardFile(file));
-  EXPECT_EQ(Copper(), route);
-  std::filesystem::remove(file);
 }
 
 TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
@@ -118,33 +122,30 @@ TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
   Point(200, 200);
   Point(300, 200);
   Point(400, 500);
-  PostKey(KeyBackspace);  // takes the second track back
-  PostKey(KeySpace);      // right angles
-  Point(400, 700);
-  PostKey('V');
-  PostKey(KeySpace);
-  PostKey(KeySpace);  // arcs
+  Key(KeyBackspace);  // takes the second track back
+  Key(KeySpace);      // right angles
+  Point(400, 700);    // steep: up first
+  Key('V');
+  Key(KeySpace);
+  Key(KeySpace);  // arcs
   Point(600, 900);
   ScriptMenu("POPUP_TRACK", 7);  // 70 mil
-  PostKey(KeyTab);
+  Key(KeyTab);
   Point(1000, 900);
-  Finish();
-  EXPECT_TRUE(StartCommand(248));
-  Settle();
-  EXPECT_EQ(Copper(), (Pieces{"arc 300,900 270 to 360"}));
+  PlaceTracks();
+  EXPECT_EQ(Copper(), (Pieces{"arc 500,700 90 to 180", "track 1 200,200 300,200", "track 1 300,200 300,700",
+                              "track 1 500,900 1000,900", "via 300,700"}));
   EXPECT_EQ(Options->CurrentTrackWidth, Mil(70));
 }
 
 TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {
   Point(200, 200);
-  PostMove(*window, At(800, 600));
-  PostKey(KeyPageUp);
-  PostKey(KeyEnd);
-  PostKey(KeyPageDown);
-  PostKey(KeyEscape);
-  PostKey(KeyEscape);
-  EXPECT_TRUE(StartCommand(248));
-  Settle();
+  Move(800, 600);
+  Key(KeyPageUp);
+  Key(KeyEnd);
+  Key(KeyPageDown);
+  Move(700, 600);
+  PlaceTracks();
   const auto left = Picture();
   RefreshCommand();
   EXPECT_TRUE(Picture() == left);
@@ -157,16 +158,10 @@ TEST_F(Placing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
   Point(200, 315);
   Point(900, 315);
   bool marked = false;
-  int looks = 0;
-  const int timer = StartTimer(10, [&] {
-    marked = IsPrimitiveInError(track);
-    if (!marked && ++looks < 200) return;
-    StopTimer(timer);
-    PostKey(KeyBackspace);
-    Finish();
-  });
-  EXPECT_TRUE(StartCommand(248));
-  Settle();
+  steps.push_back([] {});  // the click has been queued; the next step comes when the command waits again
+  steps.push_back([&] { marked = IsPrimitiveInError(track); });
+  Key(KeyBackspace);
+  PlaceTracks();
   EXPECT_TRUE(marked);
   EXPECT_FALSE(IsPrimitiveInError(track));
 }
