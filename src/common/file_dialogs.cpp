@@ -65,7 +65,7 @@ class TFileDialog : public TProgramDialog {
       mask = "*" + extension;
     saveName = name;
     if (!GoTo(PathOf(SplitFileName(start).directory))) GoTo(directory);
-    ShowName(name);
+    if (!name.empty()) ShowName(name);
     SetFocus(100);
   }
 

@@ -172,8 +172,10 @@ std::string Dialog::GetCaption() const { return FromToolkit(parts->window->windo
 
 void Dialog::SetCaption(std::string_view text) {
   parts->window->setWindowTitle(ToToolkit(text));
-  // Wide enough to show it whole beside the buttons of the title bar.
-  parts->window->setMinimumWidth(parts->window->fontMetrics().horizontalAdvance(ToToolkit(text)) + 120);
+  // Wide enough to show it whole beside the buttons of the title bar, unless it is a long path.
+  const QFontMetrics metrics = parts->window->fontMetrics();
+  const int width = std::min(metrics.horizontalAdvance(ToToolkit(text)), metrics.horizontalAdvance('0') * 80);
+  parts->window->setMinimumWidth(width + 120);
 }
 
 bool Dialog::HasControl(int id) const { return parts->Find(id) != nullptr; }
