@@ -43,7 +43,7 @@ Figures Measure(double scale) {
   Figures figures;
   figures.build = BestOf(5, [] { BuildSpatialIndex(); });
   int violations = 0;
-  figures.check = BestOf(3, [&] {
+  figures.check = BestOf(10, [&] {
     const CurrentNetScope scope;
     for (Track* track : tracks) {
       SetCurrentNet(track->Net);
@@ -52,7 +52,7 @@ Figures Measure(double scale) {
     }
   });
   std::size_t traced = 0;
-  figures.trace = BestOf(5, [&] {
+  figures.trace = BestOf(20, [&] {
     const HitList touched = ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer);
     traced = touched.size();
     DeselectTouched(touched);
