@@ -63,8 +63,8 @@ class StatusBar : public QWidget {
     layers->setMaxVisibleItems(34);
     row->addWidget(swatch = new Swatch);
     row->addWidget(layers);
-    row->addWidget(fields[0] = new Field(230, Qt::AlignLeft | Qt::AlignVCenter), 1);
-    row->addWidget(fields[1] = new Field(300, Qt::AlignLeft | Qt::AlignVCenter), 3);
+    row->addWidget(fields[0] = new Field(180, Qt::AlignLeft | Qt::AlignVCenter), 1);
+    row->addWidget(fields[1] = new Field(160, Qt::AlignLeft | Qt::AlignVCenter), 3);
     row->addWidget(fields[2] = new Field(60, Qt::AlignRight | Qt::AlignVCenter));
     QObject::connect(layers, &QComboBox::activated, this, [&events](int index) {
       if (events.layerChosen) events.layerChosen(index);

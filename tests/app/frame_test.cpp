@@ -1,12 +1,11 @@
 // frame_test.cpp: boards in their windows: which one is current, when a window may close, clicks and scroll bars.
-#include "app/main_frame.h"
-
 #include <gtest/gtest.h>
 
 #include "app/cascade.h"
 #include "app/command_table.h"
 #include "app/dispatcher.h"
 #include "app/file_commands.h"
+#include "app/main_frame.h"
 #include "app/startup.h"
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
