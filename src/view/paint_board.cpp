@@ -105,6 +105,7 @@ void PaintLayerTracks(int layer) {
       return;
     }
     if (track->Polygon && Options->DisplayModePolygons == displayHidden) return;
+    if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
     if (!MeetsPaintRect({track->X1, track->Y1, track->X2, track->Y2}, track->Width / 2)) return;
     CheckRedrawInterrupt();
     draw(track->X1, track->Y1, track->X2, track->Y2, track->Width);

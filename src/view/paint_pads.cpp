@@ -83,8 +83,9 @@ void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
 // The margin holds for every rotation.
 bool IsPadPainted(const Pad* pad, int layer) {
   if (Options->DisplayModePads == displayHidden || !pad || IsProxyPad(pad) || !IsLayerVisible(layer)) return false;
-  const std::int64_t size = std::int64_t(GetPadSizeXOnLayer(pad, layer)) + GetPadSizeYOnLayer(pad, layer);
-  return MeetsPaintRect(pad->X, pad->Y, size / 2 + ErrorMargin(pad, GetDesignRuleSettings().PadClearance));
+  const std::int64_t size = std::int64_t(GetPadExtentXOnLayer(pad, layer)) + GetPadExtentYOnLayer(pad, layer);
+  const Length gap = GetPadShapeOnLayer(pad, layer) == ReliefShape ? pad->ReliefAirGap : 0;
+  return MeetsPaintRect(pad->X, pad->Y, size / 2 + gap + ErrorMargin(pad, GetDesignRuleSettings().PadClearance));
 }
 
 }  // namespace
@@ -135,6 +136,7 @@ void PaintPadHole(const Pad* pad, int mode) {
   SetDrawMode(mode == NormalMode ? CopyMode : mode);  // nothing shines through a hole
   SelectLayerColour(PadHoleLayer);
   DrawWorldCircle(pad->X, pad->Y, pad->HoleSize / 2);
+  SetDrawMode(mode);  // that of the parts which follow
 }
 
 // Erasing a pad takes its texts away, too: they can reach beyond a round form.
