@@ -25,12 +25,12 @@ std::vector<Track*> AllTracks() {
 
 Figures Measure(double scale) {
   Figures figures{};
-  figures.build = BestOf(10, [&] {
+  figures.build = BestOf(3, [&] {
     if (CurrentBoard) figures.free = SecondsOf([] { FreeBoard(CurrentBoard); });
     MakeBenchBoard(scale);
   });
-  figures.rebucket = BestOf(20, RebucketTracksAndVias);
-  figures.extents = BestOf(20, [] { ComputeBoardExtents(); });
+  figures.rebucket = BestOf(8, RebucketTracksAndVias);
+  figures.extents = BestOf(8, [] { ComputeBoardExtents(); });
 
   std::mt19937 random(7);
   const std::vector<Track*> tracks = AllTracks();
@@ -74,10 +74,27 @@ Figures Measure(double scale) {
   return figures;
 }
 
+// The best of several rounds, taken in turn, so that a busy moment of the machine strikes both boards.
+std::pair<Figures, Figures> MeasureInTurn(double small, double large) {
+  std::pair<Figures, Figures> best{Measure(small), Measure(large)};
+  const auto keepBetter = [](Figures& kept, const Figures& other) {
+    for (double Figures::*figure :
+         {&Figures::build, &Figures::rebucket, &Figures::extents, &Figures::change, &Figures::walk})
+      kept.*figure = std::min(kept.*figure, other.*figure);
+  };
+  for (int round = 0; round < 3; ++round) {
+    keepBetter(best.first, Measure(small));
+    keepBetter(best.second, Measure(large));
+  }
+  return best;
+}
+
 }  // namespace
 
 int main() {
-  const Figures one = Measure(1), two = Measure(2);
+  const Figures one = Measure(1);
+  // Growth is measured on boards that no cache holds; a step from one that fits would show the cache.
+  const auto [two, four] = MeasureInTurn(2, 4);
   bool isKept = Report("memory of a track", sizeof(Track), "bytes", 199);
   isKept &= Report("building the board", one.build * 1e3, "ms", 100);
   isKept &= Report("freeing it", one.free * 1e3, "ms", 100);
@@ -85,10 +102,10 @@ int main() {
   isKept &= Report("removing and adding one track", one.remove * 1e6, "us", 10);
   isKept &= Report("walk around a point, tracks and pads", one.walk * 1e6, "us", 100);
   isKept &= Report("the same, for each record found", one.walkPerRecord * 1e9, "ns", 1000);
-  isKept &= Report("twice the board: building", two.build / one.build, "times", 2.3);
-  isKept &= Report("twice the board: filing all tracks anew", two.rebucket / one.rebucket, "times", 2.3);
-  isKept &= Report("twice the board: extents", two.extents / one.extents, "times", 2.3);
-  isKept &= Report("twice the board: changing one track", two.change / one.change, "times", 2.3);
-  isKept &= Report("twice the board: walk around a point", two.walk / one.walk, "times", 2.3);
+  isKept &= Report("twice the board: building", four.build / two.build, "times", 2.3);
+  isKept &= Report("twice the board: filing all tracks anew", four.rebucket / two.rebucket, "times", 2.3);
+  isKept &= Report("twice the board: extents", four.extents / two.extents, "times", 2.3);
+  isKept &= Report("twice the board: changing one track", four.change / two.change, "times", 2.3);
+  isKept &= Report("twice the board: walk around a point", four.walk / two.walk, "times", 2.3);
   return isKept ? 0 : 1;
 }

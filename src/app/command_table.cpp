@@ -3,6 +3,9 @@
 
 #include <vector>
 
+#include "app/bars.h"
+#include "app/file_commands.h"
+#include "app/main_frame.h"
 #include "app/memory_monitor.h"
 #include "app/menu_popups.h"
 #include "app/presets.h"
@@ -325,18 +328,18 @@ const Command commands[] = {
     {140, "ImportDxf"},
 
     // Boards and windows
-    {96, "OpenStartupBoards"},
-    {107, "FileCloseCommand", notWhilePlacing},
-    {108, "CloseAllCommand"},
-    {109, "BrowseFilesCommand"},
-    {110, "FileNewCommand", withoutBoard},
-    {111, "FileOpenCommand", withoutBoard},
-    {112, "ExitCommand", withoutBoard | notWhilePlacing},
-    {113, "RunProgramCommand"},
-    {210, "OpenCommandLineBoard", withoutBoard},
-    {519, "ToggleToolBoxCommand"},
-    {520, "ToggleScrollBarsCommand"},
-    {529, "ToggleStatusBarCommand"},
+    {96, "OpenStartupBoards", 0, OpenStartupBoards},
+    {107, "FileCloseCommand", notWhilePlacing, FileCloseCommand},
+    {108, "CloseAllCommand", 0, CloseAllCommand},
+    {109, "BrowseFilesCommand", 0, BrowseFilesCommand},
+    {110, "FileNewCommand", withoutBoard, FileNewCommand},
+    {111, "FileOpenCommand", withoutBoard, FileOpenCommand},
+    {112, "ExitCommand", withoutBoard | notWhilePlacing, ExitCommand},
+    {113, "RunProgramCommand", 0, RunProgramCommand},
+    {210, "OpenCommandLineBoard", withoutBoard, OpenCommandLineBoard},
+    {519, "ToggleToolBoxCommand", 0, ToggleToolBoxCommand},
+    {520, "ToggleScrollBarsCommand", 0, ToggleScrollBarsCommand},
+    {529, "ToggleStatusBarCommand", 0, ToggleStatusBarCommand},
 
     // Set-up dialogs
     {141, "RunInfoBoardDialog", interactive},

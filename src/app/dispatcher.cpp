@@ -85,11 +85,13 @@ bool RunOutermost(int number) {
     return false;
   }
   const Command& command = *FindCommand(number);
-  HeldInput held;
   KeepFocusAfterCommand = false;
   SetPointerHasEnteredView(false);
   LastClick = GetLocationXY();
-  Run(command);
+  {
+    const HeldInput held;
+    Run(command);
+  }
   EndOutermost(command);
   return true;
 }

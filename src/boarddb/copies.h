@@ -18,6 +18,7 @@ void StorePrimitive(T* record, const T& image) {
   if constexpr (std::is_base_of_v<RoutedPrimitive, T>) SetCopperConnection(record, image.Connection);
   *record = image;
   ShapeChanged(record);
+  ErrorMarkChanged(record);
 }
 
 // For getters of texts.

@@ -5,20 +5,6 @@
 
 namespace kdx {
 
-enum StatusFlag : std::uint16_t {
-  SelectedFlag = 0x0010,
-  MarkedFlag = 0x0020,             // already visited: sweeps of many commands
-  SecondEndAttachedFlag = 0x0040,  // moving: the track's second end, or the whole pad, via or arc, goes along
-  FirstEndAttachedFlag = 0x0080,   // moving: the track's first end goes along
-  PadCheckMarkFlag = 0x0100,       // of the batch rule check
-  DragHorizontalFlag = 0x0200,     // moving: how the track ran
-  DragVerticalFlag = 0x0400,
-  TraceMarkFlag = 0x0800,  // tracing of copper by routing and dragging
-  DragDiagonalFlag = 0x1000,
-  TouchMarkFlag = 0x4000,  // of the touch search
-  ErrorMarkFlag = 0x8000,  // breaks a design rule
-};
-
 constexpr bool TestWord(int word, StatusFlag flag) { return (word & flag) != 0; }
 constexpr int SetWord(int word, StatusFlag flag) { return word | flag; }
 constexpr int ClearWord(int word, StatusFlag flag) { return word & ~flag; }

@@ -169,6 +169,7 @@ void RecordPools::Clear() {
   FoundRecords::Forget(*this);
   for (RecordPool& pool : pools_) pool.LetGo();
   Boxes.Clear();
+  InError.clear();
   for (RecordPool& pool : pools_) pool.Clear();
 }
 
@@ -186,6 +187,7 @@ RecordPools& PoolsOf(const Record* record) {
 
 void ReturnToPool(Record* record) {
   RecordPool* pool = reinterpret_cast<RecordPool::Block*>(BlockOf(record))->pool;
+  PoolsOf(record).InError.erase(record);
   if (const auto destroy = Layout(record->Kind).destroy) destroy(record);
   pool->Give(record);
 }

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstddef>
+#include <unordered_set>
 #include <vector>
 
 #include "boarddb/box_index.h"
@@ -50,6 +51,7 @@ class RecordPools {
   void Clear();  // frees every record
   RecordPool& Of(RecordKind kind) { return pools_[static_cast<std::size_t>(kind)]; }
   BoxIndex Boxes;
+  std::unordered_set<Record*> InError;  // those with the error mark; some may have left the board
 
  private:
   std::array<RecordPool, 14> pools_;

@@ -2,11 +2,22 @@
 #include "boarddb/primitive.h"
 
 #include "boarddb/places.h"
+#include "boarddb/pool.h"
 
 namespace kdx {
 
 void SetNet(PrimitiveHeader* p, Net* net) {
   SetReference(p, &PrimitiveHeader::Net, net, &PrimitiveHeader::OfNet, &Net::Primitives);
+}
+
+void ErrorMarkChanged(PrimitiveHeader* p) {
+  const Component* owner = p->Owner;
+  const bool isOwnText = owner && (owner->Designator == p || owner->Comment == p);
+  if (!isOwnText && !IsFiled(p)) return;
+  if (p->Status & ErrorMarkFlag)
+    PoolsOf(p).InError.insert(p);
+  else
+    PoolsOf(p).InError.erase(p);
 }
 
 void SetPrimitiveLayer(PrimitiveHeader* p, int layer) { SetShapeField(p, &PrimitiveHeader::Layer, layer); }

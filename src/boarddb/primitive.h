@@ -32,9 +32,31 @@ inline Component* GetOwnerComponent(const PrimitiveHeader* p) { return FieldOf(p
 inline void SetOwnerComponent(PrimitiveHeader* p, Component* owner) { SetField(p, &PrimitiveHeader::Owner, owner); }
 inline void ClearOwnerComponent(PrimitiveHeader* p) { SetField(p, &PrimitiveHeader::Owner, nullptr); }
 
-// The status word; its flags are in flags.h.
+// The status word. Its flags are read and changed with flags.h.
+enum StatusFlag : std::uint16_t {
+  SelectedFlag = 0x0010,
+  MarkedFlag = 0x0020,             // already visited: sweeps of many commands
+  SecondEndAttachedFlag = 0x0040,  // moving: the track's second end, or the whole pad, via or arc, goes along
+  FirstEndAttachedFlag = 0x0080,   // moving: the track's first end goes along
+  PadCheckMarkFlag = 0x0100,       // of the batch rule check
+  DragHorizontalFlag = 0x0200,     // moving: how the track ran
+  DragVerticalFlag = 0x0400,
+  TraceMarkFlag = 0x0800,  // tracing of copper by routing and dragging
+  DragDiagonalFlag = 0x1000,
+  TouchMarkFlag = 0x4000,  // of the touch search
+  ErrorMarkFlag = 0x8000,  // breaks a design rule
+};
+
+// To be called when a status word was changed other than by its setter.
+void ErrorMarkChanged(PrimitiveHeader* p);
+
 inline int GetPrimitiveStatus(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Status); }
-inline void SetPrimitiveStatus(PrimitiveHeader* p, int status) { SetField(p, &PrimitiveHeader::Status, status); }
+inline void SetPrimitiveStatus(PrimitiveHeader* p, int status) {
+  if (!p) return;
+  const int changed = p->Status ^ status;
+  p->Status = static_cast<std::uint16_t>(status);
+  if (changed & ErrorMarkFlag) ErrorMarkChanged(p);
+}
 inline int GetTrackStatus(const Track* track) { return GetPrimitiveStatus(track); }
 inline int GetPadStatus(const Pad* pad) { return GetPrimitiveStatus(pad); }
 inline int GetFillStatus(const Fill* fill) { return GetPrimitiveStatus(fill); }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "boarddb/component.h"
+#include "boarddb/found_records.h"
 #include "boarddb/net.h"
 #include "boarddb/places.h"
 #include "common/progress.h"
@@ -138,6 +139,16 @@ void ForEachComponentPrimitive(Component* component, Procedure<Arc> arcs, Proced
 
 void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> procedure) {
   ForEachComponentPrimitive(component, procedure, procedure, procedure, procedure, procedure, procedure);
+}
+
+void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
+  if (!CurrentBoard) return;
+  FoundRecords found;
+  for (Record* record : CurrentBoard->Pools.InError) found.Add(static_cast<PrimitiveHeader*>(record));
+  found.Sort([](const PrimitiveHeader* a, const PrimitiveHeader* b) {
+    return a->Kind != b->Kind ? a->Kind < b->Kind : a->Serial < b->Serial;
+  });
+  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : found.Take()) procedure(primitive);
 }
 
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure) {

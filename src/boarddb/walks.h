@@ -67,6 +67,7 @@ void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> 
 
 // What belongs to a net, a connection, a pad or a node, at the cost of what is found. Tracks, vias, arcs, fills, pads,
 // texts and polygons, also those of components.
+void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure);  // with the error mark
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure);
 void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimitive> procedure);
 void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure);

@@ -88,7 +88,7 @@ ClearanceShape BuildPadShape(const Pad* pad, int layer) {
     return shape;
   }
   if (code == RectangularShape && angle == 0) {
-    ClearanceShape shape = BoxShape(pad, {x - w, y - h, x + w, y + h}, pad->Layer, true);
+    ClearanceShape shape = BoxShape(pad, {x - w, y - h, x + w, y + h}, ruleClearances.PadClearance, true);
     shape.Layer = static_cast<std::uint8_t>(layer);
     return shape;
   }

@@ -50,8 +50,11 @@ class TFileDialog : public TProgramDialog {
     OnChange(100, [this] { SetEnabled(ButtonOk, !GetText(100).empty()); });
     OnChange(102, [this] { ShowName(GetText(102)); });
     OnDoubleClick(102, [this] { End(ButtonOk); });
-    OnChange(103, [this] { ShowName(GetText(103) + "/" + mask); });
-    OnDoubleClick(103, [this] { GoTo(directory + GetText(103) + "/"); });
+    OnChange(103, [this] {
+      if (const std::string typed = GetText(100); typed.find('/') == typed.npos) saveName = typed;
+      ShowName(GetText(103) + "/" + OfferedName());
+    });
+    OnDoubleClick(103, [this] { GoToChosen(); });
 
     const std::string name = ExtractFileName(start);
     extension = SplitFileName(name).extension;
@@ -60,8 +63,9 @@ class TFileDialog : public TProgramDialog {
       mask = name;
     else if (!extension.empty())
       mask = "*" + extension;
+    saveName = name;
     if (!GoTo(PathOf(SplitFileName(start).directory))) GoTo(directory);
-    ShowName(name);
+    if (!name.empty()) ShowName(name);
     SetFocus(100);
   }
 
@@ -70,6 +74,7 @@ class TFileDialog : public TProgramDialog {
  protected:
   // A mask or a directory is gone to; any other name ends the dialog.
   bool Accept(int) override {
+    if (HasFocus(103) && !GetText(103).empty()) return GoToChosen() ? false : Refuse();
     const std::string typed = FromHome(TrimBlanks(GetText(100)));
     if (typed.empty()) return false;
     const std::string path = PathOf(typed), name = ExtractFileName(path);
@@ -97,10 +102,15 @@ class TFileDialog : public TProgramDialog {
     return false;
   }
 
+  // What stands in the edit after a change of the directory: the mask of the files listed, or the name to save.
+  const std::string& OfferedName() const { return HasControl(102) ? mask : saveName; }
+
   void ShowName(const std::string& name) {
     SetText(100, name);
     SetEnabled(ButtonOk, !name.empty());
   }
+
+  bool GoToChosen() { return GoTo(directory + GetText(103) + "/"); }
 
   // Lists a directory, given with "/" at its end.
   bool GoTo(const std::string& path) {
@@ -119,12 +129,12 @@ class TFileDialog : public TProgramDialog {
     SetEntries(102, files);
     SetEntries(103, directories);
     SetText(101, directory);
-    ShowName(mask);
+    ShowName(OfferedName());
     SetFocus(100);
     return true;
   }
 
-  std::string directory, mask = "*.*", extension;
+  std::string directory, mask = "*.*", saveName, extension;
 };
 
 bool Run(TFileDialog& dialog, std::string& name) {

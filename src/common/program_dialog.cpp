@@ -51,7 +51,9 @@ void TProgramDialog::BindCheck(int id, bool& value) {
 }
 
 Length GetLengthEditValue(const Dialog& dialog, int id, Length old, bool displayInMil) {
-  const std::optional<ParsedLength> length = ParseLength(dialog.GetText(id), displayInMil);
+  const std::string text = dialog.GetText(id);
+  if (text == FormatLengthIn(old, displayInMil)) return old;
+  const std::optional<ParsedLength> length = ParseLength(text, displayInMil);
   return std::clamp(length ? length->value : old, -maxCoordinate, maxCoordinate);
 }
 
@@ -60,7 +62,10 @@ void SetLengthEditValue(Dialog& dialog, int id, Length value, bool inMil) {
 }
 
 RealLengthEntry GetRealLengthEditValue(const Dialog& dialog, int id, double old, bool displayInMil) {
-  const ParsedRealLength length = ParseRealLength(dialog.GetText(id), displayInMil);
+  const std::string text = dialog.GetText(id);
+  if (text == FormatRealLengthIn(old, displayInMil) || text == FormatFineRealLengthIn(old, displayInMil))
+    return {old, displayInMil};
+  const ParsedRealLength length = ParseRealLength(text, displayInMil);
   return {std::clamp(length.value.value_or(old), -double(maxCoordinate), double(maxCoordinate)), length.inMil};
 }
 
@@ -73,12 +78,17 @@ void SetRealLengthEditValue(Dialog& dialog, int id, double value, bool inMil) {
 }
 
 double GetRealEditValue(const Dialog& dialog, int id, double old) {
-  return ParseNumber(TrimBlanks(dialog.GetText(id))).value_or(old);
+  const std::string text = dialog.GetText(id);
+  return text == RealToStr(old) ? old : ParseNumber(TrimBlanks(text)).value_or(old);
 }
 
 void SetRealEditValue(Dialog& dialog, int id, double value) { dialog.SetText(id, RealToStr(value)); }
 
 int GetIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32767); }
+int GetShortIntEditValue(const Dialog& dialog, int id, int old) {
+  const int value = GetLongEditValue(dialog, id, old);
+  return value == std::int16_t(value) ? value : old;
+}
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32000); }
 int GetLongEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 2147483647); }
 void SetIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }

@@ -45,7 +45,8 @@ class TProgramDialog : public Dialog {
   std::vector<Binding> bindings;
 };
 
-// --- Single values. The getters return `old` when the text is no number.
+// --- Single values. The getters return `old` when the text is no number, and when it still is the text of `old`,
+// which may have more decimals than are shown.
 
 Length GetLengthEditValue(const Dialog& dialog, int id, Length old, bool displayInMil);
 void SetLengthEditValue(Dialog& dialog, int id, Length value, bool inMil);
@@ -61,6 +62,7 @@ void SetRealLengthEditValue(Dialog& dialog, int id, double value, bool inMil);  
 double GetRealEditValue(const Dialog& dialog, int id, double old);
 void SetRealEditValue(Dialog& dialog, int id, double value);
 int GetIntEditValue(const Dialog& dialog, int id, int old);       // held to ±32767
+int GetShortIntEditValue(const Dialog& dialog, int id, int old);  // what 16 bits do not hold is no number
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old);  // held to ±32000
 void SetIntEditValue(Dialog& dialog, int id, int value);
 void SetSmallIntEditValue(Dialog& dialog, int id, int value);

@@ -3,7 +3,8 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
+
+#include "platform/text_file.h"
 
 namespace kdx {
 
@@ -28,10 +29,7 @@ std::string UpperCase(std::string_view text) {
 std::string LongToStr(std::int64_t value) { return std::to_string(value); }
 
 std::string FormatFixed(double value, int decimals) {
-  if (!std::isfinite(value)) value = 0;
-  char buffer[400];
-  const auto end = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals).ptr;
-  std::string result(buffer, end);
+  std::string result = FixedText(value, 0, decimals);
   if (result[0] == '-' && result.find_first_not_of("-0.") == std::string::npos) result.erase(0, 1);
   return result;
 }

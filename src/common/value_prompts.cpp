@@ -50,9 +50,10 @@ bool EnterInteger(int& value, std::string_view prompt) {
 }
 
 bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
-  std::string text = FormatLengthIn(value, inMil);
+  const std::string shown = FormatLengthIn(value, inMil);
+  std::string text = shown;
   if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
-  if (const auto length = ParseLength(text, inMil)) {
+  if (const auto length = ParseLength(text, inMil); length && text != shown) {
     value = length->value;
     inMil = length->inMil;
   }
@@ -60,8 +61,10 @@ bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
 }
 
 bool EnterRealLength(double& value, bool& inMil, std::string_view prompt, int extraDecimals) {
-  std::string text = inMil ? FormatRealMils(value, extraDecimals) : FormatRealMm(value, extraDecimals);
+  const std::string shown = inMil ? FormatRealMils(value, extraDecimals) : FormatRealMm(value, extraDecimals);
+  std::string text = shown;
   if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
+  if (text == shown) return true;
   const ParsedRealLength length = ParseRealLength(text, inMil);
   value = length.value.value_or(value);
   inMil = length.inMil;
@@ -69,8 +72,10 @@ bool EnterRealLength(double& value, bool& inMil, std::string_view prompt, int ex
 }
 
 bool EnterReal(double& value, std::string_view prompt) {
-  std::string text = FormatFixed(value, 5);
+  const std::string shown = FormatFixed(value, 5);
+  std::string text = shown;
   if (!EnterText(text, prompt, 9, 1)) return false;
+  if (text == shown) return true;
   text = TrimBlanks(text);
   value = ParseNumber(text.substr(0, text.find(' '))).value_or(value);
   return true;

@@ -27,6 +27,10 @@ int ShowPopupMenu(std::string_view resourceName) {
   return 0;
 }
 
+void PopupChoice(int& choice, std::string_view resourceName) {
+  if (const int entry = ShowPopupMenu(resourceName)) choice = entry;
+}
+
 void TrackMenuBarPopup(int index) { RunChoice(OpenMenuBarPopup(index)); }
 
 void DispatchPendingMessages() { RepaintWindows(); }

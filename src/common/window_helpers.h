@@ -11,6 +11,8 @@ namespace kdx {
 // Opens a menu at the pointer. The place of the chosen entry from 1, 0 without one. A menu of commands
 // runs the chosen one and gives 0.
 int ShowPopupMenu(std::string_view resourceName);
+// Sets `choice` to the chosen entry of a choice list; leaves it without one.
+void PopupChoice(int& choice, std::string_view resourceName);
 void TrackMenuBarPopup(int index);  // a submenu of the menu bar, in the same way
 
 void DispatchPendingMessages();  // lets all windows repaint

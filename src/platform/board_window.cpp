@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QGridLayout>
+#include <QIcon>
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMdiSubWindow>
@@ -241,10 +242,13 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   grid->setContentsMargins(0, 0, 0, 0);
   grid->setSpacing(0);
   grid->addWidget(parts.view, 0, 0);
+  QPalette barColours = content->palette();
+  barColours.setColor(QPalette::Button, QColor(0xb9, 0xc1, 0xcb));
   for (const bool horizontal : {false, true}) {
     QScrollBar*& bar = parts.bars[horizontal];
     bar = new QScrollBar(horizontal ? Qt::Horizontal : Qt::Vertical, content);
     bar->setFocusPolicy(Qt::NoFocus);
+    bar->setPalette(barColours);
     bar->setRange(0, scrollEnd);
     grid->addWidget(bar, horizontal, !horizontal);
     QObject::connect(bar, &QAbstractSlider::actionTriggered, parts.view,
@@ -253,6 +257,7 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   content->setFocusProxy(parts.view);
   parts.frame->setWidget(content);
   parts.frame->setWindowTitle(ToToolkit(title));
+  parts.frame->setWindowIcon(ToolPicture("PCB"));
 
   parts.whenIdle.setSingleShot(true);
   QObject::connect(&parts.whenIdle, &QTimer::timeout, parts.view, [window] { window->PaintNow(); });

@@ -27,14 +27,23 @@
 namespace kdx {
 namespace {
 
+void Call(const Dialog::Handler& handler) {
+  if (!handler) return;
+  try {
+    const Dialog::Handler kept = handler;  // it may replace itself
+    kept();
+  } catch (const std::bad_alloc&) {
+    if (whenOutOfMemory) whenOutOfMemory();
+  }
+}
+
 // The window asks the dialog before it closes.
 class Window : public QDialog {
  public:
   Window(Dialog& dialog, QWidget* parent) : QDialog(parent), dialog(dialog) {}
   void reject() override {
-    Control* cancel = dialog.GetParts().Find(ButtonCancel);
-    if (cancel && cancel->click)
-      cancel->click();
+    if (const Dialog::Handler& cancel = dialog.GetParts().controls[ButtonCancel].click)
+      Call(cancel);
     else
       dialog.End(ButtonCancel);
   }
@@ -52,29 +61,24 @@ std::vector<Dialog*>& OpenDialogs() {
   return dialogs;
 }
 
-void Call(const Dialog::Handler& handler) {
-  if (!handler) return;
-  try {
-    const Dialog::Handler kept = handler;  // it may replace itself
-    kept();
-  } catch (const std::bad_alloc&) {
-    if (whenOutOfMemory) whenOutOfMemory();
-  }
-}
-
 std::string UpperLetters(std::string text) {
   for (char& c : text)
     if (c >= 'a' && c <= 'z') c = char(c - 32);
   return text;
 }
 
-// What the user typed, within the limit and in capitals where they are wanted.
+// What the user typed, in capitals where they are wanted. What goes beyond the limit is cut before the cursor,
+// so that the old text stays.
 void HoldText(const Control& control, QLineEdit& edit) {
-  const std::string typed = FromToolkit(edit.text());
-  std::string held(CutText(typed, size_t(control.limit)));
+  const QString typed = edit.text();
+  const size_t limit = size_t(control.limit);
+  const std::string behind(FromToolkit(typed.mid(edit.cursorPosition())));
+  std::string before = FromToolkit(typed.left(edit.cursorPosition()));
+  before = CutText(before, limit - std::min(limit, TextLength(behind)));
+  const int cursor = int(ToToolkit(before).size());
+  std::string held(CutText(before + behind, limit));
   if (control.kind == "capitals") held = UpperLetters(held);
-  if (held == typed) return;
-  const int cursor = edit.cursorPosition();
+  if (ToToolkit(held) == typed) return;
   edit.setText(ToToolkit(held));
   edit.setCursorPosition(cursor);
 }
@@ -136,7 +140,7 @@ Dialog::Parts::~Parts() = default;
 
 Control* Dialog::Parts::Find(int id) {
   const auto control = controls.find(id);
-  return control == controls.end() ? nullptr : &control->second;
+  return control == controls.end() || !control->second.widget ? nullptr : &control->second;
 }
 
 DrawnLook* Dialog::Parts::FindDrawn(int id) {
@@ -168,8 +172,10 @@ std::string Dialog::GetCaption() const { return FromToolkit(parts->window->windo
 
 void Dialog::SetCaption(std::string_view text) {
   parts->window->setWindowTitle(ToToolkit(text));
-  // Wide enough to show it whole beside the buttons of the title bar.
-  parts->window->setMinimumWidth(parts->window->fontMetrics().horizontalAdvance(ToToolkit(text)) + 120);
+  // Wide enough to show it whole beside the buttons of the title bar, unless it is a long path.
+  const QFontMetrics metrics = parts->window->fontMetrics();
+  const int width = std::min(metrics.horizontalAdvance(ToToolkit(text)), metrics.horizontalAdvance('0') * 80);
+  parts->window->setMinimumWidth(width + 120);
 }
 
 bool Dialog::HasControl(int id) const { return parts->Find(id) != nullptr; }
@@ -177,9 +183,8 @@ bool Dialog::HasControl(int id) const { return parts->Find(id) != nullptr; }
 std::string Dialog::GetText(int id) const {
   const Control* control = parts->Find(id);
   if (!control) return "";
-  if (control->kind == "message") return control->text;
+  if (control->kind == "message" || control->kind == "text") return control->text;
   if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) return FromToolkit(edit->text());
-  if (auto* label = qobject_cast<QLabel*>(control->widget)) return FromToolkit(label->text());
   if (auto* combo = qobject_cast<QComboBox*>(control->widget)) return FromToolkit(combo->currentText());
   if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) return FromToolkit(button->text());
   if (auto* list = qobject_cast<QListView*>(control->widget))
@@ -192,12 +197,11 @@ void Dialog::SetText(int id, std::string_view text) {
   if (!control) return;
   ProgramWrites writes(*parts);
   if (control->kind == "message") return ShowMessageText(*control, std::string(text));
+  if (control->kind == "text") return ShowLineText(*control, std::string(text));
   const QString shown = ToToolkit(text);
   if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) {
     edit->setText(ToToolkit(CutText(text, size_t(control->limit))));
     edit->setCursorPosition(0);
-  } else if (auto* label = qobject_cast<QLabel*>(control->widget)) {
-    label->setText(shown);
   } else if (auto* combo = qobject_cast<QComboBox*>(control->widget)) {
     combo->setCurrentIndex(combo->findText(shown));
   } else if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) {

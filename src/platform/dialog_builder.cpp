@@ -87,34 +87,48 @@ class Builder {
     grid->setHorizontalSpacing(gap);
     grid->setVerticalSpacing(gap - 2);
     bool grows = false;
-    int row = AddHeadings(*grid, items);
+    const bool expands = AddHeadings(*grid, items);
+    const int whole = expands ? expandedColumns[0].column : -1;
+    int row = expands;
     for (const DialogItem& item : items) {
-      if (QLayout* layout = Container(item)) {
-        grid->addLayout(layout, row, 0, 1, -1);
-        if (Grows(item)) grid->setRowStretch(row, 1), grows = true;
-      } else {
-        AddLine(*grid, row, item);
-        if (Grows(item)) grid->setRowStretch(row, 1), grows = true;
-      }
+      if (QLayout* layout = Container(item))
+        grid->addLayout(layout, row, 0, 1, whole);
+      else
+        AddLine(*grid, row, item, whole);
+      if (Grows(item)) grid->setRowStretch(row, 1), grows = true;
       ++row;
     }
     if (!grows) grid->setRowStretch(row, 1);
     return grid;
   }
 
-  // Above the columns of the expanded form; the row below them.
-  int AddHeadings(QGridLayout& grid, const std::vector<DialogItem>& items) {
-    for (const DialogItem& item : items) {
-      for (size_t cell = 0; cell < item.beside.size(); ++cell) {
-        const std::string& kind = item.beside[cell].kind;
-        if (kind != "match" && kind != "copy") continue;
-        auto* heading = new QLabel(kind == "match" ? "按...匹配" : "复制", parent);
-        grid.addWidget(heading, 0, int(cell) * 2 + 2, 1, 2);
-        parts.moreWidgets.push_back(heading);
-        if (cell + 1 == item.beside.size()) return 1;
-      }
-    }
+  // Of the expanded form, behind the labels and fields. Nothing else reaches into them, so that they take no
+  // width while they are hidden.
+  static constexpr struct {
+    const char *kind, *heading;
+    int column;
+  } expandedColumns[] = {{"match", "按...匹配", 2}, {"copy", "复制", 3}};
+
+  static int ExpandedColumn(const DialogItem& item) {
+    for (const auto& expanded : expandedColumns)
+      if (item.kind == expanded.kind) return expanded.column;
     return 0;
+  }
+
+  // Whether the lines have such columns.
+  bool AddHeadings(QGridLayout& grid, const std::vector<DialogItem>& items) {
+    bool found = false;
+    for (const auto& expanded : expandedColumns) {
+      const auto has = [&](const DialogItem& line) {
+        return std::any_of(line.beside.begin(), line.beside.end(),
+                           [&](const DialogItem& item) { return item.kind == expanded.kind; });
+      };
+      if (std::none_of(items.begin(), items.end(), has)) continue;
+      parts.moreWidgets.push_back(new QLabel(expanded.heading, parent));
+      grid.addWidget(parts.moreWidgets.back(), 0, expanded.column);
+      found = true;
+    }
+    return found;
   }
 
   static bool Grows(const DialogItem& item) {
@@ -123,22 +137,26 @@ class Builder {
            std::any_of(item.beside.begin(), item.beside.end(), Grows);
   }
 
-  void AddLine(QGridLayout& grid, int row, const DialogItem& line) {
+  void AddLine(QGridLayout& grid, int row, const DialogItem& line, int whole) {
     std::vector<const DialogItem*> items = {&line};
     for (const DialogItem& next : line.beside) items.push_back(&next);
     const bool headsExpanded =
-        items.size() > 1 && line.kind == "label" && std::all_of(items.begin() + 1, items.end(), IsExpanded);
+        items.size() > 1 && line.kind == "label" && std::all_of(line.beside.begin(), line.beside.end(), ExpandedColumn);
     auto* radios = std::count_if(items.begin(), items.end(), IsRadio) > 1 ? new QButtonGroup(parent) : nullptr;
     int column = 0;
     for (size_t i = 0; i < items.size(); ++i) {
       const DialogItem& item = *items[i];
       const Control control = MakeControl(item);
-      if (i == 0 && headsExpanded) parts.moreWidgets.push_back(control.widget);
+      if (const int expanded = ExpandedColumn(item)) {
+        grid.addWidget(control.widget, row, expanded);
+        continue;
+      }
+      if (headsExpanded) parts.moreWidgets.push_back(control.widget);
       if (radios && IsRadio(&item)) radios->addButton(static_cast<QAbstractButton*>(control.widget));
       const bool owns = i + 1 < items.size() &&
                         (item.kind == "check" || item.kind == "radio" || item.kind == "button") && column % 2 == 0 &&
                         items[i + 1]->text.empty() && IsField(*items[i + 1]);
-      const int width = items.size() == 1 ? -1 : owns || column % 2 ? 1 : 2;  // -1: the whole line
+      const int width = items.size() == 1 ? whole : owns || column % 2 ? 1 : 2;
       if (QLayout* stack = LabelAbove(item, control)) {
         grid.addLayout(stack, row, column, 1, width);
       } else if (control.label) {
@@ -153,9 +171,6 @@ class Builder {
     }
   }
 
-  static bool IsExpanded(const DialogItem* item) {
-    return item->kind == "match" || item->kind == "copy" || (item->kind == "label" && item->text.empty());
-  }
   static bool IsRadio(const DialogItem* item) { return item->kind == "radio"; }
   static bool IsField(const DialogItem& item) {
     return item.kind == "combo" || item.kind == "colour" ||
@@ -339,6 +354,16 @@ void ShowMessageText(Control& control, const std::string& text) {
   label->setText(shown);
   label->setFixedWidth(width);
   label->setMinimumHeight(std::max(label->heightForWidth(width), 32));
+}
+
+// A long path loses its middle, or the dialog would become wider than the screen.
+void ShowLineText(Control& control, const std::string& text) {
+  control.text = text;
+  auto* label = static_cast<QLabel*>(control.widget);
+  const QString whole = ToToolkit(text);
+  const int width = std::max(label->minimumWidth(), label->fontMetrics().horizontalAdvance('0') * 60);
+  label->setText(label->fontMetrics().elidedText(whole, Qt::ElideMiddle, width));
+  label->setToolTip(label->text() == whole ? QString() : "<p>" + whole.toHtmlEscaped() + "</p>");
 }
 
 }  // namespace kdx

@@ -37,7 +37,7 @@ struct Control {
   QWidget* widget = nullptr;
   QLabel* label = nullptr;
   std::string kind;
-  std::string text;  // of a message, whose label shows it with places to break
+  std::string text;  // of a message or text, whose label may show it broken or shortened
   int limit = 0;
   Dialog::Handler click, change, doubleClick;
 };
@@ -45,7 +45,7 @@ struct Control {
 struct Dialog::Parts {
   std::string name;
   std::unique_ptr<QDialog> window;
-  std::unordered_map<int, Control> controls;
+  std::unordered_map<int, Control> controls;  // without a widget: only its handlers are known
   std::vector<QWidget*> moreWidgets;  // of the expanded form
   bool expanded = false;
   bool running = false;
@@ -67,5 +67,6 @@ struct Dialog::Parts {
 // Makes the widgets of a form in `parts`. The caller connects them.
 void BuildDialog(const DialogForm& form, Dialog::Parts& parts);
 void ShowMessageText(Control& control, const std::string& text);
+void ShowLineText(Control& control, const std::string& text);
 
 }  // namespace kdx

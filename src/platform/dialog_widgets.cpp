@@ -5,6 +5,7 @@
 #include <QListView>
 #include <QMouseEvent>
 #include <QPainter>
+#include <algorithm>
 
 #include "platform/dialog_parts.h"
 #include "platform/widgets.h"
@@ -61,9 +62,10 @@ class EntryModel : public QAbstractListModel {
  public:
   using QAbstractListModel::QAbstractListModel;
 
-  void SetEntries(std::vector<QString> value) {
+  void SetEntries(std::vector<QString> value, QSize size) {
     beginResetModel();
     entries = std::move(value);
+    entrySize = size;
     endResetModel();
   }
 
@@ -80,15 +82,32 @@ class EntryModel : public QAbstractListModel {
     if (row >= entries.size()) return {};
     if (role == Qt::DisplayRole) return entries[row];
     if (role == Qt::DecorationRole && row < colours.size()) return ColourOfToolkit(colours[row]);
+    if (role == Qt::SizeHintRole && colours.empty()) return entrySize;
     return {};
   }
 
  private:
   std::vector<QString> entries;
   std::vector<Colour> colours;
+  QSize entrySize;
 };
 
 EntryModel& Model(QListView& list) { return static_cast<EntryModel&>(*list.model()); }
+
+// Wide enough for every entry. Several columns share the width of the list.
+QSize EntrySize(const QListView& list, const std::vector<QString>& entries) {
+  const QFontMetrics metrics = list.fontMetrics();
+  const int widestLetter = metrics.maxWidth();
+  int width = 0;
+  for (const QString& entry : entries)
+    if (entry.size() * widestLetter > width) width = std::max(width, metrics.horizontalAdvance(entry));
+  width += 10;
+  if (list.isWrapping()) {
+    const int whole = list.minimumWidth() - 2 * list.frameWidth() - 2;
+    width = std::max(width, whole / std::max(whole / (width + 2 * list.spacing()), 1) - 2 * list.spacing());
+  }
+  return {width, metrics.height() + 2};
+}
 
 }  // namespace
 
@@ -105,7 +124,8 @@ void SetListEntries(QListView& list, const std::vector<std::string>& entries) {
   std::vector<QString> texts;
   texts.reserve(entries.size());
   for (const std::string& entry : entries) texts.push_back(ToToolkit(entry));
-  Model(list).SetEntries(std::move(texts));
+  const QSize size = EntrySize(list, texts);
+  Model(list).SetEntries(std::move(texts), size);
 }
 
 void SetListColours(QListView& list, const std::vector<Colour>& colours) { Model(list).SetColours(colours); }

@@ -6,6 +6,7 @@
 #include <QPalette>
 #include <QStyleFactory>
 #include <QTimer>
+#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <memory>
@@ -40,9 +41,16 @@ std::map<int, std::unique_ptr<QTimer>>& Timers() {
   return timers;
 }
 
-// The toolkit ends the program when it cannot reach the display; it then ends as after StartApplication gave false.
+const char* noDisplay = nullptr;
+
+[[noreturn]] void EndWithoutDisplay() {
+  std::fputs(noDisplay, stderr);
+  std::_Exit(1);
+}
+
+// What the toolkit says while it looks for the display; it gives up with a fatal message.
 void WhileConnecting(QtMsgType type, const QMessageLogContext&, const QString&) {
-  if (type == QtFatalMsg) throw std::bad_function_call();
+  if (type == QtFatalMsg) EndWithoutDisplay();
 }
 
 void SetLook() {
@@ -67,24 +75,20 @@ void SetLook() {
 
 }  // namespace
 
-bool StartApplication(int& argc, char** argv) {
-  if (qApp) return true;
+void StartApplication(int& argc, char** argv, const char* withoutDisplay) {
+  if (qApp) return;
+  noDisplay = withoutDisplay;
   const auto isSet = [](const char* name) {
     const char* value = std::getenv(name);
     return value && *value;
   };
-  if (!isSet("QT_QPA_PLATFORM") && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY")) return false;
+  if (!isSet("QT_QPA_PLATFORM") && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY")) EndWithoutDisplay();
   const QtMessageHandler usual = qInstallMessageHandler(WhileConnecting);
-  try {
-    new Application(argc, argv);  // lives until the process ends: widgets may outlast main
-  } catch (const std::bad_function_call&) {
-    return false;
-  }
+  new Application(argc, argv);  // lives until the process ends: widgets may outlast main
   qInstallMessageHandler(usual);
   QApplication::setQuitOnLastWindowClosed(false);
   SetLook();
   WatchInput();
-  return true;
 }
 
 int RunApplication() {

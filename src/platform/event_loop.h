@@ -6,8 +6,8 @@
 
 namespace kdx {
 
-// Comes before everything that shows something. False when there is no display.
-bool StartApplication(int& argc, char** argv);
+// Comes before everything that shows something. Without a display the program writes that text and ends with 1.
+void StartApplication(int& argc, char** argv, const char* withoutDisplay = "There is no display.\n");
 int RunApplication();  // until the frame has been closed; returns the exit code
 void QuitApplication(int exitCode);
 

@@ -69,7 +69,7 @@ std::string FollowLinks(std::string path) {
 }
 
 std::string FreeNameBeside(const std::string& path, int attempt) {
-  return path + "." + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
+  return SplitFileName(path).directory + ".kdx-" + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
 }
 
 void FlushDirectory(const std::string& path) {

@@ -53,18 +53,17 @@ bool OfferKey(const InputEvent& event) { return frame && frame->events.key && fr
 QString ToToolkit(std::string_view text) { return QString::fromUtf8(text.data(), qsizetype(text.size())); }
 std::string FromToolkit(const QString& text) { return text.toStdString(); }
 
-void OpenFrame(std::string_view title, FrameEvents events) {
-  if (frame) DiscardBoardWindows();
-  delete frame;
+namespace {
+
+void MakeFrame() {
   frame = new Frame;
-  frame->events = std::move(events);
-  frame->setWindowTitle(ToToolkit(title));
   frame->setWindowIcon(ToolPicture("PCB"));
   frame->menuBar()->setNativeMenuBar(false);
 
   frame->area = new QMdiArea;
   frame->area->setBackground(QColor(0xd5, 0xd9, 0xdf));
   frame->area->setFrameShape(QFrame::NoFrame);
+  frame->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);  // who follows a closed window
   frame->area->setFocusPolicy(Qt::StrongFocus);
   auto* const content = new QWidget;
   auto* const rows = new QVBoxLayout(content);
@@ -79,8 +78,18 @@ void OpenFrame(std::string_view title, FrameEvents events) {
     if (!session.allowsInteraction()) return;
     if (IsInputHeld() || !frame->close()) session.cancel();
   });
+}
+
+}  // namespace
+
+void OpenFrame(std::string_view title, FrameEvents events) {
+  if (!frame) MakeFrame();
+  DiscardBoardWindows();
+  frame->events = std::move(events);
+  frame->setWindowTitle(ToToolkit(title));
   const QRect screen = QApplication::primaryScreen()->availableGeometry();
-  frame->setGeometry(screen.x(), screen.y(), screen.width(), screen.height() - 80);
+  frame->resize(screen.width(), screen.height() - 80);
+  frame->move(screen.topLeft());  // with its title bar, unlike setGeometry
   frame->show();
   frame->area->setFocus();
 }

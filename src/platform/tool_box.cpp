@@ -29,6 +29,7 @@ class ToolBox : public QWidget {
       button->setAutoRaise(true);
       button->setCheckable(true);
       button->setFocusPolicy(Qt::NoFocus);
+      button->setEnabled(!tool.isGrey);
       button->setObjectName(ToToolkit(tool.picture));
       button->setProperty("command", tool.command);
       button->installEventFilter(this);

@@ -115,6 +115,7 @@ void SetFramePlace(const WindowPlace& place);
 struct ToolButton {
   std::string picture;  // its name in resources/pictures.txt
   int command;
+  bool isGrey = false;
 };
 void SetToolButtons(const std::vector<ToolButton>& buttons);
 void EnableToolBox(bool enable);

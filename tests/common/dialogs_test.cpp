@@ -69,9 +69,9 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
                {"125000mil", 999990000},
                {"wide", Mil(7)}};
   for (const auto& c : cases) {
-    Length arc = Mil(7), fill = Mil(8);
+    Length arc = Mil(7), fill = 98425;  // 0.25mm
     ScriptDialog("SETUP_DESIGN_RULES", [&](Dialog& dialog) {
-      EXPECT_EQ(dialog.GetText(102), "8mil");
+      EXPECT_EQ(dialog.GetText(102), "9.842mil");
       dialog.Type(101, c.typed);
       dialog.Click(1);
     });
@@ -80,7 +80,7 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
     dialog.BindLength(102, fill, true);
     EXPECT_EQ(dialog.Run(), ButtonOk);
     EXPECT_EQ(arc, c.expected) << c.typed;
-    EXPECT_EQ(fill, Mil(8));
+    EXPECT_EQ(fill, 98425);
   }
   Dialog dialog("ENTER_UNIT");
   dialog.SetText(101, "50000");
@@ -214,11 +214,15 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
     EXPECT_TRUE(dialog.IsChecked(111));
     dialog.Click(112);
     dialog.Type(100, "board");
+    dialog.Choose(103, "sub.PCB");
+    EXPECT_EQ(dialog.GetText(100), "sub.PCB/board");
+    dialog.DoubleClick(103);
+    EXPECT_EQ(dialog.GetText(100), "board");
     dialog.Click(1);
   });
   EXPECT_TRUE(AskSavePcbFileName(name, format));
   EXPECT_EQ(format, saveText);
-  EXPECT_EQ(name, directory + "board.PCB");
+  EXPECT_EQ(name, directory + "sub.PCB/board.PCB");
 }
 
 TEST_F(FileDialogs, FilesAreLocatedOnThePath) {

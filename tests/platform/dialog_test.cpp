@@ -51,6 +51,13 @@ TEST(Dialogs, TheProgramHearsTheUserOnly) {
   EXPECT_EQ(changes, 0);
   EXPECT_EQ(dialog.Run(), ButtonOk);
   EXPECT_EQ(changes, 1);
+  ScriptDialog("ENTER_UCASE_STR", [](Dialog& full) {
+    full.SetFocus(101);
+    PressKey(KeyHome);
+    PressKey('X');
+    full.Click(1);
+  });
+  dialog.Run();
   EXPECT_EQ(dialog.GetText(101), "U1顶层A");
 }
 

@@ -79,6 +79,7 @@ TEST_F(Files, AnUnfinishedFileLeavesTheOldOne) {
   stat(path.c_str(), &status);
   EXPECT_EQ(status.st_mode & 0777, 0640u);
   EXPECT_EQ(Count(), 2u);
+  EXPECT_TRUE(WriteWholeFile(directory + std::string(255, 'n'), "x"));
 }
 
 TEST_F(Files, ReplacingKeepsTheOldFile) {

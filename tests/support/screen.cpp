@@ -67,7 +67,7 @@ void StartScreen() {
   static int count = 1;
   static char name[] = "test", *names[] = {name, nullptr};
   qputenv("QT_QPA_PLATFORM", "offscreen");
-  ASSERT_TRUE(StartApplication(count, names));
+  StartApplication(count, names);
 }
 
 void Settle() {

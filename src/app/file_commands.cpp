@@ -1,0 +1,132 @@
+// file_commands.cpp: opens boards in windows and closes them.
+#include "app/file_commands.h"
+
+#include "app/board_windows.h"
+#include "app/dispatcher.h"
+#include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/open_boards.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/file_viewer.h"
+#include "common/messages.h"
+#include "files/board_files.h"
+#include "platform/event_loop.h"
+#include "platform/files.h"
+#include "platform/programs.h"
+#include "view/location.h"
+#include "view/repaint.h"
+#include "view/view_transform.h"
+#include "view/zoom.h"
+
+namespace kdx {
+
+std::string CommandLineBoard;
+
+namespace {
+
+constexpr Length boardEnd = 999'990'000;
+
+void NameBoard(const std::string& name) {
+  SetBoardFileName(name);
+  const SplitPath parts = SplitFileName(name);
+  SetEcoFileName(parts.directory + parts.baseName + ".ECO");
+  ClearBoardModified();
+}
+
+void ShowSavedView(const WorldBox& view, bool fitView) {
+  const bool valid = view.X1 > 0 && view.Y1 >= 0 && view.X2 <= boardEnd && view.Y2 <= boardEnd && view.X1 < view.X2 &&
+                     view.Y1 < view.Y2;
+  MarkBoardReady();
+  if (valid) {
+    ZoomToRect(view.X1, view.Y1, view.X2, view.Y2);
+    SetLocationX(view.X1 + (view.X2 - view.X1) / 2);
+    SetLocationY(view.Y1 + (view.Y2 - view.Y1) / 2);
+    SnapLocationToGrid();
+    RedrawWholeView();
+    return;
+  }
+  if (!fitView) {
+    SetLocationX(GetBoardMinX() / 2 + GetBoardMaxX() / 2);
+    SetLocationY(GetBoardMinY() / 2 + GetBoardMaxY() / 2);
+    SnapLocationToGrid();
+  }
+  ZoomToBoard();
+}
+
+void CloseWindowOf(const Board* board) {
+  if (BoardWindow* const window = BoardWindow::Find(board->Window)) window->Close();
+}
+
+}  // namespace
+
+bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const WorldBox& view) {
+  BoardWindow* const window = OpenBoardWindow(fileName, place);
+  if (!window) return false;
+  const HeldInput held;
+  MarkBoardNamed();
+  NameBoard(fileName);
+  SetZoomScale(0);
+  bool fitView = false;
+  if (LoadBoardFile(fileName, fitView) == LoadFailed) {
+    window->Discard();
+    return false;
+  }
+  window->ShowScrollBars(AreScrollBarsShown());
+  ComputeBoardExtents();
+  ShowSavedView(view, fitView);
+  return true;
+}
+
+void FileNewCommand() {
+  static int counter = 0;
+  const std::string title = "PCB_" + std::to_string(++counter);
+  if (!OpenBoardWindow(title)) return;
+  NameBoard(title);
+  ComputeBoardExtents();
+  SetLocationX(Mil(16000));
+  SetLocationY(Mil(16000));
+  SnapLocationToGrid();
+  MarkBoardReady();
+  ZoomToBoard();
+}
+
+void FileOpenCommand() {
+  std::string name = "*.PCB";
+  if (AskBoardFileToOpen(name)) OpenBoardFile(name);
+}
+
+// Windows close when no command runs any more.
+void FileCloseCommand() {
+  if (CurrentBoard) AfterCommand([board = CurrentBoard] { CloseWindowOf(board); });
+}
+
+void CloseAllCommand() {
+  AfterCommand([last = CurrentBoard] {
+    for (const Board* board : std::vector<Board*>(OpenBoardList))
+      if (board != last) CloseWindowOf(board);
+    if (last) CloseWindowOf(last);
+  });
+}
+
+void ExitCommand() { AfterCommand(CloseFrame); }
+
+void BrowseFilesCommand() {
+  std::string name = "*";
+  ExecFileOpenDialog(name, "");
+}
+
+void RunProgramCommand() {
+  std::string name = "*";
+  if (!AskExistingFileName("", name, "", 0)) return;
+  if (StartProgram(name, {})) KeepFocusAfterCommand = true;
+  else ShowFileNotFoundMessage();
+}
+
+void OpenCommandLineBoard() {
+  std::string name = CommandLineBoard;
+  if (LocateFile(name)) OpenBoardFile(name);
+  else ShowStopMessage(name + "\r" + GetMessageText(126));
+}
+
+}  // namespace kdx

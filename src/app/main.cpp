@@ -1,0 +1,4 @@
+// main.cpp: the program.
+#include "app/startup.h"
+
+int main(int argc, char** argv) { return kdx::RunProgram(argc, argv); }

@@ -1,0 +1,73 @@
+// main_frame.cpp: fills the event slots of the frame and of the parts below it.
+#include "app/main_frame.h"
+
+#include "app/bars.h"
+#include "app/board_windows.h"
+#include "app/dispatcher.h"
+#include "app/file_commands.h"
+#include "app/menu_state.h"
+#include "app/presets.h"
+#include "app/status_line.h"
+#include "boarddb/open_boards.h"
+#include "boarddb/slots.h"
+#include "common/commands.h"
+#include "common/options.h"
+#include "common/slots.h"
+#include "common/status_line.h"
+#include "common/texts.h"
+#include "platform/event_loop.h"
+#include "platform/menu.h"
+#include "platform/windows.h"
+#include "view/view_start.h"
+
+namespace kdx {
+
+std::function<void()> DefaultsReader;
+std::function<void()> DefaultsWriter;
+
+namespace {
+
+constexpr int firstHelpText = 1000;
+
+FrameEvents MakeFrameEvents() {
+  FrameEvents events;
+  events.key = RunKey;
+  // Each board window is asked; one that refuses keeps the program.
+  events.mayClose = [] {
+    for (BoardWindow* window : std::vector<BoardWindow*>(BoardWindow::All()))
+      if (!window->MayClose()) return false;
+    return true;
+  };
+  events.closing = [] {
+    if (Options->SaveDefaultsOnExit && DefaultsWriter) DefaultsWriter();
+  };
+  events.toolPressed = [](int command) { StartCommand(command); };
+  events.toolPointed = [](int command) {
+    ShowStatusText1(command ? GetMessageText(firstHelpText + command) : std::string());
+  };
+  events.layerChosen = [](int index) { SelectLayerPreset(index + 1); };
+  return events;
+}
+
+}  // namespace
+
+void OpenMainFrame() {
+  InitViewDefaults();
+  SetStatusLineHook(DrawStatusLine);
+  boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
+    if (BoardWindow* const found = BoardWindow::Find(window)) found->SetTitle(caption);
+  };
+  SetDispatcherEvents({EnableFrameMenus, FollowActiveWindow});
+  SetMenuEvents(MakeMenuEvents());
+  OpenFrame(programTitle, MakeFrameEvents());
+  ShowMenuBar("NoBoardMenu");
+  SetupFrameBars();
+}
+
+void OpenStartupBoards() {
+  if (DefaultsReader) DefaultsReader();
+  if (!CommandLineBoard.empty()) PostCommand(210);
+  else if (OpenBoardList.empty()) PostCommand(111);
+}
+
+}  // namespace kdx

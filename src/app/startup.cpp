@@ -1,0 +1,51 @@
+// startup.cpp: brings the program up, runs it, and says why when that is not possible.
+#include "app/startup.h"
+
+#include <new>
+
+#include "app/file_commands.h"
+#include "app/main_frame.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "platform/event_loop.h"
+#include "platform/resources.h"
+#include "platform/windows.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr char noDisplay[] =
+    "KDX needs a display: start it from a desktop session, or under a virtual one with \"xvfb-run kdx\".\n";
+
+bool HasResources() {
+  for (const char* name : {"texts.txt", "menus.txt", "keys.txt", "pictures.txt"})
+    if (!FindResource(name)) return false;
+  return true;
+}
+
+int Fail(const char* text) {
+  RemoveSplash();
+  ExecStopDialog(text);
+  return 1;
+}
+
+}  // namespace
+
+int RunProgram(int argc, char** argv) {
+  StartApplication(argc, argv, noDisplay);
+  whenOutOfMemory = ReportOutOfMemory;
+  if (argc > 1) CommandLineBoard = argv[1];
+  try {
+    ShowSplash();
+    if (!HasResources()) return Fail("Not Enough System Resource Space");
+    OpenMainFrame();
+    RemoveSplash();
+    OpenStartupBoards();
+  } catch (const std::bad_alloc&) {
+    return Fail("Not Enough Memory To Start KDX");
+  }
+  return RunApplication();
+}
+
+}  // namespace kdx

@@ -1,4 +1,0 @@
-// lengths.h: board lengths for those who compute with them.
-#pragma once
-
-#include "common/length.h"

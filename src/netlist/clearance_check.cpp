@@ -1,0 +1,181 @@
+// clearance_check.cpp: the on-line clearance check.
+#include "netlist/clearance_check.h"
+
+#include <utility>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "clearance/clearance_search.h"
+#include "clearance/current_net.h"
+#include "clearance/planes.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "netlist/requirements.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int errorDisplayLayer = 37;
+
+bool checking = false;  // a test that is reached from inside another one does nothing
+bool drawing = true;
+
+void ChangeMark(PrimitiveHeader* primitive, bool inError) {
+  if (IsPrimitiveInError(primitive) == inError) return;
+  if (drawing) UndrawRecord(primitive);
+  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  if (drawing) RedrawRecord(primitive);
+}
+
+bool IsTested(const PrimitiveHeader& primitive) {
+  if (primitive.Kind == RecordKind::Via) return true;
+  if (primitive.Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(&primitive))) return false;
+  return IsSignalLayer(primitive.Layer) || primitive.Layer == KeepOutLayer || primitive.Layer == MultiLayer;
+}
+
+bool LiesInForeignPlane(const Pad& pad, const Net* net) {
+  if (pad.HoleSize == 0) return false;
+  const Net* plane = GetPlaneRegionNetAt(pad.X, pad.Y, pad.PlaneConnection);
+  return IsLinked(plane) && plane != net;
+}
+
+// The test itself, which knows no guard.
+void Test(PrimitiveHeader* primitive) {
+  if (!IsTested(*primitive)) return;
+  StepProgress();
+  const CurrentNetScope netBefore;
+  const SearchModeScope modesBefore;
+  Net* net = IsLinked(primitive->Net) ? primitive->Net : nullptr;
+  SetCurrentNet(net);
+  const bool isPad = primitive->Kind == RecordKind::Pad;
+  if (isPad) searchModes.IgnoreKeepOut = true;
+  bool violates = isPad && LiesInForeignPlane(*static_cast<Pad*>(primitive), net);
+  LoadRuleClearances();
+  const LayerSpan layers = GetShapeLayers(primitive);
+  for (int layer = layers.First; layer <= layers.Last; ++layer)
+    ForEachClearanceViolation(BuildShape(primitive, layer), primitive, [&](PrimitiveHeader* obstacle) {
+      violates = true;
+      ChangeMark(obstacle, true);
+    });
+  if (!OperationAborted) ChangeMark(primitive, violates);
+}
+
+void TestGuarded(PrimitiveHeader* primitive) {
+  if (!primitive || !Options->LiveClearanceCheck || std::exchange(checking, true)) return;
+  if (primitive->Kind == RecordKind::Component)
+    ForEachComponentPrimitive(static_cast<Component*>(primitive), Test);
+  else
+    Test(primitive);
+  checking = false;
+}
+
+void Recheck(const WorldBox* within) {
+  if (!Options->LiveClearanceCheck || checking) return;
+  std::vector<PrimitiveHeader*> marked;
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
+    if (!within || BoxesOverlap(GetIndexBox(primitive), *within)) marked.push_back(primitive);
+  });
+  if (marked.empty()) return;
+  const ProgressPhase phase("Clearance Check", static_cast<int>(marked.size()));
+  for (PrimitiveHeader* primitive : marked) {
+    if (OperationAborted) return;
+    TestGuarded(primitive);
+  }
+}
+
+void TestAndRecheck(PrimitiveHeader* primitive) {
+  TestGuarded(primitive);
+  RecheckMarkedPrimitives();
+}
+
+void ClearErrorMarks() {
+  const AbortAside whole;
+  ForEachPrimitiveInError(ClearPrimitiveErrorMark);
+}
+
+void TestWholeBoard() {
+  SpatialIndexScope index;
+  if (!BuildSpatialIndex()) return;
+  std::vector<PrimitiveHeader*> all;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
+  const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
+  ClearErrorMarks();
+  ClearDrcScratch();
+  for (PrimitiveHeader* primitive : all) {
+    if (OperationAborted) break;
+    TestGuarded(primitive);
+  }
+}
+
+}  // namespace
+
+void CheckTrackClearance(Track* track) { TestGuarded(track); }
+void CheckViaClearance(Via* via) { TestGuarded(via); }
+void CheckPadClearance(Pad* pad) { TestGuarded(pad); }
+void CheckFillClearance(Fill* fill) { TestGuarded(fill); }
+void CheckArcClearance(Arc* arc) { TestGuarded(arc); }
+void CheckStringClearance(TextString* string) { TestGuarded(string); }
+void CheckComponentClearance(Component* component) { TestGuarded(component); }
+
+void CheckViaClearanceAndRecheck(Via* via) { TestAndRecheck(via); }
+void CheckPadClearanceAndRecheck(Pad* pad) { TestAndRecheck(pad); }
+void CheckFillClearanceAndRecheck(Fill* fill) { TestAndRecheck(fill); }
+void CheckArcClearanceAndRecheck(Arc* arc) { TestAndRecheck(arc); }
+void CheckStringClearanceAndRecheck(TextString* string) { TestAndRecheck(string); }
+void CheckComponentClearanceAndRecheck(Component* component) { TestAndRecheck(component); }
+
+void RecheckMarkedPrimitives() { Recheck(nullptr); }
+
+void RecheckMarkedInRect(Length x1, Length y1, Length x2, Length y2) {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  const std::int64_t reach =
+      2 * std::int64_t{std::max({rules.ArcClearance, rules.FillClearance, rules.PadClearance, rules.TrackClearance,
+                                 rules.TextClearance, rules.ViaClearance})};
+  const WorldBox within = GrowBox(NormaliseBox(WorldBox{x1, y1, x2, y2}), reach);
+  Recheck(&within);
+}
+
+void AskAndRunClearanceCheck() {
+  if (Options->LiveClearanceCheck && AskClearanceCheck()) RunClearanceCheck();
+}
+
+void RunClearanceCheck() {
+  if (!RequireNetsLoaded()) return;
+  const BusyCursor busy;
+  BeginUndoGroup("Clearance Check");
+  SetLayerVisible(errorDisplayLayer, true);
+  DeselectAll();
+  const bool live = std::exchange(Options->LiveClearanceCheck, true);
+  drawing = false;
+  TestWholeBoard();
+  drawing = true;
+  Options->LiveClearanceCheck = live;
+  CallRedrawViewHook();
+}
+
+void ClearDrcErrorMarks() {
+  ClearErrorMarks();
+  ClearDrcScratch();
+  CallRedrawViewHook();
+}
+
+void ClearDrcScratch() {
+  const AbortAside whole;
+  ForEachPrimitive([](PrimitiveHeader* primitive) {
+    SetNumber(primitive, 0);
+    SetPrimitiveTag(primitive, 0);
+  });
+}
+
+}  // namespace kdx

@@ -1,0 +1,127 @@
+// frame_test.cpp: boards in their windows: which one is current, when a window may close, clicks and scroll bars.
+#include "app/main_frame.h"
+
+#include <gtest/gtest.h>
+
+#include "app/command_table.h"
+#include "app/dispatcher.h"
+#include "app/file_commands.h"
+#include "app/startup.h"
+#include "boarddb/board.h"
+#include "boarddb/open_boards.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "platform/menu.h"
+#include "support/screen.h"
+
+namespace kdx {
+namespace {
+
+std::function<void()> work;  // of the command that the tests put into the table
+void Work() { work(); }
+
+struct Frame : testing::Test {
+  void SetUp() override {
+    StartScreen();
+    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
+    ReplaceCommand({31, "Work", interactive, Work});
+    OpenMainFrame();
+    Settle();
+  }
+  void TearDown() override {
+    for (Board* board : OpenBoardList) board->Modified = false;
+    CloseFrame();
+    EXPECT_TRUE(OpenBoardList.empty());
+    *Options = {};
+  }
+
+  static BoardWindow& New() {
+    EXPECT_TRUE(StartCommand(110));
+    Settle();
+    return *BoardWindow::Find(CurrentBoard->Window);
+  }
+  static Board* BoardOf(const BoardWindow& window) {
+    for (Board* board : OpenBoardList)
+      if (board->Window == window.GetNumber()) return board;
+    return nullptr;
+  }
+};
+
+TEST_F(Frame, TheBoardOfARunningCommandStays) {
+  EXPECT_EQ(GetMenuBarName(), "NoBoardMenu");
+  BoardWindow& first = New();
+  Board* const firstBoard = CurrentBoard;
+  BoardWindow& second = New();
+  Board* const secondBoard = CurrentBoard;
+  EXPECT_NE(firstBoard, secondBoard);
+  first.Activate();
+  Settle();
+  EXPECT_EQ(CurrentBoard, firstBoard);
+  work = [&] {
+    second.Activate();
+    Settle();
+    EXPECT_EQ(CurrentBoard, firstBoard) << "the focus has gone, the command goes on with its board";
+    first.Close();
+    FileCloseCommand();
+    Settle();
+    EXPECT_EQ(OpenBoardList.size(), 2u);
+  };
+  EXPECT_TRUE(StartCommand(31));
+  Settle();
+  EXPECT_EQ(OpenBoardList, std::vector<Board*>{secondBoard}) << "the asked for closing came after the command";
+  EXPECT_EQ(CurrentBoard, secondBoard);
+  EXPECT_TRUE(StartCommand(107));
+  Settle();
+  EXPECT_EQ(CurrentBoard, nullptr);
+  EXPECT_EQ(GetMenuBarName(), "NoBoardMenu");
+}
+
+TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
+  BoardWindow& kept = New();
+  MarkBoardModified();
+  New();
+  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  EXPECT_TRUE(StartCommand(108));
+  Settle();
+  ASSERT_EQ(OpenBoardList.size(), 1u);
+  EXPECT_EQ(CurrentBoard, BoardOf(kept));
+  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  PostCloseFrame();
+  Settle();
+  EXPECT_EQ(OpenBoardList.size(), 1u);
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  kept.Close();
+  Settle();
+  EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Frame, TheLocationFollowsTheMouse) {
+  BoardWindow& window = New();
+  SetLocationX(0);
+  PostMove(window, {200, 100});
+  Settle();
+  EXPECT_NE(GetLocationX(), 0);
+  Options->LockCursor = false;
+  const Length before = GetLocationX();
+  PostMove(window, {300, 100});
+  Settle();
+  EXPECT_EQ(GetLocationX(), before);
+  Click(window, {300, 100});
+  EXPECT_GT(GetLocationX(), before);
+}
+
+TEST(Start, WithoutADisplayTheProgramSaysSo) {
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  const auto start = [](const char* display) {
+    unsetenv("QT_QPA_PLATFORM");
+    unsetenv("WAYLAND_DISPLAY");
+    setenv("DISPLAY", display, true);
+    static char name[] = "kdx", *names[] = {name, nullptr};
+    std::exit(RunProgram(1, names));
+  };
+  EXPECT_EXIT(start(""), testing::ExitedWithCode(1), "^KDX needs a display: [^\n]*\n$");
+  EXPECT_EXIT(start(":12345"), testing::ExitedWithCode(1), "^KDX needs a display: [^\n]*\n$");
+}
+
+}  // namespace
+}  // namespace kdx
