@@ -4,12 +4,16 @@
 #include <vector>
 
 #include "app/bars.h"
+#include "app/cascade.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
 #include "app/memory_monitor.h"
 #include "app/menu_popups.h"
 #include "app/presets.h"
 #include "boarddb/board.h"
+#include "boarddb/undo.h"
+#include "clearance/sweeps.h"
+#include "netlist/clearance_check.h"
 #include "platform/windows.h"
 #include "view/layer_steps.h"
 #include "view/location.h"
@@ -115,8 +119,8 @@ const Command commands[] = {
     {88, "DeleteTrackCommand", interactive},
     {89, "DeleteViaCommand", interactive},
     {90, "DeleteItemsCommand", interactive},
-    {98, "Redo", interactive},
-    {99, "Undo", interactive},
+    {98, "Redo", interactive, Redo},
+    {99, "Undo", interactive, Undo},
     {151, "JumpToAbsoluteOriginCommand"},
     {152, "JumpToComponentCommand", interactive | needsComponent},
     {153, "JumpToErrorCommand"},
@@ -170,7 +174,7 @@ const Command commands[] = {
     {262, "PasteArrayCommand", interactive},
     {263, "ConvertPadsToViasCommand"},
     {264, "ConvertViasToPadsCommand"},
-    {272, "DeselectAllAndRedraw", interactive},
+    {272, "DeselectAllAndRedraw", interactive, DeselectAllAndRedraw},
     {311, "SelectHoleSizeCommand"},
     {313, "SelectItemCommand"},
     {329, "CurrentLayerPopupCommand", interactive},
@@ -196,7 +200,7 @@ const Command commands[] = {
     {2, "AddNetsCommand"},
     {3, "AddNodesCommand"},
     {5, "RouteAllByMazeCommand"},
-    {66, "RunClearanceCheck"},
+    {66, "RunClearanceCheck", 0, RunClearanceCheck},
     {72, "DeleteConnectionsCommand"},
     {81, "DeleteNodesCommand"},
     {91, "ConnectNetToPlane1Direct"},
@@ -231,7 +235,7 @@ const Command commands[] = {
     {258, "ConnectNetToPlane2Relief"},
     {259, "ConnectNetToPlane3Relief"},
     {260, "ConnectNetToPlane4Relief"},
-    {271, "ClearDrcErrorMarks"},
+    {271, "ClearDrcErrorMarks", 0, ClearDrcErrorMarks},
     {276, "RouteSelectedComponentsCommand", interactive | needsNet | needsComponent},
     {277, "RouteAllCommand", interactive | needsNet},
     {278, "RouteComponentCommand", interactive | needsNet | needsComponent},
@@ -439,7 +443,7 @@ const Command commands[] = {
 
     // Windows; these stand in the menus alone
     {1001, "TileBoardWindows", withoutBoard, TileBoardWindows},
-    {1002, "CascadeBoardWindows", withoutBoard},
+    {1002, "CascadeBoardWindows", withoutBoard, CascadeBoardWindows},
     {1003, "ArrangeBoardIcons", withoutBoard, ArrangeBoardIcons},
 };
 

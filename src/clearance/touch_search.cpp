@@ -89,7 +89,7 @@ class TouchSearch {
   TouchSearch() : drawn_(searchModes.DrawTouched && !IsSpatialIndexValid()) {}
 
   void LookAround(const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
-    const HitList near = FindNear(shape);
+    const HitList near = QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
         if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, from, depth);
@@ -117,15 +117,6 @@ class TouchSearch {
     PrimitiveHeader* primitive;
     int layer, depth;
   };
-
-  // A few pieces are found by walking the region; a longer search builds an index.
-  HitList FindNear(const ClearanceShape& shape) {
-    if (!IsSpatialIndexValid() && ++walks_ > 16) {
-      index_.emplace();
-      BuildSpatialIndexQuietly();
-    }
-    return QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
-  }
 
   void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
     if (IsTraced(*primitive, shape.Layer)) return;
@@ -217,8 +208,6 @@ class TouchSearch {
   }
 
   const bool drawn_;
-  int walks_ = 0;
-  std::optional<SpatialIndexScope> index_;
   std::vector<Piece> pieces_;
   std::vector<ClearanceShape> padShapes_;
   std::optional<PlaneTable> planes_;

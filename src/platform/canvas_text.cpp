@@ -22,7 +22,7 @@ const QImage& Coverage(std::string_view text, int height) {
   if (image.isNull()) {
     const QString line = QString::fromUtf8(text.data(), qsizetype(text.size()));
     QFont font = QGuiApplication::font();
-    font.setPixelSize(height);
+    font.setPixelSize(int(height * Canvas::PixelRatio()));
     const QFontMetrics metrics(font);
     image = QImage(std::max(1, metrics.horizontalAdvance(line) + 2), metrics.height(), QImage::Format_Grayscale8);
     image.fill(0);
@@ -44,6 +44,8 @@ std::uint32_t Blend(std::uint32_t below, std::uint32_t ink, int coverage) {
 }
 
 }  // namespace
+
+double Canvas::PixelRatio() { return qGuiApp->devicePixelRatio(); }
 
 Pixel Canvas::TextSize(std::string_view text) const {
   const QImage& image = Coverage(text, textHeight);

@@ -144,12 +144,13 @@ void PaintPadTexts(const Pad* pad, int mode) {
   if (mode == HighlightMode || !pad || !(Options->ShowPadNames || Options->ShowPadNets)) return;
   Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
   if (std::remainder(pad->Rotation, 180) != 0 && std::remainder(pad->Rotation, 90) == 0) std::swap(sizeX, sizeY);
-  if (WorldToScreenLength(sizeX) <= 20 || WorldToScreenLength(sizeY) <= 10) return;
+  const double pixel = Canvas::PixelRatio();
+  if (WorldToScreenLength(sizeX) <= 20 * pixel || WorldToScreenLength(sizeY) <= 10 * pixel) return;
   if (!IsPadPainted(pad, pad->Layer)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
   const bool showNet = Options->ShowPadNets && pad->Net;
-  const Length apart = showNet && Options->ShowPadNames ? ScreenToWorldLength(9) : 0;
+  const Length apart = showNet && Options->ShowPadNames ? ScreenToWorldLength(int(9 * pixel)) : 0;
   const WorldBox clip{ToLength(pad->X - std::int64_t(sizeX / 2)), ToLength(pad->Y - std::int64_t(sizeY / 2)),
                       ToLength(pad->X + std::int64_t(sizeX / 2)), ToLength(pad->Y + std::int64_t(sizeY / 2))};
   if (Options->ShowPadNames) DrawPadText(pad->X, ToLength(std::int64_t(pad->Y) - apart), pad->Name, clip);

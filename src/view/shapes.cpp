@@ -210,7 +210,7 @@ void DrawPadText(Length x, Length y, std::string_view text, const WorldBox& clip
   const PixelBox area = ScreenRectOfBox(clip, 0);
   Canvas& canvas = ViewCanvas();
   canvas.SetTextHeight(12);
-  if (area.Height() < 32 || canvas.TextSize(text).x > area.Width()) canvas.SetTextHeight(9);
+  if (area.Height() < 32 * Canvas::PixelRatio() || canvas.TextSize(text).x > area.Width()) canvas.SetTextHeight(9);
   const Pixel size = canvas.TextSize(text);
   centre.x = std::max(centre.x, area.left + size.x / 2 - 1);  // the beginning tells more than the end
   centre.y = std::max(std::min(centre.y, area.bottom - size.y + size.y / 2), area.top + size.y / 2);

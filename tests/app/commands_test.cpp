@@ -170,15 +170,13 @@ TEST_F(Commands, LayerPresetsKeepASingleLayerAlone) {
 }
 
 TEST_F(Commands, AreGreyWhereTheyCannotWork) {
-  ReplaceCommand({99, "Undo", 0, [] {}});
   RefreshMenuStates();
   EXPECT_FALSE(GetMenuState(99).enabled);
   EXPECT_EQ(GetMenuState(99).text, "&Undo");
-  UndoGroup group;
-  group.Description = "Cut & Paste";
-  SetUndoGroups(&group);
+  BeginUndoGroup("Cut & Paste");
+  RefreshMenuStates();
   EXPECT_EQ(GetMenuState(99).text, "&Undo Cut && Paste");
-  SetUndoGroups(nullptr);
+  EXPECT_TRUE(GetMenuState(99).enabled);
 }
 
 TEST_F(Commands, WarnOnceOfLowMemory) {
