@@ -85,6 +85,8 @@ TEST_F(TouchTest, EndsAtPadsUnlessContactsAreFollowed) {
   searchModes.FollowContacts = false;
   EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer)), Sorted({left, first, second, right}));
   DeselectAll();
+  EXPECT_EQ(Sorted(TouchSearchFromPad(left)), Sorted({left, first, second, right}));
+  DeselectAll();
   searchModes.FollowContacts = true;
   EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer)), Sorted({left, first, second, right, next}));
 }
