@@ -76,7 +76,8 @@ void Use(const std::string& copy) {
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
 
 int main(int argc, char** argv) {
-  if (argc < 3 || !StartApplication(argc, argv)) return 2;
+  if (argc < 3) return 2;
+  StartApplication(argc, argv);
   const std::string original = ReadWholeFile(argv[1]).value_or("");
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const unsigned count = std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;

@@ -13,6 +13,9 @@
 #include "boarddb/board.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
+#include "edit/net_choice.h"
+#include "edit/place_tracks.h"
+#include "edit/setting_popups.h"
 #include "netlist/clearance_check.h"
 #include "platform/windows.h"
 #include "view/layer_steps.h"
@@ -166,7 +169,7 @@ const Command commands[] = {
     {245, "PlacePadCommand"},
     {246, "PlaceStringCommand", interactive},
     {247, "PlaceViaCommand"},
-    {248, "PlaceTracksCommand", interactive},
+    {248, "PlaceTracksCommand", interactive, PlaceTracksCommand},
     {251, "ReannotateCommand", interactive},
     {252, "RerouteTrackCommand", interactive},
     {253, "ReRouteTracksCommand", interactive},
@@ -177,14 +180,14 @@ const Command commands[] = {
     {272, "DeselectAllAndRedraw", interactive, DeselectAllAndRedraw},
     {311, "SelectHoleSizeCommand"},
     {313, "SelectItemCommand"},
-    {329, "CurrentLayerPopupCommand", interactive},
-    {365, "StringPopupCommand", interactive},
-    {366, "TrackWidthPopupCommand", interactive},
-    {367, "ViaHolePopupCommand", interactive},
-    {368, "ViaPopupCommand", interactive},
-    {388, "SetShoveDepthCommand"},
-    {389, "SnapGridPopupCommand", interactive},
-    {465, "VisibleGridPopupCommand", interactive},
+    {329, "CurrentLayerPopupCommand", interactive, CurrentLayerPopupCommand},
+    {365, "StringPopupCommand", interactive, StringPopupCommand},
+    {366, "TrackWidthPopupCommand", interactive, TrackWidthPopupCommand},
+    {367, "ViaHolePopupCommand", interactive, ViaHolePopupCommand},
+    {368, "ViaPopupCommand", interactive, ViaPopupCommand},
+    {388, "SetShoveDepthCommand", 0, SetShoveDepthCommand},
+    {389, "SnapGridPopupCommand", interactive, SnapGridPopupCommand},
+    {465, "VisibleGridPopupCommand", interactive, VisibleGridPopupCommand},
     {521, "ToggleArcsCommand", interactive},
     {522, "ToggleComponentsCommand", interactive | needsComponent},
     {523, "ToggleFillsCommand", interactive},
@@ -225,7 +228,7 @@ const Command commands[] = {
     {202, "CompareNetlistsCommand"},
     {203, "RunDesignRuleCheck", interactive},
     {204, "ChangeNetCommand", interactive | needsNet},
-    {205, "IdentifyCommand", interactive | needsNet},
+    {205, "IdentifyCommand", interactive | needsNet, IdentifyCommand},
     {206, "ShowConnectionLengthCommand", interactive | needsNet},
     {207, "LoadNetlistCommand", interactive},
     {211, "OptimizeAllNetsCommand", interactive | needsNet},
@@ -377,7 +380,7 @@ const Command commands[] = {
 
     // The origin; the other current values stand in presets.cpp
     {270, "ResetOriginCommand", 0, ResetOriginCommand},
-    {364, "NewOriginCommand"},
+    {364, "NewOriginCommand", 0, NewOriginCommand},
 
     // Information
     {142, "ListComponentsCommand", interactive | needsComponent},
