@@ -48,6 +48,10 @@ class TextBoardReader {
         std::clamp<std::int64_t>(std::int64_t(value) * unitsPerStep, -maxCoordinate, maxCoordinate));
   }
   int ReadLayer() { return LegalCode(CodeField::Layer, fields.Integer()); }
+  Real ReadRotation() {
+    const Real angle = fields.Real();
+    return angle == 360 ? 0 : angle;  // a little less, written with three decimals
+  }
 
   // Every record begins with its selected flag and its error mark, and costs a step of progress.
   void BeginRecord(PrimitiveHeader& image);
@@ -179,7 +183,7 @@ TextString* TextBoardReader::ReadString() {
   image.X = ReadLength();
   image.Y = ReadLength();
   image.Height = ReadLength();
-  image.Rotation = fields.Real();
+  image.Rotation = ReadRotation();
   image.Mirrored = fields.Flag();
   image.Font = LegalCode(CodeField::Font, fields.Integer());
   image.Layer = ReadLayer();
@@ -228,8 +232,7 @@ void TextBoardReader::ReadPad() {
   numbers.ProxyNode = fields.Integer();
   image.SolderMaskExpansion = Mil(5);
   if (version >= V270) {
-    image.Rotation = fields.Real();
-    if (image.Rotation == 360) image.Rotation = 0;
+    image.Rotation = ReadRotation();
     image.SolderMaskExpansion = ReadLength();
     image.PasteMaskExpansion = ReadLength();
     image.ReliefConductorWidth = ReadLength();
@@ -285,7 +288,7 @@ void TextBoardReader::ReadComponent() {
   image.Unlocked = !fields.Flag();
   if (version >= V270) {
     for (int i = 0; i < 4; ++i) fields.Integer();  // the box is measured anew
-    image.Rotation = fields.Real();
+    image.Rotation = ReadRotation();
     image.Unlocked = fields.Flag();
     image.PrimitivesLocked = fields.Flag();
   }
