@@ -8,6 +8,7 @@
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
+#include "files/text_board.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -113,6 +114,12 @@ TEST_F(ClearanceCheck, WholeBoard) {
   EXPECT_FALSE(Options->LiveClearanceCheck);
   EXPECT_TRUE(IsLayerVisible(37));
   ClearDrcErrorMarks();
+  EXPECT_EQ(CountMarks(), 0);
+}
+
+TEST_F(ClearanceCheck, TheExampleKeepsItsRules) {
+  ASSERT_TRUE(ReadTextBoardFile(KDX_ROOT "/examples/sensor.pcb", 9).Read);
+  RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
 }
 
