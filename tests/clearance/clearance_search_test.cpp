@@ -293,15 +293,17 @@ TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
   }
   GetDesignRuleSettings().TrackClearance = low;
   GetDesignRuleSettings().PadClearance = high;
+  std::vector<bool> answers[2];
   for (const bool indexed : {false, true}) {
     SpatialIndexScope scope;
     if (indexed) BuildSpatialIndex();
-    ForEachPrimitive([](PrimitiveHeader* primitive) { Violates(primitive); });
+    ForEachPrimitive([&](PrimitiveHeader* primitive) { answers[indexed].push_back(Violates(primitive)); });
     searchModes.FollowContacts = true;
     ProbePoint(any(), any(), MultiLayer);
     ProbePoint(50000, 50000, MultiLayer);
     DeselectAll();
   }
+  EXPECT_EQ(answers[0], answers[1]);
 }
 
 }  // namespace

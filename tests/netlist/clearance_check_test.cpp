@@ -101,6 +101,22 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   EXPECT_TRUE(IsTrackErrorMark(border) && IsTrackErrorMark(track) && IsPadErrorMark(pad));
 }
 
+TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
+  TextString text;
+  text.X = Mil(200);
+  text.Y = Mil(90);
+  text.Text = "TOP";
+  text.Layer = MultiLayer;
+  TextString* string = NewStringAndAdd(text);
+  Track* track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));  // without a net, as texts are
+  for (const bool textFirst : {true, false}) {
+    if (textFirst) CheckStringClearance(string);
+    CheckTrackClearance(track);
+    if (!textFirst) CheckStringClearance(string);
+    EXPECT_TRUE(IsTrackErrorMark(track) && IsPrimitiveInError(string)) << textFirst;
+  }
+}
+
 TEST_F(ClearanceCheck, WholeBoard) {
   Options->LiveClearanceCheck = false;
   Track *a = PlaceRow(100), *b = PlaceRow(115), *alone = PlaceRow(900);
@@ -112,6 +128,9 @@ TEST_F(ClearanceCheck, WholeBoard) {
   EXPECT_FALSE(IsTrackErrorMark(alone));
   EXPECT_FALSE(Options->LiveClearanceCheck);
   EXPECT_TRUE(IsLayerVisible(37));
+  Undo();
+  EXPECT_EQ(CountMarks(), 1) << "that of before";
+  EXPECT_TRUE(IsTrackErrorMark(alone));
   ClearDrcErrorMarks();
   EXPECT_EQ(CountMarks(), 0);
 }
