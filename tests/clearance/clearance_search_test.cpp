@@ -7,6 +7,7 @@
 #include <limits>
 #include <random>
 
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
 #include "clearance/current_net.h"
@@ -214,6 +215,7 @@ void PlaceAnything(std::mt19937& random, int count) {
         TextString text;
         text.X = x, text.Y = y, text.Text = "R1";
         text.Layer = static_cast<std::int16_t>(layer);
+        ComputeStringBox(text);
         NewStringAndAdd(text);
       }
     }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
@@ -91,6 +92,7 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   TextString text;
   text.X = text.Y = Mil(2000);
   text.Text = "TOP";
+  ComputeStringBox(text);
   TextString* string = NewStringAndAdd(text);
   CheckPadClearance(pad);
   CheckTrackClearance(border);
@@ -107,6 +109,7 @@ TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
   text.Y = Mil(90);
   text.Text = "TOP";
   text.Layer = MultiLayer;
+  ComputeStringBox(text);
   TextString* string = NewStringAndAdd(text);
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));  // without a net, as texts are
   for (const bool textFirst : {true, false}) {
