@@ -9,6 +9,7 @@
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
+#include "files/text_board.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -135,6 +136,12 @@ TEST_F(ClearanceCheck, WholeBoard) {
   EXPECT_EQ(CountMarks(), 1) << "that of before";
   EXPECT_TRUE(IsTrackErrorMark(alone));
   ClearDrcErrorMarks();
+  EXPECT_EQ(CountMarks(), 0);
+}
+
+TEST_F(ClearanceCheck, TheExampleKeepsItsRules) {
+  ASSERT_TRUE(ReadTextBoardFile(KDX_ROOT "/examples/sensor.pcb", 9).Read);
+  RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
 }
 
