@@ -32,8 +32,6 @@ void Append(T*& first, T*& last, T* record) {
 void BoardLoader::BeginComponent(Component* component) {
   components.push_back({component, memberPads.size()});
   owner = component;
-  SetOwnerComponent(component->Designator, component);
-  SetOwnerComponent(component->Comment, component);
 }
 
 void BoardLoader::EndComponent() { owner = nullptr; }
