@@ -39,7 +39,7 @@ BoardWindowEvents EventsOf(Board* board) {
   BoardWindowEvents events;
   events.paint = [board](const PixelBox& part) { return PaintBoardPart(board, part); };
   events.resized = [board] { FitViewToWindow(board); };
-  events.focused = FollowActiveWindow;
+  events.activated = FollowActiveWindow;
   events.mouse = [board](const InputEvent& event) {
     if (board == CurrentBoard && !IsCommandRunning()) UseBoardMouse(event);
   };

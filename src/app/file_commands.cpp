@@ -26,6 +26,7 @@ std::string CommandLineBoard;
 namespace {
 
 constexpr Length boardEnd = 999'990'000;
+constexpr Length newSheet = Mil(20000);  // the side of what is seen of a new board
 
 void NameBoard(const std::string& name) {
   SetBoardFileName(name);
@@ -89,6 +90,9 @@ void FileNewCommand() {
   SnapLocationToGrid();
   MarkBoardReady();
   ZoomToBoard();
+  // From so far away no grid can be seen; Zoom Last leads back there.
+  const Length x = GetLocationX() - newSheet / 2, y = GetLocationY() - newSheet / 2;
+  ZoomToArea(x, y, x + newSheet, y + newSheet);
 }
 
 void FileOpenCommand() {

@@ -95,6 +95,17 @@ TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
   EXPECT_TRUE(OpenBoardList.empty());
 }
 
+TEST_F(Frame, AClickMakesTheBoardOfItsWindowTheCurrentOne) {
+  BoardWindow& first = New();
+  BoardWindow& second = New();
+  SetLocationX(0);
+  for (BoardWindow* window : {&first, &second}) {
+    Click(*window, {200, 100});
+    EXPECT_EQ(CurrentBoard, BoardOf(*window));
+    EXPECT_NE(GetLocationX(), 0);
+  }
+}
+
 TEST_F(Frame, TheLocationFollowsTheMouse) {
   BoardWindow& window = New();
   SetLocationX(0);
