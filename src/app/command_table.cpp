@@ -380,7 +380,7 @@ const Command commands[] = {
 
     // The origin; the other current values stand in presets.cpp
     {270, "ResetOriginCommand", 0, ResetOriginCommand},
-    {364, "NewOriginCommand"},
+    {364, "NewOriginCommand", 0, NewOriginCommand},
 
     // Information
     {142, "ListComponentsCommand", interactive | needsComponent},

@@ -169,6 +169,21 @@ TEST_F(Commands, LayerPresetsKeepASingleLayerAlone) {
   EXPECT_FALSE(IsLayerVisible(17));
 }
 
+TEST_F(Commands, MoveTheOriginToAPickedPoint) {
+  BoardWindow* const window = BoardWindow::Open("board", {}, {});
+  board->board->Window = window->GetNumber();
+  SetViewRect(0, 0, Mil(10000), Mil(10000));
+  SetZoomScale(0.00001);
+  PostClick(*window, {100, 100});
+  StartCommand(364);
+  EXPECT_NE(GetOriginX(), 0);
+  EXPECT_EQ(GetOriginX(), GetLocationX());
+  EXPECT_EQ(GetOriginY(), GetLocationY());
+  EXPECT_TRUE(IsBoardModified());
+  StartCommand(270);
+  EXPECT_EQ(GetOriginX(), 0);
+}
+
 TEST_F(Commands, AreGreyWhereTheyCannotWork) {
   RefreshMenuStates();
   EXPECT_FALSE(GetMenuState(99).enabled);
