@@ -123,8 +123,11 @@ Arc* NewArc(const Arc& source) {
   Arc image = source;
   ClearInherited(image);
   image.Polygon = nullptr;
-  if (image.StartAngle == image.EndAngle) image.StartAngle = image.EndAngle = 0;
   if (image.EndAngle == 0) image.EndAngle = 360;
+  if (image.StartAngle == image.EndAngle) {  // a full circle
+    image.StartAngle = 0;
+    image.EndAngle = 360;
+  }
   return Make(image);
 }
 
