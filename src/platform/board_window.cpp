@@ -423,6 +423,7 @@ void MovePointer(const BoardWindow& window, Pixel to) {
 }
 
 void GrabMouse(BoardWindow& window) {
+  if (window.GetParts().frame->isMinimized()) window.Activate();
   View* const view = window.GetParts().view;
   if (QWidget::mouseGrabber() != view) view->grabMouse();
 }

@@ -105,7 +105,7 @@ struct FrameEvents {
 
 void OpenFrame(std::string_view title, FrameEvents events);
 void CloseFrame();          // as the user does: asks mayClose
-void FocusFrame();          // the active board window gets the focus, else the frame; restored when minimised
+void FocusFrame();          // a minimised frame is restored; the active board window gets the focus, else the frame
 WindowPlace GetFramePlace();
 void SetFramePlace(const WindowPlace& place);
 
