@@ -25,6 +25,7 @@ void SetOwnText(Component* component, TextString* Component::*text, TextString* 
   if (!component) return;
   component->*text = string;
   if (string) string->Owner = component;
+  if (string && string->Status & ErrorMarkFlag) ErrorMarkChanged(string);
   ShapeChanged(component);
 }
 

@@ -36,7 +36,6 @@ void ClearInherited(PrimitiveHeader& image) {
   image.Net = nullptr;
   image.LayerMarks = 0;
   image.Unlocked = true;
-  image.BoxKnown = false;
 }
 
 void ClearInherited(RoutedPrimitive& image) {

@@ -72,8 +72,10 @@ TEST(Extents, CoverWhatIsOnTheBoard) {
   Via* via = PlaceVia(Mil(300), Mil(300), Mil(40));
   SelectVia(via);
   Component* component = PlaceComponent(Mil(500), Mil(500), 1);
+  OperationAborted = true;  // what is stored is whole all the same
   ComputeComponentBox(component);
   EXPECT_TRUE(ComputeBoardExtents());
+  OperationAborted = false;
   EXPECT_EQ((WorldBox{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()}),
             (WorldBox{Mil(90), Mil(90), Mil(530), Mil(530)}));
   EXPECT_EQ(ComputeSelectionExtents(), (WorldBox{Mil(280), Mil(280), Mil(320), Mil(320)}));

@@ -126,6 +126,10 @@ TEST(Arcs, AnglesEndInOneTurnWhateverTheyWere) {
   NormalizeArcAngles(&arc);
   EXPECT_EQ((WorldPoint{arc.StartX, arc.StartY}), (WorldPoint{1000, 100}));
   EXPECT_EQ((WorldPoint{arc.EndX, arc.EndY}), (WorldPoint{900, 0}));
+  arc.StartAngle = -90;
+  arc.EndAngle = 270;
+  NormalizeArcAngles(&arc);
+  EXPECT_EQ(std::pair(arc.StartAngle, arc.EndAngle), std::pair(0.0, 360.0));  // still a full circle
 }
 
 TEST(Records, TextsKeepTheirLimits) {
@@ -156,6 +160,20 @@ TEST(Records, NothingHasItsOwnAnswers) {
   EXPECT_FALSE(IsTrackHorizontal(nullptr));
   SetPadName(nullptr, "1");
   StoreTrack(nullptr, Track());
+}
+
+TEST(Flags, AnErrorMarkClearedOffTheBoardIsGone) {
+  TestBoard test;
+  Track* track = PlaceTrack(0, 0, 9, 0);
+  int marked = 0;
+  const auto count = [&](PrimitiveHeader*) { ++marked; };
+  SetTrackErrorMark(track);
+  ForEachPrimitiveInError(count);
+  RemoveTrack(track);
+  ClearTrackErrorMark(track);
+  AddTrack(track);
+  ForEachPrimitiveInError(count);
+  EXPECT_EQ(marked, 1);
 }
 
 TEST(Flags, SelectingClearsTheLowBitsOnly) {
