@@ -105,9 +105,9 @@ void ReleaseChains(Record* record) {
   }
 }
 
-void Unlink(Record* record) {
-  if (!record || !record->Place) return;
-  LeaveChains(record);
+namespace {
+
+void LeaveList(Record* record) {
   ListCursor::Leave(record, record->Next);
   if (record->Prev)
     record->Prev->Next = record->Next;
@@ -117,9 +117,22 @@ void Unlink(Record* record) {
   record->Place = nullptr;
 }
 
+bool IsPrimitive(const Record* record) {
+  return record->Kind <= RecordKind::Component || record->Kind == RecordKind::Polygon;
+}
+
+}  // namespace
+
+void Unlink(Record* record) {
+  if (!record || !record->Place) return;
+  LeaveChains(record);
+  LeaveList(record);
+}
+
 bool LinkAtHead(ListHead& list, Record* record) {
   if (list.First == record && record->Place == &list) return false;
-  Unlink(record);
+  const bool moves = IsFiled(record);  // from one list to another: it stays in its chains
+  if (record->Place) LeaveList(record);
   record->Prev = nullptr;
   record->Next = list.First;
   if (list.First) list.First->Prev = record;
@@ -127,7 +140,10 @@ bool LinkAtHead(ListHead& list, Record* record) {
   record->Place = &list;
   record->Serial = ++serials;
   record->FreeWanted = false;
-  JoinChains(record);
+  if (!moves)
+    JoinChains(record);
+  else if (IsPrimitive(record))
+    ShapeChanged(static_cast<PrimitiveHeader*>(record));
   return true;
 }
 
