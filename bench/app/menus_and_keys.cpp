@@ -26,7 +26,7 @@ void Measure(const char* what, int times, Call call) {
 
 int main(int argc, char** argv) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
-  if (!StartApplication(argc, argv)) return 1;
+  StartApplication(argc, argv);
   OpenFrame("measuring", {});
   SetMenuEvents(MakeMenuEvents());
   SetDispatcherEvents({});

@@ -14,7 +14,7 @@ using namespace kdx;
 namespace {
 
 struct Figures {
-  double build, check, trace, searchWithout;
+  double build, check, trace, traceWithout, searchWithout;
 };
 
 // Pieces in rows back and forth, each touching the next.
@@ -43,7 +43,7 @@ Figures Measure(double scale) {
   Figures figures;
   figures.build = BestOf(5, [] { BuildSpatialIndex(); });
   int violations = 0;
-  figures.check = BestOf(3, [&] {
+  figures.check = BestOf(10, [&] {
     const CurrentNetScope scope;
     for (Track* track : tracks) {
       SetCurrentNet(track->Net);
@@ -52,12 +52,14 @@ Figures Measure(double scale) {
     }
   });
   std::size_t traced = 0;
-  figures.trace = BestOf(5, [&] {
+  figures.trace = BestOf(20, [&] {
     const HitList touched = ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer);
     traced = touched.size();
     DeselectTouched(touched);
   });
   FreeSpatialIndex();
+  figures.traceWithout =
+      BestOf(5, [&] { DeselectTouched(ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer)); });
   constexpr int searches = 100;
   figures.searchWithout = BestOf(5,
                                  [&] {
@@ -82,6 +84,7 @@ int main() {
   kept &= Report("Building the spatial index", one.build, "s", 0.1);
   kept &= Report("Checking every track against the board", one.check, "s", 0.5);
   kept &= Report("Tracing a net of 10,000 pieces", one.trace * 1000, "ms", 50);
+  kept &= Report("The same without an index", one.traceWithout * 1000, "ms", 50);
   kept &= Report("One search without an index", one.searchWithout * 1000, "ms", 20);
   kept &= Report("Building, twice the board", two.build / one.build, "times", 2.3);
   kept &= Report("Checking, twice the board", two.check / one.check, "times", 2.3);

@@ -4,12 +4,19 @@
 #include <vector>
 
 #include "app/bars.h"
+#include "app/cascade.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
 #include "app/memory_monitor.h"
 #include "app/menu_popups.h"
 #include "app/presets.h"
 #include "boarddb/board.h"
+#include "boarddb/undo.h"
+#include "clearance/sweeps.h"
+#include "edit/net_choice.h"
+#include "edit/place_tracks.h"
+#include "edit/setting_popups.h"
+#include "netlist/clearance_check.h"
 #include "platform/windows.h"
 #include "view/layer_steps.h"
 #include "view/location.h"
@@ -115,8 +122,8 @@ const Command commands[] = {
     {88, "DeleteTrackCommand", interactive},
     {89, "DeleteViaCommand", interactive},
     {90, "DeleteItemsCommand", interactive},
-    {98, "Redo", interactive},
-    {99, "Undo", interactive},
+    {98, "Redo", interactive, Redo},
+    {99, "Undo", interactive, Undo},
     {151, "JumpToAbsoluteOriginCommand"},
     {152, "JumpToComponentCommand", interactive | needsComponent},
     {153, "JumpToErrorCommand"},
@@ -162,7 +169,7 @@ const Command commands[] = {
     {245, "PlacePadCommand"},
     {246, "PlaceStringCommand", interactive},
     {247, "PlaceViaCommand"},
-    {248, "PlaceTracksCommand", interactive},
+    {248, "PlaceTracksCommand", interactive, PlaceTracksCommand},
     {251, "ReannotateCommand", interactive},
     {252, "RerouteTrackCommand", interactive},
     {253, "ReRouteTracksCommand", interactive},
@@ -170,17 +177,17 @@ const Command commands[] = {
     {262, "PasteArrayCommand", interactive},
     {263, "ConvertPadsToViasCommand"},
     {264, "ConvertViasToPadsCommand"},
-    {272, "DeselectAllAndRedraw", interactive},
+    {272, "DeselectAllAndRedraw", interactive, DeselectAllAndRedraw},
     {311, "SelectHoleSizeCommand"},
     {313, "SelectItemCommand"},
-    {329, "CurrentLayerPopupCommand", interactive},
-    {365, "StringPopupCommand", interactive},
-    {366, "TrackWidthPopupCommand", interactive},
-    {367, "ViaHolePopupCommand", interactive},
-    {368, "ViaPopupCommand", interactive},
-    {388, "SetShoveDepthCommand"},
-    {389, "SnapGridPopupCommand", interactive},
-    {465, "VisibleGridPopupCommand", interactive},
+    {329, "CurrentLayerPopupCommand", interactive, CurrentLayerPopupCommand},
+    {365, "StringPopupCommand", interactive, StringPopupCommand},
+    {366, "TrackWidthPopupCommand", interactive, TrackWidthPopupCommand},
+    {367, "ViaHolePopupCommand", interactive, ViaHolePopupCommand},
+    {368, "ViaPopupCommand", interactive, ViaPopupCommand},
+    {388, "SetShoveDepthCommand", 0, SetShoveDepthCommand},
+    {389, "SnapGridPopupCommand", interactive, SnapGridPopupCommand},
+    {465, "VisibleGridPopupCommand", interactive, VisibleGridPopupCommand},
     {521, "ToggleArcsCommand", interactive},
     {522, "ToggleComponentsCommand", interactive | needsComponent},
     {523, "ToggleFillsCommand", interactive},
@@ -196,7 +203,7 @@ const Command commands[] = {
     {2, "AddNetsCommand"},
     {3, "AddNodesCommand"},
     {5, "RouteAllByMazeCommand"},
-    {66, "RunClearanceCheck"},
+    {66, "RunClearanceCheck", 0, RunClearanceCheck},
     {72, "DeleteConnectionsCommand"},
     {81, "DeleteNodesCommand"},
     {91, "ConnectNetToPlane1Direct"},
@@ -221,7 +228,7 @@ const Command commands[] = {
     {202, "CompareNetlistsCommand"},
     {203, "RunDesignRuleCheck", interactive},
     {204, "ChangeNetCommand", interactive | needsNet},
-    {205, "IdentifyCommand", interactive | needsNet},
+    {205, "IdentifyCommand", interactive | needsNet, IdentifyCommand},
     {206, "ShowConnectionLengthCommand", interactive | needsNet},
     {207, "LoadNetlistCommand", interactive},
     {211, "OptimizeAllNetsCommand", interactive | needsNet},
@@ -231,7 +238,7 @@ const Command commands[] = {
     {258, "ConnectNetToPlane2Relief"},
     {259, "ConnectNetToPlane3Relief"},
     {260, "ConnectNetToPlane4Relief"},
-    {271, "ClearDrcErrorMarks"},
+    {271, "ClearDrcErrorMarks", 0, ClearDrcErrorMarks},
     {276, "RouteSelectedComponentsCommand", interactive | needsNet | needsComponent},
     {277, "RouteAllCommand", interactive | needsNet},
     {278, "RouteComponentCommand", interactive | needsNet | needsComponent},
@@ -373,7 +380,7 @@ const Command commands[] = {
 
     // The origin; the other current values stand in presets.cpp
     {270, "ResetOriginCommand", 0, ResetOriginCommand},
-    {364, "NewOriginCommand"},
+    {364, "NewOriginCommand", 0, NewOriginCommand},
 
     // Information
     {142, "ListComponentsCommand", interactive | needsComponent},
@@ -439,7 +446,7 @@ const Command commands[] = {
 
     // Windows; these stand in the menus alone
     {1001, "TileBoardWindows", withoutBoard, TileBoardWindows},
-    {1002, "CascadeBoardWindows", withoutBoard},
+    {1002, "CascadeBoardWindows", withoutBoard, CascadeBoardWindows},
     {1003, "ArrangeBoardIcons", withoutBoard, ArrangeBoardIcons},
 };
 

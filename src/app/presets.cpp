@@ -12,7 +12,7 @@
 #include "common/slots.h"
 #include "common/units.h"
 #include "common/value_prompts.h"
-#include "view/layer_colours.h"
+#include "edit/prompts.h"
 #include "view/layer_steps.h"
 #include "view/painter.h"
 #include "view/repaint.h"
@@ -157,6 +157,15 @@ void SetCursorPreset(int kind) {
   if (kind != 1) RedrawLayerIfWanted();
 }
 
+// The grids count from the origin.
+void MoveOrigin(Length x, Length y) {
+  EraseVisibleGrids();
+  SetOrigin(x, y);
+  MarkBoardModified();
+  UpdateStatusLine();
+  DrawVisibleGrids();
+}
+
 void Apply(Target target, double value, Unit unit) {
   const int code = static_cast<int>(value);
   switch (target) {
@@ -276,13 +285,11 @@ std::vector<int> FindCurrentPresets() {
   return commands;
 }
 
-void ResetOriginCommand() {
-  EraseVisibleGrids();
-  SetOrigin(0, 0);
-  MarkBoardModified();
-  UpdateStatusLine();
-  DrawVisibleGrids();
+void NewOriginCommand() {
+  if (PromptNewRelativeOrigin()) MoveOrigin(GetLocationX(), GetLocationY());
 }
+
+void ResetOriginCommand() { MoveOrigin(0, 0); }
 
 void SelectLayerPreset(int layer) {
   const int old = GetCurrentLayer();

@@ -17,6 +17,7 @@ std::vector<int> FindCurrentPresets();
 
 void SelectLayerPreset(int layer);  // also for the list of the status bar
 
+void NewOriginCommand();
 void ResetOriginCommand();
 
 }  // namespace kdx

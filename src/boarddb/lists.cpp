@@ -55,6 +55,11 @@ ListHead* TrackHead(const Track* track) {
   return LayerHead(&Board::LayerTracks, track->Layer);
 }
 
+void FileTrack(Track* track) {
+  if (track->X1 == track->X2 && track->Y1 == track->Y2) return Unlink(track);
+  if (ListHead* list = TrackHead(track)) LinkAtHead(*list, track);
+}
+
 void CheckLayer(PrimitiveHeader* primitive) {
   if (!IsBoardLayer(primitive->Layer)) primitive->Layer = LastMechanicalLayer;
 }
@@ -202,14 +207,13 @@ Record* ReverseList(Record* head) {
 void AddTrack(Track* track) {
   if (!track) return;
   if (track->Owner) return AddOwnedTrack(track, track->Owner);
-  if (track->X1 == track->X2 && track->Y1 == track->Y2) return Unlink(track);
   CheckLayer(track);
   if (track->X1 > track->X2) {
     std::swap(track->X1, track->X2);
     std::swap(track->Y1, track->Y2);
   }
   if (track->X1 == track->X2 && track->Y1 > track->Y2) std::swap(track->Y1, track->Y2);
-  if (ListHead* list = TrackHead(track)) LinkAtHead(*list, track);
+  FileTrack(track);
 }
 
 void AddVia(Via* via) {
@@ -359,6 +363,16 @@ void RemoveRecord(Record* record) {
     default:
       return Unlink(record);
   }
+}
+
+void FileAsItStands(Record* record) {
+  const bool onBoard = record && record->Kind <= RecordKind::Arc && !static_cast<PrimitiveHeader*>(record)->Owner;
+  if (onBoard && record->Kind == RecordKind::Track) return FileTrack(static_cast<Track*>(record));
+  if (onBoard && record->Kind == RecordKind::Fill)
+    return AddToLayer(static_cast<Fill*>(record), &Board::LayerFills, &ComponentLists::Fills);
+  if (onBoard && record->Kind == RecordKind::Arc)
+    return AddToLayer(static_cast<Arc*>(record), &Board::LayerArcs, &ComponentLists::Arcs);
+  AddRecord(record);
 }
 
 void ReaddTrack(Track* track) { Readd(track, &AddTrack); }

@@ -9,15 +9,11 @@
 namespace kdx {
 
 // All that the transform can change in a record: points, boxes, angles, layer and sides. Of a component also those of
-// its texts and own primitives.
-class Placement {
- public:
-  Placement() = default;
-
- private:
-  friend class PlacementAccess;
-  std::vector<std::byte> bytes_;
-  WorldPoint boardShift_;  // how far the whole board had been moved by then
+// its texts and own primitives, of a polygon those of its corner arcs.
+struct Placement {
+  std::vector<std::byte> Values;  // of the record, then of its members
+  std::vector<Record*> Members;
+  WorldPoint BoardShift;  // how far the whole board had been moved by then
 };
 
 Placement CopyPlacement(RecordKind kind, Record* primitive);
@@ -25,7 +21,7 @@ Placement CopyPlacement(RecordKind kind, Record* primitive);
 // Records the change since that copy in the open undo group. The primitive may be on or off its list.
 void RecordPlacement(RecordKind kind, Record* primitive, Placement before);
 
-// Puts the copy back. A track or via on the board is then to be filed again.
+// Puts the copy back. What lies on the board itself is then to be filed again: ReaddTrack and its kin.
 void RestorePlacement(RecordKind kind, Record* primitive, const Placement& before);
 
 }  // namespace kdx

@@ -19,6 +19,7 @@ struct BoardSlots {
   std::function<void(Record*)> Undraw;
   std::function<void(const WorldBox&)> RedrawBox;
   std::function<void()> ResetDrawingState;
+  std::function<void()> ZoomToBoard;
   std::function<std::int32_t()> ConnectionColour;  // of display layer 36
 
   // The ECO log. It looks itself whether logging is on.

@@ -45,6 +45,13 @@ Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   return region;
 }
 
+bool ArePadsJoinedByPlane(const Pad* a, const Pad* b) {
+  if (!a || !b) return false;
+  const int plane = PlaneLayerOfCode(a->PlaneConnection);
+  return plane && plane == PlaneLayerOfCode(b->PlaneConnection) &&
+         FindPlaneRegion(a->X, a->Y, plane) == FindPlaneRegion(b->X, b->Y, plane);
+}
+
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection) {
   return GetPolygonNet(FindPlaneRegion(x, y, PlaneLayerOfCode(planeConnection)));
 }

@@ -14,6 +14,8 @@ int PlaneLayerOfCode(int code);
 
 // The innermost polygon of a plane that holds the point; null when none does.
 Polygon* FindPlaneRegion(Length x, Length y, int plane);
+// Whether both pads join the same plane in the same region.
+bool ArePadsJoinedByPlane(const Pad* a, const Pad* b);
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection);
 
 }  // namespace kdx

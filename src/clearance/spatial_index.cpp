@@ -7,9 +7,9 @@
 #include <cmath>
 #include <memory>
 #include <unordered_map>
-#include <utility>
 
-#include "boarddb/walks.h"
+#include "boarddb/board.h"
+#include "boarddb/found_records.h"
 #include "clearance/record_shapes.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
@@ -248,7 +248,8 @@ bool BuildTrees(SlotEntries& entries) {
 
 }  // namespace
 
-bool BuildSpatialIndexQuietly(const WorldBox& region) {
+bool BuildSpatialIndex(const WorldBox& region) {
+  const ProgressPhase phase("Preparing Data", LayerCount);
   const bool whole = region.X1 == region.X2 || region.Y1 == region.Y2;
   const WorldBox wanted = NormaliseBox(region);
   SlotEntries entries;
@@ -259,11 +260,6 @@ bool BuildSpatialIndexQuietly(const WorldBox& region) {
     if (whole || BoxesOverlap(box, wanted)) entries[slot].push_back({box, primitive, nullptr});
   });
   return BuildTrees(entries);
-}
-
-bool BuildSpatialIndex(const WorldBox& region) {
-  const ProgressPhase phase("Preparing Data", LayerCount);
-  return BuildSpatialIndexQuietly(region);
 }
 
 bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer) {
@@ -319,23 +315,30 @@ void QueryIndex(const WorldBox& box, int layer, bool skipExcluded, HitList& hits
 
 namespace {
 
-HitList WalkRegion(const WorldBox& box, int layer, bool withKeepOut) {
+// From the board itself, which knows where its primitives lie.
+HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut) {
   HitList hits;
-  const bool shownOnly = std::exchange(RegionVisibleOnly, false);
-  const LayerSpan layers = layer == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
-  RegionIterator region;
-  SetRegionIteratorRect(region, box.X1, box.Y1, box.X2, box.Y2, layers.First, layers.Last);
+  if (!CurrentBoard) return hits;
+  BoxIndex& boxes = CurrentBoard->Pools.Boxes;
   const auto add = [&](PrimitiveHeader* primitive) {
-    if ((withKeepOut || primitive->Layer != KeepOutLayer) && BoxesOverlap(GetIndexBox(primitive), box))
-      hits.push_back(primitive);
+    if (IsOnBoard(primitive)) hits.push_back(primitive);
   };
-  ForEachPadInRegion(add, region);
-  ForEachTrackInRegion(add, region);
-  ForEachViaInRegion(add, region);
-  ForEachArcInRegion(add, region);
-  ForEachFillInRegion(add, region);
-  ForEachStringInRegion(add, region);
-  RegionVisibleOnly = shownOnly;
+  const auto isWanted = [&](int layer) {
+    return (layer >= layers.First && layer <= layers.Last) || layer == MultiLayer ||
+           (layer == KeepOutLayer && withKeepOut);
+  };
+  for (const RecordKind kind :
+       {RecordKind::Pad, RecordKind::Track, RecordKind::Arc, RecordKind::Fill, RecordKind::String}) {
+    for (int layer = layers.First; layer <= layers.Last; ++layer) boxes.Search(kind, layer, box, add);
+    if (withKeepOut) boxes.Search(kind, KeepOutLayer, box, add);
+    boxes.Search(kind, MultiLayer, box, add);
+  }
+  boxes.Search(RecordKind::Via, 0, box, add);
+  boxes.Search(RecordKind::Component, 0, box, [&](PrimitiveHeader* primitive) {
+    const Component* component = static_cast<Component*>(primitive);
+    for (TextString* text : {component->Designator, component->Comment})
+      if (text && isWanted(text->Layer) && !IsHiddenText(text) && BoxesOverlap(GetIndexBox(text), box)) add(text);
+  });
   return hits;
 }
 
@@ -347,7 +350,10 @@ HitList QueryIndexWithShape(const ClearanceShape& shape, bool skipExcluded, bool
   const WorldBox box = GrowBox({ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
                                 ToLength(std::ceil(shape.BoxX2)), ToLength(std::ceil(shape.BoxY2))},
                                margin);
-  if (!current) return WalkRegion(box, everywhere ? int{MultiLayer} : shape.Layer, everywhere || withKeepOut);
+  if (!current) {
+    const LayerSpan layers = everywhere ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{shape.Layer, shape.Layer};
+    return SearchBoard(box, layers, everywhere || withKeepOut);
+  }
   HitList hits;
   if (everywhere)
     for (int layer = TopLayer; layer <= BottomLayer; ++layer) QueryIndex(box, layer, skipExcluded, hits);

@@ -19,7 +19,6 @@ extern HitList HitListCache;
 // Holds what lies on the layers 1 to 16, 28 and 34, with the shown texts of components. Shows its progress. A region
 // with an area limits it to what reaches into it. False, and no index, when it was aborted.
 bool BuildSpatialIndex(const WorldBox& region = {});
-bool BuildSpatialIndexQuietly(const WorldBox& region = {});  // within a progress phase of the caller
 
 // Only these, on one layer; vias whatever their layers.
 bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer);

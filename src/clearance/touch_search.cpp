@@ -25,39 +25,40 @@ bool TouchOverflow = false;
 
 namespace {
 
+using PlaneRegion = std::pair<int, const Polygon*>;  // plane; null for the plane outside all polygons
+
+// The part of a plane that the pad is made to join; nothing for a hatched one, which is drawn as copper of its own.
+std::optional<PlaneRegion> RegionOf(const Pad& pad) {
+  const int plane = PlaneLayerOfCode(pad.PlaneConnection);
+  const bool isThrough = pad.Layer == KeepOutLayer || pad.Layer == MultiLayer;
+  if (!plane || !isThrough || pad.HoleSize <= 0 || pad.TopShape == ProxyShape) return std::nullopt;
+  const Polygon* polygon = FindPlaneRegion(pad.X, pad.Y, plane);
+  if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
+  return PlaneRegion{plane, polygon};
+}
+
 // Which pads the internal planes join, and where drills stand in their way. Made when a search first needs it.
 class PlaneTable {
  public:
-  using Region = std::pair<int, const Polygon*>;  // plane; null for the plane outside all polygons
-
   PlaneTable() {
     const auto addPad = [this](Pad* pad) {
       if (pad->HoleSize == 0) return;
-      const int plane = PlaneLayerOfCode(pad->PlaneConnection);
-      drills_[Place(pad->X, pad->Y)] |= Bit(plane);
-      if (plane && CanJoin(*pad)) candidates_.push_back(pad);
+      drills_[Place(pad->X, pad->Y)] |= Bit(PlaneLayerOfCode(pad->PlaneConnection));
+      if (const auto region = RegionOf(*pad)) pads_[*region].push_back(pad);
     };
     ForEachOwnedPad(addPad);
     ForEachPad(addPad);
     ForEachVia([this](Via* via) {
       if (via->HoleSize != 0) drills_[Place(via->X, via->Y)] |= viaBit;
     });
-    for (Pad* pad : candidates_)
-      if (const auto region = RegionOf(*pad)) pads_[*region].push_back(pad);
   }
 
-  // The part of a plane that the pad is joined to; nothing for a hatched one, which is drawn as copper of its own.
-  std::optional<Region> RegionOf(const Pad& pad) const {
-    const int plane = PlaneLayerOfCode(pad.PlaneConnection);
-    if (!plane || pad.HoleSize <= 0 || !CanJoin(pad)) return std::nullopt;
+  // A drill that has nothing to do with the plane stands in the middle of the pad.
+  bool IsCutOff(const Pad& pad) const {
     const auto drill = drills_.find(Place(pad.X, pad.Y));
-    if (drill != drills_.end() && (drill->second & ~Bit(plane))) return std::nullopt;
-    const Polygon* polygon = FindPlaneRegion(pad.X, pad.Y, plane);
-    if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
-    return Region{plane, polygon};
+    return drill != drills_.end() && (drill->second & ~Bit(PlaneLayerOfCode(pad.PlaneConnection)));
   }
-
-  const std::vector<Pad*>& PadsOf(const Region& region) { return pads_[region]; }
+  const std::vector<Pad*>& PadsOf(const PlaneRegion& region) { return pads_[region]; }
 
  private:
   static constexpr int viaBit = 0x80;
@@ -65,13 +66,9 @@ class PlaneTable {
   static std::uint64_t Place(Length x, Length y) {
     return std::uint64_t{static_cast<std::uint32_t>(x)} << 32 | static_cast<std::uint32_t>(y);
   }
-  static bool CanJoin(const Pad& pad) {
-    return (pad.Layer == KeepOutLayer || pad.Layer == MultiLayer) && pad.TopShape != ProxyShape;
-  }
 
   std::unordered_map<std::uint64_t, int> drills_;
-  std::vector<Pad*> candidates_;
-  std::map<Region, std::vector<Pad*>> pads_;
+  std::map<PlaneRegion, std::vector<Pad*>> pads_;
 };
 
 int LayerMark(int layer) { return IsSignalLayer(layer) ? 1 << (layer - 1) : layer == MultiLayer ? 0xFFFF : 0; }
@@ -89,7 +86,7 @@ class TouchSearch {
   TouchSearch() : drawn_(searchModes.DrawTouched && !IsSpatialIndexValid()) {}
 
   void LookAround(const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
-    const HitList near = FindNear(shape);
+    const HitList near = QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
         if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, from, depth);
@@ -118,15 +115,6 @@ class TouchSearch {
     int layer, depth;
   };
 
-  // A few pieces are found by walking the region; a longer search builds an index.
-  HitList FindNear(const ClearanceShape& shape) {
-    if (!IsSpatialIndexValid() && ++walks_ > 16) {
-      index_.emplace();
-      BuildSpatialIndexQuietly();
-    }
-    return QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
-  }
-
   void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
     if (IsTraced(*primitive, shape.Layer)) return;
     switch (primitive->Kind) {
@@ -143,7 +131,7 @@ class TouchSearch {
       case RecordKind::Fill: {
         if (!IsSignalLayer(primitive->Layer) && primitive->Layer != MultiLayer) return;
         if (!IsFollowed(*primitive) || !PrimitiveTouchesShape(primitive, shape)) return;
-        if (primitive->Kind == RecordKind::Track && LeavesAPad(*primitive)) return;
+        if (depth > 0 && primitive->Kind == RecordKind::Track && LeavesAPad(*primitive)) return;
         const int layer = primitive->Layer == MultiLayer ? shape.Layer : primitive->Layer;
         const int marks = IsPrimitiveSelected(primitive) ? primitive->LayerMarks : 0;
         if (primitive->Layer == MultiLayer) SetLayerMarks(primitive, marks | LayerMark(layer));
@@ -165,15 +153,17 @@ class TouchSearch {
       return;
     }
     FollowLayers(pad, depth);
-    if (PlaneLayerOfCode(pad->PlaneConnection) && pad->HoleSize > 0) JoinPlane(pad, depth);
+    JoinPlane(pad, depth);
   }
 
   void JoinPlane(Pad* from, int depth) {
+    const auto region = RegionOf(*from);
+    if (!region || joined_.contains(*region)) return;
     if (!planes_) planes_.emplace();
-    const auto region = planes_->RegionOf(*from);
-    if (!region || !joined_.insert(*region).second) return;
+    if (planes_->IsCutOff(*from)) return;
+    joined_.insert(*region);
     for (Pad* pad : planes_->PadsOf(*region)) {
-      if (IsPrimitiveSelected(pad)) continue;
+      if (IsPrimitiveSelected(pad) || planes_->IsCutOff(*pad)) continue;
       Accept(pad, from);
       FollowLayers(pad, depth);
     }
@@ -185,7 +175,7 @@ class TouchSearch {
     return static_cast<const RoutedPrimitive&>(primitive).Connection == GetCurrentConnection();
   }
 
-  // Where the search ends at pads, tracks that lead away from them are not taken.
+  // Where the search ends at pads, tracks that lead away from them are not taken, but for those at its start.
   bool LeavesAPad(const PrimitiveHeader& track) const {
     for (const ClearanceShape& pad : padShapes_)
       if (PrimitiveTouchesShape(&track, pad)) return true;
@@ -217,12 +207,10 @@ class TouchSearch {
   }
 
   const bool drawn_;
-  int walks_ = 0;
-  std::optional<SpatialIndexScope> index_;
   std::vector<Piece> pieces_;
   std::vector<ClearanceShape> padShapes_;
   std::optional<PlaneTable> planes_;
-  std::set<PlaneTable::Region> joined_;
+  std::set<PlaneRegion> joined_;
   HitList touched_;
   ChangedArea changed_;
 };

@@ -15,7 +15,7 @@ namespace {
 const QFont& CanvasFont() {
   static const QFont font = [] {
     QFont chosen = QGuiApplication::font();
-    chosen.setPixelSize(12);
+    chosen.setPixelSize(int(12 * qGuiApp->devicePixelRatio()));
     return chosen;
   }();
   return font;

@@ -21,6 +21,7 @@ std::function<void()> whenOutOfMemory;
 namespace {
 
 bool running = false;
+QtMessageHandler usualMessages = nullptr;
 
 class Application : public QApplication {
  public:
@@ -35,6 +36,11 @@ class Application : public QApplication {
     }
   }
 };
+
+// The off-screen display says at every step what it can't do.
+void WithoutDisplayComplaints(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  if (!text.startsWith("This plugin does not support")) usualMessages(type, context, text);
+}
 
 std::map<int, std::unique_ptr<QTimer>>& Timers() {
   static std::map<int, std::unique_ptr<QTimer>> timers;
@@ -83,9 +89,9 @@ void StartApplication(int& argc, char** argv, const char* withoutDisplay) {
     return value && *value;
   };
   if (!isSet("QT_QPA_PLATFORM") && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY")) EndWithoutDisplay();
-  const QtMessageHandler usual = qInstallMessageHandler(WhileConnecting);
+  usualMessages = qInstallMessageHandler(WhileConnecting);
   new Application(argc, argv);  // lives until the process ends: widgets may outlast main
-  qInstallMessageHandler(usual);
+  qInstallMessageHandler(QApplication::platformName() == "offscreen" ? WithoutDisplayComplaints : usualMessages);
   QApplication::setQuitOnLastWindowClosed(false);
   SetLook();
   WatchInput();

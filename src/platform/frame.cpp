@@ -63,6 +63,7 @@ void MakeFrame() {
   frame->area = new QMdiArea;
   frame->area->setBackground(QColor(0xd5, 0xd9, 0xdf));
   frame->area->setFrameShape(QFrame::NoFrame);
+  frame->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);  // who follows a closed window
   frame->area->setFocusPolicy(Qt::StrongFocus);
   auto* const content = new QWidget;
   auto* const rows = new QVBoxLayout(content);
@@ -101,9 +102,10 @@ void FocusFrame() {
   if (!frame) return;
   if (frame->isMinimized()) frame->showNormal();
   // From another program the desktop is only asked for attention.
-  if (QApplication::activeWindow() || QApplication::platformName() == "offscreen") frame->activateWindow();
-  else QApplication::alert(frame);
-  if (BoardWindow* const active = BoardWindow::Active()) active->Activate();
+  const QWidget* const active = QApplication::activeWindow();
+  if (!active && QApplication::platformName() != "offscreen") QApplication::alert(frame);
+  else if (active != frame) frame->activateWindow();
+  if (BoardWindow* const board = BoardWindow::Active()) board->Activate();
   else frame->area->setFocus();
 }
 

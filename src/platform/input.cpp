@@ -234,7 +234,7 @@ bool IsKeyDown(int key) { return keysDown.count(key) > 0; }
 
 void Beep() {
   ++beeps;
-  QApplication::beep();
+  if (qApp) QApplication::beep();
 }
 int CountBeeps() { return beeps; }
 

@@ -1,7 +1,7 @@
 // status_bar.cpp: the bar below the board windows: the current layer and three fields of text.
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QHBoxLayout>
-#include <QLabel>
 #include <QPainter>
 #include <QPointer>
 
@@ -27,6 +27,30 @@ class Swatch : public QWidget {
   }
 };
 
+// A line of text that never asks for another layout: the percentage changes a thousand times in one phase.
+class Field : public QWidget {
+ public:
+  Field(int width, Qt::Alignment alignment) : alignment(alignment) { setMinimumWidth(width); }
+
+  void SetText(std::string_view value) {
+    if (value == text) return;
+    text = value;
+    update();
+  }
+  const std::string& GetText() const { return text; }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setPen(palette().color(QPalette::WindowText));
+    painter.drawText(rect(), alignment, fontMetrics().elidedText(ToToolkit(text), Qt::ElideRight, width()));
+  }
+
+ private:
+  std::string text;
+  Qt::Alignment alignment;
+};
+
 class StatusBar : public QWidget {
  public:
   explicit StatusBar(const FrameEvents& events) {
@@ -39,14 +63,9 @@ class StatusBar : public QWidget {
     layers->setMaxVisibleItems(34);
     row->addWidget(swatch = new Swatch);
     row->addWidget(layers);
-    for (QLabel*& field : fields) {
-      row->addWidget(field = new QLabel, &field == &fields[1] ? 1 : 0);
-      field->setTextFormat(Qt::PlainText);
-      field->setSizePolicy(&field == &fields[1] ? QSizePolicy::Ignored : QSizePolicy::Preferred, QSizePolicy::Preferred);
-    }
-    fields[0]->setMinimumWidth(230);
-    fields[2]->setMinimumWidth(60);
-    fields[2]->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    row->addWidget(fields[0] = new Field(180, Qt::AlignLeft | Qt::AlignVCenter), 1);
+    row->addWidget(fields[1] = new Field(160, Qt::AlignLeft | Qt::AlignVCenter), 3);
+    row->addWidget(fields[2] = new Field(60, Qt::AlignRight | Qt::AlignVCenter));
     QObject::connect(layers, &QComboBox::activated, this, [&events](int index) {
       if (events.layerChosen) events.layerChosen(index);
       FocusFrame();
@@ -55,7 +74,7 @@ class StatusBar : public QWidget {
 
   Swatch* swatch;
   QComboBox* layers;
-  QLabel* fields[3];
+  Field* fields[3];
 
  protected:
   void paintEvent(QPaintEvent*) override {
@@ -72,11 +91,11 @@ QPointer<StatusBar> bar;
 QWidget* NewStatusBar(const FrameEvents& events) { return bar = new StatusBar(events); }
 
 void SetStatusText(int field, std::string_view text) {
-  if (bar && field >= 1 && field <= 3) bar->fields[field - 1]->setText(ToToolkit(text));
+  if (bar && field >= 1 && field <= 3) bar->fields[field - 1]->SetText(text);
 }
 
 std::string GetStatusText(int field) {
-  return bar && field >= 1 && field <= 3 ? FromToolkit(bar->fields[field - 1]->text()) : std::string();
+  return bar && field >= 1 && field <= 3 ? bar->fields[field - 1]->GetText() : std::string();
 }
 
 void SetStatusLayers(const std::vector<std::string>& names) {
@@ -92,11 +111,15 @@ void SelectStatusLayer(int index, Colour colour) {
   bar->swatch->update();
 }
 
-void EnableStatusBar(bool enable) { bar->setEnabled(enable); }
 void ShowStatusBar(bool show) { bar->setVisible(show); }
 bool IsStatusBarShown() { return bar && !bar->isHidden(); }
+
 void RepaintStatusBar() {
-  if (bar) bar->repaint();
+  constexpr int enough = 40;  // milliseconds; nobody reads faster
+  static QElapsedTimer last;
+  if (!bar || (last.isValid() && last.elapsed() < enough)) return;
+  bar->repaint();
+  last.start();
 }
 
 }  // namespace kdx

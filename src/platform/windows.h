@@ -129,10 +129,9 @@ void SetStatusText(int field, std::string_view text);  // 1 location, 2 settings
 std::string GetStatusText(int field);
 void SetStatusLayers(const std::vector<std::string>& names);
 void SelectStatusLayer(int index, Colour colour);  // -1: none
-void EnableStatusBar(bool enable);
 void ShowStatusBar(bool show);
 bool IsStatusBarShown();
-void RepaintStatusBar();  // at once
+void RepaintStatusBar();  // at once, while no event loop runs
 
 // ---- Start-up picture
 

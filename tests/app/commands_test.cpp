@@ -169,16 +169,29 @@ TEST_F(Commands, LayerPresetsKeepASingleLayerAlone) {
   EXPECT_FALSE(IsLayerVisible(17));
 }
 
+TEST_F(Commands, MoveTheOriginToAPickedPoint) {
+  BoardWindow* const window = BoardWindow::Open("board", {}, {});
+  board->board->Window = window->GetNumber();
+  SetViewRect(0, 0, Mil(10000), Mil(10000));
+  SetZoomScale(0.00001);
+  PostClick(*window, {100, 100});
+  StartCommand(364);
+  EXPECT_NE(GetOriginX(), 0);
+  EXPECT_EQ(GetOriginX(), GetLocationX());
+  EXPECT_EQ(GetOriginY(), GetLocationY());
+  EXPECT_TRUE(IsBoardModified());
+  StartCommand(270);
+  EXPECT_EQ(GetOriginX(), 0);
+}
+
 TEST_F(Commands, AreGreyWhereTheyCannotWork) {
-  ReplaceCommand({99, "Undo", 0, [] {}});
   RefreshMenuStates();
   EXPECT_FALSE(GetMenuState(99).enabled);
   EXPECT_EQ(GetMenuState(99).text, "&Undo");
-  UndoGroup group;
-  group.Description = "Cut & Paste";
-  SetUndoGroups(&group);
+  BeginUndoGroup("Cut & Paste");
+  RefreshMenuStates();
   EXPECT_EQ(GetMenuState(99).text, "&Undo Cut && Paste");
-  SetUndoGroups(nullptr);
+  EXPECT_TRUE(GetMenuState(99).enabled);
 }
 
 TEST_F(Commands, WarnOnceOfLowMemory) {

@@ -1,11 +1,11 @@
 // frame_test.cpp: boards in their windows: which one is current, when a window may close, clicks and scroll bars.
-#include "app/main_frame.h"
-
 #include <gtest/gtest.h>
 
+#include "app/cascade.h"
 #include "app/command_table.h"
 #include "app/dispatcher.h"
 #include "app/file_commands.h"
+#include "app/main_frame.h"
 #include "app/startup.h"
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
@@ -108,6 +108,22 @@ TEST_F(Frame, TheLocationFollowsTheMouse) {
   EXPECT_EQ(GetLocationX(), before);
   Click(window, {300, 100});
   EXPECT_GT(GetLocationX(), before);
+}
+
+TEST(Cascade, StepsDownAndBeginsNewColumns) {
+  const FrameMetrics metrics{4, 24, 160, 120};
+  const auto three = CascadePlaces(3, 1000, 700, metrics);
+  ASSERT_EQ(three.size(), 3u);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(three[i].x, 3 + 4 * i);
+    EXPECT_EQ(three[i].y, 3 + 28 * i);
+  }
+  EXPECT_LE(three[2].y + three[2].height, 700 - 3);
+  EXPECT_LE(three[2].x + three[2].width, 1000 - 3);
+  const auto many = CascadePlaces(5, 300, 100, metrics);  // no room: one window for each column
+  ASSERT_EQ(many.size(), 5u);
+  EXPECT_EQ(many[1].x, many[0].x + 12);
+  for (const WindowPlace& place : many) EXPECT_TRUE(place.width >= 160 && place.height >= 120);
 }
 
 TEST(Start, WithoutADisplayTheProgramSaysSo) {

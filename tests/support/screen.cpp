@@ -106,6 +106,15 @@ void PostKey(int key, int held) {
   });
 }
 
+void PostSteps(std::vector<std::function<void()>> steps) {
+  if (steps.empty()) return;
+  PostCall([steps = std::move(steps)]() mutable {
+    steps.front()();
+    steps.erase(steps.begin());
+    PostCall([steps = std::move(steps)]() mutable { PostCall([steps = std::move(steps)] { PostSteps(steps); }); });
+  });
+}
+
 void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
 
 void PressToolButton(int command) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "platform/event_loop.h"
 #include "platform/input.h"
@@ -33,5 +34,8 @@ inline void PressKey(int key, int held = Nothing) {
 }
 
 void PressToolButton(int command);  // and Settle
+
+// For a command that waits for input: each step is taken once what the one before it posted has arrived.
+void PostSteps(std::vector<std::function<void()>> steps);
 
 }  // namespace kdx

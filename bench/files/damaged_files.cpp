@@ -1,0 +1,119 @@
+// damaged_files.cpp: opens thousands of damaged copies of board files. To be built with the sanitizers:
+//   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
+//   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <iterator>
+#include <random>
+#include <string>
+
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/open_boards.h"
+#include "boarddb/walks.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "files/board_files.h"
+#include "files/text_board.h"
+#include "platform/dialog.h"
+#include "platform/event_loop.h"
+#include "platform/files.h"
+#include "platform/io_result.h"
+#include "support/measure.h"
+
+using namespace kdx;
+
+namespace {
+
+using Random = std::mt19937;
+
+void DamageOnce(std::string& bytes, Random& random) {
+  if (bytes.empty()) return;
+  static const std::string values[] = {"0",  "-1",         "2147483647", "-2147483648", "99999999999", "255", "256",
+                                       "35", "1e308",      "nan",        "-0.001",      "65536",       "",    "ENDCOMP",
+                                       "(",  "\r\nNETDEF", "6",          "16001",       "\r\nCOMP\r\n"};
+  const size_t at = random() % bytes.size(), length = 1 + random() % std::min<size_t>(400, bytes.size());
+  switch (random() % 8) {
+    case 0:  // one byte
+      bytes[at] = static_cast<char>(random());
+      break;
+    case 1:  // one bit
+      bytes[at] = static_cast<char>(bytes[at] ^ 1 << random() % 8);
+      break;
+    case 2:  // a piece is missing
+      bytes.erase(at, length);
+      break;
+    case 3:  // a piece stands twice, or elsewhere
+      bytes.insert(random() % bytes.size(), bytes.substr(at, length));
+      break;
+    case 4:  // cut off
+      if (random() % 4 == 0) bytes.resize(at);
+      break;
+    default: {  // another value
+      const size_t start = bytes.find_first_of(" \n", at);
+      if (start == std::string::npos) break;
+      const size_t end = std::min(bytes.find_first_of(" \r\n", start + 1), bytes.size());
+      bytes.replace(start + 1, end - start - 1, values[random() % std::size(values)]);
+    }
+  }
+}
+
+// What the program does next with a board that it has opened.
+void Use(const std::string& copy) {
+  ComputeBoardExtents();
+  RegionIterator region;
+  SetRegionIteratorRect(region, 0, 0, maxCoordinate, maxCoordinate, 1, LayerCount);
+  ForEachTrackInRegion([](Track*) {}, region);
+  ForEachPadInRegion([](Pad*) {}, region);
+  if (!WriteTextBoardFile(copy)) std::printf("not written\n");
+}
+
+}  // namespace
+
+// The font library keeps what it has read until the process ends.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
+
+int main(int argc, char** argv) {
+  if (argc < 3) return 2;
+  StartApplication(argc, argv);
+  const std::string original = ReadWholeFile(argv[1]).value_or("");
+  const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
+  const unsigned count = std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
+  int messages = 0, results[4] = {};
+  double longest = 0;
+  whenScriptFails = [&](const std::string&) { ++messages; };  // dialogs close at once
+  Options->AsciiEditorName.clear();
+  for (unsigned seed = first; seed < first + count; ++seed) {
+    Random random(seed);
+    std::string bytes = original;
+    for (int i = 1 + random() % 4; i > 0; --i) DamageOnce(bytes, random);
+    WriteWholeFile(path, bytes);
+    Board* board = NewBoard();
+    SetBoardFileName(path);
+    std::printf("\r%u ", seed);  // the last one named is the one that failed
+    std::fflush(stdout);
+    alarm(30);
+    const double seconds = SecondsOf([&] {
+      bool hasBoardRecord = false;
+      const LoadResult result = LoadBoardFile(path, hasBoardRecord);
+      ++results[result];
+      if (result != LoadFailed) Use(copy);
+    });
+    longest = std::max(longest, seconds);
+    OperationAborted = false;
+    TakeIoResult();
+    FreeBoard(board);
+  }
+  alarm(0);
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  std::printf(
+      "\r%u copies: %d opened, %d repaired, %d with a damaged netlist, %d refused; %d messages, longest %.2f s, "
+      "%ld MB\n",
+      count, results[Loaded], results[LoadedAndRepaired], results[LoadedWithDamagedNetlist], results[LoadFailed],
+      messages, longest, usage.ru_maxrss / 1024);
+  DeleteFileIfExists(path);
+  DeleteFileIfExists(copy);
+}

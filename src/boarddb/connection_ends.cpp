@@ -1,0 +1,71 @@
+// connection_ends.cpp: the two pads that a connection joins, as routing sees them.
+#include "boarddb/connection_ends.h"
+
+#include <cmath>
+#include <utility>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+
+namespace kdx {
+
+ConnectionEnds connectionEnds;
+
+namespace {
+
+void CopySizes(int end, const Pad* pad) {
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
+    const bool top = layer == TopLayer, bottom = layer == BottomLayer;
+    connectionEnds.EndSizeX[end][layer] = top ? pad->TopSizeX : bottom ? pad->BottomSizeX : pad->MidSizeX;
+    connectionEnds.EndSizeY[end][layer] = top ? pad->TopSizeY : bottom ? pad->BottomSizeY : pad->MidSizeY;
+  }
+}
+
+void ExchangeEnds() {
+  ConnectionEnds& e = connectionEnds;
+  std::swap(e.EndAX, e.EndBX);
+  std::swap(e.EndAY, e.EndBY);
+  std::swap(e.EndALayer, e.EndBLayer);
+  std::swap(e.EndSizeX[0], e.EndSizeX[1]);
+  std::swap(e.EndSizeY[0], e.EndSizeY[1]);
+}
+
+void Snap(Length& coordinate, Length origin, double grid) {
+  coordinate = ToLength(origin + std::nearbyint((double(coordinate) - origin) / grid) * grid);
+}
+
+}  // namespace
+
+bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped) {
+  const Pad* a = GetConnectionPadA(connection);
+  const Pad* b = GetConnectionPadB(connection);
+  if (!a || !b) return false;
+  ConnectionEnds& e = connectionEnds;
+  e.EndNet = a->Net;
+  e.EndAX = a->X;
+  e.EndAY = a->Y;
+  e.EndALayer = a->Layer;
+  e.EndBX = b->X;
+  e.EndBY = b->Y;
+  e.EndBLayer = b->Layer;
+  CopySizes(0, a);
+  CopySizes(1, b);
+  if (ordered && ((e.EndAY == e.EndBY && e.EndBX < e.EndAX) || (e.EndAX == e.EndBX && e.EndBY < e.EndAY)))
+    ExchangeEnds();
+  if (snapped) {
+    const double grid = GetSettingsBlocks().Router.RouteGrid;
+    Snap(e.EndAX, GetOriginX(), grid);
+    Snap(e.EndAY, GetOriginY(), grid);
+    Snap(e.EndBX, GetOriginX(), grid);
+    Snap(e.EndBY, GetOriginY(), grid);
+  }
+  return true;
+}
+
+bool LoadConnectionEnds(const Connection* connection) { return LoadConnectionEndsWith(connection, false, false); }
+bool LoadConnectionEndsOrdered(const Connection* connection) { return LoadConnectionEndsWith(connection, true, false); }
+bool LoadConnectionEndsSnapped(const Connection* connection) { return LoadConnectionEndsWith(connection, true, true); }
+
+}  // namespace kdx

@@ -1,0 +1,164 @@
+// placement.cpp: copies of where and how objects lie.
+#include "boarddb/placement.h"
+
+#include <cstring>
+
+#include "boarddb/board.h"
+#include "boarddb/undo_changes.h"
+
+namespace kdx {
+
+namespace {
+
+// What a placement holds of each kind, in this order.
+template <typename Visitor>
+void VisitPlacement(Record* record, Visitor& v) {
+  switch (record->Kind) {
+    case RecordKind::Pad: {
+      auto& pad = static_cast<Pad&>(*record);
+      v.Points(pad.X, pad.Y);
+      v.Values(pad.Layer, pad.Rotation, pad.TopShape, pad.BottomShape, pad.TopSizeX, pad.TopSizeY, pad.BottomSizeX,
+               pad.BottomSizeY);
+      break;
+    }
+    case RecordKind::Track: {
+      auto& track = static_cast<Track&>(*record);
+      v.Points(track.X1, track.Y1, track.X2, track.Y2);
+      v.Values(track.Layer);
+      break;
+    }
+    case RecordKind::Via: {
+      auto& via = static_cast<Via&>(*record);
+      v.Points(via.X, via.Y);
+      v.Values(via.DrillPair);
+      break;
+    }
+    case RecordKind::String: {
+      auto& text = static_cast<TextString&>(*record);
+      v.Points(text.X, text.Y, text.BoxX1, text.BoxY1, text.BoxX2, text.BoxY2);
+      v.Values(text.Layer, text.Rotation, text.Mirrored);
+      break;
+    }
+    case RecordKind::Fill: {
+      auto& fill = static_cast<Fill&>(*record);
+      v.Points(fill.X1, fill.Y1, fill.X2, fill.Y2);
+      v.Values(fill.Layer);
+      break;
+    }
+    case RecordKind::Arc: {
+      auto& arc = static_cast<Arc&>(*record);
+      v.Points(arc.X, arc.Y, arc.StartX, arc.StartY, arc.EndX, arc.EndY);
+      v.Values(arc.Layer, arc.StartAngle, arc.EndAngle);
+      break;
+    }
+    case RecordKind::Component: {
+      auto& part = static_cast<Component&>(*record);
+      v.Points(part.X, part.Y, part.BoxX1, part.BoxY1, part.BoxX2, part.BoxY2);
+      v.Values(part.Layer, part.Rotation);
+      break;
+    }
+    case RecordKind::Polygon: {
+      auto& polygon = static_cast<Polygon&>(*record);
+      v.Points(polygon.BoxX1, polygon.BoxY1, polygon.BoxX2, polygon.BoxY2);
+      v.Values(polygon.Layer, polygon.LastVertex);
+      for (int i = 0; i <= polygon.LastVertex; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
+      break;
+    }
+    default:
+      break;
+  }
+}
+
+struct Measure {
+  std::size_t size = 0;
+  void Points(auto&... values) { size += (sizeof(values) + ...); }
+  void Values(auto&... values) { size += (sizeof(values) + ...); }
+};
+
+struct Copy {
+  std::byte* to;
+  void Put(const auto& value) {
+    std::memcpy(to, &value, sizeof value);
+    to += sizeof value;
+  }
+  void Points(auto&... values) { (Put(values), ...); }
+  void Values(auto&... values) { (Put(values), ...); }
+};
+
+struct PutBack {
+  const std::byte* from;
+  WorldPoint shift;  // of the board since the copy
+  void Take(auto& value) {
+    std::memcpy(&value, from, sizeof value);
+    from += sizeof value;
+  }
+  void Points() {}
+  void Points(Length& x, Length& y, auto&... others) {
+    Values(x, y);
+    x = ToLength(std::int64_t{x} + shift.X);
+    y = ToLength(std::int64_t{y} + shift.Y);
+    Points(others...);
+  }
+  void Values(auto&... values) { (Take(values), ...); }
+};
+
+std::vector<Record*> MembersOf(Record* record) {
+  std::vector<Record*> members;
+  if (record->Kind == RecordKind::Component) {
+    const auto& component = static_cast<Component&>(*record);
+    for (Record* text : {component.Designator, component.Comment})
+      if (text) members.push_back(text);
+    const ListHead* const lists[] = {&component.Strings, &component.Tracks, &component.Arcs,
+                                     &component.Fills,   &component.Vias,   &component.Pads};
+    for (const ListHead* list : lists)
+      for (Record* member = list->First; member; member = member->Next) members.push_back(member);
+  } else if (record->Kind == RecordKind::Polygon) {
+    for (Arc* arc : static_cast<Polygon&>(*record).CornerArcs)
+      if (arc) members.push_back(arc);
+  }
+  return members;
+}
+
+WorldPoint BoardShift() { return CurrentBoard ? CurrentBoard->Shift : WorldPoint(); }
+
+}  // namespace
+
+Placement CopyPlacement(RecordKind, Record* primitive) {
+  Placement placement;
+  if (!primitive) return placement;
+  placement.BoardShift = BoardShift();
+  placement.Members = MembersOf(primitive);
+  Measure measure;
+  VisitPlacement(primitive, measure);
+  for (Record* member : placement.Members) VisitPlacement(member, measure);
+  placement.Values.resize(measure.size);
+  Copy copy{placement.Values.data()};
+  VisitPlacement(primitive, copy);
+  for (Record* member : placement.Members) VisitPlacement(member, copy);
+  return placement;
+}
+
+void RestorePlacement(RecordKind, Record* primitive, const Placement& before) {
+  if (!primitive || before.Values.empty()) return;
+  const WorldPoint now = BoardShift();
+  PutBack putBack{before.Values.data(), {}};
+  putBack.shift.X = ToLength(std::int64_t{now.X} - before.BoardShift.X);
+  putBack.shift.Y = ToLength(std::int64_t{now.Y} - before.BoardShift.Y);
+  VisitPlacement(primitive, putBack);
+  ShapeChanged(static_cast<PrimitiveHeader*>(primitive));
+  for (Record* member : before.Members) {
+    VisitPlacement(member, putBack);
+    ShapeChanged(static_cast<PrimitiveHeader*>(member));
+  }
+}
+
+void RecordPlacement(RecordKind kind, Record* primitive, Placement before) {
+  if (!primitive || CopyPlacement(kind, primitive).Values == before.Values) return;
+  UndoRecord record(kind, UndoOp::Placed, primitive);
+  record.Place = new (std::nothrow) Placement(std::move(before));
+  if (!record.Place) return;
+  for (Record* member : record.Place->Members) KeepRecord(member);
+  AppendUndoRecord(record);
+}
+
+}  // namespace kdx

@@ -1,0 +1,265 @@
+// recorders.cpp: how commands write the history.
+#include "boarddb/recorders.h"
+
+#include <new>
+
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/lists.h"
+#include "boarddb/pad.h"
+#include "boarddb/undo_changes.h"
+
+namespace kdx {
+
+namespace {
+
+void RecordOp(RecordKind kind, UndoOp op, Record* primitive) {
+  if (primitive) AppendUndoRecord(UndoRecord(kind, op, primitive));
+}
+
+void RecordDelta(RecordKind kind, UndoOp op, Record* primitive, Length dx, Length dy = 0) {
+  if (!primitive || (dx == 0 && dy == 0)) return;
+  UndoRecord record(kind, op, primitive);
+  record.Delta = {dx, dy};
+  AppendUndoRecord(record);
+}
+
+void RecordAngle(RecordKind kind, UndoOp op, Record* primitive, Real newAngle, Real oldAngle, bool mirror = false) {
+  if (!primitive || (newAngle == oldAngle && !mirror)) return;
+  UndoRecord record(kind, op, primitive);
+  record.Angle = {newAngle, oldAngle};
+  record.Flag = mirror;
+  AppendUndoRecord(record);
+}
+
+void RecordReference(RecordKind kind, UndoOp op, Record* primitive, Record* newValue, Record* oldValue) {
+  if (!primitive || newValue == oldValue) return;
+  UndoRecord record(kind, op, primitive);
+  record.Reference = {newValue, oldValue};
+  AppendUndoRecord(record);
+}
+
+// Differences wrap around, so that adding them always leads to the other value.
+Length Difference(Length newValue, Length oldValue) {
+  return static_cast<Length>(static_cast<std::uint32_t>(newValue) - static_cast<std::uint32_t>(oldValue));
+}
+
+void RecordConnectionEnd(UndoOp op, Connection* connection, NetNode* node, Pad* proxyPad, bool endA) {
+  UndoRecord record(RecordKind::ConnectionEnd, op, connection);
+  record.Reference = {node, proxyPad};
+  record.Flag = endA;
+  AppendUndoRecord(record);
+}
+
+void RestoreProxyEnd(Connection* connection, NetNode* node, bool endA) {
+  Pad* pad = node ? node->Pad : nullptr;
+  if (IsProxyPad(pad)) RecordConnectionEndRestored(connection, node, pad, endA);
+}
+
+void RestoreProxyEnds(Connection* connection) {
+  RestoreProxyEnd(connection, GetConnectionNodeA(connection), true);
+  RestoreProxyEnd(connection, GetConnectionNodeB(connection), false);
+}
+
+// Adding puts the ends in order, and undo must know.
+template <typename Primitive>
+void FileRecorded(Primitive* primitive, RecordKind kind, void (*file)(Primitive*)) {
+  const Length x = primitive->X1, y = primitive->Y1;
+  file(primitive);
+  if (primitive->X1 != x) RecordXEndsSwapped(kind, primitive);
+  if (primitive->Y1 != y) RecordYEndsSwapped(kind, primitive);
+}
+
+template <typename Primitive>
+void AddRecorded(Primitive* primitive, RecordKind kind, void (*add)(Primitive*)) {
+  if (!primitive) return;
+  add(primitive);
+  RecordCreated(kind, primitive);
+}
+
+}  // namespace
+
+void RecordCreated(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Inserted, primitive); }
+void RecordDeleted(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Removed, primitive); }
+void RecordSelected(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Selected, primitive); }
+void RecordDeselected(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Deselected, primitive); }
+void RecordXEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::XEndsSwapped, primitive); }
+void RecordYEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::YEndsSwapped, primitive); }
+
+void RecordSelectionChange(RecordKind kind, Record* primitive, bool newSelected, bool oldSelected) {
+  if (newSelected != oldSelected) RecordOp(kind, newSelected ? UndoOp::Selected : UndoOp::Deselected, primitive);
+}
+
+void RecordMove(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY) {
+  RecordDelta(kind, UndoOp::Moved, primitive, Difference(newX, oldX), Difference(newY, oldY));
+}
+void RecordMoveFirstPoint(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY) {
+  RecordDelta(kind, UndoOp::FirstPointMoved, primitive, Difference(newX, oldX), Difference(newY, oldY));
+}
+void RecordMoveSecondPoint(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY) {
+  RecordDelta(kind, UndoOp::SecondPointMoved, primitive, Difference(newX, oldX), Difference(newY, oldY));
+}
+
+void RecordRotation(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle, bool newMirror, bool oldMirror) {
+  RecordAngle(kind, UndoOp::Rotated, primitive, newAngle, oldAngle, newMirror != oldMirror);
+}
+void RecordAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle) {
+  RecordAngle(kind, UndoOp::AngleChanged, primitive, newAngle, oldAngle);
+}
+void RecordStartAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle) {
+  RecordAngle(kind, UndoOp::AngleChanged, primitive, newAngle, oldAngle);
+}
+void RecordEndAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle) {
+  RecordAngle(kind, UndoOp::EndAngleChanged, primitive, newAngle, oldAngle);
+}
+
+#define KDX_FIELD_RECORDER(name, op)                                                \
+  void name(RecordKind kind, Record* primitive, int newValue, int oldValue) {       \
+    RecordDelta(kind, UndoOp::op, primitive, Difference(newValue, oldValue));       \
+  }
+KDX_FIELD_RECORDER(RecordSizeChange, SizeChanged)
+KDX_FIELD_RECORDER(RecordWidthChange, WidthChanged)
+KDX_FIELD_RECORDER(RecordTopSizeXChange, TopSizeXChanged)
+KDX_FIELD_RECORDER(RecordTopSizeYChange, TopSizeYChanged)
+KDX_FIELD_RECORDER(RecordFontChange, TopSizeYChanged)
+KDX_FIELD_RECORDER(RecordMidSizeXChange, MidSizeXChanged)
+KDX_FIELD_RECORDER(RecordMidSizeYChange, MidSizeYChanged)
+KDX_FIELD_RECORDER(RecordBottomSizeXChange, BottomSizeXChanged)
+KDX_FIELD_RECORDER(RecordBottomSizeYChange, BottomSizeYChanged)
+KDX_FIELD_RECORDER(RecordLayerChange, LayerChanged)
+KDX_FIELD_RECORDER(RecordHoleSizeChange, HoleSizeChanged)
+KDX_FIELD_RECORDER(RecordPriorityChange, HoleSizeChanged)
+KDX_FIELD_RECORDER(RecordTopologyChange, TopologyChanged)
+KDX_FIELD_RECORDER(RecordTopShapeChange, TopShapeChanged)
+KDX_FIELD_RECORDER(RecordMidShapeChange, MidShapeChanged)
+KDX_FIELD_RECORDER(RecordBottomShapeChange, BottomShapeChanged)
+KDX_FIELD_RECORDER(RecordPlaneConnectionChange, PlaneConnectionChanged)
+KDX_FIELD_RECORDER(RecordPlaneStyleChange, PlaneConnectionChanged)
+KDX_FIELD_RECORDER(RecordSolderMaskExpansionChange, SolderMaskExpansionChanged)
+KDX_FIELD_RECORDER(RecordPasteMaskExpansionChange, PasteMaskExpansionChanged)
+KDX_FIELD_RECORDER(RecordPlaneClearanceChange, PlaneClearanceChanged)
+KDX_FIELD_RECORDER(RecordNetColourChange, PlaneClearanceChanged)
+KDX_FIELD_RECORDER(RecordReliefConductorWidthChange, ReliefConductorWidthChanged)
+KDX_FIELD_RECORDER(RecordReliefAirGapChange, ReliefAirGapChanged)
+KDX_FIELD_RECORDER(RecordReliefEntriesChange, ReliefEntriesChanged)
+KDX_FIELD_RECORDER(RecordNetClassChange, ReliefEntriesChanged)
+#undef KDX_FIELD_RECORDER
+
+void RecordDrillPairChange(Via* via, int newPair, int oldPair) {
+  RecordLayerChange(RecordKind::Via, via, newPair, oldPair);
+}
+
+void RecordShowCommentChange(Component* component, bool newShown, bool oldShown) {
+  if (newShown != oldShown) RecordOp(RecordKind::Component, UndoOp::CommentShownToggled, component);
+}
+void RecordShowDesignatorChange(Component* component, bool newShown, bool oldShown) {
+  if (newShown != oldShown) RecordOp(RecordKind::Component, UndoOp::DesignatorShownToggled, component);
+}
+void RecordLockChange(PrimitiveHeader* primitive, bool newUnlocked, bool oldUnlocked) {
+  if (newUnlocked != oldUnlocked) RecordOp(RecordKind::AnyPrimitive, UndoOp::LockToggled, primitive);
+}
+
+void RecordRoutedChange(Connection* connection, bool newRouted, bool oldRouted) {
+  if (!connection || newRouted == oldRouted) return;
+  UndoRecord record(RecordKind::Connection, UndoOp::RoutedChanged, connection);
+  record.Routed = {connection->Flags, connection->RoutedBy};
+  AppendUndoRecord(record);
+}
+
+void RecordNodeComponentChange(RecordKind kind, NetNode* node, Component* newComponent, Component* oldComponent) {
+  RecordReference(kind, UndoOp::NodeComponentChanged, node, newComponent, oldComponent);
+}
+void RecordNodePadChange(RecordKind kind, NetNode* node, Pad* newPad, Pad* oldPad) {
+  RecordReference(kind, UndoOp::NodePadChanged, node, newPad, oldPad);
+}
+void RecordNetChange(RecordKind kind, PrimitiveHeader* primitive, Net* newNet, Net* oldNet) {
+  RecordReference(kind, UndoOp::NetChanged, primitive, newNet, oldNet);
+}
+void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* newNode, NetNode* oldNode, bool endA) {
+  RecordReference(kind, endA ? UndoOp::NodeAChanged : UndoOp::NodeBChanged, connection, newNode, oldNode);
+}
+
+void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text) {
+  if (!primitive) return;
+  UndoRecord record(kind, UndoOp::TextChanged, primitive);
+  try {
+    record.Text = new std::string(text);
+  } catch (const std::bad_alloc&) {
+    return;
+  }
+  AppendUndoRecord(record);
+}
+
+void RecordConnectionEndLinked(Connection* connection, NetNode* node, Pad* proxyPad, bool endA) {
+  if (connection && node && proxyPad) RecordConnectionEnd(UndoOp::Inserted, connection, node, proxyPad, endA);
+}
+
+void RecordConnectionEndRestored(Connection* connection, NetNode* node, Pad* proxyPad, bool endA) {
+  if (!connection || !node || !proxyPad) return;
+  RecordConnectionEnd(UndoOp::Removed, connection, node, proxyPad, endA);
+  RemovePad(proxyPad);
+  RecordDeleted(RecordKind::Pad, proxyPad);
+  RemoveNode(node);
+  RecordDeleted(RecordKind::Node, node);
+}
+
+void SetErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
+  if (!primitive || IsPrimitiveInError(primitive)) return;
+  SetPrimitiveErrorMark(primitive);
+  RecordOp(kind, UndoOp::ErrorMarkSet, primitive);
+}
+
+void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
+  if (!IsPrimitiveInError(primitive)) return;
+  ClearPrimitiveErrorMark(primitive);
+  RecordOp(kind, UndoOp::ErrorMarkCleared, primitive);
+}
+
+void AddTrackRecorded(Track* track) {
+  if (!track) return;
+  FileRecorded(track, RecordKind::Track, AddTrack);
+  RecordCreated(RecordKind::Track, track);
+}
+
+void AddFillRecorded(Fill* fill) {
+  if (!fill) return;
+  FileRecorded(fill, RecordKind::Fill, AddFill);
+  RecordCreated(RecordKind::Fill, fill);
+}
+
+void AddArcRecorded(Arc* arc) { AddRecorded(arc, RecordKind::Arc, AddArc); }
+void AddViaRecorded(Via* via) { AddRecorded(via, RecordKind::Via, AddVia); }
+void AddPadRecorded(Pad* pad) { AddRecorded(pad, RecordKind::Pad, AddPad); }
+void AddStringRecorded(TextString* string) { AddRecorded(string, RecordKind::String, AddString); }
+void AddComponentRecorded(Component* component) { AddRecorded(component, RecordKind::Component, AddComponent); }
+void AddPolygonRecorded(Polygon* polygon) { AddRecorded(polygon, RecordKind::Polygon, AddPolygon); }
+
+void ReaddTrackRecorded(Track* track) {
+  if (track) FileRecorded(track, RecordKind::Track, ReaddTrack);
+}
+
+void ReaddFillRecorded(Fill* fill) {
+  if (fill) FileRecorded(fill, RecordKind::Fill, ReaddFill);
+}
+
+void SetConnectionRouted(Connection* connection, int routedBy) {
+  if (UndoRecordingOn && connection) {
+    RestoreProxyEnds(connection);
+    const bool sameState = IsConnectionRouted(connection) && GetConnectionRoutedBy(connection) == routedBy;
+    RecordRoutedChange(connection, true, sameState);
+  }
+  MarkConnectionRouted(connection, routedBy);
+}
+
+void ClearConnectionRouted(Connection* connection) {
+  if (UndoRecordingOn) RecordRoutedChange(connection, false, IsConnectionRouted(connection));
+  MarkConnectionUnrouted(connection);
+}
+
+void RestoreConnectionEnds(Connection* connection) {
+  if (!connection) return;
+  RestoreProxyEnds(connection);
+  ResolveProxyEnds(connection);
+}
+
+}  // namespace kdx

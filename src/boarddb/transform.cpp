@@ -1,0 +1,328 @@
+// transform.cpp: moves, turns and mirrors records, the selection and the whole board.
+#include "boarddb/transform.h"
+
+#include <cmath>
+#include <optional>
+
+#include "boarddb/arc.h"
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "common/progress.h"
+#include "geometry/angles.h"
+
+namespace kdx {
+
+namespace {
+
+GlobalTransform transform;
+
+// A shift changes no angle, and boxes shift along: so that the way back leads to the very same values.
+bool OnlyShifts() { return !transform.Mirror && (transform.Angle == 0 || transform.Angle == 360); }
+
+void MovePoint(Length& x, Length& y) {
+  const WorldPoint moved = TransformPoint(x, y);
+  x = moved.X;
+  y = moved.Y;
+}
+
+// An angle as seen after the transform, which mirrors before it turns, or after when its order is set.
+Real TurnedAngle(Real angle, Real turn, Real half) {
+  if (transform.Mirror && !transform.Order) angle = half - angle;
+  angle = NormaliseAngle(angle + turn);
+  return transform.Mirror && transform.Order ? half - angle : angle;
+}
+
+Real MirroredAngle(Real angle) { return angle <= 180 ? 180 - angle : 540 - angle; }
+
+template <typename Primitive>
+void TransformSelected(Primitive* primitive, RecordKind kind, void (*change)(Primitive*)) {
+  if (!IsPrimitiveSelected(primitive)) return;
+  if (!UndoRecordingOn) return change(primitive);
+  Placement before = CopyPlacement(kind, primitive);
+  change(primitive);
+  RecordPlacement(kind, primitive, std::move(before));
+}
+
+}  // namespace
+
+void SetTransformOffset(Length dx, Length dy) {
+  transform.OffsetX = dx;
+  transform.OffsetY = dy;
+}
+
+void SetTransformCenter(Length x, Length y) {
+  transform.CenterX = x;
+  transform.CenterY = y;
+}
+
+void SetTransformRotation(Real angle, bool mirror) {
+  transform.Angle = NormaliseAngle(angle);
+  transform.Mirror = mirror;
+}
+
+void SetTransformOrder(bool order) { transform.Order = order; }
+Length GetTransformOffsetX() { return transform.OffsetX; }
+Length GetTransformOffsetY() { return transform.OffsetY; }
+Length GetTransformCenterX() { return transform.CenterX; }
+Length GetTransformCenterY() { return transform.CenterY; }
+Real GetTransformRotation() { return transform.Angle; }
+bool GetTransformMirror() { return transform.Mirror; }
+
+WorldPoint TransformPoint(Length x, Length y) {
+  const auto sum = [](std::int64_t a, std::int64_t b) { return ToLength(a + b); };
+  const GlobalTransform& t = transform;
+  if (t.Order) {
+    x = sum(x, t.OffsetX);
+    y = sum(y, t.OffsetY);
+  }
+  if (!OnlyShifts()) {
+    const auto turn = t.Order ? RotateThenMirrorPoint : MirrorThenRotatePoint;
+    const WorldPoint turned = turn(sum(x, -std::int64_t{t.CenterX}), sum(y, -std::int64_t{t.CenterY}), t.Angle, t.Mirror);
+    x = sum(turned.X, t.CenterX);
+    y = sum(turned.Y, t.CenterY);
+  }
+  return t.Order ? WorldPoint{x, y} : WorldPoint{sum(x, t.OffsetX), sum(y, t.OffsetY)};
+}
+
+void TransformTrack(Track* track) {
+  if (!track) return;
+  MovePoint(track->X1, track->Y1);
+  MovePoint(track->X2, track->Y2);
+  ShapeChanged(track);
+}
+
+void TransformVia(Via* via) {
+  if (!via) return;
+  MovePoint(via->X, via->Y);
+  ShapeChanged(via);
+}
+
+void TransformFill(Fill* fill) {
+  if (!fill) return;
+  MovePoint(fill->X1, fill->Y1);
+  MovePoint(fill->X2, fill->Y2);
+  if (fill->X1 > fill->X2) std::swap(fill->X1, fill->X2);
+  if (fill->Y1 > fill->Y2) std::swap(fill->Y1, fill->Y2);
+  ShapeChanged(fill);
+}
+
+void TransformArc(Arc* arc) {
+  if (!arc) return;
+  MovePoint(arc->X, arc->Y);
+  if (OnlyShifts()) {
+    MovePoint(arc->StartX, arc->StartY);
+    MovePoint(arc->EndX, arc->EndY);
+  } else {
+    const bool wholeCircle = arc->StartAngle == arc->EndAngle || std::abs(arc->EndAngle - arc->StartAngle) == 360;
+    if (!wholeCircle) {
+      Real start = arc->StartAngle, end = arc->EndAngle;
+      const auto mirror = [&] {
+        start = MirroredAngle(start);
+        end = MirroredAngle(end);
+        std::swap(start, end);  // the arc still runs counter-clockwise
+      };
+      if (transform.Mirror && !transform.Order) mirror();
+      start = NormaliseAngle(start + transform.Angle);
+      end = NormaliseAngle(end + transform.Angle);
+      if (transform.Mirror && transform.Order) mirror();
+      arc->StartAngle = start;
+      arc->EndAngle = end;
+    }
+    NormalizeArcAngles(arc);
+  }
+  ShapeChanged(arc);
+}
+
+void TransformPad(Pad* pad) {
+  if (!pad) return;
+  MovePoint(pad->X, pad->Y);
+  if (!OnlyShifts()) SetPadRotation(pad, TurnedAngle(pad->Rotation, transform.Angle, 180));
+  ShapeChanged(pad);
+}
+
+void TransformString(TextString* string) {
+  if (!string) return;
+  MovePoint(string->X, string->Y);
+  if (OnlyShifts()) {
+    MovePoint(string->BoxX1, string->BoxY1);
+    MovePoint(string->BoxX2, string->BoxY2);
+  } else {
+    string->Rotation = TurnedAngle(string->Rotation, transform.Angle, 360);
+    if (transform.Mirror) string->Mirrored = !string->Mirrored;
+    UpdateStringBox(string);
+  }
+  ShapeChanged(string);
+}
+
+void TransformComponent(Component* component) {
+  if (!component) return;
+  TransformString(component->Designator);
+  TransformString(component->Comment);
+  ForEachComponentPrimitive(component, TransformArc, TransformFill, TransformPad, TransformString, TransformTrack,
+                            TransformVia);
+  MovePoint(component->X, component->Y);
+  if (OnlyShifts()) {
+    MovePoint(component->BoxX1, component->BoxY1);
+    MovePoint(component->BoxX2, component->BoxY2);
+  } else {
+    const Real turn = GetComponentLayer(component) == TopLayer ? transform.Angle : -transform.Angle;
+    component->Rotation = NormaliseAngle(TurnedAngle(component->Rotation, turn, 180));
+    ComputeComponentBox(component);
+  }
+  ShapeChanged(component);
+}
+
+void TransformPolygon(Polygon* polygon) {
+  if (!polygon) return;
+  for (int i = 0; i <= polygon->LastVertex; ++i) {
+    MovePoint(polygon->Vertices[i].X, polygon->Vertices[i].Y);
+    TransformArc(polygon->CornerArcs[i]);
+  }
+  ComputePolygonBox(polygon);
+  ShapeChanged(polygon);
+}
+
+void FlipComponentAbout(Component* component, Length x, Length y) {
+  if (!component) return;
+  const AbortAside whole;
+  SetTransformRotation(0, true);
+  SetTransformOffset(0, 0);
+  SetTransformCenter(x, y);
+  for (TextString* text : {component->Designator, component->Comment}) FlipPrimitiveLayer(text);
+  ForEachComponentPrimitive(component, FlipPrimitiveLayer, FlipPrimitiveLayer, FlipPadSide, FlipPrimitiveLayer,
+                            FlipPrimitiveLayer, nullptr);
+  component->Layer = static_cast<std::int16_t>(FlipLayer(GetComponentLayer(component)));
+  const Real rotation = component->Rotation;
+  TransformComponent(component);
+  component->Rotation = rotation;
+}
+
+void FlipComponentAboutCenter(Component* component) {
+  if (!component) return;
+  FlipComponentAbout(component, component->BoxX1 / 2 + component->BoxX2 / 2,
+                     component->BoxY1 / 2 + component->BoxY2 / 2);
+}
+
+void FlipComponentAboutReference(Component* component) {
+  if (component) FlipComponentAbout(component, component->X, component->Y);
+}
+
+void MoveComponentTo(Component* component, Length x, Length y) {
+  if (!component) return;
+  const AbortAside whole;
+  SetTransformRotation(0, false);
+  SetTransformCenter(0, 0);
+  SetTransformOffset(ToLength(std::int64_t{x} - component->X), ToLength(std::int64_t{y} - component->Y));
+  TransformComponent(component);
+}
+
+void RotateComponentBy(Component* component, Real angle, Length centerX, Length centerY, bool mirror) {
+  angle = NormaliseAngle(angle);
+  if ((angle == 0 || angle == 360) && !mirror) return;
+  const AbortAside whole;
+  SetTransformRotation(angle, mirror);
+  SetTransformCenter(centerX, centerY);
+  SetTransformOffset(0, 0);
+  TransformComponent(component);
+}
+
+void RotateSelection() {
+  const AbortAside whole;
+  if (UndoRecordingOn) BeginUndoGroup("Rotate Selection");
+  ForEachString([](TextString* r) { TransformSelected(r, RecordKind::String, TransformString); });
+  ForEachTrack([](Track* r) { TransformSelected(r, RecordKind::Track, TransformTrack); });
+  ForEachFill([](Fill* r) { TransformSelected(r, RecordKind::Fill, TransformFill); });
+  ForEachArc([](Arc* r) { TransformSelected(r, RecordKind::Arc, TransformArc); });
+  ForEachVia([](Via* r) { TransformSelected(r, RecordKind::Via, TransformVia); });
+  ForEachPad([](Pad* r) { TransformSelected(r, RecordKind::Pad, TransformPad); });
+  ForEachComponent([](Component* r) { TransformSelected(r, RecordKind::Component, TransformComponent); });
+  ForEachPolygon([](Polygon* r) { TransformSelected(r, RecordKind::Polygon, TransformPolygon); });
+  RebucketTracksAndVias();
+}
+
+void RelocateBoard() {
+  if (!CurrentBoard) return;
+  const AbortAside whole;
+  const ProgressPhase phase("Relocating Board", 9, true);
+  StepProgress();
+  ForEachString(TransformString);
+  StepProgress();
+  ForEachTrack(TransformTrack);
+  StepProgress();
+  ForEachFill(TransformFill);
+  StepProgress();
+  ForEachArc(TransformArc);
+  StepProgress();
+  ForEachVia(TransformVia);
+  StepProgress();
+  ForEachPad(TransformPad);
+  StepProgress();
+  ForEachComponent(TransformComponent);
+  StepProgress();
+  ForEachPolygon(TransformPolygon);
+  StepProgress();
+  RebucketTracksAndVias();
+  Board& board = *CurrentBoard;
+  MovePoint(board.OriginX, board.OriginY);
+  MovePoint(board.LocationX, board.LocationY);
+  MovePoint(board.ViewRect.X1, board.ViewRect.Y1);
+  MovePoint(board.ViewRect.X2, board.ViewRect.Y2);
+  if (OnlyShifts()) {
+    board.Shift.X = ToLength(std::int64_t{board.Shift.X} + transform.OffsetX);
+    board.Shift.Y = ToLength(std::int64_t{board.Shift.Y} + transform.OffsetY);
+  }
+}
+
+void MoveBoardBy(Length dx, Length dy, bool zoomAfter) {
+  OperationAborted = false;
+  SetTransformOffset(dx, dy);
+  SetTransformCenter(0, 0);
+  SetTransformRotation(0, false);
+  RelocateBoard();
+  MarkBoardModified();
+  if (zoomAfter && boardSlots.ZoomToBoard) boardSlots.ZoomToBoard();
+}
+
+namespace {
+
+// How far an axis must move so that its origin lies on the grid and the board begins about eleven steps from 0.
+Length SnapShift(Length minimum, Length origin, double grid) {
+  double shift = std::nearbyint((double(minimum) - origin) / grid) * grid - grid;
+  for (int tries = 0; tries < 10'000 && std::abs(std::trunc(shift) - shift) > 0.01; ++tries) shift -= grid;
+  return ToLength(origin + shift - 10 * grid);
+}
+
+}  // namespace
+
+std::optional<WorldPoint> SnapBoardToPlacementGrid(double grid) {
+  if (!CurrentBoard || !std::isfinite(grid) || grid < 10) return std::nullopt;
+  ComputeBoardExtents();
+  const WorldPoint shift{SnapShift(GetBoardMinX(), GetOriginX(), grid), SnapShift(GetBoardMinY(), GetOriginY(), grid)};
+  MoveBoardBy(ToLength(-std::int64_t{shift.X}), ToLength(-std::int64_t{shift.Y}));
+  ComputeBoardExtents();
+  return shift;
+}
+
+void RestoreBoardPosition(WorldPoint shift) {
+  MoveBoardBy(shift.X, shift.Y);
+  ComputeBoardExtents();
+}
+
+BoardSnapScope::BoardSnapScope(double grid) {
+  const std::optional<WorldPoint> shift = SnapBoardToPlacementGrid(grid);
+  snapped_ = shift.has_value();
+  shift_ = shift.value_or(WorldPoint());
+}
+
+BoardSnapScope::~BoardSnapScope() {
+  if (!snapped_) return;
+  const AbortAside whole;
+  RestoreBoardPosition(shift_);
+}
+
+}  // namespace kdx

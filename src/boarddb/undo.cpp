@@ -1,0 +1,98 @@
+// undo.cpp: the undo and redo stacks of a board.
+#include "boarddb/undo.h"
+
+#include <new>
+
+#include "boarddb/board.h"
+#include "boarddb/undo_changes.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "platform/input.h"
+
+namespace kdx {
+
+bool UndoRecordingOn = false;
+
+namespace {
+
+using Stack = UndoGroup* Board::*;
+
+void Push(Stack stack, UndoGroup* group) {
+  UndoGroup*& top = CurrentBoard->*stack;
+  group->Prev = nullptr;
+  group->Next = top;
+  if (top) top->Prev = group;
+  top = group;
+}
+
+UndoGroup* Pop(Stack stack) {
+  UndoGroup*& top = CurrentBoard->*stack;
+  UndoGroup* group = top;
+  top = group->Next;
+  if (top) top->Prev = nullptr;
+  group->Next = nullptr;
+  return group;
+}
+
+bool HasChanges(const UndoGroup* group) { return !group->Changes->Records.empty(); }
+
+void Clear(Stack stack) {
+  while (CurrentBoard && CurrentBoard->*stack) delete Pop(stack);
+}
+
+// The undone groups go on the undo stack, above their inverses: undoing passes through all states that were.
+void FoldRedoIntoUndo() {
+  UndoGroup* const first = CurrentBoard->RedoGroups;
+  if (!first) return;
+  std::vector<std::unique_ptr<UndoGroup>> inverses;
+  UndoGroup* last = nullptr;
+  for (UndoGroup* group = first; group; group = group->Next) {
+    inverses.push_back(std::make_unique<UndoGroup>(*group));
+    inverses.back()->Done = !group->Done;
+    last = group;
+  }
+  for (auto& inverse : inverses) Push(&Board::UndoGroups, inverse.release());
+  last->Next = CurrentBoard->UndoGroups;
+  last->Next->Prev = last;
+  CurrentBoard->UndoGroups = first;
+  CurrentBoard->RedoGroups = nullptr;
+}
+
+void Replay(Stack from, Stack to) {
+  while (CurrentBoard && CurrentBoard->*from && !HasChanges(CurrentBoard->*from)) delete Pop(from);
+  if (!CurrentBoard || !(CurrentBoard->*from)) return Beep();
+  UndoGroup* group = Pop(from);
+  ReplayChanges(*group->Changes, group->Done);
+  group->Done = !group->Done;
+  group->Open = false;
+  Push(to, group);
+  MarkBoardModified();
+}
+
+}  // namespace
+
+void BeginUndoGroup(std::string_view name) {
+  if (!CurrentBoard) return;
+  try {
+    const std::string description(CutText(name, 40));
+    auto changes = std::make_shared<UndoChanges>();
+    FoldRedoIntoUndo();
+    UndoGroup* top = CurrentBoard->UndoGroups;
+    if (top) top->Open = false;
+    if (!top || HasChanges(top)) Push(&Board::UndoGroups, top = new UndoGroup);
+    top->Description = description;
+    top->Changes = std::move(changes);
+    top->Done = top->Open = true;
+  } catch (const std::bad_alloc&) {  // the command goes on without a step of its own
+    ClearRedoStack();
+  }
+}
+
+void Undo() { Replay(&Board::UndoGroups, &Board::RedoGroups); }
+void Redo() { Replay(&Board::RedoGroups, &Board::UndoGroups); }
+void ClearUndoStack() { Clear(&Board::UndoGroups); }
+void ClearRedoStack() { Clear(&Board::RedoGroups); }
+bool IsUndoStackEmpty() { return !CurrentBoard || !CurrentBoard->UndoGroups; }
+bool IsRedoStackEmpty() { return !CurrentBoard || !CurrentBoard->RedoGroups; }
+
+}  // namespace kdx

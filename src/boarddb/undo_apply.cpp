@@ -1,0 +1,526 @@
+// undo_apply.cpp: makes recorded changes again or takes them back.
+#include <algorithm>
+#include <new>
+#include <unordered_set>
+
+#include "boarddb/arc.h"
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/places.h"
+#include "boarddb/polygon.h"
+#include "boarddb/slots.h"
+#include "boarddb/text_string.h"
+#include "boarddb/transform.h"
+#include "boarddb/undo_changes.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "common/progress.h"
+#include "geometry/angles.h"
+
+namespace kdx {
+
+namespace {
+
+// --- Fields that a difference is added to.
+
+struct FieldRule {
+  UndoOp op;
+  RecordKind kind;
+  void (*add)(Record*, int difference);
+};
+
+template <auto field>
+struct FieldOwner;
+template <typename Owner, typename Value, Value Owner::*field>
+struct FieldOwner<field> {
+  using Type = Owner;
+};
+
+template <typename Kind, auto field>
+void Add(Record* record, int difference) {
+  auto& value = static_cast<Kind*>(record)->*field;
+  value = static_cast<std::remove_reference_t<decltype(value)>>(static_cast<unsigned>(value) + difference);
+}
+
+template <auto field>
+void AddToText(Record* record, int difference) {
+  Add<TextString, field>(record, difference);
+  UpdateStringBox(static_cast<TextString*>(record));
+}
+
+void AddToArcRadius(Record* record, int difference) {
+  Add<Arc, &Arc::Radius>(record, difference);
+  NormalizeArcAngles(static_cast<Arc*>(record));
+}
+
+void AddToPolygonLayer(Record* record, int difference) {
+  auto* polygon = static_cast<Polygon*>(record);
+  Add<PrimitiveHeader, &PrimitiveHeader::Layer>(polygon, difference);
+  SetPolygonArcsLayer(polygon, polygon->Layer);
+}
+
+void FlipComponent(Record* record, int) { FlipComponentAboutCenter(static_cast<Component*>(record)); }
+
+constexpr auto AddToLayer = Add<PrimitiveHeader, &PrimitiveHeader::Layer>;
+
+constexpr FieldRule fieldRules[] = {
+    {UndoOp::SizeChanged, RecordKind::Arc, AddToArcRadius},
+    {UndoOp::SizeChanged, RecordKind::Via, Add<Via, &Via::Diameter>},
+    {UndoOp::SizeChanged, RecordKind::String, AddToText<&TextString::Height>},
+    {UndoOp::SizeChanged, RecordKind::Net, Add<Net, &Net::ViaSize>},
+    {UndoOp::WidthChanged, RecordKind::Track, Add<Track, &Track::Width>},
+    {UndoOp::WidthChanged, RecordKind::Via, Add<Via, &Via::Diameter>},
+    {UndoOp::WidthChanged, RecordKind::String, AddToText<&TextString::LineWidth>},
+    {UndoOp::WidthChanged, RecordKind::Arc, Add<Arc, &Arc::Width>},
+    {UndoOp::WidthChanged, RecordKind::Net, Add<Net, &Net::TrackWidth>},
+    {UndoOp::TopSizeXChanged, RecordKind::Pad, Add<Pad, &Pad::TopSizeX>},
+    {UndoOp::TopSizeYChanged, RecordKind::Pad, Add<Pad, &Pad::TopSizeY>},
+    {UndoOp::TopSizeYChanged, RecordKind::String, AddToText<&TextString::Font>},
+    {UndoOp::MidSizeXChanged, RecordKind::Pad, Add<Pad, &Pad::MidSizeX>},
+    {UndoOp::MidSizeYChanged, RecordKind::Pad, Add<Pad, &Pad::MidSizeY>},
+    {UndoOp::BottomSizeXChanged, RecordKind::Pad, Add<Pad, &Pad::BottomSizeX>},
+    {UndoOp::BottomSizeYChanged, RecordKind::Pad, Add<Pad, &Pad::BottomSizeY>},
+    {UndoOp::LayerChanged, RecordKind::Pad, AddToLayer},
+    {UndoOp::LayerChanged, RecordKind::Track, AddToLayer},
+    {UndoOp::LayerChanged, RecordKind::String, AddToLayer},
+    {UndoOp::LayerChanged, RecordKind::Fill, AddToLayer},
+    {UndoOp::LayerChanged, RecordKind::Arc, AddToLayer},
+    {UndoOp::LayerChanged, RecordKind::Polygon, AddToPolygonLayer},
+    {UndoOp::LayerChanged, RecordKind::Via, Add<Via, &Via::DrillPair>},
+    {UndoOp::LayerChanged, RecordKind::Component, FlipComponent},
+    {UndoOp::HoleSizeChanged, RecordKind::Pad, Add<Pad, &Pad::HoleSize>},
+    {UndoOp::HoleSizeChanged, RecordKind::Via, Add<Via, &Via::HoleSize>},
+    {UndoOp::HoleSizeChanged, RecordKind::Net, Add<Net, &Net::Priority>},
+    {UndoOp::TopologyChanged, RecordKind::Via, Add<Via, &Via::HoleSize>},
+    {UndoOp::TopologyChanged, RecordKind::Net, Add<Net, &Net::Topology>},
+    {UndoOp::TopShapeChanged, RecordKind::Pad, Add<Pad, &Pad::TopShape>},
+    {UndoOp::MidShapeChanged, RecordKind::Pad, Add<Pad, &Pad::MidShape>},
+    {UndoOp::BottomShapeChanged, RecordKind::Pad, Add<Pad, &Pad::BottomShape>},
+    {UndoOp::PlaneConnectionChanged, RecordKind::Pad, Add<Pad, &Pad::PlaneConnection>},
+    {UndoOp::SolderMaskExpansionChanged, RecordKind::Pad, Add<Pad, &Pad::SolderMaskExpansion>},
+    {UndoOp::SolderMaskExpansionChanged, RecordKind::Via, Add<Via, &Via::SolderMaskExpansion>},
+    {UndoOp::PasteMaskExpansionChanged, RecordKind::Pad, Add<Pad, &Pad::PasteMaskExpansion>},
+    {UndoOp::PlaneClearanceChanged, RecordKind::Pad, Add<Pad, &Pad::PlaneClearance>},
+    {UndoOp::PlaneClearanceChanged, RecordKind::Via, Add<Via, &Via::PlaneClearance>},
+    {UndoOp::PlaneClearanceChanged, RecordKind::Net, Add<Net, &Net::Colour>},
+    {UndoOp::ReliefConductorWidthChanged, RecordKind::Pad, Add<Pad, &Pad::ReliefConductorWidth>},
+    {UndoOp::ReliefAirGapChanged, RecordKind::Pad, Add<Pad, &Pad::ReliefAirGap>},
+    {UndoOp::ReliefEntriesChanged, RecordKind::Pad, Add<Pad, &Pad::ReliefEntries>},
+    {UndoOp::ReliefEntriesChanged, RecordKind::Net, Add<Net, &Net::Class>},
+};
+
+// --- Points and angles.
+
+void TransformRecord(Record* record) {
+  switch (record->Kind) {
+    case RecordKind::Pad: return TransformPad(static_cast<Pad*>(record));
+    case RecordKind::Track: return TransformTrack(static_cast<Track*>(record));
+    case RecordKind::Via: return TransformVia(static_cast<Via*>(record));
+    case RecordKind::String: return TransformString(static_cast<TextString*>(record));
+    case RecordKind::Fill: return TransformFill(static_cast<Fill*>(record));
+    case RecordKind::Arc: return TransformArc(static_cast<Arc*>(record));
+    case RecordKind::Component: return TransformComponent(static_cast<Component*>(record));
+    case RecordKind::Polygon: return TransformPolygon(static_cast<Polygon*>(record));
+    default: return;
+  }
+}
+
+void Shift(Length& x, Length& y, Length dx, Length dy) {
+  x = ToLength(std::int64_t{x} + dx);
+  y = ToLength(std::int64_t{y} + dy);
+}
+
+void ShiftFirstPoint(Record* record, Length dx, Length dy) {
+  if (record->Kind == RecordKind::Track) Shift(static_cast<Track*>(record)->X1, static_cast<Track*>(record)->Y1, dx, dy);
+  if (record->Kind == RecordKind::Fill) Shift(static_cast<Fill*>(record)->X1, static_cast<Fill*>(record)->Y1, dx, dy);
+  if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String)
+    Shift(text->BoxX1, text->BoxY1, dx, dy);
+}
+
+void ShiftSecondPoint(Record* record, Length dx, Length dy) {
+  if (record->Kind == RecordKind::Track) Shift(static_cast<Track*>(record)->X2, static_cast<Track*>(record)->Y2, dx, dy);
+  if (record->Kind == RecordKind::Fill) Shift(static_cast<Fill*>(record)->X2, static_cast<Fill*>(record)->Y2, dx, dy);
+  if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String)
+    Shift(text->BoxX2, text->BoxY2, dx, dy);
+}
+
+void SwapEnds(Record* record, bool x) {
+  if (auto* track = static_cast<Track*>(record); record->Kind == RecordKind::Track)
+    x ? std::swap(track->X1, track->X2) : std::swap(track->Y1, track->Y2);
+  if (auto* fill = static_cast<Fill*>(record); record->Kind == RecordKind::Fill)
+    x ? std::swap(fill->X1, fill->X2) : std::swap(fill->Y1, fill->Y2);
+  if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String)
+    x ? std::swap(text->BoxX1, text->BoxX2) : std::swap(text->BoxY1, text->BoxY2);
+  if (record->Kind == RecordKind::Connection && x) SwapConnectionNodes(static_cast<Connection*>(record));
+}
+
+// A field that holds `from` gets exactly `to`; another value is turned by the difference.
+Real ChangedAngle(Real angle, Real from, Real to) {
+  return angle == from || angle == NormaliseAngle(from) ? to : NormaliseAngle(angle + to - from);
+}
+
+// A turn about the object's own position; a component turns about its reference point, backwards in reverse order.
+void Rotate(Record* record, Real from, Real to, bool mirror, bool takeBack) {
+  if (auto* pad = static_cast<Pad*>(record); record->Kind == RecordKind::Pad) {
+    SetPadRotation(pad, ChangedAngle(pad->Rotation, from, to));
+  } else if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String) {
+    text->Rotation = ChangedAngle(text->Rotation, from, to);
+    if (mirror) text->Mirrored = !text->Mirrored;
+    UpdateStringBox(text);
+  } else {
+    if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component)
+      SetTransformCenter(part->X, part->Y);
+    else if (auto* arc = static_cast<Arc*>(record); record->Kind == RecordKind::Arc)
+      SetTransformCenter(arc->X, arc->Y);
+    else if (auto* track = static_cast<Track*>(record); record->Kind == RecordKind::Track)
+      SetTransformCenter(track->X1, track->Y1);
+    else
+      return;
+    SetTransformOffset(0, 0);
+    SetTransformRotation(to - from, mirror);
+    SetTransformOrder(takeBack);
+    TransformRecord(record);
+    SetTransformOrder(false);
+  }
+}
+
+void ChangeAngle(Record* record, Real from, Real to, bool endAngle) {
+  if (auto* arc = static_cast<Arc*>(record); record->Kind == RecordKind::Arc) {
+    Real& angle = endAngle ? arc->EndAngle : arc->StartAngle;
+    angle = ChangedAngle(angle, from, to);
+    NormalizeArcAngles(arc);
+  } else if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component && !endAngle) {
+    part->Rotation = ChangedAngle(part->Rotation, from, to);
+  }
+}
+
+// --- The rest.
+
+void ExchangeText(Record* record, std::string& text) {
+  if (record->Kind == RecordKind::Pad) std::swap(static_cast<Pad*>(record)->Name, text);
+  if (record->Kind == RecordKind::Net) std::swap(static_cast<Net*>(record)->Name, text);
+  if (record->Kind != RecordKind::String) return;
+  std::swap(static_cast<TextString*>(record)->Text, text);
+  UpdateStringBox(static_cast<TextString*>(record));
+}
+
+void ExchangePlacement(UndoRecord& record) {
+  Placement now = CopyPlacement(record.Kind, record.Primitive);
+  for (Record* member : now.Members) KeepRecord(member);
+  RestorePlacement(record.Kind, record.Primitive, *record.Place);
+  for (Record* member : record.Place->Members) ReleaseRecord(member);
+  *record.Place = std::move(now);
+}
+
+void ExchangeRoutedState(UndoRecord& record) {
+  constexpr int kept = RoutedFlag | RippedUpFlag | ShownFlag;
+  auto* connection = static_cast<Connection*>(record.Primitive);
+  const int now = connection->Flags;
+  connection->Flags = static_cast<std::uint8_t>((now & ~kept) | (record.Routed.Flags & kept));
+  record.Routed.Flags = static_cast<std::uint8_t>(now);
+  std::swap(connection->RoutedBy, record.Routed.RoutedBy);
+}
+
+void SetReferenceOf(UndoOp op, Record* record, Record* value) {
+  switch (op) {
+    case UndoOp::NodeComponentChanged:
+      return SetNodeComponent(static_cast<NetNode*>(record), static_cast<Component*>(value));
+    case UndoOp::NodePadChanged: return SetNodePad(static_cast<NetNode*>(record), static_cast<Pad*>(value));
+    case UndoOp::NetChanged: return SetNet(static_cast<PrimitiveHeader*>(record), static_cast<Net*>(value));
+    case UndoOp::NodeAChanged:
+    case UndoOp::NodeBChanged: {
+      const bool first = op == UndoOp::NodeAChanged;
+      auto* node = static_cast<NetNode*>(value);
+      if (record->Kind == RecordKind::Net) {
+        auto* net = static_cast<Net*>(record);
+        first ? SetNetStartNode(net, node) : SetNetEndNode(net, node);
+      } else {
+        auto* connection = static_cast<Connection*>(record);
+        first ? SetConnectionNodeA(connection, node) : SetConnectionNodeB(connection, node);
+      }
+      return;
+    }
+    default: return;
+  }
+}
+
+bool ChangesShape(UndoOp op) {
+  return op <= UndoOp::PlaneConnectionChanged || op == UndoOp::XEndsSwapped || op == UndoOp::YEndsSwapped ||
+         op == UndoOp::TextChanged || op == UndoOp::Placed;
+}
+
+class Replay {
+ public:
+  Replay(UndoChanges& changes, bool takeBack) : changes_(changes), takeBack_(takeBack) {}
+
+  void Run();
+
+ private:
+  void Apply(UndoRecord& record);
+  void ApplyDifference(const UndoRecord& record);
+  void ChangePlaneOfNet(Net* net, UndoOp op, int difference);
+  void MoveConnectionEnd(const UndoRecord& record, bool link);
+  void Insert(Record* record);
+  void Remove(Record* record);
+  void TakeOffBoard(Record* record);
+  void FileAll();
+
+  void Cover(const WorldBox& box);
+  void CoverConnection(const Connection* connection);
+  void Cover(Record* record);
+
+  UndoChanges& changes_;
+  const bool takeBack_;
+  std::vector<Record*> toFile_;
+  std::unordered_set<Record*> removed_;  // of those
+  WorldBox area_{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};  // to be drawn
+};
+
+void Replay::Run() {
+  const AbortAside whole;
+  {
+    std::vector<UndoRecord>& records = changes_.Records;
+    const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
+    const auto step = [this](UndoRecord& record) {
+      StepProgress();
+      Cover(record.Primitive);
+      Apply(record);
+      Cover(record.Primitive);
+    };
+    takeBack_ ? std::for_each(records.rbegin(), records.rend(), step) : std::for_each(records.begin(), records.end(), step);
+    FileAll();
+  }
+  if (area_.X1 <= area_.X2) RedrawArea(area_);
+}
+
+void Replay::Apply(UndoRecord& record) {
+  Record* const primitive = record.Primitive;
+  const bool back = takeBack_;
+  const Real from = back ? record.Angle.New : record.Angle.Old, to = back ? record.Angle.Old : record.Angle.New;
+  const Length dx = back ? -record.Delta.X : record.Delta.X, dy = back ? -record.Delta.Y : record.Delta.Y;
+  const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
+  auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
+  if (shown && ChangesShape(record.Op) && record.Op > UndoOp::Removed) {
+    TakeOffBoard(shown);
+    ShapeChanged(shown);
+  }
+  switch (record.Op) {
+    case UndoOp::Inserted:
+    case UndoOp::Removed: {
+      const bool insert = (record.Op == UndoOp::Inserted) != back;
+      if (record.Kind == RecordKind::ConnectionEnd) return MoveConnectionEnd(record, insert);
+      return insert ? Insert(primitive) : Remove(primitive);
+    }
+    case UndoOp::Moved:
+      SetTransformOffset(dx, dy);
+      SetTransformRotation(0, false);
+      return TransformRecord(primitive);
+    case UndoOp::FirstPointMoved: return ShiftFirstPoint(primitive, dx, dy);
+    case UndoOp::SecondPointMoved: return ShiftSecondPoint(primitive, dx, dy);
+    case UndoOp::Rotated: return Rotate(primitive, from, to, record.Flag, back);
+    case UndoOp::AngleChanged: return ChangeAngle(primitive, from, to, false);
+    case UndoOp::EndAngleChanged: return ChangeAngle(primitive, from, to, true);
+    case UndoOp::Selected:
+    case UndoOp::Deselected: {
+      const bool select = (record.Op == UndoOp::Selected) != back;
+      if (auto* part = static_cast<Component*>(primitive); primitive->Kind == RecordKind::Component)
+        return select ? SelectComponentWithMembers(part) : DeselectComponentWithMembers(part);
+      return select ? SelectPrimitive(shown) : DeselectPrimitive(shown);
+    }
+    case UndoOp::XEndsSwapped: return SwapEnds(primitive, true);
+    case UndoOp::YEndsSwapped: return SwapEnds(primitive, false);
+    case UndoOp::CommentShownToggled: {
+      bool& on = static_cast<Component*>(primitive)->ShowComment;
+      on = !on;
+      return;
+    }
+    case UndoOp::DesignatorShownToggled: {
+      bool& on = static_cast<Component*>(primitive)->ShowDesignator;
+      on = !on;
+      return;
+    }
+    case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
+    case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
+    case UndoOp::TextChanged: return ExchangeText(primitive, *record.Text);
+    case UndoOp::NodeComponentChanged:
+    case UndoOp::NodePadChanged:
+    case UndoOp::NetChanged:
+    case UndoOp::NodeAChanged:
+    case UndoOp::NodeBChanged:
+      return SetReferenceOf(record.Op, primitive, back ? record.Reference.Old : record.Reference.New);
+    case UndoOp::ErrorMarkSet:
+    case UndoOp::ErrorMarkCleared:
+      return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown) : ClearPrimitiveErrorMark(shown);
+    case UndoOp::Placed: return ExchangePlacement(record);
+    default: return ApplyDifference(record);
+  }
+}
+
+void Replay::ApplyDifference(const UndoRecord& record) {
+  const int difference = takeBack_ ? -record.Delta.X : record.Delta.X;
+  if (record.Kind == RecordKind::Net &&
+      (record.Op == UndoOp::LayerChanged || record.Op == UndoOp::PlaneConnectionChanged))
+    return ChangePlaneOfNet(static_cast<Net*>(record.Primitive), record.Op, difference);
+  for (const FieldRule& rule : fieldRules)
+    if (rule.op == record.Op && rule.kind == record.Primitive->Kind) return rule.add(record.Primitive, difference);
+}
+
+// When the group holds the plane connections of the pads, these bring their states back; else the net is taken off its
+// plane and put on the other one.
+void Replay::ChangePlaneOfNet(Net* net, UndoOp op, int difference) {
+  const bool padsRecorded = std::any_of(changes_.Records.begin(), changes_.Records.end(), [](const UndoRecord& r) {
+    return r.Op == UndoOp::PlaneConnectionChanged && r.Kind == RecordKind::Pad;
+  });
+  UndoRecordingOn = false;
+  const std::int16_t layer = net->PlaneLayer;
+  if (!padsRecorded && layer != MultiLayer && boardSlots.DisconnectNetFromPlane) boardSlots.DisconnectNetFromPlane(net);
+  net->PlaneLayer = layer;
+  if (op == UndoOp::LayerChanged)
+    net->PlaneLayer = static_cast<std::int16_t>(layer + difference);
+  else
+    net->PlaneStyle = static_cast<std::uint8_t>(net->PlaneStyle + difference);
+  if (!padsRecorded && net->PlaneLayer != MultiLayer && boardSlots.ConnectNetToPlane) boardSlots.ConnectNetToPlane(net);
+}
+
+// The proxy pad and its node come and go with the end that they hold.
+void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
+  auto* const connection = static_cast<Connection*>(record.Primitive);
+  auto* const node = static_cast<NetNode*>(record.Reference.New);
+  auto* const proxyPad = static_cast<Pad*>(record.Reference.Old);
+  NetNode* const end = link ? node : GetProxyPadNode(proxyPad);
+  record.Flag ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
+  for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)}) link ? Insert(proxy) : Remove(proxy);
+}
+
+void Replay::Insert(Record* record) {
+  record->FreeWanted = false;
+  removed_.erase(record);
+  if (record->Place) return;
+  if (record->Kind == RecordKind::Net) return AddNet(static_cast<Net*>(record));
+  if (record->Kind == RecordKind::Component) {
+    auto* part = static_cast<Component*>(record);
+    AddComponent(part);
+    if (boardSlots.EcoLogAddPart) boardSlots.EcoLogAddPart(GetComponentDesignatorText(part), part->Pattern);
+    return;
+  }
+  toFile_.push_back(record);
+}
+
+void Replay::Remove(Record* record) {
+  RemoveRecord(record);
+  if (!toFile_.empty()) removed_.insert(record);
+}
+
+void Replay::TakeOffBoard(Record* record) {
+  if (record->Kind == RecordKind::Component || !record->Place || static_cast<PrimitiveHeader*>(record)->Owner) return;
+  Unlink(record);
+  toFile_.push_back(record);
+}
+
+// Nodes and connections are filed by the nets of their pads, which are right only now.
+void Replay::FileAll() {
+  const auto file = [this](auto isTurn) {
+    for (Record* record : toFile_)
+      if (isTurn(record->Kind) && !record->Place && !removed_.contains(record)) FileAsItStands(record);
+  };
+  file([](RecordKind kind) { return kind != RecordKind::Node && kind != RecordKind::Connection; });
+  file([](RecordKind kind) { return kind == RecordKind::Node; });
+  file([](RecordKind kind) { return kind == RecordKind::Connection; });
+}
+
+void Replay::Cover(const WorldBox& box) {
+  area_ = {std::min(area_.X1, box.X1), std::min(area_.Y1, box.Y1), std::max(area_.X2, box.X2), std::max(area_.Y2, box.Y2)};
+}
+
+void Replay::CoverConnection(const Connection* connection) {
+  for (const Pad* pad : {GetConnectionPadA(connection), GetConnectionPadB(connection)})
+    if (pad) Cover(WorldBox{pad->X, pad->Y, pad->X, pad->Y});
+}
+
+void Replay::Cover(Record* record) {
+  if (!boardSlots.RedrawBox) return;
+  const auto connection = [this](Connection* c) { CoverConnection(c); };
+  switch (record->Kind) {
+    case RecordKind::Pad: {
+      auto* pad = static_cast<Pad*>(record);
+      Cover(GrowBox(GetPadIndexBox(pad), std::max({0, pad->SolderMaskExpansion, pad->PasteMaskExpansion, pad->PlaneClearance})));
+      return ForEachConnectionOfPad(pad, connection);
+    }
+    case RecordKind::Track: return Cover(GetTrackIndexBox(static_cast<Track*>(record)));
+    case RecordKind::Via: {
+      auto* via = static_cast<Via*>(record);
+      return Cover(GrowBox(GetViaIndexBox(via), std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
+    }
+    case RecordKind::String: return Cover(GetStringIndexBox(static_cast<TextString*>(record)));
+    case RecordKind::Fill: return Cover(GetFillIndexBox(static_cast<Fill*>(record)));
+    case RecordKind::Arc: return Cover(GetArcIndexBox(static_cast<Arc*>(record)));
+    case RecordKind::Component: {
+      auto* part = static_cast<Component*>(record);
+      Cover(WorldBox{part->BoxX1, part->BoxY1, part->BoxX2, part->BoxY2});
+      for (TextString* text : {part->Designator, part->Comment})
+        if (text) Cover(GetStringIndexBox(text));
+      return ForEachConnectionOfComponent(part, connection);
+    }
+    case RecordKind::Connection: return CoverConnection(static_cast<Connection*>(record));
+    case RecordKind::Node: return ForEachConnectionOfNode(static_cast<NetNode*>(record), connection);
+    case RecordKind::Net: return ForEachConnectionInList(connection, static_cast<Net*>(record)->Connections);
+    case RecordKind::Polygon: {
+      auto* polygon = static_cast<Polygon*>(record);
+      return Cover(WorldBox{polygon->BoxX1, polygon->BoxY1, polygon->BoxX2, polygon->BoxY2});
+    }
+    default: return;
+  }
+}
+
+// The other records that one names besides its primitive.
+template <typename Visit>
+void ForEachNamed(const UndoRecord& record, Visit visit) {
+  const bool hasReference = (record.Op >= UndoOp::NodeComponentChanged && record.Op <= UndoOp::NodeBChanged) ||
+                            record.Kind == RecordKind::ConnectionEnd;
+  if (hasReference)
+    for (Record* named : {record.Reference.New, record.Reference.Old})
+      if (named) visit(named);
+}
+
+void FreeContents(const UndoRecord& record) {
+  if (record.Op == UndoOp::TextChanged) delete record.Text;
+  if (record.Op != UndoOp::Placed) return;
+  for (Record* member : record.Place->Members) ReleaseRecord(member);
+  delete record.Place;
+}
+
+}  // namespace
+
+UndoChanges::~UndoChanges() {
+  for (const UndoRecord& record : Records) {
+    FreeContents(record);
+    ForEachNamed(record, ReleaseRecord);
+    ReleaseRecord(record.Primitive);
+  }
+}
+
+void AppendUndoRecord(const UndoRecord& record) {
+  UndoGroup* group = CurrentBoard ? CurrentBoard->UndoGroups : nullptr;
+  if (group && !group->Open) {  // it was replayed since, and other groups may share its changes
+    BeginUndoGroup(std::string(group->Description));
+    group = CurrentBoard->UndoGroups;
+  }
+  if (!group || !group->Open) return FreeContents(record);
+  try {
+    group->Changes->Records.push_back(record);
+  } catch (const std::bad_alloc&) {  // the command goes on without this record
+    return FreeContents(record);
+  }
+  KeepRecord(record.Primitive);
+  ForEachNamed(record, KeepRecord);
+}
+
+void ReplayChanges(UndoChanges& changes, bool takeBack) { Replay(changes, takeBack).Run(); }
+
+}  // namespace kdx

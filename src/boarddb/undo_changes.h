@@ -1,0 +1,57 @@
+// undo_changes.h: the records of the history and how one is replayed. For the board database itself.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "boarddb/placement.h"
+#include "boarddb/undo.h"
+
+namespace kdx {
+
+// One elementary change. Whole numbers are kept as differences. Values that differences can't bring back exactly are
+// kept whole; of texts, routed states and placements only the value that the object doesn't hold: replaying exchanges
+// the two.
+struct UndoRecord {
+  RecordKind Kind;
+  UndoOp Op;
+  bool Flag = false;            // mirrored, end A, or whether ends are proxies: by Op
+  Record* Primitive = nullptr;  // kept alive by the record, as are the others that it names
+  union {
+    struct {
+      Length X, Y;
+    } Delta{};
+    struct {
+      Real New, Old;
+    } Angle;
+    struct {
+      Record *New, *Old;
+    } Reference;
+    struct {
+      std::uint8_t Flags, RoutedBy;
+    } Routed;
+    std::string* Text;
+    Placement* Place;
+  };
+
+  UndoRecord(RecordKind kind, UndoOp op, Record* primitive) : Kind(kind), Op(op), Primitive(primitive) {}
+};
+
+// Owns its records with all that they hold.
+struct UndoChanges {
+  std::vector<UndoRecord> Records;
+
+  UndoChanges() = default;
+  UndoChanges(const UndoChanges&) = delete;
+  UndoChanges& operator=(const UndoChanges&) = delete;
+  ~UndoChanges();
+};
+
+// Appends to the open group of the current board; without one the record and what it holds are given up.
+void AppendUndoRecord(const UndoRecord& record);
+
+// Makes the changes of a group again, or takes them back in reverse order. What lies on the board is off its lists
+// meanwhile and filed at the end with its ends as they stand; then everything is drawn once.
+void ReplayChanges(UndoChanges& changes, bool takeBack);
+
+}  // namespace kdx

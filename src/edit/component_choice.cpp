@@ -1,0 +1,203 @@
+// component_choice.cpp: components by a click, by their designator or from a list.
+#include "edit/component_choice.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <set>
+#include <vector>
+
+#include "boarddb/component.h"
+#include "boarddb/lookups.h"
+#include "boarddb/searches.h"
+#include "common/info_lists.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/strings.h"
+#include "common/value_prompts.h"
+#include "edit/picking.h"
+#include "edit/prompts.h"
+#include "geometry/distances.h"
+#include "view/location.h"
+#include "view/point_input.h"
+
+namespace kdx {
+
+namespace {
+
+// From the last click to the nearest side of its box.
+double ComponentOutlineDistance(const Component* component) {
+  const auto [x1, y1, x2, y2] = std::tuple(component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
+  const auto side = [](Length ax, Length ay, Length bx, Length by) {
+    return PointToSegmentDistance(LastClick.X, LastClick.Y, ax, ay, bx, by);
+  };
+  return std::nearbyint(std::min({side(x1, y1, x2, y1), side(x2, y1, x2, y2), side(x2, y2, x1, y2),
+                                  side(x1, y2, x1, y1)}));
+}
+
+// Shows the lines in the order of designators; the number of the chosen one, or 0.
+int ChooseLine(std::string_view title) {
+  SetInfoTitle(title);
+  SortInfoLines();
+  return ShowInfoDialog();
+}
+
+Component* ChooseFrom(const std::vector<Component*>& components) {
+  ClearInfoLists();
+  for (const Component* component : components) AddInfoLine(GetComponentDesignatorText(component));
+  const int line = ChooseLine(GetMessageText(378));
+  const auto chosen = std::find_if(components.begin(), components.end(), [&](const Component* component) {
+    return line > 0 && GetComponentDesignatorText(component) == GetInfoLine(line);
+  });
+  return chosen == components.end() ? nullptr : *chosen;
+}
+
+std::vector<Component*> ComponentsAtClick() {
+  std::vector<Component*> found, onSide;
+  ForEachComponent([&](Component* component) {
+    if (!PointInBox(LastClick.X, LastClick.Y, component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2))
+      return;
+    found.push_back(component);
+    if (GetComponentLayer(component) == GetCurrentLayer()) onSide.push_back(component);
+  });
+  return onSide.empty() ? found : onSide;
+}
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+}  // namespace
+
+bool SelectComponentAt(std::string_view prompt) {
+  if (!GetLocation(prompt, NoTabAction)) return false;
+  const std::vector<Component*> found = ComponentsAtClick();
+  if (found.empty()) {
+    PickedComponent = AskComponent();
+    if (PickedComponent) SetLocationAndScroll(PickedComponent->X, PickedComponent->Y);
+  } else if (found.size() == 1) {
+    PickedComponent = found[0];
+  } else if (Options->NearestComponent) {
+    PickedComponent = *std::min_element(found.begin(), found.end(), [](const Component* a, const Component* b) {
+      return ComponentOutlineDistance(a) < ComponentOutlineDistance(b);
+    });
+  } else {
+    PickedComponent = ChooseFrom(found);
+  }
+  return true;
+}
+
+bool PromptSelectComponent() { return SelectComponentAt(GetMessageText(378)); }
+bool PromptSelectMasterComponent() { return SelectComponentAt("Select the Master Component"); }
+
+bool PromptSelectComponentToAlign() {
+  struct AlignScope {
+    const bool masterSet = AlignmentMasterSet;
+    AlignScope() { AlignMode = AlignmentMasterSet = true; }
+    ~AlignScope() {
+      AlignMode = false;
+      AlignmentMasterSet = masterSet;
+    }
+  } scope;
+  return SelectComponentAt("Select a Component to be aligned");
+}
+
+std::string PickComponentFromList() {
+  ClearInfoLists();
+  ForEachComponent([](Component* component) {
+    const TextString* comment = component->Comment;
+    AddInfoLine(GetComponentDesignatorText(component) + " (" + (comment ? comment->Text : "") + ")");
+  });
+  if (GetInfoLineCount() == 0) {
+    ShowNoComponentsPlacedMessage();
+    return {};
+  }
+  const int line = ChooseLine(GetMessageText(159));
+  if (line == 0) return {};
+  const std::string text = GetInfoLine(line);
+  return TrimBlanks(std::string_view(text).substr(0, text.find(" (")));
+}
+
+Component* AskComponent() {
+  for (;;) {
+    std::string text = "?";
+    if (!EnterTextById(text, 36, 8, 0)) return nullptr;
+    if (text.starts_with('?')) text = PickComponentFromList();
+    if (text.empty()) return nullptr;
+    if (Component* component = LookupComponentByDesignator(text)) return component;
+    ShowComponentNotFoundMessage();
+  }
+}
+
+std::string PickStringTextFromList() {
+  ClearInfoLists();
+  const auto add = [](const TextString* string) {
+    if (string && !string->Text.empty()) AddInfoLine(string->Text);
+  };
+  ForEachString(add);
+  ForEachComponent([&](Component* component) {
+    add(component->Designator);
+    add(component->Comment);
+  });
+  ForEachOwnedString(add);
+  if (GetInfoLineCount() == 0) {
+    ShowStringNotFoundMessage();
+    return {};
+  }
+  const int line = ChooseLine("Strings");
+  return line == 0 ? std::string() : GetInfoLine(line);
+}
+
+bool AskJumpText(std::string& text) {
+  text = "?";
+  if (!EnterTextById(text, 173, 254, 1)) return false;
+  if (text.starts_with('?')) text = PickStringTextFromList();
+  return !text.empty();
+}
+
+std::string NextFreeDesignator(std::string_view prefix) {
+  std::set<int> used;
+  ForEachComponent([&](Component* component) {
+    const std::string designator = GetComponentDesignatorText(component);
+    if (!designator.starts_with(prefix)) return;
+    const char* const end = designator.data() + designator.size();
+    int number = 0;
+    const auto [rest, error] = std::from_chars(designator.data() + prefix.size(), end, number);
+    if (error == std::errc() && rest == end && number > 0) used.insert(number);
+  });
+  int free = 1;
+  while (used.contains(free)) ++free;
+  return std::string(prefix) + std::to_string(free);
+}
+
+std::string DesignatorPrefixForPattern(std::string_view pattern) {
+  while (pattern.size() > 1 && (IsDigit(pattern.back()) || pattern.back() == '.')) pattern.remove_suffix(1);
+  std::string prefix;
+  RegionIterator it;
+  FindComponentAnywhere(it, [&](Component* component) {
+    if (!component->Pattern.starts_with(pattern)) return false;
+    prefix = GetComponentDesignatorText(component);
+    while (!prefix.empty() && IsDigit(prefix.back())) prefix.pop_back();
+    return !prefix.empty();
+  });
+  return prefix;
+}
+
+std::string NormalizeDesignator(std::string_view pattern) {
+  const std::string prefix = DesignatorPrefixForPattern(pattern);
+  return prefix.empty() ? std::string() : NextFreeDesignator(prefix);
+}
+
+bool AskNewDesignator(std::string& designator) {
+  std::string text = designator.empty() ? "?" : designator;
+  for (;;) {
+    if (!EnterTextById(text, 36, 8, 0)) return false;
+    if (text.empty()) text = "?";
+    if (text.ends_with('?')) text = NextFreeDesignator(text == "?" ? "A" : text.substr(0, text.size() - 1));
+    text = UpperCase(text);
+    if (Options->DuplicateDesignatorsAllowed || !DesignatorExists(text)) break;
+    ShowDesignatorUsedMessage();
+  }
+  designator = text;
+  return true;
+}
+
+}  // namespace kdx

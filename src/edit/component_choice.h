@@ -1,0 +1,30 @@
+// component_choice.h: components by a click, by their designator or from a list; texts from a list; free designators.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// Asks for a click. Of several components there the nearest one or the chosen one is picked; where there is none, the
+// designator is asked for and the cursor jumps to the component. True when a point was given, whatever is picked.
+bool SelectComponentAt(std::string_view prompt);
+bool PromptSelectComponent();
+bool PromptSelectMasterComponent();
+bool PromptSelectComponentToAlign();
+
+Component* AskComponent();            // by its designator; null on Cancel
+std::string PickComponentFromList();  // the designator; empty when none was chosen
+
+bool AskJumpText(std::string& text);   // a text that stands on the board; false on Cancel
+std::string PickStringTextFromList();  // empty when none was chosen
+
+// False on Cancel. An answer that ends in "?" takes the next free number.
+bool AskNewDesignator(std::string& designator);
+std::string NextFreeDesignator(std::string_view prefix);
+std::string DesignatorPrefixForPattern(std::string_view pattern);  // as the board has it for like patterns
+std::string NormalizeDesignator(std::string_view pattern);         // empty when the board has none like it
+
+}  // namespace kdx

@@ -1,0 +1,168 @@
+// net_choice.cpp: nets and connections by a click, by name or from a list.
+#include "edit/net_choice.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "boarddb/connection.h"
+#include "boarddb/connection_ends.h"
+#include "boarddb/constructors.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/recorders.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "common/info_lists.h"
+#include "common/messages.h"
+#include "common/value_prompts.h"
+#include "edit/picking.h"
+#include "edit/prompts.h"
+#include "geometry/distances.h"
+#include "netlist/net_utilities.h"
+#include "platform/input.h"
+#include "view/point_input.h"
+#include "view/view_transform.h"
+
+namespace kdx {
+
+namespace {
+
+std::int64_t ManhattanToClick(const Pad* pad) { return ManhattanDistance(pad->X, pad->Y, LastClick.X, LastClick.Y); }
+
+// Of connections that lie on each other the one with an end nearer to the click is meant.
+std::int64_t NearerEnd(const Connection* connection) {
+  return std::min(ManhattanToClick(GetConnectionRealPadA(connection)),
+                  ManhattanToClick(GetConnectionRealPadB(connection)));
+}
+
+}  // namespace
+
+PickedLine FindConnectionAt() {
+  PickedLine best;
+  double bestDistance = ScreenToWorldLength(20);
+  std::int64_t bestEnd = 0;
+  ForEachNet([&](Net* net) {
+    ForEachConnectionInList(
+        [&](Connection* connection) {
+          if (!IsConnectionShown(connection) || IsConnectionRouted(connection)) return;
+          const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
+          if (!a || !b) return;
+          const double distance =
+              std::nearbyint(PointToSegmentDistance(LastClick.X, LastClick.Y, a->X, a->Y, b->X, b->Y));
+          if (distance > bestDistance) return;
+          const std::int64_t end = NearerEnd(connection);
+          if (best.Connection && distance == bestDistance && end >= bestEnd) return;
+          best = {net, connection};
+          bestDistance = distance;
+          bestEnd = end;
+        },
+        net->Connections);
+  });
+  return best;
+}
+
+bool PromptSelectConnection(PickedLine& line) {
+  line = {};
+  if (!GetLocation(GetMessageText(379), NoTabAction)) return false;
+  line = FindConnectionAt();
+  if (line.Connection) LoadConnectionEnds(line.Connection);
+  return true;
+}
+
+bool PromptSelectConnectionOrNet(Net*& net) {
+  PickedLine line;
+  if (!PromptSelectConnection(line)) return false;
+  net = line.Net ? line.Net : NetOfItemAtClick();
+  if (!net) PromptForNet(net);
+  return true;
+}
+
+bool PromptSelectConnectionLoop(Net*& net) {
+  for (;;) {
+    PickedLine line;
+    if (!PromptSelectConnection(line)) return false;
+    net = line.Net ? line.Net : NetOfItemAtClick();
+    if (net) return true;
+    Beep();
+  }
+}
+
+Net* GetNetUnderCursor(bool through) {
+  if (!through) return NetOfItemAtClick();
+  const auto [x, y] = LastClick;
+  FindTrackThroughPoint(x, y);
+  if (PickedTrack) return GetNet(PickedTrack);
+  FindPadAt(x, y);
+  if (PickedPad) return GetNet(PickedPad);
+  FindViaAtOnLayer(x, y);
+  if (PickedVia) return GetNet(PickedVia);
+  FindArcAtOnLayer(x, y);
+  if (PickedArc) return GetNet(PickedArc);
+  FindFillAtOnLayer(x, y);
+  if (PickedFill) return GetNet(PickedFill);
+  FindTrackNearAt(x, y);
+  return GetNet(PickedTrack);
+}
+
+std::string GetNetNameAtCursor() {
+  const Net* net = FindConnectionAt().Net;
+  if (!net) net = GetNetUnderCursor(true);
+  return net ? net->Name : std::string();
+}
+
+bool ChooseNetFromList(std::string& name) {
+  {
+    const BusyCursor busy;
+    ClearInfoLists();
+    ForEachNet([](Net* net) { AddInfoLine(net->Name); });
+    SortInfoLines();
+  }
+  SetInfoTitle(GetMessageText(239));
+  const int line = ShowInfoDialog();
+  if (line == 0) return false;
+  name = GetInfoLine(line);
+  return true;
+}
+
+namespace {
+
+// Asks for a name; false on Cancel.
+bool AskNetName(std::string& name) {
+  if (!EnterTextById(name, 239, 20, 1)) return false;
+  return !name.starts_with('?') || ChooseNetFromList(name);
+}
+
+bool AskForNet(Net*& net, bool mayCreate) {
+  std::string name = net && !net->Name.empty() ? net->Name : "?";
+  while (AskNetName(name)) {
+    if (Net* found = FindNetByName(name)) {
+      net = found;
+      return true;
+    }
+    if (!mayCreate) {
+      Beep();
+    } else if (AskCreateNet()) {
+      net = NewNetAndAdd();
+      if (!net) return false;
+      SetNetName(net, name);
+      RecordCreated(RecordKind::Net, net);
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool PromptForNet(Net*& net) { return AskForNet(net, false); }
+bool PromptForNetOrCreate(Net*& net) { return AskForNet(net, true); }
+
+void IdentifyCommand() {
+  std::string prompt;
+  do {
+    prompt = GetNetNameAtCursor();
+    if (prompt.empty()) prompt = "Click to Identify";
+  } while (GetLocation(prompt, NoTabAction));
+}
+
+}  // namespace kdx

@@ -1,0 +1,330 @@
+// place_tracks.cpp: laying tracks by hand, with a rubber band that follows the cursor.
+#include "edit/place_tracks.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <string>
+
+#include "boarddb/arc.h"
+#include "boarddb/backtrack.h"
+#include "boarddb/connection_ends.h"
+#include "boarddb/constructors.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/templates.h"
+#include "boarddb/track.h"
+#include "boarddb/via.h"
+#include "boarddb/view_lengths.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "common/progress.h"
+#include "common/status_line.h"
+#include "edit/net_choice.h"
+#include "edit/prompts.h"
+#include "edit/setting_popups.h"
+#include "edit/track_corner.h"
+#include "geometry/distances.h"
+#include "netlist/clearance_check.h"
+#include "netlist/net_utilities.h"
+#include "platform/input.h"
+#include "view/layer_colours.h"
+#include "view/location.h"
+#include "view/painter.h"
+#include "view/point_input.h"
+#include "view/rubber_bands.h"
+#include "view/shapes.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr Length nowhere = -maxCoordinate;
+
+Connection* placingConnection = nullptr;  // null for free tracks
+
+void DrawTrackRubberBand() {
+  const TrackPlacementState& s = trackPlacement;
+  SetDrawMode(HighlightMode);
+  if (placingConnection && LoadConnectionEnds(placingConnection)) {
+    SelectLayerColour(ConnectionLayer);
+    DrawTrackLine(s.DrawnCursorX, s.DrawnCursorY, connectionEnds.EndBX, connectionEnds.EndBY, 1);
+  }
+  SelectLayerColour(s.DrawnLayer);
+  const auto leg = [&](Length x1, Length y1, Length x2, Length y2) { DrawTrackOutline(x1, y1, x2, y2, s.DrawnWidth); };
+  if (s.DrawnArc.Radius > 0 && s.LegStartX != s.DrawnCornerX && s.LegStartY != s.DrawnCornerY)
+    DrawWideArc(s.DrawnArc.CentreX, s.DrawnArc.CentreY, s.DrawnArc.StartAngle, s.DrawnArc.EndAngle, s.DrawnArc.Radius,
+                s.DrawnWidth);
+  else
+    leg(s.LegStartX, s.LegStartY, s.DrawnCornerX, s.DrawnCornerY);
+  if (s.DrawnCornerX != s.DrawnCursorX || s.DrawnCornerY != s.DrawnCursorY)
+    leg(s.DrawnCornerX, s.DrawnCornerY, s.DrawnCursorX, s.DrawnCursorY);
+}
+
+// The rubber band is on the picture as long as it lives.
+class RubberBandScope {
+ public:
+  RubberBandScope() {
+    TakeDrawnValues();
+    DrawTrackRubberBand();
+    AddRubberBandHook(DrawTrackRubberBand);
+  }
+  ~RubberBandScope() {
+    RemoveRubberBandHook(DrawTrackRubberBand);
+    DrawTrackRubberBand();
+  }
+  // Takes the figure off, lets something change, and draws it anew.
+  template <class Change>
+  void Around(Change change) {
+    RemoveRubberBandHook(DrawTrackRubberBand);
+    DrawTrackRubberBand();
+    change();
+    TakeDrawnValues();
+    DrawTrackRubberBand();
+    AddRubberBandHook(DrawTrackRubberBand);
+  }
+};
+
+Length RoundedDistance(Length x1, Length y1, Length x2, Length y2) {
+  return ToLength(std::nearbyint(Distance(x1, y1, x2, y2)));
+}
+
+std::int64_t DistanceFromLocation(const Pad* pad) {
+  return ManhattanDistance(pad->X, pad->Y, GetLocationX(), GetLocationY());
+}
+
+// An automatic via is not wanted where a drilled pad already joins the layers.
+bool NoThroughHolePadAt(Length x, Length y) {
+  RegionIterator it;
+  SetRegionIteratorRect(it, x, y, x, y, MultiLayer, MultiLayer);
+  for (StartRegionPads(it); it.Pad; NextRegionPad(it))
+    if (it.Pad->X == x && it.Pad->Y == y && it.Pad->Layer == MultiLayer && it.Pad->HoleSize != 0) return false;
+  return true;
+}
+
+// One chain of tracks.
+class PlacingRun {
+ public:
+  explicit PlacingRun(Connection* connection);
+  ~PlacingRun();
+  bool Run();
+
+ private:
+  int TrackSegment();  // lets the user draw the next segment; Enter or Escape
+  void HandleKey(int key, RubberBandScope& band);
+  void ShowLength();
+  void RetargetConnection();
+  void StepBack();
+  void AddViaAtLegStart();
+  void AddPadAtLegStart();
+  RoutedPrimitive* AddTrackToCorner();
+  RoutedPrimitive* AddArcToCorner();
+  bool CommitSegment();  // false ends the run
+
+  Connection* const connection;
+  NetNode* const initialTarget;  // the connection's far end when the run began
+  Length targetX = nowhere, targetY = nowhere;
+  int previousLayer = -1;  // that of the copper at the leg start; -1 where no via can be needed
+  Length segmentLength = 0, totalLength = 0;
+  BacktrackEntry* backtrack = nullptr;
+  bool placed = false;
+};
+
+PlacingRun::PlacingRun(Connection* c) : connection(c), initialTarget(GetConnectionNodeB(c)) {
+  BeginUndoGroup("Place Tracks");
+  placingConnection = connection;
+  SetCurrentConnection(connection);
+  if (!connection) {
+    SetCurrentNet(GetNetUnderCursor(true));
+    return;
+  }
+  targetX = connectionEnds.EndBX;
+  targetY = connectionEnds.EndBY;
+  if (connectionEnds.EndALayer != MultiLayer) previousLayer = connectionEnds.EndALayer;
+}
+
+PlacingRun::~PlacingRun() {
+  RecheckMarkedPrimitives();
+  SetCurrentConnection(nullptr);
+  placingConnection = nullptr;
+  FreeBacktrack(backtrack);
+}
+
+bool PlacingRun::Run() {
+  while (TrackSegment() == KeyEnter && CommitSegment() && !OperationAborted) totalLength += segmentLength;
+  return placed;
+}
+
+int PlacingRun::TrackSegment() {
+  trackPlacement.CornerX = GetLocationX();
+  trackPlacement.CornerY = GetLocationY();
+  trackPlacement.Arc = {};
+  RubberBandScope band;
+  for (;;) {
+    ShowLength();
+    const Length margin = ToLength(std::nearbyint(Options->CurrentTrackWidth / 2.0));
+    const int key = TrackCursor(margin, margin, maxCoordinate - margin, maxCoordinate - margin);
+    if (IsEnterOrEscape(key)) {
+      ClearStatusMessage();
+      return key;
+    }
+    HandleKey(key, band);
+  }
+}
+
+void PlacingRun::HandleKey(int key, RubberBandScope& band) {
+  if (key == KeyTab) TrackWidthPopupCommand();
+  band.Around([&] {
+    if (key == KeySpace) Options->CornerMode = Options->CornerMode % ArcCorner + 1;
+    if (key == KeyBackspace) StepBack();
+    if (key == 'V') AddViaAtLegStart();
+    if (key == 'P') AddPadAtLegStart();
+    if (connection && Options->DynamicReconnect) RetargetConnection();
+    ComputeTrackCorner();
+  });
+}
+
+void PlacingRun::ShowLength() {
+  const TrackPlacementState& s = trackPlacement;
+  segmentLength = RoundedDistance(s.LegStartX, s.LegStartY, s.CornerX, s.CornerY);
+  const Net* net = GetCurrentNet();
+  SetStatusMessage((net ? net->Name : "No Net") + ", Place Track Length : " + FormatViewLength(segmentLength) + " (" +
+                   FormatViewLength(ToLength(std::int64_t{segmentLength} + totalLength)) + ")");
+}
+
+// The far end moves to the node of the net that is nearest to the cursor.
+void PlacingRun::RetargetConnection() {
+  NetNode* best = GetConnectionNodeB(connection);
+  if (!best || !GetNodePad(best)) return;
+  std::int64_t bestDistance = DistanceFromLocation(GetNodePad(best));
+  const Pad* start = GetConnectionRealPadA(connection);
+  const auto consider = [&](NetNode* node) {
+    const Pad* pad = GetNodePad(node);
+    if (!pad || GetNodeRealPad(node) == start || (pad->TopShape == ProxyShape && node != initialTarget)) return;
+    const std::int64_t distance = DistanceFromLocation(pad);
+    if (distance >= bestDistance) return;
+    best = node;
+    bestDistance = distance;
+  };
+  ForEachNodeInList(consider, FirstNetNode(GetConnectionNet(connection)));
+  targetX = GetNodePad(best)->X;
+  targetY = GetNodePad(best)->Y;
+  SetConnectionNodeB(connection, best);
+}
+
+// Takes the last placed object back; the cursor goes to where the segment started.
+void PlacingRun::StepBack() {
+  TrackPlacementState& s = trackPlacement;
+  const Length x = s.LegStartX, y = s.LegStartY;
+  SetLocationAndScroll(x, y);
+  PopBacktrack(backtrack, s.LegStartX, s.LegStartY, previousLayer);
+  totalLength -= RoundedDistance(s.LegStartX, s.LegStartY, x, y);
+  RecheckMarkedInRect(s.LegStartX, s.LegStartY, x, y);
+}
+
+void PlacingRun::AddViaAtLegStart() {
+  const TrackPlacementState& s = trackPlacement;
+  Via* via = NewDefaultVia(s.LegStartX, s.LegStartY);
+  if (!via) return;
+  PushBacktrack(backtrack, BacktrackVia, s.LegStartX, s.LegStartY, previousLayer, via);
+  RecordCreated(RecordKind::Via, via);
+  ClearViaStatus(via);
+  SetNet(via, GetCurrentNet());
+  SetViaConnection(via, connection);
+  if (Options->BlindVias) SetViaLayerPair(via, previousLayer, GetCurrentLayer());
+  DrawVia(via);
+  CheckViaClearance(via);
+  MarkBoardModified();
+}
+
+void PlacingRun::AddPadAtLegStart() {
+  const TrackPlacementState& s = trackPlacement;
+  Pad* pad = NewDefaultPad(s.LegStartX, s.LegStartY);
+  if (!pad) return;
+  PushBacktrack(backtrack, BacktrackPad, s.LegStartX, s.LegStartY, previousLayer, pad);
+  RecordCreated(RecordKind::Pad, pad);
+  ClearPadStatus(pad);
+  SetNet(pad, GetCurrentNet());
+  const int plane = GetNetPlaneLayer(GetCurrentNet());
+  if (plane >= FirstPlaneLayer && plane <= LastPlaneLayer) SetPadPlaneConnection(pad, 3 * (plane - FirstPlaneLayer) + 1);
+  DrawPad(pad);
+  CheckPadClearance(pad);
+  MarkBoardModified();
+}
+
+RoutedPrimitive* PlacingRun::AddTrackToCorner() {
+  const TrackPlacementState& s = trackPlacement;
+  Track* track = NewDefaultTrack(s.LegStartX, s.LegStartY, s.CornerX, s.CornerY);
+  if (!track) return nullptr;
+  ClearTrackStatus(track);
+  SetNet(track, GetCurrentNet());
+  SetTrackConnection(track, connection);
+  MarkTrackUserPlaced(track);
+  RecordCreated(RecordKind::Track, track);
+  DrawTrack(track);
+  CheckTrackClearance(track);
+  return track;
+}
+
+RoutedPrimitive* PlacingRun::AddArcToCorner() {
+  const CornerArc& corner = trackPlacement.Arc;
+  Arc image = ArcTemplate;
+  image.X = corner.CentreX;
+  image.Y = corner.CentreY;
+  image.Radius = corner.Radius;
+  image.StartAngle = corner.StartAngle;
+  image.EndAngle = corner.EndAngle;
+  image.Width = Options->CurrentTrackWidth;
+  image.Layer = GetCurrentLayer();
+  Arc* arc = NewArcAndAdd(image);
+  if (!arc) return nullptr;
+  ClearArcStatus(arc);
+  SetNet(arc, GetCurrentNet());
+  SetArcConnection(arc, connection);
+  RecordCreated(RecordKind::Arc, arc);
+  DrawArc(arc);
+  CheckArcClearance(arc);
+  return arc;
+}
+
+bool PlacingRun::CommitSegment() {
+  TrackPlacementState& s = trackPlacement;
+  if (s.CornerX == s.LegStartX && s.CornerY == s.LegStartY) return true;
+
+  const Length width = Options->CurrentTrackWidth;
+  const bool isArc = s.Arc.Radius > 0 && s.CornerX != s.LegStartX && s.CornerY != s.LegStartY;
+  const bool reached = !isArc && std::abs(std::int64_t{s.CornerX} - targetX) < width &&
+                       std::abs(std::int64_t{s.CornerY} - targetY) < width;
+  RoutedPrimitive* copper = isArc ? AddArcToCorner() : AddTrackToCorner();
+  if (!copper) return false;
+  placed = true;
+  MarkBoardModified();
+
+  const int layer = GetCurrentLayer();
+  int layerBefore = previousLayer;
+  if (Options->AutoVia && previousLayer != -1 && layer != previousLayer && IsSignalLayer(layer) &&
+      NoThroughHolePadAt(s.LegStartX, s.LegStartY)) {
+    AddViaAtLegStart();
+    layerBefore = layer;  // the via stays when this segment is taken back
+  }
+  PushBacktrack(backtrack, isArc ? BacktrackArc : BacktrackTrack, s.LegStartX, s.LegStartY, layerBefore, copper);
+  previousLayer = IsSignalLayer(layer) ? layer : -1;
+  s.LegStartX = s.CornerX;
+  s.LegStartY = s.CornerY;
+  return !reached;
+}
+
+}  // namespace
+
+bool PlaceTracks(Connection* connection) { return PlacingRun(connection).Run(); }
+
+void PlaceTracksCommand() {
+  while (!OperationAborted && PromptTrackStart()) {
+    trackPlacement.LegStartX = GetLocationX();
+    trackPlacement.LegStartY = GetLocationY();
+    PlaceTracks(nullptr);
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,14 @@
+// place_tracks.h: laying tracks by hand, with a rubber band that follows the cursor.
+#pragma once
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+void PlaceTracksCommand();
+
+// Lays a chain of tracks from the leg start (track_corner.h) on, in one step of the history. For a connection its ends
+// are loaded before (connection_ends.h). True when a track or an arc was placed.
+bool PlaceTracks(Connection* connection);
+
+}  // namespace kdx

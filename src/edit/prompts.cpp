@@ -1,0 +1,158 @@
+// prompts.cpp: the loops that ask for a location, and the prompts for single objects.
+#include "edit/prompts.h"
+
+#include <string>
+#include <utility>
+
+#include "boarddb/board.h"
+#include "common/progress.h"
+#include "common/status_line.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "edit/picking.h"
+#include "edit/setting_popups.h"
+#include "platform/input.h"
+#include "view/crosshair.h"
+#include "view/draw_state.h"
+#include "view/layer_colours.h"
+#include "view/point_input.h"
+#include "view/rubber_bands.h"
+#include "view/shapes.h"
+
+namespace kdx {
+
+AlignmentSide Alignment = AlignmentSide::Top;
+bool AlignMode = false;
+
+namespace {
+
+struct AlignmentKey {
+  int key;
+  AlignmentSide side;
+  const char* name;
+};
+constexpr AlignmentKey alignmentKeys[] = {
+    {'T', AlignmentSide::Top, " TOP"},     {'B', AlignmentSide::Bottom, " BOTTOM"},
+    {'L', AlignmentSide::Left, " LEFT"},   {'R', AlignmentSide::Right, " RIGHT"},
+    {'V', AlignmentSide::Vertical, " VERTICAL"}, {'H', AlignmentSide::Horizontal, " HORIZONTAL"},
+};
+
+void ShowPrompt(std::string_view prompt) {
+  std::string text(CutText(prompt, 80));
+  if (AlignMode)
+    for (const AlignmentKey& entry : alignmentKeys)
+      if (entry.side == Alignment) text += entry.name;
+  SetStatusMessage(text);
+}
+
+// Ends a prompt on every way out.
+class PromptScope {
+ public:
+  explicit PromptScope(std::string_view prompt) { ShowPrompt(prompt); }
+  ~PromptScope() {
+    LastClick = GetLocationXY();
+    ClearStatusMessage();
+  }
+};
+
+WorldPoint lineStart, lineEnd;
+
+void DrawPickLine() {
+  SetDrawMode(HighlightMode);
+  SelectLayerColour(ConnectionLayer);
+  DrawTrackLine(lineStart.X, lineStart.Y, lineEnd.X, lineEnd.Y, 1);
+}
+
+// Shows the line as long as it lives.
+class PickLineScope {
+ public:
+  PickLineScope(Length x, Length y) {
+    lineStart = {x, y};
+    lineEnd = GetLocationXY();
+    DrawPickLine();
+    AddRubberBandHook(DrawPickLine);
+  }
+  ~PickLineScope() {
+    RemoveRubberBandHook(DrawPickLine);
+    DrawPickLine();
+  }
+  void Follow() {
+    DrawPickLine();
+    lineEnd = GetLocationXY();
+    DrawPickLine();
+  }
+};
+
+bool Prompt(int text, FunctionRef<void()> tabAction) { return GetLocation(GetMessageText(text), tabAction); }
+
+// Looks for an object where the user clicked, and beeps when there is none.
+template <class T, class Find>
+bool PromptSelect(T*& slot, int text, Find find) {
+  slot = nullptr;
+  if (!Prompt(text, NoTabAction)) return false;
+  find(LastClick.X, LastClick.Y);
+  if (!slot) Beep();
+  return true;
+}
+
+}  // namespace
+
+bool GetLocation(std::string_view prompt, FunctionRef<void()> tabAction) {
+  const PromptScope scope(prompt);
+  for (;;) {
+    const int key = TrackCursor();
+    if (IsEnterOrEscape(key)) return key == KeyEnter;
+    if (key == KeyTab) tabAction();
+    if (!AlignMode) continue;
+    for (const AlignmentKey& entry : alignmentKeys)
+      if (entry.key == key) Alignment = entry.side;
+    ShowPrompt(prompt);
+  }
+}
+
+bool GetLocationWithLine(std::string_view prompt, Length fromX, Length fromY) {
+  const PromptScope scope(prompt);
+  PickLineScope line(fromX, fromY);
+  for (;;) {
+    const int key = TrackCursor();
+    if (IsEnterOrEscape(key)) return key == KeyEnter;
+    line.Follow();
+  }
+}
+
+bool PromptPhysicalNetStart() { return Prompt(320, NoTabAction); }
+bool PromptCircularArrayCentre() { return Prompt(318, NoTabAction); }
+bool PromptArrayStart() { return Prompt(319, NoTabAction); }
+bool PromptReferencePoint() { return Prompt(309, NoTabAction); }
+bool PromptNewRelativeOrigin() { return Prompt(327, NoTabAction); }
+bool PromptTrackStart() { return Prompt(410, TrackWidthPopupCommand); }
+bool PromptArcCentre() { return Prompt(374, TrackWidthPopupCommand); }
+bool PromptArcEdge() { return Prompt(375, TrackWidthPopupCommand); }
+
+bool PromptSelectTrack() { return PromptSelect(PickedTrack, 391, FindTrackAt); }
+bool PromptSelectTrackForDrag() { return PromptSelectTrack(); }
+bool PromptSelectBoardPad() { return PromptSelect(PickedPad, 385, FindBoardPadAt); }
+bool PromptSelectVia() { return PromptSelect(PickedVia, 392, FindViaAt); }
+bool PromptSelectArc() { return PromptSelect(PickedArc, 373, FindArcAt); }
+bool PromptSelectFill() { return PromptSelect(PickedFill, 381, FindFillAt); }
+bool PromptSelectString() { return PromptSelect(PickedString, 390, FindFreeStringAt); }
+bool PromptSelectAnyString() { return PromptSelect(PickedString, 390, FindStringAt); }
+bool PromptSelectPolygon() { return PromptSelect(PickedPolygon, 386, FindPolygonAt); }
+
+bool PromptSelectPad(std::string_view prompt) {
+  PickedComponent = nullptr;
+  PickedPad = nullptr;
+  if (!GetLocation(prompt.empty() ? GetMessageText(385) : std::string(prompt), NoTabAction)) return false;
+  FindAnyPadAt(LastClick.X, LastClick.Y);
+  return true;
+}
+
+bool PromptSelectPadFrom(Length x, Length y, std::string_view prompt) {
+  PickedComponent = nullptr;
+  PickedPad = nullptr;
+  if (!GetLocationWithLine(prompt.empty() ? GetMessageText(385) : std::string(prompt), x, y)) return false;
+  FindAnyPadAt(LastClick.X, LastClick.Y);
+  return true;
+}
+
+}  // namespace kdx

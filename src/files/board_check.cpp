@@ -1,0 +1,287 @@
+// board_check.cpp: the legal range of every field, and the walk over the board that enforces it.
+#include "files/board_check.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "boarddb/arc.h"
+#include "boarddb/component.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/transform.h"
+#include "boarddb/walks.h"
+#include "common/file_viewer.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "files/legal_codes.h"
+#include "files/record_numbers.h"
+#include "files/repair_log.h"
+#include "geometry/angles.h"
+#include "platform/input.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+// --- Fields. Each answers whether the value was out of range.
+
+bool Hold(Length& value, Length lowest, Length highest, Length below) {
+  if (value >= lowest && value <= highest) return false;
+  value = value < lowest ? below : highest;
+  return true;
+}
+bool HoldCoordinate(Length& value) { return Hold(value, 0, maxCoordinate, 0); }
+bool HoldExpansion(Length& value) { return Hold(value, -Mil(999), Mil(999), 0); }
+bool HoldReliefLength(Length& value) { return Hold(value, 0, Mil(999), 0); }
+bool HoldHole(Length& value) { return Hold(value, 0, Mil(1000), 0); }
+bool HoldPadSize(Length& value) { return Hold(value, 0, Mil(9999), 0); }
+bool HoldWidth(Length& value, Length lowest) { return Hold(value, lowest, Mil(9999), lowest); }
+
+bool HoldAngle(Real& angle) {
+  if (angle >= 0 && angle <= 360) return false;
+  angle = NormaliseAngle(angle);
+  if (angle == 360) angle = 0;
+  return true;
+}
+
+// Moves both ends along an axis, so that what fits keeps its length.
+bool HoldPair(Length& first, Length& second) {
+  for (auto [leader, follower] : {std::pair(&first, &second), std::pair(&second, &first)}) {
+    const std::int64_t before = *leader;
+    if (!HoldCoordinate(*leader)) continue;
+    *follower = ClampToArea(*follower + *leader - before);
+    return true;
+  }
+  return false;
+}
+
+// --- Records. `isFree`: on the board itself, where places are checked one by one. All checks run: hence "|".
+
+bool Repair(TextString& text, bool isFree) {
+  const bool changed = HoldAngle(text.Rotation) | HoldWidth(text.Height, 100);
+  return isFree ? changed | HoldCoordinate(text.X) | HoldCoordinate(text.Y) : changed;
+}
+
+bool Repair(Track& track, bool isFree) {
+  const bool changed = HoldWidth(track.Width, 10);
+  return isFree ? changed | HoldPair(track.X1, track.X2) | HoldPair(track.Y1, track.Y2) : changed;
+}
+
+bool Repair(Fill& fill, bool isFree) {
+  if (!isFree) return false;
+  const bool changed = fill.X1 == fill.X2 || fill.Y1 == fill.Y2;
+  fill.X2 = ToLength(std::int64_t(fill.X2) + (fill.X1 == fill.X2));
+  fill.Y2 = ToLength(std::int64_t(fill.Y2) + (fill.Y1 == fill.Y2));
+  return changed | HoldPair(fill.X1, fill.X2) | HoldPair(fill.Y1, fill.Y2);
+}
+
+bool Repair(Arc& arc, bool isFree) {
+  const bool changed = Hold(arc.Radius, 10, Mil(16000), 10) | HoldAngle(arc.StartAngle) | HoldAngle(arc.EndAngle) |
+                       HoldWidth(arc.Width, 10);
+  return isFree ? changed | HoldCoordinate(arc.X) | HoldCoordinate(arc.Y) : changed;
+}
+
+bool Repair(Via& via, bool isFree) {
+  const bool changed = HoldWidth(via.Diameter, 20) | HoldHole(via.HoleSize) | HoldExpansion(via.SolderMaskExpansion) |
+                       HoldExpansion(via.PlaneClearance);
+  return isFree ? changed | HoldCoordinate(via.X) | HoldCoordinate(via.Y) : changed;
+}
+
+bool RepairSizes(Pad& pad) {
+  if (pad.TopShape == ProxyShape || pad.MidShape == ProxyShape || pad.BottomShape == ProxyShape) {
+    const bool changed = pad.TopSizeX || pad.TopSizeY;
+    pad.TopSizeX = pad.TopSizeY = pad.HoleSize = 0;
+    pad.PlaneConnection = 0;
+    return changed;
+  }
+  const bool changed = HoldPadSize(pad.TopSizeX) | HoldPadSize(pad.TopSizeY) | HoldPadSize(pad.MidSizeX) |
+                       HoldPadSize(pad.MidSizeY) | HoldPadSize(pad.BottomSizeX) | HoldPadSize(pad.BottomSizeY) |
+                       HoldHole(pad.HoleSize);
+  const bool isInvisible =
+      (!pad.TopSizeX && !pad.MidSizeX && !pad.BottomSizeX) || (!pad.TopSizeY && !pad.MidSizeY && !pad.BottomSizeY);
+  return changed || isInvisible;
+}
+
+bool Repair(Pad& pad, bool isFree) {
+  const bool changed = RepairSizes(pad) | HoldExpansion(pad.SolderMaskExpansion) |
+                       HoldExpansion(pad.PasteMaskExpansion) | HoldExpansion(pad.PlaneClearance) |
+                       HoldReliefLength(pad.ReliefConductorWidth) | HoldReliefLength(pad.ReliefAirGap) |
+                       HoldAngle(pad.Rotation);
+  return isFree ? changed | HoldCoordinate(pad.X) | HoldCoordinate(pad.Y) : changed;
+}
+
+void BringUpToDate(TextString* text) { UpdateStringBox(text); }
+void BringUpToDate(Arc* arc) { NormalizeArcAngles(arc); }
+void BringUpToDate(PrimitiveHeader*) {}
+
+// How far a range must move to lie inside the board.
+std::int64_t ShiftInside(Length low, Length high) {
+  if (low < 0) return -std::int64_t(low);
+  return high > maxCoordinate ? std::int64_t(maxCoordinate) - high : 0;
+}
+
+// --- The board
+
+class BoardCheck {
+ public:
+  CheckResult Run();
+
+ private:
+  void CheckNet(Net* net);
+  template <typename T>
+  void Check(T* record);
+  void CheckComponent(Component* component);
+  void CheckPadNames(const Component* component);
+
+  // Checking a record files it anew, so the walk comes first.
+  template <typename T>
+  void CheckAll(void (*forEach)(Procedure<T>)) {
+    std::vector<T*> records;
+    forEach([&](T* record) { records.push_back(record); });
+    for (T* record : records) Check(record);
+  }
+
+  RepairLog log;
+  bool inComponent = false;
+  bool isDamaged = false;
+  bool hasChanges = false;
+};
+
+void BoardCheck::CheckNet(Net* net) {
+  StepProgress();
+  Hold(net->TrackWidth, 0, Mil(255), 0);
+  Hold(net->ViaSize, 0, Mil(255), 0);
+  net->Priority = LegalPriority(net->Priority);
+  net->Topology = LegalTopology(net->Topology);
+  for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
+    StepProgress();
+    isDamaged |= !node->Component || !node->Pad;
+  }
+  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
+    StepProgress();
+    isDamaged |= !connection->NodeA || !connection->NodeB;
+  }
+}
+
+template <typename T>
+void BoardCheck::Check(T* record) {
+  if (!record) return;
+  StepProgress();
+  T image = *record;
+  if (Repair(image, !inComponent) | HasReplacedCodes(record)) {
+    hasChanges = true;
+    log.Add(record, *record, image);
+    const bool refile = !inComponent && IsLinked(record);
+    if (refile) RemoveRecord(record);
+    *record = image;
+    ShapeChanged(record);
+    if (refile) AddRecord(record);
+  }
+  BringUpToDate(record);
+}
+
+void BoardCheck::CheckPadNames(const Component* component) {
+  std::vector<std::string> names;
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) names.push_back(pad->Name);
+  std::sort(names.begin(), names.end());
+  // One line for each pair, up to what anyone can read.
+  size_t lines = 0;
+  for (size_t i = 0; i < names.size(); ++i)
+    for (size_t j = i + 1; j < names.size() && names[j] == names[i] && lines < 10'000; ++j, ++lines) {
+      hasChanges = true;
+      log.AddDuplicatePads(names[i]);
+    }
+}
+
+void BoardCheck::CheckComponent(Component* component) {
+  StepProgress();
+  const Component old = *component;
+  log.SetComponent(component);
+  Check(component->Designator);
+  Check(component->Comment);
+  const auto check = [this](auto* record) { Check(record); };
+  ForEachComponentPrimitive(component, check, check, check, check, check, check);
+
+  Length x = component->X, y = component->Y;
+  bool changed = HoldCoordinate(x) | HoldCoordinate(y);
+  const std::int64_t dx = ShiftInside(component->BoxX1, component->BoxX2);
+  const std::int64_t dy = ShiftInside(component->BoxY1, component->BoxY2);
+  if (dx || dy) {
+    MoveComponentTo(component, ToLength(component->X + dx), ToLength(component->Y + dy));
+    changed = true;
+  }
+  ComputeComponentBox(component);
+  changed |= HoldAngle(component->Rotation);
+  if (changed) {
+    hasChanges = true;
+    log.Add(component, old, *component);
+  }
+  CheckPadNames(component);
+}
+
+CheckResult BoardCheck::Run() {
+  const RecordCounts counts = CountBoardRecords();
+  ProgressPhase phase(LoadResourceText(141) + GetBoardFileName(), counts.Total(), true);
+  std::vector<Pad*> proxies;
+  ForEachPad([&](Pad* pad) {
+    if (IsProxyPad(pad)) proxies.push_back(pad);
+  });
+  for (Pad* pad : proxies) {
+    if (!BoardHasNets())
+      FreePad(pad);
+    else
+      isDamaged |= !GetProxyPadNode(pad);
+  }
+  ForEachNet([this](Net* net) { CheckNet(net); });
+
+  inComponent = true;
+  ForEachComponent([this](Component* component) { CheckComponent(component); });
+  inComponent = false;
+  log.SetComponent(nullptr);
+  CheckAll<TextString>(ForEachString);
+  CheckAll<Track>(ForEachTrack);
+  CheckAll<Fill>(ForEachFill);
+  CheckAll<Arc>(ForEachArc);
+  CheckAll<Via>(ForEachVia);
+  CheckAll<Pad>(ForEachPad);
+  ForgetReplacedCodes();
+
+  if (log.IsOpen()) {
+    log.Close();
+    Beep();
+    ShowStopMessage(LoadResourceText(169) + log.FileName());
+    LaunchFileViewer(log.FileName());
+  }
+  return isDamaged ? NetlistDamaged : hasChanges ? RecordsRepaired : NothingRepaired;
+}
+
+}  // namespace
+
+void CheckBoardSettings() {
+  Board* board = CurrentBoard;
+  if (!board) return;
+  HoldCoordinate(board->OriginX);
+  HoldCoordinate(board->OriginY);
+  HoldCoordinate(board->LocationX);
+  HoldCoordinate(board->LocationY);
+  for (double* grid : {&board->VisibleGrid1, &board->VisibleGrid2, &board->ComponentGrid, &board->SnapGrid})
+    *grid = std::isfinite(*grid) ? std::clamp(*grid, 10.0, 1000.0 * unitsPerMil) : 10.0;
+  if (!IsBoardLayer(board->CurrentLayer)) board->CurrentLayer = LastMechanicalLayer;
+  SetZoomScale(board->ZoomScale);
+}
+
+CheckResult CheckAndRepairBoard() {
+  TakeIoResult();
+  OperationAborted = false;
+  const CheckResult result = BoardCheck().Run();
+  TakeIoResult();
+  OperationAborted = false;
+  return result;
+}
+
+}  // namespace kdx

@@ -1,0 +1,170 @@
+// first_track_test.cpp: laying a track as a person does, with clicks and keys in the frame.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "app/dispatcher.h"
+#include "app/file_commands.h"
+#include "app/main_frame.h"
+#include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/open_boards.h"
+#include "boarddb/track.h"
+#include "boarddb/undo.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "common/options.h"
+#include "edit/picking.h"
+#include "edit/track_corner.h"
+#include "files/board_files.h"
+#include "platform/dialog.h"
+#include "platform/menu.h"
+#include "support/boards.h"
+#include "support/screen.h"
+#include "view/point_input.h"
+#include "view/rubber_bands.h"
+#include "view/view_transform.h"
+#include "view/zoom.h"
+
+namespace kdx {
+namespace {
+
+struct Placing : testing::Test {
+  BoardWindow* window = nullptr;
+
+  void SetUp() override {
+    StartScreen();
+    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
+    OpenMainFrame();
+    Settle();
+    ASSERT_TRUE(StartCommand(110));
+    Settle();
+    window = BoardWindow::Find(CurrentBoard->Window);
+    Options->TabPopsDialog = false;
+    ZoomToArea(0, 0, Mil(2000), Mil(1500));
+    SetSnapGrid(Mil(50));
+  }
+  void TearDown() override {
+    for (Board* board : OpenBoardList) board->Modified = false;
+    CloseFrame();
+    *Options = {};
+  }
+
+  Pixel At(int xMil, int yMil) const { return WorldToScreenPoint(Mil(xMil), Mil(yMil)); }
+
+  // What the person does next, once the command runs.
+  std::vector<std::function<void()>> steps;
+  void Move(int xMil, int yMil) {
+    steps.push_back([=, this] { PostMove(*window, At(xMil, yMil)); });
+  }
+  void Point(int xMil, int yMil) {
+    steps.push_back([=, this] { PostClick(*window, At(xMil, yMil)); });
+  }
+  void Key(int key) {
+    steps.push_back([=] { PostKey(key); });
+  }
+  void PlaceTracks() {
+    Key(KeyEscape);  // the run
+    Key(KeyEscape);  // the command
+    PostSteps(std::exchange(steps, {}));
+    EXPECT_TRUE(StartCommand(248));
+    Settle();
+  }
+
+  std::vector<std::uint32_t> Picture() const {
+    const Canvas& canvas = window->GetCanvas();
+    return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
+  }
+
+  static std::vector<std::string> Copper() {
+    std::vector<std::string> found;
+    const auto point = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
+    ForEachTrack([&](Track* t) {
+      found.push_back("track " + std::to_string(t->Layer) + " " + point(t->X1, t->Y1) + " " + point(t->X2, t->Y2));
+    });
+    ForEachVia([&](Via* via) { found.push_back("via " + point(via->X, via->Y)); });
+    ForEachArc([&](Arc* arc) {
+      found.push_back("arc " + point(arc->X, arc->Y) + " " + std::to_string(int(arc->StartAngle)) + " to " +
+                      std::to_string(int(arc->EndAngle)));
+    });
+    std::sort(found.begin(), found.end());
+    return found;
+  }
+};
+
+using Pieces = std::vector<std::string>;
+
+TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
+  const auto before = Picture();
+  Point(200, 200);
+  Point(500, 400);         // a diagonal to 400, 400
+  Point(500, 400);         // and the leg to the cursor
+  ScriptMenu("POPUP_LAYERS", BottomLayer);
+  steps.push_back([] { PostKey('L', Ctrl); });
+  Point(500, 900);
+  PlaceTracks();
+  const Pieces route = {"track 1 200,200 400,400", "track 1 400,400 500,400", "track 16 500,400 500,900",
+                        "via 500,400"};
+  EXPECT_EQ(Copper(), route);
+
+  StartCommand(99);
+  Settle();
+  EXPECT_EQ(Copper(), Pieces{});
+  SetCurrentLayer(TopLayer);
+  EXPECT_TRUE(Picture() == before) << "neither copper nor a rubber band is left on the picture";
+  StartCommand(98);
+  EXPECT_EQ(Copper(), route);
+}
+
+TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
+  Options->CornerMode = AnyAngleCorner;
+  Point(200, 200);
+  Point(300, 200);
+  Point(400, 500);
+  Key(KeyBackspace);  // takes the second track back
+  Key(KeySpace);      // right angles
+  Point(400, 700);    // steep: up first
+  Key('V');
+  Key(KeySpace);
+  Key(KeySpace);  // arcs
+  Point(600, 900);
+  ScriptMenu("POPUP_TRACK", 7);  // 70 mil
+  Key(KeyTab);
+  Point(1000, 900);
+  PlaceTracks();
+  EXPECT_EQ(Copper(), (Pieces{"arc 500,700 90 to 180", "track 1 200,200 300,200", "track 1 300,200 300,700",
+                              "track 1 500,900 1000,900", "via 300,700"}));
+  EXPECT_EQ(Options->CurrentTrackWidth, Mil(70));
+}
+
+TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {
+  Point(200, 200);
+  Move(800, 600);
+  Key(KeyPageUp);
+  Key(KeyEnd);
+  Key(KeyPageDown);
+  Move(700, 600);
+  PlaceTracks();
+  const auto left = Picture();
+  RefreshCommand();
+  EXPECT_TRUE(Picture() == left);
+}
+
+TEST_F(Placing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
+  Track* const track = PlaceTrack(Mil(200), Mil(300), Mil(900), Mil(300));
+  SetNet(track, NewNetAndAdd());
+  SetSnapGrid(Mil(5));
+  Point(200, 315);
+  Point(900, 315);
+  bool marked = false;
+  steps.push_back([] {});  // the click has been queued; the next step comes when the command waits again
+  steps.push_back([&] { marked = IsPrimitiveInError(track); });
+  Key(KeyBackspace);
+  PlaceTracks();
+  EXPECT_TRUE(marked);
+  EXPECT_FALSE(IsPrimitiveInError(track));
+}
+
+}  // namespace
+}  // namespace kdx

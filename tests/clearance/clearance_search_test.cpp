@@ -1,0 +1,308 @@
+// clearance_search_test.cpp: what is too near, with and without a spatial index.
+#include "clearance/clearance_search.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <limits>
+#include <random>
+
+#include "boarddb/flags.h"
+#include "boarddb/settings.h"
+#include "clearance/current_net.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "support/boards.h"
+
+namespace kdx {
+namespace {
+
+Pad* PlaceSizedPad(Length x, Length y, Length sizeX, Length sizeY, int shape, Real rotation, int layer = TopLayer) {
+  Pad image;
+  image.X = x;
+  image.Y = y;
+  image.TopSizeX = image.MidSizeX = image.BottomSizeX = sizeX;
+  image.TopSizeY = image.MidSizeY = image.BottomSizeY = sizeY;
+  image.TopShape = image.MidShape = image.BottomShape = static_cast<std::int16_t>(shape);
+  image.Rotation = rotation;
+  image.Layer = static_cast<std::int16_t>(layer);
+  return NewPadAndAdd(image);
+}
+
+HitList Violations(const ClearanceShape& shape, const PrimitiveHeader* except = nullptr) {
+  HitList found;
+  ForEachClearanceViolation(shape, except, [&](PrimitiveHeader* primitive) { found.push_back(primitive); });
+  std::sort(found.begin(), found.end());
+  return found;
+}
+
+bool Violates(const PrimitiveHeader* primitive) {
+  LoadRuleClearances();
+  const LayerSpan layers = GetShapeLayers(primitive);
+  for (int layer = layers.First; layer <= layers.Last; ++layer)
+    if (FindClearanceViolation(BuildShape(primitive, layer), false, primitive)) return true;
+  return false;
+}
+
+// Nothing belongs to a net here, and all of it counts.
+struct ClearanceSearch : testing::Test {
+  TestBoard board;
+  SearchModeScope modes;
+  CurrentNetScope net;
+  ClearanceSearch() {
+    SetCurrentNet(nullptr);
+    searchModes.ExemptOnlyWithNet = true;
+  }
+};
+
+TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
+  // The rules are 5 mil each, kept one unit less: 10 mil less 2 units between two pieces.
+  const auto apart = [](auto place) {
+    Length near = 0, far = Mil(100);
+    while (far - near > 1) {
+      const Length gap = near + (far - near) / 2;
+      const auto [a, b] = place(gap);
+      (Violates(a) ? near : far) = gap;
+      EXPECT_EQ(Violates(a), Violates(b)) << gap;
+      for (PrimitiveHeader* each : {a, b}) RemoveRecord(each);
+    }
+    return near;
+  };
+  using Pair = std::pair<PrimitiveHeader*, PrimitiveHeader*>;
+  const Length at = Mil(1000), expected = Mil(10) - 2;
+  EXPECT_EQ(apart([&](Length gap) -> Pair {
+              return {PlaceTrack(at, at, at + Mil(99), at),
+                      PlaceTrack(at, at + Mil(10) + gap, at + Mil(50), at + Mil(10) + gap)};
+            }),
+            expected);
+  for (const Real rotation : {0.0, 90.0}) {
+    EXPECT_EQ(apart([&](Length gap) -> Pair {  // corner to corner, along the diagonal 3 : 4
+                return {PlaceSizedPad(at, at, Mil(60), Mil(60), RectangularShape, rotation),
+                        PlaceSizedPad(at + Mil(60) + gap / 5 * 3, at + Mil(60) + gap / 5 * 4, Mil(60), Mil(60),
+                                      RectangularShape, rotation)};
+              }) / 5,
+              expected / 5)
+        << rotation;
+  }
+  EXPECT_NEAR(apart([&](Length gap) -> Pair {  // both turned: their corners face each other
+                return {PlaceSizedPad(at, at, Mil(60), Mil(60), RectangularShape, 45),
+                        PlaceSizedPad(at + Mil(84.852814) + gap, at, Mil(60), Mil(60), RectangularShape, 45)};
+              }),
+              expected, 1);
+  EXPECT_NEAR(apart([&](Length gap) -> Pair {  // an arc that ends beside a turned pad
+                Arc arc;
+                arc.X = at;
+                arc.Y = at - Mil(200);
+                arc.Radius = Mil(200);
+                arc.Width = Mil(10);
+                arc.StartAngle = 90;
+                arc.EndAngle = 180;
+                return {NewArcAndAdd(arc),
+                        PlaceSizedPad(at + Mil(5) + Mil(42.426407) + gap, at, Mil(60), Mil(60), RectangularShape, 45)};
+              }),
+              expected, 1);
+}
+
+TEST_F(ClearanceSearch, OnePieceInsideAnother) {
+  Pad* pad = PlaceSizedPad(Mil(1000), Mil(1000), Mil(400), Mil(300), RectangularShape, 45);
+  Via* via = PlaceVia(Mil(1000), Mil(1010), Mil(20));
+  EXPECT_TRUE(Violates(pad));
+  EXPECT_TRUE(Violates(via));
+  EXPECT_EQ(HitPrimitive, pad);
+  RemoveVia(via);
+  EXPECT_FALSE(Violates(pad));
+}
+
+TEST_F(ClearanceSearch, WhatIsExempt) {
+  Pad* pad = PlacePad(Mil(1000), Mil(1000));
+  Net* net = PlaceNet("A", {pad, PlacePad(Mil(2000), Mil(1000))});
+  Track* track = PlaceTrack(Mil(1000), Mil(1000), Mil(1500), Mil(1000));
+  Pad* surface = PlaceSizedPad(Mil(1200), Mil(1000), Mil(50), Mil(50), RoundShape, 0);
+  Track* keepOut = PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), KeepOutLayer);
+  PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), TopOverlayLayer);
+  PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), 2);
+  const auto found = [&] {
+    LoadRuleClearances();
+    return Violations(BuildTrackShape(track), track);
+  };
+  const auto sorted = [](HitList list) {
+    std::sort(list.begin(), list.end());
+    return list;
+  };
+  EXPECT_EQ(found(), sorted({pad, surface, keepOut}));
+  searchModes.ExemptOnlyWithNet = false;
+  EXPECT_EQ(found(), sorted({pad})) << "what has no net is exempt while there is no current one";
+  SetCurrentNet(net);
+  EXPECT_EQ(found(), sorted({surface, keepOut}));
+  SetNet(surface, net);
+  EXPECT_EQ(found(), sorted({keepOut}));
+  searchModes.SingleLayerPadsCollide = true;
+  EXPECT_EQ(found(), sorted({surface, keepOut}));
+  searchModes.SingleLayerPadsCollide = false;
+  searchModes.IgnoreKeepOut = true;
+  EXPECT_TRUE(found().empty());
+  searchModes.IgnoreKeepOut = false;
+  SelectTrack(keepOut);
+  EXPECT_TRUE(found().empty());
+  searchModes.ExemptByGroup = true;
+  SetPrimitiveTag(surface, 7);
+  SetTouchSkipGroup(7);
+  EXPECT_EQ(found(), sorted({pad}));
+  SetTouchSkipGroup(-1);
+  EXPECT_EQ(found(), sorted({pad, surface}));
+
+  ClearBoard(board.board);
+  const ClearanceShape shape = CircleShape(Mil(500), Mil(500), Mil(5), TopLayer);
+  SetExtraObstacleCircle(Mil(500), Mil(530), Mil(26));
+  EXPECT_TRUE(FindClearanceViolation(shape));
+  ClearExtraObstacle();
+  EXPECT_FALSE(FindClearanceViolation(shape));
+}
+
+TEST_F(ClearanceSearch, ATraceBeforeChangesNothing) {
+  Track* track = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
+  PlaceTrack(Mil(100), Mil(119), Mil(500), Mil(119));
+  EXPECT_TRUE(Violates(track));
+  LoadRuleClearances();
+  EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer), HitList{track});
+  DeselectTrack(track);
+  EXPECT_TRUE(FindClearanceViolation(BuildTrackShape(track), false, track));
+}
+
+// Some of everything, thick enough to meet.
+void PlaceAnything(std::mt19937& random, int count) {
+  const auto length = [&](int low, int high) { return Mil(std::uniform_int_distribution(low, high)(random)); };
+  const auto oneOf = [&](std::initializer_list<int> values) { return values.begin()[random() % values.size()]; };
+  Component* component = PlaceComponent(Mil(2000), Mil(2000), 3);
+  for (int i = 0; i < count; ++i) {
+    const Length x = length(0, 4000), y = length(0, 4000);
+    const int layer = oneOf({1, 1, 2, 16, 17, 28, 34});
+    Component* owner = random() % 4 ? nullptr : component;
+    switch (random() % 6) {
+      case 0:
+        PlaceTrack(x, y, x + length(-500, 500), y + length(-500, 500), layer, length(1, 60));
+        break;
+      case 1:
+        PlaceVia(x, y, length(10, 300))->DrillPair = static_cast<std::uint8_t>(oneOf({0, 0, 1, 8}));
+        break;
+      case 2: {
+        Pad* pad =
+            PlaceSizedPad(x, y, length(10, 200), length(10, 200), oneOf({1, 2, 3, 6}), oneOf({0, 90, 30, 45}), layer);
+        if (random() % 3 == 0) pad->BottomSizeX = length(10, 400);
+        if (owner) RemovePad(pad), AddOwnedPad(pad, owner);
+        break;
+      }
+      case 3: {
+        Fill fill;
+        fill.X1 = x, fill.Y1 = y, fill.X2 = x + length(-300, 300), fill.Y2 = y + length(-300, 300);
+        fill.Layer = static_cast<std::int16_t>(layer);
+        NewFillAndAdd(fill);
+        break;
+      }
+      case 4: {
+        Arc arc;
+        arc.X = x, arc.Y = y, arc.Radius = length(10, 300), arc.Width = length(1, 30);
+        arc.StartAngle = oneOf({0, 45, 200}), arc.EndAngle = oneOf({360, 90, 180});
+        arc.Layer = static_cast<std::int16_t>(layer);
+        if (owner)
+          AddOwnedArc(NewArc(arc), owner);
+        else
+          NewArcAndAdd(arc);
+        break;
+      }
+      default: {
+        TextString text;
+        text.X = x, text.Y = y, text.Text = "R1";
+        text.Layer = static_cast<std::int16_t>(layer);
+        NewStringAndAdd(text);
+      }
+    }
+  }
+}
+
+TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
+  std::mt19937 random(11);
+  PlaceAnything(random, 600);
+  std::vector<PrimitiveHeader*> all;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
+  LoadRuleClearances();
+  std::vector<std::pair<ClearanceShape, HitList>> walked;
+  int hits = 0;
+  for (PrimitiveHeader* primitive : all) {
+    ClearanceShape shape = BuildShape(primitive, GetShapeLayers(primitive).First);
+    if (random() % 5 == 0) shape.Layer = MultiLayer;
+    const HitList found = Violations(shape, primitive);
+    // Against every primitive on copper, one by one.
+    HitList expected;
+    for (PrimitiveHeader* other : all) {
+      const int layer = other->Kind == RecordKind::Via ? 1 : other->Layer;
+      const bool onCopper = IsSignalLayer(layer) || layer == KeepOutLayer || layer == MultiLayer;
+      const bool proxy = other->Kind == RecordKind::Pad && static_cast<Pad*>(other)->TopShape == ProxyShape;
+      const bool searched = IsSignalLayer(shape.Layer) || shape.Layer == KeepOutLayer || shape.Layer == MultiLayer;
+      if (other != primitive && onCopper && !proxy && searched && PrimitiveTouchesShape(other, shape))
+        expected.push_back(other);
+    }
+    std::sort(expected.begin(), expected.end());
+    ASSERT_EQ(found, expected);
+    hits += static_cast<int>(found.size());
+    walked.emplace_back(shape, found);
+  }
+  EXPECT_GT(hits, 1000);
+
+  SpatialIndexScope scope;
+  ASSERT_TRUE(BuildSpatialIndex());
+  for (std::size_t i = 0; i < all.size(); ++i) ASSERT_EQ(Violations(walked[i].first, all[i]), walked[i].second);
+  // Kept up to date, also with insertions in order.
+  std::sort(all.begin(), all.end(), [](auto* a, auto* b) { return GetIndexBox(a).X1 < GetIndexBox(b).X1; });
+  for (PrimitiveHeader* primitive : all) RemovePrimitiveFromIndex(primitive);
+  for (const auto& [shape, found] : walked) ASSERT_TRUE(Violations(shape).empty());
+  for (PrimitiveHeader* primitive : all) AddPrimitiveToIndex(primitive);
+  for (const auto& [shape, found] : walked) {
+    HitList without = Violations(shape);
+    ASSERT_TRUE(std::includes(without.begin(), without.end(), found.begin(), found.end()));
+    ASSERT_LE(without.size(), found.size() + 1);
+  }
+  // What is excluded is passed over until the marks are cleared.
+  EnableSkipExcluded();
+  for (PrimitiveHeader* primitive : all) MarkIndexLeafExcluded(primitive);
+  for (const auto& [shape, found] : walked) ASSERT_TRUE(Violations(shape).empty());
+  ClearIndexExclusionMarks();
+  EXPECT_FALSE(Violations(CircleShape(Mil(2000), Mil(2000), Mil(1000), MultiLayer)).empty());
+}
+
+TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
+  std::mt19937 random(3);
+  constexpr Length low = std::numeric_limits<Length>::min(), high = std::numeric_limits<Length>::max();
+  const auto any = [&] {
+    return std::initializer_list<Length>{0, -1, 1, 50000, maxCoordinate, low, high}.begin()[random() % 7];
+  };
+  const auto angle = [&] {
+    return std::initializer_list<Real>{0, 45, 360, 1e300, -1e9, std::nan(""), HUGE_VAL}.begin()[random() % 7];
+  };
+  for (int i = 0; i < 300; ++i) {
+    PlaceTrack(any(), any(), any(), any(), any() % 40, any());
+    PlaceVia(any(), any(), any());
+    PlaceSizedPad(any(), any(), any(), any(), any() % 9, angle(), any() % 40);
+    Arc arc;
+    arc.X = any(), arc.Y = any(), arc.Radius = any(), arc.Width = any(), arc.StartAngle = angle(),
+    arc.EndAngle = angle();
+    NewArcAndAdd(arc);
+    Fill fill;
+    fill.X1 = any(), fill.Y1 = any(), fill.X2 = any(), fill.Y2 = any();
+    NewFillAndAdd(fill);
+  }
+  GetDesignRuleSettings().TrackClearance = low;
+  GetDesignRuleSettings().PadClearance = high;
+  for (const bool indexed : {false, true}) {
+    SpatialIndexScope scope;
+    if (indexed) BuildSpatialIndex();
+    ForEachPrimitive([](PrimitiveHeader* primitive) { Violates(primitive); });
+    searchModes.FollowContacts = true;
+    ProbePoint(any(), any(), MultiLayer);
+    ProbePoint(50000, 50000, MultiLayer);
+    DeselectAll();
+  }
+}
+
+}  // namespace
+}  // namespace kdx

@@ -1,0 +1,203 @@
+// touch_search_test.cpp: which copper a search reaches.
+#include "clearance/touch_search.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "boarddb/flags.h"
+#include "boarddb/undo.h"
+#include "clearance/current_net.h"
+#include "clearance/planes.h"
+#include "clearance/sweeps.h"
+#include "support/boards.h"
+
+namespace kdx {
+namespace {
+
+struct TouchTest : testing::Test {
+  TestBoard board;
+  SearchModeScope modes;
+  CurrentNetScope net;
+  TouchTest() {
+    SetCurrentNet(nullptr);
+    searchModes.FollowContacts = true;
+  }
+};
+
+HitList Sorted(HitList list) {
+  std::sort(list.begin(), list.end());
+  return list;
+}
+
+Polygon* PlacePlaneRegion(Length x1, Length y1, Length x2, Length y2, int plane, bool hatched = false) {
+  Polygon image;
+  image.Layer = static_cast<std::int16_t>(plane);
+  image.HorizontalHatch = image.VerticalHatch = hatched;
+  const WorldPoint corners[] = {{x1, y1}, {x2, y1}, {x2, y2}, {x1, y2}, {x1, y1}};
+  std::copy(std::begin(corners), std::end(corners), image.Vertices.begin());
+  image.LastVertex = 4;
+  image.BoxX1 = x1, image.BoxY1 = y1, image.BoxX2 = x2, image.BoxY2 = y2;
+  Polygon* polygon = NewPolygon(image);
+  AddPolygon(polygon);
+  return polygon;
+}
+
+TEST_F(TouchTest, FollowsCopperFromLayerToLayer) {
+  Track* top = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
+  Via* through = PlaceVia(Mil(500), Mil(100));
+  Track* bottom = PlaceTrack(Mil(500), Mil(100), Mil(900), Mil(100), BottomLayer);
+  Pad* pad = PlacePad(Mil(900), Mil(100));
+  Track* inner = PlaceTrack(Mil(900), Mil(100), Mil(900), Mil(500), 3);
+  Via* blind = PlaceVia(Mil(900), Mil(500));
+  SetViaLayerPair(blind, 3, 4);
+  Track* beneath = PlaceTrack(Mil(900), Mil(500), Mil(500), Mil(500), 4);
+  PlaceTrack(Mil(900), Mil(500), Mil(1500), Mil(500), 5);          // the blind via does not reach it
+  PlaceTrack(Mil(100), Mil(111), Mil(400), Mil(111));              // near, but apart
+  PlaceTrack(Mil(300), Mil(0), Mil(300), Mil(200), KeepOutLayer);  // no copper
+  PlaceTrack(Mil(300), Mil(0), Mil(300), Mil(200), 2);             // on another layer
+  const HitList expected = Sorted({top, through, bottom, pad, inner, blind, beneath});
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopLayer)), expected);
+  for (PrimitiveHeader* each : expected) EXPECT_TRUE(IsPrimitiveSelected(each));
+  EXPECT_TRUE(ProbePoint(Mil(100), Mil(100), TopLayer).empty()) << "selected copper is not entered again";
+  DeselectTouched(expected);
+  EXPECT_EQ(Sorted(TouchSearchFromPad(pad)), expected);
+  DeselectAll();
+  {
+    SpatialIndexScope scope;
+    BuildSpatialIndex();
+    EXPECT_EQ(Sorted(TouchSearchFromPad(pad)), expected);
+  }
+  DeselectAll();
+  EXPECT_TRUE(ProbePoint(Mil(5000), Mil(5000), TopLayer).empty());
+  searchModes.TouchDepthLimited = true;
+  searchModes.TouchDepthLimit = 1;
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopLayer)), Sorted({top, through}));
+  EXPECT_TRUE(TouchOverflow);
+}
+
+TEST_F(TouchTest, EndsAtPadsUnlessContactsAreFollowed) {
+  Pad* left = PlacePad(Mil(100), Mil(100));
+  Pad* right = PlacePad(Mil(900), Mil(100));
+  Track* first = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
+  Track* second = PlaceTrack(Mil(500), Mil(100), Mil(900), Mil(100));
+  Track* next = PlaceTrack(Mil(900), Mil(100), Mil(1500), Mil(100));
+  searchModes.FollowContacts = false;
+  EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer)), Sorted({left, first, second, right}));
+  DeselectAll();
+  EXPECT_EQ(Sorted(TouchSearchFromPad(left)), Sorted({left, first, second, right}));
+  DeselectAll();
+  searchModes.FollowContacts = true;
+  EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer)), Sorted({left, first, second, right, next}));
+}
+
+TEST_F(TouchTest, CopperOnAllLayersIsEnteredLayerByLayer) {
+  Track* everywhere = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100), MultiLayer);
+  Track* top = PlaceTrack(Mil(100), Mil(0), Mil(100), Mil(300));
+  Track* second = PlaceTrack(Mil(500), Mil(0), Mil(500), Mil(300), 2);
+  Via* via = PlaceVia(Mil(100), Mil(300));
+  Track* back = PlaceTrack(Mil(100), Mil(300), Mil(300), Mil(100), 2);
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(0), TopLayer)), Sorted({everywhere, top, second, via, back}));
+  RemoveTrack(back);
+  DeselectAll();
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(0), TopLayer)), Sorted({everywhere, top, via}));
+}
+
+TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
+  const auto place = [](int column, int code) {
+    Pad* pad = PlacePad(Mil(100) + column * Mil(200), Mil(100));
+    pad->PlaneConnection = static_cast<std::uint8_t>(code);
+    return pad;
+  };
+  Pad *relief = place(0, 1), *direct = place(1, 2);
+  place(2, 3);  // assigned only
+  place(3, 4);  // another plane
+  Pad* inside = place(10, 1);
+  Pad* alsoInside = place(11, 2);
+  Pad* hatched = place(20, 1);
+  place(21, 1);
+  Pad* drilled = place(5, 1);
+  PlaceVia(drilled->X, drilled->Y)->HoleSize = Mil(20);
+  PlacePlaneRegion(Mil(2000), 0, Mil(3000), Mil(900), FirstPlaneLayer);
+  PlacePlaneRegion(Mil(4000), 0, Mil(5000), Mil(900), FirstPlaneLayer, true);
+  EXPECT_EQ(Sorted(TouchSearchFromPad(relief)), Sorted({relief, direct}));
+  EXPECT_EQ(Sorted(TouchSearchFromPad(inside)), Sorted({inside, alsoInside}));
+  EXPECT_EQ(TouchSearchFromPad(hatched), HitList{hatched});
+  EXPECT_TRUE(ArePadsJoinedByPlane(relief, direct));
+  EXPECT_FALSE(ArePadsJoinedByPlane(relief, inside));
+}
+
+TEST_F(TouchTest, InnermostRegionAndItsNet) {
+  Polygon* outer = PlacePlaneRegion(0, 0, Mil(900), Mil(900), 24);
+  Polygon* inner = PlacePlaneRegion(Mil(300), Mil(300), Mil(600), Mil(600), 24);
+  Net* net = PlaceNet("GND", {});
+  SetNet(inner, net);
+  EXPECT_EQ(FindPlaneRegion(Mil(100), Mil(100), 24), outer);
+  EXPECT_EQ(FindPlaneRegion(Mil(400), Mil(400), 24), inner);
+  EXPECT_EQ(FindPlaneRegion(Mil(400), Mil(950), 24), nullptr);
+  EXPECT_EQ(GetPlaneRegionNetAt(Mil(400), Mil(400), 5), net);
+  EXPECT_EQ(GetPlaneRegionNetAt(Mil(400), Mil(400), 6), nullptr);
+  // A notched outline whose last edge is horizontal; points level with its corners.
+  Polygon notched;
+  const WorldPoint corners[] = {{0, 0}, {0, 100}, {50, 50}, {100, 100}, {100, 0}, {0, 0}};
+  std::copy(std::begin(corners), std::end(corners), notched.Vertices.begin());
+  notched.LastVertex = 5;
+  const struct {
+    Length x, y;
+    bool inside;
+  } points[] = {{50, 40, true},   {50, 60, false},  {20, 50, true},    {80, 50, true},
+                {-20, 50, false}, {120, 50, false}, {-20, 100, false}, {50, 100, false},
+                {50, 0, true},    {150, 0, false},  {0, 30, true}};
+  for (const auto& p : points) EXPECT_EQ(PointInPolygonOutline(p.x, p.y, &notched), p.inside) << p.x << ", " << p.y;
+}
+
+TEST_F(TouchTest, ALongChainIsTracedWhole) {
+  constexpr int count = 100'000;
+  for (int i = 0; i < count; ++i) {
+    const Length x = Mil(100) + i % 1000 * Mil(20), y = Mil(100) + i / 1000 * Mil(30);
+    const bool turns = i % 1000 == 999, backwards = i / 1000 % 2;
+    if (turns)
+      PlaceTrack(backwards ? Mil(100) : x, y, backwards ? Mil(100) : x, y + Mil(30));
+    else
+      PlaceTrack(x, y, x + Mil(20), y);
+  }
+  EXPECT_EQ(ProbePoint(Mil(105), Mil(100), TopLayer).size(), count);
+}
+
+TEST_F(TouchTest, RecordsSelectionsAndAssignsNets) {
+  Track* track = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
+  Pad* pad = PlacePad(Mil(500), Mil(100));
+  Net* net = PlaceNet("A", {pad});
+  Net* other = PlaceNet("B", {PlacePad(Mil(100), Mil(100))});
+  SetCurrentNet(other);
+  EnableTouchNetAssign();
+  BeginUndoGroup("Select Physical Net");
+  UndoRecordingOn = true;
+  EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer).size(), 3u);
+  UndoRecordingOn = false;
+  EXPECT_EQ(GetNet(track), other);
+  EXPECT_EQ(GetNet(pad), net) << "a pad keeps its net";
+  Undo();
+  EXPECT_FALSE(IsTrackSelected(track));
+}
+
+TEST_F(TouchTest, Sweeps) {
+  Component* component = PlaceComponent(Mil(1000), Mil(1000), 2);
+  Net* net = PlaceNet("A", {component->Pads, PlacePad(Mil(100), Mil(100))});
+  SelectComponentWithMembers(component);
+  Polygon* polygon = PlacePlaneRegion(0, 0, 9, 9, 1);
+  SelectPrimitive(polygon);
+  OperationAborted = true;
+  DeselectAll();
+  EXPECT_TRUE(OperationAborted);
+  OperationAborted = false;
+  EXPECT_FALSE(IsComponentSelected(component) || IsPrimitiveSelected(polygon) || IsPadSelected(component->Pads));
+  ToggleNetSelection(net);
+  EXPECT_TRUE(IsPadSelected(component->Pads));
+  EXPECT_FALSE(IsPadSelected(NextPad(component->Pads)));
+  ToggleNetSelection(net);
+  EXPECT_FALSE(IsPadSelected(component->Pads));
+}
+
+}  // namespace
+}  // namespace kdx

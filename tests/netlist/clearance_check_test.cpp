@@ -1,0 +1,120 @@
+// clearance_check_test.cpp: error marks that come and go with the copper.
+#include "netlist/clearance_check.h"
+
+#include <gtest/gtest.h>
+
+#include "boarddb/flags.h"
+#include "boarddb/polygon.h"
+#include "boarddb/recorders.h"
+#include "clearance/sweeps.h"
+#include "common/options.h"
+#include "support/boards.h"
+
+namespace kdx {
+namespace {
+
+struct ClearanceCheck : testing::Test {
+  TestBoard board;
+  ClearanceCheck() {
+    Options->LiveClearanceCheck = true;
+    BeginUndoGroup("Test");
+  }
+  // Each on a net of its own.
+  static Track* PlaceRow(int mils, int layer = TopLayer) {
+    Track* track = PlaceTrack(Mil(100), Mil(mils), Mil(900), Mil(mils), layer);
+    SetNet(track, PlaceNet("N" + std::to_string(mils), {}));
+    return track;
+  }
+  static int CountMarks() {
+    int marks = 0, listed = 0;
+    ForEachPrimitive([&](PrimitiveHeader* primitive) { marks += IsPrimitiveInError(primitive); });
+    ForEachPrimitiveInError([&](PrimitiveHeader*) { ++listed; });
+    EXPECT_EQ(listed, marks);
+    return marks;
+  }
+};
+
+TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
+  Track *a = PlaceRow(100), *b = PlaceRow(115), *c = PlaceRow(130);
+  PlaceRow(115, TopOverlayLayer);
+  Options->LiveClearanceCheck = false;
+  CheckTrackClearance(b);
+  EXPECT_EQ(CountMarks(), 0);
+  Options->LiveClearanceCheck = true;
+  CheckTrackClearance(b);
+  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b) && IsTrackErrorMark(c));
+
+  BeginUndoGroup("Delete");
+  RemoveTrack(c);
+  RecordDeleted(RecordKind::Track, c);
+  SetTrackY1(b, Mil(200));
+  SetTrackY2(b, Mil(200));
+  ReaddTrack(b);
+  RecheckMarkedInRect(Mil(900), Mil(1900), Mil(100), Mil(1130));
+  EXPECT_EQ(CountMarks(), 2) << "far from the rectangle";
+  RecheckMarkedInRect(Mil(900), Mil(150), Mil(100), Mil(114));
+  EXPECT_EQ(CountMarks(), 1) << "the lower track lies within twice the clearance of it";
+  RecheckMarkedPrimitives();
+  EXPECT_EQ(CountMarks(), 0);
+  Undo();
+  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b) && IsTrackErrorMark(c));
+}
+
+TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
+  Pad* pad = PlacePad(Mil(500), Mil(500));
+  PlaceNet("A", {pad});
+  Polygon plane;
+  plane.Layer = FirstPlaneLayer;
+  const WorldPoint corners[] = {{0, 0}, {Mil(900), 0}, {Mil(900), Mil(900)}, {0, Mil(900)}, {0, 0}};
+  std::copy(std::begin(corners), std::end(corners), plane.Vertices.begin());
+  plane.LastVertex = 4;
+  plane.BoxX2 = plane.BoxY2 = Mil(900);
+  Polygon* polygon = NewPolygon(plane);
+  AddPolygon(polygon);
+  const auto marked = [&](int code) {
+    SetPadPlaneConnection(pad, code);
+    CheckPadClearance(pad);
+    return IsPadErrorMark(pad);
+  };
+  EXPECT_FALSE(marked(1)) << "a region without a net";
+  SetNet(polygon, PlaceNet("GND", {}));
+  EXPECT_TRUE(marked(1));
+  EXPECT_FALSE(marked(3));
+  SetNet(polygon, GetNet(pad));
+  EXPECT_FALSE(marked(1));
+}
+
+TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
+  Pad* pad = PlacePad(Mil(500), Mil(500));
+  PlaceNet("A", {pad});
+  Track* border = PlaceTrack(Mil(100), Mil(500), Mil(900), Mil(500), KeepOutLayer);
+  TextString text;
+  text.X = text.Y = Mil(2000);
+  text.Text = "TOP";
+  TextString* string = NewStringAndAdd(text);
+  CheckPadClearance(pad);
+  CheckTrackClearance(border);
+  CheckStringClearance(string);
+  EXPECT_EQ(CountMarks(), 0);
+  Track* track = PlaceRow(500);
+  CheckTrackClearance(track);
+  EXPECT_TRUE(IsTrackErrorMark(border) && IsTrackErrorMark(track) && IsPadErrorMark(pad));
+}
+
+TEST_F(ClearanceCheck, WholeBoard) {
+  Options->LiveClearanceCheck = false;
+  Track *a = PlaceRow(100), *b = PlaceRow(115), *alone = PlaceRow(900);
+  Component* component = PlaceComponent(Mil(500), Mil(130), 1);
+  SetPrimitiveErrorMark(alone);
+  SelectTrack(a);
+  RunClearanceCheck();
+  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b) && IsPadErrorMark(component->Pads));
+  EXPECT_FALSE(IsTrackErrorMark(alone));
+  EXPECT_FALSE(Options->LiveClearanceCheck);
+  EXPECT_TRUE(IsLayerVisible(37));
+  ClearDrcErrorMarks();
+  EXPECT_EQ(CountMarks(), 0);
+}
+
+}  // namespace
+}  // namespace kdx
