@@ -14,10 +14,6 @@ void NormalizeArcAngles(Arc* arc) {
   if (!arc) return;
   arc->StartAngle = NormaliseAngle(arc->StartAngle);
   arc->EndAngle = NormaliseAngle(arc->EndAngle);
-  if (arc->StartAngle == arc->EndAngle) {  // -90 to 270, say
-    arc->StartAngle = 0;
-    arc->EndAngle = 360;
-  }
   const auto place = [](Length centre, Real offset) { return ToLength(std::int64_t{centre} + ToLength(offset)); };
   arc->StartX = place(arc->X, CosDegrees(arc->StartAngle) * arc->Radius);
   arc->StartY = place(arc->Y, SinDegrees(arc->StartAngle) * arc->Radius);

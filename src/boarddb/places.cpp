@@ -60,11 +60,11 @@ void JoinChains(Record* record) {
       Join(static_cast<PrimitiveHeader*>(record), &PrimitiveHeader::Net, &PrimitiveHeader::OfNet, &Net::Primitives);
       PoolsOf(record).Boxes.Add(static_cast<PrimitiveHeader*>(record));
       ShapeChanged(static_cast<PrimitiveHeader*>(record));  // of the owner
-      if (static_cast<PrimitiveHeader*>(record)->Status & ErrorMarkFlag)
-        ErrorMarkChanged(static_cast<PrimitiveHeader*>(record));
       if (IsCopper(record))
         Join(static_cast<RoutedPrimitive*>(record), &RoutedPrimitive::Connection, &RoutedPrimitive::OfConnection,
              &Connection::Copper);
+      if (static_cast<PrimitiveHeader*>(record)->Status & ErrorMarkFlag)
+        ErrorMarkChanged(static_cast<PrimitiveHeader*>(record));
   }
 }
 

@@ -148,8 +148,9 @@ void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
   found.Sort([](const PrimitiveHeader* a, const PrimitiveHeader* b) {
     return a->Kind != b->Kind ? a->Kind < b->Kind : a->Serial < b->Serial;
   });
+  // A mark that was cleared while its primitive was off the board leaves the primitive in the set.
   while (PrimitiveHeader* primitive = OperationAborted ? nullptr : found.Take())
-    if (primitive->Status & ErrorMarkFlag) procedure(primitive);  // it may have gone while the primitive was off the board
+    if (primitive->Status & ErrorMarkFlag) procedure(primitive);
 }
 
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure) {

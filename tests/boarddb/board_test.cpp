@@ -130,7 +130,7 @@ TEST(Constructors, PutImagesInOrder) {
   track.X2 = 5;
   EXPECT_EQ(GetTrackX1(NewTrack(track)), 10) << "sloping tracks keep their ends";
   EXPECT_EQ(NewTrack(Track()), nullptr);
-  const double angles[][4] = {{90, 90, 0, 360}, {90, 0, 90, 360}, {10, 20, 10, 20}};
+  const double angles[][4] = {{90, 90, 0, 360}, {90, 0, 90, 360}, {10, 20, 10, 20}, {-90, 270, 0, 360}};
   for (const auto& [start, end, newStart, newEnd] : angles) {
     Arc arc;
     arc.StartAngle = start;

@@ -126,10 +126,6 @@ TEST(Arcs, AnglesEndInOneTurnWhateverTheyWere) {
   NormalizeArcAngles(&arc);
   EXPECT_EQ((WorldPoint{arc.StartX, arc.StartY}), (WorldPoint{1000, 100}));
   EXPECT_EQ((WorldPoint{arc.EndX, arc.EndY}), (WorldPoint{900, 0}));
-  arc.StartAngle = -90;
-  arc.EndAngle = 270;
-  NormalizeArcAngles(&arc);
-  EXPECT_EQ(std::pair(arc.StartAngle, arc.EndAngle), std::pair(0.0, 360.0));  // still a full circle
 }
 
 TEST(Records, TextsKeepTheirLimits) {
