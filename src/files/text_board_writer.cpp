@@ -108,6 +108,7 @@ void TextBoardWriter::Write(TextString* string) {
 }
 
 void TextBoardWriter::Write(Pad* pad) {
+  if (HasLinks() && !pad->Number) return;
   const int proxyNode = HasLinks() ? ProxyNodeNumber(pad) : 0;
   Tag("FP", "CP");
   if (form == Form::Version110)
@@ -226,16 +227,10 @@ void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
   fields.Line("ENDPCB");
 }
 
-// A file on its way to replace a board is shown under the board's name.
-std::string ShownFileName(const std::string& fileName) {
-  const SplitPath path = SplitFileName(fileName);
-  return path.extension == ".$$$" ? path.directory + path.baseName + ".PCB" : fileName;
-}
-
 bool Write(const std::string& fileName, Form form) {
   if (!CurrentBoard || OperationAborted) return false;
   const RecordCounts counts = CountBoardRecords();
-  ProgressPhase phase("Saving PCB File : " + ShownFileName(fileName) + " (Text)", counts.Total());
+  ProgressPhase phase(SavingCaption(fileName, "Text"), counts.Total());
   if (form != Form::PrimitivesOnly) NumberRecordsForWriting();
   TextFile file;
   if (file.Create(fileName)) {
