@@ -1,6 +1,7 @@
 // main_frame.cpp: fills the event slots of the frame and of the parts below it.
 #include "app/main_frame.h"
 
+#include "app/backup_commands.h"
 #include "app/bars.h"
 #include "app/board_windows.h"
 #include "app/dispatcher.h"
@@ -62,6 +63,7 @@ void OpenMainFrame() {
   OpenFrame(programTitle, MakeFrameEvents());
   ShowMenuBar("NoBoardMenu");
   SetupFrameBars();
+  StartAutoBackup();
 }
 
 void OpenStartupBoards() {

@@ -9,6 +9,9 @@ namespace kdx {
 // A board with a value that would not read back is such a failure: the text form holds it.
 bool WriteBinaryBoardFile(const std::string& fileName);
 
+// The same bytes without a file, a message or any sign of progress. False when a value would not read back.
+bool EncodeBinaryBoard(std::string& bytes);
+
 struct BinaryBoardResult {
   bool Read = false;            // else the failure was reported or the user stopped
   bool HasBoardRecord = false;  // the file carried origin, location, grids and view

@@ -64,10 +64,10 @@ class WordWriter {
     return number;
   }
 
-  const std::string& Finish() {
+  std::string Finish() {
     Put(EndWord);
     while (WordsInBlock() != 0) Put(0);
-    return bytes_;
+    return std::move(bytes_);
   }
 
   bool IsReadable() const { return isReadable_; }
@@ -424,19 +424,25 @@ void BinaryBoardWriter::WriteBoard(const RecordCounts& counts) {
 
 }  // namespace
 
-bool WriteBinaryBoardFile(const std::string& fileName) {
-  if (!CurrentBoard || OperationAborted) return false;
-  const RecordCounts counts = CountBoardRecords();
-  const ProgressPhase phase(SavingCaption(fileName, "Binary"), counts.Total(), true);
+bool EncodeBinaryBoard(std::string& bytes) {
   NumberRecordsForWriting();
   BinaryBoardWriter writer;
-  writer.WriteBoard(counts);
+  writer.WriteBoard(CountBoardRecords());
+  bytes = writer.Words.Finish();
+  return writer.Words.IsReadable();
+}
+
+bool WriteBinaryBoardFile(const std::string& fileName) {
+  if (!CurrentBoard || OperationAborted) return false;
+  const ProgressPhase phase(SavingCaption(fileName, "Binary"), CountBoardRecords().Total(), true);
+  std::string bytes;
+  const bool isReadable = EncodeBinaryBoard(bytes);
   if (OperationAborted) return false;
-  if (!writer.Words.IsReadable()) {
+  if (!isReadable) {
     ShowIntegrityBinaryMessage();
     return false;
   }
-  if (WriteWholeFile(fileName, writer.Words.Finish())) return true;
+  if (WriteWholeFile(fileName, bytes)) return true;
   CheckIoError();
   return false;
 }

@@ -45,7 +45,7 @@ std::uint32_t Blend(std::uint32_t below, std::uint32_t ink, int coverage) {
 
 }  // namespace
 
-double Canvas::PixelRatio() { return qGuiApp->devicePixelRatio(); }
+double Canvas::PixelRatio() { return qGuiApp ? qGuiApp->devicePixelRatio() : 1; }
 
 Pixel Canvas::TextSize(std::string_view text) const {
   const QImage& image = Coverage(text, textHeight);
