@@ -1,7 +1,7 @@
 // undo_apply.cpp: makes recorded changes again or takes them back.
 #include <algorithm>
 #include <new>
-#include <unordered_set>
+#include <vector>
 
 #include "boarddb/arc.h"
 #include "boarddb/board.h"
@@ -26,6 +26,9 @@
 namespace kdx {
 
 namespace {
+
+// Differences wrap around.
+Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
 
 // --- Fields that a difference is added to.
 
@@ -117,20 +120,6 @@ constexpr FieldRule fieldRules[] = {
 
 // --- Points and angles.
 
-void TransformRecord(Record* record) {
-  switch (record->Kind) {
-    case RecordKind::Pad: return TransformPad(static_cast<Pad*>(record));
-    case RecordKind::Track: return TransformTrack(static_cast<Track*>(record));
-    case RecordKind::Via: return TransformVia(static_cast<Via*>(record));
-    case RecordKind::String: return TransformString(static_cast<TextString*>(record));
-    case RecordKind::Fill: return TransformFill(static_cast<Fill*>(record));
-    case RecordKind::Arc: return TransformArc(static_cast<Arc*>(record));
-    case RecordKind::Component: return TransformComponent(static_cast<Component*>(record));
-    case RecordKind::Polygon: return TransformPolygon(static_cast<Polygon*>(record));
-    default: return;
-  }
-}
-
 void Shift(Length& x, Length& y, Length dx, Length dy) {
   x = ToLength(std::int64_t{x} + dx);
   y = ToLength(std::int64_t{y} + dy);
@@ -210,14 +199,6 @@ void ExchangeText(Record* record, std::string& text) {
   UpdateStringBox(static_cast<TextString*>(record));
 }
 
-void ExchangePlacement(UndoRecord& record) {
-  Placement now = CopyPlacement(record.Kind, record.Primitive);
-  for (Record* member : now.Members) KeepRecord(member);
-  RestorePlacement(record.Kind, record.Primitive, *record.Place);
-  for (Record* member : record.Place->Members) ReleaseRecord(member);
-  *record.Place = std::move(now);
-}
-
 void ExchangeRoutedState(UndoRecord& record) {
   constexpr int kept = RoutedFlag | RippedUpFlag | ShownFlag;
   auto* connection = static_cast<Connection*>(record.Primitive);
@@ -259,7 +240,7 @@ class Replay {
  public:
   Replay(UndoChanges& changes, bool takeBack) : changes_(changes), takeBack_(takeBack) {}
 
-  void Run();
+  bool Run();
 
  private:
   void Apply(UndoRecord& record);
@@ -269,7 +250,9 @@ class Replay {
   void Insert(Record* record);
   void Remove(Record* record);
   void TakeOffBoard(Record* record);
-  void FileAll();
+  bool IsToBeFiled(const Record* record) const;
+  void FileLater(Record* record);
+  bool FileAll();
 
   void Cover(const WorldBox& box);
   void CoverConnection(const Connection* connection);
@@ -277,40 +260,57 @@ class Replay {
 
   UndoChanges& changes_;
   const bool takeBack_;
-  std::vector<Record*> toFile_;
-  std::unordered_set<Record*> removed_;    // of those
-  std::unordered_set<Component*> owners_;  // of changed members: their boxes follow
-  Component* lastOwner_ = nullptr;
+  std::vector<Record*> toFile_;      // each before its serial; null for what was removed again
+  std::vector<Component*> owners_;  // of changed members: their boxes follow
   WorldBox area_{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};  // to be drawn
 };
 
-void Replay::Run() {
+// False when there was no memory for the work.
+template <typename Work>
+bool Try(Work work) {
+  try {
+    work();
+    return true;
+  } catch (const std::bad_alloc&) {
+    return false;
+  }
+}
+
+bool Replay::Run() {
   const AbortAside whole;
+  std::vector<UndoRecord>& records = changes_.Records;
+  toFile_.reserve(2 * records.size());
+  owners_.reserve(records.size());
+  bool isComplete = true;
   {
-    std::vector<UndoRecord>& records = changes_.Records;
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
-    const auto step = [this](UndoRecord& record) {
-      StepProgress();
-      Cover(record.Primitive);
-      Apply(record);
-      Cover(record.Primitive);
+    const auto step = [&](UndoRecord& record) {
+      isComplete &= Try([&] {
+        StepProgress();
+        Cover(record.Primitive);
+        Apply(record);
+        Cover(record.Primitive);
+      });
     };
     takeBack_ ? std::for_each(records.rbegin(), records.rend(), step) : std::for_each(records.begin(), records.end(), step);
-    FileAll();
+    isComplete &= FileAll();
+    std::sort(owners_.begin(), owners_.end());
+    owners_.erase(std::unique(owners_.begin(), owners_.end()), owners_.end());
     for (Component* owner : owners_) ComputeComponentBox(owner);
   }
   if (area_.X1 <= area_.X2) RedrawArea(area_);
+  return isComplete;
 }
 
 void Replay::Apply(UndoRecord& record) {
   Record* const primitive = record.Primitive;
   const bool back = takeBack_;
   const Real from = back ? record.Angle.New : record.Angle.Old, to = back ? record.Angle.Old : record.Angle.New;
-  const Length dx = back ? -record.Delta.X : record.Delta.X, dy = back ? -record.Delta.Y : record.Delta.Y;
+  const Length dx = back ? Negative(record.Delta.X) : record.Delta.X, dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
   const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
   auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
   if (shown && ChangesShape(record.Op)) {
-    if (shown->Owner && shown->Owner != lastOwner_) owners_.insert(lastOwner_ = shown->Owner);
+    if (shown->Owner && (owners_.empty() || owners_.back() != shown->Owner)) owners_.push_back(shown->Owner);
     if (record.Op > UndoOp::Removed) TakeOffBoard(shown);
     ShapeChanged(shown);
   }
@@ -361,13 +361,13 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::ErrorMarkSet:
     case UndoOp::ErrorMarkCleared:
       return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown) : ClearPrimitiveErrorMark(shown);
-    case UndoOp::Placed: return ExchangePlacement(record);
+    case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
     default: return ApplyDifference(record);
   }
 }
 
 void Replay::ApplyDifference(const UndoRecord& record) {
-  const int difference = takeBack_ ? -record.Delta.X : record.Delta.X;
+  const int difference = takeBack_ ? Negative(record.Delta.X) : record.Delta.X;
   if (record.Kind == RecordKind::Net &&
       (record.Op == UndoOp::LayerChanged || record.Op == UndoOp::PlaneConnectionChanged))
     return ChangePlaneOfNet(static_cast<Net*>(record.Primitive), record.Op, difference);
@@ -404,7 +404,6 @@ void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
 
 void Replay::Insert(Record* record) {
   record->FreeWanted = false;
-  removed_.erase(record);
   if (record->Place) return;
   if (record->Kind == RecordKind::Net) return AddNet(static_cast<Net*>(record));
   if (record->Kind == RecordKind::Component) {
@@ -413,29 +412,41 @@ void Replay::Insert(Record* record) {
     if (boardSlots.EcoLogAddPart) boardSlots.EcoLogAddPart(GetComponentDesignatorText(part), part->Pattern);
     return;
   }
-  toFile_.push_back(record);
+  FileLater(record);
 }
 
 void Replay::Remove(Record* record) {
   RemoveRecord(record);
-  if (!toFile_.empty()) removed_.insert(record);
+  if (IsToBeFiled(record)) toFile_[record->Serial - 1] = nullptr;
 }
 
 void Replay::TakeOffBoard(Record* record) {
   if (record->Kind == RecordKind::Component || !record->Place || static_cast<PrimitiveHeader*>(record)->Owner) return;
   Unlink(record);
+  FileLater(record);
+}
+
+bool Replay::IsToBeFiled(const Record* record) const {
+  return record->Serial > 0 && record->Serial <= toFile_.size() && toFile_[record->Serial - 1] == record;
+}
+
+void Replay::FileLater(Record* record) {
+  if (IsToBeFiled(record)) return;
   toFile_.push_back(record);
+  record->Serial = static_cast<std::uint32_t>(toFile_.size());
 }
 
 // Nodes and connections are filed by the nets of their pads, which are right only now.
-void Replay::FileAll() {
-  const auto file = [this](auto isTurn) {
+bool Replay::FileAll() {
+  bool isComplete = true;
+  const auto file = [&](auto isTurn) {
     for (Record* record : toFile_)
-      if (isTurn(record->Kind) && !record->Place && !removed_.contains(record)) FileAsItStands(record);
+      if (record && !record->Place && isTurn(record->Kind)) isComplete &= Try([&] { FileAsItStands(record); });
   };
   file([](RecordKind kind) { return kind != RecordKind::Node && kind != RecordKind::Connection; });
   file([](RecordKind kind) { return kind == RecordKind::Node; });
   file([](RecordKind kind) { return kind == RecordKind::Connection; });
+  return isComplete;
 }
 
 void Replay::Cover(const WorldBox& box) {
@@ -525,6 +536,6 @@ void AppendUndoRecord(const UndoRecord& record) {
   ForEachNamed(record, KeepRecord);
 }
 
-void ReplayChanges(UndoChanges& changes, bool takeBack) { Replay(changes, takeBack).Run(); }
+bool ReplayChanges(UndoChanges& changes, bool takeBack) { return Replay(changes, takeBack).Run(); }
 
 }  // namespace kdx

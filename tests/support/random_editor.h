@@ -216,13 +216,14 @@ class RandomEditor {
 
   void Delete() {
     DeleteOne(ForEachTrack, RemoveTrack, FreeTrack, RecordKind::Track);
-    switch (Below(6)) {
+    switch (Below(7)) {
       case 0: return DeleteOne(ForEachVia, RemoveVia, FreeVia, RecordKind::Via);
       case 1: return DeleteOne(ForEachArc, RemoveArc, FreeArc, RecordKind::Arc);
       case 2: return DeleteOne(ForEachFill, RemoveFill, FreeFill, RecordKind::Fill);
       case 3: return DeleteOne(ForEachString, RemoveString, FreeString, RecordKind::String);
       case 4: return DeleteOne(ForEachPolygon, RemovePolygon, FreePolygon, RecordKind::Polygon);
       case 5: return DeleteOne(ForEachOwnedTrack, RemoveTrack, FreeTrack, RecordKind::Track);
+      case 6: return DeleteOne(ForEachComponent, RemoveComponent, FreeComponent, RecordKind::Component);
     }
   }
 
@@ -319,9 +320,10 @@ class RandomEditor {
     ForEachComponent([&](Component* part) {
       if (!Chance(40)) return;
       const bool before = IsComponentSelected(part);
-      before ? DeselectComponentWithMembers(part) : SelectComponentWithMembers(part);
       RecordSelectionChange(RecordKind::Component, part, !before, before);
+      before ? DeselectComponentWithMembers(part) : SelectComponentWithMembers(part);
     });
+    SelectSome(ForEachOwnedPad, RecordKind::Pad);
   }
 
   void ChangeSizes() {
@@ -591,6 +593,7 @@ class RandomEditor {
   void MoveOnShiftedBoard() {
     const BoardSnapScope snapped(200'000);
     ChangeComponentPlace();
+    Delete();
   }
 
   std::mt19937 random_;
