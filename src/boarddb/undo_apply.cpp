@@ -20,6 +20,7 @@
 #include "boarddb/undo_changes.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "common/cursor.h"
 #include "common/progress.h"
 #include "geometry/angles.h"
 
@@ -283,6 +284,7 @@ bool Replay::Run() {
   owners_.reserve(records.size());
   bool isComplete = true;
   {
+    const BusyCursor busy;
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
     const auto step = [&](UndoRecord& record) {
       isComplete &= Try([&] {
@@ -412,7 +414,9 @@ void Replay::Insert(Record* record) {
     if (boardSlots.EcoLogAddPart) boardSlots.EcoLogAddPart(GetComponentDesignatorText(part), part->Pattern);
     return;
   }
-  FileLater(record);
+  // What comes to a component at once follows what is done to that.
+  const bool isMember = record->Kind <= RecordKind::Arc && static_cast<PrimitiveHeader*>(record)->Owner;
+  isMember ? FileAsItStands(record) : FileLater(record);
 }
 
 void Replay::Remove(Record* record) {

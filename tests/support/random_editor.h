@@ -63,10 +63,18 @@ class RandomEditor {
         {"flags", &RandomEditor::ChangeFlags},
         {"work on the placement grid", &RandomEditor::MoveOnShiftedBoard},
     };
-    const Command& command = commands[Below(first ? 4 : std::size(commands))];
-    BeginUndoGroup(command.name);
-    (this->*command.run)();
-    return command.name;
+    const Command* command = &commands[Below(first ? 4 : std::size(commands))];
+    std::string names = command->name;
+    BeginUndoGroup(names);
+    (this->*command->run)();
+    // A step may hold several changes of one object. Turning the selection opens a step of its own.
+    while (command->run != &RandomEditor::TurnSelection && Chance(first ? 0 : 30)) {
+      command = &commands[Below(std::size(commands))];
+      if (command->run == &RandomEditor::TurnSelection) break;
+      names += std::string(", ") + command->name;
+      (this->*command->run)();
+    }
+    return names;
   }
 
   int Below(int limit) { return static_cast<int>(random_() % limit); }
@@ -593,6 +601,8 @@ class RandomEditor {
   void MoveOnShiftedBoard() {
     const BoardSnapScope snapped(200'000);
     ChangeComponentPlace();
+    RoutePart();
+    Route();
     Delete();
   }
 
