@@ -5,7 +5,7 @@
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
-#include "platform/files.h"
+#include "common/file_names.h"
 
 namespace kdx {
 
@@ -62,9 +62,7 @@ int ProxyNodeNumber(const Pad* pad) {
 }
 
 std::string SavingCaption(const std::string& fileName, const char* form) {
-  const SplitPath path = SplitFileName(fileName);
-  const std::string shown = path.extension == ".$$$" ? path.directory + path.baseName + ".PCB" : fileName;
-  return "Saving PCB File : " + shown + " (" + form + ")";
+  return "Saving PCB File : " + DefaultPcbExtension(fileName) + " (" + form + ")";
 }
 
 }  // namespace kdx
