@@ -100,6 +100,16 @@ TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
   EXPECT_FALSE(OperationAborted);
 }
 
+TEST_F(Commands, ThatDragStayInProgressAfterAPhase) {
+  Options->WorkInProgress = true;
+  {
+    const ProgressPhase phase("working", 7);
+    for (int step = 0; step < 3; ++step) StepProgress();
+    EXPECT_EQ(GetStatusText(3), "42.9%");
+  }
+  EXPECT_TRUE(Options->WorkInProgress) << "no backup while records are off their lists";
+}
+
 TEST_F(Commands, WithoutABoardAreFew) {
   board.reset();
   EXPECT_TRUE(CanCommandRun(150));
@@ -197,9 +207,11 @@ TEST_F(Commands, AreGreyWhereTheyCannotWork) {
 TEST_F(Commands, WarnOnceOfLowMemory) {
   TheMemoryMonitor.MemoryThreshold = INT32_MAX;
   std::this_thread::sleep_for(std::chrono::seconds(1));  // between two looks at the memory
-  ScriptDialog("MEMORY_MONITOR_WARNING", ButtonIgnore);
+  ScriptDialog("MEMORY_MONITOR_WARNING", ButtonAbort);
   StartCommand(517);
+  EXPECT_TRUE(IsDisplayImperial()) << "aborted";
   StartCommand(517);
+  EXPECT_FALSE(IsDisplayImperial());
   EXPECT_FALSE(TheMemoryMonitor.MemoryCheck);
   TheMemoryMonitor = {};
   EXPECT_EQ(FormatByteSize(999), "999.000B");
