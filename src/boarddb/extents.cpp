@@ -10,6 +10,7 @@
 #include "boarddb/text_string.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 #include "common/strings.h"
 #include "geometry/arcs.h"
 #include "geometry/stroke_text.h"
@@ -46,6 +47,7 @@ WorldBox BoxAround(Length x, Length y, std::int64_t halfX, std::int64_t halfY) {
 }
 
 void AddMembersToExtents(Component* component) {
+  const AbortAside whole;
   ForEachComponentPrimitive(component, AddArcToExtents, AddFillToExtents, AddPadToExtents, AddStringToExtents,
                             AddTrackToExtents, AddViaToExtents);
 }
@@ -58,6 +60,7 @@ void AddBoard(Counts counts, Procedure<Component> addComponent) {
       if (counts(primitive)) addToExtents(primitive);
     };
   };
+  const AbortAside whole;
   ResetExtents();
   ForEachTrack(add(AddTrackToExtents));
   ForEachVia(add(AddViaToExtents));

@@ -1,5 +1,6 @@
 // regions.cpp: the walks over the records near a rectangle, and the searches for the first that passes a test.
 #include <algorithm>
+#include <limits>
 #include <span>
 
 #include "boarddb/component.h"
@@ -274,7 +275,8 @@ void ForEachStringInRect(Procedure<TextString> procedure, Length x1, Length y1, 
 }
 
 void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
-  WalkBoardNear(procedure, RecordKind::Via, 0, {x1, -maxCoordinate, x2, maxCoordinate});
+  constexpr Length lowest = std::numeric_limits<Length>::min(), highest = std::numeric_limits<Length>::max();
+  WalkBoardNear(procedure, RecordKind::Via, 0, {x1, lowest, x2, highest});
 }
 
 void InitRegionIterator(RegionIterator& it, int layer) {
