@@ -17,6 +17,16 @@ struct Figures {
   double build, free, rebucket, extents, walk, walkPerRecord, change, remove;
 };
 
+void MoveTracks(Length distance) {
+  ForEachTrack([&](Track* track) {
+    SetTrackX1(track, track->X1 + distance);
+    SetTrackX2(track, track->X2 + distance);
+    SetTrackY1(track, track->Y1 + distance);
+    SetTrackY2(track, track->Y2 + distance);
+  });
+  RebucketTracksAndVias();
+}
+
 std::vector<Track*> AllTracks() {
   std::vector<Track*> tracks;
   ForEachTrack([&](Track* track) { tracks.push_back(track); });
@@ -29,7 +39,10 @@ Figures Measure(double scale) {
     if (CurrentBoard) figures.free = SecondsOf([] { FreeBoard(CurrentBoard); });
     MakeBenchBoard(scale);
   });
-  figures.rebucket = BestOf(8, RebucketTracksAndVias);
+  figures.rebucket = BestOf(4, [] {
+    MoveTracks(2 * BucketSize);
+    MoveTracks(-2 * BucketSize);
+  });
   figures.extents = BestOf(8, [] { ComputeBoardExtents(); });
 
   std::mt19937 random(7);

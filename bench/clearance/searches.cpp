@@ -14,11 +14,12 @@ using namespace kdx;
 namespace {
 
 struct Figures {
-  double build, check, trace, traceWithout, searchWithout;
+  double build, insert, check, trace, traceWithout, searchWithout;
 };
 
 // Pieces in rows back and forth, each touching the next.
-void MakeChain(int pieces, Length x, Length y) {
+std::vector<Track*> MakeChain(int pieces, Length x, Length y) {
+  std::vector<Track*> chain;
   constexpr int row = 100;
   for (int i = 0; i < pieces; ++i) {
     Track image;
@@ -29,19 +30,24 @@ void MakeChain(int pieces, Length x, Length y) {
     image.X2 = turns ? image.X1 : image.X1 + Mil(20);
     image.Y1 = y + Mil(30) * (i / row);
     image.Y2 = turns ? image.Y1 + Mil(30) : image.Y1;
-    NewTrackAndAdd(image);
+    chain.push_back(NewTrackAndAdd(image));
   }
+  return chain;
 }
 
 Figures Measure(double scale) {
   Board* board = MakeBenchBoard(scale);
   const int pieces = static_cast<int>(10'000 * scale);
-  MakeChain(pieces, Mil(1000), GetBoardMaxY() + Mil(1000));
+  const std::vector<Track*> chain = MakeChain(pieces, Mil(1000), GetBoardMaxY() + Mil(1000));
   std::vector<Track*> tracks;
   ForEachTrack([&](Track* track) { tracks.push_back(track); });
 
   Figures figures;
   figures.build = BestOf(5, [] { BuildSpatialIndex(); });
+  figures.insert = BestOf(3, [&] {  // in the order of their places
+    for (Track* track : chain) RemovePrimitiveFromIndex(track);
+    for (Track* track : chain) AddPrimitiveToIndex(track);
+  });
   int violations = 0;
   figures.check = BestOf(10, [&] {
     const CurrentNetScope scope;
@@ -82,6 +88,7 @@ int main() {
   const Figures one = Measure(1), two = Measure(2);
   bool kept = true;
   kept &= Report("Building the spatial index", one.build, "s", 0.1);
+  kept &= Report("Taking 20,000 pieces out and in again, in order", two.insert * 1000, "ms", 200);
   kept &= Report("Checking every track against the board", one.check, "s", 0.5);
   kept &= Report("Tracing a net of 10,000 pieces", one.trace * 1000, "ms", 50);
   kept &= Report("The same without an index", one.traceWithout * 1000, "ms", 50);

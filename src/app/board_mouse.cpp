@@ -24,8 +24,10 @@ int ClickCommand(const InputEvent& event) {
 void UseBoardMouse(const InputEvent& event) {
   static WorldPoint clicked;
   if (event.kind == InputEvent::Move) {
-    if (event.button == InputEvent::NoButton && !Options->LockCursor) return;
-    SetLocationFromMouse();
+    const bool drags = event.button == InputEvent::Left || event.button == InputEvent::Right;
+    if (drags || Options->LockCursor) SetLocationFromMouse();
+  } else if (IsBoardBusy()) {
+    return;
   } else if (event.kind == InputEvent::Release && event.button == InputEvent::Left) {
     clicked = MouseToWorld();
     SetLocationAndScroll(clicked.X, clicked.Y);

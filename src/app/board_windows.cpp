@@ -2,6 +2,7 @@
 #include "app/board_windows.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "app/board_mouse.h"
 #include "app/dispatcher.h"
@@ -10,7 +11,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
-#include "files/board_files.h"
+#include "files/commands/save_commands.h"
 #include "platform/menu.h"
 #include "view/repaint.h"
 #include "view/scrolling.h"
@@ -35,20 +36,29 @@ void Leave(Board* board) {
   if (!CurrentBoard) FollowActiveWindow();
 }
 
-BoardWindowEvents EventsOf(Board* board) {
+// The board of each window, which can give way to another one.
+struct Seat {
+  Board* board;
+};
+std::vector<std::shared_ptr<Seat>> seats;
+
+BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
   BoardWindowEvents events;
-  events.paint = [board](const PixelBox& part) { return PaintBoardPart(board, part); };
-  events.resized = [board] { FitViewToWindow(board); };
-  events.focused = FollowActiveWindow;
-  events.mouse = [board](const InputEvent& event) {
-    if (board == CurrentBoard && !IsCommandRunning()) UseBoardMouse(event);
+  events.paint = [seat](const PixelBox& part) { return PaintBoardPart(seat->board, part); };
+  events.resized = [seat] { FitViewToWindow(seat->board); };
+  events.activated = FollowActiveWindow;
+  events.mouse = [seat](const InputEvent& event) {
+    if (seat->board == CurrentBoard && !IsCommandRunning()) UseBoardMouse(event);
   };
-  events.scrolled = [board](bool horizontal, ScrollAction action, int position) {
-    const BoardScope scope(board);
+  events.scrolled = [seat](bool horizontal, ScrollAction action, int position) {
+    const BoardScope scope(seat->board);
     ScrollView(horizontal, action, position);
   };
-  events.mayClose = [board] { return MayClose(*board); };
-  events.closed = [board] { Leave(board); };
+  events.mayClose = [seat] { return MayClose(*seat->board); };
+  events.closed = [seat] {
+    std::erase(seats, seat);
+    Leave(seat->board);
+  };
   return events;
 }
 
@@ -61,7 +71,7 @@ BoardWindow* OpenBoardWindow(std::string_view title, const WindowPlace& place) {
     return nullptr;
   }
   InitBoard();
-  BoardWindow* const window = BoardWindow::Open(title, place, EventsOf(board));
+  BoardWindow* const window = BoardWindow::Open(title, place, EventsOf(seats.emplace_back(new Seat{board})));
   board->Window = window->GetNumber();
   OpenBoardList.insert(OpenBoardList.begin(), board);
   FitViewToWindow(board);
@@ -69,6 +79,18 @@ BoardWindow* OpenBoardWindow(std::string_view title, const WindowPlace& place) {
   EnableFrameMenus(menusEnabled);
   if (place.state != WindowPlace::Minimised) window->Activate();
   return window;
+}
+
+void GiveWindowTo(Board* board) {
+  Board* const old = CurrentBoard;
+  board->Window = old->Window;
+  board->FileName = old->FileName;
+  board->Named = old->Named;
+  std::replace(OpenBoardList.begin(), OpenBoardList.end(), old, board);
+  for (const auto& seat : seats)
+    if (seat->board == old) seat->board = board;
+  FreeBoard(old);
+  CurrentBoard = board;
 }
 
 void FollowActiveWindow() {

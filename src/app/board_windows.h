@@ -12,6 +12,9 @@ struct Board;
 // Opens a window with an empty board, which becomes the current one. Nil when memory is exhausted.
 BoardWindow* OpenBoardWindow(std::string_view title, const WindowPlace& place = {});
 
+// Puts a board in the place of the current one: in its window, under its name. The old one is freed.
+void GiveWindowTo(Board* board);
+
 // Makes the board of the active window the current one, with the menus that go with it.
 // While a command runs its board stays the current one; the frame calls this again afterwards.
 void FollowActiveWindow();

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "app/backup_commands.h"
 #include "app/bars.h"
 #include "app/cascade.h"
 #include "app/file_commands.h"
@@ -16,6 +17,7 @@
 #include "edit/net_choice.h"
 #include "edit/place_tracks.h"
 #include "edit/setting_popups.h"
+#include "files/commands/save_commands.h"
 #include "netlist/clearance_check.h"
 #include "platform/windows.h"
 #include "view/layer_steps.h"
@@ -30,14 +32,14 @@ void DoNothing() {}
 
 const Command commands[] = {
     // Board files and libraries
-    {114, "SaveBoard", interactive},
-    {115, "SaveAllBoards", interactive},
-    {116, "SaveBoardAs", interactive},
-    {117, "SaveBoardCopyAs"},
+    {114, "SaveBoard", interactive, [] { SaveBoard(); }},
+    {115, "SaveAllBoards", interactive, SaveAllBoards},
+    {116, "SaveBoardAs", interactive, [] { SaveBoardAs(); }},
+    {117, "SaveBoardCopyAs", 0, [] { SaveBoardCopyAs(); }},
     {173, "RunLibraryBrowseDialog", interactive},
     {228, "RunPadLibraryDialog", interactive},
     {255, "RecalculateSelectedRotations"},
-    {273, "RestoreFromBackup"},
+    {273, "RestoreFromBackup", 0, RestoreFromBackup},
 
     // The view
     {100, "MoveLocationFarDown", 0, MoveLocationFarDown},

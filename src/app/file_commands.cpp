@@ -26,6 +26,7 @@ std::string CommandLineBoard;
 namespace {
 
 constexpr Length boardEnd = 999'990'000;
+constexpr Length newBoardStart = Mil(16000);
 
 void NameBoard(const std::string& name) {
   SetBoardFileName(name);
@@ -84,11 +85,14 @@ void FileNewCommand() {
   if (!OpenBoardWindow(title)) return;
   NameBoard(title);
   ComputeBoardExtents();
-  SetLocationX(Mil(16000));
-  SetLocationY(Mil(16000));
+  SetLocationX(newBoardStart);
+  SetLocationY(newBoardStart);
   SnapLocationToGrid();
   MarkBoardReady();
   ZoomToBoard();
+  // From so far away no grid can be seen; Zoom Last leads back there.
+  constexpr Length low = newBoardStart - Mil(10000), high = newBoardStart + Mil(10000);
+  ZoomToArea(low, low, high, high);
 }
 
 void FileOpenCommand() {

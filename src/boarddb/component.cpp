@@ -24,7 +24,10 @@ void SetOwnList(Component* component, ListOf<T> ComponentLists::*list, T* first)
 void SetOwnText(Component* component, TextString* Component::*text, TextString* string) {
   if (!component) return;
   component->*text = string;
-  if (string) string->Owner = component;
+  if (string) {
+    string->Owner = component;
+    ErrorMarkChanged(string);
+  }
   ShapeChanged(component);
 }
 

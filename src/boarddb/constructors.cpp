@@ -12,6 +12,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -36,7 +37,6 @@ void ClearInherited(PrimitiveHeader& image) {
   image.Net = nullptr;
   image.LayerMarks = 0;
   image.Unlocked = true;
-  image.BoxKnown = false;
 }
 
 void ClearInherited(RoutedPrimitive& image) {
@@ -123,8 +123,11 @@ Arc* NewArc(const Arc& source) {
   Arc image = source;
   ClearInherited(image);
   image.Polygon = nullptr;
-  if (image.StartAngle == image.EndAngle) image.StartAngle = image.EndAngle = 0;
   if (image.EndAngle == 0) image.EndAngle = 360;
+  if (NormaliseAngle(image.StartAngle) == NormaliseAngle(image.EndAngle)) {  // a full circle, such as -90 to 270
+    image.StartAngle = 0;
+    image.EndAngle = 360;
+  }
   return Make(image);
 }
 

@@ -18,28 +18,49 @@ namespace {
 constexpr int keyWidth = 8, pinWidth = 4;
 
 struct Entry {
-  std::string key;
+  std::string upper;  // the key without regard to case
   Component* component;
 };
-std::vector<Entry> entries;
+std::vector<Entry> entries;          // by key, then in list order
+Component* newestIndexed = nullptr;  // new components come before it
 bool isBuilt = false;
 
-std::string KeyOf(const Component* component) {
-  return std::string(CutText(GetStringText(component->Designator), keyWidth));
+std::string_view KeyOf(const Component* component) { return CutText(GetStringText(component->Designator), keyWidth); }
+
+// The first component with the key, exactly or else without regard to case.
+struct Match {
+  Component* exact = nullptr;
+  Component* similar = nullptr;
+
+  void Consider(Component* component, std::string_view key) {
+    if (!exact && KeyOf(component) == key) exact = component;
+    if (!similar) similar = component;
+  }
+  Component* Best() const { return exact ? exact : similar; }
+};
+
+Match SearchIndex(std::string_view key) {
+  Match match;
+  const std::string upper = UpperCase(key);
+  auto entry = std::lower_bound(entries.begin(), entries.end(), upper,
+                                [](const Entry& e, const std::string& text) { return e.upper < text; });
+  for (; entry != entries.end() && entry->upper == upper; ++entry)
+    if (IsLinked(entry->component)) match.Consider(entry->component, key);
+  return match;
 }
 
-bool IsBefore(const Entry& entry, std::string_view key) { return entry.key < key; }
-
-// The first with the same key, exactly or else without regard to case.
-Component* SearchAll(std::string_view key) {
+Match SearchAll(std::string_view key) {
+  Match match;
   const std::string upper = UpperCase(key);
-  Component* similar = nullptr;
-  for (Component* component = FirstComponent(); component; AdvanceComponent(component)) {
-    const std::string own = KeyOf(component);
-    if (own == key) return component;
-    if (!similar && UpperCase(own) == upper) similar = component;
-  }
-  return similar;
+  for (Component* component = FirstComponent(); component; AdvanceComponent(component))
+    if (UpperCase(KeyOf(component)) == upper) match.Consider(component, key);
+  return match;
+}
+
+// Many nodes may name what is not there: all components are searched only when there are new ones.
+Component* FindByKey(std::string_view key) {
+  const Match match = isBuilt ? SearchIndex(key) : Match();
+  return match.exact || (isBuilt && FirstComponent() == newestIndexed) ? match.Best() : SearchAll(key).Best();
 }
 
 }  // namespace
@@ -48,8 +69,9 @@ void BuildDesignatorIndex() {
   BusyCursor busy;
   FreeDesignatorIndex();
   for (Component* component = FirstComponent(); component; AdvanceComponent(component))
-    entries.push_back({KeyOf(component), component});
-  std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.key < b.key; });
+    entries.push_back({UpperCase(KeyOf(component)), component});
+  std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.upper < b.upper; });
+  newestIndexed = FirstComponent();
   isBuilt = true;
 }
 
@@ -58,15 +80,10 @@ void FreeDesignatorIndex() {
   isBuilt = false;
 }
 
-Component* LookupDesignator(std::string_view designator) {
-  for (auto entry = std::lower_bound(entries.begin(), entries.end(), designator, IsBefore);
-       entry != entries.end() && entry->key == designator; ++entry)
-    if (IsLinked(entry->component)) return entry->component;
-  return nullptr;
-}
+Component* LookupDesignator(std::string_view designator) { return SearchIndex(CutText(designator, keyWidth)).exact; }
 
 Pad* FindComponentPadByName(const Component* component, std::string_view pinName) {
-  return FindPadOfComponent(component, CutText(pinName, pinWidth));
+  return component ? FindPadOfComponent(component, CutText(pinName, pinWidth)) : nullptr;
 }
 
 ResolvedNode ResolveNetNode(std::string& nodeText) {
@@ -82,8 +99,7 @@ ResolvedNode ResolveNetNode(std::string& nodeText) {
   const std::string_view text = nodeText;
   node.Designator = CutText(text.substr(0, dash), keyWidth);
   node.PinName = CutText(text.substr(dash + 1), pinWidth);
-  node.Component = isBuilt ? LookupDesignator(node.Designator) : nullptr;
-  if (!node.Component) node.Component = SearchAll(node.Designator);
+  node.Component = FindByKey(node.Designator);
   if (node.Component) node.Pad = FindComponentPadByName(node.Component, node.PinName);
   return node;
 }

@@ -10,6 +10,7 @@
 #include "boarddb/text_string.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 #include "common/strings.h"
 #include "geometry/arcs.h"
 #include "geometry/stroke_text.h"
@@ -46,6 +47,7 @@ WorldBox BoxAround(Length x, Length y, std::int64_t halfX, std::int64_t halfY) {
 }
 
 void AddMembersToExtents(Component* component) {
+  const AbortAside whole;
   ForEachComponentPrimitive(component, AddArcToExtents, AddFillToExtents, AddPadToExtents, AddStringToExtents,
                             AddTrackToExtents, AddViaToExtents);
 }
@@ -58,6 +60,7 @@ void AddBoard(Counts counts, Procedure<Component> addComponent) {
       if (counts(primitive)) addToExtents(primitive);
     };
   };
+  const AbortAside whole;
   ResetExtents();
   ForEachTrack(add(AddTrackToExtents));
   ForEachVia(add(AddViaToExtents));
@@ -276,21 +279,28 @@ void ComputePolygonBox(Polygon* polygon) {
   polygon->BoxY2 = box.Y2;
 }
 
+namespace {
+
+// A size below 0 counts as 0, so that every box is normalised.
+Length Half(Length size) { return std::max(size, 0) / 2; }
+
+}  // namespace
+
 WorldBox GetPadIndexBox(const Pad* pad) {
   if (!pad) return {};
-  const Length halfX = GetPadMaxSizeX(pad) / 2, halfY = GetPadMaxSizeY(pad) / 2;
+  const Length halfX = Half(GetPadMaxSizeX(pad)), halfY = Half(GetPadMaxSizeY(pad));
   if (pad->Rotation == 0 || pad->Rotation == 180) return BoxAround(pad->X, pad->Y, halfX, halfY);
   if (pad->Rotation == 90 || pad->Rotation == 270) return BoxAround(pad->X, pad->Y, halfY, halfX);
-  const Length reach = std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad));  // more than half the diagonal
+  const Length reach = std::max({GetPadMaxSizeX(pad), GetPadMaxSizeY(pad), 0});  // more than half the diagonal
   return BoxAround(pad->X, pad->Y, reach, reach);
 }
 
 WorldBox GetViaIndexBox(const Via* via) {
-  return via ? BoxAround(via->X, via->Y, via->Diameter / 2, via->Diameter / 2) : WorldBox();
+  return via ? BoxAround(via->X, via->Y, Half(via->Diameter), Half(via->Diameter)) : WorldBox();
 }
 
 WorldBox GetTrackIndexBox(const Track* track) {
-  return track ? GrowBox(NormaliseBox(WorldBox{track->X1, track->Y1, track->X2, track->Y2}), track->Width / 2)
+  return track ? GrowBox(NormaliseBox(WorldBox{track->X1, track->Y1, track->X2, track->Y2}), Half(track->Width))
                : WorldBox();
 }
 
@@ -305,7 +315,7 @@ WorldBox GetStringIndexBox(const TextString* string) {
 WorldBox GetArcIndexBox(const Arc* arc) {
   if (!arc) return {};
   const RealBox box = GetArcBoundingBox(arc->X, arc->Y, arc->Radius, arc->StartAngle, arc->EndAngle);
-  const Real half = arc->Width * 0.5;
+  const Real half = std::max(arc->Width, 0) * 0.5;
   return {ToLength(box.X1 - half), ToLength(box.Y1 - half), ToLength(box.X2 + half), ToLength(box.Y2 + half)};
 }
 

@@ -114,6 +114,23 @@ T* Collect(ListHead& list, T* chain) {
   return chain;
 }
 
+bool IsInPlace(const Track* track) {
+  const bool isInOrder = track->X1 < track->X2 || (track->X1 == track->X2 && track->Y1 < track->Y2);
+  return isInOrder && track->Place == TrackHead(track);
+}
+
+bool IsInPlace(const Via* via) { return via->Place == &CurrentBoard->ViaBuckets[BucketOf(via->X)]; }
+
+// Adds anew what belongs elsewhere, the last first, so that it keeps its order.
+template <typename T>
+void Rebucket(ListHead& list, void (*add)(T*)) {
+  for (Record* record = LastRecord(list.First); record;) {
+    Record* previous = record->Prev;
+    if (!IsInPlace(static_cast<T*>(record))) add(static_cast<T*>(record));
+    record = previous;
+  }
+}
+
 void LogNode(const std::function<void(Net*, Pad*, Component*)>& log, NetNode* node, Net* net) {
   if (log && !IsProxyPad(node->Pad)) log(net, node->Pad, node->Component);
 }
@@ -387,16 +404,12 @@ Via* CollectAllVias() {
 
 void RebucketTracksAndVias() {
   if (!CurrentBoard) return;
-  CurrentBoard->TrackChain = CollectAllTracks();
-  while (Track* track = CurrentBoard->TrackChain) {
-    CurrentBoard->TrackChain = NextTrack(track);
-    AddTrack(track);
-  }
-  CurrentBoard->ViaChain = CollectAllVias();
-  while (Via* via = CurrentBoard->ViaChain) {
-    CurrentBoard->ViaChain = NextVia(via);
-    AddVia(via);
-  }
+  for (ListHead& list : CurrentBoard->LayerTracks) Rebucket(list, &AddTrack);
+  for (auto* store :
+       {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore, &CurrentBoard->ShortTrackStore})
+    for (auto& bucket : store->Heads)
+      for (ListHead& list : bucket) Rebucket(list, &AddTrack);
+  for (ListHead& list : CurrentBoard->ViaBuckets) Rebucket(list, &AddVia);
 }
 
 void RenumberBoardRecords() {

@@ -9,6 +9,15 @@
 
 namespace kdx {
 
+namespace {
+
+NetNode* OwnNode(const Net* net, NetNode* Net::*field) {
+  NetNode* node = FieldOf(net, field);
+  return node && NetOfNode(node) == net ? node : nullptr;
+}
+
+}  // namespace
+
 const std::string& GetNetName(const Net* net) { return TextOf(net ? &net->Name : nullptr); }
 
 void SetNetName(Net* net, std::string_view name) {
@@ -23,15 +32,8 @@ void SetFirstNetConnection(Net* net, Connection* connection) {
   if (net) AdoptList(net->Connections, connection);
 }
 
-NetNode* GetNetStartNode(const Net* net) {
-  NetNode* node = FieldOf(net, &Net::StartNode);
-  return IsLinked(node) ? node : nullptr;
-}
-
-NetNode* GetNetEndNode(const Net* net) {
-  NetNode* node = FieldOf(net, &Net::EndNode);
-  return IsLinked(node) ? node : nullptr;
-}
+NetNode* GetNetStartNode(const Net* net) { return OwnNode(net, &Net::StartNode); }
+NetNode* GetNetEndNode(const Net* net) { return OwnNode(net, &Net::EndNode); }
 
 std::int32_t GetNetColour(const Net* net) {
   if (net) return net->Colour;

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "boarddb/undo_changes.h"
 
 namespace kdx {
@@ -150,6 +151,12 @@ void RestorePlacement(RecordKind, Record* primitive, const Placement& before) {
     VisitPlacement(member, putBack);
     ShapeChanged(static_cast<PrimitiveHeader*>(member));
   }
+  if (putBack.shift == WorldPoint()) return;
+  // Boxes are rounded, and that depends on where they lie.
+  for (Record* member : before.Members)
+    if (member->Kind == RecordKind::String) UpdateStringBox(static_cast<TextString*>(member));
+  if (primitive->Kind == RecordKind::String) UpdateStringBox(static_cast<TextString*>(primitive));
+  if (primitive->Kind == RecordKind::Component) ComputeComponentBox(static_cast<Component*>(primitive));
 }
 
 void RecordPlacement(RecordKind kind, Record* primitive, Placement before) {

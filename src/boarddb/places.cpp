@@ -60,11 +60,11 @@ void JoinChains(Record* record) {
       Join(static_cast<PrimitiveHeader*>(record), &PrimitiveHeader::Net, &PrimitiveHeader::OfNet, &Net::Primitives);
       PoolsOf(record).Boxes.Add(static_cast<PrimitiveHeader*>(record));
       ShapeChanged(static_cast<PrimitiveHeader*>(record));  // of the owner
-      if (static_cast<PrimitiveHeader*>(record)->Status & ErrorMarkFlag)
-        ErrorMarkChanged(static_cast<PrimitiveHeader*>(record));
       if (IsCopper(record))
         Join(static_cast<RoutedPrimitive*>(record), &RoutedPrimitive::Connection, &RoutedPrimitive::OfConnection,
              &Connection::Copper);
+      if (static_cast<PrimitiveHeader*>(record)->Status & ErrorMarkFlag)
+        ErrorMarkChanged(static_cast<PrimitiveHeader*>(record));
   }
 }
 
@@ -105,9 +105,9 @@ void ReleaseChains(Record* record) {
   }
 }
 
-void Unlink(Record* record) {
-  if (!record || !record->Place) return;
-  LeaveChains(record);
+namespace {
+
+void LeaveList(Record* record) {
   ListCursor::Leave(record, record->Next);
   if (record->Prev)
     record->Prev->Next = record->Next;
@@ -117,9 +117,22 @@ void Unlink(Record* record) {
   record->Place = nullptr;
 }
 
+bool IsPrimitive(const Record* record) {
+  return record->Kind <= RecordKind::Component || record->Kind == RecordKind::Polygon;
+}
+
+}  // namespace
+
+void Unlink(Record* record) {
+  if (!record || !record->Place) return;
+  LeaveChains(record);
+  LeaveList(record);
+}
+
 bool LinkAtHead(ListHead& list, Record* record) {
   if (list.First == record && record->Place == &list) return false;
-  Unlink(record);
+  const bool moves = IsFiled(record);  // from one list to another: it stays in its chains
+  if (record->Place) LeaveList(record);
   record->Prev = nullptr;
   record->Next = list.First;
   if (list.First) list.First->Prev = record;
@@ -127,7 +140,10 @@ bool LinkAtHead(ListHead& list, Record* record) {
   record->Place = &list;
   record->Serial = ++serials;
   record->FreeWanted = false;
-  JoinChains(record);
+  if (!moves)
+    JoinChains(record);
+  else if (IsPrimitive(record))
+    ShapeChanged(static_cast<PrimitiveHeader*>(record));
   return true;
 }
 

@@ -187,6 +187,7 @@ RecordPools& PoolsOf(const Record* record) {
 
 void ReturnToPool(Record* record) {
   RecordPool* pool = reinterpret_cast<RecordPool::Block*>(BlockOf(record))->pool;
+  ListCursor::Leave(record, record->Next);  // of a walk through records that are in no list
   PoolsOf(record).InError.erase(record);
   if (const auto destroy = Layout(record->Kind).destroy) destroy(record);
   pool->Give(record);

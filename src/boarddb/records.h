@@ -86,6 +86,7 @@ struct Record {
   std::uint32_t Serial = 0;   // smaller for records farther down in the list
   const RecordKind Kind;
   bool FreeWanted = false;  // to be freed when the last keeper lets go
+  bool BoxKnown = false;    // a primitive: stands in the box index by its present shape
 
   explicit Record(RecordKind kind) : Kind(kind) {}
   Record(const Record& other) : Kind(other.Kind) {}
@@ -99,7 +100,6 @@ struct PrimitiveHeader : Record {
   std::uint16_t LayerMarks = 0;  // one bit per signal layer, for the tracing of copper
   std::int16_t Tag = 0;          // scratch number of the clearance and pour code
   bool Unlocked = true;
-  bool BoxKnown = false;  // the record stands in the box index by its present shape
   kdx::Net* Net = nullptr;
   Component* Owner = nullptr;  // the component whose own lists hold the primitive; null on the board itself
   ChainLink<PrimitiveHeader> OfNet, OfSquare;

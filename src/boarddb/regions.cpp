@@ -1,5 +1,6 @@
 // regions.cpp: the walks over the records near a rectangle, and the searches for the first that passes a test.
 #include <algorithm>
+#include <limits>
 #include <span>
 
 #include "boarddb/component.h"
@@ -260,8 +261,22 @@ void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length
   if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Track, layer, {x1, y1, x2, y2});
 }
 
+void ForEachPadInRect(Procedure<Pad> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
+  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Pad, layer, {x1, y1, x2, y2});
+}
+void ForEachFillInRect(Procedure<Fill> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
+  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Fill, layer, {x1, y1, x2, y2});
+}
+void ForEachArcInRect(Procedure<Arc> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
+  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Arc, layer, {x1, y1, x2, y2});
+}
+void ForEachStringInRect(Procedure<TextString> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
+  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::String, layer, {x1, y1, x2, y2});
+}
+
 void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
-  WalkBoardNear(procedure, RecordKind::Via, 0, {x1, -maxCoordinate, x2, maxCoordinate});
+  constexpr Length lowest = std::numeric_limits<Length>::min(), highest = std::numeric_limits<Length>::max();
+  WalkBoardNear(procedure, RecordKind::Via, 0, {x1, lowest, x2, highest});
 }
 
 void InitRegionIterator(RegionIterator& it, int layer) {

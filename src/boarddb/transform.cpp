@@ -21,7 +21,7 @@ namespace {
 
 GlobalTransform transform;
 
-// A shift changes no angle, and boxes shift along: so that the way back leads to the very same values.
+// A shift changes no angle, so that the way back leads to the very same values.
 bool OnlyShifts() { return !transform.Mirror && (transform.Angle == 0 || transform.Angle == 360); }
 
 void MovePoint(Length& x, Length& y) {
@@ -148,14 +148,9 @@ void TransformPad(Pad* pad) {
 void TransformString(TextString* string) {
   if (!string) return;
   MovePoint(string->X, string->Y);
-  if (OnlyShifts()) {
-    MovePoint(string->BoxX1, string->BoxY1);
-    MovePoint(string->BoxX2, string->BoxY2);
-  } else {
-    string->Rotation = TurnedAngle(string->Rotation, transform.Angle, 360);
-    if (transform.Mirror) string->Mirrored = !string->Mirrored;
-    UpdateStringBox(string);
-  }
+  if (!OnlyShifts()) string->Rotation = TurnedAngle(string->Rotation, transform.Angle, 360);
+  if (transform.Mirror) string->Mirrored = !string->Mirrored;
+  UpdateStringBox(string);
   ShapeChanged(string);
 }
 
@@ -166,14 +161,11 @@ void TransformComponent(Component* component) {
   ForEachComponentPrimitive(component, TransformArc, TransformFill, TransformPad, TransformString, TransformTrack,
                             TransformVia);
   MovePoint(component->X, component->Y);
-  if (OnlyShifts()) {
-    MovePoint(component->BoxX1, component->BoxY1);
-    MovePoint(component->BoxX2, component->BoxY2);
-  } else {
+  if (!OnlyShifts()) {
     const Real turn = GetComponentLayer(component) == TopLayer ? transform.Angle : -transform.Angle;
     component->Rotation = NormaliseAngle(TurnedAngle(component->Rotation, turn, 180));
-    ComputeComponentBox(component);
   }
+  ComputeComponentBox(component);
   ShapeChanged(component);
 }
 

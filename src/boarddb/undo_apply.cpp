@@ -278,7 +278,9 @@ class Replay {
   UndoChanges& changes_;
   const bool takeBack_;
   std::vector<Record*> toFile_;
-  std::unordered_set<Record*> removed_;  // of those
+  std::unordered_set<Record*> removed_;    // of those
+  std::unordered_set<Component*> owners_;  // of changed members: their boxes follow
+  Component* lastOwner_ = nullptr;
   WorldBox area_{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};  // to be drawn
 };
 
@@ -295,6 +297,7 @@ void Replay::Run() {
     };
     takeBack_ ? std::for_each(records.rbegin(), records.rend(), step) : std::for_each(records.begin(), records.end(), step);
     FileAll();
+    for (Component* owner : owners_) ComputeComponentBox(owner);
   }
   if (area_.X1 <= area_.X2) RedrawArea(area_);
 }
@@ -306,8 +309,9 @@ void Replay::Apply(UndoRecord& record) {
   const Length dx = back ? -record.Delta.X : record.Delta.X, dy = back ? -record.Delta.Y : record.Delta.Y;
   const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
   auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
-  if (shown && ChangesShape(record.Op) && record.Op > UndoOp::Removed) {
-    TakeOffBoard(shown);
+  if (shown && ChangesShape(record.Op)) {
+    if (shown->Owner && shown->Owner != lastOwner_) owners_.insert(lastOwner_ = shown->Owner);
+    if (record.Op > UndoOp::Removed) TakeOffBoard(shown);
     ShapeChanged(shown);
   }
   switch (record.Op) {

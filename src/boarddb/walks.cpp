@@ -148,7 +148,9 @@ void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
   found.Sort([](const PrimitiveHeader* a, const PrimitiveHeader* b) {
     return a->Kind != b->Kind ? a->Kind < b->Kind : a->Serial < b->Serial;
   });
-  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : found.Take()) procedure(primitive);
+  // A mark that was cleared while its primitive was off the board leaves the primitive in the set.
+  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : found.Take())
+    if (primitive->Status & ErrorMarkFlag) procedure(primitive);
 }
 
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure) {
@@ -191,9 +193,10 @@ void ForEachConnectionOfComponent(Component* component, Procedure<Connection> pr
     WalkChain(node->FromHere, &Connection::OfNodeA, [&](Connection* connection) {
       if (connection->NodeB) procedure(connection);
     });
-    // One between two nodes of the component was met at its node A.
+    // One between two nodes of the component was met at its node A, unless that was taken off.
     WalkChain(node->ToHere, &Connection::OfNodeB, [&](Connection* connection) {
-      if (connection->NodeA && connection->NodeA->Component != component) procedure(connection);
+      const NetNode* other = connection->NodeA;
+      if (other && (other->Component != component || !IsLinked(other))) procedure(connection);
     });
   });
 }

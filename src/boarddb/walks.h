@@ -78,8 +78,12 @@ void ForEachConnectionOfComponent(Component* component, Procedure<Connection> pr
 // The pad's node on the board, or null.
 NetNode* FindNodeOfPad(const Pad* pad);
 
-// Board-level tracks of a layer, and vias, around a rectangle.
+// Board-level primitives of a layer, and vias, around a rectangle.
 void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
+void ForEachPadInRect(Procedure<Pad> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
+void ForEachFillInRect(Procedure<Fill> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
+void ForEachArcInRect(Procedure<Arc> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
+void ForEachStringInRect(Procedure<TextString> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
 void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
 
 struct BucketSpan {

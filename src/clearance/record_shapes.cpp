@@ -204,17 +204,17 @@ ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer) {
 WorldBox GetIndexBox(const PrimitiveHeader* primitive) {
   switch (primitive->Kind) {
     case RecordKind::Pad:
-      return NormaliseBox(GetPadIndexBox(static_cast<const Pad*>(primitive)));
+      return GetPadIndexBox(static_cast<const Pad*>(primitive));
     case RecordKind::Via:
-      return NormaliseBox(GetViaIndexBox(static_cast<const Via*>(primitive)));
+      return GetViaIndexBox(static_cast<const Via*>(primitive));
     case RecordKind::Track:
-      return NormaliseBox(GetTrackIndexBox(static_cast<const Track*>(primitive)));
+      return GetTrackIndexBox(static_cast<const Track*>(primitive));
     case RecordKind::Fill:
-      return NormaliseBox(GetFillIndexBox(static_cast<const Fill*>(primitive)));
+      return GetFillIndexBox(static_cast<const Fill*>(primitive));
     case RecordKind::String:
-      return NormaliseBox(GetStringIndexBox(static_cast<const TextString*>(primitive)));
+      return GetStringIndexBox(static_cast<const TextString*>(primitive));
     case RecordKind::Arc:
-      return NormaliseBox(GetArcIndexBox(static_cast<const Arc*>(primitive)));
+      return GetArcIndexBox(static_cast<const Arc*>(primitive));
     default:
       return {};
   }
@@ -252,7 +252,7 @@ bool FillTouchesShape(const Fill* fill, const ClearanceShape& shape) {
 }
 
 bool StringTouchesShape(const TextString* string, const ClearanceShape& shape) {
-  return (string->Layer == shape.Layer || OnEveryLayer(shape.Layer)) && ShapesOverlap(BuildStringShape(string), shape);
+  return ShareLayer(string->Layer, shape.Layer) && ShapesOverlap(BuildStringShape(string), shape);
 }
 
 bool PrimitiveTouchesShape(const PrimitiveHeader* primitive, const ClearanceShape& shape) {

@@ -35,21 +35,28 @@ struct Branch : Node {
   Node* right = nullptr;
 };
 
-// Nodes live until the index is freed.
+// Nodes keep their memory until the index is freed.
 template <typename T>
 class Arena {
  public:
   T* Take() {
+    if (!spare_.empty()) {
+      T* node = spare_.back();
+      spare_.pop_back();
+      return &(*node = T());
+    }
     if (used_ == size) {
       blocks_.push_back(std::make_unique<T[]>(size));
       used_ = 0;
     }
     return &blocks_.back()[used_++];
   }
+  void GiveBack(T* node) { spare_.push_back(node); }
 
  private:
   static constexpr std::size_t size = 1024;
   std::vector<std::unique_ptr<T[]>> blocks_;
+  std::vector<T*> spare_;
   std::size_t used_ = size;
 };
 
@@ -88,7 +95,9 @@ struct SpatialIndex {
   Node* Build(std::span<Entry> entries, int slot, int coordinate);
   void Insert(Node* leaf);
   void Remove(Node* leaf);
-  void Rebuild(int slot);
+  void Hang(Node* node, Branch* above, const Node* inPlaceOf, int slot);
+  void TakeApart(Node* node, std::vector<Entry>& entries);
+  void Balance(Node* leaf);
   Node* FindLeaf(const PrimitiveHeader* primitive);
   template <typename Visit>
   static void ForEachLeaf(Node* node, Visit&& visit);
@@ -138,12 +147,39 @@ void SpatialIndex::ForEachLeaf(Node* node, Visit&& visit) {
   ForEachLeaf(static_cast<Branch*>(node)->right, visit);
 }
 
-void SpatialIndex::Rebuild(int slot) {
+void SpatialIndex::Hang(Node* node, Branch* above, const Node* inPlaceOf, int slot) {
+  node->parent = above;
+  if (!above)
+    roots[slot] = node;
+  else
+    (above->left == inPlaceOf ? above->left : above->right) = node;
+}
+
+void SpatialIndex::TakeApart(Node* node, std::vector<Entry>& entries) {
+  if (node->primitive) {
+    entries.push_back({node->box, node->primitive, node});
+    return;
+  }
+  Branch* branch = static_cast<Branch*>(node);
+  TakeApart(branch->left, entries);
+  TakeApart(branch->right, entries);
+  branches.GiveBack(branch);
+}
+
+// Builds the smallest tree around the leaf anew that is much deeper than the number of its leaves asks for.
+void SpatialIndex::Balance(Node* leaf) {
+  Node* top = leaf;
+  Branch* above = leaf->parent;
+  std::size_t count = 1;
+  for (std::size_t depth = 0; above && depth <= 2 * std::bit_width(count); ++depth) {
+    ForEachLeaf(above->left == top ? above->right : above->left, [&](Node*) { ++count; });
+    top = above;
+    above = above->parent;
+  }
   std::vector<Entry> entries;
-  entries.reserve(counts[slot]);
-  ForEachLeaf(roots[slot], [&](Node* leaf) { entries.push_back({leaf->box, leaf->primitive, leaf}); });
-  roots[slot] = Build(entries, slot, 0);
-  roots[slot]->parent = nullptr;
+  entries.reserve(count);
+  TakeApart(top, entries);
+  Hang(Build(entries, leaf->layer, 0), above, top, leaf->layer);
 }
 
 // Beside the leaf or branch where the boxes grow least.
@@ -171,16 +207,12 @@ void SpatialIndex::Insert(Node* leaf) {
     ++depth;
   }
   Branch* branch = branches.Take();
-  branch->parent = beside->parent;
-  if (!branch->parent)
-    roots[slot] = branch;
-  else
-    (branch->parent->left == beside ? branch->parent->left : branch->parent->right) = branch;
+  Hang(branch, beside->parent, beside, slot);
   branch->left = beside;
   branch->right = leaf;
   branch->box = UnionBox(beside->box, leaf->box);
   beside->parent = leaf->parent = branch;
-  if (depth > 4 * static_cast<int>(std::bit_width(static_cast<unsigned>(counts[slot]))) + 8) Rebuild(slot);
+  if (depth > 4 * static_cast<int>(std::bit_width(static_cast<unsigned>(counts[slot]))) + 8) Balance(leaf);
 }
 
 // The leaf keeps its memory. Its sister takes the place of their branch.
@@ -192,13 +224,9 @@ void SpatialIndex::Remove(Node* leaf) {
     return;
   }
   Node* sister = branch->left == leaf ? branch->right : branch->left;
-  sister->parent = branch->parent;
-  if (!branch->parent) {
-    roots[leaf->layer] = sister;
-    return;
-  }
-  (branch->parent->left == branch ? branch->parent->left : branch->parent->right) = sister;
-  for (Branch* above = branch->parent; above; above = above->parent) {
+  Hang(sister, branch->parent, branch, leaf->layer);
+  branches.GiveBack(branch);
+  for (Branch* above = sister->parent; above; above = above->parent) {
     above->box = UnionBox(above->left->box, above->right->box);
     above->excluded = above->left->excluded && above->right->excluded;
   }

@@ -86,6 +86,10 @@ class TouchSearch {
   TouchSearch() : drawn_(searchModes.DrawTouched && !IsSpatialIndexValid()) {}
 
   void LookAround(const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
+    if (OperationAborted) {
+      TouchOverflow = true;
+      return;
+    }
     const HitList near = QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
@@ -93,12 +97,8 @@ class TouchSearch {
   }
 
   HitList Finish() {
-    for (std::size_t next = 0; next < pieces_.size(); ++next) {
+    for (std::size_t next = 0; next < pieces_.size() && !OperationAborted; ++next) {
       PumpMessages();
-      if (OperationAborted) {
-        TouchOverflow = true;
-        break;
-      }
       const Piece piece = pieces_[next];
       if (searchModes.TouchDepthLimited && piece.depth > searchModes.TouchDepthLimit)
         TouchOverflow = true;
@@ -200,7 +200,7 @@ class TouchSearch {
   static void AssignNet(PrimitiveHeader* primitive) {
     Net* net = GetCurrentNet();
     const bool isPad = primitive->Kind == RecordKind::Pad;
-    if (!isPad || !primitive->Net) SetNet(primitive, net);
+    if (!isPad || !IsLinked(primitive->Net)) SetNet(primitive, net);
     if (isPad || primitive->Kind == RecordKind::Fill) return;
     RoutedPrimitive* copper = static_cast<RoutedPrimitive*>(primitive);
     if (copper->Connection && GetConnectionNet(copper->Connection) != net) SetCopperConnection(copper, nullptr);

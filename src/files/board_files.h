@@ -1,4 +1,4 @@
-// board_files.h: opens and saves board files of every format.
+// board_files.h: opens board files of every format, and saves them so that no moment is without a whole one.
 #pragma once
 
 #include <string>
@@ -13,12 +13,12 @@ LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord);
 
 enum SaveType { SaveBinary, SaveText, SaveQuillbay, SaveOldText };
 
-// Through a temporary file; the previous file stays as the backup. A failure has been reported and changes nothing.
+// Writes the current board beside the old file and puts it in its place once it is complete; the old one stays as the
+// backup. Whether the new file is in place. A failure has been reported and changes nothing.
 bool SaveBoardFile(const std::string& fileName, SaveType type);
 
-bool SaveBoard();
-void SaveAllBoards();
-bool SaveBoardAs();  // false when cancelled or not written completely
-bool SaveBoardCopyAs();
+// Where a board of this name is saved: its extension is always PCB, in the spelling that a file there has. A name
+// without a directory lies in that of the last file dialog.
+std::string SavedBoardFileName(const std::string& fileName);
 
 }  // namespace kdx

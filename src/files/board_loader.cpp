@@ -32,8 +32,6 @@ void Append(T*& first, T*& last, T* record) {
 void BoardLoader::BeginComponent(Component* component) {
   components.push_back({component, memberPads.size()});
   owner = component;
-  SetOwnerComponent(component->Designator, component);
-  SetOwnerComponent(component->Comment, component);
 }
 
 void BoardLoader::EndComponent() { owner = nullptr; }
@@ -106,7 +104,7 @@ void BoardLoader::AddPrimitives() {
   for (size_t i = primitives.size(); i-- > 0;) {
     const HeldPrimitive& held = primitives[i];
     const bool isProxy = held.record->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(held.record));
-    if (isProxy && !held.record->Owner && !NetOf(held.numbers.Net)) continue;
+    if (isProxy && !held.record->Owner && !NodeOf(held.numbers.Net, held.numbers.ProxyNode)) continue;
     AddRecord(held.record);
     SetNet(held.record, NetOf(held.numbers.Net));
   }

@@ -35,7 +35,7 @@ class BoardLoader {
   void EndNet(int startNode = 0, int endNode = 0);
 
   // Adds everything to the board and links it, also after an abort. Leaves out nodes without their pad, connections
-  // without both nodes, and proxy pads of the board without a net.
+  // without both nodes, and proxy pads of the board that stand for no node.
   void Finish();
 
  private:

@@ -5,6 +5,7 @@
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
+#include "common/file_names.h"
 
 namespace kdx {
 
@@ -36,7 +37,7 @@ void NumberRecordsForWriting() {
   RenumberBoardRecords();
   int polygons = 0, pads = 0;
   ForEachPolygon([&](Polygon* polygon) { polygon->Number = ++polygons; });
-  ForEachPad([&](Pad* pad) { pad->Number = ++pads; });
+  ForEachPad([&](Pad* pad) { pad->Number = IsProxyPad(pad) && !IsLinked(pad->Net) ? 0 : ++pads; });
   ForEachNet([](Net* net) {
     int connections = 0;
     for (Connection* connection = net->Connections; connection; connection = NextConnection(connection))
@@ -58,6 +59,10 @@ int CopperConnectionNumber(const RoutedPrimitive* copper) {
 int ProxyNodeNumber(const Pad* pad) {
   const NetNode* node = GetProxyPadNode(pad);
   return node && pad->Net && node->Place == &pad->Net->Nodes ? node->Number : 0;
+}
+
+std::string SavingCaption(const std::string& fileName, const char* form) {
+  return "Saving PCB File : " + DefaultPcbExtension(fileName) + " (" + form + ")";
 }
 
 }  // namespace kdx

@@ -1,6 +1,8 @@
-// record_numbers.h: what the writers of board files need to know first: how many records there are, and the numbers by
-// which a file refers to them.
+// record_numbers.h: what the writers of board files need to know first: how many records there are, the numbers by which
+// a file refers to them, and what to say meanwhile.
 #pragma once
+
+#include <string>
 
 #include "boarddb/records.h"
 
@@ -18,8 +20,8 @@ struct RecordCounts {
 RecordCounts CountBoardRecords();
 
 // Numbers everything that a file refers to, from 1 in list order: components, nets and polygons, the nodes and
-// connections of each net, the pads of each component and, among themselves, those of the board. Connections without
-// both nodes are not written and get 0.
+// connections of each net, the pads of each component and, among themselves, those of the board. What is not
+// written gets 0: connections without both nodes, and proxy pads of the board without a net.
 void NumberRecordsForWriting();
 
 // The number of a net, connection, node, polygon, component or pad; 0 for none and for one that is off the board.
@@ -32,5 +34,8 @@ int NodePadNumber(const NetNode* node);
 // These count within the net of the copper or pad; 0 when the connection or node belongs to another one.
 int CopperConnectionNumber(const RoutedPrimitive* copper);
 int ProxyNodeNumber(const Pad* pad);  // the node that a proxy pad stands for
+
+// A file on its way to replace a board is shown under the board's name.
+std::string SavingCaption(const std::string& fileName, const char* form);
 
 }  // namespace kdx

@@ -42,12 +42,19 @@ class TextBoardReader {
   bool HasEnd = false;  // the file was not cut off
 
  private:
-  Length ReadLength() { return Scaled(fields.Integer()); }
-  Length Scaled(int value) const {
-    return static_cast<Length>(
-        std::clamp<std::int64_t>(std::int64_t(value) * unitsPerStep, -maxCoordinate, maxCoordinate));
+  Length ReadLength() {
+    const std::int64_t value = std::int64_t(fields.Integer()) * unitsPerStep;
+    return static_cast<Length>(std::clamp<std::int64_t>(value, -maxCoordinate, maxCoordinate));
+  }
+  template <typename... Lengths>
+  void ReadLengths(Lengths&... lengths) {
+    ((lengths = ReadLength()), ...);
   }
   int ReadLayer() { return LegalCode(CodeField::Layer, fields.Integer()); }
+  Real ReadRotation() {
+    const Real angle = fields.Real();
+    return angle == 360 ? 0 : angle;  // a little less, written with three decimals
+  }
 
   // Every record begins with its selected flag and its error mark, and costs a step of progress.
   void BeginRecord(PrimitiveHeader& image);
@@ -94,11 +101,7 @@ void TextBoardReader::ReadTrack() {
   Track image = TrackTemplate;
   LinkNumbers numbers;
   BeginRecord(image);
-  image.X1 = ReadLength();
-  image.Y1 = ReadLength();
-  image.X2 = ReadLength();
-  image.Y2 = ReadLength();
-  image.Width = ReadLength();
+  ReadLengths(image.X1, image.Y1, image.X2, image.Y2, image.Width);
   image.Layer = ReadLayer();
   image.UserPlaced = fields.Flag();
   numbers.Net = fields.Integer();
@@ -118,10 +121,7 @@ void TextBoardReader::ReadVia() {
   Via image = ViaTemplate;
   LinkNumbers numbers;
   BeginRecord(image);
-  image.X = ReadLength();
-  image.Y = ReadLength();
-  image.Diameter = ReadLength();
-  image.HoleSize = ReadLength();
+  ReadLengths(image.X, image.Y, image.Diameter, image.HoleSize);
   image.UserPlaced = fields.Flag();
   image.DrillPair = LegalCode(CodeField::DrillPair, fields.Integer() & 255);
   numbers.Net = fields.Integer();
@@ -129,8 +129,7 @@ void TextBoardReader::ReadVia() {
   image.SolderMaskExpansion = Mil(5);
   image.PlaneClearance = Mil(20);
   if (version >= V270) {
-    image.SolderMaskExpansion = ReadLength();
-    image.PlaneClearance = ReadLength();
+    ReadLengths(image.SolderMaskExpansion, image.PlaneClearance);
     image.Unlocked = fields.Flag();
   }
   loader.Take(Make(NewVia, image), numbers);
@@ -141,10 +140,7 @@ void TextBoardReader::ReadFill() {
   Fill image = FillTemplate;
   LinkNumbers numbers;
   BeginRecord(image);
-  image.X1 = ReadLength();
-  image.Y1 = ReadLength();
-  image.X2 = ReadLength();
-  image.Y2 = ReadLength();
+  ReadLengths(image.X1, image.Y1, image.X2, image.Y2);
   image.Layer = ReadLayer();
   numbers.Net = fields.Integer();
   if (version >= V210) numbers.Polygon = fields.Integer();
@@ -156,9 +152,7 @@ void TextBoardReader::ReadFill() {
 Arc* TextBoardReader::ReadArc(LinkNumbers& numbers) {
   Arc image = ArcTemplate;
   BeginRecord(image);
-  image.X = ReadLength();
-  image.Y = ReadLength();
-  image.Radius = ReadLength();
+  ReadLengths(image.X, image.Y, image.Radius);
   image.StartAngle = fields.Real();
   image.EndAngle = fields.Real();
   image.Width = ReadLength();
@@ -176,10 +170,8 @@ Arc* TextBoardReader::ReadArc(LinkNumbers& numbers) {
 TextString* TextBoardReader::ReadString() {
   TextString image = StringTemplate;
   BeginRecord(image);
-  image.X = ReadLength();
-  image.Y = ReadLength();
-  image.Height = ReadLength();
-  image.Rotation = fields.Real();
+  ReadLengths(image.X, image.Y, image.Height);
+  image.Rotation = ReadRotation();
   image.Mirrored = fields.Flag();
   image.Font = LegalCode(CodeField::Font, fields.Integer());
   image.Layer = ReadLayer();
@@ -204,17 +196,12 @@ void TextBoardReader::ReadPad() {
   LinkNumbers numbers;
   const auto readShape = [this](CodeField field) { return LegalCode(field, fields.Integer() & 255); };
   BeginRecord(image);
-  image.X = ReadLength();
-  image.Y = ReadLength();
-  image.TopSizeX = ReadLength();
-  image.TopSizeY = ReadLength();
+  ReadLengths(image.X, image.Y, image.TopSizeX, image.TopSizeY);
   image.TopShape = readShape(CodeField::TopShape);
   if (version >= V250) {
-    image.MidSizeX = ReadLength();
-    image.MidSizeY = ReadLength();
+    ReadLengths(image.MidSizeX, image.MidSizeY);
     image.MidShape = readShape(CodeField::MidShape);
-    image.BottomSizeX = ReadLength();
-    image.BottomSizeY = ReadLength();
+    ReadLengths(image.BottomSizeX, image.BottomSizeY);
     image.BottomShape = readShape(CodeField::BottomShape);
   } else {
     image.MidSizeX = image.BottomSizeX = image.TopSizeX;
@@ -228,13 +215,9 @@ void TextBoardReader::ReadPad() {
   numbers.ProxyNode = fields.Integer();
   image.SolderMaskExpansion = Mil(5);
   if (version >= V270) {
-    image.Rotation = fields.Real();
-    if (image.Rotation == 360) image.Rotation = 0;
-    image.SolderMaskExpansion = ReadLength();
-    image.PasteMaskExpansion = ReadLength();
-    image.ReliefConductorWidth = ReadLength();
-    image.ReliefAirGap = ReadLength();
-    image.PlaneClearance = ReadLength();
+    image.Rotation = ReadRotation();
+    ReadLengths(image.SolderMaskExpansion, image.PasteMaskExpansion, image.ReliefConductorWidth, image.ReliefAirGap,
+                image.PlaneClearance);
     image.ReliefEntries = static_cast<std::int16_t>(fields.Integer());
     image.Unlocked = fields.Flag();
   }
@@ -278,14 +261,13 @@ void TextBoardReader::ReadComponent() {
   Component image = ComponentTemplate;
   image.Pattern = fields.Text(12);
   BeginRecord(image);
-  image.X = ReadLength();
-  image.Y = ReadLength();
+  ReadLengths(image.X, image.Y);
   image.ShowDesignator = fields.Flag();
   image.ShowComment = fields.Flag();
   image.Unlocked = !fields.Flag();
   if (version >= V270) {
     for (int i = 0; i < 4; ++i) fields.Integer();  // the box is measured anew
-    image.Rotation = fields.Real();
+    image.Rotation = ReadRotation();
     image.Unlocked = fields.Flag();
     image.PrimitivesLocked = fields.Flag();
   }
@@ -323,8 +305,7 @@ void TextBoardReader::ReadPolygon() {
   image.SurroundWithOctagons = fields.Flag();
   if (version >= V220) image.HatchAsFills = fields.Flag();
   image.PourOverSameNet = version < V260 || fields.Flag();
-  image.Grid = ReadLength();
-  image.TrackWidth = ReadLength();
+  ReadLengths(image.Grid, image.TrackWidth);
   if (image.Grid <= 0) image.Grid = Mil(20);
   if (image.TrackWidth <= 0) image.TrackWidth = Mil(10);
 
@@ -373,8 +354,7 @@ void TextBoardReader::ReadNet() {
   SetNetName(net, fields.Text(20));
   loader.BeginNet(net);
   if (version >= V110) {
-    net->TrackWidth = ReadLength();
-    net->ViaSize = ReadLength();
+    ReadLengths(net->TrackWidth, net->ViaSize);
     net->Topology = LegalTopology(fields.Integer() & 255);
     net->Priority = LegalPriority(fields.Integer() & 255);
     fields.SkipLine();

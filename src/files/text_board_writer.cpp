@@ -1,4 +1,5 @@
 // text_board_writer.cpp: writes the text board file.
+#include <optional>
 #include <utility>
 
 #include "boarddb/component.h"
@@ -108,6 +109,7 @@ void TextBoardWriter::Write(TextString* string) {
 }
 
 void TextBoardWriter::Write(Pad* pad) {
+  if (HasLinks() && !pad->Number) return;
   const int proxyNode = HasLinks() ? ProxyNodeNumber(pad) : 0;
   Tag("FP", "CP");
   if (form == Form::Version110)
@@ -226,16 +228,11 @@ void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
   fields.Line("ENDPCB");
 }
 
-// A file on its way to replace a board is shown under the board's name.
-std::string ShownFileName(const std::string& fileName) {
-  const SplitPath path = SplitFileName(fileName);
-  return path.extension == ".$$$" ? path.directory + path.baseName + ".PCB" : fileName;
-}
-
-bool Write(const std::string& fileName, Form form) {
+bool Write(const std::string& fileName, Form form, bool showProgress = true) {
   if (!CurrentBoard || OperationAborted) return false;
   const RecordCounts counts = CountBoardRecords();
-  ProgressPhase phase("Saving PCB File : " + ShownFileName(fileName) + " (Text)", counts.Total());
+  std::optional<ProgressPhase> phase;
+  if (showProgress) phase.emplace(SavingCaption(fileName, "Text"), counts.Total());
   if (form != Form::PrimitivesOnly) NumberRecordsForWriting();
   TextFile file;
   if (file.Create(fileName)) {
@@ -249,7 +246,9 @@ bool Write(const std::string& fileName, Form form) {
 
 }  // namespace
 
-bool WriteTextBoardFile(const std::string& fileName) { return Write(fileName, Form::Version270); }
+bool WriteTextBoardFile(const std::string& fileName, bool showProgress) {
+  return Write(fileName, Form::Version270, showProgress);
+}
 bool WriteTextBoardFile110(const std::string& fileName) { return Write(fileName, Form::Version110); }
 bool WriteTextBoardPrimitivesOnly(const std::string& fileName) { return Write(fileName, Form::PrimitivesOnly); }
 

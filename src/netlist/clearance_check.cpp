@@ -1,7 +1,6 @@
 // clearance_check.cpp: the on-line clearance check.
 #include "netlist/clearance_check.h"
 
-#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -20,7 +19,8 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/slots.h"
-#include "netlist/requirements.h"
+#include "common/value_scope.h"
+#include "netlist/net_utilities.h"
 
 namespace kdx {
 
@@ -60,6 +60,8 @@ void Test(PrimitiveHeader* primitive) {
   SetCurrentNet(net);
   const bool isPad = primitive->Kind == RecordKind::Pad;
   if (isPad) searchModes.IgnoreKeepOut = true;
+  // Texts are obstacles for all copper, so all copper is one for them.
+  if (primitive->Kind == RecordKind::String) searchModes.ExemptOnlyWithNet = true;
   bool violates = isPad && LiesInForeignPlane(*static_cast<Pad*>(primitive), net);
   LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
@@ -72,12 +74,12 @@ void Test(PrimitiveHeader* primitive) {
 }
 
 void TestGuarded(PrimitiveHeader* primitive) {
-  if (!primitive || !Options->LiveClearanceCheck || std::exchange(checking, true)) return;
+  if (!primitive || !Options->LiveClearanceCheck || checking) return;
+  const ValueScope guard(checking, true);
   if (primitive->Kind == RecordKind::Component)
     ForEachComponentPrimitive(static_cast<Component*>(primitive), Test);
   else
     Test(primitive);
-  checking = false;
 }
 
 void Recheck(const WorldBox* within) {
@@ -110,7 +112,7 @@ void TestWholeBoard() {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
-  ClearErrorMarks();
+  ForEachPrimitiveInError([](PrimitiveHeader* primitive) { ChangeMark(primitive, false); });
   ClearDrcScratch();
   for (PrimitiveHeader* primitive : all) {
     if (OperationAborted) break;
@@ -156,11 +158,10 @@ void RunClearanceCheck() {
   BeginUndoGroup("Clearance Check");
   SetLayerVisible(errorDisplayLayer, true);
   DeselectAll();
-  const bool live = std::exchange(Options->LiveClearanceCheck, true);
-  drawing = false;
-  TestWholeBoard();
-  drawing = true;
-  Options->LiveClearanceCheck = live;
+  {
+    const ValueScope live(Options->LiveClearanceCheck, true), undrawn(drawing, false);
+    TestWholeBoard();
+  }
   CallRedrawViewHook();
 }
 

@@ -122,8 +122,6 @@ class View : public QWidget {
     if (parts.open && parts.events.resized) parts.events.resized();
   }
 
-  void focusInEvent(QFocusEvent*) override { Tell(&BoardWindowEvents::focused); }
-  void focusOutEvent(QFocusEvent*) override { Tell(&BoardWindowEvents::unfocused); }
   void mousePressEvent(QMouseEvent* event) override { Take(*event, InputEvent::Press, ButtonOf(event->button())); }
   void mouseReleaseEvent(QMouseEvent* event) override { Take(*event, InputEvent::Release, ButtonOf(event->button())); }
   void mouseDoubleClickEvent(QMouseEvent* event) override {
@@ -147,11 +145,6 @@ class View : public QWidget {
   }
 
  private:
-  void Tell(std::function<void()> BoardWindowEvents::* slot) {
-    auto& parts = window->GetParts();
-    if (parts.open && parts.events.*slot) (parts.events.*slot)();
-  }
-
   void Take(const QMouseEvent& event, InputEvent::Kind kind, InputEvent::Button button) {
     KeepPointer(event.globalPosition());
     pointedWindow = window;
@@ -273,6 +266,11 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
     QMetaObject::invokeMethod(view, [view] { view->ShowTouched(); }, Qt::QueuedConnection);
   };
 
+  // The focus comes earlier, when another window is still the active one.
+  QObject::connect(BoardArea(), &QMdiArea::subWindowActivated, parts.view, [window](const QMdiSubWindow* active) {
+    const Parts& parts = *window->parts;
+    if (active == parts.frame && parts.open && parts.events.activated) parts.events.activated();
+  });
   BoardArea()->addSubWindow(parts.frame);
   parts.frame->setGeometry(where);
   windows.push_back(window);
@@ -433,6 +431,7 @@ void MovePointer(const BoardWindow& window, Pixel to) {
 }
 
 void GrabMouse(BoardWindow& window) {
+  if (window.GetParts().frame->isMinimized()) window.Activate();
   View* const view = window.GetParts().view;
   if (QWidget::mouseGrabber() != view) view->grabMouse();
 }

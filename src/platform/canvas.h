@@ -55,8 +55,7 @@ class Canvas {
   void SetMode(PixelMode value) { mode = value; }
   void SetColour(Colour value);
   void SetPenWidth(int value) { penWidth = value < 2 ? 1 : value; }
-  PixelMode GetMode() const { return mode; }
-  Colour GetColour() const;
+  void SetTextHeight(int value) { textHeight = value; }  // on an ordinary display
   int GetPenWidth() const { return penWidth; }
 
   // Nothing is drawn outside the clip box.
@@ -86,7 +85,8 @@ class Canvas {
 
   // On one line around a point, in the current colour; with `paper` on a box of that colour.
   void Text(int centreX, int centreY, std::string_view text, std::optional<Colour> paper = {});
-  static Pixel TextSize(std::string_view text);
+  Pixel TextSize(std::string_view text) const;
+  static double PixelRatio();  // pixels to one of an ordinary display: more on fine displays
 
   void Scroll(int right, int down);  // moves all pixels; what is uncovered keeps its old content
 
@@ -118,6 +118,7 @@ class Canvas {
   PixelMode mode = PixelMode::Copy;
   std::uint32_t ink = 0xff000000;
   int penWidth = 1;
+  int textHeight = 12;
 };
 
 }  // namespace kdx

@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
+#include <map>
 #include <unordered_map>
 
 #include "platform/canvas.h"
@@ -12,27 +13,21 @@ namespace kdx {
 
 namespace {
 
-const QFont& CanvasFont() {
-  static const QFont font = [] {
-    QFont chosen = QGuiApplication::font();
-    chosen.setPixelSize(int(12 * qGuiApp->devicePixelRatio()));
-    return chosen;
-  }();
-  return font;
-}
-
 // A text as it was last drawn: how much each pixel is covered. Boards repeat their pad numbers and net names.
-const QImage& Coverage(std::string_view text) {
-  static std::unordered_map<std::string, QImage> drawn;
+const QImage& Coverage(std::string_view text, int height) {
+  static std::map<int, std::unordered_map<std::string, QImage>> drawnInHeight;
+  auto& drawn = drawnInHeight[height];
   if (drawn.size() > 4096) drawn.clear();
   QImage& image = drawn[std::string(text)];
   if (image.isNull()) {
     const QString line = QString::fromUtf8(text.data(), qsizetype(text.size()));
-    const QFontMetrics metrics(CanvasFont());
+    QFont font = QGuiApplication::font();
+    font.setPixelSize(int(height * Canvas::PixelRatio()));
+    const QFontMetrics metrics(font);
     image = QImage(std::max(1, metrics.horizontalAdvance(line) + 2), metrics.height(), QImage::Format_Grayscale8);
     image.fill(0);
     QPainter painter(&image);
-    painter.setFont(CanvasFont());
+    painter.setFont(font);
     painter.setPen(Qt::white);
     painter.drawText(1, metrics.ascent(), line);
   }
@@ -50,14 +45,16 @@ std::uint32_t Blend(std::uint32_t below, std::uint32_t ink, int coverage) {
 
 }  // namespace
 
-Pixel Canvas::TextSize(std::string_view text) {
-  const QImage& image = Coverage(text);
+double Canvas::PixelRatio() { return qGuiApp ? qGuiApp->devicePixelRatio() : 1; }
+
+Pixel Canvas::TextSize(std::string_view text) const {
+  const QImage& image = Coverage(text, textHeight);
   return {image.width(), image.height()};
 }
 
 void Canvas::Text(int centreX, int centreY, std::string_view text, std::optional<Colour> paper) {
   if (text.empty()) return;
-  const QImage& image = Coverage(text);
+  const QImage& image = Coverage(text, textHeight);
   const int left = centreX - image.width() / 2, top = centreY - image.height() / 2;
   const PixelBox area = Common({left, top, left + image.width(), top + image.height()}, clip);
   if (area.IsEmpty()) return;

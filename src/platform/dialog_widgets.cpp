@@ -81,12 +81,21 @@ class EntryModel : public QAbstractListModel {
     const size_t row = size_t(index.row());
     if (row >= entries.size()) return {};
     if (role == Qt::DisplayRole) return entries[row];
-    if (role == Qt::DecorationRole && row < colours.size()) return ColourOfToolkit(colours[row]);
+    if (role == Qt::DecorationRole && row < colours.size()) return Swatch(colours[row]);
     if (role == Qt::SizeHintRole && colours.empty()) return entrySize;
     return {};
   }
 
  private:
+  // Without a picture of its own for chosen entries the toolkit would tint it.
+  QIcon Swatch(Colour colour) const {
+    QPixmap picture(static_cast<QListView*>(QObject::parent())->iconSize());
+    picture.fill(ColourOfToolkit(colour));
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected);
+    return icon;
+  }
+
   std::vector<QString> entries;
   std::vector<Colour> colours;
   QSize entrySize;

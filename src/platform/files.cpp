@@ -56,18 +56,6 @@ void SetResultFromSystem(const std::string& path, int otherwise) {
   }
 }
 
-// The file that a path leads to: symbolic links are followed, also to a file that is not there yet.
-std::string FollowLinks(std::string path) {
-  char link[PATH_MAX];
-  for (int depth = 0; depth < 40; ++depth) {
-    const ssize_t length = readlink(path.c_str(), link, sizeof link);
-    if (length <= 0) break;
-    const std::string next(link, size_t(length));
-    path = next[0] == '/' ? next : SplitFileName(path).directory + next;
-  }
-  return path;
-}
-
 std::string FreeNameBeside(const std::string& path, int attempt) {
   return SplitFileName(path).directory + ".kdx-" + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
 }
@@ -85,6 +73,17 @@ bool CopyFile(const std::string& from, const std::string& to) {
 }
 
 }  // namespace
+
+std::string FollowLinks(std::string path) {
+  char link[PATH_MAX];
+  for (int depth = 0; depth < 40; ++depth) {
+    const ssize_t length = readlink(path.c_str(), link, sizeof link);
+    if (length <= 0) break;
+    const std::string next(link, size_t(length));
+    path = next[0] == '/' ? next : SplitFileName(path).directory + next;
+  }
+  return path;
+}
 
 SplitPath SplitFileName(std::string_view path) {
   SplitPath parts;
@@ -224,6 +223,8 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
       return false;
     }
   }
+  struct stat status;
+  if (stat(target.c_str(), &status) == 0) chmod(from.c_str(), status.st_mode & 07777);
   if (rename(from.c_str(), target.c_str())) {
     SetResultFromSystem(target, IoWriteError);
     return false;

@@ -28,6 +28,9 @@ std::string StoredNameBeside(std::string_view stored, const std::string& owner);
 
 bool SameFile(const std::string& a, const std::string& b);
 
+// The file that a path leads to: symbolic links are followed, also to a file that is not there yet.
+std::string FollowLinks(std::string path);
+
 // --- What is there. None of these leaves an I/O result.
 
 bool FileExists(const std::string& path);  // regular files; one that may not be read exists too
@@ -56,7 +59,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 bool WriteWholeFile(const std::string& path, std::string_view bytes);  // through a FileWriter
 
 // Puts the complete file `from` in the place of `to`. A name in `keepOldAs` keeps the old file:
-// a file `to` exists at every moment. After a failure `from` is still there.
+// a file `to` exists at every moment. It keeps its permissions. After a failure `from` is still there.
 bool ReplaceFile(const std::string& from, const std::string& to, const std::string& keepOldAs = "");
 
 // Writes a file beside its target and renames it over the target when it is complete.

@@ -105,7 +105,8 @@ void FocusFrame() {
   const QWidget* const active = QApplication::activeWindow();
   if (!active && QApplication::platformName() != "offscreen") QApplication::alert(frame);
   else if (active != frame) frame->activateWindow();
-  if (BoardWindow* const board = BoardWindow::Active()) board->Activate();
+  BoardWindow* const board = BoardWindow::Active();
+  if (board && board->GetPlace().state != WindowPlace::Minimised) board->Activate();
   else frame->area->setFocus();
 }
 
@@ -137,10 +138,14 @@ FrameMetrics GetFrameMetrics() {
 void TileBoardWindows() { frame->area->tileSubWindows(); }
 
 void ArrangeBoardIcons() {
-  int x = 0;
+  int x = 0, bottom = frame->area->height();
   for (QMdiSubWindow* window : frame->area->subWindowList()) {
     if (!window->isMinimized()) continue;
-    window->move(x, frame->area->height() - window->height());
+    if (x > 0 && x + window->width() > frame->area->width()) {
+      x = 0;
+      bottom -= window->height();
+    }
+    window->move(x, bottom - window->height());
     x += window->width();
   }
 }

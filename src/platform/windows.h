@@ -29,8 +29,7 @@ struct BoardWindowEvents {
   // Draws this part of the canvas, which is clipped to it. False: cut short, to be drawn again when idle.
   std::function<bool(const PixelBox& part)> paint;
   std::function<void()> resized;
-  std::function<void()> focused;
-  std::function<void()> unfocused;
+  std::function<void()> activated;
   std::function<void(const InputEvent&)> mouse;
   // Back is left or up. The position counts for ScrollAction::Position alone.
   std::function<void(bool horizontal, ScrollAction action, int position)> scrolled;
@@ -106,7 +105,7 @@ struct FrameEvents {
 
 void OpenFrame(std::string_view title, FrameEvents events);
 void CloseFrame();          // as the user does: asks mayClose
-void FocusFrame();          // the active board window gets the focus, else the frame; restored when minimised
+void FocusFrame();          // a minimised frame is restored; the active board window gets the focus, else the frame
 WindowPlace GetFramePlace();
 void SetFramePlace(const WindowPlace& place);
 

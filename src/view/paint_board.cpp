@@ -77,40 +77,44 @@ void AddVisiblePad(Pads& pads, const Pad* pad) {
   if (MeetsPaintRect(pad->X, pad->Y, size / 2 + rings + Mil(1) + ErrorMargin(pad, maxCoordinate))) pads.push_back(pad);
 }
 
+template <class Record>
+using RectWalk = void (*)(Procedure<Record>, Length, Length, Length, Length, int layer);
+
+template <class Record, class Visit>
+void ForEachVisible(RectWalk<Record> walk, int layer, Visit visit) {
+  const WorldBox& paint = CurrentBoard->PaintRect;
+  walk(visit, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
+}
+
 Pads VisiblePadsOnLayer(int layer) {
   Pads pads;
   if (Options->DisplayModePads != displayHidden)
-    ForEachPadOnLayer([&](Pad* pad) { AddVisiblePad(pads, pad); }, layer);
+    ForEachVisible(ForEachPadInRect, layer, [&](Pad* pad) { AddVisiblePad(pads, pad); });
   return pads;
-}
-
-template <class Visit>
-void ForEachVisibleTrack(int layer, Visit visit) {
-  const WorldBox& paint = CurrentBoard->PaintRect;
-  ForEachTrackInRect(visit, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
 }
 
 void PaintLayerTracks(int layer) {
   if (Options->DisplayModeTracks == displayHidden || !IsLayerVisible(layer)) return;
-  if (GetZoomScale() > zoomedOut) return ForEachVisibleTrack(layer, [](Track* track) { DrawTrack(track); });
+  if (GetZoomScale() > zoomedOut) return ForEachVisible(ForEachTrackInRect, layer, [](Track* track) { DrawTrack(track); });
 
   SetDrawMode(NormalMode);
   SelectLayerColour(layer);
   const auto draw = Options->DisplayModeTracks == displayDraft ? DrawTrackOutline : DrawTrackLine;
   constexpr int special = SelectedFlag | ErrorMarkFlag;
   bool anySpecial = false;
-  ForEachVisibleTrack(layer, [&](Track* track) {
+  ForEachVisible(ForEachTrackInRect, layer, [&](Track* track) {
     if (track->Status & special) {
       anySpecial = true;
       return;
     }
     if (track->Polygon && Options->DisplayModePolygons == displayHidden) return;
+    if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
     if (!MeetsPaintRect({track->X1, track->Y1, track->X2, track->Y2}, track->Width / 2)) return;
     CheckRedrawInterrupt();
     draw(track->X1, track->Y1, track->X2, track->Y2, track->Width);
   });
   if (!anySpecial) return;
-  ForEachVisibleTrack(layer, [&](Track* track) {
+  ForEachVisible(ForEachTrackInRect, layer, [&](Track* track) {
     if (track->Status & special) DrawTrack(track);
   });
 }
@@ -118,9 +122,9 @@ void PaintLayerTracks(int layer) {
 void PaintLayer(int layer) {
   if (OperationAborted) return;
   PaintLayerTracks(layer);
-  if (Options->DisplayModeFills != displayHidden) ForEachFillOnLayer(DrawFill, layer);
-  if (Options->DisplayModeArcs != displayHidden) ForEachArcOnLayer(DrawArc, layer);
-  if (Options->DisplayModeStrings != displayHidden) ForEachStringOnLayer(DrawString, layer);
+  if (Options->DisplayModeFills != displayHidden) ForEachVisible(ForEachFillInRect, layer, DrawFill);
+  if (Options->DisplayModeArcs != displayHidden) ForEachVisible(ForEachArcInRect, layer, DrawArc);
+  if (Options->DisplayModeStrings != displayHidden) ForEachVisible(ForEachStringInRect, layer, DrawString);
 
   const Pads pads = VisiblePadsOnLayer(layer);
   PaintPadForms(pads);
@@ -143,10 +147,7 @@ void PaintPadsOnSpecialLayer() {
 // All discs come before any hole, so that no neighbour covers a hole.
 void PaintVias() {
   if (Options->DisplayModeVias == displayHidden) return;
-  const WorldBox& paint = CurrentBoard->PaintRect;
-  const auto pass = [&](auto visit) {
-    ForEachViaInXRange(visit, paint.X1, paint.Y1, paint.X2, paint.Y2, MultiLayer);
-  };
+  const auto pass = [](auto visit) { ForEachVisible(ForEachViaInXRange, MultiLayer, visit); };
   pass([](Via* via) { PaintViaPart(via, ViaPart::Disc, NormalMode); });
   const int current = GetCurrentLayer();
   if (IsPlaneLayer(current) || current == TopSolderLayer || current == BottomSolderLayer)
@@ -200,13 +201,15 @@ void PaintComponentPads(const Components& components) {
 
 void PaintComponents() {
   const int current = GetCurrentLayer();
+  const WorldBox& paint = CurrentBoard->PaintRect;
   Components visible, onTop;
-  ForEachComponent([&](Component* component) {
-    const auto drawText = [](const TextString* text) { DrawString(text); };
-    const bool near = MeetsPaintRect(BoxOf(component));
-    if (!near) return ForEachShownText(component, drawText);
+  RegionIterator near;
+  SetRegionIteratorRect(near, paint.X1, paint.Y1, paint.X2, paint.Y2, TopLayer, MultiLayer);
+  const auto sort = [&](Component* component) {
+    if (!MeetsPaintRect(BoxOf(component))) return ForEachShownText(component, DrawString);
     (GetComponentLayer(component) == current ? onTop : visible).push_back(component);
-  });
+  };
+  ForEachComponentInRegion(sort, near);
   visible.insert(visible.end(), onTop.begin(), onTop.end());
   for (const Component* component : visible) {
     if (OperationAborted) return;

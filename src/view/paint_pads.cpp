@@ -83,8 +83,9 @@ void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
 // The margin holds for every rotation.
 bool IsPadPainted(const Pad* pad, int layer) {
   if (Options->DisplayModePads == displayHidden || !pad || IsProxyPad(pad) || !IsLayerVisible(layer)) return false;
-  const std::int64_t size = std::int64_t(GetPadSizeXOnLayer(pad, layer)) + GetPadSizeYOnLayer(pad, layer);
-  return MeetsPaintRect(pad->X, pad->Y, size / 2 + ErrorMargin(pad, GetDesignRuleSettings().PadClearance));
+  const std::int64_t size = std::int64_t(GetPadExtentXOnLayer(pad, layer)) + GetPadExtentYOnLayer(pad, layer);
+  const Length gap = GetPadShapeOnLayer(pad, layer) == ReliefShape ? pad->ReliefAirGap : 0;
+  return MeetsPaintRect(pad->X, pad->Y, size / 2 + gap + ErrorMargin(pad, GetDesignRuleSettings().PadClearance));
 }
 
 }  // namespace
@@ -135,6 +136,7 @@ void PaintPadHole(const Pad* pad, int mode) {
   SetDrawMode(mode == NormalMode ? CopyMode : mode);  // nothing shines through a hole
   SelectLayerColour(PadHoleLayer);
   DrawWorldCircle(pad->X, pad->Y, pad->HoleSize / 2);
+  SetDrawMode(mode);  // that of the parts which follow
 }
 
 // Erasing a pad takes its texts away, too: they can reach beyond a round form.
@@ -142,12 +144,13 @@ void PaintPadTexts(const Pad* pad, int mode) {
   if (mode == HighlightMode || !pad || !(Options->ShowPadNames || Options->ShowPadNets)) return;
   Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
   if (std::remainder(pad->Rotation, 180) != 0 && std::remainder(pad->Rotation, 90) == 0) std::swap(sizeX, sizeY);
-  if (WorldToScreenLength(sizeX) <= 20 || WorldToScreenLength(sizeY) <= 10) return;
+  const double pixel = Canvas::PixelRatio();
+  if (WorldToScreenLength(sizeX) <= 20 * pixel || WorldToScreenLength(sizeY) <= 10 * pixel) return;
   if (!IsPadPainted(pad, pad->Layer)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
   const bool showNet = Options->ShowPadNets && pad->Net;
-  const Length apart = showNet && Options->ShowPadNames ? ScreenToWorldLength(9) : 0;
+  const Length apart = showNet && Options->ShowPadNames ? ScreenToWorldLength(int(9 * pixel)) : 0;
   const WorldBox clip{ToLength(pad->X - std::int64_t(sizeX / 2)), ToLength(pad->Y - std::int64_t(sizeY / 2)),
                       ToLength(pad->X + std::int64_t(sizeX / 2)), ToLength(pad->Y + std::int64_t(sizeY / 2))};
   if (Options->ShowPadNames) DrawPadText(pad->X, ToLength(std::int64_t(pad->Y) - apart), pad->Name, clip);

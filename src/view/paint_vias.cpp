@@ -13,8 +13,8 @@ namespace {
 bool IsViaPainted(const Via* via) {
   if (Options->DisplayModeVias == displayHidden || !via || !IsLayerVisible(MultiLayer)) return false;
   if (!AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via))) return false;
-  return MeetsPaintRect(via->X, via->Y,
-                        std::int64_t(via->Diameter / 2) + ErrorMargin(via, GetDesignRuleSettings().ViaClearance));
+  return MeetsPaintRect(via->X, via->Y, std::int64_t(std::max(via->Diameter, via->HoleSize) / 2) +
+                                            ErrorMargin(via, GetDesignRuleSettings().ViaClearance));
 }
 
 void DrawDisc(const Via* via) {

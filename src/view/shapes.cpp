@@ -208,8 +208,12 @@ void DrawPadText(Length x, Length y, std::string_view text, const WorldBox& clip
   text = CutText(text, 80);
   Pixel centre = WorldToScreenPoint(x, y);
   const PixelBox area = ScreenRectOfBox(clip, 0);
-  centre.x = std::max(centre.x, area.left + Canvas::TextSize(text).x / 2 - 2);  // the beginning tells more than the end
   Canvas& canvas = ViewCanvas();
+  canvas.SetTextHeight(12);
+  if (area.Height() < 32 * Canvas::PixelRatio() || canvas.TextSize(text).x > area.Width()) canvas.SetTextHeight(9);
+  const Pixel size = canvas.TextSize(text);
+  centre.x = std::max(centre.x, area.left + size.x / 2 - 1);  // the beginning tells more than the end
+  centre.y = std::max(std::min(centre.y, area.bottom - size.y + size.y / 2), area.top + size.y / 2);
   const PixelBox before = canvas.GetClip();
   canvas.SetClip(Common(before, area));
   const bool erasing = GetDrawMode() == EraseMode;

@@ -1,6 +1,8 @@
 // frame_test.cpp: boards in their windows: which one is current, when a window may close, clicks and scroll bars.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "app/cascade.h"
 #include "app/command_table.h"
 #include "app/dispatcher.h"
@@ -13,6 +15,7 @@
 #include "common/options.h"
 #include "platform/menu.h"
 #include "support/screen.h"
+#include "view/point_input.h"
 
 namespace kdx {
 namespace {
@@ -93,6 +96,37 @@ TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
   kept.Close();
   Settle();
   EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Frame, AClickMakesTheBoardOfItsWindowTheCurrentOne) {
+  BoardWindow& first = New();
+  BoardWindow& second = New();
+  SetLocationX(0);
+  for (BoardWindow* window : {&first, &second}) {
+    Click(*window, {200, 100});
+    EXPECT_EQ(CurrentBoard, BoardOf(*window));
+    EXPECT_NE(GetLocationX(), 0);
+  }
+}
+
+TEST_F(Frame, ANewBoardShowsItsGrid) {
+  const Canvas& canvas = New().GetCanvas();
+  const auto* const end = canvas.Data() + canvas.Width() * canvas.Height();
+  EXPECT_LT(std::count(canvas.Data(), end, 0xff000000u), end - canvas.Data());
+}
+
+TEST_F(Frame, AMinimisedWindowComesBackWhenACommandAsksForAPoint) {
+  BoardWindow& window = New();
+  window.SetPlace({.state = WindowPlace::Minimised});
+  EXPECT_TRUE(StartCommand(541));
+  Settle();
+  EXPECT_EQ(window.GetPlace().state, WindowPlace::Minimised);
+  work = [] {
+    PostKey(KeyEscape);
+    WaitForEnterOrEscape();
+  };
+  EXPECT_TRUE(StartCommand(31));
+  EXPECT_EQ(window.GetPlace().state, WindowPlace::Normal);
 }
 
 TEST_F(Frame, TheLocationFollowsTheMouse) {

@@ -72,8 +72,10 @@ TEST(Extents, CoverWhatIsOnTheBoard) {
   Via* via = PlaceVia(Mil(300), Mil(300), Mil(40));
   SelectVia(via);
   Component* component = PlaceComponent(Mil(500), Mil(500), 1);
+  OperationAborted = true;  // what is stored is whole all the same
   ComputeComponentBox(component);
   EXPECT_TRUE(ComputeBoardExtents());
+  OperationAborted = false;
   EXPECT_EQ((WorldBox{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()}),
             (WorldBox{Mil(90), Mil(90), Mil(530), Mil(530)}));
   EXPECT_EQ(ComputeSelectionExtents(), (WorldBox{Mil(280), Mil(280), Mil(320), Mil(320)}));
@@ -128,7 +130,7 @@ TEST(Constructors, PutImagesInOrder) {
   track.X2 = 5;
   EXPECT_EQ(GetTrackX1(NewTrack(track)), 10) << "sloping tracks keep their ends";
   EXPECT_EQ(NewTrack(Track()), nullptr);
-  const double angles[][4] = {{90, 90, 0, 360}, {90, 0, 90, 360}, {10, 20, 10, 20}};
+  const double angles[][4] = {{90, 90, 0, 360}, {90, 0, 90, 360}, {10, 20, 10, 20}, {-90, 270, 0, 360}};
   for (const auto& [start, end, newStart, newEnd] : angles) {
     Arc arc;
     arc.StartAngle = start;

@@ -88,5 +88,18 @@ TEST(Lists, WalksBearTheRemovalOfAnyRecord) {
   EXPECT_FALSE(LayerHasTracks(1));
 }
 
+TEST(Lists, WalksThroughAChainBearTheFreeingOfWhatIsAhead) {
+  TestBoard test;
+  for (int i = 0; i < 9; ++i) PlaceTrack(0, i, 9, i);
+  int visited = 0;
+  ForEachTrackInList(
+      [&](Track* track) {
+        ++visited;
+        FreeTrack(NextTrack(track));
+      },
+      CollectAllTracks());
+  EXPECT_EQ(visited, 5);
+}
+
 }  // namespace
 }  // namespace kdx

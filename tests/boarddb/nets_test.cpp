@@ -121,6 +121,7 @@ TEST_F(Nets, ANodeIsTakenFromTheListThatItIsInWhateverItsPadNamesNow) {
   EXPECT_EQ(GetNetStartNode(net), nullptr);
   LinkNode(node);
   EXPECT_EQ(FirstNetNode(empty), node);
+  EXPECT_EQ(GetNetStartNode(net), nullptr) << "it is another net's now";
   EXPECT_EQ(logged, 0);
 }
 

@@ -158,6 +158,20 @@ TEST(Records, NothingHasItsOwnAnswers) {
   StoreTrack(nullptr, Track());
 }
 
+TEST(Flags, AnErrorMarkClearedOffTheBoardIsGone) {
+  TestBoard test;
+  Track* track = PlaceTrack(0, 0, 9, 0);
+  int marked = 0;
+  const auto count = [&](PrimitiveHeader*) { ++marked; };
+  SetTrackErrorMark(track);
+  ForEachPrimitiveInError(count);
+  RemoveTrack(track);
+  ClearTrackErrorMark(track);
+  AddTrack(track);
+  ForEachPrimitiveInError(count);
+  EXPECT_EQ(marked, 1);
+}
+
 TEST(Flags, SelectingClearsTheLowBitsOnly) {
   Pad pad;
   const int words[][2] = {{0x000F, 0x0010}, {0x8023, 0x8030}};

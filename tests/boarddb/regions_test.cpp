@@ -57,7 +57,7 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
     tracks.push_back(PlaceTrack(x, y, x + upTo(round % 7 ? Mil(200) : area), random() % 2 ? y : y + upTo(Mil(300)),
                                 layer(), Mil(1 + upTo(120))));
     Track* track = tracks[random() % tracks.size()];
-    switch (random() % 7) {
+    switch (random() % 8) {
       case 0:
         RemoveTrack(track);
         break;
@@ -83,6 +83,12 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
         TextString* text = texts[random() % texts.size()];
         SetStringX(text, upTo(area));
         UpdateStringBox(text);
+        break;
+      }
+      case 7: {
+        Track image = CopyTrack(tracks.back());  // which no walk has met yet
+        image.Layer = track->Layer;
+        StoreTrack(track, image);
       }
     }
     if (round % 10) continue;

@@ -7,6 +7,7 @@
 #include <limits>
 #include <random>
 
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
 #include "clearance/current_net.h"
@@ -214,6 +215,7 @@ void PlaceAnything(std::mt19937& random, int count) {
         TextString text;
         text.X = x, text.Y = y, text.Text = "R1";
         text.Layer = static_cast<std::int16_t>(layer);
+        ComputeStringBox(text);
         NewStringAndAdd(text);
       }
     }
@@ -293,15 +295,17 @@ TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
   }
   GetDesignRuleSettings().TrackClearance = low;
   GetDesignRuleSettings().PadClearance = high;
+  std::vector<bool> answers[2];
   for (const bool indexed : {false, true}) {
     SpatialIndexScope scope;
     if (indexed) BuildSpatialIndex();
-    ForEachPrimitive([](PrimitiveHeader* primitive) { Violates(primitive); });
+    ForEachPrimitive([&](PrimitiveHeader* primitive) { answers[indexed].push_back(Violates(primitive)); });
     searchModes.FollowContacts = true;
     ProbePoint(any(), any(), MultiLayer);
     ProbePoint(50000, 50000, MultiLayer);
     DeselectAll();
   }
+  EXPECT_EQ(answers[0], answers[1]);
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ COMP
 DIP2
 0 0 1000000 1000000 1 0 0 940000 940000 1130000 1060000 90.000 1 1
 CS
-0 0 1000000 1040000 50000 0.000 0 1 17 992000 1032000 1082975 1097983 8000 1
+0 1 1000000 1040000 50000 0.000 0 1 17 992000 1032000 1082975 1097983 8000 1
 U1
 CS
 0 0 1000000 1040000 50000 0.000 0 1 17 999999 1039999 1000000 1040000 8000 1
@@ -127,6 +127,9 @@ TEST(TextBoard, FilesComeBackTheSame) {
   int routed = 0;
   ForEachPrimitiveOfConnection(const_cast<Connection*>(connection), [&](RoutedPrimitive*) { ++routed; });
   EXPECT_EQ(routed, 2);
+  int marked = 0;
+  ForEachPrimitiveInError([&](PrimitiveHeader*) { ++marked; });
+  EXPECT_EQ(marked, 2) << "a track and the designator";
 }
 
 TEST(TextBoard, Version110HoldsWholeMils) {

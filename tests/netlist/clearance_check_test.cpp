@@ -3,11 +3,13 @@
 
 #include <gtest/gtest.h>
 
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
+#include "files/text_board.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -91,6 +93,7 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   TextString text;
   text.X = text.Y = Mil(2000);
   text.Text = "TOP";
+  ComputeStringBox(text);
   TextString* string = NewStringAndAdd(text);
   CheckPadClearance(pad);
   CheckTrackClearance(border);
@@ -99,6 +102,23 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   Track* track = PlaceRow(500);
   CheckTrackClearance(track);
   EXPECT_TRUE(IsTrackErrorMark(border) && IsTrackErrorMark(track) && IsPadErrorMark(pad));
+}
+
+TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
+  TextString text;
+  text.X = Mil(200);
+  text.Y = Mil(90);
+  text.Text = "TOP";
+  text.Layer = MultiLayer;
+  ComputeStringBox(text);
+  TextString* string = NewStringAndAdd(text);
+  Track* track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));  // without a net, as texts are
+  for (const bool textFirst : {true, false}) {
+    if (textFirst) CheckStringClearance(string);
+    CheckTrackClearance(track);
+    if (!textFirst) CheckStringClearance(string);
+    EXPECT_TRUE(IsTrackErrorMark(track) && IsPrimitiveInError(string)) << textFirst;
+  }
 }
 
 TEST_F(ClearanceCheck, WholeBoard) {
@@ -112,7 +132,16 @@ TEST_F(ClearanceCheck, WholeBoard) {
   EXPECT_FALSE(IsTrackErrorMark(alone));
   EXPECT_FALSE(Options->LiveClearanceCheck);
   EXPECT_TRUE(IsLayerVisible(37));
+  Undo();
+  EXPECT_EQ(CountMarks(), 1) << "that of before";
+  EXPECT_TRUE(IsTrackErrorMark(alone));
   ClearDrcErrorMarks();
+  EXPECT_EQ(CountMarks(), 0);
+}
+
+TEST_F(ClearanceCheck, TheExampleKeepsItsRules) {
+  ASSERT_TRUE(ReadTextBoardFile(KDX_ROOT "/examples/sensor.pcb", 9).Read);
+  RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
 }
 

@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QToolButton>
 
 #include "platform/widgets.h"
@@ -31,6 +32,9 @@ void PostMouse(BoardWindow& window, QEvent::Type type, Pixel at, Qt::MouseButton
   ASSERT_TRUE(view) << "the window is closed";
   const QPointF local((at.x + 0.5) / view->devicePixelRatioF(), (at.y + 0.5) / view->devicePixelRatioF());
   const bool down = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+  if (down) PostCall([view = QPointer(view)] {
+    if (view) view->setFocus(Qt::MouseFocusReason);
+  });
   QCoreApplication::postEvent(view, new QMouseEvent(type, local, view->mapToGlobal(local),
                                                     type == QEvent::MouseMove ? Qt::NoButton : button,
                                                     down ? Qt::MouseButtons(button) : Qt::NoButton, Modifiers(held)));

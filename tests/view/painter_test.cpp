@@ -37,7 +37,8 @@ void AtEveryLook(const std::function<void(Picture&)>& check) {
   const WorldBox boxes[] = {{0, 0, Mil(3000), Mil(2000)},
                             {Mil(250), Mil(900), Mil(650), Mil(1200)},
                             {0, 0, Mil(60000), Mil(40000)},
-                            {Mil(850), Mil(150), Mil(1150), Mil(350)}};
+                            {Mil(850), Mil(150), Mil(1150), Mil(350)},
+                            {Mil(2500), Mil(800), Mil(2800), Mil(1000)}};
   for (const int mode : {displayFinal, displayDraft})
     for (const int layer : {int(TopLayer), int(BottomLayer), int(TopSolderLayer), int(FirstPlaneLayer)})
       for (const WorldBox& box : boxes) {
@@ -46,6 +47,7 @@ void AtEveryLook(const std::function<void(Picture&)>& check) {
             Options->DisplayModeFills = Options->DisplayModeStrings = mode;
         SetCurrentLayer(layer);
         SetLayerVisible(layer, true);
+        Options->TransparentDrawing = layer == BottomLayer;
         Picture picture(box, 300, 200);
         check(picture);
       }

@@ -97,6 +97,12 @@ struct Sampler : TestBoard {
     SetFlag(PlaceFill({Mil(2300), Mil(200), Mil(2500), Mil(500)}, TopLayer), ErrorMarkFlag);
     PlacePad(Mil(2700), Mil(300), nullptr, TopLayer);
     SetFlag(PlacePad(Mil(2700), Mil(600)), ErrorMarkFlag);
+    SetLayerVisible(FirstPlaneLayer, true);
+    for (int i = 1; i <= 3; ++i) {
+      Pad* onPlane = PlacePad(Mil(2500 + 90 * i), Mil(900));
+      onPlane->PlaneConnection = static_cast<std::uint8_t>(i);
+      if (i == 1) onPlane->HoleSize = 0;
+    }
   }
 };
 

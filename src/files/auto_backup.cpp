@@ -1,0 +1,87 @@
+// auto_backup.cpp: numbered backups beside the board files.
+#include "files/auto_backup.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "boarddb/board.h"
+#include "boarddb/open_boards.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "files/binary_board.h"
+#include "files/board_files.h"
+#include "files/text_board.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int slotCount = 10;
+
+std::int64_t lastBackup = SteadyMilliseconds();
+
+std::string SlotName(const std::string& boardFileName, int slot) {
+  return ExistingSpelling(ReplaceExtension(SavedBoardFileName(boardFileName), "AB" + std::to_string(slot)));
+}
+
+bool WriteBackup() {
+  const std::string name = BackupFileName(GetBoardFileName());
+  std::string bytes;
+  const bool written = EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, false);
+  if (!written) CheckIoError();
+  return written;
+}
+
+}  // namespace
+
+void ResetAutoBackupClock() { lastBackup = SteadyMilliseconds(); }
+
+void AutoBackupTick() {
+  if (IsWorkInProgress()) return;
+  const std::int64_t interval = std::int64_t{Options->AutoBackupInterval} * 60'000;
+  if (interval > 0 && SteadyMilliseconds() - lastBackup < interval) return;
+  ResetAutoBackupClock();
+  if (interval > 0 && !OperationAborted) BackUpChangedBoards();
+}
+
+void BackUpChangedBoards() {
+  const AbortAside aside;
+  for (Board* board : std::vector<Board*>(OpenBoardList)) {
+    const BoardScope scope(board);
+    OperationAborted = false;
+    if (IsModifiedSinceBackup() && WriteBackup()) ClearModifiedSinceBackup();
+  }
+}
+
+std::string BackupFileName(const std::string& boardFileName) {
+  const int slots = std::clamp(Options->AutoBackupSlots, 1, slotCount);
+  int oldest = 0;
+  std::optional<FileStamp> oldestStamp;
+  for (int slot = 0; slot < slots; ++slot) {
+    const std::optional<FileStamp> stamp = GetFileStamp(SlotName(boardFileName, slot));
+    if (!stamp) return SlotName(boardFileName, slot);
+    if (oldestStamp && *stamp >= *oldestStamp) continue;
+    oldestStamp = stamp;
+    oldest = slot;
+  }
+  return SlotName(boardFileName, oldest);
+}
+
+std::string NewestBackupFile(const std::string& boardFileName) {
+  std::string newest;
+  FileStamp newestStamp;
+  for (int slot = 0; slot < slotCount; ++slot) {
+    const std::string name = SlotName(boardFileName, slot);
+    const std::optional<FileStamp> stamp = GetFileStamp(name);
+    if (!stamp || (!newest.empty() && *stamp <= newestStamp)) continue;
+    newest = name;
+    newestStamp = *stamp;
+  }
+  return newest;
+}
+
+}  // namespace kdx

@@ -1,0 +1,17 @@
+// auto_backup.h: numbered backups that are written from time to time beside the board files.
+#pragma once
+
+#include <string>
+
+namespace kdx {
+
+// Backs up every board that changed since its last backup when the interval of the options has passed. To be called
+// often, while no command works on a board.
+void AutoBackupTick();
+void ResetAutoBackupClock();
+void BackUpChangedBoards();  // now
+
+std::string BackupFileName(const std::string& boardFileName);     // the next one to write
+std::string NewestBackupFile(const std::string& boardFileName);  // empty without one
+
+}  // namespace kdx

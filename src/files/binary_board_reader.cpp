@@ -1,0 +1,648 @@
+// binary_board_reader.cpp: reads all versions of the binary board file.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+#include "boarddb/arc.h"
+#include "boarddb/component.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/settings.h"
+#include "boarddb/templates.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "files/binary_board.h"
+#include "files/binary_words.h"
+#include "files/board_loader.h"
+#include "files/legal_codes.h"
+#include "files/settings_walk.h"
+#include "geometry/angles.h"
+#include "geometry/stroke_text.h"
+#include "platform/files.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+enum BinaryVersion { V110, V200, V210, V220, V230, V240, V250, V260, V270 };
+
+enum class Next { Data, String, Tag, End };
+
+// The stream of words. Anything but what was expected is reported once, stops the reading and reads as 0.
+class WordReader {
+ public:
+  explicit WordReader(std::string_view bytes) : bytes_(bytes) {}
+
+  // What the next item is. Passes over fillers up to the end of their block.
+  Next Peek() {
+    while (true) {
+      if (At(position_) >> 8 != FillerWord >> 8 || position_ == dataAt_) break;
+      size_t end = position_;
+      while (end % WordsPerBlock != 0 || end == position_) {
+        if (At(end) >> 8 != FillerWord >> 8) break;
+        ++end;
+      }
+      if (end % WordsPerBlock == 0) {
+        position_ = end;
+      } else {  // it was data all the same
+        if (!isRecovering_) ShowIntegrityRecoverMessage();
+        isRecovering_ = true;
+        dataAt_ = position_;
+      }
+    }
+    if (position_ >= bytes_.size() / 2) return Next::End;
+    switch (At(position_) & 0xFF00) {
+      case StringWord: return Next::String;
+      case EndWord: return Next::End;
+      case TagWord: return Next::Tag;
+      default: return Next::Data;
+    }
+  }
+
+  bool IsAtEndWord() const { return At(position_) >> 8 == EndWord >> 8; }
+
+  int Word() { return Expect(Next::Data) ? static_cast<std::int16_t>(Take()) : 0; }
+  int Number() { return Word() & 0xFFFF; }
+
+  std::int32_t Long() {
+    if (!Expect(Next::Data)) return 0;
+    const std::uint32_t high = Take();
+    return static_cast<std::int32_t>(high << 16 | Take());
+  }
+
+  std::int32_t LongLowWordFirst() {
+    if (!Expect(Next::Data)) return 0;
+    const std::uint32_t low = Take();
+    return static_cast<std::int32_t>(low | std::uint32_t{Take()} << 16);
+  }
+
+  std::string_view Bytes() {
+    if (!Expect(Next::String)) return {};
+    const size_t length = Take() & 0xFF;
+    const std::string_view text = bytes_.substr(std::min(position_ * 2, bytes_.size()), length);
+    position_ += (length + 1) / 2;
+    if (text.size() < length) Fail();
+    return text;
+  }
+
+  std::string Text(size_t length) {
+    const std::string text = DecodeText(Bytes());
+    return std::string(CutText(text, length));
+  }
+
+  double Real() {
+    std::string_view text = Bytes();
+    const std::optional<double> value = TakeNumber(text);
+    if (!value && IsGood()) Fail();
+    return value && std::isfinite(*value) ? *value : 0;
+  }
+
+  struct Attribute {
+    int number;
+    std::int32_t value;
+  };
+  Attribute Tag(bool shortLongs) {
+    const int number = Take() & 0xFF;
+    if (number >= AttributeCount) return Fail(), Attribute{0, 0};
+    const std::uint32_t first = Take();
+    if (!IsLongAttribute(number) || shortLongs) return {number, static_cast<std::int16_t>(first)};
+    return {number, static_cast<std::int32_t>(first << 16 | Take())};
+  }
+
+  void Fail() {
+    if (!failed_ && !OperationAborted) ShowFileCorruptionMessage();
+    failed_ = true;
+  }
+  bool IsGood() const { return !failed_ && !OperationAborted; }
+
+ private:
+  std::uint16_t At(size_t position) const {
+    if (position * 2 + 1 >= bytes_.size()) return 0;
+    return static_cast<std::uint16_t>(std::uint8_t(bytes_[position * 2]) | std::uint8_t(bytes_[position * 2 + 1]) << 8);
+  }
+  std::uint16_t Take() { return At(position_++); }
+
+  bool Expect(Next item) {
+    if (IsGood() && Peek() != item) Fail();
+    return IsGood();
+  }
+
+  std::string_view bytes_;
+  size_t position_ = 0;  // in words
+  size_t dataAt_ = std::numeric_limits<size_t>::max();
+  bool isRecovering_ = false;
+  bool failed_ = false;
+};
+
+// The settings blocks: every field by its type. What was there before stays when the file has no more.
+class SettingsLines {
+ public:
+  explicit SettingsLines(WordReader& words) : words(words) {}
+
+  void Line(auto&&... values) { (Take(values), ...); }
+  void Spaced(auto&... values) { (Take(values), ...); }
+  void Entries(auto& table, size_t first, size_t last) {
+    for (size_t i = first; i <= last; ++i) Take(table[i]);
+  }
+  void Pens(PlotterSettings& s) {
+    for (int pen = 1; pen <= 8; ++pen) Line(s.PlotterPens[pen].PenSpeed, s.PlotterPens[pen].PenThickness);
+  }
+  void Text(std::string& text, size_t length) { Store(text, words.Text(length)); }
+  void RouterFiles(RouterSettings& s) {
+    Text(s.ResultsFileName, SettingsNameLength);
+    Text(s.LogFileName, SettingsNameLength);
+  }
+  void Colour(std::int32_t& colour) {
+    std::int32_t value = 0;
+    for (int shift : {0, 8, 16}) value |= (words.Word() & 255) << shift;
+    Store(colour, value);
+  }
+
+ private:
+  template <typename Value>
+  void Store(Value& value, auto&& read) {
+    if (words.IsGood()) value = static_cast<Value>(read);
+  }
+  void Take(double& value) { Store(value, words.Real()); }
+  void Take(Floating& real) { Store(real.value, words.Real()); }
+  void Take(std::int32_t& value) { Store(value, words.Long()); }
+  void Take(std::int16_t& value) { Store(value, words.Word()); }
+  void Take(std::uint8_t& value) { Store(value, words.Word()); }
+  void Take(bool& value) { Store(value, words.Word() != 0); }
+
+  WordReader& words;
+};
+
+// Boxes are measured anew, for other programs have other fonts. But reals lose a little on their way through a file: a
+// box that differs only by that stays as it was written.
+template <typename Boxed>
+void KeepBox(Boxed* record, const WorldBox& written) {
+  const auto near = [](std::int64_t a, std::int64_t b) { return std::abs(a - b) <= 2; };
+  if (!record || !near(record->BoxX1, written.X1) || !near(record->BoxY1, written.Y1) ||
+      !near(record->BoxX2, written.X2) || !near(record->BoxY2, written.Y2))
+    return;
+  record->BoxX1 = written.X1;
+  record->BoxY1 = written.Y1;
+  record->BoxX2 = written.X2;
+  record->BoxY2 = written.Y2;
+}
+
+class BinaryBoardReader {
+ public:
+  BinaryBoardReader(std::string_view bytes, int version) : words(bytes), version(version) {}
+
+  int ReadHeader();  // the number of records that it announces
+  void ReadSections();
+  bool IsGood() const { return words.IsGood(); }
+
+  bool HasBoardRecord = false;
+
+ private:
+  bool Has(int since) const { return version >= since; }
+  bool Flag() { return words.Word() != 0; }
+  int Code(CodeField field) { return LegalCode(field, words.Word()); }
+
+  // Old files hold whole mils in one word.
+  WorldBox Box() {
+    const Length x1 = Coordinate(), y1 = Coordinate(), x2 = Coordinate();
+    return {x1, y1, x2, Coordinate()};
+  }
+  Length Coordinate() { return version == V110 ? FromMils(words.Word()) : Held(words.Long()); }
+  static Length FromMils(int mils) { return mils * unitsPerMil; }
+  static Length Held(std::int64_t value) {
+    return static_cast<Length>(std::clamp<std::int64_t>(value, -maxCoordinate, maxCoordinate));
+  }
+  Length LengthOf(int attribute) const {
+    return version == V110 ? FromMils(attributes[attribute]) : Held(attributes[attribute]);
+  }
+
+  bool RecordFollows();
+  void BeginRecord(PrimitiveHeader& image);
+  LinkNumbers Links() const {
+    return {.Net = attributes[NetAttribute] & 0xFFFF, .Polygon = attributes[PolygonAttribute] & 0xFFFF};
+  }
+  template <typename T>
+  T* Make(T* (*construct)(const T&), const T& image);
+
+  bool ReadPrimitives(std::string_view label);
+  void ReadTrack(char direction);
+  Arc* ReadArc(LinkNumbers& numbers);
+  void ReadFill();
+  void ReadVia();
+  void ReadPad();
+  TextString* ReadString();
+  void ReadPolygon();
+  void ReadComponent();
+  void ReadNet();
+  void ReadBoardRecord();
+
+  WordReader words;
+  const int version;
+  BinaryAttributes attributes = StartAttributes();
+  BoardLoader loader;
+  std::vector<std::pair<Component*, WorldBox>> componentBoxes;
+};
+
+int BinaryBoardReader::ReadHeader() {
+  words.Bytes();
+  std::int64_t total = 0;
+  for (int i = 0; i < 10; ++i) total += std::max(version == V110 ? words.LongLowWordFirst() : words.Long(), 0);
+  return static_cast<int>(std::min<std::int64_t>(total, std::numeric_limits<int>::max()));
+}
+
+// Takes the attributes that changed. A section ends where the next label comes.
+bool BinaryBoardReader::RecordFollows() {
+  while (words.IsGood()) {
+    const Next next = words.Peek();
+    if (next != Next::Tag) return next == Next::Data;
+    const WordReader::Attribute attribute = words.Tag(version == V110);
+    attributes[attribute.number] = attribute.value;
+    if (attribute.number == PadSizeXAttribute || attribute.number == PadSizeYAttribute)
+      for (int size : {TopSizeXAttribute, MidSizeXAttribute, BottomSizeXAttribute})
+        attributes[size + attribute.number - PadSizeXAttribute] = attribute.value;
+  }
+  return false;
+}
+
+void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
+  StepProgress();
+  const int status = attributes[StatusAttribute] & 0xFFFF;
+  if (status >= 256) image.Status |= SelectedFlag;
+  if (status & 255) image.Status |= ErrorMarkFlag;
+  image.Layer = static_cast<std::int16_t>(LegalCode(
+      CodeField::Layer, image.Kind == RecordKind::Track ? attributes[LayerAttribute] & 127 : attributes[LayerAttribute]));
+  image.Unlocked = attributes[UnlockedAttribute] != 0;
+}
+
+template <typename T>
+T* BinaryBoardReader::Make(T* (*construct)(const T&), const T& image) {
+  T* record = words.IsGood() ? construct(image) : nullptr;
+  if (record) record->Unlocked = image.Unlocked;
+  FileReplacedCodes(record);
+  return record;
+}
+
+void BinaryBoardReader::ReadTrack(char direction) {
+  Track image = TrackTemplate;
+  BeginRecord(image);
+  image.Width = LengthOf(TrackWidthAttribute);
+  image.UserPlaced = attributes[TrackUserPlacedAttribute] != 0;
+  image.X1 = Coordinate();
+  if (direction == 'H') {
+    image.X2 = Coordinate();
+    image.Y1 = image.Y2 = Coordinate();
+  } else {
+    image.Y1 = Coordinate();
+    const Length next = Coordinate();
+    image.X2 = direction == 'V' ? image.X1 : direction == 'N' ? next : Held(std::int64_t{image.X1} + next);
+    image.Y2 = direction == 'V'   ? next
+               : direction == 'N' ? Coordinate()
+                                  : Held(direction == '+' ? std::int64_t{image.Y1} + next : std::int64_t{image.Y1} - next);
+  }
+  LinkNumbers numbers = Links();
+  numbers.Connection = words.Number();
+  const bool teardrop = Has(V270) && Flag();
+  Track* track = Make(NewTrack, image);
+  if (track) track->Teardrop = teardrop;
+  loader.Take(track, numbers);
+}
+
+Arc* BinaryBoardReader::ReadArc(LinkNumbers& numbers) {
+  Arc image = ArcTemplate;
+  BeginRecord(image);
+  image.X = Coordinate();
+  image.Y = Coordinate();
+  image.Radius = Coordinate();
+  image.StartAngle = words.Real();
+  image.EndAngle = words.Real();
+  image.Width = Coordinate();
+  numbers = Links();
+  numbers.Connection = words.Number();
+  Arc* arc = Make(NewArc, image);
+  NormalizeArcAngles(arc);
+  return arc;
+}
+
+void BinaryBoardReader::ReadFill() {
+  Fill image = FillTemplate;
+  BeginRecord(image);
+  image.X1 = Coordinate();
+  image.Y1 = Coordinate();
+  image.X2 = Coordinate();
+  image.Y2 = Coordinate();
+  loader.Take(Make(NewFill, image), Links());
+}
+
+void BinaryBoardReader::ReadVia() {
+  Via image = ViaTemplate;
+  BeginRecord(image);
+  image.Layer = ViaTemplate.Layer;
+  image.Diameter = LengthOf(ViaDiameterAttribute);
+  image.HoleSize = LengthOf(ViaHoleAttribute);
+  image.UserPlaced = attributes[ViaUserPlacedAttribute] != 0;
+  image.DrillPair = static_cast<std::uint8_t>(LegalCode(CodeField::DrillPair, attributes[DrillPairAttribute]));
+  image.X = Coordinate();
+  image.Y = Coordinate();
+  image.SolderMaskExpansion = Has(V270) ? Coordinate() : Mil(5);
+  image.PlaneClearance = Has(V270) ? Coordinate() : Mil(20);
+  LinkNumbers numbers = Links();
+  numbers.Connection = words.Number();
+  loader.Take(Make(NewVia, image), numbers);
+}
+
+void BinaryBoardReader::ReadPad() {
+  Pad image = PadTemplate;
+  BeginRecord(image);
+  image.X = LengthOf(PadXAttribute);
+  image.Y = LengthOf(PadYAttribute);
+  image.TopSizeX = LengthOf(TopSizeXAttribute);
+  image.TopSizeY = LengthOf(TopSizeYAttribute);
+  image.MidSizeX = LengthOf(MidSizeXAttribute);
+  image.MidSizeY = LengthOf(MidSizeYAttribute);
+  image.BottomSizeX = LengthOf(BottomSizeXAttribute);
+  image.BottomSizeY = LengthOf(BottomSizeYAttribute);
+  image.HoleSize = LengthOf(PadHoleAttribute);
+  image.PlaneConnection =
+      static_cast<std::uint8_t>(LegalCode(CodeField::PlaneConnection, attributes[PlaneConnectionAttribute]));
+  image.TopShape = static_cast<std::int16_t>(Code(CodeField::TopShape));
+  image.MidShape = Has(V250) ? static_cast<std::int16_t>(Code(CodeField::MidShape)) : image.TopShape;
+  image.BottomShape = Has(V250) ? static_cast<std::int16_t>(Code(CodeField::BottomShape)) : image.TopShape;
+  image.SolderMaskExpansion = Mil(5);
+  if (Has(V270)) {
+    image.Rotation = NormaliseAngle(words.Real());
+    if (image.Rotation == 360) image.Rotation = 0;
+    image.SolderMaskExpansion = Coordinate();
+    image.PasteMaskExpansion = Coordinate();
+    image.ReliefConductorWidth = Coordinate();
+    image.ReliefAirGap = Coordinate();
+    image.PlaneClearance = Coordinate();
+    image.ReliefEntries = static_cast<std::int16_t>(words.Word());
+  }
+  image.Name = words.Text(4);
+  if (image.TopShape == ProxyShape) image.Name.clear();
+  Pad* pad = Make(NewPad, image);
+  if (pad) pad->PlaneConnection = image.PlaneConnection;  // as it stands in the file
+  LinkNumbers numbers = Links();
+  numbers.ProxyNode = attributes[ProxyNodeLowAttribute] & 0xFFFF;
+  loader.Take(pad, numbers);
+}
+
+TextString* BinaryBoardReader::ReadString() {
+  TextString image = StringTemplate;
+  BeginRecord(image);
+  image.Height = LengthOf(StringHeightAttribute);
+  image.Mirrored = attributes[StringMirroredAttribute] != 0;
+  image.Font = static_cast<std::int16_t>(LegalCode(CodeField::Font, attributes[StringFontAttribute]));
+  image.X = Coordinate();
+  image.Y = Coordinate();
+  image.Rotation = NormaliseAngle(words.Real());
+  const WorldBox box = Box();
+  image.Text = words.Text(254);
+  const Length width = Has(V270) ? LengthOf(StringLineWidthAttribute) : StringStrokeWidth(image.Height);
+  image.LineWidth = version == V110 ? FromMils(UnitsToWholeMils(width)) : width;
+  TextString* string = Make(NewString, image);
+  UpdateStringBox(string);
+  KeepBox(string, box);
+  return string;
+}
+
+void BinaryBoardReader::ReadPolygon() {
+  Polygon image;
+  BeginRecord(image);
+  image.Status = 0;
+  image.Unlocked = true;
+  const LinkNumbers numbers{.Net = Links().Net};
+  image.RemoveDeadCopper = Flag();
+  image.HorizontalHatch = Flag();
+  image.VerticalHatch = Flag();
+  image.SurroundWithOctagons = Flag();
+  image.HatchAsFills = Has(V220) && Flag();
+  image.PourOverSameNet = !Has(V260) || Flag();
+  image.Grid = Coordinate();
+  image.TrackWidth = Coordinate();
+  if (image.Grid <= 0) image.Grid = Mil(20);
+  if (image.TrackWidth <= 0) image.TrackWidth = Mil(10);
+
+  // What lies behind the last vertex that a polygon can hold is read and dropped.
+  const int lastVertex = words.Word();
+  image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, MaxVertices - 1));
+  for (int i = 0; i <= lastVertex && words.IsGood(); ++i) {
+    const Length x = Coordinate(), y = Coordinate();
+    if (i < MaxVertices) image.Vertices[i] = {x, y};
+  }
+  std::vector<int> arcs;  // the vertices with one
+  if (Has(V220))
+    for (int i = 0; i <= lastVertex && words.IsGood(); ++i)
+      if (Flag()) arcs.push_back(i);
+  FileReplacedCodes(nullptr);
+  for (int vertex : arcs) {
+    LinkNumbers arcNumbers;
+    if (!RecordFollows()) words.Fail();
+    Arc* arc = ReadArc(arcNumbers);
+    if (vertex < MaxVertices) {
+      image.CornerArcs[vertex] = arc;
+      loader.TakeCorner(arc, arcNumbers);
+    } else if (arc) {
+      FreeArc(arc);
+    }
+  }
+  Polygon* polygon = words.IsGood() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
+  if (!polygon) return loader.SkipPolygon();
+  ComputePolygonBox(polygon);
+  loader.Take(polygon, numbers);
+}
+
+// A section of primitives; the label of a component's own ones is in small letters.
+bool BinaryBoardReader::ReadPrimitives(std::string_view label) {
+  const std::string kind = UpperCase(label);
+  const auto readAll = [this](auto read) {
+    while (RecordFollows()) read();
+    return true;
+  };
+  if (kind.size() == 2 && kind[0] == 'T' && std::string_view("HV+-N").find(kind[1]) != std::string::npos)
+    return readAll([&] { ReadTrack(kind[1]); });
+  if (kind.size() != 1) return false;
+  switch (kind[0]) {
+    case 'A':
+      return readAll([this] {
+        LinkNumbers numbers;
+        if (Arc* arc = ReadArc(numbers)) loader.Take(arc, numbers);
+      });
+    case 'F': return readAll([this] { ReadFill(); });
+    case 'V': return readAll([this] { ReadVia(); });
+    case 'P': return readAll([this] { ReadPad(); });
+    case 'X': return readAll([this] { loader.Take(ReadString()); });
+    default: return false;
+  }
+}
+
+void BinaryBoardReader::ReadComponent() {
+  StepProgress();
+  Component image = ComponentTemplate;
+  image.Pattern = words.Text(12);
+  const int status = words.Number();
+  image.X = Coordinate();
+  image.Y = Coordinate();
+  const WorldBox box = Box();
+  image.ShowDesignator = Flag();
+  image.ShowComment = Flag();
+  image.Unlocked = !Flag();
+  if (Has(V270)) {
+    image.Unlocked = Flag();
+    image.PrimitivesLocked = Flag();
+    image.Rotation = NormaliseAngle(words.Real());
+  }
+  Component* component = Make(NewComponent, image);
+  if (!component) return;
+  component->Status = (status >= 256 ? SelectedFlag : 0) | (status & 255 ? ErrorMarkFlag : 0);
+  component->Rotation = image.Rotation;
+  component->PrimitivesLocked = image.PrimitivesLocked;
+  for (auto setText : {SetComponentDesignator, SetComponentComment}) {
+    if (!RecordFollows()) words.Fail();
+    setText(component, ReadString());
+  }
+  if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
+
+  componentBoxes.emplace_back(component, box);
+  loader.BeginComponent(component);
+  while (words.IsGood()) {
+    const std::string_view label = words.Bytes();
+    if (label == "E") break;
+    ReadPrimitives(label);
+  }
+  loader.EndComponent();
+}
+
+void BinaryBoardReader::ReadNet() {
+  StepProgress();
+  Net* net = NewNet();
+  if (!net) return;
+  SetNetName(net, words.Text(20));
+  net->TrackWidth = Coordinate();
+  net->ViaSize = Coordinate();
+  net->Topology = static_cast<std::uint8_t>(LegalTopology(words.Word()));
+  net->Priority = static_cast<std::uint8_t>(LegalPriority(words.Word()));
+  loader.BeginNet(net);
+  words.Bytes();  // "("
+  while (words.IsGood() && words.Peek() == Next::Data) {
+    StepProgress();
+    const int component = words.Number(), pad = words.Number();
+    NetNode* node = words.IsGood() ? NewNode() : nullptr;
+    if (node) loader.Take(node, component, pad);
+  }
+  words.Bytes();  // ")"
+  words.Bytes();  // "{"
+  while (words.IsGood() && words.Peek() == Next::Data) {
+    StepProgress();
+    const int nodeA = words.Number(), nodeB = words.Number(), flags = words.Word();
+    if (version == V110) words.Word();
+    const int routedBy = words.Word();
+    Connection* connection = words.IsGood() ? NewConnection() : nullptr;
+    if (!connection) continue;
+    connection->Flags = static_cast<std::uint8_t>(flags);
+    connection->RoutedBy = static_cast<std::uint8_t>(routedBy);
+    loader.Take(connection, nodeA, nodeB);
+  }
+  words.Bytes();  // "}"
+  const int startNode = Has(V210) ? words.Number() : 1, endNode = Has(V210) ? words.Number() : 2;
+  if (Has(V240)) net->Class = static_cast<std::int16_t>(words.Word());
+  if (Has(V230)) net->PlaneLayer = static_cast<std::int16_t>(LegalPlaneLayer(words.Word()));
+  if (Has(V270)) {
+    net->Colour = words.Long();
+    net->PlaneStyle = static_cast<std::uint8_t>(words.Word());
+  }
+  loader.EndNet(startNode, endNode);
+}
+
+void BinaryBoardReader::ReadBoardRecord() {
+  const auto store = [this](auto set, auto value) {
+    if (words.IsGood()) set(value);
+  };
+  const auto readGrid = [this] { return version == V110 ? double(words.Word()) * unitsPerMil : words.Real(); };
+  store(SetOriginX, Coordinate());
+  store(SetOriginY, Coordinate());
+  store(SetLocationX, Coordinate());
+  store(SetLocationY, Coordinate());
+  store([](bool shown) { shown ? SetScrollBarsShown() : ClearScrollBarsShown(); }, Flag());
+  store(SetSnapGridImperial, Flag());
+  if (Has(V200)) store(SetDisplayImperial, Flag());
+  store(SetVisibleGrid2Imperial, Flag());
+  store(SetVisibleGrid1Imperial, Flag());
+  for (auto setGrid : {SetVisibleGrid2, SetVisibleGrid1, SetComponentGrid, SetSnapGrid}) store(setGrid, readGrid());
+  store(SetCurrentLayer, Code(CodeField::Layer));
+  FileReplacedCodes(nullptr);
+  store(SetZoomScale, words.Real());
+  for (int layer = 1; layer <= displayLayerCount; ++layer) {
+    const bool visible = Flag();
+    if (words.IsGood()) SetLayerVisible(layer, visible);
+  }
+  if (Has(V240)) {
+    store(SetEcoLogging, Flag());
+    store(SetEcoFileName, words.Text(std::numeric_limits<size_t>::max()));
+  } else {
+    SetEcoLogging(true);
+    SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
+  }
+}
+
+void BinaryBoardReader::ReadSections() {
+  bool isComplete = version < V270;
+  while (words.IsGood() && words.Peek() != Next::End) {
+    const std::string_view label = words.Bytes();
+    if (label == "M") {
+      ReadComponent();
+    } else if (label == "N") {
+      ReadNet();
+    } else if (label == "G") {
+      while (RecordFollows()) ReadPolygon();
+    } else if (label == "D") {
+      ReadBoardRecord();
+      HasBoardRecord = true;
+    } else if (label == "O") {
+      SettingsLines settings(words);
+      WalkSettings(settings, GetSettingsBlocks());
+    } else if (label == "Z") {
+      isComplete = true;
+    } else {
+      ReadPrimitives(label);
+    }
+  }
+  if (words.IsGood() && (!isComplete || !words.IsAtEndWord())) words.Fail();
+  loader.Finish();
+  for (const auto& [component, box] : componentBoxes) {
+    ComputeComponentBox(component);
+    KeepBox(component, box);
+  }
+}
+
+}  // namespace
+
+BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int binaryVersion) {
+  static constexpr const char* captions[] = {" (Binary 1.1)", " (Binary 2.0)", " (Binary 2.1)",
+                                             " (Binary 2.2)", " (Binary 2.3)", " (Binary 2.4)",
+                                             " (Binary 2.5)", " (Binary 2.6)", " (Binary)"};
+  const int version = std::clamp<int>(binaryVersion, V110, V270);
+  ForgetReplacedCodes();
+  const std::optional<std::string> bytes = ReadWholeFile(fileName);
+  if (!bytes) {
+    const int code = TakeIoResult();
+    SetIoResult(code == IoAccessDenied ? IoNotOpen : code);
+    CheckIoError();
+    return {};
+  }
+  const ProgressPhase phase("Loading " + fileName + captions[version]);
+  BinaryBoardReader reader(*bytes, version);
+  SetProgressTotal(reader.ReadHeader());
+  reader.ReadSections();
+  CheckSettingsBlocks();
+  ClearBoardModified();
+  return {reader.IsGood(), reader.HasBoardRecord};
+}
+
+}  // namespace kdx

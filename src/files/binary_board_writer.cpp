@@ -1,0 +1,450 @@
+// binary_board_writer.cpp: writes the binary board file.
+#include <type_traits>
+
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "boarddb/templates.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "files/binary_board.h"
+#include "files/binary_words.h"
+#include "files/record_numbers.h"
+#include "files/settings_walk.h"
+#include "platform/files.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+namespace {
+
+// The stream of words. What a reader would take for something else makes the file unusable.
+class WordWriter {
+ public:
+  void Word(int value) {
+    MakeRoom(1);
+    CheckData(value);
+    Put(value);
+  }
+
+  void Long(std::int32_t value) {
+    MakeRoom(2);
+    CheckData(value >> 16);
+    Put(value >> 16);
+    Put(value);
+  }
+
+  void Tag(int attribute, std::int32_t value) {
+    const bool isLong = IsLongAttribute(attribute);
+    MakeRoom(isLong ? 3 : 2);
+    Put(TagWord + attribute);
+    if (isLong) Put(value >> 16);
+    Put(value);
+  }
+
+  void Bytes(std::string_view bytes) {
+    bytes = bytes.substr(0, 255);
+    MakeRoom(1 + (bytes.size() + 1) / 2);
+    Put(StringWord + static_cast<int>(bytes.size()));
+    bytes_.append(bytes);
+    if (bytes.size() % 2) bytes_ += '\0';
+  }
+
+  void Text(std::string_view text) { Bytes(EncodeText(CutText(text, 255))); }
+  void Real(double value) { Bytes(ScientificText(value)); }
+
+  // A number by which the file refers to a record.
+  int Reference(int number) {
+    if (number > 0xFFFF) isReadable_ = false;
+    return number;
+  }
+
+  std::string Finish() {
+    Put(EndWord);
+    while (WordsInBlock() != 0) Put(0);
+    return std::move(bytes_);
+  }
+
+  bool IsReadable() const { return isReadable_; }
+
+ private:
+  size_t WordsInBlock() const { return bytes_.size() / 2 % WordsPerBlock; }
+
+  void Put(int word) {
+    bytes_ += static_cast<char>(word);
+    bytes_ += static_cast<char>(word >> 8);
+  }
+
+  // An item lies in one block, and at least one word stays free behind it.
+  void MakeRoom(size_t words) {
+    if (WordsInBlock() + 1 + words <= WordsPerBlock) return;
+    while (WordsInBlock() != 0) Put(FillerWord);
+  }
+
+  void CheckData(int word) {
+    if ((word & 0xFC00) == 0xA000) isReadable_ = false;
+  }
+
+  std::string bytes_;
+  bool isReadable_ = true;
+};
+
+// The settings blocks: every field by its type.
+class SettingsLines {
+ public:
+  explicit SettingsLines(WordWriter& words) : words(words) {}
+
+  void Line(const auto&... values) { (Put(values), ...); }
+  void Spaced(const auto&... values) { (Put(values), ...); }
+  void Entries(const auto& table, size_t first, size_t last) {
+    for (size_t i = first; i <= last; ++i) Put(table[i]);
+  }
+  void Pens(const PlotterSettings& s) {
+    for (int pen = 1; pen <= 8; ++pen) Line(s.PlotterPens[pen].PenSpeed, s.PlotterPens[pen].PenThickness);
+  }
+  void Text(const std::string& text, size_t) { words.Text(text); }
+  void RouterFiles(const RouterSettings& s) {
+    words.Text(s.ResultsFileName);
+    words.Text(s.LogFileName);
+  }
+  void Colour(std::int32_t colour) {
+    for (int shift : {0, 8, 16}) words.Word(colour >> shift & 255);
+  }
+
+ private:
+  void Put(double value) { words.Real(value); }
+  void Put(const Floating& real) { words.Real(real.value); }
+  void Put(std::int32_t value) { words.Long(value); }
+  void Put(std::int16_t value) { words.Word(value); }
+  void Put(std::uint8_t value) { words.Word(static_cast<std::int8_t>(value)); }
+  void Put(bool value) { words.Word(value); }
+
+  WordWriter& words;
+};
+
+enum class Direction { Horizontal, Vertical, Rising, Falling, Any };
+
+Direction DirectionOf(const Track& t) {
+  const std::int64_t dx = std::int64_t{t.X2} - t.X1, dy = std::int64_t{t.Y2} - t.Y1;
+  if (dy == 0) return Direction::Horizontal;
+  if (dx == 0) return Direction::Vertical;
+  return dx == dy ? Direction::Rising : dx == -dy ? Direction::Falling : Direction::Any;
+}
+
+class BinaryBoardWriter {
+ public:
+  void WriteBoard(const RecordCounts& counts);
+  WordWriter Words;
+
+ private:
+  void Attribute(int attribute, std::int32_t value) {
+    if (attributes[attribute] == value) return;
+    attributes[attribute] = value;
+    Words.Tag(attribute, value);
+  }
+  void Longs(auto... values) { (Words.Long(values), ...); }
+  void WordsOf(auto... values) { (Words.Word(values), ...); }
+
+  void Status(const PrimitiveHeader& p) { Attribute(StatusAttribute, StatusCode(p)); }
+  void Layer(const PrimitiveHeader& p) { Attribute(LayerAttribute, p.Layer); }
+  void Net(const PrimitiveHeader& p) { Attribute(NetAttribute, Words.Reference(LinkNumber(p.Net))); }
+  void Polygon(const kdx::Polygon* polygon) { Attribute(PolygonAttribute, Words.Reference(LinkNumber(polygon))); }
+  void Unlocked(const PrimitiveHeader& p) { Attribute(UnlockedAttribute, p.Unlocked); }
+  void Connection(const RoutedPrimitive& p) { Words.Word(Words.Reference(CopperConnectionNumber(&p))); }
+  static int StatusCode(const PrimitiveHeader& p) {
+    return (TestFlag(&p, SelectedFlag) ? 0x100 : 0) + (TestFlag(&p, ErrorMarkFlag) ? 1 : 0);
+  }
+
+  void Write(const Track& track, Direction direction);
+  void Write(const Arc& arc);
+  void Write(const Fill& fill);
+  void Write(const Via& via);
+  void Write(const Pad& pad);
+  void Write(const TextString& string);
+  void Write(const kdx::Polygon& polygon);
+  void Write(const Component& component);
+  void Write(const kdx::Net& net);
+  void WriteText(const TextString* text, const Component& component);
+  template <typename Walk>
+  void WriteTracks(const char* const (&labels)[5], Walk walk);
+  void WriteBoardRecord();
+
+  // Every record costs a step of progress; nothing more is written after a stop.
+  template <typename T>
+  auto Each() {
+    return [this](T* record) {
+      StepProgress();
+      Write(*record);
+    };
+  }
+
+  BinaryAttributes attributes = StartAttributes();
+};
+
+void BinaryBoardWriter::Write(const Track& track, Direction direction) {
+  Unlocked(track);
+  Attribute(TrackWidthAttribute, track.Width);
+  Layer(track);
+  Attribute(TrackUserPlacedAttribute, track.UserPlaced);
+  Status(track);
+  Net(track);
+  Polygon(track.Polygon);
+  // Left to right and upwards, as readers keep it; the members of components may run the other way.
+  const bool swap = track.X2 < track.X1 || (track.X1 == track.X2 && track.Y2 < track.Y1);
+  Length x1 = track.X1, y1 = track.Y1, x2 = track.X2, y2 = track.Y2;
+  if (swap && direction != Direction::Any) {
+    std::swap(x1, x2);
+    std::swap(y1, y2);
+  }
+  switch (direction) {
+    case Direction::Horizontal:
+      Longs(x1, x2, y1);
+      break;
+    case Direction::Vertical:
+      Longs(x1, y1, y2);
+      break;
+    case Direction::Any:
+      Longs(x1, y1, x2, y2);
+      break;
+    default:
+      Longs(x1, y1, ToLength(std::int64_t{x2} - x1));
+  }
+  Connection(track);
+  Words.Word(track.Teardrop);
+}
+
+void BinaryBoardWriter::Write(const Arc& arc) {
+  Unlocked(arc);
+  Status(arc);
+  Layer(arc);
+  Net(arc);
+  Polygon(arc.Polygon);
+  Longs(arc.X, arc.Y, arc.Radius);
+  Words.Real(arc.StartAngle);
+  Words.Real(arc.EndAngle == 0 ? 360 : arc.EndAngle);  // as readers keep it
+  Words.Long(arc.Width);
+  Connection(arc);
+}
+
+void BinaryBoardWriter::Write(const Fill& fill) {
+  Unlocked(fill);
+  Status(fill);
+  Layer(fill);
+  Net(fill);
+  Polygon(fill.Polygon);
+  Longs(fill.X1, fill.Y1, fill.X2, fill.Y2);
+}
+
+void BinaryBoardWriter::Write(const Via& via) {
+  Unlocked(via);
+  Attribute(ViaDiameterAttribute, via.Diameter);
+  Attribute(ViaHoleAttribute, via.HoleSize);
+  Attribute(ViaUserPlacedAttribute, via.UserPlaced);
+  Attribute(DrillPairAttribute, via.DrillPair);
+  Status(via);
+  Net(via);
+  Longs(via.X, via.Y, via.SolderMaskExpansion, via.PlaneClearance);
+  Connection(via);
+}
+
+void BinaryBoardWriter::Write(const Pad& pad) {
+  if (!pad.Number) return;
+  Unlocked(pad);
+  Attribute(TopSizeXAttribute, pad.TopSizeX);
+  Attribute(TopSizeYAttribute, pad.TopSizeY);
+  Attribute(MidSizeXAttribute, pad.MidSizeX);
+  Attribute(MidSizeYAttribute, pad.MidSizeY);
+  Attribute(BottomSizeXAttribute, pad.BottomSizeX);
+  Attribute(BottomSizeYAttribute, pad.BottomSizeY);
+  Attribute(PadHoleAttribute, pad.HoleSize);
+  Layer(pad);
+  Attribute(PlaneConnectionAttribute, pad.PlaneConnection);
+  Attribute(PadXAttribute, pad.X);
+  Attribute(PadYAttribute, pad.Y);
+  Status(pad);
+  Net(pad);
+  Attribute(ProxyNodeLowAttribute, Words.Reference(ProxyNodeNumber(&pad)));
+  Attribute(ProxyNodeHighAttribute, 0);
+  WordsOf(pad.TopShape, pad.MidShape, pad.BottomShape);
+  Words.Real(pad.Rotation);
+  Longs(pad.SolderMaskExpansion, pad.PasteMaskExpansion, pad.ReliefConductorWidth, pad.ReliefAirGap,
+        pad.PlaneClearance);
+  Words.Word(pad.ReliefEntries);
+  Words.Text(pad.Name);
+}
+
+void BinaryBoardWriter::Write(const TextString& string) {
+  Unlocked(string);
+  Status(string);
+  Layer(string);
+  Attribute(StringHeightAttribute, string.Height);
+  Attribute(StringLineWidthAttribute, string.LineWidth);
+  Attribute(StringMirroredAttribute, string.Mirrored);
+  Attribute(StringFontAttribute, string.Font);
+  Longs(string.X, string.Y);
+  Words.Real(string.Rotation);
+  Longs(string.BoxX1, string.BoxY1, string.BoxX2, string.BoxY2);
+  Words.Text(string.Text);
+}
+
+void BinaryBoardWriter::Write(const kdx::Polygon& polygon) {
+  Layer(polygon);
+  Net(polygon);
+  WordsOf(polygon.RemoveDeadCopper, polygon.HorizontalHatch, polygon.VerticalHatch, polygon.SurroundWithOctagons,
+          polygon.HatchAsFills, polygon.PourOverSameNet);
+  Longs(polygon.Grid, polygon.TrackWidth);
+  Words.Word(polygon.LastVertex);
+  for (int i = 0; i <= polygon.LastVertex; ++i) Longs(polygon.Vertices[i].X, polygon.Vertices[i].Y);
+  for (int i = 0; i <= polygon.LastVertex; ++i) Words.Word(polygon.CornerArcs[i] != nullptr);
+  for (int i = 0; i <= polygon.LastVertex; ++i)
+    if (polygon.CornerArcs[i]) Write(*polygon.CornerArcs[i]);
+}
+
+// A component without this text gets an empty one, which also tells its side.
+void BinaryBoardWriter::WriteText(const TextString* text, const Component& component) {
+  if (text) return Write(*text);
+  TextString empty = StringTemplate;
+  empty.X = component.X;
+  empty.Y = component.Y;
+  empty.Layer = GetComponentLayer(&component) == BottomLayer ? BottomOverlayLayer : TopOverlayLayer;
+  Write(empty);
+}
+
+template <typename Walk>
+void BinaryBoardWriter::WriteTracks(const char* const (&labels)[5], Walk walk) {
+  std::array<std::vector<const Track*>, 5> tracks;
+  walk([&](Track* track) {
+    if (track->X1 != track->X2 || track->Y1 != track->Y2)
+      tracks[static_cast<size_t>(DirectionOf(*track))].push_back(track);
+  });
+  for (size_t i = 0; i < tracks.size(); ++i) {
+    Words.Text(labels[i]);
+    for (const Track* track : tracks[i]) {
+      StepProgress();
+      if (OperationAborted) return;
+      Write(*track, static_cast<Direction>(i));
+    }
+  }
+}
+
+void BinaryBoardWriter::Write(const Component& component) {
+  Words.Text("M");
+  Words.Text(component.Pattern);
+  Words.Word(StatusCode(component));
+  Longs(component.X, component.Y, component.BoxX1, component.BoxY1, component.BoxX2, component.BoxY2);
+  // Older programs read the lock from the third word.
+  WordsOf(component.ShowDesignator, component.ShowComment, !component.Unlocked, component.Unlocked,
+          component.PrimitivesLocked);
+  Words.Real(component.Rotation);
+  WriteText(component.Designator, component);
+  WriteText(component.Comment, component);
+  Words.Text("a");
+  ForEachArcInList(Each<Arc>(), component.Arcs);
+  Words.Text("f");
+  ForEachFillInList(Each<Fill>(), component.Fills);
+  Words.Text("p");
+  ForEachPadInList(Each<Pad>(), component.Pads);
+  Words.Text("x");
+  ForEachStringInList(Each<TextString>(), component.Strings);
+  WriteTracks({"th", "tv", "t+", "t-", "tn"}, [&](auto take) { ForEachTrackInList(take, component.Tracks); });
+  Words.Text("v");
+  ForEachViaInList(Each<Via>(), component.Vias);
+  Words.Text("E");
+}
+
+void BinaryBoardWriter::Write(const kdx::Net& net) {
+  Words.Text("N");
+  Words.Text(net.Name);
+  Longs(net.TrackWidth, net.ViaSize);
+  WordsOf(net.Topology, net.Priority);
+  Words.Text("(");
+  for (const NetNode* node = net.Nodes; node; node = NextNode(node)) {
+    StepProgress();
+    WordsOf(Words.Reference(NodeComponentNumber(node)), Words.Reference(NodePadNumber(node)));
+  }
+  Words.Text(")");
+  Words.Text("{");
+  for (const kdx::Connection* connection = net.Connections; connection; connection = NextConnection(connection)) {
+    StepProgress();
+    if (connection->Number)
+      WordsOf(Words.Reference(LinkNumber(connection->NodeA)), Words.Reference(LinkNumber(connection->NodeB)),
+              connection->Flags, connection->RoutedBy);
+  }
+  Words.Text("}");
+  WordsOf(Words.Reference(LinkNumber(GetNetStartNode(&net))), Words.Reference(LinkNumber(GetNetEndNode(&net))),
+          net.Class, net.PlaneLayer);
+  Words.Long(net.Colour);
+  Words.Word(net.PlaneStyle);
+}
+
+void BinaryBoardWriter::WriteBoardRecord() {
+  const Board& board = *CurrentBoard;
+  Words.Text("D");
+  Longs(board.OriginX, board.OriginY, board.LocationX, board.LocationY);
+  WordsOf(board.ScrollBarsShown, board.SnapGridImperial, board.DisplayImperial, board.VisibleGrid2Imperial,
+          board.VisibleGrid1Imperial);
+  for (double grid : {board.VisibleGrid2, board.VisibleGrid1, board.ComponentGrid, board.SnapGrid}) Words.Real(grid);
+  Words.Word(board.CurrentLayer);
+  Words.Real(board.ZoomScale);
+  for (int layer = 1; layer <= displayLayerCount; ++layer) Words.Word(board.LayerVisible[layer]);
+  Words.Word(board.EcoLogging);
+  Words.Text(board.EcoFileName);
+}
+
+void BinaryBoardWriter::WriteBoard(const RecordCounts& counts) {
+  Words.Text("PCB FILE 9 VERSION 2.70");
+  Longs(counts.Connections, counts.Tracks, counts.Nodes, counts.Nets, counts.Arcs, counts.Vias, counts.Components,
+        counts.Fills, counts.Pads, counts.Strings);
+  ForEachComponent(Each<Component>());
+  Words.Text("G");
+  ForEachPolygon(Each<kdx::Polygon>());
+  Words.Text("X");
+  ForEachString(Each<TextString>());
+  WriteTracks({"TH", "TV", "T+", "T-", "TN"}, [](auto take) { ForEachTrack(take); });
+  Words.Text("F");
+  ForEachFill(Each<Fill>());
+  Words.Text("A");
+  ForEachArc(Each<Arc>());
+  Words.Text("V");
+  ForEachVia(Each<Via>());
+  Words.Text("P");
+  ForEachPad(Each<Pad>());
+  ForEachNet(Each<kdx::Net>());
+  WriteBoardRecord();
+  Words.Text("O");
+  SettingsLines settings(Words);
+  WalkSettings(settings, GetSettingsBlocks());
+  Words.Text("Z");
+}
+
+}  // namespace
+
+bool EncodeBinaryBoard(std::string& bytes) {
+  NumberRecordsForWriting();
+  BinaryBoardWriter writer;
+  writer.WriteBoard(CountBoardRecords());
+  bytes = writer.Words.Finish();
+  return writer.Words.IsReadable();
+}
+
+bool WriteBinaryBoardFile(const std::string& fileName) {
+  if (!CurrentBoard || OperationAborted) return false;
+  const ProgressPhase phase(SavingCaption(fileName, "Binary"), CountBoardRecords().Total(), true);
+  std::string bytes;
+  const bool isReadable = EncodeBinaryBoard(bytes);
+  if (OperationAborted) return false;
+  if (!isReadable) {
+    ShowIntegrityBinaryMessage();
+    return false;
+  }
+  if (WriteWholeFile(fileName, bytes)) return true;
+  CheckIoError();
+  return false;
+}
+
+}  // namespace kdx

@@ -1,0 +1,75 @@
+// board_files.cpp: opening and saving board files.
+#include "files/board_files.h"
+
+#include "boarddb/board.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "files/binary_board.h"
+#include "files/board_check.h"
+#include "files/board_formats.h"
+#include "files/text_board.h"
+
+namespace kdx {
+
+namespace {
+
+// Binary files since version 2.00 need none, and neither does what the PDIF importer makes.
+bool NeedsRepair(BoardFormat format) { return format < BinaryFormat200; }
+
+bool WriteBoardFileOfType(const std::string& fileName, SaveType type) {
+  switch (type) {
+    case SaveBinary: return WriteBinaryBoardFile(fileName);
+    case SaveOldText: return WriteTextBoardFile110(fileName);
+    case SaveQuillbay: ShowStopMessage("Boards can't be saved in the Quillbay format yet"); return false;
+    default: return WriteTextBoardFile(fileName);
+  }
+}
+
+}  // namespace
+
+LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
+  hasBoardRecord = false;
+  OperationAborted = false;
+  const BoardFormat format = DetectBoardFileFormat(fileName);
+  if (format == UnknownFormat) return LoadFailed;
+  const BoardReader& reader = GetBoardReader(format);
+  if (!reader) {
+    ShowStopMessage("Boards of this format can't be opened yet\r" + fileName);
+    return LoadFailed;
+  }
+  const bool isRead = reader(fileName, format, hasBoardRecord) && !OperationAborted;
+  OperationAborted = false;
+  if (!isRead) return LoadFailed;
+  CheckBoardSettings();
+  const LoadResult result = NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
+  OperationAborted = false;
+  UpdateStatusLine();
+  return result;
+}
+
+std::string SavedBoardFileName(const std::string& fileName) {
+  const bool hasDirectory = fileName.find('/') != std::string::npos;
+  return ExistingSpelling(ReplaceExtension(hasDirectory ? fileName : GetFileDialogDirectory() + fileName, "PCB"));
+}
+
+bool SaveBoardFile(const std::string& fileName, SaveType type) {
+  if (!CurrentBoard) return false;
+  const std::string target = FollowLinks(SavedBoardFileName(fileName));
+  if (IsReadOnlyFile(target)) {
+    ShowReadOnlyFileMessage(target);
+    return false;
+  }
+  const std::string temporary = ReplaceExtension(target, "$$$");
+  if (!WriteBoardFileOfType(temporary, type)) {
+    DeleteFileIfExists(temporary);
+    return false;
+  }
+  if (ReplaceFile(temporary, target, ExistingSpelling(ReplaceExtension(target, "BAK")))) return true;
+  CheckIoError();  // the temporary file holds the board
+  return false;
+}
+
+}  // namespace kdx

@@ -1,0 +1,112 @@
+// board_formats.cpp: recognises board files and knows their readers.
+#include "files/board_formats.h"
+
+#include <array>
+#include <fstream>
+
+#include "common/messages.h"
+#include "common/strings.h"
+#include "files/binary_board.h"
+#include "files/text_board.h"
+#include "platform/files.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+
+std::function<bool(const std::string&)> IsPdifFile;
+
+namespace {
+
+struct Signature {
+  const char* text;
+  BoardFormat format;
+};
+
+// The first that the line contains decides.
+constexpr Signature signatures[] = {
+    {"*PAD", PadsFormat},
+    {"SCHEMA", PadsFormat},
+    {"PCB FILE 4", QuillbayFormat},
+    {"PCB FILE 5", QuillbayFormat},
+    {"PCB FILE 6 VERSION 1.10", TextFormat110},
+    {"PCB FILE 6 VERSION 2.00", TextFormat200},
+    {"PCB FILE 6 VERSION 2.10", TextFormat210},
+    {"PCB FILE 6 VERSION 2.20", TextFormat220},
+    {"PCB FILE 6 VERSION 2.30", TextFormat230},
+    {"PCB FILE 6 VERSION 2.40", TextFormat240},
+    {"PCB FILE 6 VERSION 2.50", TextFormat250},
+    {"PCB FILE 6 VERSION 2.60", TextFormat260},
+    {"PCB FILE 6", TextFormat270},  // without a version: 1.0
+    {"PCB FILE 7", OldBinaryFormat7},
+    {"PCB FILE 8", OldBinaryFormat8},
+    {"PCB FILE 9 VERSION 1.10", BinaryFormat110},
+    {"PCB FILE 9 VERSION 2.00", BinaryFormat200},
+    {"PCB FILE 9 VERSION 2.10", BinaryFormat210},
+    {"PCB FILE 9 VERSION 2.20", BinaryFormat220},
+    {"PCB FILE 9 VERSION 2.30", BinaryFormat230},
+    {"PCB FILE 9 VERSION 2.40", BinaryFormat240},
+    {"PCB FILE 9 VERSION 2.50", BinaryFormat250},
+    {"PCB FILE 9 VERSION 2.60", BinaryFormat260},
+    {"PCB FILE 9 VERSION 2.70", BinaryFormat270},
+    {"TANGO", TangoFormat},
+    {"VERSION", TangoFormat},
+};
+
+// At most 80 bytes. A line end as the very first byte belongs to the line: some formats begin with a length of 10.
+std::string FirstLine(std::istream& file) {
+  std::string bytes(81, '\0');
+  file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  bytes.resize(static_cast<size_t>(file.gcount()));
+  if (!bytes.empty() && (bytes[0] == '\n' || bytes[0] == '\r')) bytes.erase(0, 1);
+  return bytes.substr(0, std::min<size_t>(bytes.find_first_of("\r\n"), 80));
+}
+
+bool ReadText(const std::string& fileName, BoardFormat format, bool& hasBoardRecord) {
+  const TextBoardResult result = ReadTextBoardFile(fileName, format - TextFormat100);
+  hasBoardRecord = result.HasBoardRecord;
+  return result.Read;
+}
+
+bool ReadBinary(const std::string& fileName, BoardFormat format, bool& hasBoardRecord) {
+  const BinaryBoardResult result = ReadBinaryBoardFile(fileName, format - BinaryFormat110);
+  hasBoardRecord = result.HasBoardRecord;
+  return result.Read;
+}
+
+std::array<BoardReader, BoardFormatCount>& Readers() {
+  static std::array<BoardReader, BoardFormatCount> readers = [] {
+    std::array<BoardReader, BoardFormatCount> own;
+    for (int format = TextFormat100; format <= TextFormat270; ++format) own[format] = ReadText;
+    for (int format = BinaryFormat110; format <= BinaryFormat270; ++format) own[format] = ReadBinary;
+    return own;
+  }();
+  return readers;
+}
+
+}  // namespace
+
+BoardFormat DetectBoardFileFormat(const std::string& fileName) {
+  std::ifstream file(fileName, std::ios::binary);
+  if (!file || DirectoryExists(fileName)) {
+    ReadWholeFile(fileName);  // for the reason
+    const int code = TakeIoResult();
+    SetIoResult(code == 0 || code == IoAccessDenied ? IoNotOpen : code);
+    CheckIoError();
+    return UnknownFormat;
+  }
+  const std::string line = UpperCase(FirstLine(file));
+  for (const Signature& signature : signatures) {
+    if (line.find(signature.text) == std::string::npos) continue;
+    return signature.format == TextFormat270 && line.find("VERSION") == std::string::npos ? TextFormat100
+                                                                                          : signature.format;
+  }
+  if (const std::string number = TrimBlanks(line); !number.empty() && ParseWholeNumber(number)) return Pcb312Format;
+  if (IsPdifFile && IsPdifFile(fileName)) return PdifFormat;
+  ShowUnknownBoardFormatMessage();
+  return UnknownFormat;
+}
+
+void SetBoardReader(BoardFormat format, BoardReader reader) { Readers()[format] = std::move(reader); }
+const BoardReader& GetBoardReader(BoardFormat format) { return Readers()[format]; }
+
+}  // namespace kdx

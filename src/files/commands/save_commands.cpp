@@ -1,0 +1,78 @@
+// save_commands.cpp: Save, Save All, Save As and Save Copy As.
+#include "files/commands/save_commands.h"
+
+#include "boarddb/board.h"
+#include "boarddb/open_boards.h"
+#include "boarddb/undo.h"
+#include "common/file_dialogs.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "common/status_line.h"
+#include "files/board_files.h"
+#include "platform/files.h"
+
+namespace kdx {
+
+namespace {
+
+bool SaveUnderNewName(bool rename) {
+  if (!CurrentBoard) return false;
+  const BoardScope scope(CurrentBoard);  // the dialog may let another window come to the front
+  std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
+  SaveFormat format = saveBinary;
+  Board* const board = CurrentBoard;
+  const bool accepted = AskSavePcbFileName(name, format);
+  CurrentBoard = board;
+  if (!accepted || !SaveBoardFile(name, static_cast<SaveType>(format))) return false;
+  if (rename) {
+    SetBoardFileName(name);
+    ClearBoardModified();
+    MarkBoardNamed();
+  }
+  ClearStatusTexts();
+  UpdateStatusLine();
+  ClearUndoStack();
+  ClearRedoStack();
+  return true;
+}
+
+// A board that was never saved, or was read from a file with another extension, must not replace another one unasked.
+bool SaveUnderPresentName() {
+  const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
+  if (name != target && FileExists(target) && !SameFile(name, target)) {
+    if (!IsBoardNamed()) return SaveBoardAs();
+    const int answer = AskOverwriteFile(target);
+    if (answer == ButtonNo) return SaveBoardAs();
+    if (answer != ButtonYes) return false;
+  }
+  if (!SaveBoardFile(name, SaveBinary)) return false;
+  if (IsBoardNamed() && name != target) SetBoardFileName(target);
+  ClearBoardModified();
+  return true;
+}
+
+}  // namespace
+
+bool SaveBoard() {
+  if (!CurrentBoard) return false;
+  if (!IsBoardNamed()) return SaveBoardAs();
+  if (!SaveUnderPresentName()) return false;
+  ClearStatusTexts();
+  UpdateStatusLine();
+  return true;
+}
+
+bool SaveBoardAs() { return SaveUnderNewName(true); }
+bool SaveBoardCopyAs() { return SaveUnderNewName(false); }
+
+void SaveAllBoards() {
+  for (Board* board : std::vector<Board*>(OpenBoardList)) {
+    const BoardScope scope(board);
+    OperationAborted = false;  // one that fails does not keep the others from being saved
+    SaveUnderPresentName();
+  }
+}
+
+}  // namespace kdx

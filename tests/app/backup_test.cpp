@@ -1,0 +1,63 @@
+// backup_test.cpp: a backup takes the place of the open board, or leaves it alone.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "app/backup_commands.h"
+#include "app/board_windows.h"
+#include "app/main_frame.h"
+#include "boarddb/open_boards.h"
+#include "boarddb/undo.h"
+#include "files/auto_backup.h"
+#include "platform/dialog.h"
+#include "platform/files.h"
+#include "support/boards.h"
+#include "support/screen.h"
+
+namespace kdx {
+namespace {
+
+int CountTracks() {
+  int tracks = 0;
+  ForEachTrack([&](Track*) { ++tracks; });
+  return tracks;
+}
+
+TEST(Backup, ComesBackOnlyWhole) {
+  StartScreen();
+  OpenMainFrame();
+  const std::string name = testing::TempDir() + "restored.PCB", backup = testing::TempDir() + "restored.AB0";
+  std::filesystem::remove(backup);
+  BoardWindow* const window = OpenBoardWindow("restored");
+  SetBoardFileName(name);
+  RestoreFromBackup();  // there is none
+  PlaceTrack(0, 0, Mil(100), 0);
+  MarkBoardModified();
+  BackUpChangedBoards();
+  ASSERT_TRUE(FileExists(backup));
+  BeginUndoGroup("Place");
+  PlaceTrack(0, Mil(50), Mil(100), Mil(50));
+
+  const std::string bytes = *ReadWholeFile(backup);
+  WriteWholeFile(backup, bytes.substr(0, 1000));
+  ScriptDialog("YES_NO", ButtonYes);
+  ScriptDialog("OK_STOP", ButtonOk);
+  RestoreFromBackup();
+  EXPECT_EQ(CountTracks(), 2);
+  EXPECT_FALSE(IsUndoStackEmpty());
+
+  WriteWholeFile(backup, bytes);
+  ScriptDialog("YES_NO", ButtonYes);
+  RestoreFromBackup();
+  EXPECT_EQ(CountTracks(), 1);
+  EXPECT_TRUE(IsUndoStackEmpty());
+  EXPECT_TRUE(IsBoardModified());
+  EXPECT_EQ(GetBoardFileName(), name);
+  EXPECT_EQ(OpenBoardList, std::vector<Board*>{CurrentBoard});
+  Settle();
+  window->Discard();
+  EXPECT_TRUE(OpenBoardList.empty());
+}
+
+}  // namespace
+}  // namespace kdx

@@ -1,0 +1,194 @@
+// board_files_test.cpp: recognising, opening and saving board files, and the backups beside them.
+#include "files/board_files.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "boarddb/open_boards.h"
+#include "boarddb/undo.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "files/auto_backup.h"
+#include "files/board_formats.h"
+#include "files/commands/save_commands.h"
+#include "platform/dialog.h"
+#include "platform/files.h"
+#include "support/boards.h"
+#include "support/screen.h"
+
+namespace kdx {
+namespace {
+
+namespace fs = std::filesystem;
+
+const std::string examplePath = std::string(KDX_ROOT) + "/examples/sensor.pcb";
+
+// A directory of its own for every test.
+struct BoardFiles : testing::Test {
+  void SetUp() override {
+    StartScreen();
+    directory = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "/";
+    fs::remove_all(directory);
+    fs::create_directory(directory);
+    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
+  }
+  void TearDown() override {
+    *Options = {};
+    OpenBoardList.clear();
+    fs::permissions(directory, fs::perms::owner_all);
+    fs::remove_all(directory);
+  }
+
+  std::string Path(const std::string& name) const { return directory + name; }
+  std::string Bytes(const std::string& name) const { return ReadWholeFile(Path(name)).value_or("no file"); }
+  void Write(const std::string& name, const std::string& bytes) const { WriteWholeFile(Path(name), bytes); }
+  std::string Files() const {
+    std::string names;
+    for (const DirectoryEntry& entry : ListDirectory(directory).value_or(std::vector<DirectoryEntry>()))
+      names += entry.name + ' ';
+    return names;
+  }
+
+  std::string directory;
+};
+
+TEST_F(BoardFiles, FormatsAreKnownByTheirFirstLine) {
+  const struct {
+    const char* line;
+    BoardFormat format;
+  } cases[] = {
+      {"PCB FILE 6", TextFormat100},
+      {"pcb file 6 version 1.10", TextFormat110},
+      {"PCB FILE 6 VERSION 2.60", TextFormat260},
+      {"PCB FILE 6 VERSION 3.00", TextFormat270},
+      {"\nPCB FILE 8", OldBinaryFormat8},
+      {"\x17\xA1PCB FILE 9 VERSION 2.50", BinaryFormat250},
+      {"PCB FILE 9 VERSION 4.00", TangoFormat},
+      {"*PADS-PCB FILE 9 VERSION 2.70", PadsFormat},
+      {"PCB FILE 5", QuillbayFormat},
+      {"  312 ", Pcb312Format},
+  };
+  for (const auto& [line, format] : cases) {
+    Write("a.pcb", std::string(line) + "\r\nPCB FILE 4\r\n");
+    EXPECT_EQ(DetectBoardFileFormat(Path("a.pcb")), format) << line;
+  }
+  TestBoard board;
+  bool hasBoardRecord = true;
+  for (const char* line : {"312 a", ""}) {
+    Write("a.pcb", line);
+    ScriptDialog("OK_STOP", ButtonOk);
+    EXPECT_EQ(LoadBoardFile(Path("a.pcb"), hasBoardRecord), LoadFailed);
+  }
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_EQ(LoadBoardFile(Path("nothing.pcb"), hasBoardRecord), LoadFailed);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_EQ(LoadBoardFile(directory, hasBoardRecord), LoadFailed);
+  EXPECT_FALSE(hasBoardRecord);
+}
+
+TEST_F(BoardFiles, SavingKeepsTheOldFileAsBackup) {
+  TestBoard board;
+  bool hasBoardRecord = false;
+  ASSERT_EQ(LoadBoardFile(examplePath, hasBoardRecord), Loaded);
+  EXPECT_TRUE(hasBoardRecord);
+  ASSERT_TRUE(SaveBoardFile(Path("a.b.txt"), SaveBinary));
+  EXPECT_EQ(Files(), "a.b.PCB ");
+  const std::string first = Bytes("a.b.PCB");
+  fs::rename(Path("a.b.PCB"), Path("a.b.pcb"));  // an existing spelling is kept
+  fs::permissions(Path("a.b.pcb"), fs::perms(0640));
+  ASSERT_TRUE(SaveBoardFile(Path("a.b.pcb"), SaveText));
+  EXPECT_EQ(Files(), "a.b.BAK a.b.pcb ");
+  EXPECT_EQ(Bytes("a.b.BAK"), first);
+  EXPECT_EQ(Bytes("a.b.pcb"), ReadWholeFile(examplePath));
+  EXPECT_EQ(fs::status(Path("a.b.pcb")).permissions(), fs::perms(0640));
+
+  fs::create_directory(Path("elsewhere"));
+  fs::rename(Path("a.b.pcb"), Path("elsewhere/real.pcb"));
+  fs::create_symlink("elsewhere/real.pcb", Path("a.b.pcb"));
+  ASSERT_TRUE(SaveBoardFile(Path("a.b.pcb"), SaveBinary));
+  EXPECT_TRUE(fs::is_symlink(Path("a.b.pcb")));
+  EXPECT_EQ(Bytes("elsewhere/real.pcb"), first);
+}
+
+// The old file, the modified mark and the history stay.
+TEST_F(BoardFiles, AFailedSaveChangesNothing) {
+  TestBoard board;
+  Write("a.PCB", "old");
+  Write("a.BAK", "older");
+  SetBoardFileName(Path("a.PCB"));
+  MarkBoardNamed();
+  BeginUndoGroup("Edit");
+  const auto expectUnchanged = [&](const char* what) {
+    MarkBoardModified();
+    OperationAborted = false;
+    ScriptDialog("OK_STOP", ButtonOk);
+    EXPECT_FALSE(SaveBoard()) << what;
+    EXPECT_TRUE(IsBoardModified()) << what;
+    EXPECT_FALSE(IsUndoStackEmpty()) << what;
+    EXPECT_EQ(Bytes("a.PCB"), "old") << what;
+    EXPECT_EQ(Bytes("a.BAK"), "older") << what;
+  };
+  Net* net = NewNetAndAdd();
+  net->Class = static_cast<std::int16_t>(0xA000);
+  expectUnchanged("a board that the binary form can't hold");
+  EXPECT_EQ(Files(), "a.BAK a.PCB ");
+  net->Class = 0;
+  fs::create_directory(Path("a.$$$"));
+  expectUnchanged("a temporary file that can't be made");
+  fs::remove(Path("a.$$$"));
+  if (IsWritable("/etc/passwd")) return;  // permissions mean nothing to root
+  fs::permissions(directory, fs::perms(0500));
+  expectUnchanged("a directory that refuses");
+}
+
+TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
+  TestBoard board;
+  OpenBoardList = {board.board};
+  Write("a.PCB", "another");
+  Write("a.brd", "this one");
+  SetBoardFileName(Path("a.brd"));
+  MarkBoardNamed();
+  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  EXPECT_FALSE(SaveBoard());
+  EXPECT_EQ(Bytes("a.PCB"), "another");
+  ScriptDialog("YES_NO_CANCEL", ButtonYes);
+  EXPECT_TRUE(SaveBoard());
+  EXPECT_EQ(Bytes("a.BAK"), "another");
+  EXPECT_EQ(GetBoardFileName(), Path("a.PCB"));
+  MarkBoardModified();
+  SaveAllBoards();
+  EXPECT_FALSE(IsBoardModified());
+}
+
+TEST_F(BoardFiles, BackupsGoRound) {
+  TestBoard board;
+  OpenBoardList = {board.board};
+  Options->AutoBackupSlots = 2;
+  SetBoardFileName(Path("a.PCB"));
+  EXPECT_EQ(NewestBackupFile(Path("a.PCB")), "");
+  EXPECT_EQ(BackupFileName(Path("a.PCB")), Path("a.AB0"));
+  Write("a.AB0", "");
+  Write("a.AB1", "");
+  fs::last_write_time(Path("a.AB0"), fs::file_time_type::clock::now() - std::chrono::hours(30));
+  EXPECT_EQ(BackupFileName(Path("a.PCB")), Path("a.AB0"));
+  EXPECT_EQ(NewestBackupFile(Path("a.PCB")), Path("a.AB1"));
+  MarkBoardModified();
+  AutoBackupTick();  // the interval has not passed
+  EXPECT_TRUE(IsModifiedSinceBackup());
+
+  Net* net = NewNetAndAdd();
+  OperationAborted = true;
+  BackUpChangedBoards();
+  EXPECT_TRUE(OperationAborted);
+  EXPECT_FALSE(IsModifiedSinceBackup());
+  EXPECT_TRUE(IsBoardModified());
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB0")), BinaryFormat270);
+  net->Class = static_cast<std::int16_t>(0xA000);  // the binary form can't hold it
+  MarkBoardModified();
+  BackUpChangedBoards();
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB1")), TextFormat270);
+}
+
+}  // namespace
+}  // namespace kdx
