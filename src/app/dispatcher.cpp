@@ -63,8 +63,9 @@ class CommandScope {
 };
 
 void Run(const Command& command) {
-  CheckMemory();
   CommandScope scope;
+  CheckMemory();
+  if (OperationAborted) return;  // the answer to its warning
   if (command.flags & interactive) GreyMenus(true);
   Guarded([&] { command.handler(command.number); });
 }

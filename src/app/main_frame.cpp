@@ -10,6 +10,7 @@
 #include "app/presets.h"
 #include "app/status_line.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "common/commands.h"
 #include "common/options.h"
@@ -19,6 +20,7 @@
 #include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
+#include "view/layer_colours.h"
 #include "view/view_start.h"
 
 namespace kdx {
@@ -50,9 +52,19 @@ FrameEvents MakeFrameEvents() {
   return events;
 }
 
+// Printers begin with the colours of the screen.
+void SetFactoryValues() {
+  SetFactoryDefaults();
+  SetDefaultSettingsValues();
+  LayerColours& colours = GetPlotterSettings().PrintColours;
+  for (int layer = 1; layer <= displayLayerCount; ++layer)
+    colours[layer] = static_cast<std::int32_t>(GetLayerColour(layer));
+}
+
 }  // namespace
 
 void OpenMainFrame() {
+  SetFactoryValues();
   InitViewDefaults();
   SetStatusLineHook(DrawStatusLine);
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {

@@ -197,9 +197,11 @@ TEST_F(Commands, AreGreyWhereTheyCannotWork) {
 TEST_F(Commands, WarnOnceOfLowMemory) {
   TheMemoryMonitor.MemoryThreshold = INT32_MAX;
   std::this_thread::sleep_for(std::chrono::seconds(1));  // between two looks at the memory
-  ScriptDialog("MEMORY_MONITOR_WARNING", ButtonIgnore);
+  ScriptDialog("MEMORY_MONITOR_WARNING", ButtonAbort);
   StartCommand(517);
+  EXPECT_TRUE(IsDisplayImperial()) << "aborted";
   StartCommand(517);
+  EXPECT_FALSE(IsDisplayImperial());
   EXPECT_FALSE(TheMemoryMonitor.MemoryCheck);
   TheMemoryMonitor = {};
   EXPECT_EQ(FormatByteSize(999), "999.000B");
