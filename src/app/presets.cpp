@@ -14,7 +14,6 @@
 #include "common/value_prompts.h"
 #include "edit/prompts.h"
 #include "view/layer_steps.h"
-#include "view/painter.h"
 #include "view/repaint.h"
 #include "view/zoom.h"
 
@@ -157,13 +156,11 @@ void SetCursorPreset(int kind) {
   if (kind != 1) RedrawLayerIfWanted();
 }
 
-// The grids count from the origin.
+// The grids count from the origin. Erasing them alone would leave dots on the objects.
 void MoveOrigin(Length x, Length y) {
-  EraseVisibleGrids();
   SetOrigin(x, y);
   MarkBoardModified();
-  UpdateStatusLine();
-  DrawVisibleGrids();
+  RedrawWholeView();
 }
 
 void Apply(Target target, double value, Unit unit) {
