@@ -12,6 +12,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "common/cursor.h"
 #include "common/progress.h"
 #include "geometry/angles.h"
 
@@ -271,6 +272,7 @@ void RelocateBoard() {
 }
 
 void MoveBoardBy(Length dx, Length dy, bool zoomAfter) {
+  const BusyCursor busy;
   OperationAborted = false;
   SetTransformOffset(dx, dy);
   SetTransformCenter(0, 0);

@@ -20,6 +20,7 @@
 #include "boarddb/undo_changes.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "common/cursor.h"
 #include "common/progress.h"
 #include "geometry/angles.h"
 
@@ -267,8 +268,8 @@ class Replay {
   void ChangePlaneOfNet(Net* net, UndoOp op, int difference);
   void MoveConnectionEnd(const UndoRecord& record, bool link);
   void Insert(Record* record);
-  void Remove(Record* record);
-  void TakeOffBoard(Record* record);
+  void TakeOffBoard(PrimitiveHeader* primitive);
+  void FileLater(Record* record);
   void FileAll();
 
   void Cover(const WorldBox& box);
@@ -277,8 +278,7 @@ class Replay {
 
   UndoChanges& changes_;
   const bool takeBack_;
-  std::vector<Record*> toFile_;
-  std::unordered_set<Record*> removed_;    // of those
+  Record toFile_{RecordKind::Selection};  // heads the chain of what is to be filed at the end
   std::unordered_set<Component*> owners_;  // of changed members: their boxes follow
   Component* lastOwner_ = nullptr;
   WorldBox area_{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};  // to be drawn
@@ -286,14 +286,19 @@ class Replay {
 
 void Replay::Run() {
   const AbortAside whole;
+  const BusyCursor busy;
   {
     std::vector<UndoRecord>& records = changes_.Records;
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
     const auto step = [this](UndoRecord& record) {
       StepProgress();
-      Cover(record.Primitive);
-      Apply(record);
-      Cover(record.Primitive);
+      try {
+        Cover(record.Primitive);
+        Apply(record);
+        Cover(record.Primitive);
+      } catch (const std::bad_alloc&) {  // this change stays; the board must be whole at the end
+        ReportOutOfMemory();
+      }
     };
     takeBack_ ? std::for_each(records.rbegin(), records.rend(), step) : std::for_each(records.begin(), records.end(), step);
     FileAll();
@@ -319,7 +324,7 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::Removed: {
       const bool insert = (record.Op == UndoOp::Inserted) != back;
       if (record.Kind == RecordKind::ConnectionEnd) return MoveConnectionEnd(record, insert);
-      return insert ? Insert(primitive) : Remove(primitive);
+      return insert ? Insert(primitive) : RemoveRecord(primitive);
     }
     case UndoOp::Moved:
       SetTransformOffset(dx, dy);
@@ -399,43 +404,45 @@ void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
   auto* const proxyPad = static_cast<Pad*>(record.Reference.Old);
   NetNode* const end = link ? node : GetProxyPadNode(proxyPad);
   record.Flag ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
-  for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)}) link ? Insert(proxy) : Remove(proxy);
+  for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)}) link ? Insert(proxy) : RemoveRecord(proxy);
 }
 
 void Replay::Insert(Record* record) {
-  record->FreeWanted = false;
-  removed_.erase(record);
   if (record->Place) return;
   if (record->Kind == RecordKind::Net) return AddNet(static_cast<Net*>(record));
-  if (record->Kind == RecordKind::Component) {
-    auto* part = static_cast<Component*>(record);
-    AddComponent(part);
-    if (boardSlots.EcoLogAddPart) boardSlots.EcoLogAddPart(GetComponentDesignatorText(part), part->Pattern);
-    return;
-  }
-  toFile_.push_back(record);
+  if (record->Kind != RecordKind::Component) return FileLater(record);
+  auto* part = static_cast<Component*>(record);
+  AddComponent(part);
+  if (boardSlots.EcoLogAddPart) boardSlots.EcoLogAddPart(GetComponentDesignatorText(part), part->Pattern);
 }
 
-void Replay::Remove(Record* record) {
-  RemoveRecord(record);
-  if (!toFile_.empty()) removed_.insert(record);
+void Replay::TakeOffBoard(PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Component || !primitive->Place || !IsFiled(primitive) || primitive->Owner) return;
+  Unlink(primitive);
+  FileLater(primitive);
 }
 
-void Replay::TakeOffBoard(Record* record) {
-  if (record->Kind == RecordKind::Component || !record->Place || static_cast<PrimitiveHeader*>(record)->Owner) return;
-  Unlink(record);
-  toFile_.push_back(record);
+// Needs no memory, and a record that is removed later leaves the chain by itself.
+void Replay::FileLater(Record* record) {
+  record->Place = &callerList;
+  record->Prev = &toFile_;
+  record->Next = toFile_.Next;
+  if (record->Next) record->Next->Prev = record;
+  toFile_.Next = record;
 }
 
 // Nodes and connections are filed by the nets of their pads, which are right only now.
 void Replay::FileAll() {
   const auto file = [this](auto isTurn) {
-    for (Record* record : toFile_)
-      if (isTurn(record->Kind) && !record->Place && !removed_.contains(record)) FileAsItStands(record);
+    for (Record *record = toFile_.Next, *next; record; record = next) {
+      next = record->Next;
+      if (isTurn(record->Kind)) FileAsItStands(record);
+    }
   };
   file([](RecordKind kind) { return kind != RecordKind::Node && kind != RecordKind::Connection; });
   file([](RecordKind kind) { return kind == RecordKind::Node; });
   file([](RecordKind kind) { return kind == RecordKind::Connection; });
+  while (toFile_.Next) Unlink(toFile_.Next);
 }
 
 void Replay::Cover(const WorldBox& box) {
