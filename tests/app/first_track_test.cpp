@@ -145,6 +145,16 @@ TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
   EXPECT_EQ(Options->CurrentTrackWidth, Mil(70));
 }
 
+TEST_F(Placing, AClickWhileTheViewScrollsCounts) {
+  Options->CornerMode = AnyAngleCorner;
+  Point(200, 200);
+  Move(300, 200);
+  steps.push_back([this] { PostClick(*window, {window->GetCanvas().Width() - 1, At(0, 200).y}); });
+  PlaceTracks();
+  ASSERT_EQ(Copper().size(), 1u);
+  ForEachTrack([](Track* track) { EXPECT_GT(track->X2, Mil(1500)); });
+}
+
 TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {
   Point(200, 200);
   Move(800, 600);
