@@ -13,8 +13,8 @@
 #include "common/units.h"
 #include "common/value_prompts.h"
 #include "edit/prompts.h"
+#include "placer/commands/component_grid.h"
 #include "view/layer_steps.h"
-#include "view/painter.h"
 #include "view/repaint.h"
 #include "view/zoom.h"
 
@@ -144,6 +144,13 @@ void SetZoomPreset(double factor, Unit unit) {
   CallViewChangedHook();
 }
 
+void SetComponentGridPreset(double value, Unit unit) {
+  double grid = unit == Unit::Ask ? GetComponentGrid() : value;
+  if (unit == Unit::Ask && !EnterComponentGrid(grid, IsDisplayImperial())) return;
+  SetComponentGrid(grid);
+  MoveComponentsToGridCommand();
+}
+
 void SetLength(Length& option, double value, Unit unit, bool (*enter)(Length&, bool)) {
   if (unit == Unit::Ask)
     enter(option, IsDisplayImperial());
@@ -157,13 +164,11 @@ void SetCursorPreset(int kind) {
   if (kind != 1) RedrawLayerIfWanted();
 }
 
-// The grids count from the origin.
+// The grids count from the origin. Erasing them alone would leave dots on the objects.
 void MoveOrigin(Length x, Length y) {
-  EraseVisibleGrids();
   SetOrigin(x, y);
   MarkBoardModified();
-  UpdateStatusLine();
-  DrawVisibleGrids();
+  RedrawWholeView();
 }
 
 void Apply(Target target, double value, Unit unit) {
@@ -177,7 +182,7 @@ void Apply(Target target, double value, Unit unit) {
     case Target::SnapGrid:
       return SetSnapGridPreset(value, unit);
     case Target::ComponentGrid:
-      return;  // waits for the command that moves components to the grid
+      return SetComponentGridPreset(value, unit);
     case Target::TrackWidth:
       return SetLength(Options->CurrentTrackWidth, value, unit, EnterTrackWidth);
     case Target::ViaSize:
@@ -266,7 +271,7 @@ std::vector<PresetCommand> ListPresets() {
   for (const PresetRun& run : presets) {
     const bool moves = run.target == Target::ComponentGrid;
     const unsigned flags = (moves ? needsComponent : 0u) | (moves || run.unit == Unit::Ask ? interactive : 0u);
-    for (int i = 0; i < static_cast<int>(run.values.size()); ++i) commands.push_back({run.first + i, flags, !moves});
+    for (int i = 0; i < static_cast<int>(run.values.size()); ++i) commands.push_back({run.first + i, flags});
   }
   return commands;
 }

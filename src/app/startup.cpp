@@ -24,9 +24,9 @@ bool HasResources() {
   return true;
 }
 
-int Fail(const char* text) {
+int Fail(const char* text, const char* caption) {
   RemoveSplash();
-  ExecStopDialog(text);
+  ExecStopDialog(text, caption);
   return 1;
 }
 
@@ -38,12 +38,12 @@ int RunProgram(int argc, char** argv) {
   if (argc > 1) CommandLineBoard = argv[1];
   try {
     ShowSplash();
-    if (!HasResources()) return Fail("Not Enough System Resource Space");
+    if (!HasResources()) return Fail("Not Enough System Resource Space", "Aborted Marlix Design System");
     OpenMainFrame();
     RemoveSplash();
     OpenStartupBoards();
   } catch (const std::bad_alloc&) {
-    return Fail("Not Enough Memory To Start KDX");
+    return Fail("Not Enough Memory To Start KDX", "Marlix Design System");
   }
   return RunApplication();
 }

@@ -249,9 +249,7 @@ class Replay {
   void ChangePlaneOfNet(Net* net, UndoOp op, int difference);
   void MoveConnectionEnd(const UndoRecord& record, bool link);
   void Insert(Record* record);
-  void Remove(Record* record);
-  void TakeOffBoard(Record* record);
-  bool IsToBeFiled(const Record* record) const;
+  void TakeOffBoard(PrimitiveHeader* primitive);
   void FileLater(Record* record);
   bool FileAll();
 
@@ -261,8 +259,8 @@ class Replay {
 
   UndoChanges& changes_;
   const bool takeBack_;
-  std::vector<Record*> toFile_;      // each before its serial; null for what was removed again
-  std::vector<Component*> owners_;  // of changed members: their boxes follow
+  Record toFile_{RecordKind::Selection};  // heads the chain of what is to be filed at the end
+  std::vector<Component*> owners_;        // of changed members: their boxes follow
   WorldBox area_{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};  // to be drawn
 };
 
@@ -280,7 +278,6 @@ bool Try(Work work) {
 bool Replay::Run() {
   const AbortAside whole;
   std::vector<UndoRecord>& records = changes_.Records;
-  toFile_.reserve(2 * records.size());
   owners_.reserve(records.size());
   bool isComplete = true;
   {
@@ -321,7 +318,7 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::Removed: {
       const bool insert = (record.Op == UndoOp::Inserted) != back;
       if (record.Kind == RecordKind::ConnectionEnd) return MoveConnectionEnd(record, insert);
-      return insert ? Insert(primitive) : Remove(primitive);
+      return insert ? Insert(primitive) : RemoveRecord(primitive);
     }
     case UndoOp::Moved:
       SetTransformOffset(dx, dy);
@@ -401,11 +398,10 @@ void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
   auto* const proxyPad = static_cast<Pad*>(record.Reference.Old);
   NetNode* const end = link ? node : GetProxyPadNode(proxyPad);
   record.Flag ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
-  for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)}) link ? Insert(proxy) : Remove(proxy);
+  for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)}) link ? Insert(proxy) : RemoveRecord(proxy);
 }
 
 void Replay::Insert(Record* record) {
-  record->FreeWanted = false;
   if (record->Place) return;
   if (record->Kind == RecordKind::Net) return AddNet(static_cast<Net*>(record));
   if (record->Kind == RecordKind::Component) {
@@ -419,37 +415,34 @@ void Replay::Insert(Record* record) {
   isMember ? FileAsItStands(record) : FileLater(record);
 }
 
-void Replay::Remove(Record* record) {
-  RemoveRecord(record);
-  if (IsToBeFiled(record)) toFile_[record->Serial - 1] = nullptr;
+void Replay::TakeOffBoard(PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Component || !IsFiled(primitive) || primitive->Owner) return;
+  Unlink(primitive);
+  FileLater(primitive);
 }
 
-void Replay::TakeOffBoard(Record* record) {
-  if (record->Kind == RecordKind::Component || !record->Place || static_cast<PrimitiveHeader*>(record)->Owner) return;
-  Unlink(record);
-  FileLater(record);
-}
-
-bool Replay::IsToBeFiled(const Record* record) const {
-  return record->Serial > 0 && record->Serial <= toFile_.size() && toFile_[record->Serial - 1] == record;
-}
-
+// Needs no memory, and a record that is removed later leaves the chain by itself.
 void Replay::FileLater(Record* record) {
-  if (IsToBeFiled(record)) return;
-  toFile_.push_back(record);
-  record->Serial = static_cast<std::uint32_t>(toFile_.size());
+  record->Place = &callerList;
+  record->Prev = &toFile_;
+  record->Next = toFile_.Next;
+  if (record->Next) record->Next->Prev = record;
+  toFile_.Next = record;
 }
 
 // Nodes and connections are filed by the nets of their pads, which are right only now.
 bool Replay::FileAll() {
   bool isComplete = true;
   const auto file = [&](auto isTurn) {
-    for (Record* record : toFile_)
-      if (record && !record->Place && isTurn(record->Kind)) isComplete &= Try([&] { FileAsItStands(record); });
+    for (Record *record = toFile_.Next, *next; record; record = next) {
+      next = record->Next;
+      if (isTurn(record->Kind)) isComplete &= Try([&] { FileAsItStands(record); });
+    }
   };
   file([](RecordKind kind) { return kind != RecordKind::Node && kind != RecordKind::Connection; });
   file([](RecordKind kind) { return kind == RecordKind::Node; });
   file([](RecordKind kind) { return kind == RecordKind::Connection; });
+  while (toFile_.Next) Unlink(toFile_.Next);
   return isComplete;
 }
 

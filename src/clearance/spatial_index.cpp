@@ -92,7 +92,9 @@ struct SpatialIndex {
   Arena<Branch> branches;
   std::unordered_map<const PrimitiveHeader*, Node*> leafOf;  // made when it is first asked for
 
-  Node* Build(std::span<Entry> entries, int slot, int coordinate);
+  Node* NodeFor(std::span<const Entry> entries, int slot);
+  void Divide(Node* node, std::span<Entry> entries, int slot, int coordinate);
+  Node* Build(std::span<Entry> entries, int slot);
   void Insert(Node* leaf);
   void Remove(Node* leaf);
   void Hang(Node* node, Branch* above, const Node* inPlaceOf, int slot);
@@ -109,31 +111,41 @@ SpatialIndex* current = nullptr;
 
 }  // namespace
 
-// Cuts the entries in the middle by one side of their boxes after the other.
-Node* SpatialIndex::Build(std::span<Entry> entries, int slot, int coordinate) {
+// The leaf of a single entry, or a branch that Divide has still to fill.
+Node* SpatialIndex::NodeFor(std::span<const Entry> entries, int slot) {
   if (entries.empty()) return nullptr;
-  if (entries.size() == 1) {
-    Node* leaf = entries[0].leaf;
-    if (!leaf) {
-      leaf = leaves.Take();
-      leaf->primitive = entries[0].primitive;
-      leaf->layer = static_cast<std::uint8_t>(slot);
-      leaf->box = entries[0].box;
-    }
-    return leaf;
-  }
+  if (entries.size() > 1) return branches.Take();
+  if (entries[0].leaf) return entries[0].leaf;
+  Node* leaf = leaves.Take();
+  leaf->primitive = entries[0].primitive;
+  leaf->layer = static_cast<std::uint8_t>(slot);
+  leaf->box = entries[0].box;
+  return leaf;
+}
+
+// Cuts the entries in the middle by one side of their boxes after the other. Sisters are read together, so they stand
+// together in memory.
+void SpatialIndex::Divide(Node* node, std::span<Entry> entries, int slot, int coordinate) {
+  if (entries.size() < 2) return;
   static constexpr Length WorldBox::*sides[] = {&WorldBox::X1, &WorldBox::Y1, &WorldBox::X2, &WorldBox::Y2};
   const auto side = sides[coordinate];
   const std::size_t middle = entries.size() / 2;
   std::nth_element(entries.begin(), entries.begin() + middle, entries.end(),
                    [side](const Entry& a, const Entry& b) { return a.box.*side < b.box.*side; });
-  Branch* branch = branches.Take();
-  branch->left = Build(entries.first(middle), slot, (coordinate + 1) % 4);
-  branch->right = Build(entries.subspan(middle), slot, (coordinate + 1) % 4);
+  Branch* branch = static_cast<Branch*>(node);
+  branch->left = NodeFor(entries.first(middle), slot);
+  branch->right = NodeFor(entries.subspan(middle), slot);
   branch->left->parent = branch->right->parent = branch;
+  Divide(branch->left, entries.first(middle), slot, (coordinate + 1) % 4);
+  Divide(branch->right, entries.subspan(middle), slot, (coordinate + 1) % 4);
   branch->box = UnionBox(branch->left->box, branch->right->box);
   branch->excluded = branch->left->excluded && branch->right->excluded;
-  return branch;
+}
+
+Node* SpatialIndex::Build(std::span<Entry> entries, int slot) {
+  Node* root = NodeFor(entries, slot);
+  Divide(root, entries, slot, 0);
+  return root;
 }
 
 template <typename Visit>
@@ -179,7 +191,7 @@ void SpatialIndex::Balance(Node* leaf) {
   std::vector<Entry> entries;
   entries.reserve(count);
   TakeApart(top, entries);
-  Hang(Build(entries, leaf->layer, 0), above, top, leaf->layer);
+  Hang(Build(entries, leaf->layer), above, top, leaf->layer);
 }
 
 // Beside the leaf or branch where the boxes grow least.
@@ -266,7 +278,7 @@ bool BuildTrees(SlotEntries& entries) {
   auto index = std::make_unique<SpatialIndex>();
   for (int slot = 1; slot <= LayerCount; ++slot) {
     index->counts[slot] = static_cast<int>(entries[slot].size());
-    index->roots[slot] = index->Build(entries[slot], slot, 0);
+    index->roots[slot] = index->Build(entries[slot], slot);
     StepProgress();
     if (OperationAborted) return false;
   }

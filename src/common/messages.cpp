@@ -45,7 +45,7 @@ void ShowIoMessage(int code) {
 
 }  // namespace
 
-void ExecStopDialog(std::string_view text) { ExecMessage("OK_STOP", text); }
+void ExecStopDialog(std::string_view text, std::string_view caption) { ExecMessage("OK_STOP", text, caption); }
 void ExecInfoDialog(std::string_view text) { ExecMessage("OK_INFO", text); }
 
 void ShowErrorMessage(int id) {

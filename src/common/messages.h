@@ -11,7 +11,7 @@ namespace kdx {
 
 // --- Texts by number (texts.txt) or literal
 
-void ExecStopDialog(std::string_view text);
+void ExecStopDialog(std::string_view text, std::string_view caption = {});
 void ExecInfoDialog(std::string_view text);
 void ShowErrorMessage(int id);  // with a beep
 inline void ShowStopMessage(std::string_view text) { ExecStopDialog(text); }

@@ -22,6 +22,7 @@ namespace {
 struct Progress {
   bool active = false;
   bool noPump = false;
+  bool workBefore = false;
   int count = 0;
   int total = 0;
   int shownTenths = -1;  // of a percent
@@ -64,14 +65,19 @@ ProgressPhase::~ProgressPhase() { EndProgress(); }
 
 void BeginProgress(std::string_view caption, bool noPump) {
   SetStatusMessage(caption);
-  progress = {.active = true, .noPump = noPump, .count = 0, .total = progress.total, .shownTenths = -1};
+  progress = {.active = true,
+              .noPump = noPump,
+              .workBefore = progress.active ? progress.workBefore : Options->WorkInProgress,
+              .count = 0,
+              .total = progress.total,
+              .shownTenths = -1};
   Options->WorkInProgress = true;
 }
 
 void EndProgress() {
   ClearStatusMessage();
+  if (progress.active) Options->WorkInProgress = progress.workBefore;  // a drag may go on around the phase
   progress.active = false;
-  Options->WorkInProgress = false;
 }
 
 void SetProgressTotal(int total) { progress.total = total; }

@@ -83,7 +83,6 @@ void Canvas::SetSize(int newWidth, int newHeight) {
 }
 
 void Canvas::SetColour(Colour value) { ink = opaque | Swap(value); }
-Colour Canvas::GetColour() const { return Swap(ink); }
 
 Colour Canvas::GetPixel(int x, int y) const {
   if (x < 0 || y < 0 || x >= width || y >= height) return 0;

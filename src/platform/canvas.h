@@ -56,8 +56,6 @@ class Canvas {
   void SetColour(Colour value);
   void SetPenWidth(int value) { penWidth = value < 2 ? 1 : value; }
   void SetTextHeight(int value) { textHeight = value; }  // on an ordinary display
-  PixelMode GetMode() const { return mode; }
-  Colour GetColour() const;
   int GetPenWidth() const { return penWidth; }
 
   // Nothing is drawn outside the clip box.

@@ -33,11 +33,11 @@ class GridAxis {
   bool imperial;
 };
 
-void DrawVisibleGrid(int mode, int layer, double step, bool imperial) {
+void DrawVisibleGrid(int layer, double step, bool imperial) {
   if (!IsLayerVisible(layer) || WorldToScreenLength(ToLength(step)) < leastStep) return;
   const GridAxis columns(GetOriginX(), step, imperial), rows(GetOriginY(), step, imperial);
   const WorldBox paint{GetPaintMinX(), GetPaintMinY(), GetPaintMaxX(), GetPaintMaxY()};
-  SetDrawMode(mode);
+  SetDrawMode(NormalMode);
   SelectLayerColour(layer);
   if (Options->DotGrid) {
     rows.ForEachLine(paint.Y1, paint.Y2, [&](Length y) {
@@ -49,14 +49,11 @@ void DrawVisibleGrid(int mode, int layer, double step, bool imperial) {
   }
 }
 
-void DrawBothGrids(int mode) {
-  DrawVisibleGrid(mode, VisibleGrid1Layer, GetVisibleGrid1(), IsVisibleGrid1Imperial());
-  DrawVisibleGrid(mode, VisibleGrid2Layer, GetVisibleGrid2(), IsVisibleGrid2Imperial());
-}
-
 }  // namespace
 
-void DrawVisibleGrids() { DrawBothGrids(NormalMode); }
-void EraseVisibleGrids() { DrawBothGrids(EraseMode); }
+void DrawVisibleGrids() {
+  DrawVisibleGrid(VisibleGrid1Layer, GetVisibleGrid1(), IsVisibleGrid1Imperial());
+  DrawVisibleGrid(VisibleGrid2Layer, GetVisibleGrid2(), IsVisibleGrid2Imperial());
+}
 
 }  // namespace kdx

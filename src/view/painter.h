@@ -11,7 +11,6 @@ namespace kdx {
 void PaintBoard();
 
 void DrawVisibleGrids();
-void EraseVisibleGrids();
 
 // One object in one of the draw modes. What is hidden, or lies outside the paint rectangle, is passed over.
 void PaintTrack(const Track* track, int mode);

@@ -7,6 +7,7 @@
 #include "view/layer_colours.h"
 #include "view/redraw.h"
 #include "view/repaint.h"
+#include "view/zoom.h"
 
 namespace kdx {
 namespace {
@@ -48,6 +49,7 @@ void InitViewDefaults() {
   boardSlots.Undraw = [](Record* record) { Paint(record, &Painter::undraw); };
   boardSlots.RedrawBox = [](const WorldBox& box) { InvalidateWorldBox(box); };
   boardSlots.ResetDrawingState = ResetDrawState;
+  boardSlots.ZoomToBoard = ZoomToBoard;
   boardSlots.ConnectionColour = [] { return std::int32_t(GetLayerColour(ConnectionLayer)); };
   SetRedrawViewHook(RedrawWholeView);
   SetViewChangedHook(CentreAndRedraw);

@@ -100,6 +100,16 @@ TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
   EXPECT_FALSE(OperationAborted);
 }
 
+TEST_F(Commands, ThatDragStayInProgressAfterAPhase) {
+  Options->WorkInProgress = true;
+  {
+    const ProgressPhase phase("working", 7);
+    for (int step = 0; step < 3; ++step) StepProgress();
+    EXPECT_EQ(GetStatusText(3), "42.9%");
+  }
+  EXPECT_TRUE(Options->WorkInProgress) << "no backup while records are off their lists";
+}
+
 TEST_F(Commands, WithoutABoardAreFew) {
   board.reset();
   EXPECT_TRUE(CanCommandRun(150));
@@ -139,7 +149,7 @@ TEST_F(Commands, ThatSetAValueAreCheckedAfterwards) {
   for (const PresetCommand& preset : ListPresets()) {
     const int number = preset.number;
     const bool hasNoMark = number < 314 || (number >= 325 && number <= 372);
-    if (preset.flags & interactive || !preset.isBuilt || hasNoMark) continue;
+    if (preset.flags & interactive || hasNoMark) continue;
     StartCommand(number);
     bool checked = false;
     for (const bool inMil : {true, false}) {
