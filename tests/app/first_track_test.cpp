@@ -115,6 +115,13 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   EXPECT_TRUE(Picture() == before) << "neither copper nor a rubber band is left on the picture";
   StartCommand(98);
   EXPECT_EQ(Copper(), route);
+
+  const std::string file = std::filesystem::temp_directory_path() / "first-track.PCB";
+  ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
+  ASSERT_TRUE(OpenBoardFile(file));
+  EXPECT_EQ(OpenBoardList.size(), 2u);
+  EXPECT_EQ(Copper(), route);
+  std::filesystem::remove(file);
 }
 
 TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
