@@ -222,6 +222,25 @@ class RandomEditor {
     if (Chance(20)) remove(record);
   }
 
+  void DeleteComponent() {
+    Component* part = Pick(ForEachComponent);
+    if (!part) return;
+    ForEachConnection(RestoreConnectionEnds);
+    ForEachConnection([&](Connection* connection) {
+      if (!ConnectionTouchesComponent(connection, part)) return;
+      RemoveConnection(connection);
+      RecordDeleted(RecordKind::Connection, connection);
+    });
+    ForEachNode([&](NetNode* node) {
+      if (node->Component != part) return;
+      RemoveNode(node);
+      RecordDeleted(RecordKind::Node, node);
+    });
+    RemoveComponent(part);
+    RecordDeleted(RecordKind::Component, part);
+    if (Chance(50)) FreeComponent(part);
+  }
+
   void Delete() {
     DeleteOne(ForEachTrack, RemoveTrack, FreeTrack, RecordKind::Track);
     switch (Below(7)) {
@@ -231,7 +250,7 @@ class RandomEditor {
       case 3: return DeleteOne(ForEachString, RemoveString, FreeString, RecordKind::String);
       case 4: return DeleteOne(ForEachPolygon, RemovePolygon, FreePolygon, RecordKind::Polygon);
       case 5: return DeleteOne(ForEachOwnedTrack, RemoveTrack, FreeTrack, RecordKind::Track);
-      case 6: return DeleteOne(ForEachComponent, RemoveComponent, FreeComponent, RecordKind::Component);
+      case 6: return DeleteComponent();
     }
   }
 
