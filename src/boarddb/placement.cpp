@@ -114,8 +114,9 @@ std::vector<Record*> MembersOf(Record* record) {
     for (const ListHead* list : lists)
       for (Record* member = list->First; member; member = member->Next) members.push_back(member);
   } else if (record->Kind == RecordKind::Polygon) {
-    for (Arc* arc : static_cast<Polygon&>(*record).CornerArcs)
-      if (arc) members.push_back(arc);
+    const auto& polygon = static_cast<const Polygon&>(*record);
+    for (int i = 0; i <= polygon.LastVertex; ++i)
+      if (polygon.CornerArcs[i]) members.push_back(polygon.CornerArcs[i]);
   }
   return members;
 }
