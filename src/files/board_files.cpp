@@ -1,6 +1,8 @@
 // board_files.cpp: opening and saving board files.
 #include "files/board_files.h"
 
+#include <optional>
+
 #include "boarddb/board.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -33,6 +35,7 @@ bool WriteBoardFileOfType(const std::string& fileName, SaveType type) {
 LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
   hasBoardRecord = false;
   OperationAborted = false;
+  const std::optional<FileStamp> stamp = GetFileStamp(fileName);
   const BoardFormat format = DetectBoardFileFormat(fileName);
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
@@ -43,6 +46,7 @@ LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
   const bool isRead = reader(fileName, format, hasBoardRecord) && !OperationAborted;
   OperationAborted = false;
   if (!isRead) return LoadFailed;
+  CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CheckBoardSettings();
   const LoadResult result = NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
   OperationAborted = false;
@@ -63,13 +67,13 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     return false;
   }
   const std::string temporary = ReplaceExtension(target, "$$$");
-  if (!WriteBoardFileOfType(temporary, type)) {
-    DeleteFileIfExists(temporary);
+  if (!WriteBoardFileOfType(temporary, type)) return false;
+  if (!ReplaceFile(temporary, target, ExistingSpelling(ReplaceExtension(target, "BAK")))) {
+    CheckIoError();  // the temporary file holds the board
     return false;
   }
-  if (ReplaceFile(temporary, target, ExistingSpelling(ReplaceExtension(target, "BAK")))) return true;
-  CheckIoError();  // the temporary file holds the board
-  return false;
+  CurrentBoard->SavedStamp = GetFileStamp(target).value_or(FileStamp());
+  return true;
 }
 
 }  // namespace kdx

@@ -117,6 +117,7 @@ TEST_F(BoardFiles, AFailedSaveChangesNothing) {
   Write("a.PCB", "old");
   Write("a.BAK", "older");
   SetBoardFileName(Path("a.PCB"));
+  board.board->SavedStamp = *GetFileStamp(Path("a.PCB"));
   MarkBoardNamed();
   BeginUndoGroup("Edit");
   const auto expectUnchanged = [&](const char* what) {
@@ -159,6 +160,10 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   MarkBoardModified();
   SaveAllBoards();
   EXPECT_FALSE(IsBoardModified());
+  Write("a.PCB", "saved by another window");
+  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  EXPECT_FALSE(SaveBoard());
+  EXPECT_EQ(Bytes("a.PCB"), "saved by another window");
 }
 
 TEST_F(BoardFiles, BackupsGoRound) {
