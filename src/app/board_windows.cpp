@@ -23,8 +23,10 @@ namespace {
 bool menusEnabled = true;
 
 bool MayClose(Board& board) {
+  if (IsCommandRunning()) return false;
+  const CommandPause pause;
   const BoardScope scope(&board);
-  if (IsCommandRunning() || IsAutoPlacerOpen() || IsBoardBusy()) return false;
+  if (IsAutoPlacerOpen() || IsBoardBusy()) return false;
   if (!IsBoardModified()) return true;
   const int answer = AskSaveChanges(GetBoardFileName());
   return answer == ButtonNo || (answer == ButtonYes && SaveBoardAs());

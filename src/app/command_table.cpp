@@ -456,8 +456,7 @@ std::vector<Command> IndexCommands() {
   std::vector<Command> index(1004);
   for (const Command& command : commands) index[command.number] = command;
   for (const PresetCommand& preset : ListPresets())
-    index[preset.number] = {preset.number, "RunPreset", preset.flags,
-                            preset.isBuilt ? CommandHandler(RunPreset) : CommandHandler()};
+    index[preset.number] = {preset.number, "RunPreset", preset.flags, RunPreset};
   return index;
 }
 

@@ -129,6 +129,13 @@ void AfterCommand(std::function<void()> call) {
     call();
 }
 
+CommandPause::CommandPause() { ++depth; }
+CommandPause::~CommandPause() {
+  if (--depth > 0) return;
+  if (events.ended) events.ended();
+  if (!posted.empty()) PostCall(RunPosted);
+}
+
 bool IsInteractiveCommand(int number) {
   const Command* command = FindCommand(number);
   return command && command->flags & interactive;

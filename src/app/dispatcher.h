@@ -15,6 +15,15 @@ bool IsCommandRunning();
 // Runs when the running command has ended; at once when there is none.
 void AfterCommand(std::function<void()> call);
 
+// For questions that no command asks: while it lives, no command starts and the current board stays.
+class CommandPause {
+ public:
+  CommandPause();
+  ~CommandPause();
+  CommandPause(const CommandPause&) = delete;
+  CommandPause& operator=(const CommandPause&) = delete;
+};
+
 bool IsInteractiveCommand(int command);
 bool CanCommandRun(int command);  // it is built, and a board is open if it needs one
 

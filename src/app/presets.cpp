@@ -13,6 +13,7 @@
 #include "common/units.h"
 #include "common/value_prompts.h"
 #include "edit/prompts.h"
+#include "placer/commands/component_grid.h"
 #include "view/layer_steps.h"
 #include "view/repaint.h"
 #include "view/zoom.h"
@@ -143,6 +144,13 @@ void SetZoomPreset(double factor, Unit unit) {
   CallViewChangedHook();
 }
 
+void SetComponentGridPreset(double value, Unit unit) {
+  double grid = unit == Unit::Ask ? GetComponentGrid() : value;
+  if (unit == Unit::Ask && !EnterComponentGrid(grid, IsDisplayImperial())) return;
+  SetComponentGrid(grid);
+  MoveComponentsToGridCommand();
+}
+
 void SetLength(Length& option, double value, Unit unit, bool (*enter)(Length&, bool)) {
   if (unit == Unit::Ask)
     enter(option, IsDisplayImperial());
@@ -174,7 +182,7 @@ void Apply(Target target, double value, Unit unit) {
     case Target::SnapGrid:
       return SetSnapGridPreset(value, unit);
     case Target::ComponentGrid:
-      return;  // waits for the command that moves components to the grid
+      return SetComponentGridPreset(value, unit);
     case Target::TrackWidth:
       return SetLength(Options->CurrentTrackWidth, value, unit, EnterTrackWidth);
     case Target::ViaSize:
@@ -263,7 +271,7 @@ std::vector<PresetCommand> ListPresets() {
   for (const PresetRun& run : presets) {
     const bool moves = run.target == Target::ComponentGrid;
     const unsigned flags = (moves ? needsComponent : 0u) | (moves || run.unit == Unit::Ask ? interactive : 0u);
-    for (int i = 0; i < static_cast<int>(run.values.size()); ++i) commands.push_back({run.first + i, flags, !moves});
+    for (int i = 0; i < static_cast<int>(run.values.size()); ++i) commands.push_back({run.first + i, flags});
   }
   return commands;
 }

@@ -8,7 +8,6 @@ namespace kdx {
 struct PresetCommand {
   int number;
   unsigned flags;  // CommandFlags
-  bool isBuilt;
 };
 std::vector<PresetCommand> ListPresets();
 void RunPreset(int command);

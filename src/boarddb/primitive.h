@@ -12,6 +12,8 @@ inline int GetNumber(const Record* record) { return FieldOf(record, &Record::Num
 inline void SetNumber(Record* record, int number) { SetField(record, &Record::Number, number); }
 
 inline Net* GetNet(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Net); }
+// The same, but null for a net that was taken off the board: its copper keeps naming it, for undo.
+inline Net* GetNetOnBoard(const PrimitiveHeader* p) { return IsLinked(GetNet(p)) ? GetNet(p) : nullptr; }
 void SetNet(PrimitiveHeader* p, Net* net);  // also files a linked primitive with the net
 
 inline int GetPrimitiveLayer(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Layer, TopOverlayLayer); }

@@ -96,11 +96,11 @@ struct Record {
 
 // What a board shows.
 struct PrimitiveHeader : Record {
+  bool Unlocked = true;
   std::uint16_t Status = 0;  // selected, marked, …: flags.h
   std::int16_t Layer = TopLayer;
   std::uint16_t LayerMarks = 0;  // one bit per signal layer, for the tracing of copper
   std::int16_t Tag = 0;          // scratch number of the clearance and pour code
-  bool Unlocked = true;
   kdx::Net* Net = nullptr;
   Component* Owner = nullptr;  // the component whose own lists hold the primitive; null on the board itself
   ChainLink<PrimitiveHeader> OfNet, OfSquare;

@@ -18,8 +18,7 @@ ClearanceShape extraObstacle;
 bool IsExempt(const PrimitiveHeader& primitive) {
   if (searchModes.ExemptOnlyWithNet && !GetCurrentNet()) return false;
   if (searchModes.ExemptByGroup) return searchModes.SkipGroup >= 0 && primitive.Tag == searchModes.SkipGroup;
-  const Net* net = IsLinked(primitive.Net) ? primitive.Net : nullptr;
-  return net == GetCurrentNet();
+  return GetNetOnBoard(&primitive) == GetCurrentNet();
 }
 
 bool LiesOnCopper(const PrimitiveHeader& primitive) {

@@ -10,6 +10,7 @@
 #include "boarddb/component.h"
 #include "boarddb/lookups.h"
 #include "boarddb/searches.h"
+#include "boarddb/text_string.h"
 #include "common/info_lists.h"
 #include "common/messages.h"
 #include "common/options.h"
@@ -35,21 +36,29 @@ double ComponentOutlineDistance(const Component* component) {
                                   side(x1, y2, x1, y1)}));
 }
 
-// Shows the lines in the order of designators; the number of the chosen one, or 0.
-int ChooseLine(std::string_view title) {
+// Lists them in the order of their designators, each as `text` gives it; null when none was chosen.
+Component* ChooseFrom(std::vector<Component*> components, std::string_view title,
+                      std::string (*text)(const Component*)) {
+  std::stable_sort(components.begin(), components.end(), [](const Component* a, const Component* b) {
+    return CompareDesignators(GetComponentDesignatorText(a), GetComponentDesignatorText(b), before);
+  });
+  ClearInfoLists();
+  for (const Component* component : components) AddInfoLine(text(component));
   SetInfoTitle(title);
-  SortInfoLines();
-  return ShowInfoDialog();
+  const int line = ShowInfoDialog();
+  return line == 0 ? nullptr : components[std::size_t(line - 1)];
 }
 
-Component* ChooseFrom(const std::vector<Component*>& components) {
-  ClearInfoLists();
-  for (const Component* component : components) AddInfoLine(GetComponentDesignatorText(component));
-  const int line = ChooseLine(GetMessageText(378));
-  const auto chosen = std::find_if(components.begin(), components.end(), [&](const Component* component) {
-    return line > 0 && GetComponentDesignatorText(component) == GetInfoLine(line);
+Component* ChooseFromAll() {
+  std::vector<Component*> components;
+  ForEachComponent([&](Component* component) { components.push_back(component); });
+  if (components.empty()) {
+    ShowNoComponentsPlacedMessage();
+    return nullptr;
+  }
+  return ChooseFrom(std::move(components), GetMessageText(159), [](const Component* component) {
+    return GetComponentDesignatorText(component) + " (" + GetStringText(component->Comment) + ")";
   });
-  return chosen == components.end() ? nullptr : *chosen;
 }
 
 std::vector<Component*> ComponentsAtClick() {
@@ -80,7 +89,7 @@ bool SelectComponentAt(std::string_view prompt) {
       return ComponentOutlineDistance(a) < ComponentOutlineDistance(b);
     });
   } else {
-    PickedComponent = ChooseFrom(found);
+    PickedComponent = ChooseFrom(found, GetMessageText(378), GetComponentDesignatorText);
   }
   return true;
 }
@@ -100,27 +109,13 @@ bool PromptSelectComponentToAlign() {
   return SelectComponentAt("Select a Component to be aligned");
 }
 
-std::string PickComponentFromList() {
-  ClearInfoLists();
-  ForEachComponent([](Component* component) {
-    const TextString* comment = component->Comment;
-    AddInfoLine(GetComponentDesignatorText(component) + " (" + (comment ? comment->Text : "") + ")");
-  });
-  if (GetInfoLineCount() == 0) {
-    ShowNoComponentsPlacedMessage();
-    return {};
-  }
-  const int line = ChooseLine(GetMessageText(159));
-  if (line == 0) return {};
-  const std::string text = GetInfoLine(line);
-  return TrimBlanks(std::string_view(text).substr(0, text.find(" (")));
-}
+std::string PickComponentFromList() { return GetComponentDesignatorText(ChooseFromAll()); }
 
 Component* AskComponent() {
   for (;;) {
     std::string text = "?";
     if (!EnterTextById(text, 36, 8, 0)) return nullptr;
-    if (text.starts_with('?')) text = PickComponentFromList();
+    if (text.starts_with('?')) return ChooseFromAll();
     if (text.empty()) return nullptr;
     if (Component* component = LookupComponentByDesignator(text)) return component;
     ShowComponentNotFoundMessage();
@@ -142,12 +137,14 @@ std::string PickStringTextFromList() {
     ShowStringNotFoundMessage();
     return {};
   }
-  const int line = ChooseLine("Strings");
+  SetInfoTitle("Strings");
+  SortInfoLines();
+  const int line = ShowInfoDialog();
   return line == 0 ? std::string() : GetInfoLine(line);
 }
 
 bool AskJumpText(std::string& text) {
-  text = "?";
+  text.assign(1, '?');
   if (!EnterTextById(text, 173, 254, 1)) return false;
   if (text.starts_with('?')) text = PickStringTextFromList();
   return !text.empty();
@@ -190,9 +187,8 @@ bool AskNewDesignator(std::string& designator) {
   std::string text = designator.empty() ? "?" : designator;
   for (;;) {
     if (!EnterTextById(text, 36, 8, 0)) return false;
-    if (text.empty()) text = "?";
+    text = text.empty() ? "?" : UpperCase(text);
     if (text.ends_with('?')) text = NextFreeDesignator(text == "?" ? "A" : text.substr(0, text.size() - 1));
-    text = UpperCase(text);
     if (Options->DuplicateDesignatorsAllowed || !DesignatorExists(text)) break;
     ShowDesignatorUsedMessage();
   }

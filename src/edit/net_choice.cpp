@@ -91,17 +91,17 @@ Net* GetNetUnderCursor(bool through) {
   if (!through) return NetOfItemAtClick();
   const auto [x, y] = LastClick;
   FindTrackThroughPoint(x, y);
-  if (PickedTrack) return GetNet(PickedTrack);
+  if (PickedTrack) return GetNetOnBoard(PickedTrack);
   FindPadAt(x, y);
-  if (PickedPad) return GetNet(PickedPad);
+  if (PickedPad) return GetNetOnBoard(PickedPad);
   FindViaAtOnLayer(x, y);
-  if (PickedVia) return GetNet(PickedVia);
+  if (PickedVia) return GetNetOnBoard(PickedVia);
   FindArcAtOnLayer(x, y);
-  if (PickedArc) return GetNet(PickedArc);
+  if (PickedArc) return GetNetOnBoard(PickedArc);
   FindFillAtOnLayer(x, y);
-  if (PickedFill) return GetNet(PickedFill);
+  if (PickedFill) return GetNetOnBoard(PickedFill);
   FindTrackNearAt(x, y);
-  return GetNet(PickedTrack);
+  return GetNetOnBoard(PickedTrack);
 }
 
 std::string GetNetNameAtCursor() {

@@ -43,9 +43,11 @@ bool TrackCentreLineHasPoint(const Track* track, Length x, Length y) {
   return dx == 0 || dy == 0 || px * dy == py * dx;
 }
 
+constexpr int nearTrack = 2;  // pixels
+
 bool TrackNearPoint(const Track* track, Length x, Length y) {
   if (track->X1 == track->X2 && track->Y1 == track->Y2) return false;
-  const double reach = track->Width / 2.0 + ScreenToWorldLength(2);
+  const double reach = track->Width / 2.0 + ScreenToWorldLength(nearTrack);
   return PointNearSegment(x, y, track->X1, track->Y1, track->X2, track->Y2, reach);
 }
 
@@ -87,11 +89,14 @@ bool ComponentBoxContainsPoint(const Component* component, Length x, Length y) {
   return PointInBox(x, y, component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
 }
 
-// The search of one kind on one layer, or on all of them.
+// The search of one kind on one layer, or on all of them, as far from the point as the test reaches.
 template <class T, class Test>
-T* FindOnLayer(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, int layer, Test test) {
+T* FindOnLayer(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, int layer, Test test,
+               Length reach = 0) {
   const bool all = layer == MultiLayer;
-  SetRegionIteratorRect(PickIterator, x, y, x, y, all ? TopLayer : layer, layer);
+  SetRegionIteratorRect(PickIterator, ToLength(std::int64_t{x} - reach), ToLength(std::int64_t{y} - reach),
+                        ToLength(std::int64_t{x} + reach), ToLength(std::int64_t{y} + reach), all ? TopLayer : layer,
+                        layer);
   T* found = nullptr;
   find(PickIterator, [&](T* record) {
     if (!IsOnLayer(record, layer) || !test(record)) return false;
@@ -104,9 +109,11 @@ T* FindOnLayer(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, 
 enum TrackTest { Exact, Near };
 
 Track* FindTrack(Length x, Length y, int layer, TrackTest test) {
-  return FindOnLayer(FindTrackInRegion, x, y, layer, [&](const Track* track) {
-    return test == Exact ? TrackCentreLineHasPoint(track, x, y) : TrackNearPoint(track, x, y);
-  });
+  if (test == Near)
+    return FindOnLayer(FindTrackInRegion, x, y, layer, [&](const Track* track) { return TrackNearPoint(track, x, y); },
+                       ScreenToWorldLength(nearTrack));
+  return FindOnLayer(FindTrackInRegion, x, y, layer,
+                     [&](const Track* track) { return TrackCentreLineHasPoint(track, x, y); });
 }
 
 // Of exactly this layer; 0 takes any.
@@ -325,12 +332,12 @@ PickCode PickItemForMove() { return PickAnyItem(Purpose::Move); }
 Net* NetOfItemAtClick() {
   switch (PickItemForChange()) {
     case PickCode::TrackEnd:
-    case PickCode::Track: return GetNet(PickedTrack);
-    case PickCode::Fill: return GetNet(PickedFill);
-    case PickCode::Pad: return GetNet(PickedPad);
-    case PickCode::Via: return GetNet(PickedVia);
-    case PickCode::String: return GetNet(PickedString);
-    case PickCode::Arc: return GetNet(PickedArc);
+    case PickCode::Track: return GetNetOnBoard(PickedTrack);
+    case PickCode::Fill: return GetNetOnBoard(PickedFill);
+    case PickCode::Pad: return GetNetOnBoard(PickedPad);
+    case PickCode::Via: return GetNetOnBoard(PickedVia);
+    case PickCode::String: return GetNetOnBoard(PickedString);
+    case PickCode::Arc: return GetNetOnBoard(PickedArc);
     case PickCode::Component:
     case PickCode::Nothing: break;
   }

@@ -52,7 +52,7 @@ enum class PickCode { Nothing, TrackEnd, Fill, Pad, Via, Track, String, Arc, Com
 // What lies under the last click: the first kind that is shown and has something there.
 PickCode PickItemForChange();  // pads of components, too
 PickCode PickItemForSelect();
-PickCode PickItemForMove();  // designators and comments, too, but no vias under tracks
+PickCode PickItemForMove();  // designators and comments, too
 
 Net* NetOfItemAtClick();  // null for a component and for nothing
 

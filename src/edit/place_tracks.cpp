@@ -166,6 +166,11 @@ int PlacingRun::TrackSegment() {
     const Length margin = ToLength(std::nearbyint(Options->CurrentTrackWidth / 2.0));
     const int key = TrackCursor(margin, margin, maxCoordinate - margin, maxCoordinate - margin);
     if (IsEnterOrEscape(key)) {
+      // A click where the view is being scrolled comes without a step before it.
+      if (GetLocationXY() != WorldPoint{trackPlacement.DrawnCursorX, trackPlacement.DrawnCursorY}) {
+        HandleKey(0, band);
+        ShowLength();
+      }
       ClearStatusMessage();
       return key;
     }

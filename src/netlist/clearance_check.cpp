@@ -56,7 +56,7 @@ void Test(PrimitiveHeader* primitive) {
   StepProgress();
   const CurrentNetScope netBefore;
   const SearchModeScope modesBefore;
-  Net* net = IsLinked(primitive->Net) ? primitive->Net : nullptr;
+  Net* net = GetNetOnBoard(primitive);
   SetCurrentNet(net);
   const bool isPad = primitive->Kind == RecordKind::Pad;
   if (isPad) searchModes.IgnoreKeepOut = true;

@@ -133,7 +133,15 @@ class View : public QWidget {
   }
   void wheelEvent(QWheelEvent* event) override {
     auto& parts = window->GetParts();
-    QCoreApplication::sendEvent(parts.bars[std::abs(event->angleDelta().x()) > std::abs(event->angleDelta().y())], event);
+    // Past the input filter, which keeps the bars quiet while a command runs.
+    QObject& bar = *parts.bars[std::abs(event->angleDelta().x()) > std::abs(event->angleDelta().y())];
+    bar.event(event);
+    if (!IsWaitingForInput()) return;
+    InputEvent move;  // to what now lies under the pointer
+    move.kind = InputEvent::Move;
+    move.window = window;
+    move.at = PointerIn(*window);
+    ReceiveInput(move);
   }
 
  private:
@@ -189,7 +197,7 @@ void TakeScroll(BoardWindow& window, bool horizontal, int action) {
   QScrollBar* const bar = parts.bars[horizontal];
   const int position = bar->sliderPosition();
   bar->setSliderPosition(parts.barPlaces[horizontal]);  // the view decides where the bar stands
-  if (!parts.events.scrolled || IsInputHeld()) return;
+  if (!parts.events.scrolled || (IsInputHeld() && !IsWaitingForInput())) return;
   switch (action) {
     case QAbstractSlider::SliderSingleStepSub: return parts.events.scrolled(horizontal, ScrollAction::LineBack, 0);
     case QAbstractSlider::SliderSingleStepAdd: return parts.events.scrolled(horizontal, ScrollAction::LineForward, 0);

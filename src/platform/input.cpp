@@ -24,6 +24,7 @@ int heldDepth = 0;
 int heldSerial = 0;         // counts the outermost holds, to know the windows that were opened within
 bool dropRelease = false;   // the press was taken, its release does nothing
 bool closingWaits = false;
+bool isWaiting = false;
 bool shiftDown = false;
 bool controlDown = false;
 bool boardMouse = true;      // off: board windows ignore the mouse
@@ -190,6 +191,8 @@ void ForgetInputOf(const BoardWindow& window) {
   std::erase_if(waiting, [&](const InputEvent& event) { return event.window == &window; });
 }
 
+bool IsWaitingForInput() { return isWaiting; }
+
 bool PutOffClosing() {
   if (heldDepth == 0) return false;
   closingWaits = true;
@@ -212,7 +215,7 @@ InputEvent WaitForInput(int milliseconds) {
   const QDeadlineTimer end(milliseconds < 0 ? QDeadlineTimer::Forever : QDeadlineTimer(milliseconds));
   QTimer alarm;
   if (milliseconds >= 0) alarm.start(std::max(milliseconds, 1));
-  for (;;) {
+  for (bool looked = false;; looked = true) {
     if (closingWaits) {
       InputEvent escape;
       escape.kind = InputEvent::KeyPress;
@@ -220,8 +223,11 @@ InputEvent WaitForInput(int milliseconds) {
       return escape;
     }
     if (const auto event = TakeInput()) return *event;
-    if (end.hasExpired()) return {};
-    QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
+    if (end.hasExpired() && looked) return {};
+    isWaiting = true;
+    QCoreApplication::processEvents(end.hasExpired() ? QEventLoop::AllEvents
+                                                     : QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
+    isWaiting = false;
   }
 }
 

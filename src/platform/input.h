@@ -62,7 +62,8 @@ class HeldInput {
 bool IsInputHeld();
 
 // Both need a HeldInput. Taking a button press takes its release, too.
-// Sleeps until there is an event, letting windows repaint and timers run; kind None after the time, -1 waits on.
+// Sleeps until there is an event, letting windows repaint, the mouse wheel scroll and timers run; kind None after the
+// time, -1 waits on.
 // Once the frame has been asked to close, every call gives Escape, until the command has ended.
 InputEvent WaitForInput(int milliseconds = -1);
 std::optional<InputEvent> TakeInput();

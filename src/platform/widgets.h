@@ -35,6 +35,7 @@ BoardWindow& WindowOfView(const QWidget* view);
 // Delivers an event to its slot, or keeps it while input is held.
 void ReceiveInput(const InputEvent& event);
 void ForgetInputOf(const BoardWindow& window);
+bool IsWaitingForInput();  // a command does, with nothing else to do
 // True when the frame must wait with closing; it is asked again once input is no longer held.
 bool PutOffClosing();
 void WatchInput();  // once, by StartApplication

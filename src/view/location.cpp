@@ -38,10 +38,12 @@ Length SnapFrom(Length origin, Length coordinate) {
   return ToLength(origin + RoundToSnapGrid(ToLength(std::int64_t(coordinate) - origin)));
 }
 
-// One step inside the edge that `coordinate` lies beyond.
+// One step inside the edge that `coordinate` lies beyond. The grid itself puts locations half a step beyond; they stay,
+// or the location would jump to and fro under a pointer that rests there.
 Length PullInto(Length coordinate, Length low, Length high) {
-  if (coordinate < low) return ToLength(low + SnapStep());
-  if (coordinate > high) return ToLength(high - SnapStep());
+  const double beyond = SnapStep() / 2 + 1;
+  if (coordinate < low - beyond) return ToLength(low + SnapStep());
+  if (coordinate > high + beyond) return ToLength(high - SnapStep());
   return coordinate;
 }
 

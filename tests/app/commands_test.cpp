@@ -149,7 +149,7 @@ TEST_F(Commands, ThatSetAValueAreCheckedAfterwards) {
   for (const PresetCommand& preset : ListPresets()) {
     const int number = preset.number;
     const bool hasNoMark = number < 314 || (number >= 325 && number <= 372);
-    if (preset.flags & interactive || !preset.isBuilt || hasNoMark) continue;
+    if (preset.flags & interactive || hasNoMark) continue;
     StartCommand(number);
     bool checked = false;
     for (const bool inMil : {true, false}) {

@@ -115,6 +115,13 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   EXPECT_TRUE(Picture() == before) << "neither copper nor a rubber band is left on the picture";
   StartCommand(98);
   EXPECT_EQ(Copper(), route);
+
+  const std::string file = std::filesystem::temp_directory_path() / "first-track.PCB";
+  ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
+  ASSERT_TRUE(OpenBoardFile(file));
+  EXPECT_EQ(OpenBoardList.size(), 2u);
+  EXPECT_EQ(Copper(), route);
+  std::filesystem::remove(file);
 }
 
 TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
@@ -136,6 +143,16 @@ TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
   EXPECT_EQ(Copper(), (Pieces{"arc 500,700 90 to 180", "track 1 200,200 300,200", "track 1 300,200 300,700",
                               "track 1 500,900 1000,900", "via 300,700"}));
   EXPECT_EQ(Options->CurrentTrackWidth, Mil(70));
+}
+
+TEST_F(Placing, AClickWhileTheViewScrollsCounts) {
+  Options->CornerMode = AnyAngleCorner;
+  Point(200, 200);
+  Move(300, 200);
+  steps.push_back([this] { PostClick(*window, {window->GetCanvas().Width() - 1, At(0, 200).y}); });
+  PlaceTracks();
+  ASSERT_EQ(Copper().size(), 1u);
+  ForEachTrack([](Track* track) { EXPECT_GT(track->X2, Mil(1500)); });
 }
 
 TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {

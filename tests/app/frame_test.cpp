@@ -11,8 +11,10 @@
 #include "app/startup.h"
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
+#include "common/commands.h"
 #include "common/messages.h"
 #include "common/options.h"
+#include "platform/dialog.h"
 #include "platform/menu.h"
 #include "support/screen.h"
 #include "view/point_input.h"
@@ -88,10 +90,16 @@ TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
   Settle();
   ASSERT_EQ(OpenBoardList.size(), 1u);
   EXPECT_EQ(CurrentBoard, BoardOf(kept));
-  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  ScriptDialog("YES_NO_CANCEL", [](Dialog& dialog) {
+    PostCommand(110);
+    Settle();
+    EXPECT_EQ(OpenBoardList.size(), 1u) << "commands wait for the answer";
+    dialog.Click(ButtonCancel);
+  });
   PostCloseFrame();
   Settle();
-  EXPECT_EQ(OpenBoardList.size(), 1u);
+  EXPECT_EQ(OpenBoardList.size(), 2u);
+  EXPECT_TRUE(StartCommand(107));
   ScriptDialog("YES_NO_CANCEL", ButtonNo);
   kept.Close();
   Settle();

@@ -189,6 +189,16 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   EXPECT_EQ(CountBeeps(), beeps + 1);
 }
 
+// Half a grid step from the edge the nearest point of the grid is out of sight.
+TEST_F(BoardWindowTest, ThePointerCanRestNearTheEdge) {
+  SetSnapGrid(ScreenToWorldLength(100));
+  for (int x = window->GetCanvas().Width() - 100; x < window->GetCanvas().Width() - 1; x += 9) {
+    PointAt({x, Middle().y});
+    PostKey(KeySpace);
+    EXPECT_EQ(TrackCursor(), KeySpace) << x;
+  }
+}
+
 TEST_F(BoardWindowTest, PushingTheEdgeScrolls) {
   const int right = window->GetCanvas().Width() - 1;
   SetPointerHasEnteredView(false);

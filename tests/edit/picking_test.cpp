@@ -1,0 +1,176 @@
+// picking_test.cpp: what a click finds, by kind, layer and distance, and how components and designators are chosen.
+#include "edit/picking.h"
+
+#include <gtest/gtest.h>
+
+#include "boarddb/text_string.h"
+#include "common/options.h"
+#include "edit/component_choice.h"
+#include "edit/net_choice.h"
+#include "platform/dialog.h"
+#include "support/screen.h"
+#include "view/location.h"
+#include "view/point_input.h"
+#include "view/repaint.h"
+#include "view/sampler.h"
+
+namespace kdx {
+namespace {
+
+struct PickingTest : testing::Test {
+  TestBoard board;
+  BoardWindow* window = nullptr;
+
+  void SetUp() override {
+    StartScreen();
+    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
+    OpenFrame("test", {});
+    BoardWindowEvents events;
+    events.paint = [this](const PixelBox& part) { return PaintBoardPart(board.board, part); };
+    window = BoardWindow::Open("board", {0, 0, 640, 480}, events);
+    SetBoardWindow(window->GetNumber());
+    Settle();
+    ZoomToRect(0, 0, Mil(2000), Mil(1500));
+    SetSnapGrid(Mil(5));
+  }
+  void TearDown() override {
+    CloseFrame();
+    Settle();
+    *Options = OptionsRecord();
+  }
+
+  PickCode Pick(PickCode (*pick)(), int xMil, int yMil) {
+    LastClick = {Mil(xMil), Mil(yMil)};
+    return pick();
+  }
+  // A component with its box, designator and two pads.
+  static Component* PlaceNamed(const char* name, int xMil, int yMil, int layer = TopLayer) {
+    Component* component = PlaceComponent(Mil(xMil), Mil(yMil), 2);
+    for (Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) SetPrimitiveLayer(pad, layer);
+    TextString text;
+    text.X = Mil(xMil);
+    text.Y = Mil(yMil + 100);
+    text.Text = name;
+    text.Layer = layer == TopLayer ? TopOverlayLayer : BottomOverlayLayer;
+    SetComponentDesignator(component, NewString(text));
+    UpdateStringBox(component->Designator);
+    ShowDesignator(component);
+    ComputeComponentBox(component);
+    return component;
+  }
+};
+
+TEST_F(PickingTest, TheFirstKindThatIsShownDecides) {
+  // Everything lies on one point.
+  PlaceTrack(Mil(400), Mil(500), Mil(600), Mil(500));
+  PlacePad(Mil(500), Mil(500));
+  PlaceVia(Mil(500), Mil(500));
+  PlaceArc(Mil(500), Mil(400), Mil(100), 0, 360, Mil(10));
+  PlaceFill({Mil(450), Mil(450), Mil(550), Mil(550)}, TopLayer);
+  PlaceString(Mil(480), Mil(480), "HHHH");
+  Component* component = PlaceNamed("U1", 450, 500);
+
+  const std::pair<int OptionsRecord::*, PickCode> kinds[] = {
+      {&OptionsRecord::DisplayModeTracks, PickCode::Track}, {&OptionsRecord::DisplayModePads, PickCode::Pad},
+      {&OptionsRecord::DisplayModeVias, PickCode::Via},     {&OptionsRecord::DisplayModeArcs, PickCode::Arc},
+      {&OptionsRecord::DisplayModeFills, PickCode::Fill},   {&OptionsRecord::DisplayModeStrings, PickCode::String},
+  };
+  for (const auto& [mode, code] : kinds) {
+    EXPECT_EQ(Pick(PickItemForSelect, 500, 500), code);
+    (*Options).*mode = displayHidden;
+  }
+  EXPECT_EQ(Pick(PickItemForSelect, 500, 500), PickCode::Component);
+  EXPECT_EQ(PickedComponent, component);
+}
+
+TEST_F(PickingTest, PadsAndTextsOfComponentsAreFoundWhereTheyAreMeant) {
+  Component* component = PlaceNamed("U1", 500, 500);
+  EXPECT_EQ(Pick(PickItemForChange, 500, 500), PickCode::Pad);
+  EXPECT_EQ(PickedComponent, component);
+  EXPECT_EQ(Pick(PickItemForMove, 500, 500), PickCode::Component);
+  EXPECT_EQ(Pick(PickItemForMove, 510, 610), PickCode::String);
+  EXPECT_NE(Pick(PickItemForSelect, 510, 610), PickCode::String);
+  EXPECT_EQ(Pick(PickItemForChange, 1500, 1000), PickCode::Nothing);
+}
+
+TEST_F(PickingTest, TracksAreFoundOnTheCurrentLayerFirstAndNearThem) {
+  Track* top = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
+  Track* bottom = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100), BottomLayer);
+  Track* slanted = PlaceTrack(Mil(100), Mil(200), Mil(500), Mil(300), BottomLayer);
+  SetCurrentLayer(BottomLayer);
+  EXPECT_EQ(Pick(PickItemForChange, 300, 100), PickCode::Track);
+  EXPECT_EQ(PickedTrack, bottom);
+  EXPECT_EQ(Pick(PickItemForChange, 110, 100), PickCode::TrackEnd);
+  EXPECT_EQ(Pick(PickItemForChange, 200, 100), PickCode::Track) << "as far from the end as from the middle";
+  SetCurrentLayer(TopLayer);
+  FindTrackAt(Mil(300), Mil(100));
+  EXPECT_EQ(PickedTrack, top);
+  FindTrackThroughPoint(Mil(300), Mil(250));
+  EXPECT_EQ(PickedTrack, nullptr);
+  FindTrackAt(Mil(300), Mil(250));
+  EXPECT_EQ(PickedTrack, slanted);
+  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+
+  // Two pixels are 500 mil here.
+  SetZoomScale(0);
+  FindTrackAt(Mil(300), Mil(700));
+  EXPECT_NE(PickedTrack, nullptr);
+}
+
+TEST_F(PickingTest, ANetThatLeftTheBoardIsNone) {
+  Net* net = NewNetAndAdd();
+  SetNetName(net, "GND");
+  SetNet(PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100)), net);
+  LastClick = {Mil(300), Mil(100)};
+  EXPECT_EQ(GetNetNameAtCursor(), "GND");
+  EXPECT_EQ(NetOfItemAtClick(), net);
+  RemoveRecord(net);
+  EXPECT_EQ(GetNetNameAtCursor(), "");
+  EXPECT_EQ(NetOfItemAtClick(), nullptr);
+}
+
+TEST_F(PickingTest, ConnectionsAreFoundWithinTwentyPixels) {
+  Component *a = PlaceNamed("U1", 200, 500), *b = PlaceNamed("U2", 1200, 500);
+  Net* net = PlaceNet("GND", {FirstComponentPad(a), FirstComponentPad(b)});
+  const Length pixel = ScreenToWorldLength(1);
+  LastClick = {Mil(800), Mil(500) + 19 * pixel};
+  EXPECT_EQ(FindConnectionAt().Net, net);
+  LastClick.Y = Mil(500) + 22 * pixel;
+  EXPECT_EQ(FindConnectionAt().Connection, nullptr);
+}
+
+TEST_F(PickingTest, OfComponentsThatOverlapOneIsChosen) {
+  Component* bottom = PlaceNamed("C10", 500, 500, BottomLayer);
+  Component* first = PlaceNamed("C2", 500, 500);
+  const HeldInput command;
+  const auto select = [&] {
+    PostClick(*window, WorldToScreenPoint(Mil(550), Mil(500)));
+    EXPECT_TRUE(PromptSelectComponent());
+    return PickedComponent;
+  };
+  EXPECT_EQ(select(), first) << "the one on the current side";
+  SetCurrentLayer(TopOverlayLayer);
+  Options->NearestComponent = false;
+  ScriptDialog("INFO", [](Dialog& dialog) {
+    dialog.Choose(101, 1);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(select(), bottom) << "C2 stands before C10";
+}
+
+TEST_F(PickingTest, DesignatorsTakeTheNextFreeNumber) {
+  for (const char* name : {"R1", "R2", "R4", "A1"}) PlaceNamed(name, 500, 500);
+  const std::pair<const char*, const char*> cases[] = {{"R?", "R3"}, {"r?", "R3"}, {"?", "A2"}, {"", "A2"}, {"x7", "X7"}};
+  for (const auto& [typed, expected] : cases) {
+    std::string designator;
+    ScriptDialog("ENTER_UCASE_STR", [&](Dialog& dialog) {
+      dialog.Type(101, typed);
+      dialog.Click(ButtonOk);
+    });
+    EXPECT_TRUE(AskNewDesignator(designator));
+    EXPECT_EQ(designator, expected) << typed;
+  }
+}
+
+}  // namespace
+}  // namespace kdx
