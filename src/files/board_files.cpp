@@ -9,6 +9,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "common/strings.h"
 #include "files/binary_board.h"
 #include "files/board_check.h"
 #include "files/board_formats.h"
@@ -56,7 +57,10 @@ LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
 
 std::string SavedBoardFileName(const std::string& fileName) {
   const bool hasDirectory = fileName.find('/') != std::string::npos;
-  return ExistingSpelling(ReplaceExtension(hasDirectory ? fileName : GetFileDialogDirectory() + fileName, "PCB"));
+  const std::string path = hasDirectory ? fileName : GetFileDialogDirectory() + fileName;
+  // Of a.pcb and a.PCB in one directory, each is saved as itself.
+  if (UpperCase(SplitFileName(path).extension) == ".PCB" && FileExists(path)) return path;
+  return ExistingSpelling(ReplaceExtension(path, "PCB"));
 }
 
 bool SaveBoardFile(const std::string& fileName, SaveType type) {

@@ -102,6 +102,9 @@ TEST_F(BoardFiles, SavingKeepsTheOldFileAsBackup) {
   EXPECT_EQ(Bytes("a.b.BAK"), first);
   EXPECT_EQ(Bytes("a.b.pcb"), ReadWholeFile(examplePath));
   EXPECT_EQ(fs::status(Path("a.b.pcb")).permissions(), fs::perms(0640));
+  Write("a.b.PCB", "");
+  EXPECT_EQ(SavedBoardFileName(Path("a.b.pcb")), Path("a.b.pcb"));
+  fs::remove(Path("a.b.PCB"));
 
   fs::create_directory(Path("elsewhere"));
   fs::rename(Path("a.b.pcb"), Path("elsewhere/real.pcb"));
