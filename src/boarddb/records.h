@@ -84,7 +84,7 @@ struct Record {
   ListHead* Place = nullptr;  // the list that the record is in; null when it is in none
   std::uint32_t Keepers = 0;  // how many undo records need its memory
   std::int32_t Number = 0;    // given by renumbering
-  std::uint32_t Serial = 0;   // smaller for records farther down in the list
+  std::uint32_t Serial = 0;   // smaller for records farther down in the list; 0 before the first one
   const RecordKind Kind;
   bool FreeWanted = false;  // to be freed when the last keeper lets go
   bool BoxKnown = false;    // a primitive: stands in the box index by its present shape
