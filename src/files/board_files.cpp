@@ -1,6 +1,7 @@
 // board_files.cpp: opening and saving board files.
 #include "files/board_files.h"
 
+#include <new>
 #include <optional>
 
 #include "boarddb/board.h"
@@ -31,11 +32,7 @@ bool WriteBoardFileOfType(const std::string& fileName, SaveType type) {
   }
 }
 
-}  // namespace
-
-LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
-  hasBoardRecord = false;
-  OperationAborted = false;
+LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   const std::optional<FileStamp> stamp = GetFileStamp(fileName);
   const BoardFormat format = DetectBoardFileFormat(fileName);
   if (format == UnknownFormat) return LoadFailed;
@@ -44,14 +41,25 @@ LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
     ShowStopMessage("Boards of this format can't be opened yet\r" + fileName);
     return LoadFailed;
   }
-  const bool isRead = reader(fileName, format, hasBoardRecord) && !OperationAborted;
-  OperationAborted = false;
-  if (!isRead) return LoadFailed;
+  if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CheckBoardSettings();
-  const LoadResult result = NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
+  return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
+}
+
+}  // namespace
+
+LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
+  hasBoardRecord = false;
   OperationAborted = false;
-  UpdateStatusLine();
+  LoadResult result = LoadFailed;
+  try {
+    result = Load(fileName, hasBoardRecord);
+  } catch (const std::bad_alloc&) {  // half a board must not stay open under the name of a whole one
+    ReportOutOfMemory();
+  }
+  OperationAborted = false;
+  if (result != LoadFailed) UpdateStatusLine();
   return result;
 }
 
