@@ -63,7 +63,7 @@ void VisitPlacement(Record* record, Visitor& v) {
       auto& polygon = static_cast<Polygon&>(*record);
       v.Points(polygon.BoxX1, polygon.BoxY1, polygon.BoxX2, polygon.BoxY2);
       v.Values(polygon.Layer, polygon.LastVertex);
-      for (WorldPoint& vertex : polygon.Vertices) v.Points(vertex.X, vertex.Y);
+      for (int i = 0; i < MaxVertices; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
       break;
     }
     default:
@@ -118,8 +118,9 @@ std::vector<Record*> MembersOf(Record* record) {
     for (const ListHead* list : lists)
       for (Record* member = list->First; member; member = member->Next) members.push_back(member);
   } else if (record->Kind == RecordKind::Polygon) {
-    for (Arc* arc : static_cast<Polygon&>(*record).CornerArcs)
-      if (arc) members.push_back(arc);
+    const auto& polygon = static_cast<const Polygon&>(*record);
+    for (int i = 0; i <= polygon.LastVertex; ++i)
+      if (polygon.CornerArcs[i]) members.push_back(polygon.CornerArcs[i]);
   }
   return members;
 }
