@@ -15,6 +15,7 @@
 #include "files/board_check.h"
 #include "files/board_formats.h"
 #include "files/text_board.h"
+#include "platform/memory.h"
 
 namespace kdx {
 
@@ -41,6 +42,10 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
     ShowStopMessage("Boards of this format can't be opened yet\r" + fileName);
     return LoadFailed;
   }
+  // Records can take 30 times the room of their bytes in the file. A system without memory ends the program, and with
+  // it the other open boards.
+  const std::int64_t memory = GetMemoryState().available;  // 0 when the system doesn't tell
+  if (memory > 0 && GetFileSize(fileName) > memory / 30) throw std::bad_alloc();
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CheckBoardSettings();
