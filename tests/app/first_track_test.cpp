@@ -10,6 +10,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/settings.h"
 #include "boarddb/track.h"
 #include "boarddb/undo.h"
 #include "boarddb/via.h"
@@ -183,6 +184,17 @@ TEST_F(Placing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
   PlaceTracks();
   EXPECT_TRUE(marked);
   EXPECT_FALSE(IsPrimitiveInError(track));
+
+  GetDesignRuleSettings().TrackClearance = Mil(40);  // wide marks
+  Point(200, 330);
+  Point(900, 330);
+  PlaceTracks();
+  EXPECT_TRUE(IsPrimitiveInError(track));
+  StartCommand(99);
+  Settle();
+  const auto left = Picture();
+  RefreshCommand();
+  EXPECT_TRUE(Picture() == left) << "no mark is left on the picture";
 }
 
 }  // namespace
