@@ -15,6 +15,7 @@
 #include "boarddb/walks.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "files/binary_board.h"
 #include "files/board_files.h"
 #include "files/text_board.h"
 #include "platform/dialog.h"
@@ -35,7 +36,7 @@ void DamageOnce(std::string& bytes, Random& random) {
                                        "35", "1e308",      "nan",        "-0.001",      "65536",       "",    "ENDCOMP",
                                        "(",  "\r\nNETDEF", "6",          "16001",       "\r\nCOMP\r\n"};
   const size_t at = random() % bytes.size(), length = 1 + random() % std::min<size_t>(400, bytes.size());
-  switch (random() % 8) {
+  switch (random() % 9) {
     case 0:  // one byte
       bytes[at] = static_cast<char>(random());
       break;
@@ -50,6 +51,9 @@ void DamageOnce(std::string& bytes, Random& random) {
       break;
     case 4:  // cut off
       if (random() % 4 == 0) bytes.resize(at);
+      break;
+    case 5:  // a word that carries structure in binary files
+      bytes[std::min(at | 1, bytes.size() - 1)] = static_cast<char>(0xA0 + random() % 4);
       break;
     default: {  // another value
       const size_t start = bytes.find_first_of(" \n", at);
@@ -68,6 +72,8 @@ void Use(const std::string& copy) {
   ForEachTrackInRegion([](Track*) {}, region);
   ForEachPadInRegion([](Pad*) {}, region);
   if (!WriteTextBoardFile(copy)) std::printf("not written\n");
+  std::string bytes;
+  EncodeBinaryBoard(bytes);
 }
 
 }  // namespace

@@ -2,13 +2,11 @@
 #include "boarddb/extents.h"
 #include "boarddb/walks.h"
 #include "platform/event_loop.h"
-#include "platform/windows.h"
-#include "support/bench_board.h"
+#include "support/bench_window.h"
 #include "support/measure.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
 #include "view/scrolling.h"
-#include "view/view_start.h"
 #include "view/view_transform.h"
 #include "view/zoom.h"
 
@@ -40,18 +38,7 @@ void ZoomToTracks(int wanted) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  StartApplication(argc, argv);
-  InitViewDefaults();
-  OpenFrame("bench", {});
-  SetFramePlace({0, 0, 1920, 1080});
-  Board* board = MakeBenchBoard();
-  MarkBoardReady();
-  BoardWindowEvents events;
-  events.paint = [&](const PixelBox& part) { return PaintBoardPart(board, part); };
-  BoardWindow* window = BoardWindow::Open("board", {0, 0, 1800, 900}, events);
-  SetBoardWindow(window->GetNumber());
-  ComputeBoardExtents();
-  RepaintWindows();
+  BoardWindow* window = OpenBenchWindow(argc, argv);
 
   bool kept = true;
   ZoomToBoard();

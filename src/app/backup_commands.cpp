@@ -40,7 +40,6 @@ void RestoreFromBackup() {
   GiveWindowTo(restored);
   MarkBoardReady();
   MarkBoardModified();
-  FitViewToWindow(restored);
   RedrawWholeView();
 }
 

@@ -87,7 +87,12 @@ void GiveWindowTo(Board* board) {
   Board* const old = CurrentBoard;
   board->Window = old->Window;
   board->FileName = old->FileName;
+  board->SavedStamp = old->SavedStamp;
   board->Named = old->Named;
+  board->ViewRect = old->ViewRect;
+  board->ZoomScale = old->ZoomScale;
+  board->LocationX = old->LocationX;
+  board->LocationY = old->LocationY;
   std::replace(OpenBoardList.begin(), OpenBoardList.end(), old, board);
   for (const auto& seat : seats)
     if (seat->board == old) seat->board = board;

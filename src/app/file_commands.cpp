@@ -129,7 +129,7 @@ void RunProgramCommand() {
 
 void OpenCommandLineBoard() {
   std::string name = CommandLineBoard;
-  if (LocateFile(name)) OpenBoardFile(AbsolutePath(name));  // it is saved where it came from
+  if (LocateFile(name)) OpenBoardFile(AbsolutePath(name));
   else ShowStopMessage(name + "\r" + GetMessageText(126));
 }
 

@@ -9,6 +9,7 @@
 #include "boarddb/records.h"
 #include "boarddb/settings_blocks.h"
 #include "common/options.h"
+#include "platform/files.h"
 
 namespace kdx {
 
@@ -33,6 +34,7 @@ struct Board : ViewSettings {
   UndoGroup* UndoGroups = nullptr;
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
+  FileStamp SavedStamp;  // of its file when it was last read or saved; another one: somebody else wrote it
   bool Ready = false;  // created or loaded completely: may be painted
   bool Named = false;
   bool Modified = false, ModifiedSinceBackup = false;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
@@ -244,9 +245,12 @@ void ComputeComponentSideFromStrings(Component* component) {
 
 void ComputeStringBox(TextString& image) {
   WorldBox box{image.X, image.Y, image.X, image.Y};
-  if (!RemoveBlanks(image.Text).empty())
-    box = MeasureStrokeText(image.Text, image.X, image.Y, image.Height, image.LineWidth, image.Rotation, image.Mirrored,
-                            image.Font);
+  try {
+    if (!RemoveBlanks(image.Text).empty())
+      box = MeasureStrokeText(image.Text, image.X, image.Y, image.Height, image.LineWidth, image.Rotation,
+                              image.Mirrored, image.Font);
+  } catch (const std::bad_alloc&) {  // whoever moves a part must come to its end
+  }
   if (box.X1 == box.X2) {
     box.X1 = ToLength(std::int64_t{box.X1} - 5);
     box.X2 = ToLength(std::int64_t{box.X2} + 5);

@@ -2,6 +2,7 @@
 #include "boarddb/placement.h"
 
 #include <cstring>
+#include <new>
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
@@ -62,7 +63,7 @@ void VisitPlacement(Record* record, Visitor& v) {
       auto& polygon = static_cast<Polygon&>(*record);
       v.Points(polygon.BoxX1, polygon.BoxY1, polygon.BoxX2, polygon.BoxY2);
       v.Values(polygon.Layer, polygon.LastVertex);
-      for (int i = 0; i <= polygon.LastVertex; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
+      for (int i = 0; i < MaxVertices; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
       break;
     }
     default:
@@ -86,12 +87,15 @@ struct Copy {
   void Values(auto&... values) { (Put(values), ...); }
 };
 
-struct PutBack {
-  const std::byte* from;
-  WorldPoint shift;  // of the board since the copy
-  void Take(auto& value) {
-    std::memcpy(&value, from, sizeof value);
-    from += sizeof value;
+// Exchanges values with those of the record.
+struct Exchange {
+  std::byte* with;
+  WorldPoint shift;  // of the board since they were copied
+  void Swap(auto& value) {
+    const auto before = value;
+    std::memcpy(&value, with, sizeof value);
+    std::memcpy(with, &before, sizeof before);
+    with += sizeof value;
   }
   void Points() {}
   void Points(Length& x, Length& y, auto&... others) {
@@ -100,7 +104,7 @@ struct PutBack {
     y = ToLength(std::int64_t{y} + shift.Y);
     Points(others...);
   }
-  void Values(auto&... values) { (Take(values), ...); }
+  void Values(auto&... values) { (Swap(values), ...); }
 };
 
 std::vector<Record*> MembersOf(Record* record) {
@@ -114,8 +118,9 @@ std::vector<Record*> MembersOf(Record* record) {
     for (const ListHead* list : lists)
       for (Record* member = list->First; member; member = member->Next) members.push_back(member);
   } else if (record->Kind == RecordKind::Polygon) {
-    for (Arc* arc : static_cast<Polygon&>(*record).CornerArcs)
-      if (arc) members.push_back(arc);
+    const auto& polygon = static_cast<const Polygon&>(*record);
+    for (int i = 0; i <= polygon.LastVertex; ++i)
+      if (polygon.CornerArcs[i]) members.push_back(polygon.CornerArcs[i]);
   }
   return members;
 }
@@ -139,31 +144,37 @@ Placement CopyPlacement(RecordKind, Record* primitive) {
   return placement;
 }
 
-void RestorePlacement(RecordKind, Record* primitive, const Placement& before) {
-  if (!primitive || before.Values.empty()) return;
-  const WorldPoint now = BoardShift();
-  PutBack putBack{before.Values.data(), {}};
-  putBack.shift.X = ToLength(std::int64_t{now.X} - before.BoardShift.X);
-  putBack.shift.Y = ToLength(std::int64_t{now.Y} - before.BoardShift.Y);
-  VisitPlacement(primitive, putBack);
+void ExchangePlacement(Record* primitive, Placement& placement) {
+  if (!primitive || placement.Values.empty()) return;
+  const WorldPoint now = BoardShift(), then = placement.BoardShift;
+  const WorldPoint shift{ToLength(std::int64_t{now.X} - then.X), ToLength(std::int64_t{now.Y} - then.Y)};
+  placement.BoardShift = now;
+  Exchange exchange{placement.Values.data(), shift};
+  VisitPlacement(primitive, exchange);
   ShapeChanged(static_cast<PrimitiveHeader*>(primitive));
-  for (Record* member : before.Members) {
-    VisitPlacement(member, putBack);
+  for (Record* member : placement.Members) {
+    VisitPlacement(member, exchange);
     ShapeChanged(static_cast<PrimitiveHeader*>(member));
   }
-  if (putBack.shift == WorldPoint()) return;
+  if (shift == WorldPoint()) return;
   // Boxes are rounded, and that depends on where they lie.
-  for (Record* member : before.Members)
+  for (Record* member : placement.Members)
     if (member->Kind == RecordKind::String) UpdateStringBox(static_cast<TextString*>(member));
   if (primitive->Kind == RecordKind::String) UpdateStringBox(static_cast<TextString*>(primitive));
   if (primitive->Kind == RecordKind::Component) ComputeComponentBox(static_cast<Component*>(primitive));
 }
 
+void RestorePlacement(RecordKind, Record* primitive, Placement before) { ExchangePlacement(primitive, before); }
+
 void RecordPlacement(RecordKind kind, Record* primitive, Placement before) {
-  if (!primitive || CopyPlacement(kind, primitive).Values == before.Values) return;
+  if (!primitive) return;
   UndoRecord record(kind, UndoOp::Placed, primitive);
-  record.Place = new (std::nothrow) Placement(std::move(before));
-  if (!record.Place) return;
+  try {
+    if (CopyPlacement(kind, primitive).Values == before.Values) return;
+    record.Place = new Placement(std::move(before));
+  } catch (const std::bad_alloc&) {  // the command goes on without this record
+    return;
+  }
   for (Record* member : record.Place->Members) KeepRecord(member);
   AppendUndoRecord(record);
 }

@@ -22,6 +22,6 @@ Placement CopyPlacement(RecordKind kind, Record* primitive);
 void RecordPlacement(RecordKind kind, Record* primitive, Placement before);
 
 // Puts the copy back. What lies on the board itself is then to be filed again: ReaddTrack and its kin.
-void RestorePlacement(RecordKind kind, Record* primitive, const Placement& before);
+void RestorePlacement(RecordKind kind, Record* primitive, Placement before);
 
 }  // namespace kdx

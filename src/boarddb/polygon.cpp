@@ -1,6 +1,8 @@
 // polygon.cpp: the accessors of polygons.
 #include "boarddb/polygon.h"
 
+#include <utility>
+
 #include "boarddb/copies.h"
 
 namespace kdx {
@@ -15,7 +17,7 @@ bool HasVertex(const Polygon* polygon, int vertex) {
 
 void SetPolygonArcsLayer(Polygon* polygon, int layer) {
   if (!polygon) return;
-  for (Arc* arc : polygon->CornerArcs) SetPrimitiveLayer(arc, layer);
+  for (int i = 0; i <= polygon->LastVertex; ++i) SetPrimitiveLayer(std::as_const(*polygon).CornerArcs[i], layer);
 }
 
 Length GetPolygonVertexX(const Polygon* polygon, int vertex) {

@@ -127,8 +127,7 @@ void RecordPool::Give(void* slot) {
   ASAN_POISON_MEMORY_REGION(free + 1, size_ - sizeof(FreeSlot));
 }
 
-template <typename Visit>
-void RecordPool::ForEachRecord(Visit visit) {
+void RecordPool::ForEachRecord(FunctionRef<void(Record*)> visit) {
   for (Block* block = blocks_; block; block = block->next) {
     auto* slot = reinterpret_cast<std::byte*>(block + 1);
     std::byte* end = block == blocks_ ? fresh_ : slot + (blockSize - sizeof(Block)) / size_ * size_;

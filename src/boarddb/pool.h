@@ -25,6 +25,7 @@ class RecordPool {
   void Give(void* slot);
   void LetGo();  // of all cursors and records outside that stand at records of this pool
   void Clear();
+  void ForEachRecord(FunctionRef<void(Record*)> visit);  // on the board or off it
 
  private:
   struct Block;
@@ -37,8 +38,6 @@ class RecordPool {
   std::byte* freshEnd_ = nullptr;
 
   bool AddBlock();
-  template <typename Visit>
-  void ForEachRecord(Visit visit);
   friend void ReturnToPool(Record* record);
   friend RecordPools& PoolsOf(const Record* record);
 };

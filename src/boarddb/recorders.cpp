@@ -8,6 +8,7 @@
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/undo_changes.h"
+#include "boarddb/walks.h"
 
 namespace kdx {
 
@@ -77,17 +78,33 @@ void AddRecorded(Primitive* primitive, RecordKind kind, void (*add)(Primitive*))
   RecordCreated(kind, primitive);
 }
 
+// Members follow their component, back as well. Those that already were as it becomes are to be so again afterwards.
+void RecordSelection(RecordKind kind, Record* primitive, bool select) {
+  const UndoOp op = select ? UndoOp::Selected : UndoOp::Deselected;
+  const UndoOp opposite = select ? UndoOp::Deselected : UndoOp::Selected;
+  auto* component = static_cast<Component*>(primitive);
+  if (component && component->Kind == RecordKind::Component && IsPrimitiveSelected(component) != select) {
+    const auto recordMember = [&](PrimitiveHeader* member) {
+      if (member && IsPrimitiveSelected(member) == select) RecordOp(member->Kind, opposite, member);
+    };
+    recordMember(component->Designator);
+    recordMember(component->Comment);
+    ForEachComponentPrimitive(component, recordMember);
+  }
+  RecordOp(kind, op, primitive);
+}
+
 }  // namespace
 
 void RecordCreated(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Inserted, primitive); }
 void RecordDeleted(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Removed, primitive); }
-void RecordSelected(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Selected, primitive); }
-void RecordDeselected(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Deselected, primitive); }
+void RecordSelected(RecordKind kind, Record* primitive) { RecordSelection(kind, primitive, true); }
+void RecordDeselected(RecordKind kind, Record* primitive) { RecordSelection(kind, primitive, false); }
 void RecordXEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::XEndsSwapped, primitive); }
 void RecordYEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::YEndsSwapped, primitive); }
 
 void RecordSelectionChange(RecordKind kind, Record* primitive, bool newSelected, bool oldSelected) {
-  if (newSelected != oldSelected) RecordOp(kind, newSelected ? UndoOp::Selected : UndoOp::Deselected, primitive);
+  if (newSelected != oldSelected) RecordSelection(kind, primitive, newSelected);
 }
 
 void RecordMove(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY) {
@@ -252,7 +269,8 @@ void SetConnectionRouted(Connection* connection, int routedBy) {
 }
 
 void ClearConnectionRouted(Connection* connection) {
-  if (UndoRecordingOn) RecordRoutedChange(connection, false, IsConnectionRouted(connection));
+  const bool hasState = IsConnectionRouted(connection) || GetConnectionRoutedBy(connection) != 0;
+  if (UndoRecordingOn) RecordRoutedChange(connection, false, hasState);
   MarkConnectionUnrouted(connection);
 }
 

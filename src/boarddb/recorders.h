@@ -40,7 +40,7 @@ FieldRecorder RecordMidSizeXChange;
 FieldRecorder RecordMidSizeYChange;
 FieldRecorder RecordBottomSizeXChange;
 FieldRecorder RecordBottomSizeYChange;
-FieldRecorder RecordLayerChange;     // of a component its side, of a net its plane layer
+FieldRecorder RecordLayerChange;     // of a net its plane layer; of a part turned over record the placement
 FieldRecorder RecordHoleSizeChange;  // pad, via
 FieldRecorder RecordPriorityChange;  // net
 FieldRecorder RecordTopologyChange;  // net

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "boarddb/layers.h"
@@ -83,7 +84,7 @@ struct Record {
   ListHead* Place = nullptr;  // the list that the record is in; null when it is in none
   std::uint32_t Keepers = 0;  // how many undo records need its memory
   std::int32_t Number = 0;    // given by renumbering
-  std::uint32_t Serial = 0;   // smaller for records farther down in the list
+  std::uint32_t Serial = 0;   // smaller for records farther down in the list; 0 before the first one
   const RecordKind Kind;
   bool FreeWanted = false;  // to be freed when the last keeper lets go
   bool BoxKnown = false;    // a primitive: stands in the box index by its present shape
@@ -223,6 +224,36 @@ struct Component : PrimitiveHeader, ComponentLists {
 
 inline constexpr int MaxVertices = 501;
 
+// An entry for each vertex that a polygon can hold. Memory is taken in pieces when entries are first written, and
+// references stay valid.
+template <typename T>
+class PerVertex {
+ public:
+  PerVertex() = default;
+  PerVertex(const PerVertex& other) { *this = other; }
+  PerVertex& operator=(const PerVertex& other) {
+    for (std::size_t i = 0; i < pieces_.size(); ++i)
+      pieces_[i] = other.pieces_[i] ? std::make_unique<Piece>(*other.pieces_[i]) : nullptr;
+    return *this;
+  }
+
+  T& operator[](int vertex) {
+    std::unique_ptr<Piece>& piece = pieces_[vertex / pieceSize];
+    if (!piece) piece = std::make_unique<Piece>();
+    return (*piece)[vertex % pieceSize];
+  }
+  const T& operator[](int vertex) const {
+    static constexpr T none{};
+    const Piece* piece = pieces_[vertex / pieceSize].get();
+    return piece ? (*piece)[vertex % pieceSize] : none;
+  }
+
+ private:
+  static constexpr int pieceSize = 32;
+  using Piece = std::array<T, pieceSize>;
+  std::array<std::unique_ptr<Piece>, (MaxVertices + pieceSize - 1) / pieceSize> pieces_;
+};
+
 struct Polygon : PrimitiveHeader {
   bool RemoveDeadCopper = false;
   bool SurroundWithOctagons = false;  // else with arcs
@@ -234,8 +265,8 @@ struct Polygon : PrimitiveHeader {
   Length TrackWidth = Mil(10);
   Length BoxX1 = 0, BoxY1 = 0, BoxX2 = 0, BoxY2 = 0;
   std::int16_t LastVertex = 0;
-  std::array<WorldPoint, MaxVertices> Vertices{};
-  std::array<Arc*, MaxVertices> CornerArcs{};  // [i]: the edge from vertex i - 1 to i; null where it is straight
+  PerVertex<WorldPoint> Vertices;
+  PerVertex<Arc*> CornerArcs;  // [i]: the edge from vertex i - 1 to i; null where it is straight
 
   Polygon() : PrimitiveHeader(RecordKind::Polygon) {}
 };

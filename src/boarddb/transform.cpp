@@ -180,12 +180,29 @@ void TransformPolygon(Polygon* polygon) {
   ShapeChanged(polygon);
 }
 
-void FlipComponentAbout(Component* component, Length x, Length y) {
+void TransformRecord(Record* record) {
+  switch (record->Kind) {
+    case RecordKind::Pad: return TransformPad(static_cast<Pad*>(record));
+    case RecordKind::Track: return TransformTrack(static_cast<Track*>(record));
+    case RecordKind::Via: return TransformVia(static_cast<Via*>(record));
+    case RecordKind::String: return TransformString(static_cast<TextString*>(record));
+    case RecordKind::Fill: return TransformFill(static_cast<Fill*>(record));
+    case RecordKind::Arc: return TransformArc(static_cast<Arc*>(record));
+    case RecordKind::Component: return TransformComponent(static_cast<Component*>(record));
+    case RecordKind::Polygon: return TransformPolygon(static_cast<Polygon*>(record));
+    default: return;
+  }
+}
+
+namespace {
+
+// Every x becomes `sum` - x.
+void FlipComponent(Component* component, std::int64_t sum) {
   if (!component) return;
   const AbortAside whole;
   SetTransformRotation(0, true);
-  SetTransformOffset(0, 0);
-  SetTransformCenter(x, y);
+  SetTransformOffset(static_cast<Length>(sum % 2), 0);
+  SetTransformCenter(static_cast<Length>(sum / 2), 0);
   for (TextString* text : {component->Designator, component->Comment}) FlipPrimitiveLayer(text);
   ForEachComponentPrimitive(component, FlipPrimitiveLayer, FlipPrimitiveLayer, FlipPadSide, FlipPrimitiveLayer,
                             FlipPrimitiveLayer, nullptr);
@@ -195,10 +212,13 @@ void FlipComponentAbout(Component* component, Length x, Length y) {
   component->Rotation = rotation;
 }
 
+}  // namespace
+
+void FlipComponentAbout(Component* component, Length x, Length) { FlipComponent(component, 2 * std::int64_t{x}); }
+
+// The box stays where it is, so that turning the part over again leads back.
 void FlipComponentAboutCenter(Component* component) {
-  if (!component) return;
-  FlipComponentAbout(component, component->BoxX1 / 2 + component->BoxX2 / 2,
-                     component->BoxY1 / 2 + component->BoxY2 / 2);
+  if (component) FlipComponent(component, std::int64_t{component->BoxX1} + component->BoxX2);
 }
 
 void FlipComponentAboutReference(Component* component) {
@@ -238,6 +258,20 @@ void RotateSelection() {
   RebucketTracksAndVias();
 }
 
+namespace {
+
+// What is off the board but may come back by Undo. The texts of components and the corners of polygons were never on a
+// list; they move with these.
+void TransformRemovedRecords() {
+  for (RecordKind kind : {RecordKind::Pad, RecordKind::Track, RecordKind::Via, RecordKind::String, RecordKind::Fill,
+                          RecordKind::Arc, RecordKind::Component, RecordKind::Polygon})
+    CurrentBoard->Pools.Of(kind).ForEachRecord([](Record* record) {
+      if (record->Keepers > 0 && !record->Place && record->Serial > 0) TransformRecord(record);
+    });
+}
+
+}  // namespace
+
 void RelocateBoard() {
   if (!CurrentBoard) return;
   const AbortAside whole;
@@ -258,6 +292,7 @@ void RelocateBoard() {
   ForEachComponent(TransformComponent);
   StepProgress();
   ForEachPolygon(TransformPolygon);
+  TransformRemovedRecords();
   StepProgress();
   RebucketTracksAndVias();
   Board& board = *CurrentBoard;

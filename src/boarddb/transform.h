@@ -39,6 +39,7 @@ void TransformPad(Pad* pad);
 void TransformString(TextString* string);
 void TransformComponent(Component* component);  // with its texts and its own primitives
 void TransformPolygon(Polygon* polygon);
+void TransformRecord(Record* record);  // by its kind
 
 // To the other side of the board, mirrored about the vertical line through x. The rotation stays as it is.
 void FlipComponentAbout(Component* component, Length x, Length y);
@@ -51,7 +52,8 @@ void RotateComponentBy(Component* component, Real angle, Length centerX, Length 
 // undo group of its own.
 void RotateSelection();
 
-// Applies it to everything on the board, its origin, location and view included. The history stays valid after a shift.
+// Applies it to everything on the board, its origin, location and view included, and to what Undo may bring back.
+// The history stays valid after a shift.
 void RelocateBoard();
 void MoveBoardBy(Length dx, Length dy, bool zoomAfter = false);
 

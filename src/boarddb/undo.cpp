@@ -62,11 +62,18 @@ void Replay(Stack from, Stack to) {
   while (CurrentBoard && CurrentBoard->*from && !HasChanges(CurrentBoard->*from)) delete Pop(from);
   if (!CurrentBoard || !(CurrentBoard->*from)) return Beep();
   UndoGroup* group = Pop(from);
-  ReplayChanges(*group->Changes, group->Done);
+  bool isComplete = false;
+  try {
+    isComplete = ReplayChanges(*group->Changes, group->Done);
+  } catch (const std::bad_alloc&) {
+    Push(from, group);
+    throw;
+  }
   group->Done = !group->Done;
   group->Open = false;
   Push(to, group);
   MarkBoardModified();
+  if (!isComplete) ReportOutOfMemory();
 }
 
 }  // namespace
@@ -74,15 +81,15 @@ void Replay(Stack from, Stack to) {
 void BeginUndoGroup(std::string_view name) {
   if (!CurrentBoard) return;
   try {
-    const std::string description(CutText(name, 40));
-    auto changes = std::make_shared<UndoChanges>();
+    auto group = std::make_unique<UndoGroup>();
+    group->Description = CutText(name, 40);
+    group->Changes = std::make_shared<UndoChanges>();
+    group->Open = true;
     FoldRedoIntoUndo();
     UndoGroup* top = CurrentBoard->UndoGroups;
     if (top) top->Open = false;
-    if (!top || HasChanges(top)) Push(&Board::UndoGroups, top = new UndoGroup);
-    top->Description = description;
-    top->Changes = std::move(changes);
-    top->Done = top->Open = true;
+    if (top && !HasChanges(top)) delete Pop(&Board::UndoGroups);
+    Push(&Board::UndoGroups, group.release());
   } catch (const std::bad_alloc&) {  // the command goes on without a step of its own
     ClearRedoStack();
   }

@@ -1,7 +1,7 @@
 // undo_apply.cpp: makes recorded changes again or takes them back.
 #include <algorithm>
 #include <new>
-#include <unordered_set>
+#include <vector>
 
 #include "boarddb/arc.h"
 #include "boarddb/board.h"
@@ -27,6 +27,9 @@
 namespace kdx {
 
 namespace {
+
+// Differences wrap around.
+Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
 
 // --- Fields that a difference is added to.
 
@@ -118,20 +121,6 @@ constexpr FieldRule fieldRules[] = {
 
 // --- Points and angles.
 
-void TransformRecord(Record* record) {
-  switch (record->Kind) {
-    case RecordKind::Pad: return TransformPad(static_cast<Pad*>(record));
-    case RecordKind::Track: return TransformTrack(static_cast<Track*>(record));
-    case RecordKind::Via: return TransformVia(static_cast<Via*>(record));
-    case RecordKind::String: return TransformString(static_cast<TextString*>(record));
-    case RecordKind::Fill: return TransformFill(static_cast<Fill*>(record));
-    case RecordKind::Arc: return TransformArc(static_cast<Arc*>(record));
-    case RecordKind::Component: return TransformComponent(static_cast<Component*>(record));
-    case RecordKind::Polygon: return TransformPolygon(static_cast<Polygon*>(record));
-    default: return;
-  }
-}
-
 void Shift(Length& x, Length& y, Length dx, Length dy) {
   x = ToLength(std::int64_t{x} + dx);
   y = ToLength(std::int64_t{y} + dy);
@@ -211,14 +200,6 @@ void ExchangeText(Record* record, std::string& text) {
   UpdateStringBox(static_cast<TextString*>(record));
 }
 
-void ExchangePlacement(UndoRecord& record) {
-  Placement now = CopyPlacement(record.Kind, record.Primitive);
-  for (Record* member : now.Members) KeepRecord(member);
-  RestorePlacement(record.Kind, record.Primitive, *record.Place);
-  for (Record* member : record.Place->Members) ReleaseRecord(member);
-  *record.Place = std::move(now);
-}
-
 void ExchangeRoutedState(UndoRecord& record) {
   constexpr int kept = RoutedFlag | RippedUpFlag | ShownFlag;
   auto* connection = static_cast<Connection*>(record.Primitive);
@@ -260,7 +241,7 @@ class Replay {
  public:
   Replay(UndoChanges& changes, bool takeBack) : changes_(changes), takeBack_(takeBack) {}
 
-  void Run();
+  bool Run();
 
  private:
   void Apply(UndoRecord& record);
@@ -270,7 +251,7 @@ class Replay {
   void Insert(Record* record);
   void TakeOffBoard(PrimitiveHeader* primitive);
   void FileLater(Record* record);
-  void FileAll();
+  bool FileAll();
 
   void Cover(const WorldBox& box);
   void CoverConnection(const Connection* connection);
@@ -279,43 +260,56 @@ class Replay {
   UndoChanges& changes_;
   const bool takeBack_;
   Record toFile_{RecordKind::Selection};  // heads the chain of what is to be filed at the end
-  std::unordered_set<Component*> owners_;  // of changed members: their boxes follow
-  Component* lastOwner_ = nullptr;
+  std::vector<Component*> owners_;        // of changed members: their boxes follow
   WorldBox area_{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};  // to be drawn
 };
 
-void Replay::Run() {
+// False when there was no memory for the work.
+template <typename Work>
+bool Try(Work work) {
+  try {
+    work();
+    return true;
+  } catch (const std::bad_alloc&) {
+    return false;
+  }
+}
+
+bool Replay::Run() {
   const AbortAside whole;
-  const BusyCursor busy;
+  std::vector<UndoRecord>& records = changes_.Records;
+  owners_.reserve(records.size());
+  bool isComplete = true;
   {
-    std::vector<UndoRecord>& records = changes_.Records;
+    const BusyCursor busy;
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
-    const auto step = [this](UndoRecord& record) {
-      StepProgress();
-      try {
+    const auto step = [&](UndoRecord& record) {
+      isComplete &= Try([&] {
+        StepProgress();
         Cover(record.Primitive);
         Apply(record);
         Cover(record.Primitive);
-      } catch (const std::bad_alloc&) {  // this change stays; the board must be whole at the end
-        ReportOutOfMemory();
-      }
+      });
     };
     takeBack_ ? std::for_each(records.rbegin(), records.rend(), step) : std::for_each(records.begin(), records.end(), step);
-    FileAll();
+    isComplete &= FileAll();
+    std::sort(owners_.begin(), owners_.end());
+    owners_.erase(std::unique(owners_.begin(), owners_.end()), owners_.end());
     for (Component* owner : owners_) ComputeComponentBox(owner);
   }
   if (area_.X1 <= area_.X2) RedrawArea(area_);
+  return isComplete;
 }
 
 void Replay::Apply(UndoRecord& record) {
   Record* const primitive = record.Primitive;
   const bool back = takeBack_;
   const Real from = back ? record.Angle.New : record.Angle.Old, to = back ? record.Angle.Old : record.Angle.New;
-  const Length dx = back ? -record.Delta.X : record.Delta.X, dy = back ? -record.Delta.Y : record.Delta.Y;
+  const Length dx = back ? Negative(record.Delta.X) : record.Delta.X, dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
   const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
   auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
   if (shown && ChangesShape(record.Op)) {
-    if (shown->Owner && shown->Owner != lastOwner_) owners_.insert(lastOwner_ = shown->Owner);
+    if (shown->Owner && (owners_.empty() || owners_.back() != shown->Owner)) owners_.push_back(shown->Owner);
     if (record.Op > UndoOp::Removed) TakeOffBoard(shown);
     ShapeChanged(shown);
   }
@@ -366,13 +360,13 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::ErrorMarkSet:
     case UndoOp::ErrorMarkCleared:
       return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown) : ClearPrimitiveErrorMark(shown);
-    case UndoOp::Placed: return ExchangePlacement(record);
+    case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
     default: return ApplyDifference(record);
   }
 }
 
 void Replay::ApplyDifference(const UndoRecord& record) {
-  const int difference = takeBack_ ? -record.Delta.X : record.Delta.X;
+  const int difference = takeBack_ ? Negative(record.Delta.X) : record.Delta.X;
   if (record.Kind == RecordKind::Net &&
       (record.Op == UndoOp::LayerChanged || record.Op == UndoOp::PlaneConnectionChanged))
     return ChangePlaneOfNet(static_cast<Net*>(record.Primitive), record.Op, difference);
@@ -410,14 +404,19 @@ void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
 void Replay::Insert(Record* record) {
   if (record->Place) return;
   if (record->Kind == RecordKind::Net) return AddNet(static_cast<Net*>(record));
-  if (record->Kind != RecordKind::Component) return FileLater(record);
-  auto* part = static_cast<Component*>(record);
-  AddComponent(part);
-  if (boardSlots.EcoLogAddPart) boardSlots.EcoLogAddPart(GetComponentDesignatorText(part), part->Pattern);
+  if (record->Kind == RecordKind::Component) {
+    auto* part = static_cast<Component*>(record);
+    AddComponent(part);
+    if (boardSlots.EcoLogAddPart) boardSlots.EcoLogAddPart(GetComponentDesignatorText(part), part->Pattern);
+    return;
+  }
+  // What comes to a component at once follows what is done to that.
+  const bool isMember = record->Kind <= RecordKind::Arc && static_cast<PrimitiveHeader*>(record)->Owner;
+  isMember ? FileAsItStands(record) : FileLater(record);
 }
 
 void Replay::TakeOffBoard(PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::Component || !primitive->Place || !IsFiled(primitive) || primitive->Owner) return;
+  if (primitive->Kind == RecordKind::Component || !IsFiled(primitive) || primitive->Owner) return;
   Unlink(primitive);
   FileLater(primitive);
 }
@@ -432,17 +431,19 @@ void Replay::FileLater(Record* record) {
 }
 
 // Nodes and connections are filed by the nets of their pads, which are right only now.
-void Replay::FileAll() {
-  const auto file = [this](auto isTurn) {
+bool Replay::FileAll() {
+  bool isComplete = true;
+  const auto file = [&](auto isTurn) {
     for (Record *record = toFile_.Next, *next; record; record = next) {
       next = record->Next;
-      if (isTurn(record->Kind)) FileAsItStands(record);
+      if (isTurn(record->Kind)) isComplete &= Try([&] { FileAsItStands(record); });
     }
   };
   file([](RecordKind kind) { return kind != RecordKind::Node && kind != RecordKind::Connection; });
   file([](RecordKind kind) { return kind == RecordKind::Node; });
   file([](RecordKind kind) { return kind == RecordKind::Connection; });
   while (toFile_.Next) Unlink(toFile_.Next);
+  return isComplete;
 }
 
 void Replay::Cover(const WorldBox& box) {
@@ -532,6 +533,6 @@ void AppendUndoRecord(const UndoRecord& record) {
   ForEachNamed(record, KeepRecord);
 }
 
-void ReplayChanges(UndoChanges& changes, bool takeBack) { Replay(changes, takeBack).Run(); }
+bool ReplayChanges(UndoChanges& changes, bool takeBack) { return Replay(changes, takeBack).Run(); }
 
 }  // namespace kdx

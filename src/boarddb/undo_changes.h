@@ -50,8 +50,12 @@ struct UndoChanges {
 // Appends to the open group of the current board; without one the record and what it holds are given up.
 void AppendUndoRecord(const UndoRecord& record);
 
+// The primitive gets the place that `placement` holds, and that one the primitive's. Takes no memory.
+void ExchangePlacement(Record* primitive, Placement& placement);
+
 // Makes the changes of a group again, or takes them back in reverse order. What lies on the board is off its lists
-// meanwhile and filed at the end with its ends as they stand; then everything is drawn once.
-void ReplayChanges(UndoChanges& changes, bool takeBack);
+// meanwhile and filed at the end with its ends as they stand; then everything is drawn once. Without memory for that
+// std::bad_alloc comes before the first change; a change that finds none later is left out, and the answer is false.
+bool ReplayChanges(UndoChanges& changes, bool takeBack);
 
 }  // namespace kdx

@@ -130,7 +130,9 @@ bool PromptArcCentre() { return Prompt(374, TrackWidthPopupCommand); }
 bool PromptArcEdge() { return Prompt(375, TrackWidthPopupCommand); }
 
 bool PromptSelectTrack() { return PromptSelect(PickedTrack, 391, FindTrackAt); }
-bool PromptSelectTrackForDrag() { return PromptSelectTrack(); }
+bool PromptSelectTrackForDrag() {
+  return PromptSelect(PickedTrack, 391, [](Length x, Length y) { FindTrackOrViaTrackAt(x, y, false); });
+}
 bool PromptSelectBoardPad() { return PromptSelect(PickedPad, 385, FindBoardPadAt); }
 bool PromptSelectVia() { return PromptSelect(PickedVia, 392, FindViaAt); }
 bool PromptSelectArc() { return PromptSelect(PickedArc, 373, FindArcAt); }

@@ -42,7 +42,7 @@ class WordReader {
   // What the next item is. Passes over fillers up to the end of their block.
   Next Peek() {
     while (true) {
-      if (At(position_) >> 8 != FillerWord >> 8 || position_ == dataAt_) break;
+      if (At(position_) >> 8 != FillerWord >> 8 || position_ < dataEnd_) break;
       size_t end = position_;
       while (end % WordsPerBlock != 0 || end == position_) {
         if (At(end) >> 8 != FillerWord >> 8) break;
@@ -53,7 +53,7 @@ class WordReader {
       } else {  // it was data all the same
         if (!isRecovering_) ShowIntegrityRecoverMessage();
         isRecovering_ = true;
-        dataAt_ = position_;
+        dataEnd_ = end;
       }
     }
     if (position_ >= bytes_.size() / 2) return Next::End;
@@ -135,7 +135,7 @@ class WordReader {
 
   std::string_view bytes_;
   size_t position_ = 0;  // in words
-  size_t dataAt_ = std::numeric_limits<size_t>::max();
+  size_t dataEnd_ = 0;   // up to here, what looks like filler is data
   bool isRecovering_ = false;
   bool failed_ = false;
 };

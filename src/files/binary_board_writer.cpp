@@ -32,6 +32,8 @@ class WordWriter {
     Put(value);
   }
 
+  void Word(std::uint8_t value) { Word(int{static_cast<std::int8_t>(value)}); }
+
   void Long(std::int32_t value) {
     MakeRoom(2);
     CheckData(value >> 16);
@@ -121,7 +123,7 @@ class SettingsLines {
   void Put(const Floating& real) { words.Real(real.value); }
   void Put(std::int32_t value) { words.Long(value); }
   void Put(std::int16_t value) { words.Word(value); }
-  void Put(std::uint8_t value) { words.Word(static_cast<std::int8_t>(value)); }
+  void Put(std::uint8_t value) { words.Word(value); }
   void Put(bool value) { words.Word(value); }
 
   WordWriter& words;

@@ -1,16 +1,21 @@
 // board_files.cpp: opening and saving board files.
 #include "files/board_files.h"
 
+#include <new>
+#include <optional>
+
 #include "boarddb/board.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "common/strings.h"
 #include "files/binary_board.h"
 #include "files/board_check.h"
 #include "files/board_formats.h"
 #include "files/text_board.h"
+#include "platform/memory.h"
 
 namespace kdx {
 
@@ -28,11 +33,8 @@ bool WriteBoardFileOfType(const std::string& fileName, SaveType type) {
   }
 }
 
-}  // namespace
-
-LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
-  hasBoardRecord = false;
-  OperationAborted = false;
+LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
+  const std::optional<FileStamp> stamp = GetFileStamp(fileName);
   const BoardFormat format = DetectBoardFileFormat(fileName);
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
@@ -40,19 +42,38 @@ LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
     ShowStopMessage("Boards of this format can't be opened yet\r" + fileName);
     return LoadFailed;
   }
-  const bool isRead = reader(fileName, format, hasBoardRecord) && !OperationAborted;
-  OperationAborted = false;
-  if (!isRead) return LoadFailed;
+  // Records can take 30 times the room of their bytes in the file. A system without memory ends the program, and with
+  // it the other open boards.
+  const std::int64_t memory = GetMemoryState().available;  // 0 when the system doesn't tell
+  if (memory > 0 && GetFileSize(fileName) > memory / 30) throw std::bad_alloc();
+  if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
+  CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CheckBoardSettings();
-  const LoadResult result = NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
+  return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
+}
+
+}  // namespace
+
+LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
+  hasBoardRecord = false;
   OperationAborted = false;
-  UpdateStatusLine();
+  LoadResult result = LoadFailed;
+  try {
+    result = Load(fileName, hasBoardRecord);
+  } catch (const std::bad_alloc&) {  // half a board must not stay open under the name of a whole one
+    ReportOutOfMemory();
+  }
+  OperationAborted = false;
+  if (result != LoadFailed) UpdateStatusLine();
   return result;
 }
 
 std::string SavedBoardFileName(const std::string& fileName) {
   const bool hasDirectory = fileName.find('/') != std::string::npos;
-  return ExistingSpelling(ReplaceExtension(hasDirectory ? fileName : GetFileDialogDirectory() + fileName, "PCB"));
+  const std::string path = hasDirectory ? fileName : GetFileDialogDirectory() + fileName;
+  // Of a.pcb and a.PCB in one directory, each is saved as itself.
+  if (UpperCase(SplitFileName(path).extension) == ".PCB" && FileExists(path)) return path;
+  return ExistingSpelling(ReplaceExtension(path, "PCB"));
 }
 
 bool SaveBoardFile(const std::string& fileName, SaveType type) {
@@ -63,13 +84,13 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     return false;
   }
   const std::string temporary = ReplaceExtension(target, "$$$");
-  if (!WriteBoardFileOfType(temporary, type)) {
-    DeleteFileIfExists(temporary);
+  if (!WriteBoardFileOfType(temporary, type)) return false;
+  if (!ReplaceFile(temporary, target, ExistingSpelling(ReplaceExtension(target, "BAK")))) {
+    CheckIoError();  // the temporary file holds the board
     return false;
   }
-  if (ReplaceFile(temporary, target, ExistingSpelling(ReplaceExtension(target, "BAK")))) return true;
-  CheckIoError();  // the temporary file holds the board
-  return false;
+  CurrentBoard->SavedStamp = GetFileStamp(target).value_or(FileStamp());
+  return true;
 }
 
 }  // namespace kdx

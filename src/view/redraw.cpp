@@ -68,6 +68,14 @@ void DrawOrInvalidate(const Record* record, void (*draw)(const Record*)) {
   Options->InvalidateInsteadOfDraw ? Invalidate(record) : draw(record);
 }
 
+// Erasing also takes away what lies under the object: that comes back when the program is idle.
+template <class Record>
+void EraseAndInvalidate(const Record* record, void (*erase)(const Record*)) {
+  if (!record) return;
+  if (!Options->InvalidateInsteadOfDraw) erase(record);
+  Invalidate(record);
+}
+
 template <class Record>
 auto IfSelected(void (*act)(const Record*)) {
   return [act](Record* record) {
@@ -86,14 +94,14 @@ void RedrawVia(const Via* via) { DrawOrInvalidate(via, DrawVia); }
 void RedrawConnection(const Connection* connection) { DrawOrInvalidate(connection, DrawConnection); }
 void RedrawComponent(const Component* component) { DrawOrInvalidate(component, DrawComponent); }
 
-void UndrawTrack(const Track* track) { DrawOrInvalidate(track, EraseTrack); }
-void UndrawArc(const Arc* arc) { DrawOrInvalidate(arc, EraseArc); }
-void UndrawFill(const Fill* fill) { DrawOrInvalidate(fill, EraseFill); }
-void UndrawString(const TextString* string) { DrawOrInvalidate(string, EraseString); }
-void UndrawPad(const Pad* pad) { DrawOrInvalidate(pad, ErasePad); }
-void UndrawVia(const Via* via) { DrawOrInvalidate(via, EraseVia); }
-void UndrawConnection(const Connection* connection) { DrawOrInvalidate(connection, EraseConnection); }
-void UndrawComponent(const Component* component) { DrawOrInvalidate(component, EraseComponent); }
+void UndrawTrack(const Track* track) { EraseAndInvalidate(track, EraseTrack); }
+void UndrawArc(const Arc* arc) { EraseAndInvalidate(arc, EraseArc); }
+void UndrawFill(const Fill* fill) { EraseAndInvalidate(fill, EraseFill); }
+void UndrawString(const TextString* string) { EraseAndInvalidate(string, EraseString); }
+void UndrawPad(const Pad* pad) { EraseAndInvalidate(pad, ErasePad); }
+void UndrawVia(const Via* via) { EraseAndInvalidate(via, EraseVia); }
+void UndrawConnection(const Connection* connection) { EraseAndInvalidate(connection, EraseConnection); }
+void UndrawComponent(const Component* component) { EraseAndInvalidate(component, EraseComponent); }
 
 void RedrawSelection() {
   ForEachTrack(IfSelected(RedrawTrack));

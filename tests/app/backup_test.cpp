@@ -47,12 +47,14 @@ TEST(Backup, ComesBackOnlyWhole) {
   EXPECT_FALSE(IsUndoStackEmpty());
 
   WriteWholeFile(backup, bytes);
+  SetLocationX(Mil(700));
   ScriptDialog("YES_NO", ButtonYes);
   RestoreFromBackup();
   EXPECT_EQ(CountTracks(), 1);
   EXPECT_TRUE(IsUndoStackEmpty());
   EXPECT_TRUE(IsBoardModified());
   EXPECT_EQ(GetBoardFileName(), name);
+  EXPECT_EQ(GetLocationX(), Mil(700));  // the view stays
   EXPECT_EQ(OpenBoardList, std::vector<Board*>{CurrentBoard});
   Settle();
   window->Discard();

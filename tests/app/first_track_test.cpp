@@ -158,6 +158,17 @@ TEST_F(Placing, AClickWhileTheViewScrollsCounts) {
   ForEachTrack([](Track* track) { EXPECT_GT(track->X2, Mil(1500)); });
 }
 
+TEST_F(Placing, WhatLiesUnderATrackComesBackWithBackspace) {
+  PlaceTrack(Mil(500), Mil(100), Mil(500), Mil(900), BottomLayer);
+  RefreshCommand();
+  const auto before = Picture();
+  Point(200, 500);
+  Point(900, 500);
+  Key(KeyBackspace);
+  PlaceTracks();
+  EXPECT_TRUE(Picture() == before);
+}
+
 TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {
   Point(200, 200);
   Move(800, 600);

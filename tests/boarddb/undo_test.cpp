@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/backtrack.h"
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/transform.h"
@@ -110,6 +111,20 @@ TEST(Undo, FreedRecordsComeBack) {
   EXPECT_EQ(track->X2, Mil(100));
 }
 
+TEST(Undo, AMemberTakesPartInWhatTheStepDidToItsComponent) {
+  TestBoard board;
+  Component* part = PlaceComponent(Mil(100), Mil(100), 2);
+  Pad* pad = part->Pads;
+  const Length x = pad->X;
+  BeginUndoGroup("Change");
+  RecordMove(RecordKind::Component, part, part->X + 7, part->X, part->Y, part->Y);
+  MoveComponentTo(part, part->X + 7, part->Y);
+  RemovePad(pad);
+  RecordDeleted(RecordKind::Pad, pad);
+  Undo();
+  EXPECT_EQ(pad->X, x);
+}
+
 TEST(Undo, BackspaceTakesTheLastTrackBack) {
   TestBoard board;
   BacktrackEntry* stack = nullptr;
@@ -157,6 +172,10 @@ TEST(Transform, TurnsPadsAndPartsOfBothSides) {
   EXPECT_EQ(part->Layer, TopLayer);
   EXPECT_EQ(part->Rotation, 360);
   EXPECT_EQ(pad->Rotation, before);
+  SetPadX(pad, pad->X + 1);
+  ComputeComponentBox(part);
+  FlipComponentAboutCenter(part);
+  FlipComponentAboutCenter(part);
   EXPECT_EQ((WorldPoint{part->X, part->Y}), (WorldPoint{Mil(100), Mil(100)}));
 }
 

@@ -35,7 +35,7 @@ Polygon* PlacePlaneRegion(Length x1, Length y1, Length x2, Length y2, int plane,
   image.Layer = static_cast<std::int16_t>(plane);
   image.HorizontalHatch = image.VerticalHatch = hatched;
   const WorldPoint corners[] = {{x1, y1}, {x2, y1}, {x2, y2}, {x1, y2}, {x1, y1}};
-  std::copy(std::begin(corners), std::end(corners), image.Vertices.begin());
+  for (const WorldPoint& corner : corners) image.Vertices[&corner - corners] = corner;
   image.LastVertex = 4;
   image.BoxX1 = x1, image.BoxY1 = y1, image.BoxX2 = x2, image.BoxY2 = y2;
   Polygon* polygon = NewPolygon(image);
@@ -140,7 +140,7 @@ TEST_F(TouchTest, InnermostRegionAndItsNet) {
   // A notched outline whose last edge is horizontal; points level with its corners.
   Polygon notched;
   const WorldPoint corners[] = {{0, 0}, {0, 100}, {50, 50}, {100, 100}, {100, 0}, {0, 0}};
-  std::copy(std::begin(corners), std::end(corners), notched.Vertices.begin());
+  for (const WorldPoint& corner : corners) notched.Vertices[&corner - corners] = corner;
   notched.LastVertex = 5;
   const struct {
     Length x, y;

@@ -102,6 +102,9 @@ TEST_F(BoardFiles, SavingKeepsTheOldFileAsBackup) {
   EXPECT_EQ(Bytes("a.b.BAK"), first);
   EXPECT_EQ(Bytes("a.b.pcb"), ReadWholeFile(examplePath));
   EXPECT_EQ(fs::status(Path("a.b.pcb")).permissions(), fs::perms(0640));
+  Write("a.b.PCB", "");
+  EXPECT_EQ(SavedBoardFileName(Path("a.b.pcb")), Path("a.b.pcb"));
+  fs::remove(Path("a.b.PCB"));
 
   fs::create_directory(Path("elsewhere"));
   fs::rename(Path("a.b.pcb"), Path("elsewhere/real.pcb"));
@@ -117,6 +120,7 @@ TEST_F(BoardFiles, AFailedSaveChangesNothing) {
   Write("a.PCB", "old");
   Write("a.BAK", "older");
   SetBoardFileName(Path("a.PCB"));
+  board.board->SavedStamp = *GetFileStamp(Path("a.PCB"));
   MarkBoardNamed();
   BeginUndoGroup("Edit");
   const auto expectUnchanged = [&](const char* what) {
@@ -159,6 +163,10 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   MarkBoardModified();
   SaveAllBoards();
   EXPECT_FALSE(IsBoardModified());
+  Write("a.PCB", "saved by another window");
+  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  EXPECT_FALSE(SaveBoard());
+  EXPECT_EQ(Bytes("a.PCB"), "saved by another window");
 }
 
 TEST_F(BoardFiles, BackupsGoRound) {

@@ -68,7 +68,7 @@ TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   Polygon plane;
   plane.Layer = FirstPlaneLayer;
   const WorldPoint corners[] = {{0, 0}, {Mil(900), 0}, {Mil(900), Mil(900)}, {0, Mil(900)}, {0, 0}};
-  std::copy(std::begin(corners), std::end(corners), plane.Vertices.begin());
+  for (const WorldPoint& corner : corners) plane.Vertices[&corner - corners] = corner;
   plane.LastVertex = 4;
   plane.BoxX2 = plane.BoxY2 = Mil(900);
   Polygon* polygon = NewPolygon(plane);

@@ -63,10 +63,18 @@ class RandomEditor {
         {"flags", &RandomEditor::ChangeFlags},
         {"work on the placement grid", &RandomEditor::MoveOnShiftedBoard},
     };
-    const Command& command = commands[Below(first ? 4 : std::size(commands))];
-    BeginUndoGroup(command.name);
-    (this->*command.run)();
-    return command.name;
+    const Command* command = &commands[Below(first ? 4 : std::size(commands))];
+    std::string names = command->name;
+    BeginUndoGroup(names);
+    (this->*command->run)();
+    // A step may hold several changes of one object. Turning the selection opens a step of its own.
+    while (command->run != &RandomEditor::TurnSelection && Chance(first ? 0 : 30)) {
+      command = &commands[Below(std::size(commands))];
+      if (command->run == &RandomEditor::TurnSelection) break;
+      names += std::string(", ") + command->name;
+      (this->*command->run)();
+    }
+    return names;
   }
 
   int Below(int limit) { return static_cast<int>(random_() % limit); }
@@ -214,15 +222,35 @@ class RandomEditor {
     if (Chance(20)) remove(record);
   }
 
+  void DeleteComponent() {
+    Component* part = Pick(ForEachComponent);
+    if (!part) return;
+    ForEachConnection(RestoreConnectionEnds);
+    ForEachConnection([&](Connection* connection) {
+      if (!ConnectionTouchesComponent(connection, part)) return;
+      RemoveConnection(connection);
+      RecordDeleted(RecordKind::Connection, connection);
+    });
+    ForEachNode([&](NetNode* node) {
+      if (node->Component != part) return;
+      RemoveNode(node);
+      RecordDeleted(RecordKind::Node, node);
+    });
+    RemoveComponent(part);
+    RecordDeleted(RecordKind::Component, part);
+    if (Chance(50)) FreeComponent(part);
+  }
+
   void Delete() {
     DeleteOne(ForEachTrack, RemoveTrack, FreeTrack, RecordKind::Track);
-    switch (Below(6)) {
+    switch (Below(7)) {
       case 0: return DeleteOne(ForEachVia, RemoveVia, FreeVia, RecordKind::Via);
       case 1: return DeleteOne(ForEachArc, RemoveArc, FreeArc, RecordKind::Arc);
       case 2: return DeleteOne(ForEachFill, RemoveFill, FreeFill, RecordKind::Fill);
       case 3: return DeleteOne(ForEachString, RemoveString, FreeString, RecordKind::String);
       case 4: return DeleteOne(ForEachPolygon, RemovePolygon, FreePolygon, RecordKind::Polygon);
       case 5: return DeleteOne(ForEachOwnedTrack, RemoveTrack, FreeTrack, RecordKind::Track);
+      case 6: return DeleteComponent();
     }
   }
 
@@ -319,9 +347,10 @@ class RandomEditor {
     ForEachComponent([&](Component* part) {
       if (!Chance(40)) return;
       const bool before = IsComponentSelected(part);
-      before ? DeselectComponentWithMembers(part) : SelectComponentWithMembers(part);
       RecordSelectionChange(RecordKind::Component, part, !before, before);
+      before ? DeselectComponentWithMembers(part) : SelectComponentWithMembers(part);
     });
+    SelectSome(ForEachOwnedPad, RecordKind::Pad);
   }
 
   void ChangeSizes() {
@@ -591,6 +620,9 @@ class RandomEditor {
   void MoveOnShiftedBoard() {
     const BoardSnapScope snapped(200'000);
     ChangeComponentPlace();
+    RoutePart();
+    Route();
+    Delete();
   }
 
   std::mt19937 random_;

@@ -23,6 +23,7 @@ bool SaveUnderNewName(bool rename) {
   std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
   SaveFormat format = saveBinary;
   Board* const board = CurrentBoard;
+  const FileStamp stamp = board->SavedStamp;
   const bool accepted = AskSavePcbFileName(name, format);
   CurrentBoard = board;
   if (!accepted || !SaveBoardFile(name, static_cast<SaveType>(format))) return false;
@@ -30,6 +31,8 @@ bool SaveUnderNewName(bool rename) {
     SetBoardFileName(name);
     ClearBoardModified();
     MarkBoardNamed();
+  } else {
+    board->SavedStamp = stamp;
   }
   ClearStatusTexts();
   UpdateStatusLine();
@@ -38,10 +41,11 @@ bool SaveUnderNewName(bool rename) {
   return true;
 }
 
-// A board that was never saved, or was read from a file with another extension, must not replace another one unasked.
+// What stands under the board's name may be another board: one that was there before this one was ever saved, that
+// differs from the file read in its extension, or that another window or program has saved there since.
 bool SaveUnderPresentName() {
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
-  if (name != target && FileExists(target) && !SameFile(name, target)) {
+  if (FileExists(target) && GetFileStamp(target) != CurrentBoard->SavedStamp) {
     if (!IsBoardNamed()) return SaveBoardAs();
     const int answer = AskOverwriteFile(target);
     if (answer == ButtonNo) return SaveBoardAs();
