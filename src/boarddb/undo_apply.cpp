@@ -14,6 +14,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
 #include "boarddb/polygon.h"
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
@@ -237,6 +238,13 @@ bool ChangesShape(UndoOp op) {
          op == UndoOp::TextChanged || op == UndoOp::Placed;
 }
 
+// As far as the outlines around errors reach.
+Length LargestClearance() {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  return std::max({rules.TrackClearance, rules.ArcClearance, rules.FillClearance, rules.TextClearance,
+                   rules.PadClearance, rules.ViaClearance});
+}
+
 class Replay {
  public:
   Replay(UndoChanges& changes, bool takeBack) : changes_(changes), takeBack_(takeBack) {}
@@ -297,7 +305,7 @@ bool Replay::Run() {
     owners_.erase(std::unique(owners_.begin(), owners_.end()), owners_.end());
     for (Component* owner : owners_) ComputeComponentBox(owner);
   }
-  if (area_.X1 <= area_.X2) RedrawArea(area_);
+  if (area_.X1 <= area_.X2) RedrawArea(GrowBox(area_, LargestClearance()));
   return isComplete;
 }
 
