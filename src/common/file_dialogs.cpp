@@ -175,7 +175,10 @@ std::optional<bool> MayOverwrite(const std::string& name) {
 }  // namespace
 
 const std::string& GetFileDialogDirectory() {
-  if (!DirectoryExists(dialogDirectory)) dialogDirectory = DocumentsDirectory();
+  if (!DirectoryExists(dialogDirectory)) {
+    dialogDirectory = AbsolutePath("./");
+    if (dialogDirectory == "/") dialogDirectory = DocumentsDirectory();  // some desktops start programs there
+  }
   return dialogDirectory;
 }
 

@@ -22,7 +22,7 @@ bool AskSaveFileName(std::string& name, const std::string& extension, int prompt
 enum SaveFormat { saveBinary, saveText, saveQuillbay, saveText11 };
 bool AskSavePcbFileName(std::string& name, SaveFormat& format);
 
-// Where the last file dialog was, at first the user's documents. With "/" at its end.
+// Where the last file dialog was, at first where the program was started. With "/" at its end.
 const std::string& GetFileDialogDirectory();
 
 // --- Files to read

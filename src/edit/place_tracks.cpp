@@ -126,7 +126,8 @@ class PlacingRun {
   NetNode* const initialTarget;  // the connection's far end when the run began
   Length targetX = nowhere, targetY = nowhere;
   int previousLayer = -1;  // that of the copper at the leg start; -1 where no via can be needed
-  Length segmentLength = 0, totalLength = 0;
+  Length segmentLength = 0;
+  std::int64_t totalLength = 0;
   BacktrackEntry* backtrack = nullptr;
   bool placed = false;
 };
@@ -195,7 +196,7 @@ void PlacingRun::ShowLength() {
   segmentLength = RoundedDistance(s.LegStartX, s.LegStartY, s.CornerX, s.CornerY);
   const Net* net = GetCurrentNet();
   SetStatusMessage((net ? net->Name : "No Net") + ", Place Track Length : " + FormatViewLength(segmentLength) + " (" +
-                   FormatViewLength(ToLength(std::int64_t{segmentLength} + totalLength)) + ")");
+                   FormatViewLength(ToLength(totalLength + segmentLength)) + ")");
 }
 
 // The far end moves to the node of the net that is nearest to the cursor.

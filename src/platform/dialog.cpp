@@ -7,6 +7,7 @@
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
@@ -50,6 +51,14 @@ class Window : public QDialog {
   void closeEvent(QCloseEvent* event) override {
     event->ignore();
     reject();
+  }
+  // A letter that no field takes presses its button as it does with Alt.
+  void keyPressEvent(QKeyEvent* event) override {
+    const QKeySequence letter(Qt::ALT | Qt::Key(event->key()));
+    if (!(event->modifiers() & ~Qt::ShiftModifier) && event->key() < Qt::Key_Escape)
+      for (QAbstractButton* button : findChildren<QAbstractButton*>())
+        if (button->isVisible() && button->shortcut() == letter) return button->click();
+    QDialog::keyPressEvent(event);
   }
 
  private:

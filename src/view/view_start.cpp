@@ -1,6 +1,9 @@
 // view_start.cpp: fills the slots through which lower folders draw.
 #include "view/view_start.h"
 
+#include <algorithm>
+
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "common/slots.h"
 #include "view/draw_state.h"
@@ -42,12 +45,19 @@ void Paint(const Record* record, void (*Painter::*side)(const Record*)) {
     if (painter.kind == record->Kind) (painter.*side)(record);
 }
 
+// The marks of errors reach beyond their objects by a clearance.
+void RedrawBox(const WorldBox& box) {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  InvalidateWorldBox(box, std::max({rules.ArcClearance, rules.FillClearance, rules.PadClearance, rules.TrackClearance,
+                                    rules.TextClearance, rules.ViaClearance}));
+}
+
 }  // namespace
 
 void InitViewDefaults() {
   boardSlots.Redraw = [](Record* record) { Paint(record, &Painter::redraw); };
   boardSlots.Undraw = [](Record* record) { Paint(record, &Painter::undraw); };
-  boardSlots.RedrawBox = [](const WorldBox& box) { InvalidateWorldBox(box); };
+  boardSlots.RedrawBox = RedrawBox;
   boardSlots.ResetDrawingState = ResetDrawState;
   boardSlots.ZoomToBoard = ZoomToBoard;
   boardSlots.ConnectionColour = [] { return std::int32_t(GetLayerColour(ConnectionLayer)); };

@@ -10,6 +10,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/settings.h"
 #include "boarddb/track.h"
 #include "boarddb/undo.h"
 #include "boarddb/via.h"
@@ -118,7 +119,9 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
 
   const std::string file = std::filesystem::temp_directory_path() / "first-track.PCB";
   ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
-  ASSERT_TRUE(OpenBoardFile(file));
+  CommandLineBoard = std::filesystem::relative(file);
+  OpenCommandLineBoard();
+  EXPECT_EQ(GetBoardFileName(), file) << "it is saved where it came from";
   EXPECT_EQ(OpenBoardList.size(), 2u);
   EXPECT_EQ(Copper(), route);
   std::filesystem::remove(file);
@@ -192,6 +195,17 @@ TEST_F(Placing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
   PlaceTracks();
   EXPECT_TRUE(marked);
   EXPECT_FALSE(IsPrimitiveInError(track));
+
+  GetDesignRuleSettings().TrackClearance = Mil(40);  // wide marks
+  Point(200, 330);
+  Point(900, 330);
+  PlaceTracks();
+  EXPECT_TRUE(IsPrimitiveInError(track));
+  StartCommand(99);
+  Settle();
+  const auto left = Picture();
+  RefreshCommand();
+  EXPECT_TRUE(Picture() == left) << "no mark is left on the picture";
 }
 
 }  // namespace

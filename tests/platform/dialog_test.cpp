@@ -69,6 +69,8 @@ TEST(Dialogs, ButtonsEscapeAndTheExpandedForm) {
   EXPECT_EQ(Dialog("YES_NO").Run(), ButtonCancel);
   ScriptDialog("YES_NO", [](Dialog&) { PressKey(KeyEnter); });
   EXPECT_EQ(Dialog("YES_NO").Run(), ButtonYes);
+  ScriptDialog("YES_NO", [](Dialog&) { PressKey('N'); });
+  EXPECT_EQ(Dialog("YES_NO").Run(), ButtonNo);
 
   ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
     EXPECT_FALSE(dialog.IsExpanded());
