@@ -151,7 +151,7 @@ class View : public QWidget {
     KeepPointer(event.globalPosition());
     pointedWindow = window;
     pointedPixel = OnCanvas(event.position());
-    InputEvent input = NewInput(kind, event.modifiers());
+    InputEvent input = NewInput(kind, event);
     input.button = button;
     input.window = window;
     input.at = pointedPixel;

@@ -144,7 +144,7 @@ class Filter : public QObject {
     if (const QWidget* const focus = QApplication::focusWidget(); focus && focus != widget) return false;
     if (qobject_cast<QMenuBar*>(widget)) return heldDepth > 0;
     if (key == 0) return false;
-    InputEvent input = NewInput(InputEvent::KeyPress, event->modifiers());
+    InputEvent input = NewInput(InputEvent::KeyPress, *event);
     input.key = key;
     if (heldDepth > 0) {
       waiting.push_back(input);
@@ -157,12 +157,12 @@ class Filter : public QObject {
 
 }  // namespace
 
-InputEvent NewInput(InputEvent::Kind kind, Qt::KeyboardModifiers modifiers) {
+InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from) {
   InputEvent input;
   input.kind = kind;
-  input.shift = modifiers & Qt::ShiftModifier;
-  input.control = modifiers & Qt::ControlModifier;
-  input.alt = modifiers & Qt::AltModifier;
+  input.shift = from.modifiers() & Qt::ShiftModifier;
+  input.control = from.modifiers() & Qt::ControlModifier;
+  input.alt = from.modifiers() & Qt::AltModifier;
   return input;
 }
 

@@ -1,7 +1,6 @@
 // widgets.h: what the .cpp files of platform/ share about the toolkit's widgets. Not for other folders.
 #pragma once
 
-#include <Qt>
 #include <new>
 #include <string>
 #include <string_view>
@@ -12,6 +11,7 @@
 
 class QColor;
 class QIcon;
+class QInputEvent;
 class QMainWindow;
 class QMdiArea;
 class QPainter;
@@ -28,7 +28,7 @@ std::string FromToolkit(const QString& text);
 
 QColor ToolkitColour(Colour colour);
 WindowPlace PlaceOf(const QWidget& window);
-InputEvent NewInput(InputEvent::Kind kind, Qt::KeyboardModifiers modifiers);
+InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from);  // with its Shift, Ctrl and Alt
 
 // Calls a slot that may be empty. Exhausted memory ends that call alone.
 template <class Slot, class... Arguments>
