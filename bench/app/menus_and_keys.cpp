@@ -1,6 +1,4 @@
 // menus_and_keys.cpp: how long a key command and the opening of a menu take on a large board.
-#include <chrono>
-#include <cstdio>
 #include <cstdlib>
 
 #include "app/dispatcher.h"
@@ -9,20 +7,9 @@
 #include "boarddb/constructors.h"
 #include "platform/event_loop.h"
 #include "platform/windows.h"
+#include "support/measure.h"
 
 using namespace kdx;
-
-namespace {
-
-template <class Call>
-void Measure(const char* what, int times, Call call) {
-  const auto start = std::chrono::steady_clock::now();
-  for (int i = 0; i < times; ++i) call();
-  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-  std::printf("%s: %.3f ms\n", what, time.count() / times);
-}
-
-}  // namespace
 
 int main(int argc, char** argv) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
@@ -43,6 +30,7 @@ int main(int argc, char** argv) {
   InputEvent key;
   key.kind = InputEvent::KeyPress;
   key.key = 'Q';
-  Measure("key command", 200, [&] { RunKey(key); });
-  Measure("opening a menu", 200, [] { GetShownState(422); });
+  bool kept = Report("key command", 1e3 * BestOf(200, [&] { RunKey(key); }), "ms", 1);
+  kept &= Report("opening a menu", 1e3 * BestOf(200, [] { GetShownState(422); }), "ms", 1);
+  return kept ? 0 : 1;
 }

@@ -44,7 +44,6 @@ struct Commands : testing::Test {
     ShowMenuBar("BoardMenu");
     Settle();
     SetDispatcherEvents({.enableMenus = [](bool enable) { menusOff += !enable; }, .ended = {}});
-    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
     board.emplace();
   }
   void TearDown() override {

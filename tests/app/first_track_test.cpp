@@ -36,7 +36,6 @@ struct Placing : testing::Test {
 
   void SetUp() override {
     StartScreen();
-    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
     OpenMainFrame();
     Settle();
     ASSERT_TRUE(StartCommand(110));

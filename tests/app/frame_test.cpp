@@ -28,7 +28,6 @@ void Work() { work(); }
 struct Frame : testing::Test {
   void SetUp() override {
     StartScreen();
-    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
     ReplaceCommand({31, "Work", interactive, Work});
     OpenMainFrame();
     Settle();

@@ -8,10 +8,7 @@ namespace kdx {
 namespace {
 
 Component* PlaceNamed(std::string_view designator, std::initializer_list<const char*> pins) {
-  Component* component = PlaceComponent(0, 0, 0);
-  TextString text;
-  text.Text = designator;
-  SetComponentDesignator(component, NewString(text));
+  Component* component = NameComponent(PlaceComponent(0, 0, 0), designator);
   for (const char* pin : pins) SetPadName(PlacePad(0, 0, component), pin);
   return component;
 }

@@ -15,11 +15,7 @@ namespace {
 
 TEST(Comparisons, DesignatorsCountUpwards) {
   TestBoard board;
-  for (const char* name : {"CN1", "C10B", "C2", "C10", "C1", "C10A"}) {
-    TextString image;
-    image.Text = name;
-    SetComponentDesignator(PlaceComponent(0, 0, 0), NewString(image));
-  }
+  for (const char* name : {"CN1", "C10B", "C2", "C10", "C1", "C10A"}) NameComponent(PlaceComponent(0, 0, 0), name);
   SortComponentsByDesignator();
   std::string order;
   Component* last = nullptr;

@@ -23,7 +23,6 @@ struct PickingTest : testing::Test {
 
   void SetUp() override {
     StartScreen();
-    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
     OpenFrame("test", {});
     BoardWindowEvents events;
     events.paint = [this](const PixelBox& part) { return PaintBoardPart(board.board, part); };
@@ -43,20 +42,10 @@ struct PickingTest : testing::Test {
     LastClick = {Mil(xMil), Mil(yMil)};
     return pick();
   }
-  // A component with its box, designator and two pads.
   static Component* PlaceNamed(const char* name, int xMil, int yMil, int layer = TopLayer) {
     Component* component = PlaceComponent(Mil(xMil), Mil(yMil), 2);
     for (Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) SetPrimitiveLayer(pad, layer);
-    TextString text;
-    text.X = Mil(xMil);
-    text.Y = Mil(yMil + 100);
-    text.Text = name;
-    text.Layer = layer == TopLayer ? TopOverlayLayer : BottomOverlayLayer;
-    SetComponentDesignator(component, NewString(text));
-    UpdateStringBox(component->Designator);
-    ShowDesignator(component);
-    ComputeComponentBox(component);
-    return component;
+    return NameComponent(component, name, layer == TopLayer ? TopOverlayLayer : BottomOverlayLayer);
   }
 };
 

@@ -96,7 +96,7 @@ double WalkAlong(const Reference& a, const Reference& b) {
   for (int i = 0; i <= samples; ++i) distances[i] = b.distanceTo(a.outline(i / double{samples}));
   double least = *std::min_element(distances.begin(), distances.end());
   for (int i = 0; i <= samples; ++i) {
-    if ((i > 0 && distances[i - 1] < distances[i]) || (i < samples && distances[i + 1] < distances[i])) continue;
+    if ((i > 0 && distances[i - 1] <= distances[i]) || (i < samples && distances[i + 1] < distances[i])) continue;
     double low = std::max(0, i - 1) / double{samples}, high = std::min(samples, i + 1) / double{samples};
     for (int step = 0; step < 60; ++step) {
       const double one = low + (high - low) / 3, two = high - (high - low) / 3;
@@ -108,22 +108,26 @@ double WalkAlong(const Reference& a, const Reference& b) {
   return least;
 }
 
-void Grow(Reference& made, double radius) {
-  ClearanceShape& s = made.shape;
+RealBox BoxAround(const Reference& core) {
   RealBox box = {1e9, 1e9, -1e9, -1e9};
   for (int i = 0; i <= 720; ++i) {
-    const Point p = made.outline(i / 720.0);
+    const Point p = core.outline(i / 720.0);
     box = {std::min(box.X1, p.X), std::min(box.Y1, p.Y), std::max(box.X2, p.X), std::max(box.Y2, p.Y)};
   }
+  return box;
+}
+
+ClearanceShape Grown(ClearanceShape s, const RealBox& core, double radius) {
   const double margin = radius + 1;
-  s.SetBox({box.X1 - margin, box.Y1 - margin, box.X2 + margin, box.Y2 + margin});
+  s.SetBox({core.X1 - margin, core.Y1 - margin, core.X2 + margin, core.Y2 + margin});
   (s.Kind == ShapeKind::ArcBand ? s.HalfWidth : s.R) = radius;
-  if (s.Kind != ShapeKind::RotatedRectangle) return;
+  if (s.Kind != ShapeKind::RotatedRectangle) return s;
   const double w = std::hypot(s.X2 - s.X1, s.Y2 - s.Y1), angle = std::atan2(s.Y2 - s.Y1, s.X2 - s.X1);
   const double h = std::hypot(s.X4 - s.X1, s.Y4 - s.Y1);
   const ClearanceShape grown = Box((s.X1 + s.X3) / 2, (s.Y1 + s.Y3) / 2, w / 2 + radius, h / 2 + radius, angle).shape;
   s.X1 = grown.X1, s.Y1 = grown.Y1, s.X2 = grown.X2, s.Y2 = grown.Y2;
   s.X3 = grown.X3, s.Y3 = grown.Y3, s.X4 = grown.X4, s.Y4 = grown.Y4;
+  return s;
 }
 
 std::string Describe(const ClearanceShape& s) {
@@ -142,7 +146,8 @@ TEST(Shapes, OverlapAgreesWithSampledDistances) {
   for (int round = 0; round < 30; ++round)
     for (const ShapeKind kindA : kinds)
       for (const ShapeKind kindB : kinds) {
-        Reference a = RandomCore(kindA, random), b = RandomCore(kindB, random);
+        const Reference a = RandomCore(kindA, random), b = RandomCore(kindB, random);
+        const RealBox boxA = BoxAround(a), boxB = BoxAround(b);
         const double distance = std::min(WalkAlong(a, b), WalkAlong(b, a));
         apart += distance > 0.1;
         // Radii that just miss, just reach, or cover the distance.
@@ -153,16 +158,14 @@ TEST(Shapes, OverlapAgreesWithSampledDistances) {
           if (kindA == ShapeKind::Rectangle && kindB == ShapeKind::Rectangle) {
             if (distance < 0.1 || more > 0) continue;
           }
-          Reference grownA = a, grownB = b;
-          Grow(grownA, kindA == ShapeKind::Rectangle ? 0 : reach * share);
-          Grow(grownB, kindB == ShapeKind::Rectangle ? 0 : reach * (1 - share));
+          const ClearanceShape grownA = Grown(a.shape, boxA, kindA == ShapeKind::Rectangle ? 0 : reach * share);
+          const ClearanceShape grownB = Grown(b.shape, boxB, kindB == ShapeKind::Rectangle ? 0 : reach * (1 - share));
           const bool expected = more > 0;
           ++checked;
-          ASSERT_EQ(ShapesOverlap(grownA.shape, grownB.shape), expected)
-              << "distance " << distance << " reach " << reach << "\n"
-              << Describe(grownA.shape) << "\n"
-              << Describe(grownB.shape);
-          ASSERT_EQ(ShapesOverlap(grownB.shape, grownA.shape), expected) << "the other way round";
+          ASSERT_EQ(ShapesOverlap(grownA, grownB), expected) << "distance " << distance << " reach " << reach << "\n"
+                                                             << Describe(grownA) << "\n"
+                                                             << Describe(grownB);
+          ASSERT_EQ(ShapesOverlap(grownB, grownA), expected) << "the other way round";
         }
       }
   EXPECT_GT(checked, 2500);

@@ -183,9 +183,7 @@ std::string DescribeRecord(const Record* record, const LinkText& link) {
 BoardImage TakeBoardImage() {
   BoardImage image;
   const LinkText address = [](const Record* record) {
-    std::ostringstream text;
-    if (record) text << record;
-    return text.str();
+    return record ? std::to_string(reinterpret_cast<std::uintptr_t>(record)) : std::string();
   };
   std::string place;
   const auto take = [&](Record* record) {
@@ -220,36 +218,39 @@ BoardImage TakeBoardImage() {
     ForEachConnectionInList(take, net->Connections);
     ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* copper) { image[copper] += " of net " + address(net); });
   });
-  // Tracks and vias must also be found where they lie.
-  ForEachTrack([&](Track* track) {
+  // Tracks and vias of the board must also be found where they lie.
+  for (auto& [record, text] : image) {
+    if (record->Kind != RecordKind::Track && record->Kind != RecordKind::Via) continue;
+    if (static_cast<const PrimitiveHeader*>(record)->Owner) continue;
     bool found = false;
-    ForEachTrackInRect([&](Track* near) { found |= near == track; }, track->X1, track->Y1, track->X1, track->Y1,
-                       track->Layer);
-    if (!found) image[track] += " in the wrong bucket";
-  });
-  ForEachVia([&](Via* via) {
-    bool found = false;
-    ForEachViaInXRange([&](Via* near) { found |= near == via; }, via->X, via->Y, via->X, via->Y, via->Layer);
-    if (!found) image[via] += " in the wrong bucket";
-  });
+    const auto look = [&found, record = record](const Record* near) { found |= near == record; };
+    if (record->Kind == RecordKind::Track) {
+      const auto& track = static_cast<const Track&>(*record);
+      ForEachTrackInRect(look, track.X1, track.Y1, track.X1, track.Y1, track.Layer);
+    } else {
+      const auto& via = static_cast<const Via&>(*record);
+      ForEachViaInXRange(look, via.X, via.Y, via.X, via.Y, via.Layer);
+    }
+    if (!found) text += " in the wrong bucket";
+  }
   return image;
 }
 
 std::string CompareBoards(const BoardImage& expected, const BoardImage& found) {
   std::string report;
   int lines = 0;
-  const auto report2 = [&](const std::string& line) {
+  const auto add = [&](const std::string& line) {
     if (++lines <= 6) report += line + '\n';
   };
   for (const auto& [record, text] : expected) {
     const auto other = found.find(record);
     if (other == found.end())
-      report2("missing: " + text);
+      add("missing: " + text);
     else if (other->second != text)
-      report2("expected: " + text + "\n   found: " + other->second);
+      add("expected: " + text + "\n   found: " + other->second);
   }
   for (const auto& [record, text] : found)
-    if (!expected.contains(record)) report2("too much: " + text);
+    if (!expected.contains(record)) add("too much: " + text);
   return report;
 }
 

@@ -3,8 +3,10 @@
 
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
+#include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/text_string.h"
 #include "boarddb/track.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
@@ -58,6 +60,20 @@ inline Component* PlaceComponent(Length x, Length y, int pads) {
   image.Y = y;
   Component* component = NewComponentAndAdd(image);
   for (int i = 0; i < pads; ++i) PlacePad(x + i * Mil(100), y, component);
+  return component;
+}
+
+// Gives it a designator that shows, 100 mil above it, and its box.
+inline Component* NameComponent(Component* component, std::string_view designator, int layer = TopOverlayLayer) {
+  TextString text;
+  text.X = component->X;
+  text.Y = component->Y + Mil(100);
+  text.Text = designator;
+  text.Layer = static_cast<std::int16_t>(layer);
+  SetComponentDesignator(component, NewString(text));
+  UpdateStringBox(component->Designator);
+  ShowDesignator(component);
+  ComputeComponentBox(component);
   return component;
 }
 

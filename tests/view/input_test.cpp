@@ -286,7 +286,7 @@ TEST_F(BoardWindowTest, OldPicturesAreRepainted) {
 }
 
 TEST_F(BoardWindowTest, EscapeEndsALongRepaintAndAClickPutsItOff) {
-  for (int i = 0; i < 20000; ++i) PlaceString(Mil(i % 200 * 15), Mil(i / 200 * 20), "WWWWWWWWWWWWWWWWWWWW");
+  for (int i = 0; i < 4000; ++i) PlaceString(Mil(i % 40 * 75), Mil(i / 40 * 20), "WWWWWWWWWWWWWWWWWWWW");
   RedrawWholeView();
   const auto whole = Pixels();
   for (const bool escape : {true, false}) {

@@ -66,15 +66,7 @@ struct Sampler : TestBoard {
       pad->Name = std::to_string(i + 1);
       ShapeChanged(pad);
     }
-    TextString text;
-    text.X = Mil(300);
-    text.Y = Mil(1100);
-    text.Text = "U1";
-    text.Layer = TopOverlayLayer;
-    SetComponentDesignator(component, NewString(text));
-    UpdateStringBox(component->Designator);
-    ShowDesignator(component);
-    ComputeComponentBox(component);
+    NameComponent(component, "U1");
     Component* other = PlaceComponent(Mil(1500), Mil(400), 4);
     ComputeComponentBox(other);
     PlaceNet("CLOCK", {FirstComponentPad(component), FirstComponentPad(other)});
