@@ -38,8 +38,10 @@ void CascadeBoardWindows() {
   std::vector<BoardWindow*> windows;
   int bottom = GetFrameArea().Height();
   for (BoardWindow* window : BoardWindow::All()) {
-    if (window->GetPlace().state != WindowPlace::Minimised) windows.push_back(window);
-    else bottom = GetFrameArea().Height() - GetFrameMetrics().caption - 2 * GetFrameMetrics().border;
+    if (window->GetPlace().state != WindowPlace::Minimised)
+      windows.push_back(window);
+    else
+      bottom = GetFrameArea().Height() - GetFrameMetrics().caption - 2 * GetFrameMetrics().border;
   }
   std::stable_partition(windows.begin(), windows.end(), [](auto* window) { return window != BoardWindow::Active(); });
   const auto places = CascadePlaces(int(windows.size()), GetFrameArea().Width(), bottom, GetFrameMetrics());

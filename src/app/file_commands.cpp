@@ -123,14 +123,18 @@ void BrowseFilesCommand() {
 void RunProgramCommand() {
   std::string name = "*";
   if (!AskExistingFileName("", name, "", 0)) return;
-  if (StartProgram(name, {})) KeepFocusAfterCommand = true;
-  else ShowFileNotFoundMessage();
+  if (StartProgram(name, {}))
+    KeepFocusAfterCommand = true;
+  else
+    ShowFileNotFoundMessage();
 }
 
 void OpenCommandLineBoard() {
   std::string name = CommandLineBoard;
-  if (LocateFile(name)) OpenBoardFile(AbsolutePath(name));
-  else ShowStopMessage(name + "\r" + GetMessageText(126));
+  if (LocateFile(name))
+    OpenBoardFile(AbsolutePath(name));
+  else
+    ShowStopMessage(name + "\r" + GetMessageText(126));
 }
 
 }  // namespace kdx

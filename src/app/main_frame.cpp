@@ -80,8 +80,10 @@ void OpenMainFrame() {
 
 void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
-  if (!CommandLineBoard.empty()) PostCommand(210);
-  else if (OpenBoardList.empty()) PostCommand(111);
+  if (!CommandLineBoard.empty())
+    PostCommand(210);
+  else if (OpenBoardList.empty())
+    PostCommand(111);
 }
 
 }  // namespace kdx

@@ -174,42 +174,22 @@ void MoveOrigin(Length x, Length y) {
 void Apply(Target target, double value, Unit unit) {
   const int code = static_cast<int>(value);
   switch (target) {
-    case Target::Layer:
-      return SelectLayerPreset(code);
+    case Target::Layer: return SelectLayerPreset(code);
     case Target::VisibleGrid1:
-    case Target::VisibleGrid2:
-      return SetVisibleGrid(target, value, unit);
-    case Target::SnapGrid:
-      return SetSnapGridPreset(value, unit);
-    case Target::ComponentGrid:
-      return SetComponentGridPreset(value, unit);
-    case Target::TrackWidth:
-      return SetLength(Options->CurrentTrackWidth, value, unit, EnterTrackWidth);
-    case Target::ViaSize:
-      return SetLength(Options->CurrentViaSize, value, unit, EnterViaSize);
-    case Target::ViaHole:
-      return SetLength(Options->CurrentViaHole, value, unit, EnterViaHole);
-    case Target::StringHeight:
-      return SetLength(Options->CurrentStringHeight, value, unit, EnterStringHeight);
-    case Target::Font:
-      Options->CurrentFont = code;
-      return;
-    case Target::Corner:
-      Options->CornerMode = code;
-      return;
-    case Target::ViaType:
-      Options->BlindVias = code;
-      return;
-    case Target::DragTracks:
-      Options->DragTracksMode = code;
-      return;
-    case Target::AskDrag:
-      Options->ConfirmDrag = code;
-      return;
-    case Target::Cursor:
-      return SetCursorPreset(code);
-    case Target::Zoom:
-      return SetZoomPreset(value, unit);
+    case Target::VisibleGrid2: return SetVisibleGrid(target, value, unit);
+    case Target::SnapGrid: return SetSnapGridPreset(value, unit);
+    case Target::ComponentGrid: return SetComponentGridPreset(value, unit);
+    case Target::TrackWidth: return SetLength(Options->CurrentTrackWidth, value, unit, EnterTrackWidth);
+    case Target::ViaSize: return SetLength(Options->CurrentViaSize, value, unit, EnterViaSize);
+    case Target::ViaHole: return SetLength(Options->CurrentViaHole, value, unit, EnterViaHole);
+    case Target::StringHeight: return SetLength(Options->CurrentStringHeight, value, unit, EnterStringHeight);
+    case Target::Font: Options->CurrentFont = code; return;
+    case Target::Corner: Options->CornerMode = code; return;
+    case Target::ViaType: Options->BlindVias = code; return;
+    case Target::DragTracks: Options->DragTracksMode = code; return;
+    case Target::AskDrag: Options->ConfirmDrag = code; return;
+    case Target::Cursor: return SetCursorPreset(code);
+    case Target::Zoom: return SetZoomPreset(value, unit);
   }
 }
 

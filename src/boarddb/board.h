@@ -35,7 +35,7 @@ struct Board : ViewSettings {
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
   FileStamp SavedStamp;  // of its file when it was last read or saved; another one: somebody else wrote it
-  bool Ready = false;  // created or loaded completely: may be painted
+  bool Ready = false;    // created or loaded completely: may be painted
   bool Named = false;
   bool Modified = false, ModifiedSinceBackup = false;
   bool Busy = false;  // a long operation runs

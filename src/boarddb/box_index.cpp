@@ -34,34 +34,23 @@ WorldBox ComponentPlace(Component* component) {
 
 WorldBox ComputePlace(PrimitiveHeader* primitive) {
   switch (primitive->Kind) {
-    case RecordKind::Pad:
-      return GetPadIndexBox(static_cast<Pad*>(primitive));
-    case RecordKind::Track:
-      return GetTrackIndexBox(static_cast<Track*>(primitive));
-    case RecordKind::Via:
-      return GetViaIndexBox(static_cast<Via*>(primitive));
-    case RecordKind::String:
-      return GetStringIndexBox(static_cast<TextString*>(primitive));
-    case RecordKind::Fill:
-      return GetFillIndexBox(static_cast<Fill*>(primitive));
-    case RecordKind::Arc:
-      return GetArcIndexBox(static_cast<Arc*>(primitive));
-    default:
-      return ComponentPlace(static_cast<Component*>(primitive));
+    case RecordKind::Pad: return GetPadIndexBox(static_cast<Pad*>(primitive));
+    case RecordKind::Track: return GetTrackIndexBox(static_cast<Track*>(primitive));
+    case RecordKind::Via: return GetViaIndexBox(static_cast<Via*>(primitive));
+    case RecordKind::String: return GetStringIndexBox(static_cast<TextString*>(primitive));
+    case RecordKind::Fill: return GetFillIndexBox(static_cast<Fill*>(primitive));
+    case RecordKind::Arc: return GetArcIndexBox(static_cast<Arc*>(primitive));
+    default: return ComponentPlace(static_cast<Component*>(primitive));
   }
 }
 
 // Where boxes that take long to work out are kept.
 WorldBox* KeptBox(PrimitiveHeader* primitive) {
   switch (primitive->Kind) {
-    case RecordKind::Pad:
-      return &static_cast<Pad*>(primitive)->Box;
-    case RecordKind::Arc:
-      return &static_cast<Arc*>(primitive)->Box;
-    case RecordKind::Component:
-      return &static_cast<Component*>(primitive)->Box;
-    default:
-      return nullptr;
+    case RecordKind::Pad: return &static_cast<Pad*>(primitive)->Box;
+    case RecordKind::Arc: return &static_cast<Arc*>(primitive)->Box;
+    case RecordKind::Component: return &static_cast<Component*>(primitive)->Box;
+    default: return nullptr;
   }
 }
 

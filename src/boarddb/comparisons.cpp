@@ -32,9 +32,7 @@ bool CompareComments(const Component* a, const Component* b) {
   return GetStringText(GetComponentComment(a)) < GetStringText(GetComponentComment(b));
 }
 
-bool ComparePatterns(const Component* a, const Component* b) {
-  return GetComponentPattern(a) < GetComponentPattern(b);
-}
+bool ComparePatterns(const Component* a, const Component* b) { return GetComponentPattern(a) < GetComponentPattern(b); }
 
 bool CompareComponentDesignators(const Component* a, const Component* b) {
   const DesignatorParts left = SplitDesignator(GetStringText(GetComponentDesignator(a)));

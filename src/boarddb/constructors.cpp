@@ -251,15 +251,12 @@ void FreeRecord(Record* record) {
     case RecordKind::Via:
     case RecordKind::Arc:
     case RecordKind::Fill:
-    case RecordKind::String:
-      return ReturnToPool(record);
-    case RecordKind::Component:
-      return FreeParts(static_cast<Component*>(record));
+    case RecordKind::String: return ReturnToPool(record);
+    case RecordKind::Component: return FreeParts(static_cast<Component*>(record));
     case RecordKind::Net:
       FreeList(static_cast<Net*>(record)->Connections);
       return FreeList(static_cast<Net*>(record)->Nodes);
-    default:
-      return;
+    default: return;
   }
 }
 

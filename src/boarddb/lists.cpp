@@ -324,44 +324,28 @@ void RemoveNode(NetNode* node) {
 void AddRecord(Record* record) {
   if (!record) return;
   switch (record->Kind) {
-    case RecordKind::Pad:
-      return AddPad(static_cast<Pad*>(record));
-    case RecordKind::Track:
-      return AddTrack(static_cast<Track*>(record));
-    case RecordKind::Via:
-      return AddVia(static_cast<Via*>(record));
-    case RecordKind::String:
-      return AddString(static_cast<TextString*>(record));
-    case RecordKind::Fill:
-      return AddFill(static_cast<Fill*>(record));
-    case RecordKind::Arc:
-      return AddArc(static_cast<Arc*>(record));
-    case RecordKind::Component:
-      return AddComponent(static_cast<Component*>(record));
-    case RecordKind::Connection:
-      return AddConnection(static_cast<Connection*>(record));
-    case RecordKind::Node:
-      return AddNode(static_cast<NetNode*>(record));
-    case RecordKind::Net:
-      return AddNet(static_cast<Net*>(record));
-    case RecordKind::Polygon:
-      return AddPolygon(static_cast<Polygon*>(record));
-    default:
-      return;
+    case RecordKind::Pad: return AddPad(static_cast<Pad*>(record));
+    case RecordKind::Track: return AddTrack(static_cast<Track*>(record));
+    case RecordKind::Via: return AddVia(static_cast<Via*>(record));
+    case RecordKind::String: return AddString(static_cast<TextString*>(record));
+    case RecordKind::Fill: return AddFill(static_cast<Fill*>(record));
+    case RecordKind::Arc: return AddArc(static_cast<Arc*>(record));
+    case RecordKind::Component: return AddComponent(static_cast<Component*>(record));
+    case RecordKind::Connection: return AddConnection(static_cast<Connection*>(record));
+    case RecordKind::Node: return AddNode(static_cast<NetNode*>(record));
+    case RecordKind::Net: return AddNet(static_cast<Net*>(record));
+    case RecordKind::Polygon: return AddPolygon(static_cast<Polygon*>(record));
+    default: return;
   }
 }
 
 void RemoveRecord(Record* record) {
   if (!record) return;
   switch (record->Kind) {
-    case RecordKind::String:
-      return RemoveString(static_cast<TextString*>(record));
-    case RecordKind::Component:
-      return RemoveComponent(static_cast<Component*>(record));
-    case RecordKind::Node:
-      return RemoveNode(static_cast<NetNode*>(record));
-    default:
-      return Unlink(record);
+    case RecordKind::String: return RemoveString(static_cast<TextString*>(record));
+    case RecordKind::Component: return RemoveComponent(static_cast<Component*>(record));
+    case RecordKind::Node: return RemoveNode(static_cast<NetNode*>(record));
+    default: return Unlink(record);
   }
 }
 

@@ -41,27 +41,19 @@ Land LandOnLayer(const Pad* pad, int layer) {
   if (own == KeepOutLayer && IsSignalLayer(layer)) return MidLand(pad);
   if (IsPlaneLayer(layer)) return LandOnPlane(pad, layer);
   switch (layer) {
-    case TopLayer:
-      return isOn || isThrough ? TopLand(pad) : Land();
-    case BottomLayer:
-      return isOn || isThrough ? BottomLand(pad) : Land();
-    case TopOverlayLayer:
-      return isOn ? TopLand(pad) : Land();
-    case BottomOverlayLayer:
-      return isOn ? BottomLand(pad) : Land();
-    case TopPasteLayer:
-      return isOn || own == TopLayer ? Grown(TopLand(pad), pad->PasteMaskExpansion) : Land();
-    case BottomPasteLayer:
-      return isOn || own == BottomLayer ? Grown(BottomLand(pad), pad->PasteMaskExpansion) : Land();
+    case TopLayer: return isOn || isThrough ? TopLand(pad) : Land();
+    case BottomLayer: return isOn || isThrough ? BottomLand(pad) : Land();
+    case TopOverlayLayer: return isOn ? TopLand(pad) : Land();
+    case BottomOverlayLayer: return isOn ? BottomLand(pad) : Land();
+    case TopPasteLayer: return isOn || own == TopLayer ? Grown(TopLand(pad), pad->PasteMaskExpansion) : Land();
+    case BottomPasteLayer: return isOn || own == BottomLayer ? Grown(BottomLand(pad), pad->PasteMaskExpansion) : Land();
     case TopSolderLayer:
       return isOn || isThrough || own == TopLayer ? Grown(TopLand(pad), pad->SolderMaskExpansion) : Land();
     case BottomSolderLayer:
       return isOn || isThrough || own == BottomLayer ? Grown(BottomLand(pad), pad->SolderMaskExpansion) : Land();
     case DrillGuideLayer:
-    case DrillDrawingLayer:
-      return isOn ? MidLand(pad) : HoleLand(pad);
-    default:
-      return isOn || (isThrough && IsSignalLayer(layer)) ? MidLand(pad) : Land();
+    case DrillDrawingLayer: return isOn ? MidLand(pad) : HoleLand(pad);
+    default: return isOn || (isThrough && IsSignalLayer(layer)) ? MidLand(pad) : Land();
   }
 }
 

@@ -66,8 +66,7 @@ void VisitPlacement(Record* record, Visitor& v) {
       for (int i = 0; i < MaxVertices; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
       break;
     }
-    default:
-      break;
+    default: break;
   }
 }
 

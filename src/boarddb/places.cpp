@@ -42,8 +42,7 @@ Net* NetOfNode(const NetNode* node) {
 
 void JoinChains(Record* record) {
   switch (record->Kind) {
-    case RecordKind::Net:
-      return;
+    case RecordKind::Net: return;
     case RecordKind::Node: {
       auto* node = static_cast<NetNode*>(record);
       Join(node, &NetNode::Pad, &NetNode::OfPad, &Pad::Nodes);
@@ -70,8 +69,7 @@ void JoinChains(Record* record) {
 
 void LeaveChains(Record* record) {
   switch (record->Kind) {
-    case RecordKind::Net:
-      return;
+    case RecordKind::Net: return;
     case RecordKind::Node:
       LeaveChain(static_cast<NetNode*>(record), &NetNode::OfPad);
       LeaveChain(static_cast<NetNode*>(record), &NetNode::OfComponent);
@@ -89,19 +87,15 @@ void LeaveChains(Record* record) {
 
 void ReleaseChains(Record* record) {
   switch (record->Kind) {
-    case RecordKind::Net:
-      return ReleaseChain(static_cast<Net*>(record)->Primitives, &PrimitiveHeader::OfNet);
+    case RecordKind::Net: return ReleaseChain(static_cast<Net*>(record)->Primitives, &PrimitiveHeader::OfNet);
     case RecordKind::Connection:
       return ReleaseChain(static_cast<Connection*>(record)->Copper, &RoutedPrimitive::OfConnection);
-    case RecordKind::Pad:
-      return ReleaseChain(static_cast<Pad*>(record)->Nodes, &NetNode::OfPad);
-    case RecordKind::Component:
-      return ReleaseChain(static_cast<Component*>(record)->Nodes, &NetNode::OfComponent);
+    case RecordKind::Pad: return ReleaseChain(static_cast<Pad*>(record)->Nodes, &NetNode::OfPad);
+    case RecordKind::Component: return ReleaseChain(static_cast<Component*>(record)->Nodes, &NetNode::OfComponent);
     case RecordKind::Node:
       ReleaseChain(static_cast<NetNode*>(record)->FromHere, &Connection::OfNodeA);
       return ReleaseChain(static_cast<NetNode*>(record)->ToHere, &Connection::OfNodeB);
-    default:
-      return;
+    default: return;
   }
 }
 

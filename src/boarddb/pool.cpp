@@ -51,30 +51,18 @@ constexpr KindLayout LayoutOf() {
 
 KindLayout Layout(RecordKind kind) {
   switch (kind) {
-    case RecordKind::Pad:
-      return LayoutOf<Pad>();
-    case RecordKind::Track:
-      return LayoutOf<Track>();
-    case RecordKind::Via:
-      return LayoutOf<Via>();
-    case RecordKind::String:
-      return LayoutOf<TextString>();
-    case RecordKind::Fill:
-      return LayoutOf<Fill>();
-    case RecordKind::Arc:
-      return LayoutOf<Arc>();
-    case RecordKind::Component:
-      return LayoutOf<Component>();
-    case RecordKind::Connection:
-      return LayoutOf<Connection>();
-    case RecordKind::Node:
-      return LayoutOf<NetNode>();
-    case RecordKind::Net:
-      return LayoutOf<Net>();
-    case RecordKind::Polygon:
-      return LayoutOf<Polygon>();
-    default:
-      return {0, nullptr};
+    case RecordKind::Pad: return LayoutOf<Pad>();
+    case RecordKind::Track: return LayoutOf<Track>();
+    case RecordKind::Via: return LayoutOf<Via>();
+    case RecordKind::String: return LayoutOf<TextString>();
+    case RecordKind::Fill: return LayoutOf<Fill>();
+    case RecordKind::Arc: return LayoutOf<Arc>();
+    case RecordKind::Component: return LayoutOf<Component>();
+    case RecordKind::Connection: return LayoutOf<Connection>();
+    case RecordKind::Node: return LayoutOf<NetNode>();
+    case RecordKind::Net: return LayoutOf<Net>();
+    case RecordKind::Polygon: return LayoutOf<Polygon>();
+    default: return {0, nullptr};
   }
 }
 

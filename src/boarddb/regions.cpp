@@ -36,61 +36,39 @@ std::span<const Bucket> StoresOf(RecordKind kind, int layer) {
 
 Record* LayerList(RecordKind kind, int layer) {
   switch (kind) {
-    case RecordKind::Pad:
-      return FirstLayerPad(layer);
-    case RecordKind::Track:
-      return FirstLayerTrack(layer);
-    case RecordKind::String:
-      return FirstLayerString(layer);
-    case RecordKind::Fill:
-      return FirstLayerFill(layer);
-    case RecordKind::Arc:
-      return FirstLayerArc(layer);
-    case RecordKind::Polygon:
-      return FirstLayerPolygon(layer);
-    case RecordKind::Component:
-      return FirstComponent();
-    case RecordKind::Net:
-      return FirstNet();
-    default:
-      return nullptr;
+    case RecordKind::Pad: return FirstLayerPad(layer);
+    case RecordKind::Track: return FirstLayerTrack(layer);
+    case RecordKind::String: return FirstLayerString(layer);
+    case RecordKind::Fill: return FirstLayerFill(layer);
+    case RecordKind::Arc: return FirstLayerArc(layer);
+    case RecordKind::Polygon: return FirstLayerPolygon(layer);
+    case RecordKind::Component: return FirstComponent();
+    case RecordKind::Net: return FirstNet();
+    default: return nullptr;
   }
 }
 
 Record* OwnList(RecordKind kind, const Component* component) {
   switch (kind) {
-    case RecordKind::Pad:
-      return FirstComponentPad(component);
-    case RecordKind::Track:
-      return FirstComponentTrack(component);
-    case RecordKind::Via:
-      return FirstComponentVia(component);
-    case RecordKind::String:
-      return FirstComponentString(component);
-    case RecordKind::Fill:
-      return FirstComponentFill(component);
-    case RecordKind::Arc:
-      return FirstComponentArc(component);
-    default:
-      return nullptr;
+    case RecordKind::Pad: return FirstComponentPad(component);
+    case RecordKind::Track: return FirstComponentTrack(component);
+    case RecordKind::Via: return FirstComponentVia(component);
+    case RecordKind::String: return FirstComponentString(component);
+    case RecordKind::Fill: return FirstComponentFill(component);
+    case RecordKind::Arc: return FirstComponentArc(component);
+    default: return nullptr;
   }
 }
 
 bool IsKindWanted(RecordKind kind) {
   const auto isShown = [](int mode) { return !RegionVisibleOnly || mode != displayHidden; };
   switch (kind) {
-    case RecordKind::Pad:
-      return isShown(Options->DisplayModePads);
-    case RecordKind::Track:
-      return isShown(Options->DisplayModeTracks);
-    case RecordKind::String:
-      return isShown(Options->DisplayModeStrings);
-    case RecordKind::Fill:
-      return isShown(Options->DisplayModeFills);
-    case RecordKind::Arc:
-      return isShown(Options->DisplayModeArcs);
-    default:
-      return true;
+    case RecordKind::Pad: return isShown(Options->DisplayModePads);
+    case RecordKind::Track: return isShown(Options->DisplayModeTracks);
+    case RecordKind::String: return isShown(Options->DisplayModeStrings);
+    case RecordKind::Fill: return isShown(Options->DisplayModeFills);
+    case RecordKind::Arc: return isShown(Options->DisplayModeArcs);
+    default: return true;
   }
 }
 

@@ -83,7 +83,8 @@ WorldPoint TransformPoint(Length x, Length y) {
   }
   if (!OnlyShifts()) {
     const auto turn = t.Order ? RotateThenMirrorPoint : MirrorThenRotatePoint;
-    const WorldPoint turned = turn(sum(x, -std::int64_t{t.CenterX}), sum(y, -std::int64_t{t.CenterY}), t.Angle, t.Mirror);
+    const WorldPoint turned =
+        turn(sum(x, -std::int64_t{t.CenterX}), sum(y, -std::int64_t{t.CenterY}), t.Angle, t.Mirror);
     x = sum(turned.X, t.CenterX);
     y = sum(turned.Y, t.CenterY);
   }

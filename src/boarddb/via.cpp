@@ -38,17 +38,13 @@ Length GetViaSizeOnLayer(const Via* via, int layer) {
   if (IsSignalLayer(layer)) return layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via) ? via->Diameter : 0;
   if (IsPlaneLayer(layer)) return via->HoleSize ? larger(via->HoleSize, via->PlaneClearance) : 0;
   switch (layer) {
-    case TopSolderLayer:
-      return GetViaFirstLayer(via) == TopLayer ? larger(via->Diameter, via->SolderMaskExpansion) : 0;
+    case TopSolderLayer: return GetViaFirstLayer(via) == TopLayer ? larger(via->Diameter, via->SolderMaskExpansion) : 0;
     case BottomSolderLayer:
       return GetViaLastLayer(via) == BottomLayer ? larger(via->Diameter, via->SolderMaskExpansion) : 0;
     case DrillGuideLayer:
-    case DrillDrawingLayer:
-      return via->HoleSize;
-    case MultiLayer:
-      return via->Diameter;
-    default:
-      return 0;
+    case DrillDrawingLayer: return via->HoleSize;
+    case MultiLayer: return via->Diameter;
+    default: return 0;
   }
 }
 

@@ -177,25 +177,13 @@ LayerSpan GetShapeLayers(const PrimitiveHeader* primitive) {
 ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer) {
   ClearanceShape shape;
   switch (primitive->Kind) {
-    case RecordKind::Pad:
-      return BuildPadShape(static_cast<const Pad*>(primitive), layer);
-    case RecordKind::Via:
-      shape = BuildViaShape(static_cast<const Via*>(primitive));
-      break;
-    case RecordKind::Track:
-      shape = BuildTrackShape(static_cast<const Track*>(primitive));
-      break;
-    case RecordKind::Arc:
-      shape = BuildArcShape(static_cast<const Arc*>(primitive));
-      break;
-    case RecordKind::Fill:
-      shape = BuildFillShapeRounded(static_cast<const Fill*>(primitive));
-      break;
-    case RecordKind::String:
-      shape = BuildStringShape(static_cast<const TextString*>(primitive));
-      break;
-    default:
-      break;
+    case RecordKind::Pad: return BuildPadShape(static_cast<const Pad*>(primitive), layer);
+    case RecordKind::Via: shape = BuildViaShape(static_cast<const Via*>(primitive)); break;
+    case RecordKind::Track: shape = BuildTrackShape(static_cast<const Track*>(primitive)); break;
+    case RecordKind::Arc: shape = BuildArcShape(static_cast<const Arc*>(primitive)); break;
+    case RecordKind::Fill: shape = BuildFillShapeRounded(static_cast<const Fill*>(primitive)); break;
+    case RecordKind::String: shape = BuildStringShape(static_cast<const TextString*>(primitive)); break;
+    default: break;
   }
   shape.Layer = static_cast<std::uint8_t>(layer);
   return shape;
@@ -203,20 +191,13 @@ ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer) {
 
 WorldBox GetIndexBox(const PrimitiveHeader* primitive) {
   switch (primitive->Kind) {
-    case RecordKind::Pad:
-      return GetPadIndexBox(static_cast<const Pad*>(primitive));
-    case RecordKind::Via:
-      return GetViaIndexBox(static_cast<const Via*>(primitive));
-    case RecordKind::Track:
-      return GetTrackIndexBox(static_cast<const Track*>(primitive));
-    case RecordKind::Fill:
-      return GetFillIndexBox(static_cast<const Fill*>(primitive));
-    case RecordKind::String:
-      return GetStringIndexBox(static_cast<const TextString*>(primitive));
-    case RecordKind::Arc:
-      return GetArcIndexBox(static_cast<const Arc*>(primitive));
-    default:
-      return {};
+    case RecordKind::Pad: return GetPadIndexBox(static_cast<const Pad*>(primitive));
+    case RecordKind::Via: return GetViaIndexBox(static_cast<const Via*>(primitive));
+    case RecordKind::Track: return GetTrackIndexBox(static_cast<const Track*>(primitive));
+    case RecordKind::Fill: return GetFillIndexBox(static_cast<const Fill*>(primitive));
+    case RecordKind::String: return GetStringIndexBox(static_cast<const TextString*>(primitive));
+    case RecordKind::Arc: return GetArcIndexBox(static_cast<const Arc*>(primitive));
+    default: return {};
   }
 }
 
@@ -257,20 +238,13 @@ bool StringTouchesShape(const TextString* string, const ClearanceShape& shape) {
 
 bool PrimitiveTouchesShape(const PrimitiveHeader* primitive, const ClearanceShape& shape) {
   switch (primitive->Kind) {
-    case RecordKind::Pad:
-      return PadTouchesShape(static_cast<const Pad*>(primitive), shape);
-    case RecordKind::Via:
-      return ViaTouchesShape(static_cast<const Via*>(primitive), shape);
-    case RecordKind::Track:
-      return TrackTouchesShape(static_cast<const Track*>(primitive), shape);
-    case RecordKind::Arc:
-      return ArcTouchesShape(static_cast<const Arc*>(primitive), shape);
-    case RecordKind::Fill:
-      return FillTouchesShape(static_cast<const Fill*>(primitive), shape);
-    case RecordKind::String:
-      return StringTouchesShape(static_cast<const TextString*>(primitive), shape);
-    default:
-      return false;
+    case RecordKind::Pad: return PadTouchesShape(static_cast<const Pad*>(primitive), shape);
+    case RecordKind::Via: return ViaTouchesShape(static_cast<const Via*>(primitive), shape);
+    case RecordKind::Track: return TrackTouchesShape(static_cast<const Track*>(primitive), shape);
+    case RecordKind::Arc: return ArcTouchesShape(static_cast<const Arc*>(primitive), shape);
+    case RecordKind::Fill: return FillTouchesShape(static_cast<const Fill*>(primitive), shape);
+    case RecordKind::String: return StringTouchesShape(static_cast<const TextString*>(primitive), shape);
+    default: return false;
   }
 }
 

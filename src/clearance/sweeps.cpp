@@ -42,18 +42,12 @@ namespace {
 bool IsShown(const PrimitiveHeader* primitive) {
   const auto mode = [&] {
     switch (primitive->Kind) {
-      case RecordKind::Track:
-        return Options->DisplayModeTracks;
-      case RecordKind::Pad:
-        return Options->DisplayModePads;
-      case RecordKind::Via:
-        return Options->DisplayModeVias;
-      case RecordKind::Arc:
-        return Options->DisplayModeArcs;
-      case RecordKind::Fill:
-        return Options->DisplayModeFills;
-      default:
-        return Options->DisplayModeStrings;
+      case RecordKind::Track: return Options->DisplayModeTracks;
+      case RecordKind::Pad: return Options->DisplayModePads;
+      case RecordKind::Via: return Options->DisplayModeVias;
+      case RecordKind::Arc: return Options->DisplayModeArcs;
+      case RecordKind::Fill: return Options->DisplayModeFills;
+      default: return Options->DisplayModeStrings;
     }
   };
   return mode() != displayHidden && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));

@@ -118,9 +118,7 @@ class TouchSearch {
   void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
     if (IsTraced(*primitive, shape.Layer)) return;
     switch (primitive->Kind) {
-      case RecordKind::Pad:
-        TouchPad(static_cast<Pad*>(primitive), shape, from, depth);
-        return;
+      case RecordKind::Pad: TouchPad(static_cast<Pad*>(primitive), shape, from, depth); return;
       case RecordKind::Via:
         if (!IsFollowed(*primitive) || !PrimitiveTouchesShape(primitive, shape)) return;
         Accept(primitive, from);
@@ -139,8 +137,7 @@ class TouchSearch {
         pieces_.push_back({primitive, layer, depth + 1});
         return;
       }
-      default:
-        return;
+      default: return;
     }
   }
 

@@ -32,8 +32,8 @@ double ComponentOutlineDistance(const Component* component) {
   const auto side = [](Length ax, Length ay, Length bx, Length by) {
     return PointToSegmentDistance(LastClick.X, LastClick.Y, ax, ay, bx, by);
   };
-  return std::nearbyint(std::min({side(x1, y1, x2, y1), side(x2, y1, x2, y2), side(x2, y2, x1, y2),
-                                  side(x1, y2, x1, y1)}));
+  return std::nearbyint(
+      std::min({side(x1, y1, x2, y1), side(x2, y1, x2, y2), side(x2, y2, x1, y2), side(x1, y2, x1, y1)}));
 }
 
 // Lists them in the order of their designators, each as `text` gives it; null when none was chosen.

@@ -22,9 +22,7 @@ RegionIterator PickIterator;
 
 namespace {
 
-bool IsOnLayer(const PrimitiveHeader* primitive, int layer) {
-  return layer == MultiLayer || primitive->Layer == layer;
-}
+bool IsOnLayer(const PrimitiveHeader* primitive, int layer) { return layer == MultiLayer || primitive->Layer == layer; }
 
 bool IsWithinSquare(Length x, Length y, Length centreX, Length centreY, double halfSide) {
   return std::abs(double(x) - centreX) <= halfSide && std::abs(double(y) - centreY) <= halfSide;
@@ -110,8 +108,9 @@ enum TrackTest { Exact, Near };
 
 Track* FindTrack(Length x, Length y, int layer, TrackTest test) {
   if (test == Near)
-    return FindOnLayer(FindTrackInRegion, x, y, layer, [&](const Track* track) { return TrackNearPoint(track, x, y); },
-                       ScreenToWorldLength(nearTrack));
+    return FindOnLayer(
+        FindTrackInRegion, x, y, layer, [&](const Track* track) { return TrackNearPoint(track, x, y); },
+        ScreenToWorldLength(nearTrack));
   return FindOnLayer(FindTrackInRegion, x, y, layer,
                      [&](const Track* track) { return TrackCentreLineHasPoint(track, x, y); });
 }

@@ -253,7 +253,8 @@ void PlacingRun::AddPadAtLegStart() {
   ClearPadStatus(pad);
   SetNet(pad, GetCurrentNet());
   const int plane = GetNetPlaneLayer(GetCurrentNet());
-  if (plane >= FirstPlaneLayer && plane <= LastPlaneLayer) SetPadPlaneConnection(pad, 3 * (plane - FirstPlaneLayer) + 1);
+  if (plane >= FirstPlaneLayer && plane <= LastPlaneLayer)
+    SetPadPlaneConnection(pad, 3 * (plane - FirstPlaneLayer) + 1);
   DrawPad(pad);
   CheckPadClearance(pad);
   MarkBoardModified();

@@ -32,8 +32,8 @@ struct AlignmentKey {
   const char* name;
 };
 constexpr AlignmentKey alignmentKeys[] = {
-    {'T', AlignmentSide::Top, " TOP"},     {'B', AlignmentSide::Bottom, " BOTTOM"},
-    {'L', AlignmentSide::Left, " LEFT"},   {'R', AlignmentSide::Right, " RIGHT"},
+    {'T', AlignmentSide::Top, " TOP"},           {'B', AlignmentSide::Bottom, " BOTTOM"},
+    {'L', AlignmentSide::Left, " LEFT"},         {'R', AlignmentSide::Right, " RIGHT"},
     {'V', AlignmentSide::Vertical, " VERTICAL"}, {'H', AlignmentSide::Horizontal, " HORIZONTAL"},
 };
 

@@ -1,5 +1,6 @@
 // prompts.h: asks the user for a point or an object on the board, with a prompt on the status line.
-// All prompts are true when a point was given, also when nothing was found there; the caller looks at the picked object.
+// All prompts are true when a point was given, also when nothing was found there; the caller looks at the picked
+// object.
 #pragma once
 
 #include <string_view>

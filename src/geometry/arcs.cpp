@@ -31,17 +31,10 @@ RealBox ArcBoundingBox(ArcGeometry arc) {
   int crossed = (QuadrantOfAngle(arc.EndAngle) - from + 4) % 4;
   if (crossed == 0 && arc.EndAngle < arc.StartAngle) crossed = 4;
   for (int quadrant = from; quadrant < from + crossed; ++quadrant) switch (quadrant % 4) {
-      case 1:
-        box.Y2 = arc.CenterY + arc.Radius;
-        break;
-      case 2:
-        box.X1 = arc.CenterX - arc.Radius;
-        break;
-      case 3:
-        box.Y1 = arc.CenterY - arc.Radius;
-        break;
-      default:
-        box.X2 = arc.CenterX + arc.Radius;
+      case 1: box.Y2 = arc.CenterY + arc.Radius; break;
+      case 2: box.X1 = arc.CenterX - arc.Radius; break;
+      case 3: box.Y1 = arc.CenterY - arc.Radius; break;
+      default: box.X2 = arc.CenterX + arc.Radius;
     }
   return NormaliseBox(box);
 }

@@ -51,9 +51,7 @@ bool CoreOf(const ClearanceShape& s, Core& core) {
       core.corners = 1;
       core.at[0] = {s.X1, s.Y1};
       return true;
-    case ShapeKind::Rectangle:
-      core.radius = 0;
-      [[fallthrough]];
+    case ShapeKind::Rectangle: core.radius = 0; [[fallthrough]];
     case ShapeKind::RoundedRectangle:
       core.corners = 4;
       core.at[0] = {s.X1, s.Y1};
@@ -73,8 +71,7 @@ bool CoreOf(const ClearanceShape& s, Core& core) {
       core.arc = {s.X1, s.Y1, s.R, s.X2, s.Y2};
       core.radius = s.HalfWidth;
       return true;
-    default:
-      return false;
+    default: return false;
   }
 }
 

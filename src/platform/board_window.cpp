@@ -36,7 +36,9 @@ QCursor CrossCursor(bool diagonal) {
     painter.setPen(QPen(colour, width));
     for (const int side : {-1, 1})
       for (const int other : {-1, 1}) {
-        const QPointF from = diagonal ? QPointF(3 * side, 3 * other) : side < 0 ? QPointF(4 * other, 0) : QPointF(0, 4 * other);
+        const QPointF from = diagonal   ? QPointF(3 * side, 3 * other)
+                             : side < 0 ? QPointF(4 * other, 0)
+                                        : QPointF(0, 4 * other);
         const QPointF to = diagonal ? QPointF(11 * side, 11 * other) : from * 3.75;
         painter.drawLine(from + QPointF(16, 16), to + QPointF(16, 16));
       }
@@ -47,7 +49,7 @@ QCursor CrossCursor(bool diagonal) {
 
 const QCursor& CursorOfKind(int kind) {
   static const QCursor arrow(Qt::ArrowCursor), upright = CrossCursor(false), diagonal = CrossCursor(true),
-                       hourglass(Qt::WaitCursor);
+                                               hourglass(Qt::WaitCursor);
   return kind == 1 || kind == 2 ? upright : kind == 3 ? diagonal : kind == 4 ? hourglass : arrow;
 }
 
@@ -167,8 +169,10 @@ class SubWindow : public QMdiSubWindow {
 
  protected:
   void closeEvent(QCloseEvent* event) override {
-    if (!window || (!IsInputHeld() && !window->IsPainting() && window->MayClose())) Leave(event);
-    else event->ignore();
+    if (!window || (!IsInputHeld() && !window->IsPainting() && window->MayClose()))
+      Leave(event);
+    else
+      event->ignore();
   }
 
  public:
@@ -264,7 +268,8 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   parts.whenIdle.setSingleShot(true);
   QObject::connect(&parts.whenIdle, &QTimer::timeout, parts.view, [window] { window->PaintNow(); });
   parts.canvas.whenTouched = [view = parts.view] {
-    QMetaObject::invokeMethod(view, [view] { view->ShowTouched(); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        view, [view] { view->ShowTouched(); }, Qt::QueuedConnection);
   };
 
   // The focus comes earlier, when another window is still the active one.
@@ -275,9 +280,12 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   BoardArea()->addSubWindow(parts.frame);
   parts.frame->setGeometry(where);
   windows.push_back(window);
-  if (place.state == WindowPlace::Minimised) parts.frame->showMinimized();
-  else if (place.state == WindowPlace::Maximised) parts.frame->showMaximized();
-  else parts.frame->show();
+  if (place.state == WindowPlace::Minimised)
+    parts.frame->showMinimized();
+  else if (place.state == WindowPlace::Maximised)
+    parts.frame->showMaximized();
+  else
+    parts.frame->show();
   content->layout()->activate();
   parts.open = true;
   return window;
@@ -374,7 +382,9 @@ WindowPlace BoardWindow::GetPlace() const {
   const SubWindow& frame = *parts->frame;
   const QRect place = frame.isMinimized() || frame.isMaximized() ? frame.normalGeometry() : frame.geometry();
   return {place.x(), place.y(), place.width(), place.height(),
-          frame.isMinimized() ? WindowPlace::Minimised : frame.isMaximized() ? WindowPlace::Maximised : WindowPlace::Normal};
+          frame.isMinimized()   ? WindowPlace::Minimised
+          : frame.isMaximized() ? WindowPlace::Maximised
+                                : WindowPlace::Normal};
 }
 
 void BoardWindow::SetPlace(const WindowPlace& place) {

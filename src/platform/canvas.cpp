@@ -14,9 +14,7 @@ namespace {
 
 constexpr std::uint32_t opaque = 0xff000000;
 
-std::uint32_t Swap(std::uint32_t value) {
-  return (value & 0xff) << 16 | (value & 0xff00) | (value >> 16 & 0xff);
-}
+std::uint32_t Swap(std::uint32_t value) { return (value & 0xff) << 16 | (value & 0xff00) | (value >> 16 & 0xff); }
 
 // The whole numbers next to a value, held to the range of pixels.
 int Hold(double value) { return int(std::clamp(value, -1e9, 1e9)); }
@@ -47,9 +45,7 @@ Interval HalfPlane(double slope, double constant) {
   return slope > 0 ? Interval{-constant / slope, 1e9} : Interval{-1e9, -constant / slope};
 }
 
-Interval Common(const Interval& a, const Interval& b) {
-  return {std::max(a.first, b.first), std::min(a.last, b.last)};
-}
+Interval Common(const Interval& a, const Interval& b) { return {std::max(a.first, b.first), std::min(a.last, b.last)}; }
 
 }  // namespace
 
@@ -227,7 +223,8 @@ void Canvas::WideLine(int x1, int y1, int x2, int y2) {
       const double chord = HalfChord(half - 0.1, y - centreY);  // a pen of 3 pixels draws a plus, not a square
       const Range disc{Above(centreX - chord), Below(centreX + chord)};
       if (chord < 0 || disc.last < disc.first) continue;
-      range = range.last < range.first ? disc : Range{std::min(range.first, disc.first), std::max(range.last, disc.last)};
+      range =
+          range.last < range.first ? disc : Range{std::min(range.first, disc.first), std::max(range.last, disc.last)};
     }
     return range;
   });
@@ -270,8 +267,10 @@ void Canvas::Arc(int centreX, int centreY, double radius, double startAngle, dou
       } else {
         const Range a = whole(afterStart), b = whole(beforeEnd);
         const bool apart = a.last < b.first || b.last < a.first;
-        if (a.last < a.first || b.last < b.first || apart) sector = {a, b};
-        else sector = {Range{std::min(a.first, b.first), std::max(a.last, b.last)}, Range{1, 0}};
+        if (a.last < a.first || b.last < b.first || apart)
+          sector = {a, b};
+        else
+          sector = {Range{std::min(a.first, b.first), std::max(a.last, b.last)}, Range{1, 0}};
       }
     }
     for (const Range& part : ring)

@@ -90,7 +90,7 @@ class Canvas {
 
   void Scroll(int right, int down);  // moves all pixels; what is uncovered keeps its old content
 
-  Colour GetPixel(int x, int y) const;                      // black outside
+  Colour GetPixel(int x, int y) const;                         // black outside
   const std::uint32_t* Data() const { return pixels.data(); }  // row by row, 0xffRRGGBB
 
   // What was drawn since the last call; `whenTouched` runs when the first pixel after it changes.

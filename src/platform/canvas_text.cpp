@@ -69,8 +69,10 @@ void Canvas::Text(int centreX, int centreY, std::string_view text, std::optional
     std::uint32_t* row = &pixels[std::size_t(y) * width];
     for (int x = area.left; x < area.right; ++x) {
       const int covered = coverage[x - left];
-      if (mode == PixelMode::Copy) row[x] = covered ? Blend(row[x], ink, covered) : row[x];
-      else if (covered > 127) row[x] = mode == PixelMode::Xor ? row[x] ^ (ink & 0xffffff) : row[x] | ink;
+      if (mode == PixelMode::Copy)
+        row[x] = covered ? Blend(row[x], ink, covered) : row[x];
+      else if (covered > 127)
+        row[x] = mode == PixelMode::Xor ? row[x] ^ (ink & 0xffffff) : row[x] | ink;
     }
   }
   Touch(area.left, area.top, area.right, area.bottom);

@@ -46,7 +46,7 @@ struct Dialog::Parts {
   std::string name;
   std::unique_ptr<QDialog> window;
   std::unordered_map<int, Control> controls;  // without a widget: only its handlers are known
-  std::vector<QWidget*> moreWidgets;  // of the expanded form
+  std::vector<QWidget*> moreWidgets;          // of the expanded form
   bool expanded = false;
   bool running = false;
   bool ended = false;

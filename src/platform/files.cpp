@@ -39,20 +39,15 @@ std::string DirectoryOf(const std::string& path) {
 void SetResultFromSystem(const std::string& path, int otherwise) {
   switch (errno) {
     case ENOENT:
-    case ENOTDIR:
-      return SetIoResult(DirectoryExists(DirectoryOf(path)) ? IoFileNotFound : IoPathNotFound);
+    case ENOTDIR: return SetIoResult(DirectoryExists(DirectoryOf(path)) ? IoFileNotFound : IoPathNotFound);
     case EMFILE:
-    case ENFILE:
-      return SetIoResult(IoTooManyFiles);
+    case ENFILE: return SetIoResult(IoTooManyFiles);
     case EACCES:
     case EPERM:
     case EISDIR:
-    case ETXTBSY:
-      return SetIoResult(IoAccessDenied);
-    case EROFS:
-      return SetIoResult(IoWriteProtected);
-    default:
-      return SetIoResult(otherwise);
+    case ETXTBSY: return SetIoResult(IoAccessDenied);
+    case EROFS: return SetIoResult(IoWriteProtected);
+    default: return SetIoResult(otherwise);
   }
 }
 

@@ -44,7 +44,8 @@ QMainWindow* FrameWidget() { return frame; }
 QMdiArea* BoardArea() { return frame ? frame->area : nullptr; }
 
 QWidget* DialogParent() {
-  QWidget* const active = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+  QWidget* const active =
+      QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
   return active ? active : frame;
 }
 
@@ -103,17 +104,23 @@ void FocusFrame() {
   if (frame->isMinimized()) frame->showNormal();
   // From another program the desktop is only asked for attention.
   const QWidget* const active = QApplication::activeWindow();
-  if (!active && QApplication::platformName() != "offscreen") QApplication::alert(frame);
-  else if (active != frame) frame->activateWindow();
+  if (!active && QApplication::platformName() != "offscreen")
+    QApplication::alert(frame);
+  else if (active != frame)
+    frame->activateWindow();
   BoardWindow* const board = BoardWindow::Active();
-  if (board && board->GetPlace().state != WindowPlace::Minimised) board->Activate();
-  else frame->area->setFocus();
+  if (board && board->GetPlace().state != WindowPlace::Minimised)
+    board->Activate();
+  else
+    frame->area->setFocus();
 }
 
 WindowPlace GetFramePlace() {
   const QRect place = frame->isMaximized() || frame->isMinimized() ? frame->normalGeometry() : frame->geometry();
   return {place.x(), place.y(), place.width(), place.height(),
-          frame->isMinimized() ? WindowPlace::Minimised : frame->isMaximized() ? WindowPlace::Maximised : WindowPlace::Normal};
+          frame->isMinimized()   ? WindowPlace::Minimised
+          : frame->isMaximized() ? WindowPlace::Maximised
+                                 : WindowPlace::Normal};
 }
 
 void SetFramePlace(const WindowPlace& place) {

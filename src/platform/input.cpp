@@ -21,13 +21,13 @@ namespace {
 
 std::deque<InputEvent> waiting;
 int heldDepth = 0;
-int heldSerial = 0;         // counts the outermost holds, to know the windows that were opened within
-bool dropRelease = false;   // the press was taken, its release does nothing
+int heldSerial = 0;        // counts the outermost holds, to know the windows that were opened within
+bool dropRelease = false;  // the press was taken, its release does nothing
 bool closingWaits = false;
 bool isWaiting = false;
 bool shiftDown = false;
 bool controlDown = false;
-bool boardMouse = true;      // off: board windows ignore the mouse
+bool boardMouse = true;  // off: board windows ignore the mouse
 std::set<int> keysDown;
 int beeps = 0;
 
@@ -110,10 +110,10 @@ class Filter : public QObject {
       case QEvent::Show:
         if (widget->isWindow()) widget->setProperty("heldSerial", heldSerial);
         return false;
-      case QEvent::KeyPress:
-        return Key(widget, static_cast<QKeyEvent*>(event));
+      case QEvent::KeyPress: return Key(widget, static_cast<QKeyEvent*>(event));
       case QEvent::KeyRelease:
-        if (!static_cast<QKeyEvent*>(event)->isAutoRepeat()) keysDown.erase(ProgramKey(*static_cast<QKeyEvent*>(event)));
+        if (!static_cast<QKeyEvent*>(event)->isAutoRepeat())
+          keysDown.erase(ProgramKey(*static_cast<QKeyEvent*>(event)));
         return false;
       case QEvent::MouseMove:
         if (!IsBoardView(widget)) KeepPointer(static_cast<QMouseEvent*>(event)->globalPosition());
@@ -123,10 +123,8 @@ class Filter : public QObject {
       case QEvent::MouseButtonDblClick:
       case QEvent::Wheel:
       case QEvent::ContextMenu:
-      case QEvent::Shortcut:
-        return MustWait(widget) && !IsBoardView(widget);
-      default:
-        return false;
+      case QEvent::Shortcut: return MustWait(widget) && !IsBoardView(widget);
+      default: return false;
     }
   }
 

@@ -38,9 +38,12 @@ QPainterPath ReadPath(QTextStream& words) {
   };
   for (QString command; words >> command, !command.isEmpty();) {
     const double x = command == "Z" || command == "V" ? 0 : next();
-    if (command == "Z") path.closeSubpath();
-    else if (command == "H") path.lineTo(x, path.currentPosition().y());
-    else if (command == "V") path.lineTo(path.currentPosition().x(), next());
+    if (command == "Z")
+      path.closeSubpath();
+    else if (command == "H")
+      path.lineTo(x, path.currentPosition().y());
+    else if (command == "V")
+      path.lineTo(path.currentPosition().x(), next());
     else {
       const double y = next();
       if (command == "M") path.moveTo(x, y);
@@ -143,8 +146,10 @@ void PaintPicture(QPainter& painter, std::string_view name, const QRectF& where)
   painter.translate(where.topLeft());
   painter.scale(where.width() / picture->size.width(), where.height() / picture->size.height());
   for (const Shape& shape : picture->shapes) {
-    if (shape.pen > 0) painter.strokePath(shape.path, QPen(shape.colour, shape.pen, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    else painter.fillPath(shape.path, shape.colour);
+    if (shape.pen > 0)
+      painter.strokePath(shape.path, QPen(shape.colour, shape.pen, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    else
+      painter.fillPath(shape.path, shape.colour);
   }
   painter.restore();
 }

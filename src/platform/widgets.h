@@ -22,14 +22,14 @@ namespace kdx {
 QString ToToolkit(std::string_view text);
 std::string FromToolkit(const QString& text);
 
-void NeedApplication();       // dialogs and menus may come before StartApplication
+void NeedApplication();  // dialogs and menus may come before StartApplication
 
-QMainWindow* FrameWidget();  // nil before OpenFrame
-QMdiArea* BoardArea();       // nil before OpenFrame
-QWidget* DialogParent();     // what a new dialog belongs to: the active window of the program
-bool OfferKey(const InputEvent& event);       // to the frame's slot
-void DeliverMouse(const InputEvent& event);   // to the board window's slot
-bool IsBoardView(const QWidget* widget);      // the part of a board window that shows the picture
+QMainWindow* FrameWidget();                  // nil before OpenFrame
+QMdiArea* BoardArea();                       // nil before OpenFrame
+QWidget* DialogParent();                     // what a new dialog belongs to: the active window of the program
+bool OfferKey(const InputEvent& event);      // to the frame's slot
+void DeliverMouse(const InputEvent& event);  // to the board window's slot
+bool IsBoardView(const QWidget* widget);     // the part of a board window that shows the picture
 BoardWindow& WindowOfView(const QWidget* view);
 
 // Delivers an event to its slot, or keeps it while input is held.

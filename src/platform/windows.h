@@ -95,17 +95,17 @@ void ArrangeBoardIcons();
 // ---- Frame
 
 struct FrameEvents {
-  std::function<bool(const InputEvent&)> key;       // true: it was a key of the program
-  std::function<bool()> mayClose;                   // false keeps the frame
-  std::function<void()> closing;                    // its windows still exist
-  std::function<void(int command)> toolPressed;     // the button stays down until ReleaseToolButtons
-  std::function<void(int command)> toolPointed;     // 0: the pointer has left the buttons
-  std::function<void(int index)> layerChosen;       // in the list of the status bar, from 0
+  std::function<bool(const InputEvent&)> key;    // true: it was a key of the program
+  std::function<bool()> mayClose;                // false keeps the frame
+  std::function<void()> closing;                 // its windows still exist
+  std::function<void(int command)> toolPressed;  // the button stays down until ReleaseToolButtons
+  std::function<void(int command)> toolPointed;  // 0: the pointer has left the buttons
+  std::function<void(int index)> layerChosen;    // in the list of the status bar, from 0
 };
 
 void OpenFrame(std::string_view title, FrameEvents events);
-void CloseFrame();          // as the user does: asks mayClose
-void FocusFrame();          // a minimised frame is restored; the active board window gets the focus, else the frame
+void CloseFrame();  // as the user does: asks mayClose
+void FocusFrame();  // a minimised frame is restored; the active board window gets the focus, else the frame
 WindowPlace GetFramePlace();
 void SetFramePlace(const WindowPlace& place);
 

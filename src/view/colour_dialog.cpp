@@ -11,7 +11,14 @@
 namespace kdx {
 namespace {
 
-enum Control { colourList = 101, storeCustom = 103, takeCustom = 104, firstComponent = 105, swatch = 304, firstCustom = 401 };
+enum Control {
+  colourList = 101,
+  storeCustom = 103,
+  takeCustom = 104,
+  firstComponent = 105,
+  swatch = 304,
+  firstCustom = 401
+};
 
 class ColourSelectDialog : public TProgramDialog {
  public:

@@ -14,7 +14,7 @@ Canvas* substitute = nullptr;
 struct DrawState {
   int mode = CopyMode;
   Colour colour = 0;
-  int layer = -1;      // whose colour was selected last, and in which mode
+  int layer = -1;  // whose colour was selected last, and in which mode
   int layerMode = -1;
 } state;
 
@@ -51,9 +51,9 @@ void ResetDrawState() { state = {}; }
 
 Canvas& DrawingCanvas(int penWidth) {
   Canvas& canvas = ViewCanvas();
-  canvas.SetMode(state.mode == HighlightMode                                  ? PixelMode::Xor
+  canvas.SetMode(state.mode == HighlightMode                               ? PixelMode::Xor
                  : state.mode == NormalMode && Options->TransparentDrawing ? PixelMode::Merge
-                                                                              : PixelMode::Copy);
+                                                                           : PixelMode::Copy);
   canvas.SetColour(state.mode == EraseMode ? GetLayerColour(BackgroundLayer) : state.colour);
   canvas.SetPenWidth(penWidth);
   return canvas;

@@ -40,9 +40,8 @@ void DrawVisibleGrid(int layer, double step, bool imperial) {
   SetDrawMode(NormalMode);
   SelectLayerColour(layer);
   if (Options->DotGrid) {
-    rows.ForEachLine(paint.Y1, paint.Y2, [&](Length y) {
-      columns.ForEachLine(paint.X1, paint.X2, [&](Length x) { DrawWorldDot(x, y); });
-    });
+    rows.ForEachLine(paint.Y1, paint.Y2,
+                     [&](Length y) { columns.ForEachLine(paint.X1, paint.X2, [&](Length x) { DrawWorldDot(x, y); }); });
   } else {
     rows.ForEachLine(paint.Y1, paint.Y2, [&](Length y) { DrawTrackLine(paint.X1, y, paint.X2, y, 0); });
     columns.ForEachLine(paint.X1, paint.X2, [&](Length x) { DrawTrackLine(x, paint.Y1, x, paint.Y2, 0); });

@@ -84,8 +84,8 @@ void RedrawCurrentLayer() {
   const bool maskOrPlane = layer >= TopPasteLayer && layer <= LastPlaneLayer;
 
   const auto via = [&](Via* v) {
-    if (layer == GetViaFirstLayer(v) || layer == GetViaLastLayer(v) || layer == MultiLayer || MultiLayerGoesWith(layer) ||
-        (layer >= TopSolderLayer && layer <= LastPlaneLayer))
+    if (layer == GetViaFirstLayer(v) || layer == GetViaLastLayer(v) || layer == MultiLayer ||
+        MultiLayerGoesWith(layer) || (layer >= TopSolderLayer && layer <= LastPlaneLayer))
       DrawVia(v);
   };
   const auto pad = [&](Pad* p) {

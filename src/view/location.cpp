@@ -47,9 +47,7 @@ Length PullInto(Length coordinate, Length low, Length high) {
   return coordinate;
 }
 
-void MoveBySteps(int right, int up) {
-  MoveLocationBy(ToLength(right * SnapStep()), ToLength(up * SnapStep()));
-}
+void MoveBySteps(int right, int up) { MoveLocationBy(ToLength(right * SnapStep()), ToLength(up * SnapStep())); }
 
 }  // namespace
 

@@ -14,8 +14,8 @@ WorldPoint MouseToWorld();
 WorldPoint MouseToWorld(Pixel pointer);
 void MovePointerToLocation();
 
-void SetLocationFromMouse();                        // snapped and shown
-void SetLocationAndScroll(Length x, Length y);      // centres the view on a point out of sight; the pointer follows
+void SetLocationFromMouse();                            // snapped and shown
+void SetLocationAndScroll(Length x, Length y);          // centres the view on a point out of sight; the pointer follows
 void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // not snapped again; the pointer follows
 
 // The commands of the arrow keys: a step of the snap grid, or ten.

@@ -95,7 +95,8 @@ Pads VisiblePadsOnLayer(int layer) {
 
 void PaintLayerTracks(int layer) {
   if (Options->DisplayModeTracks == displayHidden || !IsLayerVisible(layer)) return;
-  if (GetZoomScale() > zoomedOut) return ForEachVisible(ForEachTrackInRect, layer, [](Track* track) { DrawTrack(track); });
+  if (GetZoomScale() > zoomedOut)
+    return ForEachVisible(ForEachTrackInRect, layer, [](Track* track) { DrawTrack(track); });
 
   SetDrawMode(NormalMode);
   SelectLayerColour(layer);
@@ -223,8 +224,10 @@ void PaintWholeComponent(const Component* component, int mode) {
   if (!component) return;
   if (MeetsPaintRect(BoxOf(component))) {
     PaintComponentBody(component, mode);
-    if (mode == NormalMode) PaintComponentPads({component});
-    else ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
+    if (mode == NormalMode)
+      PaintComponentPads({component});
+    else
+      ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
   }
   ForEachShownText(component, [&](const TextString* text) { PaintString(text, mode); });
 }

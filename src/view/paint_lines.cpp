@@ -154,7 +154,8 @@ void DrawNetConnections(const Net* net) {
 }
 
 void EraseNetConnections(const Net* net) {
-  for (const Connection* c = FirstNetConnection(net); c; c = static_cast<const Connection*>(c->Next)) EraseConnection(c);
+  for (const Connection* c = FirstNetConnection(net); c; c = static_cast<const Connection*>(c->Next))
+    EraseConnection(c);
 }
 
 }  // namespace kdx

@@ -30,7 +30,8 @@ struct PadPen {
   void (*polygon)(const WorldCorners&);
   void (*line)(Length, Length, Length, Length, Length);
 };
-constexpr PadPen solidPen = {DrawWorldRect, DrawWorldCircle, DrawWorldOval, DrawOctagon, DrawWorldPolygon, DrawTrackLine};
+constexpr PadPen solidPen = {DrawWorldRect, DrawWorldCircle,  DrawWorldOval,
+                             DrawOctagon,   DrawWorldPolygon, DrawTrackLine};
 constexpr PadPen outlinePen = {DrawWorldRectOutline, DrawWorldCircleOutline,  DrawWorldOvalOutline,
                                DrawOctagonOutline,   DrawWorldPolygonOutline, DrawTrackOutline};
 
@@ -61,10 +62,8 @@ void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
   const bool upright = std::remainder(pad->Rotation, 90) == 0;
   const bool lying = upright && std::remainder(pad->Rotation, 180) != 0;
   switch (GetPadShapeOnLayer(pad, layer)) {
-    case OctagonalShape:
-      return pen.octagon(x, y, halfX, halfY, pad->Rotation);
-    case ReliefShape:
-      return DrawReliefShape(pad, ToLength(2 * std::int64_t(halfX)));
+    case OctagonalShape: return pen.octagon(x, y, halfX, halfY, pad->Rotation);
+    case ReliefShape: return DrawReliefShape(pad, ToLength(2 * std::int64_t(halfX)));
     case RectangularShape:
       if (!upright) return pen.polygon(GetPadCorners(pad, layer, growth));
       if (lying) std::swap(halfX, halfY);
@@ -74,7 +73,8 @@ void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
       if (halfX == halfY) return pen.circle(x, y, halfX);
       if (!upright)
         return pen.line(GetPadAxisX1(layer, pad), GetPadAxisY1(layer, pad), GetPadAxisX2(layer, pad),
-                        GetPadAxisY2(layer, pad), ToLength(GetPadMinSizeOnLayer(pad, layer) + 2 * std::int64_t(growth)));
+                        GetPadAxisY2(layer, pad),
+                        ToLength(GetPadMinSizeOnLayer(pad, layer) + 2 * std::int64_t(growth)));
       if (lying) std::swap(halfX, halfY);
       return pen.oval(x, y, halfX, halfY);
   }
@@ -172,9 +172,12 @@ void DrawPlaneConnectionMarks(const Pad* pad) {
     SelectLayerColour(layer);
   }
   const bool relief = code % 3 == 1, direct = code % 3 == 2;
-  if (direct) DrawCrossMark(pad->X, pad->Y, radius);
-  else if (relief && pad->HoleSize != 0) DrawPlusMark(pad->X, pad->Y, radius);
-  else DrawWorldCircleOutline(pad->X, pad->Y, radius);
+  if (direct)
+    DrawCrossMark(pad->X, pad->Y, radius);
+  else if (relief && pad->HoleSize != 0)
+    DrawPlusMark(pad->X, pad->Y, radius);
+  else
+    DrawWorldCircleOutline(pad->X, pad->Y, radius);
 }
 
 bool AppearsOnMask(const Pad* pad, int layer) {

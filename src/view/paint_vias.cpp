@@ -13,8 +13,9 @@ namespace {
 bool IsViaPainted(const Via* via) {
   if (Options->DisplayModeVias == displayHidden || !via || !IsLayerVisible(MultiLayer)) return false;
   if (!AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via))) return false;
-  return MeetsPaintRect(via->X, via->Y, std::int64_t(std::max(via->Diameter, via->HoleSize) / 2) +
-                                            ErrorMargin(via, GetDesignRuleSettings().ViaClearance));
+  return MeetsPaintRect(via->X, via->Y,
+                        std::int64_t(std::max(via->Diameter, via->HoleSize) / 2) +
+                            ErrorMargin(via, GetDesignRuleSettings().ViaClearance));
 }
 
 void DrawDisc(const Via* via) {
@@ -26,7 +27,8 @@ void DrawDisc(const Via* via) {
 void DrawErrorRing(const Via* via) {
   if (!HasVisibleErrorMark(via)) return;
   SelectLayerColour(ErrorLayer);
-  DrawWorldCircleOutline(via->X, via->Y, ToLength(via->Diameter / 2 + std::int64_t(GetDesignRuleSettings().ViaClearance)));
+  DrawWorldCircleOutline(via->X, via->Y,
+                         ToLength(via->Diameter / 2 + std::int64_t(GetDesignRuleSettings().ViaClearance)));
 }
 
 // A blind or buried via shows the colours of the two layers that it ends on.

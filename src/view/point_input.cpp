@@ -70,8 +70,9 @@ struct KeyCommand {
   int plain, shift, control;
 };
 constexpr KeyCommand viewKeys[] = {
-    {KeyPageUp, 541, 544, 488},     {KeyPageDown, 540, 543, 539},   {KeyHome, 545, 545, 151},
-    {KeyEnd, 547, 547, 157},        {KeyKeypadMultiply, 209, 209, 209}, {KeyKeypadAdd, 208, 208, 208},
+    {KeyPageUp, 541, 544, 488},         {KeyPageDown, 540, 543, 539},
+    {KeyHome, 545, 545, 151},           {KeyEnd, 547, 547, 157},
+    {KeyKeypadMultiply, 209, 209, 209}, {KeyKeypadAdd, 208, 208, 208},
     {KeyKeypadSubtract, 250, 250, 250},
 };
 
@@ -120,8 +121,10 @@ LoopKey HandleCursorLoopKey(const InputEvent& event) {
   const int key = event.key;
   if (IsLetter(key) && event.control) {
     const int command = FindKeyCommand(event);
-    if (WorksInsideLoop(command)) RunInside(command);
-    else Beep();
+    if (WorksInsideLoop(command))
+      RunInside(command);
+    else
+      Beep();
     return {true, 0};
   }
   if (key == 'L' && !AlignmentMasterSet) {

@@ -76,8 +76,10 @@ Offset InProportion(WorldPoint from, WorldPoint to) {
   const double aspect = canvas.Width() > 0 && canvas.Height() > 0 ? double(canvas.Width()) / canvas.Height() : 1;
   const double dx = double(to.X) - from.X, dy = double(to.Y) - from.Y;
   double width = std::abs(dx), height = std::abs(dy);
-  if (height < width) height = width / aspect;
-  else width = height * aspect;
+  if (height < width)
+    height = width / aspect;
+  else
+    width = height * aspect;
   return {dx < 0 ? -width : width, dy < 0 ? -height : height};
 }
 

@@ -38,14 +38,13 @@ void Invalidate(const TextString* string) {
 }
 
 void Invalidate(const Pad* pad) {
-  InvalidateWorldBox({pad->X, pad->Y, pad->X, pad->Y},
-                     std::int64_t(std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad))) +
-                         GetDesignRuleSettings().PadClearance);
+  InvalidateWorldBox(
+      {pad->X, pad->Y, pad->X, pad->Y},
+      std::int64_t(std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad))) + GetDesignRuleSettings().PadClearance);
 }
 
 void Invalidate(const Via* via) {
-  InvalidateWorldBox({via->X, via->Y, via->X, via->Y},
-                     GetDesignRuleSettings().ViaClearance + HalfOf(via->Diameter));
+  InvalidateWorldBox({via->X, via->Y, via->X, via->Y}, GetDesignRuleSettings().ViaClearance + HalfOf(via->Diameter));
 }
 
 void Invalidate(const Connection* connection) {

@@ -30,10 +30,20 @@ Look PresentLook() {
   Look look;
   for (int layer = 1; layer <= displayLayerCount; ++layer) look.colours[layer - 1] = GetLayerColour(layer);
   const OptionsRecord& o = *Options;
-  look.options = {o.DisplayModeFills,    o.DisplayModeTracks,         o.DisplayModePolygons, o.DisplayModePads,
-                  o.DisplayModeVias,     o.DisplayModeStrings,        o.DisplayModeArcs,     o.DraftTrackThreshold,
-                  o.TextDraftThreshold,  o.ShowPadNames + 2 * o.ShowPadNets, o.DotGrid,      o.ShowSpecialStrings,
-                  o.TransparentDrawing,  o.MultiLayerInCurrentColour};
+  look.options = {o.DisplayModeFills,
+                  o.DisplayModeTracks,
+                  o.DisplayModePolygons,
+                  o.DisplayModePads,
+                  o.DisplayModeVias,
+                  o.DisplayModeStrings,
+                  o.DisplayModeArcs,
+                  o.DraftTrackThreshold,
+                  o.TextDraftThreshold,
+                  o.ShowPadNames + 2 * o.ShowPadNets,
+                  o.DotGrid,
+                  o.ShowSpecialStrings,
+                  o.TransparentDrawing,
+                  o.MultiLayerInCurrentColour};
   return look;
 }
 

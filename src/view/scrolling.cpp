@@ -53,14 +53,18 @@ bool ScrollView(bool horizontal, ScrollAction action, int position) {
 
   const RubberBandsAside aside;
   const UninterruptedRepaints whole;
-  if (horizontal) SetViewRect(newLow, view.Y1, ToLength(newLow + extent), view.Y2);
-  else SetViewRect(view.X1, newLow, view.X2, ToLength(newLow + extent));
+  if (horizontal)
+    SetViewRect(newLow, view.Y1, ToLength(newLow + extent), view.Y2);
+  else
+    SetViewRect(view.X1, newLow, view.X2, ToLength(newLow + extent));
 
   // At the rim of the world the view need not move by whole pixels; then nothing of the picture can be kept.
   const double pixels = (double(newLow) - low) * scale, wholePixels = std::nearbyint(pixels);
   const int size = horizontal ? window->GetCanvas().Width() : window->GetCanvas().Height();
-  if (std::abs(pixels - wholePixels) > 0.05 || std::abs(wholePixels) >= size) window->Invalidate();
-  else window->Scroll(horizontal ? -int(wholePixels) : 0, horizontal ? 0 : int(wholePixels));
+  if (std::abs(pixels - wholePixels) > 0.05 || std::abs(wholePixels) >= size)
+    window->Invalidate();
+  else
+    window->Scroll(horizontal ? -int(wholePixels) : 0, horizontal ? 0 : int(wholePixels));
   UpdateScrollBars();
   window->PaintNow();
   return true;

@@ -16,7 +16,6 @@
 namespace kdx {
 namespace {
 
-
 bool IsFullCircle(Real startAngle, Real endAngle) { return std::abs(endAngle - startAngle) >= 360; }
 
 Pixel OnCircle(Pixel centre, double radius, Real angle) {
@@ -29,9 +28,14 @@ void Dot(Canvas& canvas, Pixel at) { canvas.Line(at.x, at.y, at.x, at.y); }
 // The corners of a box cut off at 45 degrees, turned counterclockwise.
 std::array<Pixel, 8> OctagonCorners(Pixel centre, int halfX, int halfY, Real rotation) {
   const int cut = std::min(halfX, halfY) / 2;
-  const std::array<Pixel, 8> offsets = {{{cut - halfX, halfY}, {halfX - cut, halfY}, {halfX, halfY - cut},
-                                         {halfX, cut - halfY}, {halfX - cut, -halfY}, {cut - halfX, -halfY},
-                                         {-halfX, cut - halfY}, {-halfX, halfY - cut}}};
+  const std::array<Pixel, 8> offsets = {{{cut - halfX, halfY},
+                                         {halfX - cut, halfY},
+                                         {halfX, halfY - cut},
+                                         {halfX, cut - halfY},
+                                         {halfX - cut, -halfY},
+                                         {cut - halfX, -halfY},
+                                         {-halfX, cut - halfY},
+                                         {-halfX, halfY - cut}}};
   const Point turn = PointOnCircle(0, 0, 1, rotation);
   std::array<Pixel, 8> corners;
   for (std::size_t i = 0; i < corners.size(); ++i)
@@ -165,8 +169,8 @@ void DrawWorldOvalOutline(Length x, Length y, Length halfX, Length halfY) {
 
 void DrawOctagon(Length x, Length y, Length halfX, Length halfY, Real rotation) {
   if (GetDrawMode() == HighlightMode) return DrawOctagonOutline(x, y, halfX, halfY, rotation);
-  DrawingCanvas().ConvexPolygon(OctagonCorners(WorldToScreenPoint(x, y), WorldToScreenLength(halfX),
-                                               WorldToScreenLength(halfY), rotation));
+  DrawingCanvas().ConvexPolygon(
+      OctagonCorners(WorldToScreenPoint(x, y), WorldToScreenLength(halfX), WorldToScreenLength(halfY), rotation));
 }
 
 void DrawOctagonOutline(Length x, Length y, Length halfX, Length halfY, Real rotation) {

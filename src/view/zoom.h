@@ -9,9 +9,9 @@ namespace kdx {
 inline constexpr double smallestZoomScale = 0.0000004;
 inline constexpr double largestZoomScale = 0.032;
 
-void ZoomInCommand();       // to twice the scale
+void ZoomInCommand();  // to twice the scale
 void ZoomOutCommand();
-void StepZoomInCommand();   // by a small step
+void StepZoomInCommand();  // by a small step
 void StepZoomOutCommand();
 void ZoomToBoard();
 void ZoomLastCommand();  // back to the view before the last zoom; twice returns to the present one

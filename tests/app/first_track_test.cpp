@@ -99,8 +99,8 @@ using Pieces = std::vector<std::string>;
 TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   const auto before = Picture();
   Point(200, 200);
-  Point(500, 400);         // a diagonal to 400, 400
-  Point(500, 400);         // and the leg to the cursor
+  Point(500, 400);  // a diagonal to 400, 400
+  Point(500, 400);  // and the leg to the cursor
   ScriptMenu("POPUP_LAYERS", BottomLayer);
   steps.push_back([] { PostKey('L', Ctrl); });
   Point(500, 900);

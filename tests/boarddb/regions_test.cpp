@@ -58,21 +58,11 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
                                 layer(), Mil(1 + upTo(120))));
     Track* track = tracks[random() % tracks.size()];
     switch (random() % 8) {
-      case 0:
-        RemoveTrack(track);
-        break;
-      case 1:
-        AddTrack(track);
-        break;
-      case 2:
-        ReaddTrack(track);
-        break;
-      case 3:
-        SetTrackX2(track, upTo(area));
-        break;  // not filed anew
-      case 4:
-        SetViaX(vias[random() % vias.size()], upTo(area));
-        break;
+      case 0: RemoveTrack(track); break;
+      case 1: AddTrack(track); break;
+      case 2: ReaddTrack(track); break;
+      case 3: SetTrackX2(track, upTo(area)); break;  // not filed anew
+      case 4: SetViaX(vias[random() % vias.size()], upTo(area)); break;
       case 5: {
         Component* component = components[random() % components.size()];
         SetPadX(component->Pads, upTo(area));

@@ -180,12 +180,8 @@ void PlaceAnything(std::mt19937& random, int count) {
     const int layer = oneOf({1, 1, 2, 16, 17, 28, 34});
     Component* owner = random() % 4 ? nullptr : component;
     switch (random() % 6) {
-      case 0:
-        PlaceTrack(x, y, x + length(-500, 500), y + length(-500, 500), layer, length(1, 60));
-        break;
-      case 1:
-        PlaceVia(x, y, length(10, 300))->DrillPair = static_cast<std::uint8_t>(oneOf({0, 0, 1, 8}));
-        break;
+      case 0: PlaceTrack(x, y, x + length(-500, 500), y + length(-500, 500), layer, length(1, 60)); break;
+      case 1: PlaceVia(x, y, length(10, 300))->DrillPair = static_cast<std::uint8_t>(oneOf({0, 0, 1, 8})); break;
       case 2: {
         Pad* pad =
             PlaceSizedPad(x, y, length(10, 200), length(10, 200), oneOf({1, 2, 3, 6}), oneOf({0, 90, 30, 45}), layer);

@@ -31,14 +31,10 @@ Reference Box(double x, double y, double w, double h, double angle) {
   made.outline = [=](double t) {
     const double side = t * 4, part = side - std::floor(side);
     switch (static_cast<int>(side) % 4) {
-      case 0:
-        return place(-w + 2 * w * part, -h);
-      case 1:
-        return place(w, -h + 2 * h * part);
-      case 2:
-        return place(w - 2 * w * part, h);
-      default:
-        return place(-w, h - 2 * h * part);
+      case 0: return place(-w + 2 * w * part, -h);
+      case 1: return place(w, -h + 2 * h * part);
+      case 2: return place(w - 2 * w * part, h);
+      default: return place(-w, h - 2 * h * part);
     }
   };
   made.distanceTo = [=](Point p) {
@@ -77,15 +73,9 @@ Reference RandomCore(ShapeKind kind, std::mt19937& random) {
   const double quarter = oneOf({0, 90, 180, 270}), angle = oneOf({in(0, 360), quarter, 45});
   Reference made;
   switch (kind) {
-    case ShapeKind::Circle:
-      made = Box(x, y, 0, 0, 0);
-      break;
-    case ShapeKind::Capsule:
-      made = Box(x, y, w, 0, angle / 360 * turn);
-      break;
-    case ShapeKind::RotatedRectangle:
-      made = Box(x, y, w, h, angle / 360 * turn);
-      break;
+    case ShapeKind::Circle: made = Box(x, y, 0, 0, 0); break;
+    case ShapeKind::Capsule: made = Box(x, y, w, 0, angle / 360 * turn); break;
+    case ShapeKind::RotatedRectangle: made = Box(x, y, w, h, angle / 360 * turn); break;
     case ShapeKind::ArcBand:
       made = Arc(x, y, oneOf({w, in(200, 800)}), angle == 360 ? 0 : angle, oneOf({360 - quarter, in(0, 359), 90}));
       break;

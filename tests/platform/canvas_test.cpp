@@ -35,7 +35,9 @@ const std::function<void(Canvas&)> figures[] = {
     [](Canvas& c) { c.RoundBoxOutline(10, 10, 80, 30, 20); },
     [](Canvas& c) { c.BoxOutline(5, 5, 60, 60); },
     [](Canvas& c) { c.DottedFrame(5, 5, 60, 61); },
-    [](Canvas& c) { c.ConvexPolygon(std::vector<Pixel>{{10, 10}, {80, 30}, {60, 90}, {20, 60}}); },
+    [](Canvas& c) {
+      c.ConvexPolygon(std::vector<Pixel>{{10, 10}, {80, 30}, {60, 90}, {20, 60}});
+    },
     [](Canvas& c) { c.Text(50, 50, "R12 电阻"); },
 };
 

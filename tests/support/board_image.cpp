@@ -175,8 +175,7 @@ std::string DescribeRecord(const Record* record, const LinkText& link) {
       }
       break;
     }
-    default:
-      break;
+    default: break;
   }
   return w.Text();
 }

@@ -36,12 +36,13 @@ void PostMouse(BoardWindow& window, QEvent::Type type, Pixel at, Qt::MouseButton
   ASSERT_TRUE(view) << "the window is closed";
   const QPointF local((at.x + 0.5) / view->devicePixelRatioF(), (at.y + 0.5) / view->devicePixelRatioF());
   const bool down = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
-  if (down) PostCall([view = QPointer(view)] {
-    if (view) view->setFocus(Qt::MouseFocusReason);
-  });
-  QCoreApplication::postEvent(view, new QMouseEvent(type, local, view->mapToGlobal(local),
-                                                    type == QEvent::MouseMove ? Qt::NoButton : button,
-                                                    down ? Qt::MouseButtons(button) : Qt::NoButton, Modifiers(held)));
+  if (down)
+    PostCall([view = QPointer(view)] {
+      if (view) view->setFocus(Qt::MouseFocusReason);
+    });
+  QCoreApplication::postEvent(
+      view, new QMouseEvent(type, local, view->mapToGlobal(local), type == QEvent::MouseMove ? Qt::NoButton : button,
+                            down ? Qt::MouseButtons(button) : Qt::NoButton, Modifiers(held)));
 }
 
 int ToolkitKey(int key) {
@@ -138,8 +139,9 @@ void PressToolButton(int command) {
     if (button->property("command").toInt() == command) {
       const QPointF middle = button->rect().center();
       for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-        QCoreApplication::postEvent(button, new QMouseEvent(type, middle, button->mapToGlobal(middle), Qt::LeftButton,
-                                                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {}));
+        QCoreApplication::postEvent(
+            button, new QMouseEvent(type, middle, button->mapToGlobal(middle), Qt::LeftButton,
+                                    type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {}));
       Settle();
       return;
     }

@@ -66,7 +66,8 @@ struct BoardWindowTest : testing::Test {
   void PointAt(Pixel at) {
     PostMove(*window, at);
     PostKey(KeyTab);
-    while (TrackCursor() != KeyTab) {}
+    while (TrackCursor() != KeyTab) {
+    }
   }
   Pixel Middle() const { return {window->GetCanvas().Width() / 2, window->GetCanvas().Height() / 2}; }
 };
@@ -291,8 +292,10 @@ TEST_F(BoardWindowTest, EscapeEndsALongRepaintAndAClickPutsItOff) {
   for (const bool escape : {true, false}) {
     OperationAborted = true;  // of the running command
     // While the repaint looks at its input, this arrives.
-    if (escape) PostKey(KeyEscape);
-    else PostClick(*window, {5, 5});
+    if (escape)
+      PostKey(KeyEscape);
+    else
+      PostClick(*window, {5, 5});
     window->Invalidate();
     window->PaintNow();
     EXPECT_TRUE(OperationAborted);
@@ -311,27 +314,30 @@ TEST_F(BoardWindowTest, ColourDialog) {
     ChooseColour(start);
     return start;
   };
-  EXPECT_EQ(choose(Rgb(1, 2, 3), [](Dialog& dialog) {
-              dialog.Type(105, "300");
-              dialog.Type(106, "x");
-              dialog.Click(ButtonOk);
-            }),
+  EXPECT_EQ(choose(Rgb(1, 2, 3),
+                   [](Dialog& dialog) {
+                     dialog.Type(105, "300");
+                     dialog.Type(106, "x");
+                     dialog.Click(ButtonOk);
+                   }),
             Rgb(44, 2, 3));
-  EXPECT_EQ(choose(Rgb(1, 2, 3), [](Dialog& dialog) {
-              dialog.Choose(101, 231);
-              EXPECT_EQ(dialog.GetText(107), "255");
-              dialog.Click(ButtonCancel);
-            }),
+  EXPECT_EQ(choose(Rgb(1, 2, 3),
+                   [](Dialog& dialog) {
+                     dialog.Choose(101, 231);
+                     EXPECT_EQ(dialog.GetText(107), "255");
+                     dialog.Click(ButtonCancel);
+                   }),
             Rgb(1, 2, 3));
   const auto custom = CustomColours;
-  EXPECT_EQ(choose(Rgb(1, 2, 3), [](Dialog& dialog) {
-              dialog.Click(103);  // no slot is chosen yet
-              dialog.Click(405);
-              dialog.Click(103);
-              dialog.Click(401);
-              dialog.Click(104);
-              dialog.Click(ButtonOk);
-            }),
+  EXPECT_EQ(choose(Rgb(1, 2, 3),
+                   [](Dialog& dialog) {
+                     dialog.Click(103);  // no slot is chosen yet
+                     dialog.Click(405);
+                     dialog.Click(103);
+                     dialog.Click(401);
+                     dialog.Click(104);
+                     dialog.Click(ButtonOk);
+                   }),
             custom[0]);
   EXPECT_EQ(CustomColours[4], Rgb(1, 2, 3));
   CustomColours = custom;

@@ -95,7 +95,8 @@ TEST_F(PainterTest, PartsFitTheWhole) {
       PaintBoard();
       picture.canvas.ClearClip();
       SetPaintRect(GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY());
-      ASSERT_EQ(picture.Difference(whole), "") << box.left << "," << box.top << " to " << box.right << "," << box.bottom;
+      ASSERT_EQ(picture.Difference(whole), "")
+          << box.left << "," << box.top << " to " << box.right << "," << box.bottom;
     }
   });
 }

@@ -125,7 +125,9 @@ struct Picture {
     Clear();
     PaintBoard();
   }
-  std::vector<std::uint32_t> Pixels() const { return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()}; }
+  std::vector<std::uint32_t> Pixels() const {
+    return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
+  }
   // The first pixel that is another one than in `before`, for messages; empty when there is none.
   std::string Difference(const std::vector<std::uint32_t>& before) const {
     const auto [now, then] = std::mismatch(canvas.Data(), canvas.Data() + before.size(), before.data());

@@ -1,7 +1,7 @@
 // view_test.cpp: what part of the board the window shows, and where its points lie.
-#include "view/sampler.h"
 #include "view/layer_steps.h"
 #include "view/location.h"
+#include "view/sampler.h"
 #include "view/zoom.h"
 
 namespace kdx {
@@ -69,7 +69,8 @@ TEST_F(ViewTest, LocationKeepsToTheGrid) {
     Length origin;
     double location, snapped;  // mil
   };
-  const Case cases[] = {{Mil(5), 24, 25}, {Mil(5), 14, 5}, {Mil(5), 15, 25}, {Mil(100), 70, 60}, {Mil(100), 71, 80}, {0, 0, 0}};
+  const Case cases[] = {{Mil(5), 24, 25},   {Mil(5), 14, 5},    {Mil(5), 15, 25},
+                        {Mil(100), 70, 60}, {Mil(100), 71, 80}, {0, 0, 0}};
   SetZoomScale(0.0001);
   SetViewRect(0, 0, Mil(800), Mil(600));
   for (const Case& c : cases) {
@@ -86,7 +87,8 @@ TEST_F(ViewTest, LocationKeepsToTheGrid) {
 }
 
 TEST_F(ViewTest, LayerStepsPassOverWhatIsHidden) {
-  for (int layer = 1; layer <= 34; ++layer) SetLayerVisible(layer, layer == 1 || layer == 16 || layer == 17 || layer == 34);
+  for (int layer = 1; layer <= 34; ++layer)
+    SetLayerVisible(layer, layer == 1 || layer == 16 || layer == 17 || layer == 34);
   const auto walk = [](void (*step)(), std::initializer_list<int> expected) {
     for (const int layer : expected) {
       step();
