@@ -13,6 +13,7 @@
 #include "boarddb/undo.h"
 #include "common/names.h"
 #include "common/slots.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -20,7 +21,6 @@ Board* CurrentBoard = nullptr;
 
 namespace {
 
-constexpr double smallestScale = 0.0000004, largestScale = 0.032;  // pixels per unit
 constexpr double smallestGrid = 10;
 constexpr WorldBox wholeArea{0, 0, maxCoordinate, maxCoordinate};
 
@@ -170,10 +170,12 @@ void SetBoardArea(Length minX, Length minY, Length maxX, Length maxY) {
   Set(&Board::BoardArea, {minX, minY, maxX, maxY});
 }
 
-Length GetViewMinX() { return Get(&Board::ViewRect, wholeArea).X1; }
-Length GetViewMinY() { return Get(&Board::ViewRect, wholeArea).Y1; }
-Length GetViewMaxX() { return Get(&Board::ViewRect, wholeArea).X2; }
-Length GetViewMaxY() { return Get(&Board::ViewRect, wholeArea).Y2; }
+WorldBox GetViewRect() { return Get(&Board::ViewRect, wholeArea); }
+bool IsInView(WorldPoint point) { return BoxesOverlap(GetViewRect(), {point.X, point.Y, point.X, point.Y}); }
+Length GetViewMinX() { return GetViewRect().X1; }
+Length GetViewMinY() { return GetViewRect().Y1; }
+Length GetViewMaxX() { return GetViewRect().X2; }
+Length GetViewMaxY() { return GetViewRect().Y2; }
 void SetViewMinX(Length x) { SetSide(&WorldBox::X1, x, true); }
 void SetViewMinY(Length y) { SetSide(&WorldBox::Y1, y, true); }
 void SetViewMaxX(Length x) { SetSide(&WorldBox::X2, x, true); }
@@ -192,7 +194,7 @@ void SetPaintRect(Length minX, Length minY, Length maxX, Length maxY) { SetRects
 
 double GetZoomScale() { return Get(&Board::ZoomScale, 1.0 / unitsPerMil); }
 void SetZoomScale(double scale) {
-  if (!std::isnan(scale)) Set(&Board::ZoomScale, std::clamp(scale, smallestScale, largestScale));
+  if (!std::isnan(scale)) Set(&Board::ZoomScale, std::clamp(scale, smallestZoomScale, largestZoomScale));
 }
 int GetCurrentLayer() { return Get(&Board::CurrentLayer, TopLayer); }
 void SetCurrentLayer(int layer) { Set(&Board::CurrentLayer, layer); }
@@ -222,6 +224,17 @@ void ToggleDisplayUnits() {
   UpdateStatusLine();
 }
 
+bool IsKindShown(RecordKind kind) {
+  switch (kind) {
+    case RecordKind::Pad: return Options->DisplayModePads != displayHidden;
+    case RecordKind::Track: return Options->DisplayModeTracks != displayHidden;
+    case RecordKind::Via: return Options->DisplayModeVias != displayHidden;
+    case RecordKind::String: return Options->DisplayModeStrings != displayHidden;
+    case RecordKind::Fill: return Options->DisplayModeFills != displayHidden;
+    case RecordKind::Arc: return Options->DisplayModeArcs != displayHidden;
+    default: return true;
+  }
+}
 bool IsLayerVisible(int layer) {
   return CurrentBoard && layer >= 1 && layer <= displayLayerCount && CurrentBoard->LayerVisible[layer];
 }

@@ -70,15 +70,8 @@ struct Board : ViewSettings {
 extern Board* CurrentBoard;
 
 // While it lives, another board is the current one.
-class BoardScope {
- public:
-  explicit BoardScope(Board* board) : outer_(CurrentBoard) { CurrentBoard = board; }
-  ~BoardScope() { CurrentBoard = outer_; }
-  BoardScope(const BoardScope&) = delete;
-  BoardScope& operator=(const BoardScope&) = delete;
-
- private:
-  Board* outer_;
+struct BoardScope : ValueScope<Board*> {
+  explicit BoardScope(Board* board) : ValueScope(CurrentBoard, board) {}
 };
 
 // A new board with the settings blocks of the current one; it becomes current. Null when memory is exhausted.
@@ -134,6 +127,8 @@ Length GetBoardMinY();
 Length GetBoardMaxX();
 Length GetBoardMaxY();
 void SetBoardArea(Length minX, Length minY, Length maxX, Length maxY);
+WorldBox GetViewRect();
+bool IsInView(WorldPoint point);
 Length GetViewMinX();
 Length GetViewMinY();
 Length GetViewMaxX();
@@ -153,7 +148,9 @@ void SetPaintMaxX(Length x);
 void SetPaintMaxY(Length y);
 void SetPaintRect(Length minX, Length minY, Length maxX, Length maxY);
 
-double GetZoomScale();  // pixels per database unit
+// Pixels per database unit.
+inline constexpr double smallestZoomScale = 0.0000004, largestZoomScale = 0.032;
+double GetZoomScale();
 void SetZoomScale(double scale);
 int GetCurrentLayer();
 void SetCurrentLayer(int layer);
@@ -177,7 +174,8 @@ void SetVisibleGrid1Imperial(bool imperial);
 void SetVisibleGrid2Imperial(bool imperial);
 void ToggleDisplayUnits();
 
-bool IsLayerVisible(int layer);  // display layers 1..42
+bool IsKindShown(RecordKind kind);  // by the display mode of its kind
+bool IsLayerVisible(int layer);     // display layers 1..42
 void SetLayerVisible(int layer, bool visible);
 bool AnyLayerVisible(int first, int last);
 

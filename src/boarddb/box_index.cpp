@@ -7,6 +7,7 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/pool.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -15,33 +16,14 @@ namespace {
 // The squares of the first level cover the board area; the smallest are a little larger than a bucket.
 constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 21;
 
-void Cover(WorldBox& box, const WorldBox& other) {
-  box = {std::min(box.X1, other.X1), std::min(box.Y1, other.Y1), std::max(box.X2, other.X2),
-         std::max(box.Y2, other.Y2)};
-}
-
 WorldBox ComponentPlace(Component* component) {
   WorldBox box{component->X, component->Y, component->X, component->Y};
   for (TextString* text : {component->Designator, component->Comment})
-    if (text) Cover(box, GetStringIndexBox(text));
-  for (const ListHead* list :
-       std::initializer_list<const ListHead*>{&component->Strings, &component->Tracks, &component->Arcs,
-                                              &component->Fills, &component->Vias, &component->Pads})
+    if (text) box = UnionBox(box, GetStringIndexBox(text));
+  for (const ListHead* list : component->AllLists())
     for (Record* record = list->First; record; record = record->Next)
-      Cover(box, GetPlaceBox(static_cast<PrimitiveHeader*>(record)));
+      box = UnionBox(box, GetPlaceBox(static_cast<PrimitiveHeader*>(record)));
   return box;
-}
-
-WorldBox ComputePlace(PrimitiveHeader* primitive) {
-  switch (primitive->Kind) {
-    case RecordKind::Pad: return GetPadIndexBox(static_cast<Pad*>(primitive));
-    case RecordKind::Track: return GetTrackIndexBox(static_cast<Track*>(primitive));
-    case RecordKind::Via: return GetViaIndexBox(static_cast<Via*>(primitive));
-    case RecordKind::String: return GetStringIndexBox(static_cast<TextString*>(primitive));
-    case RecordKind::Fill: return GetFillIndexBox(static_cast<Fill*>(primitive));
-    case RecordKind::Arc: return GetArcIndexBox(static_cast<Arc*>(primitive));
-    default: return ComponentPlace(static_cast<Component*>(primitive));
-  }
 }
 
 // Where boxes that take long to work out are kept.
@@ -72,7 +54,8 @@ int TreeLayer(const PrimitiveHeader* primitive) {
 WorldBox GetPlaceBox(PrimitiveHeader* primitive) {
   WorldBox* kept = KeptBox(primitive);
   if (kept && primitive->BoxKnown) return *kept;
-  const WorldBox box = ComputePlace(primitive);
+  const bool isComponent = primitive->Kind == RecordKind::Component;
+  const WorldBox box = isComponent ? ComponentPlace(static_cast<Component*>(primitive)) : GetIndexBox(primitive);
   if (kept) *kept = box;
   return box;
 }
@@ -126,7 +109,7 @@ void BoxIndex::FileWaiting() {
 void BoxIndex::SearchSquare(const Square& square, WorldPoint corner, std::int64_t size, const WorldBox& box,
                             FunctionRef<void(PrimitiveHeader*)> found) {
   for (PrimitiveHeader* primitive = square.First; primitive; primitive = primitive->OfSquare.Next)
-    if (BoxesMeet(GetPlaceBox(primitive), box)) found(primitive);
+    if (BoxesOverlap(GetPlaceBox(primitive), box)) found(primitive);
   const std::int64_t half = size / 2;
   for (int part = 0; part < 4; ++part) {
     if (!square.Parts[part]) continue;

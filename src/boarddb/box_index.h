@@ -37,10 +37,6 @@ class BoxIndex {
   std::deque<Square> squares_;
 };
 
-inline bool BoxesMeet(const WorldBox& a, const WorldBox& b) {
-  return a.X1 <= b.X2 && b.X1 <= a.X2 && a.Y1 <= b.Y2 && b.Y1 <= a.Y2;
-}
-
 // The box by which a primitive is found: for a component that of all its parts.
 WorldBox GetPlaceBox(PrimitiveHeader* primitive);
 

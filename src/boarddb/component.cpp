@@ -62,8 +62,7 @@ void ForWhole(Component* component, void (*change)(PrimitiveHeader*)) {
   change(component);
   if (component->Designator) change(component->Designator);
   if (component->Comment) change(component->Comment);
-  for (ListHead* list : std::initializer_list<ListHead*>{&component->Strings, &component->Tracks, &component->Arcs,
-                                                         &component->Fills, &component->Vias, &component->Pads})
+  for (const ListHead* list : component->AllLists())
     for (Record* record = list->First; record; record = record->Next) change(static_cast<PrimitiveHeader*>(record));
 }
 

@@ -32,10 +32,6 @@ void ExchangeEnds() {
   std::swap(e.EndSizeY[0], e.EndSizeY[1]);
 }
 
-void Snap(Length& coordinate, Length origin, double grid) {
-  coordinate = ToLength(origin + std::nearbyint((double(coordinate) - origin) / grid) * grid);
-}
-
 }  // namespace
 
 bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped) {
@@ -56,10 +52,10 @@ bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool sna
     ExchangeEnds();
   if (snapped) {
     const double grid = GetSettingsBlocks().Router.RouteGrid;
-    Snap(e.EndAX, GetOriginX(), grid);
-    Snap(e.EndAY, GetOriginY(), grid);
-    Snap(e.EndBX, GetOriginX(), grid);
-    Snap(e.EndBY, GetOriginY(), grid);
+    e.EndAX = NearestOnGrid(e.EndAX, GetOriginX(), grid);
+    e.EndAY = NearestOnGrid(e.EndAY, GetOriginY(), grid);
+    e.EndBX = NearestOnGrid(e.EndBX, GetOriginX(), grid);
+    e.EndBY = NearestOnGrid(e.EndBY, GetOriginY(), grid);
   }
   return true;
 }

@@ -75,10 +75,7 @@ void FreeParts(Component* component) {
   FreeRecord(component->Designator);
   FreeRecord(component->Comment);
   component->Designator = component->Comment = nullptr;
-  for (const ListHead* list :
-       std::initializer_list<const ListHead*>{&component->Arcs, &component->Fills, &component->Pads,
-                                              &component->Strings, &component->Tracks, &component->Vias})
-    FreeList(*list);
+  for (const ListHead* list : component->AllLists()) FreeList(*list);
 }
 
 }  // namespace

@@ -20,8 +20,6 @@ namespace kdx {
 
 namespace {
 
-enum { connectionLayer = 36, errorLayer = 37, padHoleLayer = 41, viaHoleLayer = 42 };  // of the display
-
 constexpr WorldBox nothing{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
 struct Extents {
@@ -36,7 +34,7 @@ void AddBox(const WorldBox& box) { AddPointsToExtents(box.X1, box.Y1, box.X2, bo
 
 void MarkLayersOf(const PrimitiveHeader* primitive) {
   MarkLayerUsed(primitive->Layer);
-  if (IsPrimitiveInError(primitive)) MarkLayerUsed(errorLayer);
+  if (IsPrimitiveInError(primitive)) MarkLayerUsed(ErrorLayer);
 }
 
 void MarkDrillPairUsed(int pair) {
@@ -74,7 +72,7 @@ void AddBoard(Counts counts, Procedure<Component> addComponent) {
 
 bool StoreBoardArea(Procedure<Component> addComponent) {
   AddBoard([](const PrimitiveHeader*) { return true; }, addComponent);
-  if (BoardHasNets()) MarkLayerUsed(connectionLayer);
+  if (BoardHasNets()) MarkLayerUsed(ConnectionLayer);
   const WorldBox box = GetExtents();
   SetBoardArea(box.X1, box.Y1, box.X2, box.Y2);
   return extents.Found;
@@ -110,9 +108,7 @@ void ResetExtents() {
 
 void AddPointsToExtents(Length x1, Length y1, Length x2, Length y2) {
   extents.Found = true;
-  WorldBox& box = extents.Box;
-  box = {std::min({box.X1, x1, x2}), std::min({box.Y1, y1, y2}), std::max({box.X2, x1, x2}),
-         std::max({box.Y2, y1, y2})};
+  extents.Box = UnionBox(extents.Box, NormaliseBox(WorldBox{x1, y1, x2, y2}));
 }
 
 bool WasExtentFound() { return extents.Found; }
@@ -147,7 +143,7 @@ void AddPadToExtents(const Pad* pad) {
   extents.PadFound = true;
   MarkLayersOf(pad);
   if (pad->HoleSize > 0) {
-    MarkLayerUsed(padHoleLayer);
+    MarkLayerUsed(PadHoleLayer);
     if (pad->Layer == MultiLayer) MarkDrillPairUsed(0);
   }
 }
@@ -155,8 +151,8 @@ void AddPadToExtents(const Pad* pad) {
 void AddViaToExtents(const Via* via) {
   AddBox(GetViaIndexBox(via));
   MarkLayerUsed(MultiLayer);
-  if (IsPrimitiveInError(via)) MarkLayerUsed(errorLayer);
-  if (via->HoleSize > 0) MarkLayerUsed(viaHoleLayer);
+  if (IsPrimitiveInError(via)) MarkLayerUsed(ErrorLayer);
+  if (via->HoleSize > 0) MarkLayerUsed(ViaHoleLayer);
   MarkDrillPairUsed(via->DrillPair);
 }
 
@@ -166,8 +162,8 @@ void AddStringToExtents(const TextString* string) {
 }
 
 void AddComponentToExtents(const Component* component) {
-  AddBox({component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2});
-  if (IsPrimitiveInError(component)) MarkLayerUsed(errorLayer);
+  AddBox(GetOwnBox(component));
+  if (IsPrimitiveInError(component)) MarkLayerUsed(ErrorLayer);
   if (component->Designator) AddStringToExtents(component->Designator);
   if (component->Comment) AddStringToExtents(component->Comment);
 }
@@ -178,7 +174,7 @@ bool ComputeBoardExtentsByMembers() { return StoreBoardArea(AddMembersToExtents)
 std::optional<WorldBox> ComputeSelectionExtents() {
   AddBoard(IsPrimitiveSelected, AddComponentToExtents);
   ForEachPolygon([](Polygon* polygon) {
-    if (IsPrimitiveSelected(polygon)) AddBox({polygon->BoxX1, polygon->BoxY1, polygon->BoxX2, polygon->BoxY2});
+    if (IsPrimitiveSelected(polygon)) AddBox(GetOwnBox(polygon));
   });
   return Result();
 }
@@ -218,11 +214,7 @@ void ComputeComponentBox(Component* component) {
   if (!component) return;
   ResetExtents();
   AddMembersToExtents(component);
-  const WorldBox box = extents.Found ? extents.Box : BoxAround(component->X, component->Y, 1, 1);
-  component->BoxX1 = box.X1;
-  component->BoxY1 = box.Y1;
-  component->BoxX2 = box.X2;
-  component->BoxY2 = box.Y2;
+  SetOwnBox(component, extents.Found ? extents.Box : BoxAround(component->X, component->Y, 1, 1));
   component->Layer = static_cast<std::int16_t>(GetComponentLayer(component));
 }
 
@@ -259,10 +251,7 @@ void ComputeStringBox(TextString& image) {
     box.Y1 = ToLength(std::int64_t{box.Y1} - 5);
     box.Y2 = ToLength(std::int64_t{box.Y2} + 5);
   }
-  image.BoxX1 = box.X1;
-  image.BoxY1 = box.Y1;
-  image.BoxX2 = box.X2;
-  image.BoxY2 = box.Y2;
+  SetOwnBox(&image, box);
   ShapeChanged(&image);
 }
 
@@ -275,12 +264,9 @@ void ComputePolygonBox(Polygon* polygon) {
   WorldBox box = nothing;
   for (int vertex = 0; vertex <= std::min<int>(polygon->LastVertex, MaxVertices - 1); ++vertex) {
     const WorldPoint& point = polygon->Vertices[vertex];
-    box = {std::min(box.X1, point.X), std::min(box.Y1, point.Y), std::max(box.X2, point.X), std::max(box.Y2, point.Y)};
+    box = UnionBox(box, {point.X, point.Y, point.X, point.Y});
   }
-  polygon->BoxX1 = box.X1;
-  polygon->BoxY1 = box.Y1;
-  polygon->BoxX2 = box.X2;
-  polygon->BoxY2 = box.Y2;
+  SetOwnBox(polygon, box);
 }
 
 namespace {
@@ -312,8 +298,18 @@ WorldBox GetFillIndexBox(const Fill* fill) {
   return fill ? NormaliseBox(WorldBox{fill->X1, fill->Y1, fill->X2, fill->Y2}) : WorldBox();
 }
 
-WorldBox GetStringIndexBox(const TextString* string) {
-  return string ? NormaliseBox(WorldBox{string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2}) : WorldBox();
+WorldBox GetStringIndexBox(const TextString* string) { return string ? NormaliseBox(GetOwnBox(string)) : WorldBox(); }
+
+WorldBox GetIndexBox(const PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad: return GetPadIndexBox(static_cast<const Pad*>(primitive));
+    case RecordKind::Via: return GetViaIndexBox(static_cast<const Via*>(primitive));
+    case RecordKind::Track: return GetTrackIndexBox(static_cast<const Track*>(primitive));
+    case RecordKind::Fill: return GetFillIndexBox(static_cast<const Fill*>(primitive));
+    case RecordKind::String: return GetStringIndexBox(static_cast<const TextString*>(primitive));
+    case RecordKind::Arc: return GetArcIndexBox(static_cast<const Arc*>(primitive));
+    default: return {};
+  }
 }
 
 WorldBox GetArcIndexBox(const Arc* arc) {

@@ -48,5 +48,6 @@ WorldBox GetTrackIndexBox(const Track* track);
 WorldBox GetFillIndexBox(const Fill* fill);
 WorldBox GetStringIndexBox(const TextString* string);
 WorldBox GetArcIndexBox(const Arc* arc);
+WorldBox GetIndexBox(const PrimitiveHeader* primitive);  // by its kind
 
 }  // namespace kdx

@@ -23,6 +23,18 @@ enum LayerNumber {
   MultiLayer = 34,  // all signal layers at once
 };
 
+// The view has eight more, which carry nothing of the board.
+enum ViewLayerNumber {
+  BackgroundLayer = 35,
+  ConnectionLayer,
+  ErrorLayer,
+  SelectionLayer,
+  VisibleGrid1Layer,
+  VisibleGrid2Layer,
+  PadHoleLayer,
+  ViaHoleLayer,
+};
+
 inline constexpr int LayerCount = 34;
 
 constexpr bool IsBoardLayer(int layer) { return layer >= 1 && layer <= LayerCount; }

@@ -160,8 +160,7 @@ void RecordPools::Clear() {
   for (RecordPool& pool : pools_) pool.Clear();
 }
 
-PoolScope::PoolScope(RecordPools& pools) : outer_(scopePools) { scopePools = &pools; }
-PoolScope::~PoolScope() { scopePools = outer_; }
+PoolScope::PoolScope(RecordPools& pools) : ValueScope(scopePools, &pools) {}
 
 RecordPools& CurrentPools() {
   static RecordPools* const ofNoBoard = new RecordPools;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "boarddb/box_index.h"
+#include "common/value_scope.h"
 
 namespace kdx {
 
@@ -57,15 +58,8 @@ class RecordPools {
 };
 
 // While it lives, the constructors take memory from `pools` and not from those of the current board.
-class PoolScope {
- public:
+struct PoolScope : ValueScope<RecordPools*> {
   explicit PoolScope(RecordPools& pools);
-  ~PoolScope();
-  PoolScope(const PoolScope&) = delete;
-  PoolScope& operator=(const PoolScope&) = delete;
-
- private:
-  RecordPools* outer_;
 };
 
 // Where constructors take memory from now.

@@ -200,6 +200,8 @@ struct ComponentLists {
   ListOf<Fill> Fills;
   ListOf<Via> Vias;
   ListOf<Pad> Pads;
+
+  std::array<const ListHead*, 6> AllLists() const { return {&Strings, &Tracks, &Arcs, &Fills, &Vias, &Pads}; }
 };
 
 struct Component : PrimitiveHeader, ComponentLists {
@@ -326,6 +328,20 @@ struct Connection : Record {
 
   Connection() : Record(RecordKind::Connection) {}
 };
+
+// The box that a string, a component or a polygon has among its fields.
+template <typename T>
+WorldBox GetOwnBox(const T* record) {
+  return {record->BoxX1, record->BoxY1, record->BoxX2, record->BoxY2};
+}
+
+template <typename T>
+void SetOwnBox(T* record, const WorldBox& box) {
+  record->BoxX1 = box.X1;
+  record->BoxY1 = box.Y1;
+  record->BoxX2 = box.X2;
+  record->BoxY2 = box.Y2;
+}
 
 // The forms that the accessors are made of: a getter answers `nil` for no record, a setter does nothing.
 template <typename R, typename C, typename V>

@@ -8,6 +8,7 @@
 #include "boarddb/searches.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -60,17 +61,7 @@ Record* OwnList(RecordKind kind, const Component* component) {
   }
 }
 
-bool IsKindWanted(RecordKind kind) {
-  const auto isShown = [](int mode) { return !RegionVisibleOnly || mode != displayHidden; };
-  switch (kind) {
-    case RecordKind::Pad: return isShown(Options->DisplayModePads);
-    case RecordKind::Track: return isShown(Options->DisplayModeTracks);
-    case RecordKind::String: return isShown(Options->DisplayModeStrings);
-    case RecordKind::Fill: return isShown(Options->DisplayModeFills);
-    case RecordKind::Arc: return isShown(Options->DisplayModeArcs);
-    default: return true;
-  }
-}
+bool IsKindWanted(RecordKind kind) { return !RegionVisibleOnly || kind == RecordKind::Via || IsKindShown(kind); }
 
 // Vias, components and nets are walked once, not layer by layer.
 bool HasLayers(RecordKind kind) {
@@ -167,7 +158,7 @@ void FindNear(const RegionIterator& it, RecordKind kind, FoundRecords& near) {
   boxes.Search(RecordKind::Component, 0, it.Rect, [&](PrimitiveHeader* primitive) {
     const auto* component = static_cast<Component*>(primitive);
     for (TextString* text : {component->Designator, component->Comment})
-      if (IsTextShown(component, text) && BoxesMeet(GetStringIndexBox(text), it.Rect)) add(text);
+      if (IsTextShown(component, text) && BoxesOverlap(GetStringIndexBox(text), it.Rect)) add(text);
   });
 }
 

@@ -24,8 +24,7 @@ bool PointInPolygonOutline(Length x, Length y, const Polygon* polygon) {
 }
 
 bool IsPointInPolygon(Length x, Length y, const Polygon* polygon) {
-  return polygon && PointInBox(x, y, polygon->BoxX1, polygon->BoxY1, polygon->BoxX2, polygon->BoxY2) &&
-         PointInPolygonOutline(x, y, polygon);
+  return polygon && PointInBox(x, y, GetOwnBox(polygon)) && PointInPolygonOutline(x, y, polygon);
 }
 
 int PlaneLayerOfCode(int code) {

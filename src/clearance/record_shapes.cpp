@@ -189,18 +189,6 @@ ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer) {
   return shape;
 }
 
-WorldBox GetIndexBox(const PrimitiveHeader* primitive) {
-  switch (primitive->Kind) {
-    case RecordKind::Pad: return GetPadIndexBox(static_cast<const Pad*>(primitive));
-    case RecordKind::Via: return GetViaIndexBox(static_cast<const Via*>(primitive));
-    case RecordKind::Track: return GetTrackIndexBox(static_cast<const Track*>(primitive));
-    case RecordKind::Fill: return GetFillIndexBox(static_cast<const Fill*>(primitive));
-    case RecordKind::String: return GetStringIndexBox(static_cast<const TextString*>(primitive));
-    case RecordKind::Arc: return GetArcIndexBox(static_cast<const Arc*>(primitive));
-    default: return {};
-  }
-}
-
 bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, ClearanceShape* padShape) {
   if (shape.Layer == KeepOutLayer || !ShareLayer(pad->Layer, shape.Layer)) return false;
   LayerSpan layers = GetShapeLayers(pad);

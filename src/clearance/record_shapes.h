@@ -2,6 +2,7 @@
 #pragma once
 
 #include "boarddb/records.h"
+#include "common/value_scope.h"
 #include "geometry/shapes.h"
 
 namespace kdx {
@@ -19,15 +20,8 @@ void ClearRuleClearances();  // for questions about bare copper
 Length LargestRuleClearance();
 
 // While it lives, shapes are those of the bare copper.
-class BareCopperScope {
- public:
-  BareCopperScope() : before_(ruleClearances) { ClearRuleClearances(); }
-  ~BareCopperScope() { ruleClearances = before_; }
-  BareCopperScope(const BareCopperScope&) = delete;
-  BareCopperScope& operator=(const BareCopperScope&) = delete;
-
- private:
-  RuleClearances before_;
+struct BareCopperScope : ValueScope<RuleClearances> {
+  BareCopperScope() : ValueScope(ruleClearances, {}) {}
 };
 
 // A pad counts with its copper or its hole, whichever is larger.
@@ -46,9 +40,6 @@ struct LayerSpan {
 };
 LayerSpan GetShapeLayers(const PrimitiveHeader* primitive);
 ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer);
-
-// What the record covers at most, by its kind; without clearance.
-WorldBox GetIndexBox(const PrimitiveHeader* primitive);
 
 // Whether the primitive's own shape meets the given one on a common layer. Shapes on the layers 28 and 34 meet all
 // layers, but nothing on layer 28 touches a pad. `padShape` receives the shape of the pad that touched.

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "boarddb/records.h"
+#include "common/value_scope.h"
 
 namespace kdx {
 
@@ -30,15 +31,8 @@ struct SearchModes {
 extern SearchModes searchModes;
 
 // Puts the modes back as they were on every way out.
-class SearchModeScope {
- public:
-  SearchModeScope() : before_(searchModes) {}
-  ~SearchModeScope() { searchModes = before_; }
-  SearchModeScope(const SearchModeScope&) = delete;
-  SearchModeScope& operator=(const SearchModeScope&) = delete;
-
- private:
-  SearchModes before_;
+struct SearchModeScope : ValueScope<SearchModes> {
+  SearchModeScope() : ValueScope(searchModes) {}
 };
 
 inline void EnableSkipExcluded() { searchModes.SkipExcludedLeaves = true; }

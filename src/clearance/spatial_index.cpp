@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "clearance/record_shapes.h"
 #include "clearance/sweeps.h"

@@ -2,12 +2,11 @@
 #include "clearance/sweeps.h"
 
 #include "boarddb/component.h"
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
-#include "clearance/record_shapes.h"
-#include "common/options.h"
 #include "common/progress.h"
 
 namespace kdx {
@@ -40,17 +39,7 @@ void ChangedArea::Add(const PrimitiveHeader* primitive) {
 namespace {
 
 bool IsShown(const PrimitiveHeader* primitive) {
-  const auto mode = [&] {
-    switch (primitive->Kind) {
-      case RecordKind::Track: return Options->DisplayModeTracks;
-      case RecordKind::Pad: return Options->DisplayModePads;
-      case RecordKind::Via: return Options->DisplayModeVias;
-      case RecordKind::Arc: return Options->DisplayModeArcs;
-      case RecordKind::Fill: return Options->DisplayModeFills;
-      default: return Options->DisplayModeStrings;
-    }
-  };
-  return mode() != displayHidden && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
+  return IsKindShown(primitive->Kind) && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
 }
 
 }  // namespace

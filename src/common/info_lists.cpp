@@ -5,14 +5,13 @@
 #include <vector>
 
 #include "common/program_dialog.h"
+#include "common/strings.h"
 
 namespace kdx {
 namespace {
 
 std::vector<std::string> list1, list2;
 std::string title;
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 // The longest run from the start that is all digits, without its leading zeros, or all other characters.
 struct Token {

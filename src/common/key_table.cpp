@@ -44,8 +44,6 @@ constexpr KeyName keyNames[] = {
 
 using Chord = std::tuple<int, bool, bool, bool>;  // key, Shift, Ctrl, Alt
 
-bool IsLetter(int key) { return key >= 'A' && key <= 'Z'; }
-
 bool TakePrefix(std::string_view& text, std::string_view prefix) {
   if (!text.starts_with(prefix)) return false;
   text.remove_prefix(prefix.size());
@@ -70,7 +68,7 @@ std::map<Chord, int> ReadKeys() {
 
 int FindKeyCommand(const InputEvent& key) {
   static const std::map<Chord, int> commands = ReadKeys();
-  const auto found = commands.find({key.key, key.shift && !IsLetter(key.key), key.control, key.alt});
+  const auto found = commands.find({key.key, key.shift && !IsLetterKey(key.key), key.control, key.alt});
   return found == commands.end() ? 0 : found->second;
 }
 

@@ -31,6 +31,11 @@ constexpr Length ToLength(std::int64_t value) {
 
 constexpr Length ToLength(int value) { return value; }
 
+// The line of a grid through `origin` that is nearest to `value`.
+inline Length NearestOnGrid(Length value, Length origin, double grid) {
+  return ToLength(origin + std::nearbyint((double(value) - origin) / grid) * grid);
+}
+
 // `value` held to the board area, 0 to maxCoordinate.
 constexpr Length ClampToArea(std::int64_t value) {
   return static_cast<Length>(value < 0 ? 0 : value > maxCoordinate ? maxCoordinate : value);

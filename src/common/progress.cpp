@@ -111,6 +111,6 @@ void ReportOutOfMemory() {
   OperationAborted = true;
 }
 
-bool IsEnterOrEscape(int key) { return key == 13 || key == 27; }
+bool IsEnterOrEscape(int key) { return key == KeyEnter || key == KeyEscape; }
 
 }  // namespace kdx

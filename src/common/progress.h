@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+#include "common/value_scope.h"
+
 namespace kdx {
 
 // Long work tests this after each step and returns when it is set, leaving the board whole.
@@ -10,15 +12,8 @@ namespace kdx {
 extern bool OperationAborted;
 
 // While it lives, the abort flag is put aside and clear: for what must run to its end to leave the board whole.
-class AbortAside {
- public:
-  AbortAside() : before_(OperationAborted) { OperationAborted = false; }
-  ~AbortAside() { OperationAborted = before_; }
-  AbortAside(const AbortAside&) = delete;
-  AbortAside& operator=(const AbortAside&) = delete;
-
- private:
-  bool before_;
+struct AbortAside : ValueScope<bool> {
+  AbortAside() : ValueScope(OperationAborted, false) {}
 };
 
 // A phase that ends on every way out. Phases do not nest: a second one starts the count anew.

@@ -15,16 +15,7 @@ std::string_view SkipBlanks(std::string_view text) {
   return text;
 }
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 }  // namespace
-
-std::string UpperCase(std::string_view text) {
-  std::string result(text);
-  for (char& c : result)
-    if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
-  return result;
-}
 
 std::string LongToStr(std::int64_t value) { return std::to_string(value); }
 

@@ -6,12 +6,11 @@
 #include <string>
 #include <string_view>
 
-#include "platform/code_page.h"  // TextLength, CutText
+#include "platform/code_page.h"  // TextLength, CutText, UpperCase
 
 namespace kdx {
 
-// Touches a to z only.
-std::string UpperCase(std::string_view text);
+constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 std::string LongToStr(std::int64_t value);
 std::string FormatFixed(double value, int decimals);  // never an exponent, never "-0"

@@ -18,8 +18,6 @@ namespace {
 
 constexpr int otherValuePrompt = 296;
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 // The text of the entry chosen from a menu; empty when none was.
 std::string ChosenText(std::string_view menuName) {
   const int entry = ShowPopupMenu(menuName);

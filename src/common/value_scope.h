@@ -9,6 +9,7 @@ namespace kdx {
 template <typename T>
 class ValueScope {
  public:
+  explicit ValueScope(T& variable) : variable_(variable), before_(variable) {}
   ValueScope(T& variable, T value) : variable_(variable), before_(std::exchange(variable, std::move(value))) {}
   ~ValueScope() { variable_ = std::move(before_); }
   ValueScope(const ValueScope&) = delete;

@@ -16,6 +16,7 @@
 #include "common/options.h"
 #include "common/strings.h"
 #include "common/value_prompts.h"
+#include "common/value_scope.h"
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
@@ -28,7 +29,7 @@ namespace {
 
 // From the last click to the nearest side of its box.
 double ComponentOutlineDistance(const Component* component) {
-  const auto [x1, y1, x2, y2] = std::tuple(component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
+  const auto [x1, y1, x2, y2] = GetOwnBox(component);
   const auto side = [](Length ax, Length ay, Length bx, Length by) {
     return PointToSegmentDistance(LastClick.X, LastClick.Y, ax, ay, bx, by);
   };
@@ -64,15 +65,12 @@ Component* ChooseFromAll() {
 std::vector<Component*> ComponentsAtClick() {
   std::vector<Component*> found, onSide;
   ForEachComponent([&](Component* component) {
-    if (!PointInBox(LastClick.X, LastClick.Y, component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2))
-      return;
+    if (!PointInBox(LastClick.X, LastClick.Y, GetOwnBox(component))) return;
     found.push_back(component);
     if (GetComponentLayer(component) == GetCurrentLayer()) onSide.push_back(component);
   });
   return onSide.empty() ? found : onSide;
 }
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 }  // namespace
 
@@ -98,14 +96,7 @@ bool PromptSelectComponent() { return SelectComponentAt(GetMessageText(378)); }
 bool PromptSelectMasterComponent() { return SelectComponentAt("Select the Master Component"); }
 
 bool PromptSelectComponentToAlign() {
-  struct AlignScope {
-    const bool masterSet = AlignmentMasterSet;
-    AlignScope() { AlignMode = AlignmentMasterSet = true; }
-    ~AlignScope() {
-      AlignMode = false;
-      AlignmentMasterSet = masterSet;
-    }
-  } scope;
+  const ValueScope aligning(AlignMode, true), masterSet(AlignmentMasterSet, true);
   return SelectComponentAt("Select a Component to be aligned");
 }
 

@@ -80,11 +80,11 @@ bool FillHasPoint(const Fill* fill, Length x, Length y) {
 }
 
 bool StringBoxHasPoint(const TextString* string, Length x, Length y) {
-  return IsLayerVisible(string->Layer) && PointInBox(x, y, string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2);
+  return IsLayerVisible(string->Layer) && PointInBox(x, y, GetOwnBox(string));
 }
 
 bool ComponentBoxContainsPoint(const Component* component, Length x, Length y) {
-  return PointInBox(x, y, component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
+  return PointInBox(x, y, GetOwnBox(component));
 }
 
 // The search of one kind on one layer, or on all of them, as far from the point as the test reaches.
@@ -183,27 +183,27 @@ enum class Purpose { Change, Select, Move };
 PickCode PickAnyItem(Purpose purpose) {
   const BusyCursor busy;
   const auto [x, y] = LastClick;
-  if (Options->DisplayModeTracks != displayHidden) {
+  if (IsKindShown(RecordKind::Track)) {
     FindTrackAt(x, y);
     if (PickedTrack) return TrackOrItsEnd(PickedTrack);
   }
-  if (Options->DisplayModePads != displayHidden) {
+  if (IsKindShown(RecordKind::Pad)) {
     purpose == Purpose::Change ? FindAnyPadAt(x, y) : FindBoardPadAt(x, y);
     if (PickedPad) return PickCode::Pad;
   }
-  if (Options->DisplayModeVias != displayHidden) {
+  if (IsKindShown(RecordKind::Via)) {
     FindViaAt(x, y);
     if (PickedVia) return PickCode::Via;
   }
-  if (Options->DisplayModeArcs != displayHidden) {
+  if (IsKindShown(RecordKind::Arc)) {
     FindArcAt(x, y);
     if (PickedArc) return PickCode::Arc;
   }
-  if (Options->DisplayModeFills != displayHidden) {
+  if (IsKindShown(RecordKind::Fill)) {
     FindFillAt(x, y);
     if (PickedFill) return PickCode::Fill;
   }
-  if (Options->DisplayModeStrings != displayHidden) {
+  if (IsKindShown(RecordKind::String)) {
     purpose == Purpose::Move ? FindStringAt(x, y) : FindFreeStringAt(x, y);
     if (PickedString) return PickCode::String;
   }

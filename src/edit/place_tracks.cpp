@@ -62,30 +62,6 @@ void DrawTrackRubberBand() {
     leg(s.DrawnCornerX, s.DrawnCornerY, s.DrawnCursorX, s.DrawnCursorY);
 }
 
-// The rubber band is on the picture as long as it lives.
-class RubberBandScope {
- public:
-  RubberBandScope() {
-    TakeDrawnValues();
-    DrawTrackRubberBand();
-    AddRubberBandHook(DrawTrackRubberBand);
-  }
-  ~RubberBandScope() {
-    RemoveRubberBandHook(DrawTrackRubberBand);
-    DrawTrackRubberBand();
-  }
-  // Takes the figure off, lets something change, and draws it anew.
-  template <class Change>
-  void Around(Change change) {
-    RemoveRubberBandHook(DrawTrackRubberBand);
-    DrawTrackRubberBand();
-    change();
-    TakeDrawnValues();
-    DrawTrackRubberBand();
-    AddRubberBandHook(DrawTrackRubberBand);
-  }
-};
-
 Length RoundedDistance(Length x1, Length y1, Length x2, Length y2) {
   return ToLength(std::nearbyint(Distance(x1, y1, x2, y2)));
 }
@@ -112,7 +88,7 @@ class PlacingRun {
 
  private:
   int TrackSegment();  // lets the user draw the next segment; Enter or Escape
-  void HandleKey(int key, RubberBandScope& band);
+  void HandleKey(int key, RubberBand& band);
   void ShowLength();
   void RetargetConnection();
   void StepBack();
@@ -161,7 +137,8 @@ int PlacingRun::TrackSegment() {
   trackPlacement.CornerX = GetLocationX();
   trackPlacement.CornerY = GetLocationY();
   trackPlacement.Arc = {};
-  RubberBandScope band;
+  TakeDrawnValues();
+  RubberBand band(DrawTrackRubberBand);
   for (;;) {
     ShowLength();
     const Length margin = ToLength(std::nearbyint(Options->CurrentTrackWidth / 2.0));
@@ -179,7 +156,7 @@ int PlacingRun::TrackSegment() {
   }
 }
 
-void PlacingRun::HandleKey(int key, RubberBandScope& band) {
+void PlacingRun::HandleKey(int key, RubberBand& band) {
   if (key == KeyTab) TrackWidthPopupCommand();
   band.Around([&] {
     if (key == KeySpace) Options->CornerMode = Options->CornerMode % ArcCorner + 1;
@@ -188,6 +165,7 @@ void PlacingRun::HandleKey(int key, RubberBandScope& band) {
     if (key == 'P') AddPadAtLegStart();
     if (connection && Options->DynamicReconnect) RetargetConnection();
     ComputeTrackCorner();
+    TakeDrawnValues();
   });
 }
 

@@ -63,26 +63,6 @@ void DrawPickLine() {
   DrawTrackLine(lineStart.X, lineStart.Y, lineEnd.X, lineEnd.Y, 1);
 }
 
-// Shows the line as long as it lives.
-class PickLineScope {
- public:
-  PickLineScope(Length x, Length y) {
-    lineStart = {x, y};
-    lineEnd = GetLocationXY();
-    DrawPickLine();
-    AddRubberBandHook(DrawPickLine);
-  }
-  ~PickLineScope() {
-    RemoveRubberBandHook(DrawPickLine);
-    DrawPickLine();
-  }
-  void Follow() {
-    DrawPickLine();
-    lineEnd = GetLocationXY();
-    DrawPickLine();
-  }
-};
-
 bool Prompt(int text, FunctionRef<void()> tabAction) { return GetLocation(GetMessageText(text), tabAction); }
 
 // Looks for an object where the user clicked, and beeps when there is none.
@@ -112,11 +92,13 @@ bool GetLocation(std::string_view prompt, FunctionRef<void()> tabAction) {
 
 bool GetLocationWithLine(std::string_view prompt, Length fromX, Length fromY) {
   const PromptScope scope(prompt);
-  PickLineScope line(fromX, fromY);
+  lineStart = {fromX, fromY};
+  lineEnd = GetLocationXY();
+  RubberBand line(DrawPickLine);
   for (;;) {
     const int key = TrackCursor();
     if (IsEnterOrEscape(key)) return key == KeyEnter;
-    line.Follow();
+    line.Around([] { lineEnd = GetLocationXY(); });
   }
 }
 

@@ -28,6 +28,9 @@ constexpr bool BoxesOverlap(const WorldBox& a, const WorldBox& b) {
 
 // The corners of the box may come in any order.
 bool PointInBox(Real px, Real py, Real x1, Real y1, Real x2, Real y2);
+inline bool PointInBox(Real px, Real py, const WorldBox& box) {
+  return PointInBox(px, py, box.X1, box.Y1, box.X2, box.Y2);
+}
 bool PointInBoxWithMargin(const RealBox& box, Point p);
 
 }  // namespace kdx

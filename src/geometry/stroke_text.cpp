@@ -83,9 +83,9 @@ WorldBox MeasureStrokeText(std::string_view text, Length x, Length y, Length hei
   bool found = false;
   WorldBox box = {x, y, x, y};
   const auto extend = [&](Length px, Length py) {
-    if (!found) box = {px, py, px, py};
+    const WorldBox point{px, py, px, py};
+    box = found ? UnionBox(box, point) : point;
     found = true;
-    box = {std::min(box.X1, px), std::min(box.Y1, py), std::max(box.X2, px), std::max(box.Y2, py)};
   };
   DrawStrokeText(text, x, y, height, lineWidth, rotation, mirrored, font,
                  [&](Length x1, Length y1, Length x2, Length y2, Length) {

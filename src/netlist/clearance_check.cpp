@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
@@ -25,8 +26,6 @@
 namespace kdx {
 
 namespace {
-
-constexpr int errorDisplayLayer = 37;
 
 bool checking = false;  // a test that is reached from inside another one does nothing
 bool drawing = true;
@@ -156,7 +155,7 @@ void RunClearanceCheck() {
   if (!RequireNetsLoaded()) return;
   const BusyCursor busy;
   BeginUndoGroup("Clearance Check");
-  SetLayerVisible(errorDisplayLayer, true);
+  SetLayerVisible(ErrorLayer, true);
   DeselectAll();
   {
     const ValueScope live(Options->LiveClearanceCheck, true), undrawn(drawing, false);

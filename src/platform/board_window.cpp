@@ -151,12 +151,8 @@ class View : public QWidget {
     KeepPointer(event.globalPosition());
     pointedWindow = window;
     pointedPixel = OnCanvas(event.position());
-    InputEvent input;
-    input.kind = kind;
+    InputEvent input = NewInput(kind, event);
     input.button = button;
-    input.shift = event.modifiers() & Qt::ShiftModifier;
-    input.control = event.modifiers() & Qt::ControlModifier;
-    input.alt = event.modifiers() & Qt::AltModifier;
     input.window = window;
     input.at = pointedPixel;
     ReceiveInput(input);
@@ -378,14 +374,7 @@ void BoardWindow::ShowScrollBars(bool show) {
 void BoardWindow::SetTitle(std::string_view title) { parts->frame->setWindowTitle(ToToolkit(title)); }
 std::string BoardWindow::GetTitle() const { return FromToolkit(parts->frame->windowTitle()); }
 
-WindowPlace BoardWindow::GetPlace() const {
-  const SubWindow& frame = *parts->frame;
-  const QRect place = frame.isMinimized() || frame.isMaximized() ? frame.normalGeometry() : frame.geometry();
-  return {place.x(), place.y(), place.width(), place.height(),
-          frame.isMinimized()   ? WindowPlace::Minimised
-          : frame.isMaximized() ? WindowPlace::Maximised
-                                : WindowPlace::Normal};
-}
+WindowPlace BoardWindow::GetPlace() const { return PlaceOf(*parts->frame); }
 
 void BoardWindow::SetPlace(const WindowPlace& place) {
   if (place.state == WindowPlace::Normal && (parts->frame->isMinimized() || parts->frame->isMaximized()))

@@ -156,6 +156,13 @@ std::string EncodeText(std::string_view text) {
   return bytes;
 }
 
+std::string UpperCase(std::string_view text) {
+  std::string result(text);
+  for (char& c : result)
+    if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+  return result;
+}
+
 size_t TextLength(std::string_view text) {
   size_t i = AsciiLength(text), length = i;
   while (i < text.size()) {

@@ -12,6 +12,9 @@ namespace kdx {
 std::string DecodeText(std::string_view bytes);
 std::string EncodeText(std::string_view text);
 
+// Touches a to z only.
+std::string UpperCase(std::string_view text);
+
 // The bytes that a UTF-8 text takes in the code page; also its columns, a Chinese character counting as two.
 size_t TextLength(std::string_view text);
 

@@ -16,7 +16,6 @@
 #include <QRadioButton>
 #include <QScrollBar>
 #include <algorithm>
-#include <new>
 
 #include "platform/code_page.h"
 #include "platform/dialog_parts.h"
@@ -27,16 +26,6 @@
 
 namespace kdx {
 namespace {
-
-void Call(const Dialog::Handler& handler) {
-  if (!handler) return;
-  try {
-    const Dialog::Handler kept = handler;  // it may replace itself
-    kept();
-  } catch (const std::bad_alloc&) {
-    if (whenOutOfMemory) whenOutOfMemory();
-  }
-}
 
 // The window asks the dialog before it closes.
 class Window : public QDialog {
@@ -70,12 +59,6 @@ std::vector<Dialog*>& OpenDialogs() {
   return dialogs;
 }
 
-std::string UpperLetters(std::string text) {
-  for (char& c : text)
-    if (c >= 'a' && c <= 'z') c = char(c - 32);
-  return text;
-}
-
 // What the user typed, in capitals where they are wanted. What goes beyond the limit is cut before the cursor,
 // so that the old text stays.
 void HoldText(const Control& control, QLineEdit& edit) {
@@ -86,7 +69,7 @@ void HoldText(const Control& control, QLineEdit& edit) {
   before = CutText(before, limit - std::min(limit, TextLength(behind)));
   const int cursor = int(ToToolkit(before).size());
   std::string held(CutText(before + behind, limit));
-  if (control.kind == "capitals") held = UpperLetters(held);
+  if (control.kind == "capitals") held = UpperCase(held);
   if (ToToolkit(held) == typed) return;
   edit.setText(ToToolkit(held));
   edit.setCursorPosition(cursor);

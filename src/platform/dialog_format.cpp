@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "platform/resources.h"
+
 namespace kdx {
 namespace {
 
@@ -58,9 +60,7 @@ DialogForm ReadDialogForm(std::string_view file) {
   DialogForm form;
   std::vector<std::vector<DialogItem>*> levels = {&form.items};
   while (!file.empty()) {
-    const size_t end = std::min(file.find('\n'), file.size());
-    std::string_view line = file.substr(0, end);
-    file.remove_prefix(std::min(end + 1, file.size()));
+    std::string_view line = TakeLine(file);
     const std::string whole(line);
     const size_t depth = std::min(line.find_first_not_of(' '), line.size()) / 2;
     line.remove_prefix(depth * 2);

@@ -13,8 +13,6 @@
 namespace kdx {
 namespace {
 
-QColor ColourOfToolkit(Colour colour) { return QColor(colour & 255, colour >> 8 & 255, colour >> 16 & 255); }
-
 class DrawnControl : public QAbstractButton {
  public:
   explicit DrawnControl(QWidget* parent) : QAbstractButton(parent) {}
@@ -33,7 +31,7 @@ void DrawnControl::paintEvent(QPaintEvent*) {
     look.painter(canvas);
     out.drawImage(0, 0, QImage(reinterpret_cast<const uchar*>(canvas.Data()), width(), height(), QImage::Format_RGB32));
   } else {
-    out.setBrush(isEnabled() ? ColourOfToolkit(look.colour) : QColor(Qt::lightGray));
+    out.setBrush(isEnabled() ? ToolkitColour(look.colour) : QColor(Qt::lightGray));
     out.drawRect(0, 0, width() - 1, height() - 1);
     if (look.framed) {
       out.setBrush(Qt::NoBrush);
@@ -90,7 +88,7 @@ class EntryModel : public QAbstractListModel {
   // Without a picture of its own for chosen entries the toolkit would tint it.
   QIcon Swatch(Colour colour) const {
     QPixmap picture(static_cast<QListView*>(QObject::parent())->iconSize());
-    picture.fill(ColourOfToolkit(colour));
+    picture.fill(ToolkitColour(colour));
     QIcon icon(picture);
     icon.addPixmap(picture, QIcon::Selected);
     return icon;

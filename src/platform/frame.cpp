@@ -53,6 +53,15 @@ bool OfferKey(const InputEvent& event) { return frame && frame->events.key && fr
 
 QString ToToolkit(std::string_view text) { return QString::fromUtf8(text.data(), qsizetype(text.size())); }
 std::string FromToolkit(const QString& text) { return text.toStdString(); }
+QColor ToolkitColour(Colour colour) { return QColor(colour & 255, colour >> 8 & 255, colour >> 16 & 255); }
+
+WindowPlace PlaceOf(const QWidget& window) {
+  const QRect place = window.isMaximized() || window.isMinimized() ? window.normalGeometry() : window.geometry();
+  return {place.x(), place.y(), place.width(), place.height(),
+          window.isMinimized()   ? WindowPlace::Minimised
+          : window.isMaximized() ? WindowPlace::Maximised
+                                 : WindowPlace::Normal};
+}
 
 namespace {
 
@@ -115,13 +124,7 @@ void FocusFrame() {
     frame->area->setFocus();
 }
 
-WindowPlace GetFramePlace() {
-  const QRect place = frame->isMaximized() || frame->isMinimized() ? frame->normalGeometry() : frame->geometry();
-  return {place.x(), place.y(), place.width(), place.height(),
-          frame->isMinimized()   ? WindowPlace::Minimised
-          : frame->isMaximized() ? WindowPlace::Maximised
-                                 : WindowPlace::Normal};
-}
+WindowPlace GetFramePlace() { return PlaceOf(*frame); }
 
 void SetFramePlace(const WindowPlace& place) {
   const QRect screen = QApplication::primaryScreen()->availableGeometry();

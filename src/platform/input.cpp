@@ -144,12 +144,8 @@ class Filter : public QObject {
     if (const QWidget* const focus = QApplication::focusWidget(); focus && focus != widget) return false;
     if (qobject_cast<QMenuBar*>(widget)) return heldDepth > 0;
     if (key == 0) return false;
-    InputEvent input;
-    input.kind = InputEvent::KeyPress;
+    InputEvent input = NewInput(InputEvent::KeyPress, *event);
     input.key = key;
-    input.shift = event->modifiers() & Qt::ShiftModifier;
-    input.control = event->modifiers() & Qt::ControlModifier;
-    input.alt = event->modifiers() & Qt::AltModifier;
     if (heldDepth > 0) {
       waiting.push_back(input);
       return true;
@@ -160,6 +156,15 @@ class Filter : public QObject {
 };
 
 }  // namespace
+
+InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from) {
+  InputEvent input;
+  input.kind = kind;
+  input.shift = from.modifiers() & Qt::ShiftModifier;
+  input.control = from.modifiers() & Qt::ControlModifier;
+  input.alt = from.modifiers() & Qt::AltModifier;
+  return input;
+}
 
 void WatchInput() { qApp->installEventFilter(new Filter(qApp)); }
 

@@ -39,6 +39,8 @@ enum Key : int {
   KeyF1 = 112,  // to KeyF1 + 11
 };
 
+constexpr bool IsLetterKey(int key) { return key >= 'A' && key <= 'Z'; }
+
 struct InputEvent {
   enum Kind { None, KeyPress, Move, Press, Release, DoubleClick };
   enum Button { NoButton, Left, Right, Middle };

@@ -1,7 +1,6 @@
 // menu.cpp: makes the toolkit's menus from the table: the bar of the frame and menus at the pointer.
 #include "platform/menu.h"
 
-#include <QActionGroup>
 #include <QApplication>
 #include <QCursor>
 #include <QMainWindow>
@@ -10,7 +9,6 @@
 #include <QPointer>
 #include <map>
 #include <memory>
-#include <new>
 
 #include "platform/dialog_scripts.h"
 #include "platform/event_loop.h"
@@ -23,16 +21,6 @@ namespace {
 constexpr int arrangeIcons = 1003;  // the list of open windows follows this entry
 
 MenuEvents events;
-
-template <class Event, class... Arguments>
-void Call(const Event& event, Arguments... arguments) {
-  if (!event) return;
-  try {
-    event(arguments...);
-  } catch (const std::bad_alloc&) {
-    if (whenOutOfMemory) whenOutOfMemory();
-  }
-}
 
 QString EntryText(const std::string& text, const std::string& key) {
   return ToToolkit(key.empty() ? text : text + '\t' + key);
@@ -127,12 +115,7 @@ struct Bar {
   std::map<std::string, std::vector<Menu*>> sets;
 } bar;
 
-QMenuBar* BarWidget() {
-  if (!FrameWidget()) return nullptr;
-  QMenuBar* widget = FrameWidget()->menuBar();
-  widget->setNativeMenuBar(false);
-  return widget;
-}
+QMenuBar* BarWidget() { return FrameWidget() ? FrameWidget()->menuBar() : nullptr; }
 
 void RunChosen(int command) {
   PostCall([command] { Call(events.chosen, command); });

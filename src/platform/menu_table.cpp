@@ -13,10 +13,8 @@ std::vector<std::string_view> Lines(std::string_view resource) {
   std::vector<std::string_view> lines;
   std::string_view file = FindResource(resource).value_or("");
   while (!file.empty()) {
-    const size_t end = std::min(file.find('\n'), file.size());
-    const std::string_view line = file.substr(0, end);
+    const std::string_view line = TakeLine(file);
     if (!line.empty() && line[0] != '#') lines.push_back(line);
-    file.remove_prefix(std::min(end + 1, file.size()));
   }
   return lines;
 }

@@ -28,8 +28,7 @@ std::unordered_map<int, std::string> ReadTexts() {
   std::unordered_map<int, std::string> texts;
   std::string_view rest = FindResource("texts.txt").value_or("");
   while (!rest.empty()) {
-    const std::string_view line = rest.substr(0, rest.find('\n'));
-    rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+    const std::string_view line = TakeLine(rest);
     const std::size_t tab = line.find('\t');
     int number = 0;
     if (tab == line.npos || std::from_chars(line.data(), line.data() + tab, number).ptr != line.data() + tab) continue;
@@ -44,6 +43,12 @@ std::optional<std::string_view> FindResource(std::string_view name) {
   for (const ResourceEntry* entry = resourceTable; entry->name; ++entry)
     if (name == entry->name) return std::string_view(entry->begin, entry->end - entry->begin);
   return std::nullopt;
+}
+
+std::string_view TakeLine(std::string_view& file) {
+  const std::string_view line = file.substr(0, file.find('\n'));
+  file.remove_prefix(std::min(line.size() + 1, file.size()));
+  return line;
 }
 
 std::string FindResourceText(int number) {

@@ -107,7 +107,7 @@ void SetStatusLayers(const std::vector<std::string>& names) {
 void SelectStatusLayer(int index, Colour colour) {
   if (!bar) return;
   bar->layers->setCurrentIndex(index);
-  bar->swatch->colour = index < 0 ? QColor() : QColor(colour & 255, colour >> 8 & 255, colour >> 16 & 255);
+  bar->swatch->colour = index < 0 ? QColor() : ToolkitColour(colour);
   bar->swatch->update();
 }
 

@@ -1,13 +1,17 @@
 // widgets.h: what the .cpp files of platform/ share about the toolkit's widgets. Not for other folders.
 #pragma once
 
+#include <new>
 #include <string>
 #include <string_view>
 
+#include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/windows.h"
 
+class QColor;
 class QIcon;
+class QInputEvent;
 class QMainWindow;
 class QMdiArea;
 class QPainter;
@@ -21,6 +25,22 @@ namespace kdx {
 
 QString ToToolkit(std::string_view text);
 std::string FromToolkit(const QString& text);
+
+QColor ToolkitColour(Colour colour);
+WindowPlace PlaceOf(const QWidget& window);
+InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from);  // with its Shift, Ctrl and Alt
+
+// Calls a slot that may be empty. Exhausted memory ends that call alone.
+template <class Slot, class... Arguments>
+void Call(const Slot& slot, Arguments... arguments) {
+  if (!slot) return;
+  try {
+    const Slot kept = slot;  // it may replace itself
+    kept(arguments...);
+  } catch (const std::bad_alloc&) {
+    if (whenOutOfMemory) whenOutOfMemory();
+  }
+}
 
 void NeedApplication();  // dialogs and menus may come before StartApplication
 

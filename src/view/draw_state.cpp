@@ -29,17 +29,20 @@ Canvas& ViewCanvas() {
   return none;
 }
 
-CanvasScope::CanvasScope(Canvas& canvas) : before(substitute) { substitute = &canvas; }
-CanvasScope::~CanvasScope() { substitute = before; }
+CanvasScope::CanvasScope(Canvas& canvas) : ValueScope(substitute, &canvas) {}
 
 void SetDrawMode(int mode) { state.mode = mode; }
 int GetDrawMode() { return state.mode; }
 void SetDrawColour(Colour colour) { state.colour = colour; }
 Colour GetDrawColour() { return state.colour; }
 
+int AsShownLayer(int layer) {
+  const int current = GetCurrentLayer();
+  return layer == MultiLayer && Options->MultiLayerInCurrentColour && IsSignalLayer(current) ? current : layer;
+}
+
 void SelectLayerColour(int layer) {
-  if (layer == MultiLayer && Options->MultiLayerInCurrentColour && IsSignalLayer(GetCurrentLayer()))
-    layer = GetCurrentLayer();
+  layer = AsShownLayer(layer);
   if (layer == state.layer && state.mode == state.layerMode) return;
   state.layer = layer;
   state.layerMode = state.mode;

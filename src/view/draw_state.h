@@ -1,6 +1,7 @@
 // draw_state.h: the canvas that the view draws on, with the mode and colour of the next figure.
 #pragma once
 
+#include "common/value_scope.h"
 #include "platform/canvas.h"
 
 namespace kdx {
@@ -13,15 +14,8 @@ BoardWindow* ViewWindow();  // that of the current board; nil without one
 Canvas& ViewCanvas();
 
 // While it lives, everything is drawn on another canvas.
-class CanvasScope {
- public:
+struct CanvasScope : ValueScope<Canvas*> {
   explicit CanvasScope(Canvas& canvas);
-  ~CanvasScope();
-  CanvasScope(const CanvasScope&) = delete;
-  CanvasScope& operator=(const CanvasScope&) = delete;
-
- private:
-  Canvas* before;
 };
 
 enum DrawMode {
@@ -35,6 +29,7 @@ void SetDrawMode(int mode);
 int GetDrawMode();
 void SetDrawColour(Colour colour);
 Colour GetDrawColour();
+int AsShownLayer(int layer);        // the current layer in place of layer 34 when the user wants that
 void SelectLayerColour(int layer);  // black for 0 and below
 void ForgetLayerColour();           // after a colour of another origin
 void ResetDrawState();

@@ -4,9 +4,7 @@
 #include <algorithm>
 
 #include "boarddb/board.h"
-#include "common/progress.h"
 #include "platform/clock.h"
-#include "view/zoom.h"
 
 namespace kdx {
 namespace {
@@ -56,23 +54,16 @@ void CheckRedrawInterrupt() {
   nextLook = SteadyMilliseconds() + lookEvery;
 }
 
-RunningRepaint::RunningRepaint() : abortedBefore(OperationAborted) {
-  painting = true;
-  putOff = OperationAborted = false;
+RunningRepaint::RunningRepaint() : painting_(painting, true) {
+  putOff = false;
   waitingBefore = WaitingInput().size();
   callsToClock = callsPerClock;
   nextLook = SteadyMilliseconds() + lookEvery;
 }
 
-RunningRepaint::~RunningRepaint() {
-  painting = false;
-  OperationAborted = abortedBefore;
-}
-
 bool IsPaintingBoard() { return painting; }
 bool WasRepaintPutOff() { return putOff; }
 
-UninterruptedRepaints::UninterruptedRepaints() : before(interruptible) { interruptible = false; }
-UninterruptedRepaints::~UninterruptedRepaints() { interruptible = before; }
+UninterruptedRepaints::UninterruptedRepaints() : ValueScope(interruptible, false) {}
 
 }  // namespace kdx

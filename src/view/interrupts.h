@@ -1,6 +1,8 @@
 // interrupts.h: lets the user cut a long repaint short.
 #pragma once
 
+#include "common/progress.h"
+#include "common/value_scope.h"
 #include "platform/input.h"
 
 namespace kdx {
@@ -13,27 +15,19 @@ void CheckRedrawInterrupt();
 class RunningRepaint {
  public:
   RunningRepaint();
-  ~RunningRepaint();
-  RunningRepaint(const RunningRepaint&) = delete;
-  RunningRepaint& operator=(const RunningRepaint&) = delete;
 
  private:
-  HeldInput held;
-  bool abortedBefore;
+  HeldInput held_;
+  AbortAside aside_;
+  ValueScope<bool> painting_;
 };
+
 bool IsPaintingBoard();
 bool WasRepaintPutOff();  // the last one was cut short and has to be finished later
 
 // While it lives, repaints run to their end: for strips that scrolling uncovers.
-class UninterruptedRepaints {
- public:
+struct UninterruptedRepaints : ValueScope<bool> {
   UninterruptedRepaints();
-  ~UninterruptedRepaints();
-  UninterruptedRepaints(const UninterruptedRepaints&) = delete;
-  UninterruptedRepaints& operator=(const UninterruptedRepaints&) = delete;
-
- private:
-  bool before;
 };
 
 }  // namespace kdx

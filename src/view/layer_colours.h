@@ -3,21 +3,10 @@
 
 #include <array>
 
+#include "boarddb/layers.h"
 #include "platform/canvas.h"
 
 namespace kdx {
-
-// Layers 1 to 34 are those of the board; the view adds eight.
-enum ViewLayerNumber {
-  BackgroundLayer = 35,
-  ConnectionLayer,
-  ErrorLayer,
-  SelectionLayer,
-  VisibleGrid1Layer,
-  VisibleGrid2Layer,
-  PadHoleLayer,
-  ViaHoleLayer,
-};
 
 // Black for any number outside 1 to 42.
 Colour GetLayerColour(int layer);

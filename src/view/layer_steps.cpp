@@ -111,8 +111,7 @@ void RedrawCurrentLayer() {
   ForEachString(string);
   ForEachTrackInRect(track, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
   ForEachComponent([&](Component* c) {
-    if (MeetsPaintRect({c->BoxX1, c->BoxY1, c->BoxX2, c->BoxY2}))
-      ForEachComponentPrimitive(c, arc, fill, pad, string, track, via);
+    if (MeetsPaintRect(GetOwnBox(c))) ForEachComponentPrimitive(c, arc, fill, pad, string, track, via);
     if (c->ShowDesignator && c->Designator) string(c->Designator);
     if (c->ShowComment && c->Comment) string(c->Comment);
   });

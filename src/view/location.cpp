@@ -27,8 +27,6 @@ struct HeldPoint {
 };
 std::optional<HeldPoint> held;
 
-WorldBox ViewBox() { return {GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY()}; }
-
 double SnapStep() {
   const double grid = GetSnapGrid();
   return std::isfinite(grid) && grid >= 10 ? grid : 10;
@@ -52,7 +50,7 @@ void MoveBySteps(int right, int up) { MoveLocationBy(ToLength(right * SnapStep()
 }  // namespace
 
 WorldPoint MouseToWorld(Pixel pointer) {
-  if (held && held->pointer == pointer && held->view == ViewBox()) return held->point;
+  if (held && held->pointer == pointer && held->view == GetViewRect()) return held->point;
   held.reset();
   return ScreenToWorldPoint(pointer);
 }
@@ -68,7 +66,7 @@ void MovePointerToLocation() {
   const WorldPoint location = GetLocationXY();
   const Pixel pixel = WorldToScreenPoint(location.X, location.Y);
   MovePointer(*window, pixel);
-  held = HeldPoint{PointerIn(*window), ViewBox(), location};
+  held = HeldPoint{PointerIn(*window), GetViewRect(), location};
 }
 
 void SetLocationFromMouse() {
@@ -81,8 +79,7 @@ void SetLocationFromMouse() {
 void SetLocationAndScroll(Length x, Length y) {
   SetLocationX(x);
   SetLocationY(y);
-  x = GetLocationX(), y = GetLocationY();
-  if (x < GetViewMinX() || x > GetViewMaxX() || y < GetViewMinY() || y > GetViewMaxY()) CentreAndRedraw();
+  if (!IsInView(GetLocationXY())) CentreAndRedraw();
   MovePointerToLocation();
 }
 

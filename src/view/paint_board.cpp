@@ -158,10 +158,6 @@ void PaintVias() {
 
 // ---- Components
 
-WorldBox BoxOf(const Component* component) {
-  return {component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2};
-}
-
 // The shown texts of a component, which can lie far from it.
 template <class Paint>
 void ForEachShownText(const Component* component, Paint paint) {
@@ -207,7 +203,7 @@ void PaintComponents() {
   RegionIterator near;
   SetRegionIteratorRect(near, paint.X1, paint.Y1, paint.X2, paint.Y2, TopLayer, MultiLayer);
   const auto sort = [&](Component* component) {
-    if (!MeetsPaintRect(BoxOf(component))) return ForEachShownText(component, DrawString);
+    if (!MeetsPaintRect(GetOwnBox(component))) return ForEachShownText(component, DrawString);
     (GetComponentLayer(component) == current ? onTop : visible).push_back(component);
   };
   ForEachComponentInRegion(sort, near);
@@ -222,7 +218,7 @@ void PaintComponents() {
 
 void PaintWholeComponent(const Component* component, int mode) {
   if (!component) return;
-  if (MeetsPaintRect(BoxOf(component))) {
+  if (MeetsPaintRect(GetOwnBox(component))) {
     PaintComponentBody(component, mode);
     if (mode == NormalMode)
       PaintComponentPads({component});

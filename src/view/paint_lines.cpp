@@ -99,7 +99,7 @@ void PaintFill(const Fill* fill, int mode) {
 
 void PaintString(const TextString* string, int mode) {
   if (!string || Options->DisplayModeStrings == displayHidden || !IsLayerVisible(string->Layer)) return;
-  const WorldBox box{string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2};
+  const WorldBox box = GetOwnBox(string);
   if (!MeetsPaintRect(box, ErrorMargin(string, GetDesignRuleSettings().TextClearance))) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);

@@ -52,8 +52,7 @@ void DrawReliefShape(const Pad* pad, Length size) {
 }
 
 void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
-  if (layer == MultiLayer && Options->MultiLayerInCurrentColour && IsSignalLayer(GetCurrentLayer()))
-    layer = GetCurrentLayer();
+  layer = AsShownLayer(layer);
   const Length x = pad->X, y = pad->Y;
   Length halfX = ToLength(GetPadSizeXOnLayer(pad, layer) / 2 + std::int64_t(growth));
   Length halfY = ToLength(GetPadSizeYOnLayer(pad, layer) / 2 + std::int64_t(growth));

@@ -47,10 +47,6 @@ class LoopScope {
   bool outerLoop, crosshairShown;
 };
 
-bool IsInView(WorldPoint point) {
-  return point.X >= GetViewMinX() && point.X <= GetViewMaxX() && point.Y >= GetViewMinY() && point.Y <= GetViewMaxY();
-}
-
 // Runs a command inside the loop; it can open menus and dialogs. In a new view the location keeps its place on the
 // board, and the pointer goes with it.
 void RunInside(int command) {
@@ -85,8 +81,6 @@ void MoveByArrow(const InputEvent& event) {
   }
 }
 
-bool IsLetter(int key) { return key >= 'A' && key <= 'Z'; }
-
 // The other letters with Ctrl start commands that would need the point input for themselves.
 bool WorksInsideLoop(int command) {
   constexpr int commands[] = {329, 365, 366, 368, 389, 549};
@@ -119,7 +113,7 @@ WorldPoint GetLastMoveDelta() { return lastMoveDelta; }
 LoopKey HandleCursorLoopKey(const InputEvent& event) {
   if (event.kind != InputEvent::KeyPress) return {};
   const int key = event.key;
-  if (IsLetter(key) && event.control) {
+  if (IsLetterKey(key) && event.control) {
     const int command = FindKeyCommand(event);
     if (WorksInsideLoop(command))
       RunInside(command);
@@ -133,7 +127,7 @@ LoopKey HandleCursorLoopKey(const InputEvent& event) {
   }
   constexpr std::string_view letters = "ABCHLNPRSTVXY";
   constexpr int others[] = {KeySpace, KeyEscape, KeyEnter, KeyTab, KeyBackspace, KeyInsert, KeyDelete};
-  if ((IsLetter(key) && letters.find(char(key)) != letters.npos) ||
+  if ((IsLetterKey(key) && letters.find(char(key)) != letters.npos) ||
       std::find(std::begin(others), std::end(others), key) != std::end(others))
     return {true, key};
   for (const KeyCommand& entry : viewKeys) {
@@ -164,7 +158,7 @@ bool HandleHotLetter(const InputEvent& event) {
 
 bool HandleWindowLoopKey(const InputEvent& event) {
   if (HandleHotLetter(event)) return true;
-  if (event.kind != InputEvent::KeyPress || !IsLetter(event.key) || event.control) return false;
+  if (event.kind != InputEvent::KeyPress || !IsLetterKey(event.key) || event.control) return false;
   const int command = FindKeyCommand(event);
   if (command == 0) return false;
   RunInside(command);

@@ -25,18 +25,6 @@ void DrawPickRectangle() {
   DrawWorldFocusRect(picked.X1, picked.Y1, picked.X2, picked.Y2);
 }
 
-class RubberBand {
- public:
-  RubberBand() {
-    AddRubberBandHook(DrawPickRectangle);
-    DrawPickRectangle();
-  }
-  ~RubberBand() {
-    DrawPickRectangle();
-    RemoveRubberBandHook(DrawPickRectangle);
-  }
-};
-
 template <class Shape>
 std::optional<WorldBox> Pick(std::string_view firstPrompt, std::string_view secondPrompt, Shape shape) {
   SetStatusMessage(firstPrompt);
@@ -48,15 +36,12 @@ std::optional<WorldBox> Pick(std::string_view firstPrompt, std::string_view seco
     picked = {from.X, from.Y, from.X, from.Y};
     int key;
     {
-      const RubberBand band;
+      RubberBand band(DrawPickRectangle);
       SetStatusMessage(secondPrompt);
       do {
         key = TrackCursor();
         const WorldBox next = shape(from, GetLocationXY());
-        if (next == picked) continue;
-        DrawPickRectangle();
-        picked = next;
-        DrawPickRectangle();
+        if (next != picked) band.Around([&] { picked = next; });
       } while (!IsEnterOrEscape(key));
       ClearStatusMessage();
     }

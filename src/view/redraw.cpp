@@ -33,8 +33,7 @@ void Invalidate(const Fill* fill) {
 }
 
 void Invalidate(const TextString* string) {
-  InvalidateWorldBox({string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2},
-                     GetDesignRuleSettings().TextClearance);
+  InvalidateWorldBox(GetOwnBox(string), GetDesignRuleSettings().TextClearance);
 }
 
 void Invalidate(const Pad* pad) {
@@ -54,7 +53,7 @@ void Invalidate(const Connection* connection) {
 }
 
 void Invalidate(const Component* component) {
-  InvalidateWorldBox({component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2});
+  InvalidateWorldBox(GetOwnBox(component));
   for (const TextString* text : {component->Designator, component->Comment})
     if (text) Invalidate(text);
   if (BoardHasNets())

@@ -32,6 +32,19 @@ void CallRubberBandHooks() {
 RubberBandHooks SaveRubberBandHooks() { return slots; }
 void RestoreRubberBandHooks(const RubberBandHooks& hooks) { slots = hooks; }
 
+RubberBand::RubberBand(RubberBandHook painter) : painter_(painter) { Show(); }
+RubberBand::~RubberBand() { Hide(); }
+
+void RubberBand::Show() {
+  painter_();
+  AddRubberBandHook(painter_);
+}
+
+void RubberBand::Hide() {
+  RemoveRubberBandHook(painter_);
+  painter_();
+}
+
 RubberBandsAside::RubberBandsAside() : hooks(slots), crosshairShown(IsCrosshairShown()) {
   HideCrosshair();
   CallRubberBandHooks();

@@ -16,6 +16,28 @@ void CallRubberBandHooks();  // the crosshair last
 RubberBandHooks SaveRubberBandHooks();
 void RestoreRubberBandHooks(const RubberBandHooks& hooks);
 
+// A figure that is on the picture as long as this lives.
+class RubberBand {
+ public:
+  explicit RubberBand(RubberBandHook painter);
+  ~RubberBand();
+  RubberBand(const RubberBand&) = delete;
+  RubberBand& operator=(const RubberBand&) = delete;
+
+  // Takes the figure off, has `change` alter what it shows, and draws it anew.
+  template <class Change>
+  void Around(Change change) {
+    Hide();
+    change();
+    Show();
+  }
+
+ private:
+  void Show();
+  void Hide();
+  const RubberBandHook painter_;
+};
+
 // While it lives, the figures are off the picture and no repaint draws them: for changes of the view.
 class RubberBandsAside {
  public:

@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "common/units.h"
+#include "common/value_scope.h"
 #include "view/draw_state.h"
 #include "view/interrupts.h"
 #include "view/rubber_bands.h"
@@ -16,11 +17,6 @@ namespace {
 
 bool pointerHasEntered = true;
 bool scrolling = false;
-
-struct ScrollingScope {
-  ScrollingScope() { scrolling = true; }
-  ~ScrollingScope() { scrolling = false; }
-};
 
 // How far the scroll bar wants the view's lower edge to go, along the axis of the world.
 double ShiftOf(bool horizontal, ScrollAction action, int position, double low, double high) {
@@ -42,8 +38,8 @@ double ShiftOf(bool horizontal, ScrollAction action, int position, double low, d
 bool ScrollView(bool horizontal, ScrollAction action, int position) {
   BoardWindow* window = ViewWindow();
   if (!window || scrolling || window->IsPainting() || IsPaintingBoard()) return false;
-  const ScrollingScope scope;
-  const WorldBox view{GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY()};
+  const ValueScope scope(scrolling, true);
+  const WorldBox view = GetViewRect();
   const Length low = horizontal ? view.X1 : view.Y1, high = horizontal ? view.X2 : view.Y2;
   const double extent = double(high) - low, scale = GetZoomScale();
   const double wanted = low + ShiftOf(horizontal, action, position, low, high);

@@ -88,13 +88,13 @@ void ZoomToRect(Length x1, Length y1, Length x2, Length y2) {
   if (y2 > y1) scale = std::min(scale, double(canvas.Height()) / (y2 - y1));
   SetZoomScale(scale);
 
-  const Length oldX = GetLocationX(), oldY = GetLocationY();
+  const WorldPoint before = GetLocationXY();
   SetLocationX(ToLength((double(x1) + x2) / 2));
   SetLocationY(ToLength((double(y1) + y2) / 2));
   CentreViewOnLocation();
-  if (oldX >= GetViewMinX() && oldX <= GetViewMaxX() && oldY >= GetViewMinY() && oldY <= GetViewMaxY()) {
-    SetLocationX(oldX);
-    SetLocationY(oldY);
+  if (IsInView(before)) {
+    SetLocationX(before.X);
+    SetLocationY(before.Y);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "boarddb/extents.h"
 #include "common/status_line.h"
 #include "common/texts.h"
+#include "common/value_scope.h"
 #include "common/window_helpers.h"
 #include "platform/input.h"
 #include "view/location.h"
@@ -57,10 +58,8 @@ void ZoomToBox(const WorldBox& box) {
 
 void ZoomToPicked(std::optional<WorldBox> (*pick)(std::string_view, std::string_view), std::string_view firstPrompt,
                   std::string_view secondPrompt) {
-  if (std::exchange(zoomingToWindow, true)) return;
-  struct Guard {
-    ~Guard() { zoomingToWindow = false; }
-  } guard;
+  if (zoomingToWindow) return;
+  const ValueScope zooming(zoomingToWindow, true);
   const InsideCommand inside;
   if (const auto box = pick(firstPrompt, secondPrompt)) ZoomToBox(*box);
 }

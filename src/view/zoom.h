@@ -5,10 +5,6 @@
 
 namespace kdx {
 
-// Pixels per database unit.
-inline constexpr double smallestZoomScale = 0.0000004;
-inline constexpr double largestZoomScale = 0.032;
-
 void ZoomInCommand();  // to twice the scale
 void ZoomOutCommand();
 void StepZoomInCommand();  // by a small step

@@ -7,6 +7,7 @@
 #include "boarddb/searches.h"
 #include "boarddb/text_string.h"
 #include "common/options.h"
+#include "geometry/distances.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -27,7 +28,7 @@ void ExpectSameAsWholeWalk(void (*walk)(Procedure<T>, RegionIterator&), const Wo
   whole.FirstLayer = first;
   whole.LastLayer = last;
   std::vector<T*> expected = Visited(walk, whole);
-  std::erase_if(expected, [&](T* record) { return !BoxesMeet(GetPlaceBox(record), near.Rect); });
+  std::erase_if(expected, [&](T* record) { return !BoxesOverlap(GetPlaceBox(record), near.Rect); });
   EXPECT_EQ(Visited(walk, near), expected);
 }
 

@@ -19,14 +19,12 @@ void MoveComponentsToGridCommand() {
   const BusyCursor busy;
   const double grid = std::clamp<double>(GetComponentGrid(), Mil(5), Mil(1000));
   SetComponentGrid(grid);
-  const auto onGrid = [&](Length value, Length origin) {
-    return ToLength(origin + std::nearbyint((double(value) - origin) / grid) * grid);
-  };
 
   BeginUndoGroup("Move Comps to Grid");
   std::vector<Component*> moved;
   ForEachComponent([&](Component* component) {
-    const Length x = onGrid(component->X, GetOriginX()), y = onGrid(component->Y, GetOriginY());
+    const Length x = NearestOnGrid(component->X, GetOriginX(), grid);
+    const Length y = NearestOnGrid(component->Y, GetOriginY(), grid);
     if (IsLocked(component) || (x == component->X && y == component->Y)) return;
     const Placement before = CopyPlacement(RecordKind::Component, component);
     MoveComponentTo(component, x, y);
