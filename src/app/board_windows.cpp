@@ -53,6 +53,8 @@ BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
     if (seat->board == CurrentBoard && !IsCommandRunning()) UseBoardMouse(event);
   };
   events.scrolled = [seat](bool horizontal, ScrollAction action, int position) {
+    // The figures of a running command are in its own window only.
+    if (IsCommandRunning() && seat->board != CurrentBoard) return;
     const BoardScope scope(seat->board);
     ScrollView(horizontal, action, position);
   };

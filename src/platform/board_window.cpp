@@ -248,6 +248,7 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   for (const bool horizontal : {false, true}) {
     QScrollBar*& bar = parts.bars[horizontal];
     bar = new QScrollBar(horizontal ? Qt::Horizontal : Qt::Vertical, content);
+    bar->setContextMenuPolicy(Qt::PreventContextMenu);
     bar->setFocusPolicy(Qt::NoFocus);
     bar->setPalette(barColours);
     bar->setRange(0, scrollEnd);

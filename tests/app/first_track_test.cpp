@@ -181,6 +181,22 @@ TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {
   EXPECT_TRUE(Picture() == left);
 }
 
+TEST_F(Placing, OtherWindowsHaveNoPartInARun) {
+  BoardWindow* const other = window;
+  const auto before = Picture();
+  StartCommand(110);
+  Settle();
+  window = BoardWindow::Find(CurrentBoard->Window);
+  ZoomToArea(0, 0, Mil(2000), Mil(1500));
+  Point(200, 200);
+  Move(700, 600);
+  for (int notches : {3, -1}) steps.push_back([=] { PostWheel(*other, notches); });
+  Move(600, 500);
+  PlaceTracks();
+  window = other;
+  EXPECT_TRUE(Picture() == before);
+}
+
 TEST_F(Placing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
   Track* const track = PlaceTrack(Mil(200), Mil(300), Mil(900), Mil(300));
   SetNet(track, NewNetAndAdd());

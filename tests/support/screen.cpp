@@ -25,10 +25,14 @@ Qt::KeyboardModifiers Modifiers(int held) {
   return modifiers;
 }
 
-void PostMouse(BoardWindow& window, QEvent::Type type, Pixel at, Qt::MouseButton button, int held) {
-  QWidget* view = nullptr;
+QWidget* ViewOf(const BoardWindow& window) {
   for (QWidget* widget : QApplication::allWidgets())
-    if (IsBoardView(widget) && &WindowOfView(widget) == &window) view = widget;
+    if (IsBoardView(widget) && &WindowOfView(widget) == &window) return widget;
+  return nullptr;
+}
+
+void PostMouse(BoardWindow& window, QEvent::Type type, Pixel at, Qt::MouseButton button, int held) {
+  QWidget* const view = ViewOf(window);
   ASSERT_TRUE(view) << "the window is closed";
   const QPointF local((at.x + 0.5) / view->devicePixelRatioF(), (at.y + 0.5) / view->devicePixelRatioF());
   const bool down = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
@@ -95,6 +99,14 @@ void PostDoubleClick(BoardWindow& window, Pixel at, int held) {
   PostClick(window, at, InputEvent::Left, held);
   PostMouse(window, QEvent::MouseButtonDblClick, at, Qt::LeftButton, held);
   PostMouse(window, QEvent::MouseButtonRelease, at, Qt::LeftButton, held);
+}
+
+void PostWheel(BoardWindow& window, int notches) {
+  QWidget* const view = ViewOf(window);
+  ASSERT_TRUE(view) << "the window is closed";
+  const QPointF middle = QRectF(view->rect()).center();
+  QCoreApplication::postEvent(view, new QWheelEvent(middle, view->mapToGlobal(middle), {}, {0, 120 * notches},
+                                                    Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false));
 }
 
 void PostKey(int key, int held) {
