@@ -14,6 +14,7 @@
 #include "platform/event_loop.h"
 #include "platform/files.h"
 #include "platform/programs.h"
+#include "view/interrupts.h"
 #include "view/location.h"
 #include "view/repaint.h"
 #include "view/view_transform.h"
@@ -34,6 +35,13 @@ void NameBoard(const std::string& name) {
   SetEcoFileName(parts.directory + parts.baseName + ".ECO");
   ClearBoardModified();
 }
+
+// The menus are grey, and keys pressed while the file was read don't cut the first picture of the board short.
+struct LoadingScope {
+  LoadingScope() { EnableFrameMenus(false); }
+  ~LoadingScope() { EnableFrameMenus(true); }
+  UninterruptedRepaints whole;
+};
 
 void ShowSavedView(const WorldBox& view, bool fitView) {
   const bool valid = view.X1 > 0 && view.Y1 >= 0 && view.X2 <= boardEnd && view.Y2 <= boardEnd && view.X1 < view.X2 &&
@@ -65,6 +73,7 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
   BoardWindow* const window = OpenBoardWindow(fileName, place);
   if (!window) return false;
   const HeldInput held;
+  const LoadingScope loading;
   MarkBoardNamed();
   NameBoard(fileName);
   SetZoomScale(0);
