@@ -91,14 +91,7 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
               }),
               expected, 1);
   EXPECT_NEAR(apart([&](Length gap) -> Pair {  // an arc that ends beside a turned pad
-                Arc arc;
-                arc.X = at;
-                arc.Y = at - Mil(200);
-                arc.Radius = Mil(200);
-                arc.Width = Mil(10);
-                arc.StartAngle = 90;
-                arc.EndAngle = 180;
-                return {NewArcAndAdd(arc),
+                return {PlaceArc(at, at - Mil(200), Mil(200), 90, 180, Mil(10)),
                         PlaceSizedPad(at + Mil(5) + Mil(42.426407) + gap, at, Mil(60), Mil(60), RectangularShape, 45)};
               }),
               expected, 1);
@@ -189,31 +182,13 @@ void PlaceAnything(std::mt19937& random, int count) {
         if (owner) RemovePad(pad), AddOwnedPad(pad, owner);
         break;
       }
-      case 3: {
-        Fill fill;
-        fill.X1 = x, fill.Y1 = y, fill.X2 = x + length(-300, 300), fill.Y2 = y + length(-300, 300);
-        fill.Layer = static_cast<std::int16_t>(layer);
-        NewFillAndAdd(fill);
-        break;
-      }
+      case 3: PlaceFill({x, y, x + length(-300, 300), y + length(-300, 300)}, layer); break;
       case 4: {
-        Arc arc;
-        arc.X = x, arc.Y = y, arc.Radius = length(10, 300), arc.Width = length(1, 30);
-        arc.StartAngle = oneOf({0, 45, 200}), arc.EndAngle = oneOf({360, 90, 180});
-        arc.Layer = static_cast<std::int16_t>(layer);
-        if (owner)
-          AddOwnedArc(NewArc(arc), owner);
-        else
-          NewArcAndAdd(arc);
+        Arc* arc = PlaceArc(x, y, length(10, 300), oneOf({0, 45, 200}), oneOf({360, 90, 180}), length(1, 30), layer);
+        if (owner) RemoveArc(arc), AddOwnedArc(arc, owner);
         break;
       }
-      default: {
-        TextString text;
-        text.X = x, text.Y = y, text.Text = "R1";
-        text.Layer = static_cast<std::int16_t>(layer);
-        ComputeStringBox(text);
-        NewStringAndAdd(text);
-      }
+      default: PlaceString(x, y, "R1", layer);
     }
   }
 }
@@ -281,13 +256,8 @@ TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
     PlaceTrack(any(), any(), any(), any(), any() % 40, any());
     PlaceVia(any(), any(), any());
     PlaceSizedPad(any(), any(), any(), any(), any() % 9, angle(), any() % 40);
-    Arc arc;
-    arc.X = any(), arc.Y = any(), arc.Radius = any(), arc.Width = any(), arc.StartAngle = angle(),
-    arc.EndAngle = angle();
-    NewArcAndAdd(arc);
-    Fill fill;
-    fill.X1 = any(), fill.Y1 = any(), fill.X2 = any(), fill.Y2 = any();
-    NewFillAndAdd(fill);
+    PlaceArc(any(), any(), any(), angle(), angle(), any());
+    PlaceFill({any(), any(), any(), any()});
   }
   GetDesignRuleSettings().TrackClearance = low;
   GetDesignRuleSettings().PadClearance = high;

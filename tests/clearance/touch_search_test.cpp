@@ -30,19 +30,6 @@ HitList Sorted(HitList list) {
   return list;
 }
 
-Polygon* PlacePlaneRegion(Length x1, Length y1, Length x2, Length y2, int plane, bool hatched = false) {
-  Polygon image;
-  image.Layer = static_cast<std::int16_t>(plane);
-  image.HorizontalHatch = image.VerticalHatch = hatched;
-  const WorldPoint corners[] = {{x1, y1}, {x2, y1}, {x2, y2}, {x1, y2}, {x1, y1}};
-  for (const WorldPoint& corner : corners) image.Vertices[&corner - corners] = corner;
-  image.LastVertex = 4;
-  image.BoxX1 = x1, image.BoxY1 = y1, image.BoxX2 = x2, image.BoxY2 = y2;
-  Polygon* polygon = NewPolygon(image);
-  AddPolygon(polygon);
-  return polygon;
-}
-
 TEST_F(TouchTest, FollowsCopperFromLayerToLayer) {
   Track* top = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
   Via* through = PlaceVia(Mil(500), Mil(100));
@@ -118,8 +105,8 @@ TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
   place(21, 1);
   Pad* drilled = place(5, 1);
   PlaceVia(drilled->X, drilled->Y)->HoleSize = Mil(20);
-  PlacePlaneRegion(Mil(2000), 0, Mil(3000), Mil(900), FirstPlaneLayer);
-  PlacePlaneRegion(Mil(4000), 0, Mil(5000), Mil(900), FirstPlaneLayer, true);
+  PlacePolygon({Mil(2000), 0, Mil(3000), Mil(900)}, FirstPlaneLayer);
+  PlacePolygon({Mil(4000), 0, Mil(5000), Mil(900)}, FirstPlaneLayer, true);
   EXPECT_EQ(Sorted(TouchSearchFromPad(relief)), Sorted({relief, direct}));
   EXPECT_EQ(Sorted(TouchSearchFromPad(inside)), Sorted({inside, alsoInside}));
   EXPECT_EQ(TouchSearchFromPad(hatched), HitList{hatched});
@@ -128,8 +115,8 @@ TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
 }
 
 TEST_F(TouchTest, InnermostRegionAndItsNet) {
-  Polygon* outer = PlacePlaneRegion(0, 0, Mil(900), Mil(900), 24);
-  Polygon* inner = PlacePlaneRegion(Mil(300), Mil(300), Mil(600), Mil(600), 24);
+  Polygon* outer = PlacePolygon({0, 0, Mil(900), Mil(900)}, 24);
+  Polygon* inner = PlacePolygon({Mil(300), Mil(300), Mil(600), Mil(600)}, 24);
   Net* net = PlaceNet("GND", {});
   SetNet(inner, net);
   EXPECT_EQ(FindPlaneRegion(Mil(100), Mil(100), 24), outer);
@@ -185,7 +172,7 @@ TEST_F(TouchTest, Sweeps) {
   Component* component = PlaceComponent(Mil(1000), Mil(1000), 2);
   Net* net = PlaceNet("A", {component->Pads, PlacePad(Mil(100), Mil(100))});
   SelectComponentWithMembers(component);
-  Polygon* polygon = PlacePlaneRegion(0, 0, 9, 9, 1);
+  Polygon* polygon = PlacePolygon({0, 0, 9, 9}, 1);
   SelectPrimitive(polygon);
   OperationAborted = true;
   DeselectAll();

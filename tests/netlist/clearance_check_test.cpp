@@ -64,14 +64,7 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
 TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   PlaceNet("A", {pad});
-  Polygon plane;
-  plane.Layer = FirstPlaneLayer;
-  const WorldPoint corners[] = {{0, 0}, {Mil(900), 0}, {Mil(900), Mil(900)}, {0, Mil(900)}, {0, 0}};
-  for (const WorldPoint& corner : corners) plane.Vertices[&corner - corners] = corner;
-  plane.LastVertex = 4;
-  plane.BoxX2 = plane.BoxY2 = Mil(900);
-  Polygon* polygon = NewPolygon(plane);
-  AddPolygon(polygon);
+  Polygon* polygon = PlacePolygon({0, 0, Mil(900), Mil(900)}, FirstPlaneLayer);
   const auto marked = [&](int code) {
     SetPadPlaneConnection(pad, code);
     CheckPadClearance(pad);
@@ -89,11 +82,7 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   PlaceNet("A", {pad});
   Track* border = PlaceTrack(Mil(100), Mil(500), Mil(900), Mil(500), KeepOutLayer);
-  TextString text;
-  text.X = text.Y = Mil(2000);
-  text.Text = "TOP";
-  ComputeStringBox(text);
-  TextString* string = NewStringAndAdd(text);
+  TextString* string = PlaceString(Mil(2000), Mil(2000), "TOP", TopLayer);
   CheckPadClearance(pad);
   CheckTrackClearance(border);
   CheckStringClearance(string);
@@ -104,13 +93,7 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
 }
 
 TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
-  TextString text;
-  text.X = Mil(200);
-  text.Y = Mil(90);
-  text.Text = "TOP";
-  text.Layer = MultiLayer;
-  ComputeStringBox(text);
-  TextString* string = NewStringAndAdd(text);
+  TextString* string = PlaceString(Mil(200), Mil(90), "TOP", MultiLayer);
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));  // without a net, as texts are
   for (const bool textFirst : {true, false}) {
     if (textFirst) CheckStringClearance(string);

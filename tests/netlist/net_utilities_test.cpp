@@ -15,11 +15,7 @@ TEST(NetUtilities, LengthsAreInTheUnitOfTheBoard) {
   Net* net = PlaceNet("A", {PlacePad(0, 0), PlacePad(Mil(300), Mil(400)), PlacePad(Mil(300), Mil(500))});
   MarkConnectionRouted(FirstNetConnection(net), 0);
   SetNet(PlaceTrack(0, 0, Mil(300), Mil(400)), net);
-  Arc arc;
-  arc.Radius = Mil(100);
-  arc.StartAngle = 270;
-  arc.EndAngle = 90;
-  SetNet(NewArcAndAdd(arc), net);
+  SetNet(PlaceArc(0, 0, Mil(100), 270, 90, Mil(10)), net);
   EXPECT_EQ(GetNetRoutedLength(net), 500 + 314);
   EXPECT_EQ(GetTotalUnroutedLength(), 700);
   SetDisplayImperial(false);

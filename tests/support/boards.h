@@ -54,6 +54,54 @@ inline Pad* PlacePad(Length x, Length y, Component* owner = nullptr, int layer =
   return pad;
 }
 
+inline TextString* PlaceString(Length x, Length y, const char* text, int layer = TopOverlayLayer, Real rotation = 0) {
+  TextString image;
+  image.X = x;
+  image.Y = y;
+  image.Text = text;
+  image.Layer = static_cast<std::int16_t>(layer);
+  image.Rotation = rotation;
+  TextString* string = NewStringAndAdd(image);
+  UpdateStringBox(string);
+  return string;
+}
+
+inline Arc* PlaceArc(Length x, Length y, Length radius, Real start, Real end, Length width, int layer = TopLayer) {
+  Arc image;
+  image.X = x;
+  image.Y = y;
+  image.Radius = radius;
+  image.StartAngle = start;
+  image.EndAngle = end;
+  image.Width = width;
+  image.Layer = static_cast<std::int16_t>(layer);
+  return NewArcAndAdd(image);
+}
+
+inline Fill* PlaceFill(const WorldBox& box, int layer = TopLayer) {
+  Fill image;
+  image.X1 = box.X1;
+  image.Y1 = box.Y1;
+  image.X2 = box.X2;
+  image.Y2 = box.Y2;
+  image.Layer = static_cast<std::int16_t>(layer);
+  return NewFillAndAdd(image);
+}
+
+// A rectangle.
+inline Polygon* PlacePolygon(const WorldBox& box, int layer, bool hatched = false) {
+  Polygon image;
+  image.Layer = static_cast<std::int16_t>(layer);
+  image.HorizontalHatch = image.VerticalHatch = hatched;
+  const WorldPoint corners[] = {{box.X1, box.Y1}, {box.X2, box.Y1}, {box.X2, box.Y2}, {box.X1, box.Y2}};
+  image.LastVertex = 4;
+  for (int vertex = 0; vertex <= 4; ++vertex) image.Vertices[vertex] = corners[vertex % 4];
+  ComputePolygonBox(&image);
+  Polygon* polygon = NewPolygon(image);
+  AddPolygon(polygon);
+  return polygon;
+}
+
 inline Component* PlaceComponent(Length x, Length y, int pads) {
   Component image;
   image.X = x;

@@ -17,39 +17,6 @@
 
 namespace kdx {
 
-inline TextString* PlaceString(Length x, Length y, const char* text, int layer = TopOverlayLayer, Real rotation = 0) {
-  TextString image;
-  image.X = x;
-  image.Y = y;
-  image.Text = text;
-  image.Layer = static_cast<std::int16_t>(layer);
-  image.Rotation = rotation;
-  TextString* string = NewStringAndAdd(image);
-  UpdateStringBox(string);
-  return string;
-}
-
-inline Arc* PlaceArc(Length x, Length y, Length radius, Real start, Real end, Length width) {
-  Arc image;
-  image.X = x;
-  image.Y = y;
-  image.Radius = radius;
-  image.StartAngle = start;
-  image.EndAngle = end;
-  image.Width = width;
-  return NewArcAndAdd(image);
-}
-
-inline Fill* PlaceFill(const WorldBox& box, int layer) {
-  Fill image;
-  image.X1 = box.X1;
-  image.Y1 = box.Y1;
-  image.X2 = box.X2;
-  image.Y2 = box.Y2;
-  image.Layer = static_cast<std::int16_t>(layer);
-  return NewFillAndAdd(image);
-}
-
 // Within (0, 0) to (3000 mil, 2000 mil).
 struct Sampler : TestBoard {
   Component* component;
