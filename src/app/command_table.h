@@ -21,16 +21,16 @@ class CommandHandler {
   template <class Procedure>
   constexpr CommandHandler(Procedure procedure) {
     if constexpr (std::is_invocable_v<Procedure, int>)
-      numbered = procedure;
+      numbered_ = procedure;
     else
-      plain = procedure;
+      plain_ = procedure;
   }
-  explicit operator bool() const { return plain || numbered; }
-  void operator()(int command) const { plain ? plain() : numbered(command); }
+  explicit operator bool() const { return plain_ || numbered_; }
+  void operator()(int command) const { plain_ ? plain_() : numbered_(command); }
 
  private:
-  void (*plain)() = nullptr;
-  void (*numbered)(int) = nullptr;
+  void (*plain_)() = nullptr;
+  void (*numbered_)(int) = nullptr;
 };
 
 struct Command {

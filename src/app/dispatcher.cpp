@@ -46,19 +46,19 @@ void Guarded(const std::function<void()>& call) {
 // What every command starts without and leaves as it was: the outermost one nothing, a nested one its caller's.
 class CommandScope {
  public:
-  CommandScope() : greyed(menusGreyed), aborted(std::exchange(OperationAborted, false)) {
+  CommandScope() : greyed_(menusGreyed), aborted_(std::exchange(OperationAborted, false)) {
     TakeIoResult();
     ++depth;
   }
   ~CommandScope() {
     --depth;
     TakeIoResult();
-    OperationAborted = depth > 0 && aborted;
-    GreyMenus(greyed);
+    OperationAborted = depth > 0 && aborted_;
+    GreyMenus(greyed_);
   }
 
  private:
-  bool greyed, aborted;
+  bool greyed_, aborted_;
 };
 
 void Run(const Command& command) {

@@ -27,25 +27,25 @@ class WarningDialog : public Dialog {
     Fill();
     OnClick(ButtonRetry, [this] {
       Fill();
-      if (!low) End(ButtonRetry);
+      if (!low_) End(ButtonRetry);
     });
   }
 
  private:
   void Fill() {
     const MemoryState memory = GetMemoryState();
-    low = IsMemoryLow(memory);
-    SetText(106, low ? "Below memory threshold.\n"
-                       "Close other applications and press \"Retry\" to try again or press \"Abort\" to abort the "
-                       "current command or press \"Ignore\" to continue without further warnings."
-                     : "False warning.");
+    low_ = IsMemoryLow(memory);
+    SetText(106, low_ ? "Below memory threshold.\n"
+                        "Close other applications and press \"Retry\" to try again or press \"Abort\" to abort the "
+                        "current command or press \"Ignore\" to continue without further warnings."
+                      : "False warning.");
     SetText(101, LongToStr(TheMemoryMonitor.MemoryThreshold) + "KB");
     SetText(102, Kilobytes(Usable(memory)));
     SetText(104, Percent(TheMemoryMonitor.ResourceThreshold));
     SetText(105, Percent(freeResources));
   }
 
-  bool low = false;
+  bool low_ = false;
 };
 
 }  // namespace

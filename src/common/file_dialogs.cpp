@@ -46,26 +46,26 @@ std::string FromHome(const std::string& path) {
 class TFileDialog : public TProgramDialog {
  public:
   TFileDialog(std::string_view resource, const std::string& start, std::string_view prompt)
-      : TProgramDialog(resource), directory(GetFileDialogDirectory()) {
+      : TProgramDialog(resource), directory_(GetFileDialogDirectory()) {
     if (!prompt.empty()) SetCaption(prompt);
     OnChange(100, [this] { SetEnabled(ButtonOk, !GetText(100).empty()); });
     OnChange(102, [this] { ShowName(GetText(102)); });
     OnDoubleClick(102, [this] { End(ButtonOk); });
     OnChange(103, [this] {
-      if (const std::string typed = GetText(100); typed.find('/') == typed.npos) saveName = typed;
+      if (const std::string typed = GetText(100); typed.find('/') == typed.npos) saveName_ = typed;
       ShowName(GetText(103) + "/" + OfferedName());
     });
     OnDoubleClick(103, [this] { GoToChosen(); });
 
     const std::string name = ExtractFileName(start);
-    extension = SplitFileName(name).extension;
-    if (HasWildcards(extension)) extension.clear();
+    extension_ = SplitFileName(name).extension;
+    if (HasWildcards(extension_)) extension_.clear();
     if (HasWildcards(name))
-      mask = name;
-    else if (!extension.empty())
-      mask = "*" + extension;
-    saveName = name;
-    if (!GoTo(PathOf(SplitFileName(start).directory))) GoTo(directory);
+      mask_ = name;
+    else if (!extension_.empty())
+      mask_ = "*" + extension_;
+    saveName_ = name;
+    if (!GoTo(PathOf(SplitFileName(start).directory))) GoTo(directory_);
     if (!name.empty()) ShowName(name);
     SetFocus(100);
   }
@@ -80,21 +80,21 @@ class TFileDialog : public TProgramDialog {
     if (typed.empty()) return false;
     const std::string path = PathOf(typed), name = ExtractFileName(path);
     if (HasWildcards(name)) {
-      const std::string old = std::exchange(mask, name);
+      const std::string old = std::exchange(mask_, name);
       if (GoTo(path.substr(0, path.size() - name.size()))) return false;
-      mask = old;
+      mask_ = old;
       return Refuse();
     }
     if (DirectoryExists(path)) return GoTo(path + (path.ends_with('/') ? "" : "/")) ? false : Refuse();
     if (name.empty() || !DirectoryExists(SplitFileName(path).directory)) return Refuse();
-    chosen = HasExtension(path) ? path : path + extension;
+    chosen = HasExtension(path) ? path : path + extension_;
     dialogDirectory = SplitFileName(path).directory;
     return true;
   }
 
  private:
   std::string PathOf(const std::string& name) const {
-    return AbsolutePath(name.starts_with('/') ? name : directory + name);
+    return AbsolutePath(name.starts_with('/') ? name : directory_ + name);
   }
 
   bool Refuse() {
@@ -104,23 +104,23 @@ class TFileDialog : public TProgramDialog {
   }
 
   // What stands in the edit after a change of the directory: the mask of the files listed, or the name to save.
-  const std::string& OfferedName() const { return HasControl(102) ? mask : saveName; }
+  const std::string& OfferedName() const { return HasControl(102) ? mask_ : saveName_; }
 
   void ShowName(const std::string& name) {
     SetText(100, name);
     SetEnabled(ButtonOk, !name.empty());
   }
 
-  bool GoToChosen() { return GoTo(directory + GetText(103) + "/"); }
+  bool GoToChosen() { return GoTo(directory_ + GetText(103) + "/"); }
 
   // Lists a directory, given with "/" at its end.
   bool GoTo(const std::string& path) {
     const auto entries = ListDirectory(path);
     if (!entries) return false;
-    directory = AbsolutePath(path);
-    const std::string capitals = mask == "*.*" ? "*" : UpperCase(mask);
+    directory_ = AbsolutePath(path);
+    const std::string capitals = mask_ == "*.*" ? "*" : UpperCase(mask_);
     std::vector<std::string> files, directories;
-    if (directory != "/") directories.push_back("..");
+    if (directory_ != "/") directories.push_back("..");
     for (const DirectoryEntry& entry : *entries) {
       if (entry.isDirectory)
         directories.push_back(entry.name);
@@ -129,13 +129,13 @@ class TFileDialog : public TProgramDialog {
     }
     SetEntries(102, files);
     SetEntries(103, directories);
-    SetText(101, directory);
+    SetText(101, directory_);
     ShowName(OfferedName());
     SetFocus(100);
     return true;
   }
 
-  std::string directory, mask = "*.*", saveName, extension;
+  std::string directory_, mask_ = "*.*", saveName_, extension_;
 };
 
 bool Run(TFileDialog& dialog, std::string& name) {

@@ -17,17 +17,17 @@ int GetWhole(const Dialog& dialog, int id, int old, int limit) {
 }  // namespace
 
 void TProgramDialog::Bind(std::function<void()> show, std::function<void()> store) {
-  bindings.push_back({std::move(show), std::move(store)});
+  bindings_.push_back({std::move(show), std::move(store)});
 }
 
 void TProgramDialog::Opening() {
-  for (const Binding& binding : bindings) binding.show();
+  for (const Binding& binding : bindings_) binding.show();
 }
 
 bool TProgramDialog::MayEnd(int button) {
   if (button == ButtonCancel) return true;
   if (!Accept(button)) return false;
-  for (const Binding& binding : bindings) binding.store();
+  for (const Binding& binding : bindings_) binding.store();
   return true;
 }
 

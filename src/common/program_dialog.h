@@ -41,7 +41,7 @@ class TProgramDialog : public Dialog {
   struct Binding {
     std::function<void()> show, store;
   };
-  std::vector<Binding> bindings;
+  std::vector<Binding> bindings_;
 };
 
 // --- Single values. The getters return `old` when the text is no number, and when it still is the text of `old`,

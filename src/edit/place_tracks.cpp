@@ -97,39 +97,39 @@ class PlacingRun {
   RoutedPrimitive* AddArcToCorner();
   bool CommitSegment();  // false ends the run
 
-  Connection* const connection;
-  NetNode* const initialTarget;  // the connection's far end when the run began
-  Length targetX = nowhere, targetY = nowhere;
-  int previousLayer = -1;  // that of the copper at the leg start; -1 where no via can be needed
-  Length segmentLength = 0;
-  std::int64_t totalLength = 0;
-  BacktrackEntry* backtrack = nullptr;
-  bool placed = false;
+  Connection* const connection_;
+  NetNode* const initialTarget_;  // the connection's far end when the run began
+  Length targetX_ = nowhere, targetY_ = nowhere;
+  int previousLayer_ = -1;  // that of the copper at the leg start; -1 where no via can be needed
+  Length segmentLength_ = 0;
+  std::int64_t totalLength_ = 0;
+  BacktrackEntry* backtrack_ = nullptr;
+  bool placed_ = false;
 };
 
-PlacingRun::PlacingRun(Connection* c) : connection(c), initialTarget(GetConnectionNodeB(c)) {
+PlacingRun::PlacingRun(Connection* c) : connection_(c), initialTarget_(GetConnectionNodeB(c)) {
   BeginUndoGroup("Place Tracks");
-  placingConnection = connection;
-  SetCurrentConnection(connection);
-  if (!connection) {
+  placingConnection = connection_;
+  SetCurrentConnection(connection_);
+  if (!connection_) {
     SetCurrentNet(GetNetUnderCursor(true));
     return;
   }
-  targetX = connectionEnds.EndBX;
-  targetY = connectionEnds.EndBY;
-  if (connectionEnds.EndALayer != MultiLayer) previousLayer = connectionEnds.EndALayer;
+  targetX_ = connectionEnds.EndBX;
+  targetY_ = connectionEnds.EndBY;
+  if (connectionEnds.EndALayer != MultiLayer) previousLayer_ = connectionEnds.EndALayer;
 }
 
 PlacingRun::~PlacingRun() {
   RecheckMarkedPrimitives();
   SetCurrentConnection(nullptr);
   placingConnection = nullptr;
-  FreeBacktrack(backtrack);
+  FreeBacktrack(backtrack_);
 }
 
 bool PlacingRun::Run() {
-  while (TrackSegment() == KeyEnter && CommitSegment() && !OperationAborted) totalLength += segmentLength;
-  return placed;
+  while (TrackSegment() == KeyEnter && CommitSegment() && !OperationAborted) totalLength_ += segmentLength_;
+  return placed_;
 }
 
 int PlacingRun::TrackSegment() {
@@ -162,7 +162,7 @@ void PlacingRun::HandleKey(int key, RubberBand& band) {
     if (key == KeyBackspace) StepBack();
     if (key == 'V') AddViaAtLegStart();
     if (key == 'P') AddPadAtLegStart();
-    if (connection && Options->DynamicReconnect) RetargetConnection();
+    if (connection_ && Options->DynamicReconnect) RetargetConnection();
     ComputeTrackCorner();
     TakeDrawnValues();
   });
@@ -170,30 +170,30 @@ void PlacingRun::HandleKey(int key, RubberBand& band) {
 
 void PlacingRun::ShowLength() {
   const TrackPlacementState& s = trackPlacement;
-  segmentLength = RoundedDistance(s.LegStartX, s.LegStartY, s.CornerX, s.CornerY);
+  segmentLength_ = RoundedDistance(s.LegStartX, s.LegStartY, s.CornerX, s.CornerY);
   const Net* net = GetCurrentNet();
-  SetStatusMessage((net ? net->Name : "No Net") + ", Place Track Length : " + FormatViewLength(segmentLength) + " (" +
-                   FormatViewLength(ToLength(totalLength + segmentLength)) + ")");
+  SetStatusMessage((net ? net->Name : "No Net") + ", Place Track Length : " + FormatViewLength(segmentLength_) + " (" +
+                   FormatViewLength(ToLength(totalLength_ + segmentLength_)) + ")");
 }
 
 // The far end moves to the node of the net that is nearest to the cursor.
 void PlacingRun::RetargetConnection() {
-  NetNode* best = GetConnectionNodeB(connection);
+  NetNode* best = GetConnectionNodeB(connection_);
   if (!best || !GetNodePad(best)) return;
   std::int64_t bestDistance = DistanceFromLocation(GetNodePad(best));
-  const Pad* start = GetConnectionRealPadA(connection);
+  const Pad* start = GetConnectionRealPadA(connection_);
   const auto consider = [&](NetNode* node) {
     const Pad* pad = GetNodePad(node);
-    if (!pad || GetNodeRealPad(node) == start || (pad->TopShape == ProxyShape && node != initialTarget)) return;
+    if (!pad || GetNodeRealPad(node) == start || (pad->TopShape == ProxyShape && node != initialTarget_)) return;
     const std::int64_t distance = DistanceFromLocation(pad);
     if (distance >= bestDistance) return;
     best = node;
     bestDistance = distance;
   };
-  ForEachNodeInList(consider, FirstNetNode(GetConnectionNet(connection)));
-  targetX = GetNodePad(best)->X;
-  targetY = GetNodePad(best)->Y;
-  SetConnectionNodeB(connection, best);
+  ForEachNodeInList(consider, FirstNetNode(GetConnectionNet(connection_)));
+  targetX_ = GetNodePad(best)->X;
+  targetY_ = GetNodePad(best)->Y;
+  SetConnectionNodeB(connection_, best);
 }
 
 // Takes the last placed object back; the cursor goes to where the segment started.
@@ -201,8 +201,8 @@ void PlacingRun::StepBack() {
   TrackPlacementState& s = trackPlacement;
   const Length x = s.LegStartX, y = s.LegStartY;
   SetLocationAndScroll(x, y);
-  PopBacktrack(backtrack, s.LegStartX, s.LegStartY, previousLayer);
-  totalLength -= RoundedDistance(s.LegStartX, s.LegStartY, x, y);
+  PopBacktrack(backtrack_, s.LegStartX, s.LegStartY, previousLayer_);
+  totalLength_ -= RoundedDistance(s.LegStartX, s.LegStartY, x, y);
   RecheckMarkedInRect(s.LegStartX, s.LegStartY, x, y);
 }
 
@@ -210,12 +210,12 @@ void PlacingRun::AddViaAtLegStart() {
   const TrackPlacementState& s = trackPlacement;
   Via* via = NewDefaultVia(s.LegStartX, s.LegStartY);
   if (!via) return;
-  PushBacktrack(backtrack, BacktrackVia, s.LegStartX, s.LegStartY, previousLayer, via);
+  PushBacktrack(backtrack_, BacktrackVia, s.LegStartX, s.LegStartY, previousLayer_, via);
   RecordCreated(RecordKind::Via, via);
   ClearViaStatus(via);
   SetNet(via, GetCurrentNet());
-  SetViaConnection(via, connection);
-  if (Options->BlindVias) SetViaLayerPair(via, previousLayer, GetCurrentLayer());
+  SetViaConnection(via, connection_);
+  if (Options->BlindVias) SetViaLayerPair(via, previousLayer_, GetCurrentLayer());
   DrawVia(via);
   CheckViaClearance(via);
   MarkBoardModified();
@@ -225,7 +225,7 @@ void PlacingRun::AddPadAtLegStart() {
   const TrackPlacementState& s = trackPlacement;
   Pad* pad = NewDefaultPad(s.LegStartX, s.LegStartY);
   if (!pad) return;
-  PushBacktrack(backtrack, BacktrackPad, s.LegStartX, s.LegStartY, previousLayer, pad);
+  PushBacktrack(backtrack_, BacktrackPad, s.LegStartX, s.LegStartY, previousLayer_, pad);
   RecordCreated(RecordKind::Pad, pad);
   ClearPadStatus(pad);
   SetNet(pad, GetCurrentNet());
@@ -243,7 +243,7 @@ RoutedPrimitive* PlacingRun::AddTrackToCorner() {
   if (!track) return nullptr;
   ClearTrackStatus(track);
   SetNet(track, GetCurrentNet());
-  SetTrackConnection(track, connection);
+  SetTrackConnection(track, connection_);
   MarkTrackUserPlaced(track);
   RecordCreated(RecordKind::Track, track);
   DrawTrack(track);
@@ -265,7 +265,7 @@ RoutedPrimitive* PlacingRun::AddArcToCorner() {
   if (!arc) return nullptr;
   ClearArcStatus(arc);
   SetNet(arc, GetCurrentNet());
-  SetArcConnection(arc, connection);
+  SetArcConnection(arc, connection_);
   RecordCreated(RecordKind::Arc, arc);
   DrawArc(arc);
   CheckArcClearance(arc);
@@ -278,22 +278,22 @@ bool PlacingRun::CommitSegment() {
 
   const Length width = Options->CurrentTrackWidth;
   const bool isArc = s.Arc.Radius > 0 && s.CornerX != s.LegStartX && s.CornerY != s.LegStartY;
-  const bool reached = !isArc && std::abs(std::int64_t{s.CornerX} - targetX) < width &&
-                       std::abs(std::int64_t{s.CornerY} - targetY) < width;
+  const bool reached = !isArc && std::abs(std::int64_t{s.CornerX} - targetX_) < width &&
+                       std::abs(std::int64_t{s.CornerY} - targetY_) < width;
   RoutedPrimitive* copper = isArc ? AddArcToCorner() : AddTrackToCorner();
   if (!copper) return false;
-  placed = true;
+  placed_ = true;
   MarkBoardModified();
 
   const int layer = GetCurrentLayer();
-  int layerBefore = previousLayer;
-  if (Options->AutoVia && previousLayer != -1 && layer != previousLayer && IsSignalLayer(layer) &&
+  int layerBefore = previousLayer_;
+  if (Options->AutoVia && previousLayer_ != -1 && layer != previousLayer_ && IsSignalLayer(layer) &&
       NoThroughHolePadAt(s.LegStartX, s.LegStartY)) {
     AddViaAtLegStart();
     layerBefore = layer;  // the via stays when this segment is taken back
   }
-  PushBacktrack(backtrack, isArc ? BacktrackArc : BacktrackTrack, s.LegStartX, s.LegStartY, layerBefore, copper);
-  previousLayer = IsSignalLayer(layer) ? layer : -1;
+  PushBacktrack(backtrack_, isArc ? BacktrackArc : BacktrackTrack, s.LegStartX, s.LegStartY, layerBefore, copper);
+  previousLayer_ = IsSignalLayer(layer) ? layer : -1;
   s.LegStartX = s.CornerX;
   s.LegStartY = s.CornerY;
   return !reached;

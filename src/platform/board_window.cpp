@@ -221,13 +221,13 @@ QRect PlaceForNew(const WindowPlace& place) {
 
 }  // namespace
 
-BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts(std::move(parts)) {}
+BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {}
 BoardWindow::~BoardWindow() = default;
 
 BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events) {
   const QRect where = PlaceForNew(place);
   auto* const window = new BoardWindow(std::make_unique<Parts>());
-  Parts& parts = *window->parts;
+  Parts& parts = *window->parts_;
   static int lastNumber = 0;
   parts.number = ++lastNumber;
   parts.events = std::move(events);
@@ -267,7 +267,7 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
 
   // The focus comes earlier, when another window is still the active one.
   QObject::connect(BoardArea(), &QMdiArea::subWindowActivated, parts.view, [window](const QMdiSubWindow* active) {
-    const Parts& parts = *window->parts;
+    const Parts& parts = *window->parts_;
     if (active == parts.frame && parts.open && parts.events.activated) parts.events.activated();
   });
   BoardArea()->addSubWindow(parts.frame);
@@ -293,17 +293,17 @@ BoardWindow* BoardWindow::Active() {
 
 BoardWindow* BoardWindow::Find(int number) {
   const auto found = std::find_if(windows.begin(), windows.end(),
-                                  [&](const BoardWindow* window) { return window->parts->number == number; });
+                                  [&](const BoardWindow* window) { return window->parts_->number == number; });
   return found == windows.end() ? nullptr : *found;
 }
 
-int BoardWindow::GetNumber() const { return parts->number; }
-Canvas& BoardWindow::GetCanvas() { return parts->canvas; }
+int BoardWindow::GetNumber() const { return parts_->number; }
+Canvas& BoardWindow::GetCanvas() { return parts_->canvas; }
 
 void BoardWindow::Invalidate(const PixelBox& part) {
-  PixelBox added = Common(part, parts->canvas.Area());
+  PixelBox added = Common(part, parts_->canvas.Area());
   if (added.IsEmpty()) return;
-  auto& invalid = parts->invalid;
+  auto& invalid = parts_->invalid;
   const auto overlaps = [&](const PixelBox& box) { return !Common(box, added).IsEmpty(); };
   constexpr std::size_t most = 8;
   for (auto found = invalid.end(); !invalid.empty();) {
@@ -316,36 +316,36 @@ void BoardWindow::Invalidate(const PixelBox& part) {
     invalid.erase(found);
   }
   invalid.push_back(added);
-  if (!parts->painting) parts->whenIdle.start();
+  if (!parts_->painting) parts_->whenIdle.start();
 }
 
-void BoardWindow::Invalidate() { Invalidate(parts->canvas.Area()); }
-bool BoardWindow::IsPainting() const { return parts->painting; }
+void BoardWindow::Invalidate() { Invalidate(parts_->canvas.Area()); }
+bool BoardWindow::IsPainting() const { return parts_->painting; }
 
 void BoardWindow::PaintNow() {
-  if (parts->painting || !parts->open || !parts->events.paint) return;
+  if (parts_->painting || !parts_->open || !parts_->events.paint) return;
   // A window that nobody sees is painted when it is seen.
-  if (parts->frame->isMinimized() || parts->view->visibleRegion().isEmpty()) return;
-  parts->whenIdle.stop();
+  if (parts_->frame->isMinimized() || parts_->view->visibleRegion().isEmpty()) return;
+  parts_->whenIdle.stop();
   std::vector<PixelBox> now;
-  now.swap(parts->invalid);
-  parts->painting = true;
+  now.swap(parts_->invalid);
+  parts_->painting = true;
   bool whole = true;
   for (const PixelBox& box : now) {
-    parts->canvas.SetClip(box);
-    whole = whole && parts->events.paint(box);
-    if (!whole) parts->invalid.push_back(box);
+    parts_->canvas.SetClip(box);
+    whole = whole && parts_->events.paint(box);
+    if (!whole) parts_->invalid.push_back(box);
   }
-  parts->canvas.ClearClip();
-  parts->painting = false;
-  if (!parts->invalid.empty()) parts->whenIdle.start();
+  parts_->canvas.ClearClip();
+  parts_->painting = false;
+  if (!parts_->invalid.empty()) parts_->whenIdle.start();
 }
 
 void BoardWindow::Scroll(int right, int down) {
-  Canvas& canvas = parts->canvas;
+  Canvas& canvas = parts_->canvas;
   canvas.Scroll(right, down);
   std::vector<PixelBox> moved;
-  moved.swap(parts->invalid);
+  moved.swap(parts_->invalid);
   for (const PixelBox& box : moved)
     Invalidate({box.left + right, box.top + down, box.right + right, box.bottom + down});
   const int width = canvas.Width(), height = canvas.Height();
@@ -354,45 +354,45 @@ void BoardWindow::Scroll(int right, int down) {
 }
 
 void BoardWindow::SetScrollBar(bool horizontal, int centre, int length) {
-  QScrollBar* const bar = parts->bars[horizontal];
+  QScrollBar* const bar = parts_->bars[horizontal];
   const QSignalBlocker quiet(bar);
   length = std::clamp(length, scrollEnd / 50, scrollEnd);
   bar->setPageStep(length);
   bar->setSingleStep(std::max(1, length / 10));
   bar->setRange(length / 2, scrollEnd - length / 2);
   bar->setValue(centre);
-  parts->barPlaces[horizontal] = bar->value();
+  parts_->barPlaces[horizontal] = bar->value();
 }
 
 void BoardWindow::ShowScrollBars(bool show) {
-  for (QScrollBar* bar : parts->bars) bar->setVisible(show);
+  for (QScrollBar* bar : parts_->bars) bar->setVisible(show);
 }
 
-void BoardWindow::SetTitle(std::string_view title) { parts->frame->setWindowTitle(ToToolkit(title)); }
-std::string BoardWindow::GetTitle() const { return FromToolkit(parts->frame->windowTitle()); }
+void BoardWindow::SetTitle(std::string_view title) { parts_->frame->setWindowTitle(ToToolkit(title)); }
+std::string BoardWindow::GetTitle() const { return FromToolkit(parts_->frame->windowTitle()); }
 
-WindowPlace BoardWindow::GetPlace() const { return PlaceOf(*parts->frame); }
+WindowPlace BoardWindow::GetPlace() const { return PlaceOf(*parts_->frame); }
 
 void BoardWindow::SetPlace(const WindowPlace& place) {
-  if (place.state == WindowPlace::Normal && (parts->frame->isMinimized() || parts->frame->isMaximized()))
-    parts->frame->showNormal();
-  if (place.width > 0 && place.height > 0) parts->frame->setGeometry(place.x, place.y, place.width, place.height);
-  if (place.state == WindowPlace::Minimised) parts->frame->showMinimized();
-  if (place.state == WindowPlace::Maximised) parts->frame->showMaximized();
+  if (place.state == WindowPlace::Normal && (parts_->frame->isMinimized() || parts_->frame->isMaximized()))
+    parts_->frame->showNormal();
+  if (place.width > 0 && place.height > 0) parts_->frame->setGeometry(place.x, place.y, place.width, place.height);
+  if (place.state == WindowPlace::Minimised) parts_->frame->showMinimized();
+  if (place.state == WindowPlace::Maximised) parts_->frame->showMaximized();
 }
 
 void BoardWindow::Activate() {
-  if (parts->frame->isMinimized()) parts->frame->showNormal();
-  BoardArea()->setActiveSubWindow(parts->frame);
-  parts->view->setFocus();
+  if (parts_->frame->isMinimized()) parts_->frame->showNormal();
+  BoardArea()->setActiveSubWindow(parts_->frame);
+  parts_->view->setFocus();
 }
 
-bool BoardWindow::MayClose() const { return !parts->events.mayClose || parts->events.mayClose(); }
-void BoardWindow::Close() { parts->frame->close(); }
+bool BoardWindow::MayClose() const { return !parts_->events.mayClose || parts_->events.mayClose(); }
+void BoardWindow::Close() { parts_->frame->close(); }
 
 void BoardWindow::Discard() {
   QCloseEvent event;
-  SubWindow* const frame = parts->frame;
+  SubWindow* const frame = parts_->frame;
   frame->Leave(&event);
   frame->deleteLater();
 }

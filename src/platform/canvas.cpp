@@ -66,56 +66,57 @@ Canvas::Canvas(int width, int height) { SetSize(width, height); }
 void Canvas::SetSize(int newWidth, int newHeight) {
   newWidth = std::max(newWidth, 0);
   newHeight = std::max(newHeight, 0);
-  if (newWidth != width || newHeight != height) {
+  if (newWidth != width_ || newHeight != height_) {
     std::vector<std::uint32_t> old(std::size_t(newWidth) * newHeight, opaque);
-    old.swap(pixels);
-    for (int y = 0; y < std::min(height, newHeight); ++y)
-      std::copy_n(&old[std::size_t(y) * width], std::min(width, newWidth), pixels.begin() + std::size_t(y) * newWidth);
-    width = newWidth;
-    height = newHeight;
+    old.swap(pixels_);
+    for (int y = 0; y < std::min(height_, newHeight); ++y)
+      std::copy_n(&old[std::size_t(y) * width_], std::min(width_, newWidth),
+                  pixels_.begin() + std::size_t(y) * newWidth);
+    width_ = newWidth;
+    height_ = newHeight;
   }
   ClearClip();
-  Touch(0, 0, width, height);
+  Touch(0, 0, width_, height_);
 }
 
-void Canvas::SetColour(Colour value) { ink = opaque | Swap(value); }
+void Canvas::SetColour(Colour value) { ink_ = opaque | Swap(value); }
 
 Colour Canvas::GetPixel(int x, int y) const {
-  if (x < 0 || y < 0 || x >= width || y >= height) return 0;
-  return Swap(pixels[std::size_t(y) * width + x]);
+  if (x < 0 || y < 0 || x >= width_ || y >= height_) return 0;
+  return Swap(pixels_[std::size_t(y) * width_ + x]);
 }
 
-PixelBox Canvas::TakeTouched() { return std::exchange(touched, {}); }
+PixelBox Canvas::TakeTouched() { return std::exchange(touched_, {}); }
 
 void Canvas::Touch(int left, int top, int right, int bottom) {
-  const bool first = touched.IsEmpty();
-  touched = Surround(touched, kdx::Common({left, top, right, bottom}, clip));
-  if (first && !touched.IsEmpty() && whenTouched) whenTouched();
+  const bool first = touched_.IsEmpty();
+  touched_ = Surround(touched_, kdx::Common({left, top, right, bottom}, clip_));
+  if (first && !touched_.IsEmpty() && whenTouched) whenTouched();
 }
 
 // Every pixel of every figure is written here, within the clip box.
 void Canvas::FillRow(int y, int first, int last) {
-  first = std::max(first, clip.left);
-  last = std::min(last, clip.right - 1);
+  first = std::max(first, clip_.left);
+  last = std::min(last, clip_.right - 1);
   if (last < first) return;
-  std::uint32_t* const begin = &pixels[std::size_t(y) * width + first];
+  std::uint32_t* const begin = &pixels_[std::size_t(y) * width_ + first];
   std::uint32_t* const end = begin + (last - first + 1);
-  if (mode == PixelMode::Copy) {
-    std::fill(begin, end, ink);
-  } else if (mode == PixelMode::Merge) {
-    for (std::uint32_t* pixel = begin; pixel != end; ++pixel) *pixel |= ink;
+  if (mode_ == PixelMode::Copy) {
+    std::fill(begin, end, ink_);
+  } else if (mode_ == PixelMode::Merge) {
+    for (std::uint32_t* pixel = begin; pixel != end; ++pixel) *pixel |= ink_;
   } else {
-    const std::uint32_t flip = ink & ~opaque;
+    const std::uint32_t flip = ink_ & ~opaque;
     for (std::uint32_t* pixel = begin; pixel != end; ++pixel) *pixel ^= flip;
   }
 }
 
 template <class Row>
 void Canvas::FillRows(int first, int last, Row row) {
-  first = std::max(first, clip.top);
-  last = std::min(last, clip.bottom - 1);
-  int left = clip.right;
-  int right = clip.left;
+  first = std::max(first, clip_.top);
+  last = std::min(last, clip_.bottom - 1);
+  int left = clip_.right;
+  int right = clip_.left;
   for (int y = first; y <= last; ++y) {
     const Range range = row(y);
     if (range.last < range.first) continue;
@@ -130,7 +131,7 @@ void Canvas::FillRows(int first, int last, Row row) {
 template <class Row>
 void Canvas::OutlineRows(int first, int last, Row row) {
   constexpr Range none{1, 0};
-  for (int y = std::max(first, clip.top); y <= std::min(last, clip.bottom - 1); ++y) {
+  for (int y = std::max(first, clip_.top); y <= std::min(last, clip_.bottom - 1); ++y) {
     const Range range = row(y);
     if (range.last < range.first) continue;
     const Range above = y > first ? row(y - 1) : none;
@@ -160,13 +161,13 @@ void Canvas::VerticalSpan(int x, int y1, int y2) {
 }
 
 void Canvas::Line(int x1, int y1, int x2, int y2) {
-  if (penWidth > 2) return WideLine(x1, y1, x2, y2);
-  if (penWidth == 2) {
+  if (penWidth_ > 2) return WideLine(x1, y1, x2, y2);
+  if (penWidth_ == 2) {
     const bool flat = std::abs(double(x2) - x1) >= std::abs(double(y2) - y1);
-    penWidth = 1;
+    penWidth_ = 1;
     Line(x1, y1, x2, y2);
     Line(x1 - !flat, y1 - flat, x2 - !flat, y2 - flat);
-    penWidth = 2;
+    penWidth_ = 2;
     return;
   }
   if (y1 == y2) return HorizontalSpan(x1, x2, y1);
@@ -204,8 +205,8 @@ void Canvas::WideLine(int x1, int y1, int x2, int y2) {
     std::swap(x1, x2);
     std::swap(y1, y2);
   }
-  const double half = penWidth / 2.0;
-  const double shift = penWidth % 2 ? 0 : 0.5;  // an even pen lies between two pixels
+  const double half = penWidth_ / 2.0;
+  const double shift = penWidth_ % 2 ? 0 : 0.5;  // an even pen lies between two pixels
   const double startX = x1 - shift, startY = y1 - shift, endX = x2 - shift, endY = y2 - shift;
   const double length = std::hypot(endX - startX, endY - startY);
   const double alongX = length > 0 ? (endX - startX) / length : 1;
@@ -234,8 +235,8 @@ void Canvas::Arc(int centreX, int centreY, double radius, double startAngle, dou
   double sweep = endAngle - startAngle;
   const bool full = std::abs(sweep) >= 360;
   if (sweep < 0) sweep += 360;
-  const double outer = radius + penWidth / 2.0 - (penWidth % 2 ? 0 : 0.01);
-  const double inner = std::max(radius - penWidth / 2.0, 0.0);
+  const double outer = radius + penWidth_ / 2.0 - (penWidth_ % 2 ? 0 : 0.01);
+  const double inner = std::max(radius - penWidth_ / 2.0, 0.0);
   const auto direction = [](double degrees) {
     const double angle = degrees * std::numbers::pi / 180;
     return std::pair{std::cos(angle), std::sin(angle)};
@@ -245,8 +246,8 @@ void Canvas::Arc(int centreX, int centreY, double radius, double startAngle, dou
   const auto [middleX, middleY] = direction(startAngle + sweep / 2);
   constexpr double slack = 0.5;  // the pixels that the end points lie in belong to the arc
 
-  const int top = std::max(Below(centreY - outer), clip.top);
-  const int bottom = std::min(Above(centreY + outer), clip.bottom - 1);
+  const int top = std::max(Below(centreY - outer), clip_.top);
+  const int bottom = std::min(Above(centreY + outer), clip_.bottom - 1);
   for (int y = top; y <= bottom; ++y) {
     const double up = centreY - y;
     const double outerChord = HalfChord(outer, up);
@@ -301,11 +302,11 @@ void Canvas::Ellipse(int x1, int y1, int x2, int y2) {
 
 void Canvas::HalfEllipse(int x1, int y1, int x2, int y2, bool leftHalf) {
   const int middle = int((std::int64_t(x1) + x2) / 2);
-  const PixelBox before = clip;
+  const PixelBox before = clip_;
   SetClip(kdx::Common(before, leftHalf ? PixelBox{before.left, before.top, middle + 1, before.bottom}
                                        : PixelBox{middle, before.top, before.right, before.bottom}));
   Ellipse(x1, y1, x2, y2);
-  clip = before;
+  clip_ = before;
 }
 
 namespace {
@@ -367,14 +368,14 @@ void Canvas::DottedFrame(int x1, int y1, int x2, int y2) {
   if (x1 > x2) std::swap(x1, x2);
   if (y1 > y2) std::swap(y1, y2);
   const auto invert = [&](int x, int y) {
-    if ((x + y) % 2 == 0 && x >= clip.left && x < clip.right && y >= clip.top && y < clip.bottom)
-      pixels[std::size_t(y) * width + x] ^= ~opaque;
+    if ((x + y) % 2 == 0 && x >= clip_.left && x < clip_.right && y >= clip_.top && y < clip_.bottom)
+      pixels_[std::size_t(y) * width_ + x] ^= ~opaque;
   };
-  for (int x = std::max(x1, clip.left); x <= std::min(x2, clip.right - 1); ++x) {
+  for (int x = std::max(x1, clip_.left); x <= std::min(x2, clip_.right - 1); ++x) {
     invert(x, y1);
     if (y2 != y1) invert(x, y2);
   }
-  for (int y = std::max(y1 + 1, clip.top); y <= std::min(y2 - 1, clip.bottom - 1); ++y) {
+  for (int y = std::max(y1 + 1, clip_.top); y <= std::min(y2 - 1, clip_.bottom - 1); ++y) {
     invert(x1, y);
     if (x2 != x1) invert(x2, y);
   }
@@ -382,15 +383,15 @@ void Canvas::DottedFrame(int x1, int y1, int x2, int y2) {
 }
 
 void Canvas::Scroll(int right, int down) {
-  const int columns = width - std::abs(right);
-  const int rows = height - std::abs(down);
+  const int columns = width_ - std::abs(right);
+  const int rows = height_ - std::abs(down);
   if (columns <= 0 || rows <= 0) return;
   for (int step = 0; step < rows; ++step) {
-    const int to = down > 0 ? height - 1 - step : step;
-    std::memmove(&pixels[std::size_t(to) * width + std::max(right, 0)],
-                 &pixels[std::size_t(to - down) * width + std::max(-right, 0)], std::size_t(columns) * 4);
+    const int to = down > 0 ? height_ - 1 - step : step;
+    std::memmove(&pixels_[std::size_t(to) * width_ + std::max(right, 0)],
+                 &pixels_[std::size_t(to - down) * width_ + std::max(-right, 0)], std::size_t(columns) * 4);
   }
-  Touch(0, 0, width, height);
+  Touch(0, 0, width_, height_);
 }
 
 }  // namespace kdx

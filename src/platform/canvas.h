@@ -47,20 +47,20 @@ class Canvas {
   explicit Canvas(int width = 0, int height = 0);
 
   void SetSize(int width, int height);  // keeps the upper left part; what is new is black
-  int Width() const { return width; }
-  int Height() const { return height; }
-  PixelBox Area() const { return {0, 0, width, height}; }
+  int Width() const { return width_; }
+  int Height() const { return height_; }
+  PixelBox Area() const { return {0, 0, width_, height_}; }
 
-  void SetMode(PixelMode value) { mode = value; }
+  void SetMode(PixelMode value) { mode_ = value; }
   void SetColour(Colour value);
-  void SetPenWidth(int value) { penWidth = value < 2 ? 1 : value; }
-  void SetTextHeight(int value) { textHeight = value; }  // on an ordinary display
-  int GetPenWidth() const { return penWidth; }
+  void SetPenWidth(int value) { penWidth_ = value < 2 ? 1 : value; }
+  void SetTextHeight(int value) { textHeight_ = value; }  // on an ordinary display
+  int GetPenWidth() const { return penWidth_; }
 
   // Nothing is drawn outside the clip box.
-  void SetClip(const PixelBox& box) { clip = Common(box, Area()); }
-  void ClearClip() { clip = Area(); }
-  const PixelBox& GetClip() const { return clip; }
+  void SetClip(const PixelBox& box) { clip_ = Common(box, Area()); }
+  void ClearClip() { clip_ = Area(); }
+  const PixelBox& GetClip() const { return clip_; }
 
   // With the pen. Ends are flat below a width of 3 and round from there on.
   void Line(int x1, int y1, int x2, int y2);
@@ -89,8 +89,8 @@ class Canvas {
 
   void Scroll(int right, int down);  // moves all pixels; what is uncovered keeps its old content
 
-  Colour GetPixel(int x, int y) const;                         // black outside
-  const std::uint32_t* Data() const { return pixels.data(); }  // row by row, 0xffRRGGBB
+  Colour GetPixel(int x, int y) const;                          // black outside
+  const std::uint32_t* Data() const { return pixels_.data(); }  // row by row, 0xffRRGGBB
 
   // What was drawn since the last call; `whenTouched` runs when the first pixel after it changes.
   PixelBox TakeTouched();
@@ -109,15 +109,15 @@ class Canvas {
   void WideLine(int x1, int y1, int x2, int y2);
   void Touch(int left, int top, int right, int bottom);
 
-  int width = 0;
-  int height = 0;
-  std::vector<std::uint32_t> pixels;
-  PixelBox clip;
-  PixelBox touched;
-  PixelMode mode = PixelMode::Copy;
-  std::uint32_t ink = 0xff000000;
-  int penWidth = 1;
-  int textHeight = 12;
+  int width_ = 0;
+  int height_ = 0;
+  std::vector<std::uint32_t> pixels_;
+  PixelBox clip_;
+  PixelBox touched_;
+  PixelMode mode_ = PixelMode::Copy;
+  std::uint32_t ink_ = 0xff000000;
+  int penWidth_ = 1;
+  int textHeight_ = 12;
 };
 
 }  // namespace kdx

@@ -48,31 +48,31 @@ std::uint32_t Blend(std::uint32_t below, std::uint32_t ink, int coverage) {
 double Canvas::PixelRatio() { return qGuiApp ? qGuiApp->devicePixelRatio() : 1; }
 
 Pixel Canvas::TextSize(std::string_view text) const {
-  const QImage& image = Coverage(text, textHeight);
+  const QImage& image = Coverage(text, textHeight_);
   return {image.width(), image.height()};
 }
 
 void Canvas::Text(int centreX, int centreY, std::string_view text, std::optional<Colour> paper) {
   if (text.empty()) return;
-  const QImage& image = Coverage(text, textHeight);
+  const QImage& image = Coverage(text, textHeight_);
   const int left = centreX - image.width() / 2, top = centreY - image.height() / 2;
-  const PixelBox area = Common({left, top, left + image.width(), top + image.height()}, clip);
+  const PixelBox area = Common({left, top, left + image.width(), top + image.height()}, clip_);
   if (area.IsEmpty()) return;
   if (paper) {
-    const std::uint32_t before = ink;
+    const std::uint32_t before = ink_;
     SetColour(*paper);
     Box(area.left, area.top, area.right - 1, area.bottom - 1);
-    ink = before;
+    ink_ = before;
   }
   for (int y = area.top; y < area.bottom; ++y) {
     const uchar* coverage = image.constScanLine(y - top);
-    std::uint32_t* row = &pixels[std::size_t(y) * width];
+    std::uint32_t* row = &pixels_[std::size_t(y) * width_];
     for (int x = area.left; x < area.right; ++x) {
       const int covered = coverage[x - left];
-      if (mode == PixelMode::Copy)
-        row[x] = covered ? Blend(row[x], ink, covered) : row[x];
+      if (mode_ == PixelMode::Copy)
+        row[x] = covered ? Blend(row[x], ink_, covered) : row[x];
       else if (covered > 127)
-        row[x] = mode == PixelMode::Xor ? row[x] ^ (ink & 0xffffff) : row[x] | ink;
+        row[x] = mode_ == PixelMode::Xor ? row[x] ^ (ink_ & 0xffffff) : row[x] | ink_;
     }
   }
   Touch(area.left, area.top, area.right, area.bottom);

@@ -28,12 +28,12 @@ namespace {
 // The window asks the dialog before it closes.
 class Window : public QDialog {
  public:
-  Window(Dialog& dialog, QWidget* parent) : QDialog(parent), dialog(dialog) {}
+  Window(Dialog& dialog, QWidget* parent) : QDialog(parent), dialog_(dialog) {}
   void reject() override {
-    if (const Dialog::Handler& cancel = dialog.GetParts().controls[ButtonCancel].click)
+    if (const Dialog::Handler& cancel = dialog_.GetParts().controls[ButtonCancel].click)
       Call(cancel);
     else
-      dialog.End(ButtonCancel);
+      dialog_.End(ButtonCancel);
   }
   void closeEvent(QCloseEvent* event) override {
     event->ignore();
@@ -49,7 +49,7 @@ class Window : public QDialog {
   }
 
  private:
-  Dialog& dialog;
+  Dialog& dialog_;
 };
 
 std::vector<Dialog*>& OpenDialogs() {
@@ -138,40 +138,40 @@ DrawnLook* Dialog::Parts::FindDrawn(int id) {
   return control ? FindLook(control->widget) : nullptr;
 }
 
-Dialog::Dialog(std::string_view name) : parts(std::make_unique<Parts>()) {
+Dialog::Dialog(std::string_view name) : parts_(std::make_unique<Parts>()) {
   NeedApplication();
-  parts->name = name;
-  parts->window = std::make_unique<Window>(*this, DialogParent());
+  parts_->name = name;
+  parts_->window = std::make_unique<Window>(*this, DialogParent());
   DialogForm form;
-  if (const auto file = FindResource("dialogs/" + parts->name + ".txt"))
+  if (const auto file = FindResource("dialogs/" + parts_->name + ".txt"))
     form = ReadDialogForm(*file);
   else
-    form.items = {{.kind = "label", .text = "Missing resource: dialogs/" + parts->name + ".txt"}};
-  BuildDialog(form, *parts);
+    form.items = {{.kind = "label", .text = "Missing resource: dialogs/" + parts_->name + ".txt"}};
+  BuildDialog(form, *parts_);
   SetCaption(form.caption);
-  for (const auto& [id, control] : parts->controls) Connect(*this, id);
+  for (const auto& [id, control] : parts_->controls) Connect(*this, id);
 }
 
 Dialog::~Dialog() {
   std::erase(OpenDialogs(), this);
-  parts->programWrites = 1;
+  parts_->programWrites = 1;
 }
 
-const std::string& Dialog::GetName() const { return parts->name; }
-std::string Dialog::GetCaption() const { return FromToolkit(parts->window->windowTitle()); }
+const std::string& Dialog::GetName() const { return parts_->name; }
+std::string Dialog::GetCaption() const { return FromToolkit(parts_->window->windowTitle()); }
 
 void Dialog::SetCaption(std::string_view text) {
-  parts->window->setWindowTitle(ToToolkit(text));
+  parts_->window->setWindowTitle(ToToolkit(text));
   // Wide enough to show it whole beside the buttons of the title bar, unless it is a long path.
-  const QFontMetrics metrics = parts->window->fontMetrics();
+  const QFontMetrics metrics = parts_->window->fontMetrics();
   const int width = std::min(metrics.horizontalAdvance(ToToolkit(text)), metrics.horizontalAdvance('0') * 80);
-  parts->window->setMinimumWidth(width + 120);
+  parts_->window->setMinimumWidth(width + 120);
 }
 
-bool Dialog::HasControl(int id) const { return parts->Find(id) != nullptr; }
+bool Dialog::HasControl(int id) const { return parts_->Find(id) != nullptr; }
 
 std::string Dialog::GetText(int id) const {
-  const Control* control = parts->Find(id);
+  const Control* control = parts_->Find(id);
   if (!control) return "";
   if (control->kind == "message" || control->kind == "text") return control->text;
   if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) return FromToolkit(edit->text());
@@ -183,9 +183,9 @@ std::string Dialog::GetText(int id) const {
 }
 
 void Dialog::SetText(int id, std::string_view text) {
-  Control* control = parts->Find(id);
+  Control* control = parts_->Find(id);
   if (!control) return;
-  ProgramWrites writes(*parts);
+  ProgramWrites writes(*parts_);
   if (control->kind == "message") return ShowMessageText(*control, std::string(text));
   if (control->kind == "text") return ShowLineText(*control, std::string(text));
   const QString shown = ToToolkit(text);
@@ -204,16 +204,16 @@ void Dialog::SetText(int id, std::string_view text) {
 }
 
 void Dialog::SetTextLimit(int id, int length) {
-  if (Control* control = parts->Find(id)) control->limit = length;
+  if (Control* control = parts_->Find(id)) control->limit = length;
 }
 
 bool Dialog::IsChecked(int id) const {
-  const auto* button = parts->FindAs<QAbstractButton>(id);
+  const auto* button = parts_->FindAs<QAbstractButton>(id);
   return button && button->isChecked();
 }
 
 void Dialog::SetChecked(int id, bool checked) {
-  if (auto* button = parts->FindAs<QAbstractButton>(id)) {
+  if (auto* button = parts_->FindAs<QAbstractButton>(id)) {
     const bool exclusive = button->autoExclusive();
     QButtonGroup* group = button->group();
     if (!checked) {  // else the last one checked stays so
@@ -237,48 +237,48 @@ void Dialog::SetCheckedOf(std::initializer_list<int> radios, int place) {
 }
 
 void Dialog::SetEntries(int id, const std::vector<std::string>& entries) {
-  ProgramWrites writes(*parts);
-  if (auto* combo = parts->FindAs<QComboBox>(id)) {
+  ProgramWrites writes(*parts_);
+  if (auto* combo = parts_->FindAs<QComboBox>(id)) {
     QStringList texts;
     for (const std::string& entry : entries) texts << ToToolkit(entry);
     combo->clear();
     combo->addItems(texts);
-  } else if (auto* list = parts->FindAs<QListView>(id)) {
+  } else if (auto* list = parts_->FindAs<QListView>(id)) {
     SetListEntries(*list, entries);
   }
 }
 
 std::vector<std::string> Dialog::GetEntries(int id) const {
   std::vector<std::string> entries;
-  if (auto* combo = parts->FindAs<QComboBox>(id))
+  if (auto* combo = parts_->FindAs<QComboBox>(id))
     for (int i = 0; i < combo->count(); ++i) entries.push_back(FromToolkit(combo->itemText(i)));
-  else if (auto* list = parts->FindAs<QListView>(id))
+  else if (auto* list = parts_->FindAs<QListView>(id))
     for (int i = 0; i < list->model()->rowCount(); ++i)
       entries.push_back(FromToolkit(list->model()->index(i, 0).data().toString()));
   return entries;
 }
 
 int Dialog::GetChoice(int id) const {
-  if (auto* bar = parts->FindAs<QScrollBar>(id)) return bar->value();
-  if (auto* combo = parts->FindAs<QComboBox>(id)) return combo->currentIndex();
-  if (auto* list = parts->FindAs<QListView>(id))
+  if (auto* bar = parts_->FindAs<QScrollBar>(id)) return bar->value();
+  if (auto* combo = parts_->FindAs<QComboBox>(id)) return combo->currentIndex();
+  if (auto* list = parts_->FindAs<QListView>(id))
     return list->selectionModel()->isSelected(list->currentIndex()) ? list->currentIndex().row() : -1;
   return -1;
 }
 
 void Dialog::SetChoice(int id, int place) {
-  ProgramWrites writes(*parts);
-  if (auto* combo = parts->FindAs<QComboBox>(id)) combo->setCurrentIndex(place);
-  if (auto* bar = parts->FindAs<QScrollBar>(id)) bar->setValue(place);
-  if (auto* list = parts->FindAs<QListView>(id)) {
+  ProgramWrites writes(*parts_);
+  if (auto* combo = parts_->FindAs<QComboBox>(id)) combo->setCurrentIndex(place);
+  if (auto* bar = parts_->FindAs<QScrollBar>(id)) bar->setValue(place);
+  if (auto* list = parts_->FindAs<QListView>(id)) {
     list->setCurrentIndex(list->model()->index(place, 0));
     if (place >= 0) list->scrollTo(list->currentIndex());
   }
 }
 
 void Dialog::SetScrollRange(int id, int last) {
-  ProgramWrites writes(*parts);
-  if (auto* bar = parts->FindAs<QScrollBar>(id)) {
+  ProgramWrites writes(*parts_);
+  if (auto* bar = parts_->FindAs<QScrollBar>(id)) {
     bar->setRange(0, last);
     bar->setPageStep(std::max(last / 10, 1));
     bar->setSingleStep(std::max(last / 50, 1));
@@ -286,14 +286,14 @@ void Dialog::SetScrollRange(int id, int last) {
 }
 
 void Dialog::SetEntryColours(int id, const std::vector<Colour>& colours) {
-  if (auto* list = parts->FindAs<QListView>(id)) {
+  if (auto* list = parts_->FindAs<QListView>(id)) {
     list->setIconSize(QSize(list->fontMetrics().horizontalAdvance('0') * 14, list->fontMetrics().height()));
     SetListColours(*list, colours);
   }
 }
 
 void Dialog::SetColour(int id, Colour colour, bool framed) {
-  if (DrawnLook* look = parts->FindDrawn(id)) {
+  if (DrawnLook* look = parts_->FindDrawn(id)) {
     look->colour = colour;
     look->framed = framed;
     Redraw(id);
@@ -301,107 +301,107 @@ void Dialog::SetColour(int id, Colour colour, bool framed) {
 }
 
 void Dialog::SetPainter(int id, std::function<void(Canvas&)> painter) {
-  if (DrawnLook* look = parts->FindDrawn(id)) {
+  if (DrawnLook* look = parts_->FindDrawn(id)) {
     look->painter = std::move(painter);
     Redraw(id);
   }
 }
 
 void Dialog::Redraw(int id) {
-  if (Control* control = parts->Find(id)) control->widget->update();
+  if (Control* control = parts_->Find(id)) control->widget->update();
 }
 
 Pixel Dialog::GetClickedPixel(int id) const {
-  const DrawnLook* look = parts->FindDrawn(id);
+  const DrawnLook* look = parts_->FindDrawn(id);
   return look ? look->clickedPixel : Pixel();
 }
 
 void Dialog::SetEnabled(int id, bool enabled) {
-  if (Control* control = parts->Find(id)) {
+  if (Control* control = parts_->Find(id)) {
     control->widget->setEnabled(enabled);
     if (control->label) control->label->setEnabled(enabled);
   }
 }
 
 bool Dialog::IsEnabled(int id) const {
-  const Control* control = parts->Find(id);
+  const Control* control = parts_->Find(id);
   return control && control->widget->isEnabled();
 }
 
 void Dialog::SetVisible(int id, bool visible) {
-  if (Control* control = parts->Find(id)) {
+  if (Control* control = parts_->Find(id)) {
     control->widget->setVisible(visible);
     if (control->label) control->label->setVisible(visible);
   }
 }
 
 void Dialog::SetFocus(int id) {
-  if (Control* control = parts->Find(id)) {
+  if (Control* control = parts_->Find(id)) {
     control->widget->setFocus();
     if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) edit->selectAll();
   }
 }
 
 bool Dialog::HasFocus(int id) const {
-  const Control* control = parts->Find(id);
-  return control && parts->window->focusWidget() == control->widget;
+  const Control* control = parts_->Find(id);
+  return control && parts_->window->focusWidget() == control->widget;
 }
 
-void Dialog::OnClick(int id, Handler handler) { parts->controls[id].click = std::move(handler); }
-void Dialog::OnChange(int id, Handler handler) { parts->controls[id].change = std::move(handler); }
-void Dialog::OnDoubleClick(int id, Handler handler) { parts->controls[id].doubleClick = std::move(handler); }
+void Dialog::OnClick(int id, Handler handler) { parts_->controls[id].click = std::move(handler); }
+void Dialog::OnChange(int id, Handler handler) { parts_->controls[id].change = std::move(handler); }
+void Dialog::OnDoubleClick(int id, Handler handler) { parts_->controls[id].doubleClick = std::move(handler); }
 
 bool Dialog::MayEnd(int) { return true; }
 
 int Dialog::Run() {
-  parts->result = ButtonCancel;
-  parts->ended = false;
+  parts_->result = ButtonCancel;
+  parts_->ended = false;
   Opening();
-  if (parts->ended) return parts->result;
+  if (parts_->ended) return parts_->result;
   QPointer<QWidget> grabber = QWidget::mouseGrabber();
   if (grabber) grabber->releaseMouse();
   OpenDialogs().push_back(this);
-  parts->running = true;
+  parts_->running = true;
   RunScriptOf(*this);
-  parts->window->exec();
-  parts->running = false;
+  parts_->window->exec();
+  parts_->running = false;
   std::erase(OpenDialogs(), this);
   if (grabber) grabber->grabMouse();
-  return parts->result;
+  return parts_->result;
 }
 
 void Dialog::Show() {
-  parts->ended = false;
+  parts_->ended = false;
   Opening();
   OpenDialogs().push_back(this);
-  parts->window->show();
+  parts_->window->show();
 }
 
 void Dialog::Close() {
-  parts->ended = true;
+  parts_->ended = true;
   std::erase(OpenDialogs(), this);
-  parts->window->hide();
+  parts_->window->hide();
 }
 
-bool Dialog::IsOpen() const { return parts->window->isVisible(); }
+bool Dialog::IsOpen() const { return parts_->window->isVisible(); }
 
 void Dialog::End(int button) {
-  if (parts->ended || !MayEnd(button)) return;
-  parts->result = button;
-  parts->ended = true;
+  if (parts_->ended || !MayEnd(button)) return;
+  parts_->result = button;
+  parts_->ended = true;
   std::erase(OpenDialogs(), this);
-  parts->window->done(button);
+  parts_->window->done(button);
 }
 
 void Dialog::Expand() {
-  parts->expanded = true;
-  for (QWidget* widget : parts->moreWidgets) widget->show();
+  parts_->expanded = true;
+  for (QWidget* widget : parts_->moreWidgets) widget->show();
   SetEnabled(501, false);
   SetFocus(ButtonOk);
-  parts->window->adjustSize();
+  parts_->window->adjustSize();
 }
 
-bool Dialog::IsExpanded() const { return parts->expanded; }
+bool Dialog::IsExpanded() const { return parts_->expanded; }
 
 Dialog* FindOpenDialog(std::string_view name) {
   for (Dialog* dialog : OpenDialogs())

@@ -83,14 +83,14 @@ class Dialog {
   void DoubleClick(int id);
 
   struct Parts;  // the widgets, known to platform/ alone
-  Parts& GetParts() const { return *parts; }
+  Parts& GetParts() const { return *parts_; }
 
  protected:
   virtual void Opening() {}         // before the dialog is shown
   virtual bool MayEnd(int button);  // false keeps it open
 
  private:
-  std::unique_ptr<Parts> parts;
+  std::unique_ptr<Parts> parts_;
 };
 
 // --- Tests answer dialogs beforehand, in their order for each name. In a test run a modal dialog

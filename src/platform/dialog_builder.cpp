@@ -52,10 +52,10 @@ std::vector<std::string> ReadEntries(std::string_view source) {
 
 class Builder {
  public:
-  explicit Builder(Dialog::Parts& parts) : parts(parts), parent(parts.window.get()) {}
+  explicit Builder(Dialog::Parts& parts) : parts_(parts), parent_(parts.window.get()) {}
 
   void Build(const DialogForm& form) {
-    auto* layout = new QVBoxLayout(parts.window.get());
+    auto* layout = new QVBoxLayout(parts_.window.get());
     layout->setContentsMargins(12, 12, 12, 12);
     layout->setSpacing(12);
     layout->setSizeConstraint(QLayout::SetMinimumSize);
@@ -124,8 +124,8 @@ class Builder {
                            [&](const DialogItem& item) { return item.kind == expanded.kind; });
       };
       if (std::none_of(items.begin(), items.end(), has)) continue;
-      parts.moreWidgets.push_back(new QLabel(expanded.heading, parent));
-      grid.addWidget(parts.moreWidgets.back(), 0, expanded.column);
+      parts_.moreWidgets.push_back(new QLabel(expanded.heading, parent_));
+      grid.addWidget(parts_.moreWidgets.back(), 0, expanded.column);
       found = true;
     }
     return found;
@@ -142,7 +142,7 @@ class Builder {
     for (const DialogItem& next : line.beside) items.push_back(&next);
     const bool headsExpanded =
         items.size() > 1 && line.kind == "label" && std::all_of(line.beside.begin(), line.beside.end(), ExpandedColumn);
-    auto* radios = std::count_if(items.begin(), items.end(), IsRadio) > 1 ? new QButtonGroup(parent) : nullptr;
+    auto* radios = std::count_if(items.begin(), items.end(), IsRadio) > 1 ? new QButtonGroup(parent_) : nullptr;
     int column = 0;
     for (size_t i = 0; i < items.size(); ++i) {
       const DialogItem& item = *items[i];
@@ -151,7 +151,7 @@ class Builder {
         grid.addWidget(control.widget, row, expanded);
         continue;
       }
-      if (headsExpanded) parts.moreWidgets.push_back(control.widget);
+      if (headsExpanded) parts_.moreWidgets.push_back(control.widget);
       if (radios && IsRadio(&item)) radios->addButton(static_cast<QAbstractButton*>(control.widget));
       const bool owns = i + 1 < items.size() &&
                         (item.kind == "check" || item.kind == "radio" || item.kind == "button") && column % 2 == 0 &&
@@ -221,20 +221,20 @@ class Builder {
     if (item.kind == "row") return Row(item.inside);
     if (item.kind == "column") return Column(item.inside);
     if (item.kind != "group" && item.kind != "more") return nullptr;
-    QWidget* outer = parent;
+    QWidget* outer = parent_;
     QWidget* box = item.kind == "group" ? new QGroupBox(ToToolkit(item.text), outer) : new QWidget(outer);
-    parent = box;
+    parent_ = box;
     QLayout* inside = Column(item.inside);
     inside->setContentsMargins(item.kind == "group" ? QMargins(10, 8, 10, 8) : QMargins());
     box->setLayout(inside);
-    parent = outer;
-    if (item.kind == "more") parts.moreWidgets.push_back(box);
+    parent_ = outer;
+    if (item.kind == "more") parts_.moreWidgets.push_back(box);
     auto* holder = new QVBoxLayout;
     holder->addWidget(box, 1);
     return holder;
   }
 
-  int Characters(int count) const { return parent->fontMetrics().horizontalAdvance('0') * count; }
+  int Characters(int count) const { return parent_->fontMetrics().horizontalAdvance('0') * count; }
 
   Control MakeControl(const DialogItem& item) {
     Control control;
@@ -243,19 +243,19 @@ class Builder {
     const bool labelled = !item.text.empty() && !control.widget->inherits("QAbstractButton") && item.kind != "label" &&
                           item.kind != "icon";
     if (labelled || (!item.text.empty() && (item.kind == "drawn" || item.kind == "colour"))) {
-      control.label = new QLabel(ToToolkit(item.text), parent);
+      control.label = new QLabel(ToToolkit(item.text), parent_);
       control.label->setBuddy(control.widget);
     }
-    if (item.kind == "match" || item.kind == "copy") parts.moreWidgets.push_back(control.widget);
-    if (item.number) parts.controls[item.number] = control;
+    if (item.kind == "match" || item.kind == "copy") parts_.moreWidgets.push_back(control.widget);
+    if (item.number) parts_.controls[item.number] = control;
     return control;
   }
 
   QWidget* MakeWidget(const DialogItem& item, Control& control) {
     const QString text = ToToolkit(item.text);
-    if (item.kind == "label") return new QLabel(text, parent);
+    if (item.kind == "label") return new QLabel(text, parent_);
     if (item.kind == "text" || item.kind == "message") {
-      auto* label = new QLabel(parent);
+      auto* label = new QLabel(parent_);
       label->setTextFormat(Qt::PlainText);
       label->setTextInteractionFlags(Qt::TextSelectableByMouse);
       label->setFocusPolicy(Qt::NoFocus);
@@ -264,16 +264,16 @@ class Builder {
       return label;
     }
     if (item.kind == "icon") return MakeIcon(item.text);
-    if (item.kind == "check" || item.kind == "copy") return new QCheckBox(text, parent);
-    if (item.kind == "radio") return new QRadioButton(text, parent);
+    if (item.kind == "check" || item.kind == "copy") return new QCheckBox(text, parent_);
+    if (item.kind == "radio") return new QRadioButton(text, parent_);
     if (item.kind == "button") {
-      auto* button = new QPushButton(text, parent);
+      auto* button = new QPushButton(text, parent_);
       button->setMinimumWidth(std::max(Characters(11), button->sizeHint().width() + 8));
       button->setDefault(item.number == ButtonOk || item.number == ButtonYes);
       return button;
     }
     if (item.kind == "combo" || item.kind == "match") {
-      auto* combo = new QComboBox(parent);
+      auto* combo = new QComboBox(parent_);
       combo->setMaxVisibleItems(20);
       combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
       combo->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
@@ -283,15 +283,15 @@ class Builder {
     }
     if (item.kind == "list" || item.kind == "columns") return MakeList(item);
     if (item.kind == "vertical" || item.kind == "horizontal")
-      return new QScrollBar(item.kind == "vertical" ? Qt::Vertical : Qt::Horizontal, parent);
+      return new QScrollBar(item.kind == "vertical" ? Qt::Vertical : Qt::Horizontal, parent_);
     if (item.kind == "drawn" || item.kind == "colour") {
-      QWidget* drawn = NewDrawnControl(parent);
+      QWidget* drawn = NewDrawnControl(parent_);
       const int width = item.width ? item.width : 6, height = item.height ? item.height : 1;
-      drawn->setMinimumSize(Characters(width), height * parent->fontMetrics().height() + 4);
+      drawn->setMinimumSize(Characters(width), height * parent_->fontMetrics().height() + 4);
       drawn->setFocusPolicy(item.kind == "colour" ? Qt::TabFocus : Qt::ClickFocus);
       return drawn;
     }
-    auto* edit = new QLineEdit(parent);
+    auto* edit = new QLineEdit(parent_);
     int width = item.width;
     for (const EditKind& kind : editKinds)
       if (!width && item.kind == kind.kind) width = kind.width;
@@ -304,18 +304,18 @@ class Builder {
     const auto which = name == "stop"       ? QStyle::SP_MessageBoxCritical
                        : name == "question" ? QStyle::SP_MessageBoxQuestion
                                             : QStyle::SP_MessageBoxInformation;
-    auto* label = new QLabel(parent);
-    label->setPixmap(parent->style()->standardIcon(which).pixmap(32, 32));
+    auto* label = new QLabel(parent_);
+    label->setPixmap(parent_->style()->standardIcon(which).pixmap(32, 32));
     return label;
   }
 
   QWidget* MakeList(const DialogItem& item) {
-    auto* list = new QListView(parent);
+    auto* list = new QListView(parent_);
     GiveEntries(*list);
     list->setUniformItemSizes(true);
     list->setEditTriggers(QAbstractItemView::NoEditTriggers);
     list->setMinimumWidth(Characters(item.width ? item.width : 24) + 24);
-    list->setMinimumHeight((item.height ? item.height : 10) * (parent->fontMetrics().height() + 2) + 6);
+    list->setMinimumHeight((item.height ? item.height : 10) * (parent_->fontMetrics().height() + 2) + 6);
     if (item.kind == "columns") {
       list->setFlow(QListView::TopToBottom);
       list->setWrapping(true);
@@ -325,8 +325,8 @@ class Builder {
     return list;
   }
 
-  Dialog::Parts& parts;
-  QWidget* parent;
+  Dialog::Parts& parts_;
+  QWidget* parent_;
 };
 
 }  // namespace

@@ -62,25 +62,25 @@ class EntryModel : public QAbstractListModel {
 
   void SetEntries(std::vector<QString> value, QSize size) {
     beginResetModel();
-    entries = std::move(value);
-    entrySize = size;
+    entries_ = std::move(value);
+    entrySize_ = size;
     endResetModel();
   }
 
   void SetColours(const std::vector<Colour>& value) {
     beginResetModel();
-    colours = value;
+    colours_ = value;
     endResetModel();
   }
 
-  int rowCount(const QModelIndex& = {}) const override { return int(entries.size()); }
+  int rowCount(const QModelIndex& = {}) const override { return int(entries_.size()); }
 
   QVariant data(const QModelIndex& index, int role) const override {
     const size_t row = size_t(index.row());
-    if (row >= entries.size()) return {};
-    if (role == Qt::DisplayRole) return entries[row];
-    if (role == Qt::DecorationRole && row < colours.size()) return Swatch(colours[row]);
-    if (role == Qt::SizeHintRole && colours.empty()) return entrySize;
+    if (row >= entries_.size()) return {};
+    if (role == Qt::DisplayRole) return entries_[row];
+    if (role == Qt::DecorationRole && row < colours_.size()) return Swatch(colours_[row]);
+    if (role == Qt::SizeHintRole && colours_.empty()) return entrySize_;
     return {};
   }
 
@@ -94,9 +94,9 @@ class EntryModel : public QAbstractListModel {
     return icon;
   }
 
-  std::vector<QString> entries;
-  std::vector<Colour> colours;
-  QSize entrySize;
+  std::vector<QString> entries_;
+  std::vector<Colour> colours_;
+  QSize entrySize_;
 };
 
 EntryModel& Model(QListView& list) { return static_cast<EntryModel&>(*list.model()); }

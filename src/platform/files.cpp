@@ -230,85 +230,85 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
 
 bool FileWriter::Open(const std::string& path) {
   Discard();
-  target = FollowLinks(path);
+  target_ = FollowLinks(path);
   struct stat status;
-  const bool exists = stat(target.c_str(), &status) == 0;
-  if ((exists && !S_ISREG(status.st_mode)) || (exists && access(target.c_str(), W_OK))) {
+  const bool exists = stat(target_.c_str(), &status) == 0;
+  if ((exists && !S_ISREG(status.st_mode)) || (exists && access(target_.c_str(), W_OK))) {
     SetIoResult(exists && S_ISREG(status.st_mode) && errno == EROFS ? IoWriteProtected : IoAccessDenied);
     return false;
   }
-  for (int attempt = 1; handle < 0; ++attempt) {
-    temporary = FreeNameBeside(target, attempt);
-    handle = open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (handle < 0 && (errno != EEXIST || attempt > 1000)) {
-      SetResultFromSystem(target, IoWriteError);
+  for (int attempt = 1; handle_ < 0; ++attempt) {
+    temporary_ = FreeNameBeside(target_, attempt);
+    handle_ = open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (handle_ < 0 && (errno != EEXIST || attempt > 1000)) {
+      SetResultFromSystem(target_, IoWriteError);
       return false;
     }
   }
-  if (exists) fchmod(handle, status.st_mode & 07777);
-  failed = false;
+  if (exists) fchmod(handle_, status.st_mode & 07777);
+  failed_ = false;
   return true;
 }
 
 bool FileWriter::OpenForAppending(const std::string& path) {
   Discard();
-  target = path;
-  temporary.clear();
-  handle = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK, 0666);
-  if (handle < 0) {
+  target_ = path;
+  temporary_.clear();
+  handle_ = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK, 0666);
+  if (handle_ < 0) {
     SetResultFromSystem(path, IoWriteError);
     return false;
   }
-  failed = false;
+  failed_ = false;
   return true;
 }
 
 void FileWriter::Write(std::string_view bytes) {
-  if (handle < 0) return SetIoResult(IoNotOpen);
-  if (PendingIoResult()) failed = true;
-  if (failed) return;
-  buffer.append(bytes);
-  if (buffer.size() >= 1 << 16) Flush();
+  if (handle_ < 0) return SetIoResult(IoNotOpen);
+  if (PendingIoResult()) failed_ = true;
+  if (failed_) return;
+  buffer_.append(bytes);
+  if (buffer_.size() >= 1 << 16) Flush();
 }
 
 void FileWriter::Flush() {
-  for (size_t done = 0; done < buffer.size() && !failed;) {
-    const ssize_t count = write(handle, buffer.data() + done, buffer.size() - done);
+  for (size_t done = 0; done < buffer_.size() && !failed_;) {
+    const ssize_t count = write(handle_, buffer_.data() + done, buffer_.size() - done);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) {
       SetIoResult(IoWriteError);
-      failed = true;
+      failed_ = true;
       break;
     }
     done += size_t(count);
   }
-  buffer.clear();
+  buffer_.clear();
 }
 
 bool FileWriter::Close() {
-  if (handle < 0) return false;
+  if (handle_ < 0) return false;
   Flush();
-  if (!failed && !temporary.empty() && fsync(handle)) {
+  if (!failed_ && !temporary_.empty() && fsync(handle_)) {
     SetIoResult(IoWriteError);
-    failed = true;
+    failed_ = true;
   }
-  if (close(handle) && !failed) {
+  if (close(handle_) && !failed_) {
     SetIoResult(IoWriteError);
-    failed = true;
+    failed_ = true;
   }
-  handle = -1;
-  if (temporary.empty()) return !failed;
-  if (!failed && ReplaceFile(temporary, target)) return true;
-  unlink(temporary.c_str());
+  handle_ = -1;
+  if (temporary_.empty()) return !failed_;
+  if (!failed_ && ReplaceFile(temporary_, target_)) return true;
+  unlink(temporary_.c_str());
   return false;
 }
 
 void FileWriter::Discard() {
-  buffer.clear();
-  if (handle < 0) return;
-  close(handle);
-  handle = -1;
-  if (!temporary.empty()) unlink(temporary.c_str());
+  buffer_.clear();
+  if (handle_ < 0) return;
+  close(handle_);
+  handle_ = -1;
+  if (!temporary_.empty()) unlink(temporary_.c_str());
 }
 
 bool MakeDirectory(const std::string& path) {

@@ -78,14 +78,14 @@ class FileWriter {
   // Whether every byte is on disk and the file in its place. After a failure the old file is unchanged.
   bool Close();
   void Discard();
-  bool IsOpen() const { return handle >= 0; }
+  bool IsOpen() const { return handle_ >= 0; }
 
  private:
   void Flush();
 
-  int handle = -1;
-  bool failed = false;
-  std::string target, temporary, buffer;
+  int handle_ = -1;
+  bool failed_ = false;
+  std::string target_, temporary_, buffer_;
 };
 
 bool MakeDirectory(const std::string& path);  // with its parents; true when it is there afterwards

@@ -29,7 +29,7 @@ QString EntryText(const std::string& text, const std::string& key) {
 class Menu : public QMenu {
  public:
   Menu(const std::vector<MenuEntry>& entries, std::function<void(int)> chosen, bool commands, QWidget* parent = nullptr)
-      : QMenu(parent), table(entries), commands(commands) {
+      : QMenu(parent), table_(entries), commands_(commands) {
     for (const MenuEntry& entry : entries) {
       if (entry.text.empty()) {
         addSeparator();
@@ -37,7 +37,7 @@ class Menu : public QMenu {
         QAction* action = addAction(EntryText(entry.text, entry.key));
         action->setData(entry.number);
         connect(action, &QAction::triggered, [chosen, number = entry.number] { chosen(number); });
-        hasWindows |= commands && entry.number == arrangeIcons;
+        hasWindows_ |= commands && entry.number == arrangeIcons;
       } else {
         auto* inside = new Menu(entry.entries, chosen, commands, this);
         inside->setTitle(ToToolkit(entry.text));
@@ -52,7 +52,7 @@ class Menu : public QMenu {
 
   // Asks for the states of all its entries.
   void Open() {
-    if (!commands) return;
+    if (!commands_) return;
     Call(events.opening);
     Update();
   }
@@ -69,26 +69,26 @@ class Menu : public QMenu {
  private:
   void Update() {
     const QList<QAction*> all = actions();
-    for (size_t i = 0; i < table.size(); ++i) {
+    for (size_t i = 0; i < table_.size(); ++i) {
       if (auto* inside = dynamic_cast<Menu*>(all[int(i)]->menu())) inside->Update();
-      if (!table[i].number) continue;
-      const CommandState state = events.state ? events.state(table[i].number) : CommandState();
+      if (!table_[i].number) continue;
+      const CommandState state = events.state ? events.state(table_[i].number) : CommandState();
       all[int(i)]->setEnabled(state.enabled);
       all[int(i)]->setCheckable(state.checked);
       all[int(i)]->setChecked(state.checked);
-      all[int(i)]->setText(EntryText(state.text.empty() ? table[i].text : state.text, table[i].key));
+      all[int(i)]->setText(EntryText(state.text.empty() ? table_[i].text : state.text, table_[i].key));
     }
-    if (hasWindows) ListWindows();
+    if (hasWindows_) ListWindows();
   }
 
   void ListWindows() {
-    for (QAction* action : windows) delete action;
-    windows.clear();
+    for (QAction* action : windows_) delete action;
+    windows_.clear();
     if (BoardWindow::All().empty()) return;
-    windows.push_back(addSeparator());
+    windows_.push_back(addSeparator());
     for (BoardWindow* window : BoardWindow::All()) {
       QString title = ToToolkit(window->GetTitle()).replace('&', "&&");
-      const int place = int(windows.size());
+      const int place = int(windows_.size());
       if (place < 10) title.prepend(QString("&%1 ").arg(place));
       QAction* action = addAction(title);
       action->setCheckable(true);
@@ -98,14 +98,14 @@ class Menu : public QMenu {
           if (BoardWindow* open = BoardWindow::Find(number)) open->Activate();
         });
       });
-      windows.push_back(action);
+      windows_.push_back(action);
     }
   }
 
-  const std::vector<MenuEntry>& table;
-  bool commands;
-  bool hasWindows = false;
-  std::vector<QAction*> windows;
+  const std::vector<MenuEntry>& table_;
+  bool commands_;
+  bool hasWindows_ = false;
+  std::vector<QAction*> windows_;
 };
 
 // The three sets of menus live as long as the program: a command may exchange them while its own menu closes.

@@ -114,12 +114,12 @@ const Picture* Find(const QString& name) {
 
 class Engine : public QIconEngine {
  public:
-  explicit Engine(std::string_view name) : name(name) {}
-  QIconEngine* clone() const override { return new Engine(name); }
+  explicit Engine(std::string_view name) : name_(name) {}
+  QIconEngine* clone() const override { return new Engine(name_); }
 
   void paint(QPainter* painter, const QRect& where, QIcon::Mode mode, QIcon::State) override {
     if (mode == QIcon::Disabled) painter->setOpacity(0.3);
-    PaintPicture(*painter, name, where);
+    PaintPicture(*painter, name_, where);
   }
 
   QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
@@ -131,7 +131,7 @@ class Engine : public QIconEngine {
   }
 
  private:
-  std::string name;
+  std::string name_;
 };
 
 QPointer<QSplashScreen> splash;

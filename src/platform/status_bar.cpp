@@ -30,25 +30,25 @@ class Swatch : public QWidget {
 // A line of text that never asks for another layout: the percentage changes a thousand times in one phase.
 class Field : public QWidget {
  public:
-  Field(int width, Qt::Alignment alignment) : alignment(alignment) { setMinimumWidth(width); }
+  Field(int width, Qt::Alignment alignment) : alignment_(alignment) { setMinimumWidth(width); }
 
   void SetText(std::string_view value) {
-    if (value == text) return;
-    text = value;
+    if (value == text_) return;
+    text_ = value;
     update();
   }
-  const std::string& GetText() const { return text; }
+  const std::string& GetText() const { return text_; }
 
  protected:
   void paintEvent(QPaintEvent*) override {
     QPainter painter(this);
     painter.setPen(palette().color(QPalette::WindowText));
-    painter.drawText(rect(), alignment, fontMetrics().elidedText(ToToolkit(text), Qt::ElideRight, width()));
+    painter.drawText(rect(), alignment_, fontMetrics().elidedText(ToToolkit(text_), Qt::ElideRight, width()));
   }
 
  private:
-  std::string text;
-  Qt::Alignment alignment;
+  std::string text_;
+  Qt::Alignment alignment_;
 };
 
 class StatusBar : public QWidget {

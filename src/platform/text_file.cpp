@@ -19,62 +19,62 @@ bool TextFile::OpenForReading(const std::string& path) {
   Discard();
   std::optional<std::string> bytes = ReadWholeFile(path);
   if (!bytes) return false;
-  text = std::move(*bytes);
-  text.resize(std::min(text.find('\x1A'), text.size()));
-  if (encoding == TextEncoding::Utf8 && text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+  text_ = std::move(*bytes);
+  text_.resize(std::min(text_.find('\x1A'), text_.size()));
+  if (encoding_ == TextEncoding::Utf8 && text_.starts_with("\xEF\xBB\xBF")) text_.erase(0, 3);
   return true;
 }
 
 bool TextFile::Create(const std::string& path) {
   Discard();
-  return writer.Open(path);
+  return writer_.Open(path);
 }
 
 bool TextFile::OpenForAppending(const std::string& path) {
   Discard();
-  return writer.OpenForAppending(path);
+  return writer_.OpenForAppending(path);
 }
 
 bool TextFile::Close() {
-  text.clear();
-  position = 0;
-  return !writer.IsOpen() || writer.Close();
+  text_.clear();
+  position_ = 0;
+  return !writer_.IsOpen() || writer_.Close();
 }
 
 void TextFile::Discard() {
-  text.clear();
-  position = 0;
-  writer.Discard();
+  text_.clear();
+  position_ = 0;
+  writer_.Discard();
 }
 
 bool TextFile::AtLineEnd() const {
-  return AtEnd() || text[position] == '\n' || (text[position] == '\r' && text.compare(position, 2, "\r\n") == 0);
+  return AtEnd() || text_[position_] == '\n' || (text_[position_] == '\r' && text_.compare(position_, 2, "\r\n") == 0);
 }
 
 std::string_view TextFile::ReadBytes() {
   if (PendingIoResult() || AtEnd()) return {};
-  const size_t end = std::min(text.find('\n', position), text.size());
-  std::string_view line(text.data() + position, end - position);
-  position = std::min(end + 1, text.size());
+  const size_t end = std::min(text_.find('\n', position_), text_.size());
+  std::string_view line(text_.data() + position_, end - position_);
+  position_ = std::min(end + 1, text_.size());
   if (line.ends_with('\r')) line.remove_suffix(1);
   return line;
 }
 
 std::string TextFile::ReadLine() {
   const std::string_view line = ReadBytes();
-  return encoding == TextEncoding::Utf8 ? std::string(line) : DecodeText(line);
+  return encoding_ == TextEncoding::Utf8 ? std::string(line) : DecodeText(line);
 }
 
 void TextFile::SkipLine() { ReadBytes(); }
 
-char TextFile::ReadCharacter() { return PendingIoResult() || AtEnd() ? '\0' : text[position++]; }
+char TextFile::ReadCharacter() { return PendingIoResult() || AtEnd() ? '\0' : text_[position_++]; }
 
 std::string_view TextFile::Word() {
   if (PendingIoResult()) return {};
-  while (!AtEnd() && IsSpace(text[position])) ++position;
-  const size_t start = position;
-  while (!AtEnd() && !IsSpace(text[position])) ++position;
-  return std::string_view(text).substr(start, position - start);
+  while (!AtEnd() && IsSpace(text_[position_])) ++position_;
+  const size_t start = position_;
+  while (!AtEnd() && !IsSpace(text_[position_])) ++position_;
+  return std::string_view(text_).substr(start, position_ - start);
 }
 
 int32_t TextFile::ReadInteger() {
@@ -101,24 +101,24 @@ double TextFile::ReadReal() {
 }
 
 void TextFile::Write(std::string_view piece) {
-  if (encoding == TextEncoding::Utf8) return writer.Write(piece);
-  writer.Write(EncodeText(piece));
+  if (encoding_ == TextEncoding::Utf8) return writer_.Write(piece);
+  writer_.Write(EncodeText(piece));
 }
 
 void TextFile::WriteLine(std::string_view line) {
   Write(line);
-  writer.Write("\r\n");
+  writer_.Write("\r\n");
 }
 
 void TextFile::WriteInteger(int64_t value) {
   char digits[24];
   const auto result = std::to_chars(digits, digits + sizeof digits, value);
-  writer.Write(std::string_view(digits, size_t(result.ptr - digits)));
+  writer_.Write(std::string_view(digits, size_t(result.ptr - digits)));
 }
 
-void TextFile::WriteFixed(double value, int width, int decimals) { writer.Write(FixedText(value, width, decimals)); }
+void TextFile::WriteFixed(double value, int width, int decimals) { writer_.Write(FixedText(value, width, decimals)); }
 
-void TextFile::WriteScientific(double value) { writer.Write(ScientificText(value)); }
+void TextFile::WriteScientific(double value) { writer_.Write(ScientificText(value)); }
 
 std::string ScientificText(double value) {
   if (!std::isfinite(value)) value = 0;

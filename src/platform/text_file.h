@@ -15,7 +15,7 @@ enum class TextEncoding { CodePage936, Utf8 };  // boards, libraries, netlists, 
 // an empty text and writes are dropped; a file with a dropped write never replaces its target.
 class TextFile {
  public:
-  explicit TextFile(TextEncoding encoding = TextEncoding::CodePage936) : encoding(encoding) {}
+  explicit TextFile(TextEncoding encoding = TextEncoding::CodePage936) : encoding_(encoding) {}
 
   bool OpenForReading(const std::string& path);
   bool Create(const std::string& path);            // the target changes when `Close` has succeeded
@@ -24,20 +24,20 @@ class TextFile {
   void Discard();                                  // gives up a file being written
 
   // --- Reading. Lines end with LF or CR LF, the file at its end or at a character 26.
-  bool AtEnd() const { return position >= text.size(); }
+  bool AtEnd() const { return position_ >= text_.size(); }
   bool AtLineEnd() const;        // also at the end of the file
   std::string ReadLine();        // the rest of the line
   std::string_view ReadBytes();  // the same, not decoded; valid until the file is closed
   void SkipLine();
   char ReadCharacter();  // one byte, 0 at the end
-  char PeekCharacter() const { return AtEnd() ? '\0' : text[position]; }
+  char PeekCharacter() const { return AtEnd() ? '\0' : text_[position_]; }
   // Numbers skip blanks and line ends before them and end at the next one. At the end of the file
   // they are 0; a word that is no number, or beyond 32 bits, sets IoBadNumber.
   int32_t ReadInteger();
   double ReadReal();
-  void Rewind() { position = 0; }
-  size_t Position() const { return position; }  // bytes, for progress
-  size_t Size() const { return text.size(); }
+  void Rewind() { position_ = 0; }
+  size_t Position() const { return position_; }  // bytes, for progress
+  size_t Size() const { return text_.size(); }
 
   // --- Writing. Lines end with CR LF.
   void Write(std::string_view piece);
@@ -49,10 +49,10 @@ class TextFile {
  private:
   std::string_view Word();
 
-  TextEncoding encoding;
-  std::string text;  // the file being read
-  size_t position = 0;
-  FileWriter writer;
+  TextEncoding encoding_;
+  std::string text_;  // the file being read
+  size_t position_ = 0;
+  FileWriter writer_;
 };
 
 // 23 characters: a blank or "-", one digit, ".", 14 digits, "E", a sign and four digits.

@@ -14,14 +14,14 @@ constexpr int cell = 30, gap = 2, border = 4, pictureSize = 22;
 
 class ToolBox : public QWidget {
  public:
-  explicit ToolBox(const FrameEvents& events) : events(events) {
+  explicit ToolBox(const FrameEvents& events) : events_(events) {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     setFocusPolicy(Qt::NoFocus);
   }
 
   void SetButtons(const std::vector<ToolButton>& wanted) {
-    qDeleteAll(buttons);
-    buttons.clear();
+    qDeleteAll(buttons_);
+    buttons_.clear();
     for (const ToolButton& tool : wanted) {
       auto* const button = new QToolButton(this);
       button->setIcon(ToolPicture(tool.picture));
@@ -38,16 +38,16 @@ class ToolBox : public QWidget {
         if (!down) return;
         Release();
         button->setChecked(true);
-        if (events.toolPressed) events.toolPressed(command);
+        if (events_.toolPressed) events_.toolPressed(command);
       });
       button->show();
-      buttons.push_back(button);
+      buttons_.push_back(button);
     }
     Arrange();
   }
 
   void Release() {
-    for (QToolButton* button : buttons) button->setChecked(false);
+    for (QToolButton* button : buttons_) button->setChecked(false);
   }
 
  protected:
@@ -60,22 +60,22 @@ class ToolBox : public QWidget {
   }
 
   bool eventFilter(QObject* button, QEvent* event) override {
-    if ((event->type() == QEvent::Enter || event->type() == QEvent::Leave) && events.toolPointed)
-      events.toolPointed(event->type() == QEvent::Enter ? button->property("command").toInt() : 0);
+    if ((event->type() == QEvent::Enter || event->type() == QEvent::Leave) && events_.toolPointed)
+      events_.toolPointed(event->type() == QEvent::Enter ? button->property("command").toInt() : 0);
     return false;
   }
 
  private:
   void Arrange() {
     const int columns = std::max(1, (width() - 2 * border + gap) / (cell + gap));
-    for (int i = 0; i < int(buttons.size()); ++i)
-      buttons[i]->setGeometry(border + i % columns * (cell + gap), border + i / columns * (cell + gap), cell, cell);
-    const int rows = std::max(1, (int(buttons.size()) + columns - 1) / columns);
+    for (int i = 0; i < int(buttons_.size()); ++i)
+      buttons_[i]->setGeometry(border + i % columns * (cell + gap), border + i / columns * (cell + gap), cell, cell);
+    const int rows = std::max(1, (int(buttons_.size()) + columns - 1) / columns);
     setFixedHeight(2 * border + rows * (cell + gap) - gap + 1);
   }
 
-  const FrameEvents& events;
-  std::vector<QToolButton*> buttons;
+  const FrameEvents& events_;
+  std::vector<QToolButton*> buttons_;
 };
 
 QPointer<ToolBox> toolBox;

@@ -75,10 +75,10 @@ class BoardWindow {
   struct Parts;  // the widgets, known to platform/ alone
   explicit BoardWindow(std::unique_ptr<Parts> parts);
   ~BoardWindow();
-  Parts& GetParts() const { return *parts; }
+  Parts& GetParts() const { return *parts_; }
 
  private:
-  std::unique_ptr<Parts> parts;
+  std::unique_ptr<Parts> parts_;
 };
 
 PixelBox GetFrameArea();  // that of the board windows, from 0, 0 on

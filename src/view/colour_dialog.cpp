@@ -23,7 +23,7 @@ enum Control {
 
 class ColourSelectDialog : public TProgramDialog {
  public:
-  explicit ColourSelectDialog(Colour colour) : TProgramDialog("COLOR_SELECT"), colour(colour) {
+  explicit ColourSelectDialog(Colour colour) : TProgramDialog("COLOR_SELECT"), colour_(colour) {
     std::vector<std::string> numbers;
     for (std::size_t i = 0; i < ColourTable.size(); ++i) numbers.push_back(std::to_string(i + 1));
     SetEntries(colourList, numbers);
@@ -46,49 +46,49 @@ class ColourSelectDialog : public TProgramDialog {
       });
     }
     OnClick(storeCustom, [this] {
-      if (custom < 0) return;
-      CustomColours[custom] = this->colour;
-      ShowCustom(custom);
+      if (custom_ < 0) return;
+      CustomColours[custom_] = this->colour_;
+      ShowCustom(custom_);
     });
     OnClick(takeCustom, [this] {
-      if (custom >= 0) TakeColour(CustomColours[custom]);
+      if (custom_ >= 0) TakeColour(CustomColours[custom_]);
     });
   }
 
-  Colour GetChosen() const { return colour; }
+  Colour GetChosen() const { return colour_; }
 
  private:
   void TakeColour(Colour value) {
-    colour = value;
-    SetColour(swatch, colour);
-    for (int i = 0; i < 3; ++i) SetIntEditValue(*this, firstComponent + i, colour >> 8 * i & 255);
+    colour_ = value;
+    SetColour(swatch, colour_);
+    for (int i = 0; i < 3; ++i) SetIntEditValue(*this, firstComponent + i, colour_ >> 8 * i & 255);
   }
 
   // Only the low 8 bits of each count; what is no number leaves its component.
   void ReadComponents() {
     Colour read = 0;
     for (int i = 0; i < 3; ++i)
-      read |= Colour(GetIntEditValue(*this, firstComponent + i, colour >> 8 * i & 255) & 255) << 8 * i;
-    colour = read;
-    SetColour(swatch, colour);
+      read |= Colour(GetIntEditValue(*this, firstComponent + i, colour_ >> 8 * i & 255) & 255) << 8 * i;
+    colour_ = read;
+    SetColour(swatch, colour_);
     ChooseInList();
   }
 
   void ChooseInList() {
-    const auto row = std::find(ColourTable.begin(), ColourTable.end(), colour);
+    const auto row = std::find(ColourTable.begin(), ColourTable.end(), colour_);
     if (row != ColourTable.end()) SetChoice(colourList, int(row - ColourTable.begin()));
   }
 
   void SelectCustom(int slot) {
-    const int before = std::exchange(custom, slot);
+    const int before = std::exchange(custom_, slot);
     if (before >= 0) ShowCustom(before);
     ShowCustom(slot);
   }
 
-  void ShowCustom(int slot) { SetColour(firstCustom + slot, CustomColours[slot], slot == custom); }
+  void ShowCustom(int slot) { SetColour(firstCustom + slot, CustomColours[slot], slot == custom_); }
 
-  Colour colour;
-  int custom = -1;
+  Colour colour_;
+  int custom_ = -1;
 };
 
 }  // namespace

@@ -16,21 +16,21 @@ class GridAxis {
  public:
   // Metric steps are whole multiples of 0.025 mm in units of their own, so that rounding doesn't add up.
   GridAxis(Length origin, double step, bool imperial)
-      : origin(origin),
-        step(imperial ? step : std::nearbyint(step * mmPerThousandUnits / 0.025) * 0.025 / mmPerThousandUnits),
-        imperial(imperial) {}
+      : origin_(origin),
+        step_(imperial ? step : std::nearbyint(step * mmPerThousandUnits / 0.025) * 0.025 / mmPerThousandUnits),
+        imperial_(imperial) {}
 
   template <class Visit>
   void ForEachLine(Length from, Length to, Visit visit) const {
-    const double last = std::floor((double(to) - origin) / step);
-    for (double line = std::ceil((double(from) - origin) / step); line <= last; ++line)
-      visit(ToLength(origin + (imperial ? std::nearbyint(line * step) : std::trunc(line * step))));
+    const double last = std::floor((double(to) - origin_) / step_);
+    for (double line = std::ceil((double(from) - origin_) / step_); line <= last; ++line)
+      visit(ToLength(origin_ + (imperial_ ? std::nearbyint(line * step_) : std::trunc(line * step_))));
   }
 
  private:
-  Length origin;
-  double step;
-  bool imperial;
+  Length origin_;
+  double step_;
+  bool imperial_;
 };
 
 void DrawVisibleGrid(int layer, double step, bool imperial) {

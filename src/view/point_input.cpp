@@ -31,19 +31,20 @@ WorldPoint lastMoveDelta;
 // What the loop changes for its time. Loops are nested when a command runs inside one.
 class LoopScope {
  public:
-  explicit LoopScope(BoardWindow& window) : outerLoop(std::exchange(inLoop, true)), crosshairShown(IsCrosshairShown()) {
+  explicit LoopScope(BoardWindow& window)
+      : outerLoop_(std::exchange(inLoop, true)), crosshairShown_(IsCrosshairShown()) {
     GrabMouse(window);
     ShowCrosshair();
   }
   ~LoopScope() {
     ReleaseMouse();
-    if (!crosshairShown) HideCrosshair();
-    inLoop = outerLoop;
+    if (!crosshairShown_) HideCrosshair();
+    inLoop = outerLoop_;
   }
 
  private:
-  HeldInput held;
-  bool outerLoop, crosshairShown;
+  HeldInput held_;
+  bool outerLoop_, crosshairShown_;
 };
 
 // Runs a command inside the loop; it can open menus and dialogs. In a new view the location keeps its place on the

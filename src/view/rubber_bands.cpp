@@ -45,16 +45,16 @@ void RubberBand::Hide() {
   painter_();
 }
 
-RubberBandsAside::RubberBandsAside() : hooks(slots), crosshairShown(IsCrosshairShown()) {
+RubberBandsAside::RubberBandsAside() : hooks_(slots), crosshairShown_(IsCrosshairShown()) {
   HideCrosshair();
   CallRubberBandHooks();
   ClearRubberBandHooks();
 }
 
 RubberBandsAside::~RubberBandsAside() {
-  RestoreRubberBandHooks(hooks);
+  RestoreRubberBandHooks(hooks_);
   CallRubberBandHooks();
-  if (crosshairShown) ShowCrosshair();
+  if (crosshairShown_) ShowCrosshair();
 }
 
 }  // namespace kdx

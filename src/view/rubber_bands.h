@@ -50,8 +50,8 @@ class RubberBandsAside {
   RubberBandsAside& operator=(const RubberBandsAside&) = delete;
 
  private:
-  RubberBandHooks hooks;
-  bool crosshairShown;
+  RubberBandHooks hooks_;
+  bool crosshairShown_;
 };
 
 // A command that another one runs inside finds its figures, its crosshair and its message as they were.
