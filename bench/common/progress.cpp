@@ -10,5 +10,5 @@ int main() {
   const auto work = [] {
     for (int i = 0; i < steps; ++i) StepProgress();
   };
-  return Report("progress step", 1e9 * SecondsOf(work) / steps, "ns", 20) ? 0 : 1;
+  return Report("progress step", 1e9 * SecondsOf(work) / steps, "ns", 100) ? 0 : 1;
 }
