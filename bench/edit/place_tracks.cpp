@@ -2,7 +2,6 @@
 // two events.
 #include "edit/place_tracks.h"
 
-#include <ctime>
 #include <vector>
 
 #include "common/options.h"

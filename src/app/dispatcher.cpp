@@ -3,7 +3,6 @@
 
 #include <deque>
 #include <new>
-#include <optional>
 #include <utility>
 #include <vector>
 

@@ -11,7 +11,6 @@
 #include "common/file_viewer.h"
 #include "common/messages.h"
 #include "files/board_files.h"
-#include "platform/event_loop.h"
 #include "platform/files.h"
 #include "platform/programs.h"
 #include "view/interrupts.h"
@@ -26,7 +25,6 @@ std::string CommandLineBoard;
 
 namespace {
 
-constexpr Length boardEnd = 999'990'000;
 constexpr Length newBoardStart = Mil(16000);
 
 void NameBoard(const std::string& name) {
@@ -44,8 +42,8 @@ struct LoadingScope {
 };
 
 void ShowSavedView(const WorldBox& view, bool fitView) {
-  const bool valid = view.X1 > 0 && view.Y1 >= 0 && view.X2 <= boardEnd && view.Y2 <= boardEnd && view.X1 < view.X2 &&
-                     view.Y1 < view.Y2;
+  const bool valid = view.X1 > 0 && view.Y1 >= 0 && view.X2 <= maxCoordinate && view.Y2 <= maxCoordinate &&
+                     view.X1 < view.X2 && view.Y1 < view.Y2;
   MarkBoardReady();
   if (valid) {
     ZoomToRect(view.X1, view.Y1, view.X2, view.Y2);

@@ -17,7 +17,6 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "common/texts.h"
-#include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
 #include "view/layer_colours.h"

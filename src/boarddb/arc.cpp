@@ -2,7 +2,7 @@
 #include "boarddb/arc.h"
 
 #include "boarddb/copies.h"
-#include "geometry/arcs.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 

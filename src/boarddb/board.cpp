@@ -6,12 +6,10 @@
 #include <memory>
 #include <new>
 
-#include "boarddb/lists.h"
 #include "boarddb/places.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/undo.h"
-#include "common/names.h"
 #include "common/slots.h"
 #include "geometry/distances.h"
 

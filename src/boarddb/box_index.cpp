@@ -2,7 +2,6 @@
 #include "boarddb/box_index.h"
 
 #include <algorithm>
-#include <limits>
 #include <new>
 
 #include "boarddb/extents.h"

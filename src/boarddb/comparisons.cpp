@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/text_string.h"
 #include "common/lists.h"

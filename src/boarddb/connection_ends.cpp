@@ -1,12 +1,10 @@
 // connection_ends.cpp: the two pads that a connection joins, as routing sees them.
 #include "boarddb/connection_ends.h"
 
-#include <cmath>
 #include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
-#include "boarddb/pad.h"
 #include "boarddb/settings.h"
 
 namespace kdx {

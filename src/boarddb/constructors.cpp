@@ -8,7 +8,6 @@
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
 #include "boarddb/templates.h"
-#include "boarddb/via.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -42,14 +41,6 @@ void ClearInherited(PrimitiveHeader& image) {
 void ClearInherited(RoutedPrimitive& image) {
   ClearInherited(static_cast<PrimitiveHeader&>(image));
   image.Connection = nullptr;
-}
-
-// Blanks and control characters; the bytes of Chinese characters are none.
-std::string Trimmed(std::string_view text) {
-  const auto isInk = [](char c) { return static_cast<unsigned char>(c) > ' '; };
-  const auto first = std::find_if(text.begin(), text.end(), isInk);
-  const auto last = std::find_if(text.rbegin(), std::make_reverse_iterator(first), isInk).base();
-  return std::string(first, last);
 }
 
 template <typename T>
@@ -132,7 +123,7 @@ TextString* NewString(const TextString& source) {
   TextString image = source;
   ClearInherited(image);
   image.Number = 0;
-  image.Text = CutText(Trimmed(image.Text), 254);
+  image.Text = CutText(TrimBlanks(image.Text), 254);
   return Make(image);
 }
 

@@ -4,9 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "boarddb/component.h"
 #include "boarddb/lists.h"
-#include "boarddb/pad.h"
 #include "boarddb/text_string.h"
 #include "common/cursor.h"
 #include "common/strings.h"

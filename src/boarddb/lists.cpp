@@ -9,7 +9,6 @@
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
 #include "boarddb/slots.h"
-#include "boarddb/text_string.h"
 
 namespace kdx {
 

@@ -2,10 +2,9 @@
 #include "boarddb/lookups.h"
 
 #include "boarddb/component.h"
+#include "boarddb/lists.h"
 #include "boarddb/net.h"
-#include "boarddb/pad.h"
 #include "boarddb/text_string.h"
-#include "boarddb/walks.h"
 #include "common/strings.h"
 
 namespace kdx {

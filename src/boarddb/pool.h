@@ -4,7 +4,6 @@
 #include <array>
 #include <cstddef>
 #include <unordered_set>
-#include <vector>
 
 #include "boarddb/box_index.h"
 #include "common/value_scope.h"

@@ -1,12 +1,10 @@
 // regions.cpp: the walks over the records near a rectangle, and the searches for the first that passes a test.
-#include <algorithm>
 #include <limits>
 #include <span>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/searches.h"
-#include "common/options.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
 

@@ -3,7 +3,6 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
-#include "boarddb/via.h"
 #include "boarddb/walks.h"
 
 namespace kdx {

@@ -1,7 +1,6 @@
 // sweeps.cpp: walks over everything on the board.
 #include "clearance/sweeps.h"
 
-#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/slots.h"

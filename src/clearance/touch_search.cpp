@@ -10,7 +10,6 @@
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
-#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"

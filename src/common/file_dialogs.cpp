@@ -2,6 +2,7 @@
 #include "common/file_dialogs.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "common/file_names.h"
 #include "common/messages.h"

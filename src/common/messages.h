@@ -1,7 +1,6 @@
 // messages.h: what the program tells and asks. Every message and question has its routine.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "common/texts.h"

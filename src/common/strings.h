@@ -26,7 +26,7 @@ std::optional<std::int32_t> ParseWholeNumber(std::string_view text);
 // The same for what 16 bits hold; an empty text is 0.
 std::optional<int> StrToInt(std::string_view text);
 
-std::string TrimRight(std::string_view text);
+std::string TrimRight(std::string_view text);  // blanks and control characters
 std::string TrimBlanks(std::string_view text);
 std::string RemoveBlanks(std::string_view text);
 std::string StripTrailingZeros(std::string_view text);  // and the point before them

@@ -3,7 +3,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <string>
 
 #include "boarddb/arc.h"
 #include "boarddb/backtrack.h"

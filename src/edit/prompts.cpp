@@ -2,7 +2,6 @@
 #include "edit/prompts.h"
 
 #include <string>
-#include <utility>
 
 #include "boarddb/board.h"
 #include "common/progress.h"
@@ -12,9 +11,7 @@
 #include "edit/picking.h"
 #include "edit/setting_popups.h"
 #include "platform/input.h"
-#include "view/crosshair.h"
 #include "view/draw_state.h"
-#include "view/layer_colours.h"
 #include "view/point_input.h"
 #include "view/rubber_bands.h"
 #include "view/shapes.h"

@@ -1,32 +1,14 @@
 // setting_popups.cpp: menus at the cursor that change a current value.
 #include "edit/setting_popups.h"
 
-#include <string>
-
 #include "boarddb/board.h"
 #include "common/slots.h"
-#include "common/status_line.h"
 #include "common/value_prompts.h"
-#include "view/crosshair.h"
 #include "view/rubber_bands.h"
 
 namespace kdx {
 
 int ShoveDepth = 2;
-
-namespace {
-
-// The command that is interrupted finds its figures, its crosshair and its message as they were.
-class InterruptedCommand {
- public:
-  ~InterruptedCommand() { message.empty() ? UpdateStatusLine() : SetStatusMessage(message); }
-
- private:
-  const std::string message = GetStatusMessage();
-  const RubberBandsAside aside;
-};
-
-}  // namespace
 
 void SnapGridPopupCommand() {
   const InterruptedCommand interrupted;

@@ -8,14 +8,11 @@
 #include <QMdiSubWindow>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QPointer>
 #include <QScrollBar>
-#include <QStyle>
 #include <QTimer>
 #include <algorithm>
 #include <cmath>
 
-#include "platform/event_loop.h"
 #include "platform/widgets.h"
 
 namespace kdx {

@@ -3,7 +3,6 @@
 
 #include <QApplication>
 #include <QButtonGroup>
-#include <QCheckBox>
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QDialog>
@@ -13,7 +12,6 @@
 #include <QListView>
 #include <QPointer>
 #include <QPushButton>
-#include <QRadioButton>
 #include <QScrollBar>
 #include <algorithm>
 

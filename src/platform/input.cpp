@@ -2,7 +2,6 @@
 #include "platform/input.h"
 
 #include <QApplication>
-#include <QCursor>
 #include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QMainWindow>

@@ -8,7 +8,6 @@
 #include <QMenuBar>
 #include <QPointer>
 #include <map>
-#include <memory>
 
 #include "platform/dialog_scripts.h"
 #include "platform/event_loop.h"

@@ -1,7 +1,6 @@
 // layer_steps.cpp: the commands that step the current layer and redraw it.
 #include "view/layer_steps.h"
 
-#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"

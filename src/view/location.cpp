@@ -1,7 +1,6 @@
 // location.cpp: leads the location by pointer and keys, and keeps it on the snap grid.
 #include "view/location.h"
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 

@@ -2,13 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "boarddb/arc.h"
 #include "boarddb/connection.h"
-#include "boarddb/fill.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
-#include "boarddb/text_string.h"
-#include "boarddb/track.h"
 #include "common/strings.h"
 #include "geometry/distances.h"
 #include "view/paint_parts.h"

@@ -8,7 +8,6 @@
 
 #include "boarddb/board.h"
 #include "common/commands.h"
-#include "common/cursor.h"
 #include "common/key_table.h"
 #include "common/progress.h"
 #include "platform/windows.h"

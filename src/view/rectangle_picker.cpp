@@ -1,7 +1,6 @@
 // rectangle_picker.cpp: picks a rectangle with a rubber band.
 #include "view/rectangle_picker.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "boarddb/board.h"
@@ -9,7 +8,6 @@
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "view/draw_state.h"
-#include "view/layer_colours.h"
 #include "view/point_input.h"
 #include "view/rubber_bands.h"
 #include "view/shapes.h"

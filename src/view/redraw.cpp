@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"

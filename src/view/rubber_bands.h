@@ -3,6 +3,9 @@
 #pragma once
 
 #include <array>
+#include <string>
+
+#include "common/status_line.h"
 
 namespace kdx {
 
@@ -49,6 +52,16 @@ class RubberBandsAside {
  private:
   RubberBandHooks hooks;
   bool crosshairShown;
+};
+
+// A command that another one runs inside finds its figures, its crosshair and its message as they were.
+class InterruptedCommand {
+ public:
+  ~InterruptedCommand() { SetStatusMessage(message_); }
+
+ private:
+  const std::string message_ = GetStatusMessage();
+  const RubberBandsAside aside_;
 };
 
 }  // namespace kdx

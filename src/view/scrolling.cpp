@@ -10,7 +10,6 @@
 #include "view/draw_state.h"
 #include "view/interrupts.h"
 #include "view/rubber_bands.h"
-#include "view/view_transform.h"
 
 namespace kdx {
 namespace {

@@ -40,17 +40,6 @@ void ZoomTo(double scale) {
   ZoomAtPointerAndRedraw();
 }
 
-// What a zoom leaves as it was when it runs inside another command.
-class InsideCommand {
- public:
-  InsideCommand() : message(GetStatusMessage()) { RememberView(); }
-  ~InsideCommand() { SetStatusMessage(message); }
-
- private:
-  RubberBandsAside aside;
-  std::string message;
-};
-
 void ZoomToBox(const WorldBox& box) {
   ZoomToRect(box.X1, box.Y1, box.X2, box.Y2);
   RedrawWholeView();
@@ -60,7 +49,8 @@ void ZoomToPicked(std::optional<WorldBox> (*pick)(std::string_view, std::string_
                   std::string_view secondPrompt) {
   if (zoomingToWindow) return;
   const ValueScope zooming(zoomingToWindow, true);
-  const InsideCommand inside;
+  const InterruptedCommand interrupted;
+  RememberView();
   if (const auto box = pick(firstPrompt, secondPrompt)) ZoomToBox(*box);
 }
 
@@ -101,7 +91,8 @@ void ZoomCentreWindowCommand() {
 }
 
 void ZoomToArea(Length x1, Length y1, Length x2, Length y2) {
-  const InsideCommand inside;
+  const InterruptedCommand interrupted;
+  RememberView();
   ZoomToBox({x1, y1, x2, y2});
 }
 

@@ -14,7 +14,6 @@
 #include "app/presets.h"
 #include "boarddb/undo.h"
 #include "common/progress.h"
-#include "common/status_line.h"
 #include "common/units.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"

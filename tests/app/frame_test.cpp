@@ -12,7 +12,6 @@
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
 #include "common/commands.h"
-#include "common/messages.h"
 #include "common/options.h"
 #include "platform/dialog.h"
 #include "platform/menu.h"

@@ -8,7 +8,6 @@
 #include "common/file_names.h"
 #include "common/info_lists.h"
 #include "common/messages.h"
-#include "common/options.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
 #include "common/text_lookups.h"

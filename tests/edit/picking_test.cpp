@@ -3,13 +3,11 @@
 
 #include <gtest/gtest.h>
 
-#include "boarddb/text_string.h"
 #include "common/options.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "platform/dialog.h"
 #include "support/screen.h"
-#include "view/location.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
 #include "view/sampler.h"

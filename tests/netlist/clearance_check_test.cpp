@@ -5,7 +5,6 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
-#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"

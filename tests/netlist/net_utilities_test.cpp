@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "boarddb/arc.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "support/boards.h"

@@ -4,9 +4,6 @@
 #include <iomanip>
 #include <sstream>
 
-#include "boarddb/board.h"
-#include "boarddb/component.h"
-#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/walks.h"
 

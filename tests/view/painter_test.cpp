@@ -4,7 +4,6 @@
 
 #include "support/screen.h"
 #include "view/sampler.h"
-#include "view/shapes.h"
 
 namespace kdx {
 namespace {

@@ -1,8 +1,7 @@
 // view_test.cpp: what part of the board the window shows, and where its points lie.
 #include "view/layer_steps.h"
-#include "view/location.h"
 #include "view/sampler.h"
-#include "view/zoom.h"
+#include "view/location.h"
 
 namespace kdx {
 namespace {

@@ -2,7 +2,6 @@
 #include "placer/commands/component_grid.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "boarddb/component.h"
