@@ -10,7 +10,8 @@ namespace kdx {
 
 namespace {
 
-enum { deleteItem = 87, breakTrack = 48, moveItem = 194, selectItem = 313, changeItem = 59 };
+// Commands.
+constexpr int deleteItem = 87, breakTrack = 48, moveItem = 194, selectItem = 313, changeItem = 59;
 
 int ClickCommand(const InputEvent& event) {
   if (event.control && event.shift) return breakTrack;

@@ -6,12 +6,12 @@
 namespace kdx {
 
 enum CommandFlags : unsigned {
-  interactive = 1,       // the menus and the tool box are greyed while it runs
-  withoutBoard = 2,      // runs while no board is open, too
-  needsNet = 4,          // greyed while the board has no net,
-  needsComponent = 8,    //   no component,
-  notWhilePlacing = 16,  //   or its placer window open
-  keepsFocus = 32,       // the focus stays where it went
+  Interactive = 1,       // the menus and the tool box are greyed while it runs
+  WithoutBoard = 2,      // runs while no board is open, too
+  NeedsNet = 4,          // greyed while the board has no net,
+  NeedsComponent = 8,    //   no component,
+  NotWhilePlacing = 16,  //   or its placer window open
+  KeepsFocus = 32,       // the focus stays where it went
 };
 
 // A procedure without arguments, or one that serves several commands and gets the command's number.

@@ -65,7 +65,7 @@ void Run(const Command& command) {
   CommandScope scope;
   CheckMemory();
   if (OperationAborted) return;  // the answer to its warning
-  if (command.flags & interactive) GreyMenus(true);
+  if (command.flags & Interactive) GreyMenus(true);
   Guarded([&] { command.handler(command.number); });
 }
 
@@ -75,7 +75,7 @@ void EndOutermost(const Command& command) {
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
-  if (!KeepFocusAfterCommand && !(command.flags & keepsFocus)) FocusFrame();
+  if (!KeepFocusAfterCommand && !(command.flags & KeepsFocus)) FocusFrame();
   if (!posted.empty()) PostCall(RunPosted);
 }
 
@@ -137,12 +137,12 @@ CommandPause::~CommandPause() {
 
 bool IsInteractiveCommand(int number) {
   const Command* command = FindCommand(number);
-  return command && command->flags & interactive;
+  return command && command->flags & Interactive;
 }
 
 bool CanCommandRun(int number) {
   const Command* command = FindCommand(number);
-  return command && command->handler && (CurrentBoard || command->flags & withoutBoard);
+  return command && command->handler && (CurrentBoard || command->flags & WithoutBoard);
 }
 
 void SetDispatcherEvents(DispatcherEvents value) {

@@ -52,8 +52,8 @@ CommandState GetMenuState(int number) {
   if (number == 99) return HistoryState("&Undo", GetUndoGroups());
   if (number == 98) return HistoryState("&Redo", GetRedoGroups());
   const unsigned flags = FindCommand(number)->flags;
-  const bool grey = (flags & needsNet && !now.hasNet) || (flags & needsComponent && !now.hasComponent) ||
-                    (flags & notWhilePlacing && now.placing);
+  const bool grey = (flags & NeedsNet && !now.hasNet) || (flags & NeedsComponent && !now.hasComponent) ||
+                    (flags & NotWhilePlacing && now.placing);
   return {!grey, std::count(now.checked.begin(), now.checked.end(), number) > 0, ""};
 }
 

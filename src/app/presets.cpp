@@ -84,7 +84,7 @@ const PresetRun presets[] = {
     {418, Target::Corner, Unit::None, {4, 3, 2, 1}},
     {417, Target::ViaType, Unit::None, {0}},
     {324, Target::ViaType, Unit::None, {1}},
-    {325, Target::DragTracks, Unit::None, {dragTracksUnderneath, dragConnectedTracks, dragNothing}},
+    {325, Target::DragTracks, Unit::None, {DragTracksUnderneath, DragConnectedTracks, DragNothing}},
     {328, Target::AskDrag, Unit::None, {1}},
     {369, Target::Cursor, Unit::None, {0, 2, 3, 1}},
     {477, Target::Zoom, Unit::None, {0.01, 0.02, 0.03, 0.05, 0.07, 0.1, 0.15, 0.3, 0.5, 1, 2, 4}},
@@ -250,7 +250,7 @@ std::vector<PresetCommand> ListPresets() {
   std::vector<PresetCommand> commands;
   for (const PresetRun& run : presets) {
     const bool moves = run.target == Target::ComponentGrid;
-    const unsigned flags = (moves ? needsComponent : 0u) | (moves || run.unit == Unit::Ask ? interactive : 0u);
+    const unsigned flags = (moves ? NeedsComponent : 0u) | (moves || run.unit == Unit::Ask ? Interactive : 0u);
     for (int i = 0; i < static_cast<int>(run.values.size()); ++i) commands.push_back({run.first + i, flags});
   }
   return commands;

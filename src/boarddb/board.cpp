@@ -224,12 +224,12 @@ void ToggleDisplayUnits() {
 
 bool IsKindShown(RecordKind kind) {
   switch (kind) {
-    case RecordKind::Pad: return Options->DisplayModePads != displayHidden;
-    case RecordKind::Track: return Options->DisplayModeTracks != displayHidden;
-    case RecordKind::Via: return Options->DisplayModeVias != displayHidden;
-    case RecordKind::String: return Options->DisplayModeStrings != displayHidden;
-    case RecordKind::Fill: return Options->DisplayModeFills != displayHidden;
-    case RecordKind::Arc: return Options->DisplayModeArcs != displayHidden;
+    case RecordKind::Pad: return Options->DisplayModePads != DisplayHidden;
+    case RecordKind::Track: return Options->DisplayModeTracks != DisplayHidden;
+    case RecordKind::Via: return Options->DisplayModeVias != DisplayHidden;
+    case RecordKind::String: return Options->DisplayModeStrings != DisplayHidden;
+    case RecordKind::Fill: return Options->DisplayModeFills != DisplayHidden;
+    case RecordKind::Arc: return Options->DisplayModeArcs != DisplayHidden;
     default: return true;
   }
 }

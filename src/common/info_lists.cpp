@@ -84,9 +84,9 @@ void SortInfoLines() {
 bool CompareDesignators(std::string_view a, std::string_view b, DesignatorRelation relation) {
   const int order = Order(a, b);
   switch (relation) {
-    case notBefore: return order >= 0;
-    case notAfter: return order <= 0;
-    case before: return order < 0;
+    case DesignatorRelation::NotBefore: return order >= 0;
+    case DesignatorRelation::NotAfter: return order <= 0;
+    case DesignatorRelation::Before: return order < 0;
     default: return order > 0;
   }
 }

@@ -23,7 +23,7 @@ int ShowInfoDoubleDialog();
 
 void SortInfoLines();  // the first list, as CompareDesignators orders it
 
-enum DesignatorRelation { notBefore = 1, notAfter = 2, before = 3, after = 4 };
+enum class DesignatorRelation { NotBefore = 1, NotAfter = 2, Before = 3, After = 4 };
 // Texts up to their first blank, with runs of digits compared as numbers: C2, C10, C10A, U1.
 bool CompareDesignators(std::string_view a, std::string_view b, DesignatorRelation relation);
 

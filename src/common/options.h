@@ -8,11 +8,11 @@
 
 namespace kdx {
 
-enum DisplayMode { displayFinal, displayDraft, displayHidden };
-enum VerticalAlignment { alignMiddle, alignTop, alignBottom };
-enum HorizontalAlignment { alignCentre, alignLeft, alignRight };
-enum DragMode { dragNothing, dragTracksUnderneath, dragConnectedTracks };
-enum CrosshairKind { crosshairSmall = 1, crosshairFull, crosshairDiagonal };
+enum DisplayMode { DisplayFinal, DisplayDraft, DisplayHidden };
+enum VerticalAlignment { AlignMiddle, AlignTop, AlignBottom };
+enum HorizontalAlignment { AlignCentre, AlignLeft, AlignRight };
+enum DragMode { DragNothing, DragTracksUnderneath, DragConnectedTracks };
+enum CrosshairKind { CrosshairSmall = 1, CrosshairFull, CrosshairDiagonal };
 
 inline constexpr int displayLayerCount = 42;
 
@@ -38,8 +38,8 @@ struct ViewSettings {
 
 // How the comment or the designator of a new component is made.
 struct ComponentTextDefaults {
-  int VerticalAlign = alignTop;
-  int HorizontalAlign = alignLeft;
+  int VerticalAlign = AlignTop;
+  int HorizontalAlign = AlignLeft;
   Length Height = Mil(60);
   bool Vertical = false;       // turned by 90 degrees
   bool OnCopperLayer = false;  // else on the overlay of the component's side
@@ -53,13 +53,13 @@ struct ComponentTextDefaults {
 struct OptionsRecord {
   ViewSettings SavedViewSettings;
 
-  int DisplayModeFills = displayFinal;
-  int DisplayModeTracks = displayFinal;
-  int DisplayModePolygons = displayFinal;  // the tracks and fills that belong to polygons
-  int DisplayModePads = displayFinal;
-  int DisplayModeVias = displayFinal;
-  int DisplayModeStrings = displayFinal;
-  int DisplayModeArcs = displayFinal;
+  int DisplayModeFills = DisplayFinal;
+  int DisplayModeTracks = DisplayFinal;
+  int DisplayModePolygons = DisplayFinal;  // the tracks and fills that belong to polygons
+  int DisplayModePads = DisplayFinal;
+  int DisplayModeVias = DisplayFinal;
+  int DisplayModeStrings = DisplayFinal;
+  int DisplayModeArcs = DisplayFinal;
   Length DraftTrackThreshold = Mil(12);  // tracks and arcs up to this width are drawn as plain lines
 
   bool ArcsInTrackEdit = false;
@@ -97,7 +97,7 @@ struct OptionsRecord {
 
   bool ShowPadNets = true;
   bool ShowPadNames = true;
-  int DragTracksMode = dragTracksUnderneath;
+  int DragTracksMode = DragTracksUnderneath;
   bool WorkInProgress = false;  // a long operation or a drag is running: no automatic backup now
 
   int TextDraftThreshold = 11;  // lower strings, in pixels, are drawn as rectangles
@@ -105,7 +105,7 @@ struct OptionsRecord {
   int AutoBackupInterval = 30;  // minutes; 0 is off
   double RotationStep = 90;
   int CursorKind = 0;
-  int CrosshairStyle = crosshairSmall;
+  int CrosshairStyle = CrosshairSmall;
 
   std::string PcbDirectory, LibraryDirectory, NetlistDirectory, ReportDirectory;
   std::string CsvEditorName = "Excel.exe";

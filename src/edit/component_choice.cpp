@@ -41,7 +41,7 @@ double ComponentOutlineDistance(const Component* component) {
 Component* ChooseFrom(std::vector<Component*> components, std::string_view title,
                       std::string (*text)(const Component*)) {
   std::stable_sort(components.begin(), components.end(), [](const Component* a, const Component* b) {
-    return CompareDesignators(GetComponentDesignatorText(a), GetComponentDesignatorText(b), before);
+    return CompareDesignators(GetComponentDesignatorText(a), GetComponentDesignatorText(b), DesignatorRelation::Before);
   });
   ClearInfoLists();
   for (const Component* component : components) AddInfoLine(text(component));

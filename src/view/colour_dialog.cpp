@@ -13,12 +13,12 @@ namespace kdx {
 namespace {
 
 enum Control {
-  colourList = 101,
-  storeCustom = 103,
-  takeCustom = 104,
-  firstComponent = 105,
-  swatch = 304,
-  firstCustom = 401
+  ColourList = 101,
+  StoreCustom = 103,
+  TakeCustom = 104,
+  FirstComponent = 105,
+  Swatch = 304,
+  FirstCustom = 401
 };
 
 class ColourSelectDialog : public TProgramDialog {
@@ -26,31 +26,31 @@ class ColourSelectDialog : public TProgramDialog {
   explicit ColourSelectDialog(Colour colour) : TProgramDialog("COLOR_SELECT"), colour_(colour) {
     std::vector<std::string> numbers;
     for (std::size_t i = 0; i < ColourTable.size(); ++i) numbers.push_back(std::to_string(i + 1));
-    SetEntries(colourList, numbers);
-    SetEntryColours(colourList, {ColourTable.begin(), ColourTable.end()});
+    SetEntries(ColourList, numbers);
+    SetEntryColours(ColourList, {ColourTable.begin(), ColourTable.end()});
     for (std::size_t i = 0; i < CustomColours.size(); ++i) ShowCustom(int(i));
     TakeColour(colour);
     ChooseInList();
 
     const auto fromList = [this] {
-      if (const int row = GetChoice(colourList); row >= 0) TakeColour(ColourTable[row]);
+      if (const int row = GetChoice(ColourList); row >= 0) TakeColour(ColourTable[row]);
     };
-    OnChange(colourList, fromList);
-    OnDoubleClick(colourList, fromList);
-    for (int i = 0; i < 3; ++i) OnChange(firstComponent + i, [this] { ReadComponents(); });
+    OnChange(ColourList, fromList);
+    OnDoubleClick(ColourList, fromList);
+    for (int i = 0; i < 3; ++i) OnChange(FirstComponent + i, [this] { ReadComponents(); });
     for (int i = 0; i < int(CustomColours.size()); ++i) {
-      OnClick(firstCustom + i, [this, i] { SelectCustom(i); });
-      OnDoubleClick(firstCustom + i, [this, i] {
+      OnClick(FirstCustom + i, [this, i] { SelectCustom(i); });
+      OnDoubleClick(FirstCustom + i, [this, i] {
         SelectCustom(i);
         TakeColour(CustomColours[i]);
       });
     }
-    OnClick(storeCustom, [this] {
+    OnClick(StoreCustom, [this] {
       if (custom_ < 0) return;
       CustomColours[custom_] = this->colour_;
       ShowCustom(custom_);
     });
-    OnClick(takeCustom, [this] {
+    OnClick(TakeCustom, [this] {
       if (custom_ >= 0) TakeColour(CustomColours[custom_]);
     });
   }
@@ -60,23 +60,23 @@ class ColourSelectDialog : public TProgramDialog {
  private:
   void TakeColour(Colour value) {
     colour_ = value;
-    SetColour(swatch, colour_);
-    for (int i = 0; i < 3; ++i) SetIntEditValue(*this, firstComponent + i, colour_ >> 8 * i & 255);
+    SetColour(Swatch, colour_);
+    for (int i = 0; i < 3; ++i) SetIntEditValue(*this, FirstComponent + i, colour_ >> 8 * i & 255);
   }
 
   // Only the low 8 bits of each count; what is no number leaves its component.
   void ReadComponents() {
     Colour read = 0;
     for (int i = 0; i < 3; ++i)
-      read |= Colour(GetIntEditValue(*this, firstComponent + i, colour_ >> 8 * i & 255) & 255) << 8 * i;
+      read |= Colour(GetIntEditValue(*this, FirstComponent + i, colour_ >> 8 * i & 255) & 255) << 8 * i;
     colour_ = read;
-    SetColour(swatch, colour_);
+    SetColour(Swatch, colour_);
     ChooseInList();
   }
 
   void ChooseInList() {
     const auto row = std::find(ColourTable.begin(), ColourTable.end(), colour_);
-    if (row != ColourTable.end()) SetChoice(colourList, int(row - ColourTable.begin()));
+    if (row != ColourTable.end()) SetChoice(ColourList, int(row - ColourTable.begin()));
   }
 
   void SelectCustom(int slot) {
@@ -85,7 +85,7 @@ class ColourSelectDialog : public TProgramDialog {
     ShowCustom(slot);
   }
 
-  void ShowCustom(int slot) { SetColour(firstCustom + slot, CustomColours[slot], slot == custom_); }
+  void ShowCustom(int slot) { SetColour(FirstCustom + slot, CustomColours[slot], slot == custom_); }
 
   Colour colour_;
   int custom_ = -1;

@@ -45,15 +45,15 @@ void DrawCrosshair(Length x, Length y) {
   canvas.SetColour(Rgb(255, 255, 255));
   canvas.SetPenWidth(1);
   switch (GetCrosshairStyle()) {
-    case crosshairSmall:
+    case CrosshairSmall:
       canvas.HorizontalSpan(at.x - arm, at.x + arm, at.y);
       canvas.VerticalSpan(at.x, at.y - arm, at.y + arm);
       break;
-    case crosshairFull:
+    case CrosshairFull:
       canvas.HorizontalSpan(0, canvas.Width(), at.y);
       canvas.VerticalSpan(at.x, 0, canvas.Height());
       break;
-    case crosshairDiagonal:
+    case CrosshairDiagonal:
       canvas.Line(at.x - arm, at.y - arm, at.x + arm, at.y + arm);
       canvas.Line(at.x - arm, at.y + arm, at.x + arm, at.y - arm);
       break;

@@ -87,19 +87,19 @@ void ForEachVisible(RectWalk<Record> walk, int layer, Visit visit) {
 
 Pads VisiblePadsOnLayer(int layer) {
   Pads pads;
-  if (Options->DisplayModePads != displayHidden)
+  if (Options->DisplayModePads != DisplayHidden)
     ForEachVisible(ForEachPadInRect, layer, [&](Pad* pad) { AddVisiblePad(pads, pad); });
   return pads;
 }
 
 void PaintLayerTracks(int layer) {
-  if (Options->DisplayModeTracks == displayHidden || !IsLayerVisible(layer)) return;
+  if (Options->DisplayModeTracks == DisplayHidden || !IsLayerVisible(layer)) return;
   if (GetZoomScale() > zoomedOut)
     return ForEachVisible(ForEachTrackInRect, layer, [](Track* track) { DrawTrack(track); });
 
   SetDrawMode(NormalMode);
   SelectLayerColour(layer);
-  const auto draw = Options->DisplayModeTracks == displayDraft ? DrawTrackOutline : DrawTrackLine;
+  const auto draw = Options->DisplayModeTracks == DisplayDraft ? DrawTrackOutline : DrawTrackLine;
   constexpr int special = SelectedFlag | ErrorMarkFlag;
   bool anySpecial = false;
   ForEachVisible(ForEachTrackInRect, layer, [&](Track* track) {
@@ -107,7 +107,7 @@ void PaintLayerTracks(int layer) {
       anySpecial = true;
       return;
     }
-    if (track->Polygon && Options->DisplayModePolygons == displayHidden) return;
+    if (track->Polygon && Options->DisplayModePolygons == DisplayHidden) return;
     if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
     if (!MeetsPaintRect({track->X1, track->Y1, track->X2, track->Y2}, track->Width / 2)) return;
     CheckRedrawInterrupt();
@@ -122,9 +122,9 @@ void PaintLayerTracks(int layer) {
 void PaintLayer(int layer) {
   if (OperationAborted) return;
   PaintLayerTracks(layer);
-  if (Options->DisplayModeFills != displayHidden) ForEachVisible(ForEachFillInRect, layer, DrawFill);
-  if (Options->DisplayModeArcs != displayHidden) ForEachVisible(ForEachArcInRect, layer, DrawArc);
-  if (Options->DisplayModeStrings != displayHidden) ForEachVisible(ForEachStringInRect, layer, DrawString);
+  if (Options->DisplayModeFills != DisplayHidden) ForEachVisible(ForEachFillInRect, layer, DrawFill);
+  if (Options->DisplayModeArcs != DisplayHidden) ForEachVisible(ForEachArcInRect, layer, DrawArc);
+  if (Options->DisplayModeStrings != DisplayHidden) ForEachVisible(ForEachStringInRect, layer, DrawString);
 
   const Pads pads = VisiblePadsOnLayer(layer);
   PaintPadForms(pads);
@@ -146,7 +146,7 @@ void PaintPadsOnSpecialLayer() {
 
 // All discs come before any hole, so that no neighbour covers a hole.
 void PaintVias() {
-  if (Options->DisplayModeVias == displayHidden) return;
+  if (Options->DisplayModeVias == DisplayHidden) return;
   const auto pass = [](auto visit) { ForEachVisible(ForEachViaInXRange, MultiLayer, visit); };
   pass([](Via* via) { PaintViaPart(via, ViaPart::Disc, NormalMode); });
   const int current = GetCurrentLayer();
@@ -180,7 +180,7 @@ void PaintComponentBody(const Component* component, int mode) {
 }
 
 void PaintComponentPads(const Components& components) {
-  if (Options->DisplayModePads == displayHidden) return;
+  if (Options->DisplayModePads == DisplayHidden) return;
   const int current = GetCurrentLayer();
   Pads others, pads;  // those on the current layer get their texts last
   for (const Component* component : components)

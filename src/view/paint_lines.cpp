@@ -31,7 +31,7 @@ bool SurroundsPaintRect(const Arc* arc, Length margin) {
 void PaintTrack(const Track* track, int mode) {
   if (!track) return;
   const int displayMode = ModeOf(track->Polygon, Options->DisplayModeTracks);
-  if (displayMode == displayHidden || !IsLayerVisible(track->Layer)) return;
+  if (displayMode == DisplayHidden || !IsLayerVisible(track->Layer)) return;
   if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
   if (!MeetsPaintRect({track->X1, track->Y1, track->X2, track->Y2},
                       std::int64_t(track->Width / 2) + ErrorMargin(track, GetDesignRuleSettings().TrackClearance)))
@@ -54,7 +54,7 @@ void PaintTrack(const Track* track, int mode) {
 void PaintArc(const Arc* arc, int mode) {
   if (!arc) return;
   const int displayMode = ModeOf(arc->Polygon, Options->DisplayModeArcs);
-  if (displayMode == displayHidden || !IsLayerVisible(arc->Layer)) return;
+  if (displayMode == DisplayHidden || !IsLayerVisible(arc->Layer)) return;
   const Length margin = ErrorMargin(arc, GetDesignRuleSettings().ArcClearance);
   if (!MeetsPaintRect(arc->X, arc->Y, std::int64_t(arc->Radius) + arc->Width / 2 + margin)) return;
   if (SurroundsPaintRect(arc, margin)) return;
@@ -77,7 +77,7 @@ void PaintFill(const Fill* fill, int mode) {
   if (!fill) return;
   const int displayMode = ModeOf(fill->Polygon, Options->DisplayModeFills);
   const WorldBox box{fill->X1, fill->Y1, fill->X2, fill->Y2};
-  if (displayMode == displayHidden || !IsLayerVisible(fill->Layer)) return;
+  if (displayMode == DisplayHidden || !IsLayerVisible(fill->Layer)) return;
   if (!MeetsPaintRect(box, ErrorMargin(fill, GetDesignRuleSettings().FillClearance))) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
@@ -94,7 +94,7 @@ void PaintFill(const Fill* fill, int mode) {
 }
 
 void PaintString(const TextString* string, int mode) {
-  if (!string || Options->DisplayModeStrings == displayHidden || !IsLayerVisible(string->Layer)) return;
+  if (!string || Options->DisplayModeStrings == DisplayHidden || !IsLayerVisible(string->Layer)) return;
   const WorldBox box = GetOwnBox(string);
   if (!MeetsPaintRect(box, ErrorMargin(string, GetDesignRuleSettings().TextClearance))) return;
   CheckRedrawInterrupt();
@@ -114,7 +114,7 @@ void PaintString(const TextString* string, int mode) {
     draw(text, string->X, string->Y, string->Height, string->LineWidth, string->Rotation, string->Mirrored,
          string->Font);
   };
-  const bool draft = Options->DisplayModeStrings == displayDraft;
+  const bool draft = Options->DisplayModeStrings == DisplayDraft;
   if (selected || error || !draft) strokes(DrawTextString);
   if (selected) {
     SelectLayerColour(SelectionLayer);

@@ -44,7 +44,7 @@ void DrawReliefShape(const Pad* pad, Length size) {
   const Real gap = std::nearbyint(std::atan(half / radius) * 180 / std::numbers::pi + 0.5);
   const int arcs = pad->ReliefEntries == 4 ? 4 : 2;
   if (gap >= 180.0 / arcs) return;  // the conductors leave nothing of the gap
-  const Length width = Options->DisplayModePads == displayFinal ? airGap : 1;
+  const Length width = Options->DisplayModePads == DisplayFinal ? airGap : 1;
   for (int i = 0; i < arcs; ++i) {
     const Real start = 45 + i * 360.0 / arcs;
     DrawArcLine(pad->X, pad->Y, start + gap, std::fmod(start + 360.0 / arcs - gap, 360), radius, width);
@@ -81,7 +81,7 @@ void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
 
 // The margin holds for every rotation.
 bool IsPadPainted(const Pad* pad, int layer) {
-  if (Options->DisplayModePads == displayHidden || !pad || IsProxyPad(pad) || !IsLayerVisible(layer)) return false;
+  if (Options->DisplayModePads == DisplayHidden || !pad || IsProxyPad(pad) || !IsLayerVisible(layer)) return false;
   const std::int64_t size = std::int64_t(GetPadExtentXOnLayer(pad, layer)) + GetPadExtentYOnLayer(pad, layer);
   const Length gap = GetPadShapeOnLayer(pad, layer) == ReliefShape ? pad->ReliefAirGap : 0;
   return MeetsPaintRect(pad->X, pad->Y, size / 2 + gap + ErrorMargin(pad, GetDesignRuleSettings().PadClearance));
@@ -119,7 +119,7 @@ void PaintPadOnLayer(const Pad* pad, int layer) {
   } else {
     SelectLayerColour(layer);
   }
-  DrawPadForm(pad, layer, 0, Options->DisplayModePads == displayFinal ? solidPen : outlinePen);
+  DrawPadForm(pad, layer, 0, Options->DisplayModePads == DisplayFinal ? solidPen : outlinePen);
 }
 
 void PaintPadPlane(const Pad* pad, int mode) {
@@ -129,7 +129,7 @@ void PaintPadPlane(const Pad* pad, int mode) {
 }
 
 void PaintPadHole(const Pad* pad, int mode) {
-  if (mode == HighlightMode || Options->DisplayModePads != displayFinal || !IsLayerVisible(PadHoleLayer)) return;
+  if (mode == HighlightMode || Options->DisplayModePads != DisplayFinal || !IsLayerVisible(PadHoleLayer)) return;
   if (!pad || WorldToScreenLength(pad->HoleSize) <= 5 || !IsPadPainted(pad, pad->Layer)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode == NormalMode ? CopyMode : mode);  // nothing shines through a hole

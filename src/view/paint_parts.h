@@ -40,7 +40,7 @@ void PaintMarked(const PrimitiveHeader* primitive, int layer, Length width, Leng
   const bool error = HasVisibleErrorMark(primitive);
   if (!error && !IsPrimitiveSelected(primitive)) {
     SelectLayerColour(layer);
-    return displayMode == displayFinal ? solid(0) : draft();
+    return displayMode == DisplayFinal ? solid(0) : draft();
   }
   const int mark = error ? ErrorLayer : SelectionLayer;
   const Length growth = error ? clearance : 0;

@@ -11,7 +11,7 @@ namespace kdx {
 namespace {
 
 bool IsViaPainted(const Via* via) {
-  if (Options->DisplayModeVias == displayHidden || !via || !IsLayerVisible(MultiLayer)) return false;
+  if (Options->DisplayModeVias == DisplayHidden || !via || !IsLayerVisible(MultiLayer)) return false;
   if (!AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via))) return false;
   return MeetsPaintRect(via->X, via->Y,
                         std::int64_t(std::max(via->Diameter, via->HoleSize) / 2) +
@@ -19,7 +19,7 @@ bool IsViaPainted(const Via* via) {
 }
 
 void DrawDisc(const Via* via) {
-  const bool final = Options->DisplayModeVias == displayFinal;
+  const bool final = Options->DisplayModeVias == DisplayFinal;
   if (final || HasVisibleErrorMark(via) || IsViaSelected(via)) DrawWorldCircle(via->X, via->Y, via->Diameter / 2);
   if (!final) DrawWorldCircleOutline(via->X, via->Y, via->Diameter / 2);
 }
@@ -35,7 +35,7 @@ void DrawErrorRing(const Via* via) {
 void DrawHole(const Via* via) {
   const Length radius = via->HoleSize / 2;
   if (!IsWide(radius)) return;
-  if (Options->DisplayModeVias != displayFinal) return DrawWorldCircleOutline(via->X, via->Y, radius);
+  if (Options->DisplayModeVias != DisplayFinal) return DrawWorldCircleOutline(via->X, via->Y, radius);
   if (GetDrawMode() == NormalMode) SetDrawMode(CopyMode);  // nothing shines through a hole
   if (IsBlindVia(via)) {
     SelectLayerColour(GetViaFirstLayer(via));
@@ -63,12 +63,12 @@ void PaintViaOnCurrentLayer(const Via* via, int mode) {
   const int layer = GetCurrentLayer();
   const bool plane = IsPlaneLayer(layer);
   const bool mask = (layer == TopSolderLayer || layer == BottomSolderLayer) && IsLayerVisible(layer) &&
-                    Options->DisplayModeVias != displayHidden;
+                    Options->DisplayModeVias != DisplayHidden;
   const Length radius = plane || mask ? GetViaSizeOnLayer(via, layer) / 2 : 0;
   if (radius <= 0 || !MeetsPaintRect(via->X, via->Y, radius)) return;
   SetDrawMode(mode);
   SelectLayerColour(layer);
-  const bool final = Options->DisplayModeVias == displayFinal;
+  const bool final = Options->DisplayModeVias == DisplayFinal;
   (final ? DrawWorldCircle : DrawWorldCircleOutline)(via->X, via->Y, radius);
 }
 

@@ -67,7 +67,7 @@ void Work() {
 }
 
 TEST_F(Commands, RunOneAtATime) {
-  ReplaceCommand({31, "Work", interactive, Work});
+  ReplaceCommand({31, "Work", Interactive, Work});
   ScriptDialog("YES_NO", ButtonYes);
   const int beeps = CountBeeps();
   EXPECT_TRUE(StartCommand(31));
@@ -87,7 +87,7 @@ TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
                     SendCommand(32);
                     steps.push_back(OperationAborted && menusOff == 1 ? "outer" : "outer changed");
                   }});
-  ReplaceCommand({32, "Inner", interactive, [] {
+  ReplaceCommand({32, "Inner", Interactive, [] {
                     steps.push_back(OperationAborted ? "aborted" : "inner");
                     AfterCommand([] { steps.push_back("after"); });
                     throw std::bad_alloc();
@@ -147,7 +147,7 @@ TEST_F(Commands, ThatSetAValueAreCheckedAfterwards) {
   for (const PresetCommand& preset : ListPresets()) {
     const int number = preset.number;
     const bool hasNoMark = number < 314 || (number >= 325 && number <= 372);
-    if (preset.flags & interactive || hasNoMark) continue;
+    if (preset.flags & Interactive || hasNoMark) continue;
     StartCommand(number);
     bool checked = false;
     for (const bool inMil : {true, false}) {

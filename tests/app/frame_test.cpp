@@ -27,7 +27,7 @@ void Work() { work(); }
 struct Frame : testing::Test {
   void SetUp() override {
     StartScreen();
-    ReplaceCommand({31, "Work", interactive, Work});
+    ReplaceCommand({31, "Work", Interactive, Work});
     OpenMainFrame();
     Settle();
   }

@@ -113,9 +113,9 @@ TEST(Regions, LayersFollowOneAnother) {
   SetLayerVisible(1, false);
   InitRegionIteratorAllLayers(it);
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{second, keepOut, through}));
-  Options->DisplayModeTracks = displayHidden;
+  Options->DisplayModeTracks = DisplayHidden;
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), std::vector<Track*>());
-  Options->DisplayModeTracks = displayFinal;
+  Options->DisplayModeTracks = DisplayFinal;
   RegionVisibleOnly = false;
   EXPECT_TRUE(FindTrackOnLayer(
       it, [&](Track* track) { return track != top; }, 1));

@@ -135,8 +135,8 @@ TEST(InfoLists, SortedByNumberAndChosen) {
   EXPECT_EQ(ShowInfoDialog(), 3);
   ScriptDialog("INFO", ButtonCancel);
   EXPECT_EQ(ShowInfoDialog(), 0);
-  EXPECT_TRUE(CompareDesignators("U2", "U10", before));
-  EXPECT_TRUE(CompareDesignators("U02", "U2", notBefore));
+  EXPECT_TRUE(CompareDesignators("U2", "U10", DesignatorRelation::Before));
+  EXPECT_TRUE(CompareDesignators("U02", "U2", DesignatorRelation::NotBefore));
 }
 
 TEST(TextLookups, Names) {

@@ -64,7 +64,7 @@ TEST_F(PickingTest, TheFirstKindThatIsShownDecides) {
   };
   for (const auto& [mode, code] : kinds) {
     EXPECT_EQ(Pick(PickItemForSelect, 500, 500), code);
-    (*Options).*mode = displayHidden;
+    (*Options).*mode = DisplayHidden;
   }
   EXPECT_EQ(Pick(PickItemForSelect, 500, 500), PickCode::Component);
   EXPECT_EQ(PickedComponent, component);

@@ -38,7 +38,7 @@ void AtEveryLook(const std::function<void(Picture&)>& check) {
                             {0, 0, Mil(60000), Mil(40000)},
                             {Mil(850), Mil(150), Mil(1150), Mil(350)},
                             {Mil(2500), Mil(800), Mil(2800), Mil(1000)}};
-  for (const int mode : {displayFinal, displayDraft})
+  for (const int mode : {DisplayFinal, DisplayDraft})
     for (const int layer : {int(TopLayer), int(BottomLayer), int(TopSolderLayer), int(FirstPlaneLayer)})
       for (const WorldBox& box : boxes) {
         SCOPED_TRACE(testing::Message() << "mode " << mode << " layer " << layer << " width " << box.X2 - box.X1);
@@ -113,12 +113,12 @@ TEST_F(PainterTest, HiddenKindsAndLayersDoNotShow) {
     return std::pair(picture.CountOf(GetLayerColour(TopLayer)) > 0, picture.CountOf(GetLayerColour(BottomLayer)) > 0);
   };
   EXPECT_EQ(shown(), std::pair(true, true));
-  Options->DisplayModePolygons = displayHidden;
+  Options->DisplayModePolygons = DisplayHidden;
   EXPECT_EQ(shown(), std::pair(false, true));
-  Options->DisplayModePolygons = displayFinal;
+  Options->DisplayModePolygons = DisplayFinal;
   SetLayerVisible(BottomLayer, false);
   EXPECT_EQ(shown(), std::pair(true, false));
-  Options->DisplayModeTracks = displayHidden;
+  Options->DisplayModeTracks = DisplayHidden;
   EXPECT_EQ(shown(), std::pair(false, false));
   FreePolygon(polygon);
 }
