@@ -252,51 +252,64 @@ class Builder {
   }
 
   QWidget* MakeWidget(const DialogItem& item, Control& control) {
+    const auto is = [&](const auto&... kinds) { return ((item.kind == kinds) || ...); };
     const QString text = ToToolkit(item.text);
-    if (item.kind == "label") return new QLabel(text, parent_);
-    if (item.kind == "text" || item.kind == "message") {
-      auto* label = new QLabel(parent_);
-      label->setTextFormat(Qt::PlainText);
-      label->setTextInteractionFlags(Qt::TextSelectableByMouse);
-      label->setFocusPolicy(Qt::NoFocus);
-      if (item.kind == "message") label->setWordWrap(true);
-      if (item.width) label->setMinimumWidth(Characters(item.width));
-      return label;
-    }
-    if (item.kind == "icon") return MakeIcon(item.text);
-    if (item.kind == "check" || item.kind == "copy") return new QCheckBox(text, parent_);
-    if (item.kind == "radio") return new QRadioButton(text, parent_);
-    if (item.kind == "button") {
-      auto* button = new QPushButton(text, parent_);
-      button->setMinimumWidth(std::max(Characters(11), button->sizeHint().width() + 8));
-      button->setDefault(item.number == ButtonOk || item.number == ButtonYes);
-      return button;
-    }
-    if (item.kind == "combo" || item.kind == "match") {
-      auto* combo = new QComboBox(parent_);
-      combo->setMaxVisibleItems(20);
-      combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-      combo->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
-      if (item.width) combo->setMinimumWidth(Characters(item.width));
-      for (const std::string& entry : ReadEntries(item.entries)) combo->addItem(ToToolkit(entry));
-      return combo;
-    }
-    if (item.kind == "list" || item.kind == "columns") return MakeList(item);
-    if (item.kind == "vertical" || item.kind == "horizontal")
-      return new QScrollBar(item.kind == "vertical" ? Qt::Vertical : Qt::Horizontal, parent_);
-    if (item.kind == "drawn" || item.kind == "colour") {
-      QWidget* drawn = NewDrawnControl(parent_);
-      const int width = item.width ? item.width : 6, height = item.height ? item.height : 1;
-      drawn->setMinimumSize(Characters(width), height * parent_->fontMetrics().height() + 4);
-      drawn->setFocusPolicy(item.kind == "colour" ? Qt::TabFocus : Qt::ClickFocus);
-      return drawn;
-    }
-    auto* edit = new QLineEdit(parent_);
+    if (is("label")) return new QLabel(text, parent_);
+    if (is("text", "message")) return MakeText(item);
+    if (is("icon")) return MakeIcon(item.text);
+    if (is("check", "copy")) return new QCheckBox(text, parent_);
+    if (is("radio")) return new QRadioButton(text, parent_);
+    if (is("button")) return MakeButton(item);
+    if (is("combo", "match")) return MakeCombo(item);
+    if (is("list", "columns")) return MakeList(item);
+    if (is("vertical")) return new QScrollBar(Qt::Vertical, parent_);
+    if (is("horizontal")) return new QScrollBar(Qt::Horizontal, parent_);
+    if (is("drawn", "colour")) return MakeDrawn(item);
+    control.limit = 255;
+    return MakeEdit(item);
+  }
+
+  QWidget* MakeText(const DialogItem& item) {
+    auto* label = new QLabel(parent_);
+    label->setTextFormat(Qt::PlainText);
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    label->setFocusPolicy(Qt::NoFocus);
+    if (item.kind == "message") label->setWordWrap(true);
+    if (item.width) label->setMinimumWidth(Characters(item.width));
+    return label;
+  }
+
+  QWidget* MakeButton(const DialogItem& item) {
+    auto* button = new QPushButton(ToToolkit(item.text), parent_);
+    button->setMinimumWidth(std::max(Characters(11), button->sizeHint().width() + 8));
+    button->setDefault(item.number == ButtonOk || item.number == ButtonYes);
+    return button;
+  }
+
+  QWidget* MakeCombo(const DialogItem& item) {
+    auto* combo = new QComboBox(parent_);
+    combo->setMaxVisibleItems(20);
+    combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    combo->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
+    if (item.width) combo->setMinimumWidth(Characters(item.width));
+    for (const std::string& entry : ReadEntries(item.entries)) combo->addItem(ToToolkit(entry));
+    return combo;
+  }
+
+  QWidget* MakeDrawn(const DialogItem& item) {
+    QWidget* drawn = NewDrawnControl(parent_);
+    const int width = item.width ? item.width : 6, height = item.height ? item.height : 1;
+    drawn->setMinimumSize(Characters(width), height * parent_->fontMetrics().height() + 4);
+    drawn->setFocusPolicy(item.kind == "colour" ? Qt::TabFocus : Qt::ClickFocus);
+    return drawn;
+  }
+
+  QWidget* MakeEdit(const DialogItem& item) {
     int width = item.width;
     for (const EditKind& kind : editKinds)
       if (!width && item.kind == kind.kind) width = kind.width;
+    auto* edit = new QLineEdit(parent_);
     edit->setMinimumWidth(Characters(width) + 14);
-    control.limit = 255;
     return edit;
   }
 
