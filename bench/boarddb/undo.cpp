@@ -20,10 +20,11 @@ struct Figures {
 };
 
 double TimeBothWays() {
-  return BestOf(3, [] {
-           Undo();
-           Redo();
-         }) /
+  return BestOf(3,
+                [] {
+                  Undo();
+                  Redo();
+                }) /
          2;
 }
 

@@ -130,9 +130,9 @@ void RecordEndAngleChange(RecordKind kind, Record* primitive, Real newAngle, Rea
   RecordAngle(kind, UndoOp::EndAngleChanged, primitive, newAngle, oldAngle);
 }
 
-#define KDX_FIELD_RECORDER(name, op)                                                \
-  void name(RecordKind kind, Record* primitive, int newValue, int oldValue) {       \
-    RecordDelta(kind, UndoOp::op, primitive, Difference(newValue, oldValue));       \
+#define KDX_FIELD_RECORDER(name, op)                                          \
+  void name(RecordKind kind, Record* primitive, int newValue, int oldValue) { \
+    RecordDelta(kind, UndoOp::op, primitive, Difference(newValue, oldValue)); \
   }
 KDX_FIELD_RECORDER(RecordSizeChange, SizeChanged)
 KDX_FIELD_RECORDER(RecordWidthChange, WidthChanged)

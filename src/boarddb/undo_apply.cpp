@@ -128,14 +128,16 @@ void Shift(Length& x, Length& y, Length dx, Length dy) {
 }
 
 void ShiftFirstPoint(Record* record, Length dx, Length dy) {
-  if (record->Kind == RecordKind::Track) Shift(static_cast<Track*>(record)->X1, static_cast<Track*>(record)->Y1, dx, dy);
+  if (record->Kind == RecordKind::Track)
+    Shift(static_cast<Track*>(record)->X1, static_cast<Track*>(record)->Y1, dx, dy);
   if (record->Kind == RecordKind::Fill) Shift(static_cast<Fill*>(record)->X1, static_cast<Fill*>(record)->Y1, dx, dy);
   if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String)
     Shift(text->BoxX1, text->BoxY1, dx, dy);
 }
 
 void ShiftSecondPoint(Record* record, Length dx, Length dy) {
-  if (record->Kind == RecordKind::Track) Shift(static_cast<Track*>(record)->X2, static_cast<Track*>(record)->Y2, dx, dy);
+  if (record->Kind == RecordKind::Track)
+    Shift(static_cast<Track*>(record)->X2, static_cast<Track*>(record)->Y2, dx, dy);
   if (record->Kind == RecordKind::Fill) Shift(static_cast<Fill*>(record)->X2, static_cast<Fill*>(record)->Y2, dx, dy);
   if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String)
     Shift(text->BoxX2, text->BoxY2, dx, dy);
@@ -299,7 +301,8 @@ bool Replay::Run() {
         Cover(record.Primitive);
       });
     };
-    takeBack_ ? std::for_each(records.rbegin(), records.rend(), step) : std::for_each(records.begin(), records.end(), step);
+    takeBack_ ? std::for_each(records.rbegin(), records.rend(), step)
+              : std::for_each(records.begin(), records.end(), step);
     isComplete &= FileAll();
     std::sort(owners_.begin(), owners_.end());
     owners_.erase(std::unique(owners_.begin(), owners_.end()), owners_.end());
@@ -313,7 +316,8 @@ void Replay::Apply(UndoRecord& record) {
   Record* const primitive = record.Primitive;
   const bool back = takeBack_;
   const Real from = back ? record.Angle.New : record.Angle.Old, to = back ? record.Angle.Old : record.Angle.New;
-  const Length dx = back ? Negative(record.Delta.X) : record.Delta.X, dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
+  const Length dx = back ? Negative(record.Delta.X) : record.Delta.X,
+               dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
   const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
   auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
   if (shown && ChangesShape(record.Op)) {
@@ -367,7 +371,8 @@ void Replay::Apply(UndoRecord& record) {
       return SetReferenceOf(record.Op, primitive, back ? record.Reference.Old : record.Reference.New);
     case UndoOp::ErrorMarkSet:
     case UndoOp::ErrorMarkCleared:
-      return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown) : ClearPrimitiveErrorMark(shown);
+      return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown)
+                                                         : ClearPrimitiveErrorMark(shown);
     case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
     default: return ApplyDifference(record);
   }
@@ -406,7 +411,8 @@ void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
   auto* const proxyPad = static_cast<Pad*>(record.Reference.Old);
   NetNode* const end = link ? node : GetProxyPadNode(proxyPad);
   record.Flag ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
-  for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)}) link ? Insert(proxy) : RemoveRecord(proxy);
+  for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)})
+    link ? Insert(proxy) : RemoveRecord(proxy);
 }
 
 void Replay::Insert(Record* record) {
@@ -455,7 +461,8 @@ bool Replay::FileAll() {
 }
 
 void Replay::Cover(const WorldBox& box) {
-  area_ = {std::min(area_.X1, box.X1), std::min(area_.Y1, box.Y1), std::max(area_.X2, box.X2), std::max(area_.Y2, box.Y2)};
+  area_ = {std::min(area_.X1, box.X1), std::min(area_.Y1, box.Y1), std::max(area_.X2, box.X2),
+           std::max(area_.Y2, box.Y2)};
 }
 
 void Replay::CoverConnection(const Connection* connection) {
@@ -469,7 +476,8 @@ void Replay::Cover(Record* record) {
   switch (record->Kind) {
     case RecordKind::Pad: {
       auto* pad = static_cast<Pad*>(record);
-      Cover(GrowBox(GetPadIndexBox(pad), std::max({0, pad->SolderMaskExpansion, pad->PasteMaskExpansion, pad->PlaneClearance})));
+      Cover(GrowBox(GetPadIndexBox(pad),
+                    std::max({0, pad->SolderMaskExpansion, pad->PasteMaskExpansion, pad->PlaneClearance})));
       return ForEachConnectionOfPad(pad, connection);
     }
     case RecordKind::Track: return Cover(GetTrackIndexBox(static_cast<Track*>(record)));

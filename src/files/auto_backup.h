@@ -11,7 +11,7 @@ void AutoBackupTick();
 void ResetAutoBackupClock();
 void BackUpChangedBoards();  // now
 
-std::string BackupFileName(const std::string& boardFileName);     // the next one to write
+std::string BackupFileName(const std::string& boardFileName);    // the next one to write
 std::string NewestBackupFile(const std::string& boardFileName);  // empty without one
 
 }  // namespace kdx

@@ -275,8 +275,9 @@ void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
   const int status = attributes[StatusAttribute] & 0xFFFF;
   if (status >= 256) image.Status |= SelectedFlag;
   if (status & 255) image.Status |= ErrorMarkFlag;
-  image.Layer = static_cast<std::int16_t>(LegalCode(
-      CodeField::Layer, image.Kind == RecordKind::Track ? attributes[LayerAttribute] & 127 : attributes[LayerAttribute]));
+  image.Layer = static_cast<std::int16_t>(LegalCode(CodeField::Layer, image.Kind == RecordKind::Track
+                                                                          ? attributes[LayerAttribute] & 127
+                                                                          : attributes[LayerAttribute]));
   image.Unlocked = attributes[UnlockedAttribute] != 0;
 }
 
@@ -301,9 +302,10 @@ void BinaryBoardReader::ReadTrack(char direction) {
     image.Y1 = Coordinate();
     const Length next = Coordinate();
     image.X2 = direction == 'V' ? image.X1 : direction == 'N' ? next : Held(std::int64_t{image.X1} + next);
-    image.Y2 = direction == 'V'   ? next
-               : direction == 'N' ? Coordinate()
-                                  : Held(direction == '+' ? std::int64_t{image.Y1} + next : std::int64_t{image.Y1} - next);
+    image.Y2 = direction == 'V' ? next
+               : direction == 'N'
+                   ? Coordinate()
+                   : Held(direction == '+' ? std::int64_t{image.Y1} + next : std::int64_t{image.Y1} - next);
   }
   LinkNumbers numbers = Links();
   numbers.Connection = words.Number();

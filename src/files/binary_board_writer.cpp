@@ -204,17 +204,10 @@ void BinaryBoardWriter::Write(const Track& track, Direction direction) {
     std::swap(y1, y2);
   }
   switch (direction) {
-    case Direction::Horizontal:
-      Longs(x1, x2, y1);
-      break;
-    case Direction::Vertical:
-      Longs(x1, y1, y2);
-      break;
-    case Direction::Any:
-      Longs(x1, y1, x2, y2);
-      break;
-    default:
-      Longs(x1, y1, ToLength(std::int64_t{x2} - x1));
+    case Direction::Horizontal: Longs(x1, x2, y1); break;
+    case Direction::Vertical: Longs(x1, y1, y2); break;
+    case Direction::Any: Longs(x1, y1, x2, y2); break;
+    default: Longs(x1, y1, ToLength(std::int64_t{x2} - x1));
   }
   Connection(track);
   Words.Word(track.Teardrop);

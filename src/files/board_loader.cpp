@@ -150,23 +150,15 @@ void BoardLoader::LinkConnections(size_t net) {
 void BoardLoader::LinkPrimitive(const HeldPrimitive& held) {
   const LinkNumbers& numbers = held.numbers;
   switch (held.record->Kind) {
-    case RecordKind::Track:
-      static_cast<Track*>(held.record)->Polygon = PolygonOf(numbers.Polygon);
-      break;
-    case RecordKind::Arc:
-      static_cast<Arc*>(held.record)->Polygon = PolygonOf(numbers.Polygon);
-      break;
-    case RecordKind::Fill:
-      static_cast<Fill*>(held.record)->Polygon = PolygonOf(numbers.Polygon);
-      return;
-    case RecordKind::Via:
-      break;
+    case RecordKind::Track: static_cast<Track*>(held.record)->Polygon = PolygonOf(numbers.Polygon); break;
+    case RecordKind::Arc: static_cast<Arc*>(held.record)->Polygon = PolygonOf(numbers.Polygon); break;
+    case RecordKind::Fill: static_cast<Fill*>(held.record)->Polygon = PolygonOf(numbers.Polygon); return;
+    case RecordKind::Via: break;
     case RecordKind::Pad:
       if (auto* pad = static_cast<Pad*>(held.record); IsProxyPad(pad))
         SetProxyPadNode(pad, NodeOf(numbers.Net, numbers.ProxyNode));
       return;
-    default:
-      return;
+    default: return;
   }
   if (numbers.Connection)
     SetCopperConnection(static_cast<RoutedPrimitive*>(held.record), ConnectionOf(numbers.Net, numbers.Connection));

@@ -1,5 +1,5 @@
-// record_numbers.h: what the writers of board files need to know first: how many records there are, the numbers by which
-// a file refers to them, and what to say meanwhile.
+// record_numbers.h: what the writers of board files need to know first: how many records there are, the numbers by
+// which a file refers to them, and what to say meanwhile.
 #pragma once
 
 #include <string>

@@ -115,20 +115,13 @@ struct Title {
 };
 Title TitleOf(RecordKind kind) {
   switch (kind) {
-    case RecordKind::String:
-      return {"Comp Text :", "Free Text : "};
-    case RecordKind::Track:
-      return {"Comp Track : ", "Free Track : "};
-    case RecordKind::Arc:
-      return {"Comp Arc  : ", "Free Arc  : "};
-    case RecordKind::Fill:
-      return {"Comp Fill  : ", "Free Fill  : "};
-    case RecordKind::Via:
-      return {"Comp Via : ", "Free Via  : "};
-    case RecordKind::Pad:
-      return {"Comp Pad   : ", "Free Pad   : "};
-    default:
-      return {"Component : ", "Component : "};
+    case RecordKind::String: return {"Comp Text :", "Free Text : "};
+    case RecordKind::Track: return {"Comp Track : ", "Free Track : "};
+    case RecordKind::Arc: return {"Comp Arc  : ", "Free Arc  : "};
+    case RecordKind::Fill: return {"Comp Fill  : ", "Free Fill  : "};
+    case RecordKind::Via: return {"Comp Via : ", "Free Via  : "};
+    case RecordKind::Pad: return {"Comp Pad   : ", "Free Pad   : "};
+    default: return {"Component : ", "Component : "};
   }
 }
 

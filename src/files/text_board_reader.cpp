@@ -234,26 +234,15 @@ bool TextBoardReader::ReadPrimitive(std::string_view tag, char place) {
   if (tag.size() != 2 || tag[0] != place) return false;
   LinkNumbers numbers;
   switch (tag[1]) {
-    case 'T':
-      ReadTrack();
-      return true;
-    case 'P':
-      ReadPad();
-      return true;
-    case 'V':
-      ReadVia();
-      return true;
-    case 'F':
-      ReadFill();
-      return true;
-    case 'S':
-      loader.Take(ReadString());
-      return true;
+    case 'T': ReadTrack(); return true;
+    case 'P': ReadPad(); return true;
+    case 'V': ReadVia(); return true;
+    case 'F': ReadFill(); return true;
+    case 'S': loader.Take(ReadString()); return true;
     case 'A':
       if (Arc* arc = ReadArc(numbers)) loader.Take(arc, numbers);
       return true;
-    default:
-      return false;
+    default: return false;
   }
 }
 

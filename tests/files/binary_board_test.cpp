@@ -105,7 +105,10 @@ TEST(BinaryBoard, ReadsTheOldestVersion) {
   Words file;
   file.Text("PCB FILE 9 VERSION 1.10").Put({1, 0, 1, 0, 2, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0});
   file.Text("M").Text("DIP2").Put({0x100, 500, 600, 0, 0, 0, 0, 1, 0, 1});
-  file.Put({TagWord + 0x01, 18, TagWord + 0x12, 60, TagWord + 0x15, 9, 500, 700}).Text(" 0.0").Put({0, 0, 0, 0}).Text("U1");
+  file.Put({TagWord + 0x01, 18, TagWord + 0x12, 60, TagWord + 0x15, 9, 500, 700})
+      .Text(" 0.0")
+      .Put({0, 0, 0, 0})
+      .Text("U1");
   file.Put({500, 700}).Text("90").Put({0, 0, 0, 0}).Text("");
   file.Text("p").Put({TagWord + 0x09, 60, TagWord + 0x0A, 50, TagWord + 0x0E, 500, TagWord + 0x0F, 600, 2}).Text("1");
   file.Put({TagWord + 0x0E, 600, 2}).Text("2").Text("E");

@@ -1,8 +1,9 @@
 // board_scaling_test.cpp: boards read in mils become boards in database units.
+#include "files/board_scaling.h"
+
 #include <gtest/gtest.h>
 
 #include "boarddb/polygon.h"
-#include "files/board_scaling.h"
 #include "support/boards.h"
 
 namespace kdx {

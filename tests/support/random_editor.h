@@ -598,7 +598,8 @@ class RandomEditor {
 
   void ChangeNetOfCopper() {
     Net* net = Pick(ForEachNet);
-    for (PrimitiveHeader* p : std::initializer_list<PrimitiveHeader*>{Pick(ForEachTrack), Pick(ForEachVia), Pick(ForEachPolygon)})
+    for (PrimitiveHeader* p :
+         std::initializer_list<PrimitiveHeader*>{Pick(ForEachTrack), Pick(ForEachVia), Pick(ForEachPolygon)})
       if (p) {
         RecordNetChange(p->Kind, p, net, p->Net);
         SetNet(p, net);
@@ -614,7 +615,7 @@ class RandomEditor {
     }
     if (Track* track = Pick(ForEachTrack))
       IsPrimitiveInError(track) ? ClearErrorMarkRecorded(RecordKind::Track, track)
-                            : SetErrorMarkRecorded(RecordKind::Track, track);
+                                : SetErrorMarkRecorded(RecordKind::Track, track);
   }
 
   void MoveOnShiftedBoard() {

@@ -21,8 +21,8 @@ void PostMove(BoardWindow& window, Pixel to);
 void PostClick(BoardWindow& window, Pixel at, InputEvent::Button button = InputEvent::Left, int held = Nothing);
 void PostDoubleClick(BoardWindow& window, Pixel at, int held = Nothing);
 void PostWheel(BoardWindow& window, int notches);  // up when positive
-void PostKey(int key, int held = Nothing);  // a Key, a capital letter or a digit, to whatever has the focus
-void PostCloseFrame();                      // as the desktop asks for it
+void PostKey(int key, int held = Nothing);         // a Key, a capital letter or a digit, to whatever has the focus
+void PostCloseFrame();                             // as the desktop asks for it
 
 // The same, and Settle.
 inline void Click(BoardWindow& window, Pixel at, InputEvent::Button button = InputEvent::Left, int held = Nothing) {

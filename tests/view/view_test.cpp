@@ -1,7 +1,7 @@
 // view_test.cpp: what part of the board the window shows, and where its points lie.
 #include "view/layer_steps.h"
-#include "view/sampler.h"
 #include "view/location.h"
+#include "view/sampler.h"
 
 namespace kdx {
 namespace {
