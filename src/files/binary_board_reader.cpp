@@ -143,7 +143,7 @@ class WordReader {
 // The settings blocks: every field by its type. What was there before stays when the file has no more.
 class SettingsLines {
  public:
-  explicit SettingsLines(WordReader& words) : words(words) {}
+  explicit SettingsLines(WordReader& words) : words_(words) {}
 
   void Line(auto&&... values) { (Take(values), ...); }
   void Spaced(auto&... values) { (Take(values), ...); }
@@ -153,30 +153,30 @@ class SettingsLines {
   void Pens(PlotterSettings& s) {
     for (int pen = 1; pen <= 8; ++pen) Line(s.PlotterPens[pen].PenSpeed, s.PlotterPens[pen].PenThickness);
   }
-  void Text(std::string& text, size_t length) { Store(text, words.Text(length)); }
+  void Text(std::string& text, size_t length) { Store(text, words_.Text(length)); }
   void RouterFiles(RouterSettings& s) {
     Text(s.ResultsFileName, SettingsNameLength);
     Text(s.LogFileName, SettingsNameLength);
   }
   void Colour(std::int32_t& colour) {
     std::int32_t value = 0;
-    for (int shift : {0, 8, 16}) value |= (words.Word() & 255) << shift;
+    for (int shift : {0, 8, 16}) value |= (words_.Word() & 255) << shift;
     Store(colour, value);
   }
 
  private:
   template <typename Value>
   void Store(Value& value, auto&& read) {
-    if (words.IsGood()) value = static_cast<Value>(read);
+    if (words_.IsGood()) value = static_cast<Value>(read);
   }
-  void Take(double& value) { Store(value, words.Real()); }
-  void Take(Floating& real) { Store(real.value, words.Real()); }
-  void Take(std::int32_t& value) { Store(value, words.Long()); }
-  void Take(std::int16_t& value) { Store(value, words.Word()); }
-  void Take(std::uint8_t& value) { Store(value, words.Word()); }
-  void Take(bool& value) { Store(value, words.Word() != 0); }
+  void Take(double& value) { Store(value, words_.Real()); }
+  void Take(Floating& real) { Store(real.value, words_.Real()); }
+  void Take(std::int32_t& value) { Store(value, words_.Long()); }
+  void Take(std::int16_t& value) { Store(value, words_.Word()); }
+  void Take(std::uint8_t& value) { Store(value, words_.Word()); }
+  void Take(bool& value) { Store(value, words_.Word() != 0); }
 
-  WordReader& words;
+  WordReader& words_;
 };
 
 // Boxes are measured anew, for other programs have other fonts. But reals lose a little on their way through a file: a
@@ -195,37 +195,37 @@ void KeepBox(Boxed* record, const WorldBox& written) {
 
 class BinaryBoardReader {
  public:
-  BinaryBoardReader(std::string_view bytes, int version) : words(bytes), version(version) {}
+  BinaryBoardReader(std::string_view bytes, int version) : words_(bytes), version_(version) {}
 
   int ReadHeader();  // the number of records that it announces
   void ReadSections();
-  bool IsGood() const { return words.IsGood(); }
+  bool IsGood() const { return words_.IsGood(); }
 
   bool HasBoardRecord = false;
 
  private:
-  bool Has(int since) const { return version >= since; }
-  bool Flag() { return words.Word() != 0; }
-  int Code(CodeField field) { return LegalCode(field, words.Word()); }
+  bool Has(int since) const { return version_ >= since; }
+  bool Flag() { return words_.Word() != 0; }
+  int Code(CodeField field) { return LegalCode(field, words_.Word()); }
 
   // Old files hold whole mils in one word.
   WorldBox Box() {
     const Length x1 = Coordinate(), y1 = Coordinate(), x2 = Coordinate();
     return {x1, y1, x2, Coordinate()};
   }
-  Length Coordinate() { return version == V110 ? FromMils(words.Word()) : Held(words.Long()); }
+  Length Coordinate() { return version_ == V110 ? FromMils(words_.Word()) : Held(words_.Long()); }
   static Length FromMils(int mils) { return mils * unitsPerMil; }
   static Length Held(std::int64_t value) {
     return static_cast<Length>(std::clamp<std::int64_t>(value, -maxCoordinate, maxCoordinate));
   }
   Length LengthOf(int attribute) const {
-    return version == V110 ? FromMils(attributes[attribute]) : Held(attributes[attribute]);
+    return version_ == V110 ? FromMils(attributes_[attribute]) : Held(attributes_[attribute]);
   }
 
   bool RecordFollows();
   void BeginRecord(PrimitiveHeader& image);
   LinkNumbers Links() const {
-    return {.Net = attributes[NetAttribute] & 0xFFFF, .Polygon = attributes[PolygonAttribute] & 0xFFFF};
+    return {.Net = attributes_[NetAttribute] & 0xFFFF, .Polygon = attributes_[PolygonAttribute] & 0xFFFF};
   }
   template <typename T>
   T* Make(T* (*construct)(const T&), const T& image);
@@ -242,48 +242,48 @@ class BinaryBoardReader {
   void ReadNet();
   void ReadBoardRecord();
 
-  WordReader words;
-  const int version;
-  BinaryAttributes attributes = StartAttributes();
-  BoardLoader loader;
-  std::vector<std::pair<Component*, WorldBox>> componentBoxes;
+  WordReader words_;
+  const int version_;
+  BinaryAttributes attributes_ = StartAttributes();
+  BoardLoader loader_;
+  std::vector<std::pair<Component*, WorldBox>> componentBoxes_;
 };
 
 int BinaryBoardReader::ReadHeader() {
-  words.Bytes();
+  words_.Bytes();
   std::int64_t total = 0;
-  for (int i = 0; i < 10; ++i) total += std::max(version == V110 ? words.LongLowWordFirst() : words.Long(), 0);
+  for (int i = 0; i < 10; ++i) total += std::max(version_ == V110 ? words_.LongLowWordFirst() : words_.Long(), 0);
   return static_cast<int>(std::min<std::int64_t>(total, std::numeric_limits<int>::max()));
 }
 
 // Takes the attributes that changed. A section ends where the next label comes.
 bool BinaryBoardReader::RecordFollows() {
-  while (words.IsGood()) {
-    const Next next = words.Peek();
+  while (words_.IsGood()) {
+    const Next next = words_.Peek();
     if (next != Next::Tag) return next == Next::Data;
-    const WordReader::Attribute attribute = words.Tag(version == V110);
-    attributes[attribute.number] = attribute.value;
+    const WordReader::Attribute attribute = words_.Tag(version_ == V110);
+    attributes_[attribute.number] = attribute.value;
     if (attribute.number == PadSizeXAttribute || attribute.number == PadSizeYAttribute)
       for (int size : {TopSizeXAttribute, MidSizeXAttribute, BottomSizeXAttribute})
-        attributes[size + attribute.number - PadSizeXAttribute] = attribute.value;
+        attributes_[size + attribute.number - PadSizeXAttribute] = attribute.value;
   }
   return false;
 }
 
 void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
   StepProgress();
-  const int status = attributes[StatusAttribute] & 0xFFFF;
+  const int status = attributes_[StatusAttribute] & 0xFFFF;
   if (status >= 256) image.Status |= SelectedFlag;
   if (status & 255) image.Status |= ErrorMarkFlag;
   image.Layer = static_cast<std::int16_t>(LegalCode(CodeField::Layer, image.Kind == RecordKind::Track
-                                                                          ? attributes[LayerAttribute] & 127
-                                                                          : attributes[LayerAttribute]));
-  image.Unlocked = attributes[UnlockedAttribute] != 0;
+                                                                          ? attributes_[LayerAttribute] & 127
+                                                                          : attributes_[LayerAttribute]));
+  image.Unlocked = attributes_[UnlockedAttribute] != 0;
 }
 
 template <typename T>
 T* BinaryBoardReader::Make(T* (*construct)(const T&), const T& image) {
-  T* record = words.IsGood() ? construct(image) : nullptr;
+  T* record = words_.IsGood() ? construct(image) : nullptr;
   if (record) record->Unlocked = image.Unlocked;
   FileReplacedCodes(record);
   return record;
@@ -293,7 +293,7 @@ void BinaryBoardReader::ReadTrack(char direction) {
   Track image = TrackTemplate;
   BeginRecord(image);
   image.Width = LengthOf(TrackWidthAttribute);
-  image.UserPlaced = attributes[TrackUserPlacedAttribute] != 0;
+  image.UserPlaced = attributes_[TrackUserPlacedAttribute] != 0;
   image.X1 = Coordinate();
   if (direction == 'H') {
     image.X2 = Coordinate();
@@ -308,11 +308,11 @@ void BinaryBoardReader::ReadTrack(char direction) {
                    : Held(direction == '+' ? std::int64_t{image.Y1} + next : std::int64_t{image.Y1} - next);
   }
   LinkNumbers numbers = Links();
-  numbers.Connection = words.Number();
+  numbers.Connection = words_.Number();
   const bool teardrop = Has(V270) && Flag();
   Track* track = Make(NewTrack, image);
   if (track) track->Teardrop = teardrop;
-  loader.Take(track, numbers);
+  loader_.Take(track, numbers);
 }
 
 Arc* BinaryBoardReader::ReadArc(LinkNumbers& numbers) {
@@ -321,11 +321,11 @@ Arc* BinaryBoardReader::ReadArc(LinkNumbers& numbers) {
   image.X = Coordinate();
   image.Y = Coordinate();
   image.Radius = Coordinate();
-  image.StartAngle = words.Real();
-  image.EndAngle = words.Real();
+  image.StartAngle = words_.Real();
+  image.EndAngle = words_.Real();
   image.Width = Coordinate();
   numbers = Links();
-  numbers.Connection = words.Number();
+  numbers.Connection = words_.Number();
   Arc* arc = Make(NewArc, image);
   NormalizeArcAngles(arc);
   return arc;
@@ -338,7 +338,7 @@ void BinaryBoardReader::ReadFill() {
   image.Y1 = Coordinate();
   image.X2 = Coordinate();
   image.Y2 = Coordinate();
-  loader.Take(Make(NewFill, image), Links());
+  loader_.Take(Make(NewFill, image), Links());
 }
 
 void BinaryBoardReader::ReadVia() {
@@ -347,15 +347,15 @@ void BinaryBoardReader::ReadVia() {
   image.Layer = ViaTemplate.Layer;
   image.Diameter = LengthOf(ViaDiameterAttribute);
   image.HoleSize = LengthOf(ViaHoleAttribute);
-  image.UserPlaced = attributes[ViaUserPlacedAttribute] != 0;
-  image.DrillPair = static_cast<std::uint8_t>(LegalCode(CodeField::DrillPair, attributes[DrillPairAttribute]));
+  image.UserPlaced = attributes_[ViaUserPlacedAttribute] != 0;
+  image.DrillPair = static_cast<std::uint8_t>(LegalCode(CodeField::DrillPair, attributes_[DrillPairAttribute]));
   image.X = Coordinate();
   image.Y = Coordinate();
   image.SolderMaskExpansion = Has(V270) ? Coordinate() : Mil(5);
   image.PlaneClearance = Has(V270) ? Coordinate() : Mil(20);
   LinkNumbers numbers = Links();
-  numbers.Connection = words.Number();
-  loader.Take(Make(NewVia, image), numbers);
+  numbers.Connection = words_.Number();
+  loader_.Take(Make(NewVia, image), numbers);
 }
 
 void BinaryBoardReader::ReadPad() {
@@ -371,43 +371,43 @@ void BinaryBoardReader::ReadPad() {
   image.BottomSizeY = LengthOf(BottomSizeYAttribute);
   image.HoleSize = LengthOf(PadHoleAttribute);
   image.PlaneConnection =
-      static_cast<std::uint8_t>(LegalCode(CodeField::PlaneConnection, attributes[PlaneConnectionAttribute]));
+      static_cast<std::uint8_t>(LegalCode(CodeField::PlaneConnection, attributes_[PlaneConnectionAttribute]));
   image.TopShape = static_cast<std::int16_t>(Code(CodeField::TopShape));
   image.MidShape = Has(V250) ? static_cast<std::int16_t>(Code(CodeField::MidShape)) : image.TopShape;
   image.BottomShape = Has(V250) ? static_cast<std::int16_t>(Code(CodeField::BottomShape)) : image.TopShape;
   image.SolderMaskExpansion = Mil(5);
   if (Has(V270)) {
-    image.Rotation = NormaliseAngle(words.Real());
+    image.Rotation = NormaliseAngle(words_.Real());
     if (image.Rotation == 360) image.Rotation = 0;
     image.SolderMaskExpansion = Coordinate();
     image.PasteMaskExpansion = Coordinate();
     image.ReliefConductorWidth = Coordinate();
     image.ReliefAirGap = Coordinate();
     image.PlaneClearance = Coordinate();
-    image.ReliefEntries = static_cast<std::int16_t>(words.Word());
+    image.ReliefEntries = static_cast<std::int16_t>(words_.Word());
   }
-  image.Name = words.Text(4);
+  image.Name = words_.Text(4);
   if (image.TopShape == ProxyShape) image.Name.clear();
   Pad* pad = Make(NewPad, image);
   if (pad) pad->PlaneConnection = image.PlaneConnection;  // as it stands in the file
   LinkNumbers numbers = Links();
-  numbers.ProxyNode = attributes[ProxyNodeLowAttribute] & 0xFFFF;
-  loader.Take(pad, numbers);
+  numbers.ProxyNode = attributes_[ProxyNodeLowAttribute] & 0xFFFF;
+  loader_.Take(pad, numbers);
 }
 
 TextString* BinaryBoardReader::ReadString() {
   TextString image = StringTemplate;
   BeginRecord(image);
   image.Height = LengthOf(StringHeightAttribute);
-  image.Mirrored = attributes[StringMirroredAttribute] != 0;
-  image.Font = static_cast<std::int16_t>(LegalCode(CodeField::Font, attributes[StringFontAttribute]));
+  image.Mirrored = attributes_[StringMirroredAttribute] != 0;
+  image.Font = static_cast<std::int16_t>(LegalCode(CodeField::Font, attributes_[StringFontAttribute]));
   image.X = Coordinate();
   image.Y = Coordinate();
-  image.Rotation = NormaliseAngle(words.Real());
+  image.Rotation = NormaliseAngle(words_.Real());
   const WorldBox box = Box();
-  image.Text = words.Text(254);
+  image.Text = words_.Text(254);
   const Length width = Has(V270) ? LengthOf(StringLineWidthAttribute) : StringStrokeWidth(image.Height);
-  image.LineWidth = version == V110 ? FromMils(UnitsToWholeMils(width)) : width;
+  image.LineWidth = version_ == V110 ? FromMils(UnitsToWholeMils(width)) : width;
   TextString* string = Make(NewString, image);
   UpdateStringBox(string);
   KeepBox(string, box);
@@ -432,32 +432,32 @@ void BinaryBoardReader::ReadPolygon() {
   if (image.TrackWidth <= 0) image.TrackWidth = Mil(10);
 
   // What lies behind the last vertex that a polygon can hold is read and dropped.
-  const int lastVertex = words.Word();
+  const int lastVertex = words_.Word();
   image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, MaxVertices - 1));
-  for (int i = 0; i <= lastVertex && words.IsGood(); ++i) {
+  for (int i = 0; i <= lastVertex && words_.IsGood(); ++i) {
     const Length x = Coordinate(), y = Coordinate();
     if (i < MaxVertices) image.Vertices[i] = {x, y};
   }
   std::vector<int> arcs;  // the vertices with one
   if (Has(V220))
-    for (int i = 0; i <= lastVertex && words.IsGood(); ++i)
+    for (int i = 0; i <= lastVertex && words_.IsGood(); ++i)
       if (Flag()) arcs.push_back(i);
   FileReplacedCodes(nullptr);
   for (int vertex : arcs) {
     LinkNumbers arcNumbers;
-    if (!RecordFollows()) words.Fail();
+    if (!RecordFollows()) words_.Fail();
     Arc* arc = ReadArc(arcNumbers);
     if (vertex < MaxVertices) {
       image.CornerArcs[vertex] = arc;
-      loader.TakeCorner(arc, arcNumbers);
+      loader_.TakeCorner(arc, arcNumbers);
     } else if (arc) {
       FreeArc(arc);
     }
   }
-  Polygon* polygon = words.IsGood() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
-  if (!polygon) return loader.SkipPolygon();
+  Polygon* polygon = words_.IsGood() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
+  if (!polygon) return loader_.SkipPolygon();
   ComputePolygonBox(polygon);
-  loader.Take(polygon, numbers);
+  loader_.Take(polygon, numbers);
 }
 
 // A section of primitives; the label of a component's own ones is in small letters.
@@ -474,12 +474,12 @@ bool BinaryBoardReader::ReadPrimitives(std::string_view label) {
     case 'A':
       return readAll([this] {
         LinkNumbers numbers;
-        if (Arc* arc = ReadArc(numbers)) loader.Take(arc, numbers);
+        if (Arc* arc = ReadArc(numbers)) loader_.Take(arc, numbers);
       });
     case 'F': return readAll([this] { ReadFill(); });
     case 'V': return readAll([this] { ReadVia(); });
     case 'P': return readAll([this] { ReadPad(); });
-    case 'X': return readAll([this] { loader.Take(ReadString()); });
+    case 'X': return readAll([this] { loader_.Take(ReadString()); });
     default: return false;
   }
 }
@@ -487,8 +487,8 @@ bool BinaryBoardReader::ReadPrimitives(std::string_view label) {
 void BinaryBoardReader::ReadComponent() {
   StepProgress();
   Component image = ComponentTemplate;
-  image.Pattern = words.Text(12);
-  const int status = words.Number();
+  image.Pattern = words_.Text(12);
+  const int status = words_.Number();
   image.X = Coordinate();
   image.Y = Coordinate();
   const WorldBox box = Box();
@@ -498,7 +498,7 @@ void BinaryBoardReader::ReadComponent() {
   if (Has(V270)) {
     image.Unlocked = Flag();
     image.PrimitivesLocked = Flag();
-    image.Rotation = NormaliseAngle(words.Real());
+    image.Rotation = NormaliseAngle(words_.Real());
   }
   Component* component = Make(NewComponent, image);
   if (!component) return;
@@ -506,67 +506,67 @@ void BinaryBoardReader::ReadComponent() {
   component->Rotation = image.Rotation;
   component->PrimitivesLocked = image.PrimitivesLocked;
   for (auto setText : {SetComponentDesignator, SetComponentComment}) {
-    if (!RecordFollows()) words.Fail();
+    if (!RecordFollows()) words_.Fail();
     setText(component, ReadString());
   }
   if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
 
-  componentBoxes.emplace_back(component, box);
-  loader.BeginComponent(component);
-  while (words.IsGood()) {
-    const std::string_view label = words.Bytes();
+  componentBoxes_.emplace_back(component, box);
+  loader_.BeginComponent(component);
+  while (words_.IsGood()) {
+    const std::string_view label = words_.Bytes();
     if (label == "E") break;
     ReadPrimitives(label);
   }
-  loader.EndComponent();
+  loader_.EndComponent();
 }
 
 void BinaryBoardReader::ReadNet() {
   StepProgress();
   Net* net = NewNet();
   if (!net) return;
-  SetNetName(net, words.Text(20));
+  SetNetName(net, words_.Text(20));
   net->TrackWidth = Coordinate();
   net->ViaSize = Coordinate();
-  net->Topology = static_cast<std::uint8_t>(LegalTopology(words.Word()));
-  net->Priority = static_cast<std::uint8_t>(LegalPriority(words.Word()));
-  loader.BeginNet(net);
-  words.Bytes();  // "("
-  while (words.IsGood() && words.Peek() == Next::Data) {
+  net->Topology = static_cast<std::uint8_t>(LegalTopology(words_.Word()));
+  net->Priority = static_cast<std::uint8_t>(LegalPriority(words_.Word()));
+  loader_.BeginNet(net);
+  words_.Bytes();  // "("
+  while (words_.IsGood() && words_.Peek() == Next::Data) {
     StepProgress();
-    const int component = words.Number(), pad = words.Number();
-    NetNode* node = words.IsGood() ? NewNode() : nullptr;
-    if (node) loader.Take(node, component, pad);
+    const int component = words_.Number(), pad = words_.Number();
+    NetNode* node = words_.IsGood() ? NewNode() : nullptr;
+    if (node) loader_.Take(node, component, pad);
   }
-  words.Bytes();  // ")"
-  words.Bytes();  // "{"
-  while (words.IsGood() && words.Peek() == Next::Data) {
+  words_.Bytes();  // ")"
+  words_.Bytes();  // "{"
+  while (words_.IsGood() && words_.Peek() == Next::Data) {
     StepProgress();
-    const int nodeA = words.Number(), nodeB = words.Number(), flags = words.Word();
-    if (version == V110) words.Word();
-    const int routedBy = words.Word();
-    Connection* connection = words.IsGood() ? NewConnection() : nullptr;
+    const int nodeA = words_.Number(), nodeB = words_.Number(), flags = words_.Word();
+    if (version_ == V110) words_.Word();
+    const int routedBy = words_.Word();
+    Connection* connection = words_.IsGood() ? NewConnection() : nullptr;
     if (!connection) continue;
     connection->Flags = static_cast<std::uint8_t>(flags);
     connection->RoutedBy = static_cast<std::uint8_t>(routedBy);
-    loader.Take(connection, nodeA, nodeB);
+    loader_.Take(connection, nodeA, nodeB);
   }
-  words.Bytes();  // "}"
-  const int startNode = Has(V210) ? words.Number() : 1, endNode = Has(V210) ? words.Number() : 2;
-  if (Has(V240)) net->Class = static_cast<std::int16_t>(words.Word());
-  if (Has(V230)) net->PlaneLayer = static_cast<std::int16_t>(LegalPlaneLayer(words.Word()));
+  words_.Bytes();  // "}"
+  const int startNode = Has(V210) ? words_.Number() : 1, endNode = Has(V210) ? words_.Number() : 2;
+  if (Has(V240)) net->Class = static_cast<std::int16_t>(words_.Word());
+  if (Has(V230)) net->PlaneLayer = static_cast<std::int16_t>(LegalPlaneLayer(words_.Word()));
   if (Has(V270)) {
-    net->Colour = words.Long();
-    net->PlaneStyle = static_cast<std::uint8_t>(words.Word());
+    net->Colour = words_.Long();
+    net->PlaneStyle = static_cast<std::uint8_t>(words_.Word());
   }
-  loader.EndNet(startNode, endNode);
+  loader_.EndNet(startNode, endNode);
 }
 
 void BinaryBoardReader::ReadBoardRecord() {
   const auto store = [this](auto set, auto value) {
-    if (words.IsGood()) set(value);
+    if (words_.IsGood()) set(value);
   };
-  const auto readGrid = [this] { return version == V110 ? double(words.Word()) * unitsPerMil : words.Real(); };
+  const auto readGrid = [this] { return version_ == V110 ? double(words_.Word()) * unitsPerMil : words_.Real(); };
   store(SetOriginX, Coordinate());
   store(SetOriginY, Coordinate());
   store(SetLocationX, Coordinate());
@@ -579,14 +579,14 @@ void BinaryBoardReader::ReadBoardRecord() {
   for (auto setGrid : {SetVisibleGrid2, SetVisibleGrid1, SetComponentGrid, SetSnapGrid}) store(setGrid, readGrid());
   store(SetCurrentLayer, Code(CodeField::Layer));
   FileReplacedCodes(nullptr);
-  store(SetZoomScale, words.Real());
+  store(SetZoomScale, words_.Real());
   for (int layer = 1; layer <= displayLayerCount; ++layer) {
     const bool visible = Flag();
-    if (words.IsGood()) SetLayerVisible(layer, visible);
+    if (words_.IsGood()) SetLayerVisible(layer, visible);
   }
   if (Has(V240)) {
     store(SetEcoLogging, Flag());
-    store(SetEcoFileName, words.Text(std::numeric_limits<size_t>::max()));
+    store(SetEcoFileName, words_.Text(std::numeric_limits<size_t>::max()));
   } else {
     SetEcoLogging(true);
     SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
@@ -594,9 +594,9 @@ void BinaryBoardReader::ReadBoardRecord() {
 }
 
 void BinaryBoardReader::ReadSections() {
-  bool isComplete = version < V270;
-  while (words.IsGood() && words.Peek() != Next::End) {
-    const std::string_view label = words.Bytes();
+  bool isComplete = version_ < V270;
+  while (words_.IsGood() && words_.Peek() != Next::End) {
+    const std::string_view label = words_.Bytes();
     if (label == "M") {
       ReadComponent();
     } else if (label == "N") {
@@ -607,7 +607,7 @@ void BinaryBoardReader::ReadSections() {
       ReadBoardRecord();
       HasBoardRecord = true;
     } else if (label == "O") {
-      SettingsLines settings(words);
+      SettingsLines settings(words_);
       WalkSettings(settings, GetSettingsBlocks());
     } else if (label == "Z") {
       isComplete = true;
@@ -615,9 +615,9 @@ void BinaryBoardReader::ReadSections() {
       ReadPrimitives(label);
     }
   }
-  if (words.IsGood() && (!isComplete || !words.IsAtEndWord())) words.Fail();
-  loader.Finish();
-  for (const auto& [component, box] : componentBoxes) {
+  if (words_.IsGood() && (!isComplete || !words_.IsAtEndWord())) words_.Fail();
+  loader_.Finish();
+  for (const auto& [component, box] : componentBoxes_) {
     ComputeComponentBox(component);
     KeepBox(component, box);
   }

@@ -99,7 +99,7 @@ class WordWriter {
 // The settings blocks: every field by its type.
 class SettingsLines {
  public:
-  explicit SettingsLines(WordWriter& words) : words(words) {}
+  explicit SettingsLines(WordWriter& words) : words_(words) {}
 
   void Line(const auto&... values) { (Put(values), ...); }
   void Spaced(const auto&... values) { (Put(values), ...); }
@@ -109,24 +109,24 @@ class SettingsLines {
   void Pens(const PlotterSettings& s) {
     for (int pen = 1; pen <= 8; ++pen) Line(s.PlotterPens[pen].PenSpeed, s.PlotterPens[pen].PenThickness);
   }
-  void Text(const std::string& text, size_t) { words.Text(text); }
+  void Text(const std::string& text, size_t) { words_.Text(text); }
   void RouterFiles(const RouterSettings& s) {
-    words.Text(s.ResultsFileName);
-    words.Text(s.LogFileName);
+    words_.Text(s.ResultsFileName);
+    words_.Text(s.LogFileName);
   }
   void Colour(std::int32_t colour) {
-    for (int shift : {0, 8, 16}) words.Word(colour >> shift & 255);
+    for (int shift : {0, 8, 16}) words_.Word(colour >> shift & 255);
   }
 
  private:
-  void Put(double value) { words.Real(value); }
-  void Put(const Floating& real) { words.Real(real.value); }
-  void Put(std::int32_t value) { words.Long(value); }
-  void Put(std::int16_t value) { words.Word(value); }
-  void Put(std::uint8_t value) { words.Word(value); }
-  void Put(bool value) { words.Word(value); }
+  void Put(double value) { words_.Real(value); }
+  void Put(const Floating& real) { words_.Real(real.value); }
+  void Put(std::int32_t value) { words_.Long(value); }
+  void Put(std::int16_t value) { words_.Word(value); }
+  void Put(std::uint8_t value) { words_.Word(value); }
+  void Put(bool value) { words_.Word(value); }
 
-  WordWriter& words;
+  WordWriter& words_;
 };
 
 enum class Direction { Horizontal, Vertical, Rising, Falling, Any };
@@ -145,8 +145,8 @@ class BinaryBoardWriter {
 
  private:
   void Attribute(int attribute, std::int32_t value) {
-    if (attributes[attribute] == value) return;
-    attributes[attribute] = value;
+    if (attributes_[attribute] == value) return;
+    attributes_[attribute] = value;
     Words.Tag(attribute, value);
   }
   void Longs(auto... values) { (Words.Long(values), ...); }
@@ -185,7 +185,7 @@ class BinaryBoardWriter {
     };
   }
 
-  BinaryAttributes attributes = StartAttributes();
+  BinaryAttributes attributes_ = StartAttributes();
 };
 
 void BinaryBoardWriter::Write(const Track& track, Direction direction) {

@@ -146,10 +146,10 @@ class BoardCheck {
     for (T* record : records) Check(record);
   }
 
-  RepairLog log;
-  bool inComponent = false;
-  bool isDamaged = false;
-  bool hasChanges = false;
+  RepairLog log_;
+  bool inComponent_ = false;
+  bool isDamaged_ = false;
+  bool hasChanges_ = false;
 };
 
 void BoardCheck::CheckNet(Net* net) {
@@ -160,11 +160,11 @@ void BoardCheck::CheckNet(Net* net) {
   net->Topology = LegalTopology(net->Topology);
   for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
     StepProgress();
-    isDamaged |= !node->Component || !node->Pad;
+    isDamaged_ |= !node->Component || !node->Pad;
   }
   for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
     StepProgress();
-    isDamaged |= !connection->NodeA || !connection->NodeB;
+    isDamaged_ |= !connection->NodeA || !connection->NodeB;
   }
 }
 
@@ -173,10 +173,10 @@ void BoardCheck::Check(T* record) {
   if (!record) return;
   StepProgress();
   T image = *record;
-  if (Repair(image, !inComponent) | HasReplacedCodes(record)) {
-    hasChanges = true;
-    log.Add(record, *record, image);
-    const bool refile = !inComponent && IsLinked(record);
+  if (Repair(image, !inComponent_) | HasReplacedCodes(record)) {
+    hasChanges_ = true;
+    log_.Add(record, *record, image);
+    const bool refile = !inComponent_ && IsLinked(record);
     if (refile) RemoveRecord(record);
     *record = image;
     ShapeChanged(record);
@@ -193,15 +193,15 @@ void BoardCheck::CheckPadNames(const Component* component) {
   size_t lines = 0;
   for (size_t i = 0; i < names.size(); ++i)
     for (size_t j = i + 1; j < names.size() && names[j] == names[i] && lines < 10'000; ++j, ++lines) {
-      hasChanges = true;
-      log.AddDuplicatePads(names[i]);
+      hasChanges_ = true;
+      log_.AddDuplicatePads(names[i]);
     }
 }
 
 void BoardCheck::CheckComponent(Component* component) {
   StepProgress();
   const Component old = *component;
-  log.SetComponent(component);
+  log_.SetComponent(component);
   Check(component->Designator);
   Check(component->Comment);
   const auto check = [this](auto* record) { Check(record); };
@@ -218,8 +218,8 @@ void BoardCheck::CheckComponent(Component* component) {
   ComputeComponentBox(component);
   changed |= HoldAngle(component->Rotation);
   if (changed) {
-    hasChanges = true;
-    log.Add(component, old, *component);
+    hasChanges_ = true;
+    log_.Add(component, old, *component);
   }
   CheckPadNames(component);
 }
@@ -235,14 +235,14 @@ CheckResult BoardCheck::Run() {
     if (!BoardHasNets())
       FreePad(pad);
     else
-      isDamaged |= !GetProxyPadNode(pad);
+      isDamaged_ |= !GetProxyPadNode(pad);
   }
   ForEachNet([this](Net* net) { CheckNet(net); });
 
-  inComponent = true;
+  inComponent_ = true;
   ForEachComponent([this](Component* component) { CheckComponent(component); });
-  inComponent = false;
-  log.SetComponent(nullptr);
+  inComponent_ = false;
+  log_.SetComponent(nullptr);
   CheckAll<TextString>(ForEachString);
   CheckAll<Track>(ForEachTrack);
   CheckAll<Fill>(ForEachFill);
@@ -251,13 +251,13 @@ CheckResult BoardCheck::Run() {
   CheckAll<Pad>(ForEachPad);
   ForgetReplacedCodes();
 
-  if (log.IsOpen()) {
-    log.Close();
+  if (log_.IsOpen()) {
+    log_.Close();
     Beep();
-    ShowStopMessage(LoadResourceText(169) + log.FileName());
-    LaunchFileViewer(log.FileName());
+    ShowStopMessage(LoadResourceText(169) + log_.FileName());
+    LaunchFileViewer(log_.FileName());
   }
-  return isDamaged ? NetlistDamaged : hasChanges ? RecordsRepaired : NothingRepaired;
+  return isDamaged_ ? NetlistDamaged : hasChanges_ ? RecordsRepaired : NothingRepaired;
 }
 
 }  // namespace

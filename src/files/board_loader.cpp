@@ -30,79 +30,80 @@ void Append(T*& first, T*& last, T* record) {
 }  // namespace
 
 void BoardLoader::BeginComponent(Component* component) {
-  components.push_back({component, memberPads.size()});
-  owner = component;
+  components_.push_back({component, memberPads_.size()});
+  owner_ = component;
 }
 
-void BoardLoader::EndComponent() { owner = nullptr; }
+void BoardLoader::EndComponent() { owner_ = nullptr; }
 
 void BoardLoader::Take(PrimitiveHeader* primitive, const LinkNumbers& numbers) {
   if (!primitive) return;
-  primitive->Owner = owner;
-  primitives.push_back({primitive, numbers});
-  if (primitive->Kind == RecordKind::Pad) (owner ? memberPads : boardPads).push_back(static_cast<Pad*>(primitive));
-  if (primitive->Kind == RecordKind::Polygon) polygons.push_back(static_cast<Polygon*>(primitive));
+  primitive->Owner = owner_;
+  primitives_.push_back({primitive, numbers});
+  if (primitive->Kind == RecordKind::Pad) (owner_ ? memberPads_ : boardPads_).push_back(static_cast<Pad*>(primitive));
+  if (primitive->Kind == RecordKind::Polygon) polygons_.push_back(static_cast<Polygon*>(primitive));
 }
 
 void BoardLoader::TakeCorner(Arc* arc, const LinkNumbers& numbers) {
-  if (arc) corners.push_back({arc, numbers});
+  if (arc) corners_.push_back({arc, numbers});
 }
 
-void BoardLoader::SkipPolygon() { polygons.push_back(nullptr); }
+void BoardLoader::SkipPolygon() { polygons_.push_back(nullptr); }
 
-void BoardLoader::BeginNet(Net* net) { nets.push_back({net, nodes.size(), connections.size()}); }
+void BoardLoader::BeginNet(Net* net) { nets_.push_back({net, nodes_.size(), connections_.size()}); }
 
-void BoardLoader::Take(NetNode* node, int component, int pad) { nodes.push_back({node, component, pad}); }
+void BoardLoader::Take(NetNode* node, int component, int pad) { nodes_.push_back({node, component, pad}); }
 
 void BoardLoader::Take(Connection* connection, int nodeA, int nodeB) {
-  connections.push_back({connection, nodeA, nodeB});
+  connections_.push_back({connection, nodeA, nodeB});
 }
 
 void BoardLoader::EndNet(int startNode, int endNode) {
-  nets.back().startNode = startNode;
-  nets.back().endNode = endNode;
+  nets_.back().startNode = startNode;
+  nets_.back().endNode = endNode;
 }
 
 size_t BoardLoader::EndOfNodes(size_t net) const {
-  return net + 1 < nets.size() ? nets[net + 1].firstNode : nodes.size();
+  return net + 1 < nets_.size() ? nets_[net + 1].firstNode : nodes_.size();
 }
 
 size_t BoardLoader::EndOfConnections(size_t net) const {
-  return net + 1 < nets.size() ? nets[net + 1].firstConnection : connections.size();
+  return net + 1 < nets_.size() ? nets_[net + 1].firstConnection : connections_.size();
 }
 
 Net* BoardLoader::NetOf(int number) const {
-  return number >= 1 && size_t(number) <= nets.size() ? nets[size_t(number) - 1].net : nullptr;
+  return number >= 1 && size_t(number) <= nets_.size() ? nets_[size_t(number) - 1].net : nullptr;
 }
 
-Polygon* BoardLoader::PolygonOf(int number) const { return Entry(polygons, number); }
+Polygon* BoardLoader::PolygonOf(int number) const { return Entry(polygons_, number); }
 
 Pad* BoardLoader::PadOf(int component, int number) const {
-  if (component == 0) return Entry(boardPads, number);
-  if (component < 0 || size_t(component) > components.size() || number < 1) return nullptr;
-  const size_t index = components[size_t(component) - 1].firstPad + size_t(number) - 1;
-  const size_t end = size_t(component) < components.size() ? components[size_t(component)].firstPad : memberPads.size();
-  return index < end ? memberPads[index] : nullptr;
+  if (component == 0) return Entry(boardPads_, number);
+  if (component < 0 || size_t(component) > components_.size() || number < 1) return nullptr;
+  const size_t index = components_[size_t(component) - 1].firstPad + size_t(number) - 1;
+  const size_t end =
+      size_t(component) < components_.size() ? components_[size_t(component)].firstPad : memberPads_.size();
+  return index < end ? memberPads_[index] : nullptr;
 }
 
 NetNode* BoardLoader::NodeOf(int net, int number) const {
   if (!NetOf(net) || number < 1) return nullptr;
-  const size_t index = nets[size_t(net) - 1].firstNode + size_t(number) - 1;
-  return index < EndOfNodes(size_t(net) - 1) ? nodes[index].node : nullptr;
+  const size_t index = nets_[size_t(net) - 1].firstNode + size_t(number) - 1;
+  return index < EndOfNodes(size_t(net) - 1) ? nodes_[index].node : nullptr;
 }
 
 Connection* BoardLoader::ConnectionOf(int net, int number) const {
   if (!NetOf(net) || number < 1) return nullptr;
-  const size_t index = nets[size_t(net) - 1].firstConnection + size_t(number) - 1;
-  return index < EndOfConnections(size_t(net) - 1) ? connections[index].connection : nullptr;
+  const size_t index = nets_[size_t(net) - 1].firstConnection + size_t(number) - 1;
+  return index < EndOfConnections(size_t(net) - 1) ? connections_[index].connection : nullptr;
 }
 
 // Lists grow at their heads: from the last record to the first.
 void BoardLoader::AddPrimitives() {
-  for (size_t i = components.size(); i-- > 0;) AddComponent(components[i].component);
-  for (size_t i = nets.size(); i-- > 0;) AddNet(nets[i].net);
-  for (size_t i = primitives.size(); i-- > 0;) {
-    const HeldPrimitive& held = primitives[i];
+  for (size_t i = components_.size(); i-- > 0;) AddComponent(components_[i].component);
+  for (size_t i = nets_.size(); i-- > 0;) AddNet(nets_[i].net);
+  for (size_t i = primitives_.size(); i-- > 0;) {
+    const HeldPrimitive& held = primitives_[i];
     const bool isProxy = held.record->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(held.record));
     if (isProxy && !held.record->Owner && !NodeOf(held.numbers.Net, held.numbers.ProxyNode)) continue;
     AddRecord(held.record);
@@ -112,8 +113,8 @@ void BoardLoader::AddPrimitives() {
 
 void BoardLoader::LinkNodes(size_t net) {
   NetNode *first = nullptr, *last = nullptr;
-  for (size_t i = nets[net].firstNode; i < EndOfNodes(net); ++i) {
-    HeldNode& held = nodes[i];
+  for (size_t i = nets_[net].firstNode; i < EndOfNodes(net); ++i) {
+    HeldNode& held = nodes_[i];
     Pad* pad = PadOf(held.component, held.pad);
     if (!IsLinked(pad)) {
       FreeNode(held.node);
@@ -124,13 +125,13 @@ void BoardLoader::LinkNodes(size_t net) {
     SetNodeComponent(held.node, pad->Owner);
     Append(first, last, held.node);
   }
-  SetFirstNetNode(nets[net].net, first);
+  SetFirstNetNode(nets_[net].net, first);
 }
 
 void BoardLoader::LinkConnections(size_t net) {
   Connection *first = nullptr, *last = nullptr;
-  for (size_t i = nets[net].firstConnection; i < EndOfConnections(net); ++i) {
-    HeldConnection& held = connections[i];
+  for (size_t i = nets_[net].firstConnection; i < EndOfConnections(net); ++i) {
+    HeldConnection& held = connections_[i];
     NetNode* nodeA = NodeOf(int(net) + 1, held.nodeA);
     NetNode* nodeB = NodeOf(int(net) + 1, held.nodeB);
     if (!nodeA || !nodeB) {
@@ -142,9 +143,9 @@ void BoardLoader::LinkConnections(size_t net) {
     SetConnectionNodeB(held.connection, nodeB);
     Append(first, last, held.connection);
   }
-  SetFirstNetConnection(nets[net].net, first);
-  SetNetStartNode(nets[net].net, NodeOf(int(net) + 1, nets[net].startNode));
-  SetNetEndNode(nets[net].net, NodeOf(int(net) + 1, nets[net].endNode));
+  SetFirstNetConnection(nets_[net].net, first);
+  SetNetStartNode(nets_[net].net, NodeOf(int(net) + 1, nets_[net].startNode));
+  SetNetEndNode(nets_[net].net, NodeOf(int(net) + 1, nets_[net].endNode));
 }
 
 void BoardLoader::LinkPrimitive(const HeldPrimitive& held) {
@@ -166,12 +167,12 @@ void BoardLoader::LinkPrimitive(const HeldPrimitive& held) {
 
 void BoardLoader::Finish() {
   AddPrimitives();
-  for (const HeldPrimitive& corner : corners) SetNet(corner.record, NetOf(corner.numbers.Net));
-  for (size_t net = 0; net < nets.size(); ++net) LinkNodes(net);
-  for (size_t net = 0; net < nets.size(); ++net) LinkConnections(net);
-  for (const HeldPrimitive& held : primitives) LinkPrimitive(held);
-  for (const HeldPrimitive& corner : corners) LinkPrimitive(corner);
-  for (const HeldNode& held : nodes)
+  for (const HeldPrimitive& corner : corners_) SetNet(corner.record, NetOf(corner.numbers.Net));
+  for (size_t net = 0; net < nets_.size(); ++net) LinkNodes(net);
+  for (size_t net = 0; net < nets_.size(); ++net) LinkConnections(net);
+  for (const HeldPrimitive& held : primitives_) LinkPrimitive(held);
+  for (const HeldPrimitive& corner : corners_) LinkPrimitive(corner);
+  for (const HeldNode& held : nodes_)
     if (held.node && IsProxyPad(held.node->Pad))
       SetNodeComponent(held.node, GetNodeComponent(GetProxyPadNode(held.node->Pad)));
   *this = {};

@@ -74,14 +74,14 @@ class BoardLoader {
   void LinkConnections(size_t net);
   void LinkPrimitive(const HeldPrimitive& held);
 
-  Component* owner = nullptr;  // of the primitives being taken
-  std::vector<HeldPrimitive> primitives, corners;
-  std::vector<HeldComponent> components;
-  std::vector<Pad*> memberPads, boardPads;
-  std::vector<Polygon*> polygons;
-  std::vector<HeldNet> nets;
-  std::vector<HeldNode> nodes;
-  std::vector<HeldConnection> connections;
+  Component* owner_ = nullptr;  // of the primitives being taken
+  std::vector<HeldPrimitive> primitives_, corners_;
+  std::vector<HeldComponent> components_;
+  std::vector<Pad*> memberPads_, boardPads_;
+  std::vector<Polygon*> polygons_;
+  std::vector<HeldNet> nets_;
+  std::vector<HeldNode> nodes_;
+  std::vector<HeldConnection> connections_;
 };
 
 }  // namespace kdx

@@ -13,7 +13,7 @@ namespace {
 
 class Scaler {
  public:
-  explicit Scaler(double factor) : factor(factor) {}
+  explicit Scaler(double factor) : factor_(factor) {}
 
   void operator()(Track* track) const {
     Scale(track->X1, track->Y1, track->X2, track->Y2, track->Width);
@@ -67,10 +67,10 @@ class Scaler {
   template <typename... Lengths>
   void Scale(Lengths&... lengths) const {
     constexpr double limit = maxCoordinate;
-    ((lengths = ToLength(std::clamp(factor * lengths, -limit, limit))), ...);
+    ((lengths = ToLength(std::clamp(factor_ * lengths, -limit, limit))), ...);
   }
 
-  double factor;
+  double factor_;
 };
 
 }  // namespace

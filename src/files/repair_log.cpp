@@ -24,12 +24,12 @@ class Entries {
 
   void Begin(std::string text) {
     line = std::move(text);
-    isBegun = true;
+    isBegun_ = true;
   }
 
   Entries& Add(const char* name, const std::string& value) {
-    if (isBegun) line += ' ';
-    isBegun = true;
+    if (isBegun_) line += ' ';
+    isBegun_ = true;
     line += '(' + std::string(name) + value + ')';
     return *this;
   }
@@ -43,17 +43,17 @@ class Entries {
   const bool isMember;
 
  private:
-  bool isBegun = false;
+  bool isBegun_ = false;
 };
 
 // The code that the file had, where it was replaced.
 class Codes {
  public:
-  explicit Codes(const Record* record) : record(record) {}
-  int operator()(CodeField field, int code) const { return ReplacedCode(record, field).value_or(code); }
+  explicit Codes(const Record* record) : record_(record) {}
+  int operator()(CodeField field, int code) const { return ReplacedCode(record_, field).value_or(code); }
 
  private:
-  const Record* record;  // null for the new values
+  const Record* record_;  // null for the new values
 };
 
 void Describe(Entries& entries, const TextString& text, const Codes& codes) {
@@ -128,35 +128,35 @@ Title TitleOf(RecordKind kind) {
 }  // namespace
 
 void RepairLog::SetComponent(const Component* component) {
-  designator.reset();
-  if (component) designator = GetComponentDesignatorText(component);
+  designator_.reset();
+  if (component) designator_ = GetComponentDesignatorText(component);
 }
 
 void RepairLog::Open() {
-  if (isOpen || isGivenUp) return;
-  fileName = ReplaceExtension(GetBoardFileName(), "VLD");
-  isOpen = file.Create(fileName);
+  if (isOpen_ || isGivenUp_) return;
+  fileName_ = ReplaceExtension(GetBoardFileName(), "VLD");
+  isOpen_ = file_.Create(fileName_);
   WriteLine("Data Integrity Report for PCB file :  " + GetBoardFileName());
   WriteLine(CurrentDateText() + " at " + CurrentTimeText());
   WriteLine("");
 }
 
 void RepairLog::WriteLine(const std::string& line) {
-  if (isOpen) file.WriteLine(line);
+  if (isOpen_) file_.WriteLine(line);
   if (!TakeIoResult()) return;
-  file.Discard();
-  isOpen = false;
-  isGivenUp = true;
+  file_.Discard();
+  isOpen_ = false;
+  isGivenUp_ = true;
 }
 
 template <typename T>
 void RepairLog::Add(const T* record, const T& old, const T& now) {
   Open();
-  Entries before(designator), after(designator);
+  Entries before(designator_), after(designator_);
   Describe(before, old, Codes(record));
   Describe(after, now, Codes(nullptr));
   const Title title = TitleOf(now.Kind);
-  WriteLine((designator ? title.member : title.free) + before.line);
+  WriteLine((designator_ ? title.member : title.free) + before.line);
   WriteLine("New Values: " + after.line);
   WriteLine("");
 }
@@ -171,12 +171,12 @@ template void RepairLog::Add(const Component*, const Component&, const Component
 
 void RepairLog::AddDuplicatePads(const std::string& name) {
   Open();
-  WriteLine("Duplicate pads \"\"" + name + "\"\" in component " + designator.value_or(""));
+  WriteLine("Duplicate pads \"\"" + name + "\"\" in component " + designator_.value_or(""));
 }
 
 void RepairLog::Close() {
   WriteLine("End of Data Integrity Report");
-  if (isOpen && !file.Close()) isOpen = false;
+  if (isOpen_ && !file_.Close()) isOpen_ = false;
   TakeIoResult();
 }
 

@@ -19,19 +19,19 @@ class RepairLog {
   void Add(const T* record, const T& old, const T& now);
   void AddDuplicatePads(const std::string& name);
 
-  bool IsOpen() const { return isOpen; }
-  const std::string& FileName() const { return fileName; }
+  bool IsOpen() const { return isOpen_; }
+  const std::string& FileName() const { return fileName_; }
   void Close();
 
  private:
   void Open();
   void WriteLine(const std::string& line);
 
-  TextFile file{TextEncoding::Utf8};
-  std::string fileName;
-  std::optional<std::string> designator;
-  bool isOpen = false;
-  bool isGivenUp = false;  // can't be written
+  TextFile file_{TextEncoding::Utf8};
+  std::string fileName_;
+  std::optional<std::string> designator_;
+  bool isOpen_ = false;
+  bool isGivenUp_ = false;  // can't be written
 };
 
 }  // namespace kdx

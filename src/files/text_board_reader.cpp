@@ -34,7 +34,7 @@ enum TextVersion { V100, V110, V200, V210, V220, V230, V240, V250, V260, V270 };
 class TextBoardReader {
  public:
   TextBoardReader(TextFile& file, int version)
-      : file(file), fields(file), version(version), unitsPerStep(version < V200 ? 10'000 : 10) {}
+      : file_(file), fields_(file), version_(version), unitsPerStep_(version < V200 ? 10'000 : 10) {}
 
   void ReadRecords();
 
@@ -43,16 +43,16 @@ class TextBoardReader {
 
  private:
   Length ReadLength() {
-    const std::int64_t value = std::int64_t(fields.Integer()) * unitsPerStep;
+    const std::int64_t value = std::int64_t(fields_.Integer()) * unitsPerStep_;
     return static_cast<Length>(std::clamp<std::int64_t>(value, -maxCoordinate, maxCoordinate));
   }
   template <typename... Lengths>
   void ReadLengths(Lengths&... lengths) {
     ((lengths = ReadLength()), ...);
   }
-  int ReadLayer() { return LegalCode(CodeField::Layer, fields.Integer()); }
+  int ReadLayer() { return LegalCode(CodeField::Layer, fields_.Integer()); }
   Real ReadRotation() {
-    const Real angle = fields.Real();
+    const Real angle = fields_.Real();
     return angle == 360 ? 0 : angle;  // a little less, written with three decimals
   }
 
@@ -76,22 +76,22 @@ class TextBoardReader {
   void ReadDefaults();
   void ReadEcoLog();
 
-  TextFile& file;
-  FieldReader fields;
-  const int version;
-  const int unitsPerStep;
-  BoardLoader loader;
+  TextFile& file_;
+  FieldReader fields_;
+  const int version_;
+  const int unitsPerStep_;
+  BoardLoader loader_;
 };
 
 void TextBoardReader::BeginRecord(PrimitiveHeader& image) {
   StepProgress();
-  if (fields.Integer()) image.Status |= SelectedFlag;
-  if (fields.Integer()) image.Status |= ErrorMarkFlag;
+  if (fields_.Integer()) image.Status |= SelectedFlag;
+  if (fields_.Integer()) image.Status |= ErrorMarkFlag;
 }
 
 template <typename T>
 T* TextBoardReader::Make(T* (*construct)(const T&), const T& image) {
-  T* record = fields.Complete() ? construct(image) : nullptr;
+  T* record = fields_.Complete() ? construct(image) : nullptr;
   if (record) record->Unlocked = image.Unlocked;
   FileReplacedCodes(record);
   return record;
@@ -103,18 +103,18 @@ void TextBoardReader::ReadTrack() {
   BeginRecord(image);
   ReadLengths(image.X1, image.Y1, image.X2, image.Y2, image.Width);
   image.Layer = ReadLayer();
-  image.UserPlaced = fields.Flag();
-  numbers.Net = fields.Integer();
-  numbers.Connection = fields.Integer();
-  if (version >= V200) numbers.Polygon = fields.Integer();
-  if (version >= V270) {
-    image.Teardrop = fields.Flag();
-    image.Unlocked = fields.Flag();
+  image.UserPlaced = fields_.Flag();
+  numbers.Net = fields_.Integer();
+  numbers.Connection = fields_.Integer();
+  if (version_ >= V200) numbers.Polygon = fields_.Integer();
+  if (version_ >= V270) {
+    image.Teardrop = fields_.Flag();
+    image.Unlocked = fields_.Flag();
   }
   Track* track = Make(NewTrack, image);
   if (track) track->Teardrop = image.Teardrop;
-  loader.Take(track, numbers);
-  fields.SkipLine();
+  loader_.Take(track, numbers);
+  fields_.SkipLine();
 }
 
 void TextBoardReader::ReadVia() {
@@ -122,18 +122,18 @@ void TextBoardReader::ReadVia() {
   LinkNumbers numbers;
   BeginRecord(image);
   ReadLengths(image.X, image.Y, image.Diameter, image.HoleSize);
-  image.UserPlaced = fields.Flag();
-  image.DrillPair = LegalCode(CodeField::DrillPair, fields.Integer() & 255);
-  numbers.Net = fields.Integer();
-  numbers.Connection = fields.Integer();
+  image.UserPlaced = fields_.Flag();
+  image.DrillPair = LegalCode(CodeField::DrillPair, fields_.Integer() & 255);
+  numbers.Net = fields_.Integer();
+  numbers.Connection = fields_.Integer();
   image.SolderMaskExpansion = Mil(5);
   image.PlaneClearance = Mil(20);
-  if (version >= V270) {
+  if (version_ >= V270) {
     ReadLengths(image.SolderMaskExpansion, image.PlaneClearance);
-    image.Unlocked = fields.Flag();
+    image.Unlocked = fields_.Flag();
   }
-  loader.Take(Make(NewVia, image), numbers);
-  fields.SkipLine();
+  loader_.Take(Make(NewVia, image), numbers);
+  fields_.SkipLine();
 }
 
 void TextBoardReader::ReadFill() {
@@ -142,28 +142,28 @@ void TextBoardReader::ReadFill() {
   BeginRecord(image);
   ReadLengths(image.X1, image.Y1, image.X2, image.Y2);
   image.Layer = ReadLayer();
-  numbers.Net = fields.Integer();
-  if (version >= V210) numbers.Polygon = fields.Integer();
-  if (version >= V270) image.Unlocked = fields.Flag();
-  loader.Take(Make(NewFill, image), numbers);
-  fields.SkipLine();
+  numbers.Net = fields_.Integer();
+  if (version_ >= V210) numbers.Polygon = fields_.Integer();
+  if (version_ >= V270) image.Unlocked = fields_.Flag();
+  loader_.Take(Make(NewFill, image), numbers);
+  fields_.SkipLine();
 }
 
 Arc* TextBoardReader::ReadArc(LinkNumbers& numbers) {
   Arc image = ArcTemplate;
   BeginRecord(image);
   ReadLengths(image.X, image.Y, image.Radius);
-  image.StartAngle = fields.Real();
-  image.EndAngle = fields.Real();
+  image.StartAngle = fields_.Real();
+  image.EndAngle = fields_.Real();
   image.Width = ReadLength();
   image.Layer = ReadLayer();
-  numbers.Net = fields.Integer();
-  numbers.Connection = fields.Integer();
-  if (version >= V200) numbers.Polygon = fields.Integer();
-  if (version >= V270) image.Unlocked = fields.Flag();
+  numbers.Net = fields_.Integer();
+  numbers.Connection = fields_.Integer();
+  if (version_ >= V200) numbers.Polygon = fields_.Integer();
+  if (version_ >= V270) image.Unlocked = fields_.Flag();
   Arc* arc = Make(NewArc, image);
   NormalizeArcAngles(arc);
-  fields.SkipLine();
+  fields_.SkipLine();
   return arc;
 }
 
@@ -172,19 +172,19 @@ TextString* TextBoardReader::ReadString() {
   BeginRecord(image);
   ReadLengths(image.X, image.Y, image.Height);
   image.Rotation = ReadRotation();
-  image.Mirrored = fields.Flag();
-  image.Font = LegalCode(CodeField::Font, fields.Integer());
+  image.Mirrored = fields_.Flag();
+  image.Font = LegalCode(CodeField::Font, fields_.Integer());
   image.Layer = ReadLayer();
-  if (version >= V270) {
-    for (int i = 0; i < 4; ++i) fields.Integer();  // the box is measured anew
+  if (version_ >= V270) {
+    for (int i = 0; i < 4; ++i) fields_.Integer();  // the box is measured anew
     image.LineWidth = ReadLength();
-    image.Unlocked = fields.Flag();
+    image.Unlocked = fields_.Flag();
   } else {
     const Length width = StringStrokeWidth(image.Height);
-    image.LineWidth = version < V200 ? Mil(UnitsToWholeMils(width)) : width / unitsPerStep * unitsPerStep;
+    image.LineWidth = version_ < V200 ? Mil(UnitsToWholeMils(width)) : width / unitsPerStep_ * unitsPerStep_;
   }
-  fields.SkipLine();
-  image.Text = fields.Text(254);
+  fields_.SkipLine();
+  image.Text = fields_.Text(254);
   TextString* string = Make(NewString, image);
   if (string) string->Text = std::move(image.Text);  // with its blanks
   UpdateStringBox(string);
@@ -194,11 +194,11 @@ TextString* TextBoardReader::ReadString() {
 void TextBoardReader::ReadPad() {
   Pad image = PadTemplate;
   LinkNumbers numbers;
-  const auto readShape = [this](CodeField field) { return LegalCode(field, fields.Integer() & 255); };
+  const auto readShape = [this](CodeField field) { return LegalCode(field, fields_.Integer() & 255); };
   BeginRecord(image);
   ReadLengths(image.X, image.Y, image.TopSizeX, image.TopSizeY);
   image.TopShape = readShape(CodeField::TopShape);
-  if (version >= V250) {
+  if (version_ >= V250) {
     ReadLengths(image.MidSizeX, image.MidSizeY);
     image.MidShape = readShape(CodeField::MidShape);
     ReadLengths(image.BottomSizeX, image.BottomSizeY);
@@ -209,24 +209,24 @@ void TextBoardReader::ReadPad() {
     image.MidShape = image.BottomShape = image.TopShape;
   }
   image.HoleSize = ReadLength();
-  image.PlaneConnection = LegalCode(CodeField::PlaneConnection, fields.Integer() & 255);
+  image.PlaneConnection = LegalCode(CodeField::PlaneConnection, fields_.Integer() & 255);
   image.Layer = ReadLayer();
-  numbers.Net = fields.Integer();
-  numbers.ProxyNode = fields.Integer();
+  numbers.Net = fields_.Integer();
+  numbers.ProxyNode = fields_.Integer();
   image.SolderMaskExpansion = Mil(5);
-  if (version >= V270) {
+  if (version_ >= V270) {
     image.Rotation = ReadRotation();
     ReadLengths(image.SolderMaskExpansion, image.PasteMaskExpansion, image.ReliefConductorWidth, image.ReliefAirGap,
                 image.PlaneClearance);
-    image.ReliefEntries = static_cast<std::int16_t>(fields.Integer());
-    image.Unlocked = fields.Flag();
+    image.ReliefEntries = static_cast<std::int16_t>(fields_.Integer());
+    image.Unlocked = fields_.Flag();
   }
-  fields.SkipLine();
-  image.Name = fields.Text(4);
+  fields_.SkipLine();
+  image.Name = fields_.Text(4);
   if (image.TopShape == ProxyShape) image.Name.clear();
   Pad* pad = Make(NewPad, image);
   if (pad) pad->PlaneConnection = image.PlaneConnection;  // as it stands in the file
-  loader.Take(pad, numbers);
+  loader_.Take(pad, numbers);
 }
 
 // A tag such as "FT": the place, F or C, and the kind.
@@ -238,9 +238,9 @@ bool TextBoardReader::ReadPrimitive(std::string_view tag, char place) {
     case 'P': ReadPad(); return true;
     case 'V': ReadVia(); return true;
     case 'F': ReadFill(); return true;
-    case 'S': loader.Take(ReadString()); return true;
+    case 'S': loader_.Take(ReadString()); return true;
     case 'A':
-      if (Arc* arc = ReadArc(numbers)) loader.Take(arc, numbers);
+      if (Arc* arc = ReadArc(numbers)) loader_.Take(arc, numbers);
       return true;
     default: return false;
   }
@@ -248,38 +248,38 @@ bool TextBoardReader::ReadPrimitive(std::string_view tag, char place) {
 
 void TextBoardReader::ReadComponent() {
   Component image = ComponentTemplate;
-  image.Pattern = fields.Text(12);
+  image.Pattern = fields_.Text(12);
   BeginRecord(image);
   ReadLengths(image.X, image.Y);
-  image.ShowDesignator = fields.Flag();
-  image.ShowComment = fields.Flag();
-  image.Unlocked = !fields.Flag();
-  if (version >= V270) {
-    for (int i = 0; i < 4; ++i) fields.Integer();  // the box is measured anew
+  image.ShowDesignator = fields_.Flag();
+  image.ShowComment = fields_.Flag();
+  image.Unlocked = !fields_.Flag();
+  if (version_ >= V270) {
+    for (int i = 0; i < 4; ++i) fields_.Integer();  // the box is measured anew
     image.Rotation = ReadRotation();
-    image.Unlocked = fields.Flag();
-    image.PrimitivesLocked = fields.Flag();
+    image.Unlocked = fields_.Flag();
+    image.PrimitivesLocked = fields_.Flag();
   }
-  fields.SkipLine();
+  fields_.SkipLine();
   Component* component = Make(NewComponent, image);
   if (!component) return;
   component->Status = image.Status;
   component->Rotation = image.Rotation;
   component->PrimitivesLocked = image.PrimitivesLocked;
 
-  fields.SkipLine();  // the tags of the two texts
+  fields_.SkipLine();  // the tags of the two texts
   SetComponentDesignator(component, ReadString());
-  fields.SkipLine();
+  fields_.SkipLine();
   SetComponentComment(component, ReadString());
   if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
 
-  loader.BeginComponent(component);
-  while (!file.AtEnd() && !OperationAborted && !PendingIoResult()) {
-    const std::string_view tag = file.ReadBytes();
+  loader_.BeginComponent(component);
+  while (!file_.AtEnd() && !OperationAborted && !PendingIoResult()) {
+    const std::string_view tag = file_.ReadBytes();
     if (tag == "ENDCOMP") break;
     ReadPrimitive(tag, 'C');
   }
-  loader.EndComponent();
+  loader_.EndComponent();
 }
 
 void TextBoardReader::ReadPolygon() {
@@ -287,52 +287,52 @@ void TextBoardReader::ReadPolygon() {
   Polygon image;
   LinkNumbers numbers;
   image.Layer = ReadLayer();
-  numbers.Net = fields.Integer();
-  image.RemoveDeadCopper = fields.Flag();
-  image.HorizontalHatch = fields.Flag();
-  image.VerticalHatch = fields.Flag();
-  image.SurroundWithOctagons = fields.Flag();
-  if (version >= V220) image.HatchAsFills = fields.Flag();
-  image.PourOverSameNet = version < V260 || fields.Flag();
+  numbers.Net = fields_.Integer();
+  image.RemoveDeadCopper = fields_.Flag();
+  image.HorizontalHatch = fields_.Flag();
+  image.VerticalHatch = fields_.Flag();
+  image.SurroundWithOctagons = fields_.Flag();
+  if (version_ >= V220) image.HatchAsFills = fields_.Flag();
+  image.PourOverSameNet = version_ < V260 || fields_.Flag();
   ReadLengths(image.Grid, image.TrackWidth);
   if (image.Grid <= 0) image.Grid = Mil(20);
   if (image.TrackWidth <= 0) image.TrackWidth = Mil(10);
 
   // What lies behind the last vertex that a polygon can hold is read and dropped.
-  const int lastVertex = fields.Integer();
+  const int lastVertex = fields_.Integer();
   image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, MaxVertices - 1));
-  for (int i = 0; i <= lastVertex && fields.Complete(); ++i) {
+  for (int i = 0; i <= lastVertex && fields_.Complete(); ++i) {
     const WorldPoint vertex{ReadLength(), ReadLength()};
     if (i < MaxVertices) image.Vertices[i] = vertex;
   }
   std::vector<bool> hasArc;
-  for (int i = 0; i <= lastVertex && fields.Complete(); ++i) hasArc.push_back(fields.Flag());
-  fields.SkipLine();
-  for (size_t i = 0; i < hasArc.size() && fields.Complete() && !OperationAborted; ++i) {
+  for (int i = 0; i <= lastVertex && fields_.Complete(); ++i) hasArc.push_back(fields_.Flag());
+  fields_.SkipLine();
+  for (size_t i = 0; i < hasArc.size() && fields_.Complete() && !OperationAborted; ++i) {
     if (!hasArc[i]) continue;
     LinkNumbers arcNumbers;
-    fields.SkipLine();  // its tag
+    fields_.SkipLine();  // its tag
     Arc* arc = ReadArc(arcNumbers);
     if (i < MaxVertices) {
       image.CornerArcs[i] = arc;
-      loader.TakeCorner(arc, arcNumbers);
+      loader_.TakeCorner(arc, arcNumbers);
     } else if (arc) {
       FreeArc(arc);
     }
   }
-  Polygon* polygon = fields.Complete() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
+  Polygon* polygon = fields_.Complete() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
   FileReplacedCodes(polygon);
-  if (!polygon) return loader.SkipPolygon();
+  if (!polygon) return loader_.SkipPolygon();
   ComputePolygonBox(polygon);
-  loader.Take(polygon, numbers);
+  loader_.Take(polygon, numbers);
 }
 
 // Whether another value comes before the line that ends the list.
 bool TextBoardReader::ListGoesOn(char end) {
-  if (!fields.Complete() || OperationAborted) return false;
-  while (!file.AtEnd() && static_cast<unsigned char>(file.PeekCharacter()) <= ' ') file.ReadCharacter();
-  if (!file.AtEnd() && file.PeekCharacter() != end) return true;
-  fields.SkipLine();
+  if (!fields_.Complete() || OperationAborted) return false;
+  while (!file_.AtEnd() && static_cast<unsigned char>(file_.PeekCharacter()) <= ' ') file_.ReadCharacter();
+  if (!file_.AtEnd() && file_.PeekCharacter() != end) return true;
+  fields_.SkipLine();
   return false;
 }
 
@@ -340,102 +340,102 @@ void TextBoardReader::ReadNet() {
   StepProgress();
   Net* net = NewNet();
   if (!net) return;
-  SetNetName(net, fields.Text(20));
-  loader.BeginNet(net);
-  if (version >= V110) {
+  SetNetName(net, fields_.Text(20));
+  loader_.BeginNet(net);
+  if (version_ >= V110) {
     ReadLengths(net->TrackWidth, net->ViaSize);
-    net->Topology = LegalTopology(fields.Integer() & 255);
-    net->Priority = LegalPriority(fields.Integer() & 255);
-    fields.SkipLine();
+    net->Topology = LegalTopology(fields_.Integer() & 255);
+    net->Priority = LegalPriority(fields_.Integer() & 255);
+    fields_.SkipLine();
   }
-  fields.SkipLine();  // "("
+  fields_.SkipLine();  // "("
   while (ListGoesOn(')')) {
     StepProgress();
-    const int component = fields.Integer();
-    const int pad = fields.Integer();
-    NetNode* node = fields.Complete() ? NewNode() : nullptr;
-    if (node) loader.Take(node, component, pad);
+    const int component = fields_.Integer();
+    const int pad = fields_.Integer();
+    NetNode* node = fields_.Complete() ? NewNode() : nullptr;
+    if (node) loader_.Take(node, component, pad);
   }
-  fields.SkipLine();  // "{"
+  fields_.SkipLine();  // "{"
   while (ListGoesOn('}')) {
     StepProgress();
-    const int nodeA = fields.Integer();
-    const int nodeB = fields.Integer();
-    const int flags = fields.Integer();
-    const int orderKey = fields.Integer();
-    const int routedBy = fields.Integer();
-    Connection* connection = fields.Complete() ? NewConnection() : nullptr;
+    const int nodeA = fields_.Integer();
+    const int nodeB = fields_.Integer();
+    const int flags = fields_.Integer();
+    const int orderKey = fields_.Integer();
+    const int routedBy = fields_.Integer();
+    Connection* connection = fields_.Complete() ? NewConnection() : nullptr;
     if (!connection) continue;
     connection->Flags = static_cast<std::uint8_t>(flags);
     connection->OrderKey = static_cast<std::int16_t>(orderKey);
     connection->RoutedBy = static_cast<std::uint8_t>(routedBy);
-    loader.Take(connection, nodeA, nodeB);
+    loader_.Take(connection, nodeA, nodeB);
   }
   int startNode = 0, endNode = 0;
-  if (version >= V210) {
-    startNode = fields.Integer();
-    endNode = fields.Integer();
-    if (version >= V220) net->Class = static_cast<std::int16_t>(fields.Integer());
-    fields.SkipLine();
+  if (version_ >= V210) {
+    startNode = fields_.Integer();
+    endNode = fields_.Integer();
+    if (version_ >= V220) net->Class = static_cast<std::int16_t>(fields_.Integer());
+    fields_.SkipLine();
   }
-  if (version >= V230) {
-    net->PlaneLayer = LegalPlaneLayer(fields.Integer());
-    if (version >= V270) {
-      const int colour = fields.Integer();
-      if (fields.Complete()) net->Colour = colour;
-      net->PlaneStyle = static_cast<std::uint8_t>(fields.Integer());
+  if (version_ >= V230) {
+    net->PlaneLayer = LegalPlaneLayer(fields_.Integer());
+    if (version_ >= V270) {
+      const int colour = fields_.Integer();
+      if (fields_.Complete()) net->Colour = colour;
+      net->PlaneStyle = static_cast<std::uint8_t>(fields_.Integer());
     }
-    fields.SkipLine();
+    fields_.SkipLine();
   }
-  loader.EndNet(startNode, endNode);
+  loader_.EndNet(startNode, endNode);
 }
 
 void TextBoardReader::ReadDefaults() {
   // These are database units, in old files mils.
-  const int unitsPerValue = version < V200 ? 10'000 : 1;
-  const auto readPlace = [&] { return std::int64_t(fields.Integer()) * unitsPerValue; };
+  const int unitsPerValue = version_ < V200 ? 10'000 : 1;
+  const auto readPlace = [&] { return std::int64_t(fields_.Integer()) * unitsPerValue; };
   const auto store = [this](auto set, auto value) {
-    if (fields.Complete()) set(value);
+    if (fields_.Complete()) set(value);
   };
   store([](std::int64_t x) { SetOriginX(ToLength(x)); }, readPlace());
   store([](std::int64_t y) { SetOriginY(ToLength(y)); }, readPlace());
   store(SetLocationX, readPlace());
   store(SetLocationY, readPlace());
-  store([](bool shown) { shown ? SetScrollBarsShown() : ClearScrollBarsShown(); }, fields.Flag());
-  store(SetSnapGridImperial, fields.Flag());
-  store(SetVisibleGrid2Imperial, fields.Flag());
-  store(SetVisibleGrid1Imperial, fields.Flag());
+  store([](bool shown) { shown ? SetScrollBarsShown() : ClearScrollBarsShown(); }, fields_.Flag());
+  store(SetSnapGridImperial, fields_.Flag());
+  store(SetVisibleGrid2Imperial, fields_.Flag());
+  store(SetVisibleGrid1Imperial, fields_.Flag());
   for (auto setGrid : {SetVisibleGrid2, SetVisibleGrid1, SetComponentGrid, SetSnapGrid})
-    store(setGrid, fields.Real() * unitsPerValue);
-  store(SetCurrentLayer, LegalCode(CodeField::Layer, fields.Integer()));
+    store(setGrid, fields_.Real() * unitsPerValue);
+  store(SetCurrentLayer, LegalCode(CodeField::Layer, fields_.Integer()));
   FileReplacedCodes(nullptr);
-  const double scale = fields.Real();
-  store(SetZoomScale, version == V100 && scale != 0 ? 4.0 / scale : scale);
+  const double scale = fields_.Real();
+  store(SetZoomScale, version_ == V100 && scale != 0 ? 4.0 / scale : scale);
   for (int layer = 1; layer <= displayLayerCount; ++layer) {
-    const bool visible = fields.Flag();
-    if (fields.Complete()) SetLayerVisible(layer, visible);
+    const bool visible = fields_.Flag();
+    if (fields_.Complete()) SetLayerVisible(layer, visible);
   }
-  fields.SkipLine();
+  fields_.SkipLine();
   ReadEcoLog();
 }
 
 void TextBoardReader::ReadEcoLog() {
-  if (version < V220) {
+  if (version_ < V220) {
     SetEcoLogging(true);
     SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
     return;
   }
-  const bool logging = fields.Flag();
-  if (!file.AtLineEnd()) file.ReadCharacter();  // the blank between them
-  const std::string name = fields.Text(std::numeric_limits<size_t>::max());
-  if (!fields.Complete()) return;
+  const bool logging = fields_.Flag();
+  if (!file_.AtLineEnd()) file_.ReadCharacter();  // the blank between them
+  const std::string name = fields_.Text(std::numeric_limits<size_t>::max());
+  if (!fields_.Complete()) return;
   SetEcoLogging(logging);
   SetEcoFileName(name);
 }
 
 void TextBoardReader::ReadRecords() {
-  while (!file.AtEnd() && !OperationAborted) {
-    const std::string_view line = file.ReadBytes();
+  while (!file_.AtEnd() && !OperationAborted) {
+    const std::string_view line = file_.ReadBytes();
     if (ReadPrimitive(line, 'F')) {
     } else if (line == "PG") {
       ReadPolygon();
@@ -445,7 +445,7 @@ void TextBoardReader::ReadRecords() {
       ReadDefaults();
       HasBoardRecord = true;
     } else if (line == "OPTIONS") {
-      ReadTextOptions(file);
+      ReadTextOptions(file_);
     } else if (line == "ENDPCB") {
       HasEnd = true;
     } else if (UpperCase(line).find("NETDEF") != std::string::npos) {
@@ -453,7 +453,7 @@ void TextBoardReader::ReadRecords() {
     }
     if (PendingIoResult()) CheckIoError();
   }
-  loader.Finish();
+  loader_.Finish();
 }
 
 // The records of a file of version 1.0, which has no counts.

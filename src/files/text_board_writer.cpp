@@ -26,21 +26,21 @@ enum class Form { Version270, Version110, PrimitivesOnly };
 class TextBoardWriter {
  public:
   TextBoardWriter(TextFile& file, Form form)
-      : file(file), fields(file), form(form), unitsPerStep(form == Form::Version110 ? 10'000 : 10) {}
+      : file_(file), fields_(file), form_(form), unitsPerStep_(form == Form::Version110 ? 10'000 : 10) {}
 
   void WriteBoard(const RecordCounts& counts);
 
  private:
   // Lengths in file units, cut towards zero.
-  int Cut(Length length) const { return length / unitsPerStep; }
-  bool HasLinks() const { return form != Form::PrimitivesOnly; }
+  int Cut(Length length) const { return length / unitsPerStep_; }
+  bool HasLinks() const { return form_ != Form::PrimitivesOnly; }
   int NetNumber(const PrimitiveHeader* p) const { return HasLinks() ? LinkNumber(p->Net) : 0; }
   int ConnectionNumber(const RoutedPrimitive* p) const { return HasLinks() ? CopperConnectionNumber(p) : 0; }
   int PolygonNumber(const Polygon* polygon) const { return HasLinks() ? LinkNumber(polygon) : 0; }
   static int Selected(const PrimitiveHeader* p) { return TestFlag(p, SelectedFlag); }
   static int Error(const PrimitiveHeader* p) { return TestFlag(p, ErrorMarkFlag); }
   // Free primitives begin with F, those of a component with C.
-  void Tag(const char* free, const char* member) { fields.Line(inComponent ? member : free); }
+  void Tag(const char* free, const char* member) { fields_.Line(inComponent_ ? member : free); }
 
   void Write(Arc* arc);
   void Write(Fill* fill);
@@ -58,71 +58,71 @@ class TextBoardWriter {
   template <typename T>
   auto Step() {
     return [this](T* record) {
-      if (OperationAborted || (form == Form::PrimitivesOnly && !inComponent && !Selected(record))) return;
+      if (OperationAborted || (form_ == Form::PrimitivesOnly && !inComponent_ && !Selected(record))) return;
       StepProgress();
       Write(record);
     };
   }
 
-  TextFile& file;
-  FieldWriter fields;
-  const Form form;
-  const int unitsPerStep;
-  bool inComponent = false;
+  TextFile& file_;
+  FieldWriter fields_;
+  const Form form_;
+  const int unitsPerStep_;
+  bool inComponent_ = false;
 };
 
 void TextBoardWriter::Write(Arc* arc) {
   Tag("FA", "CA");
-  fields.Line(Selected(arc), Error(arc), Cut(arc->X), Cut(arc->Y), Cut(arc->Radius), FixedReal{arc->StartAngle},
-              FixedReal{arc->EndAngle}, Cut(arc->Width), arc->Layer, NetNumber(arc), ConnectionNumber(arc));
-  if (form != Form::Version110) fields.Line(PolygonNumber(arc->Polygon), arc->Unlocked);
+  fields_.Line(Selected(arc), Error(arc), Cut(arc->X), Cut(arc->Y), Cut(arc->Radius), FixedReal{arc->StartAngle},
+               FixedReal{arc->EndAngle}, Cut(arc->Width), arc->Layer, NetNumber(arc), ConnectionNumber(arc));
+  if (form_ != Form::Version110) fields_.Line(PolygonNumber(arc->Polygon), arc->Unlocked);
 }
 
 void TextBoardWriter::Write(Fill* fill) {
   Tag("FF", "CF");
-  fields.Line(Selected(fill), Error(fill), Cut(fill->X1), Cut(fill->Y1), Cut(fill->X2), Cut(fill->Y2), fill->Layer,
-              NetNumber(fill));
-  if (form != Form::Version110) fields.Line(PolygonNumber(fill->Polygon), fill->Unlocked);
+  fields_.Line(Selected(fill), Error(fill), Cut(fill->X1), Cut(fill->Y1), Cut(fill->X2), Cut(fill->Y2), fill->Layer,
+               NetNumber(fill));
+  if (form_ != Form::Version110) fields_.Line(PolygonNumber(fill->Polygon), fill->Unlocked);
 }
 
 void TextBoardWriter::Write(Track* track) {
   if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
   Tag("FT", "CT");
-  fields.Line(Selected(track), Error(track), Cut(track->X1), Cut(track->Y1), Cut(track->X2), Cut(track->Y2),
-              Cut(track->Width), track->Layer, track->UserPlaced, NetNumber(track), ConnectionNumber(track));
-  if (form != Form::Version110) fields.Line(PolygonNumber(track->Polygon), track->Teardrop, track->Unlocked);
+  fields_.Line(Selected(track), Error(track), Cut(track->X1), Cut(track->Y1), Cut(track->X2), Cut(track->Y2),
+               Cut(track->Width), track->Layer, track->UserPlaced, NetNumber(track), ConnectionNumber(track));
+  if (form_ != Form::Version110) fields_.Line(PolygonNumber(track->Polygon), track->Teardrop, track->Unlocked);
 }
 
 void TextBoardWriter::Write(Via* via) {
   Tag("FV", "CV");
-  fields.Line(Selected(via), Error(via), Cut(via->X), Cut(via->Y), Cut(via->Diameter), Cut(via->HoleSize),
-              via->UserPlaced, via->DrillPair, NetNumber(via), ConnectionNumber(via), Cut(via->SolderMaskExpansion),
-              Cut(via->PlaneClearance), via->Unlocked);
+  fields_.Line(Selected(via), Error(via), Cut(via->X), Cut(via->Y), Cut(via->Diameter), Cut(via->HoleSize),
+               via->UserPlaced, via->DrillPair, NetNumber(via), ConnectionNumber(via), Cut(via->SolderMaskExpansion),
+               Cut(via->PlaneClearance), via->Unlocked);
 }
 
 void TextBoardWriter::Write(TextString* string) {
   Tag("FS", "CS");
-  fields.Line(Selected(string), Error(string), Cut(string->X), Cut(string->Y), Cut(string->Height),
-              FixedReal{string->Rotation}, string->Mirrored, string->Font, string->Layer, Cut(string->BoxX1),
-              Cut(string->BoxY1), Cut(string->BoxX2), Cut(string->BoxY2), Cut(string->LineWidth), string->Unlocked);
-  fields.Text(string->Text);
+  fields_.Line(Selected(string), Error(string), Cut(string->X), Cut(string->Y), Cut(string->Height),
+               FixedReal{string->Rotation}, string->Mirrored, string->Font, string->Layer, Cut(string->BoxX1),
+               Cut(string->BoxY1), Cut(string->BoxX2), Cut(string->BoxY2), Cut(string->LineWidth), string->Unlocked);
+  fields_.Text(string->Text);
 }
 
 void TextBoardWriter::Write(Pad* pad) {
   if (HasLinks() && !pad->Number) return;
   const int proxyNode = HasLinks() ? ProxyNodeNumber(pad) : 0;
   Tag("FP", "CP");
-  if (form == Form::Version110)
-    fields.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(GetPadSizeX(pad)), Cut(GetPadSizeY(pad)),
-                GetPadShape(pad), Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer, NetNumber(pad), proxyNode);
+  if (form_ == Form::Version110)
+    fields_.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(GetPadSizeX(pad)), Cut(GetPadSizeY(pad)),
+                 GetPadShape(pad), Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer, NetNumber(pad), proxyNode);
   else
-    fields.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(pad->TopSizeX), Cut(pad->TopSizeY),
-                pad->TopShape, Cut(pad->MidSizeX), Cut(pad->MidSizeY), pad->MidShape, Cut(pad->BottomSizeX),
-                Cut(pad->BottomSizeY), pad->BottomShape, Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer,
-                NetNumber(pad), proxyNode, FixedReal{pad->Rotation}, Cut(pad->SolderMaskExpansion),
-                Cut(pad->PasteMaskExpansion), Cut(pad->ReliefConductorWidth), Cut(pad->ReliefAirGap),
-                Cut(pad->PlaneClearance), pad->ReliefEntries, pad->Unlocked);
-  fields.Text(pad->Name);
+    fields_.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(pad->TopSizeX), Cut(pad->TopSizeY),
+                 pad->TopShape, Cut(pad->MidSizeX), Cut(pad->MidSizeY), pad->MidShape, Cut(pad->BottomSizeX),
+                 Cut(pad->BottomSizeY), pad->BottomShape, Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer,
+                 NetNumber(pad), proxyNode, FixedReal{pad->Rotation}, Cut(pad->SolderMaskExpansion),
+                 Cut(pad->PasteMaskExpansion), Cut(pad->ReliefConductorWidth), Cut(pad->ReliefAirGap),
+                 Cut(pad->PlaneClearance), pad->ReliefEntries, pad->Unlocked);
+  fields_.Text(pad->Name);
 }
 
 // A component without this text gets an empty one, which also tells its side.
@@ -137,79 +137,79 @@ void TextBoardWriter::WriteText(const TextString* string, const Component* compo
 }
 
 void TextBoardWriter::Write(Component* component) {
-  fields.Line("COMP");
-  fields.Text(component->Pattern);
-  fields.Line(Selected(component), Error(component), Cut(component->X), Cut(component->Y), component->ShowDesignator,
-              component->ShowComment, !component->Unlocked, Cut(component->BoxX1), Cut(component->BoxY1),
-              Cut(component->BoxX2), Cut(component->BoxY2), FixedReal{component->Rotation, 6}, component->Unlocked,
-              component->PrimitivesLocked);
-  inComponent = true;
+  fields_.Line("COMP");
+  fields_.Text(component->Pattern);
+  fields_.Line(Selected(component), Error(component), Cut(component->X), Cut(component->Y), component->ShowDesignator,
+               component->ShowComment, !component->Unlocked, Cut(component->BoxX1), Cut(component->BoxY1),
+               Cut(component->BoxX2), Cut(component->BoxY2), FixedReal{component->Rotation, 6}, component->Unlocked,
+               component->PrimitivesLocked);
+  inComponent_ = true;
   WriteText(component->Designator, component);
   WriteText(component->Comment, component);
   ForEachComponentPrimitive(component, Step<Arc>(), Step<Fill>(), Step<Pad>(), Step<TextString>(), Step<Track>(),
                             Step<Via>());
-  inComponent = false;
-  fields.Line("ENDCOMP");
+  inComponent_ = false;
+  fields_.Line("ENDCOMP");
 }
 
 void TextBoardWriter::Write(Polygon* polygon) {
-  fields.Line("PG");
-  fields.Line(polygon->Layer);
-  fields.Line("", NetNumber(polygon));
-  fields.Line(polygon->RemoveDeadCopper, polygon->HorizontalHatch, polygon->VerticalHatch,
-              polygon->SurroundWithOctagons, polygon->HatchAsFills, polygon->PourOverSameNet);
-  fields.Line(Cut(polygon->Grid), Cut(polygon->TrackWidth));
-  fields.Line(polygon->LastVertex);
-  for (int i = 0; i <= polygon->LastVertex; ++i) fields.Line(Cut(polygon->Vertices[i].X), Cut(polygon->Vertices[i].Y));
-  for (int i = 0; i <= polygon->LastVertex; ++i) fields.Led(polygon->CornerArcs[i] != nullptr);
-  fields.EndLine();
+  fields_.Line("PG");
+  fields_.Line(polygon->Layer);
+  fields_.Line("", NetNumber(polygon));
+  fields_.Line(polygon->RemoveDeadCopper, polygon->HorizontalHatch, polygon->VerticalHatch,
+               polygon->SurroundWithOctagons, polygon->HatchAsFills, polygon->PourOverSameNet);
+  fields_.Line(Cut(polygon->Grid), Cut(polygon->TrackWidth));
+  fields_.Line(polygon->LastVertex);
+  for (int i = 0; i <= polygon->LastVertex; ++i) fields_.Line(Cut(polygon->Vertices[i].X), Cut(polygon->Vertices[i].Y));
+  for (int i = 0; i <= polygon->LastVertex; ++i) fields_.Led(polygon->CornerArcs[i] != nullptr);
+  fields_.EndLine();
   for (int i = 0; i <= polygon->LastVertex; ++i)
     if (polygon->CornerArcs[i]) Write(polygon->CornerArcs[i]);
 }
 
 void TextBoardWriter::Write(Net* net) {
-  fields.Line("NETDEF");
-  fields.Text(net->Name);
-  fields.Line(Cut(net->TrackWidth), Cut(net->ViaSize), net->Topology, net->Priority);
-  fields.Line("(");
+  fields_.Line("NETDEF");
+  fields_.Text(net->Name);
+  fields_.Line(Cut(net->TrackWidth), Cut(net->ViaSize), net->Topology, net->Priority);
+  fields_.Line("(");
   for (NetNode* node = net->Nodes; node && !OperationAborted; AdvanceNode(node)) {
     StepProgress();
-    fields.Line("", NodeComponentNumber(node), NodePadNumber(node), "");
+    fields_.Line("", NodeComponentNumber(node), NodePadNumber(node), "");
   }
-  fields.Line(")");
-  fields.Line("{");
+  fields_.Line(")");
+  fields_.Line("{");
   for (Connection* connection = net->Connections; connection && !OperationAborted; AdvanceConnection(connection)) {
     StepProgress();
     if (!connection->Number) continue;
-    fields.Line("", LinkNumber(connection->NodeA), LinkNumber(connection->NodeB), connection->Flags,
-                connection->OrderKey, connection->RoutedBy);
+    fields_.Line("", LinkNumber(connection->NodeA), LinkNumber(connection->NodeB), connection->Flags,
+                 connection->OrderKey, connection->RoutedBy);
   }
-  fields.Line("}");
-  if (form == Form::Version110) return;
-  fields.Line(LinkNumber(GetNetStartNode(net)), LinkNumber(GetNetEndNode(net)), net->Class);
-  fields.Line(net->PlaneLayer, net->Colour, net->PlaneStyle);
+  fields_.Line("}");
+  if (form_ == Form::Version110) return;
+  fields_.Line(LinkNumber(GetNetStartNode(net)), LinkNumber(GetNetEndNode(net)), net->Class);
+  fields_.Line(net->PlaneLayer, net->Colour, net->PlaneStyle);
 }
 
 void TextBoardWriter::WriteDefaults() {
   const Board& board = *CurrentBoard;
-  fields.Line("DEFAULTS");
-  fields.Line(board.OriginX, board.OriginY);
-  fields.Line(board.LocationX, board.LocationY);
-  fields.Line(board.ScrollBarsShown);
-  fields.Line(board.SnapGridImperial, board.VisibleGrid2Imperial, board.VisibleGrid1Imperial);
-  fields.Line(FloatingReal{board.VisibleGrid2}, FloatingReal{board.VisibleGrid1}, FloatingReal{board.ComponentGrid},
-              FloatingReal{board.SnapGrid});
-  fields.Line(board.CurrentLayer, FixedReal{board.ZoomScale, 6});
-  for (int layer = 1; layer <= displayLayerCount; ++layer) fields.Line(board.LayerVisible[layer]);
-  fields.Text((board.EcoLogging ? "1 " : "0 ") + board.EcoFileName);
+  fields_.Line("DEFAULTS");
+  fields_.Line(board.OriginX, board.OriginY);
+  fields_.Line(board.LocationX, board.LocationY);
+  fields_.Line(board.ScrollBarsShown);
+  fields_.Line(board.SnapGridImperial, board.VisibleGrid2Imperial, board.VisibleGrid1Imperial);
+  fields_.Line(FloatingReal{board.VisibleGrid2}, FloatingReal{board.VisibleGrid1}, FloatingReal{board.ComponentGrid},
+               FloatingReal{board.SnapGrid});
+  fields_.Line(board.CurrentLayer, FixedReal{board.ZoomScale, 6});
+  for (int layer = 1; layer <= displayLayerCount; ++layer) fields_.Line(board.LayerVisible[layer]);
+  fields_.Text((board.EcoLogging ? "1 " : "0 ") + board.EcoFileName);
 }
 
 void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
-  fields.Line(form == Form::Version110 ? "PCB FILE 6 VERSION 1.10" : "PCB FILE 6 VERSION 2.70");
-  fields.Line(counts.Connections, counts.Tracks, counts.Nodes, counts.Nets, counts.Arcs, counts.Vias, counts.Components,
-              counts.Fills, counts.Pads, counts.Strings);
+  fields_.Line(form_ == Form::Version110 ? "PCB FILE 6 VERSION 1.10" : "PCB FILE 6 VERSION 2.70");
+  fields_.Line(counts.Connections, counts.Tracks, counts.Nodes, counts.Nets, counts.Arcs, counts.Vias,
+               counts.Components, counts.Fills, counts.Pads, counts.Strings);
   ForEachComponent(Step<Component>());
-  if (form == Form::Version270) ForEachPolygon(Step<Polygon>());
+  if (form_ == Form::Version270) ForEachPolygon(Step<Polygon>());
   ForEachString(Step<TextString>());
   ForEachTrack(Step<Track>());
   ForEachFill(Step<Fill>());
@@ -221,11 +221,11 @@ void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
       StepProgress();
       Write(net);
     });
-  if (form == Form::Version270) {
+  if (form_ == Form::Version270) {
     WriteDefaults();
-    WriteTextOptions(file);
+    WriteTextOptions(file_);
   }
-  fields.Line("ENDPCB");
+  fields_.Line("ENDPCB");
 }
 
 bool Write(const std::string& fileName, Form form, bool showProgress = true) {

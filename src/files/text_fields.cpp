@@ -10,13 +10,13 @@
 namespace kdx {
 
 void FieldWriter::EndLine() {
-  file.WriteLine(line);
-  line.clear();
+  file_.WriteLine(line_);
+  line_.clear();
 }
 
 void FieldWriter::Text(std::string_view text) {
-  line = text;
-  for (char& c : line)
+  line_ = text;
+  for (char& c : line_)
     if (static_cast<unsigned char>(c) < ' ') c = ' ';
   EndLine();
 }
@@ -25,31 +25,31 @@ void FieldWriter::Put(const FixedReal& real) {
   char digits[400];
   const double value = std::isfinite(real.value) ? real.value : 0;
   const char* end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, 3).ptr;
-  line.append(size_t(std::max<std::ptrdiff_t>(real.width - (end - digits), 0)), ' ');
-  line.append(digits, size_t(end - digits));
+  line_.append(size_t(std::max<std::ptrdiff_t>(real.width - (end - digits), 0)), ' ');
+  line_.append(digits, size_t(end - digits));
 }
 
 // A complete file ends with a line of its own, so whoever reads a value up to the end reads a file that was cut off.
 int FieldReader::Integer() {
-  const int value = file.ReadInteger();
-  if (file.AtEnd()) ended = true;
-  return ended ? 0 : value;
+  const int value = file_.ReadInteger();
+  if (file_.AtEnd()) ended_ = true;
+  return ended_ ? 0 : value;
 }
 
 double FieldReader::Real() {
-  const double value = file.ReadReal();
-  if (file.AtEnd()) ended = true;
-  return ended ? 0 : value;
+  const double value = file_.ReadReal();
+  if (file_.AtEnd()) ended_ = true;
+  return ended_ ? 0 : value;
 }
 
 std::string FieldReader::Text(size_t length) {
-  std::string text = file.ReadLine();
-  if (file.AtEnd()) ended = true;
-  if (ended) return {};
+  std::string text = file_.ReadLine();
+  if (file_.AtEnd()) ended_ = true;
+  if (ended_) return {};
   if (text.size() > length) text.resize(CutText(text, length).size());
   return text;
 }
 
-bool FieldReader::Complete() const { return !ended && !PendingIoResult(); }
+bool FieldReader::Complete() const { return !ended_ && !PendingIoResult(); }
 
 }  // namespace kdx

@@ -21,13 +21,13 @@ struct FloatingReal {
 
 class FieldWriter {
  public:
-  explicit FieldWriter(TextFile& file) : file(file) {}
+  explicit FieldWriter(TextFile& file) : file_(file) {}
 
   // The values with a blank between them.
   template <typename First, typename... Others>
   void Line(const First& first, const Others&... others) {
     Put(first);
-    ((line += ' ', Put(others)), ...);
+    ((line_ += ' ', Put(others)), ...);
     EndLine();
   }
 
@@ -35,11 +35,11 @@ class FieldWriter {
   template <typename Value>
   void Spaced(const Value& value) {
     Put(value);
-    line += ' ';
+    line_ += ' ';
   }
   template <typename Value>
   void Led(const Value& value) {
-    line += ' ';
+    line_ += ' ';
     Put(value);
   }
 
@@ -49,36 +49,36 @@ class FieldWriter {
   void Text(std::string_view text);
 
  private:
-  void Put(const char* word) { line += word; }
+  void Put(const char* word) { line_ += word; }
   void Put(const FixedReal& real);
-  void Put(const FloatingReal& real) { line += ScientificText(real.value); }
+  void Put(const FloatingReal& real) { line_ += ScientificText(real.value); }
   template <typename Integer>
   requires std::is_integral_v<Integer> || std::is_enum_v<Integer>
   void Put(Integer value) {
     char digits[12];
-    line.append(digits, std::to_chars(digits, digits + sizeof digits, static_cast<int>(value)).ptr);
+    line_.append(digits, std::to_chars(digits, digits + sizeof digits, static_cast<int>(value)).ptr);
   }
 
-  TextFile& file;
-  std::string line;
+  TextFile& file_;
+  std::string line_;
 };
 
 class FieldReader {
  public:
-  explicit FieldReader(TextFile& file) : file(file) {}
+  explicit FieldReader(TextFile& file) : file_(file) {}
 
   int Integer();
   bool Flag() { return (Integer() & 255) != 0; }
   double Real();
   std::string Text(size_t length);  // the rest of the line, at most so many bytes of the code page
-  void SkipLine() { file.SkipLine(); }
+  void SkipLine() { file_.SkipLine(); }
 
   // False once the file ended inside a value or before it, or a word was no number. Values are 0 or empty then.
   bool Complete() const;
 
  private:
-  TextFile& file;
-  bool ended = false;
+  TextFile& file_;
+  bool ended_ = false;
 };
 
 }  // namespace kdx

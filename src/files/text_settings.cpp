@@ -13,37 +13,37 @@ namespace {
 // Both walk the same lines: `Line` has blanks between its values, `Spaced` and `Entries` one behind each.
 class SettingsWriter {
  public:
-  explicit SettingsWriter(TextFile& file) : fields(file) {}
+  explicit SettingsWriter(TextFile& file) : fields_(file) {}
 
   template <typename... Values>
   void Line(const Values&... values) {
-    fields.Line(Form(values)...);
+    fields_.Line(Form(values)...);
   }
 
   template <typename... Values>
   void Spaced(const Values&... values) {
-    (fields.Spaced(Form(values)), ...);
-    fields.EndLine();
+    (fields_.Spaced(Form(values)), ...);
+    fields_.EndLine();
   }
 
   template <typename Table>
   void Entries(const Table& table, size_t first, size_t last) {
-    for (size_t i = first; i <= last; ++i) fields.Spaced(Form(table[i]));
-    fields.EndLine();
+    for (size_t i = first; i <= last; ++i) fields_.Spaced(Form(table[i]));
+    fields_.EndLine();
   }
 
   void Pens(const PlotterSettings& settings) {
     for (int pen = 1; pen <= 8; ++pen) {
-      fields.Spaced(settings.PlotterPens[pen].PenSpeed);
-      fields.Spaced(settings.PlotterPens[pen].PenThickness);
+      fields_.Spaced(settings.PlotterPens[pen].PenSpeed);
+      fields_.Spaced(settings.PlotterPens[pen].PenThickness);
     }
-    fields.EndLine();
+    fields_.EndLine();
   }
 
-  void Text(const std::string& text, size_t) { fields.Text(text); }
+  void Text(const std::string& text, size_t) { fields_.Text(text); }
   void RouterFiles(const RouterSettings& settings) {
-    fields.Text(settings.LogFileName);
-    fields.Text(settings.ResultsFileName);
+    fields_.Text(settings.LogFileName);
+    fields_.Text(settings.ResultsFileName);
   }
 
   void Colour(std::int32_t colour) { Line(colour & 255, colour >> 8 & 255, colour >> 16 & 255); }
@@ -55,17 +55,17 @@ class SettingsWriter {
   requires std::is_integral_v<Integer>
   static Integer Form(Integer value) { return value; }
 
-  FieldWriter fields;
+  FieldWriter fields_;
 };
 
 class SettingsReader {
  public:
-  explicit SettingsReader(TextFile& file) : fields(file) {}
+  explicit SettingsReader(TextFile& file) : fields_(file) {}
 
   template <typename... Values>
   void Line(Values&&... values) {
     (Read(values), ...);
-    fields.SkipLine();
+    fields_.SkipLine();
   }
 
   template <typename... Values>
@@ -76,7 +76,7 @@ class SettingsReader {
   template <typename Table>
   void Entries(Table& table, size_t first, size_t last) {
     for (size_t i = first; i <= last; ++i) Read(table[i]);
-    fields.SkipLine();
+    fields_.SkipLine();
   }
 
   void Pens(PlotterSettings& settings) {
@@ -84,10 +84,10 @@ class SettingsReader {
       Read(settings.PlotterPens[pen].PenSpeed);
       Read(settings.PlotterPens[pen].PenThickness);
     }
-    fields.SkipLine();
+    fields_.SkipLine();
   }
 
-  void Text(std::string& text, size_t length) { Store(text, fields.Text(length)); }
+  void Text(std::string& text, size_t length) { Store(text, fields_.Text(length)); }
   void RouterFiles(RouterSettings& settings) {
     Text(settings.LogFileName, SettingsNameLength);
     Text(settings.ResultsFileName, SettingsNameLength);
@@ -103,17 +103,17 @@ class SettingsReader {
   // What was there before stays when the file has no more values.
   template <typename Value, typename Read>
   void Store(Value& value, Read&& read) {
-    if (fields.Complete()) value = static_cast<Value>(std::forward<Read>(read));
+    if (fields_.Complete()) value = static_cast<Value>(std::forward<Read>(read));
   }
 
-  void Read(double& value) { Store(value, fields.Real()); }
-  void Read(Floating& real) { Store(real.value, fields.Real()); }
-  void Read(bool& value) { Store(value, fields.Flag()); }
+  void Read(double& value) { Store(value, fields_.Real()); }
+  void Read(Floating& real) { Store(real.value, fields_.Real()); }
+  void Read(bool& value) { Store(value, fields_.Flag()); }
   template <typename Integer>
   requires std::is_integral_v<Integer>
-  void Read(Integer& value) { Store(value, fields.Integer()); }
+  void Read(Integer& value) { Store(value, fields_.Integer()); }
 
-  FieldReader fields;
+  FieldReader fields_;
 };
 
 }  // namespace
