@@ -40,8 +40,8 @@ Figures Measure(double scale) {
     MakeBenchBoard(scale);
   });
   figures.rebucket = BestOf(4, [] {
-    MoveTracks(2 * BucketSize);
-    MoveTracks(-2 * BucketSize);
+    MoveTracks(2 * bucketSize);
+    MoveTracks(-2 * bucketSize);
   });
   figures.extents = BestOf(8, [] { ComputeBoardExtents(); });
 

@@ -68,7 +68,7 @@ void DamageOnce(std::string& bytes, Random& random) {
 void Use(const std::string& copy) {
   ComputeBoardExtents();
   RegionIterator region;
-  SetRegionIteratorRect(region, 0, 0, maxCoordinate, maxCoordinate, 1, LayerCount);
+  SetRegionIteratorRect(region, 0, 0, maxCoordinate, maxCoordinate, 1, layerCount);
   ForEachTrackInRegion([](Track*) {}, region);
   ForEachPadInRegion([](Pad*) {}, region);
   if (!WriteTextBoardFile(copy)) std::printf("not written\n");

@@ -28,7 +28,7 @@ void SetupFrameBars() {
   SetToolButtons(buttons);
   EnableToolBox(false);
   std::vector<std::string> layers;
-  for (int layer = 1; layer <= LayerCount; ++layer) layers.push_back(GetLayerName(layer));
+  for (int layer = 1; layer <= layerCount; ++layer) layers.push_back(GetLayerName(layer));
   SetStatusLayers(layers);
 }
 

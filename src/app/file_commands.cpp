@@ -21,7 +21,7 @@
 
 namespace kdx {
 
-std::string CommandLineBoard;
+std::string commandLineBoard;
 
 namespace {
 
@@ -137,7 +137,7 @@ void RunProgramCommand() {
 }
 
 void OpenCommandLineBoard() {
-  std::string name = CommandLineBoard;
+  std::string name = commandLineBoard;
   if (LocateFile(name))
     OpenBoardFile(AbsolutePath(name));
   else

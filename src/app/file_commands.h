@@ -22,6 +22,6 @@ void RunProgramCommand();
 void OpenCommandLineBoard();
 
 // The file that the program was started with.
-extern std::string CommandLineBoard;
+extern std::string commandLineBoard;
 
 }  // namespace kdx

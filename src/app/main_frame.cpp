@@ -79,7 +79,7 @@ void OpenMainFrame() {
 
 void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
-  if (!CommandLineBoard.empty())
+  if (!commandLineBoard.empty())
     PostCommand(210);
   else if (OpenBoardList.empty())
     PostCommand(111);

@@ -35,7 +35,7 @@ int Fail(const char* text, const char* caption) {
 int RunProgram(int argc, char** argv) {
   StartApplication(argc, argv, noDisplay);
   whenOutOfMemory = ReportOutOfMemory;
-  if (argc > 1) CommandLineBoard = argv[1];
+  if (argc > 1) commandLineBoard = argv[1];
   try {
     ShowSplash();
     if (!HasResources()) return Fail("Not Enough System Resource Space", "Aborted Marlix Design System");

@@ -15,16 +15,16 @@ namespace kdx {
 
 struct UndoGroup;
 
-inline constexpr int BucketCount = 512;
-inline constexpr Length BucketSize = 1'956'927;
+inline constexpr int bucketCount = 512;
+inline constexpr Length bucketSize = 1'956'927;
 
 // Lists of tracks by bucket 0..511 and signal layer 1..16.
 struct TrackStore {
-  std::array<std::array<ListOf<Track>, BottomLayer + 1>, BucketCount> Heads;
+  std::array<std::array<ListOf<Track>, BottomLayer + 1>, bucketCount> Heads;
 };
 
 template <typename T>
-using LayerLists = std::array<ListOf<T>, LayerCount + 1>;  // by layer 1..34
+using LayerLists = std::array<ListOf<T>, layerCount + 1>;  // by layer 1..34
 
 // Origin, location, grids, units, current layer, zoom scale, visible layers and the ECO log are its view settings.
 struct Board : ViewSettings {
@@ -41,7 +41,7 @@ struct Board : ViewSettings {
   bool Busy = false;  // a long operation runs
   bool AutoPlacerOpen = false;
 
-  std::array<ListOf<Via>, BucketCount> ViaBuckets;  // by X
+  std::array<ListOf<Via>, bucketCount> ViaBuckets;  // by X
   ListOf<Component> Components;
   ListOf<Net> Nets;
   TrackStore HorizontalTrackStore;  // by Y; this and the next three lie in the order in which walks take them

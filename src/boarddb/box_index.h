@@ -33,7 +33,7 @@ class BoxIndex {
                            FunctionRef<void(PrimitiveHeader*)> found);
 
   PrimitiveHeader* waiting_ = nullptr;
-  std::array<std::array<Square, LayerCount + 1>, 7> trees_;  // by kind, Pad to Component
+  std::array<std::array<Square, layerCount + 1>, 7> trees_;  // by kind, Pad to Component
   std::deque<Square> squares_;
 };
 

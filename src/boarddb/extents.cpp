@@ -102,7 +102,7 @@ void SurveyLayer(PrimitiveHeader* primitive) { MarkLayerUsed(primitive->Layer); 
 void ResetExtents() {
   extents.Box = nothing;
   extents.Found = extents.PadFound = false;
-  std::fill_n(extents.LayerUsed.begin(), LayerCount + 1, false);  // the marks of the display layers stay
+  std::fill_n(extents.LayerUsed.begin(), layerCount + 1, false);  // the marks of the display layers stay
   extents.DrillPairUsed.fill(false);
 }
 
@@ -262,7 +262,7 @@ void UpdateStringBox(TextString* string) {
 void ComputePolygonBox(Polygon* polygon) {
   if (!polygon) return;
   WorldBox box = nothing;
-  for (int vertex = 0; vertex <= std::min<int>(polygon->LastVertex, MaxVertices - 1); ++vertex) {
+  for (int vertex = 0; vertex <= std::min<int>(polygon->LastVertex, maxVertices - 1); ++vertex) {
     const WorldPoint& point = polygon->Vertices[vertex];
     box = UnionBox(box, {point.X, point.Y, point.X, point.Y});
   }

@@ -35,9 +35,9 @@ enum ViewLayerNumber {
   ViaHoleLayer,
 };
 
-inline constexpr int LayerCount = 34;
+inline constexpr int layerCount = 34;
 
-constexpr bool IsBoardLayer(int layer) { return layer >= 1 && layer <= LayerCount; }
+constexpr bool IsBoardLayer(int layer) { return layer >= 1 && layer <= layerCount; }
 constexpr bool IsSignalLayer(int layer) { return layer >= TopLayer && layer <= BottomLayer; }
 constexpr bool IsPlaneLayer(int layer) { return layer >= FirstPlaneLayer && layer <= LastPlaneLayer; }
 

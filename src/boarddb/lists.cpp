@@ -19,10 +19,10 @@ constexpr Length widestStored = Mil(100);
 constexpr Length longestShort = Mil(100);
 constexpr Length widestShort = Mil(20);
 
-bool HasBucket(Length coordinate) { return coordinate / BucketSize < BucketCount; }
+bool HasBucket(Length coordinate) { return coordinate / bucketSize < bucketCount; }
 
 ListHead* StoreHead(TrackStore Board::*store, int bucket, int layer) {
-  if (!CurrentBoard || bucket < 0 || bucket >= BucketCount || !IsSignalLayer(layer)) return nullptr;
+  if (!CurrentBoard || bucket < 0 || bucket >= bucketCount || !IsSignalLayer(layer)) return nullptr;
   return &(CurrentBoard->*store).Heads[bucket][layer];
 }
 
@@ -137,7 +137,7 @@ void LogNode(const std::function<void(Net*, Pad*, Component*)>& log, NetNode* no
 }  // namespace
 
 int BucketOf(std::int64_t coordinate) {
-  return static_cast<int>(std::clamp<std::int64_t>(coordinate / BucketSize, 0, BucketCount - 1));
+  return static_cast<int>(std::clamp<std::int64_t>(coordinate / bucketSize, 0, bucketCount - 1));
 }
 
 Track* GetHorizontalTrackHead(int bucket, int layer) {
@@ -160,11 +160,11 @@ void SetShortTrackHead(int bucket, int layer, Track* track) {
 }
 
 Via* GetViaBucket(int bucket) {
-  return FirstOf<Via>(CurrentBoard && bucket >= 0 && bucket < BucketCount ? &CurrentBoard->ViaBuckets[bucket]
+  return FirstOf<Via>(CurrentBoard && bucket >= 0 && bucket < bucketCount ? &CurrentBoard->ViaBuckets[bucket]
                                                                           : nullptr);
 }
 void SetViaBucket(int bucket, Via* via) {
-  if (CurrentBoard && bucket >= 0 && bucket < BucketCount) AdoptList(CurrentBoard->ViaBuckets[bucket], via);
+  if (CurrentBoard && bucket >= 0 && bucket < bucketCount) AdoptList(CurrentBoard->ViaBuckets[bucket], via);
 }
 
 Track* FirstLayerTrack(int layer) { return FirstOf<Track>(LayerHead(&Board::LayerTracks, layer)); }
@@ -249,7 +249,7 @@ void AddString(TextString* string) {
 void AddPolygon(Polygon* polygon) {
   if (!polygon) return;
   CheckLayer(polygon);
-  polygon->LastVertex = std::clamp<std::int16_t>(polygon->LastVertex, 0, MaxVertices - 1);
+  polygon->LastVertex = std::clamp<std::int16_t>(polygon->LastVertex, 0, maxVertices - 1);
   if (ListHead* list = LayerHead(&Board::LayerPolygons, polygon->Layer)) LinkAtHead(*list, polygon);
 }
 
@@ -370,7 +370,7 @@ Track* CollectAllTracks() {
   Track* chain = nullptr;
   if (!CurrentBoard) return chain;
   for (ListHead& list : CurrentBoard->LayerTracks) chain = Collect(list, chain);
-  for (int bucket = 0; bucket < BucketCount; ++bucket)
+  for (int bucket = 0; bucket < bucketCount; ++bucket)
     for (int layer = TopLayer; layer <= BottomLayer; ++layer)
       for (auto* store :
            {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore, &CurrentBoard->ShortTrackStore})
@@ -408,7 +408,7 @@ void RenumberBoardRecords() {
 bool LayerHasTracks(int layer) {
   if (FirstLayerTrack(layer)) return true;
   if (!IsSignalLayer(layer)) return false;
-  for (int bucket = 0; bucket < BucketCount; ++bucket)
+  for (int bucket = 0; bucket < bucketCount; ++bucket)
     if (GetHorizontalTrackHead(bucket, layer) || GetVerticalTrackHead(bucket, layer) ||
         GetShortTrackHead(bucket, layer))
       return true;

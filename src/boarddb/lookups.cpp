@@ -47,7 +47,7 @@ Pad* FindPadOfComponentByName(const Component* component, std::string_view name)
 
 Pad* FindPadOfComponent(const Component* component, std::string_view name) {
   if (component) return FirstPadNamed(FirstComponentPad(component), name);
-  for (int layer = 1; layer <= LayerCount; ++layer)
+  for (int layer = 1; layer <= layerCount; ++layer)
     if (Pad* pad = FirstPadNamed(FirstLayerPad(layer), name)) return pad;
   for (Component* each = FirstComponent(); each; AdvanceComponent(each))
     if (Pad* pad = FirstPadNamed(each->Pads, name)) return pad;

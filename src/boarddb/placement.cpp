@@ -63,7 +63,7 @@ void VisitPlacement(Record* record, Visitor& v) {
       auto& polygon = static_cast<Polygon&>(*record);
       v.Points(polygon.BoxX1, polygon.BoxY1, polygon.BoxX2, polygon.BoxY2);
       v.Values(polygon.Layer, polygon.LastVertex);
-      for (int i = 0; i < MaxVertices; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
+      for (int i = 0; i < maxVertices; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
       break;
     }
     default: break;

@@ -10,7 +10,7 @@ namespace kdx {
 namespace {
 
 bool HasVertex(const Polygon* polygon, int vertex) {
-  return polygon && vertex >= 0 && vertex <= polygon->LastVertex && vertex < MaxVertices;
+  return polygon && vertex >= 0 && vertex <= polygon->LastVertex && vertex < maxVertices;
 }
 
 }  // namespace

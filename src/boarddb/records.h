@@ -224,7 +224,7 @@ struct Component : PrimitiveHeader, ComponentLists {
   Component() : PrimitiveHeader(RecordKind::Component) { Layer = 0; }
 };
 
-inline constexpr int MaxVertices = 501;
+inline constexpr int maxVertices = 501;
 
 // An entry for each vertex that a polygon can hold. Memory is taken in pieces when entries are first written, and
 // references stay valid.
@@ -253,7 +253,7 @@ class PerVertex {
  private:
   static constexpr int pieceSize = 32;
   using Piece = std::array<T, pieceSize>;
-  std::array<std::unique_ptr<Piece>, (MaxVertices + pieceSize - 1) / pieceSize> pieces_;
+  std::array<std::unique_ptr<Piece>, (maxVertices + pieceSize - 1) / pieceSize> pieces_;
 };
 
 struct Polygon : PrimitiveHeader {

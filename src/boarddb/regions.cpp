@@ -16,7 +16,7 @@ namespace {
 
 using Walk = RegionIterator::Walk;
 
-constexpr int components = LayerCount + 1;  // as a layer: what components hold, after the last one
+constexpr int components = layerCount + 1;  // as a layer: what components hold, after the last one
 
 // The buckets of a layer, in the order in which walks take them.
 using Bucket = Record* (*)(int bucket, int layer);
@@ -90,14 +90,14 @@ Record* NextListOnLayer(RecordKind kind, Walk& walk) {
   const auto stores = StoresOf(kind, walk.Layer);
   const int storeCount = static_cast<int>(stores.size());
   for (; walk.Source < storeCount; ++walk.Source, walk.Bucket = 0)
-    while (walk.Bucket < BucketCount)
+    while (walk.Bucket < bucketCount)
       if (Record* first = stores[walk.Source](walk.Bucket++, walk.Layer)) return first;
   return walk.Source++ == storeCount ? LayerList(kind, walk.Layer) : nullptr;
 }
 
 // Goes on to the next list that may hold something; false at the end.
 bool NextList(const RegionIterator& it, RecordKind kind, Walk& walk) {
-  for (; walk.Layer <= LayerCount; ++walk.Layer, walk.Source = walk.Bucket = 0) {
+  for (; walk.Layer <= layerCount; ++walk.Layer, walk.Source = walk.Bucket = 0) {
     const bool counts = HasLayers(kind) ? CountsOnLayer(it, walk.Layer) : walk.Layer == 0;
     Record* first = counts ? NextListOnLayer(kind, walk) : nullptr;
     walk.Next.Set(first);
@@ -118,7 +118,7 @@ Record* StepThroughLists(const RegionIterator& it, RecordKind kind, Walk& walk) 
     if (Record* text = walk.Near.Take()) return text;
     while (Record* record = walk.Next.At<Record>()) {
       walk.Next.Set(record->Next);
-      if (walk.Layer <= LayerCount || CountsInComponent(it, static_cast<PrimitiveHeader*>(record))) return record;
+      if (walk.Layer <= layerCount || CountsInComponent(it, static_cast<PrimitiveHeader*>(record))) return record;
     }
   } while (NextList(it, kind, walk));
   return nullptr;
@@ -145,13 +145,13 @@ void FindNear(const RegionIterator& it, RecordKind kind, FoundRecords& near) {
     if (IsOnBoard(primitive)) near.Add(primitive);
   };
   if (!HasLayers(kind)) return boxes.Search(kind, 0, it.Rect, add);
-  for (int layer = 1; layer <= LayerCount; ++layer)
+  for (int layer = 1; layer <= layerCount; ++layer)
     if (CountsOnLayer(it, layer)) boxes.Search(kind, layer, it.Rect, add);
   if (kind != RecordKind::String) return;
   const auto addOwned = [&](PrimitiveHeader* primitive) {
     if (primitive->Owner) add(primitive);
   };
-  for (int layer = 1; layer <= LayerCount; ++layer)
+  for (int layer = 1; layer <= layerCount; ++layer)
     if (!CountsOnLayer(it, layer)) boxes.Search(kind, layer, it.Rect, addOwned);
   boxes.Search(RecordKind::Component, 0, it.Rect, [&](PrimitiveHeader* primitive) {
     const auto* component = static_cast<Component*>(primitive);
@@ -186,7 +186,7 @@ template <typename T>
 void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const WorldBox& box) {
   if (!CurrentBoard) return;
   FoundRecords near;
-  CurrentBoard->Pools.Boxes.Search(kind, layer, GrowBox(NormaliseBox(box), BucketSize),
+  CurrentBoard->Pools.Boxes.Search(kind, layer, GrowBox(NormaliseBox(box), bucketSize),
                                    [&](PrimitiveHeader* primitive) {
                                      if (!primitive->Owner) near.Add(primitive);
                                    });
@@ -256,7 +256,7 @@ void InitRegionIteratorAllLayers(RegionIterator& it) { InitRegionIterator(it, Mu
 
 void SetRegionIteratorRect(RegionIterator& it, Length x1, Length y1, Length x2, Length y2, int first, int last) {
   it.Bounded = true;
-  it.Rect = GrowBox(NormaliseBox(WorldBox{x1, y1, x2, y2}), BucketSize);
+  it.Rect = GrowBox(NormaliseBox(WorldBox{x1, y1, x2, y2}), bucketSize);
   it.FirstLayer = first;
   it.LastLayer = last;
 }

@@ -50,7 +50,7 @@ void Check(PlotterSettings& settings) {
 void Check(PolygonPourSettings& settings) {
   if (settings.GridSize <= 0) settings.GridSize = factory.PolygonPour.GridSize;
   if (settings.TrackWidth <= 0) settings.TrackWidth = factory.PolygonPour.TrackWidth;
-  Hold(settings.Layer, 1, LayerCount, factory.PolygonPour.Layer);
+  Hold(settings.Layer, 1, layerCount, factory.PolygonPour.Layer);
   if (settings.NetIndex < 0) settings.NetIndex = 0;
 }
 

@@ -11,7 +11,7 @@ namespace kdx {
 // A table with one entry per layer, output layer code or pen is indexed by that number, from 1 on.
 // Texts are UTF-8 and hold at most 80 bytes of code page 936, net names 255.
 
-inline constexpr int OutputLayerCodes = 51;
+inline constexpr int outputLayerCodes = 51;
 
 struct OutputSettings {
   std::int32_t DrillGuideSize = 30'0000;
@@ -20,8 +20,8 @@ struct OutputSettings {
   bool ViasInSolderMask = true;
   std::array<bool, 5> IncludeMechWithPlots{};  // mechanical layers 1..4
   bool IncludeUnconnectedPads = true;
-  std::array<bool, OutputLayerCodes + 1> PlotLayers{};
-  std::array<bool, OutputLayerCodes + 1> FlipLayers{};
+  std::array<bool, outputLayerCodes + 1> PlotLayers{};
+  std::array<bool, outputLayerCodes + 1> FlipLayers{};
 
   bool operator==(const OutputSettings&) const = default;
 };

@@ -13,7 +13,7 @@ namespace kdx {
 
 namespace {
 
-constexpr int allLayers[] = {1, LayerCount}, signalLayers[] = {TopLayer, BottomLayer};
+constexpr int allLayers[] = {1, layerCount}, signalLayers[] = {TopLayer, BottomLayer};
 
 template <typename T>
 void WalkList(Procedure<T> procedure, Record* first) {
@@ -85,13 +85,13 @@ void ForEachTrack(Procedure<Track> procedure) { WalkTracks(procedure, allLayers)
 void ForEachSignalTrack(Procedure<Track> procedure) { WalkTracks(procedure, signalLayers); }
 
 void ForEachTrackOnLayer(Procedure<Track> procedure, int layer) {
-  WalkStores(procedure, layer, {0, BucketCount - 1},
+  WalkStores(procedure, layer, {0, bucketCount - 1},
              {&GetHorizontalTrackHead, &GetVerticalTrackHead, &GetShortTrackHead});
   WalkList(procedure, FirstLayerTrack(layer));
 }
 
 void ForEachVia(Procedure<Via> procedure) {
-  for (int bucket = 0; bucket < BucketCount && !OperationAborted; ++bucket) WalkList(procedure, GetViaBucket(bucket));
+  for (int bucket = 0; bucket < bucketCount && !OperationAborted; ++bucket) WalkList(procedure, GetViaBucket(bucket));
 }
 void ForEachSignalVia(Procedure<Via> procedure) { ForEachVia(procedure); }
 
@@ -209,7 +209,7 @@ NetNode* FindNodeOfPad(const Pad* pad) {
 
 BucketSpan BucketRange(Length a, Length b) {
   const auto [low, high] = std::minmax(a, b);
-  return {std::max(BucketOf(low) - 1, 0), std::min(BucketOf(high) + 1, BucketCount - 1)};
+  return {std::max(BucketOf(low) - 1, 0), std::min(BucketOf(high) + 1, bucketCount - 1)};
 }
 
 }  // namespace kdx

@@ -11,7 +11,7 @@ namespace kdx {
 bool PointInPolygonOutline(Length x, Length y, const Polygon* polygon) {
   if (!polygon) return false;
   bool inside = false;
-  const int last = std::min<int>(polygon->LastVertex, MaxVertices - 1);
+  const int last = std::min<int>(polygon->LastVertex, maxVertices - 1);
   for (int i = 1; i <= last; ++i) {
     WorldPoint a = polygon->Vertices[i - 1], b = polygon->Vertices[i];
     if (PointToSegmentDistance(x, y, a.X, a.Y, b.X, b.Y) < 1) return true;

@@ -87,8 +87,8 @@ struct Entry {
 }  // namespace
 
 struct SpatialIndex {
-  std::array<Node*, LayerCount + 1> roots{};
-  std::array<int, LayerCount + 1> counts{};
+  std::array<Node*, layerCount + 1> roots{};
+  std::array<int, layerCount + 1> counts{};
   Arena<Node> leaves;
   Arena<Branch> branches;
   std::unordered_map<const PrimitiveHeader*, Node*> leafOf;  // made when it is first asked for
@@ -272,12 +272,12 @@ SpatialIndexScope::~SpatialIndexScope() {
 
 namespace {
 
-using SlotEntries = std::array<std::vector<Entry>, LayerCount + 1>;
+using SlotEntries = std::array<std::vector<Entry>, layerCount + 1>;
 
 bool BuildTrees(SlotEntries& entries) {
   FreeSpatialIndex();
   auto index = std::make_unique<SpatialIndex>();
-  for (int slot = 1; slot <= LayerCount; ++slot) {
+  for (int slot = 1; slot <= layerCount; ++slot) {
     index->counts[slot] = static_cast<int>(entries[slot].size());
     index->roots[slot] = index->Build(entries[slot], slot);
     StepProgress();
@@ -290,7 +290,7 @@ bool BuildTrees(SlotEntries& entries) {
 }  // namespace
 
 bool BuildSpatialIndex(const WorldBox& region) {
-  const ProgressPhase phase("Preparing Data", LayerCount);
+  const ProgressPhase phase("Preparing Data", layerCount);
   const bool whole = region.X1 == region.X2 || region.Y1 == region.Y2;
   const WorldBox wanted = NormaliseBox(region);
   SlotEntries entries;
@@ -432,7 +432,7 @@ void ClearIndexExclusionMarks() {
 
 bool AnyIndexedCopperNumberZero() {
   bool found = false;
-  for (int slot = 1; current && slot <= LayerCount; ++slot) {
+  for (int slot = 1; current && slot <= layerCount; ++slot) {
     if (slot == KeepOutLayer) continue;
     SpatialIndex::ForEachLeaf(current->roots[slot], [&](const Node* leaf) {
       const RecordKind kind = leaf->primitive->Kind;

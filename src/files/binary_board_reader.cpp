@@ -44,11 +44,11 @@ class WordReader {
     while (true) {
       if (At(position_) >> 8 != FillerWord >> 8 || position_ < dataEnd_) break;
       size_t end = position_;
-      while (end % WordsPerBlock != 0 || end == position_) {
+      while (end % wordsPerBlock != 0 || end == position_) {
         if (At(end) >> 8 != FillerWord >> 8) break;
         ++end;
       }
-      if (end % WordsPerBlock == 0) {
+      if (end % wordsPerBlock == 0) {
         position_ = end;
       } else {  // it was data all the same
         if (!isRecovering_) ShowIntegrityRecoverMessage();
@@ -155,8 +155,8 @@ class SettingsLines {
   }
   void Text(std::string& text, size_t length) { Store(text, words_.Text(length)); }
   void RouterFiles(RouterSettings& s) {
-    Text(s.ResultsFileName, SettingsNameLength);
-    Text(s.LogFileName, SettingsNameLength);
+    Text(s.ResultsFileName, settingsNameLength);
+    Text(s.LogFileName, settingsNameLength);
   }
   void Colour(std::int32_t& colour) {
     std::int32_t value = 0;
@@ -433,10 +433,10 @@ void BinaryBoardReader::ReadPolygon() {
 
   // What lies behind the last vertex that a polygon can hold is read and dropped.
   const int lastVertex = words_.Word();
-  image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, MaxVertices - 1));
+  image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, maxVertices - 1));
   for (int i = 0; i <= lastVertex && words_.IsGood(); ++i) {
     const Length x = Coordinate(), y = Coordinate();
-    if (i < MaxVertices) image.Vertices[i] = {x, y};
+    if (i < maxVertices) image.Vertices[i] = {x, y};
   }
   std::vector<int> arcs;  // the vertices with one
   if (Has(V220))
@@ -447,7 +447,7 @@ void BinaryBoardReader::ReadPolygon() {
     LinkNumbers arcNumbers;
     if (!RecordFollows()) words_.Fail();
     Arc* arc = ReadArc(arcNumbers);
-    if (vertex < MaxVertices) {
+    if (vertex < maxVertices) {
       image.CornerArcs[vertex] = arc;
       loader_.TakeCorner(arc, arcNumbers);
     } else if (arc) {

@@ -75,7 +75,7 @@ class WordWriter {
   bool IsReadable() const { return isReadable_; }
 
  private:
-  size_t WordsInBlock() const { return bytes_.size() / 2 % WordsPerBlock; }
+  size_t WordsInBlock() const { return bytes_.size() / 2 % wordsPerBlock; }
 
   void Put(int word) {
     bytes_ += static_cast<char>(word);
@@ -84,7 +84,7 @@ class WordWriter {
 
   // An item lies in one block, and at least one word stays free behind it.
   void MakeRoom(size_t words) {
-    if (WordsInBlock() + 1 + words <= WordsPerBlock) return;
+    if (WordsInBlock() + 1 + words <= wordsPerBlock) return;
     while (WordsInBlock() != 0) Put(FillerWord);
   }
 

@@ -8,7 +8,7 @@
 
 namespace kdx {
 
-inline constexpr int WordsPerBlock = 2048;
+inline constexpr int wordsPerBlock = 2048;
 
 enum WordClass : std::uint16_t {
   FillerWord = 0xA000,  // up to the end of the block

@@ -21,7 +21,7 @@ struct Range {
 
 Range RangeOf(CodeField field) {
   switch (field) {
-    case CodeField::Layer: return {1, LayerCount, LastMechanicalLayer};
+    case CodeField::Layer: return {1, layerCount, LastMechanicalLayer};
     case CodeField::DrillPair: return {0, 8, 0};
     case CodeField::PlaneConnection: return {0, 12, 0};
     case CodeField::Font: return {1, 3, 1};

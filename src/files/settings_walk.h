@@ -8,8 +8,8 @@
 
 namespace kdx {
 
-inline constexpr std::size_t SettingsNameLength = 80;
-inline constexpr std::size_t SettingsNetNameLength = 255;
+inline constexpr std::size_t settingsNameLength = 80;
+inline constexpr std::size_t settingsNetNameLength = 255;
 
 // A real that the text form writes with all its digits.
 struct Floating {
@@ -21,15 +21,15 @@ void WalkOutput(Lines& lines, OutputSettings& s) {
   lines.Line(s.DrillGuideSize, s.DrillDrawingSymbolSize, s.SymbolKind, s.IncludeMechWithPlots[1],
              s.IncludeMechWithPlots[2], s.IncludeMechWithPlots[3], s.IncludeMechWithPlots[4], s.IncludeUnconnectedPads,
              s.ViasInSolderMask);
-  lines.Entries(s.FlipLayers, 1, OutputLayerCodes);
-  lines.Entries(s.PlotLayers, 1, OutputLayerCodes);
+  lines.Entries(s.FlipLayers, 1, outputLayerCodes);
+  lines.Entries(s.PlotLayers, 1, outputLayerCodes);
 }
 
 template <typename Lines>
 void WalkPlotter(Lines& lines, PlotterSettings& s) {
-  lines.Text(s.PrinterDevice, SettingsNameLength);
-  lines.Text(s.PrinterDriver, SettingsNameLength);
-  lines.Text(s.PrinterPort, SettingsNameLength);
+  lines.Text(s.PrinterDevice, settingsNameLength);
+  lines.Text(s.PrinterDriver, settingsNameLength);
+  lines.Text(s.PrinterPort, settingsNameLength);
   lines.Line(s.PrintHoles, s.PrintFitToPage, s.PrintPrinterFonts, s.PrintSoftwareArcs, s.PrintFinalLayout,
              s.PrintMonochrome, s.PrintLayerSpacing, s.PrintScale, s.PrintXCorrection, s.PrintYCorrection);
   lines.Line(s.ArcPlotMode, s.FillPlotMode, s.PadPlotMode, s.StringPlotMode, s.TrackPlotMode, s.ViaPlotMode,
@@ -48,7 +48,7 @@ void WalkPhotoplot(Lines& lines, PhotoplotSettings& s) {
   lines.Line(s.VectorPlot, s.SoftwareArcs, s.Panelize, s.UseG54, s.GenerateReliefApertures, s.EmbeddedApertures,
              s.TolerancePlus, s.ToleranceMinus, s.FilmSizeX, s.FilmSizeY, s.FilmBorder, s.GerberDecimals, s.GerberScale,
              s.LargestAperture, s.FlashPadShapes);
-  lines.Text(s.ApertureFileName, SettingsNameLength);
+  lines.Text(s.ApertureFileName, settingsNameLength);
 }
 
 template <typename Lines>
@@ -66,8 +66,8 @@ template <typename Lines>
 void WalkPlacement(Lines& lines, PlacementSettings& s) {
   lines.Line(s.PlacementGrid, s.LargeComponentClearance, s.SmallComponentClearance, s.RotateComponents, s.UseLayerSwap,
              s.GlobalPlacement, s.GroupComponents);
-  lines.Text(s.BypassNet1, SettingsNetNameLength);
-  lines.Text(s.BypassNet2, SettingsNetNameLength);
+  lines.Text(s.BypassNet1, settingsNetNameLength);
+  lines.Text(s.BypassNet2, settingsNetNameLength);
 }
 
 template <typename Lines>

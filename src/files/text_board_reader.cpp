@@ -300,10 +300,10 @@ void TextBoardReader::ReadPolygon() {
 
   // What lies behind the last vertex that a polygon can hold is read and dropped.
   const int lastVertex = fields_.Integer();
-  image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, MaxVertices - 1));
+  image.LastVertex = static_cast<std::int16_t>(std::min(lastVertex, maxVertices - 1));
   for (int i = 0; i <= lastVertex && fields_.Complete(); ++i) {
     const WorldPoint vertex{ReadLength(), ReadLength()};
-    if (i < MaxVertices) image.Vertices[i] = vertex;
+    if (i < maxVertices) image.Vertices[i] = vertex;
   }
   std::vector<bool> hasArc;
   for (int i = 0; i <= lastVertex && fields_.Complete(); ++i) hasArc.push_back(fields_.Flag());
@@ -313,7 +313,7 @@ void TextBoardReader::ReadPolygon() {
     LinkNumbers arcNumbers;
     fields_.SkipLine();  // its tag
     Arc* arc = ReadArc(arcNumbers);
-    if (i < MaxVertices) {
+    if (i < maxVertices) {
       image.CornerArcs[i] = arc;
       loader_.TakeCorner(arc, arcNumbers);
     } else if (arc) {

@@ -89,8 +89,8 @@ class SettingsReader {
 
   void Text(std::string& text, size_t length) { Store(text, fields_.Text(length)); }
   void RouterFiles(RouterSettings& settings) {
-    Text(settings.LogFileName, SettingsNameLength);
-    Text(settings.ResultsFileName, SettingsNameLength);
+    Text(settings.LogFileName, settingsNameLength);
+    Text(settings.ResultsFileName, settingsNameLength);
   }
 
   void Colour(std::int32_t& colour) {

@@ -110,7 +110,7 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
 
   const std::string file = std::filesystem::temp_directory_path() / "first-track.PCB";
   ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
-  CommandLineBoard = std::filesystem::relative(file);
+  commandLineBoard = std::filesystem::relative(file);
   OpenCommandLineBoard();
   EXPECT_EQ(GetBoardFileName(), file) << "it is saved where it came from";
   EXPECT_EQ(OpenBoardList.size(), 2u);

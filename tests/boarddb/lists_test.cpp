@@ -20,9 +20,9 @@ TEST(Lists, TracksAreFiledByDirectionSizeAndLayer) {
   constexpr auto layerList = [](int, int layer) { return FirstLayerTrack(layer); };
   const Case cases[] = {
       {5, 10, 1, 10, Mil(10), 1, GetHorizontalTrackHead, 0},
-      {BucketSize, 9, BucketSize, 0, Mil(100), 1, GetVerticalTrackHead, 1},
-      {BucketSize, 9, BucketSize, 0, Mil(100) + 1, 1, layerList, 0},
-      {3 * BucketSize, 0, 3 * BucketSize + Mil(50), Mil(50), Mil(10), 3, GetShortTrackHead, 3},
+      {bucketSize, 9, bucketSize, 0, Mil(100), 1, GetVerticalTrackHead, 1},
+      {bucketSize, 9, bucketSize, 0, Mil(100) + 1, 1, layerList, 0},
+      {3 * bucketSize, 0, 3 * bucketSize + Mil(50), Mil(50), Mil(10), 3, GetShortTrackHead, 3},
       {0, 0, Mil(50), Mil(50), Mil(10), TopOverlayLayer, layerList, 0},
       {0, 0, Mil(101), Mil(50), Mil(10), 3, layerList, 0},
       {-Mil(900), 0, -Mil(900), 9, Mil(10), 1, GetVerticalTrackHead, 0},
@@ -67,7 +67,7 @@ TEST(Lists, WalksBearTheRemovalOfAnyRecord) {
   TestBoard test;
   std::mt19937 random(1);
   std::vector<Track*> tracks;
-  for (int i = 0; i < 400; ++i) tracks.push_back(PlaceTrack(i % 5 * BucketSize, 0, i % 5 * BucketSize, 9, 1 + i % 3));
+  for (int i = 0; i < 400; ++i) tracks.push_back(PlaceTrack(i % 5 * bucketSize, 0, i % 5 * bucketSize, 9, 1 + i % 3));
   std::set<Track*> visited;
   int removed = 0;
   ForEachTrack([&](Track* track) {

@@ -97,7 +97,7 @@ TEST(Vias, LayersAndSizesFollowThePair) {
   }
   EXPECT_EQ(GetViaFirstLayer(&via), 5);
   EXPECT_EQ(GetViaLastLayer(&via), 6);
-  for (int layer = 1; layer <= LayerCount; ++layer)
+  for (int layer = 1; layer <= layerCount; ++layer)
     EXPECT_EQ(IsViaOnPairLayer(&via, layer), layer == 5 || layer == 6 || layer == 34) << layer;
   const std::pair<int, double> sizes[] = {{1, 0}, {5, 50}, {21, 0}, {24, 48}, {33, 28}, {34, 50}, {28, 0}};
   for (const auto& [layer, size] : sizes) EXPECT_EQ(GetViaSizeOnLayer(&via, layer), Mil(size)) << layer;

@@ -37,7 +37,7 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
   std::mt19937 random(3);
   const auto upTo = [&](int limit) { return static_cast<Length>(random() % limit); };
   const auto layer = [&] { return std::array{1, 2, 16, 17, 28, 34}[random() % 6]; };
-  constexpr int area = 40 * BucketSize;
+  constexpr int area = 40 * bucketSize;
   std::vector<Track*> tracks;
   std::vector<Via*> vias;
   std::vector<Component*> components;
@@ -84,7 +84,7 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
     }
     if (round % 10) continue;
     const Length left = upTo(area), low = upTo(area);
-    const WorldBox rect{left, low, left + upTo(6 * BucketSize), low + upTo(area)};
+    const WorldBox rect{left, low, left + upTo(6 * bucketSize), low + upTo(area)};
     const int from = layer();
     ExpectSameAsWholeWalk(ForEachTrackInRegion, rect, from, random() % 2 ? from : 34);
     ExpectSameAsWholeWalk(ForEachPadInRegion, rect, from, from);
@@ -126,7 +126,7 @@ TEST(Regions, LayersFollowOneAnother) {
 
 TEST(Regions, ALargeViaIsFoundAtItsRim) {
   TestBoard test;
-  Via* via = PlaceVia(10 * BucketSize, Mil(500), Mil(3000));
+  Via* via = PlaceVia(10 * bucketSize, Mil(500), Mil(3000));
   RegionIterator it;
   SetRegionIteratorRect(it, via->X - Mil(1499), via->Y, via->X - Mil(1499), via->Y, 1, 1);
   EXPECT_TRUE(FindViaInRegion(it, [&](Via* found) { return found == via; }));

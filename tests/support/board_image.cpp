@@ -188,7 +188,7 @@ BoardImage TakeBoardImage() {
     const bool twice = !image.emplace(record, text).second;
     if (twice) image[record] += " in two lists";
   };
-  for (int layer = 1; layer <= LayerCount; ++layer) {
+  for (int layer = 1; layer <= layerCount; ++layer) {
     place = "on layer " + std::to_string(layer) + ':';
     ForEachTrackOnLayer(take, layer);
     ForEachPadOnLayer(take, layer);
