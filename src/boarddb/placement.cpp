@@ -112,9 +112,7 @@ std::vector<Record*> MembersOf(Record* record) {
     const auto& component = static_cast<Component&>(*record);
     for (Record* text : {component.Designator, component.Comment})
       if (text) members.push_back(text);
-    const ListHead* const lists[] = {&component.Strings, &component.Tracks, &component.Arcs,
-                                     &component.Fills,   &component.Vias,   &component.Pads};
-    for (const ListHead* list : lists)
+    for (const ListHead* list : component.AllLists())
       for (Record* member = list->First; member; member = member->Next) members.push_back(member);
   } else if (record->Kind == RecordKind::Polygon) {
     const auto& polygon = static_cast<const Polygon&>(*record);

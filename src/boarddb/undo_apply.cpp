@@ -460,10 +460,7 @@ bool Replay::FileAll() {
   return isComplete;
 }
 
-void Replay::Cover(const WorldBox& box) {
-  area_ = {std::min(area_.X1, box.X1), std::min(area_.Y1, box.Y1), std::max(area_.X2, box.X2),
-           std::max(area_.Y2, box.Y2)};
-}
+void Replay::Cover(const WorldBox& box) { area_ = UnionBox(area_, box); }
 
 void Replay::CoverConnection(const Connection* connection) {
   for (const Pad* pad : {GetConnectionPadA(connection), GetConnectionPadB(connection)})
@@ -490,7 +487,7 @@ void Replay::Cover(Record* record) {
     case RecordKind::Arc: return Cover(GetArcIndexBox(static_cast<Arc*>(record)));
     case RecordKind::Component: {
       auto* part = static_cast<Component*>(record);
-      Cover(WorldBox{part->BoxX1, part->BoxY1, part->BoxX2, part->BoxY2});
+      Cover(GetOwnBox(part));
       for (TextString* text : {part->Designator, part->Comment})
         if (text) Cover(GetStringIndexBox(text));
       return ForEachConnectionOfComponent(part, connection);
@@ -498,10 +495,7 @@ void Replay::Cover(Record* record) {
     case RecordKind::Connection: return CoverConnection(static_cast<Connection*>(record));
     case RecordKind::Node: return ForEachConnectionOfNode(static_cast<NetNode*>(record), connection);
     case RecordKind::Net: return ForEachConnectionInList(connection, static_cast<Net*>(record)->Connections);
-    case RecordKind::Polygon: {
-      auto* polygon = static_cast<Polygon*>(record);
-      return Cover(WorldBox{polygon->BoxX1, polygon->BoxY1, polygon->BoxX2, polygon->BoxY2});
-    }
+    case RecordKind::Polygon: return Cover(GetOwnBox(static_cast<Polygon*>(record)));
     default: return;
   }
 }

@@ -225,16 +225,16 @@ bool AskSaveFileName(std::string& name, const std::string& extension, int prompt
   return false;
 }
 
-bool AskSavePcbFileName(std::string& name, SaveFormat& format) {
-  static SaveFormat lastFormat = saveBinary;
+bool AskSavePcbFileName(std::string& name, SaveType& type) {
+  static SaveType lastType = SaveBinary;
   std::string path = name.empty() ? StartDirectory("PCB") : name;
   for (;;) {
     TFileDialog dialog("SAVE_PCB_FILE_AS", path, "");
-    SaveFormat chosen = saveBinary;
+    SaveType chosen = SaveBinary;
     dialog.BindRadio({111, 112, 113, 114}, chosen);
     const bool accepted = Run(dialog, path);
-    if (accepted) lastFormat = chosen;
-    format = lastFormat;
+    if (accepted) lastType = chosen;
+    type = lastType;
     if (!accepted) return false;
     path = ExistingSpelling(ChangeFileExtension(path, "PCB"));
     if (const std::optional<bool> answer = MayOverwrite(path)) {

@@ -19,8 +19,8 @@ bool AskExistingFileName(std::string_view label, std::string& name, const std::s
 // Asks until the file is new or may be overwritten. The name gets `extension`.
 bool AskSaveFileName(std::string& name, const std::string& extension, int promptId);
 
-enum SaveFormat { saveBinary, saveText, saveQuillbay, saveText11 };
-bool AskSavePcbFileName(std::string& name, SaveFormat& format);
+enum SaveType { SaveBinary, SaveText, SaveQuillbay, SaveOldText };
+bool AskSavePcbFileName(std::string& name, SaveType& type);
 
 // Where the last file dialog was, at first where the program was started. With "/" at its end.
 const std::string& GetFileDialogDirectory();

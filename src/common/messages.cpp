@@ -74,6 +74,12 @@ void ReportIoError(bool quietOnAccessDenied) {
   OperationAborted = true;
 }
 
+void ReportUnreadableFile() {
+  const int code = TakeIoResult();
+  SetIoResult(code == 0 || code == IoAccessDenied ? IoNotOpen : code);  // access is denied to writers only
+  CheckIoError();
+}
+
 void ShowIoErrorNumberMessage(std::string_view numberText) {
   ExecStopDialog(LoadResourceText(412) + " #" + std::string(numberText));
 }

@@ -29,6 +29,7 @@ bool AskYesNoBox(std::string_view question);                  // under the name 
 // Takes the result of the last file operation. A failure is shown, once per operation, and sets OperationAborted.
 void ReportIoError(bool quietOnAccessDenied);
 inline void CheckIoError() { ReportIoError(false); }
+void ReportUnreadableFile();  // the same after a file that didn't open for reading
 inline void CheckIoErrorExceptAccess() { ReportIoError(true); }
 void ShowIoErrorNumberMessage(std::string_view numberText);
 void ShowReadOnlyFileMessage(std::string_view fileName);

@@ -8,8 +8,6 @@ namespace kdx {
 
 namespace {
 constexpr double scrollRange = 32767;
-
-Length HoldToBoard(double value) { return std::clamp(ToLength(value), -maxCoordinate, maxCoordinate); }
 }  // namespace
 
 double RoundToDecimals(double value, int decimals) {
@@ -24,6 +22,7 @@ double RealUnitsToMils(double units) { return units / 10000; }
 double RealUnitsToMm(double units) { return units * 0.0254 / 10000; }
 Length UnitsToWholeMils(Length units) { return ToLength(UnitsToMils(units)); }
 Length UnitsToWholeMm(Length units) { return ToLength(UnitsToMm(units)); }
+Length HoldToBoard(double value) { return std::clamp(ToLength(value), -maxCoordinate, maxCoordinate); }
 Length MilsToUnits(double mils) { return HoldToBoard(MilsToRealUnits(mils)); }
 Length MmToUnits(double mm) { return HoldToBoard(MmToRealUnits(mm)); }
 double MilsToRealUnits(double mils) { return mils * 10000; }

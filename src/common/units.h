@@ -17,7 +17,8 @@ double RealUnitsToMils(double units);
 double RealUnitsToMm(double units);
 Length UnitsToWholeMils(Length units);
 Length UnitsToWholeMm(Length units);
-Length MilsToUnits(double mils);  // this and the next are held to ±maxCoordinate
+Length HoldToBoard(double value);  // to ±maxCoordinate, as the next two are
+Length MilsToUnits(double mils);
 Length MmToUnits(double mm);
 double MilsToRealUnits(double mils);
 double MmToRealUnits(double mm);

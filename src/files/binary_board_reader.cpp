@@ -184,13 +184,10 @@ class SettingsLines {
 template <typename Boxed>
 void KeepBox(Boxed* record, const WorldBox& written) {
   const auto near = [](std::int64_t a, std::int64_t b) { return std::abs(a - b) <= 2; };
-  if (!record || !near(record->BoxX1, written.X1) || !near(record->BoxY1, written.Y1) ||
-      !near(record->BoxX2, written.X2) || !near(record->BoxY2, written.Y2))
-    return;
-  record->BoxX1 = written.X1;
-  record->BoxY1 = written.Y1;
-  record->BoxX2 = written.X2;
-  record->BoxY2 = written.Y2;
+  if (!record) return;
+  const WorldBox own = GetOwnBox(record);
+  if (near(own.X1, written.X1) && near(own.Y1, written.Y1) && near(own.X2, written.X2) && near(own.Y2, written.Y2))
+    SetOwnBox(record, written);
 }
 
 class BinaryBoardReader {
@@ -213,13 +210,14 @@ class BinaryBoardReader {
     const Length x1 = Coordinate(), y1 = Coordinate(), x2 = Coordinate();
     return {x1, y1, x2, Coordinate()};
   }
-  Length Coordinate() { return version_ == V110 ? FromMils(words_.Word()) : Held(words_.Long()); }
+  Length Coordinate() { return version_ == V110 ? FromMils(words_.Word()) : HoldToBoard(words_.Long()); }
   static Length FromMils(int mils) { return mils * unitsPerMil; }
-  static Length Held(std::int64_t value) {
-    return static_cast<Length>(std::clamp<std::int64_t>(value, -maxCoordinate, maxCoordinate));
-  }
   Length LengthOf(int attribute) const {
-    return version_ == V110 ? FromMils(attributes_[attribute]) : Held(attributes_[attribute]);
+    return version_ == V110 ? FromMils(attributes_[attribute]) : HoldToBoard(attributes_[attribute]);
+  }
+
+  static std::uint16_t StatusOf(int code) {
+    return (code >= 256 ? SelectedFlag : 0) | (code & 255 ? ErrorMarkFlag : 0);
   }
 
   bool RecordFollows();
@@ -272,9 +270,7 @@ bool BinaryBoardReader::RecordFollows() {
 
 void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
   StepProgress();
-  const int status = attributes_[StatusAttribute] & 0xFFFF;
-  if (status >= 256) image.Status |= SelectedFlag;
-  if (status & 255) image.Status |= ErrorMarkFlag;
+  image.Status |= StatusOf(attributes_[StatusAttribute] & 0xFFFF);
   image.Layer = static_cast<std::int16_t>(LegalCode(CodeField::Layer, image.Kind == RecordKind::Track
                                                                           ? attributes_[LayerAttribute] & 127
                                                                           : attributes_[LayerAttribute]));
@@ -283,10 +279,7 @@ void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
 
 template <typename T>
 T* BinaryBoardReader::Make(T* (*construct)(const T&), const T& image) {
-  T* record = words_.IsGood() ? construct(image) : nullptr;
-  if (record) record->Unlocked = image.Unlocked;
-  FileReplacedCodes(record);
-  return record;
+  return MakeRecordRead(construct, image, words_.IsGood());
 }
 
 void BinaryBoardReader::ReadTrack(char direction) {
@@ -301,18 +294,15 @@ void BinaryBoardReader::ReadTrack(char direction) {
   } else {
     image.Y1 = Coordinate();
     const Length next = Coordinate();
-    image.X2 = direction == 'V' ? image.X1 : direction == 'N' ? next : Held(std::int64_t{image.X1} + next);
-    image.Y2 = direction == 'V' ? next
-               : direction == 'N'
-                   ? Coordinate()
-                   : Held(direction == '+' ? std::int64_t{image.Y1} + next : std::int64_t{image.Y1} - next);
+    image.X2 = direction == 'V' ? image.X1 : direction == 'N' ? next : HoldToBoard(double(image.X1) + next);
+    image.Y2 = direction == 'V'   ? next
+               : direction == 'N' ? Coordinate()
+                                  : HoldToBoard(direction == '+' ? double(image.Y1) + next : double(image.Y1) - next);
   }
   LinkNumbers numbers = Links();
   numbers.Connection = words_.Number();
-  const bool teardrop = Has(V270) && Flag();
-  Track* track = Make(NewTrack, image);
-  if (track) track->Teardrop = teardrop;
-  loader_.Take(track, numbers);
+  image.Teardrop = Has(V270) && Flag();
+  loader_.Take(Make(NewTrack, image), numbers);
 }
 
 Arc* BinaryBoardReader::ReadArc(LinkNumbers& numbers) {
@@ -388,11 +378,9 @@ void BinaryBoardReader::ReadPad() {
   }
   image.Name = words_.Text(4);
   if (image.TopShape == ProxyShape) image.Name.clear();
-  Pad* pad = Make(NewPad, image);
-  if (pad) pad->PlaneConnection = image.PlaneConnection;  // as it stands in the file
   LinkNumbers numbers = Links();
   numbers.ProxyNode = attributes_[ProxyNodeLowAttribute] & 0xFFFF;
-  loader_.Take(pad, numbers);
+  loader_.Take(Make(NewPad, image), numbers);
 }
 
 TextString* BinaryBoardReader::ReadString() {
@@ -488,7 +476,7 @@ void BinaryBoardReader::ReadComponent() {
   StepProgress();
   Component image = ComponentTemplate;
   image.Pattern = words_.Text(12);
-  const int status = words_.Number();
+  image.Status = StatusOf(words_.Number());
   image.X = Coordinate();
   image.Y = Coordinate();
   const WorldBox box = Box();
@@ -502,9 +490,6 @@ void BinaryBoardReader::ReadComponent() {
   }
   Component* component = Make(NewComponent, image);
   if (!component) return;
-  component->Status = (status >= 256 ? SelectedFlag : 0) | (status & 255 ? ErrorMarkFlag : 0);
-  component->Rotation = image.Rotation;
-  component->PrimitivesLocked = image.PrimitivesLocked;
   for (auto setText : {SetComponentDesignator, SetComponentComment}) {
     if (!RecordFollows()) words_.Fail();
     setText(component, ReadString());
@@ -633,9 +618,7 @@ BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int binaryVer
   ForgetReplacedCodes();
   const std::optional<std::string> bytes = ReadWholeFile(fileName);
   if (!bytes) {
-    const int code = TakeIoResult();
-    SetIoResult(code == IoAccessDenied ? IoNotOpen : code);
-    CheckIoError();
+    ReportUnreadableFile();
     return {};
   }
   const ProgressPhase phase("Loading " + fileName + captions[version]);

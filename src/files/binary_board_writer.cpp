@@ -171,7 +171,6 @@ class BinaryBoardWriter {
   void Write(const kdx::Polygon& polygon);
   void Write(const Component& component);
   void Write(const kdx::Net& net);
-  void WriteText(const TextString* text, const Component& component);
   template <typename Walk>
   void WriteTracks(const char* const (&labels)[5], Walk walk);
   void WriteBoardRecord();
@@ -300,16 +299,6 @@ void BinaryBoardWriter::Write(const kdx::Polygon& polygon) {
     if (polygon.CornerArcs[i]) Write(*polygon.CornerArcs[i]);
 }
 
-// A component without this text gets an empty one, which also tells its side.
-void BinaryBoardWriter::WriteText(const TextString* text, const Component& component) {
-  if (text) return Write(*text);
-  TextString empty = StringTemplate;
-  empty.X = component.X;
-  empty.Y = component.Y;
-  empty.Layer = GetComponentLayer(&component) == BottomLayer ? BottomOverlayLayer : TopOverlayLayer;
-  Write(empty);
-}
-
 template <typename Walk>
 void BinaryBoardWriter::WriteTracks(const char* const (&labels)[5], Walk walk) {
   std::array<std::vector<const Track*>, 5> tracks;
@@ -336,8 +325,8 @@ void BinaryBoardWriter::Write(const Component& component) {
   WordsOf(component.ShowDesignator, component.ShowComment, !component.Unlocked, component.Unlocked,
           component.PrimitivesLocked);
   Words.Real(component.Rotation);
-  WriteText(component.Designator, component);
-  WriteText(component.Comment, component);
+  for (const TextString* text : {component.Designator, component.Comment})
+    Write(text ? *text : EmptyTextOf(&component));
   Words.Text("a");
   ForEachArcInList(Each<Arc>(), component.Arcs);
   Words.Text("f");

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "boarddb/board.h"
-#include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"

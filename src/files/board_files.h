@@ -3,6 +3,8 @@
 
 #include <string>
 
+#include "common/file_dialogs.h"  // SaveType
+
 namespace kdx {
 
 enum LoadResult { Loaded, LoadedAndRepaired, LoadFailed, LoadedWithDamagedNetlist };
@@ -10,8 +12,6 @@ enum LoadResult { Loaded, LoadedAndRepaired, LoadFailed, LoadedWithDamagedNetlis
 // Loads into the current board, which is empty. A failure has been reported.
 // `hasBoardRecord`: the file carried the board's own location, grids and view.
 LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord);
-
-enum SaveType { SaveBinary, SaveText, SaveQuillbay, SaveOldText };
 
 // Writes the current board beside the old file and puts it in its place once it is complete; the old one stays as the
 // backup. Whether the new file is in place. A failure has been reported and changes nothing.

@@ -89,9 +89,7 @@ BoardFormat DetectBoardFileFormat(const std::string& fileName) {
   std::ifstream file(fileName, std::ios::binary);
   if (!file || DirectoryExists(fileName)) {
     ReadWholeFile(fileName);  // for the reason
-    const int code = TakeIoResult();
-    SetIoResult(code == 0 || code == IoAccessDenied ? IoNotOpen : code);
-    CheckIoError();
+    ReportUnreadableFile();
     return UnknownFormat;
   }
   const std::string line = UpperCase(FirstLine(file));

@@ -4,9 +4,11 @@
 // the records and makes the links when all is read, so that the order of the sections doesn't matter.
 #pragma once
 
+#include <type_traits>
 #include <vector>
 
 #include "boarddb/records.h"
+#include "files/legal_codes.h"
 
 namespace kdx {
 
@@ -15,6 +17,24 @@ struct LinkNumbers {
   int Net = 0, Connection = 0, Polygon = 0;
   int ProxyNode = 0;  // of a proxy pad: the node that it stands for
 };
+
+// The record of an image that was read from a file, with what the constructors give no new record; null when
+// `isWhole` is false or memory is exhausted.
+template <typename T>
+T* MakeRecordRead(T* (*construct)(const T&), const T& image, bool isWhole) {
+  T* record = isWhole ? construct(image) : nullptr;
+  FileReplacedCodes(record);
+  if (!record) return nullptr;
+  record->Unlocked = image.Unlocked;
+  if constexpr (std::is_same_v<T, Track>) record->Teardrop = image.Teardrop;
+  if constexpr (std::is_same_v<T, Pad>) record->PlaneConnection = image.PlaneConnection;
+  if constexpr (std::is_same_v<T, Component>) {
+    record->Status = image.Status;
+    record->Rotation = image.Rotation;
+    record->PrimitivesLocked = image.PrimitivesLocked;
+  }
+  return record;
+}
 
 // Records come from the constructors (constructors.h) and are in no list.
 class BoardLoader {

@@ -1,8 +1,6 @@
 // board_scaling.cpp: the lengths of every kind of record, multiplied.
 #include "files/board_scaling.h"
 
-#include <algorithm>
-
 #include "boarddb/arc.h"
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
@@ -66,8 +64,7 @@ class Scaler {
  private:
   template <typename... Lengths>
   void Scale(Lengths&... lengths) const {
-    constexpr double limit = maxCoordinate;
-    ((lengths = ToLength(std::clamp(factor_ * lengths, -limit, limit))), ...);
+    ((lengths = HoldToBoard(factor_ * lengths)), ...);
   }
 
   double factor_;

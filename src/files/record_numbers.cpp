@@ -1,9 +1,11 @@
 // record_numbers.cpp: counts and numbers of the records of a board.
 #include "files/record_numbers.h"
 
+#include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/templates.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
 
@@ -50,6 +52,14 @@ int LinkNumber(const Record* record) { return IsLinked(record) ? record->Number 
 int NodeComponentNumber(const NetNode* node) { return IsProxyPad(node->Pad) ? 0 : LinkNumber(node->Component); }
 
 int NodePadNumber(const NetNode* node) { return LinkNumber(node->Pad); }
+
+TextString EmptyTextOf(const Component* component) {
+  TextString text = StringTemplate;
+  text.X = component->X;
+  text.Y = component->Y;
+  text.Layer = GetComponentLayer(component) == BottomLayer ? BottomOverlayLayer : TopOverlayLayer;
+  return text;
+}
 
 int CopperConnectionNumber(const RoutedPrimitive* copper) {
   const Connection* connection = copper->Connection;

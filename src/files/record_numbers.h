@@ -31,6 +31,9 @@ int LinkNumber(const Record* record);
 int NodeComponentNumber(const NetNode* node);
 int NodePadNumber(const NetNode* node);
 
+// For a component without this text: files hold an empty one, which also tells its side.
+TextString EmptyTextOf(const Component* component);
+
 // These count within the net of the copper or pad; 0 when the connection or node belongs to another one.
 int CopperConnectionNumber(const RoutedPrimitive* copper);
 int ProxyNodeNumber(const Pad* pad);  // the node that a proxy pad stands for

@@ -42,10 +42,7 @@ class TextBoardReader {
   bool HasEnd = false;  // the file was not cut off
 
  private:
-  Length ReadLength() {
-    const std::int64_t value = std::int64_t(fields_.Integer()) * unitsPerStep_;
-    return static_cast<Length>(std::clamp<std::int64_t>(value, -maxCoordinate, maxCoordinate));
-  }
+  Length ReadLength() { return HoldToBoard(double(fields_.Integer()) * unitsPerStep_); }
   template <typename... Lengths>
   void ReadLengths(Lengths&... lengths) {
     ((lengths = ReadLength()), ...);
@@ -91,10 +88,7 @@ void TextBoardReader::BeginRecord(PrimitiveHeader& image) {
 
 template <typename T>
 T* TextBoardReader::Make(T* (*construct)(const T&), const T& image) {
-  T* record = fields_.Complete() ? construct(image) : nullptr;
-  if (record) record->Unlocked = image.Unlocked;
-  FileReplacedCodes(record);
-  return record;
+  return MakeRecordRead(construct, image, fields_.Complete());
 }
 
 void TextBoardReader::ReadTrack() {
@@ -111,9 +105,7 @@ void TextBoardReader::ReadTrack() {
     image.Teardrop = fields_.Flag();
     image.Unlocked = fields_.Flag();
   }
-  Track* track = Make(NewTrack, image);
-  if (track) track->Teardrop = image.Teardrop;
-  loader_.Take(track, numbers);
+  loader_.Take(Make(NewTrack, image), numbers);
   fields_.SkipLine();
 }
 
@@ -224,9 +216,7 @@ void TextBoardReader::ReadPad() {
   fields_.SkipLine();
   image.Name = fields_.Text(4);
   if (image.TopShape == ProxyShape) image.Name.clear();
-  Pad* pad = Make(NewPad, image);
-  if (pad) pad->PlaneConnection = image.PlaneConnection;  // as it stands in the file
-  loader_.Take(pad, numbers);
+  loader_.Take(Make(NewPad, image), numbers);
 }
 
 // A tag such as "FT": the place, F or C, and the kind.
@@ -263,10 +253,6 @@ void TextBoardReader::ReadComponent() {
   fields_.SkipLine();
   Component* component = Make(NewComponent, image);
   if (!component) return;
-  component->Status = image.Status;
-  component->Rotation = image.Rotation;
-  component->PrimitivesLocked = image.PrimitivesLocked;
-
   fields_.SkipLine();  // the tags of the two texts
   SetComponentDesignator(component, ReadString());
   fields_.SkipLine();
@@ -491,9 +477,7 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
   ForgetReplacedCodes();
   TextFile file;
   if (!file.OpenForReading(fileName)) {
-    const int code = TakeIoResult();
-    SetIoResult(code == IoAccessDenied ? IoNotOpen : code);
-    CheckIoError();
+    ReportUnreadableFile();
     return {};
   }
   ProgressPhase phase("Loading " + fileName + captions[version]);

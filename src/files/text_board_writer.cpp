@@ -125,14 +125,8 @@ void TextBoardWriter::Write(Pad* pad) {
   fields_.Text(pad->Name);
 }
 
-// A component without this text gets an empty one, which also tells its side.
 void TextBoardWriter::WriteText(const TextString* string, const Component* component) {
-  TextString text = string ? *string : StringTemplate;
-  if (!string) {
-    text.X = component->X;
-    text.Y = component->Y;
-    text.Layer = GetComponentLayer(component) == BottomLayer ? BottomOverlayLayer : TopOverlayLayer;
-  }
+  TextString text = string ? *string : EmptyTextOf(component);
   Write(&text);
 }
 

@@ -208,7 +208,7 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
   EXPECT_FALSE(AskReportFileName(name));
   EXPECT_EQ(name, directory + "new.v2.REP");
 
-  SaveFormat format = saveText;
+  SaveType type = SaveText;
   ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(111));
     dialog.Click(112);
@@ -219,8 +219,8 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
     EXPECT_EQ(dialog.GetText(100), "board");
     dialog.Click(1);
   });
-  EXPECT_TRUE(AskSavePcbFileName(name, format));
-  EXPECT_EQ(format, saveText);
+  EXPECT_TRUE(AskSavePcbFileName(name, type));
+  EXPECT_EQ(type, SaveText);
   EXPECT_EQ(name, directory + "sub.PCB/board.PCB");
 }
 

@@ -4,7 +4,6 @@
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/undo.h"
-#include "common/file_dialogs.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
@@ -21,12 +20,12 @@ bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
   const BoardScope scope(CurrentBoard);  // the dialog may let another window come to the front
   std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
-  SaveFormat format = saveBinary;
+  SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
-  const bool accepted = AskSavePcbFileName(name, format);
+  const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;
-  if (!accepted || !SaveBoardFile(name, static_cast<SaveType>(format))) return false;
+  if (!accepted || !SaveBoardFile(name, type)) return false;
   if (rename) {
     SetBoardFileName(name);
     ClearBoardModified();
