@@ -8,11 +8,9 @@
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
-#include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
-#include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
@@ -25,7 +23,6 @@
 #include "geometry/angles.h"
 #include "geometry/stroke_text.h"
 #include "platform/files.h"
-#include "platform/io_result.h"
 
 namespace kdx {
 namespace {

@@ -1,14 +1,10 @@
 // binary_board_writer.cpp: writes the binary board file.
 #include <type_traits>
 
-#include "boarddb/component.h"
-#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
-#include "boarddb/pad.h"
 #include "boarddb/settings.h"
-#include "boarddb/templates.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/progress.h"

@@ -11,7 +11,6 @@
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/lists.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/transform.h"
 #include "boarddb/walks.h"

@@ -9,7 +9,6 @@
 #include "files/binary_board.h"
 #include "files/text_board.h"
 #include "platform/files.h"
-#include "platform/io_result.h"
 
 namespace kdx {
 

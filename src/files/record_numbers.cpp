@@ -3,7 +3,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
 #include "boarddb/walks.h"

@@ -8,7 +8,6 @@
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
-#include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
@@ -23,7 +22,6 @@
 #include "files/text_fields.h"
 #include "files/text_settings.h"
 #include "geometry/stroke_text.h"
-#include "platform/files.h"
 #include "platform/io_result.h"
 
 namespace kdx {

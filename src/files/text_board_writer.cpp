@@ -2,13 +2,10 @@
 #include <optional>
 #include <utility>
 
-#include "boarddb/component.h"
-#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
-#include "boarddb/templates.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -16,7 +13,6 @@
 #include "files/text_board.h"
 #include "files/text_fields.h"
 #include "files/text_settings.h"
-#include "platform/files.h"
 
 namespace kdx {
 namespace {

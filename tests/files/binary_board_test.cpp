@@ -5,7 +5,6 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
-#include "common/progress.h"
 #include "files/binary_words.h"
 #include "files/text_board.h"
 #include "platform/dialog.h"

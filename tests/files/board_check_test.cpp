@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "boarddb/extents.h"
-#include "boarddb/fill.h"
-#include "boarddb/text_string.h"
 #include "common/options.h"
 #include "files/legal_codes.h"
 #include "platform/dialog.h"
