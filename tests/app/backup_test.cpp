@@ -1,8 +1,6 @@
 // backup_test.cpp: a backup takes the place of the open board, or leaves it alone.
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "app/backup_commands.h"
 #include "app/board_windows.h"
 #include "app/main_frame.h"
@@ -10,8 +8,8 @@
 #include "boarddb/undo.h"
 #include "files/auto_backup.h"
 #include "platform/dialog.h"
-#include "platform/files.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 
 namespace kdx {
@@ -26,8 +24,7 @@ int CountTracks() {
 TEST(Backup, ComesBackOnlyWhole) {
   StartScreen();
   OpenMainFrame();
-  const std::string name = testing::TempDir() + "restored.PCB", backup = testing::TempDir() + "restored.AB0";
-  std::filesystem::remove(backup);
+  const std::string name = TestPath("restored.PCB"), backup = TestPath("restored.AB0");
   BoardWindow* const window = OpenBoardWindow("restored");
   SetBoardFileName(name);
   RestoreFromBackup();  // there is none

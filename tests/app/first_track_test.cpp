@@ -16,6 +16,7 @@
 #include "files/board_files.h"
 #include "platform/menu.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 #include "view/view_transform.h"
 #include "view/zoom.h"
@@ -108,14 +109,13 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   StartCommand(98);
   EXPECT_EQ(Copper(), route);
 
-  const std::string file = std::filesystem::temp_directory_path() / "first-track.PCB";
+  const std::string file = TestPath("first-track.PCB");
   ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
   commandLineBoard = std::filesystem::relative(file);
   OpenCommandLineBoard();
   EXPECT_EQ(GetBoardFileName(), file) << "it is saved where it came from";
   EXPECT_EQ(OpenBoardList.size(), 2u);
   EXPECT_EQ(Copper(), route);
-  std::filesystem::remove(file);
 }
 
 TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {

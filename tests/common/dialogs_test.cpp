@@ -2,8 +2,6 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
-#include <filesystem>
-
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/info_lists.h"
@@ -15,6 +13,7 @@
 #include "common/value_prompts.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
+#include "support/files.h"
 
 namespace kdx {
 namespace {
@@ -148,13 +147,10 @@ TEST(TextLookups, Names) {
 class FileDialogs : public testing::Test {
  protected:
   void SetUp() override {
-    char name[] = "/tmp/kdx-test-XXXXXX";
-    directory = std::string(mkdtemp(name)) + "/";
     for (const char* file : {"one.pcb", "Two.PCB", "list.PAD", "report.REP"}) WriteWholeFile(directory + file, "x");
     MakeDirectory(directory + "sub.PCB");
     WriteWholeFile(directory + "sub.PCB/three.pcb", "x");
   }
-  void TearDown() override { std::filesystem::remove_all(directory); }
 
   static void Type(const char* resource, const std::string& name) {
     ScriptDialog(resource, [name](Dialog& dialog) {
@@ -162,7 +158,7 @@ class FileDialogs : public testing::Test {
       dialog.Click(1);
     });
   }
-  std::string directory;
+  const std::string directory = TestPath();
 };
 
 TEST_F(FileDialogs, ListFilesWhateverTheirCaseAndFollowDirectories) {

@@ -8,20 +8,14 @@
 #include "files/binary_words.h"
 #include "files/text_board.h"
 #include "platform/dialog.h"
-#include "platform/files.h"
 #include "support/board_image.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/random_editor.h"
 #include "support/screen.h"
 
 namespace kdx {
 namespace {
-
-std::string TestPath(const std::string& name) {
-  return testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + name;
-}
-
-std::string ReadBytes(const std::string& path) { return ReadWholeFile(path).value_or("no file"); }
 
 // Builds files word by word.
 struct Words {
@@ -74,7 +68,7 @@ void ExpectRoundTrip() {
 
 TEST(BinaryBoard, TheExampleComesBack) {
   TestBoard board;
-  ASSERT_TRUE(ReadTextBoardFile(std::string(KDX_ROOT) + "/examples/sensor.pcb", 9).Read);
+  ASSERT_TRUE(ReadTextBoardFile(examplePath, 9).Read);
   ExpectRoundTrip();
 }
 

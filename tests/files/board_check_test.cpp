@@ -9,8 +9,8 @@
 #include "common/options.h"
 #include "files/legal_codes.h"
 #include "platform/dialog.h"
-#include "platform/files.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 
 namespace kdx {
@@ -18,14 +18,11 @@ namespace {
 
 // A board whose log lies in the directory for tests, and no viewer that would open it.
 struct CheckedBoard : TestBoard {
-  std::string log;
+  const std::string log = TestPath("board.VLD");
   std::string viewer = std::exchange(Options->AsciiEditorName, "");
 
   CheckedBoard() {
-    const std::string path = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name();
-    log = path + ".VLD";
-    DeleteFileIfExists(log);
-    SetBoardFileName(path + ".pcb");
+    SetBoardFileName(TestPath("board.pcb"));
     StartScreen();
   }
   ~CheckedBoard() { Options->AsciiEditorName = viewer; }

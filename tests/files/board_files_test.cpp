@@ -13,8 +13,8 @@
 #include "files/board_formats.h"
 #include "files/commands/save_commands.h"
 #include "platform/dialog.h"
-#include "platform/files.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 
 namespace kdx {
@@ -22,26 +22,15 @@ namespace {
 
 namespace fs = std::filesystem;
 
-const std::string examplePath = std::string(KDX_ROOT) + "/examples/sensor.pcb";
-
-// A directory of its own for every test.
 struct BoardFiles : testing::Test {
-  void SetUp() override {
-    StartScreen();
-    directory = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "/";
-    fs::remove_all(directory);
-    fs::create_directory(directory);
-    whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
-  }
+  void SetUp() override { StartScreen(); }
   void TearDown() override {
     *Options = {};
     OpenBoardList.clear();
-    fs::permissions(directory, fs::perms::owner_all);
-    fs::remove_all(directory);
   }
 
-  std::string Path(const std::string& name) const { return directory + name; }
-  std::string Bytes(const std::string& name) const { return ReadWholeFile(Path(name)).value_or("no file"); }
+  std::string Path(const std::string& name) const { return TestPath(name); }
+  std::string Bytes(const std::string& name) const { return ReadBytes(Path(name)); }
   void Write(const std::string& name, const std::string& bytes) const { WriteWholeFile(Path(name), bytes); }
   std::string Files() const {
     std::string names;
@@ -50,7 +39,7 @@ struct BoardFiles : testing::Test {
     return names;
   }
 
-  std::string directory;
+  const std::string directory = TestPath();
 };
 
 TEST_F(BoardFiles, FormatsAreKnownByTheirFirstLine) {

@@ -8,21 +8,12 @@
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
 #include "platform/dialog.h"
-#include "platform/files.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 
 namespace kdx {
 namespace {
-
-const std::string examplePath = std::string(KDX_ROOT) + "/examples/sensor.pcb";
-
-// Tests run side by side.
-std::string TestPath(const std::string& name) {
-  return testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + name;
-}
-
-std::string ReadBytes(const std::string& path) { return ReadWholeFile(path).value_or("no file"); }
 
 std::string WriteLines(const std::string& lines) {
   std::string text;

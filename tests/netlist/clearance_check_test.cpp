@@ -10,6 +10,7 @@
 #include "common/options.h"
 #include "files/text_board.h"
 #include "support/boards.h"
+#include "support/files.h"
 
 namespace kdx {
 namespace {
@@ -122,7 +123,7 @@ TEST_F(ClearanceCheck, WholeBoard) {
 }
 
 TEST_F(ClearanceCheck, TheExampleKeepsItsRules) {
-  ASSERT_TRUE(ReadTextBoardFile(KDX_ROOT "/examples/sensor.pcb", 9).Read);
+  ASSERT_TRUE(ReadTextBoardFile(examplePath, 9).Read);
   RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
 }

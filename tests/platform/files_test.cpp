@@ -9,6 +9,7 @@
 
 #include "platform/io_result.h"
 #include "platform/text_file.h"
+#include "support/files.h"
 
 namespace kdx {
 namespace {
@@ -17,14 +18,9 @@ namespace fs = std::filesystem;
 
 class Files : public testing::Test {
  protected:
-  void SetUp() override {
-    char name[] = "/tmp/kdx-test-XXXXXX";
-    directory = std::string(mkdtemp(name)) + "/";
-    TakeIoResult();
-  }
-  void TearDown() override { fs::remove_all(directory); }
+  void SetUp() override { TakeIoResult(); }
   size_t Count() const { return size_t(std::distance(fs::directory_iterator(directory), fs::directory_iterator())); }
-  std::string directory;
+  const std::string directory = TestPath();
 };
 
 TEST_F(Files, SplitsAtSlashesAndTheLastDot) {

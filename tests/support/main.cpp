@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "platform/dialog.h"
+#include "support/files.h"
 
 namespace {
 
 // A script that no dialog or menu asked for fails its test, as a dialog without a script does.
-class UnusedScripts : public testing::EmptyTestEventListener {
+class AfterTest : public testing::EmptyTestEventListener {
   void OnTestEnd(const testing::TestInfo&) override {
+    kdx::RemoveTestDirectory();
     for (const std::string& name : kdx::TakeUnusedScripts()) ADD_FAILURE() << name << " was not shown";
   }
 };
@@ -19,7 +21,7 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfi
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
-  testing::UnitTest::GetInstance()->listeners().Append(new UnusedScripts);
+  testing::UnitTest::GetInstance()->listeners().Append(new AfterTest);
   kdx::whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
   return RUN_ALL_TESTS();
 }
