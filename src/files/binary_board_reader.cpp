@@ -235,6 +235,8 @@ class BinaryBoardReader {
   void ReadPolygon();
   void ReadComponent();
   void ReadNet();
+  void ReadNodes();
+  void ReadConnections();
   void ReadBoardRecord();
 
   WordReader words_;
@@ -432,12 +434,7 @@ void BinaryBoardReader::ReadPolygon() {
     LinkNumbers arcNumbers;
     if (!RecordFollows()) words_.Fail();
     Arc* arc = ReadArc(arcNumbers);
-    if (vertex < maxVertices) {
-      image.CornerArcs[vertex] = arc;
-      loader_.TakeCorner(arc, arcNumbers);
-    } else if (arc) {
-      FreeArc(arc);
-    }
+    loader_.TakeCorner(image, vertex, arc, arcNumbers);
   }
   Polygon* polygon = words_.IsGood() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
   if (!polygon) return loader_.SkipPolygon();
@@ -503,16 +500,7 @@ void BinaryBoardReader::ReadComponent() {
   loader_.EndComponent();
 }
 
-void BinaryBoardReader::ReadNet() {
-  StepProgress();
-  Net* net = NewNet();
-  if (!net) return;
-  SetNetName(net, words_.Text(20));
-  net->TrackWidth = Coordinate();
-  net->ViaSize = Coordinate();
-  net->Topology = static_cast<std::uint8_t>(LegalTopology(words_.Word()));
-  net->Priority = static_cast<std::uint8_t>(LegalPriority(words_.Word()));
-  loader_.BeginNet(net);
+void BinaryBoardReader::ReadNodes() {
   words_.Bytes();  // "("
   while (words_.IsGood() && words_.Peek() == Next::Data) {
     StepProgress();
@@ -521,6 +509,9 @@ void BinaryBoardReader::ReadNet() {
     if (node) loader_.Take(node, component, pad);
   }
   words_.Bytes();  // ")"
+}
+
+void BinaryBoardReader::ReadConnections() {
   words_.Bytes();  // "{"
   while (words_.IsGood() && words_.Peek() == Next::Data) {
     StepProgress();
@@ -534,6 +525,20 @@ void BinaryBoardReader::ReadNet() {
     loader_.Take(connection, nodeA, nodeB);
   }
   words_.Bytes();  // "}"
+}
+
+void BinaryBoardReader::ReadNet() {
+  StepProgress();
+  Net* net = NewNet();
+  if (!net) return;
+  SetNetName(net, words_.Text(20));
+  net->TrackWidth = Coordinate();
+  net->ViaSize = Coordinate();
+  net->Topology = static_cast<std::uint8_t>(LegalTopology(words_.Word()));
+  net->Priority = static_cast<std::uint8_t>(LegalPriority(words_.Word()));
+  loader_.BeginNet(net);
+  ReadNodes();
+  ReadConnections();
   const int startNode = Has(V210) ? words_.Number() : 1, endNode = Has(V210) ? words_.Number() : 2;
   if (Has(V240)) net->Class = static_cast<std::int16_t>(words_.Word());
   if (Has(V230)) net->PlaneLayer = static_cast<std::int16_t>(LegalPlaneLayer(words_.Word()));

@@ -1,6 +1,4 @@
 // binary_board_writer.cpp: writes the binary board file.
-#include <type_traits>
-
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"

@@ -44,8 +44,11 @@ void BoardLoader::Take(PrimitiveHeader* primitive, const LinkNumbers& numbers) {
   if (primitive->Kind == RecordKind::Polygon) polygons_.push_back(static_cast<Polygon*>(primitive));
 }
 
-void BoardLoader::TakeCorner(Arc* arc, const LinkNumbers& numbers) {
-  if (arc) corners_.push_back({arc, numbers});
+void BoardLoader::TakeCorner(Polygon& polygon, int vertex, Arc* arc, const LinkNumbers& numbers) {
+  if (!arc) return;
+  if (vertex >= maxVertices) return FreeArc(arc);
+  polygon.CornerArcs[vertex] = arc;
+  corners_.push_back({arc, numbers});
 }
 
 void BoardLoader::SkipPolygon() { polygons_.push_back(nullptr); }

@@ -45,8 +45,9 @@ class BoardLoader {
 
   // A track, arc, via, fill, pad, text or polygon.
   void Take(PrimitiveHeader* primitive, const LinkNumbers& numbers = {});
-  void TakeCorner(Arc* arc, const LinkNumbers& numbers);  // of a polygon, which holds it already
-  void SkipPolygon();                                     // one that can't be used keeps its number
+  // The edge to a vertex of a polygon that is still being read; dropped behind the last one that it can hold.
+  void TakeCorner(Polygon& polygon, int vertex, Arc* arc, const LinkNumbers& numbers);
+  void SkipPolygon();  // one that can't be used keeps its number
 
   // Nodes and connections taken between these two belong to the net.
   void BeginNet(Net* net);

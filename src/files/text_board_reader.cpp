@@ -1,6 +1,5 @@
 // text_board_reader.cpp: reads all versions of the text board file.
 #include <algorithm>
-#include <iterator>
 #include <limits>
 #include <utility>
 
@@ -67,6 +66,8 @@ class TextBoardReader {
   void ReadComponent();
   void ReadPolygon();
   void ReadNet();
+  void ReadNodes();
+  void ReadConnections();
   bool ListGoesOn(char end);
   void ReadDefaults();
   void ReadEcoLog();
@@ -297,12 +298,7 @@ void TextBoardReader::ReadPolygon() {
     LinkNumbers arcNumbers;
     fields_.SkipLine();  // its tag
     Arc* arc = ReadArc(arcNumbers);
-    if (i < maxVertices) {
-      image.CornerArcs[i] = arc;
-      loader_.TakeCorner(arc, arcNumbers);
-    } else if (arc) {
-      FreeArc(arc);
-    }
+    loader_.TakeCorner(image, static_cast<int>(i), arc, arcNumbers);
   }
   Polygon* polygon = fields_.Complete() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
   FileReplacedCodes(polygon);
@@ -320,18 +316,7 @@ bool TextBoardReader::ListGoesOn(char end) {
   return false;
 }
 
-void TextBoardReader::ReadNet() {
-  StepProgress();
-  Net* net = NewNet();
-  if (!net) return;
-  SetNetName(net, fields_.Text(20));
-  loader_.BeginNet(net);
-  if (version_ >= V110) {
-    ReadLengths(net->TrackWidth, net->ViaSize);
-    net->Topology = LegalTopology(fields_.Integer() & 255);
-    net->Priority = LegalPriority(fields_.Integer() & 255);
-    fields_.SkipLine();
-  }
+void TextBoardReader::ReadNodes() {
   fields_.SkipLine();  // "("
   while (ListGoesOn(')')) {
     StepProgress();
@@ -340,6 +325,9 @@ void TextBoardReader::ReadNet() {
     NetNode* node = fields_.Complete() ? NewNode() : nullptr;
     if (node) loader_.Take(node, component, pad);
   }
+}
+
+void TextBoardReader::ReadConnections() {
   fields_.SkipLine();  // "{"
   while (ListGoesOn('}')) {
     StepProgress();
@@ -355,6 +343,22 @@ void TextBoardReader::ReadNet() {
     connection->RoutedBy = static_cast<std::uint8_t>(routedBy);
     loader_.Take(connection, nodeA, nodeB);
   }
+}
+
+void TextBoardReader::ReadNet() {
+  StepProgress();
+  Net* net = NewNet();
+  if (!net) return;
+  SetNetName(net, fields_.Text(20));
+  loader_.BeginNet(net);
+  if (version_ >= V110) {
+    ReadLengths(net->TrackWidth, net->ViaSize);
+    net->Topology = LegalTopology(fields_.Integer() & 255);
+    net->Priority = LegalPriority(fields_.Integer() & 255);
+    fields_.SkipLine();
+  }
+  ReadNodes();
+  ReadConnections();
   int startNode = 0, endNode = 0;
   if (version_ >= V210) {
     startNode = fields_.Integer();

@@ -2,7 +2,6 @@
 #include "view/zoom.h"
 
 #include <optional>
-#include <string>
 #include <utility>
 
 #include "boarddb/extents.h"

@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
 #include "platform/dialog.h"

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
