@@ -3,16 +3,13 @@
 #include <new>
 #include <vector>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
-#include "boarddb/polygon.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/transform.h"
@@ -21,7 +18,6 @@
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/progress.h"
-#include "geometry/angles.h"
 
 namespace kdx {
 

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "boarddb/arc.h"
-#include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"

@@ -6,14 +6,12 @@
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/progress.h"
-#include "common/strings.h"
 #include "files/binary_board.h"
 #include "files/binary_words.h"
 #include "files/record_numbers.h"
 #include "files/settings_walk.h"
 #include "files/word_writer.h"
 #include "platform/files.h"
-#include "platform/text_file.h"
 
 namespace kdx {
 namespace {
