@@ -111,7 +111,6 @@ void AddPointsToExtents(Length x1, Length y1, Length x2, Length y2) {
   extents.Box = UnionBox(extents.Box, NormaliseBox(WorldBox{x1, y1, x2, y2}));
 }
 
-bool WasExtentFound() { return extents.Found; }
 WorldBox GetExtents() { return extents.Found ? extents.Box : WorldBox{0, 0, maxCoordinate, maxCoordinate}; }
 
 void MarkLayerUsed(int layer) {

@@ -11,7 +11,6 @@ namespace kdx {
 // The accumulator is shared: each computation starts with a reset and reads its result before the next one.
 void ResetExtents();
 void AddPointsToExtents(Length x1, Length y1, Length x2, Length y2);
-bool WasExtentFound();
 WorldBox GetExtents();  // the whole board area when nothing was added
 void MarkLayerUsed(int layer);
 bool IsLayerUsed(int layer);  // display layers 1..42

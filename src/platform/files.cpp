@@ -117,12 +117,6 @@ std::string StoredNameBeside(std::string_view stored, const std::string& owner) 
   return name.empty() || name == "." || name == ".." ? "" : ExistingSpelling(SplitFileName(owner).directory + name);
 }
 
-bool SameFile(const std::string& a, const std::string& b) {
-  struct stat first, second;
-  if (stat(a.c_str(), &first) || stat(b.c_str(), &second)) return AbsolutePath(a) == AbsolutePath(b);
-  return first.st_dev == second.st_dev && first.st_ino == second.st_ino;
-}
-
 bool FileExists(const std::string& path) {
   struct stat status;
   if (path.empty()) return false;

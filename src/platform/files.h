@@ -26,8 +26,6 @@ std::string ExistingSpelling(const std::string& path);
 // A name stored in an old file may hold a drive and "\": the file of its last component beside `owner`.
 std::string StoredNameBeside(std::string_view stored, const std::string& owner);
 
-bool SameFile(const std::string& a, const std::string& b);
-
 // The file that a path leads to: symbolic links are followed, also to a file that is not there yet.
 std::string FollowLinks(std::string path);
 

@@ -78,7 +78,6 @@ bool PanTowards(WorldPoint point) {
 }
 
 void SetPointerHasEnteredView(bool entered) { pointerHasEntered = entered; }
-bool HasPointerEnteredView() { return pointerHasEntered; }
 
 void UpdateScrollBars() {
   BoardWindow* window = ViewWindow();

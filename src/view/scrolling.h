@@ -16,7 +16,6 @@ bool PanTowards(WorldPoint point);
 
 // Commands that the user starts outside the view must not scroll it at once: the frame clears this before each.
 void SetPointerHasEnteredView(bool entered);
-bool HasPointerEnteredView();
 
 // Sets the scroll bars to what the view shows.
 void UpdateScrollBars();
