@@ -139,7 +139,7 @@ TEST_F(TouchTest, InnermostRegionAndItsNet) {
 }
 
 TEST_F(TouchTest, ALongChainIsTracedWhole) {
-  constexpr int count = 40'000;  // more than a stack takes
+  constexpr int count = 100'000;
   for (int i = 0; i < count; ++i) {
     const Length x = Mil(100) + i % 1000 * Mil(20), y = Mil(100) + i / 1000 * Mil(30);
     const bool turns = i % 1000 == 999, backwards = i / 1000 % 2;

@@ -143,7 +143,7 @@ TEST(Shapes, OverlapAgreesWithSampledDistances) {
                                  ShapeKind::ArcBand, ShapeKind::RoundedRectangle, ShapeKind::RotatedRectangle};
   std::mt19937 random(4);
   int checked = 0, apart = 0;
-  for (int round = 0; round < 30; ++round)
+  for (int round = 0; round < 120; ++round)
     for (const ShapeKind kindA : kinds)
       for (const ShapeKind kindB : kinds) {
         const Reference a = RandomCore(kindA, random), b = RandomCore(kindB, random);
@@ -168,7 +168,7 @@ TEST(Shapes, OverlapAgreesWithSampledDistances) {
           ASSERT_EQ(ShapesOverlap(grownB, grownA), expected) << "the other way round";
         }
       }
-  EXPECT_GT(checked, 2500);
+  EXPECT_GT(checked, 10000);
   EXPECT_GT(apart, 400);
 }
 
