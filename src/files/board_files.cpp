@@ -41,10 +41,7 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
     ShowStopMessage("Boards of this format can't be opened yet\r" + fileName);
     return LoadFailed;
   }
-  // Records can take 30 times the room of their bytes in the file. A system without memory ends the program, and with
-  // it the other open boards.
-  const std::int64_t memory = GetMemoryState().available;  // 0 when the system doesn't tell
-  if (memory > 0 && GetFileSize(fileName) > memory / 30) throw std::bad_alloc();
+  RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CheckBoardSettings();

@@ -6,6 +6,7 @@
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "platform/memory.h"
 
 namespace kdx {
 namespace {
@@ -29,7 +30,13 @@ void Append(T*& first, T*& last, T* record) {
 
 }  // namespace
 
+// Every record read still needs a place in lists that grow, and among the boxes; and the program has to go on.
+void BoardLoader::CountRecord() {
+  if (++recordCount_ % 10'000 == 0) RequireMemory(recordCount_ * 64 + (16 << 20));
+}
+
 void BoardLoader::BeginComponent(Component* component) {
+  CountRecord();
   components_.push_back({component, memberPads_.size()});
   owner_ = component;
 }
@@ -38,6 +45,7 @@ void BoardLoader::EndComponent() { owner_ = nullptr; }
 
 void BoardLoader::Take(PrimitiveHeader* primitive, const LinkNumbers& numbers) {
   if (!primitive) return;
+  CountRecord();
   primitive->Owner = owner_;
   primitives_.push_back({primitive, numbers});
   if (primitive->Kind == RecordKind::Pad) (owner_ ? memberPads_ : boardPads_).push_back(static_cast<Pad*>(primitive));
@@ -47,17 +55,25 @@ void BoardLoader::Take(PrimitiveHeader* primitive, const LinkNumbers& numbers) {
 void BoardLoader::TakeCorner(Polygon& polygon, int vertex, Arc* arc, const LinkNumbers& numbers) {
   if (!arc) return;
   if (vertex >= maxVertices) return FreeArc(arc);
+  CountRecord();
   polygon.CornerArcs[vertex] = arc;
   corners_.push_back({arc, numbers});
 }
 
 void BoardLoader::SkipPolygon() { polygons_.push_back(nullptr); }
 
-void BoardLoader::BeginNet(Net* net) { nets_.push_back({net, nodes_.size(), connections_.size()}); }
+void BoardLoader::BeginNet(Net* net) {
+  CountRecord();
+  nets_.push_back({net, nodes_.size(), connections_.size()});
+}
 
-void BoardLoader::Take(NetNode* node, int component, int pad) { nodes_.push_back({node, component, pad}); }
+void BoardLoader::Take(NetNode* node, int component, int pad) {
+  CountRecord();
+  nodes_.push_back({node, component, pad});
+}
 
 void BoardLoader::Take(Connection* connection, int nodeA, int nodeB) {
+  CountRecord();
   connections_.push_back({connection, nodeA, nodeB});
 }
 

@@ -4,6 +4,7 @@
 // the records and makes the links when all is read, so that the order of the sections doesn't matter.
 #pragma once
 
+#include <cstdint>
 #include <type_traits>
 #include <vector>
 
@@ -82,6 +83,7 @@ class BoardLoader {
     int startNode = 0, endNode = 0;
   };
 
+  void CountRecord();
   size_t EndOfNodes(size_t net) const;
   size_t EndOfConnections(size_t net) const;
   Net* NetOf(int number) const;
@@ -95,6 +97,7 @@ class BoardLoader {
   void LinkConnections(size_t net);
   void LinkPrimitive(const HeldPrimitive& held);
 
+  std::int64_t recordCount_ = 0;
   Component* owner_ = nullptr;  // of the primitives being taken
   std::vector<HeldPrimitive> primitives_, corners_;
   std::vector<HeldComponent> components_;

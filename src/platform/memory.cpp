@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <new>
 
 namespace kdx {
 
@@ -25,6 +26,11 @@ MemoryState GetMemoryState() {
   }
   state.freeInHeap = int64_t(mallinfo2().fordblks);
   return state;
+}
+
+void RequireMemory(int64_t bytes) {
+  const int64_t available = GetMemoryState().available;  // 0 when the system doesn't tell
+  if (available > 0 && available < bytes) throw std::bad_alloc();
 }
 
 }  // namespace kdx

@@ -13,4 +13,8 @@ struct MemoryState {
 };
 MemoryState GetMemoryState();  // bytes
 
+// Throws std::bad_alloc when the system has fewer bytes left. It hands out more memory than it has, and ends the program
+// when that is used: work that a file can make large asks in time.
+void RequireMemory(int64_t bytes);
+
 }  // namespace kdx
