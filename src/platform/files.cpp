@@ -211,6 +211,7 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
       unlink(second.c_str());
       return false;
     }
+    unlink(second.c_str());  // still there when both names led to the same file: an earlier replacement was cut short
   }
   struct stat status;
   if (stat(target.c_str(), &status) == 0) chmod(from.c_str(), status.st_mode & 07777);
