@@ -338,7 +338,7 @@ bool EncodeBinaryBoard(std::string& bytes) {
 
 bool WriteBinaryBoardFile(const std::string& fileName) {
   if (!CurrentBoard || OperationAborted) return false;
-  const ProgressPhase phase(SavingCaption(fileName, "Binary"), CountBoardRecords().Total(), true);
+  const ProgressPhase phase(SavingCaption(fileName, "Binary"), CountBoardRecords().Total());
   std::string bytes;
   const bool isReadable = EncodeBinaryBoard(bytes);
   if (OperationAborted) return false;
