@@ -454,8 +454,9 @@ void BinaryBoardReader::ReadBoardRecord() {
   store(SetLocationX, Coordinate());
   store(SetLocationY, Coordinate());
   store([](bool shown) { shown ? SetScrollBarsShown() : ClearScrollBarsShown(); }, Flag());
+  const bool displayImperial = IsDisplayImperial();
   store(SetSnapGridImperial, Flag());
-  if (Has(V200)) store(SetDisplayImperial, Flag());
+  store(SetDisplayImperial, Has(V200) ? Flag() : displayImperial);
   store(SetVisibleGrid2Imperial, Flag());
   store(SetVisibleGrid1Imperial, Flag());
   for (auto setGrid : {SetVisibleGrid2, SetVisibleGrid1, SetComponentGrid, SetSnapGrid}) store(setGrid, readGrid());
