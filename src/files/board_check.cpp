@@ -250,8 +250,7 @@ CheckResult BoardCheck::Run() {
   CheckAll<Pad>(ForEachPad);
   ForgetReplacedCodes();
 
-  if (log_.IsOpen()) {
-    log_.Close();
+  if (log_.Close()) {
     Beep();
     ShowStopMessage(LoadResourceText(169) + log_.FileName());
     LaunchFileViewer(log_.FileName());

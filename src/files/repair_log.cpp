@@ -174,10 +174,11 @@ void RepairLog::AddDuplicatePads(const std::string& name) {
   WriteLine("Duplicate pads \"\"" + name + "\"\" in component " + designator_.value_or(""));
 }
 
-void RepairLog::Close() {
+bool RepairLog::Close() {
   WriteLine("End of Data Integrity Report");
-  if (isOpen_ && !file_.Close()) isOpen_ = false;
+  const bool isWritten = isOpen_ && file_.Close();
   TakeIoResult();
+  return isWritten;
 }
 
 }  // namespace kdx

@@ -19,9 +19,8 @@ class RepairLog {
   void Add(const T* record, const T& old, const T& now);
   void AddDuplicatePads(const std::string& name);
 
-  bool IsOpen() const { return isOpen_; }
   const std::string& FileName() const { return fileName_; }
-  void Close();
+  bool Close();  // whether there is a log
 
  private:
   void Open();
