@@ -14,6 +14,7 @@
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
+#include "common/status_line.h"
 #include "common/strings.h"
 #include "files/board_loader.h"
 #include "files/legal_codes.h"
@@ -482,10 +483,10 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
     ReportUnreadableFile();
     return {};
   }
-  ProgressPhase phase("Loading " + fileName + captions[version]);
+  if (version == V100) SetStatusMessage("Scanning " + fileName + " (Text 1.0)");
   const int scanned = version == V100 ? CountRecords(file) : 0;
   file.SkipLine();
-  SetProgressTotal(version == V100 ? scanned : ReadCounts(file));
+  const ProgressPhase phase("Loading " + fileName + captions[version], version == V100 ? scanned : ReadCounts(file));
 
   TextBoardReader reader(file, version);
   reader.ReadRecords();
