@@ -9,6 +9,7 @@
 #include "common/slots.h"
 #include "view/paint_parts.h"
 #include "view/painter.h"
+#include "view/redraw.h"
 #include "view/repaint.h"
 
 namespace kdx {
@@ -58,6 +59,12 @@ void NextSignalLayer() {
   SetCurrentLayer(Walk(1, BottomLayer, IsLayerVisible));
   RedrawCurrentLayerIfWanted();
   UpdateStatusLine();
+}
+
+void ShowLayer(int layer) {
+  if (IsLayerVisible(layer)) return;
+  SetLayerVisible(layer, true);
+  InvalidateWorldBox(GetViewRect());
 }
 
 bool IsSingleLayerView() {
