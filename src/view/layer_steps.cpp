@@ -11,6 +11,7 @@
 #include "view/painter.h"
 #include "view/redraw.h"
 #include "view/repaint.h"
+#include "view/rubber_bands.h"
 
 namespace kdx {
 namespace {
@@ -84,6 +85,7 @@ void ShowCurrentLayerAlone() {
 void RedrawCurrentLayer() {
   if (!CurrentBoard) return;
   const BusyCursor busy;
+  const RubberBandsAside aside;
   const CanvasScope sameCanvas(ViewCanvas());
   const int layer = GetCurrentLayer();
   const WorldBox paint = CurrentBoard->PaintRect;

@@ -115,6 +115,17 @@ TEST_F(BoardWindowTest, RubberBandsAndCrosshairSurviveRepaints) {
   const auto cleaned = Pixels();
   RedrawWholeView();
   EXPECT_EQ(Pixels(), cleaned);
+
+  SetCurrentLayer(BottomLayer);
+  RedrawCurrentLayer();
+  const auto onTop = Pixels();
+  {
+    const RubberBand shownBand(band);
+    ShowCrosshair();
+    RedrawCurrentLayer();
+    HideCrosshair();
+  }
+  EXPECT_EQ(Pixels(), onTop);
 }
 
 TEST_F(BoardWindowTest, TrackCursorFollowsMouseAndKeys) {
