@@ -7,6 +7,7 @@
 #include <cmath>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -247,18 +248,23 @@ Node* SpatialIndex::FindLeaf(const PrimitiveHeader* primitive) {
   return found == leafOf.end() ? nullptr : found->second;
 }
 
-void FreeSpatialIndex() {
+void FreeBoxTrees(SpatialIndex*& root) {
   HitListCache.clear();
-  delete current;
-  current = nullptr;
+  SpatialIndex* const freed = std::exchange(root, nullptr);
+  if (current == freed) current = nullptr;
+  delete freed;
 }
 
+void FreeSpatialIndex() { FreeBoxTrees(current); }
 bool IsSpatialIndexValid() { return current != nullptr; }
+SpatialIndex* GetSpatialIndexRoot() { return current; }
 
-SpatialIndexScope::SpatialIndexScope() : outer_(current) {
-  HitListCache.clear();
-  current = nullptr;
+void SetSpatialIndexRoot(SpatialIndex* root) {
+  if (root != current) HitListCache.clear();
+  current = root;
 }
+
+SpatialIndexScope::SpatialIndexScope() : outer_(current) { SetSpatialIndexRoot(nullptr); }
 
 SpatialIndexScope::~SpatialIndexScope() {
   FreeSpatialIndex();
@@ -269,17 +275,16 @@ namespace {
 
 using SlotEntries = std::array<std::vector<Entry>, layerCount + 1>;
 
-bool BuildTrees(SlotEntries& entries) {
-  FreeSpatialIndex();
+// Null when it was aborted.
+SpatialIndex* BuildTrees(SlotEntries& entries) {
   auto index = std::make_unique<SpatialIndex>();
   for (int slot = 1; slot <= layerCount; ++slot) {
     index->counts[slot] = static_cast<int>(entries[slot].size());
     index->roots[slot] = index->Build(entries[slot], slot);
     StepProgress();
-    if (OperationAborted) return false;
+    if (OperationAborted) return nullptr;
   }
-  current = index.release();
-  return true;
+  return index.release();
 }
 
 }  // namespace
@@ -295,17 +300,20 @@ bool BuildSpatialIndex(const WorldBox& region) {
     const WorldBox box = GetIndexBox(primitive);
     if (whole || BoxesOverlap(box, wanted)) entries[slot].push_back({box, primitive, nullptr});
   });
-  return BuildTrees(entries);
+  FreeSpatialIndex();
+  current = BuildTrees(entries);
+  return current != nullptr;
 }
 
-bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer) {
+SpatialIndex* BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer) {
   const ProgressPhase phase("Preparing Data", layerCount);
   SlotEntries entries;
   if (IsBoardLayer(layer))
     for (PrimitiveHeader* primitive : primitives)
       if (primitive->Layer == layer || primitive->Kind == RecordKind::Via)
         entries[layer].push_back({GetIndexBox(primitive), primitive, nullptr});
-  return BuildTrees(entries);
+  SetSpatialIndexRoot(BuildTrees(entries));
+  return current;
 }
 
 bool AddPrimitiveToIndex(PrimitiveHeader* primitive) {
