@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "boarddb/board.h"
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "clearance/record_shapes.h"
@@ -62,12 +63,6 @@ class Arena {
 };
 
 std::int64_t HalfGirth(const WorldBox& box) { return std::int64_t{box.X2} - box.X1 + std::int64_t{box.Y2} - box.Y1; }
-
-bool IsHiddenText(const PrimitiveHeader* primitive) {
-  const Component* owner = primitive->Owner;
-  return owner && ((primitive == owner->Designator && !owner->ShowDesignator) ||
-                   (primitive == owner->Comment && !owner->ShowComment));
-}
 
 // The tree that a primitive belongs to; 0 for what is not indexed.
 int SlotOf(const PrimitiveHeader* primitive) {
@@ -304,6 +299,7 @@ bool BuildSpatialIndex(const WorldBox& region) {
 }
 
 bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer) {
+  const ProgressPhase phase("Preparing Data", layerCount);
   SlotEntries entries;
   if (IsBoardLayer(layer))
     for (PrimitiveHeader* primitive : primitives)

@@ -20,7 +20,7 @@ extern HitList HitListCache;
 // with an area limits it to what reaches into it. False, and no index, when it was aborted.
 bool BuildSpatialIndex(const WorldBox& region = {});
 
-// Only these, on one layer; vias whatever their layers.
+// The same for these alone, on one layer; vias whatever their layers.
 bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer);
 
 void FreeSpatialIndex();
