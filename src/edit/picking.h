@@ -47,6 +47,18 @@ void FindComponentAt(Length x, Length y);
 // A track, else with `useVia` a via.
 void FindTrackOrViaTrackAt(Length x, Length y, bool useVia);
 
+// The same at the last click.
+void FindTrackAtClick();
+void FindTrackOrViaTrackAtClick(bool useVia);
+void FindBoardPadAtClick();
+void FindAnyPadAtClick();
+void FindViaAtClick();
+void FindArcAtClick();
+void FindFillAtClick();
+void FindFreeStringAtClick();
+void FindStringAtClick();
+void FindComponentAtClick();
+
 enum class PickCode { Nothing, TrackEnd, Fill, Pad, Via, Track, String, Arc, Component };
 
 // What lies under the last click: the first kind that is shown and has something there.
