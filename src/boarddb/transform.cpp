@@ -247,6 +247,10 @@ void RotateComponentBy(Component* component, Real angle, Length centerX, Length 
 
 void RotateSelection() {
   const AbortAside whole;
+  // Also when memory for the history ends the turn halfway.
+  const struct FilingAtEnd {
+    ~FilingAtEnd() { RebucketTracksAndVias(); }
+  } filing;
   if (UndoRecordingOn) BeginUndoGroup("Rotate Selection");
   ForEachString([](TextString* r) { TransformSelected(r, RecordKind::String, TransformString); });
   ForEachTrack([](Track* r) { TransformSelected(r, RecordKind::Track, TransformTrack); });
@@ -256,7 +260,6 @@ void RotateSelection() {
   ForEachPad([](Pad* r) { TransformSelected(r, RecordKind::Pad, TransformPad); });
   ForEachComponent([](Component* r) { TransformSelected(r, RecordKind::Component, TransformComponent); });
   ForEachPolygon([](Polygon* r) { TransformSelected(r, RecordKind::Polygon, TransformPolygon); });
-  RebucketTracksAndVias();
 }
 
 namespace {

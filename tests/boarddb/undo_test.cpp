@@ -111,6 +111,21 @@ TEST(Undo, FreedRecordsComeBack) {
   EXPECT_EQ(track->X2, Mil(100));
 }
 
+TEST(Undo, ATrackDraggedToNothingComesBack) {
+  TestBoard board;
+  Track* track = PlaceTrack(0, 0, Mil(100), 0);
+  BeginUndoGroup("Drag");
+  RecordMoveSecondPoint(RecordKind::Track, track, 0, Mil(100), 0, 0);
+  SetTrackX2(track, 0);
+  ReaddTrackRecorded(track);
+  EXPECT_FALSE(IsLinked(track));
+  for (bool back : {true, false, true}) {
+    back ? Undo() : Redo();
+    EXPECT_EQ(IsLinked(track), back);
+  }
+  EXPECT_EQ(track->X2, Mil(100));
+}
+
 TEST(Undo, AMemberTakesPartInWhatTheStepDidToItsComponent) {
   TestBoard board;
   Component* part = PlaceComponent(Mil(100), Mil(100), 2);
