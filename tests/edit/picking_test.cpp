@@ -145,6 +145,39 @@ TEST_F(PickingTest, OfComponentsThatOverlapOneIsChosen) {
   EXPECT_EQ(select(), bottom) << "C2 stands before C10";
 }
 
+TEST_F(PickingTest, NetsAreChosenByNameOrMade) {
+  Net* const clock = PlaceNet("Clock", {});
+  Net* const data = PlaceNet("DATA", {});
+  const auto answer = [](const char* name) {
+    ScriptDialog("ENTER_UNIT", [=](Dialog& dialog) {
+      dialog.Type(101, name);
+      dialog.Click(ButtonOk);
+    });
+  };
+  Net* net = nullptr;
+  answer("clock");  // is none
+  answer("Clock");
+  const int beeps = CountBeeps();
+  EXPECT_TRUE(PromptForNet(net));
+  EXPECT_EQ(net, clock);
+  EXPECT_EQ(CountBeeps(), beeps + 1);
+
+  answer("?");
+  ScriptDialog("INFO", [](Dialog& dialog) {
+    dialog.Choose(101, 1);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_TRUE(PromptForNet(net));
+  EXPECT_EQ(net, data);
+
+  answer("");
+  answer("RESET");
+  ScriptDialog("YES_NO", ButtonYes);
+  EXPECT_TRUE(PromptForNetOrCreate(net));
+  EXPECT_EQ(GetNetName(net), "RESET");
+  EXPECT_TRUE(IsBoardModified());
+}
+
 TEST_F(PickingTest, DesignatorsTakeTheNextFreeNumber) {
   for (const char* name : {"R1", "R2", "R4", "A1"}) PlaceNamed(name, 500, 500);
   const std::pair<const char*, const char*> cases[] = {
