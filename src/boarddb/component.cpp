@@ -119,6 +119,7 @@ void DeselectComponentWithMembers(Component* component) { ForWhole(component, &D
 
 void SetComponentOwnerLinks(Component* component) {
   if (!component) return;
+  const AbortAside whole;
   for (TextString* text : {component->Designator, component->Comment}) SetOwnerComponent(text, component);
   ForEachComponentPrimitive(component, [&](PrimitiveHeader* primitive) { primitive->Owner = component; });
 }

@@ -158,6 +158,7 @@ void TransformString(TextString* string) {
 
 void TransformComponent(Component* component) {
   if (!component) return;
+  const AbortAside whole;
   TransformString(component->Designator);
   TransformString(component->Comment);
   ForEachComponentPrimitive(component, TransformArc, TransformFill, TransformPad, TransformString, TransformTrack,
@@ -228,7 +229,6 @@ void FlipComponentAboutReference(Component* component) {
 
 void MoveComponentTo(Component* component, Length x, Length y) {
   if (!component) return;
-  const AbortAside whole;
   SetTransformRotation(0, false);
   SetTransformCenter(0, 0);
   SetTransformOffset(ToLength(std::int64_t{x} - component->X), ToLength(std::int64_t{y} - component->Y));
@@ -238,7 +238,6 @@ void MoveComponentTo(Component* component, Length x, Length y) {
 void RotateComponentBy(Component* component, Real angle, Length centerX, Length centerY, bool mirror) {
   angle = NormaliseAngle(angle);
   if ((angle == 0 || angle == 360) && !mirror) return;
-  const AbortAside whole;
   SetTransformRotation(angle, mirror);
   SetTransformCenter(centerX, centerY);
   SetTransformOffset(0, 0);
