@@ -252,11 +252,16 @@ void FindBoardPadAt(Length x, Length y) {
 
 void FindComponentPadAt(Length x, Length y) {
   Pad* found = nullptr;
+  const int current = GetCurrentLayer();
   FindComponentAnywhere(PickIterator, [&](Component* component) {
     if (!ComponentBoxContainsPoint(component, x, y)) return false;
-    for (Pad* pad = component->Pads; pad && !found; pad = NextPad(pad))
-      if (PadHasPoint(pad, x, y)) found = pad;
-    return found != nullptr;
+    for (Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
+      if (!PadHasPoint(pad, x, y)) continue;
+      const bool onCurrent = pad->Layer == current || pad->Layer == MultiLayer;
+      if (onCurrent || !found) found = pad;
+      if (onCurrent) return true;
+    }
+    return false;
   });
   Settle(PickedPad, found, false);
 }

@@ -78,6 +78,14 @@ TEST_F(PickingTest, PadsAndTextsOfComponentsAreFoundWhereTheyAreMeant) {
   EXPECT_EQ(Pick(PickItemForMove, 510, 610), PickCode::String);
   EXPECT_NE(Pick(PickItemForSelect, 510, 610), PickCode::String);
   EXPECT_EQ(Pick(PickItemForChange, 1500, 1000), PickCode::Nothing);
+
+  PlaceNamed("U2", 500, 500, BottomLayer);
+  for (const int side : {TopLayer, BottomLayer}) {
+    SetCurrentLayer(side);
+    FindPadAt(Mil(500), Mil(500));
+    ASSERT_TRUE(PickedPad);
+    EXPECT_EQ(PickedPad->Layer, side);
+  }
 }
 
 TEST_F(PickingTest, TracksAreFoundOnTheCurrentLayerFirstAndNearThem) {
