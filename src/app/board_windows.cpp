@@ -95,6 +95,7 @@ void GiveWindowTo(Board* board) {
   board->ZoomScale = old->ZoomScale;
   board->LocationX = old->LocationX;
   board->LocationY = old->LocationY;
+  board->ScrollBarsShown = old->ScrollBarsShown;
   std::replace(OpenBoardList.begin(), OpenBoardList.end(), old, board);
   for (const auto& seat : seats)
     if (seat->board == old) seat->board = board;

@@ -36,13 +36,9 @@ std::vector<WindowPlace> CascadePlaces(int windows, int width, int height, const
 
 void CascadeBoardWindows() {
   std::vector<BoardWindow*> windows;
-  int bottom = GetFrameArea().Height();
-  for (BoardWindow* window : BoardWindow::All()) {
-    if (window->GetPlace().state != WindowPlace::Minimised)
-      windows.push_back(window);
-    else
-      bottom = GetFrameArea().Height() - GetFrameMetrics().caption - 2 * GetFrameMetrics().border;
-  }
+  const int bottom = ArrangeBoardIcons();
+  for (BoardWindow* window : BoardWindow::All())
+    if (window->GetPlace().state != WindowPlace::Minimised) windows.push_back(window);
   std::stable_partition(windows.begin(), windows.end(), [](auto* window) { return window != BoardWindow::Active(); });
   const auto places = CascadePlaces(int(windows.size()), GetFrameArea().Width(), bottom, GetFrameMetrics());
   for (std::size_t i = 0; i < windows.size(); ++i) {

@@ -449,7 +449,7 @@ const Command commands[] = {
     // Windows; these stand in the menus alone
     {1001, "TileBoardWindows", WithoutBoard, TileBoardWindows},
     {1002, "CascadeBoardWindows", WithoutBoard, CascadeBoardWindows},
-    {1003, "ArrangeBoardIcons", WithoutBoard, ArrangeBoardIcons},
+    {1003, "ArrangeBoardIcons", WithoutBoard, [] { ArrangeBoardIcons(); }},
 };
 
 std::vector<Command> IndexCommands() {

@@ -103,7 +103,7 @@ void FileNewCommand() {
 }
 
 void FileOpenCommand() {
-  std::string name = "*.PCB";
+  std::string name;
   if (AskBoardFileToOpen(name)) OpenBoardFile(name);
 }
 

@@ -17,6 +17,7 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "common/texts.h"
+#include "files/auto_backup.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
 #include "view/layer_colours.h"
@@ -69,7 +70,10 @@ void OpenMainFrame() {
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
     if (BoardWindow* const found = BoardWindow::Find(window)) found->SetTitle(caption);
   };
-  SetDispatcherEvents({EnableFrameMenus, FollowActiveWindow});
+  SetDispatcherEvents({EnableFrameMenus, [] {
+                         FollowActiveWindow();
+                         AutoBackupTick();
+                       }});
   SetMenuEvents(MakeMenuEvents());
   OpenFrame(programTitle, MakeFrameEvents());
   ShowMenuBar("NoBoardMenu");

@@ -30,7 +30,8 @@ std::string DoubleAmpersands(const std::string& text) {
   return result;
 }
 
-CommandState HistoryState(const std::string& text, const UndoGroup* group) {
+CommandState HistoryState(const std::string& text, const UndoGroup* top) {
+  const UndoGroup* group = FirstWithChanges(top);
   return {group != nullptr, false, group ? text + " " + DoubleAmpersands(group->Description) : text};
 }
 

@@ -7,6 +7,7 @@
 #include "common/strings.h"
 #include "platform/windows.h"
 #include "view/layer_colours.h"
+#include "view/layer_steps.h"
 #include "view/location.h"
 
 namespace kdx {
@@ -34,7 +35,7 @@ void DrawStatusLine() {
 void RefreshStatusLayerList() {
   if (!CurrentBoard) return SelectStatusLayer(-1, 0);
   const int layer = GetCurrentLayer();
-  SetLayerVisible(layer, true);
+  ShowLayer(layer);
   SelectStatusLayer(layer - 1, GetLayerColour(layer));
 }
 

@@ -93,6 +93,12 @@ void SetComponentComment(Component* component, TextString* string) {
   SetOwnText(component, &Component::Comment, string);
 }
 
+bool IsHiddenText(const PrimitiveHeader* primitive) {
+  const Component* owner = primitive->Owner;
+  return owner && ((primitive == owner->Designator && !owner->ShowDesignator) ||
+                   (primitive == owner->Comment && !owner->ShowComment));
+}
+
 std::string GetComponentDesignatorText(const Component* component) {
   return std::string(CutText(GetStringText(GetComponentDesignator(component)), 80));
 }
@@ -113,6 +119,7 @@ void DeselectComponentWithMembers(Component* component) { ForWhole(component, &D
 
 void SetComponentOwnerLinks(Component* component) {
   if (!component) return;
+  const AbortAside whole;
   for (TextString* text : {component->Designator, component->Comment}) SetOwnerComponent(text, component);
   ForEachComponentPrimitive(component, [&](PrimitiveHeader* primitive) { primitive->Owner = component; });
 }

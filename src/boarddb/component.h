@@ -34,6 +34,7 @@ inline void ShowDesignator(Component* component) { SetField(component, &Componen
 inline void HideDesignator(Component* component) { SetField(component, &Component::ShowDesignator, false); }
 inline void ShowComment(Component* component) { SetField(component, &Component::ShowComment, true); }
 inline void HideComment(Component* component) { SetField(component, &Component::ShowComment, false); }
+bool IsHiddenText(const PrimitiveHeader* primitive);  // a designator or comment that its component does not show
 
 inline bool ArePrimitivesLocked(const Component* component) { return FieldOf(component, &Component::PrimitivesLocked); }
 inline void SetPrimitivesLocked(Component* component, bool locked) {

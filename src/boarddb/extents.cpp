@@ -171,6 +171,7 @@ bool ComputeBoardExtents() { return StoreBoardArea(AddComponentToExtents); }
 bool ComputeBoardExtentsByMembers() { return StoreBoardArea(AddMembersToExtents); }
 
 std::optional<WorldBox> ComputeSelectionExtents() {
+  const AbortAside whole;
   AddBoard(IsPrimitiveSelected, AddComponentToExtents);
   ForEachPolygon([](Polygon* polygon) {
     if (IsPrimitiveSelected(polygon)) AddBox(GetOwnBox(polygon));
@@ -179,6 +180,7 @@ std::optional<WorldBox> ComputeSelectionExtents() {
 }
 
 std::optional<WorldBox> ComputeKeepOutExtents() {
+  const AbortAside whole;
   ResetExtents();
   ForEachTrackOnLayer(AddTrackToExtents, KeepOutLayer);
   ForEachFillOnLayer(AddFillToExtents, KeepOutLayer);
@@ -195,6 +197,7 @@ bool LayerHasPrimitives(int layer) {
 }
 
 void SurveyLayerUse() {
+  const AbortAside whole;
   extents.LayerUsed.fill(false);
   extents.DrillPairUsed.fill(false);
   extents.PadFound = false;

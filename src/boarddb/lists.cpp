@@ -63,6 +63,10 @@ void CheckLayer(PrimitiveHeader* primitive) {
   if (!IsBoardLayer(primitive->Layer)) primitive->Layer = LastMechanicalLayer;
 }
 
+void CheckDrillPair(Via* via) {
+  if (via && via->DrillPair > 8) via->DrillPair = 0;
+}
+
 // Adds to the owner's list, or to the one of `lists` for the primitive's layer.
 template <typename T>
 void AddToLayer(T* primitive, LayerLists<T> Board::*lists, ListOf<T> ComponentLists::*own) {
@@ -217,7 +221,7 @@ void AddTrack(Track* track) {
 
 void AddVia(Via* via) {
   if (!via) return;
-  if (via->DrillPair > 8) via->DrillPair = 0;
+  CheckDrillPair(via);
   if (via->Owner) return AddOwnedVia(via, via->Owner);
   if (!CurrentBoard) return;
   LinkAtHead(CurrentBoard->ViaBuckets[BucketOf(via->X)], via);
@@ -276,7 +280,10 @@ void AddNode(NetNode* node) {
 
 void AddOwnedTrack(Track* track, Component* owner) { AddOwned(track, owner, &ComponentLists::Tracks, &AddTrack); }
 void AddOwnedPad(Pad* pad, Component* owner) { AddOwned(pad, owner, &ComponentLists::Pads, &AddPad); }
-void AddOwnedVia(Via* via, Component* owner) { AddOwned(via, owner, &ComponentLists::Vias, &AddVia); }
+void AddOwnedVia(Via* via, Component* owner) {
+  CheckDrillPair(via);
+  AddOwned(via, owner, &ComponentLists::Vias, &AddVia);
+}
 void AddOwnedArc(Arc* arc, Component* owner) { AddOwned(arc, owner, &ComponentLists::Arcs, &AddArc); }
 void AddOwnedFill(Fill* fill, Component* owner) { AddOwned(fill, owner, &ComponentLists::Fills, &AddFill); }
 void AddOwnedString(TextString* string, Component* owner) {

@@ -22,8 +22,8 @@ void RecordMove(RecordKind kind, Record* primitive, Length newX, Length oldX, Le
 void RecordMoveFirstPoint(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY);
 void RecordMoveSecondPoint(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY);
 
-// A turn of a pad or text about its own position, of a component by quarters about its reference point. For any other
-// turn record the placement.
+// A turn of a pad or text about its own position. For any other turn record the placement. Quarter turns of a component
+// about its reference point come back this way, too, but angles that were 0 may then read 360.
 void RecordRotation(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle, bool newMirror, bool oldMirror);
 void RecordAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle);  // the field of a component
 void RecordStartAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle);

@@ -158,6 +158,7 @@ void TransformString(TextString* string) {
 
 void TransformComponent(Component* component) {
   if (!component) return;
+  const AbortAside whole;
   TransformString(component->Designator);
   TransformString(component->Comment);
   ForEachComponentPrimitive(component, TransformArc, TransformFill, TransformPad, TransformString, TransformTrack,
@@ -228,7 +229,6 @@ void FlipComponentAboutReference(Component* component) {
 
 void MoveComponentTo(Component* component, Length x, Length y) {
   if (!component) return;
-  const AbortAside whole;
   SetTransformRotation(0, false);
   SetTransformCenter(0, 0);
   SetTransformOffset(ToLength(std::int64_t{x} - component->X), ToLength(std::int64_t{y} - component->Y));
@@ -238,7 +238,6 @@ void MoveComponentTo(Component* component, Length x, Length y) {
 void RotateComponentBy(Component* component, Real angle, Length centerX, Length centerY, bool mirror) {
   angle = NormaliseAngle(angle);
   if ((angle == 0 || angle == 360) && !mirror) return;
-  const AbortAside whole;
   SetTransformRotation(angle, mirror);
   SetTransformCenter(centerX, centerY);
   SetTransformOffset(0, 0);
@@ -247,6 +246,10 @@ void RotateComponentBy(Component* component, Real angle, Length centerX, Length 
 
 void RotateSelection() {
   const AbortAside whole;
+  // Also when memory for the history ends the turn halfway.
+  const struct FilingAtEnd {
+    ~FilingAtEnd() { RebucketTracksAndVias(); }
+  } filing;
   if (UndoRecordingOn) BeginUndoGroup("Rotate Selection");
   ForEachString([](TextString* r) { TransformSelected(r, RecordKind::String, TransformString); });
   ForEachTrack([](Track* r) { TransformSelected(r, RecordKind::Track, TransformTrack); });
@@ -256,7 +259,6 @@ void RotateSelection() {
   ForEachPad([](Pad* r) { TransformSelected(r, RecordKind::Pad, TransformPad); });
   ForEachComponent([](Component* r) { TransformSelected(r, RecordKind::Component, TransformComponent); });
   ForEachPolygon([](Polygon* r) { TransformSelected(r, RecordKind::Polygon, TransformPolygon); });
-  RebucketTracksAndVias();
 }
 
 namespace {

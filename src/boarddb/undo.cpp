@@ -95,6 +95,11 @@ void BeginUndoGroup(std::string_view name) {
   }
 }
 
+const UndoGroup* FirstWithChanges(const UndoGroup* group) {
+  while (group && !HasChanges(group)) group = group->Next;
+  return group;
+}
+
 void Undo() { Replay(&Board::UndoGroups, &Board::RedoGroups); }
 void Redo() { Replay(&Board::RedoGroups, &Board::UndoGroups); }
 void ClearUndoStack() { Clear(&Board::UndoGroups); }

@@ -82,6 +82,9 @@ void BeginUndoGroup(std::string_view name);
 void Undo();
 void Redo();
 
+// The first group from this one down that has changes: commands that changed nothing leave an empty one.
+const UndoGroup* FirstWithChanges(const UndoGroup* group);
+
 void ClearUndoStack();
 void ClearRedoStack();
 bool IsUndoStackEmpty();  // true without a board

@@ -38,6 +38,13 @@ Length LargestClearance() {
                    rules.PadClearance, rules.ViaClearance});
 }
 
+// Such a track is in no list though nobody removed it, and comes back with its length.
+bool HasLostItsLength(const PrimitiveHeader* primitive) {
+  if (primitive->Kind != RecordKind::Track || IsLinked(primitive)) return false;
+  const auto* track = static_cast<const Track*>(primitive);
+  return track->X1 == track->X2 && track->Y1 == track->Y2;
+}
+
 class Replay {
  public:
   Replay(UndoChanges& changes, bool takeBack) : changes_(changes), takeBack_(takeBack) {}
@@ -220,7 +227,8 @@ void Replay::Insert(Record* record) {
 }
 
 void Replay::TakeOffBoard(PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::Component || !IsFiled(primitive) || primitive->Owner) return;
+  if (primitive->Kind == RecordKind::Component || primitive->Owner) return;
+  if (!IsFiled(primitive) && !HasLostItsLength(primitive)) return;
   Unlink(primitive);
   FileLater(primitive);
 }

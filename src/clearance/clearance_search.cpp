@@ -60,6 +60,7 @@ bool FindsNothing(const ClearanceShape& shape) {
 
 bool FindClearanceViolation(const ClearanceShape& shape, bool useCache, const PrimitiveHeader* except) {
   LoadRuleClearances();
+  if (!useCache) HitListCache.clear();
   if (FindsNothing(shape)) return false;
   if (ShapesOverlap(shape, extraObstacle)) return true;
   if (!useCache || !IsSpatialIndexValid() || HitListCache.empty()) HitListCache = FindCandidates(shape);

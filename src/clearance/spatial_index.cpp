@@ -7,8 +7,10 @@
 #include <cmath>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 
 #include "boarddb/board.h"
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "clearance/record_shapes.h"
@@ -62,12 +64,6 @@ class Arena {
 };
 
 std::int64_t HalfGirth(const WorldBox& box) { return std::int64_t{box.X2} - box.X1 + std::int64_t{box.Y2} - box.Y1; }
-
-bool IsHiddenText(const PrimitiveHeader* primitive) {
-  const Component* owner = primitive->Owner;
-  return owner && ((primitive == owner->Designator && !owner->ShowDesignator) ||
-                   (primitive == owner->Comment && !owner->ShowComment));
-}
 
 // The tree that a primitive belongs to; 0 for what is not indexed.
 int SlotOf(const PrimitiveHeader* primitive) {
@@ -252,18 +248,23 @@ Node* SpatialIndex::FindLeaf(const PrimitiveHeader* primitive) {
   return found == leafOf.end() ? nullptr : found->second;
 }
 
-void FreeSpatialIndex() {
+void FreeBoxTrees(SpatialIndex*& root) {
   HitListCache.clear();
-  delete current;
-  current = nullptr;
+  SpatialIndex* const freed = std::exchange(root, nullptr);
+  if (current == freed) current = nullptr;
+  delete freed;
 }
 
+void FreeSpatialIndex() { FreeBoxTrees(current); }
 bool IsSpatialIndexValid() { return current != nullptr; }
+SpatialIndex* GetSpatialIndexRoot() { return current; }
 
-SpatialIndexScope::SpatialIndexScope() : outer_(current) {
-  HitListCache.clear();
-  current = nullptr;
+void SetSpatialIndexRoot(SpatialIndex* root) {
+  if (root != current) HitListCache.clear();
+  current = root;
 }
+
+SpatialIndexScope::SpatialIndexScope() : outer_(current) { SetSpatialIndexRoot(nullptr); }
 
 SpatialIndexScope::~SpatialIndexScope() {
   FreeSpatialIndex();
@@ -274,17 +275,16 @@ namespace {
 
 using SlotEntries = std::array<std::vector<Entry>, layerCount + 1>;
 
-bool BuildTrees(SlotEntries& entries) {
-  FreeSpatialIndex();
+// Null when it was aborted.
+SpatialIndex* BuildTrees(SlotEntries& entries) {
   auto index = std::make_unique<SpatialIndex>();
   for (int slot = 1; slot <= layerCount; ++slot) {
     index->counts[slot] = static_cast<int>(entries[slot].size());
     index->roots[slot] = index->Build(entries[slot], slot);
     StepProgress();
-    if (OperationAborted) return false;
+    if (OperationAborted) return nullptr;
   }
-  current = index.release();
-  return true;
+  return index.release();
 }
 
 }  // namespace
@@ -300,16 +300,20 @@ bool BuildSpatialIndex(const WorldBox& region) {
     const WorldBox box = GetIndexBox(primitive);
     if (whole || BoxesOverlap(box, wanted)) entries[slot].push_back({box, primitive, nullptr});
   });
-  return BuildTrees(entries);
+  FreeSpatialIndex();
+  current = BuildTrees(entries);
+  return current != nullptr;
 }
 
-bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer) {
+SpatialIndex* BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer) {
+  const ProgressPhase phase("Preparing Data", layerCount);
   SlotEntries entries;
   if (IsBoardLayer(layer))
     for (PrimitiveHeader* primitive : primitives)
       if (primitive->Layer == layer || primitive->Kind == RecordKind::Via)
         entries[layer].push_back({GetIndexBox(primitive), primitive, nullptr});
-  return BuildTrees(entries);
+  SetSpatialIndexRoot(BuildTrees(entries));
+  return current;
 }
 
 bool AddPrimitiveToIndex(PrimitiveHeader* primitive) {

@@ -20,11 +20,16 @@ extern HitList HitListCache;
 // with an area limits it to what reaches into it. False, and no index, when it was aborted.
 bool BuildSpatialIndex(const WorldBox& region = {});
 
-// Only these, on one layer; vias whatever their layers.
-bool BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer);
-
 void FreeSpatialIndex();
 bool IsSpatialIndexValid();
+
+// For those who search among several sets of primitives in turn: all searches use the current index. A new one holds
+// these primitives, on one layer, and vias whatever their layers. It becomes current, and the one before stays for
+// whoever keeps it. Null, and no current index, when it was aborted.
+struct SpatialIndex* BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer);
+SpatialIndex* GetSpatialIndexRoot();
+void SetSpatialIndexRoot(SpatialIndex* root);
+void FreeBoxTrees(SpatialIndex*& root);  // the current one or another
 
 // While it lives, the index that there was is put aside; the one that is built meanwhile is freed with it.
 class SpatialIndexScope {
@@ -35,7 +40,7 @@ class SpatialIndexScope {
   SpatialIndexScope& operator=(const SpatialIndexScope&) = delete;
 
  private:
-  struct SpatialIndex* outer_;
+  SpatialIndex* outer_;
 };
 
 // After a record was added or removed; a changed one is added anew. They do nothing without an index.

@@ -167,7 +167,7 @@ class TouchSearch {
 
   bool IsFollowed(const PrimitiveHeader& primitive) const {
     if (searchModes.FollowAllCopper) return true;
-    if (primitive.Kind == RecordKind::Fill) return primitive.Net == GetCurrentNet();
+    if (primitive.Kind == RecordKind::Fill) return GetNetOnBoard(&primitive) == GetCurrentNet();
     return static_cast<const RoutedPrimitive&>(primitive).Connection == GetCurrentConnection();
   }
 

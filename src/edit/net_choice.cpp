@@ -139,13 +139,14 @@ bool AskForNet(Net*& net, bool mayCreate) {
       net = found;
       return true;
     }
-    if (!mayCreate) {
+    if (!mayCreate || name.empty()) {
       Beep();
     } else if (AskCreateNet()) {
       net = NewNetAndAdd();
       if (!net) return false;
       SetNetName(net, name);
       RecordCreated(RecordKind::Net, net);
+      MarkBoardModified();
       return true;
     }
   }

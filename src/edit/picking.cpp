@@ -182,32 +182,31 @@ enum class Purpose { Change, Select, Move };
 
 PickCode PickAnyItem(Purpose purpose) {
   const BusyCursor busy;
-  const auto [x, y] = LastClick;
   if (IsKindShown(RecordKind::Track)) {
-    FindTrackAt(x, y);
+    FindTrackAtClick();
     if (PickedTrack) return TrackOrItsEnd(PickedTrack);
   }
   if (IsKindShown(RecordKind::Pad)) {
-    purpose == Purpose::Change ? FindAnyPadAt(x, y) : FindBoardPadAt(x, y);
+    purpose == Purpose::Change ? FindAnyPadAtClick() : FindBoardPadAtClick();
     if (PickedPad) return PickCode::Pad;
   }
   if (IsKindShown(RecordKind::Via)) {
-    FindViaAt(x, y);
+    FindViaAtClick();
     if (PickedVia) return PickCode::Via;
   }
   if (IsKindShown(RecordKind::Arc)) {
-    FindArcAt(x, y);
+    FindArcAtClick();
     if (PickedArc) return PickCode::Arc;
   }
   if (IsKindShown(RecordKind::Fill)) {
-    FindFillAt(x, y);
+    FindFillAtClick();
     if (PickedFill) return PickCode::Fill;
   }
   if (IsKindShown(RecordKind::String)) {
-    purpose == Purpose::Move ? FindStringAt(x, y) : FindFreeStringAt(x, y);
+    purpose == Purpose::Move ? FindStringAtClick() : FindFreeStringAtClick();
     if (PickedString) return PickCode::String;
   }
-  FindComponentAt(x, y);
+  FindComponentAtClick();
   return PickedComponent ? PickCode::Component : PickCode::Nothing;
 }
 
@@ -253,11 +252,16 @@ void FindBoardPadAt(Length x, Length y) {
 
 void FindComponentPadAt(Length x, Length y) {
   Pad* found = nullptr;
+  const int current = GetCurrentLayer();
   FindComponentAnywhere(PickIterator, [&](Component* component) {
     if (!ComponentBoxContainsPoint(component, x, y)) return false;
-    for (Pad* pad = component->Pads; pad && !found; pad = NextPad(pad))
-      if (PadHasPoint(pad, x, y)) found = pad;
-    return found != nullptr;
+    for (Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
+      if (!PadHasPoint(pad, x, y)) continue;
+      const bool onCurrent = pad->Layer == current || pad->Layer == MultiLayer;
+      if (onCurrent || !found) found = pad;
+      if (onCurrent) return true;
+    }
+    return false;
   });
   Settle(PickedPad, found, false);
 }
@@ -323,6 +327,17 @@ void FindComponentAt(Length x, Length y) {
   });
   PickedComponent = found;
 }
+
+void FindTrackAtClick() { FindTrackAt(LastClick.X, LastClick.Y); }
+void FindTrackOrViaTrackAtClick(bool useVia) { FindTrackOrViaTrackAt(LastClick.X, LastClick.Y, useVia); }
+void FindBoardPadAtClick() { FindBoardPadAt(LastClick.X, LastClick.Y); }
+void FindAnyPadAtClick() { FindAnyPadAt(LastClick.X, LastClick.Y); }
+void FindViaAtClick() { FindViaAt(LastClick.X, LastClick.Y); }
+void FindArcAtClick() { FindArcAt(LastClick.X, LastClick.Y); }
+void FindFillAtClick() { FindFillAt(LastClick.X, LastClick.Y); }
+void FindFreeStringAtClick() { FindFreeStringAt(LastClick.X, LastClick.Y); }
+void FindStringAtClick() { FindStringAt(LastClick.X, LastClick.Y); }
+void FindComponentAtClick() { FindComponentAt(LastClick.X, LastClick.Y); }
 
 PickCode PickItemForChange() { return PickAnyItem(Purpose::Change); }
 PickCode PickItemForSelect() { return PickAnyItem(Purpose::Select); }

@@ -36,7 +36,7 @@ void FindPolygonAt(Length x, Length y);
 void FindTrackAtOnLayer(Length x, Length y);
 void FindTrackNearAt(Length x, Length y);
 void FindTrackThroughPoint(Length x, Length y);
-void FindComponentPadAt(Length x, Length y);
+void FindComponentPadAt(Length x, Length y);  // of pads on both sides the one on the current layer
 void FindPadAt(Length x, Length y);  // board pads of the current layer and Multi-Layer, then those of components
 void FindViaAt(Length x, Length y);
 void FindViaAtOnLayer(Length x, Length y);
@@ -46,6 +46,18 @@ void FindComponentAt(Length x, Length y);
 
 // A track, else with `useVia` a via.
 void FindTrackOrViaTrackAt(Length x, Length y, bool useVia);
+
+// The same at the last click.
+void FindTrackAtClick();
+void FindTrackOrViaTrackAtClick(bool useVia);
+void FindBoardPadAtClick();
+void FindAnyPadAtClick();
+void FindViaAtClick();
+void FindArcAtClick();
+void FindFillAtClick();
+void FindFreeStringAtClick();
+void FindStringAtClick();
+void FindComponentAtClick();
 
 enum class PickCode { Nothing, TrackEnd, Fill, Pad, Via, Track, String, Arc, Component };
 

@@ -63,11 +63,11 @@ void DrawPickLine() {
 bool Prompt(int text, FunctionRef<void()> tabAction) { return GetLocation(GetMessageText(text), tabAction); }
 
 // Looks for an object where the user clicked, and beeps when there is none.
-template <class T, class Find>
-bool PromptSelect(T*& slot, int text, Find find) {
+template <class T>
+bool PromptSelect(T*& slot, int text, void (*find)()) {
   slot = nullptr;
   if (!Prompt(text, NoTabAction)) return false;
-  find(LastClick.X, LastClick.Y);
+  find();
   if (!slot) Beep();
   return true;
 }
@@ -108,23 +108,25 @@ bool PromptTrackStart() { return Prompt(410, TrackWidthPopupCommand); }
 bool PromptArcCentre() { return Prompt(374, TrackWidthPopupCommand); }
 bool PromptArcEdge() { return Prompt(375, TrackWidthPopupCommand); }
 
-bool PromptSelectTrack() { return PromptSelect(PickedTrack, 391, FindTrackAt); }
+bool PromptSelectTrack() { return PromptSelect(PickedTrack, 391, FindTrackAtClick); }
 bool PromptSelectTrackForDrag() {
-  return PromptSelect(PickedTrack, 391, [](Length x, Length y) { FindTrackOrViaTrackAt(x, y, false); });
+  return PromptSelect(PickedTrack, 391, [] { FindTrackOrViaTrackAtClick(false); });
 }
-bool PromptSelectBoardPad() { return PromptSelect(PickedPad, 385, FindBoardPadAt); }
-bool PromptSelectVia() { return PromptSelect(PickedVia, 392, FindViaAt); }
-bool PromptSelectArc() { return PromptSelect(PickedArc, 373, FindArcAt); }
-bool PromptSelectFill() { return PromptSelect(PickedFill, 381, FindFillAt); }
-bool PromptSelectString() { return PromptSelect(PickedString, 390, FindFreeStringAt); }
-bool PromptSelectAnyString() { return PromptSelect(PickedString, 390, FindStringAt); }
-bool PromptSelectPolygon() { return PromptSelect(PickedPolygon, 386, FindPolygonAt); }
+bool PromptSelectBoardPad() { return PromptSelect(PickedPad, 385, FindBoardPadAtClick); }
+bool PromptSelectVia() { return PromptSelect(PickedVia, 392, FindViaAtClick); }
+bool PromptSelectArc() { return PromptSelect(PickedArc, 373, FindArcAtClick); }
+bool PromptSelectFill() { return PromptSelect(PickedFill, 381, FindFillAtClick); }
+bool PromptSelectString() { return PromptSelect(PickedString, 390, FindFreeStringAtClick); }
+bool PromptSelectAnyString() { return PromptSelect(PickedString, 390, FindStringAtClick); }
+bool PromptSelectPolygon() {
+  return PromptSelect(PickedPolygon, 386, [] { FindPolygonAt(LastClick.X, LastClick.Y); });
+}
 
 bool PromptSelectPad(std::string_view prompt) {
   PickedComponent = nullptr;
   PickedPad = nullptr;
   if (!GetLocation(prompt.empty() ? GetMessageText(385) : std::string(prompt), NoTabAction)) return false;
-  FindAnyPadAt(LastClick.X, LastClick.Y);
+  FindAnyPadAtClick();
   return true;
 }
 
@@ -132,7 +134,7 @@ bool PromptSelectPadFrom(Length x, Length y, std::string_view prompt) {
   PickedComponent = nullptr;
   PickedPad = nullptr;
   if (!GetLocationWithLine(prompt.empty() ? GetMessageText(385) : std::string(prompt), x, y)) return false;
-  FindAnyPadAt(LastClick.X, LastClick.Y);
+  FindAnyPadAtClick();
   return true;
 }
 

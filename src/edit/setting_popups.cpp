@@ -4,6 +4,7 @@
 #include "boarddb/board.h"
 #include "common/slots.h"
 #include "common/value_prompts.h"
+#include "view/layer_steps.h"
 #include "view/rubber_bands.h"
 
 namespace kdx {
@@ -33,7 +34,7 @@ void CurrentLayerPopupCommand() {
   const InterruptedCommand interrupted;
   int layer = GetCurrentLayer();
   if (!PopupLayer(layer)) return;
-  SetLayerVisible(layer, true);
+  ShowLayer(layer);
   SetCurrentLayer(layer);
 }
 

@@ -44,7 +44,8 @@ StrokeFont LoadFont(const char* name, double unitsPerHeight, double spacing) {
       glyph.strokes.push_back({coordinate(x), coordinate(y), (y & 0x80) != 0});
     }
   }
-  font.glyphs[' '] = {{}, font.glyphs['E'].width};
+  for (Glyph& glyph : font.glyphs)  // a blank, and codes that the font lacks
+    if (glyph.strokes.empty()) glyph.width = font.glyphs['E'].width;
   return font;
 }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "boarddb/board.h"
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
@@ -40,6 +41,7 @@ void ChangeMark(PrimitiveHeader* primitive, bool inError) {
 bool IsTested(const PrimitiveHeader& primitive) {
   if (primitive.Kind == RecordKind::Via) return true;
   if (primitive.Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(&primitive))) return false;
+  if (IsHiddenText(&primitive)) return false;
   return IsSignalLayer(primitive.Layer) || primitive.Layer == KeepOutLayer || primitive.Layer == MultiLayer;
 }
 
@@ -51,7 +53,10 @@ bool LiesInForeignPlane(const Pad& pad, const Net* net) {
 
 // The test itself, which knows no guard.
 void Test(PrimitiveHeader* primitive) {
-  if (!IsTested(*primitive)) return;
+  if (!IsTested(*primitive)) {
+    ChangeMark(primitive, false);  // got on copper
+    return;
+  }
   StepProgress();
   const CurrentNetScope netBefore;
   const SearchModeScope modesBefore;

@@ -147,17 +147,19 @@ FrameMetrics GetFrameMetrics() {
 
 void TileBoardWindows() { frame->area->tileSubWindows(); }
 
-void ArrangeBoardIcons() {
-  int x = 0, bottom = frame->area->height();
+int ArrangeBoardIcons() {
+  int x = 0, bottom = frame->area->height(), top = bottom;
   for (QMdiSubWindow* window : frame->area->subWindowList()) {
     if (!window->isMinimized()) continue;
     if (x > 0 && x + window->width() > frame->area->width()) {
       x = 0;
       bottom -= window->height();
     }
-    window->move(x, bottom - window->height());
+    top = bottom - window->height();
+    window->move(x, top);
     x += window->width();
   }
+  return top;
 }
 
 }  // namespace kdx

@@ -90,7 +90,7 @@ struct FrameMetrics {
 };
 FrameMetrics GetFrameMetrics();
 void TileBoardWindows();
-void ArrangeBoardIcons();
+int ArrangeBoardIcons();  // returns the height above them
 
 // ---- Frame
 

@@ -8,16 +8,16 @@
 namespace kdx {
 namespace {
 
-constexpr int leastStep = 10;  // pixels
-constexpr double mmPerThousandUnits = 0.0254;
+constexpr int leastStep = 10;             // pixels
+constexpr double metricPerUnit = 0.0254;  // in 1/10000 mm
 
 // The lines of a grid along one axis, counted from the relative origin.
 class GridAxis {
  public:
-  // Metric steps are whole multiples of 0.025 mm in units of their own, so that rounding doesn't add up.
+  // Metric steps are whole multiples of 0.025/10000 mm, so that rounding doesn't add up.
   GridAxis(Length origin, double step, bool imperial)
       : origin_(origin),
-        step_(imperial ? step : std::nearbyint(step * mmPerThousandUnits / 0.025) * 0.025 / mmPerThousandUnits),
+        step_(imperial ? step : std::nearbyint(step * metricPerUnit / 0.025) * 0.025 / metricPerUnit),
         imperial_(imperial) {}
 
   template <class Visit>

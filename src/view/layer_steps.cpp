@@ -9,7 +9,9 @@
 #include "common/slots.h"
 #include "view/paint_parts.h"
 #include "view/painter.h"
+#include "view/redraw.h"
 #include "view/repaint.h"
+#include "view/rubber_bands.h"
 
 namespace kdx {
 namespace {
@@ -60,6 +62,12 @@ void NextSignalLayer() {
   UpdateStatusLine();
 }
 
+void ShowLayer(int layer) {
+  if (IsLayerVisible(layer)) return;
+  SetLayerVisible(layer, true);
+  InvalidateWorldBox(GetViewRect());
+}
+
 bool IsSingleLayerView() {
   int shown = IsLayerVisible(DrillDrawingLayer);
   for (int layer = TopLayer; layer <= KeepOutLayer; ++layer) shown += IsLayerVisible(layer);
@@ -77,6 +85,7 @@ void ShowCurrentLayerAlone() {
 void RedrawCurrentLayer() {
   if (!CurrentBoard) return;
   const BusyCursor busy;
+  const RubberBandsAside aside;
   const CanvasScope sameCanvas(ViewCanvas());
   const int layer = GetCurrentLayer();
   const WorldBox paint = CurrentBoard->PaintRect;

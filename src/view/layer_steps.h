@@ -12,6 +12,9 @@ void NextSignalLayer();
 void RedrawCurrentLayer();
 void RedrawCurrentLayerIfWanted();  // when the user wants that after every change of the layer
 
+// Makes a layer visible. The objects of one that was hidden appear when the program is idle.
+void ShowLayer(int layer);
+
 // At most one layer is shown, not counting the mechanical layers and Multi-Layer.
 bool IsSingleLayerView();
 // Shows the current layer, and the others only as far as they go with it. Draws nothing.

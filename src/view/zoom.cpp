@@ -7,8 +7,8 @@
 #include "boarddb/extents.h"
 #include "common/status_line.h"
 #include "common/texts.h"
+#include "common/value_prompts.h"
 #include "common/value_scope.h"
-#include "common/window_helpers.h"
 #include "platform/input.h"
 #include "view/location.h"
 #include "view/rectangle_picker.h"
@@ -81,7 +81,7 @@ void ZoomLastCommand() {
 
 void CentreCommand() { CentreAndRedraw(); }
 void RefreshCommand() { RedrawWholeView(); }
-void ZoomPopupCommand() { ShowPopupMenu("POPUP_ZOOM"); }
+void ZoomPopupCommand() { PopupZoom(); }
 
 void ZoomWindowCommand() { ZoomToPicked(PickZoomWindowByCorners, GetMessageText(131), GetMessageText(371)); }
 

@@ -45,6 +45,7 @@ TEST(Backup, ComesBackOnlyWhole) {
 
   WriteWholeFile(backup, bytes);
   SetLocationX(Mil(700));
+  ClearScrollBarsShown();
   ScriptDialog("YES_NO", ButtonYes);
   RestoreFromBackup();
   EXPECT_EQ(CountTracks(), 1);
@@ -52,6 +53,7 @@ TEST(Backup, ComesBackOnlyWhole) {
   EXPECT_TRUE(IsBoardModified());
   EXPECT_EQ(GetBoardFileName(), name);
   EXPECT_EQ(GetLocationX(), Mil(700));  // the view stays
+  EXPECT_FALSE(AreScrollBarsShown());
   EXPECT_EQ(OpenBoardList, std::vector<Board*>{CurrentBoard});
   Settle();
   window->Discard();

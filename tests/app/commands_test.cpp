@@ -12,6 +12,8 @@
 #include "app/memory_monitor.h"
 #include "app/menu_state.h"
 #include "app/presets.h"
+#include "boarddb/constructors.h"
+#include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "common/progress.h"
 #include "common/units.h"
@@ -196,7 +198,10 @@ TEST_F(Commands, AreGreyWhereTheyCannotWork) {
   RefreshMenuStates();
   EXPECT_FALSE(GetMenuState(99).enabled);
   EXPECT_EQ(GetMenuState(99).text, "&Undo");
+  BeginUndoGroup("Nothing");
+  EXPECT_FALSE(GetMenuState(99).enabled);
   BeginUndoGroup("Cut & Paste");
+  RecordCreated(RecordKind::Track, NewDefaultTrack(0, 0, Mil(100), 0));
   RefreshMenuStates();
   EXPECT_EQ(GetMenuState(99).text, "&Undo Cut && Paste");
   EXPECT_TRUE(GetMenuState(99).enabled);

@@ -7,11 +7,14 @@
 #include "app/file_commands.h"
 #include "app/main_frame.h"
 #include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/connection_ends.h"
 #include "boarddb/flags.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/options.h"
+#include "edit/place_tracks.h"
 #include "edit/track_corner.h"
 #include "files/board_files.h"
 #include "platform/menu.h"
@@ -171,6 +174,37 @@ TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {
   const auto left = Picture();
   RefreshCommand();
   EXPECT_TRUE(Picture() == left);
+}
+
+TEST_F(Placing, AConnectionIsRoutedToItsNearestEnd) {
+  Pad* const start = PlacePad(Mil(200), Mil(200));
+  Pad* const far = PlacePad(Mil(1500), Mil(200));
+  Pad* const near = PlacePad(Mil(900), Mil(700));
+  Net* const net = PlaceNet("CLOCK", {near, start, far});
+  Connection* const connection = FirstNetConnection(net);
+  Options->CornerMode = AnyAngleCorner;
+  const auto route = [&] {
+    EXPECT_TRUE(LoadConnectionEnds(connection));
+    trackPlacement.LegStartX = connectionEnds.EndAX;
+    trackPlacement.LegStartY = connectionEnds.EndAY;
+    PostSteps(std::exchange(steps, {}));
+    const HeldInput held;
+    return kdx::PlaceTracks(connection);
+  };
+
+  Move(900, 650);
+  Key(KeyEscape);
+  EXPECT_FALSE(route());
+  Options->DynamicReconnect = true;
+  Point(900, 400);
+  Point(900, 700);  // there the run ends by itself
+  EXPECT_TRUE(route());
+  EXPECT_EQ(Copper(), (Pieces{"track 1 200,200 900,400", "track 1 900,400 900,700"}));
+  EXPECT_EQ(GetConnectionPadB(connection), near);
+  ForEachTrack([&](Track* track) {
+    EXPECT_EQ(track->Net, net);
+    EXPECT_EQ(track->Connection, connection);
+  });
 }
 
 TEST_F(Placing, OtherWindowsHaveNoPartInARun) {

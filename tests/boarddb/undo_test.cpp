@@ -111,6 +111,21 @@ TEST(Undo, FreedRecordsComeBack) {
   EXPECT_EQ(track->X2, Mil(100));
 }
 
+TEST(Undo, ATrackDraggedToNothingComesBack) {
+  TestBoard board;
+  Track* track = PlaceTrack(0, 0, Mil(100), 0);
+  BeginUndoGroup("Drag");
+  RecordMoveSecondPoint(RecordKind::Track, track, 0, Mil(100), 0, 0);
+  SetTrackX2(track, 0);
+  ReaddTrackRecorded(track);
+  EXPECT_FALSE(IsLinked(track));
+  for (bool back : {true, false, true}) {
+    back ? Undo() : Redo();
+    EXPECT_EQ(IsLinked(track), back);
+  }
+  EXPECT_EQ(track->X2, Mil(100));
+}
+
 TEST(Undo, AMemberTakesPartInWhatTheStepDidToItsComponent) {
   TestBoard board;
   Component* part = PlaceComponent(Mil(100), Mil(100), 2);
@@ -162,6 +177,7 @@ TEST(Transform, TurnsPadsAndPartsOfBothSides) {
   Component* part = PlaceComponent(Mil(100), Mil(100), 2);
   Pad* pad = part->Pads;
   const Real before = pad->Rotation;
+  const Length x = pad->X;
   FlipComponentAboutReference(part);
   EXPECT_EQ(part->Layer, BottomLayer);
   EXPECT_EQ(part->Rotation, 0);
@@ -172,6 +188,13 @@ TEST(Transform, TurnsPadsAndPartsOfBothSides) {
   EXPECT_EQ(part->Layer, TopLayer);
   EXPECT_EQ(part->Rotation, 360);
   EXPECT_EQ(pad->Rotation, before);
+  OperationAborted = true;  // a part is never torn apart
+  SetTransformRotation(0, false);
+  SetTransformOffset(Mil(5), 0);
+  TransformComponent(part);
+  MoveComponentTo(part, Mil(100), Mil(100));
+  OperationAborted = false;
+  EXPECT_EQ(pad->X, x);
   SetPadX(pad, pad->X + 1);
   ComputeComponentBox(part);
   FlipComponentAboutCenter(part);

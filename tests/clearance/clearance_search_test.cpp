@@ -243,6 +243,26 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
   EXPECT_FALSE(Violations(CircleShape(Mil(2000), Mil(2000), Mil(1000), MultiLayer)).empty());
 }
 
+TEST_F(ClearanceSearch, SeveralIndexesInTurn) {
+  Track *track = PlaceTrack(0, 0, Mil(500), 0), *other = PlaceTrack(0, Mil(5), Mil(500), Mil(5));
+  Via* via = PlaceVia(0, 0);
+  const ClearanceShape shape = CircleShape(0, 0, Mil(20), TopLayer);
+  ASSERT_TRUE(BuildSpatialIndex());
+  SpatialIndex* whole = GetSpatialIndexRoot();
+  SpatialIndex* one = BuildIndexFromLists(HitList{track, PlaceTrack(0, 0, Mil(500), 0, 2)}, TopLayer);
+  SpatialIndex* two = BuildIndexFromLists(HitList{other, via}, TopLayer);
+  EXPECT_EQ(Violations(shape).size(), 2u);
+  SetSpatialIndexRoot(one);
+  EXPECT_EQ(Violations(shape), HitList{track});
+  FreeBoxTrees(two);
+  EXPECT_EQ(GetSpatialIndexRoot(), one);
+  FreeBoxTrees(one);
+  EXPECT_FALSE(IsSpatialIndexValid());
+  SetSpatialIndexRoot(whole);
+  EXPECT_EQ(Violations(shape).size(), 3u);
+  FreeSpatialIndex();
+}
+
 TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
   std::mt19937 random(3);
   constexpr Length low = std::numeric_limits<Length>::min(), high = std::numeric_limits<Length>::max();

@@ -78,6 +78,14 @@ TEST_F(PickingTest, PadsAndTextsOfComponentsAreFoundWhereTheyAreMeant) {
   EXPECT_EQ(Pick(PickItemForMove, 510, 610), PickCode::String);
   EXPECT_NE(Pick(PickItemForSelect, 510, 610), PickCode::String);
   EXPECT_EQ(Pick(PickItemForChange, 1500, 1000), PickCode::Nothing);
+
+  PlaceNamed("U2", 500, 500, BottomLayer);
+  for (const int side : {TopLayer, BottomLayer}) {
+    SetCurrentLayer(side);
+    FindPadAt(Mil(500), Mil(500));
+    ASSERT_TRUE(PickedPad);
+    EXPECT_EQ(PickedPad->Layer, side);
+  }
 }
 
 TEST_F(PickingTest, TracksAreFoundOnTheCurrentLayerFirstAndNearThem) {
@@ -143,6 +151,39 @@ TEST_F(PickingTest, OfComponentsThatOverlapOneIsChosen) {
     dialog.Click(ButtonOk);
   });
   EXPECT_EQ(select(), bottom) << "C2 stands before C10";
+}
+
+TEST_F(PickingTest, NetsAreChosenByNameOrMade) {
+  Net* const clock = PlaceNet("Clock", {});
+  Net* const data = PlaceNet("DATA", {});
+  const auto answer = [](const char* name) {
+    ScriptDialog("ENTER_UNIT", [=](Dialog& dialog) {
+      dialog.Type(101, name);
+      dialog.Click(ButtonOk);
+    });
+  };
+  Net* net = nullptr;
+  answer("clock");  // is none
+  answer("Clock");
+  const int beeps = CountBeeps();
+  EXPECT_TRUE(PromptForNet(net));
+  EXPECT_EQ(net, clock);
+  EXPECT_EQ(CountBeeps(), beeps + 1);
+
+  answer("?");
+  ScriptDialog("INFO", [](Dialog& dialog) {
+    dialog.Choose(101, 1);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_TRUE(PromptForNet(net));
+  EXPECT_EQ(net, data);
+
+  answer("");
+  answer("RESET");
+  ScriptDialog("YES_NO", ButtonYes);
+  EXPECT_TRUE(PromptForNetOrCreate(net));
+  EXPECT_EQ(GetNetName(net), "RESET");
+  EXPECT_TRUE(IsBoardModified());
 }
 
 TEST_F(PickingTest, DesignatorsTakeTheNextFreeNumber) {

@@ -59,9 +59,9 @@ TEST(StrokeText, Boxes) {
   EXPECT_EQ(thin.X1, -900 * mil);
   EXPECT_GT(thin.X2, thin.X1 + 50 * mil);
   EXPECT_EQ(MeasureStrokeText("E", -900 * mil, -900 * mil, 100 * mil, 10 * mil, 0, false, 1), GrowBox(thin, 10 * mil));
-  // A blank is as wide as an "E"; each half of a Chinese character is a frame of that width.
+  // A blank, as a code without a glyph, is as wide as an "E"; each half of a Chinese character is a frame of that width.
   const auto start = [](std::string_view text) { return MeasureStrokeText(text, 0, 0, 100 * mil, 0, 0, false, 1).X2; };
-  EXPECT_EQ(start(" E"), start("EE"));
+  for (const char* text : {" E", "\tE", "\xFF" "E"}) EXPECT_EQ(start(text), start("EE")) << text;
   EXPECT_EQ(start("板E"), start("EEE"));
   EXPECT_EQ(MeasureStrokeText("WWWW", 0, 0, std::numeric_limits<Length>::max(), 0, 0, false, 9).X2,
             std::numeric_limits<Length>::max());

@@ -103,6 +103,21 @@ TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
   }
 }
 
+TEST_F(ClearanceCheck, WhatDoesNotLieOnCopperHasNoMark) {
+  Component* component = NameComponent(PlaceComponent(Mil(500), Mil(500), 0), "R1", TopLayer);
+  Track *a = PlaceRow(605), *b = PlaceRow(625);
+  RunClearanceCheck();
+  EXPECT_TRUE(IsPrimitiveInError(component->Designator) && IsTrackErrorMark(a) && IsTrackErrorMark(b));
+  HideDesignator(component);
+  RemoveTrack(b);
+  SetPrimitiveLayer(b, TopOverlayLayer);
+  ReaddTrack(b);
+  RecheckMarkedPrimitives();
+  EXPECT_EQ(CountMarks(), 0);
+  RunClearanceCheck();
+  EXPECT_EQ(CountMarks(), 0);
+}
+
 TEST_F(ClearanceCheck, WholeBoard) {
   Options->LiveClearanceCheck = false;
   Track *a = PlaceRow(100), *b = PlaceRow(115), *alone = PlaceRow(900);

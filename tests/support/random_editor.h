@@ -292,9 +292,9 @@ class RandomEditor {
     if (Track* track = Pick(ForEachTrack)) {
       RemoveTrack(track);
       const Track before = CopyTrack(track);
-      const bool first = Chance(50);
-      first ? SetTrackX1(track, x) : SetTrackX2(track, x);
-      first ? SetTrackY1(track, y) : SetTrackY2(track, y);
+      const bool first = Chance(50), ontoOther = Chance(20);  // which takes the track off the board
+      first ? SetTrackX1(track, ontoOther ? track->X2 : x) : SetTrackX2(track, ontoOther ? track->X1 : x);
+      first ? SetTrackY1(track, ontoOther ? track->Y2 : y) : SetTrackY2(track, ontoOther ? track->Y1 : y);
       RecordMoveFirstPoint(RecordKind::Track, track, track->X1, before.X1, track->Y1, before.Y1);
       RecordMoveSecondPoint(RecordKind::Track, track, track->X2, before.X2, track->Y2, before.Y2);
       ReaddTrackRecorded(track);

@@ -5,6 +5,7 @@
 #include "support/screen.h"
 #include "view/colour_dialog.h"
 #include "view/crosshair.h"
+#include "view/layer_steps.h"
 #include "view/location.h"
 #include "view/point_input.h"
 #include "view/rectangle_picker.h"
@@ -114,6 +115,17 @@ TEST_F(BoardWindowTest, RubberBandsAndCrosshairSurviveRepaints) {
   const auto cleaned = Pixels();
   RedrawWholeView();
   EXPECT_EQ(Pixels(), cleaned);
+
+  SetCurrentLayer(BottomLayer);
+  RedrawCurrentLayer();
+  const auto onTop = Pixels();
+  {
+    const RubberBand shownBand(band);
+    ShowCrosshair();
+    RedrawCurrentLayer();
+    HideCrosshair();
+  }
+  EXPECT_EQ(Pixels(), onTop);
 }
 
 TEST_F(BoardWindowTest, TrackCursorFollowsMouseAndKeys) {
@@ -270,6 +282,17 @@ TEST_F(BoardWindowTest, InvalidatedObjectsAppearWithTheNextRepaint) {
       EXPECT_EQ(Pixels(), before);
     }
   }
+}
+
+TEST_F(BoardWindowTest, ALayerThatWasHiddenAppears) {
+  RedrawWholeView();
+  const auto all = Pixels();
+  SetLayerVisible(BottomLayer, false);
+  RedrawWholeView();
+  EXPECT_NE(Pixels(), all);
+  ShowLayer(BottomLayer);
+  Settle();
+  EXPECT_EQ(Pixels(), all);
 }
 
 TEST_F(BoardWindowTest, OldPicturesAreRepainted) {

@@ -1,0 +1,75 @@
+// memory_test.cpp: whichever allocation fails, what works on the whole board leaves it whole.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "support/board_image.h"
+#include "support/boards.h"
+#include "support/random_editor.h"
+
+namespace {
+
+long allocationsLeft = -1;  // negative: any number
+
+bool IsExhausted() { return allocationsLeft == 0 || (allocationsLeft > 0 && --allocationsLeft == 0); }
+
+}  // namespace
+
+void* operator new(std::size_t size) {
+  void* memory = IsExhausted() ? nullptr : std::malloc(size ? size : 1);
+  return memory ? memory : throw std::bad_alloc();
+}
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+  return IsExhausted() ? nullptr : std::malloc(size ? size : 1);
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, const std::nothrow_t&) noexcept { std::free(memory); }
+
+namespace kdx {
+namespace {
+
+void TurnEverything() {
+  ForEachTrack(SelectTrack);
+  ForEachComponent(SelectComponentWithMembers);
+  SetTransformRotation(133, true);
+  const ValueScope recording(UndoRecordingOn, true);
+  RotateSelection();
+}
+
+void ExpectWholeBoard(const std::string& after) {
+  for (const auto& [record, text] : TakeBoardImage()) {
+    EXPECT_EQ(text.find("in two lists"), std::string::npos) << after << text;
+    EXPECT_EQ(text.find("in the wrong bucket"), std::string::npos) << after << text;
+  }
+  ForEachTrack([&](Track* track) { EXPECT_LE(track->X1, track->X2) << after; });
+}
+
+TEST(Memory, AnyFailedAllocationLeavesTheBoardWhole) {
+  struct Case {
+    const char* name;
+    void (*work)();
+  };
+  const Case cases[] = {
+      {"Undo", Undo}, {"turn", TurnEverything}, {"snap", [] { const BoardSnapScope snapped(200'000); }}};
+  for (const Case& c : cases)
+    for (int allocations = 1; allocations < 40; allocations += 1 + allocations / 8) {
+      TestBoard board;
+      RandomEditor editor(allocations);
+      for (int i = 0; i < 20; ++i) editor.Run(i < 8);
+      allocationsLeft = allocations;
+      try {
+        c.work();
+      } catch (const std::bad_alloc&) {  // on its way to the command
+      }
+      allocationsLeft = -1;
+      OperationAborted = false;
+      ExpectWholeBoard(std::string(c.name) + " with " + std::to_string(allocations) + " allocations: ");
+      while (!IsUndoStackEmpty()) Undo();
+      ExpectWholeBoard("undone: ");
+    }
+}
+
+}  // namespace
+}  // namespace kdx
