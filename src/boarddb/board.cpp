@@ -106,7 +106,7 @@ void ClearBoard(Board* board) {
   if (board) FreeRecords(board);
 }
 
-int GetBoardWindow() { return Get(&Board::Window, boardSlots.FrameWindow); }
+int GetBoardWindow() { return Get(&Board::Window); }
 void SetBoardWindow(int window) { Set(&Board::Window, window); }
 bool IsBoardReady() { return Get(&Board::Ready); }
 void MarkBoardReady() { Set(&Board::Ready, true); }

@@ -80,7 +80,7 @@ void InitBoard();               // all start values; the current board must be e
 void FreeBoard(Board* board);   // with its history and records; CurrentBoard is null afterwards when it was that board
 void ClearBoard(Board* board);  // frees history and records; everything else stays
 
-int GetBoardWindow();  // the frame window without a board
+int GetBoardWindow();  // 0 without a board: the frame has no number
 void SetBoardWindow(int window);
 bool IsBoardReady();
 void MarkBoardReady();

@@ -11,7 +11,6 @@
 namespace kdx {
 
 struct BoardSlots {
-  int FrameWindow = 0;  // answers for the board window while no board is open
   std::function<void(int window, const std::string& caption)> SetWindowCaption;
 
   // The view. Records are pads, tracks, vias, texts, fills, arcs, components, polygons and connections.
