@@ -7,6 +7,7 @@
 namespace kdx {
 
 namespace {
+constexpr int arrow = 0, hourglass = 4;
 int busyDepth = 0;
 int kindBefore = 0;
 bool workBefore = false;
@@ -21,10 +22,10 @@ int GetCursorKind() { return Options->CursorKind; }
 
 BusyCursor::BusyCursor() {
   if (busyDepth++ == 0) {
-    kindBefore = GetCursorKind();
+    kindBefore = GetCursorKind() == hourglass ? arrow : GetCursorKind();
     workBefore = Options->WorkInProgress;
   }
-  SetCursorKind(4);
+  SetCursorKind(hourglass);
   Options->WorkInProgress = true;
 }
 
