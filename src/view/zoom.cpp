@@ -49,8 +49,11 @@ void ZoomToPicked(std::optional<WorldBox> (*pick)(std::string_view, std::string_
   if (zoomingToWindow) return;
   const ValueScope zooming(zoomingToWindow, true);
   const InterruptedCommand interrupted;
-  RememberView();
-  if (const auto box = pick(firstPrompt, secondPrompt)) ZoomToBox(*box);
+  const View before = PresentView();
+  const auto box = pick(firstPrompt, secondPrompt);
+  if (!box) return;
+  lastView = before;
+  ZoomToBox(*box);
 }
 
 }  // namespace

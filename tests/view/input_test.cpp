@@ -259,6 +259,8 @@ TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {
   ZoomWindowCommand();
   EXPECT_GT(GetZoomScale(), scale * 2);
   const WorldBox zoomed = board->board->ViewRect;
+  PostClick(*window, {100, 100}, InputEvent::Right);
+  ZoomWindowCommand();  // given up, it leaves the last view alone
   ZoomLastCommand();
   EXPECT_EQ(board->board->ViewRect, view);
   ZoomLastCommand();
