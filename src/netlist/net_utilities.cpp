@@ -74,6 +74,7 @@ std::vector<Pad> CollectTouchedPads() {
     pad.Layer = MultiLayer;
     pads.push_back(pad);
   };
+  ForEachOwnedVia(collectVia);
   ForEachVia(collectVia);
   return pads;
 }

@@ -29,11 +29,17 @@ TEST(NetUtilities, TouchedPadsAreCollectedAndLetGo) {
   SelectPad(PlacePad(Mil(20), 0));
   PlacePad(0, 0);
   SelectVia(PlaceVia(Mil(30), 0, Mil(44)));
+  Via image;
+  image.Diameter = Mil(55);
+  Via* owned = NewVia(image);
+  AddOwnedVia(owned, component);
+  SelectVia(owned);
   const std::vector<Pad> pads = CollectTouchedPads();
-  ASSERT_EQ(pads.size(), 42u);
+  ASSERT_EQ(pads.size(), 43u);
   EXPECT_EQ(pads[0].Owner, component);
   EXPECT_EQ(pads[40].X, Mil(20));
-  EXPECT_EQ(pads[41].MidSizeY, Mil(44));
+  EXPECT_EQ(pads[41].MidSizeY, Mil(55));
+  EXPECT_EQ(pads[42].MidSizeY, Mil(44));
   EXPECT_TRUE(CollectTouchedPads().empty());
 }
 
