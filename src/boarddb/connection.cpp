@@ -2,7 +2,6 @@
 #include "boarddb/connection.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "boarddb/constructors.h"
 #include "boarddb/net.h"
@@ -10,6 +9,7 @@
 #include "boarddb/places.h"
 #include "boarddb/slots.h"
 #include "boarddb/templates.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -104,8 +104,7 @@ void MarkConnectionUnrouted(Connection* connection) {
 
 std::int64_t GetConnectionManhattanLength(const Connection* connection) {
   const Ends ends = EndsOf(connection);
-  if (!ends) return 0;
-  return std::abs(std::int64_t{ends.B->Y} - ends.A->Y) + std::abs(std::int64_t{ends.B->X} - ends.A->X);
+  return ends ? ManhattanDistance(ends.A->X, ends.A->Y, ends.B->X, ends.B->Y) : 0;
 }
 
 std::int64_t GetConnectionCornerSum(const Connection* connection) {

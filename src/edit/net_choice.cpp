@@ -18,7 +18,6 @@
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
-#include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "view/point_input.h"
 #include "view/view_transform.h"

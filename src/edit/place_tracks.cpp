@@ -26,7 +26,6 @@
 #include "edit/track_corner.h"
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
-#include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "view/layer_colours.h"
 #include "view/location.h"

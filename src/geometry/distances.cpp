@@ -2,6 +2,7 @@
 #include "geometry/distances.h"
 
 #include <cmath>
+#include <cstdlib>
 
 namespace kdx {
 
@@ -10,6 +11,10 @@ bool RealsNearlyEqual(Real a, Real b) { return std::abs(a - b) < tolerance; }
 Real Distance(Real x1, Real y1, Real x2, Real y2) {
   const Real dx = x2 - x1, dy = y2 - y1;
   return std::sqrt(dx * dx + dy * dy);
+}
+
+std::int64_t ManhattanDistance(Length x1, Length y1, Length x2, Length y2) {
+  return std::abs(std::int64_t{x2} - x1) + std::abs(std::int64_t{y2} - y1);
 }
 
 Real PointToSegmentDistance(Real px, Real py, Real x1, Real y1, Real x2, Real y2) {

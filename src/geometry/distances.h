@@ -11,6 +11,7 @@ inline constexpr Real tolerance = 0.001;
 bool RealsNearlyEqual(Real a, Real b);
 
 Real Distance(Real x1, Real y1, Real x2, Real y2);
+std::int64_t ManhattanDistance(Length x1, Length y1, Length x2, Length y2);
 Real PointToSegmentDistance(Real px, Real py, Real x1, Real y1, Real x2, Real y2);
 
 // Whether the point lies within `distance` of the segment. A segment of length 0 counts as a square of that half-width.

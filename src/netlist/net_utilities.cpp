@@ -2,7 +2,6 @@
 #include "netlist/net_utilities.h"
 
 #include <cmath>
-#include <cstdlib>
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
@@ -35,10 +34,6 @@ double LengthOf(const PrimitiveHeader* primitive) {
 bool RequireNetsLoaded() {
   if (!BoardHasNets()) ShowNoNetsMessage();
   return BoardHasNets();
-}
-
-std::int64_t ManhattanDistance(Length x1, Length y1, Length x2, Length y2) {
-  return std::abs(std::int64_t{x2} - x1) + std::abs(std::int64_t{y2} - y1);
 }
 
 std::int64_t GetTotalUnroutedLength() {

@@ -11,8 +11,6 @@ namespace kdx {
 // Whether the board has nets; says so when it has none.
 bool RequireNetsLoaded();
 
-std::int64_t ManhattanDistance(Length x1, Length y1, Length x2, Length y2);
-
 // In whole mils or millimetres, as the board shows lengths.
 std::int64_t GetTotalUnroutedLength();      // along X and Y, of all connections that are not routed
 std::int64_t GetNetRoutedLength(Net* net);  // of its tracks and arcs
