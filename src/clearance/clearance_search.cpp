@@ -21,14 +21,9 @@ bool IsExempt(const PrimitiveHeader& primitive) {
   return GetNetOnBoard(&primitive) == GetCurrentNet();
 }
 
-bool LiesOnCopper(const PrimitiveHeader& primitive) {
-  const int layer = primitive.Layer;
-  return primitive.Kind == RecordKind::Via || IsSignalLayer(layer) || layer == KeepOutLayer || layer == MultiLayer;
-}
-
 // By what the primitive is, wherever it lies. Texts belong to no net and are never exempt.
 bool CanCollide(const PrimitiveHeader& primitive) {
-  if (!LiesOnCopper(primitive)) return false;
+  if (!LiesOnCopper(&primitive)) return false;
   if (primitive.Kind == RecordKind::Pad) {
     if (static_cast<const Pad&>(primitive).TopShape == ProxyShape) return false;
     if (searchModes.SingleLayerPadsCollide && primitive.Layer != MultiLayer) return true;

@@ -71,6 +71,10 @@ bool IsPadSameOnAllLayers(const Pad& pad) {
 
 }  // namespace
 
+bool LiesOnCopper(const PrimitiveHeader* primitive) {
+  return primitive->Kind == RecordKind::Via || IsSignalLayer(primitive->Layer) || OnEveryLayer(primitive->Layer);
+}
+
 ClearanceShape BuildPadShape(const Pad* pad, int layer) {
   const int code = GetPadShapeOnLayer(pad, layer);
   if (code != RoundShape && code != RectangularShape && code != OctagonalShape && code != ReliefShape &&

@@ -24,6 +24,9 @@ struct BareCopperScope : ValueScope<RuleClearances> {
   BareCopperScope() : ValueScope(ruleClearances, {}) {}
 };
 
+// Whether clearances matter where the primitive lies: on the signal layers, 28 and 34. Vias always do.
+bool LiesOnCopper(const PrimitiveHeader* primitive);
+
 // A pad counts with its copper or its hole, whichever is larger.
 ClearanceShape BuildPadShape(const Pad* pad, int layer);
 ClearanceShape BuildViaShape(const Via* via);  // on layer 34; the caller may set another

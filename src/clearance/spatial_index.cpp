@@ -68,9 +68,7 @@ std::int64_t HalfGirth(const WorldBox& box) { return std::int64_t{box.X2} - box.
 // The tree that a primitive belongs to; 0 for what is not indexed.
 int SlotOf(const PrimitiveHeader* primitive) {
   if (primitive->Kind == RecordKind::Via) return MultiLayer;
-  if (IsHiddenText(primitive)) return 0;
-  const int layer = primitive->Layer;
-  return IsSignalLayer(layer) || layer == KeepOutLayer || layer == MultiLayer ? layer : 0;
+  return LiesOnCopper(primitive) && !IsHiddenText(primitive) ? primitive->Layer : 0;
 }
 
 // What a tree is made of: a box, and the leaf that it has or will get.

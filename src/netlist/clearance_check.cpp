@@ -39,10 +39,8 @@ void ChangeMark(PrimitiveHeader* primitive, bool inError) {
 }
 
 bool IsTested(const PrimitiveHeader& primitive) {
-  if (primitive.Kind == RecordKind::Via) return true;
   if (primitive.Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(&primitive))) return false;
-  if (IsHiddenText(&primitive)) return false;
-  return IsSignalLayer(primitive.Layer) || primitive.Layer == KeepOutLayer || primitive.Layer == MultiLayer;
+  return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
 }
 
 bool LiesInForeignPlane(const Pad& pad, const Net* net) {
