@@ -202,13 +202,14 @@ namespace {
 void FlipComponent(Component* component, std::int64_t sum) {
   if (!component) return;
   const AbortAside whole;
+  // Before its primitives change sides: a side that was never set follows from theirs.
+  component->Layer = static_cast<std::int16_t>(FlipLayer(GetComponentLayer(component)));
   SetTransformRotation(0, true);
   SetTransformOffset(static_cast<Length>(sum % 2), 0);
   SetTransformCenter(static_cast<Length>(sum / 2), 0);
   for (TextString* text : {component->Designator, component->Comment}) FlipPrimitiveLayer(text);
   ForEachComponentPrimitive(component, FlipPrimitiveLayer, FlipPrimitiveLayer, FlipPadSide, FlipPrimitiveLayer,
                             FlipPrimitiveLayer, nullptr);
-  component->Layer = static_cast<std::int16_t>(FlipLayer(GetComponentLayer(component)));
   const Real rotation = component->Rotation;
   TransformComponent(component);
   component->Rotation = rotation;
