@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
@@ -176,7 +177,7 @@ void TransformPolygon(Polygon* polygon) {
   if (!polygon) return;
   for (int i = 0; i <= polygon->LastVertex; ++i) {
     MovePoint(polygon->Vertices[i].X, polygon->Vertices[i].Y);
-    TransformArc(polygon->CornerArcs[i]);
+    TransformArc(std::as_const(*polygon).CornerArcs[i]);  // takes no memory for straight edges
   }
   ComputePolygonBox(polygon);
   ShapeChanged(polygon);
