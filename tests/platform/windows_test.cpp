@@ -12,6 +12,7 @@ struct Windows : testing::Test {
   std::vector<int> keys, clicks;
   std::vector<PixelBox> painted;
   bool mayClose = true;
+  bool memoryLeft = true;
   int closed = 0;
 
   void SetUp() override {
@@ -33,6 +34,7 @@ struct Windows : testing::Test {
   BoardWindow* Open() {
     BoardWindowEvents events;
     events.paint = [this](const PixelBox& part) {
+      if (!memoryLeft) throw std::bad_alloc();
       painted.push_back(part);
       return true;
     };
@@ -63,6 +65,18 @@ TEST_F(Windows, PaintWhatIsInvalidWhenIdle) {
   window->PaintNow();
   const Canvas& canvas = window->GetCanvas();
   EXPECT_EQ(painted, (std::vector<PixelBox>{{0, canvas.Height() - 7, canvas.Width(), canvas.Height()}}));
+}
+
+TEST_F(Windows, PaintAgainAfterMemoryRanOut) {
+  BoardWindow* const window = Open();
+  memoryLeft = false;
+  window->Invalidate();
+  EXPECT_THROW(window->PaintNow(), std::bad_alloc);
+  memoryLeft = true;
+  painted.clear();
+  window->Invalidate({10, 10, 20, 20});
+  window->PaintNow();
+  EXPECT_EQ(painted, (std::vector<PixelBox>{{10, 10, 20, 20}}));
 }
 
 TEST_F(Windows, HeldInputIsTakenOrDeliveredLater) {
