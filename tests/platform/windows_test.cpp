@@ -11,6 +11,7 @@ namespace {
 struct Windows : testing::Test {
   std::vector<int> keys, clicks;
   std::vector<PixelBox> painted;
+  std::function<void(int)> whenKey;
   bool mayClose = true;
   bool memoryLeft = true;
   int closed = 0;
@@ -20,6 +21,7 @@ struct Windows : testing::Test {
     FrameEvents frame;
     frame.key = [this](const InputEvent& event) {
       keys.push_back(event.key);
+      if (whenKey) whenKey(event.key);
       return true;
     };
     frame.mayClose = [this] { return mayClose; };
@@ -110,6 +112,17 @@ TEST_F(Windows, HeldInputIsTakenOrDeliveredLater) {
   Settle();
   EXPECT_EQ(keys, (std::vector<int>{KeyDelete}));
   EXPECT_TRUE(clicks.empty()) << "the release of a press that was taken";
+  keys.clear();
+  whenKey = [this](int key) {
+    if (key == 'A') PressKey('C');
+  };
+  {
+    HeldInput held;
+    PressKey('A');
+    PressKey('B');
+  }
+  Settle();
+  EXPECT_EQ(keys, (std::vector<int>{'A', 'B', 'C'})) << "a new key stays behind those that wait";
   {
     HeldInput held;
     EXPECT_EQ(WaitForInput(5).kind, InputEvent::None);
