@@ -165,10 +165,11 @@ bool BinaryBoardReader::RecordFollows() {
 void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
   StepProgress();
   image.Status |= StatusOf(attributes_[StatusAttribute] & 0xFFFF);
+  image.Unlocked = attributes_[UnlockedAttribute] != 0;
+  if (image.Kind == RecordKind::Via) return;  // on no layer
   image.Layer = static_cast<std::int16_t>(LegalCode(CodeField::Layer, image.Kind == RecordKind::Track
                                                                           ? attributes_[LayerAttribute] & 127
                                                                           : attributes_[LayerAttribute]));
-  image.Unlocked = attributes_[UnlockedAttribute] != 0;
 }
 
 template <typename T>
@@ -228,7 +229,6 @@ void BinaryBoardReader::ReadFill() {
 void BinaryBoardReader::ReadVia() {
   Via image = ViaTemplate;
   BeginRecord(image);
-  image.Layer = ViaTemplate.Layer;
   image.Diameter = LengthOf(ViaDiameterAttribute);
   image.HoleSize = LengthOf(ViaHoleAttribute);
   image.UserPlaced = attributes_[ViaUserPlacedAttribute] != 0;
