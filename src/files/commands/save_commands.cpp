@@ -18,13 +18,12 @@ namespace {
 
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
-  const BoardScope scope(CurrentBoard);  // the dialog may let another window come to the front
   std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
   SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
   const bool accepted = AskSavePcbFileName(name, type);
-  CurrentBoard = board;
+  CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted || !SaveBoardFile(name, type)) return false;
   if (rename) {
     SetBoardFileName(name);
