@@ -29,8 +29,8 @@ bool SaveUnderNewName(bool rename) {
     SetBoardFileName(name);
     ClearBoardModified();
     MarkBoardNamed();
-  } else {
-    board->SavedStamp = stamp;
+  } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
+    board->SavedStamp = stamp;  // the board's own file is what it was
   }
   ClearStatusTexts();
   UpdateStatusLine();
