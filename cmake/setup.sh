@@ -1,4 +1,6 @@
-# setup.sh: installs the missing packages of those named. Debian 12; with sudo when not root.
+# setup.sh: what the scripts share: installing packages and building the editor.
+
+# Installs the missing ones of those named. Debian 12; with sudo when not root.
 install_packages() {
   local missing=()
   for package in "$@"; do
@@ -16,3 +18,12 @@ install_packages() {
 }
 BUILD_PACKAGES=(g++ cmake make qt6-base-dev libgl-dev fonts-wqy-microhei)
 TEST_PACKAGES=(libgtest-dev)
+
+build_editor() {
+  mkdir -p build
+  echo "Building the editor …"
+  cmake --preset release >build/run.log 2>&1 && cmake --build build/release -j"$(nproc)" >>build/run.log 2>&1 || {
+    tail -n 30 build/run.log >&2
+    return 1
+  }
+}

@@ -3,10 +3,9 @@
 
 #include "app/dispatcher.h"
 #include "app/menu_state.h"
-#include "boarddb/board.h"
-#include "boarddb/constructors.h"
 #include "platform/event_loop.h"
 #include "platform/windows.h"
+#include "support/bench_board.h"
 #include "support/measure.h"
 
 using namespace kdx;
@@ -18,15 +17,7 @@ int main(int argc, char** argv) {
   SetMenuEvents(MakeMenuEvents());
   SetDispatcherEvents({});
   ShowMenuBar("BoardMenu");
-  NewBoard();
-  for (int i = 0; i < 100'000; ++i) {
-    Track track;
-    track.X1 = track.Y1 = i * 5000;
-    track.X2 = track.X1 + Mil(100);
-    track.Y2 = track.Y1;
-    track.Layer = 1;
-    NewTrackAndAdd(track);
-  }
+  MakeBenchBoard();
   InputEvent key;
   key.kind = InputEvent::KeyPress;
   key.key = 'Q';

@@ -1,7 +1,6 @@
 // bench_window.cpp: the board of the measurements in a window of a large screen.
 #include "support/bench_window.h"
 
-#include "boarddb/extents.h"
 #include "platform/event_loop.h"
 #include "support/bench_board.h"
 #include "view/repaint.h"
@@ -20,7 +19,6 @@ BoardWindow* OpenBenchWindow(int& argc, char** argv) {
   events.paint = [board](const PixelBox& part) { return PaintBoardPart(board, part); };
   BoardWindow* window = BoardWindow::Open("board", {0, 0, 1800, 900}, events);
   SetBoardWindow(window->GetNumber());
-  ComputeBoardExtents();
   RepaintWindows();
   return window;
 }

@@ -63,10 +63,12 @@ class CommandScope {
 
 void Run(const Command& command) {
   CommandScope scope;
-  CheckMemory();
-  if (OperationAborted) return;  // the answer to its warning
-  if (command.flags & Interactive) GreyMenus(true);
-  Guarded([&] { command.handler(command.number); });
+  Guarded([&] {
+    CheckMemory();
+    if (OperationAborted) return;  // the answer to its warning
+    if (command.flags & Interactive) GreyMenus(true);
+    command.handler(command.number);
+  });
 }
 
 void RunPosted();
@@ -131,7 +133,7 @@ void AfterCommand(std::function<void()> call) {
 CommandPause::CommandPause() { ++depth; }
 CommandPause::~CommandPause() {
   if (--depth > 0) return;
-  if (events.ended) events.ended();
+  if (events.ended) Guarded(events.ended);
   if (!posted.empty()) PostCall(RunPosted);
 }
 

@@ -29,8 +29,7 @@ constexpr Length newBoardStart = Mil(16000);
 
 void NameBoard(const std::string& name) {
   SetBoardFileName(name);
-  const SplitPath parts = SplitFileName(name);
-  SetEcoFileName(parts.directory + parts.baseName + ".ECO");
+  SetEcoFileName(ChangeFileExtension(name, "ECO"));
   ClearBoardModified();
 }
 

@@ -15,7 +15,6 @@ MemoryMonitor TheMemoryMonitor;
 namespace {
 
 constexpr double freeResources = 100;  // percent; this system has no such limit
-bool busy = false;
 
 std::int64_t Usable(const MemoryState& memory) { return memory.available + memory.freeInHeap; }
 std::string Kilobytes(std::int64_t bytes) { return LongToStr(bytes / 1024) + "KB"; }
@@ -56,15 +55,13 @@ bool IsMemoryLow(const MemoryState& memory) {
 
 void CheckMemory() {
   static std::int64_t nextCheck = 0;
-  if (OperationAborted || busy || !TheMemoryMonitor.MemoryCheck || SteadyMilliseconds() < nextCheck) return;
-  busy = true;
+  if (OperationAborted || !TheMemoryMonitor.MemoryCheck || SteadyMilliseconds() < nextCheck) return;
   if (IsMemoryLow(GetMemoryState())) {
     const int answer = WarningDialog().Run();
     if (answer != ButtonRetry) TheMemoryMonitor.MemoryCheck = false;
     if (answer == ButtonAbort) OperationAborted = true;
   }
   nextCheck = SteadyMilliseconds() + 1000;
-  busy = false;
 }
 
 void EditMemoryMonitor() {

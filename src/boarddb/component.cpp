@@ -39,18 +39,16 @@ int SidesOf(const PrimitiveHeader* primitive) {
   return 0;
 }
 
-template <typename T>
-int SidesOfList(T* first) {
+int SidesOfList(const ListHead& list) {
   int sides = 0;
-  for (const Record* record = first; record; record = record->Next)
+  for (const Record* record = list.First; record; record = record->Next)
     sides |= SidesOf(static_cast<const PrimitiveHeader*>(record));
   return sides;
 }
 
 int WorkOutSide(const Component& component) {
-  const int members = SidesOfList<TextString>(component.Strings) | SidesOfList<Track>(component.Tracks) |
-                      SidesOfList<Arc>(component.Arcs) | SidesOfList<Fill>(component.Fills) |
-                      SidesOfList<Pad>(component.Pads);
+  const int members = SidesOfList(component.Strings) | SidesOfList(component.Tracks) | SidesOfList(component.Arcs) |
+                      SidesOfList(component.Fills) | SidesOfList(component.Pads);
   if (members == 1 || members == 2) return members == 1 ? TopLayer : BottomLayer;
   for (const TextString* text : {component.Designator, component.Comment})
     if (text && SidesOf(text)) return SidesOf(text) == 1 ? TopLayer : BottomLayer;

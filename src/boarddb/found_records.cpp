@@ -10,10 +10,8 @@ FoundRecords* holding = nullptr;
 }
 
 bool IsOnBoard(const PrimitiveHeader* primitive) {
-  const Component* owner = primitive->Owner;
-  if (owner && !IsFiled(owner)) return false;
-  const bool isOwnText = owner && (owner->Designator == primitive || owner->Comment == primitive);
-  return isOwnText || IsFiled(primitive);
+  if (primitive->Owner && !IsFiled(primitive->Owner)) return false;
+  return IsOwnText(primitive) || IsFiled(primitive);
 }
 
 void FoundRecords::Add(PrimitiveHeader* record) {

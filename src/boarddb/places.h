@@ -18,6 +18,12 @@ void AdoptList(ListHead& list, Record* first);
 // Whether the record is on the board or in a component, so that chains hold it.
 inline bool IsFiled(const Record* record) { return record->Place && record->Place != &callerList; }
 
+// Whether it is the designator or comment of its component: these are in no list.
+inline bool IsOwnText(const PrimitiveHeader* primitive) {
+  const Component* owner = primitive->Owner;
+  return owner && (owner->Designator == primitive || owner->Comment == primitive);
+}
+
 // Changes what a record refers to and with it the chain that holds it.
 template <typename T, typename V>
 void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, ChainHead<T> V::*chain) {

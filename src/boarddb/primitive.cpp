@@ -11,9 +11,7 @@ void SetNet(PrimitiveHeader* p, Net* net) {
 }
 
 void ErrorMarkChanged(PrimitiveHeader* p) {
-  const Component* owner = p->Owner;
-  const bool isOwnText = owner && (owner->Designator == p || owner->Comment == p);
-  if (!isOwnText && !IsFiled(p)) return;
+  if (!IsOwnText(p) && !IsFiled(p)) return;
   if (p->Status & ErrorMarkFlag)
     PoolsOf(p).InError.insert(p);
   else

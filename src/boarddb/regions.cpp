@@ -76,13 +76,9 @@ bool CountsInComponent(const RegionIterator& it, const PrimitiveHeader* primitiv
   return primitive->Kind == RecordKind::String || !HasLayers(primitive->Kind) || CountsOnLayer(it, primitive->Layer);
 }
 
-bool IsTextShown(const Component* component, const TextString* text) {
-  return text && (text == component->Designator ? component->ShowDesignator : component->ShowComment);
-}
-
 void AddTexts(const Component* component, FoundRecords& found) {
   for (TextString* text : {component->Designator, component->Comment})
-    if (IsTextShown(component, text)) found.Add(text);
+    if (text && !IsHiddenText(text)) found.Add(text);
 }
 
 // The first record of the layer's next list; null when there is none left.
@@ -156,7 +152,7 @@ void FindNear(const RegionIterator& it, RecordKind kind, FoundRecords& near) {
   boxes.Search(RecordKind::Component, 0, it.Rect, [&](PrimitiveHeader* primitive) {
     const auto* component = static_cast<Component*>(primitive);
     for (TextString* text : {component->Designator, component->Comment})
-      if (IsTextShown(component, text) && BoxesOverlap(GetStringIndexBox(text), it.Rect)) add(text);
+      if (text && !IsHiddenText(text) && BoxesOverlap(GetStringIndexBox(text), it.Rect)) add(text);
   });
 }
 

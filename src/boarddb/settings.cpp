@@ -1,6 +1,7 @@
 // settings.cpp: the default settings blocks, and the legal range of every choice in them.
 #include "boarddb/settings.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "boarddb/board.h"
@@ -83,6 +84,12 @@ DesignRuleSettings& GetDesignRuleSettings() { return GetSettingsBlocks().DesignR
 PolygonPourSettings& GetPolygonPourSettings() { return GetSettingsBlocks().PolygonPour; }
 RouterSettings& GetRouterSettings() { return GetSettingsBlocks().Router; }
 ShapeRouterSettings& GetShapeRouterSettings() { return GetSettingsBlocks().ShapeRouter; }
+
+Length GetLargestClearance() {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  return std::max({rules.ArcClearance, rules.FillClearance, rules.PadClearance, rules.TrackClearance,
+                   rules.TextClearance, rules.ViaClearance});
+}
 
 void SetDefaultSettingsValues() { GetSettingsBlocks() = factory; }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "boarddb/settings_blocks.h"
+#include "common/length.h"
 
 namespace kdx {
 
@@ -15,6 +16,9 @@ DesignRuleSettings& GetDesignRuleSettings();
 PolygonPourSettings& GetPolygonPourSettings();
 RouterSettings& GetRouterSettings();
 ShapeRouterSettings& GetShapeRouterSettings();
+
+// The largest clearance of the design rules: as far as the marks of errors reach beyond their objects.
+Length GetLargestClearance();
 
 // Gives the blocks that `GetSettingsBlocks` answers their factory values.
 void SetDefaultSettingsValues();

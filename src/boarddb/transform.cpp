@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
@@ -176,7 +177,7 @@ void TransformPolygon(Polygon* polygon) {
   if (!polygon) return;
   for (int i = 0; i <= polygon->LastVertex; ++i) {
     MovePoint(polygon->Vertices[i].X, polygon->Vertices[i].Y);
-    TransformArc(polygon->CornerArcs[i]);
+    TransformArc(std::as_const(*polygon).CornerArcs[i]);  // takes no memory for straight edges
   }
   ComputePolygonBox(polygon);
   ShapeChanged(polygon);
@@ -202,13 +203,14 @@ namespace {
 void FlipComponent(Component* component, std::int64_t sum) {
   if (!component) return;
   const AbortAside whole;
+  // Before its primitives change sides: a side that was never set follows from theirs.
+  component->Layer = static_cast<std::int16_t>(FlipLayer(GetComponentLayer(component)));
   SetTransformRotation(0, true);
   SetTransformOffset(static_cast<Length>(sum % 2), 0);
   SetTransformCenter(static_cast<Length>(sum / 2), 0);
   for (TextString* text : {component->Designator, component->Comment}) FlipPrimitiveLayer(text);
   ForEachComponentPrimitive(component, FlipPrimitiveLayer, FlipPrimitiveLayer, FlipPadSide, FlipPrimitiveLayer,
                             FlipPrimitiveLayer, nullptr);
-  component->Layer = static_cast<std::int16_t>(FlipLayer(GetComponentLayer(component)));
   const Real rotation = component->Rotation;
   TransformComponent(component);
   component->Rotation = rotation;

@@ -10,7 +10,6 @@
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
-#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/transform.h"
 #include "boarddb/undo_changes.h"
@@ -29,13 +28,6 @@ Length Negative(Length difference) { return static_cast<Length>(0u - static_cast
 bool ChangesShape(UndoOp op) {
   return op <= UndoOp::PlaneConnectionChanged || op == UndoOp::XEndsSwapped || op == UndoOp::YEndsSwapped ||
          op == UndoOp::TextChanged || op == UndoOp::Placed;
-}
-
-// As far as the outlines around errors reach.
-Length LargestClearance() {
-  const DesignRuleSettings& rules = GetDesignRuleSettings();
-  return std::max({rules.TrackClearance, rules.ArcClearance, rules.FillClearance, rules.TextClearance,
-                   rules.PadClearance, rules.ViaClearance});
 }
 
 // Such a track is in no list though nobody removed it, and comes back with its length.
@@ -106,7 +98,7 @@ bool Replay::Run() {
     owners_.erase(std::unique(owners_.begin(), owners_.end()), owners_.end());
     for (Component* owner : owners_) ComputeComponentBox(owner);
   }
-  if (area_.X1 <= area_.X2) RedrawArea(GrowBox(area_, LargestClearance()));
+  if (area_.X1 <= area_.X2) RedrawArea(area_);
   return isComplete;
 }
 

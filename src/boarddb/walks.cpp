@@ -34,13 +34,6 @@ void WalkTracks(Procedure<Track> procedure, const int (&layers)[2]) {
   for (int layer = layers[0]; layer <= layers[1] && !OperationAborted; ++layer) ForEachTrackOnLayer(procedure, layer);
 }
 
-void WalkStores(Procedure<Track> procedure, int layer, BucketSpan buckets,
-                std::initializer_list<Track* (*)(int, int)> stores) {
-  if (!IsSignalLayer(layer)) return;
-  for (int bucket = buckets.Lo; bucket <= buckets.Hi && !OperationAborted; ++bucket)
-    for (const auto first : stores) WalkList(procedure, first(bucket, layer));
-}
-
 template <typename T>
 void WalkOwned(Procedure<T> procedure, T* (*first)(const Component*)) {
   ForEachComponent([&](Component* component) { WalkList(procedure, first(component)); });
@@ -85,8 +78,9 @@ void ForEachTrack(Procedure<Track> procedure) { WalkTracks(procedure, allLayers)
 void ForEachSignalTrack(Procedure<Track> procedure) { WalkTracks(procedure, signalLayers); }
 
 void ForEachTrackOnLayer(Procedure<Track> procedure, int layer) {
-  WalkStores(procedure, layer, {0, bucketCount - 1},
-             {&GetHorizontalTrackHead, &GetVerticalTrackHead, &GetShortTrackHead});
+  for (int bucket = 0; IsSignalLayer(layer) && bucket < bucketCount && !OperationAborted; ++bucket)
+    for (const auto first : {&GetHorizontalTrackHead, &GetVerticalTrackHead, &GetShortTrackHead})
+      WalkList(procedure, first(bucket, layer));
   WalkList(procedure, FirstLayerTrack(layer));
 }
 

@@ -86,9 +86,11 @@ class TFileDialog : public TProgramDialog {
       return Refuse();
     }
     if (DirectoryExists(path)) return GoTo(path + (path.ends_with('/') ? "" : "/")) ? false : Refuse();
-    if (name.empty() || !DirectoryExists(SplitFileName(path).directory)) return Refuse();
+    const SplitPath parts = SplitFileName(path);
+    const bool isNamed = !(HasControl(102) ? name : parts.baseName).empty();  // ".PCB" alone would save a hidden file
+    if (!isNamed || !DirectoryExists(parts.directory)) return Refuse();
     chosen = HasExtension(path) ? path : path + extension_;
-    dialogDirectory = SplitFileName(path).directory;
+    dialogDirectory = parts.directory;
     return true;
   }
 

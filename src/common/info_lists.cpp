@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "common/cursor.h"
 #include "common/program_dialog.h"
 #include "common/strings.h"
 
@@ -77,6 +78,7 @@ int ShowInfoDialog() { return ShowLists("INFO"); }
 int ShowInfoDoubleDialog() { return ShowLists("INFO_DOUBLE"); }
 
 void SortInfoLines() {
+  const BusyCursor busy;
   std::stable_sort(list1.begin(), list1.end(),
                    [](const std::string& a, const std::string& b) { return Order(a, b) < 0; });
 }

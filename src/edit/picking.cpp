@@ -122,6 +122,16 @@ Pad* FindBoardPad(Length x, Length y, int layer) {
   });
 }
 
+Via* FindVia(Length x, Length y, int layer) {
+  SetRegionIteratorRect(PickIterator, x, y, x, y, TopLayer, BottomLayer);
+  Via* found = nullptr;
+  FindViaInRegion(PickIterator, [&](Via* via) {
+    const bool reaches = layer == MultiLayer || (layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via));
+    return reaches && ViaHasPoint(via, x, y) && (found = via);
+  });
+  return found;
+}
+
 Arc* FindArc(Length x, Length y, int layer) {
   return FindOnLayer(FindArcInRegion, x, y, layer, [&](const Arc* arc) { return ArcHasPoint(arc, x, y); });
 }
@@ -278,23 +288,8 @@ void FindAnyPadAt(Length x, Length y) {
   if (!PickedPad) FindComponentPadAt(x, y);
 }
 
-void FindViaAt(Length x, Length y) {
-  SetRegionIteratorRect(PickIterator, x, y, x, y, TopLayer, BottomLayer);
-  Via* found = nullptr;
-  FindViaInRegion(PickIterator, [&](Via* via) { return ViaHasPoint(via, x, y) && (found = via); });
-  Settle(PickedVia, found, false);
-}
-
-void FindViaAtOnLayer(Length x, Length y) {
-  const int layer = GetCurrentLayer();
-  SetRegionIteratorRect(PickIterator, x, y, x, y, TopLayer, BottomLayer);
-  Via* found = nullptr;
-  FindViaInRegion(PickIterator, [&](Via* via) {
-    const bool reaches = layer == MultiLayer || (layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via));
-    return reaches && ViaHasPoint(via, x, y) && (found = via);
-  });
-  Settle(PickedVia, found, false);
-}
+void FindViaAt(Length x, Length y) { Settle(PickedVia, FindVia(x, y, MultiLayer), false); }
+void FindViaAtOnLayer(Length x, Length y) { Settle(PickedVia, FindVia(x, y, GetCurrentLayer()), false); }
 
 void FindArcAt(Length x, Length y) {
   Settle(PickedArc, CurrentLayerFirst([&](int layer) { return FindArc(x, y, layer); }), true);

@@ -98,14 +98,13 @@ class BinaryBoardReader {
   int Code(CodeField field) { return LegalCode(field, words_.Word()); }
 
   // Old files hold whole mils in one word.
+  Length Coordinate() { return version_ == V110 ? Mil(words_.Word()) : HoldToBoard(words_.Long()); }
+  Length LengthOf(int attribute) const {
+    return version_ == V110 ? Mil(attributes_[attribute]) : HoldToBoard(attributes_[attribute]);
+  }
   WorldBox Box() {
     const Length x1 = Coordinate(), y1 = Coordinate(), x2 = Coordinate();
     return {x1, y1, x2, Coordinate()};
-  }
-  Length Coordinate() { return version_ == V110 ? FromMils(words_.Word()) : HoldToBoard(words_.Long()); }
-  static Length FromMils(int mils) { return mils * unitsPerMil; }
-  Length LengthOf(int attribute) const {
-    return version_ == V110 ? FromMils(attributes_[attribute]) : HoldToBoard(attributes_[attribute]);
   }
 
   static std::uint16_t StatusOf(int code) {
@@ -165,10 +164,11 @@ bool BinaryBoardReader::RecordFollows() {
 void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
   StepProgress();
   image.Status |= StatusOf(attributes_[StatusAttribute] & 0xFFFF);
+  image.Unlocked = attributes_[UnlockedAttribute] != 0;
+  if (image.Kind == RecordKind::Via) return;  // on no layer
   image.Layer = static_cast<std::int16_t>(LegalCode(CodeField::Layer, image.Kind == RecordKind::Track
                                                                           ? attributes_[LayerAttribute] & 127
                                                                           : attributes_[LayerAttribute]));
-  image.Unlocked = attributes_[UnlockedAttribute] != 0;
 }
 
 template <typename T>
@@ -228,7 +228,6 @@ void BinaryBoardReader::ReadFill() {
 void BinaryBoardReader::ReadVia() {
   Via image = ViaTemplate;
   BeginRecord(image);
-  image.Layer = ViaTemplate.Layer;
   image.Diameter = LengthOf(ViaDiameterAttribute);
   image.HoleSize = LengthOf(ViaHoleAttribute);
   image.UserPlaced = attributes_[ViaUserPlacedAttribute] != 0;
@@ -289,7 +288,7 @@ TextString* BinaryBoardReader::ReadString() {
   const WorldBox box = Box();
   image.Text = words_.Text(254);
   const Length width = Has(V270) ? LengthOf(StringLineWidthAttribute) : StringStrokeWidth(image.Height);
-  image.LineWidth = version_ == V110 ? FromMils(UnitsToWholeMils(width)) : width;
+  image.LineWidth = version_ == V110 ? Mil(UnitsToWholeMils(width)) : width;
   TextString* string = Make(NewString, image);
   UpdateStringBox(string);
   KeepBox(string, box);
@@ -448,7 +447,7 @@ void BinaryBoardReader::ReadBoardRecord() {
   const auto store = [this](auto set, auto value) {
     if (words_.IsGood()) set(value);
   };
-  const auto readGrid = [this] { return version_ == V110 ? double(words_.Word()) * unitsPerMil : words_.Real(); };
+  const auto readGrid = [this] { return version_ == V110 ? Mil(words_.Word()) : words_.Real(); };
   store(SetOriginX, Coordinate());
   store(SetOriginY, Coordinate());
   store(SetLocationX, Coordinate());

@@ -326,21 +326,24 @@ void BinaryBoardWriter::WriteBoard(const RecordCounts& counts) {
   Words.Text("Z");
 }
 
-}  // namespace
-
-bool EncodeBinaryBoard(std::string& bytes) {
+bool Encode(const RecordCounts& counts, std::string& bytes) {
   NumberRecordsForWriting();
   BinaryBoardWriter writer;
-  writer.WriteBoard(CountBoardRecords());
+  writer.WriteBoard(counts);
   bytes = writer.Words.Finish();
   return writer.Words.IsReadable();
 }
 
+}  // namespace
+
+bool EncodeBinaryBoard(std::string& bytes) { return Encode(CountBoardRecords(), bytes); }
+
 bool WriteBinaryBoardFile(const std::string& fileName) {
   if (!CurrentBoard || OperationAborted) return false;
-  const ProgressPhase phase(SavingCaption(fileName, "Binary"), CountBoardRecords().Total());
+  const RecordCounts counts = CountBoardRecords();
+  const ProgressPhase phase(SavingCaption(fileName, "Binary"), counts.Total());
   std::string bytes;
-  const bool isReadable = EncodeBinaryBoard(bytes);
+  const bool isReadable = Encode(counts, bytes);
   if (OperationAborted) return false;
   if (!isReadable) {
     ShowIntegrityBinaryMessage();

@@ -97,7 +97,7 @@ BoardFormat DetectBoardFileFormat(const std::string& fileName) {
     return signature.format == TextFormat270 && line.find("VERSION") == std::string::npos ? TextFormat100
                                                                                           : signature.format;
   }
-  if (const std::string number = TrimBlanks(line); !number.empty() && ParseWholeNumber(number)) return Pcb312Format;
+  if (ParseWholeNumber(TrimBlanks(line))) return Pcb312Format;
   if (IsPdifFile && IsPdifFile(fileName)) return PdifFormat;
   ShowUnknownBoardFormatMessage();
   return UnknownFormat;

@@ -1,9 +1,6 @@
 // text_fields.cpp: values as texts and back.
 #include "files/text_fields.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "platform/code_page.h"
 #include "platform/io_result.h"
 
@@ -19,14 +16,6 @@ void FieldWriter::Text(std::string_view text) {
   for (char& c : line_)
     if (static_cast<unsigned char>(c) < ' ') c = ' ';
   EndLine();
-}
-
-void FieldWriter::Put(const FixedReal& real) {
-  char digits[400];
-  const double value = std::isfinite(real.value) ? real.value : 0;
-  const char* end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, 3).ptr;
-  line_.append(size_t(std::max<std::ptrdiff_t>(real.width - (end - digits), 0)), ' ');
-  line_.append(digits, size_t(end - digits));
 }
 
 // A complete file ends with a line of its own, so whoever reads a value up to the end reads a file that was cut off.

@@ -50,7 +50,7 @@ class FieldWriter {
 
  private:
   void Put(const char* word) { line_ += word; }
-  void Put(const FixedReal& real);
+  void Put(const FixedReal& real) { line_ += FixedText(real.value, real.width, 3); }
   void Put(const FloatingReal& real) { line_ += ScientificText(real.value); }
   template <typename Integer>
   requires std::is_integral_v<Integer> || std::is_enum_v<Integer>

@@ -142,11 +142,7 @@ void CheckComponentClearanceAndRecheck(Component* component) { TestAndRecheck(co
 void RecheckMarkedPrimitives() { Recheck(nullptr); }
 
 void RecheckMarkedInRect(Length x1, Length y1, Length x2, Length y2) {
-  const DesignRuleSettings& rules = GetDesignRuleSettings();
-  const std::int64_t reach =
-      2 * std::int64_t{std::max({rules.ArcClearance, rules.FillClearance, rules.PadClearance, rules.TrackClearance,
-                                 rules.TextClearance, rules.ViaClearance})};
-  const WorldBox within = GrowBox(NormaliseBox(WorldBox{x1, y1, x2, y2}), reach);
+  const WorldBox within = GrowBox(NormaliseBox(WorldBox{x1, y1, x2, y2}), 2 * std::int64_t{GetLargestClearance()});
   Recheck(&within);
 }
 

@@ -330,15 +330,20 @@ void BoardWindow::PaintNow() {
   std::vector<PixelBox> now;
   now.swap(parts_->invalid);
   parts_->painting = true;
+  struct Ending {
+    Parts& parts;
+    ~Ending() {  // also when memory runs out
+      parts.canvas.ClearClip();
+      parts.painting = false;
+      if (!parts.invalid.empty()) parts.whenIdle.start();
+    }
+  } ending{*parts_};
   bool whole = true;
   for (const PixelBox& box : now) {
     parts_->canvas.SetClip(box);
     whole = whole && parts_->events.paint(box);
     if (!whole) parts_->invalid.push_back(box);
   }
-  parts_->canvas.ClearClip();
-  parts_->painting = false;
-  if (!parts_->invalid.empty()) parts_->whenIdle.start();
 }
 
 void BoardWindow::Scroll(int right, int down) {

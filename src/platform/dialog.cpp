@@ -361,10 +361,8 @@ int Dialog::Run() {
   QPointer<QWidget> grabber = QWidget::mouseGrabber();
   if (grabber) grabber->releaseMouse();
   OpenDialogs().push_back(this);
-  parts_->running = true;
   RunScriptOf(*this);
   parts_->window->exec();
-  parts_->running = false;
   std::erase(OpenDialogs(), this);
   if (grabber) grabber->grabMouse();
   return parts_->result;

@@ -48,7 +48,6 @@ struct Dialog::Parts {
   std::unordered_map<int, Control> controls;  // without a widget: only its handlers are known
   std::vector<QWidget*> moreWidgets;          // of the expanded form
   bool expanded = false;
-  bool running = false;
   bool ended = false;
   int result = ButtonCancel;
   int programWrites = 0;  // above 0: changes are not the user's

@@ -145,7 +145,7 @@ class Filter : public QObject {
     if (key == 0) return false;
     InputEvent input = NewInput(InputEvent::KeyPress, *event);
     input.key = key;
-    if (heldDepth > 0) {
+    if (heldDepth > 0 || !waiting.empty()) {
       waiting.push_back(input);
       return true;
     }

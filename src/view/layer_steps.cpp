@@ -44,12 +44,6 @@ void StepLayer(int step) {
   UpdateStatusLine();
 }
 
-bool MultiLayerGoesWith(int layer) { return Options->MultiLayerInCurrentColour && IsSignalLayer(layer); }
-
-bool BelongsTo(const PrimitiveHeader* primitive, int layer) {
-  return primitive->Layer == layer || (primitive->Layer == MultiLayer && MultiLayerGoesWith(layer));
-}
-
 }  // namespace
 
 void NextLayer() { StepLayer(1); }
@@ -90,23 +84,24 @@ void RedrawCurrentLayer() {
   const int layer = GetCurrentLayer();
   const WorldBox paint = CurrentBoard->PaintRect;
   const bool maskOrPlane = layer >= TopPasteLayer && layer <= LastPlaneLayer;
+  const auto belongs = [&](int ownLayer) { return AsShownLayer(ownLayer) == layer; };
 
   const auto via = [&](Via* v) {
-    if (layer == GetViaFirstLayer(v) || layer == GetViaLastLayer(v) || layer == MultiLayer ||
-        MultiLayerGoesWith(layer) || (layer >= TopSolderLayer && layer <= LastPlaneLayer))
+    if (layer == GetViaFirstLayer(v) || layer == GetViaLastLayer(v) || belongs(MultiLayer) ||
+        (layer >= TopSolderLayer && layer <= LastPlaneLayer))
       DrawVia(v);
   };
   const auto pad = [&](Pad* p) {
-    if (maskOrPlane || BelongsTo(p, layer)) DrawPad(p);
+    if (maskOrPlane || belongs(p->Layer)) DrawPad(p);
   };
   const auto arc = [&](Arc* a) {
-    if (BelongsTo(a, layer)) DrawArc(a);
+    if (belongs(a->Layer)) DrawArc(a);
   };
   const auto fill = [&](Fill* f) {
-    if (BelongsTo(f, layer)) DrawFill(f);
+    if (belongs(f->Layer)) DrawFill(f);
   };
   const auto string = [&](TextString* s) {
-    if (BelongsTo(s, layer)) DrawString(s);
+    if (belongs(s->Layer)) DrawString(s);
   };
   const auto track = [&](Track* t) {
     if (t->Layer == layer) DrawTrack(t);

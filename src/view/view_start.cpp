@@ -1,8 +1,6 @@
 // view_start.cpp: fills the slots through which lower folders draw.
 #include "view/view_start.h"
 
-#include <algorithm>
-
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "common/slots.h"
@@ -45,12 +43,7 @@ void Paint(const Record* record, void (*Painter::*side)(const Record*)) {
     if (painter.kind == record->Kind) (painter.*side)(record);
 }
 
-// The marks of errors reach beyond their objects by a clearance.
-void RedrawBox(const WorldBox& box) {
-  const DesignRuleSettings& rules = GetDesignRuleSettings();
-  InvalidateWorldBox(box, std::max({rules.ArcClearance, rules.FillClearance, rules.PadClearance, rules.TrackClearance,
-                                    rules.TextClearance, rules.ViaClearance}));
-}
+void RedrawBox(const WorldBox& box) { InvalidateWorldBox(box, GetLargestClearance()); }
 
 }  // namespace
 

@@ -100,6 +100,14 @@ TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
   EXPECT_FALSE(OperationAborted);
 }
 
+TEST_F(Commands, GoOnWhenMemoryRunsOutAfterAQuestion) {
+  SetDispatcherEvents({.enableMenus = {}, .ended = [] { throw std::bad_alloc(); }});
+  ScriptDialog("OK_STOP", ButtonOk);
+  { const CommandPause question; }
+  EXPECT_TRUE(TakeUnusedScripts().empty()) << "it is reported";
+  EXPECT_FALSE(IsCommandRunning());
+}
+
 TEST_F(Commands, ThatDragStayInProgressAfterAPhase) {
   Options->WorkInProgress = true;
   {

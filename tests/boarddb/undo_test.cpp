@@ -200,6 +200,10 @@ TEST(Transform, TurnsPadsAndPartsOfBothSides) {
   FlipComponentAboutCenter(part);
   FlipComponentAboutCenter(part);
   EXPECT_EQ((WorldPoint{part->X, part->Y}), (WorldPoint{Mil(100), Mil(100)}));
+  part->Layer = 0;  // a side that was never set
+  pad->Layer = TopLayer;
+  FlipComponentAboutReference(part);
+  EXPECT_EQ(part->Layer, BottomLayer);
 }
 
 }  // namespace

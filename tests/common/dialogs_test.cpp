@@ -208,6 +208,9 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
   ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(111));
     dialog.Click(112);
+    dialog.Type(100, ".pcb");
+    dialog.Click(1);
+    EXPECT_TRUE(dialog.IsOpen()) << "a file without a name";
     dialog.Type(100, "board");
     dialog.Choose(103, "sub.PCB");
     EXPECT_EQ(dialog.GetText(100), "sub.PCB/board");

@@ -6,6 +6,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
 #include "files/binary_words.h"
+#include "files/legal_codes.h"
 #include "files/text_board.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
@@ -135,6 +136,21 @@ TEST(BinaryBoard, ReadsTheOldestVersion) {
   EXPECT_EQ(track->Net, net);
   EXPECT_EQ(track->Connection, net->Connections.First);
   EXPECT_EQ(track->X2, 3'0000);
+}
+
+// Vias lie on no layer, whatever layer is in force.
+TEST(BinaryBoard, ABoardOfViasNeedsNoRepair) {
+  Words file;
+  file.Text("PCB FILE 9 VERSION 1.10").Put({0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  file.Text("V").Put({TagWord + 0x05, 50, TagWord + 0x06, 28, 500, 600, 0}).Text("Z").Put({EndWord});
+  TestBoard board;
+  EXPECT_TRUE(ReadBinaryBoardFile(file.Write(), 0).Read);
+  int vias = 0;
+  ForEachVia([&](Via* via) {
+    ++vias;
+    EXPECT_FALSE(HasReplacedCodes(via));
+  });
+  EXPECT_EQ(vias, 1);
 }
 
 TEST(BinaryBoard, DamageIsReported) {

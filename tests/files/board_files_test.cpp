@@ -152,6 +152,10 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   MarkBoardModified();
   SaveAllBoards();
   EXPECT_FALSE(IsBoardModified());
+  ScriptDialog("SAVE_PCB_FILE_AS", ButtonOk);
+  ScriptDialog("YES_NO_CANCEL", ButtonYes);
+  EXPECT_TRUE(SaveBoardCopyAs());
+  EXPECT_TRUE(SaveBoard()) << "the copy took the place of the board's own file";
   Write("a.PCB", "saved by another window");
   ScriptDialog("YES_NO_CANCEL", ButtonCancel);
   EXPECT_FALSE(SaveBoard());

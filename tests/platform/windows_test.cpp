@@ -11,7 +11,9 @@ namespace {
 struct Windows : testing::Test {
   std::vector<int> keys, clicks;
   std::vector<PixelBox> painted;
+  std::function<void(int)> whenKey;
   bool mayClose = true;
+  bool memoryLeft = true;
   int closed = 0;
 
   void SetUp() override {
@@ -19,6 +21,7 @@ struct Windows : testing::Test {
     FrameEvents frame;
     frame.key = [this](const InputEvent& event) {
       keys.push_back(event.key);
+      if (whenKey) whenKey(event.key);
       return true;
     };
     frame.mayClose = [this] { return mayClose; };
@@ -33,6 +36,7 @@ struct Windows : testing::Test {
   BoardWindow* Open() {
     BoardWindowEvents events;
     events.paint = [this](const PixelBox& part) {
+      if (!memoryLeft) throw std::bad_alloc();
       painted.push_back(part);
       return true;
     };
@@ -63,6 +67,18 @@ TEST_F(Windows, PaintWhatIsInvalidWhenIdle) {
   window->PaintNow();
   const Canvas& canvas = window->GetCanvas();
   EXPECT_EQ(painted, (std::vector<PixelBox>{{0, canvas.Height() - 7, canvas.Width(), canvas.Height()}}));
+}
+
+TEST_F(Windows, PaintAgainAfterMemoryRanOut) {
+  BoardWindow* const window = Open();
+  memoryLeft = false;
+  window->Invalidate();
+  EXPECT_THROW(window->PaintNow(), std::bad_alloc);
+  memoryLeft = true;
+  painted.clear();
+  window->Invalidate({10, 10, 20, 20});
+  window->PaintNow();
+  EXPECT_EQ(painted, (std::vector<PixelBox>{{10, 10, 20, 20}}));
 }
 
 TEST_F(Windows, HeldInputIsTakenOrDeliveredLater) {
@@ -96,6 +112,17 @@ TEST_F(Windows, HeldInputIsTakenOrDeliveredLater) {
   Settle();
   EXPECT_EQ(keys, (std::vector<int>{KeyDelete}));
   EXPECT_TRUE(clicks.empty()) << "the release of a press that was taken";
+  keys.clear();
+  whenKey = [this](int key) {
+    if (key == 'A') PressKey('C');
+  };
+  {
+    HeldInput held;
+    PressKey('A');
+    PressKey('B');
+  }
+  Settle();
+  EXPECT_EQ(keys, (std::vector<int>{'A', 'B', 'C'})) << "a new key stays behind those that wait";
   {
     HeldInput held;
     EXPECT_EQ(WaitForInput(5).kind, InputEvent::None);

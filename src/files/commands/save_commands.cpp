@@ -18,20 +18,19 @@ namespace {
 
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
-  const BoardScope scope(CurrentBoard);  // the dialog may let another window come to the front
   std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
   SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
   const bool accepted = AskSavePcbFileName(name, type);
-  CurrentBoard = board;
+  CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted || !SaveBoardFile(name, type)) return false;
   if (rename) {
     SetBoardFileName(name);
     ClearBoardModified();
     MarkBoardNamed();
-  } else {
-    board->SavedStamp = stamp;
+  } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
+    board->SavedStamp = stamp;  // the board's own file is what it was
   }
   ClearStatusTexts();
   UpdateStatusLine();
