@@ -1,0 +1,81 @@
+// commands_changing.cpp: the commands of selecting, changing and deleting, one a line. A line without a handler waits
+// for it.
+#include "app/command_lists.h"
+#include "boarddb/undo.h"
+#include "clearance/sweeps.h"
+
+namespace kdx {
+
+std::span<const Command> ChangingCommands() {
+  static const Command commands[] = {
+      {29, "CopySelectionCommand", Interactive},
+      {30, "CutSelectionCommand", Interactive},
+      {31, "SelectFreePrimsCommand", Interactive},
+      {32, "SelectInsideCommand", Interactive},
+      {33, "SelectOutsideCommand", Interactive},
+      {34, "SelectAllCommand", Interactive},
+      {35, "SelectLayerCommand", Interactive},
+      {36, "ClearSelectionCommand", Interactive},
+      {37, "FlipSelectionCommand", Interactive},
+      {38, "MoveSelectionCommand", Interactive},
+      {39, "PasteCommand", Interactive},
+      {40, "PasteOnCurrentLayerCommand"},
+      {41, "RotateSelectionCommand", Interactive},
+      {42, "DeselectFreePrimsCommand"},
+      {43, "DeselectInsideCommand"},
+      {44, "DeselectOutsideCommand"},
+      {45, "DeselectAllCommand"},
+      {46, "DeselectLayerCommand"},
+      {47, "ExportSelectionCommand", Interactive},
+      {50, "ChangeArcsCommand", Interactive},
+      {51, "ChangeComponentsCommand", Interactive | NeedsComponent},
+      {52, "ChangeFillsCommand", Interactive},
+      {53, "ChangePadsCommand", Interactive},
+      {54, "ChangeArcCommand", Interactive},
+      {55, "ChangeComponentCommand", Interactive | NeedsComponent},
+      {56, "ChangeFillCommand", Interactive},
+      {57, "ChangePadCommand", Interactive},
+      {58, "ChangeStringCommand", Interactive},
+      {59, "ChangeItemCommand", Interactive},
+      {60, "ChangeTrackCommand", Interactive},
+      {61, "ChangeViaCommand", Interactive},
+      {62, "ChangeStringsCommand", Interactive},
+      {63, "ChangeItemsCommand", Interactive},
+      {64, "ChangeTracksCommand", Interactive},
+      {65, "ChangeViasCommand", Interactive},
+      {71, "DoNothing", Interactive, DoNothing},
+      {73, "DeleteArcsCommand", Interactive},
+      {74, "DeleteComponentsCommand", Interactive | NeedsComponent},
+      {75, "DeleteFillsCommand", Interactive},
+      {76, "DeletePadsCommand", Interactive},
+      {78, "DeleteStringsCommand", Interactive},
+      {79, "DeleteTracksCommand", Interactive},
+      {80, "DeleteViasCommand", Interactive},
+      {82, "DeleteArcCommand", Interactive},
+      {83, "DeleteComponentCommand", Interactive | NeedsComponent},
+      {84, "DeleteFillCommand", Interactive},
+      {85, "DeletePadCommand", Interactive},
+      {86, "DeleteStringCommand", Interactive},
+      {87, "DeleteItemCommand", Interactive},
+      {88, "DeleteTrackCommand", Interactive},
+      {89, "DeleteViaCommand", Interactive},
+      {90, "DeleteItemsCommand", Interactive},
+      {98, "Redo", Interactive, Redo},
+      {99, "Undo", Interactive, Undo},
+      {175, "DoNothing", 0, DoNothing},
+      {272, "DeselectAllAndRedraw", Interactive, DeselectAllAndRedraw},
+      {311, "SelectHoleSizeCommand"},
+      {313, "SelectItemCommand"},
+      {521, "ToggleArcsCommand", Interactive},
+      {522, "ToggleComponentsCommand", Interactive | NeedsComponent},
+      {523, "ToggleFillsCommand", Interactive},
+      {524, "TogglePadsCommand", Interactive},
+      {525, "TogglePolygonsCommand"},
+      {526, "ToggleStringsCommand", Interactive},
+      {527, "ToggleTracksCommand", Interactive},
+      {528, "ToggleViasCommand", Interactive},
+  };
+  return commands;
+}
+
+}  // namespace kdx

@@ -1,0 +1,24 @@
+// commands_exchange.cpp: the commands of the shape-based router and other formats, one a line. A line without a handler
+// waits for it.
+#include "app/command_lists.h"
+
+namespace kdx {
+
+std::span<const Command> ExchangeCommands() {
+  static const Command commands[] = {
+      // The shape-based router
+      {176, "ImportShapeBasedRoutes"},
+      {301, "RunRouterBatch"},
+      {305, "RunShapeBasedRouter"},
+      {309, "ExportShapeBasedDesign"},
+
+      // Other formats
+      {103, "ExportBetaSoft"},
+      {104, "ExportDxf", Interactive},
+      {105, "ExportHyperLynx"},
+      {140, "ImportDxf"},
+  };
+  return commands;
+}
+
+}  // namespace kdx

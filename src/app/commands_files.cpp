@@ -1,0 +1,22 @@
+// commands_files.cpp: the commands of board files and libraries, one a line. A line without a handler waits for it.
+#include "app/backup_commands.h"
+#include "app/command_lists.h"
+#include "files/commands/save_commands.h"
+
+namespace kdx {
+
+std::span<const Command> FileCommands() {
+  static const Command commands[] = {
+      {114, "SaveBoard", Interactive, [] { SaveBoard(); }},
+      {115, "SaveAllBoards", Interactive, SaveAllBoards},
+      {116, "SaveBoardAs", Interactive, [] { SaveBoardAs(); }},
+      {117, "SaveBoardCopyAs", 0, [] { SaveBoardCopyAs(); }},
+      {173, "RunLibraryBrowseDialog", Interactive},
+      {228, "RunPadLibraryDialog", Interactive},
+      {255, "RecalculateSelectedRotations"},
+      {273, "RestoreFromBackup", 0, RestoreFromBackup},
+  };
+  return commands;
+}
+
+}  // namespace kdx

@@ -1,0 +1,32 @@
+// commands_output.cpp: the commands of films, drill files, plots and reports, one a line. A line without a handler
+// waits for it.
+#include "app/command_lists.h"
+
+namespace kdx {
+
+std::span<const Command> OutputCommands() {
+  static const Command commands[] = {
+      {6, "ShowApertureLibraryDialog", Interactive},
+      {67, "CreateApertureListFromShapes", Interactive},
+      {118, "ImportBatchGerber", Interactive},
+      {119, "ImportGerberFile", Interactive},
+      {218, "GenerateNcDrillFiles", Interactive},
+      {221, "GenerateGerberFiles", Interactive},
+      {222, "PlotComposite"},
+      {223, "PlotFinal"},
+      {225, "PrintComposite", Interactive},
+      {226, "PrintFinal", Interactive},
+      {265, "WriteBillOfMaterials", Interactive | NeedsComponent},
+      {266, "WriteNetsReport", Interactive | NeedsNet},
+      {267, "WritePickAndPlaceFile"},
+      {268, "WriteBoardSpecification", Interactive},
+      {499, "ShowOutputOptionsDialog", Interactive},
+      {501, "ShowPlotterSettingsComposite"},
+      {502, "ShowPlotterSettingsFinal"},
+      {503, "ShowPrinterSetupComposite", Interactive},
+      {504, "ShowPrinterSetupFinal", Interactive},
+  };
+  return commands;
+}
+
+}  // namespace kdx

@@ -1,0 +1,15 @@
+// commands_polygons.cpp: the commands of polygons, one a line. A line without a handler waits for it.
+#include "app/command_lists.h"
+
+namespace kdx {
+
+std::span<const Command> PolygonCommands() {
+  static const Command commands[] = {
+      {77, "DeletePolygonsCommand"},      {102, "EditPolygonVerticesCommand"}, {188, "MovePolygonsCommand"},
+      {229, "PlacePolygon", Interactive}, {240, "OutlineSelection"},           {269, "RepourPolygonCommand"},
+      {530, "ConvertTracksToFills"},
+  };
+  return commands;
+}
+
+}  // namespace kdx
