@@ -20,6 +20,7 @@
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "common/status_line.h"
+#include "edit/changed_objects.h"
 #include "edit/net_choice.h"
 #include "edit/prompts.h"
 #include "edit/setting_popups.h"
@@ -210,14 +211,11 @@ void PlacingRun::AddViaAtLegStart() {
   Via* via = NewDefaultVia(s.LegStartX, s.LegStartY);
   if (!via) return;
   PushBacktrack(backtrack_, BacktrackVia, s.LegStartX, s.LegStartY, previousLayer_, via);
-  RecordCreated(RecordKind::Via, via);
   ClearViaStatus(via);
   SetNet(via, GetCurrentNet());
   SetViaConnection(via, connection_);
   if (Options->BlindVias) SetViaLayerPair(via, previousLayer_, GetCurrentLayer());
-  DrawVia(via);
-  CheckViaClearance(via);
-  MarkBoardModified();
+  FinishPlacing(via);
 }
 
 void PlacingRun::AddPadAtLegStart() {
@@ -225,15 +223,12 @@ void PlacingRun::AddPadAtLegStart() {
   Pad* pad = NewDefaultPad(s.LegStartX, s.LegStartY);
   if (!pad) return;
   PushBacktrack(backtrack_, BacktrackPad, s.LegStartX, s.LegStartY, previousLayer_, pad);
-  RecordCreated(RecordKind::Pad, pad);
   ClearPadStatus(pad);
   SetNet(pad, GetCurrentNet());
   const int plane = GetNetPlaneLayer(GetCurrentNet());
   if (plane >= FirstPlaneLayer && plane <= LastPlaneLayer)
     SetPadPlaneConnection(pad, 3 * (plane - FirstPlaneLayer) + 1);
-  DrawPad(pad);
-  CheckPadClearance(pad);
-  MarkBoardModified();
+  FinishPlacing(pad);
 }
 
 RoutedPrimitive* PlacingRun::AddTrackToCorner() {
@@ -244,9 +239,7 @@ RoutedPrimitive* PlacingRun::AddTrackToCorner() {
   SetNet(track, GetCurrentNet());
   SetTrackConnection(track, connection_);
   MarkTrackUserPlaced(track);
-  RecordCreated(RecordKind::Track, track);
-  DrawTrack(track);
-  CheckTrackClearance(track);
+  FinishPlacing(track);
   return track;
 }
 
@@ -265,9 +258,7 @@ RoutedPrimitive* PlacingRun::AddArcToCorner() {
   ClearArcStatus(arc);
   SetNet(arc, GetCurrentNet());
   SetArcConnection(arc, connection_);
-  RecordCreated(RecordKind::Arc, arc);
-  DrawArc(arc);
-  CheckArcClearance(arc);
+  FinishPlacing(arc);
   return arc;
 }
 
@@ -282,7 +273,6 @@ bool PlacingRun::CommitSegment() {
   RoutedPrimitive* copper = isArc ? AddArcToCorner() : AddTrackToCorner();
   if (!copper) return false;
   placed_ = true;
-  MarkBoardModified();
 
   const int layer = GetCurrentLayer();
   int layerBefore = previousLayer_;

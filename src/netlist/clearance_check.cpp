@@ -124,6 +124,7 @@ void TestWholeBoard() {
 
 }  // namespace
 
+void CheckClearance(PrimitiveHeader* primitive) { TestGuarded(primitive); }
 void CheckTrackClearance(Track* track) { TestGuarded(track); }
 void CheckViaClearance(Via* via) { TestGuarded(via); }
 void CheckPadClearance(Pad* pad) { TestGuarded(pad); }

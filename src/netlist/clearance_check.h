@@ -7,6 +7,7 @@
 
 namespace kdx {
 
+void CheckClearance(PrimitiveHeader* primitive);  // of any kind
 void CheckTrackClearance(Track* track);
 void CheckViaClearance(Via* via);
 void CheckPadClearance(Pad* pad);

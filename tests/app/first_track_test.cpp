@@ -18,80 +18,17 @@
 #include "edit/track_corner.h"
 #include "files/board_files.h"
 #include "platform/menu.h"
-#include "support/boards.h"
+#include "support/editing.h"
 #include "support/files.h"
-#include "support/screen.h"
 #include "view/view_transform.h"
 #include "view/zoom.h"
 
 namespace kdx {
 namespace {
 
-struct Placing : testing::Test {
-  BoardWindow* window = nullptr;
-
-  void SetUp() override {
-    StartScreen();
-    OpenMainFrame();
-    Settle();
-    ASSERT_TRUE(StartCommand(110));
-    Settle();
-    window = BoardWindow::Find(CurrentBoard->Window);
-    Options->TabPopsDialog = false;
-    ZoomToArea(0, 0, Mil(2000), Mil(1500));
-    SetSnapGrid(Mil(50));
-  }
-  void TearDown() override {
-    for (Board* board : OpenBoardList) board->Modified = false;
-    CloseFrame();
-    *Options = {};
-  }
-
-  Pixel At(int xMil, int yMil) const { return WorldToScreenPoint(Mil(xMil), Mil(yMil)); }
-
-  // What the person does next, once the command runs.
-  std::vector<std::function<void()>> steps;
-  void Move(int xMil, int yMil) {
-    steps.push_back([=, this] { PostMove(*window, At(xMil, yMil)); });
-  }
-  void Point(int xMil, int yMil) {
-    steps.push_back([=, this] { PostClick(*window, At(xMil, yMil)); });
-  }
-  void Key(int key) {
-    steps.push_back([=] { PostKey(key); });
-  }
-  void PlaceTracks() {
-    Key(KeyEscape);  // the run
-    Key(KeyEscape);  // the command
-    PostSteps(std::exchange(steps, {}));
-    EXPECT_TRUE(StartCommand(248));
-    Settle();
-  }
-
-  std::vector<std::uint32_t> Picture() const {
-    const Canvas& canvas = window->GetCanvas();
-    return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
-  }
-
-  static std::vector<std::string> Copper() {
-    std::vector<std::string> found;
-    const auto point = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
-    ForEachTrack([&](Track* t) {
-      found.push_back("track " + std::to_string(t->Layer) + " " + point(t->X1, t->Y1) + " " + point(t->X2, t->Y2));
-    });
-    ForEachVia([&](Via* via) { found.push_back("via " + point(via->X, via->Y)); });
-    ForEachArc([&](Arc* arc) {
-      found.push_back("arc " + point(arc->X, arc->Y) + " " + std::to_string(int(arc->StartAngle)) + " to " +
-                      std::to_string(int(arc->EndAngle)));
-    });
-    std::sort(found.begin(), found.end());
-    return found;
-  }
-};
-
 using Pieces = std::vector<std::string>;
 
-TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
+TEST_F(Editing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   const auto before = Picture();
   Point(200, 200);
   Point(500, 400);  // a diagonal to 400, 400
@@ -99,7 +36,7 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   ScriptMenu("POPUP_LAYERS", BottomLayer);
   steps.push_back([] { PostKey('L', Ctrl); });
   Point(500, 900);
-  PlaceTracks();
+  RunCommand(248);
   const Pieces route = {"track 1 200,200 400,400", "track 1 400,400 500,400", "track 16 500,400 500,900",
                         "via 500,400"};
   EXPECT_EQ(Copper(), route);
@@ -121,7 +58,7 @@ TEST_F(Placing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   EXPECT_EQ(Copper(), route);
 }
 
-TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
+TEST_F(Editing, KeysChangeTheRunWhileItGoesOn) {
   Options->CornerMode = AnyAngleCorner;
   Point(200, 200);
   Point(300, 200);
@@ -136,47 +73,47 @@ TEST_F(Placing, KeysChangeTheRunWhileItGoesOn) {
   ScriptMenu("POPUP_TRACK", 7);  // 70 mil
   Key(KeyTab);
   Point(1000, 900);
-  PlaceTracks();
+  RunCommand(248);
   EXPECT_EQ(Copper(), (Pieces{"arc 500,700 90 to 180", "track 1 200,200 300,200", "track 1 300,200 300,700",
                               "track 1 500,900 1000,900", "via 300,700"}));
   EXPECT_EQ(Options->CurrentTrackWidth, Mil(70));
 }
 
-TEST_F(Placing, AClickWhileTheViewScrollsCounts) {
+TEST_F(Editing, AClickWhileTheViewScrollsCounts) {
   Options->CornerMode = AnyAngleCorner;
   Point(200, 200);
   Move(300, 200);
   steps.push_back([this] { PostClick(*window, {window->GetCanvas().Width() - 1, At(0, 200).y}); });
-  PlaceTracks();
+  RunCommand(248);
   ASSERT_EQ(Copper().size(), 1u);
   ForEachTrack([](Track* track) { EXPECT_GT(track->X2, Mil(1500)); });
 }
 
-TEST_F(Placing, WhatLiesUnderATrackComesBackWithBackspace) {
+TEST_F(Editing, WhatLiesUnderATrackComesBackWithBackspace) {
   PlaceTrack(Mil(500), Mil(100), Mil(500), Mil(900), BottomLayer);
   RefreshCommand();
   const auto before = Picture();
   Point(200, 500);
   Point(900, 500);
   Key(KeyBackspace);
-  PlaceTracks();
+  RunCommand(248);
   EXPECT_TRUE(Picture() == before);
 }
 
-TEST_F(Placing, TheRubberBandOutlivesZoomingAndRepaints) {
+TEST_F(Editing, TheRubberBandOutlivesZoomingAndRepaints) {
   Point(200, 200);
   Move(800, 600);
   Key(KeyPageUp);
   Key(KeyEnd);
   Key(KeyPageDown);
   Move(700, 600);
-  PlaceTracks();
+  RunCommand(248);
   const auto left = Picture();
   RefreshCommand();
   EXPECT_TRUE(Picture() == left);
 }
 
-TEST_F(Placing, AConnectionIsRoutedToItsNearestEnd) {
+TEST_F(Editing, AConnectionIsRoutedToItsNearestEnd) {
   Pad* const start = PlacePad(Mil(200), Mil(200));
   Pad* const far = PlacePad(Mil(1500), Mil(200));
   Pad* const near = PlacePad(Mil(900), Mil(700));
@@ -207,7 +144,7 @@ TEST_F(Placing, AConnectionIsRoutedToItsNearestEnd) {
   });
 }
 
-TEST_F(Placing, OtherWindowsHaveNoPartInARun) {
+TEST_F(Editing, OtherWindowsHaveNoPartInARun) {
   BoardWindow* const other = window;
   const auto before = Picture();
   StartCommand(110);
@@ -218,12 +155,12 @@ TEST_F(Placing, OtherWindowsHaveNoPartInARun) {
   Move(700, 600);
   for (int notches : {3, -1}) steps.push_back([=] { PostWheel(*other, notches); });
   Move(600, 500);
-  PlaceTracks();
+  RunCommand(248);
   window = other;
   EXPECT_TRUE(Picture() == before);
 }
 
-TEST_F(Placing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
+TEST_F(Editing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
   Track* const track = PlaceTrack(Mil(200), Mil(300), Mil(900), Mil(300));
   SetNet(track, NewNetAndAdd());
   SetSnapGrid(Mil(5));
@@ -233,14 +170,14 @@ TEST_F(Placing, AViolationIsMarkedAtOnceAndItsMarkGoesWithItsCause) {
   steps.push_back([] {});  // the click has been queued; the next step comes when the command waits again
   steps.push_back([&] { marked = IsPrimitiveInError(track); });
   Key(KeyBackspace);
-  PlaceTracks();
+  RunCommand(248);
   EXPECT_TRUE(marked);
   EXPECT_FALSE(IsPrimitiveInError(track));
 
   GetDesignRuleSettings().TrackClearance = Mil(40);  // wide marks
   Point(200, 330);
   Point(900, 330);
-  PlaceTracks();
+  RunCommand(248);
   EXPECT_TRUE(IsPrimitiveInError(track));
   StartCommand(99);
   Settle();

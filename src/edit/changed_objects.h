@@ -1,0 +1,16 @@
+// changed_objects.h: what follows when a command has placed or changed an object, the same for all commands.
+#pragma once
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// For a primitive that was just added to the board, with its net and connection set: records it as created, draws and
+// checks it, and marks the board modified.
+void FinishPlacing(PrimitiveHeader* primitive);
+
+// For a primitive whose change is recorded already: draws it, checks it and whatever was marked, and marks the board
+// modified.
+void FinishChange(PrimitiveHeader* primitive);
+
+}  // namespace kdx

@@ -1,0 +1,88 @@
+// editing.h: how tests use a command as a person does: in the frame, with clicks and keys.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "app/dispatcher.h"
+#include "app/main_frame.h"
+#include "boarddb/board.h"
+#include "boarddb/open_boards.h"
+#include "boarddb/settings.h"
+#include "boarddb/walks.h"
+#include "common/options.h"
+#include "support/boards.h"
+#include "support/screen.h"
+#include "view/view_transform.h"
+#include "view/zoom.h"
+
+namespace kdx {
+
+// A board in the frame, 2000 by 1500 mil in sight, and the person in front of it.
+struct Editing : testing::Test {
+  BoardWindow* window = nullptr;
+
+  void SetUp() override {
+    StartScreen();
+    OpenMainFrame();
+    Settle();
+    ASSERT_TRUE(StartCommand(110));
+    Settle();
+    window = BoardWindow::Find(CurrentBoard->Window);
+    Options->TabPopsDialog = false;
+    ZoomToArea(0, 0, Mil(2000), Mil(1500));
+    SetSnapGrid(Mil(50));
+  }
+  void TearDown() override {
+    for (Board* board : OpenBoardList) board->Modified = false;
+    CloseFrame();
+    *Options = {};
+  }
+
+  Pixel At(int xMil, int yMil) const { return WorldToScreenPoint(Mil(xMil), Mil(yMil)); }
+
+  // What the person does next, once the command runs.
+  std::vector<std::function<void()>> steps;
+  void Move(int xMil, int yMil) {
+    steps.push_back([=, this] { PostMove(*window, At(xMil, yMil)); });
+  }
+  void Point(int xMil, int yMil) {
+    steps.push_back([=, this] { PostClick(*window, At(xMil, yMil)); });
+  }
+  void Key(int key) {
+    steps.push_back([=] { PostKey(key); });
+  }
+  // Runs a command with these steps, and as many Escapes as it takes to leave it.
+  void RunCommand(int command, int escapes = 2) {
+    while (escapes-- > 0) Key(KeyEscape);
+    PostSteps(std::exchange(steps, {}));
+    EXPECT_TRUE(StartCommand(command));
+    Settle();
+  }
+
+  std::vector<std::uint32_t> Picture() const {
+    const Canvas& canvas = window->GetCanvas();
+    return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
+  }
+
+  static std::vector<std::string> Copper() {
+    std::vector<std::string> found;
+    const auto point = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
+    ForEachTrack([&](Track* t) {
+      found.push_back("track " + std::to_string(t->Layer) + " " + point(t->X1, t->Y1) + " " + point(t->X2, t->Y2));
+    });
+    ForEachVia([&](Via* via) { found.push_back("via " + point(via->X, via->Y)); });
+    ForEachArc([&](Arc* arc) {
+      found.push_back("arc " + point(arc->X, arc->Y) + " " + std::to_string(int(arc->StartAngle)) + " to " +
+                      std::to_string(int(arc->EndAngle)));
+    });
+    std::sort(found.begin(), found.end());
+    return found;
+  }
+};
+
+}  // namespace kdx
