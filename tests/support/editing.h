@@ -69,6 +69,17 @@ struct Editing : testing::Test {
     return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
   }
 
+  // What every command leaves behind: the picture of a fresh repaint.
+  void ExpectFreshPicture() {
+    const auto left = Picture();
+    RefreshCommand();
+    const auto fresh = Picture();
+    const auto differs = std::mismatch(left.begin(), left.end(), fresh.begin()).first;
+    if (differs == left.end()) return;
+    const int at = int(differs - left.begin()), width = window->GetCanvas().Width();
+    ADD_FAILURE() << "The picture is old at pixel " << at % width << ", " << at / width;
+  }
+
   static std::vector<std::string> Copper() {
     std::vector<std::string> found;
     const auto point = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
