@@ -22,10 +22,13 @@ struct Moving : Editing {
 
   // Clicks, and starts a command there.
   void RunAt(int command, int xMil, int yMil) {
+    GoTo(xMil, yMil);
+    RunCommand(command, 1);
+  }
+  void GoTo(int xMil, int yMil) {
     steps.insert(steps.begin(), [=, this] { PostMove(*window, At(xMil, yMil)); });
     SetLocationX(Mil(xMil));
     SetLocationY(Mil(yMil));
-    RunCommand(command, 1);
   }
 
   // What holds for every move: Escape leaves everything as it was, and one Undo does after Enter.
@@ -39,13 +42,8 @@ struct Moving : Editing {
 
     steps = way;
     Key(KeyEnter);
-    RunAt(command, xMil, yMil);
-    const BoardImage after = TakeBoardImage();
-    ExpectFreshPicture();
-    Undo();
-    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << "after Undo";
-    Redo();
-    EXPECT_EQ(CompareBoards(after, TakeBoardImage()), "") << "after Redo";
+    GoTo(xMil, yMil);
+    RunOneAct(command, 1);
   }
   std::vector<std::function<void()>> Way() { return std::exchange(steps, {}); }
 };
