@@ -3,7 +3,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/undo.h"
-#include "boarddb/walks.h"
 #include "clearance/current_net.h"
 #include "clearance/record_shapes.h"
 #include "clearance/search_modes.h"
@@ -16,7 +15,6 @@ namespace kdx {
 
 void PutModesAtRest() {
   UndoRecordingOn = false;
-  RegionVisibleOnly = false;
   searchModes = {};
   ClearRuleClearances();
   SetSpatialIndexRoot(nullptr);
