@@ -19,7 +19,7 @@ namespace {
 
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
-  std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
+  std::string name = SavedBoardFileName(GetBoardFileName());
   SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
