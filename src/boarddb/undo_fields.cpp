@@ -7,6 +7,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
+#include "boarddb/net_names.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/transform.h"
@@ -174,7 +175,10 @@ void ChangeRecordAngle(Record* record, Real from, Real to, bool endAngle) {
 
 void ExchangeRecordText(Record* record, std::string& text) {
   if (record->Kind == RecordKind::Pad) std::swap(static_cast<Pad*>(record)->Name, text);
-  if (record->Kind == RecordKind::Net) std::swap(static_cast<Net*>(record)->Name, text);
+  if (record->Kind == RecordKind::Net) {
+    const NetRenaming renaming(static_cast<Net*>(record));
+    std::swap(static_cast<Net*>(record)->Name, text);
+  }
   if (record->Kind != RecordKind::String) return;
   std::swap(static_cast<TextString*>(record)->Text, text);
   UpdateStringBox(static_cast<TextString*>(record));
