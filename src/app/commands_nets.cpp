@@ -3,6 +3,7 @@
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
+#include "netlist/commands/net_editing_commands.h"
 #include "netlist/commands/optimize_commands.h"
 #include "netlist/commands/plane_commands.h"
 #include "netlist/commands/show_commands.h"
@@ -12,13 +13,13 @@ namespace kdx {
 
 std::span<const Command> NetCommands() {
   static const Command commands[] = {
-      {1, "AddConnectionsCommand"},
-      {2, "AddNetsCommand"},
-      {3, "AddNodesCommand"},
+      {1, "AddConnectionsCommand", 0, AddConnectionsCommand},
+      {2, "AddNetsCommand", 0, AddNetsCommand},
+      {3, "AddNodesCommand", 0, AddNodesCommand},
       {5, "RouteAllByMazeCommand"},
       {66, "RunClearanceCheck", 0, RunClearanceCheck},
-      {72, "DeleteConnectionsCommand"},
-      {81, "DeleteNodesCommand"},
+      {72, "DeleteConnectionsCommand", 0, DeleteConnectionsCommand},
+      {81, "DeleteNodesCommand", 0, DeleteNodesCommand},
       {91, "ConnectNetToPlane1Direct", 0, ConnectNetToPlane1Direct},
       {92, "ConnectNetToPlane2Direct", 0, ConnectNetToPlane2Direct},
       {93, "ConnectNetToPlane3Direct", 0, ConnectNetToPlane3Direct},
@@ -69,7 +70,7 @@ std::span<const Command> NetCommands() {
       {513, "ShowNetConnectionsCommand", Interactive | NeedsNet, ShowNetConnectionsCommand},
       {514, "ShowComponentPadNetsCommand", Interactive | NeedsNet, ShowComponentPadNetsCommand},
       {515, "ShowNetConnectionsCommand", Interactive | NeedsNet, ShowNetConnectionsCommand},
-      {516, "SwapPinsCommand"},
+      {516, "SwapPinsCommand", 0, SwapPinsCommand},
       {518, "ToggleNetSelectionCommand"},
       {531, "UnrouteAllCommand", Interactive | NeedsNet, UnrouteAllCommand},
       {532, "UnrouteSelectedComponentsCommand", Interactive | NeedsNet, UnrouteSelectedComponentsCommand},
