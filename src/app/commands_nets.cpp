@@ -4,6 +4,7 @@
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
 #include "netlist/commands/net_editing_commands.h"
+#include "netlist/commands/net_selection.h"
 #include "netlist/commands/optimize_commands.h"
 #include "netlist/commands/plane_commands.h"
 #include "netlist/commands/show_commands.h"
@@ -34,8 +35,8 @@ std::span<const Command> NetCommands() {
       {135, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
       {136, "HideComponentPadNetsCommand", Interactive | NeedsNet, HideComponentPadNetsCommand},
       {137, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
-      {138, "HighlightConnectionCommand", Interactive},
-      {139, "SelectPhysicalNetCommand", Interactive},
+      {138, "HighlightConnectionCommand", Interactive, HighlightConnectionCommand},
+      {139, "SelectPhysicalNetCommand", Interactive, SelectPhysicalNetCommand},
       {177, "RunEcoFileCommand"},
       {178, "GenerateNetlistCommand", Interactive},
       {201, "ClearNetlistCommand", Interactive | NeedsNet},
@@ -60,8 +61,8 @@ std::span<const Command> NetCommands() {
       {280, "RouteManualCommand", Interactive | NeedsNet},
       {281, "RouteNetCommand", Interactive | NeedsNet},
       {282, "RoutePadToPadCommand", Interactive},
-      {310, "SelectLockedCommand"},
-      {312, "SelectOffGridPadsCommand"},
+      {310, "SelectLockedCommand", 0, SelectLockedCommand},
+      {312, "SelectOffGridPadsCommand", 0, SelectOffGridPadsCommand},
       {508, "ShowAllNetConnections", Interactive | NeedsNet, ShowAllNetConnections},
       {509, "DoNothing", Interactive | NeedsNet, DoNothing},
       {510, "ShowAllConnectionsCommand", Interactive | NeedsNet, ShowAllConnectionsCommand},
@@ -71,7 +72,7 @@ std::span<const Command> NetCommands() {
       {514, "ShowComponentPadNetsCommand", Interactive | NeedsNet, ShowComponentPadNetsCommand},
       {515, "ShowNetConnectionsCommand", Interactive | NeedsNet, ShowNetConnectionsCommand},
       {516, "SwapPinsCommand", 0, SwapPinsCommand},
-      {518, "ToggleNetSelectionCommand"},
+      {518, "ToggleNetSelectionCommand", 0, ToggleNetSelectionCommand},
       {531, "UnrouteAllCommand", Interactive | NeedsNet, UnrouteAllCommand},
       {532, "UnrouteSelectedComponentsCommand", Interactive | NeedsNet, UnrouteSelectedComponentsCommand},
       {533, "UnrouteComponentCommand", Interactive | NeedsNet, UnrouteComponentCommand},
