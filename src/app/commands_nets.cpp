@@ -3,6 +3,7 @@
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
+#include "netlist/commands/manual_routing.h"
 #include "netlist/commands/net_editing_commands.h"
 #include "netlist/commands/net_selection.h"
 #include "netlist/commands/optimize_commands.h"
@@ -58,7 +59,7 @@ std::span<const Command> NetCommands() {
       {277, "RouteAllCommand", Interactive | NeedsNet},
       {278, "RouteComponentCommand", Interactive | NeedsNet | NeedsComponent},
       {279, "RouteConnectionCommand", Interactive | NeedsNet},
-      {280, "RouteManualCommand", Interactive | NeedsNet},
+      {280, "RouteManualCommand", Interactive | NeedsNet, RouteManualCommand},
       {281, "RouteNetCommand", Interactive | NeedsNet},
       {282, "RoutePadToPadCommand", Interactive},
       {310, "SelectLockedCommand", 0, SelectLockedCommand},

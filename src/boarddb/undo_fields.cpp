@@ -197,6 +197,8 @@ void SetRecordReference(UndoOp op, Record* record, Record* value) {
     case UndoOp::NetChanged: return SetNet(static_cast<PrimitiveHeader*>(record), static_cast<Net*>(value));
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged: {
+      if (record->Kind <= RecordKind::Arc)
+        return SetCopperConnection(static_cast<RoutedPrimitive*>(record), static_cast<Connection*>(value));
       const bool first = op == UndoOp::NodeAChanged;
       auto* node = static_cast<NetNode*>(value);
       if (record->Kind == RecordKind::Net) {
