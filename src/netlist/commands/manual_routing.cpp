@@ -17,6 +17,7 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
+#include "clearance/sweeps.h"
 #include "common/options.h"
 #include "edit/changed_objects.h"
 #include "edit/net_choice.h"
@@ -138,6 +139,8 @@ void ManualRoute::Run() {
   }
   if (Options->LoopRemoval && net_) TidyOldCopper();
   RedrawRecord(connection_);
+  ChangedArea changed;
+  ForEachPrimitiveOfConnection(connection_, [&](RoutedPrimitive* copper) { changed.Add(copper); });
   RecheckMarkedPrimitives();
 }
 
@@ -238,6 +241,7 @@ void RouteManualCommand() {
       line.Connection = IsLinked(track->Connection) ? track->Connection : nullptr;
       line.Net = GetNetOnBoard(track);
     }
+    if (line.Connection && !LoadConnectionEnds(line.Connection)) continue;  // lacks a pad
     BeginUndoGroup("Route Manual");
     ManualRoute route(line.Net, line.Connection);
     if (track && (!line.Connection || IsConnectionRouted(line.Connection))) route.BeginOn(track);
