@@ -37,6 +37,10 @@ Track* SplitTrackAtPoint(Track* track, Length& x, Length& y) {
   image.Status = 0;
   Track* piece = NewTrackAndAdd(image);
   if (!piece) return nullptr;
+  SetNet(piece, track->Net);
+  SetTrackConnection(piece, track->Connection);
+  SetTrackPolygon(piece, track->Polygon);
+  piece->UserPlaced = track->UserPlaced;
   RecordCreated(RecordKind::Track, piece);
   RecordMoveFirstPoint(RecordKind::Track, track, x, first.X, y, first.Y);
   SetTrackX1(track, x);

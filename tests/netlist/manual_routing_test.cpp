@@ -36,6 +36,10 @@ struct ManualRouting : Editing {
     SetTrackConnection(track, connection);
     return track;
   }
+  void TearDown() override {
+    ForEachPrimitiveInError([](PrimitiveHeader* p) { ADD_FAILURE() << "in error: " << int(p->Kind); });
+    Editing::TearDown();
+  }
   using Texts = std::vector<std::string>;
 };
 
