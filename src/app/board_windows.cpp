@@ -13,6 +13,8 @@
 #include "common/slots.h"
 #include "files/commands/save_commands.h"
 #include "platform/menu.h"
+#include "view/interrupts.h"
+#include "view/location.h"
 #include "view/repaint.h"
 #include "view/scrolling.h"
 
@@ -56,7 +58,7 @@ BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
     // The figures of a running command are in its own window only.
     if (IsCommandRunning() && seat->board != CurrentBoard) return;
     const BoardScope scope(seat->board);
-    ScrollView(horizontal, action, position);
+    if (ScrollView(horizontal, action, position) && !IsCommandRunning()) FollowPointer();
   };
   events.mayClose = [seat] { return MayClose(*seat->board); };
   events.closed = [seat] {
@@ -105,6 +107,7 @@ void GiveWindowTo(Board* board) {
 
 void FollowActiveWindow() {
   if (IsCommandRunning()) return;
+  if (IsPaintingBoard()) return PostWhenFree(FollowActiveWindow);
   const BoardWindow* const active = BoardWindow::Active();
   const auto found = std::find_if(OpenBoardList.begin(), OpenBoardList.end(), [active](const Board* board) {
     return active && board->Window == active->GetNumber();

@@ -23,6 +23,7 @@ std::vector<BoardWindow*> windows;
 QPointF pointer;                             // on the screen, as the program keeps it
 const BoardWindow* pointedWindow = nullptr;  // the one that it was last seen by, at this pixel
 Pixel pointedPixel;
+const BoardWindow* mouseWindow = nullptr;  // the one that it was last moved over by hand
 int cursorKind = 0;
 
 QCursor CrossCursor(bool diagonal) {
@@ -58,6 +59,7 @@ InputEvent::Button ButtonOf(Qt::MouseButtons buttons) {
 
 class View;
 class SubWindow;
+void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int position = 0);
 
 }  // namespace
 
@@ -126,21 +128,22 @@ class View : public QWidget {
   void mouseDoubleClickEvent(QMouseEvent* event) override {
     Take(*event, InputEvent::DoubleClick, ButtonOf(event->button()));
   }
+  void leaveEvent(QEvent*) override {
+    if (mouseWindow == window) mouseWindow = nullptr;
+  }
   void mouseMoveEvent(QMouseEvent* event) override {
     // The desktop also reports the moves that the program made itself.
     if (OnCanvas(event->position()) != PointerIn(*window)) Take(*event, InputEvent::Move, ButtonOf(event->buttons()));
   }
+  // By the lines of the scroll bars. What a touchpad moves in smaller steps adds up.
   void wheelEvent(QWheelEvent* event) override {
-    auto& parts = window->GetParts();
-    // Past the input filter, which keeps the bars quiet while a command runs.
-    QObject& bar = *parts.bars[std::abs(event->angleDelta().x()) > std::abs(event->angleDelta().y())];
-    bar.event(event);
-    if (!IsWaitingForInput()) return;
-    InputEvent move;  // to what now lies under the pointer
-    move.kind = InputEvent::Move;
-    move.window = window;
-    move.at = PointerIn(*window);
-    ReceiveInput(move);
+    constexpr int notch = 120;
+    const QPoint turn = event->angleDelta();
+    const bool horizontal = std::abs(turn.x()) > std::abs(turn.y());
+    int& turned = turned_[horizontal];
+    turned += (horizontal ? turn.x() : turn.y()) * QApplication::wheelScrollLines();
+    for (; std::abs(turned) >= notch; turned -= turned > 0 ? notch : -notch)
+      Scroll(*window, horizontal, turned > 0 ? ScrollAction::LineBack : ScrollAction::LineForward);
   }
 
  private:
@@ -148,12 +151,15 @@ class View : public QWidget {
     KeepPointer(event.globalPosition());
     pointedWindow = window;
     pointedPixel = OnCanvas(event.position());
+    mouseWindow = QRectF(rect()).contains(event.position()) ? window : nullptr;
     InputEvent input = NewInput(kind, event);
     input.button = button;
     input.window = window;
     input.at = pointedPixel;
     ReceiveInput(input);
   }
+
+  int turned_[2] = {};  // of the wheel, vertically and horizontally
 };
 
 class SubWindow : public QMdiSubWindow {
@@ -162,7 +168,7 @@ class SubWindow : public QMdiSubWindow {
 
  protected:
   void closeEvent(QCloseEvent* event) override {
-    if (!window || (!IsInputHeld() && !window->IsPainting() && window->MayClose()))
+    if (!window || (!PutOffClosing(window->GetNumber()) && window->MayClose()))
       Leave(event);
     else
       event->ignore();
@@ -174,9 +180,9 @@ class SubWindow : public QMdiSubWindow {
     if (!leaving) return;
     window = nullptr;
     auto& parts = leaving->GetParts();
-    ReleaseMouse();
     ForgetInputOf(*leaving);
-    if (pointedWindow == leaving) pointedWindow = nullptr;
+    for (const BoardWindow** pointed : {&pointedWindow, &mouseWindow})
+      if (*pointed == leaving) *pointed = nullptr;
     std::erase(windows, leaving);
     parts.open = false;
     parts.whenIdle.stop();
@@ -189,18 +195,29 @@ class SubWindow : public QMdiSubWindow {
   }
 };
 
+void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int position) {
+  const auto& parts = window.GetParts();
+  if (!parts.open || !parts.events.scrolled || (IsInputHeld() && !IsWaitingForInput())) return;
+  parts.events.scrolled(horizontal, action, position);
+  if (!IsWaitingForInput()) return;
+  InputEvent move;  // to what now lies under the pointer
+  move.kind = InputEvent::Move;
+  move.window = &window;
+  move.at = PointerIn(window);
+  ReceiveInput(move);
+}
+
 void TakeScroll(BoardWindow& window, bool horizontal, int action) {
   auto& parts = window.GetParts();
   QScrollBar* const bar = parts.bars[horizontal];
   const int position = bar->sliderPosition();
   bar->setSliderPosition(parts.barPlaces[horizontal]);  // the view decides where the bar stands
-  if (!parts.events.scrolled || (IsInputHeld() && !IsWaitingForInput())) return;
   switch (action) {
-    case QAbstractSlider::SliderSingleStepSub: return parts.events.scrolled(horizontal, ScrollAction::LineBack, 0);
-    case QAbstractSlider::SliderSingleStepAdd: return parts.events.scrolled(horizontal, ScrollAction::LineForward, 0);
-    case QAbstractSlider::SliderPageStepSub: return parts.events.scrolled(horizontal, ScrollAction::PageBack, 0);
-    case QAbstractSlider::SliderPageStepAdd: return parts.events.scrolled(horizontal, ScrollAction::PageForward, 0);
-    case QAbstractSlider::SliderMove: return parts.events.scrolled(horizontal, ScrollAction::Position, position);
+    case QAbstractSlider::SliderSingleStepSub: return Scroll(window, horizontal, ScrollAction::LineBack);
+    case QAbstractSlider::SliderSingleStepAdd: return Scroll(window, horizontal, ScrollAction::LineForward);
+    case QAbstractSlider::SliderPageStepSub: return Scroll(window, horizontal, ScrollAction::PageBack);
+    case QAbstractSlider::SliderPageStepAdd: return Scroll(window, horizontal, ScrollAction::PageForward);
+    case QAbstractSlider::SliderMove: return Scroll(window, horizontal, ScrollAction::Position, position);
     default: return;
   }
 }
@@ -429,18 +446,11 @@ void MovePointer(const BoardWindow& window, Pixel to) {
   KeepPointer(view.mapToGlobal(QPointF((to.x + 0.5) / ratio, (to.y + 0.5) / ratio)));
   pointedWindow = &window;
   pointedPixel = to;
+  mouseWindow = nullptr;
   QCursor::setPos(QPoint(int(std::floor(pointer.x())), int(std::floor(pointer.y()))));
 }
 
-void GrabMouse(BoardWindow& window) {
-  if (window.GetParts().frame->isMinimized()) window.Activate();
-  View* const view = window.GetParts().view;
-  if (QWidget::mouseGrabber() != view) view->grabMouse();
-}
-
-void ReleaseMouse() {
-  if (QWidget* const grabber = QWidget::mouseGrabber(); IsBoardView(grabber)) grabber->releaseMouse();
-}
+bool IsMouseOver(const BoardWindow& window) { return mouseWindow == &window; }
 
 void ShowCursorKind(int kind) {
   if (kind == cursorKind) return;

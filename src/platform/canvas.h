@@ -33,6 +33,7 @@ struct PixelBox {
   int Width() const { return right - left; }
   int Height() const { return bottom - top; }
   bool IsEmpty() const { return right <= left || bottom <= top; }
+  bool Contains(Pixel at) const { return at.x >= left && at.x < right && at.y >= top && at.y < bottom; }
   bool operator==(const PixelBox&) const = default;
 };
 

@@ -94,7 +94,7 @@ class Menu : public QMenu {
       action->setCheckable(true);
       action->setChecked(window == BoardWindow::Active());
       connect(action, &QAction::triggered, [number = window->GetNumber()] {
-        PostCall([number] {
+        PostWhenFree([number] {
           if (BoardWindow* open = BoardWindow::Find(number)) open->Activate();
         });
       });
@@ -117,7 +117,7 @@ struct Bar {
 QMenuBar* BarWidget() { return FrameWidget() ? FrameWidget()->menuBar() : nullptr; }
 
 void RunChosen(int command) {
-  PostCall([command] { Call(events.chosen, command); });
+  PostWhenFree([command] { Call(events.chosen, command); });
 }
 
 const std::vector<Menu*>& SetOfBar(const std::string& name) {
@@ -145,10 +145,7 @@ int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const st
       chosen = *scripted;
     return chosen;
   }
-  QPointer<QWidget> grabber = QWidget::mouseGrabber();
-  if (grabber) grabber->releaseMouse();
   menu.exec(QCursor::pos());
-  if (grabber) grabber->grabMouse();
   return chosen;
 }
 

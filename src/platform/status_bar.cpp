@@ -53,7 +53,7 @@ class Field : public QWidget {
 
 class StatusBar : public QWidget {
  public:
-  explicit StatusBar(const FrameEvents& events) {
+  StatusBar() {
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(6, 4, 10, 4);
     row->setSpacing(8);
@@ -66,9 +66,11 @@ class StatusBar : public QWidget {
     row->addWidget(fields[0] = new Field(180, Qt::AlignLeft | Qt::AlignVCenter), 1);
     row->addWidget(fields[1] = new Field(160, Qt::AlignLeft | Qt::AlignVCenter), 3);
     row->addWidget(fields[2] = new Field(60, Qt::AlignRight | Qt::AlignVCenter));
-    QObject::connect(layers, &QComboBox::activated, this, [&events](int index) {
-      if (events.layerChosen) events.layerChosen(index);
-      FocusFrame();
+    QObject::connect(layers, &QComboBox::activated, this, [](int index) {
+      InputEvent chosen;
+      chosen.kind = InputEvent::Layer;
+      chosen.key = index;
+      ReceiveInput(chosen);
     });
   }
 
@@ -88,7 +90,7 @@ QPointer<StatusBar> bar;
 
 }  // namespace
 
-QWidget* NewStatusBar(const FrameEvents& events) { return bar = new StatusBar(events); }
+QWidget* NewStatusBar() { return bar = new StatusBar; }
 
 void SetStatusText(int field, std::string_view text) {
   if (bar && field >= 1 && field <= 3) bar->fields[field - 1]->SetText(text);

@@ -38,7 +38,7 @@ class ToolBox : public QWidget {
         if (!down) return;
         Release();
         button->setChecked(true);
-        if (events_.toolPressed) events_.toolPressed(command);
+        PostWhenFree([this, command] { Call(events_.toolPressed, command); });
       });
       button->show();
       buttons_.push_back(button);

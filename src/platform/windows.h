@@ -69,7 +69,7 @@ class BoardWindow {
   void SetPlace(const WindowPlace& place);
   void Activate();  // to the top, with the focus
   bool MayClose() const;
-  void Close();    // when mayClose agrees and no command runs
+  void Close();    // when mayClose agrees; a running command ends first, as with Escape
   void Discard();  // without asking
 
   struct Parts;  // the widgets, known to platform/ alone

@@ -83,6 +83,18 @@ TEST_F(Commands, RunOneAtATime) {
   EXPECT_EQ(closeRequests, 1);
 }
 
+TEST_F(Commands, FromAMenuWaitForTheOneThatRuns) {
+  ReplaceCommand({31, "Work", 0, [] {
+                    Settle();
+                    if (!IsDisplayImperial()) steps.push_back("another command ran");
+                  }});
+  EXPECT_TRUE(ChooseMenuCommand(517));
+  StartCommand(31);
+  Settle();
+  EXPECT_EQ(steps, std::vector<std::string>{});
+  EXPECT_FALSE(IsDisplayImperial());
+}
+
 TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
   ReplaceCommand({31, "Outer", 0, [] {
                     OperationAborted = true;

@@ -17,6 +17,7 @@
 #include "edit/place_tracks.h"
 #include "edit/track_corner.h"
 #include "files/board_files.h"
+#include "platform/dialog.h"
 #include "platform/menu.h"
 #include "support/editing.h"
 #include "support/files.h"
@@ -87,6 +88,28 @@ TEST_F(Editing, AClickWhileTheViewScrollsCounts) {
   RunCommand(248);
   ASSERT_EQ(Copper().size(), 1u);
   ForEachTrack([](Track* track) { EXPECT_GT(track->X2, Mil(1500)); });
+}
+
+TEST_F(Editing, OnlyTheBoardIsClickedForPoints) {
+  Point(200, 200);
+  Move(700, 200);
+  bool taken = true;
+  steps.push_back([&] {
+    taken = IsMouseTaken();
+    PressToolButton(539);
+  });
+  steps.push_back([] { ChooseStatusLayer(BottomLayer); });
+  Point(700, 200);
+  RunCommand(248);
+  EXPECT_FALSE(taken) << "from other programs";
+  EXPECT_EQ(Copper(), Pieces{"track 16 200,200 700,200"});
+
+  // The window can be closed at any time.
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  Point(200, 300);
+  steps.push_back([this] { window->Close(); });
+  RunCommand(248, 0);
+  EXPECT_TRUE(OpenBoardList.empty());
 }
 
 TEST_F(Editing, WhatLiesUnderATrackComesBackWithBackspace) {

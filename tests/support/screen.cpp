@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QMouseEvent>
@@ -101,6 +102,10 @@ void PostDoubleClick(BoardWindow& window, Pixel at, int held) {
   PostMouse(window, QEvent::MouseButtonRelease, at, Qt::LeftButton, held);
 }
 
+void PostLeave(BoardWindow& window) {
+  if (QWidget* const view = ViewOf(window)) QCoreApplication::postEvent(view, new QEvent(QEvent::Leave));
+}
+
 void PostWheel(BoardWindow& window, int notches) {
   QWidget* const view = ViewOf(window);
   ASSERT_TRUE(view) << "the window is closed";
@@ -133,6 +138,15 @@ void PostSteps(std::vector<std::function<void()>> steps) {
 }
 
 void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
+
+void ChooseStatusLayer(int layer) {
+  for (QComboBox* list : FrameWidget()->findChildren<QComboBox*>()) {
+    list->setCurrentIndex(layer - 1);
+    emit list->activated(layer - 1);
+  }
+}
+
+bool IsMouseTaken() { return QWidget::mouseGrabber(); }
 
 void PressToolButton(int command) {
   for (QToolButton* button : FrameWidget()->findChildren<QToolButton*>())

@@ -181,13 +181,13 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   EXPECT_NEAR(pointer.y, Middle().y, 1);
 
   PointAt({200, 150});
-  const WorldPoint off = GetLocationXY();
   PostKey(KeyHome);
   EXPECT_EQ(TrackCursor(), 0);
   PostKey(KeySpace);
   EXPECT_EQ(TrackCursor(), KeySpace);
-  EXPECT_EQ(GetLocationXY(), off) << "in the middle now, with the pointer";
-  EXPECT_NEAR(PointerIn(*window).x, Middle().x, 1);
+  const WorldPoint under = ScreenToWorldPoint({200, 150});
+  EXPECT_NEAR(GetLocationX(), under.X, Mil(10)) << "the view has moved, the mouse has not";
+  EXPECT_NEAR(GetLocationY(), under.Y, Mil(10));
 
   const int beeps = CountBeeps();
   PostKey('V', Ctrl);
@@ -212,21 +212,28 @@ TEST_F(BoardWindowTest, ThePointerCanRestNearTheEdge) {
   }
 }
 
-TEST_F(BoardWindowTest, PushingTheEdgeScrolls) {
+TEST_F(BoardWindowTest, RestingAtTheEdgeScrolls) {
   const int right = window->GetCanvas().Width() - 1;
+  const auto scrolls = [&](int milliseconds) {
+    const Length before = GetViewMinX();
+    const int timer = StartTimer(milliseconds, [] { PostKey(KeyEscape); });
+    while (TrackCursor() != KeyEscape) {
+    }
+    StopTimer(timer);
+    return GetViewMinX() > before;
+  };
   SetPointerHasEnteredView(false);
-  const Length before = GetViewMinX();
   PostMove(*window, {right, Middle().y});
-  Settle();
-  PostKey(KeyEscape);
-  TrackCursor();
-  EXPECT_EQ(GetViewMinX(), before) << "the pointer has not been inside";
+  EXPECT_FALSE(scrolls(400)) << "the pointer has not been inside";
   PointAt(Middle());
   PostMove(*window, {right, Middle().y});
-  const int timer = StartTimer(200, [] { PostKey(KeyEscape); });
-  WaitForEnterOrEscape();
-  StopTimer(timer);
-  EXPECT_GT(GetViewMinX(), before);
+  EXPECT_FALSE(scrolls(100)) << "on its way to somewhere else";
+  EXPECT_TRUE(scrolls(400));
+  EXPECT_GE(GetLocationX(), GetViewMaxX() - ScreenToWorldLength(30)) << "the location goes with the view";
+  PostLeave(*window);
+  EXPECT_FALSE(scrolls(400)) << "another program has the mouse";
+  SetLocationAndScroll(GetViewMaxX() - ScreenToWorldLength(4), GetLocationY());
+  EXPECT_FALSE(scrolls(400)) << "not the mouse moved it there";
 }
 
 TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {
