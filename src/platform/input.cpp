@@ -232,10 +232,10 @@ bool PutOffClosing(int window) {
   return true;
 }
 
-std::optional<InputEvent> TakeInput() {
-  while (!waiting.empty()) {
-    const InputEvent event = waiting.front();
-    waiting.pop_front();
+std::optional<InputEvent> TakeInput(std::size_t from) {
+  while (waiting.size() > from) {
+    const InputEvent event = waiting[from];
+    waiting.erase(waiting.begin() + std::ptrdiff_t(from));
     if (event.kind == InputEvent::Release && std::exchange(dropRelease, false)) continue;
     if (event.kind == InputEvent::Press || event.kind == InputEvent::DoubleClick) dropRelease = true;
     Remember(event);

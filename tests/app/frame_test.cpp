@@ -150,6 +150,14 @@ TEST_F(Frame, TheWheelScrollsByLinesOfTheView) {
   EXPECT_NEAR((before - GetViewMinY()) / height, 0.3, 0.01) << "three lines";
 }
 
+TEST_F(Frame, EscapeLeavesTheMenuBarAtOnce) {
+  New();
+  OpenMenuByKey(0);
+  PressKey(KeyEscape);
+  PressKey('Q');
+  EXPECT_FALSE(IsDisplayImperial());
+}
+
 TEST_F(Frame, AClickMakesTheBoardOfItsWindowTheCurrentOne) {
   BoardWindow& first = New();
   BoardWindow& second = New();
