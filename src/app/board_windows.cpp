@@ -108,12 +108,12 @@ void GiveWindowTo(Board* board) {
 void FollowActiveWindow() {
   if (IsCommandRunning()) return;
   if (IsPaintingBoard()) return PostWhenFree(FollowActiveWindow);
-  const BoardWindow* const active = BoardWindow::Active();
+  BoardWindow* const active = BoardWindow::Active();
   const auto found = std::find_if(OpenBoardList.begin(), OpenBoardList.end(), [active](const Board* board) {
-    return active && board->Window == active->GetNumber();
+    return active && board->Window == active->OfBoard().GetNumber();
   });
   CurrentBoard = found == OpenBoardList.end() ? nullptr : *found;
-  ShowMenuBar(OpenBoardList.empty() ? "NoBoardMenu" : "BoardMenu");
+  ShowMenuBar(!active ? "NoBoardMenu" : active->GetMenuBar());
   EnableFrameMenus(true);
   RedrawOldPicture();
   UpdateStatusLine();

@@ -199,8 +199,7 @@ void PassOn(const InputEvent& event) {
   } else if (event.kind == InputEvent::Layer) {
     OfferLayer(event.key);
   } else {
-    const auto& windows = BoardWindow::All();
-    if (std::count(windows.begin(), windows.end(), event.window)) DeliverMouse(event);
+    DeliverMouse(event);
   }
 }
 
