@@ -122,7 +122,7 @@ void FollowActiveWindow() {
 void EnableFrameMenus(bool enable) {
   menusEnabled = enable;
   EnableMenuBar(enable);
-  EnableToolBox(enable && !OpenBoardList.empty());
+  EnableTools([enable](int command) { return enable && CanCommandRun(command); });
 }
 
 }  // namespace kdx

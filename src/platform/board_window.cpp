@@ -121,6 +121,7 @@ class View : public QWidget {
   void resizeEvent(QResizeEvent*) override {
     auto& parts = window->GetParts();
     const double ratio = devicePixelRatioF();
+    parts.canvas.SetFinestLine(int(std::lround(ratio)));
     parts.canvas.SetSize(int(std::lround(width() * ratio)), int(std::lround(height() * ratio)));
     window->Invalidate();
     if (parts.open && parts.events.resized) parts.events.resized();

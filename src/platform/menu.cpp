@@ -138,11 +138,19 @@ const std::vector<Menu*>& SetOfBar(const std::string& name) {
   return set;
 }
 
-int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const std::string& name) {
+int markedChoice = 0;
+
+int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const std::string& name, int present = 0) {
   NeedApplication();
   int chosen = 0;
   Menu menu(
       entries, [&chosen](int number) { chosen = number; }, commands);
+  markedChoice = 0;
+  if (QAction* const marked = commands || !present ? nullptr : menu.Find(present)) {
+    marked->setCheckable(true);
+    marked->setChecked(true);
+    markedChoice = present;
+  }
   if (const std::optional<int> scripted = TakeMenuScript(name)) {
     menu.Open();
     QAction* action = *scripted ? menu.Find(*scripted) : nullptr;
@@ -183,9 +191,9 @@ void EnableMenuBar(bool enable) {
   for (const Menu* menu : SetOfBar(bar.name)) menu->menuAction()->setEnabled(enable);
 }
 
-int OpenPopupMenu(std::string_view name) {
+int OpenPopupMenu(std::string_view name, int present) {
   const std::vector<MenuEntry>* entries = FindMenu(name);
-  return entries ? OpenAtPointer(*entries, !IsChoiceList(name), std::string(name)) : 0;
+  return entries ? OpenAtPointer(*entries, !IsChoiceList(name), std::string(name), present) : 0;
 }
 
 int OpenMenuBarPopup(int place) {
@@ -193,6 +201,8 @@ int OpenMenuBarPopup(int place) {
   if (!entries || place < 0 || place >= int(entries->size())) return 0;
   return OpenAtPointer((*entries)[size_t(place)].entries, true, bar.name + " " + std::to_string(place));
 }
+
+int GetMarkedChoice() { return markedChoice; }
 
 bool ChooseMenuCommand(int command) {
   Menu* menu = MenuOfCommand(command);

@@ -121,10 +121,9 @@ void SetFramePlace(const WindowPlace& place);
 struct ToolButton {
   std::string picture;  // its name in resources/pictures.txt
   int command;
-  bool isGrey = false;
 };
 void SetToolButtons(const std::vector<ToolButton>& buttons);
-void EnableToolBox(bool enable);
+void EnableTools(const std::function<bool(int command)>& works);
 void ReleaseToolButtons();
 void ShowToolBox(bool show);
 bool IsToolBoxShown();

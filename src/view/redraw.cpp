@@ -116,7 +116,7 @@ void UndrawSelection() {
 }
 
 void InvalidateWorldBox(const WorldBox& box, std::int64_t margin) {
-  constexpr int more = 3;  // pixels: the marks at the ends of connections
+  const int more = int(3 * Canvas::PixelRatio());  // the marks at the ends of connections
   BoardWindow* window = ViewWindow();
   if (!window) return;
   const PixelBox area = ScreenRectOfBox(box, margin);
