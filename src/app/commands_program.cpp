@@ -4,11 +4,17 @@
 #include "app/cascade.h"
 #include "app/command_lists.h"
 #include "app/file_commands.h"
+#include "app/info_commands.h"
 #include "app/main_frame.h"
 #include "app/memory_monitor.h"
 #include "app/menu_popups.h"
 #include "app/presets.h"
+#include "app/setup_dialogs.h"
+#include "netlist/commands/rule_dialogs.h"
+#include "placer/commands/placement_dialog.h"
 #include "platform/windows.h"
+#include "pour/commands/polygon_dialogs.h"
+#include "view/layer_dialog.h"
 
 namespace kdx {
 
@@ -29,7 +35,7 @@ std::span<const Command> ProgramCommands() {
       {529, "ToggleStatusBarCommand", 0, ToggleStatusBarCommand},
 
       // Set-up dialogs
-      {141, "RunInfoBoardDialog", Interactive},
+      {141, "RunInfoBoardDialog", Interactive, RunInfoBoardDialog},
       {150, "RunSystemInfoCommand", Interactive | WithoutBoard, RunSystemInfoCommand},
       {160, "DoNothing", Interactive, DoNothing},
       {161, "DoNothing", Interactive, DoNothing},
@@ -42,20 +48,20 @@ std::span<const Command> ProgramCommands() {
       {168, "DoNothing", Interactive, DoNothing},
       {169, "DoNothing", Interactive, DoNothing},
       {170, "DoNothing", Interactive, DoNothing},
-      {254, "RunBackplaneDialog"},
+      {254, "RunBackplaneDialog", 0, [] { RunPolygonSettingsDialog(); }},
       {296, "EditMemoryMonitor", 0, EditMemoryMonitor},
-      {489, "RunSetupAutoplaceDialog", Interactive | NeedsComponent | NotWhilePlacing},
-      {490, "RunPolygonPlaneDialog", Interactive},
-      {491, "RunSetupDrcDialog", Interactive},
-      {492, "EditCommentDefaults", Interactive},
-      {493, "EditDesignatorDefaults", Interactive},
-      {494, "RunSetupDesignRulesDialog", Interactive},
-      {495, "RunSetupDirectoriesDialog", Interactive},
-      {496, "RunSetupDisplayDialog"},
-      {497, "RunSetupLayersCommand", Interactive},
-      {498, "RunSetupOptionsDialog", Interactive},
+      {489, "RunSetupAutoplaceDialog", Interactive | NeedsComponent | NotWhilePlacing, RunSetupAutoplaceDialog},
+      {490, "RunPolygonPlaneDialog", Interactive, RunPolygonPlaneDialog},
+      {491, "RunSetupDrcDialog", Interactive, RunSetupDrcDialog},
+      {492, "EditCommentDefaults", Interactive, EditCommentDefaults},
+      {493, "EditDesignatorDefaults", Interactive, EditDesignatorDefaults},
+      {494, "RunSetupDesignRulesDialog", Interactive, RunSetupDesignRulesDialog},
+      {495, "RunSetupDirectoriesDialog", Interactive, RunSetupDirectoriesDialog},
+      {496, "RunSetupDisplayDialog", 0, RunSetupDisplayDialog},
+      {497, "RunSetupLayersCommand", Interactive, ShowLayerSetupDialog},
+      {498, "RunSetupOptionsDialog", Interactive, RunSetupOptionsDialog},
       {500, "ShowPhotoplotterDialog", Interactive},
-      {505, "RunSetupRepeatDialog", Interactive},
+      {505, "RunSetupRepeatDialog", Interactive, RunSetupRepeatDialog},
       {506, "RunSetupRouterDialog", Interactive},
 
       // The origin; the other current values stand in presets.cpp
@@ -63,17 +69,17 @@ std::span<const Command> ProgramCommands() {
       {364, "NewOriginCommand", 0, NewOriginCommand},
 
       // Information
-      {142, "ListComponentsCommand", Interactive | NeedsComponent},
-      {143, "ListSelectedPinsCommand", Interactive},
+      {142, "ListComponentsCommand", Interactive | NeedsComponent, ListComponentsCommand},
+      {143, "ListSelectedPinsCommand", Interactive, ListSelectedPinsCommand},
       {144, "DoNothing", Interactive, DoNothing},
-      {145, "ListNetsCommand", Interactive | NeedsNet},
-      {146, "ListPlanePins", Interactive},
-      {147, "ListPlanePins", Interactive},
-      {148, "ListPlanePins", Interactive},
-      {149, "ListPlanePins", Interactive},
-      {179, "MeasureDistanceCommand", Interactive},
-      {180, "SelectedLengthCommand", Interactive},
-      {181, "MeasureOnceCommand", Interactive},
+      {145, "ListNetsCommand", Interactive | NeedsNet, ListNetsCommand},
+      {146, "ListPlanePins", Interactive, ListPlanePins},
+      {147, "ListPlanePins", Interactive, ListPlanePins},
+      {148, "ListPlanePins", Interactive, ListPlanePins},
+      {149, "ListPlanePins", Interactive, ListPlanePins},
+      {179, "MeasureDistanceCommand", Interactive, MeasureDistanceCommand},
+      {180, "SelectedLengthCommand", Interactive, SelectedLengthCommand},
+      {181, "MeasureOnceCommand", Interactive, MeasureOnceCommand},
       {214, "DoNothing", Interactive, DoNothing},
       {215, "DoNothing", Interactive, DoNothing},
       {216, "DoNothing", Interactive, DoNothing},

@@ -26,14 +26,10 @@ void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure) {
 }
 
 ChangedArea::~ChangedArea() {
-  if (any_) RedrawArea(box_);
+  if (!IsNoBox(box_)) RedrawArea(box_);
 }
 
-void ChangedArea::Add(const PrimitiveHeader* primitive) {
-  const WorldBox box = GetIndexBox(primitive);
-  box_ = any_ ? UnionBox(box_, box) : box;
-  any_ = true;
-}
+void ChangedArea::Add(Record* record) { box_ = UnionBox(box_, GetPictureBox(record)); }
 
 namespace {
 

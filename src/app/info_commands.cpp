@@ -1,0 +1,206 @@
+// info_commands.cpp: lists of components, nets and pins, kept in a file when wanted; distances and lengths.
+#include "app/info_commands.h"
+
+#include <cmath>
+#include <numbers>
+#include <string>
+
+#include "boarddb/arc.h"
+#include "boarddb/board.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/view_lengths.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/file_viewer.h"
+#include "common/info_lists.h"
+#include "common/messages.h"
+#include "common/status_line.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "common/units.h"
+#include "edit/component_choice.h"
+#include "edit/net_choice.h"
+#include "edit/prompts.h"
+#include "edit/setting_popups.h"
+#include "geometry/distances.h"
+#include "netlist/net_utilities.h"
+#include "platform/input.h"
+#include "platform/text_file.h"
+#include "view/location.h"
+#include "view/painter.h"
+#include "view/point_input.h"
+#include "view/rubber_bands.h"
+#include "view/shapes.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr double finestGrid = 10;
+
+// The subjects of the lists are the titles that they are shown under.
+enum Subject { ComponentsPlaced = 159, SelectedPins = 160, NetsLoaded = 162, PinsOnPlane1 = 163 };
+
+// Keeps the list that the user has just seen, three names to a line.
+void WriteNameList(Subject subject) {
+  std::string name = ChangeFileExtension(GetBoardFileName(), "DMP");
+  if (!AskDumpFileName(name)) return;
+  TextFile file(TextEncoding::Utf8);
+  if (file.Create(name)) {
+    file.WriteLine();
+    for (int n = 1; n <= GetInfoLineCount(); ++n) {
+      if (n > 1 && n % 3 == 1) file.WriteLine();
+      file.Write(PadTo(GetInfoLine(n), 20));
+    }
+    if (!GetInfoLineCount()) file.WriteLine("NO " + GetMessageText(subject));
+  }
+  const bool written = file.Close();
+  CheckIoError();
+  if (written) LaunchFileViewer(name);
+}
+
+template <class Wanted>
+void ListPins(Wanted wanted) {
+  ClearInfoLists();
+  ForEachComponent([&](Component* component) {
+    const std::string designator = component->Designator ? component->Designator->Text : "";
+    ForEachPadInList(
+        [&](Pad* pad) {
+          if (wanted(pad)) AddInfoLine(std::string(CutText(designator, 10)) + "-" + GetPadName(pad));
+        },
+        component->Pads);
+  });
+}
+
+// The snap grid is as fine as can be while distances are measured; one that the user chose meanwhile stays.
+class MeasuringGrid {
+ public:
+  MeasuringGrid() { SetSnapGrid(finestGrid); }
+  ~MeasuringGrid() {
+    if (GetSnapGrid() == finestGrid) SetSnapGrid(before_);
+  }
+  MeasuringGrid(const MeasuringGrid&) = delete;
+  MeasuringGrid& operator=(const MeasuringGrid&) = delete;
+
+ private:
+  const double before_ = GetSnapGrid();
+};
+
+WorldPoint measureStart, measureEnd;
+
+void DrawMeasuringLine() {
+  const WorldBox line = NormaliseBox(WorldBox{measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y});
+  if (!BoxesOverlap(line, GetViewRect())) return;
+  SetDrawMode(HighlightMode);
+  SelectLayerColour(SelectionLayer);
+  DrawTrackLine(measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y, 1);
+}
+
+void MeasureDistance(bool snapStart) {
+  measureStart = MouseToWorld();
+  if (snapStart) {
+    const auto snapped = [](Length value) { return ToLength(std::nearbyint(value / GetSnapGrid()) * GetSnapGrid()); };
+    measureStart = {snapped(measureStart.X), snapped(measureStart.Y)};
+  }
+  measureEnd = measureStart;
+  SetStatusMessage("Select Measure End Point");
+  int key = 0;
+  {
+    RubberBand line(DrawMeasuringLine);
+    while (key != KeyEnter && key != KeyEscape) {
+      key = TrackCursor();
+      line.Around([] { measureEnd = GetLocationXY(); });
+    }
+  }
+  ClearStatusMessage();
+  if (key == KeyEscape) return;
+  const auto apart = [](Length a, Length b) { return FormatViewLength(std::abs(a - b)); };
+  ShowInfoMessage("Distance Measured = " +
+                  FormatViewLength(ToLength(Distance(measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y))) +
+                  "\rX Distance = " + apart(measureEnd.X, measureStart.X) +
+                  "\rY Distance = " + apart(measureEnd.Y, measureStart.Y));
+}
+
+}  // namespace
+
+void ListComponentsCommand() {
+  if (!PickComponentFromList().empty()) WriteNameList(ComponentsPlaced);
+}
+
+void ListSelectedPinsCommand() {
+  {
+    const BusyCursor busy;
+    ListPins([](Pad* pad) { return IsPrimitiveSelected(pad); });
+    SortInfoLines();
+  }
+  SetInfoTitle(GetMessageText(SelectedPins));
+  if (!GetInfoLineCount())
+    ShowNoPinsSelectedMessage();
+  else if (ShowInfoDialog())
+    WriteNameList(SelectedPins);
+}
+
+void ListNetsCommand() {
+  if (!RequireNetsLoaded()) return;
+  {
+    const BusyCursor busy;
+    ClearInfoLists();
+    ForEachNet([](Net* net) { AddInfoLine(net->Name); });
+    SortInfoLines();
+  }
+  SetInfoTitle(GetMessageText(NetsLoaded));
+  if (ShowInfoDialog()) WriteNameList(NetsLoaded);
+}
+
+void ListPlanePins(int command) {
+  constexpr int firstPlaneCommand = 146;
+  const int plane = command - firstPlaneCommand;  // from 0
+  const Subject subject = Subject(PinsOnPlane1 + plane);
+  {
+    const BusyCursor busy;
+    ListPins([=](Pad* pad) { return pad->PlaneConnection > 3 * plane && pad->PlaneConnection <= 3 * plane + 3; });
+    SortInfoLines();
+    ForEachNet([=](Net* net) {
+      if (net->PlaneLayer == FirstPlaneLayer + plane) AddInfoLine2(net->Name);
+    });
+  }
+  SetInfoTitle(GetMessageText(subject));
+  if (!GetInfoLineCount())
+    ShowNoPowerPlanePinsMessage();
+  else if (ShowInfoDoubleDialog())
+    WriteNameList(subject);
+}
+
+void MeasureDistanceCommand() {
+  const MeasuringGrid grid;
+  while (GetLocation("Select Measure Start Point", SnapGridPopupCommand)) MeasureDistance(true);
+}
+
+void MeasureOnceCommand() {
+  const MeasuringGrid grid;
+  MeasureDistance(false);
+}
+
+void SelectedLengthCommand() {
+  double total = 0;
+  const auto track = [&](Track* t) {
+    if (IsPrimitiveSelected(t)) total += Distance(t->X1, t->Y1, t->X2, t->Y2);
+  };
+  const auto arc = [&](Arc* a) {
+    if (!IsPrimitiveSelected(a)) return;
+    const Real sweep = a->EndAngle - a->StartAngle + (a->StartAngle > a->EndAngle ? 360 : 0);
+    total += sweep * std::numbers::pi / 180 * a->Radius;
+  };
+  ForEachTrack(track);
+  ForEachOwnedTrack(track);
+  ForEachArc(arc);
+  ForEachOwnedArc(arc);
+  const double inches = RealUnitsToMils(total / 1000);
+  ShowInfoMessage("Distance Measured = " +
+                  (IsDisplayImperial() ? RealToStr(inches) + " Inch" : RealToStr(inches * 25.4) + " mm"));
+}
+
+}  // namespace kdx

@@ -1,0 +1,216 @@
+// setup_dialogs.cpp: options, display modes, arrays, directories, component texts, board information.
+#include "app/setup_dialogs.h"
+
+#include <algorithm>
+#include <array>
+
+#include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/statistics.h"
+#include "boarddb/view_lengths.h"
+#include "boarddb/walks.h"
+#include "common/commands.h"
+#include "common/cursor.h"
+#include "common/options.h"
+#include "common/program_dialog.h"
+#include "common/strings.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int redrawScreen = 547;
+constexpr int pasteArray = 262;
+constexpr int errorDisplayLayer = 37;
+constexpr int longestFileName = 4096;
+
+class TOptionsDialog : public TProgramDialog {
+ public:
+  TOptionsDialog() : TProgramDialog("SETUP_OPTIONS") {
+    OptionsRecord& o = *Options;
+    for (const auto& [id, option] : std::initializer_list<std::pair<int, bool&>>{
+             {107, o.AutoPan},
+             {108, o.AutoVia},
+             {109, o.ConfirmDelete},
+             {110, o.LiveClearanceCheck},
+             {112, o.SnapToCentre},
+             {114, o.LockCursor},
+             {115, o.ConfirmDrag},
+             {116, o.DotGrid},
+             {117, o.SaveDefaultsOnExit},
+             {119, o.InvalidateInsteadOfDraw},
+             {120, o.DynamicReconnect},
+             {121, o.LoopRemoval},
+             {123, o.ConfirmGlobalChange},
+             {124, o.TabPopsDialog},
+             {125, o.DuplicateDesignatorsAllowed},
+             {126, o.RedrawCurrentLayerOnToggle},
+             {127, o.MultiLayerInCurrentColour},
+             {130, o.NearestComponent},
+             {131, o.ShowSpecialStrings},
+             {133, o.RemoveDuplicatesOnOutput},
+         })
+      BindCheck(id, option);
+    BindInverted(122, RegionVisibleOnly);
+    BindInverted(129, o.DeselectBeforeSelecting);
+    BindInt(201, o.AutoBackupInterval);
+    BindInt(202, o.AutoBackupSlots);
+    BindReal(203, o.RotationStep);
+    BindText(205, o.CsvEditorName, longestFileName);
+    BindText(206, o.AsciiEditorName, longestFileName);
+    BindChoice(128, o.DragTracksMode);
+    Bind([this] { SetChoice(132, CrosshairPlace()); },
+         [this] {
+           if (GetChoice(132) != CrosshairPlace()) SetCrosshairStyleOfPlace(GetChoice(132));
+         });
+    Bind(
+        [this] {
+          SetTextLimit(204, longestFileName);
+          SetText(204, GetEcoFileName());
+          SetChecked(118, IsEcoLogging());
+        },
+        [this] {
+          kdx::SetEcoFileName(GetText(204));
+          SetEcoLogging(IsChecked(118));
+        });
+  }
+
+ private:
+  static constexpr std::array<int, 3> crosshairs = {CrosshairSmall, CrosshairDiagonal, CrosshairFull};
+
+  void BindInverted(int id, bool& value) {
+    Bind([=, this, &value] { SetChecked(id, !value); }, [=, this, &value] { value = !IsChecked(id); });
+  }
+  static int CrosshairPlace() {
+    const auto place = std::find(crosshairs.begin(), crosshairs.end(), Options->CrosshairStyle) - crosshairs.begin();
+    return std::min<int>(int(place), 2);
+  }
+  static void SetCrosshairStyleOfPlace(int place) {
+    if (place >= 0) Options->CrosshairStyle = crosshairs[place];
+  }
+};
+
+constexpr std::array<int, 7> displayGroups = {101, 201, 301, 401, 1501, 601, 1601};
+
+class TDisplayDialog : public TProgramDialog {
+ public:
+  TDisplayDialog() : TProgramDialog("SETUP_DISPLAY") {
+    OptionsRecord& o = *Options;
+    const std::array<int*, displayGroups.size()> modes = {
+        &o.DisplayModeArcs,   &o.DisplayModeFills, &o.DisplayModePads,    &o.DisplayModeStrings,
+        &o.DisplayModeTracks, &o.DisplayModeVias,  &o.DisplayModePolygons};
+    for (std::size_t i = 0; i < modes.size(); ++i) {
+      const int first = displayGroups[i];
+      BindRadio({first, first + 1, first + 2}, *modes[i]);
+    }
+    for (int mode = DisplayFinal; mode <= DisplayHidden; ++mode)
+      OnClick(801 + mode, [this, mode] {
+        for (int first : displayGroups) SetCheckedOf({first, first + 1, first + 2}, mode);
+      });
+    BindLength(222, o.DraftTrackThreshold, IsDisplayImperial());
+    BindInt(223, o.TextDraftThreshold);
+    BindCheck(701, o.ShowPadNets);
+    BindCheck(702, o.ShowPadNames);
+  }
+};
+
+// What the display dialog can change of the picture.
+auto DisplayChoices() {
+  const OptionsRecord& o = *Options;
+  return std::tuple(o.DisplayModeArcs, o.DisplayModeFills, o.DisplayModePads, o.DisplayModeStrings, o.DisplayModeTracks,
+                    o.DisplayModeVias, o.DisplayModePolygons, o.DraftTrackThreshold, o.TextDraftThreshold,
+                    o.ShowPadNets, o.ShowPadNames);
+}
+
+class TRepeatDialog : public TProgramDialog {
+ public:
+  TRepeatDialog() : TProgramDialog("SETUP_REPEAT") {
+    OptionsRecord& o = *Options;
+    BindInt(101, o.ArrayCount);
+    BindText(102, o.ArrayTextIncrement, 10);
+    BindSpacing(103, o.ArraySpacingX, o.ArraySpacingXImperial);
+    BindSpacing(104, o.ArraySpacingY, o.ArraySpacingYImperial);
+    BindReal(108, o.ArrayAngle);
+    BindCheck(112, o.ArrayRotateItems);
+    BindRadio({110, 109}, o.ArrayCircular);
+  }
+
+ private:
+  void BindSpacing(int id, double& value, bool& inMil) {
+    Bind([=, this, &value, &inMil] { SetRealLengthEditValue(*this, id, value, inMil); },
+         [=, this, &value, &inMil] {
+           const RealLengthEntry entry = GetRealLengthEditValue(*this, id, value, inMil);
+           value = entry.value;
+           inMil = entry.unitIsMil;
+         });
+  }
+};
+
+class TComponentTextDialog : public TProgramDialog {
+ public:
+  explicit TComponentTextDialog(ComponentTextDefaults& texts) : TProgramDialog("SETUP_COMP_TEXT") {
+    BindLength(151, texts.Height, IsDisplayImperial());
+    BindChoice(161, texts.Font, 1);
+    BindRadio({102, 101}, texts.OnCopperLayer);
+    BindRadio({111, 112}, texts.Vertical);
+    BindRadio({121, 122, 123}, texts.HorizontalAlign);
+    BindRadio({131, 132, 133}, texts.VerticalAlign);
+    BindCheck(141, texts.Visible);
+  }
+};
+
+}  // namespace
+
+void RunSetupOptionsDialog() {
+  const bool dots = Options->DotGrid, errors = IsLayerVisible(errorDisplayLayer);
+  if (TOptionsDialog().Run() == ButtonCancel) return;
+  Options->AutoBackupInterval = std::max(Options->AutoBackupInterval, 0);
+  Options->AutoBackupSlots = std::clamp(Options->AutoBackupSlots, 0, 10);
+  if (Options->LiveClearanceCheck) SetLayerVisible(errorDisplayLayer, true);
+  if (Options->DotGrid != dots || IsLayerVisible(errorDisplayLayer) != errors) PostCommand(redrawScreen);
+}
+
+void RunSetupDisplayDialog() {
+  const auto before = DisplayChoices();
+  if (TDisplayDialog().Run() != ButtonCancel && DisplayChoices() != before) PostCommand(redrawScreen);
+}
+
+void RunSetupRepeatDialog() {
+  if (TRepeatDialog().Run() != ButtonCancel) PostCommand(pasteArray);
+}
+
+void RunSetupDirectoriesDialog() {
+  TProgramDialog dialog("SETUP_DIRECTORIES");
+  dialog.BindText(101, Options->PcbDirectory, longestFileName);
+  dialog.BindText(102, Options->LibraryDirectory, longestFileName);
+  dialog.BindText(103, Options->NetlistDirectory, longestFileName);
+  dialog.BindText(104, Options->ReportDirectory, longestFileName);
+  dialog.Run();
+}
+
+void EditCommentDefaults() { TComponentTextDialog(Options->CommentTextDefaults).Run(); }
+void EditDesignatorDefaults() { TComponentTextDialog(Options->DesignatorTextDefaults).Run(); }
+
+void RunInfoBoardDialog() {
+  TProgramDialog dialog("INFO_BOARD");
+  {
+    const BusyCursor busy;
+    ComputeBoardExtents();
+    CountBoardStatistics();
+    const auto length = [&](int id, double value) { dialog.SetText(id, FormatViewRealLength(value)); };
+    length(101, GetBoardMinX());
+    length(102, GetBoardMinY());
+    length(103, double(GetBoardMaxX()) - GetBoardMinX());
+    length(104, double(GetBoardMaxY()) - GetBoardMinY());
+    const BoardStatistics& s = boardStatistics;
+    const int counts[] = {s.Arcs, s.Fills, s.Pads, s.Tracks, s.Components, s.Holes, s.Strings, s.Vias, s.Nets};
+    for (int i = 0; i < int(std::size(counts)); ++i) dialog.SetText(105 + i, LongToStr(counts[i]));
+    const double percent = s.Connections ? s.RoutedConnections * 100.0 / s.Connections : 0;
+    dialog.SetText(114, LongToStr(s.RoutedConnections) + "/" + LongToStr(s.Connections) + " (" +
+                            PadLeftTo(FormatFixed(percent, 2), 5) + "%)");
+    dialog.SetText(115, LongToStr(s.ErrorPrimitives));
+  }
+  dialog.Run();
+}
+
+}  // namespace kdx

@@ -1,0 +1,14 @@
+// setup_dialogs.h: the dialogs that edit the user's options, and what the board holds at a glance.
+#pragma once
+
+namespace kdx {
+
+void RunSetupOptionsDialog();      // command 498
+void RunSetupDisplayDialog();      // command 496
+void RunSetupRepeatDialog();       // command 505
+void RunSetupDirectoriesDialog();  // command 495
+void EditCommentDefaults();        // command 492
+void EditDesignatorDefaults();     // command 493
+void RunInfoBoardDialog();         // command 141
+
+}  // namespace kdx

@@ -1,0 +1,82 @@
+// rule_dialogs.cpp: clearances, and what the check of the whole board looks for.
+#include "netlist/commands/rule_dialogs.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "boarddb/board.h"
+#include "boarddb/settings.h"
+#include "common/commands.h"
+#include "common/program_dialog.h"
+#include "netlist/clearance_check.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int runDesignRuleCheck = 203;
+
+class TDesignRulesDialog : public TProgramDialog {
+ public:
+  explicit TDesignRulesDialog(DesignRuleSettings& rules) : TProgramDialog("SETUP_DESIGN_RULES") {
+    BindClearance(101, rules.ArcClearance);
+    BindClearance(102, rules.FillClearance);
+    BindClearance(103, rules.PadClearance);
+    BindClearance(104, rules.TextClearance);
+    BindClearance(105, rules.TrackClearance);
+    BindClearance(106, rules.ViaClearance);
+  }
+
+ private:
+  void BindClearance(int id, Length& clearance) {
+    const bool inMil = IsDisplayImperial();
+    Bind([=, this, &clearance] { SetLengthEditValue(*this, id, clearance, inMil); },
+         [=, this, &clearance] {
+           clearance = std::clamp(GetLengthEditValue(*this, id, clearance, inMil), 0, Mil(1000));
+         });
+  }
+};
+
+class TDrcSetupDialog : public TProgramDialog {
+ public:
+  explicit TDrcSetupDialog(DesignRuleSettings& rules) : TProgramDialog("SETUP_DRC") {
+    for (const auto& [id, choice] : std::initializer_list<std::pair<int, bool&>>{
+             {301, rules.WriteReport},
+             {302, rules.MarkComponentClearanceErrors},
+             {101, rules.MissingComponentErrors},
+             {102, rules.MissingPinErrors},
+             {103, rules.ExtraPinErrors},
+             {104, rules.ExtraUnnamedPinErrors},
+             {105, rules.ExtraNetErrors},
+             {106, rules.ExtraComponentErrors},
+             {107, rules.SplitNetErrors},
+             {112, rules.SplitNetDetails},
+             {108, rules.ClearanceErrors},
+             {111, rules.ComponentClearances},
+             {109, rules.ComponentPatternErrors},
+             {110, rules.ComponentValueErrors},
+         })
+      BindCheck(id, choice);
+  }
+};
+
+template <class RulesDialog>
+bool EditRules() {
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  const DesignRuleSettings before = rules;
+  if (RulesDialog(rules).Run() == ButtonCancel) return false;
+  if (rules != before) MarkBoardModified();
+  return true;
+}
+
+}  // namespace
+
+void RunSetupDesignRulesDialog() {
+  if (EditRules<TDesignRulesDialog>()) AskAndRunClearanceCheck();
+}
+
+void RunSetupDrcDialog() {
+  if (EditRules<TDrcSetupDialog>()) PostCommand(runDesignRuleCheck);
+}
+
+}  // namespace kdx

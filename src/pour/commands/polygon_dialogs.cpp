@@ -1,0 +1,93 @@
+// polygon_dialogs.cpp: the settings of copper pours.
+#include "pour/commands/polygon_dialogs.h"
+
+#include <string>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/layers.h"
+#include "boarddb/settings.h"
+#include "boarddb/walks.h"
+#include "common/commands.h"
+#include "common/program_dialog.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int placePolygon = 229;
+
+enum Control { LayerChoice = 301, NetChoice = 172, SplitPlane = 110, ConnectToNetBox = 103 };
+
+class TPolygonSettingsDialog : public TProgramDialog {
+ public:
+  explicit TPolygonSettingsDialog(PolygonPourSettings& settings) : TProgramDialog("SETUP_BACKPLANE") {
+    BindSize(407, settings.GridSize);
+    BindSize(408, settings.TrackWidth);
+    BindChoice(LayerChoice, settings.Layer, 1);
+    BindCheck(104, settings.RemoveDeadCopper);
+    BindRadio({106, 105}, settings.SurroundWithOctagons);
+    BindRadio({108, 107}, settings.HatchAsFills);
+    BindCheck(109, settings.PourOverSameNet);
+    SetVisible(ConnectToNetBox, false);
+
+    std::vector<std::string> nets = {"No Net"};
+    ForEachNet([&](Net* net) { nets.push_back(net->Name); });
+    Bind(
+        [this, &settings, nets] {
+          SetEntries(NetChoice, nets);
+          SetChoice(NetChoice, settings.NetIndex < int(nets.size()) ? settings.NetIndex : 0);
+          SetChecked(SplitPlane, IsPlaneLayer(settings.Layer));
+          SetChecked(101, settings.HatchVertical);
+          SetChecked(102, settings.HatchHorizontal);
+        },
+        [this, &settings] {
+          if (const int net = GetChoice(NetChoice); net >= 0) settings.NetIndex = net;
+          settings.ConnectToNet = settings.NetIndex != 0;
+          const bool split = IsChecked(SplitPlane);
+          settings.HatchVertical = IsChecked(101) && !split;
+          settings.HatchHorizontal = IsChecked(102) && !split;
+        });
+  }
+
+ private:
+  void BindSize(int id, Length& size) {
+    const bool inMil = IsDisplayImperial();
+    Bind([=, this, &size] { SetLengthEditValue(*this, id, size, inMil); },
+         [=, this, &size] {
+           if (const Length entry = GetLengthEditValue(*this, id, size, inMil); entry > 0) size = entry;
+         });
+  }
+};
+
+class TPolygonPlaneDialog : public TPolygonSettingsDialog {
+ public:
+  explicit TPolygonPlaneDialog(PolygonPourSettings& settings) : TPolygonSettingsDialog(settings) {
+    SetVisible(ConnectToNetBox, true);
+    SetChecked(ConnectToNetBox, settings.ConnectToNet);
+  }
+};
+
+template <class SettingsDialog>
+bool EditPourSettings(PolygonPourSettings settings) {
+  if (SettingsDialog(settings).Run() == ButtonCancel) return false;
+  if (PolygonPourSettings& stored = GetPolygonPourSettings(); settings != stored) {
+    stored = settings;
+    MarkBoardModified();
+  }
+  return true;
+}
+
+}  // namespace
+
+bool RunPolygonSettingsDialog() { return EditPourSettings<TPolygonSettingsDialog>(GetPolygonPourSettings()); }
+
+void RunPolygonPlaneDialog() {
+  PolygonPourSettings settings = GetPolygonPourSettings();
+  settings.Layer = GetCurrentLayer();
+  if (!EditPourSettings<TPolygonPlaneDialog>(settings)) return;
+  SetCurrentLayer(GetPolygonPourSettings().Layer);
+  PostCommand(placePolygon);
+}
+
+}  // namespace kdx

@@ -1,0 +1,165 @@
+// setup_dialogs_test.cpp: the set-up dialogs and the lists of the info menu, opened by their commands.
+#include <gtest/gtest.h>
+
+#include "boarddb/flags.h"
+#include "common/program_dialog.h"
+#include "support/editing.h"
+#include "support/files.h"
+#include "view/layer_colours.h"
+
+namespace kdx {
+namespace {
+
+struct SetupDialogs : Editing {
+  // Opens a dialog by its command; what the command asks for afterwards is scripted before.
+  void Answer(int command, std::string_view dialog, DialogScript script) {
+    ScriptDialog(dialog, std::move(script));
+    EXPECT_TRUE(StartCommand(command));
+    Settle();
+    EXPECT_EQ(TakeUnusedScripts(), std::vector<std::string>{});
+  }
+};
+
+TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
+  Answer(498, "SETUP_OPTIONS", [](Dialog& dialog) {
+    dialog.Type(202, "25");
+    dialog.Type(201, "-3");
+    dialog.Type(204, "a.b.eco");
+    dialog.Click(122);
+    dialog.Choose(132, 1);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(Options->AutoBackupSlots, 10);
+  EXPECT_EQ(Options->AutoBackupInterval, 0);
+  EXPECT_EQ(Options->CrosshairStyle, CrosshairDiagonal);
+  EXPECT_EQ(GetEcoFileName(), "a.b.eco");
+  EXPECT_TRUE(RegionVisibleOnly) << "hidden objects were included before";
+  const OptionsRecord before = *Options;
+  Answer(498, "SETUP_OPTIONS", [](Dialog& dialog) {
+    EXPECT_FALSE(dialog.IsChecked(122));
+    dialog.Click(122);
+    dialog.Click(108);
+    dialog.Click(ButtonCancel);
+  });
+  EXPECT_EQ(Options->AutoVia, before.AutoVia);
+  EXPECT_TRUE(RegionVisibleOnly);
+  RegionVisibleOnly = false;
+}
+
+TEST_F(SetupDialogs, OneButtonSetsEveryDisplayMode) {
+  Answer(496, "SETUP_DISPLAY", [](Dialog& dialog) {
+    dialog.Click(802);
+    dialog.Click(ButtonOk);
+  });
+  for (int mode : {Options->DisplayModeArcs, Options->DisplayModePads, Options->DisplayModePolygons})
+    EXPECT_EQ(mode, DisplayDraft);
+}
+
+TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
+  PlaceNet("GND", {PlacePad(0, 0), PlacePad(Mil(100), 0)});
+  SetCurrentLayer(FirstPlaneLayer);
+  PolygonPourSettings& pour = GetPolygonPourSettings();
+  Answer(254, "SETUP_BACKPLANE", [](Dialog& dialog) {
+    EXPECT_FALSE(dialog.IsChecked(110));
+    dialog.Type(407, "0");
+    dialog.Choose(172, "GND");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(pour.GridSize, Mil(20));
+  EXPECT_EQ(pour.NetIndex, 1);
+  EXPECT_TRUE(pour.ConnectToNet);
+  EXPECT_TRUE(IsBoardModified());
+  Answer(490, "SETUP_BACKPLANE", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.IsChecked(110));
+    dialog.Choose(172, "No Net");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(pour.Layer, FirstPlaneLayer);
+  EXPECT_FALSE(pour.HatchVertical || pour.HatchHorizontal || pour.ConnectToNet);
+}
+
+TEST_F(SetupDialogs, LengthsAreHeldToTheirRanges) {
+  PlaceComponent(0, 0, 2);
+  Answer(489, "SETUP_AUTOPLACE", [](Dialog& dialog) {
+    dialog.Type(101, "0.5");
+    dialog.Click(500);
+  });
+  EXPECT_EQ(GetPlacementSettings().PlacementGrid, Mil(1));
+  Options->LiveClearanceCheck = false;
+  Answer(494, "SETUP_DESIGN_RULES", [](Dialog& dialog) {
+    dialog.Type(105, "1 mm");
+    dialog.Type(106, "-4");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(GetDesignRuleSettings().TrackClearance, MmToUnits(1));
+  EXPECT_EQ(GetDesignRuleSettings().ViaClearance, 0);
+}
+
+TEST_F(SetupDialogs, HidingTheCurrentLayerLeadsToTheNextOneInSight) {
+  SetCurrentLayer(BottomLayer);
+  Answer(497, "SETUP_LAYERS", [](Dialog& dialog) {
+    dialog.Click(301);
+    dialog.Click(101);
+    ScriptDialog("COLOR_SELECT", [](Dialog& colours) {
+      colours.Choose(101, 4);
+      colours.Click(ButtonOk);
+    });
+    dialog.Click(235);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(GetCurrentLayer(), TopLayer);
+  EXPECT_EQ(GetLayerColour(BackgroundLayer), ColourTable[4]);
+  SetLayerColour(BackgroundLayer, 0);
+  Answer(497, "SETUP_LAYERS", [](Dialog& dialog) {
+    dialog.Click(301);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_TRUE(IsLayerVisible(TopLayer) && IsLayerVisible(MultiLayer)) << "a board never vanishes altogether";
+}
+
+TEST_F(SetupDialogs, SelectedPinsAreListedAndKept) {
+  ScriptDialog("OK_STOP", ButtonOk);
+  StartCommand(143);  // nothing is selected
+  int pin = 0;
+  ForEachPadInList(
+      [&](Pad* pad) {
+        SetPadName(pad, std::to_string(++pin));
+        SelectPad(pad);
+      },
+      NameComponent(PlaceComponent(Mil(500), Mil(500), 4), "U1")->Pads);
+  const std::string file = TestPath("pins.DMP");
+  ScriptDialog("GET_SAVE_AS_FILENAME", [&](Dialog& dialog) {
+    dialog.Type(100, file);
+    dialog.Click(ButtonOk);
+  });
+  Options->AsciiEditorName.clear();
+  Answer(143, "INFO", [](Dialog& dialog) {
+    dialog.Choose(101, 0);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(ReadBytes(file),
+            "\r\nU1-1                U1-2                U1-3                \r\nU1-4                ");
+}
+
+TEST_F(SetupDialogs, SelectedCopperIsMeasured) {
+  SelectTrack(PlaceTrack(0, 0, Mil(1000), 0, TopLayer));
+  std::string text;
+  const auto read = [&](Dialog& dialog) {
+    text = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  };
+  Answer(180, "OK_INFO", read);
+  EXPECT_EQ(text, "Distance Measured = 1.000 Inch");
+
+  Point(500, 500);
+  Point(800, 100);
+  ScriptDialog("OK_INFO", read);
+  const double grid = GetSnapGrid();
+  RunCommand(179);
+  ASSERT_TRUE(text.starts_with("Distance Measured = ")) << text;
+  EXPECT_NEAR(std::stod(text.substr(20)), 500, 3) << "to a pixel";
+  EXPECT_EQ(GetSnapGrid(), grid);
+}
+
+}  // namespace
+}  // namespace kdx
