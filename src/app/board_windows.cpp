@@ -109,12 +109,12 @@ void GiveWindowTo(Board* board) {
 void FollowActiveWindow() {
   if (IsCommandRunning()) return;
   if (IsPaintingBoard()) return PostWhenFree(FollowActiveWindow);
-  const BoardWindow* const active = BoardWindow::Active();
+  BoardWindow* const active = BoardWindow::Active();
   const auto found = std::find_if(OpenBoardList.begin(), OpenBoardList.end(), [active](const Board* board) {
-    return active && board->Window == active->GetNumber();
+    return active && board->Window == active->OfBoard().GetNumber();
   });
   CurrentBoard = found == OpenBoardList.end() ? nullptr : *found;
-  ShowMenuBar(OpenBoardList.empty() ? "NoBoardMenu" : "BoardMenu");
+  ShowMenuBar(!active ? "NoBoardMenu" : active->GetMenuBar());
   EnableFrameMenus(true);
   RedrawOldPicture();
   UpdateStatusLine();
@@ -123,7 +123,7 @@ void FollowActiveWindow() {
 void EnableFrameMenus(bool enable) {
   menusEnabled = enable;
   EnableMenuBar(enable);
-  EnableToolBox(enable && !OpenBoardList.empty());
+  EnableTools([enable](int command) { return enable && CanCommandRun(command); });
 }
 
 }  // namespace kdx

@@ -19,7 +19,8 @@ namespace kdx {
 
 namespace {
 
-std::vector<BoardWindow*> windows;
+std::vector<BoardWindow*> windows;           // of boards
+std::vector<BoardWindow*> besides;           // the others
 QPointF pointer;                             // on the screen, as the program keeps it
 const BoardWindow* pointedWindow = nullptr;  // the one that it was last seen by, at this pixel
 Pixel pointedPixel;
@@ -60,6 +61,7 @@ InputEvent::Button ButtonOf(Qt::MouseButtons buttons) {
 class View;
 class SubWindow;
 void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int position = 0);
+BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWindowEvents events, BoardWindow* board);
 
 }  // namespace
 
@@ -75,6 +77,7 @@ struct BoardWindow::Parts {
   bool painting = false;
   bool open = false;  // its events are delivered
   int number = 0;
+  BoardWindow* board = nullptr;  // that it stands beside; nil for the window of a board
 };
 
 namespace {
@@ -118,6 +121,7 @@ class View : public QWidget {
   void resizeEvent(QResizeEvent*) override {
     auto& parts = window->GetParts();
     const double ratio = devicePixelRatioF();
+    parts.canvas.SetFinestLine(int(std::lround(ratio)));
     parts.canvas.SetSize(int(std::lround(width() * ratio)), int(std::lround(height() * ratio)));
     window->Invalidate();
     if (parts.open && parts.events.resized) parts.events.resized();
@@ -184,6 +188,9 @@ class SubWindow : public QMdiSubWindow {
     for (const BoardWindow** pointed : {&pointedWindow, &mouseWindow})
       if (*pointed == leaving) *pointed = nullptr;
     std::erase(windows, leaving);
+    std::erase(besides, leaving);
+    for (BoardWindow* beside : std::vector(besides))
+      if (beside->GetParts().board == leaving) beside->Discard();
     parts.open = false;
     parts.whenIdle.stop();
     parts.canvas.whenTouched = nullptr;
@@ -242,9 +249,23 @@ BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts_(std::move(parts)
 BoardWindow::~BoardWindow() = default;
 
 BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events) {
+  return NewWindow(title, place, std::move(events), nullptr);
+}
+
+BoardWindow* BoardWindow::OpenBeside(BoardWindow& board, std::string_view title, const WindowPlace& place,
+                                     BoardWindowEvents events) {
+  BoardWindow* const window = NewWindow(title, place, std::move(events), &board);
+  window->ShowScrollBars(false);
+  return window;
+}
+
+namespace {
+
+BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWindowEvents events, BoardWindow* board) {
   const QRect where = PlaceForNew(place);
-  auto* const window = new BoardWindow(std::make_unique<Parts>());
-  Parts& parts = *window->parts_;
+  auto* const window = new BoardWindow(std::make_unique<BoardWindow::Parts>());
+  BoardWindow::Parts& parts = window->GetParts();
+  parts.board = board;
   static int lastNumber = 0;
   parts.number = ++lastNumber;
   parts.events = std::move(events);
@@ -265,7 +286,7 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
     bar->setFocusPolicy(Qt::NoFocus);
     bar->setPalette(barColours);
-    bar->setRange(0, scrollEnd);
+    bar->setRange(0, BoardWindow::scrollEnd);
     grid->addWidget(bar, horizontal, !horizontal);
     QObject::connect(bar, &QAbstractSlider::actionTriggered, parts.view,
                      [window, horizontal](int action) { TakeScroll(*window, horizontal, action); });
@@ -284,12 +305,14 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
 
   // The focus comes earlier, when another window is still the active one.
   QObject::connect(BoardArea(), &QMdiArea::subWindowActivated, parts.view, [window](const QMdiSubWindow* active) {
-    const Parts& parts = *window->parts_;
-    if (active == parts.frame && parts.open && parts.events.activated) parts.events.activated();
+    const BoardWindow::Parts& parts = window->GetParts();
+    if (active != parts.frame || !parts.open) return;
+    Call(parts.events.activated);
+    if (parts.board) Call(parts.board->GetParts().events.activated);
   });
   BoardArea()->addSubWindow(parts.frame);
   parts.frame->setGeometry(where);
-  windows.push_back(window);
+  (board ? besides : windows).push_back(window);
   if (place.state == WindowPlace::Minimised)
     parts.frame->showMinimized();
   else if (place.state == WindowPlace::Maximised)
@@ -301,6 +324,8 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   return window;
 }
 
+}  // namespace
+
 const std::vector<BoardWindow*>& BoardWindow::All() { return windows; }
 
 BoardWindow* BoardWindow::Active() {
@@ -309,12 +334,15 @@ BoardWindow* BoardWindow::Active() {
 }
 
 BoardWindow* BoardWindow::Find(int number) {
-  const auto found = std::find_if(windows.begin(), windows.end(),
-                                  [&](const BoardWindow* window) { return window->parts_->number == number; });
-  return found == windows.end() ? nullptr : *found;
+  for (const auto* list : {&windows, &besides})
+    for (BoardWindow* window : *list)
+      if (window->GetNumber() == number) return window;
+  return nullptr;
 }
 
 int BoardWindow::GetNumber() const { return parts_->number; }
+BoardWindow& BoardWindow::OfBoard() { return parts_->board ? *parts_->board : *this; }
+const std::string& BoardWindow::GetMenuBar() const { return parts_->events.menuBar; }
 Canvas& BoardWindow::GetCanvas() { return parts_->canvas; }
 
 void BoardWindow::Invalidate(const PixelBox& part) {

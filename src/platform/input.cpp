@@ -199,8 +199,7 @@ void PassOn(const InputEvent& event) {
   } else if (event.kind == InputEvent::Layer) {
     OfferLayer(event.key);
   } else {
-    const auto& windows = BoardWindow::All();
-    if (std::count(windows.begin(), windows.end(), event.window)) DeliverMouse(event);
+    DeliverMouse(event);
   }
 }
 
@@ -232,10 +231,10 @@ bool PutOffClosing(int window) {
   return true;
 }
 
-std::optional<InputEvent> TakeInput() {
-  while (!waiting.empty()) {
-    const InputEvent event = waiting.front();
-    waiting.pop_front();
+std::optional<InputEvent> TakeInput(std::size_t from) {
+  while (waiting.size() > from) {
+    const InputEvent event = waiting[from];
+    waiting.erase(waiting.begin() + std::ptrdiff_t(from));
     if (event.kind == InputEvent::Release && std::exchange(dropRelease, false)) continue;
     if (event.kind == InputEvent::Press || event.kind == InputEvent::DoubleClick) dropRelease = true;
     Remember(event);

@@ -74,8 +74,8 @@ void PostWhenFree(std::function<void()> call);
 // time, -1 waits on.
 // Once a window has been asked to close, every call gives Escape, until the command has ended.
 InputEvent WaitForInput(int milliseconds = -1);
-std::optional<InputEvent> TakeInput();
-void PassOn(const InputEvent& event);  // to its slot after all
+std::optional<InputEvent> TakeInput(std::size_t from = 0);  // passes over so many that came earlier
+void PassOn(const InputEvent& event);                       // to its slot after all
 
 // Lets waiting events in without sleeping, for work that takes long: repaints, the clicks of its own windows,
 // and input for the queue, where the work may look for what should stop it.

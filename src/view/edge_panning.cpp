@@ -11,13 +11,16 @@
 namespace kdx {
 namespace {
 
-constexpr int stripWidth = 8;                    // pixels
+constexpr int strip = 8;                         // pixels
 constexpr int restBefore = 250, stepEvery = 40;  // milliseconds
 
 std::optional<std::int64_t> nextStep;  // while the mouse is in the strip
 
 // -1 at the lower end, 1 at the upper one.
-int SideOf(int at, int size) { return at < stripWidth ? -1 : at >= size - stripWidth ? 1 : 0; }
+int SideOf(int at, int size) {
+  const int width = int(strip * Canvas::PixelRatio());
+  return at < width ? -1 : at >= size - width ? 1 : 0;
+}
 
 Length Towards(int side, Length low, Length high) { return side < 0 ? low : side > 0 ? high : low / 2 + high / 2; }
 

@@ -153,7 +153,6 @@ int TrackCursor(Length minX, Length minY, Length maxX, Length maxY) {
   const WorldPoint start = GetLocationXY();
 
   const auto follow = [&](Pixel pointer) {
-    if (!window->GetCanvas().Area().Contains(pointer)) return;
     const WorldPoint point = MouseToWorld(pointer);
     SetLocationX(std::max(std::min(point.X, maxX), minX));
     SetLocationY(std::max(std::min(point.Y, maxY), minY));
@@ -180,8 +179,8 @@ int TrackCursor(Length minX, Length minY, Length maxX, Length maxY) {
     if (!done) pause = PanAtEdge(*window);
     if (event.window == window)
       follow(event.at);
-    else if (key == 0)
-      follow(PointerIn(*window));
+    else if (const Pixel pointer = PointerIn(*window); key == 0 && window->GetCanvas().Area().Contains(pointer))
+      follow(pointer);
     done = done || GetLocationXY() != start;
   }
   lastMoveDelta = {GetLocationX() - start.X, GetLocationY() - start.Y};

@@ -123,6 +123,31 @@ TEST_F(Editing, WhatLiesUnderATrackComesBackWithBackspace) {
   EXPECT_TRUE(Picture() == before);
 }
 
+TEST_F(Editing, AFreshTrackLiesUnderThePads) {
+  PlacePad(Mil(900), Mil(500));
+  PlaceVia(Mil(600), Mil(500));
+  RefreshCommand();
+  Point(200, 500);
+  Point(900, 500);
+  RunCommand(248);
+  const auto left = Picture();
+  RefreshCommand();
+  EXPECT_TRUE(Picture() == left);
+}
+
+TEST_F(Editing, WhatIsTypedAheadOutlivesTheTestOfOldMarks) {
+  for (int i = 0; i < 3000; ++i)
+    SetFlag(PlaceTrack(Mil(i % 50 * 20), Mil(1200 + i / 50), Mil(i % 50 * 20 + 10), Mil(1200 + i / 50)), ErrorMarkFlag);
+  Point(200, 200);
+  Point(900, 200);
+  steps.push_back([] {
+    PostKey(KeyEscape);
+    PostKey(KeyEscape);  // leaves the command
+  });
+  RunCommand(248, 0);
+  EXPECT_FALSE(IsCommandRunning());
+}
+
 TEST_F(Editing, TheRubberBandOutlivesZoomingAndRepaints) {
   Point(200, 200);
   Move(800, 600);

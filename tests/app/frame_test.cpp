@@ -150,6 +150,43 @@ TEST_F(Frame, TheWheelScrollsByLinesOfTheView) {
   EXPECT_NEAR((before - GetViewMinY()) / height, 0.3, 0.01) << "three lines";
 }
 
+TEST_F(Frame, EscapeLeavesTheMenuBarAtOnce) {
+  New();
+  OpenMenuByKey(0);
+  PressKey(KeyEscape);
+  PressKey('Q');
+  EXPECT_FALSE(IsDisplayImperial());
+}
+
+TEST_F(Frame, AWindowBesideABoardKeepsItCurrent) {
+  BoardWindow& first = New();
+  Board* const board = CurrentBoard;
+  New();
+  int closed = 0;
+  BoardWindowEvents events;
+  events.closed = [&] { ++closed; };
+  events.menuBar = "PlacerMenu";
+  work = [&] { BoardWindow::OpenBeside(first, "report", {}, events); };
+  EXPECT_TRUE(StartCommand(31));
+  Settle();
+  EXPECT_EQ(CurrentBoard, board);
+  EXPECT_EQ(GetMenuBarName(), "PlacerMenu");
+  EXPECT_TRUE(StartCommand(517));
+  EXPECT_EQ(CurrentBoard, board);
+  EXPECT_EQ(GetMenuBarName(), "PlacerMenu");
+  BoardWindow* const report = BoardWindow::Active();
+  first.Activate();
+  Settle();
+  EXPECT_EQ(GetMenuBarName(), "BoardMenu");
+  report->Activate();
+  Settle();
+  EXPECT_EQ(GetMenuBarName(), "PlacerMenu");
+  first.Close();
+  Settle();
+  EXPECT_EQ(closed, 1);
+  EXPECT_EQ(OpenBoardList.size(), 1u);
+}
+
 TEST_F(Frame, AClickMakesTheBoardOfItsWindowTheCurrentOne) {
   BoardWindow& first = New();
   BoardWindow& second = New();

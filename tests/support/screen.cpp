@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QMainWindow>
+#include <QMenuBar>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QToolButton>
@@ -122,7 +123,9 @@ void PostKey(int key, int held) {
                            : QString();
   // Whatever has the focus when the key arrives gets it, not what has it now.
   PostCall([=] {
-    QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : FrameWidget();
+    QWidget* focus = QApplication::activePopupWidget();
+    if (!focus) focus = QApplication::focusWidget();
+    if (!focus) focus = FrameWidget();
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
       QCoreApplication::postEvent(focus, new QKeyEvent(type, ToolkitKey(key), modifiers, text));
   });
@@ -147,6 +150,13 @@ void ChooseStatusLayer(int layer) {
 }
 
 bool IsMouseTaken() { return QWidget::mouseGrabber(); }
+
+void OpenMenuByKey(int place) {
+  QMenuBar* const bar = FrameWidget()->menuBar();
+  bar->setFocus(Qt::MenuBarFocusReason);
+  bar->setActiveAction(bar->actions()[place]);
+  Settle();
+}
 
 void PressToolButton(int command) {
   for (QToolButton* button : FrameWidget()->findChildren<QToolButton*>())

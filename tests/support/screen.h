@@ -36,6 +36,7 @@ inline void PressKey(int key, int held = Nothing) {
 }
 
 void PressToolButton(int command);  // and Settle
+void OpenMenuByKey(int place);      // in the menu bar, from 0; and Settle
 void ChooseStatusLayer(int layer);  // in the list of the status bar
 bool IsMouseTaken();                // by the program, from all others
 

@@ -90,6 +90,41 @@ TEST_F(BoardWindowTest, ScrollingShowsWhatARepaintShows) {
   EXPECT_FALSE(ScrollView(true, ScrollAction::LineBack)) << "at the edge of the world";
 }
 
+TEST_F(BoardWindowTest, LinesOnHalfAPixelScrollWithTheOthers) {
+  SetZoomScale(0.0001);  // a pixel per mil
+  CentreAndRedraw();
+  for (int i = 0; i < 40; ++i)
+    PlaceTrack(Mil(i * 61) + 5000, Mil(i * 37) + 5000, Mil(i * 61) + 5000, Mil(i * 37 + 300), TopLayer, Mil(i % 3 + 1));
+  for (const int size : {400, 410}) {  // lines of an even and of an odd number of pixels
+    window->SetPlace({0, 0, size, size});
+    Settle();
+    for (const bool horizontal : {true, false}) {
+      RedrawWholeView();
+      EXPECT_TRUE(ScrollView(horizontal, horizontal ? ScrollAction::LineForward : ScrollAction::LineBack));
+      const auto scrolled = Pixels();
+      RedrawWholeView();
+      EXPECT_TRUE(Pixels() == scrolled) << size;
+    }
+  }
+}
+
+TEST_F(BoardWindowTest, TheWholeBoardIsShownAndNothingBeside) {
+  const Canvas& canvas = window->GetCanvas();
+  TextString hidden;
+  hidden.X = Mil(90000);
+  hidden.Text = "comment";
+  SetComponentComment(board->component, NewString(hidden));
+  UpdateStringBox(board->component->Comment);
+  for (const auto& [width, height] : {std::pair{30000, 300}, std::pair{300, 30000}}) {
+    const Track* const corner = PlaceTrack(Mil(width), Mil(height), Mil(width), Mil(height - 200), TopLayer, 10);
+    MarkBoardModified();
+    ZoomToBoard();
+    const Pixel at = WorldToScreenPoint(corner->X1, corner->Y1);
+    EXPECT_TRUE(canvas.Area().Contains(at)) << at.x << ", " << at.y;
+  }
+  EXPECT_LT(GetBoardMaxX(), Mil(31000)) << "hidden texts don't count";
+}
+
 TEST_F(BoardWindowTest, RubberBandsAndCrosshairSurviveRepaints) {
   RedrawWholeView();
   const auto plain = Pixels();
