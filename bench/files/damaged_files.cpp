@@ -64,6 +64,19 @@ void DamageOnce(std::string& bytes, Random& random) {
   }
 }
 
+// Whether a board that was saved comes back as it was seen.
+bool ComesBack(const std::string& saved) {
+  const std::string before = ReadWholeFile(saved).value_or("");
+  Board* const seen = CurrentBoard;
+  Board* const board = NewBoard();
+  SetBoardFileName(saved);
+  bool hasBoardRecord = false;
+  const bool isWhole = LoadBoardFile(saved, hasBoardRecord) != LoadFailed && WriteTextBoardFile(saved);
+  FreeBoard(board);
+  CurrentBoard = seen;
+  return isWhole && ReadWholeFile(saved) == before;
+}
+
 // What the program does next with a board that it has opened.
 void Use(const std::string& copy) {
   ComputeBoardExtents();
@@ -87,7 +100,7 @@ int main(int argc, char** argv) {
   const std::string original = ReadWholeFile(argv[1]).value_or("");
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const unsigned count = std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
-  int messages = 0, results[4] = {};
+  int messages = 0, changed = 0, results[4] = {};
   double longest = 0;
   whenScriptFails = [&](const std::string&) { ++messages; };  // dialogs close at once
   Options->AsciiEditorName.clear();
@@ -106,6 +119,7 @@ int main(int argc, char** argv) {
       const LoadResult result = LoadBoardFile(path, hasBoardRecord);
       ++results[result];
       if (result != LoadFailed) Use(copy);
+      if (result == Loaded || result == LoadedAndRepaired) changed += !ComesBack(copy);
     });
     longest = std::max(longest, seconds);
     OperationAborted = false;
@@ -116,10 +130,11 @@ int main(int argc, char** argv) {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   std::printf(
-      "\r%u copies: %d opened, %d repaired, %d with a damaged netlist, %d refused; %d messages, longest %.2f s, "
+      "\r%u copies: %d opened, %d repaired, %d with a damaged netlist, %d refused, %d changed by saving; %d messages, "
+      "longest %.2f s, "
       "%ld MB\n",
       count, results[Loaded], results[LoadedAndRepaired], results[LoadedWithDamagedNetlist], results[LoadFailed],
-      messages, longest, usage.ru_maxrss / 1024);
+      changed, messages, longest, usage.ru_maxrss / 1024);
   DeleteFileIfExists(path);
   DeleteFileIfExists(copy);
 }
