@@ -1,0 +1,215 @@
+// drag_set.cpp: collects, moves and puts down what follows the cursor.
+#include "edit/drag_set.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "boarddb/arc.h"
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
+#include "common/cursor.h"
+#include "edit/follow_cursor.h"
+#include "edit/picking.h"
+#include "netlist/clearance_check.h"
+#include "view/painter.h"
+
+namespace kdx {
+
+DragSet dragSet;
+
+namespace {
+
+constexpr Length arcReach = Mil(2);  // the ends of arcs are rounded
+
+// The layers that something at the point joins with this one.
+LayerSpan JoinedLayers(WorldPoint at, int layer) {
+  if (!IsSignalLayer(layer)) return {layer, layer};
+  const ValueScope searched(CurrentBoard->CurrentLayer, layer);
+  FindViaAtOnLayer(at.X, at.Y);
+  if (PickedVia) return {GetViaFirstLayer(PickedVia), GetViaLastLayer(PickedVia)};
+  FindBoardPadAt(at.X, at.Y);
+  return GetPadLayer(PickedPad) == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
+}
+
+// The search at one point. The far ends of the arcs that it finds are searched next.
+void CollectAt(WorldPoint at, int layer, std::vector<WorldPoint>& next) {
+  const LayerSpan layers = JoinedLayers(at, layer);
+  const auto fits = [&](const PrimitiveHeader* p) {
+    return CanGoAlong(p) && (p->Layer == MultiLayer || (p->Layer >= layers.First && p->Layer <= layers.Last));
+  };
+  const auto track = [&](Track* t) {
+    if (!fits(t)) return;
+    if (at == WorldPoint{t->X1, t->Y1}) Attach(t, FirstEndAttachedFlag);
+    if (at == WorldPoint{t->X2, t->Y2}) Attach(t, SecondEndAttachedFlag);
+  };
+  const auto isHere = [&](Length x, Length y) {
+    return std::abs(std::int64_t{x} - at.X) < arcReach && std::abs(std::int64_t{y} - at.Y) < arcReach;
+  };
+  const auto arc = [&](Arc* a) {
+    const bool starts = isHere(a->StartX, a->StartY);
+    if (!fits(a) || IsArcSecondEndAttached(a) || (!starts && !isHere(a->EndX, a->EndY))) return;
+    Attach(a);
+    next.push_back(starts ? WorldPoint{a->EndX, a->EndY} : WorldPoint{a->StartX, a->StartY});
+  };
+  const auto via = [&](Via* v) {
+    const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
+    if (CanGoAlong(v) && reaches && at == WorldPoint{v->X, v->Y}) Attach(v);
+  };
+  const auto pad = [&](Pad* p) {
+    if (!p->Owner && at == WorldPoint{p->X, p->Y}) Attach(p);
+  };
+  RegionIterator near;
+  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, layers.First, layers.Last);
+  ForEachTrackInRegion(track, near);
+  ForEachArcInRegion(arc, near);
+  if (!IsSignalLayer(layer)) return;
+  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
+  ForEachViaInRegion(via, near);
+  ForEachPadInRegion(pad, near);
+}
+
+// Open ends of connections that were joined anew during the drag.
+bool HasLeftBoard(const PrimitiveHeader* primitive) {
+  return primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(primitive)) &&
+         !static_cast<const Pad*>(primitive)->Nodes.First;
+}
+
+void Clear() {
+  constexpr int flags =
+      FirstEndAttachedFlag | SecondEndAttachedFlag | DragHorizontalFlag | DragVerticalFlag | DragDiagonalFlag;
+  for (const DraggedItem& item : dragSet.Items)
+    SetPrimitiveStatus(item.Primitive, GetPrimitiveStatus(item.Primitive) & ~flags);
+  dragSet.Parts.clear();
+  dragSet.Items.clear();
+  dragSet.Connections.Release();
+}
+
+}  // namespace
+
+void RestoreDragPositions() {
+  for (DraggedItem& item : dragSet.Items) {
+    RestorePlacement(item.Primitive->Kind, item.Primitive, std::move(item.Before));
+    if (!HasLeftBoard(item.Primitive)) FileAsItStands(item.Primitive);
+    RedrawArea(GetIndexBox(item.Primitive));
+  }
+  Clear();
+}
+
+bool CanGoAlong(const PrimitiveHeader* primitive) { return !ArePrimitivesLocked(GetOwnerComponent(primitive)); }
+
+void Attach(PrimitiveHeader* primitive, StatusFlag part) {
+  if (TestFlag(primitive, part)) return;
+  if (!TestFlag(primitive, FirstEndAttachedFlag) && !TestFlag(primitive, SecondEndAttachedFlag)) {
+    const WorldBox box = GetIndexBox(primitive);
+    dragSet.Left = dragSet.Items.empty() ? box : UnionBox(dragSet.Left, box);
+    dragSet.Items.push_back({primitive, CopyPlacement(primitive->Kind, primitive)});
+  }
+  dragSet.Parts.push_back({primitive, part});
+  SetFlag(primitive, part);
+}
+
+void CollectAttachedAt(Length x, Length y, int layer) {
+  const BusyCursor busy;
+  std::vector<WorldPoint> next{{x, y}};
+  while (!next.empty()) {
+    const WorldPoint at = next.back();
+    next.pop_back();
+    CollectAt(at, layer, next);
+  }
+}
+
+void TakeAttachedOffBoard() {
+  for (const DraggedItem& item : dragSet.Items) {
+    PrimitiveHeader* const primitive = item.Primitive;
+    if (!IsLinked(primitive)) continue;
+    RemoveRecord(primitive);
+    UndrawRecord(primitive);
+    if (primitive->Kind == RecordKind::Pad) dragSet.Connections.AddOf(static_cast<Pad*>(primitive));
+  }
+}
+
+WorldPoint GetPartLocation(const DraggedPart& part) {
+  switch (part.Primitive->Kind) {
+    case RecordKind::Track: {
+      const auto* track = static_cast<const Track*>(part.Primitive);
+      const bool first = part.Flag == FirstEndAttachedFlag;
+      return first ? WorldPoint{track->X1, track->Y1} : WorldPoint{track->X2, track->Y2};
+    }
+    case RecordKind::Arc: return {static_cast<Arc*>(part.Primitive)->X, static_cast<Arc*>(part.Primitive)->Y};
+    case RecordKind::Via: return {static_cast<Via*>(part.Primitive)->X, static_cast<Via*>(part.Primitive)->Y};
+    case RecordKind::Pad: return {static_cast<Pad*>(part.Primitive)->X, static_cast<Pad*>(part.Primitive)->Y};
+    default: return GetLocationXY();
+  }
+}
+
+void TranslatePart(const DraggedPart& part, Length dx, Length dy) {
+  const auto shift = [&](Length& x, Length& y) {
+    x = ToLength(std::int64_t{x} + dx);
+    y = ToLength(std::int64_t{y} + dy);
+  };
+  switch (part.Primitive->Kind) {
+    case RecordKind::Track: {
+      auto& track = static_cast<Track&>(*part.Primitive);
+      return part.Flag == FirstEndAttachedFlag ? shift(track.X1, track.Y1) : shift(track.X2, track.Y2);
+    }
+    case RecordKind::Arc: {
+      auto& arc = static_cast<Arc&>(*part.Primitive);
+      shift(arc.StartX, arc.StartY);
+      shift(arc.EndX, arc.EndY);
+      return shift(arc.X, arc.Y);
+    }
+    case RecordKind::Via: return shift(static_cast<Via*>(part.Primitive)->X, static_cast<Via*>(part.Primitive)->Y);
+    case RecordKind::Pad: return shift(static_cast<Pad*>(part.Primitive)->X, static_cast<Pad*>(part.Primitive)->Y);
+    default: return;
+  }
+}
+
+void TranslateDragSet(Length dx, Length dy) {
+  for (const DraggedPart& part : dragSet.Parts) TranslatePart(part, dx, dy);
+}
+
+void HighlightDragSet() {
+  for (const DraggedItem& item : dragSet.Items) HighlightRecord(item.Primitive);
+  dragSet.Connections.Highlight();
+}
+
+void RecordDragMoves() {
+  if (dragSet.Items.empty()) return;
+  std::vector<PrimitiveHeader*> moved;
+  for (const DraggedItem& item : dragSet.Items)
+    if (!HasLeftBoard(item.Primitive)) moved.push_back(item.Primitive);
+  for (DraggedItem& item : dragSet.Items) {
+    PrimitiveHeader* const primitive = item.Primitive;
+    if (HasLeftBoard(primitive)) {
+      RestorePlacement(primitive->Kind, primitive, std::move(item.Before));
+      continue;
+    }
+    AddRecord(primitive);
+    RecordPlacement(primitive->Kind, primitive, std::move(item.Before));
+    ComputeComponentBox(GetOwnerComponent(primitive));
+    RedrawArea(GetIndexBox(primitive));
+  }
+  const WorldBox left = dragSet.Left;
+  Clear();
+  MarkBoardModified();
+  for (PrimitiveHeader* primitive : moved)
+    if (IsLinked(primitive)) CheckClearance(primitive);
+  RecheckMarkedInRect(left.X1, left.Y1, left.X2, left.Y2);
+}
+
+void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> drag) {
+  if (!CheckUnlocked(moved)) return;
+  const MoveScope moving;
+  BeginUndoGroup(step);
+  if (!moved) return;
+  const DragSetScope ending;
+  if (drag()) RecordDragMoves();
+}
+
+}  // namespace kdx
