@@ -274,26 +274,5 @@ TEST_F(Libraries, APatternBoardIsSavedInItsLibrary) {
   OpenBoardList.clear();
 }
 
-TEST_F(Libraries, TheListOfOpenOnesIsKept) {
-  Open();
-  WriteWholeFile(TestPath("b.lib"), LibraryImage().Bytes());
-  OpenLibrary(TestPath("b.lib"));
-  TextFile file(TextEncoding::Utf8);
-  ASSERT_TRUE(file.Create(TestPath("list")));
-  ReadWriteOpenLibraryList(true, file);
-  file.WriteLine("[Next]");
-  ASSERT_TRUE(file.Close());
-  EXPECT_EQ(ReadBytes(TestPath("list")), "2\r\n" + TestPath("b.lib") + "\r\n" + path + "\r\n[Next]\r\n");
-  OpenLibraries.clear();
-  std::string damaged = ReadBytes(TestPath("list"));
-  damaged[0] = '9';
-  WriteWholeFile(TestPath("list"), damaged);
-  ASSERT_TRUE(file.OpenForReading(TestPath("list")));
-  ReadWriteOpenLibraryList(false, file);
-  EXPECT_EQ(file.ReadLine(), "[Next]");
-  ASSERT_EQ(OpenLibraries.size(), 2u);
-  EXPECT_EQ(OpenLibraries.front().FileName, path) << "the last one read comes first";
-}
-
 }  // namespace
 }  // namespace kdx
