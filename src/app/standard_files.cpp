@@ -1,9 +1,10 @@
-// standard_files.cpp: finds KDX.LIB, or makes it.
+// standard_files.cpp: finds KDX.LIB and KDX.PAD, or makes them.
 #include "app/standard_files.h"
 
 #include "common/file_names.h"
 #include "files/libraries.h"
 #include "files/library_drawing.h"
+#include "files/pad_types.h"
 #include "platform/resources.h"
 
 namespace kdx {
@@ -23,10 +24,13 @@ bool MakeLibrary(const std::string& name) {
   return library && WriteWholeFile(name, library->Bytes());
 }
 
+bool MakePadTypes(const std::string& name) { return WriteWholeFile(name, FindResource("padtypes.txt").value_or("")); }
+
 }  // namespace
 
 void OpenStandardFiles() {
-  std::string library = "KDX.LIB";
+  std::string padTypes = "KDX.PAD", library = "KDX.LIB";
+  if (LocateOrMake(padTypes, MakePadTypes)) LoadPadTypeFile(padTypes);
   if (LocateOrMake(library, MakeLibrary)) OpenLibrary(library);
 }
 

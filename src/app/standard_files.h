@@ -3,7 +3,8 @@
 
 namespace kdx {
 
-// Opens KDX.LIB. Whoever has none gets one of his own, with the patterns that come with the program.
+// Opens KDX.LIB and loads KDX.PAD. Whoever has none gets his own, with the patterns and pad types that come with the
+// program.
 void OpenStandardFiles();
 
 }  // namespace kdx

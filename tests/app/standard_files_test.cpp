@@ -6,7 +6,9 @@
 #include <cstdlib>
 
 #include "common/info_lists.h"
+#include "common/options.h"
 #include "files/libraries.h"
+#include "files/pad_types.h"
 #include "support/boards.h"
 #include "support/files.h"
 #include "support/screen.h"
@@ -35,12 +37,18 @@ TEST(StandardFiles, ANewcomerHasPatternsAndKeepsWhatHeChanges) {
   EXPECT_EQ(dip->Pads->X, Mil(300));
   EXPECT_EQ(dip->Pads->Y, 0);
 
+  EXPECT_GT(PadTypeTable.size(), 20u);
+  EXPECT_EQ(Options->CurrentPadTypeName, "ROUND50");
+
   DeleteLibraryPattern(library, "DIP14");
   OpenLibraries.clear();
   OpenStandardFiles();
   EXPECT_TRUE(LoadLibraryPattern("DIP16"));
   EXPECT_FALSE(LoadLibraryPattern("DIP14"));
   OpenLibraries.clear();
+  PadTypeTable.clear();
+  ApplyCurrentPadType();
+  *Options = {};
   unsetenv("XDG_CONFIG_HOME");
 }
 
