@@ -6,6 +6,7 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
+#include "boarddb/drawn_box.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
@@ -53,15 +54,13 @@ class Replay {
   void FileLater(Record* record);
   bool FileAll();
 
-  void Cover(const WorldBox& box);
-  void CoverConnection(const Connection* connection);
   void Cover(Record* record);
 
   UndoChanges& changes_;
   const bool takeBack_;
   Record toFile_{RecordKind::Selection};  // heads the chain of what is to be filed at the end
   std::vector<Component*> owners_;        // of changed members: their boxes follow
-  WorldBox area_{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};  // to be drawn
+  WorldBox area_ = nowhereDrawn;          // to be drawn
 };
 
 // False when there was no memory for the work.
@@ -151,6 +150,11 @@ void Replay::Apply(UndoRecord& record) {
       return;
     }
     case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
+    case UndoOp::PrimitivesLockToggled: {
+      bool& locked = static_cast<Component*>(primitive)->PrimitivesLocked;
+      locked = !locked;
+      return;
+    }
     case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
     case UndoOp::TextChanged: return ExchangeRecordText(primitive, *record.Text);
     case UndoOp::NodeComponentChanged:
@@ -158,6 +162,7 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::NetChanged:
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged:
+    case UndoOp::CopperConnectionChanged:
       return SetRecordReference(record.Op, primitive, back ? record.Reference.Old : record.Reference.New);
     case UndoOp::ErrorMarkSet:
     case UndoOp::ErrorMarkCleared:
@@ -250,50 +255,15 @@ bool Replay::FileAll() {
   return isComplete;
 }
 
-void Replay::Cover(const WorldBox& box) { area_ = UnionBox(area_, box); }
-
-void Replay::CoverConnection(const Connection* connection) {
-  for (const Pad* pad : {GetConnectionPadA(connection), GetConnectionPadB(connection)})
-    if (pad) Cover(WorldBox{pad->X, pad->Y, pad->X, pad->Y});
-}
-
 void Replay::Cover(Record* record) {
-  if (!boardSlots.RedrawBox) return;
-  const auto connection = [this](Connection* c) { CoverConnection(c); };
-  switch (record->Kind) {
-    case RecordKind::Pad: {
-      auto* pad = static_cast<Pad*>(record);
-      Cover(GrowBox(GetPadIndexBox(pad),
-                    std::max({0, pad->SolderMaskExpansion, pad->PasteMaskExpansion, pad->PlaneClearance})));
-      return ForEachConnectionOfPad(pad, connection);
-    }
-    case RecordKind::Track: return Cover(GetTrackIndexBox(static_cast<Track*>(record)));
-    case RecordKind::Via: {
-      auto* via = static_cast<Via*>(record);
-      return Cover(GrowBox(GetViaIndexBox(via), std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
-    }
-    case RecordKind::String: return Cover(GetStringIndexBox(static_cast<TextString*>(record)));
-    case RecordKind::Fill: return Cover(GetFillIndexBox(static_cast<Fill*>(record)));
-    case RecordKind::Arc: return Cover(GetArcIndexBox(static_cast<Arc*>(record)));
-    case RecordKind::Component: {
-      auto* part = static_cast<Component*>(record);
-      Cover(GetOwnBox(part));
-      for (TextString* text : {part->Designator, part->Comment})
-        if (text) Cover(GetStringIndexBox(text));
-      return ForEachConnectionOfComponent(part, connection);
-    }
-    case RecordKind::Connection: return CoverConnection(static_cast<Connection*>(record));
-    case RecordKind::Node: return ForEachConnectionOfNode(static_cast<NetNode*>(record), connection);
-    case RecordKind::Net: return ForEachConnectionInList(connection, static_cast<Net*>(record)->Connections);
-    case RecordKind::Polygon: return Cover(GetOwnBox(static_cast<Polygon*>(record)));
-    default: return;
-  }
+  if (boardSlots.RedrawBox) area_ = UnionBox(area_, GetDrawnBox(record));
 }
 
 // The other records that one names besides its primitive.
 template <typename Visit>
 void ForEachNamed(const UndoRecord& record, Visit visit) {
   const bool hasReference = (record.Op >= UndoOp::NodeComponentChanged && record.Op <= UndoOp::NodeBChanged) ||
+                            record.Op == UndoOp::CopperConnectionChanged ||
                             record.Kind == RecordKind::ConnectionEnd;
   if (hasReference)
     for (Record* named : {record.Reference.New, record.Reference.Old})

@@ -1,6 +1,7 @@
 // sweeps.cpp: walks over everything on the board.
 #include "clearance/sweeps.h"
 
+#include "boarddb/drawn_box.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/slots.h"
@@ -29,8 +30,10 @@ ChangedArea::~ChangedArea() {
   if (any_) RedrawArea(box_);
 }
 
-void ChangedArea::Add(const PrimitiveHeader* primitive) {
-  const WorldBox box = GetIndexBox(primitive);
+void ChangedArea::Add(const PrimitiveHeader* primitive) { Add(GetIndexBox(primitive)); }
+void ChangedArea::AddDrawn(Record* record) { Add(GetDrawnBox(record)); }
+
+void ChangedArea::Add(const WorldBox& box) {
   box_ = any_ ? UnionBox(box_, box) : box;
   any_ = true;
 }

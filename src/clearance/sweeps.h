@@ -17,8 +17,11 @@ class ChangedArea {
   ChangedArea(const ChangedArea&) = delete;
   ChangedArea& operator=(const ChangedArea&) = delete;
   void Add(const PrimitiveHeader* primitive);
+  void AddDrawn(Record* record);  // with its masks and connections
 
  private:
+  void Add(const WorldBox& box);
+
   bool any_ = false;
   WorldBox box_;
 };
