@@ -4,6 +4,7 @@
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
 #include "edit/change_commands.h"
+#include "edit/select_commands.h"
 
 namespace kdx {
 
@@ -11,22 +12,22 @@ std::span<const Command> ChangingCommands() {
   static const Command commands[] = {
       {29, "CopySelectionCommand", Interactive},
       {30, "CutSelectionCommand", Interactive},
-      {31, "SelectFreePrimsCommand", Interactive},
-      {32, "SelectInsideCommand", Interactive},
-      {33, "SelectOutsideCommand", Interactive},
-      {34, "SelectAllCommand", Interactive},
-      {35, "SelectLayerCommand", Interactive},
+      {31, "SelectFreePrimsCommand", Interactive, SelectFreePrimsCommand},
+      {32, "SelectInsideCommand", Interactive, SelectInsideCommand},
+      {33, "SelectOutsideCommand", Interactive, SelectOutsideCommand},
+      {34, "SelectAllCommand", Interactive, SelectAllCommand},
+      {35, "SelectLayerCommand", Interactive, SelectLayerCommand},
       {36, "ClearSelectionCommand", Interactive},
       {37, "FlipSelectionCommand", Interactive},
       {38, "MoveSelectionCommand", Interactive},
       {39, "PasteCommand", Interactive},
       {40, "PasteOnCurrentLayerCommand"},
       {41, "RotateSelectionCommand", Interactive},
-      {42, "DeselectFreePrimsCommand"},
-      {43, "DeselectInsideCommand"},
-      {44, "DeselectOutsideCommand"},
-      {45, "DeselectAllCommand"},
-      {46, "DeselectLayerCommand"},
+      {42, "DeselectFreePrimsCommand", 0, DeselectFreePrimsCommand},
+      {43, "DeselectInsideCommand", 0, DeselectInsideCommand},
+      {44, "DeselectOutsideCommand", 0, DeselectOutsideCommand},
+      {45, "DeselectAllCommand", 0, DeselectAllCommand},
+      {46, "DeselectLayerCommand", 0, DeselectLayerCommand},
       {47, "ExportSelectionCommand", Interactive},
       {50, "ChangeArcsCommand", Interactive, ChangeArcsCommand},
       {51, "ChangeComponentsCommand", Interactive | NeedsComponent},
@@ -65,16 +66,16 @@ std::span<const Command> ChangingCommands() {
       {99, "Undo", Interactive, Undo},
       {175, "DoNothing", 0, DoNothing},
       {272, "DeselectAllAndRedraw", Interactive, DeselectAllAndRedraw},
-      {311, "SelectHoleSizeCommand"},
-      {313, "SelectItemCommand"},
-      {521, "ToggleArcsCommand", Interactive},
-      {522, "ToggleComponentsCommand", Interactive | NeedsComponent},
-      {523, "ToggleFillsCommand", Interactive},
-      {524, "TogglePadsCommand", Interactive},
-      {525, "TogglePolygonsCommand"},
-      {526, "ToggleStringsCommand", Interactive},
-      {527, "ToggleTracksCommand", Interactive},
-      {528, "ToggleViasCommand", Interactive},
+      {311, "SelectHoleSizeCommand", 0, SelectHoleSizeCommand},
+      {313, "SelectItemCommand", 0, SelectItemCommand},
+      {521, "ToggleArcsCommand", Interactive, ToggleArcsCommand},
+      {522, "ToggleComponentsCommand", Interactive | NeedsComponent, ToggleComponentsCommand},
+      {523, "ToggleFillsCommand", Interactive, ToggleFillsCommand},
+      {524, "TogglePadsCommand", Interactive, TogglePadsCommand},
+      {525, "TogglePolygonsCommand", 0, TogglePolygonsCommand},
+      {526, "ToggleStringsCommand", Interactive, ToggleStringsCommand},
+      {527, "ToggleTracksCommand", Interactive, ToggleTracksCommand},
+      {528, "ToggleViasCommand", Interactive, ToggleViasCommand},
   };
   return commands;
 }

@@ -6,6 +6,7 @@
 #include <new>
 
 #include "boarddb/component.h"
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/text_string.h"
@@ -20,10 +21,8 @@ namespace kdx {
 
 namespace {
 
-constexpr WorldBox nothing{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
-
 struct Extents {
-  WorldBox Box = nothing;
+  WorldBox Box = noBox;
   bool Found = false;
   bool PadFound = false;
   std::array<bool, displayLayerCount + 1> LayerUsed{};
@@ -100,7 +99,7 @@ void SurveyLayer(PrimitiveHeader* primitive) { MarkLayerUsed(primitive->Layer); 
 }  // namespace
 
 void ResetExtents() {
-  extents.Box = nothing;
+  extents.Box = noBox;
   extents.Found = extents.PadFound = false;
   std::fill_n(extents.LayerUsed.begin(), layerCount + 1, false);  // the marks of the display layers stay
   extents.DrillPairUsed.fill(false);
@@ -263,7 +262,7 @@ void UpdateStringBox(TextString* string) {
 
 void ComputePolygonBox(Polygon* polygon) {
   if (!polygon) return;
-  WorldBox box = nothing;
+  WorldBox box = noBox;
   for (int vertex = 0; vertex <= std::min<int>(polygon->LastVertex, maxVertices - 1); ++vertex) {
     const WorldPoint& point = polygon->Vertices[vertex];
     box = UnionBox(box, {point.X, point.Y, point.X, point.Y});
@@ -319,6 +318,66 @@ WorldBox GetArcIndexBox(const Arc* arc) {
   const RealBox box = GetArcBoundingBox(arc->X, arc->Y, arc->Radius, arc->StartAngle, arc->EndAngle);
   const Real half = std::max(arc->Width, 0) * 0.5;
   return {ToLength(box.X1 - half), ToLength(box.Y1 - half), ToLength(box.X2 + half), ToLength(box.Y2 + half)};
+}
+
+namespace {
+
+// Boxes joined one by one.
+struct Cover {
+  WorldBox Box = noBox;
+
+  void Add(const WorldBox& box) { Box = UnionBox(Box, box); }
+  void Add(const Connection* connection) {
+    for (const Pad* pad : {GetConnectionPadA(connection), GetConnectionPadB(connection)})
+      if (pad) Add(WorldBox{pad->X, pad->Y, pad->X, pad->Y});
+  }
+};
+
+std::int64_t RingsOf(const Pad* pad) {
+  return std::int64_t{std::max({pad->SolderMaskExpansion, pad->PasteMaskExpansion, 0})} +
+         std::max(pad->PlaneClearance, 0) + std::max(pad->ReliefAirGap, 0);
+}
+
+}  // namespace
+
+WorldBox GetPictureBox(Record* record) {
+  if (!record) return noBox;
+  const AbortAside whole;
+  Cover cover;
+  const auto addConnection = [&](Connection* connection) { cover.Add(connection); };
+  switch (record->Kind) {
+    case RecordKind::Pad: {
+      auto* pad = static_cast<Pad*>(record);
+      cover.Add(GrowBox(GetPadIndexBox(pad), RingsOf(pad)));
+      ForEachConnectionOfPad(pad, addConnection);
+      break;
+    }
+    case RecordKind::Via: {
+      auto* via = static_cast<Via*>(record);
+      cover.Add(GrowBox(GetViaIndexBox(via), std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
+      break;
+    }
+    case RecordKind::Component: {
+      auto* part = static_cast<Component*>(record);
+      std::int64_t rings = 0;
+      for (const Pad* pad = part->Pads; pad; pad = NextPad(pad)) rings = std::max(rings, RingsOf(pad));
+      cover.Add(GrowBox(GetOwnBox(part), rings));
+      for (TextString* text : {part->Designator, part->Comment})
+        if (text) cover.Add(GetStringIndexBox(text));
+      ForEachConnectionOfComponent(part, addConnection);
+      break;
+    }
+    case RecordKind::Polygon: cover.Add(GetOwnBox(static_cast<Polygon*>(record))); break;
+    case RecordKind::Connection: addConnection(static_cast<Connection*>(record)); break;
+    case RecordKind::Node: ForEachConnectionOfNode(static_cast<NetNode*>(record), addConnection); break;
+    case RecordKind::Net: ForEachConnectionInList(addConnection, static_cast<Net*>(record)->Connections); break;
+    case RecordKind::Track:
+    case RecordKind::String:
+    case RecordKind::Fill:
+    case RecordKind::Arc: cover.Add(GetIndexBox(static_cast<PrimitiveHeader*>(record))); break;
+    default: break;
+  }
+  return cover.Box;
 }
 
 }  // namespace kdx

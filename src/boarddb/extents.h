@@ -49,4 +49,12 @@ WorldBox GetStringIndexBox(const TextString* string);
 WorldBox GetArcIndexBox(const Arc* arc);
 WorldBox GetIndexBox(const PrimitiveHeader* primitive);  // by its kind
 
+// The box that holds nothing: together with any other one it gives that one.
+inline constexpr WorldBox noBox{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+constexpr bool IsNoBox(const WorldBox& box) { return box.X1 > box.X2; }
+
+// All that has to be painted when a record appears, goes or looks different: with its rings on masks and planes and the
+// connections that end on it, without the marks of errors.
+WorldBox GetPictureBox(Record* record);
+
 }  // namespace kdx

@@ -6,7 +6,6 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
-#include "boarddb/drawn_box.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
@@ -60,7 +59,7 @@ class Replay {
   const bool takeBack_;
   Record toFile_{RecordKind::Selection};  // heads the chain of what is to be filed at the end
   std::vector<Component*> owners_;        // of changed members: their boxes follow
-  WorldBox area_ = nowhereDrawn;          // to be drawn
+  WorldBox area_ = noBox;                 // to be drawn
 };
 
 // False when there was no memory for the work.
@@ -97,7 +96,7 @@ bool Replay::Run() {
     owners_.erase(std::unique(owners_.begin(), owners_.end()), owners_.end());
     for (Component* owner : owners_) ComputeComponentBox(owner);
   }
-  if (area_.X1 <= area_.X2) RedrawArea(area_);
+  if (!IsNoBox(area_)) RedrawArea(area_);
   return isComplete;
 }
 
@@ -256,7 +255,7 @@ bool Replay::FileAll() {
 }
 
 void Replay::Cover(Record* record) {
-  if (boardSlots.RedrawBox) area_ = UnionBox(area_, GetDrawnBox(record));
+  if (boardSlots.RedrawBox) area_ = UnionBox(area_, GetPictureBox(record));
 }
 
 // The other records that one names besides its primitive.

@@ -1,7 +1,6 @@
 // sweeps.cpp: walks over everything on the board.
 #include "clearance/sweeps.h"
 
-#include "boarddb/drawn_box.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/slots.h"
@@ -27,16 +26,10 @@ void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure) {
 }
 
 ChangedArea::~ChangedArea() {
-  if (any_) RedrawArea(box_);
+  if (!IsNoBox(box_)) RedrawArea(box_);
 }
 
-void ChangedArea::Add(const PrimitiveHeader* primitive) { Add(GetIndexBox(primitive)); }
-void ChangedArea::AddDrawn(Record* record) { Add(GetDrawnBox(record)); }
-
-void ChangedArea::Add(const WorldBox& box) {
-  box_ = any_ ? UnionBox(box_, box) : box;
-  any_ = true;
-}
+void ChangedArea::Add(Record* record) { box_ = UnionBox(box_, GetPictureBox(record)); }
 
 namespace {
 

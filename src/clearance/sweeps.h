@@ -1,7 +1,7 @@
 // sweeps.h: selection and marks of the whole board at once. Sweeps run to their end, whatever the abort flag says.
 #pragma once
 
-#include "boarddb/records.h"
+#include "boarddb/extents.h"
 #include "common/function_ref.h"
 
 namespace kdx {
@@ -9,21 +9,17 @@ namespace kdx {
 // Tracks, vias, arcs, fills, pads and texts, those of components and their designators and comments included.
 void ForEachPrimitive(FunctionRef<void(PrimitiveHeader*)> procedure);
 
-// Collects the boxes of what was changed, and has them drawn once at its end.
+// Collects what was changed, and has it painted once at its end. What moves or grows is added before and after.
 class ChangedArea {
  public:
   ChangedArea() = default;
   ~ChangedArea();
   ChangedArea(const ChangedArea&) = delete;
   ChangedArea& operator=(const ChangedArea&) = delete;
-  void Add(const PrimitiveHeader* primitive);
-  void AddDrawn(Record* record);  // with its masks and connections
+  void Add(Record* record);
 
  private:
-  void Add(const WorldBox& box);
-
-  bool any_ = false;
-  WorldBox box_;
+  WorldBox box_ = noBox;
 };
 
 // Selects what is not selected of a net's copper and the other way round. While RegionVisibleOnly is set, only what is

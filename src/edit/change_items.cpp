@@ -38,9 +38,9 @@ template <class T>
 void StoreAndDraw(T* record, T& now) {
   {
     ChangedArea changed;
-    changed.AddDrawn(record);
+    changed.Add(record);
     StoreChanges(record, now);
-    changed.AddDrawn(record);
+    changed.Add(record);
   }
   if (record->Owner) ComputeComponentBox(record->Owner);
   if (record->Owner || IsLinked(record)) FinishChange(record);  // else it hangs at the cursor

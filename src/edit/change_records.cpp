@@ -99,9 +99,9 @@ void ChangeMatching(const T& before, const T& now) {
     for (T* record : FindMatching(before)) {
       T image = *record;
       if (!CopyTicked(image, now)) continue;
-      changed.AddDrawn(record);
+      changed.Add(record);
       StoreChanges(record, image);
-      changed.AddDrawn(record);
+      changed.Add(record);
       if (record->Owner && (owners.empty() || owners.back() != record->Owner)) owners.push_back(record->Owner);
     }
   }

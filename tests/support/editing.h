@@ -13,8 +13,10 @@
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/settings.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/options.h"
+#include "support/board_image.h"
 #include "support/boards.h"
 #include "support/screen.h"
 #include "view/view_transform.h"
@@ -67,6 +69,33 @@ struct Editing : testing::Test {
   std::vector<std::uint32_t> Picture() const {
     const Canvas& canvas = window->GetCanvas();
     return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
+  }
+
+  // The same for a command that is one act: its picture is that of a repaint, one Undo leads back to the whole board as
+  // it was, and Redo makes everything again.
+  void RunOneAct(int command, int escapes = 2) {
+    const BoardImage before = TakeBoardImage();
+    RunCommand(command, escapes);
+    const BoardImage after = TakeBoardImage();
+    ExpectFreshPicture();
+    if (CompareBoards(before, after).empty()) return;
+    Undo();
+    Settle();
+    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << "after Undo of " << command;
+    ExpectFreshPicture();
+    Redo();
+    Settle();
+    EXPECT_EQ(CompareBoards(after, TakeBoardImage()), "") << "after Redo of " << command;
+    ExpectFreshPicture();
+  }
+  void ExpectFreshPicture() {
+    const auto left = Picture();
+    RefreshCommand();
+    const auto fresh = Picture();
+    const auto differs = std::mismatch(left.begin(), left.end(), fresh.begin()).first;
+    if (differs == left.end()) return;
+    const int at = int(differs - left.begin()), width = window->GetCanvas().Width();
+    ADD_FAILURE() << "The picture is old at pixel " << at % width << ", " << at / width;
   }
 
   static std::vector<std::string> Copper() {

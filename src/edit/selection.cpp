@@ -1,0 +1,81 @@
+// selection.cpp: selects and deselects single objects, recorded for undo.
+#include "edit/selection.h"
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/flags.h"
+#include "boarddb/recorders.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "platform/input.h"
+
+namespace kdx {
+namespace {
+
+bool Change(PrimitiveHeader* primitive, bool select) {
+  if (!primitive || IsPrimitiveSelected(primitive) == select) return false;
+  RecordSelectionChange(primitive->Kind, primitive, select, !select);
+  select ? SelectPrimitive(primitive) : DeselectPrimitive(primitive);
+  return true;
+}
+
+void ChangeWithCheck(PrimitiveHeader* primitive, bool select) {
+  if (!primitive || IsHiddenFromSelection(primitive) || !Change(primitive, select)) return;
+  ChangedArea().Add(primitive);
+}
+
+void ToggleComponent(Component* component) {
+  const bool select = !IsComponentSelected(component);
+  RecordSelectionChange(RecordKind::Component, component, select, !select);
+  select ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
+  ChangedArea().Add(component);
+}
+
+void ChangePolygon(Polygon* polygon, bool select) {
+  const AbortAside whole;
+  ChangedArea changed;
+  Change(polygon, select);
+  const auto change = [&](auto* copper) {
+    if (copper->Polygon == polygon && Change(copper, select)) changed.Add(copper);
+  };
+  ForEachTrack(change);
+  ForEachArc(change);
+  ForEachFill(change);
+}
+
+}  // namespace
+
+bool IsOnHiddenLayer(const PrimitiveHeader* primitive) {
+  if (!RegionVisibleOnly) return false;
+  if (primitive->Kind != RecordKind::Via) return !IsLayerVisible(primitive->Layer);
+  const auto* via = static_cast<const Via*>(primitive);
+  return !IsLayerVisible(GetViaFirstLayer(via)) && !IsLayerVisible(GetViaLastLayer(via));
+}
+
+bool IsHiddenFromSelection(const PrimitiveHeader* primitive) {
+  const RecordKind kind = primitive->Kind == RecordKind::Polygon ? RecordKind::Track : primitive->Kind;
+  return RegionVisibleOnly && (!IsKindShown(kind) || IsOnHiddenLayer(primitive));
+}
+
+void SelectWithCheck(PrimitiveHeader* primitive) { ChangeWithCheck(primitive, true); }
+void DeselectWithCheck(PrimitiveHeader* primitive) { ChangeWithCheck(primitive, false); }
+void SelectPlain(PrimitiveHeader* primitive) { Change(primitive, true); }
+void DeselectPlain(PrimitiveHeader* primitive) { Change(primitive, false); }
+void SelectPolygonWithUndo(Polygon* polygon) { ChangePolygon(polygon, true); }
+
+void ToggleSelection(PrimitiveHeader* primitive) {
+  if (!primitive) return;
+  if (primitive->Kind == RecordKind::Component) return ToggleComponent(static_cast<Component*>(primitive));
+  const bool select = !IsPrimitiveSelected(primitive);
+  if (primitive->Kind == RecordKind::Polygon) return ChangePolygon(static_cast<Polygon*>(primitive), select);
+  ChangeWithCheck(primitive, select);
+}
+
+void DeselectBeforeSelecting() {
+  if (Options->DeselectBeforeSelecting && !IsShiftDown()) DeselectAllAndRedraw();
+}
+
+}  // namespace kdx

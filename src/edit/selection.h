@@ -1,0 +1,27 @@
+// selection.h: selects and deselects single objects, recorded for undo.
+#pragma once
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// These leave alone what is hidden, while RegionVisibleOnly is set, and have what changed painted.
+void SelectWithCheck(PrimitiveHeader* primitive);
+void DeselectWithCheck(PrimitiveHeader* primitive);
+void ToggleSelection(PrimitiveHeader* primitive);  // a component with its members, a polygon with its copper
+
+// These change whatever they are given and paint nothing.
+void SelectPlain(PrimitiveHeader* primitive);
+void DeselectPlain(PrimitiveHeader* primitive);
+
+// The copper that the polygon has poured goes along.
+void SelectPolygonWithUndo(Polygon* polygon);
+
+// Whether RegionVisibleOnly keeps commands away from a primitive.
+bool IsHiddenFromSelection(const PrimitiveHeader* primitive);
+bool IsOnHiddenLayer(const PrimitiveHeader* primitive);  // the same whatever the display modes are
+
+// What most select commands begin with: the old selection goes when the user wants that and doesn't hold Shift.
+void DeselectBeforeSelecting();
+
+}  // namespace kdx

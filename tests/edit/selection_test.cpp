@@ -1,0 +1,153 @@
+// selection_test.cpp: what the select commands take, as a person uses them, and that Undo gives the old selection back.
+#include <gtest/gtest.h>
+
+#include "boarddb/flags.h"
+#include "common/messages.h"
+#include "support/editing.h"
+
+namespace kdx {
+namespace {
+
+// One of each kind, within 600 mil of the origin if not told otherwise.
+struct Selecting : Editing {
+  Track* track = nullptr;
+  Track* crossing = nullptr;  // its ends lie on both sides of the area
+  Track* far = nullptr;
+  Track* bottom = nullptr;
+  Via* via = nullptr;
+  Component* part = nullptr;
+  Polygon* polygon = nullptr;
+
+  void SetUp() override {
+    Editing::SetUp();
+    track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+    crossing = PlaceTrack(Mil(400), Mil(150), Mil(900), Mil(150));
+    far = PlaceTrack(Mil(1200), Mil(1200), Mil(1500), Mil(1200));
+    bottom = PlaceTrack(Mil(100), Mil(200), Mil(300), Mil(200), BottomLayer);
+    via = PlaceVia(Mil(500), Mil(500));
+    PlacePad(Mil(400), Mil(500));
+    PlaceArc(Mil(300), Mil(500), Mil(50), 0, 90, Mil(10));
+    PlaceFill({Mil(100), Mil(450), Mil(150), Mil(500)});
+    PlaceString(Mil(100), Mil(520), "TEXT");
+    part = NameComponent(PlaceComponent(Mil(200), Mil(300), 2), "U1");
+    part->Layer = TopLayer;
+    polygon = PlacePolygon({Mil(50), Mil(50), Mil(80), Mil(80)}, TopLayer);
+    RefreshCommand();
+  }
+
+  static int CountSelected() {
+    int count = 0;
+    const auto add = [&](PrimitiveHeader* primitive) { count += IsPrimitiveSelected(primitive); };
+    ForEachTrack(add);
+    ForEachVia(add);
+    ForEachPad(add);
+    ForEachArc(add);
+    ForEachFill(add);
+    ForEachString(add);
+    ForEachComponent(add);
+    return count;
+  }
+  void PointHolding(int xMil, int yMil, int held) {
+    steps.push_back([=, this] { PostClick(*window, At(xMil, yMil), InputEvent::Left, held); });
+  }
+};
+
+TEST_F(Selecting, AnAreaTakesWhatLiesWhollyOnItsSide) {
+  const auto area = [&](int command, int held = Nothing) {
+    Point(0, 0);
+    PointHolding(600, 600, held);
+    RunCommand(command, 0);
+    ExpectFreshPicture();
+  };
+  area(32);
+  EXPECT_EQ(CountSelected(), 8);
+  EXPECT_FALSE(IsPrimitiveSelected(crossing));
+  EXPECT_TRUE(IsPrimitiveSelected(polygon));
+  EXPECT_TRUE(IsPrimitiveSelected(part->Pads));
+  area(43);
+  EXPECT_EQ(CountSelected(), 0);
+  EXPECT_FALSE(IsPrimitiveSelected(polygon) || IsPrimitiveSelected(part->Pads));
+  area(33);
+  EXPECT_TRUE(CountSelected() == 1 && IsPrimitiveSelected(far));
+  area(32, Shift);  // of the current layer alone
+  EXPECT_TRUE(IsPrimitiveSelected(far) && IsPrimitiveSelected(track));
+  EXPECT_FALSE(IsPrimitiveSelected(via) || IsPrimitiveSelected(bottom) || IsPrimitiveSelected(part));
+}
+
+TEST_F(Selecting, UndoAndRedoRestoreASelectionOfSomeMembers) {
+  RemovePolygon(polygon);  // an area selects them without a record
+  SelectPad(part->Pads);
+  Options->DisplayModeStrings = DisplayHidden;
+  RegionVisibleOnly = true;
+  PlacePad(Mil(300), Mil(350), part, TopLayer);
+  RefreshCommand();
+  Point(0, 0);
+  PointHolding(600, 600, Nothing);
+  RunOneAct(32, 0);
+  RegionVisibleOnly = false;
+  EXPECT_FALSE(IsPrimitiveSelected(part->Designator));
+  EXPECT_TRUE(IsPrimitiveSelected(part));
+}
+
+TEST_F(Selecting, TheOldSelectionGoesWhenTheUserWantsThat) {
+  Options->DeselectBeforeSelecting = true;
+  SelectTrack(far);
+  Point(0, 0);
+  Point(600, 600);
+  RunCommand(32, 0);
+  EXPECT_FALSE(IsPrimitiveSelected(far));
+  EXPECT_TRUE(IsPrimitiveSelected(track));
+}
+
+TEST_F(Selecting, WholeGroupsAreSelectedAndUndoneAtOnce) {
+  SelectVia(via);
+  const std::pair<int, int> commands[] = {{34, 10}, {45, 0}, {31, 9}, {42, 0}, {35, 5}, {46, 0}};
+  for (const auto& [command, count] : commands) {
+    RunOneAct(command, 0);
+    EXPECT_EQ(CountSelected(), count) << command;
+  }
+}
+
+TEST_F(Selecting, ItemsAreToggledByClicks) {
+  Point(200, 100);
+  Point(1300, 1200);
+  Point(200, 100);
+  Point(1800, 1000);
+  const int beeps = CountBeeps();
+  RunOneAct(527, 1);
+  EXPECT_EQ(CountBeeps(), beeps + 1);
+  EXPECT_TRUE(CountSelected() == 1 && IsPrimitiveSelected(far));
+  Point(250, 300);
+  RunOneAct(522, 1);
+  EXPECT_TRUE(IsPrimitiveSelected(part->Designator));
+
+  // A polygon takes its copper along.
+  SetTrackStatus(far, 0);
+  far->Polygon = polygon;
+  Point(60, 60);
+  RunOneAct(525, 1);
+  EXPECT_TRUE(IsPrimitiveSelected(polygon) && IsPrimitiveSelected(far));
+
+  // With Shift, a click selects without a command.
+  Options->DeselectBeforeSelecting = true;
+  Click(*window, At(500, 500), InputEvent::Left, Shift);
+  EXPECT_TRUE(IsPrimitiveSelected(via) && IsPrimitiveSelected(far));
+}
+
+TEST_F(Selecting, HolesOfOneSizeAreSelectedThoughTheirKindIsHidden) {
+  Options->DisplayModePads = DisplayHidden;
+  RegionVisibleOnly = true;
+  ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
+    dialog.SetText(101, "30");
+    dialog.End(ButtonOk);
+  });
+  ScriptDialog("ENTER_UNIT", ButtonCancel);
+  RunOneAct(311, 0);
+  RegionVisibleOnly = false;
+  EXPECT_TRUE(IsPrimitiveSelected(part->Pads));
+  EXPECT_EQ(CountSelected(), 1);
+  EXPECT_EQ(Options->DisplayModePads, DisplayHidden);
+}
+
+}  // namespace
+}  // namespace kdx
