@@ -59,6 +59,8 @@ enum class UndoOp : std::uint8_t {
   ReliefAirGapChanged,
   ReliefEntriesChanged,
   Placed,
+  CopperConnectionChanged,
+  PrimitivesLockToggled,
 };
 
 struct UndoRecord;

@@ -149,6 +149,11 @@ void Replay::Apply(UndoRecord& record) {
       return;
     }
     case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
+    case UndoOp::PrimitivesLockToggled: {
+      bool& locked = static_cast<Component*>(primitive)->PrimitivesLocked;
+      locked = !locked;
+      return;
+    }
     case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
     case UndoOp::TextChanged: return ExchangeRecordText(primitive, *record.Text);
     case UndoOp::NodeComponentChanged:
@@ -156,6 +161,7 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::NetChanged:
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged:
+    case UndoOp::CopperConnectionChanged:
       return SetRecordReference(record.Op, primitive, back ? record.Reference.Old : record.Reference.New);
     case UndoOp::ErrorMarkSet:
     case UndoOp::ErrorMarkCleared:
@@ -256,6 +262,7 @@ void Replay::Cover(Record* record) {
 template <typename Visit>
 void ForEachNamed(const UndoRecord& record, Visit visit) {
   const bool hasReference = (record.Op >= UndoOp::NodeComponentChanged && record.Op <= UndoOp::NodeBChanged) ||
+                            record.Op == UndoOp::CopperConnectionChanged ||
                             record.Kind == RecordKind::ConnectionEnd;
   if (hasReference)
     for (Record* named : {record.Reference.New, record.Reference.Old})

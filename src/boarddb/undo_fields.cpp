@@ -195,6 +195,8 @@ void SetRecordReference(UndoOp op, Record* record, Record* value) {
       return SetNodeComponent(static_cast<NetNode*>(record), static_cast<Component*>(value));
     case UndoOp::NodePadChanged: return SetNodePad(static_cast<NetNode*>(record), static_cast<Pad*>(value));
     case UndoOp::NetChanged: return SetNet(static_cast<PrimitiveHeader*>(record), static_cast<Net*>(value));
+    case UndoOp::CopperConnectionChanged:
+      return SetCopperConnection(static_cast<RoutedPrimitive*>(record), static_cast<Connection*>(value));
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged: {
       const bool first = op == UndoOp::NodeAChanged;
