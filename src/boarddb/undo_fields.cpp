@@ -175,6 +175,7 @@ void ChangeRecordAngle(Record* record, Real from, Real to, bool endAngle) {
 void ExchangeRecordText(Record* record, std::string& text) {
   if (record->Kind == RecordKind::Pad) std::swap(static_cast<Pad*>(record)->Name, text);
   if (record->Kind == RecordKind::Net) std::swap(static_cast<Net*>(record)->Name, text);
+  if (record->Kind == RecordKind::Component) std::swap(static_cast<Component*>(record)->Pattern, text);
   if (record->Kind != RecordKind::String) return;
   std::swap(static_cast<TextString*>(record)->Text, text);
   UpdateStringBox(static_cast<TextString*>(record));
