@@ -13,6 +13,8 @@ void InitNetlist() {
   boardSlots.EcoLogAddPart = EcoLogAddPart;
   boardSlots.EcoLogDeletePart = EcoLogDeletePart;
   boardSlots.EcoLogChangePart = EcoLogChangePart;
+  boardSlots.EcoLogRenameNet = EcoLogRenameNet;
+  boardSlots.EcoLogRenamePart = EcoLogRenamePart;
   boardSlots.ConnectNetToPlane = ConnectNetToPlane;
   boardSlots.DisconnectNetFromPlane = DisconnectNetFromPlane;
 }
