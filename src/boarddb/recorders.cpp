@@ -196,7 +196,7 @@ void RecordNetChange(RecordKind kind, PrimitiveHeader* primitive, Net* newNet, N
   RecordReference(kind, UndoOp::NetChanged, primitive, newNet, oldNet);
 }
 void RecordCopperConnectionChange(RoutedPrimitive* copper, Connection* newConnection, Connection* oldConnection) {
-  if (copper) RecordReference(copper->Kind, UndoOp::CopperConnectionChanged, copper, newConnection, oldConnection);
+  if (copper) RecordReference(copper->Kind, UndoOp::NodeAChanged, copper, newConnection, oldConnection);
 }
 void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* newNode, NetNode* oldNode, bool endA) {
   RecordReference(kind, endA ? UndoOp::NodeAChanged : UndoOp::NodeBChanged, connection, newNode, oldNode);

@@ -73,7 +73,8 @@ void RecordCopperConnectionChange(RoutedPrimitive* copper, Connection* newConnec
 // An end of a connection, or the start and end node of a net.
 void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* newNode, NetNode* oldNode, bool endA);
 
-// The name of a pad or net, or a text. `text` is the one that the primitive does not hold once the command is done.
+// The name of a pad or net, the pattern of a component, or a text. `text` is the one that the primitive does not hold
+// once the command is done.
 void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text);
 
 // An end of a connection that was moved to `node`, which is on the proxy pad.

@@ -59,7 +59,6 @@ enum class UndoOp : std::uint8_t {
   ReliefAirGapChanged,
   ReliefEntriesChanged,
   Placed,
-  CopperConnectionChanged,
   PrimitivesLockToggled,
 };
 
@@ -80,6 +79,9 @@ struct UndoGroup {
 // Starts the history step of a command. Steps that were undone stay reachable: they are put on the undo stack, and
 // before them their inverses.
 void BeginUndoGroup(std::string_view name);
+
+// Takes back what the open group holds and gives it up, for a command that comes to nothing.
+void AbandonUndoGroup();
 
 void Undo();
 void Redo();

@@ -161,7 +161,6 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::NetChanged:
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged:
-    case UndoOp::CopperConnectionChanged:
       return SetRecordReference(record.Op, primitive, back ? record.Reference.Old : record.Reference.New);
     case UndoOp::ErrorMarkSet:
     case UndoOp::ErrorMarkCleared:
@@ -262,7 +261,6 @@ void Replay::Cover(Record* record) {
 template <typename Visit>
 void ForEachNamed(const UndoRecord& record, Visit visit) {
   const bool hasReference = (record.Op >= UndoOp::NodeComponentChanged && record.Op <= UndoOp::NodeBChanged) ||
-                            record.Op == UndoOp::CopperConnectionChanged ||
                             record.Kind == RecordKind::ConnectionEnd;
   if (hasReference)
     for (Record* named : {record.Reference.New, record.Reference.Old})

@@ -9,7 +9,9 @@
 #include "boarddb/undo.h"
 #include "common/progress.h"
 #include "common/texts.h"
+#include "edit/change_component.h"
 #include "edit/change_items.h"
+#include "edit/component_choice.h"
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "platform/input.h"
@@ -47,7 +49,8 @@ void ChangePickedItem() {
     case PickCode::Via: return ChangeVia();
     case PickCode::String: return ChangeString();
     case PickCode::Arc: return ChangeArc();
-    default: return;
+    case PickCode::Component: return ChangeComponent();
+    case PickCode::Nothing: return;
   }
 }
 
@@ -58,6 +61,9 @@ void ChangeViaCommand() { ChangeAtClick(FindViaAtClick, PickedVia, "Change Via",
 void ChangeFillCommand() { ChangeAtClick(FindFillAtClick, PickedFill, "Change Fill", ChangeFill); }
 void ChangeArcCommand() { ChangeAtClick(FindArcAtClick, PickedArc, "Change Arc", ChangeArc); }
 void ChangeStringCommand() { ChangeAtClick(FindFreeStringAtClick, PickedString, "Change String", ChangeString); }
+void ChangeComponentCommand() {
+  ChangeAtClick(FindComponentAtClick, PickedComponent, "Change Component", ChangeComponent);
+}
 void ChangeItemCommand() { ChangePickedItem(); }
 
 void ChangePadCommand() {
@@ -82,6 +88,14 @@ void ChangeStringsCommand() {
     if (PickedString) {
       BeginUndoGroup("Change String \"" + PickedString->Text + "\"");
       ChangeString();
+    }
+}
+
+void ChangeComponentsCommand() {
+  while (!OperationAborted && PromptSelectComponent())
+    if (PickedComponent) {
+      BeginUndoGroup("Change " + GetComponentDesignatorText(PickedComponent));
+      ChangeComponent();
     }
 }
 

@@ -10,6 +10,7 @@ void ChangePadCommand();
 void ChangeFillCommand();
 void ChangeArcCommand();
 void ChangeStringCommand();
+void ChangeComponentCommand();
 void ChangeItemCommand();  // whatever lies there; also the double click
 
 // One after the other, until Escape.
@@ -19,6 +20,7 @@ void ChangePadsCommand();
 void ChangeFillsCommand();
 void ChangeArcsCommand();
 void ChangeStringsCommand();
+void ChangeComponentsCommand();
 void ChangeItemsCommand();
 
 }  // namespace kdx

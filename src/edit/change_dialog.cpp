@@ -49,6 +49,17 @@ void ResetChangeDialogData() {
   ChangeDialogData.MatchName.clear();
 }
 
+bool MatchesMatchName(std::string_view name) {
+  std::string wildcard = TrimBlanks(ChangeDialogData.MatchName);
+  if (wildcard.empty()) return true;
+  if (wildcard.back() == '*') {
+    wildcard.pop_back();
+    if (wildcard.size() < name.size()) wildcard.resize(name.size(), '?');
+  }
+  return wildcard.size() >= name.size() &&
+         std::equal(name.begin(), name.end(), wildcard.begin(), [](char c, char w) { return w == '?' || w == c; });
+}
+
 TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNames[kind]) {
   if (!CaptionNetName.empty()) SetCaption(CutText(GetCaption() + " - " + CaptionNetName + " Net", 80));
   for (int box = 201; box <= 300; ++box)

@@ -2,6 +2,7 @@
 #include "edit/change_items.h"
 
 #include "boarddb/board.h"
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -25,7 +26,9 @@ bool EditInDialog(Fill& image) { return EditFillInDialog(image); }
 bool EditInDialog(Arc& image) { return EditArcInDialog(image); }
 bool EditInDialog(Via& image) { return EditViaInDialog(image); }
 bool EditInDialog(Pad& image) { return EditPadInDialog(image); }
-bool EditInDialog(TextString& image) { return EditStringInDialog(image); }
+bool EditInDialog(TextString& image) {
+  return EditStringInDialog(image, PickedString == GetComponentDesignator(image.Owner) && image.Owner);
+}
 
 template <class T>
 void ChangeAllThatMatch(const T& before, const T& now, bool allMatching) {

@@ -16,6 +16,7 @@
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "netlist/designators.h"
 
 namespace kdx {
 
@@ -31,6 +32,14 @@ void PutInOrder(Pad& pad) {
 void PutInOrder(Fill& fill) {
   if (fill.X1 > fill.X2) std::swap(fill.X1, fill.X2);
   if (fill.Y1 > fill.Y2) std::swap(fill.Y1, fill.Y2);
+}
+
+// The designator of a component is changed as such, and not to one that is taken.
+void KeepDesignatorInOrder(TextString* text, TextString& now) {
+  if (!text->Owner || text != text->Owner->Designator || now.Text == text->Text) return;
+  if (IsDesignatorFree(now.Text, text->Owner)) return RenameComponent(text->Owner, now.Text);
+  now.Text = text->Text;
+  ComputeStringBox(now);
 }
 
 void FileAgain(Track* track) { ReaddTrackRecorded(track); }
@@ -82,8 +91,9 @@ Arc ArcLike(const Track& track) {
 
 template <class T>
 void StoreChanges(T* record, T& now) {
-  const T before = *record;
   PutInOrder(now);
+  if constexpr (std::is_same_v<T, TextString>) KeepDesignatorInOrder(record, now);
+  const T before = *record;
   RecordChanges(record, now, before);
   StorePrimitive(record, now);
   if (!record->Owner && IsLinked(record) && IsFiledElsewhere(now, before)) FileAgain(record);

@@ -11,8 +11,11 @@ bool EditFillInDialog(Fill& image);
 bool EditArcInDialog(Arc& image);
 bool EditViaInDialog(Via& image);
 bool EditPadInDialog(Pad& image);  // with the dialog of the pad stack
-bool EditStringInDialog(TextString& image);
+bool EditStringInDialog(TextString& image, bool isDesignator);
+bool EditComponentInDialog(ComponentImage& image);  // with the dialogs of its texts
 bool EditDesignatorInDialog(ComponentText& image);
 bool EditCommentInDialog(ComponentText& image);
+// Of this net. When it has no start or end node, the image gets them, also after Cancel.
+bool EditNetInDialog(const Net* net, Net& image);
 
 }  // namespace kdx

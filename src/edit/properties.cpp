@@ -15,10 +15,11 @@ ComponentText::ComponentText(const TextString& text, const Component& component)
       Shown(&text == component.Comment ? component.ShowComment : component.ShowDesignator),
       Pattern(component.Pattern) {}
 
-ComponentImage::ComponentImage(const Component& component)
-    : Component(component),
-      DesignatorText(GetStringText(component.Designator)),
-      CommentText(GetStringText(component.Comment)) {}
+ComponentImage::ComponentImage(const Component& component) : Component(component) {
+  Layer = static_cast<std::int16_t>(GetComponentLayer(&component));
+  if (Designator) DesignatorImage = ComponentText(*Designator, component);
+  if (Comment) CommentImage = ComponentText(*Comment, component);
+}
 
 namespace {
 
@@ -345,10 +346,12 @@ template <>
 std::span<const Property<ComponentImage>> PropertiesOf() {
   using P = Of<ComponentImage>;
   static constexpr Property<ComponentImage> properties[] = {
-      {101, [](TChangeDialog& dialog, int id, ComponentImage& part) { dialog.BindText(id, part.DesignatorText, 254); }},
-      P::Field<&ComponentImage::CommentText>(
-          103, [](TChangeDialog& dialog, int id, ComponentImage& part) { dialog.BindText(id, part.CommentText, 254); },
-          nullptr),
+      {101, [](TChangeDialog& dialog, int id,
+               ComponentImage& part) { dialog.BindText(id, part.DesignatorImage.Text, 254); }},
+      {103,
+       [](TChangeDialog& dialog, int id, ComponentImage& part) { dialog.BindText(id, part.CommentImage.Text, 254); },
+       nullptr,
+       [](const ComponentImage& a, const ComponentImage& b) { return a.CommentImage.Text == b.CommentImage.Text; }},
       P::Field<&ComponentImage::Pattern>(
           102, [](TChangeDialog& dialog, int id, ComponentImage& part) { dialog.BindText(id, part.Pattern, 12); },
           nullptr),

@@ -31,9 +31,9 @@ struct ComponentText : TextString {
   ComponentText(const TextString& text, const Component& component);
 };
 
-// A component with the texts of its designator and comment, and what the user wants done with its primitives.
+// A component with its texts, and what the user wants done with its primitives.
 struct ComponentImage : Component {
-  std::string DesignatorText, CommentText;
+  ComponentText DesignatorImage, CommentImage;
   bool KeepPrimitivesOnRotate = false;
   bool UpdatePatternFromLibrary = false;
 

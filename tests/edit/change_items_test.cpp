@@ -1,13 +1,9 @@
 // change_items_test.cpp: property dialogs as a person uses them: one object, all that match, and back.
-#include <functional>
-
 #include "boarddb/arc.h"
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
 #include "platform/dialog.h"
-#include "support/board_image.h"
 #include "support/editing.h"
-#include "view/repaint.h"
 
 namespace kdx {
 namespace {
@@ -27,26 +23,6 @@ struct ChangeItems : Editing {
     ASSERT_TRUE(StartCommand(command));
     Settle();
   }
-
-  // Runs the command, undoes and redoes it: the board and the picture must be as they were each time.
-  void CheckAct(const std::function<void()>& act) {
-    Settle();
-    RedrawWholeView();
-    const BoardImage before = TakeBoardImage();
-    const auto pictureBefore = Picture();
-    act();
-    const BoardImage after = TakeBoardImage();
-    const auto pictureAfter = Picture();
-    RedrawWholeView();
-    EXPECT_TRUE(Picture() == pictureAfter) << "the screen is not what a repaint shows";
-    Undo();
-    Settle();
-    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
-    EXPECT_TRUE(Picture() == pictureBefore);
-    Redo();
-    Settle();
-    EXPECT_EQ(CompareBoards(after, TakeBoardImage()), "");
-  }
 };
 
 TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
@@ -54,7 +30,7 @@ TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
   Track* track = PlaceTrack(Mil(300), Mil(500), Mil(700), Mil(500));
   SetNet(track, net);
   SetOriginX(Mil(100));
-  CheckAct([&] {
+  ExpectOneAct([&] {
     ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
       EXPECT_EQ(dialog.GetCaption(), "修改导线 - GND Net");
       EXPECT_EQ(dialog.GetText(156), "200mil");
@@ -111,7 +87,7 @@ TEST_F(ChangeItems, APadStackForAllThatMatch) {
   other->TopSizeX = Mil(70);
   Component* part = PlaceComponent(Mil(500), Mil(1000), 2);
   NameComponent(part, "U1");
-  CheckAct([&] {
+  ExpectOneAct([&] {
     ScriptDialog("CHANGE_PAD", [](Dialog& dialog) { dialog.Click(606); });
     ScriptDialog("CHANGE_PADSTACK", [](Dialog& dialog) {
       EXPECT_EQ(dialog.GetText(173), "+2mil");
@@ -167,7 +143,7 @@ TEST_F(ChangeItems, MembershipDecidesWhoseTracksChange) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.membership);
     Options->ArcsInTrackEdit = c.arcs;
-    CheckAct([&] {
+    ExpectOneAct([&] {
       ScriptDialog("CHANGE_TRACK", [&](Dialog& dialog) {
         dialog.Click(More);
         EXPECT_EQ(dialog.GetChoice(Membership), Free);
@@ -191,7 +167,7 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
   Via* via = PlaceVia(Mil(900), Mil(500));
   Fill* fill = PlaceFill({Mil(1200), Mil(400), Mil(1500), Mil(700)});
   TextString* text = PlaceString(Mil(1200), Mil(1000), "HELLO");
-  CheckAct([&] {
+  ExpectOneAct([&] {
     ScriptDialog("CHANGE_ARC", [](Dialog& dialog) {
       dialog.Type(155, "370");
       dialog.Type(154, "180");
@@ -202,7 +178,7 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
   });
   EXPECT_EQ(arc->EndAngle, 10);
   EXPECT_EQ(arc->Radius, 10);
-  CheckAct([&] {
+  ExpectOneAct([&] {
     ScriptDialog("CHANGE_VIA", [](Dialog& dialog) {
       dialog.Type(116, "-4");
       dialog.Choose(126, 2);
@@ -214,7 +190,7 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
   EXPECT_EQ(via->HoleSize, 0);
   EXPECT_EQ(via->DrillPair, 2);
   EXPECT_EQ(via->X, Mil(1000));
-  CheckAct([&] {
+  ExpectOneAct([&] {
     ScriptDialog("CHANGE_FILL", [](Dialog& dialog) {
       dialog.Type(156, "1600");
       dialog.Click(ButtonOk);
@@ -222,7 +198,7 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
     ChangeAt(1300, 500);
   });
   EXPECT_EQ(fill->X1, Mil(1500));
-  CheckAct([&] {
+  ExpectOneAct([&] {
     ScriptDialog("CHANGE_STRING", [](Dialog& dialog) {
       dialog.Choose(180, ".PCB_FILE_NAME");
       EXPECT_EQ(dialog.GetText(101), ".PCB_FILE_NAME");
