@@ -157,7 +157,6 @@ struct Of {
     return Field<field>(
         control,
         [](TChangeDialog& dialog, int, T& image) {
-          if (!dialog.HasControl(351)) return;
           dialog.Bind(
               [&dialog, &image] {
                 dialog.SetCheckedOf({351, 352}, image.*field == 2);
