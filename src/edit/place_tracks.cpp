@@ -110,7 +110,6 @@ class PlacingRun {
 };
 
 PlacingRun::PlacingRun(Connection* c) : connection_(c), initialTarget_(GetConnectionNodeB(c)) {
-  BeginUndoGroup("Place Tracks");
   placingConnection = connection_;
   SetCurrentConnection(connection_);
   if (!connection_) {
@@ -301,6 +300,7 @@ void PlaceTracksCommand() {
   while (!OperationAborted && PromptTrackStart()) {
     trackPlacement.LegStartX = GetLocationX();
     trackPlacement.LegStartY = GetLocationY();
+    BeginUndoGroup("Place Tracks");
     PlaceTracks(nullptr);
   }
 }

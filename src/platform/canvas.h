@@ -87,6 +87,7 @@ class Canvas {
   // On one line around a point, in the current colour; in Copy mode with a thin `edge` of another one.
   void Text(int centreX, int centreY, std::string_view text, std::optional<Colour> edge = {});
   Pixel TextSize(std::string_view text) const;
+  void Picture(std::string_view name);  // of resources/pictures.txt, as large as the canvas, whatever the clip box
   static double PixelRatio();  // pixels to one of an ordinary display: more on fine displays
 
   void Scroll(int right, int down);  // moves all pixels; what is uncovered keeps its old content
