@@ -2,6 +2,7 @@
 #include "app/backup_commands.h"
 #include "app/command_lists.h"
 #include "files/commands/save_commands.h"
+#include "files/rotations.h"
 
 namespace kdx {
 
@@ -13,7 +14,7 @@ std::span<const Command> FileCommands() {
       {117, "SaveBoardCopyAs", 0, [] { SaveBoardCopyAs(); }},
       {173, "RunLibraryBrowseDialog", Interactive},
       {228, "RunPadLibraryDialog", Interactive},
-      {255, "RecalculateSelectedRotations"},
+      {255, "RecalculateSelectedRotations", 0, RecalculateSelectedRotations},
       {273, "RestoreFromBackup", 0, RestoreFromBackup},
   };
   return commands;
