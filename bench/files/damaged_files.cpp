@@ -173,7 +173,7 @@ int main(int argc, char** argv) {
       "longest %.2f s, "
       "%ld MB\n",
       count, results[Loaded], results[LoadedAndRepaired], results[LoadedWithDamagedNetlist], results[LoadFailed],
-      changed, messages, longest, usage.ru_maxrss / 1024);
+      changedBySaving, messages, longest, usage.ru_maxrss / 1024);
   DeleteFileIfExists(path);
   DeleteFileIfExists(copy);
 }
