@@ -58,7 +58,10 @@ Connection* Connect(Pad* a, Pad* b, const Connection& image) {
 NetRematch::NetRematch() {
   CloseOpenEnds();
   for (Net* net : ListNets()) {
-    OldNet old{net, GetNodePad(GetNetStartNode(net)), GetNodePad(GetNetEndNode(net))};
+    OldNet old;
+    old.Record = net;
+    old.Start = GetNodePad(GetNetStartNode(net));
+    old.End = GetNodePad(GetNetEndNode(net));
     while (Connection* connection = net->Connections) {
       old.Connections.push_back({connection, GetConnectionPadA(connection), GetConnectionPadB(connection)});
       RemoveConnection(connection);

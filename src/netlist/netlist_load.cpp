@@ -10,6 +10,7 @@
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/designator_index.h"
+#include "boarddb/extents.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/recorders.h"
@@ -217,7 +218,7 @@ bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern,
     return false;
   }
   if (alternative) AddOnce(tally.AlternativeParts, designator);
-  return BuildComponent(name, designator, comment, *primitives, GetLocationX(), GetLocationY()) != nullptr;
+  return BuildComponent(name, designator, comment, std::move(*primitives), GetLocationX(), GetLocationY()) != nullptr;
 }
 
 NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {

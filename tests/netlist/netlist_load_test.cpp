@@ -102,7 +102,8 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
     SetConnectionRouted(connection, 7);
     return track;
   };
-  Track *const trackA = route("A"), *const trackB = route("B");
+  Track* const trackA = route("A");
+  route("B");
 
   // A has another name and a third pin; the pins of B have come apart.
   auto tally = Load(parts + "(\nCLOCK\nR3-1\nR1-1\nU1-1\n)\n(\nB\nR1-2\nR3-2\n)\n(\nC\nU1-3\nU1-2\n)\n");
@@ -115,7 +116,7 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
   EXPECT_TRUE(IsConnectionRouted(trackA->Connection));
   EXPECT_EQ(trackA->Connection->RoutedBy, 7);
   EXPECT_EQ(CountList(clock->Connections), 2) << "the new pin is joined";
-  EXPECT_FALSE(IsLinked(trackB)) << "it leads to a pad of another net now";
+  EXPECT_EQ(CountTracksOnLayer(TopLayer, true), 1) << "the other one led to a pad of another net";
   EXPECT_TRUE(IsUndoStackEmpty());
 
   Options->NetlistLoadDeleteUnconnectedComponents = true;

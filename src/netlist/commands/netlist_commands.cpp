@@ -1,4 +1,4 @@
-// netlist_commands.cpp: the dialogs and the report around loading a netlist.
+// netlist_commands.cpp: the dialogs and reports around netlist files.
 #include "netlist/commands/netlist_commands.h"
 
 #include <string>
@@ -12,6 +12,7 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/file_viewer.h"
+#include "common/info_lists.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/program_dialog.h"
@@ -19,7 +20,9 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "netlist/net_utilities.h"
+#include "netlist/netlist_compare.h"
 #include "netlist/netlist_load.h"
+#include "netlist/netlist_output.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -110,6 +113,40 @@ void ClearNetlistCommand() {
 void ShowConnectionLengthCommand() {
   ShowStopMessage(GetMessageText(238) + ": " + PadLeftTo(FormatFixed(double(GetTotalUnroutedLength()) / 1000, 3), 7) +
                   (IsDisplayImperial() ? " inches" : " m"));
+}
+
+void ExportNetlistCommand() {
+  std::string name = ChangeFileExtension(GetBoardFileName(), "NET");
+  if (!AskNetlistFileToSave(name)) return;
+  WriteNetlistFile(name);
+  UpdateStatusLine();
+}
+
+void GenerateNetlistCommand() {
+  std::string name = ChangeFileExtension(GetBoardFileName(), "NET");
+  if (!AskNetlistFileToSave(name)) return;
+  std::vector<std::string> nodes;
+  const bool generated = GenerateNetlistFromCopper(name, nodes);
+  CallRedrawViewHook();  // nothing is selected any more
+  if (!generated) return;
+  ClearInfoLists();
+  for (const std::string& node : nodes) AddInfoLine(node);
+  SortInfoLines();
+  SetInfoTitle(ExtractFileName(name));
+  ShowInfoDialog();
+  LaunchFileViewer(name);
+}
+
+void CompareNetlistsCommand() {
+  std::string first = "*.NET", second = "*.NET";
+  const std::string prompt = GetMessageText(248);
+  if (!AskExistingFileName(prompt, first, "NET", 0) || !AskExistingFileName(prompt, second, "NET", 0)) return;
+  // Both files are read before the report is written, but it must not take the place of one of them.
+  std::string report = ChangeFileExtension(first, "Rep");
+  while (IsSameFile(report, first) || IsSameFile(report, second))
+    if (!AskNetlistReportFileName(report)) return;
+  const BusyCursor busy;
+  if (CompareNetlistFiles(first, second, report)) LaunchFileViewer(report);
 }
 
 }  // namespace kdx

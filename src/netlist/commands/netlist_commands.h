@@ -1,4 +1,4 @@
-// netlist_commands.h: loads a netlist from a file, clears the one that the board has, and measures it.
+// netlist_commands.h: netlist files loaded, written and compared; the netlist of the board cleared and measured.
 #pragma once
 
 namespace kdx {
@@ -6,5 +6,8 @@ namespace kdx {
 void LoadNetlistCommand();           // command 207
 void ClearNetlistCommand();          // command 201
 void ShowConnectionLengthCommand();  // command 206
+void ExportNetlistCommand();         // command 106
+void GenerateNetlistCommand();       // command 178: from the copper
+void CompareNetlistsCommand();       // command 202
 
 }  // namespace kdx
