@@ -40,7 +40,7 @@ std::span<const Command> NetCommands() {
       {137, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
       {138, "HighlightConnectionCommand", Interactive, HighlightConnectionCommand},
       {139, "SelectPhysicalNetCommand", Interactive, SelectPhysicalNetCommand},
-      {177, "RunEcoFileCommand"},
+      {177, "RunEcoFileCommand", 0, RunEcoFileCommand},
       {178, "GenerateNetlistCommand", Interactive, GenerateNetlistCommand},
       {201, "ClearNetlistCommand", Interactive | NeedsNet, ClearNetlistCommand},
       {202, "CompareNetlistsCommand", 0, CompareNetlistsCommand},

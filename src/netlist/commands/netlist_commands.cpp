@@ -19,6 +19,7 @@
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "netlist/eco_run.h"
 #include "netlist/net_utilities.h"
 #include "netlist/netlist_compare.h"
 #include "netlist/netlist_load.h"
@@ -147,6 +148,13 @@ void CompareNetlistsCommand() {
     if (!AskNetlistReportFileName(report)) return;
   const BusyCursor busy;
   if (CompareNetlistFiles(first, second, report)) LaunchFileViewer(report);
+}
+
+void RunEcoFileCommand() {
+  std::string name = "*.ECO";
+  if (!AskExistingFileName("", name, "ECO", 0)) return;
+  const BusyCursor busy;
+  if (RunEcoFile(name)) CallRedrawViewHook();
 }
 
 }  // namespace kdx

@@ -9,5 +9,6 @@ void ShowConnectionLengthCommand();  // command 206
 void ExportNetlistCommand();         // command 106
 void GenerateNetlistCommand();       // command 178: from the copper
 void CompareNetlistsCommand();       // command 202
+void RunEcoFileCommand();            // command 177
 
 }  // namespace kdx
