@@ -1,5 +1,6 @@
 // commands_placing.cpp: the commands of placing, moving and jumping, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
+#include "edit/break_tracks.h"
 #include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/place_tracks.h"
@@ -11,8 +12,8 @@ std::span<const Command> PlacingCommands() {
   static const Command commands[] = {
       {4, "AddTeardropsCommand"},
       {7, "PlaceDimensionCommand", Interactive},
-      {48, "BreakTrackCommand", Interactive},
-      {49, "BreakTracksCommand", Interactive},
+      {48, "BreakTrackCommand", Interactive, BreakTrackCommand},
+      {49, "BreakTracksCommand", Interactive, BreakTracksCommand},
       {151, "JumpToAbsoluteOriginCommand"},
       {152, "JumpToComponentCommand", Interactive | NeedsComponent},
       {153, "JumpToErrorCommand"},
@@ -59,8 +60,8 @@ std::span<const Command> PlacingCommands() {
       {247, "PlaceViaCommand"},
       {248, "PlaceTracksCommand", Interactive, PlaceTracksCommand},
       {251, "ReannotateCommand", Interactive},
-      {252, "RerouteTrackCommand", Interactive},
-      {253, "ReRouteTracksCommand", Interactive},
+      {252, "RerouteTrackCommand", Interactive, RerouteTrackCommand},
+      {253, "ReRouteTracksCommand", Interactive, ReRouteTracksCommand},
       {261, "RemoveTeardropsCommand"},
       {262, "PasteArrayCommand", Interactive},
       {263, "ConvertPadsToViasCommand"},
@@ -73,7 +74,7 @@ std::span<const Command> PlacingCommands() {
       {388, "SetShoveDepthCommand", 0, SetShoveDepthCommand},
       {389, "SnapGridPopupCommand", Interactive, SnapGridPopupCommand},
       {465, "VisibleGridPopupCommand", Interactive, VisibleGridPopupCommand},
-      {536, "UnrouteTracksCommand"},
+      {536, "UnrouteTracksCommand", 0, UnrouteTracksCommand},
   };
   return commands;
 }

@@ -4,9 +4,11 @@
 #include <utility>
 
 #include "boarddb/arc.h"
+#include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
+#include "boarddb/net_names.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/slots.h"
@@ -177,8 +179,16 @@ void ExchangeRecordText(Record* record, std::string& text) {
   if (record->Kind == RecordKind::Pad) std::swap(static_cast<Pad*>(record)->Name, text);
   if (record->Kind == RecordKind::Net) {
     std::string& name = static_cast<Net*>(record)->Name;
-    std::swap(name, text);
+    {
+      const NetRenaming renaming(static_cast<Net*>(record));
+      std::swap(name, text);
+    }
     if (boardSlots.EcoLogRenameNet) boardSlots.EcoLogRenameNet(text, name);
+  }
+  if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component) {
+    std::swap(part->Pattern, text);
+    if (boardSlots.EcoLogChangePart)
+      boardSlots.EcoLogChangePart(GetComponentDesignatorText(part), text, part->Pattern);
   }
   if (record->Kind != RecordKind::String) return;
   auto* const string = static_cast<TextString*>(record);
