@@ -110,7 +110,7 @@ class NetlistLoader {
     const bool sameName = named_.count(component);
     if (!sameName && Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
         GetComponentPattern(component) != part.Pattern) {
-      if (ReplaceComponentPattern(component, part.Pattern, /*dropPins=*/true) == PatternChange::Done) {
+      if (ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
         ++tally_.ComponentsLoaded;
         UpdateComment(component, part.Comment);
         return;
