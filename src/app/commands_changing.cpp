@@ -3,6 +3,7 @@
 #include "app/command_lists.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
+#include "edit/delete_commands.h"
 #include "edit/select_commands.h"
 
 namespace kdx {
@@ -45,22 +46,22 @@ std::span<const Command> ChangingCommands() {
       {64, "ChangeTracksCommand", Interactive},
       {65, "ChangeViasCommand", Interactive},
       {71, "DoNothing", Interactive, DoNothing},
-      {73, "DeleteArcsCommand", Interactive},
-      {74, "DeleteComponentsCommand", Interactive | NeedsComponent},
-      {75, "DeleteFillsCommand", Interactive},
-      {76, "DeletePadsCommand", Interactive},
-      {78, "DeleteStringsCommand", Interactive},
-      {79, "DeleteTracksCommand", Interactive},
-      {80, "DeleteViasCommand", Interactive},
-      {82, "DeleteArcCommand", Interactive},
-      {83, "DeleteComponentCommand", Interactive | NeedsComponent},
-      {84, "DeleteFillCommand", Interactive},
-      {85, "DeletePadCommand", Interactive},
-      {86, "DeleteStringCommand", Interactive},
-      {87, "DeleteItemCommand", Interactive},
-      {88, "DeleteTrackCommand", Interactive},
-      {89, "DeleteViaCommand", Interactive},
-      {90, "DeleteItemsCommand", Interactive},
+      {73, "DeleteArcsCommand", Interactive, DeleteArcsCommand},
+      {74, "DeleteComponentsCommand", Interactive | NeedsComponent, DeleteComponentsCommand},
+      {75, "DeleteFillsCommand", Interactive, DeleteFillsCommand},
+      {76, "DeletePadsCommand", Interactive, DeletePadsCommand},
+      {78, "DeleteStringsCommand", Interactive, DeleteStringsCommand},
+      {79, "DeleteTracksCommand", Interactive, DeleteTracksCommand},
+      {80, "DeleteViasCommand", Interactive, DeleteViasCommand},
+      {82, "DeleteArcCommand", Interactive, DeleteArcCommand},
+      {83, "DeleteComponentCommand", Interactive | NeedsComponent, DeleteComponentCommand},
+      {84, "DeleteFillCommand", Interactive, DeleteFillCommand},
+      {85, "DeletePadCommand", Interactive, DeletePadCommand},
+      {86, "DeleteStringCommand", Interactive, DeleteStringCommand},
+      {87, "DeleteItemCommand", Interactive, DeleteItemCommand},
+      {88, "DeleteTrackCommand", Interactive, DeleteTrackCommand},
+      {89, "DeleteViaCommand", Interactive, DeleteViaCommand},
+      {90, "DeleteItemsCommand", Interactive, DeleteItemsCommand},
       {98, "Redo", Interactive, Redo},
       {99, "Undo", Interactive, Undo},
       {175, "DoNothing", 0, DoNothing},
