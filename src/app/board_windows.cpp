@@ -12,6 +12,7 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "files/commands/save_commands.h"
+#include "netlist/eco_log.h"
 #include "platform/menu.h"
 #include "view/repaint.h"
 #include "view/scrolling.h"
@@ -27,8 +28,8 @@ bool MayClose(Board& board) {
   const CommandPause pause;
   const BoardScope scope(&board);
   if (IsAutoPlacerOpen() || IsBoardBusy()) return false;
-  if (!IsBoardModified()) return true;
-  const int answer = AskSaveChanges(GetBoardFileName());
+  const int answer = IsBoardModified() ? AskSaveChanges(GetBoardFileName()) : ButtonNo;
+  if (answer == ButtonNo) EcoLogFileClosed("");
   return answer == ButtonNo || (answer == ButtonYes && SaveBoardAs());
 }
 

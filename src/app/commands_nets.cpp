@@ -3,6 +3,8 @@
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
+#include "netlist/commands/plane_commands.h"
+#include "netlist/commands/unroute_commands.h"
 
 namespace kdx {
 
@@ -15,11 +17,11 @@ std::span<const Command> NetCommands() {
       {66, "RunClearanceCheck", 0, RunClearanceCheck},
       {72, "DeleteConnectionsCommand"},
       {81, "DeleteNodesCommand"},
-      {91, "ConnectNetToPlane1Direct"},
-      {92, "ConnectNetToPlane2Direct"},
-      {93, "ConnectNetToPlane3Direct"},
-      {94, "ConnectNetToPlane4Direct"},
-      {95, "DisconnectNetFromPlaneCommand"},
+      {91, "ConnectNetToPlane1Direct", 0, ConnectNetToPlane1Direct},
+      {92, "ConnectNetToPlane2Direct", 0, ConnectNetToPlane2Direct},
+      {93, "ConnectNetToPlane3Direct", 0, ConnectNetToPlane3Direct},
+      {94, "ConnectNetToPlane4Direct", 0, ConnectNetToPlane4Direct},
+      {95, "DisconnectNetFromPlaneCommand", 0, DisconnectNetFromPlaneCommand},
       {106, "ExportNetlistCommand", NeedsNet},
       {130, "HideAllNetConnections", Interactive | NeedsNet},
       {131, "HideConnectionCommand", Interactive | NeedsNet},
@@ -43,10 +45,10 @@ std::span<const Command> NetCommands() {
       {211, "OptimizeAllNetsCommand", Interactive | NeedsNet},
       {212, "OptimizeComponentNetsCommand", Interactive | NeedsNet},
       {213, "OptimizeNetCommand", Interactive | NeedsNet},
-      {257, "ConnectNetToPlane1Relief"},
-      {258, "ConnectNetToPlane2Relief"},
-      {259, "ConnectNetToPlane3Relief"},
-      {260, "ConnectNetToPlane4Relief"},
+      {257, "ConnectNetToPlane1Relief", 0, ConnectNetToPlane1Relief},
+      {258, "ConnectNetToPlane2Relief", 0, ConnectNetToPlane2Relief},
+      {259, "ConnectNetToPlane3Relief", 0, ConnectNetToPlane3Relief},
+      {260, "ConnectNetToPlane4Relief", 0, ConnectNetToPlane4Relief},
       {271, "ClearDrcErrorMarks", 0, ClearDrcErrorMarks},
       {276, "RouteSelectedComponentsCommand", Interactive | NeedsNet | NeedsComponent},
       {277, "RouteAllCommand", Interactive | NeedsNet},
@@ -67,11 +69,11 @@ std::span<const Command> NetCommands() {
       {515, "ShowNetConnectionsCommand", Interactive | NeedsNet},
       {516, "SwapPinsCommand"},
       {518, "ToggleNetSelectionCommand"},
-      {531, "UnrouteAllCommand", Interactive | NeedsNet},
-      {532, "UnrouteSelectedComponentsCommand", Interactive | NeedsNet},
-      {533, "UnrouteComponentCommand", Interactive | NeedsNet},
-      {534, "UnrouteConnectionCommand", Interactive | NeedsNet},
-      {535, "UnrouteNetCommand", Interactive | NeedsNet},
+      {531, "UnrouteAllCommand", Interactive | NeedsNet, UnrouteAllCommand},
+      {532, "UnrouteSelectedComponentsCommand", Interactive | NeedsNet, UnrouteSelectedComponentsCommand},
+      {533, "UnrouteComponentCommand", Interactive | NeedsNet, UnrouteComponentCommand},
+      {534, "UnrouteConnectionCommand", Interactive | NeedsNet, UnrouteConnectionCommand},
+      {535, "UnrouteNetCommand", Interactive | NeedsNet, UnrouteNetCommand},
   };
   return commands;
 }

@@ -11,6 +11,7 @@
 #include "common/file_viewer.h"
 #include "common/messages.h"
 #include "files/board_files.h"
+#include "netlist/eco_log.h"
 #include "platform/files.h"
 #include "platform/programs.h"
 #include "view/interrupts.h"
@@ -79,6 +80,7 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
     window->Discard();
     return false;
   }
+  EcoLogFileOpened(fileName);
   window->ShowScrollBars(AreScrollBarsShown());
   ComputeBoardExtents();
   ShowSavedView(view, fitView);
@@ -90,6 +92,7 @@ void FileNewCommand() {
   const std::string title = "PCB_" + std::to_string(++counter);
   if (!OpenBoardWindow(title)) return;
   NameBoard(title);
+  EcoLogFileOpened(title);
   ComputeBoardExtents();
   SetLocationX(newBoardStart);
   SetLocationY(newBoardStart);

@@ -18,6 +18,7 @@
 #include "common/status_line.h"
 #include "common/texts.h"
 #include "files/auto_backup.h"
+#include "netlist/netlist_start.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
 #include "view/layer_colours.h"
@@ -66,6 +67,7 @@ void SetFactoryValues() {
 void OpenMainFrame() {
   SetFactoryValues();
   InitViewDefaults();
+  InitNetlist();
   SetStatusLineHook(DrawStatusLine);
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
     if (BoardWindow* const found = BoardWindow::Find(window)) found->SetTitle(caption);

@@ -90,6 +90,7 @@ void InitBoard() {
   for (int layer = TopPasteLayer; layer <= LastPlaneLayer; ++layer) board.LayerVisible[layer] = false;
   board.ViewRect = board.PaintRect = board.BoardArea = {};
   board.FileName.clear();
+  board.UnwrittenEcoRecords.clear();
   board.EcoFileName = ".ECO";
   board.Ready = board.Named = board.Modified = board.ModifiedSinceBackup = board.Busy = board.AutoPlacerOpen = false;
   if (boardSlots.ResetDrawingState) boardSlots.ResetDrawingState();

@@ -34,6 +34,7 @@ struct Board : ViewSettings {
   UndoGroup* UndoGroups = nullptr;
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
+  std::string UnwrittenEcoRecords;  // of the ECO log, while there is no file to keep it beside
   FileStamp SavedStamp;  // of its file when it was last read or saved; another one: somebody else wrote it
   bool Ready = false;    // created or loaded completely: may be painted
   bool Named = false;

@@ -88,7 +88,12 @@ void RedrawFill(const Fill* fill) { DrawOrInvalidate(fill, DrawFill); }
 void RedrawString(const TextString* string) { DrawOrInvalidate(string, DrawString); }
 void RedrawPad(const Pad* pad) { DrawOrInvalidate(pad, DrawPad); }
 void RedrawVia(const Via* via) { DrawOrInvalidate(via, DrawVia); }
-void RedrawConnection(const Connection* connection) { DrawOrInvalidate(connection, DrawConnection); }
+// Components lie over connections: the next repaint brings them back on top.
+void RedrawConnection(const Connection* connection) {
+  if (!connection) return;
+  if (!Options->InvalidateInsteadOfDraw) DrawConnection(connection);
+  Invalidate(connection);
+}
 void RedrawComponent(const Component* component) { DrawOrInvalidate(component, DrawComponent); }
 
 void UndrawTrack(const Track* track) { EraseAndInvalidate(track, EraseTrack); }

@@ -10,6 +10,7 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "files/board_files.h"
+#include "netlist/eco_log.h"
 #include "platform/files.h"
 
 namespace kdx {
@@ -24,7 +25,11 @@ bool SaveUnderNewName(bool rename) {
   const FileStamp stamp = board->SavedStamp;
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
-  if (!accepted || !SaveBoardFile(name, type)) return false;
+  if (!accepted) return false;
+  // The log of a new board gets its name with the board; until then it is named after the window.
+  if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
+    SetEcoFileName(ReplaceExtension(name, "ECO"));
+  if (!SaveBoardFile(name, type)) return false;
   if (rename) {
     SetBoardFileName(name);
     ClearBoardModified();
@@ -32,6 +37,7 @@ bool SaveUnderNewName(bool rename) {
   } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
     board->SavedStamp = stamp;  // the board's own file is what it was
   }
+  EcoLogFileClosed(name);
   ClearStatusTexts();
   UpdateStatusLine();
   ClearUndoStack();
@@ -41,7 +47,7 @@ bool SaveUnderNewName(bool rename) {
 
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that
 // differs from the file read in its extension, or that another window or program has saved there since.
-bool SaveUnderPresentName() {
+bool SaveUnderPresentName(bool withRemark) {
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
   if (FileExists(target) && GetFileStamp(target) != CurrentBoard->SavedStamp) {
     if (!IsBoardNamed()) return SaveBoardAs();
@@ -52,6 +58,7 @@ bool SaveUnderPresentName() {
   if (!SaveBoardFile(name, SaveBinary)) return false;
   if (IsBoardNamed() && name != target) SetBoardFileName(target);
   ClearBoardModified();
+  if (withRemark) EcoLogFileClosed(GetBoardFileName());
   return true;
 }
 
@@ -60,7 +67,7 @@ bool SaveUnderPresentName() {
 bool SaveBoard() {
   if (!CurrentBoard) return false;
   if (!IsBoardNamed()) return SaveBoardAs();
-  if (!SaveUnderPresentName()) return false;
+  if (!SaveUnderPresentName(true)) return false;
   ClearStatusTexts();
   UpdateStatusLine();
   return true;
@@ -73,7 +80,7 @@ void SaveAllBoards() {
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
     OperationAborted = false;  // one that fails does not keep the others from being saved
-    SaveUnderPresentName();
+    SaveUnderPresentName(false);
   }
 }
 

@@ -1,0 +1,68 @@
+// unroute_commands.cpp: the commands that turn routed copper back into connections.
+#include "netlist/commands/unroute_commands.h"
+
+#include <vector>
+
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/lookups.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "edit/component_choice.h"
+#include "edit/net_choice.h"
+#include "edit/picking.h"
+#include "edit/prompts.h"
+#include "netlist/unrouting.h"
+#include "platform/input.h"
+
+namespace kdx {
+
+namespace {
+
+template <typename Work>
+void Unroute(Work work) {
+  const BusyCursor busy;
+  work();
+  MarkBoardModified();
+}
+
+}  // namespace
+
+void UnrouteAllCommand() {
+  BeginUndoGroup("Unroute All");
+  Unroute(UnrouteAllCopper);
+}
+
+void UnrouteNetCommand() {
+  for (Net* net = nullptr; PromptSelectConnectionLoop(net);) Unroute([&] { UnrouteNet(net); });
+}
+
+void UnrouteConnectionCommand() {
+  while (PromptSelectTrack()) {
+    if (!PickedTrack) continue;
+    Connection* const connection = PickedTrack->Connection;
+    if (!IsLinked(connection)) {
+      Beep();
+      continue;
+    }
+    BeginUndoGroup("Unroute " + FormatNodeName(connection->NodeA) + " to " + FormatNodeName(connection->NodeB));
+    Unroute([&] { UnrouteAndShowConnection(connection); });
+  }
+}
+
+void UnrouteComponentCommand() {
+  while (PromptSelectComponent())
+    if (PickedComponent) Unroute([] { UnrouteComponentConnections(PickedComponent); });
+}
+
+void UnrouteSelectedComponentsCommand() {
+  BeginUndoGroup("Unroute Selected Components");
+  std::vector<Component*> selected;
+  ForEachComponent([&](Component* component) {
+    if (IsComponentSelected(component)) selected.push_back(component);
+  });
+  Unroute([&] { UnrouteComponents(selected); });
+}
+
+}  // namespace kdx

@@ -1,0 +1,109 @@
+// eco_log.cpp: the log of netlist changes that a board keeps beside its file.
+#include "netlist/eco_log.h"
+
+#include <initializer_list>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "common/dates.h"
+#include "common/names.h"
+#include "common/strings.h"
+#include "common/units.h"
+#include "platform/io_result.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr char lineEnd[] = "\r\n";
+
+std::string Remark(const std::string& text) { return "*REMARK* " + text; }
+
+// Every record begins with an empty line and the time.
+std::string RecordOf(std::initializer_list<std::string> lines) {
+  std::string record = lineEnd + Remark(CurrentDateText() + " " + CurrentTimeText()) + lineEnd;
+  for (const std::string& line : lines) record += line + lineEnd;
+  return record;
+}
+
+// The stored name comes with the board file, and must not lead to anything but a log beside it.
+std::string GetLogPath() {
+  const std::string board = GetBoardFileName();
+  const std::string path = StoredNameBeside(GetEcoFileName(), board);
+  const std::string extension = UpperCase(SplitFileName(path).extension);
+  const bool isLog = !path.empty() && extension != ".PCB" && extension != ".LIB";
+  return isLog ? path : ExistingSpelling(ReplaceExtension(board, "ECO"));
+}
+
+void Append(const std::string& records) {
+  const int pending = TakeIoResult();  // of whoever changes the board
+  const std::string path = GetLogPath();
+  const bool isNew = !FileExists(path);
+  TextFile file;
+  if (file.OpenForAppending(path)) {
+    if (isNew) file.Write(std::string("*MARLIX-ECO*") + lineEnd + RecordOf({}));
+    file.Write(records);
+    file.Close();
+  }
+  TakeIoResult();
+  SetIoResult(pending);
+}
+
+void Log(std::initializer_list<std::string> lines) {
+  if (!CurrentBoard || !IsEcoLogging()) return;
+  std::string& records = CurrentBoard->UnwrittenEcoRecords;
+  records += RecordOf(lines);
+  if (!IsBoardNamed()) return;
+  Append(records);
+  records.clear();
+}
+
+std::string PinText(const Pad* pad, const Component* component) {
+  return GetComponentDesignatorText(component) + "." + GetPadName(pad);
+}
+
+const std::string dots(79, '.');
+
+}  // namespace
+
+void EcoLogAddNode(Net* net, Pad* pad, Component* component) {
+  const Length width = GetNetTrackWidth(net) ? GetNetTrackWidth(net) : GetRouterSettings().TrackWidth;
+  Log({"*NET*", "*SIGNAL* " + GetNetName(net) + " " + LongToStr(UnitsToWholeMils(width)), PinText(pad, component)});
+}
+
+void EcoLogDeletePin(Pad* pad, Component* component, Net* net) {
+  Log({"*DELPIN*", PinText(pad, component) + " " + GetNetName(net)});
+}
+
+void EcoLogRenameNet(const std::string& oldName, const std::string& newName) {
+  Log({"*RENNET*", oldName + " " + newName});
+}
+
+void EcoLogAddPart(const std::string& designator, const std::string& pattern) {
+  Log({"*PART*", designator + " " + pattern});
+}
+
+void EcoLogDeletePart(const std::string& designator, const std::string& pattern) {
+  Log({"*DELPART*", designator + " " + pattern});
+}
+
+void EcoLogRenamePart(const std::string& oldDesignator, const std::string& newDesignator) {
+  Log({"*RENPART*", oldDesignator + " " + newDesignator});
+}
+
+void EcoLogChangePart(const std::string& designator, const std::string& oldPattern, const std::string& newPattern) {
+  Log({"*CHGPART*", designator + " " + oldPattern + " " + newPattern});
+}
+
+void EcoLogFileOpened(const std::string& fileName) { Log({Remark(dots), Remark("file opened: " + fileName)}); }
+
+void EcoLogFileClosed(const std::string& savedAsName) {
+  const std::string how = savedAsName.empty() ? " but NOT saved!!!" : " and saved as " + savedAsName;
+  Log({Remark("file closed" + how), Remark(dots)});
+}
+
+}  // namespace kdx

@@ -1,0 +1,15 @@
+// net_topology.h: which pads of a net are to be joined with which, by the topology of the net.
+#pragma once
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// Joins the nodes of a net anew, recorded. MANUAL nets and nets with routed connections stay as they are. The first
+// one leaves the picture to the caller. New connections are hidden when all old ones were.
+void OrderNetConnections(Net* net);
+void OrderNetConnectionsRedrawn(Net* net);
+
+void ClearNetConnections(Net* net);  // recorded
+
+}  // namespace kdx

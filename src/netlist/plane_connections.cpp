@@ -1,0 +1,107 @@
+// plane_connections.cpp: ties nets to the internal planes.
+#include "netlist/plane_connections.h"
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "clearance/planes.h"
+#include "clearance/sweeps.h"
+#include "common/messages.h"
+#include "common/progress.h"
+
+namespace kdx {
+
+namespace {
+
+enum PlaneStyles { NoStyle, ReliefStyle, DirectStyle };
+
+void SetPadCode(Pad* pad, int code, ChangedArea& changed) {
+  if (pad->PlaneConnection == code) return;
+  if (UndoRecordingOn) RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+  SetPadPlaneConnection(pad, code);
+  changed.Add(pad);
+}
+
+// Routed or not, as the planes have it now.
+void FollowPlanes(Connection* connection) {
+  if (ArePadsJoinedByPlane(GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)))
+    SetConnectionRouted(connection, 0);
+  else
+    ClearConnectionRouted(connection);
+}
+
+void FollowPlanes(Net* net) {
+  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
+    if (connection->Copper.First) continue;
+    UndrawRecord(connection);
+    FollowPlanes(connection);
+    RedrawRecord(connection);
+  }
+}
+
+const Net* FindOtherNetOfPlane(const Net* net) {
+  for (const Net* other = FirstNet(); other; other = NextNet(other))
+    if (other != net && other->PlaneLayer == net->PlaneLayer) return other;
+  return nullptr;
+}
+
+}  // namespace
+
+void SettleUnroutedConnection(Connection* connection) {
+  const ValueScope recording(UndoRecordingOn, true);
+  RestoreConnectionEnds(connection);
+  FollowPlanes(connection);
+}
+
+void ConnectNetToPlaneCode(Net* net, int code) {
+  const int plane = PlaneLayerOfCode(code);
+  if (!net || !plane) return;
+  const AbortAside whole;
+  bool splitInTheWay = false;
+  {
+    ChangedArea changed;
+    for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
+      Pad* const pad = node->Pad;
+      if (!pad || IsProxyPad(pad)) continue;
+      const int padCode = NormalizePadPlaneCode(code, pad->Layer);
+      const Net* region = GetPlaneRegionNetAt(pad->X, pad->Y, padCode);
+      if (IsLinked(region) && region != net)
+        splitInTheWay = true;
+      else
+        SetPadCode(pad, padCode, changed);
+    }
+  }
+  FollowPlanes(net);
+  SetNetPlaneLayer(net, plane);
+  SetNetPlaneStyle(net, code % 3 == 1 ? ReliefStyle : DirectStyle);
+  if (!UndoRecordingOn) return;  // Undo and Redo have nothing to say about it
+  if (splitInTheWay) ShowStopMessage("Some pads weren't connected because of other split-planes");
+  if (const Net* other = FindOtherNetOfPlane(net); other && !FirstLayerPolygon(plane))
+    ShowStopMessage("The net: " + other->Name + " was already connected to that plane. See: Plane Layers, Splitting");
+}
+
+void ConnectNetToPlane(Net* net) {
+  const int layer = GetNetPlaneLayer(net), style = GetNetPlaneStyle(net);
+  if (layer < FirstPlaneLayer || layer > LastPlaneLayer || (style != ReliefStyle && style != DirectStyle)) return;
+  ConnectNetToPlaneCode(net, 3 * (layer - FirstPlaneLayer) + style);
+}
+
+void DisconnectNetFromPlane(Net* net) {
+  if (!net) return;
+  const AbortAside whole;
+  ChangedArea changed;
+  for (NetNode* node = net->Nodes; node; AdvanceNode(node))
+    if (node->Pad && !IsProxyPad(node->Pad)) SetPadCode(node->Pad, 0, changed);
+  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
+    if (!connection->Copper.First) ClearConnectionRouted(connection);
+    ShowConnection(connection);
+    RedrawRecord(connection);
+  }
+  SetNetPlaneLayer(net, MultiLayer);
+}
+
+}  // namespace kdx

@@ -1,0 +1,148 @@
+// unrouting.cpp: takes routed copper off the board, and brings back the connections that it was routed for.
+#include "netlist/unrouting.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "boarddb/arc.h"
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/track.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "common/progress.h"
+#include "netlist/clearance_check.h"
+#include "netlist/plane_connections.h"
+
+namespace kdx {
+
+namespace {
+
+bool IsPoured(const PrimitiveHeader* copper) {
+  if (copper->Kind == RecordKind::Track) return static_cast<const Track*>(copper)->Polygon;
+  return copper->Kind == RecordKind::Arc && static_cast<const Arc*>(copper)->Polygon;
+}
+
+// Free pads count as routing, unless they are part of the netlist or stand for the open end of a connection.
+bool IsRouting(const PrimitiveHeader* primitive) {
+  if (primitive->Owner || IsPoured(primitive)) return false;
+  if (primitive->Kind != RecordKind::Pad)
+    return primitive->Kind <= RecordKind::Via || primitive->Kind == RecordKind::Arc;
+  const auto* pad = static_cast<const Pad*>(primitive);
+  return !IsProxyPad(pad) && !FindNodeOfPad(pad);
+}
+
+void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
+  changed.Add(primitive);
+  RemoveRecord(primitive);
+  RecordDeleted(primitive->Kind, primitive);
+}
+
+void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
+  ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) {
+    const bool isSignal = copper->Kind == RecordKind::Via || IsSignalLayer(copper->Layer);
+    if (isSignal && IsRouting(copper)) Delete(copper, changed);
+  });
+}
+
+// Without its fan-out a pad on one side only no longer reaches its plane.
+void LeavePlane(Pad* pad, ChangedArea& changed) {
+  const int code = NormalizePadPlaneCode(pad->PlaneConnection, pad->Layer);
+  if (!pad->Owner || pad->Layer == MultiLayer || code == pad->PlaneConnection) return;
+  RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+  SetPadPlaneConnection(pad, code);
+  changed.Add(pad);
+}
+
+void BringBack(Connection* connection) {
+  SettleUnroutedConnection(connection);
+  ShowConnection(connection);
+  RedrawRecord(connection);
+}
+
+}  // namespace
+
+void UnrouteConnection(Connection* connection) {
+  if (!connection) return;
+  const AbortAside whole;
+  ChangedArea changed;
+  DeleteCopperOf(connection, changed);
+  UndrawRecord(connection);
+  SettleUnroutedConnection(connection);
+}
+
+void UnrouteAndShowConnection(Connection* connection) {
+  UnrouteConnection(connection);
+  RecheckMarkedPrimitives();
+  ShowConnection(connection);
+  RedrawRecord(connection);
+}
+
+void UnrouteNet(Net* net) {
+  if (!net) return;
+  BeginUndoGroup("Unroute " + net->Name);
+  const AbortAside whole;
+  ChangedArea changed;
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
+    if (IsRouting(primitive))
+      Delete(primitive, changed);
+    else if (primitive->Kind == RecordKind::Pad)
+      LeavePlane(static_cast<Pad*>(primitive), changed);
+  });
+  RecheckMarkedPrimitives();
+  ForEachConnectionInList(BringBack, net->Connections);
+}
+
+void UnrouteComponentConnections(Component* component) {
+  if (!component) return;
+  BeginUndoGroup("Unroute Connections on " + GetComponentDesignatorText(component));
+  UnrouteComponents({&component, 1});
+}
+
+void UnrouteComponents(std::span<Component* const> components) {
+  const AbortAside whole;
+  std::vector<Connection*> connections;
+  for (Component* component : components)
+    ForEachConnectionOfComponent(component, [&](Connection* connection) { connections.push_back(connection); });
+  ChangedArea changed;
+  for (Connection* connection : connections) DeleteCopperOf(connection, changed);
+  RecheckMarkedPrimitives();
+  for (Connection* connection : connections) BringBack(connection);
+}
+
+void UnrouteAllCopper() {
+  const AbortAside whole;
+  ChangedArea changed;
+  const auto unroute = [&](PrimitiveHeader* primitive) {
+    if (GetNetOnBoard(primitive) && IsRouting(primitive)) Delete(primitive, changed);
+  };
+  ForEachTrack(unroute);
+  ForEachArc(unroute);
+  ForEachVia(unroute);
+  ForEachPad(unroute);
+  ForEachOwnedPad([&](Pad* pad) {
+    if (GetNetOnBoard(pad)) LeavePlane(pad, changed);
+  });
+  RecheckMarkedPrimitives();
+  ForEachConnection([](Connection* connection) {
+    BringBack(connection);
+    if (IsConnectionRouted(connection)) HideConnection(connection);
+  });
+}
+
+void MoveConnectionCopper(Connection* from, Connection* to) {
+  ForEachPrimitiveOfConnection(from, [&](RoutedPrimitive* copper) { SetCopperConnection(copper, to); });
+}
+
+void ClearNetRouteLinks(Net* net) {
+  ForEachPrimitiveOfNet(net, [](PrimitiveHeader* primitive) {
+    if (IsRouting(primitive) && primitive->Kind != RecordKind::Pad)
+      SetCopperConnection(static_cast<RoutedPrimitive*>(primitive), nullptr);
+  });
+}
+
+}  // namespace kdx

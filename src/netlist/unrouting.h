@@ -1,0 +1,25 @@
+// unrouting.h: takes routed copper off the board, and brings back the connections that it was routed for.
+// All of it is recorded. The copper of polygons stays. Afterwards a connection is routed only when a plane joins it.
+#pragma once
+
+#include <span>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+void UnrouteConnection(Connection* connection);
+void UnrouteAndShowConnection(Connection* connection);
+
+// These begin a step of the history of their own.
+void UnrouteNet(Net* net);  // also its free pads
+void UnrouteComponentConnections(Component* component);
+
+// These go into the present step.
+void UnrouteComponents(std::span<Component* const> components);
+void UnrouteAllCopper();
+
+void MoveConnectionCopper(Connection* from, Connection* to);
+void ClearNetRouteLinks(Net* net);  // its copper forgets what it was routed for
+
+}  // namespace kdx

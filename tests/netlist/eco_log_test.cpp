@@ -1,0 +1,79 @@
+// eco_log_test.cpp: the log of netlist changes beside a board.
+#include "netlist/eco_log.h"
+
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "netlist/netlist_start.h"
+#include "platform/io_result.h"
+#include "support/boards.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+struct EcoLog : testing::Test {
+  TestBoard test;
+  void SetUp() override {
+    InitNetlist();
+    SetBoardFileName(TestPath("board.pcb"));
+    SetEcoFileName("D:\\OLD\\board.ECO");
+  }
+  void TearDown() override { boardSlots = {}; }
+
+  // With "(now)" for the times.
+  static std::string Read(const std::string& name) {
+    const std::regex time("[ 0-9]?[0-9]-[A-Z][a-z]{2}-[0-9]{4} +[0-9]{2}:[0-9]{2}:[0-9]{2}");
+    return std::regex_replace(ReadBytes(TestPath(name)), time, "(now)");
+  }
+};
+
+TEST_F(EcoLog, RecordsWaitForAFileAndFollowItsHeader) {
+  Component* part = NameComponent(PlaceComponent(Mil(100), Mil(100), 1), "U1");
+  SetPadName(part->Pads, "7");
+  Net* net = PlaceNet("GND", {});
+  SetNet(part->Pads, net);
+  GetRouterSettings().TrackWidth = Mil(12);
+  NetNode* node = NewNode();
+  SetNodePad(node, part->Pads);
+  SetNodeComponent(node, part);
+  AddNode(node);
+  EXPECT_FALSE(FileExists(TestPath("board.ECO"))) << "a board without a file has no place for a log";
+  MarkBoardNamed();
+  SetNetTrackWidth(net, Mil(25.4));
+  RemoveNode(node);
+  AddNode(node);
+  SetEcoLogging(false);
+  EcoLogRenameNet("NONE", "OF THIS");
+  SetEcoLogging(true);
+  EcoLogFileClosed("");
+  const std::string dots(79, '.');
+  EXPECT_EQ(Read("board.ECO"),
+            "*MARLIX-ECO*\r\n"
+            "\r\n*REMARK* (now)\r\n"
+            "\r\n*REMARK* (now)\r\n*NET*\r\n*SIGNAL* GND 12\r\nU1.7\r\n"
+            "\r\n*REMARK* (now)\r\n*DELPIN*\r\nU1.7 GND\r\n"
+            "\r\n*REMARK* (now)\r\n*NET*\r\n*SIGNAL* GND 25\r\nU1.7\r\n"
+            "\r\n*REMARK* (now)\r\n*REMARK* file closed but NOT saved!!!\r\n*REMARK* " +
+                dots + "\r\n");
+}
+
+TEST_F(EcoLog, NeverGoesToAnythingButALog) {
+  MarkBoardNamed();
+  WriteWholeFile(TestPath("other.pcb"), "a board");
+  SetEcoFileName("../other.pcb");
+  SetIoResult(IoBadNumber);  // somebody else's
+  EcoLogAddPart("R1", "AXIAL0.4");
+  EXPECT_EQ(TakeIoResult(), IoBadNumber);
+  EXPECT_EQ(Read("other.pcb"), "a board");
+  EXPECT_TRUE(Read("board.ECO").ends_with("*PART*\r\nR1 AXIAL0.4\r\n"));
+  SetBoardFileName("/nowhere/board.pcb");
+  EcoLogAddPart("R2", "AXIAL0.4");
+  EXPECT_EQ(TakeIoResult(), 0) << "a log that can't be written disturbs nobody";
+}
+
+}  // namespace
+}  // namespace kdx
