@@ -3,7 +3,9 @@
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
+#include "netlist/commands/optimize_commands.h"
 #include "netlist/commands/plane_commands.h"
+#include "netlist/commands/show_commands.h"
 #include "netlist/commands/unroute_commands.h"
 
 namespace kdx {
@@ -23,14 +25,14 @@ std::span<const Command> NetCommands() {
       {94, "ConnectNetToPlane4Direct", 0, ConnectNetToPlane4Direct},
       {95, "DisconnectNetFromPlaneCommand", 0, DisconnectNetFromPlaneCommand},
       {106, "ExportNetlistCommand", NeedsNet},
-      {130, "HideAllNetConnections", Interactive | NeedsNet},
-      {131, "HideConnectionCommand", Interactive | NeedsNet},
-      {132, "HideAllConnectionsCommand", Interactive | NeedsNet},
-      {133, "HideSelectedComponentsConnections", Interactive | NeedsNet},
-      {134, "HideComponentNetsCommand", Interactive | NeedsNet},
-      {135, "HideNetConnectionsCommand", Interactive | NeedsNet},
-      {136, "HideComponentPadNetsCommand", Interactive | NeedsNet},
-      {137, "HideNetConnectionsCommand", Interactive | NeedsNet},
+      {130, "HideAllNetConnections", Interactive | NeedsNet, HideAllNetConnections},
+      {131, "HideConnectionCommand", Interactive | NeedsNet, HideConnectionCommand},
+      {132, "HideAllConnectionsCommand", Interactive | NeedsNet, HideAllConnectionsCommand},
+      {133, "HideSelectedComponentsConnections", Interactive | NeedsNet, HideSelectedComponentsConnections},
+      {134, "HideComponentNetsCommand", Interactive | NeedsNet, HideComponentNetsCommand},
+      {135, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
+      {136, "HideComponentPadNetsCommand", Interactive | NeedsNet, HideComponentPadNetsCommand},
+      {137, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
       {138, "HighlightConnectionCommand", Interactive},
       {139, "SelectPhysicalNetCommand", Interactive},
       {177, "RunEcoFileCommand"},
@@ -42,9 +44,9 @@ std::span<const Command> NetCommands() {
       {205, "IdentifyCommand", Interactive | NeedsNet, IdentifyCommand},
       {206, "ShowConnectionLengthCommand", Interactive | NeedsNet},
       {207, "LoadNetlistCommand", Interactive},
-      {211, "OptimizeAllNetsCommand", Interactive | NeedsNet},
-      {212, "OptimizeComponentNetsCommand", Interactive | NeedsNet},
-      {213, "OptimizeNetCommand", Interactive | NeedsNet},
+      {211, "OptimizeAllNetsCommand", Interactive | NeedsNet, OptimizeAllNetsCommand},
+      {212, "OptimizeComponentNetsCommand", Interactive | NeedsNet, OptimizeComponentNetsCommand},
+      {213, "OptimizeNetCommand", Interactive | NeedsNet, OptimizeNetCommand},
       {257, "ConnectNetToPlane1Relief", 0, ConnectNetToPlane1Relief},
       {258, "ConnectNetToPlane2Relief", 0, ConnectNetToPlane2Relief},
       {259, "ConnectNetToPlane3Relief", 0, ConnectNetToPlane3Relief},
@@ -59,14 +61,14 @@ std::span<const Command> NetCommands() {
       {282, "RoutePadToPadCommand", Interactive},
       {310, "SelectLockedCommand"},
       {312, "SelectOffGridPadsCommand"},
-      {508, "ShowAllNetConnections", Interactive | NeedsNet},
+      {508, "ShowAllNetConnections", Interactive | NeedsNet, ShowAllNetConnections},
       {509, "DoNothing", Interactive | NeedsNet, DoNothing},
-      {510, "ShowAllConnectionsCommand", Interactive | NeedsNet},
-      {511, "ShowSelectedComponentsConnections", Interactive | NeedsNet},
-      {512, "ShowComponentNetsCommand", Interactive | NeedsNet},
-      {513, "ShowNetConnectionsCommand", Interactive | NeedsNet},
-      {514, "ShowComponentPadNetsCommand", Interactive | NeedsNet},
-      {515, "ShowNetConnectionsCommand", Interactive | NeedsNet},
+      {510, "ShowAllConnectionsCommand", Interactive | NeedsNet, ShowAllConnectionsCommand},
+      {511, "ShowSelectedComponentsConnections", Interactive | NeedsNet, ShowSelectedComponentsConnections},
+      {512, "ShowComponentNetsCommand", Interactive | NeedsNet, ShowComponentNetsCommand},
+      {513, "ShowNetConnectionsCommand", Interactive | NeedsNet, ShowNetConnectionsCommand},
+      {514, "ShowComponentPadNetsCommand", Interactive | NeedsNet, ShowComponentPadNetsCommand},
+      {515, "ShowNetConnectionsCommand", Interactive | NeedsNet, ShowNetConnectionsCommand},
       {516, "SwapPinsCommand"},
       {518, "ToggleNetSelectionCommand"},
       {531, "UnrouteAllCommand", Interactive | NeedsNet, UnrouteAllCommand},

@@ -3,6 +3,7 @@
 
 #include <new>
 
+#include "app/defaults_file.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
 #include "common/messages.h"
@@ -39,6 +40,8 @@ int RunProgram(int argc, char** argv) {
   try {
     ShowSplash();
     if (!HasResources()) return Fail("Not Enough System Resource Space", "Aborted Marlix Design System");
+    DefaultsReader = ReadDefaultsFile;
+    DefaultsWriter = WriteDefaultsFile;
     OpenMainFrame();
     RemoveSplash();
     OpenStartupBoards();

@@ -119,6 +119,7 @@ struct OptionsRecord {
   int ArrayCount = 1;
   std::string ArrayTextIncrement = "1";
 
+  std::array<std::string, 4> InternalPlaneNetNames;  // kept for the defaults file alone
   std::string CurrentPadTypeName;
   Length CurrentTrackWidth = Mil(12);
   Length CurrentStringHeight = Mil(60);

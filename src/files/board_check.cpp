@@ -260,6 +260,13 @@ CheckResult BoardCheck::Run() {
 
 }  // namespace
 
+void HoldMemberToRange(TextString& member) { Repair(member, false); }
+void HoldMemberToRange(Track& member) { Repair(member, false); }
+void HoldMemberToRange(Arc& member) { Repair(member, false); }
+void HoldMemberToRange(Fill& member) { Repair(member, false); }
+void HoldMemberToRange(Via& member) { Repair(member, false); }
+void HoldMemberToRange(Pad& member) { Repair(member, false); }
+
 void CheckBoardSettings() {
   Board* board = CurrentBoard;
   if (!board) return;

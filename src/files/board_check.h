@@ -1,7 +1,17 @@
 // board_check.h: makes a board that was just read safe to work on.
 #pragma once
 
+#include "boarddb/records.h"
+
 namespace kdx {
+
+// Brings the sizes and angles of a primitive that lies in a component into their range. Places are not looked at.
+void HoldMemberToRange(TextString& member);
+void HoldMemberToRange(Track& member);
+void HoldMemberToRange(Arc& member);
+void HoldMemberToRange(Fill& member);
+void HoldMemberToRange(Via& member);
+void HoldMemberToRange(Pad& member);
 
 // Origin, location, grids, current layer and view scale of the current board.
 void CheckBoardSettings();

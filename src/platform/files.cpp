@@ -133,6 +133,11 @@ int64_t GetFileSize(const std::string& path) {
   return stat(path.c_str(), &status) == 0 ? status.st_size : 0;
 }
 
+bool IsSameFile(const std::string& path, const std::string& other) {
+  struct stat a, b;
+  return stat(path.c_str(), &a) == 0 && stat(other.c_str(), &b) == 0 && a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
 bool IsWritable(const std::string& path) {
   const std::string target = FollowLinks(path);
   if (access(DirectoryOf(target).c_str(), W_OK | X_OK)) return false;

@@ -34,6 +34,7 @@ std::string FollowLinks(std::string path);
 bool FileExists(const std::string& path);  // regular files; one that may not be read exists too
 bool DirectoryExists(const std::string& path);
 int64_t GetFileSize(const std::string& path);  // 0 when it does not exist
+bool IsSameFile(const std::string& path, const std::string& other);  // whatever links lead there
 bool IsWritable(const std::string& path);      // this user may write the file, if there is one, and its directory
 void DeleteFileIfExists(const std::string& path);
 

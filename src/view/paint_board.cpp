@@ -233,6 +233,20 @@ void DrawComponent(const Component* component) { PaintWholeComponent(component, 
 void EraseComponent(const Component* component) { PaintWholeComponent(component, EraseMode); }
 void HighlightComponent(const Component* component) { PaintWholeComponent(component, HighlightMode); }
 
+void HighlightRecord(const Record* record) {
+  switch (record->Kind) {
+    case RecordKind::Pad: return HighlightPad(static_cast<const Pad*>(record));
+    case RecordKind::Track: return HighlightTrack(static_cast<const Track*>(record));
+    case RecordKind::Via: return HighlightVia(static_cast<const Via*>(record));
+    case RecordKind::String: return HighlightString(static_cast<const TextString*>(record));
+    case RecordKind::Fill: return HighlightFill(static_cast<const Fill*>(record));
+    case RecordKind::Arc: return HighlightArc(static_cast<const Arc*>(record));
+    case RecordKind::Component: return HighlightComponent(static_cast<const Component*>(record));
+    case RecordKind::Connection: return HighlightConnection(static_cast<const Connection*>(record));
+    default: return;
+  }
+}
+
 void PaintBoard() {
   if (!CurrentBoard || IsPaintingBoard()) return;
   const RunningRepaint running;

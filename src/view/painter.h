@@ -48,6 +48,7 @@ inline void HighlightPad(const Pad* pad) { PaintPad(pad, HighlightMode); }
 inline void HighlightVia(const Via* via) { PaintVia(via, HighlightMode); }
 inline void HighlightConnection(const Connection* connection) { PaintConnection(connection, HighlightMode); }
 void HighlightComponent(const Component* component);
+void HighlightRecord(const Record* record);  // by its kind
 
 void DrawNetConnections(const Net* net);
 void EraseNetConnections(const Net* net);

@@ -91,7 +91,11 @@ struct Editing : testing::Test {
   void ExpectFreshPicture() {
     const auto left = Picture();
     RefreshCommand();
-    EXPECT_TRUE(Picture() == left) << "the picture is not that of a repaint";
+    const auto fresh = Picture();
+    const auto differs = std::mismatch(left.begin(), left.end(), fresh.begin()).first;
+    if (differs == left.end()) return;
+    const int at = int(differs - left.begin()), width = window->GetCanvas().Width();
+    ADD_FAILURE() << "The picture is old at pixel " << at % width << ", " << at / width;
   }
 
   static std::vector<std::string> Copper() {

@@ -1,0 +1,195 @@
+// defaults_file.cpp: the file as a whole: its keys, the places of the windows and the list of open boards.
+#include "app/defaults_file.h"
+
+#include <algorithm>
+#include <map>
+
+#include "app/board_windows.h"
+#include "app/defaults_keys.h"
+#include "app/file_commands.h"
+#include "boarddb/board.h"
+#include "boarddb/open_boards.h"
+#include "boarddb/settings.h"
+#include "common/file_names.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "platform/text_file.h"
+#include "platform/windows.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr char versionLine[] = "DEFAULT FILE Version 2.5.4";
+constexpr std::string_view oldVersionLines[] = {"DEFAULT FILE Version 1.02", "DEFAULT FILE Version 1.12"};
+constexpr std::string_view boardListKey = "[Current Boards List]";
+
+// Left, top, right and bottom.
+struct Edges {
+  int left = 0, top = 0, right = 0, bottom = 0;
+  explicit Edges(const WindowPlace& place = {})
+      : left(place.x), top(place.y), right(place.x + place.width), bottom(place.y + place.height) {}
+  WindowPlace Place() const { return {left, top, right - left, bottom - top}; }
+};
+
+// 0 normal, 1 maximised, 2 minimised.
+int StateCode(WindowPlace::State state) {
+  return state == WindowPlace::Maximised ? 1 : state == WindowPlace::Minimised ? 2 : 0;
+}
+WindowPlace::State StateOf(int code) {
+  return code == 1 ? WindowPlace::Maximised : code == 2 ? WindowPlace::Minimised : WindowPlace::Normal;
+}
+
+const DefaultsKey frameKeys[] = {
+    {"[Frame Rect]",
+     [](DefaultsValues& v) {
+       const WindowPlace place = GetFramePlace();
+       Edges edges(place);
+       int state = StateCode(place.state);
+       v.Line(edges.left, edges.top, edges.right, edges.bottom, state);
+       if (v.Reading()) SetFramePlace(edges.Place());
+     }},
+    {"[Client Rect]",
+     [](DefaultsValues& v) {
+       PixelBox area = GetFrameArea();
+       v.Line(area.left, area.top, area.right, area.bottom);  // the frame sees to it itself
+     }},
+    {"[Status Window]",
+     [](DefaultsValues& v) {
+       bool shown = IsStatusBarShown();
+       v.Line(shown);
+       if (v.Reading()) ShowStatusBar(shown);
+     }},
+    {"[Ribbon Window]",
+     [](DefaultsValues& v) {
+       bool shown = IsToolBoxShown();
+       v.Line(shown);
+       if (v.Reading()) ShowToolBox(shown);
+     }},
+};
+
+// In the order of the file.
+std::vector<std::span<const DefaultsKey>> WrittenKeys() {
+  return {frameKeys,           ListBoardKeys(),  ListShapeRouterKeys(), ListOptionKeys(),
+          ListPrintPlotKeys(), ListGerberKeys(), ListRunKeys()};
+}
+
+using KeyTable = std::map<std::string_view, void (*)(DefaultsValues&)>;
+
+const KeyTable& AllKeys() {
+  static const KeyTable keys = [] {
+    KeyTable table;
+    auto lists = WrittenKeys();
+    lists.push_back(ListEarlierKeys());
+    for (const auto& list : lists)
+      for (const DefaultsKey& key : list) table[key.name] = key.values;
+    return table;
+  }();
+  return keys;
+}
+
+bool IsKeyLine(std::string_view line) { return line == boardListKey || AllKeys().count(line); }
+
+void WriteOpenBoardList(TextFile& file) {
+  const auto writeLines = [&](DefaultsValues& values) {
+    for (const std::string& line : values.GetWritten()) file.WriteLine(line);
+  };
+  std::vector<std::pair<Board*, const BoardWindow*>> boards;
+  for (Board* board : OpenBoardList)
+    if (const BoardWindow* window = BoardWindow::Find(board->Window);
+        window && board->FileName.find_first_of("\r\n") == std::string::npos)
+      boards.push_back({board, window});
+  file.WriteLine(std::to_string(boards.size()));
+  for (const auto& [board, window] : boards) {
+    file.WriteLine(board->FileName);
+    const WindowPlace place = window->GetPlace();
+    Edges edges(place);
+    int state = StateCode(place.state);
+    WorldBox view = board->ViewRect;
+    DefaultsValues values;
+    values.Line(edges.left, edges.top, edges.right, edges.bottom, state, view.X1, view.Y1, view.X2, view.Y2);
+    writeLines(values);
+  }
+}
+
+// Boards whose files are gone are passed over. The list ends with the file, whatever its count says.
+void ReopenBoardList(const std::vector<std::string>& lines, std::size_t next) {
+  const PixelBox area = GetFrameArea();
+  for (++next; next + 1 < lines.size(); next += 2) {
+    OperationAborted = false;  // one that doesn't open keeps no other from opening
+    if (!FileExists(lines[next])) continue;
+    Edges edges;
+    int state = 0;
+    WorldBox view{};
+    std::size_t line = next + 1;
+    DefaultsValues values(lines, line, false, IsKeyLine);
+    values.Line(edges.left, edges.top, edges.right, edges.bottom, state, view.X1, view.Y1, view.X2, view.Y2);
+    const auto within = [](int& edge, int limit, int beyond) {
+      if (edge > limit) edge = beyond;
+      if (edge < 0) edge = beyond;
+    };
+    within(edges.left, area.right, 0);
+    within(edges.top, area.bottom, 0);
+    within(edges.right, area.right, area.right);
+    within(edges.bottom, area.bottom, area.bottom);
+    WindowPlace place = edges.Place();
+    place.state = StateOf(state);
+    OpenBoardFile(lines[next], place, view);
+  }
+}
+
+}  // namespace
+
+void ReadDefaultsFile() {
+  const std::string name = GetIniFileName();
+  TextFile file(TextEncoding::Utf8);
+  if (!FileExists(name)) return;
+  if (!file.OpenForReading(name)) return CheckIoError();
+  std::vector<std::string> lines;
+  while (!file.AtEnd()) lines.push_back(file.ReadLine());
+  file.Close();
+  CheckIoError();
+
+  const bool old = !lines.empty() && std::count(std::begin(oldVersionLines), std::end(oldVersionLines), lines[0]);
+  bool damaged = false;
+  std::size_t boards = 0;
+  for (std::size_t next = 1; next < lines.size();) {
+    const std::string& line = lines[next++];
+    if (line == boardListKey) {
+      boards = next;
+      break;
+    }
+    const auto key = AllKeys().find(line);
+    if (key == AllKeys().end()) continue;
+    DefaultsValues values(lines, next, old, IsKeyLine);
+    key->second(values);
+    damaged |= values.IsDamaged();
+  }
+  CheckSettingsBlocks();
+  if (damaged) ShowFileCorruptionMessage();
+  if (boards) ReopenBoardList(lines, boards);
+}
+
+void WriteDefaultsFile() {
+  if (!Options->SaveDefaultsOnExit) return;
+  if (CurrentBoard) Options->SavedViewSettings = *CurrentBoard;
+  TextFile file(TextEncoding::Utf8);
+  ClearIoResult();
+  if (file.Create(GetIniFileName())) {
+    file.WriteLine(versionLine);
+    for (const auto& list : WrittenKeys())
+      for (const DefaultsKey& key : list) {
+        file.WriteLine(key.name);
+        DefaultsValues values;
+        key.values(values);
+        for (const std::string& line : values.GetWritten()) file.WriteLine(line);
+      }
+    file.WriteLine(boardListKey);
+    WriteOpenBoardList(file);
+  }
+  file.Close();
+  ClearIoResult();
+}
+
+}  // namespace kdx

@@ -1,0 +1,93 @@
+// defaults_values.cpp: the forms of the values in the defaults file.
+#include "app/defaults_values.h"
+
+#include <cmath>
+#include <utility>
+
+#include "common/strings.h"
+#include "common/units.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+void ConvertOldLength(Length& value) { value = MilsToUnits(value); }
+void ConvertOldRealLength(double& value) { value = std::nearbyint(value * unitsPerMil); }
+
+void DefaultsValues::Begin() {
+  if (!Reading()) return;
+  // Empty lines before numbers count for nothing.
+  while (*next_ < lines_->size() && TrimBlanks((*lines_)[*next_]).empty()) ++*next_;
+  if (*next_ < lines_->size() && !isKey_((*lines_)[*next_]))
+    words_ = (*lines_)[(*next_)++];
+  else
+    words_ = {}, damaged_ = true;
+}
+
+void DefaultsValues::End() {
+  words_ = {};
+  if (!Reading()) written_.push_back(std::exchange(line_, {}));
+}
+
+std::size_t DefaultsValues::CountWords() {
+  std::size_t count = 0;
+  bool inWord = false;
+  for (char c : *next_ < lines_->size() ? (*lines_)[*next_] : std::string()) {
+    if (c != ' ' && !inWord) ++count;
+    inWord = c != ' ';
+  }
+  return count;
+}
+
+bool DefaultsValues::TakeNumber(double& number) {
+  while (words_.starts_with(' ') || words_.starts_with('\t')) words_.remove_prefix(1);
+  const std::string_view word = words_.substr(0, words_.find_first_of(" \t"));
+  words_.remove_prefix(word.size());
+  while (words_.starts_with(' ') || words_.starts_with('\t')) words_.remove_prefix(1);
+  const std::optional<double> read = ParseNumber(word);
+  if (!read || !std::isfinite(*read)) {
+    damaged_ = true;
+    return false;
+  }
+  number = *read;
+  return true;
+}
+
+void DefaultsValues::Put(std::string_view word) {
+  if (!line_.empty()) line_ += ' ';
+  line_ += word;
+}
+
+void DefaultsValues::Take(OldMils length) {
+  if (!Reading()) return Take(length.value);
+  double number;
+  if (TakeNumber(number)) length.value = HoldToBoard(oldFile_ ? number * unitsPerMil : number);
+}
+
+void DefaultsValues::Take(Scientific real) {
+  if (!Reading()) return Put(ScientificText(real.value));
+  if (!TakeNumber(real.value)) return;
+  if (oldFile_ && real.oldMils) ConvertOldRealLength(real.value);
+}
+
+void DefaultsValues::Take(Fixed real) {
+  if (!Reading()) return Put(FixedText(real.value, real.width, real.decimals));
+  TakeNumber(real.value);
+}
+
+void DefaultsValues::Colour(std::uint32_t& colour) {
+  std::array<std::uint8_t, 3> parts = {std::uint8_t(colour), std::uint8_t(colour >> 8), std::uint8_t(colour >> 16)};
+  Line(parts[0], parts[1], parts[2]);
+  colour = parts[0] | parts[1] << 8 | parts[2] << 16;
+}
+
+// The whole line, empty or not. A text with a line break would shift all that follows.
+void DefaultsValues::Text(std::string& text) {
+  if (!Reading())
+    written_.push_back(text.find_first_of("\r\n") == std::string::npos ? text : std::string());
+  else if (*next_ < lines_->size() && !isKey_((*lines_)[*next_]))
+    text = (*lines_)[(*next_)++];
+  else
+    damaged_ = true;
+}
+
+}  // namespace kdx

@@ -1,0 +1,102 @@
+// defaults_values.h: the lines of values that stand below each key of the defaults file, written and read alike.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/length.h"
+
+namespace kdx {
+
+// Before version 2, lengths stood in the file in mil.
+void ConvertOldLength(Length& value);
+void ConvertOldRealLength(double& value);
+
+// A value in a form of its own. Plain numbers and flags stand as they are.
+struct OldMils {  // a length that old files hold in mil
+  Length& value;
+};
+struct Scientific {
+  double& value;
+  bool oldMils = false;
+};
+struct Fixed {
+  double& value;
+  int decimals = 3;
+  int width = 5;
+};
+
+// Led along the fields of a key, it writes them or takes them over. What can't be read leaves its field.
+class DefaultsValues {
+ public:
+  DefaultsValues() = default;  // writes
+  // Reads: `lines` from `next` on; a line that is one of the `keys` ends the values before it.
+  DefaultsValues(const std::vector<std::string>& lines, std::size_t& next, bool oldFile,
+                 bool (*isKey)(std::string_view))
+      : lines_(&lines), next_(&next), oldFile_(oldFile), isKey_(isKey) {}
+
+  bool Reading() const { return lines_; }
+  bool IsOldFile() const { return oldFile_; }
+  bool IsDamaged() const { return damaged_; }
+  const std::vector<std::string>& GetWritten() const { return written_; }
+
+  // The values with a blank between them.
+  template <class... Values>
+  void Line(Values&&... values) {
+    Begin();
+    (Take(values), ...);
+    End();
+  }
+  // Those of a table, with a blank behind each; a shorter line leaves the later ones.
+  template <class Table>
+  void Entries(Table& table, int first, int last) {
+    Begin();
+    for (int i = first; i <= last && (!Reading() || !words_.empty()); ++i) Take(table[i]);
+    if (!Reading()) line_ += ' ';
+    End();
+  }
+  void Colour(std::uint32_t& colour);
+  void Text(std::string& text);
+
+  // For lines of more than one form: the words that the line still has.
+  std::size_t CountWords();
+
+ private:
+  void Begin();
+  void End();
+  bool TakeNumber(double& number);
+  void Put(std::string_view word);
+
+  template <class Int>
+  void Take(Int& value) {
+    if (!Reading()) return Put(std::to_string(+value));
+    double number;
+    if (TakeNumber(number)) Store(number, value);
+  }
+  void Take(double& value) { Take(Scientific{value}); }
+  void Take(OldMils length);
+  void Take(Scientific real);
+  void Take(Fixed real);
+
+  static void Store(double number, bool& value) { value = (static_cast<std::int64_t>(number) & 255) != 0; }
+  static void Store(double number, std::uint8_t& value) { value = static_cast<std::uint8_t>(std::int64_t(number)); }
+  template <class Int>
+  static void Store(double number, Int& value) {
+    if (number >= std::numeric_limits<Int>::min() && number <= std::numeric_limits<Int>::max())
+      value = static_cast<Int>(number);
+  }
+
+  const std::vector<std::string>* lines_ = nullptr;
+  std::size_t* next_ = nullptr;
+  bool oldFile_ = false, damaged_ = false;
+  bool (*isKey_)(std::string_view) = nullptr;
+  std::string_view words_;
+  std::string line_;
+  std::vector<std::string> written_;
+};
+
+}  // namespace kdx

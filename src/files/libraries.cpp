@@ -1,0 +1,164 @@
+// libraries.cpp: keeps the open libraries, reads patterns from them and changes their directories.
+#include "files/libraries.h"
+
+#include <algorithm>
+
+#include "common/cursor.h"
+#include "common/file_names.h"
+#include "common/info_lists.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "files/library_changes.h"
+#include "files/pattern_records.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+
+std::list<ComponentLibrary> OpenLibraries;
+
+namespace {
+
+std::optional<LibraryImage> ReadLibraryFile(const std::string& fileName) {
+  std::optional<std::string> bytes = ReadWholeFile(fileName);
+  if (!bytes) {
+    ReportUnreadableFile();
+    return std::nullopt;
+  }
+  std::optional<LibraryImage> image = LibraryImage::Parse(std::move(*bytes));
+  if (!image) ShowUnknownLibraryFormatMessage();
+  return image;
+}
+
+// What the file holds now; null, reported once, when that is no library any more.
+const LibraryImage* GetImage(ComponentLibrary& library, bool reportAgain = false) {
+  const std::optional<FileStamp> stamp = GetFileStamp(library.FileName);
+  if (stamp != library.Stamp || (reportAgain && !library.IsReadable)) {
+    library.Stamp = stamp;
+    std::optional<LibraryImage> image = ReadLibraryFile(library.FileName);
+    library.IsReadable = image.has_value();
+    if (image) library.Image = std::move(*image);
+  }
+  return library.IsReadable ? &library.Image : nullptr;
+}
+
+}  // namespace
+
+std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, std::string_view name) {
+  if (!library) return std::nullopt;
+  const BusyCursor busy;
+  const AbortAside aside;
+  const LibraryImage* image = GetImage(*library);
+  const int entry = image ? image->Find(name) : 0;
+  if (!entry) return std::nullopt;
+  PatternLists lists;
+  const bool isWhole = ReadPattern(image->BodyOf(entry), image->PrimitiveCountOf(entry), lists);
+  CheckIoError();
+  if (!isWhole) return std::nullopt;
+  return lists;
+}
+
+std::optional<PatternLists> LoadLibraryPattern(std::string_view name) {
+  for (ComponentLibrary& library : OpenLibraries)
+    if (std::optional<PatternLists> lists = LoadPatternFromLibrary(&library, name)) return lists;
+  return std::nullopt;
+}
+
+int FindLibraryPattern(ComponentLibrary* library, std::string_view name) {
+  if (!library) return 0;
+  const AbortAside aside;
+  const LibraryImage* image = GetImage(*library);
+  return image ? image->Find(name) : 0;
+}
+
+bool ListLibraryPatterns(ComponentLibrary* library) {
+  ClearInfoLists();
+  if (!library) return false;
+  const AbortAside aside;
+  const LibraryImage* image = GetImage(*library);
+  if (!image) return false;
+  for (int entry = 1; entry <= image->Capacity(); ++entry)
+    if (image->IsUsed(entry)) AddInfoLine(image->NameOf(entry));
+  SortInfoLines();
+  return true;
+}
+
+bool ChangeLibrary(ComponentLibrary& library, FunctionRef<bool(LibraryImage&)> change) {
+  const BusyCursor busy;
+  const AbortAside aside;
+  const LibraryImage* old = GetImage(library, true);
+  if (!old) return false;
+  LibraryImage image = *old;
+  if (!change(image)) return false;
+  const bool isWritten = WriteWholeFile(library.FileName, image.Bytes());
+  CheckIoError();
+  if (!isWritten) return false;
+  library.Image = std::move(image);
+  library.Stamp = GetFileStamp(library.FileName);
+  return true;
+}
+
+bool DeleteLibraryPattern(ComponentLibrary* library, std::string_view name) {
+  return IsLibraryWritable(library) && ChangeLibrary(*library, [&](LibraryImage& image) {
+           const int entry = image.Find(name);
+           if (entry) image.Remove(entry);
+           return entry != 0;
+         });
+}
+
+bool RenameLibraryPattern(ComponentLibrary* library, std::string_view oldName, std::string_view newName) {
+  return IsLibraryWritable(library) && ChangeLibrary(*library, [&](LibraryImage& image) {
+           const int entry = image.Find(oldName), other = image.Find(newName);
+           if (!entry) return false;
+           if (other && other != entry) image.Remove(other);
+           image.Rename(entry, newName);
+           return true;
+         });
+}
+
+ComponentLibrary* OpenLibrary(const std::string& fileName) {
+  std::string name = fileName;
+  if (!LocateFile(name)) return nullptr;
+  name = AbsolutePath(name);
+  if (FindOpenLibrary(name)) return nullptr;
+  const AbortAside aside;
+  const std::optional<FileStamp> stamp = GetFileStamp(name);
+  std::optional<LibraryImage> image = ReadLibraryFile(name);
+  if (!image) return nullptr;
+  return &OpenLibraries.emplace_front(name, std::move(*image), stamp);
+}
+
+ComponentLibrary* FindOpenLibrary(const std::string& fileName) {
+  for (ComponentLibrary& library : OpenLibraries)
+    if (library.FileName == fileName || IsSameFile(library.FileName, fileName)) return &library;
+  return nullptr;
+}
+
+void CloseLibrary(ComponentLibrary* library) {
+  OpenLibraries.remove_if([library](const ComponentLibrary& open) { return &open == library; });
+}
+
+bool IsAnyLibraryOpen() {
+  if (OpenLibraries.empty()) ShowNoLibrariesMessage();
+  return !OpenLibraries.empty();
+}
+
+bool IsLibraryWritable(ComponentLibrary* library) {
+  if (!library) return false;
+  if (IsWritable(library->FileName)) return true;
+  ShowReadOnlyFileMessage(library->FileName);
+  return false;
+}
+
+void ReadWriteOpenLibraryList(bool write, TextFile& file) {
+  if (write) {
+    file.WriteLine(std::to_string(OpenLibraries.size()));
+    for (const ComponentLibrary& library : OpenLibraries) file.WriteLine(library.FileName);
+    return;
+  }
+  int count = file.ReadInteger();
+  file.SkipLine();
+  // A damaged count must not swallow the next section.
+  for (; count > 0 && !file.AtEnd() && file.PeekCharacter() != '['; --count) OpenLibrary(file.ReadLine());
+}
+
+}  // namespace kdx

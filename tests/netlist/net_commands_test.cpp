@@ -1,0 +1,146 @@
+// net_commands_test.cpp: the commands of the net menu as a person uses them.
+#include <gtest/gtest.h>
+
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+
+namespace kdx {
+namespace {
+
+// U1 at the left and U2 at the right, two pads each, joined by the nets A (below) and B.
+struct NetCommands : Editing {
+  Component *left = nullptr, *right = nullptr;
+  Net *a = nullptr, *b = nullptr;
+
+  static Component* PlacePart(const char* name, int xMil) {
+    Component* part = PlaceComponent(Mil(xMil), Mil(500), 0);
+    for (int i = 1; i <= 2; ++i) SetPadName(PlacePad(Mil(xMil), Mil(400 + 100 * i), part), std::to_string(3 - i));
+    return NameComponent(part, name);
+  }
+  void SetUp() override {
+    Editing::SetUp();
+    left = PlacePart("U1", 300);
+    right = PlacePart("U2", 1300);
+    a = PlaceNet("A", {NextPad(left->Pads), NextPad(right->Pads)});
+    b = PlaceNet("B", {left->Pads, right->Pads});
+    RefreshCommand();
+  }
+
+  static void Answer(const char* net) {
+    ScriptDialog("ENTER_UNIT", [net](Dialog& dialog) {
+      dialog.Type(101, net);
+      dialog.Click(ButtonOk);
+    });
+  }
+  static void CancelNext() { ScriptDialog("ENTER_UNIT", ButtonCancel); }
+
+  // A routed net A: a track from pad to pad.
+  Track* RouteA() {
+    Track* track = PlaceTrack(Mil(300), Mil(500), Mil(1300), Mil(500));
+    SetNet(track, a);
+    SetTrackConnection(track, a->Connections);
+    MarkConnectionRouted(a->Connections, 0);
+    RefreshCommand();
+    return track;
+  }
+};
+
+TEST_F(NetCommands, ConnectionsAreShownAndHidden) {
+  const auto shown = [&] {
+    return std::string(AreNetConnectionsShown(a) ? "A" : "") + (AreNetConnectionsShown(b) ? "B" : "");
+  };
+  const auto run = [&](int command, const char* expected) {
+    RunCommand(command);
+    EXPECT_EQ(shown(), expected) << "command " << command;
+    ExpectFreshPicture();
+  };
+  run(130, "");
+  run(508, "AB");
+  run(132, "");
+  run(510, "AB");
+  Point(800, 500);
+  run(131, "B");
+  SelectComponent(left);
+  run(511, "AB");
+  run(133, "");
+  DeselectComponent(left);
+  run(511, "");
+  Point(300, 550);
+  run(512, "AB");
+  Point(1300, 550);
+  run(134, "");
+  Point(1300, 550);
+  run(514, "AB");
+  Point(300, 550);
+  run(136, "");
+  Answer("B");
+  CancelNext();
+  run(515, "B");
+  Answer("B");
+  CancelNext();
+  run(137, "");
+}
+
+TEST_F(NetCommands, UnroutingIsOneActForEachThingPicked) {
+  RouteA();
+  const auto run = [&](int command) {
+    RunOneAct(command);
+    EXPECT_EQ(Copper().size(), 0u) << "command " << command;
+    EXPECT_FALSE(IsConnectionRouted(a->Connections));
+    Undo();
+    Settle();
+  };
+  run(531);
+  Point(800, 500);
+  run(535);
+  Point(800, 500);
+  run(534);
+  Point(300, 550);
+  run(533);
+  SelectComponent(left);
+  SelectComponent(right);
+  run(532);
+  EXPECT_TRUE(IsConnectionRouted(a->Connections));
+}
+
+TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
+  Answer("A");
+  RunOneAct(257);
+  EXPECT_TRUE(IsConnectionRouted(a->Connections));
+  Answer("B");
+  ScriptDialog("OK_STOP", ButtonOk);  // A is there already
+  RunOneAct(91);
+  EXPECT_EQ(left->Pads->PlaneConnection, 2);
+  Answer("A");
+  RunOneAct(95);
+  EXPECT_FALSE(IsConnectionRouted(a->Connections));
+}
+
+TEST_F(NetCommands, OptimizingJoinsTheNearestPads) {
+  Component* near = NameComponent(PlaceComponent(Mil(500), Mil(500), 1), "U3");
+  SetNet(near->Pads, a);
+  NetNode* node = NewNode();
+  SetNodePad(node, near->Pads);
+  SetNodeComponent(node, near);
+  AddNode(node);
+  RefreshCommand();
+  const auto run = [&](int command) {
+    RunOneAct(command);
+    EXPECT_EQ(CountList(a->Connections), 2) << "command " << command;
+    Undo();
+    Settle();
+  };
+  run(211);
+  Answer("A");
+  run(213);
+  Point(500, 500);
+  run(212);
+  RunCommand(130);
+  RunCommand(211);
+  EXPECT_EQ(CountList(a->Connections), 1) << "nobody sees it";
+}
+
+}  // namespace
+}  // namespace kdx
