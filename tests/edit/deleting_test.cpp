@@ -58,7 +58,6 @@ TEST_F(Deleting, OnlyYesDeletesWhenTheUserWantsToBeAsked) {
   Options->ConfirmDelete = true;
   bool highlighted = false;
   ScriptDialog("YES_NO", [&](Dialog& dialog) {
-    Settle();
     highlighted = Picture() != before;
     dialog.End(ButtonNo);
   });
