@@ -1,5 +1,6 @@
 // commands_placing.cpp: the commands of placing, moving and jumping, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
+#include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/place_tracks.h"
 #include "edit/setting_popups.h"
@@ -23,13 +24,13 @@ std::span<const Command> PlacingCommands() {
       {159, "JumpToStringCommand", Interactive},
       {174, "UngroupComponentsCommand", Interactive},
       {182, "MoveArcsCommand", Interactive, MoveArcsCommand},
-      {183, "MoveComponentsCommand", Interactive | NeedsComponent},
+      {183, "MoveComponentsCommand", Interactive | NeedsComponent, MoveComponentsCommand},
       {184, "DragTrackEndsCommand", Interactive, DragTrackEndsCommand},
       {185, "DragTrackEndCommand", Interactive, DragTrackEndCommand},
       {186, "MoveFillsCommand", Interactive, MoveFillsCommand},
       {187, "MovePadsCommand", Interactive, MovePadsCommand},
       {189, "MoveArcCommand", Interactive, MoveArcCommand},
-      {190, "MoveComponentCommand", Interactive},
+      {190, "MoveComponentCommand", Interactive, MoveComponentCommand},
       {191, "MoveFillCommand", Interactive, MoveFillCommand},
       {192, "MovePadCommand", Interactive, MovePadCommand},
       {193, "MoveStringCommand", Interactive, MoveStringCommand},

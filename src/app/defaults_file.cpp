@@ -7,6 +7,7 @@
 #include "app/board_windows.h"
 #include "app/defaults_keys.h"
 #include "app/file_commands.h"
+#include "app/help_commands.h"
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/settings.h"
@@ -21,7 +22,6 @@ namespace kdx {
 
 namespace {
 
-constexpr char versionLine[] = "DEFAULT FILE Version 2.5.4";
 constexpr std::string_view oldVersionLines[] = {"DEFAULT FILE Version 1.02", "DEFAULT FILE Version 1.12"};
 constexpr std::string_view boardListKey = "[Current Boards List]";
 
@@ -177,7 +177,7 @@ void WriteDefaultsFile() {
   TextFile file(TextEncoding::Utf8);
   ClearIoResult();
   if (file.Create(GetIniFileName())) {
-    file.WriteLine(versionLine);
+    file.WriteLine("DEFAULT FILE " + GetVersionText());
     for (const auto& list : WrittenKeys())
       for (const DefaultsKey& key : list) {
         file.WriteLine(key.name);

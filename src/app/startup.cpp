@@ -3,6 +3,7 @@
 
 #include <new>
 
+#include "app/cross_probe.h"
 #include "app/defaults_file.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
@@ -43,6 +44,7 @@ int RunProgram(int argc, char** argv) {
     DefaultsReader = ReadDefaultsFile;
     DefaultsWriter = WriteDefaultsFile;
     OpenMainFrame();
+    StartCrossProbing();
     RemoveSplash();
     OpenStartupBoards();
   } catch (const std::bad_alloc&) {

@@ -85,6 +85,7 @@ class Canvas {
   // On one line around a point, in the current colour; with `paper` on a box of that colour.
   void Text(int centreX, int centreY, std::string_view text, std::optional<Colour> paper = {});
   Pixel TextSize(std::string_view text) const;
+  void Picture(std::string_view name);  // of resources/pictures.txt, as large as the canvas, whatever the clip box
   static double PixelRatio();  // pixels to one of an ordinary display: more on fine displays
 
   void Scroll(int right, int down);  // moves all pixels; what is uncovered keeps its old content
