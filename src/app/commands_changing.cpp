@@ -3,6 +3,7 @@
 #include "app/command_lists.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
+#include "edit/clipboard_commands.h"
 #include "edit/delete_commands.h"
 #include "edit/select_commands.h"
 
@@ -10,25 +11,25 @@ namespace kdx {
 
 std::span<const Command> ChangingCommands() {
   static const Command commands[] = {
-      {29, "CopySelectionCommand", Interactive},
-      {30, "CutSelectionCommand", Interactive},
+      {29, "CopySelectionCommand", Interactive, CopySelectionCommand},
+      {30, "CutSelectionCommand", Interactive, CutSelectionCommand},
       {31, "SelectFreePrimsCommand", Interactive, SelectFreePrimsCommand},
       {32, "SelectInsideCommand", Interactive, SelectInsideCommand},
       {33, "SelectOutsideCommand", Interactive, SelectOutsideCommand},
       {34, "SelectAllCommand", Interactive, SelectAllCommand},
       {35, "SelectLayerCommand", Interactive, SelectLayerCommand},
-      {36, "ClearSelectionCommand", Interactive},
-      {37, "FlipSelectionCommand", Interactive},
-      {38, "MoveSelectionCommand", Interactive},
-      {39, "PasteCommand", Interactive},
-      {40, "PasteOnCurrentLayerCommand"},
-      {41, "RotateSelectionCommand", Interactive},
+      {36, "ClearSelectionCommand", Interactive, ClearSelectionCommand},
+      {37, "FlipSelectionCommand", Interactive, FlipSelectionCommand},
+      {38, "MoveSelectionCommand", Interactive, MoveSelectionCommand},
+      {39, "PasteCommand", Interactive | NeedsClipboard, PasteCommand},
+      {40, "PasteOnCurrentLayerCommand", NeedsClipboard, PasteOnCurrentLayerCommand},
+      {41, "RotateSelectionCommand", Interactive, RotateSelectionCommand},
       {42, "DeselectFreePrimsCommand", 0, DeselectFreePrimsCommand},
       {43, "DeselectInsideCommand", 0, DeselectInsideCommand},
       {44, "DeselectOutsideCommand", 0, DeselectOutsideCommand},
       {45, "DeselectAllCommand", 0, DeselectAllCommand},
       {46, "DeselectLayerCommand", 0, DeselectLayerCommand},
-      {47, "ExportSelectionCommand", Interactive},
+      {47, "ExportSelectionCommand", Interactive, ExportSelectionCommand},
       {50, "ChangeArcsCommand", Interactive},
       {51, "ChangeComponentsCommand", Interactive | NeedsComponent},
       {52, "ChangeFillsCommand", Interactive},

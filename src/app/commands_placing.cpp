@@ -1,5 +1,6 @@
 // commands_placing.cpp: the commands of placing, moving and jumping, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
+#include "edit/clipboard_commands.h"
 #include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/place_tracks.h"
@@ -62,7 +63,7 @@ std::span<const Command> PlacingCommands() {
       {252, "RerouteTrackCommand", Interactive},
       {253, "ReRouteTracksCommand", Interactive},
       {261, "RemoveTeardropsCommand"},
-      {262, "PasteArrayCommand", Interactive},
+      {262, "PasteArrayCommand", Interactive | NeedsClipboard, PasteArrayCommand},
       {263, "ConvertPadsToViasCommand"},
       {264, "ConvertViasToPadsCommand"},
       {329, "CurrentLayerPopupCommand", Interactive, CurrentLayerPopupCommand},
