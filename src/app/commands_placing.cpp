@@ -1,6 +1,7 @@
 // commands_placing.cpp: the commands of placing, moving and jumping, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
 #include "edit/clipboard_commands.h"
+#include "edit/jumps.h"
 #include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/place_tracks.h"
@@ -14,15 +15,15 @@ std::span<const Command> PlacingCommands() {
       {7, "PlaceDimensionCommand", Interactive},
       {48, "BreakTrackCommand", Interactive},
       {49, "BreakTracksCommand", Interactive},
-      {151, "JumpToAbsoluteOriginCommand"},
-      {152, "JumpToComponentCommand", Interactive | NeedsComponent},
-      {153, "JumpToErrorCommand"},
-      {154, "JumpToLocationCommand", Interactive},
-      {155, "JumpToNetCommand", Interactive | NeedsNet},
-      {156, "JumpToPadCommand", Interactive | NeedsComponent},
-      {157, "JumpToCurrentOriginCommand"},
-      {158, "JumpToSelectionCommand"},
-      {159, "JumpToStringCommand", Interactive},
+      {151, "JumpToAbsoluteOriginCommand", 0, JumpToAbsoluteOriginCommand},
+      {152, "JumpToComponentCommand", Interactive | NeedsComponent, JumpToComponentCommand},
+      {153, "JumpToErrorCommand", 0, JumpToErrorCommand},
+      {154, "JumpToLocationCommand", Interactive, JumpToLocationCommand},
+      {155, "JumpToNetCommand", Interactive | NeedsNet, JumpToNetCommand},
+      {156, "JumpToPadCommand", Interactive | NeedsComponent, JumpToPadCommand},
+      {157, "JumpToCurrentOriginCommand", 0, JumpToCurrentOriginCommand},
+      {158, "JumpToSelectionCommand", 0, JumpToSelectionCommand},
+      {159, "JumpToStringCommand", Interactive, JumpToStringCommand},
       {174, "UngroupComponentsCommand", Interactive},
       {182, "MoveArcsCommand", Interactive, MoveArcsCommand},
       {183, "MoveComponentsCommand", Interactive | NeedsComponent, MoveComponentsCommand},
