@@ -1,6 +1,7 @@
 // commands_placing.cpp: the commands of placing, moving and jumping, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
 #include "edit/clipboard_commands.h"
+#include "edit/dimensions.h"
 #include "edit/jumps.h"
 #include "edit/move_component.h"
 #include "edit/move_items.h"
@@ -12,7 +13,7 @@ namespace kdx {
 std::span<const Command> PlacingCommands() {
   static const Command commands[] = {
       {4, "AddTeardropsCommand"},
-      {7, "PlaceDimensionCommand", Interactive},
+      {7, "PlaceDimensionCommand", Interactive, PlaceDimensionCommand},
       {48, "BreakTrackCommand", Interactive},
       {49, "BreakTracksCommand", Interactive},
       {151, "JumpToAbsoluteOriginCommand", 0, JumpToAbsoluteOriginCommand},
@@ -43,7 +44,7 @@ std::span<const Command> PlacingCommands() {
       {198, "MoveItemsCommand", Interactive, MoveItemsCommand},
       {199, "MoveTracksCommand", Interactive, MoveTracksCommand},
       {200, "MoveViasCommand", Interactive, MoveViasCommand},
-      {230, "PlaceCoordinateCommand", Interactive},
+      {230, "PlaceCoordinateCommand", Interactive, PlaceCoordinateCommand},
       {231, "PlaceArcsByCenterCommand", Interactive},
       {232, "PlaceArcsByEdgeCommand", Interactive},
       {233, "PlaceComponentsCommand", Interactive},
