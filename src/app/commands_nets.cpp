@@ -3,6 +3,9 @@
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
+#include "netlist/commands/manual_routing.h"
+#include "netlist/commands/net_editing_commands.h"
+#include "netlist/commands/net_selection.h"
 #include "netlist/commands/optimize_commands.h"
 #include "netlist/commands/plane_commands.h"
 #include "netlist/commands/show_commands.h"
@@ -12,13 +15,13 @@ namespace kdx {
 
 std::span<const Command> NetCommands() {
   static const Command commands[] = {
-      {1, "AddConnectionsCommand"},
-      {2, "AddNetsCommand"},
-      {3, "AddNodesCommand"},
+      {1, "AddConnectionsCommand", 0, AddConnectionsCommand},
+      {2, "AddNetsCommand", 0, AddNetsCommand},
+      {3, "AddNodesCommand", 0, AddNodesCommand},
       {5, "RouteAllByMazeCommand"},
       {66, "RunClearanceCheck", 0, RunClearanceCheck},
-      {72, "DeleteConnectionsCommand"},
-      {81, "DeleteNodesCommand"},
+      {72, "DeleteConnectionsCommand", 0, DeleteConnectionsCommand},
+      {81, "DeleteNodesCommand", 0, DeleteNodesCommand},
       {91, "ConnectNetToPlane1Direct", 0, ConnectNetToPlane1Direct},
       {92, "ConnectNetToPlane2Direct", 0, ConnectNetToPlane2Direct},
       {93, "ConnectNetToPlane3Direct", 0, ConnectNetToPlane3Direct},
@@ -33,8 +36,8 @@ std::span<const Command> NetCommands() {
       {135, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
       {136, "HideComponentPadNetsCommand", Interactive | NeedsNet, HideComponentPadNetsCommand},
       {137, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
-      {138, "HighlightConnectionCommand", Interactive},
-      {139, "SelectPhysicalNetCommand", Interactive},
+      {138, "HighlightConnectionCommand", Interactive, HighlightConnectionCommand},
+      {139, "SelectPhysicalNetCommand", Interactive, SelectPhysicalNetCommand},
       {177, "RunEcoFileCommand"},
       {178, "GenerateNetlistCommand", Interactive},
       {201, "ClearNetlistCommand", Interactive | NeedsNet},
@@ -56,11 +59,11 @@ std::span<const Command> NetCommands() {
       {277, "RouteAllCommand", Interactive | NeedsNet},
       {278, "RouteComponentCommand", Interactive | NeedsNet | NeedsComponent},
       {279, "RouteConnectionCommand", Interactive | NeedsNet},
-      {280, "RouteManualCommand", Interactive | NeedsNet},
+      {280, "RouteManualCommand", Interactive | NeedsNet, RouteManualCommand},
       {281, "RouteNetCommand", Interactive | NeedsNet},
       {282, "RoutePadToPadCommand", Interactive},
-      {310, "SelectLockedCommand"},
-      {312, "SelectOffGridPadsCommand"},
+      {310, "SelectLockedCommand", 0, SelectLockedCommand},
+      {312, "SelectOffGridPadsCommand", 0, SelectOffGridPadsCommand},
       {508, "ShowAllNetConnections", Interactive | NeedsNet, ShowAllNetConnections},
       {509, "DoNothing", Interactive | NeedsNet, DoNothing},
       {510, "ShowAllConnectionsCommand", Interactive | NeedsNet, ShowAllConnectionsCommand},
@@ -69,8 +72,8 @@ std::span<const Command> NetCommands() {
       {513, "ShowNetConnectionsCommand", Interactive | NeedsNet, ShowNetConnectionsCommand},
       {514, "ShowComponentPadNetsCommand", Interactive | NeedsNet, ShowComponentPadNetsCommand},
       {515, "ShowNetConnectionsCommand", Interactive | NeedsNet, ShowNetConnectionsCommand},
-      {516, "SwapPinsCommand"},
-      {518, "ToggleNetSelectionCommand"},
+      {516, "SwapPinsCommand", 0, SwapPinsCommand},
+      {518, "ToggleNetSelectionCommand", 0, ToggleNetSelectionCommand},
       {531, "UnrouteAllCommand", Interactive | NeedsNet, UnrouteAllCommand},
       {532, "UnrouteSelectedComponentsCommand", Interactive | NeedsNet, UnrouteSelectedComponentsCommand},
       {533, "UnrouteComponentCommand", Interactive | NeedsNet, UnrouteComponentCommand},

@@ -192,6 +192,9 @@ void RecordNodePadChange(RecordKind kind, NetNode* node, Pad* newPad, Pad* oldPa
 void RecordNetChange(RecordKind kind, PrimitiveHeader* primitive, Net* newNet, Net* oldNet) {
   RecordReference(kind, UndoOp::NetChanged, primitive, newNet, oldNet);
 }
+void RecordCopperConnectionChange(RoutedPrimitive* copper, Connection* newConnection, Connection* oldConnection) {
+  if (copper) RecordReference(copper->Kind, UndoOp::NodeAChanged, copper, newConnection, oldConnection);
+}
 void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* newNode, NetNode* oldNode, bool endA) {
   RecordReference(kind, endA ? UndoOp::NodeAChanged : UndoOp::NodeBChanged, connection, newNode, oldNode);
 }

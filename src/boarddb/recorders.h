@@ -67,6 +67,7 @@ void RecordRoutedChange(Connection* connection, bool newRouted, bool oldRouted);
 void RecordNodeComponentChange(RecordKind kind, NetNode* node, Component* newComponent, Component* oldComponent);
 void RecordNodePadChange(RecordKind kind, NetNode* node, Pad* newPad, Pad* oldPad);
 void RecordNetChange(RecordKind kind, PrimitiveHeader* primitive, Net* newNet, Net* oldNet);
+void RecordCopperConnectionChange(RoutedPrimitive* copper, Connection* newConnection, Connection* oldConnection);
 // An end of a connection, or the start and end node of a net.
 void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* newNode, NetNode* oldNode, bool endA);
 

@@ -79,6 +79,9 @@ struct UndoGroup {
 // before them their inverses.
 void BeginUndoGroup(std::string_view name);
 
+// Takes back what the open group holds and gives it up, for a command that comes to nothing.
+void AbandonUndoGroup();
+
 void Undo();
 void Redo();
 

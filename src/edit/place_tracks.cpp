@@ -108,7 +108,6 @@ class PlacingRun {
 };
 
 PlacingRun::PlacingRun(Connection* c) : connection_(c), initialTarget_(GetConnectionNodeB(c)) {
-  BeginUndoGroup("Place Tracks");
   placingConnection = connection_;
   SetCurrentConnection(connection_);
   if (!connection_) {
@@ -296,6 +295,7 @@ void PlaceTracksCommand() {
   while (!OperationAborted && PromptTrackStart()) {
     trackPlacement.LegStartX = GetLocationX();
     trackPlacement.LegStartY = GetLocationY();
+    BeginUndoGroup("Place Tracks");
     PlaceTracks(nullptr);
   }
 }

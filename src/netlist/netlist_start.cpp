@@ -12,6 +12,8 @@ void InitNetlist() {
   boardSlots.EcoLogDeletePin = EcoLogDeletePin;
   boardSlots.EcoLogAddPart = EcoLogAddPart;
   boardSlots.EcoLogDeletePart = EcoLogDeletePart;
+  boardSlots.EcoLogRenameNet = EcoLogRenameNet;
+  boardSlots.EcoLogRenamePart = EcoLogRenamePart;
   boardSlots.ConnectNetToPlane = ConnectNetToPlane;
   boardSlots.DisconnectNetFromPlane = DisconnectNetFromPlane;
 }

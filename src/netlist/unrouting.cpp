@@ -44,8 +44,7 @@ void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
 
 void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) {
-    const bool isSignal = copper->Kind == RecordKind::Via || IsSignalLayer(copper->Layer);
-    if (isSignal && IsRouting(copper)) Delete(copper, changed);
+    if (IsRoutedCopper(copper)) Delete(copper, changed);
   });
 }
 
@@ -65,6 +64,11 @@ void BringBack(Connection* connection) {
 }
 
 }  // namespace
+
+bool IsRoutedCopper(const PrimitiveHeader* primitive) {
+  const bool isSignal = primitive->Kind == RecordKind::Via || IsSignalLayer(primitive->Layer);
+  return isSignal && primitive->Kind != RecordKind::Pad && IsRouting(primitive);
+}
 
 void UnrouteConnection(Connection* connection) {
   if (!connection) return;
@@ -134,14 +138,21 @@ void UnrouteAllCopper() {
   });
 }
 
+void DeleteCopper(PrimitiveHeader* copper) {
+  ChangedArea changed;
+  Delete(copper, changed);
+}
+
 void MoveConnectionCopper(Connection* from, Connection* to) {
-  ForEachPrimitiveOfConnection(from, [&](RoutedPrimitive* copper) { SetCopperConnection(copper, to); });
+  ForEachPrimitiveOfConnection(from, [&](RoutedPrimitive* copper) {
+    RecordCopperConnectionChange(copper, to, from);
+    SetCopperConnection(copper, to);
+  });
 }
 
 void ClearNetRouteLinks(Net* net) {
   ForEachPrimitiveOfNet(net, [](PrimitiveHeader* primitive) {
-    if (IsRouting(primitive) && primitive->Kind != RecordKind::Pad)
-      SetCopperConnection(static_cast<RoutedPrimitive*>(primitive), nullptr);
+    if (IsRoutedCopper(primitive)) SetCopperConnection(static_cast<RoutedPrimitive*>(primitive), nullptr);
   });
 }
 

@@ -1,6 +1,8 @@
 // net_commands_test.cpp: the commands of the net menu as a person uses them.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "platform/dialog.h"
@@ -140,6 +142,63 @@ TEST_F(NetCommands, OptimizingJoinsTheNearestPads) {
   RunCommand(130);
   RunCommand(211);
   EXPECT_EQ(CountList(a->Connections), 1) << "nobody sees it";
+}
+
+int CountSelected() {
+  int count = 0;
+  const auto add = [&](PrimitiveHeader* primitive) { count += IsPrimitiveSelected(primitive); };
+  ForEachTrack(add);
+  ForEachPad(add);
+  ForEachOwnedPad(add);
+  ForEachComponent(add);
+  return count;
+}
+
+TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
+  RouteA();
+  PlaceTrack(Mil(1300), Mil(500), Mil(1600), Mil(500));
+  PlaceTrack(Mil(1600), Mil(500), Mil(1600), Mil(800), BottomLayer);
+  RefreshCommand();
+  Point(800, 500);
+  RunOneAct(138, 1);
+  EXPECT_EQ(CountSelected(), 3);
+  Options->DeselectBeforeSelecting = true;
+  Point(800, 500);
+  RunCommand(139, 1);
+  EXPECT_EQ(CountSelected(), 4);
+  ExpectFreshPicture();
+  Point(800, 500);
+  RunCommand(518, 1);
+  EXPECT_EQ(CountSelected(), 3);
+  Options->DeselectBeforeSelecting = false;
+  Point(800, 500);
+  RunOneAct(518, 1);
+  EXPECT_EQ(CountSelected(), 0);
+}
+
+TEST_F(NetCommands, PadsOffTheGridAreSelected) {
+  SetOrigin(Mil(1000), Mil(1000));
+  const double grid = unitsPerMm / 2;  // no whole number of units
+  SetSnapGrid(grid);
+  const auto place = [&](double steps) {
+    return PlacePad(Mil(1000) + static_cast<Length>(std::nearbyint(steps * grid)), Mil(1000));
+  };
+  for (int steps = -7; steps <= 7; ++steps) SelectPad(place(steps));
+  Pad* const off = place(-2.5);
+  RefreshCommand();
+  RunOneAct(312, 0);
+  EXPECT_TRUE(IsPadSelected(off));
+  EXPECT_EQ(CountSelected(), 5) << "that one and those of the parts";
+}
+
+TEST_F(NetCommands, LockedThingsAreSelected) {
+  LockPrimitive(left);
+  LockPrimitive(PlaceTrack(Mil(100), Mil(100), Mil(400), Mil(100)));
+  SelectTrack(PlaceTrack(Mil(100), Mil(200), Mil(400), Mil(200)));
+  SelectComponentWithMembers(right);
+  RefreshCommand();
+  RunOneAct(310, 0);
+  EXPECT_EQ(CountSelected(), 4) << "a track, and a part with its pads";
 }
 
 }  // namespace
