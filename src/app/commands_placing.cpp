@@ -7,12 +7,13 @@
 #include "edit/move_items.h"
 #include "edit/place_tracks.h"
 #include "edit/setting_popups.h"
+#include "edit/teardrops.h"
 
 namespace kdx {
 
 std::span<const Command> PlacingCommands() {
   static const Command commands[] = {
-      {4, "AddTeardropsCommand"},
+      {4, "AddTeardropsCommand", 0, AddTeardropsCommand},
       {7, "PlaceDimensionCommand", Interactive, PlaceDimensionCommand},
       {48, "BreakTrackCommand", Interactive},
       {49, "BreakTracksCommand", Interactive},
@@ -64,7 +65,7 @@ std::span<const Command> PlacingCommands() {
       {251, "ReannotateCommand", Interactive},
       {252, "RerouteTrackCommand", Interactive},
       {253, "ReRouteTracksCommand", Interactive},
-      {261, "RemoveTeardropsCommand"},
+      {261, "RemoveTeardropsCommand", 0, RemoveTeardropsCommand},
       {262, "PasteArrayCommand", Interactive | NeedsClipboard, PasteArrayCommand},
       {263, "ConvertPadsToViasCommand"},
       {264, "ConvertViasToPadsCommand"},

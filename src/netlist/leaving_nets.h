@@ -15,7 +15,4 @@ enum class RoutedCopper { Goes, Stays };
 void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper = RoutedCopper::Goes);
 void RemoveComponentFromNets(Component* component, RoutedCopper copper = RoutedCopper::Goes);
 
-// Adds a connection from each part of the net that has come apart to the nearest pad of the others; how many.
-int JoinNetParts(Net* net);
-
 }  // namespace kdx
