@@ -78,7 +78,8 @@ class ManualRoute {
   void Run();
 
  private:
-  bool PlaceWay();  // false when nothing was placed
+  bool PlaceWay();                                                                     // false when nothing was placed
+  bool IsRoutedNow() const { return !wasRouted_ && IsConnectionRouted(connection_); }  // by the autorouter
   void TakeTarget(NetNode* reached);
   bool ReachesTarget();  // closes the gap to it
   void Place(RoutedPrimitive* copper);
@@ -150,10 +151,11 @@ bool ManualRoute::PlaceWay() {
   trackPlacement.LegStartY = start_.At.Y;
   NetNode* const target = GetConnectionNodeB(connection_);
   const bool placed = PlaceTracks(connection_);
+  end_ = {{trackPlacement.LegStartX, trackPlacement.LegStartY}, GetCurrentLayer()};
+  if (IsRoutedNow()) return true;
   NetNode* const reached = GetConnectionNodeB(connection_);
   SetConnectionNodeB(connection_, target);
   if (!placed) return false;
-  end_ = {{trackPlacement.LegStartX, trackPlacement.LegStartY}, GetCurrentLayer()};
   // The layer may have been changed behind the last piece; new copper stands first.
   bool found = false;
   ForEachPrimitiveOfConnection(connection_, [&](RoutedPrimitive* copper) {
@@ -197,7 +199,7 @@ void ManualRoute::TakeTarget(NetNode* reached) {
 }
 
 bool ManualRoute::ReachesTarget() {
-  if (!wasRouted_ && IsConnectionRouted(connection_)) return true;  // by the autorouter
+  if (IsRoutedNow()) return true;
   const Pad* const target = GetConnectionPadB(connection_);
   if (!IsWithinReach(end_, target)) return false;
   Place(NewDefaultTrack(end_.At.X, end_.At.Y, target->X, target->Y));
@@ -216,8 +218,9 @@ void ManualRoute::Place(RoutedPrimitive* copper) {
 
 void ManualRoute::TidyOldCopper() {
   for (std::size_t i = 0; i < old_.size(); ++i) {
+    if (old_[i]->Kind != RecordKind::Track || !IsLinked(old_[i])) continue;
     auto* const track = static_cast<Track*>(old_[i]);
-    if (track->Kind != RecordKind::Track || (track->Layer != end_.Layer && end_.Layer != MultiLayer)) continue;
+    if (track->Layer != end_.Layer && end_.Layer != MultiLayer) continue;
     auto [x, y] = end_.At;
     if (PointToSegmentDistance(x, y, track->X1, track->Y1, track->X2, track->Y2) > track->Width / 2) continue;
     if (Track* piece = SplitTrackAtPoint(track, x, y)) old_.push_back(piece);
