@@ -6,6 +6,7 @@
 #include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/place_tracks.h"
+#include "edit/reannotate.h"
 #include "edit/setting_popups.h"
 #include "edit/teardrops.h"
 
@@ -62,7 +63,7 @@ std::span<const Command> PlacingCommands() {
       {246, "PlaceStringCommand", Interactive},
       {247, "PlaceViaCommand"},
       {248, "PlaceTracksCommand", Interactive, PlaceTracksCommand},
-      {251, "ReannotateCommand", Interactive},
+      {251, "ReannotateCommand", Interactive, ReannotateCommand},
       {252, "RerouteTrackCommand", Interactive},
       {253, "ReRouteTracksCommand", Interactive},
       {261, "RemoveTeardropsCommand", 0, RemoveTeardropsCommand},
