@@ -132,6 +132,8 @@ void PostSteps(std::vector<std::function<void()>> steps) {
   });
 }
 
+bool IsCommandWaiting() { return IsWaitingForInput(); }
+
 void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
 
 void PressToolButton(int command) {

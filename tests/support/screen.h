@@ -36,6 +36,8 @@ inline void PressKey(int key, int held = Nothing) {
 
 void PressToolButton(int command);  // and Settle
 
+bool IsCommandWaiting();  // for a point or a key, with nothing else to do
+
 // For a command that waits for input: each step is taken once what the one before it posted has arrived.
 void PostSteps(std::vector<std::function<void()>> steps);
 
