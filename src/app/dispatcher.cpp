@@ -1,7 +1,6 @@
 // dispatcher.cpp: starts, nests and queues commands.
 #include "app/dispatcher.h"
 
-#include <deque>
 #include <new>
 #include <utility>
 #include <vector>
@@ -26,7 +25,6 @@ namespace {
 DispatcherEvents events;
 int depth = 0;
 bool menusGreyed = false;
-std::deque<int> posted;
 std::vector<std::function<void()>> deferred;
 
 void GreyMenus(bool grey) {
@@ -71,14 +69,11 @@ void Run(const Command& command) {
   });
 }
 
-void RunPosted();
-
 void EndOutermost(const Command& command) {
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
   if (!KeepFocusAfterCommand && !(command.flags & KeepsFocus)) FocusFrame();
-  if (!posted.empty()) PostCall(RunPosted);
 }
 
 bool RunOutermost(int number) {
@@ -98,16 +93,8 @@ bool RunOutermost(int number) {
   return true;
 }
 
-void RunPosted() {
-  if (depth > 0 || posted.empty()) return;
-  const int command = posted.front();
-  posted.pop_front();
-  if (!RunOutermost(command) && !posted.empty()) PostCall(RunPosted);
-}
-
 void Post(int command) {
-  posted.push_back(command);
-  if (depth == 0) PostCall(RunPosted);
+  PostWhenFree([command] { RunOutermost(command); });
 }
 
 void Send(int command) {
@@ -119,13 +106,15 @@ void Send(int command) {
 
 }  // namespace
 
-bool StartCommand(int command) { return depth == 0 && RunOutermost(command); }
+bool StartCommand(int command) { return !IsInputHeld() && RunOutermost(command); }
 
 bool IsCommandRunning() { return depth > 0; }
 
 void AfterCommand(std::function<void()> call) {
   if (depth > 0)
     deferred.push_back(std::move(call));
+  else if (IsInputHeld())  // by a repaint
+    PostWhenFree(std::move(call));
   else
     call();
 }
@@ -134,7 +123,6 @@ CommandPause::CommandPause() { ++depth; }
 CommandPause::~CommandPause() {
   if (--depth > 0) return;
   if (events.ended) Guarded(events.ended);
-  if (!posted.empty()) PostCall(RunPosted);
 }
 
 bool IsInteractiveCommand(int number) {
@@ -150,6 +138,7 @@ bool CanCommandRun(int number) {
 void SetDispatcherEvents(DispatcherEvents value) {
   events = std::move(value);
   SetCommandHooks(Post, Send);
+  whenPointIsAsked = [] { GreyMenus(true); };
 }
 
 }  // namespace kdx

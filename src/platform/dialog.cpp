@@ -358,13 +358,11 @@ int Dialog::Run() {
   parts_->ended = false;
   Opening();
   if (parts_->ended) return parts_->result;
-  QPointer<QWidget> grabber = QWidget::mouseGrabber();
-  if (grabber) grabber->releaseMouse();
+  const HeldInput held;  // also outside a command nothing starts while a question is open
   OpenDialogs().push_back(this);
   RunScriptOf(*this);
   parts_->window->exec();
   std::erase(OpenDialogs(), this);
-  if (grabber) grabber->grabMouse();
   return parts_->result;
 }
 
