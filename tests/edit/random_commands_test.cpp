@@ -51,7 +51,7 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
     complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});  // unanswered dialogs are cancelled
     for (int i = 0; i < 25; ++i) editor.Run(true);
     ZoomToArea(100'000'000, 100'000'000, 140'000'000, 140'000'000);
-    SetSnapGrid(Mil(25));
+    SetSnapGrid(Mil(1));
     RefreshCommand();
   }
   void TearDown() override {
@@ -60,16 +60,42 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
     Editing::TearDown();
   }
 
-  // Mostly on something.
+  // A point of an object, mostly of the kind that the command is named after.
   Pixel SomePlace() {
-    std::vector<WorldBox> boxes;
-    ForEachPrimitive([&](PrimitiveHeader* primitive) { boxes.push_back(GetIndexBox(primitive)); });
+    std::vector<WorldPoint> wanted, all;
+    const auto add = [&](PrimitiveHeader* primitive) {
+      const WorldPoint place = PlaceOn(primitive);
+      all.push_back(place);
+      if (primitive->Kind == kind_) wanted.push_back(place);
+    };
+    ForEachPrimitive(add);
+    ForEachComponent(add);
+    ForEachPolygon(add);
+    const std::vector<WorldPoint>& places = wanted.empty() || editor.Chance(30) ? all : wanted;
     const Canvas& canvas = window->GetCanvas();
-    if (boxes.empty() || editor.Chance(25)) return {editor.Below(canvas.Width()), editor.Below(canvas.Height())};
-    const auto [x1, y1, x2, y2] = boxes[editor.Below(int(boxes.size()))];
-    const Pixel at =
-        editor.Chance(50) ? WorldToScreenPoint(x1 / 2 + x2 / 2, y1 / 2 + y2 / 2) : WorldToScreenPoint(x1, y1);
+    if (places.empty() || editor.Chance(20)) return {editor.Below(canvas.Width()), editor.Below(canvas.Height())};
+    const auto [x, y] = places[editor.Below(int(places.size()))];
+    const Pixel at = WorldToScreenPoint(x, y);
     return {std::clamp(at.x, 5, canvas.Width() - 6), std::clamp(at.y, 5, canvas.Height() - 6)};
+  }
+
+  static WorldPoint PlaceOn(const PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Arc)
+      return {static_cast<const Arc*>(primitive)->StartX, static_cast<const Arc*>(primitive)->StartY};
+    const WorldBox box = primitive->Kind == RecordKind::Component ? GetOwnBox(static_cast<const Component*>(primitive))
+                         : primitive->Kind == RecordKind::Polygon ? GetOwnBox(static_cast<const Polygon*>(primitive))
+                                                                  : GetIndexBox(primitive);
+    return {box.X1 / 2 + box.X2 / 2, box.Y1 / 2 + box.Y2 / 2};
+  }
+
+  static RecordKind KindOf(std::string_view command) {
+    constexpr std::pair<const char*, RecordKind> kinds[] = {
+        {"Track", RecordKind::Track},   {"Via", RecordKind::Via},     {"Pad", RecordKind::Pad},
+        {"Fill", RecordKind::Fill},     {"Arc", RecordKind::Arc},     {"Component", RecordKind::Component},
+        {"String", RecordKind::String}, {"Poly", RecordKind::Polygon}};
+    for (const auto& [name, kind] : kinds)
+      if (command.find(name) != command.npos) return kind;
+    return RecordKind::Selection;
   }
 
   void Act() {
@@ -94,6 +120,7 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
   }
 
   void RunAtRandom(const Command& command) {
+    kind_ = KindOf(command.name);
     PrepareAnswers();
     // Acts whenever the command waits, and leaves it in the end.
     int acts = editor.Below(9);
@@ -110,6 +137,7 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
   }
 
  private:
+  RecordKind kind_ = RecordKind::Selection;
   std::function<void(const std::string&)> complaint_;
 };
 
@@ -122,14 +150,17 @@ TEST_P(RandomCommands, LeaveTheBoardAndItsPictureWhole) {
     SCOPED_TRACE(command.name);
     const BoardImage before = TakeComparableImage();
     const int steps = CountSteps();
+    const int layer = GetCurrentLayer();
     RunAtRandom(command);
     const BoardImage after = TakeComparableImage();
+    if (GetCurrentLayer() != layer) RefreshCommand();  // another layer comes on top with the next repaint only
     ExpectFreshPicture();
     const int made = CountSteps() - steps;
     for (int step = 0; step < made; ++step) Undo();
     EXPECT_EQ(CompareBoards(before, TakeComparableImage()), "") << "after Undo";
     for (int step = 0; step < made; ++step) Redo();
     EXPECT_EQ(CompareBoards(after, TakeComparableImage()), "") << "after Redo";
+    for (int step = editor.Chance(50) ? editor.Below(3) : 0; step > 0 && CountSteps() > firstStep; --step) Undo();
     Settle();
     ExpectFreshPicture();
   }
@@ -141,7 +172,7 @@ TEST_P(RandomCommands, LeaveTheBoardAndItsPictureWhole) {
   EXPECT_EQ(CompareBoards(last, TakeComparableImage()), "") << "at the end";
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomCommands, testing::Range(1, 5));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomCommands, testing::Range(1, 9));
 
 }  // namespace
 }  // namespace kdx
