@@ -10,6 +10,7 @@
 #include "files/auto_backup.h"
 #include "files/board_files.h"
 #include "platform/event_loop.h"
+#include "view/interrupts.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
 
@@ -19,7 +20,7 @@ namespace kdx {
 void StartAutoBackup() {
   ResetAutoBackupClock();
   StartTimer(10'000, [] {
-    if (!IsCommandRunning() || IsInPointerLoop()) AutoBackupTick();
+    if (!IsPaintingBoard() && (!IsCommandRunning() || IsInPointerLoop())) AutoBackupTick();
   });
 }
 

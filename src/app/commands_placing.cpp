@@ -1,11 +1,13 @@
 // commands_placing.cpp: the commands of placing, moving and jumping, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
+#include "edit/break_tracks.h"
 #include "edit/clipboard_commands.h"
 #include "edit/dimensions.h"
 #include "edit/jumps.h"
 #include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/place_tracks.h"
+#include "edit/reannotate.h"
 #include "edit/setting_popups.h"
 #include "edit/teardrops.h"
 
@@ -15,8 +17,8 @@ std::span<const Command> PlacingCommands() {
   static const Command commands[] = {
       {4, "AddTeardropsCommand", 0, AddTeardropsCommand},
       {7, "PlaceDimensionCommand", Interactive, PlaceDimensionCommand},
-      {48, "BreakTrackCommand", Interactive},
-      {49, "BreakTracksCommand", Interactive},
+      {48, "BreakTrackCommand", Interactive, BreakTrackCommand},
+      {49, "BreakTracksCommand", Interactive, BreakTracksCommand},
       {151, "JumpToAbsoluteOriginCommand", 0, JumpToAbsoluteOriginCommand},
       {152, "JumpToComponentCommand", Interactive | NeedsComponent, JumpToComponentCommand},
       {153, "JumpToErrorCommand", 0, JumpToErrorCommand},
@@ -62,9 +64,9 @@ std::span<const Command> PlacingCommands() {
       {246, "PlaceStringCommand", Interactive},
       {247, "PlaceViaCommand"},
       {248, "PlaceTracksCommand", Interactive, PlaceTracksCommand},
-      {251, "ReannotateCommand", Interactive},
-      {252, "RerouteTrackCommand", Interactive},
-      {253, "ReRouteTracksCommand", Interactive},
+      {251, "ReannotateCommand", Interactive, ReannotateCommand},
+      {252, "RerouteTrackCommand", Interactive, RerouteTrackCommand},
+      {253, "ReRouteTracksCommand", Interactive, ReRouteTracksCommand},
       {261, "RemoveTeardropsCommand", 0, RemoveTeardropsCommand},
       {262, "PasteArrayCommand", Interactive | NeedsClipboard, PasteArrayCommand},
       {263, "ConvertPadsToViasCommand"},
@@ -77,7 +79,7 @@ std::span<const Command> PlacingCommands() {
       {388, "SetShoveDepthCommand", 0, SetShoveDepthCommand},
       {389, "SnapGridPopupCommand", Interactive, SnapGridPopupCommand},
       {465, "VisibleGridPopupCommand", Interactive, VisibleGridPopupCommand},
-      {536, "UnrouteTracksCommand"},
+      {536, "UnrouteTracksCommand", 0, UnrouteTracksCommand},
   };
   return commands;
 }

@@ -162,8 +162,8 @@ void AddStringToExtents(const TextString* string) {
 void AddComponentToExtents(const Component* component) {
   AddBox(GetOwnBox(component));
   if (IsPrimitiveInError(component)) MarkLayerUsed(ErrorLayer);
-  if (component->Designator) AddStringToExtents(component->Designator);
-  if (component->Comment) AddStringToExtents(component->Comment);
+  for (const TextString* text : {component->Designator, component->Comment})
+    if (text && !IsHiddenText(text)) AddStringToExtents(text);
 }
 
 bool ComputeBoardExtents() { return StoreBoardArea(AddComponentToExtents); }

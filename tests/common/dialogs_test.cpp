@@ -13,6 +13,7 @@
 #include "common/value_prompts.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
+#include "platform/menu.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -96,6 +97,7 @@ TEST(ValuePrompts, FromTheMenuOrTyped) {
   ScriptMenu("POPUP_TRACK", 0);
   EXPECT_FALSE(PopupTrackWidth(width, true));
   EXPECT_EQ(width, MmToUnits(0.25));
+  EXPECT_EQ(GetMarkedChoice(), 10) << "the value in force";
 
   double grid = Mil(20);
   bool inMil = false;
