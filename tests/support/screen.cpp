@@ -140,6 +140,8 @@ void PostSteps(std::vector<std::function<void()>> steps) {
   });
 }
 
+bool IsCommandWaiting() { return IsWaitingForInput(); }
+
 void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
 
 void ChooseStatusLayer(int layer) {
