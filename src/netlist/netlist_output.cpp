@@ -24,6 +24,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "netlist/netlist_load.h"
 #include "platform/input.h"
 #include "platform/text_file.h"
 
@@ -204,6 +205,12 @@ bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::str
     return false;
   }
   return Finish(file);
+}
+
+void SetDamagedNetlistAside() {
+  WriteDamagedNetlistFile();
+  ClearNetlist();
+  MarkBoardModified();
 }
 
 void WriteDamagedNetlistFile() {

@@ -13,7 +13,9 @@ bool WriteNetlistFile(const std::string& fileName);
 // selected.
 bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::string>& nodes);
 
-// For a board whose nets name pads that it does not have: beside the board, with the bad nodes marked. Says so.
+// For a board whose nets name pads that it does not have: they are written beside the board, with the bad nodes marked,
+// which is said, and leave it.
+void SetDamagedNetlistAside();
 void WriteDamagedNetlistFile();
 
 }  // namespace kdx
