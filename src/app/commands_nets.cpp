@@ -45,7 +45,7 @@ std::span<const Command> NetCommands() {
       {201, "ClearNetlistCommand", Interactive | NeedsNet, ClearNetlistCommand},
       {202, "CompareNetlistsCommand", 0, CompareNetlistsCommand},
       {203, "RunDesignRuleCheck", Interactive, RunDesignRuleCheck},
-      {204, "ChangeNetCommand", Interactive | NeedsNet},
+      {204, "ChangeNetCommand", Interactive | NeedsNet, ChangeNetCommand},
       {205, "IdentifyCommand", Interactive | NeedsNet, IdentifyCommand},
       {206, "ShowConnectionLengthCommand", Interactive | NeedsNet, ShowConnectionLengthCommand},
       {207, "LoadNetlistCommand", Interactive, LoadNetlistCommand},
