@@ -60,6 +60,7 @@ enum class UndoOp : std::uint8_t {
   ReliefAirGapChanged,
   ReliefEntriesChanged,
   Placed,
+  PrimitivesLockToggled,
 };
 
 struct UndoRecord;
