@@ -43,7 +43,7 @@ std::span<const Command> NetCommands() {
       {201, "ClearNetlistCommand", Interactive | NeedsNet},
       {202, "CompareNetlistsCommand"},
       {203, "RunDesignRuleCheck", Interactive},
-      {204, "ChangeNetCommand", Interactive | NeedsNet},
+      {204, "ChangeNetCommand", Interactive | NeedsNet, ChangeNetCommand},
       {205, "IdentifyCommand", Interactive | NeedsNet, IdentifyCommand},
       {206, "ShowConnectionLengthCommand", Interactive | NeedsNet},
       {207, "LoadNetlistCommand", Interactive},
