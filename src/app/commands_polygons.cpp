@@ -12,7 +12,7 @@ std::span<const Command> PolygonCommands() {
       {229, "PlacePolygon", Interactive, PlacePolygon},
       {240, "OutlineSelection"},
       {269, "RepourPolygonCommand", 0, RepourPolygonCommand},
-      {530, "ConvertTracksToFills"},
+      {530, "ConvertTracksToFills", 0, ConvertTracksToFills},
   };
   return commands;
 }

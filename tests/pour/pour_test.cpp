@@ -5,11 +5,11 @@
 #include "boarddb/pattern.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
+#include "edit/selection.h"
 #include "netlist/clearance_check.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
 #include "support/editing.h"
-#include "view/point_input.h"
 
 namespace kdx {
 namespace {
@@ -83,12 +83,7 @@ struct ChangingPolygons : Editing {
     ScriptDialog("SETUP_BACKPLANE", [=](Dialog& dialog) {
       if (change) change(dialog);
       dialog.Click(ButtonOk);
-      whenPointIsAsked = [before = whenPointIsAsked] {
-        PostKey(KeyEscape);
-        const auto restored = before;
-        whenPointIsAsked = restored;  // ends the life of what is captured here
-        if (restored) restored();
-      };
+      LeaveWhenAsked();
     });
   }
 
@@ -149,6 +144,17 @@ TEST_F(ChangingPolygons, AMovedPolygonIsPouredWhereItLies) {
   PourThenLeave();
   RunOneAct(188, 0);
   EXPECT_EQ(GetOwnBox(FirstLayerPolygon(TopLayer)), (WorldBox{Mil(400), Mil(500), Mil(1600), Mil(1100)}));
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+TEST_F(ChangingPolygons, TheirHatchBecomesFillsThatKeepClear) {
+  SelectPolygonWithUndo(polygon);
+  int vertical = 0;
+  ForEachTrack([&](Track* track) { vertical += track->X1 == track->X2; });
+  EXPECT_GT(vertical, 0);
+  RunOneAct(530, 0);
+  ForEachTrack([&](Track* track) { EXPECT_TRUE(track->X1 != track->X2 && track->Y1 != track->Y2); });
+  EXPECT_NE(FirstLayerFill(TopLayer), nullptr);
   EXPECT_EQ(CountErrors(), 0);
 }
 
