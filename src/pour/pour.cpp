@@ -14,6 +14,7 @@
 #include "common/cursor.h"
 #include "common/progress.h"
 #include "pour/cutting.h"
+#include "pour/fills.h"
 #include "pour/hatch.h"
 #include "pour/net_copper.h"
 
@@ -24,6 +25,7 @@ namespace {
 struct PouredCopper {
   PourPieces Outlines;
   std::vector<Track> Spokes, HorizontalTracks, VerticalTracks;
+  std::vector<Fill> Fills;  // in place of these tracks
 };
 
 RingStyle RingStyleOf(const Polygon& polygon) {
@@ -84,7 +86,6 @@ void CutStage(std::string_view caption, std::vector<Piece>& list, Cut cut) {
 // Every piece is wanted but those that came too near to something.
 PouredCopper CutHatch(Hatch hatch, PourPieces rings, const PourObstacles& obstacles, const PourOutline& outline,
                       PieceStyle style) {
-  PouredCopper copper;
   PourPieces borders = hatch.Edges;
   Append(borders.Tracks, rings.Tracks);
   Append(borders.Arcs, rings.Arcs);
@@ -102,34 +103,50 @@ PouredCopper CutHatch(Hatch hatch, PourPieces rings, const PourObstacles& obstac
     Append(kept, cutter.CutArcList(hatch.Edges.Arcs, false));
     return kept;
   });
-  return {std::move(rings), {}, std::move(hatch.HorizontalTracks), std::move(hatch.VerticalTracks)};
+  return {std::move(rings), {}, std::move(hatch.HorizontalTracks), std::move(hatch.VerticalTracks), {}};
+}
+
+void HatchWithFills(PouredCopper& copper, const HatchRules& rules) {
+  copper.Fills = ConvertHorizontalTracks(copper.HorizontalTracks, rules);
+  Append(copper.Fills, ConvertVerticalTracks(copper.VerticalTracks, rules));
+  copper.HorizontalTracks.clear();
+  copper.VerticalTracks.clear();
+}
+
+void JoinNet(PouredCopper& copper, const Polygon& polygon, const PourObstacles& obstacles, const PourOutline& outline) {
+  const Net* net = GetNetOnBoard(&polygon);
+  if (!net || OperationAborted) return;
+  copper.Spokes = MakeSpokes(obstacles, outline, net, RingStyleOf(polygon));
+  if (!polygon.RemoveDeadCopper || OperationAborted) return;
+  PourPieces horizontal{std::move(copper.HorizontalTracks), {}}, vertical{std::move(copper.VerticalTracks), {}};
+  PourPieces* const lists[] = {&copper.Outlines, &horizontal, &vertical};
+  RemoveDeadCopper(lists, copper.Spokes, obstacles, net, polygon.Layer);
+  copper.HorizontalTracks = std::move(horizontal.Tracks);
+  copper.VerticalTracks = std::move(vertical.Tracks);
 }
 
 PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   const PourOutline outline(polygon);
   Hatch hatch = GenerateHatch(outline, polygon);
-  const bool onCopper = LiesOnCopper(&polygon);
-  if (!onCopper || OperationAborted)
-    return {std::move(hatch.Edges), {}, std::move(hatch.HorizontalTracks), std::move(hatch.VerticalTracks)};
-
+  const Length grid = PourGridOf(polygon);
+  if (OperationAborted) return {};
+  if (!LiesOnCopper(&polygon)) {
+    PouredCopper copper{
+        std::move(hatch.Edges), {}, std::move(hatch.HorizontalTracks), std::move(hatch.VerticalTracks), {}};
+    if (polygon.HatchAsFills) HatchWithFills(copper, {nullptr, grid});
+    return copper;
+  }
   const SpatialIndexScope boardIndexAside;
   const ValueScope clearances(ruleClearances);
   LoadRuleClearances();
   const RingStyle style = RingStyleOf(polygon);
-  const Net* net = GetNetOnBoard(&polygon);
-  const WorldBox region = RegionOf(outline, style);
-  PourObstacles obstacles(region, {polygon.PourOverSameNet ? net : nullptr, replaced});
+  PourObstacles obstacles(RegionOf(outline, style),
+                          {polygon.PourOverSameNet ? GetNetOnBoard(&polygon) : nullptr, replaced});
   BuildObstacleList(obstacles, hatch);
   PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
   PouredCopper copper = CutHatch(std::move(hatch), std::move(rings), obstacles, outline, style.Piece);
-  if (net && !OperationAborted) copper.Spokes = MakeSpokes(obstacles, outline, net, style);
-  if (net && polygon.RemoveDeadCopper && !OperationAborted) {
-    PourPieces hatched{std::move(copper.HorizontalTracks), {}}, upright{std::move(copper.VerticalTracks), {}};
-    PourPieces* const lists[] = {&copper.Outlines, &hatched, &upright};
-    RemoveDeadCopper(lists, copper.Spokes, obstacles, net, style.Piece.Layer);
-    copper.HorizontalTracks = std::move(hatched.Tracks);
-    copper.VerticalTracks = std::move(upright.Tracks);
-  }
+  JoinNet(copper, polygon, obstacles, outline);
+  if (polygon.HatchAsFills && !OperationAborted) HatchWithFills(copper, {&obstacles, grid});
   return copper;
 }
 
@@ -140,6 +157,7 @@ class NewCopper {
     for (const auto* list : {&copper.Spokes, &copper.Outlines.Tracks, &copper.HorizontalTracks, &copper.VerticalTracks})
       for (const Track& image : *list) Take(NewTrack(image));
     for (const Arc& image : copper.Outlines.Arcs) Take(NewArc(image));
+    for (const Fill& image : copper.Fills) Take(NewFill(image));
     if (!OperationAborted) return;
     for (PrimitiveHeader* piece : pieces_) FreeRecord(piece);
     pieces_.clear();
@@ -147,10 +165,9 @@ class NewCopper {
 
   void AddToBoard() const {
     for (PrimitiveHeader* piece : pieces_) {
-      if (piece->Kind == RecordKind::Track)
-        AddTrackRecorded(static_cast<Track*>(piece));
-      else
-        AddArcRecorded(static_cast<Arc*>(piece));
+      if (piece->Kind == RecordKind::Track) AddTrackRecorded(static_cast<Track*>(piece));
+      if (piece->Kind == RecordKind::Arc) AddArcRecorded(static_cast<Arc*>(piece));
+      if (piece->Kind == RecordKind::Fill) AddFillRecorded(static_cast<Fill*>(piece));
     }
   }
 

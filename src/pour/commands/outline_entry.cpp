@@ -10,8 +10,7 @@
 #include "common/status_line.h"
 #include "common/texts.h"
 #include "edit/track_corner.h"
-#include "view/draw_state.h"
-#include "view/layer_colours.h"
+#include "pour/commands/outline_figure.h"
 #include "view/point_input.h"
 #include "view/rubber_bands.h"
 #include "view/shapes.h"
@@ -46,18 +45,10 @@ const OutlineEntry* OutlineEntry::drawn = nullptr;
 
 void OutlineEntry::DrawOutlineAndBand() {
   const TrackPlacementState& s = trackPlacement;
-  SetDrawMode(HighlightMode);
-  SelectLayerColour(s.DrawnLayer);
+  DrawOutlineFigure(drawn->outline, s.DrawnLayer, s.DrawnWidth);
   const auto leg = [&](WorldPoint from, WorldPoint to) {
     if (from != to) DrawTrackOutline(from.X, from.Y, to.X, to.Y, s.DrawnWidth);
   };
-  const Polygon& outline = drawn->outline;
-  for (int i = 1; i <= outline.LastVertex; ++i) {
-    if (const Arc* arc = outline.CornerArcs[i])
-      DrawWideArc(arc->X, arc->Y, arc->StartAngle, arc->EndAngle, arc->Radius, s.DrawnWidth);
-    else
-      leg(outline.Vertices[i - 1], outline.Vertices[i]);
-  }
   const WorldPoint start{s.LegStartX, s.LegStartY}, corner{s.DrawnCornerX, s.DrawnCornerY};
   if (s.DrawnArc.Radius > 0 && start.X != corner.X && start.Y != corner.Y)
     DrawWideArc(s.DrawnArc.CentreX, s.DrawnArc.CentreY, s.DrawnArc.StartAngle, s.DrawnArc.EndAngle, s.DrawnArc.Radius,
