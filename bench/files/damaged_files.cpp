@@ -23,6 +23,7 @@
 #include "files/library_conversion.h"
 #include "files/pad_types.h"
 #include "files/text_board.h"
+#include "platform/code_page.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
