@@ -109,13 +109,36 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
       PostKey(keys[editor.Below(std::size(keys))], editor.Chance(15) ? Shift : Nothing);
   }
 
-  // Answers what the commands ask, as the script of each dialog or not at all.
+  // Types and chooses in a property dialog, whatever it shows.
+  void FillIn(Dialog& dialog) {
+    for (int id = 101; id < 400; ++id) {
+      if (!dialog.HasControl(id) || !editor.Chance(15)) continue;
+      const int entries = int(dialog.GetEntries(id).size());
+      if (entries > 0)
+        dialog.Choose(id, editor.Below(entries));
+      else if (id < 300)
+        dialog.Type(id, std::to_string(editor.Below(300)));
+      else
+        dialog.Click(id);
+    }
+    dialog.Click(editor.Chance(90) ? ButtonOk : ButtonCancel);
+  }
+
+  // Answers what the commands may ask; the rest is cancelled.
   void PrepareAnswers() {
     TakeUnusedScripts();
     for (int i = 0; i < 3; ++i) {
       if (editor.Chance(80)) ScriptDialog("YES_NO", ButtonYes);
       ScriptDialog("OK_STOP", ButtonOk);
       if (editor.Chance(50)) ScriptMenu("POPUP_TRACK", 1 + editor.Below(8));
+      for (const char* name :
+           {"TRACK", "VIA", "PAD", "PADSTACK", "FILL", "ARC", "STRING", "COMPONENT", "DESIGNATOR", "COMMENT", "NET"})
+        ScriptDialog(std::string("CHANGE_") + name, [this](Dialog& dialog) { FillIn(dialog); });
+      for (const char* name : {"ENTER_UNIT", "ENTER_UCASE_STR"})
+        ScriptDialog(name, [this](Dialog& dialog) {
+          dialog.Type(101, std::to_string(editor.Below(400)));
+          dialog.Click(ButtonOk);
+        });
     }
   }
 
