@@ -15,6 +15,7 @@
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "files/libraries.h"
 #include "platform/text_file.h"
 #include "platform/windows.h"
 
@@ -41,7 +42,21 @@ WindowPlace::State StateOf(int code) {
   return code == 1 ? WindowPlace::Maximised : code == 2 ? WindowPlace::Minimised : WindowPlace::Normal;
 }
 
+// Each library that is opened goes to the front.
+void ReadWriteOpenLibraryList(DefaultsValues& values) {
+  std::size_t count = OpenLibraries.size();
+  values.Line(count);
+  if (!values.Reading())
+    for (ComponentLibrary& library : OpenLibraries) values.Text(library.FileName);
+  for (std::string name = "-"; values.Reading() && count > 0 && !name.empty(); --count) {
+    name.clear();
+    values.Text(name);
+    OpenLibrary(name);
+  }
+}
+
 const DefaultsKey frameKeys[] = {
+    {"[Recent Library List]", ReadWriteOpenLibraryList},
     {"[Frame Rect]",
      [](DefaultsValues& v) {
        const WindowPlace place = GetFramePlace();

@@ -7,6 +7,7 @@
 #include "app/defaults_file.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
+#include "app/standard_files.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "platform/event_loop.h"
@@ -45,6 +46,7 @@ int RunProgram(int argc, char** argv) {
     DefaultsWriter = WriteDefaultsFile;
     OpenMainFrame();
     StartCrossProbing();
+    OpenStandardFiles();
     RemoveSplash();
     OpenStartupBoards();
   } catch (const std::bad_alloc&) {

@@ -53,7 +53,7 @@ void BackUpChangedBoards() {
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
     OperationAborted = false;
-    if (IsModifiedSinceBackup() && WriteBackup()) ClearModifiedSinceBackup();
+    if (IsModifiedSinceBackup() && !IsPatternBoard() && WriteBackup()) ClearModifiedSinceBackup();
   }
 }
 

@@ -74,6 +74,10 @@ std::string SavedBoardFileName(const std::string& fileName) {
 
 bool SaveBoardFile(const std::string& fileName, SaveType type) {
   if (!CurrentBoard) return false;
+  if (IsPatternBoard()) {
+    ShowStopMessage("A library pattern is saved in its library");
+    return false;
+  }
   const std::string target = FollowLinks(SavedBoardFileName(fileName));
   if (IsReadOnlyFile(target)) {
     ShowReadOnlyFileMessage(target);

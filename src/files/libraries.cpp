@@ -171,16 +171,4 @@ bool IsLibraryWritable(ComponentLibrary* library) {
   return false;
 }
 
-void ReadWriteOpenLibraryList(bool write, TextFile& file) {
-  if (write) {
-    file.WriteLine(std::to_string(OpenLibraries.size()));
-    for (const ComponentLibrary& library : OpenLibraries) file.WriteLine(library.FileName);
-    return;
-  }
-  int count = file.ReadInteger();
-  file.SkipLine();
-  // A damaged count must not swallow the next section.
-  for (; count > 0 && !file.AtEnd() && file.PeekCharacter() != '['; --count) OpenLibrary(file.ReadLine());
-}
-
 }  // namespace kdx
