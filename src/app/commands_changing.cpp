@@ -3,6 +3,7 @@
 #include "app/command_lists.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
+#include "edit/change_commands.h"
 #include "edit/clipboard_commands.h"
 #include "edit/delete_commands.h"
 #include "edit/select_commands.h"
@@ -30,22 +31,22 @@ std::span<const Command> ChangingCommands() {
       {45, "DeselectAllCommand", 0, DeselectAllCommand},
       {46, "DeselectLayerCommand", 0, DeselectLayerCommand},
       {47, "ExportSelectionCommand", Interactive, ExportSelectionCommand},
-      {50, "ChangeArcsCommand", Interactive},
-      {51, "ChangeComponentsCommand", Interactive | NeedsComponent},
-      {52, "ChangeFillsCommand", Interactive},
-      {53, "ChangePadsCommand", Interactive},
-      {54, "ChangeArcCommand", Interactive},
-      {55, "ChangeComponentCommand", Interactive | NeedsComponent},
-      {56, "ChangeFillCommand", Interactive},
-      {57, "ChangePadCommand", Interactive},
-      {58, "ChangeStringCommand", Interactive},
-      {59, "ChangeItemCommand", Interactive},
-      {60, "ChangeTrackCommand", Interactive},
-      {61, "ChangeViaCommand", Interactive},
-      {62, "ChangeStringsCommand", Interactive},
-      {63, "ChangeItemsCommand", Interactive},
-      {64, "ChangeTracksCommand", Interactive},
-      {65, "ChangeViasCommand", Interactive},
+      {50, "ChangeArcsCommand", Interactive, ChangeArcsCommand},
+      {51, "ChangeComponentsCommand", Interactive | NeedsComponent, ChangeComponentsCommand},
+      {52, "ChangeFillsCommand", Interactive, ChangeFillsCommand},
+      {53, "ChangePadsCommand", Interactive, ChangePadsCommand},
+      {54, "ChangeArcCommand", Interactive, ChangeArcCommand},
+      {55, "ChangeComponentCommand", Interactive | NeedsComponent, ChangeComponentCommand},
+      {56, "ChangeFillCommand", Interactive, ChangeFillCommand},
+      {57, "ChangePadCommand", Interactive, ChangePadCommand},
+      {58, "ChangeStringCommand", Interactive, ChangeStringCommand},
+      {59, "ChangeItemCommand", Interactive, ChangeItemCommand},
+      {60, "ChangeTrackCommand", Interactive, ChangeTrackCommand},
+      {61, "ChangeViaCommand", Interactive, ChangeViaCommand},
+      {62, "ChangeStringsCommand", Interactive, ChangeStringsCommand},
+      {63, "ChangeItemsCommand", Interactive, ChangeItemsCommand},
+      {64, "ChangeTracksCommand", Interactive, ChangeTracksCommand},
+      {65, "ChangeViasCommand", Interactive, ChangeViasCommand},
       {71, "DoNothing", Interactive, DoNothing},
       {73, "DeleteArcsCommand", Interactive, DeleteArcsCommand},
       {74, "DeleteComponentsCommand", Interactive | NeedsComponent, DeleteComponentsCommand},

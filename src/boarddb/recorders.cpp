@@ -175,6 +175,9 @@ void RecordShowDesignatorChange(Component* component, bool newShown, bool oldSho
 void RecordLockChange(PrimitiveHeader* primitive, bool newUnlocked, bool oldUnlocked) {
   if (newUnlocked != oldUnlocked) RecordOp(RecordKind::AnyPrimitive, UndoOp::LockToggled, primitive);
 }
+void RecordPrimitivesLockChange(Component* component, bool newLocked, bool oldLocked) {
+  if (newLocked != oldLocked) RecordOp(RecordKind::Component, UndoOp::PrimitivesLockToggled, component);
+}
 
 void RecordRoutedChange(Connection* connection, bool newRouted, bool oldRouted) {
   if (!connection || newRouted == oldRouted) return;

@@ -59,6 +59,7 @@ enum class UndoOp : std::uint8_t {
   ReliefAirGapChanged,
   ReliefEntriesChanged,
   Placed,
+  PrimitivesLockToggled,
 };
 
 struct UndoRecord;

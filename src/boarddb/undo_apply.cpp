@@ -149,6 +149,11 @@ void Replay::Apply(UndoRecord& record) {
       return;
     }
     case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
+    case UndoOp::PrimitivesLockToggled: {
+      bool& locked = static_cast<Component*>(primitive)->PrimitivesLocked;
+      locked = !locked;
+      return;
+    }
     case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
     case UndoOp::TextChanged: return ExchangeRecordText(primitive, *record.Text);
     case UndoOp::NodeComponentChanged:

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "boarddb/arc.h"
+#include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
@@ -179,6 +180,11 @@ void ExchangeRecordText(Record* record, std::string& text) {
     std::string& name = static_cast<Net*>(record)->Name;
     std::swap(name, text);
     if (boardSlots.EcoLogRenameNet) boardSlots.EcoLogRenameNet(text, name);
+  }
+  if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component) {
+    std::swap(part->Pattern, text);
+    if (boardSlots.EcoLogChangePart)
+      boardSlots.EcoLogChangePart(GetComponentDesignatorText(part), text, part->Pattern);
   }
   if (record->Kind != RecordKind::String) return;
   auto* const string = static_cast<TextString*>(record);

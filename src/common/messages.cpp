@@ -94,6 +94,11 @@ void ShowDuplicateNodesMessage(std::string_view netName) {
   ExecStopDialog(LoadResourceText(111) + std::string(netName));
 }
 
+void ShowNetExistsMessage(std::string_view netName) {
+  Beep();
+  ExecStopDialog("Net \"" + std::string(netName) + "\" already exists!");
+}
+
 bool AskGlobalChange() { return !Options->ConfirmGlobalChange || AskYesNo(147) == ButtonYes; }
 
 bool AskRecalculateRotations(bool hasComponents) {

@@ -130,6 +130,7 @@ inline void ShowAutoPlaceFinishedMessage() { ShowErrorMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
 void ShowDuplicateNodesMessage(std::string_view netName);
+void ShowNetExistsMessage(std::string_view netName);
 
 inline void ShowProtectedFileMessage() {
   ShowStopMessage("Attempted to Write or Delete a protected file or directory");
