@@ -7,6 +7,7 @@
 
 #include "app/command_table.h"
 #include "app/memory_monitor.h"
+#include "app/modes.h"
 #include "boarddb/board.h"
 #include "common/commands.h"
 #include "common/file_viewer.h"
@@ -46,10 +47,10 @@ class CommandScope {
  public:
   CommandScope() : greyed_(menusGreyed), aborted_(std::exchange(OperationAborted, false)) {
     TakeIoResult();
-    ++depth;
+    if (depth++ == 0) PutModesAtRest();
   }
   ~CommandScope() {
-    --depth;
+    if (--depth == 0) PutModesAtRest();
     TakeIoResult();
     OperationAborted = depth > 0 && aborted_;
     GreyMenus(greyed_);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "common/value_scope.h"
 
 namespace kdx {
 
@@ -97,5 +98,10 @@ bool IsRedoStackEmpty();
 // Set by commands that want the shared operations below them recorded: turning the selection, the routed state of
 // connections, copper and plane connections made by the routers.
 extern bool UndoRecordingOn;
+
+// They set it by this, for as long as it lives.
+struct UndoRecordingScope : ValueScope<bool> {
+  UndoRecordingScope() : ValueScope(UndoRecordingOn, true) {}
+};
 
 }  // namespace kdx

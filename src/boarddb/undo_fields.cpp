@@ -8,6 +8,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
+#include "boarddb/net_names.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/slots.h"
@@ -178,7 +179,10 @@ void ExchangeRecordText(Record* record, std::string& text) {
   if (record->Kind == RecordKind::Pad) std::swap(static_cast<Pad*>(record)->Name, text);
   if (record->Kind == RecordKind::Net) {
     std::string& name = static_cast<Net*>(record)->Name;
-    std::swap(name, text);
+    {
+      const NetRenaming renaming(static_cast<Net*>(record));
+      std::swap(name, text);
+    }
     if (boardSlots.EcoLogRenameNet) boardSlots.EcoLogRenameNet(text, name);
   }
   if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component) {

@@ -49,8 +49,10 @@ class TFileDialog : public TProgramDialog {
       : TProgramDialog(resource), directory_(GetFileDialogDirectory()) {
     if (!prompt.empty()) SetCaption(prompt);
     OnChange(100, [this] { SetEnabled(ButtonOk, !GetText(100).empty()); });
-    OnChange(102, [this] { ShowName(GetText(102)); });
-    OnDoubleClick(102, [this] { End(ButtonOk); });
+    if (listsFiles_) {
+      OnChange(102, [this] { ShowName(GetText(102)); });
+      OnDoubleClick(102, [this] { End(ButtonOk); });
+    }
     OnChange(103, [this] {
       if (const std::string typed = GetText(100); typed.find('/') == typed.npos) saveName_ = typed;
       ShowName(GetText(103) + "/" + OfferedName());
@@ -87,7 +89,7 @@ class TFileDialog : public TProgramDialog {
     }
     if (DirectoryExists(path)) return GoTo(path + (path.ends_with('/') ? "" : "/")) ? false : Refuse();
     const SplitPath parts = SplitFileName(path);
-    const bool isNamed = !(HasControl(102) ? name : parts.baseName).empty();  // ".PCB" alone would save a hidden file
+    const bool isNamed = !(listsFiles_ ? name : parts.baseName).empty();  // ".PCB" alone would save a hidden file
     if (!isNamed || !DirectoryExists(parts.directory)) return Refuse();
     chosen = HasExtension(path) ? path : path + extension_;
     dialogDirectory = parts.directory;
@@ -106,7 +108,7 @@ class TFileDialog : public TProgramDialog {
   }
 
   // What stands in the edit after a change of the directory: the mask of the files listed, or the name to save.
-  const std::string& OfferedName() const { return HasControl(102) ? mask_ : saveName_; }
+  const std::string& OfferedName() const { return listsFiles_ ? mask_ : saveName_; }
 
   void ShowName(const std::string& name) {
     SetText(100, name);
@@ -129,7 +131,7 @@ class TFileDialog : public TProgramDialog {
       else if (Matches(UpperCase(entry.name), capitals))
         files.push_back(entry.name);
     }
-    SetEntries(102, files);
+    if (listsFiles_) SetEntries(102, files);
     SetEntries(103, directories);
     SetText(101, directory_);
     ShowName(OfferedName());
@@ -137,6 +139,7 @@ class TFileDialog : public TProgramDialog {
     return true;
   }
 
+  const bool listsFiles_ = HasControl(102);  // to open one of them; else for saving
   std::string directory_, mask_ = "*.*", saveName_, extension_;
 };
 

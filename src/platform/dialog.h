@@ -15,7 +15,7 @@ namespace kdx {
 // What `Run` returns: the number of the button that ended the dialog. Escape and closing the window are Cancel.
 enum DialogButton { ButtonOk = 1, ButtonCancel = 2, ButtonAbort, ButtonRetry, ButtonIgnore, ButtonYes, ButtonNo };
 
-// A control that the resource does not have ignores what is written and reads as empty.
+// A control that the resource does not have ignores what is written, a complaint in test runs, and reads as empty.
 class Dialog {
  public:
   explicit Dialog(std::string_view name);

@@ -15,6 +15,7 @@
 #include "boarddb/constructors.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
+#include "clearance/search_modes.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "common/units.h"
@@ -111,6 +112,20 @@ TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
   StartCommand(31);
   EXPECT_EQ(steps, (std::vector<std::string>{"inner", "outer", "after"}));
   EXPECT_FALSE(OperationAborted);
+}
+
+TEST_F(Commands, BeginAndEndWithAllModesAtRest) {
+  ReplaceCommand({31, "Fails", 0, [] {
+                    UndoRecordingOn = searchModes.IgnoreKeepOut = Options->WorkInProgress = true;
+                    SendCommand(32);
+                    throw std::bad_alloc();
+                  }});
+  ReplaceCommand(
+      {32, "Inner", 0, [] { steps.push_back(UndoRecordingOn ? "recording" : "its caller's modes are gone"); }});
+  ScriptDialog("OK_STOP", ButtonOk);
+  StartCommand(31);
+  EXPECT_EQ(steps, std::vector<std::string>{"recording"});
+  EXPECT_FALSE(UndoRecordingOn || searchModes.IgnoreKeepOut || Options->WorkInProgress);
 }
 
 TEST_F(Commands, GoOnWhenMemoryRunsOutAfterAQuestion) {
