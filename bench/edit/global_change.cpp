@@ -24,7 +24,7 @@ template <class Change>
 double TimeOf(int copyBox, Change change) {
   ResetChangeDialogData();
   ChangeDialogData.FlagOf(copyBox) = true;
-  return BestOf(3, [&] {
+  return BestOf(10, [&] {
     BeginUndoGroup("Change");
     change();
     RepaintWindows();

@@ -67,7 +67,7 @@ TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNam
   for (int property = 101; property <= 200; ++property) {
     if (!CanBeCopied(property) || !HasControl(property + 200)) continue;
     BindCheck(property + 200, ChangeDialogData.FlagOf(property + 200));
-    TickWhenChanged(property);
+    if (HasControl(property)) TickWhenChanged(property);
   }
   BindText(MatchNameEdit, ChangeDialogData.MatchName, 20);
   SetCheckedOf({OnlyThis, AllThatMatch}, 0);
@@ -75,10 +75,11 @@ TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNam
     SetCheckedOf({OnlyThis, AllThatMatch}, 1);
     Expand();
   });
-  OnClick(PadStackButton, [this] {
-    for (int box = 263; box <= 271; ++box) ChangeDialogData.ModeOf(box) = MatchSame;
-    End(PadStackButton);
-  });
+  if (HasControl(PadStackButton))
+    OnClick(PadStackButton, [this] {
+      for (int box = 263; box <= 271; ++box) ChangeDialogData.ModeOf(box) = MatchSame;
+      End(PadStackButton);
+    });
 }
 
 void TChangeDialog::TickWhenChanged(int id) {
@@ -120,7 +121,6 @@ void TChangeDialog::BindRotation(int id, Real& value) {
 }
 
 void TChangeDialog::BindNet(int id, Net* shown, std::function<void(Net*)> choose) {
-  if (!HasControl(id)) return;
   std::vector<Net*> nets = {nullptr};
   std::vector<std::string> names = {"No Net"};
   ForEachNet([&](Net* net) {

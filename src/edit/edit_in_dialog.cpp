@@ -135,6 +135,17 @@ bool EditComponentInDialog(ComponentImage& image) {
   }
 }
 
+bool EditPadTypeInDialog(PadType& image) {
+  ResetChangeDialogData();
+  return EditInDialog(ChangePadTypeKind, image);
+}
+
+bool EditApertureInDialog(ApertureEntry& image) {
+  ResetChangeDialogData();
+  for (const int box : {223, 212, 213, 286, 287, 288}) ChangeDialogData.ModeOf(box) = MatchSame;
+  return EditInDialog(ChangeApertureKind, image);
+}
+
 bool EditNetInDialog(const Net* net, Net& image) {
   ResetChangeDialogData();
   ChangeDialogData.ModeOf(215) = ChangeDialogData.ModeOf(214) = MatchSame;

@@ -6,6 +6,9 @@
 
 namespace kdx {
 
+struct ApertureEntry;
+struct PadType;
+
 bool EditTrackInDialog(Track& image);
 bool EditFillInDialog(Fill& image);
 bool EditArcInDialog(Arc& image);
@@ -15,6 +18,8 @@ bool EditStringInDialog(TextString& image, bool isDesignator);
 bool EditComponentInDialog(ComponentImage& image);  // with the dialogs of its texts
 bool EditDesignatorInDialog(ComponentText& image);
 bool EditCommentInDialog(ComponentText& image);
+bool EditPadTypeInDialog(PadType& image);
+bool EditApertureInDialog(ApertureEntry& image);
 // Of this net. When it has no start or end node, the image gets them, also after Cancel.
 bool EditNetInDialog(const Net* net, Net& image);
 

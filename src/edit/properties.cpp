@@ -7,6 +7,8 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/text_string.h"
+#include "files/pad_types.h"
+#include "output/aperture_table.h"
 
 namespace kdx {
 
@@ -120,7 +122,7 @@ struct Of {
                 RecordCopperConnectionChange(static_cast<RoutedPrimitive*>(record), now.Connection, before.Connection);
             },
             [](const T& a, const T& b) { return GetNetOnBoard(&a) == GetNetOnBoard(&b); },
-            [](T& to, const T& from) { Join(to, from.Net); }};
+            [](T& to, const T& from) { Join(to, GetNetOnBoard(&from)); }};
   }
   static constexpr bool isRouted = std::is_base_of_v<RoutedPrimitive, T>;
   static void Join(T& image, Net* net) {
@@ -155,7 +157,6 @@ struct Of {
     return Field<field>(
         control,
         [](TChangeDialog& dialog, int, T& image) {
-          if (!dialog.HasControl(351)) return;
           dialog.Bind(
               [&dialog, &image] {
                 dialog.SetCheckedOf({351, 352}, image.*field == 2);
@@ -167,7 +168,8 @@ struct Of {
 };
 
 // Sizes and shapes of pads on the top, the middle and the bottom layers.
-template <class T, auto sizeX, auto sizeY, auto shape, auto recordX, auto recordY, auto recordShape>
+template <class T, auto sizeX, auto sizeY, auto shape, auto recordX = nullptr, auto recordY = nullptr,
+          auto recordShape = nullptr>
 constexpr std::array<Property<T>, 3> StackOf(int control) {
   using P = Of<T>;
   return {P::template Size<sizeX, recordX, 0>(control), P::template Size<sizeY, recordY, 0>(control + 1),
@@ -411,6 +413,40 @@ std::span<const Property<Net>> PropertiesOf() {
           },
           P::RecordField<RecordLayerChange, &Net::PlaneLayer>),
       P::Row<&Net::PlaneStyle, RecordPlaneStyleChange>(183),
+  };
+  return properties;
+}
+
+template <>
+std::span<const Property<PadType>> PropertiesOf() {
+  using P = Of<PadType>;
+  static constexpr auto properties = Join(
+      std::array{
+          Property<PadType>{101,
+                            [](TChangeDialog& dialog, int id, PadType& type) { dialog.BindText(id, type.Name, 10); }},
+          P::Size<&PadType::HoleSize, nullptr, 0>(116),
+          P::Field<&PadType::ThroughHole>(
+              130,
+              [](TChangeDialog& dialog, int id, PadType& type) {
+                dialog.Bind([&dialog, id, &type] { dialog.SetChoice(id, type.ThroughHole != 1); },
+                            [&dialog, id, &type] { type.ThroughHole = dialog.GetChoice(id) == 1 ? 2 : 1; });
+              },
+              nullptr),
+      },
+      StackOf<PadType, &PadType::TopSizeX, &PadType::TopSizeY, &PadType::TopShape>(163),
+      StackOf<PadType, &PadType::MidSizeX, &PadType::MidSizeY, &PadType::MidShape>(166),
+      StackOf<PadType, &PadType::BottomSizeX, &PadType::BottomSizeY, &PadType::BottomShape>(169));
+  return properties;
+}
+
+template <>
+std::span<const Property<ApertureEntry>> PropertiesOf() {
+  using P = Of<ApertureEntry>;
+  static constexpr Property<ApertureEntry> properties[] = {
+      P::Size<&ApertureEntry::SizeX, nullptr, 0>(112),     P::Size<&ApertureEntry::SizeY, nullptr, 0>(113),
+      P::Size<&ApertureEntry::HoleSize, nullptr, 0>(116),  P::Row<&ApertureEntry::Shape, nullptr, 1>(123),
+      P::Row<&ApertureEntry::Use, nullptr, 1>(129),        P::Size<&ApertureEntry::ReliefWidth, nullptr, 0>(186),
+      P::Size<&ApertureEntry::ReliefGap, nullptr, 0>(187), P::Spokes<&ApertureEntry::ReliefEntries, nullptr>(188),
   };
   return properties;
 }

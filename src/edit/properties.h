@@ -48,11 +48,14 @@ constexpr int MatchBoxOf(int control) {
   return control == 134 ? SelectionMatchBox : control == 172 ? NetMatchBox : control + 100;
 }
 constexpr int CopyBoxOf(int control) { return control + 200; }
+// The spokes of a relief are two radios in place of a control of their number.
+constexpr int ShownControlOf(int control) { return control == 178 || control == 188 ? 351 : control; }
 
 template <class T>
 void BindProperties(TChangeDialog& dialog, T& image) {
   for (const Property<T>& property : PropertiesOf<T>())
-    if (property.Bind) property.Bind(dialog, property.Control, image);
+    if (property.Bind && dialog.HasControl(ShownControlOf(property.Control)))
+      property.Bind(dialog, property.Control, image);
 }
 
 template <class T>
