@@ -45,7 +45,7 @@ void ReplaceByPad(Via* via) {
   TakeOff(via);
   Net* const net = GetNetOnBoard(via);
   Pad image = PadTemplate;
-  image.Name = "0";
+  image.Name.assign(1, '0');
   image.X = via->X;
   image.Y = via->Y;
   image.Layer = MultiLayer;
