@@ -14,6 +14,7 @@
 #include "edit/place_strings.h"
 #include "edit/place_tracks.h"
 #include "edit/place_vias.h"
+#include "edit/reannotate.h"
 #include "edit/setting_popups.h"
 #include "edit/teardrops.h"
 
@@ -70,7 +71,7 @@ std::span<const Command> PlacingCommands() {
       {246, "PlaceStringCommand", Interactive, PlaceStringCommand},
       {247, "PlaceViaCommand", 0, PlaceViaCommand},
       {248, "PlaceTracksCommand", Interactive, PlaceTracksCommand},
-      {251, "ReannotateCommand", Interactive},
+      {251, "ReannotateCommand", Interactive, ReannotateCommand},
       {252, "RerouteTrackCommand", Interactive, RerouteTrackCommand},
       {253, "ReRouteTracksCommand", Interactive, ReRouteTracksCommand},
       {261, "RemoveTeardropsCommand", 0, RemoveTeardropsCommand},

@@ -19,11 +19,12 @@
 #include "common/strings.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
+#include "edit/picking.h"
 #include "geometry/distances.h"
 #include "netlist/net_utilities.h"
 #include "platform/input.h"
+#include "view/layer_steps.h"
 #include "view/location.h"
-#include "view/repaint.h"
 #include "view/rubber_bands.h"
 
 namespace kdx {
@@ -103,13 +104,6 @@ const TextString* FindText(const std::string& text) {
   return found;
 }
 
-void ShowLayerOf(const TextString* string) {
-  if (string->Layer == GetCurrentLayer() && IsLayerVisible(string->Layer)) return;
-  SetLayerVisible(string->Layer, true);
-  SetCurrentLayer(string->Layer);
-  RedrawWholeView();
-}
-
 }  // namespace
 
 bool AskJumpLocation(Length& x, Length& y) {
@@ -176,7 +170,8 @@ void JumpToStringCommand() {
       ShowStringNotFoundMessage();
       continue;
     }
-    ShowLayerOf(string);
+    ShowLayer(string->Layer);
+    MakeLayerCurrent(string->Layer);
     JumpToLocation({string->X, string->Y});
   }
 }
@@ -200,10 +195,7 @@ void JumpToSelectionCommand() {
 void JumpToErrorCommand() {
   static Round round;
   const InterruptedCommand interrupted;
-  if (!IsLayerVisible(ErrorLayer)) {
-    SetLayerVisible(ErrorLayer, true);
-    RedrawWholeView();
-  }
+  ShowLayer(ErrorLayer);
   ForEachPrimitiveInError([&](const PrimitiveHeader* primitive) { round.Offer(primitive); });
   round.Go();
 }

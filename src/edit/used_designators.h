@@ -6,11 +6,13 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "boarddb/searches.h"
+
 namespace kdx {
 
 class UsedDesignators {
  public:
-  UsedDesignators();  // those of all components
+  explicit UsedDesignators(Predicate<Component> counts = {});  // those of all components, or of some
 
   bool Contains(std::string_view designator) const;  // without regard to case
   void Add(std::string_view designator);

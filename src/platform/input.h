@@ -71,7 +71,7 @@ void PostWhenFree(std::function<void()> call);
 
 // Both need a HeldInput. Taking a button press takes its release, too.
 // Sleeps until there is an event, letting windows repaint, the mouse wheel scroll and timers run; kind None after the
-// time, -1 waits on.
+// time or when the view has moved, -1 waits on.
 // Once a window has been asked to close, every call gives Escape, until the command has ended.
 InputEvent WaitForInput(int milliseconds = -1);
 std::optional<InputEvent> TakeInput(std::size_t from = 0);  // passes over so many that came earlier
@@ -80,6 +80,8 @@ void PassOn(const InputEvent& event);                       // to its slot after
 // Lets waiting events in without sleeping, for work that takes long: repaints, the clicks of its own windows,
 // and input for the queue, where the work may look for what should stop it.
 void PollInput();
+// For repaints: clicks on menus, tools and title bars are delivered afterwards. True when there were any.
+bool PollInputKeepingClicks();
 std::deque<InputEvent>& WaitingInput();
 
 // The state at the event that was delivered or taken last.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "app/cascade.h"
 #include "app/command_table.h"
@@ -16,6 +17,7 @@
 #include "platform/dialog.h"
 #include "platform/menu.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
@@ -108,6 +110,30 @@ TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
   EXPECT_TRUE(OpenBoardList.empty());
 }
 
+TEST_F(Frame, AfterASaveThatFailedClosingSavesAgain) {
+  BoardWindow& window = New();
+  MarkBoardModified();
+  WriteWholeFile(TestPath("a.PCB"), "old");
+  MakeDirectory(TestPath("a.BAK/full"));
+  const auto closeWithYes = [&] {
+    ScriptDialog("YES_NO_CANCEL", ButtonYes);
+    ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("a"));
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO_CANCEL", ButtonYes);  // over the old file
+    window.Close();
+    Settle();
+  };
+  ScriptDialog("OK_STOP", ButtonOk);
+  closeWithYes();
+  EXPECT_EQ(OpenBoardList.size(), 1u);
+  std::filesystem::remove_all(TestPath("a.BAK"));
+  closeWithYes();
+  EXPECT_EQ(OpenBoardList.size(), 0u);
+  EXPECT_EQ(ReadBytes(TestPath("a.BAK")), "old");
+}
+
 TEST_F(Frame, NothingStartsDuringARepaint) {
   BoardWindow& window = New();
   BoardWindow& other = New();
@@ -115,11 +141,18 @@ TEST_F(Frame, NothingStartsDuringARepaint) {
   Settle();
   for (int i = 0; i < 4000; ++i) PlaceString(Mil(i % 40 * 300), Mil(i / 40 * 100), "WWWWWWWWWWWWWWWWWWWW");
   ZoomToArea(0, 0, Mil(12000), Mil(10000));
-  PostCommand(107);
-  PostCall([&] { other.Activate(); });
-  window.PaintNow();
+  const WorldBox view = GetViewRect();
+  PostToolButton(539);
   window.Invalidate();
   window.PaintNow();  // it looks at what the user does meanwhile
+  EXPECT_EQ(GetViewRect(), view);
+  Settle();
+  EXPECT_FALSE(GetViewRect() == view) << "the click on the tool has not been lost";
+
+  PostCommand(107);
+  PostCall([&] { other.Activate(); });
+  window.Invalidate();
+  window.PaintNow();
   EXPECT_EQ(CurrentBoard, BoardOf(window));
   ASSERT_EQ(OpenBoardList.size(), 2u);
   Settle();
@@ -138,6 +171,14 @@ TEST_F(Frame, ThePositionFollowsTheViewUnderTheMouse) {
     EXPECT_NEAR(GetLocationX(), under.X, GetSnapGrid() / 2 + 1);
     EXPECT_NEAR(GetLocationY(), under.Y, GetSnapGrid() / 2 + 1);
   }
+}
+
+TEST_F(Frame, AClosedWindowScrollsNoMore) {
+  BoardWindow& window = New();
+  PostWheel(window, -1);
+  window.Discard();
+  Settle();
+  EXPECT_TRUE(OpenBoardList.empty());
 }
 
 TEST_F(Frame, TheWheelScrollsByLinesOfTheView) {

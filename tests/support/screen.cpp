@@ -105,6 +105,10 @@ void PostDoubleClick(BoardWindow& window, Pixel at, int held) {
 
 void PostLeave(BoardWindow& window) {
   if (QWidget* const view = ViewOf(window)) QCoreApplication::postEvent(view, new QEvent(QEvent::Leave));
+  QWidget* const bar = FrameWidget()->menuBar();
+  const QPointF middle = QRectF(bar->rect()).center();
+  QCoreApplication::postEvent(bar, new QMouseEvent(QEvent::MouseMove, middle, bar->mapToGlobal(middle), Qt::NoButton,
+                                                   Qt::NoButton, Qt::NoModifier));
 }
 
 void PostWheel(BoardWindow& window, int notches) {
@@ -140,6 +144,8 @@ void PostSteps(std::vector<std::function<void()>> steps) {
   });
 }
 
+bool IsCommandWaiting() { return IsWaitingForInput(); }
+
 void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
 
 void ChooseStatusLayer(int layer) {
@@ -158,7 +164,7 @@ void OpenMenuByKey(int place) {
   Settle();
 }
 
-void PressToolButton(int command) {
+void PostToolButton(int command) {
   for (QToolButton* button : FrameWidget()->findChildren<QToolButton*>())
     if (button->property("command").toInt() == command) {
       const QPointF middle = button->rect().center();
@@ -166,10 +172,14 @@ void PressToolButton(int command) {
         QCoreApplication::postEvent(
             button, new QMouseEvent(type, middle, button->mapToGlobal(middle), Qt::LeftButton,
                                     type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {}));
-      Settle();
       return;
     }
   FAIL() << "no tool button for command " << command;
+}
+
+void PressToolButton(int command) {
+  PostToolButton(command);
+  Settle();
 }
 
 }  // namespace kdx
