@@ -21,9 +21,23 @@ TEST_PACKAGES=(libgtest-dev)
 
 build_editor() {
   mkdir -p build
-  echo "Building the editor …"
-  cmake --preset release >build/run.log 2>&1 && cmake --build build/release -j"$(nproc)" >>build/run.log 2>&1 || {
+  if [ -x build/release/kdx ]; then
+    echo "Building the editor …"
+  else
+    echo "Building the editor for the first time, which takes some minutes …"
+  fi
+  cmake --preset release >build/run.log 2>&1 && build_and_count build/release build/run.log || {
     tail -n 30 build/run.log >&2
     return 1
   }
+}
+
+# Builds a folder, with all messages in a log, and shows how far it has come.
+build_and_count() {
+  cmake --build "$1" -j"$(nproc)" 2>&1 | tee -a "$2" | while read -r line; do
+    [[ $line =~ ^\[\ *([0-9]+)%\] ]] && printf '\r%3d %%' "${BASH_REMATCH[1]}"
+  done
+  local result=${PIPESTATUS[0]}
+  printf '\r      \r'
+  return "$result"
 }

@@ -1,4 +1,5 @@
-// damaged_files.cpp: opens thousands of damaged copies of board files. To be built with the sanitizers:
+// damaged_files.cpp: opens thousands of damaged copies of a board file, a library (.lib) or pad types (.pad). To be
+// built with the sanitizers:
 //   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
 //   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
 #include <sys/resource.h>
@@ -13,11 +14,16 @@
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/walks.h"
+#include "common/info_lists.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
+#include "files/libraries.h"
+#include "files/library_conversion.h"
+#include "files/pad_types.h"
 #include "files/text_board.h"
+#include "platform/code_page.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -64,6 +70,21 @@ void DamageOnce(std::string& bytes, Random& random) {
   }
 }
 
+int changedBySaving = 0;
+
+// Whether a board that was saved comes back as it was seen.
+bool ComesBack(const std::string& saved) {
+  const std::string before = ReadWholeFile(saved).value_or("");
+  Board* const seen = CurrentBoard;
+  Board* const board = NewBoard();
+  SetBoardFileName(saved);
+  bool hasBoardRecord = false;
+  const bool isWhole = LoadBoardFile(saved, hasBoardRecord) != LoadFailed && WriteTextBoardFile(saved);
+  FreeBoard(board);
+  CurrentBoard = seen;
+  return isWhole && ReadWholeFile(saved) == before;
+}
+
 // What the program does next with a board that it has opened.
 void Use(const std::string& copy) {
   ComputeBoardExtents();
@@ -76,6 +97,42 @@ void Use(const std::string& copy) {
   EncodeBinaryBoard(bytes);
 }
 
+LoadResult UseBoard(const std::string& path) {
+  bool hasBoardRecord = false;
+  const LoadResult result = LoadBoardFile(path, hasBoardRecord);
+  if (result != LoadFailed) Use(path + ".copy");
+  if (result == Loaded || result == LoadedAndRepaired) changedBySaving += !ComesBack(path + ".copy");
+  return result;
+}
+
+// Takes every pattern, places it, and puts the board back as a new one.
+LoadResult UseLibrary(const std::string& path) {
+  const OldLibraryFormat format = OldFormatOf(ReadWholeFile(path).value_or(""));
+  if (format == OldLibraryFormat::Format10) ConvertLibraryFormat10(path, path);
+  if (format == OldLibraryFormat::Pcb4) ConvertPcb4Library(path, path);
+  ComponentLibrary* library = OpenLibrary(path);
+  if (!library) return LoadFailed;
+  LoadResult result = Loaded;
+  ListLibraryPatterns(library);
+  for (int i = 1; i <= GetInfoLineCount(); ++i) {
+    if (std::optional<PatternLists> pattern = LoadPatternFromLibrary(library, GetInfoLine(i)))
+      AddToBoard(std::move(*pattern), maxCoordinate / 2, maxCoordinate / 2);
+    else
+      result = LoadedAndRepaired;  // without this one
+  }
+  Use(path + ".copy");
+  SaveBoardAsLibraryPattern(library, "NEW");
+  CloseLibrary(library);
+  return result;
+}
+
+LoadResult UsePadTypes(const std::string& path) {
+  PadTypeTable.clear();
+  LoadPadTypeFile(path);
+  if (PadTypeTable.empty()) return LoadFailed;
+  return SavePadTypeFile(path) ? Loaded : LoadFailed;
+}
+
 }  // namespace
 
 // The font library keeps what it has read until the process ends.
@@ -85,6 +142,8 @@ int main(int argc, char** argv) {
   if (argc < 3) return 2;
   StartApplication(argc, argv);
   const std::string original = ReadWholeFile(argv[1]).value_or("");
+  const std::string extension = UpperCase(SplitFileName(argv[1]).extension);
+  const auto use = extension == ".LIB" ? UseLibrary : extension == ".PAD" ? UsePadTypes : UseBoard;
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const unsigned count = std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
   int messages = 0, results[4] = {};
@@ -101,12 +160,7 @@ int main(int argc, char** argv) {
     std::printf("\r%u ", seed);  // the last one named is the one that failed
     std::fflush(stdout);
     alarm(30);
-    const double seconds = SecondsOf([&] {
-      bool hasBoardRecord = false;
-      const LoadResult result = LoadBoardFile(path, hasBoardRecord);
-      ++results[result];
-      if (result != LoadFailed) Use(copy);
-    });
+    const double seconds = SecondsOf([&] { ++results[use(path)]; });
     longest = std::max(longest, seconds);
     OperationAborted = false;
     TakeIoResult();
@@ -116,10 +170,11 @@ int main(int argc, char** argv) {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   std::printf(
-      "\r%u copies: %d opened, %d repaired, %d with a damaged netlist, %d refused; %d messages, longest %.2f s, "
+      "\r%u copies: %d opened, %d repaired, %d with a damaged netlist, %d refused, %d changed by saving; %d messages, "
+      "longest %.2f s, "
       "%ld MB\n",
       count, results[Loaded], results[LoadedAndRepaired], results[LoadedWithDamagedNetlist], results[LoadFailed],
-      messages, longest, usage.ru_maxrss / 1024);
+      changed, messages, longest, usage.ru_maxrss / 1024);
   DeleteFileIfExists(path);
   DeleteFileIfExists(copy);
 }

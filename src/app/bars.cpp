@@ -1,7 +1,7 @@
 // bars.cpp: which buttons the tool box has, and what the status bar shows of the current layer.
 #include "app/bars.h"
 
-#include "app/command_table.h"
+#include "app/dispatcher.h"
 #include "boarddb/board.h"
 #include "boarddb/layers.h"
 #include "common/text_lookups.h"
@@ -11,7 +11,7 @@ namespace kdx {
 
 namespace {
 
-std::vector<ToolButton> buttons = {
+const std::vector<ToolButton> buttons = {
     {"File_Open", 111},     {"File_Save", 114},       {"File_Print", 504},      {"Zoom_All", 539},
     {"Zoom_Window", 549},   {"Zoom_Redraw", 547},     {"Selection_Cut", 30},    {"Selection_Paste", 39},
     {"Select_Inside", 32},  {"De_Select_All", 45},    {"Selection_Move", 38},   {"Snap_Grid", 389},
@@ -24,9 +24,8 @@ std::vector<ToolButton> buttons = {
 }  // namespace
 
 void SetupFrameBars() {
-  for (ToolButton& button : buttons) button.isGrey = !FindCommand(button.command)->handler;
   SetToolButtons(buttons);
-  EnableToolBox(false);
+  EnableTools(CanCommandRun);
   std::vector<std::string> layers;
   for (int layer = 1; layer <= layerCount; ++layer) layers.push_back(GetLayerName(layer));
   SetStatusLayers(layers);

@@ -14,6 +14,8 @@
 #include "files/commands/save_commands.h"
 #include "netlist/eco_log.h"
 #include "platform/menu.h"
+#include "view/interrupts.h"
+#include "view/location.h"
 #include "view/repaint.h"
 #include "view/scrolling.h"
 
@@ -57,7 +59,7 @@ BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
     // The figures of a running command are in its own window only.
     if (IsCommandRunning() && seat->board != CurrentBoard) return;
     const BoardScope scope(seat->board);
-    ScrollView(horizontal, action, position);
+    if (ScrollView(horizontal, action, position) && !IsCommandRunning()) FollowPointer();
   };
   events.mayClose = [seat] { return MayClose(*seat->board); };
   events.closed = [seat] {
@@ -106,12 +108,13 @@ void GiveWindowTo(Board* board) {
 
 void FollowActiveWindow() {
   if (IsCommandRunning()) return;
-  const BoardWindow* const active = BoardWindow::Active();
+  if (IsPaintingBoard()) return PostWhenFree(FollowActiveWindow);
+  BoardWindow* const active = BoardWindow::Active();
   const auto found = std::find_if(OpenBoardList.begin(), OpenBoardList.end(), [active](const Board* board) {
-    return active && board->Window == active->GetNumber();
+    return active && board->Window == active->OfBoard().GetNumber();
   });
   CurrentBoard = found == OpenBoardList.end() ? nullptr : *found;
-  ShowMenuBar(OpenBoardList.empty() ? "NoBoardMenu" : "BoardMenu");
+  ShowMenuBar(!active ? "NoBoardMenu" : active->GetMenuBar());
   EnableFrameMenus(true);
   RedrawOldPicture();
   UpdateStatusLine();
@@ -120,7 +123,7 @@ void FollowActiveWindow() {
 void EnableFrameMenus(bool enable) {
   menusEnabled = enable;
   EnableMenuBar(enable);
-  EnableToolBox(enable && !OpenBoardList.empty());
+  EnableTools([enable](int command) { return enable && CanCommandRun(command); });
 }
 
 }  // namespace kdx

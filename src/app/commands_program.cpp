@@ -3,7 +3,9 @@
 #include "app/bars.h"
 #include "app/cascade.h"
 #include "app/command_lists.h"
+#include "app/cross_probe.h"
 #include "app/file_commands.h"
+#include "app/help_commands.h"
 #include "app/info_commands.h"
 #include "app/main_frame.h"
 #include "app/memory_monitor.h"
@@ -91,23 +93,23 @@ std::span<const Command> ProgramCommands() {
       {227, "DoNothing", Interactive, DoNothing},
 
       // The schematic program
-      {68, "ProbeNetInSchematic"},
-      {69, "ProbeComponentInSchematic"},
-      {70, "ProbePinInSchematic"},
-      {283, "RunSchematicFromMenu"},
-      {302, "RunSchematicCommand", WithoutBoard | KeepsFocus},
+      {68, "ProbeNetInSchematic", 0, ProbeNetInSchematic},
+      {69, "ProbeComponentInSchematic", 0, ProbeComponentInSchematic},
+      {70, "ProbePinInSchematic", 0, ProbePinInSchematic},
+      {283, "RunSchematicFromMenu", 0, RunSchematicFromMenu},
+      {302, "RunSchematicCommand", WithoutBoard | KeepsFocus, RunSchematicCommand},
 
       // Help
-      {120, "AboutCommand", WithoutBoard | KeepsFocus},
-      {121, "HelpTopicCommand", WithoutBoard | KeepsFocus},
-      {122, "HelpTopicCommand", WithoutBoard | KeepsFocus},
-      {123, "HelpOnHelpCommand", WithoutBoard | KeepsFocus},
-      {124, "HelpIndexCommand", WithoutBoard | KeepsFocus},
-      {125, "HelpTopicCommand", WithoutBoard | KeepsFocus},
-      {126, "HelpTopicCommand", WithoutBoard | KeepsFocus},
-      {127, "HelpTopicCommand", WithoutBoard | KeepsFocus},
-      {128, "ShapeRouterHelpCommand", KeepsFocus},
-      {129, "HelpTopicCommand", WithoutBoard | KeepsFocus},
+      {120, "AboutCommand", WithoutBoard | KeepsFocus, AboutCommand},
+      {121, "HelpTopicCommand", WithoutBoard | KeepsFocus, HelpTopicCommand},
+      {122, "HelpTopicCommand", WithoutBoard | KeepsFocus, HelpTopicCommand},
+      {123, "HelpOnHelpCommand", WithoutBoard | KeepsFocus, HelpOnHelpCommand},
+      {124, "HelpIndexCommand", WithoutBoard | KeepsFocus, HelpIndexCommand},
+      {125, "HelpTopicCommand", WithoutBoard | KeepsFocus, HelpTopicCommand},
+      {126, "HelpTopicCommand", WithoutBoard | KeepsFocus, HelpTopicCommand},
+      {127, "HelpTopicCommand", WithoutBoard | KeepsFocus, HelpTopicCommand},
+      {128, "ShapeRouterHelpCommand", KeepsFocus, ShapeRouterHelpCommand},
+      {129, "HelpTopicCommand", WithoutBoard | KeepsFocus, HelpTopicCommand},
 
       // Menus at the cursor
       {284, "MenuBarPopupCommand", 0, MenuBarPopupCommand},

@@ -7,6 +7,17 @@
 
 namespace kdx {
 
+namespace {
+
+// Afterwards something else lies under the pointer.
+template <void (*Change)()>
+void ChangeView() {
+  Change();
+  FollowPointer();
+}
+
+}  // namespace
+
 std::span<const Command> ViewCommands() {
   static const Command commands[] = {
       {100, "MoveLocationFarDown", 0, MoveLocationFarDown},
@@ -22,17 +33,17 @@ std::span<const Command> ViewCommands() {
       {517, "ToggleDisplayUnits", 0, ToggleDisplayUnits},
       {537, "MoveLocationFarUp", 0, MoveLocationFarUp},
       {538, "MoveLocationUp", 0, MoveLocationUp},
-      {539, "ZoomToBoard", 0, ZoomToBoard},
-      {540, "ZoomOutCommand", 0, ZoomOutCommand},
-      {541, "ZoomInCommand", 0, ZoomInCommand},
+      {539, "ZoomToBoard", 0, ChangeView<ZoomToBoard>},
+      {540, "ZoomOutCommand", 0, ChangeView<ZoomOutCommand>},
+      {541, "ZoomInCommand", 0, ChangeView<ZoomInCommand>},
       {542, "ZoomLastCommand", 0, ZoomLastCommand},
-      {543, "StepZoomOutCommand", 0, StepZoomOutCommand},
-      {544, "StepZoomInCommand", 0, StepZoomInCommand},
-      {545, "CentreCommand", 0, CentreCommand},
-      {546, "ZoomCentreWindowCommand", Interactive, ZoomCentreWindowCommand},
+      {543, "StepZoomOutCommand", 0, ChangeView<StepZoomOutCommand>},
+      {544, "StepZoomInCommand", 0, ChangeView<StepZoomInCommand>},
+      {545, "CentreCommand", 0, ChangeView<CentreCommand>},
+      {546, "ZoomCentreWindowCommand", Interactive, ChangeView<ZoomCentreWindowCommand>},
       {547, "RefreshCommand", 0, RefreshCommand},
       {548, "ZoomPopupCommand", 0, ZoomPopupCommand},
-      {549, "ZoomWindowCommand", Interactive, ZoomWindowCommand},
+      {549, "ZoomWindowCommand", Interactive, ChangeView<ZoomWindowCommand>},
   };
   return commands;
 }

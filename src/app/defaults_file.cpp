@@ -7,6 +7,7 @@
 #include "app/board_windows.h"
 #include "app/defaults_keys.h"
 #include "app/file_commands.h"
+#include "app/help_commands.h"
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/settings.h"
@@ -14,6 +15,7 @@
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "files/libraries.h"
 #include "platform/text_file.h"
 #include "platform/windows.h"
 
@@ -21,7 +23,6 @@ namespace kdx {
 
 namespace {
 
-constexpr char versionLine[] = "DEFAULT FILE Version 2.5.4";
 constexpr std::string_view oldVersionLines[] = {"DEFAULT FILE Version 1.02", "DEFAULT FILE Version 1.12"};
 constexpr std::string_view boardListKey = "[Current Boards List]";
 
@@ -41,7 +42,21 @@ WindowPlace::State StateOf(int code) {
   return code == 1 ? WindowPlace::Maximised : code == 2 ? WindowPlace::Minimised : WindowPlace::Normal;
 }
 
+// Each library that is opened goes to the front.
+void ReadWriteOpenLibraryList(DefaultsValues& values) {
+  std::size_t count = OpenLibraries.size();
+  values.Line(count);
+  if (!values.Reading())
+    for (ComponentLibrary& library : OpenLibraries) values.Text(library.FileName);
+  for (std::string name = "-"; values.Reading() && count > 0 && !name.empty(); --count) {
+    name.clear();
+    values.Text(name);
+    OpenLibrary(name);
+  }
+}
+
 const DefaultsKey frameKeys[] = {
+    {"[Recent Library List]", ReadWriteOpenLibraryList},
     {"[Frame Rect]",
      [](DefaultsValues& v) {
        const WindowPlace place = GetFramePlace();
@@ -177,7 +192,7 @@ void WriteDefaultsFile() {
   TextFile file(TextEncoding::Utf8);
   ClearIoResult();
   if (file.Create(GetIniFileName())) {
-    file.WriteLine(versionLine);
+    file.WriteLine("DEFAULT FILE " + GetVersionText());
     for (const auto& list : WrittenKeys())
       for (const DefaultsKey& key : list) {
         file.WriteLine(key.name);

@@ -8,6 +8,7 @@
 #include "boarddb/walks.h"
 #include "common/options.h"
 #include "edit/setting_popups.h"
+#include "files/pad_types.h"
 
 namespace kdx {
 
@@ -107,6 +108,12 @@ const DefaultsKey optionKeys[] = {
     {"[Place Small Clear]", OneLength<GetPlacementSettings, &PlacementSettings::SmallComponentClearance>},
     {"[Board Cursor Type]",
      [](DefaultsValues& v) { Choice<&OptionsRecord::CrosshairStyle>(v, CrosshairSmall, CrosshairDiagonal); }},
+    {"[Pad Name]",
+     [](DefaultsValues& v) {
+       std::string name = Options->CurrentPadTypeName;
+       v.Text(name);
+       if (v.Reading()) SelectPadTypeByName(name);
+     }},
     {"[Arcs In Track Edit]", OneValue<TheOptions, &OptionsRecord::ArcsInTrackEdit>},
     {"[Online DRC]",
      [](DefaultsValues& v) {

@@ -1,13 +1,13 @@
 // dispatcher.cpp: starts, nests and queues commands.
 #include "app/dispatcher.h"
 
-#include <deque>
 #include <new>
 #include <utility>
 #include <vector>
 
 #include "app/command_table.h"
 #include "app/memory_monitor.h"
+#include "app/modes.h"
 #include "boarddb/board.h"
 #include "common/commands.h"
 #include "common/file_viewer.h"
@@ -26,7 +26,6 @@ namespace {
 DispatcherEvents events;
 int depth = 0;
 bool menusGreyed = false;
-std::deque<int> posted;
 std::vector<std::function<void()>> deferred;
 
 void GreyMenus(bool grey) {
@@ -48,10 +47,10 @@ class CommandScope {
  public:
   CommandScope() : greyed_(menusGreyed), aborted_(std::exchange(OperationAborted, false)) {
     TakeIoResult();
-    ++depth;
+    if (depth++ == 0) PutModesAtRest();
   }
   ~CommandScope() {
-    --depth;
+    if (--depth == 0) PutModesAtRest();
     TakeIoResult();
     OperationAborted = depth > 0 && aborted_;
     GreyMenus(greyed_);
@@ -71,14 +70,11 @@ void Run(const Command& command) {
   });
 }
 
-void RunPosted();
-
 void EndOutermost(const Command& command) {
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
   if (!KeepFocusAfterCommand && !(command.flags & KeepsFocus)) FocusFrame();
-  if (!posted.empty()) PostCall(RunPosted);
 }
 
 bool RunOutermost(int number) {
@@ -98,16 +94,8 @@ bool RunOutermost(int number) {
   return true;
 }
 
-void RunPosted() {
-  if (depth > 0 || posted.empty()) return;
-  const int command = posted.front();
-  posted.pop_front();
-  if (!RunOutermost(command) && !posted.empty()) PostCall(RunPosted);
-}
-
 void Post(int command) {
-  posted.push_back(command);
-  if (depth == 0) PostCall(RunPosted);
+  PostWhenFree([command] { RunOutermost(command); });
 }
 
 void Send(int command) {
@@ -119,22 +107,24 @@ void Send(int command) {
 
 }  // namespace
 
-bool StartCommand(int command) { return depth == 0 && RunOutermost(command); }
+bool StartCommand(int command) { return !IsInputHeld() && RunOutermost(command); }
 
 bool IsCommandRunning() { return depth > 0; }
 
 void AfterCommand(std::function<void()> call) {
   if (depth > 0)
     deferred.push_back(std::move(call));
+  else if (IsInputHeld())  // by a repaint
+    PostWhenFree(std::move(call));
   else
     call();
 }
 
-CommandPause::CommandPause() { ++depth; }
+CommandPause::CommandPause() : aborted_(std::exchange(OperationAborted, false)) { ++depth; }
 CommandPause::~CommandPause() {
-  if (--depth > 0) return;
+  OperationAborted = --depth > 0 && aborted_;  // a save that failed would keep the next one from its work
+  if (depth > 0) return;
   if (events.ended) Guarded(events.ended);
-  if (!posted.empty()) PostCall(RunPosted);
 }
 
 bool IsInteractiveCommand(int number) {
@@ -150,6 +140,9 @@ bool CanCommandRun(int number) {
 void SetDispatcherEvents(DispatcherEvents value) {
   events = std::move(value);
   SetCommandHooks(Post, Send);
+  whenPointIsAsked = [] {
+    if (depth > 0) GreyMenus(true);
+  };
 }
 
 }  // namespace kdx

@@ -1,14 +1,17 @@
 // dispatcher.h: runs the program's commands, one at a time.
 //
 // While a command runs its board is pinned, no window closes and no other command starts, but for those that the
-// command itself sends (common/commands.h). Posted commands wait for its end.
+// command itself sends (common/commands.h). Posted commands wait for its end, and for that of a repaint.
 #pragma once
 
 #include <functional>
 
+#include "platform/input.h"
+
 namespace kdx {
 
-// From a menu, a key, a tool button or the mouse. False when another command runs or this one can't run now.
+// From a menu, a key, a tool button or the mouse: all of them come when no input is held. False when it is held all the
+// same, or when this command can't run now.
 bool StartCommand(int command);
 
 bool IsCommandRunning();
@@ -22,6 +25,12 @@ class CommandPause {
   ~CommandPause();
   CommandPause(const CommandPause&) = delete;
   CommandPause& operator=(const CommandPause&) = delete;
+
+ private:
+  bool aborted_;
+
+ private:
+  const HeldInput held_;
 };
 
 bool IsInteractiveCommand(int command);

@@ -15,6 +15,7 @@
 #include "edit/prompts.h"
 #include "placer/commands/component_grid.h"
 #include "view/layer_steps.h"
+#include "view/location.h"
 #include "view/repaint.h"
 #include "view/zoom.h"
 
@@ -142,6 +143,7 @@ void SetZoomPreset(double factor, Unit unit) {
   RememberView();
   SetZoomScale(scale);
   CallViewChangedHook();
+  FollowPointer();
 }
 
 void SetComponentGridPreset(double value, Unit unit) {

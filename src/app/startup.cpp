@@ -3,9 +3,11 @@
 
 #include <new>
 
+#include "app/cross_probe.h"
 #include "app/defaults_file.h"
 #include "app/file_commands.h"
 #include "app/main_frame.h"
+#include "app/standard_files.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "platform/event_loop.h"
@@ -43,6 +45,8 @@ int RunProgram(int argc, char** argv) {
     DefaultsReader = ReadDefaultsFile;
     DefaultsWriter = WriteDefaultsFile;
     OpenMainFrame();
+    StartCrossProbing();
+    OpenStandardFiles();
     RemoveSplash();
     OpenStartupBoards();
   } catch (const std::bad_alloc&) {

@@ -161,6 +161,18 @@ void SetBoardFileName(const std::string& name) {
   if (boardSlots.SetWindowCaption) boardSlots.SetWindowCaption(CurrentBoard->Window, name);
 }
 
+bool IsPatternBoard() { return CurrentBoard && !CurrentBoard->PatternName.empty(); }
+
+void SetBoardPattern(const std::string& library, const std::string& pattern) {
+  if (!CurrentBoard) return;
+  std::string fileName = pattern;
+  std::replace(fileName.begin(), fileName.end(), '/', '_');
+  SetBoardFileName(fileName);
+  CurrentBoard->PatternLibrary = library;
+  CurrentBoard->PatternName = pattern;
+  if (boardSlots.SetWindowCaption) boardSlots.SetWindowCaption(CurrentBoard->Window, library + " - " + pattern);
+}
+
 Length GetBoardMinX() { return Get(&Board::BoardArea, wholeArea).X1; }
 Length GetBoardMinY() { return Get(&Board::BoardArea, wholeArea).Y1; }
 Length GetBoardMaxX() { return Get(&Board::BoardArea, wholeArea).X2; }

@@ -35,8 +35,9 @@ struct Board : ViewSettings {
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
   std::string UnwrittenEcoRecords;  // of the ECO log, while there is no file to keep it beside
-  FileStamp SavedStamp;  // of its file when it was last read or saved; another one: somebody else wrote it
-  bool Ready = false;    // created or loaded completely: may be painted
+  FileStamp SavedStamp;             // of its file when it was last read or saved; another one: somebody else wrote it
+  std::string PatternLibrary, PatternName;  // of a board that shows a library pattern: where that is kept
+  bool Ready = false;                       // created or loaded completely: may be painted
   bool Named = false;
   bool Modified = false, ModifiedSinceBackup = false;
   bool Busy = false;  // a long operation runs
@@ -121,6 +122,8 @@ void MarkBoardNamed();
 void ClearBoardNamed();
 std::string GetBoardFileName();
 void SetBoardFileName(const std::string& name);  // and the window's caption
+bool IsPatternBoard();                           // saved in a library, never as a board file
+void SetBoardPattern(const std::string& library, const std::string& pattern);  // the same, and names it after that
 
 // Rectangles: the whole board area without a board.
 Length GetBoardMinX();

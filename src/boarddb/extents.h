@@ -23,7 +23,7 @@ void AddFillToExtents(const Fill* fill);
 void AddPadToExtents(const Pad* pad);
 void AddViaToExtents(const Via* via);
 void AddStringToExtents(const TextString* string);
-void AddComponentToExtents(const Component* component);  // its box and its two texts
+void AddComponentToExtents(const Component* component);  // its box and the texts that it shows
 
 bool ComputeBoardExtents();           // into the board's area; false when the board is empty
 bool ComputeBoardExtentsByMembers();  // from the primitives of components in place of their boxes

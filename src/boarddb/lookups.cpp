@@ -1,6 +1,7 @@
 // lookups.cpp: components, pads, nets and nodes by name.
 #include "boarddb/lookups.h"
 
+#include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
@@ -60,9 +61,7 @@ ComponentPad FindComponentPad(std::string_view designator, std::string_view padN
 }
 
 Net* FindNetByName(std::string_view name) {
-  Net* net = FirstNet();
-  while (net && net->Name != name) AdvanceNet(net);
-  return net;
+  return CurrentBoard ? CurrentBoard->Pools.NetsByName.Find(name, CurrentBoard->Nets) : nullptr;
 }
 
 void NumberNets() {

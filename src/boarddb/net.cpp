@@ -2,6 +2,7 @@
 #include "boarddb/net.h"
 
 #include "boarddb/copies.h"
+#include "boarddb/net_names.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
 #include "boarddb/slots.h"
@@ -21,7 +22,9 @@ NetNode* OwnNode(const Net* net, NetNode* Net::*field) {
 const std::string& GetNetName(const Net* net) { return TextOf(net ? &net->Name : nullptr); }
 
 void SetNetName(Net* net, std::string_view name) {
-  if (net) net->Name = CutText(name, 20);
+  if (!net) return;
+  const NetRenaming renaming(net);
+  net->Name = CutText(name, 20);
 }
 
 void SetFirstNetNode(Net* net, NetNode* node) {
@@ -44,6 +47,7 @@ Net CopyNet(const Net* net) { return CopyOf(net); }
 
 void StoreNet(Net* net, const Net& image) {
   if (!net) return;
+  const NetRenaming renaming(net);
   const NetLists lists = *net;
   *net = image;
   static_cast<NetLists&>(*net) = lists;

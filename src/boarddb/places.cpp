@@ -42,7 +42,7 @@ Net* NetOfNode(const NetNode* node) {
 
 void JoinChains(Record* record) {
   switch (record->Kind) {
-    case RecordKind::Net: return;
+    case RecordKind::Net: return PoolsOf(record).NetsByName.Add(static_cast<Net*>(record));
     case RecordKind::Node: {
       auto* node = static_cast<NetNode*>(record);
       Join(node, &NetNode::Pad, &NetNode::OfPad, &Pad::Nodes);
@@ -69,7 +69,7 @@ void JoinChains(Record* record) {
 
 void LeaveChains(Record* record) {
   switch (record->Kind) {
-    case RecordKind::Net: return;
+    case RecordKind::Net: return PoolsOf(record).NetsByName.Remove(static_cast<Net*>(record));
     case RecordKind::Node:
       LeaveChain(static_cast<NetNode*>(record), &NetNode::OfPad);
       LeaveChain(static_cast<NetNode*>(record), &NetNode::OfComponent);

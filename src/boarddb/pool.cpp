@@ -156,6 +156,7 @@ void RecordPools::Clear() {
   FoundRecords::Forget(*this);
   for (RecordPool& pool : pools_) pool.LetGo();
   Boxes.Clear();
+  NetsByName.Clear();
   InError.clear();
   for (RecordPool& pool : pools_) pool.Clear();
 }

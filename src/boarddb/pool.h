@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "boarddb/box_index.h"
+#include "boarddb/net_names.h"
 #include "common/value_scope.h"
 
 namespace kdx {
@@ -50,6 +51,7 @@ class RecordPools {
   void Clear();  // frees every record
   RecordPool& Of(RecordKind kind) { return pools_[static_cast<std::size_t>(kind)]; }
   BoxIndex Boxes;
+  NetNames NetsByName;
   std::unordered_set<Record*> InError;  // those with the error mark; some may have left the board
 
  private:

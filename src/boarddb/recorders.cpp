@@ -175,6 +175,9 @@ void RecordShowDesignatorChange(Component* component, bool newShown, bool oldSho
 void RecordLockChange(PrimitiveHeader* primitive, bool newUnlocked, bool oldUnlocked) {
   if (newUnlocked != oldUnlocked) RecordOp(RecordKind::AnyPrimitive, UndoOp::LockToggled, primitive);
 }
+void RecordPrimitivesLockChange(Component* component, bool newLocked, bool oldLocked) {
+  if (newLocked != oldLocked) RecordOp(RecordKind::Component, UndoOp::PrimitivesLockToggled, component);
+}
 
 void RecordRoutedChange(Connection* connection, bool newRouted, bool oldRouted) {
   if (!connection || newRouted == oldRouted) return;
@@ -191,6 +194,9 @@ void RecordNodePadChange(RecordKind kind, NetNode* node, Pad* newPad, Pad* oldPa
 }
 void RecordNetChange(RecordKind kind, PrimitiveHeader* primitive, Net* newNet, Net* oldNet) {
   RecordReference(kind, UndoOp::NetChanged, primitive, newNet, oldNet);
+}
+void RecordCopperConnectionChange(RoutedPrimitive* copper, Connection* newConnection, Connection* oldConnection) {
+  if (copper) RecordReference(copper->Kind, UndoOp::NodeAChanged, copper, newConnection, oldConnection);
 }
 void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* newNode, NetNode* oldNode, bool endA) {
   RecordReference(kind, endA ? UndoOp::NodeAChanged : UndoOp::NodeBChanged, connection, newNode, oldNode);

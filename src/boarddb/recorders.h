@@ -62,15 +62,19 @@ void RecordDrillPairChange(Via* via, int newPair, int oldPair);
 void RecordShowCommentChange(Component* component, bool newShown, bool oldShown);
 void RecordShowDesignatorChange(Component* component, bool newShown, bool oldShown);
 void RecordLockChange(PrimitiveHeader* primitive, bool newUnlocked, bool oldUnlocked);
+void RecordPrimitivesLockChange(Component* component, bool newLocked, bool oldLocked);
 void RecordRoutedChange(Connection* connection, bool newRouted, bool oldRouted);  // before the change
 
 void RecordNodeComponentChange(RecordKind kind, NetNode* node, Component* newComponent, Component* oldComponent);
 void RecordNodePadChange(RecordKind kind, NetNode* node, Pad* newPad, Pad* oldPad);
 void RecordNetChange(RecordKind kind, PrimitiveHeader* primitive, Net* newNet, Net* oldNet);
+// The connection that a track, via or arc was routed for.
+void RecordCopperConnectionChange(RoutedPrimitive* copper, Connection* newConnection, Connection* oldConnection);
 // An end of a connection, or the start and end node of a net.
 void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* newNode, NetNode* oldNode, bool endA);
 
-// The name of a pad or net, or a text. `text` is the one that the primitive does not hold once the command is done.
+// The name of a pad or net, the pattern of a component, or a text. `text` is the one that the primitive does not hold
+// once the command is done.
 void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text);
 
 // An end of a connection that was moved to `node`, which is on the proxy pad.

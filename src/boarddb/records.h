@@ -301,6 +301,7 @@ struct Net : Record, NetLists {
   std::int16_t PlaneLayer = MultiLayer;  // 23..26; 34 none
   std::int32_t Colour = 0;
   ChainHead<PrimitiveHeader> Primitives;
+  ChainLink<Net> OfName;
 
   Net() : Record(RecordKind::Net) {}
 };

@@ -95,6 +95,13 @@ void BeginUndoGroup(std::string_view name) {
   }
 }
 
+void AbandonUndoGroup() {
+  UndoGroup* const group = GetUndoGroups();
+  if (!group || !group->Open) return;
+  ReplayChanges(*group->Changes, true);
+  delete Pop(&Board::UndoGroups);
+}
+
 const UndoGroup* FirstWithChanges(const UndoGroup* group) {
   while (group && !HasChanges(group)) group = group->Next;
   return group;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "common/value_scope.h"
 
 namespace kdx {
 
@@ -59,6 +60,7 @@ enum class UndoOp : std::uint8_t {
   ReliefAirGapChanged,
   ReliefEntriesChanged,
   Placed,
+  PrimitivesLockToggled,
 };
 
 struct UndoRecord;
@@ -79,6 +81,9 @@ struct UndoGroup {
 // before them their inverses.
 void BeginUndoGroup(std::string_view name);
 
+// Takes back what the open group holds and gives it up, for a command that comes to nothing.
+void AbandonUndoGroup();
+
 void Undo();
 void Redo();
 
@@ -93,5 +98,10 @@ bool IsRedoStackEmpty();
 // Set by commands that want the shared operations below them recorded: turning the selection, the routed state of
 // connections, copper and plane connections made by the routers.
 extern bool UndoRecordingOn;
+
+// They set it by this, for as long as it lives.
+struct UndoRecordingScope : ValueScope<bool> {
+  UndoRecordingScope() : ValueScope(UndoRecordingOn, true) {}
+};
 
 }  // namespace kdx

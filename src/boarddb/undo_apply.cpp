@@ -149,6 +149,11 @@ void Replay::Apply(UndoRecord& record) {
       return;
     }
     case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
+    case UndoOp::PrimitivesLockToggled: {
+      bool& locked = static_cast<Component*>(primitive)->PrimitivesLocked;
+      locked = !locked;
+      return;
+    }
     case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
     case UndoOp::TextChanged: return ExchangeRecordText(primitive, *record.Text);
     case UndoOp::NodeComponentChanged:
@@ -180,7 +185,7 @@ void Replay::ChangePlaneOfNet(Net* net, UndoOp op, int difference) {
   const bool padsRecorded = std::any_of(changes_.Records.begin(), changes_.Records.end(), [](const UndoRecord& r) {
     return r.Op == UndoOp::PlaneConnectionChanged && r.Kind == RecordKind::Pad;
   });
-  UndoRecordingOn = false;
+  const ValueScope quiet(UndoRecordingOn, false);
   const std::int16_t layer = net->PlaneLayer;
   if (!padsRecorded && layer != MultiLayer && boardSlots.DisconnectNetFromPlane) boardSlots.DisconnectNetFromPlane(net);
   net->PlaneLayer = layer;

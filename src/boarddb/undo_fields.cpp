@@ -4,11 +4,14 @@
 #include <utility>
 
 #include "boarddb/arc.h"
+#include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
+#include "boarddb/net_names.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
+#include "boarddb/slots.h"
 #include "boarddb/transform.h"
 #include "geometry/angles.h"
 
@@ -174,10 +177,25 @@ void ChangeRecordAngle(Record* record, Real from, Real to, bool endAngle) {
 
 void ExchangeRecordText(Record* record, std::string& text) {
   if (record->Kind == RecordKind::Pad) std::swap(static_cast<Pad*>(record)->Name, text);
-  if (record->Kind == RecordKind::Net) std::swap(static_cast<Net*>(record)->Name, text);
+  if (record->Kind == RecordKind::Net) {
+    std::string& name = static_cast<Net*>(record)->Name;
+    {
+      const NetRenaming renaming(static_cast<Net*>(record));
+      std::swap(name, text);
+    }
+    if (boardSlots.EcoLogRenameNet) boardSlots.EcoLogRenameNet(text, name);
+  }
+  if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component) {
+    std::swap(part->Pattern, text);
+    if (boardSlots.EcoLogChangePart)
+      boardSlots.EcoLogChangePart(GetComponentDesignatorText(part), text, part->Pattern);
+  }
   if (record->Kind != RecordKind::String) return;
-  std::swap(static_cast<TextString*>(record)->Text, text);
-  UpdateStringBox(static_cast<TextString*>(record));
+  auto* const string = static_cast<TextString*>(record);
+  std::swap(string->Text, text);
+  UpdateStringBox(string);
+  if (string->Owner && string->Owner->Designator == string && boardSlots.EcoLogRenamePart)
+    boardSlots.EcoLogRenamePart(text, string->Text);
 }
 
 void ExchangeRoutedState(UndoRecord& record) {
@@ -197,6 +215,8 @@ void SetRecordReference(UndoOp op, Record* record, Record* value) {
     case UndoOp::NetChanged: return SetNet(static_cast<PrimitiveHeader*>(record), static_cast<Net*>(value));
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged: {
+      if (record->Kind <= RecordKind::Arc)
+        return SetCopperConnection(static_cast<RoutedPrimitive*>(record), static_cast<Connection*>(value));
       const bool first = op == UndoOp::NodeAChanged;
       auto* node = static_cast<NetNode*>(value);
       if (record->Kind == RecordKind::Net) {

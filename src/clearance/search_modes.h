@@ -30,7 +30,7 @@ struct SearchModes {
 
 extern SearchModes searchModes;
 
-// Puts the modes back as they were on every way out.
+// Whoever changes the modes holds one: it puts them back as they were on every way out.
 struct SearchModeScope : ValueScope<SearchModes> {
   SearchModeScope() : ValueScope(searchModes) {}
 };

@@ -3,6 +3,7 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
@@ -45,10 +46,9 @@ void ToggleNetSelection(Net* net) {
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     const bool freeText = primitive->Kind == RecordKind::String && !primitive->Owner;
     if (freeText || primitive->Kind == RecordKind::Polygon || (RegionVisibleOnly && !IsShown(primitive))) return;
-    if (IsPrimitiveSelected(primitive))
-      DeselectPrimitive(primitive);
-    else
-      SelectPrimitive(primitive);
+    const bool select = !IsPrimitiveSelected(primitive);
+    if (UndoRecordingOn) RecordSelectionChange(primitive->Kind, primitive, select, !select);
+    select ? SelectPrimitive(primitive) : DeselectPrimitive(primitive);
     changed.Add(primitive);
   });
   SetCurrentNet(nullptr);

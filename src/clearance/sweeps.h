@@ -22,8 +22,8 @@ class ChangedArea {
   WorldBox box_ = noBox;
 };
 
-// Selects what is not selected of a net's copper and the other way round. While RegionVisibleOnly is set, only what is
-// shown.
+// Selects what is not selected of a net's copper and the other way round, recorded while UndoRecordingOn is set. While
+// RegionVisibleOnly is set, only what is shown.
 void ToggleNetSelection(Net* net);
 
 void DeselectAll();           // draws nothing

@@ -51,7 +51,7 @@ int ShowLists(std::string_view resourceName) {
   TProgramDialog dialog(resourceName);
   dialog.SetCaption(title);
   dialog.SetEntries(101, list1);
-  dialog.SetEntries(102, list2);
+  if (dialog.HasControl(102)) dialog.SetEntries(102, list2);
   dialog.SetChoice(101, list1.empty() ? -1 : 0);
   dialog.SetFocus(101);
   dialog.OnDoubleClick(101, [&dialog] { dialog.End(ButtonOk); });

@@ -109,7 +109,7 @@ inline void ShowNoPinsSelectedMessage() { ShowErrorMessage(265); }
 inline void ShowNoPowerPlanePinsMessage() { ShowErrorMessage(277); }
 inline void ShowNoKeepOutOutlineMessage() { ShowErrorMessage(267); }
 inline void ShowFileNotFoundMessage() { ShowErrorMessage(126); }
-inline void ShowPathNotFoundMessage() { ShowErrorMessage(304); }
+void ShowPathNotFoundMessage(std::string_view path = {});
 inline void ShowTooManyFilesMessage() { ShowErrorMessage(407); }
 inline void ShowInvalidFileAccessMessage() { ShowErrorMessage(168); }
 inline void ShowInvalidDriveMessage() { ShowErrorMessage(167); }
@@ -130,6 +130,7 @@ inline void ShowAutoPlaceFinishedMessage() { ShowErrorMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
 void ShowDuplicateNodesMessage(std::string_view netName);
+void ShowNetExistsMessage(std::string_view netName);
 
 inline void ShowProtectedFileMessage() {
   ShowStopMessage("Attempted to Write or Delete a protected file or directory");

@@ -42,11 +42,13 @@ void TProgramDialog::BindReal(int id, double& value) {
 }
 
 void TProgramDialog::BindText(int id, std::string& value, int limit) {
+  if (!HasControl(id)) return;
   SetTextLimit(id, limit);
   Bind([=, this, &value] { SetText(id, value); }, [=, this, &value] { value = GetText(id); });
 }
 
 void TProgramDialog::BindCheck(int id, bool& value) {
+  if (!HasControl(id)) return;
   Bind([=, this, &value] { SetChecked(id, value); }, [=, this, &value] { value = IsChecked(id); });
 }
 

@@ -13,7 +13,7 @@
 namespace kdx {
 
 // Shows the bound variables when it opens and writes them back when it ends with any button but Cancel.
-// An entry that is no number leaves its variable.
+// An entry that is no number leaves its variable, and so does a control that the resource does not have.
 class TProgramDialog : public Dialog {
  public:
   explicit TProgramDialog(std::string_view resourceName) : Dialog(resourceName) {}

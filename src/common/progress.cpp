@@ -5,6 +5,9 @@
 #include <cmath>
 #include <memory>
 #include <new>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "common/messages.h"
 #include "common/options.h"
@@ -23,10 +26,13 @@ struct Progress {
   bool active = false;
   bool noPump = false;
   bool workBefore = false;
+  std::string messageBefore;
+  std::size_t inputBefore = 0;  // events that waited already
   int count = 0;
   int total = 0;
   int shownTenths = -1;  // of a percent
 } progress;
+std::vector<Progress> outer;  // phases that the present one stands in
 
 constexpr int pumpInterval = 40;  // milliseconds
 
@@ -38,7 +44,7 @@ std::unique_ptr<char[]> emergencyReserve(new char[reserveSize]);
 bool TakeEscape() {
   bool escape = false;
   while (IsInputHeld()) {
-    const auto event = TakeInput();
+    const auto event = TakeInput(progress.inputBefore);
     if (!event) break;
     if (event->kind != InputEvent::KeyPress) continue;
     if (event->key == KeyEscape)
@@ -57,27 +63,34 @@ int TenthsDone() {
 }  // namespace
 
 ProgressPhase::ProgressPhase(std::string_view caption, int total, bool noPump) {
-  SetProgressTotal(total);
   BeginProgress(caption, noPump);
+  SetProgressTotal(total);
 }
 
 ProgressPhase::~ProgressPhase() { EndProgress(); }
 
 void BeginProgress(std::string_view caption, bool noPump) {
-  SetStatusMessage(caption);
+  if (progress.active) outer.push_back(progress);
   progress = {.active = true,
               .noPump = noPump,
-              .workBefore = progress.active ? progress.workBefore : Options->WorkInProgress,
+              .workBefore = Options->WorkInProgress,
+              .messageBefore = outer.empty() ? "" : GetStatusMessage(),
+              .inputBefore = outer.empty() ? WaitingInput().size() : progress.inputBefore,
               .count = 0,
               .total = progress.total,
               .shownTenths = -1};
+  SetStatusMessage(caption);
   Options->WorkInProgress = true;
 }
 
 void EndProgress() {
-  ClearStatusMessage();
+  SetStatusMessage(progress.messageBefore);
   if (progress.active) Options->WorkInProgress = progress.workBefore;  // a drag may go on around the phase
-  progress.active = false;
+  progress = {};
+  if (outer.empty()) return;
+  progress = std::move(outer.back());
+  outer.pop_back();
+  progress.shownTenths = -1;
 }
 
 void SetProgressTotal(int total) { progress.total = total; }

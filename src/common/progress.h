@@ -16,7 +16,7 @@ struct AbortAside : ValueScope<bool> {
   AbortAside() : ValueScope(OperationAborted, false) {}
 };
 
-// A phase that ends on every way out. Phases do not nest: a second one starts the count anew.
+// A phase that ends on every way out. Inside another one it counts for itself; afterwards the outer one goes on.
 class ProgressPhase {
  public:
   explicit ProgressPhase(std::string_view caption, int total = 0, bool noPump = false);
@@ -27,13 +27,13 @@ class ProgressPhase {
 
 void BeginProgress(std::string_view caption, bool noPump = false);  // `noPump`: steps let no events in
 void EndProgress();
-void SetProgressTotal(int total);  // steps that make 100 percent
+void SetProgressTotal(int total);  // steps that make 100 percent, of the phase that runs
 int GetProgressTotal();
 void SetProgressCaption(std::string_view caption);
 void StepProgress();
 
 // Lets events in, at most every 40 ms: windows repaint, those that the running work opened get their clicks, and
-// Escape asks whether to stop.
+// Escape asks whether to stop. What was typed before the phase began waits for its end.
 void PumpMessages();
 
 // Reports exhausted memory once per operation and stops the operation.

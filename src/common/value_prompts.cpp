@@ -18,11 +18,22 @@ namespace {
 
 constexpr int otherValuePrompt = 296;
 
-// The text of the entry chosen from a menu; empty when none was.
-std::string ChosenText(std::string_view menuName) {
-  const int entry = ShowPopupMenu(menuName);
+// The text of the entry chosen from a menu; empty when none was. The entry of the present value is marked, or the last
+// one, for another value. `read` turns the text of an entry into a value.
+template <class Read>
+std::string ChosenText(std::string_view menuName, double present, Read read) {
+  constexpr double rounding = 10;  // database units
+  const std::vector<std::string> texts = GetChoiceTexts(menuName);
+  const auto same = std::find_if(texts.begin(), texts.end(), [&](const std::string& text) {
+    const std::optional<double> value = IsDigit(text.empty() ? ' ' : text[0]) ? read(text) : std::nullopt;
+    return value && std::abs(*value - present) < rounding;
+  });
+  const int marked = same == texts.end() ? int(texts.size()) : int(same - texts.begin()) + 1;
+  const int entry = ShowPopupMenu(menuName, marked);
   return entry ? GetMenuEntryText(menuName, entry) : "";
 }
+
+std::optional<double> ReadLength(const std::string& text) { return ParseRealLength(RemoveBlanks(text), true).value; }
 
 template <class Value, class Limit>
 bool Held(bool entered, Value& value, Limit min, Limit max) {
@@ -100,7 +111,7 @@ bool EnterRealById(double& value, double min, double max, int promptId) {
 }
 
 bool PopupLengthValue(Length& value, bool& inMil, Length min, Length max, std::string_view menuName) {
-  const std::string text = RemoveBlanks(ChosenText(menuName));
+  const std::string text = RemoveBlanks(ChosenText(menuName, value, ReadLength));
   if (text.empty()) return false;
   if (!IsDigit(text[0])) return EnterLengthById(value, inMil, min, max, otherValuePrompt);
   const auto length = ParseLength(text, inMil);
@@ -111,7 +122,7 @@ bool PopupLengthValue(Length& value, bool& inMil, Length min, Length max, std::s
 }
 
 bool PopupRealLengthValue(double& value, bool& inMil, Length min, Length max, std::string_view menuName) {
-  const std::string text = RemoveBlanks(ChosenText(menuName));
+  const std::string text = RemoveBlanks(ChosenText(menuName, value, ReadLength));
   if (text.empty()) return false;
   if (!IsDigit(text[0])) return EnterRealLengthById(value, inMil, min, max, otherValuePrompt);
   const ParsedRealLength length = ParseRealLength(text, inMil);
@@ -122,7 +133,7 @@ bool PopupRealLengthValue(double& value, bool& inMil, Length min, Length max, st
 }
 
 bool PopupRealValue(double& value, double min, double max, std::string_view menuName) {
-  const std::string text = TrimBlanks(ChosenText(menuName));
+  const std::string text = TrimBlanks(ChosenText(menuName, value, ParseNumber));
   if (text.empty()) return false;
   if (!IsDigit(text[0])) return EnterRealById(value, min, max, otherValuePrompt);
   const std::optional<double> number = ParseNumber(text);
@@ -175,7 +186,7 @@ bool EnterShoveDepth(int& value) { return EnterIntegerById(value, 1, 1000, 118);
 bool EnterDCodeNumber(int& value) { return EnterIntegerById(value, 0, 1000, 77); }
 
 bool PopupLayer(int& layer) {
-  const int entry = ShowPopupMenu("POPUP_LAYERS");
+  const int entry = ShowPopupMenu("POPUP_LAYERS", layer);
   if (entry) layer = entry;
   return entry != 0;
 }

@@ -20,8 +20,8 @@ void RunChoice(int command) {
 
 }  // namespace
 
-int ShowPopupMenu(std::string_view resourceName) {
-  const int number = OpenPopupMenu(resourceName);
+int ShowPopupMenu(std::string_view resourceName, int present) {
+  const int number = OpenPopupMenu(resourceName, present);
   if (IsChoiceList(resourceName)) return number;
   RunChoice(number);
   return 0;

@@ -9,8 +9,8 @@
 namespace kdx {
 
 // Opens a menu at the pointer. The place of the chosen entry from 1, 0 without one. A menu of commands
-// runs the chosen one and gives 0.
-int ShowPopupMenu(std::string_view resourceName);
+// runs the chosen one and gives 0. In a choice list the entry at the place `present` is marked.
+int ShowPopupMenu(std::string_view resourceName, int present = 0);
 // Sets `choice` to the chosen entry of a choice list; leaves it without one.
 void PopupChoice(int& choice, std::string_view resourceName);
 void TrackMenuBarPopup(int index);  // a submenu of the menu bar, in the same way

@@ -25,8 +25,8 @@ void RedrawComponentAtLocation(Component* component) {
 }  // namespace
 
 bool CreateComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                     const PatternLists& primitives) {
-  Component* component = MakeComponent(pattern, designator, comment, primitives);
+                     PatternLists&& primitives) {
+  Component* component = MakeComponent(pattern, designator, comment, std::move(primitives));
   if (!component) return false;
   SetLocationFromMouse();
   MoveComponentTo(component, GetLocationX(), GetLocationY());

@@ -10,6 +10,6 @@ namespace kdx {
 // The component hangs at the cursor until Enter or Escape. False when it was not placed: after Escape its primitives
 // are gone, too; without memory they stay with the caller. The caller has opened the undo group.
 bool CreateComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                     const PatternLists& primitives);
+                     PatternLists&& primitives);
 
 }  // namespace kdx

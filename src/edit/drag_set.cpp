@@ -10,8 +10,9 @@
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
-#include "boarddb/transform.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
 #include "common/cursor.h"
 #include "edit/follow_cursor.h"
 #include "edit/picking.h"
@@ -26,66 +27,64 @@ namespace {
 
 constexpr Length arcReach = Mil(2);  // the ends of arcs are rounded
 
-// Whether something at the point joins the signal layers.
-bool JoinsLayers(Length x, Length y) {
-  FindViaAt(x, y);
-  if (PickedVia) return true;
-  const int layer = GetCurrentLayer();
-  FindBoardPadAt(x, y);  // makes its layer the current one
-  SetCurrentLayer(layer);
-  return GetPadLayer(PickedPad) == MultiLayer;
+// The layers that something at the point joins with this one.
+LayerSpan JoinedLayers(WorldPoint at, int layer) {
+  if (!IsSignalLayer(layer)) return {layer, layer};
+  const ValueScope searched(CurrentBoard->CurrentLayer, layer);
+  FindViaAtOnLayer(at.X, at.Y);
+  if (PickedVia) return {GetViaFirstLayer(PickedVia), GetViaLastLayer(PickedVia)};
+  FindBoardPadAt(at.X, at.Y);
+  return GetPadLayer(PickedPad) == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
 }
-
-bool CanGoAlong(const PrimitiveHeader* primitive) { return !ArePrimitivesLocked(GetOwnerComponent(primitive)); }
 
 // The search at one point. The far ends of the arcs that it finds are searched next.
 void CollectAt(WorldPoint at, int layer, std::vector<WorldPoint>& next) {
-  const bool onSignalLayer = IsSignalLayer(layer);
-  const int attachLayer = onSignalLayer && JoinsLayers(at.X, at.Y) ? MultiLayer : layer;
+  const LayerSpan layers = JoinedLayers(at, layer);
   const auto fits = [&](const PrimitiveHeader* p) {
-    return CanGoAlong(p) && (p->Layer == attachLayer || p->Layer == MultiLayer ||
-                             (attachLayer == MultiLayer && IsSignalLayer(p->Layer)));
+    return CanGoAlong(p) && (p->Layer == MultiLayer || (p->Layer >= layers.First && p->Layer <= layers.Last));
   };
-  RegionIterator near;
-  if (attachLayer == MultiLayer)
-    SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
-  else
-    SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, attachLayer, attachLayer);
-
   const auto track = [&](Track* t) {
     if (!fits(t)) return;
     if (at == WorldPoint{t->X1, t->Y1}) Attach(t, FirstEndAttachedFlag);
     if (at == WorldPoint{t->X2, t->Y2}) Attach(t, SecondEndAttachedFlag);
   };
-  const auto arc = [&](Arc* a) {
-    const auto isHere = [&](Length x, Length y) {
-      return std::abs(std::int64_t{x} - at.X) < arcReach && std::abs(std::int64_t{y} - at.Y) < arcReach;
-    };
-    if (!fits(a) || IsArcSecondEndAttached(a)) return;
-    if (isHere(a->StartX, a->StartY))
-      next.push_back({a->EndX, a->EndY});
-    else if (isHere(a->EndX, a->EndY))
-      next.push_back({a->StartX, a->StartY});
-    else
-      return;
-    Attach(a);
+  const auto isHere = [&](Length x, Length y) {
+    return std::abs(std::int64_t{x} - at.X) < arcReach && std::abs(std::int64_t{y} - at.Y) < arcReach;
   };
-  ForEachTrackInRegion(track, near);
-  ForEachArcInRegion(arc, near);
-  if (!onSignalLayer) return;
-  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
+  const auto arc = [&](Arc* a) {
+    const bool starts = isHere(a->StartX, a->StartY);
+    if (!fits(a) || IsArcSecondEndAttached(a) || (!starts && !isHere(a->EndX, a->EndY))) return;
+    Attach(a);
+    next.push_back(starts ? WorldPoint{a->EndX, a->EndY} : WorldPoint{a->StartX, a->StartY});
+  };
   const auto via = [&](Via* v) {
-    if (CanGoAlong(v) && at == WorldPoint{v->X, v->Y}) Attach(v);
+    const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
+    if (CanGoAlong(v) && reaches && at == WorldPoint{v->X, v->Y}) Attach(v);
   };
   const auto pad = [&](Pad* p) {
     if (!p->Owner && at == WorldPoint{p->X, p->Y}) Attach(p);
   };
+  RegionIterator near;
+  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, layers.First, layers.Last);
+  ForEachTrackInRegion(track, near);
+  ForEachArcInRegion(arc, near);
+  if (!IsSignalLayer(layer)) return;
+  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
   ForEachViaInRegion(via, near);
   ForEachPadInRegion(pad, near);
 }
 
+// Open ends of connections that were joined anew during the drag.
+bool HasLeftBoard(const PrimitiveHeader* primitive) {
+  return primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(primitive)) &&
+         !static_cast<const Pad*>(primitive)->Nodes.First;
+}
+
 void Clear() {
-  for (const DraggedPart& part : dragSet.Parts) ClearFlag(part.Primitive, part.Flag);
+  constexpr int flags =
+      FirstEndAttachedFlag | SecondEndAttachedFlag | DragHorizontalFlag | DragVerticalFlag | DragDiagonalFlag;
+  for (const DraggedItem& item : dragSet.Items)
+    SetPrimitiveStatus(item.Primitive, GetPrimitiveStatus(item.Primitive) & ~flags);
   dragSet.Parts.clear();
   dragSet.Items.clear();
   dragSet.Connections.Release();
@@ -96,11 +95,13 @@ void Clear() {
 void RestoreDragPositions() {
   for (DraggedItem& item : dragSet.Items) {
     RestorePlacement(item.Primitive->Kind, item.Primitive, std::move(item.Before));
-    FileAsItStands(item.Primitive);
+    if (!HasLeftBoard(item.Primitive)) FileAsItStands(item.Primitive);
     RedrawArea(GetIndexBox(item.Primitive));
   }
   Clear();
 }
+
+bool CanGoAlong(const PrimitiveHeader* primitive) { return !ArePrimitivesLocked(GetOwnerComponent(primitive)); }
 
 void Attach(PrimitiveHeader* primitive, StatusFlag part) {
   if (TestFlag(primitive, part)) return;
@@ -131,7 +132,6 @@ void TakeAttachedOffBoard() {
     UndrawRecord(primitive);
     if (primitive->Kind == RecordKind::Pad) dragSet.Connections.AddOf(static_cast<Pad*>(primitive));
   }
-  UpdateBoardWindow();
 }
 
 WorldPoint GetPartLocation(const DraggedPart& part) {
@@ -149,16 +149,25 @@ WorldPoint GetPartLocation(const DraggedPart& part) {
 }
 
 void TranslatePart(const DraggedPart& part, Length dx, Length dy) {
-  if (part.Primitive->Kind != RecordKind::Track) {
-    SetTransformOffset(dx, dy);
-    SetTransformRotation(0, false);
-    return TransformRecord(part.Primitive);
+  const auto shift = [&](Length& x, Length& y) {
+    x = ToLength(std::int64_t{x} + dx);
+    y = ToLength(std::int64_t{y} + dy);
+  };
+  switch (part.Primitive->Kind) {
+    case RecordKind::Track: {
+      auto& track = static_cast<Track&>(*part.Primitive);
+      return part.Flag == FirstEndAttachedFlag ? shift(track.X1, track.Y1) : shift(track.X2, track.Y2);
+    }
+    case RecordKind::Arc: {
+      auto& arc = static_cast<Arc&>(*part.Primitive);
+      shift(arc.StartX, arc.StartY);
+      shift(arc.EndX, arc.EndY);
+      return shift(arc.X, arc.Y);
+    }
+    case RecordKind::Via: return shift(static_cast<Via*>(part.Primitive)->X, static_cast<Via*>(part.Primitive)->Y);
+    case RecordKind::Pad: return shift(static_cast<Pad*>(part.Primitive)->X, static_cast<Pad*>(part.Primitive)->Y);
+    default: return;
   }
-  Track* const track = static_cast<Track*>(part.Primitive);
-  const bool first = part.Flag == FirstEndAttachedFlag;
-  Length &x = first ? track->X1 : track->X2, &y = first ? track->Y1 : track->Y2;
-  x = ToLength(std::int64_t{x} + dx);
-  y = ToLength(std::int64_t{y} + dy);
 }
 
 void TranslateDragSet(Length dx, Length dy) {
@@ -171,13 +180,20 @@ void HighlightDragSet() {
 }
 
 void RecordDragMoves() {
+  if (dragSet.Items.empty()) return;
   std::vector<PrimitiveHeader*> moved;
-  for (const DraggedItem& item : dragSet.Items) moved.push_back(item.Primitive);
+  for (const DraggedItem& item : dragSet.Items)
+    if (!HasLeftBoard(item.Primitive)) moved.push_back(item.Primitive);
   for (DraggedItem& item : dragSet.Items) {
-    AddRecord(item.Primitive);
-    RecordPlacement(item.Primitive->Kind, item.Primitive, std::move(item.Before));
-    ComputeComponentBox(GetOwnerComponent(item.Primitive));
-    RedrawArea(GetIndexBox(item.Primitive));
+    PrimitiveHeader* const primitive = item.Primitive;
+    if (HasLeftBoard(primitive)) {
+      RestorePlacement(primitive->Kind, primitive, std::move(item.Before));
+      continue;
+    }
+    AddRecord(primitive);
+    RecordPlacement(primitive->Kind, primitive, std::move(item.Before));
+    ComputeComponentBox(GetOwnerComponent(primitive));
+    RedrawArea(GetIndexBox(primitive));
   }
   const WorldBox left = dragSet.Left;
   Clear();

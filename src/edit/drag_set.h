@@ -32,6 +32,9 @@ struct DragSet {
 };
 extern DragSet dragSet;
 
+// False for the copper of components whose primitives are locked.
+bool CanGoAlong(const PrimitiveHeader* primitive);
+
 // These choose what goes along; nothing is taken twice.
 void Attach(PrimitiveHeader* primitive, StatusFlag part = SecondEndAttachedFlag);
 // What ends or is centred at the point, on the given layer, or on all signal layers where a via or pad joins them. With

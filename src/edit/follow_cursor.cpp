@@ -17,8 +17,18 @@ namespace kdx {
 
 const MovingFigure::Drawn* MovingFigure::current = nullptr;
 
+namespace {
+
+// What lies under a figure must be up to date before it is drawn.
+int UpdatePicture() {
+  if (BoardWindow* window = ViewWindow()) window->PaintNow();
+  return GetCurrentLayer();
+}
+
+}  // namespace
+
 MovingFigure::MovingFigure(std::function<void()> paint)
-    : drawn_{std::move(paint), GetCurrentLayer()}, current_(current, &drawn_), band_(PaintDrawn) {}
+    : drawn_{std::move(paint), UpdatePicture()}, current_(current, &drawn_), band_(PaintDrawn) {}
 
 void MovingFigure::PaintDrawn() {
   const ValueScope layer(CurrentBoard->CurrentLayer, current->Layer);
@@ -79,10 +89,6 @@ bool CheckUnlocked(const PrimitiveHeader* primitive) {
   ShowComponentPrimitivesLockedMessage();
   RedrawComponent(owner);
   return false;
-}
-
-void UpdateBoardWindow() {
-  if (BoardWindow* window = ViewWindow()) window->PaintNow();
 }
 
 }  // namespace kdx

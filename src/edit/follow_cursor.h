@@ -81,7 +81,4 @@ std::string OwnerNameOrFree(const Component* owner);
 // Whether a primitive may be moved. Says so when it is locked, or all primitives of its component are.
 bool CheckUnlocked(const PrimitiveHeader* primitive);
 
-// Brings the picture up to date at once, before a figure is drawn over it.
-void UpdateBoardWindow();
-
 }  // namespace kdx

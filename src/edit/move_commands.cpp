@@ -2,6 +2,7 @@
 #include "boarddb/undo.h"
 #include "common/messages.h"
 #include "edit/follow_cursor.h"
+#include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/prompts.h"
 #include "platform/input.h"
@@ -49,7 +50,12 @@ void MoveByPickCode(PickCode code) {
     case PickCode::Track: return MoveTrack();
     case PickCode::String: return MoveString();
     case PickCode::Arc: return MoveArc();
-    default: Beep();
+    case PickCode::Component: {
+      const ValueScope recording(UndoRecordingOn, true);
+      MoveComponent();
+      return;
+    }
+    case PickCode::Nothing: Beep();
   }
 }
 

@@ -1,44 +1,222 @@
-// move_component.cpp: a component at the cursor.
+// move_component.cpp: a component at the cursor, with its texts, its connection lines and the copper that hangs on it.
 #include "edit/move_component.h"
 
-#include "boarddb/board.h"
+#include <set>
+
+#include "boarddb/box_index.h"
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
 #include "boarddb/lists.h"
-#include "boarddb/placement.h"
+#include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/transform.h"
-#include "common/progress.h"
-#include "edit/picking.h"
+#include "common/messages.h"
+#include "edit/alignment.h"
+#include "edit/component_choice.h"
+#include "edit/component_copper.h"
+#include "edit/follow_cursor.h"
+#include "edit/move_items.h"
+#include "geometry/angles.h"
+#include "netlist/clearance_check.h"
+#include "netlist/net_topology.h"
+#include "view/location.h"
 #include "view/painter.h"
 #include "view/point_input.h"
-#include "view/rubber_bands.h"
 
 namespace kdx {
 
 namespace {
 
-Component* moving = nullptr;
+// Keeps a component off the board, where it is neither painted nor found, and brings it back as it was.
+class ComponentAside {
+ public:
+  explicit ComponentAside(Component* component)
+      : component_(component), before_(CopyPlacement(RecordKind::Component, component)), left_(GetPlaceBox(component)) {
+    UnlinkComponent(component);
+    RedrawArea(left_);
+  }
+  ~ComponentAside() {
+    if (IsLinked(component_)) return;
+    RestorePlacement(RecordKind::Component, component_, std::move(before_));
+    AddComponent(component_);
+    RedrawArea(left_);
+  }
+  ComponentAside(const ComponentAside&) = delete;
+  ComponentAside& operator=(const ComponentAside&) = delete;
 
-void DrawMovingComponent() { HighlightComponent(moving); }
+  void PutDown() {
+    AddComponent(component_);
+    RedrawArea(GetPlaceBox(component_));
+    MarkBoardModified();
+    if (!UndoRecordingOn) return;  // a new component is recorded and checked as such
+    RecordPlacement(RecordKind::Component, component_, std::move(before_));
+    RecordDragMoves();
+    CheckComponentClearance(component_);
+    RecheckMarkedInRect(left_.X1, left_.Y1, left_.X2, left_.Y2);
+  }
+
+ private:
+  Component* const component_;
+  Placement before_;
+  const WorldBox left_;
+};
+
+class ComponentMove {
+ public:
+  explicit ComponentMove(Component* component);
+  bool Run();
+
+ private:
+  void Step(int key);
+  void MoveToCursor();
+  void Turn(Real angle, bool mirror);
+  void TurnOver();
+  void ReorderNets();
+  void KeepOnBoard();
+  void ShowStatus() const;
+
+  // The last ones are given up first: connection lines return when the component is back.
+  const DragSetScope ending_;
+  MovingConnections connections_;
+  Component* const component_;
+  WorldPoint grip_;  // the way from the cursor to the reference point
+  ComponentAside aside_;
+  ComponentCopper copper_;
+  WorldBox range_;    // of the cursor
+  WorldPoint shift_;  // of the component in the present step
+};
+
+ComponentMove::ComponentMove(Component* component)
+    : component_(component), grip_(GripAt(component->X, component->Y)), aside_(component), copper_(component) {
+  connections_.AddOf(component);
+  KeepOnBoard();
+}
+
+bool ComponentMove::Run() {
+  ShowStatus();
+  {
+    MovingFigure figure([this] {
+      HighlightComponent(component_);
+      connections_.Highlight();
+      HighlightDragSet();
+    });
+    if (!FollowCursor(figure, range_, [this](int key) { Step(key); })) return false;
+  }
+  aside_.PutDown();
+  return true;
+}
+
+void ComponentMove::Step(int key) {
+  shift_ = {};
+  MoveToCursor();
+  const bool turns = key == 'X' || key == 'Y' || key == 'S' || key == KeySpace;
+  if (key == 'X') Turn(0, true);
+  if (key == 'Y') Turn(180, true);
+  if (key == 'S') TurnOver();
+  if (key == KeySpace) Turn(GetRotationStep(), false);
+  if (key == 'N') ReorderNets();
+  if (turns) SetAlignToMasterMode(component_, Alignment);
+  if (const auto side = AlignmentOfKey(key)) SetAlignToMasterMode(component_, *side);
+  MoveToCursor();
+  if (turns) KeepOnBoard();
+  copper_.AdjustFarEnds(shift_);
+  ShowStatus();
+}
+
+void ComponentMove::MoveToCursor() {
+  const ComponentAlignment& a = componentAlignment;
+  const Length x = a.AlignX ? a.AlignedX : ToLength(std::int64_t{GetLocationX()} + grip_.X);
+  const Length y = a.AlignY ? a.AlignedY : ToLength(std::int64_t{GetLocationY()} + grip_.Y);
+  shift_.X += x - component_->X;
+  shift_.Y += y - component_->Y;
+  MoveComponentTo(component_, x, y);
+  copper_.TransformAttached();
+}
+
+// About the cursor.
+void ComponentMove::Turn(Real angle, bool mirror) {
+  SetTransformRotation(angle, mirror);
+  SetTransformCenter(GetLocationX(), GetLocationY());
+  SetTransformOffset(0, 0);
+  TransformComponent(component_);
+  copper_.TransformAttached();
+  grip_ = MirrorThenRotatePoint(grip_.X, grip_.Y, GetTransformRotation(), mirror);
+}
+
+void ComponentMove::TurnOver() {
+  FlipComponentAbout(component_, GetLocationX(), GetLocationY());
+  SetTransformRotation(0, true);
+  SetTransformCenter(GetLocationX(), GetLocationY());
+  SetTransformOffset(0, 0);
+  copper_.TransformAttached();
+  grip_.X = -grip_.X;
+}
+
+// Joins the nets of the lines that are seen anew, with the component where it is now.
+void ComponentMove::ReorderNets() {
+  std::set<Net*> nets;
+  for (const Connection* connection : connections_.Get()) nets.insert(GetConnectionNet(connection));
+  connections_.Release();
+  for (Net* net : nets) OrderNetConnectionsRedrawn(net);
+  connections_.AddOf(component_);
+}
+
+// The component and its texts, whatever way they have been turned.
+void ComponentMove::KeepOnBoard() {
+  WorldBox reach = GetOwnBox(component_);
+  for (const TextString* text : {component_->Designator, component_->Comment})
+    if (text) reach = UnionBox(reach, GetOwnBox(text));
+  range_ = CursorRangeOf(reach);
+  const Length x = std::max(std::min(GetLocationX(), range_.X2), range_.X1);
+  const Length y = std::max(std::min(GetLocationY(), range_.Y2), range_.Y1);
+  if (WorldPoint{x, y} == GetLocationXY()) return;
+  SetLocationAndScroll(x, y);
+  MoveToCursor();
+}
+
+void ComponentMove::ShowStatus() const {
+  std::string text = GetMessageText(227) + " " + GetComponentDesignatorText(component_);
+  if (componentAlignment.AlignX || componentAlignment.AlignY)
+    text += " Aligned" + std::string(AlignmentName(Alignment));
+  SetStatusMessage(text);
+}
+
+// After Escape the history holds at most the nets that were joined anew on the way.
+void TakeBackStep() {
+  if (!UndoRecordingOn || IsUndoStackEmpty() || FirstWithChanges(GetUndoGroups()) != GetUndoGroups()) return;
+  Undo();
+  ClearRedoStack();
+}
 
 }  // namespace
 
 bool MoveComponent() {
-  moving = PickedComponent;
-  if (!moving) return false;
-  const Placement before = CopyPlacement(RecordKind::Component, moving);
-  const WorldPoint offset{moving->X - GetLocationX(), moving->Y - GetLocationY()};
-  UndrawRecord(moving);
-  UnlinkComponent(moving);
-  int key = 0;
-  {
-    RubberBand band(DrawMovingComponent);
-    while (!IsEnterOrEscape(key = TrackCursor()))
-      band.Around([&] { MoveComponentTo(moving, GetLocationX() + offset.X, GetLocationY() + offset.Y); });
+  Component* const component = PickedComponent;
+  if (IsLocked(component)) {
+    ShowComponentLockedMessage();
+    return false;
   }
-  if (key == KeyEscape) RestorePlacement(RecordKind::Component, moving, before);
-  AddComponent(moving);
-  RedrawRecord(moving);
-  return key == KeyEnter;
+  const MoveScope moving;
+  if (UndoRecordingOn) BeginUndoGroup("Move " + GetComponentDesignatorText(component));
+  if (!component) return false;
+  const ValueScope aligning(AlignmentMasterSet, componentAlignment.Master != nullptr);
+  if (ComponentMove(component).Run()) return true;
+  TakeBackStep();
+  return false;
+}
+
+void MoveComponentsCommand() {
+  BeginUndoGroup("Move Components");
+  const ValueScope recording(UndoRecordingOn, true);
+  while (!OperationAborted && PromptSelectComponent())
+    if (PickedComponent) MoveComponent();
+}
+
+void MoveComponentCommand() {
+  FindComponentAtClick();
+  SnapLastClickToGrid();
+  const ValueScope recording(UndoRecordingOn, true);
+  PickedComponent ? void(MoveComponent()) : Beep();
 }
 
 }  // namespace kdx

@@ -1,9 +1,13 @@
-// move_component.h: moves a component with the mouse.
+// move_component.h: moves components with the mouse, with the copper that hangs on them.
 #pragma once
 
 namespace kdx {
 
-// The picked component follows the cursor until Enter (true) or Escape, which leaves it where it was.
+// The picked component follows the cursor until Enter (true) or Escape, which leaves it as it was. It can be turned,
+// mirrored and turned over on the way. While `UndoRecordingOn` is set this is a step of the history.
 bool MoveComponent();
+
+void MoveComponentsCommand();
+void MoveComponentCommand();  // that under the last click
 
 }  // namespace kdx

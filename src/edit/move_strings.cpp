@@ -88,7 +88,7 @@ void Turn(TextString* text, WorldPoint& grip, int key) {
   } else if (key == KeySpace) {
     const Real turn = GetRotationStep();
     text->Rotation = NormaliseTurn(text->Rotation + turn);
-    grip = MirrorThenRotatePoint(grip.X, grip.Y, turn, false);
+    grip = MirrorThenRotatePoint(grip.X, grip.Y, NormaliseTurn(turn), false);
   }
 }
 
@@ -137,7 +137,6 @@ void MoveString() {
   bool moved = false;
   {
     const TextAside aside(text);
-    UpdateBoardWindow();
     const ValueScope recording(UndoRecordingOn, true);
     moved = DragString(text);
   }

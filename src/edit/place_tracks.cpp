@@ -3,11 +3,13 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include "boarddb/arc.h"
 #include "boarddb/backtrack.h"
 #include "boarddb/connection_ends.h"
 #include "boarddb/constructors.h"
+#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -108,7 +110,6 @@ class PlacingRun {
 };
 
 PlacingRun::PlacingRun(Connection* c) : connection_(c), initialTarget_(GetConnectionNodeB(c)) {
-  BeginUndoGroup("Place Tracks");
   placingConnection = connection_;
   SetCurrentConnection(connection_);
   if (!connection_) {
@@ -121,7 +122,6 @@ PlacingRun::PlacingRun(Connection* c) : connection_(c), initialTarget_(GetConnec
 }
 
 PlacingRun::~PlacingRun() {
-  RecheckMarkedPrimitives();
   SetCurrentConnection(nullptr);
   placingConnection = nullptr;
   FreeBacktrack(backtrack_);
@@ -129,6 +129,10 @@ PlacingRun::~PlacingRun() {
 
 bool PlacingRun::Run() {
   while (TrackSegment() == KeyEnter && CommitSegment() && !OperationAborted) totalLength_ += segmentLength_;
+  std::vector<WorldBox> boxes;
+  for (const BacktrackEntry* entry = backtrack_; entry; entry = entry->Next)
+    if (entry->Primitive) boxes.push_back(GetIndexBox(static_cast<const PrimitiveHeader*>(entry->Primitive)));
+  RecheckMarkedNear(boxes);
   return placed_;
 }
 
@@ -296,6 +300,7 @@ void PlaceTracksCommand() {
   while (!OperationAborted && PromptTrackStart()) {
     trackPlacement.LegStartX = GetLocationX();
     trackPlacement.LegStartY = GetLocationY();
+    BeginUndoGroup("Place Tracks");
     PlaceTracks(nullptr);
   }
 }

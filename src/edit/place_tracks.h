@@ -7,8 +7,8 @@ namespace kdx {
 
 void PlaceTracksCommand();
 
-// Lays a chain of tracks from the leg start (track_corner.h) on, in one step of the history. For a connection its ends
-// are loaded before (connection_ends.h). True when a track or an arc was placed.
+// Lays a chain of tracks from the leg start (track_corner.h) on, in the present step of the history. For a connection
+// its ends are loaded before (connection_ends.h). True when a track or an arc was placed.
 bool PlaceTracks(Connection* connection);
 
 }  // namespace kdx

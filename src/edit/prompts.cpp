@@ -36,9 +36,7 @@ constexpr AlignmentKey alignmentKeys[] = {
 
 void ShowPrompt(std::string_view prompt) {
   std::string text(CutText(prompt, 80));
-  if (AlignMode)
-    for (const AlignmentKey& entry : alignmentKeys)
-      if (entry.side == Alignment) text += entry.name;
+  if (AlignMode) text += AlignmentName(Alignment);
   SetStatusMessage(text);
 }
 
@@ -74,6 +72,18 @@ bool PromptSelect(T*& slot, int text, void (*find)()) {
 
 }  // namespace
 
+std::string_view AlignmentName(AlignmentSide side) {
+  for (const AlignmentKey& entry : alignmentKeys)
+    if (entry.side == side) return entry.name;
+  return {};
+}
+
+std::optional<AlignmentSide> AlignmentOfKey(int key) {
+  for (const AlignmentKey& entry : alignmentKeys)
+    if (entry.key == key) return entry.side;
+  return {};
+}
+
 bool GetLocation(std::string_view prompt, FunctionRef<void()> tabAction) {
   const PromptScope scope(prompt);
   for (;;) {
@@ -81,8 +91,7 @@ bool GetLocation(std::string_view prompt, FunctionRef<void()> tabAction) {
     if (IsEnterOrEscape(key)) return key == KeyEnter;
     if (key == KeyTab) tabAction();
     if (!AlignMode) continue;
-    for (const AlignmentKey& entry : alignmentKeys)
-      if (entry.key == key) Alignment = entry.side;
+    Alignment = AlignmentOfKey(key).value_or(Alignment);
     ShowPrompt(prompt);
   }
 }

@@ -3,6 +3,7 @@
 // object.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "common/function_ref.h"
@@ -43,5 +44,7 @@ bool PromptSelectPolygon();
 enum class AlignmentSide { Top = 1, Bottom, Left, Right, Horizontal, Vertical };
 extern AlignmentSide Alignment;
 extern bool AlignMode;
+std::string_view AlignmentName(AlignmentSide side);  // " TOP"
+std::optional<AlignmentSide> AlignmentOfKey(int key);
 
 }  // namespace kdx

@@ -2,8 +2,10 @@
 #include "edit/setting_popups.h"
 
 #include "boarddb/board.h"
+#include "boarddb/templates.h"
 #include "common/slots.h"
 #include "common/value_prompts.h"
+#include "edit/change_items.h"
 #include "view/layer_steps.h"
 #include "view/rubber_bands.h"
 
@@ -40,7 +42,10 @@ void CurrentLayerPopupCommand() {
 
 void TrackWidthPopupCommand() {
   const InterruptedCommand interrupted;
-  PopupTrackWidth(Options->CurrentTrackWidth, IsDisplayImperial());
+  if (Options->TabPopsDialog)
+    ChangeDefaults(TrackDefaults);
+  else
+    PopupTrackWidth(Options->CurrentTrackWidth, IsDisplayImperial());
 }
 
 void StringPopupCommand() {

@@ -31,7 +31,7 @@ std::string SlotName(const std::string& boardFileName, int slot) {
 bool WriteBackup() {
   const std::string name = BackupFileName(GetBoardFileName());
   std::string bytes;
-  const bool written = EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, false);
+  const bool written = EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, nullptr, false);
   if (!written) CheckIoError();
   return written;
 }
@@ -53,7 +53,7 @@ void BackUpChangedBoards() {
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
     OperationAborted = false;
-    if (IsModifiedSinceBackup() && WriteBackup()) ClearModifiedSinceBackup();
+    if (IsModifiedSinceBackup() && !IsPatternBoard() && WriteBackup()) ClearModifiedSinceBackup();
   }
 }
 

@@ -19,6 +19,7 @@
 #include "files/binary_words.h"
 #include "files/board_loader.h"
 #include "files/legal_codes.h"
+#include "files/rotations.h"
 #include "files/settings_walk.h"
 #include "files/word_reader.h"
 #include "geometry/angles.h"
@@ -523,6 +524,7 @@ BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int binaryVer
   SetProgressTotal(reader.ReadHeader());
   reader.ReadSections();
   CheckSettingsBlocks();
+  if (version < V270 && reader.IsGood()) OfferRotationUpdate();
   ClearBoardModified();
   return {reader.IsGood(), reader.HasBoardRecord};
 }

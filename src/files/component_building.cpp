@@ -40,7 +40,7 @@ void PlaceText(const Component* component, TextString* string, const ComponentTe
 }  // namespace
 
 Component* MakeComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                         const PatternLists& primitives) {
+                         PatternLists&& primitives) {
   Component image = ComponentTemplate;
   image.Layer = TopLayer;
   Component* component = NewComponent(image);
@@ -53,13 +53,7 @@ Component* MakeComponent(std::string_view pattern, std::string_view designator, 
   }
   SetComponentComment(component, commentText);
   SetComponentDesignator(component, designatorText);
-  SetFirstComponentString(component, primitives.Strings);
-  SetFirstComponentPad(component, primitives.Pads);
-  SetFirstComponentFill(component, primitives.Fills);
-  SetFirstComponentTrack(component, primitives.Tracks);
-  SetFirstComponentVia(component, primitives.Vias);
-  SetFirstComponentArc(component, primitives.Arcs);
-  SetComponentOwnerLinks(component);
+  GiveToComponent(component, std::move(primitives));
   SetComponentPattern(component, pattern);
   LastComponentComment = CutText(comment, 80);
   LastComponentPattern = CutText(pattern, 80);
@@ -68,8 +62,8 @@ Component* MakeComponent(std::string_view pattern, std::string_view designator, 
 }
 
 Component* BuildComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                          const PatternLists& primitives, Length x, Length y) {
-  Component* component = MakeComponent(pattern, designator, comment, primitives);
+                          PatternLists&& primitives, Length x, Length y) {
+  Component* component = MakeComponent(pattern, designator, comment, std::move(primitives));
   if (!component) return nullptr;
   MoveComponentTo(component, x, y);
   AddComponent(component);

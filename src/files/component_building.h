@@ -4,20 +4,10 @@
 #include <string>
 #include <string_view>
 
-#include "boarddb/records.h"
+#include "boarddb/pattern.h"
 #include "common/options.h"
 
 namespace kdx {
-
-// The primitives of a pattern: chains of records that are in no list, with the pattern's reference point at (0, 0).
-struct PatternLists {
-  Via* Vias = nullptr;
-  Pad* Pads = nullptr;
-  Track* Tracks = nullptr;
-  Fill* Fills = nullptr;
-  Arc* Arcs = nullptr;
-  TextString* Strings = nullptr;
-};
 
 // What the last component was made of: the first answers when the user is asked for another one.
 inline std::string LastComponentPattern = "?";
@@ -26,11 +16,11 @@ inline std::string LastComponentComment;
 // On the top side with its reference point at (0, 0), in no list and not recorded. It owns the primitives from then
 // on. Without memory null; the primitives stay with the caller.
 Component* MakeComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                         const PatternLists& primitives);
+                         PatternLists&& primitives);
 
 // The same, then placed with its reference point at (x, y), recorded as created and drawn.
 Component* BuildComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                          const PatternLists& primitives, Length x, Length y);
+                          PatternLists&& primitives, Length x, Length y);
 
 void InitComponentText(TextString* string);  // the standard look; its text stays
 

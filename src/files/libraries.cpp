@@ -4,11 +4,13 @@
 #include <algorithm>
 
 #include "common/cursor.h"
+#include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/info_lists.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "files/library_changes.h"
+#include "files/library_conversion.h"
 #include "files/pattern_records.h"
 #include "platform/io_result.h"
 
@@ -27,6 +29,25 @@ std::optional<LibraryImage> ReadLibraryFile(const std::string& fileName) {
   std::optional<LibraryImage> image = LibraryImage::Parse(std::move(*bytes));
   if (!image) ShowUnknownLibraryFormatMessage();
   return image;
+}
+
+// A library of an older format becomes a new file, if the user wants that, and `name` its name. False when that was
+// needed and didn't come about.
+bool ConvertOldLibrary(std::string& name) {
+  const std::optional<std::string> bytes = ReadWholeFile(name);
+  const OldLibraryFormat format = OldFormatOf(bytes.value_or(""));
+  if (!bytes || format == OldLibraryFormat::None) return TakeIoResult(), true;
+  if (AskConvertLibrary() != ButtonYes) return false;
+  std::string newName;
+  while (true) {
+    if (!AskNewLibraryFileName(newName)) return false;
+    if (!IsSameFile(newName, name)) break;
+    ShowProtectedFileMessage();
+  }
+  const auto convert = format == OldLibraryFormat::Pcb4 ? ConvertPcb4Library : ConvertLibraryFormat10;
+  if (!convert(name, newName)) return false;
+  name = AbsolutePath(newName);
+  return true;
 }
 
 // What the file holds now; null, reported once, when that is no library any more.
@@ -121,6 +142,7 @@ ComponentLibrary* OpenLibrary(const std::string& fileName) {
   name = AbsolutePath(name);
   if (FindOpenLibrary(name)) return nullptr;
   const AbortAside aside;
+  if (!ConvertOldLibrary(name) || FindOpenLibrary(name)) return nullptr;
   const std::optional<FileStamp> stamp = GetFileStamp(name);
   std::optional<LibraryImage> image = ReadLibraryFile(name);
   if (!image) return nullptr;
@@ -147,18 +169,6 @@ bool IsLibraryWritable(ComponentLibrary* library) {
   if (IsWritable(library->FileName)) return true;
   ShowReadOnlyFileMessage(library->FileName);
   return false;
-}
-
-void ReadWriteOpenLibraryList(bool write, TextFile& file) {
-  if (write) {
-    file.WriteLine(std::to_string(OpenLibraries.size()));
-    for (const ComponentLibrary& library : OpenLibraries) file.WriteLine(library.FileName);
-    return;
-  }
-  int count = file.ReadInteger();
-  file.SkipLine();
-  // A damaged count must not swallow the next section.
-  for (; count > 0 && !file.AtEnd() && file.PeekCharacter() != '['; --count) OpenLibrary(file.ReadLine());
 }
 
 }  // namespace kdx

@@ -8,7 +8,7 @@
 
 #include "boarddb/pattern.h"
 #include "files/library_image.h"
-#include "platform/text_file.h"
+#include "platform/files.h"
 
 namespace kdx {
 
@@ -51,8 +51,5 @@ ComponentLibrary* FindOpenLibrary(const std::string& fileName);  // also under a
 void CloseLibrary(ComponentLibrary* library);
 bool IsAnyLibraryOpen();                            // shows a message when none is
 bool IsLibraryWritable(ComponentLibrary* library);  // shows a message when it isn't
-
-// The section of the defaults file behind the line "[Recent Library List]".
-void ReadWriteOpenLibraryList(bool write, TextFile& file);
 
 }  // namespace kdx

@@ -18,6 +18,7 @@
 #include "common/strings.h"
 #include "files/board_loader.h"
 #include "files/legal_codes.h"
+#include "files/rotations.h"
 #include "files/text_board.h"
 #include "files/text_fields.h"
 #include "files/text_settings.h"
@@ -492,6 +493,7 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
   reader.ReadRecords();
   ForEachComponent(ComputeComponentBox);
   CheckSettingsBlocks();
+  if (version < V270) OfferRotationUpdate();
   ClearBoardModified();
   if (!OperationAborted && !reader.HasEnd) ShowFileCorruptionMessage();
   return {!OperationAborted, reader.HasBoardRecord};

@@ -1,6 +1,8 @@
 // clearance_check.cpp: the on-line clearance check.
 #include "netlist/clearance_check.h"
 
+#include <algorithm>
+#include <array>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -84,14 +86,16 @@ void TestGuarded(PrimitiveHeader* primitive) {
     Test(primitive);
 }
 
-void Recheck(const WorldBox* within) {
+// Few marks are tested without letting events in: what the user types meanwhile belongs to the command.
+template <class Choose>
+void Recheck(bool few, Choose choose) {
   if (!Options->LiveClearanceCheck || checking) return;
   std::vector<PrimitiveHeader*> marked;
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
-    if (!within || BoxesOverlap(GetIndexBox(primitive), *within)) marked.push_back(primitive);
+    if (choose(GetIndexBox(primitive))) marked.push_back(primitive);
   });
   if (marked.empty()) return;
-  const ProgressPhase phase("Clearance Check", static_cast<int>(marked.size()));
+  const ProgressPhase phase("Clearance Check", static_cast<int>(marked.size()), few);
   for (PrimitiveHeader* primitive : marked) {
     if (OperationAborted) return;
     TestGuarded(primitive);
@@ -108,9 +112,8 @@ void ClearErrorMarks() {
   ForEachPrimitiveInError(ClearPrimitiveErrorMark);
 }
 
+// Without the box tree, which takes longer to build than it saves.
 void TestWholeBoard() {
-  SpatialIndexScope index;
-  if (!BuildSpatialIndex()) return;
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
@@ -140,11 +143,20 @@ void CheckArcClearanceAndRecheck(Arc* arc) { TestAndRecheck(arc); }
 void CheckStringClearanceAndRecheck(TextString* string) { TestAndRecheck(string); }
 void CheckComponentClearanceAndRecheck(Component* component) { TestAndRecheck(component); }
 
-void RecheckMarkedPrimitives() { Recheck(nullptr); }
+void RecheckMarkedPrimitives() {
+  Recheck(false, [](const WorldBox&) { return true; });
+}
 
 void RecheckMarkedInRect(Length x1, Length y1, Length x2, Length y2) {
-  const WorldBox within = GrowBox(NormaliseBox(WorldBox{x1, y1, x2, y2}), 2 * std::int64_t{GetLargestClearance()});
-  Recheck(&within);
+  RecheckMarkedNear(std::array{NormaliseBox(WorldBox{x1, y1, x2, y2})});
+}
+
+void RecheckMarkedNear(std::span<const WorldBox> boxes) {
+  const std::int64_t reach = 2 * std::int64_t{GetLargestClearance()};
+  Recheck(true, [&](const WorldBox& marked) {
+    return std::any_of(boxes.begin(), boxes.end(),
+                       [grown = GrowBox(marked, reach)](const WorldBox& box) { return BoxesOverlap(grown, box); });
+  });
 }
 
 void AskAndRunClearanceCheck() {

@@ -3,6 +3,8 @@
 // near to. While LiveClearanceCheck is off, only the last three below do anything.
 #pragma once
 
+#include <span>
+
 #include "boarddb/records.h"
 
 namespace kdx {
@@ -27,6 +29,7 @@ void CheckComponentClearanceAndRecheck(Component* component);
 void RecheckMarkedPrimitives();
 // After a deletion: those within reach of a rectangle, given by any two corners.
 void RecheckMarkedInRect(Length x1, Length y1, Length x2, Length y2);
+void RecheckMarkedNear(std::span<const WorldBox> boxes);  // or of several places
 
 // After a change of rules or nets: asks, then runs the check of the whole board.
 void AskAndRunClearanceCheck();

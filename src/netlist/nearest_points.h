@@ -12,6 +12,7 @@ namespace kdx {
 
 // A distance along X and Y. It must not shrink when one of them grows.
 using AxisDistance = FunctionRef<std::int64_t(std::int64_t dx, std::int64_t dy)>;
+inline std::int64_t AlongBoth(std::int64_t dx, std::int64_t dy) { return dx + dy; }
 
 // Points are known by their place in the given list. Only those that were added are found; of equally near ones that
 // of the lowest rank.

@@ -11,6 +11,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "clearance/planes.h"
 #include "common/progress.h"
 #include "netlist/nearest_points.h"
 
@@ -20,7 +21,6 @@ namespace {
 
 using Nodes = std::vector<NetNode*>;
 
-std::int64_t AlongBoth(std::int64_t dx, std::int64_t dy) { return dx + dy; }
 std::int64_t BiasedToX(std::int64_t dx, std::int64_t dy) { return 3 * dy / 4 + dx / 4; }
 std::int64_t BiasedToY(std::int64_t dx, std::int64_t dy) { return dy / 4 + 3 * dx / 4; }
 std::int64_t Unbiased(std::int64_t dx, std::int64_t dy) { return dy / 4 + dx / 4; }
@@ -44,22 +44,13 @@ Nodes NearestChainOrder(const Nodes& nodes) {
   return chain;
 }
 
-void Connect(NetNode* a, NetNode* b) {
-  Connection* connection = NewConnection();
-  if (!connection) return;
-  SetConnectionNodeA(connection, a);
-  SetConnectionNodeB(connection, b);
-  AddConnection(connection);
-  RecordCreated(RecordKind::Connection, connection);
-}
-
 // Each node is joined to the nearest of those before it; of equally near ones to the last.
 void ConnectNearestTree(const Nodes& nodes, AxisDistance distance) {
   const std::vector<WorldPoint> places = PlacesOf(nodes);
   NearestPoints done(places);
   done.Add(0, 0);
   for (int i = 1; i < int(nodes.size()); ++i) {
-    Connect(nodes[i], nodes[done.Find(places[i], distance)]);
+    ConnectNodes(nodes[i], nodes[done.Find(places[i], distance)]);
     done.Add(i, -i);
   }
 }
@@ -79,7 +70,7 @@ void ConnectDaisyChain(Net* net, Nodes nodes) {
     chain = NearestChainOrder(nodes);
   }
   if (end && end != start) chain.push_back(end);
-  for (std::size_t i = 1; i < chain.size(); ++i) Connect(chain[i - 1], chain[i]);
+  for (std::size_t i = 1; i < chain.size(); ++i) ConnectNodes(chain[i - 1], chain[i]);
 }
 
 void ConnectStar(Net* net, const Nodes& nodes) {
@@ -90,7 +81,7 @@ void ConnectStar(Net* net, const Nodes& nodes) {
     SetNetStartNode(net, centre);
   }
   for (NetNode* node : nodes)
-    if (node != centre) Connect(node, centre);
+    if (node != centre) ConnectNodes(node, centre);
 }
 
 void ConnectTree(Net* net, Nodes nodes) {
@@ -124,6 +115,17 @@ bool IsAnyRouted(const Net* net) {
 }
 
 }  // namespace
+
+Connection* ConnectNodes(NetNode* a, NetNode* b) {
+  Connection* connection = NewConnection();
+  if (!connection) return nullptr;
+  SetConnectionNodeA(connection, a);
+  SetConnectionNodeB(connection, b);
+  if (ArePadsJoinedByPlane(a->Pad, b->Pad)) MarkConnectionRouted(connection, 0);
+  AddConnection(connection);
+  RecordCreated(RecordKind::Connection, connection);
+  return connection;
+}
 
 void ClearNetConnections(Net* net) {
   while (Connection* connection = FirstNetConnection(net)) {

@@ -12,6 +12,9 @@ void InitNetlist() {
   boardSlots.EcoLogDeletePin = EcoLogDeletePin;
   boardSlots.EcoLogAddPart = EcoLogAddPart;
   boardSlots.EcoLogDeletePart = EcoLogDeletePart;
+  boardSlots.EcoLogChangePart = EcoLogChangePart;
+  boardSlots.EcoLogRenameNet = EcoLogRenameNet;
+  boardSlots.EcoLogRenamePart = EcoLogRenamePart;
   boardSlots.ConnectNetToPlane = ConnectNetToPlane;
   boardSlots.DisconnectNetFromPlane = DisconnectNetFromPlane;
 }

@@ -26,6 +26,22 @@ void SetPadCode(Pad* pad, int code, ChangedArea& changed) {
   changed.Add(pad);
 }
 
+// False when a region of another net is in the way.
+bool TiePad(Pad* pad, int code, const Net* net, ChangedArea& changed) {
+  const int padCode = NormalizePadPlaneCode(code, pad->Layer);
+  const Net* region = GetPlaneRegionNetAt(pad->X, pad->Y, padCode);
+  if (IsLinked(region) && region != net) return false;
+  SetPadCode(pad, padCode, changed);
+  return true;
+}
+
+// The plane connection code that the net's plane layer and style stand for; 0 for none.
+int CodeOfNet(const Net* net) {
+  const int layer = GetNetPlaneLayer(net), style = GetNetPlaneStyle(net);
+  if (layer < FirstPlaneLayer || layer > LastPlaneLayer || (style != ReliefStyle && style != DirectStyle)) return 0;
+  return 3 * (layer - FirstPlaneLayer) + style;
+}
+
 // Routed or not, as the planes have it now.
 void FollowPlanes(Connection* connection) {
   if (ArePadsJoinedByPlane(GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)))
@@ -66,13 +82,7 @@ void ConnectNetToPlaneCode(Net* net, int code) {
     ChangedArea changed;
     for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
       Pad* const pad = node->Pad;
-      if (!pad || IsProxyPad(pad)) continue;
-      const int padCode = NormalizePadPlaneCode(code, pad->Layer);
-      const Net* region = GetPlaneRegionNetAt(pad->X, pad->Y, padCode);
-      if (IsLinked(region) && region != net)
-        splitInTheWay = true;
-      else
-        SetPadCode(pad, padCode, changed);
+      if (pad && !IsProxyPad(pad) && !TiePad(pad, code, net, changed)) splitInTheWay = true;
     }
   }
   FollowPlanes(net);
@@ -84,10 +94,16 @@ void ConnectNetToPlaneCode(Net* net, int code) {
     ShowStopMessage("The net: " + other->Name + " was already connected to that plane. See: Plane Layers, Splitting");
 }
 
-void ConnectNetToPlane(Net* net) {
-  const int layer = GetNetPlaneLayer(net), style = GetNetPlaneStyle(net);
-  if (layer < FirstPlaneLayer || layer > LastPlaneLayer || (style != ReliefStyle && style != DirectStyle)) return;
-  ConnectNetToPlaneCode(net, 3 * (layer - FirstPlaneLayer) + style);
+void ConnectNetToPlane(Net* net) { ConnectNetToPlaneCode(net, CodeOfNet(net)); }
+
+void FollowPlaneOfNet(Pad* pad, const Net* former) {
+  const ValueScope recording(UndoRecordingOn, true);
+  ChangedArea changed;
+  const auto planeOf = [](int code) { return (code + 2) / 3; };
+  if (const int code = CodeOfNet(former); code && planeOf(code) == planeOf(pad->PlaneConnection))
+    SetPadCode(pad, 0, changed);
+  const Net* net = GetNetOnBoard(pad);
+  if (const int code = CodeOfNet(net)) TiePad(pad, code, net, changed);
 }
 
 void DisconnectNetFromPlane(Net* net) {

@@ -14,4 +14,7 @@ void ConnectNetToPlaneCode(Net* net, int code);  // a plane connection code of p
 void ConnectNetToPlane(Net* net);                // by its plane layer and style
 void DisconnectNetFromPlane(Net* net);
 
+// A pad that came from one net to another leaves the plane of the first and joins that of the second. Recorded.
+void FollowPlaneOfNet(Pad* pad, const Net* former);
+
 }  // namespace kdx

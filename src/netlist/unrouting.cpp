@@ -48,7 +48,7 @@ void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
     const bool isVia = copper->Kind == RecordKind::Via;
     if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr)
       SetCopperConnection(copper, other);
-    else if ((isVia || IsSignalLayer(copper->Layer)) && IsRouting(copper))
+    else if (IsRoutedCopper(copper))
       Delete(copper, changed);
   });
 }
@@ -69,6 +69,11 @@ void BringBack(Connection* connection) {
 }
 
 }  // namespace
+
+bool IsRoutedCopper(const PrimitiveHeader* primitive) {
+  const bool isSignal = primitive->Kind == RecordKind::Via || IsSignalLayer(primitive->Layer);
+  return isSignal && primitive->Kind != RecordKind::Pad && IsRouting(primitive);
+}
 
 void UnrouteConnection(Connection* connection) {
   if (!connection) return;
@@ -138,14 +143,21 @@ void UnrouteAllCopper() {
   });
 }
 
+void DeleteCopper(PrimitiveHeader* copper) {
+  ChangedArea changed;
+  Delete(copper, changed);
+}
+
 void MoveConnectionCopper(Connection* from, Connection* to) {
-  ForEachPrimitiveOfConnection(from, [&](RoutedPrimitive* copper) { SetCopperConnection(copper, to); });
+  ForEachPrimitiveOfConnection(from, [&](RoutedPrimitive* copper) {
+    RecordCopperConnectionChange(copper, to, from);
+    SetCopperConnection(copper, to);
+  });
 }
 
 void ClearNetRouteLinks(Net* net) {
   ForEachPrimitiveOfNet(net, [](PrimitiveHeader* primitive) {
-    if (IsRouting(primitive) && primitive->Kind != RecordKind::Pad)
-      SetCopperConnection(static_cast<RoutedPrimitive*>(primitive), nullptr);
+    if (IsRoutedCopper(primitive)) SetCopperConnection(static_cast<RoutedPrimitive*>(primitive), nullptr);
   });
 }
 

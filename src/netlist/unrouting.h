@@ -19,6 +19,9 @@ void UnrouteComponentConnections(Component* component);
 void UnrouteComponents(std::span<Component* const> components);
 void UnrouteAllCopper();
 
+// Whether it is a track, arc or via of the board itself that no polygon has made, on the signal layers.
+bool IsRoutedCopper(const PrimitiveHeader* primitive);
+void DeleteCopper(PrimitiveHeader* copper);
 void MoveConnectionCopper(Connection* from, Connection* to);
 void ClearNetRouteLinks(Net* net);  // its copper forgets what it was routed for
 

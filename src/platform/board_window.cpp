@@ -19,10 +19,12 @@ namespace kdx {
 
 namespace {
 
-std::vector<BoardWindow*> windows;
+std::vector<BoardWindow*> windows;           // of boards
+std::vector<BoardWindow*> besides;           // the others
 QPointF pointer;                             // on the screen, as the program keeps it
 const BoardWindow* pointedWindow = nullptr;  // the one that it was last seen by, at this pixel
 Pixel pointedPixel;
+const BoardWindow* mouseWindow = nullptr;  // the one that it was last moved over by hand
 int cursorKind = 0;
 
 QCursor CrossCursor(bool diagonal) {
@@ -58,6 +60,8 @@ InputEvent::Button ButtonOf(Qt::MouseButtons buttons) {
 
 class View;
 class SubWindow;
+void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int position = 0);
+BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWindowEvents events, BoardWindow* board);
 
 }  // namespace
 
@@ -73,6 +77,7 @@ struct BoardWindow::Parts {
   bool painting = false;
   bool open = false;  // its events are delivered
   int number = 0;
+  BoardWindow* board = nullptr;  // that it stands beside; nil for the window of a board
 };
 
 namespace {
@@ -116,6 +121,7 @@ class View : public QWidget {
   void resizeEvent(QResizeEvent*) override {
     auto& parts = window->GetParts();
     const double ratio = devicePixelRatioF();
+    parts.canvas.SetFinestLine(int(std::lround(ratio)));
     parts.canvas.SetSize(int(std::lround(width() * ratio)), int(std::lround(height() * ratio)));
     window->Invalidate();
     if (parts.open && parts.events.resized) parts.events.resized();
@@ -126,21 +132,22 @@ class View : public QWidget {
   void mouseDoubleClickEvent(QMouseEvent* event) override {
     Take(*event, InputEvent::DoubleClick, ButtonOf(event->button()));
   }
+  void leaveEvent(QEvent*) override {
+    if (mouseWindow == window) mouseWindow = nullptr;
+  }
   void mouseMoveEvent(QMouseEvent* event) override {
     // The desktop also reports the moves that the program made itself.
     if (OnCanvas(event->position()) != PointerIn(*window)) Take(*event, InputEvent::Move, ButtonOf(event->buttons()));
   }
+  // By the lines of the scroll bars. What a touchpad moves in smaller steps adds up.
   void wheelEvent(QWheelEvent* event) override {
-    auto& parts = window->GetParts();
-    // Past the input filter, which keeps the bars quiet while a command runs.
-    QObject& bar = *parts.bars[std::abs(event->angleDelta().x()) > std::abs(event->angleDelta().y())];
-    bar.event(event);
-    if (!IsWaitingForInput()) return;
-    InputEvent move;  // to what now lies under the pointer
-    move.kind = InputEvent::Move;
-    move.window = window;
-    move.at = PointerIn(*window);
-    ReceiveInput(move);
+    constexpr int notch = 120;
+    const QPoint turn = event->angleDelta();
+    const bool horizontal = std::abs(turn.x()) > std::abs(turn.y());
+    int& turned = turned_[horizontal];
+    turned += (horizontal ? turn.x() : turn.y()) * QApplication::wheelScrollLines();
+    for (; std::abs(turned) >= notch; turned -= turned > 0 ? notch : -notch)
+      Scroll(*window, horizontal, turned > 0 ? ScrollAction::LineBack : ScrollAction::LineForward);
   }
 
  private:
@@ -148,12 +155,15 @@ class View : public QWidget {
     KeepPointer(event.globalPosition());
     pointedWindow = window;
     pointedPixel = OnCanvas(event.position());
+    mouseWindow = QRectF(rect()).contains(event.position()) ? window : nullptr;
     InputEvent input = NewInput(kind, event);
     input.button = button;
     input.window = window;
     input.at = pointedPixel;
     ReceiveInput(input);
   }
+
+  int turned_[2] = {};  // of the wheel, vertically and horizontally
 };
 
 class SubWindow : public QMdiSubWindow {
@@ -162,7 +172,7 @@ class SubWindow : public QMdiSubWindow {
 
  protected:
   void closeEvent(QCloseEvent* event) override {
-    if (!window || (!IsInputHeld() && !window->IsPainting() && window->MayClose()))
+    if (!window || (!PutOffClosing(window->GetNumber()) && window->MayClose()))
       Leave(event);
     else
       event->ignore();
@@ -174,10 +184,13 @@ class SubWindow : public QMdiSubWindow {
     if (!leaving) return;
     window = nullptr;
     auto& parts = leaving->GetParts();
-    ReleaseMouse();
     ForgetInputOf(*leaving);
-    if (pointedWindow == leaving) pointedWindow = nullptr;
+    for (const BoardWindow** pointed : {&pointedWindow, &mouseWindow})
+      if (*pointed == leaving) *pointed = nullptr;
     std::erase(windows, leaving);
+    std::erase(besides, leaving);
+    for (BoardWindow* beside : std::vector(besides))
+      if (beside->GetParts().board == leaving) beside->Discard();
     parts.open = false;
     parts.whenIdle.stop();
     parts.canvas.whenTouched = nullptr;
@@ -189,18 +202,24 @@ class SubWindow : public QMdiSubWindow {
   }
 };
 
+void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int position) {
+  const auto& parts = window.GetParts();
+  if (!parts.open || !parts.events.scrolled || (IsInputHeld() && !IsWaitingForInput())) return;
+  parts.events.scrolled(horizontal, action, position);
+  if (IsWaitingForInput()) ReceiveInput({});  // something else lies under the pointer now
+}
+
 void TakeScroll(BoardWindow& window, bool horizontal, int action) {
   auto& parts = window.GetParts();
   QScrollBar* const bar = parts.bars[horizontal];
   const int position = bar->sliderPosition();
   bar->setSliderPosition(parts.barPlaces[horizontal]);  // the view decides where the bar stands
-  if (!parts.events.scrolled || (IsInputHeld() && !IsWaitingForInput())) return;
   switch (action) {
-    case QAbstractSlider::SliderSingleStepSub: return parts.events.scrolled(horizontal, ScrollAction::LineBack, 0);
-    case QAbstractSlider::SliderSingleStepAdd: return parts.events.scrolled(horizontal, ScrollAction::LineForward, 0);
-    case QAbstractSlider::SliderPageStepSub: return parts.events.scrolled(horizontal, ScrollAction::PageBack, 0);
-    case QAbstractSlider::SliderPageStepAdd: return parts.events.scrolled(horizontal, ScrollAction::PageForward, 0);
-    case QAbstractSlider::SliderMove: return parts.events.scrolled(horizontal, ScrollAction::Position, position);
+    case QAbstractSlider::SliderSingleStepSub: return Scroll(window, horizontal, ScrollAction::LineBack);
+    case QAbstractSlider::SliderSingleStepAdd: return Scroll(window, horizontal, ScrollAction::LineForward);
+    case QAbstractSlider::SliderPageStepSub: return Scroll(window, horizontal, ScrollAction::PageBack);
+    case QAbstractSlider::SliderPageStepAdd: return Scroll(window, horizontal, ScrollAction::PageForward);
+    case QAbstractSlider::SliderMove: return Scroll(window, horizontal, ScrollAction::Position, position);
     default: return;
   }
 }
@@ -225,9 +244,23 @@ BoardWindow::BoardWindow(std::unique_ptr<Parts> parts) : parts_(std::move(parts)
 BoardWindow::~BoardWindow() = default;
 
 BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events) {
+  return NewWindow(title, place, std::move(events), nullptr);
+}
+
+BoardWindow* BoardWindow::OpenBeside(BoardWindow& board, std::string_view title, const WindowPlace& place,
+                                     BoardWindowEvents events) {
+  BoardWindow* const window = NewWindow(title, place, std::move(events), &board);
+  window->ShowScrollBars(false);
+  return window;
+}
+
+namespace {
+
+BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWindowEvents events, BoardWindow* board) {
   const QRect where = PlaceForNew(place);
-  auto* const window = new BoardWindow(std::make_unique<Parts>());
-  Parts& parts = *window->parts_;
+  auto* const window = new BoardWindow(std::make_unique<BoardWindow::Parts>());
+  BoardWindow::Parts& parts = window->GetParts();
+  parts.board = board;
   static int lastNumber = 0;
   parts.number = ++lastNumber;
   parts.events = std::move(events);
@@ -248,7 +281,7 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
     bar->setFocusPolicy(Qt::NoFocus);
     bar->setPalette(barColours);
-    bar->setRange(0, scrollEnd);
+    bar->setRange(0, BoardWindow::scrollEnd);
     grid->addWidget(bar, horizontal, !horizontal);
     QObject::connect(bar, &QAbstractSlider::actionTriggered, parts.view,
                      [window, horizontal](int action) { TakeScroll(*window, horizontal, action); });
@@ -267,12 +300,14 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
 
   // The focus comes earlier, when another window is still the active one.
   QObject::connect(BoardArea(), &QMdiArea::subWindowActivated, parts.view, [window](const QMdiSubWindow* active) {
-    const Parts& parts = *window->parts_;
-    if (active == parts.frame && parts.open && parts.events.activated) parts.events.activated();
+    const BoardWindow::Parts& parts = window->GetParts();
+    if (active != parts.frame || !parts.open) return;
+    Call(parts.events.activated);
+    if (parts.board) Call(parts.board->GetParts().events.activated);
   });
   BoardArea()->addSubWindow(parts.frame);
   parts.frame->setGeometry(where);
-  windows.push_back(window);
+  (board ? besides : windows).push_back(window);
   if (place.state == WindowPlace::Minimised)
     parts.frame->showMinimized();
   else if (place.state == WindowPlace::Maximised)
@@ -284,6 +319,8 @@ BoardWindow* BoardWindow::Open(std::string_view title, const WindowPlace& place,
   return window;
 }
 
+}  // namespace
+
 const std::vector<BoardWindow*>& BoardWindow::All() { return windows; }
 
 BoardWindow* BoardWindow::Active() {
@@ -292,12 +329,15 @@ BoardWindow* BoardWindow::Active() {
 }
 
 BoardWindow* BoardWindow::Find(int number) {
-  const auto found = std::find_if(windows.begin(), windows.end(),
-                                  [&](const BoardWindow* window) { return window->parts_->number == number; });
-  return found == windows.end() ? nullptr : *found;
+  for (const auto* list : {&windows, &besides})
+    for (BoardWindow* window : *list)
+      if (window->GetNumber() == number) return window;
+  return nullptr;
 }
 
 int BoardWindow::GetNumber() const { return parts_->number; }
+BoardWindow& BoardWindow::OfBoard() { return parts_->board ? *parts_->board : *this; }
+const std::string& BoardWindow::GetMenuBar() const { return parts_->events.menuBar; }
 Canvas& BoardWindow::GetCanvas() { return parts_->canvas; }
 
 void BoardWindow::Invalidate(const PixelBox& part) {
@@ -429,18 +469,11 @@ void MovePointer(const BoardWindow& window, Pixel to) {
   KeepPointer(view.mapToGlobal(QPointF((to.x + 0.5) / ratio, (to.y + 0.5) / ratio)));
   pointedWindow = &window;
   pointedPixel = to;
+  mouseWindow = nullptr;
   QCursor::setPos(QPoint(int(std::floor(pointer.x())), int(std::floor(pointer.y()))));
 }
 
-void GrabMouse(BoardWindow& window) {
-  if (window.GetParts().frame->isMinimized()) window.Activate();
-  View* const view = window.GetParts().view;
-  if (QWidget::mouseGrabber() != view) view->grabMouse();
-}
-
-void ReleaseMouse() {
-  if (QWidget* const grabber = QWidget::mouseGrabber(); IsBoardView(grabber)) grabber->releaseMouse();
-}
+bool IsMouseOver(const BoardWindow& window) { return mouseWindow == &window; }
 
 void ShowCursorKind(int kind) {
   if (kind == cursorKind) return;

@@ -79,6 +79,11 @@ void Canvas::SetSize(int newWidth, int newHeight) {
   Touch(0, 0, width_, height_);
 }
 
+void Canvas::SetFinestLine(int pixels) {
+  finest_ = std::max(pixels, 1);
+  SetPenWidth(penWidth_);
+}
+
 void Canvas::SetColour(Colour value) { ink_ = opaque | Swap(value); }
 
 Colour Canvas::GetPixel(int x, int y) const {
@@ -127,17 +132,17 @@ void Canvas::FillRows(int first, int last, Row row) {
   if (left <= right) Touch(left, first, right + 1, last + 1);
 }
 
-// The pixels of a filled figure that have a neighbour outside it.
+// The pixels of a filled convex figure that lie next to its edge.
 template <class Row>
 void Canvas::OutlineRows(int first, int last, Row row) {
   constexpr Range none{1, 0};
   for (int y = std::max(first, clip_.top); y <= std::min(last, clip_.bottom - 1); ++y) {
     const Range range = row(y);
     if (range.last < range.first) continue;
-    const Range above = y > first ? row(y - 1) : none;
-    const Range below = y < last ? row(y + 1) : none;
-    const int inner = std::max({range.first + 1, above.first, below.first});
-    const int outer = std::min({range.last - 1, above.last, below.last});
+    const Range above = y - first >= finest_ ? row(y - finest_) : none;
+    const Range below = last - y >= finest_ ? row(y + finest_) : none;
+    const int inner = std::max({range.first + finest_, above.first, below.first});
+    const int outer = std::min({range.last - finest_, above.last, below.last});
     if (inner > outer) {
       FillRow(y, range.first, range.last);
     } else {
@@ -148,30 +153,25 @@ void Canvas::OutlineRows(int first, int last, Row row) {
   }
 }
 
-void Canvas::Spot(int x, int y) { HorizontalSpan(x, x, y); }
-
-void Canvas::HorizontalSpan(int x1, int x2, int y) {
-  if (x1 > x2) std::swap(x1, x2);
-  FillRows(y, y, [&](int) { return Range{x1, x2}; });
+// An even width lies above and to the left of the middle, as with a pen.
+void Canvas::Spot(int x, int y) {
+  const int before = finest_ / 2, after = (finest_ - 1) / 2;
+  Box(x - before, y - before, x + after, y + after);
 }
 
-void Canvas::VerticalSpan(int x, int y1, int y2) {
-  if (y1 > y2) std::swap(y1, y2);
-  FillRows(y1, y2, [&](int) { return Range{x, x}; });
-}
+void Canvas::HorizontalSpan(int x1, int x2, int y) { Box(x1, y - finest_ / 2, x2, y + (finest_ - 1) / 2); }
+void Canvas::VerticalSpan(int x, int y1, int y2) { Box(x - finest_ / 2, y1, x + (finest_ - 1) / 2, y2); }
 
 void Canvas::Line(int x1, int y1, int x2, int y2) {
   if (penWidth_ > 2) return WideLine(x1, y1, x2, y2);
-  if (penWidth_ == 2) {
-    const bool flat = std::abs(double(x2) - x1) >= std::abs(double(y2) - y1);
-    penWidth_ = 1;
-    Line(x1, y1, x2, y2);
-    Line(x1 - !flat, y1 - flat, x2 - !flat, y2 - flat);
-    penWidth_ = 2;
-    return;
-  }
-  if (y1 == y2) return HorizontalSpan(x1, x2, y1);
-  if (x1 == x2) return VerticalSpan(x1, y1, y2);
+  ThinLine(x1, y1, x2, y2);
+  if (penWidth_ == 1) return;
+  const bool flat = std::abs(double(x2) - x1) >= std::abs(double(y2) - y1);
+  ThinLine(x1 - !flat, y1 - flat, x2 - !flat, y2 - flat);
+}
+
+void Canvas::ThinLine(int x1, int y1, int x2, int y2) {
+  if (y1 == y2 || x1 == x2) return Box(x1, y1, x2, y2);
   if (y1 > y2) {
     std::swap(x1, x2);
     std::swap(y1, y2);
@@ -367,17 +367,17 @@ void Canvas::ConvexPolygon(std::span<const Pixel> corners) {
 void Canvas::DottedFrame(int x1, int y1, int x2, int y2) {
   if (x1 > x2) std::swap(x1, x2);
   if (y1 > y2) std::swap(y1, y2);
-  const auto invert = [&](int x, int y) {
-    if ((x + y) % 2 == 0 && x >= clip_.left && x < clip_.right && y >= clip_.top && y < clip_.bottom)
-      pixels_[std::size_t(y) * width_ + x] ^= ~opaque;
+  const auto invert = [&](int y, int first, int last) {
+    for (int x = std::max(first, clip_.left); x <= std::min(last, clip_.right - 1); ++x)
+      if ((x / finest_ + y / finest_) % 2 == 0) pixels_[std::size_t(y) * width_ + x] ^= ~opaque;
   };
-  for (int x = std::max(x1, clip_.left); x <= std::min(x2, clip_.right - 1); ++x) {
-    invert(x, y1);
-    if (y2 != y1) invert(x, y2);
-  }
-  for (int y = std::max(y1 + 1, clip_.top); y <= std::min(y2 - 1, clip_.bottom - 1); ++y) {
-    invert(x1, y);
-    if (x2 != x1) invert(x2, y);
+  for (int y = std::max(y1, clip_.top); y <= std::min(y2, clip_.bottom - 1); ++y) {
+    if (y < y1 + finest_ || y > y2 - finest_ || x2 - x1 < 2 * finest_) {
+      invert(y, x1, x2);
+    } else {
+      invert(y, x1, x1 + finest_ - 1);
+      invert(y, x2 - finest_ + 1, x2);
+    }
   }
   Touch(x1, y1, x2 + 1, y2 + 1);
 }

@@ -33,6 +33,7 @@ struct PixelBox {
   int Width() const { return right - left; }
   int Height() const { return bottom - top; }
   bool IsEmpty() const { return right <= left || bottom <= top; }
+  bool Contains(Pixel at) const { return at.x >= left && at.x < right && at.y >= top && at.y < bottom; }
   bool operator==(const PixelBox&) const = default;
 };
 
@@ -47,13 +48,14 @@ class Canvas {
   explicit Canvas(int width = 0, int height = 0);
 
   void SetSize(int width, int height);  // keeps the upper left part; what is new is black
+  void SetFinestLine(int pixels);       // more than 1 on fine displays: no line, outline or spot is thinner
   int Width() const { return width_; }
   int Height() const { return height_; }
   PixelBox Area() const { return {0, 0, width_, height_}; }
 
   void SetMode(PixelMode value) { mode_ = value; }
   void SetColour(Colour value);
-  void SetPenWidth(int value) { penWidth_ = value < 2 ? 1 : value; }
+  void SetPenWidth(int value) { penWidth_ = value < finest_ ? finest_ : value; }
   void SetTextHeight(int value) { textHeight_ = value; }  // on an ordinary display
   int GetPenWidth() const { return penWidth_; }
 
@@ -77,14 +79,15 @@ class Canvas {
   void RoundBox(int x1, int y1, int x2, int y2, int corner);  // corner: diameter of the rounding
   void ConvexPolygon(std::span<const Pixel> corners);
 
-  // One pixel wide.
+  // As wide as the finest line.
   void BoxOutline(int x1, int y1, int x2, int y2);
   void RoundBoxOutline(int x1, int y1, int x2, int y2, int corner);
   void DottedFrame(int x1, int y1, int x2, int y2);  // inverts every second pixel, whatever the mode
 
-  // On one line around a point, in the current colour; with `paper` on a box of that colour.
-  void Text(int centreX, int centreY, std::string_view text, std::optional<Colour> paper = {});
+  // On one line around a point, in the current colour; in Copy mode with a thin `edge` of another one.
+  void Text(int centreX, int centreY, std::string_view text, std::optional<Colour> edge = {});
   Pixel TextSize(std::string_view text) const;
+  void Picture(std::string_view name);  // of resources/pictures.txt, as large as the canvas, whatever the clip box
   static double PixelRatio();  // pixels to one of an ordinary display: more on fine displays
 
   void Scroll(int right, int down);  // moves all pixels; what is uncovered keeps its old content
@@ -106,6 +109,7 @@ class Canvas {
   template <class Row>
   void OutlineRows(int first, int last, Row row);
   void FillRow(int y, int first, int last);
+  void ThinLine(int x1, int y1, int x2, int y2);
   void WideLine(int x1, int y1, int x2, int y2);
   void Touch(int left, int top, int right, int bottom);
 
@@ -116,6 +120,7 @@ class Canvas {
   PixelBox touched_;
   PixelMode mode_ = PixelMode::Copy;
   std::uint32_t ink_ = 0xff000000;
+  int finest_ = 1;
   int penWidth_ = 1;
   int textHeight_ = 12;
 };

@@ -183,7 +183,7 @@ std::string Dialog::GetText(int id) const {
 }
 
 void Dialog::SetText(int id, std::string_view text) {
-  Control* control = parts_->Find(id);
+  Control* control = parts_->Want(id);
   if (!control) return;
   ProgramWrites writes(*parts_);
   if (control->kind == "message") return ShowMessageText(*control, std::string(text));
@@ -196,7 +196,7 @@ void Dialog::SetText(int id, std::string_view text) {
     combo->setCurrentIndex(combo->findText(shown));
   } else if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) {
     button->setText(shown);
-  } else if (qobject_cast<QListView*>(control->widget)) {
+  } else if (parts_->WantAs<QListView>(id)) {
     const std::vector<std::string> entries = GetEntries(id);
     const auto found = std::find(entries.begin(), entries.end(), text);
     SetChoice(id, found == entries.end() ? -1 : int(found - entries.begin()));
@@ -204,7 +204,7 @@ void Dialog::SetText(int id, std::string_view text) {
 }
 
 void Dialog::SetTextLimit(int id, int length) {
-  if (Control* control = parts_->Find(id)) control->limit = length;
+  if (Control* control = parts_->Want(id)) control->limit = length;
 }
 
 bool Dialog::IsChecked(int id) const {
@@ -213,7 +213,7 @@ bool Dialog::IsChecked(int id) const {
 }
 
 void Dialog::SetChecked(int id, bool checked) {
-  if (auto* button = parts_->FindAs<QAbstractButton>(id)) {
+  if (auto* button = parts_->WantAs<QAbstractButton>(id)) {
     const bool exclusive = button->autoExclusive();
     QButtonGroup* group = button->group();
     if (!checked) {  // else the last one checked stays so
@@ -243,7 +243,7 @@ void Dialog::SetEntries(int id, const std::vector<std::string>& entries) {
     for (const std::string& entry : entries) texts << ToToolkit(entry);
     combo->clear();
     combo->addItems(texts);
-  } else if (auto* list = parts_->FindAs<QListView>(id)) {
+  } else if (auto* list = parts_->WantAs<QListView>(id)) {
     SetListEntries(*list, entries);
   }
 }
@@ -268,9 +268,9 @@ int Dialog::GetChoice(int id) const {
 
 void Dialog::SetChoice(int id, int place) {
   ProgramWrites writes(*parts_);
-  if (auto* combo = parts_->FindAs<QComboBox>(id)) combo->setCurrentIndex(place);
-  if (auto* bar = parts_->FindAs<QScrollBar>(id)) bar->setValue(place);
-  if (auto* list = parts_->FindAs<QListView>(id)) {
+  if (auto* combo = parts_->FindAs<QComboBox>(id)) return combo->setCurrentIndex(place);
+  if (auto* bar = parts_->FindAs<QScrollBar>(id)) return bar->setValue(place);
+  if (auto* list = parts_->WantAs<QListView>(id)) {
     list->setCurrentIndex(list->model()->index(place, 0));
     if (place >= 0) list->scrollTo(list->currentIndex());
   }
@@ -278,7 +278,7 @@ void Dialog::SetChoice(int id, int place) {
 
 void Dialog::SetScrollRange(int id, int last) {
   ProgramWrites writes(*parts_);
-  if (auto* bar = parts_->FindAs<QScrollBar>(id)) {
+  if (auto* bar = parts_->WantAs<QScrollBar>(id)) {
     bar->setRange(0, last);
     bar->setPageStep(std::max(last / 10, 1));
     bar->setSingleStep(std::max(last / 50, 1));
@@ -286,14 +286,14 @@ void Dialog::SetScrollRange(int id, int last) {
 }
 
 void Dialog::SetEntryColours(int id, const std::vector<Colour>& colours) {
-  if (auto* list = parts_->FindAs<QListView>(id)) {
+  if (auto* list = parts_->WantAs<QListView>(id)) {
     list->setIconSize(QSize(list->fontMetrics().horizontalAdvance('0') * 14, list->fontMetrics().height()));
     SetListColours(*list, colours);
   }
 }
 
 void Dialog::SetColour(int id, Colour colour, bool framed) {
-  if (DrawnLook* look = parts_->FindDrawn(id)) {
+  if (DrawnLook* look = parts_->WantDrawn(id)) {
     look->colour = colour;
     look->framed = framed;
     Redraw(id);
@@ -301,14 +301,14 @@ void Dialog::SetColour(int id, Colour colour, bool framed) {
 }
 
 void Dialog::SetPainter(int id, std::function<void(Canvas&)> painter) {
-  if (DrawnLook* look = parts_->FindDrawn(id)) {
+  if (DrawnLook* look = parts_->WantDrawn(id)) {
     look->painter = std::move(painter);
     Redraw(id);
   }
 }
 
 void Dialog::Redraw(int id) {
-  if (Control* control = parts_->Find(id)) control->widget->update();
+  if (Control* control = parts_->Want(id)) control->widget->update();
 }
 
 Pixel Dialog::GetClickedPixel(int id) const {
@@ -317,7 +317,7 @@ Pixel Dialog::GetClickedPixel(int id) const {
 }
 
 void Dialog::SetEnabled(int id, bool enabled) {
-  if (Control* control = parts_->Find(id)) {
+  if (Control* control = parts_->Want(id)) {
     control->widget->setEnabled(enabled);
     if (control->label) control->label->setEnabled(enabled);
   }
@@ -329,14 +329,14 @@ bool Dialog::IsEnabled(int id) const {
 }
 
 void Dialog::SetVisible(int id, bool visible) {
-  if (Control* control = parts_->Find(id)) {
+  if (Control* control = parts_->Want(id)) {
     control->widget->setVisible(visible);
     if (control->label) control->label->setVisible(visible);
   }
 }
 
 void Dialog::SetFocus(int id) {
-  if (Control* control = parts_->Find(id)) {
+  if (Control* control = parts_->Want(id)) {
     control->widget->setFocus();
     if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) edit->selectAll();
   }
@@ -347,9 +347,16 @@ bool Dialog::HasFocus(int id) const {
   return control && parts_->window->focusWidget() == control->widget;
 }
 
-void Dialog::OnClick(int id, Handler handler) { parts_->controls[id].click = std::move(handler); }
-void Dialog::OnChange(int id, Handler handler) { parts_->controls[id].change = std::move(handler); }
-void Dialog::OnDoubleClick(int id, Handler handler) { parts_->controls[id].doubleClick = std::move(handler); }
+void Dialog::OnClick(int id, Handler handler) {
+  if (id != ButtonCancel) parts_->Want(id);  // closing is a click on Cancel, with or without the button
+  parts_->controls[id].click = std::move(handler);
+}
+void Dialog::OnChange(int id, Handler handler) {
+  if (parts_->Want(id)) parts_->controls[id].change = std::move(handler);
+}
+void Dialog::OnDoubleClick(int id, Handler handler) {
+  if (parts_->Want(id)) parts_->controls[id].doubleClick = std::move(handler);
+}
 
 bool Dialog::MayEnd(int) { return true; }
 
@@ -358,13 +365,11 @@ int Dialog::Run() {
   parts_->ended = false;
   Opening();
   if (parts_->ended) return parts_->result;
-  QPointer<QWidget> grabber = QWidget::mouseGrabber();
-  if (grabber) grabber->releaseMouse();
+  const HeldInput held;  // also outside a command nothing starts while a question is open
   OpenDialogs().push_back(this);
   RunScriptOf(*this);
   parts_->window->exec();
   std::erase(OpenDialogs(), this);
-  if (grabber) grabber->grabMouse();
   return parts_->result;
 }
 

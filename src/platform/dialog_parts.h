@@ -9,6 +9,7 @@
 
 #include "platform/dialog.h"
 #include "platform/dialog_format.h"
+#include "platform/dialog_scripts.h"
 
 class QDialog;
 class QLabel;
@@ -60,6 +61,21 @@ struct Dialog::Parts {
   Widget* FindAs(int id) {
     Control* control = Find(id);
     return control ? dynamic_cast<Widget*>(control->widget) : nullptr;
+  }
+
+  // The same for writing: what the dialog does not have is a complaint in test runs.
+  Control* Want(int id) { return Wanted(id, Find(id)); }
+  DrawnLook* WantDrawn(int id) { return Wanted(id, FindDrawn(id)); }
+  template <class Widget>
+  Widget* WantAs(int id) {
+    return Wanted(id, FindAs<Widget>(id));
+  }
+
+ private:
+  template <class Found>
+  Found* Wanted(int id, Found* found) {
+    if (!found) ComplainAboutScript(name + " has no such control: " + std::to_string(id));
+    return found;
   }
 };
 

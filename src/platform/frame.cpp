@@ -28,7 +28,7 @@ class Frame : public QMainWindow {
  protected:
   void closeEvent(QCloseEvent* event) override {
     event->ignore();
-    if (PutOffClosing() || !MayClose()) return;
+    if (PutOffClosing(0) || !MayClose()) return;
     event->accept();
     if (events.closing) events.closing();
     DiscardBoardWindows();
@@ -50,6 +50,12 @@ QWidget* DialogParent() {
 }
 
 bool OfferKey(const InputEvent& event) { return frame && frame->events.key && frame->events.key(event); }
+
+void OfferLayer(int index) {
+  if (!frame) return;
+  Call(frame->events.layerChosen, index);
+  FocusFrame();
+}
 
 QString ToToolkit(std::string_view text) { return QString::fromUtf8(text.data(), qsizetype(text.size())); }
 std::string FromToolkit(const QString& text) { return text.toStdString(); }
@@ -81,12 +87,12 @@ void MakeFrame() {
   rows->setSpacing(0);
   rows->addWidget(NewToolBox(frame->events));
   rows->addWidget(frame->area, 1);
-  rows->addWidget(NewStatusBar(frame->events));
+  rows->addWidget(NewStatusBar());
   frame->setCentralWidget(content);
 
   QObject::connect(qApp, &QGuiApplication::commitDataRequest, frame, [](QSessionManager& session) {
     if (!session.allowsInteraction()) return;
-    if (IsInputHeld() || !frame->close()) session.cancel();
+    if (!frame->close()) session.cancel();
   });
 }
 

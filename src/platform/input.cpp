@@ -7,9 +7,12 @@
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QTimer>
 #include <algorithm>
+#include <memory>
 #include <set>
+#include <vector>
 
 #include "platform/event_loop.h"
 #include "platform/widgets.h"
@@ -19,16 +22,31 @@ namespace kdx {
 namespace {
 
 std::deque<InputEvent> waiting;
+std::deque<std::function<void()>> calls;  // that wait until no input is held
 int heldDepth = 0;
 int heldSerial = 0;        // counts the outermost holds, to know the windows that were opened within
 bool dropRelease = false;  // the press was taken, its release does nothing
-bool closingWaits = false;
+std::set<int> closing;     // windows that were asked to close meanwhile; 0: the frame
 bool isWaiting = false;
 bool shiftDown = false;
 bool controlDown = false;
 bool boardMouse = true;  // off: board windows ignore the mouse
 std::set<int> keysDown;
 int beeps = 0;
+
+// Clicks outside the board views that came during a repaint.
+struct KeptClick {
+  QPointer<QWidget> widget;
+  std::unique_ptr<QEvent> event;
+};
+std::vector<KeptClick> keptClicks;
+bool keepsClicks = false;
+
+struct WaitingScope {
+  const bool before;
+  explicit WaitingScope(bool now) : before(std::exchange(isWaiting, now)) {}
+  ~WaitingScope() { isWaiting = before; }
+};
 
 void Remember(const InputEvent& event) {
   shiftDown = event.shift;
@@ -41,16 +59,18 @@ void Deliver(const InputEvent& event) {
   if (event.kind == InputEvent::Press) dropRelease = false;
   if (event.kind == InputEvent::DoubleClick) dropRelease = true;
   Remember(event);
-  if (event.kind == InputEvent::KeyPress) {
-    OfferKey(event);
-  } else {
-    const auto& windows = BoardWindow::All();
-    if (std::count(windows.begin(), windows.end(), event.window)) DeliverMouse(event);
-  }
+  PassOn(event);
 }
 
+// One at a time: what each starts may hold input again, or run out of memory.
 void DeliverWaiting() {
-  while (heldDepth == 0 && !waiting.empty()) {
+  if (heldDepth > 0 || (calls.empty() && waiting.empty())) return;
+  PostCall(DeliverWaiting);
+  if (!calls.empty()) {
+    const auto call = std::move(calls.front());
+    calls.pop_front();
+    call();
+  } else {
     const InputEvent event = waiting.front();
     waiting.pop_front();
     Deliver(event);
@@ -109,6 +129,8 @@ class Filter : public QObject {
       case QEvent::Show:
         if (widget->isWindow()) widget->setProperty("heldSerial", heldSerial);
         return false;
+      case QEvent::ShortcutOverride:  // Alt alone would give the menu bar the keyboard
+        return heldDepth > 0 && widget == FrameWidget() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
       case QEvent::KeyPress: return Key(widget, static_cast<QKeyEvent*>(event));
       case QEvent::KeyRelease:
         if (!static_cast<QKeyEvent*>(event)->isAutoRepeat())
@@ -122,15 +144,18 @@ class Filter : public QObject {
       case QEvent::MouseButtonDblClick:
       case QEvent::Wheel:
       case QEvent::ContextMenu:
-      case QEvent::Shortcut: return MustWait(widget) && !IsBoardView(widget);
+      case QEvent::Shortcut:
+        if (!MustWait(widget) || IsBoardView(widget)) return false;
+        if (keepsClicks) keptClicks.push_back({widget, std::unique_ptr<QEvent>(event->clone())});
+        return true;
       default: return false;
     }
   }
 
  private:
-  // While input is held, only the windows that were opened since then work: dialogs, menus, windows of the command.
+  // While a command works, only the windows that were opened since then do: dialogs, menus, windows of the command.
   static bool MustWait(const QWidget* widget) {
-    if (heldDepth == 0) return false;
+    if (heldDepth == 0 || isWaiting) return false;
     const QWidget* const window = widget->window();
     return window == FrameWidget() || window->property("heldSerial").toInt() != heldSerial;
   }
@@ -173,11 +198,26 @@ HeldInput::HeldInput() {
 
 HeldInput::~HeldInput() {
   if (--heldDepth > 0) return;
-  if (!waiting.empty()) PostCall(DeliverWaiting);
-  if (std::exchange(closingWaits, false)) PostCall(CloseFrame);
+  closing.clear();
+  if (!(calls.empty() && waiting.empty())) PostCall(DeliverWaiting);
 }
 
 bool IsInputHeld() { return heldDepth > 0; }
+
+void PostWhenFree(std::function<void()> call) {
+  calls.push_back(std::move(call));
+  PostCall(DeliverWaiting);
+}
+
+void PassOn(const InputEvent& event) {
+  if (event.kind == InputEvent::KeyPress) {
+    OfferKey(event);
+  } else if (event.kind == InputEvent::Layer) {
+    OfferLayer(event.key);
+  } else if (event.window) {
+    DeliverMouse(event);
+  }
+}
 
 void AcceptBoardMouse(bool accept) { boardMouse = accept; }
 
@@ -195,16 +235,22 @@ void ForgetInputOf(const BoardWindow& window) {
 
 bool IsWaitingForInput() { return isWaiting; }
 
-bool PutOffClosing() {
+bool PutOffClosing(int window) {
   if (heldDepth == 0) return false;
-  closingWaits = true;
+  if (!closing.insert(window).second) return true;
+  PostWhenFree([window] {
+    if (window == 0)
+      CloseFrame();
+    else if (BoardWindow* const open = BoardWindow::Find(window))
+      open->Close();
+  });
   return true;
 }
 
-std::optional<InputEvent> TakeInput() {
-  while (!waiting.empty()) {
-    const InputEvent event = waiting.front();
-    waiting.pop_front();
+std::optional<InputEvent> TakeInput(std::size_t from) {
+  while (waiting.size() > from) {
+    const InputEvent event = waiting[from];
+    waiting.erase(waiting.begin() + std::ptrdiff_t(from));
     if (event.kind == InputEvent::Release && std::exchange(dropRelease, false)) continue;
     if (event.kind == InputEvent::Press || event.kind == InputEvent::DoubleClick) dropRelease = true;
     Remember(event);
@@ -218,7 +264,7 @@ InputEvent WaitForInput(int milliseconds) {
   QTimer alarm;
   if (milliseconds >= 0) alarm.start(std::max(milliseconds, 1));
   for (bool looked = false;; looked = true) {
-    if (closingWaits) {
+    if (!closing.empty()) {
       InputEvent escape;
       escape.kind = InputEvent::KeyPress;
       escape.key = KeyEscape;
@@ -226,14 +272,26 @@ InputEvent WaitForInput(int milliseconds) {
     }
     if (const auto event = TakeInput()) return *event;
     if (end.hasExpired() && looked) return {};
-    isWaiting = true;
+    const WaitingScope waits(true);
     QCoreApplication::processEvents(end.hasExpired() ? QEventLoop::AllEvents
                                                      : QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
-    isWaiting = false;
   }
 }
 
-void PollInput() { QCoreApplication::processEvents(QEventLoop::AllEvents); }
+void PollInput() {
+  const WaitingScope works(false);
+  QCoreApplication::processEvents(QEventLoop::AllEvents);
+}
+bool PollInputKeepingClicks() {
+  keepsClicks = true;
+  PollInput();
+  keepsClicks = false;
+  const auto clicks = std::exchange(keptClicks, {});
+  for (const KeptClick& click : clicks)
+    if (click.widget) QCoreApplication::postEvent(click.widget, click.event->clone());
+  return !clicks.empty();
+}
+
 std::deque<InputEvent>& WaitingInput() { return waiting; }
 
 bool IsShiftDown() { return shiftDown; }

@@ -4,9 +4,11 @@
 // While a HeldInput lives, events wait in a queue instead: the running command takes those that it wants,
 // and the rest is delivered in its order once the last HeldInput is gone. None is lost.
 // Windows that the running command opened itself, its dialogs among them, get their input all the time.
+// While the command waits for input, so does everything but the board views: title bars, scroll bars, other windows.
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <optional>
 
 #include "platform/canvas.h"
@@ -42,16 +44,16 @@ enum Key : int {
 constexpr bool IsLetterKey(int key) { return key >= 'A' && key <= 'Z'; }
 
 struct InputEvent {
-  enum Kind { None, KeyPress, Move, Press, Release, DoubleClick };
+  enum Kind { None, KeyPress, Move, Press, Release, DoubleClick, Layer };
   enum Button { NoButton, Left, Right, Middle };
   Kind kind = None;
-  int key = 0;
+  int key = 0;               // of Layer, which is chosen in the status bar: its place there, from 0
   Button button = NoButton;  // of a move: one that is down
   bool shift = false;
   bool control = false;
   bool alt = false;
   BoardWindow* window = nullptr;  // of the mouse
-  Pixel at;                       // on the canvas of that window; may lie outside while the mouse is grabbed
+  Pixel at;                       // on the canvas of that window; may lie outside while a button is held down
 };
 
 class HeldInput {
@@ -63,16 +65,23 @@ class HeldInput {
 };
 bool IsInputHeld();
 
+// Runs the call from the event loop once no input is held, after those posted before and ahead of the input that
+// waits. What menus, tools and commands start goes this way: nothing begins inside a command, a question or a repaint.
+void PostWhenFree(std::function<void()> call);
+
 // Both need a HeldInput. Taking a button press takes its release, too.
 // Sleeps until there is an event, letting windows repaint, the mouse wheel scroll and timers run; kind None after the
-// time, -1 waits on.
-// Once the frame has been asked to close, every call gives Escape, until the command has ended.
+// time or when the view has moved, -1 waits on.
+// Once a window has been asked to close, every call gives Escape, until the command has ended.
 InputEvent WaitForInput(int milliseconds = -1);
-std::optional<InputEvent> TakeInput();
+std::optional<InputEvent> TakeInput(std::size_t from = 0);  // passes over so many that came earlier
+void PassOn(const InputEvent& event);                       // to its slot after all
 
 // Lets waiting events in without sleeping, for work that takes long: repaints, the clicks of its own windows,
 // and input for the queue, where the work may look for what should stop it.
 void PollInput();
+// For repaints: clicks on menus, tools and title bars are delivered afterwards. True when there were any.
+bool PollInputKeepingClicks();
 std::deque<InputEvent>& WaitingInput();
 
 // The state at the event that was delivered or taken last.
@@ -84,9 +93,7 @@ bool IsKeyDown(int key);  // now
 // refuses to move the real one. Both in pixels of the window's canvas.
 Pixel PointerIn(const BoardWindow& window);
 void MovePointer(const BoardWindow& window, Pixel to);
-
-void GrabMouse(BoardWindow& window);  // it gets all mouse events, from wherever they come
-void ReleaseMouse();
+bool IsMouseOver(const BoardWindow& window);  // it was moved there by hand and hasn't left the picture
 
 // Without it, board windows ignore the mouse and keep the focus.
 void AcceptBoardMouse(bool accept);

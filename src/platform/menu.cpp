@@ -94,7 +94,7 @@ class Menu : public QMenu {
       action->setCheckable(true);
       action->setChecked(window == BoardWindow::Active());
       connect(action, &QAction::triggered, [number = window->GetNumber()] {
-        PostCall([number] {
+        PostWhenFree([number] {
           if (BoardWindow* open = BoardWindow::Find(number)) open->Activate();
         });
       });
@@ -111,13 +111,19 @@ class Menu : public QMenu {
 // The three sets of menus live as long as the program: a command may exchange them while its own menu closes.
 struct Bar {
   std::string name;
+  bool enabled = true;
   std::map<std::string, std::vector<Menu*>> sets;
 } bar;
 
 QMenuBar* BarWidget() { return FrameWidget() ? FrameWidget()->menuBar() : nullptr; }
 
 void RunChosen(int command) {
-  PostCall([command] { Call(events.chosen, command); });
+  PostWhenFree([command] { Call(events.chosen, command); });
+}
+
+// After Escape the bar would keep the keyboard.
+void LeaveMenuBar() {
+  if (!QApplication::activePopupWidget() && BarWidget() && BarWidget()->hasFocus()) FocusFrame();
 }
 
 const std::vector<Menu*>& SetOfBar(const std::string& name) {
@@ -127,15 +133,24 @@ const std::vector<Menu*>& SetOfBar(const std::string& name) {
     for (const MenuEntry& entry : *table) {
       set.push_back(new Menu(entry.entries, RunChosen, true, FrameWidget()));
       set.back()->setTitle(ToToolkit(entry.text));
+      QObject::connect(set.back(), &QMenu::aboutToHide, [] { PostCall(LeaveMenuBar); });
     }
   return set;
 }
 
-int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const std::string& name) {
+int markedChoice = 0;
+
+int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const std::string& name, int present = 0) {
   NeedApplication();
   int chosen = 0;
   Menu menu(
       entries, [&chosen](int number) { chosen = number; }, commands);
+  markedChoice = 0;
+  if (QAction* const marked = commands || !present ? nullptr : menu.Find(present)) {
+    marked->setCheckable(true);
+    marked->setChecked(true);
+    markedChoice = present;
+  }
   if (const std::optional<int> scripted = TakeMenuScript(name)) {
     menu.Open();
     QAction* action = *scripted ? menu.Find(*scripted) : nullptr;
@@ -145,10 +160,7 @@ int OpenAtPointer(const std::vector<MenuEntry>& entries, bool commands, const st
       chosen = *scripted;
     return chosen;
   }
-  QPointer<QWidget> grabber = QWidget::mouseGrabber();
-  if (grabber) grabber->releaseMouse();
   menu.exec(QCursor::pos());
-  if (grabber) grabber->grabMouse();
   return chosen;
 }
 
@@ -168,17 +180,20 @@ void ShowMenuBar(std::string_view name) {
   bar.name = name;
   widget->clear();
   for (Menu* menu : SetOfBar(bar.name)) widget->addMenu(menu);
+  EnableMenuBar(bar.enabled);
 }
 
 std::string GetMenuBarName() { return bar.name; }
 
+// The menus alone: a maximised board window has its own buttons in the bar.
 void EnableMenuBar(bool enable) {
-  if (QMenuBar* widget = BarWidget()) widget->setEnabled(enable);
+  bar.enabled = enable;
+  for (const Menu* menu : SetOfBar(bar.name)) menu->menuAction()->setEnabled(enable);
 }
 
-int OpenPopupMenu(std::string_view name) {
+int OpenPopupMenu(std::string_view name, int present) {
   const std::vector<MenuEntry>* entries = FindMenu(name);
-  return entries ? OpenAtPointer(*entries, !IsChoiceList(name), std::string(name)) : 0;
+  return entries ? OpenAtPointer(*entries, !IsChoiceList(name), std::string(name), present) : 0;
 }
 
 int OpenMenuBarPopup(int place) {
@@ -187,9 +202,11 @@ int OpenMenuBarPopup(int place) {
   return OpenAtPointer((*entries)[size_t(place)].entries, true, bar.name + " " + std::to_string(place));
 }
 
+int GetMarkedChoice() { return markedChoice; }
+
 bool ChooseMenuCommand(int command) {
   Menu* menu = MenuOfCommand(command);
-  if (!menu || !BarWidget()->isEnabled()) return false;
+  if (!menu || !bar.enabled) return false;
   menu->Open();
   QAction* action = menu->Find(command);
   if (!action->isEnabled()) return false;

@@ -51,8 +51,9 @@ std::string GetMenuBarName();
 void EnableMenuBar(bool enable);
 
 // Opens a menu, or a submenu of the bar by its place from 0, at the pointer.
-// The number of the chosen entry, 0 without one: whoever opened it runs the command.
-int OpenPopupMenu(std::string_view name);
+// The number of the chosen entry, 0 without one: whoever opened it runs the command. In a choice list the entry of the
+// present value is marked.
+int OpenPopupMenu(std::string_view name, int present = 0);
 int OpenMenuBarPopup(int place);
 
 // --- Tests
@@ -62,6 +63,7 @@ int OpenMenuBarPopup(int place);
 void ScriptMenu(std::string_view name, int number);
 // Opens the submenu of the bar that has the command and chooses it; false when it is greyed or missing.
 bool ChooseMenuCommand(int command);
+int GetMarkedChoice();                    // of the choice list that was opened last
 CommandState GetShownState(int command);  // as the bar shows it after opening the submenu
 
 }  // namespace kdx

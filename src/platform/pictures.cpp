@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <QPointer>
+#include <QImage>
 #include <QSplashScreen>
 #include <QTextStream>
 #include <map>
@@ -160,6 +161,14 @@ QSize PictureSize(std::string_view name) {
 }
 
 QIcon ToolPicture(std::string_view name) { return QIcon(new Engine(name)); }
+
+void Canvas::Picture(std::string_view name) {
+  QImage image(reinterpret_cast<uchar*>(pixels_.data()), width_, height_, QImage::Format_RGB32);
+  QPainter painter(&image);
+  PaintPicture(painter, name, image.rect());
+  painter.end();
+  Touch(0, 0, width_, height_);
+}
 
 void ShowSplash() {
   const QSize size = PictureSize("STARTUP");

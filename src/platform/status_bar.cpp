@@ -30,7 +30,7 @@ class Swatch : public QWidget {
 // A line of text that never asks for another layout: the percentage changes a thousand times in one phase.
 class Field : public QWidget {
  public:
-  Field(int width, Qt::Alignment alignment) : alignment_(alignment) { setMinimumWidth(width); }
+  explicit Field(int width) { setMinimumWidth(width); }
 
   void SetText(std::string_view value) {
     if (value == text_) return;
@@ -43,17 +43,45 @@ class Field : public QWidget {
   void paintEvent(QPaintEvent*) override {
     QPainter painter(this);
     painter.setPen(palette().color(QPalette::WindowText));
-    painter.drawText(rect(), alignment_, fontMetrics().elidedText(ToToolkit(text_), Qt::ElideRight, width()));
+    painter.drawText(rect(), Qt::AlignRight | Qt::AlignVCenter, ToToolkit(text_));
   }
 
  private:
   std::string text_;
-  Qt::Alignment alignment_;
+};
+
+// The two texts beside each other. A long first one, such as the hint for a tool, pushes the second one to the right.
+class Texts : public QWidget {
+ public:
+  Texts() { setMinimumWidth(340); }
+
+  void SetText(int field, std::string_view value) {
+    if (value == texts_[field]) return;
+    texts_[field] = value;
+    update();
+  }
+  const std::string& GetText(int field) const { return texts_[field]; }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    constexpr int apart = 16;
+    QPainter painter(this);
+    painter.setPen(palette().color(QPalette::WindowText));
+    int left = 0;
+    for (const std::string& text : texts_) {
+      const QString shown = fontMetrics().elidedText(ToToolkit(text), Qt::ElideRight, width() - left);
+      painter.drawText(rect().adjusted(left, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, shown);
+      left = std::max(width() / 4, fontMetrics().horizontalAdvance(shown) + apart);
+    }
+  }
+
+ private:
+  std::string texts_[2];
 };
 
 class StatusBar : public QWidget {
  public:
-  explicit StatusBar(const FrameEvents& events) {
+  StatusBar() {
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(6, 4, 10, 4);
     row->setSpacing(8);
@@ -63,18 +91,20 @@ class StatusBar : public QWidget {
     layers->setMaxVisibleItems(34);
     row->addWidget(swatch = new Swatch);
     row->addWidget(layers);
-    row->addWidget(fields[0] = new Field(180, Qt::AlignLeft | Qt::AlignVCenter), 1);
-    row->addWidget(fields[1] = new Field(160, Qt::AlignLeft | Qt::AlignVCenter), 3);
-    row->addWidget(fields[2] = new Field(60, Qt::AlignRight | Qt::AlignVCenter));
-    QObject::connect(layers, &QComboBox::activated, this, [&events](int index) {
-      if (events.layerChosen) events.layerChosen(index);
-      FocusFrame();
+    row->addWidget(texts = new Texts, 1);
+    row->addWidget(percentage = new Field(60));
+    QObject::connect(layers, &QComboBox::activated, this, [](int index) {
+      InputEvent chosen;
+      chosen.kind = InputEvent::Layer;
+      chosen.key = index;
+      ReceiveInput(chosen);
     });
   }
 
   Swatch* swatch;
   QComboBox* layers;
-  Field* fields[3];
+  Texts* texts;
+  Field* percentage;
 
  protected:
   void paintEvent(QPaintEvent*) override {
@@ -88,14 +118,16 @@ QPointer<StatusBar> bar;
 
 }  // namespace
 
-QWidget* NewStatusBar(const FrameEvents& events) { return bar = new StatusBar(events); }
+QWidget* NewStatusBar() { return bar = new StatusBar; }
 
 void SetStatusText(int field, std::string_view text) {
-  if (bar && field >= 1 && field <= 3) bar->fields[field - 1]->SetText(text);
+  if (!bar || field < 1 || field > 3) return;
+  field == 3 ? bar->percentage->SetText(text) : bar->texts->SetText(field - 1, text);
 }
 
 std::string GetStatusText(int field) {
-  return bar && field >= 1 && field <= 3 ? bar->fields[field - 1]->GetText() : std::string();
+  if (!bar || field < 1 || field > 3) return "";
+  return field == 3 ? bar->percentage->GetText() : bar->texts->GetText(field - 1);
 }
 
 void SetStatusLayers(const std::vector<std::string>& names) {

@@ -29,7 +29,6 @@ class ToolBox : public QWidget {
       button->setAutoRaise(true);
       button->setCheckable(true);
       button->setFocusPolicy(Qt::NoFocus);
-      button->setEnabled(!tool.isGrey);
       button->setObjectName(ToToolkit(tool.picture));
       button->setProperty("command", tool.command);
       button->installEventFilter(this);
@@ -38,12 +37,16 @@ class ToolBox : public QWidget {
         if (!down) return;
         Release();
         button->setChecked(true);
-        if (events_.toolPressed) events_.toolPressed(command);
+        PostWhenFree([this, command] { Call(events_.toolPressed, command); });
       });
       button->show();
       buttons_.push_back(button);
     }
     Arrange();
+  }
+
+  void Enable(const std::function<bool(int)>& works) {
+    for (QToolButton* button : buttons_) button->setEnabled(works(button->property("command").toInt()));
   }
 
   void Release() {
@@ -85,7 +88,7 @@ QPointer<ToolBox> toolBox;
 QWidget* NewToolBox(const FrameEvents& events) { return toolBox = new ToolBox(events); }
 
 void SetToolButtons(const std::vector<ToolButton>& buttons) { toolBox->SetButtons(buttons); }
-void EnableToolBox(bool enable) { toolBox->setEnabled(enable); }
+void EnableTools(const std::function<bool(int command)>& works) { toolBox->Enable(works); }
 void ReleaseToolButtons() { toolBox->Release(); }
 void ShowToolBox(bool show) { toolBox->setVisible(show); }
 bool IsToolBoxShown() { return toolBox && !toolBox->isHidden(); }

@@ -48,6 +48,7 @@ QMainWindow* FrameWidget();                  // nil before OpenFrame
 QMdiArea* BoardArea();                       // nil before OpenFrame
 QWidget* DialogParent();                     // what a new dialog belongs to: the active window of the program
 bool OfferKey(const InputEvent& event);      // to the frame's slot
+void OfferLayer(int index);                  // to the frame's slot
 void DeliverMouse(const InputEvent& event);  // to the board window's slot
 bool IsBoardView(const QWidget* widget);     // the part of a board window that shows the picture
 BoardWindow& WindowOfView(const QWidget* view);
@@ -56,8 +57,9 @@ BoardWindow& WindowOfView(const QWidget* view);
 void ReceiveInput(const InputEvent& event);
 void ForgetInputOf(const BoardWindow& window);
 bool IsWaitingForInput();  // a command does, with nothing else to do
-// True when the frame must wait with closing; it is asked again once input is no longer held.
-bool PutOffClosing();
+// True when a window, by its number, or the frame, 0, must wait with closing: the running command ends as with Escape,
+// then it is asked again.
+bool PutOffClosing(int window);
 void WatchInput();  // once, by StartApplication
 void KeepPointer(const QPointF& onScreen);
 
@@ -70,6 +72,6 @@ void DiscardBoardWindows();  // without asking, when the frame goes
 
 // The bars of the frame, made by OpenFrame.
 QWidget* NewToolBox(const FrameEvents& events);
-QWidget* NewStatusBar(const FrameEvents& events);
+QWidget* NewStatusBar();
 
 }  // namespace kdx

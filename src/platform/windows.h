@@ -33,8 +33,9 @@ struct BoardWindowEvents {
   std::function<void(const InputEvent&)> mouse;
   // Back is left or up. The position counts for ScrollAction::Position alone.
   std::function<void(bool horizontal, ScrollAction action, int position)> scrolled;
-  std::function<bool()> mayClose;  // false keeps the window
-  std::function<void()> closed;    // the last event; the BoardWindow is gone after it
+  std::function<bool()> mayClose;     // false keeps the window
+  std::function<void()> closed;       // the last event; the BoardWindow is gone after it
+  std::string menuBar = "BoardMenu";  // while it is active
 };
 
 class BoardWindow {
@@ -44,11 +45,17 @@ class BoardWindow {
   // Owned by the frame until it is closed. With no size it fills the frame's area, or steps down from the top window.
   // Its events begin when this has returned.
   static BoardWindow* Open(std::string_view title, const WindowPlace& place, BoardWindowEvents events);
-  static const std::vector<BoardWindow*>& All();  // the oldest first
+  // A window that shows something else, such as a report or a placer at work. It belongs to a board, which stays the
+  // current one while it is active, and closes with that board's window.
+  static BoardWindow* OpenBeside(BoardWindow& board, std::string_view title, const WindowPlace& place,
+                                 BoardWindowEvents events);
+  static const std::vector<BoardWindow*>& All();  // those of boards, the oldest first
   static BoardWindow* Active();                   // the one on top, nil without one
   static BoardWindow* Find(int number);           // nil once it is closed
 
-  int GetNumber() const;  // from 1 on, never used twice: boards name their window by it
+  int GetNumber() const;   // from 1 on, never used twice: boards name their window by it
+  BoardWindow& OfBoard();  // itself, or the one that it was opened beside
+  const std::string& GetMenuBar() const;
 
   Canvas& GetCanvas();
 
@@ -69,7 +76,7 @@ class BoardWindow {
   void SetPlace(const WindowPlace& place);
   void Activate();  // to the top, with the focus
   bool MayClose() const;
-  void Close();    // when mayClose agrees and no command runs
+  void Close();    // when mayClose agrees; a running command ends first, as with Escape
   void Discard();  // without asking
 
   struct Parts;  // the widgets, known to platform/ alone
@@ -114,10 +121,9 @@ void SetFramePlace(const WindowPlace& place);
 struct ToolButton {
   std::string picture;  // its name in resources/pictures.txt
   int command;
-  bool isGrey = false;
 };
 void SetToolButtons(const std::vector<ToolButton>& buttons);
-void EnableToolBox(bool enable);
+void EnableTools(const std::function<bool(int command)>& works);
 void ReleaseToolButtons();
 void ShowToolBox(bool show);
 bool IsToolBoxShown();

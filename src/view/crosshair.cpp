@@ -38,7 +38,7 @@ void ToggleCrosshairImage() {
 }
 
 void DrawCrosshair(Length x, Length y) {
-  constexpr int arm = 50;
+  const int arm = int(50 * Canvas::PixelRatio());
   const Pixel at = WorldToScreenPoint(x, y);
   Canvas& canvas = ViewCanvas();
   canvas.SetMode(PixelMode::Xor);

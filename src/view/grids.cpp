@@ -34,7 +34,7 @@ class GridAxis {
 };
 
 void DrawVisibleGrid(int layer, double step, bool imperial) {
-  if (!IsLayerVisible(layer) || WorldToScreenLength(ToLength(step)) < leastStep) return;
+  if (!IsLayerVisible(layer) || WorldToScreenLength(ToLength(step)) < leastStep * Canvas::PixelRatio()) return;
   const GridAxis columns(GetOriginX(), step, imperial), rows(GetOriginY(), step, imperial);
   const WorldBox paint{GetPaintMinX(), GetPaintMinY(), GetPaintMaxX(), GetPaintMaxY()};
   SetDrawMode(NormalMode);

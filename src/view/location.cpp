@@ -75,6 +75,11 @@ void SetLocationFromMouse() {
   SnapAndShowLocation();
 }
 
+void FollowPointer() {
+  const BoardWindow* window = ViewWindow();
+  if (window && Options->LockCursor && ViewCanvas().Area().Contains(PointerIn(*window))) SetLocationFromMouse();
+}
+
 void SetLocationAndScroll(Length x, Length y) {
   SetLocationX(x);
   SetLocationY(y);

@@ -14,7 +14,8 @@ WorldPoint MouseToWorld();
 WorldPoint MouseToWorld(Pixel pointer);
 void MovePointerToLocation();
 
-void SetLocationFromMouse();                            // snapped and shown
+void SetLocationFromMouse();  // snapped and shown
+void FollowPointer();         // the same where the location keeps to the pointer: after a change of the view
 void SetLocationAndScroll(Length x, Length y);          // centres the view on a point out of sight; the pointer follows
 void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // not snapped again; the pointer follows
 

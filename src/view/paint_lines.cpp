@@ -26,6 +26,14 @@ bool SurroundsPaintRect(const Arc* arc, Length margin) {
          inHole(paint.X2, paint.Y2);
 }
 
+// In pixels. Designators are what people look for on a board.
+double LeastTextHeight(const TextString* string) {
+  constexpr int readable = 7;
+  const bool designator = string->Owner && string->Owner->Designator == string;
+  const int least = designator ? std::min(Options->TextDraftThreshold, readable) : Options->TextDraftThreshold;
+  return least * Canvas::PixelRatio();
+}
+
 }  // namespace
 
 void PaintTrack(const Track* track, int mode) {
@@ -103,7 +111,7 @@ void PaintString(const TextString* string, int mode) {
   const bool selected = IsStringSelected(string), error = HasVisibleErrorMark(string);
 
   // Too low to be read.
-  if (WorldToScreenLength(string->Height) < Options->TextDraftThreshold &&
+  if (WorldToScreenLength(string->Height) < LeastTextHeight(string) &&
       std::remainder(std::nearbyint(string->Rotation), 90) == 0) {
     if (selected) SelectLayerColour(SelectionLayer);
     return DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
@@ -141,7 +149,8 @@ void PaintConnection(const Connection* connection, int mode) {
   DrawTrackOutline(from->X, from->Y, to->X, to->Y, 1);
   for (const Pad* end : {from, to}) {
     const Pixel at = WorldToScreenPoint(end->X, end->Y);
-    DrawingCanvas().Box(at.x - 2, at.y - 2, at.x + 2, at.y + 2);
+    const int reach = int(2 * Canvas::PixelRatio());
+    DrawingCanvas().Box(at.x - reach, at.y - reach, at.x + reach, at.y + reach);
   }
 }
 

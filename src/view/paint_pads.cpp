@@ -148,12 +148,15 @@ void PaintPadTexts(const Pad* pad, int mode) {
   if (!IsPadPainted(pad, pad->Layer)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
-  const bool showNet = Options->ShowPadNets && pad->Net;
-  const Length apart = showNet && Options->ShowPadNames ? ScreenToWorldLength(int(9 * pixel)) : 0;
-  const WorldBox clip{ToLength(pad->X - std::int64_t(sizeX / 2)), ToLength(pad->Y - std::int64_t(sizeY / 2)),
-                      ToLength(pad->X + std::int64_t(sizeX / 2)), ToLength(pad->Y + std::int64_t(sizeY / 2))};
-  if (Options->ShowPadNames) DrawPadText(pad->X, ToLength(std::int64_t(pad->Y) - apart), pad->Name, clip);
-  if (showNet) DrawPadText(pad->X, ToLength(std::int64_t(pad->Y) + apart), GetNetName(pad->Net), clip);
+  // The net above the number, close to the middle.
+  const auto box = [&](std::int64_t low, std::int64_t high) {
+    return WorldBox{ToLength(pad->X - std::int64_t(sizeX / 2)), ToLength(pad->Y + low),
+                    ToLength(pad->X + std::int64_t(sizeX / 2)), ToLength(pad->Y + high)};
+  };
+  const Length line = std::min(sizeY / 2, ScreenToWorldLength(int(18 * pixel)));
+  const bool number = Options->ShowPadNames && !pad->Name.empty(), net = Options->ShowPadNets && pad->Net;
+  const bool netShown = net && DrawPadText(GetNetName(pad->Net), number ? box(0, line) : box(-line, line));
+  if (number) DrawPadText(pad->Name, netShown ? box(-line, 0) : box(-line, line));
 }
 
 void DrawPlaneConnectionMarks(const Pad* pad) {

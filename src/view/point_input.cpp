@@ -2,7 +2,6 @@
 #include "view/point_input.h"
 
 #include <algorithm>
-#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -13,17 +12,16 @@
 #include "platform/windows.h"
 #include "view/crosshair.h"
 #include "view/draw_state.h"
+#include "view/edge_panning.h"
 #include "view/location.h"
-#include "view/scrolling.h"
 
 namespace kdx {
 
 WorldPoint LastClick;
 bool AlignmentMasterSet = false;
+std::function<void()> whenPointIsAsked;
 
 namespace {
-
-constexpr int panEvery = 40;  // milliseconds
 
 bool inLoop = false;
 WorldPoint lastMoveDelta;
@@ -33,11 +31,11 @@ class LoopScope {
  public:
   explicit LoopScope(BoardWindow& window)
       : outerLoop_(std::exchange(inLoop, true)), crosshairShown_(IsCrosshairShown()) {
-    GrabMouse(window);
+    if (window.GetPlace().state == WindowPlace::Minimised) window.Activate();
+    if (whenPointIsAsked) whenPointIsAsked();
     ShowCrosshair();
   }
   ~LoopScope() {
-    ReleaseMouse();
     if (!crosshairShown_) HideCrosshair();
     inLoop = outerLoop_;
   }
@@ -47,18 +45,18 @@ class LoopScope {
   bool outerLoop_, crosshairShown_;
 };
 
-// Runs a command inside the loop; it can open menus and dialogs. In a new view the location keeps its place on the
-// board, and the pointer goes with it.
-void RunInside(int command) {
-  const bool crosshairShown = IsCrosshairShown();
-  HideCrosshair();
-  ReleaseMouse();
-  SendCommand(command);
-  if (BoardWindow* window = ViewWindow(); window && inLoop) {
-    GrabMouse(*window);
-    if (IsInView(GetLocationXY())) MovePointerToLocation();
+struct WithoutCrosshair {
+  const bool shown = IsCrosshairShown();
+  WithoutCrosshair() { HideCrosshair(); }
+  ~WithoutCrosshair() {
+    if (shown) ShowCrosshair();
   }
-  if (crosshairShown) ShowCrosshair();
+};
+
+// Runs a command inside the loop; it can open menus and dialogs.
+void RunInside(int command) {
+  const WithoutCrosshair scope;
+  SendCommand(command);
 }
 
 struct KeyCommand {
@@ -85,24 +83,6 @@ void MoveByArrow(const InputEvent& event) {
 bool WorksInsideLoop(int command) {
   constexpr int commands[] = {329, 365, 366, 368, 389, 549};
   return std::find(std::begin(commands), std::end(commands), command) != std::end(commands);
-}
-
-// The outermost row of pixels; the mouse gets no further on a maximised window.
-bool IsAtEdge(Pixel pointer, const Canvas& canvas) {
-  return pointer.x <= 0 || pointer.y <= 0 || pointer.x >= canvas.Width() - 1 || pointer.y >= canvas.Height() - 1;
-}
-
-// Scrolls towards the edge that the pointer is pushed against.
-bool PanAtEdge(Pixel pointer, const Canvas& canvas) {
-  if (!IsAtEdge(pointer, canvas)) {
-    SetPointerHasEnteredView(true);
-    return false;
-  }
-  const auto side = [](int at, int size, Length low, Length high) {
-    return at <= 0 ? low : at >= size - 1 ? high : low / 2 + high / 2;
-  };
-  return PanTowards({side(pointer.x, canvas.Width(), GetViewMinX(), GetViewMaxX()),
-                     side(pointer.y, canvas.Height(), GetViewMaxY(), GetViewMinY())});
 }
 
 }  // namespace
@@ -179,28 +159,28 @@ int TrackCursor(Length minX, Length minY, Length maxX, Length maxY) {
     SnapAndShowLocation();
   };
 
-  int key = 0;
-  bool panning = false;
-  for (bool first = true, done = false; !done; first = false) {
-    const InputEvent event = WaitForInput(first ? 0 : panning ? panEvery : -1);
-    std::optional<Pixel> pointer;
+  int key = 0, pause = 0;
+  for (bool done = false; !done;) {
+    const InputEvent event = WaitForInput(pause);
     if (event.kind == InputEvent::KeyPress) {
       const LoopKey loopKey = HandleCursorLoopKey(event);
       key = loopKey.key;
       done = loopKey.handled || HandleHotLetter(event);
-      if (key == 0) pointer = PointerIn(*window);
-    } else if (event.kind == InputEvent::None) {
-      pointer = PointerIn(*window);
+    } else if (event.kind == InputEvent::Layer) {
+      const WithoutCrosshair scope;
+      PassOn(event);
+      done = true;
     } else if (event.window == window) {
-      pointer = event.at;
       const bool press = event.kind == InputEvent::Press || event.kind == InputEvent::DoubleClick;
       if (press && event.button == InputEvent::Left) key = KeyEnter;
       if (press && event.button == InputEvent::Right) key = KeyEscape;
       done = key != 0;
     }
-    if (!pointer) continue;
-    panning = !done && PanAtEdge(*pointer, window->GetCanvas());
-    if (!panning) follow(*pointer);
+    if (!done) pause = PanAtEdge(*window);
+    if (event.window == window)
+      follow(event.at);
+    else if (const Pixel pointer = PointerIn(*window); key == 0 && window->GetCanvas().Area().Contains(pointer))
+      follow(pointer);
     done = done || GetLocationXY() != start;
   }
   lastMoveDelta = {GetLocationX() - start.X, GetLocationY() - start.Y};

@@ -2,6 +2,8 @@
 // each step and looks at the key, until that is Enter or Escape.
 #pragma once
 
+#include <functional>
+
 #include "common/length.h"
 #include "geometry/types.h"
 #include "platform/input.h"
@@ -17,7 +19,8 @@ int TrackCursor(Length minX = 0, Length minY = 0, Length maxX = maxCoordinate, L
 int WaitForEnterOrEscape();
 
 bool IsInPointerLoop();
-WorldPoint GetLastMoveDelta();  // of the location, by the last TrackCursor
+extern std::function<void()> whenPointIsAsked;  // the frame greys its menus
+WorldPoint GetLastMoveDelta();                  // of the location, by the last TrackCursor
 
 // The location at the last click or Enter, or where the running command was started.
 extern WorldPoint LastClick;

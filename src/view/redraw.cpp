@@ -59,17 +59,12 @@ void Invalidate(const Component* component) {
     ForEachConnectionOfComponent(const_cast<Component*>(component), [](Connection* c) { Invalidate(c); });
 }
 
+// Drawing covers what belongs above the object, erasing takes away what lies under it: both come back when the program
+// is idle.
 template <class Record>
-void DrawOrInvalidate(const Record* record, void (*draw)(const Record*)) {
+void PaintAndInvalidate(const Record* record, void (*paint)(const Record*)) {
   if (!record) return;
-  Options->InvalidateInsteadOfDraw ? Invalidate(record) : draw(record);
-}
-
-// Erasing also takes away what lies under the object: that comes back when the program is idle.
-template <class Record>
-void EraseAndInvalidate(const Record* record, void (*erase)(const Record*)) {
-  if (!record) return;
-  if (!Options->InvalidateInsteadOfDraw) erase(record);
+  if (!Options->InvalidateInsteadOfDraw) paint(record);
   Invalidate(record);
 }
 
@@ -82,28 +77,23 @@ auto IfSelected(void (*act)(const Record*)) {
 
 }  // namespace
 
-void RedrawTrack(const Track* track) { DrawOrInvalidate(track, DrawTrack); }
-void RedrawArc(const Arc* arc) { DrawOrInvalidate(arc, DrawArc); }
-void RedrawFill(const Fill* fill) { DrawOrInvalidate(fill, DrawFill); }
-void RedrawString(const TextString* string) { DrawOrInvalidate(string, DrawString); }
-void RedrawPad(const Pad* pad) { DrawOrInvalidate(pad, DrawPad); }
-void RedrawVia(const Via* via) { DrawOrInvalidate(via, DrawVia); }
-// Components lie over connections: the next repaint brings them back on top.
-void RedrawConnection(const Connection* connection) {
-  if (!connection) return;
-  if (!Options->InvalidateInsteadOfDraw) DrawConnection(connection);
-  Invalidate(connection);
-}
-void RedrawComponent(const Component* component) { DrawOrInvalidate(component, DrawComponent); }
+void RedrawTrack(const Track* track) { PaintAndInvalidate(track, DrawTrack); }
+void RedrawArc(const Arc* arc) { PaintAndInvalidate(arc, DrawArc); }
+void RedrawFill(const Fill* fill) { PaintAndInvalidate(fill, DrawFill); }
+void RedrawString(const TextString* string) { PaintAndInvalidate(string, DrawString); }
+void RedrawPad(const Pad* pad) { PaintAndInvalidate(pad, DrawPad); }
+void RedrawVia(const Via* via) { PaintAndInvalidate(via, DrawVia); }
+void RedrawConnection(const Connection* connection) { PaintAndInvalidate(connection, DrawConnection); }
+void RedrawComponent(const Component* component) { PaintAndInvalidate(component, DrawComponent); }
 
-void UndrawTrack(const Track* track) { EraseAndInvalidate(track, EraseTrack); }
-void UndrawArc(const Arc* arc) { EraseAndInvalidate(arc, EraseArc); }
-void UndrawFill(const Fill* fill) { EraseAndInvalidate(fill, EraseFill); }
-void UndrawString(const TextString* string) { EraseAndInvalidate(string, EraseString); }
-void UndrawPad(const Pad* pad) { EraseAndInvalidate(pad, ErasePad); }
-void UndrawVia(const Via* via) { EraseAndInvalidate(via, EraseVia); }
-void UndrawConnection(const Connection* connection) { EraseAndInvalidate(connection, EraseConnection); }
-void UndrawComponent(const Component* component) { EraseAndInvalidate(component, EraseComponent); }
+void UndrawTrack(const Track* track) { PaintAndInvalidate(track, EraseTrack); }
+void UndrawArc(const Arc* arc) { PaintAndInvalidate(arc, EraseArc); }
+void UndrawFill(const Fill* fill) { PaintAndInvalidate(fill, EraseFill); }
+void UndrawString(const TextString* string) { PaintAndInvalidate(string, EraseString); }
+void UndrawPad(const Pad* pad) { PaintAndInvalidate(pad, ErasePad); }
+void UndrawVia(const Via* via) { PaintAndInvalidate(via, EraseVia); }
+void UndrawConnection(const Connection* connection) { PaintAndInvalidate(connection, EraseConnection); }
+void UndrawComponent(const Component* component) { PaintAndInvalidate(component, EraseComponent); }
 
 void RedrawSelection() {
   ForEachTrack(IfSelected(RedrawTrack));
@@ -126,7 +116,7 @@ void UndrawSelection() {
 }
 
 void InvalidateWorldBox(const WorldBox& box, std::int64_t margin) {
-  constexpr int more = 3;  // pixels: the marks at the ends of connections
+  const int more = int(3 * Canvas::PixelRatio());  // the marks at the ends of connections
   BoardWindow* window = ViewWindow();
   if (!window) return;
   const PixelBox area = ScreenRectOfBox(box, margin);

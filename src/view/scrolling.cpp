@@ -53,13 +53,12 @@ bool ScrollView(bool horizontal, ScrollAction action, int position) {
   else
     SetViewRect(view.X1, newLow, view.X2, ToLength(newLow + extent));
 
-  // At the rim of the world the view need not move by whole pixels; then nothing of the picture can be kept.
-  const double pixels = (double(newLow) - low) * scale, wholePixels = std::nearbyint(pixels);
+  const double pixels = std::nearbyint(newLow * scale) - std::nearbyint(low * scale);
   const int size = horizontal ? window->GetCanvas().Width() : window->GetCanvas().Height();
-  if (std::abs(pixels - wholePixels) > 0.05 || std::abs(wholePixels) >= size)
+  if (std::abs(pixels) >= size)
     window->Invalidate();
   else
-    window->Scroll(horizontal ? -int(wholePixels) : 0, horizontal ? 0 : int(wholePixels));
+    window->Scroll(horizontal ? -int(pixels) : 0, horizontal ? 0 : int(pixels));
   UpdateScrollBars();
   window->PaintNow();
   return true;

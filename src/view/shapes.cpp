@@ -207,25 +207,31 @@ void DrawWorldDot(Length x, Length y) {
   DrawingCanvas().Spot(at.x, at.y);
 }
 
-void DrawPadText(Length x, Length y, std::string_view text, const WorldBox& clip) {
-  if (text.empty()) return;
+bool DrawPadText(std::string_view text, const WorldBox& box) {
+  constexpr int largest = 12, smallest = 6;  // pixels
   text = CutText(text, 80);
-  Pixel centre = WorldToScreenPoint(x, y);
-  const PixelBox area = ScreenRectOfBox(clip, 0);
+  if (text.empty()) return false;
+  const PixelBox area = ScreenRectOfBox(box, 0);
   Canvas& canvas = ViewCanvas();
-  canvas.SetTextHeight(12);
-  if (area.Height() < 32 * Canvas::PixelRatio() || canvas.TextSize(text).x > area.Width()) canvas.SetTextHeight(9);
-  const Pixel size = canvas.TextSize(text);
-  centre.x = std::max(centre.x, area.left + size.x / 2 - 1);  // the beginning tells more than the end
-  centre.y = std::max(std::min(centre.y, area.bottom - size.y + size.y / 2), area.top + size.y / 2);
-  const PixelBox before = canvas.GetClip();
-  canvas.SetClip(Common(before, area));
-  const bool erasing = GetDrawMode() == EraseMode;
-  const Colour background = GetLayerColour(BackgroundLayer);
+  const auto fits = [&](int height) {
+    canvas.SetTextHeight(height);
+    const Pixel size = canvas.TextSize(text);
+    return std::min({1.0, double(area.Width()) / size.x, double(area.Height()) / size.y});
+  };
+  int height = int(largest * fits(largest));
+  while (height >= smallest && fits(height) < 1) --height;
+  if (height < smallest) return false;
+
+  const Pixel centre{(area.left + area.right) / 2, (area.top + area.bottom) / 2}, size = canvas.TextSize(text);
   canvas.SetMode(PixelMode::Copy);
-  canvas.SetColour(erasing ? background : Rgb(0, 0, 0));
-  canvas.Text(centre.x, centre.y, text, erasing ? background : Rgb(255, 255, 255));
-  canvas.SetClip(before);
+  if (GetDrawMode() == EraseMode) {
+    canvas.SetColour(GetLayerColour(BackgroundLayer));
+    canvas.Box(centre.x - size.x / 2, centre.y - size.y / 2, centre.x + size.x / 2, centre.y + size.y / 2);
+  } else {
+    canvas.SetColour(Rgb(0, 0, 0));
+    canvas.Text(centre.x, centre.y, text, Rgb(255, 255, 255));
+  }
+  return true;
 }
 
 void DrawTextString(std::string_view text, Length x, Length y, Length height, Length lineWidth, Real rotation,

@@ -36,8 +36,9 @@ void DrawCrossMark(Length x, Length y, Length radius);  // diagonal
 void DrawPlusMark(Length x, Length y, Length radius);
 void DrawWorldDot(Length x, Length y);
 
-// Black on white, in the middle of the point; nothing outside `clip` changes.
-void DrawPadText(Length x, Length y, std::string_view text, const WorldBox& clip);
+// Black letters with a white edge in the middle of a box, as large as they fit there. False when they would be too
+// small to read.
+bool DrawPadText(std::string_view text, const WorldBox& box);
 
 // A string in its own line width, or in lines of one pixel.
 void DrawTextString(std::string_view text, Length x, Length y, Length height, Length lineWidth, Real rotation,

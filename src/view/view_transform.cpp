@@ -21,6 +21,10 @@ double ToUnits(double pixels) {
   return std::nearbyint(scale > 0 ? pixels / scale : pixels);
 }
 
+// Counted from the corner of the world, not of the view: halves are rounded alike wherever the view stands, and
+// scrolling moves a picture as a whole.
+int PixelsBetween(Length from, Length to) { return ToLength(ToPixels(to) - ToPixels(from)); }
+
 double Bounded(double value) { return std::clamp(value, 0.0, double(maxCoordinate)); }
 
 double OnWholePixels(double coordinate) { return ToUnits(ToPixels(std::nearbyint(coordinate))); }
@@ -34,7 +38,7 @@ Length ScreenToWorldLength(int pixels) { return ToLength(ToUnits(pixels)); }
 int FlipScreenY(int y) { return ViewCanvas().Height() - y; }
 
 Pixel WorldToScreenPoint(Length x, Length y) {
-  return {ToLength(ToPixels(double(x) - GetViewMinX())), FlipScreenY(ToLength(ToPixels(double(y) - GetViewMinY())))};
+  return {PixelsBetween(GetViewMinX(), x), FlipScreenY(PixelsBetween(GetViewMinY(), y))};
 }
 
 WorldPoint ScreenToWorldPoint(Pixel pixel) {

@@ -1,6 +1,7 @@
 // zoom.cpp: zooms by factors and steps, to the board, to windows and back.
 #include "view/zoom.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "common/value_prompts.h"
 #include "common/value_scope.h"
 #include "platform/input.h"
+#include "view/draw_state.h"
 #include "view/location.h"
 #include "view/rectangle_picker.h"
 #include "view/repaint.h"
@@ -68,7 +70,13 @@ void StepZoomOutCommand() { ZoomTo(GetZoomScale() - smallStep); }
 void ZoomToBoard() {
   RememberView();
   if (IsBoardModified()) ComputeBoardExtents();
-  ZoomToBox({GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()});
+  // What lies on the very edge would fall beyond the last pixel.
+  constexpr int rim = 2;
+  const WorldBox board{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
+  const Canvas& canvas = ViewCanvas();
+  const double pixel = std::max((double(board.X2) - board.X1) / std::max(canvas.Width() - 2 * rim, 1),
+                                (double(board.Y2) - board.Y1) / std::max(canvas.Height() - 2 * rim, 1));
+  ZoomToBox(GrowBox(board, std::int64_t(rim * pixel)));
 }
 
 void ZoomLastCommand() {

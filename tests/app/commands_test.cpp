@@ -15,7 +15,9 @@
 #include "boarddb/constructors.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
+#include "clearance/search_modes.h"
 #include "common/progress.h"
+#include "common/status_line.h"
 #include "common/units.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -83,6 +85,18 @@ TEST_F(Commands, RunOneAtATime) {
   EXPECT_EQ(closeRequests, 1);
 }
 
+TEST_F(Commands, FromAMenuWaitForTheOneThatRuns) {
+  ReplaceCommand({31, "Work", 0, [] {
+                    Settle();
+                    if (!IsDisplayImperial()) steps.push_back("another command ran");
+                  }});
+  EXPECT_TRUE(ChooseMenuCommand(517));
+  StartCommand(31);
+  Settle();
+  EXPECT_EQ(steps, std::vector<std::string>{});
+  EXPECT_FALSE(IsDisplayImperial());
+}
+
 TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
   ReplaceCommand({31, "Outer", 0, [] {
                     OperationAborted = true;
@@ -98,6 +112,20 @@ TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
   StartCommand(31);
   EXPECT_EQ(steps, (std::vector<std::string>{"inner", "outer", "after"}));
   EXPECT_FALSE(OperationAborted);
+}
+
+TEST_F(Commands, BeginAndEndWithAllModesAtRest) {
+  ReplaceCommand({31, "Fails", 0, [] {
+                    UndoRecordingOn = searchModes.IgnoreKeepOut = Options->WorkInProgress = true;
+                    SendCommand(32);
+                    throw std::bad_alloc();
+                  }});
+  ReplaceCommand(
+      {32, "Inner", 0, [] { steps.push_back(UndoRecordingOn ? "recording" : "its caller's modes are gone"); }});
+  ScriptDialog("OK_STOP", ButtonOk);
+  StartCommand(31);
+  EXPECT_EQ(steps, std::vector<std::string>{"recording"});
+  EXPECT_FALSE(UndoRecordingOn || searchModes.IgnoreKeepOut || Options->WorkInProgress);
 }
 
 TEST_F(Commands, GoOnWhenMemoryRunsOutAfterAQuestion) {
@@ -116,6 +144,19 @@ TEST_F(Commands, ThatDragStayInProgressAfterAPhase) {
     EXPECT_EQ(GetStatusText(3), "42.9%");
   }
   EXPECT_TRUE(Options->WorkInProgress) << "no backup while records are off their lists";
+}
+
+TEST_F(Commands, CountTheirPhasesApart) {
+  const ProgressPhase outer("outer", 10);
+  StepProgress();
+  {
+    const ProgressPhase inner("inner", 4);
+    StepProgress();
+    EXPECT_EQ(GetStatusText(3), "25.0%");
+  }
+  EXPECT_EQ(GetStatusMessage(), "outer");
+  StepProgress();
+  EXPECT_EQ(GetStatusText(3), "20.0%");
 }
 
 TEST_F(Commands, WithoutABoardAreFew) {

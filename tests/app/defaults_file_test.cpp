@@ -6,6 +6,7 @@
 #include "app/file_commands.h"
 #include "common/file_names.h"
 #include "edit/setting_popups.h"
+#include "files/libraries.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "support/files.h"
@@ -124,6 +125,29 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   ASSERT_EQ(OpenBoardList.size(), 1u) << "neither the lost board nor the new one that was never saved";
   EXPECT_EQ(GetBoardFileName(), first);
   EXPECT_EQ(BoardWindow::Active()->GetPlace().x, 30);
+}
+
+TEST_F(Defaults, LibrariesAreOpenedAgain) {
+  for (const char* name : {"a.lib", "b.lib"}) {
+    WriteWholeFile(TestPath(name), LibraryImage().Bytes());
+    OpenLibrary(TestPath(name));
+  }
+  WriteDefaultsFile();
+  std::string file = ReadBytes(GetIniFileName());
+  const std::string list = "[Recent Library List]\r\n2\r\n" + TestPath("b.lib") + "\r\n" + TestPath("a.lib") + "\r\n[";
+  ASSERT_NE(file.find(list), file.npos);
+  OpenLibraries.clear();
+  ReadDefaultsFile();
+  ASSERT_EQ(OpenLibraries.size(), 2u);
+  EXPECT_EQ(OpenLibraries.front().FileName, TestPath("a.lib")) << "the last one read comes first";
+
+  OpenLibraries.clear();
+  file.replace(file.find(list) + 23, 1, "2000000000");
+  WriteWholeFile(GetIniFileName(), file);
+  ScriptDialog("OK_STOP", ButtonOk);  // damaged
+  ReadDefaultsFile();
+  EXPECT_EQ(OpenLibraries.size(), 2u);
+  OpenLibraries.clear();
 }
 
 }  // namespace

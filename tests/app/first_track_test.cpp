@@ -17,6 +17,7 @@
 #include "edit/place_tracks.h"
 #include "edit/track_corner.h"
 #include "files/board_files.h"
+#include "platform/dialog.h"
 #include "platform/menu.h"
 #include "support/editing.h"
 #include "support/files.h"
@@ -89,6 +90,38 @@ TEST_F(Editing, AClickWhileTheViewScrollsCounts) {
   ForEachTrack([](Track* track) { EXPECT_GT(track->X2, Mil(1500)); });
 }
 
+TEST_F(Editing, OnlyTheBoardIsClickedForPoints) {
+  Point(200, 200);
+  Move(700, 200);
+  bool taken = true;
+  steps.push_back([&] {
+    taken = IsMouseTaken();
+    PressToolButton(539);
+  });
+  steps.push_back([] { ChooseStatusLayer(BottomLayer); });
+  Point(700, 200);
+  RunCommand(248);
+  EXPECT_FALSE(taken) << "from other programs";
+  EXPECT_EQ(Copper(), Pieces{"track 16 200,200 700,200"});
+
+  // The window can be closed at any time.
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  Point(200, 300);
+  steps.push_back([this] { window->Close(); });
+  RunCommand(248, 0);
+  EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Editing, TheLocationStaysWhereTheMouseHasLeftTheView) {
+  Point(200, 700);
+  Move(700, 700);
+  steps.push_back([this] { PostLeave(*window); });
+  steps.push_back([this] { PostWheel(*window, -1); });
+  Key(KeyEnter);
+  RunCommand(248);
+  EXPECT_EQ(Copper(), Pieces{"track 1 200,700 700,700"});
+}
+
 TEST_F(Editing, WhatLiesUnderATrackComesBackWithBackspace) {
   PlaceTrack(Mil(500), Mil(100), Mil(500), Mil(900), BottomLayer);
   RefreshCommand();
@@ -98,6 +131,31 @@ TEST_F(Editing, WhatLiesUnderATrackComesBackWithBackspace) {
   Key(KeyBackspace);
   RunCommand(248);
   EXPECT_TRUE(Picture() == before);
+}
+
+TEST_F(Editing, AFreshTrackLiesUnderThePads) {
+  PlacePad(Mil(900), Mil(500));
+  PlaceVia(Mil(600), Mil(500));
+  RefreshCommand();
+  Point(200, 500);
+  Point(900, 500);
+  RunCommand(248);
+  const auto left = Picture();
+  RefreshCommand();
+  EXPECT_TRUE(Picture() == left);
+}
+
+TEST_F(Editing, WhatIsTypedAheadOutlivesTheTestOfOldMarks) {
+  for (int i = 0; i < 3000; ++i)
+    SetFlag(PlaceTrack(Mil(i % 50 * 20), Mil(1200 + i / 50), Mil(i % 50 * 20 + 10), Mil(1200 + i / 50)), ErrorMarkFlag);
+  Point(200, 200);
+  Point(900, 200);
+  steps.push_back([] {
+    PostKey(KeyEscape);
+    PostKey(KeyEscape);  // leaves the command
+  });
+  RunCommand(248, 0);
+  EXPECT_FALSE(IsCommandRunning());
 }
 
 TEST_F(Editing, TheRubberBandOutlivesZoomingAndRepaints) {

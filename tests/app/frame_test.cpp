@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "app/cascade.h"
 #include "app/command_table.h"
@@ -15,8 +16,13 @@
 #include "common/options.h"
 #include "platform/dialog.h"
 #include "platform/menu.h"
+#include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 #include "view/point_input.h"
+#include "view/repaint.h"
+#include "view/view_transform.h"
+#include "view/zoom.h"
 
 namespace kdx {
 namespace {
@@ -102,6 +108,124 @@ TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
   kept.Close();
   Settle();
   EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Frame, AfterASaveThatFailedClosingSavesAgain) {
+  BoardWindow& window = New();
+  MarkBoardModified();
+  WriteWholeFile(TestPath("a.PCB"), "old");
+  MakeDirectory(TestPath("a.BAK/full"));
+  const auto closeWithYes = [&] {
+    ScriptDialog("YES_NO_CANCEL", ButtonYes);
+    ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("a"));
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO_CANCEL", ButtonYes);  // over the old file
+    window.Close();
+    Settle();
+  };
+  ScriptDialog("OK_STOP", ButtonOk);
+  closeWithYes();
+  EXPECT_EQ(OpenBoardList.size(), 1u);
+  std::filesystem::remove_all(TestPath("a.BAK"));
+  closeWithYes();
+  EXPECT_EQ(OpenBoardList.size(), 0u);
+  EXPECT_EQ(ReadBytes(TestPath("a.BAK")), "old");
+}
+
+TEST_F(Frame, NothingStartsDuringARepaint) {
+  BoardWindow& window = New();
+  BoardWindow& other = New();
+  window.Activate();
+  Settle();
+  for (int i = 0; i < 4000; ++i) PlaceString(Mil(i % 40 * 300), Mil(i / 40 * 100), "WWWWWWWWWWWWWWWWWWWW");
+  ZoomToArea(0, 0, Mil(12000), Mil(10000));
+  const WorldBox view = GetViewRect();
+  PostToolButton(539);
+  window.Invalidate();
+  window.PaintNow();  // it looks at what the user does meanwhile
+  EXPECT_EQ(GetViewRect(), view);
+  Settle();
+  EXPECT_FALSE(GetViewRect() == view) << "the click on the tool has not been lost";
+
+  PostCommand(107);
+  PostCall([&] { other.Activate(); });
+  window.Invalidate();
+  window.PaintNow();
+  EXPECT_EQ(CurrentBoard, BoardOf(window));
+  ASSERT_EQ(OpenBoardList.size(), 2u);
+  Settle();
+  EXPECT_EQ(OpenBoardList.size(), 1u) << "the command has not been lost";
+}
+
+TEST_F(Frame, ThePositionFollowsTheViewUnderTheMouse) {
+  BoardWindow& window = New();
+  PostMove(window, {200, 100});
+  Settle();
+  for (const auto& change : std::vector<std::function<void()>>{[&] { PostWheel(window, 1); }, [] { PostKey(KeyHome); },
+                                                               [] { PostKey(KeyPageDown, Ctrl); }}) {
+    change();
+    Settle();
+    const WorldPoint under = ScreenToWorldPoint({200, 100});
+    EXPECT_NEAR(GetLocationX(), under.X, GetSnapGrid() / 2 + 1);
+    EXPECT_NEAR(GetLocationY(), under.Y, GetSnapGrid() / 2 + 1);
+  }
+}
+
+TEST_F(Frame, AClosedWindowScrollsNoMore) {
+  BoardWindow& window = New();
+  PostWheel(window, -1);
+  window.Discard();
+  Settle();
+  EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Frame, TheWheelScrollsByLinesOfTheView) {
+  BoardWindow& window = New();
+  SetZoomScale(largestZoomScale);
+  CentreAndRedraw();
+  const double height = GetViewMaxY() - GetViewMinY(), before = GetViewMinY();
+  PostWheel(window, -1);
+  Settle();
+  EXPECT_NEAR((before - GetViewMinY()) / height, 0.3, 0.01) << "three lines";
+}
+
+TEST_F(Frame, EscapeLeavesTheMenuBarAtOnce) {
+  New();
+  OpenMenuByKey(0);
+  PressKey(KeyEscape);
+  PressKey('Q');
+  EXPECT_FALSE(IsDisplayImperial());
+}
+
+TEST_F(Frame, AWindowBesideABoardKeepsItCurrent) {
+  BoardWindow& first = New();
+  Board* const board = CurrentBoard;
+  New();
+  int closed = 0;
+  BoardWindowEvents events;
+  events.closed = [&] { ++closed; };
+  events.menuBar = "PlacerMenu";
+  work = [&] { BoardWindow::OpenBeside(first, "report", {}, events); };
+  EXPECT_TRUE(StartCommand(31));
+  Settle();
+  EXPECT_EQ(CurrentBoard, board);
+  EXPECT_EQ(GetMenuBarName(), "PlacerMenu");
+  EXPECT_TRUE(StartCommand(517));
+  EXPECT_EQ(CurrentBoard, board);
+  EXPECT_EQ(GetMenuBarName(), "PlacerMenu");
+  BoardWindow* const report = BoardWindow::Active();
+  first.Activate();
+  Settle();
+  EXPECT_EQ(GetMenuBarName(), "BoardMenu");
+  report->Activate();
+  Settle();
+  EXPECT_EQ(GetMenuBarName(), "PlacerMenu");
+  first.Close();
+  Settle();
+  EXPECT_EQ(closed, 1);
+  EXPECT_EQ(OpenBoardList.size(), 1u);
 }
 
 TEST_F(Frame, AClickMakesTheBoardOfItsWindowTheCurrentOne) {

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/designator_index.h"
+#include "boarddb/recorders.h"
+#include "boarddb/undo.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -60,6 +62,34 @@ TEST(Lookups, DesignatorsMatchExactlyBeforeTheyMatchLoosely) {
   NumberNets();
   EXPECT_EQ(FindNetByNumber(1), net);
   EXPECT_EQ(FindNetByNumber(0), nullptr);
+}
+
+TEST(Lookups, NetsAreFoundByTheNameThatTheyHaveNow) {
+  TestBoard test;
+  std::vector<Net*> nets;
+  for (int i = 0; i < 300; ++i) nets.push_back(PlaceNet("N" + std::to_string(i), {}));
+  for (int i = 0; i < 300; ++i) ASSERT_EQ(FindNetByName("N" + std::to_string(i)), nets[i]);
+  EXPECT_EQ(FindNetByName("n7"), nullptr);
+
+  Net image = CopyNet(nets[7]);
+  image.Name = "N8";
+  StoreNet(nets[7], image);
+  EXPECT_EQ(FindNetByName("N7"), nullptr);
+  EXPECT_EQ(FindNetByName("N8"), nets[8]) << "the first in the list";
+  RemoveNet(nets[8]);
+  EXPECT_EQ(FindNetByName("N8"), nets[7]);
+  SetNetName(nets[8], "N9");
+  AddNet(nets[8]);
+  EXPECT_EQ(FindNetByName("N9"), nets[8]);
+  FreeNet(nets[8]);
+  EXPECT_EQ(FindNetByName("N9"), nets[9]);
+
+  BeginUndoGroup("Rename");
+  RecordTextChange(RecordKind::Net, nets[9], nets[9]->Name);
+  SetNetName(nets[9], "GND");
+  Undo();
+  EXPECT_EQ(FindNetByName("GND"), nullptr);
+  EXPECT_EQ(FindNetByName("N9"), nets[9]);
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "common/value_prompts.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
+#include "platform/menu.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -96,6 +97,7 @@ TEST(ValuePrompts, FromTheMenuOrTyped) {
   ScriptMenu("POPUP_TRACK", 0);
   EXPECT_FALSE(PopupTrackWidth(width, true));
   EXPECT_EQ(width, MmToUnits(0.25));
+  EXPECT_EQ(GetMarkedChoice(), 10) << "the value in force";
 
   double grid = Mil(20);
   bool inMil = false;
@@ -221,6 +223,34 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
   EXPECT_TRUE(AskSavePcbFileName(name, type));
   EXPECT_EQ(type, SaveText);
   EXPECT_EQ(name, directory + "sub.PCB/board.PCB");
+}
+
+TEST_F(FileDialogs, TheNameIsTheOneThatWasTyped) {
+  const std::string deep = directory + std::string(120, 'a') + "/" + std::string(120, 'b') + "/";
+  MakeDirectory(deep);
+  const struct {
+    std::string typed, saved;
+  } cases[] = {
+      {"rev 1.2", directory + "rev 1.2.PCB"},
+      {"rev 1.2.pcb", directory + "rev 1.2.pcb"},
+      {"old.BAK", directory + "old.PCB"},
+      {deep + "board", deep + "board.PCB"},
+  };
+  for (const auto& [typed, saved] : cases) {
+    std::string name = directory;
+    SaveType type = SaveBinary;
+    Type("SAVE_PCB_FILE_AS", typed);
+    EXPECT_TRUE(AskSavePcbFileName(name, type));
+    EXPECT_EQ(name, saved);
+  }
+  std::string name = directory;
+  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+    dialog.Type(100, "nowhere/board");
+    dialog.Click(1);
+    dialog.Click(2);
+  });
+  ExpectMessage("OK_STOP", "Path Not Found\r" + directory + "nowhere/", 1);
+  EXPECT_FALSE(AskReportFileName(name));
 }
 
 TEST_F(FileDialogs, FilesAreLocatedOnThePath) {

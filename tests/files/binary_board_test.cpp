@@ -96,6 +96,7 @@ TEST(BinaryBoard, AnEmptyBoardIsOneBlock) {
 
 // 500 mil in one word, counts with the low word first, one shape for all layers.
 TEST(BinaryBoard, ReadsTheOldestVersion) {
+  ScriptDialog("YES_NO", ButtonNo);  // no rotations from libraries
   Words file;
   file.Text("PCB FILE 9 VERSION 1.10").Put({1, 0, 1, 0, 2, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0});
   file.Text("M").Text("DIP2").Put({0x100, 500, 600, 0, 0, 0, 0, 1, 0, 1});

@@ -46,11 +46,11 @@ TEST_F(ComponentBuilding, AComponentOwnsItsPatternAndIsOneStepOfTheHistory) {
 }
 
 TEST_F(ComponentBuilding, WithoutMemoryNothingIsAddedAndThePatternStays) {
-  const PatternLists lists = TwoPads();
+  PatternLists lists = TwoPads();
   ScriptDialog("OK_STOP", ButtonOk);
   for (int records = 0; records < 3; ++records) {
     LimitRecordMemory(records);
-    EXPECT_FALSE(BuildComponent("DIP2", "U1", "", lists, 0, 0));
+    EXPECT_FALSE(BuildComponent("DIP2", "U1", "", std::move(lists), 0, 0));
     LimitRecordMemory(-1);
     EXPECT_EQ(CountList(lists.Pads), 2);
     EXPECT_EQ(lists.Pads->Owner, nullptr);

@@ -6,8 +6,11 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "boarddb/open_boards.h"
 #include "boarddb/transform.h"
 #include "common/info_lists.h"
+#include "files/auto_backup.h"
+#include "files/commands/save_commands.h"
 #include "files/packed_fields.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
@@ -238,25 +241,37 @@ TEST_F(Libraries, WhatFailsLeavesTheFile) {
   std::filesystem::permissions(TestPath(), std::filesystem::perms(0700));
 }
 
-TEST_F(Libraries, TheListOfOpenOnesIsKept) {
-  Open();
-  WriteWholeFile(TestPath("b.lib"), LibraryImage().Bytes());
-  OpenLibrary(TestPath("b.lib"));
-  TextFile file(TextEncoding::Utf8);
-  ASSERT_TRUE(file.Create(TestPath("list")));
-  ReadWriteOpenLibraryList(true, file);
-  file.WriteLine("[Next]");
-  ASSERT_TRUE(file.Close());
-  EXPECT_EQ(ReadBytes(TestPath("list")), "2\r\n" + TestPath("b.lib") + "\r\n" + path + "\r\n[Next]\r\n");
-  OpenLibraries.clear();
-  std::string damaged = ReadBytes(TestPath("list"));
-  damaged[0] = '9';
-  WriteWholeFile(TestPath("list"), damaged);
-  ASSERT_TRUE(file.OpenForReading(TestPath("list")));
-  ReadWriteOpenLibraryList(false, file);
-  EXPECT_EQ(file.ReadLine(), "[Next]");
-  ASSERT_EQ(OpenLibraries.size(), 2u);
-  EXPECT_EQ(OpenLibraries.front().FileName, path) << "the last one read comes first";
+TEST_F(Libraries, APatternBoardIsSavedInItsLibrary) {
+  ComponentLibrary* library = Open();
+  TestBoard board;
+  OpenBoardList = {board.board};
+  SetBoardPattern(path, "R1/4W");
+  PlacePad(0, 0);
+  for (const auto save : {+[] { SaveBoard(); }, +[] { SaveBoardAs(); }, +SaveAllBoards}) {
+    DeleteLibraryPattern(library, "R1/4W");
+    MarkBoardModified();
+    save();
+    EXPECT_TRUE(LoadLibraryPattern("R1/4W"));
+    EXPECT_FALSE(IsBoardModified());
+  }
+  MarkBoardModified();
+  BackUpChangedBoards();
+  EXPECT_TRUE(IsModifiedSinceBackup());
+
+  CloseLibrary(library);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_FALSE(SaveBoard());
+  EXPECT_TRUE(IsBoardModified());
+  ScriptDialog("OK_STOP", ButtonOk);
+  ScriptDialog("SAVE_PCB_FILE_AS", [this](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(100), "R1_4W.pcb");
+    dialog.Type(100, TestPath("board"));
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_TRUE(SaveBoardAs());
+  EXPECT_TRUE(FileExists(TestPath("board.PCB")));
+  EXPECT_TRUE(SaveBoard()) << "it is an ordinary board now";
+  OpenBoardList.clear();
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include <regex>
 
+#include "boarddb/recorders.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "netlist/netlist_start.h"
@@ -59,6 +60,21 @@ TEST_F(EcoLog, RecordsWaitForAFileAndFollowItsHeader) {
             "\r\n*REMARK* (now)\r\n*NET*\r\n*SIGNAL* GND 25\r\nU1.7\r\n"
             "\r\n*REMARK* (now)\r\n*REMARK* file closed but NOT saved!!!\r\n*REMARK* " +
                 dots + "\r\n");
+}
+
+TEST_F(EcoLog, UndoIsLoggedAsWell) {
+  MarkBoardNamed();
+  Component* part = NameComponent(PlaceComponent(Mil(100), Mil(100), 1), "U1");
+  Net* net = PlaceNet("OLD", {});
+  BeginUndoGroup("Rename");
+  RecordTextChange(RecordKind::String, part->Designator, "U1");
+  SetStringText(part->Designator, "U2");
+  RecordTextChange(RecordKind::Net, net, "OLD");
+  SetNetName(net, "NEW");
+  Undo();
+  const std::string log = Read("board.ECO");
+  EXPECT_NE(log.find("*RENNET*\r\nNEW OLD\r\n"), log.npos) << log;
+  EXPECT_NE(log.find("*RENPART*\r\nU2 U1\r\n"), log.npos) << log;
 }
 
 TEST_F(EcoLog, NeverGoesToAnythingButALog) {

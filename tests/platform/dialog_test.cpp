@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <set>
+#include <utility>
 
 #include "platform/dialog_format.h"
 #include "platform/menu.h"
@@ -59,6 +60,21 @@ TEST(Dialogs, TheProgramHearsTheUserOnly) {
   });
   dialog.Run();
   EXPECT_EQ(dialog.GetText(101), "U1顶层A");
+}
+
+TEST(Dialogs, AControlThatIsMissingIsAComplaint) {
+  StartScreen();
+  int complaints = 0;
+  const auto before = std::exchange(whenScriptFails, [&](const std::string&) { ++complaints; });
+  Dialog dialog("ENTER_UCASE_STR");
+  dialog.SetText(101, "it has this one");
+  EXPECT_EQ(complaints, 0);
+  dialog.SetText(999, "but not this");
+  dialog.SetChecked(101, true);
+  dialog.SetEntries(999, {"a"});
+  dialog.OnClick(999, [] {});
+  whenScriptFails = before;
+  EXPECT_EQ(complaints, 4);
 }
 
 TEST(Dialogs, ButtonsEscapeAndTheExpandedForm) {

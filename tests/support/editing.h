@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -19,6 +20,7 @@
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/screen.h"
+#include "view/repaint.h"
 #include "view/view_transform.h"
 #include "view/zoom.h"
 
@@ -64,6 +66,28 @@ struct Editing : testing::Test {
     PostSteps(std::exchange(steps, {}));
     EXPECT_TRUE(StartCommand(command));
     Settle();
+  }
+
+  // Does something that is one step of the history: afterwards the screen is what a repaint shows, Undo leads back to
+  // the board and the picture that were, and Redo to what came out.
+  void ExpectOneAct(const std::function<void()>& act) {
+    Settle();
+    RedrawWholeView();
+    const BoardImage before = TakeBoardImage();
+    const auto pictureBefore = Picture();
+    act();
+    Settle();
+    const BoardImage after = TakeBoardImage();
+    const auto pictureAfter = Picture();
+    RedrawWholeView();
+    EXPECT_TRUE(Picture() == pictureAfter) << "the screen is not what a repaint shows";
+    Undo();
+    Settle();
+    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << "after Undo";
+    EXPECT_TRUE(Picture() == pictureBefore) << "Undo leaves something on the screen";
+    Redo();
+    Settle();
+    EXPECT_EQ(CompareBoards(after, TakeBoardImage()), "") << "after Redo";
   }
 
   std::vector<std::uint32_t> Picture() const {

@@ -5,8 +5,10 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QMainWindow>
+#include <QMenuBar>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QToolButton>
@@ -101,6 +103,14 @@ void PostDoubleClick(BoardWindow& window, Pixel at, int held) {
   PostMouse(window, QEvent::MouseButtonRelease, at, Qt::LeftButton, held);
 }
 
+void PostLeave(BoardWindow& window) {
+  if (QWidget* const view = ViewOf(window)) QCoreApplication::postEvent(view, new QEvent(QEvent::Leave));
+  QWidget* const bar = FrameWidget()->menuBar();
+  const QPointF middle = QRectF(bar->rect()).center();
+  QCoreApplication::postEvent(bar, new QMouseEvent(QEvent::MouseMove, middle, bar->mapToGlobal(middle), Qt::NoButton,
+                                                   Qt::NoButton, Qt::NoModifier));
+}
+
 void PostWheel(BoardWindow& window, int notches) {
   QWidget* const view = ViewOf(window);
   ASSERT_TRUE(view) << "the window is closed";
@@ -117,7 +127,9 @@ void PostKey(int key, int held) {
                            : QString();
   // Whatever has the focus when the key arrives gets it, not what has it now.
   PostCall([=] {
-    QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : FrameWidget();
+    QWidget* focus = QApplication::activePopupWidget();
+    if (!focus) focus = QApplication::focusWidget();
+    if (!focus) focus = FrameWidget();
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
       QCoreApplication::postEvent(focus, new QKeyEvent(type, ToolkitKey(key), modifiers, text));
   });
@@ -132,9 +144,27 @@ void PostSteps(std::vector<std::function<void()>> steps) {
   });
 }
 
+bool IsCommandWaiting() { return IsWaitingForInput(); }
+
 void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
 
-void PressToolButton(int command) {
+void ChooseStatusLayer(int layer) {
+  for (QComboBox* list : FrameWidget()->findChildren<QComboBox*>()) {
+    list->setCurrentIndex(layer - 1);
+    emit list->activated(layer - 1);
+  }
+}
+
+bool IsMouseTaken() { return QWidget::mouseGrabber(); }
+
+void OpenMenuByKey(int place) {
+  QMenuBar* const bar = FrameWidget()->menuBar();
+  bar->setFocus(Qt::MenuBarFocusReason);
+  bar->setActiveAction(bar->actions()[place]);
+  Settle();
+}
+
+void PostToolButton(int command) {
   for (QToolButton* button : FrameWidget()->findChildren<QToolButton*>())
     if (button->property("command").toInt() == command) {
       const QPointF middle = button->rect().center();
@@ -142,10 +172,14 @@ void PressToolButton(int command) {
         QCoreApplication::postEvent(
             button, new QMouseEvent(type, middle, button->mapToGlobal(middle), Qt::LeftButton,
                                     type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {}));
-      Settle();
       return;
     }
   FAIL() << "no tool button for command " << command;
+}
+
+void PressToolButton(int command) {
+  PostToolButton(command);
+  Settle();
 }
 
 }  // namespace kdx

@@ -90,6 +90,41 @@ TEST_F(BoardWindowTest, ScrollingShowsWhatARepaintShows) {
   EXPECT_FALSE(ScrollView(true, ScrollAction::LineBack)) << "at the edge of the world";
 }
 
+TEST_F(BoardWindowTest, LinesOnHalfAPixelScrollWithTheOthers) {
+  SetZoomScale(0.0001);  // a pixel per mil
+  CentreAndRedraw();
+  for (int i = 0; i < 40; ++i)
+    PlaceTrack(Mil(i * 61) + 5000, Mil(i * 37) + 5000, Mil(i * 61) + 5000, Mil(i * 37 + 300), TopLayer, Mil(i % 3 + 1));
+  for (const int size : {400, 410}) {  // lines of an even and of an odd number of pixels
+    window->SetPlace({0, 0, size, size});
+    Settle();
+    for (const bool horizontal : {true, false}) {
+      RedrawWholeView();
+      EXPECT_TRUE(ScrollView(horizontal, horizontal ? ScrollAction::LineForward : ScrollAction::LineBack));
+      const auto scrolled = Pixels();
+      RedrawWholeView();
+      EXPECT_TRUE(Pixels() == scrolled) << size;
+    }
+  }
+}
+
+TEST_F(BoardWindowTest, TheWholeBoardIsShownAndNothingBeside) {
+  const Canvas& canvas = window->GetCanvas();
+  TextString hidden;
+  hidden.X = Mil(90000);
+  hidden.Text = "comment";
+  SetComponentComment(board->component, NewString(hidden));
+  UpdateStringBox(board->component->Comment);
+  for (const auto& [width, height] : {std::pair{30000, 300}, std::pair{300, 30000}}) {
+    const Track* const corner = PlaceTrack(Mil(width), Mil(height), Mil(width), Mil(height - 200), TopLayer, 10);
+    MarkBoardModified();
+    ZoomToBoard();
+    const Pixel at = WorldToScreenPoint(corner->X1, corner->Y1);
+    EXPECT_TRUE(canvas.Area().Contains(at)) << at.x << ", " << at.y;
+  }
+  EXPECT_LT(GetBoardMaxX(), Mil(31000)) << "hidden texts don't count";
+}
+
 TEST_F(BoardWindowTest, RubberBandsAndCrosshairSurviveRepaints) {
   RedrawWholeView();
   const auto plain = Pixels();
@@ -181,13 +216,13 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   EXPECT_NEAR(pointer.y, Middle().y, 1);
 
   PointAt({200, 150});
-  const WorldPoint off = GetLocationXY();
   PostKey(KeyHome);
   EXPECT_EQ(TrackCursor(), 0);
   PostKey(KeySpace);
   EXPECT_EQ(TrackCursor(), KeySpace);
-  EXPECT_EQ(GetLocationXY(), off) << "in the middle now, with the pointer";
-  EXPECT_NEAR(PointerIn(*window).x, Middle().x, 1);
+  const WorldPoint under = ScreenToWorldPoint({200, 150});
+  EXPECT_NEAR(GetLocationX(), under.X, Mil(10)) << "the view has moved, the mouse has not";
+  EXPECT_NEAR(GetLocationY(), under.Y, Mil(10));
 
   const int beeps = CountBeeps();
   PostKey('V', Ctrl);
@@ -212,21 +247,28 @@ TEST_F(BoardWindowTest, ThePointerCanRestNearTheEdge) {
   }
 }
 
-TEST_F(BoardWindowTest, PushingTheEdgeScrolls) {
+TEST_F(BoardWindowTest, RestingAtTheEdgeScrolls) {
   const int right = window->GetCanvas().Width() - 1;
+  const auto scrolls = [&](int milliseconds) {
+    const Length before = GetViewMinX();
+    const int timer = StartTimer(milliseconds, [] { PostKey(KeyEscape); });
+    while (TrackCursor() != KeyEscape) {
+    }
+    StopTimer(timer);
+    return GetViewMinX() > before;
+  };
   SetPointerHasEnteredView(false);
-  const Length before = GetViewMinX();
   PostMove(*window, {right, Middle().y});
-  Settle();
-  PostKey(KeyEscape);
-  TrackCursor();
-  EXPECT_EQ(GetViewMinX(), before) << "the pointer has not been inside";
+  EXPECT_FALSE(scrolls(400)) << "the pointer has not been inside";
   PointAt(Middle());
   PostMove(*window, {right, Middle().y});
-  const int timer = StartTimer(200, [] { PostKey(KeyEscape); });
-  WaitForEnterOrEscape();
-  StopTimer(timer);
-  EXPECT_GT(GetViewMinX(), before);
+  EXPECT_FALSE(scrolls(100)) << "on its way to somewhere else";
+  EXPECT_TRUE(scrolls(400));
+  EXPECT_GE(GetLocationX(), GetViewMaxX() - ScreenToWorldLength(30)) << "the location goes with the view";
+  PostLeave(*window);
+  EXPECT_FALSE(scrolls(400)) << "another program has the mouse";
+  SetLocationAndScroll(GetViewMaxX() - ScreenToWorldLength(4), GetLocationY());
+  EXPECT_FALSE(scrolls(400)) << "not the mouse moved it there";
 }
 
 TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {

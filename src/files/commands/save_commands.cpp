@@ -1,6 +1,8 @@
 // save_commands.cpp: Save, Save All, Save As and Save Copy As.
 #include "files/commands/save_commands.h"
 
+#include <utility>
+
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/undo.h"
@@ -10,6 +12,7 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "files/board_files.h"
+#include "files/libraries.h"
 #include "netlist/eco_log.h"
 #include "platform/files.h"
 
@@ -17,9 +20,18 @@ namespace kdx {
 
 namespace {
 
+bool SavePatternBoardToLibrary() {
+  if (!SaveBoardToLibraryByName(CurrentBoard->PatternLibrary, CurrentBoard->PatternName)) return false;
+  ClearBoardModified();
+  MarkBoardNamed();
+  CallRedrawViewHook();  // everything is selected now
+  return true;
+}
+
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
-  std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
+  if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
+  std::string name = SavedBoardFileName(GetBoardFileName());
   SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
@@ -29,7 +41,10 @@ bool SaveUnderNewName(bool rename) {
   // The log of a new board gets its name with the board; until then it is named after the window.
   if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
     SetEcoFileName(ReplaceExtension(name, "ECO"));
-  if (!SaveBoardFile(name, type)) return false;
+  const std::string pattern = std::exchange(board->PatternName, "");  // from now on it is a board like others
+  const bool isSaved = SaveBoardFile(name, type);
+  if (!isSaved || !rename) board->PatternName = pattern;
+  if (!isSaved) return false;
   if (rename) {
     SetBoardFileName(name);
     ClearBoardModified();
@@ -48,6 +63,7 @@ bool SaveUnderNewName(bool rename) {
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that
 // differs from the file read in its extension, or that another window or program has saved there since.
 bool SaveUnderPresentName(bool withRemark) {
+  if (IsPatternBoard()) return SavePatternBoardToLibrary();
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
   if (FileExists(target) && GetFileStamp(target) != CurrentBoard->SavedStamp) {
     if (!IsBoardNamed()) return SaveBoardAs();
@@ -66,7 +82,7 @@ bool SaveUnderPresentName(bool withRemark) {
 
 bool SaveBoard() {
   if (!CurrentBoard) return false;
-  if (!IsBoardNamed()) return SaveBoardAs();
+  if (!IsBoardNamed() && !IsPatternBoard()) return SaveBoardAs();
   if (!SaveUnderPresentName(true)) return false;
   ClearStatusTexts();
   UpdateStatusLine();

@@ -1,0 +1,28 @@
+// modes.cpp: the values of all modes between commands.
+#include "app/modes.h"
+
+#include "boarddb/board.h"
+#include "boarddb/undo.h"
+#include "clearance/current_net.h"
+#include "clearance/record_shapes.h"
+#include "clearance/search_modes.h"
+#include "clearance/spatial_index.h"
+#include "edit/prompts.h"
+#include "view/draw_state.h"
+#include "view/point_input.h"
+
+namespace kdx {
+
+void PutModesAtRest() {
+  UndoRecordingOn = false;
+  searchModes = {};
+  ClearRuleClearances();
+  SetSpatialIndexRoot(nullptr);
+  SetCurrentNet(nullptr);
+  SetCurrentPolygon(nullptr);
+  AlignMode = AlignmentMasterSet = false;
+  ResetDrawState();
+  ClearWorkInProgress();
+}
+
+}  // namespace kdx

@@ -1,0 +1,147 @@
+// change_component.cpp: from a component through its dialogs and back to the board.
+#include "edit/change_component.h"
+
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/text_string.h"
+#include "boarddb/transform.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "edit/change_records.h"
+#include "edit/changed_objects.h"
+#include "edit/edit_in_dialog.h"
+#include "edit/picking.h"
+#include "files/pattern_replacement.h"
+#include "netlist/clearance_check.h"
+#include "netlist/designators.h"
+
+namespace kdx {
+
+namespace {
+
+// Exchanges the patterns of one command. What stands in the way is said once.
+class PatternRun {
+ public:
+  void Replace(Component* component, const std::string& pattern) {
+    if (stopped_) return;
+    switch (ReplaceComponentPattern(component, pattern)) {
+      case PatternChange::Done: return;
+      case PatternChange::NotInLibrary: stopped_ = true; return ShowComponentNotInLibraryMessage();
+      case PatternChange::PadsMissing:
+        if (!std::exchange(mismatchReported_, true)) ShowComponentMismatchMessage();
+    }
+  }
+
+ private:
+  bool stopped_ = false;
+  bool mismatchReported_ = false;
+};
+
+void StoreText(TextString* text, ComponentText now) {
+  if (!text) return;
+  Component* owner = text->Owner;
+  if (text == owner->Designator) RenameComponent(owner, now.Text);
+  const ComponentText before(*text, *owner);
+  ComputeStringBox(now);
+  RecordChanges(text, now, before);
+  StoreString(text, now);
+  (text == owner->Comment ? owner->ShowComment : owner->ShowDesignator) = now.Shown;
+}
+
+void Turn(Component* component, Real rotation, bool withPrimitives) {
+  if (rotation == component->Rotation) return;
+  const Real turn = rotation - component->Rotation;
+  const WorldBox box = GetOwnBox(component);
+  if (withPrimitives)
+    RotateComponentBy(component, GetComponentLayer(component) == TopLayer ? turn : -turn, box.X1 / 2 + box.X2 / 2,
+                      box.Y1 / 2 + box.Y2 / 2, false);
+  SetComponentRotation(component, rotation);
+}
+
+void StoreComponentChanges(Component* component, const ComponentImage& now, PatternRun& patterns) {
+  StoreText(component->Designator, now.DesignatorImage);
+  StoreText(component->Comment, now.CommentImage);
+  const ComponentImage before(*component);
+  RecordChanges(component, now, before);
+  if (IsPrimitiveSelected(&now) != IsPrimitiveSelected(component))
+    IsPrimitiveSelected(&now) ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
+  component->Unlocked = now.Unlocked;
+  component->PrimitivesLocked = now.PrimitivesLocked;
+
+  const Placement placement = CopyPlacement(RecordKind::Component, component);
+  if (now.X != before.X || now.Y != before.Y) MoveComponentTo(component, now.X, now.Y);
+  if (now.Layer != before.Layer) FlipComponentAboutCenter(component);
+  Turn(component, now.Rotation, !now.KeepPrimitivesOnRotate);
+  ComputeComponentBox(component);
+  RecordPlacement(RecordKind::Component, component, placement);
+  if (now.UpdatePatternFromLibrary || now.Pattern != before.Pattern) patterns.Replace(component, now.Pattern);
+}
+
+// All but the edited component, which has its values already.
+void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage& now, const Component* edited,
+                              PatternRun& patterns) {
+  const BusyCursor busy;
+  const AbortAside whole;
+  std::vector<Component*> matching;
+  ForEachComponent([&](Component* candidate) {
+    if (candidate != edited && MatchesMatchName(GetStringText(candidate->Designator)) &&
+        MatchesEdited(ComponentImage(*candidate), before))
+      matching.push_back(candidate);
+  });
+  ChangedArea changed;
+  for (Component* component : matching) {
+    ComponentImage image(*component);
+    if (!CopyTicked(image, now)) continue;
+    image.KeepPrimitivesOnRotate = now.KeepPrimitivesOnRotate;
+    changed.Add(component);
+    StoreComponentChanges(component, image, patterns);
+    changed.Add(component);
+  }
+}
+
+}  // namespace
+
+void ChangeComponent() {
+  Component* const component = PickedComponent;
+  if (!component) return;
+  CaptionNetName.clear();
+  const ComponentImage before(*component);
+  ComponentImage now = before;
+  const bool allMatching = EditComponentInDialog(now);
+  if (!ChangeDialogAccepted) return;
+  PatternRun patterns;
+  {
+    ChangedArea changed;
+    changed.Add(component);
+    StoreComponentChanges(component, now, patterns);
+    changed.Add(component);
+  }
+  FinishChange(component);
+  if (!IsGlobalChangeWanted(allMatching)) return;
+  ChangeMatchingComponents(before, now, component, patterns);
+  AskAndRunClearanceCheck();
+}
+
+void ChangeMatchingTexts(const ComponentText& before, const ComponentText& now, TextString* Component::*which) {
+  const BusyCursor busy;
+  const AbortAside whole;
+  ChangedArea changed;
+  ForEachComponent([&](Component* component) {
+    TextString* const text = component->*which;
+    if (!text || component == before.Owner) return;
+    ComponentText image(*text, *component);
+    if (!MatchesEdited(image, before) || !CopyTicked(image, now)) return;
+    changed.Add(component);
+    StoreText(text, image);
+    changed.Add(component);
+  });
+  MarkBoardModified();
+}
+
+}  // namespace kdx

@@ -1,0 +1,14 @@
+// change_component.h: changes components in their dialog, and what the user wants changed with them.
+#pragma once
+
+#include "edit/properties.h"
+
+namespace kdx {
+
+void ChangeComponent();  // the picked one, within the open undo group
+
+// The designators, or the comments, of all other components: those that were as `before` where the match boxes want it
+// get the ticked values of `now`.
+void ChangeMatchingTexts(const ComponentText& before, const ComponentText& now, TextString* Component::*which);
+
+}  // namespace kdx

@@ -1,0 +1,166 @@
+// change_dialog.cpp: the property dialogs, their match and copy boxes and the buttons that all of them share.
+#include "edit/change_dialog.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/net.h"
+#include "boarddb/walks.h"
+#include "common/lengths.h"
+#include "common/strings.h"
+#include "geometry/angles.h"
+#include "view/colour_dialog.h"
+
+namespace kdx {
+
+ChangeDialogState ChangeDialogData;
+std::string CaptionNetName;
+bool ChangeDialogAccepted = false;
+
+namespace {
+
+enum Control { OnlyThis = 401, AllThatMatch = 402, ExpandButton = 501, MatchNameEdit = 603 };
+
+constexpr const char* resourceNames[] = {
+    "CHANGE_NET",        "CHANGE_PAD",       "CHANGE_VIA",      "CHANGE_TRACK",   "CHANGE_FILL",
+    "CHANGE_ARC",        "CHANGE_COMPONENT", "CHANGE_APERTURE", "CHANGE_PADTYPE", "CHANGE_COMMENT",
+    "CHANGE_DESIGNATOR", "CHANGE_STRING",    "CHANGE_PADSTACK",
+};
+
+constexpr const char* specialStrings[] = {
+    ".LAYER_NAME",     ".PCB_FILE_NAME",   ".PCB_FILE_NAME_NO_PATH",
+    ".PLOT_FILE_NAME", ".PRINT_TIME",      ".PRINT_DATE",
+    ".PRINT_SCALE",    ".LEGEND",          ".NET_NAMES_ON_LAYER",
+    ".ARC_COUNT",      ".COMPONENT_COUNT", ".FILL_COUNT",
+    ".HOLE_COUNT",     ".NET_COUNT",       ".PAD_COUNT",
+    ".STRING_COUNT",   ".TRACK_COUNT",     ".VIA_COUNT",
+};
+
+// Points, radii and arc angles belong to one object: they have no copy box, and their numbers would lead to others.
+constexpr bool CanBeCopied(int property) { return property < 151 || property > 159; }
+
+}  // namespace
+
+void ResetChangeDialogData() {
+  ChangeDialogData.MatchModes.fill(MatchAny);
+  ChangeDialogData.CopyFlags.fill(false);
+  ChangeDialogData.AllMatching = false;
+  ChangeDialogData.MatchName.clear();
+}
+
+bool MatchesMatchName(std::string_view name) {
+  std::string wildcard = TrimBlanks(ChangeDialogData.MatchName);
+  if (wildcard.empty()) return true;
+  if (wildcard.back() == '*') {
+    wildcard.pop_back();
+    if (wildcard.size() < name.size()) wildcard.resize(name.size(), '?');
+  }
+  return wildcard.size() >= name.size() &&
+         std::equal(name.begin(), name.end(), wildcard.begin(), [](char c, char w) { return w == '?' || w == c; });
+}
+
+TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNames[kind]) {
+  if (!CaptionNetName.empty()) SetCaption(CutText(GetCaption() + " - " + CaptionNetName + " Net", 80));
+  for (int box = 201; box <= 300; ++box)
+    if (HasControl(box)) BindChoice(box, ChangeDialogData.ModeOf(box));
+  for (int property = 101; property <= 200; ++property) {
+    if (!CanBeCopied(property) || !HasControl(property + 200)) continue;
+    BindCheck(property + 200, ChangeDialogData.FlagOf(property + 200));
+    if (HasControl(property)) TickWhenChanged(property);
+  }
+  BindText(MatchNameEdit, ChangeDialogData.MatchName, 20);
+  SetCheckedOf({OnlyThis, AllThatMatch}, 0);
+  OnClick(ExpandButton, [this] {
+    SetCheckedOf({OnlyThis, AllThatMatch}, 1);
+    Expand();
+  });
+  if (HasControl(PadStackButton))
+    OnClick(PadStackButton, [this] {
+      for (int box = 263; box <= 271; ++box) ChangeDialogData.ModeOf(box) = MatchSame;
+      End(PadStackButton);
+    });
+}
+
+void TChangeDialog::TickWhenChanged(int id) {
+  const auto tick = [this, id] { SetChecked(id + 200, true); };
+  OnChange(id, tick);
+  OnClick(id, tick);
+}
+
+void TChangeDialog::BindSize(int id, Length& value, Length least) {
+  const bool inMil = IsDisplayImperial();
+  Bind([=, this, &value] { SetLengthEditValue(*this, id, value, inMil); },
+       [=, this, &value] { value = std::max(GetLengthEditValue(*this, id, value, inMil), least); });
+}
+
+void TChangeDialog::BindExpansion(int id, Length& value) {
+  const bool inMil = IsDisplayImperial();
+  const std::string shown = (value >= 0 ? "+" : "") + FormatLengthIn(value, inMil);
+  Bind([=, this] { SetText(id, shown); },
+       [=, this, &value] {
+         if (GetText(id) != shown) value = GetLengthEditValue(*this, id, value, inMil);
+       });
+}
+
+void TChangeDialog::BindCoordinate(int id, Length& value, Length origin) {
+  const bool inMil = IsDisplayImperial();
+  Bind([=, this, &value] { SetLengthEditValue(*this, id, value - origin, inMil); },
+       [=, this, &value] {
+         const std::int64_t entry = GetLengthEditValue(*this, id, value - origin, inMil);
+         value = static_cast<Length>(std::clamp<std::int64_t>(entry + origin, 0, maxCoordinate));
+       });
+}
+
+void TChangeDialog::BindRotation(int id, Real& value) {
+  Bind([=, this, &value] { SetRealEditValue(*this, id, value); },
+       [=, this, &value] {
+         const Real angle = NormaliseAngle(GetRealEditValue(*this, id, value));
+         value = angle == 360 ? 0 : angle;
+       });
+}
+
+void TChangeDialog::BindNet(int id, Net* shown, std::function<void(Net*)> choose) {
+  std::vector<Net*> nets = {nullptr};
+  std::vector<std::string> names = {"No Net"};
+  ForEachNet([&](Net* net) {
+    nets.push_back(net);
+    names.push_back(GetNetName(net));
+  });
+  const int row = static_cast<int>(std::find(nets.begin(), nets.end(), shown) - nets.begin());
+  SetEntries(id, names);
+  Bind([=, this] { SetChoice(id, row); },
+       [=, this] {
+         if (const int chosen = GetChoice(id); chosen >= 0 && chosen != row) choose(nets[chosen]);
+       });
+}
+
+void TChangeDialog::BindColour(int id, std::int32_t& value) {
+  auto colour = std::make_shared<Colour>(value);
+  OnClick(id, [=, this] {
+    ChooseColour(*colour);
+    SetColour(id, *colour);
+    SetChecked(id + 200, true);
+  });
+  Bind([=, this] { SetColour(id, *colour); }, [=, &value] { value = static_cast<std::int32_t>(*colour); });
+}
+
+void TChangeDialog::BindSpecialStrings(int id, int textId) {
+  SetEntries(id, {std::begin(specialStrings), std::end(specialStrings)});
+  SetChoice(id, -1);
+  OnChange(id, [=, this] {
+    SetText(textId, GetText(id));
+    SetChecked(textId + 200, true);
+  });
+}
+
+int RunChangeDialog(ChangeDialogKind kind, FunctionRef<void(TChangeDialog&)> bind) {
+  TChangeDialog dialog(kind);
+  bind(dialog);
+  const int button = dialog.Run();
+  ChangeDialogAccepted = button == ButtonOk;
+  ChangeDialogData.AllMatching = ChangeDialogAccepted && dialog.IsChecked(AllThatMatch);
+  return button;
+}
+
+}  // namespace kdx

@@ -1,0 +1,137 @@
+// change_items.cpp: from a picked object through its dialog and back to the board.
+#include "edit/change_items.h"
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/templates.h"
+#include "clearance/sweeps.h"
+#include "common/options.h"
+#include "common/slots.h"
+#include "edit/change_records.h"
+#include "edit/changed_objects.h"
+#include "edit/edit_in_dialog.h"
+#include "edit/picking.h"
+#include "netlist/clearance_check.h"
+#include "view/layer_steps.h"
+
+namespace kdx {
+
+namespace {
+
+bool EditInDialog(Track& image) { return EditTrackInDialog(image); }
+bool EditInDialog(Fill& image) { return EditFillInDialog(image); }
+bool EditInDialog(Arc& image) { return EditArcInDialog(image); }
+bool EditInDialog(Via& image) { return EditViaInDialog(image); }
+bool EditInDialog(Pad& image) { return EditPadInDialog(image); }
+bool EditInDialog(TextString& image) {
+  return EditStringInDialog(image, PickedString == GetComponentDesignator(image.Owner) && image.Owner);
+}
+
+template <class T>
+void ChangeAllThatMatch(const T& before, const T& now, bool allMatching) {
+  if (!IsGlobalChangeWanted(allMatching)) return;
+  ChangeMatching(before, now);
+  AskAndRunClearanceCheck();
+}
+
+template <class T>
+void StoreAndDraw(T* record, T& now) {
+  {
+    ChangedArea changed;
+    changed.Add(record);
+    StoreChanges(record, now);
+    changed.Add(record);
+  }
+  if (record->Owner) ComputeComponentBox(record->Owner);
+  if (record->Owner || IsLinked(record)) FinishChange(record);  // else it hangs at the cursor
+}
+
+template <class T>
+void ChangePicked(T* record, T& defaults) {
+  if (record == &defaults) {
+    ChangeDefaults(defaults);
+    return;
+  }
+  if (!record) return;
+  CaptionNetName = GetNetName(GetNetOnBoard(record));
+  const T before = *record;
+  T now = before;
+  const bool allMatching = EditInDialog(now);
+  if (!ChangeDialogAccepted) return;
+  StoreAndDraw(record, now);
+  ChangeAllThatMatch(before, now, allMatching);
+}
+
+// The current values as references, so that they can be taken and given.
+template <class Visit>
+void WithCurrentValues(Track& track, Visit visit) {
+  visit(track.Width, Options->CurrentTrackWidth);
+}
+template <class Visit>
+void WithCurrentValues(Arc& arc, Visit visit) {
+  visit(arc.Width, Options->CurrentTrackWidth);
+}
+template <class Visit>
+void WithCurrentValues(Via& via, Visit visit) {
+  visit(via.Diameter, Options->CurrentViaSize);
+  visit(via.HoleSize, Options->CurrentViaHole);
+}
+template <class Visit>
+void WithCurrentValues(TextString& text, Visit visit) {
+  visit(text.Height, Options->CurrentStringHeight);
+  visit(text.Font, Options->CurrentFont);
+}
+template <class Visit>
+void WithCurrentValues(PrimitiveHeader&, Visit) {}
+
+bool FollowsCurrentLayer(const PrimitiveHeader& defaults) {
+  return defaults.Kind != RecordKind::Via && (defaults.Kind != RecordKind::Pad || defaults.Layer != MultiLayer);
+}
+
+}  // namespace
+
+template <class T>
+bool ChangeDefaults(T& defaults) {
+  if (FollowsCurrentLayer(defaults)) defaults.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+  WithCurrentValues(defaults,
+                    [](auto& value, auto& current) { value = static_cast<std::decay_t<decltype(value)>>(current); });
+  CaptionNetName.clear();
+  const T before = defaults;
+  T now = before;
+  const bool allMatching = EditInDialog(now);
+  const bool accepted = ChangeDialogAccepted;
+  if (accepted) {
+    defaults = now;
+    defaults.Net = nullptr;  // of this board, and the next object may be placed on another one
+    defaults.Status = 0;
+    WithCurrentValues(defaults, [](auto& value, auto& current) { current = value; });
+    if (FollowsCurrentLayer(defaults) && defaults.Layer != GetCurrentLayer()) {
+      ShowLayer(defaults.Layer);
+      SetCurrentLayer(defaults.Layer);
+    }
+    UpdateStatusLine();
+    ChangeAllThatMatch(before, now, allMatching);
+  }
+  return accepted;
+}
+
+template bool ChangeDefaults(Track&);
+template bool ChangeDefaults(Fill&);
+template bool ChangeDefaults(Arc&);
+template bool ChangeDefaults(Via&);
+template bool ChangeDefaults(Pad&);
+template bool ChangeDefaults(TextString&);
+
+void ChangeTrack() { ChangePicked(PickedTrack, TrackDefaults); }
+void ChangeVia() { ChangePicked(PickedVia, ViaDefaults); }
+void ChangeFill() { ChangePicked(PickedFill, FillDefaults); }
+void ChangeArc() { ChangePicked(PickedArc, ArcDefaults); }
+void ChangeString() { ChangePicked(PickedString, StringDefaults); }
+void ChangePad() {
+  if (!IsProxyPad(PickedPad)) ChangePicked(PickedPad, PadDefaults);
+}
+
+}  // namespace kdx

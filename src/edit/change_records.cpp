@@ -1,0 +1,139 @@
+// change_records.cpp: changed images back to their records, one or a hundred thousand.
+#include "edit/change_records.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "boarddb/arc.h"
+#include "boarddb/board.h"
+#include "boarddb/copies.h"
+#include "boarddb/extents.h"
+#include "boarddb/lists.h"
+#include "boarddb/pad.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "netlist/designators.h"
+
+namespace kdx {
+
+namespace {
+
+// Follows from the values that the user has changed.
+void PutInOrder(PrimitiveHeader&) {}
+void PutInOrder(Arc& arc) { NormalizeArcAngles(&arc); }
+void PutInOrder(TextString& text) { ComputeStringBox(text); }
+void PutInOrder(Pad& pad) {
+  pad.PlaneConnection = static_cast<std::uint8_t>(NormalizePadPlaneCode(pad.PlaneConnection, pad.Layer));
+}
+void PutInOrder(Fill& fill) {
+  if (fill.X1 > fill.X2) std::swap(fill.X1, fill.X2);
+  if (fill.Y1 > fill.Y2) std::swap(fill.Y1, fill.Y2);
+}
+
+// The designator of a component is changed as such, and not to one that is taken.
+void KeepDesignatorInOrder(TextString* text, TextString& now) {
+  if (!text->Owner || text != text->Owner->Designator || now.Text == text->Text) return;
+  if (IsDesignatorFree(now.Text, text->Owner)) return RenameComponent(text->Owner, now.Text);
+  now.Text = text->Text;
+  ComputeStringBox(now);
+}
+
+void FileAgain(Track* track) { ReaddTrackRecorded(track); }
+void FileAgain(Fill* fill) { ReaddFillRecorded(fill); }
+void FileAgain(Via* via) { ReaddVia(via); }
+void FileAgain(Pad* pad) { ReaddPad(pad); }
+void FileAgain(Arc* arc) { ReaddArc(arc); }
+void FileAgain(TextString* text) { ReaddString(text); }
+
+template <class T>
+bool IsFiledElsewhere(const T& a, const T& b) {
+  if constexpr (std::is_same_v<T, Track>)
+    if (a.X1 != b.X1 || a.Y1 != b.Y1 || a.X2 != b.X2 || a.Y2 != b.Y2) return true;
+  if constexpr (std::is_same_v<T, Via>) return a.X != b.X;
+  return a.Layer != b.Layer;
+}
+
+bool IsInScope(const PrimitiveHeader* candidate, const Component* owner) {
+  switch (ChangeDialogData.ModeOf(MembershipMatchBox)) {
+    case MatchSame: return candidate->Owner == owner;
+    case MatchDifferent: return !candidate->Owner;
+    default: return true;
+  }
+}
+
+bool IsProxy(const PrimitiveHeader* primitive) {
+  return primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(primitive));
+}
+
+template <class T>
+std::vector<T*> FindMatching(const T& before) {
+  std::vector<T*> found;
+  ForEachPrimitive([&](PrimitiveHeader* candidate) {
+    if (candidate->Kind != before.Kind || IsProxy(candidate) || !IsInScope(candidate, before.Owner)) return;
+    if (MatchesEdited(*static_cast<T*>(candidate), before)) found.push_back(static_cast<T*>(candidate));
+  });
+  return found;
+}
+
+// An arc with what it has in common with a track.
+Arc ArcLike(const Track& track) {
+  Arc arc;
+  static_cast<RoutedPrimitive&>(arc) = track;
+  arc.Width = track.Width;
+  return arc;
+}
+
+}  // namespace
+
+template <class T>
+void StoreChanges(T* record, T& now) {
+  PutInOrder(now);
+  if constexpr (std::is_same_v<T, TextString>) KeepDesignatorInOrder(record, now);
+  const T before = *record;
+  RecordChanges(record, now, before);
+  StorePrimitive(record, now);
+  if (!record->Owner && IsLinked(record) && IsFiledElsewhere(now, before)) FileAgain(record);
+}
+
+template <class T>
+void ChangeMatching(const T& before, const T& now) {
+  const BusyCursor busy;
+  const AbortAside whole;
+  std::vector<Component*> owners;
+  {
+    ChangedArea changed;
+    for (T* record : FindMatching(before)) {
+      T image = *record;
+      if (!CopyTicked(image, now)) continue;
+      changed.Add(record);
+      StoreChanges(record, image);
+      changed.Add(record);
+      if (record->Owner && (owners.empty() || owners.back() != record->Owner)) owners.push_back(record->Owner);
+    }
+  }
+  for (Component* owner : owners) ComputeComponentBox(owner);
+  MarkBoardModified();
+  if constexpr (std::is_same_v<T, Track>)
+    if (Options->ArcsInTrackEdit) ChangeMatching(ArcLike(before), ArcLike(now));
+}
+
+bool IsGlobalChangeWanted(bool allMatching) { return ChangeDialogAccepted && allMatching && AskGlobalChange(); }
+
+template void StoreChanges(Track*, Track&);
+template void StoreChanges(Fill*, Fill&);
+template void StoreChanges(Via*, Via&);
+template void StoreChanges(Pad*, Pad&);
+template void StoreChanges(Arc*, Arc&);
+template void StoreChanges(TextString*, TextString&);
+template void ChangeMatching(const Track&, const Track&);
+template void ChangeMatching(const Fill&, const Fill&);
+template void ChangeMatching(const Via&, const Via&);
+template void ChangeMatching(const Pad&, const Pad&);
+template void ChangeMatching(const Arc&, const Arc&);
+template void ChangeMatching(const TextString&, const TextString&);
+
+}  // namespace kdx

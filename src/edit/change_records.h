@@ -1,0 +1,22 @@
+// change_records.h: stores what a dialog has changed, in the edited object and in all that match it.
+// For the workers of the change commands.
+#pragma once
+
+#include "edit/properties.h"
+
+namespace kdx {
+
+// Puts an image of the record in order, records how it differs, and stores it. What lies on the board itself is filed
+// again. The boxes of components are for the caller.
+template <class T>
+void StoreChanges(T* record, T& now);
+
+// Everything on the board that was as `before` where the match boxes want it gets the values of `now` that are ticked.
+// Drawn once; checks nothing.
+template <class T>
+void ChangeMatching(const T& before, const T& now);
+
+// After OK: whether the user wants the change for all that match. Asks, when the options say so.
+bool IsGlobalChangeWanted(bool allMatching);
+
+}  // namespace kdx

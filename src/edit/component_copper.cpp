@@ -1,0 +1,193 @@
+// component_copper.cpp: collects and moves the copper that a component takes along.
+#include "edit/component_copper.h"
+
+#include <cstdlib>
+#include <map>
+
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/pad.h"
+#include "boarddb/track.h"
+#include "boarddb/transform.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
+#include "common/cursor.h"
+#include "common/options.h"
+#include "geometry/distances.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr StatusFlag trackEnds[] = {FirstEndAttachedFlag, SecondEndAttachedFlag};
+
+StatusFlag OtherEnd(StatusFlag end) {
+  return end == FirstEndAttachedFlag ? SecondEndAttachedFlag : FirstEndAttachedFlag;
+}
+
+WorldPoint EndOf(Track* track, StatusFlag end) { return GetPartLocation({track, end}); }
+
+bool IsInBox(WorldPoint at, const WorldBox& box) { return PointInBox(at.X, at.Y, box); }
+
+// Whether a point of a layer lies on the copper of a pad.
+bool IsOnPad(WorldPoint at, int layer, const Pad* pad) {
+  if (pad->Layer != layer && pad->Layer != MultiLayer && layer != MultiLayer) return false;
+  const BareCopperScope bare;
+  return PointInShape(BuildPadShape(pad, layer), at.X, at.Y);
+}
+
+// Whether an end lies on a pad, or beside the centre of a via, which both stay where they are.
+bool IsHeld(WorldPoint at, int layer) {
+  RegionIterator near;
+  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
+  bool held = false;
+  const auto pad = [&](const Pad* p) {
+    held = held || (!IsProxyPad(p) && IsInBox(at, GetPadIndexBox(p)) && IsOnPad(at, layer, p));
+  };
+  const auto via = [&](const Via* v) {
+    const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
+    const Real distance = Distance(at.X, at.Y, v->X, v->Y);
+    held = held || (reaches && distance > 0 && distance < v->Diameter / 2.0);
+  };
+  ForEachPadInRegion(pad, near);
+  ForEachViaInRegion(via, near);
+  return held;
+}
+
+void MarkDirection(Track* track) {
+  if (IsTrackVertical(track)) SetTrackDragVertical(track);
+  if (IsTrackHorizontal(track)) SetTrackDragHorizontal(track);
+  if (IsTrackRisingDiagonal(track) || IsTrackFallingDiagonal(track)) SetTrackDragDiagonal(track);
+}
+
+bool IsDragOrthogonal(const Track* track) { return IsTrackDragHorizontal(track) || IsTrackDragVertical(track); }
+
+}  // namespace
+
+WorldPoint OrthogonalJoint(WorldPoint a, WorldPoint b, bool aOrthogonal) {
+  const std::int64_t dx = std::int64_t{b.X} - a.X, dy = std::int64_t{b.Y} - a.Y;
+  const int sign = (dx < 0) == (dy < 0) ? 1 : -1;
+  const bool lies = std::abs(dy) < std::abs(dx);  // the horizontal or vertical one of the two
+  if (aOrthogonal)
+    return lies ? WorldPoint{ToLength(b.X - sign * dy), a.Y} : WorldPoint{a.X, ToLength(b.Y - sign * dx)};
+  return lies ? WorldPoint{ToLength(a.X + sign * dy), b.Y} : WorldPoint{b.X, ToLength(a.Y + sign * dx)};
+}
+
+ComponentCopper::ComponentCopper(const Component* component) {
+  if (Options->DragTracksMode == DragNothing) return;
+  const BusyCursor busy;
+  AttachTracks(component);
+  AttachMeetingEnds();
+  attached_ = dragSet.Parts.size();
+  TakeAttachedOffBoard();
+  const std::size_t items = dragSet.Items.size();
+  for (std::size_t i = 0; i < items; ++i)
+    if (PrimitiveHeader* const item = dragSet.Items[i].Primitive; item->Kind == RecordKind::Track)
+      for (const StatusFlag end : trackEnds) AddJoint(static_cast<Track*>(item), end);
+  TakeAttachedOffBoard();
+  for (const DraggedItem& item : dragSet.Items)
+    if (item.Primitive->Kind == RecordKind::Track) MarkDirection(static_cast<Track*>(item.Primitive));
+}
+
+void ComponentCopper::AttachTracks(const Component* component) {
+  const WorldBox box = GetOwnBox(component);
+  std::vector<std::pair<WorldBox, const Pad*>> pads;
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
+    pads.emplace_back(GetPadIndexBox(pad), pad);
+  const auto isAttached = [&](WorldPoint at, int layer) {
+    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box);
+    for (const auto& [padBox, pad] : pads)
+      if (IsInBox(at, padBox) && IsOnPad(at, layer, pad)) return true;
+    return false;
+  };
+  RegionIterator near;
+  SetRegionIteratorRect(near, box.X1, box.Y1, box.X2, box.Y2, TopLayer, BottomLayer);
+  const auto track = [&](Track* t) {
+    if (!CanGoAlong(t) || (!IsSignalLayer(t->Layer) && t->Layer != MultiLayer)) return;
+    for (const StatusFlag end : trackEnds)
+      if (isAttached(EndOf(t, end), t->Layer)) Attach(t, end);
+  };
+  const auto pad = [&](Pad* p) {
+    if (!p->Owner && IsInBox({p->X, p->Y}, box)) Attach(p);
+  };
+  ForEachTrackInRegion(track, near);
+  ForEachPadInRegion(pad, near);
+}
+
+// Two tracks between pads of the component that meet on their way go along whole.
+void ComponentCopper::AttachMeetingEnds() {
+  std::map<std::pair<Length, Length>, DraggedPart> ends;
+  for (const DraggedItem& item : dragSet.Items) {
+    if (item.Primitive->Kind != RecordKind::Track) continue;
+    for (const StatusFlag end : trackEnds) {
+      if (TestFlag(item.Primitive, end)) continue;
+      const DraggedPart part{item.Primitive, end};
+      const WorldPoint at = GetPartLocation(part);
+      const auto [other, isFirst] = ends.try_emplace({at.X, at.Y}, part);
+      if (isFirst) continue;
+      Attach(part.Primitive, part.Flag);
+      Attach(other->second.Primitive, other->second.Flag);
+    }
+  }
+}
+
+void ComponentCopper::AddJoint(Track* track, StatusFlag end) {
+  const WorldPoint at = EndOf(track, end);
+  Joint joint{track, end, false, at, {}, dragSet.Parts.size(), 0};
+  joint.Held = !TestFlag(track, end) && IsHeld(at, track->Layer);
+  if (!joint.Held) CollectAttachedAt(at.X, at.Y, track->Layer);
+  joint.Last = dragSet.Parts.size();
+  joints_.push_back(joint);
+}
+
+void ComponentCopper::TransformAttached() {
+  for (std::size_t i = 0; i < attached_; ++i) {
+    const WorldPoint at = GetPartLocation(dragSet.Parts[i]), to = TransformPoint(at.X, at.Y);
+    TranslatePart(dragSet.Parts[i], to.X - at.X, to.Y - at.Y);
+  }
+}
+
+// The first track that goes on from the joint in the other direction to a point that stays.
+const Track* ComponentCopper::FindFollower(const Joint& joint, bool diagonal) const {
+  for (std::size_t i = joint.First; i < joint.Last; ++i) {
+    const DraggedPart& part = dragSet.Parts[i];
+    if (part.Primitive->Kind != RecordKind::Track || TestFlag(part.Primitive, OtherEnd(part.Flag))) continue;
+    if (GetPartLocation(part) != EndOf(joint.Leader, joint.End)) continue;
+    const auto* track = static_cast<const Track*>(part.Primitive);
+    if (diagonal ? IsTrackDragDiagonal(track) : IsDragOrthogonal(track)) return track;
+  }
+  return nullptr;
+}
+
+WorldPoint ComponentCopper::FarEndOf(const Joint& joint, WorldPoint shift) const {
+  WorldPoint end = EndOf(joint.Leader, joint.End);
+  const bool orthogonal = IsDragOrthogonal(joint.Leader);
+  if (!orthogonal && !IsTrackDragDiagonal(joint.Leader)) return end;
+  if (const Track* follower = FindFollower(joint, orthogonal)) {
+    const bool first = TestFlag(follower, FirstEndAttachedFlag);
+    const WorldPoint fixed = first ? WorldPoint{follower->X2, follower->Y2} : WorldPoint{follower->X1, follower->Y1};
+    return OrthogonalJoint(EndOf(joint.Leader, OtherEnd(joint.End)), fixed, orthogonal);
+  }
+  if (IsTrackDragHorizontal(joint.Leader)) end.Y = ClampToArea(std::int64_t{end.Y} + shift.Y);
+  if (IsTrackDragVertical(joint.Leader)) end.X = ClampToArea(std::int64_t{end.X} + shift.X);
+  return end;
+}
+
+void ComponentCopper::AdjustFarEnds(WorldPoint shift) {
+  for (Joint& joint : joints_) {
+    if (joint.Held) continue;
+    WorldPoint at = EndOf(joint.Leader, joint.End);
+    if (!TestFlag(joint.Leader, joint.End)) {
+      const WorldPoint to = FarEndOf(joint, shift);
+      TranslatePart({joint.Leader, joint.End}, to.X - at.X, to.Y - at.Y);
+      at = to;
+    }
+    const WorldPoint way{at.X - joint.Start.X, at.Y - joint.Start.Y};
+    for (std::size_t i = joint.First; i < joint.Last; ++i)
+      TranslatePart(dragSet.Parts[i], way.X - joint.Moved.X, way.Y - joint.Moved.Y);
+    joint.Moved = way;
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,49 @@
+// component_copper.h: the copper that a moved component takes along: tracks that end at it, and what hangs on their
+// other ends.
+#pragma once
+
+#include <vector>
+
+#include "edit/drag_set.h"
+
+namespace kdx {
+
+// Part of the drag set.
+class ComponentCopper {
+ public:
+  // The option DragTracksMode says which tracks end at the component. It is off the board already.
+  explicit ComponentCopper(const Component* component);
+
+  // What is attached to the component itself gets the present transform (transform.h).
+  void TransformAttached();
+
+  // Brings the rest after it, once the component has been shifted by so much. Horizontal, vertical and 45 degree tracks
+  // keep their direction where they can.
+  void AdjustFarEnds(WorldPoint shift);
+
+ private:
+  // An end of an attached track, and what hangs on it.
+  struct Joint {
+    Track* Leader;
+    StatusFlag End;
+    bool Held;                // lies on something that stays
+    WorldPoint Start;         // where the end was when the drag began
+    WorldPoint Moved;         // how far the others have come since
+    std::size_t First, Last;  // these, in the parts of the drag set
+  };
+
+  void AttachTracks(const Component* component);
+  void AttachMeetingEnds();
+  void AddJoint(Track* track, StatusFlag end);
+  const Track* FindFollower(const Joint& joint, bool diagonal) const;
+  WorldPoint FarEndOf(const Joint& joint, WorldPoint shift) const;
+
+  std::size_t attached_ = 0;  // so many parts of the drag set are attached to the component itself
+  std::vector<Joint> joints_;
+};
+
+// Where a track from `a` and one to `b` meet that run at 45 degrees to each other: the first one horizontal or
+// vertical, or else the second.
+WorldPoint OrthogonalJoint(WorldPoint a, WorldPoint b, bool aOrthogonal);
+
+}  // namespace kdx

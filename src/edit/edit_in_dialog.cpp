@@ -1,0 +1,177 @@
+// edit_in_dialog.cpp: runs the property dialogs on copies of objects.
+#include "edit/edit_in_dialog.h"
+
+#include <initializer_list>
+
+#include "boarddb/lists.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/strings.h"
+#include "common/value_scope.h"
+#include "edit/change_component.h"
+#include "edit/change_records.h"
+#include "netlist/designators.h"
+
+namespace kdx {
+
+namespace {
+
+// At first the dialog matches the objects that are as this one in these boxes, and free ones for a free one.
+void BeginDialog(std::initializer_list<int> sameBoxes, const PrimitiveHeader& image) {
+  ResetChangeDialogData();
+  for (const int box : sameBoxes) ChangeDialogData.ModeOf(box) = MatchSame;
+  ChangeDialogData.ModeOf(MembershipMatchBox) = image.Owner ? MatchAny : MatchDifferent;
+}
+
+template <class T>
+int RunOn(ChangeDialogKind kind, T& image) {
+  return RunChangeDialog(kind, [&](TChangeDialog& dialog) { BindProperties(dialog, image); });
+}
+
+template <class T>
+bool EditInDialog(ChangeDialogKind kind, T& image) {
+  RunOn(kind, image);
+  return ChangeDialogData.AllMatching;
+}
+
+// The old designator stays when another component bears the new one.
+void KeepDesignatorFree(TextString& image, const std::string& before) {
+  if (image.Text == before || IsDesignatorFree(image.Text, image.Owner)) return;
+  ShowDesignatorUsedMessage();
+  image.Text = before;
+}
+
+// The same for the name of a net, which must not be empty either.
+void KeepNetNameFree(Net& image, const std::string& before) {
+  if (image.Name == before || (!image.Name.empty() && !FindNetByName(image.Name))) return;
+  if (!image.Name.empty()) ShowNetExistsMessage(image.Name);
+  image.Name = before;
+}
+
+// A node of the net as "U1-7"; a text that names none clears it.
+void BindNode(TChangeDialog& dialog, int id, NetNode*& node, const Net* net) {
+  const std::string shown = FormatNodeName(node);
+  dialog.SetTextLimit(id, 80);
+  dialog.Bind([=, &dialog] { dialog.SetText(id, shown); },
+              [=, &dialog, &node] {
+                if (dialog.GetText(id) != shown) node = FindNetNodeByName(dialog.GetText(id), net);
+              });
+}
+
+// From the dialog of a component, whose match and copy boxes stay as they are.
+void EditTextOfComponent(ComponentText& image, bool (*edit)(ComponentText&), TextString* Component::*which) {
+  const ValueScope<ChangeDialogState> componentDialog(ChangeDialogData);
+  const ComponentText before = image;
+  if (IsGlobalChangeWanted(edit(image))) ChangeMatchingTexts(before, image, which);
+}
+
+}  // namespace
+
+bool EditTrackInDialog(Track& image) {
+  BeginDialog({215}, image);
+  RunChangeDialog(ChangeTrackKind, [&](TChangeDialog& dialog) {
+    BindProperties(dialog, image);
+    dialog.BindCheck(162, Options->ArcsInTrackEdit);
+  });
+  return ChangeDialogData.AllMatching;
+}
+
+bool EditFillInDialog(Fill& image) {
+  BeginDialog({221}, image);
+  return EditInDialog(ChangeFillKind, image);
+}
+
+bool EditArcInDialog(Arc& image) {
+  BeginDialog({215}, image);
+  return EditInDialog(ChangeArcKind, image);
+}
+
+bool EditViaInDialog(Via& image) {
+  BeginDialog({214, 216}, image);
+  return EditInDialog(ChangeViaKind, image);
+}
+
+bool EditPadInDialog(Pad& image) {
+  ResetChangeDialogData();
+  const Pad before = image;
+  bool allMatchStack = false;
+  int button;
+  while ((button = RunOn(ChangePadKind, image)) == PadStackButton)
+    allMatchStack = EditInDialog(ChangePadStackKind, image);
+  if (button == ButtonCancel) image = before;
+  return ChangeDialogAccepted && (allMatchStack || ChangeDialogData.AllMatching);
+}
+
+bool EditStringInDialog(TextString& image, bool isDesignator) {
+  BeginDialog({211}, image);
+  const std::string before = image.Text;
+  const bool allMatching = EditInDialog(ChangeStringKind, image);
+  if (isDesignator && image.Text != before) {
+    image.Text = UpperCase(image.Text);
+    KeepDesignatorFree(image, before);
+  }
+  return allMatching;
+}
+
+bool EditComponentInDialog(ComponentImage& image) {
+  ResetChangeDialogData();
+  ChangeDialogData.ModeOf(202) = MatchSame;
+  const ComponentImage before = image;
+  for (;;) {
+    const std::string designator = image.DesignatorImage.Text;
+    const int button = RunOn(ChangeComponentKind, image);
+    if (button == ButtonCancel)
+      image = before;
+    else
+      KeepDesignatorFree(image.DesignatorImage, designator);
+    if (button == DesignatorButton)
+      EditTextOfComponent(image.DesignatorImage, EditDesignatorInDialog, &Component::Designator);
+    else if (button == CommentButton)
+      EditTextOfComponent(image.CommentImage, EditCommentInDialog, &Component::Comment);
+    else
+      return ChangeDialogData.AllMatching;
+  }
+}
+
+bool EditPadTypeInDialog(PadType& image) {
+  ResetChangeDialogData();
+  return EditInDialog(ChangePadTypeKind, image);
+}
+
+bool EditApertureInDialog(ApertureEntry& image) {
+  ResetChangeDialogData();
+  for (const int box : {223, 212, 213, 286, 287, 288}) ChangeDialogData.ModeOf(box) = MatchSame;
+  return EditInDialog(ChangeApertureKind, image);
+}
+
+bool EditNetInDialog(const Net* net, Net& image) {
+  ResetChangeDialogData();
+  ChangeDialogData.ModeOf(215) = ChangeDialogData.ModeOf(214) = MatchSame;
+  if (!GetNetStartNode(net)) image.StartNode = FirstNetNode(net);
+  if (!GetNetEndNode(net)) image.EndNode = NextNode(FirstNetNode(net));
+  const std::string name = image.Name;
+  RunChangeDialog(ChangeNetKind, [&](TChangeDialog& dialog) {
+    BindProperties(dialog, image);
+    BindNode(dialog, 555, image.StartNode, net);
+    BindNode(dialog, 556, image.EndNode, net);
+  });
+  KeepNetNameFree(image, name);
+  return ChangeDialogData.AllMatching;
+}
+
+bool EditDesignatorInDialog(ComponentText& image) {
+  BeginDialog({211}, image);
+  const std::string before = image.Text;
+  const bool allMatching = EditInDialog(ChangeDesignatorKind, image);
+  KeepDesignatorFree(image, before);
+  return allMatching;
+}
+
+bool EditCommentInDialog(ComponentText& image) {
+  BeginDialog({211}, image);
+  return EditInDialog(ChangeCommentKind, image);
+}
+
+}  // namespace kdx

@@ -1,0 +1,44 @@
+// pad_types.h: the named pad stacks that new pads are made from, and their files.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/length.h"
+
+namespace kdx {
+
+struct PadType {
+  std::string Name;  // 10 characters
+  Length TopSizeX = 0, MidSizeX = 0, BottomSizeX = 0;
+  Length TopSizeY = 0, MidSizeY = 0, BottomSizeY = 0;
+  std::int16_t TopShape = 1, MidShape = 1, BottomShape = 1;
+  std::int16_t ThroughHole = 1;  // 1 on all layers; any other value on one
+  Length HoleSize = 0;
+};
+
+inline constexpr std::size_t mostPadTypes = 200;
+extern std::vector<PadType> PadTypeTable;
+extern int CurrentPadType;  // from 1; 0 is none
+
+bool PadTypeExists(std::string_view name);
+void SelectPadTypeByName(std::string_view name);  // the last one of that name; without one nothing changes
+// Brings the status line's pad name and the defaults for new pads up to the current type.
+void ApplyCurrentPadType();
+// What the next pad is made of: with the option TabPopsDialog the pad defaults, as "Global Pad". Without a type the
+// name is empty.
+PadType GetCurrentPadType();
+
+// True after a message.
+bool CheckPadTypesLoaded();  // no type is there
+bool CheckPadTypeSpace();    // no more will fit
+
+// Replaces the table; the first type read becomes current. Failures have been reported; what was read before stays.
+void LoadPadTypeFile(const std::string& fileName);
+bool SavePadTypeFile(const std::string& fileName);
+// Adds the type of this name from a file.
+void MergePadType(const std::string& fileName, std::string_view name);
+
+}  // namespace kdx

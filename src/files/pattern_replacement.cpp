@@ -1,0 +1,119 @@
+// pattern_replacement.cpp: exchanges the primitives of components.
+#include "files/pattern_replacement.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "boarddb/component.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/transform.h"
+#include "boarddb/walks.h"
+#include "common/progress.h"
+#include "files/libraries.h"
+
+namespace kdx {
+
+namespace {
+
+using PadPair = std::pair<Pad*, Pad*>;  // an old one on a net, and the one that takes its nodes
+
+std::vector<Record*> MembersOf(const Component* component) {
+  std::vector<Record*> members;
+  for (const ListHead* list : component->AllLists())
+    for (Record* member = list->First; member; member = member->Next) members.push_back(member);
+  return members;
+}
+
+// Each pad serves one of the old ones. False when one finds none.
+bool PairPads(const Component* old, const Component* replacement, std::vector<PadPair>& pairs) {
+  bool complete = true;
+  for (Pad* pad = old->Pads; pad; AdvancePad(pad)) {
+    if (!FindNodeOfPad(pad)) continue;
+    const auto isTaken = [&](const Pad* other) {
+      return std::any_of(pairs.begin(), pairs.end(), [=](const PadPair& pair) { return pair.second == other; });
+    };
+    Pad* successor = replacement->Pads;
+    while (successor && (successor->Name != pad->Name || isTaken(successor))) AdvancePad(successor);
+    if (successor)
+      pairs.emplace_back(pad, successor);
+    else
+      complete = false;
+  }
+  return complete;
+}
+
+// As the component lies on the board.
+void LayOut(Component* replacement, const Component* component) {
+  MoveComponentTo(replacement, component->X, component->Y);
+  RotateComponentBy(replacement, component->Rotation, component->X, component->Y, false);
+  if (GetComponentLayer(component) == BottomLayer) FlipComponentAboutReference(replacement);
+}
+
+void MoveNodes(Pad* from, Pad* to) {
+  std::vector<NetNode*> nodes;
+  ForEachNodeOfPad(from, [&](NetNode* node) { nodes.push_back(node); });
+  for (NetNode* node : nodes) {
+    RecordNodePadChange(RecordKind::Node, node, to, from);
+    SetNodePad(node, to);
+  }
+}
+
+}  // namespace
+
+PatternChange ReplaceComponentPattern(Component* component, std::string_view pattern, bool leaveNodes) {
+  const AbortAside whole;
+  std::optional<PatternLists> lists = LoadLibraryPattern(pattern);
+  if (!lists) return PatternChange::NotInLibrary;
+  Component image;
+  image.Layer = TopLayer;
+  Component* const replacement = NewComponent(image);
+  if (!replacement) return PatternChange::NotInLibrary;  // without memory, which has been said
+  GiveToComponent(replacement, std::move(*lists));
+  SetComponentOwnerLinks(replacement);
+
+  std::vector<PadPair> pads;
+  if (!PairPads(component, replacement, pads) && !leaveNodes) {
+    FreeComponent(replacement);
+    return PatternChange::PadsMissing;
+  }
+  LayOut(replacement, component);
+  for (const auto& [old, successor] : pads) {
+    SetNet(successor, old->Net);
+    successor->PlaneConnection =
+        static_cast<std::uint8_t>(NormalizePadPlaneCode(old->PlaneConnection, successor->Layer));
+  }
+
+  for (Record* member : MembersOf(component)) {
+    RemoveRecord(member);
+    RecordDeleted(member->Kind, member);
+  }
+  std::vector<Record*> members = MembersOf(replacement);
+  std::reverse(members.begin(), members.end());  // each goes to the head of its list
+  for (Record* member : members) {
+    auto* primitive = static_cast<PrimitiveHeader*>(member);
+    RemoveRecord(member);
+    primitive->Owner = component;
+    if (IsPrimitiveSelected(component)) SelectPrimitive(primitive);
+    AddRecord(member);
+    RecordCreated(member->Kind, member);
+  }
+  FreeComponent(replacement);
+  for (const auto& [old, successor] : pads) MoveNodes(old, successor);
+
+  const std::string before = component->Pattern;
+  SetComponentPattern(component, pattern);
+  if (component->Pattern != before) RecordTextChange(RecordKind::Component, component, before);
+  ComputeComponentBox(component);
+  if (boardSlots.EcoLogChangePart)
+    boardSlots.EcoLogChangePart(GetComponentDesignatorText(component), before, component->Pattern);
+  return PatternChange::Done;
+}
+
+}  // namespace kdx

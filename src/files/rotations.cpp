@@ -1,0 +1,163 @@
+// rotations.cpp: compares the direction between two pads on the board with that in the pattern.
+#include "files/rotations.h"
+
+#include <cmath>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/pool.h"
+#include "boarddb/recorders.h"
+#include "boarddb/text_string.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "files/libraries.h"
+#include "geometry/angles.h"
+
+namespace kdx {
+namespace {
+
+// Recorded, with its texts and own primitives.
+void ChangeSelection(Component* component, bool select) {
+  if (IsComponentSelected(component) != select) {
+    RecordSelectionChange(RecordKind::Component, component, select, !select);
+  } else {
+    const auto record = [select](PrimitiveHeader* member) {
+      if (member) RecordSelectionChange(member->Kind, member, select, IsPrimitiveSelected(member));
+    };
+    record(component->Designator);
+    record(component->Comment);
+    ForEachComponentPrimitive(component, record);
+  }
+  select ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
+}
+
+struct PadPair {
+  const Pad* A = nullptr;
+  const Pad* B = nullptr;
+};
+
+bool IsPadNameUnique(const Pad* first, const std::string& name) {
+  int count = 0;
+  for (const Pad* pad = first; pad; pad = NextPad(pad)) count += pad->Name == name;
+  return count == 1;
+}
+
+const Pad* FindPadByName(const Pad* first, const std::string& name) {
+  const Pad* pad = first;
+  while (pad && pad->Name != name) pad = NextPad(pad);
+  return pad;
+}
+
+// The first two pads, or the next two, whose names tell them from all others.
+std::optional<PadPair> FindReferencePads(const Pad* first) {
+  for (const Pad *a = first, *b = NextPad(a); a && b; a = NextPad(b), b = NextPad(a))
+    if (IsPadNameUnique(first, a->Name) && IsPadNameUnique(first, b->Name)) return PadPair{a, b};
+  return std::nullopt;
+}
+
+Real PadPairAngle(bool mirrored, const PadPair& pair) {
+  const Real angle = AngleOfPoint(pair.B->X, pair.B->Y, pair.A->X, pair.A->Y);
+  return mirrored ? 180 - angle : angle;
+}
+
+// One run: reads each pattern once.
+class RotationRun {
+ public:
+  void Recalculate(Component* component);
+  bool NoPatternFound = false;
+
+ private:
+  const PatternLists* FindPattern(const std::string& name);
+  std::optional<Real> RotationOf(const Component* component);
+
+  RecordPools pools_;  // of the patterns, which are on no board
+  std::map<std::string, std::optional<PatternLists>> patterns_;
+};
+
+const PatternLists* RotationRun::FindPattern(const std::string& name) {
+  const auto [place, isNew] = patterns_.try_emplace(name);
+  if (isNew) {
+    const PoolScope scope(pools_);
+    for (ComponentLibrary& library : OpenLibraries) {
+      if (!FindLibraryPattern(&library, name)) continue;
+      place->second = LoadPatternFromLibrary(&library, name);
+      OperationAborted |= !place->second;  // the error has been reported
+      break;
+    }
+  }
+  return place->second ? &*place->second : nullptr;
+}
+
+// Nothing without a pattern that has the reference pads.
+std::optional<Real> RotationRun::RotationOf(const Component* component) {
+  const PatternLists* pattern = FindPattern(component->Pattern);
+  if (!pattern) return std::nullopt;
+  const std::optional<PadPair> onBoard = FindReferencePads(component->Pads);
+  if (!onBoard) return GetStringRotation(component->Designator);
+  const PadPair inPattern{FindPadByName(pattern->Pads, onBoard->A->Name),
+                          FindPadByName(pattern->Pads, onBoard->B->Name)};
+  if (!inPattern.A || !inPattern.B) return std::nullopt;
+  return PadPairAngle(GetComponentLayer(component) != TopLayer, *onBoard) - PadPairAngle(false, inPattern);
+}
+
+void RotationRun::Recalculate(Component* component) {
+  StepProgress();
+  ChangeSelection(component, false);
+  const std::optional<Real> found = RotationOf(component);
+  if (OperationAborted) return;
+  if (!found) {
+    NoPatternFound = true;
+    ChangeSelection(component, true);
+  }
+  // Pads lie on whole units, so the last digits mean nothing.
+  const Real rotation = std::fmod(NormaliseAngle(std::nearbyint(found.value_or(0) * 1000) / 1000), 360);
+  RecordAngleChange(RecordKind::Component, component, rotation, component->Rotation);
+  SetComponentRotation(component, rotation);
+}
+
+// An end halfway, by Escape or a library that can't be read, is not one of the load or command that this belongs to.
+void Run(std::string_view caption, bool selectedOnly) {
+  const AbortAside aside;
+  RotationRun run;
+  {
+    int count = 0;
+    ForEachComponent([&](Component*) { ++count; });
+    const ProgressPhase phase(caption, count);
+    ForEachComponent([&](Component* component) {
+      if (!selectedOnly || IsComponentSelected(component))
+        run.Recalculate(component);
+      else
+        StepProgress();
+    });
+  }
+  if (run.NoPatternFound) ShowUnmatchedComponentsMessage();
+  CallRedrawViewHook();
+}
+
+}  // namespace
+
+void OfferRotationUpdate() {
+  if (!OperationAborted && FirstComponent() && AskUpdateRotations()) RecalculateAllRotations();
+}
+
+void RecalculateAllRotations() {
+  BeginUndoGroup("Recalculate Rotations");
+  Run("Calculating Component Rotations From Current Libraries", false);
+}
+
+void RecalculateSelectedRotations() {
+  if (!FirstComponent()) return;
+  BeginUndoGroup("Recalculate Rotations");
+  if (!AskRecalculateRotations(true)) return;
+  Run("Calculating Selected Component Rotations From Current Libraries", true);
+  MarkBoardModified();
+}
+
+}  // namespace kdx

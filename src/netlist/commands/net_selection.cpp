@@ -1,0 +1,87 @@
+// net_selection.cpp: the commands that select by what is connected, off the grid or locked.
+#include "netlist/commands/net_selection.h"
+
+#include <cmath>
+
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "common/cursor.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "common/status_line.h"
+#include "edit/net_choice.h"
+#include "edit/prompts.h"
+#include "edit/selection.h"
+#include "view/point_input.h"
+
+namespace kdx {
+
+namespace {
+
+void SelectCopperFromPoints(const char* undoName, bool followContacts) {
+  while (PromptPhysicalNetStart()) {
+    BeginUndoGroup(undoName);
+    DeselectBeforeSelecting();
+    ClearStatusTexts();
+    const SearchModeScope modesBefore;
+    searchModes = {};
+    searchModes.FollowContacts = followContacts;
+    const ValueScope recording(UndoRecordingOn, true);
+    const AbortAside once;  // Escape ends this search, not the command
+    const BusyCursor busy;
+    ProbePoint(LastClick.X, LastClick.Y, GetCurrentLayer());
+  }
+  UpdateStatusLine();
+}
+
+bool IsOffGrid(Length coordinate, Length origin) {
+  return std::abs(std::remainder(double(coordinate) - origin, GetSnapGrid())) > 0.5;
+}
+
+}  // namespace
+
+void HighlightConnectionCommand() { SelectCopperFromPoints("Highlight Connection", false); }
+void SelectPhysicalNetCommand() { SelectCopperFromPoints("Select Physical Net", true); }
+
+void ToggleNetSelectionCommand() {
+  for (Net* net = nullptr; PromptSelectConnectionLoop(net);) {
+    BeginUndoGroup("Toggle " + net->Name);
+    DeselectBeforeSelecting();
+    const ValueScope recording(UndoRecordingOn, true);
+    ToggleNetSelection(net);
+  }
+}
+
+void SelectOffGridPadsCommand() {
+  BeginUndoGroup("Select Off Grid Pads");
+  DeselectBeforeSelecting();
+  const auto select = [](Pad* pad) {
+    if (IsProxyPad(pad)) return;
+    const bool isOff = IsOffGrid(pad->X, GetOriginX()) || IsOffGrid(pad->Y, GetOriginY());
+    (isOff ? SelectPlain : DeselectPlain)(pad);
+  };
+  ForEachPad(select);
+  ForEachOwnedPad(select);
+  CallRedrawViewHook();
+}
+
+void SelectLockedCommand() {
+  BeginUndoGroup("Select Locked");
+  const BusyCursor busy;
+  const auto select = [](PrimitiveHeader* primitive) {
+    if (IsLocked(primitive) != IsPrimitiveSelected(primitive)) ToggleSelection(primitive);
+  };
+  ForEachTrack(select);
+  ForEachFill(select);
+  ForEachPad(select);
+  ForEachArc(select);
+  ForEachVia(select);
+  ForEachString(select);
+  ForEachComponent(select);
+}
+
+}  // namespace kdx

@@ -1,0 +1,217 @@
+// net_editing.cpp: pads that come to a net and leave it, and connections that are added and deleted by hand.
+#include "netlist/net_editing.h"
+
+#include <utility>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/constructors.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "netlist/clearance_check.h"
+#include "netlist/net_parts.h"
+#include "netlist/net_topology.h"
+#include "netlist/plane_connections.h"
+#include "netlist/unrouting.h"
+
+namespace kdx {
+
+namespace {
+
+// Also those that end at an open end for now.
+std::vector<Connection*> ConnectionsOf(NetNode* node) {
+  std::vector<Connection*> found;
+  const auto add = [&](Connection* connection) {
+    if (GetConnectionRealPadA(connection) == node->Pad || GetConnectionRealPadB(connection) == node->Pad)
+      found.push_back(connection);
+  };
+  if (node->Component)
+    ForEachConnectionOfComponent(node->Component, add);
+  else
+    ForEachConnectionInList(add, FirstNetConnection(GetNodeNet(node)));
+  return found;
+}
+
+void RemoveRecorded(NetNode* node) {
+  RemoveNode(node);
+  RecordDeleted(RecordKind::Node, node);
+}
+
+void AddRecorded(NetNode* node) {
+  AddNode(node);
+  RecordCreated(RecordKind::Node, node);
+}
+
+void ChangeNetOfPad(Pad* pad, Net* net) {
+  Net* const former = GetNet(pad);
+  if (former == net) return;
+  UndrawRecord(pad);
+  RecordNetChange(RecordKind::Pad, pad, net, former);
+  SetNet(pad, net);
+  FollowPlaneOfNet(pad, former);
+  RedrawRecord(pad);
+  CheckPadClearance(pad);
+}
+
+NetNode* NewNodeOn(Pad* pad) {
+  NetNode* node = NewNode();
+  if (!node) return nullptr;
+  SetNodePad(node, pad);
+  SetNodeComponent(node, pad->Owner);
+  AddRecorded(node);
+  return node;
+}
+
+void SetPadOfNode(NetNode* node, Pad* pad) {
+  RecordNodePadChange(RecordKind::Node, node, pad, node->Pad);
+  SetNodePad(node, pad);
+  RecordNodeComponentChange(RecordKind::Node, node, pad->Owner, node->Component);
+  SetNodeComponent(node, pad->Owner);
+}
+
+}  // namespace
+
+void DropConnection(Connection* connection) {
+  UnrouteConnection(connection);
+  RemoveConnection(connection);
+  RecordDeleted(RecordKind::Connection, connection);
+}
+
+void TakePadOffNet(NetNode* node) {
+  if (!IsLinked(node) || !node->Pad) return;
+  const AbortAside whole;
+  for (Connection* connection : ConnectionsOf(node)) DropConnection(connection);
+  RemoveRecorded(node);
+  ChangeNetOfPad(node->Pad, nullptr);
+}
+
+void TakePadToNet(Net* net, Pad* pad) {
+  if (!net || !pad || !pad->Owner) return;
+  const AbortAside whole;
+  NetNode* const former = FindNodeOfPad(pad);
+  if (former && GetNodeNet(former) == net) return;
+  TakePadOffNet(former);
+  ChangeNetOfPad(pad, net);
+  NetNode* first = net->Nodes;
+  while (first && IsProxyPad(first->Pad)) AdvanceNode(first);
+  NetNode* const node = NewNodeOn(pad);
+  if (first && node) RedrawRecord(ConnectNodes(node, first));
+}
+
+void OrderEditedNet(Net* net) {
+  if (!net) return;
+  OrderNetConnectionsRedrawn(net);
+  JoinNetParts(net);
+  RecheckMarkedPrimitives();
+  MarkBoardModified();
+}
+
+void AddPadToNet(Net* net, Pad* pad, Component* component) {
+  if (!net || !pad) return;
+  if (!component) return ShowFreePadsNetlistMessage();
+  NetNode* const former = FindNodeOfPad(pad);
+  Net* const formerNet = GetNodeNet(former);
+  if (former && formerNet == net) return;
+  TakePadToNet(net, pad);
+  if (former) OrderEditedNet(formerNet);
+  OrderEditedNet(net);
+}
+
+void RemovePadFromNet(NetNode* node) {
+  Net* const net = GetNodeNet(node);
+  TakePadOffNet(node);
+  OrderEditedNet(net);
+}
+
+NetNode* FindOrAddNode(Net* net, Pad* pad) {
+  if (!net || !pad) return nullptr;
+  NetNode* const node = FindNodeOfPad(pad);
+  if (node && GetNodeNet(node) == net) return node;
+  ChangeNetOfPad(pad, net);
+  return NewNodeOn(pad);
+}
+
+Connection* FindParallelConnection(Connection* first, const Pad* a, const Pad* b) {
+  for (Connection* other = first; other; AdvanceConnection(other)) {
+    const Pad *const otherA = GetConnectionRealPadA(other), *const otherB = GetConnectionRealPadB(other);
+    if ((otherA == a && otherB == b) || (otherA == b && otherB == a)) return other;
+  }
+  return nullptr;
+}
+
+void MakeNetManual(Net* net) {
+  if (!net) return;
+  RecordTopologyChange(RecordKind::Net, net, ManualTopology, net->Topology);
+  SetNetTopology(net, ManualTopology);
+  MarkBoardModified();
+}
+
+void DeleteConnection(Net* net, Connection* connection) {
+  if (!net || !connection) return;
+  BeginUndoGroup("Delete Connections");
+  DropConnection(connection);
+  RecheckMarkedPrimitives();
+  MakeNetManual(net);
+  MarkUnreachablePads(net);
+}
+
+bool MarkUnreachablePads(Net* net) {
+  if (!net) return false;
+  const AbortAside whole;
+  NetParts parts(net);
+  int firstPart = -1;
+  bool any = false;
+  for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
+    Pad* const pad = node->Pad;
+    if (!pad || IsProxyPad(pad)) continue;
+    const int part = parts.PartOf(pad);
+    if (firstPart < 0) firstPart = part;
+    const bool unreachable = part != firstPart;
+    any |= unreachable;
+    if (unreachable == IsPrimitiveInError(pad)) continue;
+    UndrawRecord(pad);
+    (unreachable ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(RecordKind::Pad, pad);
+    RedrawRecord(pad);
+    if (!unreachable) CheckPadClearance(pad);  // it may have another error
+  }
+  return any;
+}
+
+void RejoinBrokenNet(Net* net) {
+  if (!JoinNetParts(net)) return;
+  MarkBoardModified();
+  MarkUnreachablePads(net);
+  ShowInfoMessage("Broken net \"" + net->Name + "\" was automatically rejoined");
+}
+
+bool SwapPins(Pad* a, Pad* b) {
+  Net *const netA = GetNetOnBoard(a), *const netB = GetNetOnBoard(b);
+  if (!netA || !netB || netA == netB) return false;
+  const AbortAside whole;
+  NetNode *const nodeA = FindOrAddNode(netA, a), *const nodeB = FindOrAddNode(netB, b);
+  if (!nodeA || !nodeB) return false;
+  for (NetNode* node : {nodeA, nodeB})
+    for (Connection* connection : ConnectionsOf(node)) {
+      UnrouteAndShowConnection(connection);
+      UndrawRecord(connection);
+    }
+  // The ECO log hears of two pins that go and two that come.
+  for (NetNode* node : {nodeA, nodeB}) RemoveRecorded(node);
+  SetPadOfNode(nodeA, b);
+  SetPadOfNode(nodeB, a);
+  ChangeNetOfPad(a, netB);
+  ChangeNetOfPad(b, netA);
+  for (NetNode* node : {nodeA, nodeB}) AddRecorded(node);
+  OrderEditedNet(netA);
+  OrderEditedNet(netB);
+  return true;
+}
+
+}  // namespace kdx

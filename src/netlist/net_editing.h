@@ -1,0 +1,34 @@
+// net_editing.h: pads that come to a net and leave it, and connections that are added and deleted by hand.
+// All of it is recorded, and the board marked modified.
+#pragma once
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// Afterwards the connections of the nets are ordered anew. A pad leaves its former net first; free pads are refused.
+void AddPadToNet(Net* net, Pad* pad, Component* component);
+void RemovePadFromNet(NetNode* node);
+void OrderEditedNet(Net* net);
+
+// The same without that, for many pads at a time: OrderEditedNet follows once for each net.
+void TakePadToNet(Net* net, Pad* pad);
+void TakePadOffNet(NetNode* node);
+
+// The node of a pad on a net; a new one when it has none there.
+NetNode* FindOrAddNode(Net* net, Pad* pad);
+
+// The first connection from this one on that joins the two pads, in either direction.
+Connection* FindParallelConnection(Connection* first, const Pad* a, const Pad* b);
+void DropConnection(Connection* connection);              // off its net, and its copper off the board
+void DeleteConnection(Net* net, Connection* connection);  // a step of the history
+void MakeNetManual(Net* net);                             // its connections stay as they are from now on
+
+// Gives the error mark to pads that no connections join with the first node, and takes it from the others.
+bool MarkUnreachablePads(Net* net);
+void RejoinBrokenNet(Net* net);  // and says so
+
+// Two pads exchange their nets. Copper that was routed to them goes. False when one has no net or both have the same.
+bool SwapPins(Pad* a, Pad* b);
+
+}  // namespace kdx

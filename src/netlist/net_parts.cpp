@@ -1,0 +1,52 @@
+// net_parts.cpp: which pads of a net its connections join.
+#include "netlist/net_parts.h"
+
+#include "boarddb/connection.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/slots.h"
+#include "netlist/nearest_points.h"
+#include "netlist/net_topology.h"
+
+namespace kdx {
+
+NetParts::NetParts(const Net* net) {
+  for (const Connection* connection = FirstNetConnection(net); connection; connection = NextConnection(connection)) {
+    const Pad *a = GetConnectionRealPadA(connection), *b = GetConnectionRealPadB(connection);
+    if (a && b) parents_[PartOf(a)] = PartOf(b);
+  }
+}
+
+int NetParts::PartOf(const Pad* pad) {
+  const auto [found, isNew] = places_.try_emplace(pad, static_cast<int>(parents_.size()));
+  int part = found->second;
+  if (isNew) parents_.push_back(part);
+  while (parents_[part] != part) part = parents_[part] = parents_[parents_[part]];
+  return part;
+}
+
+bool JoinNetParts(Net* net) {
+  std::vector<NetNode*> nodes;
+  std::vector<WorldPoint> places;
+  std::unordered_map<int, std::vector<int>> members;
+  NetParts parts(net);
+  for (NetNode* node = FirstNetNode(net); node; AdvanceNode(node)) {
+    if (!node->Pad || IsProxyPad(node->Pad)) continue;
+    members[parts.PartOf(node->Pad)].push_back(static_cast<int>(nodes.size()));
+    nodes.push_back(node);
+    places.push_back({node->Pad->X, node->Pad->Y});
+  }
+  if (members.size() < 2) return false;
+  NearestPoints joined(places);
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    const auto part = members.find(parts.PartOf(nodes[i]->Pad));
+    if (part == members.end()) continue;  // joined with one before it
+    if (i > 0) RedrawRecord(ConnectNodes(nodes[i], nodes[joined.Find(places[i], AlongBoth)]));
+    for (int member : part->second) joined.Add(member, member);
+    members.erase(part);
+  }
+  return true;
+}
+
+}  // namespace kdx

@@ -1,0 +1,142 @@
+// redundant_copper.cpp: finds and deletes old copper that a new way has made needless.
+#include "netlist/redundant_copper.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "boarddb/arc.h"
+#include "boarddb/pad.h"
+#include "clearance/record_shapes.h"
+#include "clearance/spatial_index.h"
+#include "common/progress.h"
+#include "netlist/unrouting.h"
+
+namespace kdx {
+
+namespace {
+
+using Primitives = std::vector<PrimitiveHeader*>;
+
+constexpr Real probeRadius = 4;
+
+class Tidying {
+ public:
+  explicit Tidying(const std::vector<RoutedPrimitive*>& old) : old_(old.begin(), old.end()), net_(old.front()->Net) {}
+
+  void Run(const CopperPoint& start, const CopperPoint& end) {
+    for (PrimitiveHeader* piece : FindOldWay(start, end)) {
+      if (!old_.contains(piece) || !StaysJoinedWithout(piece)) continue;
+      DeleteWithDeadEnds(piece);
+      return;
+    }
+  }
+
+ private:
+  Primitives Touching(const ClearanceShape& shape, const PrimitiveHeader* except = nullptr) const {
+    Primitives found;
+    for (PrimitiveHeader* near : QueryIndexWithShape(shape, false, false)) {
+      const bool isProxy = near->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(near));
+      if (near == except || near->Net != net_ || near->Kind == RecordKind::String || isProxy) continue;
+      if (PrimitiveTouchesShape(near, shape)) found.push_back(near);
+    }
+    return found;
+  }
+  Primitives Touching(const CopperPoint& point) const {
+    return Touching(CircleShape(point.At.X, point.At.Y, probeRadius, point.Layer));
+  }
+  Primitives Neighbours(const PrimitiveHeader* piece) const {
+    Primitives found;
+    const LayerSpan layers = GetShapeLayers(piece);
+    for (int layer = layers.First; layer <= layers.Last; ++layer)
+      for (PrimitiveHeader* touching : Touching(BuildShape(piece, layer), piece)) found.push_back(touching);
+    std::sort(found.begin(), found.end());
+    found.erase(std::unique(found.begin(), found.end()), found.end());
+    return found;
+  }
+
+  // The shortest one over old copper and pads; empty when there is none.
+  Primitives FindOldWay(const CopperPoint& start, const CopperPoint& end) const {
+    std::unordered_map<PrimitiveHeader*, PrimitiveHeader*> cameFrom;
+    Primitives open;
+    const auto reach = [&](PrimitiveHeader* piece, PrimitiveHeader* from) {
+      if ((piece->Kind == RecordKind::Pad || old_.contains(piece)) && cameFrom.try_emplace(piece, from).second)
+        open.push_back(piece);
+    };
+    for (PrimitiveHeader* piece : Touching(start)) reach(piece, nullptr);
+    const Primitives goals = Touching(end);
+    for (std::size_t next = 0; next < open.size(); ++next) {
+      PrimitiveHeader* piece = open[next];
+      if (std::find(goals.begin(), goals.end(), piece) == goals.end()) {
+        for (PrimitiveHeader* neighbour : Neighbours(piece)) reach(neighbour, piece);
+        continue;
+      }
+      Primitives way;
+      for (; piece; piece = cameFrom[piece]) way.push_back(piece);
+      std::reverse(way.begin(), way.end());
+      return way;
+    }
+    return {};
+  }
+
+  // Whether all that touches the piece is joined by other copper, too.
+  bool StaysJoinedWithout(PrimitiveHeader* piece) const {
+    const Primitives neighbours = Neighbours(piece);
+    std::unordered_set<const PrimitiveHeader*> reached{piece};
+    Primitives open;
+    const auto reach = [&](PrimitiveHeader* next) {
+      if (reached.insert(next).second) open.push_back(next);
+    };
+    if (!neighbours.empty()) reach(neighbours[0]);
+    const auto isReached = [&](PrimitiveHeader* neighbour) { return reached.contains(neighbour); };
+    for (std::size_t next = 0; next < open.size(); ++next) {
+      if (std::all_of(neighbours.begin(), neighbours.end(), isReached)) return true;
+      for (PrimitiveHeader* neighbour : Neighbours(open[next])) reach(neighbour);
+    }
+    return std::all_of(neighbours.begin(), neighbours.end(), isReached);
+  }
+
+  bool IsFree(const PrimitiveHeader* piece, Length x, Length y) const {
+    return Touching(CircleShape(x, y, probeRadius, piece->Layer), piece).empty();
+  }
+  bool HasDeadEnd(const PrimitiveHeader* piece) const {
+    if (piece->Kind == RecordKind::Track) {
+      const auto* track = static_cast<const Track*>(piece);
+      return IsFree(track, track->X1, track->Y1) || IsFree(track, track->X2, track->Y2);
+    }
+    if (piece->Kind == RecordKind::Arc) {
+      const auto* arc = static_cast<const Arc*>(piece);
+      return IsFree(arc, arc->StartX, arc->StartY) || IsFree(arc, arc->EndX, arc->EndY);
+    }
+    const Primitives neighbours = Neighbours(piece);  // a via is needed between two layers
+    return std::all_of(neighbours.begin(), neighbours.end(),
+                       [&](const PrimitiveHeader* other) { return other->Layer == neighbours[0]->Layer; });
+  }
+
+  void DeleteWithDeadEnds(PrimitiveHeader* first) {
+    for (Primitives needless{first}; !needless.empty();) {
+      PrimitiveHeader* const piece = needless.back();
+      needless.pop_back();
+      if (!old_.contains(piece) || !StaysJoinedWithout(piece)) continue;
+      const Primitives neighbours = Neighbours(piece);
+      old_.erase(piece);
+      DeleteCopper(piece);
+      for (PrimitiveHeader* neighbour : neighbours)
+        if (old_.contains(neighbour) && HasDeadEnd(neighbour)) needless.push_back(neighbour);
+    }
+  }
+
+  std::unordered_set<PrimitiveHeader*> old_;
+  const Net* const net_;
+};
+
+}  // namespace
+
+void RemoveRedundantCopper(const std::vector<RoutedPrimitive*>& old, const CopperPoint& start, const CopperPoint& end) {
+  if (old.empty() || start.At == end.At) return;
+  const AbortAside whole;
+  const BareCopperScope bare;
+  Tidying(old).Run(start, end);
+}
+
+}  // namespace kdx

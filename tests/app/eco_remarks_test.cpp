@@ -1,0 +1,44 @@
+// eco_remarks_test.cpp: what the ECO log says about the life of a board.
+#include <gtest/gtest.h>
+
+#include "app/file_commands.h"
+#include "boarddb/board.h"
+#include "netlist/eco_log.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+struct EcoRemarks : Editing {};
+
+int CountOf(const std::string& text, const std::string& part) {
+  int count = 0;
+  for (std::size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
+  return count;
+}
+
+TEST_F(EcoRemarks, ANewBoardGetsItsLogWithItsFile) {
+  EcoLogAddPart("R1", "AXIAL0.4");
+  const std::string log = TestPath("first.ECO");
+  ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("first"));
+    dialog.Click(1);
+  });
+  RunCommand(114, 0);
+  EXPECT_EQ(GetEcoFileName(), log);
+  const std::string saved = ReadBytes(log);
+  EXPECT_EQ(CountOf(saved, "file opened: PCB_"), 1);
+  EXPECT_EQ(CountOf(saved, "R1 AXIAL0.4"), 1);
+  EXPECT_EQ(CountOf(saved, "file closed and saved as " + TestPath("first.PCB")), 1);
+
+  RunCommand(107, 0);
+  EXPECT_EQ(CurrentBoard, nullptr);
+  EXPECT_EQ(CountOf(ReadBytes(log), "file closed but NOT saved!!!"), 1);
+  OpenBoardFile(TestPath("first.PCB"));
+  EXPECT_EQ(CountOf(ReadBytes(log), "file opened: " + TestPath("first.PCB")), 1);
+}
+
+}  // namespace
+}  // namespace kdx

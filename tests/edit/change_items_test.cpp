@@ -1,0 +1,240 @@
+// change_items_test.cpp: property dialogs as a person uses them: one object, all that match, and back.
+#include "boarddb/arc.h"
+#include "boarddb/flags.h"
+#include "boarddb/undo.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+
+namespace kdx {
+namespace {
+
+enum { MatchWidth = 215, CopyWidth = 315, CopyLayer = 321, Membership = 253, More = 501, OnlyThis = 401 };
+
+struct ChangeItems : Editing {
+  void SetUp() override {
+    Editing::SetUp();
+    Options->ConfirmGlobalChange = false;
+    Options->LiveClearanceCheck = false;
+  }
+
+  void ChangeAt(int xMil, int yMil, int command = 59) {
+    PostMove(*window, At(xMil, yMil));
+    Settle();
+    ASSERT_TRUE(StartCommand(command));
+    Settle();
+  }
+};
+
+TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
+  Net* net = PlaceNet("GND", {PlacePad(Mil(200), Mil(200)), PlacePad(Mil(600), Mil(200))});
+  Track* track = PlaceTrack(Mil(300), Mil(500), Mil(700), Mil(500));
+  SetNet(track, net);
+  SetOriginX(Mil(100));
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
+      EXPECT_EQ(dialog.GetCaption(), "修改导线 - GND Net");
+      EXPECT_EQ(dialog.GetText(156), "200mil");
+      EXPECT_EQ(dialog.GetText(172), "GND");
+      dialog.Type(115, "0.5mm");
+      dialog.Type(156, "300");
+      dialog.Type(158, "-5000");
+      dialog.Choose(121, 15);
+      dialog.Choose(172, 0);
+      dialog.Choose(134, 1);
+      dialog.Click(179);
+      EXPECT_TRUE(dialog.IsChecked(315));
+      EXPECT_TRUE(dialog.IsChecked(379));
+      dialog.Click(ButtonOk);
+    });
+    ChangeAt(500, 500);
+  });
+  EXPECT_EQ(track->Width, 196850);
+  EXPECT_EQ(track->X1, 0) << "held to the board, ends in order";
+  EXPECT_EQ(track->X2, Mil(400));
+  EXPECT_EQ(track->Layer, BottomLayer);
+  EXPECT_EQ(track->Net, nullptr);
+  EXPECT_TRUE(IsTrackSelected(track));
+  EXPECT_TRUE(IsLocked(track));
+}
+
+TEST_F(ChangeItems, CancelChangesNothingAlsoAfterThePadStack) {
+  Pad* pad = PlacePad(Mil(500), Mil(500));
+  CurrentBoard->Modified = false;
+  const BoardImage before = TakeBoardImage();
+  ScriptDialog("CHANGE_PAD", [](Dialog& dialog) {
+    dialog.Type(116, "20");
+    dialog.Click(606);
+  });
+  ScriptDialog("CHANGE_PADSTACK", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetChoice(263), 0);
+    dialog.Type(163, "99");
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("CHANGE_PAD", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(116), "20mil");
+    dialog.Click(ButtonCancel);
+  });
+  ChangeAt(500, 500);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  EXPECT_FALSE(CurrentBoard->Modified);
+  EXPECT_EQ(pad->HoleSize, Mil(30));
+}
+
+TEST_F(ChangeItems, APadStackForAllThatMatch) {
+  Pad* pad = PlacePad(Mil(500), Mil(500));
+  Pad* like = PlacePad(Mil(800), Mil(500));
+  Pad* other = PlacePad(Mil(1100), Mil(500));
+  other->TopSizeX = Mil(70);
+  Component* part = PlaceComponent(Mil(500), Mil(1000), 2);
+  NameComponent(part, "U1");
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_PAD", [](Dialog& dialog) { dialog.Click(606); });
+    ScriptDialog("CHANGE_PADSTACK", [](Dialog& dialog) {
+      EXPECT_EQ(dialog.GetText(173), "+2mil");
+      dialog.Type(163, "80");
+      dialog.Type(173, "-3");
+      dialog.Click(352);
+      dialog.Choose(165, 1);
+      dialog.Click(More);
+      dialog.Click(378);
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("CHANGE_PAD", ButtonOk);
+    ChangeAt(500, 500);
+  });
+  for (const Pad* changed : {pad, like, static_cast<Pad*>(part->Pads)}) {
+    EXPECT_EQ(changed->TopSizeX, Mil(80));
+    EXPECT_EQ(changed->TopShape, RectangularShape);
+    EXPECT_EQ(changed->SolderMaskExpansion, Mil(-3));
+    EXPECT_EQ(changed->ReliefEntries, 2);
+    EXPECT_EQ(changed->MidSizeX, Mil(60));
+  }
+  EXPECT_EQ(other->TopSizeX, Mil(70));
+}
+
+// Which of a free track, one of U1 and one of U2 is changed, with an arc of the same width.
+TEST_F(ChangeItems, MembershipDecidesWhoseTracksChange) {
+  Track* free = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
+  Track* alike = PlaceTrack(Mil(100), Mil(200), Mil(500), Mil(200));
+  Track* wide = PlaceTrack(Mil(100), Mil(300), Mil(500), Mil(300), TopLayer, Mil(20));
+  Arc* arc = PlaceArc(Mil(1000), Mil(1000), Mil(100), 0, 360, Mil(10));
+  Track* owned[2];
+  for (int i = 0; i < 2; ++i) {
+    Component* part = PlaceComponent(Mil(1000), Mil(300 * (i + 1)), 1);
+    Track image;
+    image.X1 = part->X;
+    image.Y1 = image.Y2 = part->Y + Mil(100);
+    image.X2 = part->X + Mil(300);
+    image.Width = Mil(10);
+    owned[i] = NewTrack(image);
+    AddOwnedTrack(owned[i], part);
+    NameComponent(part, i ? "U2" : "U1");
+  }
+  enum { OfSameComponent, Free, Any };
+  const struct {
+    int x, y, membership;
+    bool arcs;
+    std::vector<const PrimitiveHeader*> changed;
+  } cases[] = {
+      {300, 100, -1, false, {free, alike}},
+      {300, 100, OfSameComponent, false, {free, alike}},
+      {300, 100, Any, true, {free, alike, owned[0], owned[1], arc}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.membership);
+    Options->ArcsInTrackEdit = c.arcs;
+    ExpectOneAct([&] {
+      ScriptDialog("CHANGE_TRACK", [&](Dialog& dialog) {
+        dialog.Click(More);
+        EXPECT_EQ(dialog.GetChoice(Membership), Free);
+        if (c.membership >= 0) dialog.Choose(Membership, c.membership);
+        dialog.Type(115, "15");
+        dialog.Click(ButtonOk);
+      });
+      ChangeAt(c.x, c.y);
+    });
+    for (const Track* track : {free, alike, wide, owned[0], owned[1]}) {
+      const bool isChanged = std::find(c.changed.begin(), c.changed.end(), track) != c.changed.end();
+      EXPECT_EQ(track->Width, track == wide ? Mil(20) : isChanged ? Mil(15) : Mil(10));
+    }
+    EXPECT_EQ(arc->Width, c.arcs ? Mil(15) : Mil(10));
+    Undo();
+  }
+}
+
+TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
+  Arc* arc = PlaceArc(Mil(500), Mil(1000), Mil(100), 0, 90, Mil(10));
+  Via* via = PlaceVia(Mil(900), Mil(500));
+  Fill* fill = PlaceFill({Mil(1200), Mil(400), Mil(1500), Mil(700)});
+  TextString* text = PlaceString(Mil(1200), Mil(1000), "HELLO");
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_ARC", [](Dialog& dialog) {
+      dialog.Type(155, "370");
+      dialog.Type(154, "180");
+      dialog.Type(153, "0");
+      dialog.Click(ButtonOk);
+    });
+    ChangeAt(600, 1000);
+  });
+  EXPECT_EQ(arc->EndAngle, 10);
+  EXPECT_EQ(arc->Radius, 10);
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_VIA", [](Dialog& dialog) {
+      dialog.Type(116, "-4");
+      dialog.Choose(126, 2);
+      dialog.Type(151, "1000");
+      dialog.Click(ButtonOk);
+    });
+    ChangeAt(900, 500);
+  });
+  EXPECT_EQ(via->HoleSize, 0);
+  EXPECT_EQ(via->DrillPair, 2);
+  EXPECT_EQ(via->X, Mil(1000));
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_FILL", [](Dialog& dialog) {
+      dialog.Type(156, "1600");
+      dialog.Click(ButtonOk);
+    });
+    ChangeAt(1300, 500);
+  });
+  EXPECT_EQ(fill->X1, Mil(1500));
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_STRING", [](Dialog& dialog) {
+      dialog.Choose(180, ".PCB_FILE_NAME");
+      EXPECT_EQ(dialog.GetText(101), ".PCB_FILE_NAME");
+      EXPECT_TRUE(dialog.IsChecked(301));
+      dialog.Type(160, "450");
+      dialog.Click(161);
+      dialog.Type(111, "0");
+      dialog.Click(ButtonOk);
+    });
+    ChangeAt(1250, 1020);
+  });
+  EXPECT_EQ(text->Text, ".PCB_FILE_NAME");
+  EXPECT_EQ(text->Rotation, 90);
+  EXPECT_EQ(text->Height, 120);
+}
+
+TEST_F(ChangeItems, TabWhilePlacingTracksEditsWhatIsPlacedNext) {
+  Options->TabPopsDialog = true;
+  Options->CurrentTrackWidth = Mil(13);
+  ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(115), "13mil");
+    dialog.Type(115, "17");
+    dialog.Choose(121, 15);
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("CHANGE_TRACK", ButtonCancel);
+  Point(300, 300);
+  Key(KeyTab);
+  Point(700, 300);
+  Key(KeyTab);
+  Point(900, 300);
+  RunCommand(248, 3);
+  EXPECT_EQ(Copper(), (std::vector<std::string>{"track 16 300,300 700,300", "track 16 700,300 900,300"}));
+  ForEachTrack([](Track* track) { EXPECT_EQ(track->Width, Mil(17)); });
+  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+}
+
+}  // namespace
+}  // namespace kdx

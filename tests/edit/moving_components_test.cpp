@@ -1,0 +1,142 @@
+// moving_components_test.cpp: moving components, and how the copper that hangs on them follows.
+#include <gtest/gtest.h>
+
+#include "boarddb/arc.h"
+#include "boarddb/flags.h"
+#include "common/status_line.h"
+#include "edit/alignment.h"
+#include "edit/component_copper.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+#include "view/point_input.h"
+
+namespace kdx {
+namespace {
+
+using Pieces = std::vector<std::string>;
+
+struct MovingComponents : Editing {
+  Component* part = nullptr;
+
+  void SetUp() override {
+    Editing::SetUp();
+    SetSnapGrid(Mil(10));
+    part = NameComponent(PlaceComponent(Mil(500), Mil(500), 3), "U1");  // pads at 500, 600 and 700
+    Options->DragTracksMode = DragConnectedTracks;
+  }
+
+  // What holds for every move: Escape leaves everything as it was, and one Undo does after Enter.
+  void Try(int xMil, int yMil) {
+    const auto way = std::exchange(steps, {});
+    RefreshCommand();
+    const BoardImage before = TakeBoardImage();
+    for (const bool accept : {false, true}) {
+      Move(xMil, yMil);
+      steps.insert(steps.end(), way.begin(), way.end());
+      SetLocationX(Mil(xMil));
+      SetLocationY(Mil(yMil));
+      if (accept) Key(KeyEnter);
+      RunOneAct(190, 1);
+      if (accept) continue;
+      EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << "after Escape";
+    }
+  }
+};
+
+TEST_F(MovingComponents, TheyTurnMirrorAndTurnOverOnTheWay) {
+  Pad* const other = PlacePad(Mil(1500), Mil(1200));
+  PlaceNet("CLOCK", {FirstComponentPad(part), other});
+  SetPadLayer(FirstComponentPad(part), TopLayer);
+  Move(900, 800);
+  Key('X');
+  Try(520, 510);
+  EXPECT_EQ((WorldPoint{part->X, part->Y}), (WorldPoint{Mil(920), Mil(790)}));
+  Key('S');
+  Key(KeySpace);
+  Move(700, 700);
+  Try(900, 800);
+  EXPECT_EQ(FirstComponentPad(part)->Layer, BottomLayer);
+  EXPECT_EQ(part->Layer, BottomLayer);
+  for (int i = 0; i < 4; ++i) Key(KeySpace);
+  Key('Y');
+  Key('Y');
+  const BoardImage before = TakeBoardImage();
+  Try(700, 700);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << "four quarter turns and two mirrors";
+  Options->RotationStep = 33;
+  Key(KeySpace);
+  Key('X');
+  Key('N');
+  Try(700, 700);
+}
+
+TEST_F(MovingComponents, TracksKeepTheirDirectionsAndStayJoined) {
+  PlaceTrack(Mil(700), Mil(500), Mil(1000), Mil(500));   // from a pad
+  PlaceTrack(Mil(1000), Mil(500), Mil(1200), Mil(700));  // on at 45 degrees
+  PlaceTrack(Mil(500), Mil(200), Mil(500), Mil(500));    // its other end is free
+  PlaceTrack(Mil(600), Mil(500), Mil(600), Mil(900));    // to a via
+  PlaceVia(Mil(600), Mil(900));
+  PlaceTrack(Mil(600), Mil(900), Mil(1200), Mil(900), BottomLayer);
+  PlaceTrack(Mil(550), Mil(400), Mil(560), Mil(500));  // beside the pads
+  Move(540, 540);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 1040,540 1200,700", "track 1 540,200 540,540", "track 1 550,400 560,500",
+                              "track 1 640,540 640,900", "track 1 740,540 1040,540", "track 16 640,900 1200,900",
+                              "via 640,900"}));
+}
+
+TEST_F(MovingComponents, WhatStaysHoldsItsTracks) {
+  NameComponent(PlaceComponent(Mil(1200), Mil(500), 1), "U2");
+  PlaceTrack(Mil(700), Mil(500), Mil(1200), Mil(500));  // from pad to pad
+  PlaceTrack(Mil(500), Mil(500), Mil(500), Mil(300));   // there and back
+  PlaceTrack(Mil(500), Mil(300), Mil(600), Mil(300));
+  PlaceTrack(Mil(600), Mil(300), Mil(600), Mil(500));
+  PlaceTrack(Mil(700), Mil(500), Mil(800), Mil(400));
+  PlaceArc(Mil(800), Mil(300), Mil(100), 0, 90, Mil(10));  // to 900, 300
+  PlaceTrack(Mil(900), Mil(300), Mil(900), Mil(100));
+  Move(500, 600);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), (Pieces{"arc 800,300 0 to 90", "track 1 500,300 500,600", "track 1 500,300 600,300",
+                              "track 1 600,300 600,600", "track 1 700,600 1200,500", "track 1 700,600 800,400",
+                              "track 1 900,100 900,300"}));
+}
+
+TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {
+  PlaceTrack(Mil(620), Mil(520), Mil(1000), Mil(900));  // ends within the box, beside the pads
+  Options->DragTracksMode = DragTracksUnderneath;
+  PlaceVia(Mil(1000), Mil(900));
+  Move(520, 500);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "via 1000,900"}));
+  Options->DragTracksMode = DragNothing;
+  Move(600, 500);
+  Try(520, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "via 1000,900"}));
+}
+
+TEST_F(MovingComponents, AMasterLocksOneAxis) {
+  componentAlignment.Master = NameComponent(PlaceComponent(Mil(1000), Mil(900), 1), "U2");
+  PlaceTrack(Mil(500), Mil(500), Mil(600), Mil(320));
+  Key('L');
+  Move(1200, 600);
+  std::string status;
+  steps.push_back([&] { status = GetStatusMessage(); });
+  Try(500, 500);
+  componentAlignment = {};
+  EXPECT_EQ(part->BoxX1, Mil(970));
+  EXPECT_EQ(part->Y, Mil(600));
+  EXPECT_EQ(Copper(), Pieces{"track 1 600,320 1000,600"}) << "copper goes as far as the component";
+  EXPECT_EQ(status, "Moving Component U1 Aligned LEFT");
+}
+
+TEST_F(MovingComponents, LockedOnesStay) {
+  LockPrimitive(part);
+  ScriptDialog("OK_STOP", ButtonOk);
+  SetLocationX(Mil(500));
+  SetLocationY(Mil(500));
+  RunCommand(190, 0);
+  EXPECT_EQ(FirstWithChanges(GetUndoGroups()), nullptr);
+}
+
+}  // namespace
+}  // namespace kdx

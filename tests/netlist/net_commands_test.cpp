@@ -1,0 +1,215 @@
+// net_commands_test.cpp: the commands of the net menu as a person uses them.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+
+namespace kdx {
+namespace {
+
+// U1 at the left and U2 at the right, two pads each, joined by the nets A (below) and B.
+struct NetCommands : Editing {
+  Component *left = nullptr, *right = nullptr;
+  Net *a = nullptr, *b = nullptr;
+
+  static Component* PlacePart(const char* name, int xMil) {
+    Component* part = PlaceComponent(Mil(xMil), Mil(500), 0);
+    for (int i = 1; i <= 2; ++i) SetPadName(PlacePad(Mil(xMil), Mil(400 + 100 * i), part), std::to_string(3 - i));
+    return NameComponent(part, name);
+  }
+  void SetUp() override {
+    Editing::SetUp();
+    left = PlacePart("U1", 300);
+    right = PlacePart("U2", 1300);
+    a = PlaceNet("A", {NextPad(left->Pads), NextPad(right->Pads)});
+    b = PlaceNet("B", {left->Pads, right->Pads});
+    RefreshCommand();
+  }
+
+  static void Answer(const char* net) {
+    ScriptDialog("ENTER_UNIT", [net](Dialog& dialog) {
+      dialog.Type(101, net);
+      dialog.Click(ButtonOk);
+    });
+  }
+  static void CancelNext() { ScriptDialog("ENTER_UNIT", ButtonCancel); }
+
+  // A routed net A: a track from pad to pad.
+  Track* RouteA() {
+    Track* track = PlaceTrack(Mil(300), Mil(500), Mil(1300), Mil(500));
+    SetNet(track, a);
+    SetTrackConnection(track, a->Connections);
+    MarkConnectionRouted(a->Connections, 0);
+    RefreshCommand();
+    return track;
+  }
+};
+
+TEST_F(NetCommands, ConnectionsAreShownAndHidden) {
+  const auto shown = [&] {
+    return std::string(AreNetConnectionsShown(a) ? "A" : "") + (AreNetConnectionsShown(b) ? "B" : "");
+  };
+  const auto run = [&](int command, const char* expected) {
+    RunCommand(command);
+    EXPECT_EQ(shown(), expected) << "command " << command;
+    ExpectFreshPicture();
+  };
+  run(130, "");
+  run(508, "AB");
+  run(132, "");
+  run(510, "AB");
+  Point(800, 500);
+  run(131, "B");
+  SelectComponent(left);
+  run(511, "AB");
+  run(133, "");
+  DeselectComponent(left);
+  run(511, "");
+  Point(300, 550);
+  run(512, "AB");
+  Point(1300, 550);
+  run(134, "");
+  Point(1300, 550);
+  run(514, "AB");
+  Point(300, 550);
+  run(136, "");
+  Answer("B");
+  CancelNext();
+  run(515, "B");
+  Answer("B");
+  CancelNext();
+  run(137, "");
+}
+
+TEST_F(NetCommands, UnroutingIsOneActForEachThingPicked) {
+  RouteA();
+  const auto run = [&](int command) {
+    RunOneAct(command);
+    EXPECT_EQ(Copper().size(), 0u) << "command " << command;
+    EXPECT_FALSE(IsConnectionRouted(a->Connections));
+    Undo();
+    Settle();
+  };
+  run(531);
+  Point(800, 500);
+  run(535);
+  Point(800, 500);
+  run(534);
+  Point(300, 550);
+  run(533);
+  SelectComponent(left);
+  SelectComponent(right);
+  run(532);
+  EXPECT_TRUE(IsConnectionRouted(a->Connections));
+}
+
+TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
+  Answer("A");
+  RunOneAct(257);
+  EXPECT_TRUE(IsConnectionRouted(a->Connections));
+  Answer("B");
+  ScriptDialog("OK_STOP", ButtonOk);  // A is there already
+  RunOneAct(91);
+  EXPECT_EQ(left->Pads->PlaneConnection, 2);
+  Answer("A");
+  RunOneAct(95);
+  EXPECT_FALSE(IsConnectionRouted(a->Connections));
+}
+
+TEST_F(NetCommands, ANetIsChangedWhereItIsPicked) {
+  Point(800, 500);
+  ScriptDialog("CHANGE_NET", [](Dialog& dialog) {
+    dialog.Type(101, "C");
+    dialog.Click(ButtonOk);
+  });
+  RunOneAct(204, 1);
+  EXPECT_EQ(a->Name, "C");
+}
+
+TEST_F(NetCommands, OptimizingJoinsTheNearestPads) {
+  Component* near = NameComponent(PlaceComponent(Mil(500), Mil(500), 1), "U3");
+  SetNet(near->Pads, a);
+  NetNode* node = NewNode();
+  SetNodePad(node, near->Pads);
+  SetNodeComponent(node, near);
+  AddNode(node);
+  RefreshCommand();
+  const auto run = [&](int command) {
+    RunOneAct(command);
+    EXPECT_EQ(CountList(a->Connections), 2) << "command " << command;
+    Undo();
+    Settle();
+  };
+  run(211);
+  Answer("A");
+  run(213);
+  Point(500, 500);
+  run(212);
+  RunCommand(130);
+  RunCommand(211);
+  EXPECT_EQ(CountList(a->Connections), 1) << "nobody sees it";
+}
+
+int CountSelected() {
+  int count = 0;
+  const auto add = [&](PrimitiveHeader* primitive) { count += IsPrimitiveSelected(primitive); };
+  ForEachTrack(add);
+  ForEachPad(add);
+  ForEachOwnedPad(add);
+  ForEachComponent(add);
+  return count;
+}
+
+TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
+  RouteA();
+  PlaceTrack(Mil(1300), Mil(500), Mil(1600), Mil(500));
+  PlaceTrack(Mil(1600), Mil(500), Mil(1600), Mil(800), BottomLayer);
+  RefreshCommand();
+  Point(800, 500);
+  RunOneAct(138, 1);
+  EXPECT_EQ(CountSelected(), 3);
+  Options->DeselectBeforeSelecting = true;
+  Point(800, 500);
+  RunCommand(139, 1);
+  EXPECT_EQ(CountSelected(), 4);
+  ExpectFreshPicture();
+  Point(800, 500);
+  RunCommand(518, 1);
+  EXPECT_EQ(CountSelected(), 3);
+  Options->DeselectBeforeSelecting = false;
+  Point(800, 500);
+  RunOneAct(518, 1);
+  EXPECT_EQ(CountSelected(), 0);
+}
+
+TEST_F(NetCommands, PadsOffTheGridAreSelected) {
+  SetOrigin(Mil(1000), Mil(1000));
+  const double grid = unitsPerMm / 2;  // no whole number of units
+  SetSnapGrid(grid);
+  const auto place = [&](double steps) {
+    return PlacePad(Mil(1000) + static_cast<Length>(std::nearbyint(steps * grid)), Mil(1000));
+  };
+  for (int steps = -7; steps <= 7; ++steps) SelectPad(place(steps));
+  Pad* const off = place(-2.5);
+  RefreshCommand();
+  RunOneAct(312, 0);
+  EXPECT_TRUE(IsPadSelected(off));
+  EXPECT_EQ(CountSelected(), 5) << "that one and those of the parts";
+}
+
+TEST_F(NetCommands, LockedThingsAreSelected) {
+  LockPrimitive(left);
+  LockPrimitive(PlaceTrack(Mil(100), Mil(100), Mil(400), Mil(100)));
+  SelectTrack(PlaceTrack(Mil(100), Mil(200), Mil(400), Mil(200)));
+  SelectComponentWithMembers(right);
+  RefreshCommand();
+  RunOneAct(310, 0);
+  EXPECT_EQ(CountSelected(), 4) << "a track, and a part with its pads";
+}
+
+}  // namespace
+}  // namespace kdx
