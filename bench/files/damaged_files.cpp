@@ -1,4 +1,5 @@
-// damaged_files.cpp: opens thousands of damaged copies of board files. To be built with the sanitizers:
+// damaged_files.cpp: opens thousands of damaged copies of a board file, a library (.lib) or pad types (.pad). To be
+// built with the sanitizers:
 //   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
 //   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
 #include <sys/resource.h>
@@ -13,10 +14,14 @@
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/walks.h"
+#include "common/info_lists.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
+#include "files/libraries.h"
+#include "files/library_conversion.h"
+#include "files/pad_types.h"
 #include "files/text_board.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
@@ -76,6 +81,41 @@ void Use(const std::string& copy) {
   EncodeBinaryBoard(bytes);
 }
 
+LoadResult UseBoard(const std::string& path) {
+  bool hasBoardRecord = false;
+  const LoadResult result = LoadBoardFile(path, hasBoardRecord);
+  if (result != LoadFailed) Use(path + ".copy");
+  return result;
+}
+
+// Takes every pattern, places it, and puts the board back as a new one.
+LoadResult UseLibrary(const std::string& path) {
+  const OldLibraryFormat format = OldFormatOf(ReadWholeFile(path).value_or(""));
+  if (format == OldLibraryFormat::Format10) ConvertLibraryFormat10(path, path);
+  if (format == OldLibraryFormat::Pcb4) ConvertPcb4Library(path, path);
+  ComponentLibrary* library = OpenLibrary(path);
+  if (!library) return LoadFailed;
+  LoadResult result = Loaded;
+  ListLibraryPatterns(library);
+  for (int i = 1; i <= GetInfoLineCount(); ++i) {
+    if (std::optional<PatternLists> pattern = LoadPatternFromLibrary(library, GetInfoLine(i)))
+      AddToBoard(std::move(*pattern), maxCoordinate / 2, maxCoordinate / 2);
+    else
+      result = LoadedAndRepaired;  // without this one
+  }
+  Use(path + ".copy");
+  SaveBoardAsLibraryPattern(library, "NEW");
+  CloseLibrary(library);
+  return result;
+}
+
+LoadResult UsePadTypes(const std::string& path) {
+  PadTypeTable.clear();
+  LoadPadTypeFile(path);
+  if (PadTypeTable.empty()) return LoadFailed;
+  return SavePadTypeFile(path) ? Loaded : LoadFailed;
+}
+
 }  // namespace
 
 // The font library keeps what it has read until the process ends.
@@ -85,6 +125,8 @@ int main(int argc, char** argv) {
   if (argc < 3) return 2;
   StartApplication(argc, argv);
   const std::string original = ReadWholeFile(argv[1]).value_or("");
+  const std::string extension = UpperCase(SplitFileName(argv[1]).extension);
+  const auto use = extension == ".LIB" ? UseLibrary : extension == ".PAD" ? UsePadTypes : UseBoard;
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const unsigned count = std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
   int messages = 0, results[4] = {};
@@ -101,12 +143,7 @@ int main(int argc, char** argv) {
     std::printf("\r%u ", seed);  // the last one named is the one that failed
     std::fflush(stdout);
     alarm(30);
-    const double seconds = SecondsOf([&] {
-      bool hasBoardRecord = false;
-      const LoadResult result = LoadBoardFile(path, hasBoardRecord);
-      ++results[result];
-      if (result != LoadFailed) Use(copy);
-    });
+    const double seconds = SecondsOf([&] { ++results[use(path)]; });
     longest = std::max(longest, seconds);
     OperationAborted = false;
     TakeIoResult();

@@ -1,6 +1,7 @@
 // commands_files.cpp: the commands of board files and libraries, one a line. A line without a handler waits for it.
 #include "app/backup_commands.h"
 #include "app/command_lists.h"
+#include "files/commands/library_browser.h"
 #include "files/commands/save_commands.h"
 #include "files/rotations.h"
 
@@ -12,7 +13,7 @@ std::span<const Command> FileCommands() {
       {115, "SaveAllBoards", Interactive, SaveAllBoards},
       {116, "SaveBoardAs", Interactive, [] { SaveBoardAs(); }},
       {117, "SaveBoardCopyAs", 0, [] { SaveBoardCopyAs(); }},
-      {173, "RunLibraryBrowseDialog", Interactive},
+      {173, "RunLibraryBrowseDialog", Interactive, RunLibraryBrowseDialog},
       {228, "RunPadLibraryDialog", Interactive},
       {255, "RecalculateSelectedRotations", 0, RecalculateSelectedRotations},
       {273, "RestoreFromBackup", 0, RestoreFromBackup},

@@ -139,7 +139,9 @@ bool CanCommandRun(int number) {
 void SetDispatcherEvents(DispatcherEvents value) {
   events = std::move(value);
   SetCommandHooks(Post, Send);
-  whenPointIsAsked = [] { GreyMenus(true); };
+  whenPointIsAsked = [] {
+    if (depth > 0) GreyMenus(true);
+  };
 }
 
 }  // namespace kdx

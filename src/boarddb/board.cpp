@@ -170,7 +170,7 @@ void SetBoardPattern(const std::string& library, const std::string& pattern) {
   SetBoardFileName(fileName);
   CurrentBoard->PatternLibrary = library;
   CurrentBoard->PatternName = pattern;
-  if (boardSlots.SetWindowCaption) boardSlots.SetWindowCaption(CurrentBoard->Window, library + " \x03 " + pattern);
+  if (boardSlots.SetWindowCaption) boardSlots.SetWindowCaption(CurrentBoard->Window, library + " - " + pattern);
 }
 
 Length GetBoardMinX() { return Get(&Board::BoardArea, wholeArea).X1; }

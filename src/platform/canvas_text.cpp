@@ -24,6 +24,9 @@ struct DrawnText {
 
 int EdgeWidth() { return std::max(1, int(std::lround(Canvas::PixelRatio()))); }
 
+// Small letters are all smooth edges; more than half covered is as good as covered.
+uchar Darker(uchar covered) { return uchar(std::min(covered * 5 / 3, 255)); }
+
 QImage Widened(const QImage& letters, int by) {
   QImage edged(letters.size(), letters.format());
   for (int y = 0; y < letters.height(); ++y)
@@ -32,7 +35,7 @@ QImage Widened(const QImage& letters, int by) {
       for (int row = std::max(y - by, 0); row <= std::min(y + by, letters.height() - 1); ++row)
         for (int column = std::max(x - by, 0); column <= std::min(x + by, letters.width() - 1); ++column)
           most = std::max(most, letters.constScanLine(row)[column]);
-      edged.scanLine(y)[x] = most;
+      edged.scanLine(y)[x] = Darker(most);
     }
   return edged;
 }
@@ -68,6 +71,8 @@ const DrawnText& Draw(std::string_view text, int height) {
     painter.setPen(Qt::white);
     painter.drawText(edge, metrics.ascent(), line);
     painter.end();
+    for (int y = 0; y < image.height(); ++y)
+      std::transform(image.scanLine(y), image.scanLine(y) + image.width(), image.scanLine(y), Darker);
     known.letters = Trimmed(image);
     known.edged = Widened(known.letters, edge);
   }

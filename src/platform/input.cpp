@@ -7,9 +7,12 @@
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QTimer>
 #include <algorithm>
+#include <memory>
 #include <set>
+#include <vector>
 
 #include "platform/event_loop.h"
 #include "platform/widgets.h"
@@ -30,6 +33,14 @@ bool controlDown = false;
 bool boardMouse = true;  // off: board windows ignore the mouse
 std::set<int> keysDown;
 int beeps = 0;
+
+// Clicks outside the board views that came during a repaint.
+struct KeptClick {
+  QPointer<QWidget> widget;
+  std::unique_ptr<QEvent> event;
+};
+std::vector<KeptClick> keptClicks;
+bool keepsClicks = false;
 
 struct WaitingScope {
   const bool before;
@@ -118,6 +129,8 @@ class Filter : public QObject {
       case QEvent::Show:
         if (widget->isWindow()) widget->setProperty("heldSerial", heldSerial);
         return false;
+      case QEvent::ShortcutOverride:  // Alt alone would give the menu bar the keyboard
+        return heldDepth > 0 && widget == FrameWidget() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
       case QEvent::KeyPress: return Key(widget, static_cast<QKeyEvent*>(event));
       case QEvent::KeyRelease:
         if (!static_cast<QKeyEvent*>(event)->isAutoRepeat())
@@ -131,7 +144,10 @@ class Filter : public QObject {
       case QEvent::MouseButtonDblClick:
       case QEvent::Wheel:
       case QEvent::ContextMenu:
-      case QEvent::Shortcut: return MustWait(widget) && !IsBoardView(widget);
+      case QEvent::Shortcut:
+        if (!MustWait(widget) || IsBoardView(widget)) return false;
+        if (keepsClicks) keptClicks.push_back({widget, std::unique_ptr<QEvent>(event->clone())});
+        return true;
       default: return false;
     }
   }
@@ -266,6 +282,16 @@ void PollInput() {
   const WaitingScope works(false);
   QCoreApplication::processEvents(QEventLoop::AllEvents);
 }
+bool PollInputKeepingClicks() {
+  keepsClicks = true;
+  PollInput();
+  keepsClicks = false;
+  const auto clicks = std::exchange(keptClicks, {});
+  for (const KeptClick& click : clicks)
+    if (click.widget) QCoreApplication::postEvent(click.widget, click.event->clone());
+  return !clicks.empty();
+}
+
 std::deque<InputEvent>& WaitingInput() { return waiting; }
 
 bool IsShiftDown() { return shiftDown; }

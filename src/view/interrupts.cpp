@@ -25,8 +25,9 @@ bool CanZoom(int key) {
 }
 
 void LookForInterrupt() {
-  PollInput();
+  const bool clicksElsewhere = PollInputKeepingClicks();
   if (!interruptible) return;
+  if (clicksElsewhere) OperationAborted = putOff = true;
   auto& waiting = WaitingInput();
   for (auto event = waiting.begin() + std::min(waitingBefore, waiting.size()); event != waiting.end(); ++event) {
     const bool press = event->kind == InputEvent::Press || event->kind == InputEvent::DoubleClick;

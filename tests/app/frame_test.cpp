@@ -115,11 +115,18 @@ TEST_F(Frame, NothingStartsDuringARepaint) {
   Settle();
   for (int i = 0; i < 4000; ++i) PlaceString(Mil(i % 40 * 300), Mil(i / 40 * 100), "WWWWWWWWWWWWWWWWWWWW");
   ZoomToArea(0, 0, Mil(12000), Mil(10000));
-  PostCommand(107);
-  PostCall([&] { other.Activate(); });
-  window.PaintNow();
+  const WorldBox view = GetViewRect();
+  PostToolButton(539);
   window.Invalidate();
   window.PaintNow();  // it looks at what the user does meanwhile
+  EXPECT_EQ(GetViewRect(), view);
+  Settle();
+  EXPECT_FALSE(GetViewRect() == view) << "the click on the tool has not been lost";
+
+  PostCommand(107);
+  PostCall([&] { other.Activate(); });
+  window.Invalidate();
+  window.PaintNow();
   EXPECT_EQ(CurrentBoard, BoardOf(window));
   ASSERT_EQ(OpenBoardList.size(), 2u);
   Settle();
@@ -138,6 +145,14 @@ TEST_F(Frame, ThePositionFollowsTheViewUnderTheMouse) {
     EXPECT_NEAR(GetLocationX(), under.X, GetSnapGrid() / 2 + 1);
     EXPECT_NEAR(GetLocationY(), under.Y, GetSnapGrid() / 2 + 1);
   }
+}
+
+TEST_F(Frame, AClosedWindowScrollsNoMore) {
+  BoardWindow& window = New();
+  PostWheel(window, -1);
+  window.Discard();
+  Settle();
+  EXPECT_TRUE(OpenBoardList.empty());
 }
 
 TEST_F(Frame, TheWheelScrollsByLinesOfTheView) {

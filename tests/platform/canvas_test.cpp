@@ -43,35 +43,39 @@ const std::function<void(Canvas&)> figures[] = {
 
 TEST(Canvas, InvertingTwiceRestoresEachPixel) {
   StartScreen();
-  for (std::size_t i = 0; i < std::size(figures); ++i) {
+  for (std::size_t i = 0; i < 2 * std::size(figures); ++i) {
+    const auto& figure = figures[i / 2];
     Canvas canvas(100, 100);
     for (int y = 0; y < 100; ++y) canvas.SetColour(Rgb(y * 2, 255 - y, 77)), canvas.HorizontalSpan(0, 99, y);
     const std::vector<std::uint32_t> before(canvas.Data(), canvas.Data() + 10000);
     canvas.SetMode(PixelMode::Xor);
     canvas.SetColour(white);
-    figures[i](canvas);
-    EXPECT_FALSE(std::equal(before.begin(), before.end(), canvas.Data())) << "figure " << i << " drew nothing";
-    figures[i](canvas);
-    EXPECT_TRUE(std::equal(before.begin(), before.end(), canvas.Data())) << "figure " << i;
+    canvas.SetFinestLine(1 + i % 2);
+    figure(canvas);
+    EXPECT_FALSE(std::equal(before.begin(), before.end(), canvas.Data())) << "figure " << i / 2 << " drew nothing";
+    figure(canvas);
+    EXPECT_TRUE(std::equal(before.begin(), before.end(), canvas.Data())) << "figure " << i / 2;
   }
 }
 
 // Parts of a figure that are drawn under different clip boxes fit together; nothing lies outside the box.
 TEST(Canvas, ClippedPartsMakeTheWhole) {
   StartScreen();
-  for (std::size_t i = 0; i < std::size(figures); ++i) {
+  for (std::size_t i = 0; i < 2 * std::size(figures); ++i) {
+    const auto& figure = figures[i / 2];
     Canvas whole(100, 100), parts(100, 100);
+    for (Canvas* canvas : {&whole, &parts}) canvas->SetFinestLine(1 + i % 2);
     whole.SetColour(white);
     parts.SetColour(white);
-    figures[i](whole);
+    figure(whole);
     for (const PixelBox& box : {PixelBox{0, 0, 41, 33}, {41, 0, 100, 33}, {0, 33, 60, 100}, {60, 33, 100, 100}}) {
       parts.SetClip(box);
-      figures[i](parts);
+      figure(parts);
       if (box == PixelBox{0, 0, 41, 33}) {
         EXPECT_EQ(parts.GetPixel(41, 20), 0u);
       }
     }
-    EXPECT_TRUE(std::equal(whole.Data(), whole.Data() + 10000, parts.Data())) << "figure " << i;
+    EXPECT_TRUE(std::equal(whole.Data(), whole.Data() + 10000, parts.Data())) << "figure " << i / 2;
   }
 }
 
@@ -91,6 +95,10 @@ TEST(Canvas, FiguresHaveTheirSize) {
       {"quarter ring", [](Canvas& c) { c.SetPenWidth(20), c.Arc(10, 90, 60, 0, 90); }, 1870, 1920},
       {"ring across 0 degrees", [](Canvas& c) { c.SetPenWidth(10), c.Arc(20, 50, 50, 330, 30); }, 510, 545},
       {"three quarters of a ring", [](Canvas& c) { c.SetPenWidth(10), c.Arc(50, 50, 40, 90, 360); }, 1860, 1920},
+      {"line on a fine display", [](Canvas& c) { c.SetFinestLine(2), c.Line(10, 10, 59, 10); }, 100, 100},
+      {"frame on a fine display", [](Canvas& c) { c.SetFinestLine(2), c.BoxOutline(10, 10, 19, 19); }, 64, 64},
+      {"cross on a fine display", [](Canvas& c) { c.SetFinestLine(2), c.HorizontalSpan(10, 59, 9); }, 100, 100},
+      {"dot on a fine display", [](Canvas& c) { c.SetFinestLine(2), c.Spot(10, 10); }, 4, 4},
       {"frame of every second pixel", [](Canvas& c) { c.DottedFrame(10, 10, 20, 20); }, 20, 20},
   };
   for (const auto& [what, draw, least, most] : cases) {

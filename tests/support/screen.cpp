@@ -158,7 +158,7 @@ void OpenMenuByKey(int place) {
   Settle();
 }
 
-void PressToolButton(int command) {
+void PostToolButton(int command) {
   for (QToolButton* button : FrameWidget()->findChildren<QToolButton*>())
     if (button->property("command").toInt() == command) {
       const QPointF middle = button->rect().center();
@@ -166,10 +166,14 @@ void PressToolButton(int command) {
         QCoreApplication::postEvent(
             button, new QMouseEvent(type, middle, button->mapToGlobal(middle), Qt::LeftButton,
                                     type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {}));
-      Settle();
       return;
     }
   FAIL() << "no tool button for command " << command;
+}
+
+void PressToolButton(int command) {
+  PostToolButton(command);
+  Settle();
 }
 
 }  // namespace kdx

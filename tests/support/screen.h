@@ -35,6 +35,7 @@ inline void PressKey(int key, int held = Nothing) {
   Settle();
 }
 
+void PostToolButton(int command);
 void PressToolButton(int command);  // and Settle
 void OpenMenuByKey(int place);      // in the menu bar, from 0; and Settle
 void ChooseStatusLayer(int layer);  // in the list of the status bar

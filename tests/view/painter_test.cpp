@@ -135,6 +135,29 @@ TEST_F(PainterTest, TheCurrentLayerLiesOnTop) {
   }
 }
 
+TEST_F(PainterTest, PadTextsAreReadableAndHideNothing) {
+  TestBoard board;
+  Pad* const pad = PlacePad(Mil(50), Mil(50));
+  pad->TopSizeX = pad->TopSizeY = pad->MidSizeX = pad->MidSizeY = pad->BottomSizeX = pad->BottomSizeY = Mil(60);
+  pad->HoleSize = Mil(30);
+  pad->Name = "12";
+  Picture picture({0, 0, Mil(100), Mil(100)}, 100, 100);
+  const auto shown = [&] {
+    picture.Paint();
+    return std::pair(picture.CountOf(Rgb(255, 255, 255)), picture.CountOf(GetLayerColour(PadHoleLayer)));
+  };
+  Options->ShowPadNames = false;
+  const auto [noWhite, wholeHole] = shown();
+  Options->ShowPadNames = true;
+  const auto [white, hole] = shown();
+  EXPECT_GT(white, noWhite) << "an edge around the letters";
+  EXPECT_GT(hole, wholeHole / 2);
+  SetNet(pad, PlaceNet("GND", {}));
+  EXPECT_GT(shown().first, white) << "the name of the net, too";
+  SetNetName(pad->Net, "NET-(CONNECTOR-PIN1)");
+  EXPECT_EQ(shown().first, white) << "too long for the smallest letters";
+}
+
 TEST_F(PainterTest, WideArcIsWholeAndLowTextsAreBoxes) {
   TestBoard board;
   for (const int grid : {VisibleGrid1Layer, VisibleGrid2Layer}) SetLayerVisible(grid, false);
@@ -160,6 +183,13 @@ TEST_F(PainterTest, WideArcIsWholeAndLowTextsAreBoxes) {
   };
   EXPECT_TRUE(pixels(90));
   EXPECT_FALSE(pixels(45)) << "drawn in strokes";
+
+  // 7 pixels high on this picture.
+  const Component* const part = NameComponent(PlaceComponent(Mil(1500), Mil(1500), 2), "W");
+  part->Designator->Height = Mil(70);
+  UpdateStringBox(part->Designator);
+  string = part->Designator;
+  EXPECT_FALSE(pixels(0)) << "designators can be read as long as possible";
 }
 
 }  // namespace

@@ -1,0 +1,49 @@
+// library_prompts.cpp: the names of libraries and patterns.
+#include "files/commands/library_prompts.h"
+
+#include "common/file_dialogs.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "platform/io_result.h"
+
+namespace kdx {
+namespace {
+
+bool AskPatternName(ComponentLibrary* library, std::string& name) {
+  if (!IsLibraryWritable(library)) return false;
+  const int own = name.empty() ? 0 : FindLibraryPattern(library, name);
+  std::string answer = name;
+  int taken = 0;
+  do {
+    if (!AskNewLibraryComponentName(answer) || answer.empty()) return false;
+    taken = FindLibraryPattern(library, answer);
+  } while (taken && taken != own && !AskReplaceComponent());
+  if (!taken && !library->Image.FindFree()) {
+    ShowLibraryFullMessage();
+    return false;
+  }
+  name = answer;
+  return true;
+}
+
+}  // namespace
+
+bool AskNewPatternName(ComponentLibrary* library, std::string& name) {
+  name.clear();
+  return AskPatternName(library, name);
+}
+
+bool AskChangedPatternName(ComponentLibrary* library, std::string& name) { return AskPatternName(library, name); }
+
+void CreateLibrary() {
+  std::string name;
+  if (!AskNewLibraryFileName(name)) return;
+  const AbortAside aside;
+  const bool isWritten = WriteWholeFile(name, LibraryImage().Bytes());
+  CheckIoError();
+  if (!isWritten) return;
+  CloseLibrary(FindOpenLibrary(name));
+  OpenLibrary(name);
+}
+
+}  // namespace kdx

@@ -1,0 +1,18 @@
+// library_prompts.h: asks for the names of libraries and of patterns in them. Nothing in a library changes here.
+#pragma once
+
+#include <string>
+
+#include "files/libraries.h"
+
+namespace kdx {
+
+// A name that the library doesn't have, or one whose pattern the user wants to replace. False on Cancel, and for a
+// library that can't take the pattern, after a message.
+bool AskNewPatternName(ComponentLibrary* library, std::string& name);
+bool AskChangedPatternName(ComponentLibrary* library, std::string& name);  // offers the old name, which may stay
+
+// Makes an empty library under a name that the user gives, and opens it.
+void CreateLibrary();
+
+}  // namespace kdx
