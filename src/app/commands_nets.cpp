@@ -3,9 +3,11 @@
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
+#include "netlist/commands/drc_command.h"
 #include "netlist/commands/manual_routing.h"
 #include "netlist/commands/net_editing_commands.h"
 #include "netlist/commands/net_selection.h"
+#include "netlist/commands/netlist_commands.h"
 #include "netlist/commands/optimize_commands.h"
 #include "netlist/commands/plane_commands.h"
 #include "netlist/commands/show_commands.h"
@@ -27,7 +29,7 @@ std::span<const Command> NetCommands() {
       {93, "ConnectNetToPlane3Direct", 0, ConnectNetToPlane3Direct},
       {94, "ConnectNetToPlane4Direct", 0, ConnectNetToPlane4Direct},
       {95, "DisconnectNetFromPlaneCommand", 0, DisconnectNetFromPlaneCommand},
-      {106, "ExportNetlistCommand", NeedsNet},
+      {106, "ExportNetlistCommand", NeedsNet, ExportNetlistCommand},
       {130, "HideAllNetConnections", Interactive | NeedsNet, HideAllNetConnections},
       {131, "HideConnectionCommand", Interactive | NeedsNet, HideConnectionCommand},
       {132, "HideAllConnectionsCommand", Interactive | NeedsNet, HideAllConnectionsCommand},
@@ -38,15 +40,15 @@ std::span<const Command> NetCommands() {
       {137, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
       {138, "HighlightConnectionCommand", Interactive, HighlightConnectionCommand},
       {139, "SelectPhysicalNetCommand", Interactive, SelectPhysicalNetCommand},
-      {177, "RunEcoFileCommand"},
-      {178, "GenerateNetlistCommand", Interactive},
-      {201, "ClearNetlistCommand", Interactive | NeedsNet},
-      {202, "CompareNetlistsCommand"},
-      {203, "RunDesignRuleCheck", Interactive},
-      {204, "ChangeNetCommand", Interactive | NeedsNet},
+      {177, "RunEcoFileCommand", 0, RunEcoFileCommand},
+      {178, "GenerateNetlistCommand", Interactive, GenerateNetlistCommand},
+      {201, "ClearNetlistCommand", Interactive | NeedsNet, ClearNetlistCommand},
+      {202, "CompareNetlistsCommand", 0, CompareNetlistsCommand},
+      {203, "RunDesignRuleCheck", Interactive, RunDesignRuleCheck},
+      {204, "ChangeNetCommand", Interactive | NeedsNet, ChangeNetCommand},
       {205, "IdentifyCommand", Interactive | NeedsNet, IdentifyCommand},
-      {206, "ShowConnectionLengthCommand", Interactive | NeedsNet},
-      {207, "LoadNetlistCommand", Interactive},
+      {206, "ShowConnectionLengthCommand", Interactive | NeedsNet, ShowConnectionLengthCommand},
+      {207, "LoadNetlistCommand", Interactive, LoadNetlistCommand},
       {211, "OptimizeAllNetsCommand", Interactive | NeedsNet, OptimizeAllNetsCommand},
       {212, "OptimizeComponentNetsCommand", Interactive | NeedsNet, OptimizeComponentNetsCommand},
       {213, "OptimizeNetCommand", Interactive | NeedsNet, OptimizeNetCommand},

@@ -12,6 +12,7 @@
 #include "common/messages.h"
 #include "files/board_files.h"
 #include "netlist/eco_log.h"
+#include "netlist/netlist_output.h"
 #include "platform/files.h"
 #include "platform/programs.h"
 #include "view/interrupts.h"
@@ -76,11 +77,13 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
   NameBoard(fileName);
   SetZoomScale(0);
   bool fitView = false;
-  if (LoadBoardFile(fileName, fitView) == LoadFailed) {
+  const LoadResult result = LoadBoardFile(fileName, fitView);
+  if (result == LoadFailed) {
     window->Discard();
     return false;
   }
   EcoLogFileOpened(fileName);
+  if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   window->ShowScrollBars(AreScrollBarsShown());
   ComputeBoardExtents();
   ShowSavedView(view, fitView);

@@ -370,7 +370,13 @@ WorldBox GetPictureBox(Record* record) {
     case RecordKind::Polygon: cover.Add(GetOwnBox(static_cast<Polygon*>(record))); break;
     case RecordKind::Connection: addConnection(static_cast<Connection*>(record)); break;
     case RecordKind::Node: ForEachConnectionOfNode(static_cast<NetNode*>(record), addConnection); break;
-    case RecordKind::Net: ForEachConnectionInList(addConnection, static_cast<Net*>(record)->Connections); break;
+    case RecordKind::Net: {
+      auto* net = static_cast<Net*>(record);
+      ForEachConnectionInList(addConnection, net->Connections);
+      for (const NetNode* node = net->Nodes; node; node = NextNode(node))  // pads show its name
+        if (node->Pad) cover.Add(GetPadIndexBox(node->Pad));
+      break;
+    }
     case RecordKind::Track:
     case RecordKind::String:
     case RecordKind::Fill:

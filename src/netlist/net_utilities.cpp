@@ -5,7 +5,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
-#include "boarddb/templates.h"
+#include "boarddb/pad.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "geometry/angles.h"
@@ -62,12 +62,7 @@ std::vector<Pad> CollectTouchedPads() {
   const auto collectVia = [&](Via* via) {
     if (!IsViaSelected(via)) return;
     DeselectVia(via);
-    Pad pad = PadTemplate;
-    pad.X = via->X;
-    pad.Y = via->Y;
-    pad.TopSizeX = pad.TopSizeY = pad.MidSizeX = pad.MidSizeY = pad.BottomSizeX = pad.BottomSizeY = via->Diameter;
-    pad.Layer = MultiLayer;
-    pads.push_back(pad);
+    pads.push_back(MakePadOfVia(*via));
   };
   ForEachOwnedVia(collectVia);
   ForEachVia(collectVia);

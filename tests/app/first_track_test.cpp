@@ -112,6 +112,16 @@ TEST_F(Editing, OnlyTheBoardIsClickedForPoints) {
   EXPECT_TRUE(OpenBoardList.empty());
 }
 
+TEST_F(Editing, TheLocationStaysWhereTheMouseHasLeftTheView) {
+  Point(200, 700);
+  Move(700, 700);
+  steps.push_back([this] { PostLeave(*window); });
+  steps.push_back([this] { PostWheel(*window, -1); });
+  Key(KeyEnter);
+  RunCommand(248);
+  EXPECT_EQ(Copper(), Pieces{"track 1 200,700 700,700"});
+}
+
 TEST_F(Editing, WhatLiesUnderATrackComesBackWithBackspace) {
   PlaceTrack(Mil(500), Mil(100), Mil(500), Mil(900), BottomLayer);
   RefreshCommand();

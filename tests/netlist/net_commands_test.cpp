@@ -120,6 +120,16 @@ TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
   EXPECT_FALSE(IsConnectionRouted(a->Connections));
 }
 
+TEST_F(NetCommands, ANetIsChangedWhereItIsPicked) {
+  Point(800, 500);
+  ScriptDialog("CHANGE_NET", [](Dialog& dialog) {
+    dialog.Type(101, "C");
+    dialog.Click(ButtonOk);
+  });
+  RunOneAct(204, 1);
+  EXPECT_EQ(a->Name, "C");
+}
+
 TEST_F(NetCommands, OptimizingJoinsTheNearestPads) {
   Component* near = NameComponent(PlaceComponent(Mil(500), Mil(500), 1), "U3");
   SetNet(near->Pads, a);

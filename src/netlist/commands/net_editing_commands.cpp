@@ -15,6 +15,7 @@
 #include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "common/value_prompts.h"
+#include "edit/change_net.h"
 #include "edit/net_choice.h"
 #include "edit/picking.h"
 #include "edit/prompts.h"
@@ -183,6 +184,13 @@ void SwapPinsCommand() {
     DeselectPad(first);
     BeginUndoGroup("Swap Pins " + PinName(first) + " and " + PinName(second));
     if (!SwapPins(first, second)) Beep();
+  }
+}
+
+void ChangeNetCommand() {
+  for (Net* net = nullptr; PromptSelectConnectionLoop(net);) {
+    BeginUndoGroup("Change " + net->Name);
+    ChangeNet(net);
   }
 }
 

@@ -9,5 +9,6 @@ void DeleteNodesCommand();
 void AddConnectionsCommand();
 void DeleteConnectionsCommand();
 void SwapPinsCommand();
+void ChangeNetCommand();
 
 }  // namespace kdx
