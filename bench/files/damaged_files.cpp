@@ -23,6 +23,7 @@
 #include "files/library_conversion.h"
 #include "files/pad_types.h"
 #include "files/text_board.h"
+#include "platform/code_page.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -69,6 +70,21 @@ void DamageOnce(std::string& bytes, Random& random) {
   }
 }
 
+int changedBySaving = 0;
+
+// Whether a board that was saved comes back as it was seen.
+bool ComesBack(const std::string& saved) {
+  const std::string before = ReadWholeFile(saved).value_or("");
+  Board* const seen = CurrentBoard;
+  Board* const board = NewBoard();
+  SetBoardFileName(saved);
+  bool hasBoardRecord = false;
+  const bool isWhole = LoadBoardFile(saved, hasBoardRecord) != LoadFailed && WriteTextBoardFile(saved);
+  FreeBoard(board);
+  CurrentBoard = seen;
+  return isWhole && ReadWholeFile(saved) == before;
+}
+
 // What the program does next with a board that it has opened.
 void Use(const std::string& copy) {
   ComputeBoardExtents();
@@ -85,6 +101,7 @@ LoadResult UseBoard(const std::string& path) {
   bool hasBoardRecord = false;
   const LoadResult result = LoadBoardFile(path, hasBoardRecord);
   if (result != LoadFailed) Use(path + ".copy");
+  if (result == Loaded || result == LoadedAndRepaired) changedBySaving += !ComesBack(path + ".copy");
   return result;
 }
 
@@ -153,10 +170,11 @@ int main(int argc, char** argv) {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   std::printf(
-      "\r%u copies: %d opened, %d repaired, %d with a damaged netlist, %d refused; %d messages, longest %.2f s, "
+      "\r%u copies: %d opened, %d repaired, %d with a damaged netlist, %d refused, %d changed by saving; %d messages, "
+      "longest %.2f s, "
       "%ld MB\n",
       count, results[Loaded], results[LoadedAndRepaired], results[LoadedWithDamagedNetlist], results[LoadFailed],
-      messages, longest, usage.ru_maxrss / 1024);
+      changed, messages, longest, usage.ru_maxrss / 1024);
   DeleteFileIfExists(path);
   DeleteFileIfExists(copy);
 }

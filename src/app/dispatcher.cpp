@@ -120,9 +120,10 @@ void AfterCommand(std::function<void()> call) {
     call();
 }
 
-CommandPause::CommandPause() { ++depth; }
+CommandPause::CommandPause() : aborted_(std::exchange(OperationAborted, false)) { ++depth; }
 CommandPause::~CommandPause() {
-  if (--depth > 0) return;
+  OperationAborted = --depth > 0 && aborted_;  // a save that failed would keep the next one from its work
+  if (depth > 0) return;
   if (events.ended) Guarded(events.ended);
 }
 

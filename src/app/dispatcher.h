@@ -27,6 +27,9 @@ class CommandPause {
   CommandPause& operator=(const CommandPause&) = delete;
 
  private:
+  bool aborted_;
+
+ private:
   const HeldInput held_;
 };
 

@@ -185,7 +185,7 @@ void Replay::ChangePlaneOfNet(Net* net, UndoOp op, int difference) {
   const bool padsRecorded = std::any_of(changes_.Records.begin(), changes_.Records.end(), [](const UndoRecord& r) {
     return r.Op == UndoOp::PlaneConnectionChanged && r.Kind == RecordKind::Pad;
   });
-  UndoRecordingOn = false;
+  const ValueScope quiet(UndoRecordingOn, false);
   const std::int16_t layer = net->PlaneLayer;
   if (!padsRecorded && layer != MultiLayer && boardSlots.DisconnectNetFromPlane) boardSlots.DisconnectNetFromPlane(net);
   net->PlaneLayer = layer;

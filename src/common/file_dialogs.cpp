@@ -48,6 +48,7 @@ class TFileDialog : public TProgramDialog {
   TFileDialog(std::string_view resource, const std::string& start, std::string_view prompt)
       : TProgramDialog(resource), directory_(GetFileDialogDirectory()) {
     if (!prompt.empty()) SetCaption(prompt);
+    SetTextLimit(100, longestText);
     OnChange(100, [this] { SetEnabled(ButtonOk, !GetText(100).empty()); });
     if (listsFiles_) {
       OnChange(102, [this] { ShowName(GetText(102)); });
@@ -90,7 +91,11 @@ class TFileDialog : public TProgramDialog {
     if (DirectoryExists(path)) return GoTo(path + (path.ends_with('/') ? "" : "/")) ? false : Refuse();
     const SplitPath parts = SplitFileName(path);
     const bool isNamed = !(listsFiles_ ? name : parts.baseName).empty();  // ".PCB" alone would save a hidden file
-    if (!isNamed || !DirectoryExists(parts.directory)) return Refuse();
+    if (!isNamed) return Refuse();
+    if (!DirectoryExists(parts.directory)) {
+      ShowPathNotFoundMessage(parts.directory);
+      return Refuse();
+    }
     chosen = HasExtension(path) ? path : path + extension_;
     dialogDirectory = parts.directory;
     return true;
@@ -205,8 +210,10 @@ bool AskExistingFileName(std::string_view label, std::string& name, const std::s
   std::string path = name;
   if (path.empty()) path = StartDirectory(extension) + "*." + (extension.empty() ? "*" : extension);
   while (ExecFileOpenDialog(path, Caption(promptId, label, extension))) {
-    if (!extension.empty() && !HasExtension(path)) path += "." + extension;
     path = ExistingSpelling(path);
+    if (const std::string longer = ExistingSpelling(path + "." + extension);
+        !extension.empty() && !FileExists(path) && (!HasExtension(path) || FileExists(longer)))
+      path = longer;
     if (FileExists(path)) {
       name = path;
       return true;
@@ -219,9 +226,8 @@ bool AskExistingFileName(std::string_view label, std::string& name, const std::s
 bool AskSaveFileName(std::string& name, const std::string& extension, int promptId) {
   std::string path = name.empty() ? StartDirectory(extension) : name;
   while (ExecSaveAsDialog(path, Caption(promptId, "", extension))) {
-    const SplitPath parts = SplitFileName(path);
-    path = parts.directory + parts.baseName;
-    if (!extension.empty()) path = ExistingSpelling(path + "." + extension);
+    path = GiveExtension(path, extension);
+    if (!extension.empty()) path = ExistingSpelling(path);
     if (const std::optional<bool> answer = MayOverwrite(path)) {
       if (*answer) name = path;
       return *answer;
@@ -241,7 +247,7 @@ bool AskSavePcbFileName(std::string& name, SaveType& type) {
     if (accepted) lastType = chosen;
     type = lastType;
     if (!accepted) return false;
-    path = ExistingSpelling(ChangeFileExtension(path, "PCB"));
+    path = ExistingSpelling(GiveExtension(path, "PCB"));
     if (const std::optional<bool> answer = MayOverwrite(path)) {
       if (*answer) name = path;
       return *answer;

@@ -4,6 +4,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
@@ -12,6 +13,8 @@ namespace kdx {
 namespace {
 
 constexpr const char* programName = "Marlix Design System";
+
+std::string failedFile;  // and what else a file error is about: shown below its text
 
 int ExecMessage(std::string_view resourceName, std::string_view text, std::string_view caption = {}) {
   int button;
@@ -30,14 +33,15 @@ struct IoMessage {
   void (*show)();
 };
 constexpr IoMessage ioMessages[] = {
-    {2, ShowFileNotFoundMessage},     {3, ShowPathNotFoundMessage},       {4, ShowTooManyFilesMessage},
-    {5, ShowProtectedFileMessage},    {12, ShowInvalidFileAccessMessage}, {15, ShowInvalidDriveMessage},
-    {100, ShowDiskReadErrorMessage},  {101, ShowDiskWriteErrorMessage},   {103, ShowFileNotOpenMessage},
-    {106, ShowFileCorruptionMessage}, {150, ShowWriteProtectedMessage},   {152, ShowDriveNotReadyMessage},
+    {2, ShowFileNotFoundMessage},     {3, [] { ShowPathNotFoundMessage(); }}, {4, ShowTooManyFilesMessage},
+    {5, ShowProtectedFileMessage},    {12, ShowInvalidFileAccessMessage},     {15, ShowInvalidDriveMessage},
+    {100, ShowDiskReadErrorMessage},  {101, ShowDiskWriteErrorMessage},       {103, ShowFileNotOpenMessage},
+    {106, ShowFileCorruptionMessage}, {150, ShowWriteProtectedMessage},       {152, ShowDriveNotReadyMessage},
     {156, ShowDiskSeekErrorMessage},  {158, ShowSectorNotFoundMessage},
 };
 
-void ShowIoMessage(int code) {
+void ShowIoMessage(int code, const std::string& about) {
+  const ValueScope shown(failedFile, about);
   for (const IoMessage& message : ioMessages)
     if (message.code == code) return message.show();
   ShowIoErrorNumberMessage(LongToStr(code));
@@ -45,7 +49,9 @@ void ShowIoMessage(int code) {
 
 }  // namespace
 
-void ExecStopDialog(std::string_view text, std::string_view caption) { ExecMessage("OK_STOP", text, caption); }
+void ExecStopDialog(std::string_view text, std::string_view caption) {
+  ExecMessage("OK_STOP", std::string(text) + (failedFile.empty() ? "" : '\r' + failedFile), caption);
+}
 void ExecInfoDialog(std::string_view text) { ExecMessage("OK_INFO", text); }
 
 void ShowErrorMessage(int id) {
@@ -68,15 +74,17 @@ int AskYesNoCancelWithPrefix(int id, std::string_view text) {
 bool AskYesNoBox(std::string_view question) { return ExecMessage("YES_NO", question, programName) == ButtonYes; }
 
 void ReportIoError(bool quietOnAccessDenied) {
+  const std::string about = WhatIoResultIsAbout();
   const int code = TakeIoResult();
   if (OperationAborted || code == 0 || (quietOnAccessDenied && code == IoAccessDenied)) return;
-  ShowIoMessage(code);
+  ShowIoMessage(code, about);
   OperationAborted = true;
 }
 
 void ReportUnreadableFile() {
+  const std::string about = WhatIoResultIsAbout();
   const int code = TakeIoResult();
-  SetIoResult(code == 0 || code == IoAccessDenied ? IoNotOpen : code);  // access is denied to writers only
+  SetIoResult(code == 0 || code == IoAccessDenied ? IoNotOpen : code, about);  // access is denied to writers only
   CheckIoError();
 }
 
@@ -87,6 +95,11 @@ void ShowIoErrorNumberMessage(std::string_view numberText) {
 void ShowReadOnlyFileMessage(std::string_view fileName) {
   Beep();
   ExecStopDialog(LoadResourceText(336) + '\n' + std::string(fileName));
+}
+
+void ShowPathNotFoundMessage(std::string_view path) {
+  const ValueScope shown(failedFile, path.empty() ? failedFile : std::string(path));
+  ShowErrorMessage(304);
 }
 
 void ShowDuplicateNodesMessage(std::string_view netName) {

@@ -109,7 +109,7 @@ inline void ShowNoPinsSelectedMessage() { ShowErrorMessage(265); }
 inline void ShowNoPowerPlanePinsMessage() { ShowErrorMessage(277); }
 inline void ShowNoKeepOutOutlineMessage() { ShowErrorMessage(267); }
 inline void ShowFileNotFoundMessage() { ShowErrorMessage(126); }
-inline void ShowPathNotFoundMessage() { ShowErrorMessage(304); }
+void ShowPathNotFoundMessage(std::string_view path = {});
 inline void ShowTooManyFilesMessage() { ShowErrorMessage(407); }
 inline void ShowInvalidFileAccessMessage() { ShowErrorMessage(168); }
 inline void ShowInvalidDriveMessage() { ShowErrorMessage(167); }

@@ -2,6 +2,7 @@
 #include "common/names.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "common/strings.h"
 #include "platform/files.h"
@@ -9,6 +10,11 @@
 namespace kdx {
 
 namespace {
+
+constexpr std::string_view writtenExtensions[] = {
+    ".",    ".$$$", ".APT", ".BAK", ".BOM", ".DMP", ".DRC", ".DRL", ".DRR", ".DSN", ".DXF", ".ECO", ".HYP",
+    ".INP", ".LIB", ".LOG", ".NET", ".PAD", ".PCB", ".PDL", ".PIK", ".PLT", ".REP", ".TXT", ".VLD", ".WAS",
+};
 
 bool IsSign(char c) { return c == '+' || c == '-'; }
 bool IsUpper(char c) { return c >= 'A' && c <= 'Z'; }
@@ -78,6 +84,15 @@ bool HasExtension(std::string_view path) { return !SplitFileName(path).extension
 std::string ReplaceExtension(std::string_view path, std::string_view extension) {
   const SplitPath split = SplitFileName(path);
   return split.directory + split.baseName + "." + std::string(extension);
+}
+
+std::string GiveExtension(std::string_view path, std::string_view extension) {
+  const std::string present = UpperCase(SplitFileName(path).extension);
+  if (!extension.empty() && present == "." + UpperCase(extension)) return std::string(path);
+  const bool isWritten = std::any_of(std::begin(writtenExtensions), std::end(writtenExtensions),
+                                     [&](std::string_view written) { return present == written; });
+  const std::string_view name = path.substr(0, path.size() - (isWritten ? present.size() : 0));
+  return std::string(name) + (extension.empty() ? "" : ".") + std::string(extension);
 }
 
 std::string IncrementDesignator(std::string_view name, std::string_view step) {

@@ -11,6 +11,9 @@ std::string ExtractFileName(std::string_view path);
 std::string ExtractDirectory(std::string_view path);  // "/" for "/a.pcb", empty for "a.pcb"
 bool HasExtension(std::string_view path);
 std::string ReplaceExtension(std::string_view path, std::string_view extension);  // given without its dot
+// For names that the user gave: only an extension that this program writes is replaced, so that "rev 1.2" becomes
+// "rev 1.2.PCB". The wanted one keeps its case. Without `extension` it is taken off.
+std::string GiveExtension(std::string_view path, std::string_view extension);
 
 // The next designator or pad name. A number as `step` counts the number part of `name` on (C9 to C10, 12AB to 13AB),
 // a letter its last letter (U1A to U1B, Z to AA). A name without such a part stays.

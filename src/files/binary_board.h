@@ -3,11 +3,13 @@
 
 #include <string>
 
+#include "platform/files.h"
+
 namespace kdx {
 
 // Writes the current board. Reports a failure and answers false; the file that was there before is then unchanged.
 // A board with a value that would not read back is such a failure: the text form holds it.
-bool WriteBinaryBoardFile(const std::string& fileName);
+bool WriteBinaryBoardFile(const std::string& fileName, Replacement* replacement = nullptr);
 
 // The same bytes without a file, a message or any sign of progress. False when a value would not read back.
 bool EncodeBinaryBoard(std::string& bytes);

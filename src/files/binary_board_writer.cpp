@@ -338,7 +338,7 @@ bool Encode(const RecordCounts& counts, std::string& bytes) {
 
 bool EncodeBinaryBoard(std::string& bytes) { return Encode(CountBoardRecords(), bytes); }
 
-bool WriteBinaryBoardFile(const std::string& fileName) {
+bool WriteBinaryBoardFile(const std::string& fileName, Replacement* replacement) {
   if (!CurrentBoard || OperationAborted) return false;
   const RecordCounts counts = CountBoardRecords();
   const ProgressPhase phase(SavingCaption(fileName, "Binary"), counts.Total());
@@ -349,7 +349,7 @@ bool WriteBinaryBoardFile(const std::string& fileName) {
     ShowIntegrityBinaryMessage();
     return false;
   }
-  if (WriteWholeFile(fileName, bytes)) return true;
+  if (WriteWholeFile(fileName, bytes, replacement)) return true;
   CheckIoError();
   return false;
 }

@@ -12,11 +12,11 @@
 #include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
-#include "boarddb/transform.h"
 #include "boarddb/walks.h"
 #include "common/file_viewer.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "files/component_place.h"
 #include "files/legal_codes.h"
 #include "files/record_numbers.h"
 #include "files/repair_log.h"
@@ -98,12 +98,8 @@ bool RepairSizes(Pad& pad) {
     pad.PlaneConnection = 0;
     return changed;
   }
-  const bool changed = HoldPadSize(pad.TopSizeX) | HoldPadSize(pad.TopSizeY) | HoldPadSize(pad.MidSizeX) |
-                       HoldPadSize(pad.MidSizeY) | HoldPadSize(pad.BottomSizeX) | HoldPadSize(pad.BottomSizeY) |
-                       HoldHole(pad.HoleSize);
-  const bool isInvisible =
-      (!pad.TopSizeX && !pad.MidSizeX && !pad.BottomSizeX) || (!pad.TopSizeY && !pad.MidSizeY && !pad.BottomSizeY);
-  return changed || isInvisible;
+  return HoldPadSize(pad.TopSizeX) | HoldPadSize(pad.TopSizeY) | HoldPadSize(pad.MidSizeX) | HoldPadSize(pad.MidSizeY) |
+         HoldPadSize(pad.BottomSizeX) | HoldPadSize(pad.BottomSizeY) | HoldHole(pad.HoleSize);
 }
 
 bool Repair(Pad& pad, bool isFree) {
@@ -114,15 +110,16 @@ bool Repair(Pad& pad, bool isFree) {
   return isFree ? changed | HoldCoordinate(pad.X) | HoldCoordinate(pad.Y) : changed;
 }
 
+// Logged, though nothing can be repaired.
+bool IsInvisible(const Pad& pad) {
+  return !IsProxyPad(&pad) &&
+         ((!pad.TopSizeX && !pad.MidSizeX && !pad.BottomSizeX) || (!pad.TopSizeY && !pad.MidSizeY && !pad.BottomSizeY));
+}
+bool IsInvisible(const PrimitiveHeader&) { return false; }
+
 void BringUpToDate(TextString* text) { UpdateStringBox(text); }
 void BringUpToDate(Arc* arc) { NormalizeArcAngles(arc); }
 void BringUpToDate(PrimitiveHeader*) {}
-
-// How far a range must move to lie inside the board.
-std::int64_t ShiftInside(Length low, Length high) {
-  if (low < 0) return -std::int64_t(low);
-  return high > maxCoordinate ? std::int64_t(maxCoordinate) - high : 0;
-}
 
 // --- The board
 
@@ -172,9 +169,10 @@ void BoardCheck::Check(T* record) {
   if (!record) return;
   StepProgress();
   T image = *record;
-  if (Repair(image, !inComponent_) | HasReplacedCodes(record)) {
-    hasChanges_ = true;
-    log_.Add(record, *record, image);
+  const bool isChanged = Repair(image, !inComponent_) | HasReplacedCodes(record);
+  hasChanges_ |= isChanged;
+  if (isChanged || IsInvisible(image)) log_.Add(record, *record, image);
+  if (isChanged) {
     const bool refile = !inComponent_ && IsLinked(record);
     if (refile) RemoveRecord(record);
     *record = image;
@@ -192,7 +190,6 @@ void BoardCheck::CheckPadNames(const Component* component) {
   size_t lines = 0;
   for (size_t i = 0; i < names.size(); ++i)
     for (size_t j = i + 1; j < names.size() && names[j] == names[i] && lines < 10'000; ++j, ++lines) {
-      hasChanges_ = true;
       log_.AddDuplicatePads(names[i]);
     }
 }
@@ -206,17 +203,9 @@ void BoardCheck::CheckComponent(Component* component) {
   const auto check = [this](auto* record) { Check(record); };
   ForEachComponentPrimitive(component, check, check, check, check, check, check);
 
-  Length x = component->X, y = component->Y;
-  bool changed = HoldCoordinate(x) | HoldCoordinate(y);
-  const std::int64_t dx = ShiftInside(component->BoxX1, component->BoxX2);
-  const std::int64_t dy = ShiftInside(component->BoxY1, component->BoxY2);
-  if (dx || dy) {
-    MoveComponentTo(component, ToLength(component->X + dx), ToLength(component->Y + dy));
-    changed = true;
-  }
+  const bool isChanged = BringInside(component) | HoldAngle(component->Rotation);
   ComputeComponentBox(component);
-  changed |= HoldAngle(component->Rotation);
-  if (changed) {
+  if (isChanged) {
     hasChanges_ = true;
     log_.Add(component, old, *component);
   }
@@ -250,7 +239,8 @@ CheckResult BoardCheck::Run() {
   CheckAll<Pad>(ForEachPad);
   ForgetReplacedCodes();
 
-  if (log_.Close()) {
+  // Equal pad names are usual in switches and connectors: they are for the log alone.
+  if (log_.Close() && hasChanges_) {
     Beep();
     ShowStopMessage(LoadResourceText(169) + log_.FileName());
     LaunchFileViewer(log_.FileName());

@@ -23,12 +23,12 @@ namespace {
 // Binary files since version 2.00 need none, and neither does what the PDIF importer makes.
 bool NeedsRepair(BoardFormat format) { return format < BinaryFormat200; }
 
-bool WriteBoardFileOfType(const std::string& fileName, SaveType type) {
+bool WriteBoardFileOfType(const std::string& fileName, SaveType type, Replacement& replacement) {
   switch (type) {
-    case SaveBinary: return WriteBinaryBoardFile(fileName);
-    case SaveOldText: return WriteTextBoardFile110(fileName);
+    case SaveBinary: return WriteBinaryBoardFile(fileName, &replacement);
+    case SaveOldText: return WriteTextBoardFile110(fileName, &replacement);
     case SaveQuillbay: ShowStopMessage("Boards can't be saved in the Quillbay format yet"); return false;
-    default: return WriteTextBoardFile(fileName);
+    default: return WriteTextBoardFile(fileName, &replacement);
   }
 }
 
@@ -80,16 +80,13 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
   }
   const std::string target = FollowLinks(SavedBoardFileName(fileName));
   if (IsReadOnlyFile(target)) {
-    ShowReadOnlyFileMessage(target);
+    ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;
   }
-  const std::string temporary = ReplaceExtension(target, "$$$");
-  if (!WriteBoardFileOfType(temporary, type)) return false;
-  if (!ReplaceFile(temporary, target, ExistingSpelling(ReplaceExtension(target, "BAK")))) {
-    CheckIoError();  // the temporary file holds the board
-    return false;
-  }
-  CurrentBoard->SavedStamp = GetFileStamp(target).value_or(FileStamp());
+  DeleteStaleTemporariesBeside(target);
+  Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
+  if (!WriteBoardFileOfType(target, type, replacement)) return false;
+  CurrentBoard->SavedStamp = replacement.stamp;
   return true;
 }
 

@@ -3,11 +3,15 @@
 
 #include <string>
 
+#include "platform/files.h"
+
 namespace kdx {
 
 // Write the current board. They report a failure and answer false; the file that was there before is then unchanged.
-bool WriteTextBoardFile(const std::string& fileName, bool showProgress = true);  // version 2.70
-bool WriteTextBoardFile110(const std::string& fileName);                         // version 1.10, in whole mils
+bool WriteTextBoardFile(const std::string& fileName, Replacement* replacement = nullptr,
+                        bool showProgress = true);  // version 2.70
+bool WriteTextBoardFile110(const std::string& fileName,
+                           Replacement* replacement = nullptr);  // version 1.10, in whole mils
 bool WriteTextBoardPrimitivesOnly(const std::string& fileName);  // the selected primitives, without links
 
 struct TextBoardResult {

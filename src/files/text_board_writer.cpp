@@ -218,14 +218,14 @@ void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
   fields_.Line("ENDPCB");
 }
 
-bool Write(const std::string& fileName, Form form, bool showProgress = true) {
+bool Write(const std::string& fileName, Form form, Replacement* replacement = nullptr, bool showProgress = true) {
   if (!CurrentBoard || OperationAborted) return false;
   const RecordCounts counts = CountBoardRecords();
   std::optional<ProgressPhase> phase;
   if (showProgress) phase.emplace(SavingCaption(fileName, "Text"), counts.Total());
   if (form != Form::PrimitivesOnly) NumberRecordsForWriting();
   TextFile file;
-  if (file.Create(fileName)) {
+  if (file.Create(fileName, replacement)) {
     TextBoardWriter(file, form).WriteBoard(counts);
     if (!OperationAborted && file.Close()) return true;
     file.Discard();
@@ -236,10 +236,12 @@ bool Write(const std::string& fileName, Form form, bool showProgress = true) {
 
 }  // namespace
 
-bool WriteTextBoardFile(const std::string& fileName, bool showProgress) {
-  return Write(fileName, Form::Version270, showProgress);
+bool WriteTextBoardFile(const std::string& fileName, Replacement* replacement, bool showProgress) {
+  return Write(fileName, Form::Version270, replacement, showProgress);
 }
-bool WriteTextBoardFile110(const std::string& fileName) { return Write(fileName, Form::Version110); }
+bool WriteTextBoardFile110(const std::string& fileName, Replacement* replacement) {
+  return Write(fileName, Form::Version110, replacement);
+}
 bool WriteTextBoardPrimitivesOnly(const std::string& fileName) { return Write(fileName, Form::PrimitivesOnly); }
 
 }  // namespace kdx

@@ -40,7 +40,7 @@ std::string GetLogPath() {
 }
 
 void Append(const std::string& records) {
-  const int pending = TakeIoResult();  // of whoever changes the board
+  const IoResultAside ofWhoeverChangesTheBoard;
   const std::string path = GetLogPath();
   const bool isNew = !FileExists(path);
   TextFile file;
@@ -49,8 +49,6 @@ void Append(const std::string& records) {
     file.Write(records);
     file.Close();
   }
-  TakeIoResult();
-  SetIoResult(pending);
 }
 
 void Log(std::initializer_list<std::string> lines) {

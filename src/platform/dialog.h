@@ -15,6 +15,8 @@ namespace kdx {
 // What `Run` returns: the number of the button that ended the dialog. Escape and closing the window are Cancel.
 enum DialogButton { ButtonOk = 1, ButtonCancel = 2, ButtonAbort, ButtonRetry, ButtonIgnore, ButtonYes, ButtonNo };
 
+inline constexpr int longestText = 32767;  // that an edit can hold
+
 // A control that the resource does not have ignores what is written, a complaint in test runs, and reads as empty.
 class Dialog {
  public:
@@ -31,7 +33,7 @@ class Dialog {
   // Edits, texts, buttons; of combos and lists the chosen entry.
   std::string GetText(int id) const;
   void SetText(int id, std::string_view text);
-  void SetTextLimit(int id, int length);  // in bytes of the code page
+  void SetTextLimit(int id, int length);  // in bytes of the code page; at first 255
 
   bool IsChecked(int id) const;
   void SetChecked(int id, bool checked);

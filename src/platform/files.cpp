@@ -2,6 +2,7 @@
 #include "platform/files.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -9,7 +10,10 @@
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
+#include <cstring>
+#include <ctime>
 #include <filesystem>
+#include <functional>
 
 #include "platform/io_result.h"
 
@@ -17,6 +21,18 @@ namespace kdx {
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr char temporaryStart[] = ".kdx-", temporaryEnd[] = ".tmp";
+
+// The host counts: on a shared disk its process numbers mean nothing to others.
+const std::string& TemporaryStart() {
+  static const std::string start = [] {
+    char host[256] = "";
+    gethostname(host, sizeof host - 1);
+    return temporaryStart + std::to_string(std::hash<std::string_view>()(host) % 100'000'000) + "-";
+  }();
+  return start;
+}
 
 char Lower(char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; }
 
@@ -37,22 +53,38 @@ std::string DirectoryOf(const std::string& path) {
 
 // The code of the last failed system call. `otherwise` is for errors of the device itself.
 void SetResultFromSystem(const std::string& path, int otherwise) {
-  switch (errno) {
+  const int error = errno;
+  switch (error) {
     case ENOENT:
-    case ENOTDIR: return SetIoResult(DirectoryExists(DirectoryOf(path)) ? IoFileNotFound : IoPathNotFound);
+    case ENOTDIR:
+      if (DirectoryExists(DirectoryOf(path))) return SetIoResult(IoFileNotFound, path);
+      return SetIoResult(IoPathNotFound, DirectoryOf(path));
     case EMFILE:
-    case ENFILE: return SetIoResult(IoTooManyFiles);
+    case ENFILE: return SetIoResult(IoTooManyFiles, path);
     case EACCES:
     case EPERM:
     case EISDIR:
-    case ETXTBSY: return SetIoResult(IoAccessDenied);
-    case EROFS: return SetIoResult(IoWriteProtected);
-    default: return SetIoResult(otherwise);
+    case ETXTBSY: return SetIoResult(IoAccessDenied, path);
+    case EROFS: return SetIoResult(IoWriteProtected, path);
+    default: SetIoResult(otherwise, path); ExplainIoResult(std::strerror(error));
   }
 }
 
-std::string FreeNameBeside(const std::string& path, int attempt) {
-  return SplitFileName(path).directory + ".kdx-" + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
+std::string TemporaryNameBeside(const std::string& path) {
+  static int count = 0;
+  return SplitFileName(path).directory + TemporaryStart() + std::to_string(getpid()) + "-" + std::to_string(++count) +
+         temporaryEnd;
+}
+
+// A file that takes the place of another one gets its mode and group and, where that is allowed, its owner. When the
+// group can't be kept, the new one may do no more than everybody.
+void TakeOverRights(const std::string& path, const struct stat& old) {
+  mode_t mode = old.st_mode & 07777;
+  if (chown(path.c_str(), old.st_uid, old.st_gid) && chown(path.c_str(), uid_t(-1), old.st_gid)) {
+    struct stat now;
+    if (stat(path.c_str(), &now) || now.st_gid != old.st_gid) mode = (mode & 0707) | (mode & 0007) << 3;
+  }
+  chmod(path.c_str(), mode);
 }
 
 void FlushDirectory(const std::string& path) {
@@ -68,6 +100,21 @@ bool CopyFile(const std::string& from, const std::string& to) {
 }
 
 }  // namespace
+
+void DeleteStaleTemporariesBeside(const std::string& path) {
+  constexpr int day = 24 * 60 * 60;
+  const std::string& start = TemporaryStart();
+  std::error_code error;
+  for (fs::directory_iterator it(DirectoryOf(path), error), end; !error && it != end; it.increment(error)) {
+    const std::string name = it->path().filename().string();
+    if (!name.starts_with(temporaryStart) || !name.ends_with(temporaryEnd)) continue;
+    const int writer = name.starts_with(start) ? std::atoi(name.c_str() + start.size()) : 0;
+    const bool isDead = writer > 0 && kill(writer, 0) && errno == ESRCH;
+    struct stat status;
+    if (isDead || (stat(it->path().c_str(), &status) == 0 && status.st_ctime < time(nullptr) - day))
+      unlink(it->path().c_str());
+  }
+}
 
 std::string FollowLinks(std::string path) {
   char link[PATH_MAX];
@@ -138,11 +185,13 @@ bool IsSameFile(const std::string& path, const std::string& other) {
   return stat(path.c_str(), &a) == 0 && stat(other.c_str(), &b) == 0 && a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
-bool IsWritable(const std::string& path) {
-  const std::string target = FollowLinks(path);
-  if (access(DirectoryOf(target).c_str(), W_OK | X_OK)) return false;
-  return access(target.c_str(), F_OK) != 0 || access(target.c_str(), W_OK) == 0;
+std::string FindReadOnlyPart(const std::string& path) {
+  const std::string target = FollowLinks(path), directory = DirectoryOf(target);
+  if (access(directory.c_str(), W_OK | X_OK)) return directory;
+  return access(target.c_str(), F_OK) == 0 && access(target.c_str(), W_OK) ? target : "";
 }
+
+bool IsWritable(const std::string& path) { return FindReadOnlyPart(path).empty(); }
 
 void DeleteFileIfExists(const std::string& path) {
   if (!DirectoryExists(path)) unlink(path.c_str());
@@ -179,7 +228,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
   } closer{handle};
   struct stat status;
   if (fstat(handle, &status) || !S_ISREG(status.st_mode)) {
-    SetIoResult(IoAccessDenied);
+    SetIoResult(IoAccessDenied, path);
     return std::nullopt;
   }
   std::string bytes(size_t(status.st_size), '\0');
@@ -188,7 +237,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     const ssize_t count = read(handle, bytes.data() + length, bytes.size() - length);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) {
-      SetIoResult(IoReadError);
+      SetResultFromSystem(path, IoReadError);
       return std::nullopt;
     }
     if (count == 0) break;
@@ -198,19 +247,23 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
   return bytes;
 }
 
-bool WriteWholeFile(const std::string& path, std::string_view bytes) {
+bool WriteWholeFile(const std::string& path, std::string_view bytes, Replacement* replacement) {
   FileWriter writer;
-  if (!writer.Open(path)) return false;
+  if (!writer.Open(path, replacement)) return false;
   writer.Write(bytes);
   return writer.Close();
 }
 
 bool ReplaceFile(const std::string& from, const std::string& to, const std::string& keepOldAs) {
   const std::string target = FollowLinks(to);
-  if (!keepOldAs.empty() && FileExists(target)) {
-    const std::string second = FreeNameBeside(target, 0);
-    unlink(second.c_str());
-    if (link(target.c_str(), second.c_str()) && !CopyFile(target, second)) return false;
+  struct stat old;
+  const bool exists = stat(target.c_str(), &old) == 0;
+  if (!keepOldAs.empty() && exists) {
+    const std::string second = TemporaryNameBeside(target);
+    if (link(target.c_str(), second.c_str())) {
+      if (!CopyFile(target, second)) return false;
+      TakeOverRights(second, old);
+    }
     if (rename(second.c_str(), keepOldAs.c_str())) {
       SetResultFromSystem(keepOldAs, IoWriteError);
       unlink(second.c_str());
@@ -218,8 +271,7 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
     }
     unlink(second.c_str());  // still there when both names led to the same file: an earlier replacement was cut short
   }
-  struct stat status;
-  if (stat(target.c_str(), &status) == 0) chmod(from.c_str(), status.st_mode & 07777);
+  if (exists) TakeOverRights(from, old);
   if (rename(from.c_str(), target.c_str())) {
     SetResultFromSystem(target, IoWriteError);
     return false;
@@ -228,24 +280,28 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
   return true;
 }
 
-bool FileWriter::Open(const std::string& path) {
+bool FileWriter::Open(const std::string& path, Replacement* replacement) {
   Discard();
+  replacement_ = replacement;
   target_ = FollowLinks(path);
   struct stat status;
   const bool exists = stat(target_.c_str(), &status) == 0;
   if ((exists && !S_ISREG(status.st_mode)) || (exists && access(target_.c_str(), W_OK))) {
-    SetIoResult(exists && S_ISREG(status.st_mode) && errno == EROFS ? IoWriteProtected : IoAccessDenied);
+    SetIoResult(exists && S_ISREG(status.st_mode) && errno == EROFS ? IoWriteProtected : IoAccessDenied, target_);
     return false;
   }
   for (int attempt = 1; handle_ < 0; ++attempt) {
-    temporary_ = FreeNameBeside(target_, attempt);
-    handle_ = open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    temporary_ = TemporaryNameBeside(target_);
+    // What the old file hid is hidden while it is written, too.
+    handle_ = open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
     if (handle_ < 0 && (errno != EEXIST || attempt > 1000)) {
-      SetResultFromSystem(target_, IoWriteError);
+      const int error = errno;
+      const std::string part = FindReadOnlyPart(target_);
+      errno = error;
+      SetResultFromSystem(part.empty() ? target_ : part, IoWriteError);
       return false;
     }
   }
-  if (exists) fchmod(handle_, status.st_mode & 07777);
   failed_ = false;
   return true;
 }
@@ -276,7 +332,7 @@ void FileWriter::Flush() {
     const ssize_t count = write(handle_, buffer_.data() + done, buffer_.size() - done);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) {
-      SetIoResult(IoWriteError);
+      SetResultFromSystem(target_, IoWriteError);
       failed_ = true;
       break;
     }
@@ -289,17 +345,33 @@ bool FileWriter::Close() {
   if (handle_ < 0) return false;
   Flush();
   if (!failed_ && !temporary_.empty() && fsync(handle_)) {
-    SetIoResult(IoWriteError);
+    SetResultFromSystem(target_, IoWriteError);
     failed_ = true;
   }
   if (close(handle_) && !failed_) {
-    SetIoResult(IoWriteError);
+    SetResultFromSystem(target_, IoWriteError);
     failed_ = true;
   }
   handle_ = -1;
   if (temporary_.empty()) return !failed_;
-  if (!failed_ && ReplaceFile(temporary_, target_)) return true;
+  if (!failed_ && PutInPlace()) return true;
   unlink(temporary_.c_str());
+  return false;
+}
+
+bool FileWriter::PutInPlace() {
+  if (!replacement_) return ReplaceFile(temporary_, target_);
+  const FileStamp stamp = GetFileStamp(temporary_).value_or(FileStamp());
+  if (ReplaceFile(temporary_, target_, replacement_->keepOldAs)) {
+    replacement_->stamp = stamp;
+    return true;
+  }
+  const SplitPath parts = SplitFileName(target_);
+  struct stat status;
+  std::string kept = parts.directory + parts.baseName + ".$$$";
+  for (int i = 2; i < 100 && lstat(kept.c_str(), &status) == 0; ++i)
+    kept = parts.directory + parts.baseName + "-" + std::to_string(i) + ".$$$";
+  if (rename(temporary_.c_str(), kept.c_str()) == 0) ExplainIoResult("The new file is kept as " + kept);
   return false;
 }
 

@@ -33,9 +33,10 @@ std::string FollowLinks(std::string path);
 
 bool FileExists(const std::string& path);  // regular files; one that may not be read exists too
 bool DirectoryExists(const std::string& path);
-int64_t GetFileSize(const std::string& path);  // 0 when it does not exist
+int64_t GetFileSize(const std::string& path);                        // 0 when it does not exist
 bool IsSameFile(const std::string& path, const std::string& other);  // whatever links lead there
-bool IsWritable(const std::string& path);      // this user may write the file, if there is one, and its directory
+bool IsWritable(const std::string& path);  // this user may write the file, if there is one, and its directory
+std::string FindReadOnlyPart(const std::string& path);  // the one of them that refuses; empty when both may be written
 void DeleteFileIfExists(const std::string& path);
 
 struct FileStamp {
@@ -54,15 +55,27 @@ std::optional<std::vector<DirectoryEntry>> ListDirectory(const std::string& path
 
 // --- Reading and writing whole files. Failures set the I/O result.
 
+// For a new file that must not be lost: when it can't be put in place it stays beside it, and the I/O result says
+// where.
+struct Replacement {
+  std::string keepOldAs;  // the name under which the old file stays
+  FileStamp stamp = {};   // of the new file, once it is in place
+};
+
 std::optional<std::string> ReadWholeFile(const std::string& path);
-bool WriteWholeFile(const std::string& path, std::string_view bytes);  // through a FileWriter
+bool WriteWholeFile(const std::string& path, std::string_view bytes,  // through a FileWriter
+                    Replacement* replacement = nullptr);
+
+// Files are written under hidden names beside their targets. This deletes what dead programs left there.
+void DeleteStaleTemporariesBeside(const std::string& path);
 
 // Puts the complete file `from` in the place of `to`. A name in `keepOldAs` keeps the old file:
-// a file `to` exists at every moment. It keeps its permissions. After a failure `from` is still there.
+// a file `to` exists at every moment. It keeps its mode and group and, where allowed, its owner. After a failure `from`
+// is still there.
 bool ReplaceFile(const std::string& from, const std::string& to, const std::string& keepOldAs = "");
 
 // Writes a file beside its target and renames it over the target when it is complete.
-// Follows symbolic links and keeps the target's permissions.
+// Follows symbolic links and keeps the target's mode, group and owner as ReplaceFile does.
 class FileWriter {
  public:
   FileWriter() = default;
@@ -70,7 +83,7 @@ class FileWriter {
   FileWriter& operator=(const FileWriter&) = delete;
   ~FileWriter() { Discard(); }
 
-  bool Open(const std::string& path);
+  bool Open(const std::string& path, Replacement* replacement = nullptr);
   // Writes behind what the file holds, in place: for logs. Makes the file when there is none.
   bool OpenForAppending(const std::string& path);
   void Write(std::string_view bytes);
@@ -81,10 +94,12 @@ class FileWriter {
 
  private:
   void Flush();
+  bool PutInPlace();
 
   int handle_ = -1;
   bool failed_ = false;
   std::string target_, temporary_, buffer_;
+  Replacement* replacement_ = nullptr;
 };
 
 bool MakeDirectory(const std::string& path);  // with its parents; true when it is there afterwards

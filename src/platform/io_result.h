@@ -1,6 +1,9 @@
 // io_result.h: the one pending result of file operations.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 namespace kdx {
 
 // 0 is success. While another code waits, text files read nothing and drop what is written.
@@ -16,9 +19,24 @@ enum IoCode : int {
   IoWriteProtected = 150,
 };
 
-// The first code that is set stays until it is taken.
-void SetIoResult(int code);
+// The first code that is set stays until it is taken. `about` says what failed: a path, or more in lines.
+void SetIoResult(int code, std::string_view about = {});
 int PendingIoResult();
+const std::string& WhatIoResultIsAbout();
+void ExplainIoResult(std::string_view line);  // adds one to what the pending result is about
 int TakeIoResult();
+
+// While it lives, the result of others is put aside.
+class IoResultAside {
+ public:
+  IoResultAside();
+  ~IoResultAside();
+  IoResultAside(const IoResultAside&) = delete;
+  IoResultAside& operator=(const IoResultAside&) = delete;
+
+ private:
+  int code_;
+  std::string about_;
+};
 
 }  // namespace kdx

@@ -25,9 +25,9 @@ bool TextFile::OpenForReading(const std::string& path) {
   return true;
 }
 
-bool TextFile::Create(const std::string& path) {
+bool TextFile::Create(const std::string& path, Replacement* replacement) {
   Discard();
-  return writer_.Open(path);
+  return writer_.Open(path, replacement);
 }
 
 bool TextFile::OpenForAppending(const std::string& path) {

@@ -18,10 +18,11 @@ class TextFile {
   explicit TextFile(TextEncoding encoding = TextEncoding::CodePage936) : encoding_(encoding) {}
 
   bool OpenForReading(const std::string& path);
-  bool Create(const std::string& path);            // the target changes when `Close` has succeeded
-  bool OpenForAppending(const std::string& path);  // for logs
-  bool Close();                                    // whether everything was written
-  void Discard();                                  // gives up a file being written
+  bool Create(const std::string& path,
+              Replacement* replacement = nullptr);  // the target changes when `Close` has succeeded
+  bool OpenForAppending(const std::string& path);   // for logs
+  bool Close();                                     // whether everything was written
+  void Discard();                                   // gives up a file being written
 
   // --- Reading. Lines end with LF or CR LF, the file at its end or at a character 26.
   bool AtEnd() const { return position_ >= text_.size(); }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "app/cascade.h"
 #include "app/command_table.h"
@@ -16,6 +17,7 @@
 #include "platform/dialog.h"
 #include "platform/menu.h"
 #include "support/boards.h"
+#include "support/files.h"
 #include "support/screen.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
@@ -106,6 +108,30 @@ TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
   kept.Close();
   Settle();
   EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Frame, AfterASaveThatFailedClosingSavesAgain) {
+  BoardWindow& window = New();
+  MarkBoardModified();
+  WriteWholeFile(TestPath("a.PCB"), "old");
+  MakeDirectory(TestPath("a.BAK/full"));
+  const auto closeWithYes = [&] {
+    ScriptDialog("YES_NO_CANCEL", ButtonYes);
+    ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("a"));
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO_CANCEL", ButtonYes);  // over the old file
+    window.Close();
+    Settle();
+  };
+  ScriptDialog("OK_STOP", ButtonOk);
+  closeWithYes();
+  EXPECT_EQ(OpenBoardList.size(), 1u);
+  std::filesystem::remove_all(TestPath("a.BAK"));
+  closeWithYes();
+  EXPECT_EQ(OpenBoardList.size(), 0u);
+  EXPECT_EQ(ReadBytes(TestPath("a.BAK")), "old");
 }
 
 TEST_F(Frame, NothingStartsDuringARepaint) {

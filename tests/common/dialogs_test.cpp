@@ -225,6 +225,34 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
   EXPECT_EQ(name, directory + "sub.PCB/board.PCB");
 }
 
+TEST_F(FileDialogs, TheNameIsTheOneThatWasTyped) {
+  const std::string deep = directory + std::string(120, 'a') + "/" + std::string(120, 'b') + "/";
+  MakeDirectory(deep);
+  const struct {
+    std::string typed, saved;
+  } cases[] = {
+      {"rev 1.2", directory + "rev 1.2.PCB"},
+      {"rev 1.2.pcb", directory + "rev 1.2.pcb"},
+      {"old.BAK", directory + "old.PCB"},
+      {deep + "board", deep + "board.PCB"},
+  };
+  for (const auto& [typed, saved] : cases) {
+    std::string name = directory;
+    SaveType type = SaveBinary;
+    Type("SAVE_PCB_FILE_AS", typed);
+    EXPECT_TRUE(AskSavePcbFileName(name, type));
+    EXPECT_EQ(name, saved);
+  }
+  std::string name = directory;
+  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+    dialog.Type(100, "nowhere/board");
+    dialog.Click(1);
+    dialog.Click(2);
+  });
+  ExpectMessage("OK_STOP", "Path Not Found\r" + directory + "nowhere/", 1);
+  EXPECT_FALSE(AskReportFileName(name));
+}
+
 TEST_F(FileDialogs, FilesAreLocatedOnThePath) {
   setenv("PATH", (directory + ":/bin").c_str(), 1);
   std::string name = "KDX/ONE.PCB";

@@ -95,6 +95,41 @@ TEST(BoardCheck, ComponentsMoveAsAWhole) {
   EXPECT_EQ(pairs, 3u);
 }
 
+TEST(BoardCheck, ADamagedMemberMovesNothingButItself) {
+  const struct {
+    const char* what;
+    void (*damage)(Pad*);
+  } cases[] = {
+      {"hole", [](Pad* pad) { pad->HoleSize = 2'000'000'000; }},
+      {"size", [](Pad* pad) { pad->TopSizeX = 2'000'000'000; }},
+      {"place", [](Pad* pad) { pad->X = -2'000'000'000; }},
+  };
+  for (const auto& [what, damage] : cases) {
+    CheckedBoard test;
+    Component* component = PlaceComponent(Mil(200), Mil(200), 3);
+    Pad* const damaged = FirstComponentPad(component);
+    const Pad* const sound = NextPad(damaged);
+    const Length x = sound->X;
+    damage(damaged);
+    ShapeChanged(damaged);
+    ComputeComponentBox(component);
+    for (int round = 0; round < 2; ++round) {  // what was repaired once stays so
+      if (round == 0) ScriptDialog("OK_STOP", ButtonOk);
+      EXPECT_EQ(CheckAndRepairBoard(), round ? NothingRepaired : RecordsRepaired) << what;
+      EXPECT_EQ(sound->X, x) << what;
+      EXPECT_GE(damaged->X, 0) << what;
+    }
+  }
+}
+
+// Switches and connectors have them.
+TEST(BoardCheck, EqualPadNamesAreForTheLogAlone) {
+  CheckedBoard test;
+  PlaceComponent(Mil(1000), Mil(1000), 2);
+  EXPECT_EQ(CheckAndRepairBoard(), NothingRepaired);
+  EXPECT_NE(test.Log().find("Duplicate pads"), std::string::npos);
+}
+
 TEST(BoardCheck, DamagedNetlistsAreFound) {
   CheckedBoard test;
   Component* component = PlaceComponent(Mil(1000), Mil(1000), 1);

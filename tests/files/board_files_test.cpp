@@ -2,7 +2,9 @@
 #include "files/board_files.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 
 #include "boarddb/open_boards.h"
@@ -112,27 +114,41 @@ TEST_F(BoardFiles, AFailedSaveChangesNothing) {
   board.board->SavedStamp = *GetFileStamp(Path("a.PCB"));
   MarkBoardNamed();
   BeginUndoGroup("Edit");
-  const auto expectUnchanged = [&](const char* what) {
+  const auto expectUnchanged = [&](const char* what, const std::string& message) {
     MarkBoardModified();
     OperationAborted = false;
-    ScriptDialog("OK_STOP", ButtonOk);
+    ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+      EXPECT_NE(dialog.GetText(101).find(message), std::string::npos) << what << ": " << dialog.GetText(101);
+      dialog.Click(ButtonOk);
+    });
     EXPECT_FALSE(SaveBoard()) << what;
     EXPECT_TRUE(IsBoardModified()) << what;
     EXPECT_FALSE(IsUndoStackEmpty()) << what;
     EXPECT_EQ(Bytes("a.PCB"), "old") << what;
-    EXPECT_EQ(Bytes("a.BAK"), "older") << what;
   };
   Net* net = NewNetAndAdd();
   net->Class = static_cast<std::int16_t>(0xA000);
-  expectUnchanged("a board that the binary form can't hold");
-  EXPECT_EQ(Files(), "a.BAK a.PCB ");
+  expectUnchanged("a board that the binary form can't hold", "TEXT");
   net->Class = 0;
-  fs::create_directory(Path("a.$$$"));
-  expectUnchanged("a temporary file that can't be made");
-  fs::remove(Path("a.$$$"));
+
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{100, limit.rlim_max};
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  expectUnchanged("a disk that is full", Path("a.PCB"));
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, before);
+  EXPECT_EQ(Files(), "a.BAK a.PCB ");
+  EXPECT_EQ(Bytes("a.BAK"), "older");
+
+  fs::remove(Path("a.BAK"));
+  fs::create_directories(Path("a.BAK/full"));
+  expectUnchanged("a backup that can't be replaced", Path("a.BAK") + "\rThe new file is kept as " + Path("a.$$$"));
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.$$$")), BinaryFormat270);
   if (IsWritable("/etc/passwd")) return;  // permissions mean nothing to root
   fs::permissions(directory, fs::perms(0500));
-  expectUnchanged("a directory that refuses");
+  expectUnchanged("a directory that refuses", directory);
 }
 
 TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {

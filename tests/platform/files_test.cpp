@@ -1,11 +1,14 @@
 // files_test.cpp: a file is whole or the old one, and names are found as people and old files write them.
 #include "platform/files.h"
 
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
+#include <tuple>
 
 #include "platform/io_result.h"
 #include "platform/text_file.h"
@@ -86,6 +89,57 @@ TEST_F(Files, ReplacingKeepsTheOldFile) {
   EXPECT_EQ(ReadWholeFile(directory + "a.PCB"), "new");
   EXPECT_EQ(ReadWholeFile(directory + "a.BAK"), "old");
   EXPECT_EQ(Count(), 2u);
+}
+
+// A designer of the group saves the file of somebody else.
+TEST_F(Files, ASharedFileStaysWithItsGroup) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can play two users";
+  constexpr gid_t group = 2345, other = 2346;
+  const std::string path = directory + "shared.PCB";
+  ASSERT_TRUE(WriteWholeFile(path, "old"));
+  ASSERT_TRUE(chown(directory.c_str(), 0, group) == 0 && chown(path.c_str(), 1234, group) == 0);
+  ASSERT_TRUE(chmod(directory.c_str(), 0777) == 0 && chmod(path.c_str(), 0664) == 0);
+  const auto rights = [&] {
+    struct stat status {};
+    stat(path.c_str(), &status);
+    return std::tuple(status.st_uid, status.st_gid, status.st_mode & 0777);
+  };
+  ASSERT_TRUE(WriteWholeFile(path, "by root"));
+  EXPECT_EQ(rights(), std::tuple(1234u, group, 0664u));
+
+  const auto saveAs = [&](gid_t member, std::string_view bytes) {
+    return setgroups(1, &member) == 0 && setegid(other) == 0 && seteuid(1000) == 0 && WriteWholeFile(path, bytes);
+  };
+  EXPECT_TRUE(saveAs(group, "by a member"));
+  EXPECT_EQ(seteuid(0) | setegid(0), 0);
+  EXPECT_EQ(rights(), std::tuple(1000u, group, 0664u));
+  ASSERT_EQ(chmod(path.c_str(), 0660), 0);
+  EXPECT_TRUE(saveAs(other, "by its owner, who has left the group"));
+  EXPECT_EQ(seteuid(0) | setegid(0) | setgroups(0, nullptr), 0);
+  EXPECT_EQ(rights(), std::tuple(1000u, other, 0600u)) << "another group gets no rights";
+}
+
+TEST_F(Files, ProgramsThatWriteTheSameFileDoNotMeet) {
+  const std::string path = directory + "a.PCB";
+  Replacement first{.keepOldAs = directory + "a.BAK"}, second = first;
+  FileWriter one, two;
+  ASSERT_TRUE(one.Open(path, &first) && two.Open(path, &second));
+  const pid_t killed = fork();
+  if (killed == 0) {
+    FileWriter writer;
+    writer.Open(path);
+    _exit(0);
+  }
+  waitpid(killed, nullptr, 0);
+  EXPECT_EQ(Count(), 3u);
+  DeleteStaleTemporariesBeside(path);
+  EXPECT_EQ(Count(), 2u);
+  one.Write("one");
+  two.Write("two");
+  EXPECT_TRUE(one.Close() && two.Close());
+  EXPECT_EQ(ReadWholeFile(path), "two");
+  EXPECT_EQ(ReadWholeFile(directory + "a.BAK"), "one");
+  EXPECT_TRUE(GetFileStamp(path) == second.stamp && second.stamp != first.stamp);
 }
 
 TEST_F(Files, FailuresHaveTheirCodes) {

@@ -182,6 +182,7 @@ class LibraryBrowser : public TProgramDialog {
   }
 
   void WriteReport() {
+    const AbortAside aside;  // an error ends the report, not the dialog
     if (!ListLibraryPatterns(state_.library)) return;
     std::string name = ChangeFileExtension(state_.library->FileName, "REP");
     if (!AskReportFileName(name)) return;
