@@ -134,7 +134,8 @@ class ClusterPlacer {
     const Pad *const a = part.Component->Pads, *const b = NextPad(a);
     if (!b || NextPad(b)) return false;
     const WorldBox box = OwnBox(part);
-    const auto [shorter, longer] = std::minmax(box.X2 - box.X1, box.Y2 - box.Y1);
+    const Length shorter = std::min(box.X2 - box.X1, box.Y2 - box.Y1),
+                 longer = std::max(box.X2 - box.X1, box.Y2 - box.Y1);
     if (longer > Mil(500) + settings_.SmallComponentClearance || shorter > Mil(200) + settings_.SmallComponentClearance)
       return false;
     Net *const netA = GetNetOnBoard(a), *const netB = GetNetOnBoard(b);
