@@ -72,7 +72,8 @@ Pad MakeNextPad() {
 void ChangeNextPad() {
   if (!Options->TabPopsDialog) return SendCommand(padLibrary);
   PadDefaults = SizedDefaults();
-  ChangeDefaults(PadDefaults);
+  PadDefaults.Name = Options->PlacePadStartValue;
+  if (ChangeDefaults(PadDefaults)) Options->PlacePadStartValue = PadDefaults.Name;
 }
 
 }  // namespace

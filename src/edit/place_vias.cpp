@@ -16,6 +16,7 @@
 #include "edit/net_choice.h"
 #include "edit/picking.h"
 #include "edit/setting_popups.h"
+#include "view/layer_steps.h"
 #include "view/location.h"
 #include "view/painter.h"
 
@@ -40,13 +41,22 @@ void ResizeVia(Via* via) {
   FinishChange(via);
 }
 
+void ChangeNextVia() {
+  if (!Options->TabPopsDialog) return ViaPopupCommand();
+  if (!ChangeDefaults(ViaDefaults)) return;
+  const int first = GetViaFirstLayer(&ViaDefaults);
+  if (GetCurrentLayer() >= first && GetCurrentLayer() <= GetViaLastLayer(&ViaDefaults)) return;
+  ShowLayer(first);
+  MakeLayerCurrent(first);
+}
+
 }  // namespace
 
 bool DragNewVia() {
   const MessageScope message;
   SetStatusMessage(GetMessageText(316));
   const auto follow = [](int key) {
-    if (key == KeyTab) Options->TabPopsDialog ? void(ChangeDefaults(ViaDefaults)) : ViaPopupCommand();
+    if (key == KeyTab) ChangeNextVia();
     ViaDefaults.X = GetLocationX();
     ViaDefaults.Y = GetLocationY();
     TakeCurrentValues(&ViaDefaults);
