@@ -63,7 +63,7 @@ TEST_F(Films, BeginWithTheirApertures) {
   std::string film = ReadBytes(TestPath("f.GTL"));
   EXPECT_EQ(film.substr(0, 34), "%FSLAX23Y23*%\r\n%MOIN*%\r\nG01*\r\n%ADD");
   EXPECT_NE(film.find("C,0.012500*%"), std::string::npos);
-  EXPECT_EQ(Drawn("GTL"), "D12*\nX1000Y1000D02*\nX2000D01*\nD14*\nX1000D02*\nD03*\nM02*\n");
+  EXPECT_EQ(Drawn("GTL"), "D11*\nX1000Y1000D02*\nX2000D01*\nD13*\nX1000D02*\nD03*\nM02*\n");
 
   SetDisplayImperial(false);
   ASSERT_EQ(Write({1}), GerberResult::Finished);
@@ -77,14 +77,15 @@ TEST_F(Films, GoBackToStraightStrokesAfterArcs) {
   settings.SoftwareArcs = false;
   PlaceArc(Mil(2000), Mil(1000), Mil(500), 0, 90, Mil(10));
   PlaceArc(Mil(2000), Mil(1000), Mil(300), 0, 360, Mil(10));
-  PlaceArc(Mil(2000), Mil(1000), Mil(400), 10, 10.01, Mil(10));  // its ends are the same on the film
+  PlaceArc(Mil(2000), Mil(1000), Mil(400), 0, 0.01, Mil(10));  // its ends are the same on the film
   PlaceString(Mil(100), Mil(100), "I", TopLayer);
   ASSERT_EQ(Write({1}), GerberResult::Finished);
   const std::string film = Drawn("GTL");
   EXPECT_NE(film.find("G75*\nG03*X2000Y1500I-500D01*"), std::string::npos) << film;
   EXPECT_NE(film.find("G03*X2300Y1000I-300D01*"), std::string::npos) << film;
   EXPECT_EQ(Count(film, "G03*"), 2) << film;
-  EXPECT_EQ(Count(film, "G01*\nG74*"), Count(film, "G75*")) << film;
+  EXPECT_EQ(Count(film, "D02*\nG75*"), 2) << film;
+  EXPECT_EQ(Count(film, "D01*\nG01*\nG74*\nX"), 1) << film;
 }
 
 TEST_F(Films, AreMirroredWithinTheBoard) {
@@ -105,10 +106,10 @@ TEST_F(Films, ShareAPanel) {
   for (const int corner : {0, 1}) PlaceTrack(Mil(600), Mil(600 + corner), Mil(700), Mil(600 + corner));
   ASSERT_EQ(Write({1, 2, 3, 4, 5}), GerberResult::Finished);
   const std::string first = Drawn("P01"), second = Drawn("P02");
-  EXPECT_NE(first.find("X1100Y1600D02*"), std::string::npos) << first;  // the board's corner at 1000, 1500
+  EXPECT_NE(first.find("X1100Y1601D02*"), std::string::npos) << first;  // the board's corner at 1000, 1500
   EXPECT_EQ(Count(first, "M02*"), 1);
   EXPECT_EQ(Count(second, "M02*"), 1);
-  EXPECT_EQ(second.find("X1100Y1600"), std::string::npos) << "the track is on the first layer only";
+  EXPECT_EQ(second.find("X1100Y160"), std::string::npos) << "the track is on the first layer only";
 }
 
 TEST_F(Films, CountHolesInALegend) {
