@@ -1,6 +1,8 @@
 // commands_output.cpp: the commands of films, drill files, plots and reports, one a line. A line without a handler
 // waits for it.
 #include "app/command_lists.h"
+#include "output/commands/drill_command.h"
+#include "output/commands/report_commands.h"
 
 namespace kdx {
 
@@ -10,16 +12,16 @@ std::span<const Command> OutputCommands() {
       {67, "CreateApertureListFromShapes", Interactive},
       {118, "ImportBatchGerber", Interactive},
       {119, "ImportGerberFile", Interactive},
-      {218, "GenerateNcDrillFiles", Interactive},
+      {218, "GenerateNcDrillFiles", Interactive, GenerateNcDrillFiles},
       {221, "GenerateGerberFiles", Interactive},
       {222, "PlotComposite"},
       {223, "PlotFinal"},
       {225, "PrintComposite", Interactive},
       {226, "PrintFinal", Interactive},
-      {265, "WriteBillOfMaterials", Interactive | NeedsComponent},
-      {266, "WriteNetsReport", Interactive | NeedsNet},
-      {267, "WritePickAndPlaceFile"},
-      {268, "WriteBoardSpecification", Interactive},
+      {265, "WriteBillOfMaterials", Interactive | NeedsComponent, WriteBillOfMaterials},
+      {266, "WriteNetsReport", Interactive | NeedsNet, WriteNetsReport},
+      {267, "WritePickAndPlaceFile", 0, WritePickAndPlaceFile},
+      {268, "WriteBoardSpecification", Interactive, WriteBoardSpecification},
       {499, "ShowOutputOptionsDialog", Interactive},
       {501, "ShowPlotterSettingsComposite"},
       {502, "ShowPlotterSettingsFinal"},

@@ -16,6 +16,7 @@
 #include "placer/commands/placement_dialog.h"
 #include "platform/windows.h"
 #include "pour/commands/polygon_dialogs.h"
+#include "router/commands/router_dialog.h"
 #include "view/layer_dialog.h"
 
 namespace kdx {
@@ -64,7 +65,7 @@ std::span<const Command> ProgramCommands() {
       {498, "RunSetupOptionsDialog", Interactive, RunSetupOptionsDialog},
       {500, "ShowPhotoplotterDialog", Interactive},
       {505, "RunSetupRepeatDialog", Interactive, RunSetupRepeatDialog},
-      {506, "RunSetupRouterDialog", Interactive},
+      {506, "RunSetupRouterDialog", Interactive, RunSetupRouterDialog},
 
       // The origin; the other current values stand in presets.cpp
       {270, "ResetOriginCommand", 0, ResetOriginCommand},

@@ -101,7 +101,11 @@ void RestoreDragPositions() {
   Clear();
 }
 
-bool CanGoAlong(const PrimitiveHeader* primitive) { return !ArePrimitivesLocked(GetOwnerComponent(primitive)); }
+bool CanGoAlong(const PrimitiveHeader* primitive) {
+  const bool poured = (primitive->Kind == RecordKind::Track && static_cast<const Track*>(primitive)->Polygon) ||
+                      (primitive->Kind == RecordKind::Arc && static_cast<const Arc*>(primitive)->Polygon);
+  return !poured && !ArePrimitivesLocked(GetOwnerComponent(primitive));
+}
 
 void Attach(PrimitiveHeader* primitive, StatusFlag part) {
   if (TestFlag(primitive, part)) return;

@@ -181,13 +181,6 @@ void ComponentMove::ShowStatus() const {
   SetStatusMessage(text);
 }
 
-// After Escape the history holds at most the nets that were joined anew on the way.
-void TakeBackStep() {
-  if (!UndoRecordingOn || IsUndoStackEmpty() || FirstWithChanges(GetUndoGroups()) != GetUndoGroups()) return;
-  Undo();
-  ClearRedoStack();
-}
-
 }  // namespace
 
 bool MoveComponent() {
@@ -201,7 +194,7 @@ bool MoveComponent() {
   if (!component) return false;
   const ValueScope aligning(AlignmentMasterSet, componentAlignment.Master != nullptr);
   if (ComponentMove(component).Run()) return true;
-  TakeBackStep();
+  if (UndoRecordingOn) TakeBackStep();
   return false;
 }
 

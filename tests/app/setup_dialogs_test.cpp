@@ -73,6 +73,7 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
     EXPECT_TRUE(dialog.IsChecked(110));
     dialog.Choose(172, "No Net");
     dialog.Click(ButtonOk);
+    LeaveWhenAsked();  // for the outline
   });
   EXPECT_EQ(pour.Layer, FirstPlaneLayer);
   EXPECT_FALSE(pour.HatchVertical || pour.HatchHorizontal || pour.ConnectToNet);
