@@ -2,6 +2,7 @@
 // waits for it.
 #include "app/command_lists.h"
 #include "output/commands/drill_command.h"
+#include "output/commands/print_commands.h"
 #include "output/commands/report_commands.h"
 
 namespace kdx {
@@ -16,8 +17,8 @@ std::span<const Command> OutputCommands() {
       {221, "GenerateGerberFiles", Interactive},
       {222, "PlotComposite"},
       {223, "PlotFinal"},
-      {225, "PrintComposite", Interactive},
-      {226, "PrintFinal", Interactive},
+      {225, "PrintComposite", Interactive, PrintComposite},
+      {226, "PrintFinal", Interactive, PrintFinal},
       {265, "WriteBillOfMaterials", Interactive | NeedsComponent, WriteBillOfMaterials},
       {266, "WriteNetsReport", Interactive | NeedsNet, WriteNetsReport},
       {267, "WritePickAndPlaceFile", 0, WritePickAndPlaceFile},
@@ -25,8 +26,8 @@ std::span<const Command> OutputCommands() {
       {499, "ShowOutputOptionsDialog", Interactive},
       {501, "ShowPlotterSettingsComposite"},
       {502, "ShowPlotterSettingsFinal"},
-      {503, "ShowPrinterSetupComposite", Interactive},
-      {504, "ShowPrinterSetupFinal", Interactive},
+      {503, "ShowPrinterSetupComposite", Interactive, ShowPrinterSetupComposite},
+      {504, "ShowPrinterSetupFinal", Interactive, ShowPrinterSetupFinal},
   };
   return commands;
 }
