@@ -10,7 +10,7 @@ std::span<const Command> PolygonCommands() {
       {102, "EditPolygonVerticesCommand", 0, EditPolygonVerticesCommand},
       {188, "MovePolygonsCommand", 0, MovePolygonsCommand},
       {229, "PlacePolygon", Interactive, PlacePolygon},
-      {240, "OutlineSelection"},
+      {240, "OutlineSelection", 0, OutlineSelection},
       {269, "RepourPolygonCommand", 0, RepourPolygonCommand},
       {530, "ConvertTracksToFills", 0, ConvertTracksToFills},
   };

@@ -29,6 +29,15 @@ PourObstacles::PourObstacles(const WorldBox& region, PourExemptions exemptions) 
   root_ = GetSpatialIndexRoot();
 }
 
+PourObstacles::~PourObstacles() {
+  FreeBoxTrees(root_);
+  FreeBoxTrees(images_);
+}
+
+void PourObstacles::AddImages(std::span<PrimitiveHeader* const> images, int layer) {
+  images_ = BuildIndexFromLists(images, layer);
+}
+
 bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
   if (primitive.Kind == RecordKind::Pad) return static_cast<const Pad&>(primitive).TopShape != ProxyShape;
   if (exemptions_.Replaced && PolygonOf(primitive) == exemptions_.Replaced) return false;
@@ -36,11 +45,13 @@ bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
 }
 
 bool PourObstacles::IsBlocked(const ClearanceShape& shape, const Net* passedOver) const {
-  if (!root_) return false;
-  for (const PrimitiveHeader* primitive : FindNear(shape, root_))
-    if (!(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
-        PrimitiveTouchesShape(primitive, shape))
-      return true;
+  for (SpatialIndex* root : {root_, images_}) {
+    if (!root) continue;
+    for (const PrimitiveHeader* primitive : FindNear(shape, root))
+      if (!(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
+          PrimitiveTouchesShape(primitive, shape))
+        return true;
+  }
   return false;
 }
 

@@ -1,6 +1,7 @@
 // obstacles.h: the copper that a pour has to keep clear of.
 #pragma once
 
+#include <span>
 #include <unordered_set>
 #include <vector>
 
@@ -19,12 +20,15 @@ struct PourExemptions {
 class PourObstacles {
  public:
   PourObstacles(const WorldBox& region, PourExemptions exemptions);
-  ~PourObstacles() { FreeBoxTrees(root_); }
+  ~PourObstacles();
   PourObstacles(const PourObstacles&) = delete;
   PourObstacles& operator=(const PourObstacles&) = delete;
 
   // Whether a piece with this shape is too near to something. `passedOver`: a net whose pads don't count either.
   bool IsBlocked(const ClearanceShape& shape, const Net* passedOver = nullptr) const;
+
+  // Images on one layer that are in the way, too. They must live as long.
+  void AddImages(std::span<PrimitiveHeader* const> images, int layer);
 
   // Lists what a piece with this shape would come too near to.
   void FindAlong(const ClearanceShape& shape);
@@ -35,6 +39,7 @@ class PourObstacles {
   bool IsObstacle(const PrimitiveHeader& primitive) const;
 
   SpatialIndex* root_ = nullptr;
+  SpatialIndex* images_ = nullptr;
   const PourExemptions exemptions_;
   std::unordered_set<const PrimitiveHeader*> listed_;
   std::vector<PrimitiveHeader*> list_;

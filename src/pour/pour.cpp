@@ -7,7 +7,9 @@
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/layers.h"
+#include "boarddb/pattern.h"
 #include "boarddb/recorders.h"
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
@@ -83,23 +85,23 @@ void CutStage(std::string_view caption, std::vector<Piece>& list, Cut cut) {
   list = cut(list);
 }
 
-// Every piece is wanted but those that came too near to something.
-PouredCopper CutHatch(Hatch hatch, PourPieces rings, const PourObstacles& obstacles, const PourOutline& outline,
+// Without an outline the rings may lie anywhere.
+PouredCopper CutHatch(Hatch hatch, PourPieces rings, const PourObstacles& obstacles, const PourOutline* outline,
                       PieceStyle style) {
   PourPieces borders = hatch.Edges;
   Append(borders.Tracks, rings.Tracks);
   Append(borders.Arcs, rings.Arcs);
-  const PourCutter cutter(borders, obstacles, &outline, style);
+  const PourCutter cutter(borders, obstacles, outline, style);
   const auto cutTracks = [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, false); };
   CutStage("Pour Horizontal Tracks", hatch.HorizontalTracks, cutTracks);
   CutStage("Pour Vertical Tracks", hatch.VerticalTracks, cutTracks);
   CutStage("Pour Outline Tracks", rings.Tracks, [&](const std::vector<Track>& list) {
-    std::vector<Track> kept = cutter.CutTrackList(list, true);
+    std::vector<Track> kept = cutter.CutTrackList(list, outline != nullptr);
     Append(kept, cutTracks(hatch.Edges.Tracks));  // on the outline itself, give or take a unit
     return kept;
   });
   CutStage("Pour Outline Arcs", rings.Arcs, [&](const std::vector<Arc>& list) {
-    std::vector<Arc> kept = cutter.CutArcList(list, true);
+    std::vector<Arc> kept = cutter.CutArcList(list, outline != nullptr);
     Append(kept, cutter.CutArcList(hatch.Edges.Arcs, false));
     return kept;
   });
@@ -144,7 +146,7 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
                           {polygon.PourOverSameNet ? GetNetOnBoard(&polygon) : nullptr, replaced});
   BuildObstacleList(obstacles, hatch);
   PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
-  PouredCopper copper = CutHatch(std::move(hatch), std::move(rings), obstacles, outline, style.Piece);
+  PouredCopper copper = CutHatch(std::move(hatch), std::move(rings), obstacles, &outline, style.Piece);
   JoinNet(copper, polygon, obstacles, outline);
   if (polygon.HatchAsFills && !OperationAborted) HatchWithFills(copper, {&obstacles, grid});
   return copper;
@@ -201,6 +203,59 @@ bool PourPolygon(Polygon* polygon, Polygon* replaced) {
   MarkBoardModified();
   RedrawArea(GrowBox(GetOwnBox(polygon), polygon->TrackWidth));
   return true;
+}
+
+namespace {
+
+// Copies of the primitives, moved to a layer.
+class MovedCopies {
+ public:
+  MovedCopies(std::span<PrimitiveHeader* const> primitives, int layer) {
+    for (const PrimitiveHeader* primitive : primitives) {
+      PrimitiveHeader* copy = DuplicatePrimitive(primitive);
+      if (!copy) return;
+      if (copy->Layer != MultiLayer) copy->Layer = static_cast<std::int16_t>(layer);
+      if (copy->Kind == RecordKind::Via) static_cast<Via*>(copy)->DrillPair = 0;
+      Copies.push_back(copy);
+    }
+  }
+  ~MovedCopies() {
+    for (PrimitiveHeader* copy : Copies) FreeRecord(copy);
+  }
+  MovedCopies(const MovedCopies&) = delete;
+  MovedCopies& operator=(const MovedCopies&) = delete;
+
+  std::vector<PrimitiveHeader*> Copies;
+};
+
+}  // namespace
+
+void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Length trackWidth) {
+  const BusyCursor busy;
+  const RingStyle style{{layer, std::max(trackWidth, 10)}, GetPolygonPourSettings().SurroundWithOctagons, false, false};
+  PouredCopper copper;
+  {
+    const SpatialIndexScope boardIndexAside;
+    const ValueScope clearances(ruleClearances);
+    LoadRuleClearances();
+    PourPieces rings;
+    {
+      const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(primitives.size()));
+      for (const PrimitiveHeader* primitive : primitives) {
+        StepProgress();
+        SurroundObstacle(rings, primitive, style);
+      }
+    }
+    const MovedCopies moved(primitives, layer);
+    PourObstacles obstacles({}, {});
+    obstacles.AddImages(moved.Copies, layer);
+    if (OperationAborted) return;
+    copper = CutHatch({}, std::move(rings), obstacles, nullptr, style.Piece);
+  }
+  const NewCopper pieces(copper, nullptr);
+  if (OperationAborted) return;
+  pieces.AddToBoard();
+  MarkBoardModified();
 }
 
 void RemovePolygonWithCopper(Polygon* polygon) {

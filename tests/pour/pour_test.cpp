@@ -5,6 +5,7 @@
 #include "boarddb/pattern.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
+#include "clearance/sweeps.h"
 #include "edit/selection.h"
 #include "netlist/clearance_check.h"
 #include "platform/dialog.h"
@@ -187,6 +188,24 @@ TEST_F(ChangingPolygons, VerticesAreEditedWithSingleKeys) {
   int arcs = 0;
   for (int i = 1; i <= edited->LastVertex; ++i) arcs += edited->CornerArcs[i] != nullptr;
   EXPECT_EQ(arcs, 1);
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+// Rings run around all that is selected and nothing else, but where something is in their way.
+TEST_F(PlacingPolygons, TheSelectionIsOutlined) {
+  Track* wide = PlaceTrack(Mil(300), Mil(300), Mil(900), Mil(600), TopLayer, Mil(50));
+  Track* below = PlaceTrack(Mil(300), Mil(800), Mil(900), Mil(800), BottomLayer);
+  Pad* pad = PlacePad(Mil(920), Mil(600));
+  PlaceTrack(Mil(600), Mil(900), Mil(600), Mil(830));
+  for (PrimitiveHeader* selected : std::initializer_list<PrimitiveHeader*>{wide, below, pad}) SelectPrimitive(selected);
+  RefreshCommand();
+  const std::size_t before = Copper().size();
+  RunOneAct(240, 0);
+  EXPECT_GT(Copper().size(), before + 8);
+  ForEachTrack([](Track* track) { EXPECT_TRUE(track->Layer == TopLayer || track->Y1 == Mil(800)); });
+  DeselectAll();
+  PlaceNet("A", {pad, PlacePad(Mil(1800), Mil(200))});
+  SetNet(wide, pad->Net);
   EXPECT_EQ(CountErrors(), 0);
 }
 

@@ -10,6 +10,7 @@ void RepourPolygonCommand();        // 269
 void DeletePolygonsCommand();       // 77
 void MovePolygonsCommand();         // 188
 void EditPolygonVerticesCommand();  // 102: vertex_editor.cpp
+void OutlineSelection();            // 240: outline_selection.cpp
 void ConvertTracksToFills();        // 530: fill_commands.cpp
 
 // Lets the user look at the settings, then pours `changed`, a copy that is not on the board, in the place of the
