@@ -54,6 +54,7 @@ int WriteFilms(int count, char** arguments) {
 double SecondsForTenFilms(double scale, bool sorted) {
   Board* board = MakeBenchBoard(scale);
   for (int code = 1; code <= 10; ++code) GetOutputSettings().PlotLayers[code] = true;
+  GetPhotoplotSettings().FilmSizeX = GetPhotoplotSettings().FilmSizeY = maxCoordinate;
   Set("embedded", 1);
   Set("sorted", sorted);
   CreateApertureListFromShapes();
@@ -61,7 +62,8 @@ double SecondsForTenFilms(double scale, bool sorted) {
   const double seconds = BestOf(3, [&] {
     if (WriteGerberFiles(base) != GerberResult::Finished) std::exit(1);
   });
-  for (int code = 1; code <= 10; ++code) DeleteFileIfExists(base + ".G" + (code == 1 ? "TL" : std::to_string(code - 1)));
+  for (int code = 1; code <= 10; ++code)
+    DeleteFileIfExists(base + ".G" + (code == 1 ? "TL" : std::to_string(code - 1)));
   FreeBoard(board);
   return seconds;
 }

@@ -27,8 +27,9 @@ struct ShapeWord {
 };
 
 // The first one of a shape is written.
-constexpr ShapeWord shapeWords[] = {{"ROUNDED", 1}, {"RECTANGULAR", 2}, {"OCTAGONAL", 3}, {"RELIEF", 4},   {"SQUARE", 2},
-                                    {"CIRCULAR", 1}, {"MOIRE", 1},      {"TARGET", 1},    {"ROUNDRECT", 1}};
+constexpr ShapeWord shapeWords[] = {{"ROUNDED", 1}, {"RECTANGULAR", 2}, {"OCTAGONAL", 3},
+                                    {"RELIEF", 4},  {"SQUARE", 2},      {"CIRCULAR", 1},
+                                    {"MOIRE", 1},   {"TARGET", 1},      {"ROUNDRECT", 1}};
 constexpr std::array<std::string_view, 3> useWords = {"MULTI", "LINE", "FLASH"};
 
 // --- Reading

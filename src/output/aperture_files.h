@@ -5,7 +5,8 @@
 
 namespace kdx {
 
-// Replaces the table. A file that does not open leaves it as it was; a bad line ends the reading. Failures are reported.
+// Replaces the table. A file that does not open leaves it as it was; a bad line ends the reading. Failures are
+// reported.
 void LoadApertureFile(const std::string& name);
 bool SaveApertureFile(const std::string& name);
 

@@ -52,9 +52,8 @@ const ApertureEntry* FindNearestAlong(Length size, Length other, int shape, int 
 }
 
 const ApertureEntry* FindSmallest(auto test) {
-  return FindBest([&](const ApertureEntry& entry) -> std::int64_t {
-    return IsSymmetric(entry) && test(entry) ? entry.SizeX : -1;
-  });
+  return FindBest(
+      [&](const ApertureEntry& entry) -> std::int64_t { return IsSymmetric(entry) && test(entry) ? entry.SizeX : -1; });
 }
 
 }  // namespace

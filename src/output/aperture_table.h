@@ -25,8 +25,8 @@ inline constexpr int firstDCode = 4, lastDCode = 1000;  // of those that films c
 // One for the program, not for each board.
 inline std::vector<ApertureEntry> ApertureTable;
 
-bool ApertureTableEmpty();        // tells it
-bool ApertureTableFull();         // tells it, once until ClearApertureFullMessage
+bool ApertureTableEmpty();  // tells it
+bool ApertureTableFull();   // tells it, once until ClearApertureFullMessage
 void ClearApertureFullMessage();
 void ClearApertureTable();
 

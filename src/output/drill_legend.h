@@ -18,8 +18,8 @@ void ClearDrillSizeTable();
 // The place of the size, which is new or counts one more hole.
 int CountDrillSize(Length size);
 
-// Draws the table at every string .LEGEND of the drill-drawing layer, from the counts. Through the registered procedures
-// of the output, as any other text; symbols through DrillSymbolProc.
+// Draws the table at every string .LEGEND of the drill-drawing layer, from the counts. Through the registered
+// procedures of the output, as any other text; symbols through DrillSymbolProc.
 void DrawDrillLegends();
 void DrawDrillLegend(Length x, Length y, Length height, Length lineWidth, bool mirrored);
 

@@ -26,11 +26,36 @@ const std::vector<Corner> figures[figureCount] = {
     {},                                    // circle
     {{0, -2}, {-2, 2}, {2, 2}},            // triangle
     {{0, -2}, {1, -1}, {2, -1}, {1, 0}, {2, 1}, {1, 1}, {0, 2}, {-1, 1}, {-2, 1}, {-1, 0}, {-2, -1}, {-1, -1}},
-    {{-2, -2}, {-1, 0}, {-2, 2}, {0, 1}, {2, 2}, {1, 0}, {2, -2}, {0, -1}},                                   // star
-    {{-1, -1}, {-1, -2}, {1, -2}, {1, -1}, {2, -1}, {2, 1}, {1, 1}, {1, 2}, {-1, 2}, {-1, 1}, {-2, 1}, {-2, -1}},  // plus
-    {{-2, -2}, {-1, -2}, {0, -1}, {1, -2}, {2, -2}, {2, -1}, {1, 0}, {2, 1},
-     {2, 2}, {1, 2}, {0, 1}, {-1, 2}, {-2, 2}, {-2, 1}, {-1, 0}, {-2, -1}},  // saltire
-    {{-2, 0}, {0, 2}, {2, 0}, {0, -2}},                                      // diamond
+    {{-2, -2}, {-1, 0}, {-2, 2}, {0, 1}, {2, 2}, {1, 0}, {2, -2}, {0, -1}},  // star
+    {{-1, -1},
+     {-1, -2},
+     {1, -2},
+     {1, -1},
+     {2, -1},
+     {2, 1},
+     {1, 1},
+     {1, 2},
+     {-1, 2},
+     {-1, 1},
+     {-2, 1},
+     {-2, -1}},  // plus
+    {{-2, -2},
+     {-1, -2},
+     {0, -1},
+     {1, -2},
+     {2, -2},
+     {2, -1},
+     {1, 0},
+     {2, 1},
+     {2, 2},
+     {1, 2},
+     {0, 1},
+     {-1, 2},
+     {-2, 2},
+     {-2, 1},
+     {-1, 0},
+     {-2, -1}},                          // saltire
+    {{-2, 0}, {0, 2}, {2, 0}, {0, -2}},  // diamond
 };
 
 void DrawFigure(Length x, Length y, int figure, Length quarter, DrillLine line, DrillCircle circle) {
@@ -45,8 +70,8 @@ void DrawFigure(Length x, Length y, int figure, Length quarter, DrillLine line, 
 void DrawText(Length x, Length y, const std::string& text, bool mirrored, DrillLine line) {
   const Length height = GetOutputSettings().DrillDrawingSymbolSize;
   const Length half = ToLength(std::int64_t{height} * std::int64_t(text.size()) / 2);
-  DrawStrokeText(text, mirrored ? x + half : x - half, y - height / 2, height, StringStrokeWidth(height), 0, mirrored, 1,
-                 [&](Length x1, Length y1, Length x2, Length y2, Length) { line(x1, y1, x2, y2); });
+  DrawStrokeText(text, mirrored ? x + half : x - half, y - height / 2, height, StringStrokeWidth(height), 0, mirrored,
+                 1, [&](Length x1, Length y1, Length x2, Length y2, Length) { line(x1, y1, x2, y2); });
 }
 
 }  // namespace
@@ -57,7 +82,8 @@ void DrawDrillMark(Length x, Length y, int index, bool mirrored, DrillLine line,
   if (settings.SymbolKind == 1)
     return DrawText(x, y, WithoutUnit(FormatLengthIn(DrillSizeTable[index - 1].Size, IsDisplayImperial())), mirrored,
                     line);
-  if (settings.SymbolKind == 2) return DrawText(x, y, std::string(1, static_cast<char>('A' + index - 1)), mirrored, line);
+  if (settings.SymbolKind == 2)
+    return DrawText(x, y, std::string(1, static_cast<char>('A' + index - 1)), mirrored, line);
   const int figure = (index - 1) % figureCount + 1;
   const int mils = settings.DrillDrawingSymbolSize / 50'000;
   DrawFigure(x, y, figure, mils * unitsPerMil, line, circle);

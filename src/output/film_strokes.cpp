@@ -80,8 +80,9 @@ void DrawRing(const FilledBox& box, double inset, Brush brush) {
   const auto place = [&](double dx, double dy) {
     return Point{box.x + dx * turn.X - dy * turn.Y, box.y + dx * turn.Y + dy * turn.X};
   };
-  const std::array<Point, 8> corners = {place(-x, -y + cut), place(-x, y - cut), place(-x + cut, y), place(x - cut, y),
-                                        place(x, y - cut),   place(x, -y + cut), place(x - cut, -y), place(-x + cut, -y)};
+  const std::array<Point, 8> corners = {place(-x, -y + cut), place(-x, y - cut), place(-x + cut, y),
+                                        place(x - cut, y),   place(x, y - cut),  place(x, -y + cut),
+                                        place(x - cut, -y),  place(-x + cut, -y)};
   const auto isSame = [](Point a, Point b) { return std::abs(a.X - b.X) < 1 && std::abs(a.Y - b.Y) < 1; };
   bool isDrawn = false;
   const std::size_t sides = x < 1 || y < 1 ? corners.size() / 2 : corners.size();  // a line is drawn once
@@ -157,11 +158,13 @@ void DrawThermalRelief(const Pad* pad, Length diameter) {
   const Length radius = ToLength((std::int64_t{diameter} + gap) / 2);
   if (radius <= 0 || size <= 0) return;
   // The strokes have round ends, which must not close the spokes.
-  const Real half = std::nearbyint(std::atan((pad->ReliefConductorWidth / 2.0 + gap / 2.0) / radius) / radiansPerDegree);
+  const Real half =
+      std::nearbyint(std::atan((pad->ReliefConductorWidth / 2.0 + gap / 2.0) / radius) / radiansPerDegree);
   const Real sector = pad->ReliefEntries == 2 ? 180 : 90;
   if (half * 2 >= sector) return;
   for (Real spoke = 45; spoke < 360; spoke += sector)
-    DrawArcWithStrokes(pad->X, pad->Y, radius, NormaliseAngle(spoke + half), NormaliseAngle(spoke + sector - half), gap);
+    DrawArcWithStrokes(pad->X, pad->Y, radius, NormaliseAngle(spoke + half), NormaliseAngle(spoke + sector - half),
+                       gap);
 }
 
 }  // namespace kdx

@@ -29,13 +29,16 @@ struct FilmAxis {
   std::int64_t copies, margin;  // on a panel
 
   FilmAxis(Length filmSize, std::int64_t boardSize, std::int64_t border)
-      : film(filmSize), board(boardSize), copies(std::max<std::int64_t>(1, film / std::max<std::int64_t>(1, board + 2 * border))),
+      : film(filmSize),
+        board(boardSize),
+        copies(std::max<std::int64_t>(1, film / std::max<std::int64_t>(1, board + 2 * border))),
         margin((film - copies * board) / (2 * copies)) {}
 };
 
 class FilmRun {
  public:
-  FilmRun(std::string base, FilmAxis x, FilmAxis y) : base_(std::move(base)), x_(x), y_(y), panelX_(x.film), panelY_(y.film) {}
+  FilmRun(std::string base, FilmAxis x, FilmAxis y)
+      : base_(std::move(base)), x_(x), y_(y), panelX_(x.film), panelY_(y.film) {}
 
   bool PlotAll() {
     const auto& wanted = GetOutputSettings().PlotLayers;
@@ -113,7 +116,8 @@ bool MatchApertures() {
 std::string GetFilmBaseName(const std::string& name) {
   const SplitPath split = SplitFileName(name);
   const std::string extension = UpperCase(split.extension);
-  const bool isFilm = extension.size() > 2 && extension.size() <= 4 && std::string_view("GAP").find(extension[1]) != std::string_view::npos;
+  const bool isFilm = extension.size() > 2 && extension.size() <= 4 &&
+                      std::string_view("GAP").find(extension[1]) != std::string_view::npos;
   return extension == ".PCB" || isFilm ? split.directory + split.baseName : name;
 }
 
@@ -135,8 +139,9 @@ GerberResult WriteGerberFiles(const std::string& base) {
   if (!MatchApertures()) return GerberResult::Unmatched;
 
   RemoveDuplicatePrimitives();
-  const bool isWhole = !OperationAborted && PreparePlotLists(1, settings.VectorPlot) &&
-                       FilmRun(base, {settings.FilmSizeX, width, border}, {settings.FilmSizeY, height, border}).PlotAll();
+  const bool isWhole =
+      !OperationAborted && PreparePlotLists(1, settings.VectorPlot) &&
+      FilmRun(base, {settings.FilmSizeX, width, border}, {settings.FilmSizeY, height, border}).PlotAll();
   RestorePlotLists();
   RestoreDuplicatePrimitives();
   return isWhole ? GerberResult::Finished : GerberResult::Stopped;

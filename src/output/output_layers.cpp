@@ -157,9 +157,7 @@ void SetOutputOffset(Length x, Length y) {
   state.offset = {MilsToUnits(UnitsToWholeMils(x)), MilsToUnits(UnitsToWholeMils(y))};
 }
 
-bool GetOutputMirror(int code) {
-  return code >= 1 && code <= outputLayerCodes && GetOutputSettings().FlipLayers[code];
-}
+bool GetOutputMirror(int code) { return code >= 1 && code <= outputLayerCodes && GetOutputSettings().FlipLayers[code]; }
 
 Length OutputX(Length x) {
   const std::int64_t placed = OutputMirror ? std::int64_t{GetBoardMinX()} + GetBoardMaxX() - x : x;

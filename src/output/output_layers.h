@@ -24,12 +24,12 @@ int OutputCodeToLayer(int code);  // 0 for a code without a board layer
 // --- The layer being output
 
 int GetCurrentOutputLayer();
-int GetOutputBoardLayer();                    // in composite mode that one; 34 where there is none
-int GetPadOutputLayer(const Pad* pad);        // whose size and shape the pad has there
-void SetOutputOffset(Length x, Length y);     // brought to whole mils
-bool GetOutputMirror(int code);               // from the settings
-extern bool OutputMirror;                     // the drivers set it before they output a layer
-Length OutputX(Length x);                     // mirrored within the board's area, then moved
+int GetOutputBoardLayer();                 // in composite mode that one; 34 where there is none
+int GetPadOutputLayer(const Pad* pad);     // whose size and shape the pad has there
+void SetOutputOffset(Length x, Length y);  // brought to whole mils
+bool GetOutputMirror(int code);            // from the settings
+extern bool OutputMirror;                  // the drivers set it before they output a layer
+Length OutputX(Length x);                  // mirrored within the board's area, then moved
 Length OutputY(Length y);
 
 // --- Registration and walks

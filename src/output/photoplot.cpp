@@ -126,7 +126,8 @@ void DrawShape(const PrimitiveHeader* record, const PlotShape& shape, bool insid
     case RecordKind::Track: {
       const Track* track = static_cast<const Track*>(record);
       // An aperture of its own draws it in one stroke, also when it is a little smaller.
-      return DrawThickStroke(track->X1, track->Y1, track->X2, track->Y2, shape.MatchState == OwnAperture ? 0 : track->Width);
+      return DrawThickStroke(track->X1, track->Y1, track->X2, track->Y2,
+                             shape.MatchState == OwnAperture ? 0 : track->Width);
     }
     case RecordKind::Arc: {
       const Arc* arc = static_cast<const Arc*>(record);
@@ -219,7 +220,9 @@ void PhotoplotString(TextString* string) {
   const int first = static_cast<int>(textStrokes.size());
   DrawStrokeText(ExpandOutputString(string->Text, GetCurrentOutputLayer()), string->X, string->Y, string->Height,
                  string->LineWidth, string->Rotation, string->Mirrored, string->Font,
-                 [](Length x1, Length y1, Length x2, Length y2, Length) { textStrokes.push_back({x1, y1, x2, y2}); });
+                 [](Length x1, Length y1, Length x2, Length y2, Length) {
+                   textStrokes.push_back({x1, y1, x2, y2});
+                 });
   const int count = static_cast<int>(textStrokes.size()) - first;
   if (count) File(ShapeList[shape].DCode, {nullptr, FilmItem::AsText, shape, first, count});
 }

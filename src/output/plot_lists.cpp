@@ -103,8 +103,9 @@ void ReorderLayer(LayerPlotLists& lists) {
     ends.push_back({track->X1, track->Y1});
     ends.push_back({track->X2, track->Y2});
   });
-  Reorder(lists.Fills, 401, true,
-          [](const Fill* fill, std::vector<WorldPoint>& ends) { ends.push_back({fill->X1, fill->Y1}); });
+  Reorder(lists.Fills, 401, true, [](const Fill* fill, std::vector<WorldPoint>& ends) {
+    ends.push_back({fill->X1, fill->Y1});
+  });
   Reorder(lists.Strings, 403, true, placeOf);
   Reorder(lists.Arcs, 399, true, placeOf);
   Reorder(lists.Pads, 402, true, placeOf);
@@ -181,12 +182,9 @@ void RemoveDuplicatePrimitives() {
   duplicates.clear();
   if (!Options->RemoveDuplicatesOnOutput) return;
   DuplicateFinder tracks, arcs, vias;
-  ForEachTrack([&](Track* t) {
-    tracks.Look(t, {Pair(t->X1, t->Y1), Pair(t->X2, t->Y2), Pair(t->Width, t->Layer)});
-  });
+  ForEachTrack([&](Track* t) { tracks.Look(t, {Pair(t->X1, t->Y1), Pair(t->X2, t->Y2), Pair(t->Width, t->Layer)}); });
   ForEachArc([&](Arc* a) {
-    arcs.Look(a, {Pair(a->X, a->Y), Pair(a->Radius, a->Width), a->Layer, Bits(a->StartAngle),
-                  Bits(a->EndAngle)});
+    arcs.Look(a, {Pair(a->X, a->Y), Pair(a->Radius, a->Width), a->Layer, Bits(a->StartAngle), Bits(a->EndAngle)});
   });
   ForEachVia([&](Via* v) { vias.Look(v, {Pair(v->X, v->Y), Pair(v->Diameter, v->HoleSize), v->DrillPair}); });
 }

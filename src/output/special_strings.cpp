@@ -28,10 +28,14 @@ struct CountKeyword {
 };
 
 constexpr CountKeyword countKeywords[] = {
-    {".COMPONENT_COUNT", &BoardStatistics::Components}, {".TRACK_COUNT", &BoardStatistics::Tracks},
-    {".PAD_COUNT", &BoardStatistics::Pads},             {".VIA_COUNT", &BoardStatistics::Vias},
-    {".ARC_COUNT", &BoardStatistics::Arcs},             {".FILL_COUNT", &BoardStatistics::Fills},
-    {".STRING_COUNT", &BoardStatistics::Strings},       {".HOLE_COUNT", &BoardStatistics::Holes},
+    {".COMPONENT_COUNT", &BoardStatistics::Components},
+    {".TRACK_COUNT", &BoardStatistics::Tracks},
+    {".PAD_COUNT", &BoardStatistics::Pads},
+    {".VIA_COUNT", &BoardStatistics::Vias},
+    {".ARC_COUNT", &BoardStatistics::Arcs},
+    {".FILL_COUNT", &BoardStatistics::Fills},
+    {".STRING_COUNT", &BoardStatistics::Strings},
+    {".HOLE_COUNT", &BoardStatistics::Holes},
     {".NET_COUNT", &BoardStatistics::Nets},
 };
 
@@ -114,6 +118,8 @@ std::string NetNamesOnLayer(int layer) {
   return IsSignalLayer(layer) ? NetNamesOfPlane(MultiLayer) : "";
 }
 
-std::string NetNamesOnOutputLayer(int code) { return NetNamesOnLayer(IsSignalLayer(code) || IsPlaneLayer(code) ? code : 0); }
+std::string NetNamesOnOutputLayer(int code) {
+  return NetNamesOnLayer(IsSignalLayer(code) || IsPlaneLayer(code) ? code : 0);
+}
 
 }  // namespace kdx
