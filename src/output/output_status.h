@@ -12,7 +12,7 @@ struct OutputStatusSlots {
   std::function<void(const std::string&)> ItemText, PageText;
   std::function<void()> ResetCounters;
   std::function<void(RecordKind)> Count;
-  std::function<void(const WorldBox& area)> NewSheet;  // what the sheets of the run cover, at output positions
+  std::function<void(Length width, Length height)> NewSheet;  // what all sheets together cover, from (0, 0) on
 };
 extern OutputStatusSlots outputStatus;
 

@@ -110,7 +110,7 @@ class PrintRun {
   bool StartPrintSheet(Mils pages, const std::string& item) {
     SetPrintItemText(item);
     SetPrintPageText(static_cast<int>(++page_), static_cast<int>(pages));
-    if (outputStatus.NewSheet) outputStatus.NewSheet(covered_);
+    if (outputStatus.NewSheet) outputStatus.NewSheet(covered_.X, covered_.Y);
     const bool isStarted = page_ == 1 ? surface_.Begin("KDX " + GetBoardFileName()) : surface_.NewSheet();
     if (!isStarted) {
       ShowStopMessage("Print Job Could Not Be Started");
@@ -134,7 +134,7 @@ class PrintRun {
     const Tiling x(width_, GetBoardMinX(), pageWidth_, overlapAcross / printPage.PrintXScale);
     const Tiling y(height_, GetBoardMinY(), pageHeight_, overlapUp / printPage.PrintYScale);
     SetOutputOffset(ToLength(x.shift), ToLength(y.shift));
-    covered_ = {0, 0, x.End(), y.End()};
+    covered_ = {x.End(), y.End()};
     if (!PreparePlotLists(composite_ ? 0 : 1, false)) return;
     const std::vector<int> codes = composite_ ? std::vector{0} : EnabledCodes();
     const Mils pages = x.count * y.count * static_cast<Mils>(codes.size());
@@ -166,7 +166,7 @@ class PrintRun {
     const Mils gapY = (pageHeight_ - rows * height_) / (2 * rows);
     if (!PreparePlotLists(1, false)) return;
     printPage.PrintWindow = {GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
-    covered_ = {0, 0, ToLength(pageWidth_ * unitsPerMil), ToLength(pageHeight_ * unitsPerMil)};
+    covered_ = {ToLength(pageWidth_ * unitsPerMil), ToLength(pageHeight_ * unitsPerMil)};
     const std::vector<int> codes = EnabledCodes();
     const Mils perSheet = columns * rows, sheets = CeilingOf(static_cast<Mils>(codes.size()), perSheet);
     for (Mils i = 0; i < static_cast<Mils>(codes.size()) && !OperationAborted; ++i) {
@@ -212,7 +212,7 @@ class PrintRun {
   Mils width_, height_;  // of the board
   Mils pageWidth_ = 1, pageHeight_ = 1;
   Mils page_ = 0;     // sheets started
-  WorldBox covered_;  // by all sheets together
+  WorldPoint covered_;  // by all sheets together
 };
 
 }  // namespace

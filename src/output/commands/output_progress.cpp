@@ -32,12 +32,7 @@ OutputProgress::OutputProgress() {
     ShowCounters();
   };
   outputStatus.Count = [this](RecordKind kind) { Count(kind); };
-  outputStatus.NewSheet = [this](const WorldBox& area) {
-    if (preview_)
-      preview_->Clear();
-    else
-      preview_.emplace(area);
-  };
+  outputStatus.NewSheet = [this](Length width, Length height) { preview_.emplace(width, height); };
 }
 
 OutputProgress::~OutputProgress() {

@@ -3,11 +3,10 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <optional>
 
 #include "boarddb/records.h"
-#include "output/commands/output_preview.h"
+#include "output/commands/film_preview.h"
 #include "platform/dialog.h"
 
 namespace kdx {
@@ -25,7 +24,7 @@ class OutputProgress {
   void Count(RecordKind kind);
 
   Dialog dialog_{"PRINT_CANCEL"};
-  std::optional<OutputPreview> preview_;
+  std::optional<FilmPreview> preview_;
   std::array<int, 6> counters_{};
   std::int64_t shownAt_ = 0;
 };
