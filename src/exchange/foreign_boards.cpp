@@ -20,6 +20,7 @@ void RegisterForeignBoards() {
   };
   SetBoardReader(TangoFormat, read(ImportTango));
   SetBoardReader(Pcb312Format, read(ImportPcb312));
+  SetBoardReader(PadsFormat, read(ImportPads));
 }
 
 bool FinishForeignBoard() {

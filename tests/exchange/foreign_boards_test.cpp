@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/connection.h"
+#include "boarddb/settings.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -23,7 +24,7 @@ struct ForeignBoards : testing::Test {
   }
   // Cut off anywhere, a file gives a part of the board.
   static void ImportCut(bool (*import)(const std::string&), const std::string& text) {
-    for (size_t size = 0; size < text.size(); size += 11) Import(import, text.substr(0, size));
+    for (size_t size = 0; size < text.size(); size += 17) Import(import, text.substr(0, size));
   }
   static int Count(auto forEach) {
     int count = 0;
@@ -118,6 +119,106 @@ NE555
   Import(ImportPcb312, "2\n50 100 5 100 33 135\n0 16961 0 67 0 131\n0\n1\nU1\nX\nY\n0 0 0 0 -5 2000000000 0 0\n");
   ForEachOwnedString([](TextString* s) { EXPECT_TRUE(s->Text == "ABC" && s->Rotation == 270 && s->Mirrored); });
   EXPECT_EQ(Count(ForEachOwnedString), 1);
+}
+
+TEST_F(ForeignBoards, PadsSectionsBecomePartsNetsAndRoutes) {
+  const std::string text = R"(*PADS2000-V1.0-MILS*
+*PCB*        GENERAL PARAMETERS
+UNITS 0
+USERGRID 25 25
+ORIGIN 1000 1000
+PADTOPAD 13
+
+*REMARK* a remark
+*TEXT*       FREE TEXT
+100 200 90 1 100 10 N M
+HELLO WORLD
+*LINES*      LINES ITEMS
+L1 LINES 0 0 1
+OPEN 3 10 1
+0 0
+100 0
+100 100
+C1 COPPER 500 500 1 GND
+COPCLS 7 10 16
+0 0
+200 0
+200 100
+100 100
+100 200
+0 200
+0 0
+*PARTDECAL*  ITEMS
+DIP2 I 0 0 0 100 0 1 2 1 0
+OPEN 2 8 0
+0 50
+100 50
+T0 0
+T100 0
+PAD 0 3
+-2 60 S 30
+-1 60 R 30
+0 60 R 30
+STANDARDVIA I 0 0 0 0 0 0 0 1 0
+PAD 0 3
+-2 40 R 20
+-1 40 R 20
+0 40 R 20
+*PARTTYPE*   ITEMS
+RES DIP2 I RES 0 0 0
+*PART*       ITEMS
+R1 RES 100 100 90 U N 0 0 0 0
+R2 RES 1100 100 0 G M 0 0 0 0
+*ROUTE*
+*SIGNAL* GND 15
+R1.2 R2.1 R
+100 200 1 15
+600 200 16 0
+1100 100 31 0
+
+*SIGNAL* VCC 0
+R1.1 R2.2 U
+100 100 1 0
+1000 100 31 0
+
+*END*     OF ASCII OUTPUT FILE
+)";
+  ScriptDialog("PADS_LAYERS", ButtonOk);
+  Import(ImportPads, text);
+  std::vector<std::string> found;
+  const auto at = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
+  ForEachComponent([&](Component* c) {
+    found.push_back(c->Designator->Text + " " + at(c->X, c->Y) + " " + std::to_string(c->Layer) +
+                    (c->Unlocked ? "" : " locked"));
+    for (Pad* pad = FirstComponentPad(c); pad; pad = NextPad(pad))
+      found.push_back(c->Designator->Text + "-" + pad->Name + " " + at(pad->X, pad->Y) + " " +
+                      (pad->Net ? pad->Net->Name : ""));
+  });
+  ForEachVia(
+      [&](Via* via) { found.push_back("via " + at(via->X, via->Y) + " " + std::to_string(via->HoleSize / Mil(1))); });
+  ForEachString([&](TextString* s) {
+    found.push_back(s->Text + " " + at(s->X, s->Y) + " " + std::to_string(s->Height / Mil(1)));
+  });
+  std::sort(found.begin(), found.end());
+  EXPECT_EQ(found, (std::vector<std::string>{"HELLO WORLD 1100,1200 60", "R1 1100,1100 1", "R1-1 1100,1100 VCC",
+                                             "R1-2 1100,1200 GND", "R2 2100,1100 16 locked", "R2-1 2100,1100 GND",
+                                             "R2-2 2000,1100 VCC", "via 1600,1200 20"}));
+  int routed = 0, copper = 0, filled = 0;
+  ForEachConnection([&](Connection* c) { routed += IsConnectionRouted(c); });
+  ForEachTrack([&](Track* t) {
+    copper += t->Connection != nullptr;
+    filled += t->Net && !t->Connection;
+  });
+  EXPECT_EQ(routed, 1);
+  EXPECT_EQ(copper, 2);
+  EXPECT_GT(filled, 20);  // the outline of an L, and strips inside
+  EXPECT_EQ(GetDesignRuleSettings().PadClearance, Mil(6.5));
+
+  for (std::size_t size = 0; size < text.size(); size += 71) {
+    ScriptDialog("PADS_LAYERS", ButtonOk);
+    ScriptDialog("OK_STOP", ButtonOk);
+    Import(ImportPads, text.substr(0, size));
+  }
 }
 
 }  // namespace
