@@ -11,5 +11,7 @@ void RegisterForeignBoards();  // at the start of the program
 bool ImportTango(const std::string& fileName);
 bool ImportPcb312(const std::string& fileName);
 bool ImportPads(const std::string& fileName);  // asks first what its layers are here
+bool ImportPdif(const std::string& fileName);  // likewise
+bool IsPdifText(const std::string& fileName);
 
 }  // namespace kdx

@@ -19,18 +19,6 @@ namespace kdx {
 
 namespace {
 
-bool IsRectangle(const std::vector<WorldPoint>& outline) {
-  std::set<Length> xs, ys;
-  std::set<std::pair<Length, Length>> corners;
-  for (const WorldPoint& p : outline) {
-    xs.insert(p.X);
-    ys.insert(p.Y);
-    corners.insert({p.X, p.Y});
-    if (xs.size() > 2 || ys.size() > 2) return false;
-  }
-  return corners.size() == 4;
-}
-
 // Where the outline crosses a line, from left to right. Of an edge its upper end counts, so that a corner which only
 // touches the line is crossed twice at the same place, and one where the outline goes on, once.
 std::vector<Length> Crossings(const std::vector<WorldPoint>& outline, Length y) {
@@ -46,13 +34,25 @@ std::vector<Length> Crossings(const std::vector<WorldPoint>& outline, Length y) 
 
 }  // namespace
 
+bool IsRectangularOutline(const std::vector<WorldPoint>& outline) {
+  std::set<Length> xs, ys;
+  std::set<std::pair<Length, Length>> corners;
+  for (const WorldPoint& p : outline) {
+    xs.insert(p.X);
+    ys.insert(p.Y);
+    corners.insert({p.X, p.Y});
+    if (xs.size() > 2 || ys.size() > 2) return false;
+  }
+  return corners.size() == 4;
+}
+
 std::vector<PrimitiveHeader*> OutlineToFills(const std::vector<WorldPoint>& outline) {
   std::vector<PrimitiveHeader*> made;
   if (outline.empty()) return made;
   WorldBox box{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
   for (const WorldPoint& p : outline)
     box = {std::min(box.X1, p.X), std::min(box.Y1, p.Y), std::max(box.X2, p.X), std::max(box.Y2, p.Y)};
-  if (IsRectangle(outline)) {
+  if (IsRectangularOutline(outline)) {
     if (Fill* fill = NewDefaultFill(box.X1, box.Y1, box.X2, box.Y2)) made.push_back(fill);
     return made;
   }

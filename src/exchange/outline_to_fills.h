@@ -7,6 +7,8 @@
 
 namespace kdx {
 
+bool IsRectangularOutline(const std::vector<WorldPoint>& outline);  // along the axes
+
 // A rectangle along the axes becomes one fill, any other outline horizontal tracks of the current width, on the current
 // layer. The tracks belong to the current polygon and net, the fill to none; the caller may change that in what was
 // made, which is returned. An open outline is closed.

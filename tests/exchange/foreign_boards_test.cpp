@@ -221,5 +221,53 @@ R1.1 R2.2 U
   }
 }
 
+TEST_F(ForeignBoards, PdifBlocksBecomeComponentsAndNets) {
+  const std::string text = R"(% a board {
+{COMPONENT BOARD.PCB
+ {ENVIRONMENT {LYRSTR PADCOM 1 SOLDER 2 SLKSCR 3 PADINT 4 PIN 5} {DBUNIT MIL} {DBGRID 10}}
+ {DETAIL
+  {ANNOTATE [LY SLKSCR][WD 1] {L 10 10 50 10 50 50} {T "two  words" 10 20} [TS 5][LY COMP] {C 100 100 10}}
+  {PAD_DEF {PAD 3 ROUND60 R60}
+   {PAD_STACK R60 {PIC [WD 0][LY PADCOM] {C 0 0 3} [LY SOLDER] {C 0 0 3} [LY PIN] {C 0 0 2}}}}
+  {SUBCOMP
+   {COMP_DEF DIP2 {PIN_DEF {P 1 {PT 3}{PLOC 0 0}} {P 2 {PT 3}{PLOC 10 0}}} {PIC [LY SLKSCR][WD 1] {R 0 0 10 5}}}
+   {I DIP2 U1 {ATR {IN {PL 200 200}{RO 1}{NL 0 5}{PS T}}} {CN 1 GND 2 VCC}}
+   {I DIP2 U2 {ATR {IN {PL 300 200}{PS B}}} {CN GND VCC}}
+   {I NONE U3}}
+  {NET_DEF {N GND {DG [LY PADCOM][WD 2] {W 200 200 300 200} {V 250 200 3}}} {N VCC}
+   {N ? {DG [LY SOLDER]{POLY {POLYAP 1}{OL 4 400 400 500 400 500 500 400 500}}}}}}}
+)";
+  ScriptDialog("PDIF_LAYERS", ButtonOk);
+  ScriptDialog("OK_STOP", ButtonOk);  // U3 has no definition
+  Import(ImportPdif, text);
+  EXPECT_TRUE(IsPdifText(TestPath("in.pcb")));
+  std::vector<std::string> found;
+  const auto at = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
+  ForEachOwnedPad([&](Pad* pad) {
+    found.push_back(pad->Owner->Designator->Text + "-" + pad->Name + " " + at(pad->X, pad->Y) + " " +
+                    std::to_string(pad->TopSizeX / Mil(1)) + " " + std::to_string(pad->HoleSize / Mil(1)) + " " +
+                    std::to_string(pad->Layer) + " " + (pad->Net ? pad->Net->Name : ""));
+  });
+  std::sort(found.begin(), found.end());
+  EXPECT_EQ(found, (std::vector<std::string>{"U1-1 2000,2000 70 50 34 GND", "U1-2 2000,2100 70 50 34 VCC",
+                                             "U2-1 3000,2000 70 50 34 GND", "U2-2 3100,2000 70 50 34 VCC"}));
+  ForEachVia([&](Via* via) { EXPECT_TRUE(via->Diameter == Mil(70) && via->HoleSize == Mil(50) && via->Net); });
+  ForEachFill([](Fill* fill) { EXPECT_TRUE(fill->X1 == Mil(4000) && fill->Layer == BottomLayer); });
+  EXPECT_EQ(Count(ForEachFill), 1);
+  EXPECT_EQ(Count(ForEachTrack), 3);
+  EXPECT_EQ(Count(ForEachConnection), 2);
+  ForEachString([](TextString* s) { EXPECT_EQ(s->Text, "two words"); });
+
+  for (std::size_t size = 0; size < text.size(); size += 41) {
+    WriteWholeFile(TestPath("cut.pcb"), text.substr(0, size));
+    ClearBoard(CurrentBoard);
+    ScriptDialog("PDIF_LAYERS", ButtonOk);
+    for (const char* name : {"OK_STOP", "OK_STOP"}) ScriptDialog(name, ButtonOk);
+    EXPECT_FALSE(ImportPdif(TestPath("cut.pcb")));
+    OperationAborted = false;
+    TakeUnusedScripts();
+  }
+}
+
 }  // namespace
 }  // namespace kdx
