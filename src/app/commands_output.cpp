@@ -5,6 +5,8 @@
 #include "output/commands/drill_command.h"
 #include "output/commands/gerber_commands.h"
 #include "output/commands/output_options.h"
+#include "output/commands/plot_commands.h"
+#include "output/commands/print_commands.h"
 #include "output/commands/report_commands.h"
 #include "output/plot_shapes.h"
 
@@ -18,19 +20,19 @@ std::span<const Command> OutputCommands() {
       {119, "ImportGerberFile", Interactive},
       {218, "GenerateNcDrillFiles", Interactive, GenerateNcDrillFiles},
       {221, "GenerateGerberFiles", Interactive, GenerateGerberFiles},
-      {222, "PlotComposite"},
-      {223, "PlotFinal"},
-      {225, "PrintComposite", Interactive},
-      {226, "PrintFinal", Interactive},
+      {222, "PlotComposite", Interactive, PlotComposite},
+      {223, "PlotFinal", Interactive, PlotFinal},
+      {225, "PrintComposite", Interactive, PrintComposite},
+      {226, "PrintFinal", Interactive, PrintFinal},
       {265, "WriteBillOfMaterials", Interactive | NeedsComponent, WriteBillOfMaterials},
       {266, "WriteNetsReport", Interactive | NeedsNet, WriteNetsReport},
       {267, "WritePickAndPlaceFile", 0, WritePickAndPlaceFile},
       {268, "WriteBoardSpecification", Interactive, WriteBoardSpecification},
       {499, "ShowOutputOptionsDialog", Interactive, ShowOutputOptionsDialog},
-      {501, "ShowPlotterSettingsComposite"},
-      {502, "ShowPlotterSettingsFinal"},
-      {503, "ShowPrinterSetupComposite", Interactive},
-      {504, "ShowPrinterSetupFinal", Interactive},
+      {501, "ShowPlotterSettingsComposite", Interactive, ShowPlotterSettingsComposite},
+      {502, "ShowPlotterSettingsFinal", Interactive, ShowPlotterSettingsFinal},
+      {503, "ShowPrinterSetupComposite", Interactive, ShowPrinterSetupComposite},
+      {504, "ShowPrinterSetupFinal", Interactive, ShowPrinterSetupFinal},
   };
   return commands;
 }
