@@ -211,7 +211,7 @@ class PrintRun {
   PlotterSettings& settings_;
   Mils width_, height_;  // of the board
   Mils pageWidth_ = 1, pageHeight_ = 1;
-  Mils page_ = 0;     // sheets started
+  Mils page_ = 0;       // sheets started
   WorldPoint covered_;  // by all sheets together
 };
 
