@@ -38,7 +38,8 @@ struct KeyHash {
 std::unordered_map<ShapeKey, int, KeyHash> places;  // in the list
 
 void AddPlotShape(const std::optional<ShapeKey>& key) {
-  if (!key || !places.emplace(*key, static_cast<int>(ShapeList.size())).second) return;
+  if (!key || places.count(*key)) return;
+  places.emplace(*key, static_cast<int>(ShapeList.size()));
   ShowShapeOnStatusLine(*key);
   PlotShape shape;
   static_cast<ShapeKey&>(shape) = *key;
