@@ -156,11 +156,15 @@ class NewCopper {
   }
 
   void AddToBoard() const {
+    WorldBox box = noBox;
     for (PrimitiveHeader* piece : pieces_) {
+      box = UnionBox(box, GetIndexBox(piece));
       if (piece->Kind == RecordKind::Track) AddTrackRecorded(static_cast<Track*>(piece));
       if (piece->Kind == RecordKind::Arc) AddArcRecorded(static_cast<Arc*>(piece));
       if (piece->Kind == RecordKind::Fill) AddFillRecorded(static_cast<Fill*>(piece));
     }
+    if (!IsNoBox(box)) RedrawArea(box);
+    MarkBoardModified();
   }
 
  private:
@@ -190,8 +194,6 @@ bool PourPolygon(Polygon* polygon, Polygon* replaced) {
     AddPolygonRecorded(polygon);
   }
   pieces.AddToBoard();
-  MarkBoardModified();
-  RedrawArea(GrowBox(GetOwnBox(polygon), polygon->TrackWidth));
   return true;
 }
 
@@ -247,7 +249,6 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
   const NewCopper pieces(copper, nullptr);
   if (OperationAborted) return;
   pieces.AddToBoard();
-  MarkBoardModified();
 }
 
 void RemovePolygonWithCopper(Polygon* polygon) {
