@@ -17,11 +17,6 @@ bool TracksShareEndPoint(const Track& a, const Track& b) {
   return a1 == b1 || a1 == b2 || a2 == b1 || a2 == b2;
 }
 
-SpatialIndex* IndexOf(PourPieces& pieces, int layer) {
-  PourPieces* const lists[] = {&pieces};
-  return BuildIndexFromLists(AllPieces(lists), layer);
-}
-
 template <class Piece, class Cut>
 std::vector<Piece> CutList(const std::vector<Piece>& list, Cut cut) {
   std::vector<Piece> kept;
@@ -37,7 +32,10 @@ std::vector<Piece> CutList(const std::vector<Piece>& list, Cut cut) {
 
 PourCutter::PourCutter(PourPieces& borders, const PourObstacles& obstacles, const PourOutline* outline,
                        PieceStyle style)
-    : borders_(IndexOf(borders, style.Layer)), obstacles_(obstacles), outline_(outline), style_(style) {}
+    : borders_(BuildIndexFromLists(AllPieces(borders), style.Layer)),
+      obstacles_(obstacles),
+      outline_(outline),
+      style_(style) {}
 
 HitList PourCutter::FindBorders(const ClearanceShape& shape) const {
   SetSpatialIndexRoot(borders_);

@@ -52,12 +52,11 @@ ArcGeometry GeometryOf(const Arc& arc) {
   return geometry;
 }
 
-std::vector<PrimitiveHeader*> AllPieces(std::span<PourPieces* const> lists) {
+std::vector<PrimitiveHeader*> AllPieces(PourPieces& pieces) {
   std::vector<PrimitiveHeader*> all;
-  for (PourPieces* pieces : lists) {
-    for (Track& track : pieces->Tracks) all.push_back(&track);
-    for (Arc& arc : pieces->Arcs) all.push_back(&arc);
-  }
+  for (Track& track : pieces.Tracks) all.push_back(&track);
+  for (Arc& arc : pieces.Arcs) all.push_back(&arc);
+  for (Fill& fill : pieces.Fills) all.push_back(&fill);
   return all;
 }
 

@@ -1,7 +1,6 @@
 // pieces.h: the copper of a pour while it is being made: images of tracks and arcs that are not on the board.
 #pragma once
 
-#include <span>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -18,6 +17,7 @@ struct PieceStyle {
 struct PourPieces {
   std::vector<Track> Tracks;
   std::vector<Arc> Arcs;
+  std::vector<Fill> Fills;
 };
 
 Track MakePourTrack(WorldPoint from, WorldPoint to, PieceStyle style);
@@ -32,7 +32,7 @@ WorldPoint RoundPoint(Point point);
 Segment SegmentOf(const Track& track);
 ArcGeometry GeometryOf(const Arc& arc);  // with its end points
 
-// For the box trees. The lists must stay as they are while it is used.
-std::vector<PrimitiveHeader*> AllPieces(std::span<PourPieces* const> lists);
+// For the box trees. They must stay as they are while it is used.
+std::vector<PrimitiveHeader*> AllPieces(PourPieces& pieces);
 
 }  // namespace kdx
