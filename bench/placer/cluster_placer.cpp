@@ -71,7 +71,6 @@ bool PlaceAnew(const std::string& name) {
   std::printf("%-36s %3d parts in %.2f s: %.1f inches (by hand %.1f), %d overlaps (%d), %d outside (%d)\n",
               GetFileBaseName(name).c_str(), parts, seconds, TotalInches(), byHand, after.overlaps, before.overlaps,
               after.outside, before.outside);
-  SaveBoardFile("/tmp/lead-out/placed-" + GetFileBaseName(name) + ".PCB", SaveText);
   FreeBoard(board);
   return seconds < 5;
 }

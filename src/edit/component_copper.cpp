@@ -43,7 +43,8 @@ bool IsHeld(WorldPoint at, int layer) {
   SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
   bool held = false;
   const auto pad = [&](const Pad* p) {
-    held = held || (!IsProxyPad(p) && IsInBox(at, GetPadIndexBox(p)) && IsOnPad(at, layer, p));
+    const bool stays = !IsProxyPad(p) && !IsPadSecondEndAttached(p);
+    held = held || (stays && IsInBox(at, GetPadIndexBox(p)) && IsOnPad(at, layer, p));
   };
   const auto via = [&](const Via* v) {
     const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
@@ -97,7 +98,7 @@ void ComponentCopper::AttachTracks(const Component* component) {
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
     pads.emplace_back(GetPadIndexBox(pad), pad);
   const auto isAttached = [&](WorldPoint at, int layer) {
-    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box);
+    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box) && !IsHeld(at, layer);
     for (const auto& [padBox, pad] : pads)
       if (IsInBox(at, padBox) && IsOnPad(at, layer, pad)) return true;
     return false;
@@ -117,9 +118,9 @@ void ComponentCopper::AttachTracks(const Component* component) {
   const auto pad = [&](Pad* p) {
     if (!p->Owner && IsInBox({p->X, p->Y}, box)) Attach(p);
   };
+  ForEachPadInRegion(pad, near);
   ForEachTrackInRegion(track, near);
   ForEachArcInRegion(arc, near);
-  ForEachPadInRegion(pad, near);
 }
 
 // Two tracks between pads of the component that meet on their way go along whole.

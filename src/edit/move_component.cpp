@@ -200,7 +200,7 @@ bool MoveComponent() {
 
 void MoveComponentsCommand() {
   BeginUndoGroup("Move Components");
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   while (!OperationAborted && PromptSelectComponent())
     if (PickedComponent) MoveComponent();
 }
@@ -208,7 +208,7 @@ void MoveComponentsCommand() {
 void MoveComponentCommand() {
   FindComponentAtClick();
   SnapLastClickToGrid();
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   PickedComponent ? void(MoveComponent()) : Beep();
 }
 

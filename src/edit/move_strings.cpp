@@ -180,7 +180,7 @@ void MoveString() {
   bool moved = false;
   {
     const TextAside aside(text);
-    const ValueScope recording(UndoRecordingOn, true);
+    const UndoRecordingScope recording;
     moved = DragString(text);
   }
   if (moved) FinishChange(text);

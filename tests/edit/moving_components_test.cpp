@@ -116,10 +116,17 @@ TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {
   Move(520, 500);
   Try(500, 500);
   EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "via 1000,900"}));
+  NameComponent(PlaceComponent(Mil(680), Mil(530), 1), "C1");  // under the first one
+  PlaceTrack(Mil(680), Mil(530), Mil(700), Mil(900));          // holds on to its pad
+  ComputeComponentBox(part);
+  Move(530, 500);
+  Try(520, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 650,520 1000,900", "track 1 680,530 700,900", "via 1000,900"}));
+  Undo();
   Options->DragTracksMode = DragNothing;
   Move(600, 500);
   Try(520, 500);
-  EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "via 1000,900"}));
+  EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "track 1 680,530 700,900", "via 1000,900"}));
 }
 
 TEST_F(MovingComponents, AMasterLocksOneAxis) {

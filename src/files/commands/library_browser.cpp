@@ -162,7 +162,7 @@ class LibraryBrowser : public TProgramDialog {
   }
 
   void DeletePattern() {
-    if (state_.pattern.empty() || !IsLibraryWritable(state_.library) || !ConfirmDeleteFromLibrary()) return;
+    if (!IsLibraryWritable(state_.library) || state_.pattern.empty() || !ConfirmDeleteFromLibrary()) return;
     if (DeleteLibraryPattern(state_.library, state_.pattern)) FillPatterns();
   }
 
