@@ -12,6 +12,8 @@ namespace kdx {
 struct PieceStyle {
   int Layer;
   Length Width;
+  // Shorter pieces are not worth having: the round ends of their neighbours cover them.
+  Length Shortest = Width;
 };
 
 struct PourPieces {
@@ -24,7 +26,7 @@ Track MakePourTrack(WorldPoint from, WorldPoint to, PieceStyle style);
 // The angles may lie beyond 360, with `start` below `end`.
 Arc MakePourArc(WorldPoint centre, Length radius, Real start, Real end, PieceStyle style);
 
-// Only pieces that are as long as wide are worth having.
+// These pass over what is too short.
 void AddPourTrack(std::vector<Track>& list, WorldPoint from, WorldPoint to, PieceStyle style);
 void AddPourArc(std::vector<Arc>& list, WorldPoint centre, Length radius, Real start, Real end, PieceStyle style);
 

@@ -93,8 +93,9 @@ void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, con
   const PourCutter cutter(borders, obstacles, outline, style);
   const auto cutTracks = [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, false); };
   const auto cutArcs = [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, false); };
-  CutStage("Pour Horizontal Tracks", hatch.HorizontalTracks, cutTracks);
-  CutStage("Pour Vertical Tracks", hatch.VerticalTracks, cutTracks);
+  const auto cutHatch = [&](const std::vector<Track>& list) { return cutter.CutHatchList(list, hatch.Shortest); };
+  CutStage("Pour Horizontal Tracks", hatch.HorizontalTracks, cutHatch);
+  CutStage("Pour Vertical Tracks", hatch.VerticalTracks, cutHatch);
   // The edges lie on the outline, give or take a unit.
   CutStage("Pour Outline Tracks", hatch.Edges.Tracks, cutTracks);
   CutStage("Pour Outline Arcs", hatch.Edges.Arcs, cutArcs);
