@@ -55,8 +55,8 @@ TEST_F(OlderBoards, AQuillbayBoardIsReadAndWrittenAgain) {
 // The node that isn't there keeps its number, and two quadrants that face each other are two arcs.
 TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
   ASSERT_TRUE(
-      Load("PCB FILE 5\r\nCOMP\r\nR1\r\nAX\r\n\r\n0 0 60 0 6 7\r\n0 0 60 0 6 7\r\n0 0 1 0\r\nCP\r\n0 0 60 60 1 5 1 "
-           "13\r\n1\r\n"
+      Load("PCB FILE 5\r\nCOMP\r\nR1\r\nAX\r\n\r\n100 100 60 0 6 7\r\n100 100 60 0 6 7\r\n100 100 1 0\r\n"
+           "CP\r\n100 100 60 60 1 5 1 13\r\n1\r\n"
            "CP\r\n200 100 60 60 1 5 1 13\r\n2\r\nCP\r\n500 500 300 60 6 5 1 13\r\nX\r\nENDCOMP\r\n"
            "FA\r\n500 500 100 5 10 1\r\nFT\r\n1 1 2 2 3 77\r\n"
            "NETDEF\r\nA\r\n0\r\n(\r\nQ9-1\r\nR1-1\r\nR1-2\r\n)\r\n{\r\n1 2 0\r\n2 3 0\r\n9 1 0\r\n}\r\n"));
