@@ -13,6 +13,7 @@
 #include "app/presets.h"
 #include "app/setup_dialogs.h"
 #include "netlist/commands/rule_dialogs.h"
+#include "output/commands/gerber_commands.h"
 #include "placer/commands/placement_dialog.h"
 #include "platform/windows.h"
 #include "pour/commands/polygon_dialogs.h"
@@ -63,7 +64,7 @@ std::span<const Command> ProgramCommands() {
       {496, "RunSetupDisplayDialog", 0, RunSetupDisplayDialog},
       {497, "RunSetupLayersCommand", Interactive, ShowLayerSetupDialog},
       {498, "RunSetupOptionsDialog", Interactive, RunSetupOptionsDialog},
-      {500, "ShowPhotoplotterDialog", Interactive},
+      {500, "ShowPhotoplotterDialog", Interactive, ShowPhotoplotterDialog},
       {505, "RunSetupRepeatDialog", Interactive, RunSetupRepeatDialog},
       {506, "RunSetupRouterDialog", Interactive, RunSetupRouterDialog},
 
