@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/undo.h"
+#include "routed_board.h"
 #include "router/auto_route.h"
 #include "router/route_run.h"
-#include "routed_board.h"
 
 namespace kdx {
 namespace {
@@ -32,8 +32,9 @@ TEST(Passes, MemoryRoutesWhatRepeatsAndLeavesTheRest) {
   const PatternBoard board;
   GetRouterSettings().PassMemory = true;
   for (int i = 0; i < 4; ++i)
-    PlaceNet("D" + std::to_string(i), {PlacePad(Mil(1000), Mil(1000 + 100 * i)), PlacePad(Mil(2000), Mil(1000 + 100 * i)),
-                                       PlacePad(Mil(3000), Mil(1000 + 100 * i))});
+    PlaceNet("D" + std::to_string(i),
+             {PlacePad(Mil(1000), Mil(1000 + 100 * i)), PlacePad(Mil(2000), Mil(1000 + 100 * i)),
+              PlacePad(Mil(3000), Mil(1000 + 100 * i))});
   PlaceNet("ALONE", {PlacePad(Mil(1000), Mil(3000)), PlacePad(Mil(1730), Mil(3000))});
   PlacePad(Mil(2500), Mil(1000));  // a hump leads around it
   AutoRouteAll();
@@ -79,7 +80,8 @@ TEST(Passes, LineProbeStepsAsideAroundObstacles) {
 TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
   const PatternBoard board;
   GetRouterSettings().PassPreRoute = true;
-  Net* net = PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
+  Net* net =
+      PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
   Track* track = PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000));
   AutoRouteAll();
   EXPECT_EQ(track->Net, net);
@@ -94,7 +96,8 @@ TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
 TEST(Passes, FanoutTakesPadsToVias) {
   const PatternBoard board;
   GetRouterSettings().PassSmdFanout = true;
-  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer), PlacePad(Mil(3000), Mil(1000), nullptr, BottomLayer)});
+  PlaceNet("N",
+           {PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer), PlacePad(Mil(3000), Mil(1000), nullptr, BottomLayer)});
   AutoRouteAll();
   EXPECT_EQ(CountVias(), 2);
   EXPECT_EQ(CountOpenConnections(), 1);
