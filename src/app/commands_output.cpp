@@ -5,6 +5,7 @@
 #include "output/commands/drill_command.h"
 #include "output/commands/gerber_commands.h"
 #include "output/commands/output_options.h"
+#include "output/commands/plot_commands.h"
 #include "output/commands/print_commands.h"
 #include "output/commands/report_commands.h"
 #include "output/plot_shapes.h"
@@ -19,8 +20,8 @@ std::span<const Command> OutputCommands() {
       {119, "ImportGerberFile", Interactive},
       {218, "GenerateNcDrillFiles", Interactive, GenerateNcDrillFiles},
       {221, "GenerateGerberFiles", Interactive, GenerateGerberFiles},
-      {222, "PlotComposite"},
-      {223, "PlotFinal"},
+      {222, "PlotComposite", Interactive, PlotComposite},
+      {223, "PlotFinal", Interactive, PlotFinal},
       {225, "PrintComposite", Interactive, PrintComposite},
       {226, "PrintFinal", Interactive, PrintFinal},
       {265, "WriteBillOfMaterials", Interactive | NeedsComponent, WriteBillOfMaterials},
@@ -28,8 +29,8 @@ std::span<const Command> OutputCommands() {
       {267, "WritePickAndPlaceFile", 0, WritePickAndPlaceFile},
       {268, "WriteBoardSpecification", Interactive, WriteBoardSpecification},
       {499, "ShowOutputOptionsDialog", Interactive, ShowOutputOptionsDialog},
-      {501, "ShowPlotterSettingsComposite"},
-      {502, "ShowPlotterSettingsFinal"},
+      {501, "ShowPlotterSettingsComposite", Interactive, ShowPlotterSettingsComposite},
+      {502, "ShowPlotterSettingsFinal", Interactive, ShowPlotterSettingsFinal},
       {503, "ShowPrinterSetupComposite", Interactive, ShowPrinterSetupComposite},
       {504, "ShowPrinterSetupFinal", Interactive, ShowPrinterSetupFinal},
   };
