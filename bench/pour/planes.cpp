@@ -98,6 +98,7 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
   if (LoadBoardFile(file, hasBoardRecord) == LoadFailed) return false;
   ComputeBoardExtents();
   Net* net = LargestNet();
+  const std::string netName = net->Name;
   const int before = CountErrors();
   BeginUndoGroup("Planes");
   double seconds = 0;
@@ -125,12 +126,18 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
   });
   const int after = CountErrors();
   const std::string stem = std::filesystem::path(file).stem().string() + "-" + style.name;
-  std::printf("%-50s %-8s %7d pieces %6.2f s  errors %d -> %d  pads not joined %d%s\n", stem.c_str(), net->Name.c_str(),
-              CountPieces(), seconds, before, after, open, openPads.substr(0, 60).c_str());
-  std::fflush(stdout);
-  SaveBoardFile(directory + "/" + stem + ".pcb", SaveText);
+  const std::string saved = SavedBoardFileName(directory + "/" + stem);
+  SaveBoardFile(saved, SaveText);
+  const int pieces = CountPieces();
   FreeBoard(board);
-  return after <= before;
+  board = NewBoard();
+  LoadBoardFile(saved, hasBoardRecord);
+  const int readAgain = CountErrors();
+  std::printf("%-45s %-6s %6d pieces %6.2f s  errors %d -> %d, read again %d  pads not joined %d%s\n", stem.c_str(),
+              netName.c_str(), pieces, seconds, before, after, readAgain, open, openPads.substr(0, 40).c_str());
+  std::fflush(stdout);
+  FreeBoard(board);
+  return after <= before && readAgain <= before;
 }
 
 // Pads of many nets all over a square plane, one in ten of the plane's own.

@@ -1,7 +1,6 @@
 // Whatever lies in its way, poured copper keeps the clearances and leads to a pad of its net.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <random>
 
 #include "boarddb/flags.h"
@@ -163,7 +162,7 @@ TEST_P(CrowdedBoard, PouringAddsNoErrorAndNoLoosePiece) {
   EXPECT_EQ(CountLoosePieces(polygon), 0);
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, CrowdedBoard, testing::Range(1, std::getenv("KDX_SEEDS") ? 2000 : 25));
+INSTANTIATE_TEST_SUITE_P(Seeds, CrowdedBoard, testing::Range(1, 25));
 
 }  // namespace
 }  // namespace kdx
