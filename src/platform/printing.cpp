@@ -1,6 +1,8 @@
 // printing.cpp: print jobs through the toolkit.
 #include "platform/printing.h"
 
+#include <dlfcn.h>
+
 #include <QBuffer>
 #include <QPageSetupDialog>
 #include <QPainter>
@@ -26,6 +28,17 @@ QPageLayout PdfLayout() {
   const auto chosen = pageLayouts.find(std::string(pdfPrinter));
   if (chosen != pageLayouts.end()) return chosen->second;
   return {QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(5, 5, 5, 5), QPageLayout::Millimeter};
+}
+
+// The toolkit does not tell whether the print server took a job; the library through which it asks does.
+bool HasServerRefused() {
+  constexpr int firstError = 0x0400;
+  void* library = dlopen("libcups.so.2", RTLD_LAZY | RTLD_NOLOAD);
+  if (!library) return false;
+  const auto lastError = reinterpret_cast<int (*)()>(dlsym(library, "cupsLastError"));
+  const bool hasRefused = lastError && lastError() >= firstError;
+  dlclose(library);
+  return hasRefused;
 }
 
 // Draws on any device of the toolkit that has pages.
@@ -166,7 +179,7 @@ class QueueSurface : public PagedSurface {
     printer_.setDocName(QString::fromStdString(jobName));
     return BeginPainting();
   }
-  bool End() override { return EndPainting() && printer_.printerState() != QPrinter::Error; }
+  bool End() override { return EndPainting() && !HasServerRefused(); }
   void Abort() override {
     printer_.abort();
     EndPainting();
