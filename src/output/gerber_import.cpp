@@ -1,18 +1,18 @@
-// gerber_import.cpp: takes a film apart into blocks, and follows the light over it.
+// gerber_import.cpp: a film is a row of blocks that end with "*"; between two "%" stand its format and apertures.
 #include "output/gerber_import.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
+#include <cstdint>
 #include <map>
-#include <numbers>
 #include <optional>
 #include <string_view>
+#include <utility>
 #include <vector>
 
-#include "boarddb/board.h"
-#include "boarddb/constructors.h"
-#include "boarddb/recorders.h"
-#include "boarddb/templates.h"
+#include "boarddb/layers.h"
+#include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -20,290 +20,240 @@
 #include "common/units.h"
 #include "geometry/angles.h"
 #include "output/aperture_table.h"
+#include "output/film_copper.h"
 #include "output/gerber_numbers.h"
-#include "platform/files.h"
+#include "output/output_layers.h"
 
 namespace kdx {
 
 namespace {
 
-constexpr int mostDecimals = 9;
+constexpr std::string_view blanks = " \t\r\n";
 
-struct Block {
-  std::string text;  // without blanks and line ends
-  bool isParameter;  // between two "%"
-};
-
-std::vector<Block> SplitBlocks(std::string_view film) {
-  std::vector<Block> blocks;
-  Block block{"", false};
-  const auto end = [&] {
-    if (!block.text.empty()) blocks.push_back(block);
-    block.text.clear();
-  };
-  for (const char c : film) {
-    if (c == '*' || c == '%') end();
-    if (c == '%') block.isParameter = !block.isParameter;
-    if (c != '*' && c != '%' && static_cast<unsigned char>(c) > ' ') block.text += c;
-  }
-  end();
-  return blocks;
-}
-
-// The whole number behind the first `letter`.
+// The whole number that stands behind the first `letter`.
 std::optional<std::int64_t> NumberBehind(std::string_view block, char letter) {
-  std::size_t at = block.find(letter);
-  if (at == std::string_view::npos) return std::nullopt;
-  bool isNegative = false;
-  std::int64_t value = 0;
-  for (++at; at < block.size() && (IsDigit(block[at]) || block[at] == '-' || block[at] == '+'); ++at) {
-    if (IsDigit(block[at]))
-      value = std::min<std::int64_t>(value * 10 + (block[at] - '0'), 1'000'000'000'000'000);
-    else
-      isNegative = block[at] == '-';
-  }
-  return isNegative ? -value : value;
+  const std::size_t at = block.find(letter);
+  if (at == block.npos) return std::nullopt;
+  const char *begin = block.data() + at + 1, *const end = block.data() + block.size();
+  if (begin != end && *begin == '+') ++begin;
+  std::int64_t number = 0;
+  const auto [stop, error] = std::from_chars(begin, end, number);
+  if (error == std::errc::result_out_of_range) return *begin == '-' ? -maxCoordinate : maxCoordinate;
+  return number;
 }
 
-std::vector<double> SplitNumbers(std::string_view text, char separator) {
+std::vector<double> Numbers(std::string_view text, char separator) {
   std::vector<double> numbers;
   while (!text.empty()) {
-    const std::size_t end = std::min(text.find(separator), text.size());
-    numbers.push_back(ParseNumber(text.substr(0, end)).value_or(0));
-    text.remove_prefix(std::min(end + 1, text.size()));
+    const std::string_view piece = text.substr(0, text.find(separator));
+    numbers.push_back(ParseNumber(piece).value_or(0));
+    text.remove_prefix(std::min(piece.size() + 1, text.size()));
   }
   return numbers;
 }
 
 class FilmReader {
  public:
-  explicit FilmReader(int layer) : layer_(static_cast<std::int16_t>(layer)) {
-    aperture_.SizeX = aperture_.SizeY = unitsPerMil;
+  FilmReader(std::string_view text, int layer) : text_(text), layer_(layer), decimals_(GetGerberDecimals()) {
+    aperture_.SizeX = aperture_.SizeY = Mil(1);
   }
 
-  void Read(const Block& block) {
-    const std::string_view text = block.text;
-    const std::string_view kind = text.substr(0, 2);
-    if (kind == "MO") return ReadUnit(text);
-    if (!block.isParameter) {
-      if (text.substr(0, 3) != "G04") Follow(text);
-      return;
+  void Read() {
+    SetProgressTotal(static_cast<int>(std::count(text_.begin(), text_.end(), '*')) + 1);
+    while (!OperationAborted) {
+      at_ = text_.find_first_not_of(blanks, at_);
+      if (at_ == text_.npos) return;
+      if (text_[at_] == '%') {
+        isParameter_ = !isParameter_;
+        ++at_;
+        continue;
+      }
+      if (!isParameter_) at_ = text_.find_first_of("ADFGMXY%", at_);
+      if (at_ == text_.npos) return;
+      if (text_[at_] == '%') continue;
+      const std::size_t end = text_.find_first_of(isParameter_ ? "*%" : "*", at_);
+      if (end == text_.npos) return;  // cut off: its numbers may lack digits
+      const std::string_view block = text_.substr(at_, end - at_);
+      at_ = text_[end] == '*' ? end + 1 : end;
+      Interpret(block);
+      StepProgress();
     }
-    if (kind == "FS")
-      ReadFormat(text);
-    else if (kind == "AM")
-      macro_ = text.substr(2);
-    else if (kind == "AD")
-      DefineAperture(text.substr(2));
-    else if (text[0] == '7' && !macro_.empty())
-      macros_[macro_] = text;
   }
 
  private:
-  // --- Parameters
-
-  void ReadUnit(std::string_view text) {
-    if (text.substr(0, 3) == "MOM" || text.substr(0, 3) == "MOI") SetDisplayImperial(text[2] == 'I');
+  void Interpret(std::string_view block) {
+    if (block.starts_with("AD")) return DefineAperture(block.substr(2));
+    if (block.starts_with("AM")) return KeepMacro(block.substr(2));
+    if (block.starts_with("FS")) return SetFormat(block);
+    if (block.starts_with("MO")) return SetDisplayImperial(!block.starts_with("MOM"));
+    if (isParameter_ || block.starts_with("G04") || block.find('A') != block.npos || block.size() < 2) return;
+    Plot(block);
   }
 
-  void ReadFormat(std::string_view text) {
-    std::optional<std::int64_t> digits = NumberBehind(text, 'X');
-    if (!digits) digits = NumberBehind(text, 'Y');
-    if (digits) decimals_ = static_cast<int>(std::abs(*digits) % 10);
+  // --- Format and apertures
+
+  void SetFormat(std::string_view block) {
+    std::size_t at = block.find('X');
+    if (at == block.npos) at = block.find('Y');
+    if (at == block.npos) return;
+    std::size_t end = at + 1;
+    while (end < block.size() && IsDigit(block[end])) ++end;
+    if (end > at + 1) decimals_ = block[end - 1] - '0';
   }
 
-  // "D10C,0.05": the code, the template, its sizes.
+  // What stands up to the closing "%".
+  void KeepMacro(std::string_view name) {
+    const std::size_t end = std::min(text_.find('%', at_), text_.size());
+    const std::size_t start = std::min(text_.find_first_not_of(blanks, at_), end);
+    macros_[name] = text_.substr(start, end - start);
+    at_ = end;
+  }
+
+  // Films written by older versions have no D before the number, and sizes in inches whatever their unit.
   void DefineAperture(std::string_view text) {
-    const bool isOwnOldForm = text.empty() || text[0] != 'D';  // in inches, whatever the film
-    if (!isOwnOldForm) text.remove_prefix(1);
-    const std::size_t codeEnd = std::min(text.find_first_not_of("0123456789"), text.size());
-    const std::optional<int> dCode = StrToInt(text.substr(0, codeEnd));
-    text.remove_prefix(codeEnd);
-    if (!codeEnd || !dCode || text.empty()) return;
-    const std::size_t comma = std::min(text.find(','), text.size());
-    const std::string name(text.substr(0, comma));
-    const std::vector<double> sizes = SplitNumbers(text.substr(std::min(comma + 1, text.size())), 'X');
+    const bool isOld = !text.starts_with('D');
+    if (!isOld) text.remove_prefix(1);
+    std::int16_t dCode = 0;
+    const auto [stop, error] = std::from_chars(text.data(), text.data() + text.size(), dCode);
+    if (error != std::errc() || dCode < 0) return;
+    text.remove_prefix(stop - text.data());
+    const std::string_view name = text.substr(0, text.find(','));
+    text.remove_prefix(std::min(name.size() + 1, text.size()));
 
-    const bool inMil = isOwnOldForm || IsDisplayImperial();
-    const auto length = [&](double size) { return inMil ? MilsToUnits(size * 1000) : MmToUnits(size); };
-    const auto size = [&](std::size_t place) { return place < sizes.size() ? sizes[place] : 0; };
-    ApertureEntry entry;
-    entry.DCode = static_cast<std::int16_t>(*dCode);
-    entry.ReliefEntries = 4;
-    entry.SizeX = entry.SizeY = length(size(0));
-    if (name == "O" || name == "R") entry.SizeY = length(size(1));
-    if (name == "R") entry.Shape = RectangularShape;
-    if (name == "P" && size(1) == 8) {
-      entry.Shape = OctagonalShape;
-      if (size(2) != 0) entry.SizeX = entry.SizeY = length(size(0) * std::cos(std::numbers::pi / 8));
+    auto entry = std::find_if(ApertureTable.begin(), ApertureTable.end(),
+                              [&](const ApertureEntry& other) { return other.DCode == dCode; });
+    if (entry == ApertureTable.end()) {
+      if (ApertureTable.size() >= apertureLimit) return;
+      ApertureEntry fresh;
+      fresh.DCode = dCode;
+      fresh.SizeX = fresh.SizeY = 1;
+      entry = ApertureTable.insert(entry, fresh);
     }
-    if (const auto macro = macros_.find(name); macro != macros_.end()) {
-      const std::vector<double> values = SplitNumbers(macro->second, ',');
-      if (values.size() < 6) return;
-      entry.Shape = ReliefShape;
-      entry.SizeX = entry.SizeY = length(values[4]);
-      entry.ReliefGap = length((values[3] - values[4]) / (isOwnOldForm ? 1 : 2));
-      entry.ReliefWidth = length(values[5]);
+
+    const auto size = [&](double value) {
+      return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), 1);
+    };
+    std::vector<double> numbers = Numbers(text, 'X');
+    numbers.resize(std::max<std::size_t>(numbers.size(), 2));
+    if (name == "C" || name == "P") {
+      const bool isOctagon = name == "P" && numbers[1] == 8;
+      // The film gives the size from corner to corner.
+      entry->SizeX = entry->SizeY = size(isOctagon && !isOld ? numbers[0] * CosDegrees(22.5) : numbers[0]);
+      entry->Shape = isOctagon ? OctagonalShape : RoundShape;
+    } else if (name == "O" || name == "R") {
+      entry->SizeX = size(numbers[0]);
+      entry->SizeY = size(numbers[1]);
+      entry->Shape = name == "R" ? RectangularShape : RoundShape;
+    } else if (const auto macro = macros_.find(name); macro != macros_.end() && macro->second.starts_with("7,")) {
+      std::vector<double> relief = Numbers(macro->second.substr(0, macro->second.find('*')), ',');
+      relief.resize(std::max<std::size_t>(relief.size(), 6));
+      const double outer = relief[3], inner = relief[4];
+      entry->SizeX = entry->SizeY = size(inner);
+      entry->ReliefGap = size(isOld ? outer - inner : (outer - inner) / 2);
+      entry->ReliefWidth = size(relief[5]);
+      entry->ReliefEntries = 4;
+      entry->Shape = ReliefShape;
     }
-    Store(entry);
   }
 
-  static void Store(const ApertureEntry& entry) {
-    const auto known = std::find_if(ApertureTable.begin(), ApertureTable.end(),
-                                    [&](const ApertureEntry& other) { return other.DCode == entry.DCode; });
-    if (known != ApertureTable.end())
-      *known = entry;
-    else if (ApertureTable.size() < apertureLimit)
-      ApertureTable.push_back(entry);
+  // --- Light
+
+  Length ToUnits(std::int64_t number) const {
+    const double value = double(number) / std::pow(10.0, decimals_);
+    return IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value);
   }
 
-  // --- The way of the light
+  void Plot(std::string_view block) {
+    const auto x = NumberBehind(block, 'X'), y = NumberBehind(block, 'Y');
+    const auto i = NumberBehind(block, 'I'), j = NumberBehind(block, 'J');
+    const auto dCode = NumberBehind(block, 'D');
+    const WorldPoint to{x ? ToUnits(*x) : position_.X, y ? ToUnits(*y) : position_.Y};
+    bool isCircular = i || j;
 
-  Length ToUnits(std::int64_t value) const {
-    const double size = double(value) / std::pow(10.0, std::min(decimals_, mostDecimals));
-    return IsDisplayImperial() ? MilsToUnits(size * 1000) : MmToUnits(size);
-  }
+    if (dCode) isExposed_ = dCode == 1;
+    if (dCode && (*dCode < 1 || *dCode > 3)) SelectAperture(*dCode);
 
-  void Follow(std::string_view text) {
-    const auto x = NumberBehind(text, 'X'), y = NumberBehind(text, 'Y'), i = NumberBehind(text, 'I'),
-               j = NumberBehind(text, 'J'), d = NumberBehind(text, 'D'), g = NumberBehind(text, 'G');
-    const bool isFlash = d == 3;
-    if (d == 1) isExposed_ = true;
-    if (d && d != 1) isExposed_ = false;
-    if (d && *d >= firstDCode && *d <= lastDCode)
-      if (const ApertureEntry* selected = GetApertureByDCode(static_cast<int>(*d))) aperture_ = *selected;
-    if (g == 2 || g == 20 || g == 21) isClockwise_ = true;
-    if (g == 3 || g == 30 || g == 31) isClockwise_ = false;
-    if (g == 74 || g == 75) isMultiQuadrant_ = g == 75;
-
-    const WorldPoint to{x ? ToUnits(*x) : at_.X, y ? ToUnits(*y) : at_.Y};
-    if (i || j) {
-      if (isExposed_) DrawArc(to, i ? ToUnits(*i) : 0, j ? ToUnits(*j) : 0);
-    } else if (isExposed_ && (x || y)) {
-      DrawSegment(to);
+    if (const std::size_t at = block.find('G'); at != block.npos) {
+      const std::string_view code = block.substr(at + 1, 2);
+      if (code == "01") isCircular = false;
+      if (code == "02" || code == "20" || code == "21") isCircular = isClockwise_ = true;
+      if (code == "03" || code == "30" || code == "31") isCircular = true, isClockwise_ = false;
+      if (code == "74") isMultiQuadrant_ = false;
+      if (code == "75") isMultiQuadrant_ = true;
     }
-    at_ = to;
-    if (isFlash) Flash();
-  }
 
-  void DrawSegment(WorldPoint to) {
-    const bool isUpright = to.X == at_.X || to.Y == at_.Y;
-    if (aperture_.Shape == RectangularShape && isUpright) {
-      Fill image = FillTemplate;
-      image.X1 = ToLength(std::int64_t{std::min(at_.X, to.X)} - aperture_.SizeX / 2);
-      image.Y1 = ToLength(std::int64_t{std::min(at_.Y, to.Y)} - aperture_.SizeY / 2);
-      image.X2 = ToLength(std::int64_t{std::max(at_.X, to.X)} + aperture_.SizeX / 2);
-      image.Y2 = ToLength(std::int64_t{std::max(at_.Y, to.Y)} + aperture_.SizeY / 2);
-      image.Layer = layer_;
-      if (Fill* fill = NewFill(image)) AddFillRecorded(fill);
-      return;
+    if (x || y) {
+      if (!isExposed_)
+        position_ = to;
+      else if (isCircular)
+        DrawArc(to, i ? ToUnits(*i) : 0, j ? ToUnits(*j) : 0);
+      else
+        AddFilmStroke(aperture_, layer_, std::exchange(position_, to), to);
     }
-    Track image = TrackTemplate;
-    image.X1 = at_.X;
-    image.Y1 = at_.Y;
-    image.X2 = to.X;
-    image.Y2 = to.Y;
-    image.Width = std::max(aperture_.SizeX, 1);
-    image.Layer = layer_;
-    if (Track* track = NewTrack(image)) AddTrackRecorded(track);
+    if (dCode == 3) AddFilmFlash(aperture_, layer_, position_);
   }
 
-  void AddRing(WorldPoint centre, Length radius, Length width, Real start, Real end) {
-    Arc image = ArcTemplate;
-    image.X = centre.X;
-    image.Y = centre.Y;
-    image.Radius = radius;
-    image.Width = std::max(width, 1);
-    image.StartAngle = start;
-    image.EndAngle = end;
-    image.Layer = layer_;
-    if (Arc* arc = NewArc(image)) AddArcRecorded(arc);
-  }
-
-  // With a single quadrant the offsets have no sign: it follows from where the arc leads.
-  WorldPoint CentreOf(WorldPoint to, Length i, Length j) const {
-    if (!isMultiQuadrant_) {
-      const bool isRight = to.X > at_.X, isAbove = to.Y > at_.Y;
-      i = std::abs(i) * (isAbove == isClockwise_ ? 1 : -1);
-      j = std::abs(j) * (isRight == isClockwise_ ? -1 : 1);
-    }
-    return {ToLength(std::int64_t{at_.X} + i), ToLength(std::int64_t{at_.Y} + j)};
+  void SelectAperture(std::int64_t dCode) {
+    if (dCode != static_cast<std::int16_t>(dCode)) return;
+    if (const ApertureEntry* entry = GetApertureByDCode(static_cast<int>(dCode))) aperture_ = *entry;
   }
 
   void DrawArc(WorldPoint to, Length i, Length j) {
-    const WorldPoint centre = CentreOf(to, i, j);
+    if (!isMultiQuadrant_) {
+      // The numbers have no signs: the quarter that holds both ends gives them.
+      const bool isRight = to.X > position_.X, isAbove = to.Y > position_.Y;
+      i = isAbove == isClockwise_ ? std::abs(i) : -std::abs(i);
+      j = isRight == isClockwise_ ? -std::abs(j) : std::abs(j);
+    }
+    const WorldPoint centre{ToLength(std::int64_t{position_.X} + i), ToLength(std::int64_t{position_.Y} + j)};
     const Length radius = ToLength(std::hypot(double(i), double(j)));
-    if (!radius) return;
-    Real start = AngleOfPoint(at_.X, at_.Y, centre.X, centre.Y), end = AngleOfPoint(to.X, to.Y, centre.X, centre.Y);
+    if (radius == 0) return;
+    const WorldPoint from = std::exchange(position_, to);
+    if (from.X == to.X && from.Y == to.Y) {
+      if (isMultiQuadrant_) return AddFilmArc(aperture_.SizeX, layer_, centre, radius, 0, 360);
+      return AddFilmStroke(aperture_, layer_, from, to);
+    }
+    Real start = AngleOfPoint(from.X, from.Y, centre.X, centre.Y), end = AngleOfPoint(to.X, to.Y, centre.X, centre.Y);
     if (isClockwise_) std::swap(start, end);
     if (end == 0) end = 360;
-    if (at_.X == to.X && at_.Y == to.Y) {
-      if (!isMultiQuadrant_) return;  // no arc at all
-      start = 0, end = 360;
-    }
-    AddRing(centre, radius, aperture_.SizeX, start, end);
+    if (start == end) start = 0, end = 360;
+    AddFilmArc(aperture_.SizeX, layer_, centre, radius, start, end);
   }
 
-  void Flash() {
-    if (aperture_.Shape == ReliefShape) return FlashRelief();
-    Pad image = PadTemplate;
-    image.X = at_.X;
-    image.Y = at_.Y;
-    image.TopSizeX = image.MidSizeX = image.BottomSizeX = aperture_.SizeX;
-    image.TopSizeY = image.MidSizeY = image.BottomSizeY = aperture_.SizeY;
-    image.TopShape = image.MidShape = image.BottomShape = aperture_.Shape;
-    image.HoleSize = 0;
-    image.Layer = layer_;
-    // It opens no mask on other layers.
-    const Length closed = -std::max(aperture_.SizeX, aperture_.SizeY) / 2;
-    const bool isPaste = layer_ == TopPasteLayer || layer_ == BottomPasteLayer;
-    const bool isMask = layer_ == TopSolderLayer || layer_ == BottomSolderLayer;
-    image.PasteMaskExpansion = isPaste ? 0 : closed;
-    image.SolderMaskExpansion = isMask ? 0 : closed;
-    if (Pad* pad = NewPad(image)) AddPadRecorded(pad);
-  }
-
-  void FlashRelief() {
-    const Length inner = std::min(aperture_.SizeX, aperture_.SizeY), gap = aperture_.ReliefGap;
-    if (!gap && !aperture_.ReliefWidth && !aperture_.ReliefEntries)
-      return AddRing(at_, std::max(0, inner / 2 - 5), 10 * unitsPerMil, 0, 360);
-    const Length radius = gap / 2 + inner / 2;
-    if (radius <= 0) return;
-    const double halfSpoke = std::atan((gap + aperture_.ReliefWidth) / 2.0 / radius) * 180 / std::numbers::pi;
-    const Real half = std::nearbyint(halfSpoke + 0.5), sector = aperture_.ReliefEntries == 4 ? 90 : 180;
-    if (2 * half >= sector) return;
-    for (Real spoke = 45; spoke < 360; spoke += sector)
-      AddRing(at_, radius, gap, NormaliseAngle(spoke + half), NormaliseAngle(spoke + sector - half));
-  }
-
-  std::int16_t layer_;
+  std::string_view text_;
+  std::size_t at_ = 0;
+  bool isParameter_ = false;  // between two "%"
+  int layer_, decimals_;
+  std::map<std::string_view, std::string_view> macros_;
   ApertureEntry aperture_;
-  WorldPoint at_{0, 0};
-  int decimals_ = GetGerberDecimals();
+  WorldPoint position_;
   bool isExposed_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
-  std::string macro_;
-  std::map<std::string, std::string, std::less<>> macros_;
 };
 
 }  // namespace
 
-bool ReadGerberFile(const std::string& name) {
-  const std::optional<std::string> film = ReadWholeFile(name);
-  if (!film) {
-    ReportUnreadableFile();
-    return false;
-  }
+void ReadGerberFile(const std::string& name, int layer) {
+  if (!FileExists(name)) return;
+  const std::optional<std::string> text = ReadWholeFile(name);
+  if (!text) return ReportUnreadableFile();
   SetDisplayImperial(true);
-  SetLayerVisible(GetCurrentLayer(), true);
-  const std::vector<Block> blocks = SplitBlocks(*film);
-  const ProgressPhase phase(GetMessageText(190) + " " + name, static_cast<int>(blocks.size()));
-  FilmReader reader(GetCurrentLayer());
-  for (const Block& block : blocks) {
-    if (OperationAborted) return false;
-    reader.Read(block);
-    StepProgress();
-  }
-  return true;
+  SetLayerVisible(layer, true);
+  const ProgressPhase phase(LoadResourceText(190) + " " + name);
+  FilmReader(*text, layer).Read();
+}
+
+void ReadGerberFiles(const std::string& name, void (*firstRead)()) {
+  const SplitPath parts = SplitFileName(name);
+  auto read = [&, isFirst = true](std::string_view extension, int layer) mutable {
+    const std::string film = ExistingSpelling(parts.directory + parts.baseName + "." + std::string(extension));
+    if (!layer || OperationAborted || !FileExists(film)) return;
+    ReadGerberFile(film, layer);
+    if (std::exchange(isFirst, false)) firstRead();
+  };
+  for (int code = 1; code < static_cast<int>(GerberLayerCodes.size()); ++code)
+    read("G" + std::string(GerberLayerCodes[code]), OutputCodeToLayer(code));
+  read("DDR", DrillDrawingLayer);
+  read("DGD", DrillDrawingLayer);
 }
 
 }  // namespace kdx

@@ -1,9 +1,9 @@
-// gerber_import_commands.h: loads films onto the board.
+// gerber_import_commands.h: the commands that read films back onto the board.
 #pragma once
 
 namespace kdx {
 
 void ImportGerberFile();   // one, onto the current layer
-void ImportBatchGerber();  // all films of a name, each onto its layer
+void ImportBatchGerber();  // all of a board, each onto its own
 
 }  // namespace kdx
