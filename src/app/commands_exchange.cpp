@@ -1,6 +1,7 @@
 // commands_exchange.cpp: the commands of the shape-based router and other formats, one a line. A line without a handler
 // waits for it.
 #include "app/command_lists.h"
+#include "exchange/commands/exchange_commands.h"
 
 namespace kdx {
 
@@ -13,10 +14,10 @@ std::span<const Command> ExchangeCommands() {
       {309, "ExportShapeBasedDesign"},
 
       // Other formats
-      {103, "ExportBetaSoft"},
-      {104, "ExportDxf", Interactive},
-      {105, "ExportHyperLynx"},
-      {140, "ImportDxf"},
+      {103, "ExportBetaSoft", 0, ExportBetaSoft},
+      {104, "ExportDxf", Interactive, ExportDxf},
+      {105, "ExportHyperLynx", 0, ExportHyperLynx},
+      {140, "ImportDxf", 0, ImportDxf},
   };
   return commands;
 }

@@ -12,6 +12,7 @@
 #include "netlist/commands/plane_commands.h"
 #include "netlist/commands/show_commands.h"
 #include "netlist/commands/unroute_commands.h"
+#include "router/commands/route_commands.h"
 
 namespace kdx {
 
@@ -20,7 +21,7 @@ std::span<const Command> NetCommands() {
       {1, "AddConnectionsCommand", 0, AddConnectionsCommand},
       {2, "AddNetsCommand", 0, AddNetsCommand},
       {3, "AddNodesCommand", 0, AddNodesCommand},
-      {5, "RouteAllByMazeCommand"},
+      {5, "RouteAllByMazeCommand", 0, RouteAllByMazeCommand},
       {66, "RunClearanceCheck", 0, RunClearanceCheck},
       {72, "DeleteConnectionsCommand", 0, DeleteConnectionsCommand},
       {81, "DeleteNodesCommand", 0, DeleteNodesCommand},
@@ -57,12 +58,12 @@ std::span<const Command> NetCommands() {
       {259, "ConnectNetToPlane3Relief", 0, ConnectNetToPlane3Relief},
       {260, "ConnectNetToPlane4Relief", 0, ConnectNetToPlane4Relief},
       {271, "ClearDrcErrorMarks", 0, ClearDrcErrorMarks},
-      {276, "RouteSelectedComponentsCommand", Interactive | NeedsNet | NeedsComponent},
-      {277, "RouteAllCommand", Interactive | NeedsNet},
-      {278, "RouteComponentCommand", Interactive | NeedsNet | NeedsComponent},
+      {276, "RouteSelectedComponentsCommand", Interactive | NeedsNet | NeedsComponent, RouteSelectedComponentsCommand},
+      {277, "RouteAllCommand", Interactive | NeedsNet, RouteAllCommand},
+      {278, "RouteComponentCommand", Interactive | NeedsNet | NeedsComponent, RouteComponentCommand},
       {279, "RouteConnectionCommand", Interactive | NeedsNet},
       {280, "RouteManualCommand", Interactive | NeedsNet, RouteManualCommand},
-      {281, "RouteNetCommand", Interactive | NeedsNet},
+      {281, "RouteNetCommand", Interactive | NeedsNet, RouteNetCommand},
       {282, "RoutePadToPadCommand", Interactive},
       {310, "SelectLockedCommand", 0, SelectLockedCommand},
       {312, "SelectOffGridPadsCommand", 0, SelectOffGridPadsCommand},

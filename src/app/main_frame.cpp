@@ -21,6 +21,7 @@
 #include "netlist/netlist_start.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
+#include "router/commands/route_status.h"
 #include "view/layer_colours.h"
 #include "view/view_start.h"
 
@@ -68,6 +69,7 @@ void OpenMainFrame() {
   SetFactoryValues();
   InitViewDefaults();
   InitNetlist();
+  InitRouteStatus();
   SetStatusLineHook(DrawStatusLine);
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
     if (BoardWindow* const found = BoardWindow::Find(window)) found->SetTitle(caption);

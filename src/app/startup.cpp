@@ -10,6 +10,7 @@
 #include "app/standard_files.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "exchange/foreign_boards.h"
 #include "platform/event_loop.h"
 #include "platform/resources.h"
 #include "platform/windows.h"
@@ -44,6 +45,7 @@ int RunProgram(int argc, char** argv) {
     if (!HasResources()) return Fail("Not Enough System Resource Space", "Aborted Marlix Design System");
     DefaultsReader = ReadDefaultsFile;
     DefaultsWriter = WriteDefaultsFile;
+    RegisterForeignBoards();
     OpenMainFrame();
     StartCrossProbing();
     OpenStandardFiles();
