@@ -39,7 +39,7 @@ void Replace(std::string& text, std::string_view from, std::string_view to) {
   if (const std::size_t at = text.find(from); at != std::string::npos) text.replace(at, from.size(), to);
 }
 
-// Without the selection of polygons: areas select them without a record.
+// Without what changes without a record: the selection of polygons by areas, and what the netlist's commands do so.
 BoardImage TakeComparableImage(bool withNets) {
   BoardImage image = TakeBoardImage();
   for (auto& [record, text] : image) {
@@ -70,7 +70,7 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
     complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});  // unanswered dialogs are cancelled
     if (GetParam() % 2 == 0) {
       const std::string file = TestPath("sensor.pcb");
-      std::filesystem::copy_file(std::getenv("BOARD") ? std::getenv("BOARD") : examplePath, file);
+      std::filesystem::copy_file(examplePath, file);
       ASSERT_TRUE(OpenBoardFile(file));
       window = BoardWindow::Find(CurrentBoard->Window);
       ZoomToBoard();
@@ -230,9 +230,7 @@ TEST_P(RandomCommands, LeaveTheBoardAndItsPictureWhole) {
   EXPECT_EQ(CompareBoards(last, TakeComparableImage(withNets)), "") << "at the end";
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomCommands,
-                         testing::Range(std::getenv("FROM") ? std::atoi(std::getenv("FROM")) : 1,
-                                        std::getenv("SEEDS") ? std::atoi(std::getenv("SEEDS")) : 9));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomCommands, testing::Range(1, 9));
 
 }  // namespace
 }  // namespace kdx
