@@ -1,11 +1,15 @@
-// paper.cpp: what a layer on paper costs. With arguments it prints a board file into a PDF file, to be looked at:
-//   bench_paper BOARD.pcb FILE.pdf [option=value ...] [output layer code ...], without a code all layers in one picture
+// paper.cpp: what a layer on paper costs, printed and plotted. With arguments it brings a board file into a PDF or a
+// plot file, to be looked at:
+//   bench_paper BOARD.pcb FILE.pdf|FILE.plt [option=value ...] [output layer code ...]
+// Without a code all layers are in one picture.
 #include <cstdlib>
 #include <cstring>
 #include <string>
 
 #include "boarddb/settings.h"
 #include "files/board_files.h"
+#include "output/plot_run.h"
+#include "output/plotter.h"
 #include "output/print_run.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -27,12 +31,18 @@ void Set(const std::string& name, double value) {
   if (name == "mode")
     settings.FillPlotMode = settings.TrackPlotMode = settings.PadPlotMode = settings.ViaPlotMode =
         settings.StringPlotMode = settings.ArcPlotMode = static_cast<std::uint8_t>(value);
+  if (name == "pen") settings.PlotterPens[1].PenThickness = static_cast<Length>(value * unitsPerMil);
+  if (name == "open") settings.PlotHoles = value;
+  if (name == "language") settings.PlotLanguage = static_cast<std::uint8_t>(value);
   if (name == "symbols") GetOutputSettings().SymbolKind = static_cast<std::uint8_t>(value);
   if (name == "mirror") GetOutputSettings().FlipLayers.fill(value);
 }
 
 void Print(bool composite, const std::string& fileName) {
-  PrintBoard(composite, *OpenPrinter(std::string(pdfPrinter), fileName));
+  if (fileName.ends_with(".plt"))
+    PlotBoard(composite, {[&] { return OpenPlotFile(fileName); }, {}});
+  else
+    PrintBoard(composite, *OpenPrinter(std::string(pdfPrinter), fileName));
 }
 
 int PrintFile(int count, char** arguments) {
@@ -52,12 +62,12 @@ int PrintFile(int count, char** arguments) {
   return 0;
 }
 
-double SecondsForALayer(double scale) {
+double SecondsForALayer(double scale, const char* extension) {
   Board* board = MakeBenchBoard(scale);
   GetOutputSettings().PlotLayers.fill(false);
   GetOutputSettings().PlotLayers[1] = true;
   Set("fit", 1);
-  const std::string name = RuntimeDirectory() + "bench.pdf";
+  const std::string name = RuntimeDirectory() + "bench" + extension;
   const double seconds = BestOf(3, [&] { Print(false, name); });
   DeleteFileIfExists(name);
   FreeBoard(board);
@@ -69,8 +79,11 @@ double SecondsForALayer(double scale) {
 int main(int argc, char** argv) {
   StartApplication(argc, argv);
   if (argc > 2) return PrintFile(argc, argv);
-  const double one = SecondsForALayer(1), two = SecondsForALayer(2);
-  bool isKept = Report("one layer to PDF, 100,000 tracks", one, "s", 1);
-  isKept &= Report("  twice the board", two / one, "times", 2.3);
+  bool isKept = true;
+  for (const char* extension : {".pdf", ".plt"}) {
+    const double one = SecondsForALayer(1, extension), two = SecondsForALayer(2, extension);
+    isKept &= Report((std::string("one layer to ") + extension + ", 100,000 tracks").c_str(), one, "s", 1);
+    isKept &= Report("  twice the board", two / one, "times", 2.3);
+  }
   return isKept ? 0 : 1;
 }

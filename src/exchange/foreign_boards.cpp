@@ -20,6 +20,9 @@ void RegisterForeignBoards() {
   };
   SetBoardReader(TangoFormat, read(ImportTango));
   SetBoardReader(Pcb312Format, read(ImportPcb312));
+  SetBoardReader(PadsFormat, read(ImportPads));
+  SetBoardReader(PdifFormat, read(ImportPdif));
+  IsPdifFile = IsPdifText;
 }
 
 bool FinishForeignBoard() {

@@ -40,6 +40,9 @@ inline Length ForeignStrokeWidth(Length height) { return Mil(UnitsToWholeMils(St
 // What follows when everything has been read: boxes, rotations from the libraries, and a board without changes.
 bool FinishForeignBoard();
 
+// Other programs have negative coordinates, this one has not.
+void MoveIntoBoardArea();
+
 // Joins what the listed connections leave apart; that is routed.
 void CompleteNetConnections(Net* net);
 

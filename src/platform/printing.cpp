@@ -41,12 +41,10 @@ class PagedSurface : public PrintSurface {
   }
 
   void Line(SheetPoint from, SheetPoint to, double width, Colour colour) override {
+    constexpr double shortest = 0.01;  // some devices leave out what has no direction
     SetPen(width, colour);
-    // A point has no direction, and its ends are left out by some devices.
-    if (from.X == to.X && from.Y == to.Y)
-      Ellipse(from, width / 2, width / 2, colour);
-    else
-      painter_.drawLine(QPointF(from.X, from.Y), QPointF(to.X, to.Y));
+    if (from.X == to.X && from.Y == to.Y) to.X += shortest;
+    painter_.drawLine(QPointF(from.X, from.Y), QPointF(to.X, to.Y));
   }
 
   void Polygon(std::span<const SheetPoint> corners, Colour colour) override {
@@ -57,6 +55,7 @@ class PagedSurface : public PrintSurface {
   }
 
   void Ellipse(SheetPoint centre, double radiusX, double radiusY, Colour colour) override {
+    if (radiusX == radiusY) return Line(centre, centre, 2 * radiusX, colour);  // a tenth of the bytes
     SetBrush(colour);
     painter_.drawEllipse(QPointF(centre.X, centre.Y), radiusX, radiusY);
   }

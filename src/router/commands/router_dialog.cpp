@@ -40,6 +40,9 @@ class TSetupRouterDialog : public TProgramDialog {
     BindChoice(122, settings.ViaType);
     Bind([this, &settings] { SetChecked(420, settings.BlindBuriedVias); },
          [&settings] { settings.BlindBuriedVias = settings.ViaType == 1; });
+    OnClick(3, [] {
+      if (runShapeRouterDialog) runShapeRouterDialog();
+    });
   }
 
  private:
@@ -62,6 +65,8 @@ class TSetupRouterDialog : public TProgramDialog {
 };
 
 }  // namespace
+
+void (*runShapeRouterDialog)() = nullptr;
 
 void RunSetupRouterDialog() {
   RouterSettings& settings = GetRouterSettings();

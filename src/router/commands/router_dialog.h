@@ -5,4 +5,7 @@ namespace kdx {
 
 void RunSetupRouterDialog();
 
+// What button 3 opens: the settings of the outside router. Set at the start of the program.
+extern void (*runShapeRouterDialog)();
+
 }  // namespace kdx
