@@ -122,7 +122,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   if (ApertureTableEmpty()) return GerberResult::Stopped;
   WarnNonSymmetricalOctagons();
   const PhotoplotSettings& settings = GetPhotoplotSettings();
-  if (!ComputeBoardExtents()) {
+  if (!ComputeBoardExtents() || !HasPlottedLayers()) {
     ShowNothingToPlotMessage();
     return GerberResult::Stopped;
   }
