@@ -11,6 +11,7 @@
 #include "boarddb/transform.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
+#include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
@@ -19,7 +20,12 @@
 #include "files/board_files.h"
 #include "netlist/net_utilities.h"
 #include "placer/connection_order.h"
+#include "router/fanout.h"
 #include "router/grid_router.h"
+#include "router/memory_pass.h"
+#include "router/mitre_pass.h"
+#include "router/pattern_route.h"
+#include "router/pre_route.h"
 #include "router/route_grid.h"
 #include "router/route_log.h"
 #include "router/route_origin.h"
@@ -78,18 +84,47 @@ void EndRouting(bool closeStatus) {
 
 namespace {
 
+void RunPass(int pass, bool isWanted, void (*run)()) {
+  if (!isWanted || OperationAborted) return WritePassNotUsedLine(pass);
+  routeRun.Pass = pass;
+  RefreshRouteStatus();
+  run();
+  WriteRoutePassLine();
+}
+
+void RunLineProbePass() {
+  for (Connection* connection = GetParkedConnections(); connection && !OperationAborted; AdvanceConnection(connection))
+    RouteConnection(connection);
+}
+
+// The passes that look at the board piece by piece, with a box tree where they look at all of it.
+void RunPatternPasses(std::optional<ParkedConnectionsScope>& parked) {
+  const RouterSettings& s = GetRouterSettings();
+  const SpatialIndexScope index;
+  if (!RunIsFiltered() && (s.PassPreRoute || s.PassSmd || s.PassSmdFanout || s.PassMemory || s.PassLineProbe))
+    BuildSpatialIndex();
+  RunPass(PreRoutePass, s.PassPreRoute, RunPreRoutePass);
+  RunPass(SmdStringerPass, s.PassSmd, RunSmdStringerPass);
+  parked.emplace();
+  RunPass(SmdFanoutPass, s.PassSmdFanout, RunSmdFanoutPass);
+  RunPass(MemoryPass, s.PassMemory, RunMemoryPass);
+  if (s.PassLineProbe || s.PassMaze || s.PassSmoothing) RateConnectionsByDensity();
+  RunPass(LineProbePass, s.PassLineProbe, RunLineProbePass);
+}
+
 void RunPasses() {
-  const RouterSettings& settings = GetRouterSettings();
+  const RouterSettings& s = GetRouterSettings();
   const RouteOriginScope origin;
   std::optional<BoardSnapScope> snapped;
-  const ParkedConnectionsScope parked;
-  if ((settings.PassMaze || settings.PassSmoothing) && !OperationAborted) {
-    RateConnectionsByDensity();
-    snapped.emplace(settings.RouteGrid);
-    RunGridRouter();
+  std::optional<ParkedConnectionsScope> parked;
+  RunPatternPasses(parked);
+  if ((s.PassMaze || s.PassSmoothing) && !OperationAborted) {
+    snapped.emplace(s.RouteGrid);
+    RunGridRouter();  // writes the lines of its runs
   } else {
     WritePassNotUsedLine(MazePass);
   }
+  RunPass(MitrePass, s.PassMitre, RunMitrePass);
 }
 
 // Under the results name, which the board then bears.

@@ -6,6 +6,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
+#include "clearance/clearance_search.h"
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "router/back_trace.h"
@@ -56,10 +57,17 @@ bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromT
 }
 
 // New copper is drawn as what it will be: removable, unless the connection has some that must stay.
-void PrepareForCopper(Connection* connection, RouteTrial& trial) {
+bool Commit(Connection* connection, const Path& path, RouteTrial& trial) {
   trial.Include(connection);
   SetConnectionRemovable(connection, !HasFixedCopper(connection));
   SetCurrentConnection(connection);
+  if (!path.empty()) {  // else the pads lie on each other
+    const std::vector<RoutedPrimitive*> added = CommitPath(path);
+    for (const RoutedPrimitive* piece : added) DrawCopper(piece);
+    if (added.empty() || OperationAborted) return false;
+  }
+  trial.MarkRouted(connection, routeRun.Pass);
+  return true;
 }
 
 // What was in the way of a path is drawn larger for the next attempts, the more the oftener it was.
@@ -92,31 +100,29 @@ int GetMostVias() { return GetRouterSettings().ViaType == 2 ? 0 : routeCosts.Pas
 
 bool RouteConnectionOnGrid(Connection* connection, RouteTrial& trial, int maxVias, RipUpMode mode) {
   Blockers blockers;
-  for (PrimitiveHeader* blocker = nullptr; !OperationAborted;) {
+  while (!OperationAborted) {
     PathSearch search;
     search.Mode = mode;
     search.LimitFactor = 2;
     search.MaxVias = maxVias;
     Path path;
     if (!FindPath(connection, search, path)) return false;
-    PrepareForCopper(connection, trial);
-    if (CommitPath(path, blocker)) {
-      trial.MarkRouted(connection, routeRun.Pass);
-      return true;
-    }
-    if (!blockers.Add(blocker)) return false;
+    if (Commit(connection, path, trial)) return true;
+    if (!blockers.Add(HitPrimitive)) return false;
   }
   return false;
 }
 
-bool ChooseCandidate(Connection* connection) {
+std::optional<RipUpCell> ChooseCandidate(Connection* connection) {
   PathSearch search;
   search.Mode = RipUpMode::Choose;
   search.LimitFactor = 2;
   search.MaxVias = GetMostVias();
   Path path;
   FindPath(connection, search, path, true);
-  return search.End == SearchEnd::Candidate;
+  if (const std::optional<RipUpCell> best = ripUpTree.TakeBestAccepted()) return best;
+  if (!search.StartPad) return std::nullopt;
+  return ripUpTree.NearestCandidate(BoardToCell(search.StartPad->X), BoardToCell(search.StartPad->Y));
 }
 
 bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<Connection*>& displaced) {
@@ -126,15 +132,9 @@ bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<C
   search.MaxVias = GetMostVias();
   Path path;
   if (!FindPath(connection, search, path)) return false;
-  PrepareForCopper(connection, trial);
   // A via that another connection of a displaced net needs stays, and shows up in the next round.
   for (std::vector<Connection*> inTheWay; FindDisplaced(path, inTheWay); inTheWay.clear()) {
-    if (inTheWay.empty()) {
-      PrimitiveHeader* blocker = nullptr;
-      if (!CommitPath(path, blocker)) return false;
-      trial.MarkRouted(connection, routeRun.Pass);
-      return true;
-    }
+    if (inTheWay.empty()) return Commit(connection, path, trial);
     for (Connection* other : inTheWay) {
       trial.RipUp(other);
       ++MemoryOf(other).TimesRippedUp;

@@ -1,10 +1,12 @@
 // grid_connection.h: one connection on the cell map: search, way back, copper.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "router/path_commit.h"
 #include "router/path_search.h"
+#include "router/rip_up_tree.h"
 #include "router/route_changes.h"
 
 namespace kdx {
@@ -13,8 +15,9 @@ namespace kdx {
 // pass. `mode`: what else the search does with copper that may be ripped up.
 bool RouteConnectionOnGrid(Connection* connection, RouteTrial& trial, int maxVias, RipUpMode mode = RipUpMode::Leave);
 
-// Searches from the other end for a cell that the last search has collected. False when it meets none.
-bool ChooseCandidate(Connection* connection);
+// Searches from the other end for the cells that the last search has collected: the best one that it reaches, else the
+// one that lies nearest to the target. Nothing when none was collected.
+std::optional<RipUpCell> ChooseCandidate(Connection* connection);
 
 // Rips up what stands in the cheapest way through other connections, puts the way on the board and tells what was
 // ripped up. False when there is none.

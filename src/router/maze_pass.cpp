@@ -2,6 +2,8 @@
 #include "router/maze_pass.h"
 
 #include <deque>
+#include <optional>
+#include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
@@ -20,6 +22,7 @@ namespace {
 
 // A chain of connections that make room for each other ends after so many.
 constexpr int longestChain = 40;
+constexpr int mostCandidates = 12;
 
 bool RouteByDisplacing(Connection* first) {
   RouteTrial trial;
@@ -38,6 +41,39 @@ bool RouteByDisplacing(Connection* first) {
   return true;
 }
 
+// Rips up whatever keeps a track from passing a cell. False when something there has to stay, or did make room in this
+// run already.
+bool RipUpAtPoint(const RipUpCell& cell, RouteTrial& trial, std::vector<Connection*>& displaced) {
+  const Length x = CellToBoard(cell.X), y = CellToBoard(cell.Y);
+  std::vector<Connection*> inTheWay;
+  if (!FindDisplaced({{x, y, x, y, cell.Layer}}, inTheWay) || inTheWay.empty()) return false;
+  for (Connection* connection : inTheWay)
+    if (std::exchange(MemoryOf(connection).ChosenInRun, routeRun.PassRun) == routeRun.PassRun) return false;
+  for (Connection* connection : inTheWay) {
+    trial.RipUp(connection);
+    displaced.push_back(connection);
+  }
+  return true;
+}
+
+// Searches from both ends, and rips up where the two searches come nearest to each other.
+bool RouteByCandidates(Connection* connection) {
+  RouteTrial trial;
+  const int before = routeRun.RoutedConnections;
+  std::vector<Connection*> displaced;
+  for (int attempt = 0; !IsConnectionRouted(connection); ++attempt) {
+    ripUpTree.Reset();
+    if (RouteConnectionOnGrid(connection, trial, GetMostVias(), RipUpMode::Collect)) break;
+    if (attempt == mostCandidates || OperationAborted) return false;
+    const std::optional<RipUpCell> cell = ChooseCandidate(connection);
+    if (!cell || !RipUpAtPoint(*cell, trial, displaced)) return false;
+  }
+  for (Connection* other : displaced) RouteConnectionOnGrid(other, trial, GetMostVias());
+  if (OperationAborted || routeRun.RoutedConnections < before) return false;
+  trial.Accept();
+  return true;
+}
+
 }  // namespace
 
 bool RouteWithRipUp(Connection* connection) {
@@ -48,7 +84,7 @@ bool RouteWithRipUp(Connection* connection) {
       return true;
     }
   }
-  return RouteByDisplacing(connection) && IsConnectionRouted(connection);
+  return (RouteByDisplacing(connection) || RouteByCandidates(connection)) && IsConnectionRouted(connection);
 }
 
 void RunMazePass() {

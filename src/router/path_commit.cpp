@@ -39,7 +39,7 @@ std::vector<LayerStep> FindNewVias(const Path& path) {
   std::vector<LayerStep> steps;
   for (std::size_t i = 1; i < path.size(); ++i) {
     const Length x = path[i].X1, y = path[i].Y1;
-    const auto [first, last] = std::minmax(path[i - 1].Layer, path[i].Layer);
+    const auto [first, last] = std::minmax({path[i - 1].Layer, path[i].Layer});
     if (first == last) continue;
     const HitList near = QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false, false);
     if (std::none_of(near.begin(), near.end(), [&, a = first, b = last](const PrimitiveHeader* copper) {
@@ -52,7 +52,7 @@ std::vector<LayerStep> FindNewVias(const Path& path) {
 
 }  // namespace
 
-bool CommitPath(const Path& path, PrimitiveHeader*& blocker) {
+std::vector<RoutedPrimitive*> CommitPath(const Path& path) {
   const std::vector<LayerStep> vias = FindNewVias(path);
   HitPrimitive = nullptr;
   const bool isClear =
@@ -60,13 +60,12 @@ bool CommitPath(const Path& path, PrimitiveHeader*& blocker) {
                   [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
       std::all_of(vias.begin(), vias.end(),
                   [](const LayerStep& s) { return IsViaSiteClear(s.x, s.y, s.first, s.last); });
-  blocker = isClear ? nullptr : HitPrimitive;
-  if (!isClear) return false;
-  for (const PathSegment& s : path)
-    if (const Track* track = AddRouterTrack(s.X1, s.Y1, s.X2, s.Y2, s.Layer)) DrawCopper(track);
-  for (const LayerStep& s : vias)
-    if (const Via* via = AddRouterVia(s.x, s.y, s.first, s.last)) DrawCopper(via);
-  return !OperationAborted;
+  std::vector<RoutedPrimitive*> added;
+  if (!isClear) return added;
+  for (const PathSegment& s : path) added.push_back(AddRouterTrack(s.X1, s.Y1, s.X2, s.Y2, s.Layer));
+  for (const LayerStep& s : vias) added.push_back(AddRouterVia(s.x, s.y, s.first, s.last));
+  std::erase(added, nullptr);
+  return added;
 }
 
 bool IsRunClear(const PathSegment& run) {

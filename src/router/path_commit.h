@@ -13,9 +13,9 @@ struct PathSegment {
 };
 using Path = std::vector<PathSegment>;  // each run begins where the one before ends
 
-// Tests every run and every new via, then adds them for the current connection. False, with nothing added, when there
-// is no room; `blocker` is then what was in the way.
-bool CommitPath(const Path& path, PrimitiveHeader*& blocker);
+// Tests every run and every new via, then adds them for the current connection: what was added. Nothing is added when
+// there is no room somewhere; HitPrimitive (clearance_search.h) is then what was in the way.
+std::vector<RoutedPrimitive*> CommitPath(const Path& path);
 
 // For the search, by the router's own table of obstacles.
 bool IsRunClear(const PathSegment& run);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
@@ -129,9 +130,11 @@ bool RouteTrial::IsFormer(const RoutedPrimitive* piece) const {
   });
 }
 
+// What a connection had while it was open, such as the way to a via beside its pad, it keeps.
 void RouteTrial::RipUp(Connection* connection) {
-  Include(connection);
+  const bool wasRouted = Find(connection).Flags & RoutedFlag;
   std::vector<RoutedPrimitive*> copper = CopperOf(connection);
+  if (!wasRouted) std::erase_if(copper, [this](const RoutedPrimitive* piece) { return IsFormer(piece); });
   const auto vias = std::partition(copper.begin(), copper.end(),
                                    [](const RoutedPrimitive* piece) { return piece->Kind != RecordKind::Via; });
   for (auto piece = copper.begin(); piece != vias; ++piece) Remove(*piece);
@@ -170,12 +173,14 @@ void RouteTrial::Accept() {
       if (recordsTrials && !IsFormer(piece)) RecordCreated(piece->Kind, piece);
     RecordState(route.Connection, route.Flags, route.RoutedBy);
   }
-  for (Route& route : routes_)
-    for (RoutedPrimitive* piece : route.Copper) {
-      if (IsLinked(piece)) continue;
-      if (recordsTrials) RecordDeleted(piece->Kind, piece);
-      FreeRecord(piece);
-    }
+  std::set<RoutedPrimitive*> gone;  // a via may have been part of two routes
+  for (const Route& route : routes_)
+    for (RoutedPrimitive* piece : route.Copper)
+      if (!IsLinked(piece)) gone.insert(piece);
+  for (RoutedPrimitive* piece : gone) {
+    if (recordsTrials) RecordDeleted(piece->Kind, piece);
+    FreeRecord(piece);
+  }
   routes_.clear();
 }
 

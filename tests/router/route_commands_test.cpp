@@ -15,7 +15,8 @@
 namespace kdx {
 namespace {
 
-constexpr int routeAll = 277, routeNet = 281, setupRouter = 506;
+constexpr int routeAll = 277, routeConnection = 279, routeManual = 280, routeNet = 281, routePadToPad = 282,
+              setupRouter = 506;
 
 struct RouteCommands : Editing {
   void SetUp() override {
@@ -68,6 +69,30 @@ TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {
   Undo();
   EXPECT_EQ(CountOpenConnections(), 2);
   EXPECT_TRUE(Copper().empty());
+}
+
+TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
+  Point(1000, 500);
+  RunCommand(routeConnection, 1);
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
+  EXPECT_EQ(CountOpenConnections(), 1);
+  Undo();
+
+  Point(500, 500);
+  Point(1500, 500);
+  RunCommand(routePadToPad, 1);
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
+  Undo();
+  EXPECT_TRUE(Copper().empty());
+
+  // By hand as far as the middle, then key C.
+  Point(600, 900);
+  Point(1000, 900);
+  Key('C');
+  RunCommand(routeManual, 1);
+  EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 1000,900 1500,900", "track 1 500,900 1000,900"}));
+  EXPECT_EQ(CountOpenConnections(), 1);
+  ExpectSoundRoutes();
 }
 
 TEST_F(RouteCommands, SetupCompletesThirdsAndHoldsTheGridToItsRange) {

@@ -4,14 +4,20 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
+#include "boarddb/connection_ends.h"
 #include "boarddb/flags.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
+#include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/transform.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
-#include "clearance/search_modes.h"
+#include "clearance/current_net.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
 #include "common/names.h"
@@ -20,10 +26,13 @@
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/picking.h"
+#include "edit/prompts.h"
 #include "files/board_files.h"
+#include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "router/auto_route.h"
 #include "router/grid_router.h"
+#include "router/pattern_route.h"
 #include "router/route_log.h"
 #include "router/route_origin.h"
 #include "router/route_run.h"
@@ -100,6 +109,106 @@ void RouteSelectedComponentsCommand() {
     SelectComponentWithMembers(component);
     RedrawRecord(component);
   }
+}
+
+void RouteOneConnection(Connection* connection) {
+  const RouteOriginScope origin;
+  BeginRouting(false);
+  {
+    const ValueScope<bool> recording(UndoRecordingOn, true);
+    RouteConnection(connection);
+  }
+  EndRouting(false);
+}
+
+void RouteConnectionCommand() {
+  if (!CanRoute()) return;
+  BeginUndoGroup("Route Connections");
+  routeRun.Filter = {};
+  for (PickedLine line; PromptSelectConnection(line);) {
+    if (!line.Connection) {
+      Beep();
+      continue;
+    }
+    BeginUndoGroup("Route " + FormatNodeName(line.Connection->NodeA) + " to " + FormatNodeName(line.Connection->NodeB));
+    const BusyCursor busy;
+    RouteOneConnection(line.Connection);
+  }
+}
+
+namespace {
+
+// Asks until a pad is hit; null on Escape.
+Pad* PickPad() {
+  while (PromptSelectPad()) {
+    if (PickedPad) return PickedPad;
+    Beep();
+  }
+  return nullptr;
+}
+
+std::string NameOf(const Pad* pad) { return GetComponentDesignatorText(pad->Owner) + "-" + GetPadName(pad); }
+
+// The pad itself first, then those that copper joins to it.
+std::vector<Pad> FindJoinedPads(Pad* pad) {
+  const SearchModeScope modes;
+  searchModes.FollowContacts = true;
+  const HitList touched = TouchSearchFromPad(pad);
+  std::vector<Pad> pads = CollectTouchedPads();
+  DeselectTouched(touched);
+  pads.insert(pads.begin(), *pad);
+  return pads;
+}
+
+void LoadEnds(const Pad& a, const Pad& b) {
+  ConnectionEnds& ends = connectionEnds;
+  ends = {a.Net, a.X, a.Y, b.X, b.Y, a.Layer, b.Layer, {}, {}};
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer)
+    for (const int end : {0, 1}) {
+      ends.EndSizeX[end][layer] = GetPadSizeXOnLayer(end ? &b : &a, layer);
+      ends.EndSizeY[end][layer] = GetPadSizeYOnLayer(end ? &b : &a, layer);
+    }
+}
+
+// From any pad joined to the first one to any joined to the second.
+void RouteBetween(Pad* first, Pad* second) {
+  const std::vector<Pad> starts = FindJoinedPads(first), targets = FindJoinedPads(second);
+  const CurrentNetScope net;
+  SetCurrentNet(GetNetOnBoard(first) ? GetNetOnBoard(first) : GetNetOnBoard(second));
+  SelectPad(first);  // pads without a net are no obstacles either
+  SelectPad(second);
+  for (const Pad& start : starts)
+    for (const Pad& target : targets) {
+      if (OperationAborted) return;
+      LoadEnds(start, target);
+      RouteConnectionOnLayerPairs();
+      if (routeRun.Routed) return;
+    }
+}
+
+}  // namespace
+
+void RoutePadToPadCommand() {
+  if (!AnyLayerHasDirection()) return ShowStopMessage("No Routing Layers");
+  const SearchModeScope modes;
+  searchModes.ExemptOnlyWithNet = true;
+  BeginUndoGroup("Route Pad to Pad");
+  while (Pad* const first = PickPad()) {
+    SelectPad(first);
+    RedrawRecord(first);
+    Pad* const second = PickPad();
+    if (!second) break;
+    BeginUndoGroup("Route " + NameOf(first) + " to " + NameOf(second));
+    const BusyCursor busy;
+    const RouteOriginScope origin;
+    BeginRouting(false);
+    {
+      const ValueScope<bool> recording(UndoRecordingOn, true);
+      RouteBetween(first, second);
+    }
+    EndRouting(false);
+  }
+  DeselectAllAndRedraw();
 }
 
 void RouteAllByMazeCommand() {
