@@ -103,10 +103,7 @@ class FilmRun {
 // Whether the apertures serve all that is on the board.
 bool MatchApertures() {
   ThinnestStringStroke = std::max(0, SmallestSymmetricAperture(RoundShape, DrawOnly));
-  {
-    const ProgressPhase phase(GetMessageText(30));
-    CollectPlotShapes(false);
-  }
+  CollectPlotShapes(false);
   MatchShapesToApertures();
   return OperationAborted || !WriteMatchReport();
 }
@@ -125,7 +122,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   if (ApertureTableEmpty()) return GerberResult::Stopped;
   WarnNonSymmetricalOctagons();
   const PhotoplotSettings& settings = GetPhotoplotSettings();
-  if (!ComputeBoardExtents()) {
+  if (!ComputeBoardExtents() || !HasPlottedLayers()) {
     ShowNothingToPlotMessage();
     return GerberResult::Stopped;
   }

@@ -185,11 +185,11 @@ class NewCopper {
 
 bool PourPolygon(Polygon* polygon, Polygon* replaced) {
   const BusyCursor busy;
-  DeselectAllAndRedraw();
   const PouredCopper copper = MakeCopper(*polygon, replaced);
   if (OperationAborted) return false;
   const NewCopper pieces(copper, polygon);
   if (OperationAborted) return false;
+  DeselectAllAndRedraw();
   if (replaced) {
     RemovePolygonWithCopper(replaced);
     AddPolygonRecorded(polygon);

@@ -151,3 +151,9 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   ASSERT_EQ(Write({23}), GerberResult::Finished);
   EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
 }
+
+TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_EQ(Write({}), GerberResult::Stopped);
+}
