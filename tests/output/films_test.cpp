@@ -140,3 +140,14 @@ TEST_F(Films, StayAsTheyWereWhenTheRunIsCutShort) {
   EXPECT_NE(ReadBytes(TestPath("f.GTL")), first);
   EXPECT_EQ(ReadBytes(TestPath("f.G1")), second);
 }
+
+TEST_F(Films, LeaveSpokesOnPlanes) {
+  for (const int code : {0, 1, 2}) PlacePad(Mil(1000 + 200 * code), Mil(1000))->PlaneConnection = code;
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_NE(ReadBytes(TestPath("f.GP1")).find("7,0,0,0.070000,0.050000,0.010000,45*\r\n%\r\n"), std::string::npos);
+  EXPECT_EQ(Count(Drawn("GP1"), "D03*"), 2) << "nothing where the pad is part of the plane";
+  settings.GenerateReliefApertures = false;
+  settings.SoftwareArcs = false;
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
+}
