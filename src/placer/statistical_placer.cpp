@@ -39,7 +39,9 @@ std::set<std::string> NamesOf(const std::string& list) {
   return names;
 }
 
-bool Overlap(const WorldBox& a, const WorldBox& b) { return a.X1 < b.X2 && b.X1 < a.X2 && a.Y1 < b.Y2 && b.Y1 < a.Y2; }
+bool Overlap(const WorldBox& a, const WorldBox& b) {
+  return (a.X1 < b.X2) & (b.X1 < a.X2) & (a.Y1 < b.Y2) & (b.Y1 < a.Y2);
+}
 
 bool ShareASide(const StatisticalPlacer::Part& a, const StatisticalPlacer::Part& b) {
   return a.IsOnTop == b.IsOnTop || a.IsThrough || b.IsThrough;
@@ -142,15 +144,14 @@ void StatisticalPlacer::MeasureNet(int net) {
 
 void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
   const Part& part = parts_[index];
-  const WorldBox box = part.Box();
+  const WorldBox box = boxes_[index];
   double area = 0;
   int neighbours = 0;
-  for (const Part& other : parts_) {
-    const double width =
-        double(std::min(box.X2, other.X + other.Width / 2)) - std::max(box.X1, other.X - other.Width / 2);
-    const double height =
-        double(std::min(box.Y2, other.Y + other.Height / 2)) - std::max(box.Y1, other.Y - other.Height / 2);
-    if (width <= 0 || height <= 0 || &other == &part || !ShareASide(part, other)) continue;
+  for (std::size_t n = 0; n < boxes_.size(); ++n) {
+    const WorldBox& other = boxes_[n];
+    if (!Overlap(box, other) || int(n) == index || !ShareASide(part, parts_[n])) continue;
+    const double width = double(std::min(box.X2, other.X2)) - std::max(box.X1, other.X1);
+    const double height = double(std::min(box.Y2, other.Y2)) - std::max(box.Y1, other.Y1);
     area += width * height / (double(unitsPerMil) * unitsPerMil);
     ++neighbours;
   }
@@ -160,11 +161,13 @@ void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
   const Part& leader = parts_[part.Leader];
   const double dx = std::abs(double(part.X) - leader.X) - (part.Width + leader.Width) / 2;
   const double dy = std::abs(double(part.Y) - leader.Y) - (part.Height + leader.Height) / 2;
-  cost[2] += sign * leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0));
+  cost[2] += sign * leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
 }
 
 void StatisticalPlacer::MeasureAll() {
   cost_ = {};
+  boxes_.clear();
+  for (const Part& part : parts_) boxes_.push_back(part.Box());
   netBoxes_.assign(nets_.size(), {});
   for (std::size_t net = 0; net < nets_.size(); ++net) MeasureNet(int(net));
   for (std::size_t part = 0; part < parts_.size(); ++part) AddTo(cost_, int(part), 1);
@@ -175,6 +178,13 @@ void StatisticalPlacer::MeasureAll() {
 void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
   Part& part = parts_[index];
   AddTo(cost_, index, -1);
+  // A net is measured anew only when a pin leaves the edge of its box.
+  for (Pin& pin : part.Pins) {
+    if (pin.Net < 0) continue;
+    Box& box = netBoxes_[pin.Net];
+    const Length px = part.X + pin.DX, py = part.Y + pin.DY;
+    box.IsOld |= px == box.X1 || px == box.X2 || py == box.Y1 || py == box.Y2;
+  }
   part.X = x;
   part.Y = y;
   part.QuarterTurns = (part.QuarterTurns + turns) % 4;
@@ -184,10 +194,20 @@ void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
     turn(part.RefDX, part.RefDY);
     for (Pin& pin : part.Pins) turn(pin.DX, pin.DY);
   }
+  boxes_[index] = part.Box();
   AddTo(cost_, index, 1);
-  int last = -1;
-  for (const Pin& pin : part.Pins)
-    if (pin.Net >= 0 && pin.Net != last) MeasureNet(last = pin.Net);
+  for (const Pin& pin : part.Pins) {
+    if (pin.Net < 0) continue;
+    Box& box = netBoxes_[pin.Net];
+    if (box.IsOld) {
+      MeasureNet(pin.Net);
+      continue;
+    }
+    const Length px = x + pin.DX, py = y + pin.DY;
+    const double before = double(box.X2) - box.X1 + double(box.Y2) - box.Y1;
+    box = {std::min(box.X1, px), std::min(box.Y1, py), std::max(box.X2, px), std::max(box.Y2, py)};
+    cost_[0] += connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1 - before);
+  }
 }
 
 void StatisticalPlacer::SnapToGrid(const Part& part, Length& x, Length& y) const {
@@ -277,8 +297,8 @@ bool StatisticalPlacer::TryMove() {
   return false;
 }
 
-bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove) {
-  const long most = 100 * long(parts_.size()), mostAccepted = 10 * long(parts_.size());
+bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove, long mostAccepted) {
+  const long most = 100 * long(parts_.size());
   long accepted = 0;
   for (long attempt = 0; attempt <= most && accepted <= mostAccepted; ++attempt) {
     const double before = Total();
@@ -293,27 +313,34 @@ bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove) {
 bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
   temperature_ = startTemperature;
   for (level_ = 1; level_ <= levels; ++level_) {
-    if (!RunLevel(afterMove)) return false;
+    if (!RunLevel(afterMove, 10 * long(parts_.size()))) return false;
     temperature_ *= coolingFactor;
     const double scale = std::max(std::log10(temperature_) / std::log10(startTemperature), 0.0);
     window_ = scale * scale;
     MeasureAll();  // rounding errors don't add up
   }
   level_ = levels;
+  return Improve(afterMove);
+}
+
+// Once more from a moderate heat on, with time for each step: the rough places are found already.
+bool StatisticalPlacer::Improve(const std::function<bool()>& afterMove) {
+  constexpr int steps = 60;
+  for (int step = 0; step < steps; ++step) {
+    temperature_ = 30 * std::pow(0.92, step);
+    window_ = 0.3 * std::pow(0.94, step);
+    if (!RunLevel(afterMove, 100 * long(parts_.size()))) return false;
+    MeasureAll();
+  }
   RemoveOverlaps();
   return true;
 }
 
 void StatisticalPlacer::Reoptimize() {
-  temperature_ = 1;
-  window_ = 0;
-  const auto goOn = [] {
+  Improve([] {
     PumpMessages();
     return !OperationAborted;
-  };
-  for (int pass = 0; pass < 5 && RunLevel(goOn); ++pass) {
-  }
-  RemoveOverlaps();
+  });
 }
 
 // What still lies on another part goes to the nearest free place; the smallest ones give way.

@@ -63,8 +63,10 @@ class StatisticalPlacer {
  private:
   struct Box {
     Length X1, Y1, X2, Y2;
+    bool IsOld = false;  // to be measured
   };
-  bool RunLevel(const std::function<bool()>& afterMove);
+  bool RunLevel(const std::function<bool()>& afterMove, long mostAccepted);
+  bool Improve(const std::function<bool()>& afterMove);
   bool TryMove();
   bool Shift(int part);
   bool Swap(int part);
@@ -86,7 +88,7 @@ class StatisticalPlacer {
   std::vector<Part> parts_;
   std::vector<std::vector<std::pair<int, int>>> nets_;
   std::vector<Box> netBoxes_;
-  std::vector<WorldBox> keepouts_;
+  std::vector<WorldBox> keepouts_, boxes_;  // these of the parts
   WorldBox area_;
   WorldPoint shift_{};  // of the board when it was taken
   Length grid_ = 1;

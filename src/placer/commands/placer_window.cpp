@@ -15,6 +15,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/transform.h"
 #include "boarddb/undo.h"
+#include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -23,6 +24,7 @@
 #include "common/slots.h"
 #include "common/strings.h"
 #include "files/board_files.h"
+#include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
 #include "placer/statistical_placer.h"
 #include "platform/windows.h"
@@ -161,6 +163,7 @@ void UpdateBoard(PlacerWindow& window) {
     });
   }
   window.Placer.TakeTurns();
+  ForEachNet(OrderNetConnections);
   MarkBoardModified();
 }
 
