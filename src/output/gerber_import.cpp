@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -29,6 +30,12 @@ namespace kdx {
 namespace {
 
 constexpr std::string_view blanks = " \t\r\n";
+
+struct Film {
+  std::string name;
+  int layer;
+  std::string text;
+};
 
 // The whole number that stands behind the first `letter`.
 std::optional<std::int64_t> NumberBehind(std::string_view block, char letter) {
@@ -54,12 +61,27 @@ std::vector<double> Numbers(std::string_view text, char separator) {
 
 class FilmReader {
  public:
-  FilmReader(std::string_view text, int layer) : text_(text), layer_(layer), decimals_(GetGerberDecimals()) {
+  // Every point of the film is moved by `shift`.
+  explicit FilmReader(const Film& film, WorldPoint shift = {})
+      : text_(film.text), layer_(film.layer), decimals_(GetGerberDecimals()), shift_(shift), position_(shift) {
     aperture_.SizeX = aperture_.SizeY = Mil(1);
+    SetDisplayImperial(true);
   }
 
   void Read() {
     SetProgressTotal(static_cast<int>(std::count(text_.begin(), text_.end(), '*')) + 1);
+    ReadBlocks();
+  }
+
+  // How far the film reaches below 0. Adds nothing to the board.
+  WorldPoint Measure() {
+    isMeasuring_ = true;
+    ReadBlocks();
+    return lowest_;
+  }
+
+ private:
+  void ReadBlocks() {
     while (!OperationAborted) {
       at_ = text_.find_first_not_of(blanks, at_);
       if (at_ == text_.npos) return;
@@ -76,11 +98,10 @@ class FilmReader {
       const std::string_view block = text_.substr(at_, end - at_);
       at_ = text_[end] == '*' ? end + 1 : end;
       Interpret(block);
-      StepProgress();
+      if (!isMeasuring_) StepProgress();
     }
   }
 
- private:
   void Interpret(std::string_view block) {
     if (block.starts_with("AD")) return DefineAperture(block.substr(2));
     if (block.starts_with("AM")) return KeepMacro(block.substr(2));
@@ -98,7 +119,10 @@ class FilmReader {
     if (at == block.npos) return;
     std::size_t end = at + 1;
     while (end < block.size() && IsDigit(block[end])) ++end;
-    if (end > at + 1) decimals_ = block[end - 1] - '0';
+    if (end <= at + 1) return;
+    decimals_ = block[end - 1] - '0';
+    // Numbers without the zeros at their end count from the left.
+    digits_ = block.size() > 2 && block[2] == 'T' && end == at + 3 ? block[at + 1] - '0' + decimals_ : 0;
   }
 
   // What stands up to the closing "%".
@@ -158,16 +182,29 @@ class FilmReader {
 
   // --- Light
 
-  Length ToUnits(std::int64_t number) const {
-    const double value = double(number) / std::pow(10.0, decimals_);
+  std::optional<Length> LengthBehind(std::string_view block, char letter) const {
+    const std::optional<std::int64_t> number = NumberBehind(block, letter);
+    if (!number) return std::nullopt;
+    int decimals = decimals_;
+    if (digits_) {
+      std::size_t at = block.find(letter) + 1;
+      if (at < block.size() && !IsDigit(block[at])) ++at;
+      int written = 0;
+      while (at < block.size() && IsDigit(block[at])) ++at, ++written;
+      decimals -= std::max(digits_ - written, 0);
+    }
+    const double value = double(*number) / std::pow(10.0, decimals);
     return IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value);
   }
 
+  void Note(WorldPoint point) { lowest_ = {std::min(lowest_.X, point.X), std::min(lowest_.Y, point.Y)}; }
+
   void Plot(std::string_view block) {
-    const auto x = NumberBehind(block, 'X'), y = NumberBehind(block, 'Y');
-    const auto i = NumberBehind(block, 'I'), j = NumberBehind(block, 'J');
+    const auto x = LengthBehind(block, 'X'), y = LengthBehind(block, 'Y');
+    const auto i = LengthBehind(block, 'I'), j = LengthBehind(block, 'J');
     const auto dCode = NumberBehind(block, 'D');
-    const WorldPoint to{x ? ToUnits(*x) : position_.X, y ? ToUnits(*y) : position_.Y};
+    const WorldPoint to{x ? ToLength(std::int64_t{*x} + shift_.X) : position_.X,
+                        y ? ToLength(std::int64_t{*y} + shift_.Y) : position_.Y};
     bool isCircular = i || j;
 
     if (dCode) isExposed_ = dCode == 1;
@@ -182,11 +219,17 @@ class FilmReader {
       if (code == "75") isMultiQuadrant_ = true;
     }
 
+    if (isMeasuring_) {
+      if (isExposed_) Note(position_);
+      position_ = to;
+      if (isExposed_ || dCode == 3) Note(to);
+      return;
+    }
     if (x || y) {
       if (!isExposed_)
         position_ = to;
       else if (isCircular)
-        DrawArc(to, i ? ToUnits(*i) : 0, j ? ToUnits(*j) : 0);
+        DrawArc(to, i.value_or(0), j.value_or(0));
       else
         AddFilmStroke(aperture_, layer_, std::exchange(position_, to), to);
     }
@@ -224,36 +267,68 @@ class FilmReader {
   std::size_t at_ = 0;
   bool isParameter_ = false;  // between two "%"
   int layer_, decimals_;
+  int digits_ = 0;  // of a whole number, when zeros are left out at its end
+  WorldPoint shift_;
+  bool isMeasuring_ = false;
+  WorldPoint lowest_;
   std::map<std::string_view, std::string_view> macros_;
   ApertureEntry aperture_;
   WorldPoint position_;
   bool isExposed_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
 };
 
+std::optional<Film> LoadFilm(const std::string& name, int layer) {
+  if (!layer || OperationAborted || !FileExists(name)) return std::nullopt;
+  std::optional<std::string> text = ReadWholeFile(name);
+  if (text) return Film{name, layer, std::move(*text)};
+  ReportUnreadableFile();
+  return std::nullopt;
+}
+
+// Many programs lay their films below or left of 0, where a board can't be. Such films are moved, all by the same whole
+// steps, so that films read one by one lie upon each other, too.
+WorldPoint ShiftOntoBoard(std::span<const Film> films) {
+  constexpr std::int64_t step = 20'000 * std::int64_t{unitsPerMil};
+  WorldPoint lowest;
+  for (const Film& film : films) {
+    const WorldPoint point = FilmReader(film).Measure();
+    lowest = {std::min(lowest.X, point.X), std::min(lowest.Y, point.Y)};
+  }
+  const auto shift = [](Length below) { return ToLength((step - 1 - below) / step * step); };
+  return {shift(lowest.X), shift(lowest.Y)};
+}
+
+void ReadFilm(const Film& film, WorldPoint shift) {
+  SetLayerVisible(film.layer, true);
+  const ProgressPhase phase(LoadResourceText(190) + " " + film.name);
+  FilmReader(film, shift).Read();
+}
+
 }  // namespace
 
 void ReadGerberFile(const std::string& name, int layer) {
-  if (!FileExists(name)) return;
-  const std::optional<std::string> text = ReadWholeFile(name);
-  if (!text) return ReportUnreadableFile();
-  SetDisplayImperial(true);
-  SetLayerVisible(layer, true);
-  const ProgressPhase phase(LoadResourceText(190) + " " + name);
-  FilmReader(*text, layer).Read();
+  const std::optional<Film> film = LoadFilm(name, layer);
+  if (film) ReadFilm(*film, ShiftOntoBoard({&*film, 1}));
 }
 
 void ReadGerberFiles(const std::string& name, void (*firstRead)()) {
   const SplitPath parts = SplitFileName(name);
-  auto read = [&, isFirst = true](std::string_view extension, int layer) mutable {
-    const std::string film = ExistingSpelling(parts.directory + parts.baseName + "." + std::string(extension));
-    if (!layer || OperationAborted || !FileExists(film)) return;
-    ReadGerberFile(film, layer);
-    if (std::exchange(isFirst, false)) firstRead();
+  std::vector<Film> films;
+  const auto load = [&](const std::string& extension, int layer) {
+    const std::string path = ExistingSpelling(parts.directory + parts.baseName + "." + extension);
+    if (std::optional<Film> film = LoadFilm(path, layer)) films.push_back(std::move(*film));
   };
   for (int code = 1; code < static_cast<int>(GerberLayerCodes.size()); ++code)
-    read("G" + std::string(GerberLayerCodes[code]), OutputCodeToLayer(code));
-  read("DDR", DrillDrawingLayer);
-  read("DGD", DrillDrawingLayer);
+    load(std::string("G").append(GerberLayerCodes[code]), OutputCodeToLayer(code));
+  load("DDR", DrillDrawingLayer);
+  load("DGD", DrillDrawingLayer);
+
+  const WorldPoint shift = ShiftOntoBoard(films);
+  for (const Film& film : films) {
+    if (OperationAborted) return;
+    ReadFilm(film, shift);
+    if (&film == films.data()) firstRead();
+  }
 }
 
 }  // namespace kdx

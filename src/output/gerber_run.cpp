@@ -103,10 +103,7 @@ class FilmRun {
 // Whether the apertures serve all that is on the board.
 bool MatchApertures() {
   ThinnestStringStroke = std::max(0, SmallestSymmetricAperture(RoundShape, DrawOnly));
-  {
-    const ProgressPhase phase(GetMessageText(30));
-    CollectPlotShapes(false);
-  }
+  CollectPlotShapes(false);
   MatchShapesToApertures();
   return OperationAborted || !WriteMatchReport();
 }

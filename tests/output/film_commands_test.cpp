@@ -1,5 +1,7 @@
 // film_commands_test.cpp: films as a designer makes them, from the dialogs on.
 #include "output/aperture_table.h"
+#include "output/gerber_run.h"
+#include "output/plot_shapes.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "support/files.h"
@@ -8,6 +10,11 @@ namespace kdx {
 namespace {
 
 struct FilmCommands : Editing {
+  static Track* FirstTrackOnBoard() {
+    Track* first = nullptr;
+    ForEachTrack([&](Track* track) { first = track; });
+    return first;
+  }
   void TearDown() override {
     ApertureTable.clear();
     Editing::TearDown();
@@ -60,6 +67,47 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   EXPECT_EQ(GetPhotoplotSettings().TolerancePlus, 5);
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   ExpectFreshPicture();
+}
+
+TEST_F(FilmCommands, FilmsAreReadBack) {
+  for (const bool imperial : {true, false}) {
+    SetDisplayImperial(imperial);
+    GetPhotoplotSettings().EmbeddedApertures = true;
+    GetPhotoplotSettings().SoftwareArcs = false;
+    GetPhotoplotSettings().CentreOnFilm = false;
+    GetOutputSettings().PlotLayers[1] = GetOutputSettings().PlotLayers[16] = true;
+    PlacePad(Mil(500), Mil(500));
+    PlaceTrack(Mil(500), Mil(500), Mil(1500), Mil(1000), TopLayer, Mil(12));
+    PlaceArc(Mil(1000), Mil(1000), Mil(200), 90, 180, Mil(8), BottomLayer);
+    PlaceFill({Mil(100), Mil(100), Mil(300), Mil(200)}, BottomLayer);
+    CreateApertureListFromShapes();
+    ASSERT_EQ(WriteGerberFiles(TestPath("a")), GerberResult::Finished);
+    ClearBoard(CurrentBoard);
+    InitBoard();
+    ApertureTable.clear();
+    ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("a.GBL"));
+      dialog.Click(ButtonOk);
+    });
+    ASSERT_TRUE(StartCommand(118));
+    Settle();
+    EXPECT_EQ(IsDisplayImperial(), imperial);
+    const Track* track = FirstTrackOnBoard();
+    ASSERT_TRUE(track);
+    const auto near = [](Length a, double mils) { return std::abs(a - mils * 10000) < 300; };
+    EXPECT_TRUE(near(track->X1, 500) && near(track->Y2, 1000) && near(track->Width, 12)) << track->X1;
+    const Pad* pad = FirstLayerPad(TopLayer);
+    EXPECT_TRUE(pad && near(pad->X, 500) && near(pad->TopSizeX, 60));
+    const Arc* arc = FirstLayerArc(BottomLayer);
+    ASSERT_TRUE(arc);
+    EXPECT_TRUE(near(arc->X, 1000) && near(arc->Radius, 200));
+    EXPECT_NEAR(arc->StartAngle, 90, 0.1);
+    EXPECT_NEAR(arc->EndAngle, 180, 0.1);
+    const Fill* fill = FirstLayerFill(BottomLayer);
+    EXPECT_TRUE(fill && near(fill->X1, 100) && near(fill->Y2, 200));
+    Undo();
+    EXPECT_FALSE(FirstLayerArc(BottomLayer));
+  }
 }
 
 TEST_F(FilmCommands, AperturesAreEnteredByHand) {

@@ -137,6 +137,11 @@ TEST_F(GerberImport, ReadsBlocks) {
     EXPECT_EQ(On(TopLayer), expected);
   }
 
+  {
+    const TestBoard fresh;
+    Read("%FSTAX24Y24*%D10*X01Y-01D03*");  // without the zeros at the end, and below the board
+    EXPECT_EQ(On(TopLayer), Records{"pad 1000 19000 10 10 1"});
+  }
   const TestBoard fresh;
   Read("%FSLAX53Y53*%%MOMM*%%ADD10C,2.54*%D10*X25400Y25400D03*", BottomLayer);
   EXPECT_EQ(On(BottomLayer), Records{"pad 1000 1000 100 100 1"});
