@@ -218,7 +218,7 @@ class PrintRun {
 }  // namespace
 
 void PrintBoard(bool composite, PrintSurface& surface) {
-  if (!ComputeBoardExtents()) return ShowNothingToPlotMessage();
+  if (!ComputeBoardExtents() || (!composite && !HasPlottedLayers())) return ShowNothingToPlotMessage();
   PrepareSpecialStrings();
   RemoveDuplicatePrimitives();
   PrintRun(composite, surface).Print();

@@ -101,6 +101,18 @@ TEST_F(GerberImport, ReadsBackWhatWasWritten) {
     EXPECT_NEAR(read->ReliefWidth, Mil(8), 10);
   }
 
+  // Mirrored twice it is the same board again.
+  GetOutputSettings().FlipLayers[TopLayer] = true;
+  for (const bool isBack : {false, true}) {
+    SCOPED_TRACE(isBack);
+    ASSERT_EQ(WriteGerberFiles(TestPath("m")), GerberResult::Finished);
+    ForEachTrack([](Track* track) { FreeTrack(track); });
+    ForEachArc([](Arc* arc) { FreeArc(arc); });
+    ForEachPad([](Pad* pad) { FreePad(pad); });
+    ReadGerberFile(TestPath("m.GTL"), TopLayer);
+    EXPECT_EQ(On(TopLayer) == expected, isBack) << testing::PrintToString(On(TopLayer));
+  }
+
   const TestBoard other;
   ReadGerberFiles(TestPath("f.1.GTL"), [] { EXPECT_FALSE(On(TopLayer).empty()); });
   EXPECT_EQ(On(TopLayer), expected);
