@@ -26,8 +26,7 @@ constexpr int noVias = 2;
 DesignWriter::DesignWriter() {
   ForEachNet([this](Net* net) {
     int nodes = 0;
-    for (NetNode* node = net->Nodes; node && nodes < 2; AdvanceNode(node))
-      nodes += node->Pad && !IsProxyPad(node->Pad);
+    for (NetNode* node = net->Nodes; node && nodes < 2; AdvanceNode(node)) nodes += node->Pad && !IsProxyPad(node->Pad);
     if (nodes >= 2) nets_.insert(net);
   });
 }

@@ -13,6 +13,7 @@
 #include "common/strings.h"
 #include "platform/text_file.h"
 #include "shaperouter/design_names.h"
+#include "shaperouter/do_commands.h"
 
 namespace kdx {
 
@@ -116,11 +117,19 @@ bool WriteLines(const std::string& fileName, FunctionRef<void(TextFile& file)> w
 bool WriteScriptFile(const std::string& designPath) {
   const auto beside = [&](const char* extension) { return ChangeFileExtension(designPath, extension); };
   const ShapeRouterSettings& s = GetShapeRouterSettings();
+  if (s.UseAdvancedDo) {
+    const bool isListWritten =
+        WriteLines(beside("pdl"), [](TextFile& file) { WriteDoCommandList(file, DoCommandList); });
+    if (!WriteAdvancedDoFile(beside("ado")) || !isListWritten) return false;
+  }
   return WriteLines(beside("do"), [&](TextFile& file) {
     file.WriteLine("unit INCH");
     file.WriteLine("bestsave on " + beside("bst"));
     file.WriteLine("status_file " + beside("sts"));
-    WritePasses(file, s);
+    if (s.UseAdvancedDo)
+      file.WriteLine("do " + beside("ado"));
+    else
+      WritePasses(file, s);
     file.WriteLine("write routes " + beside("rte"));
     file.WriteLine("write wires " + beside("w"));
     const struct {

@@ -6,6 +6,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/undo.h"
 #include "shaperouter/design_file.h"
+#include "shaperouter/do_commands.h"
 #include "shaperouter/route_import.h"
 #include "support/board_image.h"
 #include "support/boards.h"
@@ -78,6 +79,48 @@ TEST_F(ShapeRouter, AFileWithoutRoutesLeavesTheBoardAlone) {
   int tracks = 0;
   ForEachTrack([&](Track*) { ++tracks; });
   EXPECT_EQ(tracks, 1);
+}
+
+TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {
+  const std::pair<int, const char*> texts[] = {
+      {32, "route 25 1"},
+      {9, "clean 1"},
+      {16, "fanout 1 (direction in_out) (pin_share off) (via_share off) (pin_type active) (max_len 0.000000)"},
+      {26, "order starburst all Nets"},
+      {24, "limit cross -1"},
+      {34, "seedvia 1.000000"},
+      {37, "set update_interval -1"},
+      {38, "sort smart"},
+      {33, "rule pcb (width 0.000000)"},
+      {20, "force_via (pin_allow off)"},
+      {25, "miter"},
+      {51, "write wire "},
+      {48, "view  off"},
+      {12, "define (class  )"},
+      {11, "critic"}};
+  for (const auto& [kind, text] : texts) EXPECT_EQ(TextOfDoCommand(NewDoCommand(kind)).at(0), text);
+  EXPECT_TRUE(TextOfDoCommand(NewDoCommand(10)).empty());
+
+  std::vector<DoCommand> list, read;
+  for (int kind = 1; kind <= lastDoKind; ++kind) {
+    list.push_back(NewDoCommand(kind));
+    for (DoOption& option : list.back().Options)
+      option.Type == DoOptionType::Text ? void(option.Text = "A b") : void(option.Number = -1);
+  }
+  TextFile file;
+  ASSERT_TRUE(file.Create(TestPath("a.pdl")));
+  WriteDoCommandList(file, list);
+  ASSERT_TRUE(file.Close());
+  TextFile again;
+  ASSERT_TRUE(again.OpenForReading(TestPath("a.pdl")));
+  EXPECT_TRUE(ReadDoCommandList(again, read));
+  EXPECT_EQ(read, list);
+  const std::string text = ReadBytes(TestPath("a.pdl"));
+  WriteWholeFile(TestPath("cut.pdl"), text.substr(0, text.size() / 2));
+  TextFile cut;
+  ASSERT_TRUE(cut.OpenForReading(TestPath("cut.pdl")));
+  EXPECT_FALSE(ReadDoCommandList(cut, read));
+  EXPECT_EQ(read, list);
 }
 
 }  // namespace

@@ -24,6 +24,7 @@
 #include "common/texts.h"
 #include "common/window_helpers.h"
 #include "platform/programs.h"
+#include "shaperouter/commands/do_list_dialog.h"
 #include "shaperouter/design_file.h"
 #include "shaperouter/route_import.h"
 #include "shaperouter/script_file.h"
@@ -91,13 +92,14 @@ class TSetupCctDialog : public TProgramDialog {
     BindRadio({301, 302, 303, 304}, s.SortMethod);
     BindRadio({305, 306}, s.SortDirection);
     BindChoice(120, s.RouterProgram);
-  }
-
- protected:
-  void Opening() override {
-    TProgramDialog::Opening();
-    SetEnabled(3, false);  // lists of commands can't be edited yet
-    SetEnabled(223, false);
+    // What the list of commands depends on holds at once.
+    OnClick(3, [this, &s] {
+      s.Adv10 = IsChecked(226);
+      s.Hyb10 = IsChecked(227);
+      s.Dfm10 = IsChecked(228);
+      s.RouterProgram = static_cast<std::int16_t>(GetChoice(120));
+      RunAdvDoDialog();
+    });
   }
 };
 
