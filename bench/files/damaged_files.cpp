@@ -23,6 +23,7 @@
 #include "files/library_conversion.h"
 #include "files/pad_types.h"
 #include "files/text_board.h"
+#include "platform/code_page.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -114,7 +115,7 @@ LoadResult UseLibrary(const std::string& path) {
   LoadResult result = Loaded;
   ListLibraryPatterns(library);
   for (int i = 1; i <= GetInfoLineCount(); ++i) {
-    if (std::optional<PatternLists> pattern = LoadPatternFromLibrary(library, GetInfoLine(i)))
+    if (std::optional<PatternLists> pattern = ReadPatternFromLibrary(library, GetInfoLine(i)))
       AddToBoard(std::move(*pattern), maxCoordinate / 2, maxCoordinate / 2);
     else
       result = LoadedAndRepaired;  // without this one

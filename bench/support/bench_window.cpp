@@ -13,10 +13,10 @@ BoardWindow* OpenBenchWindow(int& argc, char** argv) {
   InitViewDefaults();
   OpenFrame("bench", {});
   SetFramePlace({0, 0, 1920, 1080});
-  Board* board = MakeBenchBoard();
+  MakeBenchBoard();
   MarkBoardReady();
   BoardWindowEvents events;
-  events.paint = [board](const PixelBox& part) { return PaintBoardPart(board, part); };
+  events.paint = [](const PixelBox& part) { return PaintBoardPart(CurrentBoard, part); };
   BoardWindow* window = BoardWindow::Open("board", {0, 0, 1800, 900}, events);
   SetBoardWindow(window->GetNumber());
   RepaintWindows();

@@ -9,6 +9,7 @@
 #include "common/progress.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
+#include "netlist/netlist_output.h"
 #include "platform/event_loop.h"
 #include "view/interrupts.h"
 #include "view/point_input.h"
@@ -34,7 +35,9 @@ void RestoreFromBackup() {
   if (!restored) return ReportOutOfMemory();
   restored->FileName = open->FileName;
   bool hasBoardRecord = false;
-  const bool isRead = LoadBoardFile(name, hasBoardRecord) != LoadFailed;
+  const LoadResult result = LoadBoardFile(name, hasBoardRecord);
+  const bool isRead = result != LoadFailed;
+  if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   if (isRead) ComputeBoardExtents();
   CurrentBoard = open;
   if (!isRead) return FreeBoard(restored);

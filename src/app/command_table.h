@@ -12,6 +12,7 @@ enum CommandFlags : unsigned {
   NeedsComponent = 8,    //   no component,
   NotWhilePlacing = 16,  //   or its placer window open
   KeepsFocus = 32,       // the focus stays where it went
+  NeedsClipboard = 64,   // greyed while the clipboard is empty
 };
 
 // A procedure without arguments, or one that serves several commands and gets the command's number.

@@ -2,6 +2,7 @@
 #include "app/backup_commands.h"
 #include "app/command_lists.h"
 #include "files/commands/library_browser.h"
+#include "files/commands/pad_library.h"
 #include "files/commands/save_commands.h"
 #include "files/rotations.h"
 
@@ -14,7 +15,7 @@ std::span<const Command> FileCommands() {
       {116, "SaveBoardAs", Interactive, [] { SaveBoardAs(); }},
       {117, "SaveBoardCopyAs", 0, [] { SaveBoardCopyAs(); }},
       {173, "RunLibraryBrowseDialog", Interactive, RunLibraryBrowseDialog},
-      {228, "RunPadLibraryDialog", Interactive},
+      {228, "RunPadLibraryDialog", Interactive, RunPadLibraryDialog},
       {255, "RecalculateSelectedRotations", 0, RecalculateSelectedRotations},
       {273, "RestoreFromBackup", 0, RestoreFromBackup},
   };

@@ -3,13 +3,16 @@
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"
+#include "netlist/commands/drc_command.h"
 #include "netlist/commands/manual_routing.h"
 #include "netlist/commands/net_editing_commands.h"
 #include "netlist/commands/net_selection.h"
+#include "netlist/commands/netlist_commands.h"
 #include "netlist/commands/optimize_commands.h"
 #include "netlist/commands/plane_commands.h"
 #include "netlist/commands/show_commands.h"
 #include "netlist/commands/unroute_commands.h"
+#include "router/commands/route_commands.h"
 
 namespace kdx {
 
@@ -18,7 +21,7 @@ std::span<const Command> NetCommands() {
       {1, "AddConnectionsCommand", 0, AddConnectionsCommand},
       {2, "AddNetsCommand", 0, AddNetsCommand},
       {3, "AddNodesCommand", 0, AddNodesCommand},
-      {5, "RouteAllByMazeCommand"},
+      {5, "RouteAllByMazeCommand", 0, RouteAllByMazeCommand},
       {66, "RunClearanceCheck", 0, RunClearanceCheck},
       {72, "DeleteConnectionsCommand", 0, DeleteConnectionsCommand},
       {81, "DeleteNodesCommand", 0, DeleteNodesCommand},
@@ -27,7 +30,7 @@ std::span<const Command> NetCommands() {
       {93, "ConnectNetToPlane3Direct", 0, ConnectNetToPlane3Direct},
       {94, "ConnectNetToPlane4Direct", 0, ConnectNetToPlane4Direct},
       {95, "DisconnectNetFromPlaneCommand", 0, DisconnectNetFromPlaneCommand},
-      {106, "ExportNetlistCommand", NeedsNet},
+      {106, "ExportNetlistCommand", NeedsNet, ExportNetlistCommand},
       {130, "HideAllNetConnections", Interactive | NeedsNet, HideAllNetConnections},
       {131, "HideConnectionCommand", Interactive | NeedsNet, HideConnectionCommand},
       {132, "HideAllConnectionsCommand", Interactive | NeedsNet, HideAllConnectionsCommand},
@@ -38,15 +41,15 @@ std::span<const Command> NetCommands() {
       {137, "HideNetConnectionsCommand", Interactive | NeedsNet, HideNetConnectionsCommand},
       {138, "HighlightConnectionCommand", Interactive, HighlightConnectionCommand},
       {139, "SelectPhysicalNetCommand", Interactive, SelectPhysicalNetCommand},
-      {177, "RunEcoFileCommand"},
-      {178, "GenerateNetlistCommand", Interactive},
-      {201, "ClearNetlistCommand", Interactive | NeedsNet},
-      {202, "CompareNetlistsCommand"},
-      {203, "RunDesignRuleCheck", Interactive},
+      {177, "RunEcoFileCommand", 0, RunEcoFileCommand},
+      {178, "GenerateNetlistCommand", Interactive, GenerateNetlistCommand},
+      {201, "ClearNetlistCommand", Interactive | NeedsNet, ClearNetlistCommand},
+      {202, "CompareNetlistsCommand", 0, CompareNetlistsCommand},
+      {203, "RunDesignRuleCheck", Interactive, RunDesignRuleCheck},
       {204, "ChangeNetCommand", Interactive | NeedsNet, ChangeNetCommand},
       {205, "IdentifyCommand", Interactive | NeedsNet, IdentifyCommand},
-      {206, "ShowConnectionLengthCommand", Interactive | NeedsNet},
-      {207, "LoadNetlistCommand", Interactive},
+      {206, "ShowConnectionLengthCommand", Interactive | NeedsNet, ShowConnectionLengthCommand},
+      {207, "LoadNetlistCommand", Interactive, LoadNetlistCommand},
       {211, "OptimizeAllNetsCommand", Interactive | NeedsNet, OptimizeAllNetsCommand},
       {212, "OptimizeComponentNetsCommand", Interactive | NeedsNet, OptimizeComponentNetsCommand},
       {213, "OptimizeNetCommand", Interactive | NeedsNet, OptimizeNetCommand},
@@ -55,13 +58,13 @@ std::span<const Command> NetCommands() {
       {259, "ConnectNetToPlane3Relief", 0, ConnectNetToPlane3Relief},
       {260, "ConnectNetToPlane4Relief", 0, ConnectNetToPlane4Relief},
       {271, "ClearDrcErrorMarks", 0, ClearDrcErrorMarks},
-      {276, "RouteSelectedComponentsCommand", Interactive | NeedsNet | NeedsComponent},
-      {277, "RouteAllCommand", Interactive | NeedsNet},
-      {278, "RouteComponentCommand", Interactive | NeedsNet | NeedsComponent},
-      {279, "RouteConnectionCommand", Interactive | NeedsNet},
+      {276, "RouteSelectedComponentsCommand", Interactive | NeedsNet | NeedsComponent, RouteSelectedComponentsCommand},
+      {277, "RouteAllCommand", Interactive | NeedsNet, RouteAllCommand},
+      {278, "RouteComponentCommand", Interactive | NeedsNet | NeedsComponent, RouteComponentCommand},
+      {279, "RouteConnectionCommand", Interactive | NeedsNet, RouteConnectionCommand},
       {280, "RouteManualCommand", Interactive | NeedsNet, RouteManualCommand},
-      {281, "RouteNetCommand", Interactive | NeedsNet},
-      {282, "RoutePadToPadCommand", Interactive},
+      {281, "RouteNetCommand", Interactive | NeedsNet, RouteNetCommand},
+      {282, "RoutePadToPadCommand", Interactive, RoutePadToPadCommand},
       {310, "SelectLockedCommand", 0, SelectLockedCommand},
       {312, "SelectOffGridPadsCommand", 0, SelectOffGridPadsCommand},
       {508, "ShowAllNetConnections", Interactive | NeedsNet, ShowAllNetConnections},

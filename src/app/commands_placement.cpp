@@ -1,36 +1,38 @@
 // commands_placement.cpp: the commands of component placement, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
+#include "placer/commands/placement_tools.h"
+#include "placer/commands/placer_window.h"
 
 namespace kdx {
 
 std::span<const Command> PlacementCommands() {
   static const Command commands[] = {
-      {8, "AlignBottomCommand", NeedsComponent},
-      {9, "AlignLeftCommand", NeedsComponent},
-      {10, "AlignRightCommand", NeedsComponent},
-      {11, "AlignTopCommand", NeedsComponent},
-      {12, "CenterHorizontalCommand", NeedsComponent},
-      {13, "CenterVerticalCommand", NeedsComponent},
-      {14, "ReoptimizePlacementCommand"},
-      {15, "ClosePlacerWindowCommand"},
-      {16, "ContractHorizontalCommand", NeedsComponent},
-      {17, "ContractVerticalCommand", NeedsComponent},
-      {18, "ExpandHorizontalCommand", NeedsComponent},
-      {19, "ExpandVerticalCommand", NeedsComponent},
-      {20, "AlignComponentsCommand"},
-      {21, "SpreadHorizontalCommand", NeedsComponent},
-      {22, "SpreadVerticalCommand", NeedsComponent},
-      {23, "TogglePlacerComponentsCommand"},
-      {24, "TogglePlacerInfoCommand"},
-      {25, "TogglePlacerKeepoutCommand"},
-      {26, "TogglePlacerRatsnestCommand"},
-      {27, "TogglePlacerInfoLinesCommand"},
-      {28, "UpdateBoardFromPlacerCommand"},
+      {8, "AlignBottomCommand", NeedsComponent, AlignBottomCommand},
+      {9, "AlignLeftCommand", NeedsComponent, AlignLeftCommand},
+      {10, "AlignRightCommand", NeedsComponent, AlignRightCommand},
+      {11, "AlignTopCommand", NeedsComponent, AlignTopCommand},
+      {12, "CenterHorizontalCommand", NeedsComponent, CenterHorizontalCommand},
+      {13, "CenterVerticalCommand", NeedsComponent, CenterVerticalCommand},
+      {14, "ReoptimizePlacementCommand", 0, ReoptimizePlacementCommand},
+      {15, "ClosePlacerWindowCommand", 0, ClosePlacerWindowCommand},
+      {16, "ContractHorizontalCommand", NeedsComponent, ContractHorizontalCommand},
+      {17, "ContractVerticalCommand", NeedsComponent, ContractVerticalCommand},
+      {18, "ExpandHorizontalCommand", NeedsComponent, ExpandHorizontalCommand},
+      {19, "ExpandVerticalCommand", NeedsComponent, ExpandVerticalCommand},
+      {20, "AlignComponentsCommand", 0, AlignComponentsCommand},
+      {21, "SpreadHorizontalCommand", NeedsComponent, SpreadHorizontalCommand},
+      {22, "SpreadVerticalCommand", NeedsComponent, SpreadVerticalCommand},
+      {23, "TogglePlacerComponentsCommand", 0, TogglePlacerViewCommand},
+      {24, "TogglePlacerInfoCommand", 0, TogglePlacerViewCommand},
+      {25, "TogglePlacerKeepoutCommand", 0, TogglePlacerViewCommand},
+      {26, "TogglePlacerRatsnestCommand", 0, TogglePlacerViewCommand},
+      {27, "TogglePlacerInfoLinesCommand", 0, TogglePlacerViewCommand},
+      {28, "UpdateBoardFromPlacerCommand", 0, UpdateBoardFromPlacerCommand},
       {97, "ShowDensityMapCommand", Interactive},
-      {238, "PlaceComponentsFromFile"},
-      {249, "LocalPlacementCommand"},
-      {285, "AutoPlaceCommand"},
-      {507, "ShoveComponentsCommand", Interactive | NeedsComponent},
+      {238, "PlaceComponentsFromFile", 0, PlaceComponentsFromFile},
+      {249, "LocalPlacementCommand", 0, LocalPlacementCommand},
+      {285, "AutoPlaceCommand", 0, AutoPlaceCommand},
+      {507, "ShoveComponentsCommand", Interactive | NeedsComponent, ShoveComponentsCommand},
   };
   return commands;
 }

@@ -13,9 +13,11 @@
 #include "app/presets.h"
 #include "app/setup_dialogs.h"
 #include "netlist/commands/rule_dialogs.h"
+#include "output/commands/gerber_commands.h"
 #include "placer/commands/placement_dialog.h"
 #include "platform/windows.h"
 #include "pour/commands/polygon_dialogs.h"
+#include "router/commands/router_dialog.h"
 #include "view/layer_dialog.h"
 
 namespace kdx {
@@ -62,9 +64,9 @@ std::span<const Command> ProgramCommands() {
       {496, "RunSetupDisplayDialog", 0, RunSetupDisplayDialog},
       {497, "RunSetupLayersCommand", Interactive, ShowLayerSetupDialog},
       {498, "RunSetupOptionsDialog", Interactive, RunSetupOptionsDialog},
-      {500, "ShowPhotoplotterDialog", Interactive},
+      {500, "ShowPhotoplotterDialog", Interactive, ShowPhotoplotterDialog},
       {505, "RunSetupRepeatDialog", Interactive, RunSetupRepeatDialog},
-      {506, "RunSetupRouterDialog", Interactive},
+      {506, "RunSetupRouterDialog", Interactive, RunSetupRouterDialog},
 
       // The origin; the other current values stand in presets.cpp
       {270, "ResetOriginCommand", 0, ResetOriginCommand},

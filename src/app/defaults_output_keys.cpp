@@ -4,6 +4,7 @@
 #include "app/defaults_keys.h"
 #include "boarddb/settings.h"
 #include "common/units.h"
+#include "output/plotter.h"
 
 namespace kdx {
 
@@ -83,7 +84,19 @@ void MechanicalLayer(DefaultsValues& v) {
   v.Line(GetOutputSettings().IncludeMechWithPlots[layer]);
 }
 
+template <int port>
+void SerialPort(DefaultsValues& v) {
+  SerialPortSettings& settings = SerialSettings[port];
+  for (std::uint8_t* value :
+       {&settings.Parity, &settings.DataBits, &settings.StopBits, &settings.BaudRate, &settings.Handshake})
+    v.Line(*value);
+}
+
 const DefaultsKey printPlotKeys[] = {
+    {"[COM1 Setup]", SerialPort<1>},
+    {"[COM2 Setup]", SerialPort<2>},
+    {"[COM3 Setup]", SerialPort<3>},
+    {"[COM4 Setup]", SerialPort<4>},
     {"[Print Device]", [](DefaultsValues& v) { v.Text(GetPlotterSettings().PrinterDevice); }},
     {"[Print Driver]", [](DefaultsValues& v) { v.Text(GetPlotterSettings().PrinterDriver); }},
     {"[Print Output]", [](DefaultsValues& v) { v.Text(GetPlotterSettings().PrinterPort); }},

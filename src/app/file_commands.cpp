@@ -12,6 +12,7 @@
 #include "common/messages.h"
 #include "files/board_files.h"
 #include "netlist/eco_log.h"
+#include "netlist/netlist_output.h"
 #include "platform/files.h"
 #include "platform/programs.h"
 #include "view/interrupts.h"
@@ -61,6 +62,18 @@ void ShowSavedView(const WorldBox& view, bool fitView) {
   ZoomToBoard();
 }
 
+// A board that is open already comes to the top: of two windows on one file, the last to save would undo the other.
+void OpenOrShowBoard(const std::string& fileName) {
+  for (const Board* board : OpenBoardList) {
+    if (!IsSameFile(board->FileName, fileName)) continue;
+    AfterCommand([number = board->Window] {
+      if (BoardWindow* const window = BoardWindow::Find(number)) window->Activate();
+    });
+    return;
+  }
+  OpenBoardFile(fileName);
+}
+
 void CloseWindowOf(const Board* board) {
   if (BoardWindow* const window = BoardWindow::Find(board->Window)) window->Close();
 }
@@ -76,11 +89,13 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
   NameBoard(fileName);
   SetZoomScale(0);
   bool fitView = false;
-  if (LoadBoardFile(fileName, fitView) == LoadFailed) {
+  const LoadResult result = LoadBoardFile(fileName, fitView);
+  if (result == LoadFailed) {
     window->Discard();
     return false;
   }
   EcoLogFileOpened(fileName);
+  if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   window->ShowScrollBars(AreScrollBarsShown());
   ComputeBoardExtents();
   ShowSavedView(view, fitView);
@@ -106,7 +121,7 @@ void FileNewCommand() {
 
 void FileOpenCommand() {
   std::string name;
-  if (AskBoardFileToOpen(name)) OpenBoardFile(name);
+  if (AskBoardFileToOpen(name)) OpenOrShowBoard(name);
 }
 
 // Windows close when no command runs any more.
@@ -141,7 +156,7 @@ void RunProgramCommand() {
 void OpenCommandLineBoard() {
   std::string name = commandLineBoard;
   if (LocateFile(name))
-    OpenBoardFile(AbsolutePath(name));
+    OpenOrShowBoard(AbsolutePath(name));
   else
     ShowStopMessage(name + "\r" + GetMessageText(126));
 }

@@ -17,10 +17,13 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "common/texts.h"
+#include "edit/place_tracks.h"
 #include "files/auto_backup.h"
 #include "netlist/netlist_start.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
+#include "router/commands/route_commands.h"
+#include "router/commands/route_status.h"
 #include "view/layer_colours.h"
 #include "view/view_start.h"
 
@@ -68,6 +71,8 @@ void OpenMainFrame() {
   SetFactoryValues();
   InitViewDefaults();
   InitNetlist();
+  InitRouteStatus();
+  RouteRestOfConnection = RouteOneConnection;
   SetStatusLineHook(DrawStatusLine);
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
     if (BoardWindow* const found = BoardWindow::Find(window)) found->SetTitle(caption);

@@ -13,6 +13,7 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "common/texts.h"
+#include "edit/clipboard.h"
 #include "platform/windows.h"
 
 namespace kdx {
@@ -54,7 +55,7 @@ CommandState GetMenuState(int number) {
   if (number == 98) return HistoryState("&Redo", GetRedoGroups());
   const unsigned flags = FindCommand(number)->flags;
   const bool grey = (flags & NeedsNet && !now.hasNet) || (flags & NeedsComponent && !now.hasComponent) ||
-                    (flags & NotWhilePlacing && now.placing);
+                    (flags & NotWhilePlacing && now.placing) || (flags & NeedsClipboard && !ClipboardHasData());
   return {!grey, std::count(now.checked.begin(), now.checked.end(), number) > 0, ""};
 }
 

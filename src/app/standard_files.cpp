@@ -1,10 +1,12 @@
-// standard_files.cpp: finds KDX.LIB and KDX.PAD, or makes them.
+// standard_files.cpp: finds KDX.LIB and KDX.PAD, or makes them, and the last aperture file.
 #include "app/standard_files.h"
 
+#include "boarddb/settings.h"
 #include "common/file_names.h"
 #include "files/libraries.h"
 #include "files/library_drawing.h"
 #include "files/pad_types.h"
+#include "output/aperture_files.h"
 #include "platform/resources.h"
 
 namespace kdx {
@@ -26,12 +28,22 @@ bool MakeLibrary(const std::string& name) {
 
 bool MakePadTypes(const std::string& name) { return WriteWholeFile(name, FindResource("padtypes.txt").value_or("")); }
 
+void LoadLastApertures() {
+  std::string& name = GetPhotoplotSettings().ApertureFileName;
+  if (name.empty()) return;
+  if (LocateFile(name))
+    LoadApertureFile(name);
+  else
+    name.clear();
+}
+
 }  // namespace
 
 void OpenStandardFiles() {
   std::string padTypes = "KDX.PAD", library = "KDX.LIB";
   if (LocateOrMake(padTypes, MakePadTypes)) LoadPadTypeFile(padTypes);
   if (LocateOrMake(library, MakeLibrary)) OpenLibrary(library);
+  LoadLastApertures();
 }
 
 }  // namespace kdx

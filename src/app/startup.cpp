@@ -10,9 +10,12 @@
 #include "app/standard_files.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "exchange/foreign_boards.h"
 #include "platform/event_loop.h"
 #include "platform/resources.h"
 #include "platform/windows.h"
+#include "router/commands/router_dialog.h"
+#include "shaperouter/commands/shape_router_commands.h"
 
 namespace kdx {
 
@@ -44,6 +47,8 @@ int RunProgram(int argc, char** argv) {
     if (!HasResources()) return Fail("Not Enough System Resource Space", "Aborted Marlix Design System");
     DefaultsReader = ReadDefaultsFile;
     DefaultsWriter = WriteDefaultsFile;
+    RegisterForeignBoards();
+    runShapeRouterDialog = RunSetupCctDialog;
     OpenMainFrame();
     StartCrossProbing();
     OpenStandardFiles();

@@ -21,7 +21,9 @@ void CopySizes(int end, const Pad* pad) {
   }
 }
 
-void ExchangeEnds() {
+}  // namespace
+
+void SwapRouteEnds() {
   ConnectionEnds& e = connectionEnds;
   std::swap(e.EndAX, e.EndBX);
   std::swap(e.EndAY, e.EndBY);
@@ -29,8 +31,6 @@ void ExchangeEnds() {
   std::swap(e.EndSizeX[0], e.EndSizeX[1]);
   std::swap(e.EndSizeY[0], e.EndSizeY[1]);
 }
-
-}  // namespace
 
 bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped) {
   const Pad* a = GetConnectionPadA(connection);
@@ -47,7 +47,7 @@ bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool sna
   CopySizes(0, a);
   CopySizes(1, b);
   if (ordered && ((e.EndAY == e.EndBY && e.EndBX < e.EndAX) || (e.EndAX == e.EndBX && e.EndBY < e.EndAY)))
-    ExchangeEnds();
+    SwapRouteEnds();
   if (snapped) {
     const double grid = GetSettingsBlocks().Router.RouteGrid;
     e.EndAX = NearestOnGrid(e.EndAX, GetOriginX(), grid);

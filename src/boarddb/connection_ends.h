@@ -24,4 +24,6 @@ bool LoadConnectionEnds(const Connection* connection);
 bool LoadConnectionEndsOrdered(const Connection* connection);
 bool LoadConnectionEndsSnapped(const Connection* connection);
 
+void SwapRouteEnds();  // of the loaded connection, with all that belongs to them
+
 }  // namespace kdx

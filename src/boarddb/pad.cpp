@@ -155,6 +155,15 @@ void SetProxyPadNode(Pad* pad, NetNode* node) {
   pad->ProxyNode = node;
 }
 
+Pad MakePadOfVia(const Via& via) {
+  Pad pad;
+  pad.X = via.X;
+  pad.Y = via.Y;
+  pad.TopSizeX = pad.TopSizeY = pad.MidSizeX = pad.MidSizeY = pad.BottomSizeX = pad.BottomSizeY = via.Diameter;
+  pad.Layer = MultiLayer;
+  return pad;
+}
+
 Pad CopyPad(const Pad* pad) { return CopyOf(pad); }
 void StorePad(Pad* pad, const Pad& image) { StorePrimitive(pad, image); }
 

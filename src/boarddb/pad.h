@@ -109,6 +109,8 @@ inline bool IsProxyPad(const Pad* pad) { return GetPadTopShape(pad) == ProxyShap
 NetNode* GetProxyPadNode(const Pad* pad);  // null for other pads
 void SetProxyPadNode(Pad* pad, NetNode* node);
 
+Pad MakePadOfVia(const Via& via);  // round, of its diameter, on all layers
+
 Pad CopyPad(const Pad* pad);
 void StorePad(Pad* pad, const Pad& image);
 

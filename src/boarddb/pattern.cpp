@@ -21,7 +21,9 @@ T* Duplicate(const T* source, T* (*construct)(const T&)) {
   if constexpr (requires { image.Polygon; }) image.Polygon = nullptr;
   if constexpr (std::is_same_v<T, Pad>) image.ProxyNode = nullptr;
   T* copy = construct(image);
-  if (copy) *copy = image;  // with what the constructors give no new record
+  if (!copy) return nullptr;
+  *copy = image;  // with what the constructors give no new record
+  copy->Number = source->Number;
   return copy;
 }
 
@@ -110,6 +112,7 @@ Component* DuplicateComponent(const Component* component) {
   static_cast<ComponentLists&>(image) = {};
   image.Designator = image.Comment = nullptr;
   image.PlacerGroup = image.PlacerAttached = nullptr;
+  image.Number = component->Number;
   Component* copy = Duplicate(&image, NewComponent);
   if (!copy) return nullptr;
   if (DuplicateText(copy, component->Designator, SetComponentDesignator) &&
@@ -123,6 +126,33 @@ Component* DuplicateComponent(const Component* component) {
     return copy;
   FreeComponent(copy);
   return nullptr;
+}
+
+Polygon* DuplicatePolygon(const Polygon* polygon) {
+  Polygon* copy = Duplicate(polygon, NewPolygon);
+  if (!copy) return nullptr;
+  for (int i = 0; i <= copy->LastVertex; ++i) {
+    const Arc* corner = polygon->CornerArcs[i];
+    if (corner && !(copy->CornerArcs[i] = DuplicateArc(corner))) {
+      FreePolygon(copy);
+      return nullptr;
+    }
+  }
+  return copy;
+}
+
+PrimitiveHeader* DuplicatePrimitive(const PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad: return DuplicatePad(static_cast<const Pad*>(primitive));
+    case RecordKind::Track: return DuplicateTrack(static_cast<const Track*>(primitive));
+    case RecordKind::Via: return DuplicateVia(static_cast<const Via*>(primitive));
+    case RecordKind::String: return DuplicateString(static_cast<const TextString*>(primitive));
+    case RecordKind::Fill: return DuplicateFill(static_cast<const Fill*>(primitive));
+    case RecordKind::Arc: return DuplicateArc(static_cast<const Arc*>(primitive));
+    case RecordKind::Component: return DuplicateComponent(static_cast<const Component*>(primitive));
+    case RecordKind::Polygon: return DuplicatePolygon(static_cast<const Polygon*>(primitive));
+    default: return nullptr;
+  }
 }
 
 }  // namespace kdx

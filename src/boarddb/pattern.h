@@ -33,8 +33,9 @@ void GiveToComponent(Component* component, PatternLists&& lists);
 // Everything moved by (dx, dy) and added to the board itself.
 void AddToBoard(PatternLists&& lists, Length dx, Length dy);
 
-// A copy in no list, not selected, that names no net, connection, polygon or owner. Null when memory is exhausted,
-// which has been reported. That of a component has copies of its texts and own primitives, in the same order.
+// A copy in no list, not selected, that names no net, connection, polygon or owner, and has the number of the original.
+// Null when memory is exhausted, which has been reported. That of a component has copies of its texts and own
+// primitives, in the same order.
 Component* DuplicateComponent(const Component* component);
 Track* DuplicateTrack(const Track* track);  // null, too, for one without length
 Via* DuplicateVia(const Via* via);
@@ -42,5 +43,7 @@ Pad* DuplicatePad(const Pad* pad);
 Fill* DuplicateFill(const Fill* fill);
 Arc* DuplicateArc(const Arc* arc);
 TextString* DuplicateString(const TextString* string);
+Polygon* DuplicatePolygon(const Polygon* polygon);                      // with copies of its corner arcs
+PrimitiveHeader* DuplicatePrimitive(const PrimitiveHeader* primitive);  // by its kind
 
 }  // namespace kdx

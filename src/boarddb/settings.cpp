@@ -45,7 +45,7 @@ void Check(PlotterSettings& settings) {
         &PlotterSettings::PlotScale, &PlotterSettings::PlotXCorrection, &PlotterSettings::PlotYCorrection})
     HoldFinite(settings.*factor, factory.Plotter.*factor);
   for (int layer = 1; layer <= 42; ++layer)
-    Hold(settings.PlotLayerPens[layer], 0, 8, factory.Plotter.PlotLayerPens[layer]);
+    Hold(settings.PlotLayerPens[layer], 0, 8, std::int16_t{0});
 }
 
 void Check(PolygonPourSettings& settings) {

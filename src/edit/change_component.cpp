@@ -25,9 +25,12 @@ namespace kdx {
 
 namespace {
 
-// Exchanges the patterns of one command. What stands in the way is said once.
+// Exchanges the patterns of one command. What stands in the way is said once; a pattern that doesn't fit the edited
+// component is not given to the others either.
 class PatternRun {
  public:
+  bool forOthers = false;
+
   void Replace(Component* component, const std::string& pattern) {
     if (stopped_) return;
     switch (ReplaceComponentPattern(component, pattern)) {
@@ -35,6 +38,7 @@ class PatternRun {
       case PatternChange::NotInLibrary: stopped_ = true; return ShowComponentNotInLibraryMessage();
       case PatternChange::PadsMissing:
         if (!std::exchange(mismatchReported_, true)) ShowComponentMismatchMessage();
+        stopped_ = !forOthers;
     }
   }
 
@@ -94,6 +98,7 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
         MatchesEdited(ComponentImage(*candidate), before))
       matching.push_back(candidate);
   });
+  patterns.forOthers = true;
   ChangedArea changed;
   for (Component* component : matching) {
     ComponentImage image(*component);

@@ -135,7 +135,7 @@ std::string PickStringTextFromList() {
 }
 
 bool AskJumpText(std::string& text) {
-  text.assign(1, '?');
+  if (text.empty()) text = "?";
   if (!EnterTextById(text, 173, 254, 1)) return false;
   if (text.starts_with('?')) text = PickStringTextFromList();
   return !text.empty();

@@ -18,7 +18,7 @@ bool PromptSelectComponentToAlign();
 Component* AskComponent();            // by its designator; null on Cancel
 std::string PickComponentFromList();  // the designator; empty when none was chosen
 
-bool AskJumpText(std::string& text);   // a text that stands on the board; false on Cancel
+bool AskJumpText(std::string& text);   // a text that stands on the board, first the given one; false on Cancel
 std::string PickStringTextFromList();  // empty when none was chosen
 
 // False on Cancel. An answer that ends in "?" takes the next free number.

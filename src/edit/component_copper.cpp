@@ -43,7 +43,8 @@ bool IsHeld(WorldPoint at, int layer) {
   SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
   bool held = false;
   const auto pad = [&](const Pad* p) {
-    held = held || (!IsProxyPad(p) && IsInBox(at, GetPadIndexBox(p)) && IsOnPad(at, layer, p));
+    const bool stays = !IsProxyPad(p) && !IsPadSecondEndAttached(p);
+    held = held || (stays && IsInBox(at, GetPadIndexBox(p)) && IsOnPad(at, layer, p));
   };
   const auto via = [&](const Via* v) {
     const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
@@ -84,7 +85,8 @@ ComponentCopper::ComponentCopper(const Component* component) {
   const std::size_t items = dragSet.Items.size();
   for (std::size_t i = 0; i < items; ++i)
     if (PrimitiveHeader* const item = dragSet.Items[i].Primitive; item->Kind == RecordKind::Track)
-      for (const StatusFlag end : trackEnds) AddJoint(static_cast<Track*>(item), end);
+      for (const StatusFlag end : trackEnds) AddTrackEnd(static_cast<Track*>(item), end);
+  for (const auto& [at, layer] : arcEnds_) AddJoint(Joint(at), layer);
   TakeAttachedOffBoard();
   for (const DraggedItem& item : dragSet.Items)
     if (item.Primitive->Kind == RecordKind::Track) MarkDirection(static_cast<Track*>(item.Primitive));
@@ -96,7 +98,7 @@ void ComponentCopper::AttachTracks(const Component* component) {
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
     pads.emplace_back(GetPadIndexBox(pad), pad);
   const auto isAttached = [&](WorldPoint at, int layer) {
-    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box);
+    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box) && !IsHeld(at, layer);
     for (const auto& [padBox, pad] : pads)
       if (IsInBox(at, padBox) && IsOnPad(at, layer, pad)) return true;
     return false;
@@ -108,11 +110,17 @@ void ComponentCopper::AttachTracks(const Component* component) {
     for (const StatusFlag end : trackEnds)
       if (isAttached(EndOf(t, end), t->Layer)) Attach(t, end);
   };
+  const auto arc = [&](const Arc* a) {
+    if (!CanGoAlong(a) || (!IsSignalLayer(a->Layer) && a->Layer != MultiLayer)) return;
+    for (const WorldPoint end : {WorldPoint{a->StartX, a->StartY}, WorldPoint{a->EndX, a->EndY}})
+      if (isAttached(end, a->Layer)) arcEnds_.emplace_back(end, a->Layer);
+  };
   const auto pad = [&](Pad* p) {
     if (!p->Owner && IsInBox({p->X, p->Y}, box)) Attach(p);
   };
-  ForEachTrackInRegion(track, near);
   ForEachPadInRegion(pad, near);
+  ForEachTrackInRegion(track, near);
+  ForEachArcInRegion(arc, near);
 }
 
 // Two tracks between pads of the component that meet on their way go along whole.
@@ -132,11 +140,17 @@ void ComponentCopper::AttachMeetingEnds() {
   }
 }
 
-void ComponentCopper::AddJoint(Track* track, StatusFlag end) {
-  const WorldPoint at = EndOf(track, end);
-  Joint joint{track, end, false, at, {}, dragSet.Parts.size(), 0};
-  joint.Held = !TestFlag(track, end) && IsHeld(at, track->Layer);
-  if (!joint.Held) CollectAttachedAt(at.X, at.Y, track->Layer);
+void ComponentCopper::AddTrackEnd(Track* track, StatusFlag end) {
+  Joint joint(EndOf(track, end));
+  joint.Leader = track;
+  joint.End = end;
+  joint.Held = !TestFlag(track, end) && IsHeld(joint.At, track->Layer);
+  AddJoint(joint, track->Layer);
+}
+
+void ComponentCopper::AddJoint(Joint joint, int layer) {
+  joint.First = dragSet.Parts.size();
+  if (!joint.Held) CollectAttachedAt(joint.At.X, joint.At.Y, layer);
   joint.Last = dragSet.Parts.size();
   joints_.push_back(joint);
 }
@@ -146,6 +160,8 @@ void ComponentCopper::TransformAttached() {
     const WorldPoint at = GetPartLocation(dragSet.Parts[i]), to = TransformPoint(at.X, at.Y);
     TranslatePart(dragSet.Parts[i], to.X - at.X, to.Y - at.Y);
   }
+  for (Joint& joint : joints_)
+    if (!joint.Leader) joint.At = TransformPoint(joint.At.X, joint.At.Y);
 }
 
 // The first track that goes on from the joint in the other direction to a point that stays.
@@ -177,13 +193,13 @@ WorldPoint ComponentCopper::FarEndOf(const Joint& joint, WorldPoint shift) const
 void ComponentCopper::AdjustFarEnds(WorldPoint shift) {
   for (Joint& joint : joints_) {
     if (joint.Held) continue;
-    WorldPoint at = EndOf(joint.Leader, joint.End);
-    if (!TestFlag(joint.Leader, joint.End)) {
+    if (joint.Leader) joint.At = EndOf(joint.Leader, joint.End);
+    if (joint.Leader && !TestFlag(joint.Leader, joint.End)) {
       const WorldPoint to = FarEndOf(joint, shift);
-      TranslatePart({joint.Leader, joint.End}, to.X - at.X, to.Y - at.Y);
-      at = to;
+      TranslatePart({joint.Leader, joint.End}, to.X - joint.At.X, to.Y - joint.At.Y);
+      joint.At = to;
     }
-    const WorldPoint way{at.X - joint.Start.X, at.Y - joint.Start.Y};
+    const WorldPoint way{joint.At.X - joint.Start.X, joint.At.Y - joint.Start.Y};
     for (std::size_t i = joint.First; i < joint.Last; ++i)
       TranslatePart(dragSet.Parts[i], way.X - joint.Moved.X, way.Y - joint.Moved.Y);
     joint.Moved = way;

@@ -22,24 +22,30 @@ class ComponentCopper {
   void AdjustFarEnds(WorldPoint shift);
 
  private:
-  // An end of an attached track, and what hangs on it.
+  // An end of an attached track, and what hangs on it. Without a track it is a point of the component where an arc
+  // ends.
   struct Joint {
-    Track* Leader;
-    StatusFlag End;
-    bool Held;                // lies on something that stays
-    WorldPoint Start;         // where the end was when the drag began
-    WorldPoint Moved;         // how far the others have come since
-    std::size_t First, Last;  // these, in the parts of the drag set
+    Track* Leader = nullptr;
+    StatusFlag End = FirstEndAttachedFlag;
+    bool Held = false;                // lies on something that stays
+    WorldPoint Start;                 // where it was when the drag began
+    WorldPoint At;                    // where it is now
+    WorldPoint Moved;                 // how far the others have come since
+    std::size_t First = 0, Last = 0;  // these, in the parts of the drag set
+
+    explicit Joint(WorldPoint at) : Start(at), At(at) {}
   };
 
   void AttachTracks(const Component* component);
   void AttachMeetingEnds();
-  void AddJoint(Track* track, StatusFlag end);
+  void AddTrackEnd(Track* track, StatusFlag end);
+  void AddJoint(Joint joint, int layer);
   const Track* FindFollower(const Joint& joint, bool diagonal) const;
   WorldPoint FarEndOf(const Joint& joint, WorldPoint shift) const;
 
   std::size_t attached_ = 0;  // so many parts of the drag set are attached to the component itself
   std::vector<Joint> joints_;
+  std::vector<std::pair<WorldPoint, int>> arcEnds_;  // at the component, with their layers
 };
 
 // Where a track from `a` and one to `b` meet that run at 45 degrees to each other: the first one horizontal or

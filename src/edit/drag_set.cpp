@@ -74,6 +74,32 @@ void CollectAt(WorldPoint at, int layer, std::vector<WorldPoint>& next) {
   ForEachPadInRegion(pad, near);
 }
 
+// The point of a part: an end, a corner or the centre.
+struct PointFields {
+  Length &X, &Y;
+};
+
+template <class T>
+PointFields CentreOf(PrimitiveHeader* primitive) {
+  return {static_cast<T*>(primitive)->X, static_cast<T*>(primitive)->Y};
+}
+
+template <class T>
+PointFields EndOf(PrimitiveHeader* primitive, StatusFlag end) {
+  auto& p = static_cast<T&>(*primitive);
+  return end == FirstEndAttachedFlag ? PointFields{p.X1, p.Y1} : PointFields{p.X2, p.Y2};
+}
+
+PointFields FieldsOf(const DraggedPart& part) {
+  switch (part.Primitive->Kind) {
+    case RecordKind::Track: return EndOf<Track>(part.Primitive, part.Flag);
+    case RecordKind::Fill: return EndOf<Fill>(part.Primitive, part.Flag);
+    case RecordKind::Arc: return CentreOf<Arc>(part.Primitive);
+    case RecordKind::Via: return CentreOf<Via>(part.Primitive);
+    default: return CentreOf<Pad>(part.Primitive);
+  }
+}
+
 // Open ends of connections that were joined anew during the drag.
 bool HasLeftBoard(const PrimitiveHeader* primitive) {
   return primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(primitive)) &&
@@ -101,7 +127,11 @@ void RestoreDragPositions() {
   Clear();
 }
 
-bool CanGoAlong(const PrimitiveHeader* primitive) { return !ArePrimitivesLocked(GetOwnerComponent(primitive)); }
+bool CanGoAlong(const PrimitiveHeader* primitive) {
+  const bool poured = (primitive->Kind == RecordKind::Track && static_cast<const Track*>(primitive)->Polygon) ||
+                      (primitive->Kind == RecordKind::Arc && static_cast<const Arc*>(primitive)->Polygon);
+  return !poured && !ArePrimitivesLocked(GetOwnerComponent(primitive));
+}
 
 void Attach(PrimitiveHeader* primitive, StatusFlag part) {
   if (TestFlag(primitive, part)) return;
@@ -135,17 +165,8 @@ void TakeAttachedOffBoard() {
 }
 
 WorldPoint GetPartLocation(const DraggedPart& part) {
-  switch (part.Primitive->Kind) {
-    case RecordKind::Track: {
-      const auto* track = static_cast<const Track*>(part.Primitive);
-      const bool first = part.Flag == FirstEndAttachedFlag;
-      return first ? WorldPoint{track->X1, track->Y1} : WorldPoint{track->X2, track->Y2};
-    }
-    case RecordKind::Arc: return {static_cast<Arc*>(part.Primitive)->X, static_cast<Arc*>(part.Primitive)->Y};
-    case RecordKind::Via: return {static_cast<Via*>(part.Primitive)->X, static_cast<Via*>(part.Primitive)->Y};
-    case RecordKind::Pad: return {static_cast<Pad*>(part.Primitive)->X, static_cast<Pad*>(part.Primitive)->Y};
-    default: return GetLocationXY();
-  }
+  const PointFields at = FieldsOf(part);
+  return {at.X, at.Y};
 }
 
 void TranslatePart(const DraggedPart& part, Length dx, Length dy) {
@@ -153,21 +174,12 @@ void TranslatePart(const DraggedPart& part, Length dx, Length dy) {
     x = ToLength(std::int64_t{x} + dx);
     y = ToLength(std::int64_t{y} + dy);
   };
-  switch (part.Primitive->Kind) {
-    case RecordKind::Track: {
-      auto& track = static_cast<Track&>(*part.Primitive);
-      return part.Flag == FirstEndAttachedFlag ? shift(track.X1, track.Y1) : shift(track.X2, track.Y2);
-    }
-    case RecordKind::Arc: {
-      auto& arc = static_cast<Arc&>(*part.Primitive);
-      shift(arc.StartX, arc.StartY);
-      shift(arc.EndX, arc.EndY);
-      return shift(arc.X, arc.Y);
-    }
-    case RecordKind::Via: return shift(static_cast<Via*>(part.Primitive)->X, static_cast<Via*>(part.Primitive)->Y);
-    case RecordKind::Pad: return shift(static_cast<Pad*>(part.Primitive)->X, static_cast<Pad*>(part.Primitive)->Y);
-    default: return;
-  }
+  const PointFields at = FieldsOf(part);
+  shift(at.X, at.Y);
+  if (part.Primitive->Kind != RecordKind::Arc) return;
+  auto& arc = static_cast<Arc&>(*part.Primitive);
+  shift(arc.StartX, arc.StartY);
+  shift(arc.EndX, arc.EndY);
 }
 
 void TranslateDragSet(Length dx, Length dy) {

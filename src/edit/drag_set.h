@@ -32,7 +32,7 @@ struct DragSet {
 };
 extern DragSet dragSet;
 
-// False for the copper of components whose primitives are locked.
+// False for the copper of polygons, and of components whose primitives are locked.
 bool CanGoAlong(const PrimitiveHeader* primitive);
 
 // These choose what goes along; nothing is taken twice.

@@ -5,6 +5,7 @@
 
 #include "boarddb/component.h"
 #include "boarddb/net.h"
+#include "boarddb/undo.h"
 #include "common/messages.h"
 #include "geometry/angles.h"
 #include "platform/windows.h"
@@ -77,6 +78,13 @@ std::string NetNameOrNoNet(const Net* net) { return net ? net->Name : "No Net"; 
 
 std::string OwnerNameOrFree(const Component* owner) {
   return owner ? GetComponentDesignatorText(owner) : "Free Primitive";
+}
+
+void TakeBackStep() {
+  const UndoGroup* const step = GetUndoGroups();
+  if (!step || FirstWithChanges(step) != step) return;
+  Undo();
+  ClearRedoStack();
 }
 
 bool CheckUnlocked(const PrimitiveHeader* primitive) {

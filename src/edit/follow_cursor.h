@@ -55,13 +55,17 @@ bool FollowCursor(MovingFigure& figure, const WorldBox& range, Step step) {
   }
 }
 
-// Lives as long as objects are off their lists or follow the cursor: no automatic backup meanwhile, and the status line
-// is free again afterwards.
-class MoveScope {
- public:
-  ~MoveScope() { ClearStatusMessage(); }
+// What a command says on the status line goes when this ends.
+struct MessageScope {
+  MessageScope() = default;
+  ~MessageScope() { ClearStatusMessage(); }
+  MessageScope(const MessageScope&) = delete;
+  MessageScope& operator=(const MessageScope&) = delete;
+};
 
- private:
+// The same for moves: no automatic backup runs while objects are off their lists.
+class MoveScope {
+  const MessageScope message_;
   const ValueScope<bool> work_{Options->WorkInProgress, true};
 };
 
@@ -77,6 +81,9 @@ Real NormaliseTurn(Real angle);
 void ShowMoveStatus(const PrimitiveHeader* moved, int text);
 std::string NetNameOrNoNet(const Net* net);
 std::string OwnerNameOrFree(const Component* owner);
+
+// After Escape: takes back what the open step of the history has recorded on the way, as if it had never been.
+void TakeBackStep();
 
 // Whether a primitive may be moved. Says so when it is locked, or all primitives of its component are.
 bool CheckUnlocked(const PrimitiveHeader* primitive);

@@ -51,7 +51,7 @@ void MoveByPickCode(PickCode code) {
     case PickCode::String: return MoveString();
     case PickCode::Arc: return MoveArc();
     case PickCode::Component: {
-      const ValueScope recording(UndoRecordingOn, true);
+      const UndoRecordingScope recording;
       MoveComponent();
       return;
     }

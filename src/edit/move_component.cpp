@@ -181,13 +181,6 @@ void ComponentMove::ShowStatus() const {
   SetStatusMessage(text);
 }
 
-// After Escape the history holds at most the nets that were joined anew on the way.
-void TakeBackStep() {
-  if (!UndoRecordingOn || IsUndoStackEmpty() || FirstWithChanges(GetUndoGroups()) != GetUndoGroups()) return;
-  Undo();
-  ClearRedoStack();
-}
-
 }  // namespace
 
 bool MoveComponent() {
@@ -201,13 +194,13 @@ bool MoveComponent() {
   if (!component) return false;
   const ValueScope aligning(AlignmentMasterSet, componentAlignment.Master != nullptr);
   if (ComponentMove(component).Run()) return true;
-  TakeBackStep();
+  if (UndoRecordingOn) TakeBackStep();
   return false;
 }
 
 void MoveComponentsCommand() {
   BeginUndoGroup("Move Components");
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   while (!OperationAborted && PromptSelectComponent())
     if (PickedComponent) MoveComponent();
 }
@@ -215,7 +208,7 @@ void MoveComponentsCommand() {
 void MoveComponentCommand() {
   FindComponentAtClick();
   SnapLastClickToGrid();
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   PickedComponent ? void(MoveComponent()) : Beep();
 }
 

@@ -66,6 +66,8 @@ void MoveTrack() {
   Track* const track = PickedTrack;
   RunMove(track, "Move Track", [&] {
     const int layer = SearchLayerOf(track);
+    Attach(track, FirstEndAttachedFlag);
+    Attach(track, SecondEndAttachedFlag);
     CollectAttachedAt(track->X1, track->Y1, layer);
     CollectAttachedAt(track->X2, track->Y2, layer);
     TakeAttachedOffBoard();
@@ -84,6 +86,7 @@ void DragTrackEnd() {
     const bool first = IsFirstEndNearer(*track);
     const WorldPoint end = first ? WorldPoint{track->X1, track->Y1} : WorldPoint{track->X2, track->Y2};
     SetLocationAndScroll(end.X, end.Y);
+    Attach(track, first ? FirstEndAttachedFlag : SecondEndAttachedFlag);
     CollectAttachedAt(end.X, end.Y, SearchLayerOf(track));
     TakeAttachedOffBoard();
     if (Options->SnapToCentre) {

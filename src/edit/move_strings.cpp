@@ -7,17 +7,20 @@
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/templates.h"
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/slots.h"
+#include "edit/change_items.h"
 #include "edit/changed_objects.h"
 #include "edit/follow_cursor.h"
 #include "edit/move_items.h"
 #include "edit/setting_popups.h"
 #include "geometry/angles.h"
 #include "platform/input.h"
+#include "view/layer_steps.h"
 #include "view/painter.h"
 
 namespace kdx {
@@ -77,51 +80,91 @@ class TextAside {
   std::optional<ValueScope<bool>> shown_;
 };
 
-void Turn(TextString* text, WorldPoint& grip, int key) {
-  if (key == 'X') {
-    text->Mirrored = !text->Mirrored;
-    grip.X = -grip.X;
-  } else if (key == 'Y') {
-    text->Rotation = NormaliseTurn(text->Rotation + 180);
-    text->Mirrored = !text->Mirrored;
-    grip.Y = -grip.Y;
-  } else if (key == KeySpace) {
-    const Real turn = GetRotationStep();
-    text->Rotation = NormaliseTurn(text->Rotation + turn);
-    grip = MirrorThenRotatePoint(grip.X, grip.Y, NormaliseTurn(turn), false);
+// A text at the cursor, and how it was when the history last heard of it.
+class TextDrag {
+ public:
+  explicit TextDrag(TextString* text)
+      : text_(text), grip_(GripAt(text->X, text->Y)), known_(*text), place_(CopyPlacement(RecordKind::String, text)) {}
+
+  void Step(int key) {
+    if (key == KeyTab) Change();
+    Turn(key);
+    text_->Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    text_->X = ClampToArea(std::int64_t{GetLocationX()} + grip_.X);
+    text_->Y = ClampToArea(std::int64_t{GetLocationY()} + grip_.Y);
+    UpdateStringBox(text_);
   }
-}
+
+  void Record() {
+    RecordPlacement(RecordKind::String, text_, std::move(place_));
+    RecordSizeChange(RecordKind::String, text_, text_->Height, known_.Height);
+  }
+
+  void PutBack() {
+    StoreString(text_, known_);
+    if (UndoRecordingOn) TakeBackStep();
+  }
+
+ private:
+  void Turn(int key) {
+    if (key == 'X') {
+      text_->Mirrored = !text_->Mirrored;
+      grip_.X = -grip_.X;
+    } else if (key == 'Y') {
+      text_->Rotation = NormaliseTurn(text_->Rotation + 180);
+      text_->Mirrored = !text_->Mirrored;
+      grip_.Y = -grip_.Y;
+    } else if (key == KeySpace) {
+      const Real turn = GetRotationStep();
+      text_->Rotation = NormaliseTurn(text_->Rotation + turn);
+      grip_ = MirrorThenRotatePoint(grip_.X, grip_.Y, NormaliseTurn(turn), false);
+    }
+  }
+
+  // The values of a text that is being placed go on to the next one.
+  void Change() {
+    if (!Options->TabPopsDialog) {
+      StringPopupCommand();
+      text_->Height = Options->CurrentStringHeight;
+    } else if (UndoRecordingOn) {
+      ChangeRecorded();
+    } else if (ChangeDefaults(*text_)) {
+      StringDefaults = *text_;
+    }
+  }
+
+  void ChangeRecorded() {
+    Record();
+    PickedString = text_;
+    ChangeString();
+    RedrawArea(GetOwnBox(text_));  // the dialog leaves it in the picture
+    ShowLayer(text_->Layer);
+    MakeLayerCurrent(text_->Layer);
+    known_ = *text_;
+    place_ = CopyPlacement(RecordKind::String, text_);
+  }
+
+  TextString* const text_;
+  WorldPoint grip_;  // the way from the cursor
+  TextString known_;
+  Placement place_;
+};
 
 }  // namespace
 
 bool DragString(TextString* text) {
-  WorldPoint grip = GripAt(text->X, text->Y);
-  const TextString start = CopyString(text);
-  Placement place = CopyPlacement(RecordKind::String, text);
+  TextDrag drag(text);
   ShowMoveStatus(text, 230);
   bool accepted = false;
   {
     MovingFigure figure([text] { HighlightString(text); });
-    accepted = FollowCursor(figure, CursorRangeOf(GetOwnBox(text)), [&](int key) {
-      if (key == KeyTab) {
-        StringPopupCommand();
-        text->Height = Options->CurrentStringHeight;
-      }
-      Turn(text, grip, key);
-      text->Layer = static_cast<std::int16_t>(GetCurrentLayer());
-      text->X = ClampToArea(std::int64_t{GetLocationX()} + grip.X);
-      text->Y = ClampToArea(std::int64_t{GetLocationY()} + grip.Y);
-      UpdateStringBox(text);
-    });
+    accepted = FollowCursor(figure, CursorRangeOf(GetOwnBox(text)), [&](int key) { drag.Step(key); });
   }
   if (!accepted) {
-    StoreString(text, start);
+    drag.PutBack();
     return false;
   }
-  if (UndoRecordingOn) {
-    RecordPlacement(RecordKind::String, text, std::move(place));
-    RecordSizeChange(RecordKind::String, text, text->Height, start.Height);
-  }
+  if (UndoRecordingOn) drag.Record();
   MarkBoardModified();
   return true;
 }
@@ -137,7 +180,7 @@ void MoveString() {
   bool moved = false;
   {
     const TextAside aside(text);
-    const ValueScope recording(UndoRecordingOn, true);
+    const UndoRecordingScope recording;
     moved = DragString(text);
   }
   if (moved) FinishChange(text);

@@ -39,6 +39,8 @@
 
 namespace kdx {
 
+std::function<void(Connection*)> RouteRestOfConnection;
+
 namespace {
 
 constexpr Length nowhere = -maxCoordinate;
@@ -95,6 +97,7 @@ class PlacingRun {
   void StepBack();
   void AddViaAtLegStart();
   void AddPadAtLegStart();
+  bool LetRouterFinish(RubberBand& band);  // whether it did
   RoutedPrimitive* AddTrackToCorner();
   RoutedPrimitive* AddArcToCorner();
   bool CommitSegment();  // false ends the run
@@ -154,6 +157,10 @@ int PlacingRun::TrackSegment() {
       }
       ClearStatusMessage();
       return key;
+    }
+    if (key == 'C' && LetRouterFinish(band)) {
+      ClearStatusMessage();
+      return KeyEscape;
     }
     HandleKey(key, band);
   }
@@ -233,6 +240,24 @@ void PlacingRun::AddPadAtLegStart() {
   if (plane >= FirstPlaneLayer && plane <= LastPlaneLayer)
     SetPadPlaneConnection(pad, 3 * (plane - FirstPlaneLayer) + 1);
   FinishPlacing(pad);
+}
+
+bool PlacingRun::LetRouterFinish(RubberBand& band) {
+  if (!connection_ || IsConnectionRouted(connection_) || !RouteRestOfConnection) return false;
+  band.Around([&] {
+    const CurrentNetScope net;
+    TrackPlacementState& s = trackPlacement;
+    const int layer = previousLayer_ == -1 ? int{MultiLayer} : previousLayer_;
+    MoveConnectionEndTo(s.LegStartX, s.LegStartY, layer, GetCurrentNet(), connection_, true);
+    NetNode* const start = GetConnectionNodeA(connection_);
+    RecordConnectionEndLinked(connection_, start, GetNodePad(start), true);
+    RouteRestOfConnection(connection_);
+    if (!IsConnectionRouted(connection_)) return;
+    placed_ = true;
+    s.LegStartX = targetX_;
+    s.LegStartY = targetY_;
+  });
+  return IsConnectionRouted(connection_);
 }
 
 RoutedPrimitive* PlacingRun::AddTrackToCorner() {

@@ -9,7 +9,6 @@
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
-#include "common/value_scope.h"
 #include "edit/break_tracks.h"
 #include "geometry/distances.h"
 
@@ -83,7 +82,7 @@ void UnrouteTrack(Track* track) {
   RemoveTrack(track);
   RecordDeleted(RecordKind::Track, track);
   RedrawArea(GetTrackIndexBox(track));
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   ClearConnectionRouted(connection);
   ShowConnection(connection);
   RedrawLine(connection);

@@ -13,6 +13,7 @@
 #include "files/binary_board.h"
 #include "files/board_check.h"
 #include "files/board_formats.h"
+#include "files/quillbay_board.h"
 #include "files/text_board.h"
 #include "platform/memory.h"
 
@@ -27,7 +28,7 @@ bool WriteBoardFileOfType(const std::string& fileName, SaveType type, Replacemen
   switch (type) {
     case SaveBinary: return WriteBinaryBoardFile(fileName, &replacement);
     case SaveOldText: return WriteTextBoardFile110(fileName, &replacement);
-    case SaveQuillbay: ShowStopMessage("Boards can't be saved in the Quillbay format yet"); return false;
+    case SaveQuillbay: return WriteQuillbayBoardFile(fileName, &replacement);
     default: return WriteTextBoardFile(fileName, &replacement);
   }
 }

@@ -7,6 +7,8 @@
 #include "common/messages.h"
 #include "common/strings.h"
 #include "files/binary_board.h"
+#include "files/old_binary_board.h"
+#include "files/quillbay_board.h"
 #include "files/text_board.h"
 #include "platform/files.h"
 
@@ -72,11 +74,19 @@ bool ReadBinary(const std::string& fileName, BoardFormat format, bool& hasBoardR
   return result.Read;
 }
 
+bool ReadOldBinary(const std::string& fileName, BoardFormat format, bool& hasBoardRecord) {
+  return ReadOldBinaryBoardFile(fileName, format == OldBinaryFormat7 ? 7 : 8, hasBoardRecord);
+}
+
 std::array<BoardReader, BoardFormatCount>& Readers() {
   static std::array<BoardReader, BoardFormatCount> readers = [] {
     std::array<BoardReader, BoardFormatCount> own;
     for (int format = TextFormat100; format <= TextFormat270; ++format) own[format] = ReadText;
     for (int format = BinaryFormat110; format <= BinaryFormat270; ++format) own[format] = ReadBinary;
+    own[OldBinaryFormat7] = own[OldBinaryFormat8] = ReadOldBinary;
+    own[QuillbayFormat] = [](const std::string& fileName, BoardFormat, bool&) {
+      return ReadQuillbayBoardFile(fileName);
+    };
     return own;
   }();
   return readers;

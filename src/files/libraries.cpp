@@ -53,8 +53,10 @@ bool ConvertOldLibrary(std::string& name) {
 // What the file holds now; null, reported once, when that is no library any more.
 const LibraryImage* GetImage(ComponentLibrary& library, bool reportAgain = false) {
   const std::optional<FileStamp> stamp = GetFileStamp(library.FileName);
-  if (stamp != library.Stamp || (reportAgain && !library.IsReadable)) {
+  const int64_t size = GetFileSize(library.FileName);
+  if (stamp != library.Stamp || size != library.Size || (reportAgain && !library.IsReadable)) {
     library.Stamp = stamp;
+    library.Size = size;
     std::optional<LibraryImage> image = ReadLibraryFile(library.FileName);
     library.IsReadable = image.has_value();
     if (image) library.Image = std::move(*image);
@@ -64,17 +66,21 @@ const LibraryImage* GetImage(ComponentLibrary& library, bool reportAgain = false
 
 }  // namespace
 
-std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, std::string_view name) {
+std::optional<PatternLists> ReadPatternFromLibrary(ComponentLibrary* library, std::string_view name) {
   if (!library) return std::nullopt;
   const BusyCursor busy;
   const AbortAside aside;
   const LibraryImage* image = GetImage(*library);
   const int entry = image ? image->Find(name) : 0;
-  if (!entry) return std::nullopt;
   PatternLists lists;
-  const bool isWhole = ReadPattern(image->BodyOf(entry), image->PrimitiveCountOf(entry), lists);
+  if (!entry || !ReadPattern(image->BodyOf(entry), image->PrimitiveCountOf(entry), lists)) return std::nullopt;
+  return lists;
+}
+
+std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, std::string_view name) {
+  std::optional<PatternLists> lists = ReadPatternFromLibrary(library, name);
+  const AbortAside aside;
   CheckIoError();
-  if (!isWhole) return std::nullopt;
   return lists;
 }
 
@@ -115,6 +121,7 @@ bool ChangeLibrary(ComponentLibrary& library, FunctionRef<bool(LibraryImage&)> c
   if (!isWritten) return false;
   library.Image = std::move(image);
   library.Stamp = GetFileStamp(library.FileName);
+  library.Size = GetFileSize(library.FileName);
   return true;
 }
 
@@ -146,7 +153,8 @@ ComponentLibrary* OpenLibrary(const std::string& fileName) {
   const std::optional<FileStamp> stamp = GetFileStamp(name);
   std::optional<LibraryImage> image = ReadLibraryFile(name);
   if (!image) return nullptr;
-  return &OpenLibraries.emplace_front(name, std::move(*image), stamp);
+  const auto size = static_cast<int64_t>(image->Bytes().size());
+  return &OpenLibraries.emplace_front(name, std::move(*image), stamp, size);
 }
 
 ComponentLibrary* FindOpenLibrary(const std::string& fileName) {

@@ -15,8 +15,9 @@ namespace kdx {
 struct ComponentLibrary {
   std::string FileName;
   LibraryImage Image;              // as the file was when it was last read or written
-  std::optional<FileStamp> Stamp;  // of that file
-  bool IsReadable = true;          // else another program took the file away or damaged it
+  std::optional<FileStamp> Stamp;  // of that file, with its size: two changes may follow each other quickly
+  int64_t Size = 0;
+  bool IsReadable = true;  // else another program took the file away or damaged it
 };
 
 // They are asked for a pattern from first to last; a newly opened one goes to the front.
@@ -28,6 +29,8 @@ extern std::list<ComponentLibrary> OpenLibraries;
 // has it or it can't be read. Errors of files have been reported; the abort flag is as before.
 std::optional<PatternLists> LoadLibraryPattern(std::string_view name);
 std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, std::string_view name);
+// For many patterns in a row: an error waits as the I/O result and is reported at the end.
+std::optional<PatternLists> ReadPatternFromLibrary(ComponentLibrary* library, std::string_view name);
 
 int FindLibraryPattern(ComponentLibrary* library, std::string_view name);  // its place in the directory, 0 without one
 bool ListLibraryPatterns(ComponentLibrary* library);                       // into the info list, sorted

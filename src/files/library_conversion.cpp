@@ -12,6 +12,7 @@
 #include "files/library_image.h"
 #include "files/packed_fields.h"
 #include "files/pattern_records.h"
+#include "files/quillbay_codes.h"
 #include "platform/files.h"
 #include "platform/io_result.h"
 
@@ -142,16 +143,6 @@ void Convert10(OldRecords& records, PatternWriter& writer) {
 
 // --- "PCB 4 LIBRARY"
 
-constexpr std::int16_t boardLayers[] = {0, 1, 2, 3, 4, 15, 16, 17, 18, 23, 24, 29, 28, 34};
-constexpr std::uint8_t planeConnections[] = {0, 0, 1, 2, 4, 5, 3, 6};
-
-struct Angles {
-  int start, end;
-};
-constexpr Angles quadrants[] = {{0, 0},     {0, 90},   {90, 180},  {0, 180},  {180, 270}, {0, 90},
-                                {90, 270},  {0, 270},  {270, 360}, {270, 90}, {90, 180},  {270, 180},
-                                {180, 360}, {180, 90}, {90, 360},  {0, 360}};
-
 std::vector<OldPattern> ReadDirectory4(std::string_view bytes) {
   std::vector<OldPattern> patterns;
   for (int i = 0; i < 200; ++i) {
@@ -163,15 +154,12 @@ std::vector<OldPattern> ReadDirectory4(std::string_view bytes) {
   return patterns;
 }
 
-void WriteArcs4(Arc arc, int quadrant, PatternWriter& writer) {
-  const auto write = [&](int start, int end) {
+void WriteArcs4(Arc arc, int quadrants, PatternWriter& writer) {
+  ForEachQuillbayArc(quadrants, [&](int start, int end) {
     arc.StartAngle = start;
     arc.EndAngle = end;
     writer.Write(&arc);
-  };
-  write(quadrants[quadrant].start, quadrants[quadrant].end);
-  if (quadrant == 5) write(180, 270);
-  if (quadrant == 10) write(270, 360);
+  });
 }
 
 Pad Pad4(std::string_view record, std::string_view more) {
@@ -182,7 +170,7 @@ Pad Pad4(std::string_view record, std::string_view more) {
   const bool keepsHeight = shape == 2 || shape == 4;
   SetSizes(pad, MilsAt(record, 6), MilsAt(record, keepsHeight ? 8 : 6), shape == 2 || shape == 3 ? shape : RoundShape);
   pad.HoleSize = MilsAt(record, 10);
-  pad.PlaneConnection = planeConnections[plane];
+  pad.PlaneConnection = quillbayPlaneConnections[plane];
   pad.Name = ShortTextAt(more, 2, 8);
   return pad;
 }
@@ -204,20 +192,20 @@ void Convert4(OldRecords& records, PatternWriter& writer) {
   const std::string_view record = records.Take();
   const int kind = ByteAt(record, 1), code = ByteAt(record, 0);
   const std::string_view more = kind == 3 || kind == 6 ? records.Take() : std::string_view();
-  if (code >= int(std::size(boardLayers))) return;
+  if (code >= int(quillbayLayers.size())) return;
   const auto write = [&](auto image) {
-    image.Layer = boardLayers[code];
+    image.Layer = quillbayLayers[code];
     writer.Write(&image);
   };
   switch (kind) {
     case 1: {
       Arc arc = ArcTemplate;
-      arc.Layer = boardLayers[code];
+      arc.Layer = quillbayLayers[code];
       arc.X = MilsAt(record, 2);
       arc.Y = MilsAt(record, 4);
       arc.Radius = MilsAt(record, 6);
       arc.Width = ByteMilsAt(record, 9);
-      return WriteArcs4(arc, ByteAt(record, 8) & 15, writer);
+      return WriteArcs4(arc, ByteAt(record, 8), writer);
     }
     case 2: return write(LineAt(FillTemplate, record, 2));
     case 3: return write(Pad4(record, more));

@@ -33,6 +33,7 @@ std::vector<Record*> MembersOf(const Component* component) {
 
 // Each pad serves one of the old ones. False when one finds none.
 bool PairPads(const Component* old, const Component* replacement, std::vector<PadPair>& pairs) {
+  bool complete = true;
   for (Pad* pad = old->Pads; pad; AdvancePad(pad)) {
     if (!FindNodeOfPad(pad)) continue;
     const auto isTaken = [&](const Pad* other) {
@@ -40,10 +41,12 @@ bool PairPads(const Component* old, const Component* replacement, std::vector<Pa
     };
     Pad* successor = replacement->Pads;
     while (successor && (successor->Name != pad->Name || isTaken(successor))) AdvancePad(successor);
-    if (!successor) return false;
-    pairs.emplace_back(pad, successor);
+    if (successor)
+      pairs.emplace_back(pad, successor);
+    else
+      complete = false;
   }
-  return true;
+  return complete;
 }
 
 // As the component lies on the board.
@@ -64,7 +67,7 @@ void MoveNodes(Pad* from, Pad* to) {
 
 }  // namespace
 
-PatternChange ReplaceComponentPattern(Component* component, std::string_view pattern) {
+PatternChange ReplaceComponentPattern(Component* component, std::string_view pattern, bool leaveNodes) {
   const AbortAside whole;
   std::optional<PatternLists> lists = LoadLibraryPattern(pattern);
   if (!lists) return PatternChange::NotInLibrary;
@@ -76,7 +79,7 @@ PatternChange ReplaceComponentPattern(Component* component, std::string_view pat
   SetComponentOwnerLinks(replacement);
 
   std::vector<PadPair> pads;
-  if (!PairPads(component, replacement, pads)) {
+  if (!PairPads(component, replacement, pads) && !leaveNodes) {
     FreeComponent(replacement);
     return PatternChange::PadsMissing;
   }

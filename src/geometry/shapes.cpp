@@ -2,6 +2,7 @@
 #include "geometry/shapes.h"
 
 #include <cmath>
+#include <limits>
 
 namespace kdx {
 
@@ -126,6 +127,20 @@ bool ArcNearFigure(const ArcGeometry& arc, const Core& figure, Real reach) {
 
 }  // namespace
 
+ClearanceShape CapsuleShape(Real x1, Real y1, Real x2, Real y2, Real radius, int layer) {
+  ClearanceShape shape;
+  shape.Kind = ShapeKind::Capsule;
+  shape.Layer = static_cast<std::uint8_t>(layer);
+  shape.R = radius;
+  shape.X1 = x1;
+  shape.Y1 = y1;
+  shape.X2 = x2;
+  shape.Y2 = y2;
+  const RealBox core = NormaliseBox(RealBox{x1, y1, x2, y2});
+  shape.SetBox({core.X1 - radius, core.Y1 - radius, core.X2 + radius, core.Y2 + radius});
+  return shape;
+}
+
 ClearanceShape CircleShape(Real x, Real y, Real radius, int layer) {
   ClearanceShape shape;
   shape.Kind = ShapeKind::Circle;
@@ -165,6 +180,19 @@ bool ShapesOverlap(const ClearanceShape& a, const ClearanceShape& b) {
   if (coreB.corners) return ArcNearFigure(coreA.arc, coreB, reach);
   if (coreA.corners) return ArcNearFigure(coreB.arc, coreA, reach);
   return ArcToArcDistance(coreA.arc, coreB.arc) <= reach;
+}
+
+Real DistanceToShape(const ClearanceShape& shape, Real x, Real y) {
+  Core core;
+  if (!CoreOf(shape, core)) return std::numeric_limits<Real>::infinity();
+  if (core.corners == 0) return PointToArcDistance(x, y, core.arc) - core.radius;
+  if (Contains(core, {x, y})) return -core.radius;
+  Real distance = std::numeric_limits<Real>::infinity();
+  for (int i = 0; i < core.Sides(); ++i) {
+    const Segment side = core.Side(i);
+    distance = std::min(distance, PointToSegmentDistance(x, y, side.X1, side.Y1, side.X2, side.Y2));
+  }
+  return distance - core.radius;
 }
 
 bool PointInShape(const ClearanceShape& shape, Real x, Real y) {

@@ -29,6 +29,7 @@ struct ClearanceShape {
   void SetBox(const RealBox& box) { BoxX1 = box.X1, BoxY1 = box.Y1, BoxX2 = box.X2, BoxY2 = box.Y2; }
 };
 
+ClearanceShape CapsuleShape(Real x1, Real y1, Real x2, Real y2, Real radius, int layer);
 ClearanceShape CircleShape(Real x, Real y, Real radius, int layer);
 ClearanceShape RectangleShape(const RealBox& box, int layer);
 
@@ -37,6 +38,10 @@ RealBox ArcShapeBox(const ClearanceShape& shape, ArcGeometry& arc);
 
 // Whether the areas have a point in common. Shapes that touch, or lie less than the tolerance apart, overlap.
 bool ShapesOverlap(const ClearanceShape& a, const ClearanceShape& b);
+
+// How far a point lies from the shape; 0 or less inside it. A circle of radius r about the point overlaps the shape
+// when this is at most r plus the tolerance. Infinite for a shape that overlaps nothing.
+Real DistanceToShape(const ClearanceShape& shape, Real x, Real y);
 
 // Whether the shape reaches into the square of 1 unit around the point.
 bool PointInShape(const ClearanceShape& shape, Real x, Real y);

@@ -5,8 +5,9 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
-#include "boarddb/templates.h"
+#include "boarddb/pad.h"
 #include "boarddb/walks.h"
+#include "clearance/spatial_index.h"
 #include "common/messages.h"
 #include "geometry/angles.h"
 
@@ -62,16 +63,25 @@ std::vector<Pad> CollectTouchedPads() {
   const auto collectVia = [&](Via* via) {
     if (!IsViaSelected(via)) return;
     DeselectVia(via);
-    Pad pad = PadTemplate;
-    pad.X = via->X;
-    pad.Y = via->Y;
-    pad.TopSizeX = pad.TopSizeY = pad.MidSizeX = pad.MidSizeY = pad.BottomSizeX = pad.BottomSizeY = via->Diameter;
-    pad.Layer = MultiLayer;
-    pads.push_back(pad);
+    pads.push_back(MakePadOfVia(*via));
   };
   ForEachOwnedVia(collectVia);
   ForEachVia(collectVia);
   return pads;
+}
+
+Connection* FindOtherViaUser(const Via* via) {
+  std::vector<const Track*> ending;
+  for (const PrimitiveHeader* near : QueryIndexWithShape(CircleShape(via->X, via->Y, 1, MultiLayer), false, false)) {
+    if (near->Kind != RecordKind::Track || near->Net != via->Net) continue;
+    const Track* track = static_cast<const Track*>(near);
+    const bool endsHere = (track->X1 == via->X && track->Y1 == via->Y) || (track->X2 == via->X && track->Y2 == via->Y);
+    if (!endsHere || !IsLinked(track->Connection) || track->Connection == via->Connection) continue;
+    for (const Track* other : ending)
+      if (other->Connection == track->Connection && other->Layer != track->Layer) return track->Connection;
+    ending.push_back(track);
+  }
+  return nullptr;
 }
 
 }  // namespace kdx

@@ -19,4 +19,8 @@ std::int64_t GetNetRoutedLength(Net* net);  // of its tracks and arcs
 // deselected.
 std::vector<Pad> CollectTouchedPads();
 
+// Another connection of the net whose tracks change layers in the via; null when there is none. The via must then stay
+// when the connection goes that it was made for.
+Connection* FindOtherViaUser(const Via* via);
+
 }  // namespace kdx

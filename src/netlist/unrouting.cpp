@@ -16,6 +16,7 @@
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "netlist/clearance_check.h"
+#include "netlist/net_utilities.h"
 #include "netlist/plane_connections.h"
 
 namespace kdx {
@@ -44,7 +45,11 @@ void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
 
 void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) {
-    if (IsRoutedCopper(copper)) Delete(copper, changed);
+    const bool isVia = copper->Kind == RecordKind::Via;
+    if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr)
+      SetCopperConnection(copper, other);
+    else if (IsRoutedCopper(copper))
+      Delete(copper, changed);
   });
 }
 

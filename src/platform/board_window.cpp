@@ -206,12 +206,7 @@ void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int posit
   const auto& parts = window.GetParts();
   if (!parts.open || !parts.events.scrolled || (IsInputHeld() && !IsWaitingForInput())) return;
   parts.events.scrolled(horizontal, action, position);
-  if (!IsWaitingForInput()) return;
-  InputEvent move;  // to what now lies under the pointer
-  move.kind = InputEvent::Move;
-  move.window = &window;
-  move.at = PointerIn(window);
-  ReceiveInput(move);
+  if (IsWaitingForInput()) ReceiveInput({});  // something else lies under the pointer now
 }
 
 void TakeScroll(BoardWindow& window, bool horizontal, int action) {

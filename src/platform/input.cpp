@@ -214,7 +214,7 @@ void PassOn(const InputEvent& event) {
     OfferKey(event);
   } else if (event.kind == InputEvent::Layer) {
     OfferLayer(event.key);
-  } else {
+  } else if (event.window) {
     DeliverMouse(event);
   }
 }

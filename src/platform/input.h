@@ -71,7 +71,7 @@ void PostWhenFree(std::function<void()> call);
 
 // Both need a HeldInput. Taking a button press takes its release, too.
 // Sleeps until there is an event, letting windows repaint, the mouse wheel scroll and timers run; kind None after the
-// time, -1 waits on.
+// time or when the view has moved, -1 waits on.
 // Once a window has been asked to close, every call gives Escape, until the command has ended.
 InputEvent WaitForInput(int milliseconds = -1);
 std::optional<InputEvent> TakeInput(std::size_t from = 0);  // passes over so many that came earlier

@@ -45,6 +45,11 @@ Length SnapDownToRouteGrid(Length value, Length origin) {
   return line <= value ? line : ToLength(origin + (steps - 1) * Grid());
 }
 
+Length NearestLineUp(Length value, Length origin) {
+  const Length low = SnapDownToRouteGrid(value, origin), high = SnapUpToRouteGrid(value, origin);
+  return std::int64_t{high} - value <= std::int64_t{value} - low ? high : low;
+}
+
 namespace {
 
 Length NearestLine(Length value, Length origin) {

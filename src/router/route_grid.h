@@ -14,6 +14,7 @@ Length SnapToRouteGrid(Length value);  // the nearest one
 // The lines of the grid through `origin`, as a rule the relative origin of the board on that axis.
 Length SnapUpToRouteGrid(Length value, Length origin);    // at or above the value
 Length SnapDownToRouteGrid(Length value, Length origin);  // at or below it
+Length NearestLineUp(Length value, Length origin);        // the nearest one, the higher one of two
 Length SnapXToRouteGrid(Length x);                        // the nearest one, the lower one of two
 Length SnapYToRouteGrid(Length y);
 

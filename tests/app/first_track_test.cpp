@@ -57,6 +57,8 @@ TEST_F(Editing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   EXPECT_EQ(GetBoardFileName(), file) << "it is saved where it came from";
   EXPECT_EQ(OpenBoardList.size(), 2u);
   EXPECT_EQ(Copper(), route);
+  OpenCommandLineBoard();
+  EXPECT_EQ(OpenBoardList.size(), 2u) << "a file has one window";
 }
 
 TEST_F(Editing, KeysChangeTheRunWhileItGoesOn) {
@@ -110,6 +112,16 @@ TEST_F(Editing, OnlyTheBoardIsClickedForPoints) {
   steps.push_back([this] { window->Close(); });
   RunCommand(248, 0);
   EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Editing, TheLocationStaysWhereTheMouseHasLeftTheView) {
+  Point(200, 700);
+  Move(700, 700);
+  steps.push_back([this] { PostLeave(*window); });
+  steps.push_back([this] { PostWheel(*window, -1); });
+  Key(KeyEnter);
+  RunCommand(248);
+  EXPECT_EQ(Copper(), Pieces{"track 1 200,700 700,700"});
 }
 
 TEST_F(Editing, WhatLiesUnderATrackComesBackWithBackspace) {

@@ -73,6 +73,7 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
     EXPECT_TRUE(dialog.IsChecked(110));
     dialog.Choose(172, "No Net");
     dialog.Click(ButtonOk);
+    LeaveWhenAsked();  // for the outline
   });
   EXPECT_EQ(pour.Layer, FirstPlaneLayer);
   EXPECT_FALSE(pour.HatchVertical || pour.HatchHorizontal || pour.ConnectToNet);
@@ -80,6 +81,8 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
 
 TEST_F(SetupDialogs, LengthsAreHeldToTheirRanges) {
   PlaceComponent(0, 0, 2);
+  GetPlacementSettings().GlobalPlacement = false;
+  ScriptDialog("OK_STOP", ButtonOk);  // there is no outline to place anything in
   Answer(489, "SETUP_AUTOPLACE", [](Dialog& dialog) {
     dialog.Type(101, "0.5");
     dialog.Click(500);

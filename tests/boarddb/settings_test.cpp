@@ -35,6 +35,7 @@ TEST(Settings, ChoicesOutOfRangeTakeTheirFactoryValue) {
   SettingsBlocks expected;
   expected.Photoplot.GerberDecimals = 4;
   expected.Photoplot.GerberScale = 10;
+  expected.Plotter.PlotLayerPens[3] = 0;
   EXPECT_TRUE(blocks == expected);
   blocks.Router.RouteGrid = NAN;
   CheckSettingsBlocks();

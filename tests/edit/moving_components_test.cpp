@@ -101,6 +101,14 @@ TEST_F(MovingComponents, WhatStaysHoldsItsTracks) {
                               "track 1 900,100 900,300"}));
 }
 
+TEST_F(MovingComponents, AnArcAtAPadComesAlongWhole) {
+  PlaceArc(Mil(800), Mil(500), Mil(100), 90, 180, Mil(10));  // from the last pad to 800, 600
+  PlaceTrack(Mil(800), Mil(600), Mil(1200), Mil(600));
+  Move(600, 600);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), (Pieces{"arc 900,600 90 to 180", "track 1 900,700 1200,600"}));
+}
+
 TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {
   PlaceTrack(Mil(620), Mil(520), Mil(1000), Mil(900));  // ends within the box, beside the pads
   Options->DragTracksMode = DragTracksUnderneath;
@@ -108,10 +116,17 @@ TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {
   Move(520, 500);
   Try(500, 500);
   EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "via 1000,900"}));
+  NameComponent(PlaceComponent(Mil(680), Mil(530), 1), "C1");  // under the first one
+  PlaceTrack(Mil(680), Mil(530), Mil(700), Mil(900));          // holds on to its pad
+  ComputeComponentBox(part);
+  Move(530, 500);
+  Try(520, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 650,520 1000,900", "track 1 680,530 700,900", "via 1000,900"}));
+  Undo();
   Options->DragTracksMode = DragNothing;
   Move(600, 500);
   Try(520, 500);
-  EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "via 1000,900"}));
+  EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "track 1 680,530 700,900", "via 1000,900"}));
 }
 
 TEST_F(MovingComponents, AMasterLocksOneAxis) {

@@ -164,6 +164,30 @@ TEST_F(Moving, TextsTurnMirrorAndChangeTheirHeight) {
   EXPECT_FALSE(IsPrimitiveSelected(part));
 }
 
+TEST_F(Moving, TextsAreChangedInTheirDialogOnTheWay) {
+  Options->TabPopsDialog = true;
+  Component* const part = NameComponent(PlaceComponent(Mil(1000), Mil(600), 2), "U1");
+  PlaceString(Mil(400), Mil(400), "Text");
+  const auto change = [] {
+    ScriptDialog("CHANGE_STRING", [](Dialog& dialog) {
+      dialog.Type(101, "New");
+      dialog.Type(111, "100mil");
+      dialog.Click(ButtonOk);
+    });
+  };
+  for (const WorldPoint at : {WorldPoint{420, 420}, WorldPoint{1010, 710}}) {
+    change();
+    change();
+    Move(600, 600);
+    Key(KeyTab);
+    Move(700, 600);
+    Key(KeySpace);
+    Try(moveString, at.X, at.Y, Way());
+  }
+  EXPECT_EQ(part->Designator->Text, "NEW");
+  EXPECT_EQ(part->Designator->Height, Mil(100));
+}
+
 TEST_F(Moving, LockedPrimitivesStay) {
   Track* const track = PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
   LockPrimitive(track);

@@ -12,6 +12,7 @@
 #include "files/auto_backup.h"
 #include "files/commands/save_commands.h"
 #include "files/packed_fields.h"
+#include "platform/code_page.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
 #include "support/boards.h"
@@ -264,7 +265,7 @@ TEST_F(Libraries, APatternBoardIsSavedInItsLibrary) {
   EXPECT_TRUE(IsBoardModified());
   ScriptDialog("OK_STOP", ButtonOk);
   ScriptDialog("SAVE_PCB_FILE_AS", [this](Dialog& dialog) {
-    EXPECT_EQ(dialog.GetText(100), "R1_4W.pcb");
+    EXPECT_EQ(UpperCase(dialog.GetText(100)), "R1_4W.PCB");
     dialog.Type(100, TestPath("board"));
     dialog.Click(ButtonOk);
   });

@@ -20,6 +20,7 @@
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/screen.h"
+#include "view/point_input.h"
 #include "view/repaint.h"
 #include "view/view_transform.h"
 #include "view/zoom.h"
@@ -59,6 +60,15 @@ struct Editing : testing::Test {
   }
   void Key(int key) {
     steps.push_back([=] { PostKey(key); });
+  }
+  // Escape once the program asks for a point: one that came earlier would stop the work that is still going on.
+  static void LeaveWhenAsked() {
+    whenPointIsAsked = [before = whenPointIsAsked] {
+      PostSteps({[] {}, [] { PostKey(KeyEscape); }});  // the focus comes back from the dialog first
+      const auto greyMenus = before;
+      whenPointIsAsked = greyMenus;  // ends the life of what is captured here
+      if (greyMenus) greyMenus();
+    };
   }
   // Runs a command with these steps, and as many Escapes as it takes to leave it.
   void RunCommand(int command, int escapes = 2) {

@@ -11,6 +11,7 @@
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QTimer>
 #include <QToolButton>
 
 #include "platform/widgets.h"
@@ -105,6 +106,10 @@ void PostDoubleClick(BoardWindow& window, Pixel at, int held) {
 
 void PostLeave(BoardWindow& window) {
   if (QWidget* const view = ViewOf(window)) QCoreApplication::postEvent(view, new QEvent(QEvent::Leave));
+  QWidget* const bar = FrameWidget()->menuBar();
+  const QPointF middle = QRectF(bar->rect()).center();
+  QCoreApplication::postEvent(bar, new QMouseEvent(QEvent::MouseMove, middle, bar->mapToGlobal(middle), Qt::NoButton,
+                                                   Qt::NoButton, Qt::NoModifier));
 }
 
 void PostWheel(BoardWindow& window, int notches) {
@@ -139,6 +144,14 @@ void PostSteps(std::vector<std::function<void()>> steps) {
     PostCall([steps = std::move(steps)]() mutable { PostCall([steps = std::move(steps)] { PostSteps(steps); }); });
   });
 }
+
+void EscapeOnceWaiting(bool (*isCommandRunning)()) {
+  if (!isCommandRunning()) return;
+  if (IsCommandWaiting()) return PostKey(KeyEscape);
+  QTimer::singleShot(20, FrameWidget(), [=] { EscapeOnceWaiting(isCommandRunning); });
+}
+
+bool IsCommandWaiting() { return IsWaitingForInput(); }
 
 void PostCloseFrame() { QCoreApplication::postEvent(FrameWidget(), new QCloseEvent); }
 

@@ -20,7 +20,7 @@ void Settle();       // until nothing waits any more
 void PostMove(BoardWindow& window, Pixel to);
 void PostClick(BoardWindow& window, Pixel at, InputEvent::Button button = InputEvent::Left, int held = Nothing);
 void PostDoubleClick(BoardWindow& window, Pixel at, int held = Nothing);
-void PostLeave(BoardWindow& window);               // the mouse leaves the picture, as it does towards another program
+void PostLeave(BoardWindow& window);               // the mouse leaves the picture for the menu bar
 void PostWheel(BoardWindow& window, int notches);  // up when positive
 void PostKey(int key, int held = Nothing);         // a Key, a capital letter or a digit, to whatever has the focus
 void PostCloseFrame();                             // as the desktop asks for it
@@ -40,6 +40,9 @@ void PressToolButton(int command);  // and Settle
 void OpenMenuByKey(int place);      // in the menu bar, from 0; and Settle
 void ChooseStatusLayer(int layer);  // in the list of the status bar
 bool IsMouseTaken();                // by the program, from all others
+
+bool IsCommandWaiting();                             // for a point or a key, with nothing else to do
+void EscapeOnceWaiting(bool (*isCommandRunning)());  // however long the command works before it asks again
 
 // For a command that waits for input: each step is taken once what the one before it posted has arrived.
 void PostSteps(std::vector<std::function<void()>> steps);

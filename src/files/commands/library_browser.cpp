@@ -162,7 +162,7 @@ class LibraryBrowser : public TProgramDialog {
   }
 
   void DeletePattern() {
-    if (state_.pattern.empty() || !IsLibraryWritable(state_.library) || !ConfirmDeleteFromLibrary()) return;
+    if (!IsLibraryWritable(state_.library) || state_.pattern.empty() || !ConfirmDeleteFromLibrary()) return;
     if (DeleteLibraryPattern(state_.library, state_.pattern)) FillPatterns();
   }
 
@@ -173,15 +173,18 @@ class LibraryBrowser : public TProgramDialog {
   void PlaceWholeLibrary() {
     if (!ListLibraryPatterns(state_.library)) return;
     const BusyCursor busy;
+    const AbortAside aside;
     BeginUndoGroup("Place Library");
     for (int i = 1; i <= GetInfoLineCount(); ++i) {
       const std::string name = GetInfoLine(i);
-      if (std::optional<PatternLists> pattern = LoadPatternFromLibrary(state_.library, name))
+      if (std::optional<PatternLists> pattern = ReadPatternFromLibrary(state_.library, name))
         BuildComponent(name, name, "", std::move(*pattern), Mil(1000), Mil(1000));
     }
+    CheckIoError();
   }
 
   void WriteReport() {
+    const AbortAside aside;  // an error ends the report, not the dialog
     if (!ListLibraryPatterns(state_.library)) return;
     std::string name = ChangeFileExtension(state_.library->FileName, "REP");
     if (!AskReportFileName(name)) return;

@@ -2,15 +2,12 @@
 #include "placer/commands/component_grid.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "boarddb/component.h"
-#include "boarddb/recorders.h"
-#include "boarddb/transform.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
-#include "common/slots.h"
-#include "netlist/clearance_check.h"
+#include "placer/commands/moved_components.h"
 
 namespace kdx {
 
@@ -20,21 +17,12 @@ void MoveComponentsToGridCommand() {
   SetComponentGrid(grid);
 
   BeginUndoGroup("Move Comps to Grid");
-  std::vector<Component*> moved;
+  MovedComponents moved;
   ForEachComponent([&](Component* component) {
-    const Length x = NearestOnGrid(component->X, GetOriginX(), grid);
-    const Length y = NearestOnGrid(component->Y, GetOriginY(), grid);
-    if (IsLocked(component) || (x == component->X && y == component->Y)) return;
-    const Placement before = CopyPlacement(RecordKind::Component, component);
-    MoveComponentTo(component, x, y);
-    RecordPlacement(RecordKind::Component, component, before);
-    moved.push_back(component);
+    if (!IsLocked(component))
+      moved.MoveTo(component, NearestOnGrid(component->X, GetOriginX(), grid),
+                   NearestOnGrid(component->Y, GetOriginY(), grid));
   });
-  if (moved.empty()) return;
-  MarkBoardModified();
-  for (Component* component : moved) CheckComponentClearance(component);
-  RecheckMarkedPrimitives();
-  CallRedrawViewHook();
 }
 
 }  // namespace kdx

@@ -1,0 +1,257 @@
+// clipboard.cpp: copies parts of boards and pastes them.
+#include "edit/clipboard.h"
+
+#include <memory>
+#include <unordered_map>
+
+#include "boarddb/component.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/pattern.h"
+#include "boarddb/polygon.h"
+#include "boarddb/recorders.h"
+#include "boarddb/text_string.h"
+#include "boarddb/track.h"
+#include "boarddb/transform.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/names.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "edit/prompts.h"
+#include "netlist/eco_log.h"
+
+namespace kdx {
+namespace {
+
+using Primitives = std::vector<PrimitiveHeader*>;
+
+struct BoardClipboard {
+  RecordPools Pools;
+  Primitives Copies;  // in list order. Their numbers, and those of members, count the nets from 1; 0 is none
+  std::vector<std::string> Nets;  // by name: the board may be gone
+  WorldBox Extents;
+  WorldPoint Reference;
+};
+std::unique_ptr<BoardClipboard> clipboard;
+
+void ForEachWithMembers(PrimitiveHeader* primitive, Procedure<PrimitiveHeader> procedure) {
+  procedure(primitive);
+  if (primitive->Kind != RecordKind::Component) return;
+  auto* const component = static_cast<Component*>(primitive);
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text) procedure(text);
+  ForEachComponentPrimitive(component, procedure);
+}
+
+Polygon** PolygonOf(PrimitiveHeader* copper) {
+  switch (copper->Kind) {
+    case RecordKind::Track: return &static_cast<Track*>(copper)->Polygon;
+    case RecordKind::Arc: return &static_cast<Arc*>(copper)->Polygon;
+    case RecordKind::Fill: return &static_cast<Fill*>(copper)->Polygon;
+    default: return nullptr;
+  }
+}
+
+// Copies in the current pools, in the same order. Copper that was poured for one of the polygons belongs to its copy.
+// Without memory there are none.
+Primitives Duplicate(const Primitives& sources) {
+  Primitives copies;
+  copies.reserve(sources.size());
+  std::unordered_map<const Polygon*, Polygon*> polygons;
+  for (const PrimitiveHeader* source : sources) {
+    PrimitiveHeader* const copy = DuplicatePrimitive(source);
+    if (!copy) {
+      for (PrimitiveHeader* made : copies) FreeRecord(made);
+      return {};
+    }
+    copies.push_back(copy);
+    if (copy->Kind == RecordKind::Polygon) polygons[static_cast<const Polygon*>(source)] = static_cast<Polygon*>(copy);
+  }
+  if (polygons.empty()) return copies;
+  for (std::size_t i = 0; i < copies.size(); ++i)
+    if (Polygon** const polygon = PolygonOf(copies[i])) {
+      const auto found = polygons.find(*PolygonOf(sources[i]));
+      if (found != polygons.end()) *polygon = found->second;
+    }
+  return copies;
+}
+
+// What the user has selected on the board, without the open ends of connections.
+Primitives SelectedPrimitives() {
+  const AbortAside whole;
+  Primitives selected;
+  const auto add = [&](PrimitiveHeader* primitive) {
+    if (!IsPrimitiveSelected(primitive)) return;
+    if (primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(primitive))) return;
+    selected.push_back(primitive);
+  };
+  ForEachPolygon(add);
+  ForEachComponent(add);
+  ForEachTrack(add);
+  ForEachVia(add);
+  ForEachArc(add);
+  ForEachString(add);
+  ForEachFill(add);
+  ForEachPad(add);
+  return selected;
+}
+
+std::vector<std::string> NumberByNets(const Primitives& primitives) {
+  const AbortAside whole;
+  std::vector<std::string> names;
+  std::unordered_map<const Net*, int> numbers;
+  for (PrimitiveHeader* primitive : primitives)
+    ForEachWithMembers(primitive, [&](PrimitiveHeader* part) {
+      const Net* net = GetNetOnBoard(part);
+      int number = 0;
+      if (net) {
+        const auto [known, isNew] = numbers.try_emplace(net, int(names.size()) + 1);
+        if (isNew) names.push_back(net->Name);
+        number = known->second;
+      }
+      SetNumber(part, number);
+    });
+  return names;
+}
+
+void MoveToLayer(PrimitiveHeader* copy, int layer) {
+  const bool top = layer == TopLayer || layer == TopOverlayLayer;
+  switch (copy->Kind) {
+    case RecordKind::Component: {
+      auto* const component = static_cast<Component*>(copy);
+      const bool hasSide = top || layer == BottomLayer || layer == BottomOverlayLayer;
+      if (hasSide && (GetComponentLayer(component) == TopLayer) != top) FlipComponentAboutCenter(component);
+      return;
+    }
+    case RecordKind::Via: return SetViaDrillPairOfLayer(static_cast<Via*>(copy), layer);
+    case RecordKind::Polygon: SetPolygonArcsLayer(static_cast<Polygon*>(copy), layer); break;
+    case RecordKind::Pad: {
+      auto* const pad = static_cast<Pad*>(copy);
+      SetPadPlaneConnection(pad, NormalizePadPlaneCode(pad->PlaneConnection, layer));
+      break;
+    }
+    default: break;
+  }
+  SetPrimitiveLayer(copy, layer);
+}
+
+void CountPadNamesOn() {
+  if (Options->ArrayTextIncrement == "0") return;
+  for (PrimitiveHeader* copy : clipboard->Copies)
+    if (copy->Kind == RecordKind::Pad) {
+      auto* const pad = static_cast<Pad*>(copy);
+      SetPadName(pad, IncrementDesignator(pad->Name, Options->ArrayTextIncrement));
+    }
+}
+
+}  // namespace
+
+bool ClipboardHasData() { return clipboard && !clipboard->Copies.empty(); }
+WorldBox GetClipboardExtents() { return clipboard->Extents; }
+WorldPoint GetClipboardReference() { return clipboard->Reference; }
+
+bool CopySelection() {
+  if (!PromptReferencePoint()) return false;
+  const BusyCursor busy;
+  const Primitives selected = SelectedPrimitives();
+  auto fresh = std::make_unique<BoardClipboard>();
+  fresh->Reference = GetLocationXY();
+  fresh->Extents = ComputeSelectionExtents().value_or(WorldBox{});
+  fresh->Nets = NumberByNets(selected);
+  {
+    const PoolScope scope(fresh->Pools);
+    fresh->Copies = Duplicate(selected);
+  }
+  if (fresh->Copies.size() < selected.size()) return false;
+  for (PrimitiveHeader* copy : fresh->Copies)
+    if (copy->Kind == RecordKind::Track) MarkTrackUserPlaced(static_cast<Track*>(copy));
+  clipboard = std::move(fresh);
+  return true;
+}
+
+void SetPasteTransform(WorldPoint oldReference, const PastePlace& place) {
+  SetTransformCenter(oldReference.X, oldReference.Y);
+  SetTransformOffset(place.Reference.X - oldReference.X, place.Reference.Y - oldReference.Y);
+  SetTransformRotation(place.Angle, place.Mirror);
+}
+
+PasteRun::PasteRun(int layer) : layer_(layer) {
+  std::unordered_map<std::string_view, Net*> byName;
+  for (Net* net = FirstNet(); net; AdvanceNet(net)) {
+    byName.try_emplace(net->Name, net);
+    if (IsPlaneLayer(net->PlaneLayer)) planeNets_[net->PlaneLayer - FirstPlaneLayer] = net;
+  }
+  for (const std::string& name : clipboard->Nets) {
+    const auto found = byName.find(name);
+    nets_.push_back(found == byName.end() ? nullptr : found->second);
+  }
+}
+
+void PasteRun::FindNetOf(PrimitiveHeader* copy) const {
+  if (copy->Number == 0) return;
+  Net* const net = nets_[copy->Number - 1];
+  SetNet(copy, net);
+  if (copy->Kind != RecordKind::Pad) return;
+  // On another board the plane may belong to another net.
+  auto* const pad = static_cast<Pad*>(copy);
+  const int code = pad->PlaneConnection;
+  const Net* const planeNet = code >= 1 && code <= 12 ? planeNets_[(code - 1) / 3] : nullptr;
+  if (planeNet && planeNet != net) SetPadPlaneConnection(pad, 0);
+}
+
+void PasteRun::Rename(Component* component, int arrayIndex) {
+  const std::string designator = GetComponentDesignatorText(component);
+  if (arrayIndex > 0 || designators_.Contains(designator)) {
+    std::string prefix = designator;
+    while (prefix.size() > 1 && IsDigit(prefix.back())) prefix.pop_back();
+    const std::int64_t number = ParseWholeNumber(designator.substr(prefix.size())).value_or(0);
+    std::string next;
+    if (const auto step = StrToInt(Options->ArrayTextIncrement)) {
+      next = prefix + std::to_string(number + std::int64_t{arrayIndex} * *step);
+    } else {
+      next = prefix + 'A';
+      while (designators_.Contains(next) && next.back() != 'Z') ++next.back();
+    }
+    if (designators_.Contains(next)) next = designators_.NextFree(prefix);
+    SetStringText(component->Designator, next);
+    UpdateStringBox(component->Designator);
+  }
+  designators_.Add(GetComponentDesignatorText(component));
+}
+
+void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
+  if (arrayIndex > 0) CountPadNamesOn();
+  const Primitives pasted = Duplicate(clipboard->Copies);
+  const AbortAside whole;
+  if (layer_ > 0)
+    for (PrimitiveHeader* copy : pasted) MoveToLayer(copy, layer_);
+  SetPasteTransform(clipboard->Reference, place);
+  ChangedArea changed;
+  // Each goes to the head of its list: from the last on, they keep their order.
+  for (auto next = pasted.rbegin(); next != pasted.rend(); ++next) {
+    PrimitiveHeader* const copy = *next;
+    ForEachWithMembers(copy, [this](PrimitiveHeader* part) { FindNetOf(part); });
+    TransformRecord(copy);
+    if (copy->Kind == RecordKind::Component) {
+      auto* const component = static_cast<Component*>(copy);
+      if (!Options->DuplicateDesignatorsAllowed && component->Designator) Rename(component, arrayIndex);
+      SelectComponentWithMembers(component);
+      EcoLogAddPart(GetComponentDesignatorText(component), component->Pattern);
+    } else if (copy->Kind != RecordKind::Polygon) {
+      SelectPrimitive(copy);
+    }
+    AddRecord(copy);
+    RecordCreated(copy->Kind, copy);
+    changed.Add(copy);
+  }
+  if (!pasted.empty()) MarkBoardModified();
+}
+
+}  // namespace kdx

@@ -1,0 +1,48 @@
+// clipboard.h: the program's own clipboard for parts of boards. It outlives the board that its copies were taken from.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "boarddb/records.h"
+#include "edit/used_designators.h"
+
+namespace kdx {
+
+bool ClipboardHasData();
+WorldBox GetClipboardExtents();  // of what was selected
+WorldPoint GetClipboardReference();
+
+// Asks for the reference point and takes copies of the selection. False after Escape and without memory: the clipboard
+// is as before then.
+bool CopySelection();
+
+// How the copied part of a board lies on its new one: mirrored, then turned about the reference point.
+struct PastePlace {
+  WorldPoint Reference;
+  Real Angle = 0;
+  bool Mirror = false;
+};
+void SetPasteTransform(WorldPoint oldReference, const PastePlace& place);
+
+// One command that pastes, once or again and again.
+class PasteRun {
+ public:
+  // Everything comes to `layer`, components to its side of the board; with 0 all stays on its layers.
+  explicit PasteRun(int layer = 0);
+
+  // Adds new copies to the board, recorded and selected. In an array the items count from 1, and designators and pad
+  // names count on; 0 is no array. Nothing is added without memory.
+  void PasteObjects(const PastePlace& place, int arrayIndex = 0);
+
+ private:
+  void FindNetOf(PrimitiveHeader* copy) const;
+  void Rename(Component* component, int arrayIndex);
+
+  const int layer_;
+  std::vector<Net*> nets_;  // of this board, as the copies number them from 1 on
+  std::array<const Net*, 4> planeNets_{};
+  UsedDesignators designators_;
+};
+
+}  // namespace kdx

@@ -1,0 +1,116 @@
+// clipboard_commands.cpp: copying, deleting and pasting what is selected.
+#include "edit/clipboard_commands.h"
+
+#include <cmath>
+
+#include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/recorders.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/value_prompts.h"
+#include "edit/deleting.h"
+#include "edit/paste_outline.h"
+#include "edit/prompts.h"
+#include "edit/selection.h"
+#include "geometry/angles.h"
+#include "netlist/clearance_check.h"
+
+namespace kdx {
+namespace {
+
+void ClearSelection() {
+  if (ConfirmDeleteIfEnabled() != ButtonYes) return;
+  const BusyCursor busy;
+  const AbortAside whole;
+  BeginUndoGroup("Delete");
+  ChangedArea changed;
+  bool any = false;
+  const auto isSelected = [&](PrimitiveHeader* primitive) {
+    if (!IsPrimitiveSelected(primitive)) return false;
+    changed.Add(primitive);
+    return any = true;
+  };
+  DeleteMatchingTracks(isSelected);
+  DeleteMatchingVias(isSelected);
+  DeleteMatchingPads(isSelected);
+  DeleteMatchingFills(isSelected);
+  DeleteMatchingArcs(isSelected);
+  DeleteMatchingStrings(isSelected);
+  DeleteMatchingComponents(isSelected);
+  ForEachPolygon([&](Polygon* polygon) {
+    if (!isSelected(polygon)) return;
+    RemovePolygon(polygon);
+    RecordDeleted(RecordKind::Polygon, polygon);
+  });
+  if (!any) return;
+  MarkBoardModified();
+  RecheckMarkedPrimitives();
+}
+
+void Paste(std::string_view undoGroup, int layer) {
+  if (!ClipboardHasData()) return;
+  const auto place = PlacePasteOutline(GetClipboardExtents(), GetClipboardReference());
+  if (!place) return;
+  BeginUndoGroup(undoGroup);
+  DeselectBeforeSelecting();
+  const BusyCursor busy;
+  PasteRun(layer).PasteObjects(*place);
+}
+
+// Where the reference point of each item of an array comes to lie.
+class PasteArray {
+ public:
+  PasteArray(WorldPoint start, WorldPoint centre) : start_(start), centre_(centre) {}
+
+  PastePlace PlaceOf(int item) const {
+    const OptionsRecord& o = *Options;
+    if (!o.ArrayCircular)
+      return {{ToLength(start_.X + std::nearbyint(item * o.ArraySpacingX)),
+               ToLength(start_.Y + std::nearbyint(item * o.ArraySpacingY))}};
+    const Real angle = NormaliseAngle(std::fmod(item * o.ArrayAngle, 360));
+    const WorldPoint turned = MirrorThenRotatePoint(start_.X - centre_.X, start_.Y - centre_.Y, angle, false);
+    return {{ToLength(std::int64_t{centre_.X} + turned.X), ToLength(std::int64_t{centre_.Y} + turned.Y)},
+            o.ArrayRotateItems ? angle : 0};
+  }
+
+ private:
+  const WorldPoint start_, centre_;
+};
+
+}  // namespace
+
+void CopySelectionCommand() { CopySelection(); }
+
+void CutSelectionCommand() {
+  if (CopySelection()) ClearSelection();
+}
+
+void ClearSelectionCommand() { ClearSelection(); }
+void PasteCommand() { Paste("Paste", 0); }
+void PasteOnCurrentLayerCommand() { Paste("Paste on Current", GetCurrentLayer()); }
+
+void PasteArrayCommand() {
+  if (!ClipboardHasData()) return;
+  WorldPoint centre;
+  if (Options->ArrayCircular) {
+    if (!PromptCircularArrayCentre()) return;
+    centre = GetLocationXY();
+  }
+  if (!PromptArrayStart()) return;
+  const PasteArray array(GetLocationXY(), centre);
+  BeginUndoGroup("Paste Array");
+  DeselectBeforeSelecting();
+  const BusyCursor busy;
+  PasteRun run;
+  for (int item = 0; item < Options->ArrayCount && !OperationAborted; ++item) {
+    const PastePlace place = array.PlaceOf(item);
+    if (FitsOnBoard(GetClipboardExtents(), GetClipboardReference(), place)) run.PasteObjects(place, item + 1);
+    PumpMessages();
+  }
+}
+
+}  // namespace kdx

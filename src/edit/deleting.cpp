@@ -1,0 +1,181 @@
+// deleting.cpp: takes objects off the board, with the question before and the checks after it.
+#include "edit/deleting.h"
+
+#include <string>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/text_string.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/messages.h"
+#include "common/value_prompts.h"
+#include "common/value_scope.h"
+#include "netlist/clearance_check.h"
+#include "netlist/leaving_nets.h"
+#include "platform/input.h"
+#include "view/painter.h"
+#include "view/rubber_bands.h"
+
+namespace kdx {
+namespace {
+
+const PrimitiveHeader* doomed = nullptr;
+
+void HighlightDoomed() {
+  switch (doomed->Kind) {
+    case RecordKind::Track: return HighlightTrack(static_cast<const Track*>(doomed));
+    case RecordKind::Via: return HighlightVia(static_cast<const Via*>(doomed));
+    case RecordKind::Pad: return HighlightPad(static_cast<const Pad*>(doomed));
+    case RecordKind::Fill: return HighlightFill(static_cast<const Fill*>(doomed));
+    case RecordKind::Arc: return HighlightArc(static_cast<const Arc*>(doomed));
+    case RecordKind::String: return HighlightString(static_cast<const TextString*>(doomed));
+    case RecordKind::Component: return HighlightComponent(static_cast<const Component*>(doomed));
+    default: return;
+  }
+}
+
+bool MayDelete(const PrimitiveHeader* primitive) {
+  if (!Options->ConfirmDelete) return true;
+  const ValueScope shown(doomed, primitive);
+  const RubberBand highlight(HighlightDoomed);
+  return ConfirmDeleteIfEnabled() == ButtonYes;
+}
+
+void TakeOffBoard(PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Pad) {
+    Pad* const pads[] = {static_cast<Pad*>(primitive)};
+    RemovePadsFromNets(pads);
+  }
+  RemoveRecord(primitive);
+  RecordDeleted(primitive->Kind, primitive);
+}
+
+void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
+  Component* const owner = GetOwnerComponent(primitive);
+  if (ArePrimitivesLocked(owner)) return ShowComponentPrimitivesLockedMessage();
+  BeginUndoGroup(undoGroup);
+  if (!MayDelete(primitive)) return;
+  ChangedArea().Add(primitive);
+  MarkBoardModified();
+  const WorldBox box = GetIndexBox(primitive);
+  TakeOffBoard(primitive);
+  if (owner) ComputeComponentBox(owner);
+  RecheckMarkedInRect(box.X1, box.Y1, box.X2, box.Y2);
+}
+
+// The designator or comment of a component.
+void HideText(TextString* text) {
+  Component* const component = text->Owner;
+  ChangedArea().Add(text);
+  MarkBoardModified();
+  if (text == component->Designator) {
+    RecordShowDesignatorChange(component, false, IsDesignatorShown(component));
+    HideDesignator(component);
+  } else {
+    RecordShowCommentChange(component, false, IsCommentShown(component));
+    HideComment(component);
+  }
+}
+
+template <class T>
+void DeleteMatching(void (*walk)(Procedure<T>), Predicate<T> test) {
+  walk([&](T* primitive) {
+    if (test(primitive)) TakeOffBoard(primitive);
+  });
+}
+
+}  // namespace
+
+void DeleteTrack(Track* track) {
+  if (track) Delete(track, "Delete Track");
+}
+void DeleteVia(Via* via) {
+  if (via) Delete(via, "Delete Via");
+}
+void DeletePad(Pad* pad) {
+  if (pad && !IsProxyPad(pad)) Delete(pad, "Delete Pad");
+}
+void DeleteFill(Fill* fill) {
+  if (fill) Delete(fill, "Delete Fill");
+}
+void DeleteArc(Arc* arc) {
+  if (arc) Delete(arc, "Delete Arc");
+}
+
+void DeleteString(TextString* string) {
+  if (!string) return;
+  const std::string undoGroup = "Delete String " + string->Text;
+  const Component* const owner = string->Owner;
+  if (!owner || (string != owner->Designator && string != owner->Comment)) return Delete(string, undoGroup);
+  if (ArePrimitivesLocked(owner)) return ShowComponentPrimitivesLockedMessage();
+  BeginUndoGroup(undoGroup);
+  if (MayDelete(string)) HideText(string);
+}
+
+void DeleteComponent(Component* component) {
+  if (!component) return;
+  BeginUndoGroup("Delete " + GetComponentDesignatorText(component));
+  if (!MayDelete(component)) return;
+  const BusyCursor busy;
+  ChangedArea().Add(component);
+  MarkBoardModified();
+  RemoveComponentFromNets(component);
+  RemoveComponent(component);
+  RecordDeleted(RecordKind::Component, component);
+  RecheckMarkedInRect(component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
+}
+
+void DeleteByPickCode(PickCode code) {
+  switch (code) {
+    case PickCode::TrackEnd:
+    case PickCode::Track: return DeleteTrack(PickedTrack);
+    case PickCode::Fill: return DeleteFill(PickedFill);
+    case PickCode::Pad: return DeletePad(PickedPad);
+    case PickCode::Via: return DeleteVia(PickedVia);
+    case PickCode::String: return DeleteString(PickedString);
+    case PickCode::Arc: return DeleteArc(PickedArc);
+    case PickCode::Component: return DeleteComponent(PickedComponent);
+    case PickCode::Nothing: return Beep();
+  }
+}
+
+void DeleteMatchingTracks(Predicate<Track> test) { DeleteMatching(ForEachTrack, test); }
+void DeleteMatchingVias(Predicate<Via> test) { DeleteMatching(ForEachVia, test); }
+void DeleteMatchingArcs(Predicate<Arc> test) { DeleteMatching(ForEachArc, test); }
+void DeleteMatchingFills(Predicate<Fill> test) { DeleteMatching(ForEachFill, test); }
+void DeleteMatchingStrings(Predicate<TextString> test) { DeleteMatching(ForEachString, test); }
+
+// All leave the nets together: what remains of a net is put together once.
+void DeleteMatchingPads(Predicate<Pad> test) {
+  std::vector<Pad*> pads;
+  ForEachPad([&](Pad* pad) {
+    if (!IsProxyPad(pad) && test(pad)) pads.push_back(pad);
+  });
+  RemovePadsFromNets(pads);
+  for (Pad* pad : pads) {
+    RemovePad(pad);
+    RecordDeleted(RecordKind::Pad, pad);
+  }
+}
+
+void DeleteMatchingComponents(Predicate<Component> test) {
+  std::vector<Component*> components;
+  std::vector<Pad*> pads;
+  ForEachComponent([&](Component* component) {
+    if (!test(component)) return;
+    components.push_back(component);
+    for (Pad* pad = FirstComponentPad(component); pad; AdvancePad(pad)) pads.push_back(pad);
+  });
+  RemovePadsFromNets(pads);
+  for (Component* component : components) {
+    RemoveComponent(component);
+    RecordDeleted(RecordKind::Component, component);
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,105 @@
+// move_selection.cpp: moving, mirroring, turning and exporting what is selected.
+#include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/transform.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/value_prompts.h"
+#include "edit/clipboard_commands.h"
+#include "edit/paste_outline.h"
+#include "edit/prompts.h"
+#include "files/text_board.h"
+#include "netlist/clearance_check.h"
+#include "platform/input.h"
+
+namespace kdx {
+namespace {
+
+void ForEachSelected(Procedure<PrimitiveHeader> procedure) {
+  const AbortAside whole;
+  const auto visit = [&](PrimitiveHeader* primitive) {
+    if (IsPrimitiveSelected(primitive)) procedure(primitive);
+  };
+  ForEachTrack(visit);
+  ForEachVia(visit);
+  ForEachPad(visit);
+  ForEachFill(visit);
+  ForEachArc(visit);
+  ForEachString(visit);
+  ForEachComponent(visit);
+  ForEachPolygon(visit);
+}
+
+bool SelectionHasNoLocked() {
+  bool locked = false;
+  ForEachSelected([&](PrimitiveHeader* primitive) { locked |= IsLocked(primitive); });
+  return !locked;
+}
+
+// The box of the selection, when it may be moved.
+std::optional<WorldBox> MovableSelection() {
+  const std::optional<WorldBox> box = ComputeSelectionExtents();
+  if (!box) {
+    ShowNothingSelectedMessage();
+    return {};
+  }
+  if (SelectionHasNoLocked()) return box;
+  ShowSelectionLockedMessage();
+  return {};
+}
+
+// Moves it as `reference` comes to lie at its new place.
+void TransformSelection(WorldPoint reference, const PastePlace& place) {
+  const BusyCursor busy;
+  const AbortAside whole;
+  ChangedArea changed;
+  const auto cover = [&] { ForEachSelected([&](PrimitiveHeader* primitive) { changed.Add(primitive); }); };
+  cover();
+  MarkBoardModified();
+  SetPasteTransform(reference, place);
+  {
+    const ValueScope recording(UndoRecordingOn, true);
+    RotateSelection();
+  }
+  cover();
+  RecheckMarkedPrimitives();
+}
+
+}  // namespace
+
+void MoveSelectionCommand() {
+  const auto box = MovableSelection();
+  if (!box || !PromptReferencePoint()) return;
+  const WorldPoint reference = GetLocationXY();
+  if (const auto place = PlacePasteOutline(*box, reference)) TransformSelection(reference, *place);
+}
+
+void FlipSelectionCommand() {
+  const auto box = MovableSelection();
+  if (!box) return;
+  const WorldPoint centre{box->X1 / 2 + box->X2 / 2, box->Y1 / 2 + box->Y2 / 2};
+  TransformSelection(centre, {centre, 0, true});
+}
+
+void RotateSelectionCommand() {
+  const auto box = MovableSelection();
+  double angle = 0;
+  if (!box || !EnterRotationAngle(angle) || angle == 0 || angle == 360 || !PromptReferencePoint()) return;
+  const WorldPoint centre = GetLocationXY();
+  const PastePlace place{centre, angle};
+  FitsOnBoard(*box, centre, place) ? TransformSelection(centre, place) : Beep();
+}
+
+void ExportSelectionCommand() {
+  if (!ComputeSelectionExtents()) return ShowNothingSelectedMessage();
+  std::string name = "*.PCB";
+  if (AskExportSelectionFileName(name)) WriteTextBoardPrimitivesOnly(name);
+}
+
+}  // namespace kdx

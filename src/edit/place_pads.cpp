@@ -1,0 +1,121 @@
+// place_pads.cpp: placing free pads with the mouse.
+#include "edit/place_pads.h"
+
+#include "boarddb/constructors.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/templates.h"
+#include "boarddb/undo.h"
+#include "clearance/current_net.h"
+#include "common/commands.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/strings.h"
+#include "edit/change_items.h"
+#include "edit/changed_objects.h"
+#include "edit/follow_cursor.h"
+#include "edit/net_choice.h"
+#include "files/pad_types.h"
+#include "view/location.h"
+#include "view/painter.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int padLibrary = 228;  // a command
+
+// The pad defaults have no size until a pad type or a dialog gives them one.
+Pad SizedDefaults() {
+  Pad pad = PadDefaults;
+  if (pad.TopSizeX > PadTemplate.TopSizeX) return pad;
+  pad.TopSizeX = pad.TopSizeY = pad.MidSizeX = pad.MidSizeY = pad.BottomSizeX = pad.BottomSizeY =
+      Options->CurrentViaSize;
+  pad.HoleSize = Options->CurrentViaHole;
+  pad.Layer = MultiLayer;
+  return pad;
+}
+
+Pad PadOfCurrentType() {
+  const PadType type = GetCurrentPadType();
+  Pad pad = PadTemplate;
+  pad.TopSizeX = type.TopSizeX;
+  pad.TopSizeY = type.TopSizeY;
+  pad.MidSizeX = type.MidSizeX;
+  pad.MidSizeY = type.MidSizeY;
+  pad.BottomSizeX = type.BottomSizeX;
+  pad.BottomSizeY = type.BottomSizeY;
+  pad.TopShape = type.TopShape;
+  pad.MidShape = type.MidShape;
+  pad.BottomShape = type.BottomShape;
+  pad.HoleSize = type.HoleSize;
+  if (type.ThroughHole == 1) pad.Layer = MultiLayer;
+  return pad;
+}
+
+void PutAtLocation(Pad& pad) {
+  pad.X = GetLocationX();
+  pad.Y = GetLocationY();
+  if (pad.Layer != MultiLayer) pad.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+}
+
+Pad MakeNextPad() {
+  Pad pad = Options->TabPopsDialog ? SizedDefaults() : PadOfCurrentType();
+  pad.Name = CutText(Options->PlacePadStartValue, 4);
+  pad.PlaneConnection = 0;
+  pad.Net = nullptr;
+  pad.Status = 0;
+  PutAtLocation(pad);
+  return pad;
+}
+
+void ChangeNextPad() {
+  if (!Options->TabPopsDialog) return SendCommand(padLibrary);
+  PadDefaults = SizedDefaults();
+  PadDefaults.Name = Options->PlacePadStartValue;
+  if (ChangeDefaults(PadDefaults)) Options->PlacePadStartValue = PadDefaults.Name;
+}
+
+}  // namespace
+
+bool DragNewPad(Pad& pad) {
+  const MessageScope message;
+  SetStatusMessage(GetMessageText(313));
+  pad = MakeNextPad();
+  const Length marginX = std::max({pad.TopSizeX, pad.MidSizeX, pad.BottomSizeX}) / 2;
+  const Length marginY = std::max({pad.TopSizeY, pad.MidSizeY, pad.BottomSizeY}) / 2;
+  MovingFigure figure([&] { HighlightPad(&pad); });
+  return FollowCursor(figure, {marginX, marginY, maxCoordinate - marginX, maxCoordinate - marginY}, [&](int key) {
+    if (key == KeyTab) {
+      ChangeNextPad();
+      pad = MakeNextPad();
+    }
+    if (key == KeySpace) SetPadRotation(&pad, pad.Rotation + GetRotationStep());
+    PutAtLocation(pad);
+  });
+}
+
+void CreatePad(const Pad& image) {
+  BeginUndoGroup("Place Pad");
+  const CurrentNetScope netBefore;
+  SetCurrentNet(GetNetUnderCursor(image.Layer != MultiLayer));
+  Pad* const pad = NewPadAndAdd(image);
+  if (!pad) return;
+  SetNet(pad, GetCurrentNet());
+  FinishPlacing(pad);
+  Options->PlacePadStartValue = CutText(IncrementDesignator(pad->Name, Options->PlacePadIncrement), 4);
+}
+
+void PlaceFreePadsCommand() {
+  if (GetCurrentPadType().Name.empty()) return ShowNoPadTypesMessage();
+  BeginUndoGroup("Place Free Pads");
+  for (Pad pad; !OperationAborted && DragNewPad(pad);) CreatePad(pad);
+}
+
+void PlacePadCommand() {
+  if (GetCurrentPadType().Name.empty()) return ShowNoPadTypesMessage();
+  SnapLocationToGrid();
+  CreatePad(MakeNextPad());
+}
+
+}  // namespace kdx

@@ -1,0 +1,26 @@
+// used_designators.h: the designators on the board, for commands that give out many at once.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+
+#include "boarddb/searches.h"
+
+namespace kdx {
+
+class UsedDesignators {
+ public:
+  explicit UsedDesignators(Predicate<Component> counts = {});  // those of all components, or of some
+
+  bool Contains(std::string_view designator) const;  // without regard to case
+  void Add(std::string_view designator);
+  std::string NextFree(const std::string& prefix);  // with the smallest number from 1 on
+
+ private:
+  std::unordered_set<std::string> used_;   // in capitals
+  std::map<std::string, int> nextNumber_;  // by prefix: all below are taken
+};
+
+}  // namespace kdx

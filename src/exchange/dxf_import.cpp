@@ -1,0 +1,316 @@
+// dxf_import.cpp: reads the group codes and values of a drawing in pairs. Lengths are inches.
+#include "exchange/dxf_import.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+#include <string_view>
+
+#include "boarddb/arc.h"
+#include "boarddb/board.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/lists.h"
+#include "boarddb/recorders.h"
+#include "boarddb/templates.h"
+#include "common/length.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "common/units.h"
+#include "geometry/angles.h"
+#include "geometry/stroke_text.h"
+#include "platform/files.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr double largestRadius = 160'000'000;
+
+bool IsUtf8(std::string_view text) {
+  for (std::size_t i = 0; i < text.size();) {
+    const unsigned char c = static_cast<unsigned char>(text[i]);
+    const int more = c < 0x80 ? 0 : c >> 5 == 6 && c > 0xC1 ? 1 : c >> 4 == 14 ? 2 : c >> 3 == 30 ? 3 : -1;
+    if (more < 0 || i + more >= text.size() + (more == 0)) return false;
+    for (int k = 1; k <= more; ++k)
+      if ((static_cast<unsigned char>(text[i + k]) & 0xC0) != 0x80) return false;
+    i += more + 1;
+  }
+  return true;
+}
+
+// A character of today's programs that stands as "\U+7535".
+std::string WithoutEscapes(std::string text) {
+  for (std::size_t at; (at = text.find("\\U+")) != std::string::npos && at + 7 <= text.size();) {
+    const std::string digits = text.substr(at + 3, 4);
+    if (digits.find_first_not_of("0123456789ABCDEFabcdef") != std::string::npos) break;
+    const int code = std::stoi(digits, nullptr, 16);
+    std::string character;
+    if (code < 0x80) {
+      character = static_cast<char>(code);
+    } else if (code < 0x800) {
+      character = {static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 63))};
+    } else {
+      character = {static_cast<char>(0xE0 | code >> 12), static_cast<char>(0x80 | (code >> 6 & 63)),
+                   static_cast<char>(0x80 | (code & 63))};
+    }
+    text.replace(at, 7, character);
+  }
+  return text;
+}
+
+// The values of one entity, by their group codes.
+class Groups {
+ public:
+  void Set(const std::string& code, std::string value) { values_[code] = std::move(value); }
+  bool Has(const char* code) const { return values_.count(code); }
+  std::string Text(const char* code) const {
+    const auto value = values_.find(code);
+    return value == values_.end() ? std::string() : value->second;
+  }
+  double Real(const char* code, double without = 0) const {
+    if (!Has(code)) return without;
+    std::string text = Text(code);
+    if (const std::size_t comma = text.find(','); comma != std::string::npos) text[comma] = '.';
+    const auto number = ParseNumber(text);
+    return number && std::isfinite(*number) ? *number : 0;
+  }
+  // In whole multiples of a tenth of a mil.
+  double Units(const char* code, double without = 0) const {
+    return Has(code) ? std::nearbyint(Real(code) * 10000) * 1000 : without;
+  }
+
+ private:
+  std::map<std::string, std::string> values_;
+};
+
+class DxfReader {
+ public:
+  explicit DxfReader(std::string text) : text_(std::move(text)), isUtf8_(IsUtf8(text_)) {}
+
+  int Read() {
+    SetProgressTotal(static_cast<int>(std::count(text_.begin(), text_.end(), '\n')) + 1);
+    while (!AtEnd()) {
+      const std::string line = Next();
+      if (line == "HEADER" || line == "TABLES" || line == "BLOCKS")
+        while (!AtEnd() && Next() != "ENDSEC") {
+        }
+      if (line == "ENTITIES") ReadEntities();
+    }
+    return leftOut_;
+  }
+
+ private:
+  bool AtEnd() const { return at_ >= text_.size(); }
+  std::string Next() {
+    StepProgress();
+    const std::size_t end = std::min(text_.find('\n', at_), text_.size());
+    const std::string_view line(text_.data() + at_, end - at_);
+    at_ = end + 1;
+    const std::size_t first = line.find_first_not_of(' '), last = line.find_last_not_of(" \r");
+    const std::string trimmed(first == std::string_view::npos || last == std::string_view::npos || last < first
+                                  ? std::string_view()
+                                  : line.substr(first, last - first + 1));
+    if (trimmed.size() < 80 && std::all_of(trimmed.begin(), trimmed.end(), [](char c) { return c > 0; }))
+      return trimmed;
+    return std::string(CutText(isUtf8_ ? trimmed : DecodeText(trimmed), 80));
+  }
+
+  // Up to the next group code 0; what follows that is the name of the next entity.
+  Groups ReadGroups() {
+    Groups groups;
+    while (!AtEnd()) {
+      const std::string code = Next();
+      if (code == "0") break;
+      std::string value = Next();
+      if (code == "8") layerName_ = value;
+      groups.Set(code, std::move(value));
+    }
+    return groups;
+  }
+
+  void ReadEntities() {
+    while (!AtEnd() && Next() != "0") {
+    }
+    while (!AtEnd()) {
+      const std::string name = Next();
+      if (name == "ENDSEC") return;
+      const Groups groups = ReadGroups();
+      if (name == "POLYLINE") {
+        polylineWidth_ = groups.Units("40", Mil(1));
+        isClosed_ = static_cast<int>(groups.Real("70")) & 1;
+        previous_.reset();
+        first_.reset();
+      }
+      if (name == "VERTEX") ImportDxfVertex(groups);
+      if (name == "SEQEND" && isClosed_ && first_ && previous_) AddSegment(*first_);
+      if (name == "SEQEND") previous_.reset();
+      if (name == "LINE") ImportDxfLine(groups);
+      if (name == "CIRCLE")
+        AddImportedArc(groups.Units("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), 0, 360);
+      if (name == "ARC")
+        AddImportedArc(groups.Units("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), groups.Real("50"),
+                       groups.Real("51"));
+      if (name == "TRACE") ImportDxfTrace(groups);
+      if (name == "SOLID") ImportDxfSolid(groups);
+      if (name == "POINT") ImportDxfPoint(groups);
+      if (name == "TEXT") ImportDxfText(groups);
+    }
+  }
+
+  static double WidthOf(const Groups& groups) { return groups.Units("39", Mil(1)); }
+
+  bool IsInRange(std::initializer_list<double> values) {
+    const bool inside =
+        std::all_of(values.begin(), values.end(), [](double value) { return std::abs(value) <= maxCoordinate; });
+    leftOut_ += !inside;
+    return inside;
+  }
+
+  void AddImportedTrack(double x1, double y1, double x2, double y2, double width) {
+    if (!IsInRange({x1, y1, x2, y2, width})) return;
+    Track image = TrackTemplate;
+    image.X1 = ToLength(x1);
+    image.Y1 = ToLength(y1);
+    image.X2 = ToLength(x2);
+    image.Y2 = ToLength(y2);
+    if (image.X1 == image.X2 && image.Y1 == image.Y2) ++image.X1;
+    image.Width = std::max(ToLength(width), 1);
+    image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    if (Track* track = NewTrack(image)) AddTrackRecorded(track);
+  }
+
+  void AddImportedArc(double x, double y, double radius, double width, double start, double end) {
+    if (!IsInRange({x, y, radius, width})) return;
+    Arc image = ArcTemplate;
+    image.X = ToLength(x);
+    image.Y = ToLength(y);
+    image.Radius = ToLength(std::abs(radius));
+    image.Width = std::max(ToLength(width), 1);
+    image.StartAngle = start;
+    image.EndAngle = end;
+    image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    if (Arc* arc = NewArc(image)) AddArcRecorded(arc);
+  }
+
+  void ImportDxfLine(const Groups& g) {
+    const double x1 = g.Units("10"), y1 = g.Units("20"), x2 = g.Units("11"), y2 = g.Units("21");
+    if (layerName_ == "DONUTS")
+      AddImportedArc((x1 + x2) / 2, (y1 + y2) / 2, std::abs(x2 - x1) / 2, WidthOf(g), 0, 360);
+    else
+      AddImportedTrack(x1, y1, x2, y2, WidthOf(g));
+  }
+
+  void ImportDxfTrace(const Groups& g) {
+    const auto middle = [&](const char* a, const char* b) { return (g.Units(a) + g.Units(b)) / 2; };
+    AddImportedTrack(middle("10", "11"), middle("20", "21"), middle("12", "13"), middle("22", "23"), WidthOf(g));
+  }
+
+  void ImportDxfSolid(const Groups& g) {
+    const double x[] = {g.Units("10"), g.Units("11"), g.Units("12"), g.Units("13")};
+    const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
+    if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
+      const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
+      const auto [minY, maxY] = std::minmax_element(std::begin(y), std::end(y));
+      if (!IsInRange({*minX, *maxX, *minY, *maxY})) return;
+      Fill image = FillTemplate;
+      image.X1 = ToLength(*minX);
+      image.Y1 = ToLength(*minY);
+      image.X2 = ToLength(*maxX);
+      image.Y2 = ToLength(*maxY);
+      image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+      if (Fill* fill = NewFill(image)) AddFillRecorded(fill);
+      return;
+    }
+    constexpr int outline[] = {0, 1, 3, 2, 0};
+    for (int i = 0; i < 4; ++i)
+      AddImportedTrack(x[outline[i]], y[outline[i]], x[outline[i + 1]], y[outline[i + 1]], Mil(1));
+  }
+
+  void ImportDxfPoint(const Groups& g) {
+    constexpr Length arm = Mil(25), width = 10;
+    const double x = g.Units("10"), y = g.Units("20");
+    AddImportedTrack(x - arm, y - arm, x + arm, y + arm, width);
+    AddImportedTrack(x - arm, y + arm, x + arm, y - arm, width);
+    AddImportedArc(x, y, arm, width, 0, 360);
+  }
+
+  void ImportDxfText(const Groups& g) {
+    const double x = g.Units("10"), y = g.Units("20"), height = g.Units("40", StringTemplate.Height);
+    if (!IsInRange({x, y, height})) return;
+    TextString image = StringTemplate;
+    image.X = ToLength(x);
+    image.Y = ToLength(y);
+    image.Height = std::max(ToLength(height), 1);
+    image.Text = CutText(WithoutEscapes(g.Text("1")), 254);
+    image.Rotation = NormaliseAngle(g.Real("50"));
+    image.Mirrored = static_cast<std::int64_t>(std::clamp(g.Real("71"), -1e9, 1e9)) & 2;
+    image.LineWidth = StringStrokeWidth(image.Height);
+    image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    if (TextString* string = NewString(image)) {
+      UpdateStringBox(string);
+      AddString(string);
+      RecordCreated(RecordKind::String, string);
+    }
+  }
+
+  // --- Polylines. Width and bulge belong to the segment that begins at their vertex.
+
+  struct Vertex {
+    double X, Y, Width, Bulge;
+  };
+
+  void ImportDxfVertex(const Groups& g) {
+    const Vertex vertex{g.Units("10"), g.Units("20"), g.Units("40", g.Units("39", polylineWidth_)), g.Real("42")};
+    if (!first_) first_ = vertex;
+    if (previous_) AddSegment(vertex);
+    previous_ = vertex;
+  }
+
+  void AddSegment(const Vertex& to) {
+    const Vertex& from = *previous_;
+    if (layerName_ == "DONUTS") {
+      for (double start : {0.0, 180.0})
+        AddImportedArc((from.X + to.X) / 2, (from.Y + to.Y) / 2, std::abs(to.X - from.X) / 2, from.Width, start,
+                       start + 180);
+      return;
+    }
+    const double chord = std::hypot(to.X - from.X, to.Y - from.Y), half = 2 * std::atan(from.Bulge);
+    const double radius = chord / 2 / std::sin(half);  // with the sign of the bulge
+    if (from.Bulge == 0 || chord == 0 || !(std::abs(radius) <= largestRadius))
+      return AddImportedTrack(from.X, from.Y, to.X, to.Y, from.Width);
+    // The centre lies on the left of the way for a counter-clockwise turn of less than half a circle.
+    const double along = radius * std::cos(half) / chord;
+    const double x = (from.X + to.X) / 2 - (to.Y - from.Y) * along, y = (from.Y + to.Y) / 2 + (to.X - from.X) * along;
+    const auto direction = [&](const Vertex& v) { return NormaliseAngle(std::atan2(v.Y - y, v.X - x) * 180 / M_PI); };
+    const double start = direction(from), end = direction(to);
+    from.Bulge > 0 ? AddImportedArc(x, y, radius, from.Width, start, end)
+                   : AddImportedArc(x, y, radius, from.Width, end, start);
+  }
+
+  const std::string text_;
+  const bool isUtf8_;
+  std::size_t at_ = 0;
+  std::string layerName_;
+  double polylineWidth_ = Mil(1);
+  bool isClosed_ = false;
+  std::optional<Vertex> first_, previous_;
+  int leftOut_ = 0;
+};
+
+}  // namespace
+
+int ReadDxfFile(const std::string& fileName) {
+  const std::optional<std::string> text = ReadWholeFile(fileName);
+  if (!text) {
+    ReportUnreadableFile();
+    return -1;
+  }
+  const ProgressPhase phase(LoadResourceText(189) + fileName + " (DXF)", 0, true);
+  return DxfReader(*text).Read();
+}
+
+}  // namespace kdx

@@ -1,0 +1,57 @@
+// foreign_boards.cpp: which files are read by whom, and how their boards are finished.
+#include "exchange/foreign_boards.h"
+
+#include <unordered_set>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/extents.h"
+#include "common/progress.h"
+#include "exchange/foreign_records.h"
+#include "files/board_formats.h"
+#include "files/rotations.h"
+#include "netlist/net_parts.h"
+
+namespace kdx {
+
+void RegisterForeignBoards() {
+  const auto read = [](bool (*import)(const std::string& fileName)) {
+    return [import](const std::string& fileName, BoardFormat, bool&) { return import(fileName); };
+  };
+  SetBoardReader(TangoFormat, read(ImportTango));
+  SetBoardReader(Pcb312Format, read(ImportPcb312));
+  SetBoardReader(PadsFormat, read(ImportPads));
+  SetBoardReader(PdifFormat, read(ImportPdif));
+  IsPdifFile = IsPdifText;
+}
+
+bool FinishForeignBoard() {
+  ForEachOwnedString(UpdateStringBox);
+  ForEachString(UpdateStringBox);
+  ForEachComponent([](Component* component) {
+    UpdateStringBox(component->Designator);
+    UpdateStringBox(component->Comment);
+    ComputeComponentBox(component);
+  });
+  OfferRotationUpdate();
+  ClearBoardModified();
+  return !OperationAborted;
+}
+
+void CompleteNetConnections(Net* net) {
+  NetNode* first = net->Nodes;
+  if (!first) return;
+  NetParts parts(net);
+  std::unordered_set<int> joined{parts.PartOf(first->Pad)};
+  for (NetNode* node = first; node; AdvanceNode(node)) {
+    if (!joined.insert(parts.PartOf(node->Pad)).second) continue;
+    Connection* connection = NewConnection();
+    if (!connection) return;
+    SetConnectionNodeA(connection, first);
+    SetConnectionNodeB(connection, node);
+    AddConnection(connection);
+    MarkConnectionRouted(connection, 1);
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,49 @@
+// foreign_records.h: what the readers of other programs' boards have in common.
+#pragma once
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "boarddb/constructors.h"
+#include "boarddb/lists.h"
+#include "boarddb/walks.h"
+#include "common/units.h"
+#include "files/legal_codes.h"
+#include "geometry/stroke_text.h"
+
+namespace kdx {
+
+inline Length WholeMils(std::int64_t mils) { return HoldToBoard(double(mils) * unitsPerMil); }
+
+// A code that is no layer becomes 32, as in the files of this program.
+inline std::int16_t LegalLayer(int layer) {
+  const int legal = LegalCode(CodeField::Layer, layer);
+  FileReplacedCodes(nullptr);
+  return static_cast<std::int16_t>(legal);
+}
+
+// A record of this image, in the component, or on the board without one. Null when it can't be made.
+template <typename T>
+T* PlaceForeign(T* (*construct)(const T&), const T& image, Component* owner = nullptr) {
+  T* record = construct(image);
+  if (!record) return nullptr;
+  record->Owner = owner;
+  AddRecord(record);
+  return record;
+}
+
+inline Length ForeignStrokeWidth(Length height) { return Mil(UnitsToWholeMils(StringStrokeWidth(height))); }
+
+// What follows when everything has been read: boxes, rotations from the libraries, and a board without changes.
+bool FinishForeignBoard();
+
+// Other programs have negative coordinates, this one has not.
+void MoveIntoBoardArea();
+
+// Joins what the listed connections leave apart; that is routed.
+void CompleteNetConnections(Net* net);
+
+}  // namespace kdx

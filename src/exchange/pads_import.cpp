@@ -1,0 +1,345 @@
+// pads_import.cpp: reads a PADS file section by section: settings, texts, lines and copper.
+#include "exchange/pads_import.h"
+
+#include <algorithm>
+
+#include "boarddb/arc.h"
+#include "boarddb/extents.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/settings.h"
+#include "boarddb/templates.h"
+#include "boarddb/text_string.h"
+#include "boarddb/transform.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/program_dialog.h"
+#include "common/text_lookups.h"
+#include "common/texts.h"
+#include "common/value_scope.h"
+#include "exchange/foreign_boards.h"
+#include "exchange/foreign_records.h"
+#include "exchange/outline_to_fills.h"
+#include "platform/files.h"
+#include "platform/input.h"
+
+namespace kdx {
+
+namespace {
+
+bool Contains(std::string_view text, std::string_view key) { return text.find(key) != std::string_view::npos; }
+
+class PadsLayersDialog : public TProgramDialog {
+ public:
+  PadsLayersDialog() : TProgramDialog("PADS_LAYERS") {
+    for (int n = 1; n <= 30; ++n) BindChoice(200 + n, Options->PadsLoaderLayers[n], 1);
+    OnClick(101, [this] { End(ButtonOk); });
+  }
+
+ protected:
+  void Opening() override {
+    std::vector<std::string> names;
+    for (int layer = 1; layer <= layerCount; ++layer) names.push_back(GetLayerName(layer));
+    for (int n = 1; n <= 30; ++n) SetEntries(200 + n, names);
+    TProgramDialog::Opening();
+  }
+};
+
+}  // namespace
+
+std::int16_t PadsReader::LayerOfLevel(int level) const {
+  if (level == 0) return MultiLayer;
+  return level > 0 && level <= 30 ? LegalLayer(Options->PadsLoaderLayers[level]) : LegalLayer(0);
+}
+
+void PadsReader::Read() {
+  static constexpr std::pair<const char*, Section> sections[] = {
+      {"*PCB*", &PadsReader::ReadSettings}, {"*MAT", &PadsReader::SkipSection},  {"*TEX", &PadsReader::ReadTexts},
+      {"*LIN", &PadsReader::ReadLines},     {"*PARTD", &PadsReader::ReadDecals}, {"*PARTT", &PadsReader::ReadPartTypes},
+      {"*PART*", &PadsReader::ReadParts},   {"*CON", &PadsReader::SkipSection},  {"*NET*", &PadsReader::SkipSection},
+      {"*ROU", &PadsReader::ReadRoutes}};
+  std::string header;
+  while (text_.GoesOn() && !Contains(header, "*END*")) {
+    header = UpperCase(header);
+    if (Contains(header, "*PADS") || Contains(header, "*SCHEMA")) {
+      text_.Line();
+      ReadFileHeader(header);
+      header = text_.Word();
+      continue;
+    }
+    const auto section = std::find_if(std::begin(sections), std::end(sections),
+                                      [&](const auto& known) { return Contains(header, known.first); });
+    if (section == std::end(sections)) {
+      header = text_.Word();
+      continue;
+    }
+    text_.Line();
+    header = (this->*section->second)();
+  }
+}
+
+void PadsReader::ReadFileHeader(const std::string& word) {
+  hasRecordUnits_ = !word.starts_with("*PADS-PCB") && !word.starts_with("*SCHEMA-PCB");
+  headerScale_ = !hasRecordUnits_ ? 1 : Contains(word, "-BASIC*") ? 1.0 / 38100 : Contains(word, "-INCHES*") ? 1000 : 1;
+}
+
+std::string PadsReader::SkipSection() {
+  std::string word;
+  while (text_.NextRecord(word)) {
+  }
+  return word;
+}
+
+std::string PadsReader::ReadSettings() {
+  std::array<int, 31> directions;
+  directions.fill(-1);
+  std::string word;
+  const auto clearance = [this] { return Length((std::int64_t{text_.Distance()} + 1) / 2); };
+  while (text_.NextRecord(word)) {
+    const std::string key = UpperCase(word);
+    DesignRuleSettings& rules = GetDesignRuleSettings();
+    if (Contains(key, "USERGRID")) {
+      SetSnapGrid(text_.Distance());
+    } else if (Contains(key, "WORKLEVEL")) {
+      SetCurrentLayer(LayerOfLevel(text_.Integer()));
+    } else if (Contains(key, "VIAMODE")) {
+      Options->BlindVias = GetRouterSettings().BlindBuriedVias = UpperCase(text_.Word()) == "B";
+    } else if (Contains(key, "LINEWIDTH")) {
+      Options->CurrentTrackWidth = std::max(text_.Distance(), 1);  // while the file is read
+    } else if (Contains(key, "TEXTSIZE")) {
+      Options->CurrentStringHeight = std::max(PadsTextHeight(text_.Distance()), Mil(1));
+      text_.Distance();
+    } else if (Contains(key, "DOTGRID")) {
+      const Length grid = text_.Distance();
+      SetVisibleGrid1(grid);
+      SetVisibleGrid2(grid);
+    } else if (Contains(key, "ORIGIN")) {
+      Origin.X = text_.Distance();
+      Origin.Y = text_.Distance();
+    } else if (Contains(key, "REFNAMESIZE")) {
+      const Length height = std::max(PadsTextHeight(text_.Distance()), Mil(1));
+      Options->CommentTextDefaults.Height = Options->DesignatorTextDefaults.Height = height;
+      text_.Distance();
+    } else if (Contains(key, "PADTOPAD")) {
+      rules.PadClearance = rules.ViaClearance = clearance();
+    } else if (Contains(key, "TRACKTOTRACK")) {
+      rules.TrackClearance = rules.ArcClearance = rules.FillClearance = rules.TextClearance = clearance();
+    } else if (Contains(key, "UNITS")) {
+      const int units = text_.Integer();
+      if (units < 0 || units > 2) continue;
+      SetDisplayImperial(units != 1);
+      text_.Scale = (units == 1 ? unitsPerMil / 0.0254 : unitsPerMil) * headerScale_;
+    } else if (Contains(key, "SROUTGRID")) {
+      GetRouterSettings().TrackWidth = std::max(text_.Distance(), 1);
+    } else if (key.starts_with("ROUTLYRDIR")) {
+      const auto level = key.size() > 11 ? ParseWholeNumber(key.substr(11)) : std::nullopt;
+      if (level && *level >= 1 && *level <= 30) directions[*level] = std::clamp(text_.Integer(), 0, 3);
+      text_.Line();
+    } else {
+      text_.Line();
+    }
+  }
+  for (int level = 1; level <= 30; ++level) {
+    const int layer = LayerOfLevel(level);
+    if (directions[level] >= 0 && layer <= BottomLayer)
+      GetRouterSettings().LayerDirection[layer] = static_cast<std::uint8_t>(directions[level]);
+  }
+  return word;
+}
+
+// The line with the place, whose first word may be read already, and the line with the text.
+void PadsReader::ReadText(PadsLine first, WorldPoint origin) {
+  TextString text = StringTemplate;
+  text.X = HoldToBoard(double(first.Distance()) + origin.X);
+  text.Y = HoldToBoard(double(first.Distance()) + origin.Y);
+  text.Rotation = ((first.Integer() % 360) + 360) % 360;
+  text.Layer = LayerOfLevel(first.Integer());
+  text.Height = std::max(PadsTextHeight(first.Distance()), Mil(1));
+  text.Font = 2;
+  text.LineWidth = StringStrokeWidth(text.Height);
+  first.Integer();
+  text.Mirrored = Contains(UpperCase(first.Rest()), "M");
+  text.Text = CutText(text_.Line().Rest(), 80);
+  if (!OperationAborted) PlaceForeign(NewString, text);
+}
+
+std::string PadsReader::ReadTexts() {
+  std::string word;
+  while (text_.NextRecord(word)) {
+    const std::string line = word + " " + text_.Line().Rest();
+    ReadText({line, text_.Scale}, Origin);
+  }
+  return word;
+}
+
+PadsPiece PadsReader::ReadPiece(std::int16_t (PadsReader::*layerOf)(int level) const) {
+  const std::string kind = UpperCase(text_.Word());
+  PadsPiece piece;
+  piece.Kind = kind == "OPEN"                         ? PadsPieceKind::Open
+               : kind == "CLOSED"                     ? PadsPieceKind::Closed
+               : kind == "CIRCLE" || kind == "CIRCUT" ? PadsPieceKind::Circle
+               : kind == "COPOPN"                     ? PadsPieceKind::OpenCopper
+                                                      : PadsPieceKind::ClosedCopper;
+  PadsLine line = text_.Line();
+  const int corners = line.Integer();
+  piece.Width = line.Distance();
+  piece.Layer = (this->*layerOf)(line.Integer());
+  for (int n = 0; n < corners && text_.GoesOn(); ++n) {
+    PadsLine at = text_.Line();
+    PadsCorner corner;
+    corner.At.X = at.Distance();
+    corner.At.Y = at.Distance();
+    if (at.HasMore()) {
+      // Tenths of a degree, and the square around the circle.
+      const int start = (at.Integer() + 5) / 10, sweep = (at.Integer() + 5) / 10;
+      corner.Arc = sweep < 0 ? PadsArc{Real(start + sweep + 360), Real(start), {}}
+                             : PadsArc{Real(start), Real(start + sweep), {}};
+      at.Integer();
+      corner.Arc->Circle.X1 = at.Distance();
+      corner.Arc->Circle.Y1 = at.Distance();
+      corner.Arc->Circle.X2 = at.Distance();
+      corner.Arc->Circle.Y2 = at.Distance();
+    }
+    piece.Corners.push_back(corner);
+  }
+  return piece;
+}
+
+void PadsReader::PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner) {
+  const auto arc = [&](double x, double y, double radius, Real start, Real end) {
+    Arc image = ArcTemplate;
+    image.X = HoldToBoard(origin.X + x);
+    image.Y = HoldToBoard(origin.Y + y);
+    image.Radius = HoldToBoard(radius);
+    image.Width = std::max(piece.Width, 1);
+    image.Layer = piece.Layer;
+    image.StartAngle = std::fmod(start + 720, 360);
+    image.EndAngle = end - start >= 360 ? image.StartAngle + 360 : std::fmod(end + 720, 360);
+    if (image.EndAngle > 360) image.StartAngle = 0, image.EndAngle = 360;
+    if (Arc* made = PlaceForeign(NewArc, image, owner)) SetNet(made, net);
+  };
+  const bool isFilledOnly = owner && piece.Kind == PadsPieceKind::ClosedCopper;
+  for (std::size_t n = 0; n < piece.Corners.size() && !isFilledOnly && !OperationAborted; ++n) {
+    const PadsCorner& to = piece.Corners[n];
+    if (to.Arc) {
+      const WorldBox& c = to.Arc->Circle;
+      const double radius = std::max((double(c.X2) - c.X1) / 2, (double(c.Y2) - c.Y1) / 2);
+      arc(c.X1 + radius, c.Y1 + radius, radius, to.Arc->StartAngle, to.Arc->EndAngle);
+    }
+    if (n == 0 || piece.Corners[n - 1].Arc) continue;
+    const PadsCorner& from = piece.Corners[n - 1];
+    if (piece.Kind == PadsPieceKind::Circle) {
+      const double halfX = std::abs(double(to.At.X) - from.At.X) / 2, halfY = std::abs(double(to.At.Y) - from.At.Y) / 2;
+      arc((double(to.At.X) + from.At.X) / 2, (double(to.At.Y) + from.At.Y) / 2, std::max(halfX, halfY), 0, 360);
+      continue;
+    }
+    Track track = TrackTemplate;
+    track.X1 = HoldToBoard(double(from.At.X) + origin.X);
+    track.Y1 = HoldToBoard(double(from.At.Y) + origin.Y);
+    track.X2 = HoldToBoard(double(to.At.X) + origin.X);
+    track.Y2 = HoldToBoard(double(to.At.Y) + origin.Y);
+    track.Width = std::max(piece.Width, 1);
+    track.Layer = piece.Layer;
+    track.UserPlaced = true;
+    if (Track* made = PlaceForeign(NewTrack, track, owner)) SetNet(made, net);
+  }
+  if (piece.Kind != PadsPieceKind::ClosedCopper) return;
+  std::vector<WorldPoint> outline;
+  for (const PadsCorner& corner : piece.Corners)
+    outline.push_back({HoldToBoard(double(corner.At.X) + origin.X), HoldToBoard(double(corner.At.Y) + origin.Y)});
+  SetCurrentLayer(piece.Layer);
+  const ValueScope width(Options->CurrentTrackWidth, piece.Width + (owner ? 4 : 0));
+  for (PrimitiveHeader* made : OutlineToFills(outline)) {
+    SetNet(made, net);
+    if (!owner) continue;
+    RemoveRecord(made);
+    made->Owner = owner;
+    AddRecord(made);
+  }
+}
+
+std::string PadsReader::ReadLines() {
+  std::string word;
+  while (text_.NextRecord(word)) {
+    PadsLine line = text_.Line();
+    line.Word();
+    const WorldPoint origin{HoldToBoard(double(line.Distance()) + Origin.X),
+                            HoldToBoard(double(line.Distance()) + Origin.Y)};
+    const int pieces = line.Integer();
+    std::string signal(line.Word());
+    int texts = 0;
+    if (const auto count = signal.size() <= 4 ? ParseWholeNumber(signal) : std::nullopt; count && !signal.empty()) {
+      texts = *count;
+      signal = line.Word();
+    }
+    for (int n = 0; n < pieces && text_.GoesOn(); ++n) {
+      const PadsPiece piece = ReadPiece(&PadsReader::LayerOfLevel);
+      const bool isCopper = piece.Kind == PadsPieceKind::OpenCopper || piece.Kind == PadsPieceKind::ClosedCopper;
+      PlacePiece(piece, origin, isCopper && !signal.empty() ? NetOfName(signal) : nullptr, nullptr);
+    }
+    for (int n = 0; n < texts && text_.GoesOn(); ++n) ReadText(text_.Line(), origin);
+  }
+  return word;
+}
+
+Net* PadsReader::NetOfName(std::string_view name) {
+  const std::string cut(CutText(name, 20));
+  if (Net* net = FindNetByName(cut)) return net;
+  Net* net = NewNetAndAdd();
+  SetNetName(net, cut);
+  SetNetPlaneLayer(net, MultiLayer);
+  return net;
+}
+
+void MoveIntoBoardArea() {
+  ComputeBoardExtents();
+  const WorldBox area = CurrentBoard->BoardArea;
+  const auto isWide = [](Length from, Length to) { return std::int64_t{to} - from >= maxCoordinate; };
+  if ((area.X1 >= 0 && area.Y1 >= 0) || isWide(area.X1, area.X2) || isWide(area.Y1, area.Y2)) return;
+  const auto shift = [](Length from, Length to) {
+    const double wanted = std::min(std::max(0.0, double(Mil(100)) - from), double(maxCoordinate) - to);
+    return Length(std::trunc(wanted / unitsPerMil) * unitsPerMil);
+  };
+  SetTransformOffset(shift(area.X1, area.X2), shift(area.Y1, area.Y2));
+  SetTransformCenter(0, 0);
+  SetTransformRotation(0, false);
+  RelocateBoard();
+}
+
+bool ImportPads(const std::string& fileName) {
+  if (PadsLayersDialog().Run() != ButtonOk) {
+    OperationAborted = true;
+    return false;
+  }
+  const std::optional<std::string> text = ReadWholeFile(fileName);
+  if (!text) {
+    ReportUnreadableFile();
+    return false;
+  }
+  const ProgressPhase phase("Loading " + fileName + " (PADS-PCB)",
+                            int(std::min<std::size_t>(text->size(), 1 << 30) / 30));
+  PadsReader reader(*text);
+  {
+    const ValueScope width(Options->CurrentTrackWidth, Options->CurrentTrackWidth);
+    const int layer = GetCurrentLayer();
+    reader.Read();
+    SetCurrentLayer(layer);
+  }
+  const bool isWhole = !OperationAborted;
+  if (isWhole) {
+    ForEachComponent(ComputeComponentBox);
+    SurveyLayerUse();
+    for (int layer = 1; layer <= displayLayerCount; ++layer) SetLayerVisible(layer, IsLayerUsed(layer));
+    SetOrigin(reader.Origin.X, reader.Origin.Y);
+  }
+  SetSnapGrid(Mil(20));
+  MoveIntoBoardArea();
+  ClearBoardModified();
+  if (reader.ViasMadeThrough > 0) {
+    Beep();
+    ShowStopMessage(LoadResourceText(324) + "\r" + LongToStr(reader.ViasMadeThrough) + LoadResourceText(325));
+  }
+  return isWhole;
+}
+
+}  // namespace kdx

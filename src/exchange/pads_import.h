@@ -1,0 +1,113 @@
+// pads_import.h: the state that the sections of a PADS file share while it is read.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "boarddb/records.h"
+#include "exchange/pads_text.h"
+
+namespace kdx {
+
+// A line of the drawing or of the copper; `Arc` begins at its corner.
+struct PadsArc {
+  Real StartAngle, EndAngle;
+  WorldBox Circle;
+};
+struct PadsCorner {
+  WorldPoint At;
+  std::optional<PadsArc> Arc;
+};
+enum class PadsPieceKind { Open, Closed, Circle, OpenCopper, ClosedCopper };
+struct PadsPiece {
+  PadsPieceKind Kind;
+  Length Width;
+  std::int16_t Layer;
+  std::vector<PadsCorner> Corners;
+};
+
+struct PadsPadStack {
+  struct Face {
+    Length Size = Mil(50), OtherSize = Mil(50);
+    std::string Shape = "R";
+  };
+  int Pin = 0;  // 0: for every pin
+  std::int16_t Layer = MultiLayer;
+  Face Top, Inner, Bottom;
+  Length Drill = 0, FingerOffset = 0;
+  int FingerAngle = 0;
+};
+
+struct PadsDecalText {
+  Length X, Y, Height;
+  int Rotation;
+  std::int16_t Layer;
+  std::string Text;
+};
+
+struct PadsDecal {
+  std::string Name;
+  Length DesignatorDX = 0, DesignatorDY = 0;
+  int TextRotation = 0;
+  std::vector<PadsPiece> Pieces;
+  std::vector<WorldPoint> Terminals;
+  std::vector<PadsPadStack> PadStacks;
+  std::vector<PadsDecalText> Texts;
+
+  const PadsPadStack* StackOf(int pin) const;  // null when there is none
+};
+
+struct PadsPartType {
+  std::vector<const PadsDecal*> Decals;  // null for one that was not read
+  std::vector<std::string> PinNames;
+};
+
+class PadsReader {
+ public:
+  explicit PadsReader(std::string_view text) : text_(text) {}
+
+  void Read();
+  WorldPoint Origin{};
+  int ViasMadeThrough = 0;
+
+ private:
+  using Section = std::string (PadsReader::*)();  // reads its records; answers the word that begins the next one
+
+  void ReadFileHeader(const std::string& word);
+  std::string ReadSettings();
+  std::string ReadTexts();
+  std::string ReadLines();
+  std::string ReadDecals();
+  std::string ReadPartTypes();
+  std::string ReadParts();
+  std::string ReadRoutes();
+  std::string SkipSection();
+
+  std::int16_t LayerOfLevel(int level) const;
+  void ReadText(PadsLine first, WorldPoint origin);
+  PadsPiece ReadPiece(std::int16_t (PadsReader::*layerOf)(int level) const);
+  std::int16_t DecalLayerOf(int level) const;
+  PadsPadStack ReadPadStack();
+  void TakeRecordUnits(std::string_view word);
+  bool PlacePart(const std::string& designator);
+  void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
+  bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component);
+
+  Net* NetOfName(std::string_view name);
+  NetNode* NodeOf(Net* net, std::string_view componentAndPin);
+  bool ReadConnection(Net* net, PadsLine line, char& state);
+  void ReadPath(Net* net, Connection* connection, char state);
+  void PlaceVia(WorldPoint at, Net* net, Connection* connection, bool isBuried, int layerA, int layerB);
+
+  PadsText text_;
+  double headerScale_ = 1;
+  bool hasRecordUnits_ = false;
+  std::vector<std::unique_ptr<PadsDecal>> decals_;
+  std::map<std::string, PadsPartType> partTypes_;
+  std::map<std::pair<const Net*, const Pad*>, NetNode*> nodes_;
+};
+
+}  // namespace kdx

@@ -1,0 +1,273 @@
+// pads_parts.cpp: the shapes of parts, the types that use them, and the parts on the board.
+#include <algorithm>
+
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/pad.h"
+#include "boarddb/templates.h"
+#include "boarddb/transform.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/value_scope.h"
+#include "exchange/foreign_records.h"
+#include "exchange/pads_import.h"
+
+namespace kdx {
+
+const PadsPadStack* PadsDecal::StackOf(int pin) const {
+  for (int wanted : {pin, 0})
+    for (const PadsPadStack& stack : PadStacks)
+      if (stack.Pin == wanted) return &stack;
+  return nullptr;
+}
+
+void PadsReader::TakeRecordUnits(std::string_view word) {
+  text_.Scale = (word == "I" ? unitsPerMil : unitsPerMil / 0.0254) * headerScale_;
+}
+
+std::int16_t PadsReader::DecalLayerOf(int level) const {
+  if (level == 0) return TopOverlayLayer;
+  const std::int16_t layer = LayerOfLevel(level);
+  return layer == TopLayer      ? std::int16_t{TopOverlayLayer}
+         : layer == BottomLayer ? std::int16_t{BottomOverlayLayer}
+                                : layer;
+}
+
+std::string PadsReader::ReadDecals() {
+  std::string word;
+  while (text_.NextRecord(word)) {
+    const ValueScope scale(text_.Scale, text_.Scale);
+    auto decal = std::make_unique<PadsDecal>();
+    decal->Name = CutText(word, 12);
+    if (hasRecordUnits_) TakeRecordUnits(text_.Word());
+    PadsLine line = text_.Line();
+    line.Distance();
+    line.Distance();
+    decal->DesignatorDX = line.Distance();
+    decal->DesignatorDY = line.Distance();
+    decal->TextRotation = line.Integer();
+    const int pieces = line.Integer(), terminals = line.Integer(), stacks = line.Integer(), texts = line.Integer();
+    const auto repeat = [this](int count, auto read) {
+      while (count-- > 0 && text_.GoesOn()) read();
+    };
+    repeat(pieces, [&] { decal->Pieces.push_back(ReadPiece(&PadsReader::DecalLayerOf)); });
+    repeat(texts, [&] {
+      PadsLine place = text_.Line();
+      PadsDecalText text;
+      text.X = place.Distance();
+      text.Y = place.Distance();
+      text.Rotation = place.Integer();
+      const int level = place.Integer();
+      text.Layer = level == 0 ? std::int16_t{TopOverlayLayer} : LayerOfLevel(level);
+      text.Height = PadsTextHeight(place.Distance());
+      text.Text = CutText(text_.Line().Rest(), 80);
+      decal->Texts.push_back(text);
+    });
+    repeat(terminals, [&] {
+      const std::string place = text_.Line().Rest();  // behind a letter
+      PadsLine numbers(std::string_view(place).substr(std::min<std::size_t>(1, place.size())), text_.Scale);
+      const Length x = numbers.Distance();
+      decal->Terminals.push_back({x, numbers.Distance()});
+    });
+    repeat(stacks, [&] { decal->PadStacks.push_back(ReadPadStack()); });
+    decals_.push_back(std::move(decal));
+  }
+  return word;
+}
+
+PadsPadStack PadsReader::ReadPadStack() {
+  PadsPadStack stack;
+  text_.Word();
+  stack.Pin = text_.Integer();
+  const int lines = text_.Line().Integer();
+  bool hasTop = false, hasBottom = false;
+  for (int n = 0; n < lines && text_.GoesOn(); ++n) {
+    PadsLine line = text_.Line();
+    const int level = line.Integer();
+    PadsPadStack::Face face;
+    face.Size = line.Distance();
+    face.Shape = UpperCase(line.Word());
+    if (face.Shape == "A") line.Integer();
+    if (face.Shape != "R" && face.Shape != "S" && face.Shape != "A" && face.Shape != "O") {
+      stack.FingerAngle = line.Integer();
+      face.OtherSize = line.Distance();
+      stack.FingerOffset = line.Distance();
+    }
+    stack.Drill = line.Distance();
+    if (level == -2) stack.Top = face;
+    if (level == -1) stack.Inner = face;
+    if (level == 0) stack.Bottom = face;
+    hasTop |= level == -2 && face.Size > 0;
+    hasBottom |= level == 0 && face.Size > 0;
+    const int layer = level > 0 ? LayerOfLevel(level) : 0;
+    if (layer <= TopLayer || layer >= BottomLayer) continue;
+    stack.Inner.Size = std::min(stack.Inner.Size, face.Size);
+    stack.Inner.OtherSize = std::min(stack.Inner.OtherSize, face.OtherSize);
+  }
+  if (hasTop && hasBottom) {
+    if (stack.Inner.Size < 0) stack.Inner = stack.Top;
+  } else if (hasTop) {
+    stack.Layer = TopLayer;
+  } else if (hasBottom) {
+    stack.Layer = BottomLayer;
+    stack.Top = stack.Inner = {0, 0, stack.Bottom.Shape};
+  } else {
+    if (stack.Top.Size < 0) stack.Top = stack.Inner;
+    if (stack.Bottom.Size < 0) stack.Bottom = stack.Inner;
+  }
+  return stack;
+}
+
+std::string PadsReader::ReadPartTypes() {
+  std::string word;
+  while (text_.NextRecord(word)) {
+    PadsPartType type;
+    const std::string names = text_.Word();
+    for (std::size_t at = 0; at <= names.size();) {
+      const std::size_t end = std::min(names.find(':', at), names.size());
+      const std::string_view name = CutText(std::string_view(names).substr(at, end - at), 12);
+      const auto found =
+          std::find_if(decals_.rbegin(), decals_.rend(), [&](const auto& decal) { return decal->Name == name; });
+      type.Decals.push_back(found == decals_.rend() ? nullptr : found->get());
+      at = end + 1;
+    }
+    if (hasRecordUnits_) text_.Word();
+    text_.Word();
+    // Gates, signals and pin names; a number of lines may stand before them.
+    int gates = text_.Integer(), signals = text_.Integer(), pins = text_.Integer();
+    PadsLine line = text_.Line();
+    if (line.HasMore()) {
+      const int more = line.Integer();
+      if (line.HasMore()) {
+        text_.SkipLines(gates);
+        gates = signals;
+        signals = pins;
+        pins = more;
+      }
+    }
+    for (int n = 0; n < gates && text_.GoesOn(); ++n) {
+      text_.Word();
+      text_.Word();
+      for (int words = text_.Integer(); words > 0 && text_.GoesOn(); --words) text_.Word();
+      text_.Line();
+    }
+    text_.SkipLines(signals);
+    for (; pins > 0 && text_.GoesOn(); --pins) type.PinNames.emplace_back(CutText(text_.Word(), 4));
+    partTypes_[std::string(CutText(UpperCase(word), 16))] = std::move(type);
+  }
+  return word;
+}
+
+std::string PadsReader::ReadParts() {
+  std::string word;
+  while (text_.NextRecord(word))
+    if (!PlacePart(UpperCase(word))) return {};
+  return word;
+}
+
+bool PadsReader::PlacePart(const std::string& designator) {
+  const std::string typeWord = text_.Word();
+  PadsLine line = text_.Line();
+  WorldPoint at;
+  at.X = HoldToBoard(double(line.Distance()) + Origin.X);
+  at.Y = HoldToBoard(double(line.Distance()) + Origin.Y);
+  const int rotation = ((line.Integer() % 360) + 360) % 360;
+  const bool isLocked = UpperCase(line.Word()) == "G", isTurnedOver = UpperCase(line.Word()) == "M";
+  Length dx = line.Distance(), dy = line.Distance();
+  const int labelRotation = line.Integer(), alternative = line.Integer();
+
+  const std::size_t cut = typeWord.find('@');
+  auto type = partTypes_.find(std::string(CutText(typeWord.substr(0, cut), 16)));
+  if (type == partTypes_.end() && cut != std::string::npos)
+    type = partTypes_.find(std::string(CutText(typeWord.substr(cut + 1), 16)));
+  if (type == partTypes_.end()) {
+    ShowStopMessage("Missing Part Type For Component : " + typeWord);
+    return false;
+  }
+  const std::vector<const PadsDecal*>& choices = type->second.Decals;
+  const PadsDecal* decal = alternative >= 0 && alternative < int(choices.size()) ? choices[alternative] : nullptr;
+  if (!decal) {
+    ShowStopMessage("Missing Decal For Component : " + typeWord);
+    return false;
+  }
+
+  Component image = ComponentTemplate;
+  image.Pattern = decal->Name;
+  image.X = at.X;
+  image.Y = at.Y;
+  Component* component = NewComponentAndAdd(image);
+  if (!component) return false;
+  component->ShowDesignator = true;
+  component->ShowComment = false;
+  component->Unlocked = !isLocked;
+  if (dx == 0 && dy == 0) {
+    dx = decal->DesignatorDX;
+    dy = decal->DesignatorDY;
+  }
+  const auto text = [&](std::string_view words, double x, double y, Length height, int angle, int layer) {
+    TextString string = StringTemplate;
+    string.X = HoldToBoard(at.X + x);
+    string.Y = HoldToBoard(at.Y + y);
+    string.Height = std::max(height, Mil(1));
+    string.Rotation = ((angle % 360) + 360) % 360;
+    string.Layer = static_cast<std::int16_t>(layer);
+    string.Font = 2;
+    string.LineWidth = StringStrokeWidth(string.Height);
+    string.Text = CutText(words, 80);
+    return string;
+  };
+  const int textRotation = decal->TextRotation + labelRotation;
+  const Length height = Options->DesignatorTextDefaults.Height;
+  SetComponentDesignator(component, NewString(text(designator, dx, dy, height, textRotation, TopOverlayLayer)));
+  SetComponentComment(component, NewString(text(typeWord, dx, dy - 1.2 * height, Options->CommentTextDefaults.Height,
+                                                textRotation, TopOverlayLayer)));
+  for (const PadsPiece& piece : decal->Pieces) PlacePiece(piece, at, nullptr, component);
+  if (!PlacePads(*decal, type->second, component)) return false;
+  for (const PadsDecalText& t : decal->Texts)
+    PlaceForeign(NewString, text(t.Text, t.X, t.Y, t.Height, decal->TextRotation + t.Rotation, t.Layer), component);
+  ForEachStringInList(UpdateStringBox, component->Strings);
+  UpdateStringBox(component->Designator);
+  UpdateStringBox(component->Comment);
+  ComputeComponentBox(component);
+  if (rotation != 0) {
+    SetTransformCenter(at.X, at.Y);
+    SetTransformRotation(rotation, false);
+    SetTransformOffset(0, 0);
+    TransformComponent(component);
+  }
+  if (isTurnedOver) FlipComponentAboutReference(component);
+  return !OperationAborted;
+}
+
+bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component) {
+  for (int pin = 1; pin <= int(decal.Terminals.size()); ++pin) {
+    const PadsPadStack* stack = decal.StackOf(pin);
+    if (!stack) continue;
+    const WorldPoint& terminal = decal.Terminals[pin - 1];
+    const bool isUpright = stack->FingerAngle != 0;
+    Pad pad = PadTemplate;
+    pad.X = HoldToBoard(double(terminal.X) + component->X + (isUpright ? 0 : stack->FingerOffset));
+    pad.Y = HoldToBoard(double(terminal.Y) + component->Y + (isUpright ? stack->FingerOffset : 0));
+    pad.Layer = stack->Layer;
+    pad.HoleSize = stack->Drill;
+    pad.PlaneConnection = 0;
+    const auto take = [&](const PadsPadStack::Face& face, std::int16_t& shape, Length& sizeX, Length& sizeY) {
+      const bool isFinger = face.Shape != "R" && face.Shape != "A" && face.Shape != "O" && face.Shape != "S";
+      shape = face.Shape == "S" || (isFinger && face.Shape != "OF") ? RectangularShape : RoundShape;
+      sizeX = isFinger ? face.OtherSize : face.Size;
+      sizeY = face.Size;
+      if (isFinger && isUpright) std::swap(sizeX, sizeY);
+    };
+    take(stack->Top, pad.TopShape, pad.TopSizeX, pad.TopSizeY);
+    take(stack->Inner, pad.MidShape, pad.MidSizeX, pad.MidSizeY);
+    take(stack->Bottom, pad.BottomShape, pad.BottomSizeX, pad.BottomSizeY);
+    if (!(pad.TopSizeX | pad.TopSizeY | pad.MidSizeX | pad.MidSizeY | pad.BottomSizeX | pad.BottomSizeY)) continue;
+    pad.Name = type.PinNames.empty()              ? LongToStr(pin)
+               : pin <= int(type.PinNames.size()) ? type.PinNames[pin - 1]
+                                                  : std::string();
+    if (!PlaceForeign(NewPad, pad, component)) return false;
+  }
+  return true;
+}
+
+}  // namespace kdx

@@ -1,0 +1,145 @@
+// pads_routes.cpp: the nets, their connections, and the way that each has been routed.
+#include "boarddb/connection.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/templates.h"
+#include "boarddb/via.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "exchange/foreign_records.h"
+#include "exchange/pads_import.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int endLevel = 31, foreignRouter = 99;
+
+}  // namespace
+
+// The section goes on to the end of the file.
+std::string PadsReader::ReadRoutes() {
+  while (text_.GoesOn()) {
+    const std::string word = UpperCase(text_.Word());
+    if (word.find("*END*") != std::string::npos) return word;
+    if (word.find("*SIG") == std::string::npos) {
+      text_.Line();
+      continue;
+    }
+    const std::string name = text_.Word();
+    PadsLine line = text_.Line();
+    Net* net = NetOfName(name);
+    if (!net) return {};
+    net->TrackWidth = line.Distance();
+    char state = 'U';
+    while (text_.GoesOn()) {
+      PadsLine connection = text_.Line();
+      if (!connection.HasMore()) break;
+      if (!ReadConnection(net, connection, state)) return {};
+    }
+  }
+  return {};
+}
+
+NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
+  const std::size_t cut = std::min(componentAndPin.find('.'), componentAndPin.size());
+  const std::string_view pin = componentAndPin.substr(std::min(cut + 1, componentAndPin.size()));
+  const ComponentPad found = FindComponentPad(componentAndPin.substr(0, cut), pin);
+  if (!found.Pad || (found.Pad->Net && found.Pad->Net != net)) {
+    ShowStopMessage("Missing Component Or Pin : " + std::string(componentAndPin));
+    return nullptr;
+  }
+  NetNode*& node = nodes_[{net, found.Pad}];
+  if (node) return node;
+  node = NewNode();
+  if (!node) return nullptr;
+  SetNet(found.Pad, net);
+  SetNodePad(node, found.Pad);
+  SetNodeComponent(node, found.Component);
+  LinkNode(node);
+  return node;
+}
+
+bool PadsReader::ReadConnection(Net* net, PadsLine line, char& state) {
+  NetNode* a = NodeOf(net, line.Word());
+  NetNode* b = a ? NodeOf(net, line.Word()) : nullptr;
+  Connection* connection = b ? NewConnection() : nullptr;
+  if (!connection) return false;
+  SetConnectionNodeA(connection, a);
+  SetConnectionNodeB(connection, b);
+  AddConnection(connection);
+  const std::string word = UpperCase(line.Word());
+  if (word.starts_with('R') || word.starts_with('P') || word.starts_with('U')) state = word[0];
+  state == 'R' ? MarkConnectionRouted(connection, foreignRouter) : MarkConnectionUnrouted(connection);
+  ReadPath(net, connection, state);
+  return true;
+}
+
+void PadsReader::ReadPath(Net* net, Connection* connection, char state) {
+  std::optional<WorldPoint> previous;
+  int previousLevel = 0, previousLayer = BottomLayer;
+  Length width = Options->CurrentTrackWidth;
+  while (text_.GoesOn()) {
+    PadsLine line = text_.Line();
+    if (!line.HasMore()) return;
+    WorldPoint at;
+    at.X = HoldToBoard(double(line.Distance()) + Origin.X);
+    at.Y = HoldToBoard(double(line.Distance()) + Origin.Y);
+    const std::string code = UpperCase(line.Word());
+    if (const Length given = line.Distance(); given > 0) width = given;
+    const std::size_t digits = std::min(code.find_first_of("0123456789"), code.size());
+    const auto number = ParseWholeNumber(std::string_view(code).substr(digits));
+    const int level = digits < code.size() && number ? *number : -1;  // -1: none was given
+    const int layer = level == -1 ? int(BottomLayer) : LayerOfLevel(level);
+
+    if (previous && state != 'U') {
+      if (state == 'P' && previousLevel == 0) {
+        MoveConnectionEndTo(previous->X, previous->Y, previousLayer, net, connection, true);
+        MoveConnectionEndTo(at.X, at.Y, previousLayer, net, connection, false);
+      } else {
+        Track track = TrackTemplate;
+        track.X1 = previous->X;
+        track.Y1 = previous->Y;
+        track.X2 = at.X;
+        track.Y2 = at.Y;
+        track.Width = std::max(width, 1);
+        track.Layer = static_cast<std::int16_t>(previousLayer);
+        track.UserPlaced = true;
+        if (Track* made = PlaceForeign(NewTrack, track)) {
+          SetNet(made, net);
+          SetCopperConnection(made, connection);
+        }
+      }
+      if (level != endLevel && layer != previousLayer)
+        PlaceVia(at, net, connection, code.starts_with('B'), previousLayer, layer);
+    }
+    if (level == endLevel) return;
+    previous = at;
+    previousLevel = level;
+    previousLayer = layer;
+  }
+}
+
+void PadsReader::PlaceVia(WorldPoint at, Net* net, Connection* connection, bool isBuried, int layerA, int layerB) {
+  const char* wanted = isBuried ? "BURIEDVIA" : "STANDARDVIA";
+  Via image = ViaTemplate;
+  image.X = at.X;
+  image.Y = at.Y;
+  image.Diameter = Options->CurrentViaSize;
+  image.HoleSize = Options->CurrentViaHole;
+  for (const auto& decal : decals_)
+    if (decal->Name == wanted && !decal->PadStacks.empty()) {
+      image.Diameter = std::max(decal->PadStacks.front().Top.Size, 1);
+      image.HoleSize = decal->PadStacks.front().Drill;
+    }
+  Via* via = PlaceForeign(NewVia, image);
+  if (!via) return;
+  SetNet(via, net);
+  SetCopperConnection(via, connection);
+  if (!isBuried) return;
+  SetViaLayerPair(via, layerA, layerB);
+  const auto [first, last] = std::minmax(layerA, layerB);
+  ViasMadeThrough += GetViaFirstLayer(via) != first || GetViaLastLayer(via) != last;
+}
+
+}  // namespace kdx

@@ -1,0 +1,272 @@
+// pdif_components.cpp: definitions of components, their instances on the board, and nets.
+#include <algorithm>
+
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/templates.h"
+#include "boarddb/transform.h"
+#include "common/messages.h"
+#include "common/value_scope.h"
+#include "exchange/foreign_records.h"
+#include "exchange/pdif_import.h"
+
+namespace kdx {
+
+void PdifReader::PlaceVia(const PdifDrawing::PlacedVia& via, Component* owner, Net* net) {
+  Via* made = PlaceForeign(NewVia, via.Via, owner);
+  if (!made) return;
+  SetNet(made, net);
+  viaStacks_[made] = via.PadStack;
+}
+
+void PdifReader::ReadDefinition() {
+  PdifDefinition definition;
+  definition.Name = CutText(text_.Word(), 12);
+  const ValueScope drawing(drawing_, &definition.Drawing);
+  Instance place{&definition.Drawing, StringTemplate};
+  ForEachBlock([&](const std::string& word) {
+    if (word == "PIC") ReadGraphics(false);
+    if (word == "ATR") ReadPlacement(place);
+    if (word == "PIN_DEF")
+      ForEachBlock([&](const std::string& kind) {
+        if (kind == "P") ReadPad();
+      });
+    if (word == "PKG")
+      ForEachBlock([&](const std::string& kind) {
+        if (kind == "PID") definition.Name = CutText(text_.Word(), 12);
+      });
+  });
+  definition.X = place.X;
+  definition.Y = place.Y;
+  definitions_.push_back(std::move(definition));
+}
+
+void PdifReader::ReadSymbol() {
+  ReadDefinition();
+  const PdifDefinition& definition = definitions_.back();
+  if (definition.Drawing.IsEmpty()) return;
+  PdifDrawing drawing = definition.Drawing;
+  Instance instance{&drawing, NewText("SYMBOL", 0, 0), definition.X, definition.Y};
+  PlaceComponent(instance, definition.Name);
+}
+
+void PdifReader::ReadPlacement(Instance& instance) {
+  ForEachBlock([&](const std::string& word) {
+    if (word == "EX") return ReadExtraTexts();
+    if (word != "IN") return;
+    ForEachBlock([&](const std::string& item) {
+      if (item == "ORG") {
+        instance.X = ReadLength();
+        instance.Y = ReadLength();
+      } else if (item == "PL") {
+        instance.ShiftX = ReadLength();
+        instance.ShiftY = ReadLength();
+      } else if (item == "RO") {
+        instance.Angle += text_.Integer() * 90;
+      } else if (item == "PA") {
+        instance.Angle += text_.Integer();
+      } else if (item == "NL") {
+        instance.ShowDesignator = true;
+        instance.Designator.X = ReadLength();
+        instance.Designator.Y = ReadLength();
+      } else if (item == "PS") {
+        instance.OnBottom |= text_.String() != "T";
+      } else if (item == "SC") {
+        scaleX_ = text_.Integer(100) / 100.0;
+        scaleY_ = text_.Integer(100) / 100.0;
+      } else if (item == "MR") {
+        isMirrored_ = UpperCase(text_.String()) == "Y";
+      }
+    });
+  });
+}
+
+void PdifReader::ReadExtraTexts() {
+  ForEachBlock([&](const std::string& word) {
+    if (word != "AT") return;
+    std::string text = text_.Word();
+    text += " " + std::string(CutText(text_.String(), 80));
+    const Length x = ReadLength();
+    TextString string = NewText(text, x, ReadLength());
+    string.Rotation = 0;
+    string.Mirrored = false;
+    drawing_ ? drawing_->Strings.push_back(string) : void(PlaceForeign(NewString, string));
+  });
+}
+
+void PdifReader::ReadInstance() {
+  const std::string name(CutText(text_.Word(), 12));
+  const auto found =
+      std::find_if(definitions_.rbegin(), definitions_.rend(), [&](const auto& d) { return d.Name == name; });
+  if (found == definitions_.rend()) {
+    if (!isDefinitionMissed_) ShowStopMessage("Missing Component Definition : " + name);
+    isDefinitionMissed_ = true;
+    return;
+  }
+  PdifDrawing drawing = found->Drawing;
+  const ValueScope target(drawing_, &drawing);
+  const ValueScope scaleX(scaleX_, 1.0), scaleY(scaleY_, 1.0);
+  Instance instance{&drawing, NewText(text_.Word(), 0, 0), found->X, found->Y};
+  ForEachBlock([&](const std::string& word) {
+    if (word == "ATR") return ReadPlacement(instance);
+    if (word == "CN") return ReadPadNets(instance);
+    if (word != "ASG") return;
+    ForEachBlock([&](const std::string& item) {
+      if (item == "PN") ReadTextBlock(&instance.PinTexts);
+      if (item != "RD") return;
+      const std::string text = text_.String();
+      const Length x = ReadLength();
+      instance.Designator = NewText(text, x, ReadLength());
+    });
+  });
+  PlaceComponent(instance, name);
+}
+
+// Pairs of a pin and a net, or the nets of the pads one after the other.
+void PdifReader::ReadPadNets(Instance& instance) {
+  const std::vector<Pad>& pads = instance.Drawing->Pads;
+  const auto padOf = [&](const std::string& name) {
+    const auto found =
+        std::find_if(pads.begin(), pads.end(), [&](const Pad& pad) { return pad.Name == CutText(name, 4); });
+    return found == pads.end() ? -1 : int(found - pads.begin());
+  };
+  std::string first = text_.String();
+  if (first == "*" || padOf(first) >= 0) {
+    while (!first.empty()) {
+      instance.PadNets.emplace_back(padOf(first), text_.String());
+      first = text_.String();
+    }
+    return;
+  }
+  for (int pad = 0; !first.empty() && pad < int(pads.size()); ++pad) {
+    instance.PadNets.emplace_back(pad, first);
+    first = text_.String();
+  }
+}
+
+// About the reference point; lengths follow the scale along X.
+void PdifReader::ScaleAndMirror(Instance& instance) const {
+  if (scaleX_ == 1 && scaleY_ == 1 && !isMirrored_) return;
+  const auto point = [&](Length& x, Length& y) {
+    const double from = isMirrored_ ? double(instance.X) - x : double(x) - instance.X;
+    x = HoldToBoard(instance.X + from * scaleX_);
+    y = HoldToBoard(instance.Y + (double(y) - instance.Y) * scaleY_);
+  };
+  const auto scale = [&](auto&... lengths) { ((lengths = HoldToBoard(std::abs(lengths * scaleX_))), ...); };
+  const auto text = [&](TextString& string) {
+    point(string.X, string.Y);
+    scale(string.Height);
+    string.Height = std::max(string.Height, 1);
+    string.Mirrored ^= isMirrored_;
+  };
+  text(instance.Designator);
+  for (TextString& string : instance.Drawing->Strings) text(string);
+  for (Track& track : instance.Drawing->Tracks) {
+    point(track.X1, track.Y1);
+    point(track.X2, track.Y2);
+    scale(track.Width);
+  }
+  for (auto& via : instance.Drawing->Vias) point(via.Via.X, via.Via.Y);
+  for (Fill& fill : instance.Drawing->Fills) {
+    point(fill.X1, fill.Y1);
+    point(fill.X2, fill.Y2);
+  }
+  for (Pad& pad : instance.Drawing->Pads) {
+    point(pad.X, pad.Y);
+    scale(pad.TopSizeX, pad.TopSizeY, pad.MidSizeX, pad.MidSizeY, pad.BottomSizeX, pad.BottomSizeY, pad.HoleSize);
+  }
+  for (Arc& arc : instance.Drawing->Arcs) {
+    point(arc.X, arc.Y);
+    scale(arc.Radius, arc.Width);
+    if (!isMirrored_ || arc.EndAngle - arc.StartAngle == 360) continue;
+    const Real start = std::fmod(540 - arc.EndAngle, 360);
+    arc.EndAngle = std::fmod(540 - arc.StartAngle, 360);
+    arc.StartAngle = start;
+  }
+}
+
+void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) {
+  PdifDrawing& drawing = *instance.Drawing;
+  const auto forEachCopper = [&](auto change) {
+    for (Arc& arc : drawing.Arcs) change(arc);
+    for (Fill& fill : drawing.Fills) change(fill);
+    for (Track& track : drawing.Tracks) change(track);
+    for (Pad& pad : drawing.Pads) change(pad);
+  };
+  if (instance.OnBottom) {
+    forEachCopper([](PrimitiveHeader& p) { p.Layer = p.Layer == TopLayer ? std::int16_t{BottomLayer} : p.Layer; });
+    instance.Designator.Layer = BottomOverlayLayer;
+  }
+  SetTransformOffset(instance.ShiftX, instance.ShiftY);
+  SetTransformCenter(0, 0);
+  SetTransformRotation(std::fmod(std::fmod(instance.Angle, 360) + 360, 360), false);
+  forEachCopper([](auto& primitive) { TransformRecord(&primitive); });
+  for (auto& via : drawing.Vias) TransformVia(&via.Via);
+  for (TextString& string : drawing.Strings) TransformString(&string);
+  TransformString(&instance.Designator);
+  const WorldPoint at = TransformPoint(instance.X, instance.Y);
+  instance.X = at.X;
+  instance.Y = at.Y;
+  ScaleAndMirror(instance);
+  SetTransformRotation(0, false);
+  for (TextString& string : instance.PinTexts) {
+    TransformString(&string);
+    drawing.Strings.push_back(string);
+  }
+
+  Component image = ComponentTemplate;
+  image.Pattern = pattern;
+  image.X = instance.X;
+  image.Y = instance.Y;
+  Component* component = NewComponentAndAdd(image);
+  if (!component) return;
+  component->Rotation = std::fmod(std::fmod(instance.Angle, 360) + 360, 360);
+  component->Unlocked = false;
+  component->ShowDesignator = instance.ShowDesignator;
+  TextString comment = NewText({}, instance.X, instance.Y);
+  comment.Layer = instance.Designator.Layer;
+  SetComponentDesignator(component, NewString(instance.Designator));
+  SetComponentComment(component, NewString(comment));
+  SetComponentLayer(component, instance.OnBottom ? BottomLayer : TopLayer);
+  for (const Track& track : drawing.Tracks) PlaceForeign(NewTrack, track, component);
+  for (const Arc& arc : drawing.Arcs) PlaceForeign(NewArc, arc, component);
+  for (const Fill& fill : drawing.Fills) PlaceForeign(NewFill, fill, component);
+  for (const auto& via : drawing.Vias) PlaceVia(via, component, nullptr);
+  for (const TextString& string : drawing.Strings) PlaceForeign(NewString, string, component);
+  std::vector<Pad*> pads;
+  for (const Pad& pad : drawing.Pads) pads.push_back(PlaceForeign(NewPad, pad, component));
+  for (const auto& [pad, name] : instance.PadNets) {
+    Net* net = FindOrCreateNet(name);
+    if (!net || pad < 0 || !pads[pad]) continue;
+    SetNet(pads[pad], net);
+    nodePads_[pads[pad]] = component;
+  }
+  ForEachStringInList(UpdateStringBox, component->Strings);
+  UpdateStringBox(component->Designator);
+  UpdateStringBox(component->Comment);
+  ComputeComponentBox(component);
+}
+
+void PdifReader::ReadNets() {
+  ForEachBlock([&](const std::string& word) {
+    if (word != "N") return;
+    net_ = FindOrCreateNet(text_.Word());
+    ForEachBlock([&](const std::string& kind) {
+      if (kind == "DG") ReadGraphics(true);
+    });
+    net_ = nullptr;
+  });
+}
+
+Net* PdifReader::FindOrCreateNet(std::string_view name) {
+  const std::string cut(CutText(name, 20));
+  if (cut.empty() || cut == "?") return nullptr;
+  if (Net* net = FindNetByName(cut)) return net;
+  Net* net = NewNetAndAdd();
+  SetNetName(net, cut);
+  return net;
+}
+
+}  // namespace kdx

@@ -1,0 +1,27 @@
+// quillbay_codes.h: what the codes in files of the earlier layout program stand for.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace kdx {
+
+inline constexpr std::array<std::int16_t, 14> quillbayLayers = {0, 1, 2, 3, 4, 15, 16, 17, 18, 23, 24, 29, 28, 34};
+inline constexpr std::array<std::uint8_t, 8> quillbayPlaneConnections = {0, 0, 1, 2, 4, 5, 3, 6};
+
+// The quadrants that an arc covers, a bit each, from 0 to 90 degrees on; two that face each other make two arcs.
+template <typename Procedure>
+void ForEachQuillbayArc(int quadrants, Procedure procedure) {
+  struct Angles {
+    int start, end;
+  };
+  constexpr Angles angles[] = {{0, 0},     {0, 90},   {90, 180},  {0, 180},  {180, 270}, {0, 90},
+                               {90, 270},  {0, 270},  {270, 360}, {270, 90}, {90, 180},  {270, 180},
+                               {180, 360}, {180, 90}, {90, 360},  {0, 360}};
+  quadrants &= 15;
+  procedure(angles[quadrants].start, angles[quadrants].end);
+  if (quadrants == 5) procedure(180, 270);
+  if (quadrants == 10) procedure(270, 360);
+}
+
+}  // namespace kdx

@@ -1,0 +1,82 @@
+// drc_command.cpp: asks for the files of the check, runs it and shows its report.
+#include "netlist/commands/drc_command.h"
+
+#include <optional>
+#include <string>
+
+#include "boarddb/board.h"
+#include "boarddb/settings.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/dates.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/file_viewer.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "common/texts.h"
+#include "common/window_helpers.h"
+#include "netlist/clearance_check.h"
+#include "netlist/design_rule_check.h"
+
+namespace kdx {
+
+namespace {
+
+bool IsAnyCheckOn(const DesignRuleSettings& rules) {
+  return rules.MissingComponentErrors || rules.MissingPinErrors || rules.ExtraPinErrors ||
+         rules.ExtraUnnamedPinErrors || rules.ExtraNetErrors || rules.ExtraComponentErrors || rules.SplitNetErrors ||
+         rules.ClearanceErrors || rules.ComponentClearances || rules.ComponentPatternErrors ||
+         rules.ComponentValueErrors;
+}
+
+// The report must not take the place of the netlist.
+bool AskReport(std::string& name, const std::string& netlistName) {
+  do
+    if (!AskDrcReportFileName(name)) return false;
+  while (IsSameFile(name, netlistName));
+  return true;
+}
+
+}  // namespace
+
+void RunDesignRuleCheck() {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  if (!IsAnyCheckOn(rules)) return;
+  std::string netlistName = "*.Net", reportName = ChangeFileExtension(GetBoardFileName(), "DRC");
+  if (!AskExistingFileName(GetMessageText(248), netlistName, "NET", 0)) return;
+  if (rules.WriteReport && !AskReport(reportName, netlistName)) return;
+  const std::optional<NetlistFile> netlist = LoadNetlistFile(netlistName);
+  if (!netlist) return;
+
+  bool written = false;
+  {
+    const BusyCursor busy;
+    const ValueScope noLiveCheck(Options->LiveClearanceCheck, false);
+    const TimeOfDay startTime = GetCurrentTime();
+    const CalendarDate startDate = GetCurrentDate();
+    TextFile report(TextEncoding::Utf8);
+    const bool reporting = rules.WriteReport && report.Create(reportName);
+    if (reporting) WriteDrcHeader(report, netlistName);
+    CheckBoardAgainstNetlist(*netlist, reporting ? &report : nullptr);
+    if (reporting) {
+      report.WriteLine();
+      report.WriteLine("Time Elapsed : " +
+                       FormatTime(ElapsedTime(startTime, GetCurrentTime(), startDate, GetCurrentDate())));
+      written = report.Close();
+    }
+    ClearDrcScratch();
+    CheckIoError();
+  }
+  {
+    const AbortAside drawn;
+    CallRedrawViewHook();
+  }
+  UpdateStatusLine();
+  ShowDrcFinishedMessage();
+  if (written) LaunchFileViewer(reportName);
+}
+
+}  // namespace kdx

@@ -1,0 +1,160 @@
+// netlist_commands.cpp: the dialogs and reports around netlist files.
+#include "netlist/commands/netlist_commands.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/recorders.h"
+#include "boarddb/undo.h"
+#include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/file_viewer.h"
+#include "common/info_lists.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/program_dialog.h"
+#include "common/slots.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "netlist/eco_run.h"
+#include "netlist/net_utilities.h"
+#include "netlist/netlist_compare.h"
+#include "netlist/netlist_load.h"
+#include "netlist/netlist_output.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+namespace {
+
+class TNetlistLoadSetupDialog : public TProgramDialog {
+ public:
+  TNetlistLoadSetupDialog() : TProgramDialog("SETUP_NETLIST_LOAD") {
+    BindCheck(101, Options->NetlistLoadCheckPatterns);
+    BindCheck(102, Options->NetlistLoadDeleteUnconnectedComponents);
+    BindCheck(103, Options->NetlistLoadDeleteInvalidPrimitives);
+    BindCheck(104, Options->NetlistLoadReportFile);
+    BindCheck(105, Options->NetlistLoadReportDialog);
+  }
+};
+
+class TNetsLoadedDialog : public TProgramDialog {
+ public:
+  explicit TNetsLoadedDialog(const NetlistLoadTally& tally) : TProgramDialog("INFO_NETS_LOADED") {
+    const auto show = [this](int id, std::size_t count) { SetText(id, LongToStr(std::int64_t(count))); };
+    show(101, tally.ComponentsLoaded);
+    show(102, tally.MissingPatterns.size());
+    show(103, tally.ExistingComponents);
+    show(104, tally.NetsLoaded);
+    show(105, tally.MissingDesignators.size());
+    show(106, tally.MissingPins.size());
+    show(107, tally.AlternativeParts.size());
+  }
+};
+
+void WriteReportSection(TextFile& file, std::string_view heading, const std::vector<std::string>& names) {
+  constexpr int columns = 4, width = 20;
+  if (names.empty()) return;
+  file.WriteLine(std::string(heading) + LongToStr(std::int64_t(names.size())));
+  file.WriteLine(RepeatChar('-', int(TextLength(heading))));
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    if (i && i % columns == 0) file.WriteLine();
+    file.Write(PadRightTo(names[i], width));
+  }
+  for (int i = 0; i < 4; ++i) file.WriteLine();
+}
+
+void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
+  std::string name = ChangeFileExtension(GetBoardFileName(), "REP");
+  if (!AskNetlistReportFileName(name)) return;
+  TextFile file(TextEncoding::Utf8);
+  {
+    const BusyCursor busy;
+    if (file.Create(name)) {
+      WriteReportSection(file, GetMessageText(242), tally.MissingDesignators);
+      WriteReportSection(file, GetMessageText(244), tally.MissingPins);
+      WriteReportSection(file, GetMessageText(245), tally.MissingPatterns);
+      WriteReportSection(file, "Alternative Parts were used in Netlist Load: ", tally.AlternativeParts);
+      WriteReportSection(file, "Designators Equal in 8 Characters            : ", tally.EqualDesignators);
+    }
+  }
+  const bool written = file.Close();
+  CheckIoError();
+  if (written) LaunchFileViewer(name);
+}
+
+}  // namespace
+
+void LoadNetlistCommand() {
+  if (BoardHasNets() && !ConfirmReloadNetlist()) return;
+  std::string name = "*.Net";
+  if (!AskNetlistFileToLoad(name) || TNetlistLoadSetupDialog().Run() != ButtonOk) return;
+  NetlistLoadTally tally;
+  {
+    const BusyCursor busy;
+    const std::optional<NetlistFile> netlist = LoadNetlistFile(name);
+    if (!netlist) return;
+    tally = ReadNetlist(*netlist);
+  }
+  CallRedrawViewHook();
+  if (Options->NetlistLoadReportDialog) TNetsLoadedDialog(tally).Run();
+  if (Options->NetlistLoadReportFile) WriteNetlistLoadReport(tally);
+}
+
+void ClearNetlistCommand() {
+  if (!ConfirmClearConnections()) return;
+  ClearNetlist();
+  MarkBoardModified();
+  CallRedrawViewHook();
+}
+
+void ShowConnectionLengthCommand() {
+  ShowStopMessage(GetMessageText(238) + ": " + PadLeftTo(FormatFixed(double(GetTotalUnroutedLength()) / 1000, 3), 7) +
+                  (IsDisplayImperial() ? " inches" : " m"));
+}
+
+void ExportNetlistCommand() {
+  std::string name = ChangeFileExtension(GetBoardFileName(), "NET");
+  if (!AskNetlistFileToSave(name)) return;
+  WriteNetlistFile(name);
+  UpdateStatusLine();
+}
+
+void GenerateNetlistCommand() {
+  std::string name = ChangeFileExtension(GetBoardFileName(), "NET");
+  if (!AskNetlistFileToSave(name)) return;
+  std::vector<std::string> nodes;
+  const bool generated = GenerateNetlistFromCopper(name, nodes);
+  CallRedrawViewHook();  // nothing is selected any more
+  if (!generated) return;
+  ClearInfoLists();
+  for (const std::string& node : nodes) AddInfoLine(node);
+  SortInfoLines();
+  SetInfoTitle(ExtractFileName(name));
+  ShowInfoDialog();
+  LaunchFileViewer(name);
+}
+
+void CompareNetlistsCommand() {
+  std::string first = "*.NET", second = "*.NET";
+  const std::string prompt = GetMessageText(248);
+  if (!AskExistingFileName(prompt, first, "NET", 0) || !AskExistingFileName(prompt, second, "NET", 0)) return;
+  // Both files are read before the report is written, but it must not take the place of one of them.
+  std::string report = ChangeFileExtension(first, "Rep");
+  while (IsSameFile(report, first) || IsSameFile(report, second))
+    if (!AskNetlistReportFileName(report)) return;
+  const BusyCursor busy;
+  if (CompareNetlistFiles(first, second, report)) LaunchFileViewer(report);
+}
+
+void RunEcoFileCommand() {
+  std::string name = "*.ECO";
+  if (!AskExistingFileName("", name, "ECO", 0)) return;
+  const BusyCursor busy;
+  if (RunEcoFile(name)) CallRedrawViewHook();
+}
+
+}  // namespace kdx

@@ -1,0 +1,419 @@
+// design_rule_check.cpp: nets by their copper, components and pins, then clearances.
+#include "netlist/design_rule_check.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/designator_index.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/primitive.h"
+#include "boarddb/settings.h"
+#include "boarddb/undo.h"
+#include "boarddb/via.h"
+#include "boarddb/view_lengths.h"
+#include "boarddb/walks.h"
+#include "clearance/clearance_search.h"
+#include "clearance/record_shapes.h"
+#include "clearance/search_modes.h"
+#include "clearance/spatial_index.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "common/dates.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "common/text_lookups.h"
+#include "common/texts.h"
+#include "geometry/distances.h"
+
+namespace kdx {
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+std::string At(Length x, Length y) { return "(" + FormatViewLength(x) + "," + FormatViewLength(y) + ")"; }
+std::string Between(Length x1, Length y1, Length x2, Length y2) {
+  return "(" + FormatViewLength(x1) + "," + FormatViewLength(y1) + "  " + FormatViewLength(x2) + "," +
+         FormatViewLength(y2) + ")";
+}
+
+std::string PinText(const Pad* pad) {
+  return GetComponentDesignatorText(GetOwnerComponent(pad)) + "-" + GetPadName(pad);
+}
+
+bool IsComponentPad(const PrimitiveHeader* primitive) { return primitive->Kind == RecordKind::Pad && primitive->Owner; }
+
+class BoardCheck {
+ public:
+  BoardCheck(const NetlistFile& netlist, TextFile* report) : netlist_(netlist), report_(report) {}
+
+  void Run() {
+    const SearchModeScope modes;
+    searchModes = {};
+    searchModes.FollowContacts = true;
+    const ValueScope unrecorded(UndoRecordingOn, false);
+    DeselectAll();
+    const ProgressPhase phase("Design Rule Check", CountSteps());
+    ClearMarks();
+    BuildDesignatorIndex();
+    CheckComponentBlocks();
+    NumberPads();
+    for (std::size_t i = 0; i < netlist_.Nets.size() && !OperationAborted; ++i, StepProgress())
+      CheckNetBlock(netlist_.Nets[i], int(i) + 1);
+    FreeDesignatorIndex();
+    if (rules_.ExtraComponentErrors) ListExtraComponents();
+    if (rules_.ExtraNetErrors) FindExtraNets();
+    if (rules_.ComponentClearances) CheckComponentClearances();
+    if (rules_.ClearanceErrors) CheckCopperClearances();
+  }
+
+ private:
+  void Write(const std::string& line) {
+    if (report_) report_->WriteLine(line);
+  }
+  void Write(int text, const std::string& rest) { Write(LoadResourceText(text) + rest); }
+
+  int CountSteps() const {
+    int copper = 0;
+    if (rules_.ClearanceErrors) ForEachCheckedPrimitive([&](PrimitiveHeader*) { ++copper; });
+    return int(netlist_.Nets.size()) + copper + 1;
+  }
+
+  void ClearMarks() {
+    const auto clear = [](PrimitiveHeader* primitive) {
+      ClearFlag(primitive, MarkedFlag);
+      ClearPrimitiveErrorMark(primitive);
+      SetPrimitiveTag(primitive, 0);
+    };
+    ForEachPrimitive(clear);
+    ForEachComponent([&](Component* component) { clear(component); });
+  }
+
+  // --- Components of the file
+
+  void CheckComponentBlocks() {
+    if (!rules_.ComponentPatternErrors && !rules_.ComponentValueErrors) return;
+    for (const NetlistFile::Part& part : netlist_.Parts) {
+      const Component* component = LookupDesignator(CutText(part.Designator, 8));
+      if (!component) continue;
+      const auto differ = [&](int text, const std::string& onBoard, const std::string& inFile) {
+        Write(text, part.Designator);
+        Write("  \"" + onBoard + "\" instead of \"" + inFile + "\"");
+      };
+      const std::string comment = component->Comment ? component->Comment->Text : "";
+      if (rules_.ComponentPatternErrors && !part.Pattern.empty() && part.Pattern != GetComponentPattern(component))
+        differ(99, GetComponentPattern(component), part.Pattern);
+      if (rules_.ComponentValueErrors && part.Comment != comment) differ(87, comment, part.Comment);
+    }
+  }
+
+  // --- Nets of the file
+
+  // Every pad that the file names carries the number of its net.
+  void NumberPads() {
+    ForEachOwnedPad([this](Pad* pad) { order_.emplace(pad, int(order_.size())); });
+    for (const NetlistFile::NetBlock& net : netlist_.Nets) {
+      std::vector<ResolvedNode>& nodes = nodes_.emplace_back();
+      for (const std::string& line : net.Nodes) {
+        std::string text = netlist_.NodeText(line);
+        nodes.push_back(ResolveNetNode(text));
+        if (nodes.back().Pad) SetPrimitiveTag(nodes.back().Pad, int(nodes_.size()));
+      }
+    }
+  }
+
+  void CheckNetBlock(const NetlistFile::NetBlock& net, int number) {
+    HitList reached;                 // all copper of the net
+    std::vector<std::size_t> parts;  // where the copper of each part begins there
+    bool anyNode = false;
+    for (const ResolvedNode& node : nodes_[number - 1]) {
+      if (!node.Component) {
+        if (rules_.MissingComponentErrors) Write(94, node.Designator);
+      } else if (!node.Pad) {
+        if (rules_.MissingPinErrors) Write(95, node.Designator + "-" + node.PinName);
+      } else {
+        anyNode = true;
+        namedComponents_.insert(node.Component);
+        if (!NeedsCopper()) continue;
+        known_.insert(node.Pad);
+        if (IsPadSelected(node.Pad)) continue;
+        parts.push_back(reached.size());
+        const HitList touched = TouchSearchFromPad(node.Pad);
+        reached.insert(reached.end(), touched.begin(), touched.end());
+      }
+    }
+    for (PrimitiveHeader* copper : reached)
+      if (!IsComponentPad(copper) && !GetPrimitiveTag(copper)) SetPrimitiveTag(copper, number);
+    if (parts.size() > 1 && rules_.SplitNetErrors) ListParts(net.Name, reached, parts);
+    if (!anyNode && rules_.ExtraNetErrors) Write(90, net.Name);
+    ListExtraPins(net.Name, reached);
+    DeselectTouched(reached);
+  }
+
+  bool NeedsCopper() const {
+    return rules_.ExtraPinErrors || rules_.ExtraUnnamedPinErrors || rules_.SplitNetErrors ||
+           rules_.ComponentClearances || rules_.ClearanceErrors;
+  }
+
+  void ListParts(const std::string& netName, const HitList& reached, std::vector<std::size_t> starts) {
+    constexpr int perLine = 5, width = 14;
+    Write("");
+    Write(97, netName + LoadResourceText(85));
+    if (!rules_.SplitNetDetails || !report_) return;
+    starts.push_back(reached.size());
+    for (std::size_t part = 1; part < starts.size(); ++part) {
+      Write(101, " " + std::to_string(part));
+      int column = 0;
+      for (const Pad* pad : PadsOf({reached.begin() + starts[part - 1], reached.begin() + starts[part]})) {
+        report_->Write(PadTo(PinText(pad), width));
+        if (++column % perLine == 0) report_->WriteLine();
+      }
+      report_->WriteLine();
+      if (column % perLine) report_->WriteLine();
+    }
+  }
+
+  void ListExtraPins(const std::string& netName, const HitList& reached) {
+    if (!rules_.ExtraPinErrors && !rules_.ExtraUnnamedPinErrors) return;
+    for (Pad* pad : PadsOf(reached)) {
+      if (!(GetPadName(pad).empty() ? rules_.ExtraUnnamedPinErrors : rules_.ExtraPinErrors)) continue;
+      if (!known_.insert(pad).second) continue;
+      const int own = GetPrimitiveTag(pad);
+      Write(91, netName + " : " + PinText(pad) + (own ? " should be on net " + netlist_.Nets[own - 1].Name : ""));
+    }
+  }
+
+  // The pads of components, in the order of the board.
+  std::vector<Pad*> PadsOf(const HitList& copper) {
+    std::vector<Pad*> pads;
+    for (PrimitiveHeader* primitive : copper)
+      if (IsComponentPad(primitive)) pads.push_back(static_cast<Pad*>(primitive));
+    std::sort(pads.begin(), pads.end(), [this](const Pad* a, const Pad* b) { return order_[a] < order_[b]; });
+    return pads;
+  }
+
+  // --- What only the board has
+
+  void ListExtraComponents() {
+    ForEachComponent([this](Component* component) {
+      if (!namedComponents_.count(component)) Write(89, GetComponentDesignatorText(component));
+    });
+  }
+
+  // Copper between pads that no net of the file names.
+  void FindExtraNets() {
+    bool anyLeft = false;
+    ForEachPrimitive([&](PrimitiveHeader* primitive) {
+      const RecordKind kind = primitive->Kind;
+      anyLeft |= !GetPrimitiveTag(primitive) && LiesOnCopper(primitive) && primitive->Layer != KeepOutLayer &&
+                 (kind == RecordKind::Track || kind == RecordKind::Fill || kind == RecordKind::Arc);
+    });
+    if (!anyLeft) return;
+    int number = int(netlist_.Nets.size());
+    ForEachOwnedPad([&](Pad* pad) {
+      if (known_.count(pad)) return;
+      const HitList reached = TouchSearchFromPad(pad);
+      Lines members;
+      for (Pad* other : PadsOf(reached))
+        if (other != pad && known_.insert(other).second) members.push_back(PinText(other));
+      if (!members.empty()) {
+        known_.insert(pad);
+        Write(88, "");
+        Write(PinText(pad));
+        for (const std::string& member : members) Write(member);
+        ++number;
+        for (PrimitiveHeader* copper : reached)
+          if (!GetPrimitiveTag(copper)) SetPrimitiveTag(copper, number);
+      }
+      DeselectTouched(reached);
+    });
+  }
+
+  // --- Clearances
+
+  struct PlacedBox {
+    Component* Part;
+    int Order, Side;
+    WorldBox Box;
+    Length Half;  // of its clearance
+  };
+
+  void CheckComponentClearances() {
+    constexpr int largeFrom = 8;  // pads
+    const PlacementSettings& placement = GetPlacementSettings();
+    std::vector<PlacedBox> parts;
+    ForEachComponent([&](Component* component) {
+      Component side = *component;
+      ComputeComponentLayerFromMembers(&side);
+      const bool large = CountList(component->Pads) >= largeFrom;
+      parts.push_back({component, int(parts.size()), side.Layer, GetOwnBox(component),
+                       (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2});
+    });
+    std::sort(parts.begin(), parts.end(),
+              [](const PlacedBox& a, const PlacedBox& b) { return a.Box.X1 - a.Half < b.Box.X1 - b.Half; });
+    std::vector<std::pair<const PlacedBox*, const PlacedBox*>> pairs;
+    for (std::size_t i = 0; i < parts.size(); ++i)
+      for (std::size_t k = i + 1;
+           k < parts.size() && parts[k].Box.X1 - parts[k].Half <= parts[i].Box.X2 + parts[i].Half; ++k) {
+        const PlacedBox &a = parts[i], &b = parts[k];
+        const bool sameSide = a.Side == b.Side || a.Side == MultiLayer || b.Side == MultiLayer;
+        if (sameSide && BoxesOverlap(GrowBox(a.Box, a.Half), GrowBox(b.Box, b.Half)))
+          pairs.push_back(a.Order < b.Order ? std::pair(&a, &b) : std::pair(&b, &a));
+      }
+    std::sort(pairs.begin(), pairs.end(), [](const auto& p, const auto& q) {
+      return std::pair(p.first->Order, p.second->Order) < std::pair(q.first->Order, q.second->Order);
+    });
+    for (const auto& [a, b] : pairs) {
+      const bool overlap = BoxesOverlap(a->Box, b->Box);
+      Write(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
+      for (const PlacedBox* part : {a, b}) {
+        const WorldBox& box = part->Box;
+        Write(154, GetComponentDesignatorText(part->Part) + " (" + FormatViewLength(box.X1) + ", " +
+                       FormatViewLength(box.Y1) + " " + FormatViewLength(box.X2) + ", " + FormatViewLength(box.Y2) +
+                       ")  " + GetLayerName(part->Side));
+        if (rules_.MarkComponentClearanceErrors) SetPrimitiveErrorMark(part->Part);
+      }
+    }
+  }
+
+  // In the order of the report. Texts on the board itself are obstacles only.
+  template <class Procedure>
+  static void ForEachCheckedPrimitive(Procedure procedure) {
+    const auto test = [&](PrimitiveHeader* primitive) {
+      if (LiesOnCopper(primitive) && !(primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(primitive))))
+        procedure(primitive);
+    };
+    ForEachSignalTrack(test);
+    ForEachVia(test);
+    ForEachSignalFill(test);
+    ForEachSignalArc(test);
+    ForEachPad(test);
+    ForEachComponent(
+        [&](Component* component) { ForEachComponentPrimitive(component, test, test, test, test, test, test); });
+  }
+
+  void CheckCopperClearances() {
+    LoadRuleClearances();
+    searchModes.ExemptByGroup = true;
+    ForEachCheckedPrimitive([this](PrimitiveHeader* primitive) {
+      StepProgress();
+      MarkPrimitive(primitive);
+      SetTouchSkipGroup(GetPrimitiveTag(primitive));
+      searchModes.IgnoreKeepOut = primitive->Kind == RecordKind::Pad;  // as the check of single pads does
+      HitList obstacles;
+      const LayerSpan layers = GetShapeLayers(primitive);
+      for (int layer = layers.First; layer <= layers.Last; ++layer)
+        ForEachClearanceViolation(BuildShape(primitive, layer), primitive, [&](PrimitiveHeader* obstacle) {
+          // A pair was reported when the first of the two was tested.
+          if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
+            obstacles.push_back(obstacle);
+        });
+      for (PrimitiveHeader* obstacle : obstacles) ListViolation(primitive, obstacle);
+    });
+    ClearRuleClearances();
+    ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
+  }
+
+  void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle) {
+    SetPrimitiveErrorMark(primitive);
+    SetPrimitiveErrorMark(obstacle);
+    Write(86, "");
+    Write(Describe(primitive));
+    Write(Describe(obstacle));
+    Write("");
+  }
+
+  std::string Describe(const PrimitiveHeader* primitive) const {
+    const auto text = [](int number) { return LoadResourceText(number); };
+    const std::string net = " " + NetNameOf(primitive), layer = "  " + GetLayerName(primitive->Layer) + net;
+    switch (primitive->Kind) {
+      case RecordKind::Pad: {
+        const Pad* pad = static_cast<const Pad*>(primitive);
+        return text(98) + At(pad->X, pad->Y) + layer;
+      }
+      case RecordKind::Via: {
+        const Via* via = static_cast<const Via*>(primitive);
+        return text(105) + At(via->X, via->Y) + " " + GetLayerPairName(via->DrillPair + 1) + net;
+      }
+      case RecordKind::Arc: {
+        const Arc* arc = static_cast<const Arc*>(primitive);
+        return text(84) + At(arc->X, arc->Y) + layer;
+      }
+      case RecordKind::String: {
+        const TextString* string = static_cast<const TextString*>(primitive);
+        return text(103) + At(string->X, string->Y) + layer;
+      }
+      case RecordKind::Track: {
+        const Track* track = static_cast<const Track*>(primitive);
+        return text(104) + Between(track->X1, track->Y1, track->X2, track->Y2) + layer;
+      }
+      case RecordKind::Fill: {
+        const Fill* fill = static_cast<const Fill*>(primitive);
+        return text(92) + Between(fill->X1, fill->Y1, fill->X2, fill->Y2) + layer;
+      }
+      default: return "";
+    }
+  }
+
+  std::string NetNameOf(const PrimitiveHeader* primitive) const {
+    const int number = GetPrimitiveTag(primitive);
+    if (!number) return "No Net";
+    return number <= int(netlist_.Nets.size()) ? netlist_.Nets[number - 1].Name : "No Name";
+  }
+
+  const NetlistFile& netlist_;
+  TextFile* const report_;
+  const DesignRuleSettings rules_ = GetDesignRuleSettings();
+  std::vector<std::vector<ResolvedNode>> nodes_;  // of each net of the file
+  std::unordered_map<const Pad*, int> order_;     // of the pads of components
+  std::unordered_set<const Pad*> known_;          // named by a net so far, or listed
+  std::unordered_set<const Component*> namedComponents_;
+};
+
+}  // namespace
+
+void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  const PlacementSettings& placement = GetPlacementSettings();
+  const auto lines = [&](std::initializer_list<std::pair<const char*, std::string>> entries) {
+    for (const auto& [label, value] : entries) report.WriteLine(label + (": " + value));
+  };
+  report.WriteLine(GetMessageText(96));
+  report.WriteLine("PCB File : " + GetBoardFileName());
+  report.WriteLine("NET File : " + netlistName);
+  report.WriteLine("Date     : " + CurrentDateText());
+  report.WriteLine("Time     : " + CurrentTimeText());
+  report.WriteLine("\r\n");
+  report.WriteLine("Clearances");
+  lines({{"  Arc        ", FormatViewLength(rules.ArcClearance)},
+         {"  Fill       ", FormatViewLength(rules.FillClearance)},
+         {"  Pad        ", FormatViewLength(rules.PadClearance)},
+         {"  Track      ", FormatViewLength(rules.TrackClearance)},
+         {"  Text       ", FormatViewLength(rules.TextClearance)},
+         {"  Via        ", FormatViewLength(rules.ViaClearance)},
+         {"  Large Comp ", FormatViewLength(placement.LargeComponentClearance)},
+         {"  Small Comp ", FormatViewLength(placement.SmallComponentClearance)}});
+  report.WriteLine("\r\n");
+  const auto onOff = [](bool flag) { return std::string(flag ? "On" : "Off"); };
+  lines({{"Do Missing Component Errors ", onOff(rules.MissingComponentErrors)},
+         {"Do Missing Pin Errors       ", onOff(rules.MissingPinErrors)},
+         {"Do Extra Pin Errors         ", onOff(rules.ExtraPinErrors)},
+         {"Do Extra UnNamed Pin Errors ", onOff(rules.ExtraUnnamedPinErrors)},
+         {"Do Extra Net Errors         ", onOff(rules.ExtraNetErrors)},
+         {"Do Extra Component Errors   ", onOff(rules.ExtraComponentErrors)},
+         {"Do Split Net Errors         ", onOff(rules.SplitNetErrors)},
+         {"Do Clearance Errors         ", onOff(rules.ClearanceErrors)},
+         {"Do Component Clearances     ", onOff(rules.ComponentClearances)},
+         {"Do Component Pattern Errors ", onOff(rules.ComponentPatternErrors)},
+         {"Do Component Value Errors   ", onOff(rules.ComponentValueErrors)}});
+  report.WriteLine();
+}
+
+void CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) { BoardCheck(netlist, report).Run(); }
+
+}  // namespace kdx

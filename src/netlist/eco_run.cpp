@@ -1,0 +1,271 @@
+// eco_run.cpp: reads an ECO file record by record.
+#include "netlist/eco_run.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <string_view>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/constructors.h"
+#include "boarddb/lists.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/value_scope.h"
+#include "files/pattern_replacement.h"
+#include "netlist/designators.h"
+#include "netlist/leaving_nets.h"
+#include "netlist/net_editing.h"
+#include "netlist/netlist_load.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+namespace {
+
+// The text before the first such character, which may be missing, and the text behind it.
+std::string Before(const std::string& text, char c) {
+  const std::size_t place = text.find(c);
+  return place == std::string::npos ? std::string() : text.substr(0, place);
+}
+std::string Behind(const std::string& text, char c) {
+  const std::size_t place = text.find(c);
+  return place == std::string::npos ? text : text.substr(place + 1);
+}
+std::string FirstWord(const std::string& text) { return text.substr(0, text.find(' ')); }
+
+struct EcoPin {
+  kdx::Component* Component = nullptr;
+  kdx::Pad* Pad = nullptr;
+};
+
+EcoPin FindPin(const std::string& text) {
+  EcoPin pin{FindComponentByExactDesignator(Before(text, '.'))};
+  if (pin.Component) pin.Pad = FindPadOfComponent(pin.Component, Behind(text, '.'));
+  return pin;
+}
+
+Net* FindOrCreateNet(const std::string& name) {
+  if (name.empty()) return nullptr;
+  if (Net* net = FindNetByName(name)) return net;
+  Net* const net = NewNetAndAdd();
+  if (!net) return nullptr;
+  SetNetName(net, name);
+  RecordCreated(RecordKind::Net, net);
+  return net;
+}
+
+template <class T>
+std::vector<T*> Collect(T* first) {
+  std::vector<T*> records;
+  for (T* record = first; record; record = static_cast<T*>(record->Next)) records.push_back(record);
+  return records;
+}
+
+// All that the one has goes to the other; the one stays on the board, empty.
+void JoinNets(Net* from, Net* to) {
+  if (!from || !to || from == to) return;
+  NetNode *const firstFrom = from->Nodes, *const firstTo = to->Nodes;
+  const std::vector<Connection*> connections = Collect<Connection>(from->Connections);
+  for (Connection* connection : connections) {
+    RemoveConnection(connection);
+    RecordDeleted(RecordKind::Connection, connection);
+  }
+  const std::vector<NetNode*> nodes = Collect<NetNode>(from->Nodes);
+  for (NetNode* node : nodes) {
+    RemoveNode(node);
+    RecordDeleted(RecordKind::Node, node);
+  }
+  std::vector<PrimitiveHeader*> primitives;
+  ForEachPrimitiveOfNet(from, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
+  for (PrimitiveHeader* primitive : primitives) {
+    RecordNetChange(primitive->Kind, primitive, to, from);
+    SetNet(primitive, to);
+  }
+  for (NetNode* node : nodes) {
+    AddNode(node);
+    RecordCreated(RecordKind::Node, node);
+  }
+  for (Connection* connection : connections) {
+    AddConnection(connection);
+    RecordCreated(RecordKind::Connection, connection);
+  }
+  if (Connection* connection = firstFrom && firstTo ? NewConnection() : nullptr) {
+    SetConnectionNodeA(connection, firstTo);
+    SetConnectionNodeB(connection, firstFrom);
+    AddConnection(connection);
+    RecordCreated(RecordKind::Connection, connection);
+  }
+  RecordWidthChange(RecordKind::Net, to, from->TrackWidth, to->TrackWidth);
+  SetNetTrackWidth(to, from->TrackWidth);
+}
+
+class EcoRun {
+ public:
+  explicit EcoRun(TextFile& file) : file_(file) {}
+
+  void Run() {
+    while (!file_.AtEnd()) {
+      const std::string line = Next();
+      const std::size_t star = line.find('*');
+      if (star == std::string::npos) {
+        if (parameter_) (this->*parameter_)(line);
+        continue;
+      }
+      EndRecord();
+      const auto record = records.find(line.substr(star, 6));
+      if (record != records.end()) (this->*record->second)(line);
+    }
+    EndRecord();
+  }
+
+ private:
+  using Step = void (EcoRun::*)(const std::string& line);
+  static const std::map<std::string, Step> records;
+
+  std::string Next() {
+    StepProgress();
+    return file_.ReadLine();
+  }
+
+  // Each net is put in order once for each record.
+  void EndRecord() {
+    parameter_ = nullptr;
+    for (Net* net : changed_) OrderEditedNet(net);
+    changed_.clear();
+  }
+
+  void Signal(const std::string& line) {
+    const std::size_t name = line.find("*SIGNAL* ");
+    net_ = name == std::string::npos ? nullptr : FindOrCreateNet(FirstWord(line.substr(name + 9)));
+    if (net_) parameter_ = &EcoRun::AddPins;
+  }
+  void AddPins(const std::string& line) {
+    std::string rest = line;
+    while (!rest.empty()) {
+      const EcoPin pin = FindPin(FirstWord(rest));
+      rest = rest.find(' ') == std::string::npos ? std::string() : Behind(rest, ' ');
+      if (!pin.Pad || GetNetOnBoard(pin.Pad) == net_) continue;
+      if (Net* left = GetNetOnBoard(pin.Pad)) changed_.insert(left);
+      TakePadToNet(net_, pin.Pad);
+      changed_.insert(net_);
+    }
+  }
+
+  void Join(const std::string&) {
+    const std::string names = Next();
+    Net *const from = FindOrCreateNet(Before(names, ' ')), *const to = FindOrCreateNet(Behind(names, ' '));
+    JoinNets(from, to);
+    if (to) changed_.insert(to);
+  }
+
+  void Split(const std::string&) {
+    Next();
+    while (!file_.AtEnd())
+      if (const std::string line = Next(); line.find("*SIGNAL*") != std::string::npos) return Signal(line);
+  }
+
+  void DeletePins(const std::string&) { parameter_ = &EcoRun::DeletePin; }
+  void DeletePin(const std::string& line) {
+    const EcoPin pin = FindPin(FirstWord(line));
+    NetNode* const node = pin.Pad ? FindNodeOfPad(pin.Pad) : nullptr;
+    if (!node) return;
+    changed_.insert(GetNodeNet(node));
+    TakePadOffNet(node);
+  }
+
+  void RenameNets(const std::string&) { parameter_ = &EcoRun::RenameNet; }
+  void RenameNet(const std::string& line) {
+    Net* const net = FindOrCreateNet(Before(line, ' '));
+    if (!net) return;
+    const std::string old = net->Name;
+    SetNetName(net, Behind(line, ' '));
+    RecordTextChange(RecordKind::Net, net, old);
+  }
+
+  void RenameParts(const std::string&) { parameter_ = &EcoRun::RenamePart; }
+  // Re-annotation gives names away before their last owner has another one.
+  void RenamePart(const std::string& line) {
+    const std::string old = Before(line, ' ');
+    Component* found = nullptr;
+    ForEachComponent([&](Component* component) {
+      if (!found && !old.empty() && !renamed_.count(component) && GetComponentDesignatorText(component) == old)
+        found = component;
+    });
+    if (!found) return;
+    UndrawRecord(found);
+    RenameComponent(found, Behind(line, ' '));
+    RedrawRecord(found);
+    renamed_.insert(found);
+  }
+
+  void AddPart(const std::string&) {
+    const std::string part = Next();
+    const std::string designator = Before(part, ' ');
+    NetlistLoadTally tally;
+    if (!FindComponentByExactDesignator(designator)) AddComponentFromLibrary("", Behind(part, ' '), designator, tally);
+  }
+  void DeletePart(const std::string&) {
+    Component* const component = FindComponentByExactDesignator(FirstWord(Next()));
+    if (!component) return;
+    RemoveComponentFromNets(component);
+    UndrawRecord(component);
+    RemoveComponent(component);
+    RecordDeleted(RecordKind::Component, component);
+  }
+  void ChangePart(const std::string&) {
+    const std::string part = Next();
+    Component* const component = FindComponentByExactDesignator(Before(part, ' '));
+    if (!component) return;
+    UndrawRecord(component);
+    ReplaceComponentPattern(component, Behind(Behind(part, ' '), ' '));
+    RedrawRecord(component);
+  }
+
+  TextFile& file_;
+  Step parameter_ = nullptr;  // what the lines without a keyword mean now
+  Net* net_ = nullptr;
+  std::set<Net*> changed_;
+  std::set<const Component*> renamed_;
+};
+
+const std::map<std::string, EcoRun::Step> EcoRun::records = {
+    {"*SIGNA", &EcoRun::Signal},     {"*JOINN", &EcoRun::Join},       {"*SPLIT", &EcoRun::Split},
+    {"*DELPI", &EcoRun::DeletePins}, {"*RENNE", &EcoRun::RenameNets}, {"*RENPA", &EcoRun::RenameParts},
+    {"*PART*", &EcoRun::AddPart},    {"*DELPA", &EcoRun::DeletePart}, {"*CHGPA", &EcoRun::ChangePart},
+};
+
+}  // namespace
+
+bool RunEcoFile(const std::string& fileName) {
+  TextFile file;
+  if (!file.OpenForReading(fileName)) {
+    ReportUnreadableFile();
+    return false;
+  }
+  int lines = 0;
+  for (; !file.AtEnd(); file.SkipLine()) ++lines;
+  file.Rewind();
+
+  const AbortAside whole;
+  const bool logging = IsEcoLogging();
+  SetEcoLogging(false);
+  BeginUndoGroup("Run ECO");
+  {
+    const ProgressPhase phase("Executing ECO file", lines, true);
+    EcoRun(file).Run();
+  }
+  SetEcoLogging(logging);
+  MarkBoardModified();
+  return true;
+}
+
+}  // namespace kdx

@@ -1,0 +1,46 @@
+// net_rematch.h: hands the routes and settings of the old nets on to the new ones when a netlist is loaded.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+class NetRematch {
+ public:
+  // Takes the nets off the board. Copper goes on naming them.
+  NetRematch();
+
+  // Once the new nets are there: each takes over what the old net of its pads had. Connections that were routed between
+  // pads of one new net stay routed; what they leave apart is joined.
+  void Finish();
+
+ private:
+  struct OldConnection {
+    Connection* Record;
+    Pad *A, *B;
+    Connection* Successor = nullptr;
+  };
+  struct OldNet {
+    Net* Record;
+    Pad *Start, *End;
+    std::vector<Pad*> Pads;
+    Net* Successor = nullptr;
+    std::vector<OldConnection> Connections;
+  };
+
+  void TakeSettings(const OldNet& old);
+  void TakeConnections(OldNet& old);
+  void JoinNewNets();
+  void FindSuccessors(OldNet& old);
+  void HandOnCopper(OldNet& old);
+
+  std::vector<OldNet> nets_;
+};
+
+// Takes all nets, and what copper and pads know of them, off the board.
+void ForgetNets();
+
+}  // namespace kdx

@@ -1,0 +1,165 @@
+// netlist_compare.cpp: pairs the nets of two files by their nodes.
+#include "netlist/netlist_compare.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "common/file_names.h"
+#include "common/messages.h"
+#include "common/strings.h"
+#include "netlist/netlist_file.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+namespace {
+
+struct CompareNet {
+  std::string Name;
+  std::vector<std::string> Nodes;  // in the order of the file, each once
+  bool Paired = false;
+};
+
+struct CompareFile {
+  std::string FileName;
+  std::vector<CompareNet> Nets;  // the last one of the file first
+};
+
+std::string NodeTextOf(const std::string& line) {
+  std::string text(CutText(std::string_view(line).substr(0, line.find(' ')), 13));
+  std::replace(text.begin(), text.end(), ',', '-');
+  return text;
+}
+
+std::optional<CompareFile> ReadCompareNets(std::string fileName) {
+  if (!LocateFile(fileName)) {
+    ShowFileNotFoundMessage();
+    return std::nullopt;
+  }
+  const std::optional<NetlistFile> netlist = LoadNetlistFile(fileName);
+  if (!netlist) return std::nullopt;
+  CompareFile file{fileName, {}};
+  for (auto block = netlist->Nets.rbegin(); block != netlist->Nets.rend(); ++block) {
+    CompareNet net{std::string(CutText(block->Name, 20)), {}};
+    std::unordered_set<std::string> known;
+    for (const std::string& line : block->Nodes)
+      if (std::string text = NodeTextOf(line); known.insert(text).second) net.Nodes.push_back(std::move(text));
+    if (block->Closed && !net.Nodes.empty()) file.Nets.push_back(std::move(net));
+  }
+  return file;
+}
+
+class Comparison {
+ public:
+  Comparison(CompareFile& first, CompareFile& second, TextFile& report)
+      : first_(first), second_(second), report_(report) {
+    for (std::size_t i = 0; i < second_.Nets.size(); ++i)
+      for (const std::string& node : second_.Nets[i].Nodes) netsOfNode_[node].push_back(i);
+  }
+
+  void Write() {
+    WriteMatchedNets();
+    report_.WriteLine();
+    WritePartiallyMatchedNets();
+    const int extraFirst = WriteExtraNets(first_), extraSecond = WriteExtraNets(second_);
+    report_.WriteLine();
+    const std::string rule = RepeatChar('-', 50);
+    report_.WriteLine(rule);
+    Total("Total Matched Nets          ", matched_);
+    Total("Total Partially Matched Nets", partial_);
+    report_.WriteLine();
+    Total("Total Extra Nets in " + first_.FileName, extraFirst);
+    Total("Total Extra Nets in " + second_.FileName, extraSecond);
+    report_.WriteLine();
+    Total("Total Nets in " + first_.FileName, int(first_.Nets.size()));
+    Total("Total Nets in " + second_.FileName, int(second_.Nets.size()));
+    report_.WriteLine(rule);
+  }
+
+ private:
+  // The nets of the second file that share nodes with this one, in their order, and how many.
+  std::map<std::size_t, std::size_t> CountCommonNodes(const CompareNet& net) const {
+    std::map<std::size_t, std::size_t> common;
+    for (const std::string& node : net.Nodes)
+      if (const auto nets = netsOfNode_.find(node); nets != netsOfNode_.end())
+        for (std::size_t i : nets->second) ++common[i];
+    return common;
+  }
+
+  void WriteMatchedNets() {
+    for (CompareNet& a : first_.Nets)
+      for (const auto& [i, common] : CountCommonNodes(a)) {
+        CompareNet& b = second_.Nets[i];
+        if (common != a.Nodes.size() || common != b.Nodes.size()) continue;
+        report_.WriteLine("Matched Nets " + PadLeftTo(a.Name, 15) + " and " + b.Name);
+        a.Paired = b.Paired = true;
+        ++matched_;
+      }
+  }
+
+  void WritePartiallyMatchedNets() {
+    for (CompareNet& a : first_.Nets)
+      for (const auto& [i, common] : CountCommonNodes(a)) {
+        CompareNet& b = second_.Nets[i];
+        if (a.Paired || b.Paired || (common <= a.Nodes.size() / 2 && common <= b.Nodes.size() / 2)) continue;
+        report_.WriteLine();
+        report_.WriteLine("Partially Matched Nets " + PadLeftTo(a.Name, 20) + " and " + b.Name);
+        a.Paired = b.Paired = true;
+        ++partial_;
+        WriteExtraNodes(first_.FileName, a, b);
+        WriteExtraNodes(second_.FileName, b, a);
+      }
+  }
+
+  void WriteExtraNodes(const std::string& fileName, const CompareNet& net, const CompareNet& other) {
+    constexpr std::size_t perLine = 5;
+    const std::unordered_set<std::string> known(other.Nodes.begin(), other.Nodes.end());
+    report_.WriteLine("Extra Nodes in " + fileName + " Net " + net.Name);
+    bool any = false;
+    for (std::size_t i = 0; i < net.Nodes.size(); ++i) {
+      if (known.count(net.Nodes[i])) continue;
+      any = true;
+      report_.Write(PadLeftTo(net.Nodes[i], 16));
+      if ((i + 1) % perLine == 0) report_.WriteLine();
+    }
+    if (any && net.Nodes.size() % perLine) report_.WriteLine();
+  }
+
+  int WriteExtraNets(const CompareFile& file) {
+    int count = 0;
+    for (const CompareNet& net : file.Nets) {
+      if (net.Paired) continue;
+      report_.WriteLine("Extra Net " + net.Name + " In " + file.FileName);
+      ++count;
+    }
+    return count;
+  }
+
+  void Total(const std::string& label, int number) {
+    report_.WriteLine(PadRightTo(label, 40) + " = " + LongToStr(number));
+  }
+
+  CompareFile &first_, &second_;
+  TextFile& report_;
+  std::unordered_map<std::string, std::vector<std::size_t>> netsOfNode_;  // of the second file
+  int matched_ = 0, partial_ = 0;
+};
+
+}  // namespace
+
+bool CompareNetlistFiles(const std::string& firstFile, const std::string& secondFile, const std::string& reportFile) {
+  std::optional<CompareFile> second = ReadCompareNets(secondFile);
+  std::optional<CompareFile> first = second ? ReadCompareNets(firstFile) : std::nullopt;
+  if (!first) return false;
+  TextFile report(TextEncoding::Utf8);
+  if (report.Create(reportFile)) Comparison(*first, *second, report).Write();
+  const bool written = report.Close();
+  CheckIoError();
+  return written;
+}
+
+}  // namespace kdx

@@ -1,0 +1,41 @@
+// netlist_file.h: a netlist file as plain lists: the components that the board must carry, and the nets.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/length.h"
+
+namespace kdx {
+
+struct NetlistFile {
+  struct Part {
+    std::string Designator, Pattern, Comment;
+  };
+  struct NetBlock {
+    std::string Name;
+    std::vector<std::string> Nodes;  // the lines as they stand: NodeText
+    bool Closed = true;              // false: the file ended in it
+  };
+  // What a file says of one net beside its nodes.
+  struct NetSettings {
+    std::string Name;
+    std::optional<Length> TrackWidth, ViaSize;
+    std::optional<int> Topology, Priority, PlaneLayer;
+  };
+
+  bool IsVersion2 = false;
+  std::vector<Part> Parts;
+  std::vector<NetBlock> Nets;
+  std::vector<NetSettings> Settings;
+
+  // The pad that a node line names: in version 2 other text may follow behind a blank.
+  std::string NodeText(const std::string& line) const;
+};
+
+// Reads the whole file. Says why not when it can't be read or is no sound netlist, with the line at fault.
+std::optional<NetlistFile> LoadNetlistFile(const std::string& fileName);
+
+}  // namespace kdx

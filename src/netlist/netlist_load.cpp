@@ -1,0 +1,242 @@
+// netlist_load.cpp: the components of a netlist, then its nets.
+#include "netlist/netlist_load.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/constructors.h"
+#include "boarddb/designator_index.h"
+#include "boarddb/extents.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/text_string.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "files/component_building.h"
+#include "files/libraries.h"
+#include "files/pattern_replacement.h"
+#include "netlist/cross_reference.h"
+#include "netlist/net_rematch.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr std::size_t designatorLength = 8, pinTextLength = 13;
+
+void AddOnce(std::vector<std::string>& names, std::string_view name) {
+  if (std::find(names.begin(), names.end(), name) == names.end()) names.emplace_back(name);
+}
+
+// The components of the board by the first 8 characters of their designators.
+class DesignatorTable {
+ public:
+  DesignatorTable() {
+    ForEachComponent([this](Component* component) { Add(component); });
+  }
+  void Add(Component* component) {
+    const std::string name(CutText(GetComponentDesignatorText(component), designatorLength));
+    exact_.emplace(name, component);
+    anyCase_.emplace(UpperCase(name), component);
+  }
+  Component* Find(std::string_view designator) const {
+    const std::string name(CutText(designator, designatorLength));
+    if (const auto found = exact_.find(name); found != exact_.end()) return found->second;
+    const auto found = anyCase_.find(UpperCase(name));
+    return found == anyCase_.end() ? nullptr : found->second;
+  }
+
+ private:
+  std::unordered_map<std::string, Component*> exact_, anyCase_;
+};
+
+void UpdateComment(Component* component, const std::string& comment) {
+  TextString* const text = component->Comment;
+  if (!text || text->Text == comment) return;
+  UndrawRecord(component);
+  SetStringText(text, comment);
+  UpdateStringBox(text);
+  RedrawRecord(component);
+}
+
+class NetlistLoader {
+ public:
+  explicit NetlistLoader(const NetlistFile& netlist) : netlist_(netlist) {}
+
+  NetlistLoadTally Run() {
+    LoadCrossReference();
+    LoadParts();
+    FreeCrossReference();
+    ListEqualDesignators();
+    NetRematch rematch;  // the old nets are off the board from here on
+    LoadNets();
+    ApplySettings();
+    rematch.Finish();
+    if (Options->NetlistLoadDeleteUnconnectedComponents) RemoveUnnamedComponents();
+    return std::move(tally_);
+  }
+
+ private:
+  void LoadParts() {
+    const ProgressPhase phase(GetMessageText(188), int(netlist_.Parts.size()));
+    DesignatorTable board;
+    for (const NetlistFile::Part& part : netlist_.Parts) {
+      StepProgress();
+      if (part.Designator.empty()) continue;
+      Component* component = board.Find(part.Designator);
+      if (component) {
+        KeepComponent(component, part);
+      } else if (AddComponentFromLibrary(part.Comment, part.Pattern, CutText(part.Designator, designatorLength),
+                                         tally_)) {
+        component = FirstComponent();
+        board.Add(component);
+        ++tally_.ComponentsLoaded;
+      }
+      named_.insert(component);
+    }
+  }
+
+  void KeepComponent(Component* component, const NetlistFile::Part& part) {
+    const bool sameName = named_.count(component);
+    if (!sameName && Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
+        GetComponentPattern(component) != part.Pattern) {
+      if (ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
+        ++tally_.ComponentsLoaded;
+        UpdateComment(component, part.Comment);
+        return;
+      }
+      AddOnce(tally_.MissingPatterns, part.Pattern);
+    }
+    ++tally_.ExistingComponents;
+    if (!sameName) UpdateComment(component, part.Comment);
+  }
+
+  // Whole names, those on the board included: they are one part to every netlist. A name on the board that was cut when
+  // it was loaded is no other one.
+  void ListEqualDesignators() {
+    struct Equal {
+      std::vector<std::string> Names;
+      int Long = 0, OnBoard = 0;
+    };
+    std::map<std::string, Equal> byStart;
+    const auto add = [&](const std::string& name) -> Equal& {
+      Equal& equal = byStart[UpperCase(CutText(name, designatorLength))];
+      if (!name.empty() && !std::count(equal.Names.begin(), equal.Names.end(), name)) {
+        equal.Names.push_back(name);
+        equal.Long += TextLength(name) > designatorLength;
+      }
+      return equal;
+    };
+    ForEachComponent([&](Component* component) {
+      const std::string name = GetComponentDesignatorText(component);
+      if (!name.empty()) ++add(name).OnBoard;
+    });
+    for (const NetlistFile::Part& part : netlist_.Parts) add(part.Designator);
+    for (const auto& [start, equal] : byStart)
+      if (equal.Names.size() > 1 && (equal.Long > 1 || equal.OnBoard > 1))
+        tally_.EqualDesignators.insert(tally_.EqualDesignators.end(), equal.Names.begin(), equal.Names.end());
+  }
+
+  void LoadNets() {
+    const ProgressPhase phase(GetMessageText(191), int(netlist_.Nets.size()));
+    BuildDesignatorIndex();
+    for (const NetlistFile::NetBlock& block : netlist_.Nets) {
+      StepProgress();
+      Net* const net = NewNetAndAdd();
+      if (!net) break;
+      SetNetName(net, block.Name);
+      SetNetPlaneLayer(net, MultiLayer);
+      for (const std::string& line : block.Nodes) AddPin(net, netlist_.NodeText(line));
+      if (net->Nodes) ++tally_.NetsLoaded;
+    }
+    FreeDesignatorIndex();
+  }
+
+  void AddPin(Net* net, std::string text) {
+    const ResolvedNode pin = ResolveNetNode(text);
+    if (!pin.Component) return AddOnce(tally_.MissingDesignators, pin.Designator);
+    if (!pin.Pad) return AddOnce(tally_.MissingPins, CutText(text, pinTextLength));
+    if (!taken_.insert(pin.Pad).second) return;  // the first net that names a pad keeps it
+    NetNode* const node = NewNode();
+    if (!node) return;
+    SetNet(pin.Pad, net);
+    SetNodeComponent(node, pin.Component);
+    SetNodePad(node, pin.Pad);
+    LinkNode(node);
+  }
+
+  void ApplySettings() {
+    for (const NetlistFile::NetSettings& settings : netlist_.Settings) {
+      Net* const net = FindNetByName(CutText(settings.Name, 20));
+      if (!net) continue;
+      SetNetTrackWidth(net, settings.TrackWidth.value_or(net->TrackWidth));
+      SetNetViaSize(net, settings.ViaSize.value_or(net->ViaSize));
+      SetNetTopology(net, settings.Topology.value_or(net->Topology));
+      SetNetPriority(net, settings.Priority.value_or(net->Priority));
+      SetNetPlaneLayer(net, settings.PlaneLayer.value_or(net->PlaneLayer));
+    }
+  }
+
+  void RemoveUnnamedComponents() {
+    std::vector<Component*> unnamed;
+    ForEachComponent([&](Component* component) {
+      if (!named_.count(component)) unnamed.push_back(component);
+    });
+    for (Component* component : unnamed) RemoveComponent(component);
+  }
+
+  const NetlistFile& netlist_;
+  NetlistLoadTally tally_;
+  std::unordered_set<const Component*> named_;
+  std::unordered_set<const Pad*> taken_;
+};
+
+}  // namespace
+
+bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern, std::string_view designator,
+                             NetlistLoadTally& tally) {
+  if (designator.empty()) return false;
+  std::string name(pattern);
+  std::optional<PatternLists> primitives = name.empty() ? std::nullopt : LoadLibraryPattern(name);
+  const bool alternative = !primitives;
+  if (alternative) {
+    name = comment;
+    if (LookupCrossReference(name)) primitives = LoadLibraryPattern(name);
+  }
+  if (!primitives) {
+    AddOnce(tally.MissingPatterns, pattern.empty() ? "Type(" + std::string(comment) + ")" : std::string(pattern));
+    return false;
+  }
+  if (alternative) AddOnce(tally.AlternativeParts, designator);
+  return BuildComponent(name, designator, comment, std::move(*primitives), GetLocationX(), GetLocationY()) != nullptr;
+}
+
+NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
+  const AbortAside whole;
+  ClearUndoStack();
+  ClearRedoStack();
+  BeginUndoGroup("Can't Undo Netlist Load");
+  NetlistLoadTally tally = NetlistLoader(netlist).Run();
+  ClearUndoStack();
+  MarkBoardModified();
+  return tally;
+}
+
+void ClearNetlist() {
+  const AbortAside whole;
+  ForgetNets();
+  ClearUndoStack();
+  ClearRedoStack();
+}
+
+}  // namespace kdx

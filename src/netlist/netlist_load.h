@@ -1,0 +1,33 @@
+// netlist_load.h: brings the components and nets of a netlist file onto the board, over what is there.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "netlist/netlist_file.h"
+
+namespace kdx {
+
+// Names in the order in which they came, each once.
+struct NetlistLoadTally {
+  int ComponentsLoaded = 0;
+  int ExistingComponents = 0;
+  int NetsLoaded = 0;
+  std::vector<std::string> MissingPatterns, AlternativeParts, MissingDesignators, MissingPins;
+  std::vector<std::string> EqualDesignators;  // they differ, but not in the 8 characters that netlists know
+};
+
+// Components that the board has stay, with their tracks; so do the routes and the settings of the nets that the file
+// still knows, whatever their names are now. By the options, changed patterns are exchanged, and components and copper
+// that the file no longer knows are taken away. Runs to its end; the undo history is gone afterwards.
+NetlistLoadTally ReadNetlist(const NetlistFile& netlist);
+
+// At the location, from a library or the cross-reference of part types. False when no library has the pattern.
+bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern, std::string_view designator,
+                             NetlistLoadTally& tally);
+
+// Takes all nets, and what copper and pads know of them, off the board. Not to be undone.
+void ClearNetlist();
+
+}  // namespace kdx

@@ -1,0 +1,232 @@
+// netlist_output.cpp: the blocks of components, nets and planes.
+#include "netlist/netlist_output.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "clearance/search_modes.h"
+#include "clearance/spatial_index.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "common/cursor.h"
+#include "common/file_names.h"
+#include "common/lists.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "netlist/netlist_load.h"
+#include "platform/input.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+namespace {
+
+struct NodeLine {
+  std::string Text;
+  bool Valid;
+};
+
+NodeLine FormatNetlistNode(const Component* component, const Pad* pad) {
+  const std::string designator = GetComponentDesignatorText(component);
+  const std::string name = designator + "-" + GetPadName(pad);
+  if (!designator.empty() && !GetPadName(pad).empty()) return {name, true};
+  return {"***ERROR*** INVALID-NODE (" + name + ")", false};
+}
+
+class NetlistWriter {
+ public:
+  explicit NetlistWriter(TextFile& file) : file_(file) {}
+
+  void WriteComponentBlocks() {
+    ForEachComponent([&](Component* component) {
+      Block("[",
+            {GetComponentDesignatorText(component), GetComponentPattern(component),
+             component->Comment ? component->Comment->Text : "", "", "", ""},
+            "]");
+    });
+  }
+
+  void WriteNetBlocks() {
+    ForEachNet([&](Net* net) {
+      std::vector<std::string> lines = {net->Name};
+      for (const NetNode* node = net->Nodes; node; node = NextNode(node)) {
+        const Pad* const pad = GetNodeRealPad(node);
+        if (pad && written_.insert(pad).second) lines.push_back(FormatNetlistNode(GetOwnerComponent(pad), pad).Text);
+      }
+      Block("(", lines, ")");
+    });
+  }
+
+  // What is tied to an internal plane without being on a net.
+  void WritePlaneNets() {
+    for (int plane = 1; plane <= 4; ++plane) {
+      std::vector<std::string> lines = {"POWER_PLANE_" + std::to_string(plane)};
+      std::optional<bool> knownFirst;
+      ForEachOwnedPad([&](Pad* pad) {
+        if ((pad->PlaneConnection + 2) / 3 != plane) return;
+        if (!knownFirst) knownFirst = written_.count(pad) > 0;
+        lines.push_back(FormatNetlistNode(GetOwnerComponent(pad), pad).Text);
+      });
+      if (lines.size() > 2 && !*knownFirst) Block("(", lines, ")");
+    }
+  }
+
+  void Block(const char* open, const std::vector<std::string>& lines, const char* close) {
+    file_.WriteLine(open);
+    for (const std::string& line : lines) file_.WriteLine(line);
+    file_.WriteLine(close);
+  }
+
+ private:
+  TextFile& file_;
+  std::unordered_set<const Pad*> written_;
+};
+
+bool Finish(TextFile& file) {
+  const bool written = file.Close();
+  CheckIoError();
+  return written;
+}
+
+// Follows the copper from pad to pad.
+class CopperNets {
+ public:
+  CopperNets() {
+    ForEachOwnedPad([this](Pad* pad) { order_.emplace(pad, int(order_.size())); });
+    ForEachNet([this](Net* net) { names_.insert(net->Name); });
+  }
+
+  // The lines of the net that this pad is on, its name first; none when no other pad is on it. False when two pads
+  // would have the same line.
+  bool Trace(Pad* start, std::vector<std::string>& lines, std::vector<std::string>& nodes) {
+    lines.clear();
+    if (done_.count(start)) return true;
+    const HitList touched = TouchSearchFromPad(start);
+    std::vector<const Pad*> pads;
+    for (const PrimitiveHeader* hit : touched)
+      if (hit->Kind == RecordKind::Pad && order_.count(static_cast<const Pad*>(hit)))
+        pads.push_back(static_cast<const Pad*>(hit));
+    DeselectTouched(touched);
+    std::sort(pads.begin(), pads.end(), [this](const Pad* a, const Pad* b) { return order_[a] < order_[b]; });
+
+    const Pad* first = nullptr;
+    for (const Pad* pad : pads) {
+      if (!done_.insert(pad).second) continue;
+      const NodeLine node = FormatNetlistNode(GetOwnerComponent(pad), pad);
+      if (!node.Valid) continue;
+      if (!first) first = pad;
+      lines.push_back(node.Text);
+      nodes.push_back(node.Text);
+    }
+    if (lines.size() < 2) return lines.clear(), true;
+    std::vector<std::string> sorted = lines;
+    std::sort(sorted.begin(), sorted.end());
+    const auto twice = std::adjacent_find(sorted.begin(), sorted.end());
+    const Net* const net = GetNetOnBoard(first);
+    const std::string name = net ? net->Name : NextFreeName();
+    if (twice != sorted.end()) {
+      ShowDuplicateNodesMessage(*twice + " (" + name + ")");
+      return false;
+    }
+    lines.insert(lines.begin(), name);
+    return true;
+  }
+
+ private:
+  std::string NextFreeName() {
+    std::string name;
+    do name = "NET" + std::to_string(++number_);
+    while (names_.count(name));
+    return name;
+  }
+
+  std::unordered_map<const Pad*, int> order_;
+  std::unordered_set<const Pad*> done_;
+  std::unordered_set<std::string> names_;
+  int number_ = 0;
+};
+
+}  // namespace
+
+bool WriteNetlistFile(const std::string& fileName) {
+  TextFile file;
+  if (file.Create(fileName)) {
+    const BusyCursor busy;
+    NetlistWriter writer(file);
+    writer.WriteComponentBlocks();
+    writer.WriteNetBlocks();
+    writer.WritePlaneNets();
+  }
+  return Finish(file);
+}
+
+bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::string>& nodes) {
+  TextFile file;
+  if (!file.Create(fileName)) {
+    CheckIoError();
+    return false;
+  }
+  const BusyCursor busy;
+  const SearchModeScope modes;
+  searchModes = {};
+  searchModes.FollowContacts = true;
+  const ValueScope unrecorded(UndoRecordingOn, false);
+  DeselectAll();
+  NetlistWriter writer(file);
+  writer.WriteComponentBlocks();
+  const SpatialIndexScope index;
+  bool sound = BuildSpatialIndex();
+  {
+    CopperNets nets;
+    const ProgressPhase phase("Generating Netlist", CountListNodes(FirstComponent()));
+    std::vector<std::string> lines;
+    for (const Component* component = FirstComponent(); component && sound; component = NextComponent(component)) {
+      StepProgress();
+      for (Pad* pad = component->Pads; pad && sound; AdvancePad(pad)) {
+        sound = nets.Trace(pad, lines, nodes) && !OperationAborted;
+        if (sound && !lines.empty()) writer.Block("(", lines, ")");
+      }
+    }
+  }
+  if (!sound) {
+    file.Discard();
+    OperationAborted = false;
+    return false;
+  }
+  return Finish(file);
+}
+
+void SetDamagedNetlistAside() {
+  WriteDamagedNetlistFile();
+  ClearNetlist();
+  MarkBoardModified();
+}
+
+void WriteDamagedNetlistFile() {
+  const std::string name = ChangeFileExtension(GetBoardFileName(), "DMG");
+  TextFile file;
+  if (file.Create(name)) {
+    const BusyCursor busy;
+    file.WriteLine(GetMessageText(108));
+    NetlistWriter writer(file);
+    writer.WriteComponentBlocks();
+    writer.WriteNetBlocks();
+    writer.WritePlaneNets();
+  }
+  if (!Finish(file)) return;
+  Beep();
+  ShowStopMessage(GetMessageText(107) + name);
+}
+
+}  // namespace kdx

@@ -1,0 +1,156 @@
+// aperture_files.cpp: reads and writes lists of apertures.
+#include "output/aperture_files.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/settings.h"
+#include "common/lengths.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "output/aperture_table.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+namespace {
+
+struct ShapeWord {
+  std::string_view word;
+  int shape;
+};
+
+// The first one of a shape is written.
+constexpr ShapeWord shapeWords[] = {{"ROUNDED", 1}, {"RECTANGULAR", 2}, {"OCTAGONAL", 3},
+                                    {"RELIEF", 4},  {"SQUARE", 2},      {"CIRCULAR", 1},
+                                    {"MOIRE", 1},   {"TARGET", 1},      {"ROUNDRECT", 1}};
+constexpr std::array<std::string_view, 3> useWords = {"MULTI", "LINE", "FLASH"};
+
+// --- Reading
+
+std::string TakeField(std::string_view& line) {
+  constexpr std::string_view separators = " \t,-\\";
+  const std::size_t start = std::min(line.find_first_not_of(separators), line.size());
+  const std::size_t end = std::min(line.find_first_of(separators, start), line.size());
+  const std::string field = UpperCase(line.substr(start, end - start));
+  line.remove_prefix(end);
+  return field;
+}
+
+std::optional<Length> TakeMils(std::string_view& line) {
+  const std::optional<double> mils = ParseNumber(TakeField(line));
+  return mils ? std::optional(MilsToUnits(*mils)) : std::nullopt;
+}
+
+std::optional<ApertureEntry> ParseAperture(std::string_view line) {
+  ApertureEntry entry;
+  entry.DCode = static_cast<std::int16_t>(StrToInt(TakeField(line).substr(1)).value_or(0));
+  const std::string shape = TakeField(line);
+  const auto word = std::find_if(std::begin(shapeWords), std::end(shapeWords),
+                                 [&](const ShapeWord& known) { return known.word == shape; });
+  const auto sizeX = TakeMils(line), sizeY = TakeMils(line), hole = TakeMils(line);
+  const std::string use = TakeField(line);
+  const auto known = use.empty() ? useWords.begin() : std::find(useWords.begin(), useWords.end(), use);
+  if (word == std::end(shapeWords) || !sizeX || !sizeY || !hole || known == useWords.end()) return std::nullopt;
+  entry.Shape = static_cast<std::int16_t>(word->shape);
+  entry.SizeX = *sizeX;
+  entry.SizeY = *sizeY;
+  entry.HoleSize = *hole;
+  entry.Use = static_cast<std::uint8_t>(known - useWords.begin() + 1);
+  entry.ReliefEntries = 0;
+  if (entry.Shape != 4) return entry;
+  const auto width = TakeMils(line), gap = TakeMils(line);
+  const std::string entriesText = TakeField(line);
+  const std::optional<int> entries = StrToInt(entriesText);
+  if (!width || !gap || entriesText.empty() || !entries) return std::nullopt;
+  entry.ReliefWidth = *width;
+  entry.ReliefGap = *gap;
+  entry.ReliefEntries = static_cast<std::int16_t>(*entries);
+  return entry;
+}
+
+// --- Definitions in a film
+
+// In the unit of the film.
+std::string FilmSize(double units) {
+  return FormatFixed(IsDisplayImperial() ? units / unitsPerMil / 1000 : units / unitsPerMm, 6);
+}
+
+std::string Definition(const ApertureEntry& entry, const std::string& macro) {
+  const auto byX = [](double size) { return "X" + FilmSize(size); };
+  const std::string hole = entry.HoleSize > 0 ? byX(entry.HoleSize) : "";
+  const std::string sizes = FilmSize(entry.SizeX) + byX(entry.SizeY) + hole;
+  const bool isSymmetric = entry.SizeX == entry.SizeY;
+  if (entry.Shape == 4) return macro;
+  if (entry.Shape == 2) return "R," + sizes;
+  if (!isSymmetric) return "O," + sizes;
+  if (entry.Shape == 1) return "C," + FilmSize(entry.SizeX) + hole;
+  const double acrossCorners = entry.SizeX / std::cos(std::atan(1.0) / 2);  // 22.5 degrees: flat sides along the axes
+  return "P," + FilmSize(acrossCorners) + "X8X22.5" + hole;
+}
+
+}  // namespace
+
+void LoadApertureFile(const std::string& name) {
+  TextFile file;
+  if (!file.OpenForReading(name)) return ReportUnreadableFile();
+  ClearApertureTable();
+  while (!file.AtEnd()) {
+    const std::string line = TrimBlanks(file.ReadLine());
+    if (line.empty() || line[0] != 'D') continue;
+    const std::optional<ApertureEntry> entry = ParseAperture(line);
+    if (!entry) {
+      ShowBadApertureFileMessage();
+      break;
+    }
+    if (ApertureTableFull()) break;
+    ApertureTable.push_back(*entry);
+  }
+  file.Close();
+}
+
+bool SaveApertureFile(const std::string& name) {
+  TextFile file;
+  file.Create(name);
+  const auto mils = [](Length size) { return FixedText(UnitsToMils(size), 12, 3); };
+  for (const ApertureEntry& entry : ApertureTable) {
+    file.Write("D" + PadRightTo(LongToStr(entry.DCode), 5) + PadRightTo(shapeWords[entry.Shape - 1].word, 13));
+    file.Write(mils(entry.SizeX) + mils(entry.SizeY) + mils(entry.HoleSize));
+    file.Write(" " + std::string(useWords[entry.Use - 1]));
+    if (entry.Shape == 4)
+      file.Write(mils(entry.ReliefWidth) + mils(entry.ReliefGap) + " " + LongToStr(entry.ReliefEntries));
+    file.WriteLine();
+  }
+  const bool isWritten = file.Close();
+  CheckIoError();
+  return isWritten;
+}
+
+std::string EmbeddedApertures() {
+  std::string macros, definitions;
+  for (const ApertureEntry* entry : GetUsableApertures()) {
+    const std::string macro = "THD" + LongToStr(entry - ApertureTable.data() + 1);
+    if (entry->Shape == 4) {
+      const double outer = entry->SizeX + 2.0 * entry->ReliefGap;
+      macros += "%AM" + macro + "*\r\n7,0,0," + FilmSize(outer) + "," + FilmSize(entry->SizeX) + "," +
+                FilmSize(entry->ReliefWidth) + ",45*\r\n%\r\n";
+    }
+    definitions += "%ADD" + LongToStr(entry->DCode) + Definition(*entry, macro) + "*%\r\n";
+  }
+  return macros + definitions;
+}
+
+void WarnNonSymmetricalOctagons() {
+  if (!GetPhotoplotSettings().EmbeddedApertures) return;
+  for (const ApertureEntry* entry : GetUsableApertures())
+    if (entry->Shape == 3 && entry->SizeX != entry->SizeY)
+      return ShowStopMessage("Non-Symmetrical Octagonal Apertures will be Embedded as Rounded Rectangles");
+}
+
+}  // namespace kdx

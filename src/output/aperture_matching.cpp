@@ -1,0 +1,190 @@
+// aperture_matching.cpp: finds an aperture for each shape, or makes one.
+#include <algorithm>
+#include <cmath>
+
+#include "boarddb/board.h"
+#include "boarddb/settings.h"
+#include "boarddb/statistics.h"
+#include "common/dates.h"
+#include "common/file_names.h"
+#include "common/lengths.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "common/text_lookups.h"
+#include "output/plot_shapes.h"
+#include "platform/text_file.h"
+
+namespace kdx {
+
+DrillApertures drillApertures;
+
+namespace {
+
+constexpr Length smallestFillAperture = 4 * unitsPerMil;
+
+ApertureEntry AsAperture(const ShapeKey& key) {
+  ApertureEntry entry;
+  entry.Shape = static_cast<std::int16_t>(key.Shape);
+  entry.SizeX = key.SizeX;
+  entry.SizeY = key.SizeY;
+  entry.ReliefWidth = key.ReliefWidth;
+  entry.ReliefGap = key.ReliefGap;
+  entry.ReliefEntries = static_cast<std::int16_t>(key.ReliefEntries);
+  return entry;
+}
+
+bool Match(PlotShape& shape, MatchState state, const ApertureEntry* aperture) {
+  if (!aperture) return false;
+  shape.MatchState = state;
+  shape.DCode = aperture->DCode;
+  return true;
+}
+
+const ApertureEntry* Largest(int shape, Length smallest, Length largest) {
+  return FindLargestApertureInRange(shape, smallest, largest, DrawOnly);
+}
+
+// A round aperture for the inside, when it saves strokes.
+void AddInnerAperture(PlotShape& shape, Length smallest) {
+  const ApertureEntry* round = Largest(RoundShape, smallest, shape.MinSize - 10 * unitsPerMil);
+  if (round) shape.SecondDCode = round->DCode;
+}
+
+bool FillRelief(PlotShape& shape, ApertureTolerance tolerance) {
+  ApertureEntry stroke;
+  stroke.Shape = RoundShape;
+  stroke.SizeX = stroke.SizeY = shape.ReliefGap;
+  return Match(shape, FilledRound, FindNearestAperture(stroke, DrawOnly, tolerance)) ||
+         Match(shape, FilledRound, Largest(RoundShape, smallestFillAperture, shape.ReliefGap - 2 * unitsPerMil));
+}
+
+bool FillRound(PlotShape& shape) {
+  const Length half = shape.MinSize / 2 + 2 * unitsPerMil, largest = std::min<Length>(80 * unitsPerMil, half);
+  return Match(shape, FilledRound, Largest(RoundShape, std::max(smallestFillAperture, half / 2), largest)) ||
+         Match(shape, FilledRound, Largest(RoundShape, std::min(smallestFillAperture, half), largest)) ||
+         Match(shape, FilledRound, Largest(RoundShape, smallestFillAperture, shape.MinSize - 2 * unitsPerMil));
+}
+
+bool FillRectangle(PlotShape& shape) {
+  const Length size = shape.MinSize;
+  if (Match(shape, FilledRectangle, Largest(RectangularShape, size / 4 + 2 * unitsPerMil, size))) return true;
+  const ApertureEntry* aperture = Largest(RectangularShape, smallestFillAperture, size);
+  if (!Match(shape, FilledRectangle, aperture)) return false;
+  AddInnerAperture(shape, std::max(smallestFillAperture, ToLength(2 * std::int64_t{aperture->SizeX} + 1)));
+  return true;
+}
+
+bool FillOctagon(PlotShape& shape) {
+  const Length size = shape.MinSize, half = ToLength(size * 0.5), eighths = ToLength(size * 0.375) + 2 * unitsPerMil;
+  if (Match(shape, FilledOctagon, Largest(OctagonalShape, size / 2 + 2 * unitsPerMil, size)) ||
+      Match(shape, FilledOctagon, Largest(RectangularShape, eighths, half)))
+    return true;
+  const ApertureEntry* aperture = Largest(RectangularShape, smallestFillAperture, half);
+  if (!aperture) aperture = Largest(OctagonalShape, smallestFillAperture, half);
+  if (!Match(shape, FilledOctagon, aperture)) return false;
+  AddInnerAperture(shape, std::max<Length>(ToLength(2 * std::int64_t{aperture->SizeX}), 10 * unitsPerMil));
+  return true;
+}
+
+bool FillWithStrokes(PlotShape& shape, ApertureTolerance tolerance) {
+  switch (shape.Shape) {
+    case ReliefShape: return FillRelief(shape, tolerance);
+    case RectangularShape: return FillRectangle(shape);
+    case OctagonalShape: return FillOctagon(shape);
+    default: return FillRound(shape);
+  }
+}
+
+void MatchShape(PlotShape& shape, ApertureTolerance tolerance) {
+  shape.DCode = shape.SecondDCode = -1;
+  const int use = shape.Draw ? DrawOnly : FlashOnly;
+  const auto along = [&](auto find) -> const ApertureEntry* {
+    return shape.Shape == ReliefShape ? nullptr : find(shape.SizeX, shape.SizeY, shape.Shape, DrawOnly, tolerance);
+  };
+  if (Match(shape, OwnAperture, FindNearestAperture(AsAperture(shape), use, tolerance)) ||
+      Match(shape, StrokeAlongY, along(FindNearestAlongX)) || Match(shape, StrokeAlongX, along(FindNearestAlongY)) ||
+      FillWithStrokes(shape, tolerance))
+    return;
+  shape.MatchState = NoAperture;
+}
+
+void ChooseDrillApertures() {
+  drillApertures = {};
+  if (!boardStatistics.Holes) return;
+  const int withHole = SmallestApertureWithHole();
+  drillApertures.DrawingDCode = SmallestRoundApertureDCode(DrawOnly);
+  drillApertures.GuideHasHole = withHole > 0;
+  drillApertures.GuideDCode = withHole > 0 ? withHole : drillApertures.DrawingDCode;
+}
+
+}  // namespace
+
+void MatchShapesToApertures() {
+  const PhotoplotSettings& settings = GetPhotoplotSettings();
+  const ProgressPhase phase(GetMessageText(214), static_cast<int>(ShapeList.size()));
+  for (PlotShape& shape : ShapeList) {
+    if (OperationAborted) return;
+    ShowShapeOnStatusLine(shape);
+    MatchShape(shape, {settings.TolerancePlus, settings.ToleranceMinus});
+    StepProgress();
+  }
+  ChooseDrillApertures();
+}
+
+DCodeSet MarkUsedDCodes() {
+  DCodeSet used;
+  const auto mark = [&](int dCode) {
+    if (dCode > 0) used.set(dCode);
+  };
+  for (const PlotShape& shape : ShapeList) mark(shape.DCode), mark(shape.SecondDCode);
+  mark(drillApertures.GuideDCode);
+  mark(drillApertures.DrawingDCode);
+  return used;
+}
+
+bool WriteMatchReport() {
+  const auto failed = [](const PlotShape& shape) { return shape.MatchState == NoAperture; };
+  const bool noGuide = boardStatistics.Holes && !drillApertures.GuideDCode;
+  const bool noDrawing = boardStatistics.Holes && !drillApertures.DrawingDCode;
+  const auto count = std::count_if(ShapeList.begin(), ShapeList.end(), failed) + noGuide + noDrawing;
+  if (!count) return false;
+
+  const std::string name = ChangeFileExtension(GetBoardFileName(), "MAT");
+  const auto length = [](Length value) { return FormatLengthIn(value, IsDisplayImperial()); };
+  TextFile file(TextEncoding::Utf8);
+  file.Create(name);
+  file.WriteLine(LoadResourceText(148) + GetBoardFileName());
+  file.WriteLine(LoadResourceText(149));
+  file.WriteLine("Date : " + CurrentDateText() + "   Time : " + CurrentTimeText());
+  file.WriteLine();
+  for (const PlotShape& shape : ShapeList)
+    if (failed(shape))
+      file.WriteLine(LoadResourceText(150) + GetApertureShapeName(shape.Shape) + " " + length(shape.SizeX) + " x " +
+                     length(shape.SizeY));
+  if (noGuide) file.WriteLine("Failed to find aperture for Drill Guide creation");
+  if (noDrawing) file.WriteLine("Failed to find aperture for Drill Drawing creation");
+  file.WriteLine();
+  file.WriteLine(LoadResourceText(151) + LongToStr(count));
+  const bool isWritten = file.Close();
+  CheckIoError();
+  if (isWritten) ShowStopMessage(LoadResourceText(152) + name);
+  return true;
+}
+
+void CreateApertureListFromShapes() {
+  ClearApertureFullMessage();
+  ThinnestStringStroke = 0;
+  CollectPlotShapes(true);
+  ClearApertureTable();
+  const bool flashPads = GetPhotoplotSettings().FlashPadShapes;
+  for (const PlotShape& shape : ShapeList) {
+    ApertureEntry entry = AsAperture(shape);
+    entry.DCode = static_cast<std::int16_t>(10 + ApertureTable.size());
+    AddApertureIfNew(entry, flashPads && !shape.Draw);
+  }
+  SortApertureTable();
+  ClearApertureFullMessage();
+}
+
+}  // namespace kdx

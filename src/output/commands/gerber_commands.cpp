@@ -1,0 +1,95 @@
+// gerber_commands.cpp: asks for the settings and the name, and shows what became of the films.
+#include "output/commands/gerber_commands.h"
+
+#include "boarddb/board.h"
+#include "boarddb/settings.h"
+#include "common/commands.h"
+#include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/file_viewer.h"
+#include "common/messages.h"
+#include "common/program_dialog.h"
+#include "output/aperture_table.h"
+#include "output/commands/film_preview.h"
+#include "output/commands/gerber_status.h"
+#include "output/commands/output_options.h"
+#include "output/gerber_numbers.h"
+#include "output/gerber_run.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int apertureButton = 103, apertureText = 104, optionsButton = 500;
+constexpr int runCommand = 221, apertureLibraryCommand = 6, outputOptionsCommand = 499;
+constexpr Length smallestTolerance = 5;
+
+std::string DescribeApertures() {
+  if (ApertureTable.empty()) return GetMessageText(257);
+  const std::string& name = GetPhotoplotSettings().ApertureFileName;
+  return name.empty() ? "Created Aperture List" : name;
+}
+
+class TPhotoplotterDialog : public TProgramDialog {
+ public:
+  TPhotoplotterDialog() : TProgramDialog("SETUP_PHOTOPLOTTER") {
+    PhotoplotSettings& s = GetPhotoplotSettings();
+    for (const auto& [id, length] : std::initializer_list<std::pair<int, Length&>>{{110, s.FilmSizeX},
+                                                                                   {111, s.FilmSizeY},
+                                                                                   {112, s.FilmBorder},
+                                                                                   {121, s.TolerancePlus},
+                                                                                   {122, s.ToleranceMinus}})
+      BindLength(id, length, IsDisplayImperial());
+    BindCheck(131, s.UseG54);
+    BindCheck(132, s.SoftwareArcs);
+    BindCheck(133, s.CentreOnFilm);
+    BindCheck(134, s.EmbeddedApertures);
+    BindRadio({141, 140}, s.VectorPlot);
+    BindRadio({150, 151}, s.Panelize);
+    Bind(
+        [this] {
+          SetCheckedOf({106, 107, 108}, GetGerberDecimals() - 3);
+          SetText(apertureText, DescribeApertures());
+        },
+        [this] { StoreFormat(); });
+    OnClick(apertureButton, [this] {
+      StoreFormat();
+      SendCommand(apertureLibraryCommand);
+      SetText(apertureText, DescribeApertures());
+    });
+    OnClick(optionsButton, [] { SendCommand(outputOptionsCommand); });
+  }
+
+ private:
+  void StoreFormat() {
+    if (const int place = GetChecked({106, 107, 108}); place >= 0) SetGerberDecimals(3 + place);
+  }
+};
+
+}  // namespace
+
+void ShowPhotoplotterDialog() {
+  if (TPhotoplotterDialog().Run() == ButtonCancel) return;
+  PhotoplotSettings& settings = GetPhotoplotSettings();
+  if (settings.TolerancePlus <= 0) settings.TolerancePlus = smallestTolerance;
+  if (settings.ToleranceMinus <= 0) settings.ToleranceMinus = smallestTolerance;
+  PostCommand(runCommand);
+}
+
+void GenerateGerberFiles() {
+  if (ApertureTableEmpty()) return;
+  std::string name = SplitFileName(GetBoardFileName()).directory + SplitFileName(GetBoardFileName()).baseName;
+  if (!AskPhotoplotFileName(name)) return;
+  GerberResult result;
+  {
+    const BusyCursor busy;
+    const GerberStatus status;
+    const FilmPreview preview(GetPhotoplotSettings().FilmSizeX, GetPhotoplotSettings().FilmSizeY);
+    result = WriteGerberFiles(GetFilmBaseName(name));
+  }
+  if (result == GerberResult::Finished) ShowPhotoplotFinishedMessage();
+  if (result == GerberResult::Unmatched) LaunchFileViewer(ChangeFileExtension(GetBoardFileName(), "MAT"));
+}
+
+}  // namespace kdx

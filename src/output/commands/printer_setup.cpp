@@ -1,0 +1,98 @@
+// printer_setup.cpp: the choice of the printer and how the board comes out on it.
+#include <algorithm>
+
+#include "boarddb/board.h"
+#include "boarddb/settings.h"
+#include "common/commands.h"
+#include "common/messages.h"
+#include "output/commands/plot_modes.h"
+#include "output/commands/print_commands.h"
+#include "platform/printing.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int printComposite = 225, printFinal = 226, outputOptions = 499;
+
+enum Control {
+  PrinterButton = 102,
+  PrinterList = 999,
+  FinalOutputButton = 400,
+  CompositeOutputButton = 410,
+};
+
+// The one that the settings name; in another place or with another model, the device alone decides.
+int FindPrinter(const std::vector<Printer>& printers, const PlotterSettings& settings) {
+  const Printer wanted{settings.PrinterDevice, settings.PrinterDriver, settings.PrinterPort};
+  auto found = std::find(printers.begin(), printers.end(), wanted);
+  if (found == printers.end())
+    found = std::find_if(printers.begin(), printers.end(),
+                         [&](const Printer& printer) { return printer.Device == wanted.Device; });
+  return found == printers.end() ? 0 : static_cast<int>(found - printers.begin());
+}
+
+class PrinterSetupDialog : public TProgramDialog {
+ public:
+  PrinterSetupDialog(PlotterSettings& settings, bool composite)
+      : TProgramDialog(composite ? "SETUP_PRINTER_COMPOSITE" : "SETUP_PRINTER_FINAL"), printers_(ListPrinters()) {
+    std::vector<std::string> entries;
+    for (const Printer& printer : printers_) entries.push_back(printer.Device + " on " + printer.Port);
+    SetEntries(PrinterList, entries);
+    Bind([this, &settings] { SetChoice(PrinterList, FindPrinter(printers_, settings)); },
+         [this, &settings] {
+           const Printer chosen = GetPrinter();
+           settings.PrinterDevice = chosen.Device;
+           settings.PrinterDriver = chosen.Driver;
+           settings.PrinterPort = chosen.Port;
+         });
+    BindReal(121, settings.PrintScale);
+    BindReal(122, settings.PrintXCorrection);
+    BindReal(123, settings.PrintYCorrection);
+    BindCheck(404, settings.PrintHoles);
+    BindCheck(412, settings.PrintFitToPage);
+    OnClick(PrinterButton, [this] {
+      if (const std::string device = GetPrinter().Device; !device.empty())
+        SetUpPrinter(device);
+      else
+        ShowNoPrinterMessage();
+    });
+    if (composite) {
+      BindRadio({114, 113}, settings.PrintMonochrome);
+      BindPlotModes(*this, settings);
+      OnClick(CompositeOutputButton, [this] {
+        const std::unique_ptr<PrintSurface> surface = OpenPrinter(GetPrinter().Device, "");
+        ShowPrintLayerColours(surface && surface->ColourCount() > 2);
+      });
+    } else {
+      BindRadio({111, 112}, settings.PrintFinalLayout);
+      BindLength(124, settings.PrintLayerSpacing, IsSnapGridImperial());
+      OnClick(FinalOutputButton, [] { SendCommand(outputOptions); });
+    }
+  }
+
+ private:
+  Printer GetPrinter() const {
+    const int choice = GetChoice(PrinterList);
+    return choice >= 0 ? printers_[choice] : Printer{};
+  }
+
+  const std::vector<Printer> printers_;
+};
+
+void SetUpPrint(bool composite) {
+  PlotterSettings& settings = GetPlotterSettings();
+  const PlotterSettings before = settings;
+  const int button = PrinterSetupDialog(settings, composite).Run();
+  if (settings != before) MarkBoardModified();
+  if (button == ButtonCancel) return;
+  if (settings.PrinterDevice.empty()) return ShowNoPrinterMessage();
+  PostCommand(composite ? printComposite : printFinal);
+}
+
+}  // namespace
+
+void ShowPrinterSetupComposite() { SetUpPrint(true); }
+void ShowPrinterSetupFinal() { SetUpPrint(false); }
+
+}  // namespace kdx

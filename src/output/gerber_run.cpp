@@ -1,0 +1,156 @@
+// gerber_run.cpp: fits the board on the film, matches the apertures and writes one film after the other.
+#include "output/gerber_run.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/settings.h"
+#include "boarddb/statistics.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "output/aperture_files.h"
+#include "output/gerber_file.h"
+#include "output/output_layers.h"
+#include "output/photoplot.h"
+#include "output/plot_lists.h"
+#include "output/special_strings.h"
+#include "platform/files.h"
+
+namespace kdx {
+
+namespace {
+
+// One direction of the film.
+struct FilmAxis {
+  std::int64_t film, board;
+  std::int64_t copies, margin;  // on a panel
+
+  FilmAxis(Length filmSize, std::int64_t boardSize, std::int64_t border)
+      : film(filmSize),
+        board(boardSize),
+        copies(std::max<std::int64_t>(1, film / std::max<std::int64_t>(1, board + 2 * border))),
+        margin((film - copies * board) / (2 * copies)) {}
+};
+
+class FilmRun {
+ public:
+  FilmRun(std::string base, FilmAxis x, FilmAxis y)
+      : base_(std::move(base)), x_(x), y_(y), panelX_(x.film), panelY_(y.film) {}
+
+  bool PlotAll() {
+    const auto& wanted = GetOutputSettings().PlotLayers;
+    int code = 1;
+    while (code <= outputLayerCodes && (!wanted[code] || Plot(code))) ++code;
+    const bool isWhole = code > outputLayerCodes && (!IsGerberFileOpen() || Finish());
+    if (!isWhole) TellMissingFilms(code);
+    DiscardGerberFile();
+    return isWhole;
+  }
+
+  // From this output layer on.
+  void TellMissingFilms(int code) const {
+    const bool onPanels = GetPhotoplotSettings().Panelize;
+    std::string missing = onPanels ? ExtractFileName(film_) : "";
+    for (; code <= outputLayerCodes && !onPanels; ++code)
+      if (GetOutputSettings().PlotLayers[code])
+        missing += (missing.empty() ? "" : ", ") + ExtractFileName(base_) + ".G" + std::string(GerberLayerCodes[code]);
+    ShowStopMessage("Photo-Plot stopped. Films not written : " + missing);
+  }
+
+ private:
+  bool Plot(int code) {
+    const PhotoplotSettings& settings = GetPhotoplotSettings();
+    const Length minX = GetBoardMinX(), minY = GetBoardMinY();
+    if (settings.Panelize) {
+      if (!PlaceOnPanel()) return false;
+      SetOutputOffset(ToLength(panelX_ - minX), ToLength(panelY_ - minY));
+      return PlotFilmLayer(code);
+    }
+    if (settings.CentreOnFilm)
+      SetOutputOffset(ToLength((x_.film - x_.board) / 2 - minX), ToLength((y_.film - y_.board) / 2 - minY));
+    else
+      SetOutputOffset(0, 0);
+    const std::string text(GerberLayerCodes[code]);
+    return Open(".G" + text, ".A" + text) && PlotFilmLayer(code) && Finish();
+  }
+
+  // The next free place, on a new film when this one is full.
+  bool PlaceOnPanel() {
+    panelX_ += x_.board + 2 * x_.margin;
+    if (panelX_ + x_.board + x_.margin <= x_.film) return true;
+    panelX_ = x_.margin;
+    panelY_ += y_.board + 2 * y_.margin;
+    if (panelY_ + y_.board + y_.margin <= y_.film) return true;
+    if (IsGerberFileOpen() && !Finish()) return false;
+    panelY_ = y_.margin;
+    ++panel_;
+    const std::string number = (panel_ < 10 ? "0" : "") + LongToStr(panel_);
+    return Open(".P" + number, ".A" + number);
+  }
+
+  bool Open(const std::string& filmExtension, const std::string& listExtension) {
+    film_ = base_ + filmExtension;
+    SetPlotFileName(film_);
+    if (gerberStatus.FileName) gerberStatus.FileName(film_);
+    if (!OpenGerberFile(film_)) return false;
+    return GetPhotoplotSettings().EmbeddedApertures || SaveApertureFile(base_ + listExtension);
+  }
+
+  bool Finish() { return !OperationAborted && FinishGerberFile(); }
+
+  std::string base_, film_ = base_ + ".P01";
+  FilmAxis x_, y_;
+  std::int64_t panelX_, panelY_;
+  int panel_ = 0;
+};
+
+// Whether the apertures serve all that is on the board.
+bool MatchApertures() {
+  ThinnestStringStroke = std::max(0, SmallestSymmetricAperture(RoundShape, DrawOnly));
+  CollectPlotShapes(false);
+  MatchShapesToApertures();
+  return OperationAborted || !WriteMatchReport();
+}
+
+}  // namespace
+
+std::string GetFilmBaseName(const std::string& name) {
+  const SplitPath split = SplitFileName(name);
+  const std::string extension = UpperCase(split.extension);
+  const bool isFilm = extension.size() > 2 && extension.size() <= 4 &&
+                      std::string_view("GAP").find(extension[1]) != std::string_view::npos;
+  return extension == ".PCB" || isFilm ? split.directory + split.baseName : name;
+}
+
+GerberResult WriteGerberFiles(const std::string& base) {
+  if (ApertureTableEmpty()) return GerberResult::Stopped;
+  WarnNonSymmetricalOctagons();
+  const PhotoplotSettings& settings = GetPhotoplotSettings();
+  if (!ComputeBoardExtents() || !HasPlottedLayers()) {
+    ShowNothingToPlotMessage();
+    return GerberResult::Stopped;
+  }
+  const std::int64_t width = std::int64_t{GetBoardMaxX()} - GetBoardMinX(), border = std::max(0, settings.FilmBorder);
+  const std::int64_t height = std::int64_t{GetBoardMaxY()} - GetBoardMinY();
+  if (width + 2 * border > settings.FilmSizeX || height + 2 * border > settings.FilmSizeY) {
+    ShowFilmTooSmallMessage();
+    return GerberResult::Stopped;
+  }
+  PrepareSpecialStrings();
+  if (!MatchApertures()) return GerberResult::Unmatched;
+
+  RemoveDuplicatePrimitives();
+  FilmRun run(base, {settings.FilmSizeX, width, border}, {settings.FilmSizeY, height, border});
+  const bool isPrepared = !OperationAborted && PreparePlotLists(1, settings.VectorPlot);
+  if (!isPrepared) run.TellMissingFilms(1);
+  const bool isWhole = isPrepared && run.PlotAll();
+  RestorePlotLists();
+  RestoreDuplicatePrimitives();
+  return isWhole ? GerberResult::Finished : GerberResult::Stopped;
+}
+
+}  // namespace kdx

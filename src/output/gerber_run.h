@@ -1,0 +1,17 @@
+// gerber_run.h: writes the films that the output settings name.
+#pragma once
+
+#include <string>
+
+namespace kdx {
+
+enum class GerberResult { Finished, Stopped, Unmatched };  // what is not Finished has been told
+
+// One film for each layer, or several layers on a film: base.GTL with base.ATL, base.P01 with base.A01. A film that
+// could not be completed leaves the file that was there; Unmatched: the match report says what has no aperture.
+GerberResult WriteGerberFiles(const std::string& base);
+
+// The name of the board without what tells its kind.
+std::string GetFilmBaseName(const std::string& name);
+
+}  // namespace kdx

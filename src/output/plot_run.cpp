@@ -1,0 +1,173 @@
+// plot_run.cpp: sheets, layers and pens of a plot.
+#include "output/plot_run.h"
+
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/settings.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/text_lookups.h"
+#include "output/drill_legend.h"
+#include "output/output_layers.h"
+#include "output/output_status.h"
+#include "output/plot_items.h"
+#include "output/plot_lists.h"
+#include "output/plotter.h"
+#include "output/special_strings.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int penCount = 8;
+
+// The board's lower left corner comes to lie as far from that of the paper as layers lie apart on prints.
+void SetPlotTransform() {
+  const PlotterSettings& s = GetPlotterSettings();
+  const auto orOne = [](double factor) { return factor > 0 ? factor : 1; };
+  PlotTransform& t = plotTransform;
+  t.PlotXScale = orOne(s.PlotScale) * orOne(s.PlotXCorrection);
+  t.PlotYScale = orOne(s.PlotScale) * orOne(s.PlotYCorrection);
+  const double shiftX = double(s.PrintLayerSpacing) - GetBoardMinX(),
+               shiftY = double(s.PrintLayerSpacing) - GetBoardMinY();
+  t.PlotXShift = ToLength(s.PlotXOffset + shiftX * t.PlotXScale);
+  t.PlotYShift = ToLength(s.PlotYOffset + shiftY * t.PlotYScale);
+  SetOutputOffset(ToLength(shiftX), ToLength(shiftY));
+}
+
+void ShowSheet(int number, int of, const std::string& item) {
+  const Length margin = GetPlotterSettings().PrintLayerSpacing;
+  const std::int64_t width = std::int64_t{GetBoardMaxX()} - GetBoardMinX() + 2 * std::int64_t{margin};
+  const std::int64_t height = std::int64_t{GetBoardMaxY()} - GetBoardMinY() + 2 * std::int64_t{margin};
+  ResetPrintCounters();
+  SetPrintPageText(number, of);
+  SetPrintItemText(item);
+  if (outputStatus.NewSheet) outputStatus.NewSheet(ToLength(width), ToLength(height));
+}
+
+int FirstPresentPen() {
+  int pen = 1;
+  while (!IsPenPresent(pen)) ++pen;
+  return pen;
+}
+
+void ForEachPresentPen(const std::function<void(int pen)>& draw) {
+  for (int pen = 1; pen <= penCount && !OperationAborted; ++pen)
+    if (IsPenPresent(pen)) draw(pen);
+}
+
+void PlotFinalSheets(const PlotChannel& channel) {
+  const bool waits = GetPlotterSettings().PlotWaitBetweenSheets;
+  std::vector<int> codes;
+  for (int code = 1; code <= outputLayerCodes; ++code)
+    if (GetOutputSettings().PlotLayers[code]) codes.push_back(code);
+  if (!PreparePlotLists(1, true)) return;
+  int sheet = 0;
+  for (const int code : codes) {
+    if (OperationAborted) return;
+    if (waits && channel.newPaper && !channel.newPaper()) continue;
+    ShowSheet(++sheet, static_cast<int>(codes.size()), GetPlotLayerName(code));
+    OutputMirror = GetOutputMirror(code);
+    ClearDrillSizeTable();
+    ForEachPresentPen([&](int pen) {
+      SelectPen(pen);
+      OutputLayer(code);
+    });
+    if (IsDrillDrawingCode(code)) DrawDrillLegendsWith(FirstPresentPen());
+    EndSheet(waits);
+  }
+}
+
+template <typename Records>
+void PlotAll(const Records& records, const std::function<void(typename Records::value_type)>& plot) {
+  for (const auto record : records) {
+    if (OperationAborted) return;
+    plot(record);
+  }
+}
+
+template <typename T>
+void PlotOwned(const ListOf<T>& list, const std::function<void(T*)>& plot) {
+  for (T* record = list; record && !OperationAborted; record = static_cast<T*>(record->Next))
+    if (GetPlotterSettings().PrintLayerIncluded[record->Layer]) plot(record);
+}
+
+void PlotComponent(Component* component) {
+  const OutputProcs& procs = GetOutputProcs();
+  PlotOwned(component->Arcs, procs.ArcProc);
+  PlotOwned(component->Fills, procs.FillProc);
+  PlotOwned(component->Pads, procs.PadProc);
+  PlotOwned(component->Strings, procs.StringProc);
+  PlotOwned(component->Tracks, procs.TrackProc);
+  PlotOwned(component->Vias, procs.ViaProc);
+  const auto plotText = [&](TextString* text) {
+    if (text && GetPlotterSettings().PrintLayerIncluded[text->Layer]) procs.StringProc(text);
+  };
+  if (component->ShowComment) plotText(component->Comment);
+  if (component->ShowDesignator) plotText(component->Designator);
+}
+
+void PlotCompositeSheet() {
+  if (!PreparePlotLists(0, true)) return;
+  OutputMirror = false;
+  ShowSheet(1, 1, "Composite");
+  const OutputProcs& procs = GetOutputProcs();
+  ForEachPresentPen([&](int pen) {
+    SelectPen(pen);
+    for (int layer = 1; layer <= layerCount && !OperationAborted; ++layer) {
+      if (LayerPen(layer) != pen) continue;
+      SetPrintItemText(GetLayerName(layer));
+      const LayerPlotLists& lists = PlotLists[layer];
+      PlotAll(lists.Pads, procs.PadProc);
+      PlotAll(lists.Tracks, procs.TrackProc);
+      PlotAll(lists.Fills, procs.FillProc);
+      PlotAll(lists.Strings, procs.StringProc);
+      PlotAll(lists.Arcs, procs.ArcProc);
+    }
+    SetPrintItemText("Components");
+    PlotAll(PlotComponents, PlotComponent);
+    SetPrintItemText("Vias");
+    PlotAll(PlotVias, procs.ViaProc);
+    if (LayerPen(ConnectionLayer) != pen) return;
+    SetPrintItemText(GetLayerName(ConnectionLayer));
+    ForEachConnection(PlotConnection);
+  });
+}
+
+}  // namespace
+
+bool PlotBoard(bool composite, const PlotChannel& channel) {
+  if (!AnyPenPresent()) {
+    ShowNoPlotterPensMessage();
+    return false;
+  }
+  if (!ComputeBoardExtents() || (!composite && !HasPlottedLayers())) {
+    ShowNothingToPlotMessage();
+    return false;
+  }
+  if (!channel.open()) return false;
+  RemoveDuplicatePrimitives();
+  PrepareSpecialStrings();
+  BuildHoleList();
+  SetPlotTransform();
+  SetPlotProcs(composite);
+  StartPlot(GetPlotterSettings().PlotLanguage);
+  if (composite)
+    PlotCompositeSheet();
+  else
+    PlotFinalSheets(channel);
+  EndSheet(GetPlotterSettings().PlotWaitBetweenSheets);
+  const bool isWhole = ClosePlotChannel();
+  RestorePlotLists();
+  RestoreDuplicatePrimitives();
+  FreeHoleList();
+  OutputMirror = false;
+  SetOutputOffset(0, 0);
+  SetOutputProcs({});
+  return isWhole;
+}
+
+}  // namespace kdx

@@ -1,0 +1,54 @@
+// report_file.h: a report as text, in columns for people or as comma-separated values for spreadsheets.
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/text_file.h"
+
+namespace kdx {
+
+// The width of a column is that of its title and 2 more, at least the given one.
+int ColumnTitle(std::string_view title, int leastWidth);
+
+class ReportFile {
+ public:
+  ReportFile(TextFile& file, bool commaSeparated) : file_(file), commaSeparated_(commaSeparated) {}
+
+  bool IsCommaSeparated() const { return commaSeparated_; }
+  void Write(std::string_view text) { file_.Write(text); }
+  void Line(std::string_view text = {}) { file_.WriteLine(text); }
+  void Heading(std::string_view title);  // the board's file name behind it, and when
+
+  // Between double quotes with commas between them. Texts stand as they are.
+  static std::string Quoted(const std::vector<std::string>& cells);
+
+ private:
+  TextFile& file_;
+  const bool commaSeparated_;
+};
+
+// A table of a first column of texts and others of numbers.
+class ReportTable {
+ public:
+  struct Column {
+    std::string Title;
+    int LeastWidth;
+    bool Right = true;  // its cells
+  };
+  ReportTable(ReportFile& report, std::vector<Column> columns);  // writes the titles
+
+  void Row(const std::vector<std::string>& cells);
+  void Totals(std::vector<std::string> cells);  // behind "Total"; empty ones stay blank
+
+ private:
+  std::string Cells(const std::vector<std::string>& cells) const;
+
+  ReportFile& report_;
+  std::vector<Column> columns_;
+  int ruleLength_ = 0;
+};
+
+}  // namespace kdx

@@ -1,0 +1,515 @@
+// cluster_placer.cpp: sorts the parts, assembles clusters and groups, and places them one by one.
+#include "placer/cluster_placer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <deque>
+#include <map>
+#include <unordered_map>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/lists.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/recorders.h"
+#include "boarddb/settings.h"
+#include "boarddb/transform.h"
+#include "boarddb/walks.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/texts.h"
+#include "common/units.h"
+#include "netlist/net_topology.h"
+#include "placer/free_positions.h"
+#include "placer/placement_refinement.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int largeFrom = 8;           // pads
+constexpr Length lineX = Mil(5000);    // that clusters are assembled about
+constexpr Length clusterTop = Mil(0);  // of an empty one
+
+struct Part {
+  kdx::Component* Component;
+  Placement Before;
+  Length Half = 0;  // of its clearance
+  bool Large = false, Locked = false;
+  std::map<Net*, int> Nets;  // its pads on signal nets
+  int SignalPads = 0;
+  Part* BypassCap = nullptr;
+  std::vector<Part*> Attached;
+  bool Placed = false;
+};
+using Parts = std::vector<Part*>;
+
+WorldBox United(const WorldBox& a, const WorldBox& b) {
+  return {std::min(a.X1, b.X1), std::min(a.Y1, b.Y1), std::max(a.X2, b.X2), std::max(a.Y2, b.Y2)};
+}
+WorldBox OwnBox(const Part& part) { return GrowBox(GetOwnBox(part.Component), part.Half); }
+// With what hangs on it.
+WorldBox BoxOf(const Part& part) {
+  WorldBox box = OwnBox(part);
+  if (part.BypassCap) box = United(box, OwnBox(*part.BypassCap));
+  for (const Part* attached : part.Attached) box = United(box, BoxOf(*attached));
+  return box;
+}
+WorldBox BoxOf(const Parts& parts) {
+  WorldBox box = BoxOf(*parts[0]);
+  for (const Part* part : parts) box = United(box, BoxOf(*part));
+  return box;
+}
+
+void MoveBy(const Part& part, Length dx, Length dy) {
+  MoveComponentTo(part.Component, part.Component->X + dx, part.Component->Y + dy);
+  if (part.BypassCap) MoveBy(*part.BypassCap, dx, dy);
+  for (const Part* attached : part.Attached) MoveBy(*attached, dx, dy);
+}
+
+class ClusterPlacer {
+ public:
+  ClusterPlacer() : settings_(GetPlacementSettings()), free_(std::max(settings_.PlacementGrid, Mil(1))) {}
+
+  void Run(const WorldBox& outline) {
+    outline_ = outline;
+    TakeParts();
+    SetProgressCaption(GetMessageText(7));
+    TakeBypassCaps();
+    std::vector<Parts> groups;
+    if (settings_.GroupComponents) {
+      SetProgressCaption(GetMessageText(10));
+      groups = FindGroups();
+      SetProgressCaption(GetMessageText(11));
+      AttachSmallParts();
+      for (Part& part : parts_)
+        if (!part.Locked) Orient(part, /*upright=*/true);
+      SetProgressCaption(GetMessageText(13));
+      for (Part* part : singles_)
+        if (!part->Attached.empty()) AssembleCluster(*part);
+      for (Parts& group : groups) LayOutGroup(group);
+    }
+    PlaceAll(std::move(groups));
+  }
+
+  void Record() {
+    for (Part& part : parts_)
+      if (!part.Locked) RecordPlacement(RecordKind::Component, part.Component, part.Before);
+  }
+  void PutBack() {
+    for (Part& part : parts_)
+      if (!part.Locked) RestorePlacement(RecordKind::Component, part.Component, part.Before);
+  }
+
+ private:
+  void TakeParts() {
+    SetProgressCaption(GetMessageText(5));
+    bypass_[0] = settings_.BypassNet1.empty() ? nullptr : FindNetByName(settings_.BypassNet1);
+    bypass_[1] = settings_.BypassNet2.empty() ? nullptr : FindNetByName(settings_.BypassNet2);
+    ForEachComponent([this](Component* component) {
+      Part& part = parts_.emplace_back();
+      part.Component = component;
+      part.Before = CopyPlacement(RecordKind::Component, component);
+      part.Large = CountList(component->Pads) >= largeFrom;
+      part.Half = (part.Large ? settings_.LargeComponentClearance : settings_.SmallComponentClearance) / 2;
+      part.Half = std::max(part.Half, 0);
+      part.Locked = IsLocked(component);
+      for (const Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
+        Net* const net = GetNetOnBoard(pad);
+        if (!net || net == bypass_[0] || net == bypass_[1]) continue;
+        ++part.Nets[net];
+        ++part.SignalPads;
+        partsOfNet_[net].push_back(&part);
+      }
+    });
+    for (auto& [net, parts] : partsOfNet_) parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
+    for (Part& part : parts_) (part.Locked ? locked_ : singles_).push_back(&part);
+    total_ = static_cast<int>(singles_.size());
+  }
+
+  bool IsBypassCap(const Part& part) const {
+    const Pad *const a = part.Component->Pads, *const b = NextPad(a);
+    if (!b || NextPad(b)) return false;
+    const WorldBox box = OwnBox(part);
+    const Length shorter = std::min(box.X2 - box.X1, box.Y2 - box.Y1),
+                 longer = std::max(box.X2 - box.X1, box.Y2 - box.Y1);
+    if (longer > Mil(500) + settings_.SmallComponentClearance || shorter > Mil(200) + settings_.SmallComponentClearance)
+      return false;
+    Net *const netA = GetNetOnBoard(a), *const netB = GetNetOnBoard(b);
+    return (netA == bypass_[0] && netB == bypass_[1]) || (netA == bypass_[1] && netB == bypass_[0]) || (!netA && !netB);
+  }
+
+  void TakeBypassCaps() {
+    Parts caps;
+    const auto take = [&](auto wanted, Parts& to) {
+      const auto rest =
+          std::stable_partition(singles_.begin(), singles_.end(), [&](Part* part) { return !wanted(*part); });
+      to.insert(to.end(), rest, singles_.end());
+      singles_.erase(rest, singles_.end());
+    };
+    take([this](const Part& part) { return IsBypassCap(part); }, caps);
+    for (Part* cap : caps) Orient(*cap, false);
+    if (settings_.GroupComponents) take([](const Part& part) { return !part.Large; }, small_);
+    auto cap = caps.begin();
+    for (Part* part : singles_)
+      if (part->Large && cap != caps.end()) part->BypassCap = *cap++;
+    small_.insert(small_.end(), cap, caps.end());
+  }
+
+  // Turns a part that lies the other way.
+  void Orient(Part& part, bool upright) {
+    if (!settings_.RotateComponents) return;
+    Component* const component = part.Component;
+    const WorldBox box = GetOwnBox(component);
+    const Length width = box.X2 - box.X1, height = box.Y2 - box.Y1;
+    if (upright ? width <= height : height <= width) return;
+    RotateComponentBy(component, component->X - box.X1 > box.X2 - component->X ? 90 : 270, component->X, component->Y,
+                      false);
+    ComputeComponentBox(component);
+  }
+
+  // Large parts that share most of their nets.
+  std::vector<Parts> FindGroups() {
+    constexpr std::size_t mostGroups = 100;
+    std::vector<Parts> groups;
+    std::unordered_map<const Part*, bool> grouped;
+    for (Part* a : singles_) {
+      if (a->SignalPads < largeFrom || grouped[a] || groups.size() == mostGroups) continue;
+      std::map<Part*, int> shared;
+      for (const auto& [net, pads] : a->Nets)
+        for (Part* b : partsOfNet_[net])
+          if (b != a && b->Large && !b->Locked && !grouped[b]) ++shared[b];
+      Parts group = {a};
+      for (Part* b : singles_) {
+        const auto found = shared.find(b);
+        const int least = static_cast<int>(std::nearbyint(0.7 * std::min(a->SignalPads, b->SignalPads)));
+        if (found != shared.end() && least >= 1 && found->second > least) group.push_back(b);
+      }
+      if (group.size() < 2) continue;
+      for (Part* part : group) grouped[part] = true;
+      groups.push_back(std::move(group));
+    }
+    std::erase_if(singles_, [&](Part* part) { return grouped[part]; });
+    return groups;
+  }
+
+  // Each small part hangs on the first large one that takes half of its connections.
+  void AttachSmallParts() {
+    for (Part& large : parts_) {
+      if (!large.Large || large.Locked) continue;
+      std::erase_if(small_, [&](Part* part) {
+        int links = 0;
+        for (const auto& [net, pads] : part->Nets)
+          if (const auto own = large.Nets.find(net); own != large.Nets.end()) links += pads * own->second;
+        if (links == 0 || 2 * links < part->SignalPads) return false;
+        large.Attached.push_back(part);
+        return true;
+      });
+    }
+  }
+
+  void PutCapBeside(Part& part) {
+    if (!part.BypassCap) return;
+    const WorldBox box = OwnBox(part), cap = OwnBox(*part.BypassCap);
+    const Component* const own = part.BypassCap->Component;
+    const Length x = free_.SnapNearest(own->X + (box.X1 + box.X2) / 2 - (cap.X1 + cap.X2) / 2);
+    MoveComponentTo(part.BypassCap->Component, x, free_.SnapUp(own->Y + box.Y2 - cap.Y1));
+  }
+
+  // Moves a part alone, so that its box begins there.
+  static void MoveCornerTo(const Part& part, Length left, Length bottom, const FreePositions& grid) {
+    const WorldBox box = OwnBox(part);
+    MoveComponentTo(part.Component, grid.SnapUp(part.Component->X + left - box.X1),
+                    grid.SnapUp(part.Component->Y + bottom - box.Y1));
+  }
+
+  void AssembleCluster(Part& head) {
+    Parts members = std::exchange(head.Attached, {});
+    for (Part* member : members) Orient(*member, members.size() <= 4);
+    const WorldBox size = OwnBox(head);
+    MoveCornerTo(head, lineX - (size.X2 - size.X1) / 2, clusterTop, free_);
+    PutCapBeside(head);
+    const WorldBox box = BoxOf(head);
+    free_.Start({Mil(12000), box.Y1, Mil(20000), box.Y2});
+    free_.Occupy(OwnBox(head));
+    if (head.BypassCap) free_.Occupy(OwnBox(*head.BypassCap));
+    for (Part* member : members) {
+      WorldPoint target = SharedPadsOf(head, *member);
+      const WorldBox area = free_.Area();
+      target.Y = target.Y > area.Y2 / 2 ? area.Y2 : area.Y1;
+      const WorldBox own = OwnBox(*member);
+      free_.RaiseTop(own.Y2 - own.Y1);
+      const Component* const component = member->Component;
+      const WorldBox about{own.X1 - component->X, own.Y1 - component->Y, own.X2 - component->X, own.Y2 - component->Y};
+      if (const auto place = free_.FindBesideLine(about, lineX, target)) {
+        MoveComponentTo(member->Component, place->X, place->Y);
+        free_.Occupy(OwnBox(*member));
+        head.Attached.push_back(member);
+      } else {
+        small_.push_back(member);
+      }
+    }
+  }
+
+  // The running middle of the head's pads on nets that the member has, too.
+  WorldPoint SharedPadsOf(const Part& head, const Part& member) const {
+    const WorldBox box = OwnBox(head);
+    WorldPoint target{(box.X1 + box.X2) / 2, (box.Y1 + box.Y2) / 2};
+    for (const Pad* pad = head.Component->Pads; pad; pad = NextPad(pad))
+      if (member.Nets.count(GetNetOnBoard(pad))) target = {pad->X / 2 + target.X / 2, pad->Y / 2 + target.Y / 2};
+    return target;
+  }
+
+  void LayOutGroup(Parts& group) {
+    const Length width = outline_.X2 - outline_.X1;
+    Length x = Mil(1000), y = Mil(1000), rowHeight = 0;
+    for (Part* part : group) {
+      if (!part->Attached.empty())
+        AssembleCluster(*part);
+      else
+        PutCapBeside(*part);
+      WorldBox box = BoxOf(*part);
+      if (x > Mil(1000) && x + box.X2 - box.X1 > width) {
+        x = Mil(1000);
+        y += rowHeight;
+        rowHeight = 0;
+      }
+      const Component* const component = part->Component;
+      MoveBy(*part, free_.SnapUp(component->X + x - box.X1) - component->X,
+             free_.SnapUp(component->Y + y - box.Y1) - component->Y);
+      box = BoxOf(*part);
+      x = box.X2;
+      rowHeight = std::max(rowHeight, box.Y2 - y);
+    }
+  }
+
+  // --- The final places
+
+  void PlaceAll(std::vector<Parts> groups) {
+    for (int layer : {int(TopLayer), int(KeepOutLayer), int(MultiLayer)})
+      ForEachFillOnLayer([this](Fill* fill) { obstacles_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2}); }, layer);
+    StartOnBoard();
+    std::vector<WorldBox> neighbours;
+    for (const Part* part : locked_)
+      if (part->Large) neighbours.push_back(OwnBox(*part));
+    for (Part* part : singles_)
+      if (part->Attached.empty()) PutCapBeside(*part);
+
+    for (; !groups.empty() && !OperationAborted; groups.pop_back())
+      for (Parts& group = groups.back(); !group.empty() && !PlaceGroup(group, neighbours);) {
+        singles_.push_back(group.back());
+        group.pop_back();
+      }
+    singles_.insert(singles_.end(), small_.begin(), small_.end());
+    Parts left;
+    while (!singles_.empty() && !OperationAborted) {
+      const auto best = BestConnected();
+      Part* const part = *best;
+      singles_.erase(best);
+      if (PlaceGroup({part}, neighbours)) continue;
+      // Without what hangs on it there may be room.
+      if (!part->Attached.empty()) {
+        const Parts freed = std::exchange(part->Attached, {});
+        singles_.insert(singles_.end(), freed.begin(), freed.end());
+        singles_.push_back(part);
+      } else if (part->BypassCap) {
+        singles_.push_back(std::exchange(part->BypassCap, nullptr));
+        singles_.push_back(part);
+      } else {
+        left.push_back(part);
+      }
+    }
+    for (bool upright : {false, true})
+      std::erase_if(left, [&](Part* part) {
+        if (OperationAborted) return false;
+        Orient(*part, upright);
+        return PlaceGroup({part}, {});
+      });
+    if (!left.empty() && !OperationAborted) left = PackBySize();
+    Refine(left);
+    if (!left.empty() && !OperationAborted) PlaceAbove(left);
+  }
+
+  // When single parts find no room between the others: all once more, the largest first. Answers what is left now.
+  Parts PackBySize() {
+    Parts units;
+    std::unordered_map<const Part*, bool> isCap;
+    for (Part& part : parts_) {
+      part.Attached.clear();
+      if (part.BypassCap) isCap[part.BypassCap] = true;
+    }
+    for (Part& part : parts_)
+      if (!part.Locked && !isCap[&part]) units.push_back(&part);
+    const auto area = [](const Part* part) {
+      const WorldBox box = BoxOf(*part);
+      return double(box.X2 - box.X1) * double(box.Y2 - box.Y1);
+    };
+    std::stable_sort(units.begin(), units.end(), [&](const Part* a, const Part* b) { return area(a) > area(b); });
+    StartOnBoard();
+    placedCount_ = 0;
+    const WorldPoint corner{outline_.X1, outline_.Y1};
+    std::erase_if(units, [&](Part* part) {
+      for (bool upright : {false, true}) {
+        if (!part->BypassCap) Orient(*part, upright);
+        if (PlaceAt({part}, free_.Find(About({part}), corner))) return true;
+      }
+      return false;
+    });
+    return units;
+  }
+
+  // What stays where it is.
+  void StartOnBoard() {
+    free_.Start(outline_);
+    for (Length x : {outline_.X1, outline_.X2})
+      for (Length y : {outline_.Y1, outline_.Y2}) free_.Occupy({x, y, x, y});
+    for (const WorldBox& obstacle : obstacles_) free_.Occupy(obstacle);
+    for (const Part* part : locked_) free_.Occupy(OwnBox(*part));
+  }
+
+  // Supply capacitors stay at their parts; all others look for the shortest connections.
+  void Refine(const Parts& left) {
+    if (OperationAborted) return;
+    std::vector<PlacedUnit> units;
+    std::unordered_map<const Part*, bool> taken;
+    for (const Part* part : left) taken[part] = true;
+    for (const Part& part : parts_)
+      if (part.BypassCap) taken[part.BypassCap] = true;
+    for (const Part& part : parts_) {
+      if (taken[&part]) continue;
+      PlacedUnit& unit = units.emplace_back();
+      unit.Movable = !part.Locked;
+      unit.Members.push_back({part.Component, part.Half});
+      if (part.BypassCap) unit.Members.push_back({part.BypassCap->Component, part.BypassCap->Half});
+    }
+    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents);
+  }
+
+  // What the others do not leave room for.
+  void PlaceAbove(const Parts& parts) {
+    SetProgressCaption(GetMessageText(15));
+    Length height = Mil(1000);
+    for (const Part* part : parts) {
+      const WorldBox box = BoxOf(*part);
+      height += std::max(box.X2 - box.X1, box.Y2 - box.Y1);
+    }
+    Length width = outline_.X2 - outline_.X1;
+    for (const Part* part : parts) width = std::max(width, BoxOf(*part).X2 - BoxOf(*part).X1);
+    const WorldPoint corner{outline_.X1, outline_.Y2};
+    const Length slack = 2 * free_.Grid();  // for what snapping takes
+    free_.Start({corner.X - slack, corner.Y, corner.X + width + slack, HoldToBoard(double(corner.Y) + height)});
+    free_.Occupy({corner.X, corner.Y, corner.X, corner.Y});
+    for (Part* part : parts) PlaceAt({part}, free_.Find(About({part}), corner));
+  }
+
+  static WorldBox About(const Parts& group) {
+    const WorldBox box = BoxOf(group);
+    const Component* const component = group[0]->Component;
+    return {box.X1 - component->X, box.Y1 - component->Y, box.X2 - component->X, box.Y2 - component->Y};
+  }
+
+  bool PlaceGroup(const Parts& group, const std::vector<WorldBox>& neighbours) {
+    PumpMessages();
+    return PlaceAt(group, free_.Find(About(group), TargetOf(group), neighbours));
+  }
+
+  bool PlaceAt(const Parts& group, std::optional<WorldPoint> place) {
+    if (!place) return false;
+    const Component* const first = group[0]->Component;
+    const Length dx = place->X - first->X, dy = place->Y - first->Y;
+    for (Part* part : group) {
+      MoveBy(*part, dx, dy);
+      MarkPlaced(*part);
+    }
+    return true;
+  }
+
+  void MarkPlaced(Part& part) {
+    part.Placed = true;
+    free_.Occupy(OwnBox(part));
+    SetProgressCaption(GetMessageText(14) + "   " + std::to_string(++placedCount_) + "/" + std::to_string(total_));
+    if (part.BypassCap) MarkPlaced(*part.BypassCap);
+    for (Part* attached : part.Attached) MarkPlaced(*attached);
+  }
+
+  // The mean place of the pads that it is to be connected with.
+  WorldPoint TargetOf(const Parts& group) {
+    double x = 0, y = 0;
+    int count = 0;
+    for (const Part* part : group)
+      for (const auto& [net, pads] : part->Nets)
+        for (const Part* other : partsOfNet_[net]) {
+          if (!other->Placed && !other->Locked) continue;
+          for (const Pad* pad = other->Component->Pads; pad; pad = NextPad(pad)) {
+            if (GetNetOnBoard(pad) != net) continue;
+            x += pad->X;
+            y += pad->Y;
+            ++count;
+          }
+        }
+    if (count == 0) return {outline_.X1 / 2 + outline_.X2 / 2, outline_.Y1 / 2 + outline_.Y2 / 2};
+    return {ToLength(x / count), ToLength(y / count)};
+  }
+
+  // Among those with parts around them first, then among the large ones.
+  Parts::iterator BestConnected() {
+    const auto links = [this](const Part& part) {
+      int count = 0;
+      for (const auto& [net, pads] : part.Nets)
+        for (const Part* other : partsOfNet_[net])
+          if (other->Placed || other->Locked) count += other->Nets.at(net);
+      return count;
+    };
+    auto best = singles_.begin();
+    std::tuple<bool, bool, int> most{false, false, -1};
+    for (auto part = singles_.begin(); part != singles_.end(); ++part) {
+      const std::tuple<bool, bool, int> own{!(*part)->Attached.empty(), (*part)->Large, links(**part)};
+      if (own > most) most = own, best = part;
+    }
+    return best;
+  }
+
+  const PlacementSettings settings_;
+  FreePositions free_;
+  WorldBox outline_;
+  Net* bypass_[2] = {};
+  std::deque<Part> parts_;
+  std::unordered_map<Net*, Parts> partsOfNet_;
+  Parts singles_, small_, locked_;
+  std::vector<WorldBox> obstacles_;
+  int placedCount_ = 0, total_ = 0;
+};
+
+bool AnyUnlocked() {
+  bool any = false;
+  ForEachComponent([&](Component* component) { any |= !IsLocked(component); });
+  return any;
+}
+
+}  // namespace
+
+bool RunClusterPlacer() {
+  if (!AnyUnlocked()) return ShowNoUnlockedComponentsMessage(), false;
+  const BoardSnapScope snapped(GetPlacementSettings().PlacementGrid);
+  const std::optional<WorldBox> outline = ComputeKeepOutExtents();
+  if (!outline) return ShowNoKeepOutOutlineMessage(), false;
+  BeginUndoGroup("Local Placement");
+  ClusterPlacer placer;
+  bool aborted;
+  {
+    const ProgressPhase phase(GetMessageText(14));
+    placer.Run(*outline);
+    aborted = OperationAborted;
+  }
+  const AbortAside whole;
+  if (aborted) return placer.PutBack(), false;
+  placer.Record();
+  ForEachNet(OrderNetConnections);
+  MarkBoardModified();
+  return true;
+}
+
+}  // namespace kdx

@@ -1,0 +1,221 @@
+// placement_tools.cpp: aligning, spacing and shoving of components.
+#include "placer/commands/placement_tools.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/flags.h"
+#include "boarddb/lists.h"
+#include "boarddb/settings.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "common/messages.h"
+#include "common/slots.h"
+#include "common/units.h"
+#include "common/value_scope.h"
+#include "edit/alignment.h"
+#include "edit/component_choice.h"
+#include "edit/move_component.h"
+#include "edit/picking.h"
+#include "edit/setting_popups.h"
+#include "geometry/distances.h"
+#include "placer/cluster_placer.h"
+#include "placer/commands/moved_components.h"
+#include "placer/commands/placer_window.h"
+#include "view/point_input.h"
+
+namespace kdx {
+
+namespace {
+
+using Components = std::vector<Component*>;
+
+// What differs between left and right, and bottom and top.
+struct Axis {
+  Length WorldBox::*Low;
+  Length WorldBox::*High;
+  bool Horizontal;
+};
+constexpr Axis alongX{&WorldBox::X1, &WorldBox::X2, true}, alongY{&WorldBox::Y1, &WorldBox::Y2, false};
+
+Length LowOf(const Component* c, const Axis& axis) { return GetOwnBox(c).*axis.Low; }
+Length HighOf(const Component* c, const Axis& axis) { return GetOwnBox(c).*axis.High; }
+
+void MoveAlong(MovedComponents& moved, Component* c, const Axis& axis, Length by) {
+  moved.MoveTo(c, c->X + (axis.Horizontal ? by : 0), c->Y + (axis.Horizontal ? 0 : by));
+}
+
+Components SelectedComponents() {
+  Components selected;
+  ForEachComponent([&](Component* component) {
+    if (IsComponentSelected(component) && !IsLocked(component)) selected.push_back(component);
+  });
+  if (selected.empty()) ShowNothingSelectedMessage();
+  return selected;
+}
+
+Length ClearanceOf(const Component* component) {
+  constexpr int largeFrom = 8;  // pads
+  const PlacementSettings& settings = GetPlacementSettings();
+  return std::max(
+      0, CountList(component->Pads) >= largeFrom ? settings.LargeComponentClearance : settings.SmallComponentClearance);
+}
+Length GapBetween(const Component* a, const Component* b) { return ClearanceOf(a) / 2 + ClearanceOf(b) / 2; }
+
+Length Grid() { return std::max(GetPlacementSettings().PlacementGrid, Mil(1)); }
+
+// How far the reference point moves to come onto the nearest line of the grid from there on, up or down.
+Length ToGridLine(const Component* c, const Axis& axis, Length by, int direction) {
+  const Length origin = axis.Horizontal ? GetOriginX() : GetOriginY(), from = axis.Horizontal ? c->X : c->Y;
+  const double lines = (double(from) + by - origin) / Grid();
+  const double line = direction > 0 ? std::ceil(lines) : direction < 0 ? std::floor(lines) : std::nearbyint(lines);
+  return ToLength(origin + line * Grid()) - from;
+}
+
+void Align(const char* name, const Axis& axis, Length (*edge)(const Component*, const Axis&)) {
+  const Components selected = SelectedComponents();
+  if (selected.empty()) return;
+  PickedComponent = nullptr;
+  if (!PromptSelectMasterComponent() || !PickedComponent) return;
+  const Length line = edge(PickedComponent, axis);
+  BeginUndoGroup(name);
+  MovedComponents moved;
+  for (Component* component : selected)
+    if (component != PickedComponent) MoveAlong(moved, component, axis, line - edge(component, axis));
+}
+Length MiddleOf(const Component* c, const Axis& axis) { return LowOf(c, axis) / 2 + HighOf(c, axis) / 2; }
+
+Components InOrder(const Axis& axis) {
+  Components selected = SelectedComponents();
+  std::stable_sort(selected.begin(), selected.end(),
+                   [&](const Component* a, const Component* b) { return LowOf(a, axis) < LowOf(b, axis); });
+  return selected;
+}
+
+void Spread(const char* name, const Axis& axis) {
+  const Components row = InOrder(axis);
+  if (row.size() < 3) return;
+  std::int64_t room = std::int64_t{HighOf(row.back(), axis)} - LowOf(row.front(), axis), wanted = 0;
+  for (std::size_t i = 0; i < row.size(); ++i) {
+    room -= HighOf(row[i], axis) - LowOf(row[i], axis);
+    if (i) wanted += GapBetween(row[i - 1], row[i]);
+  }
+  const bool fits = room >= wanted;
+  BeginUndoGroup(name);
+  MovedComponents moved;
+  double edge = HighOf(row.front(), axis);
+  for (std::size_t i = 1; i + (fits ? 1 : 0) < row.size(); ++i) {
+    const Length gap = fits ? Length(room / std::int64_t(row.size() - 1)) : GapBetween(row[i - 1], row[i]);
+    const Length size = HighOf(row[i], axis) - LowOf(row[i], axis);
+    const Length by = ToLength(edge + gap) - LowOf(row[i], axis);
+    const Length least = HighOf(row[i - 1], axis) + GapBetween(row[i - 1], row[i]) - LowOf(row[i], axis);
+    Length snapped = ToGridLine(row[i], axis, by, 0);
+    if (snapped < least) snapped = ToGridLine(row[i], axis, least, 1);
+    MoveAlong(moved, row[i], axis, snapped);
+    edge = fits ? edge + gap + size : HighOf(row[i], axis);
+  }
+}
+
+void ChangeGaps(const char* name, const Axis& axis, int direction) {
+  const Components row = InOrder(axis);
+  if (row.size() < 2) return;
+  BeginUndoGroup(name);
+  MovedComponents moved;
+  for (std::size_t i = 1; i < row.size(); ++i) {
+    Length by = ToGridLine(row[i], axis, direction * Length(i) * Grid(), 0);
+    if (direction < 0) {
+      const Length least = HighOf(row[i - 1], axis) + GapBetween(row[i - 1], row[i]) - LowOf(row[i], axis);
+      if (by < least) by = std::min(ToGridLine(row[i], axis, least, 1), 0);
+    }
+    MoveAlong(moved, row[i], axis, by);
+  }
+}
+
+// What is nearer than its clearance moves away, and pushes others in the next wave.
+void ShoveFrom(Component* centre) {
+  BeginUndoGroup("Shove " + GetComponentDesignatorText(centre));
+  MovedComponents moved;
+  Components all, wave = {centre};
+  ForEachComponent([&](Component* component) { all.push_back(component); });
+  std::map<const Component*, bool> done = {{centre, true}};
+  for (int depth = 0; depth < ShoveDepth && !wave.empty(); ++depth) {
+    Components next;
+    for (const Component* pusher : wave)
+      for (Component* other : all) {
+        if (done[other] || IsLocked(other)) continue;
+        const WorldBox wanted = GrowBox(GetOwnBox(pusher), GapBetween(pusher, other)), box = GetOwnBox(other);
+        if (box.X1 >= wanted.X2 || wanted.X1 >= box.X2 || box.Y1 >= wanted.Y2 || wanted.Y1 >= box.Y2) continue;
+        const auto away = [&](const Axis& axis) {
+          const Length up = ToGridLine(other, axis, wanted.*axis.High - box.*axis.Low, 1);
+          const Length down = ToGridLine(other, axis, wanted.*axis.Low - box.*axis.High, -1);
+          return MiddleOf(other, axis) >= MiddleOf(pusher, axis) ? up : down;
+        };
+        const Length x = away(alongX), y = away(alongY);
+        std::abs(x) <= std::abs(y) ? MoveAlong(moved, other, alongX, x) : MoveAlong(moved, other, alongY, y);
+        done[other] = true;
+        next.push_back(other);
+      }
+    wave = std::move(next);
+  }
+}
+
+}  // namespace
+
+void AlignLeftCommand() { Align("Align Left", alongX, LowOf); }
+void AlignRightCommand() { Align("Align Right", alongX, HighOf); }
+void AlignTopCommand() { Align("ALIGN Top", alongY, HighOf); }
+void AlignBottomCommand() { Align("Align Bottom", alongY, LowOf); }
+void CenterHorizontalCommand() { Align("Center Horizontal", alongY, MiddleOf); }
+void CenterVerticalCommand() { Align("Center Vertical", alongX, MiddleOf); }
+
+void SpreadHorizontalCommand() { Spread("Spread Horizontal", alongX); }
+void SpreadVerticalCommand() { Spread("Spread Vertical", alongY); }
+void ExpandHorizontalCommand() { ChangeGaps("Expand Horizontal", alongX, 1); }
+void ExpandVerticalCommand() { ChangeGaps("Expand Vertical", alongY, 1); }
+void ContractHorizontalCommand() { ChangeGaps("Contract Horizontal", alongX, -1); }
+void ContractVerticalCommand() { ChangeGaps("Contract Vertical", alongY, -1); }
+
+void AlignComponentsCommand() {
+  PickedComponent = nullptr;
+  if (!PromptSelectMasterComponent() || !PickedComponent) return;
+  Component* const master = PickedComponent;
+  const ValueScope alignment(componentAlignment, ComponentAlignment{.Master = master});
+  const ValueScope key(AlignmentMasterSet, true), recording(UndoRecordingOn, true);
+  for (;;) {
+    PickedComponent = nullptr;
+    if (!PromptSelectComponentToAlign()) return;
+    if (!PickedComponent || PickedComponent == master) continue;
+    if (IsLocked(PickedComponent)) {
+      ShowComponentLockedMessage();
+      continue;
+    }
+    SetAlignToMasterMode(PickedComponent, Alignment);
+    if (MoveComponent()) GetUndoGroups()->Description = "Align to " + GetComponentDesignatorText(master);
+  }
+}
+
+void ShoveComponentsCommand() {
+  for (;;) {
+    PickedComponent = nullptr;
+    if (!PromptSelectComponent()) return;
+    if (PickedComponent) ShoveFrom(PickedComponent);
+  }
+}
+
+void LocalPlacementCommand() {
+  const BusyCursor busy;
+  if (RunClusterPlacer()) CallRedrawViewHook();
+}
+
+void AutoPlaceCommand() {
+  GetPlacementSettings().GlobalPlacement ? RunStatisticalPlacement() : LocalPlacementCommand();
+}
+
+}  // namespace kdx

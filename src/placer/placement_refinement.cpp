@@ -1,0 +1,297 @@
+// placement_refinement.cpp: takes one unit after the other up, and puts it where its connections are shortest.
+#include "placer/placement_refinement.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+#include <random>
+#include <unordered_map>
+
+#include "boarddb/extents.h"
+#include "boarddb/lists.h"
+#include "boarddb/primitive.h"
+#include "boarddb/transform.h"
+#include "common/progress.h"
+#include "common/units.h"
+#include "geometry/distances.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int quarterTurns = 4;
+constexpr int smallNet = 3;   // other pins: all of them count
+constexpr int largeNet = 20;  // units: it is everywhere, and counts only for those that are on no other one
+constexpr double leastMoves = 10000, rounds = 60;    // through all units
+constexpr double startHeat = 0.25, endHeat = 0.002;  // inches
+
+struct Pin {
+  int Net;
+  WorldPoint Place;  // about the reference point
+};
+
+struct Unit {
+  const PlacedUnit* Source;
+  WorldPoint At;
+  int Turn = 0;
+  bool OnlyLargeNets = false;
+  std::array<std::vector<Pin>, quarterTurns> Pins;
+  std::array<std::vector<WorldBox>, quarterTurns> Boxes;
+  std::array<WorldBox, quarterTurns> Box;  // around them
+};
+
+WorldPoint Turned(WorldPoint p) { return {-p.Y, p.X}; }
+WorldBox Turned(const WorldBox& b) { return {-b.Y2, b.X1, -b.Y1, b.X2}; }
+WorldBox Shifted(const WorldBox& b, WorldPoint by) { return {b.X1 + by.X, b.Y1 + by.Y, b.X2 + by.X, b.Y2 + by.Y}; }
+
+class Refinement {
+ public:
+  Refinement(std::span<const PlacedUnit> sources, std::span<const WorldBox> obstacles, const WorldBox& outline,
+             Length grid, bool mayTurn)
+      : obstacles_(obstacles.begin(), obstacles.end()),
+        outline_(outline),
+        grid_(grid),
+        turns_(mayTurn ? quarterTurns : 1) {
+    for (const PlacedUnit& source : sources) TakeUnit(source);
+    pins_.resize(nets_.size());
+    for (int i = 0; i < int(units_.size()); ++i)
+      for (const Pin& pin : units_[i].Pins[0]) pins_[pin.Net].push_back(i);
+    for (std::vector<int>& owners : pins_) {
+      std::sort(owners.begin(), owners.end());
+      owners.erase(std::unique(owners.begin(), owners.end()), owners.end());
+    }
+    for (Unit& unit : units_)
+      unit.OnlyLargeNets =
+          std::all_of(unit.Pins[0].begin(), unit.Pins[0].end(), [this](const Pin& pin) { return IsLarge(pin.Net); });
+    for (int i = 0; i < int(units_.size()); ++i)
+      if (units_[i].Source->Movable && !units_[i].Pins[0].empty()) movable_.push_back(i);
+  }
+
+  // Worse places are taken, too, less and less: that leads out of dead ends.
+  void Run() {
+    if (movable_.empty()) return;
+    const double moves = std::max(leastMoves, rounds * movable_.size());
+    for (double move = 0; move < moves && !OperationAborted; ++move) {
+      heat_ = startHeat * std::pow(endHeat / startHeat, move / moves) * 1000 * unitsPerMil;
+      const int unit = movable_[random_() % movable_.size()];
+      random_() % 3 ? MoveUnit(unit) : ExchangeUnits(unit, movable_[random_() % movable_.size()]);
+      PumpMessages();
+    }
+    heat_ = 0;
+    for (int pass = 0; pass < 3 && !OperationAborted; ++pass)
+      for (int unit : movable_) MoveUnit(unit);
+  }
+
+  void Apply() const {
+    for (const Unit& unit : units_) {
+      if (!unit.Source->Movable) continue;
+      const Component* const first = unit.Source->Members[0].Component;
+      const WorldPoint from{first->X, first->Y};
+      for (const PlacedUnit::Member& member : unit.Source->Members) {
+        Component* const component = member.Component;
+        if (unit.Turn) RotateComponentBy(component, 90 * unit.Turn, from.X, from.Y, false);
+        MoveComponentTo(component, component->X + unit.At.X - from.X, component->Y + unit.At.Y - from.Y);
+        ComputeComponentBox(component);
+      }
+    }
+  }
+
+ private:
+  void TakeUnit(const PlacedUnit& source) {
+    Unit& unit = units_.emplace_back();
+    unit.Source = &source;
+    const Component* const first = source.Members[0].Component;
+    unit.At = {first->X, first->Y};
+    const WorldPoint back{-unit.At.X, -unit.At.Y};
+    for (const PlacedUnit::Member& member : source.Members) {
+      unit.Boxes[0].push_back(Shifted(GrowBox(GetOwnBox(member.Component), member.Margin), back));
+      for (const Pad* pad = member.Component->Pads; pad; pad = NextPad(pad))
+        if (Net* net = GetNetOnBoard(pad))
+          unit.Pins[0].push_back(
+              {nets_.emplace(net, int(nets_.size())).first->second, {pad->X + back.X, pad->Y + back.Y}});
+    }
+    for (int turn = 0; turn < quarterTurns; ++turn) {
+      if (turn > 0) {
+        for (const Pin& pin : unit.Pins[turn - 1]) unit.Pins[turn].push_back({pin.Net, Turned(pin.Place)});
+        for (const WorldBox& box : unit.Boxes[turn - 1]) unit.Boxes[turn].push_back(Turned(box));
+      }
+      unit.Box[turn] = unit.Boxes[turn][0];
+      for (const WorldBox& box : unit.Boxes[turn])
+        unit.Box[turn] = {std::min(unit.Box[turn].X1, box.X1), std::min(unit.Box[turn].Y1, box.Y1),
+                          std::max(unit.Box[turn].X2, box.X2), std::max(unit.Box[turn].Y2, box.Y2)};
+    }
+  }
+
+  bool Fits(int index, WorldPoint at, int turn, int without = -1) const {
+    const Unit& unit = units_[index];
+    const WorldBox around = Shifted(unit.Box[turn], at);
+    if (around.X1 < outline_.X1 || around.X2 > outline_.X2 || around.Y1 < outline_.Y1 || around.Y2 > outline_.Y2)
+      return false;
+    const auto meets = [&](const WorldBox& other) {
+      if (!BoxesOverlap(around, other)) return false;
+      return std::any_of(unit.Boxes[turn].begin(), unit.Boxes[turn].end(), [&](const WorldBox& box) {
+        const WorldBox own = Shifted(box, at);
+        return own.X1 < other.X2 && other.X1 < own.X2 && own.Y1 < other.Y2 && other.Y1 < own.Y2;
+      });
+    };
+    if (std::any_of(obstacles_.begin(), obstacles_.end(), meets)) return false;
+    for (int i = 0; i < int(units_.size()); ++i) {
+      if (i == index || i == without) continue;
+      const Unit& other = units_[i];
+      if (!BoxesOverlap(around, Shifted(other.Box[other.Turn], other.At))) continue;
+      for (const WorldBox& box : other.Boxes[other.Turn])
+        if (meets(Shifted(box, other.At))) return false;
+    }
+    return true;
+  }
+
+  bool IsLarge(int net) const { return int(pins_[net].size()) > largeNet; }
+
+  // The pins of other units on the nets of this one.
+  struct Surroundings {
+    std::unordered_map<int, std::vector<WorldPoint>> Pins;
+  };
+  Surroundings Look(int index) const {
+    Surroundings around;
+    for (const Pin& pin : units_[index].Pins[0]) {
+      std::vector<WorldPoint>& places = around.Pins[pin.Net];
+      if (!places.empty()) continue;
+      if (IsLarge(pin.Net) && !units_[index].OnlyLargeNets) continue;
+      for (int owner : pins_[pin.Net]) {
+        if (owner == index) continue;
+        const Unit& other = units_[owner];
+        for (const Pin& theirs : other.Pins[other.Turn])
+          if (theirs.Net == pin.Net) places.push_back({theirs.Place.X + other.At.X, theirs.Place.Y + other.At.Y});
+      }
+    }
+    return around;
+  }
+
+  // How long the connections of the unit would be: of each pin to the nearest one of its net.
+  double CostAt(int index, WorldPoint at, int turn, const Surroundings& around,
+                double limit = std::numeric_limits<double>::max()) const {
+    double cost = 0;
+    for (const Pin& pin : units_[index].Pins[turn]) {
+      if (cost >= limit) return cost;
+      const std::vector<WorldPoint>& others = around.Pins.at(pin.Net);
+      if (others.empty()) continue;
+      std::int64_t nearest = std::numeric_limits<std::int64_t>::max(), sum = 0;
+      for (const WorldPoint& other : others) {
+        const std::int64_t distance = ManhattanDistance(pin.Place.X + at.X, pin.Place.Y + at.Y, other.X, other.Y);
+        nearest = std::min(nearest, distance);
+        sum += distance;
+      }
+      cost +=
+          int(others.size()) < smallNet ? double(sum) : double(nearest) + 0.02 * double(sum) / double(others.size());
+    }
+    return cost;
+  }
+
+  bool Takes(double gain) {
+    return gain > 0 || (heat_ > 0 && std::exp(gain / heat_) * 4294967296.0 > double(random_()));
+  }
+
+  Length Snap(Length value) const { return ToLength(std::nearbyint(double(value) / grid_) * grid_); }
+  Length SnapUp(Length value) const { return ToLength(std::ceil(double(value) / grid_) * grid_); }
+  Length SnapDown(Length value) const { return ToLength(std::floor(double(value) / grid_) * grid_); }
+
+  // To the best free place beside one of the other units, or where its connections lead.
+  void MoveUnit(int index) {
+    Unit& unit = units_[index];
+    const Surroundings around = Look(index);
+    const double present = CostAt(index, unit.At, unit.Turn, around);
+    double best = std::numeric_limits<double>::max();
+    WorldPoint bestAt = unit.At;
+    int bestTurn = unit.Turn;
+    const auto offer = [&](WorldPoint at, int turn) {
+      if (at == unit.At && turn == unit.Turn) return;
+      const double cost = CostAt(index, at, turn, around, best);
+      if (cost < best && Fits(index, at, turn)) best = cost, bestAt = at, bestTurn = turn;
+    };
+    const WorldPoint wanted = MiddleOf(around);
+    const int firstTurn = turns_ > 1 ? int(random_() % quarterTurns) : unit.Turn;
+    for (int turn : {unit.Turn, firstTurn}) {
+      const WorldBox& box = unit.Box[turn];
+      const WorldPoint centred{Snap(wanted.X - box.X1 / 2 - box.X2 / 2), Snap(wanted.Y - box.Y1 / 2 - box.Y2 / 2)};
+      for (int x = -3; x <= 3; ++x)
+        for (int y = -3; y <= 3; ++y) offer({centred.X + 4 * x * grid_, centred.Y + 4 * y * grid_}, turn);
+      const auto beside = [&](const WorldBox& r) {
+        const Length right = SnapUp(r.X2 - box.X1), left = SnapDown(r.X1 - box.X2);
+        const Length above = SnapUp(r.Y2 - box.Y1), below = SnapDown(r.Y1 - box.Y2);
+        const Length alongX = std::clamp(centred.X, left, right), alongY = std::clamp(centred.Y, below, above);
+        for (Length x : {left, right})
+          for (Length y : {alongY, SnapUp(r.Y1 - box.Y1), SnapDown(r.Y2 - box.Y2)}) offer({x, y}, turn);
+        for (Length y : {below, above})
+          for (Length x : {alongX, SnapUp(r.X1 - box.X1), SnapDown(r.X2 - box.X2)}) offer({x, y}, turn);
+      };
+      for (int i = 0; i < int(units_.size()); ++i)
+        if (i != index) beside(Shifted(units_[i].Box[units_[i].Turn], units_[i].At));
+    }
+    if (best == std::numeric_limits<double>::max() || !Takes(present - best)) return;
+    unit.At = bestAt;
+    unit.Turn = bestTurn;
+  }
+
+  WorldPoint MiddleOf(const Surroundings& around) const {
+    std::vector<Length> x, y;
+    for (const auto& [net, places] : around.Pins)
+      for (const WorldPoint& place : places) {
+        if (places.size() > 8) break;  // a supply net is everywhere
+        x.push_back(place.X);
+        y.push_back(place.Y);
+      }
+    if (x.empty()) return {outline_.X1 / 2 + outline_.X2 / 2, outline_.Y1 / 2 + outline_.Y2 / 2};
+    std::nth_element(x.begin(), x.begin() + x.size() / 2, x.end());
+    std::nth_element(y.begin(), y.begin() + y.size() / 2, y.end());
+    return {x[x.size() / 2], y[y.size() / 2]};
+  }
+
+  // The middles of their boxes change places.
+  void ExchangeUnits(int a, int b) {
+    if (a == b) return;
+    Unit &unitA = units_[a], &unitB = units_[b];
+    const auto middle = [](const Unit& unit) {
+      const WorldBox box = Shifted(unit.Box[unit.Turn], unit.At);
+      return WorldPoint{box.X1 / 2 + box.X2 / 2, box.Y1 / 2 + box.Y2 / 2};
+    };
+    const WorldPoint middleA = middle(unitA), middleB = middle(unitB), atA = unitA.At, atB = unitB.At;
+    const WorldPoint newA{Snap(atA.X + middleB.X - middleA.X), Snap(atA.Y + middleB.Y - middleA.Y)};
+    const WorldPoint newB{Snap(atB.X + middleA.X - middleB.X), Snap(atB.Y + middleA.Y - middleB.Y)};
+    const auto cost = [&] {
+      return CostAt(a, unitA.At, unitA.Turn, Look(a)) + CostAt(b, unitB.At, unitB.Turn, Look(b));
+    };
+    if (!Fits(a, newA, unitA.Turn, b)) return;
+    const double before = cost();
+    unitA.At = newA;
+    if (Fits(b, newB, unitB.Turn)) {
+      unitB.At = newB;
+      if (Takes(before - cost())) return;
+    }
+    unitA.At = atA;
+    unitB.At = atB;
+  }
+
+  const std::vector<WorldBox> obstacles_;
+  const WorldBox outline_;
+  const Length grid_;
+  const int turns_;
+  std::vector<Unit> units_;
+  std::vector<int> movable_;
+  std::unordered_map<const Net*, int> nets_;
+  std::vector<std::vector<int>> pins_;  // the units on each net
+  std::mt19937 random_;                 // with its own start: the same board gives the same places
+  double heat_ = 0;
+};
+
+}  // namespace
+
+void RefinePlacement(std::span<const PlacedUnit> units, std::span<const WorldBox> obstacles, const WorldBox& outline,
+                     Length grid, bool mayTurn) {
+  Refinement refinement(units, obstacles, outline, grid, mayTurn);
+  refinement.Run();
+  refinement.Apply();
+}
+
+}  // namespace kdx

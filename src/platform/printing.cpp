@@ -1,0 +1,230 @@
+// printing.cpp: print jobs through the toolkit.
+#include "platform/printing.h"
+
+#include <dlfcn.h>
+
+#include <QBuffer>
+#include <QPageSetupDialog>
+#include <QPainter>
+#include <QPainterPath>
+#include <QPdfWriter>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <map>
+
+#include "platform/files.h"
+
+namespace kdx {
+
+std::function<void(const std::string&)> whenPrinterIsSetUp;
+
+namespace {
+
+constexpr int pdfResolution = 1200;
+
+std::map<std::string, QPageLayout> pageLayouts;  // what the user chose, by device
+
+QPageLayout PdfLayout() {
+  const auto chosen = pageLayouts.find(std::string(pdfPrinter));
+  if (chosen != pageLayouts.end()) return chosen->second;
+  return {QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(5, 5, 5, 5), QPageLayout::Millimeter};
+}
+
+// The toolkit does not tell whether the print server took a job; the library through which it asks does.
+bool HasServerRefused() {
+  constexpr int firstError = 0x0400;
+  void* library = dlopen("libcups.so.2", RTLD_LAZY | RTLD_NOLOAD);
+  if (!library) return false;
+  const auto lastError = reinterpret_cast<int (*)()>(dlsym(library, "cupsLastError"));
+  const bool hasRefused = lastError && lastError() >= firstError;
+  dlclose(library);
+  return hasRefused;
+}
+
+// Draws on any device of the toolkit that has pages.
+class PagedSurface : public PrintSurface {
+ public:
+  double WidthMm() const override { return Printable().width(); }
+  double HeightMm() const override { return Printable().height(); }
+
+  bool NewSheet() override {
+    if (!Device().newPage()) return false;
+    PrepareSheet();
+    return true;
+  }
+
+  void Line(SheetPoint from, SheetPoint to, double width, Colour colour) override {
+    constexpr double shortest = 0.01;  // some devices leave out what has no direction
+    SetPen(width, colour);
+    if (from.X == to.X && from.Y == to.Y) to.X += shortest;
+    painter_.drawLine(QPointF(from.X, from.Y), QPointF(to.X, to.Y));
+  }
+
+  void Polygon(std::span<const SheetPoint> corners, Colour colour) override {
+    SetBrush(colour);
+    QPolygonF polygon;
+    for (const SheetPoint& corner : corners) polygon << QPointF(corner.X, corner.Y);
+    painter_.drawPolygon(polygon, Qt::WindingFill);
+  }
+
+  void Ellipse(SheetPoint centre, double radiusX, double radiusY, Colour colour) override {
+    if (radiusX == radiusY) return Line(centre, centre, 2 * radiusX, colour);  // a tenth of the bytes
+    SetBrush(colour);
+    painter_.drawEllipse(QPointF(centre.X, centre.Y), radiusX, radiusY);
+  }
+
+  void Arc(SheetPoint centre, double radiusX, double radiusY, double start, double sweep, double width,
+           Colour colour) override {
+    SetPen(width, colour);
+    const QRectF square(centre.X - radiusX, centre.Y - radiusY, 2 * radiusX, 2 * radiusY);
+    QPainterPath path;  // its angles run the other way, since here Y grows upwards
+    path.arcMoveTo(square, -start);
+    path.arcTo(square, -start, -sweep);
+    painter_.drawPath(path);
+  }
+
+ protected:
+  virtual QPagedPaintDevice& Device() = 0;
+  virtual const QPagedPaintDevice& Device() const = 0;
+  virtual int Resolution() const = 0;
+
+  bool BeginPainting() {
+    if (!painter_.begin(&Device())) return false;
+    PrepareSheet();
+    return true;
+  }
+  bool EndPainting() { return !painter_.isActive() || painter_.end(); }
+
+ private:
+  QRectF Printable() const { return Device().pageLayout().paintRect(QPageLayout::Millimeter); }
+
+  void PrepareSheet() {
+    const double pixelsPerMil = Resolution() / 1000.0;
+    const double width = WidthMm() / 0.0254, height = HeightMm() / 0.0254;
+    painter_.setTransform(QTransform(pixelsPerMil, 0, 0, -pixelsPerMil, 0, height * pixelsPerMil));
+    painter_.setRenderHint(QPainter::Antialiasing);
+    painter_.setClipRect(QRectF(0, 0, width, height));
+    penWidth_ = -1;
+    hasBrush_ = false;
+  }
+
+  static QColor ToColour(Colour colour) { return {int(colour & 255), int(colour >> 8 & 255), int(colour >> 16 & 255)}; }
+
+  void SetPen(double width, Colour colour) {
+    if (penWidth_ == width && colour_ == colour && !hasBrush_) return;
+    painter_.setPen(QPen(ToColour(colour), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter_.setBrush(Qt::NoBrush);
+    penWidth_ = width;
+    colour_ = colour;
+    hasBrush_ = false;
+  }
+
+  void SetBrush(Colour colour) {
+    if (hasBrush_ && colour_ == colour) return;
+    painter_.setPen(Qt::NoPen);
+    painter_.setBrush(ToColour(colour));
+    colour_ = colour;
+    hasBrush_ = true;
+  }
+
+  QPainter painter_;
+  double penWidth_ = -1;
+  Colour colour_ = 0;
+  bool hasBrush_ = false;
+};
+
+class PdfSurface : public PagedSurface {
+ public:
+  explicit PdfSurface(std::string fileName) : fileName_(std::move(fileName)), writer_(&buffer_) {
+    writer_.setPageLayout(PdfLayout());
+    writer_.setResolution(pdfResolution);
+    buffer_.open(QIODevice::WriteOnly);
+  }
+  ~PdfSurface() override { EndPainting(); }
+
+  int ColourCount() const override { return 1 << 24; }
+  bool Begin(const std::string& jobName) override {
+    writer_.setTitle(QString::fromStdString(jobName));
+    return BeginPainting();
+  }
+  bool End() override {
+    if (!EndPainting()) return false;
+    const QByteArray& bytes = buffer_.data();
+    return WriteWholeFile(fileName_, std::string_view(bytes.constData(), bytes.size()));
+  }
+  void Abort() override { EndPainting(); }
+
+ protected:
+  QPagedPaintDevice& Device() override { return writer_; }
+  const QPagedPaintDevice& Device() const override { return writer_; }
+  int Resolution() const override { return pdfResolution; }
+
+ private:
+  std::string fileName_;
+  QBuffer buffer_;
+  QPdfWriter writer_;
+};
+
+class QueueSurface : public PagedSurface {
+ public:
+  explicit QueueSurface(const QPrinterInfo& info) : printer_(info, QPrinter::HighResolution) {
+    const auto chosen = pageLayouts.find(info.printerName().toStdString());
+    if (chosen != pageLayouts.end()) printer_.setPageLayout(chosen->second);
+    colours_ = info.supportedColorModes().contains(QPrinter::Color) ? 1 << 24 : 2;
+  }
+  ~QueueSurface() override { EndPainting(); }
+
+  int ColourCount() const override { return colours_; }
+  bool Begin(const std::string& jobName) override {
+    printer_.setDocName(QString::fromStdString(jobName));
+    return BeginPainting();
+  }
+  bool End() override { return EndPainting() && !HasServerRefused(); }
+  void Abort() override {
+    printer_.abort();
+    EndPainting();
+  }
+
+ protected:
+  QPagedPaintDevice& Device() override { return printer_; }
+  const QPagedPaintDevice& Device() const override { return printer_; }
+  int Resolution() const override { return printer_.resolution(); }
+
+ private:
+  QPrinter printer_;
+  int colours_;
+};
+
+std::string OrDash(const QString& text) { return text.trimmed().isEmpty() ? "-" : text.toStdString(); }
+
+}  // namespace
+
+std::vector<Printer> ListPrinters() {
+  std::vector<Printer> printers;
+  for (const QPrinterInfo& info : QPrinterInfo::availablePrinters())
+    printers.push_back({info.printerName().toStdString(), OrDash(info.makeAndModel()), OrDash(info.location())});
+  printers.push_back({std::string(pdfPrinter), std::string(pdfPrinter), "FILE"});
+  return printers;
+}
+
+std::unique_ptr<PrintSurface> OpenPrinter(const std::string& device, const std::string& pdfFileName) {
+  if (device == pdfPrinter) return std::make_unique<PdfSurface>(pdfFileName);
+  const QPrinterInfo info = QPrinterInfo::printerInfo(QString::fromStdString(device));
+  if (device.empty() || info.isNull()) return nullptr;
+  return std::make_unique<QueueSurface>(info);
+}
+
+void SetUpPrinter(const std::string& device) {
+  if (whenPrinterIsSetUp) return whenPrinterIsSetUp(device);
+  const QPrinterInfo info = QPrinterInfo::printerInfo(QString::fromStdString(device));
+  QPrinter printer(info, QPrinter::HighResolution);
+  if (device == pdfPrinter) {
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    printer.setPageLayout(PdfLayout());
+  } else if (const auto chosen = pageLayouts.find(device); chosen != pageLayouts.end()) {
+    printer.setPageLayout(chosen->second);
+  }
+  if (QPageSetupDialog(&printer).exec()) pageLayouts[device] = printer.pageLayout();
+}
+
+}  // namespace kdx

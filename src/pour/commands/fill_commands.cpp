@@ -1,0 +1,82 @@
+// fill_commands.cpp: command 530, which turns the selected tracks into fills.
+#include <map>
+
+#include "boarddb/board.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "common/progress.h"
+#include "netlist/clearance_check.h"
+#include "pour/commands/polygon_commands.h"
+#include "pour/fills.h"
+#include "pour/hatch.h"
+
+namespace kdx {
+
+namespace {
+
+template <class T>
+void Append(std::vector<T>& list, const std::vector<T>& more) {
+  list.insert(list.end(), more.begin(), more.end());
+}
+
+// Those of one polygon, or free ones.
+std::vector<Fill> Convert(const std::vector<Track>& tracks, const Polygon* polygon, const WorldBox& box) {
+  const SpatialIndexScope boardIndexAside;
+  const ValueScope clearances(ruleClearances);
+  LoadRuleClearances();
+  std::optional<PourObstacles> obstacles;
+  HatchRules rules;
+  if (polygon) {
+    obstacles.emplace(GrowBox(box, 2 * LargestRuleClearance()),
+                      PourExemptions{polygon->PourOverSameNet ? GetNetOnBoard(polygon) : nullptr, polygon});
+    rules = {&*obstacles, PourGridOf(*polygon)};
+  }
+  std::vector<Fill> fills = ConvertHorizontalTracks(tracks, rules);
+  if (!OperationAborted) Append(fills, ConvertVerticalTracks(tracks, rules));
+  return fills;
+}
+
+}  // namespace
+
+void ConvertTracksToFills() {
+  const BusyCursor busy;
+  std::vector<Track*> selected;
+  std::map<const Polygon*, std::vector<Track>> images;
+  WorldBox box = noBox;
+  ForEachTrack([&](Track* track) {
+    if (!IsTrackSelected(track) || (track->X1 != track->X2 && track->Y1 != track->Y2)) return;
+    selected.push_back(track);
+    images[track->Polygon].push_back(*track);
+    box = UnionBox(box, GetTrackIndexBox(track));
+  });
+  if (selected.empty()) return;
+  std::vector<Fill*> fills;
+  for (const auto& [polygon, tracks] : images)
+    for (const Fill& image : Convert(tracks, polygon, box)) {
+      Fill* fill = OperationAborted ? nullptr : NewFill(image);
+      if (!fill) continue;
+      SetNet(fill, image.Net);
+      fill->Polygon = image.Polygon;
+      fills.push_back(fill);
+    }
+  if (OperationAborted) {
+    for (Fill* fill : fills) FreeFill(fill);
+    return;
+  }
+  BeginUndoGroup("Tracks to Fills");
+  for (Track* track : selected) {
+    RecordDeleted(RecordKind::Track, track);
+    RemoveTrack(track);
+  }
+  for (Fill* fill : fills) AddFillRecorded(fill);
+  MarkBoardModified();
+  for (Fill* fill : fills) CheckFillClearance(fill);
+  RedrawArea(box);
+}
+
+}  // namespace kdx

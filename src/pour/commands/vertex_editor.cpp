@@ -1,0 +1,69 @@
+// vertex_editor.cpp: lets the user change the outline of a polygon with single keys.
+#include "boarddb/board.h"
+#include "boarddb/constructors.h"
+#include "boarddb/net.h"
+#include "boarddb/pattern.h"
+#include "boarddb/undo.h"
+#include "common/progress.h"
+#include "edit/follow_cursor.h"
+#include "edit/picking.h"
+#include "edit/prompts.h"
+#include "platform/input.h"
+#include "pour/commands/outline_figure.h"
+#include "pour/commands/polygon_commands.h"
+#include "pour/vertices.h"
+#include "view/point_input.h"
+
+namespace kdx {
+
+namespace {
+
+// Brings the vertex to the cursor until a click or Enter; Escape puts it back.
+void DragVertex(MovingFigure& figure, Polygon& polygon, int vertex) {
+  const WorldPoint before = polygon.Vertices[vertex];
+  const auto moveTo = [&](WorldPoint to) { figure.Around([&] { MoveVertex(polygon, vertex, to); }); };
+  moveTo(GetLocationXY());
+  for (;;) {
+    const int key = TrackCursor();
+    if (key == KeyEscape) return moveTo(before);
+    moveTo(GetLocationXY());
+    if (key == KeyEnter) return;
+  }
+}
+
+void EditVertices(Polygon& polygon) {
+  const MoveScope editing;
+  MovingFigure figure([&] { DrawOutlineFigure(polygon); });
+  for (;;) {
+    const int key = TrackCursor();
+    if (key == KeyEscape) return;
+    const WorldPoint at = GetLocationXY();
+    const int vertex = NearestVertex(polygon, at.X, at.Y), edge = NearestEdge(polygon, at.X, at.Y);
+    bool done = true;
+    figure.Around([&] {
+      if (key == KeyInsert) done = InsertVertex(polygon, edge, at);
+      if (key == KeyDelete) done = DeleteVertex(polygon, vertex);
+      if (key == 'A') done = RoundCorner(polygon, vertex);
+      if (key == 'T') StraightenEdge(polygon, edge);
+    });
+    if (!done)
+      Beep();
+    else if (key == KeyEnter || key == KeyInsert)
+      DragVertex(figure, polygon, key == KeyInsert ? edge : vertex);
+  }
+}
+
+}  // namespace
+
+void EditPolygonVerticesCommand() {
+  while (!OperationAborted && PromptSelectPolygon()) {
+    Polygon* polygon = PickedPolygon;
+    Polygon* changed = polygon ? DuplicatePolygon(polygon) : nullptr;
+    if (!changed) continue;
+    BeginUndoGroup("Edit Polygon Vertices " + GetNetName(GetNetOnBoard(polygon)));
+    EditVertices(*changed);
+    RepourPolygon(polygon, changed);
+  }
+}
+
+}  // namespace kdx

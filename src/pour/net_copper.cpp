@@ -1,0 +1,85 @@
+// net_copper.cpp: spokes and dead copper.
+#include "pour/net_copper.h"
+
+#include <optional>
+#include <string>
+
+#include "boarddb/board.h"
+#include "boarddb/flags.h"
+#include "boarddb/undo.h"
+#include "clearance/touch_search.h"
+#include "common/progress.h"
+#include "geometry/intersections.h"
+
+namespace kdx {
+
+namespace {
+
+template <class Visit>
+void ForEachPadOfNet(const PourObstacles& obstacles, const Net* net, Visit visit) {
+  for (PrimitiveHeader* obstacle : obstacles.GetList()) {
+    StepProgress();
+    if (OperationAborted) return;
+    if (obstacle->Kind == RecordKind::Pad && obstacle->Net == net) visit(static_cast<Pad*>(obstacle));
+  }
+}
+
+std::optional<WorldPoint> MeetRing(const PourPieces& ring, const Segment& ray) {
+  for (const Track& track : ring.Tracks)
+    if (const auto met = SegmentIntersectionPoint(ray, SegmentOf(track), 1)) return RoundPoint(*met);
+  for (const Arc& arc : ring.Arcs)
+    if (const Intersections met = ArcSegmentIntersections(GeometryOf(arc), ray); met.Count > 0)
+      return RoundPoint(met.P1);
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline& outline, const Net* net,
+                              const RingStyle& style) {
+  const ProgressPhase phase("Connecting to net " + net->Name, static_cast<int>(obstacles.GetList().size()));
+  std::vector<Track> spokes;
+  ForEachPadOfNet(obstacles, net, [&](const Pad* pad) {
+    if (!outline.PointInOutline(pad->X, pad->Y)) return;
+    PourPieces ring;
+    SurroundObstacle(ring, pad, style);
+    const Real reach = 2.0 * maxCoordinate;
+    for (const auto& [x, y] : {Point{1, 0}, Point{-1, 0}, Point{0, 1}, Point{0, -1}}) {
+      const auto end = MeetRing(ring, {Real(pad->X), Real(pad->Y), pad->X + x * reach, pad->Y + y * reach});
+      if (!end || !outline.PointInOutline(end->X, end->Y)) continue;
+      const Track spoke = MakePourTrack({pad->X, pad->Y}, *end, style.Piece);
+      if (!obstacles.IsBlocked(BuildTrackShape(&spoke), net)) spokes.push_back(spoke);
+    }
+  });
+  return spokes;
+}
+
+void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const PourObstacles& obstacles, const Net* net,
+                      int layer) {
+  std::vector<PrimitiveHeader*> pieces = AllPieces(copper);
+  const ProgressPhase phase("Removing dead copper from net " + net->Name,
+                            static_cast<int>(pieces.size() + obstacles.GetList().size()));
+  for (Track& spoke : spokes) pieces.push_back(&spoke);
+  SpatialIndex* root = BuildIndexFromLists(pieces, layer);
+  if (!root) return;
+  {
+    // The search selects pieces, which are not on the board.
+    const ValueScope modified(CurrentBoard->Modified), sinceBackup(CurrentBoard->ModifiedSinceBackup);
+    const ValueScope recording(UndoRecordingOn, false);
+    const SearchModeScope modes;
+    searchModes = {};
+    ForEachPadOfNet(obstacles, net, [](Pad* pad) { TouchSearchFromPad(pad); });
+  }
+  FreeBoxTrees(root);
+  const auto isDead = [](const PrimitiveHeader& piece) {
+    StepProgress();
+    return !IsPrimitiveSelected(&piece);
+  };
+  std::erase_if(copper.Tracks, isDead);
+  std::erase_if(copper.Arcs, isDead);
+  std::erase_if(copper.Fills, isDead);
+  for (PrimitiveHeader* piece : AllPieces(copper)) DeselectPrimitive(piece);
+  for (Track& spoke : spokes) DeselectPrimitive(&spoke);
+}
+
+}  // namespace kdx

@@ -1,0 +1,69 @@
+// obstacles.cpp: the copper that a pour has to keep clear of.
+#include "pour/obstacles.h"
+
+#include "boarddb/pad.h"
+
+namespace kdx {
+
+namespace {
+
+const Polygon* PolygonOf(const PrimitiveHeader& primitive) {
+  switch (primitive.Kind) {
+    case RecordKind::Track: return static_cast<const Track&>(primitive).Polygon;
+    case RecordKind::Arc: return static_cast<const Arc&>(primitive).Polygon;
+    case RecordKind::Fill: return static_cast<const Fill&>(primitive).Polygon;
+    default: return nullptr;
+  }
+}
+
+HitList FindNear(const ClearanceShape& shape, SpatialIndex* root) {
+  SetSpatialIndexRoot(root);
+  return QueryIndexWithShape(shape, false, true, LargestRuleClearance());
+}
+
+}  // namespace
+
+PourObstacles::PourObstacles(const WorldBox& region, PourExemptions exemptions) : exemptions_(exemptions) {
+  SetSpatialIndexRoot(nullptr);
+  BuildSpatialIndex(region);
+  root_ = GetSpatialIndexRoot();
+}
+
+PourObstacles::~PourObstacles() {
+  FreeBoxTrees(root_);
+  FreeBoxTrees(images_);
+}
+
+void PourObstacles::AddImages(std::span<PrimitiveHeader* const> images, int layer) {
+  images_ = BuildIndexFromLists(images, layer);
+}
+
+bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
+  if (primitive.Kind == RecordKind::Pad) return static_cast<const Pad&>(primitive).TopShape != ProxyShape;
+  if (exemptions_.Replaced && PolygonOf(primitive) == exemptions_.Replaced) return false;
+  return !exemptions_.SameNet || primitive.Net != exemptions_.SameNet;
+}
+
+bool PourObstacles::IsBlocked(const ClearanceShape& shape, const Net* passedOver) const {
+  for (SpatialIndex* root : {root_, images_}) {
+    if (!root) continue;
+    for (const PrimitiveHeader* primitive : FindNear(shape, root))
+      if (!(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
+          PrimitiveTouchesShape(primitive, shape))
+        return true;
+  }
+  return false;
+}
+
+void PourObstacles::FindAlong(const ClearanceShape& shape) {
+  if (!root_) return;
+  for (PrimitiveHeader* primitive : FindNear(shape, root_))
+    if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveTouchesShape(primitive, shape))
+      Add(primitive);
+}
+
+void PourObstacles::Add(PrimitiveHeader* primitive) {
+  if (listed_.insert(primitive).second) list_.push_back(primitive);
+}
+
+}  // namespace kdx

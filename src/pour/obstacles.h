@@ -1,0 +1,48 @@
+// obstacles.h: the copper that a pour has to keep clear of.
+#pragma once
+
+#include <span>
+#include <unordered_set>
+#include <vector>
+
+#include "clearance/record_shapes.h"
+#include "clearance/spatial_index.h"
+
+namespace kdx {
+
+// Whose copper is no obstacle.
+struct PourExemptions {
+  const Net* SameNet = nullptr;       // but for its pads
+  const Polygon* Replaced = nullptr;  // a polygon that goes once the new copper is complete
+};
+
+// Holds an index of its own of the board's copper around the pour. Whoever asks has loaded the rule clearances.
+class PourObstacles {
+ public:
+  PourObstacles(const WorldBox& region, PourExemptions exemptions);
+  ~PourObstacles();
+  PourObstacles(const PourObstacles&) = delete;
+  PourObstacles& operator=(const PourObstacles&) = delete;
+
+  // Whether a piece with this shape is too near to something. `passedOver`: a net whose pads don't count either.
+  bool IsBlocked(const ClearanceShape& shape, const Net* passedOver = nullptr) const;
+
+  // Images on one layer that are in the way, too. They must live as long.
+  void AddImages(std::span<PrimitiveHeader* const> images, int layer);
+
+  // Lists what a piece with this shape would come too near to.
+  void FindAlong(const ClearanceShape& shape);
+  void Add(PrimitiveHeader* primitive);
+  const std::vector<PrimitiveHeader*>& GetList() const { return list_; }
+
+ private:
+  bool IsObstacle(const PrimitiveHeader& primitive) const;
+
+  SpatialIndex* root_ = nullptr;
+  SpatialIndex* images_ = nullptr;
+  const PourExemptions exemptions_;
+  std::unordered_set<const PrimitiveHeader*> listed_;
+  std::vector<PrimitiveHeader*> list_;
+};
+
+}  // namespace kdx

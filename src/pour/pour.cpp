@@ -1,0 +1,273 @@
+// pour.cpp: the stages of a pour. All pieces are images until the last one: an aborted pour leaves the board as it was.
+#include "pour/pour.h"
+
+#include <string_view>
+
+#include "boarddb/board.h"
+#include "boarddb/constructors.h"
+#include "boarddb/extents.h"
+#include "boarddb/layers.h"
+#include "boarddb/pattern.h"
+#include "boarddb/recorders.h"
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/progress.h"
+#include "pour/cutting.h"
+#include "pour/fills.h"
+#include "pour/hatch.h"
+#include "pour/net_copper.h"
+
+namespace kdx {
+
+namespace {
+
+struct PouredCopper {
+  PourPieces Pieces;
+  std::vector<Track> Spokes;
+};
+
+RingStyle RingStyleOf(const Polygon& polygon) {
+  return {PieceStyleOf(polygon), polygon.SurroundWithOctagons, true, polygon.HatchAsFills};
+}
+
+// All that the pour's copper and its rings can come near to.
+WorldBox RegionOf(const PourOutline& outline, const RingStyle& style) {
+  const RuleClearances d = OutlineDistances(style);
+  const Length most =
+      std::max({d.ArcClearance, d.FillClearance, d.PadClearance, d.TrackClearance, d.TextClearance, d.ViaClearance});
+  return GrowBox(outline.GetBox(), std::int64_t{most} + style.Piece.Width);
+}
+
+void BuildObstacleList(PourObstacles& obstacles, const Hatch& hatch) {
+  const ProgressPhase phase(
+      "Building Obstacle List",
+      static_cast<int>(hatch.Edges.Tracks.size() + hatch.HorizontalTracks.size() + hatch.VerticalTracks.size()));
+  const auto findAlong = [&](const ClearanceShape& shape) {
+    StepProgress();
+    if (!OperationAborted) obstacles.FindAlong(shape);
+  };
+  for (const auto* list : {&hatch.HorizontalTracks, &hatch.VerticalTracks, &hatch.Edges.Tracks})
+    for (const Track& track : *list) findAlong(BuildTrackShape(&track));
+  for (const Arc& arc : hatch.Edges.Arcs) findAlong(BuildArcShape(&arc));
+}
+
+// The rings of all obstacles. Where one runs near further copper, that becomes an obstacle, too.
+PourPieces PrepareOutlinePieces(PourObstacles& obstacles, const WorldBox& region, const RingStyle& style) {
+  const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(obstacles.GetList().size()));
+  PourPieces rings;
+  std::size_t tracks = 0, arcs = 0;
+  const auto findAlong = [&](const ClearanceShape& shape) {
+    if (BoxesOverlap(shape.Box(), RealBox{Real(region.X1), Real(region.Y1), Real(region.X2), Real(region.Y2)}))
+      obstacles.FindAlong(shape);
+  };
+  for (std::size_t i = 0; i < obstacles.GetList().size() && !OperationAborted; ++i) {
+    StepProgress();
+    SurroundObstacle(rings, obstacles.GetList()[i], style);
+    for (; tracks < rings.Tracks.size(); ++tracks) findAlong(BuildTrackShape(&rings.Tracks[tracks]));
+    for (; arcs < rings.Arcs.size(); ++arcs) findAlong(BuildArcShape(&rings.Arcs[arcs]));
+  }
+  return rings;
+}
+
+template <class Piece>
+void Append(std::vector<Piece>& list, const std::vector<Piece>& more) {
+  list.insert(list.end(), more.begin(), more.end());
+}
+
+template <class Piece, class Cut>
+void CutStage(std::string_view caption, std::vector<Piece>& list, Cut cut) {
+  if (OperationAborted || list.empty()) return;
+  const ProgressPhase phase(caption, static_cast<int>(list.size()));
+  list = cut(list);
+}
+
+// Without an outline the rings may lie anywhere.
+void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, const PourOutline* outline,
+            PieceStyle style) {
+  PourPieces borders = hatch.Edges;
+  Append(borders.Tracks, rings.Tracks);
+  Append(borders.Arcs, rings.Arcs);
+  const PourCutter cutter(borders, obstacles, outline, style);
+  const auto cutTracks = [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, false); };
+  const auto cutArcs = [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, false); };
+  const auto cutHatch = [&](const std::vector<Track>& list) { return cutter.CutHatchList(list, hatch.Shortest); };
+  CutStage("Pour Horizontal Tracks", hatch.HorizontalTracks, cutHatch);
+  CutStage("Pour Vertical Tracks", hatch.VerticalTracks, cutHatch);
+  // The edges lie on the outline, give or take a unit.
+  CutStage("Pour Outline Tracks", hatch.Edges.Tracks, cutTracks);
+  CutStage("Pour Outline Arcs", hatch.Edges.Arcs, cutArcs);
+  CutStage("Pour Outline Tracks", rings.Tracks,
+           [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, outline != nullptr); });
+  CutStage("Pour Outline Arcs", rings.Arcs,
+           [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, outline != nullptr); });
+}
+
+PourPieces JoinPieces(const Hatch& hatch, PourPieces rings, const Polygon& polygon, const PourObstacles* obstacles) {
+  PourPieces all = std::move(rings);
+  Append(all.Tracks, hatch.Edges.Tracks);
+  Append(all.Arcs, hatch.Edges.Arcs);
+  if (polygon.HatchAsFills) {
+    const HatchRules rules{obstacles, PourGridOf(polygon)};
+    all.Fills = ConvertHorizontalTracks(hatch.HorizontalTracks, rules);
+    Append(all.Fills, ConvertVerticalTracks(hatch.VerticalTracks, rules));
+  } else {
+    Append(all.Tracks, hatch.HorizontalTracks);
+    Append(all.Tracks, hatch.VerticalTracks);
+  }
+  return all;
+}
+
+PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
+  const PourOutline outline(polygon);
+  Hatch hatch = GenerateHatch(outline, polygon);
+  if (OperationAborted) return {};
+  if (!LiesOnCopper(&polygon)) return {JoinPieces(hatch, {}, polygon, nullptr), {}};
+
+  const SpatialIndexScope boardIndexAside;
+  const ValueScope clearances(ruleClearances);
+  LoadRuleClearances();
+  const RingStyle style = RingStyleOf(polygon);
+  const Net* net = GetNetOnBoard(&polygon);
+  PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced});
+  BuildObstacleList(obstacles, hatch);
+  PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
+  CutAll(hatch, rings, obstacles, &outline, style.Piece);
+  if (OperationAborted) return {};
+  PouredCopper copper{JoinPieces(hatch, std::move(rings), polygon, &obstacles), {}};
+  if (net && !OperationAborted) copper.Spokes = MakeSpokes(obstacles, outline, net, style);
+  if (net && polygon.RemoveDeadCopper && !OperationAborted)
+    RemoveDeadCopper(copper.Pieces, copper.Spokes, obstacles, net, polygon.Layer);
+  return copper;
+}
+
+// Records of the polygon's net that are on no list yet; none when memory is exhausted.
+class NewCopper {
+ public:
+  NewCopper(const PouredCopper& copper, Polygon* polygon) : polygon_(polygon) {
+    for (const Track& image : copper.Spokes) Take(NewTrack(image));
+    for (const Track& image : copper.Pieces.Tracks) Take(NewTrack(image));
+    for (const Arc& image : copper.Pieces.Arcs) Take(NewArc(image));
+    for (const Fill& image : copper.Pieces.Fills) Take(NewFill(image));
+    if (!OperationAborted) return;
+    for (PrimitiveHeader* piece : pieces_) FreeRecord(piece);
+    pieces_.clear();
+  }
+
+  void AddToBoard() const {
+    WorldBox box = noBox;
+    for (PrimitiveHeader* piece : pieces_) {
+      box = UnionBox(box, GetIndexBox(piece));
+      if (piece->Kind == RecordKind::Track) AddTrackRecorded(static_cast<Track*>(piece));
+      if (piece->Kind == RecordKind::Arc) AddArcRecorded(static_cast<Arc*>(piece));
+      if (piece->Kind == RecordKind::Fill) AddFillRecorded(static_cast<Fill*>(piece));
+    }
+    if (!IsNoBox(box)) RedrawArea(box);
+    MarkBoardModified();
+  }
+
+ private:
+  template <class Piece>
+  void Take(Piece* piece) {
+    if (!piece) return;
+    SetNet(piece, GetNetOnBoard(polygon_));
+    piece->Polygon = polygon_;
+    pieces_.push_back(piece);
+  }
+
+  Polygon* const polygon_;
+  std::vector<PrimitiveHeader*> pieces_;
+};
+
+}  // namespace
+
+bool PourPolygon(Polygon* polygon, Polygon* replaced) {
+  const BusyCursor busy;
+  const PouredCopper copper = MakeCopper(*polygon, replaced);
+  if (OperationAborted) return false;
+  const NewCopper pieces(copper, polygon);
+  if (OperationAborted) return false;
+  DeselectAllAndRedraw();
+  if (replaced) {
+    RemovePolygonWithCopper(replaced);
+    AddPolygonRecorded(polygon);
+  }
+  pieces.AddToBoard();
+  return true;
+}
+
+namespace {
+
+// Copies of the primitives, moved to a layer.
+class MovedCopies {
+ public:
+  MovedCopies(std::span<PrimitiveHeader* const> primitives, int layer) {
+    for (const PrimitiveHeader* primitive : primitives) {
+      PrimitiveHeader* copy = DuplicatePrimitive(primitive);
+      if (!copy) return;
+      if (copy->Layer != MultiLayer) copy->Layer = static_cast<std::int16_t>(layer);
+      if (copy->Kind == RecordKind::Via) static_cast<Via*>(copy)->DrillPair = 0;
+      Copies.push_back(copy);
+    }
+  }
+  ~MovedCopies() {
+    for (PrimitiveHeader* copy : Copies) FreeRecord(copy);
+  }
+  MovedCopies(const MovedCopies&) = delete;
+  MovedCopies& operator=(const MovedCopies&) = delete;
+
+  std::vector<PrimitiveHeader*> Copies;
+};
+
+}  // namespace
+
+void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Length trackWidth) {
+  const BusyCursor busy;
+  const RingStyle style{{layer, std::max(trackWidth, 10)}, GetPolygonPourSettings().SurroundWithOctagons, false, false};
+  PouredCopper copper;
+  {
+    const SpatialIndexScope boardIndexAside;
+    const ValueScope clearances(ruleClearances);
+    LoadRuleClearances();
+    PourPieces rings;
+    {
+      const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(primitives.size()));
+      for (const PrimitiveHeader* primitive : primitives) {
+        StepProgress();
+        SurroundObstacle(rings, primitive, style);
+      }
+    }
+    const MovedCopies moved(primitives, layer);
+    PourObstacles obstacles({}, {});
+    obstacles.AddImages(moved.Copies, layer);
+    if (OperationAborted) return;
+    Hatch none;
+    CutAll(none, rings, obstacles, nullptr, style.Piece);
+    copper.Pieces = std::move(rings);
+  }
+  const NewCopper pieces(copper, nullptr);
+  if (OperationAborted) return;
+  pieces.AddToBoard();
+}
+
+void RemovePolygonWithCopper(Polygon* polygon) {
+  const AbortAside whole;
+  WorldBox box = noBox;
+  const auto remove = [&](auto* copper) {
+    if (copper->Polygon != polygon) return;
+    box = UnionBox(box, GetIndexBox(copper));
+    RecordDeleted(copper->Kind, copper);
+    RemoveRecord(copper);
+  };
+  ForEachTrack(remove);
+  ForEachArc(remove);
+  ForEachFill(remove);
+  RecordDeleted(RecordKind::Polygon, polygon);
+  RemovePolygon(polygon);
+  MarkBoardModified();
+  if (!IsNoBox(box)) RedrawArea(box);
+}
+
+}  // namespace kdx

@@ -1,0 +1,159 @@
+// auto_route.cpp: the order of the passes, and what stands around them.
+#include "router/auto_route.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/extents.h"
+#include "boarddb/settings.h"
+#include "boarddb/transform.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "clearance/spatial_index.h"
+#include "clearance/sweeps.h"
+#include "common/cursor.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "files/board_files.h"
+#include "netlist/net_utilities.h"
+#include "placer/connection_order.h"
+#include "router/fanout.h"
+#include "router/grid_router.h"
+#include "router/memory_pass.h"
+#include "router/mitre_pass.h"
+#include "router/pattern_route.h"
+#include "router/pre_route.h"
+#include "router/route_grid.h"
+#include "router/route_log.h"
+#include "router/route_origin.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+bool CanRoute() {
+  if (!RequireNetsLoaded()) return false;
+  if (AnyLayerHasDirection()) return true;
+  ShowStopMessage("No Routing Layers");
+  return false;
+}
+
+namespace {
+
+// They may come from a file.
+void CheckRouterSettings() {
+  RouterSettings& settings = GetRouterSettings();
+  settings.RouteGrid = UsableRouteGrid(settings.RouteGrid);
+  settings.TrackWidth = std::max(settings.TrackWidth, 10);
+  settings.ViaSize = std::max(settings.ViaSize, 10);
+  settings.MazePasses = std::max<std::int16_t>(settings.MazePasses, 0);
+  settings.SmoothingPasses = std::max<std::int16_t>(settings.SmoothingPasses, 0);
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  for (std::int32_t* clearance : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance, &rules.TrackClearance,
+                                  &rules.TextClearance, &rules.ViaClearance})
+    *clearance = std::max(*clearance, 0);
+}
+
+}  // namespace
+
+void BeginRouting(bool openStatus) {
+  CheckRouterSettings();
+  ComputeBoardExtents();
+  routeRun = RouteRun{.Filter = routeRun.Filter};
+  FillLayerPartners();
+  DeselectAllAndRedraw();
+  ClearPadAndViaMarks();
+  ForEachConnection([](Connection* connection) {
+    ++routeRun.Connections;
+    routeRun.RoutedConnections += IsConnectionRouted(connection);
+  });
+  routeRun.RunStart = routeRun.PassStart = GetRouteMoment();
+  if (openStatus && routeRunSlots.Open) routeRunSlots.Open();
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer)
+    if (IsRoutingLayer(layer)) SetLayerVisible(layer, true);
+}
+
+void EndRouting(bool closeStatus) {
+  const AbortAside whole;
+  DeselectAllAndRedraw();
+  if (closeStatus && routeRunSlots.Close) routeRunSlots.Close();
+  UpdateStatusLine();
+}
+
+namespace {
+
+void RunPass(int pass, bool isWanted, void (*run)()) {
+  if (!isWanted || OperationAborted) return WritePassNotUsedLine(pass);
+  routeRun.Pass = pass;
+  RefreshRouteStatus();
+  run();
+  WriteRoutePassLine();
+}
+
+void RunLineProbePass() {
+  for (Connection* connection = GetParkedConnections(); connection && !OperationAborted; AdvanceConnection(connection))
+    RouteConnection(connection);
+}
+
+// The passes that look at the board piece by piece, with a box tree where they look at all of it.
+void RunPatternPasses(std::optional<ParkedConnectionsScope>& parked) {
+  const RouterSettings& s = GetRouterSettings();
+  const SpatialIndexScope index;
+  if (!RunIsFiltered() && (s.PassPreRoute || s.PassSmd || s.PassSmdFanout || s.PassMemory || s.PassLineProbe))
+    BuildSpatialIndex();
+  RunPass(PreRoutePass, s.PassPreRoute, RunPreRoutePass);
+  RunPass(SmdStringerPass, s.PassSmd, RunSmdStringerPass);
+  parked.emplace();
+  RunPass(SmdFanoutPass, s.PassSmdFanout, RunSmdFanoutPass);
+  RunPass(MemoryPass, s.PassMemory, RunMemoryPass);
+  if (s.PassLineProbe || s.PassMaze || s.PassSmoothing) RateConnectionsByDensity();
+  RunPass(LineProbePass, s.PassLineProbe, RunLineProbePass);
+}
+
+void RunPasses() {
+  const RouterSettings& s = GetRouterSettings();
+  const RouteOriginScope origin;
+  std::optional<BoardSnapScope> snapped;
+  std::optional<ParkedConnectionsScope> parked;
+  RunPatternPasses(parked);
+  if ((s.PassMaze || s.PassSmoothing) && !OperationAborted) {
+    snapped.emplace(s.RouteGrid);
+    RunGridRouter();  // writes the lines of its runs
+  } else {
+    WritePassNotUsedLine(MazePass);
+  }
+  RunPass(MitrePass, s.PassMitre, RunMitrePass);
+}
+
+// Under the results name, which the board then bears.
+void SaveRoutedBoard() {
+  const std::string name = GetRouterSettings().ResultsFileName;
+  if (name.empty() || !SaveBoardFile(name, SaveBinary)) return;
+  SetBoardFileName(name);
+  MarkBoardNamed();
+  ClearBoardModified();
+}
+
+}  // namespace
+
+void AutoRouteAll() {
+  if (OperationAborted) return;
+  const BusyCursor busy;
+  const CurrentNetScope net;
+  BeginRouting(true);
+  CreateRouteLog();
+  RunPasses();
+  {
+    const AbortAside whole;
+    WriteRouteTotals();
+  }
+  EndRouting(true);
+  MarkBoardModified();
+  if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();
+  routeRun.Pass = NoRoutePass;
+  UpdateStatusLine();
+}
+
+}  // namespace kdx

@@ -1,0 +1,53 @@
+// back_trace.cpp: follows the marks of a search from the target back to the start.
+#include "router/back_trace.h"
+
+#include "router/cell_map.h"
+#include "router/move_costs.h"
+#include "router/route_grid.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr std::size_t mostSegments = 1000;
+
+bool AppendSegment(Path& path, WorldPoint from, WorldPoint to, int layer) {
+  if (from == to) return true;
+  if (path.size() == mostSegments) return false;
+  path.push_back({from.X, from.Y, to.X, to.Y, layer});
+  return true;
+}
+
+}  // namespace
+
+bool TraceBack(PathSearch& search, Path& path) {
+  path.clear();
+  int x = search.Found.X, y = search.Found.Y, layer = search.Found.Layer, code = search.Found.Arrival;
+  const PadExit* last = FindExit(search.TargetExits, x, y, layer);
+  if (!last || !AppendSegment(path, last->From, last->Bend, layer) || !AppendSegment(path, last->Bend, last->To, layer))
+    return false;
+  WorldPoint runStart{CellToBoard(x), CellToBoard(y)};
+  while (code != StartMark) {
+    const int direction = code;
+    if (direction >= 1 && direction <= directionCount) {
+      while (code == direction) {
+        x -= directionX[direction];
+        y -= directionY[direction];
+        code = cellMap.Read(layer, x, y);
+      }
+      const WorldPoint runEnd{CellToBoard(x), CellToBoard(y)};
+      if (!AppendSegment(path, runStart, runEnd, layer)) return false;
+      runStart = runEnd;
+    } else if (code > LayerChange && code <= LayerChange + int{BottomLayer}) {
+      layer = code - LayerChange;
+      code = cellMap.Read(layer, x, y);
+    } else {
+      return false;
+    }
+  }
+  const PadExit* first = FindExit(search.StartExits, x, y, layer);
+  return first && AppendSegment(path, first->To, first->Bend, layer) &&
+         AppendSegment(path, first->Bend, first->From, layer);
+}
+
+}  // namespace kdx

@@ -1,0 +1,100 @@
+// cell_map.cpp: the memory of the cells, and the counts behind their codes.
+#include "router/cell_map.h"
+
+#include <bit>
+#include <cstdlib>
+
+#include "common/messages.h"
+
+namespace kdx {
+
+CellMap cellMap;
+
+namespace {
+
+constexpr std::int64_t mostMemory = 1'000'000'000;  // bytes
+constexpr std::uint32_t mostCovers = 255;
+
+struct PlaneBytes {
+  int reached, counts, codes;  // of a cell
+  int Sum() const { return reached + counts + codes; }
+};
+
+PlaneBytes BytesOf(int plane) {
+  if (plane >= hugPlaneOf1) return {0, 0, 1};
+  return {plane == viaPlane ? 0 : int{sizeof(CellMap::ReachedCell)}, 2 * sizeof(std::uint32_t), 2};
+}
+
+std::uint8_t CodeOfCovers(std::uint32_t covers) {
+  static constexpr std::uint8_t codes[] = {Blocked, BlockedCorner, Removable, RemovableCorner};
+  return covers ? codes[std::countr_zero(covers) / 8] : std::uint8_t{FreeCell};
+}
+
+}  // namespace
+
+void CellMap::Release::operator()(void* memory) const { std::free(memory); }
+
+// Fresh memory from the system is zero, and pages that nothing touches cost nothing.
+bool CellMap::Allocate(int plane) {
+  const PlaneBytes bytes = BytesOf(plane);
+  std::byte* at = static_cast<std::byte*>(std::calloc(cells_, bytes.Sum()));
+  memory_[plane].reset(at);
+  if (!at) return false;
+  Plane& p = planes_[plane];
+  if (bytes.reached) p.reached = reinterpret_cast<ReachedCell*>(at);
+  at += cells_ * bytes.reached;
+  if (bytes.counts) {
+    p.covers = reinterpret_cast<std::uint32_t*>(at);
+    p.owners = p.covers + cells_;
+  }
+  at += cells_ * bytes.counts;
+  p.codes = reinterpret_cast<std::uint8_t*>(at);
+  if (bytes.codes > 1) p.tightMoves = p.codes + cells_;
+  return true;
+}
+
+bool CellMap::Choose(const CellBox& area, bool (*hasPlane)(int plane)) {
+  Free();
+  const std::int64_t width = std::int64_t{area.X2} - area.X1 + 1, height = std::int64_t{area.Y2} - area.Y1 + 1;
+  std::int64_t cellBytes = 0;
+  for (int plane = 0; plane < planeCount; ++plane)
+    if (hasPlane(plane)) cellBytes += BytesOf(plane).Sum();
+  bool isThere =
+      width > 0 && height > 0 && width < mostMemory && height < mostMemory && width * height <= mostMemory / cellBytes;
+  area_ = area;
+  width_ = static_cast<int>(width);
+  cells_ = static_cast<std::size_t>(width * height);
+  for (int plane = 0; plane < planeCount && isThere; ++plane)
+    if (hasPlane(plane)) isThere = Allocate(plane);
+  if (isThere) return true;
+  Free();
+  ShowOutOfMemoryMessage();
+  return false;
+}
+
+void CellMap::Free() {
+  for (auto& memory : memory_) memory.reset();
+  planes_ = {};
+  area_ = {};
+  width_ = 0;
+  cells_ = 0;
+}
+
+// A count that has reached its limit stays there: the cell is then taken until the map is built anew.
+void CellMap::Add(int plane, int index, Cover cover, std::uint32_t owner) {
+  Plane& p = planes_[plane];
+  const int shift = 8 * static_cast<int>(cover);
+  if ((p.covers[index] >> shift & mostCovers) != mostCovers) p.covers[index] += 1u << shift;
+  if (owner) p.owners[index] = owner;
+  p.codes[index] = CodeOfCovers(p.covers[index]);
+}
+
+void CellMap::Remove(int plane, int index, Cover cover) {
+  Plane& p = planes_[plane];
+  const int shift = 8 * static_cast<int>(cover);
+  const std::uint32_t count = p.covers[index] >> shift & mostCovers;
+  if (count > 0 && count != mostCovers) p.covers[index] -= 1u << shift;
+  p.codes[index] = CodeOfCovers(p.covers[index]);
+}
+
+}  // namespace kdx

@@ -1,0 +1,237 @@
+// route_commands.cpp: the commands that choose what the autorouter works on.
+#include "router/commands/route_commands.h"
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/connection_ends.h"
+#include "boarddb/flags.h"
+#include "boarddb/lookups.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "boarddb/transform.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/options.h"
+#include "common/progress.h"
+#include "edit/component_choice.h"
+#include "edit/net_choice.h"
+#include "edit/picking.h"
+#include "edit/prompts.h"
+#include "files/board_files.h"
+#include "netlist/net_utilities.h"
+#include "platform/input.h"
+#include "router/auto_route.h"
+#include "router/grid_router.h"
+#include "router/pattern_route.h"
+#include "router/route_log.h"
+#include "router/route_origin.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+// A run over part of the board, as a step of the history.
+void RouteRecorded(const std::string& name, const RouteFilter& filter) {
+  BeginUndoGroup(name);
+  const ValueScope<bool> recording(UndoRecordingOn, true);
+  routeRun.Filter = filter;
+  AutoRouteAll();
+  routeRun.Filter = {};
+}
+
+void ClearHistory() {
+  ClearUndoStack();
+  ClearRedoStack();
+}
+
+// The board is busy with a long run: it isn't closed or backed up meanwhile.
+struct BusyBoardScope {
+  BusyBoardScope() { SetBoardBusy(); }
+  ~BusyBoardScope() { ClearBoardBusy(); }
+};
+
+}  // namespace
+
+void RouteAllCommand() {
+  if (!CanRoute()) return;
+  const SplitPath source = SplitFileName(SavedBoardFileName(GetBoardFileName()));
+  std::string results = source.directory + source.baseName + "R" + source.extension;
+  if (!AskRouterResultsFileName(results)) return;
+  if (!(IsUndoStackEmpty() && IsRedoStackEmpty()) && !ConfirmClearUndoForRouter()) return;
+  RouterSettings& settings = GetRouterSettings();
+  std::string log = ReplaceExtension(results, "LOG");
+  if (!AskLogFileName(log)) return;
+  settings.ResultsFileName = results;
+  settings.LogFileName = log;
+  ClearHistory();
+  const BusyBoardScope busy;
+  routeRun.Filter = {};
+  AutoRouteAll();
+}
+
+void RouteNetCommand() {
+  if (!CanRoute()) return;
+  BeginUndoGroup("Route Nets");
+  for (Net* net = nullptr; PromptSelectConnectionLoop(net);) RouteRecorded("Route " + GetNetName(net), {.Net = net});
+}
+
+void RouteComponentCommand() {
+  if (!CanRoute()) return;
+  BeginUndoGroup("Route Components");
+  while (PromptSelectComponent())
+    if (Component* const component = PickedComponent)
+      RouteRecorded("Route Connections on " + GetComponentDesignatorText(component), {.Component = component});
+}
+
+void RouteSelectedComponentsCommand() {
+  if (!CanRoute()) return;
+  std::vector<Component*> selected;
+  ForEachComponent([&](Component* component) {
+    if (!IsComponentSelected(component)) return;
+    SetComponentTraceMark(component);
+    selected.push_back(component);
+  });
+  if (selected.empty()) return ShowNothingSelectedMessage();
+  RouteRecorded("Route Selected", {.SelectedComponents = true});
+  for (Component* component : selected) {
+    ClearComponentTraceMark(component);
+    SelectComponentWithMembers(component);
+    RedrawRecord(component);
+  }
+}
+
+void RouteOneConnection(Connection* connection) {
+  const RouteOriginScope origin;
+  BeginRouting(false);
+  {
+    const ValueScope<bool> recording(UndoRecordingOn, true);
+    RouteConnection(connection);
+  }
+  EndRouting(false);
+}
+
+void RouteConnectionCommand() {
+  if (!CanRoute()) return;
+  BeginUndoGroup("Route Connections");
+  routeRun.Filter = {};
+  for (PickedLine line; PromptSelectConnection(line);) {
+    if (!line.Connection) {
+      Beep();
+      continue;
+    }
+    BeginUndoGroup("Route " + FormatNodeName(line.Connection->NodeA) + " to " + FormatNodeName(line.Connection->NodeB));
+    const BusyCursor busy;
+    RouteOneConnection(line.Connection);
+  }
+}
+
+namespace {
+
+// Asks until a pad is hit; null on Escape.
+Pad* PickPad() {
+  while (PromptSelectPad()) {
+    if (PickedPad) return PickedPad;
+    Beep();
+  }
+  return nullptr;
+}
+
+std::string NameOf(const Pad* pad) { return GetComponentDesignatorText(pad->Owner) + "-" + GetPadName(pad); }
+
+// The pad itself first, then those that copper joins to it.
+std::vector<Pad> FindJoinedPads(Pad* pad) {
+  const SearchModeScope modes;
+  searchModes.FollowContacts = true;
+  const HitList touched = TouchSearchFromPad(pad);
+  std::vector<Pad> pads = CollectTouchedPads();
+  DeselectTouched(touched);
+  pads.insert(pads.begin(), *pad);
+  return pads;
+}
+
+void LoadEnds(const Pad& a, const Pad& b) {
+  ConnectionEnds& ends = connectionEnds;
+  ends = {a.Net, a.X, a.Y, b.X, b.Y, a.Layer, b.Layer, {}, {}};
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer)
+    for (const int end : {0, 1}) {
+      ends.EndSizeX[end][layer] = GetPadSizeXOnLayer(end ? &b : &a, layer);
+      ends.EndSizeY[end][layer] = GetPadSizeYOnLayer(end ? &b : &a, layer);
+    }
+}
+
+// From any pad joined to the first one to any joined to the second.
+void RouteBetween(Pad* first, Pad* second) {
+  const std::vector<Pad> starts = FindJoinedPads(first), targets = FindJoinedPads(second);
+  const CurrentNetScope net;
+  SetCurrentNet(GetNetOnBoard(first) ? GetNetOnBoard(first) : GetNetOnBoard(second));
+  SelectPad(first);  // pads without a net are no obstacles either
+  SelectPad(second);
+  for (const Pad& start : starts)
+    for (const Pad& target : targets) {
+      if (OperationAborted) return;
+      LoadEnds(start, target);
+      RouteConnectionOnLayerPairs();
+      if (routeRun.Routed) return;
+    }
+}
+
+}  // namespace
+
+void RoutePadToPadCommand() {
+  if (!AnyLayerHasDirection()) return ShowStopMessage("No Routing Layers");
+  const SearchModeScope modes;
+  searchModes.ExemptOnlyWithNet = true;
+  BeginUndoGroup("Route Pad to Pad");
+  while (Pad* const first = PickPad()) {
+    SelectPad(first);
+    RedrawRecord(first);
+    Pad* const second = PickPad();
+    if (!second) break;
+    BeginUndoGroup("Route " + NameOf(first) + " to " + NameOf(second));
+    const BusyCursor busy;
+    const RouteOriginScope origin;
+    BeginRouting(false);
+    {
+      const ValueScope<bool> recording(UndoRecordingOn, true);
+      RouteBetween(first, second);
+    }
+    EndRouting(false);
+  }
+  DeselectAllAndRedraw();
+}
+
+void RouteAllByMazeCommand() {
+  if (!CanRoute()) return;
+  ClearHistory();
+  const BusyBoardScope busy;
+  routeRun.Filter = {};
+  BeginRouting(false);
+  {
+    const RouteOriginScope origin;
+    const BoardSnapScope snapped(GetRouterSettings().RouteGrid);
+    const ValueScope<bool> work(Options->WorkInProgress, true);
+    RoutePickedConnections([]() -> Connection* {
+      PickedLine line;
+      while (PromptSelectConnection(line)) {
+        if (line.Connection) return line.Connection;
+        Beep();
+      }
+      return nullptr;
+    });
+  }
+  EndRouting(false);
+  MarkBoardModified();
+}
+
+}  // namespace kdx

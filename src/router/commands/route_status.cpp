@@ -1,0 +1,75 @@
+// route_status.cpp: the window that shows how a routing run gets on.
+#include "router/commands/route_status.h"
+
+#include <memory>
+
+#include "common/messages.h"
+#include "common/program_dialog.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "platform/event_loop.h"
+#include "router/route_log.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int refreshInterval = 1000;  // milliseconds
+
+class TRouteStatus : public TProgramDialog {
+ public:
+  TRouteStatus() : TProgramDialog("ROUTE_STATUS") {
+    OnClick(ButtonCancel, [this] { AskToStop(); });
+    timer_ = StartTimer(refreshInterval, [this] { Refresh(); });
+  }
+  ~TRouteStatus() override { StopTimer(timer_); }
+
+  void Refresh() {
+    const RouteMoment now = GetRouteMoment(), &start = routeRun.RunStart;
+    Put(302, FormatTime(ElapsedTime(start.Time, now.Time, start.Date, now.Date)));
+    const double share = routeRun.Connections > 0 ? routeRun.RoutedConnections * 100.0 / routeRun.Connections : 0;
+    Put(101, LongToStr(routeRun.RoutedConnections) + "/" + LongToStr(routeRun.Connections) + "  " +
+                 PadLeftTo(FormatFixed(share, 2), 5) + "%");
+    if (routeRun.Pass != NoRoutePass)
+      Put(301, (routeRun.PassRun ? LongToStr(routeRun.PassRun) + " : " : "") + GetRoutePassName(routeRun.Pass));
+    Put(102, LongToStr(routeRun.RoutedInPass));
+    Put(103, LongToStr(routeRun.FailedInPass));
+    Put(201, LongToStr(routeRun.InRun.Arcs));
+    Put(202, LongToStr(routeRun.InRun.Tracks));
+    Put(203, LongToStr(routeRun.InRun.Vias));
+  }
+
+ private:
+  void Put(int id, const std::string& text) {
+    if (GetText(id) != text) SetText(id, text);
+  }
+
+  void AskToStop() {
+    if (OperationAborted) return;
+    SetEnabled(ButtonCancel, false);
+    if (ConfirmAbort()) OperationAborted = true;
+    SetEnabled(ButtonCancel, true);
+  }
+
+  int timer_;
+};
+
+std::unique_ptr<TRouteStatus> window;
+
+}  // namespace
+
+void InitRouteStatus() {
+  routeRunSlots.Open = [] {
+    window = std::make_unique<TRouteStatus>();
+    window->Refresh();
+    window->Show();
+    RepaintWindows();
+  };
+  routeRunSlots.Refresh = [] {
+    if (window) window->Refresh();
+  };
+  routeRunSlots.Close = [] { window.reset(); };
+}
+
+}  // namespace kdx

@@ -1,0 +1,318 @@
+// copper_cells.cpp: draws copper into the cell map.
+#include "router/copper_cells.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <utility>
+
+#include "boarddb/board.h"
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
+#include "clearance/sweeps.h"
+#include "common/progress.h"
+#include "geometry/distances.h"
+#include "router/cell_map.h"
+#include "router/hug_planes.h"
+#include "router/move_costs.h"
+#include "router/obstacle_table.h"
+#include "router/route_grid.h"
+#include "router/route_run.h"
+#include "router/router_copper.h"
+
+namespace kdx {
+
+std::vector<RouteMemory> routeMemory;
+MapSizes mapSizes;
+
+RouteMemory& MemoryOf(const Connection* connection) {
+  const int number = IsLinked(connection) ? connection->Number : 0;
+  return routeMemory[number > 0 && number < static_cast<int>(routeMemory.size()) ? number : 0];
+}
+
+Connection* RemovableOwner(const PrimitiveHeader* primitive) {
+  if (primitive->Kind != RecordKind::Track && primitive->Kind != RecordKind::Via && primitive->Kind != RecordKind::Arc)
+    return nullptr;
+  Connection* const connection = static_cast<const RoutedPrimitive*>(primitive)->Connection;
+  return connection && MemoryOf(connection).Removable ? connection : nullptr;
+}
+
+namespace {
+
+// The columns of a row in which cells can lie within `reach` of the shape.
+std::pair<Real, Real> ReachInRow(const ClearanceShape& shape, Real atY, Real reach) {
+  if (shape.Kind != ShapeKind::Capsule || shape.Y1 == shape.Y2 || shape.X1 == shape.X2)
+    return {shape.BoxX1 - reach, shape.BoxX2 + reach};
+  // Of a slanting line only the part that is as high as the row.
+  const Real far = shape.R + reach, slope = (shape.X2 - shape.X1) / (shape.Y2 - shape.Y1);
+  const auto at = [&](Real height) {
+    const Real held = std::clamp(height, std::min(shape.Y1, shape.Y2), std::max(shape.Y1, shape.Y2));
+    return shape.X1 + (held - shape.Y1) * slope;
+  };
+  const auto [left, right] = std::minmax({at(atY - far), at(atY + far)});
+  return {left - far, right + far};
+}
+
+// Visits the cells whose centres lie within `reach` of the shape, with their distance.
+template <typename Visit>
+void ScanShape(const ClearanceShape& shape, Real reach, Visit visit) {
+  const Real grid = GetRouterSettings().RouteGrid;
+  const CellBox& area = cellMap.Area();
+  const auto first = [&](Real low, int limit) {
+    return static_cast<int>(std::max<Real>(std::ceil(low / grid), limit));
+  };
+  const auto last = [&](Real high, int limit) {
+    return static_cast<int>(std::min<Real>(std::floor(high / grid), limit));
+  };
+  reach += tolerance;
+  for (int y = first(shape.BoxY1 - reach, area.Y1), top = last(shape.BoxY2 + reach, area.Y2); y <= top; ++y) {
+    const auto [left, right] = ReachInRow(shape, y * grid, reach);
+    for (int x = first(left, area.X1), end = last(right, area.X2); x <= end; ++x) {
+      const Real distance = DistanceToShape(shape, x * grid, y * grid);
+      if (distance <= reach) visit(x, y, distance);
+    }
+  }
+}
+
+Real TrackReach() { return mapSizes.TrackWidth / 2 + std::max(GetDesignRuleSettings().TrackClearance - 1, 0); }
+Real ViaReach() { return Real(mapSizes.ViaSize / 2) + GetDesignRuleSettings().ViaClearance; }
+
+// The moves to a free cell that come too near to the shape on their way.
+void NoteTightMoves(int plane, const ClearanceShape& shape, Real reach, int x, int y) {
+  const Real grid = GetRouterSettings().RouteGrid;
+  std::uint8_t& moves = cellMap.TightMoves(plane)[cellMap.IndexOf(x, y)];
+  for (int d = 1; d <= directionCount; ++d) {
+    if (moves >> (d - 1) & 1) continue;
+    const ClearanceShape move =
+        CapsuleShape(x * grid, y * grid, (x - directionX[d]) * grid, (y - directionY[d]) * grid, reach, plane);
+    if (ShapesOverlap(move, shape)) moves |= 1 << (d - 1);
+  }
+}
+
+enum class Brush { Draw, Erase };
+
+void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, const Connection* owner) {
+  if (!cellMap.HasPlane(plane) || shape.Kind == ShapeKind::None) return;
+  const Real grid = GetRouterSettings().RouteGrid;
+  const Real inner = std::max<Real>(reach - 0.7 * grid, 0) + tolerance;
+  const bool notesMoves = plane != viaPlane && brush == Brush::Draw;
+  ScanShape(shape, notesMoves ? std::sqrt(reach * reach + grid * grid / 2) : reach, [&](int x, int y, Real distance) {
+    if (distance > reach + tolerance) {
+      if (notesMoves) NoteTightMoves(plane, shape, reach, x, y);
+      return;
+    }
+    const bool isCorner = plane != viaPlane && distance > inner;
+    const Cover cover =
+        owner ? (isCorner ? Cover::RemovableCorner : Cover::RemovableFull) : (isCorner ? Cover::Corner : Cover::Full);
+    const int index = cellMap.IndexOf(x, y);
+    if (brush == Brush::Draw)
+      cellMap.Add(plane, index, cover, owner ? owner->Number : 0);
+    else
+      cellMap.Remove(plane, index, cover);
+  });
+}
+
+struct PlaneSpan {
+  int first, last;
+};
+
+PlaneSpan PlanesOf(int layer) {
+  return IsSignalLayer(layer) ? PlaneSpan{layer, layer} : PlaneSpan{TopLayer, BottomLayer};
+}
+
+// Hidden texts and the pads at open ends are nowhere.
+bool TakesRoom(const PrimitiveHeader* primitive) {
+  if (!LiesOnCopper(primitive)) return false;
+  if (primitive->Kind == RecordKind::String) return !IsHiddenText(primitive);
+  return primitive->Kind != RecordKind::Pad || !IsProxyPad(static_cast<const Pad*>(primitive));
+}
+
+void PaintLayers(const PrimitiveHeader* primitive, Brush brush, Length growth = 0) {
+  const LayerSpan shapes = GetShapeLayers(primitive);
+  for (int layer = shapes.First; layer <= shapes.Last; ++layer) {
+    const PlaneSpan planes = PlanesOf(layer);
+    for (int plane = planes.first; plane <= planes.last; ++plane)
+      TakeCells(plane, BuildShape(primitive, layer), TrackReach() + growth, brush, RemovableOwner(primitive));
+  }
+}
+
+// A via goes through all layers. The inner layers of a pad have one shape, and a blind via has one in all.
+void PaintViaSites(const PrimitiveHeader* primitive, Brush brush, Length growth = 0) {
+  const LayerSpan shapes = GetShapeLayers(primitive);
+  for (int layer = shapes.First; layer <= shapes.Last; ++layer)
+    if (layer == shapes.First || (primitive->Kind == RecordKind::Pad && (layer == 2 || layer == BottomLayer)))
+      TakeCells(viaPlane, BuildShape(primitive, layer), ViaReach() + growth, brush, RemovableOwner(primitive));
+}
+
+}  // namespace
+
+void DrawCopper(const PrimitiveHeader* primitive) {
+  if (!TakesRoom(primitive)) return;
+  PaintLayers(primitive, Brush::Draw);
+  PaintViaSites(primitive, Brush::Draw);
+  AddToHugPlane(primitive, 1);
+  obstacleTable.Add(primitive);
+}
+
+void EraseCopper(const PrimitiveHeader* primitive) {
+  if (!TakesRoom(primitive)) return;
+  PaintLayers(primitive, Brush::Erase);
+  PaintViaSites(primitive, Brush::Erase);
+  AddToHugPlane(primitive, -1);
+  obstacleTable.Remove(primitive);
+}
+
+void SetConnectionRemovable(Connection* connection, bool removable) {
+  RouteMemory& memory = MemoryOf(connection);
+  if (memory.Connection != connection || memory.Removable == removable) return;
+  const AbortAside whole;
+  ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { EraseCopper(copper); });
+  memory.Removable = removable;
+  ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { DrawCopper(copper); });
+}
+
+void DrawBlockerLarger(const PrimitiveHeader* blocker, Length growth) {
+  PaintLayers(blocker, Brush::Draw, growth);
+  PaintViaSites(blocker, Brush::Draw, growth);
+}
+
+void DrawBlockerBack(const PrimitiveHeader* blocker, Length growth) {
+  PaintLayers(blocker, Brush::Erase, growth);
+  PaintViaSites(blocker, Brush::Erase, growth);
+}
+
+namespace {
+
+// Nothing may lie beyond the board, from one step outside of its area on.
+void BlockMargins() {
+  const Real grid = GetRouterSettings().RouteGrid;
+  const CellBox& area = cellMap.Area();
+  const int left = static_cast<int>(std::floor(GetBoardMinX() / grid)) - 1;
+  const int right = static_cast<int>(std::ceil(GetBoardMaxX() / grid)) + 1;
+  const int bottom = static_cast<int>(std::floor(GetBoardMinY() / grid)) - 1;
+  const int top = static_cast<int>(std::ceil(GetBoardMaxY() / grid)) + 1;
+  for (int plane = viaPlane; plane <= BottomLayer; ++plane) {
+    if (!cellMap.HasPlane(plane)) continue;
+    for (int y = area.Y1; y <= area.Y2; ++y)
+      for (int x = area.X1; x <= area.X2; ++x) {
+        if (y > bottom && y < top && x > left && x < right) x = right;
+        cellMap.Add(plane, cellMap.IndexOf(x, y), Cover::Full, 0);
+      }
+  }
+}
+
+}  // namespace
+
+bool BuildCellMap() {
+  int count = 0;
+  ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
+  const ProgressPhase phase("Building Cell Map", count);
+  obstacleTable.Reset();
+  LoadRuleClearances();
+  BlockMargins();
+  ForEachPrimitive([](PrimitiveHeader* primitive) {
+    if (OperationAborted) return;
+    DrawCopper(primitive);
+    StepProgress();
+  });
+  return !OperationAborted;
+}
+
+namespace {
+
+// What MarkOwnNet has taken away and written, to be put back.
+struct OwnMark {
+  int plane, index;
+};
+std::vector<PrimitiveHeader*> ownCopper;
+std::vector<OwnMark> ownMarks;
+
+void MarkCell(int plane, int x, int y, std::uint8_t code) {
+  if (!cellMap.HasPlane(plane) || !cellMap.Has(x, y)) return;
+  const int index = cellMap.IndexOf(x, y);
+  std::uint8_t& cell = cellMap.Codes(plane)[index];
+  if (cell != FreeCell && cell != OwnCopper) return;
+  cell = code;
+  ownMarks.push_back({plane, index});
+}
+
+bool IsOnGrid(Length x, Length y) { return IsOnRouteGrid(x) && IsOnRouteGrid(y); }
+
+// The centre line, where it runs from cell to cell.
+void MarkTrack(const Track& track) {
+  if (!IsOnGrid(track.X1, track.Y1) || !IsOnGrid(track.X2, track.Y2)) return;
+  const int x = BoardToCell(track.X1), y = BoardToCell(track.Y1);
+  const int dx = BoardToCell(track.X2) - x, dy = BoardToCell(track.Y2) - y;
+  if (dx && dy && std::abs(dx) != std::abs(dy)) return;
+  const int steps = std::max({std::abs(dx), std::abs(dy), 1});
+  for (int i = 0; i <= steps; ++i) MarkCell(track.Layer, x + dx / steps * i, y + dy / steps * i, OwnCopper);
+}
+
+void MarkVia(const Via& via) {
+  if (!IsOnGrid(via.X, via.Y)) return;
+  for (int layer = GetViaFirstLayer(&via); layer <= GetViaLastLayer(&via); ++layer)
+    MarkCell(layer, BoardToCell(via.X), BoardToCell(via.Y), IsBlindVia(&via) ? OwnCopper : OwnVia);
+}
+
+// A cross through the middle, or a line along the longer side.
+void MarkPad(const Pad& pad) {
+  const PlaneSpan planes = PlanesOf(pad.Layer);
+  const int x = BoardToCell(pad.X), y = BoardToCell(pad.Y);
+  const Real grid = GetRouterSettings().RouteGrid;
+  for (int layer = planes.first; layer <= planes.last; ++layer) {
+    Length sizeX = GetPadExtentXOnLayer(&pad, layer), sizeY = GetPadExtentYOnLayer(&pad, layer);
+    if (pad.Rotation == 90 || pad.Rotation == 270) std::swap(sizeX, sizeY);
+    const int reachX = sizeX >= sizeY ? static_cast<int>(sizeX / 2 / grid) : 0;
+    const int reachY = sizeY >= sizeX ? static_cast<int>(sizeY / 2 / grid) : 0;
+    for (int i = -reachX; i <= reachX; ++i) MarkCell(layer, x + i, y, OwnCopper);
+    for (int i = -reachY; i <= reachY; ++i) MarkCell(layer, x, y + i, OwnCopper);
+    if (pad.Layer == MultiLayer) MarkCell(layer, x, y, OwnPad);
+  }
+}
+
+// A new via may stand on copper of its net, but not on a pad of one layer, nor in a hole.
+void PaintOwnViaSites(const PrimitiveHeader* copper, Brush brush) {
+  if (copper->Kind == RecordKind::Pad && copper->Layer != MultiLayer) return;
+  PaintViaSites(copper, brush == Brush::Draw ? Brush::Draw : Brush::Erase);
+  const Circle hole = GetHole(copper);
+  if (hole.Radius > 0)
+    TakeCells(viaPlane, CircleShape(hole.X, hole.Y, hole.Radius, MultiLayer),
+              GetRouterSettings().ViaHole * 0.5 + holeDistance, brush == Brush::Draw ? Brush::Erase : Brush::Draw,
+              nullptr);
+}
+
+}  // namespace
+
+void MarkOwnNet(Net* net) {
+  const AbortAside whole;
+  ForEachPrimitiveOfNet(net, [](PrimitiveHeader* primitive) {
+    if (primitive->Kind != RecordKind::Polygon && primitive->Kind != RecordKind::String && TakesRoom(primitive))
+      ownCopper.push_back(primitive);
+  });
+  for (const PrimitiveHeader* copper : ownCopper) {
+    PaintLayers(copper, Brush::Erase);
+    PaintOwnViaSites(copper, Brush::Erase);
+  }
+  for (const PrimitiveHeader* copper : ownCopper) {
+    if (copper->Kind == RecordKind::Track) MarkTrack(*static_cast<const Track*>(copper));
+    if (copper->Kind == RecordKind::Via) MarkVia(*static_cast<const Via*>(copper));
+    if (copper->Kind == RecordKind::Pad) MarkPad(*static_cast<const Pad*>(copper));
+  }
+}
+
+void BlockOwnNet() {
+  for (const OwnMark& mark : ownMarks) cellMap.Codes(mark.plane)[mark.index] = FreeCell;
+  for (const PrimitiveHeader* copper : ownCopper) {
+    PaintOwnViaSites(copper, Brush::Draw);
+    PaintLayers(copper, Brush::Draw);
+  }
+  ownMarks.clear();
+  ownCopper.clear();
+}
+
+}  // namespace kdx

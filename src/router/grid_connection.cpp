@@ -1,0 +1,148 @@
+// grid_connection.cpp: one connection on the cell map.
+#include "router/grid_connection.h"
+
+#include <algorithm>
+
+#include "boarddb/connection.h"
+#include "boarddb/settings.h"
+#include "boarddb/walks.h"
+#include "clearance/clearance_search.h"
+#include "clearance/current_net.h"
+#include "common/progress.h"
+#include "router/back_trace.h"
+#include "router/cell_map.h"
+#include "router/copper_cells.h"
+#include "router/move_costs.h"
+#include "router/route_grid.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int mostBlockers = 5;
+constexpr int crowdReach = 15;      // cells
+constexpr int crossingFactor = 16;  // how much farther a search through others may go
+
+// How many cells around a pad are taken.
+int CountCrowd(const Pad* pad) {
+  const int x = BoardToCell(pad->X), y = BoardToCell(pad->Y);
+  int taken = 0;
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
+    if (!cellMap.HasPlane(layer) || (pad->Layer != MultiLayer && pad->Layer != layer)) continue;
+    for (int cellY = y - crowdReach; cellY <= y + crowdReach; ++cellY)
+      for (int cellX = x - crowdReach; cellX <= x + crowdReach; ++cellX)
+        taken += cellMap.Read(layer, cellX, cellY) != FreeCell;
+  }
+  return taken;
+}
+
+// A search leaves the crowd behind first: the other way round it would look at the whole board before it met the crowd.
+// `fromTarget`: the other way round all the same.
+bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromTarget = false) {
+  search.StartPad = GetConnectionPadA(connection);
+  search.TargetPad = GetConnectionPadB(connection);
+  if (!search.StartPad || !search.TargetPad) return false;
+  SetCurrentConnection(connection);
+  MarkOwnNet(GetConnectionNet(connection));
+  if ((CountCrowd(search.StartPad) < CountCrowd(search.TargetPad)) != fromTarget)
+    std::swap(search.StartPad, search.TargetPad);
+  search.StartExits = FindPadExits(search.StartPad);
+  search.TargetExits = FindPadExits(search.TargetPad);
+  SearchConnection(search);
+  const bool isFound = search.End == SearchEnd::Found && !OperationAborted && TraceBack(search, path);
+  CleanTouchedCells();
+  BlockOwnNet();
+  return isFound;
+}
+
+// New copper is drawn as what it will be: removable, unless the connection has some that must stay.
+bool Commit(Connection* connection, const Path& path, RouteTrial& trial) {
+  trial.Include(connection);
+  SetConnectionRemovable(connection, !HasFixedCopper(connection));
+  SetCurrentConnection(connection);
+  if (!path.empty()) {  // else the pads lie on each other
+    const std::vector<RoutedPrimitive*> added = CommitPath(path);
+    for (const RoutedPrimitive* piece : added) DrawCopper(piece);
+    if (added.empty() || OperationAborted) return false;
+  }
+  trial.MarkRouted(connection, routeRun.Pass);
+  return true;
+}
+
+// What was in the way of a path is drawn larger for the next attempts, the more the oftener it was.
+class Blockers {
+ public:
+  ~Blockers() {
+    for (const Blocker& blocker : blockers_) DrawBlockerBack(blocker.primitive, blocker.growth);
+  }
+  bool Add(PrimitiveHeader* primitive) {
+    if (!primitive || blockers_.size() == mostBlockers) return false;
+    const auto times = std::count_if(blockers_.begin(), blockers_.end(),
+                                     [&](const Blocker& blocker) { return blocker.primitive == primitive; });
+    const Length growth = ToLength(GetRouterSettings().RouteGrid * (times + 1) / 4);
+    DrawBlockerLarger(primitive, growth);
+    blockers_.push_back({primitive, growth});
+    return true;
+  }
+
+ private:
+  struct Blocker {
+    PrimitiveHeader* primitive;
+    Length growth;
+  };
+  std::vector<Blocker> blockers_;
+};
+
+}  // namespace
+
+int GetMostVias() { return GetRouterSettings().ViaType == 2 ? 0 : routeCosts.PassMaxVias; }
+
+bool RouteConnectionOnGrid(Connection* connection, RouteTrial& trial, int maxVias, RipUpMode mode) {
+  Blockers blockers;
+  while (!OperationAborted) {
+    PathSearch search;
+    search.Mode = mode;
+    search.LimitFactor = 2;
+    search.MaxVias = maxVias;
+    Path path;
+    if (!FindPath(connection, search, path)) return false;
+    if (Commit(connection, path, trial)) return true;
+    if (!blockers.Add(HitPrimitive)) return false;
+  }
+  return false;
+}
+
+std::optional<RipUpCell> ChooseCandidate(Connection* connection) {
+  PathSearch search;
+  search.Mode = RipUpMode::Choose;
+  search.LimitFactor = 2;
+  search.MaxVias = GetMostVias();
+  Path path;
+  FindPath(connection, search, path, true);
+  if (const std::optional<RipUpCell> best = ripUpTree.TakeBestAccepted()) return best;
+  if (!search.StartPad) return std::nullopt;
+  return ripUpTree.NearestCandidate(BoardToCell(search.StartPad->X), BoardToCell(search.StartPad->Y));
+}
+
+bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<Connection*>& displaced) {
+  PathSearch search;
+  search.Mode = RipUpMode::Cross;
+  search.LimitFactor = crossingFactor;
+  search.MaxVias = GetMostVias();
+  Path path;
+  if (!FindPath(connection, search, path)) return false;
+  // A via that another connection of a displaced net needs stays, and shows up in the next round.
+  for (std::vector<Connection*> inTheWay; FindDisplaced(path, inTheWay); inTheWay.clear()) {
+    if (inTheWay.empty()) return Commit(connection, path, trial);
+    for (Connection* other : inTheWay) {
+      trial.RipUp(other);
+      ++MemoryOf(other).TimesRippedUp;
+      displaced.push_back(other);
+    }
+    SetCurrentConnection(connection);
+  }
+  return false;
+}
+
+}  // namespace kdx

@@ -1,0 +1,135 @@
+// grid_router.cpp: prepares the cell map and runs the maze and smoothing passes.
+#include "router/grid_router.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/lists.h"
+#include "boarddb/settings.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "router/cell_map.h"
+#include "router/copper_cells.h"
+#include "router/maze_pass.h"
+#include "router/move_costs.h"
+#include "router/obstacle_table.h"
+#include "router/preferred_layers.h"
+#include "router/route_changes.h"
+#include "router/route_log.h"
+#include "router/route_run.h"
+#include "router/smoothing_pass.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int margin = 11;  // cells around the board area
+
+// Vias are what a maze makes too many of. The first run avoids them most; later ones have less to choose from.
+constexpr int dearestMazeVia = 500, mazeViaStep = 100, leastMazeViaCost = 100;
+
+// The connections in their order, parked or on their nets.
+void ForEachConnectionToRoute(FunctionRef<void(Connection*)> visit) {
+  if (GetParkedConnections())
+    ForEachConnectionInList(visit, GetParkedConnections());
+  else
+    ForEachConnection(visit);
+}
+
+void NumberConnections() {
+  routeMemory.assign(1, {});
+  mapSizes = {GetRouterSettings().TrackWidth, GetRouterSettings().ViaSize};
+  ForEachConnectionToRoute([](Connection* connection) {
+    SetNumber(connection, static_cast<int>(routeMemory.size()));
+    routeMemory.push_back({connection});
+    SetCurrentConnection(connection);
+    mapSizes.TrackWidth = std::min(mapSizes.TrackWidth, NetTrackWidth());
+    mapSizes.ViaSize = std::min(mapSizes.ViaSize, NetViaSize());
+  });
+  SetCurrentNet(nullptr);
+}
+
+bool PrepareCellMap() {
+  const double grid = GetRouterSettings().RouteGrid;
+  const auto low = [&](Length edge) { return static_cast<int>(std::floor(edge / grid)) - margin; };
+  const auto high = [&](Length edge) { return static_cast<int>(std::ceil(edge / grid)) + margin; };
+  const CellBox area{low(GetBoardMinX()), low(GetBoardMinY()), high(GetBoardMaxX()), high(GetBoardMaxY())};
+  return cellMap.Choose(area, [](int plane) {
+    const bool hugs = GetRouterSettings().HuggingBefore || GetRouterSettings().HuggingAfter;
+    return plane == viaPlane || IsRoutingLayer(plane) || (hugs && IsRoutingLayer(plane - hugPlaneOf1 + TopLayer));
+  });
+}
+
+// The board is drawn anew for each run of a pass: what may be ripped up depends on it.
+bool PrepareGridPass(int pass, int run) {
+  routeRun.Pass = pass;
+  routeRun.PassRun = run;
+  RefreshRouteStatus();
+  SetPassCosts(pass, run);
+  if (pass == MazePass) routeCosts.SetViaCost(std::max(leastMazeViaCost, dearestMazeVia - run * mazeViaStep));
+  BuildMoveCostTables(GetRouterSettings().ViaType != 2);
+  for (RouteMemory& memory : routeMemory)
+    if (memory.Connection) memory.Removable = MayRipUp(memory.Connection);
+  return PrepareCellMap() && BuildCellMap();
+}
+
+bool AnyToRoute() {
+  for (const Connection* connection = GetParkedConnections(); connection; connection = NextConnection(connection))
+    if (!IsConnectionRouted(connection) && ConnectionPassesRouteFilter(connection)) return true;
+  return false;
+}
+
+void RunPasses() {
+  const RouterSettings& settings = GetRouterSettings();
+  for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
+    if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
+    RunMazePass();
+    WriteRoutePassLine();
+  }
+  for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
+    if (OperationAborted || !PrepareGridPass(SmoothingPass, run)) return;
+    RunSmoothingPass();
+    WriteRoutePassLine();
+  }
+}
+
+// What stands around every use of the cell map.
+class GridRun {
+ public:
+  GridRun() {
+    NumberConnections();
+    ChoosePreferredLayers();
+  }
+  ~GridRun() {
+    const AbortAside whole;
+    ForEachConnectionToRoute([](Connection* connection) { ClearConnectionRippedUp(connection); });
+    cellMap.Free();
+    obstacleTable.Free();
+  }
+
+ private:
+  const TrialRecordingScope recording_;
+  const CurrentNetScope net_;
+};
+
+}  // namespace
+
+void RunGridRouter() {
+  const GridRun run;
+  RunPasses();
+}
+
+void RoutePickedConnections(FunctionRef<Connection*()> pick) {
+  const GridRun run;
+  if (!PrepareGridPass(MazePass, 1)) return;
+  while (Connection* const connection = pick()) {
+    if (!IsConnectionRouted(connection)) RouteWithRipUp(connection);
+    UpdateStatusLine();
+  }
+}
+
+}  // namespace kdx

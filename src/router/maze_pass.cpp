@@ -1,0 +1,99 @@
+// maze_pass.cpp: routes what is open, and rips up what stands in the way.
+#include "router/maze_pass.h"
+
+#include <deque>
+#include <optional>
+#include <utility>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/lists.h"
+#include "boarddb/pad.h"
+#include "common/progress.h"
+#include "router/copper_cells.h"
+#include "router/grid_connection.h"
+#include "router/rip_up_tree.h"
+#include "router/route_grid.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+// A chain of connections that make room for each other ends after so many.
+constexpr int longestChain = 40;
+constexpr int mostCandidates = 12;
+
+bool RouteByDisplacing(Connection* first) {
+  RouteTrial trial;
+  const int before = routeRun.RoutedConnections;
+  std::deque<Connection*> waiting{first};
+  for (int steps = 0; !waiting.empty() && steps < longestChain && !OperationAborted; ++steps) {
+    Connection* const connection = waiting.front();
+    waiting.pop_front();
+    if (RouteConnectionOnGrid(connection, trial, GetMostVias())) continue;
+    std::vector<Connection*> displaced;
+    if (!RouteThroughOthers(connection, trial, displaced)) break;
+    waiting.insert(waiting.end(), displaced.begin(), displaced.end());
+  }
+  if (OperationAborted || routeRun.RoutedConnections < before) return false;
+  trial.Accept();
+  return true;
+}
+
+// Rips up whatever keeps a track from passing a cell. False when something there has to stay, or did make room in this
+// run already.
+bool RipUpAtPoint(const RipUpCell& cell, RouteTrial& trial, std::vector<Connection*>& displaced) {
+  const Length x = CellToBoard(cell.X), y = CellToBoard(cell.Y);
+  std::vector<Connection*> inTheWay;
+  if (!FindDisplaced({{x, y, x, y, cell.Layer}}, inTheWay) || inTheWay.empty()) return false;
+  for (Connection* connection : inTheWay)
+    if (std::exchange(MemoryOf(connection).ChosenInRun, routeRun.PassRun) == routeRun.PassRun) return false;
+  for (Connection* connection : inTheWay) {
+    trial.RipUp(connection);
+    displaced.push_back(connection);
+  }
+  return true;
+}
+
+// Searches from both ends, and rips up where the two searches come nearest to each other.
+bool RouteByCandidates(Connection* connection) {
+  RouteTrial trial;
+  const int before = routeRun.RoutedConnections;
+  std::vector<Connection*> displaced;
+  for (int attempt = 0; !IsConnectionRouted(connection); ++attempt) {
+    ripUpTree.Reset();
+    if (RouteConnectionOnGrid(connection, trial, GetMostVias(), RipUpMode::Collect)) break;
+    if (attempt == mostCandidates || OperationAborted) return false;
+    const std::optional<RipUpCell> cell = ChooseCandidate(connection);
+    if (!cell || !RipUpAtPoint(*cell, trial, displaced)) return false;
+  }
+  for (Connection* other : displaced) RouteConnectionOnGrid(other, trial, GetMostVias());
+  if (OperationAborted || routeRun.RoutedConnections < before) return false;
+  trial.Accept();
+  return true;
+}
+
+}  // namespace
+
+bool RouteWithRipUp(Connection* connection) {
+  {
+    RouteTrial trial;
+    if (RouteConnectionOnGrid(connection, trial, GetMostVias())) {
+      trial.Accept();
+      return true;
+    }
+  }
+  return (RouteByDisplacing(connection) || RouteByCandidates(connection)) && IsConnectionRouted(connection);
+}
+
+void RunMazePass() {
+  for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
+    if (OperationAborted) return;
+    if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
+    ++(RouteWithRipUp(connection) ? routeRun.RoutedInPass : routeRun.FailedInPass);
+    RefreshRouteStatus();
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,40 @@
+// obstacle_table.h: the copper of the board by place, for the many short tests of the grid router. It answers as the
+// clearance search does (clearance_search.h), a good deal faster.
+#pragma once
+
+#include <vector>
+
+#include "boarddb/records.h"
+#include "common/function_ref.h"
+#include "geometry/shapes.h"
+
+namespace kdx {
+
+class ObstacleTable {
+ public:
+  void Reset();  // empty, for the present board area
+  void Free() { squares_ = {}; }
+  void Add(const PrimitiveHeader* primitive);
+  void Remove(const PrimitiveHeader* primitive);  // before it changes
+
+  // What comes too near to the shape of a new track or via of the current net, until `visit` answers false.
+  void ForEachObstacle(const ClearanceShape& shape, bool isVia, FunctionRef<bool(const PrimitiveHeader*)> visit) const;
+
+ private:
+  struct Entry {
+    const PrimitiveHeader* primitive;
+    ClearanceShape shape;
+  };
+  struct Span {
+    int x1, y1, x2, y2;
+  };
+  Span SpanOf(const RealBox& box) const;
+
+  WorldBox area_;
+  int columns_ = 0, rows_ = 0;
+  std::vector<std::vector<Entry>> squares_;
+};
+
+extern ObstacleTable obstacleTable;
+
+}  // namespace kdx

@@ -1,0 +1,92 @@
+// pad_exits.cpp: finds and tests the runs between a pad and the grid.
+#include "router/pad_exits.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "router/copper_cells.h"
+#include "router/path_commit.h"
+#include "router/route_grid.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int reachBeyondPad = 2;  // grid steps
+
+struct PadSides {
+  Length x, y;
+};
+
+PadSides SidesOnLayer(const Pad* pad, int layer) {
+  PadSides sides{GetPadExtentXOnLayer(pad, layer), GetPadExtentYOnLayer(pad, layer)};
+  if (pad->Rotation == 90 || pad->Rotation == 270) std::swap(sides.x, sides.y);
+  return sides;
+}
+
+void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
+  const WorldPoint centre{pad->X, pad->Y};
+  const int middleX = BoardToCell(pad->X), middleY = BoardToCell(pad->Y);
+  if (IsOnRouteGrid(pad->X) && IsOnRouteGrid(pad->Y)) {
+    exits.push_back({middleX, middleY, layer, 0, centre, centre, centre, PadExit::Clear});
+    return;
+  }
+  const double grid = GetRouterSettings().RouteGrid;
+  const PadSides sides = SidesOnLayer(pad, layer);
+  const int reachX = static_cast<int>(sides.x / 2 / grid) + reachBeyondPad;
+  const int reachY = static_cast<int>(sides.y / 2 / grid) + reachBeyondPad;
+  for (int y = middleY - reachY; y <= middleY + reachY; ++y)
+    for (int x = middleX - reachX; x <= middleX + reachX; ++x) {
+      const WorldPoint to{CellToBoard(x), CellToBoard(y)};
+      const double length = std::hypot(double(to.X) - centre.X, double(to.Y) - centre.Y);
+      exits.push_back({x, y, layer, static_cast<int>(std::nearbyint(length / grid)), centre, to, to});
+    }
+}
+
+}  // namespace
+
+std::vector<PadExit> FindPadExits(const Pad* pad) {
+  std::vector<PadExit> exits;
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer)
+    if (IsRoutingLayer(layer) && (pad->Layer == MultiLayer || pad->Layer == layer)) AddExitsOnLayer(pad, layer, exits);
+  return exits;
+}
+
+PadExit* FindExit(std::vector<PadExit>& exits, int x, int y, int layer) {
+  const auto found = std::find_if(exits.begin(), exits.end(), [&](const PadExit& exit) {
+    return exit.X == x && exit.Y == y && exit.Layer == layer;
+  });
+  return found == exits.end() ? nullptr : &*found;
+}
+
+bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
+  if (exit.State != PadExit::Untested) return exit.State == PadExit::Clear;
+  exit.State = PadExit::Taken;
+  const WorldPoint &from = exit.From, &to = exit.To;
+  const auto test = [&](WorldPoint bend) {
+    const Path run = {{from.X, from.Y, bend.X, bend.Y, exit.Layer}, {bend.X, bend.Y, to.X, to.Y, exit.Layer}};
+    int price = 0;
+    if (mayDisplace) {
+      std::vector<Connection*> displaced;
+      if (!FindDisplaced(run, displaced)) return;
+      for (const Connection* connection : displaced) price += GetCrossingCost(MemoryOf(connection));
+    } else if (!IsRunClear(run[0]) || (bend != to && !IsRunClear(run[1]))) {
+      return;
+    }
+    if (exit.State == PadExit::Clear && price >= exit.Price) return;
+    exit.State = PadExit::Clear;
+    exit.Price = price;
+    exit.Bend = bend;
+  };
+  test(to);
+  if (exit.State == PadExit::Clear && exit.Price == 0) return true;
+  const PadSides sides = SidesOnLayer(pad, exit.Layer);
+  if (from.X != to.X && from.Y != to.Y) test(sides.x >= sides.y ? WorldPoint{to.X, from.Y} : WorldPoint{from.X, to.Y});
+  return exit.State == PadExit::Clear;
+}
+
+}  // namespace kdx

@@ -1,0 +1,107 @@
+// path_commit.cpp: what a path comes too near to, and its way onto the board.
+#include "router/path_commit.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "boarddb/connection.h"
+#include "boarddb/pad.h"
+#include "boarddb/via.h"
+#include "clearance/clearance_search.h"
+#include "clearance/current_net.h"
+#include "common/progress.h"
+#include "router/copper_cells.h"
+#include "router/obstacle_table.h"
+#include "router/router_copper.h"
+
+namespace kdx {
+
+namespace {
+
+// A pad of the net that has the point near its centre, or a via that already joins both layers.
+bool ChangesLayersHere(const PrimitiveHeader* copper, Length x, Length y, int first, int last) {
+  if (copper->Kind == RecordKind::Via) {
+    const Via* via = static_cast<const Via*>(copper);
+    return via->X == x && via->Y == y && GetViaFirstLayer(via) <= first && GetViaLastLayer(via) >= last;
+  }
+  if (copper->Kind != RecordKind::Pad || copper->Layer != MultiLayer) return false;
+  const Pad* pad = static_cast<const Pad*>(copper);
+  return !IsProxyPad(pad) && std::abs(pad->X - x) <= pad->MidSizeX / 4 && std::abs(pad->Y - y) <= pad->MidSizeY / 4;
+}
+
+struct LayerStep {
+  Length x, y;
+  int first, last;
+};
+
+// Where the path needs a new via.
+std::vector<LayerStep> FindNewVias(const Path& path) {
+  std::vector<LayerStep> steps;
+  for (std::size_t i = 1; i < path.size(); ++i) {
+    const Length x = path[i].X1, y = path[i].Y1;
+    const auto [first, last] = std::minmax({path[i - 1].Layer, path[i].Layer});
+    if (first == last) continue;
+    const HitList near = QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false, false);
+    if (std::none_of(near.begin(), near.end(), [&, a = first, b = last](const PrimitiveHeader* copper) {
+          return copper->Net == GetCurrentNet() && ChangesLayersHere(copper, x, y, a, b);
+        }))
+      steps.push_back({x, y, first, last});
+  }
+  return steps;
+}
+
+}  // namespace
+
+std::vector<RoutedPrimitive*> CommitPath(const Path& path) {
+  const std::vector<LayerStep> vias = FindNewVias(path);
+  HitPrimitive = nullptr;
+  const bool isClear =
+      std::all_of(path.begin(), path.end(),
+                  [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
+      std::all_of(vias.begin(), vias.end(),
+                  [](const LayerStep& s) { return IsViaSiteClear(s.x, s.y, s.first, s.last); });
+  std::vector<RoutedPrimitive*> added;
+  if (!isClear) return added;
+  for (const PathSegment& s : path) added.push_back(AddRouterTrack(s.X1, s.Y1, s.X2, s.Y2, s.Layer));
+  for (const LayerStep& s : vias) added.push_back(AddRouterVia(s.x, s.y, s.first, s.last));
+  std::erase(added, nullptr);
+  return added;
+}
+
+bool IsRunClear(const PathSegment& run) {
+  bool isClear = true;
+  obstacleTable.ForEachObstacle(TrackTestShape(run.X1, run.Y1, run.X2, run.Y2, run.Layer), false,
+                                [&](const PrimitiveHeader*) { return isClear = false; });
+  return isClear;
+}
+
+namespace {
+
+bool AddOwners(const ClearanceShape& shape, bool isVia, std::vector<Connection*>& displaced) {
+  bool mayPass = true;
+  obstacleTable.ForEachObstacle(shape, isVia, [&](const PrimitiveHeader* obstacle) {
+    Connection* const connection = RemovableOwner(obstacle);
+    if (!connection)
+      mayPass = false;
+    else if (std::find(displaced.begin(), displaced.end(), connection) == displaced.end())
+      displaced.push_back(connection);
+    return mayPass;
+  });
+  return mayPass;
+}
+
+}  // namespace
+
+bool FindDisplaced(const Path& path, std::vector<Connection*>& displaced) {
+  for (const PathSegment& s : path)
+    if (!AddOwners(TrackTestShape(s.X1, s.Y1, s.X2, s.Y2, s.Layer), false, displaced)) return false;
+  if (path.size() < 2) return true;
+  for (const LayerStep& s : FindNewVias(path)) {
+    const ViaSpan span = GetViaSpan(s.first, s.last);
+    for (int layer = span.First; layer <= span.Last; ++layer)
+      if (!AddOwners(ViaTestShape(s.x, s.y, layer), true, displaced)) return false;
+  }
+  return true;
+}
+
+}  // namespace kdx

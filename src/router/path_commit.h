@@ -1,0 +1,25 @@
+// path_commit.h: what a path comes too near to, and its way onto the board.
+#pragma once
+
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+struct PathSegment {
+  Length X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;
+  int Layer = 0;
+};
+using Path = std::vector<PathSegment>;  // each run begins where the one before ends
+
+// Tests every run and every new via, then adds them for the current connection: what was added. Nothing is added when
+// there is no room somewhere; HitPrimitive (clearance_search.h) is then what was in the way.
+std::vector<RoutedPrimitive*> CommitPath(const Path& path);
+
+// For the search, by the router's own table of obstacles.
+bool IsRunClear(const PathSegment& run);
+// The connections that must give way to the path. False when something else is in its way.
+bool FindDisplaced(const Path& path, std::vector<Connection*>& displaced);
+
+}  // namespace kdx

@@ -1,0 +1,385 @@
+// path_search.cpp: the search through the cells, the cheapest node first.
+#include "router/path_search.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+#include <optional>
+#include <utility>
+
+#include "boarddb/settings.h"
+#include "clearance/current_net.h"
+#include "common/progress.h"
+#include "common/units.h"
+#include "router/cell_map.h"
+#include "router/copper_cells.h"
+#include "router/hug_planes.h"
+#include "router/move_costs.h"
+#include "router/path_commit.h"
+#include "router/preferred_layers.h"
+#include "router/rip_up_tree.h"
+#include "router/route_grid.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int startCost = 100;
+constexpr int targetBonus = 1000;
+constexpr int exitStepCost = 4;
+constexpr int pumpEvery = 256;  // expansions
+
+struct TouchedCell {
+  std::int32_t index;
+  std::int16_t plane;
+  std::uint8_t before;
+};
+std::vector<TouchedCell> touchedCells;
+
+std::uint32_t searchNumber = 0;
+
+constexpr bool IsOwn(int code) { return code == OwnCopper || code == TargetCell || code == OwnVia || code == OwnPad; }
+constexpr bool IsRemovable(int code) { return code == Removable || code == RemovableCorner; }
+
+class Searcher {
+ public:
+  Searcher(PathSearch& search, OpenList& open) : s_(search), open_(open) {}
+  void Run();
+
+ private:
+  void Prepare();
+  std::int64_t ExpansionLimit() const;
+  void MarkTargets();
+  void PushStarts();
+  int ApproachCost(const PadExit& exit) const;
+
+  void Expand(SearchNode node);
+  bool PayForExit(PadExit& exit, const Pad* pad, SearchNode node);
+  bool IsStartClear(const SearchNode& node);
+  bool IsMoveClear(const SearchNode& node, int index) const;
+  void ReachTarget(SearchNode node, int index);
+  bool IsPassable(int code) const { return code == FreeCell || IsOwn(code) || (crosses_ && IsRemovable(code)); }
+  int CrossingPrice(int plane, int index) const { return GetCrossingCost(routeMemory[cellMap.OwnerAt(plane, index)]); }
+
+  void PushMoves(const SearchNode& node);
+  bool MeetsCandidate(int x, int y, int layer, int cost);
+  void PushLayerChanges(const SearchNode& node);
+  void PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia);
+  std::optional<int> ThroughViaPrice(int x, int y) const;
+  bool BlindViaFits(int x, int y, int layerA, int layerB) const;
+  int HugCost(const SearchNode& node, int x, int y, int direction) const;
+  void Push(int x, int y, int cost, int layer, int arrival, int vias, bool own);
+  void SetCell(int layer, int index, std::uint8_t code);
+
+  PathSearch& s_;
+  OpenList& open_;
+  int targetX_ = 0, targetY_ = 0;
+  bool crosses_ = false;
+  bool isWide_ = false;               // the track is wider than those that the map was drawn for
+  int wideVia_ = 0, blindReach_ = 0;  // cells around a via
+  std::array<std::uint8_t*, BottomLayer + 1> codes_{};
+  std::array<int, BottomLayer + 1> directionCode_{};
+  std::array<int, directionCount + 1> offset_{};  // from a cell to its neighbours
+  std::vector<int> layers_;                       // the routing layers
+};
+
+void Searcher::Prepare() {
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
+    directionCode_[layer] = GetRouterSettings().LayerDirection[layer];
+    codes_[layer] = cellMap.Codes(layer);
+    if (codes_[layer]) layers_.push_back(layer);
+  }
+  for (int d = 1; d <= directionCount; ++d) offset_[d] = directionX[d] + directionY[d] * cellMap.Width();
+  targetX_ = BoardToCell(s_.TargetPad->X);
+  targetY_ = BoardToCell(s_.TargetPad->Y);
+  crosses_ = s_.Mode == RipUpMode::Cross;
+  isWide_ = NetTrackWidth() > mapSizes.TrackWidth;
+  const double grid = GetRouterSettings().RouteGrid;
+  wideVia_ = static_cast<int>(std::ceil((NetViaSize() - mapSizes.ViaSize) / (2 * grid)));
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  const double track = mapSizes.TrackWidth / 2 + rules.TrackClearance;
+  blindReach_ = std::max(0, static_cast<int>(std::ceil((NetViaSize() / 2 + rules.ViaClearance - track) / grid)));
+  ++searchNumber;
+  open_.Reset();
+  s_.End = SearchEnd::Searching;
+}
+
+void Searcher::SetCell(int layer, int index, std::uint8_t code) {
+  std::uint8_t& cell = codes_[layer][index];
+  touchedCells.push_back({index, static_cast<std::int16_t>(layer), cell});
+  cell = code;
+}
+
+void Searcher::MarkTargets() {
+  for (const PadExit& exit : s_.TargetExits) {
+    if (!codes_[exit.Layer] || !cellMap.Has(exit.X, exit.Y)) continue;
+    const int index = cellMap.IndexOf(exit.X, exit.Y);
+    if (IsPassable(codes_[exit.Layer][index])) SetCell(exit.Layer, index, TargetCell);
+  }
+}
+
+// The run from the pad costs its length, and by the side of the target what moves there would cost.
+int Searcher::ApproachCost(const PadExit& exit) const {
+  const auto axis = [](int from, int to, int target) {
+    const int nearer = std::abs(target - from) - std::abs(target - to);
+    return nearer >= 0 ? nearer * (routeCosts.TowardTarget - 2) : -nearer * routeCosts.AwayFromTarget;
+  };
+  return axis(BoardToCell(s_.StartPad->X), exit.X, targetX_) + axis(BoardToCell(s_.StartPad->Y), exit.Y, targetY_) +
+         exitStepCost * exit.Steps;
+}
+
+void Searcher::PushStarts() {
+  const int preferred = GetPreferredLayer(*s_.StartPad, *s_.TargetPad);
+  for (const PadExit& exit : s_.StartExits) {
+    if (!codes_[exit.Layer] || !cellMap.Has(exit.X, exit.Y)) continue;
+    const int index = cellMap.IndexOf(exit.X, exit.Y), code = codes_[exit.Layer][index];
+    if (!IsPassable(code)) continue;
+    int cost = startCost + ApproachCost(exit) - (exit.Layer == preferred ? preferredLayerBonus : 0);
+    if (IsRemovable(code)) cost += CrossingPrice(exit.Layer, index);
+    Push(exit.X, exit.Y, cost, exit.Layer, StartMark, 0, true);
+  }
+}
+
+std::int64_t Searcher::ExpansionLimit() const {
+  const auto side = [](std::int64_t distance) {
+    const std::int64_t grid = std::max<std::int64_t>(std::llrint(GetRouterSettings().RouteGrid / unitsPerMil), 1);
+    return std::max<std::int64_t>(500, std::abs(distance) / unitsPerMil) / grid;
+  };
+  const std::int64_t limit = side(std::int64_t{s_.StartPad->X} - s_.TargetPad->X) *
+                             side(std::int64_t{s_.StartPad->Y} - s_.TargetPad->Y) *
+                             static_cast<std::int64_t>(layers_.size()) * (CountRoutedPercent() / 30 + 1) *
+                             std::max(1, routeRun.PassRun) * s_.LimitFactor;
+  return limit > std::numeric_limits<std::int32_t>::max() ? 32767 : limit;
+}
+
+void Searcher::Run() {
+  Prepare();
+  MarkTargets();
+  PushStarts();
+  const std::int64_t limit = ExpansionLimit();
+  SearchNode node;
+  for (std::int64_t count = 1; s_.End == SearchEnd::Searching && !OperationAborted; ++count) {
+    if (count % pumpEvery == 0) PumpMessages();
+    if (open_.PopBest(node))
+      Expand(node);
+    else
+      s_.End = SearchEnd::Exhausted;
+    if (s_.End == SearchEnd::Searching && count >= limit) s_.End = SearchEnd::Limit;
+  }
+}
+
+// The run between pad and grid is tested when it is wanted. One that displaces others comes again when its turn has
+// come. Whether it can be taken now.
+bool Searcher::PayForExit(PadExit& exit, const Pad* pad, SearchNode node) {
+  if (!IsExitClear(exit, pad, crosses_)) return false;
+  if (exit.Price == 0) return true;
+  node.Cost += std::exchange(exit.Price, 0);
+  open_.Insert(node);
+  return false;
+}
+
+bool Searcher::IsStartClear(const SearchNode& node) {
+  if (node.Arrival != StartMark) return true;
+  PadExit* const exit = FindExit(s_.StartExits, node.X, node.Y, node.Layer);
+  return exit && PayForExit(*exit, s_.StartPad, node);
+}
+
+// Between two free cells there can still be something in the way, above all for a wide track.
+bool Searcher::IsMoveClear(const SearchNode& node, int index) const {
+  const int d = node.Arrival;
+  if (d > directionCount || (!isWide_ && !(cellMap.TightMoves(node.Layer)[index] >> (d - 1) & 1))) return true;
+  const PathSegment move{CellToBoard(node.X - directionX[d]), CellToBoard(node.Y - directionY[d]), CellToBoard(node.X),
+                         CellToBoard(node.Y), node.Layer};
+  if (!crosses_) return IsRunClear(move);
+  std::vector<Connection*> displaced;
+  return FindDisplaced({move}, displaced);
+}
+
+// Where the run to the pad can't be taken, the cell is one like others.
+void Searcher::ReachTarget(SearchNode node, int index) {
+  PadExit* const exit = FindExit(s_.TargetExits, node.X, node.Y, node.Layer);
+  if (exit && PayForExit(*exit, s_.TargetPad, node)) {
+    s_.End = SearchEnd::Found;
+    s_.Found = node;
+  } else if (!exit || exit->State == PadExit::Taken) {
+    SetCell(node.Layer, index, FreeCell);
+    node.Cost += targetBonus;
+    open_.Insert(node);
+  }
+}
+
+void Searcher::Expand(SearchNode node) {
+  const int index = cellMap.IndexOf(node.X, node.Y), code = codes_[node.Layer][index];
+  if (!IsPassable(code) || !IsMoveClear(node, index) || !IsStartClear(node)) return;
+  if (code == TargetCell) return ReachTarget(node, index);
+  SetCell(node.Layer, index, node.Arrival);
+  PushMoves(node);
+  if (s_.End == SearchEnd::Searching) PushLayerChanges(node);
+}
+
+// Whether the search ends here.
+bool Searcher::MeetsCandidate(int x, int y, int layer, int cost) {
+  if (s_.Mode == RipUpMode::Collect) ripUpTree.CollectCandidate(x, y, layer, cost);
+  return s_.Mode == RipUpMode::Choose && ripUpTree.AcceptCandidate(x, y, layer, cost);
+}
+
+void Searcher::PushMoves(const SearchNode& node) {
+  const std::uint8_t* const cell = codes_[node.Layer] + cellMap.IndexOf(node.X, node.Y);
+  const auto side = [](int at, int target) { return target < at ? 0 : target == at ? 1 : 2; };
+  const auto& bends = BendCostTable[node.Arrival <= directionCount ? node.Arrival : 0];
+  const auto& directions = LayerDirectionCostTable[directionCode_[node.Layer]];
+  const auto& sides = TargetSideCostTable[side(node.X, targetX_)][side(node.Y, targetY_)];
+  std::array<int, directionCount + 1> codes{}, costs{};
+  for (int d = 1; d <= directionCount; ++d) {
+    codes[d] = cell[offset_[d]];
+    costs[d] = node.Cost + bends[d] + directions[d] + sides[d];
+    if (crosses_ || s_.Mode == RipUpMode::Leave || !IsRemovable(codes[d])) continue;
+    if (!MeetsCandidate(node.X + directionX[d], node.Y + directionY[d], node.Layer, costs[d])) continue;
+    s_.End = SearchEnd::Candidate;
+    return;
+  }
+  // A diagonal passes between two cells.
+  const auto isOpen = [&](int d) {
+    return codes[d] != OwnCopper && codes[d] != Blocked && (crosses_ || codes[d] != Removable);
+  };
+  const int leaving = node.OnOwnCopper ? -routeHabits.OwnCopperTerm : 0;
+  for (int d = directionCount; d >= 1; --d) {
+    if (IsDiagonal(d) && !(isOpen(directionX[d] < 0 ? West : East) && isOpen(directionY[d] < 0 ? South : North)))
+      continue;
+    const int x = node.X + directionX[d], y = node.Y + directionY[d], code = codes[d];
+    int cost = costs[d] + leaving;
+    bool own = false;
+    if (code == TargetCell) {
+      cost -= targetBonus;
+    } else if (IsOwn(code)) {
+      own = true;
+      cost = node.OnOwnCopper ? node.Cost + sides[d] : costs[d] + routeHabits.OwnCopperTerm;
+    } else if (IsRemovable(code) && crosses_) {
+      cost += CrossingPrice(node.Layer, cellMap.IndexOf(x, y));
+    } else if (code != FreeCell) {
+      continue;
+    }
+    if (routeHabits.HuggingMode) cost += HugCost(node, x, y, d);
+    Push(x, y, cost, node.Layer, d, node.ViaCount, own);
+  }
+}
+
+int Searcher::HugCost(const SearchNode& node, int x, int y, int d) const {
+  const int weight = routeHabits.HugWeight;
+  const int nearer = ReadHugCount(node.Layer, x, y) - ReadHugCount(node.Layer, node.X, node.Y);
+  if (routeHabits.HuggingMode == 2) return 4 * weight * nearer;
+  const int code = cellMap.Read(node.Layer, x, y);
+  if (code == OwnCopper || code == OwnVia || nearer == 0) return 0;
+  if (nearer < 0) return -nearer * weight;
+  int cost = -routeHabits.HugOffset - weight * nearer - routeCosts.BendCost / 2;
+  if (directionX[d] && (targetX_ - node.X) * directionX[d] <= 0) cost -= routeCosts.AwayFromTarget;
+  if (directionY[d] && (targetY_ - node.Y) * directionY[d] <= 0) cost -= routeCosts.AwayFromTarget;
+  if (IsDiagonal(d)) cost -= routeCosts.DiagonalCost;
+  const bool isLate = routeRun.Pass == SmoothingPass && routeRun.PassRun > 0;
+  const int direction = directionCode_[node.Layer];
+  const bool isAcross = (direction == 1 && directionY[d]) || (direction == 2 && directionX[d]);
+  return isAcross && !isLate ? cost - routeCosts.AcrossLayerDirection : cost;
+}
+
+void Searcher::PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia) {
+  const int index = cellMap.IndexOf(node.X, node.Y), code = codes_[layer][index];
+  if (!IsPassable(code)) return;
+  if (isNewVia && node.OnOwnCopper != IsOwn(code))
+    cost += node.OnOwnCopper ? -routeHabits.OwnCopperTerm : routeHabits.OwnCopperTerm;
+  if (IsRemovable(code)) cost += CrossingPrice(layer, index);
+  if (code == TargetCell) cost -= targetBonus;
+  if (routeHabits.HuggingMode == 1) cost += routeHabits.HugWeight * ReadHugCount(node.Layer, node.X, node.Y);
+  Push(node.X, node.Y, cost, layer, LayerChange + node.Layer, node.ViaCount + isNewVia, !isNewVia);
+}
+
+// 0 where there is room for a new via, nothing where there is none.
+std::optional<int> Searcher::ThroughViaPrice(int x, int y) const {
+  int price = 0;
+  for (int cellY = y - wideVia_; cellY <= y + wideVia_; ++cellY)
+    for (int cellX = x - wideVia_; cellX <= x + wideVia_; ++cellX) {
+      const int code = cellMap.Read(viaPlane, cellX, cellY);
+      if (code == FreeCell) continue;
+      if (!crosses_ || !IsRemovable(code)) return std::nullopt;
+      price = std::max(price, CrossingPrice(viaPlane, cellMap.IndexOf(cellX, cellY)));
+    }
+  return price;
+}
+
+bool Searcher::BlindViaFits(int x, int y, int layerA, int layerB) const {
+  for (const int layer : {layerA, layerB})
+    for (int cellY = y - blindReach_; cellY <= y + blindReach_; ++cellY)
+      for (int cellX = x - blindReach_; cellX <= x + blindReach_; ++cellX) {
+        const int code = cellMap.Read(layer, cellX, cellY);
+        if (code == Blocked || code == BlockedCorner || IsRemovable(code)) return false;
+      }
+  return true;
+}
+
+void Searcher::PushLayerChanges(const SearchNode& node) {
+  const int index = cellMap.IndexOf(node.X, node.Y);
+  const auto hasOwnHole = [&](int layer) {
+    // The search has marked the cell that it stands on.
+    const int code = layer == node.Layer ? touchedCells.back().before : codes_[layer][index];
+    return code == OwnPad || code == OwnVia;
+  };
+  if (std::any_of(layers_.begin(), layers_.end(), hasOwnHole)) {
+    for (const int layer : layers_)
+      if (layer != node.Layer) PushOnLayer(node, layer, node.Cost, false);
+    return;
+  }
+  if (node.ViaCount >= s_.MaxVias) return;
+  const int paired = PairedLayer(node.Layer);
+  if (const std::optional<int> price = ThroughViaPrice(node.X, node.Y)) {
+    for (const int layer : layers_)
+      if (layer != node.Layer)
+        PushOnLayer(node, layer,
+                    node.Cost + *price + (layer == paired ? routeCosts.PairViaCostBase : routeCosts.ViaCostBase), true);
+  } else if (routeRun.LayerPartner[node.Layer] && BlindViaFits(node.X, node.Y, node.Layer, paired)) {
+    PushOnLayer(node, paired, node.Cost + routeCosts.PairViaCostBase, true);
+  }
+}
+
+void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bool own) {
+  // A dearer way to the same cell is not followed.
+  CellMap::ReachedCell& reached = cellMap.Reached(layer)[cellMap.IndexOf(x, y)];
+  if (reached.Search == searchNumber && reached.Cost <= cost) return;
+  reached = {searchNumber, cost};
+  SearchNode node;
+  node.Cost = cost;
+  node.X = x;
+  node.Y = y;
+  node.Layer = static_cast<std::uint8_t>(layer);
+  node.Arrival = static_cast<std::uint8_t>(arrival);
+  node.ViaCount = static_cast<std::uint8_t>(vias);
+  node.OnOwnCopper = own;
+  open_.Insert(node);
+}
+
+}  // namespace
+
+int NextRoutingLayer(int layer) {
+  for (int next = layer % BottomLayer + 1; next != layer; next = next % BottomLayer + 1)
+    if (IsRoutingLayer(next)) return next;
+  return layer;
+}
+
+int PairedLayer(int layer) {
+  const int partner = routeRun.LayerPartner[layer];
+  return partner ? partner : NextRoutingLayer(layer);
+}
+
+void SearchConnection(PathSearch& search) {
+  static OpenList open;
+  Searcher(search, open).Run();
+}
+
+void CleanTouchedCells() {
+  for (auto touched = touchedCells.rbegin(); touched != touchedCells.rend(); ++touched)
+    cellMap.Codes(touched->plane)[touched->index] = touched->before;
+  touchedCells.clear();
+}
+
+}  // namespace kdx

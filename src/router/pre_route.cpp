@@ -1,0 +1,178 @@
+// pre_route.cpp: finds what existing copper joins, and leaves the rest to the other passes.
+#include "router/pre_route.h"
+
+#include <cstdint>
+#include <limits>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/constructors.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "common/progress.h"
+#include "netlist/unrouting.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+using Island = std::vector<NetNode*>;
+
+// Copper without a net during the pass, until a pad is found to be joined to it. What an abort leaves unfound gets its
+// former net back.
+class LooseCopper {
+ public:
+  LooseCopper() {
+    const AbortAside whole;
+    ForEachPrimitive([this](PrimitiveHeader* copper) {
+      const bool isCopper = copper->Kind == RecordKind::Track || copper->Kind == RecordKind::Arc ||
+                            copper->Kind == RecordKind::Fill || copper->Kind == RecordKind::Via;
+      if (!isCopper || (routeRun.Filter.Net && copper->Net != routeRun.Filter.Net)) return;
+      pieces_.push_back({copper, copper->Net});
+      SetNet(copper, nullptr);
+    });
+  }
+  ~LooseCopper() {
+    const bool isAborted = OperationAborted;
+    const AbortAside whole;
+    for (const auto& [copper, former] : pieces_) {
+      if (isAborted && !copper->Net) SetNet(copper, former);
+      if (UndoRecordingOn) RecordNetChange(copper->Kind, copper, copper->Net, former);
+    }
+  }
+
+ private:
+  std::vector<std::pair<PrimitiveHeader*, Net*>> pieces_;
+};
+
+// The nodes whose pads are joined, group by group.
+std::vector<Island> FindIslands(const Net* net) {
+  const SearchModeScope modes;
+  searchModes.FollowContacts = true;
+  searchModes.TouchNetAssign = true;
+  searchModes.DrawTouched = false;
+  const ValueScope<bool> recording(UndoRecordingOn, false);  // of the selection, which is taken back
+  std::vector<Island> islands;
+  std::set<const NetNode*> placed;
+  for (NetNode* node = net->Nodes; node && !OperationAborted; AdvanceNode(node)) {
+    if (!node->Pad || placed.contains(node)) continue;
+    const HitList touched = TouchSearchFromPad(node->Pad);
+    Island island{node};
+    for (const PrimitiveHeader* pad : touched) {
+      if (pad->Kind != RecordKind::Pad || pad->Net != net) continue;
+      ForEachNodeOfPad(const_cast<Pad*>(static_cast<const Pad*>(pad)), [&](NetNode* other) {
+        if (other != node && GetNodeNet(other) == net && !placed.contains(other)) island.push_back(other);
+      });
+    }
+    DeselectTouched(touched);
+    placed.insert(island.begin(), island.end());
+    islands.push_back(std::move(island));
+  }
+  return islands;
+}
+
+// Hands out the connections of a net in their order, and new ones when these are used up.
+class ConnectionSource {
+ public:
+  explicit ConnectionSource(Net* net) : next_(net->Connections) {}
+
+  void Join(NetNode* a, NetNode* b, bool isRouted) {
+    Connection* connection = std::exchange(next_, NextConnection(next_));
+    const bool isNew = !connection;
+    if (isNew && !(connection = NewConnection())) return;
+    if (!isNew && UndoRecordingOn) {
+      RecordConnectionNodeChange(RecordKind::Connection, connection, a, connection->NodeA, true);
+      RecordConnectionNodeChange(RecordKind::Connection, connection, b, connection->NodeB, false);
+    }
+    UndrawRecord(connection);
+    SetConnectionNodeA(connection, a);
+    SetConnectionNodeB(connection, b);
+    if (isNew) {
+      AddConnection(connection);
+      if (UndoRecordingOn) RecordCreated(RecordKind::Connection, connection);
+    }
+    if (isRouted) {
+      SetConnectionRouted(connection, 0);
+    } else {
+      ClearConnectionRouted(connection);
+      ShowConnection(connection);
+      RedrawRecord(connection);
+    }
+  }
+  void DropRest() {
+    while (Connection* const connection = std::exchange(next_, NextConnection(next_))) {
+      UndrawRecord(connection);
+      RemoveConnection(connection);
+      if (UndoRecordingOn) RecordDeleted(RecordKind::Connection, connection);
+    }
+  }
+
+ private:
+  Connection* next_;
+};
+
+std::int64_t DistanceBetween(const NetNode* a, const NetNode* b) {
+  return std::abs(std::int64_t{a->Pad->X} - b->Pad->X) + std::abs(std::int64_t{a->Pad->Y} - b->Pad->Y);
+}
+
+// Each island is a chain of routed connections, and an open one joins it to the nearest pad of those before it.
+void RebuildConnections(Net* net, const std::vector<Island>& islands) {
+  ConnectionSource connections(net);
+  for (const Island& island : islands)
+    for (std::size_t i = 1; i < island.size(); ++i) connections.Join(island[i - 1], island[i], true);
+  Island joined = islands.empty() ? Island() : islands.front();
+  for (std::size_t i = 1; i < islands.size(); ++i) {
+    std::pair<NetNode*, NetNode*> nearest;
+    std::int64_t least = std::numeric_limits<std::int64_t>::max();
+    for (NetNode* a : joined)
+      for (NetNode* b : islands[i])
+        if (const std::int64_t distance = DistanceBetween(a, b); distance < least) {
+          least = distance;
+          nearest = {a, b};
+        }
+    if (nearest.first) connections.Join(nearest.first, nearest.second, false);
+    joined.insert(joined.end(), islands[i].begin(), islands[i].end());
+  }
+  connections.DropRest();
+  ClearNetRouteLinks(net);
+}
+
+void PreRouteNet(Net* net) {
+  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection))
+    RestoreConnectionEnds(connection);
+  SetCurrentNet(net);
+  const std::vector<Island> islands = FindIslands(net);
+  if (!OperationAborted) RebuildConnections(net, islands);
+  SetCurrentNet(nullptr);
+}
+
+}  // namespace
+
+void RunPreRoutePass() {
+  DeselectAllAndRedraw();
+  {
+    const LooseCopper copper;
+    for (Net* net = FirstNet(); net && !OperationAborted; AdvanceNet(net))
+      if (NetPassesRouteFilter(net)) PreRouteNet(net);
+  }
+  const AbortAside whole;
+  routeRun.Connections = routeRun.RoutedConnections = 0;
+  ForEachConnection([](Connection* connection) {
+    ++routeRun.Connections;
+    routeRun.RoutedConnections += IsConnectionRouted(connection);
+    routeRun.RoutedInPass += IsConnectionRouted(connection);
+  });
+  RefreshRouteStatus();
+}
+
+}  // namespace kdx

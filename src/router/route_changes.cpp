@@ -1,0 +1,217 @@
+// route_changes.cpp: takes routes off the board so that they can come back.
+#include "router/route_changes.h"
+
+#include <algorithm>
+#include <iterator>
+#include <set>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/constructors.h"
+#include "boarddb/net.h"
+#include "boarddb/recorders.h"
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/planes.h"
+#include "clearance/spatial_index.h"
+#include "common/progress.h"
+#include "common/units.h"
+#include "geometry/distances.h"
+#include "netlist/net_utilities.h"
+#include "router/copper_cells.h"
+#include "router/move_costs.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+bool recordsTrials = false;
+
+std::vector<RoutedPrimitive*> CopperOf(Connection* connection) {
+  const AbortAside whole;
+  std::vector<RoutedPrimitive*> copper;
+  ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* piece) { copper.push_back(piece); });
+  return copper;
+}
+
+bool IsLaidByHand(const RoutedPrimitive* copper) {
+  if (copper->Kind == RecordKind::Track) return static_cast<const Track*>(copper)->UserPlaced;
+  return copper->Kind == RecordKind::Via && static_cast<const Via*>(copper)->UserPlaced;
+}
+
+// Whether this pass may change what that pass has routed.
+bool IsOpenToPass(int routedBy) {
+  static constexpr int always[] = {PreRoutePass, LineProbePass, MazePass, SmoothingPass, 8};
+  if (routeRun.Pass == SmoothingPass && routeRun.PassRun == 0) return routedBy == LineProbePass;
+  if (routedBy == MemoryPass) return routeHabits.LateSmoothing;
+  return std::find(std::begin(always), std::end(always), routedBy) != std::end(always) ||
+         GetRouterSettings().AnyAngleSmoothing;
+}
+
+}  // namespace
+
+bool MayRipUp(Connection* connection) {
+  if (!IsConnectionRouted(connection) || !IsOpenToPass(GetConnectionRoutedBy(connection))) return false;
+  return !ArePadsJoinedByPlane(GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)) &&
+         !HasFixedCopper(connection);
+}
+
+bool HasFixedCopper(Connection* connection) {
+  const std::vector<RoutedPrimitive*> copper = CopperOf(connection);
+  return std::any_of(copper.begin(), copper.end(),
+                     [](const RoutedPrimitive* piece) { return IsLocked(piece) || IsLaidByHand(piece); });
+}
+
+double GetRouteCost(Connection* connection) {
+  double cost = 0;
+  for (const RoutedPrimitive* piece : CopperOf(connection)) {
+    const Track* track = static_cast<const Track*>(piece);
+    if (piece->Kind == RecordKind::Track) cost += Distance(track->X1, track->Y1, track->X2, track->Y2);
+    if (piece->Kind == RecordKind::Via) cost += Mil(1000);
+  }
+  return cost;
+}
+
+namespace {
+
+void Count(const RoutedPrimitive* piece, int change) {
+  int CopperCounts::*kind = piece->Kind == RecordKind::Track ? &CopperCounts::Tracks
+                            : piece->Kind == RecordKind::Via ? &CopperCounts::Vias
+                                                             : &CopperCounts::Arcs;
+  routeRun.InPass.*kind += change;
+  routeRun.InRun.*kind += change;
+}
+
+void TakeOff(RoutedPrimitive* piece) {
+  EraseCopper(piece);
+  UndrawRecord(piece);
+  RemoveRecord(piece);
+  Count(piece, -1);
+}
+
+void PutOn(RoutedPrimitive* piece) {
+  AddRecord(piece);
+  DrawCopper(piece);
+  RedrawRecord(piece);
+  Count(piece, 1);
+}
+
+// The routed state as undo knows it: from the one before to the present one.
+void RecordState(Connection* connection, std::uint8_t flags, std::uint8_t routedBy) {
+  const bool isRouted = IsConnectionRouted(connection), isRippedUp = IsConnectionRippedUp(connection);
+  const int by = GetConnectionRoutedBy(connection);
+  connection->Flags = flags;
+  connection->RoutedBy = routedBy;
+  if (isRouted)
+    SetConnectionRouted(connection, by);
+  else if (flags & RoutedFlag)
+    ClearConnectionRouted(connection);
+  SetConnectionFlag(connection, RippedUpFlag, isRippedUp);
+}
+
+}  // namespace
+
+RouteTrial::Route& RouteTrial::Find(Connection* connection) {
+  const auto found =
+      std::find_if(routes_.begin(), routes_.end(), [&](const Route& route) { return route.Connection == connection; });
+  if (found != routes_.end()) return *found;
+  routes_.push_back({connection, connection->Flags, connection->RoutedBy, CopperOf(connection)});
+  return routes_.back();
+}
+
+void RouteTrial::Include(Connection* connection) { Find(connection); }
+
+bool RouteTrial::IsFormer(const RoutedPrimitive* piece) const {
+  return std::any_of(routes_.begin(), routes_.end(), [&](const Route& route) {
+    return std::find(route.Copper.begin(), route.Copper.end(), piece) != route.Copper.end();
+  });
+}
+
+// What a connection had while it was open, such as the way to a via beside its pad, it keeps.
+void RouteTrial::RipUp(Connection* connection) {
+  const bool wasRouted = Find(connection).Flags & RoutedFlag;
+  std::vector<RoutedPrimitive*> copper = CopperOf(connection);
+  if (!wasRouted) std::erase_if(copper, [this](const RoutedPrimitive* piece) { return IsFormer(piece); });
+  const auto vias = std::partition(copper.begin(), copper.end(),
+                                   [](const RoutedPrimitive* piece) { return piece->Kind != RecordKind::Via; });
+  for (auto piece = copper.begin(); piece != vias; ++piece) Remove(*piece);
+  for (auto piece = vias; piece != copper.end(); ++piece) {
+    Connection* const other = FindOtherViaUser(static_cast<Via*>(*piece));
+    if (!other) {
+      Remove(*piece);
+      continue;
+    }
+    EraseCopper(*piece);
+    SetCopperConnection(*piece, other);
+    DrawCopper(*piece);
+  }
+  if (IsConnectionRouted(connection)) --routeRun.RoutedConnections;
+  SetConnectionFlag(connection, RoutedFlag, false);
+  SetConnectionFlag(connection, RippedUpFlag, true);
+}
+
+void RouteTrial::Remove(RoutedPrimitive* piece) {
+  TakeOff(piece);
+  if (!IsFormer(piece)) FreeRecord(piece);
+}
+
+void RouteTrial::MarkRouted(Connection* connection, int routedBy) {
+  Include(connection);
+  if (!IsConnectionRouted(connection)) ++routeRun.RoutedConnections;
+  SetConnectionFlag(connection, RoutedFlag, true);
+  SetConnectionFlag(connection, RippedUpFlag, false);
+  SetConnectionRoutedBy(connection, routedBy);
+}
+
+void RouteTrial::Accept() {
+  const ValueScope<bool> recording(UndoRecordingOn, recordsTrials);
+  for (Route& route : routes_) {
+    for (RoutedPrimitive* piece : CopperOf(route.Connection))
+      if (recordsTrials && !IsFormer(piece)) RecordCreated(piece->Kind, piece);
+    RecordState(route.Connection, route.Flags, route.RoutedBy);
+  }
+  std::set<RoutedPrimitive*> gone;  // a via may have been part of two routes
+  for (const Route& route : routes_)
+    for (RoutedPrimitive* piece : route.Copper)
+      if (!IsLinked(piece)) gone.insert(piece);
+  for (RoutedPrimitive* piece : gone) {
+    if (recordsTrials) RecordDeleted(piece->Kind, piece);
+    FreeRecord(piece);
+  }
+  routes_.clear();
+}
+
+// A via may have passed from one route to another: the first one that had it gets it back.
+RouteTrial::~RouteTrial() {
+  const AbortAside whole;
+  for (const Route& route : routes_)
+    for (RoutedPrimitive* piece : CopperOf(route.Connection))
+      if (!IsFormer(piece)) Remove(piece);
+  for (auto route = routes_.rbegin(); route != routes_.rend(); ++route) {
+    for (RoutedPrimitive* piece : route->Copper) {
+      const bool isThere = IsLinked(piece);
+      if (isThere && piece->Connection == route->Connection) continue;
+      if (isThere) EraseCopper(piece);
+      SetCopperConnection(piece, route->Connection);
+      isThere ? DrawCopper(piece) : PutOn(piece);
+    }
+    routeRun.RoutedConnections += (route->Flags & RoutedFlag ? 1 : 0) - IsConnectionRouted(route->Connection);
+    route->Connection->Flags = route->Flags;
+    route->Connection->RoutedBy = route->RoutedBy;
+  }
+}
+
+TrialRecordingScope::TrialRecordingScope() : before_(recordsTrials) {
+  recordsTrials = UndoRecordingOn;
+  UndoRecordingOn = false;
+}
+
+TrialRecordingScope::~TrialRecordingScope() {
+  UndoRecordingOn = recordsTrials;
+  recordsTrials = before_;
+}
+
+}  // namespace kdx

@@ -1,0 +1,58 @@
+// route_changes.h: takes routes off the board so that they can come back.
+#pragma once
+
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+// Whether the router may take the copper of a connection off the board: not what is locked or was laid by hand, and not
+// what this pass leaves alone.
+bool MayRipUp(Connection* connection);
+bool HasFixedCopper(Connection* connection);  // locked or laid by hand
+
+// Length in units, with 1000 mil for each via.
+double GetRouteCost(Connection* connection);
+
+// A change of routes that is tried: unless it is accepted, every connection is as before when the object ends. Undo
+// hears of what was accepted only.
+class RouteTrial {
+ public:
+  RouteTrial() = default;
+  ~RouteTrial();
+  RouteTrial(const RouteTrial&) = delete;
+  RouteTrial& operator=(const RouteTrial&) = delete;
+
+  // To be called before a connection gets copper.
+  void Include(Connection* connection);
+  void RipUp(Connection* connection);
+  void MarkRouted(Connection* connection, int routedBy);
+  void Accept();
+
+ private:
+  struct Route {
+    kdx::Connection* Connection;
+    std::uint8_t Flags, RoutedBy;
+    std::vector<RoutedPrimitive*> Copper;  // as it was, on the board or off it
+  };
+  Route& Find(Connection* connection);
+  bool IsFormer(const RoutedPrimitive* piece) const;
+  void Remove(RoutedPrimitive* piece);
+
+  std::vector<Route> routes_;
+};
+
+// While it lives, trials record what they accept. Whoever routes by trials keeps UndoRecordingOn clear.
+class TrialRecordingScope {
+ public:
+  TrialRecordingScope();
+  ~TrialRecordingScope();
+  TrialRecordingScope(const TrialRecordingScope&) = delete;
+  TrialRecordingScope& operator=(const TrialRecordingScope&) = delete;
+
+ private:
+  bool before_;
+};
+
+}  // namespace kdx

@@ -1,0 +1,21 @@
+// route_log.h: the log of a run over the whole board: its settings, a line for each pass, and what stays open.
+// Runs with a filter write nothing.
+#pragma once
+
+#include <string>
+
+namespace kdx {
+
+// Under the log name of the router settings; a name without a directory lies beside the board. Without a file the later
+// lines are dropped, too.
+void CreateRouteLog();
+
+// The line of the present pass. Clears the counters of the pass; the next one begins now.
+void WriteRoutePassLine();
+void WritePassNotUsedLine(int pass);
+void WriteRouteTotals();
+
+std::string GetRoutePassName(int pass);  // as log and status window show it
+std::string GetDefaultRouteLogName();    // after the results file, else after the board
+
+}  // namespace kdx

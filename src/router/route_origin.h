@@ -1,0 +1,21 @@
+// route_origin.h: lays the route grid through the pads.
+#pragma once
+
+#include "geometry/types.h"
+
+namespace kdx {
+
+// While it lives, the relative origin of the board, through which the lines of the route grid run, stands where most
+// pads of components lie on the grid. It stays where it is unless that gains pads.
+class RouteOriginScope {
+ public:
+  RouteOriginScope();
+  ~RouteOriginScope();
+  RouteOriginScope(const RouteOriginScope&) = delete;
+  RouteOriginScope& operator=(const RouteOriginScope&) = delete;
+
+ private:
+  WorldPoint before_;
+};
+
+}  // namespace kdx

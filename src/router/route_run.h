@@ -1,0 +1,76 @@
+// route_run.h: the state of a routing run: what it routes, which pass works, and what has been counted.
+#pragma once
+
+#include <array>
+#include <functional>
+
+#include "boarddb/records.h"
+#include "common/dates.h"
+
+namespace kdx {
+
+// The passes, by the number that a connection keeps as its routed-by code.
+enum RoutePass {
+  NoRoutePass = 0,
+  PreRoutePass = 1,
+  SmdStringerPass = 2,
+  MemoryPass = 3,
+  LineProbePass = 4,
+  MazePass = 5,
+  SmoothingPass = 6,
+  MitrePass = 7,
+  SmdFanoutPass = 9,
+};
+
+// What a run is limited to. All empty: the whole board.
+struct RouteFilter {
+  kdx::Component* Component = nullptr;
+  kdx::Net* Net = nullptr;
+  bool SelectedComponents = false;  // those with the trace mark
+};
+
+struct CopperCounts {
+  int Arcs = 0, Pads = 0, Tracks = 0, Vias = 0;
+};
+
+struct RouteMoment {
+  TimeOfDay Time;
+  CalendarDate Date;
+};
+
+struct RouteRun {
+  RouteFilter Filter;
+  int Pass = NoRoutePass;
+  int PassRun = 0;  // of the maze and smoothing passes, which run several times; 0 is none of them
+
+  int HorizontalLayer = 0, VerticalLayer = 0;          // the pair being tried
+  std::array<int, BottomLayer + 1> LayerPartner = {};  // the other layer of a blind or buried via; 0 is none
+  bool Routed = false;                                 // the connection being worked on is complete
+
+  int Connections = 0, RoutedConnections = 0;  // of the board
+  int RoutedInPass = 0, FailedInPass = 0;
+  CopperCounts InPass, InRun;
+  RouteMoment RunStart, PassStart;
+};
+extern RouteRun routeRun;
+
+// Filled by the status window.
+struct RouteRunSlots {
+  std::function<void()> Open, Refresh, Close;
+};
+extern RouteRunSlots routeRunSlots;
+void RefreshRouteStatus();
+
+bool ConnectionPassesRouteFilter(const Connection* connection);
+bool NetPassesRouteFilter(const Net* net);
+bool RunIsFiltered();
+bool AnyLayerHasDirection();
+bool IsRoutingLayer(int layer);  // a signal layer with a direction
+
+// The pairs of blind and buried vias, from the settings.
+void FillLayerPartners();
+
+RouteMoment GetRouteMoment();
+int CountRoutedPercent();  // of all connections, in whole percent
+
+}  // namespace kdx

@@ -1,0 +1,207 @@
+// router_copper.cpp: the tests that every new piece of copper must pass, and the pieces that all passes are made of.
+#include "router/router_copper.h"
+
+#include <algorithm>
+
+#include "boarddb/arc.h"
+#include "boarddb/board.h"
+#include "boarddb/constructors.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "boarddb/templates.h"
+#include "boarddb/track.h"
+#include "boarddb/via.h"
+#include "clearance/clearance_search.h"
+#include "clearance/current_net.h"
+#include "common/progress.h"
+#include "geometry/distances.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+ClearanceShape TrackTestShape(Length x1, Length y1, Length x2, Length y2, int layer) {
+  const Real radius = NetTrackWidth() / 2 + std::max(GetDesignRuleSettings().TrackClearance - 1, 0);
+  return CapsuleShape(x1, y1, x2, y2, radius, layer);
+}
+
+ClearanceShape ViaTestShape(Length x, Length y, int layer) {
+  return CircleShape(x, y, Real(NetViaSize() / 2) + GetDesignRuleSettings().ViaClearance, layer);
+}
+
+namespace {
+
+bool IsClear(const ClearanceShape& shape, bool useCache = false) {
+  return !OperationAborted && !FindClearanceViolation(shape, useCache) && !OperationAborted;
+}
+
+// Copper of the current net is no obstacle, but its holes are.
+bool MeetsOtherHole(Length x, Length y) {
+  const Real own = GetRouterSettings().ViaHole * 0.5;
+  for (const PrimitiveHeader* near :
+       QueryIndexWithShape(CircleShape(x, y, own, MultiLayer), false, false, holeDistance)) {
+    const Circle hole = GetHole(near);
+    if (hole.Radius > 0 && (hole.X != x || hole.Y != y) &&
+        CirclesOverlap(x, y, hole.X, hole.Y, own, hole.Radius + holeDistance))
+      return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+Circle GetHole(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Via) {
+    const Via* via = static_cast<const Via*>(primitive);
+    return {Real(via->X), Real(via->Y), via->HoleSize * 0.5};
+  }
+  if (primitive->Kind != RecordKind::Pad) return {};
+  const Pad* pad = static_cast<const Pad*>(primitive);
+  return {Real(pad->X), Real(pad->Y), pad->HoleSize * 0.5};
+}
+
+ViaSpan GetViaSpan(int layerA, int layerB) {
+  if (!GetRouterSettings().BlindBuriedVias) return {MultiLayer, MultiLayer};
+  const int first = std::min(layerA, layerB), last = std::max(layerA, layerB);
+  if (first == last || (last - first == 1 && first % 2 == 1)) return {first, last};
+  return {MultiLayer, MultiLayer};
+}
+
+bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer, bool useCache) {
+  PumpMessages();
+  return IsClear(TrackTestShape(x1, y1, x2, y2, layer), useCache);
+}
+
+bool IsViaSiteClear(Length x, Length y, int layerA, int layerB) {
+  PumpMessages();
+  const SearchModeScope modes;
+  searchModes.SingleLayerPadsCollide = true;
+  const ViaSpan span = GetViaSpan(layerA, layerB);
+  for (int layer = span.First; layer <= span.Last; ++layer)
+    if (!IsClear(ViaTestShape(x, y, layer))) return false;
+  return !MeetsOtherHole(x, y);
+}
+
+bool IsViaSiteClearOnPair(Length x, Length y) {
+  return IsViaSiteClear(x, y, routeRun.HorizontalLayer, routeRun.VerticalLayer);
+}
+
+namespace {
+
+void Count(int CopperCounts::*kind) {
+  ++(routeRun.InPass.*kind);
+  ++(routeRun.InRun.*kind);
+}
+
+// What all kinds have in common, once the piece is on the board.
+void Finish(PrimitiveHeader* piece, int CopperCounts::*kind) {
+  SetPrimitiveStatus(piece, 0);
+  SetNumber(piece, 0);
+  SetNet(piece, GetCurrentNet());
+  RedrawRecord(piece);
+  Count(kind);
+  AddPrimitiveToIndex(piece);
+  MarkBoardModified();
+}
+
+template <typename T>
+void AddToBoard(T* piece, void (*recorded)(T*), void (*plain)(T*)) {
+  UndoRecordingOn ? recorded(piece) : plain(piece);
+}
+
+}  // namespace
+
+Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer) {
+  Track image = TrackTemplate;
+  image.X1 = x1;
+  image.Y1 = y1;
+  image.X2 = x2;
+  image.Y2 = y2;
+  image.Width = NetTrackWidth();
+  image.Layer = static_cast<std::int16_t>(layer);
+  image.UserPlaced = false;
+  const bool isPoint = x1 == x2 && y1 == y2;
+  Track* track = isPoint ? nullptr : NewTrack(image);
+  if (track) {
+    AddToBoard(track, AddTrackRecorded, AddTrack);
+    SetTrackConnection(track, GetCurrentConnection());
+    Finish(track, &CopperCounts::Tracks);
+  }
+  if ((track || isPoint) && !OperationAborted) routeRun.Routed = true;
+  return track;
+}
+
+Via* AddRouterVia(Length x, Length y, int layerA, int layerB) {
+  Via image = ViaTemplate;
+  image.X = x;
+  image.Y = y;
+  image.Diameter = NetViaSize();
+  image.HoleSize = GetRouterSettings().ViaHole;
+  image.UserPlaced = false;
+  const ViaSpan span = GetViaSpan(layerA, layerB);
+  SetViaLayerPair(&image, span.First, span.Last);
+  Via* via = NewVia(image);
+  if (!via) return nullptr;
+  AddToBoard(via, AddViaRecorded, AddVia);
+  SetViaConnection(via, GetCurrentConnection());
+  Finish(via, &CopperCounts::Vias);
+  return via;
+}
+
+Via* AddRouterViaOnPair(Length x, Length y) {
+  return AddRouterVia(x, y, routeRun.HorizontalLayer, routeRun.VerticalLayer);
+}
+
+Pad* AddRouterPad(Length x, Length y, int planeCode) {
+  Pad image = PadTemplate;
+  image.X = x;
+  image.Y = y;
+  image.Layer = MultiLayer;
+  image.TopSizeX = image.TopSizeY = image.MidSizeX = image.MidSizeY = image.BottomSizeX = image.BottomSizeY =
+      NetViaSize();
+  image.HoleSize = GetRouterSettings().ViaHole;
+  image.PlaneConnection = static_cast<std::uint8_t>(planeCode);
+  image.Name = "0";
+  Pad* pad = NewPad(image);
+  if (!pad) return nullptr;
+  SetPadPlaneConnection(pad, planeCode);
+  AddToBoard(pad, AddPadRecorded, AddPad);
+  Finish(pad, &CopperCounts::Pads);
+  return pad;
+}
+
+Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer) {
+  Arc image = ArcTemplate;
+  image.X = centreX;
+  image.Y = centreY;
+  image.Radius = radius;
+  image.StartAngle = startAngle;
+  image.EndAngle = endAngle;
+  image.Width = NetTrackWidth();
+  image.Layer = static_cast<std::int16_t>(layer);
+  Arc* arc = NewArc(image);
+  if (!arc) return nullptr;
+  AddToBoard(arc, AddArcRecorded, AddArc);
+  SetArcConnection(arc, GetCurrentConnection());
+  Finish(arc, &CopperCounts::Arcs);
+  return arc;
+}
+
+namespace {
+
+Length ClearanceTo(std::int32_t DesignRuleSettings::*kind) {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  return NetTrackWidth() / 2 + rules.TrackClearance + rules.*kind - 1;
+}
+
+}  // namespace
+
+Length ClearanceToPad() { return ClearanceTo(&DesignRuleSettings::PadClearance); }
+Length ClearanceToTrack() { return ClearanceTo(&DesignRuleSettings::TrackClearance); }
+Length ClearanceToVia() { return ClearanceTo(&DesignRuleSettings::ViaClearance); }
+Length ClearanceToArc() { return ClearanceTo(&DesignRuleSettings::ArcClearance); }
+Length ClearanceToFill() { return ClearanceTo(&DesignRuleSettings::FillClearance); }
+Length ClearanceToText() { return ClearanceTo(&DesignRuleSettings::TextClearance); }
+
+}  // namespace kdx

@@ -1,0 +1,47 @@
+// router_copper.h: the tests that every new piece of copper must pass, and the pieces that all passes are made of.
+// They work for the current net and connection (current_net.h), in the sizes that its rules give.
+#pragma once
+
+#include "boarddb/records.h"
+#include "geometry/shapes.h"
+
+namespace kdx {
+
+// Whether there is room. After an abort the answer is no, also when it comes while they let events in.
+bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer, bool useCache = false);
+bool IsViaSiteClear(Length x, Length y, int layerA, int layerB);
+bool IsViaSiteClearOnPair(Length x, Length y);  // between the layers of the pair being tried
+
+// What a new track must keep clear of others, and a new via on one layer or all.
+ClearanceShape TrackTestShape(Length x1, Length y1, Length x2, Length y2, int layer);
+ClearanceShape ViaTestShape(Length x, Length y, int layer);
+
+// Holes of one net need room, too: the hole of a pad or via, without a radius where there is none, and what must stay
+// between two.
+Circle GetHole(const PrimitiveHeader* primitive);
+inline constexpr Length holeDistance = 5 * unitsPerMil;
+
+// These add and count a piece, record it while UndoRecordingOn is set, and file it in the spatial index. Without memory
+// they add nothing. A track also completes the connection, even one without length.
+Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer);
+Via* AddRouterVia(Length x, Length y, int layerA, int layerB);
+Via* AddRouterViaOnPair(Length x, Length y);
+Pad* AddRouterPad(Length x, Length y, int planeCode);
+Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer);
+
+// From the centre line of a new track to the edge of other copper.
+Length ClearanceToPad();
+Length ClearanceToTrack();
+Length ClearanceToVia();
+Length ClearanceToArc();
+Length ClearanceToFill();
+Length ClearanceToText();
+
+// The layers that a via between two layers joins: a pair, or all of them.
+struct ViaSpan {
+  int First, Last;
+  bool Through() const { return First == MultiLayer; }
+};
+ViaSpan GetViaSpan(int layerA, int layerB);
+
+}  // namespace kdx

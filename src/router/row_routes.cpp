@@ -1,0 +1,64 @@
+// row_routes.cpp: routes between two pads of one row or column.
+#include "router/row_routes.h"
+
+#include <cstdlib>
+
+#include "boarddb/settings.h"
+#include "clearance/clearance_search.h"
+#include "router/route_grid.h"
+
+namespace kdx {
+
+namespace {
+
+WorldPoint NearestOnLanes(const Lane& lane, WorldPoint point) {
+  return lane.At(NearestLineUp(lane.Along(point), lane.OriginAlong()),
+                 NearestLineUp(lane.Across(point), lane.OriginAcross()));
+}
+
+// A track that ends beside the middle of its pad must still end on it.
+bool StaysOnPads(const Lane& lane, WorldPoint from, WorldPoint to) {
+  const auto isOn = [&](int end, WorldPoint pad, WorldPoint place) {
+    return std::abs(pad.X - place.X) <= connectionEnds.EndSizeX[end][lane.Layer] / 2 &&
+           std::abs(pad.Y - place.Y) <= connectionEnds.EndSizeY[end][lane.Layer] / 2;
+  };
+  return (isOn(0, EndA(), from) && isOn(1, EndB(), to)) || (isOn(1, EndB(), from) && isOn(0, EndA(), to));
+}
+
+}  // namespace
+
+bool RouteStraightOrHump(const Lane& lane, WorldPoint from, WorldPoint to, Length offset) {
+  from = NearestOnLanes(lane, from);
+  to = NearestOnLanes(lane, to);
+  if (!StaysOnPads(lane, from, to)) return false;
+  if (lane.Along(from) > lane.Along(to)) std::swap(from, to);
+  if (LayPath(MakePath({from, to}, lane.Layer))) return true;
+  if (!HitPrimitive || HitPrimitive->Kind != RecordKind::Pad) return false;
+  const Pad* pad = static_cast<const Pad*>(HitPrimitive);
+  const Length start = lane.Along(from), end = lane.Along(to), middle = lane.Along({pad->X, pad->Y});
+  const Length origin = lane.OriginAlong(), reach = std::abs(offset);
+  const auto between = [&](Length place) { return SnapDownToRouteGrid(place / 2 + middle / 2, origin); };
+  if (AddHumpRoute(lane, from, to, between(start), between(end), offset)) return true;
+  return std::int64_t{end} - start >= std::int64_t{6} * reach &&
+         AddHumpRoute(lane, from, to, SnapUpToRouteGrid(start + 2 * reach, origin),
+                      SnapDownToRouteGrid(end - 2 * reach, origin), offset);
+}
+
+bool AddHumpRoute(const Lane& lane, WorldPoint from, WorldPoint to, Length humpStart, Length humpEnd, Length offset) {
+  const Length reach = std::abs(offset), row = lane.Across(from);
+  if (humpEnd - humpStart < 2 * reach || humpEnd + reach > lane.Along(to) || humpStart < lane.Along(from)) return false;
+  return LayPath(MakePath({from, lane.At(humpStart, row), lane.At(humpStart + reach, row + offset),
+                           lane.At(humpEnd, row + offset), lane.At(humpEnd + reach, row), to},
+                          lane.Layer));
+}
+
+bool AddBracketRoute(const Lane& lane, WorldPoint from, WorldPoint to, Length offset) {
+  for (const Length side : {offset, -offset})
+    if (LayPath(MakePath({from, lane.At(lane.Along(from), lane.Across(from) + side),
+                          lane.At(lane.Along(to), lane.Across(to) + side), to},
+                         lane.Layer)))
+      return true;
+  return false;
+}
+
+}  // namespace kdx

@@ -1,0 +1,34 @@
+// damaged_netlist_test.cpp: a board whose nets name pads that it does not have.
+#include <gtest/gtest.h>
+
+#include "app/file_commands.h"
+#include "boarddb/net.h"
+#include "files/board_files.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+TEST_F(Editing, ADamagedNetlistIsWrittenBesideTheBoardAndLeavesIt) {
+  Pad *const a = PlacePad(Mil(100), Mil(100)), *const b = PlacePad(Mil(500), Mil(100));
+  PlaceNet("CLK", {a, b});
+  const std::string file = TestPath("damaged.PCB");
+  SetNodePad(FirstNetNode(FirstNet()), nullptr);
+  ASSERT_TRUE(SaveBoardFile(file, SaveText));
+  std::vector<std::string> said;
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    said.push_back(dialog.GetText(101));
+    dialog.Click(ButtonOk);
+  });
+  ASSERT_TRUE(OpenBoardFile(file));
+  EXPECT_FALSE(BoardHasNets());
+  EXPECT_TRUE(IsBoardModified());
+  ASSERT_EQ(said.size(), 1u);
+  EXPECT_NE(said[0].find("damaged.DMG"), std::string::npos) << said[0];
+  EXPECT_NE(ReadBytes(TestPath("damaged.DMG")).find("***ERROR***"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace kdx

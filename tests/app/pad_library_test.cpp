@@ -1,0 +1,126 @@
+// pad_library_test.cpp: the dialog of the pad types as a designer uses it.
+#include "files/commands/pad_library.h"
+
+#include "boarddb/templates.h"
+#include "files/pad_types.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+using Names = std::vector<std::string>;
+
+struct PadLibrary : Editing {
+  void SetUp() override {
+    Editing::SetUp();
+    WriteWholeFile(TestPath("a.PAD"), "PADTYPEFILE\nA\n1 1 60 60 35\nB\n2 1 50 50 28\nC\n1 0 20 20 0\n");
+    LoadPadTypeFile(TestPath("a.PAD"));
+  }
+  void TearDown() override {
+    PadTypeTable.clear();
+    ApplyCurrentPadType();
+    PadDefaults = Pad();
+    Editing::TearDown();
+  }
+  static void Browse(DialogScript use) {
+    ScriptDialog("PAD_LIBRARY", std::move(use));
+    EXPECT_TRUE(StartCommand(228));
+    Settle();
+  }
+  static void Answer(const char* text) {
+    ScriptDialog("ENTER_UCASE_STR", [=](Dialog& dialog) {
+      dialog.Type(101, text);
+      dialog.Click(ButtonOk);
+    });
+  }
+};
+
+TEST_F(PadLibrary, TheChosenTypeIsCurrentAfterwards) {
+  Browse([](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), "A");
+    dialog.Choose(101, "C");
+    dialog.Type(202, "7");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(Options->CurrentPadTypeName, "C");
+  EXPECT_EQ(Options->PlacePadStartValue, "7");
+  EXPECT_EQ(PadDefaults.Layer, TopLayer);
+  Browse([](Dialog& dialog) {
+    dialog.Click(103);
+    EXPECT_EQ(dialog.GetEntries(101), (Names{"A", "B"}));
+    EXPECT_EQ(Options->CurrentPadTypeName, "B");
+    dialog.End(ButtonCancel);
+  });
+}
+
+TEST_F(PadLibrary, TypesAreMadeNamedAndChanged) {
+  Answer("b");  // taken
+  ScriptDialog("OK_STOP", ButtonOk);
+  Answer("new");
+  ScriptDialog("CHANGE_PADTYPE", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(163), "50mil");
+    dialog.Type(163, "70");
+    dialog.Click(ButtonOk);
+  });
+  Answer("d");
+  ScriptDialog("CHANGE_PADTYPE", [](Dialog& dialog) {  // all with this hole get another one
+    dialog.Type(101, "a");
+    dialog.Type(116, "40");
+    dialog.Click(501);
+    dialog.Choose(216, 0);
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("YES_NO", ButtonYes);
+  ScriptDialog("OK_STOP", ButtonOk);  // the name is taken
+  Browse([](Dialog& dialog) {
+    dialog.Click(102);
+    EXPECT_EQ(dialog.GetText(101), "NEW");
+    dialog.Choose(101, "B");
+    dialog.Click(104);
+    EXPECT_EQ(dialog.GetText(101), "D");
+    dialog.Choose(101, "NEW");
+    dialog.Click(109);
+    dialog.Click(ButtonOk);
+  });
+  ASSERT_EQ(PadTypeTable.size(), 4u);
+  EXPECT_EQ(PadTypeTable[1].Name, "D");
+  EXPECT_EQ(PadTypeTable[1].HoleSize, Mil(28));
+  EXPECT_EQ(PadTypeTable[3].Name, "NEW");
+  EXPECT_EQ(PadTypeTable[3].TopSizeX, Mil(70));
+  EXPECT_EQ(PadTypeTable[3].MidSizeX, Mil(50));
+  EXPECT_EQ(PadTypeTable[3].HoleSize, Mil(40));
+}
+
+TEST_F(PadLibrary, FilesAreLoadedMergedAndSaved) {
+  const auto answerFile = [](const char* name, const std::string& path) {
+    ScriptDialog(name, [=](Dialog& dialog) {
+      dialog.Type(100, path);
+      dialog.Click(ButtonOk);
+    });
+  };
+  answerFile("GET_SAVE_AS_FILENAME", TestPath("b"));
+  ScriptDialog("YES_NO", ButtonYes);  // clear
+  ScriptDialog("OK_STOP", ButtonOk);  // nothing to save
+  answerFile("FILE_OPEN", TestPath("b.PAD"));
+  Answer("b");
+  answerFile("FILE_OPEN", TestPath("a.PAD"));
+  ScriptDialog("YES_NO", ButtonYes);  // load
+  Browse([](Dialog& dialog) {
+    dialog.Click(106);
+    dialog.Click(108);
+    EXPECT_TRUE(dialog.GetEntries(101).empty());
+    EXPECT_EQ(Options->CurrentPadTypeName, "");
+    dialog.Click(106);
+    dialog.Click(107);
+    EXPECT_EQ(dialog.GetEntries(101), Names{"B"});
+    dialog.Click(105);
+    EXPECT_EQ(dialog.GetEntries(101), (Names{"A", "B", "C"}));
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(Options->CurrentPadTypeName, "A");
+}
+
+}  // namespace
+}  // namespace kdx

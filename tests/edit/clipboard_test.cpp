@@ -1,0 +1,241 @@
+// clipboard_test.cpp: copying, cutting, pasting and moving selections with clicks and keys, also between boards.
+#include "edit/clipboard.h"
+
+#include <gtest/gtest.h>
+
+#include "app/file_commands.h"
+#include "boarddb/arc.h"
+#include "boarddb/flags.h"
+#include "boarddb/lookups.h"
+#include "boarddb/polygon.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+
+namespace kdx {
+namespace {
+
+using Pieces = std::vector<std::string>;
+
+struct Clipboard : Editing {
+  Component* PlacePart(const char* name, int xMil, int yMil) {
+    Component* part = NameComponent(PlaceComponent(Mil(xMil), Mil(yMil), 2), name);
+    part->Layer = TopLayer;
+    PlaceTrackOf(part, xMil, yMil);
+    ComputeComponentBox(part);
+    return part;
+  }
+  void PlaceTrackOf(Component* part, int xMil, int yMil) {
+    Track image;
+    image.X1 = Mil(xMil);
+    image.X2 = Mil(xMil + 100);
+    image.Y1 = image.Y2 = Mil(yMil - 50);
+    image.Width = Mil(10);
+    image.Layer = TopOverlayLayer;
+    AddOwnedTrack(NewTrack(image), part);
+  }
+  void SelectAll() { StartCommand(34); }
+  void Copy(int xMil, int yMil, int command = 29) {
+    Point(xMil, yMil);
+    RunCommand(command, 0);
+  }
+  static Pieces Designators() {
+    Pieces found;
+    ForEachComponent([&](Component* component) { found.push_back(GetComponentDesignatorText(component)); });
+    std::sort(found.begin(), found.end());
+    return found;
+  }
+  static int CountSelected() {
+    int count = 0;
+    const auto add = [&](PrimitiveHeader* primitive) { count += IsPrimitiveSelected(primitive); };
+    ForEachTrack(add);
+    ForEachPad(add);
+    ForEachComponent(add);
+    return count;
+  }
+};
+
+TEST_F(Clipboard, CopiesArePlacedMirroredAndTurnedAndBecomeTheSelection) {
+  PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  PlaceVia(Mil(300), Mil(100));
+  PlacePart("R5", 200, 300);
+  SelectAll();
+  Copy(100, 100);
+  Key('X');
+  Key('X');
+  Key('Y');
+  Key('X');  // turned by 180 degrees
+  Key(KeySpace);
+  Point(1000, 500);
+  RunOneAct(39, 0);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 100,100 300,100", "track 1 1000,300 1000,500", "via 1000,300", "via 300,100"}));
+  EXPECT_EQ(Designators(), (Pieces{"R1", "R5"}));
+  EXPECT_EQ(CountSelected(), 4);
+  Component* const copy = FindComponentByExactDesignator("R1");
+  EXPECT_TRUE(IsPrimitiveSelected(copy->Pads) && copy->X == Mil(1200) && copy->Y == Mil(400))
+      << copy->X << "," << copy->Y;
+
+  Options->DuplicateDesignatorsAllowed = true;
+  Options->DeselectBeforeSelecting = true;  // without a record
+  Point(1000, 1200);
+  RunCommand(39, 0);
+  EXPECT_EQ(CountSelected(), 2);
+  EXPECT_EQ(Designators(), (Pieces{"R1", "R5", "R5"}));
+}
+
+TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
+  Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  Pad* const pads[] = {PlacePad(Mil(100), Mil(100)), PlacePad(Mil(300), Mil(100))};
+  SetNet(track, PlaceNet("GND", {pads[0], pads[1]}));
+  Track* const other = PlaceTrack(Mil(100), Mil(200), Mil(300), Mil(200));
+  SetNet(other, PlaceNet("OLD", {}));
+  Polygon* const polygon = PlacePolygon({Mil(50), Mil(50), Mil(400), Mil(300)}, TopLayer);
+  polygon->CornerArcs[2] = PlaceArc(Mil(200), Mil(200), Mil(10), 0, 90, Mil(1));
+  RemoveArc(polygon->CornerArcs[2]);
+  other->Polygon = polygon;
+  SelectAll();
+  Copy(100, 100);
+
+  Board* const first = CurrentBoard;
+  StartCommand(110);
+  Settle();
+  first->Modified = false;
+  BoardWindow::Find(first->Window)->Close();
+  Settle();
+  ASSERT_EQ(OpenBoardList.size(), 1u);
+  window = BoardWindow::Find(CurrentBoard->Window);
+  ZoomToArea(0, 0, Mil(2000), Mil(1500));
+  SetSnapGrid(Mil(50));
+  Net* const ground = PlaceNet("GND", {});
+  for (const int y : {500, 1000}) {
+    Point(100, y);
+    RunOneAct(39, 0);
+  }
+  int grounded = 0, poured = 0;
+  const Polygon* newest = FirstLayerPolygon(TopLayer);
+  ForEachTrack([&](Track* copy) {
+    grounded += copy->Net == ground;
+    poured += copy->Polygon && copy->Polygon == newest;
+    EXPECT_TRUE(copy->Net == ground || !copy->Net);
+    EXPECT_EQ(copy->Connection, nullptr);
+  });
+  EXPECT_EQ(grounded, 2);
+  EXPECT_EQ(poured, 1);
+  ASSERT_NE(newest, nullptr);
+  EXPECT_EQ(newest->CornerArcs[2]->Y, Mil(1100));
+  EXPECT_FALSE(IsPrimitiveSelected(newest));
+}
+
+TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {
+  Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  PlaceNet("CLOCK", {r1->Pads, r2->Pads});
+  Connection* const connection = FirstNetConnection(FirstNet());
+  MoveConnectionEndTo(Mil(400), Mil(300), TopLayer, FirstNet(), connection, true);  // partly routed
+  SetTrackConnection(track, connection);
+  RefreshCommand();
+  SelectAll();
+  DeselectComponentWithMembers(r2);
+  RefreshCommand();
+  RunOneAct(30, 1);
+  EXPECT_TRUE(IsLinked(track));
+  Point(100, 100);
+  RunOneAct(30, 0);
+  EXPECT_FALSE(IsLinked(track) || IsLinked(r1));
+  EXPECT_TRUE(IsLinked(r2));
+  int pads = 0;
+  ForEachPad([&](Pad*) { ++pads; });
+  EXPECT_EQ(pads, 0) << "the open end went with its connection";
+  EXPECT_TRUE(ClipboardHasData());
+  Copy(100, 100);  // nothing is selected any more
+  EXPECT_FALSE(ClipboardHasData());
+  RunOneAct(39, 0);
+}
+
+TEST_F(Clipboard, ArraysCountOnAlongALineAndAroundACentre) {
+  Component* const part = PlacePart("U1", 100, 100);
+  Pad* const pad = PlacePad(Mil(100), Mil(200));
+  SetPadName(pad, "7");
+  SelectAll();
+  Copy(100, 100);
+  Options->ArrayCount = 4;
+  Options->ArraySpacingX = Mil(300);
+  Point(200, 400);
+  RunOneAct(262, 0);
+  EXPECT_EQ(Designators(), (Pieces{"U1", "U2", "U3", "U4", "U5"}));
+  EXPECT_EQ(FindComponentByExactDesignator("U5")->X, Mil(1100));
+  Pieces names;
+  ForEachPad([&](Pad* each) { names.push_back(each->Name); });
+  std::sort(names.begin(), names.end());
+  EXPECT_EQ(names, (Pieces{"10", "11", "7", "8", "9"}));
+
+  Undo();
+  Options->ArrayCircular = true;
+  Options->ArrayAngle = 90;
+  Options->ArrayTextIncrement = "A";
+  for (const bool turned : {true, false}) {
+    Options->ArrayRotateItems = turned;
+    Point(1000, 700);
+    Point(1300, 700);
+    RunOneAct(262, 0);
+    EXPECT_EQ(Designators(), (Pieces{"U1", "UA", "UB", "UC", "UD"}));
+    const Component* const second = FindComponentByExactDesignator("UB");
+    EXPECT_TRUE(second->X == Mil(1000) && second->Y == Mil(1000)) << second->X << "," << second->Y;
+    EXPECT_EQ(second->Rotation, turned ? 90 : 0);
+    Undo();
+  }
+  EXPECT_TRUE(IsLinked(part));
+}
+
+TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
+  PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  PlacePart("U1", 100, 200);
+  SelectAll();
+  Copy(100, 100);
+  SetCurrentLayer(BottomLayer);
+  ZoomToArea(maxCoordinate - Mil(2000), maxCoordinate - Mil(1500), maxCoordinate, maxCoordinate);
+  steps.push_back([this] { PostClick(*window, {window->GetCanvas().Width() - 60, 60}); });
+  RunOneAct(40, 0);
+  const Component* const copy = FindComponentByExactDesignator("U2");
+  ASSERT_NE(copy, nullptr);
+  EXPECT_EQ(GetComponentLayer(copy), BottomLayer);
+  EXPECT_EQ(copy->Tracks->Layer, BottomOverlayLayer);
+  EXPECT_LE(copy->BoxX2, maxCoordinate);
+  int onBottom = 0;
+  ForEachTrackOnLayer(
+      [&](Track* each) {
+        ++onBottom;
+        EXPECT_EQ(each->X2 - each->X1, Mil(200)) << "what doesn't fit is shifted, not bent";
+      },
+      BottomLayer);
+  EXPECT_EQ(onBottom, 1);
+}
+
+TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
+  PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  PlacePart("U1", 100, 200);
+  RefreshCommand();
+  ScriptDialog("OK_STOP", ButtonOk);
+  RunCommand(38, 0);
+  SelectAll();
+  Point(100, 100);
+  Key(KeySpace);
+  Point(1000, 500);
+  RunOneAct(38, 0);
+  EXPECT_EQ(Copper(), Pieces{"track 1 1000,500 1000,700"});
+  ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
+    dialog.SetText(101, "-90");
+    dialog.End(ButtonOk);
+  });
+  Point(1000, 500);
+  RunOneAct(41, 0);
+  EXPECT_EQ(Copper(), Pieces{"track 1 1000,500 1200,500"});
+  RunOneAct(37, 0);
+  RunOneAct(37, 0);
+  EXPECT_EQ(Copper(), Pieces{"track 1 1000,500 1200,500"});
+  ForEachTrack(LockPrimitive);
+  ScriptDialog("OK_STOP", ButtonOk);
+  RunOneAct(37, 0);
+}
+
+}  // namespace
+}  // namespace kdx

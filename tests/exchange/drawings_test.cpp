@@ -1,0 +1,118 @@
+// drawings_test.cpp: drawings for mechanical programs, written and read back, and the file for signal simulation.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+
+#include "boarddb/extents.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "common/options.h"
+#include "exchange/dxf_export.h"
+#include "exchange/dxf_import.h"
+#include "exchange/hyperlynx_export.h"
+#include "support/boards.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+struct Drawings : testing::Test {
+  TestBoard board;
+  void TearDown() override { *Options = {}; }
+
+  // The primitives that a drawing gives, in mils.
+  static std::vector<std::string> Read(const std::string& entities) {
+    std::ofstream(TestPath("in.dxf"), std::ios::binary) << "  0\nSECTION\n  2\nENTITIES\n"
+                                                        << entities << "  0\nENDSEC\n  0\nEOF\n";
+    BeginUndoGroup("Import DXF");
+    leftOut = ReadDxfFile(TestPath("in.dxf"));
+    return Found();
+  }
+  static std::vector<std::string> Found() {
+    std::vector<std::string> found;
+    const auto add = [&](const char* kind, std::initializer_list<double> numbers) {
+      std::string line = kind;
+      for (double n : numbers) line += " " + std::to_string(std::lround(n));
+      found.push_back(line);
+    };
+    const double mil = Mil(1);
+    ForEachTrack([&](Track* t) { add("track", {t->X1 / mil, t->Y1 / mil, t->X2 / mil, t->Y2 / mil, t->Width / mil}); });
+    ForEachArc([&](Arc* a) {
+      add("arc", {a->X / mil, a->Y / mil, a->Radius / mil, a->Width / mil, double(std::lround(a->StartAngle) % 360),
+                  double(std::lround(a->EndAngle) % 360)});
+    });
+    ForEachFill([&](Fill* f) { add("fill", {f->X1 / mil, f->Y1 / mil, f->X2 / mil, f->Y2 / mil}); });
+    ForEachString([&](TextString* s) { add(s->Text.c_str(), {s->X / mil, s->Y / mil, s->Height / mil, s->Rotation}); });
+    std::sort(found.begin(), found.end());
+    return found;
+  }
+  inline static int leftOut;
+};
+
+TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
+  PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(400), TopLayer, Mil(12));
+  PlaceArc(Mil(500), Mil(500), Mil(200), 350, 100, Mil(10));
+  PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)});
+  SetStringHeight(PlaceString(Mil(1000), Mil(1000), "电源", TopOverlayLayer, 90), Mil(100));
+  ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
+  EXPECT_NE(ReadBytes(TestPath("out.dxf")).find("\xB5\xE7\xD4\xB4\r\n"), std::string::npos);
+
+  ClearBoard(CurrentBoard);
+  BeginUndoGroup("Import DXF");
+  EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
+  EXPECT_EQ(Found(),
+            (std::vector<std::string>{"arc 500 500 200 10 0 100", "arc 500 500 200 10 350 0", "fill 50 50 80 80",
+                                      "track 100 100 900 400 12", "电源 1000 1000 90 90"}));
+  Undo();
+  EXPECT_TRUE(Found().empty());
+}
+
+TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
+  const std::pair<const char*, std::vector<std::string>> cases[] = {
+      // A value 0 and an unknown entity before the one that counts.
+      {"  0\nDIMENSION\n 70\n0\n  0\nLINE\n  8\n0\n 10\n0,1\n 20\n0.1\n 11\n0.2\n 21\n0.1\n",
+       {"track 100 100 200 100 1"}},
+      {"  0\nTEXT\n  1\n\\U+7535A\n 10\n1\n 20\n1\n 40\n0.1\n", {"电A 1000 1000 100 0"}},
+      {"  0\nTEXT\n  1\n电\n 10\n1\n 20\n1\n 40\n0.1\n", {"电 1000 1000 100 0"}},
+      // Half a circle, and a quarter the other way round.
+      {"  0\nPOLYLINE\n 40\n0.01\n  0\nVERTEX\n 10\n1\n 20\n1\n 42\n1\n  0\nVERTEX\n 10\n2\n 20\n1\n 42\n-0.414213562\n"
+       "  0\nVERTEX\n 10\n3\n 20\n2\n  0\nSEQEND\n",
+       {"arc 1500 1000 500 10 180 0", "arc 3000 1000 1000 10 90 180"}},
+      {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0\n 22\n1\n 13\n1\n 23\n1\n", {"fill 0 0 1000 1000"}},
+      {"  0\nTRACE\n 10\n0\n 20\n0\n 11\n0\n 21\n0.1\n 12\n1\n 22\n0\n 13\n1\n 23\n0.1\n", {"track 0 50 1000 50 1"}},
+  };
+  for (const auto& [entities, expected] : cases) {
+    ClearBoard(CurrentBoard);
+    EXPECT_EQ(Read(entities), expected) << entities;
+    EXPECT_EQ(leftOut, 0);
+  }
+  ClearBoard(CurrentBoard);
+  for (const char* entities :
+       {"  0\nCIRCLE\n 10\n1e9\n 20\n0\n 40\n1\n", "  0\nLINE\n 10\n100\n 20\n0\n 11\n1e300\n 21\n0\n"}) {
+    EXPECT_TRUE(Read(entities).empty());
+    EXPECT_EQ(leftOut, 1);
+  }
+}
+
+TEST_F(Drawings, TheFileForSimulationTellsDevicesApart) {
+  const auto part = [](const char* designator, const char* text, int pads) {
+    Component* component = NameComponent(PlaceComponent(Mil(1000), Mil(1000), pads), designator);
+    TextString comment;
+    comment.Text = text;
+    SetComponentComment(component, NewString(comment));
+  };
+  part("R1", "4K7", 2);
+  part("C1", "100nF", 2);
+  part("U1", "NE 555", 8);
+  part("J1", "CONN", 8);
+  part("X9", "Hyperlynx BD, Ferrite", 2);
+  ASSERT_TRUE(WriteHyperLynxFile(TestPath("out.hyp")));
+  const std::string text = ReadBytes(TestPath("out.hyp"));
+  for (const char* line : {"(R REF=R1 VAL=4000.000 L=", "(C REF=C1 VAL=0.000000100000 L=", "(IC REF=U1 NAME=NE555 L=",
+                           "(J REF=J1 NAME=CONN L=", "(BD REF=X9 NAME=FERRITE L="})
+    EXPECT_NE(text.find(line), std::string::npos) << line << "\n" << text;
+}
+
+}  // namespace
+}  // namespace kdx

@@ -1,0 +1,146 @@
+// design_rule_check_test.cpp: the board against a netlist file, netlists from copper, and two files compared.
+#include "netlist/design_rule_check.h"
+
+#include <gtest/gtest.h>
+
+#include "boarddb/flags.h"
+#include "boarddb/settings.h"
+#include "netlist/netlist_compare.h"
+#include "netlist/netlist_output.h"
+#include "platform/dialog.h"
+#include "support/boards.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+struct RuleCheck : testing::Test {
+  TestBoard board;
+
+  // A part with pins 1, 2, …, 100 mil apart.
+  static Component* PlacePart(const std::string& name, int xMil, int yMil, int pins) {
+    Component* part = PlaceComponent(Mil(xMil), Mil(yMil), 0);
+    for (int pin = pins; pin >= 1; --pin)
+      SetPadName(PlacePad(Mil(xMil + 100 * (pin - 1)), Mil(yMil), part), std::to_string(pin));
+    return NameComponent(part, name);
+  }
+  static NetlistFile Parse(const std::string& text) {
+    WriteWholeFile(TestPath("check.NET"), text);
+    return LoadNetlistFile(TestPath("check.NET")).value_or(NetlistFile());
+  }
+  static std::vector<std::string> Check(const std::string& netlist) {
+    TextFile report(TextEncoding::Utf8);
+    report.Create(TestPath("check.DRC"));
+    CheckBoardAgainstNetlist(Parse(netlist), &report);
+    report.Close();
+    std::vector<std::string> lines;
+    std::string line;
+    for (char c : ReadBytes(TestPath("check.DRC"))) {
+      if (c == '\n') {
+        if (!line.empty()) lines.push_back(std::exchange(line, ""));
+      } else if (c != '\r') {
+        line += c;
+      }
+    }
+    return lines;
+  }
+};
+using Lines = std::vector<std::string>;
+
+TEST_F(RuleCheck, NamesEachDifferenceOnce) {
+  PlacePart("U1", 0, 0, 4);
+  PlacePart("U2", 0, 1000, 4);
+  PlacePart("R9", 0, 2000, 2);
+  GetDesignRuleSettings().ComponentClearances = false;
+  PlaceTrack(0, 0, 0, Mil(1000));                 // U1-1 to U2-1: net A
+  PlaceTrack(Mil(100), 0, Mil(100), Mil(1000));   // U1-2 to U2-2, which the file has on two nets
+  PlaceTrack(0, Mil(2000), Mil(100), Mil(2000));  // R9, of no net
+  EXPECT_EQ(
+      Check(
+          "[\nU1\nDIP\nlogic\n]\n(\nA\nU1-1\nU2-1\nU2-4\nU7-1\nU1-9\n)\n(\nB\nU1-2\n)\n(\nC\nU2-2\n)\n(\nD\nX-1\n)\n"),
+      (Lines{"元件模式不同U1",
+             "  \"\" instead of \"DIP\"",
+             "元件说明不同 : U1",
+             "  \"\" instead of \"logic\"",
+             "元件从PCB上丢失 : U7",
+             "管脚从PCB上丢失 : U1-9",
+             "网络A拆成多个子网络",
+             "子网络 1",
+             "U2-1          U1-1          ",
+             "子网络 2",
+             "U2-4          ",
+             "网络上有多余管脚B : U2-2 should be on net C",
+             "元件从PCB上丢失 : X",
+             "网络文件中有多余网络 : D",
+             "板上有多余元件 :R9",
+             "板上有多余网络 : ",
+             "R9-1",
+             "R9-2",
+             "间距错误",
+             "导线(100mil,0mil  100mil,1000mil)  Top Layer B",
+             "焊盘(100mil,1000mil)  Multi-Layer C"}));
+}
+
+TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
+  GetDesignRuleSettings().ComponentClearances = false;
+  PlacePart("U1", 0, 0, 3);
+  PlacePart("U2", 0, 1000, 3);
+  const std::string netlist = "(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n(\nC\nU1-3\nU2-3\n)\n";
+  for (int pin = 0; pin < 3; ++pin) PlaceTrack(Mil(100 * pin), 0, Mil(100 * pin), Mil(1000));
+  EXPECT_EQ(Check(netlist), Lines{});
+  // Three in a row, each too near to the next.
+  for (int pin = 0; pin < 3; ++pin) {
+    PlaceTrack(Mil(100 * pin), Mil(500), Mil(88 + 12 * pin), Mil(500));
+    PlaceTrack(Mil(88 + 12 * pin), Mil(500), Mil(88 + 12 * pin), Mil(700));
+  }
+  int pairs = 0;
+  for (const std::string& line : Check(netlist)) pairs += line == "间距错误";
+  EXPECT_GE(pairs, 2);
+  bool anyMarked = false;
+  ForEachTrack([&](Track* track) { anyMarked |= IsPrimitiveInError(track); });
+  EXPECT_TRUE(anyMarked);
+}
+
+TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
+  GetDesignRuleSettings().ClearanceErrors = false;
+  PlacePart("U1", 0, 0, 2);
+  PlacePart("U2", 50, 40, 2);
+  PlacePart("U3", 0, 5000, 2);
+  const Lines lines = Check("(\nA\nU1-1\nU2-1\nU3-1\n)\n");
+  ASSERT_GE(lines.size(), 3u);
+  EXPECT_EQ(lines[lines.size() - 3], "间距错误 (Un-Manufacturable)");
+  EXPECT_EQ(lines[lines.size() - 2].substr(0, 13), " Component U2") << "the head of the list comes first";
+}
+
+TEST_F(RuleCheck, TheNetlistOfTheCopperIsTheOneItWasRoutedFrom) {
+  Component *const u1 = PlacePart("U1", 0, 0, 3), *const u2 = PlacePart("U2", 0, 1000, 3);
+  PlaceNet("CLK", {u1->Pads, u2->Pads});
+  PlaceTrack(0, 0, 0, Mil(1000));
+  PlaceTrack(Mil(200), 0, Mil(200), Mil(1000));
+  std::vector<std::string> nodes;
+  ASSERT_TRUE(GenerateNetlistFromCopper(TestPath("copper.NET"), nodes));
+  const std::string text = ReadBytes(TestPath("copper.NET"));
+  EXPECT_NE(text.find("(\r\nCLK\r\nU2-1\r\nU1-1\r\n)\r\n(\r\nNET1\r\nU2-3\r\nU1-3\r\n)\r\n"), std::string::npos)
+      << text;
+  ASSERT_TRUE(WriteNetlistFile(TestPath("board.NET")));
+  ASSERT_TRUE(CompareNetlistFiles(TestPath("board.NET"), TestPath("copper.NET"), TestPath("report.REP")));
+  const std::string report = ReadBytes(TestPath("report.REP"));
+  EXPECT_NE(report.find("Matched Nets             CLK and CLK"), std::string::npos);
+  EXPECT_NE(report.find("Extra Net NET1 In "), std::string::npos);
+}
+
+TEST_F(RuleCheck, NetsThatShareMoreThanHalfOfTheirNodesArePartners) {
+  WriteWholeFile(TestPath("a.NET"), "(\nONE\nU1,1\nU2-1\nU3-1\nU4-1\n)\n(\nTWO\nR1-1\nR2-1\nR3-1\nR4-1\n)\n");
+  WriteWholeFile(TestPath("b.NET"),
+                 "(\nX\nU1-1 text\nU2-1\nU3-1\nU5-1\nU6-1\nU6-1\n)\n(\nY\nR1-1\nR2-1\nR5-1\nR6-1\nR7-1\n)\n");
+  ASSERT_TRUE(CompareNetlistFiles(TestPath("a.NET"), TestPath("b.NET"), TestPath("c.REP")));
+  const std::string report = ReadBytes(TestPath("c.REP"));
+  EXPECT_NE(report.find("Partially Matched Nets                  ONE and X"), std::string::npos) << report;
+  EXPECT_NE(report.find("            U5-1            U6-1\r\n"), std::string::npos);
+  EXPECT_NE(report.find("Extra Net TWO In "), std::string::npos);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_FALSE(CompareNetlistFiles(TestPath("a.NET"), TestPath("none.NET"), TestPath("d.REP")));
+}
+
+}  // namespace
+}  // namespace kdx

@@ -1,0 +1,66 @@
+// drill_files_test.cpp: what the drill gets for each pair of layers.
+#include "output/drill_files.h"
+
+#include <gtest/gtest.h>
+
+#include "support/boards.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+struct DrillFiles : testing::Test {
+  TestBoard board;
+
+  static Via* Drill(double xMil, double yMil, double holeMil, int pair = 0) {
+    Via* via = PlaceVia(Mil(xMil), Mil(yMil));
+    SetViaHoleSize(via, Mil(holeMil));
+    if (pair) SetViaLayerPair(via, 2 * pair - 1, 2 * pair);
+    return via;
+  }
+  static std::string File(const std::string& extension) {
+    std::string text = ReadBytes(TestPath("out." + extension));
+    std::erase(text, '\r');
+    return text;
+  }
+};
+
+TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
+  Drill(1500, 1000, 35);
+  Drill(1500, 1250, 35);
+  Drill(1500, 1250, 35);
+  Drill(100, 50, 40);
+  Drill(200, 300, 12, 1);
+  Drill(5000, 5000, 1200);
+  ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
+  EXPECT_EQ(File("TXT"),
+            "M72\nM48\nINCH,LZ\nT2F00S00C0.035\nT3F00S00C0.040\n%\nT02\nX015Y01\nY0125\nT03\nX001Y0005\nM30\n");
+  EXPECT_EQ(File("TX1"), "M72\nM48\nINCH,LZ\nT1F00S00C0.012\n%\nT01\nX002Y003\nM30\n");
+  EXPECT_EQ(File("DR1").substr(0, 8), "\x54\x07\x02\x80\x54\x04\x08\x80");
+  const std::string report = File("DRR");
+  for (const char* line : {"Two holes at same point : 1\n-----------------------\n1500,1250\n",
+                           "Holes not drilled : 1\n5000,5000,1200mil\n", "Totals                             4  "})
+    EXPECT_NE(report.find(line), std::string::npos) << report;
+}
+
+TEST_F(DrillFiles, MillimetresHaveThreeDigitsOnEachSideOfThePoint) {
+  SetDisplayImperial(false);
+  SetOrigin(Mil(1000), Mil(1000));
+  Drill(2000, 1000, 39.37);
+  Drill(0, 1000, 39.37);
+  ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
+  EXPECT_EQ(File("TXT"), "M71\nM48\nMETRIC,LZ\nT1F00S00C0.991\n%\nT01\nX-0254Y0\nX0254\nM30\n");
+  Drill(42000, 1000, 39.37);  // more than a metre away
+  ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
+  EXPECT_EQ(File("TXT").substr(0, 16), "M72\nM48\nINCH,LZ\n");
+}
+
+TEST_F(DrillFiles, ABoardWithoutHolesHasNoFiles) {
+  Drill(100, 100, 0.4);
+  EXPECT_FALSE(WriteDrillFiles(TestPath("out.DRR")));
+  EXPECT_FALSE(FileExists(TestPath("out.TXT")));
+  EXPECT_NE(File("DRR").find("Holes not drilled : 1"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace kdx

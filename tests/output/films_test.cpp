@@ -1,0 +1,172 @@
+// films_test.cpp: what stands on the films of small boards.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "boarddb/settings.h"
+#include "common/progress.h"
+#include "output/aperture_table.h"
+#include "output/gerber_numbers.h"
+#include "output/gerber_run.h"
+#include "output/photoplot.h"
+#include "output/plot_shapes.h"
+#include "platform/dialog.h"
+#include "support/boards.h"
+#include "support/files.h"
+
+using namespace kdx;
+
+namespace {
+
+struct Films : testing::Test {
+  TestBoard board;
+  PhotoplotSettings& settings = GetPhotoplotSettings();
+
+  void SetUp() override {
+    settings.EmbeddedApertures = true;
+    settings.CentreOnFilm = false;
+  }
+  void TearDown() override {
+    ApertureTable.clear();
+    gerberStatus = {};
+  }
+
+  // Writes the films of these output layers with the apertures that the board needs.
+  GerberResult Write(std::initializer_list<int> codes, bool newApertures = true) {
+    GetOutputSettings().PlotLayers.fill(false);
+    for (const int code : codes) GetOutputSettings().PlotLayers[code] = true;
+    if (newApertures) CreateApertureListFromShapes();
+    return WriteGerberFiles(TestPath("f"));
+  }
+
+  // The film from its first aperture on.
+  static std::string Drawn(const std::string& extension) {
+    std::string film = ReadBytes(TestPath("f." + extension));
+    std::erase(film, '\r');
+    const std::size_t start = film.find("\nD");
+    return start == std::string::npos ? film : film.substr(start + 1);
+  }
+};
+
+int Count(const std::string& text, std::string_view piece) {
+  int count = 0;
+  for (std::size_t at = text.find(piece); at != std::string::npos; at = text.find(piece, at + 1)) ++count;
+  return count;
+}
+
+}  // namespace
+
+TEST_F(Films, BeginWithTheirApertures) {
+  PlacePad(Mil(1000), Mil(1000));
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(12.5));
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  std::string film = ReadBytes(TestPath("f.GTL"));
+  EXPECT_EQ(film.substr(0, 34), "%FSLAX23Y23*%\r\n%MOIN*%\r\nG01*\r\n%ADD");
+  EXPECT_NE(film.find("C,0.012500*%"), std::string::npos);
+  EXPECT_EQ(Drawn("GTL"), "D11*\nX1000Y1000D02*\nX2000D01*\nD13*\nX1000D02*\nD03*\nM02*\n");
+
+  SetDisplayImperial(false);
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  film = ReadBytes(TestPath("f.GTL"));
+  EXPECT_EQ(film.substr(0, 24), "%FSLAX53Y53*%\r\n%MOMM*%\r\n");
+  EXPECT_NE(film.find("C,0.317500*%"), std::string::npos);
+  EXPECT_NE(film.find("X50800D01*"), std::string::npos);
+}
+
+TEST_F(Films, GoBackToStraightStrokesAfterArcs) {
+  settings.SoftwareArcs = false;
+  PlaceArc(Mil(2000), Mil(1000), Mil(500), 0, 90, Mil(10));
+  PlaceArc(Mil(2000), Mil(1000), Mil(300), 0, 360, Mil(10));
+  PlaceArc(Mil(2000), Mil(1000), Mil(400), 0, 0.01, Mil(10));  // its ends are the same on the film
+  PlaceString(Mil(100), Mil(100), "I", TopLayer);
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  const std::string film = Drawn("GTL");
+  EXPECT_NE(film.find("G75*\nG03*X2000Y1500I-500D01*"), std::string::npos) << film;
+  EXPECT_NE(film.find("G03*X2300Y1000I-300D01*"), std::string::npos) << film;
+  EXPECT_EQ(Count(film, "G03*"), 2) << film;
+  EXPECT_EQ(Count(film, "D02*\nG75*"), 2) << film;
+  EXPECT_EQ(Count(film, "D01*\nG01*\nG74*\nX"), 1) << film;
+}
+
+TEST_F(Films, AreMirroredWithinTheBoard) {
+  PlacePad(Mil(1000), Mil(1000));
+  PlacePad(Mil(3000), Mil(1500), nullptr, TopLayer);
+  GetOutputSettings().FlipLayers[1] = true;
+  ASSERT_EQ(Write({1, 16, 19}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTL").find("X1000Y1500D02*\nD03*\nX3000Y1000D02*\nD03*"), std::string::npos) << Drawn("GTL");
+  EXPECT_NE(Drawn("GBL").find("X1000Y1000D02*\nD03*\nM02"), std::string::npos) << Drawn("GBL");
+  EXPECT_NE(Drawn("GTP").find("X3000Y1500D02*"), std::string::npos) << "the film of the paste alone has the free pads";
+}
+
+TEST_F(Films, ShareAPanel) {
+  settings.Panelize = true;
+  settings.FilmBorder = Mil(1000);
+  PlaceFill({Mil(500), Mil(500), Mil(8500), Mil(5500)}, FirstMechanicalLayer);
+  GetOutputSettings().IncludeMechWithPlots[1] = true;
+  for (const int corner : {0, 1}) PlaceTrack(Mil(600), Mil(600 + corner), Mil(700), Mil(600 + corner));
+  ASSERT_EQ(Write({1, 2, 3, 4, 5}), GerberResult::Finished);
+  const std::string first = Drawn("P01"), second = Drawn("P02");
+  EXPECT_NE(first.find("X1100Y1601D02*"), std::string::npos) << first;  // the board's corner at 1000, 1500
+  EXPECT_EQ(Count(first, "M02*"), 1);
+  EXPECT_EQ(Count(second, "M02*"), 1);
+  EXPECT_EQ(second.find("X1100Y160"), std::string::npos) << "the track is on the first layer only";
+}
+
+TEST_F(Films, CountHolesInALegend) {
+  GetOutputSettings().SymbolKind = 2;
+  PlaceString(Mil(3000), Mil(1000), ".LEGEND", DrillDrawingLayer);
+  Via* blind = PlaceVia(Mil(1000), Mil(1000));
+  SetViaLayerPair(blind, 3, 4);
+  blind->HoleSize = Mil(20);
+  PlacePad(Mil(1500), Mil(1500));
+  int vias = 0, pads = 0;
+  gerberStatus.Count = [&](RecordKind kind) { vias += kind == RecordKind::Via, pads += kind == RecordKind::Pad; };
+  ASSERT_EQ(Write({43}), GerberResult::Finished);
+  EXPECT_EQ(vias, 1);
+  EXPECT_EQ(pads, 0);
+  EXPECT_GT(Count(Drawn("GD3"), "D01*"), 30) << "the legend";
+}
+
+TEST_F(Films, StayAsTheyWereWhenTheRunIsCutShort) {
+  for (int i = 0; i < 10; ++i) PlaceTrack(Mil(1000), Mil(1000 + 100 * i), Mil(2000), Mil(1000 + 100 * i), 1 + i % 2);
+  ASSERT_EQ(Write({1, 2}), GerberResult::Finished);
+  const std::string first = ReadBytes(TestPath("f.GTL")), second = ReadBytes(TestPath("f.G1"));
+  ScriptDialog("OK_STOP", ButtonOk);
+  int drawn = 0;
+  gerberStatus.Count = [&](RecordKind) { OperationAborted = ++drawn == 7; };
+  ForEachTrack([](Track* track) { track->Width = Mil(20); });
+  EXPECT_EQ(Write({1, 2}), GerberResult::Stopped);
+  OperationAborted = false;
+  EXPECT_NE(ReadBytes(TestPath("f.GTL")), first);
+  EXPECT_EQ(ReadBytes(TestPath("f.G1")), second);
+}
+
+TEST_F(Films, LeaveOutWhatIsNotWanted) {
+  GetOutputSettings().IncludeUnconnectedPads = false;
+  PlacePad(Mil(1000), Mil(1000));
+  PlaceVia(Mil(2000), Mil(1000));
+  for (int twice = 0; twice < 2; ++twice) PlaceTrack(Mil(1000), Mil(1000), Mil(1500), Mil(1000), 3);
+  PlaceTrack(Mil(1500), Mil(1500), Mil(1800), Mil(1500), 4);
+  ASSERT_EQ(Write({1, 3, 4}), GerberResult::Finished);
+  EXPECT_EQ(Count(Drawn("GTL"), "D03*"), 2);
+  EXPECT_EQ(Count(Drawn("G2"), "D03*"), 1) << "the pad, which the track joins";
+  EXPECT_EQ(Count(Drawn("G2"), "D01*"), 1) << "one of two equal tracks";
+  EXPECT_EQ(Count(Drawn("G3"), "D03*"), 0);
+}
+
+TEST_F(Films, LeaveSpokesOnPlanes) {
+  for (const int code : {0, 1, 2}) PlacePad(Mil(1000 + 200 * code), Mil(1000))->PlaneConnection = code;
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_NE(ReadBytes(TestPath("f.GP1")).find("7,0,0,0.070000,0.050000,0.010000,45*\r\n%\r\n"), std::string::npos);
+  EXPECT_EQ(Count(Drawn("GP1"), "D03*"), 2) << "nothing where the pad is part of the plane";
+  settings.GenerateReliefApertures = false;
+  settings.SoftwareArcs = false;
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
+}
+
+TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_EQ(Write({}), GerberResult::Stopped);
+}

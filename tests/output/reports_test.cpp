@@ -1,0 +1,110 @@
+// reports_test.cpp: the reports in both forms.
+#include "output/reports.h"
+
+#include <gtest/gtest.h>
+
+#include "boarddb/connection.h"
+#include "boarddb/recorders.h"
+#include "common/options.h"
+#include "output/commands/report_commands.h"
+#include "platform/dialog.h"
+#include "support/boards.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+struct Reports : testing::Test {
+  TestBoard board;
+
+  static Component* PlacePart(const std::string& name, const std::string& comment, int xMil, int pads = 2) {
+    Component* part = NameComponent(PlaceComponent(Mil(xMil), Mil(500), pads), name);
+    TextString text;
+    text.Text = comment;
+    SetComponentComment(part, NewString(text));
+    SetComponentPattern(part, "AXIAL");
+    int pin = pads;
+    for (Pad* pad = part->Pads; pad; AdvancePad(pad)) SetPadName(pad, std::to_string(pin--));
+    return part;
+  }
+  static std::string Write(void (*body)(ReportFile&), bool quoted) {
+    TextFile file(TextEncoding::Utf8);
+    file.Create(TestPath("report"));
+    ReportFile report(file, quoted);
+    body(report);
+    file.Close();
+    std::string text = ReadBytes(TestPath("report"));
+    std::erase(text, '\r');
+    return text;
+  }
+};
+
+TEST_F(Reports, PartsThatAreAlikeStandInOneEntry) {
+  PlacePart("R10", "10k", 0);
+  PlacePart("R2", "10k", 100);
+  PlacePart("R1", "电阻一千欧姆电阻一千欧姆", 200);
+  EXPECT_EQ(Write(WriteBomBody, false), "\n Comment             Pattern   Quantity  Components\n" +
+                                            std::string(78, '-') +
+                                            "\n\n\n 10k                 AXIAL          2    R2, R10"
+                                            "\n\n 电阻一千欧姆电阻一千AXIAL          1    R1\n\n");
+  EXPECT_EQ(Write(WriteBomBody, true),
+            "\n\"Comment\",\"Pattern\",\"Quantity\",\"Components\"\n\n\n\"10k\",\"AXIAL\",\"2\",\"R2 R10\"\n"
+            "\"电阻一千欧姆电阻一千欧姆\",\"AXIAL\",\"1\",\"R1\"\n\n");
+  for (int i = 11; i < 30; ++i) PlacePart("R" + std::to_string(i), "10k", i * 100);
+  EXPECT_NE(Write(WriteBomBody, false).find(",\n" + std::string(41, ' ') + "R"), std::string::npos);
+}
+
+TEST_F(Reports, MachinesLearnWhereEachPartGoes) {
+  SetOrigin(Mil(100), Mil(100));
+  Component* const part = PlacePart("U1", "", 500, 3);
+  SetComponentRotation(part, -90);
+  EXPECT_EQ(Write(WritePickAndPlaceBody, true),
+            "\"Designator\",\"Pattern\",\"Mid X\",\"Mid Y\",\"Ref X\",\"Ref Y\",\"Pad X\",\"Pad "
+            "Y\",\"Layer\",\"Rotation\"\n\"\"\n"
+            "\"U1\",\"AXIAL\",\"500mil\",\"400mil\",\"400mil\",\"400mil\",\"600mil\",\"400mil\",\"T\",\"270.000\"\n\n");
+}
+
+TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
+  PlacePart("U1", "", 0, 14);
+  PlaceTrack(0, 0, Mil(6000), 0);
+  PlaceVia(Mil(100), Mil(4000));
+  const std::string text = Write(WriteSpecificationBody, false);
+  for (const char* line : {" Top Layer             Horizont       0       1       0       0       0\n",
+                           " Top Layer - Bottom Layer             1\n", " 30mil (0.762mm)             14       0\n",
+                           "Components on board            1\n"})
+    EXPECT_NE(text.find(line), std::string::npos) << text;
+}
+
+TEST_F(Reports, NetsTellHowTheyWereRouted) {
+  Component* const part = PlacePart("U1", "", 0, 3);
+  Net* const net = PlaceNet("CLK", {part->Pads, NextPad(part->Pads), PlacePad(Mil(900), 0)});
+  SetConnectionRouted(net->Connections, 5);
+  EXPECT_EQ(Write(WriteNetsBody, false),
+            "\nCLK    Signal Layers Only  Length:0 mils\n"
+            "   U1-2 to Free Pad            Routed         Maze Route\n"
+            "   U1-3 to U1-2                Unrouted       \n\n");
+}
+
+TEST_F(Reports, TheCommandKeepsTheFormAndCancelWritesNothing) {
+  SetBoardFileName(TestPath("a.1.PCB"));
+  PlacePart("R1", "10k", 0);
+  Options->AsciiEditorName = Options->CsvEditorName = "";
+  ScriptDialog("SETUP_REPORT", [](Dialog& dialog) {
+    dialog.Click(101);
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(100), "a.1.BOM");
+    dialog.Click(ButtonOk);
+  });
+  WriteBillOfMaterials();
+  EXPECT_TRUE(Options->CsvReports);
+  EXPECT_TRUE(ReadBytes(TestPath("a.1.BOM")).starts_with("\"Bill of Material for " + TestPath("a.1.PCB") + "\""));
+  ScriptDialog("SETUP_REPORT", ButtonCancel);
+  WriteNetsReport();
+  EXPECT_FALSE(FileExists(TestPath("a.1.REP")));
+  *Options = {};
+}
+
+}  // namespace
+}  // namespace kdx

@@ -1,0 +1,143 @@
+// placement_test.cpp: the placement by rules, and the tools for selected components.
+#include <gtest/gtest.h>
+
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/lists.h"
+#include "boarddb/primitive.h"
+#include "boarddb/settings.h"
+#include "boarddb/transform.h"
+#include "geometry/distances.h"
+#include "output/reports.h"
+#include "placer/cluster_placer.h"
+#include "platform/dialog.h"
+#include "support/editing.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+struct Placement : Editing {
+  static Component* Part(const std::string& name, int xMil, int yMil, int pads) {
+    Component* part = PlaceComponent(Mil(xMil), Mil(yMil), 0);
+    for (int i = 0; i < pads; ++i) PlacePad(Mil(xMil + 100 * (i / 2)), Mil(yMil + 300 * (i % 2)), part);
+    return NameComponent(part, name);
+  }
+  static std::vector<int> At(const Component* part) { return {part->X / Mil(1), part->Y / Mil(1)}; }
+  static bool AnyOverlap() {
+    std::vector<WorldBox> boxes;
+    ForEachComponent([&](Component* component) { boxes.push_back(GetOwnBox(component)); });
+    for (std::size_t i = 0; i < boxes.size(); ++i)
+      for (std::size_t k = 0; k < i; ++k)
+        if (BoxesOverlap(boxes[i], boxes[k])) return true;
+    return false;
+  }
+};
+
+// By rules, and by annealing in a window of its own.
+struct EitherPlacement : Placement, testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Methods, EitherPlacement, testing::Values(249, 285));
+
+TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
+  PlaceTrack(Mil(1003), Mil(1003), Mil(5000), Mil(1003), KeepOutLayer);
+  PlaceTrack(Mil(5000), Mil(1003), Mil(5000), Mil(5000), KeepOutLayer);
+  PlaceFill({Mil(2800), Mil(2800), Mil(3400), Mil(3400)}, KeepOutLayer);
+  Component* const connector = Part("J1", 1100, 1100, 20);
+  SetUnlocked(connector, false);
+  std::vector<Component*> parts;
+  for (int i = 0; i < 12; ++i) parts.push_back(Part("U" + std::to_string(i), 2000, 2000, i % 3 ? 2 : 14));
+  for (int i = 0; i < 12; ++i)
+    PlaceNet("N" + std::to_string(i),
+             {parts[i]->Pads, parts[(i + 1) % 12]->Pads->Next ? NextPad(parts[(i + 1) % 12]->Pads) : nullptr});
+  Track* const track = PlaceTrack(Mil(1111), Mil(1234), Mil(1333), Mil(1234));
+  if (GetParam() == 285)
+    ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("placed.PCB"));
+      dialog.Click(ButtonOk);
+    });
+  EXPECT_TRUE(StartCommand(GetParam()));
+  if (GetParam() == 285) {
+    EXPECT_TRUE(FileExists(TestPath("placed.PCB")));
+    StartCommand(23);
+    StartCommand(15);
+    Settle();
+    EXPECT_FALSE(IsAutoPlacerOpen());
+  }
+  EXPECT_FALSE(AnyOverlap());
+  EXPECT_EQ(At(connector), (std::vector{1100, 1100}));
+  EXPECT_EQ(track->X1, Mil(1111)) << "the board is back where it was";
+  const WorldBox keepOut{Mil(2800), Mil(2800), Mil(3400), Mil(3400)};
+  for (const Component* part : parts) {
+    const WorldBox box = GetOwnBox(part);
+    EXPECT_TRUE(box.X1 >= Mil(1003) && box.X2 <= Mil(5000) && box.Y1 >= Mil(1003) && box.Y2 <= Mil(5000));
+    EXPECT_FALSE(BoxesOverlap(box, keepOut));
+  }
+  StartCommand(99);
+  for (const Component* part : parts) EXPECT_EQ(At(part), (std::vector{2000, 2000}));
+}
+
+TEST_F(Placement, WithoutAnOutlineOrPartsNothingHappens) {
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_FALSE(RunClusterPlacer());
+  Part("U1", 500, 500, 4);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_FALSE(RunClusterPlacer());
+  EXPECT_EQ(TakeUnusedScripts(), std::vector<std::string>{});
+}
+
+TEST_F(Placement, SelectedPartsComeIntoLineAndApart) {
+  GetPlacementSettings().PlacementGrid = Mil(10);
+  Component *const a = Part("A", 200, 200, 4), *const b = Part("B", 600, 330, 4), *const c = Part("C", 1500, 260, 4);
+  for (Component* part : {b, c}) SelectComponent(part);
+  Point(200, 200);
+  RunCommand(8, 0);  // to the bottom of A
+  EXPECT_EQ(At(b), (std::vector{600, 200}));
+  EXPECT_EQ(At(c), (std::vector{1500, 200}));
+  SelectComponent(a);
+  StartCommand(21);
+  EXPECT_EQ(At(b), (std::vector{850, 200}));
+  StartCommand(18);
+  EXPECT_EQ(At(b), (std::vector{860, 200}));
+  EXPECT_EQ(At(c), (std::vector{1520, 200}));
+  for (int i = 0; i < 200; ++i) StartCommand(16);
+  EXPECT_FALSE(AnyOverlap());
+  EXPECT_LT(c->X, Mil(700));
+  StartCommand(99);
+}
+
+TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
+  SetOrigin(Mil(100), Mil(100));
+  Component *const a = Part("A", 200, 200, 4), *const b = Part("B", 900, 330, 2);
+  FlipComponentAboutReference(b);
+  RotateComponentBy(b, 90, b->X, b->Y, false);
+  std::vector<std::vector<WorldPoint>> before;
+  const auto pads = [](Component* part) {
+    std::vector<WorldPoint> places;
+    for (const Pad* pad = part->Pads; pad; pad = NextPad(pad)) places.push_back({pad->X, pad->Y});
+    return places;
+  };
+  const auto padsA = pads(a), padsB = pads(b);
+  for (bool quoted : {false, true}) {
+    const std::string name = TestPath("places.PIK");
+    TextFile file;
+    file.Create(name);
+    ReportFile report(file, quoted);
+    WritePickAndPlaceBody(report);
+    file.Close();
+    for (Component* part : {a, b}) {
+      MoveComponentTo(part, Mil(1500), Mil(900));
+      RotateComponentBy(part, 180, part->X, part->Y, false);
+      FlipComponentAboutReference(part);
+    }
+    ScriptDialog("FILE_OPEN", [&](Dialog& dialog) {
+      dialog.Type(100, name);
+      dialog.Click(ButtonOk);
+    });
+    StartCommand(238);
+    EXPECT_EQ(pads(a), padsA) << quoted;
+    EXPECT_EQ(pads(b), padsB) << quoted;
+  }
+}
+
+}  // namespace
+}  // namespace kdx

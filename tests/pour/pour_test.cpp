@@ -1,0 +1,229 @@
+// Polygons are poured clear of everything and joined to their net, and one Undo takes it all back.
+#include "pour/pour.h"
+
+#include "boarddb/flags.h"
+#include "boarddb/pattern.h"
+#include "boarddb/settings.h"
+#include "boarddb/undo.h"
+#include "clearance/sweeps.h"
+#include "edit/selection.h"
+#include "netlist/clearance_check.h"
+#include "platform/dialog.h"
+#include "support/board_image.h"
+#include "support/editing.h"
+
+namespace kdx {
+namespace {
+
+int CountErrors() {
+  RunClearanceCheck();
+  int errors = 0;
+  ForEachPrimitiveInError([&](PrimitiveHeader*) { ++errors; });
+  return errors;
+}
+
+std::vector<PrimitiveHeader*> PouredCopper() {
+  std::vector<PrimitiveHeader*> poured;
+  const auto take = [&](auto* copper) {
+    if (copper->Polygon) poured.push_back(copper);
+  };
+  ForEachTrack(take);
+  ForEachArc(take);
+  ForEachFill(take);
+  return poured;
+}
+
+using PlacingPolygons = Editing;
+
+TEST_F(PlacingPolygons, APouredPlaneKeepsClearAndIsOneStep) {
+  Pad* ground = PlacePad(Mil(600), Mil(600));
+  Pad* other = PlacePad(Mil(1200), Mil(900));
+  PlaceNet("VCC", {other, PlacePad(Mil(1200), Mil(600))});
+  PlaceNet("GND", {ground, PlacePad(Mil(1700), Mil(1200))});
+  GetPolygonPourSettings().NetIndex = 1;
+  GetPolygonPourSettings().Layer = TopLayer;
+  for (const auto& [x, y] : {std::pair{200, 200}, {1800, 200}, {1800, 1300}, {200, 1300}, {200, 200}}) {
+    Move(x, y);
+    Point(x, y);
+  }
+  RunOneAct(229, 0);
+  EXPECT_GT(PouredCopper().size(), 100u);
+  EXPECT_EQ(CountErrors(), 0);
+  // The check sees what is wrong, too: the same copper as another net's.
+  SetNet(PouredCopper().back(), other->Net);
+  EXPECT_GT(CountErrors(), 0);
+}
+
+TEST_F(PlacingPolygons, EscapeBeforeTheFirstPointPlacesNothing) {
+  const BoardImage before = TakeBoardImage();
+  RunCommand(229, 1);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  EXPECT_TRUE(IsUndoStackEmpty());
+}
+
+struct ChangingPolygons : Editing {
+  Net* ground = nullptr;
+  Polygon* polygon = nullptr;
+
+  // A poured plane with a pad of its net on both sides of the middle and a foreign one in between.
+  void SetUp() override {
+    Editing::SetUp();
+    PlaceNet("VCC", {PlacePad(Mil(900), Mil(700)), PlacePad(Mil(1900), Mil(1400))});
+    ground = PlaceNet("GND", {PlacePad(Mil(500), Mil(700)), PlacePad(Mil(1300), Mil(700))});
+    polygon = PlacePolygon({Mil(300), Mil(400), Mil(1500), Mil(1000)}, TopLayer, true);
+    SetNet(polygon, ground);
+    polygon->RemoveDeadCopper = polygon->PourOverSameNet = true;
+    ASSERT_TRUE(PourPolygon(polygon));
+    RefreshCommand();
+    Settle();
+  }
+
+  // Answers the settings dialog, and leaves the command when it asks for the next polygon: an Escape that came while
+  // the copper is poured would stop that.
+  void PourThenLeave(std::function<void(Dialog&)> change = nullptr) {
+    ScriptDialog("SETUP_BACKPLANE", [=](Dialog& dialog) {
+      if (change) change(dialog);
+      dialog.Click(ButtonOk);
+      LeaveWhenAsked();
+    });
+  }
+
+  // Where a pad stands in the polygon's way, the pointer is on plain copper.
+  void Pick() {
+    Move(1100, 900);
+    Point(1100, 900);
+  }
+};
+
+TEST_F(ChangingPolygons, RepouringIsOneStepAndCancelLeavesAllAsItWas) {
+  PlaceTrack(Mil(1000), Mil(300), Mil(1000), Mil(1100), BottomLayer);
+  RefreshCommand();
+  const BoardImage before = TakeBoardImage();
+  Pick();
+  ScriptDialog("SETUP_BACKPLANE", ButtonCancel);
+  RunCommand(269);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  ExpectFreshPicture();
+
+  Pick();
+  PourThenLeave([](Dialog& dialog) {
+    dialog.Choose(301, "Bottom Layer");
+    dialog.Click(101);
+  });
+  RunOneAct(269, 0);
+  ASSERT_NE(FirstLayerPolygon(BottomLayer), nullptr);
+  EXPECT_EQ(FirstLayerPolygon(TopLayer), nullptr);
+  for (const PrimitiveHeader* copper : PouredCopper()) EXPECT_EQ(copper->Layer, BottomLayer);
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+TEST_F(ChangingPolygons, EscapeInTheMiddleLeavesAllAsItWas) {
+  CurrentBoard->Modified = false;
+  const BoardImage before = TakeBoardImage();
+  Pick();
+  ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
+    dialog.Type(407, "1 mil");  // takes seconds
+    dialog.Type(408, "1 mil");
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("YES_NO", ButtonYes);
+  RunCommand(269, 1);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  EXPECT_FALSE(IsBoardModified());
+  ExpectFreshPicture();
+}
+
+TEST_F(ChangingPolygons, WhatFailsLeavesTheOldCopper) {
+  const BoardImage before = TakeBoardImage();
+  const std::size_t pieces = PouredCopper().size();
+  Polygon* changed = DuplicatePolygon(polygon);
+  changed->Net = ground;
+  ScriptDialog("OK_STOP", ButtonOk);  // "Out Of Memory"
+  LimitRecordMemory(20);
+  EXPECT_FALSE(PourPolygon(changed, polygon));
+  LimitRecordMemory(-1);
+  OperationAborted = false;
+  EXPECT_EQ(PouredCopper().size(), pieces);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+}
+
+TEST_F(ChangingPolygons, AMovedPolygonIsPouredWhereItLies) {
+  const BoardImage before = TakeBoardImage();
+  Pick();
+  Move(1200, 1000);
+  Key(KeySpace);
+  RunCommand(188);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << "Escape";
+
+  Pick();
+  Move(1200, 1000);
+  Point(1200, 1000);
+  PourThenLeave();
+  RunOneAct(188, 0);
+  EXPECT_EQ(GetOwnBox(FirstLayerPolygon(TopLayer)), (WorldBox{Mil(400), Mil(500), Mil(1600), Mil(1100)}));
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+TEST_F(ChangingPolygons, TheirHatchBecomesFillsThatKeepClear) {
+  SelectPolygonWithUndo(polygon);
+  int vertical = 0;
+  ForEachTrack([&](Track* track) { vertical += track->X1 == track->X2; });
+  EXPECT_GT(vertical, 0);
+  RunOneAct(530, 0);
+  ForEachTrack([&](Track* track) { EXPECT_TRUE(track->X1 != track->X2 && track->Y1 != track->Y2); });
+  EXPECT_NE(FirstLayerFill(TopLayer), nullptr);
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+TEST_F(ChangingPolygons, DeletingTakesThePolygonWithItsCopperOnly) {
+  SetNet(PlaceTrack(Mil(500), Mil(700), Mil(500), Mil(1200)), ground);
+  RefreshCommand();
+  Pick();
+  RunOneAct(77);
+  EXPECT_EQ(FirstLayerPolygon(TopLayer), nullptr);
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,700 500,1200"});
+}
+
+TEST_F(ChangingPolygons, VerticesAreEditedWithSingleKeys) {
+  Pick();
+  Move(900, 1000);  // a new vertex in the upper edge, drawn up
+  Key(KeyInsert);
+  Move(900, 1200);
+  Point(900, 1200);
+  Move(300, 400);  // the lower left corner goes
+  Key(KeyDelete);
+  Move(1500, 400);
+  Key('A');
+  Key(KeyEscape);
+  PourThenLeave();
+  RunOneAct(102, 0);
+  const Polygon* edited = FirstLayerPolygon(TopLayer);
+  ASSERT_EQ(edited->LastVertex, 5);
+  EXPECT_EQ(edited->Vertices[0], edited->Vertices[5]);
+  EXPECT_EQ(edited->BoxY2, Mil(1200));
+  int arcs = 0;
+  for (int i = 1; i <= edited->LastVertex; ++i) arcs += edited->CornerArcs[i] != nullptr;
+  EXPECT_EQ(arcs, 1);
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+// Rings run around all that is selected and nothing else, but where something is in their way.
+TEST_F(PlacingPolygons, TheSelectionIsOutlined) {
+  Track* wide = PlaceTrack(Mil(300), Mil(300), Mil(900), Mil(600), TopLayer, Mil(50));
+  Track* below = PlaceTrack(Mil(300), Mil(800), Mil(900), Mil(800), BottomLayer);
+  Pad* pad = PlacePad(Mil(920), Mil(600));
+  PlaceTrack(Mil(600), Mil(900), Mil(600), Mil(830));
+  for (PrimitiveHeader* selected : std::initializer_list<PrimitiveHeader*>{wide, below, pad}) SelectPrimitive(selected);
+  RefreshCommand();
+  const std::size_t before = Copper().size();
+  RunOneAct(240, 0);
+  EXPECT_GT(Copper().size(), before + 8);
+  ForEachTrack([](Track* track) { EXPECT_TRUE(track->Layer == TopLayer || track->Y1 == Mil(800)); });
+  DeselectAll();
+  PlaceNet("A", {pad, PlacePad(Mil(1800), Mil(200))});
+  SetNet(wide, pad->Net);
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+}  // namespace
+}  // namespace kdx

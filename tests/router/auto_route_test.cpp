@@ -1,0 +1,114 @@
+// auto_route_test.cpp: routing runs on small boards, without a window.
+#include "router/auto_route.h"
+
+#include <gtest/gtest.h>
+
+#include "boarddb/open_boards.h"
+#include "boarddb/undo.h"
+#include "routed_board.h"
+#include "router/route_run.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+// Two rows of pads, each joined to the pad that lies opposite in the other order: all lines cross.
+struct CrossedRows : TestBoard {
+  std::vector<Net*> nets;
+
+  explicit CrossedRows(int count, Length originX = 0) {
+    GetRouterSettings().RouteGrid = Mil(25);
+    GetRouterSettings().ResultsFileName.clear();
+    GetRouterSettings().LogFileName.clear();
+    GetRouterSettings().PassMemory = false;
+    SetOrigin(originX, 0);
+    Component* left = NewComponentAndAdd(Component());
+    Component* right = NewComponentAndAdd(Component());
+    for (int i = 0; i < count; ++i)
+      nets.push_back(
+          PlaceNet("N" + std::to_string(i), {PlacePad(originX + Mil(1000), Mil(1000 + 100 * i), left),
+                                             PlacePad(originX + Mil(3000), Mil(1000 + 100 * (count - i)), right)}));
+    for (Component* component : {left, right}) {
+      component->Layer = TopLayer;
+      ComputeComponentBox(component);
+    }
+    PlaceTrack(Mil(500), Mil(500), Mil(5000), Mil(500), KeepOutLayer);
+    PlaceTrack(Mil(500), Mil(3000), Mil(5000), Mil(3000), KeepOutLayer);
+  }
+};
+
+TEST(AutoRoute, RoutesCrossingLinesAndChangesNothingElse) {
+  for (const double grid : {250'000.0, 83'333.33}) {
+    const CrossedRows board(10, 333'333);
+    GetRouterSettings().RouteGrid = grid;
+    const std::set<std::string> before = DescribeFixedThings();
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0);
+    ExpectSoundRoutes();
+    EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
+  }
+}
+
+TEST(AutoRoute, SmoothingShortensAndTakesViasAway) {
+  const auto measure = [](bool smooth) {
+    const CrossedRows board(12);
+    GetRouterSettings().PassSmoothing = smooth;
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0);
+    ExpectSoundRoutes();
+    int vias = 0;
+    ForEachVia([&](Via*) { ++vias; });
+    return vias;
+  };
+  EXPECT_LT(measure(true), measure(false));
+}
+
+TEST(AutoRoute, ANetThatDisplacesAnotherIsOneStepForUndo) {
+  const CrossedRows board(5);
+  GetRouterSettings().MazePasses = 1;
+  GetRouterSettings().LayerDirection = {};
+  GetRouterSettings().LayerDirection[TopLayer] = 3;
+  PlaceTrack(Mil(2000), Mil(500), Mil(2000), Mil(1900), KeepOutLayer);
+  PlaceTrack(Mil(2000), Mil(2000), Mil(2000), Mil(3000), KeepOutLayer);
+  AutoRouteAll();
+  const int open = CountOpenConnections();
+  EXPECT_GT(open, 0);
+  GetRouterSettings().LayerDirection[BottomLayer] = 3;
+  const BoardImage before = TakeBoardImage();
+  Net* openNet = nullptr;
+  ForEachConnection([&](Connection* connection) {
+    if (!IsConnectionRouted(connection)) openNet = GetConnectionNet(connection);
+  });
+  BeginUndoGroup("Route");
+  {
+    const ValueScope<bool> recording(UndoRecordingOn, true);
+    routeRun.Filter.Net = openNet;
+    AutoRouteAll();
+    routeRun.Filter = {};
+  }
+  EXPECT_EQ(CountOpenConnections(), open - 1);
+  ExpectSoundRoutes();
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+}
+
+TEST(AutoRoute, LockedTracksStayWhereTheyAre) {
+  const CrossedRows board(4);
+  AutoRouteAll();
+  std::vector<std::pair<Track*, WorldPoint>> locked;
+  ForEachTrack([&](Track* track) {
+    LockPrimitive(track);
+    locked.push_back({track, {track->X1, track->Y1}});
+  });
+  PlaceNet("LATE", {PlacePad(Mil(2000), Mil(900)), PlacePad(Mil(2000), Mil(1800))});
+  GetRouterSettings().PassSmoothing = true;
+  AutoRouteAll();
+  for (const auto& [track, place] : locked) {
+    EXPECT_TRUE(IsLinked(track));
+    EXPECT_EQ(track->X1, place.X);
+  }
+  ExpectSoundRoutes();
+}
+
+}  // namespace
+}  // namespace kdx

@@ -1,0 +1,155 @@
+// passes_test.cpp: the passes that route by patterns, each by itself.
+#include <gtest/gtest.h>
+
+#include "boarddb/undo.h"
+#include "routed_board.h"
+#include "router/auto_route.h"
+#include "router/route_run.h"
+
+namespace kdx {
+namespace {
+
+struct PatternBoard : TestBoard {
+  PatternBoard() {
+    RouterSettings& settings = GetRouterSettings();
+    settings.RouteGrid = Mil(25);
+    settings.ResultsFileName.clear();
+    settings.LogFileName.clear();
+    settings.PassMemory = settings.PassMaze = false;
+    PlaceTrack(0, 0, Mil(6000), 0, KeepOutLayer);
+    PlaceTrack(0, Mil(4000), Mil(6000), Mil(4000), KeepOutLayer);
+  }
+};
+
+int CountVias() {
+  int vias = 0;
+  ForEachVia([&](Via*) { ++vias; });
+  return vias;
+}
+
+// Two rows of chips: equal pins are joined, over spans that repeat.
+TEST(Passes, MemoryRoutesWhatRepeatsAndLeavesTheRest) {
+  const PatternBoard board;
+  GetRouterSettings().PassMemory = true;
+  for (int i = 0; i < 4; ++i)
+    PlaceNet("D" + std::to_string(i),
+             {PlacePad(Mil(1000), Mil(1000 + 100 * i)), PlacePad(Mil(2000), Mil(1000 + 100 * i)),
+              PlacePad(Mil(3000), Mil(1000 + 100 * i))});
+  PlaceNet("ALONE", {PlacePad(Mil(1000), Mil(3000)), PlacePad(Mil(1730), Mil(3000))});
+  PlacePad(Mil(2500), Mil(1000));  // a hump leads around it
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 1);
+  EXPECT_EQ(CountVias(), 0);
+  ExpectSoundRoutes();
+}
+
+TEST(Passes, LineProbeFindsRowsSlantsCornersAndDetours) {
+  struct Case {
+    const char* what;
+    int x, y;  // of the second pad, in mil; the first one stands at 1000, 1000
+    int vias;
+  };
+  for (const Case& c : {Case{"row", 3000, 1000, 0}, Case{"column", 1000, 3000, 0}, Case{"nearly a row", 3000, 1075, 0},
+                        Case{"corner", 3000, 3000, 1}}) {
+    const PatternBoard board;
+    GetRouterSettings().PassLineProbe = true;
+    PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(c.x), Mil(c.y))});
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << c.what;
+    EXPECT_EQ(CountVias(), c.vias) << c.what;
+    ExpectSoundRoutes();
+  }
+}
+
+TEST(Passes, LineProbeStepsAsideAroundObstacles) {
+  const PatternBoard board;
+  GetRouterSettings().PassLineProbe = true;
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(3000))});
+  for (const int place : {1500, 2000, 2500}) {
+    PlacePad(Mil(place), Mil(1000));
+    PlacePad(Mil(place), Mil(3000));
+    PlacePad(Mil(1000), Mil(place));
+    PlacePad(Mil(3000), Mil(place));
+  }
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
+// Copper of no net joins two of three pads.
+TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
+  const PatternBoard board;
+  GetRouterSettings().PassPreRoute = true;
+  Net* net =
+      PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
+  Track* track = PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000));
+  AutoRouteAll();
+  EXPECT_EQ(track->Net, net);
+  EXPECT_EQ(CountOpenConnections(), 1);
+  EXPECT_EQ(routeRun.RoutedConnections, 1);
+  int nodes = 0;
+  ForEachNode([&](NetNode*) { ++nodes; });
+  EXPECT_EQ(nodes, 3);
+  ExpectSoundRoutes();
+}
+
+TEST(Passes, FanoutTakesPadsToVias) {
+  const PatternBoard board;
+  GetRouterSettings().PassSmdFanout = true;
+  PlaceNet("N",
+           {PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer), PlacePad(Mil(3000), Mil(1000), nullptr, BottomLayer)});
+  AutoRouteAll();
+  EXPECT_EQ(CountVias(), 2);
+  EXPECT_EQ(CountOpenConnections(), 1);
+  // The connection now goes from via to via, and the next run completes it.
+  GetRouterSettings().PassSmdFanout = false;
+  GetRouterSettings().PassMaze = true;
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
+TEST(Passes, StringersJoinPadsToTheirPlane) {
+  const PatternBoard board;
+  GetRouterSettings().PassSmd = true;
+  Component* part = PlaceComponent(Mil(1000), Mil(1000), 0);
+  Pad* smd = PlacePad(Mil(1000), Mil(1000), part, TopLayer);
+  Pad* through = PlacePad(Mil(3000), Mil(1000), part);
+  ComputeComponentBox(part);
+  PlaceNet("GND", {smd, through});
+  SetPadPlaneConnection(smd, 3);
+  SetPadPlaneConnection(through, 1);
+  AutoRouteAll();
+  EXPECT_EQ(smd->PlaneConnection, 1);
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
+TEST(Passes, MitreTakesRightAnglesOut) {
+  for (const bool arcs : {false, true}) {
+    const PatternBoard board;
+    RouterSettings& settings = GetRouterSettings();
+    settings.PassLineProbe = settings.PassMitre = true;
+    settings.LayerDirection = {};
+    settings.LayerDirection[TopLayer] = 3;
+    settings.UseArcs = arcs;
+    settings.ArcRadius = Mil(50);
+    PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(3000))});
+    AutoRouteAll();
+    int tracks = 0, found = 0, upright = 0;
+    ForEachArc([&](Arc*) { ++found; });
+    ForEachTrackOnLayer(
+        [&](Track* track) {
+          ++tracks;
+          upright += track->X1 == track->X2 && track->Y2 == Mil(3000);
+        },
+        TopLayer);
+    EXPECT_EQ(found, arcs ? 1 : 0);
+    EXPECT_EQ(tracks, arcs ? 2 : 3);
+    EXPECT_EQ(CountOpenConnections(), 0);
+    ExpectSoundRoutes();
+  }
+}
+
+}  // namespace
+}  // namespace kdx

@@ -1,0 +1,117 @@
+// route_commands_test.cpp: the route commands as a person uses them.
+#include "router/commands/route_commands.h"
+
+#include <gtest/gtest.h>
+
+#include "boarddb/recorders.h"
+#include "boarddb/undo.h"
+#include "common/progress.h"
+#include "platform/dialog.h"
+#include "routed_board.h"
+#include "router/route_run.h"
+#include "support/editing.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+constexpr int routeAll = 277, routeConnection = 279, routeManual = 280, routeNet = 281, routePadToPad = 282,
+              setupRouter = 506;
+
+struct RouteCommands : Editing {
+  void SetUp() override {
+    Editing::SetUp();
+    PlaceNet("A", {PlacePad(Mil(500), Mil(500)), PlacePad(Mil(1500), Mil(500))});
+    PlaceNet("B", {PlacePad(Mil(500), Mil(900)), PlacePad(Mil(1500), Mil(900))});
+    SetBoardFileName(TestPath("board.pcb"));
+    GetRouterSettings().PassMemory = false;
+  }
+  void RunAndLeave(int command) {
+    steps.push_back([] { EscapeOnceWaiting(IsCommandRunning); });
+    RunCommand(command, 0);
+  }
+};
+
+TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
+  BeginUndoGroup("Something");
+  RecordCreated(RecordKind::Track, PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100)));
+  // Cancel in the last dialog costs nothing.
+  ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  ScriptDialog("YES_NO", ButtonYes);
+  ScriptDialog("GET_SAVE_AS_FILENAME", ButtonCancel);
+  RunCommand(routeAll, 0);
+  EXPECT_FALSE(IsUndoStackEmpty());
+  EXPECT_EQ(CountOpenConnections(), 2);
+
+  ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  ScriptDialog("YES_NO", ButtonYes);
+  ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  bool wasShown = false;
+  const auto refresh = routeRunSlots.Refresh;
+  routeRunSlots.Refresh = [&] {
+    refresh();
+    wasShown |= FindOpenDialog("ROUTE_STATUS") != nullptr;
+  };
+  RunCommand(routeAll, 0);
+  routeRunSlots.Refresh = refresh;
+  EXPECT_TRUE(wasShown);
+  EXPECT_EQ(FindOpenDialog("ROUTE_STATUS"), nullptr);
+  EXPECT_TRUE(IsUndoStackEmpty());
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(GetBoardFileName(), TestPath("boardR.PCB"));
+  EXPECT_FALSE(IsBoardModified());
+  EXPECT_FALSE(FileExists(TestPath("board.pcb")));
+  const std::string log = ReadBytes(TestPath("boardR.LOG"));
+  EXPECT_NE(log.find("Totals                2 (100.00%)"), log.npos) << log;
+}
+
+TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {
+  Point(1000, 500);
+  RunAndLeave(routeNet);
+  EXPECT_EQ(CountOpenConnections(), 1);
+  EXPECT_EQ(Copper().size(), 1u);
+  Undo();
+  EXPECT_EQ(CountOpenConnections(), 2);
+  EXPECT_TRUE(Copper().empty());
+}
+
+TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
+  Point(1000, 500);
+  RunAndLeave(routeConnection);
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
+  EXPECT_EQ(CountOpenConnections(), 1);
+  Undo();
+
+  Point(500, 500);
+  Point(1500, 500);
+  RunAndLeave(routePadToPad);
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
+  Undo();
+  EXPECT_TRUE(Copper().empty());
+
+  // By hand as far as the middle, then key C.
+  Point(600, 900);
+  Point(1000, 900);
+  Key('C');
+  RunAndLeave(routeManual);
+  EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 1000,900 1500,900", "track 1 500,900 1000,900"}));
+  EXPECT_EQ(CountOpenConnections(), 1);
+  ExpectSoundRoutes();
+}
+
+TEST_F(RouteCommands, SetupCompletesThirdsAndHoldsTheGridToItsRange) {
+  for (const auto& [typed, expected] :
+       {std::pair("8.333mil", 83'333.3), {"2mil", 50'000.0}, {"250mil", 1'000'000.0}, {"12.5mil", 125'000.0}}) {
+    ScriptDialog("SETUP_ROUTER", [typed = typed](Dialog& dialog) {
+      dialog.Type(407, typed);
+      dialog.Choose(122, 1);
+      dialog.Click(ButtonOk);
+    });
+    RunCommand(setupRouter, 0);
+    EXPECT_NEAR(GetRouterSettings().RouteGrid, expected, 0.1) << typed;
+    EXPECT_TRUE(GetRouterSettings().BlindBuriedVias);
+  }
+}
+
+}  // namespace
+}  // namespace kdx
