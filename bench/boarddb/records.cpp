@@ -1,9 +1,12 @@
 // records.cpp: what the board database costs: memory, building, walks near a point, and the change of one record.
+#include <cstdlib>
 #include <random>
+#include <string>
 #include <vector>
 
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
+#include "boarddb/lookups.h"
 #include "boarddb/searches.h"
 #include "boarddb/track.h"
 #include "support/bench_board.h"
@@ -87,6 +90,16 @@ Figures Measure(double scale) {
   return figures;
 }
 
+// As a netlist does it.
+double FindEachNet() {
+  std::vector<std::string> names;
+  ForEachNet([&](Net* net) { names.push_back(net->Name); });
+  return BestOf(3, [&] {
+    for (const std::string& name : names)
+      if (!FindNetByName(name)) std::abort();
+  });
+}
+
 // The best of several rounds, taken in turn, so that a busy moment of the machine strikes both boards.
 std::pair<Figures, Figures> MeasureInTurn(double small, double large) {
   std::pair<Figures, Figures> best{Measure(small), Measure(large)};
@@ -120,5 +133,7 @@ int main() {
   isKept &= Report("twice the board: extents", four.extents / two.extents, "times", 2.3);
   isKept &= Report("twice the board: changing one track", four.change / two.change, "times", 2.3);
   isKept &= Report("twice the board: walk around a point", four.walk / two.walk, "times", 2.3);
+  MakeBenchBoard(4);
+  isKept &= Report("finding each of 20,000 nets by name", FindEachNet() * 1e3, "ms", 10);
   return isKept ? 0 : 1;
 }

@@ -17,6 +17,7 @@
 #include "common/info_lists.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "common/strings.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
 #include "files/libraries.h"

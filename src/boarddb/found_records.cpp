@@ -1,6 +1,8 @@
 // found_records.cpp: records that a walk is still to visit.
 #include "boarddb/found_records.h"
 
+#include <algorithm>
+
 #include "boarddb/places.h"
 
 namespace kdx {
@@ -22,6 +24,14 @@ void FoundRecords::Add(PrimitiveHeader* record) {
   here_ = &holding;
   if (outer_) outer_->here_ = &outer_;
   holding = this;
+}
+
+void FoundRecords::Sort(Key (*keyOf)(const PrimitiveHeader*)) {
+  std::vector<std::pair<Key, PrimitiveHeader*>> keyed;
+  keyed.reserve(records_.size());
+  for (PrimitiveHeader* record : records_) keyed.emplace_back(keyOf(record), record);
+  std::sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::transform(keyed.begin(), keyed.end(), records_.begin(), [](const auto& entry) { return entry.second; });
 }
 
 PrimitiveHeader* FoundRecords::Take() {

@@ -1,7 +1,8 @@
 // found_records.h: records that a walk is still to visit, whatever happens to them until then.
 #pragma once
 
-#include <algorithm>
+#include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "boarddb/pool.h"
@@ -17,10 +18,10 @@ class FoundRecords {
   FoundRecords& operator=(const FoundRecords&) = delete;
 
   void Add(PrimitiveHeader* record);
-  template <typename Less>
-  void Sort(Less less) {
-    std::sort(records_.begin(), records_.end(), less);
-  }
+  // The keys are worked out once for each record: to sort many by what lies all over the memory takes longer than to
+  // paint them.
+  using Key = std::pair<std::uint64_t, std::uint64_t>;
+  void Sort(Key (*keyOf)(const PrimitiveHeader*));
   PrimitiveHeader* Take();  // the next one; null at the end
   void Clear();
 

@@ -8,6 +8,7 @@
 #include "boarddb/constructors.h"
 #include "boarddb/found_records.h"
 #include "boarddb/places.h"
+#include "platform/memory.h"
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/asan_interface.h>
@@ -20,8 +21,9 @@ namespace kdx {
 
 namespace {
 
-// Blocks lie at multiples of their size, so that a record's address leads to its pool.
-constexpr std::size_t blockSize = 256 * 1024;
+// Blocks lie at multiples of this, so that a record's address leads to its pool. The first one of a pool is used only
+// in part: most pools stay small, and the others are as large as the large pages of the system.
+constexpr std::size_t blockSize = 2 * 1024 * 1024, firstSize = 256 * 1024;
 
 std::uintptr_t BlockOf(const Record* record) { return reinterpret_cast<std::uintptr_t>(record) & ~(blockSize - 1); }
 
@@ -71,6 +73,10 @@ KindLayout Layout(RecordKind kind) {
 struct RecordPool::Block {
   RecordPool* pool;
   Block* next;
+  std::size_t size;
+
+  std::byte* Begin() { return reinterpret_cast<std::byte*>(this + 1); }
+  std::byte* End() { return reinterpret_cast<std::byte*>(this) + size; }
 };
 
 void RecordPool::Init(RecordKind kind, RecordPools* pools) {
@@ -84,9 +90,10 @@ RecordPool::~RecordPool() { Clear(); }
 bool RecordPool::AddBlock() {
   void* memory = std::aligned_alloc(blockSize, blockSize);
   if (!memory) return false;
-  blocks_ = new (memory) Block{this, blocks_};
-  fresh_ = static_cast<std::byte*>(memory) + sizeof(Block);
-  freshEnd_ = static_cast<std::byte*>(memory) + blockSize;
+  if (blocks_) PreferLargePages(memory, blockSize);
+  blocks_ = new (memory) Block{this, blocks_, blocks_ ? blockSize : firstSize};
+  fresh_ = blocks_->Begin();
+  freshEnd_ = blocks_->End();
   return true;
 }
 
@@ -117,8 +124,8 @@ void RecordPool::Give(void* slot) {
 
 void RecordPool::ForEachRecord(FunctionRef<void(Record*)> visit) {
   for (Block* block = blocks_; block; block = block->next) {
-    auto* slot = reinterpret_cast<std::byte*>(block + 1);
-    std::byte* end = block == blocks_ ? fresh_ : slot + (blockSize - sizeof(Block)) / size_ * size_;
+    std::byte* slot = block->Begin();
+    std::byte* end = block == blocks_ ? fresh_ : slot + (block->End() - slot) / size_ * size_;
     for (; slot < end; slot += size_)
       if (reinterpret_cast<FreeSlot*>(slot)->Self != reinterpret_cast<FreeSlot*>(slot))
         visit(reinterpret_cast<Record*>(slot));
@@ -126,8 +133,7 @@ void RecordPool::ForEachRecord(FunctionRef<void(Record*)> visit) {
 }
 
 void RecordPool::LetGo() {
-  for (Block* block = blocks_; block; block = block->next)
-    ListCursor::LeaveRange(block, reinterpret_cast<std::byte*>(block) + blockSize);
+  for (Block* block = blocks_; block; block = block->next) ListCursor::LeaveRange(block, block->End());
   // A copy on the clipboard may stand in the chain of a net on a board.
   ForEachRecord([](Record* record) {
     LeaveChains(record);
@@ -139,7 +145,7 @@ void RecordPool::Clear() {
   if (const auto destroy = Layout(kind_).destroy) ForEachRecord([&](Record* record) { destroy(record); });
   while (Block* block = blocks_) {
     blocks_ = block->next;
-    ASAN_UNPOISON_MEMORY_REGION(block, blockSize);
+    ASAN_UNPOISON_MEMORY_REGION(block, block->size);
     std::free(block);
   }
   free_ = nullptr;

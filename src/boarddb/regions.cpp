@@ -120,18 +120,16 @@ Record* StepThroughLists(const RegionIterator& it, RecordKind kind, Walk& walk) 
   return nullptr;
 }
 
-int RankInComponent(const PrimitiveHeader* primitive) {
-  return primitive == primitive->Owner->Designator ? 0 : primitive == primitive->Owner->Comment ? 1 : 2;
-}
-
-// The order of the lists: layers, stores and buckets lie one behind the other in the board's record.
-bool StandsBefore(const PrimitiveHeader* a, const PrimitiveHeader* b) {
-  if (!a->Owner != !b->Owner) return !a->Owner;
-  if (a->Owner != b->Owner) return a->Owner->Serial > b->Owner->Serial;
-  if (a->Owner && RankInComponent(a) != RankInComponent(b)) return RankInComponent(a) < RankInComponent(b);
-  if (!a->Owner && HasLayers(a->Kind) && a->Layer != b->Layer) return a->Layer < b->Layer;
-  if (a->Place != b->Place) return std::less<>()(a->Place, b->Place);
-  return a->Serial > b->Serial;
+// The order of the lists: layers, stores and buckets lie one behind the other in the board's record; then come the
+// components, each with its own texts first. Later records stand before earlier ones.
+FoundRecords::Key PlaceInLists(const PrimitiveHeader* primitive) {
+  const std::uint64_t later = ~primitive->Serial;
+  if (const Component* owner = primitive->Owner) {
+    const std::uint64_t rank = primitive == owner->Designator ? 0 : primitive == owner->Comment ? 1 : 2;
+    return {std::uint64_t{1} << 63 | std::uint64_t{~owner->Serial} << 2 | rank, later};
+  }
+  const std::uint64_t layer = HasLayers(primitive->Kind) ? static_cast<std::uint64_t>(primitive->Layer) : 0;
+  return {layer << 56 | reinterpret_cast<std::uintptr_t>(primitive->Place), later};
 }
 
 void FindNear(const RegionIterator& it, RecordKind kind, FoundRecords& near) {
@@ -172,7 +170,7 @@ Record* Start(RegionIterator& it, RecordKind kind) {
   if (!IsKindWanted(kind)) return nullptr;
   if (IsSearched(it, kind)) {
     FindNear(it, kind, walk.Near);
-    walk.Near.Sort(StandsBefore);
+    walk.Near.Sort(PlaceInLists);
   }
   return Step(it, kind);
 }
@@ -186,7 +184,7 @@ void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const Wor
                                    [&](PrimitiveHeader* primitive) {
                                      if (!primitive->Owner) near.Add(primitive);
                                    });
-  near.Sort(StandsBefore);
+  near.Sort(PlaceInLists);
   while (PrimitiveHeader* primitive = OperationAborted ? nullptr : near.Take()) procedure(static_cast<T*>(primitive));
 }
 

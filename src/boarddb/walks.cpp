@@ -139,8 +139,8 @@ void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
   if (!CurrentBoard) return;
   FoundRecords found;
   for (Record* record : CurrentBoard->Pools.InError) found.Add(static_cast<PrimitiveHeader*>(record));
-  found.Sort([](const PrimitiveHeader* a, const PrimitiveHeader* b) {
-    return a->Kind != b->Kind ? a->Kind < b->Kind : a->Serial < b->Serial;
+  found.Sort([](const PrimitiveHeader* primitive) {
+    return FoundRecords::Key(static_cast<std::uint64_t>(primitive->Kind), primitive->Serial);
   });
   // A mark that was cleared while its primitive was off the board leaves the primitive in the set.
   while (PrimitiveHeader* primitive = OperationAborted ? nullptr : found.Take())

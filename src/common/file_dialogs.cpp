@@ -73,6 +73,7 @@ class TFileDialog : public TProgramDialog {
   }
 
   std::string chosen;
+  bool addsExtension = true;  // that of the name offered, to a name without one
 
  protected:
   // A mask or a directory is gone to; any other name ends the dialog.
@@ -95,7 +96,7 @@ class TFileDialog : public TProgramDialog {
       ShowPathNotFoundMessage(parts.directory);
       return Refuse();
     }
-    chosen = HasExtension(path) ? path : path + extension_;
+    chosen = HasExtension(path) || !addsExtension ? path : path + extension_;
     dialogDirectory = parts.directory;
     return true;
   }
@@ -222,31 +223,46 @@ bool AskExistingFileName(std::string_view label, std::string& name, const std::s
   return false;
 }
 
+namespace {
+
+// A name that the user left as it was offered gets its extension as this program writes it; a typed one stays.
+std::string NameToSave(const std::string& offered, const std::string& chosen, const std::string& extension) {
+  const std::string name = GiveExtension(chosen, extension);
+  if (extension.empty()) return name;
+  return ExistingSpelling(chosen == offered ? ReplaceExtension(name, extension) : name);
+}
+
+}  // namespace
+
 bool AskSaveFileName(std::string& name, const std::string& extension, int promptId) {
   std::string path = name.empty() ? StartDirectory(extension) : name;
-  while (ExecSaveAsDialog(path, Caption(promptId, "", extension))) {
-    path = GiveExtension(path, extension);
-    if (!extension.empty()) path = ExistingSpelling(path);
+  for (;;) {
+    const std::string offered = AbsolutePath(path);
+    TFileDialog dialog("GET_SAVE_AS_FILENAME", path, Caption(promptId, "", extension));
+    dialog.addsExtension = false;
+    if (!Run(dialog, path)) return false;
+    path = NameToSave(offered, path, extension);
     if (const std::optional<bool> answer = MayOverwrite(path)) {
       if (*answer) name = path;
       return *answer;
     }
   }
-  return false;
 }
 
 bool AskSavePcbFileName(std::string& name, SaveType& type) {
   static SaveType lastType = SaveBinary;
   std::string path = name.empty() ? StartDirectory("PCB") : name;
   for (;;) {
+    const std::string offered = AbsolutePath(path);
     TFileDialog dialog("SAVE_PCB_FILE_AS", path, "");
+    dialog.addsExtension = false;
     SaveType chosen = SaveBinary;
     dialog.BindRadio({111, 112, 113, 114}, chosen);
     const bool accepted = Run(dialog, path);
     if (accepted) lastType = chosen;
     type = lastType;
     if (!accepted) return false;
-    path = ExistingSpelling(GiveExtension(path, "PCB"));
+    path = NameToSave(offered, path, "PCB");
     if (const std::optional<bool> answer = MayOverwrite(path)) {
       if (*answer) name = path;
       return *answer;

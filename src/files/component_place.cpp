@@ -45,6 +45,10 @@ WorldBox PlaceOf(const PrimitiveHeader* member) {
     case RecordKind::Via: return at(static_cast<const Via*>(member));
     case RecordKind::String: return at(static_cast<const TextString*>(member));
     case RecordKind::Arc: return at(static_cast<const Arc*>(member));
+    case RecordKind::Track: {
+      const auto* track = static_cast<const Track*>(member);
+      return NormaliseBox(WorldBox{track->X1, track->Y1, track->X2, track->Y2});
+    }
     default: return GetIndexBox(member);
   }
 }
@@ -85,11 +89,12 @@ bool BringEndsInside(T* record, Length margin) {
 }
 
 bool BringMemberInside(PrimitiveHeader* member) {
-  const WorldBox box = HasSoundSize(member) ? GetIndexBox(member) : PlaceOf(member);
+  const bool isSound = HasSoundSize(member);
+  const WorldBox box = isSound ? GetIndexBox(member) : PlaceOf(member);
   if (IsInside(box)) return false;
   if (member->Kind == RecordKind::Track) {
     auto* track = static_cast<Track*>(member);
-    return BringEndsInside(track, track->Width / 2 + 1);
+    return BringEndsInside(track, isSound ? track->Width / 2 + 1 : 0);
   }
   if (member->Kind == RecordKind::Fill) return BringEndsInside(static_cast<Fill*>(member), 0);
   SetTransformRotation(0, false);

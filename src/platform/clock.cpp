@@ -1,14 +1,14 @@
 // clock.cpp: the system's clocks.
 #include "platform/clock.h"
 
-#include <chrono>
 #include <ctime>
 
 namespace kdx {
 
 int64_t SteadyMilliseconds() {
-  using namespace std::chrono;
-  return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+  timespec now;
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &now);  // long work asks at every step
+  return std::int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
 }
 
 DateTime LocalDateTime(int64_t secondsSince1970) {

@@ -5,7 +5,7 @@
 
 namespace kdx {
 
-int64_t SteadyMilliseconds();  // since some moment before the start; never goes back
+int64_t SteadyMilliseconds();  // since some moment before the start, true to some 10; never goes back
 
 struct DateTime {
   int year, month, day;  // 2026, 1 to 12, 1 to 31

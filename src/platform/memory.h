@@ -1,6 +1,7 @@
 // memory.h: the memory that the system and the program have left.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace kdx {
@@ -13,8 +14,11 @@ struct MemoryState {
 };
 MemoryState GetMemoryState();  // bytes
 
-// Throws std::bad_alloc when the system has fewer bytes left. It hands out more memory than it has, and ends the program
-// when that is used: work that a file can make large asks in time.
+// Throws std::bad_alloc when the system has fewer bytes left. It hands out more memory than it has, and ends the
+// program when that is used: work that a file can make large asks in time.
 void RequireMemory(int64_t bytes);
+
+// For memory that will be filled soon: touched page by page, it costs several times as much.
+void PreferLargePages(void* memory, std::size_t size);
 
 }  // namespace kdx

@@ -104,7 +104,7 @@ struct LibraryConversion : testing::Test {
 TEST_F(LibraryConversion, Format10) {
   ComponentLibrary* library = Open(Format10Library());
   ASSERT_TRUE(library);
-  EXPECT_EQ(library->FileName, TestPath("new.lib"));
+  EXPECT_EQ(library->FileName, TestPath("new.LIB"));
   EXPECT_EQ(library->Image.NameOf(1), "ALL KINDS");
   EXPECT_EQ(library->Image.NameOf(2), "ONE");
   EXPECT_FALSE(library->Image.IsUsed(3));

@@ -31,7 +31,7 @@ bool SavePatternBoardToLibrary() {
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
   if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
-  std::string name = SavedBoardFileName(GetBoardFileName());
+  std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
   SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
