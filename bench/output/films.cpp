@@ -10,6 +10,7 @@
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
 #include "output/plot_shapes.h"
+#include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
 #include "support/bench_board.h"
@@ -72,6 +73,11 @@ double SecondsForTenFilms(double scale, bool sorted) {
 
 int main(int argc, char** argv) {
   StartApplication(argc, argv);
+  whenScriptFails = [](const std::string& complaint) {  // nobody is there to answer a message
+    std::fprintf(stderr, "%s\n", complaint.c_str());
+    std::exit(1);
+  };
+  ScriptDialog("OK_STOP", ButtonOk);  // the one about octagons
   if (argc > 2) return WriteFilms(argc, argv);
   const double one = SecondsForTenFilms(1, false), two = SecondsForTenFilms(2, false);
   bool isKept = Report("ten copper films, 100,000 tracks", one, "s", 1);

@@ -3,6 +3,7 @@
 //   bench_planes DIRECTORY BOARD.pcb...   pours over each board, on both sides and in each style; saves what came out,
 //                                         and tells what the check of the whole board finds that it had not found
 //                                         before
+#include <cmath>
 #include <filesystem>
 #include <map>
 #include <string>
@@ -60,11 +61,26 @@ Polygon* PlacePlane(const WorldBox& box, int layer, Net* net, const Style& style
   return polygon;
 }
 
+int CountPieces() {
+  int pieces = 0;
+  const auto count = [&](const auto* copper) { pieces += copper->Polygon != nullptr; };
+  ForEachTrack(count);
+  ForEachArc(count);
+  ForEachFill(count);
+  return pieces;
+}
+
 int CountErrors() {
   RunClearanceCheck();
   int errors = 0;
   ForEachPrimitiveInError([&](PrimitiveHeader*) { ++errors; });
   return errors;
+}
+
+void PourOrEnd(Polygon* plane) {
+  if (PourPolygon(plane) && CountPieces() > 1000) return;
+  std::puts("nothing was poured");
+  std::exit(1);
 }
 
 Net* LargestNet() {
@@ -82,6 +98,7 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
   if (LoadBoardFile(file, hasBoardRecord) == LoadFailed) return false;
   ComputeBoardExtents();
   Net* net = LargestNet();
+  const std::string netName = net->Name;
   const int before = CountErrors();
   BeginUndoGroup("Planes");
   double seconds = 0;
@@ -89,10 +106,7 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
     Polygon* plane = PlacePlane(board->BoardArea, layer, net, style);
     seconds += SecondsOf([&] { PourPolygon(plane); });
   }
-  int pieces = 0, open = 0;
-  ForEachTrack([&](Track* track) { pieces += track->Polygon != nullptr; });
-  ForEachArc([&](Arc* arc) { pieces += arc->Polygon != nullptr; });
-  ForEachFill([&](Fill* fill) { pieces += fill->Polygon != nullptr; });
+  int open = 0;
   std::string openPads;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     if (primitive->Kind != RecordKind::Pad) return;
@@ -112,18 +126,78 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
   });
   const int after = CountErrors();
   const std::string stem = std::filesystem::path(file).stem().string() + "-" + style.name;
-  std::printf("%-50s %-8s %7d pieces %6.2f s  errors %d -> %d  pads not joined %d%s\n", stem.c_str(), net->Name.c_str(),
-              pieces, seconds, before, after, open, openPads.substr(0, 60).c_str());
-  std::fflush(stdout);
-  SaveBoardFile(directory + "/" + stem + ".pcb", SaveText);
+  const std::string saved = SavedBoardFileName(directory + "/" + stem);
+  SaveBoardFile(saved, SaveText);
+  const int pieces = CountPieces();
   FreeBoard(board);
-  return after <= before;
+  board = NewBoard();
+  LoadBoardFile(saved, hasBoardRecord);
+  const int readAgain = CountErrors();
+  std::printf("%-45s %-6s %6d pieces %6.2f s  errors %d -> %d, read again %d  pads not joined %d%s\n", stem.c_str(),
+              netName.c_str(), pieces, seconds, before, after, readAgain, open, openPads.substr(0, 40).c_str());
+  std::fflush(stdout);
+  FreeBoard(board);
+  return after <= before && readAgain <= before;
+}
+
+// Pads of many nets all over a square plane, one in ten of the plane's own.
+double PourOverPads(int pads, double side) {
+  Board* board = NewBoard();
+  Net* ground = NewNetAndAdd();
+  const int rows = static_cast<int>(std::sqrt(pads));
+  const Length step = static_cast<Length>(side / (rows + 1));
+  Pad image;
+  image.TopSizeX = image.TopSizeY = image.MidSizeX = image.MidSizeY = image.BottomSizeX = image.BottomSizeY = Mil(60);
+  image.HoleSize = Mil(30);
+  image.Layer = MultiLayer;
+  for (int i = 0; i < pads; ++i) {
+    image.X = Mil(1000) + step * (1 + i % rows) + Mil(3) * (i % 7);
+    image.Y = Mil(1000) + step * (1 + i / rows) + Mil(3) * (i % 5);
+    Pad* pad = NewPadAndAdd(image);
+    if (i % 10 == 0) SetNet(pad, ground);
+  }
+  const WorldBox box{Mil(1000), Mil(1000), Mil(1000) + Length(side), Mil(1000) + Length(side)};
+  const double seconds = BestOf(7, [&] {
+    BeginUndoGroup("Plane");
+    Polygon* plane = PlacePlane(box, TopLayer, ground, styles[0]);
+    PourOrEnd(plane);
+    AbandonUndoGroup();
+    RemovePolygon(plane);
+  });
+  FreeBoard(board);
+  return seconds;
+}
+
+// Two solid planes over a board full of tracks.
+double PourOverTracks(int tracks) {
+  Board* board = MakeBenchBoard(tracks / 100'000.0);
+  ComputeBoardExtents();
+  const double seconds = BestOf(7, [&] {
+    BeginUndoGroup("Planes");
+    for (const int layer : {TopLayer, BottomLayer}) {
+      Polygon* plane = PlacePlane(board->BoardArea, layer, FirstNet(), styles[5]);
+      PourOrEnd(plane);
+      RemovePolygon(plane);
+    }
+    AbandonUndoGroup();
+  });
+  FreeBoard(board);
+  return seconds;
+}
+
+bool Measure() {
+  const double side = Mil(10'000), one = PourOverPads(2000, side), two = PourOverPads(4000, side * std::sqrt(2));
+  bool isKept = Report("plane of 10 x 10 inch, 2,000 pads, 20 mil grid", one, "s", 1);
+  isKept &= Report("  twice the area", two / one, "times", 2.3);
+  isKept &= Report("two solid planes over 8,800 tracks", PourOverTracks(8800), "s", 0.5);
+  return isKept;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
   StartApplication(argc, argv);
+  if (argc < 3) return Measure() ? 0 : 1;
   bool isKept = true;
   for (int i = 2; i < argc; ++i)
     for (const Style& style : styles) isKept &= PourOver(argv[i], argv[1], style);

@@ -4,6 +4,7 @@
 #include "output/commands/aperture_library.h"
 #include "output/commands/drill_command.h"
 #include "output/commands/gerber_commands.h"
+#include "output/commands/gerber_import_commands.h"
 #include "output/commands/output_options.h"
 #include "output/commands/plot_commands.h"
 #include "output/commands/print_commands.h"
@@ -16,8 +17,8 @@ std::span<const Command> OutputCommands() {
   static const Command commands[] = {
       {6, "ShowApertureLibraryDialog", Interactive, ShowApertureLibraryDialog},
       {67, "CreateApertureListFromShapes", Interactive, CreateApertureListFromShapes},
-      {118, "ImportBatchGerber", Interactive},
-      {119, "ImportGerberFile", Interactive},
+      {118, "ImportBatchGerber", Interactive, ImportBatchGerber},
+      {119, "ImportGerberFile", Interactive, ImportGerberFile},
       {218, "GenerateNcDrillFiles", Interactive, GenerateNcDrillFiles},
       {221, "GenerateGerberFiles", Interactive, GenerateGerberFiles},
       {222, "PlotComposite", Interactive, PlotComposite},

@@ -2,6 +2,7 @@
 #include "app/command_lists.h"
 #include "placer/commands/density_view.h"
 #include "placer/commands/placement_tools.h"
+#include "placer/commands/placer_window.h"
 
 namespace kdx {
 
@@ -13,8 +14,8 @@ std::span<const Command> PlacementCommands() {
       {11, "AlignTopCommand", NeedsComponent, AlignTopCommand},
       {12, "CenterHorizontalCommand", NeedsComponent, CenterHorizontalCommand},
       {13, "CenterVerticalCommand", NeedsComponent, CenterVerticalCommand},
-      {14, "ReoptimizePlacementCommand"},
-      {15, "ClosePlacerWindowCommand"},
+      {14, "ReoptimizePlacementCommand", 0, ReoptimizePlacementCommand},
+      {15, "ClosePlacerWindowCommand", 0, ClosePlacerWindowCommand},
       {16, "ContractHorizontalCommand", NeedsComponent, ContractHorizontalCommand},
       {17, "ContractVerticalCommand", NeedsComponent, ContractVerticalCommand},
       {18, "ExpandHorizontalCommand", NeedsComponent, ExpandHorizontalCommand},
@@ -22,12 +23,12 @@ std::span<const Command> PlacementCommands() {
       {20, "AlignComponentsCommand", 0, AlignComponentsCommand},
       {21, "SpreadHorizontalCommand", NeedsComponent, SpreadHorizontalCommand},
       {22, "SpreadVerticalCommand", NeedsComponent, SpreadVerticalCommand},
-      {23, "TogglePlacerComponentsCommand"},
-      {24, "TogglePlacerInfoCommand"},
-      {25, "TogglePlacerKeepoutCommand"},
-      {26, "TogglePlacerRatsnestCommand"},
-      {27, "TogglePlacerInfoLinesCommand"},
-      {28, "UpdateBoardFromPlacerCommand"},
+      {23, "TogglePlacerComponentsCommand", 0, TogglePlacerViewCommand},
+      {24, "TogglePlacerInfoCommand", 0, TogglePlacerViewCommand},
+      {25, "TogglePlacerKeepoutCommand", 0, TogglePlacerViewCommand},
+      {26, "TogglePlacerRatsnestCommand", 0, TogglePlacerViewCommand},
+      {27, "TogglePlacerInfoLinesCommand", 0, TogglePlacerViewCommand},
+      {28, "UpdateBoardFromPlacerCommand", 0, UpdateBoardFromPlacerCommand},
       {97, "ShowDensityMapCommand", Interactive, ShowDensityMapCommand},
       {238, "PlaceComponentsFromFile", 0, PlaceComponentsFromFile},
       {249, "LocalPlacementCommand", 0, LocalPlacementCommand},

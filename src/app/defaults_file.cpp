@@ -42,12 +42,12 @@ WindowPlace::State StateOf(int code) {
   return code == 1 ? WindowPlace::Maximised : code == 2 ? WindowPlace::Minimised : WindowPlace::Normal;
 }
 
-// Each library that is opened goes to the front.
+// Each library that is opened goes to the front, so the first one stands last.
 void ReadWriteOpenLibraryList(DefaultsValues& values) {
   std::size_t count = OpenLibraries.size();
   values.Line(count);
   if (!values.Reading())
-    for (ComponentLibrary& library : OpenLibraries) values.Text(library.FileName);
+    for (auto library = OpenLibraries.rbegin(); library != OpenLibraries.rend(); ++library) values.Text(library->FileName);
   for (std::string name = "-"; values.Reading() && count > 0 && !name.empty(); --count) {
     name.clear();
     values.Text(name);

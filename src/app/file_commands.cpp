@@ -62,6 +62,18 @@ void ShowSavedView(const WorldBox& view, bool fitView) {
   ZoomToBoard();
 }
 
+// A board that is open already comes to the top: of two windows on one file, the last to save would undo the other.
+void OpenOrShowBoard(const std::string& fileName) {
+  for (const Board* board : OpenBoardList) {
+    if (!IsSameFile(board->FileName, fileName)) continue;
+    AfterCommand([number = board->Window] {
+      if (BoardWindow* const window = BoardWindow::Find(number)) window->Activate();
+    });
+    return;
+  }
+  OpenBoardFile(fileName);
+}
+
 void CloseWindowOf(const Board* board) {
   if (BoardWindow* const window = BoardWindow::Find(board->Window)) window->Close();
 }
@@ -109,7 +121,7 @@ void FileNewCommand() {
 
 void FileOpenCommand() {
   std::string name;
-  if (AskBoardFileToOpen(name)) OpenBoardFile(name);
+  if (AskBoardFileToOpen(name)) OpenOrShowBoard(name);
 }
 
 // Windows close when no command runs any more.
@@ -144,7 +156,7 @@ void RunProgramCommand() {
 void OpenCommandLineBoard() {
   std::string name = commandLineBoard;
   if (LocateFile(name))
-    OpenBoardFile(AbsolutePath(name));
+    OpenOrShowBoard(AbsolutePath(name));
   else
     ShowStopMessage(name + "\r" + GetMessageText(126));
 }

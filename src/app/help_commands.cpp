@@ -14,15 +14,18 @@ namespace {
 
 constexpr char indexPage[] = "kdx.html";
 
-bool OpenPage(const std::string& page) {
+std::string FindPage(const std::string& page) {
   for (const std::string& directory : {ProgramDirectory(), DataDirectory()})
-    if (const std::string path = directory + "help/" + page; FileExists(path)) return OpenWithDesktop(path);
-  return false;
+    if (std::string path = directory + "help/" + page; FileExists(path)) return path;
+  return {};
 }
 
 // Without the page that was asked for the index has to do.
 void ShowHelp(const std::string& page) {
-  if (!OpenPage(page) && !OpenPage(indexPage)) ShowFileNotFoundMessage();
+  std::string path = FindPage(page);
+  if (path.empty()) path = FindPage(indexPage);
+  if (path.empty()) return ShowFileNotFoundMessage();
+  if (!OpenWithDesktop(path)) ShowStopMessage("No program on this desktop shows the help :\r" + path);
 }
 
 }  // namespace

@@ -14,6 +14,8 @@
 #include "platform/event_loop.h"
 #include "platform/resources.h"
 #include "platform/windows.h"
+#include "router/commands/router_dialog.h"
+#include "shaperouter/commands/shape_router_commands.h"
 
 namespace kdx {
 
@@ -46,6 +48,7 @@ int RunProgram(int argc, char** argv) {
     DefaultsReader = ReadDefaultsFile;
     DefaultsWriter = WriteDefaultsFile;
     RegisterForeignBoards();
+    runShapeRouterDialog = RunSetupCctDialog;
     OpenMainFrame();
     StartCrossProbing();
     OpenStandardFiles();

@@ -18,7 +18,7 @@ std::string dialogDirectory;
 
 bool HasWildcards(std::string_view name) { return name.find_first_of("*?") != name.npos; }
 
-// Both in capitals.
+// Both in capitals. Each "?" at the end may stand for nothing: *.G?? lists .G1, too.
 bool Matches(std::string_view name, std::string_view mask) {
   size_t n = 0, m = 0, star = mask.npos, mark = 0;
   while (n < name.size()) {
@@ -34,8 +34,7 @@ bool Matches(std::string_view name, std::string_view mask) {
       return false;
     }
   }
-  while (m < mask.size() && mask[m] == '*') ++m;
-  return m == mask.size();
+  return mask.find_first_not_of("*?", m) == mask.npos;
 }
 
 std::string FromHome(const std::string& path) {

@@ -125,6 +125,7 @@ void MatchShapesToApertures() {
   const ProgressPhase phase(GetMessageText(214), static_cast<int>(ShapeList.size()));
   for (PlotShape& shape : ShapeList) {
     if (OperationAborted) return;
+    ShowShapeOnStatusLine(shape);
     MatchShape(shape, {settings.TolerancePlus, settings.ToleranceMinus});
     StepProgress();
   }

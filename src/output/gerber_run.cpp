@@ -9,6 +9,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/statistics.h"
 #include "common/messages.h"
+#include "common/names.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "output/aperture_files.h"
@@ -42,13 +43,22 @@ class FilmRun {
 
   bool PlotAll() {
     const auto& wanted = GetOutputSettings().PlotLayers;
-    bool isWhole = true;
-    for (int code = 1; code <= outputLayerCodes && isWhole; ++code)
-      if (wanted[code]) isWhole = Plot(code);
-    if (isWhole && IsGerberFileOpen()) isWhole = Finish();
-    if (!isWhole) TellMissingFilm();
+    int code = 1;
+    while (code <= outputLayerCodes && (!wanted[code] || Plot(code))) ++code;
+    const bool isWhole = code > outputLayerCodes && (!IsGerberFileOpen() || Finish());
+    if (!isWhole) TellMissingFilms(code);
     DiscardGerberFile();
     return isWhole;
+  }
+
+  // From this output layer on.
+  void TellMissingFilms(int code) const {
+    const bool onPanels = GetPhotoplotSettings().Panelize;
+    std::string missing = onPanels ? ExtractFileName(film_) : "";
+    for (; code <= outputLayerCodes && !onPanels; ++code)
+      if (GetOutputSettings().PlotLayers[code])
+        missing += (missing.empty() ? "" : ", ") + ExtractFileName(base_) + ".G" + std::string(GerberLayerCodes[code]);
+    ShowStopMessage("Photo-Plot stopped. Films not written : " + missing);
   }
 
  private:
@@ -92,9 +102,7 @@ class FilmRun {
 
   bool Finish() { return !OperationAborted && FinishGerberFile(); }
 
-  void TellMissingFilm() { ShowStopMessage("Photo-Plot stopped. Film not written : " + film_); }
-
-  std::string base_, film_;
+  std::string base_, film_ = base_ + ".P01";
   FilmAxis x_, y_;
   std::int64_t panelX_, panelY_;
   int panel_ = 0;
@@ -103,10 +111,7 @@ class FilmRun {
 // Whether the apertures serve all that is on the board.
 bool MatchApertures() {
   ThinnestStringStroke = std::max(0, SmallestSymmetricAperture(RoundShape, DrawOnly));
-  {
-    const ProgressPhase phase(GetMessageText(30));
-    CollectPlotShapes(false);
-  }
+  CollectPlotShapes(false);
   MatchShapesToApertures();
   return OperationAborted || !WriteMatchReport();
 }
@@ -125,7 +130,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   if (ApertureTableEmpty()) return GerberResult::Stopped;
   WarnNonSymmetricalOctagons();
   const PhotoplotSettings& settings = GetPhotoplotSettings();
-  if (!ComputeBoardExtents()) {
+  if (!ComputeBoardExtents() || !HasPlottedLayers()) {
     ShowNothingToPlotMessage();
     return GerberResult::Stopped;
   }
@@ -139,9 +144,10 @@ GerberResult WriteGerberFiles(const std::string& base) {
   if (!MatchApertures()) return GerberResult::Unmatched;
 
   RemoveDuplicatePrimitives();
-  const bool isWhole =
-      !OperationAborted && PreparePlotLists(1, settings.VectorPlot) &&
-      FilmRun(base, {settings.FilmSizeX, width, border}, {settings.FilmSizeY, height, border}).PlotAll();
+  FilmRun run(base, {settings.FilmSizeX, width, border}, {settings.FilmSizeY, height, border});
+  const bool isPrepared = !OperationAborted && PreparePlotLists(1, settings.VectorPlot);
+  if (!isPrepared) run.TellMissingFilms(1);
+  const bool isWhole = isPrepared && run.PlotAll();
   RestorePlotLists();
   RestoreDuplicatePrimitives();
   return isWhole ? GerberResult::Finished : GerberResult::Stopped;

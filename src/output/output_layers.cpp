@@ -1,6 +1,8 @@
 // output_layers.cpp: which records a layer takes, and where they lie on it.
 #include "output/output_layers.h"
 
+#include <algorithm>
+
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
@@ -130,6 +132,10 @@ void SetCompositeLayer(int layer) {
 }
 
 }  // namespace
+
+bool HasPlottedLayers() {
+  return std::ranges::find(GetOutputSettings().PlotLayers, true) != GetOutputSettings().PlotLayers.end();
+}
 
 int OutputCodeToLayer(int code) {
   if (code < 1 || code > bottomPadMaster) return 0;

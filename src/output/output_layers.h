@@ -20,6 +20,7 @@ constexpr bool IsDrillDrawingCode(int code) { return code >= firstDrillDrawingCo
 extern const std::array<std::string_view, 52> GerberLayerCodes;
 
 int OutputCodeToLayer(int code);  // 0 for a code without a board layer
+bool HasPlottedLayers();          // whether the settings choose any for films, sheets and pages of their own
 
 // --- The layer being output
 

@@ -232,7 +232,8 @@ void PhotoplotPad(Pad* pad) {
   const int layer = GetPadOutputLayer(pad);
   const bool isShown = layer != GetOutputBoardLayer() && pad->HoleSize <= 0;  // of a layer that is on all films
   if (!isShown && FileHole(pad, pad->HoleSize)) return;
-  FileShape(pad, GetPadPlotShape(pad, layer), [&] {
+  FileShape(pad, GetPadPlotShape(pad, layer), [&]() -> std::string {
+    if (GetPadShapeOnLayer(pad, layer) == ReliefShape) return "Relief";
     const auto text = [](Length value) { return FormatLengthIn(value, IsDisplayImperial()); };
     return "Pad at " + text(pad->X) + "," + text(pad->Y);
   });

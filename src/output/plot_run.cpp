@@ -144,7 +144,7 @@ bool PlotBoard(bool composite, const PlotChannel& channel) {
     ShowNoPlotterPensMessage();
     return false;
   }
-  if (!ComputeBoardExtents()) {
+  if (!ComputeBoardExtents() || (!composite && !HasPlottedLayers())) {
     ShowNothingToPlotMessage();
     return false;
   }

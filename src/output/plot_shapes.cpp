@@ -5,13 +5,19 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "boarddb/board.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/statistics.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
+#include "common/status_line.h"
+#include "common/strings.h"
+#include "common/text_lookups.h"
+#include "common/units.h"
 #include "geometry/stroke_text.h"
+#include "output/gerber_numbers.h"
 
 namespace kdx {
 
@@ -32,7 +38,9 @@ struct KeyHash {
 std::unordered_map<ShapeKey, int, KeyHash> places;  // in the list
 
 void AddPlotShape(const std::optional<ShapeKey>& key) {
-  if (!key || !places.emplace(*key, static_cast<int>(ShapeList.size())).second) return;
+  if (!key || places.count(*key)) return;
+  places.emplace(*key, static_cast<int>(ShapeList.size()));
+  ShowShapeOnStatusLine(*key);
   PlotShape shape;
   static_cast<ShapeKey&>(shape) = *key;
   shape.MinSize = std::min(key->SizeX, key->SizeY);
@@ -43,7 +51,10 @@ void AddStroke(Length width) {
   if (width > 0) AddPlotShape(RoundStroke(width));
 }
 
-void CollectTrack(const Track* track) { AddStroke(track->Width); }
+void CollectTrack(const Track* track) {
+  StepProgress();
+  AddStroke(track->Width);
+}
 void CollectArc(const Arc* arc) { AddStroke(arc->Width); }
 void CollectString(const TextString* string) { AddStroke(GetStringPenWidth(string)); }
 void CollectFill(const Fill* fill) { AddPlotShape(GetFillShape(fill)); }
@@ -54,6 +65,7 @@ void CollectVia(const Via* via) {
 }
 
 void CollectPad(const Pad* pad) {
+  StepProgress();
   if (IsProxyPad(pad)) return;
   AddPlotShape(GetPadPlotShape(pad, pad->Layer));
   for (const int layer : {int{TopLayer}, TopLayer + 1, int{BottomLayer}}) AddPlotShape(GetPadPlotShape(pad, layer));
@@ -71,6 +83,13 @@ void CollectFillSquare(const Fill* fill) {
 }
 
 }  // namespace
+
+void ShowShapeOnStatusLine(const ShapeKey& key) {
+  const auto size = [](Length value) {
+    return FormatFixed(IsDisplayImperial() ? UnitsToMils(value) : UnitsToMm(value), GetDisplayDecimals());
+  };
+  ShowStatusText1(GetApertureShapeName(key.Shape) + " " + size(key.SizeX) + "x" + size(key.SizeY));
+}
 
 ShapeKey RoundStroke(Length width) { return {true, RoundShape, width, width}; }
 
@@ -107,6 +126,7 @@ void CollectPlotShapes(bool forCreation) {
   ShapeList.clear();
   places.clear();
   CountBoardStatistics();
+  const ProgressPhase phase(GetMessageText(30), boardStatistics.Tracks + boardStatistics.Pads);
   ForEachArc(CollectArc);
   ForEachFill(forCreation ? CollectFillSquare : CollectFill);
   ForEachTrack(CollectTrack);

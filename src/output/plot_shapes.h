@@ -51,6 +51,8 @@ std::optional<ShapeKey> GetViaPlotShape(const Via* via, int layer);
 Length GetStringPenWidth(const TextString* string);
 extern Length ThinnestStringStroke;  // no text is drawn with a thinner one
 
+void ShowShapeOnStatusLine(const ShapeKey& key);  // the one that the run is at
+
 // --- The list
 
 // All shapes of the board, whatever the films. `forCreation`: fills count with the square that draws them.

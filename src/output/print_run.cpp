@@ -62,7 +62,7 @@ class PrintRun {
     SetupPrintPage();
     ChooseColours();
     SetPrintProcs(composite_);
-    const Mils spacing = 2 * Mils{UnitsToWholeMils(settings_.PrintLayerSpacing)};
+    const Mils spacing = 2 * Mils{UnitsToWholeMils(std::max(0, settings_.PrintLayerSpacing))};
     const Mils spacedWidth = std::max<Mils>(1, width_ + spacing), spacedHeight = std::max<Mils>(1, height_ + spacing);
     if (!composite_ && settings_.PrintFinalLayout == 1 && spacedWidth <= pageWidth_ && spacedHeight <= pageHeight_)
       PrintSeveralOnASheet(pageWidth_ / spacedWidth, pageHeight_ / spacedHeight);
@@ -211,14 +211,14 @@ class PrintRun {
   PlotterSettings& settings_;
   Mils width_, height_;  // of the board
   Mils pageWidth_ = 1, pageHeight_ = 1;
-  Mils page_ = 0;     // sheets started
+  Mils page_ = 0;       // sheets started
   WorldPoint covered_;  // by all sheets together
 };
 
 }  // namespace
 
 void PrintBoard(bool composite, PrintSurface& surface) {
-  if (!ComputeBoardExtents()) return ShowNothingToPlotMessage();
+  if (!ComputeBoardExtents() || (!composite && !HasPlottedLayers())) return ShowNothingToPlotMessage();
   PrepareSpecialStrings();
   RemoveDuplicatePrimitives();
   PrintRun(composite, surface).Print();

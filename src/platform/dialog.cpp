@@ -39,6 +39,12 @@ class Window : public QDialog {
     event->ignore();
     reject();
   }
+  // The first field has the focus and its text selected, so that typing replaces it.
+  void showEvent(QShowEvent* event) override {
+    QDialog::showEvent(event);
+    if (!focusWidget()) focusNextPrevChild(true);
+    if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
+  }
   // A letter that no field takes presses its button as it does with Alt.
   void keyPressEvent(QKeyEvent* event) override {
     const QKeySequence letter(Qt::ALT | Qt::Key(event->key()));

@@ -1,6 +1,8 @@
 // printing.cpp: print jobs through the toolkit.
 #include "platform/printing.h"
 
+#include <dlfcn.h>
+
 #include <QBuffer>
 #include <QPageSetupDialog>
 #include <QPainter>
@@ -28,6 +30,17 @@ QPageLayout PdfLayout() {
   return {QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(5, 5, 5, 5), QPageLayout::Millimeter};
 }
 
+// The toolkit does not tell whether the print server took a job; the library through which it asks does.
+bool HasServerRefused() {
+  constexpr int firstError = 0x0400;
+  void* library = dlopen("libcups.so.2", RTLD_LAZY | RTLD_NOLOAD);
+  if (!library) return false;
+  const auto lastError = reinterpret_cast<int (*)()>(dlsym(library, "cupsLastError"));
+  const bool hasRefused = lastError && lastError() >= firstError;
+  dlclose(library);
+  return hasRefused;
+}
+
 // Draws on any device of the toolkit that has pages.
 class PagedSurface : public PrintSurface {
  public:
@@ -41,12 +54,10 @@ class PagedSurface : public PrintSurface {
   }
 
   void Line(SheetPoint from, SheetPoint to, double width, Colour colour) override {
+    constexpr double shortest = 0.01;  // some devices leave out what has no direction
     SetPen(width, colour);
-    // A point has no direction, and its ends are left out by some devices.
-    if (from.X == to.X && from.Y == to.Y)
-      Ellipse(from, width / 2, width / 2, colour);
-    else
-      painter_.drawLine(QPointF(from.X, from.Y), QPointF(to.X, to.Y));
+    if (from.X == to.X && from.Y == to.Y) to.X += shortest;
+    painter_.drawLine(QPointF(from.X, from.Y), QPointF(to.X, to.Y));
   }
 
   void Polygon(std::span<const SheetPoint> corners, Colour colour) override {
@@ -57,6 +68,7 @@ class PagedSurface : public PrintSurface {
   }
 
   void Ellipse(SheetPoint centre, double radiusX, double radiusY, Colour colour) override {
+    if (radiusX == radiusY) return Line(centre, centre, 2 * radiusX, colour);  // a tenth of the bytes
     SetBrush(colour);
     painter_.drawEllipse(QPointF(centre.X, centre.Y), radiusX, radiusY);
   }
@@ -167,7 +179,7 @@ class QueueSurface : public PagedSurface {
     printer_.setDocName(QString::fromStdString(jobName));
     return BeginPainting();
   }
-  bool End() override { return EndPainting() && printer_.printerState() != QPrinter::Error; }
+  bool End() override { return EndPainting() && !HasServerRefused(); }
   void Abort() override {
     printer_.abort();
     EndPainting();

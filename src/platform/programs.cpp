@@ -4,6 +4,24 @@
 #include <QProcess>
 
 namespace kdx {
+namespace {
+
+// An opener that finds no program for the file ends at once with an error; one that goes on has found it.
+bool StartOpener(const char* opener, QStringList arguments, const std::string& path) {
+  constexpr int patience = 1000;  // ms
+  auto* const process = new QProcess;
+  QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);
+  process->setStandardOutputFile(QProcess::nullDevice());
+  process->setStandardErrorFile(QProcess::nullDevice());
+  process->start(opener, arguments << QString::fromStdString(path));
+  if (!process->waitForStarted()) {
+    delete process;
+    return false;
+  }
+  return !process->waitForFinished(patience) || process->exitCode() == 0;
+}
+
+}  // namespace
 
 bool StartProgram(const std::string& program, const std::vector<std::string>& arguments, const std::string& directory) {
   if (program.empty()) return false;
@@ -18,7 +36,7 @@ bool StartProgram(const std::string& program, const std::vector<std::string>& ar
 }
 
 bool OpenWithDesktop(const std::string& path) {
-  return StartProgram("xdg-open", {path}) || StartProgram("gio", {"open", path});
+  return StartOpener("xdg-open", {}, path) || StartOpener("gio", {"open"}, path);
 }
 
 bool ShowFileWith(const std::string& viewer, const std::string& path) {

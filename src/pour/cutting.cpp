@@ -17,11 +17,6 @@ bool TracksShareEndPoint(const Track& a, const Track& b) {
   return a1 == b1 || a1 == b2 || a2 == b1 || a2 == b2;
 }
 
-SpatialIndex* IndexOf(PourPieces& pieces, int layer) {
-  PourPieces* const lists[] = {&pieces};
-  return BuildIndexFromLists(AllPieces(lists), layer);
-}
-
 template <class Piece, class Cut>
 std::vector<Piece> CutList(const std::vector<Piece>& list, Cut cut) {
   std::vector<Piece> kept;
@@ -37,14 +32,17 @@ std::vector<Piece> CutList(const std::vector<Piece>& list, Cut cut) {
 
 PourCutter::PourCutter(PourPieces& borders, const PourObstacles& obstacles, const PourOutline* outline,
                        PieceStyle style)
-    : borders_(IndexOf(borders, style.Layer)), obstacles_(obstacles), outline_(outline), style_(style) {}
+    : borders_(BuildIndexFromLists(AllPieces(borders), style.Layer)),
+      obstacles_(obstacles),
+      outline_(outline),
+      style_(style) {}
 
 HitList PourCutter::FindBorders(const ClearanceShape& shape) const {
   SetSpatialIndexRoot(borders_);
   return QueryIndexWithShape(shape, false, false);
 }
 
-void PourCutter::CutTrackPiece(const Track& track, bool insideTest, std::vector<Track>& kept) const {
+void PourCutter::CutTrackPiece(const Track& track, bool insideTest, PieceStyle style, std::vector<Track>& kept) const {
   const Segment segment = SegmentOf(track);
   std::vector<WorldPoint> points = {{track.X1, track.Y1}, {track.X2, track.Y2}};
   for (const PrimitiveHeader* border : FindBorders(BuildTrackShape(&track))) {
@@ -61,7 +59,7 @@ void PourCutter::CutTrackPiece(const Track& track, bool insideTest, std::vector<
   const bool alongX = std::abs(segment.X2 - segment.X1) > std::abs(segment.Y2 - segment.Y1);
   std::sort(points.begin(), points.end(), [=](WorldPoint a, WorldPoint b) { return alongX ? a.X < b.X : a.Y < b.Y; });
   std::vector<Track> pieces;
-  for (std::size_t i = 1; i < points.size(); ++i) AddPourTrack(pieces, points[i - 1], points[i], style_);
+  for (std::size_t i = 1; i < points.size(); ++i) AddPourTrack(pieces, points[i - 1], points[i], style);
   for (const Track& piece : pieces) {
     const auto middle = [](Length a, Length b) { return static_cast<Length>((std::int64_t{a} + b) / 2); };
     if (insideTest && !outline_->PointInOutline(middle(piece.X1, piece.X2), middle(piece.Y1, piece.Y2))) continue;
@@ -101,7 +99,13 @@ void PourCutter::CutArcPiece(const Arc& arc, bool insideTest, std::vector<Arc>& 
 }
 
 std::vector<Track> PourCutter::CutTrackList(const std::vector<Track>& list, bool insideTest) const {
-  return CutList(list, [&](const Track& track, std::vector<Track>& kept) { CutTrackPiece(track, insideTest, kept); });
+  return CutList(list,
+                 [&](const Track& track, std::vector<Track>& kept) { CutTrackPiece(track, insideTest, style_, kept); });
+}
+
+std::vector<Track> PourCutter::CutHatchList(const std::vector<Track>& list, Length shortest) const {
+  const PieceStyle style{style_.Layer, style_.Width, shortest};
+  return CutList(list, [&](const Track& track, std::vector<Track>& kept) { CutTrackPiece(track, false, style, kept); });
 }
 
 std::vector<Arc> PourCutter::CutArcList(const std::vector<Arc>& list, bool insideTest) const {

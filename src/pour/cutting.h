@@ -19,10 +19,11 @@ class PourCutter {
 
   // One progress step for each piece. `insideTest`: what lies outside the outline goes, too.
   std::vector<Track> CutTrackList(const std::vector<Track>& list, bool insideTest) const;
+  std::vector<Track> CutHatchList(const std::vector<Track>& list, Length shortest) const;
   std::vector<Arc> CutArcList(const std::vector<Arc>& list, bool insideTest) const;
 
  private:
-  void CutTrackPiece(const Track& track, bool insideTest, std::vector<Track>& kept) const;
+  void CutTrackPiece(const Track& track, bool insideTest, PieceStyle style, std::vector<Track>& kept) const;
   void CutArcPiece(const Arc& arc, bool insideTest, std::vector<Arc>& kept) const;
   HitList FindBorders(const ClearanceShape& shape) const;
 

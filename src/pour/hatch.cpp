@@ -34,6 +34,7 @@ Hatch GenerateHatch(const PourOutline& outline, const Polygon& polygon) {
   if (polygon.VerticalHatch) hatch.VerticalTracks = BuildTrackList(outline, ScanDirection::Vertical, polygon);
   if (polygon.HorizontalHatch) hatch.HorizontalTracks = BuildTrackList(outline, ScanDirection::Horizontal, polygon);
   const PieceStyle style = PieceStyleOf(polygon);
+  hatch.Shortest = polygon.HatchAsFills ? std::max(style.Width / 8, 1) : style.Width;
   for (const OutlineEdge& edge : outline.GetEdges()) {
     if (!edge.Arc) {
       AddPourTrack(hatch.Edges.Tracks, edge.From, edge.To, style);

@@ -13,6 +13,7 @@ PieceStyle PieceStyleOf(const Polygon& polygon);
 struct Hatch {
   PourPieces Edges;
   std::vector<Track> HorizontalTracks, VerticalTracks;
+  Length Shortest = 1;  // of their pieces: fills have no round ends that would cover a gap
 };
 
 Hatch GenerateHatch(const PourOutline& outline, const Polygon& polygon);

@@ -54,9 +54,9 @@ std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline&
   return spokes;
 }
 
-void RemoveDeadCopper(std::span<PourPieces* const> lists, std::vector<Track>& spokes, const PourObstacles& obstacles,
-                      const Net* net, int layer) {
-  std::vector<PrimitiveHeader*> pieces = AllPieces(lists);
+void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const PourObstacles& obstacles, const Net* net,
+                      int layer) {
+  std::vector<PrimitiveHeader*> pieces = AllPieces(copper);
   const ProgressPhase phase("Removing dead copper from net " + net->Name,
                             static_cast<int>(pieces.size() + obstacles.GetList().size()));
   for (Track& spoke : spokes) pieces.push_back(&spoke);
@@ -75,11 +75,10 @@ void RemoveDeadCopper(std::span<PourPieces* const> lists, std::vector<Track>& sp
     StepProgress();
     return !IsPrimitiveSelected(&piece);
   };
-  for (PourPieces* list : lists) {
-    std::erase_if(list->Tracks, isDead);
-    std::erase_if(list->Arcs, isDead);
-  }
-  for (PrimitiveHeader* piece : AllPieces(lists)) DeselectPrimitive(piece);
+  std::erase_if(copper.Tracks, isDead);
+  std::erase_if(copper.Arcs, isDead);
+  std::erase_if(copper.Fills, isDead);
+  for (PrimitiveHeader* piece : AllPieces(copper)) DeselectPrimitive(piece);
   for (Track& spoke : spokes) DeselectPrimitive(&spoke);
 }
 

@@ -1,8 +1,6 @@
 // net_copper.h: joins a pour to the pads of its net, and takes away what stays cut off from them.
 #pragma once
 
-#include <span>
-
 #include "pour/obstacles.h"
 #include "pour/outline.h"
 #include "pour/pieces.h"
@@ -15,7 +13,7 @@ std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline&
                               const RingStyle& style);
 
 // Keeps what a pad of the net reaches through touching pieces. Spokes stay, whatever they reach.
-void RemoveDeadCopper(std::span<PourPieces* const> lists, std::vector<Track>& spokes, const PourObstacles& obstacles,
-                      const Net* net, int layer);
+void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const PourObstacles& obstacles, const Net* net,
+                      int layer);
 
 }  // namespace kdx

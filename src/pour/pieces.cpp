@@ -34,11 +34,11 @@ Arc MakePourArc(WorldPoint centre, Length radius, Real start, Real end, PieceSty
 }
 
 void AddPourTrack(std::vector<Track>& list, WorldPoint from, WorldPoint to, PieceStyle style) {
-  if (Distance(from.X, from.Y, to.X, to.Y) >= style.Width) list.push_back(MakePourTrack(from, to, style));
+  if (Distance(from.X, from.Y, to.X, to.Y) >= style.Shortest) list.push_back(MakePourTrack(from, to, style));
 }
 
 void AddPourArc(std::vector<Arc>& list, WorldPoint centre, Length radius, Real start, Real end, PieceStyle style) {
-  if (DegreesToRadians(end - start) * radius >= style.Width)
+  if (DegreesToRadians(end - start) * radius >= style.Shortest)
     list.push_back(MakePourArc(centre, radius, start, end, style));
 }
 
@@ -52,12 +52,11 @@ ArcGeometry GeometryOf(const Arc& arc) {
   return geometry;
 }
 
-std::vector<PrimitiveHeader*> AllPieces(std::span<PourPieces* const> lists) {
+std::vector<PrimitiveHeader*> AllPieces(PourPieces& pieces) {
   std::vector<PrimitiveHeader*> all;
-  for (PourPieces* pieces : lists) {
-    for (Track& track : pieces->Tracks) all.push_back(&track);
-    for (Arc& arc : pieces->Arcs) all.push_back(&arc);
-  }
+  for (Track& track : pieces.Tracks) all.push_back(&track);
+  for (Arc& arc : pieces.Arcs) all.push_back(&arc);
+  for (Fill& fill : pieces.Fills) all.push_back(&fill);
   return all;
 }
 

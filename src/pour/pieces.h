@@ -1,7 +1,6 @@
 // pieces.h: the copper of a pour while it is being made: images of tracks and arcs that are not on the board.
 #pragma once
 
-#include <span>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -13,18 +12,21 @@ namespace kdx {
 struct PieceStyle {
   int Layer;
   Length Width;
+  // Shorter pieces are not worth having: the round ends of their neighbours cover them.
+  Length Shortest = Width;
 };
 
 struct PourPieces {
   std::vector<Track> Tracks;
   std::vector<Arc> Arcs;
+  std::vector<Fill> Fills;
 };
 
 Track MakePourTrack(WorldPoint from, WorldPoint to, PieceStyle style);
 // The angles may lie beyond 360, with `start` below `end`.
 Arc MakePourArc(WorldPoint centre, Length radius, Real start, Real end, PieceStyle style);
 
-// Only pieces that are as long as wide are worth having.
+// These pass over what is too short.
 void AddPourTrack(std::vector<Track>& list, WorldPoint from, WorldPoint to, PieceStyle style);
 void AddPourArc(std::vector<Arc>& list, WorldPoint centre, Length radius, Real start, Real end, PieceStyle style);
 
@@ -32,7 +34,7 @@ WorldPoint RoundPoint(Point point);
 Segment SegmentOf(const Track& track);
 ArcGeometry GeometryOf(const Arc& arc);  // with its end points
 
-// For the box trees. The lists must stay as they are while it is used.
-std::vector<PrimitiveHeader*> AllPieces(std::span<PourPieces* const> lists);
+// For the box trees. They must stay as they are while it is used.
+std::vector<PrimitiveHeader*> AllPieces(PourPieces& pieces);
 
 }  // namespace kdx

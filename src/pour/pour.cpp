@@ -25,9 +25,8 @@ namespace kdx {
 namespace {
 
 struct PouredCopper {
-  PourPieces Outlines;
-  std::vector<Track> Spokes, HorizontalTracks, VerticalTracks;
-  std::vector<Fill> Fills;  // in place of these tracks
+  PourPieces Pieces;
+  std::vector<Track> Spokes;
 };
 
 RingStyle RingStyleOf(const Polygon& polygon) {
@@ -86,69 +85,61 @@ void CutStage(std::string_view caption, std::vector<Piece>& list, Cut cut) {
 }
 
 // Without an outline the rings may lie anywhere.
-PouredCopper CutHatch(Hatch hatch, PourPieces rings, const PourObstacles& obstacles, const PourOutline* outline,
-                      PieceStyle style) {
+void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, const PourOutline* outline,
+            PieceStyle style) {
   PourPieces borders = hatch.Edges;
   Append(borders.Tracks, rings.Tracks);
   Append(borders.Arcs, rings.Arcs);
   const PourCutter cutter(borders, obstacles, outline, style);
   const auto cutTracks = [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, false); };
-  CutStage("Pour Horizontal Tracks", hatch.HorizontalTracks, cutTracks);
-  CutStage("Pour Vertical Tracks", hatch.VerticalTracks, cutTracks);
-  CutStage("Pour Outline Tracks", rings.Tracks, [&](const std::vector<Track>& list) {
-    std::vector<Track> kept = cutter.CutTrackList(list, outline != nullptr);
-    Append(kept, cutTracks(hatch.Edges.Tracks));  // on the outline itself, give or take a unit
-    return kept;
-  });
-  CutStage("Pour Outline Arcs", rings.Arcs, [&](const std::vector<Arc>& list) {
-    std::vector<Arc> kept = cutter.CutArcList(list, outline != nullptr);
-    Append(kept, cutter.CutArcList(hatch.Edges.Arcs, false));
-    return kept;
-  });
-  return {std::move(rings), {}, std::move(hatch.HorizontalTracks), std::move(hatch.VerticalTracks), {}};
+  const auto cutArcs = [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, false); };
+  const auto cutHatch = [&](const std::vector<Track>& list) { return cutter.CutHatchList(list, hatch.Shortest); };
+  CutStage("Pour Horizontal Tracks", hatch.HorizontalTracks, cutHatch);
+  CutStage("Pour Vertical Tracks", hatch.VerticalTracks, cutHatch);
+  // The edges lie on the outline, give or take a unit.
+  CutStage("Pour Outline Tracks", hatch.Edges.Tracks, cutTracks);
+  CutStage("Pour Outline Arcs", hatch.Edges.Arcs, cutArcs);
+  CutStage("Pour Outline Tracks", rings.Tracks,
+           [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, outline != nullptr); });
+  CutStage("Pour Outline Arcs", rings.Arcs,
+           [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, outline != nullptr); });
 }
 
-void HatchWithFills(PouredCopper& copper, const HatchRules& rules) {
-  copper.Fills = ConvertHorizontalTracks(copper.HorizontalTracks, rules);
-  Append(copper.Fills, ConvertVerticalTracks(copper.VerticalTracks, rules));
-  copper.HorizontalTracks.clear();
-  copper.VerticalTracks.clear();
-}
-
-void JoinNet(PouredCopper& copper, const Polygon& polygon, const PourObstacles& obstacles, const PourOutline& outline) {
-  const Net* net = GetNetOnBoard(&polygon);
-  if (!net || OperationAborted) return;
-  copper.Spokes = MakeSpokes(obstacles, outline, net, RingStyleOf(polygon));
-  if (!polygon.RemoveDeadCopper || OperationAborted) return;
-  PourPieces horizontal{std::move(copper.HorizontalTracks), {}}, vertical{std::move(copper.VerticalTracks), {}};
-  PourPieces* const lists[] = {&copper.Outlines, &horizontal, &vertical};
-  RemoveDeadCopper(lists, copper.Spokes, obstacles, net, polygon.Layer);
-  copper.HorizontalTracks = std::move(horizontal.Tracks);
-  copper.VerticalTracks = std::move(vertical.Tracks);
+PourPieces JoinPieces(const Hatch& hatch, PourPieces rings, const Polygon& polygon, const PourObstacles* obstacles) {
+  PourPieces all = std::move(rings);
+  Append(all.Tracks, hatch.Edges.Tracks);
+  Append(all.Arcs, hatch.Edges.Arcs);
+  if (polygon.HatchAsFills) {
+    const HatchRules rules{obstacles, PourGridOf(polygon)};
+    all.Fills = ConvertHorizontalTracks(hatch.HorizontalTracks, rules);
+    Append(all.Fills, ConvertVerticalTracks(hatch.VerticalTracks, rules));
+  } else {
+    Append(all.Tracks, hatch.HorizontalTracks);
+    Append(all.Tracks, hatch.VerticalTracks);
+  }
+  return all;
 }
 
 PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   const PourOutline outline(polygon);
   Hatch hatch = GenerateHatch(outline, polygon);
-  const Length grid = PourGridOf(polygon);
   if (OperationAborted) return {};
-  if (!LiesOnCopper(&polygon)) {
-    PouredCopper copper{
-        std::move(hatch.Edges), {}, std::move(hatch.HorizontalTracks), std::move(hatch.VerticalTracks), {}};
-    if (polygon.HatchAsFills) HatchWithFills(copper, {nullptr, grid});
-    return copper;
-  }
+  if (!LiesOnCopper(&polygon)) return {JoinPieces(hatch, {}, polygon, nullptr), {}};
+
   const SpatialIndexScope boardIndexAside;
   const ValueScope clearances(ruleClearances);
   LoadRuleClearances();
   const RingStyle style = RingStyleOf(polygon);
-  PourObstacles obstacles(RegionOf(outline, style),
-                          {polygon.PourOverSameNet ? GetNetOnBoard(&polygon) : nullptr, replaced});
+  const Net* net = GetNetOnBoard(&polygon);
+  PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced});
   BuildObstacleList(obstacles, hatch);
   PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
-  PouredCopper copper = CutHatch(std::move(hatch), std::move(rings), obstacles, &outline, style.Piece);
-  JoinNet(copper, polygon, obstacles, outline);
-  if (polygon.HatchAsFills && !OperationAborted) HatchWithFills(copper, {&obstacles, grid});
+  CutAll(hatch, rings, obstacles, &outline, style.Piece);
+  if (OperationAborted) return {};
+  PouredCopper copper{JoinPieces(hatch, std::move(rings), polygon, &obstacles), {}};
+  if (net && !OperationAborted) copper.Spokes = MakeSpokes(obstacles, outline, net, style);
+  if (net && polygon.RemoveDeadCopper && !OperationAborted)
+    RemoveDeadCopper(copper.Pieces, copper.Spokes, obstacles, net, polygon.Layer);
   return copper;
 }
 
@@ -156,21 +147,25 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
 class NewCopper {
  public:
   NewCopper(const PouredCopper& copper, Polygon* polygon) : polygon_(polygon) {
-    for (const auto* list : {&copper.Spokes, &copper.Outlines.Tracks, &copper.HorizontalTracks, &copper.VerticalTracks})
-      for (const Track& image : *list) Take(NewTrack(image));
-    for (const Arc& image : copper.Outlines.Arcs) Take(NewArc(image));
-    for (const Fill& image : copper.Fills) Take(NewFill(image));
+    for (const Track& image : copper.Spokes) Take(NewTrack(image));
+    for (const Track& image : copper.Pieces.Tracks) Take(NewTrack(image));
+    for (const Arc& image : copper.Pieces.Arcs) Take(NewArc(image));
+    for (const Fill& image : copper.Pieces.Fills) Take(NewFill(image));
     if (!OperationAborted) return;
     for (PrimitiveHeader* piece : pieces_) FreeRecord(piece);
     pieces_.clear();
   }
 
   void AddToBoard() const {
+    WorldBox box = noBox;
     for (PrimitiveHeader* piece : pieces_) {
+      box = UnionBox(box, GetIndexBox(piece));
       if (piece->Kind == RecordKind::Track) AddTrackRecorded(static_cast<Track*>(piece));
       if (piece->Kind == RecordKind::Arc) AddArcRecorded(static_cast<Arc*>(piece));
       if (piece->Kind == RecordKind::Fill) AddFillRecorded(static_cast<Fill*>(piece));
     }
+    if (!IsNoBox(box)) RedrawArea(box);
+    MarkBoardModified();
   }
 
  private:
@@ -190,18 +185,16 @@ class NewCopper {
 
 bool PourPolygon(Polygon* polygon, Polygon* replaced) {
   const BusyCursor busy;
-  DeselectAllAndRedraw();
   const PouredCopper copper = MakeCopper(*polygon, replaced);
   if (OperationAborted) return false;
   const NewCopper pieces(copper, polygon);
   if (OperationAborted) return false;
+  DeselectAllAndRedraw();
   if (replaced) {
     RemovePolygonWithCopper(replaced);
     AddPolygonRecorded(polygon);
   }
   pieces.AddToBoard();
-  MarkBoardModified();
-  RedrawArea(GrowBox(GetOwnBox(polygon), polygon->TrackWidth));
   return true;
 }
 
@@ -250,12 +243,13 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
     PourObstacles obstacles({}, {});
     obstacles.AddImages(moved.Copies, layer);
     if (OperationAborted) return;
-    copper = CutHatch({}, std::move(rings), obstacles, nullptr, style.Piece);
+    Hatch none;
+    CutAll(none, rings, obstacles, nullptr, style.Piece);
+    copper.Pieces = std::move(rings);
   }
   const NewCopper pieces(copper, nullptr);
   if (OperationAborted) return;
   pieces.AddToBoard();
-  MarkBoardModified();
 }
 
 void RemovePolygonWithCopper(Polygon* polygon) {

@@ -11,14 +11,16 @@
 
 namespace kdx {
 
-// A rule of 0 leaves no room for rounding: copper that touches counts as too near.
+// Text files keep lengths to 10 units and angles to 0.001 degrees. A ring that was written and read again must still be
+// clear of its obstacle.
+constexpr Length roomForRounding = 25;
+
 RuleClearances OutlineDistances(const RingStyle& style) {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
-  const auto room = [](Length clearance) { return std::max(clearance, 2); };
   const Length own = std::max({rules.TrackClearance, rules.ArcClearance, style.MakesFills ? rules.FillClearance : 0});
-  const Length base = room(own) + style.Piece.Width / 2 + style.Piece.Width % 2;
-  return {base + room(rules.ArcClearance),   base + room(rules.FillClearance), base + room(rules.PadClearance),
-          base + room(rules.TrackClearance), base + room(rules.TextClearance), base + room(rules.ViaClearance)};
+  const Length base = own + style.Piece.Width / 2 + style.Piece.Width % 2 + roomForRounding;
+  return {base + rules.ArcClearance,   base + rules.FillClearance, base + rules.PadClearance,
+          base + rules.TrackClearance, base + rules.TextClearance, base + rules.ViaClearance};
 }
 
 namespace {

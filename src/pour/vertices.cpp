@@ -27,26 +27,40 @@ std::pair<int, int> EdgesAt(const Polygon& polygon, int vertex) {
 
 Arc* ArcOf(const Polygon& polygon, int edge) { return polygon.CornerArcs[edge]; }
 
+// Arcs about a far centre can't be told from straight edges.
+bool LiesOnBoard(Vector v) { return std::abs(v.real()) <= maxCoordinate && std::abs(v.imag()) <= maxCoordinate; }
+
+// Counter-clockwise from one point to the other.
+void SetArc(Arc& arc, WorldPoint centre, WorldPoint start, WorldPoint end) {
+  arc.X = centre.X;
+  arc.Y = centre.Y;
+  const auto radiusTo = [&](WorldPoint p) { return Distance(p.X, p.Y, centre.X, centre.Y); };
+  arc.Radius = ToLength(std::nearbyint((radiusTo(start) + radiusTo(end)) / 2));
+  arc.StartAngle = AngleOfPoint(start.X, start.Y, centre.X, centre.Y);
+  arc.EndAngle = AngleOfPoint(end.X, end.Y, centre.X, centre.Y);
+  NormalizeArcAngles(&arc);
+}
+
 void SetVertex(Polygon& polygon, int vertex, WorldPoint to) {
   polygon.Vertices[vertex] = to;
   if (vertex == 0) polygon.Vertices[polygon.LastVertex] = to;
 }
 
-// What turns and scales the chord from `a` to `b` into the one from `newA` to `newB` is done to the arc.
+// What turns and scales the chord from `a` to `b` into the present one is done to the arc.
 void FitArc(Polygon& polygon, int edge, WorldPoint a, WorldPoint b) {
   Arc* arc = ArcOf(polygon, edge);
   if (!arc) return;
-  const Vector newA = VectorOf(polygon.Vertices[edge - 1]), newB = VectorOf(polygon.Vertices[edge]);
+  const WorldPoint newA = polygon.Vertices[edge - 1], newB = polygon.Vertices[edge];
   if (a == b || newA == newB) return StraightenEdge(polygon, edge);
-  const Vector change = (newB - newA) / (VectorOf(b) - VectorOf(a));
-  const WorldPoint centre = PointOf(newA + change * (VectorOf({arc->X, arc->Y}) - VectorOf(a)));
-  const Real turn = RadiansToDegrees(std::arg(change));
-  arc->X = centre.X;
-  arc->Y = centre.Y;
-  arc->Radius = ToLength(std::nearbyint(arc->Radius * std::abs(change)));
-  arc->StartAngle = NormaliseAngle(arc->StartAngle + turn);
-  arc->EndAngle = NormaliseAngle(arc->EndAngle + turn);
-  NormalizeArcAngles(arc);
+  const Vector change = (VectorOf(newB) - VectorOf(newA)) / (VectorOf(b) - VectorOf(a));
+  // Seen from the middle of the chord the centre lies straight aside, whatever rounding has made of it before.
+  const Vector chord = VectorOf(b) - VectorOf(a), middle = (VectorOf(a) + VectorOf(b)) / 2.0;
+  const Real aside = ((VectorOf({arc->X, arc->Y}) - middle) / chord).imag();
+  const Vector centre = (VectorOf(newA) + VectorOf(newB)) / 2.0 + Vector(0, aside) * change * chord;
+  if (!LiesOnBoard(centre)) return StraightenEdge(polygon, edge);
+  const auto fromStart = [&](WorldPoint p) { return Distance(p.X, p.Y, arc->StartX, arc->StartY); };
+  const bool forward = fromStart(a) <= fromStart(b);
+  SetArc(*arc, PointOf(centre), forward ? newA : newB, forward ? newB : newA);
 }
 
 template <class DistanceOf>
@@ -130,16 +144,11 @@ bool RoundCorner(Polygon& polygon, int vertex) {
   if (cosine < 1e-6 || sine < 1e-6) return false;
   const WorldPoint from = PointOf(corner + cut * toBack), to = PointOf(corner + cut * toOn);
   const Vector centre = corner + between / std::abs(between) * (cut / cosine);
-  if (std::abs(centre.real()) > maxCoordinate || std::abs(centre.imag()) > maxCoordinate) return false;
+  if (!LiesOnBoard(centre)) return false;
 
   Arc image;
-  const WorldPoint middle = PointOf(centre);
-  image.X = middle.X;
-  image.Y = middle.Y;
-  image.Radius = ToLength(std::nearbyint(cut * sine / cosine));
-  image.StartAngle = AngleOfPoint(from.X, from.Y, middle.X, middle.Y);
-  image.EndAngle = AngleOfPoint(to.X, to.Y, middle.X, middle.Y);
-  if (NormaliseAngle(image.EndAngle - image.StartAngle + 360) > 180) std::swap(image.StartAngle, image.EndAngle);
+  const bool leftTurn = (std::conj(toBack) * toOn).imag() < 0;
+  SetArc(image, PointOf(centre), leftTurn ? from : to, leftTurn ? to : from);
   image.Width = polygon.TrackWidth;
   image.Layer = polygon.Layer;
   Arc* arc = NewArc(image);

@@ -7,6 +7,7 @@
 #include "boarddb/settings.h"
 #include "common/strings.h"
 #include "geometry/distances.h"
+#include "output/special_strings.h"
 #include "view/paint_parts.h"
 #include "view/painter.h"
 #include "view/shapes.h"
@@ -117,7 +118,8 @@ void PaintString(const TextString* string, int mode) {
     return DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
   }
 
-  const std::string_view text = CutText(string->Text, 80);
+  const std::string text = Options->ShowSpecialStrings ? ExpandSpecialStringOnScreen(string->Text, string->Layer)
+                                                       : std::string(CutText(string->Text, 80));
   const auto strokes = [&](auto draw) {
     draw(text, string->X, string->Y, string->Height, string->LineWidth, string->Rotation, string->Mirrored,
          string->Font);

@@ -134,12 +134,12 @@ TEST_F(Defaults, LibrariesAreOpenedAgain) {
   }
   WriteDefaultsFile();
   std::string file = ReadBytes(GetIniFileName());
-  const std::string list = "[Recent Library List]\r\n2\r\n" + TestPath("b.lib") + "\r\n" + TestPath("a.lib") + "\r\n[";
+  const std::string list = "[Recent Library List]\r\n2\r\n" + TestPath("a.lib") + "\r\n" + TestPath("b.lib") + "\r\n[";
   ASSERT_NE(file.find(list), file.npos);
   OpenLibraries.clear();
   ReadDefaultsFile();
   ASSERT_EQ(OpenLibraries.size(), 2u);
-  EXPECT_EQ(OpenLibraries.front().FileName, TestPath("a.lib")) << "the last one read comes first";
+  EXPECT_EQ(OpenLibraries.front().FileName, TestPath("b.lib")) << "in the same order as before";
 
   OpenLibraries.clear();
   file.replace(file.find(list) + 23, 1, "2000000000");

@@ -57,6 +57,8 @@ TEST_F(Editing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   EXPECT_EQ(GetBoardFileName(), file) << "it is saved where it came from";
   EXPECT_EQ(OpenBoardList.size(), 2u);
   EXPECT_EQ(Copper(), route);
+  OpenCommandLineBoard();
+  EXPECT_EQ(OpenBoardList.size(), 2u) << "a file has one window";
 }
 
 TEST_F(Editing, KeysChangeTheRunWhileItGoesOn) {

@@ -81,6 +81,7 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
 
 TEST_F(SetupDialogs, LengthsAreHeldToTheirRanges) {
   PlaceComponent(0, 0, 2);
+  GetPlacementSettings().GlobalPlacement = false;
   ScriptDialog("OK_STOP", ButtonOk);  // there is no outline to place anything in
   Answer(489, "SETUP_AUTOPLACE", [](Dialog& dialog) {
     dialog.Type(101, "0.5");

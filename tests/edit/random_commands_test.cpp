@@ -2,37 +2,56 @@
 // up at any point. The picture is always that of a repaint, and Undo and Redo lead through the very same boards.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "app/command_lists.h"
 #include "app/command_table.h"
+#include "app/file_commands.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "support/editing.h"
+#include "support/files.h"
 #include "support/random_editor.h"
 
 namespace kdx {
 namespace {
 
-// Commands that are no editing, or whose effect has no record by intention.
+// Undo, Redo, and one whose effect has no record by intention.
 constexpr int passedOver[] = {98, 99, 272};
+// Those of the netlist. They deselect and show connections without a record.
+constexpr int netEdits[] = {1, 2, 3, 72, 81, 91, 92, 95, 204, 211, 212, 213, 257, 280, 516, 531, 532, 533, 534, 535};
 
-std::vector<const Command*> EditingCommands() {
+std::vector<const Command*> EditingCommands(bool withNets) {
   std::vector<const Command*> commands;
   for (const auto list : {PlacingCommands(), ChangingCommands()})
     for (const Command& command : list)
       if (command.handler && std::ranges::find(passedOver, command.number) == std::end(passedOver))
         commands.push_back(&command);
+  for (const int number : netEdits)
+    if (withNets) commands.push_back(FindCommand(number));
   return commands;
 }
 
-// Without the selection of polygons: areas select them without a record.
-BoardImage TakeComparableImage() {
+void Replace(std::string& text, std::string_view from, std::string_view to) {
+  if (const std::size_t at = text.find(from); at != std::string::npos) text.replace(at, from.size(), to);
+}
+
+// Without what changes without a record: the selection of polygons by areas, and what the netlist's commands do so.
+BoardImage TakeComparableImage(bool withNets) {
   BoardImage image = TakeBoardImage();
-  for (auto& [record, text] : image)
-    if (record->Kind == RecordKind::Polygon)
-      if (const auto at = text.find("status=16"); at != std::string::npos) text.replace(at, 9, "status=0");
+  for (auto& [record, text] : image) {
+    if (withNets || record->Kind == RecordKind::Polygon) {
+      Replace(text, "status=16", "status=0");
+      Replace(text, "status=32784", "status=32768");
+    }
+    if (withNets && record->Kind == RecordKind::Connection) {
+      Replace(text, "connection=8", "connection=0");
+      Replace(text, "connection=9", "connection=1");
+    }
+  }
   return image;
 }
 
@@ -49,8 +68,17 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
   void SetUp() override {
     Editing::SetUp();
     complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});  // unanswered dialogs are cancelled
-    for (int i = 0; i < 25; ++i) editor.Run(true);
-    ZoomToArea(100'000'000, 100'000'000, 140'000'000, 140'000'000);
+    if (GetParam() % 2 == 0) {
+      const std::string file = TestPath("sensor.pcb");
+      std::filesystem::copy_file(examplePath, file);
+      ASSERT_TRUE(OpenBoardFile(file));
+      window = BoardWindow::Find(CurrentBoard->Window);
+      ZoomToBoard();
+    } else {
+      for (int i = 0; i < 25; ++i) editor.Run(true);
+      ForEachOwnedArc([](Arc* arc) { NormalizeArcAngles(arc); });
+      ZoomToArea(100'000'000, 100'000'000, 140'000'000, 140'000'000);
+    }
     SetSnapGrid(Mil(1));
     RefreshCommand();
   }
@@ -147,8 +175,11 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
     PrepareAnswers();
     // Acts whenever the command waits, and leaves it in the end.
     int acts = editor.Below(9);
+    const int layer = GetCurrentLayer();
+    layerChanged_ = false;
     const int timer = StartTimer(1, [&] {
       if (!IsCommandWaiting() || !WaitingInput().empty()) return;
+      layerChanged_ |= GetCurrentLayer() != layer;
       acts-- > 0 ? Act() : PostKey(KeyEscape);
     });
     const Pixel at = SomePlace();
@@ -157,7 +188,11 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
     StartCommand(command.number);
     StopTimer(timer);
     Settle();
+    layerChanged_ |= GetCurrentLayer() != layer;
   }
+
+ protected:
+  bool layerChanged_ = false;
 
  private:
   RecordKind kind_ = RecordKind::Selection;
@@ -165,34 +200,34 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
 };
 
 TEST_P(RandomCommands, LeaveTheBoardAndItsPictureWhole) {
-  const std::vector<const Command*> commands = EditingCommands();
-  const BoardImage first = TakeComparableImage();
+  const bool withNets = GetParam() % 4 > 1;
+  const std::vector<const Command*> commands = EditingCommands(withNets);
+  const BoardImage first = TakeComparableImage(withNets);
   const int firstStep = CountSteps();
   for (int i = 0; i < 40 && !HasFailure(); ++i) {
     const Command& command = *commands[editor.Below(int(commands.size()))];
     SCOPED_TRACE(command.name);
-    const BoardImage before = TakeComparableImage();
+    const BoardImage before = TakeComparableImage(withNets);
     const int steps = CountSteps();
-    const int layer = GetCurrentLayer();
     RunAtRandom(command);
-    const BoardImage after = TakeComparableImage();
-    if (GetCurrentLayer() != layer) RefreshCommand();  // another layer comes on top with the next repaint only
+    const BoardImage after = TakeComparableImage(withNets);
+    if (layerChanged_) RefreshCommand();  // another layer comes on top with the next repaint only
     ExpectFreshPicture();
     const int made = CountSteps() - steps;
     for (int step = 0; step < made; ++step) Undo();
-    EXPECT_EQ(CompareBoards(before, TakeComparableImage()), "") << "after Undo";
+    EXPECT_EQ(CompareBoards(before, TakeComparableImage(withNets)), "") << "after Undo";
     for (int step = 0; step < made; ++step) Redo();
-    EXPECT_EQ(CompareBoards(after, TakeComparableImage()), "") << "after Redo";
+    EXPECT_EQ(CompareBoards(after, TakeComparableImage(withNets)), "") << "after Redo";
     for (int step = editor.Chance(50) ? editor.Below(3) : 0; step > 0 && CountSteps() > firstStep; --step) Undo();
     Settle();
     ExpectFreshPicture();
   }
-  const BoardImage last = TakeComparableImage();
+  const BoardImage last = TakeComparableImage(withNets);
   const int made = CountSteps() - firstStep;
   for (int step = 0; step < made; ++step) Undo();
-  EXPECT_EQ(CompareBoards(first, TakeComparableImage()), "") << "at the start";
+  EXPECT_EQ(CompareBoards(first, TakeComparableImage(withNets)), "") << "at the start";
   for (int step = 0; step < made; ++step) Redo();
-  EXPECT_EQ(CompareBoards(last, TakeComparableImage()), "") << "at the end";
+  EXPECT_EQ(CompareBoards(last, TakeComparableImage(withNets)), "") << "at the end";
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomCommands, testing::Range(1, 9));

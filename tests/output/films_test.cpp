@@ -140,3 +140,33 @@ TEST_F(Films, StayAsTheyWereWhenTheRunIsCutShort) {
   EXPECT_NE(ReadBytes(TestPath("f.GTL")), first);
   EXPECT_EQ(ReadBytes(TestPath("f.G1")), second);
 }
+
+TEST_F(Films, LeaveOutWhatIsNotWanted) {
+  GetOutputSettings().IncludeUnconnectedPads = false;
+  PlacePad(Mil(1000), Mil(1000));
+  PlaceVia(Mil(2000), Mil(1000));
+  for (int twice = 0; twice < 2; ++twice) PlaceTrack(Mil(1000), Mil(1000), Mil(1500), Mil(1000), 3);
+  PlaceTrack(Mil(1500), Mil(1500), Mil(1800), Mil(1500), 4);
+  ASSERT_EQ(Write({1, 3, 4}), GerberResult::Finished);
+  EXPECT_EQ(Count(Drawn("GTL"), "D03*"), 2);
+  EXPECT_EQ(Count(Drawn("G2"), "D03*"), 1) << "the pad, which the track joins";
+  EXPECT_EQ(Count(Drawn("G2"), "D01*"), 1) << "one of two equal tracks";
+  EXPECT_EQ(Count(Drawn("G3"), "D03*"), 0);
+}
+
+TEST_F(Films, LeaveSpokesOnPlanes) {
+  for (const int code : {0, 1, 2}) PlacePad(Mil(1000 + 200 * code), Mil(1000))->PlaneConnection = code;
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_NE(ReadBytes(TestPath("f.GP1")).find("7,0,0,0.070000,0.050000,0.010000,45*\r\n%\r\n"), std::string::npos);
+  EXPECT_EQ(Count(Drawn("GP1"), "D03*"), 2) << "nothing where the pad is part of the plane";
+  settings.GenerateReliefApertures = false;
+  settings.SoftwareArcs = false;
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
+}
+
+TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_EQ(Write({}), GerberResult::Stopped);
+}

@@ -34,7 +34,11 @@ struct Placement : Editing {
   }
 };
 
-TEST_F(Placement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
+// By rules, and by annealing in a window of its own.
+struct EitherPlacement : Placement, testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Methods, EitherPlacement, testing::Values(249, 285));
+
+TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   PlaceTrack(Mil(1003), Mil(1003), Mil(5000), Mil(1003), KeepOutLayer);
   PlaceTrack(Mil(5000), Mil(1003), Mil(5000), Mil(5000), KeepOutLayer);
   PlaceFill({Mil(2800), Mil(2800), Mil(3400), Mil(3400)}, KeepOutLayer);
@@ -46,8 +50,19 @@ TEST_F(Placement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
     PlaceNet("N" + std::to_string(i),
              {parts[i]->Pads, parts[(i + 1) % 12]->Pads->Next ? NextPad(parts[(i + 1) % 12]->Pads) : nullptr});
   Track* const track = PlaceTrack(Mil(1111), Mil(1234), Mil(1333), Mil(1234));
-  GetPlacementSettings().GlobalPlacement = false;
-  EXPECT_TRUE(StartCommand(249));
+  if (GetParam() == 285)
+    ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("placed.PCB"));
+      dialog.Click(ButtonOk);
+    });
+  EXPECT_TRUE(StartCommand(GetParam()));
+  if (GetParam() == 285) {
+    EXPECT_TRUE(FileExists(TestPath("placed.PCB")));
+    StartCommand(23);
+    StartCommand(15);
+    Settle();
+    EXPECT_FALSE(IsAutoPlacerOpen());
+  }
   EXPECT_FALSE(AnyOverlap());
   EXPECT_EQ(At(connector), (std::vector{1100, 1100}));
   EXPECT_EQ(track->X1, Mil(1111)) << "the board is back where it was";

@@ -117,6 +117,22 @@ TEST_F(ChangingPolygons, RepouringIsOneStepAndCancelLeavesAllAsItWas) {
   EXPECT_EQ(CountErrors(), 0);
 }
 
+TEST_F(ChangingPolygons, EscapeInTheMiddleLeavesAllAsItWas) {
+  CurrentBoard->Modified = false;
+  const BoardImage before = TakeBoardImage();
+  Pick();
+  ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
+    dialog.Type(407, "1 mil");  // takes seconds
+    dialog.Type(408, "1 mil");
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("YES_NO", ButtonYes);
+  RunCommand(269, 1);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  EXPECT_FALSE(IsBoardModified());
+  ExpectFreshPicture();
+}
+
 TEST_F(ChangingPolygons, WhatFailsLeavesTheOldCopper) {
   const BoardImage before = TakeBoardImage();
   const std::size_t pieces = PouredCopper().size();

@@ -26,6 +26,10 @@ struct RouteCommands : Editing {
     SetBoardFileName(TestPath("board.pcb"));
     GetRouterSettings().PassMemory = false;
   }
+  void RunAndLeave(int command) {
+    steps.push_back([] { EscapeOnceWaiting(IsCommandRunning); });
+    RunCommand(command, 0);
+  }
 };
 
 TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
@@ -63,7 +67,7 @@ TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
 
 TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {
   Point(1000, 500);
-  RunCommand(routeNet, 1);
+  RunAndLeave(routeNet);
   EXPECT_EQ(CountOpenConnections(), 1);
   EXPECT_EQ(Copper().size(), 1u);
   Undo();
@@ -73,14 +77,14 @@ TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {
 
 TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   Point(1000, 500);
-  RunCommand(routeConnection, 1);
+  RunAndLeave(routeConnection);
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
   EXPECT_EQ(CountOpenConnections(), 1);
   Undo();
 
   Point(500, 500);
   Point(1500, 500);
-  RunCommand(routePadToPad, 1);
+  RunAndLeave(routePadToPad);
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
   Undo();
   EXPECT_TRUE(Copper().empty());
@@ -89,7 +93,7 @@ TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   Point(600, 900);
   Point(1000, 900);
   Key('C');
-  RunCommand(routeManual, 1);
+  RunAndLeave(routeManual);
   EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 1000,900 1500,900", "track 1 500,900 1000,900"}));
   EXPECT_EQ(CountOpenConnections(), 1);
   ExpectSoundRoutes();

@@ -11,6 +11,7 @@
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QTimer>
 #include <QToolButton>
 
 #include "platform/widgets.h"
@@ -142,6 +143,12 @@ void PostSteps(std::vector<std::function<void()>> steps) {
     steps.erase(steps.begin());
     PostCall([steps = std::move(steps)]() mutable { PostCall([steps = std::move(steps)] { PostSteps(steps); }); });
   });
+}
+
+void EscapeOnceWaiting(bool (*isCommandRunning)()) {
+  if (!isCommandRunning()) return;
+  if (IsCommandWaiting()) return PostKey(KeyEscape);
+  QTimer::singleShot(20, FrameWidget(), [=] { EscapeOnceWaiting(isCommandRunning); });
 }
 
 bool IsCommandWaiting() { return IsWaitingForInput(); }

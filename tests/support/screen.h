@@ -41,7 +41,8 @@ void OpenMenuByKey(int place);      // in the menu bar, from 0; and Settle
 void ChooseStatusLayer(int layer);  // in the list of the status bar
 bool IsMouseTaken();                // by the program, from all others
 
-bool IsCommandWaiting();  // for a point or a key, with nothing else to do
+bool IsCommandWaiting();                             // for a point or a key, with nothing else to do
+void EscapeOnceWaiting(bool (*isCommandRunning)());  // however long the command works before it asks again
 
 // For a command that waits for input: each step is taken once what the one before it posted has arrived.
 void PostSteps(std::vector<std::function<void()>> steps);

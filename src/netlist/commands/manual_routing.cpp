@@ -150,7 +150,10 @@ bool ManualRoute::PlaceWay() {
   trackPlacement.LegStartX = start_.At.X;
   trackPlacement.LegStartY = start_.At.Y;
   NetNode* const target = GetConnectionNodeB(connection_);
+  const bool shown = IsConnectionShown(connection_);
+  HideConnection(connection_);  // no repaint leaves a line to one of the targets that it has meanwhile
   const bool placed = PlaceTracks(connection_);
+  if (shown) ShowConnection(connection_);
   end_ = {{trackPlacement.LegStartX, trackPlacement.LegStartY}, GetCurrentLayer()};
   if (IsRoutedNow()) return true;
   NetNode* const reached = GetConnectionNodeB(connection_);

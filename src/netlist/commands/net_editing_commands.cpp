@@ -182,6 +182,7 @@ void SwapPinsCommand() {
     RedrawRecord(first);
     if (!PickPad(second, "Select Pad To Be Swapped With " + PinName(first))) continue;
     DeselectPad(first);
+    RedrawRecord(first);  // it may stay where it is
     BeginUndoGroup("Swap Pins " + PinName(first) + " and " + PinName(second));
     if (!SwapPins(first, second)) Beep();
   }

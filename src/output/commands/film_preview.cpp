@@ -1,7 +1,11 @@
 // film_preview.cpp: moved and mirrored copies of records, painted as those of the board.
 #include "output/commands/film_preview.h"
 
+#include <cmath>
+#include <type_traits>
+
 #include "boarddb/extents.h"
+#include "geometry/angles.h"
 #include "output/output_layers.h"
 #include "platform/windows.h"
 #include "view/painter.h"
@@ -17,6 +21,15 @@ T AtOutput(const PrimitiveHeader* record) {
   if constexpr (requires { copy.X; }) {
     copy.X = OutputX(copy.X);
     copy.Y = OutputY(copy.Y);
+    if constexpr (requires { copy.StartAngle; }) {
+      const Real sweep = copy.EndAngle - copy.StartAngle;
+      if (OutputMirror && sweep != 0 && sweep != 360) {
+        copy.EndAngle = NormaliseAngle(180 - copy.StartAngle);
+        copy.StartAngle = NormaliseAngle(copy.EndAngle - sweep);
+      }
+    }
+    if constexpr (std::is_same_v<T, Pad>)
+      if (OutputMirror) copy.Rotation = std::fmod(360 - copy.Rotation, 360);
   } else {
     copy.X1 = OutputX(copy.X1);
     copy.Y1 = OutputY(copy.Y1);

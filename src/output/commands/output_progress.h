@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "boarddb/records.h"
+#include "common/cursor.h"
 #include "output/commands/film_preview.h"
 #include "platform/dialog.h"
 
@@ -23,6 +24,7 @@ class OutputProgress {
   void ShowCounters();
   void Count(RecordKind kind);
 
+  BusyCursor busy_;
   Dialog dialog_{"PRINT_CANCEL"};
   std::optional<FilmPreview> preview_;
   std::array<int, 6> counters_{};

@@ -28,6 +28,7 @@
 #include "geometry/distances.h"
 #include "placer/cluster_placer.h"
 #include "placer/commands/moved_components.h"
+#include "placer/commands/placer_window.h"
 #include "view/point_input.h"
 
 namespace kdx {
@@ -213,6 +214,8 @@ void LocalPlacementCommand() {
   if (RunClusterPlacer()) CallRedrawViewHook();
 }
 
-void AutoPlaceCommand() { LocalPlacementCommand(); }
+void AutoPlaceCommand() {
+  GetPlacementSettings().GlobalPlacement ? RunStatisticalPlacement() : LocalPlacementCommand();
+}
 
 }  // namespace kdx

@@ -22,7 +22,7 @@ void ContractVerticalCommand();    // command 17
 void AlignComponentsCommand();   // command 20: dragged into line with a master, one after the other
 void ShoveComponentsCommand();   // command 507: what is too near to the picked one gives way
 void PlaceComponentsFromFile();  // command 238: a pick-and-place file
-void AutoPlaceCommand();         // command 285: the same so far, whichever method the settings choose
+void AutoPlaceCommand();         // command 285: by the method that the settings choose
 void LocalPlacementCommand();    // command 249: the placement by rules
 
 }  // namespace kdx

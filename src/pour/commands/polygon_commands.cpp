@@ -79,6 +79,7 @@ Polygon* MakePolygonFromOutline(const Polygon& outline) {
   ComputePolygonBox(&image);
   Polygon* polygon = NewPolygon(image);
   AddPolygonRecorded(polygon);
+  MarkBoardModified();
   return polygon;
 }
 

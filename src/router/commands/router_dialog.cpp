@@ -10,11 +10,7 @@
 
 namespace kdx {
 
-std::function<void()> RunSetupShapeRouterDialog;
-
 namespace {
-
-constexpr int shapeRouterButton = 3;
 
 // 8.333 mil stands for a third, and so do sixths; else the lines of the grid would drift apart.
 double CompleteFraction(double grid) {
@@ -39,13 +35,14 @@ class TSetupRouterDialog : public TProgramDialog {
     BindLength(411, settings.ArcRadius, inMil);
     for (int layer = TopLayer; layer <= BottomLayer; ++layer) BindChoice(100 + layer, settings.LayerDirection[layer]);
     BindPasses(settings);
-    SetEnabled(shapeRouterButton, static_cast<bool>(RunSetupShapeRouterDialog));
-    OnClick(shapeRouterButton, [] { RunSetupShapeRouterDialog(); });
     BindChoice(120, settings.HuggingBefore);
     BindChoice(121, settings.HuggingAfter);
     BindChoice(122, settings.ViaType);
     Bind([this, &settings] { SetChecked(420, settings.BlindBuriedVias); },
          [&settings] { settings.BlindBuriedVias = settings.ViaType == 1; });
+    OnClick(3, [] {
+      if (runShapeRouterDialog) runShapeRouterDialog();
+    });
   }
 
  private:
@@ -68,6 +65,8 @@ class TSetupRouterDialog : public TProgramDialog {
 };
 
 }  // namespace
+
+void (*runShapeRouterDialog)() = nullptr;
 
 void RunSetupRouterDialog() {
   RouterSettings& settings = GetRouterSettings();

@@ -1,14 +1,11 @@
 // router_dialog.h: the settings of the autorouter.
 #pragma once
 
-#include <functional>
-
 namespace kdx {
 
 void RunSetupRouterDialog();
 
-// The settings of the outside router, behind a button of this dialog. Filled at start-up; while it is empty the button
-// is grey.
-extern std::function<void()> RunSetupShapeRouterDialog;
+// What button 3 opens: the settings of the outside router. Set at the start of the program.
+extern void (*runShapeRouterDialog)();
 
 }  // namespace kdx

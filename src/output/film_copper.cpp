@@ -1,0 +1,100 @@
+// film_copper.cpp: strokes become tracks or fills, flashes become pads, thermal reliefs become arcs.
+#include "output/film_copper.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+#include "boarddb/constructors.h"
+#include "boarddb/layers.h"
+#include "boarddb/recorders.h"
+#include "boarddb/templates.h"
+#include "common/units.h"
+#include "geometry/angles.h"
+
+namespace kdx {
+
+namespace {
+
+void AddSweptRectangle(const ApertureEntry& aperture, int layer, WorldPoint from, WorldPoint to) {
+  const std::int64_t halfX = aperture.SizeX / 2, halfY = aperture.SizeY / 2;
+  Fill image = FillTemplate;
+  image.X1 = ToLength(std::min(from.X, to.X) - halfX);
+  image.Y1 = ToLength(std::min(from.Y, to.Y) - halfY);
+  image.X2 = ToLength(std::max(from.X, to.X) + halfX);
+  image.Y2 = ToLength(std::max(from.Y, to.Y) + halfY);
+  image.Layer = static_cast<std::int16_t>(layer);
+  if (Fill* fill = NewFill(image)) AddFillRecorded(fill);
+}
+
+// The air gaps of a thermal relief, between its spokes.
+void AddReliefGaps(const ApertureEntry& aperture, int layer, WorldPoint at) {
+  const Length size = std::min(aperture.SizeX, aperture.SizeY);
+  if (!aperture.ReliefWidth && !aperture.ReliefGap && !aperture.ReliefEntries)
+    return AddFilmArc(Mil(10), layer, at, size / 2 - 5, 0, 360);
+  const Length radius = ToLength(std::int64_t{aperture.ReliefGap} / 2 + size / 2);
+  if (radius <= 0) return;
+  const double halfSpoke = (double(aperture.ReliefGap) + aperture.ReliefWidth) / 2;
+  const Real gap = std::nearbyint(RadiansToDegrees(std::atan(halfSpoke / radius)) + 0.5);
+  const auto add = [&](Real start, Real end) {
+    if (start < end) AddFilmArc(aperture.ReliefGap, layer, at, radius, start, end);
+  };
+  if (aperture.ReliefEntries == 4) {
+    add(45 + gap, 135 - gap);
+    add(135 + gap, 225 - gap);
+    add(225 + gap, 315 - gap);
+    add(315 + gap, 360);
+  } else {
+    add(45 + gap, 225 - gap);
+    add(225 + gap, 360);
+  }
+  add(0, 45 - gap);
+}
+
+}  // namespace
+
+void AddFilmStroke(const ApertureEntry& aperture, int layer, WorldPoint from, WorldPoint to) {
+  if (aperture.Shape == RectangularShape && (from.X == to.X || from.Y == to.Y))
+    return AddSweptRectangle(aperture, layer, from, to);
+  Track image = TrackTemplate;
+  image.X1 = from.X;
+  image.Y1 = from.Y;
+  image.X2 = to.X;
+  image.Y2 = to.Y;
+  if (from.X == to.X && from.Y == to.Y) ++image.X2;  // a dot; a track has a length
+  image.Width = aperture.SizeX;
+  image.Layer = static_cast<std::int16_t>(layer);
+  if (Track* track = NewTrack(image)) AddTrackRecorded(track);
+}
+
+void AddFilmArc(Length width, int layer, WorldPoint centre, Length radius, Real start, Real end) {
+  if (radius <= 0) return;
+  Arc image = ArcTemplate;
+  image.X = centre.X;
+  image.Y = centre.Y;
+  image.Radius = radius;
+  image.Width = std::max(width, 1);
+  image.StartAngle = start;
+  image.EndAngle = end;
+  image.Layer = static_cast<std::int16_t>(layer);
+  if (Arc* arc = NewArc(image)) AddArcRecorded(arc);
+}
+
+void AddFilmFlash(const ApertureEntry& aperture, int layer, WorldPoint at) {
+  if (aperture.Shape == ReliefShape) return AddReliefGaps(aperture, layer, at);
+  Pad image = PadTemplate;
+  image.X = at.X;
+  image.Y = at.Y;
+  image.TopSizeX = image.MidSizeX = image.BottomSizeX = aperture.SizeX;
+  image.TopSizeY = image.MidSizeY = image.BottomSizeY = aperture.SizeY;
+  image.TopShape = image.MidShape = image.BottomShape = aperture.Shape;
+  image.HoleSize = 0;
+  image.Layer = static_cast<std::int16_t>(layer);
+  // Opens no mask but the one that the film is of.
+  const Length closed = -std::max(aperture.SizeX, aperture.SizeY) / 2;
+  image.PasteMaskExpansion = layer == TopPasteLayer || layer == BottomPasteLayer ? 0 : closed;
+  image.SolderMaskExpansion = layer == TopSolderLayer || layer == BottomSolderLayer ? 0 : closed;
+  if (Pad* pad = NewPad(image)) AddPadRecorded(pad);
+}
+
+}  // namespace kdx

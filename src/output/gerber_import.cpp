@@ -1,0 +1,334 @@
+// gerber_import.cpp: a film is a row of blocks that end with "*"; between two "%" stand its format and apertures.
+#include "output/gerber_import.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "boarddb/layers.h"
+#include "common/file_names.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "common/units.h"
+#include "geometry/angles.h"
+#include "output/aperture_table.h"
+#include "output/film_copper.h"
+#include "output/gerber_numbers.h"
+#include "output/output_layers.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr std::string_view blanks = " \t\r\n";
+
+struct Film {
+  std::string name;
+  int layer;
+  std::string text;
+};
+
+// The whole number that stands behind the first `letter`.
+std::optional<std::int64_t> NumberBehind(std::string_view block, char letter) {
+  const std::size_t at = block.find(letter);
+  if (at == block.npos) return std::nullopt;
+  const char *begin = block.data() + at + 1, *const end = block.data() + block.size();
+  if (begin != end && *begin == '+') ++begin;
+  std::int64_t number = 0;
+  const auto [stop, error] = std::from_chars(begin, end, number);
+  if (error == std::errc::result_out_of_range) return *begin == '-' ? -maxCoordinate : maxCoordinate;
+  return number;
+}
+
+std::vector<double> Numbers(std::string_view text, char separator) {
+  std::vector<double> numbers;
+  while (!text.empty()) {
+    const std::string_view piece = text.substr(0, text.find(separator));
+    numbers.push_back(ParseNumber(piece).value_or(0));
+    text.remove_prefix(std::min(piece.size() + 1, text.size()));
+  }
+  return numbers;
+}
+
+class FilmReader {
+ public:
+  // Every point of the film is moved by `shift`.
+  explicit FilmReader(const Film& film, WorldPoint shift = {})
+      : text_(film.text), layer_(film.layer), decimals_(GetGerberDecimals()), shift_(shift), position_(shift) {
+    aperture_.SizeX = aperture_.SizeY = Mil(1);
+    SetDisplayImperial(true);
+  }
+
+  void Read() {
+    SetProgressTotal(static_cast<int>(std::count(text_.begin(), text_.end(), '*')) + 1);
+    ReadBlocks();
+  }
+
+  // How far the film reaches below 0. Adds nothing to the board.
+  WorldPoint Measure() {
+    isMeasuring_ = true;
+    ReadBlocks();
+    return lowest_;
+  }
+
+ private:
+  void ReadBlocks() {
+    while (!OperationAborted) {
+      at_ = text_.find_first_not_of(blanks, at_);
+      if (at_ == text_.npos) return;
+      if (text_[at_] == '%') {
+        isParameter_ = !isParameter_;
+        ++at_;
+        continue;
+      }
+      if (!isParameter_) at_ = text_.find_first_of("ADFGMXY%", at_);
+      if (at_ == text_.npos) return;
+      if (text_[at_] == '%') continue;
+      const std::size_t end = text_.find_first_of(isParameter_ ? "*%" : "*", at_);
+      if (end == text_.npos) return;  // cut off: its numbers may lack digits
+      const std::string_view block = text_.substr(at_, end - at_);
+      at_ = text_[end] == '*' ? end + 1 : end;
+      Interpret(block);
+      if (!isMeasuring_) StepProgress();
+    }
+  }
+
+  void Interpret(std::string_view block) {
+    if (block.starts_with("AD")) return DefineAperture(block.substr(2));
+    if (block.starts_with("AM")) return KeepMacro(block.substr(2));
+    if (block.starts_with("FS")) return SetFormat(block);
+    if (block.starts_with("MO")) return SetDisplayImperial(!block.starts_with("MOM"));
+    if (isParameter_ || block.starts_with("G04") || block.find('A') != block.npos || block.size() < 2) return;
+    Plot(block);
+  }
+
+  // --- Format and apertures
+
+  void SetFormat(std::string_view block) {
+    std::size_t at = block.find('X');
+    if (at == block.npos) at = block.find('Y');
+    if (at == block.npos) return;
+    std::size_t end = at + 1;
+    while (end < block.size() && IsDigit(block[end])) ++end;
+    if (end <= at + 1) return;
+    decimals_ = block[end - 1] - '0';
+    // Numbers without the zeros at their end count from the left.
+    digits_ = block.size() > 2 && block[2] == 'T' && end == at + 3 ? block[at + 1] - '0' + decimals_ : 0;
+  }
+
+  // What stands up to the closing "%".
+  void KeepMacro(std::string_view name) {
+    const std::size_t end = std::min(text_.find('%', at_), text_.size());
+    const std::size_t start = std::min(text_.find_first_not_of(blanks, at_), end);
+    macros_[name] = text_.substr(start, end - start);
+    at_ = end;
+  }
+
+  // Films written by older versions have no D before the number, and sizes in inches whatever their unit.
+  void DefineAperture(std::string_view text) {
+    const bool isOld = !text.starts_with('D');
+    if (!isOld) text.remove_prefix(1);
+    std::int16_t dCode = 0;
+    const auto [stop, error] = std::from_chars(text.data(), text.data() + text.size(), dCode);
+    if (error != std::errc() || dCode < 0) return;
+    text.remove_prefix(stop - text.data());
+    const std::string_view name = text.substr(0, text.find(','));
+    text.remove_prefix(std::min(name.size() + 1, text.size()));
+
+    auto entry = std::find_if(ApertureTable.begin(), ApertureTable.end(),
+                              [&](const ApertureEntry& other) { return other.DCode == dCode; });
+    if (entry == ApertureTable.end()) {
+      if (ApertureTable.size() >= apertureLimit) return;
+      ApertureEntry fresh;
+      fresh.DCode = dCode;
+      fresh.SizeX = fresh.SizeY = 1;
+      entry = ApertureTable.insert(entry, fresh);
+    }
+
+    const auto size = [&](double value) {
+      return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), 1);
+    };
+    std::vector<double> numbers = Numbers(text, 'X');
+    numbers.resize(std::max<std::size_t>(numbers.size(), 2));
+    if (name == "C" || name == "P") {
+      const bool isOctagon = name == "P" && numbers[1] == 8;
+      // The film gives the size from corner to corner.
+      entry->SizeX = entry->SizeY = size(isOctagon && !isOld ? numbers[0] * CosDegrees(22.5) : numbers[0]);
+      entry->Shape = isOctagon ? OctagonalShape : RoundShape;
+    } else if (name == "O" || name == "R") {
+      entry->SizeX = size(numbers[0]);
+      entry->SizeY = size(numbers[1]);
+      entry->Shape = name == "R" ? RectangularShape : RoundShape;
+    } else if (const auto macro = macros_.find(name); macro != macros_.end() && macro->second.starts_with("7,")) {
+      std::vector<double> relief = Numbers(macro->second.substr(0, macro->second.find('*')), ',');
+      relief.resize(std::max<std::size_t>(relief.size(), 6));
+      const double outer = relief[3], inner = relief[4];
+      entry->SizeX = entry->SizeY = size(inner);
+      entry->ReliefGap = size(isOld ? outer - inner : (outer - inner) / 2);
+      entry->ReliefWidth = size(relief[5]);
+      entry->ReliefEntries = 4;
+      entry->Shape = ReliefShape;
+    }
+  }
+
+  // --- Light
+
+  std::optional<Length> LengthBehind(std::string_view block, char letter) const {
+    const std::optional<std::int64_t> number = NumberBehind(block, letter);
+    if (!number) return std::nullopt;
+    int decimals = decimals_;
+    if (digits_) {
+      std::size_t at = block.find(letter) + 1;
+      if (at < block.size() && !IsDigit(block[at])) ++at;
+      int written = 0;
+      while (at < block.size() && IsDigit(block[at])) ++at, ++written;
+      decimals -= std::max(digits_ - written, 0);
+    }
+    const double value = double(*number) / std::pow(10.0, decimals);
+    return IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value);
+  }
+
+  void Note(WorldPoint point) { lowest_ = {std::min(lowest_.X, point.X), std::min(lowest_.Y, point.Y)}; }
+
+  void Plot(std::string_view block) {
+    const auto x = LengthBehind(block, 'X'), y = LengthBehind(block, 'Y');
+    const auto i = LengthBehind(block, 'I'), j = LengthBehind(block, 'J');
+    const auto dCode = NumberBehind(block, 'D');
+    const WorldPoint to{x ? ToLength(std::int64_t{*x} + shift_.X) : position_.X,
+                        y ? ToLength(std::int64_t{*y} + shift_.Y) : position_.Y};
+    bool isCircular = i || j;
+
+    if (dCode) isExposed_ = dCode == 1;
+    if (dCode && (*dCode < 1 || *dCode > 3)) SelectAperture(*dCode);
+
+    if (const std::size_t at = block.find('G'); at != block.npos) {
+      const std::string_view code = block.substr(at + 1, 2);
+      if (code == "01") isCircular = false;
+      if (code == "02" || code == "20" || code == "21") isCircular = isClockwise_ = true;
+      if (code == "03" || code == "30" || code == "31") isCircular = true, isClockwise_ = false;
+      if (code == "74") isMultiQuadrant_ = false;
+      if (code == "75") isMultiQuadrant_ = true;
+    }
+
+    if (isMeasuring_) {
+      if (isExposed_) Note(position_);
+      position_ = to;
+      if (isExposed_ || dCode == 3) Note(to);
+      return;
+    }
+    if (x || y) {
+      if (!isExposed_)
+        position_ = to;
+      else if (isCircular)
+        DrawArc(to, i.value_or(0), j.value_or(0));
+      else
+        AddFilmStroke(aperture_, layer_, std::exchange(position_, to), to);
+    }
+    if (dCode == 3) AddFilmFlash(aperture_, layer_, position_);
+  }
+
+  void SelectAperture(std::int64_t dCode) {
+    if (dCode != static_cast<std::int16_t>(dCode)) return;
+    if (const ApertureEntry* entry = GetApertureByDCode(static_cast<int>(dCode))) aperture_ = *entry;
+  }
+
+  void DrawArc(WorldPoint to, Length i, Length j) {
+    if (!isMultiQuadrant_) {
+      // The numbers have no signs: the quarter that holds both ends gives them.
+      const bool isRight = to.X > position_.X, isAbove = to.Y > position_.Y;
+      i = isAbove == isClockwise_ ? std::abs(i) : -std::abs(i);
+      j = isRight == isClockwise_ ? -std::abs(j) : std::abs(j);
+    }
+    const WorldPoint centre{ToLength(std::int64_t{position_.X} + i), ToLength(std::int64_t{position_.Y} + j)};
+    const Length radius = ToLength(std::hypot(double(i), double(j)));
+    if (radius == 0) return;
+    const WorldPoint from = std::exchange(position_, to);
+    if (from.X == to.X && from.Y == to.Y) {
+      if (isMultiQuadrant_) return AddFilmArc(aperture_.SizeX, layer_, centre, radius, 0, 360);
+      return AddFilmStroke(aperture_, layer_, from, to);
+    }
+    Real start = AngleOfPoint(from.X, from.Y, centre.X, centre.Y), end = AngleOfPoint(to.X, to.Y, centre.X, centre.Y);
+    if (isClockwise_) std::swap(start, end);
+    if (end == 0) end = 360;
+    if (start == end) start = 0, end = 360;
+    AddFilmArc(aperture_.SizeX, layer_, centre, radius, start, end);
+  }
+
+  std::string_view text_;
+  std::size_t at_ = 0;
+  bool isParameter_ = false;  // between two "%"
+  int layer_, decimals_;
+  int digits_ = 0;  // of a whole number, when zeros are left out at its end
+  WorldPoint shift_;
+  bool isMeasuring_ = false;
+  WorldPoint lowest_;
+  std::map<std::string_view, std::string_view> macros_;
+  ApertureEntry aperture_;
+  WorldPoint position_;
+  bool isExposed_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
+};
+
+std::optional<Film> LoadFilm(const std::string& name, int layer) {
+  if (!layer || OperationAborted || !FileExists(name)) return std::nullopt;
+  std::optional<std::string> text = ReadWholeFile(name);
+  if (text) return Film{name, layer, std::move(*text)};
+  ReportUnreadableFile();
+  return std::nullopt;
+}
+
+// Many programs lay their films below or left of 0, where a board can't be. Such films are moved, all by the same whole
+// steps, so that films read one by one lie upon each other, too.
+WorldPoint ShiftOntoBoard(std::span<const Film> films) {
+  constexpr std::int64_t step = 20'000 * std::int64_t{unitsPerMil};
+  WorldPoint lowest;
+  for (const Film& film : films) {
+    const WorldPoint point = FilmReader(film).Measure();
+    lowest = {std::min(lowest.X, point.X), std::min(lowest.Y, point.Y)};
+  }
+  const auto shift = [](Length below) { return ToLength((step - 1 - below) / step * step); };
+  return {shift(lowest.X), shift(lowest.Y)};
+}
+
+void ReadFilm(const Film& film, WorldPoint shift) {
+  SetLayerVisible(film.layer, true);
+  const ProgressPhase phase(LoadResourceText(190) + " " + film.name);
+  FilmReader(film, shift).Read();
+}
+
+}  // namespace
+
+void ReadGerberFile(const std::string& name, int layer) {
+  const std::optional<Film> film = LoadFilm(name, layer);
+  if (film) ReadFilm(*film, ShiftOntoBoard({&*film, 1}));
+}
+
+void ReadGerberFiles(const std::string& name, void (*firstRead)()) {
+  const SplitPath parts = SplitFileName(name);
+  std::vector<Film> films;
+  const auto load = [&](const std::string& extension, int layer) {
+    const std::string path = ExistingSpelling(parts.directory + parts.baseName + "." + extension);
+    if (std::optional<Film> film = LoadFilm(path, layer)) films.push_back(std::move(*film));
+  };
+  for (int code = 1; code < static_cast<int>(GerberLayerCodes.size()); ++code)
+    load(std::string("G").append(GerberLayerCodes[code]), OutputCodeToLayer(code));
+  load("DDR", DrillDrawingLayer);
+  load("DGD", DrillDrawingLayer);
+
+  const WorldPoint shift = ShiftOntoBoard(films);
+  for (const Film& film : films) {
+    if (OperationAborted) return;
+    ReadFilm(film, shift);
+    if (&film == films.data()) firstRead();
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,279 @@
+// placer_window.cpp: the run, its picture, and how its result comes onto the board.
+#include "placer/commands/placer_window.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/lists.h"
+#include "boarddb/lookups.h"
+#include "boarddb/settings.h"
+#include "boarddb/transform.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "common/strings.h"
+#include "files/board_files.h"
+#include "netlist/net_topology.h"
+#include "placer/commands/moved_components.h"
+#include "placer/statistical_placer.h"
+#include "platform/windows.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int lineHeight = 17, bandWithoutLines = 20;
+using Clock = std::chrono::steady_clock;
+
+struct PlacerWindow {
+  int Number = 0;  // of the window
+  Board* OfBoard = CurrentBoard;
+  StatisticalPlacer Placer{std::random_device()()};
+  bool IsRunning = false, IsStopped = false;
+  bool ShowComponents = true, ShowDensity = false, ShowKeepouts = true, ShowRatsnest = true, ShowLines = true;
+  Clock::time_point Start = Clock::now();
+  double Seconds = 0;
+
+  void Paint(Canvas& canvas) const;
+  void PaintDensity(Canvas& canvas) const;
+  std::vector<std::string> Lines() const;
+  void Refresh() const {
+    if (BoardWindow* window = BoardWindow::Find(Number)) window->Invalidate();
+  }
+};
+
+std::vector<std::shared_ptr<PlacerWindow>> placers;
+
+std::shared_ptr<PlacerWindow> ActivePlacer() {
+  const BoardWindow* active = BoardWindow::Active();
+  for (const auto& placer : placers)
+    if (active && placer->Number == active->GetNumber()) return placer;
+  return nullptr;
+}
+
+std::vector<std::string> PlacerWindow::Lines() const {
+  const auto& [connections, crowding, leaders, overlaps] = Placer.Cost();
+  const double total = connections + crowding + leaders + overlaps;
+  const auto number = [](double value) { return FormatFixed(value, 1); };
+  const int percent = Placer.Level() * 100 / StatisticalPlacer::levels;
+  return {" Cost=" + number(total) + "  CL=" + number(connections) + "  DN=" + number(crowding) +
+              "  IR=" + number(leaders) + "  OL=" + number(overlaps),
+          " Main Cycle>  Itns=" + LongToStr(Placer.Level()) + "  Tmp=" + number(Placer.Temperature()),
+          "      Optimization: " + LongToStr(percent) + "%      Moves: " + LongToStr(Placer.Moves()) + "  " +
+              LongToStr(std::lround(Seconds)) + " s"};
+}
+
+void PlacerWindow::Paint(Canvas& canvas) const {
+  canvas.SetMode(PixelMode::Copy);
+  canvas.SetColour(Rgb(0, 0, 0));
+  canvas.Box(0, 0, canvas.Width() - 1, canvas.Height() - 1);
+  const double ratio = Canvas::PixelRatio();
+  const std::vector<std::string> lines = ShowLines ? Lines() : std::vector<std::string>();
+  const int band = int((bandWithoutLines + lineHeight * int(lines.size())) * ratio);
+  const WorldBox& area = Placer.Area();
+  const double scale = std::min(canvas.Width() / std::max(double(area.X2) - area.X1, 1.0),
+                                (canvas.Height() - band) / std::max(double(area.Y2) - area.Y1, 1.0)) *
+                       0.96;
+  const auto x = [&](double value) {
+    return int((value - (double(area.X1) + area.X2) / 2) * scale + canvas.Width() / 2.0);
+  };
+  const auto y = [&](double value) {
+    return int(((double(area.Y1) + area.Y2) / 2 - value) * scale + (canvas.Height() - band) / 2.0);
+  };
+  const auto box = [&](const WorldBox& b, bool filled) {
+    filled ? canvas.Box(x(b.X1), y(b.Y2), x(b.X2), y(b.Y1)) : canvas.BoxOutline(x(b.X1), y(b.Y2), x(b.X2), y(b.Y1));
+  };
+  canvas.SetPenWidth(1);
+  if (ShowDensity) {
+    constexpr int cells = 40;
+    std::vector<int> counts(cells * cells);
+    for (const auto& part : Placer.Parts())
+      for (const auto& pin : part.Pins) {
+        const int column = int((double(part.X) + pin.DX - area.X1) / std::max(double(area.X2) - area.X1, 1.0) * cells);
+        const int row = int((double(part.Y) + pin.DY - area.Y1) / std::max(double(area.Y2) - area.Y1, 1.0) * cells);
+        if (column >= 0 && row >= 0 && column < cells && row < cells) ++counts[row * cells + column];
+      }
+    const double width = (double(area.X2) - area.X1) / cells, height = (double(area.Y2) - area.Y1) / cells;
+    for (int cell = 0; cell < cells * cells; ++cell) {
+      if (counts[cell] == 0) continue;
+      canvas.SetColour(Rgb(std::min(40 + 40 * counts[cell], 255), 0, 40));
+      const double left = area.X1 + cell % cells * width, low = area.Y1 + cell / cells * height;
+      canvas.Box(x(left), y(low + height), x(left + width), y(low));
+    }
+  }
+  if (ShowKeepouts) {
+    canvas.SetColour(Rgb(160, 0, 160));
+    for (const WorldBox& keepout : Placer.Keepouts()) box(keepout, true);
+  }
+  canvas.SetColour(Rgb(255, 0, 255));
+  box(area, false);
+  const auto& parts = Placer.Parts();
+  if (ShowRatsnest) {
+    canvas.SetColour(Rgb(90, 110, 90));
+    for (const auto& net : Placer.Nets())
+      for (std::size_t n = 1; n < net.size(); ++n) {
+        const auto place = [&](const std::pair<int, int>& pin) {
+          const auto& part = parts[pin.first];
+          return Pixel{x(double(part.X) + part.Pins[pin.second].DX), y(double(part.Y) + part.Pins[pin.second].DY)};
+        };
+        const Pixel from = place(net[n - 1]), to = place(net[n]);
+        canvas.Line(from.x, from.y, to.x, to.y);
+      }
+  }
+  canvas.SetTextHeight(11);
+  if (ShowComponents)
+    for (const auto& part : parts) {
+      canvas.SetColour(part.IsMovable ? Rgb(255, 255, 0) : Rgb(255, 80, 80));
+      box(part.Box(), false);
+      if (part.Width * scale > 20 && part.Height * scale > 10) canvas.Text(x(part.X), y(part.Y), part.Designator);
+    }
+  canvas.SetColour(Rgb(220, 220, 220));
+  int row = canvas.Height() - band + int(lineHeight * ratio / 2);
+  for (const std::string& line : lines) {
+    canvas.Text(canvas.TextSize(line).x / 2 + 4, row, line);
+    row += int(lineHeight * ratio);
+  }
+}
+
+void UpdateBoard(PlacerWindow& window) {
+  const BusyCursor busy;
+  const BoardScope scope(window.OfBoard);
+  MovedComponents moved;
+  for (const StatisticalPlacer::Part& part : window.Placer.Parts()) {
+    if (!part.IsMovable) continue;
+    Component* component = IsLinked(part.Component) ? part.Component : FindComponentByDesignator(part.Designator);
+    if (!component) continue;
+    const WorldPoint place = window.Placer.PlaceOf(part);
+    if (part.QuarterTurns == 0 && place.X == component->X && place.Y == component->Y) continue;
+    moved.Place(component, [&](Component* c) {
+      if (part.QuarterTurns != 0) RotateComponentBy(c, part.QuarterTurns * 90, c->X, c->Y, false);
+      MoveComponentTo(c, place.X, place.Y);
+      c->PlacerGroup = nullptr;
+    });
+  }
+  window.Placer.TakeTurns();
+  ForEachNet(OrderNetConnections);
+  MarkBoardModified();
+}
+
+void Close(PlacerWindow* closed) {
+  const BoardScope scope(closed->OfBoard);
+  ClearAutoPlacerOpen();
+  std::erase_if(placers, [=](const auto& placer) { return placer.get() == closed; });
+}
+
+bool MayClose(PlacerWindow& window) {
+  if (!window.IsRunning) return true;
+  if (ConfirmAbortAutoPlace()) window.IsStopped = true;
+  return false;  // the end of the run closes it
+}
+
+// True when the schedule has come to its end.
+bool RunSchedule(PlacerWindow& window) {
+  const ProgressPhase phase("Auto Place", StatisticalPlacer::levels);
+  int level = 0;
+  auto shown = Clock::now();
+  window.IsRunning = true;
+  const bool isDone = window.Placer.Run([&] {
+    const auto now = Clock::now();
+    if (now - shown > std::chrono::milliseconds(100)) {
+      shown = now;
+      window.Seconds = std::chrono::duration<double>(now - window.Start).count();
+      window.Refresh();
+    }
+    for (; level < window.Placer.Level(); ++level) StepProgress();
+    PumpMessages();
+    return !window.IsStopped && !OperationAborted;
+  });
+  window.IsRunning = false;
+  return isDone;
+}
+
+}  // namespace
+
+void RunStatisticalPlacement() {
+  BoardWindow* const boardWindow = BoardWindow::Find(GetBoardWindow());
+  if (!boardWindow || IsAutoPlacerOpen()) return;
+  std::string results = GetFileBaseName(GetBoardFileName()) + "P.PCB";
+  if (!AskAutoPlaceResultsFileName(results)) return;
+  const auto placer = std::make_shared<PlacerWindow>();
+  if (!placer->Placer.Build()) {
+    if (!OperationAborted) ShowNoUnlockedComponentsMessage();
+    return;
+  }
+  BoardWindowEvents events;
+  events.paint = [placer](const PixelBox&) {
+    if (BoardWindow* window = BoardWindow::Find(placer->Number)) placer->Paint(window->GetCanvas());
+    return true;
+  };
+  events.resized = [placer] { placer->Refresh(); };
+  events.mayClose = [placer] { return MayClose(*placer); };
+  events.closed = [closed = placer.get()] { Close(closed); };
+  events.menuBar = "PlacerMenu";
+  BoardWindow* const window =
+      BoardWindow::OpenBeside(*boardWindow, "Auto-Place : " + GetBoardFileName(), boardWindow->GetPlace(), events);
+  if (!window) return;
+  placer->Number = window->GetNumber();
+  placers.push_back(placer);
+  SetAutoPlacerOpen();
+  window->Invalidate();
+
+  if (!RunSchedule(*placer)) {
+    if (BoardWindow* open = BoardWindow::Find(placer->Number)) open->Discard();
+    return;
+  }
+  BeginUndoGroup("Autoplace Final Update");
+  UpdateBoard(*placer);
+  placer->Refresh();
+  CallRedrawViewHook();
+  const BoardScope scope(placer->OfBoard);
+  if (SaveBoardFile(results, SaveBinary)) SetBoardFileName(SavedBoardFileName(results));
+}
+
+void ReoptimizePlacementCommand() {
+  const auto placer = ActivePlacer();
+  if (!placer) return;
+  const BusyCursor busy;
+  const ProgressPhase phase("Auto Place");
+  placer->Placer.Reoptimize();
+  placer->Refresh();
+}
+
+void ClosePlacerWindowCommand() {
+  const auto placer = ActivePlacer();
+  BoardWindow* const window = placer ? BoardWindow::Find(placer->Number) : nullptr;
+  if (window) window->Close();
+}
+
+void TogglePlacerViewCommand(int command) {
+  const auto placer = ActivePlacer();
+  if (!placer) return;
+  bool& shown = command == 23   ? placer->ShowComponents
+                : command == 24 ? placer->ShowDensity
+                : command == 25 ? placer->ShowKeepouts
+                : command == 26 ? placer->ShowRatsnest
+                                : placer->ShowLines;
+  shown = !shown;
+  placer->Refresh();
+}
+
+void UpdateBoardFromPlacerCommand() {
+  const auto placer = ActivePlacer();
+  if (!placer) return;
+  BeginUndoGroup("Update Board");
+  UpdateBoard(*placer);
+  CallRedrawViewHook();
+}
+
+}  // namespace kdx

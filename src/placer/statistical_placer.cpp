@@ -1,0 +1,389 @@
+// statistical_placer.cpp: shifts, swaps and turns components; worse placements are taken the more rarely the cooler it
+// gets.
+#include "placer/statistical_placer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+#include <unordered_map>
+
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "boarddb/transform.h"
+#include "boarddb/walks.h"
+#include "common/progress.h"
+#include "common/units.h"
+#include "placer/free_positions.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr double connectionWeight = 6e-6, crowdingWeight = 0.4, leaderWeight = 3e-5, overlapWeight = 0.01;
+constexpr double coolingFactor = 0.85, startTemperature = 100000;
+constexpr int largePart = 8, largeClearanceFrom = 4;  // pads
+
+// Names between blanks.
+std::set<std::string> NamesOf(const std::string& list) {
+  std::set<std::string> names;
+  for (std::size_t at = 0; (at = list.find_first_not_of(' ', at)) != std::string::npos;) {
+    const std::size_t end = std::min(list.find(' ', at), list.size());
+    names.insert(list.substr(at, end - at));
+    at = end;
+  }
+  return names;
+}
+
+bool Overlap(const WorldBox& a, const WorldBox& b) {
+  return (a.X1 < b.X2) & (b.X1 < a.X2) & (a.Y1 < b.Y2) & (b.Y1 < a.Y2);
+}
+
+bool ShareASide(const StatisticalPlacer::Part& a, const StatisticalPlacer::Part& b) {
+  return a.IsOnTop == b.IsOnTop || a.IsThrough || b.IsThrough;
+}
+
+}  // namespace
+
+StatisticalPlacer::~StatisticalPlacer() {
+  for (const Part& part : parts_) ReleaseRecord(part.Component);
+}
+
+bool StatisticalPlacer::Build() {
+  const PlacementSettings& settings = GetPlacementSettings();
+  const BoardSnapScope snapped(std::max(settings.PlacementGrid, Mil(1)));
+  shift_ = CurrentBoard->Shift;
+  grid_ = std::max(settings.PlacementGrid, Mil(1));
+  mayTurn_ = settings.RotateComponents;
+  if (const auto outline = ComputeKeepOutExtents()) {
+    area_ = *outline;
+  } else {
+    ComputeBoardExtents();
+    area_ = CurrentBoard->BoardArea;
+  }
+
+  const std::set<std::string> power1 = NamesOf(settings.BypassNet1), power2 = NamesOf(settings.BypassNet2);
+  std::unordered_map<const Net*, int> numbers;
+  ForEachNet([&](Net* net) {
+    if (net->Nodes && !power1.count(net->Name) && !power2.count(net->Name)) numbers.emplace(net, int(numbers.size()));
+  });
+  nets_.assign(numbers.size(), {});
+  bool isAnyMovable = false;
+  ForEachComponent([&](Component* component) {
+    Part part;
+    part.Component = component;
+    part.Designator = GetComponentDesignatorText(component);
+    ComputeComponentBox(component);
+    int pads = 0;
+    part.IsThrough = false;
+    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+      ++pads;
+      part.IsThrough |= pad->Layer == MultiLayer;
+    }
+    const Length clearance =
+        std::max(pads >= largeClearanceFrom ? settings.LargeComponentClearance : settings.SmallComponentClearance, 0);
+    part.X = component->BoxX1 / 2 + component->BoxX2 / 2;
+    part.Y = component->BoxY1 / 2 + component->BoxY2 / 2;
+    part.Width = component->BoxX2 - component->BoxX1 + clearance;
+    part.Height = component->BoxY2 - component->BoxY1 + clearance;
+    part.RefDX = component->X - part.X;
+    part.RefDY = component->Y - part.Y;
+    part.IsMovable = !IsLocked(component);
+    part.IsOnTop = GetComponentLayer(component) == TopLayer;
+    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+      const auto net = numbers.find(pad->Net);
+      part.Pins.push_back({pad->X - part.X, pad->Y - part.Y, net == numbers.end() ? -1 : net->second});
+      if (net != numbers.end()) nets_[net->second].emplace_back(int(parts_.size()), int(part.Pins.size()) - 1);
+    }
+    isAnyMovable |= part.IsMovable;
+    KeepRecord(component);
+    parts_.push_back(std::move(part));
+  });
+  ForEachFillOnLayer(
+      [this](Fill* fill) {
+        if (fill->X1 != fill->X2 || fill->Y1 != fill->Y2) keepouts_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2});
+      },
+      KeepOutLayer);
+  if (settings.GroupComponents) FindLeaders();
+  MeasureAll();
+  return isAnyMovable && !OperationAborted;
+}
+
+// A small part serves the large one that it has most nets with; among equals the one that serves the fewest.
+void StatisticalPlacer::FindLeaders() {
+  std::vector<int> followers(parts_.size());
+  for (Part& part : parts_) {
+    if (part.Pins.size() >= largePart || !part.IsMovable) continue;
+    std::map<int, int> shared;
+    for (const Pin& pin : part.Pins)
+      if (pin.Net >= 0 && nets_[pin.Net].size() < 50)
+        for (const auto& [other, otherPin] : nets_[pin.Net])
+          if (parts_[other].Pins.size() >= largePart) ++shared[other];
+    for (const auto& [other, count] : shared)
+      if (part.Leader < 0 || count > shared[part.Leader] ||
+          (count == shared[part.Leader] && followers[other] < followers[part.Leader]))
+        part.Leader = other;
+    if (part.Leader >= 0) ++followers[part.Leader];
+  }
+}
+
+void StatisticalPlacer::MeasureNet(int net) {
+  Box& box = netBoxes_[net];
+  cost_[0] -= connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1);
+  box = {maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  for (const auto& [part, pin] : nets_[net]) {
+    const Length x = parts_[part].X + parts_[part].Pins[pin].DX, y = parts_[part].Y + parts_[part].Pins[pin].DY;
+    box = {std::min(box.X1, x), std::min(box.Y1, y), std::max(box.X2, x), std::max(box.Y2, y)};
+  }
+  cost_[0] += connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1);
+}
+
+void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
+  const Part& part = parts_[index];
+  const WorldBox box = boxes_[index];
+  double area = 0;
+  int neighbours = 0;
+  for (std::size_t n = 0; n < boxes_.size(); ++n) {
+    const WorldBox& other = boxes_[n];
+    if (!Overlap(box, other) || int(n) == index || !ShareASide(part, parts_[n])) continue;
+    const double width = double(std::min(box.X2, other.X2)) - std::max(box.X1, other.X1);
+    const double height = double(std::min(box.Y2, other.Y2)) - std::max(box.Y1, other.Y1);
+    area += width * height / (double(unitsPerMil) * unitsPerMil);
+    ++neighbours;
+  }
+  cost[1] += sign * crowdingWeight * neighbours;
+  cost[3] += sign * overlapWeight * area;
+  if (part.Leader < 0) return;
+  const Part& leader = parts_[part.Leader];
+  const double dx = std::abs(double(part.X) - leader.X) - (part.Width + leader.Width) / 2;
+  const double dy = std::abs(double(part.Y) - leader.Y) - (part.Height + leader.Height) / 2;
+  cost[2] += sign * leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
+}
+
+void StatisticalPlacer::MeasureAll() {
+  cost_ = {};
+  boxes_.clear();
+  for (const Part& part : parts_) boxes_.push_back(part.Box());
+  netBoxes_.assign(nets_.size(), {});
+  for (std::size_t net = 0; net < nets_.size(); ++net) MeasureNet(int(net));
+  for (std::size_t part = 0; part < parts_.size(); ++part) AddTo(cost_, int(part), 1);
+  cost_[1] /= 2;  // each pair was seen from both sides
+  cost_[3] /= 2;
+}
+
+void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
+  Part& part = parts_[index];
+  AddTo(cost_, index, -1);
+  // A net is measured anew only when a pin leaves the edge of its box.
+  for (Pin& pin : part.Pins) {
+    if (pin.Net < 0) continue;
+    Box& box = netBoxes_[pin.Net];
+    const Length px = part.X + pin.DX, py = part.Y + pin.DY;
+    box.IsOld |= px == box.X1 || px == box.X2 || py == box.Y1 || py == box.Y2;
+  }
+  part.X = x;
+  part.Y = y;
+  part.QuarterTurns = (part.QuarterTurns + turns) % 4;
+  for (; turns > 0; --turns) {
+    std::swap(part.Width, part.Height);
+    const auto turn = [](Length& dx, Length& dy) { dx = std::exchange(dy, dx), dx = -dx; };
+    turn(part.RefDX, part.RefDY);
+    for (Pin& pin : part.Pins) turn(pin.DX, pin.DY);
+  }
+  boxes_[index] = part.Box();
+  AddTo(cost_, index, 1);
+  for (const Pin& pin : part.Pins) {
+    if (pin.Net < 0) continue;
+    Box& box = netBoxes_[pin.Net];
+    if (box.IsOld) {
+      MeasureNet(pin.Net);
+      continue;
+    }
+    const Length px = x + pin.DX, py = y + pin.DY;
+    const double before = double(box.X2) - box.X1 + double(box.Y2) - box.Y1;
+    box = {std::min(box.X1, px), std::min(box.Y1, py), std::max(box.X2, px), std::max(box.Y2, py)};
+    cost_[0] += connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1 - before);
+  }
+}
+
+void StatisticalPlacer::SnapToGrid(const Part& part, Length& x, Length& y) const {
+  x = Length(std::floor((double(x) + part.RefDX) / grid_) * grid_) - part.RefDX;
+  y = Length(std::floor((double(y) + part.RefDY) / grid_) * grid_) - part.RefDY;
+}
+
+bool StatisticalPlacer::IsLegal(const Part& part, Length x, Length y, Length width, Length height) const {
+  const WorldBox box{x - width / 2, y - height / 2, x + width / 2, y + height / 2};
+  if (box.X1 < area_.X1 || box.Y1 < area_.Y1 || box.X2 > area_.X2 || box.Y2 > area_.Y2) return false;
+  const auto meets = [&](const WorldBox& other) { return Overlap(box, other); };
+  if (std::any_of(keepouts_.begin(), keepouts_.end(), meets)) return false;
+  return std::none_of(parts_.begin(), parts_.end(), [&](const Part& other) {
+    return !other.IsMovable && ShareASide(part, other) && meets(other.Box());
+  });
+}
+
+bool StatisticalPlacer::Accepts(double delta) {
+  if (delta <= 0 || delta / temperature_ <= 0.012) return true;
+  if (temperature_ / delta <= 0.012) return false;
+  return Uniform() <= std::exp(-delta / temperature_);
+}
+
+bool StatisticalPlacer::Shift(int index) {
+  const Part& part = parts_[index];
+  const auto range = [&](Length now, Length size, Length low, Length high, Length& from, Length& to) {
+    const Length reach = std::max(Length(window_ * (double(high) - low)), grid_);
+    from = std::max(HoldToBoard(double(now) - reach), low + size / 2);
+    to = std::min(HoldToBoard(double(now) + reach), high - size / 2);
+    return from < to;
+  };
+  Length x1, x2, y1, y2;
+  if (!range(part.X, part.Width, area_.X1, area_.X2, x1, x2) || !range(part.Y, part.Height, area_.Y1, area_.Y2, y1, y2))
+    return false;
+  Length x = x1 + unitsPerMil * Random((x2 - x1) / unitsPerMil + 1),
+         y = y1 + unitsPerMil * Random((y2 - y1) / unitsPerMil + 1);
+  SnapToGrid(part, x, y);
+  if (!IsLegal(part, x, y, part.Width, part.Height)) return false;
+  const Length oldX = part.X, oldY = part.Y;
+  const double before = Total();
+  ChangePart(index, x, y, 0);
+  if (!Accepts(Total() - before)) ChangePart(index, oldX, oldY, 0);
+  return true;
+}
+
+bool StatisticalPlacer::Swap(int index) {
+  int partner = index;
+  for (int tries = 0; tries < 100 && (partner == index || !parts_[partner].IsMovable); ++tries)
+    partner = Random(int(parts_.size()));
+  const Part &a = parts_[index], &b = parts_[partner];
+  if (partner == index || !b.IsMovable) return false;
+  const Length ax = a.X, ay = a.Y, bx = b.X, by = b.Y;
+  Length newAx = bx, newAy = by, newBx = ax, newBy = ay;
+  SnapToGrid(a, newAx, newAy);
+  SnapToGrid(b, newBx, newBy);
+  if (!IsLegal(a, newAx, newAy, a.Width, a.Height) || !IsLegal(b, newBx, newBy, b.Width, b.Height)) return false;
+  const double before = Total();
+  ChangePart(index, newAx, newAy, 0);
+  ChangePart(partner, newBx, newBy, 0);
+  if (Accepts(Total() - before)) return true;
+  ChangePart(index, ax, ay, 0);
+  ChangePart(partner, bx, by, 0);
+  return true;
+}
+
+bool StatisticalPlacer::Turn(int index, int turns) {
+  const Part& part = parts_[index];
+  if (turns != 2 && !IsLegal(part, part.X, part.Y, part.Height, part.Width)) turns = 2;
+  const double before = Total();
+  const Length oldX = part.X, oldY = part.Y;
+  ChangePart(index, oldX, oldY, turns);
+  Length x = part.X, y = part.Y;
+  SnapToGrid(part, x, y);
+  const bool isLegal = IsLegal(part, x, y, part.Width, part.Height);
+  if (isLegal) ChangePart(index, x, y, 0);
+  if (!isLegal || !Accepts(Total() - before)) ChangePart(index, oldX, oldY, 4 - turns);
+  return true;
+}
+
+bool StatisticalPlacer::TryMove() {
+  for (int tries = 0; tries < 2000; ++tries) {
+    const int part = Random(int(parts_.size()));
+    if (!parts_[part].IsMovable) continue;
+    const double kind = Uniform();
+    if (kind > 0.4 ? Shift(part) : kind > 0.1 || !mayTurn_ ? Swap(part) : Turn(part, 1 + Random(3))) return true;
+  }
+  return false;
+}
+
+bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove, long mostAccepted) {
+  const long most = 100 * long(parts_.size());
+  long accepted = 0;
+  for (long attempt = 0; attempt <= most && accepted <= mostAccepted; ++attempt) {
+    const double before = Total();
+    if (!TryMove()) return afterMove();
+    ++moves_;
+    accepted += Total() != before;
+    if ((moves_ & 15) == 0 && !afterMove()) return false;
+  }
+  return true;
+}
+
+bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
+  temperature_ = startTemperature;
+  for (level_ = 1; level_ <= levels; ++level_) {
+    if (!RunLevel(afterMove, 10 * long(parts_.size()))) return false;
+    temperature_ *= coolingFactor;
+    const double scale = std::max(std::log10(temperature_) / std::log10(startTemperature), 0.0);
+    window_ = scale * scale;
+    MeasureAll();  // rounding errors don't add up
+  }
+  level_ = levels;
+  return Improve(afterMove);
+}
+
+// Once more from a moderate heat on, with time for each step: the rough places are found already.
+bool StatisticalPlacer::Improve(const std::function<bool()>& afterMove) {
+  constexpr int steps = 60;
+  for (int step = 0; step < steps; ++step) {
+    temperature_ = 30 * std::pow(0.92, step);
+    window_ = 0.3 * std::pow(0.94, step);
+    if (!RunLevel(afterMove, 100 * long(parts_.size()))) return false;
+    MeasureAll();
+  }
+  RemoveOverlaps();
+  return true;
+}
+
+void StatisticalPlacer::Reoptimize() {
+  Improve([] {
+    PumpMessages();
+    return !OperationAborted;
+  });
+}
+
+// What still lies on another part goes to the nearest free place; the smallest ones give way.
+void StatisticalPlacer::RemoveOverlaps() {
+  std::vector<int> order, moved;
+  for (std::size_t n = 0; n < parts_.size(); ++n) order.push_back(int(n));
+  std::stable_sort(order.begin(), order.end(), [this](int a, int b) {
+    const auto size = [this](int n) { return double(parts_[n].Width) * parts_[n].Height; };
+    return std::pair(parts_[b].IsMovable, size(a)) > std::pair(parts_[a].IsMovable, size(b));
+  });
+  std::vector<int> placed;
+  for (int index : order) {
+    Part& part = parts_[index];
+    const auto meets = [&](int other) {
+      return ShareASide(part, parts_[other]) && Overlap(part.Box(), parts_[other].Box());
+    };
+    const bool isFree = !part.IsMovable || (std::none_of(placed.begin(), placed.end(), meets) &&
+                                            IsLegal(part, part.X, part.Y, part.Width, part.Height));
+    (isFree ? placed : moved).push_back(index);
+  }
+  for (int index : moved) {
+    const Part& part = parts_[index];
+    FreePositions places(grid_);
+    places.Start(area_);
+    for (const WorldBox& keepout : keepouts_) places.Occupy(keepout);
+    for (int other : placed)
+      if (ShareASide(part, parts_[other])) places.Occupy(parts_[other].Box());
+    const WorldPoint reference{part.X + part.RefDX, part.Y + part.RefDY};
+    const WorldBox box{-part.RefDX - part.Width / 2, -part.RefDY - part.Height / 2, -part.RefDX + part.Width / 2,
+                       -part.RefDY + part.Height / 2};
+    if (const auto at = places.Find(box, reference)) ChangePart(index, at->X - part.RefDX, at->Y - part.RefDY, 0);
+    placed.push_back(index);
+  }
+}
+
+WorldPoint StatisticalPlacer::PlaceOf(const Part& part) const {
+  const WorldPoint now = CurrentBoard->Shift;
+  return {HoldToBoard(double(part.X) + part.RefDX + now.X - shift_.X),
+          HoldToBoard(double(part.Y) + part.RefDY + now.Y - shift_.Y)};
+}
+
+void StatisticalPlacer::TakeTurns() {
+  for (Part& part : parts_) part.QuarterTurns = 0;
+}
+
+}  // namespace kdx

@@ -1,0 +1,103 @@
+// statistical_placer.h: places components by simulated annealing, on a copy of the placement.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "boarddb/board.h"
+
+namespace kdx {
+
+class StatisticalPlacer {
+ public:
+  struct Pin {
+    Length DX, DY;  // from the middle of the component
+    int Net;        // -1: none that counts
+  };
+  struct Part {
+    kdx::Component* Component;  // stays in memory
+    std::string Designator;
+    Length X, Y, Width, Height;  // the middle and the extent of its box, with the clearance around it
+    Length RefDX, RefDY;         // from the middle to the reference point
+    int QuarterTurns = 0;        // since the board was last brought up to date
+    bool IsMovable, IsOnTop, IsThrough;
+    int Leader = -1;  // the part that it serves and is to stand near to
+    std::vector<Pin> Pins;
+
+    WorldBox Box() const { return {X - Width / 2, Y - Height / 2, X + Width / 2, Y + Height / 2}; }
+  };
+  // In the order of the display: connections, crowding, distance from the leaders, overlaps.
+  using Terms = std::array<double, 4>;
+
+  static constexpr int levels = 70;
+
+  explicit StatisticalPlacer(unsigned seed) : random_(seed) {}
+  ~StatisticalPlacer();
+  StatisticalPlacer(const StatisticalPlacer&) = delete;
+  StatisticalPlacer& operator=(const StatisticalPlacer&) = delete;
+
+  // Takes the current board as it is. False when nothing can be moved.
+  bool Build();
+  // The whole schedule. `afterMove` answers whether to go on; the parts never lie on one another afterwards as long as
+  // there is room. False when it was stopped.
+  bool Run(const std::function<bool()>& afterMove);
+  // Further exchanges on the placement as it is.
+  void Reoptimize();
+
+  const std::vector<Part>& Parts() const { return parts_; }
+  const std::vector<std::vector<std::pair<int, int>>>& Nets() const { return nets_; }  // part and pin
+  const std::vector<WorldBox>& Keepouts() const { return keepouts_; }
+  const WorldBox& Area() const { return area_; }
+  Terms Cost() const { return cost_; }
+  int Level() const { return level_; }
+  long Moves() const { return moves_; }
+  double Temperature() const { return temperature_; }
+
+  // Where the reference point of a part is to lie on the board as it lies now.
+  WorldPoint PlaceOf(const Part& part) const;
+  void TakeTurns();  // they were carried out
+
+ private:
+  struct Box {
+    Length X1, Y1, X2, Y2;
+    bool IsOld = false;  // to be measured
+  };
+  bool RunLevel(const std::function<bool()>& afterMove, long mostAccepted);
+  bool Improve(const std::function<bool()>& afterMove);
+  bool TryMove();
+  bool Shift(int part);
+  bool Swap(int part);
+  bool Turn(int part, int turns);
+  bool Accepts(double delta);
+  bool IsLegal(const Part& part, Length x, Length y, Length width, Length height) const;
+  void SnapToGrid(const Part& part, Length& x, Length& y) const;
+
+  void AddTo(Terms& cost, int part, int sign);  // crowding, leaders and overlaps of one part with all others
+  void MeasureNet(int net);
+  void ChangePart(int part, Length x, Length y, int turns);
+  double Total() const { return cost_[0] + cost_[1] + cost_[2] + cost_[3]; }
+  void MeasureAll();
+  void FindLeaders();
+  void RemoveOverlaps();
+  int Random(int below) { return below > 0 ? int(random_() % unsigned(below)) : 0; }
+  double Uniform() { return double(random_()) / 4294967296.0; }
+
+  std::vector<Part> parts_;
+  std::vector<std::vector<std::pair<int, int>>> nets_;
+  std::vector<Box> netBoxes_;
+  std::vector<WorldBox> keepouts_, boxes_;  // these of the parts
+  WorldBox area_;
+  WorldPoint shift_{};  // of the board when it was taken
+  Length grid_ = 1;
+  bool mayTurn_ = true;
+  Terms cost_{};
+  int level_ = 1;
+  long moves_ = 0;
+  double temperature_ = 100000, window_ = 1;
+  std::mt19937 random_;
+};
+
+}  // namespace kdx

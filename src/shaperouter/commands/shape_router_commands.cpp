@@ -1,0 +1,176 @@
+// shape_router_commands.cpp: hands the board to the router, starts it, and takes the routes back.
+#include "shaperouter/commands/shape_router_commands.h"
+
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/lists.h"
+#include "boarddb/settings.h"
+#include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/file_names.h"
+#include "common/file_viewer.h"
+#include "common/messages.h"
+#include "common/names.h"
+#include "common/program_dialog.h"
+#include "common/progress.h"
+#include "common/slots.h"
+#include "common/status_line.h"
+#include "common/strings.h"
+#include "common/texts.h"
+#include "common/window_helpers.h"
+#include "platform/programs.h"
+#include "shaperouter/commands/do_list_dialog.h"
+#include "shaperouter/design_file.h"
+#include "shaperouter/route_import.h"
+#include "shaperouter/script_file.h"
+
+namespace kdx {
+
+namespace {
+
+std::string designPath, rememberedBatch;  // of the last export or run
+
+constexpr const char* routerPrograms[] = {"sp4p.exe", "sp10.exe", "sp20.exe", "sp50.exe", "spDOS.exe"};
+
+void CheckNetNamesUnique() {
+  std::unordered_set<std::string> names;
+  bool isUnique = true;
+  ForEachNet([&](Net* net) { isUnique &= names.insert(MakeSafeName(net->Name)).second; });
+  if (!isUnique) ShowStopMessage("Net names are not unique. Veltway will merge them.");
+}
+
+class TSetupCctDialog : public TProgramDialog {
+ public:
+  explicit TSetupCctDialog(ShapeRouterSettings& s) : TProgramDialog("SETUP_CCT") {
+    const bool inMil = IsDisplayImperial();
+    BindLength(401, s.PinSetback, inMil);
+    BindLength(402, s.SlantSetback, inMil);
+    BindLength(403, s.BendSetback, inMil);
+    BindLength(404, s.TJunctionSetback, inMil);
+    BindLength(408, s.SeedViaDistance, inMil);
+    for (const auto& [id, grid] : {std::pair(406, &s.WireGrid), {407, &s.ViaGrid}})
+      Bind([=, this, id = id, grid = grid] { SetRealLengthEditValue(*this, id, *grid, inMil); },
+           [=, this, id = id, grid = grid] { *grid = GetRealLengthEditValue(*this, id, *grid, inMil).value; });
+    BindInt(409, s.RoutePasses);
+    BindInt(410, s.CleanPasses);
+    BindInt(411, s.FanoutPasses);
+    BindInt(412, s.FilterPasses);
+    for (const auto& [id, flag] : std::initializer_list<std::pair<int, bool*>>{{201, &s.PinSetbackOn},
+                                                                               {202, &s.SlantSetbackOn},
+                                                                               {203, &s.BendSetbackOn},
+                                                                               {204, &s.TJunctionSetbackOn},
+                                                                               {205, &s.BusPass},
+                                                                               {206, &s.QuitWhenDone},
+                                                                               {208, &s.SeedVias},
+                                                                               {209, &s.CriticPass},
+                                                                               {210, &s.FanoutPass},
+                                                                               {211, &s.MiterPass},
+                                                                               {212, &s.RecornerPass},
+                                                                               {213, &s.FanoutPowerPins},
+                                                                               {214, &s.FanoutSignalPins},
+                                                                               {215, &s.BusDiagonal},
+                                                                               {216, &s.FanoutIn},
+                                                                               {217, &s.FanoutOut},
+                                                                               {218, &s.FanoutShareVias},
+                                                                               {219, &s.FanoutSharePads},
+                                                                               {220, &s.ForceVias},
+                                                                               {221, &s.SpreadPass},
+                                                                               {222, &s.RemoveConflicts},
+                                                                               {223, &s.UseAdvancedDo},
+                                                                               {224, &s.ReorderNets},
+                                                                               {225, &s.ProtectPreRoutes},
+                                                                               {226, &s.Adv10},
+                                                                               {227, &s.Hyb10},
+                                                                               {228, &s.Dfm10},
+                                                                               {229, &s.MinimizePins}})
+      BindCheck(id, *flag);
+    BindRadio({301, 302, 303, 304}, s.SortMethod);
+    BindRadio({305, 306}, s.SortDirection);
+    BindChoice(120, s.RouterProgram);
+    // What the list of commands depends on holds at once.
+    OnClick(3, [this, &s] {
+      s.Adv10 = IsChecked(226);
+      s.Hyb10 = IsChecked(227);
+      s.Dfm10 = IsChecked(228);
+      s.RouterProgram = static_cast<std::int16_t>(GetChoice(120));
+      RunAdvDoDialog();
+    });
+  }
+};
+
+}  // namespace
+
+void RunSetupCctDialog() {
+  ShapeRouterSettings& settings = GetShapeRouterSettings();
+  const ShapeRouterSettings before = settings;
+  if (TSetupCctDialog(settings).Run() != ButtonCancel && settings != before) MarkBoardModified();
+}
+
+void ExportShapeBasedDesign() {
+  const int choice = GetShapeRouterSettings().RouterProgram;
+  std::string program = choice >= 0 && choice < 5 ? routerPrograms[choice] : "";
+  const bool isFound = !program.empty() && SearchOnPath(program);
+  std::string name = ChangeFileExtension(GetBoardFileName(), "dsn");
+  if (isFound && IsWritable(ExtractDirectory(program) + "/x"))
+    name = ExtractDirectory(program) + "/" + ExtractFileName(name);
+  if (!AskDesignFileName(name)) return;
+  designPath = name;
+  rememberedBatch = ChangeFileExtension(name, "bat");
+  DisableBoardWindows();
+  CheckNetNamesUnique();
+  RenumberBoardRecords();
+  {
+    const BusyCursor busy;
+    const ProgressPhase phase(LoadResourceText(368) + " " + name + " (Shape Based design file)", 0, true);
+    if (WriteDesignFile(name) && WriteScriptFile(name)) WriteBatchFile(isFound ? program : "VELTWAY", name);
+  }
+  EnableBoardWindows();
+  ClearStatusTexts();
+  UpdateStatusLine();
+}
+
+void RunShapeBasedRouter() {
+  std::string name = designPath.empty() ? "*.dsn" : designPath;
+  if (!AskExistingFileName("Command line:", name, "DSN", 0)) return;
+  designPath = name;
+  std::string program = "SPECCTRA.EXE";
+  const bool isFound = SearchOnPath(program);
+  std::vector<std::string> line = RouterCommandLine(program, name);
+  if (isFound) line.insert(line.end(), {"-p", ExtractDirectory(program) + "/sp.pas"});
+  if (GetShapeRouterSettings().QuitWhenDone) line.push_back("-quit");
+  if (StartProgram(line[0], {line.begin() + 1, line.end()}))
+    KeepFocusAfterCommand = true;
+  else
+    ShowStopMessage("The router SPECCTRA.EXE was not found on the PATH");
+}
+
+void RunRouterBatch() {
+  std::string name = rememberedBatch.empty() ? "*.bat" : rememberedBatch;
+  if (!AskExistingFileName("Command line:", name, "BAT", 0)) return;
+  rememberedBatch = name;
+  if (!StartProgram(name, {}, ExtractDirectory(name))) ShowStopMessage("This file can't be run here\r" + name);
+}
+
+void ImportShapeBasedRoutes() {
+  const std::string directory = ExtractDirectory(rememberedBatch.empty() ? GetBoardFileName() : rememberedBatch);
+  std::string name = directory.empty() ? "*.rte" : directory + "/*.rte";
+  if (!AskExistingFileName("Shape Based Routes File", name, "rte", 0)) return;
+  RouteImport result;
+  {
+    const BusyCursor busy;
+    BeginUndoGroup("Import Shape Based Routes");
+    result = ReadRouteFile(name);
+  }
+  if (result == RouteImport::Unreadable) return;
+  if (result == RouteImport::NoRoutes) return ShowStopMessage("No Routes Found In " + name);
+  MarkBoardModified();
+  CallRedrawViewHook();
+  if (result == RouteImport::Unmatched) ShowUnmatchedShapeRoutesMessage();
+}
+
+}  // namespace kdx

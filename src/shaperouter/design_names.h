@@ -1,0 +1,57 @@
+// design_names.h: how lengths, layers, pins and pad stacks are called in the files for the outside router.
+#pragma once
+
+#include <array>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+std::string FormatDesignNumber(Length length);  // inches behind a blank
+std::string DesignLayerName(int layer);
+const char* DirectionWord(int direction);
+
+// The reference of every pad of a component. Pads without a name get one; the numbers of these follow from the order of
+// the pads alone, so that they are the same when the routes come back.
+class PinReferences {
+ public:
+  PinReferences();
+  const std::string& PinName(const Pad* pad) const;    // within its component
+  std::string ReferenceOf(const NetNode* node) const;  // empty for a node without a component
+
+ private:
+  std::unordered_map<const Pad*, std::string> names_;
+};
+
+struct Padstack {
+  std::array<int, 3> Shapes{1, 1, 1};  // top, middle, bottom
+  int FirstLayer = TopLayer, LastLayer = BottomLayer;
+  std::array<Length, 6> Sizes{};  // X and Y of each
+  int PlaneClass = 0;             // the first plane connection of the plane
+  bool IsVia = true;
+
+  static Padstack RoundVia(Length size, int firstLayer = TopLayer, int lastLayer = BottomLayer);
+  auto operator<=>(const Padstack&) const = default;
+};
+
+class PadstackTable {
+ public:
+  static constexpr int most = 500;
+
+  // The name of an equal one; a new one is taken in.
+  std::string NameOf(Padstack stack, bool* isNew = nullptr);
+  bool IsFull() const { return isFull_; }  // one found no room
+  const std::vector<Padstack>& All() const { return stacks_; }
+  std::string NameOfEntry(int number) const;  // from 1
+
+ private:
+  std::vector<Padstack> stacks_;
+  std::map<Padstack, int> numbers_;
+  bool isFull_ = false;
+};
+
+}  // namespace kdx

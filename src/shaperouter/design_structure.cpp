@@ -1,0 +1,209 @@
+// design_structure.cpp: rules, vias, grids, outlines, keepouts and layers.
+#include <algorithm>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/extents.h"
+#include "boarddb/lists.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/settings.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "common/progress.h"
+#include "common/strings.h"
+#include "common/units.h"
+#include "shaperouter/design_writer.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int noVias = 2;
+
+}  // namespace
+
+DesignWriter::DesignWriter() {
+  ForEachNet([this](Net* net) {
+    int nodes = 0;
+    for (NetNode* node = net->Nodes; node && nodes < 2; AdvanceNode(node)) nodes += node->Pad && !IsProxyPad(node->Pad);
+    if (nodes >= 2) nets_.insert(net);
+  });
+}
+
+std::string DesignWriter::Numbers(std::initializer_list<std::int64_t> lengths) {
+  std::string text;
+  for (std::int64_t length : lengths) text += FormatDesignNumber(HoldToBoard(double(length)));
+  return text;
+}
+
+void DesignWriter::Line(const std::string& text) {
+  StepProgress();
+  text_.append(2 * depth_, ' ').append(text).append("\r\n");
+}
+void DesignWriter::Open(const std::string& text) {
+  Line(text);
+  ++depth_;
+}
+void DesignWriter::Close(const char* brackets) {
+  --depth_;
+  Line(brackets);
+}
+
+void DesignWriter::Write() {
+  Open("(pcb " + GetBoardFileName());
+  Line("(resolution INCH 1000000)");
+  WriteStructure();
+  WritePlacement();
+  WriteLibrary();
+  WriteNetwork();
+  WriteWiring();
+  Close();
+}
+
+void DesignWriter::WriteStructure() {
+  const RouterSettings& router = GetRouterSettings();
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  Open("(structure");
+  Open("(rule");
+  Line("(width " + FormatDesignNumber(router.TrackWidth) + ")");
+  Line("(clearance " +
+       Numbers({std::max(rules.PadClearance, rules.ViaClearance) + std::int64_t{rules.TrackClearance}}) +
+       " (type wire_wire wire_via wire_pin wire_smd wire_area via_wire via_via via_pin via_smd via_area))");
+  Line("(tjunction off)");
+  Close();
+  if (router.ViaType != noVias) WriteViaLine();
+  const ShapeRouterSettings& settings = GetShapeRouterSettings();
+  Line("(grid wire " + FormatDesignNumber(HoldToBoard(settings.WireGrid)) + ")");
+  Line("(grid via " + FormatDesignNumber(HoldToBoard(settings.ViaGrid)) + ")");
+  ComputeBoardExtents();
+  WriteBoundary("pcb");
+  WriteBoundary("signal");
+  WriteKeepouts();
+  WriteLayers();
+  WritePlanes();
+  Close();
+}
+
+void DesignWriter::WriteViaLine() {
+  const Length size = GetRouterSettings().ViaSize;
+  const std::string usual = padstacks_.NameOf(Padstack::RoundVia(size));
+  const std::string blind = BlindViaNames(size);
+  Line("(via " + usual + blind + SpareVias() + ")");
+}
+
+std::string DesignWriter::BlindViaNames(Length size) {
+  const RouterSettings& router = GetRouterSettings();
+  std::string names;
+  if (!router.BlindBuriedVias || !GetShapeRouterSettings().Hyb10) return names;
+  for (int layer = TopLayer; layer < BottomLayer; layer += 2)
+    if (router.LayerDirection[layer] != 0 && router.LayerDirection[layer + 1] != 0)
+      names += " " + padstacks_.NameOf(Padstack::RoundVia(size, layer, layer + 1));
+  return names;
+}
+
+// Each that was not named yet.
+std::string DesignWriter::SpareVias() {
+  std::string names;
+  bool isAny = false;
+  const auto add = [&](const Padstack& stack) {
+    isAny = true;
+    bool isNew;
+    const std::string name = padstacks_.NameOf(stack, &isNew);
+    if (isNew) names += " " + name;
+    return isNew;
+  };
+  ForEachNet([&](Net* net) {
+    if (net->ViaSize != 0 && add(Padstack::RoundVia(net->ViaSize))) names += BlindViaNames(net->ViaSize);
+  });
+  ForEachVia([&](Via* via) { add(Padstack::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via))); });
+  ForEachPad([&](Pad* pad) {
+    if (!IsProxyPad(pad) && (pad->Layer <= BottomLayer || pad->Layer == KeepOutLayer || pad->Layer == MultiLayer))
+      add(StackOfBoardPad(pad));
+  });
+  return isAny ? " (spare" + names + ")" : std::string();
+}
+
+Padstack DesignWriter::StackOfBoardPad(const Pad* pad) {
+  Padstack stack;
+  stack.Shapes = {pad->TopShape, pad->MidShape, pad->BottomShape};
+  stack.Sizes = {pad->TopSizeX, pad->TopSizeY, pad->MidSizeX, pad->MidSizeY, pad->BottomSizeX, pad->BottomSizeY};
+  for (Length& size : stack.Sizes) size = std::max(size, pad->HoleSize);
+  if (pad->Layer <= BottomLayer) stack.FirstLayer = stack.LastLayer = pad->Layer;
+  stack.PlaneClass = pad->PlaneConnection;
+  return stack;
+}
+
+void DesignWriter::WriteBoundary(const char* kind) {
+  const WorldBox& b = CurrentBoard->BoardArea;
+  Open(std::string("(boundary (path ") + kind + " " + FormatDesignNumber(Mil(10)));
+  for (const auto& [x, y] : {std::pair(b.X1, b.Y1), {b.X1, b.Y2}, {b.X2, b.Y2}, {b.X2, b.Y1}, {b.X1, b.Y1}})
+    Line(Numbers({x, y}));
+  Close("))");
+}
+
+void DesignWriter::WriteKeepouts() {
+  const auto keepout = [this](const char* form, std::initializer_list<std::int64_t> numbers) {
+    Line(std::string("(keepout (") + form + " signal" + Numbers(numbers) + "))");
+  };
+  ForEachTrackOnLayer(
+      [&](Track* t) {
+        const Length half = t->Width / 2;
+        keepout("rect", {std::int64_t{std::min(t->X1, t->X2)} - half, std::int64_t{std::min(t->Y1, t->Y2)} - half,
+                         std::int64_t{std::max(t->X1, t->X2)} + half, std::int64_t{std::max(t->Y1, t->Y2)} + half});
+      },
+      KeepOutLayer);
+  ForEachFillOnLayer([&](Fill* f) { keepout("rect", {f->X1, f->Y1, f->X2, f->Y2}); }, KeepOutLayer);
+  ForEachArcOnLayer(
+      [&](Arc* arc) {
+        keepout("circle", {2 * (std::int64_t{arc->Radius} + arc->Width), arc->X, arc->Y});
+      },
+      KeepOutLayer);
+  ForEachPadOnLayer(
+      [&](Pad* pad) {
+        const Length x = pad->MidSizeX / 2, y = pad->MidSizeY / 2;
+        if ((pad->MidShape == RoundShape || pad->MidShape == OctagonalShape) && pad->MidSizeX == pad->MidSizeY)
+          keepout("circle", {pad->MidSizeX, pad->X, pad->Y});
+        else
+          keepout("rect", {pad->X - x, pad->Y - y, pad->X + x, pad->Y + y});
+      },
+      KeepOutLayer);
+  ForEachStringOnLayer([&](TextString* s) { keepout("rect", {s->BoxX1, s->BoxY1, s->BoxX2, s->BoxY2}); }, KeepOutLayer);
+}
+
+void DesignWriter::WriteLayers() {
+  SurveyLayerUse();
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
+    const int direction = GetRouterSettings().LayerDirection[layer];
+    if (direction == 0 && !IsLayerUsed(layer) && layer != TopLayer && layer != BottomLayer) continue;
+    Line("(layer " + DesignLayerName(layer) + " (type signal) (direction " + DirectionWord(direction) + "))");
+  }
+  for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
+    ForEachPolygonOnLayer([&](Polygon* polygon) { SetNetPlaneLayer(polygon->Net, layer); }, layer);
+  for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) {
+    std::string nets;
+    ForEachNet([&](Net* net) {
+      if (net->PlaneLayer == layer) nets += " " + MakeSafeName(net->Name);
+    });
+    if (nets.empty()) continue;
+    Open("(layer " + DesignLayerName(layer) + " (type power)");
+    Line("(use_net" + nets + "))");
+    --depth_;
+  }
+}
+
+void DesignWriter::WritePlanes() {
+  for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
+    ForEachPolygonOnLayer(
+        [&](Polygon* polygon) {
+          if (!polygon->Net || polygon->HorizontalHatch || polygon->VerticalHatch) return;
+          Open("(plane " + MakeSafeName(polygon->Net->Name) + " (polygon " + DesignLayerName(layer) + " " +
+               FormatDesignNumber(polygon->TrackWidth));
+          for (int n = 1; n <= polygon->LastVertex; ++n)
+            Line(FormatDesignNumber(polygon->Vertices[n].X) + " " + FormatDesignNumber(polygon->Vertices[n].Y));
+          Close("))");
+        },
+        layer);
+}
+
+}  // namespace kdx

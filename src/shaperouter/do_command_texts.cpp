@@ -1,0 +1,262 @@
+// do_command_texts.cpp: each command in the language of the outside router.
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+
+#include "common/strings.h"
+#include "common/text_lookups.h"
+#include "common/units.h"
+#include "shaperouter/do_commands.h"
+
+namespace kdx {
+
+namespace {
+
+// The options of a command by their places, from 1.
+class Words {
+ public:
+  explicit Words(const DoCommand& command) : options_(command.Options) {}
+
+  bool F(int n) const { return options_[n - 1].Number != 0; }
+  int I(int n) const { return int(std::lround(options_[n - 1].Number)); }
+  std::string N(int n) const { return LongToStr(I(n)); }
+  std::string R(int n) const { return FormatFixed(options_[n - 1].Number, 6); }
+  double Value(int n) const { return options_[n - 1].Number; }
+  const std::string& T(int n) const { return options_[n - 1].Text; }
+  std::string Choice(int n, std::initializer_list<const char*> words) const {
+    return I(n) >= 0 && I(n) < int(words.size()) ? words.begin()[I(n)] : "";
+  }
+  // A clause that its flag switches on.
+  std::string When(int flag, const std::string& text) const { return F(flag) ? text : std::string(); }
+  std::string Corners(int n) const { return " " + R(n) + " " + R(n + 1) + " " + R(n + 2) + " " + R(n + 3); }
+
+ private:
+  const std::vector<DoOption>& options_;
+};
+
+std::string DoLayerName(int layer) {
+  std::string name = GetLayerName(layer);
+  std::replace(name.begin(), name.end(), ' ', '_');
+  return name;
+}
+
+std::string TermWord(int term) {
+  constexpr const char* others[] = {"way", "cross", "via", "off_grid", "off_center", "side_exit", "squeeze"};
+  return term <= 32 ? "layer " + DoLayerName((term - 1) % 16 + 1) : others[term - 33];
+}
+
+std::vector<std::string> CostLines(const Words& w) {
+  std::vector<std::string> lines;
+  for (int term = 1; term <= 39; ++term) {
+    if (!w.F(39 + term)) continue;
+    const std::string level = w.Choice(term, {"forbidden", "high", "medium", "low", "free"});
+    lines.push_back("cost " + TermWord(term) + " " + (level.empty() ? "default" : level) + " " +
+                    (term <= 16   ? "(type length)"
+                     : term <= 32 ? "(type way)"
+                                  : ""));
+  }
+  return lines;
+}
+
+std::vector<std::string> TaxLines(const Words& w) {
+  std::vector<std::string> lines;
+  for (int term = 1; term <= 39; ++term)
+    if (w.F(39 + term) && (term <= 16 || term > 32)) lines.push_back("tax " + TermWord(term) + " " + w.R(term));
+  return lines;
+}
+
+std::string Selection(const Words& w) {
+  const std::string named = w.Choice(1, {"", "", "", "", "", "net", "class", "group", "component", "layer", "via"});
+  if (!named.empty()) return named + " " + w.T(2);
+  const int scope = w.I(1);
+  if (scope == 14) return "layer_wires " + w.T(8);
+  if (scope >= 11)
+    return w.Choice(1, {"", "", "", "", "", "", "", "", "", "", "", "area net", "area component", "area wire"}) +
+           w.Corners(3) + (w.F(7) ? " toggle" : "");
+  return w.Choice(1, {"all nets", "all wires", "all components", "all vias", "all layers"});
+}
+
+std::string RuleClause(const Words& w) {
+  const std::string value = w.R(4);
+  const auto segment = [&] { return w.F(7) ? std::string(" off") : " (gap " + w.R(8) + ") (limit " + value + ")"; };
+  const auto noise = [&] {
+    return w.F(7) ? std::string(" off") : " (gap " + w.R(8) + ") (threshold " + w.R(9) + ") (weight " + w.R(10) + ")";
+  };
+  switch (w.I(3)) {
+    case 0: return "width " + value;
+    case 1: {
+      const std::string kind =
+          w.Choice(5, {"wire_pin", "wire_smd", "wire_via", "wire_wire", "wire_area", "via_pin", "via_SMD", "via_via",
+                       "via_wire", "via_area", "smd_via_same_net", "via_via_same_net", "buried_via_gap", "antipad_gap",
+                       "pad_to_turn_gap", "smd_to_turn_gap", "drill_gap"});
+      return "clearance " + value + (kind.empty() ? "" : "(type " + kind + ")");
+    }
+    case 2: return w.F(7) ? "tjunction off" : "tjunction on";
+    case 3: return w.I(6) == 0 ? "junction_type all" : "junction_type term_only";
+    case 4: return "parallel_segment" + segment();
+    case 5: return "parallel_noise" + noise();
+    case 6: return "tandem_segment" + segment();
+    case 7: return "tandem_noise" + noise();
+    case 8:
+      return w.I(12) == 0 ? std::string("reorder starburst")
+                          : std::string("reorder daisy (type") + (w.I(13) == 0 ? " mid_driven" : " balanced") + ")";
+    case 17: return "via_at_smd " + w.Choice(11, {"off", "on", "fit"});
+    default: {
+      const std::string word =
+          w.Choice(3, {"", "", "", "", "", "", "", "", "", "max_stagger", "max_stub", "limit_bends", "limit_crossing",
+                       "limit_vias", "limit_way", "track_id", "max_noise"});
+      return word.empty() ? word : word + " " + value;
+    }
+  }
+}
+
+std::string Rule(const Words& w) {
+  const int scope = w.I(1);
+  const std::string clause = RuleClause(w);
+  return "rule " + w.Choice(1, {"pcb", "layer ", "net ", "class ", "group ", "selected"}) +
+         (scope >= 1 && scope <= 4 ? w.T(2) : "") + (clause.empty() ? "" : " (" + clause + ")");
+}
+
+std::string Spread(const Words& w) {
+  std::string text = "spread";
+  if (!w.F(1) && !w.F(4) && !w.F(7) && w.Value(2) != 0 && w.Value(3) != 0)
+    text += " (extra " + w.R(2) + " " + w.R(3) + ")";
+  const char* types[] = {"wire_wire", "wire_smd", "wire_pin"};
+  for (int n = 0; n < 3; ++n)
+    text += w.When(3 * n + 1, " (extra " + w.R(3 * n + 2) + " " + w.R(3 * n + 3) + " (type " + types[n] + "))");
+  return text;
+}
+
+std::string Protect(const Words& w) {
+  return w.Choice(1, {"all wires", "all vias", "selected", "net ", "class ", "group "}) + (w.I(1) >= 3 ? w.T(2) : "") +
+         w.Choice(3, {"", " (attr test)", " (attr bus)", " (attr fanout)"});
+}
+
+std::string Highlight(const Words& w) {
+  const int what = w.I(1);
+  return "highlight " +
+         w.Choice(1, {"bend 90", "bend 45", "component ", "net ", "no_fanout", "no_force_via", "off_grid "}) +
+         (what == 2 || what == 3 ? w.T(2) : "") + (what == 6 ? w.Choice(3, {"all", "pin", "wire", "via"}) : "") +
+         (w.F(4) ? " off" : "");
+}
+
+std::string Circuit(const Words& w) {
+  return "circuit " + w.Choice(1, {"net ", "class ", "group ", "selected "}) + (w.I(1) < 3 ? w.T(2) : "") +
+         w.When(3, " (length " + w.R(4) + " " + w.R(5) + " (gap " + w.R(6) + "))") +
+         w.When(7, " (use_via " + w.T(8) + ")") + w.When(9, " (use_layer " + w.T(10) + ")") +
+         w.When(11, " (priority " + w.N(12) + ")");
+}
+
+std::string Define(const Words& w) {
+  if (w.I(1) == 1) return "define (net " + w.T(2) + (w.T(4).empty() ? "" : " (order " + w.T(4) + ")") + ")";
+  const std::string kind = w.Choice(1, {" (class", "", " (group"});
+  return "define" + (kind.empty() ? kind : kind + " " + w.T(2) + " " + w.T(3) + ")");
+}
+
+std::string Report(const Words& w) {
+  return "report " +
+         w.Choice(1, {"class", "conflicts", "corners", "crosstalk", "force_via", "group", "length", "padstack",
+                      "placement", "rules", "status", "unconnect", "vias", "component", "net"}) +
+         (w.I(1) >= 13 ? " " + w.T(2) : "") + " " + w.T(3);
+}
+
+std::string Grid(const Words& w) {
+  const std::string size = w.R(2);
+  const auto named = [](const std::string& name) { return name.empty() ? name : " " + name; };
+  return "grid" + w.Choice(1, {" via ", " wire ", " via_keepout "}) + (w.I(1) >= 0 && w.I(1) < 3 ? size : "") +
+         (w.I(1) == 0   ? named(w.T(3))
+          : w.I(1) == 1 ? named(w.T(4))
+                        : "");
+}
+
+std::string Limit(const Words& w) {
+  return "limit " + w.Choice(1, {"via ", "cross ", "bend ", "way "}) +
+         (w.I(1) == 3 ? w.R(2) : LongToStr(std::int64_t(std::nearbyint(w.Value(2)))));
+}
+
+}  // namespace
+
+std::vector<std::string> TextOfDoCommand(const DoCommand& command) {
+  const Words w(command);
+  const std::string word = GetDoKind(command.Kind).Word;
+  const auto setbacks = [&](const char* open, const char* close) {
+    std::string text = word;
+    const char* names[] = {"pin ", "slant ", "bend ", "tjunction "};
+    for (std::size_t n = 0; 2 * n < command.Options.size(); ++n)
+      text += w.When(int(2 * n + 1), std::string(open) + names[n] + w.R(int(2 * n + 2)) + close);
+    return text;
+  };
+  switch (command.Kind) {
+    case 1:
+      return {word + w.Choice(1, {" source", " load", " terminator"}) + " " + w.T(2) +
+              w.When(3, " (pins " + w.T(4) + ")") +
+              w.When(5, " (composite " + w.T(6) + " " + w.N(7) + " " + w.N(8) + " " + w.N(9) + ")")};
+    case 2:
+    case 3: return {word + (w.F(1) ? " on " + w.T(2) : " off")};
+    case 4: return {word + (w.F(1) ? " diagonal" : " orthogonal")};
+    case 6: return {"change smd_escape " + w.R(1)};
+    case 8: return {Circuit(w)};
+    case 9:
+    case 18: return {word + " " + w.N(1)};
+    case 10: return CostLines(w);
+    case 12: return {Define(w)};
+    case 13:
+      return {word + w.Choice(1, {" all wires", " selected", " fence", " net ", " conflicts", " wirebond"}) +
+              (w.I(1) == 3 ? w.T(2) : "")};
+    case 14: return {word + " " + w.T(1) + " " + w.Choice(2, {"vertical", "horizontal", "orthogonal", "off"})};
+    case 15:
+    case 40: return {word + " " + w.T(1)};
+    case 16:
+      return {word + " " + w.N(1) + " (direction " + w.Choice(2, {"in", "out", "in_out"}) + ") (pin_share " +
+              (w.F(3) ? "on)" : "off)") + " (via_share " + (w.F(4) ? "on)" : "off)") + " (pin_type " +
+              w.Choice(5, {"active", "signal", "power", "unused", "all", "single"}) + ") (max_len " + w.R(6) + ")"};
+    case 17: return {word + w.Corners(1)};
+    case 19:
+    case 43: return {word + w.Choice(1, {" selected", " net ", " class "}) + (w.I(1) >= 1 ? w.T(2) : "")};
+    case 20:
+      return {word + w.When(1, " (layer " + w.T(2) + ")") + w.When(3, " (grid " + w.R(4) + ")") +
+              w.When(5, " (use_via " + w.T(6) + ")") + (w.F(7) ? " (pin_allow on)" : " (pin_allow off)")};
+    case 21: return {word + w.Choice(1, {" class ", " net ", " group "}) + w.T(2)};
+    case 22: return {Grid(w)};
+    case 23: return {Highlight(w)};
+    case 24: return {Limit(w)};
+    case 25: return {setbacks(" (", ")")};
+    case 26:
+      return {word + (w.I(1) == 0 ? " starburst" : " daisy" + w.Choice(2, {" (type mid_driven)", " (type balanced)"})) +
+              w.Choice(4, {" all Nets", " selected", " net "}) + (w.I(4) == 2 ? w.T(3) : "")};
+    case 27:
+    case 45: return {word + " " + Protect(w)};
+    case 29: return {"read wire " + w.T(1)};
+    case 30: return {setbacks(" ", "")};
+    case 31: return {Report(w)};
+    case 32: return {word + " " + w.N(1) + (w.I(2) != 0 ? " " + w.N(2) : "") + (w.F(3) ? " -remove" : "")};
+    case 33: return {Rule(w)};
+    case 34: return {word + " " + w.R(1) + (w.F(2) ? " -force" : "")};
+    case 35:
+    case 46: return {word + " " + Selection(w)};
+    case 36:
+      return {word + w.When(1, " (area " + w.Corners(2) + ")") + w.When(6, " (cross " + w.Corners(7) + ")") +
+              w.When(11, " (degree  " + w.R(12) + " " + w.R(13) + ")") +
+              w.When(14, " (length  " + w.R(15) + " " + w.R(16) + ")")};
+    case 37:
+      if (w.I(1) == 0) return {"set update_interval " + w.N(2)};
+      return {"set graphing " + w.N(2), "repaint"};
+    case 38:
+      return {word + " " + w.Choice(1, {"smart", "random", "length", "area"}) +
+              (w.I(1) >= 2 ? (w.F(2) ? " up" : " down") : "")};
+    case 39: return {Spread(w)};
+    case 42: return TaxLines(w);
+    case 44: return {word + " " + w.Choice(1, {"inch", "mil", "Cm", "mm", "um"})};
+    case 47: return {word + w.Choice(1, {" off", " on", " fit"})};
+    case 48:
+    case 49: return {word + " " + w.T(2) + (w.F(1) ? " on" : " off")};
+    case 50: return {word + " " + w.T(1) + " (bond " + w.T(2) + " " + w.R(3) + ")"};
+    case 51:
+      return {word + " " +
+              w.Choice(1, {"wire", "network", "placement", "images", "padstacks", "conflict", "corner", "routes"}) +
+              " " + w.T(2)};
+    default: return {word};
+  }
+}
+
+}  // namespace kdx

@@ -1,0 +1,54 @@
+// do_commands.h: the commands of the outside router that users put together: their options, and files of them.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/text_file.h"
+
+namespace kdx {
+
+inline constexpr int lastDoKind = 51, mostDoCommands = 1000;
+
+enum class DoOptionType { Flag, Choice, Integer, Real, Text };
+
+struct DoOption {
+  DoOptionType Type;
+  double Number = 0;
+  std::string Text;
+
+  bool operator==(const DoOption&) const = default;
+};
+
+// Without options for the kinds that have none.
+struct DoCommand {
+  int Kind = 0;  // from 1
+  std::string Name;
+  std::vector<DoOption> Options;
+
+  bool operator==(const DoCommand&) const = default;
+};
+
+struct DoKind {
+  const char* Word;
+  const char* Dialog;   // null without options
+  const char* Header;   // of its section in files
+  const char* Options;  // a letter for each, and what it is at first
+};
+const DoKind& GetDoKind(int kind);
+DoCommand NewDoCommand(int kind);
+
+// What the router reads: one line, several, or none.
+std::vector<std::string> TextOfDoCommand(const DoCommand& command);
+
+// The one list of the program.
+extern std::vector<DoCommand> DoCommandList;
+
+void WriteDoCommandList(TextFile& file, const std::vector<DoCommand>& list);
+// False when the lines are no such list; `list` stays then. What is above 1000 commands is left out.
+bool ReadDoCommandList(TextFile& file, std::vector<DoCommand>& list);
+
+bool WriteAdvancedDoFile(const std::string& fileName);  // a failure is reported
+
+}  // namespace kdx

@@ -1,0 +1,168 @@
+// Whatever lies in its way, poured copper keeps the clearances and leads to a pad of its net.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "boarddb/flags.h"
+#include "boarddb/polygon.h"
+#include "boarddb/settings.h"
+#include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
+#include "netlist/clearance_check.h"
+#include "pour/pour.h"
+#include "pour/vertices.h"
+#include "support/boards.h"
+
+namespace kdx {
+namespace {
+
+int CountErrors() {
+  RunClearanceCheck();
+  int errors = 0;
+  ForEachPrimitiveInError([&](PrimitiveHeader*) { ++errors; });
+  return errors;
+}
+
+int CountPieces(const Polygon* polygon) {
+  int pieces = 0;
+  const auto count = [&](const auto* copper) { pieces += copper->Polygon == polygon; };
+  ForEachTrack(count);
+  ForEachArc(count);
+  ForEachFill(count);
+  return pieces;
+}
+
+// Pieces that no pad of the net reaches.
+int CountLoosePieces(const Polygon* polygon) {
+  DeselectAll();
+  ForEachPrimitiveOfNet(polygon->Net, [](PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Pad) TouchSearchFromPad(static_cast<Pad*>(primitive));
+  });
+  int loose = 0;
+  const auto count = [&](const auto* copper) { loose += copper->Polygon == polygon && !IsPrimitiveSelected(copper); };
+  ForEachTrack(count);
+  ForEachArc(count);
+  ForEachFill(count);
+  DeselectAll();
+  return loose;
+}
+
+Pad* PlaceTurnedPad(Length x, Length y, Length sizeX, Length sizeY, int shape, Real rotation) {
+  Pad* pad = PlacePad(x, y, nullptr, MultiLayer);
+  Pad image = *pad;
+  image.TopSizeX = image.MidSizeX = image.BottomSizeX = sizeX;
+  image.TopSizeY = image.MidSizeY = image.BottomSizeY = sizeY;
+  image.TopShape = image.MidShape = image.BottomShape = static_cast<std::int16_t>(shape);
+  image.Rotation = rotation;
+  StorePad(pad, image);
+  return pad;
+}
+
+Polygon* PlaceGround(Net* net, int layer = TopLayer) {
+  Polygon* polygon = PlacePolygon({Mil(1000), Mil(1000), Mil(2000), Mil(1800)}, layer, true);
+  SetNet(polygon, net);
+  polygon->RemoveDeadCopper = polygon->PourOverSameNet = true;
+  return polygon;
+}
+
+TEST(PouredCopper, TurnedPadsHaveFourSpokesToTheirRings) {
+  TestBoard board;
+  std::vector<Pad*> pads;
+  for (const Real rotation : {0, 45, 90})
+    pads.push_back(PlaceTurnedPad(Mil(1200) + Mil(5) * Length(rotation), Mil(1400), Mil(120), Mil(50), RectangularShape,
+                                  rotation));
+  Polygon* ground = PlaceGround(PlaceNet("GND", pads));
+  ASSERT_TRUE(PourPolygon(ground));
+  for (const Pad* pad : pads) {
+    int spokes = 0;
+    ForEachTrack([&](const Track* track) {
+      const bool begins = track->X1 == pad->X && track->Y1 == pad->Y, ends = track->X2 == pad->X && track->Y2 == pad->Y;
+      spokes += begins || ends;
+    });
+    EXPECT_EQ(spokes, 4) << pad->Rotation;
+  }
+  EXPECT_EQ(CountErrors(), 0);
+  EXPECT_EQ(CountLoosePieces(ground), 0);
+}
+
+TEST(PouredCopper, OnAPlaneLayerOnlyTheOutlinePartsTheCopper) {
+  TestBoard board;
+  Polygon* split = PlaceGround(PlaceNet("GND", {PlacePad(Mil(1400), Mil(1400))}), FirstPlaneLayer);
+  split->HorizontalHatch = split->VerticalHatch = false;
+  ASSERT_TRUE(PourPolygon(split));
+  EXPECT_EQ(CountPieces(split), 4);
+}
+
+TEST(PouredCopper, ACopperlessIslandGoesUnlessItIsWanted) {
+  TestBoard board;
+  Net* net = PlaceNet("GND", {PlacePad(Mil(1200), Mil(1400))});
+  PlaceTrack(Mil(1600), Mil(900), Mil(1600), Mil(1900), TopLayer, Mil(30));
+  Polygon* ground = PlaceGround(net);
+  ASSERT_TRUE(PourPolygon(ground));
+  const auto rightmost = [] {
+    Length right = 0;
+    ForEachTrack([&](Track* track) {
+      if (track->Polygon) right = std::max(right, track->X2);
+    });
+    return right;
+  };
+  EXPECT_LT(rightmost(), Mil(1600));
+  Polygon* whole = PlaceGround(net, BottomLayer);
+  whole->RemoveDeadCopper = false;
+  PlaceTrack(Mil(1600), Mil(900), Mil(1600), Mil(1900), BottomLayer, Mil(30));
+  ASSERT_TRUE(PourPolygon(whole));
+  EXPECT_EQ(rightmost(), Mil(2000));
+}
+
+struct CrowdedBoard : testing::TestWithParam<int> {
+  std::mt19937 random{unsigned(GetParam())};
+  int Below(int limit) { return int(random() % unsigned(limit)); }
+  Length Place(int low, int high) { return Mil(low) + Below((high - low) * 10'000); }
+  Length X() { return Place(1000, 2000); }
+  Length Y() { return Place(1000, 1800); }
+};
+
+TEST_P(CrowdedBoard, PouringAddsNoErrorAndNoLoosePiece) {
+  TestBoard board;
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  for (Length* rule : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance, &rules.TrackClearance,
+                       &rules.TextClearance, &rules.ViaClearance})
+    *rule = Below(4) ? Place(2, 12) : 0;
+  std::vector<Pad*> pads;
+  for (int i = 0; i < 12; ++i)
+    pads.push_back(PlaceTurnedPad(X(), Y(), Place(20, 120), Below(3) ? Place(20, 120) : Mil(62), 1 + Below(3),
+                                  Below(2) ? 45 * Below(8) : Below(360)));
+  Net* ground = PlaceNet("GND", {pads.begin(), pads.begin() + 5});
+  for (int i = 0; i < 6; ++i) PlaceVia(X(), Y(), Place(5, 60));
+  for (int i = 0; i < 8; ++i) {
+    Track* track = PlaceTrack(X(), Y(), X(), Y(), TopLayer, Place(4, 40));
+    if (i == 0) SetNet(track, ground);
+  }
+  for (int i = 0; i < 4; ++i)
+    PlaceArc(X(), Y(), Place(5, 200), Below(360), Below(2) ? Below(360) : 360, Place(4, 30), TopLayer);
+  PlaceString(X(), Y(), "KDX", TopLayer, 45 * Below(8));
+  const Length x = X(), y = Y();
+  PlaceFill({x, y, x + Place(5, 100), y + Place(5, 100)});
+  Polygon* polygon = PlaceGround(ground);
+  polygon->SurroundWithOctagons = Below(2);
+  polygon->HatchAsFills = Below(2);
+  polygon->HorizontalHatch = Below(4);
+  polygon->VerticalHatch = Below(4);
+  polygon->PourOverSameNet = Below(2);
+  polygon->Grid = Place(8, 60);
+  polygon->TrackWidth = Place(4, 20);
+  const WorldPoint corners[] = {{X(), Mil(1000)}, {Mil(2000), Y()}, {X(), Mil(1800)}, {Mil(1000), Y()}};
+  if (Below(2))
+    for (int i = 0; i <= 4; ++i) polygon->Vertices[i] = corners[i % 4];
+  for (int arcs = Below(3); arcs > 0; --arcs) RoundCorner(*polygon, Below(polygon->LastVertex));
+
+  const int before = CountErrors();
+  ASSERT_TRUE(PourPolygon(polygon));
+  EXPECT_EQ(CountErrors(), before);
+  EXPECT_EQ(CountLoosePieces(polygon), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, CrowdedBoard, testing::Range(1, 25));
+
+}  // namespace
+}  // namespace kdx
