@@ -49,7 +49,7 @@ bool SmoothThroughOthers(Connection* connection) {
 
 // The old route comes back when the new one is no better.
 bool Smooth(Connection* connection) {
-  if (!IsConnectionRouted(connection)) return RouteWithRipUp(connection);
+  if (!IsConnectionRouted(connection)) return routeRun.PassRun > 0 && RouteWithRipUp(connection);
   if (!MayRipUp(connection)) return false;
   return SmoothAlone(connection) || (CountVias(connection) > 0 && SmoothThroughOthers(connection));
 }
