@@ -1,5 +1,6 @@
 // commands_placement.cpp: the commands of component placement, one a line. A line without a handler waits for it.
 #include "app/command_lists.h"
+#include "placer/commands/density_view.h"
 #include "placer/commands/placement_tools.h"
 #include "placer/commands/placer_window.h"
 
@@ -28,7 +29,7 @@ std::span<const Command> PlacementCommands() {
       {26, "TogglePlacerRatsnestCommand", 0, TogglePlacerViewCommand},
       {27, "TogglePlacerInfoLinesCommand", 0, TogglePlacerViewCommand},
       {28, "UpdateBoardFromPlacerCommand", 0, UpdateBoardFromPlacerCommand},
-      {97, "ShowDensityMapCommand", Interactive},
+      {97, "ShowDensityMapCommand", Interactive, ShowDensityMapCommand},
       {238, "PlaceComponentsFromFile", 0, PlaceComponentsFromFile},
       {249, "LocalPlacementCommand", 0, LocalPlacementCommand},
       {285, "AutoPlaceCommand", 0, AutoPlaceCommand},

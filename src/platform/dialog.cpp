@@ -51,6 +51,8 @@ class Window : public QDialog {
     if (!(event->modifiers() & ~Qt::ShiftModifier) && event->key() < Qt::Key_Escape)
       for (QAbstractButton* button : findChildren<QAbstractButton*>())
         if (button->isVisible() && button->shortcut() == letter) return button->click();
+    if (const auto key = dialog_.GetParts().keys.find(event->key()); key != dialog_.GetParts().keys.end())
+      return Call(key->second);
     QDialog::keyPressEvent(event);
   }
 
@@ -360,6 +362,8 @@ void Dialog::OnClick(int id, Handler handler) {
 void Dialog::OnChange(int id, Handler handler) {
   if (parts_->Want(id)) parts_->controls[id].change = std::move(handler);
 }
+void Dialog::OnKey(char letter, Handler handler) { parts_->keys[letter] = std::move(handler); }
+
 void Dialog::OnDoubleClick(int id, Handler handler) {
   if (parts_->Want(id)) parts_->controls[id].doubleClick = std::move(handler);
 }

@@ -66,6 +66,7 @@ class Dialog {
   void OnClick(int id, Handler handler);   // buttons, checks, radios, drawn controls
   void OnChange(int id, Handler handler);  // text typed, entry chosen
   void OnDoubleClick(int id, Handler handler);
+  void OnKey(char letter, Handler handler);  // a capital letter that no field and no button takes
 
   // Modal: until a button ends it.
   int Run();

@@ -47,6 +47,7 @@ struct Dialog::Parts {
   std::string name;
   std::unique_ptr<QDialog> window;
   std::unordered_map<int, Control> controls;  // without a widget: only its handlers are known
+  std::unordered_map<int, Dialog::Handler> keys;
   std::vector<QWidget*> moreWidgets;          // of the expanded form
   bool expanded = false;
   bool ended = false;

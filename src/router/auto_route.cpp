@@ -129,8 +129,9 @@ void RunPasses() {
 
 // Under the results name, which the board then bears.
 void SaveRoutedBoard() {
-  const std::string name = GetRouterSettings().ResultsFileName;
-  if (name.empty() || !SaveBoardFile(name, SaveBinary)) return;
+  if (GetRouterSettings().ResultsFileName.empty()) return;
+  const std::string name = SavedBoardFileName(GetRouterSettings().ResultsFileName);
+  if (!SaveBoardFile(name, SaveBinary)) return;
   SetBoardFileName(name);
   MarkBoardNamed();
   ClearBoardModified();

@@ -101,6 +101,10 @@ bool LiesInPlaneRegion(const Pad* pad, WorldPoint site, int plane) {
                      [&](WorldPoint point) { return FindPlaneRegion(point.X, point.Y, plane) == region; });
 }
 
+bool IsFreeSite(WorldPoint site) {
+  return !FindOwnHole(site.X, site.Y, TopLayer, BottomLayer) && IsViaSiteClear(site.X, site.Y, TopLayer, BottomLayer);
+}
+
 bool HasPlanePadAt(WorldPoint site, int code) {
   bool found = false;
   ForEachPadInRect(
@@ -119,7 +123,7 @@ bool FanoutPadToPlane(Pad* pad) {
     if (OperationAborted) return false;
     if (!LiesInPlaneRegion(pad, site, FirstPlaneLayer + plane - 1)) continue;
     const bool isThere = HasPlanePadAt(site, code);
-    if (!isThere && !IsViaSiteClear(site.X, site.Y, TopLayer, BottomLayer)) continue;
+    if (!isThere && !IsFreeSite(site)) continue;
     if (!LayPath(PathToSite(pad, site))) continue;
     if (!isThere) AddRouterPad(site.X, site.Y, code);
     if (UndoRecordingOn) RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
@@ -151,7 +155,7 @@ bool FanoutPadForConnection(Connection* connection, bool endA) {
   SetCurrentConnection(connection);
   for (const WorldPoint site : FindSites(pad)) {
     if (OperationAborted) return false;
-    if (!IsViaSiteClear(site.X, site.Y, TopLayer, BottomLayer) || !LayPath(PathToSite(pad, site))) continue;
+    if (!IsFreeSite(site) || !LayPath(PathToSite(pad, site))) continue;
     AddRouterVia(site.X, site.Y, TopLayer, BottomLayer);
     UndrawRecord(connection);
     MoveEndTo(connection, site, endA);

@@ -49,6 +49,7 @@ bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromT
     std::swap(search.StartPad, search.TargetPad);
   search.StartExits = FindPadExits(search.StartPad);
   search.TargetExits = FindPadExits(search.TargetPad);
+  if (routeRunSlots.ShowCells) routeRunSlots.ShowCells();
   SearchConnection(search);
   const bool isFound = search.End == SearchEnd::Found && !OperationAborted && TraceBack(search, path);
   CleanTouchedCells();

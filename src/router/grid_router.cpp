@@ -10,6 +10,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
+#include "common/cursor.h"
 #include "common/progress.h"
 #include "common/slots.h"
 #include "router/cell_map.h"
@@ -83,8 +84,20 @@ bool AnyToRoute() {
   return false;
 }
 
+// Lines that were probed lie anywhere. Before the maze they move as the hugging wants it.
+void TidyProbedLines() {
+  const RouterSettings& settings = GetRouterSettings();
+  bool anyProbed = false;
+  for (const Connection* connection = GetParkedConnections(); connection; connection = NextConnection(connection))
+    anyProbed |= IsConnectionRouted(connection) && GetConnectionRoutedBy(connection) == LineProbePass;
+  if (!(settings.HuggingBefore || settings.HuggingAfter) || !anyProbed || !PrepareGridPass(SmoothingPass, 0)) return;
+  RunSmoothingPass();
+  WriteRoutePassLine();
+}
+
 void RunPasses() {
   const RouterSettings& settings = GetRouterSettings();
+  if (settings.PassMaze && AnyToRoute()) TidyProbedLines();
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
     RunMazePass();
@@ -127,6 +140,7 @@ void RoutePickedConnections(FunctionRef<Connection*()> pick) {
   const GridRun run;
   if (!PrepareGridPass(MazePass, 1)) return;
   while (Connection* const connection = pick()) {
+    const BusyCursor busy;
     if (!IsConnectionRouted(connection)) RouteWithRipUp(connection);
     UpdateStatusLine();
   }

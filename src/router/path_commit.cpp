@@ -6,10 +6,12 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/pad.h"
+#include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "clearance/clearance_search.h"
 #include "clearance/current_net.h"
 #include "common/progress.h"
+#include "geometry/distances.h"
 #include "router/copper_cells.h"
 #include "router/obstacle_table.h"
 #include "router/router_copper.h"
@@ -38,24 +40,50 @@ struct LayerStep {
 std::vector<LayerStep> FindNewVias(const Path& path) {
   std::vector<LayerStep> steps;
   for (std::size_t i = 1; i < path.size(); ++i) {
-    const Length x = path[i].X1, y = path[i].Y1;
     const auto [first, last] = std::minmax({path[i - 1].Layer, path[i].Layer});
-    if (first == last) continue;
-    const HitList near = QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false, false);
-    if (std::none_of(near.begin(), near.end(), [&, a = first, b = last](const PrimitiveHeader* copper) {
-          return copper->Net == GetCurrentNet() && ChangesLayersHere(copper, x, y, a, b);
-        }))
-      steps.push_back({x, y, first, last});
+    if (first != last && !FindOwnHole(path[i].X1, path[i].Y1, first, last))
+      steps.push_back({path[i].X1, path[i].Y1, first, last});
   }
   return steps;
 }
 
+// At both ends of a path a short run may stay within the pad where the layer changes: nobody needs it.
+Path WithoutStubs(Path path) {
+  const auto isStub = [](const PathSegment& run, const PathSegment& next) {
+    if (run.Layer == next.Layer) return false;
+    const auto [first, last] = std::minmax({run.Layer, next.Layer});
+    const PrimitiveHeader* pad = FindOwnHole(run.X1, run.Y1, first, last);
+    return pad && pad == FindOwnHole(run.X2, run.Y2, first, last);
+  };
+  if (path.size() > 1 && isStub(path[0], path[1])) path.erase(path.begin());
+  if (path.size() > 1 && isStub(path.back(), path[path.size() - 2])) path.pop_back();
+  return path;
+}
+
+// The holes of one path need room between them, too.
+bool AreApart(const std::vector<LayerStep>& vias) {
+  const Real reach = GetRouterSettings().ViaHole + holeDistance;
+  for (std::size_t i = 0; i < vias.size(); ++i)
+    for (std::size_t k = 0; k < i; ++k)
+      if (Distance(vias[i].x, vias[i].y, vias[k].x, vias[k].y) < reach) return false;
+  return true;
+}
+
 }  // namespace
 
-std::vector<RoutedPrimitive*> CommitPath(const Path& path) {
+const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB) {
+  const auto [first, last] = std::minmax({layerA, layerB});
+  for (const PrimitiveHeader* copper : QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false, false))
+    if (copper->Net == GetCurrentNet() && ChangesLayersHere(copper, x, y, first, last)) return copper;
+  return nullptr;
+}
+
+std::vector<RoutedPrimitive*> CommitPath(const Path& found) {
+  const Path path = WithoutStubs(found);
   const std::vector<LayerStep> vias = FindNewVias(path);
   HitPrimitive = nullptr;
   const bool isClear =
+      AreApart(vias) &&
       std::all_of(path.begin(), path.end(),
                   [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
       std::all_of(vias.begin(), vias.end(),

@@ -17,6 +17,10 @@ using Path = std::vector<PathSegment>;  // each run begins where the one before 
 // there is no room somewhere; HitPrimitive (clearance_search.h) is then what was in the way.
 std::vector<RoutedPrimitive*> CommitPath(const Path& path);
 
+// Copper of the current net through which layers change at a point without a new via: a via there, or a pad that has
+// the point near its centre. Null when there is none.
+const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB);
+
 // For the search, by the router's own table of obstacles.
 bool IsRunClear(const PathSegment& run);
 // The connections that must give way to the path. False when something else is in its way.

@@ -65,17 +65,14 @@ bool HasFixedCopper(Connection* connection) {
                      [](const RoutedPrimitive* piece) { return IsLocked(piece) || IsLaidByHand(piece); });
 }
 
-double GetRouteCost(Connection* connection) {
-  double cost = 0;
-  for (const RoutedPrimitive* piece : CopperOf(connection)) {
-    const Track* track = static_cast<const Track*>(piece);
-    if (piece->Kind == RecordKind::Track) cost += Distance(track->X1, track->Y1, track->X2, track->Y2);
-    if (piece->Kind == RecordKind::Via) cost += Mil(1000);
-  }
-  return cost;
-}
-
 namespace {
+
+double GetCost(const RoutedPrimitive* piece) {
+  if (piece->Kind == RecordKind::Via) return Mil(1000);
+  if (piece->Kind != RecordKind::Track) return 0;
+  const Track* track = static_cast<const Track*>(piece);
+  return Distance(track->X1, track->Y1, track->X2, track->Y2);
+}
 
 void Count(const RoutedPrimitive* piece, int change) {
   int CopperCounts::*kind = piece->Kind == RecordKind::Track ? &CopperCounts::Tracks
@@ -164,6 +161,15 @@ void RouteTrial::MarkRouted(Connection* connection, int routedBy) {
   SetConnectionFlag(connection, RoutedFlag, true);
   SetConnectionFlag(connection, RippedUpFlag, false);
   SetConnectionRoutedBy(connection, routedBy);
+}
+
+double RouteTrial::GetGain() const {
+  double gain = 0;
+  for (const Route& route : routes_) {
+    for (const RoutedPrimitive* piece : route.Copper) gain += GetCost(piece);
+    for (const RoutedPrimitive* piece : CopperOf(route.Connection)) gain -= GetCost(piece);
+  }
+  return gain;
 }
 
 void RouteTrial::Accept() {

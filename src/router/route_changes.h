@@ -12,9 +12,6 @@ namespace kdx {
 bool MayRipUp(Connection* connection);
 bool HasFixedCopper(Connection* connection);  // locked or laid by hand
 
-// Length in units, with 1000 mil for each via.
-double GetRouteCost(Connection* connection);
-
 // A change of routes that is tried: unless it is accepted, every connection is as before when the object ends. Undo
 // hears of what was accepted only.
 class RouteTrial {
@@ -29,6 +26,9 @@ class RouteTrial {
   void RipUp(Connection* connection);
   void MarkRouted(Connection* connection, int routedBy);
   void Accept();
+
+  // By how much all that was included is shorter than before. A via counts as 1000 mil.
+  double GetGain() const;
 
  private:
   struct Route {

@@ -54,9 +54,9 @@ struct RouteRun {
 };
 extern RouteRun routeRun;
 
-// Filled by the status window.
+// Filled by the status window, the last one only while the user wants to see the cell map: it runs before each search.
 struct RouteRunSlots {
-  std::function<void()> Open, Refresh, Close;
+  std::function<void()> Open, Refresh, Close, ShowCells;
 };
 extern RouteRunSlots routeRunSlots;
 void RefreshRouteStatus();

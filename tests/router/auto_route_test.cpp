@@ -41,11 +41,16 @@ TEST(AutoRoute, RoutesCrossingLinesAndChangesNothingElse) {
   for (const double grid : {250'000.0, 83'333.33}) {
     const CrossedRows board(10, 333'333);
     GetRouterSettings().RouteGrid = grid;
+    SetLocationX(Mil(1234));
+    SetLocationY(Mil(2345));
     const std::set<std::string> before = DescribeFixedThings();
+    const ViewSettings view = *board.board;
     AutoRouteAll();
     EXPECT_EQ(CountOpenConnections(), 0);
     ExpectSoundRoutes();
     EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
+    EXPECT_EQ(GetLocationXY(), (WorldPoint{view.LocationX, view.LocationY}));
+    EXPECT_EQ((WorldPoint{GetOriginX(), GetOriginY()}), (WorldPoint{view.OriginX, view.OriginY}));
   }
 }
 

@@ -15,8 +15,8 @@
 namespace kdx {
 namespace {
 
-constexpr int routeAll = 277, routeConnection = 279, routeManual = 280, routeNet = 281, routePadToPad = 282,
-              setupRouter = 506;
+constexpr int routePicked = 5, routeSelected = 276, routeAll = 277, routeConnection = 279, routeManual = 280,
+              routeNet = 281, routePadToPad = 282, setupRouter = 506;
 
 struct RouteCommands : Editing {
   void SetUp() override {
@@ -97,6 +97,28 @@ TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 1000,900 1500,900", "track 1 500,900 1000,900"}));
   EXPECT_EQ(CountOpenConnections(), 1);
   ExpectSoundRoutes();
+}
+
+TEST_F(RouteCommands, SelectedComponentsStaySelected) {
+  Component* part = PlaceComponent(Mil(500), Mil(1200), 1);
+  NameComponent(part, "U1");
+  PlaceNet("C", {FirstComponentPad(part), PlacePad(Mil(1500), Mil(1200))});
+  SelectComponentWithMembers(part);
+  RunCommand(routeSelected, 0);
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,1200 1500,1200"});
+  EXPECT_TRUE(IsComponentSelected(part));
+  EXPECT_TRUE(IsPadSelected(FirstComponentPad(part)));
+}
+
+TEST_F(RouteCommands, PickedConnectionsAreRoutedOneByOne) {
+  const WorldPoint origin{GetOriginX(), GetOriginY()};
+  // The board lies elsewhere meanwhile, but looks as before.
+  for (const Pixel at : {At(1000, 500), At(1000, 1300), At(1000, 900)})
+    steps.push_back([=, this] { PostClick(*window, at); });
+  RunCommand(routePicked, 1);
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 500,500 1500,500", "track 1 500,900 1500,900"}));
+  EXPECT_EQ((WorldPoint{GetOriginX(), GetOriginY()}), origin);
 }
 
 TEST_F(RouteCommands, SetupCompletesThirdsAndHoldsTheGridToItsRange) {

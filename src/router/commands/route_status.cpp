@@ -8,6 +8,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "platform/event_loop.h"
+#include "router/commands/cell_view.h"
 #include "router/route_log.h"
 #include "router/route_run.h"
 
@@ -21,6 +22,7 @@ class TRouteStatus : public TProgramDialog {
  public:
   TRouteStatus() : TProgramDialog("ROUTE_STATUS") {
     OnClick(ButtonCancel, [this] { AskToStop(); });
+    OnKey('M', ToggleCellView);
     timer_ = StartTimer(refreshInterval, [this] { Refresh(); });
   }
   ~TRouteStatus() override { StopTimer(timer_); }
@@ -69,7 +71,10 @@ void InitRouteStatus() {
   routeRunSlots.Refresh = [] {
     if (window) window->Refresh();
   };
-  routeRunSlots.Close = [] { window.reset(); };
+  routeRunSlots.Close = [] {
+    if (routeRunSlots.ShowCells) ToggleCellView();
+    window.reset();
+  };
 }
 
 }  // namespace kdx
