@@ -137,6 +137,7 @@ bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<C
   for (std::vector<Connection*> inTheWay; FindDisplaced(path, inTheWay); inTheWay.clear()) {
     if (inTheWay.empty()) return Commit(connection, path, trial);
     for (Connection* other : inTheWay) {
+      if (!IsConnectionRouted(other)) return false;  // what it still has stays
       trial.RipUp(other);
       ++MemoryOf(other).TimesRippedUp;
       displaced.push_back(other);

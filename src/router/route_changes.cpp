@@ -129,9 +129,12 @@ bool RouteTrial::IsFormer(const RoutedPrimitive* piece) const {
 
 // What a connection had while it was open, such as the way to a via beside its pad, it keeps.
 void RouteTrial::RipUp(Connection* connection) {
-  const bool wasRouted = Find(connection).Flags & RoutedFlag;
+  const Route& before = Find(connection);
   std::vector<RoutedPrimitive*> copper = CopperOf(connection);
-  if (!wasRouted) std::erase_if(copper, [this](const RoutedPrimitive* piece) { return IsFormer(piece); });
+  if (!(before.Flags & RoutedFlag))
+    std::erase_if(copper, [&](RoutedPrimitive* piece) {
+      return std::find(before.Copper.begin(), before.Copper.end(), piece) != before.Copper.end();
+    });
   const auto vias = std::partition(copper.begin(), copper.end(),
                                    [](const RoutedPrimitive* piece) { return piece->Kind != RecordKind::Via; });
   for (auto piece = copper.begin(); piece != vias; ++piece) Remove(*piece);

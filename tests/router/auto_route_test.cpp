@@ -3,10 +3,17 @@
 
 #include <gtest/gtest.h>
 
+#include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "routed_board.h"
+#include "router/cell_map.h"
+#include "router/copper_cells.h"
+#include "router/obstacle_table.h"
+#include "router/route_changes.h"
 #include "router/route_run.h"
+#include "router/router_copper.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -95,6 +102,45 @@ TEST(AutoRoute, ANetThatDisplacesAnotherIsOneStepForUndo) {
   ExpectSoundRoutes();
   Undo();
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+}
+
+// A via that two routes of a net share goes with the last of them, also when that one was open before.
+TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
+  const CrossedRows board(0);
+  PlaceNet("A", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000)), PlacePad(Mil(3000), Mil(1000))});
+  ComputeBoardExtents();
+  routeMemory.assign(1, {});
+  ASSERT_TRUE(cellMap.Choose({0, 0, 100, 100}, [](int) { return true; }) && BuildCellMap());
+  std::vector<Connection*> routes;
+  ForEachConnection([&](Connection* connection) { routes.push_back(connection); });
+  ASSERT_EQ(routes.size(), 2u);
+  const auto route = [](Connection* connection) {
+    SetCurrentConnection(connection);
+    AddRouterTrack(Mil(1500), Mil(1500), Mil(1600), Mil(1500), TopLayer);
+    AddRouterTrack(Mil(1500), Mil(1500), Mil(1500), Mil(1600), BottomLayer);
+  };
+  const CurrentNetScope net;
+  route(routes[0]);
+  AddRouterVia(Mil(1500), Mil(1500), TopLayer, BottomLayer);
+  SetConnectionRouted(routes[0], MazePass);
+
+  {
+    RouteTrial trial;
+    trial.Include(routes[1]);
+    route(routes[1]);
+    trial.MarkRouted(routes[1], MazePass);
+    const auto countVias = [] {
+      int vias = 0;
+      ForEachVia([&](Via*) { ++vias; });
+      return vias;
+    };
+    trial.RipUp(routes[0]);
+    EXPECT_EQ(countVias(), 1);
+    trial.RipUp(routes[1]);
+    EXPECT_EQ(countVias(), 0);
+  }
+  cellMap.Free();
+  obstacleTable.Free();
 }
 
 TEST(AutoRoute, LockedTracksStayWhereTheyAre) {
