@@ -39,12 +39,12 @@ class ShownSelected {
     remember(component->Comment);
     ForEachComponentPrimitive(component, remember);
     SelectComponentWithMembers(component);
-    RedrawArea(GetOwnBox(component));
+    RedrawArea(GetPictureBox(component));
   }
   ~ShownSelected() {
     DeselectComponentWithMembers(component_);
     for (PrimitiveHeader* primitive : selected_) SelectPrimitive(primitive);
-    RedrawArea(GetOwnBox(component_));
+    RedrawArea(GetPictureBox(component_));
   }
   ShownSelected(const ShownSelected&) = delete;
   ShownSelected& operator=(const ShownSelected&) = delete;
