@@ -19,9 +19,9 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
-#include "common/text_lookups.h"
 #include "common/units.h"
 #include "platform/text_file.h"
+#include "shaperouter/design_names.h"
 
 namespace kdx {
 
@@ -45,13 +45,6 @@ constexpr HyperLynxStackup stackup;
 constexpr std::string_view separators = " ,";
 
 std::string HyperLynxNumber(Length units) { return FormatFixed(UnitsToMils(units) / 1000, 4); }
-
-std::string HyperLynxLayerName(int layer) {
-  if (layer == KeepOutLayer || layer == MultiLayer) return "signal";
-  std::string name = GetLayerName(layer);
-  std::replace(name.begin(), name.end(), ' ', '_');
-  return name;
-}
 
 // The n-th word, from 1.
 std::string CommentWord(std::string_view text, int n) {
@@ -168,7 +161,7 @@ class HyperLynxWriter {
     Line(HyperLynxWriter& w, std::string_view head) : writer(w), text("    ") { text += head; }
     ~Line() { writer.file_.WriteLine(text + ")"); }
     Line& Length(const char* name, kdx::Length value) { return Field(name, HyperLynxNumber(value)); }
-    Line& Layer(const char* name, int layer) { return Field(name, HyperLynxLayerName(layer)); }
+    Line& Layer(const char* name, int layer) { return Field(name, DesignLayerName(layer)); }
     Line& Field(const char* name, std::string_view value) {
       text.append(" ").append(name).append("=").append(value);
       return *this;
@@ -198,7 +191,7 @@ class HyperLynxWriter {
     Line(*this, "(DIELECTRIC")
         .Length("T", stackup.DielectricThickness)
         .Field("C", ScientificText(stackup.DielectricConstant))
-        .Field("L", "DE_" + HyperLynxLayerName(layer))
+        .Field("L", "DE_" + DesignLayerName(layer))
         .Field("M", stackup.DielectricMaterial);
   }
 
@@ -252,7 +245,7 @@ class HyperLynxWriter {
     Line line(*this, kind.Record);
     line.Attribute("REF", GetComponentDesignatorText(device.component))
         .Attribute(kind.Field, hasCode ? CommentWord(device.Comment, 3) : kind.Value(device.Comment))
-        .Attribute("L", HyperLynxLayerName(device.component->Layer));
+        .Attribute("L", DesignLayerName(device.component->Layer));
     if (kind.HasPackage) line.Attribute("PKG", hasCode ? CommentWord(device.Comment, 4) : PackageOf(device.component));
   }
 

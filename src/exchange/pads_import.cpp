@@ -328,8 +328,8 @@ bool ImportPads(const std::string& fileName) {
   const bool isWhole = !OperationAborted;
   if (isWhole) {
     ForEachComponent(ComputeComponentBox);
-    SurveyLayerUse();
-    for (int layer = 1; layer <= displayLayerCount; ++layer) SetLayerVisible(layer, IsLayerUsed(layer));
+    ComputeBoardExtentsByMembers();
+    for (int layer = 1; layer <= layerCount; ++layer) SetLayerVisible(layer, IsLayerUsed(layer));
     SetOrigin(reader.Origin.X, reader.Origin.Y);
   }
   SetSnapGrid(Mil(20));

@@ -33,12 +33,6 @@ std::int16_t MapLayer(int code) {
   return LegalLayer(code >= 0 && code < int(quillbayLayers.size()) ? quillbayLayers[code] : 0);
 }
 
-void DecodePcb312Orientation(TextString& text, int flags) {
-  const bool isTurned = flags & 32;
-  text.Rotation = ((flags & 3) * 90 + (isTurned ? 180 : 0)) % 360;
-  text.Mirrored = bool(flags & 16) != isTurned;
-}
-
 void SetHeight(TextString& text, int size) {
   text.Height = WholeMils(std::int64_t{size} * 12);
   text.Font = 1;
@@ -108,7 +102,7 @@ class Pcb312Reader {
     text.X = WholeMils(place[1]);
     text.Y = WholeMils(place[2]);
     text.Layer = MapLayer(place[3]);
-    DecodePcb312Orientation(text, ReadNumbers(1)[0]);
+    SetQuillbayOrientation(text, ReadNumbers(1)[0]);
     PlaceForeign(NewString, text);
   }
 
@@ -242,7 +236,7 @@ class Pcb312Reader {
     text.X = WholeMils(item.X1);
     text.Y = WholeMils(item.Y1);
     SetHeight(text, item.X2);
-    DecodePcb312Orientation(text, item.Y2);
+    SetQuillbayOrientation(text, item.Y2);
     text.Layer = MapLayer(item.LayerCode());
     std::string bytes;
     for (int word : {next.X1, next.Y1, next.X2, next.Y2}) bytes.append({char(word & 255), char(word >> 8 & 255)});

@@ -180,10 +180,7 @@ TextString String4(std::string_view record, std::string_view more) {
   string.X = MilsAt(record, 2);
   string.Y = MilsAt(record, 4);
   string.Height = MilsAt(record, 6);
-  const int flags = ByteAt(record, 9);
-  const bool isTurnedOver = flags & 0x20;
-  string.Rotation = ((flags & 3) * 90 + (isTurnedOver ? 180 : 0)) % 360;
-  string.Mirrored = bool(flags & 0x10) != isTurnedOver;
+  SetQuillbayOrientation(string, ByteAt(record, 9));
   string.Text = ShortTextAt(more, 2, 13);
   return string;
 }

@@ -4,10 +4,19 @@
 #include <array>
 #include <cstdint>
 
+#include "boarddb/records.h"
+
 namespace kdx {
 
 inline constexpr std::array<std::int16_t, 14> quillbayLayers = {0, 1, 2, 3, 4, 15, 16, 17, 18, 23, 24, 29, 28, 34};
 inline constexpr std::array<std::uint8_t, 8> quillbayPlaneConnections = {0, 0, 1, 2, 4, 5, 3, 6};
+
+// How a text lies, in libraries and in boards of numbers.
+inline void SetQuillbayOrientation(TextString& text, int flags) {
+  const bool isTurnedOver = flags & 32;
+  text.Rotation = ((flags & 3) * 90 + (isTurnedOver ? 180 : 0)) % 360;
+  text.Mirrored = bool(flags & 16) != isTurnedOver;
+}
 
 // The quadrants that an arc covers, a bit each, from 0 to 90 degrees on; two that face each other make two arcs.
 template <typename Procedure>

@@ -49,8 +49,8 @@ struct RouteRun {
 
   int Connections = 0, RoutedConnections = 0;  // of the board
   int RoutedInPass = 0, FailedInPass = 0;
-  CopperCounts InPass, InRun;
-  RouteMoment RunStart, PassStart;
+  CopperCounts InPass{}, InRun{};
+  RouteMoment RunStart{}, PassStart{};
 };
 extern RouteRun routeRun;
 

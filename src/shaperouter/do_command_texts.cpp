@@ -4,8 +4,8 @@
 #include <initializer_list>
 
 #include "common/strings.h"
-#include "common/text_lookups.h"
 #include "common/units.h"
+#include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
 
 namespace kdx {
@@ -34,15 +34,9 @@ class Words {
   const std::vector<DoOption>& options_;
 };
 
-std::string DoLayerName(int layer) {
-  std::string name = GetLayerName(layer);
-  std::replace(name.begin(), name.end(), ' ', '_');
-  return name;
-}
-
 std::string TermWord(int term) {
   constexpr const char* others[] = {"way", "cross", "via", "off_grid", "off_center", "side_exit", "squeeze"};
-  return term <= 32 ? "layer " + DoLayerName((term - 1) % 16 + 1) : others[term - 33];
+  return term <= 32 ? "layer " + DesignLayerName((term - 1) % 16 + 1) : others[term - 33];
 }
 
 std::vector<std::string> CostLines(const Words& w) {

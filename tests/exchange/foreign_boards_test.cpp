@@ -213,6 +213,9 @@ R1.1 R2.2 U
   EXPECT_EQ(copper, 2);
   EXPECT_GT(filled, 20);  // the outline of an L, and strips inside
   EXPECT_EQ(GetDesignRuleSettings().PadClearance, Mil(6.5));
+  for (int layer : {int(TopOverlayLayer), int(MultiLayer), int(ConnectionLayer), int(PadHoleLayer)})
+    EXPECT_TRUE(IsLayerVisible(layer)) << layer;
+  EXPECT_FALSE(IsLayerVisible(5));
 
   for (std::size_t size = 0; size < text.size(); size += 71) {
     ScriptDialog("PADS_LAYERS", ButtonOk);

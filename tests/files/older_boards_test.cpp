@@ -141,7 +141,7 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
 
   for (size_t size = 12; size < bytes.size(); size += 7) {
     ClearBoard(CurrentBoard);
-    for (int messages : {1, 2}) ScriptDialog("OK_STOP", ButtonOk);
+    for (int left = 2; left > 0; --left) ScriptDialog("OK_STOP", ButtonOk);
     Load(bytes.substr(0, size));  // a message or what was there, and nothing worse
     TakeUnusedScripts();
   }
