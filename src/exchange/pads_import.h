@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -105,7 +106,11 @@ class PadsReader {
   PadsText text_;
   double headerScale_ = 1;
   bool hasRecordUnits_ = false;
+  const PadsDecal* FindDecal(const std::string& name) const;  // the last one of that name, or null
+
   std::vector<std::unique_ptr<PadsDecal>> decals_;
+  std::unordered_map<std::string, const PadsDecal*> decalsByName_;
+  std::unordered_map<std::string, Component*> parts_;  // by their designators, in capitals
   std::map<std::string, PadsPartType> partTypes_;
   std::map<std::pair<const Net*, const Pad*>, NetNode*> nodes_;
 };

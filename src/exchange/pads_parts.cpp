@@ -70,6 +70,7 @@ std::string PadsReader::ReadDecals() {
       decal->Terminals.push_back({x, numbers.Distance()});
     });
     repeat(stacks, [&] { decal->PadStacks.push_back(ReadPadStack()); });
+    decalsByName_[decal->Name] = decal.get();
     decals_.push_back(std::move(decal));
   }
   return word;
@@ -118,6 +119,11 @@ PadsPadStack PadsReader::ReadPadStack() {
   return stack;
 }
 
+const PadsDecal* PadsReader::FindDecal(const std::string& name) const {
+  const auto found = decalsByName_.find(name);
+  return found == decalsByName_.end() ? nullptr : found->second;
+}
+
 std::string PadsReader::ReadPartTypes() {
   std::string word;
   while (text_.NextRecord(word)) {
@@ -126,9 +132,7 @@ std::string PadsReader::ReadPartTypes() {
     for (std::size_t at = 0; at <= names.size();) {
       const std::size_t end = std::min(names.find(':', at), names.size());
       const std::string_view name = CutText(std::string_view(names).substr(at, end - at), 12);
-      const auto found =
-          std::find_if(decals_.rbegin(), decals_.rend(), [&](const auto& decal) { return decal->Name == name; });
-      type.Decals.push_back(found == decals_.rend() ? nullptr : found->get());
+      type.Decals.push_back(FindDecal(std::string(name)));
       at = end + 1;
     }
     if (hasRecordUnits_) text_.Word();
@@ -197,6 +201,7 @@ bool PadsReader::PlacePart(const std::string& designator) {
   image.Y = at.Y;
   Component* component = NewComponentAndAdd(image);
   if (!component) return false;
+  parts_.emplace(designator, component);
   component->ShowDesignator = true;
   component->ShowComment = false;
   component->Unlocked = !isLocked;

@@ -44,18 +44,19 @@ std::string PadsReader::ReadRoutes() {
 NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
   const std::size_t cut = std::min(componentAndPin.find('.'), componentAndPin.size());
   const std::string_view pin = componentAndPin.substr(std::min(cut + 1, componentAndPin.size()));
-  const ComponentPad found = FindComponentPad(componentAndPin.substr(0, cut), pin);
-  if (!found.Pad || (found.Pad->Net && found.Pad->Net != net)) {
+  const auto part = parts_.find(UpperCase(componentAndPin.substr(0, cut)));
+  Pad* const pad = part == parts_.end() ? nullptr : FindPadOfComponentByName(part->second, pin);
+  if (!pad || (pad->Net && pad->Net != net)) {
     ShowStopMessage("Missing Component Or Pin : " + std::string(componentAndPin));
     return nullptr;
   }
-  NetNode*& node = nodes_[{net, found.Pad}];
+  NetNode*& node = nodes_[{net, pad}];
   if (node) return node;
   node = NewNode();
   if (!node) return nullptr;
-  SetNet(found.Pad, net);
-  SetNodePad(node, found.Pad);
-  SetNodeComponent(node, found.Component);
+  SetNet(pad, net);
+  SetNodePad(node, pad);
+  SetNodeComponent(node, part->second);
   LinkNode(node);
   return node;
 }
@@ -121,17 +122,16 @@ void PadsReader::ReadPath(Net* net, Connection* connection, char state) {
 }
 
 void PadsReader::PlaceVia(WorldPoint at, Net* net, Connection* connection, bool isBuried, int layerA, int layerB) {
-  const char* wanted = isBuried ? "BURIEDVIA" : "STANDARDVIA";
   Via image = ViaTemplate;
   image.X = at.X;
   image.Y = at.Y;
   image.Diameter = Options->CurrentViaSize;
   image.HoleSize = Options->CurrentViaHole;
-  for (const auto& decal : decals_)
-    if (decal->Name == wanted && !decal->PadStacks.empty()) {
-      image.Diameter = std::max(decal->PadStacks.front().Top.Size, 1);
-      image.HoleSize = decal->PadStacks.front().Drill;
-    }
+  const PadsDecal* decal = FindDecal(isBuried ? "BURIEDVIA" : "STANDARDVIA");
+  if (decal && !decal->PadStacks.empty()) {
+    image.Diameter = std::max(decal->PadStacks.front().Top.Size, 1);
+    image.HoleSize = decal->PadStacks.front().Drill;
+  }
   Via* via = PlaceForeign(NewVia, image);
   if (!via) return;
   SetNet(via, net);
