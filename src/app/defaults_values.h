@@ -40,7 +40,6 @@ class DefaultsValues {
       : lines_(&lines), next_(&next), oldFile_(oldFile), isKey_(isKey) {}
 
   bool Reading() const { return lines_; }
-  bool IsOldFile() const { return oldFile_; }
   bool IsDamaged() const { return damaged_; }
   const std::vector<std::string>& GetWritten() const { return written_; }
 

@@ -13,6 +13,7 @@
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/strings.h"
+#include "common/text_lookups.h"
 #include "common/texts.h"
 #include "platform/files.h"
 #include "platform/menu.h"
@@ -124,15 +125,6 @@ void WriteOpenConnections(TextFile& file) {
 }
 
 }  // namespace
-
-std::string GetRoutePassName(int pass) {
-  return pass == SmdFanoutPass ? "SMD Fanout" : GetMenuEntryText("POPUP_ROUTE_PASSES", pass);
-}
-
-std::string GetDefaultRouteLogName() {
-  const std::string& results = GetRouterSettings().ResultsFileName;
-  return ReplaceExtension(results.empty() ? GetBoardFileName() : results, "LOG");
-}
 
 void CreateRouteLog() {
   logFile.clear();

@@ -2,8 +2,6 @@
 // Runs with a filter write nothing.
 #pragma once
 
-#include <string>
-
 namespace kdx {
 
 // Under the log name of the router settings; a name without a directory lies beside the board. Without a file the later
@@ -14,8 +12,5 @@ void CreateRouteLog();
 void WriteRoutePassLine();
 void WritePassNotUsedLine(int pass);
 void WriteRouteTotals();
-
-std::string GetRoutePassName(int pass);  // as log and status window show it
-std::string GetDefaultRouteLogName();    // after the results file, else after the board
 
 }  // namespace kdx

@@ -7,6 +7,7 @@
 #include "common/program_dialog.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/text_lookups.h"
 #include "platform/event_loop.h"
 #include "router/commands/cell_view.h"
 #include "router/route_log.h"
