@@ -75,6 +75,9 @@ void FiftyLayers(DefaultsValues& v, std::array<bool, outputLayerCodes + 1>& laye
 }
 
 const DefaultsKey optionKeys[] = {
+    {"[DRC Report File]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::WriteReport>},
+    {"[DRC Error Markers]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::MarkComponentClearanceErrors>},
+    {"[DRC Missing Comp Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::MissingComponentErrors>},
     {"[DRC Extra UnNamed Pin Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::ExtraUnnamedPinErrors>},
     {"[DRC Missing Pin Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::MissingPinErrors>},
     {"[DRC Extra Pin Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::ExtraPinErrors>},
