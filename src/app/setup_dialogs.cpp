@@ -70,8 +70,10 @@ class TOptionsDialog : public TProgramDialog {
           SetChecked(118, IsEcoLogging());
         },
         [this] {
+          if (GetText(204) == GetEcoFileName() && IsChecked(118) == IsEcoLogging()) return;
           kdx::SetEcoFileName(GetText(204));
           SetEcoLogging(IsChecked(118));
+          MarkBoardModified();  // its file keeps them
         });
   }
 

@@ -58,7 +58,7 @@ struct Defaults : Editing {
     SerialSettings = {};
     TheMemoryMonitor = {};
     DoCommandList.clear();
-    ShoveDepth = 5;
+    ShoveDepth = 2;
   }
 };
 
