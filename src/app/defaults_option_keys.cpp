@@ -36,6 +36,7 @@ void Texts(DefaultsValues& v, ComponentTextDefaults& texts) {
          texts.Visible, texts.Font);
   if (!v.Reading()) return;
   const auto outside = [](int value, int first, int last) { return value < first || value > last; };
+  if (texts.Height <= 0) texts.Height = before.Height;
   if (outside(texts.VerticalAlign, 0, 2)) texts.VerticalAlign = before.VerticalAlign;
   if (outside(texts.HorizontalAlign, 0, 2)) texts.HorizontalAlign = before.HorizontalAlign;
   if (outside(texts.Font, 1, 3)) texts.Font = before.Font;

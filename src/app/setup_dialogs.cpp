@@ -161,6 +161,12 @@ class TComponentTextDialog : public TProgramDialog {
   }
 };
 
+void EditTextDefaults(ComponentTextDefaults& texts) {
+  const Length before = texts.Height;
+  TComponentTextDialog(texts).Run();
+  if (texts.Height <= 0) texts.Height = before;
+}
+
 }  // namespace
 
 void RunSetupOptionsDialog() {
@@ -190,8 +196,8 @@ void RunSetupDirectoriesDialog() {
   dialog.Run();
 }
 
-void EditCommentDefaults() { TComponentTextDialog(Options->CommentTextDefaults).Run(); }
-void EditDesignatorDefaults() { TComponentTextDialog(Options->DesignatorTextDefaults).Run(); }
+void EditCommentDefaults() { EditTextDefaults(Options->CommentTextDefaults); }
+void EditDesignatorDefaults() { EditTextDefaults(Options->DesignatorTextDefaults); }
 
 void RunInfoBoardDialog() {
   TProgramDialog dialog("INFO_BOARD");
