@@ -116,10 +116,10 @@ void ShowLayerSetupDialog() {
   const bool crosshair = IsCrosshairShown();
   HideCrosshair();
   LayerDialog dialog;
-  const bool changed = dialog.Run() == ButtonOk && dialog.Apply();
-  if (changed) {
+  if (dialog.Run() == ButtonOk) {
+    const bool changed = dialog.Apply();
     LeaveHiddenLayer();
-    SendCommand(redrawScreen);
+    if (changed) SendCommand(redrawScreen);
   }
   if (crosshair) ShowCrosshair();
 }
