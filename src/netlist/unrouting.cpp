@@ -62,10 +62,15 @@ void LeavePlane(Pad* pad, ChangedArea& changed) {
   changed.Add(pad);
 }
 
+void Show(Connection* connection, bool shown = true) {
+  const ValueScope recording(UndoRecordingOn, true);
+  SetConnectionShown(connection, shown);
+  RedrawRecord(connection);
+}
+
 void BringBack(Connection* connection) {
   SettleUnroutedConnection(connection);
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 }  // namespace
@@ -87,8 +92,7 @@ void UnrouteConnection(Connection* connection) {
 void UnrouteAndShowConnection(Connection* connection) {
   UnrouteConnection(connection);
   RecheckMarkedPrimitives();
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 void UnrouteNet(Net* net) {
@@ -138,8 +142,8 @@ void UnrouteAllCopper() {
   });
   RecheckMarkedPrimitives();
   ForEachConnection([](Connection* connection) {
-    BringBack(connection);
-    if (IsConnectionRouted(connection)) HideConnection(connection);
+    SettleUnroutedConnection(connection);
+    Show(connection, !IsConnectionRouted(connection));
   });
 }
 
