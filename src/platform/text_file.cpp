@@ -69,6 +69,12 @@ std::string TextFile::ReadLine() {
 
 void TextFile::SkipLine() { ReadBytes(); }
 
+std::vector<std::string> TextFile::ReadLines() {
+  std::vector<std::string> lines;
+  while (!AtEnd() && !PendingIoResult()) lines.push_back(ReadLine());
+  return lines;
+}
+
 char TextFile::ReadCharacter() { return PendingIoResult() || AtEnd() ? '\0' : text_[position_++]; }
 
 std::string_view TextFile::Word() {
