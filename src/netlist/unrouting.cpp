@@ -46,10 +46,12 @@ void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
 void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) {
     const bool isVia = copper->Kind == RecordKind::Via;
-    if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr)
+    if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr) {
+      RecordCopperConnectionChange(copper, other, connection);
       SetCopperConnection(copper, other);
-    else if (IsRoutedCopper(copper))
+    } else if (IsRoutedCopper(copper)) {
       Delete(copper, changed);
+    }
   });
 }
 
