@@ -277,27 +277,25 @@ class QuillbayReader {
 
   // Connections count the lines of the nodes, also of those that aren't found.
   static void MakeNet(const HeldNet& held) {
-    std::vector<ResolvedNode> resolved;
-    bool isAnyFound = false;
-    for (std::string text : held.nodes) {
-      resolved.push_back(ResolveNetNode(text));
-      if (resolved.back() && resolved.back().Pad->Net) resolved.back() = {};  // a pad has one net
-      isAnyFound |= bool(resolved.back());
-    }
-    Net* net = isAnyFound && !OperationAborted ? NewNetAndAdd() : nullptr;
-    if (!net) return;
-    SetNetName(net, held.name);
-    SetNetPlaneLayer(net, MultiLayer);
+    Net* net = nullptr;  // made for the first node that is found
     std::vector<NetNode*> nodes;
-    for (const ResolvedNode& found : resolved) {
-      NetNode* node = found && !found.Pad->Net ? NewNode() : nullptr;
-      nodes.push_back(node);
-      if (!node) continue;
-      SetNet(found.Pad, net);
-      SetNodePad(node, found.Pad);
+    for (std::string text : held.nodes) {
+      NetNode*& node = nodes.emplace_back();
+      const ResolvedNode found = ResolveNetNode(text);
+      Pad* pad = found ? found.Pad : nullptr;
+      while (pad && (pad->Net || pad->Name != found.Pad->Name)) AdvancePad(pad);  // a pad has one net, a name many pads
+      if (!pad || OperationAborted) continue;
+      if (!net) net = NewNetAndAdd();
+      node = net ? NewNode() : nullptr;
+      if (!node) return;
+      SetNet(pad, net);
+      SetNodePad(node, pad);
       SetNodeComponent(node, found.Component);
       LinkNode(node);
     }
+    if (!net) return;
+    SetNetName(net, held.name);
+    SetNetPlaneLayer(net, MultiLayer);
     for (const Values& v : held.connections) {
       const auto nodeOf = [&](int n) { return n >= 1 && n <= int(nodes.size()) ? nodes[n - 1] : nullptr; };
       NetNode *nodeA = nodeOf(v[0]), *nodeB = nodeOf(v[1]);
