@@ -54,6 +54,7 @@ class TextFile {
   std::string_view Word();
 
   TextEncoding encoding_;
+  bool readsUtf8_ = false;
   std::string text_;  // the file being read
   size_t position_ = 0;
   FileWriter writer_;

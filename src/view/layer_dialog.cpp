@@ -80,11 +80,10 @@ class LayerDialog : public TProgramDialog {
     }
     take(Options->TransparentDrawing, IsChecked(Transparent));
     take(Options->NoNearestColor, IsChecked(Dithered));
-    if (!anyChecked) {
-      SetLayerVisible(TopLayer, true);
-      SetLayerVisible(MultiLayer, true);
-    }
-    return changed;
+    if (anyChecked) return changed;
+    SetLayerVisible(TopLayer, true);
+    SetLayerVisible(MultiLayer, true);
+    return true;
   }
 
  private:
