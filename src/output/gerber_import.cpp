@@ -64,7 +64,7 @@ std::vector<double> Numbers(std::string_view text, char separator) {
 class FilmReader {
  public:
   // Every point of the film is moved by `shift`.
-  explicit FilmReader(const Film& film, WorldPoint shift = {})
+  FilmReader(const Film& film, WorldPoint shift)
       : text_(film.text), layer_(film.layer), decimals_(GetGerberDecimals()), shift_(shift), position_(shift) {
     aperture_.SizeX = aperture_.SizeY = Mil(1);
     SetDisplayImperial(true);
@@ -376,16 +376,17 @@ std::optional<Film> LoadFilm(const std::string& name, int layer) {
 }
 
 // Many programs lay their films below or left of 0, where a board can't be. Such films are moved, all by the same whole
-// steps, so that films read one by one lie upon each other, too.
+// steps, so that films read one by one lie upon each other, too. Their points count from the board's origin.
 WorldPoint ShiftOntoBoard(std::span<const Film> films) {
   constexpr std::int64_t step = 20'000 * std::int64_t{unitsPerMil};
+  const WorldPoint origin{MilsToUnits(UnitsToWholeMils(GetOriginX())), MilsToUnits(UnitsToWholeMils(GetOriginY()))};
   WorldPoint lowest;
   for (const Film& film : films) {
-    const WorldPoint point = FilmReader(film).Measure();
+    const WorldPoint point = FilmReader(film, origin).Measure();
     lowest = {std::min(lowest.X, point.X), std::min(lowest.Y, point.Y)};
   }
   const auto shift = [](Length below) { return ToLength((step - 1 - below) / step * step); };
-  return {shift(lowest.X), shift(lowest.Y)};
+  return {ToLength(std::int64_t{origin.X} + shift(lowest.X)), ToLength(std::int64_t{origin.Y} + shift(lowest.Y))};
 }
 
 void ReadFilm(const Film& film, WorldPoint shift) {
