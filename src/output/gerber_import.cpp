@@ -232,8 +232,8 @@ class FilmReader {
     const auto i = LengthBehind(block, 'I'), j = LengthBehind(block, 'J');
     const auto dCode = NumberBehind(block, 'D');
     const WorldPoint zero = isIncremental_ ? position_ : shift_;
-    const WorldPoint to{x ? ToLength(std::int64_t{*x} + zero.X) : position_.X,
-                        y ? ToLength(std::int64_t{*y} + zero.Y) : position_.Y};
+    const WorldPoint to{x ? HoldToBoard(double(*x) + zero.X) : position_.X,
+                        y ? HoldToBoard(double(*y) + zero.Y) : position_.Y};
     bool isCircular = i || j;
 
     if (dCode) isExposed_ = dCode == 1;
@@ -281,7 +281,7 @@ class FilmReader {
     if (macro == macroFlashes_.end()) return AddFilmFlash(aperture_, layer_, position_);
     const MacroFlash& flash = macro->second;
     const auto place = [&](WorldPoint p) {
-      return WorldPoint{ToLength(std::int64_t{position_.X} + p.X), ToLength(std::int64_t{position_.Y} + p.Y)};
+      return WorldPoint{HoldToBoard(double(position_.X) + p.X), HoldToBoard(double(position_.Y) + p.Y)};
     };
     if (flash.areas.empty()) return AddFilmFlash(aperture_, layer_, place(flash.centre), flash.rotation);
     for (std::vector<WorldPoint> area : flash.areas) {
@@ -405,14 +405,15 @@ std::vector<Film> LoadFilmsLike(const Film& film) {
   };
   std::vector<Film> films{film};
   const std::string directory = SplitFileName(film.name).directory;
-  for (const DirectoryEntry& entry :
-       ListDirectory(directory.empty() ? "." : directory).value_or(std::vector<DirectoryEntry>{})) {
+  const auto entries = ListDirectory(directory.empty() ? "." : directory);
+  for (const DirectoryEntry& entry : entries.value_or(std::vector<DirectoryEntry>{})) {
     const std::string extension = UpperCase(SplitFileName(entry.name).extension);
     if (entry.isDirectory || extension.size() != 4 || extension[1] != 'G' || stem(entry.name) != stem(film.name))
       continue;
     const IoResultAside aside;  // one that can't be read is not asked for
-    if (std::optional<std::string> text = ReadWholeFile(directory + entry.name))
-      films.push_back({entry.name, film.layer, std::move(*text)});
+    std::optional<std::string> text = ReadWholeFile(directory + entry.name);
+    const bool isText = text && text->find('\0') == text->npos;  // and no picture
+    if (isText) films.push_back({entry.name, film.layer, std::move(*text)});
   }
   return films;
 }
