@@ -355,6 +355,7 @@ WorldBox GetPictureBox(Record* record) {
     case RecordKind::Via: {
       auto* via = static_cast<Via*>(record);
       cover.Add(GrowBox(GetViaIndexBox(via), std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
+      cover.Add(BoxAround(via->X, via->Y, Half(via->HoleSize), Half(via->HoleSize)));
       break;
     }
     case RecordKind::Component: {

@@ -202,14 +202,13 @@ void PaintComponents() {
   RegionIterator near;
   SetRegionIteratorRect(near, paint.X1, paint.Y1, paint.X2, paint.Y2, TopLayer, MultiLayer);
   const auto sort = [&](Component* component) {
-    if (!MeetsPaintRect(GetOwnBox(component))) return ForEachShownText(component, DrawString);
     (GetComponentLayer(component) == current ? onTop : visible).push_back(component);
   };
   ForEachComponentInRegion(sort, near);
   visible.insert(visible.end(), onTop.begin(), onTop.end());
   for (const Component* component : visible) {
     if (OperationAborted) return;
-    PaintComponentBody(component, NormalMode);
+    if (MeetsPaintRect(GetOwnBox(component))) PaintComponentBody(component, NormalMode);
     ForEachShownText(component, DrawString);
   }
   PaintComponentPads(visible);
