@@ -92,7 +92,7 @@ void UnrouteTrack(Track* track) {
   const UndoRecordingScope recording;
   ClearConnectionRouted(connection);
   if (!HasCopper(connection)) SettleUnroutedConnection(connection);  // its ends are pads again
-  ShowConnection(connection);
+  SetConnectionShown(connection, true);
   RedrawLine(connection);
   MarkBoardModified();
 }
