@@ -64,10 +64,15 @@ void LeavePlane(Pad* pad, ChangedArea& changed) {
   changed.Add(pad);
 }
 
+void Show(Connection* connection, bool shown = true) {
+  const ValueScope recording(UndoRecordingOn, true);
+  SetConnectionShown(connection, shown);
+  RedrawRecord(connection);
+}
+
 void BringBack(Connection* connection) {
   SettleUnroutedConnection(connection);
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 }  // namespace
@@ -89,8 +94,7 @@ void UnrouteConnection(Connection* connection) {
 void UnrouteAndShowConnection(Connection* connection) {
   UnrouteConnection(connection);
   RecheckMarkedPrimitives();
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 void UnrouteNet(Net* net) {
@@ -140,8 +144,8 @@ void UnrouteAllCopper() {
   });
   RecheckMarkedPrimitives();
   ForEachConnection([](Connection* connection) {
-    BringBack(connection);
-    if (IsConnectionRouted(connection)) HideConnection(connection);
+    SettleUnroutedConnection(connection);
+    Show(connection, !IsConnectionRouted(connection));
   });
 }
 
