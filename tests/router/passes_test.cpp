@@ -151,5 +151,29 @@ TEST(Passes, MitreTakesRightAnglesOut) {
   }
 }
 
+// A track laid by hand ends on the way that a mitre would cut off.
+TEST(Passes, MitreLeavesWhatOthersEndOn) {
+  const PatternBoard board;
+  RouterSettings& settings = GetRouterSettings();
+  settings.PassLineProbe = settings.PassMitre = true;
+  settings.LayerDirection = {};
+  settings.LayerDirection[TopLayer] = 3;
+  settings.UseArcs = false;
+  settings.ArcRadius = Mil(50);
+  Net* net =
+      PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(3000)), PlacePad(Mil(2900), Mil(500))});
+  Track* track = PlaceTrack(Mil(2900), Mil(500), Mil(2900), Mil(1000));
+  track->UserPlaced = true;
+  SetNet(track, net);
+  SetCopperConnection(track, net->Connections);
+  MarkConnectionRouted(net->Connections, 0);
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  int slanting = 0;
+  ForEachTrack([&](Track* piece) { slanting += piece->X1 != piece->X2 && piece->Y1 != piece->Y2; });
+  EXPECT_EQ(slanting, 1);
+  ExpectSoundRoutes();
+}
+
 }  // namespace
 }  // namespace kdx
