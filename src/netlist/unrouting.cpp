@@ -67,10 +67,15 @@ void LeavePlane(Pad* pad, ChangedArea& changed) {
   changed.Add(pad);
 }
 
+void Show(Connection* connection, bool shown = true) {
+  const ValueScope recording(UndoRecordingOn, true);
+  SetConnectionShown(connection, shown);
+  RedrawRecord(connection);
+}
+
 void BringBack(Connection* connection) {
   SettleUnroutedConnection(connection);
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 }  // namespace
@@ -92,8 +97,7 @@ void UnrouteConnection(Connection* connection) {
 void UnrouteAndShowConnection(Connection* connection) {
   UnrouteConnection(connection);
   RecheckMarkedPrimitives();
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 void UnrouteNet(Net* net) {
@@ -143,8 +147,8 @@ void UnrouteAllCopper() {
   });
   RecheckMarkedPrimitives();
   ForEachConnection([](Connection* connection) {
-    BringBack(connection);
-    if (IsConnectionRouted(connection)) HideConnection(connection);
+    SettleUnroutedConnection(connection);
+    Show(connection, !IsConnectionRouted(connection));
   });
 }
 
@@ -159,9 +163,7 @@ void MoveConnectionCopper(Connection* from, Connection* to) {
 
 void ClearNetRouteLinks(Net* net) {
   ForEachPrimitiveOfNet(net, [](PrimitiveHeader* primitive) {
-    if (!IsRoutedCopper(primitive)) return;
-    auto* const copper = static_cast<RoutedPrimitive*>(primitive);
-    UndoRecordingOn ? HandOver(copper, nullptr) : SetCopperConnection(copper, nullptr);
+    if (IsRoutedCopper(primitive)) SetCopperConnection(static_cast<RoutedPrimitive*>(primitive), nullptr);
   });
 }
 

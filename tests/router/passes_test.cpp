@@ -93,6 +93,28 @@ TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
   ExpectSoundRoutes();
 }
 
+TEST(Passes, PreRouteOfOneNetIsOneStepForUndo) {
+  const PatternBoard board;
+  GetRouterSettings().PassPreRoute = true;
+  Net* net = PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
+  Net* other = PlaceNet("M", {PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(3000), Mil(2000))});
+  Track* track = PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000));
+  SetNet(track, other);
+  SetCopperConnection(track, other->Connections);
+  const BoardImage before = TakeBoardImage();
+  BeginUndoGroup("Route");
+  {
+    const ValueScope<bool> recording(UndoRecordingOn, true);
+    routeRun.Filter.Net = net;
+    AutoRouteAll();
+    routeRun.Filter = {};
+  }
+  EXPECT_EQ(track->Net, net);
+  EXPECT_EQ(CountOpenConnections(), 1);
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+}
+
 TEST(Passes, FanoutTakesPadsToVias) {
   const PatternBoard board;
   GetRouterSettings().PassSmdFanout = true;
