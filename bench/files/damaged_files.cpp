@@ -1,5 +1,5 @@
-// damaged_files.cpp: opens thousands of damaged copies of a board file, a library (.lib) or pad types (.pad). To be
-// built with the sanitizers:
+// damaged_files.cpp: opens thousands of damaged copies of a board file, a library (.lib), pad types (.pad) or a
+// defaults file (.ini). To be built with the sanitizers:
 //   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
 //   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
 #include <sys/resource.h>
@@ -10,10 +10,13 @@
 #include <random>
 #include <string>
 
+#include "app/defaults_file.h"
+#include "app/main_frame.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/walks.h"
+#include "common/file_names.h"
 #include "common/info_lists.h"
 #include "common/options.h"
 #include "common/progress.h"
@@ -134,6 +137,25 @@ LoadResult UsePadTypes(const std::string& path) {
   return SavePadTypeFile(path) ? Loaded : LoadFailed;
 }
 
+// Starts with it, shows the boards that it lists, and starts again with what was kept.
+LoadResult UseDefaults(const std::string& path) {
+  const std::string name = GetIniFileName();
+  WriteWholeFile(name, ReadWholeFile(path).value_or(""));
+  std::string kept[2];
+  for (std::string& text : kept) {
+    CurrentBoard = nullptr;
+    OpenLibraries.clear();
+    OpenMainFrame();
+    ReadDefaultsFile();
+    RepaintWindows();
+    WriteDefaultsFile();
+    text = ReadWholeFile(name).value_or("");
+  }
+  changedBySaving += kept[0] != kept[1];
+  CurrentBoard = nullptr;
+  return Loaded;
+}
+
 }  // namespace
 
 // The font library keeps what it has read until the process ends.
@@ -144,7 +166,11 @@ int main(int argc, char** argv) {
   StartApplication(argc, argv);
   const std::string original = ReadWholeFile(argv[1]).value_or("");
   const std::string extension = UpperCase(SplitFileName(argv[1]).extension);
-  const auto use = extension == ".LIB" ? UseLibrary : extension == ".PAD" ? UsePadTypes : UseBoard;
+  const auto use = extension == ".LIB"   ? UseLibrary
+                   : extension == ".PAD" ? UsePadTypes
+                   : extension == ".INI" ? UseDefaults
+                                         : UseBoard;
+  if (extension == ".INI") setenv("XDG_CONFIG_HOME", (RuntimeDirectory() + "damaged").c_str(), 1);
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const unsigned count = std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
   int messages = 0, results[4] = {};

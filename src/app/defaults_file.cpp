@@ -16,6 +16,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "files/libraries.h"
+#include "platform/peers.h"
 #include "platform/text_file.h"
 #include "platform/windows.h"
 
@@ -26,12 +27,17 @@ namespace {
 constexpr std::string_view oldVersionLines[] = {"DEFAULT FILE Version 1.02", "DEFAULT FILE Version 1.12"};
 constexpr std::string_view boardListKey = "[Current Boards List]";
 
+std::string OwnVersionLine() { return "DEFAULT FILE " + GetVersionText(); }
+
 // Left, top, right and bottom.
 struct Edges {
   int left = 0, top = 0, right = 0, bottom = 0;
   explicit Edges(const WindowPlace& place = {})
       : left(place.x), top(place.y), right(place.x + place.width), bottom(place.y + place.height) {}
-  WindowPlace Place() const { return {left, top, right - left, bottom - top}; }
+  WindowPlace Place() const {
+    const auto held = [](std::int64_t pixels) { return int(std::clamp<std::int64_t>(pixels, -100'000, 100'000)); };
+    return {held(left), held(top), held(std::int64_t{right} - left), held(std::int64_t{bottom} - top)};
+  }
 };
 
 // 0 normal, 1 maximised, 2 minimised.
@@ -47,11 +53,17 @@ void ReadWriteOpenLibraryList(DefaultsValues& values) {
   std::size_t count = OpenLibraries.size();
   values.Line(count);
   if (!values.Reading())
-    for (auto library = OpenLibraries.rbegin(); library != OpenLibraries.rend(); ++library) values.Text(library->FileName);
+    for (auto library = OpenLibraries.rbegin(); library != OpenLibraries.rend(); ++library)
+      values.Text(library->FileName);
   for (std::string name = "-"; values.Reading() && count > 0 && !name.empty(); --count) {
     name.clear();
     values.Text(name);
-    OpenLibrary(name);
+    const auto open = std::find_if(OpenLibraries.begin(), OpenLibraries.end(),
+                                   [found = FindOpenLibrary(name)](auto& one) { return &one == found; });
+    if (open != OpenLibraries.end())
+      OpenLibraries.splice(OpenLibraries.begin(), OpenLibraries, open);
+    else
+      OpenLibrary(name);
   }
 }
 
@@ -128,29 +140,49 @@ void WriteOpenBoardList(TextFile& file) {
   }
 }
 
-// Boards whose files are gone are passed over. The list ends with the file, whatever its count says.
-void ReopenBoardList(const std::vector<std::string>& lines, std::size_t next) {
+struct ListedBoard {
+  std::string fileName;
+  WindowPlace place;
+  WorldBox view{};
+};
+
+// The list ends with the file, whatever its count says.
+std::vector<ListedBoard> ReadBoardList(const std::vector<std::string>& lines, std::size_t next, bool& damaged) {
   const PixelBox area = GetFrameArea();
-  for (++next; next + 1 < lines.size(); next += 2) {
-    OperationAborted = false;  // one that doesn't open keeps no other from opening
-    if (!FileExists(lines[next])) continue;
+  const auto within = [](int& edge, int limit, int beyond) {
+    if (edge > limit) edge = beyond;
+    if (edge < 0) edge = beyond;
+  };
+  std::vector<ListedBoard> boards;
+  int count = 0;
+  DefaultsValues first(lines, next, false, IsKeyLine);
+  first.Line(count);
+  damaged |= first.IsDamaged();
+  while (next + 1 < lines.size()) {
+    ListedBoard& board = boards.emplace_back();
+    board.fileName = lines[next++];
     Edges edges;
     int state = 0;
-    WorldBox view{};
-    std::size_t line = next + 1;
-    DefaultsValues values(lines, line, false, IsKeyLine);
+    WorldBox& view = board.view;
+    DefaultsValues values(lines, next, false, IsKeyLine);
     values.Line(edges.left, edges.top, edges.right, edges.bottom, state, view.X1, view.Y1, view.X2, view.Y2);
-    const auto within = [](int& edge, int limit, int beyond) {
-      if (edge > limit) edge = beyond;
-      if (edge < 0) edge = beyond;
-    };
+    damaged |= values.IsDamaged();
     within(edges.left, area.right, 0);
     within(edges.top, area.bottom, 0);
     within(edges.right, area.right, area.right);
     within(edges.bottom, area.bottom, area.bottom);
-    WindowPlace place = edges.Place();
-    place.state = StateOf(state);
-    OpenBoardFile(lines[next], place, view);
+    board.place = edges.Place();
+    board.place.state = StateOf(state);
+  }
+  damaged |= count != static_cast<int>(boards.size());
+  return boards;
+}
+
+// Those whose files are gone are passed over.
+void ReopenBoards(const std::vector<ListedBoard>& boards) {
+  for (const ListedBoard& board : boards) {
+    OperationAborted = false;  // one that doesn't open keeps no other from opening
+    if (FileExists(board.fileName)) OpenBoardFile(board.fileName, board.place, board.view);
   }
 }
 
@@ -161,18 +193,22 @@ void ReadDefaultsFile() {
   TextFile file(TextEncoding::Utf8);
   if (!FileExists(name)) return;
   if (!file.OpenForReading(name)) return CheckIoError();
-  std::vector<std::string> lines;
-  while (!file.AtEnd()) lines.push_back(file.ReadLine());
+  const bool isLastLineWhole = file.IsLastLineWhole();
+  std::vector<std::string> lines = file.ReadLines();
   file.Close();
   CheckIoError();
 
-  const bool old = !lines.empty() && std::count(std::begin(oldVersionLines), std::end(oldVersionLines), lines[0]);
-  bool damaged = false;
-  std::size_t boards = 0;
+  const std::string versionLine = lines.empty() ? "" : lines[0];
+  const bool old = std::count(std::begin(oldVersionLines), std::end(oldVersionLines), versionLine);
+  // Every file of this version ends with the boards. The end of a shorter one may be half a value.
+  const bool isCutOff = !std::count(lines.begin(), lines.end(), boardListKey);
+  if (isCutOff && !isLastLineWhole && !lines.empty()) lines.pop_back();
+  bool damaged = isCutOff && (lines.size() < 2 || versionLine == OwnVersionLine());
+  std::vector<ListedBoard> boards;
   for (std::size_t next = 1; next < lines.size();) {
     const std::string& line = lines[next++];
     if (line == boardListKey) {
-      boards = next;
+      boards = ReadBoardList(lines, next, damaged);
       break;
     }
     const auto key = AllKeys().find(line);
@@ -182,8 +218,8 @@ void ReadDefaultsFile() {
     damaged |= values.IsDamaged();
   }
   CheckSettingsBlocks();
-  if (damaged) ShowFileCorruptionMessage();
-  if (boards) ReopenBoardList(lines, boards);
+  if (damaged) ShowStopMessage(name + "\r" + GetMessageText(124));
+  if (CountPeers("kdx") == 0) ReopenBoards(boards);  // else the program that runs already has them
 }
 
 void WriteDefaultsFile() {
@@ -192,7 +228,7 @@ void WriteDefaultsFile() {
   TextFile file(TextEncoding::Utf8);
   ClearIoResult();
   if (file.Create(GetIniFileName())) {
-    file.WriteLine("DEFAULT FILE " + GetVersionText());
+    file.WriteLine(OwnVersionLine());
     for (const auto& list : WrittenKeys())
       for (const DefaultsKey& key : list) {
         file.WriteLine(key.name);

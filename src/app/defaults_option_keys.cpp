@@ -36,6 +36,7 @@ void Texts(DefaultsValues& v, ComponentTextDefaults& texts) {
          texts.Visible, texts.Font);
   if (!v.Reading()) return;
   const auto outside = [](int value, int first, int last) { return value < first || value > last; };
+  if (texts.Height <= 0) texts.Height = before.Height;
   if (outside(texts.VerticalAlign, 0, 2)) texts.VerticalAlign = before.VerticalAlign;
   if (outside(texts.HorizontalAlign, 0, 2)) texts.HorizontalAlign = before.HorizontalAlign;
   if (outside(texts.Font, 1, 3)) texts.Font = before.Font;
@@ -75,6 +76,9 @@ void FiftyLayers(DefaultsValues& v, std::array<bool, outputLayerCodes + 1>& laye
 }
 
 const DefaultsKey optionKeys[] = {
+    {"[DRC Report File]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::WriteReport>},
+    {"[DRC Error Markers]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::MarkComponentClearanceErrors>},
+    {"[DRC Missing Comp Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::MissingComponentErrors>},
     {"[DRC Extra UnNamed Pin Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::ExtraUnnamedPinErrors>},
     {"[DRC Missing Pin Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::MissingPinErrors>},
     {"[DRC Extra Pin Errors]", OneValue<GetDesignRuleSettings, &DesignRuleSettings::ExtraPinErrors>},

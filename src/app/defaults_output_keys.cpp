@@ -1,10 +1,12 @@
 // defaults_output_keys.cpp: the keys for the outside router, printing, plotting and films.
-#include <cstdlib>
-
 #include "app/defaults_keys.h"
 #include "boarddb/settings.h"
+#include "common/file_names.h"
 #include "common/units.h"
+#include "output/aperture_files.h"
+#include "output/aperture_table.h"
 #include "output/plotter.h"
+#include "shaperouter/do_commands.h"
 
 namespace kdx {
 
@@ -15,7 +17,7 @@ template <auto on, auto length>
 void Setback(DefaultsValues& v) {
   ShapeRouterSettings& settings = GetShapeRouterSettings();
   v.Line(settings.*on, settings.*length);
-  if (std::abs(settings.*length) > Mil(2000)) settings.*length = Mil(1000);
+  if (settings.*length > Mil(2000) || settings.*length < -Mil(2000)) settings.*length = Mil(1000);
 }
 
 const DefaultsKey shapeRouterKeys[] = {
@@ -68,6 +70,11 @@ const DefaultsKey shapeRouterKeys[] = {
     {"[Shape_Based HYB10]", OneValue<GetShapeRouterSettings, &ShapeRouterSettings::Hyb10>},
     {"[Shape_Based DFM10]", OneValue<GetShapeRouterSettings, &ShapeRouterSettings::Dfm10>},
     {"[Shape_Based SP Name]", OneValue<GetShapeRouterSettings, &ShapeRouterSettings::RouterProgram>},
+    {"[Shape_Based Advanced Do File]",
+     [](DefaultsValues& v) {
+       v.Block(WriteDoCommandList(DoCommandList),
+               [](std::span<const std::string>& lines) { return ReadDoCommandList(lines, DoCommandList); });
+     }},
 };
 
 template <auto colours>
@@ -162,10 +169,23 @@ const DefaultsKey printPlotKeys[] = {
     {"[Vias In Solder Mask]", OneValue<GetOutputSettings, &OutputSettings::ViasInSolderMask>},
 };
 
+// Its apertures are there again at once.
+void ApertureFile(DefaultsValues& v) {
+  std::string& name = GetPhotoplotSettings().ApertureFileName;
+  v.Text(name);
+  if (!v.Reading()) return;
+  ClearApertureTable();
+  if (!name.empty() && LocateFile(name))
+    LoadApertureFile(name);
+  else
+    name.clear();
+}
+
 const DefaultsKey gerberKeys[] = {
     {"[Gerber Options]", [](DefaultsValues&) {}},
     {"[Gerber Vector Plot]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::VectorPlot>},
     {"[Gerber Software Arcs]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::SoftwareArcs>},
+    {"[Gerber Centre On Film]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::CentreOnFilm>},
     {"[Gerber Panelize]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::Panelize>},
     {"[Gerber G54]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::UseG54>},
     {"[Gerber Relief Shapes Allowed]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::GenerateReliefApertures>},
@@ -184,7 +204,7 @@ const DefaultsKey gerberKeys[] = {
        int wholeDigits = 2;
        v.Line(wholeDigits, GetPhotoplotSettings().GerberDecimals);
      }},
-    {"[Gerber Aperture File]", [](DefaultsValues& v) { v.Text(GetPhotoplotSettings().ApertureFileName); }},
+    {"[Gerber Aperture File]", ApertureFile},
     {"[Gerber Maximum Generated Aperture]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::LargestAperture>},
     {"[Gerber Pad Apertures Flash Only]", OneValue<GetPhotoplotSettings, &PhotoplotSettings::FlashPadShapes>},
 };

@@ -1,6 +1,7 @@
 // defaults_values.cpp: the forms of the values in the defaults file.
 #include "app/defaults_values.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -9,9 +10,6 @@
 #include "platform/text_file.h"
 
 namespace kdx {
-
-void ConvertOldLength(Length& value) { value = MilsToUnits(value); }
-void ConvertOldRealLength(double& value) { value = std::nearbyint(value * unitsPerMil); }
 
 void DefaultsValues::Begin() {
   if (!Reading()) return;
@@ -38,18 +36,28 @@ std::size_t DefaultsValues::CountWords() {
   return count;
 }
 
-bool DefaultsValues::TakeNumber(double& number) {
-  while (words_.starts_with(' ') || words_.starts_with('\t')) words_.remove_prefix(1);
+std::string_view DefaultsValues::TakeWord() {
+  const auto skipBlanks = [&] { words_.remove_prefix(std::min(words_.find_first_not_of(" \t"), words_.size())); };
+  skipBlanks();
   const std::string_view word = words_.substr(0, words_.find_first_of(" \t"));
   words_.remove_prefix(word.size());
-  while (words_.starts_with(' ') || words_.starts_with('\t')) words_.remove_prefix(1);
-  const std::optional<double> read = ParseNumber(word);
-  if (!read || !std::isfinite(*read)) {
-    damaged_ = true;
-    return false;
-  }
-  number = *read;
-  return true;
+  skipBlanks();
+  return word;
+}
+
+bool DefaultsValues::TakeNumber(double& number) {
+  const std::optional<double> read = ParseNumber(TakeWord());
+  const bool isGood = read && std::isfinite(*read);
+  damaged_ |= !isGood;
+  if (isGood) number = *read;
+  return isGood;
+}
+
+bool DefaultsValues::TakeWholeNumber(std::int32_t& number) {
+  const std::optional<std::int32_t> read = ParseWholeNumber(TakeWord());
+  damaged_ |= !read;
+  if (read) number = *read;
+  return read.has_value();
 }
 
 void DefaultsValues::Put(std::string_view word) {
@@ -66,7 +74,7 @@ void DefaultsValues::Take(OldMils length) {
 void DefaultsValues::Take(Scientific real) {
   if (!Reading()) return Put(ScientificText(real.value));
   if (!TakeNumber(real.value)) return;
-  if (oldFile_ && real.oldMils) ConvertOldRealLength(real.value);
+  if (oldFile_ && real.oldMils) real.value = std::nearbyint(real.value * unitsPerMil);
 }
 
 void DefaultsValues::Take(Fixed real) {
@@ -88,6 +96,17 @@ void DefaultsValues::Text(std::string& text) {
     text = (*lines_)[(*next_)++];
   else
     damaged_ = true;
+}
+
+void DefaultsValues::Block(std::vector<std::string> written,
+                           FunctionRef<bool(std::span<const std::string>& lines)> read) {
+  if (!Reading()) {
+    written_ = std::move(written);
+    return;
+  }
+  std::span<const std::string> left = std::span(*lines_).subspan(*next_);
+  damaged_ |= !read(left);
+  *next_ = lines_->size() - left.size();
 }
 
 }  // namespace kdx

@@ -6,18 +6,16 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
+#include "common/function_ref.h"
 #include "common/length.h"
 
 namespace kdx {
 
-// Before version 2, lengths stood in the file in mil.
-void ConvertOldLength(Length& value);
-void ConvertOldRealLength(double& value);
-
 // A value in a form of its own. Plain numbers and flags stand as they are.
-struct OldMils {  // a length that old files hold in mil
+struct OldMils {  // a length that files before version 2 hold in mil
   Length& value;
 };
 struct Scientific {
@@ -60,6 +58,8 @@ class DefaultsValues {
   }
   void Colour(std::uint32_t& colour);
   void Text(std::string& text);
+  // Lines that have a form of their own. `read` takes them off the front and tells whether it could.
+  void Block(std::vector<std::string> written, FunctionRef<bool(std::span<const std::string>& lines)> read);
 
   // For lines of more than one form: the words that the line still has.
   std::size_t CountWords();
@@ -67,27 +67,27 @@ class DefaultsValues {
  private:
   void Begin();
   void End();
+  std::string_view TakeWord();
   bool TakeNumber(double& number);
+  bool TakeWholeNumber(std::int32_t& number);
   void Put(std::string_view word);
 
   template <class Int>
   void Take(Int& value) {
     if (!Reading()) return Put(std::to_string(+value));
-    double number;
-    if (TakeNumber(number)) Store(number, value);
+    std::int32_t number;
+    if (!TakeWholeNumber(number)) return;
+    if constexpr (sizeof(Int) == 1)  // a flag or a byte takes the low 8 bits
+      value = static_cast<Int>(number & 255);
+    else if (std::in_range<Int>(number))
+      value = static_cast<Int>(number);
+    else
+      damaged_ = true;
   }
   void Take(double& value) { Take(Scientific{value}); }
   void Take(OldMils length);
   void Take(Scientific real);
   void Take(Fixed real);
-
-  static void Store(double number, bool& value) { value = (static_cast<std::int64_t>(number) & 255) != 0; }
-  static void Store(double number, std::uint8_t& value) { value = static_cast<std::uint8_t>(std::int64_t(number)); }
-  template <class Int>
-  static void Store(double number, Int& value) {
-    if (number >= std::numeric_limits<Int>::min() && number <= std::numeric_limits<Int>::max())
-      value = static_cast<Int>(number);
-  }
 
   const std::vector<std::string>* lines_ = nullptr;
   std::size_t* next_ = nullptr;

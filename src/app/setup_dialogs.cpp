@@ -70,8 +70,10 @@ class TOptionsDialog : public TProgramDialog {
           SetChecked(118, IsEcoLogging());
         },
         [this] {
+          if (GetText(204) == GetEcoFileName() && IsChecked(118) == IsEcoLogging()) return;
           kdx::SetEcoFileName(GetText(204));
           SetEcoLogging(IsChecked(118));
+          MarkBoardModified();  // its file keeps them
         });
   }
 
@@ -159,6 +161,12 @@ class TComponentTextDialog : public TProgramDialog {
   }
 };
 
+void EditTextDefaults(ComponentTextDefaults& texts) {
+  const Length before = texts.Height;
+  TComponentTextDialog(texts).Run();
+  if (texts.Height <= 0) texts.Height = before;
+}
+
 }  // namespace
 
 void RunSetupOptionsDialog() {
@@ -188,8 +196,8 @@ void RunSetupDirectoriesDialog() {
   dialog.Run();
 }
 
-void EditCommentDefaults() { TComponentTextDialog(Options->CommentTextDefaults).Run(); }
-void EditDesignatorDefaults() { TComponentTextDialog(Options->DesignatorTextDefaults).Run(); }
+void EditCommentDefaults() { EditTextDefaults(Options->CommentTextDefaults); }
+void EditDesignatorDefaults() { EditTextDefaults(Options->DesignatorTextDefaults); }
 
 void RunInfoBoardDialog() {
   TProgramDialog dialog("INFO_BOARD");

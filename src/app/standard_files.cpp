@@ -1,12 +1,10 @@
-// standard_files.cpp: finds KDX.LIB and KDX.PAD, or makes them, and the last aperture file.
+// standard_files.cpp: finds KDX.LIB and KDX.PAD, or makes them.
 #include "app/standard_files.h"
 
-#include "boarddb/settings.h"
 #include "common/file_names.h"
 #include "files/libraries.h"
 #include "files/library_drawing.h"
 #include "files/pad_types.h"
-#include "output/aperture_files.h"
 #include "platform/resources.h"
 
 namespace kdx {
@@ -28,22 +26,12 @@ bool MakeLibrary(const std::string& name) {
 
 bool MakePadTypes(const std::string& name) { return WriteWholeFile(name, FindResource("padtypes.txt").value_or("")); }
 
-void LoadLastApertures() {
-  std::string& name = GetPhotoplotSettings().ApertureFileName;
-  if (name.empty()) return;
-  if (LocateFile(name))
-    LoadApertureFile(name);
-  else
-    name.clear();
-}
-
 }  // namespace
 
 void OpenStandardFiles() {
   std::string padTypes = "KDX.PAD", library = "KDX.LIB";
   if (LocateOrMake(padTypes, MakePadTypes)) LoadPadTypeFile(padTypes);
   if (LocateOrMake(library, MakeLibrary)) OpenLibrary(library);
-  LoadLastApertures();
 }
 
 }  // namespace kdx

@@ -3,8 +3,8 @@
 
 namespace kdx {
 
-// Opens KDX.LIB, loads KDX.PAD and the apertures that were last in use. Whoever has none gets his own, with the
-// patterns and pad types that come with the program.
+// Opens KDX.LIB and loads KDX.PAD. Whoever has none gets his own, with the patterns and pad types that come with the
+// program.
 void OpenStandardFiles();
 
 }  // namespace kdx

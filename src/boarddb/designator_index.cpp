@@ -78,7 +78,7 @@ void FreeDesignatorIndex() {
   isBuilt = false;
 }
 
-Component* LookupDesignator(std::string_view designator) { return SearchIndex(CutText(designator, keyWidth)).exact; }
+Component* LookupDesignator(std::string_view designator) { return SearchIndex(CutText(designator, keyWidth)).Best(); }
 
 Pad* FindComponentPadByName(const Component* component, std::string_view pinName) {
   return component ? FindPadOfComponent(component, CutText(pinName, pinWidth)) : nullptr;

@@ -12,7 +12,7 @@ namespace kdx {
 // first node and free it at their end.
 void BuildDesignatorIndex();
 void FreeDesignatorIndex();
-Component* LookupDesignator(std::string_view designator);  // exactly
+Component* LookupDesignator(std::string_view designator);  // exactly, or else without regard to case
 
 Pad* FindComponentPadByName(const Component* component, std::string_view pinName);  // its first 4 characters
 

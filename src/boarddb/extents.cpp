@@ -349,12 +349,15 @@ WorldBox GetPictureBox(Record* record) {
     case RecordKind::Pad: {
       auto* pad = static_cast<Pad*>(record);
       cover.Add(GrowBox(GetPadIndexBox(pad), RingsOf(pad)));
+      cover.Add(BoxAround(pad->X, pad->Y, Half(pad->HoleSize), Half(pad->HoleSize)));  // it may be the larger one
       ForEachConnectionOfPad(pad, addConnection);
       break;
     }
     case RecordKind::Via: {
       auto* via = static_cast<Via*>(record);
-      cover.Add(GrowBox(GetViaIndexBox(via), std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
+      const Length radius = Half(std::max(via->Diameter, via->HoleSize));
+      cover.Add(GrowBox(BoxAround(via->X, via->Y, radius, radius),
+                        std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
       break;
     }
     case RecordKind::Component: {

@@ -94,6 +94,13 @@ void RecordSelection(RecordKind kind, Record* primitive, bool select) {
   RecordOp(kind, op, primitive);
 }
 
+// Before any of it changes.
+void RecordConnectionState(Connection* connection) {
+  UndoRecord record(RecordKind::Connection, UndoOp::RoutedChanged, connection);
+  record.Routed = {connection->Flags, connection->RoutedBy};
+  AppendUndoRecord(record);
+}
+
 }  // namespace
 
 void RecordCreated(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Inserted, primitive); }
@@ -180,10 +187,7 @@ void RecordPrimitivesLockChange(Component* component, bool newLocked, bool oldLo
 }
 
 void RecordRoutedChange(Connection* connection, bool newRouted, bool oldRouted) {
-  if (!connection || newRouted == oldRouted) return;
-  UndoRecord record(RecordKind::Connection, UndoOp::RoutedChanged, connection);
-  record.Routed = {connection->Flags, connection->RoutedBy};
-  AppendUndoRecord(record);
+  if (connection && newRouted != oldRouted) RecordConnectionState(connection);
 }
 
 void RecordNodeComponentChange(RecordKind kind, NetNode* node, Component* newComponent, Component* oldComponent) {
@@ -278,6 +282,12 @@ void ClearConnectionRouted(Connection* connection) {
   const bool hasState = IsConnectionRouted(connection) || GetConnectionRoutedBy(connection) != 0;
   if (UndoRecordingOn) RecordRoutedChange(connection, false, hasState);
   MarkConnectionUnrouted(connection);
+}
+
+void SetConnectionShown(Connection* connection, bool shown) {
+  if (!connection || IsConnectionShown(connection) == shown) return;
+  if (UndoRecordingOn) RecordConnectionState(connection);
+  SetConnectionFlag(connection, ShownFlag, shown);
 }
 
 void RestoreConnectionEnds(Connection* connection) {

@@ -98,9 +98,10 @@ void AddPolygonRecorded(Polygon* polygon);
 void ReaddTrackRecorded(Track* track);
 void ReaddFillRecorded(Fill* fill);
 
-// The routed state of a connection, recorded while `UndoRecordingOn` is set.
+// The routed state of a connection, and whether a change shows it or hides it: recorded while `UndoRecordingOn` is set.
 void SetConnectionRouted(Connection* connection, int routedBy);
 void ClearConnectionRouted(Connection* connection);
+void SetConnectionShown(Connection* connection, bool shown);
 void RestoreConnectionEnds(Connection* connection);  // records always
 
 }  // namespace kdx

@@ -29,7 +29,7 @@ struct OutputSettings {
 struct PhotoplotSettings {
   bool VectorPlot = false;
   bool SoftwareArcs = true;
-  bool CentreOnFilm = true;
+  bool CentreOnFilm = false;  // so that films and drill files lie upon each other
   bool EmbeddedApertures = false;
   bool Panelize = false;
   bool UseG54 = false;

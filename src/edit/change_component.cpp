@@ -121,13 +121,14 @@ void ChangeComponent() {
   const bool allMatching = EditComponentInDialog(now);
   if (!ChangeDialogAccepted) return;
   PatternRun patterns;
+  const WorldBox boxBefore = GetOwnBox(component);
   {
     ChangedArea changed;
     changed.Add(component);
     StoreComponentChanges(component, now, patterns);
     changed.Add(component);
   }
-  FinishChange(component);
+  FinishChange(component, boxBefore);
   if (!IsGlobalChangeWanted(allMatching)) return;
   ChangeMatchingComponents(before, now, component, patterns);
   AskAndRunClearanceCheck();

@@ -39,6 +39,7 @@ void ChangeAllThatMatch(const T& before, const T& now, bool allMatching) {
 
 template <class T>
 void StoreAndDraw(T* record, T& now) {
+  const WorldBox before = GetIndexBox(record);
   {
     ChangedArea changed;
     changed.Add(record);
@@ -46,7 +47,7 @@ void StoreAndDraw(T* record, T& now) {
     changed.Add(record);
   }
   if (record->Owner) ComputeComponentBox(record->Owner);
-  if (record->Owner || IsLinked(record)) FinishChange(record);  // else it hangs at the cursor
+  if (record->Owner || IsLinked(record)) FinishChange(record, before);  // else it hangs at the cursor
 }
 
 template <class T>

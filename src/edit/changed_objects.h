@@ -9,8 +9,8 @@ namespace kdx {
 // checks it, and marks the board modified.
 void FinishPlacing(PrimitiveHeader* primitive);
 
-// For a primitive whose change is recorded already: draws it, checks it and whatever was marked, and marks the board
-// modified.
-void FinishChange(PrimitiveHeader* primitive);
+// For an object whose change is recorded already: draws it, checks it and what was marked around its old box and its
+// new one, and marks the board modified.
+void FinishChange(PrimitiveHeader* primitive, const WorldBox& before);
 
 }  // namespace kdx

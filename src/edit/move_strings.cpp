@@ -177,13 +177,14 @@ void MoveString() {
   if (!text) return;
   SetCurrentLayer(text->Layer);
   UpdateStatusLine();
+  const WorldBox before = GetIndexBox(text);
   bool moved = false;
   {
     const TextAside aside(text);
     const UndoRecordingScope recording;
     moved = DragString(text);
   }
-  if (moved) FinishChange(text);
+  if (moved) FinishChange(text, before);
 }
 
 }  // namespace kdx

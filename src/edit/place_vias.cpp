@@ -32,13 +32,14 @@ void TakeCurrentValues(Via* via) {
 
 void ResizeVia(Via* via) {
   const Via before = CopyVia(via);
-  RedrawArea(GetViaIndexBox(via));
+  const WorldBox boxBefore = GetViaIndexBox(via);
+  RedrawArea(boxBefore);
   TakeCurrentValues(via);
   RecordSizeChange(RecordKind::Via, via, via->Diameter, before.Diameter);
   RecordHoleSizeChange(RecordKind::Via, via, via->HoleSize, before.HoleSize);
   RecordDrillPairChange(via, via->DrillPair, before.DrillPair);
   ComputeComponentBox(via->Owner);
-  FinishChange(via);
+  FinishChange(via, boxBefore);
 }
 
 void ChangeNextVia() {

@@ -84,7 +84,7 @@ void UnrouteTrack(Track* track) {
   RedrawArea(GetTrackIndexBox(track));
   const UndoRecordingScope recording;
   ClearConnectionRouted(connection);
-  ShowConnection(connection);
+  SetConnectionShown(connection, true);
   RedrawLine(connection);
   MarkBoardModified();
 }

@@ -99,7 +99,7 @@ class BoardCheck {
   void CheckComponentBlocks() {
     if (!rules_.ComponentPatternErrors && !rules_.ComponentValueErrors) return;
     for (const NetlistFile::Part& part : netlist_.Parts) {
-      const Component* component = LookupDesignator(CutText(part.Designator, 8));
+      const Component* component = LookupDesignator(part.Designator);
       if (!component) continue;
       const auto differ = [&](int text, const std::string& onBoard, const std::string& inFile) {
         Write(text, part.Designator);
@@ -156,7 +156,7 @@ class BoardCheck {
   }
 
   bool NeedsCopper() const {
-    return rules_.ExtraPinErrors || rules_.ExtraUnnamedPinErrors || rules_.SplitNetErrors ||
+    return rules_.ExtraPinErrors || rules_.ExtraUnnamedPinErrors || rules_.SplitNetErrors || rules_.ExtraNetErrors ||
            rules_.ComponentClearances || rules_.ClearanceErrors;
   }
 
@@ -170,7 +170,7 @@ class BoardCheck {
       Write(101, " " + std::to_string(part));
       int column = 0;
       for (const Pad* pad : PadsOf({reached.begin() + starts[part - 1], reached.begin() + starts[part]})) {
-        report_->Write(PadTo(PinText(pad), width));
+        report_->Write(PadRightTo(PinText(pad) + " ", width));
         if (++column % perLine == 0) report_->WriteLine();
       }
       report_->WriteLine();
@@ -269,6 +269,8 @@ class BoardCheck {
       return std::pair(p.first->Order, p.second->Order) < std::pair(q.first->Order, q.second->Order);
     });
     for (const auto& [a, b] : pairs) {
+      StepProgress();
+      if (OperationAborted) return;
       const bool overlap = BoxesOverlap(a->Box, b->Box);
       Write(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
       for (const PlacedBox* part : {a, b}) {

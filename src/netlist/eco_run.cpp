@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -18,9 +19,12 @@
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
+#include "common/options.h"
 #include "common/progress.h"
+#include "common/strings.h"
 #include "common/value_scope.h"
 #include "files/pattern_replacement.h"
+#include "netlist/clearance_check.h"
 #include "netlist/designators.h"
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
@@ -53,9 +57,27 @@ EcoPin FindPin(const std::string& text) {
   return pin;
 }
 
+Net* FindNet(std::string_view name) { return FindNetByName(CutText(name, 20)); }
+
+// The names of two nets, or of one and what follows. They may hold blanks: the first is the longest that the board has.
+std::pair<std::string, std::string> SplitNetNames(const std::string& text) {
+  for (std::size_t blank = text.rfind(' '); blank != std::string::npos && blank > 0; blank = text.rfind(' ', blank - 1))
+    if (FindNet(text.substr(0, blank))) return {text.substr(0, blank), text.substr(blank + 1)};
+  return {Before(text, ' '), Behind(text, ' ')};
+}
+
+// The net of a signal line, which may have numbers behind it.
+std::string NetNameOf(std::string text) {
+  text = TrimBlanks(text);
+  if (const std::string known = SplitNetNames(text + " ").first; FindNet(known)) return known;
+  for (std::size_t blank; (blank = text.rfind(' ')) != std::string::npos && ParseWholeNumber(text.substr(blank + 1));)
+    text.resize(blank);
+  return text;
+}
+
 Net* FindOrCreateNet(const std::string& name) {
   if (name.empty()) return nullptr;
-  if (Net* net = FindNetByName(name)) return net;
+  if (Net* net = FindNet(name)) return net;
   Net* const net = NewNetAndAdd();
   if (!net) return nullptr;
   SetNetName(net, name);
@@ -114,17 +136,19 @@ class EcoRun {
 
   void Run() {
     while (!file_.AtEnd()) {
-      const std::string line = Next();
+      const std::string line = Next(), word = FirstWord(line);
       const std::size_t star = line.find('*');
-      if (star == std::string::npos) {
-        if (parameter_) (this->*parameter_)(line);
-        continue;
+      const auto record = star == std::string::npos ? records.end() : records.find(line.substr(star, 6));
+      if (record != records.end()) {
+        parameter_ = nullptr;
+        (this->*record->second)(line);
+      } else if (word.size() > 1 && word.front() == '*' && word.back() == '*') {
+        parameter_ = nullptr;  // a remark, or a record that asks for nothing
+      } else if (parameter_) {
+        (this->*parameter_)(line);  // where a net may be called RESET*
       }
-      EndRecord();
-      const auto record = records.find(line.substr(star, 6));
-      if (record != records.end()) (this->*record->second)(line);
     }
-    EndRecord();
+    OrderChangedNets();
   }
 
  private:
@@ -136,16 +160,19 @@ class EcoRun {
     return file_.ReadLine();
   }
 
-  // Each net is put in order once for each record.
-  void EndRecord() {
-    parameter_ = nullptr;
-    for (Net* net : changed_) OrderEditedNet(net);
-    changed_.clear();
+  // Once for the whole file: a log has a record for each pin.
+  void OrderChangedNets() {
+    {
+      const ValueScope checkedOnce(Options->LiveClearanceCheck, false);
+      for (Net* net : changed_)
+        if (IsLinked(net)) OrderEditedNet(net);
+    }
+    RecheckMarkedPrimitives();
   }
 
   void Signal(const std::string& line) {
     const std::size_t name = line.find("*SIGNAL* ");
-    net_ = name == std::string::npos ? nullptr : FindOrCreateNet(FirstWord(line.substr(name + 9)));
+    net_ = name == std::string::npos ? nullptr : FindOrCreateNet(NetNameOf(line.substr(name + 9)));
     if (net_) parameter_ = &EcoRun::AddPins;
   }
   void AddPins(const std::string& line) {
@@ -153,16 +180,16 @@ class EcoRun {
     while (!rest.empty()) {
       const EcoPin pin = FindPin(FirstWord(rest));
       rest = rest.find(' ') == std::string::npos ? std::string() : Behind(rest, ' ');
-      if (!pin.Pad || GetNetOnBoard(pin.Pad) == net_) continue;
-      if (Net* left = GetNetOnBoard(pin.Pad)) changed_.insert(left);
+      if (!pin.Pad) continue;
+      if (NetNode* former = FindNodeOfPad(pin.Pad)) changed_.insert(GetNodeNet(former));
       TakePadToNet(net_, pin.Pad);
       changed_.insert(net_);
     }
   }
 
   void Join(const std::string&) {
-    const std::string names = Next();
-    Net *const from = FindOrCreateNet(Before(names, ' ')), *const to = FindOrCreateNet(Behind(names, ' '));
+    const auto [former, joined] = SplitNetNames(Next());
+    Net *const from = FindOrCreateNet(former), *const to = FindOrCreateNet(joined);
     JoinNets(from, to);
     if (to) changed_.insert(to);
   }
@@ -184,27 +211,29 @@ class EcoRun {
 
   void RenameNets(const std::string&) { parameter_ = &EcoRun::RenameNet; }
   void RenameNet(const std::string& line) {
-    Net* const net = FindOrCreateNet(Before(line, ' '));
+    const auto [former, name] = SplitNetNames(line);
+    Net* const net = FindOrCreateNet(former);
     if (!net) return;
     const std::string old = net->Name;
-    SetNetName(net, Behind(line, ' '));
+    SetNetName(net, name);
     RecordTextChange(RecordKind::Net, net, old);
   }
 
   void RenameParts(const std::string&) { parameter_ = &EcoRun::RenamePart; }
-  // Re-annotation gives names away before their last owner has another one.
+  // Re-annotation gives names away before their last owner has another one: the part that got the name last keeps it.
   void RenamePart(const std::string& line) {
     const std::string old = Before(line, ' ');
     Component* found = nullptr;
     ForEachComponent([&](Component* component) {
-      if (!found && !old.empty() && !renamed_.count(component) && GetComponentDesignatorText(component) == old)
+      if (!old.empty() && GetComponentDesignatorText(component) == old &&
+          (!found || renamed_[component] < renamed_[found]))
         found = component;
     });
     if (!found) return;
     UndrawRecord(found);
     RenameComponent(found, Behind(line, ' '));
     RedrawRecord(found);
-    renamed_.insert(found);
+    renamed_[found] = ++renamings_;
   }
 
   void AddPart(const std::string&) {
@@ -234,7 +263,8 @@ class EcoRun {
   Step parameter_ = nullptr;  // what the lines without a keyword mean now
   Net* net_ = nullptr;
   std::set<Net*> changed_;
-  std::set<const Component*> renamed_;
+  std::map<const Component*, int> renamed_;  // in which order, the last time
+  int renamings_ = 0;
 };
 
 const std::map<std::string, EcoRun::Step> EcoRun::records = {

@@ -37,6 +37,7 @@ void TakeOff(NetNode* node) {
 }
 
 void TakeOff(Net* net) {
+  while (net->Nodes) TakeOff(net->Nodes);
   RemoveNet(net);
   RecordDeleted(RecordKind::Net, net);
 }

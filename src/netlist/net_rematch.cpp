@@ -13,6 +13,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "clearance/planes.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "netlist/net_parts.h"
@@ -63,7 +64,8 @@ NetRematch::NetRematch() {
     old.Start = GetNodePad(GetNetStartNode(net));
     old.End = GetNodePad(GetNetEndNode(net));
     while (Connection* connection = net->Connections) {
-      old.Connections.push_back({connection, GetConnectionPadA(connection), GetConnectionPadB(connection)});
+      Pad *const a = GetConnectionPadA(connection), *const b = GetConnectionPadB(connection);
+      old.Connections.push_back({connection, a, b, !connection->Copper.First && ArePadsJoinedByPlane(a, b)});
       RemoveConnection(connection);
       SetConnectionNodeA(connection, nullptr);
       SetConnectionNodeB(connection, nullptr);
@@ -81,11 +83,12 @@ NetRematch::NetRematch() {
 
 void NetRematch::Finish() {
   const ProgressPhase phase("Matching new netlist to old", 3 * int(nets_.size()) + 1, true);
+  for (OldNet& old : nets_) FindSuccessor(old);
+  for (const auto& [net, origin] : origins_) TakeSettings(net, *origin.From);
+  for (const OldNet& old : nets_) HandOnPrimitives(old);
+  ChangePins();
   for (OldNet& old : nets_) {
     StepProgress();
-    for (const Pad* pad : old.Pads)
-      if (!old.Successor) old.Successor = GetNetOnBoard(pad);
-    if (old.Successor) TakeSettings(old);
     TakeConnections(old);
   }
   JoinNewNets();
@@ -100,9 +103,24 @@ void NetRematch::Finish() {
   }
 }
 
-void NetRematch::TakeSettings(const OldNet& old) {
+void NetRematch::FindSuccessor(OldNet& old) {
+  std::unordered_map<Net*, int> weights;  // among equals the name decides
+  for (const Pad* pad : old.Pads) {
+    Net* const net = GetNetOnBoard(pad);
+    if (net) weights.try_emplace(net, net->Name == old.Record->Name).first->second += 2;
+  }
+  for (const Pad* pad : old.Pads) {
+    Net* const net = GetNetOnBoard(pad);
+    if (net && (!old.Successor || weights[net] > weights[old.Successor])) old.Successor = net;
+  }
+  if (!old.Successor) return;
+  Origin& origin = origins_[old.Successor];
+  if (weights[old.Successor] > origin.Weight) origin = {&old, weights[old.Successor]};
+}
+
+void NetRematch::TakeSettings(Net* net, const OldNet& old) {
   const Net& from = *old.Record;
-  Net& to = *old.Successor;
+  Net& to = *net;
   if (to.Topology == ShortestTopology) to.Topology = from.Topology;
   const auto take = [&](NetNode*& node, const Pad* pad) {
     if (NetOnBoard(pad) == &to) node = FindNodeOfPad(pad);
@@ -117,11 +135,42 @@ void NetRematch::TakeSettings(const OldNet& old) {
   to.Colour = from.Colour;
 }
 
+void NetRematch::HandOnPrimitives(const OldNet& old) {
+  std::vector<PrimitiveHeader*> primitives;
+  ForEachPrimitiveOfNet(old.Record, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
+  for (PrimitiveHeader* primitive : primitives)
+    SetNet(primitive, primitive->Kind == RecordKind::Pad && primitive->Owner ? nullptr : old.Successor);
+}
+
+// Pads that came from another net, or from none, leave its plane and join that of their net.
+void NetRematch::ChangePins() {
+  std::unordered_set<const Pad*> known;
+  for (const OldNet& old : nets_)
+    for (Pad* pad : old.Pads) {
+      known.insert(pad);
+      ChangePin(pad, &old);
+    }
+  ForEachNet([&](Net* net) {
+    for (NetNode* node = net->Nodes; node; AdvanceNode(node))
+      if (!known.count(node->Pad)) ChangePin(node->Pad, nullptr);
+  });
+}
+
+void NetRematch::ChangePin(Pad* pad, const OldNet* old) {
+  Net* const net = GetNetOnBoard(pad);
+  const auto origin = origins_.find(net);
+  if (old && origin != origins_.end() && origin->second.From == old) return;
+  changed_.insert(net);
+  if (old) changed_.insert(old->Successor);
+  FollowPlaneOfNet(pad, old ? old->Record : nullptr);
+}
+
 // Those that were routed, and all of MANUAL nets: they were chosen by hand.
 void NetRematch::TakeConnections(OldNet& old) {
   for (OldConnection& connection : old.Connections) {
     Net* const net = NetOnBoard(connection.A);
     if (!net || net != NetOnBoard(connection.B)) continue;
+    if (connection.ByPlane && !ArePadsJoinedByPlane(connection.A, connection.B)) continue;
     if (IsConnectionRouted(connection.Record) || net->Topology == ManualTopology)
       connection.Successor = Connect(connection.A, connection.B, *connection.Record);
   }
@@ -129,14 +178,12 @@ void NetRematch::TakeConnections(OldNet& old) {
 
 void NetRematch::JoinNewNets() {
   for (Net* net : ListNets()) {
-    if (net->Topology == ManualTopology) continue;
-    if (net->Connections)
+    const bool isManual = net->Topology == ManualTopology;
+    if (isManual && !changed_.count(net)) continue;
+    if (isManual || net->Connections)
       JoinNetParts(net);
     else
       OrderNetConnections(net);
-    if (!IsPlaneLayer(net->PlaneLayer)) continue;
-    for (Connection* connection = net->Connections; connection; AdvanceConnection(connection))
-      SettleUnroutedConnection(connection);
   }
 }
 
@@ -155,19 +202,13 @@ void NetRematch::HandOnCopper(OldNet& old) {
   for (OldConnection& connection : old.Connections) {
     std::vector<RoutedPrimitive*> copper;
     ForEachPrimitiveOfConnection(connection.Record, [&](RoutedPrimitive* piece) { copper.push_back(piece); });
-    Net* const common = NetOnBoard(connection.A);
-    const bool lost = !connection.Successor && Options->NetlistLoadDeleteInvalidPrimitives &&
-                      (!common || common != NetOnBoard(connection.B));
+    Net* const common = NetOnBoard(connection.A) == NetOnBoard(connection.B) ? NetOnBoard(connection.A) : nullptr;
     for (RoutedPrimitive* piece : copper) {
       SetCopperConnection(piece, connection.Successor);
-      SetNet(piece, connection.Successor ? GetConnectionNet(connection.Successor) : old.Successor);
-      if (lost && !piece->Owner) FreeRecord(piece);
+      SetNet(piece, common ? common : old.Successor);
+      if (!common && Options->NetlistLoadDeleteInvalidPrimitives && !piece->Owner) FreeRecord(piece);
     }
   }
-  std::vector<PrimitiveHeader*> others;
-  ForEachPrimitiveOfNet(old.Record, [&](PrimitiveHeader* primitive) { others.push_back(primitive); });
-  for (PrimitiveHeader* primitive : others)
-    SetNet(primitive, primitive->Kind == RecordKind::Pad && primitive->Owner ? nullptr : old.Successor);
 }
 
 void ForgetNets() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -21,23 +22,34 @@ class NetRematch {
   struct OldConnection {
     Connection* Record;
     Pad *A, *B;
+    bool ByPlane;  // a plane joined the pads, no copper of its own
     Connection* Successor = nullptr;
   };
   struct OldNet {
     Net* Record;
     Pad *Start, *End;
     std::vector<Pad*> Pads;
-    Net* Successor = nullptr;
+    Net* Successor = nullptr;  // the one that most of the pads are on
     std::vector<OldConnection> Connections;
   };
+  struct Origin {
+    const OldNet* From = nullptr;
+    int Weight = 0;
+  };
 
-  void TakeSettings(const OldNet& old);
+  void FindSuccessor(OldNet& old);
+  void TakeSettings(Net* net, const OldNet& old);
+  void HandOnPrimitives(const OldNet& old);
+  void ChangePins();
+  void ChangePin(Pad* pad, const OldNet* old);
   void TakeConnections(OldNet& old);
   void JoinNewNets();
   void FindSuccessors(OldNet& old);
   void HandOnCopper(OldNet& old);
 
   std::vector<OldNet> nets_;
+  std::unordered_map<Net*, Origin> origins_;  // of new nets: the old one that most of their pads come from
+  std::unordered_set<Net*> changed_;          // new nets with other pins than those had
 };
 
 // Takes all nets, and what copper and pads know of them, off the board.

@@ -30,7 +30,7 @@ struct CompareFile {
 };
 
 std::string NodeTextOf(const std::string& line) {
-  std::string text(CutText(std::string_view(line).substr(0, line.find(' ')), 13));
+  std::string text = line.substr(0, line.find(' '));
   std::replace(text.begin(), text.end(), ',', '-');
   return text;
 }

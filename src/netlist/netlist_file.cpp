@@ -42,7 +42,7 @@ class NetlistReader {
       const bool sound = line == "("                         ? ReadNet(netlist)
                          : line == "["                       ? ReadPart(netlist)
                          : line == "{" && netlist.IsVersion2 ? ReadSettings(netlist)
-                                                             : true;
+                                                             : line != ")" && line != "]";  // of a block without a head
       if (!sound) return false;
     }
     return true;
@@ -77,9 +77,8 @@ class NetlistReader {
       if (IsMarker(value)) return false;
     }
     netlist.Parts.push_back({values[0], std::string(CutText(values[1], 12)), std::string(CutText(values[2], 32))});
-    if (netlist.IsVersion2)
-      for (std::string line; !file_.AtEnd() && (line = Next()) != "]";)
-        if (line == "[" || line == "(") return false;
+    for (std::string line; !file_.AtEnd() && (line = Next()) != "]";)
+      if (line == "[" || line == "(") return false;
     return true;
   }
 

@@ -32,7 +32,7 @@ namespace kdx {
 
 namespace {
 
-constexpr std::size_t designatorLength = 8, pinTextLength = 13;
+constexpr std::size_t designatorLength = 8;
 
 void AddOnce(std::vector<std::string>& names, std::string_view name) {
   if (std::find(names.begin(), names.end(), name) == names.end()) names.emplace_back(name);
@@ -164,8 +164,13 @@ class NetlistLoader {
 
   void AddPin(Net* net, std::string text) {
     const ResolvedNode pin = ResolveNetNode(text);
-    if (!pin.Component) return AddOnce(tally_.MissingDesignators, pin.Designator);
-    if (!pin.Pad) return AddOnce(tally_.MissingPins, CutText(text, pinTextLength));
+    if (!pin.Pad) {
+      const std::string& missing = pin.Component ? text : pin.Designator;
+      if (missing_.insert(missing).second)
+        (pin.Component ? tally_.MissingPins : tally_.MissingDesignators).push_back(missing);
+      return;
+    }
+    named_.insert(pin.Component);
     if (!taken_.insert(pin.Pad).second) return;  // the first net that names a pad keeps it
     NetNode* const node = NewNode();
     if (!node) return;
@@ -199,6 +204,7 @@ class NetlistLoader {
   NetlistLoadTally tally_;
   std::unordered_set<const Component*> named_;
   std::unordered_set<const Pad*> taken_;
+  std::unordered_set<std::string> missing_;
 };
 
 }  // namespace

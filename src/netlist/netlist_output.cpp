@@ -107,8 +107,8 @@ class CopperNets {
     ForEachNet([this](Net* net) { names_.insert(net->Name); });
   }
 
-  // The lines of the net that this pad is on, its name first; none when no other pad is on it. False when two pads
-  // would have the same line.
+  // The lines of the net that this pad is on, its name first; none when no other pad is on it. False when two pads of
+  // the board would have the same line.
   bool Trace(Pad* start, std::vector<std::string>& lines, std::vector<std::string>& nodes) {
     lines.clear();
     if (done_.count(start)) return true;
@@ -128,15 +128,13 @@ class CopperNets {
       if (!first) first = pad;
       lines.push_back(node.Text);
       nodes.push_back(node.Text);
+      if (!texts_.insert(node.Text).second && twice_.empty()) twice_ = node.Text;
     }
     if (lines.size() < 2) return lines.clear(), true;
-    std::vector<std::string> sorted = lines;
-    std::sort(sorted.begin(), sorted.end());
-    const auto twice = std::adjacent_find(sorted.begin(), sorted.end());
     const Net* const net = GetNetOnBoard(first);
     const std::string name = net ? net->Name : NextFreeName();
-    if (twice != sorted.end()) {
-      ShowDuplicateNodesMessage(*twice + " (" + name + ")");
+    if (!twice_.empty()) {
+      ShowDuplicateNodesMessage(twice_ + " (" + name + ")");
       return false;
     }
     lines.insert(lines.begin(), name);
@@ -153,7 +151,8 @@ class CopperNets {
 
   std::unordered_map<const Pad*, int> order_;
   std::unordered_set<const Pad*> done_;
-  std::unordered_set<std::string> names_;
+  std::unordered_set<std::string> names_, texts_;
+  std::string twice_;  // the first text that two pads have
   int number_ = 0;
 };
 

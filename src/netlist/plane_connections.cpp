@@ -114,7 +114,7 @@ void DisconnectNetFromPlane(Net* net) {
     if (node->Pad && !IsProxyPad(node->Pad)) SetPadCode(node->Pad, 0, changed);
   for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
     if (!connection->Copper.First) ClearConnectionRouted(connection);
-    ShowConnection(connection);
+    SetConnectionShown(connection, true);
     RedrawRecord(connection);
   }
   SetNetPlaneLayer(net, MultiLayer);

@@ -46,10 +46,12 @@ void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
 void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) {
     const bool isVia = copper->Kind == RecordKind::Via;
-    if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr)
+    if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr) {
+      RecordCopperConnectionChange(copper, other, connection);
       SetCopperConnection(copper, other);
-    else if (IsRoutedCopper(copper))
+    } else if (IsRoutedCopper(copper)) {
       Delete(copper, changed);
+    }
   });
 }
 
@@ -62,10 +64,15 @@ void LeavePlane(Pad* pad, ChangedArea& changed) {
   changed.Add(pad);
 }
 
+void Show(Connection* connection, bool shown = true) {
+  const ValueScope recording(UndoRecordingOn, true);
+  SetConnectionShown(connection, shown);
+  RedrawRecord(connection);
+}
+
 void BringBack(Connection* connection) {
   SettleUnroutedConnection(connection);
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 }  // namespace
@@ -87,8 +94,7 @@ void UnrouteConnection(Connection* connection) {
 void UnrouteAndShowConnection(Connection* connection) {
   UnrouteConnection(connection);
   RecheckMarkedPrimitives();
-  ShowConnection(connection);
-  RedrawRecord(connection);
+  Show(connection);
 }
 
 void UnrouteNet(Net* net) {
@@ -138,8 +144,8 @@ void UnrouteAllCopper() {
   });
   RecheckMarkedPrimitives();
   ForEachConnection([](Connection* connection) {
-    BringBack(connection);
-    if (IsConnectionRouted(connection)) HideConnection(connection);
+    SettleUnroutedConnection(connection);
+    Show(connection, !IsConnectionRouted(connection));
   });
 }
 

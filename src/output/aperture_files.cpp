@@ -115,19 +115,22 @@ void LoadApertureFile(const std::string& name) {
   file.Close();
 }
 
-bool SaveApertureFile(const std::string& name) {
-  TextFile file;
-  file.Create(name);
+std::string ApertureListText() {
+  std::string text;
   const auto mils = [](Length size) { return FixedText(UnitsToMils(size), 12, 3); };
   for (const ApertureEntry& entry : ApertureTable) {
-    file.Write("D" + PadRightTo(LongToStr(entry.DCode), 5) + PadRightTo(shapeWords[entry.Shape - 1].word, 13));
-    file.Write(mils(entry.SizeX) + mils(entry.SizeY) + mils(entry.HoleSize));
-    file.Write(" " + std::string(useWords[entry.Use - 1]));
+    text += "D" + PadRightTo(LongToStr(entry.DCode), 5) + PadRightTo(shapeWords[entry.Shape - 1].word, 13);
+    text += mils(entry.SizeX) + mils(entry.SizeY) + mils(entry.HoleSize) + " ";
+    text += useWords[entry.Use - 1];
     if (entry.Shape == 4)
-      file.Write(mils(entry.ReliefWidth) + mils(entry.ReliefGap) + " " + LongToStr(entry.ReliefEntries));
-    file.WriteLine();
+      text += mils(entry.ReliefWidth) + mils(entry.ReliefGap) + " " + LongToStr(entry.ReliefEntries);
+    text += "\r\n";
   }
-  const bool isWritten = file.Close();
+  return text;
+}
+
+bool SaveApertureFile(const std::string& name) {
+  const bool isWritten = WriteWholeFile(name, ApertureListText());
   CheckIoError();
   return isWritten;
 }

@@ -9,6 +9,7 @@ namespace kdx {
 // reported.
 void LoadApertureFile(const std::string& name);
 bool SaveApertureFile(const std::string& name);
+std::string ApertureListText();  // what it writes
 
 // The definitions of all usable apertures, in the unit of the film, line by line.
 std::string EmbeddedApertures();

@@ -132,17 +132,6 @@ void MatchShapesToApertures() {
   ChooseDrillApertures();
 }
 
-DCodeSet MarkUsedDCodes() {
-  DCodeSet used;
-  const auto mark = [&](int dCode) {
-    if (dCode > 0) used.set(dCode);
-  };
-  for (const PlotShape& shape : ShapeList) mark(shape.DCode), mark(shape.SecondDCode);
-  mark(drillApertures.GuideDCode);
-  mark(drillApertures.DrawingDCode);
-  return used;
-}
-
 bool WriteMatchReport() {
   const auto failed = [](const PlotShape& shape) { return shape.MatchState == NoAperture; };
   const bool noGuide = boardStatistics.Holes && !drillApertures.GuideDCode;

@@ -66,10 +66,9 @@ void WriteBomBody(ReportFile& report) {
   report.Line();
   if (report.IsCommaSeparated()) {
     report.Line(ReportFile::Quoted({"Comment", "Pattern", "Quantity", "Components"}));
-    report.Line();
-    report.Line();
     for (bool first = true; component; first = false) {
-      if (!first) report.Line("\"");
+      if (first) report.Line();
+      report.Line(first ? "" : "\"");
       const int count = CountBomGroup(component);
       report.Write(ReportFile::Quoted({CommentOf(component), GetComponentPattern(component), LongToStr(count)}) +
                    ",\"");

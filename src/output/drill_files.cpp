@@ -15,6 +15,7 @@
 #include "common/file_names.h"
 #include "common/lengths.h"
 #include "common/messages.h"
+#include "common/names.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/text_lookups.h"
@@ -95,9 +96,10 @@ class DrillRun {
     if (any) {
       WriteHeader();
       const ProgressPhase phase(LoadResourceText(144) + reportName_, static_cast<int>(holes_.size()));
-      for (int pair = 0; pair < drillPairs && !OperationAborted; ++pair)
-        if (pairUsed_[pair]) WritePair(pair);
+      int pair = 0;
+      while (pair < drillPairs && (!pairUsed_[pair] || WritePair(pair))) ++pair;
       OperationAborted = false;
+      if (pair < drillPairs) TellMissingFiles(pair);
       if (pairsWritten_ > 1) {
         Rule();
         WriteTotals(allHoles_, allTravel_);
@@ -140,15 +142,37 @@ class DrillRun {
     return number > 0;
   }
 
-  void WritePair(int pair) {
-    const std::string suffix = std::to_string(pair);
-    const std::string asciiName = ChangeFileExtension(reportName_, pair ? "TX" + suffix : "TXT");
-    const std::string tapeName = ChangeFileExtension(reportName_, pair ? "DR" + suffix : "DRL");
+  std::string AsciiName(int pair) const {
+    return ChangeFileExtension(reportName_, pair ? "TX" + std::to_string(pair) : "TXT");
+  }
+  std::string TapeName(int pair) const {
+    return ChangeFileExtension(reportName_, pair ? "DR" + std::to_string(pair) : "DRL");
+  }
+
+  // From this pair on.
+  void TellMissingFiles(int pair) {
+    std::string missing = isAsciiWritten_ ? "" : ExtractFileName(AsciiName(pair)) + ", ";
+    missing += ExtractFileName(TapeName(pair));
+    while (++pair < drillPairs)
+      if (pairUsed_[pair]) missing += ", " + ExtractFileName(AsciiName(pair)) + ", " + ExtractFileName(TapeName(pair));
+    const std::string text = "NC Drill stopped. Files not written : " + missing;
+    report_->WriteLine();
+    report_->WriteLine(text);
+    ShowStopMessage(text);
+  }
+
+  // False when its files could not be completed; those that were there stay.
+  bool WritePair(int pair) {
+    const std::string asciiName = AsciiName(pair), tapeName = TapeName(pair);
+    isAsciiWritten_ = false;
     TextFile ascii;
     FileWriter tape;
     ascii_ = &ascii;
     tape_ = &tape;
-    if (!ascii.Create(asciiName) || !tape.Open(tapeName)) return CheckIoError();
+    if (!ascii.Create(asciiName) || !tape.Open(tapeName)) {
+      CheckIoError();
+      return false;
+    }
     SetProgressCaption(LoadResourceText(144) + asciiName);
 
     const auto first = std::find_if(holes_.begin(), holes_.end(),
@@ -175,16 +199,18 @@ class DrillRun {
     if (OperationAborted) {
       ascii.Discard();
       tape.Discard();
-      return;
+      return false;
     }
-    const bool written = ascii.Close() && tape.Close();
+    isAsciiWritten_ = ascii.Close();
+    const bool written = isAsciiWritten_ && tape.Close();
     CheckIoError();
-    if (!written) return;
+    if (!written) return false;
     ++pairsWritten_;
     allHoles_ += fileHoles_;
     allTravel_ += fileTravel_;
     Rule();
     WriteTotals(fileHoles_, fileTravel_);
+    return true;
   }
 
   double Diameter(int tool) const { return inMil_ ? tool / 1000.0 : UnitsToMm(Mil(tool)); }
@@ -325,6 +351,7 @@ class DrillRun {
   const bool inMil_;
   std::map<int, int> tools_;  // numbers by size
   std::array<bool, drillPairs> pairUsed_{};
+  bool isAsciiWritten_ = false;  // of the last pair
   TextFile *report_ = nullptr, *ascii_ = nullptr;
   FileWriter* tape_ = nullptr;
   WorldPoint last_;

@@ -18,13 +18,8 @@ namespace {
 
 void AddSweptRectangle(const ApertureEntry& aperture, int layer, WorldPoint from, WorldPoint to) {
   const std::int64_t halfX = aperture.SizeX / 2, halfY = aperture.SizeY / 2;
-  Fill image = FillTemplate;
-  image.X1 = ToLength(std::min(from.X, to.X) - halfX);
-  image.Y1 = ToLength(std::min(from.Y, to.Y) - halfY);
-  image.X2 = ToLength(std::max(from.X, to.X) + halfX);
-  image.Y2 = ToLength(std::max(from.Y, to.Y) + halfY);
-  image.Layer = static_cast<std::int16_t>(layer);
-  if (Fill* fill = NewFill(image)) AddFillRecorded(fill);
+  AddFilmFill(layer, {ToLength(std::min(from.X, to.X) - halfX), ToLength(std::min(from.Y, to.Y) - halfY),
+                      ToLength(std::max(from.X, to.X) + halfX), ToLength(std::max(from.Y, to.Y) + halfY)});
 }
 
 // The air gaps of a thermal relief, between its spokes.
@@ -53,6 +48,16 @@ void AddReliefGaps(const ApertureEntry& aperture, int layer, WorldPoint at) {
 
 }  // namespace
 
+void AddFilmFill(int layer, const WorldBox& box) {
+  Fill image = FillTemplate;
+  image.X1 = box.X1;
+  image.Y1 = box.Y1;
+  image.X2 = box.X2;
+  image.Y2 = box.Y2;
+  image.Layer = static_cast<std::int16_t>(layer);
+  if (Fill* fill = NewFill(image)) AddFillRecorded(fill);
+}
+
 void AddFilmStroke(const ApertureEntry& aperture, int layer, WorldPoint from, WorldPoint to) {
   if (aperture.Shape == RectangularShape && (from.X == to.X || from.Y == to.Y))
     return AddSweptRectangle(aperture, layer, from, to);
@@ -80,7 +85,7 @@ void AddFilmArc(Length width, int layer, WorldPoint centre, Length radius, Real 
   if (Arc* arc = NewArc(image)) AddArcRecorded(arc);
 }
 
-void AddFilmFlash(const ApertureEntry& aperture, int layer, WorldPoint at) {
+void AddFilmFlash(const ApertureEntry& aperture, int layer, WorldPoint at, Real rotation) {
   if (aperture.Shape == ReliefShape) return AddReliefGaps(aperture, layer, at);
   Pad image = PadTemplate;
   image.X = at.X;
@@ -88,6 +93,7 @@ void AddFilmFlash(const ApertureEntry& aperture, int layer, WorldPoint at) {
   image.TopSizeX = image.MidSizeX = image.BottomSizeX = aperture.SizeX;
   image.TopSizeY = image.MidSizeY = image.BottomSizeY = aperture.SizeY;
   image.TopShape = image.MidShape = image.BottomShape = aperture.Shape;
+  image.Rotation = rotation;
   image.HoleSize = 0;
   image.Layer = static_cast<std::int16_t>(layer);
   // Opens no mask but the one that the film is of.

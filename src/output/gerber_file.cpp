@@ -78,18 +78,31 @@ double SquareOfDistance(WorldPoint a, WorldPoint b) {
   return dx * dx + dy * dy;
 }
 
-void WriteArc(std::string_view direction, WorldPoint start, WorldPoint end, Length i, Length j) {
-  GoTo(start, Move);
+void DrawStroke(WorldPoint from, WorldPoint to) {
+  GoTo(from, Move);
+  // A stroke without length still exposes a dot.
+  if (from.X == to.X && from.Y == to.Y) to.X = ToLength(to.X + std::int64_t{unitsPerMil} / GetGerberUnitScale());
+  GoTo(to, Draw);
+}
+
+// Whether an arc goes around more than half of its circle.
+bool IsLongArc(bool isClockwise, WorldPoint start, WorldPoint end, double i, double j) {
+  const double side = i * (double(start.Y) - end.Y) - j * (double(start.X) - end.X);
+  return isClockwise ? side > 0 : side < 0;
+}
+
+void WriteArc(bool isClockwise, WorldPoint start, WorldPoint end, Length i, Length j) {
+  if (OutputMirror) i = -i;
   const int endX = UnitsToGerber(end.X), endY = UnitsToGerber(end.Y);
-  const bool isCircle = start.X == end.X && start.Y == end.Y;
-  if (!isCircle && endX == UnitsToGerber(start.X) && endY == UnitsToGerber(start.Y)) {  // would be read as a circle
-    GoTo(end, Draw);
-    return;
-  }
+  const int offsetX = UnitsToGerber(i), offsetY = UnitsToGerber(j);
+  // With the same numbers at both ends every reader makes a whole circle of it.
+  const bool looksWhole = endX == UnitsToGerber(start.X) && endY == UnitsToGerber(start.Y);
+  const bool isWhole = start == end || IsLongArc(isClockwise, start, end, i, j);
+  if ((looksWhole && !isWhole) || (!offsetX && !offsetY)) return DrawStroke(start, end);
+  GoTo(start, Move);
   if (file.quadrants != Multiple) Line() << "G75*";
-  const int offsetX = UnitsToGerber(OutputMirror ? -i : i), offsetY = UnitsToGerber(j);
   Line line;
-  line << direction << "X" << endX << "Y" << endY;
+  line << (isClockwise ? "G02*" : "G03*") << "X" << endX << "Y" << endY;
   if (offsetX) line << "I" << offsetX;
   if (offsetY) line << "J" << offsetY;
   line << "D01*";
@@ -150,18 +163,15 @@ void GerberFlash(Length x, Length y) {
 void GerberSegment(Length x1, Length y1, Length x2, Length y2) {
   WorldPoint from = OnFilm(x1, y1), to = OnFilm(x2, y2);
   if (SquareOfDistance(file.last, from) > SquareOfDistance(file.last, to)) std::swap(from, to);
-  GoTo(from, Move);
-  // A stroke without length still exposes a dot.
-  if (from.X == to.X && from.Y == to.Y) to.X = ToLength(to.X + std::int64_t{unitsPerMil} / GetGerberUnitScale());
-  GoTo(to, Draw);
+  DrawStroke(from, to);
 }
 
 void GerberArcCCW(Length startX, Length startY, Length endX, Length endY, Length i, Length j) {
-  WriteArc("G03*", OnFilm(startX, startY), OnFilm(endX, endY), i, j);
+  WriteArc(false, OnFilm(startX, startY), OnFilm(endX, endY), i, j);
 }
 
 void GerberArcCW(Length startX, Length startY, Length endX, Length endY, Length i, Length j) {
-  WriteArc("G02*", OnFilm(startX, startY), OnFilm(endX, endY), i, j);
+  WriteArc(true, OnFilm(startX, startY), OnFilm(endX, endY), i, j);
 }
 
 void GerberPenUp() {

@@ -19,11 +19,13 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/units.h"
-#include "geometry/angles.h"
+#include "geometry/arcs.h"
 #include "output/aperture_table.h"
 #include "output/film_copper.h"
+#include "output/film_macros.h"
 #include "output/gerber_numbers.h"
 #include "output/output_layers.h"
+#include "platform/io_result.h"
 
 namespace kdx {
 
@@ -73,6 +75,8 @@ class FilmReader {
     ReadBlocks();
   }
 
+  bool HasClearAreas() const { return hasClearAreas_; }
+
   // How far the film reaches below 0. Adds nothing to the board.
   WorldPoint Measure() {
     isMeasuring_ = true;
@@ -103,10 +107,11 @@ class FilmReader {
   }
 
   void Interpret(std::string_view block) {
-    if (block.starts_with("AD")) return DefineAperture(block.substr(2));
+    if (block.starts_with("AD")) return isMeasuring_ ? void() : DefineAperture(block.substr(2));
     if (block.starts_with("AM")) return KeepMacro(block.substr(2));
     if (block.starts_with("FS")) return SetFormat(block);
     if (block.starts_with("MO")) return SetDisplayImperial(!block.starts_with("MOM"));
+    if (isParameter_ && block.starts_with("LP")) isClear_ = block.starts_with("LPC");
     if (isParameter_ || block.starts_with("G04") || block.find('A') != block.npos || block.size() < 2) return;
     Plot(block);
   }
@@ -121,6 +126,7 @@ class FilmReader {
     while (end < block.size() && IsDigit(block[end])) ++end;
     if (end <= at + 1) return;
     decimals_ = block[end - 1] - '0';
+    isIncremental_ = block.size() > 3 && block[3] == 'I';
     // Numbers without the zeros at their end count from the left.
     digits_ = block.size() > 2 && block[2] == 'T' && end == at + 3 ? block[at + 1] - '0' + decimals_ : 0;
   }
@@ -157,6 +163,7 @@ class FilmReader {
     const auto size = [&](double value) {
       return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), 1);
     };
+    macroFlashes_.erase(dCode);
     std::vector<double> numbers = Numbers(text, 'X');
     numbers.resize(std::max<std::size_t>(numbers.size(), 2));
     if (name == "C" || name == "P") {
@@ -177,6 +184,27 @@ class FilmReader {
       entry->ReliefWidth = size(relief[5]);
       entry->ReliefEntries = 4;
       entry->Shape = ReliefShape;
+    } else if (macro != macros_.end()) {
+      DefineMacroAperture(*entry, BuildMacro(macro->second, numbers));
+    }
+  }
+
+  void DefineMacroAperture(ApertureEntry& entry, const std::vector<FilmOutline>& areas) {
+    const auto units = [](double value) { return IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value); };
+    const auto point = [&](Point p) { return WorldPoint{units(p.X), units(p.Y)}; };
+    MacroFlash& flash = macroFlashes_[entry.DCode];
+    entry.Shape = RoundShape;
+    if (const std::optional<PadForm> pad = FindPadForm(areas)) {
+      entry.SizeX = std::max(units(pad->sizeX), 1);
+      entry.SizeY = std::max(units(pad->sizeY), 1);
+      entry.Shape = static_cast<std::int16_t>(pad->shape);
+      flash.centre = point(pad->centre);
+      flash.rotation = pad->rotation;
+      return;
+    }
+    for (const FilmOutline& area : areas) {
+      flash.areas.emplace_back();
+      for (const Point& corner : area) flash.areas.back().push_back(point(corner));
     }
   }
 
@@ -203,8 +231,9 @@ class FilmReader {
     const auto x = LengthBehind(block, 'X'), y = LengthBehind(block, 'Y');
     const auto i = LengthBehind(block, 'I'), j = LengthBehind(block, 'J');
     const auto dCode = NumberBehind(block, 'D');
-    const WorldPoint to{x ? ToLength(std::int64_t{*x} + shift_.X) : position_.X,
-                        y ? ToLength(std::int64_t{*y} + shift_.Y) : position_.Y};
+    const WorldPoint zero = isIncremental_ ? position_ : shift_;
+    const WorldPoint to{x ? ToLength(std::int64_t{*x} + zero.X) : position_.X,
+                        y ? ToLength(std::int64_t{*y} + zero.Y) : position_.Y};
     bool isCircular = i || j;
 
     if (dCode) isExposed_ = dCode == 1;
@@ -215,6 +244,8 @@ class FilmReader {
       if (code == "01") isCircular = false;
       if (code == "02" || code == "20" || code == "21") isCircular = isClockwise_ = true;
       if (code == "03" || code == "30" || code == "31") isCircular = true, isClockwise_ = false;
+      if (code == "36") isRegion_ = true;
+      if (code == "37") FinishRegion(), isRegion_ = false;
       if (code == "74") isMultiQuadrant_ = false;
       if (code == "75") isMultiQuadrant_ = true;
     }
@@ -225,15 +256,65 @@ class FilmReader {
       if (isExposed_ || dCode == 3) Note(to);
       return;
     }
-    if (x || y) {
-      if (!isExposed_)
-        position_ = to;
-      else if (isCircular)
-        DrawArc(to, i.value_or(0), j.value_or(0));
-      else
-        AddFilmStroke(aperture_, layer_, std::exchange(position_, to), to);
+    if (isClear_ && (isExposed_ || dCode == 3)) {
+      hasClearAreas_ = true;
+      position_ = to;
+      return;
     }
-    if (dCode == 3) AddFilmFlash(aperture_, layer_, position_);
+    if (x || y) {
+      if (!isExposed_) {
+        FinishRegion();
+        position_ = to;
+      } else if (isCircular) {
+        DrawArc(to, i.value_or(0), j.value_or(0));
+      } else if (isRegion_) {
+        FollowOutline(std::exchange(position_, to), to);
+      } else {
+        AddFilmStroke(aperture_, layer_, std::exchange(position_, to), to);
+      }
+    }
+    if (dCode == 3) Flash();
+  }
+
+  void Flash() {
+    const auto macro = macroFlashes_.find(aperture_.DCode);
+    if (macro == macroFlashes_.end()) return AddFilmFlash(aperture_, layer_, position_);
+    const MacroFlash& flash = macro->second;
+    const auto place = [&](WorldPoint p) {
+      return WorldPoint{ToLength(std::int64_t{position_.X} + p.X), ToLength(std::int64_t{position_.Y} + p.Y)};
+    };
+    if (flash.areas.empty()) return AddFilmFlash(aperture_, layer_, place(flash.centre), flash.rotation);
+    for (std::vector<WorldPoint> area : flash.areas) {
+      std::transform(area.begin(), area.end(), area.begin(), place);
+      AddFilmRegion(layer_, area);
+    }
+  }
+
+  // --- Filled areas
+
+  void FollowOutline(WorldPoint from, WorldPoint to) {
+    if (outline_.empty()) outline_.push_back(from);
+    outline_.push_back(to);
+  }
+
+  void FollowArc(WorldPoint from, WorldPoint to, WorldPoint centre, Length radius) {
+    constexpr double largestError = 0.2 * unitsPerMil;
+    const Real start = AngleOfPoint(from.X, from.Y, centre.X, centre.Y);
+    Real sweep = AngleOfPoint(to.X, to.Y, centre.X, centre.Y) - start;
+    if (isClockwise_ && sweep >= 0) sweep -= 360;
+    if (!isClockwise_ && sweep <= 0) sweep += 360;
+    const double chord = RadiansToDegrees(std::sqrt(8 * largestError / std::max<double>(radius, largestError)));
+    const int count = static_cast<int>(std::ceil(std::abs(sweep) / chord));
+    for (int i = 1; i < count; ++i) {
+      const Point p = PointOnCircle(centre.X, centre.Y, radius, NormaliseAngle(start + sweep * i / count));
+      FollowOutline(from, {ToLength(p.X), ToLength(p.Y)});
+    }
+    FollowOutline(from, to);
+  }
+
+  void FinishRegion() {
+    if (outline_.size() > 2) AddFilmRegion(layer_, outline_);
+    outline_.clear();
   }
 
   void SelectAperture(std::int64_t dCode) {
@@ -252,6 +333,7 @@ class FilmReader {
     const Length radius = ToLength(std::hypot(double(i), double(j)));
     if (radius == 0) return;
     const WorldPoint from = std::exchange(position_, to);
+    if (isRegion_) return FollowArc(from, to, centre, radius);
     if (from.X == to.X && from.Y == to.Y) {
       if (isMultiQuadrant_) return AddFilmArc(aperture_.SizeX, layer_, centre, radius, 0, 360);
       return AddFilmStroke(aperture_, layer_, from, to);
@@ -272,9 +354,17 @@ class FilmReader {
   bool isMeasuring_ = false;
   WorldPoint lowest_;
   std::map<std::string_view, std::string_view> macros_;
+  struct MacroFlash {
+    WorldPoint centre;  // of the pad, from the point of the flash
+    Real rotation = 0;
+    std::vector<std::vector<WorldPoint>> areas;  // in place of a pad
+  };
+  std::map<int, MacroFlash> macroFlashes_;  // by D-code
+  std::vector<WorldPoint> outline_;         // of the area that is being filled
   ApertureEntry aperture_;
   WorldPoint position_;
   bool isExposed_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
+  bool isRegion_ = false, isIncremental_ = false, isClear_ = false, hasClearAreas_ = false;
 };
 
 std::optional<Film> LoadFilm(const std::string& name, int layer) {
@@ -301,14 +391,36 @@ WorldPoint ShiftOntoBoard(std::span<const Film> films) {
 void ReadFilm(const Film& film, WorldPoint shift) {
   SetLayerVisible(film.layer, true);
   const ProgressPhase phase(LoadResourceText(190) + " " + film.name);
-  FilmReader(film, shift).Read();
+  FilmReader reader(film, shift);
+  reader.Read();
+  if (reader.HasClearAreas()) ShowStopMessage("Clear areas of the film are not read : " + ExtractFileName(film.name));
+}
+
+// The films of one board are often read one by one. Their names begin alike.
+std::vector<Film> LoadFilmsLike(const Film& film) {
+  const auto stem = [](const std::string& name) {
+    const std::string baseName = SplitFileName(name).baseName;
+    return baseName.substr(0, baseName.rfind('-'));
+  };
+  std::vector<Film> films{film};
+  const std::string directory = SplitFileName(film.name).directory;
+  for (const DirectoryEntry& entry :
+       ListDirectory(directory.empty() ? "." : directory).value_or(std::vector<DirectoryEntry>{})) {
+    const std::string extension = UpperCase(SplitFileName(entry.name).extension);
+    if (entry.isDirectory || extension.size() != 4 || extension[1] != 'G' || stem(entry.name) != stem(film.name))
+      continue;
+    const IoResultAside aside;  // one that can't be read is not asked for
+    if (std::optional<std::string> text = ReadWholeFile(directory + entry.name))
+      films.push_back({entry.name, film.layer, std::move(*text)});
+  }
+  return films;
 }
 
 }  // namespace
 
 void ReadGerberFile(const std::string& name, int layer) {
   const std::optional<Film> film = LoadFilm(name, layer);
-  if (film) ReadFilm(*film, ShiftOntoBoard({&*film, 1}));
+  if (film) ReadFilm(*film, ShiftOntoBoard(LoadFilmsLike(*film)));
 }
 
 void ReadGerberFiles(const std::string& name, void (*firstRead)()) {

@@ -88,25 +88,43 @@ class FilmRun {
     if (IsGerberFileOpen() && !Finish()) return false;
     panelY_ = y_.margin;
     ++panel_;
+    if (gerberStatus.NewPanel) gerberStatus.NewPanel();
     const std::string number = (panel_ < 10 ? "0" : "") + LongToStr(panel_);
     return Open(".P" + number, ".A" + number);
   }
 
   bool Open(const std::string& filmExtension, const std::string& listExtension) {
     film_ = base_ + filmExtension;
+    list_ = GetPhotoplotSettings().EmbeddedApertures ? "" : base_ + listExtension;
     SetPlotFileName(film_);
     if (gerberStatus.FileName) gerberStatus.FileName(film_);
-    if (!OpenGerberFile(film_)) return false;
-    return GetPhotoplotSettings().EmbeddedApertures || SaveApertureFile(base_ + listExtension);
+    return OpenGerberFile(film_);
   }
 
-  bool Finish() { return !OperationAborted && FinishGerberFile(); }
+  // An older film must not get the apertures of this one.
+  bool Finish() {
+    if (OperationAborted || (!list_.empty() && !SaveApertureFile(list_))) return false;
+    if (FinishGerberFile()) return true;
+    if (!list_.empty()) DeleteFileIfExists(list_);
+    return false;
+  }
 
   std::string base_, film_ = base_ + ".P01";
+  std::string list_;  // of the apertures of the film; empty when they stand in it
   FilmAxis x_, y_;
   std::int64_t panelX_, panelY_;
   int panel_ = 0;
 };
+
+// The list of the top pad master is named like the library of the board's apertures. Asks before one with other
+// apertures is lost.
+bool MayReplaceLibrary(const std::string& base) {
+  const PhotoplotSettings& settings = GetPhotoplotSettings();
+  constexpr int topPadMaster = 50;
+  if (settings.EmbeddedApertures || settings.Panelize || !GetOutputSettings().PlotLayers[topPadMaster]) return true;
+  const std::string name = base + ".A" + std::string(GerberLayerCodes[topPadMaster]);
+  return !FileExists(name) || ReadWholeFile(name) == ApertureListText() || AskOverwriteFile(name) == ButtonYes;
+}
 
 // Whether the apertures serve all that is on the board.
 bool MatchApertures() {
@@ -140,6 +158,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
     ShowFilmTooSmallMessage();
     return GerberResult::Stopped;
   }
+  if (!MayReplaceLibrary(base)) return GerberResult::Stopped;
   PrepareSpecialStrings();
   if (!MatchApertures()) return GerberResult::Unmatched;
 

@@ -34,6 +34,7 @@ struct FilmItem {
   enum Way : std::uint8_t { AsShape, Inside, AsText, AsGuide, AsHole, AsSymbol };
   const PrimitiveHeader* record = nullptr;  // null for texts and symbols of a legend
   Way way = AsShape;
+  std::int16_t layer = 0;    // of a text
   int shape = -1;            // in the shape list
   int first = 0, count = 0;  // strokes of a text
   WorldPoint at{};           // of a symbol of a legend
@@ -67,8 +68,8 @@ void FileShape(const PrimitiveHeader* record, const std::optional<ShapeKey>& key
   if (!key || key->SizeX <= 0 || key->SizeY <= 0) return;
   const int place = FindMatched(*key, what);
   if (place < 0) return;
-  File(ShapeList[place].DCode, {record, FilmItem::AsShape, place});
-  if (ShapeList[place].SecondDCode > 0) File(ShapeList[place].SecondDCode, {record, FilmItem::Inside, place});
+  File(ShapeList[place].DCode, {record, FilmItem::AsShape, 0, place});
+  if (ShapeList[place].SecondDCode > 0) File(ShapeList[place].SecondDCode, {record, FilmItem::Inside, 0, place});
 }
 
 auto Called(const char* name) {
@@ -150,8 +151,13 @@ void DrawShape(const PrimitiveHeader* record, const PlotShape& shape, bool insid
 
 void DrawText(const FilmItem& item) {
   const PlotShape& shape = ShapeList[item.shape];
+  Track shown;
+  shown.Layer = item.layer;
+  shown.Width = shape.SizeX;
   for (int i = item.first; i < item.first + item.count; ++i) {
     const Stroke& stroke = textStrokes[i];
+    shown.X1 = stroke.x1, shown.Y1 = stroke.y1, shown.X2 = stroke.x2, shown.Y2 = stroke.y2;
+    if (ShowAtOutput) ShowAtOutput(&shown);
     DrawThickStroke(stroke.x1, stroke.y1, stroke.x2, stroke.y2, shape.MatchState == OwnAperture ? 0 : shape.SizeX);
   }
 }
@@ -224,7 +230,7 @@ void PhotoplotString(TextString* string) {
                    textStrokes.push_back({x1, y1, x2, y2});
                  });
   const int count = static_cast<int>(textStrokes.size()) - first;
-  if (count) File(ShapeList[shape].DCode, {nullptr, FilmItem::AsText, shape, first, count});
+  if (count) File(ShapeList[shape].DCode, {nullptr, FilmItem::AsText, string->Layer, shape, first, count});
 }
 
 void PhotoplotPad(Pad* pad) {
@@ -258,7 +264,7 @@ bool PlotFilmLayer(int code) {
   if (gerberStatus.ResetCounters) gerberStatus.ResetCounters();
   SetOutputProcs({PhotoplotArc, PhotoplotFill, PhotoplotPad, PhotoplotString, PhotoplotTrack, PhotoplotVia,
                   [](Length x, Length y, int index) {
-                    File(drillApertures.DrawingDCode, {nullptr, FilmItem::AsSymbol, index, 0, 0, {x, y}});
+                    File(drillApertures.DrawingDCode, {nullptr, FilmItem::AsSymbol, 0, index, 0, 0, {x, y}});
                   }});
   OutputMirror = GetOutputMirror(code);
   OutputLayer(code);

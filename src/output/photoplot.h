@@ -26,6 +26,7 @@ struct GerberStatusSlots {
   std::function<void(int dCode)> DCode;
   std::function<void(RecordKind)> Count;
   std::function<void()> ResetCounters;
+  std::function<void()> NewPanel;  // the next film of several layers is begun
 };
 extern GerberStatusSlots gerberStatus;
 

@@ -1,7 +1,6 @@
 // plot_shapes.h: the distinct shapes that films flash or draw, and which aperture serves each.
 #pragma once
 
-#include <bitset>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -68,9 +67,6 @@ struct DrillApertures {
   bool GuideHasHole = false;
 };
 extern DrillApertures drillApertures;  // 0 where there is none, or no hole
-
-using DCodeSet = std::bitset<lastDCode + 1>;
-DCodeSet MarkUsedDCodes();
 
 // Writes what found no aperture into a file beside the board, and tells it. False when all did.
 bool WriteMatchReport();

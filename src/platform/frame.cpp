@@ -133,7 +133,8 @@ void FocusFrame() {
 WindowPlace GetFramePlace() { return PlaceOf(*frame); }
 
 void SetFramePlace(const WindowPlace& place) {
-  const QRect screen = QApplication::primaryScreen()->availableGeometry();
+  const QScreen* const there = QApplication::screenAt({place.x + place.width / 2, place.y + place.height / 2});
+  const QRect screen = (there ? there : QApplication::primaryScreen())->availableGeometry();
   QRect wanted(place.x, place.y, std::min(place.width, screen.width()), std::min(place.height, screen.height()));
   wanted.moveLeft(std::clamp(wanted.x(), screen.x(), screen.right() + 1 - wanted.width()));
   wanted.moveTop(std::clamp(wanted.y(), screen.y(), screen.bottom() + 1 - wanted.height()));

@@ -21,7 +21,9 @@ bool TextFile::OpenForReading(const std::string& path) {
   if (!bytes) return false;
   text_ = std::move(*bytes);
   text_.resize(std::min(text_.find('\x1A'), text_.size()));
-  if (encoding_ == TextEncoding::Utf8 && text_.starts_with("\xEF\xBB\xBF")) text_.erase(0, 3);
+  const bool saysUtf8 = text_.starts_with("\xEF\xBB\xBF");
+  if (saysUtf8) text_.erase(0, 3);
+  readsUtf8_ = saysUtf8 || encoding_ == TextEncoding::Utf8;
   return true;
 }
 
@@ -62,10 +64,16 @@ std::string_view TextFile::ReadBytes() {
 
 std::string TextFile::ReadLine() {
   const std::string_view line = ReadBytes();
-  return encoding_ == TextEncoding::Utf8 ? std::string(line) : DecodeText(line);
+  return readsUtf8_ ? std::string(line) : DecodeText(line);
 }
 
 void TextFile::SkipLine() { ReadBytes(); }
+
+std::vector<std::string> TextFile::ReadLines() {
+  std::vector<std::string> lines;
+  while (!AtEnd() && !PendingIoResult()) lines.push_back(ReadLine());
+  return lines;
+}
 
 char TextFile::ReadCharacter() { return PendingIoResult() || AtEnd() ? '\0' : text_[position_++]; }
 

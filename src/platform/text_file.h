@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/files.h"
 
@@ -30,6 +31,8 @@ class TextFile {
   std::string ReadLine();        // the rest of the line
   std::string_view ReadBytes();  // the same, not decoded; valid until the file is closed
   void SkipLine();
+  std::vector<std::string> ReadLines();                          // all that are left
+  bool IsLastLineWhole() const { return text_.ends_with('\n'); }  // else it may have been cut off
   char ReadCharacter();  // one byte, 0 at the end
   char PeekCharacter() const { return AtEnd() ? '\0' : text_[position_]; }
   // Numbers skip blanks and line ends before them and end at the next one. At the end of the file
@@ -51,6 +54,7 @@ class TextFile {
   std::string_view Word();
 
   TextEncoding encoding_;
+  bool readsUtf8_ = false;
   std::string text_;  // the file being read
   size_t position_ = 0;
   FileWriter writer_;

@@ -105,7 +105,7 @@ class ConnectionSource {
       SetConnectionRouted(connection, 0);
     } else {
       ClearConnectionRouted(connection);
-      ShowConnection(connection);
+      SetConnectionShown(connection, true);
       RedrawRecord(connection);
     }
   }

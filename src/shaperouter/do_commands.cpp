@@ -6,6 +6,7 @@
 
 #include "common/messages.h"
 #include "common/strings.h"
+#include "platform/text_file.h"
 
 namespace kdx {
 
@@ -98,52 +99,60 @@ DoCommand NewDoCommand(int kind) {
   return command;
 }
 
-void WriteDoCommandList(TextFile& file, const std::vector<DoCommand>& list) {
-  file.WriteLine(LongToStr(std::int64_t(list.size())));
+std::vector<std::string> WriteDoCommandList(const std::vector<DoCommand>& list) {
+  std::vector<std::string> lines = {LongToStr(std::int64_t(list.size()))};
   for (const DoCommand& command : list) {
-    file.WriteLine(LongToStr(command.Kind));
-    file.WriteLine(command.Name);
+    lines.push_back(LongToStr(command.Kind));
+    lines.push_back(command.Name);
     if (command.Options.empty()) continue;
-    file.WriteLine(GetDoKind(command.Kind).Header);
+    lines.push_back(GetDoKind(command.Kind).Header);
     for (const DoOption& option : command.Options) {
-      if (option.Type == DoOptionType::Text) {
-        file.WriteLine(option.Text);
-        file.WriteLine();
-      } else {
-        file.WriteLine(option.Type == DoOptionType::Real ? ScientificText(option.Number)
-                                                         : LongToStr(std::lround(option.Number)));
-      }
+      if (option.Type == DoOptionType::Text)
+        lines.insert(lines.end(), {option.Text, ""});
+      else
+        lines.push_back(option.Type == DoOptionType::Real ? ScientificText(option.Number)
+                                                          : LongToStr(std::lround(option.Number)));
     }
   }
+  return lines;
 }
 
-bool ReadDoCommandList(TextFile& file, std::vector<DoCommand>& list) {
+bool ReadDoCommandList(std::span<const std::string>& lines, std::vector<DoCommand>& list) {
+  std::span<const std::string> left = lines;
+  bool isWhole = true;
+  const auto next = [&] {
+    isWhole &= !left.empty();
+    if (left.empty()) return std::string();
+    const std::string& line = left.front();
+    left = left.subspan(1);
+    return line;
+  };
   std::vector<DoCommand> read;
-  const auto count = ParseWholeNumber(TrimBlanks(file.ReadLine()));
-  if (!count) return false;
+  const auto count = ParseWholeNumber(TrimBlanks(next()));
+  if (!count || *count < 0) return false;
   for (int n = 0; n < *count; ++n) {
-    const auto kind = ParseWholeNumber(TrimBlanks(file.ReadLine()));
-    if (!kind || *kind < 1 || *kind > lastDoKind || file.AtEnd()) return false;
+    const auto kind = ParseWholeNumber(TrimBlanks(next()));
+    if (!kind || *kind < 1 || *kind > lastDoKind) return false;
     DoCommand command = NewDoCommand(*kind);
-    command.Name = CutText(file.ReadLine(), 80);
-    if (!command.Options.empty() && UpperCase(TrimBlanks(file.ReadLine())) != UpperCase(GetDoKind(*kind).Header))
-      return false;
+    command.Name = CutText(next(), 80);
+    if (!command.Options.empty() && UpperCase(TrimBlanks(next())) != UpperCase(GetDoKind(*kind).Header)) return false;
     for (DoOption& option : command.Options) {
-      if (file.AtEnd()) return false;
-      const std::string line = file.ReadLine();
+      const std::string line = next();
       if (option.Type == DoOptionType::Text) {
         option.Text = CutText(line, 255);
-        file.SkipLine();
+        if (!left.empty()) next();
         continue;
       }
       const auto number = ParseNumber(TrimBlanks(line));
       if (!number || !std::isfinite(*number)) return false;
       option.Number = *number;
     }
+    if (!isWhole) return false;
     if (n < mostDoCommands) read.push_back(std::move(command));
   }
   if (*count > mostDoCommands) ShowStopMessage("Only the first 1000 commands of the list are taken");
   list = std::move(read);
+  lines = left;
   return true;
 }
 

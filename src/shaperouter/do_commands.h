@@ -1,11 +1,10 @@
 // do_commands.h: the commands of the outside router that users put together: their options, and files of them.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
-
-#include "platform/text_file.h"
 
 namespace kdx {
 
@@ -45,9 +44,11 @@ std::vector<std::string> TextOfDoCommand(const DoCommand& command);
 // The one list of the program.
 extern std::vector<DoCommand> DoCommandList;
 
-void WriteDoCommandList(TextFile& file, const std::vector<DoCommand>& list);
-// False when the lines are no such list; `list` stays then. What is above 1000 commands is left out.
-bool ReadDoCommandList(TextFile& file, std::vector<DoCommand>& list);
+// As the lines of a file.
+std::vector<std::string> WriteDoCommandList(const std::vector<DoCommand>& list);
+// Takes the list off the front of the lines. False when they are no such list; both stay then. What is above 1000
+// commands is left out.
+bool ReadDoCommandList(std::span<const std::string>& lines, std::vector<DoCommand>& list);
 
 bool WriteAdvancedDoFile(const std::string& fileName);  // a failure is reported
 

@@ -118,8 +118,9 @@ bool WriteScriptFile(const std::string& designPath) {
   const auto beside = [&](const char* extension) { return ChangeFileExtension(designPath, extension); };
   const ShapeRouterSettings& s = GetShapeRouterSettings();
   if (s.UseAdvancedDo) {
-    const bool isListWritten =
-        WriteLines(beside("pdl"), [](TextFile& file) { WriteDoCommandList(file, DoCommandList); });
+    const bool isListWritten = WriteLines(beside("pdl"), [](TextFile& file) {
+      for (const std::string& line : WriteDoCommandList(DoCommandList)) file.WriteLine(line);
+    });
     if (!WriteAdvancedDoFile(beside("ado")) || !isListWritten) return false;
   }
   return WriteLines(beside("do"), [&](TextFile& file) {

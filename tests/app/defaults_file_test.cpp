@@ -3,11 +3,19 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+#include <sstream>
+
 #include "app/file_commands.h"
+#include "app/memory_monitor.h"
 #include "common/file_names.h"
+#include "common/strings.h"
 #include "edit/setting_popups.h"
 #include "files/libraries.h"
+#include "output/plotter.h"
 #include "platform/dialog.h"
+#include "platform/text_file.h"
+#include "shaperouter/do_commands.h"
 #include "support/editing.h"
 #include "support/files.h"
 #include "view/layer_colours.h"
@@ -18,60 +26,126 @@ namespace {
 struct Defaults : Editing {
   void SetUp() override {
     setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", TestPath("run").c_str(), 1);
     Editing::SetUp();
   }
   void TearDown() override {
     Editing::TearDown();
     unsetenv("XDG_CONFIG_HOME");
+    unsetenv("XDG_RUNTIME_DIR");
   }
-  // Reads a file of these lines, after the version line.
+  // Reads a file of these lines, between the version line and an empty list of boards.
   static void Read(const std::string& lines, const std::string& version = "Version 2.5.4") {
-    ASSERT_TRUE(WriteWholeFile(GetIniFileName(), "DEFAULT FILE " + version + "\r\n" + lines));
+    ASSERT_TRUE(WriteWholeFile(GetIniFileName(),
+                               "DEFAULT FILE " + version + "\r\n" + lines + "\r\n[Current Boards List]\r\n0\r\n"));
     ReadDefaultsFile();
+  }
+  // What the program keeps now, but for the places of its windows, which depend on each other.
+  static std::vector<std::string> Written() {
+    WriteDefaultsFile();
+    TextFile file(TextEncoding::Utf8);
+    file.OpenForReading(GetIniFileName());
+    std::vector<std::string> lines = file.ReadLines();
+    const auto places = std::find(lines.begin(), lines.end(), "[Frame Rect]");
+    lines.erase(places, std::find(places, lines.end(), "[Status Window]"));
+    return lines;
+  }
+  // As a program that has just started.
+  static void Forget() {
+    *Options = {};
+    GetSettingsBlocks() = {};
+    RegionVisibleOnly = false;
+    SerialSettings = {};
+    TheMemoryMonitor = {};
+    DoCommandList.clear();
+    ShoveDepth = 2;
   }
 };
 
-TEST_F(Defaults, EverythingComesBackAtTheNextStart) {
-  OptionsRecord& o = *Options;
-  o.CurrentTrackWidth = Mil(17);
-  o.CsvEditorName = "表格 calc";
-  o.LibraryDirectory = "/parts";
-  o.ArraySpacingX = 1234.5;
-  o.DisplayModeVias = DisplayHidden;
-  o.CommentTextDefaults.Height = Mil(33);
-  o.PadsLoaderLayers[30] = 4;
-  SetLayerColour(TopLayer, 0x123456);
-  CustomColours[35] = 0xABCDEF;
-  SettingsBlocks& blocks = GetSettingsBlocks();
-  blocks.Router.RouteGrid = 83333.33;
-  blocks.Router.PassMitre = true;
-  blocks.Plotter.PlotterPens[8] = {7, Mil(20)};
-  blocks.Photoplot.GerberDecimals = 5;
-  blocks.Photoplot.GerberScale = 100;
-  blocks.ShapeRouter.LayerCosts[16] = 9;
-  blocks.Placement.BypassNet2 = "VCC GND";
-  ShowToolBox(false);
-  SetFramePlace({10, 20, 600, 500});
-  const OptionsRecord wanted = o;
-  const SettingsBlocks wantedBlocks = blocks;
-  WriteDefaultsFile();
-  const std::string written = ReadBytes(GetIniFileName());
+// Another value of the same form that is within the limits of its key.
+std::string AnotherValue(const std::string& word) {
+  const double number = std::stod(word), other = number > 0 ? number - 1 : number + 1;
+  if (word.find('.') == word.npos) return std::to_string(int(other));
+  if (word.find('E') != word.npos) return TrimBlanks(ScientificText(number > 0 ? other : 100));
+  return FixedText(other, 5, int(word.size() - word.find('.') - 1));
+}
 
-  *Options = {};
-  blocks = {};
-  SetLayerColour(TopLayer, 0);
-  CustomColours[35] = 0;
-  ShowToolBox(true);
+// The file that the program writes now, line by line, with other values wherever one is free.
+std::vector<std::string> OtherValuesThan(std::vector<std::string> lines) {
+  const std::set<std::string> bound = {"[Recent Library List]", "[Pad Name]",      "[Shape_Based Advanced Do File]",
+                                       "[ADAssign_Pin]",        "[Gerber Format]", "[Gerber Aperture File]",
+                                       "[Current Boards List]"};
+  std::string key;
+  for (std::string& line : lines) {
+    if (line.starts_with('[')) {
+      key = line;
+    } else if (key.empty() || bound.count(key)) {
+      continue;
+    } else if (line.empty() || std::isalpha(line[0])) {
+      line += "x";
+    } else {
+      std::istringstream words(std::exchange(line, ""));
+      for (std::string word; words >> word;) line += (line.empty() ? "" : " ") + AnotherValue(word);
+    }
+  }
+  return lines;
+}
+
+std::string JoinLines(const std::vector<std::string>& lines) {
+  std::string text;
+  for (const std::string& line : lines) text += line + "\r\n";
+  return text;
+}
+
+struct OtherDefaults : Defaults {
+  std::vector<std::string> start, saved;  // the lines of a new program and of one with every value changed
+
+  void SetUp() override {
+    Defaults::SetUp();
+    CloseAllCommand();
+    Settle();
+    Forget();
+    start = Written();
+    DoCommandList = {NewDoCommand(1), NewDoCommand(11)};
+    for (int* choice : {&Options->CrosshairStyle, &Options->CurrentFont, &Options->CommentTextDefaults.Font,
+                        &Options->DesignatorTextDefaults.Font})
+      *choice = 3;  // they begin with 1
+    saved = OtherValuesThan(Written());
+    Forget();
+  }
+  void TearDown() override {
+    Forget();
+    Defaults::TearDown();
+  }
+};
+
+TEST_F(OtherDefaults, EveryValueOfEveryKeyComesBackAtTheNextStart) {
+  ASSERT_GT(saved.size(), 500u);
+  WriteWholeFile(GetIniFileName(), JoinLines(saved));
   ReadDefaultsFile();
-  EXPECT_EQ(GetLayerColour(TopLayer), 0x123456u);
-  EXPECT_EQ(CustomColours[35], 0xABCDEFu);
-  EXPECT_FALSE(IsToolBoxShown());
-  EXPECT_EQ(o.CsvEditorName, wanted.CsvEditorName);
-  EXPECT_EQ(o.CommentTextDefaults, wanted.CommentTextDefaults);
-  EXPECT_TRUE(blocks == wantedBlocks);
-  WriteDefaultsFile();
-  EXPECT_TRUE(ReadBytes(GetIniFileName()) == written) << "every value of the file has been read";
-  ShowToolBox(true);
+  const std::vector<std::string> now = Written();
+  ASSERT_EQ(now.size(), saved.size());
+  std::string key;
+  for (std::size_t i = 0; i < now.size(); ++i) {
+    if (saved[i].starts_with('[')) key = saved[i];
+    EXPECT_EQ(RemoveBlanks(now[i]), RemoveBlanks(saved[i])) << key;
+  }
+}
+
+TEST_F(OtherDefaults, AFileThatIsCutOffGivesWholeValuesOrStartValues) {
+  std::set<std::string> whole;
+  for (const auto* lines : {&start, &saved})
+    for (const std::string& line : *lines) whole.insert(RemoveBlanks(line));
+  const std::string text = JoinLines(saved);
+  for (std::size_t length = 0; length < text.find("[Current Boards List]"); length += 97) {
+    WriteWholeFile(GetIniFileName(), text.substr(0, length));
+    Forget();
+    ScriptDialog("OK_STOP", ButtonOk);
+    ReadDefaultsFile();
+    ASSERT_EQ(TakeUnusedScripts(), std::vector<std::string>{}) << "the user is told once; cut at " << length;
+    for (const std::string& line : Written())
+      ASSERT_TRUE(whole.count(RemoveBlanks(line))) << line << ", cut at " << length;
+  }
 }
 
 TEST_F(Defaults, LinesAreReadInEveryForm) {
@@ -115,8 +189,15 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   const std::string first = TestPath("a.1.PCB"), second = TestPath("b.PCB");
   for (const std::string& name : {first, second}) ASSERT_TRUE(WriteWholeFile(name, ReadBytes(examplePath)));
   OpenBoardFile(first, {30, 20, 500, 300});
+  BoardWindow* const shown = BoardWindow::Active();
   OpenBoardFile(second);
+  WindowPlace place = shown->GetPlace();
+  place.state = WindowPlace::Maximised;
+  shown->SetPlace(place);
+  Settle();
+  SetFramePlace({40, 60, 700, 650});
   WriteDefaultsFile();
+  SetFramePlace({0, 30, 800, 700});
   CloseAllCommand();
   Settle();
   ASSERT_TRUE(OpenBoardList.empty());
@@ -124,7 +205,12 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   ReadDefaultsFile();
   ASSERT_EQ(OpenBoardList.size(), 1u) << "neither the lost board nor the new one that was never saved";
   EXPECT_EQ(GetBoardFileName(), first);
-  EXPECT_EQ(BoardWindow::Active()->GetPlace().x, 30);
+  place = BoardWindow::Active()->GetPlace();
+  EXPECT_EQ(place.state, WindowPlace::Maximised);
+  EXPECT_EQ(place.x, 30) << "where it goes back to";
+  EXPECT_EQ(place.width, 500);
+  EXPECT_EQ(GetFramePlace().x, 40);
+  EXPECT_EQ(GetFramePlace().height, 650);
 }
 
 TEST_F(Defaults, LibrariesAreOpenedAgain) {

@@ -81,6 +81,16 @@ TEST_F(RuleCheck, NamesEachDifferenceOnce) {
              "焊盘(100mil,1000mil)  Multi-Layer C"}));
 }
 
+TEST_F(RuleCheck, ExtraNetsAreFoundByThemselves) {
+  PlacePart("U1", 0, 0, 2);
+  PlacePart("U2", 0, 1000, 2);
+  PlaceTrack(0, 0, 0, Mil(1000));
+  PlaceTrack(Mil(100), 0, Mil(100), Mil(1000));
+  GetDesignRuleSettings() = {};
+  GetDesignRuleSettings().ExtraNetErrors = true;
+  EXPECT_EQ(Check("(\nA\nU1-1\nU2-1\n)\n"), (Lines{"板上有多余网络 : ", "U2-2", "U1-2"}));
+}
+
 TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   GetDesignRuleSettings().ComponentClearances = false;
   PlacePart("U1", 0, 0, 3);
@@ -120,6 +130,10 @@ TEST_F(RuleCheck, TheNetlistOfTheCopperIsTheOneItWasRoutedFrom) {
   std::vector<std::string> nodes;
   ASSERT_TRUE(GenerateNetlistFromCopper(TestPath("copper.NET"), nodes));
   const std::string text = ReadBytes(TestPath("copper.NET"));
+  SetStringText(u2->Designator, "U1");
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_FALSE(GenerateNetlistFromCopper(TestPath("twice.NET"), nodes)) << "two pads of one name";
+  SetStringText(u2->Designator, "U2");
   EXPECT_NE(text.find("(\r\nCLK\r\nU2-1\r\nU1-1\r\n)\r\n(\r\nNET1\r\nU2-3\r\nU1-3\r\n)\r\n"), std::string::npos)
       << text;
   ASSERT_TRUE(WriteNetlistFile(TestPath("board.NET")));

@@ -105,18 +105,12 @@ class NetEditor {
   std::vector<Net*> nets_;
 };
 
-// The history doesn't hold which connections are shown.
-BoardImage ImageWithAllShown() {
-  ForEachConnection(ShowConnection);
-  return TakeBoardImage();
-}
-
 TEST(NetRandom, NetsStayWholeAndUndoLeadsBack) {
   for (int seed = 0; seed < 20 && !testing::Test::HasFailure(); ++seed) {
     TestBoard test;
     NetEditor editor(seed);
     ClearUndoStack();
-    std::vector<BoardImage> states{ImageWithAllShown()};
+    std::vector<BoardImage> states{TakeBoardImage()};
     const UndoGroup* last = nullptr;
     for (int step = 0; step < 25; ++step) {
       BeginUndoGroup("Step");
@@ -124,17 +118,17 @@ TEST(NetRandom, NetsStayWholeAndUndoLeadsBack) {
       editor.ExpectSound();
       const UndoGroup* const newest = FirstWithChanges(GetUndoGroups());
       if (newest == last) states.pop_back();
-      states.push_back(ImageWithAllShown());
+      states.push_back(TakeBoardImage());
       last = newest;
       ASSERT_FALSE(HasFailure()) << "seed " << seed << ", step " << step;
     }
     for (std::size_t i = states.size() - 1; i-- > 0;) {
       Undo();
-      ASSERT_EQ(CompareBoards(states[i], ImageWithAllShown()), "") << "seed " << seed << ", Undo to " << i;
+      ASSERT_EQ(CompareBoards(states[i], TakeBoardImage()), "") << "seed " << seed << ", Undo to " << i;
     }
     for (std::size_t i = 1; i < states.size(); ++i) {
       Redo();
-      ASSERT_EQ(CompareBoards(states[i], ImageWithAllShown()), "") << "seed " << seed << ", Redo to " << i;
+      ASSERT_EQ(CompareBoards(states[i], TakeBoardImage()), "") << "seed " << seed << ", Redo to " << i;
     }
   }
 }

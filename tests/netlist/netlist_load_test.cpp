@@ -3,17 +3,28 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <set>
+
 #include "boarddb/connection.h"
 #include "boarddb/designator_index.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/recorders.h"
+#include "boarddb/slots.h"
 #include "boarddb/statistics.h"
 #include "boarddb/transform.h"
 #include "common/options.h"
 #include "files/libraries.h"
+#include "files/pattern_replacement.h"
+#include "netlist/designators.h"
+#include "netlist/eco_log.h"
 #include "netlist/eco_run.h"
+#include "netlist/leaving_nets.h"
+#include "netlist/net_editing.h"
+#include "netlist/netlist_start.h"
+#include "netlist/plane_connections.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -68,7 +79,7 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
   ASSERT_TRUE(WriteWholeFile(TestPath("KDX.XRF"), "*a comment\nBC547,SIP2,SIP3\n"));
   const std::string before =
       "[\nR1\nSIP2\n10k\n]\r\n[\nU1\nSIP3\n\n]\n[\nX1\nNONE\nQ\n]\n(\nGND\nR1-1\nU1-2\nU1-9\nY7-1\n)\n";
-  auto tally = Load(before + "(\nCLK\nR1,2\nU1 1\nR1-1\n)\n");
+  auto tally = Load("\xEF\xBB\xBF" + before + "(\nCLK\nR1,2\nU1 1\nR1-1\n)\n");
   ASSERT_TRUE(tally);
   EXPECT_EQ(tally->ComponentsLoaded, 2);
   EXPECT_EQ(tally->NetsLoaded, 2);
@@ -121,13 +132,48 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
   EXPECT_TRUE(IsUndoStackEmpty());
 
   Options->NetlistLoadDeleteUnconnectedComponents = true;
-  ASSERT_TRUE(Load(Part("R1", "SIP2") + Part("u1", "SIP3") + "(\nCLOCK\nR1-1\nU1-1\n)\n"));
+  ASSERT_TRUE(Load(Part("R1", "SIP2") + "(\nCLOCK\nR1-1\nu1-1\n)\n"));
   EXPECT_TRUE(IsConnectionRouted(trackA->Connection));
   EXPECT_EQ(CountComponents(), 2);
   ClearNetlist();
   EXPECT_FALSE(BoardHasNets());
   EXPECT_EQ(trackA->Net, nullptr);
   EXPECT_EQ(r1->Pads->Net, nullptr);
+}
+
+TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
+  const std::string parts = Part("U1", "SIP2") + Part("U2", "SIP2") + Part("U3", "SIP2") + Part("U4", "SIP2");
+  const std::string clock = "(\nCLK\nU2-2\nU4-2\n", ground = "(\nGND\nU2-1\nU3-1\nU3-2\n";
+  ASSERT_TRUE(Load(parts + ground + "U1-1\n)\n" + clock + ")\n"));
+  const auto pad = [](const char* part, const char* pin) { return FindComponentPad(part, pin).Pad; };
+  SetPadLayer(pad("U3", "2"), TopLayer);
+  ConnectNetToPlaneCode(FindNetByName("GND"), 1);
+  PrimitiveHeader* const fill = PlaceFill({0, 0, Mil(100), Mil(100)});
+  SetNet(fill, FindNetByName("GND"));
+  Track* const track = PlaceTrack(0, 0, Mil(100), 0);
+  const auto openConnections = [](const char* name) {
+    int open = 0;
+    for (Connection* c = FindNetByName(name)->Connections; c; AdvanceConnection(c)) open += !IsConnectionRouted(c);
+    return open;
+  };
+  for (Connection* c = FindNetByName("GND")->Connections; c; AdvanceConnection(c)) {
+    if (IsConnectionRouted(c)) continue;  // from U3-2, which lies on the top only
+    SetNet(track, FindNetByName("GND"));
+    SetTrackConnection(track, c);
+    SetConnectionRouted(c, 5);
+  }
+  ASSERT_TRUE(Load(parts + ground + "U1-1\n)\n" + clock + ")\n"));
+  EXPECT_EQ(openConnections("GND"), 0);
+  EXPECT_EQ(track->Connection->RoutedBy, 5);
+
+  SetNetTopology(FindNetByName("CLK"), ManualTopology);
+  ASSERT_TRUE(Load(parts + ground + "U4-1\n)\n" + clock + "U1-1\n)\n"));
+  EXPECT_EQ(fill->Net, FindNetByName("GND"));
+  EXPECT_EQ(FindNetByName("GND")->PlaneLayer, FirstPlaneLayer);
+  EXPECT_EQ(FindNetByName("CLK")->PlaneLayer, MultiLayer);
+  EXPECT_EQ(pad("U1", "1")->PlaneConnection, 0) << "it would short the two nets";
+  EXPECT_EQ(pad("U4", "1")->PlaneConnection, 1);
+  EXPECT_EQ(openConnections("CLK"), 2) << "a new pin is joined in a MANUAL net, too";
 }
 
 TEST_F(NetlistLoad, AChangedPatternTakesThePlaceOfTheOldOne) {
@@ -146,6 +192,7 @@ TEST_F(NetlistLoad, DamagedFilesChangeNothingAndNameTheLine) {
   for (const auto& [text, said] :
        std::vector<std::pair<std::string, std::string>>{{"(\nB\nR1-1\n(\nC\nR1-2\n)\n", "Line 4"},
                                                         {"[\nR9\n]\n(\nB\nR1-1\n)\n", "Line 3"},
+                                                        {"[\nR9\nSIP2\n1k\n]\nB\nR1-1\n)\n", "Line 8"},
                                                         {"PCB FILE 6 VERSION 2.70\nnothing else\n", "No Netlist"},
                                                         {"", "No Netlist"}}) {
     std::string shown;
@@ -188,6 +235,79 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   EXPECT_EQ(Pins("B"), "R1-2 U1-2");
   EXPECT_EQ(Pins("C"), "R2-1 U1-3");
   EXPECT_FALSE(FindComponentByDesignator("R7"));
+}
+
+// Parts and pins as the schematic knows them.
+std::multiset<std::string> DescribeNetlist() {
+  std::multiset<std::string> lines;
+  ForEachComponent([&](Component* c) { lines.insert(GetComponentDesignatorText(c) + " is " + c->Pattern); });
+  ForEachNet([&](Net* net) {
+    for (const NetNode* node = net->Nodes; node; node = NextNode(node))
+      lines.insert(FormatNodeName(node) + " on " + net->Name);
+  });
+  return lines;
+}
+
+TEST_F(NetlistLoad, TheLogOfAnySessionLeadsFromTheOldBoardToTheNewOne) {
+  std::string parts;
+  for (int i = 1; i <= 6; ++i) parts += Part("U" + std::to_string(i), "SIP3");
+  const std::string netlist = parts + "(\nA\nU1-1\nU2-1\nU3-1\n)\n(\nRESET*\nU1-2\nU4-2\n)\n(\nDATA 5\nU5-3\nU6-3\n)\n";
+  InitNetlist();
+  for (int seed = 0; seed < 15 && !HasFailure(); ++seed) {
+    DeleteFileIfExists(TestPath("session.ECO"));
+    TestBoard session;
+    SetEcoLogging(false);
+    ASSERT_TRUE(Load(netlist));
+    SetBoardFileName(TestPath("session.pcb"));
+    SetEcoFileName("session.ECO");
+    MarkBoardNamed();
+    SetEcoLogging(true);
+    std::mt19937 random(seed);
+    const auto some = [&](auto forEach, auto* any) {
+      std::vector<decltype(any)> all;
+      forEach([&](auto* record) { all.push_back(record); });
+      return all.empty() ? nullptr : all[random() % all.size()];
+    };
+    for (int step = 0; step < 25; ++step) {
+      const std::string number = std::to_string(step);
+      Net* const net = some(ForEachNet, static_cast<Net*>(nullptr));
+      Pad* const pad = some(ForEachOwnedPad, static_cast<Pad*>(nullptr));
+      const int act = int(random() % 11);
+      if (act == 9) Undo();
+      if (act == 10) Redo();
+      if (act >= 9 || !net || !pad) continue;
+      BeginUndoGroup("Step");
+      if (act <= 1) AddPadToNet(net, pad, pad->Owner);
+      if (act == 2) RemovePadFromNet(FindNodeOfPad(pad));
+      if (act == 3) SwapPins(pad, some(ForEachOwnedPad, pad));
+      if (act == 4) RenameComponent(pad->Owner, "R" + std::to_string(random() % 4) + "X" + number);
+      if (act == 5) {
+        const std::string before = net->Name;
+        RecordTextChange(RecordKind::Net, net, before);
+        SetNetName(net, random() % 2 ? "*N" + number : "NET " + number);
+        EcoLogRenameNet(before, net->Name);
+      }
+      if (act == 6) {
+        Component* const component = pad->Owner;
+        RemoveComponentFromNets(component);
+        RemoveComponent(component);
+        RecordDeleted(RecordKind::Component, component);
+      }
+      if (act == 7) {
+        NetlistLoadTally tally;
+        AddComponentFromLibrary("", "SIP2", "N" + number, tally);
+      }
+      if (act == 8) ReplaceComponentPattern(pad->Owner, random() % 2 ? "SIP2" : "SIP3");
+    }
+    const auto expected = DescribeNetlist();
+    TestBoard old;
+    SetEcoLogging(false);
+    ASSERT_TRUE(Load(netlist));
+    ASSERT_TRUE(!FileExists(TestPath("session.ECO")) || RunEcoFile(TestPath("session.ECO")));
+    EXPECT_EQ(DescribeNetlist(), expected) << "seed " << seed;
+    CurrentBoard = session.board;
+  }
+  boardSlots = {};
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "common/progress.h"
+#include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
 
@@ -53,6 +55,24 @@ TEST_F(DrillFiles, MillimetresHaveThreeDigitsOnEachSideOfThePoint) {
   Drill(42000, 1000, 39.37);  // more than a metre away
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_EQ(File("TXT").substr(0, 16), "M72\nM48\nINCH,LZ\n");
+}
+
+TEST_F(DrillFiles, AFullDiskLeavesTheOldFiles) {
+  Drill(1500, 1000, 35);
+  Drill(200, 300, 12, 1);
+  for (const char* name : {"out.TXT", "out.TX1"}) WriteWholeFile(TestPath(name), "old");
+  ScriptDialog("OK_STOP", ButtonOk);  // the disk
+  std::string told;
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    told = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("OK_STOP", ButtonOk);  // the report
+  const FullDisk full(20);
+  WriteDrillFiles(TestPath("out.DRR"));
+  OperationAborted = false;
+  EXPECT_NE(told.find("out.TXT, out.DRL, out.TX1, out.DR1"), std::string::npos) << told;
+  EXPECT_EQ(File("TXT") + File("TX1"), "oldold");
 }
 
 TEST_F(DrillFiles, ABoardWithoutHolesHasNoFiles) {

@@ -78,14 +78,15 @@ TEST_F(Films, GoBackToStraightStrokesAfterArcs) {
   PlaceArc(Mil(2000), Mil(1000), Mil(500), 0, 90, Mil(10));
   PlaceArc(Mil(2000), Mil(1000), Mil(300), 0, 360, Mil(10));
   PlaceArc(Mil(2000), Mil(1000), Mil(400), 0, 0.01, Mil(10));  // its ends are the same on the film
+  PlaceArc(Mil(2000), Mil(1000), Mil(450), 0.02, 0, Mil(10));  // here, too, but it goes around
   PlaceString(Mil(100), Mil(100), "I", TopLayer);
   ASSERT_EQ(Write({1}), GerberResult::Finished);
   const std::string film = Drawn("GTL");
   EXPECT_NE(film.find("G75*\nG03*X2000Y1500I-500D01*"), std::string::npos) << film;
   EXPECT_NE(film.find("G03*X2300Y1000I-300D01*"), std::string::npos) << film;
-  EXPECT_EQ(Count(film, "G03*"), 2) << film;
-  EXPECT_EQ(Count(film, "D02*\nG75*"), 2) << film;
-  EXPECT_EQ(Count(film, "D01*\nG01*\nG74*\nX"), 1) << film;
+  EXPECT_EQ(Count(film, "G03*"), 3) << film;
+  EXPECT_EQ(Count(film, "D02*\nG75*"), 3) << film;
+  EXPECT_EQ(Count(film, "D01*\nG01*\nG74*\nX"), 2) << film;
 }
 
 TEST_F(Films, AreMirroredWithinTheBoard) {
@@ -128,17 +129,46 @@ TEST_F(Films, CountHolesInALegend) {
 }
 
 TEST_F(Films, StayAsTheyWereWhenTheRunIsCutShort) {
+  settings.EmbeddedApertures = false;
   for (int i = 0; i < 10; ++i) PlaceTrack(Mil(1000), Mil(1000 + 100 * i), Mil(2000), Mil(1000 + 100 * i), 1 + i % 2);
   ASSERT_EQ(Write({1, 2}), GerberResult::Finished);
-  const std::string first = ReadBytes(TestPath("f.GTL")), second = ReadBytes(TestPath("f.G1"));
+  const auto filesOf = [](const char* layer) {
+    return ReadBytes(TestPath(std::string("f.G") + layer)) + ReadBytes(TestPath(std::string("f.A") + layer));
+  };
+  const std::string first = filesOf("TL"), second = filesOf("1");
   ScriptDialog("OK_STOP", ButtonOk);
   int drawn = 0;
   gerberStatus.Count = [&](RecordKind) { OperationAborted = ++drawn == 7; };
   ForEachTrack([](Track* track) { track->Width = Mil(20); });
   EXPECT_EQ(Write({1, 2}), GerberResult::Stopped);
   OperationAborted = false;
-  EXPECT_NE(ReadBytes(TestPath("f.GTL")), first);
-  EXPECT_EQ(ReadBytes(TestPath("f.G1")), second);
+  EXPECT_NE(filesOf("TL"), first);
+  EXPECT_EQ(filesOf("1"), second) << "also the apertures that belong to the film";
+
+  ScriptDialog("OK_STOP", ButtonOk);  // the disk
+  std::string told;
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    told = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  gerberStatus = {};
+  const FullDisk full(100);
+  EXPECT_EQ(Write({1, 2}), GerberResult::Stopped);
+  OperationAborted = false;
+  EXPECT_NE(told.find("f.GTL, f.G1"), std::string::npos) << told;
+  EXPECT_EQ(filesOf("1"), second);
+}
+
+TEST_F(Films, AskBeforeTheListOfAPadMasterReplacesALibrary) {
+  settings.EmbeddedApertures = false;
+  PlacePad(Mil(1000), Mil(1000));
+  WriteWholeFile(TestPath("f.APT"), "D20 ROUNDED 10 10 0");
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  EXPECT_EQ(Write({50}), GerberResult::Stopped);
+  EXPECT_EQ(ReadBytes(TestPath("f.APT")), "D20 ROUNDED 10 10 0");
+  ScriptDialog("YES_NO_CANCEL", ButtonYes);
+  EXPECT_EQ(Write({50}), GerberResult::Finished);
+  EXPECT_EQ(Write({50}), GerberResult::Finished) << "its own list is no question";
 }
 
 TEST_F(Films, LeaveOutWhatIsNotWanted) {

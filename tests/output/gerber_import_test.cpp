@@ -16,6 +16,7 @@
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
 #include "output/plot_shapes.h"
+#include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
 
@@ -136,6 +137,17 @@ TEST_F(GerberImport, ReadsBlocks) {
       {"X20000Y10000D02*G02X15000Y5000I5000J0D01*", {"arc 1500 1000 500 270 360 10"}},
       {"X10000Y10000D02*G03X15000Y5000I5000J0D01*", {"arc 1500 1000 500 180 270 10"}},
       {"X10000Y10000D02*G02X15000Y5000I5000D02*G01X20000D01*", {"track 1500 500 2000 500 10"}},
+      {"G36*X10000Y10000D02*X30000D01*Y20000D01*X20000D01*Y30000D01*X10000D01*Y10000D01*G37*",
+       {"fill 1000 1000 3000 2000", "fill 1000 1998 2000 3000"}},
+      {"%AMRR*0 A box*4,1,4,$2,$3,$4,$5,$6,$7,$8,$9,$2,$3,0*1,1,$1+$1,$2,$3*1,1,$1x2,$4,$5*1,1,$1+$1,$6,$7*\n1,1,$1+$1,"
+       "$8,$9*20,1,$1+$1,$2,$3,$4,$5,0*20,1,$1+$1,$4,$5,$6,$7,0*20,1,$1+$1,$6,$7,$8,$9,0*20,1,$1+$1,$8,$9,$2,$3,0*%"
+       "%ADD30RR,0.005X-0.025X0.015X-0.025X-0.015X0.025X-0.015X0.025X0.015X0*%D30*X10000Y10000D03*",
+       {"pad 1000 1000 60 40 2"}},
+      {"%AMC*1,1,0.05,0.01,0*%%ADD30C_*%%AMD*21,1,0.1,0.1,0,0,0*21,1,0.1,0.1,0.2,0.2,0*%%ADD30D*%D30*X10000Y10000D03*",
+       {"fill 1150 1150 1250 1250", "fill 950 950 1050 1050"}},
+      {"%FSLIX24Y24*%X10000Y10000D02*X10000D01*Y10000*",
+       {"track 1000 1000 2000 1000 10", "track 2000 1000 2000 2000 10"}},
+      {"%LPC*%X10000Y10000D03*%LPD*%X20000D03*", {"pad 2000 1000 10 10 1"}},
       {"X10000Y10000D02*X20000D01*X300", {"track 1000 1000 2000 1000 10"}},           // cut off
       {"%AMTHD1*\r\n7,0,0,0.062,0.050,0.010,45\r\n%%AD20THD1*%D20*X10000Y10000D03*",  // of older versions
        {"arc 1000 1000 31 0 25 12", "arc 1000 1000 31 155 205 12", "arc 1000 1000 31 245 295 12",
@@ -143,6 +155,7 @@ TEST_F(GerberImport, ReadsBlocks) {
   };
   for (const auto& [film, expected] : cases) {
     SCOPED_TRACE(film);
+    if (std::string_view(film).find("%LPC") != std::string_view::npos) ScriptDialog("OK_STOP", ButtonOk);
     const TestBoard fresh;
     ApertureTable.clear();
     Read(start + film);
@@ -153,6 +166,10 @@ TEST_F(GerberImport, ReadsBlocks) {
     const TestBoard fresh;
     Read("%FSTAX24Y24*%D10*X01Y-01D03*");  // without the zeros at the end, and below the board
     EXPECT_EQ(On(TopLayer), Records{"pad 1000 19000 10 10 1"});
+    WriteWholeFile(TestPath("b-F_Cu.gtl"), "%FSTAX24Y24*%D10*X01Y-01D03*");
+    WriteWholeFile(TestPath("b-B_Cu.gbl"), "%FSTAX24Y24*%D10*X01Y01D03*");
+    ReadGerberFile(TestPath("b-B_Cu.gbl"), BottomLayer);
+    EXPECT_EQ(On(BottomLayer), Records{"pad 1000 21000 10 10 1"}) << "as the others of its board";
   }
   const TestBoard fresh;
   Read("%FSLAX53Y53*%%MOMM*%%ADD10C,2.54*%D10*X25400Y25400D03*", BottomLayer);

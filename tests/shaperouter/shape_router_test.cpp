@@ -107,19 +107,12 @@ TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {
     for (DoOption& option : list.back().Options)
       option.Type == DoOptionType::Text ? void(option.Text = "A b") : void(option.Number = -1);
   }
-  TextFile file;
-  ASSERT_TRUE(file.Create(TestPath("a.pdl")));
-  WriteDoCommandList(file, list);
-  ASSERT_TRUE(file.Close());
-  TextFile again;
-  ASSERT_TRUE(again.OpenForReading(TestPath("a.pdl")));
-  EXPECT_TRUE(ReadDoCommandList(again, read));
+  const std::vector<std::string> lines = WriteDoCommandList(list);
+  std::span<const std::string> left = lines, half = left.first(lines.size() / 2);
+  EXPECT_TRUE(ReadDoCommandList(left, read));
+  EXPECT_TRUE(left.empty());
   EXPECT_EQ(read, list);
-  const std::string text = ReadBytes(TestPath("a.pdl"));
-  WriteWholeFile(TestPath("cut.pdl"), text.substr(0, text.size() / 2));
-  TextFile cut;
-  ASSERT_TRUE(cut.OpenForReading(TestPath("cut.pdl")));
-  EXPECT_FALSE(ReadDoCommandList(cut, read));
+  EXPECT_FALSE(ReadDoCommandList(half, read));
   EXPECT_EQ(read, list);
 }
 

@@ -62,7 +62,7 @@ void WriteReportSection(TextFile& file, std::string_view heading, const std::vec
   file.WriteLine(RepeatChar('-', int(TextLength(heading))));
   for (std::size_t i = 0; i < names.size(); ++i) {
     if (i && i % columns == 0) file.WriteLine();
-    file.Write(PadRightTo(names[i], width));
+    file.Write(PadRightTo(names[i] + " ", width));
   }
   for (int i = 0; i < 4; ++i) file.WriteLine();
 }

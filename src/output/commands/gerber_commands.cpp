@@ -1,6 +1,8 @@
 // gerber_commands.cpp: asks for the settings and the name, and shows what became of the films.
 #include "output/commands/gerber_commands.h"
 
+#include <optional>
+
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "common/commands.h"
@@ -16,6 +18,7 @@
 #include "output/commands/output_options.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
+#include "output/photoplot.h"
 
 namespace kdx {
 
@@ -85,7 +88,10 @@ void GenerateGerberFiles() {
   {
     const BusyCursor busy;
     const GerberStatus status;
-    const FilmPreview preview(GetPhotoplotSettings().FilmSizeX, GetPhotoplotSettings().FilmSizeY);
+    std::optional<FilmPreview> preview;
+    const auto showFilm = [&] { preview.emplace(GetPhotoplotSettings().FilmSizeX, GetPhotoplotSettings().FilmSizeY); };
+    showFilm();
+    gerberStatus.NewPanel = showFilm;
     result = WriteGerberFiles(GetFilmBaseName(name));
   }
   if (result == GerberResult::Finished) ShowPhotoplotFinishedMessage();

@@ -12,6 +12,7 @@
 #include "common/messages.h"
 #include "common/program_dialog.h"
 #include "common/strings.h"
+#include "platform/text_file.h"
 #include "shaperouter/do_commands.h"
 
 namespace kdx {
@@ -117,14 +118,17 @@ class TAdvDoDialog : public TProgramDialog {
     if (!AskExistingFileName("Marlix Do List File", name, "PDL", 0)) return;
     TextFile file;
     if (!file.OpenForReading(name)) return ReportUnreadableFile();
-    if (!ReadDoCommandList(file, DoCommandList)) return ShowStopMessage("This is no whole list of commands\r" + name);
+    const std::vector<std::string> lines = file.ReadLines();
+    std::span<const std::string> left = lines;
+    if (!ReadDoCommandList(left, DoCommandList)) return ShowStopMessage("This is no whole list of commands\r" + name);
     Refresh(0);
   }
   void Save() {
     std::string name = ChangeFileExtension(GetBoardFileName(), "PDL");
     if (!AskCommandListFileToSave(name)) return;
     TextFile file;
-    if (file.Create(name)) WriteDoCommandList(file, DoCommandList);
+    if (file.Create(name))
+      for (const std::string& line : WriteDoCommandList(DoCommandList)) file.WriteLine(line);
     file.Close();
     CheckIoError();
   }

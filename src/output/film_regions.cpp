@@ -1,0 +1,121 @@
+// film_regions.cpp: filled areas, as rectangles that lie within them.
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "common/progress.h"
+#include "common/units.h"
+#include "output/film_copper.h"
+
+namespace kdx {
+
+namespace {
+
+// Rectangles reach into the next row, so that areas hold together, and stay 2 mils at most behind a slanted edge.
+constexpr double rowStep = 2 * unitsPerMil, rowHeight = 2.5 * unitsPerMil, longEdge = 25 * unitsPerMil;
+
+struct Edge {
+  WorldPoint low, high;
+  double At(double y) const { return low.X + (y - low.Y) / (double(high.Y) - low.Y) * (double(high.X) - low.X); }
+};
+
+struct Span {
+  Length left, right;
+  bool operator==(const Span&) const = default;
+};
+using Spans = std::vector<Span>;
+
+// What lies within the outline all the way from `bottom` to `top`, when no edge ends between them.
+Spans SpansBetween(const std::vector<Edge>& edges, double bottom, double top) {
+  struct Crossing {
+    double atBottom, atTop;
+    bool operator==(const Crossing&) const = default;
+  };
+  std::vector<Crossing> crossings;
+  for (const Edge& edge : edges)
+    if (edge.low.Y <= bottom && edge.high.Y >= top) crossings.push_back({edge.At(bottom), edge.At(top)});
+  std::sort(crossings.begin(), crossings.end(),
+            [](const Crossing& a, const Crossing& b) { return a.atBottom + a.atTop < b.atBottom + b.atTop; });
+  Spans spans;
+  for (std::size_t first = 0, last; first + 1 < crossings.size(); first = last + 1) {
+    last = first + 1;
+    // Two equal edges are the way from the outline to a hole in it, and back.
+    while (last + 2 < crossings.size() && crossings[last] == crossings[last + 1]) last += 2;
+    const Span span{ToLength(std::ceil(std::max(crossings[first].atBottom, crossings[first].atTop))),
+                    ToLength(std::floor(std::min(crossings[last].atBottom, crossings[last].atTop)))};
+    if (span.left < span.right) spans.push_back(span);
+  }
+  return spans;
+}
+
+Spans CommonSpans(const Spans& a, const Spans& b) {
+  Spans common;
+  for (std::size_t i = 0, j = 0; i < a.size() && j < b.size(); a[i].right < b[j].right ? ++i : ++j) {
+    const Span span{std::max(a[i].left, b[j].left), std::min(a[i].right, b[j].right)};
+    if (span.left < span.right) common.push_back(span);
+  }
+  return common;
+}
+
+struct OpenFill {
+  Span span;
+  Length bottom, top;
+};
+
+}  // namespace
+
+void AddFilmRegion(int layer, const std::vector<WorldPoint>& outline) {
+  std::vector<Edge> waiting, edges;
+  std::vector<Length> levels;  // where edges end
+  std::vector<double> rows;    // their lower sides; one ends and one begins at each long level edge
+  for (std::size_t i = 0; i < outline.size(); ++i) {
+    const WorldPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
+    levels.push_back(a.Y);
+    if (a.Y != b.Y)
+      waiting.push_back(a.Y < b.Y ? Edge{a, b} : Edge{b, a});
+    else if (std::abs(double(a.X) - b.X) > longEdge)
+      rows.insert(rows.end(), {a.Y - rowHeight, double(a.Y)});
+  }
+  if (waiting.empty()) return;
+  std::sort(levels.begin(), levels.end());
+  std::sort(waiting.begin(), waiting.end(), [](const Edge& a, const Edge& b) { return a.low.Y > b.low.Y; });
+
+  std::vector<OpenFill> open;
+  const auto close = [&](const OpenFill& fill) {
+    AddFilmFill(layer, {fill.span.left, fill.bottom, fill.span.right, fill.top});
+  };
+  const double lowest = levels.front(), highest = levels.back(), last = std::max(lowest, highest - rowHeight);
+  for (double row = lowest; row < last; row += rowStep) rows.push_back(row);
+  rows.push_back(last);
+  std::sort(rows.begin(), rows.end());
+  rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
+  for (const double bottom : rows) {
+    PumpMessages();
+    if (OperationAborted) return;
+    if (bottom < lowest || bottom > last) continue;
+    const double top = std::min(bottom + rowHeight, highest);
+    for (; !waiting.empty() && waiting.back().low.Y < top; waiting.pop_back()) edges.push_back(waiting.back());
+    std::erase_if(edges, [=](const Edge& edge) { return edge.high.Y <= bottom; });
+
+    Spans spans{{-maxCoordinate, maxCoordinate}};
+    auto level = std::upper_bound(levels.begin(), levels.end(), bottom);
+    for (double from = bottom; from < top && !spans.empty();) {
+      while (level != levels.end() && *level <= from) ++level;
+      const double to = level == levels.end() ? top : std::min<double>(*level, top);
+      spans = CommonSpans(spans, SpansBetween(edges, from, to));
+      from = to;
+    }
+
+    std::vector<OpenFill> next;
+    for (const Span& span : spans) {
+      const auto same = std::find_if(open.begin(), open.end(), [&](const OpenFill& fill) { return fill.span == span; });
+      next.push_back({span, same == open.end() ? ToLength(bottom) : same->bottom, ToLength(top)});
+      if (same != open.end()) open.erase(same);
+    }
+    std::for_each(open.begin(), open.end(), close);
+    open = std::move(next);
+  }
+  std::for_each(open.begin(), open.end(), close);
+}
+
+}  // namespace kdx
