@@ -56,6 +56,7 @@ struct CuriousPerson : Editing {
       std::erase(buttons[name], 102);  // opens a dialog of the toolkit, which no script can answer
     complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});
     start_ = std::filesystem::current_path();
+    std::filesystem::copy_file(std::string(KDX_ROOT) + "/examples/dusk/dusk.net", TestPath("dusk.net"));
     std::filesystem::current_path(TestPath());
     setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
     OpenStandardFiles();
@@ -73,7 +74,7 @@ struct CuriousPerson : Editing {
   void LookAt(Dialog& dialog) {
     const std::string name = dialog.GetName();
     seen.insert(name);
-    if (name == "FILE_OPEN" && dialog.GetText(100) == "*.Net") dialog.Type(100, netlist);
+    if (name == "FILE_OPEN" && dialog.GetText(100) == "*.Net") dialog.Type(100, "dusk.net");
     // Some buttons end the dialog: each time another one comes first.
     std::vector<int>& order = buttons[name];
     if (!order.empty()) std::ranges::rotate(order, order.begin() + 1);
@@ -119,8 +120,6 @@ struct CuriousPerson : Editing {
     StopTimer(timer);
     TakeUnusedScripts();
   }
-
-  const std::string netlist = std::string(KDX_ROOT) + "/examples/dusk/dusk.net";
 
  private:
   std::function<void(const std::string&)> complaint_;
