@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "platform/event_loop.h"
+#include "platform/menu.h"
 #include "platform/widgets.h"
 
 namespace kdx {
@@ -156,6 +157,7 @@ class Filter : public QObject {
   // While a command works, only the windows that were opened since then do: dialogs, menus, windows of the command.
   static bool MustWait(const QWidget* widget) {
     if (heldDepth == 0 || isWaiting) return false;
+    if (IsMenuBarOfWork() && qobject_cast<const QMenuBar*>(widget)) return false;
     const QWidget* const window = widget->window();
     return window == FrameWidget() || window->property("heldSerial").toInt() != heldSerial;
   }
