@@ -6,8 +6,11 @@
 #include "boarddb/board.h"
 #include "boarddb/templates.h"
 #include "common/info_lists.h"
+#include "files/commands/library_browser.h"
 #include "files/pattern_records.h"
+#include "platform/dialog.h"
 #include "platform/event_loop.h"
+#include "support/bench_window.h"
 #include "support/measure.h"
 
 using namespace kdx;
@@ -36,10 +39,28 @@ void WriteFullLibrary(const std::string& path) {
   if (!WriteWholeFile(path, library.Bytes())) std::exit(1);
 }
 
+// How long the picture of the library manager takes to show another pattern.
+double SecondsToShow() {
+  constexpr int patternList = 102, expand = 501;
+  double longest = 0;
+  ScriptDialog("LIBRARY_BROWSE", [&](Dialog& dialog) {
+    dialog.Click(expand);
+    RepaintWindows();
+    for (int place = 0; place < 2000; place += 100)
+      longest = std::max(longest, BestOf(3, [&] {
+                           dialog.Choose(patternList, place);
+                           RepaintWindows();
+                         }));
+    dialog.Click(ButtonCancel);
+  });
+  RunLibraryBrowseDialog();
+  return longest;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
-  StartApplication(argc, argv);
+  OpenBenchWindow(argc, argv);
   const std::string path = RuntimeDirectory() + "bench.lib";
   WriteFullLibrary(path);
   const double open = BestOf(10, [&] {
@@ -59,10 +80,12 @@ int main(int argc, char** argv) {
     if (!RenameLibraryPattern(library, NameOf(2000), NameOf(2000))) std::exit(1);
   });
   FreeBoard(board);
+  const double show = SecondsToShow();
   DeleteFileIfExists(path);
   bool isKept = Report("open a full library of 2,000 patterns", open * 1e3, "ms", 100);
   isKept &= Report("one pattern out of it", all / 2000 * 1e3, "ms", 1);
   isKept &= Report("list its patterns, sorted", list * 1e3, "ms", 50);
+  isKept &= Report("show another pattern in the library manager", show * 1e3, "ms", 20);
   isKept &= Report("change it and write it", store * 1e3, "ms", 200);
   return isKept ? 0 : 1;
 }

@@ -116,7 +116,7 @@ void FollowActiveWindow() {
   CurrentBoard = found == OpenBoardList.end() ? nullptr : *found;
   ShowMenuBar(!active ? "NoBoardMenu" : active->GetMenuBar());
   EnableFrameMenus(true);
-  RedrawOldPicture();
+  RedrawOldPictures();
   UpdateStatusLine();
 }
 

@@ -11,9 +11,6 @@
 
 namespace kdx {
 
-void ConvertOldLength(Length& value) { value = MilsToUnits(value); }
-void ConvertOldRealLength(double& value) { value = std::nearbyint(value * unitsPerMil); }
-
 void DefaultsValues::Begin() {
   if (!Reading()) return;
   // Empty lines before numbers count for nothing.
@@ -77,7 +74,7 @@ void DefaultsValues::Take(OldMils length) {
 void DefaultsValues::Take(Scientific real) {
   if (!Reading()) return Put(ScientificText(real.value));
   if (!TakeNumber(real.value)) return;
-  if (oldFile_ && real.oldMils) ConvertOldRealLength(real.value);
+  if (oldFile_ && real.oldMils) real.value = std::nearbyint(real.value * unitsPerMil);
 }
 
 void DefaultsValues::Take(Fixed real) {

@@ -14,12 +14,8 @@
 
 namespace kdx {
 
-// Before version 2, lengths stood in the file in mil.
-void ConvertOldLength(Length& value);
-void ConvertOldRealLength(double& value);
-
 // A value in a form of its own. Plain numbers and flags stand as they are.
-struct OldMils {  // a length that old files hold in mil
+struct OldMils {  // a length that files before version 2 hold in mil
   Length& value;
 };
 struct Scientific {

@@ -13,15 +13,24 @@ ConnectionEnds connectionEnds;
 
 namespace {
 
-void CopySizes(int end, const Pad* pad) {
+// As the pad lies on the board.
+void CopySizes(int end, const Pad& pad) {
+  const bool isUpright = pad.Rotation == 90 || pad.Rotation == 270;
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
     const bool top = layer == TopLayer, bottom = layer == BottomLayer;
-    connectionEnds.EndSizeX[end][layer] = top ? pad->TopSizeX : bottom ? pad->BottomSizeX : pad->MidSizeX;
-    connectionEnds.EndSizeY[end][layer] = top ? pad->TopSizeY : bottom ? pad->BottomSizeY : pad->MidSizeY;
+    Length& x = connectionEnds.EndSizeX[end][layer] = top ? pad.TopSizeX : bottom ? pad.BottomSizeX : pad.MidSizeX;
+    Length& y = connectionEnds.EndSizeY[end][layer] = top ? pad.TopSizeY : bottom ? pad.BottomSizeY : pad.MidSizeY;
+    if (isUpright) std::swap(x, y);
   }
 }
 
 }  // namespace
+
+void LoadRouteEnds(const Pad& a, const Pad& b) {
+  connectionEnds = {a.Net, a.X, a.Y, b.X, b.Y, a.Layer, b.Layer, {}, {}};
+  CopySizes(0, a);
+  CopySizes(1, b);
+}
 
 void SwapRouteEnds() {
   ConnectionEnds& e = connectionEnds;
@@ -36,16 +45,8 @@ bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool sna
   const Pad* a = GetConnectionPadA(connection);
   const Pad* b = GetConnectionPadB(connection);
   if (!a || !b) return false;
+  LoadRouteEnds(*a, *b);
   ConnectionEnds& e = connectionEnds;
-  e.EndNet = a->Net;
-  e.EndAX = a->X;
-  e.EndAY = a->Y;
-  e.EndALayer = a->Layer;
-  e.EndBX = b->X;
-  e.EndBY = b->Y;
-  e.EndBLayer = b->Layer;
-  CopySizes(0, a);
-  CopySizes(1, b);
   if (ordered && ((e.EndAY == e.EndBY && e.EndBX < e.EndAX) || (e.EndAX == e.EndBX && e.EndBY < e.EndAY)))
     SwapRouteEnds();
   if (snapped) {

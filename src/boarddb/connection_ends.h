@@ -24,6 +24,7 @@ bool LoadConnectionEnds(const Connection* connection);
 bool LoadConnectionEndsOrdered(const Connection* connection);
 bool LoadConnectionEndsSnapped(const Connection* connection);
 
-void SwapRouteEnds();  // of the loaded connection, with all that belongs to them
+void LoadRouteEnds(const Pad& a, const Pad& b);  // of any two pads
+void SwapRouteEnds();                            // of the loaded connection, with all that belongs to them
 
 }  // namespace kdx

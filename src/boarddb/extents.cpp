@@ -266,6 +266,11 @@ void ComputePolygonBox(Polygon* polygon) {
   for (int vertex = 0; vertex <= std::min<int>(polygon->LastVertex, maxVertices - 1); ++vertex) {
     const WorldPoint& point = polygon->Vertices[vertex];
     box = UnionBox(box, {point.X, point.Y, point.X, point.Y});
+    const Arc* const arc = vertex > 0 ? polygon->CornerArcs[vertex] : nullptr;
+    if (!arc) continue;
+    const RealBox bow = GetArcBoundingBox(arc->X, arc->Y, arc->Radius, arc->StartAngle, arc->EndAngle);
+    const auto round = [](Real value) { return ToLength(std::nearbyint(value)); };
+    box = UnionBox(box, {round(bow.X1), round(bow.Y1), round(bow.X2), round(bow.Y2)});
   }
   SetOwnBox(polygon, box);
 }
@@ -349,12 +354,15 @@ WorldBox GetPictureBox(Record* record) {
     case RecordKind::Pad: {
       auto* pad = static_cast<Pad*>(record);
       cover.Add(GrowBox(GetPadIndexBox(pad), RingsOf(pad)));
+      cover.Add(BoxAround(pad->X, pad->Y, Half(pad->HoleSize), Half(pad->HoleSize)));  // it may be the larger one
       ForEachConnectionOfPad(pad, addConnection);
       break;
     }
     case RecordKind::Via: {
       auto* via = static_cast<Via*>(record);
-      cover.Add(GrowBox(GetViaIndexBox(via), std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
+      const Length radius = Half(std::max(via->Diameter, via->HoleSize));
+      cover.Add(GrowBox(BoxAround(via->X, via->Y, radius, radius),
+                        std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
       break;
     }
     case RecordKind::Component: {

@@ -65,16 +65,15 @@ void CountPrimitives(BoardStatistics& counts, bool signalOnly) {
   ForEachNet([&](Net*) { ++counts.Nets; });
 }
 
-// How many primitives of a kind a test takes, on the board or in components.
-template <typename T, typename Test>
-int Count(int& counter, bool boardLevel, void (*onBoard)(Procedure<T>), void (*owned)(Procedure<T>), Test test) {
+template <typename T>
+int CountOnLayer(int& counter, int layer, bool boardLevel, void (*onLayer)(Procedure<T>, int),
+                 void (*owned)(Procedure<T>)) {
   counter = 0;
-  (boardLevel ? onBoard : owned)([&](T* primitive) { counter += test(primitive); });
+  if (boardLevel)
+    onLayer([&](T*) { ++counter; }, layer);
+  else
+    owned([&](T* primitive) { counter += primitive->Layer == layer; });
   return counter;
-}
-
-auto OnLayer(int layer) {
-  return [layer](const PrimitiveHeader* p) { return p->Layer == layer; };
 }
 
 }  // namespace
@@ -103,23 +102,24 @@ int CountComponents() {
 }
 
 int CountPadsOnLayer(int layer, bool boardLevel) {
-  return Count<Pad>(boardStatistics.Pads, boardLevel, ForEachPad, ForEachOwnedPad, OnLayer(layer));
+  return CountOnLayer<Pad>(boardStatistics.Pads, layer, boardLevel, ForEachPadOnLayer, ForEachOwnedPad);
 }
 int CountTracksOnLayer(int layer, bool boardLevel) {
-  return Count<Track>(boardStatistics.Tracks, boardLevel, ForEachTrack, ForEachOwnedTrack, OnLayer(layer));
+  return CountOnLayer<Track>(boardStatistics.Tracks, layer, boardLevel, ForEachTrackOnLayer, ForEachOwnedTrack);
 }
 int CountFillsOnLayer(int layer, bool boardLevel) {
-  return Count<Fill>(boardStatistics.Fills, boardLevel, ForEachFill, ForEachOwnedFill, OnLayer(layer));
+  return CountOnLayer<Fill>(boardStatistics.Fills, layer, boardLevel, ForEachFillOnLayer, ForEachOwnedFill);
 }
 int CountArcsOnLayer(int layer, bool boardLevel) {
-  return Count<Arc>(boardStatistics.Arcs, boardLevel, ForEachArc, ForEachOwnedArc, OnLayer(layer));
+  return CountOnLayer<Arc>(boardStatistics.Arcs, layer, boardLevel, ForEachArcOnLayer, ForEachOwnedArc);
 }
 int CountStringsOnLayer(int layer, bool boardLevel) {
-  return Count<TextString>(boardStatistics.Strings, boardLevel, ForEachString, ForEachOwnedString, OnLayer(layer));
+  return CountOnLayer<TextString>(boardStatistics.Strings, layer, boardLevel, ForEachStringOnLayer, ForEachOwnedString);
 }
 int CountViasOfDrillPair(int pair, bool boardLevel) {
-  return Count<Via>(boardStatistics.Vias, boardLevel, ForEachVia, ForEachOwnedVia,
-                    [pair](const Via* via) { return via->DrillPair == pair; });
+  boardStatistics.Vias = 0;
+  (boardLevel ? ForEachVia : ForEachOwnedVia)([=](Via* via) { boardStatistics.Vias += via->DrillPair == pair; });
+  return boardStatistics.Vias;
 }
 
 }  // namespace kdx

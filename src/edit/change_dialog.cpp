@@ -82,6 +82,12 @@ TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNam
     });
 }
 
+// Of a component the first control is a button, and Enter would press it.
+void TChangeDialog::Opening() {
+  TProgramDialog::Opening();
+  if (HasControl(DesignatorButton)) SetFocus(101);
+}
+
 void TChangeDialog::TickWhenChanged(int id) {
   const auto tick = [this, id] { SetChecked(id + 200, true); };
   OnChange(id, tick);

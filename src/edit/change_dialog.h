@@ -69,6 +69,9 @@ class TChangeDialog : public TProgramDialog {
   void BindColour(int id, std::int32_t& value);
   void BindSpecialStrings(int id, int textId);
 
+ protected:
+  void Opening() override;
+
  private:
   void TickWhenChanged(int id);
 };

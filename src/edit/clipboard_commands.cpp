@@ -41,6 +41,10 @@ void ClearSelection() {
   DeleteMatchingArcs(isSelected);
   DeleteMatchingStrings(isSelected);
   DeleteMatchingComponents(isSelected);
+  // What is left are the open ends of connections, which stay with these.
+  ForEachPad([&](Pad* pad) {
+    if (isSelected(pad)) DeselectPlain(pad);
+  });
   ForEachPolygon([&](Polygon* polygon) {
     if (!isSelected(polygon)) return;
     RemovePolygon(polygon);

@@ -1,11 +1,13 @@
 // component_copper.cpp: collects and moves the copper that a component takes along.
 #include "edit/component_copper.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
+#include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/track.h"
 #include "boarddb/transform.h"
@@ -30,21 +32,24 @@ WorldPoint EndOf(Track* track, StatusFlag end) { return GetPartLocation({track, 
 
 bool IsInBox(WorldPoint at, const WorldBox& box) { return PointInBox(at.X, at.Y, box); }
 
-// Whether a point of a layer lies on the copper of a pad.
-bool IsOnPad(WorldPoint at, int layer, const Pad* pad) {
-  if (pad->Layer != layer && pad->Layer != MultiLayer && layer != MultiLayer) return false;
-  const BareCopperScope bare;
-  return PointInShape(BuildPadShape(pad, layer), at.X, at.Y);
+// The copper around the end of a track or arc.
+ClearanceShape EndShape(WorldPoint at, const PrimitiveHeader* primitive) {
+  const Length width = primitive->Kind == RecordKind::Arc ? static_cast<const Arc*>(primitive)->Width
+                                                          : static_cast<const Track*>(primitive)->Width;
+  return CircleShape(at.X, at.Y, width / 2.0, primitive->Layer);
 }
 
 // Whether an end lies on a pad, or beside the centre of a via, which both stay where they are.
-bool IsHeld(WorldPoint at, int layer) {
+bool IsHeld(WorldPoint at, const PrimitiveHeader* primitive) {
+  const BareCopperScope bare;
+  const ClearanceShape end = EndShape(at, primitive);
+  const int layer = primitive->Layer;
   RegionIterator near;
   SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
   bool held = false;
   const auto pad = [&](const Pad* p) {
     const bool stays = !IsProxyPad(p) && !IsPadSecondEndAttached(p);
-    held = held || (stays && IsInBox(at, GetPadIndexBox(p)) && IsOnPad(at, layer, p));
+    held = held || (stays && PadTouchesShape(p, end));
   };
   const auto via = [&](const Via* v) {
     const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
@@ -54,6 +59,27 @@ bool IsHeld(WorldPoint at, int layer) {
   ForEachPadInRegion(pad, near);
   ForEachViaInRegion(via, near);
   return held;
+}
+
+// Whether copper that stays touches the shape, other than at one of these anchors, which stay, too.
+bool HoldsOn(const ClearanceShape& shape, const std::vector<ClearanceShape>& anchors) {
+  bool found = false;
+  const auto look = [&](const PrimitiveHeader* p) {
+    if (found || TestFlag(p, FirstEndAttachedFlag) || TestFlag(p, SecondEndAttachedFlag)) return;
+    if (IsPoured(p) || (p->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(p)))) return;
+    found = PrimitiveTouchesShape(p, shape) && std::ranges::none_of(anchors, [&](const ClearanceShape& anchor) {
+              return PrimitiveTouchesShape(p, anchor);
+            });
+  };
+  RegionIterator near;
+  SetRegionIteratorRect(near, ToLength(shape.BoxX1), ToLength(shape.BoxY1), ToLength(shape.BoxX2),
+                        ToLength(shape.BoxY2), TopLayer, BottomLayer);
+  ForEachTrackInRegion(look, near);
+  ForEachArcInRegion(look, near);
+  ForEachViaInRegion(look, near);
+  ForEachPadInRegion(look, near);
+  ForEachFillInRegion(look, near);
+  return found;
 }
 
 void MarkDirection(Track* track) {
@@ -97,23 +123,25 @@ void ComponentCopper::AttachTracks(const Component* component) {
   std::vector<std::pair<WorldBox, const Pad*>> pads;
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
     pads.emplace_back(GetPadIndexBox(pad), pad);
-  const auto isAttached = [&](WorldPoint at, int layer) {
-    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box) && !IsHeld(at, layer);
-    for (const auto& [padBox, pad] : pads)
-      if (IsInBox(at, padBox) && IsOnPad(at, layer, pad)) return true;
-    return false;
+  const BareCopperScope bare;
+  const auto isAttached = [&](WorldPoint at, const PrimitiveHeader* p) {
+    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box) && !IsHeld(at, p);
+    const ClearanceShape end = EndShape(at, p);
+    return std::ranges::any_of(pads, [&](const auto& entry) {
+      return IsInBox(at, GrowBox(entry.first, std::int64_t(end.R) + 1)) && PadTouchesShape(entry.second, end);
+    });
   };
   RegionIterator near;
   SetRegionIteratorRect(near, box.X1, box.Y1, box.X2, box.Y2, TopLayer, BottomLayer);
   const auto track = [&](Track* t) {
     if (!CanGoAlong(t) || (!IsSignalLayer(t->Layer) && t->Layer != MultiLayer)) return;
     for (const StatusFlag end : trackEnds)
-      if (isAttached(EndOf(t, end), t->Layer)) Attach(t, end);
+      if (isAttached(EndOf(t, end), t)) Attach(t, end);
   };
   const auto arc = [&](const Arc* a) {
     if (!CanGoAlong(a) || (!IsSignalLayer(a->Layer) && a->Layer != MultiLayer)) return;
     for (const WorldPoint end : {WorldPoint{a->StartX, a->StartY}, WorldPoint{a->EndX, a->EndY}})
-      if (isAttached(end, a->Layer)) arcEnds_.emplace_back(end, a->Layer);
+      if (isAttached(end, a)) arcEnds_.emplace_back(end, a->Layer);
   };
   const auto pad = [&](Pad* p) {
     if (!p->Owner && IsInBox({p->X, p->Y}, box)) Attach(p);
@@ -132,6 +160,7 @@ void ComponentCopper::AttachMeetingEnds() {
       if (TestFlag(item.Primitive, end)) continue;
       const DraggedPart part{item.Primitive, end};
       const WorldPoint at = GetPartLocation(part);
+      if (IsHeld(at, part.Primitive)) continue;
       const auto [other, isFirst] = ends.try_emplace({at.X, at.Y}, part);
       if (isFirst) continue;
       Attach(part.Primitive, part.Flag);
@@ -144,15 +173,33 @@ void ComponentCopper::AddTrackEnd(Track* track, StatusFlag end) {
   Joint joint(EndOf(track, end));
   joint.Leader = track;
   joint.End = end;
-  joint.Held = !TestFlag(track, end) && IsHeld(joint.At, track->Layer);
+  joint.Held = !TestFlag(track, end) && IsHeld(joint.At, track);
   AddJoint(joint, track->Layer);
 }
 
 void ComponentCopper::AddJoint(Joint joint, int layer) {
   joint.First = dragSet.Parts.size();
   if (!joint.Held) CollectAttachedAt(joint.At.X, joint.At.Y, layer);
+  if (joint.Leader && !TestFlag(joint.Leader, joint.End) && !joint.Held && TearsOff(joint)) {
+    DetachFrom(joint.First);
+    joint.Held = true;
+  }
   joint.Last = dragSet.Parts.size();
   joints_.push_back(joint);
+}
+
+// Whether other copper hangs on the joint or on what goes along with it, elsewhere than at the ends that stay.
+bool ComponentCopper::TearsOff(const Joint& joint) {
+  const BareCopperScope bare;
+  std::vector<ClearanceShape> moving{EndShape(joint.At, joint.Leader)}, anchors;
+  for (std::size_t i = joint.First; i < dragSet.Parts.size(); ++i) {
+    const auto [primitive, end] = dragSet.Parts[i];
+    const LayerSpan layers = GetShapeLayers(primitive);
+    for (int layer = layers.First; layer <= layers.Last; ++layer) moving.push_back(BuildShape(primitive, layer));
+    if (primitive->Kind == RecordKind::Track && !TestFlag(primitive, OtherEnd(end)))
+      anchors.push_back(EndShape(GetPartLocation({primitive, OtherEnd(end)}), primitive));
+  }
+  return std::ranges::any_of(moving, [&](const ClearanceShape& shape) { return HoldsOn(shape, anchors); });
 }
 
 void ComponentCopper::TransformAttached() {

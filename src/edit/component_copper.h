@@ -27,7 +27,7 @@ class ComponentCopper {
   struct Joint {
     Track* Leader = nullptr;
     StatusFlag End = FirstEndAttachedFlag;
-    bool Held = false;                // lies on something that stays
+    bool Held = false;                // stays, or something would be torn off
     WorldPoint Start;                 // where it was when the drag began
     WorldPoint At;                    // where it is now
     WorldPoint Moved;                 // how far the others have come since
@@ -40,6 +40,7 @@ class ComponentCopper {
   void AttachMeetingEnds();
   void AddTrackEnd(Track* track, StatusFlag end);
   void AddJoint(Joint joint, int layer);
+  static bool TearsOff(const Joint& joint);
   const Track* FindFollower(const Joint& joint, bool diagonal) const;
   WorldPoint FarEndOf(const Joint& joint, WorldPoint shift) const;
 

@@ -65,6 +65,7 @@ void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
   const WorldBox box = GetIndexBox(primitive);
   TakeOffBoard(primitive);
   if (owner) ComputeComponentBox(owner);
+  if (primitive->Kind == RecordKind::Pad) return RecheckMarkedPrimitives();  // its routes may have gone, too
   RecheckMarkedInRect(box.X1, box.Y1, box.X2, box.Y2);
 }
 
@@ -127,7 +128,7 @@ void DeleteComponent(Component* component) {
   RemoveComponentFromNets(component);
   RemoveComponent(component);
   RecordDeleted(RecordKind::Component, component);
-  RecheckMarkedInRect(component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
+  RecheckMarkedPrimitives();  // its routes have gone, too
 }
 
 void DeleteByPickCode(PickCode code) {

@@ -104,7 +104,7 @@ class Dimension {
   WorldPoint At(double x, double y) const {
     const WorldPoint turned =
         MirrorThenRotatePoint(ToLength(std::nearbyint(x)), ToLength(std::nearbyint(y)), angle_, false);
-    return {ToLength(std::int64_t{start_.X} + turned.X), ToLength(std::int64_t{start_.Y} + turned.Y)};
+    return {ClampToArea(std::int64_t{start_.X} + turned.X), ClampToArea(std::int64_t{start_.Y} + turned.Y)};
   }
 
   const WorldPoint start_, end_;
@@ -137,7 +137,7 @@ void PlaceDimension() {
 void PlaceCoordinate() {
   const WorldPoint at = GetLocationXY();
   const auto beside = [&](double dx, double dy) {
-    return WorldPoint{ToLength(std::nearbyint(at.X + dx)), ToLength(std::nearbyint(at.Y + dy))};
+    return WorldPoint{ClampToArea(std::llrint(at.X + dx)), ClampToArea(std::llrint(at.Y + dy))};
   };
   const double grid = GetSnapGrid();
   if (!PlaceLine(beside(-grid, 0), beside(grid, 0)) || !PlaceLine(beside(0, -grid), beside(0, grid))) return;

@@ -37,8 +37,14 @@ LayerSpan JoinedLayers(WorldPoint at, int layer) {
   return GetPadLayer(PickedPad) == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
 }
 
-// The search at one point. The far ends of the arcs that it finds are searched next.
-void CollectAt(WorldPoint at, int layer, std::vector<WorldPoint>& next) {
+struct SearchedPoint {
+  WorldPoint At;
+  int Layer;
+};
+
+// The search at one point. The far ends of the arcs that it finds are searched next, on the layers of these.
+void CollectAt(SearchedPoint point, std::vector<SearchedPoint>& next) {
+  const auto [at, layer] = point;
   const LayerSpan layers = JoinedLayers(at, layer);
   const auto fits = [&](const PrimitiveHeader* p) {
     return CanGoAlong(p) && (p->Layer == MultiLayer || (p->Layer >= layers.First && p->Layer <= layers.Last));
@@ -55,7 +61,8 @@ void CollectAt(WorldPoint at, int layer, std::vector<WorldPoint>& next) {
     const bool starts = isHere(a->StartX, a->StartY);
     if (!fits(a) || IsArcSecondEndAttached(a) || (!starts && !isHere(a->EndX, a->EndY))) return;
     Attach(a);
-    next.push_back(starts ? WorldPoint{a->EndX, a->EndY} : WorldPoint{a->StartX, a->StartY});
+    next.push_back({starts ? WorldPoint{a->EndX, a->EndY} : WorldPoint{a->StartX, a->StartY},
+                    a->Layer == MultiLayer ? layer : a->Layer});
   };
   const auto via = [&](Via* v) {
     const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
@@ -122,15 +129,18 @@ void RestoreDragPositions() {
   for (DraggedItem& item : dragSet.Items) {
     RestorePlacement(item.Primitive->Kind, item.Primitive, std::move(item.Before));
     if (!HasLeftBoard(item.Primitive)) FileAsItStands(item.Primitive);
-    RedrawArea(GetIndexBox(item.Primitive));
+    RedrawArea(GetPictureBox(item.Primitive));
   }
   Clear();
 }
 
+bool IsPoured(const PrimitiveHeader* primitive) {
+  return (primitive->Kind == RecordKind::Track && static_cast<const Track*>(primitive)->Polygon) ||
+         (primitive->Kind == RecordKind::Arc && static_cast<const Arc*>(primitive)->Polygon);
+}
+
 bool CanGoAlong(const PrimitiveHeader* primitive) {
-  const bool poured = (primitive->Kind == RecordKind::Track && static_cast<const Track*>(primitive)->Polygon) ||
-                      (primitive->Kind == RecordKind::Arc && static_cast<const Arc*>(primitive)->Polygon);
-  return !poured && !ArePrimitivesLocked(GetOwnerComponent(primitive));
+  return !IsPoured(primitive) && !ArePrimitivesLocked(GetOwnerComponent(primitive));
 }
 
 void Attach(PrimitiveHeader* primitive, StatusFlag part) {
@@ -146,12 +156,21 @@ void Attach(PrimitiveHeader* primitive, StatusFlag part) {
 
 void CollectAttachedAt(Length x, Length y, int layer) {
   const BusyCursor busy;
-  std::vector<WorldPoint> next{{x, y}};
+  std::vector<SearchedPoint> next{{{x, y}, layer}};
   while (!next.empty()) {
-    const WorldPoint at = next.back();
+    const SearchedPoint point = next.back();
     next.pop_back();
-    CollectAt(at, layer, next);
+    CollectAt(point, next);
   }
+}
+
+void DetachFrom(std::size_t part) {
+  for (; dragSet.Parts.size() > part; dragSet.Parts.pop_back())
+    ClearFlag(dragSet.Parts.back().Primitive, dragSet.Parts.back().Flag);
+  const auto isChosen = [](const PrimitiveHeader* primitive) {
+    return TestFlag(primitive, FirstEndAttachedFlag) || TestFlag(primitive, SecondEndAttachedFlag);
+  };
+  while (!dragSet.Items.empty() && !isChosen(dragSet.Items.back().Primitive)) dragSet.Items.pop_back();
 }
 
 void TakeAttachedOffBoard() {
@@ -205,7 +224,7 @@ void RecordDragMoves() {
     AddRecord(primitive);
     RecordPlacement(primitive->Kind, primitive, std::move(item.Before));
     ComputeComponentBox(GetOwnerComponent(primitive));
-    RedrawArea(GetIndexBox(primitive));
+    RedrawArea(GetPictureBox(primitive));
   }
   const WorldBox left = dragSet.Left;
   Clear();

@@ -32,6 +32,8 @@ struct DragSet {
 };
 extern DragSet dragSet;
 
+bool IsPoured(const PrimitiveHeader* primitive);  // the copper of a polygon
+
 // False for the copper of polygons, and of components whose primitives are locked.
 bool CanGoAlong(const PrimitiveHeader* primitive);
 
@@ -40,6 +42,7 @@ void Attach(PrimitiveHeader* primitive, StatusFlag part = SecondEndAttachedFlag)
 // What ends or is centred at the point, on the given layer, or on all signal layers where a via or pad joins them. With
 // an arc comes what hangs on its other end.
 void CollectAttachedAt(Length x, Length y, int layer);
+void DetachFrom(std::size_t part);  // all that was chosen since there were so many parts
 
 void TakeAttachedOffBoard();  // all that was chosen, off the picture, too
 WorldPoint GetPartLocation(const DraggedPart& part);

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <unordered_set>
+#include <utility>
 
 #include "boarddb/arc.h"
 #include "boarddb/board.h"
@@ -61,6 +62,9 @@ WorldPoint PlaceOf(const PrimitiveHeader* primitive) {
 // The objects of one kind of jump that were visited in this round.
 class Round {
  public:
+  void Begin() {
+    if (std::exchange(window_, CurrentBoard->Window) != CurrentBoard->Window) visited_.clear();
+  }
   void Offer(const PrimitiveHeader* primitive) {
     if (!next_ && !visited_.contains(primitive)) next_ = primitive;
   }
@@ -76,6 +80,7 @@ class Round {
   }
 
  private:
+  int window_ = 0;  // of the board: another one can have its records at the same places
   std::unordered_set<const PrimitiveHeader*> visited_;
   const PrimitiveHeader* next_ = nullptr;
 };
@@ -179,6 +184,7 @@ void JumpToStringCommand() {
 void JumpToSelectionCommand() {
   static Round round;
   const InterruptedCommand interrupted;
+  round.Begin();
   const auto offer = [&](const PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive)) round.Offer(primitive);
   };
@@ -195,6 +201,7 @@ void JumpToSelectionCommand() {
 void JumpToErrorCommand() {
   static Round round;
   const InterruptedCommand interrupted;
+  round.Begin();
   ShowLayer(ErrorLayer);
   ForEachPrimitiveInError([&](const PrimitiveHeader* primitive) { round.Offer(primitive); });
   round.Go();

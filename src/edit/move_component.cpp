@@ -6,6 +6,7 @@
 #include "boarddb/box_index.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
+#include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
@@ -33,20 +34,20 @@ class ComponentAside {
   explicit ComponentAside(Component* component)
       : component_(component), before_(CopyPlacement(RecordKind::Component, component)), left_(GetPlaceBox(component)) {
     UnlinkComponent(component);
-    RedrawArea(left_);
+    RedrawArea(GetPictureBox(component));
   }
   ~ComponentAside() {
     if (IsLinked(component_)) return;
     RestorePlacement(RecordKind::Component, component_, std::move(before_));
     AddComponent(component_);
-    RedrawArea(left_);
+    RedrawArea(GetPictureBox(component_));
   }
   ComponentAside(const ComponentAside&) = delete;
   ComponentAside& operator=(const ComponentAside&) = delete;
 
   void PutDown() {
     AddComponent(component_);
-    RedrawArea(GetPlaceBox(component_));
+    RedrawArea(GetPictureBox(component_));
     MarkBoardModified();
     if (!UndoRecordingOn) return;  // a new component is recorded and checked as such
     RecordPlacement(RecordKind::Component, component_, std::move(before_));

@@ -113,7 +113,7 @@ void PlaceArc(ArcStart start) {
   ArcDefaults.Status = 0;
   SetCurrentNet(start == ArcStart::Edge ? GetNetUnderCursor(true) : nullptr);
   if (!DragArc(start)) return;
-  if (ArcDefaults.StartAngle == ArcDefaults.EndAngle) {
+  if (NormaliseTurn(ArcDefaults.StartAngle) == NormaliseTurn(ArcDefaults.EndAngle)) {
     ArcDefaults.StartAngle = 0;
     ArcDefaults.EndAngle = 360;
   }

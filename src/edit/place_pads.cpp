@@ -82,6 +82,7 @@ bool DragNewPad(Pad& pad) {
   const MessageScope message;
   SetStatusMessage(GetMessageText(313));
   pad = MakeNextPad();
+  PadDefaults = pad;
   const Length marginX = std::max({pad.TopSizeX, pad.MidSizeX, pad.BottomSizeX}) / 2;
   const Length marginY = std::max({pad.TopSizeY, pad.MidSizeY, pad.BottomSizeY}) / 2;
   MovingFigure figure([&] { HighlightPad(&pad); });
@@ -92,6 +93,7 @@ bool DragNewPad(Pad& pad) {
     }
     if (key == KeySpace) SetPadRotation(&pad, pad.Rotation + GetRotationStep());
     PutAtLocation(pad);
+    PadDefaults = pad;
   });
 }
 
@@ -113,7 +115,7 @@ void PlaceFreePadsCommand() {
 }
 
 void PlacePadCommand() {
-  if (GetCurrentPadType().Name.empty()) return ShowNoPadTypesMessage();
+  if (!Options->TabPopsDialog && GetCurrentPadType().Name.empty()) return ShowNoPadTypesMessage();
   SnapLocationToGrid();
   CreatePad(MakeNextPad());
 }

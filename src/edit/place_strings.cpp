@@ -18,13 +18,14 @@ namespace kdx {
 
 namespace {
 
-std::string lastText;
+std::string lastText;  // that was placed
 
 // Asks for a text and places it; false on Cancel.
 bool PlaceString() {
-  if (!AskPlaceStringText(lastText)) return false;
+  std::string text = lastText;
+  if (!AskPlaceStringText(text)) return false;
   SetLocationFromMouse();
-  PlaceStringAt(lastText);
+  PlaceStringAt(text);
   return true;
 }
 
@@ -54,6 +55,7 @@ void PlaceStringAt(const std::string& text) {
   if (!string) return;
   UpdateStringBox(string);
   if (!DragString(string)) return FreeString(string);
+  lastText = string->Text;
   AddString(string);
   FinishPlacing(string);
 }

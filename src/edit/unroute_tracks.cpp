@@ -11,6 +11,7 @@
 #include "common/messages.h"
 #include "edit/break_tracks.h"
 #include "geometry/distances.h"
+#include "netlist/plane_connections.h"
 
 namespace kdx {
 
@@ -62,6 +63,12 @@ void OpenBothEnds(const Track* track, Connection* connection) {
   OpenEndAt(second, track, connection, false);
 }
 
+bool HasCopper(Connection* connection) {
+  bool found = false;
+  ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive*) { found = true; });
+  return found;
+}
+
 void RedrawLine(const Connection* connection) {
   const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
   if (a && b) RedrawArea({a->X, a->Y, b->X, b->Y});
@@ -84,6 +91,7 @@ void UnrouteTrack(Track* track) {
   RedrawArea(GetTrackIndexBox(track));
   const UndoRecordingScope recording;
   ClearConnectionRouted(connection);
+  if (!HasCopper(connection)) SettleUnroutedConnection(connection);  // its ends are pads again
   SetConnectionShown(connection, true);
   RedrawLine(connection);
   MarkBoardModified();

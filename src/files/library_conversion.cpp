@@ -9,6 +9,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/status_line.h"
+#include "common/strings.h"
 #include "files/library_image.h"
 #include "files/packed_fields.h"
 #include "files/pattern_records.h"
@@ -226,6 +227,17 @@ void Convert4(OldRecords& records, PatternWriter& writer) {
 
 // --- Both
 
+// Names that differ in their thirteenth character alone would hide one another.
+std::string NewNameIn(const LibraryImage& library, std::string_view name) {
+  std::string fresh(CutText(name, 12));
+  for (int n = 2;; ++n) {
+    const int entry = library.Find(fresh);
+    if (!entry || library.NameOf(entry) != fresh) return fresh;
+    const std::string number = "_" + LongToStr(n);
+    fresh = std::string(CutText(name, 12 - number.size())) + number;
+  }
+}
+
 bool Convert(const OldFormat& format, const std::string& oldFileName, const std::string& newFileName) {
   const BusyCursor busy;
   const std::optional<std::string> bytes = ReadWholeFile(oldFileName);
@@ -242,7 +254,7 @@ bool Convert(const OldFormat& format, const std::string& oldFileName, const std:
     for (int left = pattern.count; left > 0 && !records.IsCut(); --left) format.convert(records, writer);
     if (records.IsCut()) {
       SetIoResult(IoReadError);
-    } else if (writer.Count() > 0 && !library.Store(pattern.name, writer.Count(), writer.Body())) {
+    } else if (writer.Count() > 0 && !library.Add(NewNameIn(library, pattern.name), writer.Count(), writer.Body())) {
       ShowLibraryFullMessage();
       break;
     }

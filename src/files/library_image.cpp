@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "files/packed_fields.h"
+#include "files/pattern_records.h"
 #include "platform/code_page.h"
 
 namespace kdx {
@@ -68,13 +69,43 @@ int LibraryImage::FindFree() const {
   return 0;
 }
 
+// A file that was cut off may end before its directory does.
+size_t LibraryImage::NextBodyStart() const {
+  return std::max((bytes_.size() + libraryRecordSize - 1) / libraryRecordSize, size_t(capacity_) + 1);
+}
+
+LibraryImage LibraryImage::WithoutUnusedBodies(int dropped) const {
+  LibraryImage compact = *this;
+  compact.bytes_.resize(size_t(capacity_ + 1) * libraryRecordSize);
+  for (int entry = 1; entry <= capacity_; ++entry) {
+    if (!IsUsed(entry) || entry == dropped) continue;
+    const size_t start = compact.NextBodyStart();
+    if (start > highestBodyStart) return *this;  // bodies lay on one another
+    compact.bytes_.resize(start * libraryRecordSize);
+    const std::string_view body = BodyOf(entry);
+    compact.bytes_ += body.substr(0, PatternSize(body, PrimitiveCountOf(entry)));
+    PutWord(compact.bytes_, OffsetOf(entry) + 14, static_cast<int>(start));
+  }
+  return compact;
+}
+
 bool LibraryImage::Store(std::string_view name, int primitiveCount, std::string_view body) {
-  name = CutText(name, nameLength);
-  int entry = Find(name);
-  if (!entry) entry = FindFree();
-  // A file that was cut off may end before its directory does.
-  const size_t start = std::max((bytes_.size() + libraryRecordSize - 1) / libraryRecordSize, size_t(capacity_) + 1);
-  if (!entry || start > highestBodyStart || primitiveCount > mostPrimitives) return false;
+  const int entry = Find(CutText(name, nameLength));
+  return StoreAt(entry ? entry : FindFree(), name, primitiveCount, body);
+}
+
+bool LibraryImage::Add(std::string_view name, int primitiveCount, std::string_view body) {
+  return StoreAt(FindFree(), name, primitiveCount, body);
+}
+
+bool LibraryImage::StoreAt(int entry, std::string_view name, int primitiveCount, std::string_view body) {
+  if (!entry || primitiveCount > mostPrimitives) return false;
+  if (NextBodyStart() > highestBodyStart) {
+    LibraryImage compact = WithoutUnusedBodies(entry);
+    if (compact.NextBodyStart() > highestBodyStart) return false;
+    *this = std::move(compact);
+  }
+  const size_t start = NextBodyStart();
   bytes_.resize(start * libraryRecordSize);
   bytes_ += body;
   Rename(entry, name);

@@ -27,14 +27,19 @@ class LibraryImage {
   int Find(std::string_view name) const;     // exactly, else whatever the case
   int FindFree() const;
 
-  // Adds a pattern, or puts it in the place of the one that has its name. False when the library has no place for it.
-  bool Store(std::string_view name, int primitiveCount, std::string_view body);
+  // False when the library has no place for the pattern; then it stays as it is. A library that is as large as it can
+  // get loses the bodies that no pattern has any more.
+  bool Store(std::string_view name, int primitiveCount, std::string_view body);  // in place of the one of that name
+  bool Add(std::string_view name, int primitiveCount, std::string_view body);    // whatever other patterns are called
   void Remove(int entry);
   void Rename(int entry, std::string_view name);
 
  private:
   size_t OffsetOf(int entry) const { return size_t(entry) * libraryRecordSize; }
   int BodyStartOf(int entry) const;
+  size_t NextBodyStart() const;
+  bool StoreAt(int entry, std::string_view name, int primitiveCount, std::string_view body);
+  LibraryImage WithoutUnusedBodies(int dropped) const;
 
   int capacity_ = 2000;
   std::string bytes_;

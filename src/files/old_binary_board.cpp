@@ -204,7 +204,7 @@ class OldBinaryReader {
     NextLetter();
     for (; letter_ == 'd' && IsGood(); NextLetter()) {
       const std::string_view node = Take(10);
-      if (IsGood()) loader_.Take(NewNode(), LongAt(node, 2), LongAt(node, 6));
+      if (NetNode* made = IsGood() ? NewNode() : nullptr) loader_.Take(made, LongAt(node, 2), LongAt(node, 6));
     }
     for (; letter_ == 'k' && IsGood(); NextLetter()) {
       const std::string_view from = Take(16);

@@ -31,6 +31,8 @@ std::int16_t CodeAt(std::string_view record, size_t offset, CodeField field) {
   return static_cast<std::int16_t>(LegalCode(field, WordAt(record, offset)));
 }
 
+int TextRecordsOf(std::string_view string) { return NumberAt(string, 24) / int(libraryRecordSize) + 1; }
+
 class PatternReader {
  public:
   PatternReader(std::string_view body, PatternLists& lists) : body_(body), lists_(lists) {}
@@ -125,11 +127,11 @@ class PatternReader {
     image.Mirrored = ByteAt(record, 17) != 0;
     image.Rotation = RealAt(record, 18);
     std::string text;  // still encoded: a character may lie in two records
-    for (int left = NumberAt(record, 24) / int(libraryRecordSize) + 1; left > 0 && !isCut_; --left) {
+    for (int left = TextRecordsOf(record); left > 0 && !isCut_; --left) {
       const std::string_view piece = Take();
       text += piece.substr(0, piece.find('\0'));
     }
-    image.Text = DecodeText(text);
+    image.Text = DecodeText(std::string_view(text).substr(0, size_t(NumberAt(record, 24))));
     UpdateStringBox(Push(image, NewStringPush, lists_.Strings));
   }
 
@@ -180,6 +182,20 @@ class PatternReader {
 
 bool ReadPattern(std::string_view body, int count, PatternLists& lists) {
   return PatternReader(body, lists).Read(count);
+}
+
+size_t PatternSize(std::string_view body, int count) {
+  size_t size = 0;
+  for (; count > 0 && size < body.size(); --count) {
+    const std::string_view record = body.substr(size, libraryRecordSize);
+    const int kind = WordAt(record, 0);
+    const size_t more = kind == PadKind         ? 2
+                        : kind == SimplePadKind ? 1
+                        : kind == StringKind    ? TextRecordsOf(record)
+                                                : 0;
+    size += (1 + more) * libraryRecordSize;
+  }
+  return std::min(size, body.size());
 }
 
 std::string PatternWriter::Begin(int kind, const PrimitiveHeader* primitive) {

@@ -12,6 +12,9 @@ namespace kdx {
 // result, or when memory is exhausted.
 bool ReadPattern(std::string_view body, int count, PatternLists& lists);
 
+// The bytes that they take, as far as the body has them.
+size_t PatternSize(std::string_view body, int count);
+
 // Collects the body of a pattern.
 class PatternWriter {
  public:

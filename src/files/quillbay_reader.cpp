@@ -49,18 +49,10 @@ class Values {
   std::vector<int> values_;
 };
 
-struct Orientation {
-  int Rotation;
-  bool Mirrored;
-};
-Orientation QuillbayOrientation(int code) {
-  int rotation = 90 * (code & 3);
-  bool mirrored = code & 16;
-  if (code & 32) {
-    rotation = (rotation + 180) % 360;
-    mirrored = !mirrored;
-  }
-  return {mirrored ? (360 - rotation) % 360 : rotation, mirrored};
+// In boards the angle of a mirrored text counts the other way round.
+void QuillbayOrientation(int code, TextString& text) {
+  SetQuillbayOrientation(text, code);
+  if (text.Mirrored && text.Rotation > 0) text.Rotation = 360 - text.Rotation;
 }
 
 class QuillbayReader {
@@ -71,9 +63,12 @@ class QuillbayReader {
     isFile5_ = file_.ReadBytes().starts_with("PCB FILE 5");
     while (!file_.AtEnd() && !OperationAborted) {
       const std::string_view line = file_.ReadBytes();
-      if (line == "COMP") ReadComponent();
-      if (line == "NETDEF") ReadNet();
-      ReadPrimitive(line, 'F');
+      if (line == "COMP")
+        ReadComponent();
+      else if (line == "NETDEF")
+        ReadNet();
+      else
+        ReadPrimitive(line, 'F');
     }
     for (PrimitiveHeader* mark : marks_) loader_.Take(mark);
     loader_.Finish();
@@ -94,11 +89,11 @@ class QuillbayReader {
     StepProgress();
     return Values(file_.ReadBytes());
   }
+  static bool IsLayerKnown(int code) { return code >= 0 && code < int(quillbayLayers.size()); }
   // False for a layer that the program doesn't know; its record is passed over.
   static bool TakeLayer(PrimitiveHeader& image, int code) {
-    const bool isKnown = code >= 0 && code < int(quillbayLayers.size());
-    if (isKnown) image.Layer = static_cast<std::int16_t>(LegalCode(CodeField::Layer, quillbayLayers[code]));
-    return isKnown;
+    if (IsLayerKnown(code)) image.Layer = static_cast<std::int16_t>(LegalCode(CodeField::Layer, quillbayLayers[code]));
+    return IsLayerKnown(code);
   }
   template <typename T>
   void Take(T* (*construct)(const T&), const T& image) {
@@ -116,7 +111,7 @@ class QuillbayReader {
       case 'S': {
         const Values values = ReadValues();
         const std::string text = file_.ReadLine();
-        if (TextString* string = MakeString(values, text)) loader_.Take(string);
+        if (IsLayerKnown(values[5])) loader_.Take(MakeString(values, text));
         return;
       }
       default: return;
@@ -222,13 +217,11 @@ class QuillbayReader {
 
   TextString* MakeString(const Values& v, const std::string& text) {
     TextString image = StringTemplate;
-    if (!TakeLayer(image, v[5])) return nullptr;
+    if (!TakeLayer(image, v[5])) image.Layer = TopOverlayLayer;  // a component keeps its name
     image.X = v.Mils(0);
     image.Y = v.Mils(1);
     image.Height = v.Mils(2);
-    const Orientation orientation = QuillbayOrientation(v[3]);
-    image.Rotation = orientation.Rotation;
-    image.Mirrored = orientation.Mirrored;
+    QuillbayOrientation(v[3], image);
     image.Font = 1;
     image.LineWidth = Mil(UnitsToWholeMils(StringStrokeWidth(image.Height)));
     image.Text = CutText(text, 254);
@@ -284,27 +277,25 @@ class QuillbayReader {
 
   // Connections count the lines of the nodes, also of those that aren't found.
   static void MakeNet(const HeldNet& held) {
-    std::vector<ResolvedNode> resolved;
-    bool isAnyFound = false;
-    for (std::string text : held.nodes) {
-      resolved.push_back(ResolveNetNode(text));
-      if (resolved.back() && resolved.back().Pad->Net) resolved.back() = {};  // a pad has one net
-      isAnyFound |= bool(resolved.back());
-    }
-    Net* net = isAnyFound && !OperationAborted ? NewNetAndAdd() : nullptr;
-    if (!net) return;
-    SetNetName(net, held.name);
-    SetNetPlaneLayer(net, MultiLayer);
+    Net* net = nullptr;  // made for the first node that is found
     std::vector<NetNode*> nodes;
-    for (const ResolvedNode& found : resolved) {
-      NetNode* node = found && !found.Pad->Net ? NewNode() : nullptr;
-      nodes.push_back(node);
-      if (!node) continue;
-      SetNet(found.Pad, net);
-      SetNodePad(node, found.Pad);
+    for (std::string text : held.nodes) {
+      NetNode*& node = nodes.emplace_back();
+      const ResolvedNode found = ResolveNetNode(text);
+      Pad* pad = found ? found.Pad : nullptr;
+      while (pad && (pad->Net || pad->Name != found.Pad->Name)) AdvancePad(pad);  // a pad has one net, a name many pads
+      if (!pad || OperationAborted) continue;
+      if (!net) net = NewNetAndAdd();
+      node = net ? NewNode() : nullptr;
+      if (!node) return;
+      SetNet(pad, net);
+      SetNodePad(node, pad);
       SetNodeComponent(node, found.Component);
       LinkNode(node);
     }
+    if (!net) return;
+    SetNetName(net, held.name);
+    SetNetPlaneLayer(net, MultiLayer);
     for (const Values& v : held.connections) {
       const auto nodeOf = [&](int n) { return n >= 1 && n <= int(nodes.size()) ? nodes[n - 1] : nullptr; };
       NetNode *nodeA = nodeOf(v[0]), *nodeB = nodeOf(v[1]);

@@ -19,18 +19,18 @@ std::int64_t InDisplayUnit(double length) {
   return std::llrint(length / (IsDisplayImperial() ? unitsPerMil : unitsPerMm));
 }
 
-double LengthOf(const PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::Track) {
-    const auto* track = static_cast<const Track*>(primitive);
+}  // namespace
+
+double GetCopperLength(const PrimitiveHeader* copper) {
+  if (copper->Kind == RecordKind::Track) {
+    const auto* track = static_cast<const Track*>(copper);
     return std::hypot(double(track->X2) - track->X1, double(track->Y2) - track->Y1);
   }
-  if (primitive->Kind != RecordKind::Arc) return 0;
-  const auto* arc = static_cast<const Arc*>(primitive);
+  if (copper->Kind != RecordKind::Arc) return 0;
+  const auto* arc = static_cast<const Arc*>(copper);
   const double swept = arc->EndAngle - arc->StartAngle;
   return arc->Radius * DegreesToRadians(swept < 0 ? swept + 360 : swept);
 }
-
-}  // namespace
 
 bool RequireNetsLoaded() {
   if (!BoardHasNets()) ShowNoNetsMessage();
@@ -47,7 +47,7 @@ std::int64_t GetTotalUnroutedLength() {
 
 std::int64_t GetNetRoutedLength(Net* net) {
   double length = 0;
-  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) { length += LengthOf(primitive); });
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) { length += GetCopperLength(primitive); });
   return InDisplayUnit(length);
 }
 

@@ -15,6 +15,8 @@ bool RequireNetsLoaded();
 std::int64_t GetTotalUnroutedLength();      // along X and Y, of all connections that are not routed
 std::int64_t GetNetRoutedLength(Net* net);  // of its tracks and arcs
 
+double GetCopperLength(const PrimitiveHeader* copper);  // of a track or arc, in units; 0 for anything else
+
 // Copies of the selected pads, those of components first, then of the selected vias as round multilayer pads. All are
 // deselected.
 std::vector<Pad> CollectTouchedPads();

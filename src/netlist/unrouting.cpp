@@ -43,11 +43,16 @@ void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
   RecordDeleted(primitive->Kind, primitive);
 }
 
+void HandOver(RoutedPrimitive* copper, Connection* to) {
+  RecordCopperConnectionChange(copper, to, copper->Connection);
+  SetCopperConnection(copper, to);
+}
+
 void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) {
     const bool isVia = copper->Kind == RecordKind::Via;
     if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr)
-      SetCopperConnection(copper, other);
+      HandOver(copper, other);
     else if (IsRoutedCopper(copper))
       Delete(copper, changed);
   });
@@ -153,10 +158,7 @@ void DeleteCopper(PrimitiveHeader* copper) {
 }
 
 void MoveConnectionCopper(Connection* from, Connection* to) {
-  ForEachPrimitiveOfConnection(from, [&](RoutedPrimitive* copper) {
-    RecordCopperConnectionChange(copper, to, from);
-    SetCopperConnection(copper, to);
-  });
+  ForEachPrimitiveOfConnection(from, [&](RoutedPrimitive* copper) { HandOver(copper, to); });
 }
 
 void ClearNetRouteLinks(Net* net) {

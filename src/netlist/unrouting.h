@@ -23,6 +23,6 @@ void UnrouteAllCopper();
 bool IsRoutedCopper(const PrimitiveHeader* primitive);
 void DeleteCopper(PrimitiveHeader* copper);
 void MoveConnectionCopper(Connection* from, Connection* to);
-void ClearNetRouteLinks(Net* net);  // its copper forgets what it was routed for
+void ClearNetRouteLinks(Net* net);  // its copper forgets what it was routed for; not recorded
 
 }  // namespace kdx

@@ -77,7 +77,9 @@ bool FillRectangle(PlotShape& shape) {
 
 bool FillOctagon(PlotShape& shape) {
   const Length size = shape.MinSize, half = ToLength(size * 0.5), eighths = ToLength(size * 0.375) + 2 * unitsPerMil;
-  if (Match(shape, FilledOctagon, Largest(OctagonalShape, size / 2 + 2 * unitsPerMil, size)) ||
+  // Most programs take the strokes of an octagonal aperture for round ones, as wide as its corners.
+  if (Match(shape, FilledOctagon, Largest(RoundShape, smallestFillAperture, size / 4)) ||
+      Match(shape, FilledOctagon, Largest(OctagonalShape, size / 2 + 2 * unitsPerMil, size)) ||
       Match(shape, FilledOctagon, Largest(RectangularShape, eighths, half)))
     return true;
   const ApertureEntry* aperture = Largest(RectangularShape, smallestFillAperture, half);
@@ -100,7 +102,8 @@ void MatchShape(PlotShape& shape, ApertureTolerance tolerance) {
   shape.DCode = shape.SecondDCode = -1;
   const int use = shape.Draw ? DrawOnly : FlashOnly;
   const auto along = [&](auto find) -> const ApertureEntry* {
-    return shape.Shape == ReliefShape ? nullptr : find(shape.SizeX, shape.SizeY, shape.Shape, DrawOnly, tolerance);
+    const bool canStroke = shape.Shape == RoundShape || shape.Shape == RectangularShape;
+    return canStroke ? find(shape.SizeX, shape.SizeY, shape.Shape, DrawOnly, tolerance) : nullptr;
   };
   if (Match(shape, OwnAperture, FindNearestAperture(AsAperture(shape), use, tolerance)) ||
       Match(shape, StrokeAlongY, along(FindNearestAlongX)) || Match(shape, StrokeAlongX, along(FindNearestAlongY)) ||

@@ -179,9 +179,10 @@ class DrillRun {
                                     [=](const Hole& hole) { return hole.Pair == pair && IsDrilled(hole); });
     const auto last =
         std::find_if(first, holes_.end(), [=](const Hole& hole) { return hole.Pair != pair || !IsDrilled(hole); });
-    Write(inMil_ ? "M72" : "M71");
+    if (inMil_) Write("M72");
     Write("M48");
     Write(inMil_ ? "INCH,LZ" : "METRIC,LZ");
+    if (!inMil_) Write("M71");  // some programs complain when it comes before the form of the numbers
     for (auto hole = first; hole != last; ++hole)
       if (hole == first || hole->Tool != (hole - 1)->Tool)
         Write("T" + std::to_string(tools_[hole->Tool]) + "F00S00C" + FormatFixed(Diameter(hole->Tool), 3));

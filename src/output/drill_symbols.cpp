@@ -70,8 +70,9 @@ void DrawFigure(Length x, Length y, int figure, Length quarter, DrillLine line, 
 void DrawText(Length x, Length y, const std::string& text, bool mirrored, DrillLine line) {
   const Length height = GetOutputSettings().DrillDrawingSymbolSize;
   const Length half = ToLength(std::int64_t{height} * std::int64_t(text.size()) / 2);
-  DrawStrokeText(text, mirrored ? x + half : x - half, y - height / 2, height, StringStrokeWidth(height), 0, mirrored,
-                 1, [&](Length x1, Length y1, Length x2, Length y2, Length) { line(x1, y1, x2, y2); });
+  DrawStrokeText(text, ToLength(std::int64_t{x} + (mirrored ? half : -half)), y - height / 2, height,
+                 StringStrokeWidth(height), 0, mirrored, 1,
+                 [&](Length x1, Length y1, Length x2, Length y2, Length) { line(x1, y1, x2, y2); });
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ std::vector<double> Numbers(std::string_view text, char separator) {
 class FilmReader {
  public:
   // Every point of the film is moved by `shift`.
-  explicit FilmReader(const Film& film, WorldPoint shift = {})
+  FilmReader(const Film& film, WorldPoint shift)
       : text_(film.text), layer_(film.layer), decimals_(GetGerberDecimals()), shift_(shift), position_(shift) {
     aperture_.SizeX = aperture_.SizeY = Mil(1);
     SetDisplayImperial(true);
@@ -232,8 +232,8 @@ class FilmReader {
     const auto i = LengthBehind(block, 'I'), j = LengthBehind(block, 'J');
     const auto dCode = NumberBehind(block, 'D');
     const WorldPoint zero = isIncremental_ ? position_ : shift_;
-    const WorldPoint to{x ? ToLength(std::int64_t{*x} + zero.X) : position_.X,
-                        y ? ToLength(std::int64_t{*y} + zero.Y) : position_.Y};
+    const WorldPoint to{x ? HoldToBoard(double(*x) + zero.X) : position_.X,
+                        y ? HoldToBoard(double(*y) + zero.Y) : position_.Y};
     bool isCircular = i || j;
 
     if (dCode) isExposed_ = dCode == 1;
@@ -281,7 +281,7 @@ class FilmReader {
     if (macro == macroFlashes_.end()) return AddFilmFlash(aperture_, layer_, position_);
     const MacroFlash& flash = macro->second;
     const auto place = [&](WorldPoint p) {
-      return WorldPoint{ToLength(std::int64_t{position_.X} + p.X), ToLength(std::int64_t{position_.Y} + p.Y)};
+      return WorldPoint{HoldToBoard(double(position_.X) + p.X), HoldToBoard(double(position_.Y) + p.Y)};
     };
     if (flash.areas.empty()) return AddFilmFlash(aperture_, layer_, place(flash.centre), flash.rotation);
     for (std::vector<WorldPoint> area : flash.areas) {
@@ -376,16 +376,17 @@ std::optional<Film> LoadFilm(const std::string& name, int layer) {
 }
 
 // Many programs lay their films below or left of 0, where a board can't be. Such films are moved, all by the same whole
-// steps, so that films read one by one lie upon each other, too.
+// steps, so that films read one by one lie upon each other, too. Their points count from the board's origin.
 WorldPoint ShiftOntoBoard(std::span<const Film> films) {
   constexpr std::int64_t step = 20'000 * std::int64_t{unitsPerMil};
+  const WorldPoint origin{MilsToUnits(UnitsToWholeMils(GetOriginX())), MilsToUnits(UnitsToWholeMils(GetOriginY()))};
   WorldPoint lowest;
   for (const Film& film : films) {
-    const WorldPoint point = FilmReader(film).Measure();
+    const WorldPoint point = FilmReader(film, origin).Measure();
     lowest = {std::min(lowest.X, point.X), std::min(lowest.Y, point.Y)};
   }
   const auto shift = [](Length below) { return ToLength((step - 1 - below) / step * step); };
-  return {shift(lowest.X), shift(lowest.Y)};
+  return {ToLength(std::int64_t{origin.X} + shift(lowest.X)), ToLength(std::int64_t{origin.Y} + shift(lowest.Y))};
 }
 
 void ReadFilm(const Film& film, WorldPoint shift) {
@@ -404,14 +405,15 @@ std::vector<Film> LoadFilmsLike(const Film& film) {
   };
   std::vector<Film> films{film};
   const std::string directory = SplitFileName(film.name).directory;
-  for (const DirectoryEntry& entry :
-       ListDirectory(directory.empty() ? "." : directory).value_or(std::vector<DirectoryEntry>{})) {
+  const auto entries = ListDirectory(directory.empty() ? "." : directory);
+  for (const DirectoryEntry& entry : entries.value_or(std::vector<DirectoryEntry>{})) {
     const std::string extension = UpperCase(SplitFileName(entry.name).extension);
     if (entry.isDirectory || extension.size() != 4 || extension[1] != 'G' || stem(entry.name) != stem(film.name))
       continue;
     const IoResultAside aside;  // one that can't be read is not asked for
-    if (std::optional<std::string> text = ReadWholeFile(directory + entry.name))
-      films.push_back({entry.name, film.layer, std::move(*text)});
+    std::optional<std::string> text = ReadWholeFile(directory + entry.name);
+    const bool isText = text && text->find('\0') == text->npos;  // and no picture
+    if (isText) films.push_back({entry.name, film.layer, std::move(*text)});
   }
   return films;
 }

@@ -169,13 +169,27 @@ class View : public QWidget {
 class SubWindow : public QMdiSubWindow {
  public:
   BoardWindow* window = nullptr;
+  QRect normal;  // the place to which it goes back; the toolkit doesn't tell it
 
  protected:
+  void moveEvent(QMoveEvent* event) override {
+    QMdiSubWindow::moveEvent(event);
+    KeepPlace();
+  }
+  void resizeEvent(QResizeEvent* event) override {
+    QMdiSubWindow::resizeEvent(event);
+    KeepPlace();
+  }
   void closeEvent(QCloseEvent* event) override {
     if (!window || (!PutOffClosing(window->GetNumber()) && window->MayClose()))
       Leave(event);
     else
       event->ignore();
+  }
+
+ private:
+  void KeepPlace() {
+    if (isVisible() && !isMaximized() && !isMinimized()) normal = geometry();
   }
 
  public:
@@ -307,6 +321,7 @@ BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWi
   });
   BoardArea()->addSubWindow(parts.frame);
   parts.frame->setGeometry(where);
+  parts.frame->normal = where;
   (board ? besides : windows).push_back(window);
   if (place.state == WindowPlace::Minimised)
     parts.frame->showMinimized();
@@ -416,7 +431,13 @@ void BoardWindow::ShowScrollBars(bool show) {
 void BoardWindow::SetTitle(std::string_view title) { parts_->frame->setWindowTitle(ToToolkit(title)); }
 std::string BoardWindow::GetTitle() const { return FromToolkit(parts_->frame->windowTitle()); }
 
-WindowPlace BoardWindow::GetPlace() const { return PlaceOf(*parts_->frame); }
+WindowPlace BoardWindow::GetPlace() const {
+  WindowPlace place = PlaceOf(*parts_->frame);
+  const QRect& normal = parts_->frame->normal;
+  if (place.state != WindowPlace::Normal)
+    place = {normal.x(), normal.y(), normal.width(), normal.height(), place.state};
+  return place;
+}
 
 void BoardWindow::SetPlace(const WindowPlace& place) {
   if (place.state == WindowPlace::Normal && (parts_->frame->isMinimized() || parts_->frame->isMaximized()))

@@ -18,6 +18,16 @@ bool AppendSegment(Path& path, WorldPoint from, WorldPoint to, int layer) {
   return true;
 }
 
+PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X, at.Y, layer}; }
+
+// The layer may change right at an end: then the layer of the end stands for itself, as a run without length.
+void KeepLayersOfEnds(Path& path, const PadExit& target, const PadExit& start) {
+  if (path.empty() && target.Layer == start.Layer) return;
+  if (path.empty() || path.front().Layer != target.Layer)
+    path.insert(path.begin(), PointRun(target.From, target.Layer));
+  if (path.back().Layer != start.Layer) path.push_back(PointRun(start.From, start.Layer));
+}
+
 }  // namespace
 
 bool TraceBack(PathSearch& search, Path& path) {
@@ -46,8 +56,11 @@ bool TraceBack(PathSearch& search, Path& path) {
     }
   }
   const PadExit* first = FindExit(search.StartExits, x, y, layer);
-  return first && AppendSegment(path, first->To, first->Bend, layer) &&
-         AppendSegment(path, first->Bend, first->From, layer);
+  if (!first || !AppendSegment(path, first->To, first->Bend, layer) ||
+      !AppendSegment(path, first->Bend, first->From, layer))
+    return false;
+  KeepLayersOfEnds(path, *last, *first);
+  return true;
 }
 
 }  // namespace kdx

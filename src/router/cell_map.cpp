@@ -1,6 +1,7 @@
 // cell_map.cpp: the memory of the cells, and the counts behind their codes.
 #include "router/cell_map.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstdlib>
 
@@ -12,7 +13,7 @@ CellMap cellMap;
 
 namespace {
 
-constexpr std::int64_t mostMemory = 1'000'000'000;  // bytes
+constexpr std::int64_t mostCells = 256'000'000;  // of all planes
 constexpr std::uint32_t mostCovers = 255;
 
 struct PlaneBytes {
@@ -56,11 +57,10 @@ bool CellMap::Allocate(int plane) {
 bool CellMap::Choose(const CellBox& area, bool (*hasPlane)(int plane)) {
   Free();
   const std::int64_t width = std::int64_t{area.X2} - area.X1 + 1, height = std::int64_t{area.Y2} - area.Y1 + 1;
-  std::int64_t cellBytes = 0;
-  for (int plane = 0; plane < planeCount; ++plane)
-    if (hasPlane(plane)) cellBytes += BytesOf(plane).Sum();
-  bool isThere =
-      width > 0 && height > 0 && width < mostMemory && height < mostMemory && width * height <= mostMemory / cellBytes;
+  std::int64_t planes = 0;
+  for (int plane = 0; plane < planeCount; ++plane) planes += hasPlane(plane);
+  bool isThere = width > 0 && height > 0 && width < mostCells && height < mostCells &&
+                 width * height * std::max<std::int64_t>(planes, 1) <= mostCells;
   area_ = area;
   width_ = static_cast<int>(width);
   cells_ = static_cast<std::size_t>(width * height);

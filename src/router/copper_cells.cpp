@@ -176,13 +176,13 @@ void SetConnectionRemovable(Connection* connection, bool removable) {
   ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { DrawCopper(copper); });
 }
 
-void DrawBlockerLarger(const PrimitiveHeader* blocker, Length growth) {
-  PaintLayers(blocker, Brush::Draw, growth);
+void DrawBlockerLarger(const PrimitiveHeader* blocker, Length growth, bool onlyForVias) {
+  if (!onlyForVias) PaintLayers(blocker, Brush::Draw, growth);
   PaintViaSites(blocker, Brush::Draw, growth);
 }
 
-void DrawBlockerBack(const PrimitiveHeader* blocker, Length growth) {
-  PaintLayers(blocker, Brush::Erase, growth);
+void DrawBlockerBack(const PrimitiveHeader* blocker, Length growth, bool onlyForVias) {
+  if (!onlyForVias) PaintLayers(blocker, Brush::Erase, growth);
   PaintViaSites(blocker, Brush::Erase, growth);
 }
 

@@ -42,8 +42,9 @@ void SetConnectionRemovable(Connection* connection, bool removable);  // draws i
 void MarkOwnNet(Net* net);
 void BlockOwnNet();  // puts it back
 
-// Also takes the cells within `growth` of those that a primitive takes, and gives them back.
-void DrawBlockerLarger(const PrimitiveHeader* blocker, Length growth);
-void DrawBlockerBack(const PrimitiveHeader* blocker, Length growth);
+// Also takes the cells within `growth` of those that a primitive takes, and gives them back. `onlyForVias`: tracks may
+// pass, as over a pad of their own net.
+void DrawBlockerLarger(const PrimitiveHeader* blocker, Length growth, bool onlyForVias);
+void DrawBlockerBack(const PrimitiveHeader* blocker, Length growth, bool onlyForVias);
 
 }  // namespace kdx

@@ -75,15 +75,16 @@ bool Commit(Connection* connection, const Path& path, RouteTrial& trial) {
 class Blockers {
  public:
   ~Blockers() {
-    for (const Blocker& blocker : blockers_) DrawBlockerBack(blocker.primitive, blocker.growth);
+    for (const Blocker& blocker : blockers_) DrawBlockerBack(blocker.primitive, blocker.growth, blocker.isOwn);
   }
   bool Add(PrimitiveHeader* primitive) {
     if (!primitive || blockers_.size() == mostBlockers) return false;
     const auto times = std::count_if(blockers_.begin(), blockers_.end(),
                                      [&](const Blocker& blocker) { return blocker.primitive == primitive; });
     const Length growth = ToLength(GetRouterSettings().RouteGrid * (times + 1) / 4);
-    DrawBlockerLarger(primitive, growth);
-    blockers_.push_back({primitive, growth});
+    const bool isOwn = GetNetOnBoard(primitive) == GetCurrentNet();
+    DrawBlockerLarger(primitive, growth, isOwn);
+    blockers_.push_back({primitive, growth, isOwn});
     return true;
   }
 
@@ -91,6 +92,7 @@ class Blockers {
   struct Blocker {
     PrimitiveHeader* primitive;
     Length growth;
+    bool isOwn;
   };
   std::vector<Blocker> blockers_;
 };

@@ -89,16 +89,17 @@ bool MayChange(const Track* track) {
   return IsLinked(track) && IsUnlocked(track) && !track->UserPlaced && !track->Polygon;
 }
 
-// Whether a pad, a via or the end of a track laid by hand lies here: the corner must then stay.
-bool IsCornerNeeded(WorldPoint corner) {
+// Whether a pad, a via or the end of a track laid by hand lies between a corner and a point: that way must then stay.
+bool IsWayNeeded(WorldPoint corner, WorldPoint to) {
+  const auto isOnWay = [&](Length x, Length y) { return PointNearSegment(x, y, corner.X, corner.Y, to.X, to.Y, 1); };
   for (const PrimitiveHeader* near :
-       QueryIndexWithShape(CircleShape(corner.X, corner.Y, 1, MultiLayer), false, false)) {
+       QueryIndexWithShape(CapsuleShape(corner.X, corner.Y, to.X, to.Y, 1, MultiLayer), false, false)) {
     if (near->Kind == RecordKind::Pad || near->Kind == RecordKind::Via) {
-      if (PointInBox(corner.X, corner.Y, GetIndexBox(near))) return true;
+      const Circle hole = GetHole(near);
+      if (PointInBox(corner.X, corner.Y, GetIndexBox(near)) || isOnWay(ToLength(hole.X), ToLength(hole.Y))) return true;
     } else if (near->Kind == RecordKind::Track) {
       const Track* track = static_cast<const Track*>(near);
-      const bool endsHere =
-          (track->X1 == corner.X && track->Y1 == corner.Y) || (track->X2 == corner.X && track->Y2 == corner.Y);
+      const bool endsHere = isOnWay(track->X1, track->Y1) || isOnWay(track->X2, track->Y2);
       if (endsHere && (track->UserPlaced || !track->Connection)) return true;
     }
   }
@@ -148,6 +149,7 @@ bool MitreCorner(const TrackEnd& level, const TrackEnd& upright, Length size) {
   if (size <= 0 || size >= level.LengthX() || size >= upright.LengthY()) return false;
   const WorldPoint corner = level.Here();
   const WorldPoint from = Towards(corner, level.Other(), size), to = Towards(corner, upright.Other(), size);
+  if (IsWayNeeded(corner, from) || IsWayNeeded(corner, to)) return false;
   const int layer = level.Track->Layer;
   if (GetRouterSettings().UseArcs) {
     if (!AddArc(from, to, layer)) return false;
@@ -190,7 +192,7 @@ bool RoundSlant(const TrackEnds& ends, Track* slant) {
     return false;
   const auto turnsBack = [](Length before, Length at, Length after) { return (before < at) != (at < after); };
   if (turnsBack(level.Other().X, from.X, to.X) || turnsBack(upright.Other().Y, to.Y, from.Y)) return false;
-  if (IsCornerNeeded(from) || IsCornerNeeded(to) || !AddArc(from, to, slant->Layer)) return false;
+  if (IsWayNeeded(from, to) || IsWayNeeded(to, from) || !AddArc(from, to, slant->Layer)) return false;
   UndrawRecord(slant);
   RemoveTrack(slant);
   if (UndoRecordingOn) RecordDeleted(RecordKind::Track, slant);
@@ -214,7 +216,7 @@ bool SweepConnection(Connection* connection, bool shrink) {
       if (OperationAborted || !isOpen(track)) break;
       const auto partner = ends.Partner(end);
       if (!partner || !isOpen(partner->Track)) continue;
-      if (!end.IsLevel() || !partner->IsUpright() || IsCornerNeeded(end.Here())) continue;
+      if (!end.IsLevel() || !partner->IsUpright()) continue;
       if (!MitreWithSizes(end, *partner, shrink)) continue;
       changed.push_back(track);
       changed.push_back(partner->Track);

@@ -37,6 +37,7 @@ void SetPassCosts(int pass, int run) {
   int viaCost = 40;
   if (pass == SmoothingPass && run == 0) routeCosts.DiagonalCost = 3;
   if (pass == SmoothingPass && run > 0) {
+    routeCosts.DiagonalCost = 0;  // a slanting track is shorter than a corner
     routeCosts.BendCost = 50;
     routeCosts.AwayFromTarget = 9;
     routeCosts.AcrossLayerDirection = 2;

@@ -22,6 +22,7 @@
 #include "router/rip_up_tree.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 
@@ -81,7 +82,7 @@ class Searcher {
   bool isWide_ = false;               // the track is wider than those that the map was drawn for
   int wideVia_ = 0, blindReach_ = 0;  // cells around a via
   std::array<std::uint8_t*, BottomLayer + 1> codes_{};
-  std::array<int, BottomLayer + 1> directionCode_{};
+  std::array<int, BottomLayer + 1> directionCode_{}, paired_{};
   std::array<int, directionCount + 1> offset_{};  // from a cell to its neighbours
   std::vector<int> layers_;                       // the routing layers
 };
@@ -90,7 +91,9 @@ void Searcher::Prepare() {
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
     directionCode_[layer] = GetRouterSettings().LayerDirection[layer];
     codes_[layer] = cellMap.Codes(layer);
-    if (codes_[layer]) layers_.push_back(layer);
+    if (!codes_[layer]) continue;
+    layers_.push_back(layer);
+    paired_[layer] = PairedLayer(layer);
   }
   for (int d = 1; d <= directionCount; ++d) offset_[d] = directionX[d] + directionY[d] * cellMap.Width();
   targetX_ = BoardToCell(s_.TargetPad->X);
@@ -315,7 +318,7 @@ bool Searcher::BlindViaFits(int x, int y, int layerA, int layerB) const {
         const int code = cellMap.Read(layer, cellX, cellY);
         if (code == Blocked || code == BlockedCorner || IsRemovable(code)) return false;
       }
-  return true;
+  return IsViaSiteClear(CellToBoard(x), CellToBoard(y), layerA, layerB);  // pads and holes of the net count, too
 }
 
 void Searcher::PushLayerChanges(const SearchNode& node) {
@@ -331,7 +334,7 @@ void Searcher::PushLayerChanges(const SearchNode& node) {
     return;
   }
   if (node.ViaCount >= s_.MaxVias) return;
-  const int paired = PairedLayer(node.Layer);
+  const int paired = paired_[node.Layer];
   if (const std::optional<int> price = ThroughViaPrice(node.X, node.Y)) {
     for (const int layer : layers_)
       if (layer != node.Layer)

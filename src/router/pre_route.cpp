@@ -29,30 +29,41 @@ namespace {
 using Island = std::vector<NetNode*>;
 
 // Copper without a net during the pass, until a pad is found to be joined to it. What an abort leaves unfound gets its
-// former net back.
+// former net back. Copper that a filter leaves out can be reached, too.
 class LooseCopper {
  public:
   LooseCopper() {
     const AbortAside whole;
     ForEachPrimitive([this](PrimitiveHeader* copper) {
-      const bool isCopper = copper->Kind == RecordKind::Track || copper->Kind == RecordKind::Arc ||
-                            copper->Kind == RecordKind::Fill || copper->Kind == RecordKind::Via;
-      if (!isCopper || (routeRun.Filter.Net && copper->Net != routeRun.Filter.Net)) return;
-      pieces_.push_back({copper, copper->Net});
-      SetNet(copper, nullptr);
+      const bool isPad = copper->Kind == RecordKind::Pad, isRouted = IsRoutable(copper);
+      if (!isPad && !isRouted && copper->Kind != RecordKind::Fill) return;
+      pieces_.push_back({copper, copper->Net, isRouted ? static_cast<RoutedPrimitive*>(copper)->Connection : nullptr});
+      if (!isPad && NetPassesRouteFilter(copper->Net)) SetNet(copper, nullptr);
     });
   }
   ~LooseCopper() {
     const bool isAborted = OperationAborted;
     const AbortAside whole;
-    for (const auto& [copper, former] : pieces_) {
-      if (isAborted && !copper->Net) SetNet(copper, former);
-      if (UndoRecordingOn) RecordNetChange(copper->Kind, copper, copper->Net, former);
+    for (const auto& [copper, net, connection] : pieces_) {
+      if (isAborted && !copper->Net) SetNet(copper, net);
+      if (!UndoRecordingOn) continue;
+      RecordNetChange(copper->Kind, copper, copper->Net, net);
+      if (!IsRoutable(copper)) continue;
+      auto* const routed = static_cast<RoutedPrimitive*>(copper);
+      RecordCopperConnectionChange(routed, routed->Connection, connection);
     }
   }
 
  private:
-  std::vector<std::pair<PrimitiveHeader*, Net*>> pieces_;
+  struct Piece {
+    PrimitiveHeader* copper;
+    Net* net;
+    kdx::Connection* connection;
+  };
+  static bool IsRoutable(const PrimitiveHeader* copper) {
+    return copper->Kind == RecordKind::Track || copper->Kind == RecordKind::Arc || copper->Kind == RecordKind::Via;
+  }
+  std::vector<Piece> pieces_;
 };
 
 // The nodes whose pads are joined, group by group.

@@ -18,7 +18,6 @@
 #include "clearance/spatial_index.h"
 #include "common/progress.h"
 #include "common/units.h"
-#include "geometry/distances.h"
 #include "netlist/net_utilities.h"
 #include "router/copper_cells.h"
 #include "router/move_costs.h"
@@ -68,10 +67,7 @@ bool HasFixedCopper(Connection* connection) {
 namespace {
 
 double GetCost(const RoutedPrimitive* piece) {
-  if (piece->Kind == RecordKind::Via) return Mil(1000);
-  if (piece->Kind != RecordKind::Track) return 0;
-  const Track* track = static_cast<const Track*>(piece);
-  return Distance(track->X1, track->Y1, track->X2, track->Y2);
+  return piece->Kind == RecordKind::Via ? Mil(1000) : GetCopperLength(piece);
 }
 
 void Count(const RoutedPrimitive* piece, int change) {
@@ -182,11 +178,13 @@ void RouteTrial::Accept() {
       if (recordsTrials && !IsFormer(piece)) RecordCreated(piece->Kind, piece);
     RecordState(route.Connection, route.Flags, route.RoutedBy);
   }
-  std::set<RoutedPrimitive*> gone;  // a via may have been part of two routes
+  std::set<RoutedPrimitive*> former;  // a via may have been part of two routes: the first one that had it counts
   for (const Route& route : routes_)
     for (RoutedPrimitive* piece : route.Copper)
-      if (!IsLinked(piece)) gone.insert(piece);
-  for (RoutedPrimitive* piece : gone) {
+      if (former.insert(piece).second && recordsTrials)
+        RecordCopperConnectionChange(piece, piece->Connection, route.Connection);
+  for (RoutedPrimitive* piece : former) {
+    if (IsLinked(piece)) continue;
     if (recordsTrials) RecordDeleted(piece->Kind, piece);
     FreeRecord(piece);
   }

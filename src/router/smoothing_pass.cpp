@@ -1,9 +1,12 @@
 // smoothing_pass.cpp: routes what is routed once more, with dearer vias and bends.
 #include "router/smoothing_pass.h"
 
+#include <algorithm>
+
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/lists.h"
+#include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
 #include "router/copper_cells.h"
@@ -29,7 +32,8 @@ bool SmoothAlone(Connection* connection) {
   RouteTrial trial;
   const int vias = CountVias(connection);
   trial.RipUp(connection);
-  if (!RouteConnectionOnGrid(connection, trial, vias ? vias : GetMostVias()) || trial.GetGain() <= 0) return false;
+  const int mostVias = vias ? std::min(vias, GetMostVias()) : GetMostVias();
+  if (!RouteConnectionOnGrid(connection, trial, mostVias) || trial.GetGain() <= 0) return false;
   trial.Accept();
   return true;
 }
@@ -47,20 +51,16 @@ bool SmoothThroughOthers(Connection* connection) {
   return true;
 }
 
-// The old route comes back when the new one is no better.
-bool Smooth(Connection* connection) {
-  if (!IsConnectionRouted(connection)) return routeRun.PassRun > 0 && RouteWithRipUp(connection);
-  if (!MayRipUp(connection)) return false;
-  return SmoothAlone(connection) || (CountVias(connection) > 0 && SmoothThroughOthers(connection));
-}
-
 }  // namespace
 
 void RunSmoothingPass() {
+  const RouterSettings& settings = GetRouterSettings();
+  if (settings.PassMaze && routeRun.PassRun == settings.SmoothingPasses) RunMazePass();  // there is more room now
   for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
     if (OperationAborted) return;
-    if (!ConnectionPassesRouteFilter(connection)) continue;
-    if (Smooth(connection)) ++routeRun.RoutedInPass;
+    if (!ConnectionPassesRouteFilter(connection) || !MayRipUp(connection)) continue;
+    // The old route comes back when the new one is no better.
+    if (SmoothAlone(connection) || SmoothThroughOthers(connection)) ++routeRun.RoutedInPass;
     RefreshRouteStatus();
   }
 }

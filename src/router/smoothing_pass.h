@@ -3,6 +3,6 @@
 
 namespace kdx {
 
-void RunSmoothingPass();  // net by net; also tries what is open
+void RunSmoothingPass();  // the last run also tries what is still open
 
 }  // namespace kdx

@@ -80,11 +80,10 @@ class LayerDialog : public TProgramDialog {
     }
     take(Options->TransparentDrawing, IsChecked(Transparent));
     take(Options->NoNearestColor, IsChecked(Dithered));
-    if (!anyChecked) {
-      SetLayerVisible(TopLayer, true);
-      SetLayerVisible(MultiLayer, true);
-    }
-    return changed;
+    if (anyChecked) return changed;
+    SetLayerVisible(TopLayer, true);
+    SetLayerVisible(MultiLayer, true);
+    return true;
   }
 
  private:
@@ -116,10 +115,10 @@ void ShowLayerSetupDialog() {
   const bool crosshair = IsCrosshairShown();
   HideCrosshair();
   LayerDialog dialog;
-  const bool changed = dialog.Run() == ButtonOk && dialog.Apply();
-  if (changed) {
+  if (dialog.Run() == ButtonOk) {
+    const bool changed = dialog.Apply();
     LeaveHiddenLayer();
-    SendCommand(redrawScreen);
+    if (changed) SendCommand(redrawScreen);
   }
   if (crosshair) ShowCrosshair();
 }

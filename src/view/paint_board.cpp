@@ -70,7 +70,8 @@ void PaintPadPlanes(const Pads& pads) {
 
 // Those that can show in the paint rectangle, on whatever layer they appear.
 void AddVisiblePad(Pads& pads, const Pad* pad) {
-  const std::int64_t size = std::int64_t(GetPadMaxSizeX(pad)) + GetPadMaxSizeY(pad);
+  const std::int64_t size =
+      std::max(std::int64_t(GetPadMaxSizeX(pad)) + GetPadMaxSizeY(pad), std::int64_t(pad->HoleSize));
   const std::int64_t rings = std::int64_t(std::max({pad->SolderMaskExpansion, pad->PasteMaskExpansion, 0})) +
                              std::max(pad->PlaneClearance, 0) + std::max(pad->ReliefAirGap, 0);
   if (MeetsPaintRect(pad->X, pad->Y, size / 2 + rings + Mil(1) + ErrorMargin(pad, maxCoordinate))) pads.push_back(pad);
@@ -202,16 +203,18 @@ void PaintComponents() {
   RegionIterator near;
   SetRegionIteratorRect(near, paint.X1, paint.Y1, paint.X2, paint.Y2, TopLayer, MultiLayer);
   const auto sort = [&](Component* component) {
-    if (!MeetsPaintRect(GetOwnBox(component))) return ForEachShownText(component, DrawString);
     (GetComponentLayer(component) == current ? onTop : visible).push_back(component);
   };
   ForEachComponentInRegion(sort, near);
   visible.insert(visible.end(), onTop.begin(), onTop.end());
-  for (const Component* component : visible) {
-    if (OperationAborted) return;
-    PaintComponentBody(component, NormalMode);
+  // Of some only a text is near. It takes its turn all the same, so that a part of the board looks like the whole.
+  std::erase_if(visible, [](const Component* component) {
+    if (OperationAborted) return true;
+    const bool meets = MeetsPaintRect(GetOwnBox(component));
+    if (meets) PaintComponentBody(component, NormalMode);
     ForEachShownText(component, DrawString);
-  }
+    return !meets;
+  });
   PaintComponentPads(visible);
 }
 

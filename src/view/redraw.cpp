@@ -42,7 +42,8 @@ void Invalidate(const Pad* pad) {
 }
 
 void Invalidate(const Via* via) {
-  InvalidateWorldBox({via->X, via->Y, via->X, via->Y}, GetDesignRuleSettings().ViaClearance + HalfOf(via->Diameter));
+  InvalidateWorldBox({via->X, via->Y, via->X, via->Y},
+                     GetDesignRuleSettings().ViaClearance + HalfOf(std::max(via->Diameter, via->HoleSize)));
 }
 
 void Invalidate(const Connection* connection) {

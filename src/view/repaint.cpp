@@ -107,11 +107,16 @@ void ZoomAtPointerAndRedraw() {
   RedrawWholeView();
 }
 
-void RedrawOldPicture() {
-  const BoardWindow* window = ViewWindow();
-  if (!window) return;
-  const auto look = looks.find(window->GetNumber());
-  if (look != looks.end() && !(look->second == PresentLook())) RedrawWholeView();
+void RedrawOldPictures() {
+  const Look present = PresentLook();
+  for (BoardWindow* window : BoardWindow::All()) {
+    const auto look = looks.find(window->GetNumber());
+    if (look == looks.end() || look->second == present) continue;
+    if (window == ViewWindow())
+      RedrawWholeView();
+    else
+      window->Invalidate();
+  }
 }
 
 }  // namespace kdx

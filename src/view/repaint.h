@@ -17,8 +17,7 @@ void RedrawWholeView();  // at once
 void CentreAndRedraw();
 void ZoomAtPointerAndRedraw();
 
-// Repaints the current board when colours or display options have changed since its picture was made:
-// for a window that is shown or activated.
-void RedrawOldPicture();
+// Repaints the boards whose pictures were made before colours or display options changed: the current one at once.
+void RedrawOldPictures();
 
 }  // namespace kdx

@@ -189,7 +189,12 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   const std::string first = TestPath("a.1.PCB"), second = TestPath("b.PCB");
   for (const std::string& name : {first, second}) ASSERT_TRUE(WriteWholeFile(name, ReadBytes(examplePath)));
   OpenBoardFile(first, {30, 20, 500, 300});
+  BoardWindow* const shown = BoardWindow::Active();
   OpenBoardFile(second);
+  WindowPlace place = shown->GetPlace();
+  place.state = WindowPlace::Maximised;
+  shown->SetPlace(place);
+  Settle();
   SetFramePlace({40, 60, 700, 650});
   WriteDefaultsFile();
   SetFramePlace({0, 30, 800, 700});
@@ -200,7 +205,10 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   ReadDefaultsFile();
   ASSERT_EQ(OpenBoardList.size(), 1u) << "neither the lost board nor the new one that was never saved";
   EXPECT_EQ(GetBoardFileName(), first);
-  EXPECT_EQ(BoardWindow::Active()->GetPlace().x, 30);
+  place = BoardWindow::Active()->GetPlace();
+  EXPECT_EQ(place.state, WindowPlace::Maximised);
+  EXPECT_EQ(place.x, 30) << "where it goes back to";
+  EXPECT_EQ(place.width, 500);
   EXPECT_EQ(GetFramePlace().x, 40);
   EXPECT_EQ(GetFramePlace().height, 650);
 }

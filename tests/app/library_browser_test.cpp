@@ -93,6 +93,23 @@ TEST_F(LibraryBrowserTest, PatternsAreRenamedAndDeleted) {
   EXPECT_TRUE(FindLibraryPattern(library, "MINE"));
 }
 
+TEST_F(LibraryBrowserTest, AFullLibraryTakesNewNamesButNoNewPatterns) {
+  for (int i = 1; library->Image.FindFree(); ++i) library->Image.Add("X" + std::to_string(i), 0, "");
+  WriteWholeFile(TestPath("a.LIB"), library->Image.Bytes());
+  Answer("ENTER_UCASE_STR", "mine");
+  ScriptDialog("YES_NO", ButtonYes);
+  Answer("ENTER_UCASE_STR", "other");
+  Answer("ENTER_UCASE_STR", "new");
+  for (int i = 0; i < 2; ++i) ScriptDialog("OK_STOP", ButtonOk);
+  Browse([](Dialog& dialog) {
+    dialog.Choose(Patterns, "DIP14");
+    for (const int button : {321, 778, 320}) dialog.Click(button);
+    dialog.Click(ButtonCancel);
+  });
+  EXPECT_TRUE(FindLibraryPattern(library, "MINE"));
+  EXPECT_FALSE(FindLibraryPattern(library, "DIP14"));
+}
+
 TEST_F(LibraryBrowserTest, PatternsAreEditedOnABoardOfTheirOwn) {
   Board* const first = CurrentBoard;
   Answer("ENTER_UCASE_STR", "mine");

@@ -102,6 +102,10 @@ TEST_F(Unrouting, ARouteOpensWhereATrackIsTaken) {
   RunOneAct(536, 1);
   EXPECT_EQ(End(true), (WorldPoint{200, 400}));
   EXPECT_EQ(Copper(), Pieces{"track 16 600,800 1000,800"});
+  Point(800, 800);
+  RunOneAct(536, 1);
+  EXPECT_FALSE(IsProxyPad(GetConnectionPadA(connection)) || IsProxyPad(GetConnectionPadB(connection)))
+      << "without copper it joins the pads themselves";
 }
 
 TEST_F(Unrouting, OtherTracksAreRefused) {

@@ -88,7 +88,8 @@ TEST_F(MovingComponents, TracksKeepTheirDirectionsAndStayJoined) {
 TEST_F(MovingComponents, WhatStaysHoldsItsTracks) {
   NameComponent(PlaceComponent(Mil(1200), Mil(500), 1), "U2");
   PlaceTrack(Mil(700), Mil(500), Mil(1200), Mil(500));  // from pad to pad
-  PlaceTrack(Mil(500), Mil(500), Mil(500), Mil(300));   // there and back
+  PlaceTrack(Mil(600), Mil(500), Mil(1200), Mil(500), BottomLayer);
+  PlaceTrack(Mil(500), Mil(500), Mil(500), Mil(300));  // there and back
   PlaceTrack(Mil(500), Mil(300), Mil(600), Mil(300));
   PlaceTrack(Mil(600), Mil(300), Mil(600), Mil(500));
   PlaceTrack(Mil(700), Mil(500), Mil(800), Mil(400));
@@ -98,7 +99,20 @@ TEST_F(MovingComponents, WhatStaysHoldsItsTracks) {
   Try(500, 500);
   EXPECT_EQ(Copper(), (Pieces{"arc 800,300 0 to 90", "track 1 500,300 500,600", "track 1 500,300 600,300",
                               "track 1 600,300 600,600", "track 1 700,600 1200,500", "track 1 700,600 800,400",
-                              "track 1 900,100 900,300"}));
+                              "track 1 900,100 900,300", "track 16 600,600 1200,500"}));
+}
+
+TEST_F(MovingComponents, NothingIsTornOff) {
+  PlaceTrack(Mil(700), Mil(500), Mil(1000), Mil(500));  // against the middle of the next one
+  PlaceTrack(Mil(1000), Mil(300), Mil(1000), Mil(800));
+  PlaceTrack(Mil(600), Mil(500), Mil(600), Mil(900));  // to a via that another one only touches
+  PlaceVia(Mil(600), Mil(900));
+  PlaceTrack(Mil(620), Mil(900), Mil(1200), Mil(900), BottomLayer);
+  PlaceTrack(Mil(500), Mil(467), Mil(500), Mil(200));  // touches a pad with its rim
+  Move(540, 540);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 1000,300 1000,800", "track 1 540,200 540,507", "track 1 600,900 640,540",
+                              "track 1 740,540 1000,500", "track 16 620,900 1200,900", "via 600,900"}));
 }
 
 TEST_F(MovingComponents, AnArcAtAPadComesAlongWhole) {

@@ -56,11 +56,14 @@ TEST_F(Moving, ATrackTakesAlongWhatEndsOnIt) {
   PlaceTrack(Mil(400), Mil(400), Mil(400), Mil(800), BottomLayer);  // no via joins it
   PlaceVia(Mil(800), Mil(400));
   PlaceTrack(Mil(800), Mil(100), Mil(800), Mil(400), BottomLayer);
-  PlaceTrack(Mil(800) + 1, Mil(400), Mil(900), Mil(400));  // a unit beside the end
+  PlaceTrack(Mil(800) + 1, Mil(400), Mil(900), Mil(400));                  // a unit beside the end
+  PlaceArc(Mil(800), Mil(500), Mil(100), 270, 360, Mil(10), BottomLayer);  // from the via to 900, 500
+  PlaceTrack(Mil(900), Mil(500), Mil(900), Mil(900), BottomLayer);
   Move(650, 500);
   Try(moveTrack, 600, 400, Way());
-  EXPECT_EQ(Copper(), (Pieces{"track 1 450,500 850,500", "track 1 800,400 900,400", "track 1 850,500 1000,600",
-                              "track 16 400,400 400,800", "track 16 800,100 850,500", "via 850,500"}));
+  EXPECT_EQ(Copper(), (Pieces{"arc 850,600 270 to 360", "track 1 450,500 850,500", "track 1 800,400 900,400",
+                              "track 1 850,500 1000,600", "track 16 400,400 400,800", "track 16 800,100 850,500",
+                              "track 16 900,900 950,600", "via 850,500"}));
   EXPECT_EQ(GetPrimitiveStatus(track), 0);
 }
 

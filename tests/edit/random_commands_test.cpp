@@ -15,6 +15,7 @@
 #include "support/editing.h"
 #include "support/files.h"
 #include "support/random_editor.h"
+#include "view/layer_steps.h"
 
 namespace kdx {
 namespace {
@@ -80,12 +81,33 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
       ZoomToArea(100'000'000, 100'000'000, 140'000'000, 140'000'000);
     }
     SetSnapGrid(Mil(1));
+    ChooseOptions();
     RefreshCommand();
   }
   void TearDown() override {
     TakeUnusedScripts();
     whenScriptFails = complaint_;
     Editing::TearDown();
+  }
+
+  // Another user, another view.
+  void ChooseOptions() {
+    OptionsRecord& o = *Options;
+    for (int* mode : {&o.DisplayModeFills, &o.DisplayModeTracks, &o.DisplayModePads, &o.DisplayModeVias,
+                      &o.DisplayModeStrings, &o.DisplayModeArcs, &o.DisplayModePolygons})
+      *mode = editor.Chance(75) ? DisplayFinal : editor.Chance(70) ? DisplayDraft : DisplayHidden;
+    for (bool* on : {&o.ArcsInTrackEdit, &o.LoopRemoval, &o.ConfirmDelete, &o.NearestComponent, &o.SnapToCentre,
+                     &o.DuplicateDesignatorsAllowed, &o.BlindVias, &o.ArrayCircular, &o.ArrayRotateItems,
+                     &o.TabPopsDialog, &o.MultiLayerInCurrentColour, &o.ShowSpecialStrings})
+      *on = editor.Chance(50);
+    o.ArrayCount = 1 + editor.Below(3);
+    SetDisplayImperial(editor.Chance(50));
+    SetCurrentLayer(1 + editor.Below(layerCount));
+    ShowLayer(GetCurrentLayer());
+    if (editor.Chance(60)) return;
+    const auto [x, y] = ScreenToWorldPoint({editor.Below(600), editor.Below(400)});
+    const Length reach = Mil(100 + editor.Below(800));
+    ZoomToArea(x - reach, y - reach, x + reach, y + reach);
   }
 
   // A point of an object, mostly of the kind that the command is named after.
@@ -139,6 +161,7 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
 
   // Types and chooses in a property dialog, whatever it shows.
   void FillIn(Dialog& dialog) {
+    if (editor.Chance(50)) dialog.Click(501);  // for all that match
     for (int id = 101; id < 400; ++id) {
       if (!dialog.HasControl(id) || !editor.Chance(15)) continue;
       const int entries = int(dialog.GetEntries(id).size());
@@ -149,6 +172,8 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
       else
         dialog.Click(id);
     }
+    for (const int other : {601, 602, 606})  // leads to another dialog
+      if (dialog.HasControl(other) && editor.Chance(20)) return dialog.Click(other);
     dialog.Click(editor.Chance(90) ? ButtonOk : ButtonCancel);
   }
 
@@ -156,7 +181,10 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
   void PrepareAnswers() {
     TakeUnusedScripts();
     for (int i = 0; i < 3; ++i) {
-      if (editor.Chance(80)) ScriptDialog("YES_NO", ButtonYes);
+      const bool yes = editor.Chance(80);
+      ScriptDialog("YES_NO", [=](Dialog& dialog) {  // a check of the board deselects everything without a record
+        dialog.Click(yes && !dialog.GetText(101).ends_with("Clearance Check?") ? ButtonYes : ButtonNo);
+      });
       ScriptDialog("OK_STOP", ButtonOk);
       if (editor.Chance(50)) ScriptMenu("POPUP_TRACK", 1 + editor.Below(8));
       for (const char* name :

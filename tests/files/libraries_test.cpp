@@ -203,6 +203,25 @@ TEST_F(Libraries, NamesAreRemovedRenamedAndReplaced) {
   EXPECT_EQ(CountList(LoadLibraryPattern("B")->Pads), 2);
 }
 
+TEST_F(Libraries, ALibraryOfFullSizeLosesOnlyWhatNoPatternHas) {
+  LibraryImage image;
+  std::string mixed(7 * 32, '\0');  // a pad of the old kind, a text of 40 characters, a pad
+  PutWord(mixed, 0, 3);
+  PutWord(mixed, 2 * 32, 6);
+  PutWord(mixed, 2 * 32 + 24, 40);
+  PutWord(mixed, 5 * 32, 9);  // its last record is missing
+  const std::string large(10'000 * 32, 'x');
+  ASSERT_TRUE(image.Store("mixed", 3, mixed));
+  for (int i = 0; i < 20; ++i) ASSERT_TRUE(image.Store("large", 10'000, large)) << i;
+  for (const char* name : {"2", "3", "4", "5", "6", "7"}) ASSERT_TRUE(image.Store(name, 10'000, large));
+  const std::string before = image.Bytes();
+  EXPECT_FALSE(image.Store("8", 10'000, large));
+  EXPECT_EQ(image.Bytes(), before);
+  EXPECT_TRUE(image.Store("7", 10'000, large)) << "the place of the old one is free";
+  EXPECT_TRUE(image.BodyOf(image.Find("mixed")).starts_with(mixed));
+  EXPECT_TRUE(image.BodyOf(image.Find("3")).starts_with(large));
+}
+
 TEST_F(Libraries, WhatFailsLeavesTheFile) {
   ComponentLibrary* library = Open();
   TestBoard board;

@@ -143,6 +143,23 @@ TEST_F(LibraryConversion, Pcb4) {
   EXPECT_EQ(dip->Vias->Diameter, Mil(50));
 }
 
+TEST_F(LibraryConversion, NamesThatBecomeAlikeHideNoPattern) {
+  std::string bytes(401 * 16, '\0');
+  PutShortText(bytes, 2, 13, "PCB 4 LIBRARY");
+  size_t entry = 16;
+  for (const char* name : {"RESISTOR-0.25", "RESISTOR-0.24", "dip8", "DIP8"}) {
+    PutShortText(bytes, entry + 2, 13, name);
+    PutWord(bytes, entry + 16 + 2, 1);
+    PutWord(bytes, entry + 16 + 4, 401);
+    entry += 32;
+  }
+  ComponentLibrary* library = Open(bytes + Bytes({11, 5, 0, 0, 0, 0, 100, 0, 0, 0, 8}));
+  ASSERT_TRUE(library);
+  std::string names;
+  for (int i = 1; library->Image.IsUsed(i); ++i) names += library->Image.NameOf(i) + ' ';
+  EXPECT_EQ(names, "RESISTOR-0.2 RESISTOR-0_2 dip8 DIP8 ");
+}
+
 TEST_F(LibraryConversion, APatternThatIsCutOffCostsNoOther) {
   WriteWholeFile(TestPath("old.lib"), Format10Library().substr(0, (501 + 9) * 16));
   ScriptDialog("OK_STOP", ButtonOk);

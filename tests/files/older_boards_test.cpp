@@ -52,6 +52,16 @@ TEST_F(OlderBoards, AQuillbayBoardIsReadAndWrittenAgain) {
     EXPECT_NE(written.find(part), std::string::npos) << part << written;
 }
 
+// As those of a shield or a switch.
+TEST_F(OlderBoards, PadsOfOneNameKeepTheirNets) {
+  ASSERT_TRUE(
+      Load("PCB FILE 4\r\nCOMP\r\nSW1\r\nSW\r\n\r\n1 1 60 0 6 7\r\n1 1 60 0 6 99\r\n100 100 1 0 1\r\n"
+           "CP\r\n100 100 60 60 1 30 1 13\r\n1\r\nCP\r\n300 100 60 60 1 30 1 13\r\n1\r\nENDCOMP\r\n"
+           "NETDEF\r\nA\r\n1\r\n(\r\nSW1-1\r\nSW1-1\r\n)\r\n{\r\n1 2 0\r\n}\r\n"));
+  for (Pad* pad = First()->Pads; pad; AdvancePad(pad)) EXPECT_EQ(pad->Net, CurrentBoard->Nets);
+  EXPECT_TRUE(CurrentBoard->Nets && CurrentBoard->Nets->Connections);
+}
+
 // The node that isn't there keeps its number, and two quadrants that face each other are two arcs.
 TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
   ASSERT_TRUE(
@@ -76,7 +86,7 @@ TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
 struct OldRecord {
   std::string bytes;
   OldRecord(char letter, size_t size, int layer = TopLayer) : bytes(size, '\0') {
-    PutWord(bytes, 8, layer);
+    if (letter != '?') PutWord(bytes, 8, layer);
     letter_ = letter;
   }
   OldRecord& Words(size_t at, std::initializer_list<int> values) {
@@ -123,8 +133,19 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
   PutLong(connection, 7, 2);
   connection[15] = RoutedFlag;
   bytes += connection;
+  OldRecord settings('?', 66);
+  settings.Words(0, {500, 600, 700, 800}).Words(12, {50, 100, 40, 20, BottomLayer});
+  PutByte(settings.bytes, 9, 1);
+  PutByte(settings.bytes, 23 + BottomLayer, 1);
+  bytes += std::string(settings) + '\0';
 
   ASSERT_TRUE(Load(bytes));
+  EXPECT_EQ(GetOriginY(), Mil(600));
+  EXPECT_EQ(GetLocationX(), Mil(700));
+  EXPECT_EQ(GetVisibleGrid1(), Mil(100));
+  EXPECT_EQ(GetSnapGrid(), Mil(20));
+  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+  EXPECT_TRUE(IsLayerVisible(BottomLayer) && !IsLayerVisible(TopLayer));
   const Component* part = First();
   ASSERT_TRUE(part);
   EXPECT_EQ(part->Pattern, "LONGPATTERN1");

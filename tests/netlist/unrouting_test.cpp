@@ -73,6 +73,15 @@ TEST_F(Routed, AConnectionLosesItsOwnCopperOnly) {
   EXPECT_EQ(GetConnectionPadA(first), leftPad);
 }
 
+TEST_F(Routed, AViaThatAnotherRouteNeedsStaysWithIt) {
+  For(other, PlaceTrack(Mil(2000), Mil(1000), Mil(2000), Mil(1200)));
+  For(other, PlaceTrack(Mil(2000), Mil(1000), Mil(2000), Mil(800), BottomLayer));
+  RunUndoable([&] { UnrouteConnection(first); });
+  std::vector<Connection*> owners;
+  ForEachVia([&](Via* via) { owners.push_back(via->Connection); });
+  EXPECT_EQ(owners, std::vector<Connection*>{other});
+}
+
 TEST_F(Routed, ANetKeepsItsPourAndItsNodes) {
   RunUndoable([&] { UnrouteNet(net); });
   EXPECT_EQ(Tracks(), 1);

@@ -51,7 +51,7 @@ TEST_F(DrillFiles, MillimetresHaveThreeDigitsOnEachSideOfThePoint) {
   Drill(2000, 1000, 39.37);
   Drill(0, 1000, 39.37);
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
-  EXPECT_EQ(File("TXT"), "M71\nM48\nMETRIC,LZ\nT1F00S00C0.991\n%\nT01\nX-0254Y0\nX0254\nM30\n");
+  EXPECT_EQ(File("TXT"), "M48\nMETRIC,LZ\nM71\nT1F00S00C0.991\n%\nT01\nX-0254Y0\nX0254\nM30\n");
   Drill(42000, 1000, 39.37);  // more than a metre away
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_EQ(File("TXT").substr(0, 16), "M72\nM48\nINCH,LZ\n");

@@ -99,6 +99,23 @@ TEST_F(Films, AreMirroredWithinTheBoard) {
   EXPECT_NE(Drawn("GTP").find("X3000Y1500D02*"), std::string::npos) << "the film of the paste alone has the free pads";
 }
 
+TEST_F(Films, CountFromTheOriginAsDrillFilesDo) {
+  SetOrigin(Mil(1000), Mil(1500));
+  PlacePad(Mil(1500), Mil(1250));
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTL").find("X500Y-250D02*\nD03*"), std::string::npos) << Drawn("GTL");
+}
+
+TEST_F(Films, AreDrawnWithoutOctagonalApertures) {
+  Pad* pad = PlacePad(Mil(1000), Mil(1000));
+  pad->TopShape = OctagonalShape;
+  pad->TopSizeX = pad->TopSizeY = Mil(300);  // larger than any aperture
+  PlaceTrack(Mil(1500), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(50));
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  const std::string drawn = Drawn("GTL"), code = drawn.substr(0, drawn.find('*'));
+  EXPECT_NE(ReadBytes(TestPath("f.GTL")).find("%AD" + code + "C,0.050000"), std::string::npos) << drawn;
+}
+
 TEST_F(Films, ShareAPanel) {
   settings.Panelize = true;
   settings.FilmBorder = Mil(1000);

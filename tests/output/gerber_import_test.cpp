@@ -68,6 +68,7 @@ using Records = std::vector<std::string>;
 }  // namespace
 
 TEST_F(GerberImport, ReadsBackWhatWasWritten) {
+  SetOrigin(Mil(2000), Mil(500));
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1500), TopLayer, Mil(12));
   PlaceArc(Mil(3000), Mil(3000), Mil(500), 0, 360, Mil(10));
   PlaceArc(Mil(3000), Mil(3000), Mil(300), 270, 90, Mil(10));
@@ -115,6 +116,7 @@ TEST_F(GerberImport, ReadsBackWhatWasWritten) {
   }
 
   const TestBoard other;
+  SetOrigin(Mil(2000), Mil(500));
   ReadGerberFiles(TestPath("f.1.GTL"), [] { EXPECT_FALSE(On(TopLayer).empty()); });
   EXPECT_EQ(On(TopLayer), expected);
 }
@@ -182,7 +184,10 @@ TEST_F(GerberImport, SurvivesDamage) {
       "%FSLAX99Y99*%\n%MOMM*%\n%AMTHD1*\n7,0,0,9e99,-5,nan,45*\n%\n%ADD10THD1*%\n%ADD11C,1e999*%\n%ADD99999C,1*%\n%AD*%"
       "\n"
       "%ADD12R,-5*%\nD10*\nX99999999999999999999Y-99999999999999999999D03*\nD11*\nX1Y1D01*\nG75*\n"
-      "G02X-999999999999Y999999999999I-999999999999J999999999999D01*\nD12*\nXYD01*\nD*\nG*\n%\n*%*\nM02*\n";
+      "G02X-999999999999Y999999999999I-999999999999J999999999999D01*\nD12*\nXYD01*\nD*\nG*\n%\n*%*\n"
+      "%AMQ*$3=$1x(2-$2)/0*4,1,9,0,0,$1,0,1,$3x1e9*5,1,8,0,0,1,45*20,1,9e99,0,0,$9,1,0*((((1,1,2*%\n%ADD13Q,1X2*%\n"
+      "D13*\nX1Y1D03*\nG36*\nX0Y0D02*\nX9000000000Y0D01*\nG03X9000000000Y9000000000I0J4500000000D01*\n"
+      "X99999999999Y-5D01*\nG37*\nM02*\n";
   for (std::size_t end = 0; end <= film.size(); end += 3) {
     Read(film.substr(0, end));
     std::string changed = film;

@@ -139,8 +139,57 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
     trial.RipUp(routes[1]);
     EXPECT_EQ(countVias(), 0);
   }
+  route(routes[1]);
+  SetConnectionRouted(routes[1], MazePass);
+  const BoardImage before = TakeBoardImage();
+  BeginUndoGroup("Route");
+  {
+    const ValueScope<bool> recording(UndoRecordingOn, true);
+    const TrialRecordingScope trials;
+    RouteTrial trial;
+    trial.RipUp(routes[0]);
+    trial.Accept();
+  }
+  EXPECT_NE(CompareBoards(before, TakeBoardImage()), "");
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   cellMap.Free();
   obstacleTable.Free();
+}
+
+// Walls on the top layer leave no other way than down to another layer.
+struct WalledIn : CrossedRows {
+  WalledIn(Length left, Length right, Length reach) : CrossedRows(0) {
+    DesignRuleSettings& rules = GetDesignRuleSettings();
+    rules.TrackClearance = rules.ViaClearance = rules.PadClearance = Mil(5);
+    for (const Length y : {Mil(1000) - reach, Mil(1000) + reach}) PlaceTrack(left - reach, y, right + reach, y);
+    for (const Length x : {left - reach, right + reach}) PlaceTrack(x, Mil(1000) - reach, x, Mil(1000) + reach);
+  }
+};
+
+TEST(AutoRoute, ARouteMayChangeItsLayerRightAtAnOpenEnd) {
+  const WalledIn board(Mil(1000), Mil(2000), Mil(46));
+  Pad* pad = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer);
+  Net* net = PlaceNet("N", {pad, PlacePad(Mil(3000), Mil(1000), nullptr, BottomLayer)});
+  Track* begun = PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000));
+  SetNet(begun, net);
+  SetCopperConnection(begun, net->Connections);
+  MoveConnectionEndTo(Mil(2000), Mil(1000), TopLayer, net, net->Connections, true);
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
+TEST(AutoRoute, NoBlindViaStandsOnASurfacePad) {
+  const WalledIn board(Mil(1000), Mil(1000), Mil(46));
+  RouterSettings& settings = GetRouterSettings();
+  settings.ViaType = 1;
+  settings.BlindBuriedVias = true;
+  settings.LayerDirection[2] = 3;
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer), PlacePad(Mil(3000), Mil(1000))});
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 1);
+  ExpectSoundRoutes();
 }
 
 TEST(AutoRoute, LockedTracksStayWhereTheyAre) {

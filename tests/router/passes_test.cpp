@@ -93,6 +93,28 @@ TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
   ExpectSoundRoutes();
 }
 
+TEST(Passes, PreRouteOfOneNetIsOneStepForUndo) {
+  const PatternBoard board;
+  GetRouterSettings().PassPreRoute = true;
+  Net* net = PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
+  Net* other = PlaceNet("M", {PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(3000), Mil(2000))});
+  Track* track = PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000));
+  SetNet(track, other);
+  SetCopperConnection(track, other->Connections);
+  const BoardImage before = TakeBoardImage();
+  BeginUndoGroup("Route");
+  {
+    const ValueScope<bool> recording(UndoRecordingOn, true);
+    routeRun.Filter.Net = net;
+    AutoRouteAll();
+    routeRun.Filter = {};
+  }
+  EXPECT_EQ(track->Net, net);
+  EXPECT_EQ(CountOpenConnections(), 1);
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+}
+
 TEST(Passes, FanoutTakesPadsToVias) {
   const PatternBoard board;
   GetRouterSettings().PassSmdFanout = true;
@@ -149,6 +171,30 @@ TEST(Passes, MitreTakesRightAnglesOut) {
     EXPECT_EQ(CountOpenConnections(), 0);
     ExpectSoundRoutes();
   }
+}
+
+// A track laid by hand ends on the way that a mitre would cut off.
+TEST(Passes, MitreLeavesWhatOthersEndOn) {
+  const PatternBoard board;
+  RouterSettings& settings = GetRouterSettings();
+  settings.PassLineProbe = settings.PassMitre = true;
+  settings.LayerDirection = {};
+  settings.LayerDirection[TopLayer] = 3;
+  settings.UseArcs = false;
+  settings.ArcRadius = Mil(50);
+  Net* net =
+      PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(3000)), PlacePad(Mil(2900), Mil(500))});
+  Track* track = PlaceTrack(Mil(2900), Mil(500), Mil(2900), Mil(1000));
+  track->UserPlaced = true;
+  SetNet(track, net);
+  SetCopperConnection(track, net->Connections);
+  MarkConnectionRouted(net->Connections, 0);
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  int slanting = 0;
+  ForEachTrack([&](Track* piece) { slanting += piece->X1 != piece->X2 && piece->Y1 != piece->Y2; });
+  EXPECT_EQ(slanting, 1);
+  ExpectSoundRoutes();
 }
 
 }  // namespace

@@ -345,10 +345,10 @@ TEST_F(BoardWindowTest, OldPicturesAreRepainted) {
   const Colour background = GetLayerColour(BackgroundLayer);
   SetLayerColour(BackgroundLayer, Rgb(40, 40, 40));
   EXPECT_EQ(Pixels(), before);
-  RedrawOldPicture();
+  RedrawOldPictures();
   EXPECT_EQ(window->GetCanvas().GetPixel(0, 0), Rgb(40, 40, 40));
   SetLayerColour(BackgroundLayer, background);
-  RedrawOldPicture();
+  RedrawOldPictures();
   EXPECT_EQ(Pixels(), before);
 }
 

@@ -36,6 +36,10 @@ struct Sampler : TestBoard {
     NameComponent(component, "U1");
     Component* other = PlaceComponent(Mil(1500), Mil(400), 4);
     ComputeComponentBox(other);
+    Component* crossed = PlaceComponent(Mil(450), Mil(1300), 1);
+    AddOwnedTrack(PlaceTrack(Mil(290), Mil(1130), Mil(450), Mil(1300), TopOverlayLayer), crossed);  // over a text of U1
+    ComputeComponentBox(crossed);
+    SelectComponentWithMembers(crossed);
     PlaceNet("CLOCK", {FirstComponentPad(component), FirstComponentPad(other)});
 
     const Length y = Mil(1500);

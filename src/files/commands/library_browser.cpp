@@ -106,6 +106,7 @@ class LibraryBrowser : public TProgramDialog {
     if (ListLibraryPatterns(state_.library))
       for (int i = 1; i <= GetInfoLineCount(); ++i) names.push_back(GetInfoLine(i));
     SetEntries(PatternList, names);
+    if (std::exchange(shown_, state_.library) != state_.library) SetChoice(PatternList, 0);  // from the top
     const auto chosen = std::find(names.begin(), names.end(), state_.pattern);
     SetChoice(PatternList, chosen == names.end() ? -1 : static_cast<int>(chosen - names.begin()));
     ShowPattern();
@@ -145,12 +146,13 @@ class LibraryBrowser : public TProgramDialog {
   }
 
   void NewPattern() {
-    if (state_.library && AskNewPatternName(state_.library, newName)) End(NewButton);
+    if (AskNewPatternName(state_.library, newName) && HasPlaceFor(state_.library, newName)) End(NewButton);
   }
 
   void EditPatternAs() {
     newName = state_.pattern;
-    if (!newName.empty() && AskChangedPatternName(state_.library, newName)) End(EditAsButton);
+    if (newName.empty() || !AskChangedPatternName(state_.library, newName)) return;
+    if (HasPlaceFor(state_.library, newName)) End(EditAsButton);
   }
 
   void RenamePattern() {
@@ -175,7 +177,7 @@ class LibraryBrowser : public TProgramDialog {
     const BusyCursor busy;
     const AbortAside aside;
     BeginUndoGroup("Place Library");
-    for (int i = 1; i <= GetInfoLineCount(); ++i) {
+    for (int i = 1; i <= GetInfoLineCount() && !OperationAborted; ++i) {
       const std::string name = GetInfoLine(i);
       if (std::optional<PatternLists> pattern = ReadPatternFromLibrary(state_.library, name))
         BuildComponent(name, name, "", std::move(*pattern), Mil(1000), Mil(1000));
@@ -201,6 +203,7 @@ class LibraryBrowser : public TProgramDialog {
   }
 
   BrowserState& state_;
+  const ComponentLibrary* shown_ = nullptr;  // whose patterns are listed
   PatternPreview preview_;
 };
 

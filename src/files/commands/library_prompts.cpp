@@ -18,10 +18,6 @@ bool AskPatternName(ComponentLibrary* library, std::string& name) {
     if (!AskNewLibraryComponentName(answer) || answer.empty()) return false;
     taken = FindLibraryPattern(library, answer);
   } while (taken && taken != own && !AskReplaceComponent());
-  if (!taken && !library->Image.FindFree()) {
-    ShowLibraryFullMessage();
-    return false;
-  }
   name = answer;
   return true;
 }
@@ -34,6 +30,12 @@ bool AskNewPatternName(ComponentLibrary* library, std::string& name) {
 }
 
 bool AskChangedPatternName(ComponentLibrary* library, std::string& name) { return AskPatternName(library, name); }
+
+bool HasPlaceFor(ComponentLibrary* library, std::string_view name) {
+  const bool hasPlace = FindLibraryPattern(library, name) || library->Image.FindFree();
+  if (!hasPlace) ShowLibraryFullMessage();
+  return hasPlace;
+}
 
 void CreateLibrary() {
   std::string name;

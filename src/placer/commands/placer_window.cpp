@@ -66,11 +66,15 @@ std::vector<std::string> PlacerWindow::Lines() const {
   const auto& [connections, crowding, leaders, overlaps] = Placer.Cost();
   const double total = connections + crowding + leaders + overlaps;
   const auto number = [](double value) { return FormatFixed(value, 1); };
+  const StatisticalPlacer::Counters& run = Placer.Counts();
   const int percent = Placer.Level() * 100 / StatisticalPlacer::levels;
   return {" Cost=" + number(total) + "  CL=" + number(connections) + "  DN=" + number(crowding) +
               "  IR=" + number(leaders) + "  OL=" + number(overlaps),
-          " Main Cycle>  Itns=" + LongToStr(Placer.Level()) + "  Tmp=" + number(Placer.Temperature()),
-          "      Optimization: " + LongToStr(percent) + "%      Moves: " + LongToStr(Placer.Moves()) + "  " +
+          " Main Cycle>  Itns=" + LongToStr(run.Moves) + "  SMs=" + LongToStr(run.Accepted) +
+              "  NOvL=" + LongToStr(Placer.CountOverlaps()) + "  Tmp=" + number(Placer.Temperature()) +
+              "   Equ. Cycle>  Itns=" + LongToStr(run.LevelMoves) + "  SMs=" + LongToStr(run.LevelAccepted) +
+              "  ChCst=" + number(run.Change) + "  Prob=" + FormatFixed(run.Probability, 2),
+          "      Optimization: " + LongToStr(percent) + "%      Moves: " + LongToStr(run.Moves) + "  " +
               LongToStr(std::lround(Seconds)) + " s"};
 }
 
@@ -246,7 +250,10 @@ void ReoptimizePlacementCommand() {
   if (!placer) return;
   const BusyCursor busy;
   const ProgressPhase phase("Auto Place");
-  placer->Placer.Reoptimize();
+  placer->Placer.Reoptimize([] {
+    PumpMessages();
+    return !OperationAborted;
+  });
   placer->Refresh();
 }
 

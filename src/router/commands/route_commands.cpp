@@ -1,6 +1,8 @@
 // route_commands.cpp: the commands that choose what the autorouter works on.
 #include "router/commands/route_commands.h"
 
+#include <algorithm>
+
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
@@ -138,10 +140,15 @@ void RouteConnectionCommand() {
 
 namespace {
 
-// Asks until a pad is hit; null on Escape.
-Pad* PickPad() {
+bool MayJoin(const Pad* a, const Pad* b) {
+  if (a == b) return false;
+  return !a || !GetNetOnBoard(a) || !GetNetOnBoard(b) || GetNetOnBoard(a) == GetNetOnBoard(b);
+}
+
+// Asks until a pad is hit that may be joined to `first`; null on Escape.
+Pad* PickPad(const Pad* first = nullptr) {
   while (PromptSelectPad()) {
-    if (PickedPad) return PickedPad;
+    if (PickedPad && MayJoin(first, PickedPad)) return PickedPad;
     Beep();
   }
   return nullptr;
@@ -160,19 +167,13 @@ std::vector<Pad> FindJoinedPads(Pad* pad) {
   return pads;
 }
 
-void LoadEnds(const Pad& a, const Pad& b) {
-  ConnectionEnds& ends = connectionEnds;
-  ends = {a.Net, a.X, a.Y, b.X, b.Y, a.Layer, b.Layer, {}, {}};
-  for (int layer = TopLayer; layer <= BottomLayer; ++layer)
-    for (const int end : {0, 1}) {
-      ends.EndSizeX[end][layer] = GetPadSizeXOnLayer(end ? &b : &a, layer);
-      ends.EndSizeY[end][layer] = GetPadSizeYOnLayer(end ? &b : &a, layer);
-    }
-}
-
 // From any pad joined to the first one to any joined to the second.
 void RouteBetween(Pad* first, Pad* second) {
   const std::vector<Pad> starts = FindJoinedPads(first), targets = FindJoinedPads(second);
+  const auto isSecond = [&](const Pad& pad) {
+    return pad.X == second->X && pad.Y == second->Y && pad.Layer == second->Layer;
+  };
+  if (std::any_of(starts.begin(), starts.end(), isSecond)) return;  // copper joins them already
   const CurrentNetScope net;
   SetCurrentNet(GetNetOnBoard(first) ? GetNetOnBoard(first) : GetNetOnBoard(second));
   SelectPad(first);  // pads without a net are no obstacles either
@@ -180,7 +181,7 @@ void RouteBetween(Pad* first, Pad* second) {
   for (const Pad& start : starts)
     for (const Pad& target : targets) {
       if (OperationAborted) return;
-      LoadEnds(start, target);
+      LoadRouteEnds(start, target);
       RouteConnectionOnLayerPairs();
       if (routeRun.Routed) return;
     }
@@ -196,7 +197,7 @@ void RoutePadToPadCommand() {
   while (Pad* const first = PickPad()) {
     SelectPad(first);
     RedrawRecord(first);
-    Pad* const second = PickPad();
+    Pad* const second = PickPad(first);
     if (!second) break;
     BeginUndoGroup("Route " + NameOf(first) + " to " + NameOf(second));
     const BusyCursor busy;
