@@ -377,12 +377,12 @@ bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
   }
   level_ = levels;
   RemoveOverlaps();
-  return Refine(afterMove, true);
+  return Refine(afterMove, 1);
 }
 
-bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, false); }
+bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, 0); }
 
-bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool boldly) {
+bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, int schedules) {
   std::vector<PlacedUnit> units;
   int nets = int(nets_.size());
   for (const Part& part : parts_) {
@@ -405,7 +405,7 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool bold
   }
   std::vector<int> turns(parts_.size());
   bool goesOn = true;
-  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, boldly, [&] {
+  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, schedules, [&] {
     for (int n = 0; n < int(units.size()); ++n) {
       const Part& part = parts_[n];
       const PlacedUnit& unit = units[n];

@@ -77,7 +77,7 @@ class StatisticalPlacer {
   };
   bool RunOnce(const std::function<bool()>& afterMove);
   bool RunLevel(const std::function<bool()>& afterMove);
-  bool Refine(const std::function<bool()>& afterMove, bool boldly);
+  bool Refine(const std::function<bool()>& afterMove, int schedules);
   bool TryMove();
   bool Shift(int part);
   bool Swap(int part);
