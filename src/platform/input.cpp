@@ -140,12 +140,14 @@ class Filter : public QObject {
       case QEvent::MouseMove:
         if (!IsBoardView(widget)) KeepPointer(static_cast<QMouseEvent*>(event)->globalPosition());
         return false;
+      case QEvent::Shortcut:  // the letter of a grey menu, too
+        if (heldDepth > 0 && qobject_cast<QMenuBar*>(widget)) return true;
+        [[fallthrough]];
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonRelease:
       case QEvent::MouseButtonDblClick:
       case QEvent::Wheel:
       case QEvent::ContextMenu:
-      case QEvent::Shortcut:
         if (!MustWait(widget) || IsBoardView(widget)) return false;
         if (keepsClicks) keptClicks.push_back({widget, std::unique_ptr<QEvent>(event->clone())});
         return true;
