@@ -22,6 +22,12 @@ void NormalizeArcAngles(Arc* arc) {
   ShapeChanged(arc);
 }
 
+ArcGeometry GeometryOf(const Arc& arc) {
+  ArcGeometry geometry{Real(arc.X), Real(arc.Y), Real(arc.Radius), arc.StartAngle, arc.EndAngle};
+  ComputeArcEndPoints(geometry);
+  return geometry;
+}
+
 Arc CopyArc(const Arc* arc) { return CopyOf(arc); }
 void StoreArc(Arc* arc, const Arc& image) { StorePrimitive(arc, image); }
 

@@ -3,6 +3,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/primitive.h"
+#include "geometry/arcs.h"
 
 namespace kdx {
 
@@ -28,6 +29,8 @@ inline void SetArcPolygon(Arc* arc, Polygon* polygon) { SetField(arc, &Arc::Poly
 
 // Brings the angles into [0, 360] and the end points up to date. Whoever changes an arc on the board runs it.
 void NormalizeArcAngles(Arc* arc);
+
+ArcGeometry GeometryOf(const Arc& arc);  // with its end points
 
 Arc CopyArc(const Arc* arc);
 void StoreArc(Arc* arc, const Arc& image);

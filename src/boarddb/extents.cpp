@@ -266,6 +266,11 @@ void ComputePolygonBox(Polygon* polygon) {
   for (int vertex = 0; vertex <= std::min<int>(polygon->LastVertex, maxVertices - 1); ++vertex) {
     const WorldPoint& point = polygon->Vertices[vertex];
     box = UnionBox(box, {point.X, point.Y, point.X, point.Y});
+    const Arc* const arc = vertex > 0 ? polygon->CornerArcs[vertex] : nullptr;
+    if (!arc) continue;
+    const RealBox bow = GetArcBoundingBox(arc->X, arc->Y, arc->Radius, arc->StartAngle, arc->EndAngle);
+    const auto round = [](Real value) { return ToLength(std::nearbyint(value)); };
+    box = UnionBox(box, {round(bow.X1), round(bow.Y1), round(bow.X2), round(bow.Y2)});
   }
   SetOwnBox(polygon, box);
 }

@@ -1,6 +1,9 @@
 // planes.cpp: finds the polygon of a plane that holds a point.
 #include "clearance/planes.h"
 
+#include <algorithm>
+
+#include "boarddb/arc.h"
 #include "boarddb/polygon.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
@@ -8,17 +11,38 @@
 
 namespace kdx {
 
+namespace {
+
+// Whether the point lies right of the line through an edge, or above a horizontal one.
+bool IsBeyond(Real x, Real y, WorldPoint a, WorldPoint b) {
+  if (a.Y == b.Y) return y > a.Y;
+  if (a.Y > b.Y) std::swap(a, b);
+  return a.X + (y - a.Y) * (Real(b.X) - a.X) / (Real(b.Y) - a.Y) < x;
+}
+
+// Whether the point lies between an arc and its chord.
+bool IsInBow(Length x, Length y, const Arc& arc, WorldPoint a, WorldPoint b) {
+  if (Distance(x, y, arc.X, arc.Y) >= arc.Radius) return false;
+  const Real end = arc.EndAngle > arc.StartAngle ? arc.EndAngle : arc.EndAngle + 360;
+  const Point middle = PointOnCircle(arc.X, arc.Y, arc.Radius, (arc.StartAngle + end) / 2);
+  return a == b || IsBeyond(x, y, a, b) == IsBeyond(middle.X, middle.Y, a, b);
+}
+
+}  // namespace
+
 bool PointInPolygonOutline(Length x, Length y, const Polygon* polygon) {
   if (!polygon) return false;
   bool inside = false;
   const int last = std::min<int>(polygon->LastVertex, maxVertices - 1);
   for (int i = 1; i <= last; ++i) {
-    WorldPoint a = polygon->Vertices[i - 1], b = polygon->Vertices[i];
-    if (PointToSegmentDistance(x, y, a.X, a.Y, b.X, b.Y) < 1) return true;
-    if (a.Y > b.Y) std::swap(a, b);
-    if (y <= a.Y || y > b.Y) continue;
-    const Real edgeX = a.X + (Real(y) - a.Y) * (Real(b.X) - a.X) / (Real(b.Y) - a.Y);
-    if (edgeX < x) inside = !inside;
+    const WorldPoint a = polygon->Vertices[i - 1], b = polygon->Vertices[i];
+    if (const Arc* arc = polygon->CornerArcs[i]) {
+      if (PointToArcDistance(x, y, GeometryOf(*arc)) < 1) return true;
+      if (IsInBow(x, y, *arc, a, b)) inside = !inside;
+    } else if (PointToSegmentDistance(x, y, a.X, a.Y, b.X, b.Y) < 1) {
+      return true;
+    }
+    if (y > std::min(a.Y, b.Y) && y <= std::max(a.Y, b.Y) && IsBeyond(x, y, a, b)) inside = !inside;
   }
   return inside;
 }

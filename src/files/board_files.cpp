@@ -69,7 +69,7 @@ std::string SavedBoardFileName(const std::string& fileName) {
   const bool hasDirectory = fileName.find('/') != std::string::npos;
   const std::string path = hasDirectory ? fileName : GetFileDialogDirectory() + fileName;
   // Of a.pcb and a.PCB in one directory, each is saved as itself.
-  if (UpperCase(SplitFileName(path).extension) == ".PCB" && FileExists(path)) return path;
+  if (UpperCase(SplitFileName(path).extension) == ".PCB") return FileExists(path) ? path : ExistingSpelling(path);
   return ExistingSpelling(ReplaceExtension(path, "PCB"));
 }
 

@@ -22,7 +22,7 @@ namespace kdx {
 
 namespace {
 
-using PadPair = std::pair<Pad*, Pad*>;  // an old one on a net, and the one that takes its nodes
+using PadPair = std::pair<Pad*, Pad*>;  // an old one on a net, and the one that takes its place there
 
 std::vector<Record*> MembersOf(const Component* component) {
   std::vector<Record*> members;
@@ -31,11 +31,12 @@ std::vector<Record*> MembersOf(const Component* component) {
   return members;
 }
 
-// Each pad serves one of the old ones. False when one finds none.
+// Each pad serves one of the old ones. False when one with a node finds none; pasted pads name a net and have none.
 bool PairPads(const Component* old, const Component* replacement, std::vector<PadPair>& pairs) {
   bool complete = true;
   for (Pad* pad = old->Pads; pad; AdvancePad(pad)) {
-    if (!FindNodeOfPad(pad)) continue;
+    const bool hasNode = FindNodeOfPad(pad);
+    if (!hasNode && !GetNetOnBoard(pad)) continue;
     const auto isTaken = [&](const Pad* other) {
       return std::any_of(pairs.begin(), pairs.end(), [=](const PadPair& pair) { return pair.second == other; });
     };
@@ -43,7 +44,7 @@ bool PairPads(const Component* old, const Component* replacement, std::vector<Pa
     while (successor && (successor->Name != pad->Name || isTaken(successor))) AdvancePad(successor);
     if (successor)
       pairs.emplace_back(pad, successor);
-    else
+    else if (hasNode)
       complete = false;
   }
   return complete;

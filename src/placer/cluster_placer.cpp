@@ -23,6 +23,7 @@
 #include "common/texts.h"
 #include "common/units.h"
 #include "netlist/net_topology.h"
+#include "placer/board_shape.h"
 #include "placer/free_positions.h"
 #include "placer/placement_refinement.h"
 
@@ -291,6 +292,7 @@ class ClusterPlacer {
   void PlaceAll(std::vector<Parts> groups) {
     for (int layer : {int(TopLayer), int(KeepOutLayer), int(MultiLayer)})
       ForEachFillOnLayer([this](Fill* fill) { obstacles_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2}); }, layer);
+    for (const WorldBox& outside : FindOutsideOfOutline(outline_)) obstacles_.push_back(outside);
     StartOnBoard();
     std::vector<WorldBox> neighbours;
     for (const Part* part : locked_)
@@ -374,18 +376,46 @@ class ClusterPlacer {
   void Refine(const Parts& left) {
     if (OperationAborted) return;
     std::vector<PlacedUnit> units;
+    std::vector<const Part*> parts;
     std::unordered_map<const Part*, bool> taken;
+    std::unordered_map<const Net*, int> nets;
     for (const Part* part : left) taken[part] = true;
     for (const Part& part : parts_)
       if (part.BypassCap) taken[part.BypassCap] = true;
     for (const Part& part : parts_) {
       if (taken[&part]) continue;
+      parts.push_back(&part);
       PlacedUnit& unit = units.emplace_back();
       unit.Movable = !part.Locked;
-      unit.Members.push_back({part.Component, part.Half});
-      if (part.BypassCap) unit.Members.push_back({part.BypassCap->Component, part.BypassCap->Half});
+      unit.At = {part.Component->X, part.Component->Y};
+      for (const Part* member : {&part, static_cast<const Part*>(part.BypassCap)}) {
+        if (!member) continue;
+        const WorldBox box = OwnBox(*member);
+        unit.Boxes.push_back({box.X1 - unit.At.X, box.Y1 - unit.At.Y, box.X2 - unit.At.X, box.Y2 - unit.At.Y});
+        for (const Pad* pad = member->Component->Pads; pad; pad = NextPad(pad))
+          if (const Net* net = GetNetOnBoard(pad))
+            unit.Pins.push_back(
+                {nets.emplace(net, int(nets.size())).first->second, {pad->X - unit.At.X, pad->Y - unit.At.Y}});
+      }
     }
-    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents);
+    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents,
+                    std::clamp(200 / int(units.size() + 1), 1, 4), [] {
+                      PumpMessages();
+                      return !OperationAborted;
+                    });
+    for (std::size_t i = 0; i < units.size(); ++i)
+      if (units[i].Movable) MoveUnit(*parts[i], units[i]);
+  }
+
+  static void MoveUnit(const Part& part, const PlacedUnit& unit) {
+    const WorldPoint from{part.Component->X, part.Component->Y};
+    for (const Part* member : {&part, static_cast<const Part*>(part.BypassCap)}) {
+      if (!member) continue;
+      Component* const component = member->Component;
+      if (unit.Turn) RotateComponentBy(component, 90 * unit.Turn, from.X, from.Y, false);
+      MoveComponentTo(component, component->X + unit.At.X - from.X, component->Y + unit.At.Y - from.Y);
+      ComputeComponentBox(component);
+    }
   }
 
   // What the others do not leave room for.

@@ -7,13 +7,9 @@
 #include <cstdlib>
 #include <limits>
 #include <random>
+#include <tuple>
 #include <unordered_map>
 
-#include "boarddb/extents.h"
-#include "boarddb/lists.h"
-#include "boarddb/primitive.h"
-#include "boarddb/transform.h"
-#include "common/progress.h"
 #include "common/units.h"
 #include "geometry/distances.h"
 
@@ -27,15 +23,10 @@ constexpr int largeNet = 20;  // units: it is everywhere, and counts only for th
 constexpr double leastMoves = 10000, rounds = 60;    // through all units
 constexpr double startHeat = 0.25, endHeat = 0.002;  // inches
 
-struct Pin {
-  int Net;
-  WorldPoint Place;  // about the reference point
-};
+using Pin = PlacedUnit::Pin;
 
 struct Unit {
-  const PlacedUnit* Source;
-  WorldPoint At;
-  int Turn = 0;
+  PlacedUnit& Own;
   bool OnlyLargeNets = false;
   std::array<std::vector<Pin>, quarterTurns> Pins;
   std::array<std::vector<WorldBox>, quarterTurns> Boxes;
@@ -48,16 +39,18 @@ WorldBox Shifted(const WorldBox& b, WorldPoint by) { return {b.X1 + by.X, b.Y1 +
 
 class Refinement {
  public:
-  Refinement(std::span<const PlacedUnit> sources, std::span<const WorldBox> obstacles, const WorldBox& outline,
-             Length grid, bool mayTurn)
+  Refinement(std::span<PlacedUnit> sources, std::span<const WorldBox> obstacles, const WorldBox& outline, Length grid,
+             bool mayTurn)
       : obstacles_(obstacles.begin(), obstacles.end()),
         outline_(outline),
         grid_(grid),
         turns_(mayTurn ? quarterTurns : 1) {
-    for (const PlacedUnit& source : sources) TakeUnit(source);
-    pins_.resize(nets_.size());
+    for (PlacedUnit& source : sources) TakeUnit(source);
     for (int i = 0; i < int(units_.size()); ++i)
-      for (const Pin& pin : units_[i].Pins[0]) pins_[pin.Net].push_back(i);
+      for (const Pin& pin : units_[i].Pins[0]) {
+        if (pin.Net >= int(pins_.size())) pins_.resize(pin.Net + 1);
+        pins_[pin.Net].push_back(i);
+      }
     for (std::vector<int>& owners : pins_) {
       std::sort(owners.begin(), owners.end());
       owners.erase(std::unique(owners.begin(), owners.end()), owners.end());
@@ -66,52 +59,51 @@ class Refinement {
       unit.OnlyLargeNets =
           std::all_of(unit.Pins[0].begin(), unit.Pins[0].end(), [this](const Pin& pin) { return IsLarge(pin.Net); });
     for (int i = 0; i < int(units_.size()); ++i)
-      if (units_[i].Source->Movable && !units_[i].Pins[0].empty()) movable_.push_back(i);
+      if (units_[i].Own.Movable && !units_[i].Pins[0].empty()) movable_.push_back(i);
   }
 
-  // Worse places are taken, too, less and less: that leads out of dead ends.
-  void Run() {
+  void Run(int schedules, FunctionRef<bool()> afterMove) {
     if (movable_.empty()) return;
-    const double moves = std::max(leastMoves, rounds * movable_.size());
-    for (double move = 0; move < moves && !OperationAborted; ++move) {
-      heat_ = startHeat * std::pow(endHeat / startHeat, move / moves) * 1000 * unitsPerMil;
-      const int unit = movable_[random_() % movable_.size()];
-      random_() % 3 ? MoveUnit(unit) : ExchangeUnits(unit, movable_[random_() % movable_.size()]);
-      PumpMessages();
-    }
-    heat_ = 0;
-    for (int pass = 0; pass < 3 && !OperationAborted; ++pass)
-      for (int unit : movable_) MoveUnit(unit);
-  }
-
-  void Apply() const {
-    for (const Unit& unit : units_) {
-      if (!unit.Source->Movable) continue;
-      const Component* const first = unit.Source->Members[0].Component;
-      const WorldPoint from{first->X, first->Y};
-      for (const PlacedUnit::Member& member : unit.Source->Members) {
-        Component* const component = member.Component;
-        if (unit.Turn) RotateComponentBy(component, 90 * unit.Turn, from.X, from.Y, false);
-        MoveComponentTo(component, component->X + unit.At.X - from.X, component->Y + unit.At.Y - from.Y);
-        ComputeComponentBox(component);
+    if (schedules == 0) return (void)RunOnce(0, afterMove);
+    std::vector<std::pair<WorldPoint, int>> best(units_.size());
+    double least = std::numeric_limits<double>::max();
+    for (int i = 0; i < schedules; ++i) {
+      if (!RunOnce(std::max(leastMoves, rounds * movable_.size()), afterMove)) return;
+      double cost = 0;
+      for (int unit : movable_) cost += CostAt(unit, units_[unit].Own.At, units_[unit].Own.Turn, Look(unit));
+      for (std::size_t n = 0; n < units_.size(); ++n) {
+        PlacedUnit& own = units_[n].Own;
+        if (cost < least)
+          best[n] = {own.At, own.Turn};
+        else
+          std::tie(own.At, own.Turn) = best[n];
       }
+      least = std::min(least, cost);
     }
+    afterMove();
   }
 
  private:
-  void TakeUnit(const PlacedUnit& source) {
-    Unit& unit = units_.emplace_back();
-    unit.Source = &source;
-    const Component* const first = source.Members[0].Component;
-    unit.At = {first->X, first->Y};
-    const WorldPoint back{-unit.At.X, -unit.At.Y};
-    for (const PlacedUnit::Member& member : source.Members) {
-      unit.Boxes[0].push_back(Shifted(GrowBox(GetOwnBox(member.Component), member.Margin), back));
-      for (const Pad* pad = member.Component->Pads; pad; pad = NextPad(pad))
-        if (Net* net = GetNetOnBoard(pad))
-          unit.Pins[0].push_back(
-              {nets_.emplace(net, int(nets_.size())).first->second, {pad->X + back.X, pad->Y + back.Y}});
+  bool RunOnce(double moves, FunctionRef<bool()> afterMove) {
+    for (double move = 0; move < moves; ++move) {
+      heat_ = startHeat * std::pow(endHeat / startHeat, move / moves) * 1000 * unitsPerMil;
+      const int unit = movable_[random_() % movable_.size()];
+      random_() % 3 ? MoveUnit(unit) : ExchangeUnits(unit, movable_[random_() % movable_.size()]);
+      if (!afterMove()) return false;
     }
+    heat_ = 0;
+    for (int pass = 0; pass < 3; ++pass)
+      for (int unit : movable_) {
+        MoveUnit(unit);
+        if (!afterMove()) return false;
+      }
+    return true;
+  }
+
+  void TakeUnit(PlacedUnit& source) {
+    Unit& unit = units_.emplace_back(Unit{source});
+    unit.Pins[0] = source.Pins;
+    unit.Boxes[0] = source.Boxes;
     for (int turn = 0; turn < quarterTurns; ++turn) {
       if (turn > 0) {
         for (const Pin& pin : unit.Pins[turn - 1]) unit.Pins[turn].push_back({pin.Net, Turned(pin.Place)});
@@ -140,9 +132,10 @@ class Refinement {
     for (int i = 0; i < int(units_.size()); ++i) {
       if (i == index || i == without) continue;
       const Unit& other = units_[i];
-      if (!BoxesOverlap(around, Shifted(other.Box[other.Turn], other.At))) continue;
-      for (const WorldBox& box : other.Boxes[other.Turn])
-        if (meets(Shifted(box, other.At))) return false;
+      if (unit.Own.Side * other.Own.Side != 0 && unit.Own.Side != other.Own.Side) continue;
+      if (!BoxesOverlap(around, Shifted(other.Box[other.Own.Turn], other.Own.At))) continue;
+      for (const WorldBox& box : other.Boxes[other.Own.Turn])
+        if (meets(Shifted(box, other.Own.At))) return false;
     }
     return true;
   }
@@ -162,8 +155,9 @@ class Refinement {
       for (int owner : pins_[pin.Net]) {
         if (owner == index) continue;
         const Unit& other = units_[owner];
-        for (const Pin& theirs : other.Pins[other.Turn])
-          if (theirs.Net == pin.Net) places.push_back({theirs.Place.X + other.At.X, theirs.Place.Y + other.At.Y});
+        for (const Pin& theirs : other.Pins[other.Own.Turn])
+          if (theirs.Net == pin.Net)
+            places.push_back({theirs.Place.X + other.Own.At.X, theirs.Place.Y + other.Own.At.Y});
       }
     }
     return around;
@@ -201,18 +195,18 @@ class Refinement {
   void MoveUnit(int index) {
     Unit& unit = units_[index];
     const Surroundings around = Look(index);
-    const double present = CostAt(index, unit.At, unit.Turn, around);
+    const double present = CostAt(index, unit.Own.At, unit.Own.Turn, around);
     double best = std::numeric_limits<double>::max();
-    WorldPoint bestAt = unit.At;
-    int bestTurn = unit.Turn;
+    WorldPoint bestAt = unit.Own.At;
+    int bestTurn = unit.Own.Turn;
     const auto offer = [&](WorldPoint at, int turn) {
-      if (at == unit.At && turn == unit.Turn) return;
+      if (at == unit.Own.At && turn == unit.Own.Turn) return;
       const double cost = CostAt(index, at, turn, around, best);
       if (cost < best && Fits(index, at, turn)) best = cost, bestAt = at, bestTurn = turn;
     };
     const WorldPoint wanted = MiddleOf(around);
-    const int firstTurn = turns_ > 1 ? int(random_() % quarterTurns) : unit.Turn;
-    for (int turn : {unit.Turn, firstTurn}) {
+    const int firstTurn = turns_ > 1 ? int(random_() % quarterTurns) : unit.Own.Turn;
+    for (int turn : {unit.Own.Turn, firstTurn}) {
       const WorldBox& box = unit.Box[turn];
       const WorldPoint centred{Snap(wanted.X - box.X1 / 2 - box.X2 / 2), Snap(wanted.Y - box.Y1 / 2 - box.Y2 / 2)};
       for (int x = -3; x <= 3; ++x)
@@ -227,11 +221,11 @@ class Refinement {
           for (Length x : {alongX, SnapUp(r.X1 - box.X1), SnapDown(r.X2 - box.X2)}) offer({x, y}, turn);
       };
       for (int i = 0; i < int(units_.size()); ++i)
-        if (i != index) beside(Shifted(units_[i].Box[units_[i].Turn], units_[i].At));
+        if (i != index) beside(Shifted(units_[i].Box[units_[i].Own.Turn], units_[i].Own.At));
     }
     if (best == std::numeric_limits<double>::max() || !Takes(present - best)) return;
-    unit.At = bestAt;
-    unit.Turn = bestTurn;
+    unit.Own.At = bestAt;
+    unit.Own.Turn = bestTurn;
   }
 
   WorldPoint MiddleOf(const Surroundings& around) const {
@@ -253,24 +247,24 @@ class Refinement {
     if (a == b) return;
     Unit &unitA = units_[a], &unitB = units_[b];
     const auto middle = [](const Unit& unit) {
-      const WorldBox box = Shifted(unit.Box[unit.Turn], unit.At);
+      const WorldBox box = Shifted(unit.Box[unit.Own.Turn], unit.Own.At);
       return WorldPoint{box.X1 / 2 + box.X2 / 2, box.Y1 / 2 + box.Y2 / 2};
     };
-    const WorldPoint middleA = middle(unitA), middleB = middle(unitB), atA = unitA.At, atB = unitB.At;
+    const WorldPoint middleA = middle(unitA), middleB = middle(unitB), atA = unitA.Own.At, atB = unitB.Own.At;
     const WorldPoint newA{Snap(atA.X + middleB.X - middleA.X), Snap(atA.Y + middleB.Y - middleA.Y)};
     const WorldPoint newB{Snap(atB.X + middleA.X - middleB.X), Snap(atB.Y + middleA.Y - middleB.Y)};
     const auto cost = [&] {
-      return CostAt(a, unitA.At, unitA.Turn, Look(a)) + CostAt(b, unitB.At, unitB.Turn, Look(b));
+      return CostAt(a, unitA.Own.At, unitA.Own.Turn, Look(a)) + CostAt(b, unitB.Own.At, unitB.Own.Turn, Look(b));
     };
-    if (!Fits(a, newA, unitA.Turn, b)) return;
+    if (!Fits(a, newA, unitA.Own.Turn, b)) return;
     const double before = cost();
-    unitA.At = newA;
-    if (Fits(b, newB, unitB.Turn)) {
-      unitB.At = newB;
+    unitA.Own.At = newA;
+    if (Fits(b, newB, unitB.Own.Turn)) {
+      unitB.Own.At = newB;
       if (Takes(before - cost())) return;
     }
-    unitA.At = atA;
-    unitB.At = atB;
+    unitA.Own.At = atA;
+    unitB.Own.At = atB;
   }
 
   const std::vector<WorldBox> obstacles_;
@@ -279,7 +273,6 @@ class Refinement {
   const int turns_;
   std::vector<Unit> units_;
   std::vector<int> movable_;
-  std::unordered_map<const Net*, int> nets_;
   std::vector<std::vector<int>> pins_;  // the units on each net
   std::mt19937 random_;                 // with its own start: the same board gives the same places
   double heat_ = 0;
@@ -287,11 +280,9 @@ class Refinement {
 
 }  // namespace
 
-void RefinePlacement(std::span<const PlacedUnit> units, std::span<const WorldBox> obstacles, const WorldBox& outline,
-                     Length grid, bool mayTurn) {
-  Refinement refinement(units, obstacles, outline, grid, mayTurn);
-  refinement.Run();
-  refinement.Apply();
+void RefinePlacement(std::span<PlacedUnit> units, std::span<const WorldBox> obstacles, const WorldBox& outline,
+                     Length grid, bool mayTurn, int schedules, FunctionRef<bool()> afterMove) {
+  Refinement(units, obstacles, outline, grid, mayTurn).Run(schedules, afterMove);
 }
 
 }  // namespace kdx

@@ -18,7 +18,9 @@
 #include "boarddb/walks.h"
 #include "common/progress.h"
 #include "common/units.h"
+#include "placer/board_shape.h"
 #include "placer/free_positions.h"
+#include "placer/placement_refinement.h"
 
 namespace kdx {
 
@@ -67,6 +69,12 @@ bool StatisticalPlacer::Build() {
   }
 
   const std::set<std::string> power1 = NamesOf(settings.BypassNet1), power2 = NamesOf(settings.BypassNet2);
+  const auto joinsSupplies = [&](Component* component) {
+    const Pad* const pad = FirstComponentPad(component);
+    const Net *const a = GetNetOnBoard(pad), *const b = GetNetOnBoard(NextPad(pad));
+    if (!a || !b) return a == b;
+    return (power1.count(a->Name) && power2.count(b->Name)) || (power2.count(a->Name) && power1.count(b->Name));
+  };
   std::unordered_map<const Net*, int> numbers;
   ForEachNet([&](Net* net) {
     if (net->Nodes && !power1.count(net->Name) && !power2.count(net->Name)) numbers.emplace(net, int(numbers.size()));
@@ -100,6 +108,10 @@ bool StatisticalPlacer::Build() {
       if (net != numbers.end()) nets_[net->second].emplace_back(int(parts_.size()), int(part.Pins.size()) - 1);
     }
     isAnyMovable |= part.IsMovable;
+    part.IsBypassCap = part.IsMovable && pads == 2 &&
+                       std::max(part.Width, part.Height) <= settings.SmallComponentClearance + Mil(500) &&
+                       std::min(part.Width, part.Height) <= settings.SmallComponentClearance + Mil(200) &&
+                       joinsSupplies(component);
     KeepRecord(component);
     parts_.push_back(std::move(part));
   });
@@ -108,16 +120,25 @@ bool StatisticalPlacer::Build() {
         if (fill->X1 != fill->X2 || fill->Y1 != fill->Y2) keepouts_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2});
       },
       KeepOutLayer);
+  for (const WorldBox& outside : FindOutsideOfOutline(area_)) keepouts_.push_back(outside);
   if (settings.GroupComponents) FindLeaders();
   MeasureAll();
   return isAnyMovable && !OperationAborted;
 }
 
-// A small part serves the large one that it has most nets with; among equals the one that serves the fewest.
+// Each large part has one bypass capacitor. Any other small part serves the large one that it has most nets with; among
+// equals the one that serves the fewest.
 void StatisticalPlacer::FindLeaders() {
   std::vector<int> followers(parts_.size());
+  auto cap = parts_.begin();
+  for (std::size_t n = 0; n < parts_.size(); ++n) {
+    if (parts_[n].Pins.size() < largePart || !parts_[n].IsMovable) continue;
+    cap = std::find_if(cap, parts_.end(), [](const Part& part) { return part.IsBypassCap; });
+    if (cap == parts_.end()) break;
+    cap++->Leader = int(n);
+  }
   for (Part& part : parts_) {
-    if (part.Pins.size() >= largePart || !part.IsMovable) continue;
+    if (part.Pins.size() >= largePart || !part.IsMovable || part.Leader >= 0) continue;
     std::map<int, int> shared;
     for (const Pin& pin : part.Pins)
       if (pin.Net >= 0 && nets_[pin.Net].size() < 50)
@@ -129,6 +150,8 @@ void StatisticalPlacer::FindLeaders() {
         part.Leader = other;
     if (part.Leader >= 0) ++followers[part.Leader];
   }
+  for (std::size_t n = 0; n < parts_.size(); ++n)
+    if (parts_[n].Leader >= 0) parts_[parts_[n].Leader].Followers.push_back(int(n));
 }
 
 void StatisticalPlacer::MeasureNet(int net) {
@@ -157,11 +180,15 @@ void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
   }
   cost[1] += sign * crowdingWeight * neighbours;
   cost[3] += sign * overlapWeight * area;
-  if (part.Leader < 0) return;
+  if (part.Leader >= 0) cost[2] += sign * LeaderCost(part);
+  for (int follower : part.Followers) cost[2] += sign * LeaderCost(parts_[follower]);
+}
+
+double StatisticalPlacer::LeaderCost(const Part& part) const {
   const Part& leader = parts_[part.Leader];
   const double dx = std::abs(double(part.X) - leader.X) - (part.Width + leader.Width) / 2;
   const double dy = std::abs(double(part.Y) - leader.Y) - (part.Height + leader.Height) / 2;
-  cost[2] += sign * leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
+  return leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
 }
 
 void StatisticalPlacer::MeasureAll() {
@@ -172,6 +199,7 @@ void StatisticalPlacer::MeasureAll() {
   for (std::size_t net = 0; net < nets_.size(); ++net) MeasureNet(int(net));
   for (std::size_t part = 0; part < parts_.size(); ++part) AddTo(cost_, int(part), 1);
   cost_[1] /= 2;  // each pair was seen from both sides
+  cost_[2] /= 2;
   cost_[3] /= 2;
 }
 
@@ -226,9 +254,12 @@ bool StatisticalPlacer::IsLegal(const Part& part, Length x, Length y, Length wid
 }
 
 bool StatisticalPlacer::Accepts(double delta) {
-  if (delta <= 0 || delta / temperature_ <= 0.012) return true;
-  if (temperature_ / delta <= 0.012) return false;
-  return Uniform() <= std::exp(-delta / temperature_);
+  counts_.Change = delta;
+  counts_.Probability = delta <= 0 || delta / temperature_ <= 0.012 ? 1
+                        : temperature_ / delta <= 0.012             ? 0
+                                                                    : std::exp(-delta / temperature_);
+  if (counts_.Probability == 1) return true;
+  return counts_.Probability > 0 && Uniform() <= counts_.Probability;
 }
 
 bool StatisticalPlacer::Shift(int index) {
@@ -297,50 +328,97 @@ bool StatisticalPlacer::TryMove() {
   return false;
 }
 
-bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove, long mostAccepted) {
-  const long most = 100 * long(parts_.size());
-  long accepted = 0;
-  for (long attempt = 0; attempt <= most && accepted <= mostAccepted; ++attempt) {
+bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove) {
+  const long most = 100 * long(parts_.size()), mostAccepted = 10 * long(parts_.size());
+  counts_.LevelMoves = counts_.LevelAccepted = 0;
+  while (counts_.LevelMoves <= most && counts_.LevelAccepted <= mostAccepted) {
     const double before = Total();
     if (!TryMove()) return afterMove();
-    ++moves_;
-    accepted += Total() != before;
-    if ((moves_ & 15) == 0 && !afterMove()) return false;
+    const bool isAccepted = Total() != before;
+    ++counts_.Moves;
+    ++counts_.LevelMoves;
+    counts_.Accepted += isAccepted;
+    counts_.LevelAccepted += isAccepted;
+    if ((counts_.Moves & 15) == 0 && !afterMove()) return false;
   }
   return true;
 }
 
+int StatisticalPlacer::CountOverlaps() const { return int(std::lround(cost_[1] / crowdingWeight)); }
+
+// A board with few parts is soon done, and what comes out differs much: the best of several runs counts.
 bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
+  start_ = parts_;
+  best_.clear();
+  double least = 0;
+  runs_ = std::clamp(100 / int(parts_.size()), 1, 4);
+  for (run_ = 0; run_ < runs_; ++run_) {
+    parts_ = start_;
+    MeasureAll();
+    if (!RunOnce(afterMove)) return false;
+    if (!best_.empty() && Total() >= least) continue;
+    best_ = parts_;
+    least = Total();
+  }
+  parts_ = best_;
+  MeasureAll();
+  return true;
+}
+
+bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
   temperature_ = startTemperature;
+  window_ = 1;
   for (level_ = 1; level_ <= levels; ++level_) {
-    if (!RunLevel(afterMove, 10 * long(parts_.size()))) return false;
+    if (!RunLevel(afterMove)) return false;
     temperature_ *= coolingFactor;
     const double scale = std::max(std::log10(temperature_) / std::log10(startTemperature), 0.0);
     window_ = scale * scale;
     MeasureAll();  // rounding errors don't add up
   }
   level_ = levels;
-  return Improve(afterMove);
-}
-
-// Once more from a moderate heat on, with time for each step: the rough places are found already.
-bool StatisticalPlacer::Improve(const std::function<bool()>& afterMove) {
-  constexpr int steps = 60;
-  for (int step = 0; step < steps; ++step) {
-    temperature_ = 30 * std::pow(0.92, step);
-    window_ = 0.3 * std::pow(0.94, step);
-    if (!RunLevel(afterMove, 100 * long(parts_.size()))) return false;
-    MeasureAll();
-  }
   RemoveOverlaps();
-  return true;
+  return Refine(afterMove, 1);
 }
 
-void StatisticalPlacer::Reoptimize() {
-  Improve([] {
-    PumpMessages();
-    return !OperationAborted;
+bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, 0); }
+
+bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, int schedules) {
+  std::vector<PlacedUnit> units;
+  int nets = int(nets_.size());
+  for (const Part& part : parts_) {
+    PlacedUnit& unit = units.emplace_back();
+    unit.At = {part.X + part.RefDX, part.Y + part.RefDY};
+    const WorldBox box = part.Box();
+    unit.Boxes = {{box.X1 - unit.At.X, box.Y1 - unit.At.Y, box.X2 - unit.At.X, box.Y2 - unit.At.Y}};
+    unit.Side = part.IsThrough ? 0 : part.IsOnTop ? 1 : 2;
+    unit.Movable = part.IsMovable;
+    for (const Pin& pin : part.Pins)
+      if (pin.Net >= 0) unit.Pins.push_back({pin.Net, {pin.DX - part.RefDX, pin.DY - part.RefDY}});
+  }
+  // What has no connection to its leader is tied to it.
+  for (std::size_t n = 0; n < parts_.size(); ++n) {
+    const Part& part = parts_[n];
+    if (!part.IsBypassCap || part.Leader < 0) continue;
+    const Part& leader = parts_[part.Leader];
+    units[n].Pins.push_back({nets, {-part.RefDX, -part.RefDY}});
+    units[part.Leader].Pins.push_back({nets++, {-leader.RefDX, -leader.RefDY}});
+  }
+  std::vector<int> turns(parts_.size());
+  bool goesOn = true;
+  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, schedules, [&] {
+    for (int n = 0; n < int(units.size()); ++n) {
+      const Part& part = parts_[n];
+      const PlacedUnit& unit = units[n];
+      if (const int turn = (unit.Turn - turns[n] + 4) % 4) ChangePart(n, part.X, part.Y, turn);
+      turns[n] = unit.Turn;
+      const Length x = unit.At.X - part.RefDX, y = unit.At.Y - part.RefDY;
+      if (x != part.X || y != part.Y) ChangePart(n, x, y, 0);
+    }
+    ++counts_.Moves;
+    return goesOn = afterMove();
   });
+  MeasureAll();
+  return goesOn;
 }
 
 // What still lies on another part goes to the nearest free place; the smallest ones give way.
@@ -383,7 +461,11 @@ WorldPoint StatisticalPlacer::PlaceOf(const Part& part) const {
 }
 
 void StatisticalPlacer::TakeTurns() {
-  for (Part& part : parts_) part.QuarterTurns = 0;
+  for (std::size_t n = 0; n < parts_.size(); ++n) {
+    const int done = std::exchange(parts_[n].QuarterTurns, 0);
+    for (std::vector<Part>* copy : {&start_, &best_})
+      if (!copy->empty()) (*copy)[n].QuarterTurns = ((*copy)[n].QuarterTurns + 4 - done) % 4;
+  }
 }
 
 }  // namespace kdx

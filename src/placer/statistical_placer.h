@@ -1,6 +1,7 @@
 // statistical_placer.h: places components by simulated annealing, on a copy of the placement.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <random>
@@ -24,7 +25,9 @@ class StatisticalPlacer {
     Length RefDX, RefDY;         // from the middle to the reference point
     int QuarterTurns = 0;        // since the board was last brought up to date
     bool IsMovable, IsOnTop, IsThrough;
+    bool IsBypassCap = false;
     int Leader = -1;  // the part that it serves and is to stand near to
+    std::vector<int> Followers;
     std::vector<Pin> Pins;
 
     WorldBox Box() const { return {X - Width / 2, Y - Height / 2, X + Width / 2, Y + Height / 2}; }
@@ -33,6 +36,12 @@ class StatisticalPlacer {
   using Terms = std::array<double, 4>;
 
   static constexpr int levels = 70;
+
+  // Of the whole run and of its present level; change of the cost and its chance of the last move.
+  struct Counters {
+    long Moves = 0, Accepted = 0, LevelMoves = 0, LevelAccepted = 0;
+    double Change = 0, Probability = 1;
+  };
 
   explicit StatisticalPlacer(unsigned seed) : random_(seed) {}
   ~StatisticalPlacer();
@@ -44,16 +53,17 @@ class StatisticalPlacer {
   // The whole schedule. `afterMove` answers whether to go on; the parts never lie on one another afterwards as long as
   // there is room. False when it was stopped.
   bool Run(const std::function<bool()>& afterMove);
-  // Further exchanges on the placement as it is.
-  void Reoptimize();
+  // Once more through all parts, taking better places only.
+  bool Reoptimize(const std::function<bool()>& afterMove);
 
   const std::vector<Part>& Parts() const { return parts_; }
   const std::vector<std::vector<std::pair<int, int>>>& Nets() const { return nets_; }  // part and pin
   const std::vector<WorldBox>& Keepouts() const { return keepouts_; }
   const WorldBox& Area() const { return area_; }
   Terms Cost() const { return cost_; }
-  int Level() const { return level_; }
-  long Moves() const { return moves_; }
+  int Level() const { return (std::min(run_, runs_ - 1) * levels + level_) / runs_; }
+  const Counters& Counts() const { return counts_; }
+  int CountOverlaps() const;  // pairs
   double Temperature() const { return temperature_; }
 
   // Where the reference point of a part is to lie on the board as it lies now.
@@ -65,8 +75,9 @@ class StatisticalPlacer {
     Length X1, Y1, X2, Y2;
     bool IsOld = false;  // to be measured
   };
-  bool RunLevel(const std::function<bool()>& afterMove, long mostAccepted);
-  bool Improve(const std::function<bool()>& afterMove);
+  bool RunOnce(const std::function<bool()>& afterMove);
+  bool RunLevel(const std::function<bool()>& afterMove);
+  bool Refine(const std::function<bool()>& afterMove, int schedules);
   bool TryMove();
   bool Shift(int part);
   bool Swap(int part);
@@ -75,6 +86,7 @@ class StatisticalPlacer {
   bool IsLegal(const Part& part, Length x, Length y, Length width, Length height) const;
   void SnapToGrid(const Part& part, Length& x, Length& y) const;
 
+  double LeaderCost(const Part& part) const;
   void AddTo(Terms& cost, int part, int sign);  // crowding, leaders and overlaps of one part with all others
   void MeasureNet(int net);
   void ChangePart(int part, Length x, Length y, int turns);
@@ -86,6 +98,7 @@ class StatisticalPlacer {
   double Uniform() { return double(random_()) / 4294967296.0; }
 
   std::vector<Part> parts_;
+  std::vector<Part> start_, best_;  // as they lay before the first run, and after the best one
   std::vector<std::vector<std::pair<int, int>>> nets_;
   std::vector<Box> netBoxes_;
   std::vector<WorldBox> keepouts_, boxes_;  // these of the parts
@@ -94,8 +107,8 @@ class StatisticalPlacer {
   Length grid_ = 1;
   bool mayTurn_ = true;
   Terms cost_{};
-  int level_ = 1;
-  long moves_ = 0;
+  int level_ = 1, run_ = 0, runs_ = 1;
+  Counters counts_;
   double temperature_ = 100000, window_ = 1;
   std::mt19937 random_;
 };

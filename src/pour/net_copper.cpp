@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/flags.h"
+#include "boarddb/slots.h"
 #include "boarddb/undo.h"
 #include "clearance/touch_search.h"
 #include "common/progress.h"
@@ -48,7 +49,9 @@ std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline&
       const auto end = MeetRing(ring, {Real(pad->X), Real(pad->Y), pad->X + x * reach, pad->Y + y * reach});
       if (!end || !outline.PointInOutline(end->X, end->Y)) continue;
       const Track spoke = MakePourTrack({pad->X, pad->Y}, *end, style.Piece);
-      if (!obstacles.IsBlocked(BuildTrackShape(&spoke), net)) spokes.push_back(spoke);
+      if (obstacles.IsBlocked(BuildTrackShape(&spoke), net)) continue;
+      spokes.push_back(spoke);
+      RedrawRecord(&spokes.back());
     }
   });
   return spokes;

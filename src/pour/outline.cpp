@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "boarddb/extents.h"
+#include "clearance/planes.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
 #include "pour/pieces.h"
@@ -23,7 +24,7 @@ bool ContinuesStraight(const OutlineEdge& a, const OutlineEdge& b) {
 
 }  // namespace
 
-PourOutline::PourOutline(const Polygon& polygon) : box_(noBox) {
+PourOutline::PourOutline(const Polygon& polygon) : polygon_(polygon), box_(noBox) {
   const int last = std::min<int>(polygon.LastVertex, maxVertices - 1);
   for (int i = 1; i <= last; ++i) AddEdge({polygon.Vertices[i - 1], polygon.Vertices[i], polygon.CornerArcs[i]});
   if (last > 0) AddEdge({polygon.Vertices[last], polygon.Vertices[0], nullptr});  // closed already, as a rule
@@ -94,21 +95,7 @@ Length PourOutline::Part::PlaceAt(Length line) const {
 }
 
 bool PourOutline::PointInOutline(Length x, Length y) const {
-  if (!PointInBox(x, y, GrowBox(box_, 1))) return false;
-  for (const OutlineEdge& edge : edges_) {
-    if (edge.Arc) {
-      if (PointToArcDistance(x, y, GeometryOf(*edge.Arc)) < 1) return true;
-    } else if (PointInBox(x, y, GrowBox(BoxOf(edge.From, edge.To), 1)) &&
-               PointToSegmentDistance(x, y, edge.From.X, edge.From.Y, edge.To.X, edge.To.Y) < 1) {
-      return true;
-    }
-  }
-  bool inside = false;
-  for (const Part& part : parts_[int(ScanDirection::Horizontal)]) {
-    if (part.Low >= y) break;
-    if (y <= part.High && part.PlaceAt(y) < x) inside = !inside;
-  }
-  return inside;
+  return PointInBox(x, y, GrowBox(box_, 1)) && PointInPolygonOutline(x, y, &polygon_);
 }
 
 void PourOutline::ForEachScanSpan(ScanDirection direction, Length grid, SpanVisitor visit) const {

@@ -19,7 +19,7 @@ enum class ScanDirection { Horizontal, Vertical };
 
 class PourOutline {
  public:
-  explicit PourOutline(const Polygon& polygon);
+  explicit PourOutline(const Polygon& polygon);  // which must live as long
 
   const std::vector<OutlineEdge>& GetEdges() const { return edges_; }
   const WorldBox& GetBox() const { return box_; }  // covers the arcs
@@ -45,6 +45,7 @@ class PourOutline {
   void AddParts(const OutlineEdge& edge);
   void AddPart(WorldPoint from, WorldPoint to, const kdx::Arc* arc, Real middle);
 
+  const Polygon& polygon_;
   std::vector<OutlineEdge> edges_;
   std::array<std::vector<Part>, 2> parts_;  // by direction, sorted by Low
   WorldBox box_;

@@ -46,12 +46,6 @@ WorldPoint RoundPoint(Point point) { return {ToLength(std::nearbyint(point.X)), 
 
 Segment SegmentOf(const Track& track) { return {Real(track.X1), Real(track.Y1), Real(track.X2), Real(track.Y2)}; }
 
-ArcGeometry GeometryOf(const Arc& arc) {
-  ArcGeometry geometry{Real(arc.X), Real(arc.Y), Real(arc.Radius), arc.StartAngle, arc.EndAngle};
-  ComputeArcEndPoints(geometry);
-  return geometry;
-}
-
 std::vector<PrimitiveHeader*> AllPieces(PourPieces& pieces) {
   std::vector<PrimitiveHeader*> all;
   for (Track& track : pieces.Tracks) all.push_back(&track);

@@ -3,8 +3,7 @@
 
 #include <vector>
 
-#include "boarddb/records.h"
-#include "geometry/arcs.h"
+#include "boarddb/arc.h"
 
 namespace kdx {
 
@@ -32,7 +31,6 @@ void AddPourArc(std::vector<Arc>& list, WorldPoint centre, Length radius, Real s
 
 WorldPoint RoundPoint(Point point);
 Segment SegmentOf(const Track& track);
-ArcGeometry GeometryOf(const Arc& arc);  // with its end points
 
 // For the box trees. They must stay as they are while it is used.
 std::vector<PrimitiveHeader*> AllPieces(PourPieces& pieces);

@@ -157,14 +157,11 @@ class NewCopper {
   }
 
   void AddToBoard() const {
-    WorldBox box = noBox;
     for (PrimitiveHeader* piece : pieces_) {
-      box = UnionBox(box, GetIndexBox(piece));
       if (piece->Kind == RecordKind::Track) AddTrackRecorded(static_cast<Track*>(piece));
       if (piece->Kind == RecordKind::Arc) AddArcRecorded(static_cast<Arc*>(piece));
       if (piece->Kind == RecordKind::Fill) AddFillRecorded(static_cast<Fill*>(piece));
     }
-    if (!IsNoBox(box)) RedrawArea(box);
     MarkBoardModified();
   }
 
@@ -181,10 +178,7 @@ class NewCopper {
   std::vector<PrimitiveHeader*> pieces_;
 };
 
-}  // namespace
-
-bool PourPolygon(Polygon* polygon, Polygon* replaced) {
-  const BusyCursor busy;
+bool PourCopper(Polygon* polygon, Polygon* replaced) {
   const PouredCopper copper = MakeCopper(*polygon, replaced);
   if (OperationAborted) return false;
   const NewCopper pieces(copper, polygon);
@@ -196,6 +190,16 @@ bool PourPolygon(Polygon* polygon, Polygon* replaced) {
   }
   pieces.AddToBoard();
   return true;
+}
+
+}  // namespace
+
+bool PourPolygon(Polygon* polygon, Polygon* replaced) {
+  const BusyCursor busy;
+  const bool isPoured = PourCopper(polygon, replaced);
+  const AbortAside whole;
+  RedrawArea(GrowBox(PourOutline(*polygon).GetBox(), PieceStyleOf(*polygon).Width));  // it showed what was being made
+  return isPoured;
 }
 
 namespace {

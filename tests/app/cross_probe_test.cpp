@@ -8,6 +8,8 @@
 
 #include <cstring>
 
+#include "app/defaults_file.h"
+#include "app/file_commands.h"
 #include "boarddb/flags.h"
 #include "common/window_helpers.h"
 #include "platform/dialog.h"
@@ -94,6 +96,25 @@ TEST_F(CrossProbe, TheBoardShowsWhatTheSchematicAsksFor) {
   ScriptDialog("OK_STOP", ButtonOk);
   Ask("12503 65291 1200", "U1\r\n77\r\n");
   EXPECT_EQ(TakeUnusedScripts(), std::vector<std::string>{}) << "the part has no such pin";
+}
+
+TEST_F(CrossProbe, ASecondProgramLeavesTheBoardsToTheFirst) {
+  setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
+  const std::string board = TestPath("a.PCB");
+  WriteWholeFile(board, ReadBytes(examplePath));
+  OpenBoardFile(board);
+  WriteDefaultsFile();
+  CurrentBoard->Modified = false;
+  FileCloseCommand();
+  Settle();
+  const std::size_t open = OpenBoardList.size();
+  const int first = OpenSocket("kdx.1");
+  ReadDefaultsFile();
+  EXPECT_EQ(OpenBoardList.size(), open);
+  close(first);
+  ReadDefaultsFile();
+  EXPECT_EQ(OpenBoardList.size(), open + 1);
+  unsetenv("XDG_CONFIG_HOME");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/flags.h"
+#include "common/file_viewer.h"
 #include "common/program_dialog.h"
 #include "support/editing.h"
 #include "support/files.h"
@@ -142,6 +143,19 @@ TEST_F(SetupDialogs, SelectedPinsAreListedAndKept) {
   });
   EXPECT_EQ(ReadBytes(file),
             "\r\nU1-1                U1-2                U1-3                \r\nU1-4                ");
+}
+
+TEST_F(SetupDialogs, AReportThatNothingShowsIsNotSilent) {
+  const std::string path = getenv("PATH");
+  setenv("PATH", "/nowhere", 1);
+  std::string text;
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    text = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  LaunchFileViewer("/tmp/a.REP");
+  EXPECT_NE(text.find("/tmp/a.REP"), text.npos) << text;
+  setenv("PATH", path.c_str(), 1);
 }
 
 TEST_F(SetupDialogs, SelectedCopperIsMeasured) {

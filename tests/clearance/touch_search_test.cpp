@@ -138,6 +138,21 @@ TEST_F(TouchTest, InnermostRegionAndItsNet) {
   for (const auto& p : points) EXPECT_EQ(PointInPolygonOutline(p.x, p.y, &notched), p.inside) << p.x << ", " << p.y;
 }
 
+// A square whose right side is a half circle, bulging out or in.
+TEST_F(TouchTest, AnOutlineFollowsItsArcs) {
+  Polygon* bulging = PlacePolygon({0, 0, 1000, 1000}, FirstPlaneLayer);
+  for (const bool out : {true, false}) {
+    bulging->CornerArcs[2] = PlaceArc(1000, 500, 500, out ? 270 : 90, out ? 90 : 270, Mil(10));
+    ComputePolygonBox(bulging);
+    EXPECT_EQ(IsPointInPolygon(1400, 500, bulging), out);
+    EXPECT_EQ(IsPointInPolygon(1000, 600, bulging), out) << "on the chord";
+    EXPECT_EQ(IsPointInPolygon(600, 500, bulging), out);
+    EXPECT_TRUE(IsPointInPolygon(400, 500, bulging));
+    EXPECT_FALSE(IsPointInPolygon(1400, 900, bulging));
+    bulging->CornerArcs[2] = nullptr;
+  }
+}
+
 TEST_F(TouchTest, ALongChainIsTracedWhole) {
   constexpr int count = 100'000;
   for (int i = 0; i < count; ++i) {

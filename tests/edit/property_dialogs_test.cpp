@@ -20,6 +20,8 @@ enum { More = 501, FourSpokes = 351, TwoSpokes = 352 };
 enum { Pattern = 102, FromLibrary = 135, Membership = 253 };
 constexpr int spokes[] = {178, 188};
 
+constexpr int subjectCount = 13;
+
 // Two objects that are alike, and how one comes to its dialog.
 struct Subject {
   const char* dialog;
@@ -28,7 +30,7 @@ struct Subject {
   int button = 0;
 };
 
-struct PropertyDialogs : Editing {
+struct PropertyDialogs : Editing, testing::WithParamInterface<int> {
   std::vector<PrimitiveHeader*> objects[2];
   Component* parts[2] = {};
   Net* nets[2] = {};
@@ -78,7 +80,7 @@ struct PropertyDialogs : Editing {
     Editing::TearDown();
   }
 
-  std::vector<Subject> Subjects() {
+  Subject GetSubject() {
     const auto of = [this](auto*& slot, int place, void (*change)()) {
       return [this, &slot, place, change](int which) {
         slot = static_cast<std::remove_reference_t<decltype(slot)>>(objects[which][place]);
@@ -89,7 +91,7 @@ struct PropertyDialogs : Editing {
       PickedComponent = parts[which];
       ChangeComponent();
     };
-    return {
+    const Subject subjects[] = {
         {"CHANGE_TRACK", of(PickedTrack, 0, ChangeTrack)},
         {"CHANGE_VIA", of(PickedVia, 1, ChangeVia)},
         {"CHANGE_PAD", of(PickedPad, 2, ChangePad)},
@@ -104,6 +106,8 @@ struct PropertyDialogs : Editing {
         {"CHANGE_PADTYPE", [](int which) { ChangePadTypeRecord(PadTypeTable[which]); }},
         {"CHANGE_APERTURE", [](int which) { ChangeApertureRecord(ApertureTable[which]); }},
     };
+    static_assert(std::size(subjects) == subjectCount);
+    return subjects[GetParam()];
   }
 
   static void Run(const Subject& subject, int which, DialogScript script) {
@@ -179,13 +183,11 @@ bool IsStored(std::string_view dialog, int id) {
 }
 bool IsCopied(const Dialog& dialog, int id) { return dialog.HasControl(id + 200) && (id < 151 || id > 159); }
 
-struct InBothUnits : PropertyDialogs, testing::WithParamInterface<bool> {};
-
-TEST_P(InBothUnits, EachFieldIsStoredAndCopied) {
-  const bool inMil = GetParam();
-  SetDisplayImperial(inMil);
+TEST_P(PropertyDialogs, EachFieldIsStoredAndCopied) {
   const BoardImage board = TakeBoardImage();
-  for (const Subject& subject : Subjects()) {
+  const Subject subject = GetSubject();
+  for (const bool inMil : {true, false}) {
+    SetDisplayImperial(inMil);
     const Values before = Read(subject, 0), other = Read(subject, 1);
     for (const auto& [id, old] : before) {
       SCOPED_TRACE(std::string(subject.dialog) + " " + std::to_string(id));
@@ -218,47 +220,46 @@ TEST_P(InBothUnits, EachFieldIsStoredAndCopied) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Units, InBothUnits, testing::Bool());
-
-TEST_F(PropertyDialogs, EachMatchBoxComparesItsField) {
+TEST_P(PropertyDialogs, EachMatchBoxComparesItsField) {
   const BoardImage board = TakeBoardImage();
-  for (const Subject& subject : Subjects()) {
-    const Values fields = Read(subject, 0);
-    std::vector<int> boxes;
-    Run(subject, 0, [&](Dialog& dialog) {
-      for (int box = 201; box <= 300; ++box)
-        if (dialog.HasControl(box) && box != Membership) boxes.push_back(box);
-      dialog.Click(ButtonCancel);
+  const Subject subject = GetSubject();
+  const Values fields = Read(subject, 0);
+  std::vector<int> boxes;
+  Run(subject, 0, [&](Dialog& dialog) {
+    for (int box = 201; box <= 300; ++box)
+      if (dialog.HasControl(box) && box != Membership) boxes.push_back(box);
+    dialog.Click(ButtonCancel);
+  });
+  for (const int box : boxes) {
+    SCOPED_TRACE(std::string(subject.dialog) + " " + std::to_string(box));
+    const int field = box == 252 ? 134 : box == 254 ? 172 : box - 100;
+    if (!fields.contains(field) || !IsStored(subject.dialog, field)) continue;
+    Run(subject, 1, [&](Dialog& dialog) {
+      ChangeValue(dialog, field);
+      dialog.Click(ButtonOk);
     });
-    for (const int box : boxes) {
-      SCOPED_TRACE(std::string(subject.dialog) + " " + std::to_string(box));
-      const int field = box == 252 ? 134 : box == 254 ? 172 : box - 100;
-      if (!fields.contains(field) || !IsStored(subject.dialog, field)) continue;
-      Run(subject, 1, [&](Dialog& dialog) {
-        ChangeValue(dialog, field);
-        dialog.Click(ButtonOk);
-      });
-      // Another field is copied, or not.
-      const int mode = box % 2;
-      int copied = 0;
-      std::string value;
-      Run(subject, 0, [&](Dialog& dialog) {
-        dialog.Click(More);
-        for (const auto& [id, old] : fields)
-          if (!copied && id != field && IsStored(subject.dialog, id) && IsCopied(dialog, id)) copied = id;
-        value = ChangeValue(dialog, copied);
-        if (IsSpokes(copied)) dialog.Click(copied + 200);
-        for (const int each : boxes) dialog.Choose(each, each == box ? mode : 2);
-        if (dialog.HasControl(Membership)) dialog.Choose(Membership, 2);
-        dialog.Click(ButtonOk);
-      });
-      const bool fits = box == 252 ? mode == 0 : mode == 1;  // the other one is selected, or different
-      EXPECT_EQ(Read(subject, 1)[copied] == value, fits) << copied << " " << mode;
-      UndoBackTo(board);
-      ResetTables();
-    }
+    // Another field is copied, or not.
+    const int mode = box % 2;
+    int copied = 0;
+    std::string value;
+    Run(subject, 0, [&](Dialog& dialog) {
+      dialog.Click(More);
+      for (const auto& [id, old] : fields)
+        if (!copied && id != field && IsStored(subject.dialog, id) && IsCopied(dialog, id)) copied = id;
+      value = ChangeValue(dialog, copied);
+      if (IsSpokes(copied)) dialog.Click(copied + 200);
+      for (const int each : boxes) dialog.Choose(each, each == box ? mode : 2);
+      if (dialog.HasControl(Membership)) dialog.Choose(Membership, 2);
+      dialog.Click(ButtonOk);
+    });
+    const bool fits = box == 252 ? mode == 0 : mode == 1;  // the other one is selected, or different
+    EXPECT_EQ(Read(subject, 1)[copied] == value, fits) << copied << " " << mode;
+    UndoBackTo(board);
+    ResetTables();
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(Dialogs, PropertyDialogs, testing::Range(0, subjectCount));
 
 }  // namespace
 }  // namespace kdx

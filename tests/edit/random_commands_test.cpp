@@ -258,9 +258,7 @@ TEST_P(RandomCommands, LeaveTheBoardAndItsPictureWhole) {
   EXPECT_EQ(CompareBoards(last, TakeComparableImage(withNets)), "") << "at the end";
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomCommands,
-                         testing::Range(atoi(getenv("FROM") ? getenv("FROM") : "1"),
-                                        atoi(getenv("TO") ? getenv("TO") : "9")));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomCommands, testing::Range(1, 9));
 
 }  // namespace
 }  // namespace kdx

@@ -27,6 +27,7 @@
 #include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
 #include "placer/statistical_placer.h"
+#include "platform/menu.h"
 #include "platform/windows.h"
 
 namespace kdx {
@@ -66,11 +67,15 @@ std::vector<std::string> PlacerWindow::Lines() const {
   const auto& [connections, crowding, leaders, overlaps] = Placer.Cost();
   const double total = connections + crowding + leaders + overlaps;
   const auto number = [](double value) { return FormatFixed(value, 1); };
+  const StatisticalPlacer::Counters& run = Placer.Counts();
   const int percent = Placer.Level() * 100 / StatisticalPlacer::levels;
   return {" Cost=" + number(total) + "  CL=" + number(connections) + "  DN=" + number(crowding) +
               "  IR=" + number(leaders) + "  OL=" + number(overlaps),
-          " Main Cycle>  Itns=" + LongToStr(Placer.Level()) + "  Tmp=" + number(Placer.Temperature()),
-          "      Optimization: " + LongToStr(percent) + "%      Moves: " + LongToStr(Placer.Moves()) + "  " +
+          " Main Cycle>  Itns=" + LongToStr(run.Moves) + "  SMs=" + LongToStr(run.Accepted) +
+              "  NOvL=" + LongToStr(Placer.CountOverlaps()) + "  Tmp=" + number(Placer.Temperature()) +
+              "   Equ. Cycle>  Itns=" + LongToStr(run.LevelMoves) + "  SMs=" + LongToStr(run.LevelAccepted) +
+              "  ChCst=" + number(run.Change) + "  Prob=" + FormatFixed(run.Probability, 2),
+          "      Optimization: " + LongToStr(percent) + "%      Moves: " + LongToStr(run.Moves) + "  " +
               LongToStr(std::lround(Seconds)) + " s"};
 }
 
@@ -179,8 +184,16 @@ bool MayClose(PlacerWindow& window) {
   return false;  // the end of the run closes it
 }
 
+// What can be chosen while the placer is at work.
+void RunAtWork(int command) {
+  if (command == 15) ClosePlacerWindowCommand();
+  if (command >= 23 && command <= 27) TogglePlacerViewCommand(command);
+  if (command == 28) UpdateBoardFromPlacerCommand();
+}
+
 // True when the schedule has come to its end.
 bool RunSchedule(PlacerWindow& window) {
+  const WorkMenuBar menus("PlacerMenu", RunAtWork);
   const ProgressPhase phase("Auto Place", StatisticalPlacer::levels);
   int level = 0;
   auto shown = Clock::now();
@@ -205,7 +218,8 @@ bool RunSchedule(PlacerWindow& window) {
 void RunStatisticalPlacement() {
   BoardWindow* const boardWindow = BoardWindow::Find(GetBoardWindow());
   if (!boardWindow || IsAutoPlacerOpen()) return;
-  std::string results = GetFileBaseName(GetBoardFileName()) + "P.PCB";
+  const SplitPath board = SplitFileName(GetBoardFileName());
+  std::string results = board.directory + board.baseName + "P.PCB";
   if (!AskAutoPlaceResultsFileName(results)) return;
   const auto placer = std::make_shared<PlacerWindow>();
   if (!placer->Placer.Build()) {
@@ -246,7 +260,10 @@ void ReoptimizePlacementCommand() {
   if (!placer) return;
   const BusyCursor busy;
   const ProgressPhase phase("Auto Place");
-  placer->Placer.Reoptimize();
+  placer->Placer.Reoptimize([] {
+    PumpMessages();
+    return !OperationAborted;
+  });
   placer->Refresh();
 }
 

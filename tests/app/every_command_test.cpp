@@ -1,0 +1,145 @@
+// every_command_test.cpp: every command, menu entry and key leads somewhere, and every dialog opens from a command.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+
+#include "app/command_table.h"
+#include "app/file_commands.h"
+#include "app/standard_files.h"
+#include "files/libraries.h"
+#include "platform/dialog.h"
+#include "platform/event_loop.h"
+#include "platform/menu.h"
+#include "router/commands/router_dialog.h"
+#include "shaperouter/commands/shape_router_commands.h"
+#include "support/editing.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+void CollectNumbers(const std::vector<MenuEntry>& entries, std::set<int>& numbers) {
+  for (const MenuEntry& entry : entries) {
+    if (entry.number) numbers.insert(entry.number);
+    CollectNumbers(entry.entries, numbers);
+  }
+}
+
+TEST(EveryCommand, HasAHandler) {
+  std::set<int> numbers;
+  for (int number = 1; number <= lastCommand; ++number) numbers.insert(number);
+  for (const char* menu : {"BoardMenu", "NoBoardMenu", "PlacerMenu"}) CollectNumbers(*FindMenu(menu), numbers);
+  for (const KeyEntry& key : GetKeyEntries()) numbers.insert(key.command);
+  numbers.erase(numbers.upper_bound(lastCommand), numbers.end());  // the window's own
+  for (const int number : numbers) EXPECT_TRUE(FindCommand(number) && FindCommand(number)->handler) << number;
+}
+
+// A person who looks at everything: presses every button of every dialog that comes up, and then cancels it.
+struct CuriousPerson : Editing {
+  std::map<std::string, std::vector<int>> buttons;  // of each dialog
+  std::set<std::string> seen;
+
+  void SetUp() override {
+    Editing::SetUp();
+    for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs")) {
+      std::vector<int>& found = buttons[file.path().stem()];
+      std::ifstream text(file.path());
+      for (std::string word; text >> word;)
+        if (int number; (word == "button" || word == "colour") && text >> number && number > ButtonCancel)
+          found.push_back(number);
+    }
+    for (const char* name : {"SETUP_PRINTER_FINAL", "SETUP_PRINTER_COMPOSITE"})
+      std::erase(buttons[name], 102);  // opens a dialog of the toolkit, which no script can answer
+    complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});
+    start_ = std::filesystem::current_path();
+    std::filesystem::copy_file(std::string(KDX_ROOT) + "/examples/dusk/dusk.net", TestPath("dusk.net"));
+    std::filesystem::current_path(TestPath());
+    setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
+    OpenStandardFiles();
+    runShapeRouterDialog = RunSetupCctDialog;
+  }
+  void TearDown() override {
+    TakeUnusedScripts();
+    Editing::TearDown();
+    OpenLibraries.clear();
+    whenScriptFails = complaint_;
+    std::filesystem::current_path(start_);
+    unsetenv("XDG_CONFIG_HOME");
+  }
+
+  void LookAt(Dialog& dialog) {
+    const std::string name = dialog.GetName();
+    seen.insert(name);
+    if (name == "FILE_OPEN" && dialog.GetText(100) == "*.Net") dialog.Type(100, "dusk.net");
+    // Some buttons end the dialog: each time another one comes first.
+    std::vector<int>& order = buttons[name];
+    if (!order.empty()) std::ranges::rotate(order, order.begin() + 1);
+    for (const int button : std::vector(order))
+      if (dialog.IsOpen() && dialog.IsEnabled(button)) dialog.Click(button);
+    const bool leadsOn = name == "FILE_OPEN" || name == "GET_SAVE_AS_FILENAME" || name == "SETUP_NETLIST_LOAD";
+    if (dialog.IsOpen()) leadsOn ? dialog.Click(ButtonOk) : dialog.End(ButtonCancel);
+  }
+
+  void BeginAnew() {
+    for (Board* board : OpenBoardList) board->Modified = false;
+    StartCommand(108);
+    Settle();
+    StartCommand(110);
+    Settle();
+    window = BoardWindow::Find(CurrentBoard->Window);
+    ZoomToArea(0, 0, Mil(2000), Mil(1500));
+    // One of each kind, and a component with a net, where nothing else lies.
+    PlaceTrack(Mil(200), Mil(200), Mil(300), Mil(200));
+    PlaceVia(Mil(400), Mil(200));
+    PlacePad(Mil(600), Mil(200));
+    PlaceFill({Mil(800), Mil(200), Mil(900), Mil(300)});
+    PlaceArc(Mil(200), Mil(500), Mil(100), 0, 360, Mil(10));
+    PlaceString(Mil(400), Mil(500), "text");
+    Component* component = NameComponent(PlaceComponent(Mil(600), Mil(500), 2), "X99");
+    component->Pads->PlaneConnection = 1;
+    PlaceNet("NET99", {component->Pads, NextPad(component->Pads)});
+  }
+
+  void Try(int command) {
+    for (const auto& [name, unused] : buttons)
+      for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { LookAt(dialog); });
+    const std::pair<int, int> objects[] = {{250, 200}, {400, 200}, {600, 200}, {850, 250},
+                                           {300, 500}, {420, 520}, {600, 500}, {1800, 1400}};
+    auto next = std::begin(objects);
+    const int timer = StartTimer(1, [&] {
+      if (!IsCommandWaiting() || !WaitingInput().empty()) return;
+      next == std::end(objects) ? PostKey(KeyEscape) : PostClick(*window, At(next->first, next->second));
+      if (next != std::end(objects)) ++next;
+    });
+    StartCommand(command);
+    Settle();
+    StopTimer(timer);
+    TakeUnusedScripts();
+  }
+
+ private:
+  std::function<void(const std::string&)> complaint_;
+  std::filesystem::path start_;
+};
+
+TEST_F(CuriousPerson, FindsEveryDialog) {
+  const std::set<int> leaveTheProgram{109, 112, 113, 283, 301, 305};
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command)) continue;
+    BeginAnew();
+    SCOPED_TRACE(command);
+    Try(command);
+  }
+  // Nothing asks with OK and Cancel, and this printer has colours. The others belong to work that takes longer than
+  // here, to foreign files, and to memory that runs out.
+  seen.insert({"OK_CANCEL", "GRAY_MAP", "GERBER_STATUS", "PRINT_CANCEL", "ROUTE_STATUS", "PADS_LAYERS", "PDIF_LAYERS",
+               "MEMORY_MONITOR_WARNING"});
+  for (const auto& [name, unused] : buttons) EXPECT_TRUE(seen.contains(name)) << name;
+}
+
+}  // namespace
+}  // namespace kdx
