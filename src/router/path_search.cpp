@@ -318,7 +318,8 @@ bool Searcher::BlindViaFits(int x, int y, int layerA, int layerB) const {
         const int code = cellMap.Read(layer, cellX, cellY);
         if (code == Blocked || code == BlockedCorner || IsRemovable(code)) return false;
       }
-  return IsViaSiteClear(CellToBoard(x), CellToBoard(y), layerA, layerB);  // pads and holes of the net count, too
+  const Length atX = CellToBoard(x), atY = CellToBoard(y);
+  return IsViaClear(atX, atY, layerA) && IsViaClear(atX, atY, layerB) && !MeetsOtherHole(atX, atY);
 }
 
 void Searcher::PushLayerChanges(const SearchNode& node) {
