@@ -247,7 +247,7 @@ class Pcb312Reader {
     std::string bytes;
     for (int word : {next.X1, next.Y1, next.X2, next.Y2}) bytes.append({char(word & 255), char(word >> 8 & 255)});
     text.Text = DecodeText(std::string_view(bytes).substr(0, size_t(next.LayerCode())));
-    PlaceForeign(NewString, text, owner);
+    UpdateStringBox(PlaceForeign(NewString, text, owner));  // the texts of the component stand around it
   }
 
   TextFile& file_;

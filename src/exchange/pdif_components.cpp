@@ -197,6 +197,7 @@ void PdifReader::ScaleAndMirror(Instance& instance) const {
   }
   for (Pad& pad : instance.Drawing->Pads) {
     point(pad.X, pad.Y);
+    if (isMirrored_) pad.Rotation = std::fmod(360 - pad.Rotation, 360);
     scale(pad.TopSizeX, pad.TopSizeY, pad.MidSizeX, pad.MidSizeY, pad.BottomSizeX, pad.BottomSizeY, pad.HoleSize);
   }
   for (Arc& arc : instance.Drawing->Arcs) {
