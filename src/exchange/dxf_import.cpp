@@ -15,6 +15,7 @@
 #include "boarddb/lists.h"
 #include "boarddb/recorders.h"
 #include "boarddb/templates.h"
+#include "common/function_ref.h"
 #include "common/length.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -76,6 +77,9 @@ std::string WithoutEscapes(std::string_view text) {
 class Groups {
  public:
   void Set(const std::string& code, std::string value) { values_[code] = std::move(value); }
+  void Forget(std::initializer_list<const char*> codes) {
+    for (const char* code : codes) values_.erase(code);
+  }
   bool Has(const char* code) const { return values_.count(code); }
   std::string Text(const char* code) const {
     const auto value = values_.find(code);
@@ -123,7 +127,7 @@ class DxfReader {
     StepProgress();
     const std::size_t end = std::min(text_.find('\n', at_), text_.size());
     const std::string_view line(text_.data() + at_, end - at_);
-    at_ = end + 1;
+    at_ = std::min(end + 1, text_.size());
     const std::size_t first = line.find_first_not_of(' '), last = line.find_last_not_of(" \r");
     const std::string trimmed(first == std::string_view::npos || last == std::string_view::npos || last < first
                                   ? std::string_view()
@@ -133,14 +137,16 @@ class DxfReader {
     return std::string(CutText(isUtf8_ ? trimmed : DecodeText(trimmed), longest));
   }
 
-  // Up to the next group code 0; what follows that is the name of the next entity.
-  Groups ReadGroups() {
+  // Up to the next group code 0; what follows that is the name of the next entity. `atPoint` is called where one of
+  // several points begins.
+  Groups ReadGroups(FunctionRef<void(Groups&)> atPoint = [](Groups&) {}) {
     Groups groups;
     while (!AtEnd()) {
       const std::string code = Next();
       if (code == "0") break;
       std::string value = Next(code == "1" ? 1000 : 80);
       if (code == "8") layerName_ = value;
+      if (code == "10") atPoint(groups);
       groups.Set(code, std::move(value));
     }
     return groups;
@@ -152,17 +158,14 @@ class DxfReader {
     while (!AtEnd()) {
       const std::string name = Next();
       if (name == "ENDSEC") return;
-      const Groups groups = ReadGroups();
-      if (name == "POLYLINE") {
-        polylineWidth_ = groups.Units("40", Mil(1));
-        isClosed_ = groups.Flag("70", 1);
-        previous_.reset();
-        first_.reset();
-        inPolyline_ = true;
+      if (name == "LWPOLYLINE") {
+        ImportDxfLightPolyline();
+        continue;
       }
+      const Groups groups = ReadGroups();
+      if (name == "POLYLINE") BeginPolyline(groups, "40");
       if (name == "VERTEX" && inPolyline_) ImportDxfVertex(groups);
-      if (name == "SEQEND" && inPolyline_ && isClosed_ && previous_) AddSegment(*first_);
-      if (name == "SEQEND") inPolyline_ = false;
+      if (name == "SEQEND") EndPolyline();
       if (name == "LINE") ImportDxfLine(groups);
       if (name == "CIRCLE")
         AddImportedArc(groups.Units("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), 0, 360);
@@ -192,7 +195,6 @@ class DxfReader {
     image.Y1 = ToLength(y1);
     image.X2 = ToLength(x2);
     image.Y2 = ToLength(y2);
-    if (image.X1 == image.X2 && image.Y1 == image.Y2) ++image.X1;
     image.Width = ToLength(width);
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
     HoldMemberToRange(image);
@@ -218,7 +220,7 @@ class DxfReader {
     if (layerName_ == "DONUTS")
       AddImportedArc((x1 + x2) / 2, (y1 + y2) / 2, std::abs(x2 - x1) / 2, WidthOf(g), 0, 360);
     else
-      AddImportedTrack(x1, y1, x2, y2, WidthOf(g));
+      AddImportedTrack(x1 == x2 && y1 == y2 ? x1 + 1 : x1, y1, x2, y2, WidthOf(g));
   }
 
   void ImportDxfTrace(const Groups& g) {
@@ -281,6 +283,30 @@ class DxfReader {
   struct Vertex {
     double X, Y, Width, Bulge;
   };
+
+  void BeginPolyline(const Groups& g, const char* widthCode) {
+    polylineWidth_ = g.Units(widthCode, Mil(1));
+    isClosed_ = g.Flag("70", 1);
+    previous_.reset();
+    first_.reset();
+    inPolyline_ = true;
+  }
+  void EndPolyline() {
+    if (inPolyline_ && isClosed_ && previous_) AddSegment(*first_);
+    inPolyline_ = false;
+  }
+
+  // The form of today's programs: one entity that holds all vertices.
+  void ImportDxfLightPolyline() {
+    bool hasBegun = false;
+    const Groups last = ReadGroups([&](Groups& g) {
+      hasBegun ? ImportDxfVertex(g) : BeginPolyline(g, "43");
+      hasBegun = true;
+      g.Forget({"39", "40", "42"});
+    });
+    if (hasBegun) ImportDxfVertex(last);
+    EndPolyline();
+  }
 
   void ImportDxfVertex(const Groups& g) {
     const Vertex vertex{g.Units("10"), g.Units("20"), g.Units("40", g.Units("39", polylineWidth_)), g.Real("42")};

@@ -84,7 +84,7 @@ void PdifReader::ReadPlacement(Instance& instance) {
         instance.ShiftX = ReadLength();
         instance.ShiftY = ReadLength();
       } else if (item == "RO") {
-        instance.Angle += text_.Integer() * 90;
+        instance.Angle += text_.Integer() * 90.0;
       } else if (item == "PA") {
         instance.Angle += text_.Integer();
       } else if (item == "NL") {
