@@ -27,6 +27,7 @@
 #include "common/strings.h"
 #include "common/units.h"
 #include "netlist/net_parts.h"
+#include "netlist/plane_connections.h"
 #include "platform/files.h"
 #include "shaperouter/bracket_lists.h"
 #include "shaperouter/design_names.h"
@@ -190,12 +191,13 @@ class RouteReader {
     }
   }
 
+  static std::uint64_t PlaceKey(Length x, Length y) { return std::uint64_t(std::uint32_t(x)) << 32 | std::uint32_t(y); }
   void Add(Track* track, Connection* connection) {
     SetNet(track, net_);
     if (connection) SetCopperConnection(track, connection);
     AddTrackRecorded(track);
-    ends_.emplace(std::tuple(int(track->Layer), track->X1, track->Y1), connection);
-    ends_.emplace(std::tuple(int(track->Layer), track->X2, track->Y2), connection);
+    ends_[track->Layer].emplace(PlaceKey(track->X1, track->Y1), connection);
+    ends_[track->Layer].emplace(PlaceKey(track->X2, track->Y2), connection);
   }
   void AddLoose(std::vector<Track*>& tracks) {
     isUnmatched_ |= !tracks.empty();
@@ -232,8 +234,9 @@ class RouteReader {
     if (!via) return;
     if (isKnown && stack->second.Second) SetViaLayerPair(via, *stack->second.First, *stack->second.Second);
     SetNet(via, net_);
-    const auto end = ends_.find(std::tuple(GetViaFirstLayer(via), via->X, via->Y));
-    if (end != ends_.end() && end->second) SetCopperConnection(via, end->second);
+    const auto& ends = ends_[GetViaFirstLayer(via)];
+    const auto end = ends.find(PlaceKey(via->X, via->Y));
+    if (end != ends.end() && end->second) SetCopperConnection(via, end->second);
     AddViaRecorded(via);
   }
 
@@ -317,7 +320,7 @@ class RouteReader {
         [this](Connection* connection) {
           const bool isRouted =
               named_.count(GetConnectionRealPadA(connection)) && named_.count(GetConnectionRealPadB(connection));
-          isRouted ? SetConnectionRouted(connection, shapeRouter) : ClearConnectionRouted(connection);
+          isRouted ? SetConnectionRouted(connection, shapeRouter) : SettleUnroutedConnection(connection);
         },
         net->Connections);
   }
@@ -333,8 +336,8 @@ class RouteReader {
   std::unordered_map<std::string, Net*> nets_;
   std::unordered_map<std::pair<Net*, std::string>, NetNode*, PairHash> pins_;
   std::unordered_map<std::string, Stack> stacks_;
-  std::map<std::tuple<int, Length, Length>, Connection*> ends_;
-  std::unordered_set<const Pad*> named_;  // by the file, as ends of routes
+  std::array<std::unordered_map<std::uint64_t, Connection*>, MultiLayer + 1> ends_;  // of tracks, by layer and place
+  std::unordered_set<const Pad*> named_;                                             // by the file, as ends of routes
   Net* net_ = nullptr;
   std::unordered_set<const Net*> begun_;
   std::vector<Track*> pending_, previousWire_;
