@@ -2,6 +2,7 @@
 #include "shaperouter/design_names.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
@@ -15,6 +16,12 @@
 namespace kdx {
 
 std::string FormatDesignNumber(Length length) { return " " + FormatFixed(UnitsToMils(length) / 1000, 3); }
+
+int DesignMils(Length length) {
+  const Length rest = std::abs(length % unitsPerMil);
+  if (std::abs(rest - unitsPerMil / 2) > 10) return int(std::lround(double(length) / unitsPerMil));
+  return int(std::lround(ParseNumber(FormatDesignNumber(length)).value_or(0) * 1000));  // the text decides about halves
+}
 
 std::string DesignLayerName(int layer) {
   if (layer == KeepOutLayer || layer == MultiLayer) return "signal";

@@ -12,6 +12,7 @@
 namespace kdx {
 
 std::string FormatDesignNumber(Length length);  // inches behind a blank
+int DesignMils(Length length);                  // what these come to
 std::string DesignLayerName(int layer);
 bool IsForRouter(int layer);  // copper of other layers stays here
 const char* DirectionWord(int direction);

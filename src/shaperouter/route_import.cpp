@@ -31,6 +31,7 @@
 #include "platform/files.h"
 #include "shaperouter/bracket_lists.h"
 #include "shaperouter/design_names.h"
+#include "shaperouter/old_copper.h"
 
 namespace kdx {
 
@@ -84,6 +85,7 @@ class RouteReader {
   }
 
   bool Read() {
+    RemoveRoutedCopper();
     BracketLists lists(text_);
     while (lists.Find() && !OperationAborted) ReadRecord(lists);
     AddLoose(previousWire_);
@@ -93,6 +95,24 @@ class RouteReader {
   }
 
  private:
+  // Components keep theirs.
+  void RemoveRoutedCopper() {
+    ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
+    const auto keep = [this](auto* copper) {
+      if (copper->Net) old_.Add(*copper);
+    };
+    const auto remove = [&](auto* copper) {
+      if (!copper->Net) return;
+      keep(copper);
+      RemoveRecord(copper);
+      RecordDeleted(copper->Kind, copper);
+    };
+    ForEachSignalTrack(remove);
+    ForEachVia(remove);
+    ForEachOwnedTrack(keep);
+    ForEachOwnedVia(keep);
+  }
+
   struct Stack {
     std::optional<int> First, Second;
     Length Size = 0;
@@ -187,7 +207,16 @@ class RouteReader {
       track.Y1 = start.Y;
       track.X2 = end.X;
       track.Y2 = end.Y;
-      if (Track* made = NewTrack(track)) pending_.push_back(made);
+      const Track* old = old_.Find(track, net_);
+      if (old && old->Owner) continue;
+      Track* made = NewTrack(old ? *old : track);
+      if (!made) continue;
+      if (old) {
+        made->Unlocked = old->Unlocked;
+        made->Polygon = old->Polygon;
+        made->Teardrop = old->Teardrop;
+      }
+      pending_.push_back(made);
     }
   }
 
@@ -200,11 +229,13 @@ class RouteReader {
     ends_[track->Layer].emplace(PlaceKey(track->X2, track->Y2), connection);
   }
   void AddLoose(std::vector<Track*>& tracks) {
-    isUnmatched_ |= !tracks.empty();
-    for (Track* track : std::exchange(tracks, {})) Add(track, nullptr);
+    for (Track* track : std::exchange(tracks, {})) {
+      isUnmatched_ |= !track->Polygon;
+      Add(track, nullptr);
+    }
   }
   void Flush() {
-    isUnmatched_ |= !pending_.empty() && !connection_;
+    if (!connection_) AddLoose(pending_);
     for (Track* track : std::exchange(pending_, {})) Add(track, connection_);
     connection_ = nullptr;
     savedNode_ = nullptr;
@@ -225,14 +256,18 @@ class RouteReader {
     image.DrillPair = 0;
     image.X = at->X;
     image.Y = at->Y;
-    image.HoleSize = GetRouterSettings().ViaHole;
     const bool isKnown = stack != stacks_.end() && stack->second.Size > 0;
     if (isKnown) image.Diameter = stack->second.Size;
+    if (isKnown && stack->second.Second) SetViaLayerPair(&image, *stack->second.First, *stack->second.Second);
+    image.HoleSize = GetRouterSettings().ViaHole;
+    if (image.HoleSize >= image.Diameter) image.HoleSize = image.Diameter / 2;
     if (plane) return PlaceContact(image, *plane);
     if (IsFreePadAt(image, 0)) return;
-    Via* via = NewVia(image);
+    const Via* old = old_.Find(image, net_);
+    if (old && old->Owner) return;
+    Via* via = NewVia(old ? *old : image);
     if (!via) return;
-    if (isKnown && stack->second.Second) SetViaLayerPair(via, *stack->second.First, *stack->second.Second);
+    if (old) via->Unlocked = old->Unlocked;
     SetNet(via, net_);
     const auto& ends = ends_[GetViaFirstLayer(via)];
     const auto end = ends.find(PlaceKey(via->X, via->Y));
@@ -338,6 +373,7 @@ class RouteReader {
   std::unordered_map<std::string, Stack> stacks_;
   std::array<std::unordered_map<std::uint64_t, Connection*>, MultiLayer + 1> ends_;  // of tracks, by layer and place
   std::unordered_set<const Pad*> named_;                                             // by the file, as ends of routes
+  OldCopper old_;
   Net* net_ = nullptr;
   std::unordered_set<const Net*> begun_;
   std::vector<Track*> pending_, previousWire_;
@@ -345,17 +381,6 @@ class RouteReader {
   NetNode* savedNode_ = nullptr;
   bool isUnmatched_ = false;
 };
-
-void RemoveRoutedCopper() {
-  ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
-  const auto remove = [](auto* copper) {
-    if (!copper->Net) return;
-    RemoveRecord(copper);
-    RecordDeleted(copper->Kind, copper);
-  };
-  ForEachSignalTrack(remove);
-  ForEachVia(remove);
-}
 
 }  // namespace
 
@@ -373,7 +398,6 @@ RouteImport ReadRouteFile(const std::string& fileName) {
   const AbortAside whole;
   BeginUndoGroup("Import Shape Based Routes");
   DeselectAll();
-  RemoveRoutedCopper();
   return reader.Read() ? RouteImport::Done : RouteImport::Unmatched;
 }
 

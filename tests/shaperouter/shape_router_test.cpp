@@ -8,6 +8,7 @@
 #include "boarddb/undo.h"
 #include "common/strings.h"
 #include "shaperouter/design_file.h"
+#include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
 #include "shaperouter/route_import.h"
 #include "support/board_image.h"
@@ -86,6 +87,32 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
     Import(same);
     EXPECT_EQ(Copper(), routed) << same;
   }
+}
+
+// The design says little about copper, and that to the mil only.
+TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
+  Track* track = PlaceTrack(Mil(1000), Mil(1000.5), Mil(1000), Mil(1200.2));
+  SetNet(track, net);
+  LockPrimitive(track);
+  Via* via = PlaceVia(Mil(1000), Mil(1200.2));
+  SetNet(via, net);
+  via->Diameter = Mil(25);
+  via->HoleSize = Mil(16);
+  Pad* free = PlacePad(Mil(1000), Mil(1500));
+  SetNet(free, net);
+  const auto lines = [] {
+    std::string text = Copper();
+    ForEachTrack([&](Track* t) { text += IsLocked(t) ? "locked" : "free"; });
+    ForEachVia([&](Via* v) { text += " " + std::to_string(v->HoleSize); });
+    ForEachPad([&](Pad* p) { text += IsProxyPad(p) ? "" : " pad"; });
+    return text;
+  };
+  const std::string before = lines();
+  const int start = DesignMils(Mil(1000.5));
+  Import("(routes (resolution MIL 1) (padstack v1 (shape (circle signal 25))) (Net ANET (wire (path Top_Layer " +
+         std::to_string(DesignMils(track->Width)) + " 1000 1200 1000 " + std::to_string(start) +
+         ")) (via v1 1000 1200) (via v1 1000 1500)))");
+  EXPECT_EQ(lines(), before);
 }
 
 TEST_F(ShapeRouter, FilesWithoutWholeRoutesForTheBoardLeaveItAlone) {
