@@ -80,7 +80,7 @@ bool Repair(Fill& fill, bool isFree) {
 }
 
 bool Repair(Arc& arc, bool isFree) {
-  const bool changed = Hold(arc.Radius, 10, Mil(16000), 10) | HoldAngle(arc.StartAngle) | HoldAngle(arc.EndAngle) |
+  const bool changed = Hold(arc.Radius, 10, maxArcRadius, 10) | HoldAngle(arc.StartAngle) | HoldAngle(arc.EndAngle) |
                        HoldWidth(arc.Width, 10);
   return isFree ? changed | HoldCoordinate(arc.X) | HoldCoordinate(arc.Y) : changed;
 }
