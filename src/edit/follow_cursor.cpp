@@ -10,6 +10,7 @@
 #include "geometry/angles.h"
 #include "platform/windows.h"
 #include "view/draw_state.h"
+#include "view/interrupts.h"
 #include "view/location.h"
 #include "view/point_input.h"
 #include "view/redraw.h"
@@ -20,8 +21,9 @@ const MovingFigure::Drawn* MovingFigure::current = nullptr;
 
 namespace {
 
-// What lies under a figure must be up to date before it is drawn.
+// What lies under a figure must be up to date before it is drawn. Keys that come meanwhile are for the command.
 int UpdatePicture() {
+  const UninterruptedRepaints whole;
   if (BoardWindow* window = ViewWindow()) window->PaintNow();
   return GetCurrentLayer();
 }

@@ -22,8 +22,13 @@ bool Change(PrimitiveHeader* primitive, bool select) {
   return true;
 }
 
+bool IsHidden(const PrimitiveHeader* primitive) {
+  const RecordKind kind = primitive->Kind == RecordKind::Polygon ? RecordKind::Track : primitive->Kind;
+  return RegionVisibleOnly && (!IsKindShown(kind) || IsOnHiddenLayer(primitive));
+}
+
 void ChangeWithCheck(PrimitiveHeader* primitive, bool select) {
-  if (!primitive || IsHiddenFromSelection(primitive) || !Change(primitive, select)) return;
+  if (!primitive || IsHidden(primitive) || !Change(primitive, select)) return;
   ChangedArea().Add(primitive);
 }
 
@@ -53,11 +58,6 @@ bool IsOnHiddenLayer(const PrimitiveHeader* primitive) {
   if (primitive->Kind != RecordKind::Via) return !IsLayerVisible(primitive->Layer);
   const auto* via = static_cast<const Via*>(primitive);
   return !IsLayerVisible(GetViaFirstLayer(via)) && !IsLayerVisible(GetViaLastLayer(via));
-}
-
-bool IsHiddenFromSelection(const PrimitiveHeader* primitive) {
-  const RecordKind kind = primitive->Kind == RecordKind::Polygon ? RecordKind::Track : primitive->Kind;
-  return RegionVisibleOnly && (!IsKindShown(kind) || IsOnHiddenLayer(primitive));
 }
 
 void SelectWithCheck(PrimitiveHeader* primitive) { ChangeWithCheck(primitive, true); }

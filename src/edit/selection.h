@@ -17,9 +17,8 @@ void DeselectPlain(PrimitiveHeader* primitive);
 // The copper that the polygon has poured goes along.
 void SelectPolygonWithUndo(Polygon* polygon);
 
-// Whether RegionVisibleOnly keeps commands away from a primitive.
-bool IsHiddenFromSelection(const PrimitiveHeader* primitive);
-bool IsOnHiddenLayer(const PrimitiveHeader* primitive);  // the same whatever the display modes are
+// Whether its layer keeps a primitive out of reach, while RegionVisibleOnly is set.
+bool IsOnHiddenLayer(const PrimitiveHeader* primitive);
 
 // What most select commands begin with: the old selection goes when the user wants that and doesn't hold Shift.
 void DeselectBeforeSelecting();

@@ -23,6 +23,7 @@
 #include "common/texts.h"
 #include "common/units.h"
 #include "netlist/net_topology.h"
+#include "placer/board_shape.h"
 #include "placer/free_positions.h"
 #include "placer/placement_refinement.h"
 
@@ -291,6 +292,7 @@ class ClusterPlacer {
   void PlaceAll(std::vector<Parts> groups) {
     for (int layer : {int(TopLayer), int(KeepOutLayer), int(MultiLayer)})
       ForEachFillOnLayer([this](Fill* fill) { obstacles_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2}); }, layer);
+    for (const WorldBox& outside : FindOutsideOfOutline(outline_)) obstacles_.push_back(outside);
     StartOnBoard();
     std::vector<WorldBox> neighbours;
     for (const Part* part : locked_)

@@ -18,6 +18,7 @@
 #include "boarddb/walks.h"
 #include "common/progress.h"
 #include "common/units.h"
+#include "placer/board_shape.h"
 #include "placer/free_positions.h"
 #include "placer/placement_refinement.h"
 
@@ -119,6 +120,7 @@ bool StatisticalPlacer::Build() {
         if (fill->X1 != fill->X2 || fill->Y1 != fill->Y2) keepouts_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2});
       },
       KeepOutLayer);
+  for (const WorldBox& outside : FindOutsideOfOutline(area_)) keepouts_.push_back(outside);
   if (settings.GroupComponents) FindLeaders();
   MeasureAll();
   return isAnyMovable && !OperationAborted;
@@ -339,19 +341,19 @@ int StatisticalPlacer::CountOverlaps() const { return int(std::lround(cost_[1] /
 
 // A board with few parts is soon done, and what comes out differs much: the best of several runs counts.
 bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
-  const std::vector<Part> start = parts_;
-  std::vector<Part> best;
+  start_ = parts_;
+  best_.clear();
   double least = 0;
   runs_ = std::clamp(100 / int(parts_.size()), 1, 4);
   for (run_ = 0; run_ < runs_; ++run_) {
-    parts_ = start;
+    parts_ = start_;
     MeasureAll();
     if (!RunOnce(afterMove)) return false;
-    if (!best.empty() && Total() >= least) continue;
-    best = parts_;
+    if (!best_.empty() && Total() >= least) continue;
+    best_ = parts_;
     least = Total();
   }
-  parts_ = best;
+  parts_ = best_;
   MeasureAll();
   return true;
 }
@@ -452,7 +454,11 @@ WorldPoint StatisticalPlacer::PlaceOf(const Part& part) const {
 }
 
 void StatisticalPlacer::TakeTurns() {
-  for (Part& part : parts_) part.QuarterTurns = 0;
+  for (std::size_t n = 0; n < parts_.size(); ++n) {
+    const int done = std::exchange(parts_[n].QuarterTurns, 0);
+    for (std::vector<Part>* copy : {&start_, &best_})
+      if (!copy->empty()) (*copy)[n].QuarterTurns = ((*copy)[n].QuarterTurns + 4 - done) % 4;
+  }
 }
 
 }  // namespace kdx

@@ -96,6 +96,7 @@ class StatisticalPlacer {
   double Uniform() { return double(random_()) / 4294967296.0; }
 
   std::vector<Part> parts_;
+  std::vector<Part> start_, best_;  // as they lay before the first run, and after the best one
   std::vector<std::vector<std::pair<int, int>>> nets_;
   std::vector<Box> netBoxes_;
   std::vector<WorldBox> keepouts_, boxes_;  // these of the parts

@@ -108,6 +108,21 @@ TEST_F(Unrouting, ARouteOpensWhereATrackIsTaken) {
       << "without copper it joins the pads themselves";
 }
 
+TEST_F(Unrouting, ARouteOfOneTrackLeavesNoOpenEnds) {
+  Net* const net = PlaceNet("DATA", {PlacePad(Mil(200), Mil(1200)), PlacePad(Mil(800), Mil(1200))});
+  Track* const track = PlaceTrack(Mil(200), Mil(1200), Mil(800), Mil(1200));
+  connection = FirstNetConnection(net);
+  SetNet(track, net);
+  SetCopperConnection(track, connection);
+  MarkConnectionRouted(connection, 5);
+  HideConnection(connection);
+  RefreshCommand();
+  Point(500, 1200);
+  RunOneAct(536, 1);
+  EXPECT_TRUE(IsConnectionShown(connection));
+  EXPECT_FALSE(IsProxyPad(GetConnectionPadA(connection)) || IsProxyPad(GetConnectionPadB(connection)));
+}
+
 TEST_F(Unrouting, OtherTracksAreRefused) {
   Point(400, 400);
   RunCommand(536, 1);

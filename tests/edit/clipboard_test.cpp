@@ -151,6 +151,20 @@ TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {
   RunOneAct(39, 0);
 }
 
+TEST_F(Clipboard, ClearLeavesTheOpenEndsOfConnections) {
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  PlaceNet("CLOCK", {r1->Pads, r2->Pads});
+  MoveConnectionEndTo(Mil(400), Mil(300), TopLayer, FirstNet(), FirstNetConnection(FirstNet()), true);
+  PlaceTrack(Mil(400), Mil(300), Mil(400), Mil(600));
+  StartCommand(31);
+  RefreshCommand();
+  RunOneAct(36, 0);
+  EXPECT_EQ(Copper(), Pieces{});
+  int ends = 0;
+  ForEachPad([&](Pad* pad) { ends += !IsPrimitiveSelected(pad); });
+  EXPECT_EQ(ends, 1);
+}
+
 TEST_F(Clipboard, ArraysCountOnAlongALineAndAroundACentre) {
   Component* const part = PlacePart("U1", 100, 100);
   Pad* const pad = PlacePad(Mil(100), Mil(200));

@@ -83,12 +83,15 @@ TEST_F(Deleting, ANetStaysInOnePieceWhenAPartOfItGoes) {
   });
   SetTrackConnection(routed, first);
   MarkConnectionRouted(first, 0);
+  Track* const crossing = PlaceTrack(Mil(400), Mil(400), Mil(400), Mil(600));
+  SetPrimitiveErrorMark(crossing);
   RefreshCommand();
 
   Point(600, 520);
   RunOneAct(74, 1);
   EXPECT_EQ(Connections(), std::vector<std::string>{"R1-1 R3-1"});
-  EXPECT_EQ(Copper(), std::vector<std::string>{}) << "what was routed to the part went with it";
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 400,400 400,600"}) << "what was routed to the part went too";
+  EXPECT_FALSE(IsPrimitiveInError(crossing));
 
   const std::string file = TestPath("deleted.PCB");
   ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
