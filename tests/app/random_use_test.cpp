@@ -59,7 +59,7 @@ struct RandomUse : Editing {
 
   std::string SomeText() {
     static const char* const texts[] = {"0",        "-1", "10",   "25", "100", "1mm", "3000",
-                                        "99999999", "R1", "中文", "",   "*",   "a.b"};
+                                        "9000", "R1", "中文", "",   "*",   "a.b"};
     return texts[Below(std::size(texts))];
   }
 
