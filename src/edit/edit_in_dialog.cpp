@@ -142,7 +142,9 @@ bool EditComponentInDialog(ComponentImage& image) {
 
 bool EditPadTypeInDialog(PadType& image) {
   ResetChangeDialogData();
-  return EditInDialog(ChangePadTypeKind, image);
+  const bool allMatching = EditInDialog(ChangePadTypeKind, image);
+  HoldToRange(image);
+  return allMatching;
 }
 
 bool EditApertureInDialog(ApertureEntry& image) {

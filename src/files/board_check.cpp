@@ -18,6 +18,7 @@
 #include "common/progress.h"
 #include "files/component_place.h"
 #include "files/legal_codes.h"
+#include "files/pad_types.h"
 #include "files/record_numbers.h"
 #include "files/repair_log.h"
 #include "geometry/angles.h"
@@ -256,6 +257,12 @@ void HoldMemberToRange(Arc& member) { Repair(member, false); }
 void HoldMemberToRange(Fill& member) { Repair(member, false); }
 void HoldMemberToRange(Via& member) { Repair(member, false); }
 void HoldMemberToRange(Pad& member) { Repair(member, false); }
+void HoldToRange(PadType& type) {
+  for (Length* size :
+       {&type.TopSizeX, &type.TopSizeY, &type.MidSizeX, &type.MidSizeY, &type.BottomSizeX, &type.BottomSizeY})
+    HoldPadSize(*size);
+  HoldHole(type.HoleSize);
+}
 
 void CheckBoardSettings() {
   Board* board = CurrentBoard;

@@ -58,7 +58,7 @@ struct RandomUse : Editing {
   bool Chance(int inHundred) { return Below(100) < inHundred; }
 
   std::string SomeText() {
-    static const char* const texts[] = {"0",        "-1", "10",   "25", "100", "1mm", "3000",
+    static const char* const texts[] = {"0",    "-1", "10",   "25", "100", "1mm", "3000",
                                         "9000", "R1", "中文", "",   "*",   "a.b"};
     return texts[Below(std::size(texts))];
   }

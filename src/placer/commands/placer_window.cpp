@@ -226,13 +226,22 @@ void RunStatisticalPlacement() {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
+  // A closed window may outlive its board, whose components the placer keeps: it does not own the placer.
   BoardWindowEvents events;
-  events.paint = [placer](const PixelBox&) {
-    if (BoardWindow* window = BoardWindow::Find(placer->Number)) placer->Paint(window->GetCanvas());
+  const std::weak_ptr<PlacerWindow> weak = placer;
+  events.paint = [weak](const PixelBox&) {
+    const auto shown = weak.lock();
+    BoardWindow* const window = shown ? BoardWindow::Find(shown->Number) : nullptr;
+    if (window) shown->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [placer] { placer->Refresh(); };
-  events.mayClose = [placer] { return MayClose(*placer); };
+  events.resized = [weak] {
+    if (const auto shown = weak.lock()) shown->Refresh();
+  };
+  events.mayClose = [weak] {
+    const auto shown = weak.lock();
+    return !shown || MayClose(*shown);
+  };
   events.closed = [closed = placer.get()] { Close(closed); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
