@@ -226,23 +226,15 @@ void RunStatisticalPlacement() {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
-  // A closed window may outlive its board, whose components the placer keeps: it does not own the placer.
-  BoardWindowEvents events;
-  const std::weak_ptr<PlacerWindow> weak = placer;
-  events.paint = [weak](const PixelBox&) {
-    const auto shown = weak.lock();
-    BoardWindow* const window = shown ? BoardWindow::Find(shown->Number) : nullptr;
-    if (window) shown->Paint(window->GetCanvas());
+  BoardWindowEvents events;  // the window outlives its board, whose records the placer must let go before
+  PlacerWindow* const shown = placer.get();
+  events.paint = [shown](const PixelBox&) {
+    if (BoardWindow* window = BoardWindow::Find(shown->Number)) shown->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [weak] {
-    if (const auto shown = weak.lock()) shown->Refresh();
-  };
-  events.mayClose = [weak] {
-    const auto shown = weak.lock();
-    return !shown || MayClose(*shown);
-  };
-  events.closed = [closed = placer.get()] { Close(closed); };
+  events.resized = [shown] { shown->Refresh(); };
+  events.mayClose = [shown] { return MayClose(*shown); };
+  events.closed = [shown] { Close(shown); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
       BoardWindow::OpenBeside(*boardWindow, "Auto-Place : " + GetBoardFileName(), boardWindow->GetPlace(), events);
