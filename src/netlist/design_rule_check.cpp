@@ -108,7 +108,7 @@ class BoardCheck {
       const std::string comment = component->Comment ? component->Comment->Text : "";
       if (rules_.ComponentPatternErrors && !part.Pattern.empty() && part.Pattern != GetComponentPattern(component))
         differ(99, GetComponentPattern(component), part.Pattern);
-      if (rules_.ComponentValueErrors && part.Comment != comment) differ(87, comment, part.Comment);
+      if (rules_.ComponentValueErrors && part.Comment != CommentInNetlist(comment)) differ(87, comment, part.Comment);
     }
   }
 

@@ -208,7 +208,10 @@ bool SwapPins(Pad* a, Pad* b) {
   SetPadOfNode(nodeB, a);
   ChangeNetOfPad(a, netB);
   ChangeNetOfPad(b, netA);
-  for (NetNode* node : {nodeA, nodeB}) AddRecorded(node);
+  for (NetNode* node : {nodeA, nodeB}) {
+    AddRecorded(node);
+    for (Connection* connection : ConnectionsOf(node)) SettleUnroutedConnection(connection);  // to the other pad
+  }
   OrderEditedNet(netA);
   OrderEditedNet(netB);
   return true;

@@ -82,7 +82,7 @@ NetRematch::NetRematch() {
 }
 
 void NetRematch::Finish() {
-  const ProgressPhase phase("Matching new netlist to old", 3 * int(nets_.size()) + 1, true);
+  const ProgressPhase phase("Matching new netlist to old", 2 * int(nets_.size()) + 1, true);
   for (OldNet& old : nets_) FindSuccessor(old);
   for (const auto& [net, origin] : origins_) TakeSettings(net, *origin.From);
   for (const OldNet& old : nets_) HandOnPrimitives(old);
@@ -93,10 +93,6 @@ void NetRematch::Finish() {
   }
   JoinNewNets();
   StepProgress();
-  for (OldNet& old : nets_) {
-    StepProgress();
-    FindSuccessors(old);
-  }
   for (OldNet& old : nets_) {
     StepProgress();
     HandOnCopper(old);
@@ -165,14 +161,16 @@ void NetRematch::ChangePin(Pad* pad, const OldNet* old) {
   FollowPlaneOfNet(pad, old ? old->Record : nullptr);
 }
 
-// Those that were routed, and all of MANUAL nets: they were chosen by hand.
+// All of a net that has its pins still, and of MANUAL nets, which were chosen by hand; else those with routes.
 void NetRematch::TakeConnections(OldNet& old) {
   for (OldConnection& connection : old.Connections) {
     Net* const net = NetOnBoard(connection.A);
     if (!net || net != NetOnBoard(connection.B)) continue;
-    if (connection.ByPlane && !ArePadsJoinedByPlane(connection.A, connection.B)) continue;
-    if (IsConnectionRouted(connection.Record) || net->Topology == ManualTopology)
-      connection.Successor = Connect(connection.A, connection.B, *connection.Record);
+    const Connection& known = *connection.Record;
+    if (!known.Copper.First && connection.ByPlane != ArePadsJoinedByPlane(connection.A, connection.B)) continue;
+    const bool sameNet = !changed_.count(net) && net->Topology == old.Record->Topology;
+    if (sameNet || net->Topology == ManualTopology || IsConnectionRouted(&known) || known.Copper.First)
+      connection.Successor = Connect(connection.A, connection.B, known);
   }
 }
 
@@ -184,17 +182,6 @@ void NetRematch::JoinNewNets() {
       JoinNetParts(net);
     else
       OrderNetConnections(net);
-  }
-}
-
-// A connection that was not routed may have copper all the same.
-void NetRematch::FindSuccessors(OldNet& old) {
-  for (OldConnection& connection : old.Connections) {
-    if (connection.Successor || !connection.Record->Copper.First || !connection.A) continue;
-    ForEachConnectionOfPad(connection.A, [&](Connection* candidate) {
-      if (GetConnectionPadA(candidate) == connection.B || GetConnectionPadB(candidate) == connection.B)
-        connection.Successor = candidate;
-    });
   }
 }
 

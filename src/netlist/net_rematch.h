@@ -14,8 +14,8 @@ class NetRematch {
   // Takes the nets off the board. Copper goes on naming them.
   NetRematch();
 
-  // Once the new nets are there: each takes over what the old net of its pads had. Connections that were routed between
-  // pads of one new net stay routed; what they leave apart is joined.
+  // Once the new nets are there: each takes over what the old net of most of its pads had. Connections with routes
+  // between pads of one new net stay; what they leave apart is joined. A net with the same pins stays as it was.
   void Finish();
 
  private:
@@ -44,7 +44,6 @@ class NetRematch {
   void ChangePin(Pad* pad, const OldNet* old);
   void TakeConnections(OldNet& old);
   void JoinNewNets();
-  void FindSuccessors(OldNet& old);
   void HandOnCopper(OldNet& old);
 
   std::vector<OldNet> nets_;

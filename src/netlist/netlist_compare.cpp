@@ -123,7 +123,7 @@ class Comparison {
     for (std::size_t i = 0; i < net.Nodes.size(); ++i) {
       if (known.count(net.Nodes[i])) continue;
       any = true;
-      report_.Write(PadLeftTo(net.Nodes[i], 16));
+      report_.Write(PadLeftTo(" " + net.Nodes[i], 16));
       if ((i + 1) % perLine == 0) report_.WriteLine();
     }
     if (any && net.Nodes.size() % perLine) report_.WriteLine();

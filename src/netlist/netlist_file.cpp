@@ -76,7 +76,7 @@ class NetlistReader {
       value = TrimBlanks(Next());
       if (IsMarker(value)) return false;
     }
-    netlist.Parts.push_back({values[0], std::string(CutText(values[1], 12)), std::string(CutText(values[2], 32))});
+    netlist.Parts.push_back({values[0], std::string(CutText(values[1], 12)), CommentInNetlist(values[2])});
     for (std::string line; !file_.AtEnd() && (line = Next()) != "]";)
       if (line == "[" || line == "(") return false;
     return true;
@@ -113,6 +113,8 @@ std::string NetlistFile::NodeText(const std::string& line) const {
   const std::size_t blank = IsVersion2 ? line.find(' ') : std::string::npos;
   return line.substr(0, blank);
 }
+
+std::string CommentInNetlist(std::string_view comment) { return std::string(CutText(TrimBlanks(comment), 32)); }
 
 std::optional<NetlistFile> LoadNetlistFile(const std::string& fileName) {
   TextFile file;

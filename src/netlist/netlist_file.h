@@ -35,6 +35,9 @@ struct NetlistFile {
   std::string NodeText(const std::string& line) const;
 };
 
+// A comment as netlists know it: its first 32 characters.
+std::string CommentInNetlist(std::string_view comment);
+
 // Reads the whole file. Says why not when it can't be read or is no sound netlist, with the line at fault.
 std::optional<NetlistFile> LoadNetlistFile(const std::string& fileName);
 

@@ -62,7 +62,7 @@ class DesignatorTable {
 
 void UpdateComment(Component* component, const std::string& comment) {
   TextString* const text = component->Comment;
-  if (!text || text->Text == comment) return;
+  if (!text || CommentInNetlist(text->Text) == comment) return;
   UndrawRecord(component);
   SetStringText(text, comment);
   UpdateStringBox(text);

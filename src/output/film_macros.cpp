@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <numbers>
 
 #include "boarddb/records.h"
 #include "common/strings.h"
@@ -185,21 +187,23 @@ std::optional<PadForm> FindPadForm(const std::vector<FilmOutline>& areas) {
   const auto place = [&](double x, double y) { return Point{x * cosine - y * sine, x * sine + y * cosine}; };
   const Point centre{(box.X1 + box.X2) / 2, (box.Y1 + box.Y2) / 2};
 
-  // The places in its box where a rectangle and a round pad differ from the areas.
+  // The places in its box where a pad of each shape differs from the areas.
   constexpr int steps = 24, mostDifferent = steps * steps * 12 / 100;
-  int fromRectangle = 0, fromRound = 0;
+  std::map<int, int> different;
   for (int i = 0; i < steps * steps; ++i) {
     const double x = (i % steps + 0.5) / steps * sizeX - sizeX / 2, y = (i / steps + 0.5) / steps * sizeY - sizeY / 2;
     const Point p = place(centre.X + x, centre.Y + y);
     const bool isExposed = std::any_of(areas.begin(), areas.end(), [&](const auto& area) { return IsWithin(area, p); });
     const double beyondX = std::max(0.0, std::abs(x) - (sizeX - size) / 2);
     const double beyondY = std::max(0.0, std::abs(y) - (sizeY - size) / 2);
-    fromRectangle += !isExposed;
-    fromRound += isExposed != (std::hypot(beyondX, beyondY) <= size / 2);
+    different[RectangularShape] += !isExposed;
+    different[RoundShape] += isExposed != (std::hypot(beyondX, beyondY) <= size / 2);
+    different[OctagonalShape] += isExposed != (beyondX + beyondY <= size * std::numbers::sqrt2 / 2);
   }
-  if (std::min(fromRectangle, fromRound) > mostDifferent) return std::nullopt;
-  return PadForm{fromRound < fromRectangle ? RoundShape : RectangularShape, sizeX, sizeY, turn,
-                 place(centre.X, centre.Y)};
+  const auto likest = std::min_element(different.begin(), different.end(),
+                                       [](const auto& a, const auto& b) { return a.second < b.second; });
+  if (likest->second > mostDifferent) return std::nullopt;
+  return PadForm{likest->first, sizeX, sizeY, turn, place(centre.X, centre.Y)};
 }
 
 }  // namespace kdx

@@ -246,6 +246,7 @@ class FilmReader {
       if (code == "03" || code == "30" || code == "31") isCircular = true, isClockwise_ = false;
       if (code == "36") isRegion_ = true;
       if (code == "37") FinishRegion(), isRegion_ = false;
+      if (code == "70" || code == "71") SetDisplayImperial(code == "70");
       if (code == "74") isMultiQuadrant_ = false;
       if (code == "75") isMultiQuadrant_ = true;
     }

@@ -23,6 +23,7 @@
 #include "common/texts.h"
 #include "common/units.h"
 #include "netlist/net_topology.h"
+#include "placer/board_shape.h"
 #include "placer/free_positions.h"
 #include "placer/placement_refinement.h"
 
@@ -291,6 +292,7 @@ class ClusterPlacer {
   void PlaceAll(std::vector<Parts> groups) {
     for (int layer : {int(TopLayer), int(KeepOutLayer), int(MultiLayer)})
       ForEachFillOnLayer([this](Fill* fill) { obstacles_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2}); }, layer);
+    for (const WorldBox& outside : FindOutsideOfOutline(outline_)) obstacles_.push_back(outside);
     StartOnBoard();
     std::vector<WorldBox> neighbours;
     for (const Part* part : locked_)
@@ -396,10 +398,11 @@ class ClusterPlacer {
                 {nets.emplace(net, int(nets.size())).first->second, {pad->X - unit.At.X, pad->Y - unit.At.Y}});
       }
     }
-    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents, true, [] {
-      PumpMessages();
-      return !OperationAborted;
-    });
+    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents,
+                    std::clamp(200 / int(units.size() + 1), 1, 4), [] {
+                      PumpMessages();
+                      return !OperationAborted;
+                    });
     for (std::size_t i = 0; i < units.size(); ++i)
       if (units[i].Movable) MoveUnit(*parts[i], units[i]);
   }

@@ -18,6 +18,7 @@
 #include "boarddb/walks.h"
 #include "common/progress.h"
 #include "common/units.h"
+#include "placer/board_shape.h"
 #include "placer/free_positions.h"
 #include "placer/placement_refinement.h"
 
@@ -119,6 +120,7 @@ bool StatisticalPlacer::Build() {
         if (fill->X1 != fill->X2 || fill->Y1 != fill->Y2) keepouts_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2});
       },
       KeepOutLayer);
+  for (const WorldBox& outside : FindOutsideOfOutline(area_)) keepouts_.push_back(outside);
   if (settings.GroupComponents) FindLeaders();
   MeasureAll();
   return isAnyMovable && !OperationAborted;
@@ -148,6 +150,8 @@ void StatisticalPlacer::FindLeaders() {
         part.Leader = other;
     if (part.Leader >= 0) ++followers[part.Leader];
   }
+  for (std::size_t n = 0; n < parts_.size(); ++n)
+    if (parts_[n].Leader >= 0) parts_[parts_[n].Leader].Followers.push_back(int(n));
 }
 
 void StatisticalPlacer::MeasureNet(int net) {
@@ -176,11 +180,15 @@ void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
   }
   cost[1] += sign * crowdingWeight * neighbours;
   cost[3] += sign * overlapWeight * area;
-  if (part.Leader < 0) return;
+  if (part.Leader >= 0) cost[2] += sign * LeaderCost(part);
+  for (int follower : part.Followers) cost[2] += sign * LeaderCost(parts_[follower]);
+}
+
+double StatisticalPlacer::LeaderCost(const Part& part) const {
   const Part& leader = parts_[part.Leader];
   const double dx = std::abs(double(part.X) - leader.X) - (part.Width + leader.Width) / 2;
   const double dy = std::abs(double(part.Y) - leader.Y) - (part.Height + leader.Height) / 2;
-  cost[2] += sign * leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
+  return leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
 }
 
 void StatisticalPlacer::MeasureAll() {
@@ -191,6 +199,7 @@ void StatisticalPlacer::MeasureAll() {
   for (std::size_t net = 0; net < nets_.size(); ++net) MeasureNet(int(net));
   for (std::size_t part = 0; part < parts_.size(); ++part) AddTo(cost_, int(part), 1);
   cost_[1] /= 2;  // each pair was seen from both sides
+  cost_[2] /= 2;
   cost_[3] /= 2;
 }
 
@@ -339,19 +348,19 @@ int StatisticalPlacer::CountOverlaps() const { return int(std::lround(cost_[1] /
 
 // A board with few parts is soon done, and what comes out differs much: the best of several runs counts.
 bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
-  const std::vector<Part> start = parts_;
-  std::vector<Part> best;
+  start_ = parts_;
+  best_.clear();
   double least = 0;
   runs_ = std::clamp(100 / int(parts_.size()), 1, 4);
   for (run_ = 0; run_ < runs_; ++run_) {
-    parts_ = start;
+    parts_ = start_;
     MeasureAll();
     if (!RunOnce(afterMove)) return false;
-    if (!best.empty() && Total() >= least) continue;
-    best = parts_;
+    if (!best_.empty() && Total() >= least) continue;
+    best_ = parts_;
     least = Total();
   }
-  parts_ = best;
+  parts_ = best_;
   MeasureAll();
   return true;
 }
@@ -368,12 +377,12 @@ bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
   }
   level_ = levels;
   RemoveOverlaps();
-  return Refine(afterMove, true);
+  return Refine(afterMove, 1);
 }
 
-bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, false); }
+bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, 0); }
 
-bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool boldly) {
+bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, int schedules) {
   std::vector<PlacedUnit> units;
   int nets = int(nets_.size());
   for (const Part& part : parts_) {
@@ -396,7 +405,7 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool bold
   }
   std::vector<int> turns(parts_.size());
   bool goesOn = true;
-  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, boldly, [&] {
+  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, schedules, [&] {
     for (int n = 0; n < int(units.size()); ++n) {
       const Part& part = parts_[n];
       const PlacedUnit& unit = units[n];
@@ -452,7 +461,11 @@ WorldPoint StatisticalPlacer::PlaceOf(const Part& part) const {
 }
 
 void StatisticalPlacer::TakeTurns() {
-  for (Part& part : parts_) part.QuarterTurns = 0;
+  for (std::size_t n = 0; n < parts_.size(); ++n) {
+    const int done = std::exchange(parts_[n].QuarterTurns, 0);
+    for (std::vector<Part>* copy : {&start_, &best_})
+      if (!copy->empty()) (*copy)[n].QuarterTurns = ((*copy)[n].QuarterTurns + 4 - done) % 4;
+  }
 }
 
 }  // namespace kdx

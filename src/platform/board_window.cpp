@@ -181,7 +181,7 @@ class SubWindow : public QMdiSubWindow {
     KeepPlace();
   }
   void closeEvent(QCloseEvent* event) override {
-    if (!window || (!PutOffClosing(window->GetNumber()) && window->MayClose()))
+    if (!window || ((BelongsToWork(this) || !PutOffClosing(window->GetNumber())) && window->MayClose()))
       Leave(event);
     else
       event->ignore();
@@ -265,6 +265,7 @@ BoardWindow* BoardWindow::OpenBeside(BoardWindow& board, std::string_view title,
                                      BoardWindowEvents events) {
   BoardWindow* const window = NewWindow(title, place, std::move(events), &board);
   window->ShowScrollBars(false);
+  MarkAsOfWork(window->GetParts().frame);
   return window;
 }
 

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "platform/event_loop.h"
+#include "platform/menu.h"
 #include "platform/widgets.h"
 
 namespace kdx {
@@ -127,7 +128,7 @@ class Filter : public QObject {
     auto* const widget = static_cast<QWidget*>(receiver);
     switch (event->type()) {
       case QEvent::Show:
-        if (widget->isWindow()) widget->setProperty("heldSerial", heldSerial);
+        if (widget->isWindow() && widget != FrameWidget()) MarkAsOfWork(widget);
         return false;
       case QEvent::ShortcutOverride:  // Alt alone would give the menu bar the keyboard
         return heldDepth > 0 && widget == FrameWidget() && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
@@ -139,12 +140,14 @@ class Filter : public QObject {
       case QEvent::MouseMove:
         if (!IsBoardView(widget)) KeepPointer(static_cast<QMouseEvent*>(event)->globalPosition());
         return false;
+      case QEvent::Shortcut:  // the letter of a grey menu, too
+        if (heldDepth > 0 && qobject_cast<QMenuBar*>(widget)) return true;
+        [[fallthrough]];
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonRelease:
       case QEvent::MouseButtonDblClick:
       case QEvent::Wheel:
       case QEvent::ContextMenu:
-      case QEvent::Shortcut:
         if (!MustWait(widget) || IsBoardView(widget)) return false;
         if (keepsClicks) keptClicks.push_back({widget, std::unique_ptr<QEvent>(event->clone())});
         return true;
@@ -153,12 +156,7 @@ class Filter : public QObject {
   }
 
  private:
-  // While a command works, only the windows that were opened since then do: dialogs, menus, windows of the command.
-  static bool MustWait(const QWidget* widget) {
-    if (heldDepth == 0 || isWaiting) return false;
-    const QWidget* const window = widget->window();
-    return window == FrameWidget() || window->property("heldSerial").toInt() != heldSerial;
-  }
+  static bool MustWait(const QWidget* widget) { return heldDepth > 0 && !isWaiting && !BelongsToWork(widget); }
 
   static bool Key(QWidget* widget, const QKeyEvent* event) {
     const int key = ProgramKey(*event);
@@ -188,6 +186,19 @@ InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from) {
   input.control = from.modifiers() & Qt::ControlModifier;
   input.alt = from.modifiers() & Qt::AltModifier;
   return input;
+}
+
+bool BelongsToWork(const QWidget* widget) {
+  for (; widget && heldDepth > 0; widget = widget->parentWidget()) {
+    if (widget->property("heldSerial").toInt() == heldSerial) return true;
+    if (IsMenuBarOfWork() && qobject_cast<const QMenuBar*>(widget)) return true;
+    if (widget->isWindow()) break;
+  }
+  return false;
+}
+
+void MarkAsOfWork(QWidget* widget) {
+  if (heldDepth > 0) widget->setProperty("heldSerial", heldSerial);
 }
 
 void WatchInput() { qApp->installEventFilter(new Filter(qApp)); }

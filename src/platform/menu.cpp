@@ -117,8 +117,13 @@ struct Bar {
 
 QMenuBar* BarWidget() { return FrameWidget() ? FrameWidget()->menuBar() : nullptr; }
 
+std::function<void(int)> chosenAtWork;
+
 void RunChosen(int command) {
-  PostWhenFree([command] { Call(events.chosen, command); });
+  if (chosenAtWork)
+    PostCall([command] { Call(chosenAtWork, command); });
+  else
+    PostWhenFree([command] { Call(events.chosen, command); });
 }
 
 // After Escape the bar would keep the keyboard.
@@ -190,6 +195,14 @@ void EnableMenuBar(bool enable) {
   bar.enabled = enable;
   for (const Menu* menu : SetOfBar(bar.name)) menu->menuAction()->setEnabled(enable);
 }
+
+WorkMenuBar::WorkMenuBar(std::string_view name, std::function<void(int command)> chosen) {
+  ShowMenuBar(name);
+  EnableMenuBar(true);
+  chosenAtWork = std::move(chosen);
+}
+WorkMenuBar::~WorkMenuBar() { chosenAtWork = nullptr; }
+bool IsMenuBarOfWork() { return chosenAtWork != nullptr; }
 
 int OpenPopupMenu(std::string_view name, int present) {
   const std::vector<MenuEntry>* entries = FindMenu(name);

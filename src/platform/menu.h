@@ -50,6 +50,16 @@ void ShowMenuBar(std::string_view name);  // "BoardMenu"; keeps the one shown wh
 std::string GetMenuBarName();
 void EnableMenuBar(bool enable);
 
+// The menus of a long work: they act at once, while its command still runs. One at a time.
+class WorkMenuBar {
+ public:
+  WorkMenuBar(std::string_view name, std::function<void(int command)> chosen);
+  ~WorkMenuBar();
+  WorkMenuBar(const WorkMenuBar&) = delete;
+  WorkMenuBar& operator=(const WorkMenuBar&) = delete;
+};
+bool IsMenuBarOfWork();
+
 // Opens a menu, or a submenu of the bar by its place from 0, at the pointer.
 // The number of the chosen entry, 0 without one: whoever opened it runs the command. In a choice list the entry of the
 // present value is marked.

@@ -60,6 +60,9 @@ bool IsWaitingForInput();  // a command does, with nothing else to do
 // True when a window, by its number, or the frame, 0, must wait with closing: the running command ends as with Escape,
 // then it is asked again.
 bool PutOffClosing(int window);
+// While a command works, only what was opened since then takes part: dialogs, menus, windows of the command.
+bool BelongsToWork(const QWidget* widget);
+void MarkAsOfWork(QWidget* widget);
 void WatchInput();  // once, by StartApplication
 void KeepPointer(const QPointF& onScreen);
 

@@ -1,14 +1,18 @@
 // net_random_test.cpp: edits the netlist at random: nets stay whole, and Undo and Redo lead through all states.
 #include <gtest/gtest.h>
 
+#include <map>
 #include <random>
 #include <set>
 
 #include "boarddb/connection.h"
+#include "boarddb/lookups.h"
 #include "boarddb/recorders.h"
+#include "clearance/planes.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
+#include "netlist/netlist_load.h"
 #include "netlist/plane_connections.h"
 #include "netlist/unrouting.h"
 #include "support/board_image.h"
@@ -21,8 +25,11 @@ class NetEditor {
  public:
   explicit NetEditor(int seed) : random_(seed) {
     for (int i = 0; i < 6; ++i)
-      SetComponentLayer(NameComponent(PlaceComponent(Mil(1000 * (i % 3)), Mil(1000 * (i / 3)), 4), "U"), TopLayer);
+      SetComponentLayer(
+          NameComponent(PlaceComponent(Mil(1000 * (i % 3)), Mil(1000 * (i / 3)), 4), "U" + std::to_string(i)),
+          TopLayer);
     ForEachOwnedPad([&](Pad* pad) {
+      SetPadName(pad, std::to_string(pads_.size()));
       if (Below(4) == 0) pad->Layer = TopLayer;
       pads_.push_back(pad);
     });
@@ -59,8 +66,42 @@ class NetEditor {
     }
   }
 
-  // Every node is one of the net's own pads, and connections join all of them.
+  // Other nets, by number and by pins, over the ones that are there.
+  void LoadNetlist() {
+    NetlistFile file;
+    file.Nets = {{"B", {}}, {"X", {}}, {"A", {}}, {"Y", {}}};
+    std::map<const Net*, int> place;  // most pads stay together
+    for (Pad* pad : pads_) {
+      const auto usual = place.try_emplace(GetNetOnBoard(pad), Below(4)).first;
+      const int net = Below(4) ? usual->second : Below(5);
+      if (net < 4) file.Nets[net].Nodes.push_back(pad->Owner->Designator->Text + "-" + pad->Name);
+    }
+    ReadNetlist(file);
+    const auto once = DescribeRoutes();
+    ReadNetlist(file);
+    EXPECT_EQ(DescribeRoutes(), once) << "the same netlist again";
+    nets_.clear();
+    ForEachNet([this](Net* net) { nets_.push_back(net); });
+  }
+  static std::multiset<std::string> DescribeRoutes() {
+    std::multiset<std::string> lines;
+    ForEachTrack([&](Track* track) { lines.insert(GetNetName(track->Net) + (track->Connection ? " routed" : "")); });
+    ForEachConnection([&](Connection* c) {
+      const std::set<std::string> ends = {FormatNodeName(c->NodeA), FormatNodeName(c->NodeB)};
+      lines.insert(*ends.begin() + " to " + *ends.rbegin() + (IsConnectionRouted(c) ? " routed" : ""));
+    });
+    return lines;
+  }
+
+  // Every node is one of the net's own pads, and connections join all of them. What counts as routed has copper or a
+  // plane, and no plane joins two nets.
   void ExpectSound() {
+    std::map<int, Net*> ofPlane;
+    for (Pad* pad : pads_) {
+      const int plane = PlaneLayerOfCode(pad->PlaneConnection);
+      if (!plane) continue;
+      EXPECT_EQ(ofPlane.try_emplace(plane, GetNetOnBoard(pad)).first->second, GetNetOnBoard(pad)) << plane;
+    }
     for (Net* net : nets_) {
       std::set<Pad*> pads;
       for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
@@ -72,6 +113,10 @@ class NetEditor {
       for (Connection* c = net->Connections; c; AdvanceConnection(c)) {
         EXPECT_TRUE(pads.contains(GetConnectionRealPadA(c)) && pads.contains(GetConnectionRealPadB(c)));
         EXPECT_EQ(GetConnectionNet(c), net);
+        bool joined =
+            !IsConnectionRouted(c) || ArePadsJoinedByPlane(GetConnectionRealPadA(c), GetConnectionRealPadB(c));
+        ForEachPrimitiveOfConnection(c, [&](RoutedPrimitive*) { joined = true; });
+        EXPECT_TRUE(joined) << "routed by nothing";
       }
     }
   }
@@ -130,6 +175,17 @@ TEST(NetRandom, NetsStayWholeAndUndoLeadsBack) {
       Redo();
       ASSERT_EQ(CompareBoards(states[i], TakeBoardImage()), "") << "seed " << seed << ", Redo to " << i;
     }
+  }
+}
+
+TEST(NetRandom, AnyNetlistOverAnyBoardLeavesWholeNets) {
+  for (int seed = 0; seed < 40 && !testing::Test::HasFailure(); ++seed) {
+    TestBoard test;
+    NetEditor editor(seed);
+    for (int step = 0; step < 12; ++step) editor.Act();
+    editor.LoadNetlist();
+    editor.ExpectSound();
+    EXPECT_FALSE(HasFailure()) << "seed " << seed;
   }
 }
 

@@ -117,6 +117,11 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
   Track* const trackA = route("A");
   route("B");
 
+  const std::string comment = "longer than the 32 characters of a netlist";
+  SetStringText(r1->Comment, comment);
+  ASSERT_TRUE(Load(Part("R1", "SIP2", comment) + "(\nA\nR1-1\nU1-1\n)\n(\nB\nR1-2\nU1-3\n)\n"));
+  EXPECT_EQ(r1->Comment->Text, comment);
+
   // A has another name and a third pin; the pins of B have come apart.
   auto tally = Load(parts + "(\nCLOCK\nR3-1\nR1-1\nU1-1\n)\n(\nB\nR1-2\nR3-2\n)\n(\nC\nU1-3\nU1-2\n)\n");
   ASSERT_TRUE(tally);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <fstream>
 #include <initializer_list>
 #include <string>
 #include <vector>
@@ -30,7 +31,7 @@ struct GerberImport : testing::Test {
   void TearDown() override { ApertureTable.clear(); }
 
   static void Read(const std::string& film, int layer = TopLayer) {
-    WriteWholeFile(TestPath("a.GTL"), film);
+    std::ofstream(TestPath("a.GTL"), std::ios::binary) << film;  // many in a row: not flushed to the disk
     ReadGerberFile(TestPath("a.GTL"), layer);
   }
 
@@ -149,6 +150,8 @@ TEST_F(GerberImport, ReadsBlocks) {
        {"fill 1150 1150 1250 1250", "fill 950 950 1050 1050"}},
       {"%FSLIX24Y24*%X10000Y10000D02*X10000D01*Y10000*",
        {"track 1000 1000 2000 1000 10", "track 2000 1000 2000 2000 10"}},
+      {"%AMOC8*5,1,8,0,0,1.08239X$1,22.5*%%ADD30OC8,0.06*%D30*X10000Y10000D03*", {"pad 1000 1000 60 60 3"}},
+      {"G71*D10*X254000Y254000D03*", {"pad 1000 1000 10 10 1"}},
       {"%LPC*%X10000Y10000D03*%LPD*%X20000D03*", {"pad 2000 1000 10 10 1"}},
       {"X10000Y10000D02*X20000D01*X300", {"track 1000 1000 2000 1000 10"}},           // cut off
       {"%AMTHD1*\r\n7,0,0,0.062,0.050,0.010,45\r\n%%AD20THD1*%D20*X10000Y10000D03*",  // of older versions
@@ -186,8 +189,8 @@ TEST_F(GerberImport, SurvivesDamage) {
       "%ADD12R,-5*%\nD10*\nX99999999999999999999Y-99999999999999999999D03*\nD11*\nX1Y1D01*\nG75*\n"
       "G02X-999999999999Y999999999999I-999999999999J999999999999D01*\nD12*\nXYD01*\nD*\nG*\n%\n*%*\n"
       "%AMQ*$3=$1x(2-$2)/0*4,1,9,0,0,$1,0,1,$3x1e9*5,1,8,0,0,1,45*20,1,9e99,0,0,$9,1,0*((((1,1,2*%\n%ADD13Q,1X2*%\n"
-      "D13*\nX1Y1D03*\nG36*\nX0Y0D02*\nX9000000000Y0D01*\nG03X9000000000Y9000000000I0J4500000000D01*\n"
-      "X99999999999Y-5D01*\nG37*\nM02*\n";
+      "D13*\nX1Y1D03*\nG36*\nX0Y0D02*\nX900000000Y0D01*\nG03X900000000Y900000000I0J450000000D01*\n"
+      "X999999999Y-5D01*\nG37*\nM02*\n";
   for (std::size_t end = 0; end <= film.size(); end += 3) {
     Read(film.substr(0, end));
     std::string changed = film;

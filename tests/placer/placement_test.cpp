@@ -11,6 +11,8 @@
 #include "output/reports.h"
 #include "placer/cluster_placer.h"
 #include "platform/dialog.h"
+#include "platform/event_loop.h"
+#include "platform/menu.h"
 #include "support/editing.h"
 #include "support/files.h"
 
@@ -73,6 +75,48 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
     EXPECT_FALSE(BoxesOverlap(box, keepOut));
   }
   StartCommand(99);
+  for (const Component* part : parts) EXPECT_EQ(At(part), (std::vector{2000, 2000}));
+}
+
+// An outline in the form of an L: nothing is placed where the board is not.
+TEST_F(Placement, PartsKeepToTheOutlineWhateverItsForm) {
+  const WorldPoint corners[] = {{1000, 1000}, {4000, 1000}, {4000, 2000}, {2000, 2000}, {2000, 4000}, {1000, 4000}};
+  for (int i = 0; i < 6; ++i) {
+    const WorldPoint &a = corners[i], &b = corners[(i + 1) % 6];
+    PlaceTrack(Mil(a.X), Mil(a.Y), Mil(b.X), Mil(b.Y), KeepOutLayer);
+  }
+  std::vector<Component*> parts;
+  for (int i = 0; i < 10; ++i) parts.push_back(Part("U" + std::to_string(i), 3000, 3000, 14));
+  EXPECT_TRUE(RunClusterPlacer());
+  for (const Component* part : parts) {
+    const WorldBox box = GetOwnBox(part);
+    EXPECT_TRUE(box.X2 <= Mil(2000) || box.Y2 <= Mil(2000)) << box.X2 / Mil(1) << ", " << box.Y2 / Mil(1);
+  }
+  EXPECT_FALSE(AnyOverlap());
+}
+
+TEST_F(Placement, AtWorkThePlacerObeysItsOwnMenu) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(5000), Mil(5000), KeepOutLayer);
+  std::vector<Component*> parts;
+  for (int i = 0; i < 12; ++i) parts.push_back(Part("U" + std::to_string(i), 2000, 2000, 14));
+  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("stopped.PCB"));
+    dialog.Click(ButtonOk);
+  });
+  bool isAsked = false;
+  const int timer = StartTimer(20, [&] {
+    if (isAsked || GetMenuBarName() != "PlacerMenu") return;
+    isAsked = true;
+    ScriptDialog("YES_NO", ButtonYes);
+    EXPECT_TRUE(ChooseMenuCommand(24));
+    EXPECT_TRUE(ChooseMenuCommand(15));
+  });
+  StartCommand(285);
+  StopTimer(timer);
+  Settle();
+  EXPECT_TRUE(isAsked);
+  EXPECT_FALSE(IsAutoPlacerOpen());
+  EXPECT_FALSE(FileExists(TestPath("stopped.PCB")));
   for (const Component* part : parts) EXPECT_EQ(At(part), (std::vector{2000, 2000}));
 }
 

@@ -27,6 +27,7 @@
 #include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
 #include "placer/statistical_placer.h"
+#include "platform/menu.h"
 #include "platform/windows.h"
 
 namespace kdx {
@@ -183,8 +184,16 @@ bool MayClose(PlacerWindow& window) {
   return false;  // the end of the run closes it
 }
 
+// What can be chosen while the placer is at work.
+void RunAtWork(int command) {
+  if (command == 15) ClosePlacerWindowCommand();
+  if (command >= 23 && command <= 27) TogglePlacerViewCommand(command);
+  if (command == 28) UpdateBoardFromPlacerCommand();
+}
+
 // True when the schedule has come to its end.
 bool RunSchedule(PlacerWindow& window) {
+  const WorkMenuBar menus("PlacerMenu", RunAtWork);
   const ProgressPhase phase("Auto Place", StatisticalPlacer::levels);
   int level = 0;
   auto shown = Clock::now();
@@ -209,21 +218,23 @@ bool RunSchedule(PlacerWindow& window) {
 void RunStatisticalPlacement() {
   BoardWindow* const boardWindow = BoardWindow::Find(GetBoardWindow());
   if (!boardWindow || IsAutoPlacerOpen()) return;
-  std::string results = GetFileBaseName(GetBoardFileName()) + "P.PCB";
+  const SplitPath board = SplitFileName(GetBoardFileName());
+  std::string results = board.directory + board.baseName + "P.PCB";
   if (!AskAutoPlaceResultsFileName(results)) return;
   const auto placer = std::make_shared<PlacerWindow>();
   if (!placer->Placer.Build()) {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
-  BoardWindowEvents events;
-  events.paint = [placer](const PixelBox&) {
-    if (BoardWindow* window = BoardWindow::Find(placer->Number)) placer->Paint(window->GetCanvas());
+  BoardWindowEvents events;  // the window outlives its board, whose records the placer must let go before
+  PlacerWindow* const shown = placer.get();
+  events.paint = [shown](const PixelBox&) {
+    if (BoardWindow* window = BoardWindow::Find(shown->Number)) shown->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [placer] { placer->Refresh(); };
-  events.mayClose = [placer] { return MayClose(*placer); };
-  events.closed = [closed = placer.get()] { Close(closed); };
+  events.resized = [shown] { shown->Refresh(); };
+  events.mayClose = [shown] { return MayClose(*shown); };
+  events.closed = [shown] { Close(shown); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
       BoardWindow::OpenBeside(*boardWindow, "Auto-Place : " + GetBoardFileName(), boardWindow->GetPlace(), events);

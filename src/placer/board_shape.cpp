@@ -1,0 +1,117 @@
+// board_shape.cpp: floods the area from its edges up to the lines of the outline.
+#include "placer/board_shape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "boarddb/arc.h"
+#include "boarddb/extents.h"
+#include "boarddb/walks.h"
+#include "geometry/distances.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int mostCells = 200;  // along the longer side
+
+class Flood {
+ public:
+  explicit Flood(const WorldBox& area)
+      : area_(area),
+        cell_(std::max({(area.X2 - area.X1) / mostCells, (area.Y2 - area.Y1) / mostCells, 1})),
+        columns_((area.X2 - area.X1) / cell_ + 3),  // with one more all around
+        rows_((area.Y2 - area.Y1) / cell_ + 3),
+        cells_(std::size_t(columns_) * rows_, Free) {}
+
+  void AddLine(Point from, Point to) {
+    const int steps = std::max(1, int(std::ceil(Distance(from.X, from.Y, to.X, to.Y) / cell_ * 4)));
+    for (int i = 0; i <= steps; ++i) {
+      const Real x = from.X + (to.X - from.X) * i / steps, y = from.Y + (to.Y - from.Y) * i / steps;
+      const Real column = std::floor((x - area_.X1) / cell_) + 1, row = std::floor((y - area_.Y1) / cell_) + 1;
+      if (column >= 0 && row >= 0 && column < columns_ && row < rows_) At(int(column), int(row)) = Line;
+    }
+    // A line along an axis is one rectangle without a width.
+    const int parts = from.X == to.X || from.Y == to.Y ? 1 : (steps + 3) / 4;
+    for (int i = 0; i < parts; ++i) {
+      const auto place = [&](Real a, Real b, int part) { return ToLength(std::nearbyint(a + (b - a) * part / parts)); };
+      AddBox(NormaliseBox(WorldBox{place(from.X, to.X, i), place(from.Y, to.Y, i), place(from.X, to.X, i + 1),
+                                   place(from.Y, to.Y, i + 1)}));
+    }
+  }
+
+  std::vector<WorldBox> Finish() {
+    std::vector<std::pair<int, int>> open = {{0, 0}};
+    At(0, 0) = Outside;
+    while (!open.empty()) {
+      const auto [column, row] = open.back();
+      open.pop_back();
+      for (const auto& [x, y] : {std::pair{column - 1, row}, {column + 1, row}, {column, row - 1}, {column, row + 1}})
+        if (x >= 0 && y >= 0 && x < columns_ && y < rows_ && At(x, y) == Free) {
+          At(x, y) = Outside;
+          open.emplace_back(x, y);
+        }
+    }
+    if (std::find(cells_.begin(), cells_.end(), Free) == cells_.end()) return std::move(boxes_);  // an open outline
+    for (int row = 1; row + 1 < rows_; ++row)
+      for (int column = 1; column + 1 < columns_; ++column)
+        if (At(column, row) == Outside) TakeRectangle(column, row);
+    return std::move(boxes_);
+  }
+
+ private:
+  enum Cell : char { Free, Line, Outside, Taken };
+  Cell& At(int column, int row) { return cells_[std::size_t(row) * columns_ + column]; }
+
+  void TakeRectangle(int column, int row) {
+    const auto isOutside = [&](int y, int from, int to) {
+      for (int x = from; x < to; ++x)
+        if (At(x, y) != Outside) return false;
+      return true;
+    };
+    int right = column, top = row;
+    while (right + 1 < columns_ && At(right, row) == Outside) ++right;
+    while (top + 1 < rows_ && isOutside(top, column, right)) {
+      for (int x = column; x < right; ++x) At(x, top) = Taken;
+      ++top;
+    }
+    AddBox({area_.X1 + (column - 1) * cell_, area_.Y1 + (row - 1) * cell_, area_.X1 + (right - 1) * cell_,
+            area_.Y1 + (top - 1) * cell_});
+  }
+
+  // But for what only touches the area.
+  void AddBox(const WorldBox& box) {
+    if (box.X1 < area_.X2 && box.X2 > area_.X1 && box.Y1 < area_.Y2 && box.Y2 > area_.Y1) boxes_.push_back(box);
+  }
+
+  const WorldBox area_;
+  const Length cell_;
+  const int columns_, rows_;
+  std::vector<Cell> cells_;
+  std::vector<WorldBox> boxes_;
+};
+
+}  // namespace
+
+std::vector<WorldBox> FindOutsideOfOutline(const WorldBox& area) {
+  Flood flood(area);
+  ForEachTrackOnLayer(
+      [&](const Track* track) {
+        flood.AddLine({Real(track->X1), Real(track->Y1)}, {Real(track->X2), Real(track->Y2)});
+      },
+      KeepOutLayer);
+  ForEachArcOnLayer(
+      [&](const Arc* arc) {
+        const Real end = arc->EndAngle > arc->StartAngle ? arc->EndAngle : arc->EndAngle + 360;
+        constexpr int parts = 16;
+        const auto place = [&](int part) {
+          return PointOnCircle(arc->X, arc->Y, arc->Radius, arc->StartAngle + (end - arc->StartAngle) * part / parts);
+        };
+        for (int part = 0; part < parts; ++part) flood.AddLine(place(part), place(part + 1));
+      },
+      KeepOutLayer);
+  return flood.Finish();
+}
+
+}  // namespace kdx
