@@ -138,7 +138,7 @@ TEST_F(PrintCommands, TheSetUpChoosesThePrinterAndPrints) {
     EXPECT_EQ(dialog.GetText(100), "a.PDF");
     dialog.Click(ButtonOk);
   });
-  SetLocationX(Mil(60'000));  // in sight neither now nor on the sheet
+  ZoomToArea(Mil(50'000), 0, Mil(52'000), Mil(1500));  // far from the sheet
   const WorldPoint location = GetLocationXY();
   const WorldBox view = GetViewRect();
   StartCommand(503);
