@@ -31,6 +31,7 @@ OutputProgress::OutputProgress() {
     counters_ = {};
     ShowCounters();
   };
+  outputStatus.ShowCounters = [this] { ShowCounters(); };
   outputStatus.Count = [this](RecordKind kind) { Count(kind); };
   outputStatus.NewSheet = [this](Length width, Length height) { preview_.ShowSheet(width, height); };
 }
