@@ -28,6 +28,7 @@ int heldDepth = 0;
 int heldSerial = 0;        // counts the outermost holds, to know the windows that were opened within
 bool dropRelease = false;  // the press was taken, its release does nothing
 std::set<int> closing;     // windows that were asked to close meanwhile; 0: the frame
+bool closingIsNews = false;
 bool isWaiting = false;
 bool shiftDown = false;
 bool controlDown = false;
@@ -209,7 +210,13 @@ HeldInput::HeldInput() {
 
 HeldInput::~HeldInput() {
   if (--heldDepth > 0) return;
-  closing.clear();
+  for (const int window : std::exchange(closing, {}))
+    calls.push_front([window] {
+      if (window == 0)
+        CloseFrame();
+      else if (BoardWindow* const open = BoardWindow::Find(window))
+        open->Close();
+    });
   if (!(calls.empty() && waiting.empty())) PostCall(DeliverWaiting);
 }
 
@@ -248,15 +255,12 @@ bool IsWaitingForInput() { return isWaiting; }
 
 bool PutOffClosing(int window) {
   if (heldDepth == 0) return false;
-  if (!closing.insert(window).second) return true;
-  PostWhenFree([window] {
-    if (window == 0)
-      CloseFrame();
-    else if (BoardWindow* const open = BoardWindow::Find(window))
-      open->Close();
-  });
+  closingIsNews |= closing.insert(window).second;
   return true;
 }
+
+bool TakeWishToClose() { return std::exchange(closingIsNews, false) && !closing.empty(); }
+void ForgetWishToClose() { closing.clear(); }
 
 std::optional<InputEvent> TakeInput(std::size_t from) {
   while (waiting.size() > from) {
@@ -276,6 +280,7 @@ InputEvent WaitForInput(int milliseconds) {
   if (milliseconds >= 0) alarm.start(std::max(milliseconds, 1));
   for (bool looked = false;; looked = true) {
     if (!closing.empty()) {
+      closingIsNews = false;
       InputEvent escape;
       escape.kind = InputEvent::KeyPress;
       escape.key = KeyEscape;
