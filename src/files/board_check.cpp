@@ -125,6 +125,8 @@ void BringUpToDate(PrimitiveHeader*) {}
 
 class BoardCheck {
  public:
+  explicit BoardCheck(bool isLogged) : log_(isLogged) {}
+
   CheckResult Run();
 
  private:
@@ -270,13 +272,20 @@ void CheckBoardSettings() {
   SetZoomScale(board->ZoomScale);
 }
 
-CheckResult CheckAndRepairBoard() {
+namespace {
+
+CheckResult RunCheck(bool isLogged) {
   TakeIoResult();
   OperationAborted = false;
-  const CheckResult result = BoardCheck().Run();
+  const CheckResult result = BoardCheck(isLogged).Run();
   TakeIoResult();
   OperationAborted = false;
   return result;
 }
+
+}  // namespace
+
+CheckResult CheckAndRepairBoard() { return RunCheck(true); }
+void HoldBoardToRange() { RunCheck(false); }
 
 }  // namespace kdx

@@ -22,4 +22,7 @@ enum CheckResult { NothingRepaired = 0, RecordsRepaired = 1, NetlistDamaged = 3 
 // component, and writes what it changed into a log beside the board file, which it shows. Always runs to its end.
 CheckResult CheckAndRepairBoard();
 
+// The same without a word, for boards of other programs.
+void HoldBoardToRange();
+
 }  // namespace kdx
