@@ -36,7 +36,7 @@ bool MayClose(Seat& seat) {
   if (IsCommandRunning()) return false;
   const CommandPause pause;
   const BoardScope scope(seat.board);
-  if (IsAutoPlacerOpen() || IsBoardBusy()) return false;
+  if (IsAutoPlacerOpen() || IsBoardBusy()) return Beep(), false;
   const int answer = IsBoardModified() ? AskSaveChanges(GetBoardFileName()) : ButtonNo;
   seat.leavesUnsaved = answer == ButtonNo;
   return answer == ButtonNo || (answer == ButtonYes && SaveBoardAs());

@@ -5,6 +5,7 @@
 #include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QMainWindow>
+#include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QPointer>
@@ -88,7 +89,7 @@ int LetterAt(quint32 place) {
 }
 
 int ProgramKey(const QKeyEvent& event) {
-  const int key = event.key();
+  const int key = LatinKey(event);
   const bool keypad = event.modifiers() & Qt::KeypadModifier;
   if (keypad && key >= Qt::Key_0 && key <= Qt::Key_9) return KeyKeypad0 + key - Qt::Key_0;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return KeyF1 + key - Qt::Key_F1;
@@ -114,7 +115,7 @@ int ProgramKey(const QKeyEvent& event) {
     case Qt::Key_Asterisk: return keypad ? KeyKeypadMultiply : 0;
     case Qt::Key_Plus: return keypad ? KeyKeypadAdd : 0;
     case Qt::Key_Minus: return keypad ? KeyKeypadSubtract : 0;
-    default: return key > 0xff && key < 0x01000000 ? LetterAt(event.nativeScanCode()) : 0;
+    default: return 0;
   }
 }
 
@@ -162,6 +163,11 @@ class Filter : public QObject {
   static bool Key(QWidget* widget, const QKeyEvent* event) {
     const int key = ProgramKey(*event);
     keysDown.insert(key);
+    if (const int letter = LatinKey(*event); letter != event->key() && qobject_cast<QMenu*>(widget)) {
+      QKeyEvent latin(event->type(), letter, event->modifiers(), QString(QChar(letter)));
+      QCoreApplication::sendEvent(widget, &latin);
+      return true;
+    }
     if (widget->window() != FrameWidget()) return MustWait(widget);
     // A key that nobody took is offered to the parents in turn; it counts once.
     if (const QWidget* const focus = QApplication::focusWidget(); focus && focus != widget) return false;
@@ -179,6 +185,11 @@ class Filter : public QObject {
 };
 
 }  // namespace
+
+int LatinKey(const QKeyEvent& event) {
+  const int key = event.key();
+  return key > 0xff && key < 0x01000000 ? LetterAt(event.nativeScanCode()) : key;
+}
 
 InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from) {
   InputEvent input;
