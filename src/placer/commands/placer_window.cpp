@@ -227,12 +227,21 @@ void RunStatisticalPlacement() {
     return;
   }
   BoardWindowEvents events;
-  events.paint = [placer](const PixelBox&) {
-    if (BoardWindow* window = BoardWindow::Find(placer->Number)) placer->Paint(window->GetCanvas());
+  // The window may go later than the board, whose parts the placer holds until it is closed.
+  const std::weak_ptr<PlacerWindow> open = placer;
+  events.paint = [open](const PixelBox&) {
+    const auto shown = open.lock();
+    BoardWindow* const window = shown ? BoardWindow::Find(shown->Number) : nullptr;
+    if (window) shown->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [placer] { placer->Refresh(); };
-  events.mayClose = [placer] { return MayClose(*placer); };
+  events.resized = [open] {
+    if (const auto shown = open.lock()) shown->Refresh();
+  };
+  events.mayClose = [open] {
+    const auto closing = open.lock();
+    return !closing || MayClose(*closing);
+  };
   events.closed = [closed = placer.get()] { Close(closed); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
@@ -244,7 +253,7 @@ void RunStatisticalPlacement() {
   window->Invalidate();
 
   if (!RunSchedule(*placer)) {
-    if (BoardWindow* open = BoardWindow::Find(placer->Number)) open->Discard();
+    if (BoardWindow* stopped = BoardWindow::Find(placer->Number)) stopped->Discard();
     return;
   }
   BeginUndoGroup("Autoplace Final Update");
