@@ -1,5 +1,6 @@
-// damaged_files.cpp: opens thousands of damaged copies of a board file, a library (.lib), pad types (.pad) or a
-// defaults file (.ini). To be built with the sanitizers:
+// damaged_files.cpp: opens thousands of damaged copies of a board file of any program, a library (.lib), pad types
+// (.pad), a drawing (.dxf) or a defaults file (.ini). With a COUNT of 0 the file is cut off at each of its bytes
+// instead. To be built with the sanitizers:
 //   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
 //   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
 #include <sys/resource.h>
@@ -15,12 +16,16 @@
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "common/info_lists.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "exchange/dxf_import.h"
+#include "exchange/foreign_boards.h"
+#include "exchange/foreign_records.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
 #include "files/libraries.h"
@@ -103,6 +108,9 @@ void Use(const std::string& copy) {
 
 LoadResult UseBoard(const std::string& path) {
   bool hasBoardRecord = false;
+  for (const char* layers : {"PADS_LAYERS", "PDIF_LAYERS"}) ScriptDialog(layers, ButtonOk);  // of other programs
+  static int turn = 0;
+  ScriptDialog("YES_NO", ++turn % 2 ? ButtonYes : ButtonNo);
   const LoadResult result = LoadBoardFile(path, hasBoardRecord);
   if (result != LoadFailed) Use(path + ".copy");
   if (result == Loaded || result == LoadedAndRepaired) changedBySaving += !ComesBack(path + ".copy");
@@ -128,6 +136,16 @@ LoadResult UseLibrary(const std::string& path) {
   SaveBoardAsLibraryPattern(library, "NEW");
   CloseLibrary(library);
   return result;
+}
+
+LoadResult UseDrawing(const std::string& path) {
+  BeginUndoGroup("Import DXF");
+  if (ReadDxfFile(path) < 0) return LoadFailed;
+  MoveIntoBoardArea();
+  Use(path + ".copy");
+  changedBySaving += !ComesBack(path + ".copy");
+  Undo();
+  return Loaded;
 }
 
 LoadResult UsePadTypes(const std::string& path) {
@@ -168,19 +186,23 @@ int main(int argc, char** argv) {
   const std::string extension = UpperCase(SplitFileName(argv[1]).extension);
   const auto use = extension == ".LIB"   ? UseLibrary
                    : extension == ".PAD" ? UsePadTypes
+                   : extension == ".DXF" ? UseDrawing
                    : extension == ".INI" ? UseDefaults
                                          : UseBoard;
   if (extension == ".INI") setenv("XDG_CONFIG_HOME", (RuntimeDirectory() + "damaged").c_str(), 1);
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
-  const unsigned count = std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
+  const bool isCutOnly = std::atoi(argv[2]) == 0;
+  const unsigned count = isCutOnly ? original.size() : std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
   int messages = 0, results[4] = {};
   double longest = 0;
   whenScriptFails = [&](const std::string&) { ++messages; };  // dialogs close at once
   Options->AsciiEditorName.clear();
+  RegisterForeignBoards();
   for (unsigned seed = first; seed < first + count; ++seed) {
     Random random(seed);
     std::string bytes = original;
-    for (int i = 1 + random() % 4; i > 0; --i) DamageOnce(bytes, random);
+    if (isCutOnly) bytes.resize(std::min<size_t>(seed, bytes.size()));
+    for (int i = isCutOnly ? 0 : 1 + random() % 4; i > 0; --i) DamageOnce(bytes, random);
     WriteWholeFile(path, bytes);
     Board* board = NewBoard();
     SetBoardFileName(path);
@@ -191,6 +213,7 @@ int main(int argc, char** argv) {
     longest = std::max(longest, seconds);
     OperationAborted = false;
     TakeIoResult();
+    TakeUnusedScripts();
     FreeBoard(board);
   }
   alarm(0);

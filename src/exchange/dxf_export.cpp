@@ -195,10 +195,10 @@ class DxfWriter {
 
   void ExportDxfPad(Pad* pad) {
     const bool all = pad->Layer == MultiLayer;
-    PadShape(pad, all ? "TL" : NameOf(pad->Layer), pad->TopShape, pad->TopSizeX, pad->TopSizeY);
-    if (!all) return;
-    PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
-    PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
+    if (pad->Layer != BottomLayer)
+      PadShape(pad, all ? "TL" : NameOf(pad->Layer), pad->TopShape, pad->TopSizeX, pad->TopSizeY);
+    if (all) PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
+    if (all || pad->Layer == BottomLayer) PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
   }
   void PadShape(const Pad* pad, const char* layer, int shape, Length sizeX, Length sizeY) {
     const double halfX = sizeX / 2, halfY = sizeY / 2;

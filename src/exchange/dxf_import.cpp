@@ -2,6 +2,7 @@
 #include "exchange/dxf_import.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -14,12 +15,14 @@
 #include "boarddb/lists.h"
 #include "boarddb/recorders.h"
 #include "boarddb/templates.h"
+#include "common/function_ref.h"
 #include "common/length.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
-#include "common/texts.h"
+#include "common/text_lookups.h"
 #include "common/units.h"
+#include "files/board_check.h"
 #include "geometry/angles.h"
 #include "geometry/stroke_text.h"
 #include "platform/files.h"
@@ -28,7 +31,7 @@ namespace kdx {
 
 namespace {
 
-constexpr double largestRadius = 160'000'000;
+constexpr double largestRadius = 160'000'000;  // of an arc on a board
 
 bool IsUtf8(std::string_view text) {
   for (std::size_t i = 0; i < text.size();) {
@@ -42,30 +45,41 @@ bool IsUtf8(std::string_view text) {
   return true;
 }
 
-// A character of today's programs that stands as "\U+7535".
-std::string WithoutEscapes(std::string text) {
-  for (std::size_t at; (at = text.find("\\U+")) != std::string::npos && at + 7 <= text.size();) {
-    const std::string digits = text.substr(at + 3, 4);
-    if (digits.find_first_not_of("0123456789ABCDEFabcdef") != std::string::npos) break;
-    const int code = std::stoi(digits, nullptr, 16);
-    std::string character;
-    if (code < 0x80) {
-      character = static_cast<char>(code);
-    } else if (code < 0x800) {
-      character = {static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 63))};
+std::string Utf8(int code) {
+  const auto last = [](int bits) { return static_cast<char>(0x80 | (bits & 63)); };
+  if (code < 0x80) return {static_cast<char>(code)};
+  if (code < 0x800) return {static_cast<char>(0xC0 | code >> 6), last(code)};
+  return {static_cast<char>(0xE0 | code >> 12), last(code >> 6), last(code)};
+}
+
+// Characters of today's programs may stand as "\U+7535".
+std::string WithoutEscapes(std::string_view text) {
+  std::string plain;
+  while (!text.empty()) {
+    const std::string_view digits = text.starts_with("\\U+") ? text.substr(3, 4) : std::string_view();
+    int code = 0;
+    const char* const end = std::from_chars(digits.data(), digits.data() + digits.size(), code, 16).ptr;
+    const bool isHalf = code >= 0xD800 && code < 0xE000;
+    if (digits.size() == 4 && end == digits.data() + 4 && !isHalf) {
+      plain += Utf8(code);
+      text.remove_prefix(7);
     } else {
-      character = {static_cast<char>(0xE0 | code >> 12), static_cast<char>(0x80 | (code >> 6 & 63)),
-                   static_cast<char>(0x80 | (code & 63))};
+      plain += text[0];
+      text.remove_prefix(1);
     }
-    text.replace(at, 7, character);
   }
-  return text;
+  for (char& c : plain)
+    if (static_cast<unsigned char>(c) < ' ') c = ' ';
+  return plain;
 }
 
 // The values of one entity, by their group codes.
 class Groups {
  public:
   void Set(const std::string& code, std::string value) { values_[code] = std::move(value); }
+  void Forget(std::initializer_list<const char*> codes) {
+    for (const char* code : codes) values_.erase(code);
+  }
   bool Has(const char* code) const { return values_.count(code); }
   std::string Text(const char* code) const {
     const auto value = values_.find(code);
@@ -77,6 +91,9 @@ class Groups {
     if (const std::size_t comma = text.find(','); comma != std::string::npos) text[comma] = '.';
     const auto number = ParseNumber(text);
     return number && std::isfinite(*number) ? *number : 0;
+  }
+  bool Flag(const char* code, int bit) const {
+    return static_cast<std::int64_t>(std::clamp(Real(code), -1e9, 1e9)) & bit;
   }
   // In whole multiples of a tenth of a mil.
   double Units(const char* code, double without = 0) const {
@@ -105,28 +122,31 @@ class DxfReader {
 
  private:
   bool AtEnd() const { return at_ >= text_.size(); }
-  std::string Next() {
+  // Lines are held to 80 characters; a text may need more as long as its characters are escaped.
+  std::string Next(std::size_t longest = 80) {
     StepProgress();
     const std::size_t end = std::min(text_.find('\n', at_), text_.size());
     const std::string_view line(text_.data() + at_, end - at_);
-    at_ = end + 1;
+    at_ = std::min(end + 1, text_.size());
     const std::size_t first = line.find_first_not_of(' '), last = line.find_last_not_of(" \r");
     const std::string trimmed(first == std::string_view::npos || last == std::string_view::npos || last < first
                                   ? std::string_view()
                                   : line.substr(first, last - first + 1));
-    if (trimmed.size() < 80 && std::all_of(trimmed.begin(), trimmed.end(), [](char c) { return c > 0; }))
+    if (trimmed.size() <= longest && std::all_of(trimmed.begin(), trimmed.end(), [](char c) { return !(c & 0x80); }))
       return trimmed;
-    return std::string(CutText(isUtf8_ ? trimmed : DecodeText(trimmed), 80));
+    return std::string(CutText(isUtf8_ ? trimmed : DecodeText(trimmed), longest));
   }
 
-  // Up to the next group code 0; what follows that is the name of the next entity.
-  Groups ReadGroups() {
+  // Up to the next group code 0; what follows that is the name of the next entity. `atPoint` is called where one of
+  // several points begins.
+  Groups ReadGroups(FunctionRef<void(Groups&)> atPoint = [](Groups&) {}) {
     Groups groups;
     while (!AtEnd()) {
       const std::string code = Next();
       if (code == "0") break;
-      std::string value = Next();
+      std::string value = Next(code == "1" ? 1000 : 80);
       if (code == "8") layerName_ = value;
+      if (code == "10") atPoint(groups);
       groups.Set(code, std::move(value));
     }
     return groups;
@@ -138,16 +158,14 @@ class DxfReader {
     while (!AtEnd()) {
       const std::string name = Next();
       if (name == "ENDSEC") return;
-      const Groups groups = ReadGroups();
-      if (name == "POLYLINE") {
-        polylineWidth_ = groups.Units("40", Mil(1));
-        isClosed_ = static_cast<int>(groups.Real("70")) & 1;
-        previous_.reset();
-        first_.reset();
+      if (name == "LWPOLYLINE") {
+        ImportDxfLightPolyline();
+        continue;
       }
-      if (name == "VERTEX") ImportDxfVertex(groups);
-      if (name == "SEQEND" && isClosed_ && first_ && previous_) AddSegment(*first_);
-      if (name == "SEQEND") previous_.reset();
+      const Groups groups = ReadGroups();
+      if (name == "POLYLINE") BeginPolyline(groups, "40");
+      if (name == "VERTEX" && inPolyline_) ImportDxfVertex(groups);
+      if (name == "SEQEND") EndPolyline();
       if (name == "LINE") ImportDxfLine(groups);
       if (name == "CIRCLE")
         AddImportedArc(groups.Units("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), 0, 360);
@@ -177,22 +195,23 @@ class DxfReader {
     image.Y1 = ToLength(y1);
     image.X2 = ToLength(x2);
     image.Y2 = ToLength(y2);
-    if (image.X1 == image.X2 && image.Y1 == image.Y2) ++image.X1;
-    image.Width = std::max(ToLength(width), 1);
+    image.Width = ToLength(width);
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    HoldMemberToRange(image);
     if (Track* track = NewTrack(image)) AddTrackRecorded(track);
   }
 
   void AddImportedArc(double x, double y, double radius, double width, double start, double end) {
-    if (!IsInRange({x, y, radius, width})) return;
+    if (!IsInRange({x, y, width, std::abs(radius) <= largestRadius ? radius : HUGE_VAL})) return;
     Arc image = ArcTemplate;
     image.X = ToLength(x);
     image.Y = ToLength(y);
     image.Radius = ToLength(std::abs(radius));
-    image.Width = std::max(ToLength(width), 1);
+    image.Width = ToLength(width);
     image.StartAngle = start;
     image.EndAngle = end;
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    HoldMemberToRange(image);
     if (Arc* arc = NewArc(image)) AddArcRecorded(arc);
   }
 
@@ -201,7 +220,7 @@ class DxfReader {
     if (layerName_ == "DONUTS")
       AddImportedArc((x1 + x2) / 2, (y1 + y2) / 2, std::abs(x2 - x1) / 2, WidthOf(g), 0, 360);
     else
-      AddImportedTrack(x1, y1, x2, y2, WidthOf(g));
+      AddImportedTrack(x1 == x2 && y1 == y2 ? x1 + 1 : x1, y1, x2, y2, WidthOf(g));
   }
 
   void ImportDxfTrace(const Groups& g) {
@@ -212,10 +231,10 @@ class DxfReader {
   void ImportDxfSolid(const Groups& g) {
     const double x[] = {g.Units("10"), g.Units("11"), g.Units("12"), g.Units("13")};
     const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
+    if (!IsInRange({x[0], y[0], x[1], y[1], x[2], y[2], x[3], y[3]})) return;
     if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
       const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
       const auto [minY, maxY] = std::minmax_element(std::begin(y), std::end(y));
-      if (!IsInRange({*minX, *maxX, *minY, *maxY})) return;
       Fill image = FillTemplate;
       image.X1 = ToLength(*minX);
       image.Y1 = ToLength(*minY);
@@ -233,6 +252,7 @@ class DxfReader {
   void ImportDxfPoint(const Groups& g) {
     constexpr Length arm = Mil(25), width = 10;
     const double x = g.Units("10"), y = g.Units("20");
+    if (!IsInRange({x - arm, y - arm, x + arm, y + arm})) return;
     AddImportedTrack(x - arm, y - arm, x + arm, y + arm, width);
     AddImportedTrack(x - arm, y + arm, x + arm, y - arm, width);
     AddImportedArc(x, y, arm, width, 0, 360);
@@ -244,10 +264,11 @@ class DxfReader {
     TextString image = StringTemplate;
     image.X = ToLength(x);
     image.Y = ToLength(y);
-    image.Height = std::max(ToLength(height), 1);
-    image.Text = CutText(WithoutEscapes(g.Text("1")), 254);
+    image.Height = ToLength(height);
+    image.Text = CutText(WithoutEscapes(g.Text("1")), 80);
     image.Rotation = NormaliseAngle(g.Real("50"));
-    image.Mirrored = static_cast<std::int64_t>(std::clamp(g.Real("71"), -1e9, 1e9)) & 2;
+    image.Mirrored = g.Flag("71", 2);
+    HoldMemberToRange(image);
     image.LineWidth = StringStrokeWidth(image.Height);
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
     if (TextString* string = NewString(image)) {
@@ -262,6 +283,30 @@ class DxfReader {
   struct Vertex {
     double X, Y, Width, Bulge;
   };
+
+  void BeginPolyline(const Groups& g, const char* widthCode) {
+    polylineWidth_ = g.Units(widthCode, Mil(1));
+    isClosed_ = g.Flag("70", 1);
+    previous_.reset();
+    first_.reset();
+    inPolyline_ = true;
+  }
+  void EndPolyline() {
+    if (inPolyline_ && isClosed_ && previous_) AddSegment(*first_);
+    inPolyline_ = false;
+  }
+
+  // The form of today's programs: one entity that holds all vertices.
+  void ImportDxfLightPolyline() {
+    bool hasBegun = false;
+    const Groups last = ReadGroups([&](Groups& g) {
+      hasBegun ? ImportDxfVertex(g) : BeginPolyline(g, "43");
+      hasBegun = true;
+      g.Forget({"39", "40", "42"});
+    });
+    if (hasBegun) ImportDxfVertex(last);
+    EndPolyline();
+  }
 
   void ImportDxfVertex(const Groups& g) {
     const Vertex vertex{g.Units("10"), g.Units("20"), g.Units("40", g.Units("39", polylineWidth_)), g.Real("42")};
@@ -296,7 +341,7 @@ class DxfReader {
   std::size_t at_ = 0;
   std::string layerName_;
   double polylineWidth_ = Mil(1);
-  bool isClosed_ = false;
+  bool inPolyline_ = false, isClosed_ = false;
   std::optional<Vertex> first_, previous_;
   int leftOut_ = 0;
 };
@@ -309,7 +354,7 @@ int ReadDxfFile(const std::string& fileName) {
     ReportUnreadableFile();
     return -1;
   }
-  const ProgressPhase phase(LoadResourceText(189) + fileName + " (DXF)", 0, true);
+  const ProgressPhase phase(GetLoadingCaption() + fileName + " (DXF)", 0, true);
   return DxfReader(*text).Read();
 }
 

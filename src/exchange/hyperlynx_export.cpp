@@ -91,12 +91,12 @@ std::string PadShapeName(int shape, Length sizeX, Length sizeY) {
 
 // A component as the tests of the device passes see it.
 struct Device {
-  const Component* component;
+  Component* component;
   std::string Comment, Code, Letters;
   int Pads = 0;
   bool HasNoPlane = false, JoinsPlanes = false;  // its first two pads
 
-  explicit Device(const kdx::Component* c) : component(c), Letters(LetterPrefix(GetComponentDesignatorText(c))) {
+  explicit Device(kdx::Component* c) : component(c), Letters(LetterPrefix(GetComponentDesignatorText(c))) {
     if (c->Comment) Comment = c->Comment->Text;
     if (CommentWord(Comment, 1) == "HYPERLYNX") Code = CommentWord(Comment, 2).substr(0, 2);
     const Pad* first = FirstComponentPad(c);
@@ -129,7 +129,9 @@ constexpr std::array<DeviceKind, 8> deviceKinds = {{
     {"(R", [](const Device& d) { return d.Is("R") || (d.IsByLetters("R") && d.Pads == 2 && d.HasNoPlane); }, "VAL",
      ParseResistance},
     {"(C",
-     [](const Device& d) { return d.Is("C") || d.Letters == "C" || (d.Code.empty() && d.Pads == 2 && d.JoinsPlanes); },
+     [](const Device& d) {
+       return d.Is("C") || d.IsByLetters("C") || (d.Code.empty() && d.Pads == 2 && d.JoinsPlanes);
+     },
      "VAL", ParseSmallValue},
     {"(J", isConnector, "NAME", SafeComment},
     {"(L", [](const Device& d) { return d.Is("L"); }, "VAL",
@@ -234,7 +236,7 @@ class HyperLynxWriter {
       for (const Device& device : devices) {
         StepProgress();
         if (device.component->Number != 0 || !kind.Accepts(device)) continue;
-        const_cast<Component*>(device.component)->Number = 1;
+        device.component->Number = 1;
         WriteDevice(kind, device);
       }
     file_.WriteLine("}");

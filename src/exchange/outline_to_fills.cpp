@@ -12,6 +12,7 @@
 #include "boarddb/track.h"
 #include "clearance/current_net.h"
 #include "common/options.h"
+#include "common/progress.h"
 #include "common/value_scope.h"
 #include "router/route_grid.h"
 
@@ -19,18 +20,36 @@ namespace kdx {
 
 namespace {
 
-// Where the outline crosses a line, from left to right. Of an edge its upper end counts, so that a corner which only
-// touches the line is crossed twice at the same place, and one where the outline goes on, once.
-std::vector<Length> Crossings(const std::vector<WorldPoint>& outline, Length y) {
-  std::vector<Length> xs;
-  for (std::size_t i = 0; i < outline.size(); ++i) {
-    const WorldPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
-    if (y <= std::min(a.Y, b.Y) || y > std::max(a.Y, b.Y)) continue;
-    xs.push_back(Length(b.X + (double(y) - b.Y) * (double(a.X) - b.X) / (double(a.Y) - b.Y)));
+// Goes through an outline from top to bottom.
+class OutlineScan {
+ public:
+  explicit OutlineScan(const std::vector<WorldPoint>& outline) {
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+      const WorldPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
+      if (a.Y != b.Y) below_.push_back(a.Y > b.Y ? Edge{a, b} : Edge{b, a});
+    }
+    std::sort(below_.begin(), below_.end(), [](const Edge& a, const Edge& b) { return a.Top.Y < b.Top.Y; });
   }
-  std::sort(xs.begin(), xs.end());
-  return xs;
-}
+
+  // Where the outline crosses a line, from left to right. Of an edge its upper end counts, so that a corner which only
+  // touches the line is crossed twice at the same place, and one where the outline goes on, once.
+  const std::vector<Length>& Crossings(Length y) {
+    for (; !below_.empty() && below_.back().Top.Y >= y; below_.pop_back()) crossed_.push_back(below_.back());
+    std::erase_if(crossed_, [=](const Edge& edge) { return edge.Bottom.Y >= y; });
+    xs_.clear();
+    for (const auto& [a, b] : crossed_)
+      xs_.push_back(Length(b.X + (double(y) - b.Y) * (double(a.X) - b.X) / (double(a.Y) - b.Y)));
+    std::sort(xs_.begin(), xs_.end());
+    return xs_;
+  }
+
+ private:
+  struct Edge {
+    WorldPoint Top, Bottom;
+  };
+  std::vector<Edge> below_, crossed_;
+  std::vector<Length> xs_;
+};
 
 }  // namespace
 
@@ -64,8 +83,9 @@ std::vector<PrimitiveHeader*> OutlineToFills(const std::vector<WorldPoint>& outl
   Length top = SnapUpToRouteGrid(box.Y2, GetOriginY()), bottom = SnapDownToRouteGrid(box.Y1, GetOriginY());
   if (top == box.Y2) top -= pitch;
   if (bottom == box.Y1) bottom += pitch;
-  for (std::int64_t y = top; y >= std::int64_t{bottom} - pitch; y -= pitch) {
-    const std::vector<Length> xs = Crossings(outline, Length(y));
+  OutlineScan scan(outline);
+  for (std::int64_t y = top; y >= std::int64_t{bottom} - pitch && !OperationAborted; y -= pitch) {
+    const std::vector<Length>& xs = scan.Crossings(Length(y));
     for (std::size_t i = 0; i + 1 < xs.size(); i += 2) {
       Track* track = NewDefaultTrack(xs[i], Length(y), xs[i + 1], Length(y));
       if (!track) continue;

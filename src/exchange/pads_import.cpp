@@ -266,11 +266,11 @@ std::string PadsReader::ReadLines() {
     const WorldPoint origin{HoldToBoard(double(line.Distance()) + Origin.X),
                             HoldToBoard(double(line.Distance()) + Origin.Y)};
     const int pieces = line.Integer();
-    std::string signal(line.Word());
+    std::string signal = DecodeText(line.Word());
     int texts = 0;
     if (const auto count = signal.size() <= 4 ? ParseWholeNumber(signal) : std::nullopt; count && !signal.empty()) {
       texts = *count;
-      signal = line.Word();
+      signal = DecodeText(line.Word());
     }
     for (int n = 0; n < pieces && text_.GoesOn(); ++n) {
       const PadsPiece piece = ReadPiece(&PadsReader::LayerOfLevel);
@@ -297,8 +297,8 @@ void MoveIntoBoardArea() {
   const auto isWide = [](Length from, Length to) { return std::int64_t{to} - from >= maxCoordinate; };
   if ((area.X1 >= 0 && area.Y1 >= 0) || isWide(area.X1, area.X2) || isWide(area.Y1, area.Y2)) return;
   const auto shift = [](Length from, Length to) {
-    const double wanted = std::min(std::max(0.0, double(Mil(100)) - from), double(maxCoordinate) - to);
-    return Length(std::trunc(wanted / unitsPerMil) * unitsPerMil);
+    const double wanted = std::nearbyint(std::max(0.0, double(Mil(100)) - from) / unitsPerMil);
+    return Length(std::min(wanted, std::floor((double(maxCoordinate) - to) / unitsPerMil)) * unitsPerMil);
   };
   SetTransformOffset(shift(area.X1, area.X2), shift(area.Y1, area.Y2));
   SetTransformCenter(0, 0);
@@ -316,7 +316,7 @@ bool ImportPads(const std::string& fileName) {
     ReportUnreadableFile();
     return false;
   }
-  const ProgressPhase phase("Loading " + fileName + " (PADS-PCB)",
+  const ProgressPhase phase(GetLoadingCaption() + fileName + " (PADS-PCB)",
                             int(std::min<std::size_t>(text->size(), 1 << 30) / 30));
   PadsReader reader(*text);
   {

@@ -46,6 +46,7 @@ struct PadsDecalText {
   Length X, Y, Height;
   int Rotation;
   std::int16_t Layer;
+  bool Mirrored;
   std::string Text;
 };
 
@@ -58,7 +59,7 @@ struct PadsDecal {
   std::vector<PadsPadStack> PadStacks;
   std::vector<PadsDecalText> Texts;
 
-  const PadsPadStack* StackOf(int pin) const;  // null when there is none
+  const PadsPadStack& StackOf(int pin) const;  // a plain one when there is none
 };
 
 struct PadsPartType {
@@ -95,7 +96,7 @@ class PadsReader {
   void TakeRecordUnits(std::string_view word);
   bool PlacePart(const std::string& designator);
   void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
-  bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component);
+  bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component, const std::string& designator);
 
   Net* NetOfName(std::string_view name);
   NetNode* NodeOf(Net* net, std::string_view componentAndPin);
@@ -110,7 +111,7 @@ class PadsReader {
 
   std::vector<std::unique_ptr<PadsDecal>> decals_;
   std::unordered_map<std::string, const PadsDecal*> decalsByName_;
-  std::unordered_map<std::string, Component*> parts_;  // by their designators, in capitals
+  std::unordered_map<std::string, Pad*> pins_;  // by designator, in capitals, and pin: "U1.7"
   std::map<std::string, PadsPartType> partTypes_;
   std::map<std::pair<const Net*, const Pad*>, NetNode*> nodes_;
 };

@@ -14,11 +14,12 @@
 
 namespace kdx {
 
-const PadsPadStack* PadsDecal::StackOf(int pin) const {
+const PadsPadStack& PadsDecal::StackOf(int pin) const {
   for (int wanted : {pin, 0})
     for (const PadsPadStack& stack : PadStacks)
-      if (stack.Pin == wanted) return &stack;
-  return nullptr;
+      if (stack.Pin == wanted) return stack;
+  static const PadsPadStack plain;
+  return plain;
 }
 
 void PadsReader::TakeRecordUnits(std::string_view word) {
@@ -60,6 +61,8 @@ std::string PadsReader::ReadDecals() {
       const int level = place.Integer();
       text.Layer = level == 0 ? std::int16_t{TopOverlayLayer} : LayerOfLevel(level);
       text.Height = PadsTextHeight(place.Distance());
+      place.Integer();
+      text.Mirrored = UpperCase(place.Rest()).find('M') != std::string::npos;
       text.Text = CutText(text_.Line().Rest(), 80);
       decal->Texts.push_back(text);
     });
@@ -156,7 +159,7 @@ std::string PadsReader::ReadPartTypes() {
       text_.Line();
     }
     text_.SkipLines(signals);
-    for (; pins > 0 && text_.GoesOn(); --pins) type.PinNames.emplace_back(CutText(text_.Word(), 4));
+    for (; pins > 0 && text_.GoesOn(); --pins) type.PinNames.push_back(text_.Word());
     partTypes_[std::string(CutText(UpperCase(word), 16))] = std::move(type);
   }
   return word;
@@ -189,7 +192,7 @@ bool PadsReader::PlacePart(const std::string& designator) {
     return false;
   }
   const std::vector<const PadsDecal*>& choices = type->second.Decals;
-  const PadsDecal* decal = alternative >= 0 && alternative < int(choices.size()) ? choices[alternative] : nullptr;
+  const PadsDecal* decal = choices[alternative >= 0 && alternative < int(choices.size()) ? alternative : 0];
   if (!decal) {
     ShowStopMessage("Missing Decal For Component : " + typeWord);
     return false;
@@ -201,7 +204,6 @@ bool PadsReader::PlacePart(const std::string& designator) {
   image.Y = at.Y;
   Component* component = NewComponentAndAdd(image);
   if (!component) return false;
-  parts_.emplace(designator, component);
   component->ShowDesignator = true;
   component->ShowComment = false;
   component->Unlocked = !isLocked;
@@ -227,9 +229,12 @@ bool PadsReader::PlacePart(const std::string& designator) {
   SetComponentComment(component, NewString(text(typeWord, dx, dy - 1.2 * height, Options->CommentTextDefaults.Height,
                                                 textRotation, TopOverlayLayer)));
   for (const PadsPiece& piece : decal->Pieces) PlacePiece(piece, at, nullptr, component);
-  if (!PlacePads(*decal, type->second, component)) return false;
-  for (const PadsDecalText& t : decal->Texts)
-    PlaceForeign(NewString, text(t.Text, t.X, t.Y, t.Height, decal->TextRotation + t.Rotation, t.Layer), component);
+  if (!PlacePads(*decal, type->second, component, designator)) return false;
+  for (const PadsDecalText& t : decal->Texts) {
+    TextString string = text(t.Text, t.X, t.Y, t.Height, decal->TextRotation + t.Rotation, t.Layer);
+    string.Mirrored = t.Mirrored;
+    PlaceForeign(NewString, string, component);
+  }
   ForEachStringInList(UpdateStringBox, component->Strings);
   UpdateStringBox(component->Designator);
   UpdateStringBox(component->Comment);
@@ -244,17 +249,17 @@ bool PadsReader::PlacePart(const std::string& designator) {
   return !OperationAborted;
 }
 
-bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component) {
+bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component,
+                           const std::string& designator) {
   for (int pin = 1; pin <= int(decal.Terminals.size()); ++pin) {
-    const PadsPadStack* stack = decal.StackOf(pin);
-    if (!stack) continue;
+    const PadsPadStack& stack = decal.StackOf(pin);
     const WorldPoint& terminal = decal.Terminals[pin - 1];
-    const bool isUpright = stack->FingerAngle != 0;
+    const bool isUpright = stack.FingerAngle != 0;
     Pad pad = PadTemplate;
-    pad.X = HoldToBoard(double(terminal.X) + component->X + (isUpright ? 0 : stack->FingerOffset));
-    pad.Y = HoldToBoard(double(terminal.Y) + component->Y + (isUpright ? stack->FingerOffset : 0));
-    pad.Layer = stack->Layer;
-    pad.HoleSize = stack->Drill;
+    pad.X = HoldToBoard(double(terminal.X) + component->X + (isUpright ? 0 : stack.FingerOffset));
+    pad.Y = HoldToBoard(double(terminal.Y) + component->Y + (isUpright ? stack.FingerOffset : 0));
+    pad.Layer = stack.Layer;
+    pad.HoleSize = stack.Drill;
     pad.PlaneConnection = 0;
     const auto take = [&](const PadsPadStack::Face& face, std::int16_t& shape, Length& sizeX, Length& sizeY) {
       const bool isFinger = face.Shape != "R" && face.Shape != "A" && face.Shape != "O" && face.Shape != "S";
@@ -263,14 +268,16 @@ bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Com
       sizeY = face.Size;
       if (isFinger && isUpright) std::swap(sizeX, sizeY);
     };
-    take(stack->Top, pad.TopShape, pad.TopSizeX, pad.TopSizeY);
-    take(stack->Inner, pad.MidShape, pad.MidSizeX, pad.MidSizeY);
-    take(stack->Bottom, pad.BottomShape, pad.BottomSizeX, pad.BottomSizeY);
+    take(stack.Top, pad.TopShape, pad.TopSizeX, pad.TopSizeY);
+    take(stack.Inner, pad.MidShape, pad.MidSizeX, pad.MidSizeY);
+    take(stack.Bottom, pad.BottomShape, pad.BottomSizeX, pad.BottomSizeY);
     if (!(pad.TopSizeX | pad.TopSizeY | pad.MidSizeX | pad.MidSizeY | pad.BottomSizeX | pad.BottomSizeY)) continue;
-    pad.Name = type.PinNames.empty()              ? LongToStr(pin)
-               : pin <= int(type.PinNames.size()) ? type.PinNames[pin - 1]
-                                                  : std::string();
-    if (!PlaceForeign(NewPad, pad, component)) return false;
+    const std::string name = pin <= int(type.PinNames.size()) ? type.PinNames[pin - 1] : std::string();
+    const std::string& pinName = name.empty() ? LongToStr(pin) : name;
+    pad.Name = CutText(pinName, 4);
+    Pad* made = PlaceForeign(NewPad, pad, component);
+    if (!made) return false;
+    pins_.emplace(designator + "." + pinName, made);
   }
   return true;
 }

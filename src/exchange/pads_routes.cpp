@@ -1,6 +1,5 @@
 // pads_routes.cpp: the nets, their connections, and the way that each has been routed.
 #include "boarddb/connection.h"
-#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/templates.h"
 #include "boarddb/via.h"
@@ -42,12 +41,12 @@ std::string PadsReader::ReadRoutes() {
 }
 
 NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
-  const std::size_t cut = std::min(componentAndPin.find('.'), componentAndPin.size());
-  const std::string_view pin = componentAndPin.substr(std::min(cut + 1, componentAndPin.size()));
-  const auto part = parts_.find(UpperCase(componentAndPin.substr(0, cut)));
-  Pad* const pad = part == parts_.end() ? nullptr : FindPadOfComponentByName(part->second, pin);
+  const std::string name = DecodeText(componentAndPin);
+  const std::size_t cut = std::min(name.find('.'), name.size());
+  const auto pin = pins_.find(UpperCase(name.substr(0, cut)) + name.substr(cut));
+  Pad* const pad = pin == pins_.end() ? nullptr : pin->second;
   if (!pad || (pad->Net && pad->Net != net)) {
-    ShowStopMessage("Missing Component Or Pin : " + std::string(componentAndPin));
+    ShowStopMessage("Missing Component Or Pin : " + name);
     return nullptr;
   }
   NetNode*& node = nodes_[{net, pad}];
@@ -56,7 +55,7 @@ NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
   if (!node) return nullptr;
   SetNet(pad, net);
   SetNodePad(node, pad);
-  SetNodeComponent(node, part->second);
+  SetNodeComponent(node, pad->Owner);
   LinkNode(node);
   return node;
 }
@@ -111,7 +110,9 @@ void PadsReader::ReadPath(Net* net, Connection* connection, char state) {
           SetCopperConnection(made, connection);
         }
       }
-      if (level != endLevel && layer != previousLayer)
+      // Level 0 stands for a way that isn't routed: it needs no via, unless one is named.
+      const bool isVia = (level != 0 && previousLevel != 0) || digits > 0;
+      if (level != endLevel && layer != previousLayer && isVia)
         PlaceVia(at, net, connection, code.starts_with('B'), previousLayer, layer);
     }
     if (level == endLevel) return;

@@ -9,9 +9,11 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/templates.h"
+#include "boarddb/text_string.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/text_lookups.h"
 #include "exchange/foreign_boards.h"
 #include "exchange/foreign_records.h"
 #include "files/component_building.h"
@@ -128,6 +130,10 @@ class Pcb312Reader {
       MakeItem(int(n), component);
     ComputeComponentBox(component);
     PositionComponentTexts(component);
+    for (TextString* text : {component->Designator, component->Comment}) {
+      SetStringX(text, Mil(UnitsToWholeMils(GetStringX(text))));
+      SetStringY(text, Mil(UnitsToWholeMils(GetStringY(text))));
+    }
   }
 
   void MakeItem(int n, Component* owner) {
@@ -241,7 +247,7 @@ class Pcb312Reader {
     std::string bytes;
     for (int word : {next.X1, next.Y1, next.X2, next.Y2}) bytes.append({char(word & 255), char(word >> 8 & 255)});
     text.Text = DecodeText(std::string_view(bytes).substr(0, size_t(next.LayerCode())));
-    PlaceForeign(NewString, text, owner);
+    UpdateStringBox(PlaceForeign(NewString, text, owner));  // the texts of the component stand around it
   }
 
   TextFile& file_;
@@ -256,7 +262,8 @@ bool ImportPcb312(const std::string& fileName) {
     ReportUnreadableFile();
     return false;
   }
-  const ProgressPhase phase("Loading " + fileName + " (PCB 3.12)", int(std::min<size_t>(file.Size(), 1 << 30) / 20));
+  const ProgressPhase phase(GetLoadingCaption() + fileName + " (PCB 3.12)",
+                            int(std::min<size_t>(file.Size(), 1 << 30) / 20));
   Pcb312Reader(file).Read();
   return FinishForeignBoard();
 }

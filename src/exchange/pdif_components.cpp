@@ -14,6 +14,20 @@
 
 namespace kdx {
 
+namespace {
+
+// As the texts of components begin, whatever the attributes say.
+TextString PlainText(std::string_view text) {
+  TextString string = StringTemplate;
+  string.Text = text;
+  string.Layer = TopOverlayLayer;
+  string.Font = 2;
+  string.LineWidth = StringStrokeWidth(string.Height);
+  return string;
+}
+
+}  // namespace
+
 void PdifReader::PlaceVia(const PdifDrawing::PlacedVia& via, Component* owner, Net* net) {
   Via* made = PlaceForeign(NewVia, via.Via, owner);
   if (!made) return;
@@ -23,7 +37,8 @@ void PdifReader::PlaceVia(const PdifDrawing::PlacedVia& via, Component* owner, N
 
 void PdifReader::ReadDefinition() {
   PdifDefinition definition;
-  definition.Name = CutText(text_.Word(), 12);
+  const std::string name(CutText(text_.Word(), 12));
+  definition.Pattern = name;
   const ValueScope drawing(drawing_, &definition.Drawing);
   Instance place{&definition.Drawing, StringTemplate};
   ForEachBlock([&](const std::string& word) {
@@ -35,11 +50,14 @@ void PdifReader::ReadDefinition() {
       });
     if (word == "PKG")
       ForEachBlock([&](const std::string& kind) {
-        if (kind == "PID") definition.Name = CutText(text_.Word(), 12);
+        if (kind == "PID") definition.Pattern = CutText(text_.Word(), 12);
       });
   });
   definition.X = place.X;
   definition.Y = place.Y;
+  definition.OnBottom = place.OnBottom;
+  definition.ShowDesignator = place.ShowDesignator;
+  definitionsByName_[name] = definitionsByName_[definition.Pattern] = definitions_.size();
   definitions_.push_back(std::move(definition));
 }
 
@@ -48,8 +66,10 @@ void PdifReader::ReadSymbol() {
   const PdifDefinition& definition = definitions_.back();
   if (definition.Drawing.IsEmpty()) return;
   PdifDrawing drawing = definition.Drawing;
-  Instance instance{&drawing, NewText("SYMBOL", 0, 0), definition.X, definition.Y};
-  PlaceComponent(instance, definition.Name);
+  Instance instance{&drawing, PlainText("SYMBOL"), definition.X, definition.Y};
+  instance.OnBottom = definition.OnBottom;
+  instance.ShowDesignator = definition.ShowDesignator;
+  PlaceComponent(instance, definition.Pattern);
 }
 
 void PdifReader::ReadPlacement(Instance& instance) {
@@ -64,7 +84,7 @@ void PdifReader::ReadPlacement(Instance& instance) {
         instance.ShiftX = ReadLength();
         instance.ShiftY = ReadLength();
       } else if (item == "RO") {
-        instance.Angle += text_.Integer() * 90;
+        instance.Angle += text_.Integer() * 90.0;
       } else if (item == "PA") {
         instance.Angle += text_.Integer();
       } else if (item == "NL") {
@@ -98,17 +118,19 @@ void PdifReader::ReadExtraTexts() {
 
 void PdifReader::ReadInstance() {
   const std::string name(CutText(text_.Word(), 12));
-  const auto found =
-      std::find_if(definitions_.rbegin(), definitions_.rend(), [&](const auto& d) { return d.Name == name; });
-  if (found == definitions_.rend()) {
+  const auto found = definitionsByName_.find(name);
+  if (found == definitionsByName_.end()) {
     if (!isDefinitionMissed_) ShowStopMessage("Missing Component Definition : " + name);
     isDefinitionMissed_ = true;
     return;
   }
-  PdifDrawing drawing = found->Drawing;
+  const PdifDefinition& definition = definitions_[found->second];
+  PdifDrawing drawing = definition.Drawing;
   const ValueScope target(drawing_, &drawing);
   const ValueScope scaleX(scaleX_, 1.0), scaleY(scaleY_, 1.0);
-  Instance instance{&drawing, NewText(text_.Word(), 0, 0), found->X, found->Y};
+  Instance instance{&drawing, NewText(text_.Word(), 0, 0), definition.X, definition.Y};
+  instance.OnBottom = definition.OnBottom;
+  instance.ShowDesignator = definition.ShowDesignator;
   ForEachBlock([&](const std::string& word) {
     if (word == "ATR") return ReadPlacement(instance);
     if (word == "CN") return ReadPadNets(instance);
@@ -121,7 +143,7 @@ void PdifReader::ReadInstance() {
       instance.Designator = NewText(text, x, ReadLength());
     });
   });
-  PlaceComponent(instance, name);
+  PlaceComponent(instance, definition.Pattern);
 }
 
 // Pairs of a pin and a net, or the nets of the pads one after the other.
@@ -175,6 +197,7 @@ void PdifReader::ScaleAndMirror(Instance& instance) const {
   }
   for (Pad& pad : instance.Drawing->Pads) {
     point(pad.X, pad.Y);
+    if (isMirrored_) pad.Rotation = std::fmod(360 - pad.Rotation, 360);
     scale(pad.TopSizeX, pad.TopSizeY, pad.MidSizeX, pad.MidSizeY, pad.BottomSizeX, pad.BottomSizeY, pad.HoleSize);
   }
   for (Arc& arc : instance.Drawing->Arcs) {
@@ -225,8 +248,10 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
   component->Rotation = std::fmod(std::fmod(instance.Angle, 360) + 360, 360);
   component->Unlocked = false;
   component->ShowDesignator = instance.ShowDesignator;
-  TextString comment = NewText({}, instance.X, instance.Y);
-  comment.Layer = instance.Designator.Layer;
+  TextString comment = PlainText({});
+  comment.X = instance.X;
+  comment.Y = instance.Y;
+  if (instance.OnBottom) comment.Layer = BottomOverlayLayer;
   SetComponentDesignator(component, NewString(instance.Designator));
   SetComponentComment(component, NewString(comment));
   SetComponentLayer(component, instance.OnBottom ? BottomLayer : TopLayer);
@@ -241,7 +266,7 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
     Net* net = FindOrCreateNet(name);
     if (!net || pad < 0 || !pads[pad]) continue;
     SetNet(pads[pad], net);
-    nodePads_[pads[pad]] = component;
+    nodePads_.push_back(pads[pad]);
   }
   ForEachStringInList(UpdateStringBox, component->Strings);
   UpdateStringBox(component->Designator);
@@ -252,7 +277,7 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
 void PdifReader::ReadNets() {
   ForEachBlock([&](const std::string& word) {
     if (word != "N") return;
-    net_ = FindOrCreateNet(text_.Word());
+    net_ = FindOrCreateNet(text_.Name());
     ForEachBlock([&](const std::string& kind) {
       if (kind == "DG") ReadGraphics(true);
     });

@@ -24,8 +24,8 @@ TextString PdifReader::NewText(std::string_view text, Length x, Length y) const 
   return string;
 }
 
-// Moves it so that its box lies at its place as the attributes say, and takes it.
-void PdifReader::TakeString(TextString string) {
+// Moves it so that its box lies at its place as the attributes say.
+void PdifReader::Align(TextString& string) const {
   ComputeStringBox(string);
   const Length width = string.BoxX2 - string.BoxX1, height = string.BoxY2 - string.BoxY1;
   double x = string.X, y = string.Y;
@@ -36,6 +36,10 @@ void PdifReader::TakeString(TextString string) {
   if (attributes_.Vertical == 'C') y -= height / 2;
   string.X = HoldToBoard(x);
   string.Y = HoldToBoard(y);
+}
+
+void PdifReader::TakeString(TextString string) {
+  Align(string);
   if (drawing_)
     drawing_->Strings.push_back(string);
   else if (TextString* made = PlaceForeign(NewString, string))
@@ -76,8 +80,8 @@ void PdifReader::ReadGraphics(bool isInNet) {
   ForEachBlock([&](const std::string& word) {
     if (word == "T") return ReadTextBlock(nullptr);
     if (word == "POLY") return ReadPolygon();
-    if (word == "V" && isInNet) return ReadVia();
-    if (word == "L" || (word == "W" && isInNet)) return ReadPolyline();
+    if (word == "V" && (isInNet || drawing_)) return ReadVia();
+    if (word == (isInNet ? "W" : "L")) return ReadPolyline();
     if (word == "NN" && isInNet && net_) {
       while (text_.HasValue()) {
         const Length x = ReadLength();
@@ -127,8 +131,11 @@ void PdifReader::ReadTextBlock(std::vector<TextString>* pinTexts) {
     }
   }
   if (place.size() < 2) return;
-  const TextString string = NewText(text, HoldToBoard(place[0] * unit_), HoldToBoard(place[1] * unit_));
-  if (pinTexts) return pinTexts->push_back(string);
+  TextString string = NewText(text, HoldToBoard(place[0] * unit_), HoldToBoard(place[1] * unit_));
+  if (pinTexts) {
+    Align(string);
+    return pinTexts->push_back(string);
+  }
   Net* const net = std::exchange(net_, nullptr);
   TakeString(string);
   net_ = net;
@@ -148,7 +155,7 @@ void PdifReader::ReadPolygon() {
   Polygon image;
   image.Net = nullptr;
   image.Layer = LegalLayer(attributes_.Layer);
-  image.HorizontalHatch = true;
+  image.VerticalHatch = false;
   image.PourOverSameNet = true;
   image.Grid = image.TrackWidth = 10;
   int vertices = 0;
@@ -164,6 +171,7 @@ void PdifReader::ReadPolygon() {
       if (vertices < maxVertices - 2) image.Vertices[vertices++] = {x, y};
     }
   });
+  while (vertices > 1 && image.Vertices[vertices - 1] == image.Vertices[0]) --vertices;  // it is closed here
   if (vertices < 3) return;
   image.Vertices[vertices] = image.Vertices[0];
   image.LastVertex = static_cast<std::int16_t>(vertices);

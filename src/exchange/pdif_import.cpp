@@ -15,9 +15,11 @@
 #include "clearance/touch_search.h"
 #include "common/messages.h"
 #include "common/options.h"
+#include "common/text_lookups.h"
 #include "exchange/foreign_boards.h"
 #include "exchange/foreign_records.h"
 #include "exchange/outline_to_fills.h"
+#include "files/board_check.h"
 #include "netlist/net_topology.h"
 #include "platform/files.h"
 
@@ -86,16 +88,16 @@ void PdifReader::ReadEnvironment() {
     if (word == "DBGRID") grid = std::max(text_.Integer(1), 1);
     if (word != "SSYMTBL") return;
     while (text_.HasValue()) {
-      const int number = text_.Integer(-1), kind = text_.Integer(), first = text_.Integer(),
-                last = kind == -1 ? text_.Integer() : 0;
-      (void)last;
+      const int number = text_.Integer(-1);
+      const bool isThrough = text_.Integer() == -1;
+      const int first = text_.Integer(-1), last = text_.Integer(-1);
       if (number < 0 || number >= int(padStacks_.size())) continue;
       PdifPadStack& stack = padStacks_[number];
       const auto layerOf = [&](int entry, int old) {
         return entry >= 0 && entry < int(layers_.size()) ? layers_[entry].MappedLayer : old;
       };
-      stack.FirstLayer = kind == -1 ? 1 : layerOf(kind, stack.FirstLayer);
-      stack.LastLayer = kind == -1 ? 16 : layerOf(first, stack.LastLayer);
+      stack.FirstLayer = isThrough ? 1 : layerOf(first, stack.FirstLayer);
+      stack.LastLayer = isThrough ? 16 : layerOf(last, stack.LastLayer);
     }
   });
   unit_ = unitsPerMil * grid;
@@ -120,12 +122,13 @@ bool PdifReader::Read() {
     if (!text_.GoesOn()) return false;
   if (text_.Key() != "COMPONENT") return false;
   text_.Word();
+  const int outside = text_.Depth() - 1;
   ForEachBlock([&](const std::string& word) {
     if (word == "DETAIL") ReadDetail();
     if (word == "ENVIRONMENT") ReadEnvironment();
     if (word == "SYMBOL") ReadSymbol();
   });
-  if (text_.Depth() != 0 && !OperationAborted) return false;
+  if (text_.Depth() != outside && !OperationAborted) return false;
 
   for (const auto& [via, number] : viaStacks_) {
     if (number < 0 || number >= int(padStacks_.size())) continue;
@@ -147,14 +150,15 @@ bool PdifReader::Read() {
 // Nodes come from the lists of the components. With `convert` a net has them only where copper joins it.
 void PdifReader::SetUpNetlist(bool convert) {
   std::unordered_map<Net*, std::vector<Pad*>> pads;
-  for (const auto& [pad, component] : nodePads_) pads[pad->Net].push_back(pad);
-  std::unordered_set<const Pad*> claimed;
+  for (Pad* pad : nodePads_) pads[pad->Net].push_back(pad);
+  std::unordered_set<const Pad*> claimed, withoutNode(nodePads_.begin(), nodePads_.end());
   if (convert && !BuildSpatialIndex()) return;
   {
     const ProgressPhase phase("Setting up Net List", int(pads.size()));
     ForEachNet([&](Net* net) {
       StepProgress();
       std::vector<Pad*> own = pads[net];
+      std::erase_if(own, [&](const Pad* pad) { return pad->Net != net; });  // another one has claimed it
       if (convert) {
         PrimitiveHeader* start = nullptr;
         ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* p) {
@@ -182,13 +186,11 @@ void PdifReader::SetUpNetlist(bool convert) {
       for (Pad* pad : own) {
         claimed.insert(pad);
         SetNet(pad, net);
-        const auto named = nodePads_.find(pad);
-        NetNode* node = named == nodePads_.end() ? nullptr : NewNode();
+        NetNode* node = withoutNode.erase(pad) ? NewNode() : nullptr;
         if (!node) continue;
         SetNodePad(node, pad);
-        SetNodeComponent(node, named->second);
+        SetNodeComponent(node, pad->Owner);
         LinkNode(node);
-        nodePads_.erase(named);
       }
       NetNode* first = net->Nodes;
       NetNode* second = first ? static_cast<NetNode*>(first->Next) : nullptr;
@@ -242,18 +244,21 @@ bool ImportPdif(const std::string& fileName) {
     ReportUnreadableFile();
     return false;
   }
-  const ProgressPhase phase("Loading " + fileName + " (PDIF)", int(std::count(text->begin(), text->end(), '{')));
+  const ProgressPhase phase(GetLoadingCaption() + fileName + " (PDIF)",
+                            int(std::count(text->begin(), text->end(), '{')));
   const int layer = GetCurrentLayer();
   const CurrentNetScope net;
   const bool isWhole = PdifReader(*text).Read();
   SetCurrentLayer(layer);
-  MoveIntoBoardArea();
-  ClearBoardModified();
   if (!isWhole && !OperationAborted) {
     ShowErrorMessage(24);
     OperationAborted = true;
   }
-  return !OperationAborted;
+  if (OperationAborted) return false;
+  MoveIntoBoardArea();
+  HoldBoardToRange();
+  ClearBoardModified();
+  return true;
 }
 
 }  // namespace kdx

@@ -32,8 +32,9 @@ struct PdifDrawing {
 };
 
 struct PdifDefinition {
-  std::string Name;  // 12 characters
+  std::string Pattern;  // 12 characters
   Length X = 0, Y = 0;
+  bool OnBottom = false, ShowDesignator = false;
   PdifDrawing Drawing;
 };
 
@@ -104,6 +105,7 @@ class PdifReader {
   void TakeArc(double x, double y, double radius, Real start, Real end);
   void TakeString(TextString string);
   TextString NewText(std::string_view text, Length x, Length y) const;
+  void Align(TextString& string) const;
   int LayerOfName(std::string_view name) const;
 
   void ScaleAndMirror(Instance& instance) const;
@@ -127,9 +129,10 @@ class PdifReader {
   std::vector<PdifLayer> layers_;
   std::array<PdifPadStack, 256> padStacks_;
   std::vector<PdifDefinition> definitions_;
+  std::unordered_map<std::string, std::size_t> definitionsByName_;
   std::vector<Polygon*> polygons_;
   std::unordered_map<Via*, int> viaStacks_;
-  std::unordered_map<Pad*, Component*> nodePads_;
+  std::vector<Pad*> nodePads_;      // of components, in the order of the file
   PdifDrawing* drawing_ = nullptr;  // of the component being read; null: the board
   Net* net_ = nullptr;
   double scaleX_ = 1, scaleY_ = 1;

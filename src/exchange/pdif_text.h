@@ -39,15 +39,19 @@ class PdifText {
   std::string Word() {
     constexpr std::string_view others = "#$%'()-./?_";
     return Take([=](char c) {
-      return IsDigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c < 0 ||
+      return IsDigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c & 0x80 ||
              others.find(c) != std::string_view::npos;
     });
   }
   std::string Key() { return UpperCase(Word()); }
+  // A name with any characters, up to a blank or a bracket.
+  std::string Name() {
+    return Take([](char c) { return std::string_view(" \t\r\n{}[]").find(c) == std::string_view::npos; });
+  }
 
   // What is no number is taken, and stands in LastToken.
   std::optional<double> Number() {
-    LastToken = Take([](char c) { return std::string_view(" \t\r\n{}[]").find(c) == std::string_view::npos; });
+    LastToken = Name();
     const auto number = ParseNumber(LastToken);
     return number && std::isfinite(*number) ? number : std::nullopt;
   }
@@ -57,22 +61,27 @@ class PdifText {
   }
   std::string LastToken;
 
-  // Bare, between quotes or between parentheses. Blanks in a row count as one, "\b" is one, too.
+  // Bare, between quotes or between parentheses. Between quotes, and at line ends, blanks in a row count as one; "\b"
+  // is one, too.
   std::string String() {
     if (!HasValue()) return {};
     const char first = text_[at_], end = first == '"' ? '"' : first == '(' ? ')' : '\0';
     at_ += end != '\0';
     std::string string;
+    bool wasBlank = false;
     for (; at_ < text_.size() && string.size() < 255; ++at_) {
-      char c = text_[at_];
-      const bool isBlank = c == ' ' || c == '\t' || c == '\r' || c == '\n';
+      const char c = text_[at_];
+      const bool isLineEnd = c == '\r' || c == '\n', isBlank = c == ' ' || c == '\t' || isLineEnd;
       if (end ? c == end : isBlank || c == ']' || c == '}') break;
-      if (c == '\\' && at_ + 1 < text_.size()) {
-        c = text_[++at_];
-        string += c == 'b' ? ' ' : c;
-      } else if (!isBlank || !string.ends_with(' ')) {
-        string += isBlank ? ' ' : c;
+      if (isBlank) {
+        if (!wasBlank || (end == ')' && !isLineEnd)) string += ' ';
+      } else if (c == '\\' && at_ + 1 < text_.size()) {
+        string += text_[++at_] == 'b' ? ' ' : text_[at_];
+      } else {
+        string += c;
+        if (c & 0x80 && at_ + 1 < text_.size()) string += text_[++at_];  // half of a character
       }
+      wasBlank = isBlank;
     }
     if (end && at_ < text_.size()) ++at_;
     return DecodeText(string);

@@ -1,5 +1,6 @@
 // tango_import.cpp: reads a stream of words. The text is gone through three times, for records name each other before
 // they come: components and nets, then pads, then all the rest.
+#include <map>
 #include <optional>
 #include <unordered_map>
 
@@ -13,6 +14,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/text_lookups.h"
 #include "exchange/foreign_boards.h"
 #include "exchange/foreign_records.h"
 #include "geometry/angles.h"
@@ -65,17 +67,21 @@ class TangoReader {
     std::string token;
     const bool isQuoted = at_ < text_.size() && text_[at_] == '"';
     at_ += isQuoted;
+    bool isEscape = false;
     while (at_ < text_.size() && text_[at_] != '\n' && text_[at_] != '\r') {
       const char c = text_[at_];
       if (!isQuoted && IsBlank(c)) break;
       ++at_;
       if (isQuoted && c == '"') {
-        if (token.empty() || token.back() != '\\') break;
+        if (!isEscape) break;
         token.pop_back();
       }
-      if (token.size() < 80) token += c;
+      isEscape = c == '\\';
+      token += c;
+      if (c & 0x80 && at_ < text_.size() && !IsBlank(text_[at_])) token += text_[at_++];  // half of a character
     }
-    return DecodeText(token);
+    if (!isQuoted && token.size() > 1 && token.back() == '"') token.pop_back();
+    return std::string(CutText(DecodeText(token), 80));
   }
   int ReadTangoNumber() {
     const std::string token = ReadTangoToken();
@@ -171,6 +177,7 @@ class TangoReader {
     SetNodePad(node, made);
     SetNodeComponent(node, owner);
     LinkNode(node);
+    nodes_[net][{made->X, made->Y}] = node;
   }
 
   void ReadTangoLine() {
@@ -190,15 +197,13 @@ class TangoReader {
     Net* net = ReadNet();
     SkipWords(2);
     if (!net) return;
-    NetNode *a = nullptr, *b = nullptr;
-    for (NetNode* node = net->Nodes; node && !(a && b); AdvanceNode(node)) {
-      if (node->Pad->X == track.X1 && node->Pad->Y == track.Y1) a = node;
-      if (node->Pad->X == track.X2 && node->Pad->Y == track.Y2) b = node;
-    }
-    Connection* connection = a && b && a != b ? NewConnection() : nullptr;
+    const auto& nodes = nodes_[net];
+    const auto a = nodes.find({track.X1, track.Y1}), b = nodes.find({track.X2, track.Y2});
+    const bool isConnection = a != nodes.end() && b != nodes.end() && a != b;
+    Connection* connection = isConnection && !OperationAborted ? NewConnection() : nullptr;
     if (!connection) return;
-    SetConnectionNodeA(connection, a);
-    SetConnectionNodeB(connection, b);
+    SetConnectionNodeA(connection, a->second);
+    SetConnectionNodeB(connection, b->second);
     AddConnection(connection);
   }
 
@@ -291,6 +296,7 @@ class TangoReader {
       return;
     }
     text.Text = own->Text;
+    text.Owner = owner;
     StoreString(own, text);
     isComment ? (isHidden ? HideComment(owner) : ShowComment(owner))
               : (isHidden ? HideDesignator(owner) : ShowDesignator(owner));
@@ -300,6 +306,7 @@ class TangoReader {
   size_t at_ = 0;
   std::unordered_map<int, Component*> components_;
   std::unordered_map<int, Net*> nets_;
+  std::unordered_map<const Net*, std::map<std::pair<Length, Length>, NetNode*>> nodes_;  // by the places of their pads
 };
 
 }  // namespace
@@ -310,7 +317,8 @@ bool ImportTango(const std::string& fileName) {
     ReportUnreadableFile();
     return false;
   }
-  const ProgressPhase phase("Loading " + fileName + " (Tango)", int(std::min<size_t>(text->size(), 1 << 30) / 2));
+  const ProgressPhase phase(GetLoadingCaption() + fileName + " (Tango)",
+                            int(std::min<size_t>(text->size(), 1 << 30) / 2));
   if (!text->empty()) TangoReader(*text).Read();
   ForEachNet([](Net* net) {
     CompleteNetConnections(net);

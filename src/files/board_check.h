@@ -5,6 +5,8 @@
 
 namespace kdx {
 
+struct PadType;
+
 // Brings the sizes and angles of a primitive that lies in a component into their range. Places are not looked at.
 void HoldMemberToRange(TextString& member);
 void HoldMemberToRange(Track& member);
@@ -12,6 +14,7 @@ void HoldMemberToRange(Arc& member);
 void HoldMemberToRange(Fill& member);
 void HoldMemberToRange(Via& member);
 void HoldMemberToRange(Pad& member);
+void HoldToRange(PadType& type);
 
 // Origin, location, grids, current layer and view scale of the current board.
 void CheckBoardSettings();
@@ -21,5 +24,8 @@ enum CheckResult { NothingRepaired = 0, RecordsRepaired = 1, NetlistDamaged = 3 
 // Brings every field of every record into its legal range, looks for a damaged netlist and for equal pad names in a
 // component, and writes what it changed into a log beside the board file, which it shows. Always runs to its end.
 CheckResult CheckAndRepairBoard();
+
+// The same without a word, for boards of other programs.
+void HoldBoardToRange();
 
 }  // namespace kdx

@@ -11,6 +11,8 @@ namespace kdx {
 
 class RepairLog {
  public:
+  explicit RepairLog(bool isWanted = true) : isGivenUp_(!isWanted) {}
+
   // The members and texts of a component are logged under its designator. Null: on the board itself.
   void SetComponent(const Component* component);
 
@@ -30,7 +32,7 @@ class RepairLog {
   std::string fileName_;
   std::optional<std::string> designator_;
   bool isOpen_ = false;
-  bool isGivenUp_ = false;  // can't be written
+  bool isGivenUp_;  // not wanted, or can't be written
 };
 
 }  // namespace kdx

@@ -398,10 +398,11 @@ class ClusterPlacer {
                 {nets.emplace(net, int(nets.size())).first->second, {pad->X - unit.At.X, pad->Y - unit.At.Y}});
       }
     }
-    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents, true, [] {
-      PumpMessages();
-      return !OperationAborted;
-    });
+    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents,
+                    std::clamp(200 / int(units.size() + 1), 1, 4), [] {
+                      PumpMessages();
+                      return !OperationAborted;
+                    });
     for (std::size_t i = 0; i < units.size(); ++i)
       if (units[i].Movable) MoveUnit(*parts[i], units[i]);
   }

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <limits>
 #include <random>
+#include <tuple>
 #include <unordered_map>
 
 #include "common/units.h"
@@ -27,9 +28,9 @@ using Pin = PlacedUnit::Pin;
 struct Unit {
   PlacedUnit& Own;
   bool OnlyLargeNets = false;
-  std::array<std::vector<Pin>, quarterTurns> Pins;
-  std::array<std::vector<WorldBox>, quarterTurns> Boxes;
-  std::array<WorldBox, quarterTurns> Box;  // around them
+  std::array<std::vector<Pin>, quarterTurns> Pins = {};
+  std::array<std::vector<WorldBox>, quarterTurns> Boxes = {};
+  std::array<WorldBox, quarterTurns> Box = {};  // around them
 };
 
 WorldPoint Turned(WorldPoint p) { return {-p.Y, p.X}; }
@@ -61,24 +62,44 @@ class Refinement {
       if (units_[i].Own.Movable && !units_[i].Pins[0].empty()) movable_.push_back(i);
   }
 
-  void Run(bool boldly, FunctionRef<bool()> afterMove) {
+  void Run(int schedules, FunctionRef<bool()> afterMove) {
     if (movable_.empty()) return;
-    const double moves = boldly ? std::max(leastMoves, rounds * movable_.size()) : 0;
+    if (schedules == 0) return (void)RunOnce(0, afterMove);
+    std::vector<std::pair<WorldPoint, int>> best(units_.size());
+    double least = std::numeric_limits<double>::max();
+    for (int i = 0; i < schedules; ++i) {
+      if (!RunOnce(std::max(leastMoves, rounds * movable_.size()), afterMove)) return;
+      double cost = 0;
+      for (int unit : movable_) cost += CostAt(unit, units_[unit].Own.At, units_[unit].Own.Turn, Look(unit));
+      for (std::size_t n = 0; n < units_.size(); ++n) {
+        PlacedUnit& own = units_[n].Own;
+        if (cost < least)
+          best[n] = {own.At, own.Turn};
+        else
+          std::tie(own.At, own.Turn) = best[n];
+      }
+      least = std::min(least, cost);
+    }
+    afterMove();
+  }
+
+ private:
+  bool RunOnce(double moves, FunctionRef<bool()> afterMove) {
     for (double move = 0; move < moves; ++move) {
       heat_ = startHeat * std::pow(endHeat / startHeat, move / moves) * 1000 * unitsPerMil;
       const int unit = movable_[random_() % movable_.size()];
       random_() % 3 ? MoveUnit(unit) : ExchangeUnits(unit, movable_[random_() % movable_.size()]);
-      if (!afterMove()) return;
+      if (!afterMove()) return false;
     }
     heat_ = 0;
     for (int pass = 0; pass < 3; ++pass)
       for (int unit : movable_) {
         MoveUnit(unit);
-        if (!afterMove()) return;
+        if (!afterMove()) return false;
       }
+    return true;
   }
 
- private:
   void TakeUnit(PlacedUnit& source) {
     Unit& unit = units_.emplace_back(Unit{source});
     unit.Pins[0] = source.Pins;
@@ -260,8 +281,8 @@ class Refinement {
 }  // namespace
 
 void RefinePlacement(std::span<PlacedUnit> units, std::span<const WorldBox> obstacles, const WorldBox& outline,
-                     Length grid, bool mayTurn, bool boldly, FunctionRef<bool()> afterMove) {
-  Refinement(units, obstacles, outline, grid, mayTurn).Run(boldly, afterMove);
+                     Length grid, bool mayTurn, int schedules, FunctionRef<bool()> afterMove) {
+  Refinement(units, obstacles, outline, grid, mayTurn).Run(schedules, afterMove);
 }
 
 }  // namespace kdx

@@ -24,9 +24,9 @@ struct PlacedUnit {
 };
 
 // Moves the units to better places on the grid inside the outline and, when wanted, turns them. No two boxes overlap
-// afterwards that did not before. `boldly`: worse places are taken, too, less and less, which leads out of dead ends.
-// `afterMove` answers whether to go on.
+// afterwards that did not before. `schedules`: how often worse places are taken, too, less and less, which leads out of
+// dead ends. `afterMove` answers whether to go on.
 void RefinePlacement(std::span<PlacedUnit> units, std::span<const WorldBox> obstacles, const WorldBox& outline,
-                     Length grid, bool mayTurn, bool boldly, FunctionRef<bool()> afterMove);
+                     Length grid, bool mayTurn, int schedules, FunctionRef<bool()> afterMove);
 
 }  // namespace kdx

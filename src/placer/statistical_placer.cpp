@@ -150,6 +150,8 @@ void StatisticalPlacer::FindLeaders() {
         part.Leader = other;
     if (part.Leader >= 0) ++followers[part.Leader];
   }
+  for (std::size_t n = 0; n < parts_.size(); ++n)
+    if (parts_[n].Leader >= 0) parts_[parts_[n].Leader].Followers.push_back(int(n));
 }
 
 void StatisticalPlacer::MeasureNet(int net) {
@@ -178,11 +180,15 @@ void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
   }
   cost[1] += sign * crowdingWeight * neighbours;
   cost[3] += sign * overlapWeight * area;
-  if (part.Leader < 0) return;
+  if (part.Leader >= 0) cost[2] += sign * LeaderCost(part);
+  for (int follower : part.Followers) cost[2] += sign * LeaderCost(parts_[follower]);
+}
+
+double StatisticalPlacer::LeaderCost(const Part& part) const {
   const Part& leader = parts_[part.Leader];
   const double dx = std::abs(double(part.X) - leader.X) - (part.Width + leader.Width) / 2;
   const double dy = std::abs(double(part.Y) - leader.Y) - (part.Height + leader.Height) / 2;
-  cost[2] += sign * leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
+  return leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
 }
 
 void StatisticalPlacer::MeasureAll() {
@@ -193,6 +199,7 @@ void StatisticalPlacer::MeasureAll() {
   for (std::size_t net = 0; net < nets_.size(); ++net) MeasureNet(int(net));
   for (std::size_t part = 0; part < parts_.size(); ++part) AddTo(cost_, int(part), 1);
   cost_[1] /= 2;  // each pair was seen from both sides
+  cost_[2] /= 2;
   cost_[3] /= 2;
 }
 
@@ -370,12 +377,12 @@ bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
   }
   level_ = levels;
   RemoveOverlaps();
-  return Refine(afterMove, true);
+  return Refine(afterMove, 1);
 }
 
-bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, false); }
+bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, 0); }
 
-bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool boldly) {
+bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, int schedules) {
   std::vector<PlacedUnit> units;
   int nets = int(nets_.size());
   for (const Part& part : parts_) {
@@ -398,7 +405,7 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool bold
   }
   std::vector<int> turns(parts_.size());
   bool goesOn = true;
-  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, boldly, [&] {
+  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, schedules, [&] {
     for (int n = 0; n < int(units.size()); ++n) {
       const Part& part = parts_[n];
       const PlacedUnit& unit = units[n];

@@ -27,6 +27,7 @@ class StatisticalPlacer {
     bool IsMovable, IsOnTop, IsThrough;
     bool IsBypassCap = false;
     int Leader = -1;  // the part that it serves and is to stand near to
+    std::vector<int> Followers;
     std::vector<Pin> Pins;
 
     WorldBox Box() const { return {X - Width / 2, Y - Height / 2, X + Width / 2, Y + Height / 2}; }
@@ -76,7 +77,7 @@ class StatisticalPlacer {
   };
   bool RunOnce(const std::function<bool()>& afterMove);
   bool RunLevel(const std::function<bool()>& afterMove);
-  bool Refine(const std::function<bool()>& afterMove, bool boldly);
+  bool Refine(const std::function<bool()>& afterMove, int schedules);
   bool TryMove();
   bool Shift(int part);
   bool Swap(int part);
@@ -85,6 +86,7 @@ class StatisticalPlacer {
   bool IsLegal(const Part& part, Length x, Length y, Length width, Length height) const;
   void SnapToGrid(const Part& part, Length& x, Length& y) const;
 
+  double LeaderCost(const Part& part) const;
   void AddTo(Terms& cost, int part, int sign);  // crowding, leaders and overlaps of one part with all others
   void MeasureNet(int net);
   void ChangePart(int part, Length x, Length y, int turns);

@@ -18,9 +18,7 @@ bool AppendSegment(Path& path, WorldPoint from, WorldPoint to, int layer) {
   return true;
 }
 
-PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X, at.Y, layer}; }
-
-// The layer may change right at an end: then the layer of the end stands for itself, as a run without length.
+// The layer may change right at an end.
 void KeepLayersOfEnds(Path& path, const PadExit& target, const PadExit& start) {
   if (path.empty() && target.Layer == start.Layer) return;
   if (path.empty() || path.front().Layer != target.Layer)

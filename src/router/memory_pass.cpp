@@ -37,9 +37,10 @@ Groups FindGroups(const Lane& lane) {
   for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
     if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
     if (!LoadConnectionEndsOrdered(connection) || !AreEndsOnLayer(lane.Layer)) continue;
-    const Length span = lane.Along(EndB()) - lane.Along(EndA());
+    const Length start = lane.Along(EndA()), span = lane.Along(EndB()) - start;
     if (lane.Across(EndA()) != lane.Across(EndB()) || span <= 0) continue;
-    groups[{span, lane.Along(EndA()) % span}].push_back({connection, EndA(), EndB()});
+    const Length offset = (start % span + span) % span;  // places may be negative
+    groups[{span, offset}].push_back({connection, EndA(), EndB()});
   }
   return groups;
 }

@@ -16,8 +16,8 @@ struct SearchNode {
   bool OnOwnCopper = false;
 };
 
-// Of equal costs the first node in is the first one out. Holds 4000 nodes; when it is full, the last one goes. So a
-// long search narrows and never ends for want of room.
+// Of equal costs the first node in is the first one out. When it is full, the last one goes: a long search narrows and
+// never ends for want of room. With a tenth of the room, dense boards get longer routes.
 class OpenList {
  public:
   static constexpr int capacity = 32000;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "geometry/types.h"
 
 namespace kdx {
 
@@ -12,6 +13,9 @@ struct PathSegment {
   int Layer = 0;
 };
 using Path = std::vector<PathSegment>;  // each run begins where the one before ends
+
+// A run without length, which adds no track: where a path begins or ends with a change of layers, it tells from which.
+inline PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X, at.Y, layer}; }
 
 // Tests every run and every new via, then adds them for the current connection: what was added. Nothing is added when
 // there is no room somewhere; HitPrimitive (clearance_search.h) is then what was in the way.
@@ -23,6 +27,7 @@ const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB);
 
 // For the search, by the router's own table of obstacles.
 bool IsRunClear(const PathSegment& run);
+bool IsViaClear(Length x, Length y, int layer);
 // The connections that must give way to the path. False when something else is in its way.
 bool FindDisplaced(const Path& path, std::vector<Connection*>& displaced);
 

@@ -202,6 +202,7 @@ Path ConnectPadToPoint(const ProbeList& list, WorldPoint point) {
     break;
   }
   if (!path.empty() && path.back().X1 == path.back().X2 && path.back().Y1 == path.back().Y2) path.pop_back();
+  if (path.empty()) path.push_back(PointRun(point, list.Layer));
   return path;
 }
 

@@ -35,7 +35,7 @@ std::optional<WorldPoint> IntersectProbeLists(const ProbeList& a, const ProbeLis
 // Where a probe first comes to a place along its lane.
 std::optional<WorldPoint> FindPointOnProbe(const ProbeList& list, const Lane& lane, Length along);
 
-// From the start of a probe to a point on it.
+// From the start of a probe to a point on it; a run without length when that is the start itself.
 Path ConnectPadToPoint(const ProbeList& list, WorldPoint point);
 
 }  // namespace kdx

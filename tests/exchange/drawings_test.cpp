@@ -11,7 +11,7 @@
 #include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
 #include "exchange/hyperlynx_export.h"
-#include "support/boards.h"
+#include "support/board_list.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -66,6 +66,32 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
                                       "track 100 100 900 400 12", "电源 1000 1000 90 90"}));
   Undo();
   EXPECT_TRUE(Found().empty());
+}
+
+TEST_F(Drawings, EveryKindOfEntity) {
+  EXPECT_EQ(ReadDxfFile(std::string(KDX_ROOT) + "/tests/exchange/samples/drawing.dxf"), 0);
+  EXPECT_EQ(BoardList().Text(), R"(
+'电源 5V' 100 3000 100 90° mirrored L1
+'电源' 500 3000 100 0° L1
+arc 0 4250 250 10 270° 90° L1
+arc 1000 1000 500 1 0° 360° L1
+arc 1100 1000 100 1 0° 360° L1
+arc 2000 1000 500 1 270° 45° L1
+arc 3000 1000 25 0 0° 360° L1
+arc 3000 4500 500 10 270° 360° L1
+arc 5000 1500 500 8 270° 90° L1
+fill 2000 2000 2500 2200 L1
+fill 3000 2000 3500 2200 L1
+track 0 2050 1000 2050 1 L1
+track 0 4000 3000 4000 10 L1
+track 0 4500 3500 4500 20 L1
+track 100 100 200 100 12 L1
+track 1000 500 1000 500 1 L1
+track 2975 1025 3025 975 0 L1
+track 2975 975 3025 1025 0 L1
+track 4000 1000 5000 1000 8 L1
+track 4000 1000 5000 2000 8 L1
+)");
 }
 
 TEST_F(Drawings, TakesWhatOtherProgramsWrite) {

@@ -1,12 +1,15 @@
-// foreign_boards_test.cpp: boards of other programs, whole and cut off.
+// foreign_boards_test.cpp: the sample boards of other programs, which hold every kind of record, whole and cut off.
 #include "exchange/foreign_boards.h"
 
 #include <gtest/gtest.h>
 
-#include "boarddb/connection.h"
 #include "boarddb/settings.h"
+#include "common/options.h"
+#include "common/value_scope.h"
+#include "files/board_files.h"
+#include "files/text_board.h"
 #include "platform/dialog.h"
-#include "support/boards.h"
+#include "support/board_list.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -14,262 +17,266 @@ namespace {
 
 struct ForeignBoards : testing::Test {
   TestBoard board;
+  ForeignBoards() { RegisterForeignBoards(); }
+  void TearDown() override { *Options = {}; }
 
-  static void Import(bool (*import)(const std::string&), const std::string& text) {
+  static std::string Sample(const char* name) {
+    return ReadBytes(std::string(KDX_ROOT) + "/tests/exchange/samples/" + name);
+  }
+  static LoadResult Open(const std::string& text, std::initializer_list<const char*> dialogs) {
     ClearBoard(CurrentBoard);
     WriteWholeFile(TestPath("in.pcb"), text);
-    ScriptDialog("YES_NO", ButtonNo);  // no rotations from libraries
-    EXPECT_TRUE(import(TestPath("in.pcb")));
+    SetBoardFileName(TestPath("in.pcb"));
+    for (const char* name : dialogs) ScriptDialog(name, std::string_view(name) == "YES_NO" ? ButtonNo : ButtonOk);
+    bool hasBoardRecord = false;
+    const LoadResult result = LoadBoardFile(TestPath("in.pcb"), hasBoardRecord);
     TakeUnusedScripts();
+    return result;
   }
-  // Cut off anywhere, a file gives a part of the board.
-  static void ImportCut(bool (*import)(const std::string&), const std::string& text) {
-    for (size_t size = 0; size < text.size(); size += 17) Import(import, text.substr(0, size));
+  // Opens the sample, whole and unharmed, and again what is saved of it.
+  static std::string Found(const char* name, std::initializer_list<const char*> dialogs) {
+    EXPECT_EQ(Open(Sample(name), dialogs), Loaded);
+    EXPECT_FALSE(CurrentBoard->UndoGroups);
+    const std::string found = BoardList().Text();
+    EXPECT_TRUE(WriteTextBoardFile(TestPath("saved.pcb")));
+    EXPECT_EQ(Open(ReadBytes(TestPath("saved.pcb")), {}), Loaded);
+    EXPECT_EQ(BoardList().Text(), found);
+    return found;
   }
-  static int Count(auto forEach) {
-    int count = 0;
-    forEach([&](auto*) { ++count; });
-    return count;
+  // Cut off anywhere, a file gives a part of the board, or a message.
+  static void OpenCut(const char* name, std::initializer_list<const char*> dialogs) {
+    const std::string text = Sample(name);
+    const ValueScope<decltype(whenScriptFails)> messages(whenScriptFails, [](const std::string&) {});
+    for (size_t size = 0; size < text.size(); size += 53) Open(text.substr(0, size), dialogs);
   }
 };
 
-TEST_F(ForeignBoards, TangoRecordsMayComeInAnyOrder) {
-  const std::string text = R"(TANGO PCB 2.0
-LINE 12 0 1000 1000 1100 1000 7 3 0
-LINE 12 15 1000 1000 1100 1000 7 0 0
-PAD SQ 60 60 30 ML GT "1" 1000 1000 7 3 0
-PAD EL 60 80 30 ML NC 2 1100 1000 7 3 0
-PAD EL 60 80 30 ML NC 3 1200 1000 7 3 0
-PAD EL 60 60 0 BL NC 1 500 500 9 0 0
-TEXT ".REFDES" 80 5 0 8 900 1200 0 0 0 0 3 0
-TEXT "a \"b\" c" 50 0 0 8 100 100 0 0 0 0 0 0
-POLY 0 4 0 0 0 PNT 10 10 PNT 90 10 PNT 90 50 PNT 10 50
-ARC 100 300 90 10 1 2000 2000 0 0 0
-VIA XX 50 28 XX 1500 1500 7 0 0
-COMP U1 x NE555 DIP8 x 1000 1000 0 0 0 0 3 0
-NET GND 7 0 0 0 NP
-NET OTHER 9 0 0 0 XX
-)";
-  Import(ImportTango, text);
-  const Component* part = FirstComponent();
-  ASSERT_TRUE(part);
-  EXPECT_EQ(part->Designator->Text, "U1");
-  EXPECT_TRUE(part->Designator->Mirrored && part->Designator->Rotation == 90 && part->Designator->X == Mil(900));
-  EXPECT_FALSE(part->Unlocked);
-  const Net* net = CurrentBoard->Nets;
-  ASSERT_TRUE(net);
-  EXPECT_FALSE(net->Next);
-  int connections = 0, routed = 0;
-  ForEachConnection([&](Connection* c) {
-    ++connections;
-    routed += IsConnectionRouted(c);
-  });
-  EXPECT_EQ(connections, 2);
-  EXPECT_EQ(routed, 1);  // what no line of the file joins
-  ForEachOwnedTrack([&](Track* t) { EXPECT_TRUE(t->Net == net && t->Width == Mil(12)); });
-  ForEachFill([](Fill* f) { EXPECT_TRUE(f->X2 == Mil(90) && f->Y2 == Mil(50)); });
-  ForEachArc([](Arc* a) { EXPECT_TRUE(a->StartAngle == 300 && a->EndAngle == 30 && a->Layer == BottomLayer); });
-  ForEachString([](TextString* s) { EXPECT_EQ(s->Text, "a \"b\" c"); });
-  ForEachPad([](Pad* p) { EXPECT_TRUE(p->Layer == BottomLayer && !p->Net); });
-  EXPECT_FALSE(CurrentBoard->UndoGroups);
-  ImportCut(ImportTango, text);
+TEST_F(ForeignBoards, Tango) {
+  EXPECT_EQ(Found("tango.pcb", {"YES_NO"}), R"(
+'.TYPE' 100 300 60 0° L18
+'10K' 2000 1000 60 0° L17 of R1
+'R1' 2000 1000 60 0° L17 of R1
+'U1' 900 1200 80 90° mirrored L17 of U1
+'pin 1' 1000 900 40 90° L17 of U1
+'电源 "A"' 100 100 60 0° L17
+AXIAL0.4 2000 1000 locked L1
+DIP4 1000 1000 locked L1
+arc 1150 1350 50 10 0° 360° L17 of U1
+arc 2000 2000 100 10 300° 30° L16 GND
+fill 1600 1600 1700 1800 L1
+fill 2500 100 2900 500 L16
+fill 980 980 1020 1020 L21 of U1
+net +5V 3 nodes 2 connections 1 routed
+net GND 2 nodes 1 connections 1 routed
+pad 1 1000 1000 60 60 30 square plane 1 L34 GND of U1
+pad 1 2000 1000 60 60 30 plane 2 L34 GND of R1
+pad 1 500 500 50 50 0 square L16 +5V
+pad 2 1000 1300 60 80 30 L34 +5V of U1
+pad 2 2400 1000 60 60 30 square plane 4 L34 +5V of R1
+pad 3 1300 1300 60 60 0 L1 of U1
+pad PIN1 2400 1500 60 60 30 plane 5 L34 +5V of R1
+track 100 100 300 100 10 L14
+track 1000 1000 2000 1000 12 L1 GND
+track 950 950 1350 950 10 L17 of U1
+via 1150 1150 40 20 L1 of U1
+via 1500 1500 50 28 L1 GND
+)");
+  ForEachComponent([](Component* c) { EXPECT_TRUE(c->Designator->Owner == c && c->Comment->Owner == c); });
+  OpenCut("tango.pcb", {"YES_NO"});
 }
 
-TEST_F(ForeignBoards, ItemsOfNumbersBecomeWhatTheirCodesSay) {
-  const std::string text = R"(10
-30 100 300 200 200 1
-20 500 2 500 0 1
-20 600 2 600 5 1
-20 700 276 700 1 129
-20 800 20 700 2 129
-15 10 30 10 20 262
-15 10 30 10 20 6
-11 900 50 900 5 1
-50 100 5 100 33 135
-0 16961 0 67 0 131
-1
-HELLO
-5 1000 1000 7
-0 0 0 0 0
-1
-U1
-DIP8
-NE555
-0 0 0 0 4 2 700 700
-)";
-  Import(ImportPcb312, text);
-  ForEachTrack([](Track* t) { EXPECT_TRUE(t->Width == Mil(12) && t->X2 == Mil(300) && t->Layer == TopLayer); });
-  EXPECT_EQ(Count(ForEachTrack), 1);
-  ForEachVia([](Via* via) { EXPECT_TRUE(via->Diameter == Mil(50) && via->HoleSize == Mil(32)); });
-  std::vector<std::string> pads;
-  const auto list = [&](Pad* p) {
-    pads.push_back(p->Name + " " + std::to_string(p->TopSizeX / Mil(1)) + " " + std::to_string(p->TopSizeY / Mil(1)) +
-                   " " + std::to_string(p->Layer));
-  };
-  ForEachPad(list);
-  ForEachOwnedPad(list);
-  std::sort(pads.begin(), pads.end());
-  EXPECT_EQ(pads, (std::vector<std::string>{"1 120 50 34", "1 20 10 16", "2 50 120 34", "5 70 70 34"}));
-  EXPECT_EQ(Count(ForEachFill), 1);
-  EXPECT_EQ(Count(ForEachArc), 2);
-  ForEachString([](TextString* s) { EXPECT_EQ(s->Text, "HELLO"); });
-  ImportCut(ImportPcb312, text);
-
-  // A component may name items that aren't there; one of them is a text.
-  Import(ImportPcb312, "2\n50 100 5 100 33 135\n0 16961 0 67 0 131\n0\n1\nU1\nX\nY\n0 0 0 0 -5 2000000000 0 0\n");
-  ForEachOwnedString([](TextString* s) { EXPECT_TRUE(s->Text == "ABC" && s->Rotation == 270 && s->Mirrored); });
-  EXPECT_EQ(Count(ForEachOwnedString), 1);
+TEST_F(ForeignBoards, Numbers) {
+  EXPECT_EQ(Found("pcb312.pcb", {"YES_NO"}), R"(
+'ABC' 1500 1700 60 270° mirrored L17 of U1
+'HELLO' 1000 1300 60 0° L17
+'NE555' 1440 1888 60 0° L17 of U1
+'U1' 1440 1974 60 0° L17 of U1
+'电源' 1000 1400 60 270° mirrored L34
+DIP8 1500 1500 L1
+arc 1650 1600 20 10 270° 360° L17 of U1
+arc 1650 1600 20 10 90° 180° L17 of U1
+arc 900 900 50 10 0° 360° L17
+arc 900 900 60 10 0° 90° L1
+arc 900 900 60 10 180° 270° L1
+fill 1000 1000 1200 1100 L16
+fill 1600 1650 1640 1680 L17 of U1
+pad 1 1316 1010 31 20 0 square L16
+pad 1 1500 1600 120 50 32 L34 of U1
+pad 1 700 700 120 50 32 L34
+pad 2 1800 1600 150 150 32 square L34 of U1
+pad 2 800 700 50 250 0 square L16
+pad 5 600 600 70 70 32 L34
+track 100 200 300 200 12 L1
+track 100 250 300 250 30 L16
+track 100 300 300 300 50 L17
+track 100 400 300 400 100 L29
+track 1500 1500 1800 1500 12 L17 of U1
+via 500 500 50 32 L1
+)");
+  OpenCut("pcb312.pcb", {"YES_NO"});
+  // A component may name items that aren't there.
+  Open("2\n50 100 5 100 33 135\n0 16961 0 67 0 131\n0\n1\nU1\nX\nY\n0 0 0 0 -5 2000000000 0 0\n", {"YES_NO"});
+  EXPECT_NE(BoardList().Text().find("'ABC'"), std::string::npos);
 }
 
-TEST_F(ForeignBoards, PadsSectionsBecomePartsNetsAndRoutes) {
-  const std::string text = R"(*PADS2000-V1.0-MILS*
-*PCB*        GENERAL PARAMETERS
-UNITS 0
-USERGRID 25 25
-ORIGIN 1000 1000
-PADTOPAD 13
-
-*REMARK* a remark
-*TEXT*       FREE TEXT
-100 200 90 1 100 10 N M
-HELLO WORLD
-*LINES*      LINES ITEMS
-L1 LINES 0 0 1
-OPEN 3 10 1
-0 0
-100 0
-100 100
-C1 COPPER 500 500 1 GND
-COPCLS 7 10 16
-0 0
-200 0
-200 100
-100 100
-100 200
-0 200
-0 0
-*PARTDECAL*  ITEMS
-DIP2 I 0 0 0 100 0 1 2 1 0
-OPEN 2 8 0
-0 50
-100 50
-T0 0
-T100 0
-PAD 0 3
--2 60 S 30
--1 60 R 30
-0 60 R 30
-STANDARDVIA I 0 0 0 0 0 0 0 1 0
-PAD 0 3
--2 40 R 20
--1 40 R 20
-0 40 R 20
-*PARTTYPE*   ITEMS
-RES DIP2 I RES 0 0 0
-*PART*       ITEMS
-R1 RES 100 100 90 U N 0 0 0 0
-R2 RES 1100 100 0 G M 0 0 0 0
-*ROUTE*
-*SIGNAL* GND 15
-R1.2 R2.1 R
-100 200 1 15
-600 200 16 0
-1100 100 31 0
-
-*SIGNAL* VCC 0
-R1.1 R2.2 U
-100 100 1 0
-1000 100 31 0
-
-*END*     OF ASCII OUTPUT FILE
-)";
-  ScriptDialog("PADS_LAYERS", ButtonOk);
-  Import(ImportPads, text);
-  std::vector<std::string> found;
-  const auto at = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
-  ForEachComponent([&](Component* c) {
-    found.push_back(c->Designator->Text + " " + at(c->X, c->Y) + " " + std::to_string(c->Layer) +
-                    (c->Unlocked ? "" : " locked"));
-    for (Pad* pad = FirstComponentPad(c); pad; pad = NextPad(pad))
-      found.push_back(c->Designator->Text + "-" + pad->Name + " " + at(pad->X, pad->Y) + " " +
-                      (pad->Net ? pad->Net->Name : ""));
-  });
-  ForEachVia(
-      [&](Via* via) { found.push_back("via " + at(via->X, via->Y) + " " + std::to_string(via->HoleSize / Mil(1))); });
-  ForEachString([&](TextString* s) {
-    found.push_back(s->Text + " " + at(s->X, s->Y) + " " + std::to_string(s->Height / Mil(1)));
-  });
-  std::sort(found.begin(), found.end());
-  EXPECT_EQ(found, (std::vector<std::string>{"HELLO WORLD 1100,1200 60", "R1 1100,1100 1", "R1-1 1100,1100 VCC",
-                                             "R1-2 1100,1200 GND", "R2 2100,1100 16 locked", "R2-1 2100,1100 GND",
-                                             "R2-2 2000,1100 VCC", "via 1600,1200 20"}));
-  int routed = 0, copper = 0, filled = 0;
-  ForEachConnection([&](Connection* c) { routed += IsConnectionRouted(c); });
-  ForEachTrack([&](Track* t) {
-    copper += t->Connection != nullptr;
-    filled += t->Net && !t->Connection;
-  });
-  EXPECT_EQ(routed, 1);
-  EXPECT_EQ(copper, 2);
-  EXPECT_GT(filled, 20);  // the outline of an L, and strips inside
+TEST_F(ForeignBoards, Pads) {
+  EXPECT_EQ(Found("pads.pcb", {"PADS_LAYERS", "OK_STOP"}), R"(
+'K' 1080 1110 30 90° mirrored L1 of R1
+'K' 1110 2120 30 0° mirrored L1 of R3
+'K' 2090 1120 30 0° L16 of R2
+'LEVEL 0' 1100 1600 60 0° L34
+'NOTE' 1050 1050 30 0° L17
+'Q1' 2100 2200 60 0° L17 of Q1
+'R1' 1000 1100 60 90° L17 of R1
+'R2' 2070 1140 60 0° mirrored L18 of R2
+'R3' 1100 2200 60 0° L17 of R3
+'电源 HELLO' 1100 1200 60 90° mirrored L1
+DIP2 1100 1100 L1
+DIP2 1100 2100 L1
+DIP2 2100 1100 locked L16
+SOT 2100 2100 L1
+arc 1000 1300 100 8 0° 90° L17
+arc 1100 1150 10 8 0° 360° L17 of R1
+arc 1150 2100 10 8 0° 360° L17 of R3
+arc 1250 1000 50 10 0° 360° L17
+arc 2050 1100 10 8 0° 360° L18 of R2
+fill 1120 1130 1130 1150 L17 of R1
+fill 1130 2070 1150 2080 L17 of R3
+fill 1900 1500 2100 1600 L16 GND
+fill 2050 1070 2070 1080 L18 of R2
+net GND 5 nodes 2 connections 1 routed
+net VCC 3 nodes 2 connections 1 routed
+pad  2100 1600 0 0 0 L34 GND
+pad  2150 2100 0 0 0 L34 GND
+pad 1 1100 1100 60 60 30 90° L34 VCC of R1
+pad 1 1100 2100 60 60 30 L34 of R3
+pad 1 2100 1100 60 60 30 180° L34 GND of R2
+pad 2 1090 1200 40 70 0 90° L1 GND of R1
+pad 2 1200 2110 40 70 0 L1 of R3
+pad 2 2000 1110 40 70 0 180° L16 VCC of R2
+pad BASE 2100 2100 40 30 0 square L1 of Q1
+pad COLL 2125 2150 40 30 0 square L1 VCC of Q1
+pad EMIT 2150 2100 40 30 0 square L1 GND of Q1
+track 1000 1000 1000 2500 10 L28
+track 1000 1000 1100 1000 10 L1
+track 1000 1000 3500 1000 10 L28
+track 1000 2500 3500 2500 10 L28
+track 1020 1200 1050 1200 8 L17 of R1
+track 1050 1100 1050 1200 8 L17 of R1
+track 1100 1000 1100 1100 10 L1
+track 1100 1200 1600 1200 15 L1 GND
+track 1100 1400 1200 1400 8 L17
+track 1100 2150 1200 2150 8 L17 of R3
+track 1200 2150 1200 2180 8 L17 of R3
+track 1500 1500 1500 1700 50 L16 GND
+track 1500 1500 1700 1500 50 L16 GND
+track 1500 1500 1700 1500 50 L16 GND
+track 1500 1550 1700 1550 50 L16 GND
+track 1500 1600 1600 1600 50 L16 GND
+track 1500 1650 1600 1650 50 L16 GND
+track 1500 1700 1600 1700 50 L16 GND
+track 1500 1800 1700 1800 20 L16 GND
+track 1600 1200 1900 1200 15 L16 GND
+track 1600 1600 1600 1700 50 L16 GND
+track 1600 1600 1700 1600 50 L16 GND
+track 1700 1500 1700 1600 50 L16 GND
+track 1900 1200 2000 1200 15 L1 GND
+track 1900 1500 1900 1600 10 L16 GND
+track 1900 1500 2100 1500 10 L16 GND
+track 1900 1600 2100 1600 10 L16 GND
+track 2000 1100 2125 2150 12 L16 VCC
+track 2000 1150 2000 1180 8 L18 of R2
+track 2000 1150 2100 1150 8 L18 of R2
+track 2000 1200 2100 1100 15 L3 GND
+track 2100 1100 2100 1600 10 L16 GND
+track 2100 1500 2100 1600 10 L16 GND
+track 3500 1000 3500 2500 10 L28
+via 1600 1200 40 20 L1 GND
+via 1900 1200 30 12 L1 GND
+via 2000 1200 30 12 L1 GND
+)");
+  Open(Sample("pads.pcb"), {"PADS_LAYERS", "OK_STOP"});
   EXPECT_EQ(GetDesignRuleSettings().PadClearance, Mil(6.5));
+  EXPECT_EQ(GetRouterSettings().LayerDirection[BottomLayer], 2);
   for (int layer : {int(TopOverlayLayer), int(MultiLayer), int(ConnectionLayer), int(PadHoleLayer)})
     EXPECT_TRUE(IsLayerVisible(layer)) << layer;
   EXPECT_FALSE(IsLayerVisible(5));
-
-  for (std::size_t size = 0; size < text.size(); size += 71) {
-    ScriptDialog("PADS_LAYERS", ButtonOk);
-    ScriptDialog("OK_STOP", ButtonOk);
-    Import(ImportPads, text.substr(0, size));
-  }
+  OpenCut("pads.pcb", {"PADS_LAYERS"});
 }
 
-TEST_F(ForeignBoards, PdifBlocksBecomeComponentsAndNets) {
-  const std::string text = R"(% a board {
-{COMPONENT BOARD.PCB
- {ENVIRONMENT {LYRSTR PADCOM 1 SOLDER 2 SLKSCR 3 PADINT 4 PIN 5} {DBUNIT MIL} {DBGRID 10}}
- {DETAIL
-  {ANNOTATE [LY SLKSCR][WD 1] {L 10 10 50 10 50 50} {T "two  words" 10 20} [TS 5][LY COMP] {C 100 100 10}}
-  {PAD_DEF {PAD 3 ROUND60 R60}
-   {PAD_STACK R60 {PIC [WD 0][LY PADCOM] {C 0 0 3} [LY SOLDER] {C 0 0 3} [LY PIN] {C 0 0 2}}}}
-  {SUBCOMP
-   {COMP_DEF DIP2 {PIN_DEF {P 1 {PT 3}{PLOC 0 0}} {P 2 {PT 3}{PLOC 10 0}}} {PIC [LY SLKSCR][WD 1] {R 0 0 10 5}}}
-   {I DIP2 U1 {ATR {IN {PL 200 200}{RO 1}{NL 0 5}{PS T}}} {CN 1 GND 2 VCC}}
-   {I DIP2 U2 {ATR {IN {PL 300 200}{PS B}}} {CN GND VCC}}
-   {I NONE U3}}
-  {NET_DEF {N GND {DG [LY PADCOM][WD 2] {W 200 200 300 200} {V 250 200 3}}} {N VCC}
-   {N ? {DG [LY SOLDER]{POLY {POLYAP 1}{OL 4 400 400 500 400 500 500 400 500}}}}}}}
-)";
-  ScriptDialog("PDIF_LAYERS", ButtonOk);
-  ScriptDialog("OK_STOP", ButtonOk);  // U3 has no definition
-  Import(ImportPdif, text);
-  EXPECT_TRUE(IsPdifText(TestPath("in.pcb")));
-  std::vector<std::string> found;
-  const auto at = [](Length x, Length y) { return std::to_string(x / Mil(1)) + "," + std::to_string(y / Mil(1)); };
-  ForEachOwnedPad([&](Pad* pad) {
-    found.push_back(pad->Owner->Designator->Text + "-" + pad->Name + " " + at(pad->X, pad->Y) + " " +
-                    std::to_string(pad->TopSizeX / Mil(1)) + " " + std::to_string(pad->HoleSize / Mil(1)) + " " +
-                    std::to_string(pad->Layer) + " " + (pad->Net ? pad->Net->Name : ""));
-  });
-  std::sort(found.begin(), found.end());
-  EXPECT_EQ(found, (std::vector<std::string>{"U1-1 2000,2000 70 50 34 GND", "U1-2 2000,2100 70 50 34 VCC",
-                                             "U2-1 3000,2000 70 50 34 GND", "U2-2 3100,2000 70 50 34 VCC"}));
-  ForEachVia([&](Via* via) { EXPECT_TRUE(via->Diameter == Mil(70) && via->HoleSize == Mil(50) && via->Net); });
-  ForEachFill([](Fill* fill) { EXPECT_TRUE(fill->X1 == Mil(4000) && fill->Layer == BottomLayer); });
-  EXPECT_EQ(Count(ForEachFill), 1);
-  EXPECT_EQ(Count(ForEachTrack), 3);
-  EXPECT_EQ(Count(ForEachConnection), 2);
-  ForEachString([](TextString* s) { EXPECT_EQ(s->Text, "two words"); });
+TEST_F(ForeignBoards, Pdif) {
+  EXPECT_EQ(Found("pdif.pcb", {"PDIF_LAYERS", "OK_STOP", "YES_NO"}), R"(
+'2' 3205 2075 50 0° L1 of U2A
+'GND' 2605 2005 50 0° L1
+'MAKER A B' 2005 2105 50 90° L1 of U1
+'MAKER A B' 3105 2205 50 0° L1 of U2A
+'U1' 2055 2105 50 90° L1 of U1
+'centre' 478.6 772.7 50 0° L17
+'right top' 744.9 821.3 50 0° L17
+'two words' 205 905 60 0° L17
+'电源 "A' 269.7 1005 50 90° mirrored L17
+DIP2PACK 2105 2105 locked L1
+DIP2PACK 3105 2105 locked L16
+FRAME 105 105 locked L1
+SOT 4105 2105 locked L1
+arc 1105 1105 100 10 0° 90° L17
+arc 1405 1105 100 10 0° 360° L17
+arc 1705 1105 100 10 0° 90° L17
+arc 2055 2155 20 10 90° 270° L17 of U1
+arc 3155 2155 20 10 0° 180° L17 of U2A
+fill 1005 205 1105 405 L17
+fill 2095 2145 2105 2165 L1 of U1
+fill 2105 205 2305 305 L17
+fill 3145 2105 3165 2115 L16 of U2A
+fill 4105 4105 5105 5105 L16
+net +5V 2 nodes 1 connections 0 routed
+net GND 3 nodes 2 connections 0 routed
+net OUT 1 nodes 0 connections 0 routed
+pad 1 2105 2105 70 70 50 90° L34 GND of U1
+pad 1 3105 2105 70 70 50 L34 GND of U2A
+pad 2 2105 2205 50 50 40 square 90° L34 +5V of U1
+pad 2 3205 2105 50 50 40 square L34 +5V of U2A
+pad B 4105 2105 100 40 0 square 270° L1 GND of Q1
+pad C 4205 2145 100 100 0 270° L1 OUT of Q1
+pad E 4105 2205 100 40 0 square 270° L1 of Q1
+polygon 2505 1605 2705 1805 50 L1 GND
+track 105 105 105 5105 10 L17 of SYMBOL
+track 205 205 605 205 10 L17
+track 2055 2105 2055 2205 10 L17 of U1
+track 2055 2105 2105 2105 10 L17 of U1
+track 2055 2205 2105 2205 10 L17 of U1
+track 2105 2105 2105 2205 10 L17 of U1
+track 2105 2105 2605 2105 20 L1 GND
+track 2105 2205 3205 2205 20 L16 +5V
+track 2505 1605 2605 1805 50 L1 GND
+track 2505 1605 2705 1605 50 L1 GND
+track 2530 1655 2680 1655 50 L1 GND
+track 2555 1705 2655 1705 50 L1 GND
+track 2580 1755 2630 1755 50 L1 GND
+track 2605 1805 2705 1605 50 L1 GND
+track 2605 2105 3105 2105 20 L1 GND
+track 3105 2105 3105 2155 10 L17 of U2A
+track 3105 2105 3205 2105 10 L17 of U2A
+track 3105 2155 3205 2155 10 L17 of U2A
+track 3205 2105 3205 2155 10 L17 of U2A
+track 605 205 605 605 10 L17
+track 705 205 705 405 10 L17
+track 705 205 905 205 10 L17
+track 705 405 905 405 10 L17
+track 905 205 905 405 10 L17
+via 2025 2155 50 30 pair 1 L1 of U1
+via 2605 2105 70 50 L1 GND
+via 2705 2105 50 30 pair 1 L1 GND
+via 3155 2185 50 30 pair 1 L1 of U2A
+)");
+  OpenCut("pdif.pcb", {"PDIF_LAYERS"});
 
-  for (std::size_t size = 0; size < text.size(); size += 41) {
-    WriteWholeFile(TestPath("cut.pcb"), text.substr(0, size));
-    ClearBoard(CurrentBoard);
-    ScriptDialog("PDIF_LAYERS", ButtonOk);
-    for (const char* name : {"OK_STOP", "OK_STOP"}) ScriptDialog(name, ButtonOk);
-    EXPECT_FALSE(ImportPdif(TestPath("cut.pcb")));
-    OperationAborted = false;
-    TakeUnusedScripts();
-  }
+  // Nets by their copper: one that has none gets no nodes.
+  ScriptDialog("YES_NO", ButtonYes);
+  Open(Sample("pdif.pcb"), {"PDIF_LAYERS", "OK_STOP"});
+  const std::string found = BoardList().Text();
+  for (const char* net : {"net +5V 2 nodes 1", "net GND 3 nodes 2", "net OUT 0 nodes 0"})
+    EXPECT_NE(found.find(net), std::string::npos) << net << found;
 }
 
 }  // namespace

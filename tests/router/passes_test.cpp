@@ -61,6 +61,19 @@ TEST(Passes, LineProbeFindsRowsSlantsCornersAndDetours) {
   }
 }
 
+// A pad on one side is reached on that side only, also where it lies in the row of the other one.
+TEST(Passes, LineProbeReachesSurfacePadsFromTheirSide) {
+  for (const int layer : {TopLayer, BottomLayer})
+    for (const int y : {1000, 1050, 2000}) {
+      const PatternBoard board;
+      GetRouterSettings().PassLineProbe = true;
+      PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(y), nullptr, layer)});
+      AutoRouteAll();
+      EXPECT_EQ(CountOpenConnections(), 0) << layer << " " << y;
+      ExpectSoundRoutes();
+    }
+}
+
 TEST(Passes, LineProbeStepsAsideAroundObstacles) {
   const PatternBoard board;
   GetRouterSettings().PassLineProbe = true;

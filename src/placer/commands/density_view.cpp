@@ -13,10 +13,10 @@ namespace kdx {
 
 namespace {
 
-// From green over yellow to red.
+// Nine colours from green over yellow to red. Means beyond them are rare.
 Colour ColourOf(int density) {
-  constexpr int fullest = 15;
-  const auto part = [](int steps) { return std::min(255, steps * 2 * 255 / (fullest - 1)); };
+  constexpr int fullest = 9;
+  const auto part = [](int steps) { return std::clamp(steps * 2 * 255 / (fullest - 1), 0, 255); };
   return Rgb(part(density - 1), part(fullest - density), 0);
 }
 

@@ -226,23 +226,15 @@ void RunStatisticalPlacement() {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
-  BoardWindowEvents events;
-  // The window may go later than the board, whose parts the placer holds until it is closed.
-  const std::weak_ptr<PlacerWindow> open = placer;
-  events.paint = [open](const PixelBox&) {
-    const auto shown = open.lock();
-    BoardWindow* const window = shown ? BoardWindow::Find(shown->Number) : nullptr;
-    if (window) shown->Paint(window->GetCanvas());
+  BoardWindowEvents events;  // the window outlives its board, whose records the placer must let go before
+  PlacerWindow* const shown = placer.get();
+  events.paint = [shown](const PixelBox&) {
+    if (BoardWindow* window = BoardWindow::Find(shown->Number)) shown->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [open] {
-    if (const auto shown = open.lock()) shown->Refresh();
-  };
-  events.mayClose = [open] {
-    const auto closing = open.lock();
-    return !closing || MayClose(*closing);
-  };
-  events.closed = [closed = placer.get()] { Close(closed); };
+  events.resized = [shown] { shown->Refresh(); };
+  events.mayClose = [shown] { return MayClose(*shown); };
+  events.closed = [shown] { Close(shown); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
       BoardWindow::OpenBeside(*boardWindow, "Auto-Place : " + GetBoardFileName(), boardWindow->GetPlace(), events);
@@ -253,7 +245,7 @@ void RunStatisticalPlacement() {
   window->Invalidate();
 
   if (!RunSchedule(*placer)) {
-    if (BoardWindow* stopped = BoardWindow::Find(placer->Number)) stopped->Discard();
+    if (BoardWindow* open = BoardWindow::Find(placer->Number)) open->Discard();
     return;
   }
   BeginUndoGroup("Autoplace Final Update");
