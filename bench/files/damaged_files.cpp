@@ -25,7 +25,6 @@
 #include "common/strings.h"
 #include "exchange/dxf_import.h"
 #include "exchange/foreign_boards.h"
-#include "exchange/foreign_records.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
 #include "files/libraries.h"
@@ -141,7 +140,6 @@ LoadResult UseLibrary(const std::string& path) {
 LoadResult UseDrawing(const std::string& path) {
   BeginUndoGroup("Import DXF");
   if (ReadDxfFile(path) < 0) return LoadFailed;
-  MoveIntoBoardArea();
   Use(path + ".copy");
   changedBySaving += !ComesBack(path + ".copy");
   Undo();
