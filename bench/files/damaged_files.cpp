@@ -4,6 +4,7 @@
 //   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
 //   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
 #include <sys/resource.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -191,6 +192,7 @@ int main(int argc, char** argv) {
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const bool isCutOnly = std::atoi(argv[2]) == 0;
   const unsigned count = isCutOnly ? original.size() : std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
+  const itimerval mostTime{{}, {30, 0}};  // of the processor, for one copy: the program ends then
   int messages = 0, results[4] = {};
   double longest = 0;
   whenScriptFails = [&](const std::string&) { ++messages; };  // dialogs close at once
@@ -206,7 +208,7 @@ int main(int argc, char** argv) {
     SetBoardFileName(path);
     std::printf("\r%u ", seed);  // the last one named is the one that failed
     std::fflush(stdout);
-    alarm(30);
+    setitimer(ITIMER_PROF, &mostTime, nullptr);
     const double seconds = SecondsOf([&] { ++results[use(path)]; });
     longest = std::max(longest, seconds);
     OperationAborted = false;
@@ -214,7 +216,8 @@ int main(int argc, char** argv) {
     TakeUnusedScripts();
     FreeBoard(board);
   }
-  alarm(0);
+  const itimerval noLimit{};
+  setitimer(ITIMER_PROF, &noLimit, nullptr);
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   std::printf(
