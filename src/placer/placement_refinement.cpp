@@ -28,9 +28,9 @@ using Pin = PlacedUnit::Pin;
 struct Unit {
   PlacedUnit& Own;
   bool OnlyLargeNets = false;
-  std::array<std::vector<Pin>, quarterTurns> Pins;
-  std::array<std::vector<WorldBox>, quarterTurns> Boxes;
-  std::array<WorldBox, quarterTurns> Box;  // around them
+  std::array<std::vector<Pin>, quarterTurns> Pins = {};
+  std::array<std::vector<WorldBox>, quarterTurns> Boxes = {};
+  std::array<WorldBox, quarterTurns> Box = {};  // around them
 };
 
 WorldPoint Turned(WorldPoint p) { return {-p.Y, p.X}; }

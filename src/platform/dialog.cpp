@@ -406,6 +406,15 @@ void Dialog::End(int button) {
   parts_->window->done(button);
 }
 
+void Dialog::MoveToPointer() {
+  QWidget& window = *parts_->window;
+  window.adjustSize();
+  const QRect screen = window.screen()->availableGeometry();
+  const QPoint at = QCursor::pos();
+  const bool isLeft = at.x() + window.width() > screen.right(), isAbove = at.y() + window.height() > screen.bottom();
+  window.move(at.x() - isLeft * window.width(), at.y() - isAbove * window.height());
+}
+
 void Dialog::Expand() {
   parts_->expanded = true;
   for (QWidget* widget : parts_->moreWidgets) widget->show();

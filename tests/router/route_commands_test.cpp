@@ -8,6 +8,7 @@
 #include "common/progress.h"
 #include "platform/dialog.h"
 #include "routed_board.h"
+#include "router/auto_route.h"
 #include "router/route_run.h"
 #include "support/editing.h"
 #include "support/files.h"
@@ -63,6 +64,15 @@ TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
   EXPECT_FALSE(FileExists(TestPath("board.pcb")));
   const std::string log = ReadBytes(TestPath("boardR.LOG"));
   EXPECT_NE(log.find("Totals                2 (100.00%)"), log.npos) << log;
+}
+
+TEST_F(RouteCommands, ABoardThatCannotBeSavedKeepsItsNameAndItsMark) {
+  GetRouterSettings().ResultsFileName = TestPath("missing/boardR.pcb");
+  ScriptDialog("OK_STOP", ButtonOk);
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(GetBoardFileName(), TestPath("board.pcb"));
+  EXPECT_TRUE(IsBoardModified());
 }
 
 TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {

@@ -32,7 +32,7 @@ OutputProgress::OutputProgress() {
     ShowCounters();
   };
   outputStatus.Count = [this](RecordKind kind) { Count(kind); };
-  outputStatus.NewSheet = [this](Length width, Length height) { preview_.emplace(width, height); };
+  outputStatus.NewSheet = [this](Length width, Length height) { preview_.ShowSheet(width, height); };
 }
 
 OutputProgress::~OutputProgress() {

@@ -226,14 +226,15 @@ void RunStatisticalPlacement() {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
-  BoardWindowEvents events;
-  events.paint = [placer](const PixelBox&) {
-    if (BoardWindow* window = BoardWindow::Find(placer->Number)) placer->Paint(window->GetCanvas());
+  BoardWindowEvents events;  // the window outlives its board, whose records the placer must let go before
+  PlacerWindow* const shown = placer.get();
+  events.paint = [shown](const PixelBox&) {
+    if (BoardWindow* window = BoardWindow::Find(shown->Number)) shown->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [placer] { placer->Refresh(); };
-  events.mayClose = [placer] { return MayClose(*placer); };
-  events.closed = [closed = placer.get()] { Close(closed); };
+  events.resized = [shown] { shown->Refresh(); };
+  events.mayClose = [shown] { return MayClose(*shown); };
+  events.closed = [shown] { Close(shown); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
       BoardWindow::OpenBeside(*boardWindow, "Auto-Place : " + GetBoardFileName(), boardWindow->GetPlace(), events);
