@@ -227,12 +227,20 @@ void RunStatisticalPlacement() {
     return;
   }
   BoardWindowEvents events;
-  events.paint = [placer](const PixelBox&) {
-    if (BoardWindow* window = BoardWindow::Find(placer->Number)) placer->Paint(window->GetCanvas());
+  // The window outlives its close by a moment, the board perhaps not: only `placers` keeps hold of the parts.
+  const std::weak_ptr<PlacerWindow> own = placer;
+  events.paint = [own](const PixelBox&) {
+    const auto open = own.lock();
+    if (BoardWindow* window = open ? BoardWindow::Find(open->Number) : nullptr) open->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [placer] { placer->Refresh(); };
-  events.mayClose = [placer] { return MayClose(*placer); };
+  events.resized = [own] {
+    if (const auto open = own.lock()) open->Refresh();
+  };
+  events.mayClose = [own] {
+    const auto open = own.lock();
+    return !open || MayClose(*open);
+  };
   events.closed = [closed = placer.get()] { Close(closed); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
