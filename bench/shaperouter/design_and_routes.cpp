@@ -5,7 +5,6 @@
 #include <string>
 
 #include "boarddb/board.h"
-#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "common/strings.h"
@@ -40,6 +39,7 @@ void WriteRoutes(const std::string& name) {
         net->Connections);
     file << ")\n";
   });
+  file << ")\n";
 }
 
 struct Figures {
@@ -51,10 +51,7 @@ Figures Measure(double scale) {
   Figures figures;
   figures.written = BestOf(3, [&] { WriteDesignFile(design); });
   WriteRoutes(routes);
-  figures.read = SecondsOf([&] {
-    BeginUndoGroup("Import Shape Based Routes");
-    ReadRouteFile(routes);
-  });
+  figures.read = BestOf(3, [&] { ReadRouteFile(routes); });
   FreeBoard(board);
   return figures;
 }

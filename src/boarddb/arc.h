@@ -7,6 +7,8 @@
 
 namespace kdx {
 
+inline constexpr Length maxArcRadius = 160'000'000;  // larger ones don't come back from a file
+
 inline Length GetArcX(const Arc* arc) { return FieldOf(arc, &Arc::X); }
 inline Length GetArcY(const Arc* arc) { return FieldOf(arc, &Arc::Y); }
 inline Length GetArcRadius(const Arc* arc) { return FieldOf(arc, &Arc::Radius); }

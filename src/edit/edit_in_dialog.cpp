@@ -12,6 +12,7 @@
 #include "common/value_scope.h"
 #include "edit/change_component.h"
 #include "edit/change_records.h"
+#include "files/board_check.h"
 #include "netlist/designators.h"
 
 namespace kdx {
@@ -25,9 +26,12 @@ void BeginDialog(std::initializer_list<int> sameBoxes, const PrimitiveHeader& im
   ChangeDialogData.ModeOf(MembershipMatchBox) = image.Owner ? MatchAny : MatchDifferent;
 }
 
+// What is typed beyond the range of a value would come back otherwise from the file.
 template <class T>
 int RunOn(ChangeDialogKind kind, T& image) {
-  return RunChangeDialog(kind, [&](TChangeDialog& dialog) { BindProperties(dialog, image); });
+  const int button = RunChangeDialog(kind, [&](TChangeDialog& dialog) { BindProperties(dialog, image); });
+  if constexpr (requires { HoldMemberToRange(image); }) HoldMemberToRange(image);
+  return button;
 }
 
 template <class T>
@@ -75,6 +79,7 @@ bool EditTrackInDialog(Track& image) {
     BindProperties(dialog, image);
     dialog.BindCheck(162, Options->ArcsInTrackEdit);
   });
+  HoldMemberToRange(image);
   return ChangeDialogData.AllMatching;
 }
 
@@ -137,7 +142,9 @@ bool EditComponentInDialog(ComponentImage& image) {
 
 bool EditPadTypeInDialog(PadType& image) {
   ResetChangeDialogData();
-  return EditInDialog(ChangePadTypeKind, image);
+  const bool allMatching = EditInDialog(ChangePadTypeKind, image);
+  HoldToRange(image);
+  return allMatching;
 }
 
 bool EditApertureInDialog(ApertureEntry& image) {

@@ -59,7 +59,8 @@ bool DragArc(ArcStart start) {
     setLine(first);
     arc.X = centre.X;
     arc.Y = centre.Y;
-    arc.Radius = ToLength(std::nearbyint(std::max(Distance(first.X, first.Y, at.X, at.Y), GetSnapGrid())));
+    arc.Radius = ToLength(
+        std::nearbyint(std::clamp(Distance(first.X, first.Y, at.X, at.Y), GetSnapGrid(), double(maxArcRadius))));
     ShowStatus(AngleOf(start == ArcStart::Centre ? at : first), false);
   };
   arc.StartAngle = 0;

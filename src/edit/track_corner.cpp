@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "boarddb/arc.h"
 #include "boarddb/board.h"
 
 namespace kdx {
@@ -50,6 +51,7 @@ void ComputeTrackCorner() {
     s.CornerY = ToLength(s.LegStartY + (slope > 0 ? dx : -dx));
   }
   if (mode == ArcCorner) s.Arc = ArcOfFirstLeg(s, x);
+  if (s.Arc.Radius > maxArcRadius) s.Arc = {};
 }
 
 void TakeDrawnValues() {

@@ -18,6 +18,7 @@
 #include "common/progress.h"
 #include "files/component_place.h"
 #include "files/legal_codes.h"
+#include "files/pad_types.h"
 #include "files/record_numbers.h"
 #include "files/repair_log.h"
 #include "geometry/angles.h"
@@ -80,7 +81,7 @@ bool Repair(Fill& fill, bool isFree) {
 }
 
 bool Repair(Arc& arc, bool isFree) {
-  const bool changed = Hold(arc.Radius, 10, Mil(16000), 10) | HoldAngle(arc.StartAngle) | HoldAngle(arc.EndAngle) |
+  const bool changed = Hold(arc.Radius, 10, maxArcRadius, 10) | HoldAngle(arc.StartAngle) | HoldAngle(arc.EndAngle) |
                        HoldWidth(arc.Width, 10);
   return isFree ? changed | HoldCoordinate(arc.X) | HoldCoordinate(arc.Y) : changed;
 }
@@ -258,6 +259,12 @@ void HoldMemberToRange(Arc& member) { Repair(member, false); }
 void HoldMemberToRange(Fill& member) { Repair(member, false); }
 void HoldMemberToRange(Via& member) { Repair(member, false); }
 void HoldMemberToRange(Pad& member) { Repair(member, false); }
+void HoldToRange(PadType& type) {
+  for (Length* size :
+       {&type.TopSizeX, &type.TopSizeY, &type.MidSizeX, &type.MidSizeY, &type.BottomSizeX, &type.BottomSizeY})
+    HoldPadSize(*size);
+  HoldHole(type.HoleSize);
+}
 
 void CheckBoardSettings() {
   Board* board = CurrentBoard;

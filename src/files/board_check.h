@@ -5,6 +5,8 @@
 
 namespace kdx {
 
+struct PadType;
+
 // Brings the sizes and angles of a primitive that lies in a component into their range. Places are not looked at.
 void HoldMemberToRange(TextString& member);
 void HoldMemberToRange(Track& member);
@@ -12,6 +14,7 @@ void HoldMemberToRange(Arc& member);
 void HoldMemberToRange(Fill& member);
 void HoldMemberToRange(Via& member);
 void HoldMemberToRange(Pad& member);
+void HoldToRange(PadType& type);
 
 // Origin, location, grids, current layer and view scale of the current board.
 void CheckBoardSettings();

@@ -32,11 +32,11 @@ using Pin = PlacedUnit::Pin;
 struct Unit {
   PlacedUnit& Own;
   bool OnlyLargeNets = false;
-  std::array<std::vector<Pin>, quarterTurns> Pins;
-  std::array<std::vector<WorldBox>, quarterTurns> Boxes;
-  std::array<WorldBox, quarterTurns> Box;   // around them
-  std::array<WorldBox, quarterTurns> Room;  // with that for tracks
-  bool IsAside = false;                     // while all are placed anew
+  std::array<std::vector<Pin>, quarterTurns> Pins = {};
+  std::array<std::vector<WorldBox>, quarterTurns> Boxes = {};
+  std::array<WorldBox, quarterTurns> Box = {};   // around them
+  std::array<WorldBox, quarterTurns> Room = {};  // with that for tracks
+  bool IsAside = false;                          // while all are placed anew
 };
 
 WorldPoint Turned(WorldPoint p) { return {-p.Y, p.X}; }

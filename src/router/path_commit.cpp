@@ -103,6 +103,13 @@ bool IsRunClear(const PathSegment& run) {
   return isClear;
 }
 
+bool IsViaClear(Length x, Length y, int layer) {
+  bool isClear = true;
+  obstacleTable.ForEachObstacle(ViaTestShape(x, y, layer), true,
+                                [&](const PrimitiveHeader*) { return isClear = false; });
+  return isClear;
+}
+
 namespace {
 
 bool AddOwners(const ClearanceShape& shape, bool isVia, std::vector<Connection*>& displaced) {

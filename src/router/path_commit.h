@@ -27,6 +27,7 @@ const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB);
 
 // For the search, by the router's own table of obstacles.
 bool IsRunClear(const PathSegment& run);
+bool IsViaClear(Length x, Length y, int layer);
 // The connections that must give way to the path. False when something else is in its way.
 bool FindDisplaced(const Path& path, std::vector<Connection*>& displaced);
 

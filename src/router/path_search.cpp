@@ -68,11 +68,11 @@ class Searcher {
   void PushMoves(const SearchNode& node);
   bool MeetsCandidate(int x, int y, int layer, int cost);
   void PushLayerChanges(const SearchNode& node);
-  void PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia);
+  void PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia, bool isBlind = false);
   std::optional<int> ThroughViaPrice(int x, int y) const;
   bool BlindViaFits(int x, int y, int layerA, int layerB) const;
   int HugCost(const SearchNode& node, int x, int y, int direction) const;
-  void Push(int x, int y, int cost, int layer, int arrival, int vias, bool own);
+  void Push(int x, int y, int cost, int layer, int arrival, int vias, bool own, bool isBlindVia = false);
   void SetCell(int layer, int index, std::uint8_t code);
 
   PathSearch& s_;
@@ -287,7 +287,7 @@ int Searcher::HugCost(const SearchNode& node, int x, int y, int d) const {
   return isAcross && !isLate ? cost - routeCosts.AcrossLayerDirection : cost;
 }
 
-void Searcher::PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia) {
+void Searcher::PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia, bool isBlind) {
   const int index = cellMap.IndexOf(node.X, node.Y), code = codes_[layer][index];
   if (!IsPassable(code)) return;
   if (isNewVia && node.OnOwnCopper != IsOwn(code))
@@ -295,7 +295,7 @@ void Searcher::PushOnLayer(const SearchNode& node, int layer, int cost, bool isN
   if (IsRemovable(code)) cost += CrossingPrice(layer, index);
   if (code == TargetCell) cost -= targetBonus;
   if (routeHabits.HuggingMode == 1) cost += routeHabits.HugWeight * ReadHugCount(node.Layer, node.X, node.Y);
-  Push(node.X, node.Y, cost, layer, LayerChange + node.Layer, node.ViaCount + isNewVia, !isNewVia);
+  Push(node.X, node.Y, cost, layer, LayerChange + node.Layer, node.ViaCount + isNewVia, !isNewVia, isBlind);
 }
 
 // 0 where there is room for a new via, nothing where there is none.
@@ -318,7 +318,8 @@ bool Searcher::BlindViaFits(int x, int y, int layerA, int layerB) const {
         const int code = cellMap.Read(layer, cellX, cellY);
         if (code == Blocked || code == BlockedCorner || IsRemovable(code)) return false;
       }
-  return IsViaSiteClear(CellToBoard(x), CellToBoard(y), layerA, layerB);  // pads and holes of the net count, too
+  const Length atX = CellToBoard(x), atY = CellToBoard(y);
+  return IsViaClear(atX, atY, layerA) && IsViaClear(atX, atY, layerB) && !MeetsOtherHole(atX, atY);
 }
 
 void Searcher::PushLayerChanges(const SearchNode& node) {
@@ -340,15 +341,16 @@ void Searcher::PushLayerChanges(const SearchNode& node) {
       if (layer != node.Layer)
         PushOnLayer(node, layer,
                     node.Cost + *price + (layer == paired ? routeCosts.PairViaCostBase : routeCosts.ViaCostBase), true);
-  } else if (routeRun.LayerPartner[node.Layer] && BlindViaFits(node.X, node.Y, node.Layer, paired)) {
-    PushOnLayer(node, paired, node.Cost + routeCosts.PairViaCostBase, true);
+  } else if (routeRun.LayerPartner[node.Layer]) {
+    PushOnLayer(node, paired, node.Cost + routeCosts.PairViaCostBase, true, true);
   }
 }
 
-void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bool own) {
+void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bool own, bool isBlindVia) {
   // A dearer way to the same cell is not followed.
   CellMap::ReachedCell& reached = cellMap.Reached(layer)[cellMap.IndexOf(x, y)];
   if (reached.Search == searchNumber && reached.Cost <= cost) return;
+  if (isBlindVia && !BlindViaFits(x, y, arrival - LayerChange, layer)) return;
   reached = {searchNumber, cost};
   SearchNode node;
   node.Cost = cost;

@@ -36,19 +36,6 @@ bool IsClear(const ClearanceShape& shape, bool useCache = false) {
   return !OperationAborted && !FindClearanceViolation(shape, useCache) && !OperationAborted;
 }
 
-// Copper of the current net is no obstacle, but its holes are.
-bool MeetsOtherHole(Length x, Length y) {
-  const Real own = GetRouterSettings().ViaHole * 0.5;
-  for (const PrimitiveHeader* near :
-       QueryIndexWithShape(CircleShape(x, y, own, MultiLayer), false, false, holeDistance)) {
-    const Circle hole = GetHole(near);
-    if (hole.Radius > 0 && (hole.X != x || hole.Y != y) &&
-        CirclesOverlap(x, y, hole.X, hole.Y, own, hole.Radius + holeDistance))
-      return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 Circle GetHole(const PrimitiveHeader* primitive) {
@@ -66,6 +53,18 @@ ViaSpan GetViaSpan(int layerA, int layerB) {
   const int first = std::min(layerA, layerB), last = std::max(layerA, layerB);
   if (first == last || (last - first == 1 && first % 2 == 1)) return {first, last};
   return {MultiLayer, MultiLayer};
+}
+
+bool MeetsOtherHole(Length x, Length y) {
+  const Real own = GetRouterSettings().ViaHole * 0.5;
+  for (const PrimitiveHeader* near :
+       QueryIndexWithShape(CircleShape(x, y, own, MultiLayer), false, false, holeDistance)) {
+    const Circle hole = GetHole(near);
+    if (hole.Radius > 0 && (hole.X != x || hole.Y != y) &&
+        CirclesOverlap(x, y, hole.X, hole.Y, own, hole.Radius + holeDistance))
+      return true;
+  }
+  return false;
 }
 
 bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer, bool useCache) {

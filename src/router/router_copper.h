@@ -20,6 +20,7 @@ ClearanceShape ViaTestShape(Length x, Length y, int layer);
 // between two.
 Circle GetHole(const PrimitiveHeader* primitive);
 inline constexpr Length holeDistance = 5 * unitsPerMil;
+bool MeetsOtherHole(Length x, Length y);  // the hole of a new via
 
 // These add and count a piece, record it while UndoRecordingOn is set, and file it in the spatial index. Without memory
 // they add nothing. A track also completes the connection, even one without length.

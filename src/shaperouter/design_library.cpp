@@ -43,11 +43,10 @@ void DesignWriter::WriteImage(Component* component) {
   const bool onlyPinsOfNets = GetShapeRouterSettings().MinimizePins;
   Open("(image " + ImageName(component));
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
-    const bool isSurface = pad->Layer <= BottomLayer;
-    if (!isSurface && pad->Layer != KeepOutLayer && pad->Layer != MultiLayer) continue;
+    if (!IsForRouter(pad->Layer)) continue;
     if (onlyPinsOfNets && !pad->Net) continue;
-    const int side = isSurface && !isOnTop ? 17 - pad->Layer : pad->Layer;
-    Padstack stack;
+    const int side = pad->Layer <= BottomLayer && !isOnTop ? 17 - pad->Layer : pad->Layer;
+    PadstackEntry stack;
     stack.IsVia = false;
     stack.FirstLayer = stack.LastLayer = side;
     const int shape = GetPadShape(pad);
@@ -62,7 +61,7 @@ void DesignWriter::WriteImage(Component* component) {
       stack.Sizes = {x, y, x, y, x, y};
     }
     const std::int64_t offset = std::int64_t{pad->X} - component->X;
-    std::string line = "(pin " + padstacks_.NameOf(stack) + " " + pins_.PinName(pad) +
+    std::string line = "(pin " + padstacks_.FindOrAddPadstack(stack) + " " + pins_.PinName(pad) +
                        Numbers({isOnTop ? offset : -offset, std::int64_t{pad->Y} - component->Y});
     if (pad->Rotation != 0 && pad->Rotation != 180) line += " (rotate " + LongToStr(std::lround(pad->Rotation)) + ")";
     Line(line + ")");
@@ -74,16 +73,16 @@ void DesignWriter::WriteImage(Component* component) {
 void DesignWriter::RegisterLaterPadstacks() {
   ForEachNet([this](Net* net) {
     if (net->ViaSize == 0) return;
-    padstacks_.NameOf(Padstack::RoundVia(net->ViaSize));
-    BlindViaNames(net->ViaSize);
+    padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(net->ViaSize));
+    BlindBuriedViaNames(net->ViaSize);
   });
   const auto take = [this](Via* via) {
-    padstacks_.NameOf(Padstack::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via)));
+    padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via)));
   };
   ForEachVia(take);
   ForEachOwnedVia(take);
   ForEachPad([this](Pad* pad) {
-    if (!IsProxyPad(pad)) padstacks_.NameOf(StackOfBoardPad(pad));
+    if (!IsProxyPad(pad) && IsForRouter(pad->Layer)) padstacks_.FindOrAddPadstack(StackOfBoardPad(pad));
   });
 }
 
@@ -107,7 +106,7 @@ std::string DesignWriter::Shape(int shape, Length x, Length y, int layer) const 
 
 void DesignWriter::WritePadstackDefinitions() {
   for (std::size_t n = 0; n < padstacks_.All().size(); ++n) {
-    const Padstack& stack = padstacks_.All()[n];
+    const PadstackEntry& stack = padstacks_.All()[n];
     const auto face = [&](int which, int layer) {
       return Shape(stack.Shapes[which], stack.Sizes[2 * which], stack.Sizes[2 * which + 1], layer);
     };
@@ -115,7 +114,7 @@ void DesignWriter::WritePadstackDefinitions() {
       return stack.Shapes[which] != stack.Shapes[1] || stack.Sizes[2 * which] != stack.Sizes[2] ||
              stack.Sizes[2 * which + 1] != stack.Sizes[3];
     };
-    Open("(padstack " + padstacks_.NameOfEntry(int(n) + 1));
+    Open("(padstack " + padstacks_.PadstackName(int(n) + 1));
     if (stack.FirstLayer == TopLayer && stack.LastLayer == BottomLayer) {
       if (differs(0)) text_ += face(0, TopLayer) + "\r\n";
       text_ += face(1, MultiLayer);

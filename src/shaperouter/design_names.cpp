@@ -2,6 +2,7 @@
 #include "shaperouter/design_names.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
@@ -16,6 +17,12 @@ namespace kdx {
 
 std::string FormatDesignNumber(Length length) { return " " + FormatFixed(UnitsToMils(length) / 1000, 3); }
 
+int DesignMils(Length length) {
+  const Length rest = std::abs(length % unitsPerMil);
+  if (std::abs(rest - unitsPerMil / 2) > 10) return int(std::lround(double(length) / unitsPerMil));
+  return int(std::lround(ParseNumber(FormatDesignNumber(length)).value_or(0) * 1000));  // the text decides about halves
+}
+
 std::string DesignLayerName(int layer) {
   if (layer == KeepOutLayer || layer == MultiLayer) return "signal";
   std::string name = GetLayerName(layer);
@@ -23,9 +30,17 @@ std::string DesignLayerName(int layer) {
   return name;
 }
 
+bool IsForRouter(int layer) { return layer <= BottomLayer || layer == KeepOutLayer || layer == MultiLayer; }
+
 const char* DirectionWord(int direction) {
   constexpr const char* words[] = {"off", "horizontal", "vertical", "orthogonal"};
   return direction >= 0 && direction < 4 ? words[direction] : "DIRECTION";
+}
+
+bool HasTwoPins(const Net* net) {
+  int pins = 0;
+  for (NetNode* node = net->Nodes; node && pins < 2; AdvanceNode(node)) pins += node->Pad && !IsProxyPad(node->Pad);
+  return pins == 2;
 }
 
 PinReferences::PinReferences() {
@@ -54,15 +69,15 @@ std::string PinReferences::ReferenceOf(const NetNode* node) const {
   return MakeSafeName(GetComponentDesignatorText(pad->Owner)) + "-" + PinName(pad);
 }
 
-Padstack Padstack::RoundVia(Length size, int firstLayer, int lastLayer) {
-  Padstack stack;
+PadstackEntry PadstackEntry::RoundVia(Length size, int firstLayer, int lastLayer) {
+  PadstackEntry stack;
   stack.Sizes.fill(size);
   stack.FirstLayer = firstLayer;
   stack.LastLayer = lastLayer;
   return stack;
 }
 
-std::string PadstackTable::NameOf(Padstack stack, bool* isNew) {
+std::string PadstackTable::FindOrAddPadstack(PadstackEntry stack, bool* isNew) {
   if (stack.LastLayer < stack.FirstLayer) std::swap(stack.FirstLayer, stack.LastLayer);
   if (stack.FirstLayer > BottomLayer) stack.FirstLayer = TopLayer;
   if (stack.LastLayer > BottomLayer) stack.LastLayer = BottomLayer;
@@ -75,10 +90,10 @@ std::string PadstackTable::NameOf(Padstack stack, bool* isNew) {
     return "v1";
   }
   if (added) stacks_.push_back(stack);
-  return NameOfEntry(place->second);
+  return PadstackName(place->second);
 }
 
-std::string PadstackTable::NameOfEntry(int number) const {
+std::string PadstackTable::PadstackName(int number) const {
   return (stacks_[number - 1].IsVia ? "v" : "p") + LongToStr(number);
 }
 

@@ -12,8 +12,12 @@
 namespace kdx {
 
 std::string FormatDesignNumber(Length length);  // inches behind a blank
+int DesignMils(Length length);                  // what these come to
 std::string DesignLayerName(int layer);
+bool IsForRouter(int layer);  // copper of other layers stays here
 const char* DirectionWord(int direction);
+
+bool HasTwoPins(const Net* net);  // else the router does not hear of it
 
 // The reference of every pad of a component. Pads without a name get one; the numbers of these follow from the order of
 // the pads alone, so that they are the same when the routes come back.
@@ -27,15 +31,15 @@ class PinReferences {
   std::unordered_map<const Pad*, std::string> names_;
 };
 
-struct Padstack {
+struct PadstackEntry {
   std::array<int, 3> Shapes{1, 1, 1};  // top, middle, bottom
   int FirstLayer = TopLayer, LastLayer = BottomLayer;
   std::array<Length, 6> Sizes{};  // X and Y of each
   int PlaneClass = 0;             // the first plane connection of the plane
   bool IsVia = true;
 
-  static Padstack RoundVia(Length size, int firstLayer = TopLayer, int lastLayer = BottomLayer);
-  auto operator<=>(const Padstack&) const = default;
+  static PadstackEntry RoundVia(Length size, int firstLayer = TopLayer, int lastLayer = BottomLayer);
+  auto operator<=>(const PadstackEntry&) const = default;
 };
 
 class PadstackTable {
@@ -43,14 +47,14 @@ class PadstackTable {
   static constexpr int most = 500;
 
   // The name of an equal one; a new one is taken in.
-  std::string NameOf(Padstack stack, bool* isNew = nullptr);
+  std::string FindOrAddPadstack(PadstackEntry stack, bool* isNew = nullptr);
   bool IsFull() const { return isFull_; }  // one found no room
-  const std::vector<Padstack>& All() const { return stacks_; }
-  std::string NameOfEntry(int number) const;  // from 1
+  const std::vector<PadstackEntry>& All() const { return stacks_; }
+  std::string PadstackName(int number) const;  // from 1
 
  private:
-  std::vector<Padstack> stacks_;
-  std::map<Padstack, int> numbers_;
+  std::vector<PadstackEntry> stacks_;
+  std::map<PadstackEntry, int> numbers_;
   bool isFull_ = false;
 };
 

@@ -25,9 +25,7 @@ constexpr int noVias = 2;
 
 DesignWriter::DesignWriter() {
   ForEachNet([this](Net* net) {
-    int nodes = 0;
-    for (NetNode* node = net->Nodes; node && nodes < 2; AdvanceNode(node)) nodes += node->Pad && !IsProxyPad(node->Pad);
-    if (nodes >= 2) nets_.insert(net);
+    if (HasTwoPins(net)) nets_.insert(net);
   });
 }
 
@@ -53,7 +51,7 @@ void DesignWriter::Close(const char* brackets) {
 void DesignWriter::Write() {
   Open("(pcb " + GetBoardFileName());
   Line("(resolution INCH 1000000)");
-  WriteStructure();
+  WriteDesignStructure();
   WritePlacement();
   WriteLibrary();
   WriteNetwork();
@@ -61,7 +59,7 @@ void DesignWriter::Write() {
   Close();
 }
 
-void DesignWriter::WriteStructure() {
+void DesignWriter::WriteDesignStructure() {
   const RouterSettings& router = GetRouterSettings();
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   Open("(structure");
@@ -87,18 +85,18 @@ void DesignWriter::WriteStructure() {
 
 void DesignWriter::WriteViaLine() {
   const Length size = GetRouterSettings().ViaSize;
-  const std::string usual = padstacks_.NameOf(Padstack::RoundVia(size));
-  const std::string blind = BlindViaNames(size);
+  const std::string usual = padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(size));
+  const std::string blind = BlindBuriedViaNames(size);
   Line("(via " + usual + blind + SpareVias() + ")");
 }
 
-std::string DesignWriter::BlindViaNames(Length size) {
+std::string DesignWriter::BlindBuriedViaNames(Length size) {
   const RouterSettings& router = GetRouterSettings();
   std::string names;
   if (!router.BlindBuriedVias || !GetShapeRouterSettings().Hyb10) return names;
   for (int layer = TopLayer; layer < BottomLayer; layer += 2)
     if (router.LayerDirection[layer] != 0 && router.LayerDirection[layer + 1] != 0)
-      names += " " + padstacks_.NameOf(Padstack::RoundVia(size, layer, layer + 1));
+      names += " " + padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(size, layer, layer + 1));
   return names;
 }
 
@@ -106,26 +104,26 @@ std::string DesignWriter::BlindViaNames(Length size) {
 std::string DesignWriter::SpareVias() {
   std::string names;
   bool isAny = false;
-  const auto add = [&](const Padstack& stack) {
+  const auto add = [&](const PadstackEntry& stack) {
     isAny = true;
     bool isNew;
-    const std::string name = padstacks_.NameOf(stack, &isNew);
+    const std::string name = padstacks_.FindOrAddPadstack(stack, &isNew);
     if (isNew) names += " " + name;
     return isNew;
   };
   ForEachNet([&](Net* net) {
-    if (net->ViaSize != 0 && add(Padstack::RoundVia(net->ViaSize))) names += BlindViaNames(net->ViaSize);
+    if (net->ViaSize != 0 && add(PadstackEntry::RoundVia(net->ViaSize))) names += BlindBuriedViaNames(net->ViaSize);
   });
-  ForEachVia([&](Via* via) { add(Padstack::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via))); });
+  ForEachVia(
+      [&](Via* via) { add(PadstackEntry::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via))); });
   ForEachPad([&](Pad* pad) {
-    if (!IsProxyPad(pad) && (pad->Layer <= BottomLayer || pad->Layer == KeepOutLayer || pad->Layer == MultiLayer))
-      add(StackOfBoardPad(pad));
+    if (!IsProxyPad(pad) && IsForRouter(pad->Layer)) add(StackOfBoardPad(pad));
   });
   return isAny ? " (spare" + names + ")" : std::string();
 }
 
-Padstack DesignWriter::StackOfBoardPad(const Pad* pad) {
-  Padstack stack;
+PadstackEntry DesignWriter::StackOfBoardPad(const Pad* pad) {
+  PadstackEntry stack;
   stack.Shapes = {pad->TopShape, pad->MidShape, pad->BottomShape};
   stack.Sizes = {pad->TopSizeX, pad->TopSizeY, pad->MidSizeX, pad->MidSizeY, pad->BottomSizeX, pad->BottomSizeY};
   for (Length& size : stack.Sizes) size = std::max(size, pad->HoleSize);

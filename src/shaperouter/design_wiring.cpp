@@ -13,12 +13,6 @@
 
 namespace kdx {
 
-namespace {
-
-bool IsWritten(int layer) { return layer <= BottomLayer || layer == KeepOutLayer || layer == MultiLayer; }
-
-}  // namespace
-
 void DesignWriter::WriteNetwork() {
   Open("(network");
   ForEachNet([this](Net* net) {
@@ -53,8 +47,8 @@ void DesignWriter::WriteNet(Net* net) {
   if (settings.Adv10) {
     Open("(circuit ");
     if (net->ViaSize != 0) {
-      const std::string name = padstacks_.NameOf(Padstack::RoundVia(net->ViaSize));
-      Line("(use_via  " + name + BlindViaNames(net->ViaSize) + ")");
+      const std::string name = padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(net->ViaSize));
+      Line("(use_via  " + name + BlindBuriedViaNames(net->ViaSize) + ")");
     }
     Line("(priority " + LongToStr(240 - 40 * net->Priority) + ")");
     Close();
@@ -83,7 +77,7 @@ std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Conne
 }
 
 void DesignWriter::WriteTrack(Track* track) {
-  if (!IsWritten(track->Layer)) return;
+  if (!IsForRouter(track->Layer)) return;
   Line("(wire (path " + DesignLayerName(track->Layer) +
        Numbers({track->Width, track->X1, track->Y1, track->X2, track->Y2}) + ")" + NetPart(track) +
        TypePart(track, track->Connection) + ")");
@@ -91,25 +85,25 @@ void DesignWriter::WriteTrack(Track* track) {
 
 void DesignWriter::WriteVia(Via* via) {
   const std::string name =
-      padstacks_.NameOf(Padstack::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via)));
+      padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via)));
   Line("(via " + name + Numbers({via->X, via->Y}) + NetPart(via) + TypePart(via, via->Connection) + ")");
 }
 
 void DesignWriter::WriteBoardPad(Pad* pad) {
-  if (IsProxyPad(pad) || !IsWritten(pad->Layer)) return;
-  Line("(via " + padstacks_.NameOf(StackOfBoardPad(pad)) + Numbers({pad->X, pad->Y}) + NetPart(pad) +
+  if (IsProxyPad(pad) || !IsForRouter(pad->Layer)) return;
+  Line("(via " + padstacks_.FindOrAddPadstack(StackOfBoardPad(pad)) + Numbers({pad->X, pad->Y}) + NetPart(pad) +
        TypePart(pad, nullptr) + ")");
 }
 
 void DesignWriter::WriteRectangle(const PrimitiveHeader* primitive, std::initializer_list<std::int64_t> corners) {
-  if (!IsWritten(primitive->Layer)) return;
+  if (!IsForRouter(primitive->Layer)) return;
   Line("(wire (rect " + DesignLayerName(primitive->Layer) + Numbers(corners) + ")" + NetPart(primitive) +
        TypePart(primitive, nullptr) + ")");
 }
 
 // A pad that the images leave out is an obstacle all the same.
 void DesignWriter::WriteLonePad(const Pad* pad) {
-  if (!GetShapeRouterSettings().MinimizePins || pad->Net || !IsWritten(pad->Layer)) return;
+  if (!GetShapeRouterSettings().MinimizePins || pad->Net || !IsForRouter(pad->Layer)) return;
   const auto size = [&](int layer) {
     return std::pair(GetPadSizeXOnLayer(pad, layer), GetPadSizeYOnLayer(pad, layer));
   };

@@ -25,9 +25,9 @@ class DesignWriter {
   void Close(const char* brackets = ")");
   std::string Indent() const { return std::string(2 * depth_, ' '); }
 
-  void WriteStructure();
+  void WriteDesignStructure();
   void WriteViaLine();
-  std::string BlindViaNames(Length size);
+  std::string BlindBuriedViaNames(Length size);
   std::string SpareVias();
   void WriteBoundary(const char* kind);
   void WriteKeepouts();
@@ -51,7 +51,7 @@ class DesignWriter {
   void WriteLonePad(const Pad* pad);
   std::string NetPart(const PrimitiveHeader* primitive) const;
   std::string TypePart(const PrimitiveHeader* primitive, const Connection* connection) const;
-  static Padstack StackOfBoardPad(const Pad* pad);
+  static PadstackEntry StackOfBoardPad(const Pad* pad);
   std::string ImageName(const Component* component) const;
 
   std::string text_;

@@ -12,19 +12,27 @@ namespace kdx {
 
 namespace {
 
+// Halves go away from zero.
+std::string FormatDoReal(double value) { return FormatFixed(std::round(value * 1e6) / 1e6, 6); }
+
 // The options of a command by their places, from 1.
 class Words {
  public:
-  explicit Words(const DoCommand& command) : options_(command.Options) {}
+  explicit Words(const DoCommandItem& command) : options_(command.Options) {}
 
   bool F(int n) const { return options_[n - 1].Number != 0; }
   int I(int n) const { return int(std::lround(options_[n - 1].Number)); }
   std::string N(int n) const { return LongToStr(I(n)); }
-  std::string R(int n) const { return FormatFixed(options_[n - 1].Number, 6); }
+  std::string R(int n) const { return FormatDoReal(options_[n - 1].Number); }
   double Value(int n) const { return options_[n - 1].Number; }
   const std::string& T(int n) const { return options_[n - 1].Text; }
   std::string Choice(int n, std::initializer_list<const char*> words) const {
     return I(n) >= 0 && I(n) < int(words.size()) ? words.begin()[I(n)] : "";
+  }
+  // A word that ends in a blank is followed by the name of option `name`.
+  std::string Named(int n, std::initializer_list<const char*> words, int name) const {
+    const std::string word = Choice(n, words);
+    return word.ends_with(' ') ? word + T(name) : word;
   }
   // A clause that its flag switches on.
   std::string When(int flag, const std::string& text) const { return F(flag) ? text : std::string(); }
@@ -60,14 +68,14 @@ std::vector<std::string> TaxLines(const Words& w) {
 }
 
 std::string Selection(const Words& w) {
-  const std::string named = w.Choice(1, {"", "", "", "", "", "net", "class", "group", "component", "layer", "via"});
-  if (!named.empty()) return named + " " + w.T(2);
-  const int scope = w.I(1);
-  if (scope == 14) return "layer_wires " + w.T(8);
-  if (scope >= 11)
-    return w.Choice(1, {"", "", "", "", "", "", "", "", "", "", "", "area net", "area component", "area wire"}) +
-           w.Corners(3) + (w.F(7) ? " toggle" : "");
-  return w.Choice(1, {"all nets", "all wires", "all components", "all vias", "all layers"});
+  if (w.I(1) == 14) return "layer_wires " + w.T(8);
+  const std::string area =
+      w.Choice(1, {"", "", "", "", "", "", "", "", "", "", "", "area net", "area component", "area wire"});
+  if (!area.empty()) return area + w.Corners(3) + (w.F(7) ? " toggle" : "");
+  return w.Named(1,
+                 {"all nets", "all wires", "all components", "all vias", "all layers", "net ", "class ", "group ",
+                  "component ", "layer ", "via "},
+                 2);
 }
 
 std::string RuleClause(const Words& w) {
@@ -105,10 +113,9 @@ std::string RuleClause(const Words& w) {
 }
 
 std::string Rule(const Words& w) {
-  const int scope = w.I(1);
   const std::string clause = RuleClause(w);
-  return "rule " + w.Choice(1, {"pcb", "layer ", "net ", "class ", "group ", "selected"}) +
-         (scope >= 1 && scope <= 4 ? w.T(2) : "") + (clause.empty() ? "" : " (" + clause + ")");
+  return "rule " + w.Named(1, {"pcb", "layer ", "net ", "class ", "group ", "selected"}, 2) +
+         (clause.empty() ? "" : " (" + clause + ")");
 }
 
 std::string Spread(const Words& w) {
@@ -122,20 +129,18 @@ std::string Spread(const Words& w) {
 }
 
 std::string Protect(const Words& w) {
-  return w.Choice(1, {"all wires", "all vias", "selected", "net ", "class ", "group "}) + (w.I(1) >= 3 ? w.T(2) : "") +
+  return w.Named(1, {"all wires", "all vias", "selected", "net ", "class ", "group "}, 2) +
          w.Choice(3, {"", " (attr test)", " (attr bus)", " (attr fanout)"});
 }
 
 std::string Highlight(const Words& w) {
-  const int what = w.I(1);
   return "highlight " +
-         w.Choice(1, {"bend 90", "bend 45", "component ", "net ", "no_fanout", "no_force_via", "off_grid "}) +
-         (what == 2 || what == 3 ? w.T(2) : "") + (what == 6 ? w.Choice(3, {"all", "pin", "wire", "via"}) : "") +
-         (w.F(4) ? " off" : "");
+         w.Named(1, {"bend 90", "bend 45", "component ", "net ", "no_fanout", "no_force_via", "off_grid"}, 2) +
+         (w.I(1) == 6 ? " " + w.Choice(3, {"all", "pin", "wire", "via"}) : "") + (w.F(4) ? " off" : "");
 }
 
 std::string Circuit(const Words& w) {
-  return "circuit " + w.Choice(1, {"net ", "class ", "group ", "selected "}) + (w.I(1) < 3 ? w.T(2) : "") +
+  return "circuit " + w.Named(1, {"net ", "class ", "group ", "selected"}, 2) + (w.I(1) == 3 ? " " : "") +
          w.When(3, " (length " + w.R(4) + " " + w.R(5) + " (gap " + w.R(6) + "))") +
          w.When(7, " (use_via " + w.T(8) + ")") + w.When(9, " (use_layer " + w.T(10) + ")") +
          w.When(11, " (priority " + w.N(12) + ")");
@@ -149,9 +154,11 @@ std::string Define(const Words& w) {
 
 std::string Report(const Words& w) {
   return "report " +
-         w.Choice(1, {"class", "conflicts", "corners", "crosstalk", "force_via", "group", "length", "padstack",
-                      "placement", "rules", "status", "unconnect", "vias", "component", "net"}) +
-         (w.I(1) >= 13 ? " " + w.T(2) : "") + " " + w.T(3);
+         w.Named(1,
+                 {"class", "conflicts", "corners", "crosstalk", "force_via", "group", "length", "padstack", "placement",
+                  "rules", "status", "unconnect", "vias", "component ", "net "},
+                 2) +
+         " " + w.T(3);
 }
 
 std::string Grid(const Words& w) {
@@ -164,13 +171,14 @@ std::string Grid(const Words& w) {
 }
 
 std::string Limit(const Words& w) {
-  return "limit " + w.Choice(1, {"via ", "cross ", "bend ", "way "}) +
-         (w.I(1) == 3 ? w.R(2) : LongToStr(std::int64_t(std::nearbyint(w.Value(2)))));
+  const std::string what = w.Choice(1, {"via ", "cross ", "bend ", "way "});
+  const double limit = w.Value(2);
+  return "limit " + what + (what.empty() ? what : w.I(1) == 3 ? w.R(2) : FormatFixed(std::nearbyint(limit), 0));
 }
 
 }  // namespace
 
-std::vector<std::string> TextOfDoCommand(const DoCommand& command) {
+std::vector<std::string> CommandLines(const DoCommandItem& command) {
   const Words w(command);
   const std::string word = GetDoKind(command.Kind).Word;
   const auto setbacks = [&](const char* open, const char* close) {
@@ -194,9 +202,7 @@ std::vector<std::string> TextOfDoCommand(const DoCommand& command) {
     case 18: return {word + " " + w.N(1)};
     case 10: return CostLines(w);
     case 12: return {Define(w)};
-    case 13:
-      return {word + w.Choice(1, {" all wires", " selected", " fence", " net ", " conflicts", " wirebond"}) +
-              (w.I(1) == 3 ? w.T(2) : "")};
+    case 13: return {word + w.Named(1, {" all wires", " selected", " fence", " net ", " conflicts", " wirebond"}, 2)};
     case 14: return {word + " " + w.T(1) + " " + w.Choice(2, {"vertical", "horizontal", "orthogonal", "off"})};
     case 15:
     case 40: return {word + " " + w.T(1)};
@@ -206,18 +212,19 @@ std::vector<std::string> TextOfDoCommand(const DoCommand& command) {
               w.Choice(5, {"active", "signal", "power", "unused", "all", "single"}) + ") (max_len " + w.R(6) + ")"};
     case 17: return {word + w.Corners(1)};
     case 19:
-    case 43: return {word + w.Choice(1, {" selected", " net ", " class "}) + (w.I(1) >= 1 ? w.T(2) : "")};
+    case 43: return {word + w.Named(1, {" selected", " net ", " class "}, 2)};
     case 20:
       return {word + w.When(1, " (layer " + w.T(2) + ")") + w.When(3, " (grid " + w.R(4) + ")") +
               w.When(5, " (use_via " + w.T(6) + ")") + (w.F(7) ? " (pin_allow on)" : " (pin_allow off)")};
-    case 21: return {word + w.Choice(1, {" class ", " net ", " group "}) + w.T(2)};
+    case 21: return {word + w.Named(1, {" class ", " net ", " group "}, 2)};
     case 22: return {Grid(w)};
     case 23: return {Highlight(w)};
     case 24: return {Limit(w)};
     case 25: return {setbacks(" (", ")")};
     case 26:
-      return {word + (w.I(1) == 0 ? " starburst" : " daisy" + w.Choice(2, {" (type mid_driven)", " (type balanced)"})) +
-              w.Choice(4, {" all Nets", " selected", " net "}) + (w.I(4) == 2 ? w.T(3) : "")};
+      return {word + w.Choice(1, {" starburst", " daisy"}) +
+              (w.I(1) == 1 ? w.Choice(2, {" (type mid_driven)", " (type balanced)"}) : "") +
+              w.Named(4, {" all Nets", " selected", " net "}, 3)};
     case 27:
     case 45: return {word + " " + Protect(w)};
     case 29: return {"read wire " + w.T(1)};
@@ -237,7 +244,7 @@ std::vector<std::string> TextOfDoCommand(const DoCommand& command) {
       return {"set graphing " + w.N(2), "repaint"};
     case 38:
       return {word + " " + w.Choice(1, {"smart", "random", "length", "area"}) +
-              (w.I(1) >= 2 ? (w.F(2) ? " up" : " down") : "")};
+              (w.I(1) == 2 || w.I(1) == 3 ? (w.F(2) ? " up" : " down") : "")};
     case 39: return {Spread(w)};
     case 42: return TaxLines(w);
     case 44: return {word + " " + w.Choice(1, {"inch", "mil", "Cm", "mm", "um"})};

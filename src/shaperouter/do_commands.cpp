@@ -1,6 +1,7 @@
 // do_commands.cpp: the table of the kinds, and the sections that their options take in files.
 #include "shaperouter/do_commands.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -10,7 +11,7 @@
 
 namespace kdx {
 
-std::vector<DoCommand> DoCommandList;
+std::vector<DoCommandItem> DoCommandList;
 
 namespace {
 
@@ -82,8 +83,8 @@ constexpr std::array<DoKind, lastDoKind> kinds = {{
 
 const DoKind& GetDoKind(int kind) { return kinds.at(std::size_t(kind) - 1); }
 
-DoCommand NewDoCommand(int kind) {
-  DoCommand command{kind, GetDoKind(kind).Word, {}};
+DoCommandItem NewCommandRecord(int kind) {
+  DoCommandItem command{kind, GetDoKind(kind).Word, {}};
   std::string_view left = GetDoKind(kind).Options;
   while (!left.empty()) {
     const std::string_view word = left.substr(0, left.find(' ')), value = word.substr(1);
@@ -99,56 +100,71 @@ DoCommand NewDoCommand(int kind) {
   return command;
 }
 
-std::vector<std::string> WriteDoCommandList(const std::vector<DoCommand>& list) {
-  std::vector<std::string> lines = {LongToStr(std::int64_t(list.size()))};
-  for (const DoCommand& command : list) {
-    lines.push_back(LongToStr(command.Kind));
-    lines.push_back(command.Name);
-    if (command.Options.empty()) continue;
-    lines.push_back(GetDoKind(command.Kind).Header);
-    for (const DoOption& option : command.Options) {
-      if (option.Type == DoOptionType::Text)
-        lines.insert(lines.end(), {option.Text, ""});
-      else
-        lines.push_back(option.Type == DoOptionType::Real ? ScientificText(option.Number)
-                                                          : LongToStr(std::lround(option.Number)));
+namespace {
+
+using Lines = std::span<const std::string>;
+
+std::string TakeLine(Lines& lines) {
+  if (lines.empty()) return {};
+  const std::string& line = lines.front();
+  lines = lines.subspan(1);
+  return line;
+}
+
+void WriteCommandSection(std::vector<std::string>& lines, const DoCommandItem& item) {
+  if (item.Options.empty()) return;
+  lines.push_back(GetDoKind(item.Kind).Header);
+  for (const DoOption& option : item.Options) {
+    if (option.Type == DoOptionType::Text)
+      lines.insert(lines.end(), {option.Text, ""});
+    else
+      lines.push_back(option.Type == DoOptionType::Real ? ScientificText(option.Number)
+                                                        : LongToStr(std::lround(option.Number)));
+  }
+}
+
+bool ReadCommandSection(Lines& lines, DoCommandItem& item) {
+  if (item.Options.empty()) return true;
+  if (UpperCase(TrimBlanks(TakeLine(lines))) != UpperCase(GetDoKind(item.Kind).Header)) return false;
+  for (DoOption& option : item.Options) {
+    if (lines.empty()) return false;
+    const std::string line = TakeLine(lines);
+    if (option.Type == DoOptionType::Text) {
+      option.Text = CutText(line, 255);
+      TakeLine(lines);
+      continue;
     }
+    const auto number = ParseNumber(TrimBlanks(line));
+    if (!number || !std::isfinite(*number)) return false;
+    const double most = option.Type == DoOptionType::Real ? 1e38 : option.Type == DoOptionType::Integer ? 32767 : 127;
+    option.Number = std::clamp(*number, -most - 1, most);
+  }
+  return true;
+}
+
+}  // namespace
+
+std::vector<std::string> WriteDoCommandList(const std::vector<DoCommandItem>& list) {
+  std::vector<std::string> lines = {LongToStr(std::int64_t(list.size()))};
+  for (const DoCommandItem& item : list) {
+    lines.insert(lines.end(), {LongToStr(item.Kind), item.Name});
+    WriteCommandSection(lines, item);
   }
   return lines;
 }
 
-bool ReadDoCommandList(std::span<const std::string>& lines, std::vector<DoCommand>& list) {
-  std::span<const std::string> left = lines;
-  bool isWhole = true;
-  const auto next = [&] {
-    isWhole &= !left.empty();
-    if (left.empty()) return std::string();
-    const std::string& line = left.front();
-    left = left.subspan(1);
-    return line;
-  };
-  std::vector<DoCommand> read;
-  const auto count = ParseWholeNumber(TrimBlanks(next()));
+bool ReadDoCommandList(std::span<const std::string>& lines, std::vector<DoCommandItem>& list) {
+  Lines left = lines;
+  std::vector<DoCommandItem> read;
+  const auto count = ParseWholeNumber(TrimBlanks(TakeLine(left)));
   if (!count || *count < 0) return false;
   for (int n = 0; n < *count; ++n) {
-    const auto kind = ParseWholeNumber(TrimBlanks(next()));
-    if (!kind || *kind < 1 || *kind > lastDoKind) return false;
-    DoCommand command = NewDoCommand(*kind);
-    command.Name = CutText(next(), 80);
-    if (!command.Options.empty() && UpperCase(TrimBlanks(next())) != UpperCase(GetDoKind(*kind).Header)) return false;
-    for (DoOption& option : command.Options) {
-      const std::string line = next();
-      if (option.Type == DoOptionType::Text) {
-        option.Text = CutText(line, 255);
-        if (!left.empty()) next();
-        continue;
-      }
-      const auto number = ParseNumber(TrimBlanks(line));
-      if (!number || !std::isfinite(*number)) return false;
-      option.Number = *number;
-    }
-    if (!isWhole) return false;
-    if (n < mostDoCommands) read.push_back(std::move(command));
+    const auto kind = ParseWholeNumber(TrimBlanks(TakeLine(left)));
+    if (!kind || *kind < 1 || *kind > lastDoKind || left.empty()) return false;
+    DoCommandItem item = NewCommandRecord(*kind);
+    item.Name = CutText(TakeLine(left), 80);
+    if (!ReadCommandSection(left, item)) return false;
+    if (n < mostDoCommands) read.push_back(std::move(item));
   }
   if (*count > mostDoCommands) ShowStopMessage("Only the first 1000 commands of the list are taken");
   list = std::move(read);
@@ -160,8 +176,8 @@ bool WriteAdvancedDoFile(const std::string& fileName) {
   TextFile file;
   if (file.Create(fileName)) {
     file.WriteLine("#MARLIX ADVANCED DO FILE 1.0");
-    for (const DoCommand& command : DoCommandList)
-      for (const std::string& line : TextOfDoCommand(command)) file.WriteLine(CutText(line, 255));
+    for (const DoCommandItem& item : DoCommandList)
+      for (const std::string& line : CommandLines(item)) file.WriteLine(CutText(line, 255));
   }
   const bool written = file.Close();
   CheckIoError();

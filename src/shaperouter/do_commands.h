@@ -21,12 +21,12 @@ struct DoOption {
 };
 
 // Without options for the kinds that have none.
-struct DoCommand {
+struct DoCommandItem {
   int Kind = 0;  // from 1
   std::string Name;
   std::vector<DoOption> Options;
 
-  bool operator==(const DoCommand&) const = default;
+  bool operator==(const DoCommandItem&) const = default;
 };
 
 struct DoKind {
@@ -36,19 +36,19 @@ struct DoKind {
   const char* Options;  // a letter for each, and what it is at first
 };
 const DoKind& GetDoKind(int kind);
-DoCommand NewDoCommand(int kind);
+DoCommandItem NewCommandRecord(int kind);
 
 // What the router reads: one line, several, or none.
-std::vector<std::string> TextOfDoCommand(const DoCommand& command);
+std::vector<std::string> CommandLines(const DoCommandItem& command);
 
 // The one list of the program.
-extern std::vector<DoCommand> DoCommandList;
+extern std::vector<DoCommandItem> DoCommandList;
 
 // As the lines of a file.
-std::vector<std::string> WriteDoCommandList(const std::vector<DoCommand>& list);
+std::vector<std::string> WriteDoCommandList(const std::vector<DoCommandItem>& list);
 // Takes the list off the front of the lines. False when they are no such list; both stay then. What is above 1000
 // commands is left out.
-bool ReadDoCommandList(std::span<const std::string>& lines, std::vector<DoCommand>& list);
+bool ReadDoCommandList(std::span<const std::string>& lines, std::vector<DoCommandItem>& list);
 
 bool WriteAdvancedDoFile(const std::string& fileName);  // a failure is reported
 

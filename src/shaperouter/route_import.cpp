@@ -21,13 +21,17 @@
 #include "boarddb/undo.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/units.h"
 #include "netlist/net_parts.h"
+#include "netlist/plane_connections.h"
 #include "platform/files.h"
+#include "shaperouter/bracket_lists.h"
 #include "shaperouter/design_names.h"
+#include "shaperouter/old_copper.h"
 
 namespace kdx {
 
@@ -45,42 +49,9 @@ int LayerFromName(std::string_view name) {
   return found == layers.end() ? int(MultiLayer) : found->second;
 }
 
-// Words, and the brackets that close lists; those that open them say nothing. A record begins with a word of its own.
-class Tokens {
- public:
-  explicit Tokens(std::string_view text) : text_(text) {}
-
-  bool IsAtEnd() const { return at_ >= text_.size(); }
-  std::string_view Next() {
-    while (!IsAtEnd() && (IsBlank(text_[at_]) || text_[at_] == '(')) Advance();
-    if (IsAtEnd()) return {};
-    const std::size_t start = at_;
-    if (text_[at_] == ')') return text_.substr(at_++, 1);
-    while (!IsAtEnd() && !IsBlank(text_[at_]) && text_[at_] != ')') ++at_;
-    return text_.substr(start, at_ - start);
-  }
-  std::string_view Peek() {
-    const std::size_t at = at_;
-    const std::string_view token = Next();
-    at_ = at;
-    return token;
-  }
-  void SkipLine() {
-    while (!IsAtEnd() && text_[at_] != '\n') ++at_;
-  }
-
- private:
-  static bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
-  void Advance() {
-    if (text_[at_++] == '\n') StepProgress();
-  }
-  std::string_view text_;
-  std::size_t at_ = 0;
-};
-
 class RouteReader {
  public:
-  explicit RouteReader(std::string_view text) : tokens_(text) {
+  explicit RouteReader(std::string_view text) : text_(text) {
     const PinReferences references;
     ForEachNet([&](Net* net) {
       nets_.emplace(MakeSafeName(net->Name), net);
@@ -97,26 +68,26 @@ class RouteReader {
     });
   }
 
-  bool Read() {
-    while (!tokens_.IsAtEnd() && !OperationAborted) {
-      const std::string_view token = tokens_.Next();
-      if (token == "resolution")
-        ReadResolution();
-      else if (token == "padstack")
-        ReadPadstack();
-      else if (token == "rule")
-        SkipList();
-      else if (token == "Net" || token == "net")
-        ReadNet();
-      else if (token == "wire")
-        ReadWire();
-      else if (token == "via")
-        ReadVia();
-      else if (token == "connect")
-        ReadConnect();
-      else if (token != ")")
-        tokens_.SkipLine();
+  // What can be said before anything is taken off the board.
+  RouteImport Survey() const {
+    BracketLists lists(text_);
+    bool isAnyNet = false, isAnyWire = false, isAnyNetKnown = false;
+    for (bool isFirst = true; lists.Find(); isFirst = false) {
+      const std::string word = lists.Next();
+      if (isFirst && word == "pcb") return RouteImport::NoRoutes;  // a design
+      isAnyWire |= word == "wire";
+      if (!IsNet(word)) continue;
+      isAnyNet = true;
+      isAnyNetKnown |= nets_.count(Name(lists)) != 0;
     }
+    if (isAnyNet ? !isAnyNetKnown : !isAnyWire) return RouteImport::NoRoutes;
+    return lists.Depth() > 0 ? RouteImport::CutOff : RouteImport::Done;
+  }
+
+  bool Read() {
+    RemoveRoutedCopper();
+    BracketLists lists(text_);
+    while (lists.Find() && !OperationAborted) ReadRecord(lists);
     AddLoose(previousWire_);
     AddLoose(pending_);
     ForEachNet([this](Net* net) { FinishNet(net); });
@@ -124,158 +95,204 @@ class RouteReader {
   }
 
  private:
+  // Components keep theirs.
+  void RemoveRoutedCopper() {
+    ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
+    const auto keep = [this](auto* copper) {
+      if (copper->Net) old_.Add(copper);
+    };
+    const auto remove = [&](auto* copper) {
+      if (!copper->Net) return;
+      keep(copper);
+      RemoveRecord(copper);
+      RecordDeleted(copper->Kind, copper);
+    };
+    ForEachSignalTrack(remove);
+    ForEachVia(remove);
+    ForEachOwnedTrack(keep);
+    ForEachOwnedVia(keep);
+  }
+
   struct Stack {
     std::optional<int> First, Second;
     Length Size = 0;
   };
 
-  double Number() {
-    const auto number = ParseWholeNumber(tokens_.Next());
-    return number ? *number : 0;
+  static bool IsNet(std::string_view word) { return word == "Net" || word == "net"; }
+  static std::string Name(BracketLists& lists) { return MakeSafeName(DecodeText(lists.Next())); }
+
+  // Nets, and lists that say nothing themselves, hold further records.
+  void ReadRecord(BracketLists& lists) {
+    const int depth = lists.Depth();
+    const std::string word = lists.Next();
+    if (IsNet(word)) return BeginNet(Name(lists));
+    if (word == "resolution")
+      ReadResolution(lists);
+    else if (word == "padstack")
+      ReadPadstack(lists);
+    else if (word == "wire")
+      ReadWire(lists);
+    else if (word == "via")
+      ReadVia(lists);
+    else if (word == "connect")
+      ReadConnect(lists);
+    else if (word != "rule")
+      return;
+    lists.Leave(depth);
   }
-  Length Coordinate() { return HoldToBoard(Number() * scale_ * unitsPerMil); }
-  // To the bracket that ends the list which is being read.
-  void SkipList() {
-    int depth = 1;
-    while (depth > 0 && !tokens_.IsAtEnd()) {
-      const std::string_view line = tokens_.Next();
-      depth -= line == ")";
+
+  Length Scaled(const std::string& word) const {
+    return HoldToBoard(ParseNumber(word).value_or(0) * scale_ * unitsPerMil);
+  }
+  std::optional<WorldPoint> Point(BracketLists& lists) const {
+    const std::string x = lists.Next(), y = lists.Next();
+    if (y.empty()) return std::nullopt;
+    return WorldPoint{Scaled(x), Scaled(y)};
+  }
+
+  void ReadResolution(BracketLists& lists) {
+    static const std::map<std::string, double, std::less<>> units = {
+        {"INCH", 1000}, {"MM", 1 / 0.0254}, {"CM", 10 / 0.0254}, {"UM", 0.001 / 0.0254}};
+    const auto unit = units.find(UpperCase(lists.Next()));
+    scale_ = unit == units.end() ? 1 : unit->second;
+    if (const double count = ParseNumber(lists.Next()).value_or(0); count > 0) scale_ /= count;
+  }
+
+  void ReadPadstack(BracketLists& lists) {
+    const int depth = lists.Depth();
+    Stack& stack = stacks_[lists.Next()];
+    while (lists.FindWithin(depth)) {
+      if (lists.Next() != "shape" || !lists.FindWithin(depth + 1)) continue;
+      const bool isRound = lists.Next() == "circle";
+      (stack.First ? stack.Second : stack.First) = LayerFromName(lists.Next());
+      if (isRound) stack.Size = Scaled(lists.Next());
     }
   }
 
-  void ReadResolution() {
-    scale_ = tokens_.Next() == "INCH" ? 1000 : 1;
-    if (const double count = Number(); count > 0) scale_ /= count;
-    tokens_.SkipLine();
-  }
-
-  static int StackNumber(std::string_view name) {
-    const auto number = name.size() > 1 ? ParseWholeNumber(name.substr(1)) : std::nullopt;
-    return number.value_or(0);
-  }
-
-  void ReadPadstack() {
-    Stack& stack = stacks_[StackNumber(tokens_.Next())];
-    tokens_.SkipLine();
-    while (tokens_.Peek() == "shape") {
-      tokens_.Next();
-      tokens_.Next();
-      const int layer = LayerFromName(tokens_.Next());
-      (stack.First ? stack.Second : stack.First) = layer;
-      stack.Size = Coordinate();
-      tokens_.SkipLine();
-    }
-    tokens_.SkipLine();
-  }
-
-  void ReadNet() {
+  // A net may come more than once.
+  void BeginNet(const std::string& name) {
     AddLoose(previousWire_);
     Flush();
-    const auto found = nets_.find(std::string(DecodeText(tokens_.Next())));
-    tokens_.SkipLine();
+    const auto found = nets_.find(name);
     net_ = found == nets_.end() ? nullptr : found->second;
+    if (!begun_.insert(net_).second) return;
     while (Connection* connection = FirstNetConnection(net_)) {
       RemoveConnection(connection);
       RecordDeleted(RecordKind::Connection, connection);
     }
   }
 
-  void ReadWire() {
-    AddLoose(previousWire_);
-    previousWire_ = std::exchange(pending_, {});
-    if (tokens_.Next() != "path") return tokens_.SkipLine();
+  void ReadWire(BracketLists& lists) {
+    const int depth = lists.Depth();
     Track track = TrackTemplate;
-    track.Layer = static_cast<std::int16_t>(LayerFromName(tokens_.Next()));
-    track.Width = std::max(Coordinate(), 1);
     track.UserPlaced = false;
     std::vector<WorldPoint> points;
-    while (!tokens_.IsAtEnd() && tokens_.Peek() != ")") {
-      const Length x = Coordinate();
-      if (tokens_.IsAtEnd() || tokens_.Peek() == ")") break;
-      points.push_back({x, Coordinate()});
+    while (lists.FindWithin(depth)) {
+      const std::string word = lists.Next();
+      if (IsNet(word)) BeginNet(Name(lists));
+      if (word != "path") continue;
+      track.Layer = static_cast<std::int16_t>(LayerFromName(lists.Next()));
+      track.Width = std::max(Scaled(lists.Next()), 1);
+      while (const auto point = Point(lists)) points.push_back(*point);
     }
-    tokens_.Next();
+    AddLoose(previousWire_);
+    previousWire_ = std::exchange(pending_, {});
+    WorldPoint start{};  // of the step before
     for (std::size_t n = 1; n < points.size(); ++n) {
-      track.X1 = points[n - 1].X;
-      track.Y1 = points[n - 1].Y;
-      track.X2 = points[n].X;
-      track.Y2 = points[n].Y;
-      // A step that was drawn as two sides of a slanted one.
-      if (n > 1 && track.X1 != track.X2 && track.Y1 != track.Y2 &&
-          (track.X2 == points[n - 2].X || track.Y2 == points[n - 2].Y)) {
-        track.X1 = points[n - 2].X;
-        track.Y1 = points[n - 2].Y;
+      const WorldPoint before = std::exchange(start, points[n - 1]), end = points[n];
+      const auto isStraight = [](WorldPoint a, WorldPoint b) { return a.X == b.X || a.Y == b.Y; };
+      // A branch begins where the step before it did; the way back is left out.
+      if (n > 1 && isStraight(before, start) && !isStraight(start, end) && isStraight(before, end)) start = before;
+      track.X1 = start.X;
+      track.Y1 = start.Y;
+      track.X2 = end.X;
+      track.Y2 = end.Y;
+      const auto* old = static_cast<const Track*>(old_.Take(&track, net_));
+      if (old && old->Owner) continue;
+      Track* made = NewTrack(old ? *old : track);
+      if (!made) continue;
+      if (old) {
+        made->Unlocked = old->Unlocked;
+        made->Polygon = old->Polygon;
+        made->Teardrop = old->Teardrop;
       }
-      if (Track* made = NewTrack(track)) pending_.push_back(made);
+      pending_.push_back(made);
     }
   }
 
+  static std::uint64_t PlaceKey(Length x, Length y) { return std::uint64_t(std::uint32_t(x)) << 32 | std::uint32_t(y); }
   void Add(Track* track, Connection* connection) {
     SetNet(track, net_);
     if (connection) SetCopperConnection(track, connection);
     AddTrackRecorded(track);
-    ends_.emplace(std::tuple(int(track->Layer), track->X1, track->Y1), connection);
-    ends_.emplace(std::tuple(int(track->Layer), track->X2, track->Y2), connection);
+    ends_[track->Layer].emplace(PlaceKey(track->X1, track->Y1), connection);
+    ends_[track->Layer].emplace(PlaceKey(track->X2, track->Y2), connection);
   }
   void AddLoose(std::vector<Track*>& tracks) {
-    isUnmatched_ |= !tracks.empty();
-    for (Track* track : std::exchange(tracks, {})) Add(track, nullptr);
+    for (Track* track : std::exchange(tracks, {})) {
+      isUnmatched_ |= !track->Polygon;
+      Add(track, nullptr);
+    }
   }
   void Flush() {
-    isUnmatched_ |= !pending_.empty() && !connection_;
+    if (!connection_) AddLoose(pending_);
     for (Track* track : std::exchange(pending_, {})) Add(track, connection_);
     connection_ = nullptr;
     savedNode_ = nullptr;
   }
 
-  void ReadVia() {
-    Via via = ViaTemplate;
-    via.DrillPair = 0;
-    const auto stack = stacks_.find(StackNumber(tokens_.Next()));
-    via.X = Coordinate();
-    via.Y = Coordinate();
-    via.HoleSize = GetRouterSettings().ViaHole;
-    std::string_view token = tokens_.Peek();
-    while (token == "attr" || token == "net" || token == "type") {
-      SkipList();
-      token = tokens_.Peek();
+  void ReadVia(BracketLists& lists) {
+    const int depth = lists.Depth();
+    const auto stack = stacks_.find(lists.Next());
+    const auto at = Point(lists);
+    if (!at) return;
+    std::optional<std::string> plane;
+    while (lists.FindWithin(depth)) {
+      const std::string word = lists.Next();
+      if (IsNet(word)) BeginNet(Name(lists));
+      if (word == "contact") plane = lists.Next();
     }
-    Via* made = NewVia(via);
-    if (!made) return tokens_.SkipLine();
-    if (stack != stacks_.end() && stack->second.Size > 0) {
-      made->Diameter = stack->second.Size;
-      if (stack->second.First && stack->second.Second)
-        SetViaLayerPair(made, *stack->second.First, *stack->second.Second);
-    }
-    SetNet(made, net_);
-    if (token == "contact") {
-      tokens_.Next();
-      PlaceContact(*made, tokens_.Next());
-      FreeVia(made);
-    } else {
-      const auto end = ends_.find(std::tuple(GetViaFirstLayer(made), made->X, made->Y));
-      if (end != ends_.end() && end->second) SetCopperConnection(made, end->second);
-      AddViaRecorded(made);
-    }
-    tokens_.SkipLine();
+    Via image = ViaTemplate;
+    image.DrillPair = 0;
+    image.X = at->X;
+    image.Y = at->Y;
+    const bool isKnown = stack != stacks_.end() && stack->second.Size > 0;
+    if (isKnown) image.Diameter = stack->second.Size;
+    if (isKnown && stack->second.Second) SetViaLayerPair(&image, *stack->second.First, *stack->second.Second);
+    image.HoleSize = GetRouterSettings().ViaHole;
+    if (image.HoleSize >= image.Diameter) image.HoleSize = image.Diameter / 2;
+    if (plane) return PlaceContact(image, *plane);
+    if (IsFreePadAt(image, 0)) return;
+    const auto* old = static_cast<const Via*>(old_.Take(&image, net_));
+    if (old && old->Owner) return;
+    Via* via = NewVia(old ? *old : image);
+    if (!via) return;
+    if (old) via->Unlocked = old->Unlocked;
+    SetNet(via, net_);
+    const auto& ends = ends_[GetViaFirstLayer(via)];
+    const auto end = ends.find(PlaceKey(via->X, via->Y));
+    if (end != ends.end() && end->second) SetCopperConnection(via, end->second);
+    AddViaRecorded(via);
   }
 
-  // A pad that touches a plane; one from an earlier run is left alone.
-  void PlaceContact(const Via& via, std::string_view plane) {
-    Pad pad = PadTemplate;
-    for (int number = 0; number < 4; ++number)
-      if (plane == DesignLayerName(FirstPlaneLayer + number) || number == 3) {
-        pad.PlaneConnection = static_cast<std::uint8_t>(3 * number + 1);
-        break;
-      }
+  // The design gives free pads as vias, and places to the mil. With a plane, only a pad that touches it.
+  bool IsFreePadAt(const Via& via, int plane) const {
     bool isThere = false;
     ForEachPadInRect(
-        [&](Pad* other) {
-          isThere |= other->X == via.X && other->Y == via.Y && other->Net == net_ &&
-                     other->PlaneConnection == pad.PlaneConnection;
+        [&](Pad* pad) {
+          isThere |= std::abs(pad->X - via.X) <= Mil(1) && std::abs(pad->Y - via.Y) <= Mil(1) && pad->Net == net_ &&
+                     !IsProxyPad(pad) && (plane == 0 || (pad->PlaneConnection + 2) / 3 == plane);
         },
-        via.X, via.Y, via.X, via.Y, MultiLayer);
-    if (isThere) return;
+        via.X - Mil(1), via.Y - Mil(1), via.X + Mil(1), via.Y + Mil(1), MultiLayer);
+    return isThere;
+  }
+
+  void PlaceContact(const Via& via, std::string_view planeName) {
+    int plane = 1;
+    while (plane < 4 && planeName != DesignLayerName(FirstPlaneLayer + plane - 1)) ++plane;
+    if (IsFreePadAt(via, plane)) return;
+    Pad pad = PadTemplate;
+    pad.PlaneConnection = static_cast<std::uint8_t>(3 * plane - 2);
     pad.X = via.X;
     pad.Y = via.Y;
     pad.HoleSize = via.HoleSize;
@@ -298,24 +315,20 @@ class RouteReader {
     return connection;
   }
 
-  void ReadConnect() {
+  void ReadConnect(BracketLists& lists) {
+    const int depth = lists.Depth();
     std::vector<NetNode*> found;
     bool isWire = false;
-    while (tokens_.Peek() == "terminal") {
-      tokens_.Next();
-      const std::string_view kind = tokens_.Next();
+    while (lists.FindWithin(depth)) {
+      if (lists.Next() != "terminal") continue;
+      std::string kind = lists.Next();
+      if (kind.empty() && lists.FindWithin(depth + 1)) kind = lists.Next();
       isWire |= kind == "wire";
-      if (kind == "pin" || kind == "smd") {
-        const auto node = pins_.find(std::pair(net_, std::string(DecodeText(tokens_.Next()))));
-        if (node != pins_.end()) {
-          if (found.size() < 2) found.push_back(node->second);
-          named_.insert(GetNodeRealPad(node->second));
-        }
-      }
-      for (int lists = 2; lists > 0; --lists) {
-        while (!tokens_.IsAtEnd() && tokens_.Next() != ")") {
-        }
-      }
+      if (kind != "pin" && kind != "smd") continue;
+      const auto node = pins_.find(std::pair(net_, Name(lists)));
+      if (node == pins_.end()) continue;
+      if (found.size() < 2) found.push_back(node->second);
+      named_.insert(GetNodeRealPad(node->second));
     }
     if (!isWire && found.size() == 2) {
       AddLoose(previousWire_);
@@ -342,7 +355,7 @@ class RouteReader {
         [this](Connection* connection) {
           const bool isRouted =
               named_.count(GetConnectionRealPadA(connection)) && named_.count(GetConnectionRealPadB(connection));
-          isRouted ? SetConnectionRouted(connection, shapeRouter) : ClearConnectionRouted(connection);
+          isRouted ? SetConnectionRouted(connection, shapeRouter) : SettleUnroutedConnection(connection);
         },
         net->Connections);
   }
@@ -353,38 +366,21 @@ class RouteReader {
     }
   };
 
-  Tokens tokens_;
+  std::string_view text_;
   double scale_ = 1;  // mils in one unit of the file
   std::unordered_map<std::string, Net*> nets_;
   std::unordered_map<std::pair<Net*, std::string>, NetNode*, PairHash> pins_;
-  std::map<int, Stack> stacks_;
-  std::map<std::tuple<int, Length, Length>, Connection*> ends_;
-  std::unordered_set<const Pad*> named_;  // by the file, as ends of routes
+  std::unordered_map<std::string, Stack> stacks_;
+  std::array<std::unordered_map<std::uint64_t, Connection*>, MultiLayer + 1> ends_;  // of tracks, by layer and place
+  std::unordered_set<const Pad*> named_;                                             // by the file, as ends of routes
+  OldCopper old_;
   Net* net_ = nullptr;
+  std::unordered_set<const Net*> begun_;
   std::vector<Track*> pending_, previousWire_;
   Connection* connection_ = nullptr;
   NetNode* savedNode_ = nullptr;
   bool isUnmatched_ = false;
 };
-
-bool HasRoutes(std::string_view text) {
-  for (Tokens tokens(text); !tokens.IsAtEnd(); tokens.SkipLine()) {
-    const std::string_view first = tokens.Next();
-    if (first == "Net" || first == "net" || first == "wire") return true;
-  }
-  return false;
-}
-
-void RemoveRoutedCopper() {
-  ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
-  const auto remove = [](auto* copper) {
-    if (!copper->Net) return;
-    RemoveRecord(copper);
-    RecordDeleted(copper->Kind, copper);
-  };
-  ForEachSignalTrack(remove);
-  ForEachVia(remove);
-}
 
 }  // namespace
 
@@ -394,13 +390,15 @@ RouteImport ReadRouteFile(const std::string& fileName) {
     ReportUnreadableFile();
     return RouteImport::Unreadable;
   }
-  if (!HasRoutes(*text)) return RouteImport::NoRoutes;
-  const ProgressPhase phase("Loading " + fileName + " (Shape Based Routes)",
+  RouteReader reader(*text);
+  if (const RouteImport found = reader.Survey(); found != RouteImport::Done) return found;
+  const ProgressPhase phase("Loading  " + fileName + " (Shape Based Routes)",
                             int(std::count(text->begin(), text->end(), '\n')), true);
   const UndoRecordingScope recording;
   const AbortAside whole;
-  RemoveRoutedCopper();
-  return RouteReader(*text).Read() ? RouteImport::Done : RouteImport::Unmatched;
+  BeginUndoGroup("Import Shape Based Routes");
+  DeselectAll();
+  return reader.Read() ? RouteImport::Done : RouteImport::Unmatched;
 }
 
 }  // namespace kdx

@@ -5,10 +5,11 @@
 
 namespace kdx {
 
-enum class RouteImport { Done, Unmatched, NoRoutes, Unreadable };
+enum class RouteImport { Done, Unmatched, NoRoutes, CutOff, Unreadable };
 
-// Takes the place of all routed copper, recorded in the open step of the history. Unmatched: some of it belongs to no
-// connection. Without routes in the file the board stays as it is; a file that can't be read has been reported.
+// Takes the place of all routed copper, as one step of the history. Unmatched: some of it belongs to no connection.
+// The board stays as it is when the file has no routes for any of its nets, was cut off, or can't be read, which has
+// been reported.
 RouteImport ReadRouteFile(const std::string& fileName);
 
 }  // namespace kdx

@@ -21,20 +21,21 @@ namespace {
 
 std::string Number(int value) { return LongToStr(value); }
 
-// The classes that nets were given; none when all have the same.
+// The classes that nets were given, by their first nets; none when all have the same.
 void WriteNetClasses(TextFile& file) {
   std::map<int, std::vector<Net*>> classes;
   std::vector<int> order;
   ForEachNet([&](Net* net) {
-    if (!classes.count(net->Class)) order.push_back(net->Class);
-    classes[net->Class].push_back(net);
+    std::vector<Net*>& members = classes[net->Class];
+    if (!HasTwoPins(net)) return;
+    if (members.empty()) order.push_back(net->Class);
+    members.push_back(net);
   });
   if (classes.size() < 2) return;
   for (int number : order) {
     file.WriteLine("define (class c" + Number(number));
     int names = 0;
     for (const Net* net : classes[number]) {
-      if (!net->Nodes || !net->Nodes->Next) continue;
       if (names > 0 && names % 10 == 0) file.Write("\r\n  ");
       file.Write(MakeSafeName(net->Name) + " ");
       ++names;
@@ -157,7 +158,7 @@ bool WriteScriptFile(const std::string& designPath) {
 
 std::vector<std::string> RouterCommandLine(const std::string& program, const std::string& designPath) {
   const auto beside = [&](const char* extension) { return ChangeFileExtension(designPath, extension); };
-  return {program, beside("dsn"), "-do", beside("do"), "-noclean", "-did", beside("did")};
+  return {program, designPath, "-do", beside("do"), "-noclean", "-did", beside("did")};
 }
 
 bool WriteBatchFile(const std::string& program, const std::string& designPath) {

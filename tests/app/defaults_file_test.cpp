@@ -106,7 +106,7 @@ struct OtherDefaults : Defaults {
     Settle();
     Forget();
     start = Written();
-    DoCommandList = {NewDoCommand(1), NewDoCommand(11)};
+    DoCommandList = {NewCommandRecord(1), NewCommandRecord(11)};
     for (int* choice : {&Options->CrosshairStyle, &Options->CurrentFont, &Options->CommentTextDefaults.Font,
                         &Options->DesignatorTextDefaults.Font})
       *choice = 3;  // they begin with 1

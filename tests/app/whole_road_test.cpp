@@ -24,6 +24,7 @@ struct WholeRoad : Editing {
     Editing::SetUp();
     setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
     OpenStandardFiles();
+    Options->AsciiEditorName = Options->CsvEditorName = "";  // reports open no program here
   }
   void TearDown() override {
     Editing::TearDown();

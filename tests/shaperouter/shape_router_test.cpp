@@ -2,10 +2,13 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <sstream>
 
 #include "boarddb/connection.h"
 #include "boarddb/undo.h"
+#include "common/strings.h"
 #include "shaperouter/design_file.h"
+#include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
 #include "shaperouter/route_import.h"
 #include "support/board_image.h"
@@ -27,9 +30,22 @@ struct ShapeRouter : testing::Test {
     for (Pad* pad = FirstComponentPad(u1); pad; pad = NextPad(pad)) SetPadName(pad, std::to_string(++name));
     net = PlaceNet("A NET", {FirstComponentPad(u1), FirstComponentPad(j1)});
   }
+  // In mils.
+  static std::string Copper() {
+    std::ostringstream text;
+    const auto name = [](const PrimitiveHeader* p) { return p->Net ? MakeSafeName(p->Net->Name) : "no net"; };
+    ForEachVia([&](Via* v) {
+      text << "via of " << name(v) << ", " << v->Diameter / 1e4 << " at " << v->X / 1e4 << " " << v->Y / 1e4 << "\n";
+    });
+    ForEachTrack([&](Track* t) {
+      text << "track of " << name(t) << ", " << t->Width / 1e4 << " on " << t->Layer << " from " << t->X1 / 1e4 << " "
+           << t->Y1 / 1e4 << " to " << t->X2 / 1e4 << " " << t->Y2 / 1e4 << (t->Connection ? ", connected\n" : "\n");
+    });
+    ForEachConnection([&](Connection* c) { text << (IsConnectionRouted(c) ? "routed\n" : "open\n"); });
+    return text.str();
+  }
   static RouteImport Import(const std::string& text) {
     std::ofstream(TestPath("a.rte")) << text;
-    BeginUndoGroup("Import Shape Based Routes");
     return ReadRouteFile(TestPath("a.rte"));
   }
 };
@@ -49,36 +65,70 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
       "   (wire (path Bottom_Layer 10000 1000000 1500000 1000000 2000000))\n"
       "   (connect\n    (terminal (pin U1-1))\n    (terminal (pin J1-A-_z001))\n   )\n  )\n )\n)\n";
   Import(routes);
-  int connections = 0, tracks = 0, vias = 0;
-  ForEachConnection([&](Connection* c) {
-    ++connections;
-    EXPECT_TRUE(IsConnectionRouted(c));
-  });
-  ForEachTrack([&](Track* t) {
-    ++tracks;
-    EXPECT_TRUE(t->Net == net && t->Width == Mil(10));
-  });
-  ForEachVia([&](Via* via) {
-    ++vias;
-    EXPECT_TRUE(via->Diameter == Mil(50) && via->Net == net);
-  });
-  EXPECT_EQ(connections, 1);
-  EXPECT_EQ(tracks, 2);
-  EXPECT_EQ(vias, 1);
+  const std::string routed =
+      "via of ANET, 50 at 1000 1500\ntrack of ANET, 10 on 1 from 1000 1000 to 1000 1500\n"
+      "track of ANET, 10 on 16 from 1000 1500 to 1000 2000, connected\nrouted\n";
+  EXPECT_EQ(Copper(), routed);
   Undo();
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
-  for (std::size_t size = 0; size < routes.size(); size += 5) {
-    if (Import(routes.substr(0, size)) != RouteImport::NoRoutes) Undo();
-    ASSERT_EQ(CompareBoards(before, TakeBoardImage()), "") << routes.substr(0, size);
+
+  // However another router lays it out.
+  Import(routes);
+  for (
+      const char* same :
+      {"(session \"a (b\" (routes (resolution um 1) (parser (string_quote \") (host_cad \"x\")) (library_out (padstack "
+       "\"v1\" (shape (circle Top_Layer 1270)) (shape (circle Bottom_Layer 1270)) (attach off))) (network_out (net "
+       "\"ANET\" (wire (path Top_Layer 254 25400 25400 25400 38100)) (via \"v1\" 25400 38100)\n(wire(path Bottom_Layer "
+       "254\n25400 38100\n25400 50800)(type route))(connect (terminal (pin \"U1\"-\"1\")) (terminal (pin "
+       "\"J1-A\"-_z001)))))))",
+       "(routes (resolution MIL 1) (padstack v1 (shape (circle signal 50))) (wire (net ANET) (path Top_Layer 10.0 1000 "
+       "1000 1000 1500.0)) (via v1 1000 1500 (net ANET)) (wire (path Bottom_Layer 10 1000 1500 1000 2000) (net ANET)) "
+       "(connect (terminal (pin U1-1)) (terminal (pin J1-A-_z001))))"}) {
+    Import(same);
+    EXPECT_EQ(Copper(), routed) << same;
   }
 }
 
-TEST_F(ShapeRouter, AFileWithoutRoutesLeavesTheBoardAlone) {
+// The design says little about copper, and that to the mil only.
+TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
+  Track* track = PlaceTrack(Mil(1000), Mil(1000.5), Mil(1000), Mil(1200.2));
+  SetNet(track, net);
+  LockPrimitive(track);
+  Via* via = PlaceVia(Mil(1000), Mil(1200.2));
+  SetNet(via, net);
+  via->Diameter = Mil(25);
+  via->HoleSize = Mil(16);
+  Pad* free = PlacePad(Mil(1000), Mil(1500));
+  SetNet(free, net);
+  const auto lines = [] {
+    std::string text = Copper();
+    ForEachTrack([&](Track* t) { text += IsLocked(t) ? "locked" : "free"; });
+    ForEachVia([&](Via* v) { text += " " + std::to_string(v->HoleSize); });
+    ForEachPad([&](Pad* p) { text += IsProxyPad(p) ? "" : " pad"; });
+    return text;
+  };
+  const std::string before = lines();
+  const int start = DesignMils(Mil(1000.5));
+  Import("(routes (resolution MIL 1) (padstack v1 (shape (circle signal 25))) (Net ANET (wire (path Top_Layer " +
+         std::to_string(DesignMils(track->Width)) + " 1000 1200 1000 " + std::to_string(start) +
+         ")) (via v1 1000 1200) (via v1 1000 1500)))");
+  EXPECT_EQ(lines(), before);
+}
+
+TEST_F(ShapeRouter, FilesWithoutWholeRoutesForTheBoardLeaveItAlone) {
   SetNet(PlaceTrack(0, 0, Mil(100), 0), net);
-  EXPECT_EQ(Import("PCB FILE 6 VERSION 2.70\nCOMP\n"), RouteImport::NoRoutes);
-  int tracks = 0;
-  ForEachTrack([&](Track*) { ++tracks; });
-  EXPECT_EQ(tracks, 1);
+  ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
+  const std::string routes = "(routes (Net ANET (wire (path Top_Layer 10 0 0 9 9))))";
+  const BoardImage before = TakeBoardImage();
+  for (const std::string& text : {std::string("PCB FILE 6 VERSION 2.70\nCOMP\n"), ReadBytes(TestPath("a.dsn")),
+                                  std::string("(routes (Net OTHER (wire (path Top_Layer 10 0 0 9 9))))")})
+    EXPECT_EQ(Import(text), RouteImport::NoRoutes);
+  for (std::size_t size = 0; size < routes.size(); ++size) {
+    const RouteImport result = Import(routes.substr(0, size));
+    EXPECT_TRUE(result == RouteImport::CutOff || result == RouteImport::NoRoutes) << size;
+  }
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  EXPECT_EQ(Import(routes), RouteImport::Unmatched);
 }
 
 TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {
@@ -98,12 +148,12 @@ TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {
       {48, "view  off"},
       {12, "define (class  )"},
       {11, "critic"}};
-  for (const auto& [kind, text] : texts) EXPECT_EQ(TextOfDoCommand(NewDoCommand(kind)).at(0), text);
-  EXPECT_TRUE(TextOfDoCommand(NewDoCommand(10)).empty());
+  for (const auto& [kind, text] : texts) EXPECT_EQ(CommandLines(NewCommandRecord(kind)).at(0), text);
+  EXPECT_TRUE(CommandLines(NewCommandRecord(10)).empty());
 
-  std::vector<DoCommand> list, read;
+  std::vector<DoCommandItem> list, read;
   for (int kind = 1; kind <= lastDoKind; ++kind) {
-    list.push_back(NewDoCommand(kind));
+    list.push_back(NewCommandRecord(kind));
     for (DoOption& option : list.back().Options)
       option.Type == DoOptionType::Text ? void(option.Text = "A b") : void(option.Number = -1);
   }

@@ -22,14 +22,14 @@ namespace {
 constexpr int listBox = 99, editButton = 4, deleteButton = 5, loadButton = 6, saveButton = 7, addButtons = 10;
 
 // What the dialog of each kind showed last; a new command begins with it.
-DoCommand& TemplateOf(int kind) {
-  static std::map<int, DoCommand> templates;
-  return templates.try_emplace(kind, NewDoCommand(kind)).first->second;
+DoCommandItem& KindTemplate(int kind) {
+  static std::map<int, DoCommandItem> templates;
+  return templates.try_emplace(kind, NewCommandRecord(kind)).first->second;
 }
 
-class DoCommandDialog : public TProgramDialog {
+class TCommandDialog : public TProgramDialog {
  public:
-  explicit DoCommandDialog(DoCommand& command) : TProgramDialog(GetDoKind(command.Kind).Dialog) {
+  explicit TCommandDialog(DoCommandItem& command) : TProgramDialog(GetDoKind(command.Kind).Dialog) {
     for (std::size_t n = 0; n < command.Options.size(); ++n) {
       DoOption& option = command.Options[n];
       const int id = 101 + int(n);
@@ -54,9 +54,9 @@ class DoCommandDialog : public TProgramDialog {
 };
 
 bool EditCommandTemplate(int kind) {
-  DoCommand edited = TemplateOf(kind);
-  if (DoCommandDialog(edited).Run() != ButtonOk) return false;
-  TemplateOf(kind) = edited;
+  DoCommandItem edited = KindTemplate(kind);
+  if (TCommandDialog(edited).Run() != ButtonOk) return false;
+  KindTemplate(kind) = edited;
   return true;
 }
 
@@ -88,7 +88,7 @@ class TAdvDoDialog : public TProgramDialog {
   }
   void Refresh(int chosen) {
     std::vector<std::string> names;
-    for (const DoCommand& command : DoCommandList) names.push_back(command.Name);
+    for (const DoCommandItem& command : DoCommandList) names.push_back(command.Name);
     SetEntries(listBox, names);
     SetChoice(listBox, chosen < int(names.size()) ? chosen : -1);
   }
@@ -97,15 +97,15 @@ class TAdvDoDialog : public TProgramDialog {
     const bool hasOptions = GetDoKind(kind).Dialog;
     if ((hasOptions && !EditCommandTemplate(kind)) || DoCommandList.size() >= mostDoCommands) return;
     const int at = Position();
-    DoCommandList.insert(DoCommandList.begin() + at, hasOptions ? TemplateOf(kind) : NewDoCommand(kind));
+    DoCommandList.insert(DoCommandList.begin() + at, hasOptions ? KindTemplate(kind) : NewCommandRecord(kind));
     Refresh(at + 1);
   }
   void Edit() {
     const int at = GetChoice(listBox);
     if (at < 0 || DoCommandList[at].Options.empty()) return;
-    DoCommand& command = DoCommandList[at];
-    TemplateOf(command.Kind).Options = command.Options;
-    if (EditCommandTemplate(command.Kind)) command.Options = TemplateOf(command.Kind).Options;
+    DoCommandItem& command = DoCommandList[at];
+    KindTemplate(command.Kind).Options = command.Options;
+    if (EditCommandTemplate(command.Kind)) command.Options = KindTemplate(command.Kind).Options;
   }
   void Delete() {
     if (DoCommandList.empty()) return;

@@ -8,7 +8,7 @@
 #include "boarddb/board.h"
 #include "boarddb/lists.h"
 #include "boarddb/settings.h"
-#include "boarddb/undo.h"
+#include "boarddb/statistics.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
@@ -108,7 +108,8 @@ class TSetupCctDialog : public TProgramDialog {
 void RunSetupCctDialog() {
   ShapeRouterSettings& settings = GetShapeRouterSettings();
   const ShapeRouterSettings before = settings;
-  if (TSetupCctDialog(settings).Run() != ButtonCancel && settings != before) MarkBoardModified();
+  TSetupCctDialog(settings).Run();
+  if (settings != before) MarkBoardModified();  // Cancel keeps what the list of commands depends on
 }
 
 void ExportShapeBasedDesign() {
@@ -126,8 +127,12 @@ void ExportShapeBasedDesign() {
   RenumberBoardRecords();
   {
     const BusyCursor busy;
-    const ProgressPhase phase(LoadResourceText(368) + " " + name + " (Shape Based design file)", 0, true);
-    if (WriteDesignFile(name) && WriteScriptFile(name)) WriteBatchFile(isFound ? program : "VELTWAY", name);
+    CountPrimitivesForProgress();
+    const BoardStatistics& s = boardStatistics;
+    const int lines = s.Arcs + s.Components + s.Fills + s.Nets + s.Pads + s.Strings + s.Tracks + s.Vias + 5;
+    const ProgressPhase phase(LoadResourceText(368) + " " + name + " (Shape Based design file)", lines, true);
+    if (WriteDesignFile(name) && WriteScriptFile(name))
+      WriteBatchFile(isFound ? ExtractFileName(program) : "VELTWAY", name);
   }
   EnableBoardWindows();
   ClearStatusTexts();
@@ -157,16 +162,19 @@ void RunRouterBatch() {
 }
 
 void ImportShapeBasedRoutes() {
-  const std::string directory = ExtractDirectory(rememberedBatch.empty() ? GetBoardFileName() : rememberedBatch);
+  std::string router = "sp10.exe";
+  const std::string directory = ExtractDirectory(!rememberedBatch.empty() ? rememberedBatch
+                                                 : SearchOnPath(router)   ? router
+                                                                          : GetBoardFileName());
   std::string name = directory.empty() ? "*.rte" : directory + "/*.rte";
   if (!AskExistingFileName("Shape Based Routes File", name, "rte", 0)) return;
   RouteImport result;
   {
     const BusyCursor busy;
-    BeginUndoGroup("Import Shape Based Routes");
     result = ReadRouteFile(name);
   }
   if (result == RouteImport::Unreadable) return;
+  if (result == RouteImport::CutOff) return ShowStopMessage(name + "\r" + GetMessageText(124));
   if (result == RouteImport::NoRoutes) return ShowStopMessage("No Routes Found In " + name);
   MarkBoardModified();
   CallRedrawViewHook();

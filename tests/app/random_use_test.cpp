@@ -1,0 +1,182 @@
+// random_use_test.cpp: somebody who uses the whole program without any sense: any command, any key, any answer, and
+// Escape at any moment. KDX_RANDOM_SECONDS makes it longer, KDX_RANDOM_BOARD takes another board.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <random>
+#include <sstream>
+
+#include "app/command_table.h"
+#include "app/file_commands.h"
+#include "app/standard_files.h"
+#include "common/file_names.h"
+#include "files/board_check.h"
+#include "files/libraries.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "platform/event_loop.h"
+#include "platform/menu.h"
+#include "support/editing.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+std::string Setting(const char* name, const std::string& otherwise) {
+  const char* const value = std::getenv(name);
+  return value ? value : otherwise;
+}
+
+struct RandomUse : Editing {
+  std::mt19937 random{unsigned(std::stoul(Setting("KDX_RANDOM_SEED", "1")))};
+  const std::string original = Setting("KDX_RANDOM_BOARD", examplePath);
+  std::vector<std::string> dialogs;
+  std::vector<std::string> menus;
+
+  void SetUp() override {
+    Editing::SetUp();
+    for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs"))
+      dialogs.push_back(file.path().stem());
+    complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});
+    start_ = std::filesystem::current_path();
+    std::filesystem::copy_file(std::string(KDX_ROOT) + "/examples/dusk/dusk.net", TestPath("dusk.net"));
+    std::filesystem::current_path(TestPath());
+    setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
+    OpenStandardFiles();
+  }
+  void TearDown() override {
+    TakeUnusedScripts();
+    Editing::TearDown();
+    OpenLibraries.clear();
+    whenScriptFails = complaint_;
+    std::filesystem::current_path(start_);
+    unsetenv("XDG_CONFIG_HOME");
+  }
+
+  int Below(int limit) { return int(random() % unsigned(limit)); }
+  bool Chance(int inHundred) { return Below(100) < inHundred; }
+
+  std::string SomeText() {
+    static const char* const texts[] = {"0",    "-1", "10",   "25", "100", "1mm", "3000",
+                                        "9000", "R1", "中文", "",   "*",   "a.b"};
+    return texts[Below(std::size(texts))];
+  }
+
+  void Answer(Dialog& dialog) {
+    const std::string name = dialog.GetName();
+    const bool namesFile = name == "FILE_OPEN" || name == "GET_SAVE_AS_FILENAME" || name == "SAVE_PCB_FILE_AS";
+    for (int id = 1; id < 700 && dialog.IsOpen(); ++id) {
+      if (id < 8 || !dialog.HasControl(id) || !dialog.IsEnabled(id) || !Chance(namesFile ? 0 : 12)) continue;
+      if (const int entries = int(dialog.GetEntries(id).size())) {
+        dialog.Choose(id, Below(entries));
+      } else {
+        dialog.Type(id, SomeText());
+        dialog.Click(id);
+      }
+    }
+    if (dialog.IsOpen() && name == "FILE_OPEN")
+      if (const int files = int(dialog.GetEntries(102).size())) dialog.Choose(102, Below(files));
+    if (dialog.IsOpen() && dialog.HasControl(ButtonYes)) dialog.Click(Chance(70) ? ButtonYes : ButtonNo);
+    if (dialog.IsOpen() && Chance(80) && dialog.HasControl(ButtonOk)) dialog.Click(ButtonOk);
+    if (dialog.IsOpen()) dialog.End(ButtonCancel);
+  }
+
+  void ActOnWindows() {
+    BoardWindow& some = *BoardWindow::All()[size_t(Below(int(BoardWindow::All().size())))];
+    switch (Below(7)) {
+      case 0: return some.Activate();
+      case 1: return some.SetPlace({.state = WindowPlace::Minimised});
+      case 2: return some.SetPlace({.state = WindowPlace::Maximised});
+      case 3: return some.SetPlace({Below(300), Below(300), 200 + Below(800), 150 + Below(600)});
+      case 4: return PostWheel(some, Below(9) - 4);
+      case 5: return TileBoardWindows();
+      case 6: return some.Close();
+    }
+  }
+
+  void Act() {
+    if (Chance(5)) return ActOnWindows();
+    constexpr int keys[] = {KeySpace, KeyTab, KeyBackspace, KeyEnter, KeyUp, KeyLeft, KeyPageUp, KeyPageDown, 'X', 'Y',
+                            'S',      'N',    'L',          'V',      'T',   'R',     'M',       'C',         'J', 'D'};
+    const Canvas& canvas = window->GetCanvas();
+    const Pixel at{Below(canvas.Width()), Below(canvas.Height())};
+    if (Chance(60))
+      PostClick(*window, at, Chance(8) ? InputEvent::Right : InputEvent::Left, Chance(10) ? Shift : Nothing);
+    else if (Chance(50))
+      PostMove(*window, at);
+    else
+      PostKey(keys[Below(std::size(keys))], Chance(15) ? Shift : Nothing);
+  }
+
+  void RunAtRandom(int command) {
+    for (const std::string& name : dialogs)
+      for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { Answer(dialog); });
+    int acts = Below(9);
+    const std::int64_t patience = SteadyMilliseconds() + Below(Chance(80) ? 300 : 5000);
+    const int timer = StartTimer(1, [&] {
+      if (!BoardWindow::Find(number_)) return;
+      if (IsCommandWaiting() && WaitingInput().empty())
+        acts-- > 0 ? Act() : PostKey(KeyEscape);
+      else if (SteadyMilliseconds() > patience && WaitingInput().empty())
+        PostKey(KeyEscape);
+    });
+    StartCommand(command);
+    Settle();
+    StopTimer(timer);
+    TakeUnusedScripts();
+  }
+
+  // Components that overhang the board's edge are moved inside when it is opened again. Nothing else may need repair.
+  static void ReadRepairs(int command) {
+    const std::string log = ReplaceExtension(GetBoardFileName(), "VLD");
+    std::istringstream lines(ReadBytes(log));
+    std::filesystem::remove(log);
+    for (std::string line; std::getline(lines, line);)
+      if (line.find(':') != std::string::npos && !line.starts_with("Data Int") && !line.starts_with("Component :") &&
+          !line.starts_with("New Values: (Name :") && !std::isdigit(line[0]))
+        ADD_FAILURE() << "after " << command << ' ' << FindCommand(command)->name << ": " << line;
+  }
+
+  // Every command begins with a board that can be worked on.
+  void TakeBoard() {
+    if (OpenBoardList.size() > 4 || Chance(2)) {
+      for (Board* board : OpenBoardList) board->Modified = false;
+      StartCommand(108);
+      Settle();
+    }
+    if (!CurrentBoard) {
+      const std::string copy = TestPath("board" + std::to_string(boards_++) + ".pcb");
+      std::filesystem::copy_file(original, copy, std::filesystem::copy_options::overwrite_existing);
+      ASSERT_TRUE(OpenBoardFile(copy));
+    }
+    window = BoardWindow::Find(CurrentBoard->Window);
+    number_ = window->GetNumber();
+    Options->AsciiEditorName = Options->CsvEditorName = "";  // reports open no program
+  }
+
+ private:
+  std::function<void(const std::string&)> complaint_;
+  std::filesystem::path start_;
+  int number_ = 0, boards_ = 0;
+};
+
+TEST_F(RandomUse, LeavesEveryBoardSound) {
+  constexpr int leaveTheProgram[] = {109, 112, 113, 283, 301, 305};
+  const bool talkative = std::getenv("KDX_RANDOM_SECONDS");
+  const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", "3"));
+  for (int runs = 0; SteadyMilliseconds() < end && !HasFailure(); ++runs) {
+    const int command = 1 + Below(lastCommand);
+    if (std::ranges::find(leaveTheProgram, command) != std::end(leaveTheProgram)) continue;
+    TakeBoard();
+    if (talkative) std::printf("%d: %d %s\n", runs, command, FindCommand(command)->name), std::fflush(stdout);
+    RunAtRandom(command);
+    for (Board* board : std::vector<Board*>(OpenBoardList)) {
+      const BoardScope scope(board);
+      if (CheckAndRepairBoard() != NothingRepaired) ReadRepairs(command);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace kdx
