@@ -83,6 +83,7 @@ void PlotFinalSheets(const PlotChannel& channel) {
     });
     if (IsDrillDrawingCode(code)) DrawDrillLegendsWith(FirstPresentPen());
     EndSheet(waits);
+    ShowPrintCounters();
   }
 }
 

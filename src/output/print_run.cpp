@@ -121,6 +121,7 @@ class PrintRun {
 
   void EndPrintJob() {
     if (!page_) return;
+    ShowPrintCounters();
     if (OperationAborted) return surface_.Abort();
     if (surface_.End()) return;
     if (PendingIoResult())

@@ -118,9 +118,12 @@ TEST_F(RouteCommands, KeyCFromAnOpenEndOrToAnotherPadIsTakenBackWhole) {
     RunAndLeave(routeManual);
     const int open = CountOpenConnections();
     Undo();
+    Settle();
     EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+    ExpectFreshPicture();
     return open;
   };
+  RefreshCommand();
   Options->CornerMode = 1;
   Point(600, 900);
   Point(800, 900);
