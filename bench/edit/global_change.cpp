@@ -57,19 +57,14 @@ Figures Measure(double scale) {
   return figures;
 }
 
-bool Compare(const char* what, double once, double twice) {
-  const bool isKept = Report(what, once, "s", 0.5);
-  return Report("  twice the board", twice / once, "times", 2.3) && isKept;
-}
-
 }  // namespace
 
 int main(int argc, char** argv) {
   OpenBenchWindow(argc, argv);
   const Figures once = Measure(1), twice = Measure(2);
-  bool kept = Compare("width of 100,000 tracks", once.widths, twice.widths);
-  kept &= Compare("layer of 100,000 tracks", once.layers, twice.layers);
-  kept &= Compare("size of 20,000 pads", once.pads, twice.pads);
-  kept &= Compare("height of 1,000 designators", once.designators, twice.designators);
+  bool kept = ReportBoth("width of 100,000 tracks", once.widths, twice.widths, 0.5);
+  kept &= ReportBoth("layer of 100,000 tracks", once.layers, twice.layers, 0.5);
+  kept &= ReportBoth("size of 20,000 pads", once.pads, twice.pads, 0.5);
+  kept &= ReportBoth("height of 1,000 designators", once.designators, twice.designators, 0.5);
   return kept ? 0 : 1;
 }

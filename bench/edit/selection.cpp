@@ -51,19 +51,14 @@ Figures Measure(BoardWindow& window, double scale) {
   return figures;
 }
 
-bool Compare(const char* what, double once, double twice) {
-  const bool isKept = Report(what, once, "s", 0.5);
-  return Report("  twice the board", twice / once, "times", 2.3) && isKept;
-}
-
 }  // namespace
 
 int main(int argc, char** argv) {
   BoardWindow* window = OpenBenchWindow(argc, argv);
   const Figures once = Measure(*window, 1), twice = Measure(*window, 2);
-  bool kept = Compare("select all of 100,000 tracks with 1000 components", once.selectAll, twice.selectAll);
-  kept &= Compare("copy them", once.copy, twice.copy);
-  kept &= Compare("paste them", once.paste, twice.paste);
-  kept &= Compare("clear them", once.clear, twice.clear);
+  bool kept = ReportBoth("select all of 100,000 tracks with 1000 components", once.selectAll, twice.selectAll, 0.5);
+  kept &= ReportBoth("copy them", once.copy, twice.copy, 0.5);
+  kept &= ReportBoth("paste them", once.paste, twice.paste, 0.5);
+  kept &= ReportBoth("clear them", once.clear, twice.clear, 0.5);
   return kept ? 0 : 1;
 }

@@ -4,6 +4,7 @@
 //   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
 //   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
 #include <sys/resource.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -25,7 +26,6 @@
 #include "common/strings.h"
 #include "exchange/dxf_import.h"
 #include "exchange/foreign_boards.h"
-#include "exchange/foreign_records.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
 #include "files/libraries.h"
@@ -141,7 +141,6 @@ LoadResult UseLibrary(const std::string& path) {
 LoadResult UseDrawing(const std::string& path) {
   BeginUndoGroup("Import DXF");
   if (ReadDxfFile(path) < 0) return LoadFailed;
-  MoveIntoBoardArea();
   Use(path + ".copy");
   changedBySaving += !ComesBack(path + ".copy");
   Undo();
@@ -193,6 +192,7 @@ int main(int argc, char** argv) {
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const bool isCutOnly = std::atoi(argv[2]) == 0;
   const unsigned count = isCutOnly ? original.size() : std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;
+  const itimerval mostTime{{}, {30, 0}};  // of the processor, for one copy: the program ends then
   int messages = 0, results[4] = {};
   double longest = 0;
   whenScriptFails = [&](const std::string&) { ++messages; };  // dialogs close at once
@@ -208,7 +208,7 @@ int main(int argc, char** argv) {
     SetBoardFileName(path);
     std::printf("\r%u ", seed);  // the last one named is the one that failed
     std::fflush(stdout);
-    alarm(30);
+    setitimer(ITIMER_PROF, &mostTime, nullptr);
     const double seconds = SecondsOf([&] { ++results[use(path)]; });
     longest = std::max(longest, seconds);
     OperationAborted = false;
@@ -216,7 +216,8 @@ int main(int argc, char** argv) {
     TakeUnusedScripts();
     FreeBoard(board);
   }
-  alarm(0);
+  const itimerval noLimit{};
+  setitimer(ITIMER_PROF, &noLimit, nullptr);
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   std::printf(

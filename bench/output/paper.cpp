@@ -2,8 +2,10 @@
 // plot file, to be looked at:
 //   bench_paper BOARD.pcb FILE.pdf|FILE.plt [option=value ...] [output layer code ...]
 // Without a code all layers are in one picture.
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <string>
 
 #include "boarddb/settings.h"
@@ -31,7 +33,8 @@ void Set(const std::string& name, double value) {
   if (name == "mode")
     settings.FillPlotMode = settings.TrackPlotMode = settings.PadPlotMode = settings.ViaPlotMode =
         settings.StringPlotMode = settings.ArcPlotMode = static_cast<std::uint8_t>(value);
-  if (name == "pen") settings.PlotterPens[1].PenThickness = static_cast<Length>(value * unitsPerMil);
+  if (name == "pen")
+    for (PlotterPen& pen : settings.PlotterPens) pen.PenThickness = static_cast<Length>(value * unitsPerMil);
   if (name == "open") settings.PlotHoles = value;
   if (name == "language") settings.PlotLanguage = static_cast<std::uint8_t>(value);
   if (name == "symbols") GetOutputSettings().SymbolKind = static_cast<std::uint8_t>(value);
@@ -68,7 +71,12 @@ double SecondsForALayer(double scale, const char* extension) {
   GetOutputSettings().PlotLayers[1] = true;
   Set("fit", 1);
   const std::string name = RuntimeDirectory() + "bench" + extension;
-  const double seconds = BestOf(3, [&] { Print(false, name); });
+  double seconds = 1e9;  // of the processor, which others may use as well
+  for (int run = 0; run < 5; ++run) {
+    const std::clock_t start = std::clock();
+    Print(false, name);
+    seconds = std::min(seconds, double(std::clock() - start) / CLOCKS_PER_SEC);
+  }
   DeleteFileIfExists(name);
   FreeBoard(board);
   return seconds;

@@ -1,4 +1,8 @@
 // both_placers.cpp: places the components of boards anew, from a heap, and compares with how they were placed.
+// usage: bench_both_placers [--to DIRECTORY] BOARD...     the placed boards go to DIRECTORY/rules and
+// DIRECTORY/annealing, for bench_real_boards
+#include <cstdio>
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -15,12 +19,12 @@
 #include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "files/board_files.h"
+#include "files/text_board.h"
 #include "geometry/distances.h"
 #include "netlist/net_topology.h"
 #include "netlist/unrouting.h"
 #include "placer/cluster_placer.h"
 #include "placer/statistical_placer.h"
-#include "support/measure.h"
 
 using namespace kdx;
 
@@ -79,7 +83,7 @@ void PlaceByAnnealing() {
   ForEachNet(OrderNetConnections);
 }
 
-bool PlaceAnew(const std::string& name, const char* method, void (*place)()) {
+bool PlaceAnew(const std::string& name, const char* method, void (*place)(), const std::string& output) {
   bool fitView = false;
   Board* board = NewBoard();
   SetBoardFileName(name);
@@ -96,11 +100,15 @@ bool PlaceAnew(const std::string& name, const char* method, void (*place)()) {
     ++parts;
   });
   GetPlacementSettings().PlacementGrid = Mil(25);
-  const double seconds = SecondsOf(place);
+  const std::clock_t start = std::clock();
+  place();
+  const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;  // of the processor: the machine may be busy
   const Result after = CountFaults();
-  std::printf("%-36s %3d parts %s in %.2f s: %.1f inches (by hand %.1f), %d overlaps (%d), %d outside (%d)\n",
+  std::printf("%-36s %3d parts by %s in %.2f s: %.1f inches (by hand %.1f), %d overlaps (%d), %d outside (%d)\n",
               GetFileBaseName(name).c_str(), parts, method, seconds, TotalInches(), byHand, after.overlaps,
               before.overlaps, after.outside, before.outside);
+  std::fflush(stdout);
+  if (!output.empty()) WriteTextBoardFile(output + "/" + method + "/" + GetFileBaseName(name) + ".pcb");
   FreeBoard(board);
   return seconds < 5;
 }
@@ -108,10 +116,12 @@ bool PlaceAnew(const std::string& name, const char* method, void (*place)()) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  const bool hasOutput = argc > 2 && std::string(argv[1]) == "--to";
+  const std::string output = hasOutput ? argv[2] : "";
   bool kept = true;
-  for (int i = 1; i < argc; ++i) {
-    kept &= PlaceAnew(argv[i], "by rules", PlaceByRules);
-    kept &= PlaceAnew(argv[i], "by annealing", PlaceByAnnealing);
+  for (int i = hasOutput ? 3 : 1; i < argc; ++i) {
+    kept &= PlaceAnew(argv[i], "rules", PlaceByRules, output);
+    kept &= PlaceAnew(argv[i], "annealing", PlaceByAnnealing, output);
   }
   return kept ? 0 : 1;
 }

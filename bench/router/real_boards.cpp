@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <string>
 
 #include "boarddb/board.h"
@@ -56,9 +57,11 @@ void ApplyRules(const Job& job) {
 }
 
 bool Measure(const Job& job, const std::string& directory, const std::string& output) {
+  const std::string name = directory + "/" + job.name + "-open.pcb";
+  if (!std::filesystem::exists(name)) return std::printf("%s is missing\n", name.c_str()), false;
   Board* board = NewBoard();
   bool hasBoardRecord = false;
-  if (LoadBoardFile(directory + "/" + job.name + "-open.pcb", hasBoardRecord) == LoadFailed) return false;
+  if (LoadBoardFile(name, hasBoardRecord) == LoadFailed) return false;
   ApplyRules(job);
   const std::clock_t start = std::clock();
   AutoRouteAll();

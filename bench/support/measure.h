@@ -29,4 +29,10 @@ inline bool Report(const char* what, double value, const char* unit, double limi
   return isKept;
 }
 
+// The same for seconds, with what the work takes on twice the board.
+inline bool ReportBoth(const char* what, double once, double twice, double limit) {
+  const bool isKept = Report(what, once, "s", limit);
+  return Report("  twice the board", twice / once, "times", 2.3) && isKept;
+}
+
 }  // namespace kdx

@@ -25,27 +25,32 @@ namespace {
 
 bool menusEnabled = true;
 
-bool MayClose(Board& board) {
-  if (IsCommandRunning()) return false;
-  const CommandPause pause;
-  const BoardScope scope(&board);
-  if (IsAutoPlacerOpen() || IsBoardBusy()) return false;
-  const int answer = IsBoardModified() ? AskSaveChanges(GetBoardFileName()) : ButtonNo;
-  if (answer == ButtonNo) EcoLogFileClosed("");
-  return answer == ButtonNo || (answer == ButtonYes && SaveBoardAs());
-}
-
-void Leave(Board* board) {
-  std::erase(OpenBoardList, board);
-  FreeBoard(board);
-  if (!CurrentBoard) FollowActiveWindow();
-}
-
 // The board of each window, which can give way to another one.
 struct Seat {
   Board* board;
+  bool leavesUnsaved = false;
 };
 std::vector<std::shared_ptr<Seat>> seats;
+
+bool MayClose(Seat& seat) {
+  if (IsCommandRunning()) return false;
+  const CommandPause pause;
+  const BoardScope scope(seat.board);
+  if (IsAutoPlacerOpen() || IsBoardBusy()) return Beep(), false;
+  const int answer = IsBoardModified() ? AskSaveChanges(GetBoardFileName()) : ButtonNo;
+  seat.leavesUnsaved = answer == ButtonNo;
+  return answer == ButtonNo || (answer == ButtonYes && SaveBoardAs());
+}
+
+void Leave(const Seat& seat) {
+  std::erase(OpenBoardList, seat.board);
+  if (seat.leavesUnsaved) {  // only now: another window may have refused to close with this one
+    const BoardScope scope(seat.board);
+    EcoLogFileClosed("");
+  }
+  FreeBoard(seat.board);
+  if (!CurrentBoard) FollowActiveWindow();
+}
 
 BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
   BoardWindowEvents events;
@@ -61,10 +66,10 @@ BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
     const BoardScope scope(seat->board);
     if (ScrollView(horizontal, action, position) && !IsCommandRunning()) FollowPointer();
   };
-  events.mayClose = [seat] { return MayClose(*seat->board); };
+  events.mayClose = [seat] { return MayClose(*seat); };
   events.closed = [seat] {
     std::erase(seats, seat);
-    Leave(seat->board);
+    Leave(*seat);
   };
   return events;
 }

@@ -127,11 +127,6 @@ CommandPause::~CommandPause() {
   if (events.ended) Guarded(events.ended);
 }
 
-bool IsInteractiveCommand(int number) {
-  const Command* command = FindCommand(number);
-  return command && command->flags & Interactive;
-}
-
 bool CanCommandRun(int number) {
   const Command* command = FindCommand(number);
   return command && command->handler && (CurrentBoard || command->flags & WithoutBoard);

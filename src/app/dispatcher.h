@@ -33,7 +33,6 @@ class CommandPause {
   const HeldInput held_;
 };
 
-bool IsInteractiveCommand(int command);
 bool CanCommandRun(int command);  // it is built, and a board is open if it needs one
 
 // What the frame does around commands.

@@ -37,9 +37,6 @@ inline void HideComment(Component* component) { SetField(component, &Component::
 bool IsHiddenText(const PrimitiveHeader* primitive);  // a designator or comment that its component does not show
 
 inline bool ArePrimitivesLocked(const Component* component) { return FieldOf(component, &Component::PrimitivesLocked); }
-inline void SetPrimitivesLocked(Component* component, bool locked) {
-  SetField(component, &Component::PrimitivesLocked, locked);
-}
 inline int GetComponentPlacerCluster(const Component* component) {
   return FieldOf(component, &Component::PlacerCluster);
 }

@@ -48,7 +48,6 @@ inline TextString* NextString(const TextString* r) { return static_cast<TextStri
 inline NetNode* NextNode(const NetNode* r) { return static_cast<NetNode*>(NextRecord(r)); }
 inline Connection* NextConnection(const Connection* r) { return static_cast<Connection*>(NextRecord(r)); }
 inline Net* NextNet(const Net* r) { return static_cast<Net*>(NextRecord(r)); }
-inline Polygon* NextPolygon(const Polygon* r) { return static_cast<Polygon*>(NextRecord(r)); }
 inline Track* PrevTrack(const Track* r) { return static_cast<Track*>(PrevRecord(r)); }
 inline Pad* PrevPad(const Pad* r) { return static_cast<Pad*>(PrevRecord(r)); }
 inline Fill* PrevFill(const Fill* r) { return static_cast<Fill*>(PrevRecord(r)); }
@@ -59,7 +58,6 @@ inline TextString* PrevString(const TextString* r) { return static_cast<TextStri
 inline NetNode* PrevNode(const NetNode* r) { return static_cast<NetNode*>(PrevRecord(r)); }
 inline Connection* PrevConnection(const Connection* r) { return static_cast<Connection*>(PrevRecord(r)); }
 inline Net* PrevNet(const Net* r) { return static_cast<Net*>(PrevRecord(r)); }
-inline Polygon* PrevPolygon(const Polygon* r) { return static_cast<Polygon*>(PrevRecord(r)); }
 inline void SetNextTrack(Track* r, Track* next) { SetNextRecord(r, next); }
 inline void SetNextPad(Pad* r, Pad* next) { SetNextRecord(r, next); }
 inline void SetNextFill(Fill* r, Fill* next) { SetNextRecord(r, next); }
@@ -70,7 +68,6 @@ inline void SetNextString(TextString* r, TextString* next) { SetNextRecord(r, ne
 inline void SetNextNode(NetNode* r, NetNode* next) { SetNextRecord(r, next); }
 inline void SetNextConnection(Connection* r, Connection* next) { SetNextRecord(r, next); }
 inline void SetNextNet(Net* r, Net* next) { SetNextRecord(r, next); }
-inline void SetNextPolygon(Polygon* r, Polygon* next) { SetNextRecord(r, next); }
 inline void SetPrevTrack(Track* r, Track* prev) { SetPrevRecord(r, prev); }
 inline void SetPrevPad(Pad* r, Pad* prev) { SetPrevRecord(r, prev); }
 inline void SetPrevFill(Fill* r, Fill* prev) { SetPrevRecord(r, prev); }
@@ -81,7 +78,6 @@ inline void SetPrevString(TextString* r, TextString* prev) { SetPrevRecord(r, pr
 inline void SetPrevNode(NetNode* r, NetNode* prev) { SetPrevRecord(r, prev); }
 inline void SetPrevConnection(Connection* r, Connection* prev) { SetPrevRecord(r, prev); }
 inline void SetPrevNet(Net* r, Net* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevPolygon(Polygon* r, Polygon* prev) { SetPrevRecord(r, prev); }
 inline void AdvanceTrack(Track*& r) { r = NextTrack(r); }
 inline void AdvancePad(Pad*& r) { r = NextPad(r); }
 inline void AdvanceFill(Fill*& r) { r = NextFill(r); }
@@ -92,7 +88,6 @@ inline void AdvanceString(TextString*& r) { r = NextString(r); }
 inline void AdvanceNode(NetNode*& r) { r = NextNode(r); }
 inline void AdvanceConnection(Connection*& r) { r = NextConnection(r); }
 inline void AdvanceNet(Net*& r) { r = NextNet(r); }
-inline void AdvancePolygon(Polygon*& r) { r = NextPolygon(r); }
 inline void RetreatTrack(Track*& r) { r = PrevTrack(r); }
 
 Record* LastRecord(Record* head);

@@ -3,8 +3,6 @@
 
 #include <utility>
 
-#include "boarddb/copies.h"
-
 namespace kdx {
 
 namespace {
@@ -27,8 +25,5 @@ Length GetPolygonVertexX(const Polygon* polygon, int vertex) {
 Length GetPolygonVertexY(const Polygon* polygon, int vertex) {
   return HasVertex(polygon, vertex) ? polygon->Vertices[vertex].Y : -1;
 }
-
-Polygon CopyPolygon(const Polygon* polygon) { return CopyOf(polygon); }
-void StorePolygon(Polygon* polygon, const Polygon& image) { StorePrimitive(polygon, image); }
 
 }  // namespace kdx

@@ -24,7 +24,4 @@ inline int GetPolygonLastVertex(const Polygon* polygon) { return FieldOf(polygon
 Length GetPolygonVertexX(const Polygon* polygon, int vertex);
 Length GetPolygonVertexY(const Polygon* polygon, int vertex);
 
-Polygon CopyPolygon(const Polygon* polygon);
-void StorePolygon(Polygon* polygon, const Polygon& image);
-
 }  // namespace kdx

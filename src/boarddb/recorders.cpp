@@ -6,6 +6,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
+#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/walks.h"
@@ -219,6 +220,18 @@ void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text)
 
 void RecordConnectionEndLinked(Connection* connection, NetNode* node, Pad* proxyPad, bool endA) {
   if (connection && node && proxyPad) RecordConnectionEnd(UndoOp::Inserted, connection, node, proxyPad, endA);
+}
+
+void MoveConnectionEndRecorded(Length x, Length y, int layer, Connection* connection, bool endA) {
+  const auto node = [&] { return endA ? GetConnectionNodeA(connection) : GetConnectionNodeB(connection); };
+  Pad* const pad = GetNodePad(node());
+  const bool wasOpen = IsProxyPad(pad);
+  if (wasOpen) {
+    RecordMove(RecordKind::Pad, pad, x, pad->X, y, pad->Y);
+    RecordLayerChange(RecordKind::Pad, pad, layer, pad->Layer);
+  }
+  MoveConnectionEndTo(x, y, layer, GetConnectionNet(connection), connection, endA);
+  if (!wasOpen && IsProxyPad(GetNodePad(node()))) RecordConnectionEndLinked(connection, node(), node()->Pad, endA);
 }
 
 void RecordConnectionEndRestored(Connection* connection, NetNode* node, Pad* proxyPad, bool endA) {

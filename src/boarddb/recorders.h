@@ -79,6 +79,8 @@ void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text)
 
 // An end of a connection that was moved to `node`, which is on the proxy pad.
 void RecordConnectionEndLinked(Connection* connection, NetNode* node, Pad* proxyPad, bool endA);
+// MoveConnectionEndTo, recorded.
+void MoveConnectionEndRecorded(Length x, Length y, int layer, Connection* connection, bool endA);
 // The end goes back to the node that the proxy pad stands for: takes proxy pad and node off the board.
 void RecordConnectionEndRestored(Connection* connection, NetNode* node, Pad* proxyPad, bool endA);
 

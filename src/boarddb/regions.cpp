@@ -287,9 +287,6 @@ void ForEachFillInRegion(Procedure<Fill> procedure, RegionIterator& it) { WalkRe
 void ForEachStringInRegion(Procedure<TextString> procedure, RegionIterator& it) {
   WalkRegion(stringSteps, procedure, it);
 }
-void ForEachPolygonInRegion(Procedure<Polygon> procedure, RegionIterator& it) {
-  WalkRegion(polygonSteps, procedure, it);
-}
 void ForEachComponentInRegion(Procedure<Component> procedure, RegionIterator& it) {
   WalkRegion(componentSteps, procedure, it);
 }

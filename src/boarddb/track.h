@@ -24,7 +24,6 @@ inline Polygon* GetTrackPolygon(const Track* track) { return FieldOf(track, &Tra
 inline void SetTrackPolygon(Track* track, Polygon* polygon) { SetField(track, &Track::Polygon, polygon); }
 inline bool IsTrackTeardrop(const Track* track) { return FieldOf(track, &Track::Teardrop); }
 inline void SetTrackTeardrop(Track* track, bool teardrop) { SetField(track, &Track::Teardrop, teardrop); }
-inline bool IsTrackUserPlaced(const Track* track) { return FieldOf(track, &Track::UserPlaced); }
 inline void MarkTrackUserPlaced(Track* track) { SetField(track, &Track::UserPlaced, true); }
 inline void ClearTrackUserPlaced(Track* track) { SetField(track, &Track::UserPlaced, false); }
 

@@ -36,7 +36,8 @@ void MovePoint(Length& x, Length& y) {
 Real TurnedAngle(Real angle, Real turn, Real half) {
   if (transform.Mirror && !transform.Order) angle = half - angle;
   angle = NormaliseAngle(angle + turn);
-  return transform.Mirror && transform.Order ? half - angle : angle;
+  if (transform.Mirror && transform.Order) angle = half - angle;
+  return angle == 360 ? 0 : angle;
 }
 
 Real MirroredAngle(Real angle) { return angle <= 180 ? 180 - angle : 540 - angle; }

@@ -21,7 +21,6 @@ inline void SetViaPlaneClearance(Via* via, Length value) { SetField(via, &Via::P
 inline Connection* GetViaConnection(const Via* via) { return FieldOf(via, &Via::Connection); }
 inline void SetViaConnection(Via* via, Connection* connection) { SetCopperConnection(via, connection); }
 bool IsViaOfConnection(const Via* via, const Connection* connection);
-inline bool IsViaUserPlaced(const Via* via) { return FieldOf(via, &Via::UserPlaced); }
 inline void MarkViaUserPlaced(Via* via) { SetField(via, &Via::UserPlaced, true); }
 inline void ClearViaUserPlaced(Via* via) { SetField(via, &Via::UserPlaced, false); }
 

@@ -151,7 +151,6 @@ void ForEachPadInRegion(Procedure<Pad> procedure, RegionIterator& it);
 void ForEachArcInRegion(Procedure<Arc> procedure, RegionIterator& it);
 void ForEachFillInRegion(Procedure<Fill> procedure, RegionIterator& it);
 void ForEachStringInRegion(Procedure<TextString> procedure, RegionIterator& it);
-void ForEachPolygonInRegion(Procedure<Polygon> procedure, RegionIterator& it);
 void ForEachComponentInRegion(Procedure<Component> procedure, RegionIterator& it);
 
 }  // namespace kdx

@@ -9,9 +9,10 @@
 namespace kdx {
 namespace {
 
+// Of a file in a directory that is closed to this user nobody knows whether it is there: the search goes on.
 bool TakeIfThere(std::string& name, const std::string& candidate) {
   const std::string found = ExistingSpelling(candidate);
-  if (!FileExists(found)) return false;
+  if (!FileExists(found) || !GetFileStamp(found)) return false;
   name = found;
   return true;
 }

@@ -112,7 +112,8 @@ void PumpMessages() {
   static std::int64_t nextPump = 0;
   if (OperationAborted || SteadyMilliseconds() < nextPump) return;
   PollInput();
-  if (TakeEscape() && ConfirmAbort()) OperationAborted = true;
+  const bool escape = TakeEscape(), close = TakeWishToClose();
+  if (escape || close) ConfirmAbort() ? void(OperationAborted = true) : ForgetWishToClose();
   nextPump = SteadyMilliseconds() + pumpInterval;
 }
 

@@ -33,7 +33,7 @@ void SetProgressCaption(std::string_view caption);
 void StepProgress();
 
 // Lets events in, at most every 40 ms: windows repaint, those that the running work opened get their clicks, and
-// Escape asks whether to stop. What was typed before the phase began waits for its end.
+// Escape, or closing a window, asks whether to stop. What was typed before the phase began waits for its end.
 void PumpMessages();
 
 // Reports exhausted memory once per operation and stops the operation.

@@ -14,12 +14,14 @@
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
+#include "boarddb/searches.h"
+#include "boarddb/slots.h"
 #include "boarddb/templates.h"
 #include "boarddb/track.h"
 #include "boarddb/via.h"
 #include "boarddb/view_lengths.h"
-#include "boarddb/walks.h"
 #include "clearance/current_net.h"
+#include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "edit/changed_objects.h"
@@ -73,13 +75,17 @@ std::int64_t DistanceFromLocation(const Pad* pad) {
   return ManhattanDistance(pad->X, pad->Y, GetLocationX(), GetLocationY());
 }
 
-// An automatic via is not wanted where a drilled pad already joins the layers.
-bool NoThroughHolePadAt(Length x, Length y) {
+// An automatic via is not wanted where the point lies on a drilled pad: that joins the layers, and two drills would
+// meet.
+bool NoThroughHolePadAt(Length x, Length y, int fromLayer, int toLayer) {
+  const BareCopperScope bare;
+  const auto joins = [&](const Pad* pad) {
+    return pad->Layer == MultiLayer && pad->HoleSize != 0 && !IsProxyPad(pad) &&
+           PointInShape(BuildPadShape(pad, fromLayer), x, y) && PointInShape(BuildPadShape(pad, toLayer), x, y);
+  };
   RegionIterator it;
   SetRegionIteratorRect(it, x, y, x, y, MultiLayer, MultiLayer);
-  for (StartRegionPads(it); it.Pad; NextRegionPad(it))
-    if (it.Pad->X == x && it.Pad->Y == y && it.Pad->Layer == MultiLayer && it.Pad->HoleSize != 0) return false;
-  return true;
+  return !FindPadInRegion(it, joins);
 }
 
 // One chain of tracks.
@@ -103,6 +109,7 @@ class PlacingRun {
   bool CommitSegment();  // false ends the run
 
   Connection* const connection_;
+  const bool shown_;              // the connection: the band has a line of its own in place of its line
   NetNode* const initialTarget_;  // the connection's far end when the run began
   Length targetX_ = nowhere, targetY_ = nowhere;
   int previousLayer_ = -1;  // that of the copper at the leg start; -1 where no via can be needed
@@ -112,8 +119,10 @@ class PlacingRun {
   bool placed_ = false;
 };
 
-PlacingRun::PlacingRun(Connection* c) : connection_(c), initialTarget_(GetConnectionNodeB(c)) {
+PlacingRun::PlacingRun(Connection* c)
+    : connection_(c), shown_(IsConnectionShown(c)), initialTarget_(GetConnectionNodeB(c)) {
   placingConnection = connection_;
+  HideConnection(connection_);
   SetCurrentConnection(connection_);
   if (!connection_) {
     SetCurrentNet(GetNetUnderCursor(true));
@@ -125,6 +134,7 @@ PlacingRun::PlacingRun(Connection* c) : connection_(c), initialTarget_(GetConnec
 }
 
 PlacingRun::~PlacingRun() {
+  if (shown_) ShowConnection(connection_);
   SetCurrentConnection(nullptr);
   placingConnection = nullptr;
   FreeBacktrack(backtrack_);
@@ -248,11 +258,13 @@ bool PlacingRun::LetRouterFinish(RubberBand& band) {
     const CurrentNetScope net;
     TrackPlacementState& s = trackPlacement;
     const int layer = previousLayer_ == -1 ? int{MultiLayer} : previousLayer_;
-    MoveConnectionEndTo(s.LegStartX, s.LegStartY, layer, GetCurrentNet(), connection_, true);
-    NetNode* const start = GetConnectionNodeA(connection_);
-    RecordConnectionEndLinked(connection_, start, GetNodePad(start), true);
+    MoveConnectionEndRecorded(s.LegStartX, s.LegStartY, layer, connection_, true);
+    if (shown_) ShowConnection(connection_);  // as Undo is to find it
     RouteRestOfConnection(connection_);
-    if (!IsConnectionRouted(connection_)) return;
+    if (!IsConnectionRouted(connection_)) {
+      UndrawRecord(connection_);
+      return HideConnection(connection_);
+    }
     placed_ = true;
     s.LegStartX = targetX_;
     s.LegStartY = targetY_;
@@ -306,7 +318,7 @@ bool PlacingRun::CommitSegment() {
   const int layer = GetCurrentLayer();
   int layerBefore = previousLayer_;
   if (Options->AutoVia && previousLayer_ != -1 && layer != previousLayer_ && IsSignalLayer(layer) &&
-      NoThroughHolePadAt(s.LegStartX, s.LegStartY)) {
+      NoThroughHolePadAt(s.LegStartX, s.LegStartY, previousLayer_, layer)) {
     AddViaAtLegStart();
     layerBefore = layer;  // the via stays when this segment is taken back
   }

@@ -42,16 +42,8 @@ bool RetractOpenEnd(const Track* track, Connection* connection, bool endA) {
   if (!IsProxyPad(pad) || (!first.IsAt(pad) && !second.IsAt(pad))) return false;
   if (pad->Layer != track->Layer) RemoveConnectionViaAt(pad, connection);
   const TrackEnd to = first.IsAt(pad) ? second : first;
-  Placement before = CopyPlacement(RecordKind::Pad, pad);
-  MoveConnectionEndTo(to.X, to.Y, track->Layer, GetConnectionNet(connection), connection, endA);
-  RecordPlacement(RecordKind::Pad, pad, std::move(before));
+  MoveConnectionEndRecorded(to.X, to.Y, track->Layer, connection, endA);
   return true;
-}
-
-void OpenEndAt(TrackEnd at, const Track* track, Connection* connection, bool endA) {
-  MoveConnectionEndTo(at.X, at.Y, track->Layer, GetConnectionNet(connection), connection, endA);
-  NetNode* const node = endA ? connection->NodeA : connection->NodeB;
-  if (IsProxyPad(GetNodePad(node))) RecordConnectionEndLinked(connection, node, node->Pad, endA);
 }
 
 // The end at which the track was nearer to the connection's own end A becomes that one.
@@ -59,8 +51,8 @@ void OpenBothEnds(const Track* track, Connection* connection) {
   const Pad* const a = GetConnectionPadA(connection);
   TrackEnd first{track->X1, track->Y1}, second{track->X2, track->Y2};
   if (a && Distance(a->X, a->Y, second.X, second.Y) < Distance(a->X, a->Y, first.X, first.Y)) std::swap(first, second);
-  OpenEndAt(first, track, connection, true);
-  OpenEndAt(second, track, connection, false);
+  MoveConnectionEndRecorded(first.X, first.Y, track->Layer, connection, true);
+  MoveConnectionEndRecorded(second.X, second.Y, track->Layer, connection, false);
 }
 
 bool HasCopper(Connection* connection) {

@@ -22,6 +22,7 @@
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/units.h"
+#include "exchange/foreign_records.h"
 #include "files/board_check.h"
 #include "geometry/angles.h"
 #include "geometry/stroke_text.h"
@@ -117,6 +118,7 @@ class DxfReader {
         }
       if (line == "ENTITIES") ReadEntities();
     }
+    if (isBelowZero_) MoveIntoBoardArea();  // drawings may lie around their origin
     return leftOut_;
   }
 
@@ -185,6 +187,7 @@ class DxfReader {
     const bool inside =
         std::all_of(values.begin(), values.end(), [](double value) { return std::abs(value) <= maxCoordinate; });
     leftOut_ += !inside;
+    isBelowZero_ |= inside && std::min(values) <= -1;
     return inside;
   }
 
@@ -202,7 +205,7 @@ class DxfReader {
   }
 
   void AddImportedArc(double x, double y, double radius, double width, double start, double end) {
-    if (!IsInRange({x, y, width, std::abs(radius) <= largestRadius ? radius : HUGE_VAL})) return;
+    if (!IsInRange({x, y, width, std::abs(radius) <= largestRadius ? std::abs(radius) : HUGE_VAL})) return;
     Arc image = ArcTemplate;
     image.X = ToLength(x);
     image.Y = ToLength(y);
@@ -344,6 +347,7 @@ class DxfReader {
   bool inPolyline_ = false, isClosed_ = false;
   std::optional<Vertex> first_, previous_;
   int leftOut_ = 0;
+  bool isBelowZero_ = false;
 };
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "files/board_formats.h"
 #include "files/rotations.h"
 #include "netlist/net_parts.h"
+#include "platform/memory.h"
 
 namespace kdx {
 
@@ -23,6 +24,11 @@ void RegisterForeignBoards() {
   SetBoardReader(PadsFormat, read(ImportPads));
   SetBoardReader(PdifFormat, read(ImportPdif));
   IsPdifFile = IsPdifText;
+}
+
+void CountForeignRecord() {
+  static int count = 0;
+  if (++count % 10'000 == 0) RequireMemory(64 << 20);
 }
 
 bool FinishForeignBoard() {

@@ -25,9 +25,13 @@ inline std::int16_t LegalLayer(int layer) {
   return static_cast<std::int16_t>(legal);
 }
 
+// To be called for each record: a short file can name a long part many times. Ends the import where memory does.
+void CountForeignRecord();
+
 // A record of this image, in the component, or on the board without one. Null when it can't be made.
 template <typename T>
 T* PlaceForeign(T* (*construct)(const T&), const T& image, Component* owner = nullptr) {
+  CountForeignRecord();
   T* record = construct(image);
   if (!record) return nullptr;
   record->Owner = owner;

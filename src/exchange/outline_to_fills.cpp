@@ -14,6 +14,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/value_scope.h"
+#include "exchange/foreign_records.h"
 #include "router/route_grid.h"
 
 namespace kdx {
@@ -85,8 +86,10 @@ std::vector<PrimitiveHeader*> OutlineToFills(const std::vector<WorldPoint>& outl
   if (bottom == box.Y1) bottom += pitch;
   OutlineScan scan(outline);
   for (std::int64_t y = top; y >= std::int64_t{bottom} - pitch && !OperationAborted; y -= pitch) {
+    StepProgress();
     const std::vector<Length>& xs = scan.Crossings(Length(y));
     for (std::size_t i = 0; i + 1 < xs.size(); i += 2) {
+      CountForeignRecord();
       Track* track = NewDefaultTrack(xs[i], Length(y), xs[i + 1], Length(y));
       if (!track) continue;
       SetNet(track, GetCurrentNet());

@@ -38,10 +38,7 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   const BoardFormat format = DetectBoardFileFormat(fileName);
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
-  if (!reader) {
-    ShowStopMessage("Boards of this format can't be opened yet\r" + fileName);
-    return LoadFailed;
-  }
+  if (!reader) return ShowUnknownBoardFormatMessage(), LoadFailed;
   RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());

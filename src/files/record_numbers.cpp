@@ -48,7 +48,9 @@ void NumberRecordsForWriting() {
 
 int LinkNumber(const Record* record) { return IsLinked(record) ? record->Number : 0; }
 
-int NodeComponentNumber(const NetNode* node) { return IsProxyPad(node->Pad) ? 0 : LinkNumber(node->Component); }
+int NodeComponentNumber(const NetNode* node) {
+  return LinkNumber(IsProxyPad(node->Pad) ? node->Pad->Owner : node->Component);
+}
 
 int NodePadNumber(const NetNode* node) { return LinkNumber(node->Pad); }
 

@@ -1,4 +1,5 @@
 // text_board_writer.cpp: writes the text board file.
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -67,10 +68,19 @@ class TextBoardWriter {
   bool inComponent_ = false;
 };
 
+// With three decimals the ends of a very short arc can become one angle, which means a full circle.
+double WrittenEndAngle(const Arc* arc) {
+  const auto thousandths = [](Real angle) { return std::lround(angle * 1000) % 360'000; };
+  const bool isShort =
+      std::fmod(arc->EndAngle - arc->StartAngle + 360, 360) < 1 && arc->EndAngle != arc->StartAngle + 360;
+  return isShort && thousandths(arc->StartAngle) == thousandths(arc->EndAngle) ? arc->StartAngle + 0.001
+                                                                               : arc->EndAngle;
+}
+
 void TextBoardWriter::Write(Arc* arc) {
   Tag("FA", "CA");
   fields_.Line(Selected(arc), Error(arc), Cut(arc->X), Cut(arc->Y), Cut(arc->Radius), FixedReal{arc->StartAngle},
-               FixedReal{arc->EndAngle}, Cut(arc->Width), arc->Layer, NetNumber(arc), ConnectionNumber(arc));
+               FixedReal{WrittenEndAngle(arc)}, Cut(arc->Width), arc->Layer, NetNumber(arc), ConnectionNumber(arc));
   if (form_ != Form::Version110) fields_.Line(PolygonNumber(arc->Polygon), arc->Unlocked);
 }
 

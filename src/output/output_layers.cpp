@@ -6,6 +6,7 @@
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
+#include "boarddb/walks.h"
 #include "common/progress.h"
 #include "common/units.h"
 #include "output/plot_lists.h"
@@ -28,6 +29,7 @@ struct State {
   int code = 0;
   bool composite = false;
   int compositeLayer = 0;
+  bool isNetPlane = false;  // the composite layer, for some net
   WorldPoint offset;
   OutputProcs procs;
 } state;
@@ -118,7 +120,7 @@ void CompositeString(TextString* string) {
   if (IsOnCompositeLayer(string)) HandOver(state.procs.StringProc, string);
 }
 void CompositePad(Pad* pad) {
-  const bool isOnPlane = pad->Layer == MultiLayer && IsPlaneLayer(state.compositeLayer);
+  const bool isOnPlane = pad->Layer == MultiLayer && state.isNetPlane;
   if ((pad->Layer == state.compositeLayer || isOnPlane) && IsLayerIncluded(pad->Layer))
     HandOver(state.procs.PadProc, pad);
 }
@@ -126,9 +128,12 @@ void CompositeVia(Via* via) {
   if (IsViaOnPairLayer(via, state.compositeLayer)) HandOver(state.procs.ViaProc, via);
 }
 
+// On a plane that no net has, the rings around the holes of pads would only hide the pads.
 void SetCompositeLayer(int layer) {
   state.composite = true;
   state.compositeLayer = layer;
+  state.isNetPlane = false;
+  if (IsPlaneLayer(layer)) ForEachNet([&](const Net* net) { state.isNetPlane |= net->PlaneLayer == layer; });
 }
 
 }  // namespace

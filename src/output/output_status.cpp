@@ -21,6 +21,10 @@ void ResetPrintCounters() {
   if (outputStatus.ResetCounters) outputStatus.ResetCounters();
 }
 
+void ShowPrintCounters() {
+  if (outputStatus.ShowCounters) outputStatus.ShowCounters();
+}
+
 void CountPrinted(const PrimitiveHeader* record) {
   PumpMessages();
   if (outputStatus.Count) outputStatus.Count(record->Kind);

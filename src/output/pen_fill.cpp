@@ -52,6 +52,24 @@ void ThickArcOutline(Length x, Length y, Real radius, Real width, Real start, in
   BareArc(ToLength(first.X), ToLength(first.Y), -180);
 }
 
+Real ExactSweep(Real start, Real end) {
+  const Real sweep = std::fmod(end - start, 360);
+  return sweep <= 0 ? sweep + 360 : sweep;
+}
+
+bool IsOneStroke(Length arcWidth) { return Real(arcWidth) - 2 * PenHalf <= PenWidth; }
+
+// As far as the plotter's own arcs go. What is left of a degree is as good as straight.
+void FillWholeDegrees(Length x, Length y, Real start, int sweep, Length radius, Length width) {
+  if (IsOneStroke(width)) {
+    const Point first = PointOnCircle(x, y, radius, start), last = PointOnCircle(x, y, radius, start + sweep);
+    return ArcWithEnds(x, y, ToLength(first.X), ToLength(first.Y), ToLength(last.X), ToLength(last.Y), sweep);
+  }
+  Real left = Real(width) - 2 * PenHalf;
+  for (; left > PenWidth; left -= 2 * PenStep) ThickArcOutline(x, y, radius, left, start, sweep);
+  ThickArcOutline(x, y, radius, std::max(0.0, left), start, sweep);  // the middle
+}
+
 // The corners of a rectangle or an octagon, turned about the centre.
 void PolygonOutline(const PenBox& box, Real halfX, Real halfY) {
   std::array<Point, 8> corners = OctagonCorners(halfX, halfY, box.Rotation);
@@ -126,27 +144,21 @@ void DraftTrack(Length x1, Length y1, Length x2, Length y2, Length width) {
     Stroke(x1, y1, x2, y2);
 }
 
-int ArcSweep(Real start, Real end) {
-  Real sweep = std::fmod(end - start, 360);
-  if (sweep <= 0) sweep += 360;
-  return static_cast<int>(std::nearbyint(sweep));
-}
+int ArcSweep(Real start, Real end) { return static_cast<int>(std::nearbyint(ExactSweep(start, end))); }
 
 void FillArc(Length x, Length y, Real start, Real end, Length radius, Length width) {
-  const int sweep = ArcSweep(start, end);
-  Real left = Real(width) - 2 * PenHalf;
-  if (left <= PenWidth) {
-    const Point first = PointOnCircle(x, y, radius, start), last = PointOnCircle(x, y, radius, start + sweep);
-    return ArcWithEnds(x, y, ToLength(first.X), ToLength(first.Y), ToLength(last.X), ToLength(last.Y), sweep);
-  }
-  for (; left > PenWidth; left -= 2 * PenStep) ThickArcOutline(x, y, radius, left, start, sweep);
-  ThickArcOutline(x, y, radius, std::max(0.0, left), start, sweep);  // the middle
+  const Real exact = ExactSweep(start, end);
+  const int rounded = ArcSweep(start, end), whole = static_cast<int>(exact);
+  const bool isNear = rounded > 0 && DegreesToRadians(std::abs(exact - rounded)) * radius <= leastStep;
+  if (isNear) return FillWholeDegrees(x, y, start, rounded, radius, width);
+  if (whole > 0) FillWholeDegrees(x, y, start, whole, radius, width);
+  const Point from = PointOnCircle(x, y, radius, start + whole), to = PointOnCircle(x, y, radius, end);
+  FillTrack(ToLength(from.X), ToLength(from.Y), ToLength(to.X), ToLength(to.Y), IsOneStroke(width) ? 0 : width);
 }
 
 void DraftArc(Length x, Length y, Real start, Real end, Length radius, Length width) {
-  const Length left = width - 2 * PenHalf;
-  if (left <= PenWidth) return FillArc(x, y, start, end, radius, 0);
-  ThickArcOutline(x, y, radius, left, start, ArcSweep(start, end));
+  if (IsOneStroke(width)) return FillArc(x, y, start, end, radius, 0);
+  ThickArcOutline(x, y, radius, width - 2 * PenHalf, start, ArcSweep(start, end));
 }
 
 void FillBox(const PenBox& box, Length holeRadius) {

@@ -1,5 +1,6 @@
 // pick_and_place.cpp: places of components for assembly machines.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "boarddb/board.h"
@@ -40,7 +41,8 @@ std::vector<std::string> CellsOf(const Component* component) {
     cells.push_back(FormatViewLength(place.Y - GetOriginY()));
   }
   cells.push_back(GetComponentLayer(component) == TopLayer ? "T" : "B");
-  cells.push_back(RealToStr(NormaliseAngle(component->Rotation)));
+  const double rotation = std::nearbyint(component->Rotation * 1000) / 1000;  // as it is written
+  cells.push_back(RealToStr(std::fmod(NormaliseAngle(rotation), 360)));
   return cells;
 }
 

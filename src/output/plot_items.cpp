@@ -49,7 +49,12 @@ Length PlotLength(double length) { return HoldToBoard(length * plotTransform.Plo
 
 // --- Pens
 
-bool IsInHand(int pen) { return pen == CurrentPen || pen == everyPen; }
+unsigned pensAskedFor = 0;  // one bit each
+
+bool IsInHand(int pen) {
+  if (pen != noPen) pensAskedFor |= 1u << pen;
+  return pen == CurrentPen || pen == everyPen;
+}
 
 bool PenMatches(const PrimitiveHeader* record, Length width) {
   return isLegend || IsInHand(isComposite ? LayerPen(record->Layer) : BestPenForWidth(width));
@@ -86,8 +91,9 @@ std::int64_t HoleCell(std::int64_t column, std::int64_t row) { return column << 
 
 // Away from a hole at its end, as far as the direction allows to tell.
 void PullEnds(Track& track) {
-  constexpr Length pull = Mil(10);
   const std::int64_t alongX = std::int64_t{track.X2} - track.X1, alongY = std::int64_t{track.Y2} - track.Y1;
+  const Length pull =
+      static_cast<Length>(std::min<std::int64_t>(Mil(10), std::max(std::abs(alongX), std::abs(alongY)) / 2));
   if (alongX && alongY && std::abs(alongX) != std::abs(alongY)) return;
   const Length x = alongX > 0 ? pull : alongX < 0 ? -pull : 0, y = alongY > 0 ? pull : alongY < 0 ? -pull : 0;
   const bool first = HoleAt(track.X1, track.Y1), second = HoleAt(track.X2, track.Y2);
@@ -287,6 +293,9 @@ int LayerPen(int layer) {
   const int pen = GetPlotterSettings().PlotLayerPens[layer];
   return pen >= 1 && pen <= penCount ? pen : noPen;
 }
+
+void StartPenSurvey() { pensAskedFor = 0; }
+bool IsPenAskedFor(int pen) { return pensAskedFor & (1u << pen | 1u << everyPen); }
 
 void SelectPen(int pen) {
   const PlotterPen& settings = GetPlotterSettings().PlotterPens[pen];

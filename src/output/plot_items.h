@@ -22,6 +22,10 @@ int BestPenForWidth(Length width);
 int LayerPen(int layer);  // -1: the layer is not plotted
 void SelectPen(int pen);  // also in the plotter's hand
 
+// Whether any record that the procedures have met since the survey began asks for the pen.
+void StartPenSurvey();
+bool IsPenAskedFor(int pen);
+
 void DrawDrillLegendsWith(int pen);  // whatever their line widths
 void PlotConnection(Connection* connection);
 

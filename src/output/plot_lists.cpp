@@ -48,6 +48,7 @@ std::int64_t Bits(Real value) { return std::bit_cast<std::int64_t>(value + 0.0);
 class DuplicateFinder {
  public:
   void Look(const Record* record, const Likeness& likeness) {
+    PumpMessages();
     if (!seen_.insert(likeness).second) duplicates.insert(record);
   }
 
@@ -116,6 +117,7 @@ void ReorderLayer(LayerPlotLists& lists) {
 template <typename T>
 auto Into(std::vector<T*>& list) {
   return [&list](T* record) {
+    PumpMessages();
     if (duplicates.empty() || !duplicates.count(record)) list.push_back(record);
   };
 }
@@ -154,7 +156,7 @@ bool IsLayerTakenForOutput(int layer, int mode) {
 bool PreparePlotLists(int mode, bool sort) {
   RestorePlotLists();
   const OutputSettings& settings = GetOutputSettings();
-  if (!settings.IncludeUnconnectedPads && !MarkConnectedLayers()) return false;
+  if (mode == 1 && !settings.IncludeUnconnectedPads && !MarkConnectedLayers()) return false;
   ForEachVia(Into(PlotVias));
   ForEachComponent(Into(PlotComponents));
   for (int layer = 1; layer <= layerCount; ++layer) {

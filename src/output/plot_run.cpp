@@ -54,9 +54,15 @@ int FirstPresentPen() {
   return pen;
 }
 
-void ForEachPresentPen(const std::function<void(int pen)>& draw) {
-  for (int pen = 1; pen <= penCount && !OperationAborted; ++pen)
-    if (IsPenPresent(pen)) draw(pen);
+// What the first pen passes over tells which of the others have anything to draw.
+void DrawWithEachPen(const std::function<void(int pen, bool hasWork)>& draw) {
+  StartPenSurvey();
+  const int first = FirstPresentPen();
+  for (int pen = first; pen <= penCount && !OperationAborted; ++pen) {
+    if (!IsPenPresent(pen)) continue;
+    SelectPen(pen);
+    draw(pen, pen == first || IsPenAskedFor(pen));
+  }
 }
 
 void PlotFinalSheets(const PlotChannel& channel) {
@@ -72,12 +78,12 @@ void PlotFinalSheets(const PlotChannel& channel) {
     ShowSheet(++sheet, static_cast<int>(codes.size()), GetPlotLayerName(code));
     OutputMirror = GetOutputMirror(code);
     ClearDrillSizeTable();
-    ForEachPresentPen([&](int pen) {
-      SelectPen(pen);
-      OutputLayer(code);
+    DrawWithEachPen([&](int, bool hasWork) {
+      if (hasWork) OutputLayer(code);
     });
     if (IsDrillDrawingCode(code)) DrawDrillLegendsWith(FirstPresentPen());
     EndSheet(waits);
+    ShowPrintCounters();
   }
 }
 
@@ -115,8 +121,7 @@ void PlotCompositeSheet() {
   OutputMirror = false;
   ShowSheet(1, 1, "Composite");
   const OutputProcs& procs = GetOutputProcs();
-  ForEachPresentPen([&](int pen) {
-    SelectPen(pen);
+  DrawWithEachPen([&](int pen, bool hasWork) {
     for (int layer = 1; layer <= layerCount && !OperationAborted; ++layer) {
       if (LayerPen(layer) != pen) continue;
       SetPrintItemText(GetLayerName(layer));
@@ -127,10 +132,12 @@ void PlotCompositeSheet() {
       PlotAll(lists.Strings, procs.StringProc);
       PlotAll(lists.Arcs, procs.ArcProc);
     }
-    SetPrintItemText("Components");
-    PlotAll(PlotComponents, PlotComponent);
-    SetPrintItemText("Vias");
-    PlotAll(PlotVias, procs.ViaProc);
+    if (hasWork) {
+      SetPrintItemText("Components");
+      PlotAll(PlotComponents, PlotComponent);
+      SetPrintItemText("Vias");
+      PlotAll(PlotVias, procs.ViaProc);
+    }
     if (LayerPen(ConnectionLayer) != pen) return;
     SetPrintItemText(GetLayerName(ConnectionLayer));
     ForEachConnection(PlotConnection);

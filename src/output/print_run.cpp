@@ -121,6 +121,7 @@ class PrintRun {
 
   void EndPrintJob() {
     if (!page_) return;
+    ShowPrintCounters();
     if (OperationAborted) return surface_.Abort();
     if (surface_.End()) return;
     if (PendingIoResult())
@@ -165,7 +166,7 @@ class PrintRun {
     const Mils gapX = (pageWidth_ - columns * width_) / (2 * columns);
     const Mils gapY = (pageHeight_ - rows * height_) / (2 * rows);
     if (!PreparePlotLists(1, false)) return;
-    printPage.PrintWindow = {GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
+    printPage.PrintWindow = {-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};  // drill legends reach out
     covered_ = {ToLength(pageWidth_ * unitsPerMil), ToLength(pageHeight_ * unitsPerMil)};
     const std::vector<int> codes = EnabledCodes();
     const Mils perSheet = columns * rows, sheets = CeilingOf(static_cast<Mils>(codes.size()), perSheet);

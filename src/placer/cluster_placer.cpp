@@ -399,7 +399,7 @@ class ClusterPlacer {
       }
     }
     RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents,
-                    std::clamp(200 / int(units.size() + 1), 1, 4), [] {
+                    std::clamp(400 / int(units.size() + 1), 2, 8), [] {
                       PumpMessages();
                       return !OperationAborted;
                     });

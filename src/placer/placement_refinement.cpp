@@ -20,8 +20,12 @@ namespace {
 constexpr int quarterTurns = 4;
 constexpr int smallNet = 3;   // other pins: all of them count
 constexpr int largeNet = 20;  // units: it is everywhere, and counts only for those that are on no other one
-constexpr double leastMoves = 10000, rounds = 60;    // through all units
+constexpr double leastMoves = 5000, rounds = 30;     // through all units, in each schedule
 constexpr double startHeat = 0.25, endHeat = 0.002;  // inches
+
+// Tracks need room around a unit: so many mils on each side for each pin that is to be connected, but no more than the
+// most. Where the rooms of two units overlap, a square inch weighs as so many inches of connections.
+constexpr double roomOfPin = 5, mostRoom = 250, crowdingWeight = 25;
 
 using Pin = PlacedUnit::Pin;
 
@@ -30,7 +34,9 @@ struct Unit {
   bool OnlyLargeNets = false;
   std::array<std::vector<Pin>, quarterTurns> Pins = {};
   std::array<std::vector<WorldBox>, quarterTurns> Boxes = {};
-  std::array<WorldBox, quarterTurns> Box = {};  // around them
+  std::array<WorldBox, quarterTurns> Box = {};   // around them
+  std::array<WorldBox, quarterTurns> Room = {};  // with that for tracks
+  bool IsAside = false;                          // while all are placed anew
 };
 
 WorldPoint Turned(WorldPoint p) { return {-p.Y, p.X}; }
@@ -58,6 +64,13 @@ class Refinement {
     for (Unit& unit : units_)
       unit.OnlyLargeNets =
           std::all_of(unit.Pins[0].begin(), unit.Pins[0].end(), [this](const Pin& pin) { return IsLarge(pin.Net); });
+    for (Unit& unit : units_) {
+      const auto pins = std::count_if(unit.Pins[0].begin(), unit.Pins[0].end(), [this](const Pin& pin) {
+        return pins_[pin.Net].size() > 1 && !IsLarge(pin.Net);
+      });
+      for (int turn = 0; turn < quarterTurns; ++turn)
+        unit.Room[turn] = GrowBox(unit.Box[turn], Mil(std::min(roomOfPin * double(pins), mostRoom)));
+    }
     for (int i = 0; i < int(units_.size()); ++i)
       if (units_[i].Own.Movable && !units_[i].Pins[0].empty()) movable_.push_back(i);
   }
@@ -68,9 +81,11 @@ class Refinement {
     std::vector<std::pair<WorldPoint, int>> best(units_.size());
     double least = std::numeric_limits<double>::max();
     for (int i = 0; i < schedules; ++i) {
+      if (i % 2 == 1 && !PlaceAnew())
+        for (std::size_t n = 0; n < units_.size(); ++n) std::tie(units_[n].Own.At, units_[n].Own.Turn) = best[n];
       if (!RunOnce(std::max(leastMoves, rounds * movable_.size()), afterMove)) return;
       double cost = 0;
-      for (int unit : movable_) cost += CostAt(unit, units_[unit].Own.At, units_[unit].Own.Turn, Look(unit));
+      for (int unit : movable_) cost += CostOf(unit);
       for (std::size_t n = 0; n < units_.size(); ++n) {
         PlacedUnit& own = units_[n].Own;
         if (cost < least)
@@ -98,6 +113,26 @@ class Refinement {
         if (!afterMove()) return false;
       }
     return true;
+  }
+
+  // One unit after the other, large ones rather first, each where it is best among those already there: a start that
+  // owes nothing to the last places. False when one finds no room.
+  bool PlaceAnew() {
+    std::vector<std::pair<double, int>> order;
+    for (int unit : movable_) {
+      units_[unit].IsAside = true;
+      order.emplace_back(double(units_[unit].Pins[0].size()) * (1 + double(random_() % 1000) / 1000), unit);
+    }
+    std::sort(order.rbegin(), order.rend());
+    heat_ = std::numeric_limits<double>::max();  // any place is better than none
+    bool isPlaced = true;
+    for (const auto& [pins, unit] : order) {
+      units_[unit].IsAside = false;
+      MoveUnit(unit);
+      const PlacedUnit& own = units_[unit].Own;
+      isPlaced = isPlaced && Fits(unit, own.At, own.Turn);
+    }
+    return isPlaced;
   }
 
   void TakeUnit(PlacedUnit& source) {
@@ -130,8 +165,8 @@ class Refinement {
     };
     if (std::any_of(obstacles_.begin(), obstacles_.end(), meets)) return false;
     for (int i = 0; i < int(units_.size()); ++i) {
-      if (i == index || i == without) continue;
       const Unit& other = units_[i];
+      if (i == index || i == without || other.IsAside) continue;
       if (unit.Own.Side * other.Own.Side != 0 && unit.Own.Side != other.Own.Side) continue;
       if (!BoxesOverlap(around, Shifted(other.Box[other.Own.Turn], other.Own.At))) continue;
       for (const WorldBox& box : other.Boxes[other.Own.Turn])
@@ -142,9 +177,10 @@ class Refinement {
 
   bool IsLarge(int net) const { return int(pins_[net].size()) > largeNet; }
 
-  // The pins of other units on the nets of this one.
+  // The pins of other units on the nets of this one, and the rooms of all others.
   struct Surroundings {
     std::unordered_map<int, std::vector<WorldPoint>> Pins;
+    std::vector<WorldBox> Rooms;
   };
   Surroundings Look(int index) const {
     Surroundings around;
@@ -153,14 +189,35 @@ class Refinement {
       if (!places.empty()) continue;
       if (IsLarge(pin.Net) && !units_[index].OnlyLargeNets) continue;
       for (int owner : pins_[pin.Net]) {
-        if (owner == index) continue;
         const Unit& other = units_[owner];
+        if (owner == index || other.IsAside) continue;
         for (const Pin& theirs : other.Pins[other.Own.Turn])
           if (theirs.Net == pin.Net)
             places.push_back({theirs.Place.X + other.Own.At.X, theirs.Place.Y + other.Own.At.Y});
       }
     }
+    around.Rooms.reserve(units_.size());
+    for (int i = 0; i < int(units_.size()); ++i)
+      if (const PlacedUnit& own = units_[i].Own; i != index && !units_[i].IsAside)
+        around.Rooms.push_back(Shifted(units_[i].Room[own.Turn], own.At));
     return around;
+  }
+
+  double CrowdingAt(int index, WorldPoint at, int turn, const Surroundings& around) const {
+    const WorldBox own = Shifted(units_[index].Room[turn], at);
+    double area = 0;
+    for (const WorldBox& other : around.Rooms) {
+      const Length width = std::min(own.X2, other.X2) - std::max(own.X1, other.X1),
+                   height = std::min(own.Y2, other.Y2) - std::max(own.Y1, other.Y1);
+      area += double(std::max(width, 0)) * std::max(height, 0);
+    }
+    return crowdingWeight * area / Mil(1000);
+  }
+
+  double CostOf(int index) const {
+    const PlacedUnit& own = units_[index].Own;
+    const Surroundings around = Look(index);
+    return CostAt(index, own.At, own.Turn, around) + CrowdingAt(index, own.At, own.Turn, around);
   }
 
   // How long the connections of the unit would be: of each pin to the nearest one of its net.
@@ -195,13 +252,16 @@ class Refinement {
   void MoveUnit(int index) {
     Unit& unit = units_[index];
     const Surroundings around = Look(index);
-    const double present = CostAt(index, unit.Own.At, unit.Own.Turn, around);
+    const double present =
+        CostAt(index, unit.Own.At, unit.Own.Turn, around) + CrowdingAt(index, unit.Own.At, unit.Own.Turn, around);
     double best = std::numeric_limits<double>::max();
     WorldPoint bestAt = unit.Own.At;
     int bestTurn = unit.Own.Turn;
     const auto offer = [&](WorldPoint at, int turn) {
       if (at == unit.Own.At && turn == unit.Own.Turn) return;
-      const double cost = CostAt(index, at, turn, around, best);
+      double cost = CostAt(index, at, turn, around, best);
+      if (cost >= best) return;
+      cost += CrowdingAt(index, at, turn, around);
       if (cost < best && Fits(index, at, turn)) best = cost, bestAt = at, bestTurn = turn;
     };
     const WorldPoint wanted = MiddleOf(around);
@@ -221,7 +281,7 @@ class Refinement {
           for (Length x : {alongX, SnapUp(r.X1 - box.X1), SnapDown(r.X2 - box.X2)}) offer({x, y}, turn);
       };
       for (int i = 0; i < int(units_.size()); ++i)
-        if (i != index) beside(Shifted(units_[i].Box[units_[i].Own.Turn], units_[i].Own.At));
+        if (i != index && !units_[i].IsAside) beside(Shifted(units_[i].Box[units_[i].Own.Turn], units_[i].Own.At));
     }
     if (best == std::numeric_limits<double>::max() || !Takes(present - best)) return;
     unit.Own.At = bestAt;
@@ -253,15 +313,12 @@ class Refinement {
     const WorldPoint middleA = middle(unitA), middleB = middle(unitB), atA = unitA.Own.At, atB = unitB.Own.At;
     const WorldPoint newA{Snap(atA.X + middleB.X - middleA.X), Snap(atA.Y + middleB.Y - middleA.Y)};
     const WorldPoint newB{Snap(atB.X + middleA.X - middleB.X), Snap(atB.Y + middleA.Y - middleB.Y)};
-    const auto cost = [&] {
-      return CostAt(a, unitA.Own.At, unitA.Own.Turn, Look(a)) + CostAt(b, unitB.Own.At, unitB.Own.Turn, Look(b));
-    };
     if (!Fits(a, newA, unitA.Own.Turn, b)) return;
-    const double before = cost();
+    const double before = CostOf(a) + CostOf(b);
     unitA.Own.At = newA;
     if (Fits(b, newB, unitB.Own.Turn)) {
       unitB.Own.At = newB;
-      if (Takes(before - cost())) return;
+      if (Takes(before - CostOf(a) - CostOf(b))) return;
     }
     unitA.Own.At = atA;
     unitB.Own.At = atB;

@@ -23,9 +23,10 @@ struct PlacedUnit {
   bool Movable = true;
 };
 
-// Moves the units to better places on the grid inside the outline and, when wanted, turns them. No two boxes overlap
-// afterwards that did not before. `schedules`: how often worse places are taken, too, less and less, which leads out of
-// dead ends. `afterMove` answers whether to go on.
+// Moves the units to better places on the grid inside the outline and, when wanted, turns them, with room for tracks
+// around those with many pins. No two boxes overlap afterwards that did not before. `schedules`: how often worse places
+// are taken, too, less and less, which leads out of dead ends; every second one begins by placing all units anew. The
+// best outcome counts. `afterMove` answers whether to go on.
 void RefinePlacement(std::span<PlacedUnit> units, std::span<const WorldBox> obstacles, const WorldBox& outline,
                      Length grid, bool mayTurn, int schedules, FunctionRef<bool()> afterMove);
 

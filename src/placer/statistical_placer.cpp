@@ -258,8 +258,8 @@ bool StatisticalPlacer::Accepts(double delta) {
   counts_.Probability = delta <= 0 || delta / temperature_ <= 0.012 ? 1
                         : temperature_ / delta <= 0.012             ? 0
                                                                     : std::exp(-delta / temperature_);
-  if (counts_.Probability == 1) return true;
-  return counts_.Probability > 0 && Uniform() <= counts_.Probability;
+  wasAccepted_ = counts_.Probability == 1 || (counts_.Probability > 0 && Uniform() <= counts_.Probability);
+  return wasAccepted_;
 }
 
 bool StatisticalPlacer::Shift(int index) {
@@ -332,13 +332,12 @@ bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove) {
   const long most = 100 * long(parts_.size()), mostAccepted = 10 * long(parts_.size());
   counts_.LevelMoves = counts_.LevelAccepted = 0;
   while (counts_.LevelMoves <= most && counts_.LevelAccepted <= mostAccepted) {
-    const double before = Total();
+    wasAccepted_ = false;
     if (!TryMove()) return afterMove();
-    const bool isAccepted = Total() != before;
     ++counts_.Moves;
     ++counts_.LevelMoves;
-    counts_.Accepted += isAccepted;
-    counts_.LevelAccepted += isAccepted;
+    counts_.Accepted += wasAccepted_;
+    counts_.LevelAccepted += wasAccepted_;
     if ((counts_.Moves & 15) == 0 && !afterMove()) return false;
   }
   return true;

@@ -109,6 +109,7 @@ class StatisticalPlacer {
   Terms cost_{};
   int level_ = 1, run_ = 0, runs_ = 1;
   Counters counts_;
+  bool wasAccepted_ = false;  // the last move
   double temperature_ = 100000, window_ = 1;
   std::mt19937 random_;
 };

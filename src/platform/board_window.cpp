@@ -402,6 +402,11 @@ void BoardWindow::PaintNow() {
   }
 }
 
+void BoardWindow::Validate() {
+  parts_->whenIdle.stop();
+  parts_->invalid.clear();
+}
+
 void BoardWindow::Scroll(int right, int down) {
   Canvas& canvas = parts_->canvas;
   canvas.Scroll(right, down);

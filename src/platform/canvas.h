@@ -57,12 +57,10 @@ class Canvas {
   void SetColour(Colour value);
   void SetPenWidth(int value) { penWidth_ = value < finest_ ? finest_ : value; }
   void SetTextHeight(int value) { textHeight_ = value; }  // on an ordinary display
-  int GetPenWidth() const { return penWidth_; }
 
   // Nothing is drawn outside the clip box.
   void SetClip(const PixelBox& box) { clip_ = Common(box, Area()); }
   void ClearClip() { clip_ = Area(); }
-  const PixelBox& GetClip() const { return clip_; }
 
   // With the pen. Ends are flat below a width of 3 and round from there on.
   void Line(int x1, int y1, int x2, int y2);

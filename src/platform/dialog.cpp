@@ -47,12 +47,13 @@ class Window : public QDialog {
   }
   // A letter that no field takes presses its button as it does with Alt.
   void keyPressEvent(QKeyEvent* event) override {
-    const QKeySequence letter(Qt::ALT | Qt::Key(event->key()));
-    if (!(event->modifiers() & ~Qt::ShiftModifier) && event->key() < Qt::Key_Escape)
+    const int key = LatinKey(*event);
+    const QKeySequence letter(Qt::ALT | Qt::Key(key));
+    if (!(event->modifiers() & ~Qt::ShiftModifier) && key < Qt::Key_Escape)
       for (QAbstractButton* button : findChildren<QAbstractButton*>())
         if (button->isVisible() && button->shortcut() == letter) return button->click();
-    if (const auto key = dialog_.GetParts().keys.find(event->key()); key != dialog_.GetParts().keys.end())
-      return Call(key->second);
+    const auto& keys = dialog_.GetParts().keys;
+    if (const auto found = keys.find(key); found != keys.end()) return Call(found->second);
     QDialog::keyPressEvent(event);
   }
 
@@ -404,6 +405,15 @@ void Dialog::End(int button) {
   parts_->ended = true;
   std::erase(OpenDialogs(), this);
   parts_->window->done(button);
+}
+
+void Dialog::MoveToPointer() {
+  QWidget& window = *parts_->window;
+  window.adjustSize();
+  const QRect screen = window.screen()->availableGeometry();
+  const QPoint at = QCursor::pos();
+  const bool isLeft = at.x() + window.width() > screen.right(), isAbove = at.y() + window.height() > screen.bottom();
+  window.move(at.x() - isLeft * window.width(), at.y() - isAbove * window.height());
 }
 
 void Dialog::Expand() {

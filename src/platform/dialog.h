@@ -75,6 +75,7 @@ class Dialog {
   void Close();
   bool IsOpen() const;
   void End(int button);
+  void MoveToPointer();  // its upper left corner, or another one where the screen ends
   void Expand();  // as button 501 does: shows what the compact form hides
   bool IsExpanded() const;
 

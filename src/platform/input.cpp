@@ -5,6 +5,7 @@
 #include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QMainWindow>
+#include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QPointer>
@@ -28,6 +29,7 @@ int heldDepth = 0;
 int heldSerial = 0;        // counts the outermost holds, to know the windows that were opened within
 bool dropRelease = false;  // the press was taken, its release does nothing
 std::set<int> closing;     // windows that were asked to close meanwhile; 0: the frame
+bool closingIsNews = false;
 bool isWaiting = false;
 bool shiftDown = false;
 bool controlDown = false;
@@ -87,7 +89,7 @@ int LetterAt(quint32 place) {
 }
 
 int ProgramKey(const QKeyEvent& event) {
-  const int key = event.key();
+  const int key = LatinKey(event);
   const bool keypad = event.modifiers() & Qt::KeypadModifier;
   if (keypad && key >= Qt::Key_0 && key <= Qt::Key_9) return KeyKeypad0 + key - Qt::Key_0;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return KeyF1 + key - Qt::Key_F1;
@@ -113,7 +115,7 @@ int ProgramKey(const QKeyEvent& event) {
     case Qt::Key_Asterisk: return keypad ? KeyKeypadMultiply : 0;
     case Qt::Key_Plus: return keypad ? KeyKeypadAdd : 0;
     case Qt::Key_Minus: return keypad ? KeyKeypadSubtract : 0;
-    default: return key > 0xff && key < 0x01000000 ? LetterAt(event.nativeScanCode()) : 0;
+    default: return 0;
   }
 }
 
@@ -161,6 +163,11 @@ class Filter : public QObject {
   static bool Key(QWidget* widget, const QKeyEvent* event) {
     const int key = ProgramKey(*event);
     keysDown.insert(key);
+    if (const int letter = LatinKey(*event); letter != event->key() && qobject_cast<QMenu*>(widget)) {
+      QKeyEvent latin(event->type(), letter, event->modifiers(), QString(QChar(letter)));
+      QCoreApplication::sendEvent(widget, &latin);
+      return true;
+    }
     if (widget->window() != FrameWidget()) return MustWait(widget);
     // A key that nobody took is offered to the parents in turn; it counts once.
     if (const QWidget* const focus = QApplication::focusWidget(); focus && focus != widget) return false;
@@ -178,6 +185,11 @@ class Filter : public QObject {
 };
 
 }  // namespace
+
+int LatinKey(const QKeyEvent& event) {
+  const int key = event.key();
+  return key > 0xff && key < 0x01000000 ? LetterAt(event.nativeScanCode()) : key;
+}
 
 InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from) {
   InputEvent input;
@@ -209,7 +221,13 @@ HeldInput::HeldInput() {
 
 HeldInput::~HeldInput() {
   if (--heldDepth > 0) return;
-  closing.clear();
+  for (const int window : std::exchange(closing, {}))
+    calls.push_front([window] {
+      if (window == 0)
+        CloseFrame();
+      else if (BoardWindow* const open = BoardWindow::Find(window))
+        open->Close();
+    });
   if (!(calls.empty() && waiting.empty())) PostCall(DeliverWaiting);
 }
 
@@ -248,15 +266,12 @@ bool IsWaitingForInput() { return isWaiting; }
 
 bool PutOffClosing(int window) {
   if (heldDepth == 0) return false;
-  if (!closing.insert(window).second) return true;
-  PostWhenFree([window] {
-    if (window == 0)
-      CloseFrame();
-    else if (BoardWindow* const open = BoardWindow::Find(window))
-      open->Close();
-  });
+  closingIsNews |= closing.insert(window).second;
   return true;
 }
+
+bool TakeWishToClose() { return std::exchange(closingIsNews, false) && !closing.empty(); }
+void ForgetWishToClose() { closing.clear(); }
 
 std::optional<InputEvent> TakeInput(std::size_t from) {
   while (waiting.size() > from) {
@@ -276,6 +291,7 @@ InputEvent WaitForInput(int milliseconds) {
   if (milliseconds >= 0) alarm.start(std::max(milliseconds, 1));
   for (bool looked = false;; looked = true) {
     if (!closing.empty()) {
+      closingIsNews = false;
       InputEvent escape;
       escape.kind = InputEvent::KeyPress;
       escape.key = KeyEscape;

@@ -83,6 +83,9 @@ void PollInput();
 // For repaints: clicks on menus, tools and title bars are delivered afterwards. True when there were any.
 bool PollInputKeepingClicks();
 std::deque<InputEvent>& WaitingInput();
+// A window was asked to close since the last call. It does when the command has ended, unless the wish is forgotten.
+bool TakeWishToClose();
+void ForgetWishToClose();
 
 // The state at the event that was delivered or taken last.
 bool IsShiftDown();

@@ -165,14 +165,14 @@ class PdfSurface : public PagedSurface {
   QPdfWriter writer_;
 };
 
-class QueueSurface : public PagedSurface {
+class PrinterSurface : public PagedSurface {
  public:
-  explicit QueueSurface(const QPrinterInfo& info) : printer_(info, QPrinter::HighResolution) {
+  explicit PrinterSurface(const QPrinterInfo& info) : printer_(info, QPrinter::HighResolution) {
     const auto chosen = pageLayouts.find(info.printerName().toStdString());
     if (chosen != pageLayouts.end()) printer_.setPageLayout(chosen->second);
     colours_ = info.supportedColorModes().contains(QPrinter::Color) ? 1 << 24 : 2;
   }
-  ~QueueSurface() override { EndPainting(); }
+  ~PrinterSurface() override { EndPainting(); }
 
   int ColourCount() const override { return colours_; }
   bool Begin(const std::string& jobName) override {
@@ -180,10 +180,7 @@ class QueueSurface : public PagedSurface {
     return BeginPainting();
   }
   bool End() override { return EndPainting() && !HasServerRefused(); }
-  void Abort() override {
-    printer_.abort();
-    EndPainting();
-  }
+  void Abort() override { EndPainting(); }
 
  protected:
   QPagedPaintDevice& Device() override { return printer_; }
@@ -193,6 +190,84 @@ class QueueSurface : public PagedSurface {
  private:
   QPrinter printer_;
   int colours_;
+};
+
+// The toolkit sends what was drawn on a printer, also after an abort. So nothing is drawn there before the job is
+// whole.
+class QueueSurface : public PrintSurface {
+ public:
+  explicit QueueSurface(const QPrinterInfo& info) : printer_(info) {}
+
+  double WidthMm() const override { return printer_.WidthMm(); }
+  double HeightMm() const override { return printer_.HeightMm(); }
+  int ColourCount() const override { return printer_.ColourCount(); }
+
+  bool Begin(const std::string& jobName) override {
+    jobName_ = jobName;
+    return true;
+  }
+  bool NewSheet() override {
+    Keep(Figure::Sheet, 0, {});
+    return true;
+  }
+  bool End() override {
+    if (!printer_.Begin(jobName_)) return false;
+    const double* n = numbers_.data();
+    for (const Figure& figure : figures_) {
+      if (!Draw(figure, n)) return false;
+      n += figure.count;
+    }
+    return printer_.End();
+  }
+  void Abort() override {}
+
+  void Line(SheetPoint from, SheetPoint to, double width, Colour colour) override {
+    Keep(Figure::Line, colour, {from.X, from.Y, to.X, to.Y, width});
+  }
+  void Polygon(std::span<const SheetPoint> corners, Colour colour) override {
+    Keep(Figure::Polygon, colour, {});
+    for (const SheetPoint& corner : corners) numbers_.insert(numbers_.end(), {corner.X, corner.Y});
+    figures_.back().count = static_cast<int>(2 * corners.size());
+  }
+  void Ellipse(SheetPoint centre, double radiusX, double radiusY, Colour colour) override {
+    Keep(Figure::Ellipse, colour, {centre.X, centre.Y, radiusX, radiusY});
+  }
+  void Arc(SheetPoint centre, double radiusX, double radiusY, double start, double sweep, double width,
+           Colour colour) override {
+    Keep(Figure::Arc, colour, {centre.X, centre.Y, radiusX, radiusY, start, sweep, width});
+  }
+
+ private:
+  struct Figure {
+    enum Kind { Sheet, Line, Polygon, Ellipse, Arc } kind;
+    Colour colour;
+    int count;  // of its numbers
+  };
+
+  void Keep(Figure::Kind kind, Colour colour, std::initializer_list<double> numbers) {
+    figures_.push_back({kind, colour, static_cast<int>(numbers.size())});
+    numbers_.insert(numbers_.end(), numbers);
+  }
+
+  bool Draw(const Figure& figure, const double* n) {
+    switch (figure.kind) {
+      case Figure::Sheet: return printer_.NewSheet();
+      case Figure::Line: printer_.Line({n[0], n[1]}, {n[2], n[3]}, n[4], figure.colour); break;
+      case Figure::Ellipse: printer_.Ellipse({n[0], n[1]}, n[2], n[3], figure.colour); break;
+      case Figure::Arc: printer_.Arc({n[0], n[1]}, n[2], n[3], n[4], n[5], n[6], figure.colour); break;
+      case Figure::Polygon: {
+        std::vector<SheetPoint> corners;
+        for (int i = 0; i < figure.count; i += 2) corners.push_back({n[i], n[i + 1]});
+        printer_.Polygon(corners, figure.colour);
+      }
+    }
+    return true;
+  }
+
+  PrinterSurface printer_;
+  std::string jobName_;
+  std::vector<Figure> figures_;
+  std::vector<double> numbers_;
 };
 
 std::string OrDash(const QString& text) { return text.trimmed().isEmpty() ? "-" : text.toStdString(); }

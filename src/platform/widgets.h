@@ -12,6 +12,7 @@
 class QColor;
 class QIcon;
 class QInputEvent;
+class QKeyEvent;
 class QMainWindow;
 class QMdiArea;
 class QPainter;
@@ -28,6 +29,7 @@ std::string FromToolkit(const QString& text);
 
 QColor ToolkitColour(Colour colour);
 WindowPlace PlaceOf(const QWidget& window);
+int LatinKey(const QKeyEvent& event);                                 // by its place on keyboards with other letters
 InputEvent NewInput(InputEvent::Kind kind, const QInputEvent& from);  // with its Shift, Ctrl and Alt
 
 // Calls a slot that may be empty. Exhausted memory ends that call alone.

@@ -63,6 +63,7 @@ class BoardWindow {
   void Invalidate(const PixelBox& part);
   void Invalidate();
   void PaintNow();
+  void Validate();  // it stays as it is
   bool IsPainting() const;
   void Scroll(int right, int down);  // moves the picture; what is uncovered becomes invalid
 

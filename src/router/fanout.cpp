@@ -137,15 +137,8 @@ bool FanoutPadToPlane(Pad* pad) {
 namespace {
 
 void MoveEndTo(Connection* connection, WorldPoint site, bool endA) {
-  Pad* const pad = endA ? GetConnectionPadA(connection) : GetConnectionPadB(connection);
-  const bool wasOpen = IsProxyPad(pad);
-  if (wasOpen && UndoRecordingOn) {
-    RecordMove(RecordKind::Pad, pad, site.X, pad->X, site.Y, pad->Y);
-    RecordLayerChange(RecordKind::Pad, pad, MultiLayer, pad->Layer);
-  }
+  if (UndoRecordingOn) return MoveConnectionEndRecorded(site.X, site.Y, MultiLayer, connection, endA);
   MoveConnectionEndTo(site.X, site.Y, MultiLayer, GetCurrentNet(), connection, endA);
-  NetNode* const node = endA ? connection->NodeA : connection->NodeB;
-  if (!wasOpen && UndoRecordingOn) RecordConnectionEndLinked(connection, node, GetNodePad(node), endA);
 }
 
 }  // namespace

@@ -4,6 +4,8 @@
 
 #include <array>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "boarddb/records.h"
 
@@ -11,23 +13,24 @@ namespace kdx {
 
 class OldCopper {
  public:
-  void Add(const Track& track);
-  void Add(const Via& via);
+  OldCopper() = default;
+  ~OldCopper();
+  OldCopper(const OldCopper&) = delete;
+  OldCopper& operator=(const OldCopper&) = delete;
 
-  // The old one that the design shows as it shows this one, on the same net; null when this one is new.
-  const Track* Find(const Track& track, const Net* net) const;
-  const Via* Find(const Via& via, const Net* net) const;
+  void Add(RoutedPrimitive* copper);  // a track or via with a net
+  // The old one of this net that the design shows as it shows `copper`; null when that is new. Each comes back once.
+  const RoutedPrimitive* Take(const RoutedPrimitive* copper, const Net* net);
 
  private:
-  using Key = std::array<int, 6>;
-  struct KeyHash {
-    std::size_t operator()(const Key& key) const;
+  using Key = std::array<int, 6>;  // layer, size and place in the design
+  struct OfNet {
+    std::vector<std::pair<Key, RoutedPrimitive*>> Copper;
+    std::vector<bool> IsTaken;  // once it is sorted
   };
-  static Key KeyOf(const Track& track);
-  static Key KeyOf(const Via& via);
+  static Key KeyOf(const RoutedPrimitive* copper);
 
-  std::unordered_map<Key, Track, KeyHash> tracks_;
-  std::unordered_map<Key, Via, KeyHash> vias_;
+  std::unordered_map<const Net*, OfNet> nets_;
 };
 
 }  // namespace kdx

@@ -99,7 +99,7 @@ class RouteReader {
   void RemoveRoutedCopper() {
     ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
     const auto keep = [this](auto* copper) {
-      if (copper->Net) old_.Add(*copper);
+      if (copper->Net) old_.Add(copper);
     };
     const auto remove = [&](auto* copper) {
       if (!copper->Net) return;
@@ -207,7 +207,7 @@ class RouteReader {
       track.Y1 = start.Y;
       track.X2 = end.X;
       track.Y2 = end.Y;
-      const Track* old = old_.Find(track, net_);
+      const auto* old = static_cast<const Track*>(old_.Take(&track, net_));
       if (old && old->Owner) continue;
       Track* made = NewTrack(old ? *old : track);
       if (!made) continue;
@@ -263,7 +263,7 @@ class RouteReader {
     if (image.HoleSize >= image.Diameter) image.HoleSize = image.Diameter / 2;
     if (plane) return PlaceContact(image, *plane);
     if (IsFreePadAt(image, 0)) return;
-    const Via* old = old_.Find(image, net_);
+    const auto* old = static_cast<const Via*>(old_.Take(&image, net_));
     if (old && old->Owner) return;
     Via* via = NewVia(old ? *old : image);
     if (!via) return;

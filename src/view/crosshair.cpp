@@ -44,7 +44,7 @@ void DrawCrosshair(Length x, Length y) {
   canvas.SetMode(PixelMode::Xor);
   canvas.SetColour(Rgb(255, 255, 255));
   canvas.SetPenWidth(1);
-  switch (GetCrosshairStyle()) {
+  switch (Options->CrosshairStyle) {
     case CrosshairSmall:
       canvas.HorizontalSpan(at.x - arm, at.x + arm, at.y);
       canvas.VerticalSpan(at.x, at.y - arm, at.y + arm);
@@ -59,8 +59,5 @@ void DrawCrosshair(Length x, Length y) {
       break;
   }
 }
-
-void SetCrosshairStyle(int style) { Options->CrosshairStyle = style; }
-int GetCrosshairStyle() { return Options->CrosshairStyle; }
 
 }  // namespace kdx

@@ -12,7 +12,4 @@ void ToggleCrosshairImage();  // draws a shown one once more where it is: for re
 bool IsCrosshairShown();
 void DrawCrosshair(Length x, Length y);
 
-void SetCrosshairStyle(int style);  // a CrosshairKind
-int GetCrosshairStyle();
-
 }  // namespace kdx

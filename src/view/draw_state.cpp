@@ -34,7 +34,6 @@ CanvasScope::CanvasScope(Canvas& canvas) : ValueScope(substitute, &canvas) {}
 void SetDrawMode(int mode) { state.mode = mode; }
 int GetDrawMode() { return state.mode; }
 void SetDrawColour(Colour colour) { state.colour = colour; }
-Colour GetDrawColour() { return state.colour; }
 
 int AsShownLayer(int layer) {
   const int current = GetCurrentLayer();

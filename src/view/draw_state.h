@@ -28,7 +28,6 @@ enum DrawMode {
 void SetDrawMode(int mode);
 int GetDrawMode();
 void SetDrawColour(Colour colour);
-Colour GetDrawColour();
 int AsShownLayer(int layer);        // the current layer in place of layer 34 when the user wants that
 void SelectLayerColour(int layer);  // black for 0 and below
 void ForgetLayerColour();           // after a colour of another origin

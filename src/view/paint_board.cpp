@@ -196,6 +196,9 @@ void PaintComponentPads(const Components& components) {
   ForEachOf(pads, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
 }
 
+// The marks and rings of its pads reach beyond its box.
+bool IsNearPaintRect(const Component* component) { return MeetsPaintRect(GetOwnBox(component), bucketSize); }
+
 void PaintComponents() {
   const int current = GetCurrentLayer();
   const WorldBox& paint = CurrentBoard->PaintRect;
@@ -210,17 +213,17 @@ void PaintComponents() {
   // Of some only a text is near. It takes its turn all the same, so that a part of the board looks like the whole.
   std::erase_if(visible, [](const Component* component) {
     if (OperationAborted) return true;
-    const bool meets = MeetsPaintRect(GetOwnBox(component));
-    if (meets) PaintComponentBody(component, NormalMode);
+    const bool isNear = IsNearPaintRect(component);
+    if (isNear) PaintComponentBody(component, NormalMode);
     ForEachShownText(component, DrawString);
-    return !meets;
+    return !isNear;
   });
   PaintComponentPads(visible);
 }
 
 void PaintWholeComponent(const Component* component, int mode) {
   if (!component) return;
-  if (MeetsPaintRect(GetOwnBox(component))) {
+  if (IsNearPaintRect(component)) {
     PaintComponentBody(component, mode);
     if (mode == NormalMode)
       PaintComponentPads({component});

@@ -156,13 +156,4 @@ void PaintConnection(const Connection* connection, int mode) {
   }
 }
 
-void DrawNetConnections(const Net* net) {
-  for (const Connection* c = FirstNetConnection(net); c; c = static_cast<const Connection*>(c->Next)) DrawConnection(c);
-}
-
-void EraseNetConnections(const Net* net) {
-  for (const Connection* c = FirstNetConnection(net); c; c = static_cast<const Connection*>(c->Next))
-    EraseConnection(c);
-}
-
 }  // namespace kdx

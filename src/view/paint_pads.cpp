@@ -84,7 +84,8 @@ bool IsPadPainted(const Pad* pad, int layer) {
   if (Options->DisplayModePads == DisplayHidden || !pad || IsProxyPad(pad) || !IsLayerVisible(layer)) return false;
   const std::int64_t size = std::int64_t(GetPadExtentXOnLayer(pad, layer)) + GetPadExtentYOnLayer(pad, layer);
   const Length gap = GetPadShapeOnLayer(pad, layer) == ReliefShape ? pad->ReliefAirGap : 0;
-  return MeetsPaintRect(pad->X, pad->Y, size / 2 + gap + ErrorMargin(pad, GetDesignRuleSettings().PadClearance));
+  const std::int64_t mark = ErrorMargin(pad, GetDesignRuleSettings().PadClearance);
+  return MeetsPaintRect(pad->X, pad->Y, size / 2 + gap + 2 * mark);  // to the corners of a turned pad
 }
 
 }  // namespace

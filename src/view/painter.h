@@ -50,7 +50,4 @@ inline void HighlightConnection(const Connection* connection) { PaintConnection(
 void HighlightComponent(const Component* component);
 void HighlightRecord(const Record* record);  // by its kind
 
-void DrawNetConnections(const Net* net);
-void EraseNetConnections(const Net* net);
-
 }  // namespace kdx

@@ -85,10 +85,10 @@ bool WorksInsideLoop(int command) {
   return std::find(std::begin(commands), std::end(commands), command) != std::end(commands);
 }
 
-}  // namespace
-
-bool IsInPointerLoop() { return inLoop; }
-WorldPoint GetLastMoveDelta() { return lastMoveDelta; }
+struct LoopKey {
+  bool handled = false;
+  int key = 0;  // for the command
+};
 
 LoopKey HandleCursorLoopKey(const InputEvent& event) {
   if (event.kind != InputEvent::KeyPress) return {};
@@ -136,14 +136,10 @@ bool HandleHotLetter(const InputEvent& event) {
   return false;
 }
 
-bool HandleWindowLoopKey(const InputEvent& event) {
-  if (HandleHotLetter(event)) return true;
-  if (event.kind != InputEvent::KeyPress || !IsLetterKey(event.key) || event.control) return false;
-  const int command = FindKeyCommand(event);
-  if (command == 0) return false;
-  RunInside(command);
-  return true;
-}
+}  // namespace
+
+bool IsInPointerLoop() { return inLoop; }
+WorldPoint GetLastMoveDelta() { return lastMoveDelta; }
 
 int TrackCursor(Length minX, Length minY, Length maxX, Length maxY) {
   BoardWindow* const window = ViewWindow();

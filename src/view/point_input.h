@@ -28,13 +28,4 @@ extern WorldPoint LastClick;
 // Set while components are aligned to a master: the key L belongs to that command then.
 extern bool AlignmentMasterSet;
 
-// For loops of other windows: the keys that work during point input. True when the key was one of them.
-struct LoopKey {
-  bool handled = false;
-  int key = 0;  // for the command
-};
-LoopKey HandleCursorLoopKey(const InputEvent& event);
-bool HandleHotLetter(const InputEvent& event);
-bool HandleWindowLoopKey(const InputEvent& event);
-
 }  // namespace kdx

@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "boarddb/connection.h"
-#include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
@@ -69,13 +68,6 @@ void PaintAndInvalidate(const Record* record, void (*paint)(const Record*)) {
   Invalidate(record);
 }
 
-template <class Record>
-auto IfSelected(void (*act)(const Record*)) {
-  return [act](Record* record) {
-    if (IsPrimitiveSelected(record)) act(record);
-  };
-}
-
 }  // namespace
 
 void RedrawTrack(const Track* track) { PaintAndInvalidate(track, DrawTrack); }
@@ -95,26 +87,6 @@ void UndrawPad(const Pad* pad) { PaintAndInvalidate(pad, ErasePad); }
 void UndrawVia(const Via* via) { PaintAndInvalidate(via, EraseVia); }
 void UndrawConnection(const Connection* connection) { PaintAndInvalidate(connection, EraseConnection); }
 void UndrawComponent(const Component* component) { PaintAndInvalidate(component, EraseComponent); }
-
-void RedrawSelection() {
-  ForEachTrack(IfSelected(RedrawTrack));
-  ForEachPad(IfSelected(RedrawPad));
-  ForEachFill(IfSelected(RedrawFill));
-  ForEachArc(IfSelected(RedrawArc));
-  ForEachVia(IfSelected(RedrawVia));
-  ForEachString(IfSelected(RedrawString));
-  ForEachComponent(IfSelected(RedrawComponent));
-}
-
-void UndrawSelection() {
-  ForEachTrack(IfSelected(UndrawTrack));
-  ForEachPad(IfSelected(UndrawPad));
-  ForEachFill(IfSelected(UndrawFill));
-  ForEachArc(IfSelected(UndrawArc));
-  ForEachVia(IfSelected(UndrawVia));
-  ForEachString(IfSelected(UndrawString));
-  ForEachComponent(IfSelected(UndrawComponent));
-}
 
 void InvalidateWorldBox(const WorldBox& box, std::int64_t margin) {
   const int more = int(3 * Canvas::PixelRatio());  // the marks at the ends of connections

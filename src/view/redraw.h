@@ -24,10 +24,6 @@ void UndrawVia(const Via* via);
 void UndrawConnection(const Connection* connection);
 void UndrawComponent(const Component* component);
 
-// Everything that is selected.
-void RedrawSelection();
-void UndrawSelection();
-
 // Has what the box shows painted again when the program is idle.
 void InvalidateWorldBox(const WorldBox& box, std::int64_t margin = 0);
 

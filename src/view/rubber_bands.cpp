@@ -29,9 +29,6 @@ void CallRubberBandHooks() {
   ToggleCrosshairImage();
 }
 
-RubberBandHooks SaveRubberBandHooks() { return slots; }
-void RestoreRubberBandHooks(const RubberBandHooks& hooks) { slots = hooks; }
-
 RubberBand::RubberBand(RubberBandHook painter) : painter_(painter) { Show(); }
 RubberBand::~RubberBand() { Hide(); }
 
@@ -52,7 +49,7 @@ RubberBandsAside::RubberBandsAside() : hooks_(slots), crosshairShown_(IsCrosshai
 }
 
 RubberBandsAside::~RubberBandsAside() {
-  RestoreRubberBandHooks(hooks_);
+  slots = hooks_;
   CallRubberBandHooks();
   if (crosshairShown_) ShowCrosshair();
 }

@@ -16,8 +16,6 @@ void ClearRubberBandHooks();
 void AddRubberBandHook(RubberBandHook painter);  // dropped when all places are taken
 void RemoveRubberBandHook(RubberBandHook painter);
 void CallRubberBandHooks();  // the crosshair last
-RubberBandHooks SaveRubberBandHooks();
-void RestoreRubberBandHooks(const RubberBandHooks& hooks);
 
 // A figure that is on the picture as long as this lives.
 class RubberBand {

@@ -222,7 +222,8 @@ bool DrawPadText(std::string_view text, const WorldBox& box) {
   while (height >= smallest && fits(height) < 1) --height;
   if (height < smallest) return false;
 
-  const Pixel centre{(area.left + area.right) / 2, (area.top + area.bottom) / 2}, size = canvas.TextSize(text);
+  // Shifted, not divided: halves go the same way on both sides of the view's edge, or scrolling would part a text.
+  const Pixel centre{(area.left + area.right) >> 1, (area.top + area.bottom) >> 1}, size = canvas.TextSize(text);
   canvas.SetMode(PixelMode::Copy);
   if (GetDrawMode() == EraseMode) {
     canvas.SetColour(GetLayerColour(BackgroundLayer));

@@ -53,7 +53,7 @@ PixelBox ScreenRectOfBox(const WorldBox& box, std::int64_t margin) {
 }
 
 WorldBox WorldBoxOfPixels(const PixelBox& area) {
-  constexpr int margin = 2;
+  const int margin = int(std::ceil(2 * Canvas::PixelRatio()));  // thin lines are that many pixels wide
   const double left = GetViewMinX(), bottom = GetViewMinY();
   return {ToLength(left + ToUnits(area.left - margin)), ToLength(bottom + ToUnits(FlipScreenY(area.bottom + margin))),
           ToLength(left + ToUnits(area.right + margin)), ToLength(bottom + ToUnits(FlipScreenY(area.top - margin)))};

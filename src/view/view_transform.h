@@ -17,7 +17,7 @@ WorldPoint ScreenToWorldPoint(Pixel pixel);  // held to the board area
 
 // Corners in any order. Right and bottom are the first pixels outside.
 PixelBox ScreenRectOfBox(const WorldBox& box, std::int64_t margin);
-WorldBox WorldBoxOfPixels(const PixelBox& area);  // widened by two pixels on each side
+WorldBox WorldBoxOfPixels(const PixelBox& area);  // widened by two points on each side
 
 // New view rectangles at the present scale.
 void PlaceView(double minX, double minY);  // as near to it as the board area allows

@@ -59,7 +59,7 @@ struct Commands : testing::Test {
 void Work() {
   PostCommand(517);
   PostKey('Q');
-  PostCloseFrame();
+  PostCall(PostCloseFrame);  // after the key, which takes as long
   PostKey(KeyEscape);
   const std::int64_t end = SteadyMilliseconds() + 10000;
   const ProgressPhase phase("working", 1000);

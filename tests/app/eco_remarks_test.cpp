@@ -33,6 +33,17 @@ TEST_F(EcoRemarks, ANewBoardGetsItsLogWithItsFile) {
   EXPECT_EQ(CountOf(saved, "R1 AXIAL0.4"), 1);
   EXPECT_EQ(CountOf(saved, "file closed and saved as " + TestPath("first.PCB")), 1);
 
+  MarkBoardModified();
+  RunCommand(110, 0);
+  MarkBoardModified();
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  ScriptDialog("YES_NO_CANCEL", ButtonCancel);
+  PostCloseFrame();
+  Settle();
+  EXPECT_EQ(CountOf(ReadBytes(log), "NOT saved"), 0) << "the other board keeps the program open";
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  RunCommand(107, 0);
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
   RunCommand(107, 0);
   EXPECT_EQ(CurrentBoard, nullptr);
   EXPECT_EQ(CountOf(ReadBytes(log), "file closed but NOT saved!!!"), 1);

@@ -14,6 +14,8 @@
 #include "boarddb/open_boards.h"
 #include "common/commands.h"
 #include "common/options.h"
+#include "common/progress.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/menu.h"
 #include "support/boards.h"
@@ -108,6 +110,23 @@ TEST_F(Frame, AChangedBoardAsksBeforeItCloses) {
   kept.Close();
   Settle();
   EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Frame, ClosingDuringLongWorkAsksWhetherToStopIt) {
+  for (const bool stop : {false, true}) {
+    New();
+    work = [stop] {
+      const ProgressPhase phase("Work", 0);
+      ScriptDialog("YES_NO", stop ? ButtonYes : ButtonNo);
+      PostCloseFrame();
+      for (const auto end = SteadyMilliseconds() + 200; SteadyMilliseconds() < end;) StepProgress();
+      EXPECT_EQ(OperationAborted, stop);
+    };
+    EXPECT_TRUE(StartCommand(31));
+    Settle();
+    EXPECT_TRUE(TakeUnusedScripts().empty());
+    EXPECT_EQ(OpenBoardList.size(), stop ? 0u : 1u);
+  }
 }
 
 TEST_F(Frame, AfterASaveThatFailedClosingSavesAgain) {

@@ -82,7 +82,21 @@ struct RandomUse : Editing {
     if (dialog.IsOpen()) dialog.End(ButtonCancel);
   }
 
+  void ActOnWindows() {
+    BoardWindow& some = *BoardWindow::All()[size_t(Below(int(BoardWindow::All().size())))];
+    switch (Below(7)) {
+      case 0: return some.Activate();
+      case 1: return some.SetPlace({.state = WindowPlace::Minimised});
+      case 2: return some.SetPlace({.state = WindowPlace::Maximised});
+      case 3: return some.SetPlace({Below(300), Below(300), 200 + Below(800), 150 + Below(600)});
+      case 4: return PostWheel(some, Below(9) - 4);
+      case 5: return TileBoardWindows();
+      case 6: return some.Close();
+    }
+  }
+
   void Act() {
+    if (Chance(5)) return ActOnWindows();
     constexpr int keys[] = {KeySpace, KeyTab, KeyBackspace, KeyEnter, KeyUp, KeyLeft, KeyPageUp, KeyPageDown, 'X', 'Y',
                             'S',      'N',    'L',          'V',      'T',   'R',     'M',       'C',         'J', 'D'};
     const Canvas& canvas = window->GetCanvas();

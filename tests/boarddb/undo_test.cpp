@@ -186,7 +186,7 @@ TEST(Transform, TurnsPadsAndPartsOfBothSides) {
   FlipComponentAboutReference(part);
   RotateComponentBy(part, 90, part->X, part->Y, false);
   EXPECT_EQ(part->Layer, TopLayer);
-  EXPECT_EQ(part->Rotation, 360);
+  EXPECT_EQ(part->Rotation, 0);
   EXPECT_EQ(pad->Rotation, before);
   OperationAborted = true;  // a part is never torn apart
   SetTransformRotation(0, false);

@@ -37,7 +37,7 @@ TEST_F(Breaking, ATrackGetsACornerAtTheCursor) {
 
 TEST_F(Breaking, ReroutingBendsOnWithTheLongerPiece) {
   Component* const part = NameComponent(PlaceComponent(Mil(1500), Mil(1000), 1), "U1");
-  SetPrimitivesLocked(part, false);
+  part->PrimitivesLocked = false;
   Track* const track = PlaceTrack(Mil(200), Mil(400), Mil(1000), Mil(400));
   RemoveTrack(track);
   AddOwnedTrack(track, part);

@@ -124,7 +124,7 @@ TEST_F(Deleting, TextsOfAComponentAreHiddenAndLockedOnesStay) {
   Point(210, 610);
   RunCommand(90, 1);
   EXPECT_TRUE(part->ShowDesignator);
-  SetPrimitivesLocked(part, false);
+  part->PrimitivesLocked = false;
   Point(210, 610);
   RunOneAct(90, 1);
   EXPECT_FALSE(part->ShowDesignator);

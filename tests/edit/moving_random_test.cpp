@@ -18,7 +18,7 @@ struct MovingRandom : Editing, testing::WithParamInterface<int> {
   void FillBoard() {
     RandomEditor editor(GetParam());
     for (int i = 0; i < 30; ++i) editor.Run(true);
-    ForEachComponent([](Component* part) { SetPrimitivesLocked(part, false); });
+    ForEachComponent([](Component* part) { part->PrimitivesLocked = false; });
     ComputeBoardExtents();
     ZoomToBoard();
     std::vector<WorldPoint> ends;

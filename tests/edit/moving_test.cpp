@@ -96,7 +96,7 @@ TEST_F(Moving, CopperOfComponentsGoesAlongWhenItIsUnlocked) {
   Try(dragEnd, 790, 400, Way());
   EXPECT_EQ(FirstComponentTrack(part)->Y1, Mil(400));
   Undo();
-  SetPrimitivesLocked(part, false);
+  part->PrimitivesLocked = false;
   Move(790, 500);
   Try(dragEnd, 790, 400, Way());
   EXPECT_EQ(FirstComponentTrack(part)->Y1, Mil(500));

@@ -119,6 +119,10 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
     EXPECT_TRUE(Read(entities).empty());
     EXPECT_EQ(leftOut, 1);
   }
+  // What lies below zero would not come back from a file: the whole board moves.
+  PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  EXPECT_EQ(Read("  0\nLINE\n 10\n-1\n 20\n0.2\n 11\n0\n 21\n0.2\n 39\n0.01\n"),
+            (std::vector<std::string>{"track 105 205 1105 205 10", "track 1205 105 1405 105 10"}));
 }
 
 TEST_F(Drawings, TheFileForSimulationTellsDevicesApart) {

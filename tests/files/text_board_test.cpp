@@ -121,6 +121,21 @@ TEST(TextBoard, FilesComeBackTheSame) {
   EXPECT_EQ(marked, 2) << "a track and the designator";
 }
 
+TEST(TextBoard, AShortArcDoesNotBecomeACircle) {
+  const std::string path = TestPath("arc.pcb");
+  TestBoard test;
+  PlaceArc(Mil(1000), Mil(1000), Mil(500), 90.0001, 90.0004, Mil(10));
+  PlaceArc(Mil(1000), Mil(1000), Mil(500), 359.9998, 0.0003, Mil(10));
+  PlaceArc(Mil(1000), Mil(1000), Mil(500), 0, 360, Mil(10));
+  ASSERT_TRUE(WriteTextBoardFile(path));
+  TestBoard other;
+  EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
+  int circles = 0, arcs = 0;
+  ForEachArc([&](Arc* arc) { ++(arc->EndAngle - arc->StartAngle == 360 ? circles : arcs); });
+  EXPECT_EQ(circles, 1);
+  EXPECT_EQ(arcs, 2);
+}
+
 TEST(TextBoard, Version110HoldsWholeMils) {
   TestBoard test;
   PlacePad(Mil(12.9), -Mil(12.9));

@@ -6,7 +6,9 @@
 #include <cstdlib>
 #include <thread>
 
+#include "boarddb/constructors.h"
 #include "boarddb/settings.h"
+#include "geometry/arcs.h"
 #include "output/plot_run.h"
 #include "output/plotter.h"
 #include "platform/dialog.h"
@@ -51,6 +53,28 @@ TEST_F(PenPlots, ThinTracksAreStrokesAndWideOnesOutlinesInBothLanguages) {
   int arcs = 0;
   for (std::size_t at = wide.find("CA "); at != std::string::npos; at = wide.find("CA ", at + 1)) ++arcs;
   EXPECT_EQ(arcs, 4) << wide;
+}
+
+// The plotter turns by whole degrees only: 10 mil are lost on this arc, or 15 too many drawn.
+TEST_F(PenPlots, ArcsEndWhereTheyShould) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(1100), Mil(1000), BottomLayer);
+  for (const double end : {10.4, 20.6}) {
+    Arc arc;
+    arc.X = arc.Y = Mil(1000);
+    arc.Radius = Mil(1400);
+    arc.Width = Mil(10);
+    arc.StartAngle = 10;
+    arc.EndAngle = end;
+    NewArcAndAdd(arc);
+  }
+  Choose({1});
+  settings.PlotLanguage = 1;
+  const std::string plot = Plot(false);
+  for (const double end : {10.4, 20.6}) {
+    const Point at = PointOnCircle(5, 5, 1400, end);
+    const std::string place = std::to_string(std::lround(at.X)) + "," + std::to_string(std::lround(at.Y));
+    EXPECT_NE(plot.find(place), std::string::npos) << place << " in " << plot;
+  }
 }
 
 TEST_F(PenPlots, EachRecordHasOnePen) {

@@ -138,8 +138,13 @@ TEST_F(PrintCommands, TheSetUpChoosesThePrinterAndPrints) {
     EXPECT_EQ(dialog.GetText(100), "a.PDF");
     dialog.Click(ButtonOk);
   });
+  ZoomToArea(Mil(50'000), 0, Mil(52'000), Mil(1500));  // far from the sheet
+  const WorldPoint location = GetLocationXY();
+  const WorldBox view = GetViewRect();
   StartCommand(503);
   Settle();
+  EXPECT_EQ(GetLocationXY(), location);
+  EXPECT_EQ(GetViewRect(), view);
   EXPECT_TRUE(ReadBytes(TestPath("a.PDF")).starts_with("%PDF"));
   const PlotterSettings& settings = GetPlotterSettings();
   EXPECT_EQ(settings.PrinterDevice, "PDF");

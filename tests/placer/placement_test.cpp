@@ -151,7 +151,8 @@ TEST_F(Placement, SelectedPartsComeIntoLineAndApart) {
 
 TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
   SetOrigin(Mil(100), Mil(100));
-  Component *const a = Part("A", 200, 200, 4), *const b = Part("B", 900, 330, 2);
+  // Equal names, with a blank, cut in the plain form.
+  Component *const a = Part("CONNECTOR 1", 200, 200, 4), *const b = Part("CONNECTOR 1", 900, 330, 2);
   FlipComponentAboutReference(b);
   RotateComponentBy(b, 90, b->X, b->Y, false);
   std::vector<std::vector<WorldPoint>> before;

@@ -11,17 +11,11 @@
 #include "netlist/clearance_check.h"
 #include "pour/pour.h"
 #include "pour/vertices.h"
+#include "errors.h"
 #include "support/boards.h"
 
 namespace kdx {
 namespace {
-
-int CountErrors() {
-  RunClearanceCheck();
-  int errors = 0;
-  ForEachPrimitiveInError([&](PrimitiveHeader*) { ++errors; });
-  return errors;
-}
 
 int CountPieces(const Polygon* polygon) {
   int pieces = 0;

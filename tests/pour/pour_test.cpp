@@ -9,18 +9,12 @@
 #include "edit/selection.h"
 #include "netlist/clearance_check.h"
 #include "platform/dialog.h"
+#include "errors.h"
 #include "support/board_image.h"
 #include "support/editing.h"
 
 namespace kdx {
 namespace {
-
-int CountErrors() {
-  RunClearanceCheck();
-  int errors = 0;
-  ForEachPrimitiveInError([&](PrimitiveHeader*) { ++errors; });
-  return errors;
-}
 
 std::vector<PrimitiveHeader*> PouredCopper() {
   std::vector<PrimitiveHeader*> poured;

@@ -100,6 +100,7 @@ TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   EXPECT_TRUE(Copper().empty());
 
   // By hand as far as the middle, then key C.
+  const BoardImage before = TakeBoardImage();
   Point(600, 900);
   Point(1000, 900);
   Key('C');
@@ -107,6 +108,41 @@ TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 1000,900 1500,900", "track 1 500,900 1000,900"}));
   EXPECT_EQ(CountOpenConnections(), 1);
   ExpectSoundRoutes();
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << "the line of the connection is there again, too";
+}
+
+TEST_F(RouteCommands, KeyCFromAnOpenEndOrToAnotherPadIsTakenBackWhole) {
+  const auto runAndTakeBack = [this] {
+    const BoardImage before = TakeBoardImage();
+    RunAndLeave(routeManual);
+    const int open = CountOpenConnections();
+    Undo();
+    Settle();
+    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+    ExpectFreshPicture();
+    return open;
+  };
+  RefreshCommand();
+  Options->CornerMode = 1;
+  Point(600, 900);
+  Point(800, 900);
+  Key(KeyEscape);
+  RunAndLeave(routeManual);
+  Point(900, 900);
+  Point(1000, 1000);
+  Key('C');
+  EXPECT_EQ(runAndTakeBack(), 1);
+
+  // Meant for the far pad, led to the near one: the far one is still to be joined.
+  Options->DynamicReconnect = true;
+  Pad* const start = PlacePad(Mil(300), Mil(1300));
+  PlaceNet("C", {PlacePad(Mil(1000), Mil(1400)), start, PlacePad(Mil(1800), Mil(1200))});
+  RefreshCommand();
+  Point(700, 1300);
+  Point(600, 1350);
+  Key('C');
+  EXPECT_EQ(runAndTakeBack(), 3);
 }
 
 TEST_F(RouteCommands, SelectedComponentsStaySelected) {

@@ -93,8 +93,10 @@ TEST_F(BoardWindowTest, ScrollingShowsWhatARepaintShows) {
 TEST_F(BoardWindowTest, LinesOnHalfAPixelScrollWithTheOthers) {
   SetZoomScale(0.0001);  // a pixel per mil
   CentreAndRedraw();
-  for (int i = 0; i < 40; ++i)
+  for (int i = 0; i < 40; ++i) {
     PlaceTrack(Mil(i * 61) + 5000, Mil(i * 37) + 5000, Mil(i * 61) + 5000, Mil(i * 37 + 300), TopLayer, Mil(i % 3 + 1));
+    PlacePad(GetViewMinX() + Mil(i), GetViewMinY() + Mil(i * 9))->Name = "8";  // its text comes to lie on the edge
+  }
   for (const int size : {400, 410}) {  // lines of an even and of an odd number of pixels
     window->SetPlace({0, 0, size, size});
     Settle();

@@ -2,6 +2,7 @@
 #include <functional>
 #include <random>
 
+#include "boarddb/settings.h"
 #include "support/screen.h"
 #include "view/sampler.h"
 
@@ -79,6 +80,8 @@ TEST_F(PainterTest, ErasingTakesAllOfAnObjectAway) {
 // Whatever part is painted again, the picture stays the same: no object is missed and none reaches too far.
 TEST_F(PainterTest, PartsFitTheWhole) {
   Sampler board;
+  GetDesignRuleSettings().PadClearance = Mil(100);  // the marks of errors reach beyond the components
+  ForEachOwnedPad([](Pad* pad) { SetFlag(pad, ErrorMarkFlag); });
   std::mt19937 random(1);
   AtEveryLook([&](Picture& picture) {
     picture.Paint();

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
@@ -21,7 +22,6 @@
 #include "common/window_helpers.h"
 #include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
-#include "exchange/foreign_records.h"
 #include "exchange/hyperlynx_export.h"
 #include "platform/text_file.h"
 
@@ -86,7 +86,7 @@ void ImportDxf() {
     BeginUndoGroup("Import DXF");
     leftOut = ReadDxfFile(name);
     if (leftOut < 0) return;
-    MoveIntoBoardArea();  // drawings often lie around their origin
+    ComputeBoardExtents();
     MarkBoardModified();
   }
   if (leftOut > 0) ShowInfoMessage("Entities Out Of Range Left Out : " + LongToStr(leftOut));

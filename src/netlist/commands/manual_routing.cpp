@@ -44,15 +44,7 @@ constexpr bool endA = true, endB = false;
 
 // Puts one end of a connection on a pad of its own at the point.
 void MoveEnd(Connection* connection, bool end, const CopperPoint& to) {
-  Pad* pad = end == endA ? GetConnectionPadA(connection) : GetConnectionPadB(connection);
-  const bool wasOpen = IsProxyPad(pad);
-  if (wasOpen) {
-    RecordMove(RecordKind::Pad, pad, to.At.X, pad->X, to.At.Y, pad->Y);
-    RecordLayerChange(RecordKind::Pad, pad, to.Layer, pad->Layer);
-  }
-  MoveConnectionEndTo(to.At.X, to.At.Y, to.Layer, GetConnectionNet(connection), connection, end);
-  NetNode* const node = end == endA ? connection->NodeA : connection->NodeB;
-  if (!wasOpen) RecordConnectionEndLinked(connection, node, GetNodePad(node), end);
+  MoveConnectionEndRecorded(to.At.X, to.At.Y, to.Layer, connection, end);
 }
 
 // The sizes and the mode for placing along a net, until the way is laid.
@@ -145,18 +137,23 @@ void ManualRoute::Run() {
   RecheckMarkedPrimitives();
 }
 
+// The node that an open end stands for, else the node itself.
+NetNode* NodeBehind(NetNode* node) { return IsProxyPad(GetNodePad(node)) ? GetProxyPadNode(node->Pad) : node; }
+
 bool ManualRoute::PlaceWay() {
   SetLocationAndScroll(start_.At.X, start_.At.Y);
   trackPlacement.LegStartX = start_.At.X;
   trackPlacement.LegStartY = start_.At.Y;
   NetNode* const target = GetConnectionNodeB(connection_);
-  const bool shown = IsConnectionShown(connection_);
-  HideConnection(connection_);  // no repaint leaves a line to one of the targets that it has meanwhile
   const bool placed = PlaceTracks(connection_);
-  if (shown) ShowConnection(connection_);
   end_ = {{trackPlacement.LegStartX, trackPlacement.LegStartY}, GetCurrentLayer()};
-  if (IsRoutedNow()) return true;
   NetNode* const reached = GetConnectionNodeB(connection_);
+  if (IsRoutedNow()) {
+    if (reached == target || reached == NodeBehind(target)) return true;
+    SetConnectionNodeB(connection_, target);
+    TakeTarget(reached);
+    return true;
+  }
   SetConnectionNodeB(connection_, target);
   if (!placed) return false;
   // The layer may have been changed behind the last piece; new copper stands first.
@@ -179,7 +176,7 @@ bool IsWithinReach(const CopperPoint& end, const Pad* pad) {
 // The way was led to another node of the net than it was meant for.
 void ManualRoute::TakeTarget(NetNode* reached) {
   NetNode* const target = connection_->NodeB;
-  NetNode* const left = IsProxyPad(target->Pad) ? GetProxyPadNode(target->Pad) : target;
+  NetNode* const left = NodeBehind(target);
   const Pad* const startPad = GetConnectionRealPadA(connection_);
   RemoveConnection(connection_);
   NetParts others(net_);

@@ -8,8 +8,10 @@
 #include "geometry/angles.h"
 #include "output/output_layers.h"
 #include "platform/windows.h"
+#include "view/draw_state.h"
 #include "view/painter.h"
-#include "view/zoom.h"
+#include "view/repaint.h"
+#include "view/view_transform.h"
 
 namespace kdx {
 
@@ -64,20 +66,26 @@ void PaintAtOutput(const PrimitiveHeader* record) {
   }
 }
 
-FilmPreview::FilmPreview(Length sizeX, Length sizeY) : view_(GetViewRect()) {
-  ZoomToArea(0, 0, sizeX, sizeY);
-  if (BoardWindow* window = ViewWindow()) {
-    window->PaintNow();
-    Canvas& canvas = DrawingCanvas();
-    canvas.SetColour(0);
-    canvas.Box(0, 0, canvas.Width(), canvas.Height());
-  }
+FilmPreview::FilmPreview() : scale_(GetZoomScale()), location_(GetLocationXY()), corner_{GetViewMinX(), GetViewMinY()} {
   ShowAtOutput = PaintAtOutput;
 }
 
 FilmPreview::~FilmPreview() {
   ShowAtOutput = nullptr;
-  ZoomToArea(view_.X1, view_.Y1, view_.X2, view_.Y2);
+  SetZoomScale(scale_);
+  SetLocationX(location_.X);
+  SetLocationY(location_.Y);
+  PlaceView(corner_.X, corner_.Y);
+  RedrawWholeView();
+}
+
+void FilmPreview::ShowSheet(Length sizeX, Length sizeY) {
+  ZoomToRect(0, 0, sizeX, sizeY);
+  if (BoardWindow* window = ViewWindow()) window->Validate();
+  ResetDrawState();
+  Canvas& canvas = DrawingCanvas();
+  canvas.SetColour(0);
+  canvas.Box(0, 0, canvas.Width(), canvas.Height());
 }
 
 }  // namespace kdx

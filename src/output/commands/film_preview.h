@@ -5,16 +5,20 @@
 
 namespace kdx {
 
-// While it lives, the window shows the film or sheet from (0, 0) on, and each record where it is drawn on it.
+// While it lives, the window shows the film or sheet, and each record where it is drawn on it. Afterwards it shows the
+// board as before.
 class FilmPreview {
  public:
-  FilmPreview(Length sizeX, Length sizeY);
+  FilmPreview();
   ~FilmPreview();
   FilmPreview(const FilmPreview&) = delete;
   FilmPreview& operator=(const FilmPreview&) = delete;
 
+  void ShowSheet(Length sizeX, Length sizeY);  // an empty one, from (0, 0) on
+
  private:
-  WorldBox view_;
+  const double scale_;
+  const WorldPoint location_, corner_;
 };
 
 // Paints a copy of the record at its place on the film.

@@ -1,8 +1,6 @@
 // gerber_commands.cpp: asks for the settings and the name, and shows what became of the films.
 #include "output/commands/gerber_commands.h"
 
-#include <optional>
-
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "common/commands.h"
@@ -88,8 +86,10 @@ void GenerateGerberFiles() {
   {
     const BusyCursor busy;
     const GerberStatus status;
-    std::optional<FilmPreview> preview;
-    const auto showFilm = [&] { preview.emplace(GetPhotoplotSettings().FilmSizeX, GetPhotoplotSettings().FilmSizeY); };
+    FilmPreview preview;
+    const auto showFilm = [&] {
+      preview.ShowSheet(GetPhotoplotSettings().FilmSizeX, GetPhotoplotSettings().FilmSizeY);
+    };
     showFilm();
     gerberStatus.NewPanel = showFilm;
     result = WriteGerberFiles(GetFilmBaseName(name));

@@ -20,8 +20,8 @@ constexpr RecordKind countedKinds[] = {RecordKind::Arc,    RecordKind::Fill,  Re
 }  // namespace
 
 OutputProgress::OutputProgress() {
-  dialog_.OnClick(ButtonCancel, [] {
-    if (ConfirmAbort()) OperationAborted = true;
+  dialog_.OnClick(ButtonCancel, [this] {
+    if (dialog_.IsOpen() && ConfirmAbort()) OperationAborted = true;  // a late Escape finds it closed
   });
   dialog_.Show();
   ShowCounters();
@@ -31,8 +31,9 @@ OutputProgress::OutputProgress() {
     counters_ = {};
     ShowCounters();
   };
+  outputStatus.ShowCounters = [this] { ShowCounters(); };
   outputStatus.Count = [this](RecordKind kind) { Count(kind); };
-  outputStatus.NewSheet = [this](Length width, Length height) { preview_.emplace(width, height); };
+  outputStatus.NewSheet = [this](Length width, Length height) { preview_.ShowSheet(width, height); };
 }
 
 OutputProgress::~OutputProgress() {

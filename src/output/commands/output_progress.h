@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 
 #include "boarddb/records.h"
 #include "common/cursor.h"
@@ -26,7 +25,7 @@ class OutputProgress {
 
   BusyCursor busy_;
   Dialog dialog_{"PRINT_CANCEL"};
-  std::optional<FilmPreview> preview_;
+  FilmPreview preview_;
   std::array<int, 6> counters_{};
   std::int64_t shownAt_ = 0;
 };

@@ -38,6 +38,8 @@ class GreyDialog : public Dialog {
   Colour chosen = 0;
 
  private:
+  void Opening() override { MoveToPointer(); }
+
   static constexpr int cells = 8;
   static Colour GreyOf(int column, int row) {
     const int level = 32 * column + 4 * row;

@@ -226,15 +226,22 @@ void RunStatisticalPlacement() {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
-  BoardWindowEvents events;  // the window outlives its board, whose records the placer must let go before
-  PlacerWindow* const shown = placer.get();
-  events.paint = [shown](const PixelBox&) {
-    if (BoardWindow* window = BoardWindow::Find(shown->Number)) shown->Paint(window->GetCanvas());
+  BoardWindowEvents events;
+  // The window outlives its close by a moment, the board perhaps not: only `placers` keeps hold of the parts.
+  const std::weak_ptr<PlacerWindow> own = placer;
+  events.paint = [own](const PixelBox&) {
+    const auto open = own.lock();
+    if (BoardWindow* window = open ? BoardWindow::Find(open->Number) : nullptr) open->Paint(window->GetCanvas());
     return true;
   };
-  events.resized = [shown] { shown->Refresh(); };
-  events.mayClose = [shown] { return MayClose(*shown); };
-  events.closed = [shown] { Close(shown); };
+  events.resized = [own] {
+    if (const auto open = own.lock()) open->Refresh();
+  };
+  events.mayClose = [own] {
+    const auto open = own.lock();
+    return !open || MayClose(*open);
+  };
+  events.closed = [closed = placer.get()] { Close(closed); };
   events.menuBar = "PlacerMenu";
   BoardWindow* const window =
       BoardWindow::OpenBeside(*boardWindow, "Auto-Place : " + GetBoardFileName(), boardWindow->GetPlace(), events);
