@@ -26,6 +26,16 @@ int TurnBetween(int a, int b) {
   return std::min(turn, 8 - turn);
 }
 
+// A new route is taken when it is shorter: in the end the search looks for just that.
+constexpr int lengthViaCost = 2000;  // 40 grid steps
+
+void CountLength() {
+  routeCosts.CountsLength = true;
+  routeCosts.BendCost = 10;
+  routeCosts.AcrossLayerDirection = routeCosts.AlongLayerDirection = 0;
+  routeHabits.OwnCopperTerm = 0;
+}
+
 }  // namespace
 
 void SetPassCosts(int pass, int run) {
@@ -47,10 +57,14 @@ void SetPassCosts(int pass, int run) {
     routeHabits.LateSmoothing = runs / 2 < run;
     routeHabits.LastSmoothing = runs / 4 < run;
   }
-  routeCosts.PassViaCost = viaCost;
-  routeCosts.SetViaCost(viaCost);
   routeHabits.HuggingMode =
       routeRun.RoutedConnections < routeRun.Connections ? settings.HuggingBefore : settings.HuggingAfter;
+  if (routeHabits.LateSmoothing && !routeHabits.HuggingMode) {
+    CountLength();
+    viaCost = lengthViaCost;
+  }
+  routeCosts.PassViaCost = viaCost;
+  routeCosts.SetViaCost(viaCost);
 }
 
 namespace {
@@ -58,8 +72,8 @@ namespace {
 void BuildBendCosts() {
   const int bend = routeCosts.BendCost;
   const bool late = IsLateSmoothingRun();
-  const int turnCosts[] = {-2, bend / 2, late ? 16 * bend : 2 * bend, late ? 32 * bend : 4 * bend,
-                           late ? 16 * bend : 2 * bend};
+  const int turnCosts[] = {routeCosts.CountsLength ? 0 : -2, bend / 2, late ? 16 * bend : 2 * bend,
+                           late ? 32 * bend : 4 * bend, late ? 16 * bend : 2 * bend};
   for (int arrival = 0; arrival <= directionCount; ++arrival)
     for (int move = 1; move <= directionCount; ++move)
       BendCostTable[arrival][move] =

@@ -22,6 +22,7 @@ struct RouteCostBlock {
   int ViaCostBase = 40, PairViaCostBase = 30;  // of the connection; the second one to the paired layer
   int PassViaCost = 40;                        // that the connections' costs are made from
   int PassMaxVias = 60;
+  bool CountsLength = false;  // the length of the whole way guides the search, not the side of the target
 
   void SetViaCost(int cost) {
     ViaCostBase = cost;
@@ -39,6 +40,13 @@ struct RouteHabits {
   bool LastSmoothing = false;  // past a quarter of them
 };
 extern RouteHabits routeHabits;
+
+// What a track costs over so many grid steps along each axis, where its length counts.
+constexpr int LengthCost(int dx, int dy) {
+  constexpr int straight = 50, diagonal = 71;
+  const int x = dx < 0 ? -dx : dx, y = dy < 0 ? -dy : dy;
+  return x > y ? (x - y) * straight + y * diagonal : (y - x) * straight + x * diagonal;
+}
 
 // For pass 5 or 6 and its run.
 void SetPassCosts(int pass, int run);

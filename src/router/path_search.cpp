@@ -56,6 +56,8 @@ class Searcher {
   void MarkTargets();
   void PushStarts();
   int ApproachCost(const PadExit& exit) const;
+  int LengthToTarget(int x, int y) const { return LengthCost(targetX_ - x, targetY_ - y); }
+  std::array<int, directionCount + 1> GuidanceCosts(const SearchNode& node) const;
 
   void Expand(SearchNode node);
   bool PayForExit(PadExit& exit, const Pad* pad, SearchNode node);
@@ -126,12 +128,14 @@ void Searcher::MarkTargets() {
 
 // The run from the pad costs its length, and by the side of the target what moves there would cost.
 int Searcher::ApproachCost(const PadExit& exit) const {
+  const int startX = BoardToCell(s_.StartPad->X), startY = BoardToCell(s_.StartPad->Y);
+  if (routeCosts.CountsLength)
+    return exit.Steps * LengthCost(1, 0) + LengthToTarget(exit.X, exit.Y) - LengthToTarget(startX, startY);
   const auto axis = [](int from, int to, int target) {
     const int nearer = std::abs(target - from) - std::abs(target - to);
     return nearer >= 0 ? nearer * (routeCosts.TowardTarget - 2) : -nearer * routeCosts.AwayFromTarget;
   };
-  return axis(BoardToCell(s_.StartPad->X), exit.X, targetX_) + axis(BoardToCell(s_.StartPad->Y), exit.Y, targetY_) +
-         exitStepCost * exit.Steps;
+  return axis(startX, exit.X, targetX_) + axis(startY, exit.Y, targetY_) + exitStepCost * exit.Steps;
 }
 
 void Searcher::PushStarts() {
@@ -229,16 +233,27 @@ bool Searcher::MeetsCandidate(int x, int y, int layer, int cost) {
   return s_.Mode == RipUpMode::Choose && ripUpTree.AcceptCandidate(x, y, layer, cost);
 }
 
+// What leads each move towards the target: by which side it goes, or how much longer it makes the whole way at least.
+std::array<int, directionCount + 1> Searcher::GuidanceCosts(const SearchNode& node) const {
+  const auto side = [](int at, int target) { return target < at ? 0 : target == at ? 1 : 2; };
+  if (!routeCosts.CountsLength) return TargetSideCostTable[side(node.X, targetX_)][side(node.Y, targetY_)];
+  std::array<int, directionCount + 1> costs{};
+  const int rest = LengthToTarget(node.X, node.Y);
+  for (int d = 1; d <= directionCount; ++d)
+    costs[d] = LengthCost(directionX[d], directionY[d]) - rest +
+               LengthToTarget(node.X + directionX[d], node.Y + directionY[d]);
+  return costs;
+}
+
 void Searcher::PushMoves(const SearchNode& node) {
   const std::uint8_t* const cell = codes_[node.Layer] + cellMap.IndexOf(node.X, node.Y);
-  const auto side = [](int at, int target) { return target < at ? 0 : target == at ? 1 : 2; };
   const auto& bends = BendCostTable[node.Arrival <= directionCount ? node.Arrival : 0];
   const auto& directions = LayerDirectionCostTable[directionCode_[node.Layer]];
-  const auto& sides = TargetSideCostTable[side(node.X, targetX_)][side(node.Y, targetY_)];
+  const auto guidance = GuidanceCosts(node);
   std::array<int, directionCount + 1> codes{}, costs{};
   for (int d = 1; d <= directionCount; ++d) {
     codes[d] = cell[offset_[d]];
-    costs[d] = node.Cost + bends[d] + directions[d] + sides[d];
+    costs[d] = node.Cost + bends[d] + directions[d] + guidance[d];
     if (crosses_ || s_.Mode == RipUpMode::Leave || !IsRemovable(codes[d])) continue;
     if (!MeetsCandidate(node.X + directionX[d], node.Y + directionY[d], node.Layer, costs[d])) continue;
     s_.End = SearchEnd::Candidate;
@@ -259,7 +274,7 @@ void Searcher::PushMoves(const SearchNode& node) {
       cost -= targetBonus;
     } else if (IsOwn(code)) {
       own = true;
-      cost = node.OnOwnCopper ? node.Cost + sides[d] : costs[d] + routeHabits.OwnCopperTerm;
+      cost = node.OnOwnCopper ? node.Cost + guidance[d] : costs[d] + routeHabits.OwnCopperTerm;
     } else if (IsRemovable(code) && crosses_) {
       cost += CrossingPrice(node.Layer, cellMap.IndexOf(x, y));
     } else if (code != FreeCell) {

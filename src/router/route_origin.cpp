@@ -40,7 +40,7 @@ Length FindCommonOffset(const std::vector<Length>& places, Length origin) {
 
 }  // namespace
 
-RouteOriginScope::RouteOriginScope() : before_{GetOriginX(), GetOriginY()} {
+RouteOriginScope::RouteOriginScope() : before_{GetOriginX(), GetOriginY()}, location_(GetLocationXY()) {
   std::vector<Length> xs, ys;
   ForEachOwnedPad([&](Pad* pad) {
     xs.push_back(pad->X);
@@ -49,6 +49,10 @@ RouteOriginScope::RouteOriginScope() : before_{GetOriginX(), GetOriginY()} {
   SetOrigin(before_.X + FindCommonOffset(xs, before_.X), before_.Y + FindCommonOffset(ys, before_.Y));
 }
 
-RouteOriginScope::~RouteOriginScope() { SetOrigin(before_.X, before_.Y); }
+RouteOriginScope::~RouteOriginScope() {
+  SetOrigin(before_.X, before_.Y);
+  SetLocationX(location_.X);
+  SetLocationY(location_.Y);
+}
 
 }  // namespace kdx

@@ -6,7 +6,8 @@
 namespace kdx {
 
 // While it lives, the relative origin of the board, through which the lines of the route grid run, stands where most
-// pads of components lie on the grid. It stays where it is unless that gains pads.
+// pads of components lie on the grid. It stays where it is unless that gains pads. The
+// location, which keeps to the lines through the origin, is afterwards as before.
 class RouteOriginScope {
  public:
   RouteOriginScope();
@@ -15,7 +16,7 @@ class RouteOriginScope {
   RouteOriginScope& operator=(const RouteOriginScope&) = delete;
 
  private:
-  WorldPoint before_;
+  WorldPoint before_, location_;
 };
 
 }  // namespace kdx

@@ -2,6 +2,8 @@
 #include "router/smoothing_pass.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
@@ -9,6 +11,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
+#include "netlist/net_utilities.h"
 #include "router/copper_cells.h"
 #include "router/grid_connection.h"
 #include "router/maze_pass.h"
@@ -51,6 +54,17 @@ bool SmoothThroughOthers(Connection* connection) {
   return true;
 }
 
+// Nothing is gained where a route is hardly longer than the shortest that the grid allows.
+bool CanGetShorter(Connection* connection) {
+  const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
+  if (!a || !b) return false;
+  if (CountVias(connection)) return true;
+  double length = 0;
+  ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) { length += GetCopperLength(copper); });
+  const auto [less, more] = std::minmax({std::abs(double(a->X) - b->X), std::abs(double(a->Y) - b->Y)});
+  return length > more + (std::numbers::sqrt2 - 1) * less + GetRouterSettings().RouteGrid / 2;
+}
+
 }  // namespace
 
 void RunSmoothingPass() {
@@ -58,7 +72,7 @@ void RunSmoothingPass() {
   if (settings.PassMaze && routeRun.PassRun == settings.SmoothingPasses) RunMazePass();  // there is more room now
   for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
     if (OperationAborted) return;
-    if (!ConnectionPassesRouteFilter(connection) || !MayRipUp(connection)) continue;
+    if (!ConnectionPassesRouteFilter(connection) || !MayRipUp(connection) || !CanGetShorter(connection)) continue;
     // The old route comes back when the new one is no better.
     if (SmoothAlone(connection) || SmoothThroughOthers(connection)) ++routeRun.RoutedInPass;
     RefreshRouteStatus();

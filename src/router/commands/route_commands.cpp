@@ -38,6 +38,7 @@
 #include "router/route_log.h"
 #include "router/route_origin.h"
 #include "router/route_run.h"
+#include "view/location.h"
 
 namespace kdx {
 
@@ -114,9 +115,9 @@ void RouteSelectedComponentsCommand() {
 }
 
 void RouteOneConnection(Connection* connection) {
-  const RouteOriginScope origin;
   BeginRouting(false);
   {
+    const RouteOriginScope origin;
     const ValueScope<bool> recording(UndoRecordingOn, true);
     RouteConnection(connection);
   }
@@ -201,9 +202,9 @@ void RoutePadToPadCommand() {
     if (!second) break;
     BeginUndoGroup("Route " + NameOf(first) + " to " + NameOf(second));
     const BusyCursor busy;
-    const RouteOriginScope origin;
     BeginRouting(false);
     {
+      const RouteOriginScope origin;
       const ValueScope<bool> recording(UndoRecordingOn, true);
       RouteBetween(first, second);
     }
@@ -231,6 +232,7 @@ void RouteAllByMazeCommand() {
       return nullptr;
     });
   }
+  FollowPointer();
   EndRouting(false);
   MarkBoardModified();
 }
