@@ -24,8 +24,10 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
 #include "exchange/foreign_boards.h"
+#include "exchange/hyperlynx_export.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
 #include "files/libraries.h"
@@ -104,6 +106,8 @@ void Use(const std::string& copy) {
   if (!WriteTextBoardFile(copy)) std::printf("not written\n");
   std::string bytes;
   EncodeBinaryBoard(bytes);
+  WriteDxfFile(copy + ".export");
+  WriteHyperLynxFile(copy + ".export");
 }
 
 LoadResult UseBoard(const std::string& path) {
@@ -228,4 +232,5 @@ int main(int argc, char** argv) {
       changedBySaving, messages, longest, usage.ru_maxrss / 1024);
   DeleteFileIfExists(path);
   DeleteFileIfExists(copy);
+  DeleteFileIfExists(copy + ".export");
 }

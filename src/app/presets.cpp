@@ -286,7 +286,7 @@ void SelectLayerPreset(int layer) {
     ShowCurrentLayerAlone();
     if (layer != old) RedrawWholeView();
   } else {
-    SetCurrentLayer(layer);
+    ChangeCurrentLayer(layer);
     RedrawCurrentLayerIfWanted();
   }
   RefreshStatusLayerList();

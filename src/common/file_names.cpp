@@ -9,10 +9,10 @@
 namespace kdx {
 namespace {
 
-// Of a file in a directory that is closed to this user nobody knows whether it is there: the search goes on.
+// Nobody knows what lies in a directory that is closed to this user: only the name as given counts as there.
 bool TakeIfThere(std::string& name, const std::string& candidate) {
   const std::string found = ExistingSpelling(candidate);
-  if (!FileExists(found) || !GetFileStamp(found)) return false;
+  if (!FileExists(found) || (candidate != name && !GetFileStamp(found))) return false;
   name = found;
   return true;
 }

@@ -13,6 +13,7 @@
 #include "common/cursor.h"
 #include "common/slots.h"
 #include "geometry/distances.h"
+#include "view/layer_steps.h"
 #include "view/point_input.h"
 #include "view/view_transform.h"
 
@@ -224,7 +225,7 @@ PickCode PickAnyItem(Purpose purpose) {
 
 void MakeLayerCurrent(int layer) {
   if (layer == MultiLayer || layer == GetCurrentLayer()) return;
-  SetCurrentLayer(layer);
+  ChangeCurrentLayer(layer);
   UpdateStatusLine();
 }
 

@@ -37,7 +37,7 @@ void CurrentLayerPopupCommand() {
   int layer = GetCurrentLayer();
   if (!PopupLayer(layer)) return;
   ShowLayer(layer);
-  SetCurrentLayer(layer);
+  ChangeCurrentLayer(layer);
 }
 
 void TrackWidthPopupCommand() {

@@ -215,6 +215,7 @@ class DxfWriter {
       return WriteDxfThickLine(layer, x - dx, y - dy, x + dx, y + dy, 2 * radius);
     WriteDxfArc(layer, x - dx, y - dy, radius, alongX ? 90 : 180, alongX ? 270 : 360);
     WriteDxfArc(layer, x + dx, y + dy, radius, alongX ? 270 : 0, alongX ? 90 : 180);
+    if (halfX == halfY) return;
     for (double side : {-radius, radius})
       alongX ? WriteDxfLine(layer, x - dx, y + side, x + dx, y + side)
              : WriteDxfLine(layer, x + side, y - dy, x + side, y + dy);

@@ -98,17 +98,21 @@ void BoxOutline(const PenBox& box, Real halfX, Real halfY) {
 void FillBesideHole(const PenBox& box, Real halfX, Real halfY, Real clear) {
   const bool isWide = halfX > halfY;
   const Real reach = std::max(halfX, halfY);
+  const Real cosine = CosDegrees(box.Rotation), sine = SinDegrees(box.Rotation);
+  const auto draw = [&](Real across, Real from, Real to) {
+    const auto place = [&](Real along) {
+      const Real x = isWide ? along : across, y = isWide ? across : along;
+      return WorldPoint{ToLength(box.X + x * cosine - y * sine), ToLength(box.Y + x * sine + y * cosine)};
+    };
+    const WorldPoint first = place(from), last = place(to);
+    Stroke(first.X, first.Y, last.X, last.Y);
+  };
   for (Real across = -clear; across <= clear; across += PenStep) {
     const Real bend = std::sqrt(std::max(0.0, clear * clear - across * across));
     const Real end = box.Shape == BoxShape::Rectangle ? reach : reach - clear + bend;
-    for (const int side : {-1, 1}) {
-      const Real from = side * bend, to = side * end;
-      if (end <= bend) continue;
-      if (isWide)
-        Stroke(ToLength(box.X + from), ToLength(box.Y + across), ToLength(box.X + to), ToLength(box.Y + across));
-      else
-        Stroke(ToLength(box.X + across), ToLength(box.Y + from), ToLength(box.X + across), ToLength(box.Y + to));
-    }
+    if (end <= bend) continue;
+    draw(across, -bend, -end);
+    draw(across, bend, end);
   }
 }
 

@@ -227,7 +227,7 @@ void DrawPadOnPaper(const Pad& pad, int layer, int mode) {
     box.Rotation = OutputMirror ? -pad.Rotation : pad.Rotation;
   else if (std::fmod(pad.Rotation, 180) != 0)
     std::swap(box.HalfX, box.HalfY);
-  const bool isOpen = GetPlotterSettings().PlotHoles && !isOblique;
+  const bool isOpen = GetPlotterSettings().PlotHoles && (!isOblique || shape == OctagonalShape);
   if (mode == DraftMode)
     DraftBox(box);
   else

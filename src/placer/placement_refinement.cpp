@@ -20,7 +20,7 @@ namespace {
 constexpr int quarterTurns = 4;
 constexpr int smallNet = 3;   // other pins: all of them count
 constexpr int largeNet = 20;  // units: it is everywhere, and counts only for those that are on no other one
-constexpr double leastMoves = 5000, rounds = 30;     // through all units, in each schedule
+constexpr double leastMoves = 5000, rounds = 25;     // through all units, in each schedule
 constexpr double startHeat = 0.25, endHeat = 0.002;  // inches
 
 // Tracks need room around a unit: so many mils on each side for each pin that is to be connected, but no more than the

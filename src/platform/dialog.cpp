@@ -2,6 +2,7 @@
 #include "platform/dialog.h"
 
 #include <QApplication>
+#include <QBoxLayout>
 #include <QButtonGroup>
 #include <QCloseEvent>
 #include <QComboBox>
@@ -12,6 +13,8 @@
 #include <QListView>
 #include <QPointer>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <algorithm>
 
@@ -80,6 +83,26 @@ void HoldText(const Control& control, QLineEdit& edit) {
   if (ToToolkit(held) == typed) return;
   edit.setText(ToToolkit(held));
   edit.setCursorPosition(cursor);
+}
+
+// What stands above the buttons of a dialog can be scrolled when the screen is too small for all of it.
+void FitToScreen(QDialog& window) {
+  auto* const rows = static_cast<QBoxLayout*>(window.layout());
+  const QSize room = window.screen()->availableSize() - QSize(20, 50);  // less the frame that the desktop adds
+  const QSize wanted = rows->minimumSize();
+  if (wanted.boundedTo(room) == wanted || !rows->itemAt(0)->layout()) return;
+  QLayout* const controls = rows->takeAt(0)->layout();
+  controls->setParent(nullptr);
+  controls->setContentsMargins(0, 0, 0, 0);
+  auto* const content = new QWidget;
+  content->setLayout(controls);
+  auto* const area = new QScrollArea;
+  area->setFrameShape(QFrame::NoFrame);
+  area->setWidgetResizable(true);
+  area->setWidget(content);
+  rows->insertWidget(0, area, 1);
+  const int bar = area->verticalScrollBar()->sizeHint().width();
+  window.resize((wanted + QSize(bar, bar)).boundedTo(room));
 }
 
 struct ProgramWrites {
@@ -374,6 +397,7 @@ bool Dialog::MayEnd(int) { return true; }
 int Dialog::Run() {
   parts_->result = ButtonCancel;
   parts_->ended = false;
+  FitToScreen(*parts_->window);
   Opening();
   if (parts_->ended) return parts_->result;
   const HeldInput held;  // also outside a command nothing starts while a question is open
@@ -386,6 +410,7 @@ int Dialog::Run() {
 
 void Dialog::Show() {
   parts_->ended = false;
+  FitToScreen(*parts_->window);
   Opening();
   OpenDialogs().push_back(this);
   parts_->window->show();
@@ -421,7 +446,12 @@ void Dialog::Expand() {
   for (QWidget* widget : parts_->moreWidgets) widget->show();
   SetEnabled(501, false);
   SetFocus(ButtonOk);
-  parts_->window->adjustSize();
+  QWidget& window = *parts_->window;
+  window.adjustSize();
+  FitToScreen(*parts_->window);
+  const QRect screen = window.screen()->availableGeometry();
+  const int hidden = window.frameGeometry().right() - screen.right();
+  if (hidden > 0) window.move(std::max(screen.left(), window.x() - hidden), window.y());
 }
 
 bool Dialog::IsExpanded() const { return parts_->expanded; }

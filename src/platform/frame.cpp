@@ -10,6 +10,8 @@
 #include <QSessionManager>
 #include <QStyle>
 #include <QVBoxLayout>
+#include <utility>
+#include <vector>
 
 #include "platform/event_loop.h"
 #include "platform/widgets.h"
@@ -17,6 +19,25 @@
 namespace kdx {
 
 namespace {
+
+// A board window that fills the area grows and shrinks with it.
+class Area : public QMdiArea {
+ protected:
+  void resizeEvent(QResizeEvent* event) override {
+    const QRect old(QPoint(), event->oldSize());
+    const auto fills = [&old](const QRect& place) {
+      constexpr int slack = 8;
+      const QMargins margins(slack, slack, slack, slack);
+      return place.contains(old - margins) && (old + margins).contains(place);
+    };
+    std::vector<std::pair<QMdiSubWindow*, QSize>> filling;
+    for (QMdiSubWindow* window : subWindowList())
+      if (!window->isMaximized() && !window->isMinimized() && fills(window->geometry()))
+        filling.emplace_back(window, window->size() + event->size() - event->oldSize());
+    QMdiArea::resizeEvent(event);
+    for (const auto& [window, size] : filling) window->resize(size);
+  }
+};
 
 class Frame : public QMainWindow {
  public:
@@ -76,7 +97,7 @@ void MakeFrame() {
   frame->setWindowIcon(ToolPicture("PCB"));
   frame->menuBar()->setNativeMenuBar(false);
 
-  frame->area = new QMdiArea;
+  frame->area = new Area;
   frame->area->setBackground(QColor(0xd5, 0xd9, 0xdf));
   frame->area->setFrameShape(QFrame::NoFrame);
   frame->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);  // who follows a closed window
@@ -134,7 +155,8 @@ WindowPlace GetFramePlace() { return PlaceOf(*frame); }
 
 void SetFramePlace(const WindowPlace& place) {
   const QScreen* const there = QApplication::screenAt({place.x + place.width / 2, place.y + place.height / 2});
-  const QRect screen = (there ? there : QApplication::primaryScreen())->availableGeometry();
+  QRect screen = (there ? there : QApplication::primaryScreen())->availableGeometry();
+  screen.setTop(screen.top() + GetFrameMetrics().caption);  // the place is that of what lies below the title bar
   QRect wanted(place.x, place.y, std::min(place.width, screen.width()), std::min(place.height, screen.height()));
   wanted.moveLeft(std::clamp(wanted.x(), screen.x(), screen.right() + 1 - wanted.width()));
   wanted.moveTop(std::clamp(wanted.y(), screen.y(), screen.bottom() + 1 - wanted.height()));

@@ -30,6 +30,8 @@ int Walk(int step, int last, Fits fits) {
   return start;
 }
 
+bool IsMaskOrPlane(int layer) { return layer >= TopPasteLayer && layer <= LastPlaneLayer; }
+
 void StepLayer(int step) {
   if (IsSingleLayerView()) {
     const int layer = Walk(step, DrillDrawingLayer, [](int l) { return !IsSignalLayer(l) || LayerHasPrimitives(l); });
@@ -39,7 +41,7 @@ void StepLayer(int step) {
     return RedrawWholeView();
   }
   if (!IsBoardLayer(GetCurrentLayer())) SetCurrentLayer(TopLayer);
-  SetCurrentLayer(Walk(step, MultiLayer, IsLayerVisible));
+  ChangeCurrentLayer(Walk(step, MultiLayer, IsLayerVisible));
   RedrawCurrentLayerIfWanted();
   UpdateStatusLine();
 }
@@ -51,9 +53,15 @@ void PreviousLayer() { StepLayer(-1); }
 
 void NextSignalLayer() {
   if (!AnyLayerVisible(TopLayer, BottomLayer)) return NextLayer();
-  SetCurrentLayer(Walk(1, BottomLayer, IsLayerVisible));
+  ChangeCurrentLayer(Walk(1, BottomLayer, IsLayerVisible));
   RedrawCurrentLayerIfWanted();
   UpdateStatusLine();
+}
+
+void ChangeCurrentLayer(int layer) {
+  const int old = GetCurrentLayer();
+  SetCurrentLayer(layer);
+  if (layer != old && (IsMaskOrPlane(old) || IsMaskOrPlane(layer))) InvalidateWorldBox(GetViewRect());
 }
 
 void ShowLayer(int layer) {
@@ -83,7 +91,6 @@ void RedrawCurrentLayer() {
   const CanvasScope sameCanvas(ViewCanvas());
   const int layer = GetCurrentLayer();
   const WorldBox paint = CurrentBoard->PaintRect;
-  const bool maskOrPlane = layer >= TopPasteLayer && layer <= LastPlaneLayer;
   const auto belongs = [&](int ownLayer) { return AsShownLayer(ownLayer) == layer; };
 
   const auto via = [&](Via* v) {
@@ -92,7 +99,7 @@ void RedrawCurrentLayer() {
       DrawVia(v);
   };
   const auto pad = [&](Pad* p) {
-    if (maskOrPlane || belongs(p->Layer)) DrawPad(p);
+    if (IsMaskOrPlane(layer) || belongs(p->Layer)) DrawPad(p);
   };
   const auto arc = [&](Arc* a) {
     if (belongs(a->Layer)) DrawArc(a);

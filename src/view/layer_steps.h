@@ -12,6 +12,10 @@ void NextSignalLayer();
 void RedrawCurrentLayer();
 void RedrawCurrentLayerIfWanted();  // when the user wants that after every change of the layer
 
+// Makes a layer current. Masks and planes show the pads of other layers while they are current: when one comes or goes,
+// the view is painted again as soon as the program is idle.
+void ChangeCurrentLayer(int layer);
+
 // Makes a layer visible. The objects of one that was hidden appear when the program is idle.
 void ShowLayer(int layer);
 

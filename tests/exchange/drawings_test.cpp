@@ -68,6 +68,46 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
   EXPECT_TRUE(Found().empty());
 }
 
+TEST_F(Drawings, WhatIsShownInOutlineIsWrittenInOutline) {
+  Options->DisplayModeArcs = Options->DisplayModePads = Options->DisplayModeTracks = Options->DisplayModeVias =
+      DisplayDraft;
+  PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(400), TopLayer, Mil(12));
+  PlaceArc(Mil(500), Mil(500), Mil(200), 350, 100, Mil(10));
+  PlaceArc(Mil(500), Mil(500), Mil(300), 0, 360, Mil(10));
+  PlaceVia(Mil(2000), Mil(2000), Mil(50));
+  int x = 1000;
+  for (const auto& [shape, sizeX] :
+       {std::pair(RoundShape, 60), std::pair(RoundShape, 100), std::pair(OctagonalShape, 100)}) {
+    Pad* pad = PlacePad(Mil(x), Mil(1000), nullptr, TopLayer);
+    SetPadTopShape(pad, shape);
+    SetPadTopSizeX(pad, Mil(sizeX));
+    x += 1000;
+  }
+  ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
+  ClearBoard(CurrentBoard);
+  EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
+  EXPECT_EQ(BoardList().Text(), R"(
+arc 1000 1000 30 1 0° 180° L1
+arc 1000 1000 30 1 180° 360° L1
+arc 1980 1000 30 1 90° 270° L1
+arc 2000 2000 25 1 0° 360° L1
+arc 2020 1000 30 1 270° 90° L1
+arc 500 500 200 1 350° 100° L1
+arc 500 500 300 1 0° 360° L1
+track 100 100 900 400 1 L1
+track 1980 1030 2020 1030 1 L1
+track 1980 970 2020 970 1 L1
+track 2950 1015 2965 1030 1 L1
+track 2950 985 2950 1015 1 L1
+track 2950 985 2965 970 1 L1
+track 2965 1030 3035 1030 1 L1
+track 2965 970 3035 970 1 L1
+track 3035 1030 3050 1015 1 L1
+track 3035 970 3050 985 1 L1
+track 3050 985 3050 1015 1 L1
+)");
+}
+
 TEST_F(Drawings, EveryKindOfEntity) {
   EXPECT_EQ(ReadDxfFile(std::string(KDX_ROOT) + "/tests/exchange/samples/drawing.dxf"), 0);
   EXPECT_EQ(BoardList().Text(), R"(
@@ -136,11 +176,11 @@ TEST_F(Drawings, TheFileForSimulationTellsDevicesApart) {
   part("C1", "100nF", 2);
   part("U1", "NE 555", 8);
   part("J1", "CONN", 8);
-  part("X9", "Hyperlynx BD, Ferrite", 2);
+  part("C9", "Hyperlynx BD, Ferrite", 2);
   ASSERT_TRUE(WriteHyperLynxFile(TestPath("out.hyp")));
   const std::string text = ReadBytes(TestPath("out.hyp"));
   for (const char* line : {"(R REF=R1 VAL=4000.000 L=", "(C REF=C1 VAL=0.000000100000 L=", "(IC REF=U1 NAME=NE555 L=",
-                           "(J REF=J1 NAME=CONN L=", "(BD REF=X9 NAME=FERRITE L="})
+                           "(J REF=J1 NAME=CONN L=", "(BD REF=C9 NAME=FERRITE L="})
     EXPECT_NE(text.find(line), std::string::npos) << line << "\n" << text;
 }
 

@@ -339,6 +339,15 @@ TEST_F(BoardWindowTest, ALayerThatWasHiddenAppears) {
   ShowLayer(BottomLayer);
   Settle();
   EXPECT_EQ(Pixels(), all);
+
+  // A mask shows the pads while it is current.
+  ShowLayer(TopSolderLayer);
+  ChangeCurrentLayer(TopSolderLayer);
+  Settle();
+  EXPECT_NE(Pixels(), all);
+  ChangeCurrentLayer(TopLayer);
+  Settle();
+  EXPECT_EQ(Pixels(), all);
 }
 
 TEST_F(BoardWindowTest, OldPicturesAreRepainted) {
