@@ -167,6 +167,20 @@ TEST_F(RouteCommands, PickedConnectionsAreRoutedOneByOne) {
   EXPECT_EQ((WorldPoint{GetOriginX(), GetOriginY()}), origin);
 }
 
+// The origin stands half a step aside meanwhile, and the status line holds the location to the grid around it.
+TEST_F(RouteCommands, TheLocationStaysWhereItWas) {
+  Component* part = PlaceComponent(Mil(510), Mil(1210), 1);
+  NameComponent(part, "U1");
+  PlaceNet("C", {FirstComponentPad(part), PlacePad(Mil(1510), Mil(1210))});
+  SelectComponentWithMembers(part);
+  SetSnapGrid(Mil(20));
+  SetLocationX(Mil(1000));
+  SetLocationY(Mil(1000));
+  RunCommand(routeSelected, 0);
+  EXPECT_EQ(CountOpenConnections(), 2);
+  EXPECT_EQ(GetLocationXY(), (WorldPoint{Mil(1000), Mil(1000)}));
+}
+
 TEST_F(RouteCommands, SetupCompletesThirdsAndHoldsTheGridToItsRange) {
   for (const auto& [typed, expected] :
        {std::pair("8.333mil", 83'333.3), {"2mil", 50'000.0}, {"250mil", 1'000'000.0}, {"12.5mil", 125'000.0}}) {
