@@ -205,9 +205,10 @@ RouteTrial::~RouteTrial() {
       SetCopperConnection(piece, route->Connection);
       isThere ? DrawCopper(piece) : PutOn(piece);
     }
-    routeRun.RoutedConnections += (route->Flags & RoutedFlag ? 1 : 0) - IsConnectionRouted(route->Connection);
-    route->Connection->Flags = route->Flags;
-    route->Connection->RoutedBy = route->RoutedBy;
+    Connection& connection = *route->Connection;
+    routeRun.RoutedConnections += (route->Flags & RoutedFlag ? 1 : 0) - (connection.Flags & RoutedFlag ? 1 : 0);
+    connection.Flags = route->Flags;
+    connection.RoutedBy = route->RoutedBy;
   }
 }
 
