@@ -32,8 +32,6 @@ namespace kdx {
 
 namespace {
 
-constexpr double largestRadius = 160'000'000;  // of an arc on a board
-
 bool IsUtf8(std::string_view text) {
   for (std::size_t i = 0; i < text.size();) {
     const unsigned char c = static_cast<unsigned char>(text[i]);
@@ -205,7 +203,7 @@ class DxfReader {
   }
 
   void AddImportedArc(double x, double y, double radius, double width, double start, double end) {
-    if (!IsInRange({x, y, width, std::abs(radius) <= largestRadius ? std::abs(radius) : HUGE_VAL})) return;
+    if (!IsInRange({x, y, width, std::abs(radius) <= maxArcRadius ? std::abs(radius) : HUGE_VAL})) return;
     Arc image = ArcTemplate;
     image.X = ToLength(x);
     image.Y = ToLength(y);
@@ -328,7 +326,7 @@ class DxfReader {
     }
     const double chord = std::hypot(to.X - from.X, to.Y - from.Y), half = 2 * std::atan(from.Bulge);
     const double radius = chord / 2 / std::sin(half);  // with the sign of the bulge
-    if (from.Bulge == 0 || chord == 0 || !(std::abs(radius) <= largestRadius))
+    if (from.Bulge == 0 || chord == 0 || !(std::abs(radius) <= maxArcRadius))
       return AddImportedTrack(from.X, from.Y, to.X, to.Y, from.Width);
     // The centre lies on the left of the way for a counter-clockwise turn of less than half a circle.
     const double along = radius * std::cos(half) / chord;
