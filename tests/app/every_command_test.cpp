@@ -9,15 +9,11 @@
 
 #include "app/command_table.h"
 #include "app/file_commands.h"
-#include "app/standard_files.h"
-#include "files/libraries.h"
-#include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "router/commands/router_dialog.h"
 #include "shaperouter/commands/shape_router_commands.h"
-#include "support/editing.h"
-#include "support/files.h"
+#include "support/whole_program.h"
 
 namespace kdx {
 namespace {
@@ -39,12 +35,13 @@ TEST(EveryCommand, HasAHandler) {
 }
 
 // A person who looks at everything: presses every button of every dialog that comes up, and then cancels it.
-struct CuriousPerson : Editing {
+struct CuriousPerson : WholeProgram {
   std::map<std::string, std::vector<int>> buttons;  // of each dialog
   std::set<std::string> seen;
 
   void SetUp() override {
-    Editing::SetUp();
+    WholeProgram::SetUp();
+    AnswerAnything();
     for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs")) {
       std::vector<int>& found = buttons[file.path().stem()];
       std::ifstream text(file.path());
@@ -54,21 +51,7 @@ struct CuriousPerson : Editing {
     }
     for (const char* name : {"SETUP_PRINTER_FINAL", "SETUP_PRINTER_COMPOSITE"})
       std::erase(buttons[name], 102);  // opens a dialog of the toolkit, which no script can answer
-    complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});
-    start_ = std::filesystem::current_path();
-    std::filesystem::copy_file(std::string(KDX_ROOT) + "/examples/dusk/dusk.net", TestPath("dusk.net"));
-    std::filesystem::current_path(TestPath());
-    setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
-    OpenStandardFiles();
     runShapeRouterDialog = RunSetupCctDialog;
-  }
-  void TearDown() override {
-    TakeUnusedScripts();
-    Editing::TearDown();
-    OpenLibraries.clear();
-    whenScriptFails = complaint_;
-    std::filesystem::current_path(start_);
-    unsetenv("XDG_CONFIG_HOME");
   }
 
   void LookAt(Dialog& dialog) {
@@ -120,10 +103,6 @@ struct CuriousPerson : Editing {
     StopTimer(timer);
     TakeUnusedScripts();
   }
-
- private:
-  std::function<void(const std::string&)> complaint_;
-  std::filesystem::path start_;
 };
 
 TEST_F(CuriousPerson, FindsEveryDialog) {

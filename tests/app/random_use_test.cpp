@@ -9,16 +9,12 @@
 
 #include "app/command_table.h"
 #include "app/file_commands.h"
-#include "app/standard_files.h"
 #include "common/file_names.h"
 #include "files/board_check.h"
-#include "files/libraries.h"
 #include "platform/clock.h"
-#include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
-#include "support/editing.h"
-#include "support/files.h"
+#include "support/whole_program.h"
 
 namespace kdx {
 namespace {
@@ -28,30 +24,16 @@ std::string Setting(const char* name, const std::string& otherwise) {
   return value ? value : otherwise;
 }
 
-struct RandomUse : Editing {
+struct RandomUse : WholeProgram {
   std::mt19937 random{unsigned(std::stoul(Setting("KDX_RANDOM_SEED", "1")))};
   const std::string original = Setting("KDX_RANDOM_BOARD", examplePath);
   std::vector<std::string> dialogs;
-  std::vector<std::string> menus;
 
   void SetUp() override {
-    Editing::SetUp();
+    WholeProgram::SetUp();
+    AnswerAnything();
     for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs"))
       dialogs.push_back(file.path().stem());
-    complaint_ = std::exchange(whenScriptFails, [](const std::string&) {});
-    start_ = std::filesystem::current_path();
-    std::filesystem::copy_file(std::string(KDX_ROOT) + "/examples/dusk/dusk.net", TestPath("dusk.net"));
-    std::filesystem::current_path(TestPath());
-    setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
-    OpenStandardFiles();
-  }
-  void TearDown() override {
-    TakeUnusedScripts();
-    Editing::TearDown();
-    OpenLibraries.clear();
-    whenScriptFails = complaint_;
-    std::filesystem::current_path(start_);
-    unsetenv("XDG_CONFIG_HOME");
   }
 
   int Below(int limit) { return int(random() % unsigned(limit)); }
@@ -156,8 +138,6 @@ struct RandomUse : Editing {
   }
 
  private:
-  std::function<void(const std::string&)> complaint_;
-  std::filesystem::path start_;
   int number_ = 0, boards_ = 0;
 };
 

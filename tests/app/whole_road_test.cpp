@@ -1,39 +1,16 @@
 // whole_road_test.cpp: from a netlist to all that the factory gets, through commands and dialogs.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <sstream>
 
-#include "app/standard_files.h"
 #include "boarddb/layers.h"
 #include "common/options.h"
-#include "files/libraries.h"
-#include "files/pad_types.h"
-#include "output/aperture_table.h"
-#include "platform/dialog.h"
-#include "support/editing.h"
-#include "support/files.h"
+#include "support/whole_program.h"
 
 namespace kdx {
 namespace {
 
-struct WholeRoad : Editing {
-  const std::string netlist = std::string(KDX_ROOT) + "/examples/dusk/dusk.net";
-
-  void SetUp() override {
-    Editing::SetUp();
-    setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
-    OpenStandardFiles();
-    Options->AsciiEditorName = Options->CsvEditorName = "";  // reports open no program here
-  }
-  void TearDown() override {
-    Editing::TearDown();
-    OpenLibraries.clear();
-    PadTypeTable.clear();
-    ClearApertureTable();
-    unsetenv("XDG_CONFIG_HOME");
-  }
-
+struct WholeRoad : WholeProgram {
   static void Answer(const char* dialog, std::vector<std::pair<int, std::string>> values, std::vector<int> clicks) {
     ScriptDialog(dialog, [=](Dialog& shown) {
       for (const auto& [id, text] : values) shown.Type(id, text);
@@ -71,7 +48,7 @@ struct WholeRoad : Editing {
 
 TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   const std::string board = TestPath("dusk.pcb");
-  AnswerFileName("FILE_OPEN", netlist);
+  AnswerFileName("FILE_OPEN", "dusk.net");
   Answer("SETUP_NETLIST_LOAD", {}, {104, ButtonOk});
   ScriptDialog("INFO_NETS_LOADED", [](Dialog& shown) {
     EXPECT_EQ(shown.GetText(101) + " " + shown.GetText(104), "18 11");
@@ -116,7 +93,7 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   Run(490);
 
   Answer("SETUP_DRC", {}, {400});
-  AnswerFileName("FILE_OPEN", netlist);
+  AnswerFileName("FILE_OPEN", "dusk.net");
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
   ScriptDialog("OK_STOP", ButtonOk);  // it is finished
   Run(491);
