@@ -38,7 +38,7 @@ struct Command {
   int number = 0;
   const char* name = "";
   unsigned flags = 0;
-  CommandHandler handler = {};  // none: not built yet, greyed everywhere
+  CommandHandler handler = {};  // without one it is greyed everywhere
 };
 
 inline constexpr int lastCommand = 549;

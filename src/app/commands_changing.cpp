@@ -1,5 +1,4 @@
-// commands_changing.cpp: the commands of selecting, changing and deleting, one a line. A line without a handler waits
-// for it.
+// commands_changing.cpp: the commands of selecting, changing and deleting, one a line.
 #include "app/command_lists.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"

@@ -1,5 +1,4 @@
-// commands_exchange.cpp: the commands of the shape-based router and other formats, one a line. A line without a handler
-// waits for it.
+// commands_exchange.cpp: the commands of the shape-based router and other formats, one a line.
 #include "app/command_lists.h"
 #include "exchange/commands/exchange_commands.h"
 #include "shaperouter/commands/shape_router_commands.h"

@@ -1,4 +1,4 @@
-// commands_files.cpp: the commands of board files and libraries, one a line. A line without a handler waits for it.
+// commands_files.cpp: the commands of board files and libraries, one a line.
 #include "app/backup_commands.h"
 #include "app/command_lists.h"
 #include "files/commands/library_browser.h"

@@ -1,5 +1,4 @@
-// commands_nets.cpp: the commands of nets, connections and the design-rule check, one a line. A line without a handler
-// waits for it.
+// commands_nets.cpp: the commands of nets, connections and the design-rule check, one a line.
 #include "app/command_lists.h"
 #include "edit/net_choice.h"
 #include "netlist/clearance_check.h"

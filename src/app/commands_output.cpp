@@ -1,5 +1,4 @@
-// commands_output.cpp: the commands of films, drill files, plots and reports, one a line. A line without a handler
-// waits for it.
+// commands_output.cpp: the commands of films, drill files, plots and reports, one a line.
 #include "app/command_lists.h"
 #include "output/commands/aperture_library.h"
 #include "output/commands/drill_command.h"

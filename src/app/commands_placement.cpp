@@ -1,4 +1,4 @@
-// commands_placement.cpp: the commands of component placement, one a line. A line without a handler waits for it.
+// commands_placement.cpp: the commands of component placement, one a line.
 #include "app/command_lists.h"
 #include "placer/commands/density_view.h"
 #include "placer/commands/placement_tools.h"

@@ -1,4 +1,4 @@
-// commands_placing.cpp: the commands of placing, moving and jumping, one a line. A line without a handler waits for it.
+// commands_placing.cpp: the commands of placing, moving and jumping, one a line.
 #include "app/command_lists.h"
 #include "edit/break_tracks.h"
 #include "edit/clipboard_commands.h"

@@ -1,4 +1,4 @@
-// commands_polygons.cpp: the commands of polygons, one a line. A line without a handler waits for it.
+// commands_polygons.cpp: the commands of polygons, one a line.
 #include "app/command_lists.h"
 #include "pour/commands/polygon_commands.h"
 

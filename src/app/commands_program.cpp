@@ -1,5 +1,4 @@
-// commands_program.cpp: the commands of boards, windows, set-up dialogs, information and help, one a line. A line
-// without a handler waits for it.
+// commands_program.cpp: the commands of boards, windows, set-up dialogs, information and help, one a line.
 #include "app/bars.h"
 #include "app/cascade.h"
 #include "app/command_lists.h"

@@ -1,4 +1,4 @@
-// commands_view.cpp: the commands of the view, one a line. A line without a handler waits for it.
+// commands_view.cpp: the commands of the view, one a line.
 #include "app/command_lists.h"
 #include "boarddb/board.h"
 #include "view/layer_steps.h"

@@ -6,8 +6,8 @@
 namespace kdx {
 
 // While it lives, the relative origin of the board, through which the lines of the route grid run, stands where most
-// pads of components lie on the grid. It stays where it is unless that gains pads. The
-// location, which keeps to the lines through the origin, is afterwards as before.
+// pads of components lie on the grid. It stays where it is unless that gains pads. The location, which keeps to the
+// lines through the origin, is afterwards as before.
 class RouteOriginScope {
  public:
   RouteOriginScope();
