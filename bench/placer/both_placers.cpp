@@ -1,8 +1,8 @@
 // both_placers.cpp: places the components of boards anew, from a heap, and compares with how they were placed.
 // usage: bench_both_placers [--to DIRECTORY] BOARD...     the placed boards go to DIRECTORY/rules and
 // DIRECTORY/annealing, for bench_real_boards
+#include <chrono>
 #include <cstdio>
-#include <ctime>
 #include <string>
 #include <vector>
 
@@ -100,9 +100,9 @@ bool PlaceAnew(const std::string& name, const char* method, void (*place)(), con
     ++parts;
   });
   GetPlacementSettings().PlacementGrid = Mil(25);
-  const std::clock_t start = std::clock();
+  const auto start = std::chrono::steady_clock::now();
   place();
-  const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;  // of the processor: the machine may be busy
+  const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   const Result after = CountFaults();
   std::printf("%-36s %3d parts by %s in %.2f s: %.1f inches (by hand %.1f), %d overlaps (%d), %d outside (%d)\n",
               GetFileBaseName(name).c_str(), parts, method, seconds, TotalInches(), byHand, after.overlaps,

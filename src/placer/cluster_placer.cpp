@@ -392,17 +392,18 @@ class ClusterPlacer {
         if (!member) continue;
         const WorldBox box = OwnBox(*member);
         unit.Boxes.push_back({box.X1 - unit.At.X, box.Y1 - unit.At.Y, box.X2 - unit.At.X, box.Y2 - unit.At.Y});
-        for (const Pad* pad = member->Component->Pads; pad; pad = NextPad(pad))
-          if (const Net* net = GetNetOnBoard(pad))
-            unit.Pins.push_back(
-                {nets.emplace(net, int(nets.size())).first->second, {pad->X - unit.At.X, pad->Y - unit.At.Y}});
+        for (const Pad* pad = member->Component->Pads; pad; pad = NextPad(pad)) {
+          const Net* const net = GetNetOnBoard(pad);
+          const int number = net ? nets.emplace(net, int(nets.size())).first->second : -1;
+          if (net) unit.Pins.push_back({number, {pad->X - unit.At.X, pad->Y - unit.At.Y}});
+          unit.Lands.push_back({ShiftBox(GetPadIndexBox(pad), {-unit.At.X, -unit.At.Y}), SideOfPad(pad), number});
+        }
       }
     }
-    RefinePlacement(units, obstacles_, outline_, free_.Grid(), settings_.RotateComponents,
-                    std::clamp(400 / int(units.size() + 1), 2, 8), [] {
-                      PumpMessages();
-                      return !OperationAborted;
-                    });
+    RefinePlacement(units, {obstacles_, outline_, free_.Grid(), bool(settings_.RotateComponents)}, [] {
+      PumpMessages();
+      return !OperationAborted;
+    });
     for (std::size_t i = 0; i < units.size(); ++i)
       if (units[i].Movable) MoveUnit(*parts[i], units[i]);
   }

@@ -104,7 +104,8 @@ bool StatisticalPlacer::Build() {
     part.IsOnTop = GetComponentLayer(component) == TopLayer;
     for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
       const auto net = numbers.find(pad->Net);
-      part.Pins.push_back({pad->X - part.X, pad->Y - part.Y, net == numbers.end() ? -1 : net->second});
+      part.Pins.push_back({pad->X - part.X, pad->Y - part.Y, net == numbers.end() ? -1 : net->second,
+                           ShiftBox(GetPadIndexBox(pad), {-pad->X, -pad->Y}), SideOfPad(pad)});
       if (net != numbers.end()) nets_[net->second].emplace_back(int(parts_.size()), int(part.Pins.size()) - 1);
     }
     isAnyMovable |= part.IsMovable;
@@ -220,7 +221,10 @@ void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
     std::swap(part.Width, part.Height);
     const auto turn = [](Length& dx, Length& dy) { dx = std::exchange(dy, dx), dx = -dx; };
     turn(part.RefDX, part.RefDY);
-    for (Pin& pin : part.Pins) turn(pin.DX, pin.DY);
+    for (Pin& pin : part.Pins) {
+      turn(pin.DX, pin.DY);
+      pin.Land = TurnBox(pin.Land);
+    }
   }
   boxes_[index] = part.Box();
   AddTo(cost_, index, 1);
@@ -376,12 +380,12 @@ bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
   }
   level_ = levels;
   RemoveOverlaps();
-  return Refine(afterMove, 1);
+  return Refine(afterMove, true);
 }
 
-bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, 0); }
+bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, false); }
 
-bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, int schedules) {
+bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farAround) {
   std::vector<PlacedUnit> units;
   int nets = int(nets_.size());
   for (const Part& part : parts_) {
@@ -393,6 +397,8 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, int sched
     unit.Movable = part.IsMovable;
     for (const Pin& pin : part.Pins)
       if (pin.Net >= 0) unit.Pins.push_back({pin.Net, {pin.DX - part.RefDX, pin.DY - part.RefDY}});
+    for (const Pin& pin : part.Pins)
+      unit.Lands.push_back({ShiftBox(pin.Land, {pin.DX - part.RefDX, pin.DY - part.RefDY}), pin.Side, pin.Net});
   }
   // What has no connection to its leader is tied to it.
   for (std::size_t n = 0; n < parts_.size(); ++n) {
@@ -404,7 +410,7 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, int sched
   }
   std::vector<int> turns(parts_.size());
   bool goesOn = true;
-  RefinePlacement(units, keepouts_, area_, grid_, mayTurn_, schedules, [&] {
+  (farAround ? RefinePlacement : ImprovePlacement)(units, {keepouts_, area_, grid_, mayTurn_}, [&] {
     for (int n = 0; n < int(units.size()); ++n) {
       const Part& part = parts_[n];
       const PlacedUnit& unit = units[n];

@@ -17,6 +17,8 @@ class StatisticalPlacer {
   struct Pin {
     Length DX, DY;  // from the middle of the component
     int Net;        // -1: none that counts
+    WorldBox Land;  // about its middle
+    int Side;       // 0 takes both
   };
   struct Part {
     kdx::Component* Component;  // stays in memory
@@ -77,7 +79,7 @@ class StatisticalPlacer {
   };
   bool RunOnce(const std::function<bool()>& afterMove);
   bool RunLevel(const std::function<bool()>& afterMove);
-  bool Refine(const std::function<bool()>& afterMove, int schedules);
+  bool Refine(const std::function<bool()>& afterMove, bool farAround);
   bool TryMove();
   bool Shift(int part);
   bool Swap(int part);

@@ -1,0 +1,231 @@
+// crowded_cells.cpp: every connection takes the cheapest way; with each round, cells that were full cost more.
+#include "placer/crowded_cells.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <vector>
+
+#include "common/units.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr Length leastCell = Mil(64);
+constexpr int mostCells = 250;                      // along the longer side of the board
+constexpr Length lane = Mil(16);                    // for one track
+constexpr Length margin = Mil(6);                   // around a land, where no track runs
+constexpr float viaLanes = 4;                       // that a via takes, in its cell on both layers
+constexpr float turned = 0.2F;                      // what a step costs more against the direction of its layer
+constexpr float firstWeight = 0.5F, growth = 1.7F;  // of what is too much in a cell, with each round
+constexpr int rounds = 4;
+
+struct Land {
+  WorldBox Box;
+  int Side;  // 0 takes both
+};
+
+struct RoughRoute {
+  Land From, To;
+  std::int64_t Length;
+  std::vector<int> Cells = {};  // that it runs through
+};
+
+// Rows are as long as the next power of two, and cells without any way in lie around all others.
+class RoutingMap {
+ public:
+  explicit RoutingMap(const WorldBox& area)
+      : area_(area),
+        cell_(std::max({leastCell, (area.X2 - area.X1) / mostCells, (area.Y2 - area.Y1) / mostCells})),
+        lanes_(float(cell_) / lane),
+        columns_((area.X2 - area.X1) / cell_ + 1),
+        rows_((area.Y2 - area.Y1) / cell_ + 1) {
+    while ((1 << shift_) < columns_ + 2) ++shift_;
+    layer_ = (rows_ + 2) << shift_;
+    room_.resize(2 * layer_, lanes_);
+    used_.resize(2 * layer_);
+    history_.resize(2 * layer_, 1);
+    price_.resize(2 * layer_, noWay);
+    cost_.resize(2 * layer_, noWay);
+    from_.resize(2 * layer_);
+  }
+
+  // No track runs through a land.
+  void Block(const Land& land) {
+    const WorldBox box = GrowBox(land.Box, margin);
+    for (int row = RowOf(box.Y1); row <= RowOf(box.Y2); ++row)
+      for (int column = ColumnOf(box.X1); column <= ColumnOf(box.X2); ++column) {
+        const Length x = area_.X1 + (column - 1) * cell_, y = area_.Y1 + (row - 1) * cell_;
+        const float width = float(std::min(box.X2, x + cell_) - std::max(box.X1, x)) / cell_,
+                    height = float(std::min(box.Y2, y + cell_) - std::max(box.Y1, y)) / cell_;
+        if (width <= 0 || height <= 0) continue;
+        for (int side : {1, 2})
+          if (IsOn(land, side)) {
+            float& room = room_[(side - 1) * layer_ + (row << shift_) + column];
+            room = std::max(room - lanes_ * width * height, 0.0F);
+          }
+      }
+  }
+
+  // All connections once more; what was full in the last round costs more.
+  void Route(std::vector<RoughRoute>& connections, int round) {
+    if (round > 0) weight_ *= growth;
+    ForEachCell([&](int cell) {
+      if (round > 0) history_[cell] += std::max(used_[cell] - room_[cell], 0.0F);
+      SetPrice(cell);
+    });
+    for (RoughRoute& connection : connections) {
+      Take(connection, -1);
+      FindWay(connection);
+      Take(connection, 1);
+    }
+  }
+
+  int CountCrowded() const {
+    int count = 0;
+    ForEachCell([&](int cell) { count += used_[cell] > room_[cell] + 0.001F; });
+    return count;
+  }
+
+ private:
+  static constexpr float noWay = std::numeric_limits<float>::max();
+
+  static bool IsOn(const Land& land, int side) { return land.Side == 0 || land.Side == side; }
+  int ColumnOf(Length x) const { return std::clamp((x - area_.X1) / cell_, 0, columns_ - 1) + 1; }
+  int RowOf(Length y) const { return std::clamp((y - area_.Y1) / cell_, 0, rows_ - 1) + 1; }
+  int CellOf(WorldPoint p) const { return (RowOf(p.Y) << shift_) + ColumnOf(p.X); }
+
+  template <class Visit>
+  void ForEachCell(const Visit& visit) const {
+    for (int side : {0, 1})
+      for (int row = 1; row <= rows_; ++row)
+        for (int column = 1; column <= columns_; ++column) visit(side * layer_ + (row << shift_) + column);
+  }
+
+  // Of one more track.
+  void SetPrice(int cell) {
+    const float excess = used_[cell] + 1 - room_[cell];
+    price_[cell] = history_[cell] * (excess > 0 ? 1 + weight_ * excess : 1);
+  }
+
+  // Its ends lie in cells of their lands and take nothing there.
+  void Take(const RoughRoute& connection, float sign) {
+    const std::vector<int>& cells = connection.Cells;
+    const auto take = [&](int cell, float share) {
+      used_[cell] += sign * share;
+      SetPrice(cell);
+    };
+    for (std::size_t i = 1; i < cells.size(); ++i) {
+      if (i + 1 < cells.size()) take(cells[i], 1);
+      if (std::abs(cells[i] - cells[i - 1]) != layer_) continue;
+      take(cells[i], viaLanes - 1);
+      take(cells[i - 1], viaLanes - 1);
+    }
+  }
+
+  void FindWay(RoughRoute& connection) {
+    for (int cell : reached_) cost_[cell] = noWay;
+    reached_.clear();
+    open_.clear();
+    const int start = CellOf(MiddleOf(connection.From.Box)), end = CellOf(MiddleOf(connection.To.Box)),
+              mask = (1 << shift_) - 1;
+    const int endX = end & mask, endY = end >> shift_;
+    const auto offer = [&](int cell, int before, float cost, int x, int y) {
+      if (cost >= cost_[cell]) return;
+      if (cost_[cell] == noWay) reached_.push_back(cell);
+      cost_[cell] = cost;
+      from_[cell] = before;
+      open_.push_back({cost + float(std::abs(x - endX) + std::abs(y - endY)), cost, cell});
+      std::push_heap(open_.begin(), open_.end());
+    };
+    for (int side : {1, 2})
+      if (IsOn(connection.From, side)) offer((side - 1) * layer_ + start, -1, 0, start & mask, start >> shift_);
+    connection.Cells.clear();
+    while (!open_.empty()) {
+      std::pop_heap(open_.begin(), open_.end());
+      const Reached now = open_.back();
+      open_.pop_back();
+      const int cell = now.Cell;
+      if (now.Cost > cost_[cell]) continue;  // a cheaper way was found since
+      const bool isBottom = cell >= layer_;
+      const int place = isBottom ? cell - layer_ : cell, x = place & mask, y = place >> shift_;
+      if (place == end && IsOn(connection.To, isBottom ? 2 : 1)) {
+        for (int c = cell; c >= 0; c = from_[c]) connection.Cells.push_back(c);
+        return;
+      }
+      const float across = now.Cost + (isBottom ? turned : 0), upright = now.Cost + (isBottom ? 0 : turned);
+      offer(cell - 1, cell, across + price_[cell - 1], x - 1, y);
+      offer(cell + 1, cell, across + price_[cell + 1], x + 1, y);
+      offer(cell - mask - 1, cell, upright + price_[cell - mask - 1], x, y - 1);
+      offer(cell + mask + 1, cell, upright + price_[cell + mask + 1], x, y + 1);
+      const int other = isBottom ? cell - layer_ : cell + layer_;
+      offer(other, cell, now.Cost + price_[other] * viaLanes + 1, x, y);
+    }
+  }
+
+  struct Reached {
+    float Total, Cost;  // Total: with the rest of the way
+    int Cell;
+    bool operator<(const Reached& other) const { return Total > other.Total; }
+  };
+
+  const WorldBox area_;
+  const Length cell_;
+  const float lanes_;  // tracks side by side in a cell
+  const int columns_, rows_;
+  int shift_ = 0, layer_ = 0;  // of a row; the cells of one layer
+  std::vector<float> room_, used_, history_, price_, cost_;
+  std::vector<int> from_, reached_;
+  std::vector<Reached> open_;
+  float weight_ = firstWeight;
+};
+
+// The shortest tree between the lands of a net.
+void ConnectNet(const std::vector<Land>& lands, std::vector<RoughRoute>& connections) {
+  struct Way {
+    std::int64_t Length = std::numeric_limits<std::int64_t>::max();
+    std::size_t From = 0;
+    bool IsDone = false;
+  };
+  std::vector<Way> ways(lands.size());
+  for (std::size_t count = 1, last = 0; count < lands.size(); ++count) {
+    ways[last].IsDone = true;
+    const WorldPoint from = MiddleOf(lands[last].Box);
+    std::size_t best = 0;
+    for (std::size_t n = 1; n < lands.size(); ++n) {
+      if (ways[n].IsDone) continue;
+      const WorldPoint to = MiddleOf(lands[n].Box);
+      const std::int64_t length = std::llabs(std::int64_t(to.X) - from.X) + std::llabs(std::int64_t(to.Y) - from.Y);
+      if (length < ways[n].Length) ways[n] = {length, last};
+      if (best == 0 || ways[n].Length < ways[best].Length) best = n;
+    }
+    connections.push_back({lands[ways[best].From], lands[best], ways[best].Length});
+    last = best;
+  }
+}
+
+}  // namespace
+
+int CountCrowdedCells(std::span<const PlacedUnit> units, const WorldBox& outline) {
+  RoutingMap map(outline);
+  std::vector<std::vector<Land>> nets;
+  for (const PlacedUnit& unit : units)
+    for (const PlacedUnit::Land& own : unit.Lands) {
+      WorldBox box = own.Box;
+      for (int turn = 0; turn < unit.Turn; ++turn) box = TurnBox(box);
+      const Land land{ShiftBox(box, unit.At), own.Side};
+      map.Block(land);
+      if (own.Net < 0) continue;
+      if (own.Net >= int(nets.size())) nets.resize(own.Net + 1);
+      nets[own.Net].push_back(land);
+    }
+  std::vector<RoughRoute> connections;
+  for (const std::vector<Land>& net : nets) ConnectNet(net, connections);
+  std::stable_sort(connections.begin(), connections.end(),
+                   [](const RoughRoute& a, const RoughRoute& b) { return a.Length < b.Length; });
+  for (int round = 0; round < rounds; ++round) map.Route(connections, round);
+  return map.CountCrowded();
+}
+
+}  // namespace kdx
