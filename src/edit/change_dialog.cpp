@@ -57,8 +57,8 @@ bool MatchesMatchName(std::string_view name) {
     if (wildcard.size() < name.size()) wildcard.resize(name.size(), '?');
   }
   const std::string letters = UpperCase(name);
-  return wildcard.size() >= name.size() &&
-         std::equal(letters.begin(), letters.end(), wildcard.begin(), [](char c, char w) { return w == '?' || w == c; });
+  return wildcard.size() >= name.size() && std::equal(letters.begin(), letters.end(), wildcard.begin(),
+                                                      [](char c, char w) { return w == '?' || w == c; });
 }
 
 TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNames[kind]) {
