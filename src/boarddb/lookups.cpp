@@ -75,6 +75,10 @@ Net* FindNetByNumber(int number) {
   return net;
 }
 
+std::string FormatPinName(const Pad* pad) {
+  return GetComponentDesignatorText(GetOwnerComponent(pad)) + "-" + GetPadName(pad);
+}
+
 std::string FormatNodeName(const NetNode* node) {
   const Pad* pad = GetNodePad(node);
   const Component* component = GetNodeComponent(node);
