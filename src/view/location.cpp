@@ -91,7 +91,9 @@ void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
   SetLocationX(GetLocationX() + dx);
   SetLocationY(GetLocationY() + dy);
   ShowLocation();
+  SetPointerHasEnteredView(true);  // it follows
   PanTowards(GetLocationXY());
+  if (Options->AutoPan && !IsInView(GetLocationXY())) CentreAndRedraw();  // a long step
   MovePointerToLocation();
 }
 
