@@ -5,6 +5,7 @@
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
+#include "boarddb/pad.h"
 #include "boarddb/text_string.h"
 #include "common/strings.h"
 
