@@ -89,7 +89,9 @@ class TouchSearch {
       TouchOverflow = true;
       return;
     }
-    const HitList near = QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
+    ClearanceShape wanted = shape;
+    if (!IsSignalLayer(shape.Layer)) wanted.Layer = MultiLayer;  // from an overlay, too, a pad through the board is met
+    const HitList near = QueryIndexWithShape(wanted, searchModes.SkipExcludedLeaves, false);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
         if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, from, depth);

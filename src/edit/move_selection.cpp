@@ -83,8 +83,9 @@ void MoveSelectionCommand() {
 void FlipSelectionCommand() {
   const auto box = MovableSelection();
   if (!box) return;
-  const WorldPoint centre{box->X1 / 2 + box->X2 / 2, box->Y1 / 2 + box->Y2 / 2};
-  TransformSelection(centre, {centre, 0, true});
+  // About the exact middle of the box, which may lie between two units: the selection stays where it is.
+  const WorldPoint centre{box->X1 / 2 + box->X2 / 2, box->Y1};
+  TransformSelection(centre, {{ToLength(std::int64_t{box->X1} + box->X2 - centre.X), centre.Y}, 0, true});
 }
 
 void RotateSelectionCommand() {

@@ -88,10 +88,13 @@ void SetLocationAndScroll(Length x, Length y) {
 }
 
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
+  if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
   SetLocationX(GetLocationX() + dx);
   SetLocationY(GetLocationY() + dy);
   ShowLocation();
+  SetPointerHasEnteredView(true);  // it follows
   PanTowards(GetLocationXY());
+  if (Options->AutoPan && !IsInView(GetLocationXY())) CentreAndRedraw();  // a long step
   MovePointerToLocation();
 }
 
