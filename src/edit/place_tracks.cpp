@@ -306,6 +306,11 @@ RoutedPrimitive* PlacingRun::AddArcToCorner() {
 bool PlacingRun::CommitSegment() {
   TrackPlacementState& s = trackPlacement;
   if (s.CornerX == s.LegStartX && s.CornerY == s.LegStartY) return true;
+  if (connection_ && !IsSignalLayer(GetCurrentLayer())) {  // that would join nothing
+    Beep();
+    segmentLength_ = 0;
+    return true;
+  }
 
   const Length width = Options->CurrentTrackWidth;
   const bool isArc = s.Arc.Radius > 0 && s.CornerX != s.LegStartX && s.CornerY != s.LegStartY;
