@@ -386,7 +386,7 @@ std::optional<Film> LoadFilm(const std::string& name, int layer) {
 // steps, so that films read one by one lie upon each other, too. Their points count from the board's origin.
 WorldPoint ShiftOntoBoard(std::span<const Film> films) {
   constexpr std::int64_t step = 20'000 * std::int64_t{unitsPerMil};
-  const WorldPoint origin{MilsToUnits(UnitsToWholeMils(GetOriginX())), MilsToUnits(UnitsToWholeMils(GetOriginY()))};
+  const WorldPoint origin{GetOriginX(), GetOriginY()};
   WorldPoint lowest;
   for (const Film& film : films) {
     const WorldPoint point = FilmReader(film, origin).Measure();

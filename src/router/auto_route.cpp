@@ -87,6 +87,7 @@ namespace {
 void RunPass(int pass, bool isWanted, void (*run)()) {
   if (!isWanted || OperationAborted) return WritePassNotUsedLine(pass);
   routeRun.Pass = pass;
+  routeRun.PassRun = 0;
   RefreshRouteStatus();
   run();
   WriteRoutePassLine();

@@ -101,9 +101,7 @@ bool LiesInPlaneRegion(const Pad* pad, WorldPoint site, int plane) {
                      [&](WorldPoint point) { return FindPlaneRegion(point.X, point.Y, plane) == region; });
 }
 
-bool IsFreeSite(WorldPoint site) {
-  return !FindOwnHole(site.X, site.Y, TopLayer, BottomLayer) && IsViaSiteClear(site.X, site.Y, TopLayer, BottomLayer);
-}
+bool HasOwnHole(WorldPoint site) { return FindOwnHole(site.X, site.Y, TopLayer, BottomLayer); }
 
 bool HasPlanePadAt(WorldPoint site, int code) {
   bool found = false;
@@ -123,7 +121,7 @@ bool FanoutPadToPlane(Pad* pad) {
     if (OperationAborted) return false;
     if (!LiesInPlaneRegion(pad, site, FirstPlaneLayer + plane - 1)) continue;
     const bool isThere = HasPlanePadAt(site, code);
-    if (!isThere && !IsFreeSite(site)) continue;
+    if (!isThere && (HasOwnHole(site) || !IsPadSiteClear(site.X, site.Y))) continue;
     if (!LayPath(PathToSite(pad, site))) continue;
     if (!isThere) AddRouterPad(site.X, site.Y, code);
     if (UndoRecordingOn) RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
@@ -148,7 +146,8 @@ bool FanoutPadForConnection(Connection* connection, bool endA) {
   SetCurrentConnection(connection);
   for (const WorldPoint site : FindSites(pad)) {
     if (OperationAborted) return false;
-    if (!IsFreeSite(site) || !LayPath(PathToSite(pad, site))) continue;
+    if (HasOwnHole(site) || !IsViaSiteClear(site.X, site.Y, TopLayer, BottomLayer)) continue;
+    if (!LayPath(PathToSite(pad, site))) continue;
     AddRouterVia(site.X, site.Y, TopLayer, BottomLayer);
     UndrawRecord(connection);
     MoveEndTo(connection, site, endA);

@@ -88,6 +88,7 @@ void SetLocationAndScroll(Length x, Length y) {
 }
 
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
+  if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
   SetLocationX(GetLocationX() + dx);
   SetLocationY(GetLocationY() + dy);
   ShowLocation();

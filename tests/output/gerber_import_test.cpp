@@ -69,7 +69,7 @@ using Records = std::vector<std::string>;
 }  // namespace
 
 TEST_F(GerberImport, ReadsBackWhatWasWritten) {
-  SetOrigin(Mil(2000), Mil(500));
+  SetOrigin(Mil(2000.3), Mil(500));
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1500), TopLayer, Mil(12));
   PlaceArc(Mil(3000), Mil(3000), Mil(500), 0, 360, Mil(10));
   PlaceArc(Mil(3000), Mil(3000), Mil(300), 270, 90, Mil(10));
@@ -117,7 +117,7 @@ TEST_F(GerberImport, ReadsBackWhatWasWritten) {
   }
 
   const TestBoard other;
-  SetOrigin(Mil(2000), Mil(500));
+  SetOrigin(Mil(2000.3), Mil(500));
   ReadGerberFiles(TestPath("f.1.GTL"), [] { EXPECT_FALSE(On(TopLayer).empty()); });
   EXPECT_EQ(On(TopLayer), expected);
 }
