@@ -121,11 +121,15 @@ void SnapLocationToGrid() {
   SetLocationY(SnapFrom(GetOriginY(), y));
 }
 
-void ShowLocation() {
+std::string LocationText() {
   const auto text = [](Length coordinate, Length origin) {
     return std::string(CutText(FormatSnappedCoordinate(ToLength(std::int64_t(coordinate) - origin)), 20));
   };
-  ShowStatusText1("X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY()));
+  return "X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY());
+}
+
+void ShowLocation() {
+  ShowStatusText1(LocationText());
   RefreshCrosshair();
 }
 
