@@ -117,7 +117,7 @@ class TouchSearch {
   };
 
   void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
-    if (IsTraced(*primitive, shape.Layer)) return;
+    if (IsTraced(*primitive, shape.Layer) || IsPassedOver(primitive)) return;
     switch (primitive->Kind) {
       case RecordKind::Pad: TouchPad(static_cast<Pad*>(primitive), shape, from, depth); return;
       case RecordKind::Via:
@@ -161,10 +161,14 @@ class TouchSearch {
     if (planes_->IsCutOff(*from)) return;
     joined_.insert(*region);
     for (Pad* pad : planes_->PadsOf(*region)) {
-      if (IsPrimitiveSelected(pad) || planes_->IsCutOff(*pad)) continue;
+      if (IsPrimitiveSelected(pad) || IsPassedOver(pad) || planes_->IsCutOff(*pad)) continue;
       Accept(pad, from);
       FollowLayers(pad, depth);
     }
+  }
+
+  static bool IsPassedOver(const PrimitiveHeader* primitive) {
+    return searchModes.PassOverHidden && !IsShown(primitive);
   }
 
   bool IsFollowed(const PrimitiveHeader& primitive) const {
