@@ -84,13 +84,12 @@ void CutStage(std::string_view caption, std::vector<Piece>& list, Cut cut) {
   list = cut(list);
 }
 
-// Without an outline the rings may lie anywhere.
-void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, const PourOutline* outline,
+void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, const PourOutline& outline,
             PieceStyle style) {
   PourPieces borders = hatch.Edges;
   Append(borders.Tracks, rings.Tracks);
   Append(borders.Arcs, rings.Arcs);
-  const PourCutter cutter(borders, obstacles, outline, style);
+  const PourCutter cutter(borders, obstacles, &outline, style);
   const auto cutTracks = [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, false); };
   const auto cutArcs = [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, false); };
   const auto cutHatch = [&](const std::vector<Track>& list) { return cutter.CutHatchList(list, hatch.Shortest); };
@@ -100,9 +99,9 @@ void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, con
   CutStage("Pour Outline Tracks", hatch.Edges.Tracks, cutTracks);
   CutStage("Pour Outline Arcs", hatch.Edges.Arcs, cutArcs);
   CutStage("Pour Outline Tracks", rings.Tracks,
-           [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, outline != nullptr); });
+           [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, true); });
   CutStage("Pour Outline Arcs", rings.Arcs,
-           [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, outline != nullptr); });
+           [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, true); });
 }
 
 PourPieces JoinPieces(const Hatch& hatch, PourPieces rings, const Polygon& polygon, const PourObstacles* obstacles) {
@@ -134,7 +133,7 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced});
   BuildObstacleList(obstacles, hatch);
   PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
-  CutAll(hatch, rings, obstacles, &outline, style.Piece);
+  CutAll(hatch, rings, obstacles, outline, style.Piece);
   if (OperationAborted) return {};
   PouredCopper copper{JoinPieces(hatch, std::move(rings), polygon, &obstacles), {}};
   if (net && !OperationAborted) copper.Spokes = MakeSpokes(obstacles, outline, net, style);
@@ -247,8 +246,13 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
     PourObstacles obstacles({}, {});
     obstacles.AddImages(moved.Copies, layer);
     if (OperationAborted) return;
-    Hatch none;
-    CutAll(none, rings, obstacles, nullptr, style.Piece);
+    Polygon area;  // files keep nothing beyond it
+    area.LastVertex = 4;
+    area.Vertices[1].X = area.Vertices[2].X = area.Vertices[2].Y = area.Vertices[3].Y = maxCoordinate;
+    const PourOutline edge(area);
+    Hatch border;
+    for (const OutlineEdge& side : edge.GetEdges()) AddPourTrack(border.Edges.Tracks, side.From, side.To, style.Piece);
+    CutAll(border, rings, obstacles, edge, style.Piece);
     copper.Pieces = std::move(rings);
   }
   const NewCopper pieces(copper, nullptr);
