@@ -196,12 +196,12 @@ BoardImage TakeLastingImage() {
   return image;
 }
 
-// Steps with changes above `old`; -1 when it has left the history.
+// Steps with changes above `old`; -1 when the history was cleared since, or may have been.
 int CountStepsSince(const UndoGroup* old) {
   int steps = 0;
   const UndoGroup* group = FirstWithChanges(GetUndoGroups());
   for (; group && group != old; group = FirstWithChanges(group->Next)) ++steps;
-  return group == old ? steps : -1;
+  return group == old && (old || steps > 0) ? steps : -1;
 }
 
 TEST_F(RandomUse, UndoLeadsBackToTheBoardThatWas) {
