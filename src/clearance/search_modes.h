@@ -17,6 +17,7 @@ struct SearchModes {
   int SkipGroup = -1;                   // negative: none
   bool SingleLayerPadsCollide = false;  // a pad that is not on layer 34 is an obstacle, exempt or not
   bool IgnoreKeepOut = false;           // nothing on the keep-out layer counts
+  bool SelectedCollide = false;         // what is selected is an obstacle like everything else
 
   // The touch search.
   bool FollowContacts = false;     // goes on from the pads that it reaches; else it ends at them

@@ -9,6 +9,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/track.h"
 #include "boarddb/transform.h"
 #include "boarddb/via.h"

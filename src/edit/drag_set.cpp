@@ -8,6 +8,7 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/via.h"
@@ -132,11 +133,6 @@ void RestoreDragPositions() {
     RedrawArea(GetPictureBox(item.Primitive));
   }
   Clear();
-}
-
-bool IsPoured(const PrimitiveHeader* primitive) {
-  return (primitive->Kind == RecordKind::Track && static_cast<const Track*>(primitive)->Polygon) ||
-         (primitive->Kind == RecordKind::Arc && static_cast<const Arc*>(primitive)->Polygon);
 }
 
 bool CanGoAlong(const PrimitiveHeader* primitive) {

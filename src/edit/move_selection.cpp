@@ -68,6 +68,7 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
     RotateSelection();
   }
   cover();
+  ForEachSelected([](PrimitiveHeader* primitive) { CheckClearance(primitive); });
   RecheckMarkedPrimitives();
 }
 

@@ -84,12 +84,13 @@ void CutStage(std::string_view caption, std::vector<Piece>& list, Cut cut) {
   list = cut(list);
 }
 
-void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, const PourOutline& outline,
+// Without an outline the rings may lie anywhere.
+void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, const PourOutline* outline,
             PieceStyle style) {
   PourPieces borders = hatch.Edges;
   Append(borders.Tracks, rings.Tracks);
   Append(borders.Arcs, rings.Arcs);
-  const PourCutter cutter(borders, obstacles, &outline, style);
+  const PourCutter cutter(borders, obstacles, outline, style);
   const auto cutTracks = [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, false); };
   const auto cutArcs = [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, false); };
   const auto cutHatch = [&](const std::vector<Track>& list) { return cutter.CutHatchList(list, hatch.Shortest); };
@@ -99,9 +100,9 @@ void CutAll(Hatch& hatch, PourPieces& rings, const PourObstacles& obstacles, con
   CutStage("Pour Outline Tracks", hatch.Edges.Tracks, cutTracks);
   CutStage("Pour Outline Arcs", hatch.Edges.Arcs, cutArcs);
   CutStage("Pour Outline Tracks", rings.Tracks,
-           [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, true); });
+           [&](const std::vector<Track>& list) { return cutter.CutTrackList(list, outline != nullptr); });
   CutStage("Pour Outline Arcs", rings.Arcs,
-           [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, true); });
+           [&](const std::vector<Arc>& list) { return cutter.CutArcList(list, outline != nullptr); });
 }
 
 PourPieces JoinPieces(const Hatch& hatch, PourPieces rings, const Polygon& polygon, const PourObstacles* obstacles) {
@@ -133,7 +134,7 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced});
   BuildObstacleList(obstacles, hatch);
   PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
-  CutAll(hatch, rings, obstacles, outline, style.Piece);
+  CutAll(hatch, rings, obstacles, &outline, style.Piece);
   if (OperationAborted) return {};
   PouredCopper copper{JoinPieces(hatch, std::move(rings), polygon, &obstacles), {}};
   if (net && !OperationAborted) copper.Spokes = MakeSpokes(obstacles, outline, net, style);
@@ -224,6 +225,28 @@ class MovedCopies {
   std::vector<PrimitiveHeader*> Copies;
 };
 
+// What lies beyond the board is cut off; false when that is all.
+bool CutAtBoard(Track& track) {
+  const Segment whole = SegmentOf(track);
+  Real from = 0, to = 1;
+  for (const auto& [start, end] : {std::pair(whole.X1, whole.X2), std::pair(whole.Y1, whole.Y2)}) {
+    if (start == end && (start < 0 || start > maxCoordinate)) return false;
+    if (start == end) continue;
+    const auto [first, last] = std::minmax({-start / (end - start), (maxCoordinate - start) / (end - start)});
+    from = std::max(from, first);
+    to = std::min(to, last);
+  }
+  const auto at = [&](Real part) {
+    return RoundPoint({whole.X1 + part * (whole.X2 - whole.X1), whole.Y1 + part * (whole.Y2 - whole.Y1)});
+  };
+  const WorldPoint first = at(from), second = at(to);
+  track.X1 = first.X;
+  track.Y1 = first.Y;
+  track.X2 = second.X;
+  track.Y2 = second.Y;
+  return from < to;
+}
+
 }  // namespace
 
 void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Length trackWidth) {
@@ -246,14 +269,11 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
     PourObstacles obstacles({}, {});
     obstacles.AddImages(moved.Copies, layer);
     if (OperationAborted) return;
-    Polygon area;  // files keep nothing beyond it
-    area.LastVertex = 4;
-    area.Vertices[1].X = area.Vertices[2].X = area.Vertices[2].Y = area.Vertices[3].Y = maxCoordinate;
-    const PourOutline edge(area);
-    Hatch border;
-    for (const OutlineEdge& side : edge.GetEdges()) AddPourTrack(border.Edges.Tracks, side.From, side.To, style.Piece);
-    CutAll(border, rings, obstacles, edge, style.Piece);
-    copper.Pieces = std::move(rings);
+    Hatch none;
+    CutAll(none, rings, obstacles, nullptr, style.Piece);
+    for (Track& track : rings.Tracks)
+      if (CutAtBoard(track)) copper.Pieces.Tracks.push_back(track);
+    copper.Pieces.Arcs = std::move(rings.Arcs);
   }
   const NewCopper pieces(copper, nullptr);
   if (OperationAborted) return;

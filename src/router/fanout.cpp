@@ -20,6 +20,7 @@
 #include "clearance/touch_search.h"
 #include "common/progress.h"
 #include "router/lanes.h"
+#include "router/pad_exits.h"
 #include "router/pattern_route.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
@@ -62,7 +63,7 @@ void AddSites(const Lane& lane, const SiteLines& along, const SiteLines& across,
 
 std::vector<WorldPoint> FindSites(const Pad* pad) {
   const Component* owner = pad->Owner;
-  const Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
+  const auto [sizeX, sizeY] = GetPadSides(pad, pad->Layer);
   const SiteLines columns(pad->X, sizeX, GetOriginX()), rows(pad->Y, sizeY, GetOriginY());
   const auto nearerSide = [](Length place, Length low, Length high) {
     return std::abs(std::int64_t{place} - low) <= std::abs(std::int64_t{place} - high) ? -1 : 1;

@@ -224,6 +224,25 @@ TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
   EXPECT_EQ(onBottom, 1);
 }
 
+TEST_F(Clipboard, WhatComesTooNearIsMarked) {
+  Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  Pad* const pad = PlacePad(Mil(1000), Mil(500));
+  PlaceNet("A", {pad});
+  SelectTrack(track);
+  RefreshCommand();
+  Copy(100, 100);
+  Point(1000, 500);
+  RunOneAct(39, 0);
+  EXPECT_TRUE(IsPadErrorMark(pad));
+  Undo();
+  Settle();
+  EXPECT_FALSE(IsPadErrorMark(pad));
+  Point(100, 100);
+  Point(1000, 500);
+  RunOneAct(38, 0);
+  EXPECT_TRUE(IsPadErrorMark(pad) && IsTrackErrorMark(track));
+}
+
 TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   PlacePart("U1", 100, 200);
