@@ -64,6 +64,18 @@ struct ChangeComponents : Editing {
   }
 };
 
+TEST_F(ChangeComponents, APartStaysOnTheBoard) {
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
+      dialog.Type(151, "0");
+      dialog.Type(Rotation, "180");
+      dialog.Click(ButtonOk);
+    });
+    Change(u1);
+  });
+  EXPECT_EQ(u1->BoxX1, 0);
+}
+
 TEST_F(ChangeComponents, PlaceSideAndRotationComeBackExactly) {
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
