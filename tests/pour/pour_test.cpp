@@ -222,6 +222,12 @@ TEST_F(PlacingPolygons, TheSelectionIsOutlined) {
   PlaceNet("A", {pad, PlacePad(Mil(1800), Mil(200))});
   SetNet(wide, pad->Net);
   EXPECT_EQ(CountErrors(), 0);
+  SelectPad(PlacePad(Mil(20), Mil(2000)));  // its outline would leave the board
+  RefreshCommand();
+  const std::size_t outlined = Copper().size();
+  RunOneAct(240, 0);
+  EXPECT_GT(Copper().size(), outlined);
+  ForEachTrack([](Track* track) { EXPECT_GE(track->X1, 0); });
 }
 
 }  // namespace
