@@ -54,15 +54,27 @@ std::optional<WorldBox> MovableSelection() {
   return {};
 }
 
+// The centre of a flat arc lies far from it, and files keep none beyond the board.
+bool DoCentresStayOnBoard() {
+  bool stay = true;
+  ForEachArc([&](const Arc* arc) {
+    if (!IsArcSelected(arc)) return;
+    const auto [x, y] = TransformPoint(arc->X, arc->Y);
+    stay &= x == ClampToArea(x) && y == ClampToArea(y);
+  });
+  return stay;
+}
+
 // Moves it as `reference` comes to lie at its new place.
 void TransformSelection(WorldPoint reference, const PastePlace& place) {
   const BusyCursor busy;
   const AbortAside whole;
+  SetPasteTransform(reference, place);
+  if (!DoCentresStayOnBoard()) return Beep();
   ChangedArea changed;
   const auto cover = [&] { ForEachSelected([&](PrimitiveHeader* primitive) { changed.Add(primitive); }); };
   cover();
   MarkBoardModified();
-  SetPasteTransform(reference, place);
   {
     const ValueScope recording(UndoRecordingOn, true);
     RotateSelection();

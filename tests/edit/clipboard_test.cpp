@@ -269,6 +269,11 @@ TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   const std::optional<WorldBox> box = ComputeSelectionExtents();
   RunOneAct(37, 0);
   EXPECT_EQ(ComputeSelectionExtents(), box);
+  Arc* const flat = PlaceArc(Mil(1300), Mil(900), Mil(1200), 175, 185, Mil(10));
+  SelectArc(flat);
+  RefreshCommand();
+  RunOneAct(37, 0);
+  EXPECT_EQ(flat->X, Mil(1300)) << "its centre would leave the board";
   ForEachTrack(LockPrimitive);
   ScriptDialog("OK_STOP", ButtonOk);
   RunOneAct(37, 0);
