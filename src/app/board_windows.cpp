@@ -97,6 +97,7 @@ void GiveWindowTo(Board* board) {
   Board* const old = CurrentBoard;
   board->Window = old->Window;
   board->FileName = old->FileName;
+  board->UnwrittenEcoRecords = old->UnwrittenEcoRecords;
   board->SavedStamp = old->SavedStamp;
   board->Named = old->Named;
   board->ViewRect = old->ViewRect;

@@ -28,8 +28,6 @@ class CommandPause {
 
  private:
   bool aborted_;
-
- private:
   const HeldInput held_;
 };
 

@@ -145,8 +145,8 @@ void BrowseFilesCommand() {
 }
 
 void RunProgramCommand() {
-  std::string name = "*";
-  if (!AskExistingFileName("", name, "", 0)) return;
+  std::string name;
+  if (!AskProgramToRun(name)) return;
   if (StartProgram(name, {}))
     KeepFocusAfterCommand = true;
   else

@@ -9,6 +9,7 @@
 #include "app/menu_state.h"
 #include "app/presets.h"
 #include "app/status_line.h"
+#include "boarddb/board.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
@@ -25,6 +26,7 @@
 #include "router/commands/route_commands.h"
 #include "router/commands/route_status.h"
 #include "view/layer_colours.h"
+#include "view/location.h"
 #include "view/view_start.h"
 
 namespace kdx {
@@ -49,8 +51,9 @@ FrameEvents MakeFrameEvents() {
     if (Options->SaveDefaultsOnExit && DefaultsWriter) DefaultsWriter();
   };
   events.toolPressed = [](int command) { StartCommand(command); };
+  // What a tool does stands in place of the location.
   events.toolPointed = [](int command) {
-    ShowStatusText1(command ? GetMessageText(firstHelpText + command) : std::string());
+    ShowStatusText1(command ? GetMessageText(firstHelpText + command) : CurrentBoard ? LocationText() : "");
   };
   events.layerChosen = [](int index) { SelectLayerPreset(index + 1); };
   return events;

@@ -5,6 +5,7 @@
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
+#include "boarddb/pad.h"
 #include "boarddb/text_string.h"
 #include "common/strings.h"
 
@@ -73,6 +74,10 @@ Net* FindNetByNumber(int number) {
   Net* net = number ? FirstNet() : nullptr;
   while (net && net->Number != number) AdvanceNet(net);
   return net;
+}
+
+std::string FormatPinName(const Pad* pad) {
+  return GetComponentDesignatorText(GetOwnerComponent(pad)) + "-" + GetPadName(pad);
 }
 
 std::string FormatNodeName(const NetNode* node) {

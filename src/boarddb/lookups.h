@@ -28,8 +28,8 @@ Net* FindNetByName(std::string_view name);
 void NumberNets();  // from 1, for lists of names
 Net* FindNetByNumber(int number);
 
-// "U1-7"; empty when the node has no component or pad.
-std::string FormatNodeName(const NetNode* node);
+std::string FormatPinName(const Pad* pad);        // "U1-7"
+std::string FormatNodeName(const NetNode* node);  // empty when the node has no component or pad
 NetNode* FindNetNodeByName(std::string_view name, const Net* net);
 
 }  // namespace kdx

@@ -13,6 +13,11 @@ bool HasVertex(const Polygon* polygon, int vertex) {
 
 }  // namespace
 
+bool IsPoured(const PrimitiveHeader* copper) {
+  return (copper->Kind == RecordKind::Track && static_cast<const Track*>(copper)->Polygon) ||
+         (copper->Kind == RecordKind::Arc && static_cast<const Arc*>(copper)->Polygon);
+}
+
 void SetPolygonArcsLayer(Polygon* polygon, int layer) {
   if (!polygon) return;
   for (int i = 0; i <= polygon->LastVertex; ++i) SetPrimitiveLayer(std::as_const(*polygon).CornerArcs[i], layer);

@@ -28,7 +28,7 @@ bool CanCollide(const PrimitiveHeader& primitive) {
     if (static_cast<const Pad&>(primitive).TopShape == ProxyShape) return false;
     if (searchModes.SingleLayerPadsCollide && primitive.Layer != MultiLayer) return true;
   }
-  if (IsPrimitiveSelected(&primitive)) return false;
+  if (!searchModes.SelectedCollide && IsPrimitiveSelected(&primitive)) return false;
   if (searchModes.IgnoreKeepOut && primitive.Layer == KeepOutLayer && primitive.Kind != RecordKind::Via) return false;
   return primitive.Kind == RecordKind::String || !IsExempt(primitive);
 }

@@ -1,5 +1,6 @@
 // clearance_search.h: what comes too near to a shape.
-// Never an obstacle is what the modes exempt (search_modes.h), what is selected, and what lies on no copper.
+// Never an obstacle is what the modes exempt (search_modes.h), what is selected unless they say so, and what lies on no
+// copper.
 #pragma once
 
 #include "clearance/record_shapes.h"

@@ -51,6 +51,8 @@ bool IsPointInPolygon(Length x, Length y, const Polygon* polygon) {
   return polygon && PointInBox(x, y, GetOwnBox(polygon)) && PointInPolygonOutline(x, y, polygon);
 }
 
+int ReliefCodeOfPlane(int layer) { return IsPlaneLayer(layer) ? 3 * (layer - FirstPlaneLayer) + 1 : 0; }
+
 int PlaneLayerOfCode(int code) {
   return code >= 1 && code <= 12 && code % 3 != 0 ? FirstPlaneLayer + (code - 1) / 3 : 0;
 }

@@ -11,6 +11,7 @@ bool IsPointInPolygon(Length x, Length y, const Polygon* polygon);
 
 // The plane that a plane connection code of a pad joins: 23 to 26, or 0 for none.
 int PlaneLayerOfCode(int code);
+int ReliefCodeOfPlane(int layer);  // 0 for other layers
 
 // The innermost polygon of a plane that holds the point; null when none does.
 Polygon* FindPlaneRegion(Length x, Length y, int plane);

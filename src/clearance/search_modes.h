@@ -17,10 +17,12 @@ struct SearchModes {
   int SkipGroup = -1;                   // negative: none
   bool SingleLayerPadsCollide = false;  // a pad that is not on layer 34 is an obstacle, exempt or not
   bool IgnoreKeepOut = false;           // nothing on the keep-out layer counts
+  bool SelectedCollide = false;         // what is selected is an obstacle like everything else
 
   // The touch search.
   bool FollowContacts = false;     // goes on from the pads that it reaches; else it ends at them
   bool FollowAllCopper = true;     // else only that of the current connection, and fills of the current net
+  bool PassOverHidden = false;     // what is not shown is neither reached nor selected
   bool DrawTouched = true;         // unless the caller has built a spatial index
   bool TouchNetAssign = false;     // what is reached takes the current net
   bool TouchDepthLimited = false;  // goes at most TouchDepthLimit pieces beyond the first ones

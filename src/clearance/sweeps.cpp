@@ -32,13 +32,9 @@ ChangedArea::~ChangedArea() {
 
 void ChangedArea::Add(Record* record) { box_ = UnionBox(box_, GetPictureBox(record)); }
 
-namespace {
-
 bool IsShown(const PrimitiveHeader* primitive) {
   return IsKindShown(primitive->Kind) && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
 }
-
-}  // namespace
 
 void ToggleNetSelection(Net* net) {
   const AbortAside whole;

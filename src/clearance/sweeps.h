@@ -22,6 +22,9 @@ class ChangedArea {
   WorldBox box_ = noBox;
 };
 
+// By its layer and the display mode of its kind.
+bool IsShown(const PrimitiveHeader* primitive);
+
 // Selects what is not selected of a net's copper and the other way round, recorded while UndoRecordingOn is set. While
 // RegionVisibleOnly is set, only what is shown.
 void ToggleNetSelection(Net* net);

@@ -89,7 +89,9 @@ class TouchSearch {
       TouchOverflow = true;
       return;
     }
-    const HitList near = QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, false);
+    ClearanceShape wanted = shape;
+    if (!IsSignalLayer(shape.Layer)) wanted.Layer = MultiLayer;  // from an overlay, too, a pad through the board is met
+    const HitList near = QueryIndexWithShape(wanted, searchModes.SkipExcludedLeaves, false);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
         if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, from, depth);
@@ -115,7 +117,7 @@ class TouchSearch {
   };
 
   void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
-    if (IsTraced(*primitive, shape.Layer)) return;
+    if (IsTraced(*primitive, shape.Layer) || IsPassedOver(primitive)) return;
     switch (primitive->Kind) {
       case RecordKind::Pad: TouchPad(static_cast<Pad*>(primitive), shape, from, depth); return;
       case RecordKind::Via:
@@ -159,10 +161,14 @@ class TouchSearch {
     if (planes_->IsCutOff(*from)) return;
     joined_.insert(*region);
     for (Pad* pad : planes_->PadsOf(*region)) {
-      if (IsPrimitiveSelected(pad) || planes_->IsCutOff(*pad)) continue;
+      if (IsPrimitiveSelected(pad) || IsPassedOver(pad) || planes_->IsCutOff(*pad)) continue;
       Accept(pad, from);
       FollowLayers(pad, depth);
     }
+  }
+
+  static bool IsPassedOver(const PrimitiveHeader* primitive) {
+    return searchModes.PassOverHidden && !IsShown(primitive);
   }
 
   bool IsFollowed(const PrimitiveHeader& primitive) const {

@@ -10,6 +10,7 @@
 #include "common/program_dialog.h"
 #include "common/strings.h"
 #include "platform/input.h"
+#include "platform/programs.h"
 
 namespace kdx {
 namespace {
@@ -44,8 +45,9 @@ std::string FromHome(const std::string& path) {
 
 class TFileDialog : public TProgramDialog {
  public:
-  TFileDialog(std::string_view resource, const std::string& start, std::string_view prompt)
-      : TProgramDialog(resource), directory_(GetFileDialogDirectory()) {
+  using Filter = bool (*)(const std::string& path);
+  TFileDialog(std::string_view resource, const std::string& start, std::string_view prompt, Filter filter = nullptr)
+      : TProgramDialog(resource), filter_(filter), directory_(GetFileDialogDirectory()) {
     if (!prompt.empty()) SetCaption(prompt);
     SetTextLimit(100, longestText);
     OnChange(100, [this] { SetEnabled(ButtonOk, !GetText(100).empty()); });
@@ -133,7 +135,7 @@ class TFileDialog : public TProgramDialog {
     for (const DirectoryEntry& entry : *entries) {
       if (entry.isDirectory)
         directories.push_back(entry.name);
-      else if (Matches(UpperCase(entry.name), capitals))
+      else if (Matches(UpperCase(entry.name), capitals) && (!filter_ || filter_(directory_ + entry.name)))
         files.push_back(entry.name);
     }
     if (listsFiles_) SetEntries(102, files);
@@ -145,6 +147,7 @@ class TFileDialog : public TProgramDialog {
   }
 
   const bool listsFiles_ = HasControl(102);  // to open one of them; else for saving
+  const Filter filter_;
   std::string directory_, mask_ = "*.*", saveName_, extension_;
 };
 
@@ -221,6 +224,15 @@ bool AskExistingFileName(std::string_view label, std::string& name, const std::s
     ShowFileNotFoundMessage();
   }
   return false;
+}
+
+bool AskProgramToRun(std::string& name) {
+  for (std::string path = "*";;) {
+    TFileDialog dialog("FILE_OPEN", path, LoadResourceText(1113), IsProgram);
+    if (!Run(dialog, path)) return false;
+    if (FileExists(path)) return name = path, true;
+    ShowFileNotFoundMessage();
+  }
 }
 
 namespace {

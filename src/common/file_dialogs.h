@@ -16,6 +16,7 @@ bool AskFileSaveAs(std::string& name, int promptId);
 
 // Asks until the file is there. Without a prompt the label, else the kind of file is the caption.
 bool AskExistingFileName(std::string_view label, std::string& name, const std::string& extension, int promptId);
+bool AskProgramToRun(std::string& name);  // the dialog lists what this user may run
 // Asks until the file is new or may be overwritten. The name gets `extension`.
 bool AskSaveFileName(std::string& name, const std::string& extension, int promptId);
 

@@ -1,6 +1,7 @@
 // change_component.cpp: from a component through its dialogs and back to the board.
 #include "edit/change_component.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -68,6 +69,17 @@ void Turn(Component* component, Real rotation, bool withPrimitives) {
   SetComponentRotation(component, rotation);
 }
 
+// Boards that are read bring parts inside that hang over the edge: without the copper that leads to them.
+void KeepOnBoard(Component* component) {
+  ComputeComponentBox(component);
+  const WorldBox box = GetOwnBox(component);
+  const auto way = [](std::int64_t low, std::int64_t high) {
+    return low < 0 ? -low : std::min(maxCoordinate - high, std::int64_t{0});
+  };
+  const std::int64_t dx = way(box.X1, box.X2), dy = way(box.Y1, box.Y2);
+  if (dx || dy) MoveComponentTo(component, ToLength(component->X + dx), ToLength(component->Y + dy));
+}
+
 void StoreComponentChanges(Component* component, const ComponentImage& now, PatternRun& patterns) {
   StoreText(component->Designator, now.DesignatorImage);
   StoreText(component->Comment, now.CommentImage);
@@ -82,6 +94,8 @@ void StoreComponentChanges(Component* component, const ComponentImage& now, Patt
   if (now.X != before.X || now.Y != before.Y) MoveComponentTo(component, now.X, now.Y);
   if (now.Layer != before.Layer) FlipComponentAboutCenter(component);
   Turn(component, now.Rotation, !now.KeepPrimitivesOnRotate);
+  if (now.X != before.X || now.Y != before.Y || now.Layer != before.Layer || now.Rotation != before.Rotation)
+    KeepOnBoard(component);
   ComputeComponentBox(component);
   RecordPlacement(RecordKind::Component, component, placement);
   if (now.UpdatePatternFromLibrary || now.Pattern != before.Pattern) patterns.Replace(component, now.Pattern);

@@ -50,14 +50,15 @@ void ResetChangeDialogData() {
 }
 
 bool MatchesMatchName(std::string_view name) {
-  std::string wildcard = TrimBlanks(ChangeDialogData.MatchName);
+  std::string wildcard = UpperCase(TrimBlanks(ChangeDialogData.MatchName));
   if (wildcard.empty()) return true;
   if (wildcard.back() == '*') {
     wildcard.pop_back();
     if (wildcard.size() < name.size()) wildcard.resize(name.size(), '?');
   }
-  return wildcard.size() >= name.size() &&
-         std::equal(name.begin(), name.end(), wildcard.begin(), [](char c, char w) { return w == '?' || w == c; });
+  const std::string letters = UpperCase(name);
+  return wildcard.size() >= name.size() && std::equal(letters.begin(), letters.end(), wildcard.begin(),
+                                                      [](char c, char w) { return w == '?' || w == c; });
 }
 
 TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNames[kind]) {

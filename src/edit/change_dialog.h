@@ -52,8 +52,8 @@ extern bool ChangeDialogAccepted;
 
 void ResetChangeDialogData();  // nothing is copied, anything matches
 
-// Whether MatchName lets the name through. "?" stands for any character, "*" at its end for any rest. A longer wildcard
-// than the name does no harm, and an empty one fits every name.
+// Whether MatchName lets the name through, in small letters or capitals. "?" stands for any character, "*" at its end
+// for any rest. A longer wildcard than the name does no harm, and an empty one fits every name.
 bool MatchesMatchName(std::string_view name);
 
 class TChangeDialog : public TProgramDialog {

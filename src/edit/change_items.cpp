@@ -7,6 +7,7 @@
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
+#include "boarddb/undo.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
 #include "common/slots.h"
@@ -31,10 +32,19 @@ bool EditInDialog(TextString& image) {
 }
 
 template <class T>
-void ChangeAllThatMatch(const T& before, const T& now, bool allMatching) {
-  if (!IsGlobalChangeWanted(allMatching)) return;
+void ChangeAllThatMatch(const T& before, const T& now) {
   ChangeMatching(before, now);
   AskAndRunClearanceCheck();
+}
+
+// In a step of its own: that of the last command is done, and a running one goes on in its own.
+template <class T>
+void ChangeAllLikeDefaults(const T& before, const T& now) {
+  const UndoGroup* const running = GetUndoGroups();
+  const std::string name = running ? running->Description : "";
+  BeginUndoGroup("Change All Matching");
+  ChangeAllThatMatch(before, now);
+  BeginUndoGroup(name);
 }
 
 template <class T>
@@ -63,7 +73,7 @@ void ChangePicked(T* record, T& defaults) {
   const bool allMatching = EditInDialog(now);
   if (!ChangeDialogAccepted) return;
   StoreAndDraw(record, now);
-  ChangeAllThatMatch(before, now, allMatching);
+  if (IsGlobalChangeWanted(allMatching)) ChangeAllThatMatch(before, now);
 }
 
 // The current values as references, so that they can be taken and given.
@@ -114,7 +124,7 @@ bool ChangeDefaults(T& defaults) {
       SetCurrentLayer(defaults.Layer);
     }
     UpdateStatusLine();
-    ChangeAllThatMatch(before, now, allMatching);
+    if (IsGlobalChangeWanted(allMatching)) ChangeAllLikeDefaults(before, now);
   }
   return accepted;
 }

@@ -25,6 +25,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "edit/prompts.h"
+#include "netlist/clearance_check.h"
 #include "netlist/eco_log.h"
 
 namespace kdx {
@@ -251,6 +252,7 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     RecordCreated(copy->Kind, copy);
     changed.Add(copy);
   }
+  for (PrimitiveHeader* copy : pasted) CheckClearance(copy);
   if (!pasted.empty()) MarkBoardModified();
 }
 

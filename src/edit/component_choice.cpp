@@ -143,9 +143,10 @@ bool AskJumpText(std::string& text) {
 
 std::string NextFreeDesignator(std::string_view prefix) {
   std::set<int> used;
+  const std::string start = UpperCase(prefix);
   ForEachComponent([&](Component* component) {
-    const std::string designator = GetComponentDesignatorText(component);
-    if (!designator.starts_with(prefix)) return;
+    const std::string designator = UpperCase(GetComponentDesignatorText(component));
+    if (!designator.starts_with(start)) return;
     const char* const end = designator.data() + designator.size();
     int number = 0;
     const auto [rest, error] = std::from_chars(designator.data() + prefix.size(), end, number);

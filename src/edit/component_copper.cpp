@@ -9,6 +9,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/track.h"
 #include "boarddb/transform.h"
 #include "boarddb/via.h"
@@ -104,6 +105,7 @@ WorldPoint OrthogonalJoint(WorldPoint a, WorldPoint b, bool aOrthogonal) {
 ComponentCopper::ComponentCopper(const Component* component) {
   if (Options->DragTracksMode == DragNothing) return;
   const BusyCursor busy;
+  const ValueScope hiddenToo(RegionVisibleOnly, false);  // or it would be torn off unseen
   AttachTracks(component);
   AttachMeetingEnds();
   attached_ = dragSet.Parts.size();
@@ -112,7 +114,7 @@ ComponentCopper::ComponentCopper(const Component* component) {
   for (std::size_t i = 0; i < items; ++i)
     if (PrimitiveHeader* const item = dragSet.Items[i].Primitive; item->Kind == RecordKind::Track)
       for (const StatusFlag end : trackEnds) AddTrackEnd(static_cast<Track*>(item), end);
-  for (const auto& [at, layer] : arcEnds_) AddJoint(Joint(at), layer);
+  for (const auto& [at, layer] : ends_) AddJoint(Joint(at), layer);
   TakeAttachedOffBoard();
   for (const DraggedItem& item : dragSet.Items)
     if (item.Primitive->Kind == RecordKind::Track) MarkDirection(static_cast<Track*>(item.Primitive));
@@ -141,14 +143,32 @@ void ComponentCopper::AttachTracks(const Component* component) {
   const auto arc = [&](const Arc* a) {
     if (!CanGoAlong(a) || (!IsSignalLayer(a->Layer) && a->Layer != MultiLayer)) return;
     for (const WorldPoint end : {WorldPoint{a->StartX, a->StartY}, WorldPoint{a->EndX, a->EndY}})
-      if (isAttached(end, a)) arcEnds_.emplace_back(end, a->Layer);
+      if (isAttached(end, a)) ends_.emplace_back(end, a->Layer);
+  };
+  // A via in a pad joins it with tracks on other layers.
+  const auto via = [&](const Via* v) {
+    const auto isIn = [v](const auto& entry) {
+      const auto& [padBox, pad] = entry;
+      const int layer = pad->Layer == MultiLayer ? GetViaFirstLayer(v) : pad->Layer;
+      return IsInBox({v->X, v->Y}, padBox) && layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v) &&
+             PadTouchesShape(pad, CircleShape(v->X, v->Y, 1, layer));
+    };
+    if (CanGoAlong(v) && std::ranges::any_of(pads, isIn))
+      ends_.emplace_back(WorldPoint{v->X, v->Y}, GetViaFirstLayer(v));
+  };
+  // The open ends of connections follow their copper, unless that is a pad of the component.
+  const auto staysBehind = [&](const Pad* p) {
+    return IsProxyPad(p) && std::ranges::none_of(pads, [p](const auto& entry) {
+             return entry.second->X == p->X && entry.second->Y == p->Y;
+           });
   };
   const auto pad = [&](Pad* p) {
-    if (!p->Owner && IsInBox({p->X, p->Y}, box)) Attach(p);
+    if (!p->Owner && IsInBox({p->X, p->Y}, box) && !staysBehind(p)) Attach(p);
   };
   ForEachPadInRegion(pad, near);
   ForEachTrackInRegion(track, near);
   ForEachArcInRegion(arc, near);
+  ForEachViaInRegion(via, near);
 }
 
 // Two tracks between pads of the component that meet on their way go along whole.

@@ -23,7 +23,7 @@ class ComponentCopper {
 
  private:
   // An end of an attached track, and what hangs on it. Without a track it is a point of the component where an arc
-  // ends.
+  // ends or a via lies.
   struct Joint {
     Track* Leader = nullptr;
     StatusFlag End = FirstEndAttachedFlag;
@@ -46,7 +46,7 @@ class ComponentCopper {
 
   std::size_t attached_ = 0;  // so many parts of the drag set are attached to the component itself
   std::vector<Joint> joints_;
-  std::vector<std::pair<WorldPoint, int>> arcEnds_;  // at the component, with their layers
+  std::vector<std::pair<WorldPoint, int>> ends_;  // of arcs at the component, and vias in its pads, with their layers
 };
 
 // Where a track from `a` and one to `b` meet that run at 45 degrees to each other: the first one horizontal or

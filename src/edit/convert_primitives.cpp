@@ -15,6 +15,7 @@
 #include "boarddb/templates.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "edit/changed_objects.h"
@@ -35,12 +36,6 @@ void TakeOff(T* primitive) {
   RedrawArea(GetIndexBox(primitive));
 }
 
-// The relief connection to the plane of a net, as pads have it; 0 without a plane.
-int PlaneConnectionOf(const Net* net) {
-  const int layer = GetNetPlaneLayer(net);
-  return IsPlaneLayer(layer) ? 3 * (layer - FirstPlaneLayer) + 1 : 0;
-}
-
 void ReplaceByPad(Via* via) {
   TakeOff(via);
   Net* const net = GetNetOnBoard(via);
@@ -54,7 +49,7 @@ void ReplaceByPad(Via* via) {
       via->Diameter;
   image.SolderMaskExpansion = via->SolderMaskExpansion;
   image.PlaneClearance = via->PlaneClearance;
-  image.PlaneConnection = static_cast<std::uint8_t>(PlaneConnectionOf(net));
+  image.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(GetNetPlaneLayer(net)));
   Pad* const pad = NewPadAndAdd(image);
   if (!pad) return;
   SelectPad(pad);

@@ -8,6 +8,7 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/via.h"
@@ -134,11 +135,6 @@ void RestoreDragPositions() {
   Clear();
 }
 
-bool IsPoured(const PrimitiveHeader* primitive) {
-  return (primitive->Kind == RecordKind::Track && static_cast<const Track*>(primitive)->Polygon) ||
-         (primitive->Kind == RecordKind::Arc && static_cast<const Arc*>(primitive)->Polygon);
-}
-
 bool CanGoAlong(const PrimitiveHeader* primitive) {
   return !IsPoured(primitive) && !ArePrimitivesLocked(GetOwnerComponent(primitive));
 }
@@ -156,6 +152,7 @@ void Attach(PrimitiveHeader* primitive, StatusFlag part) {
 
 void CollectAttachedAt(Length x, Length y, int layer) {
   const BusyCursor busy;
+  const ValueScope hiddenToo(RegionVisibleOnly, false);  // or it would be torn off unseen
   std::vector<SearchedPoint> next{{{x, y}, layer}};
   while (!next.empty()) {
     const SearchedPoint point = next.back();

@@ -32,8 +32,6 @@ struct DragSet {
 };
 extern DragSet dragSet;
 
-bool IsPoured(const PrimitiveHeader* primitive);  // the copper of a polygon
-
 // False for the copper of polygons, and of components whose primitives are locked.
 bool CanGoAlong(const PrimitiveHeader* primitive);
 

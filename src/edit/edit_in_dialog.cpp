@@ -164,6 +164,7 @@ bool EditNetInDialog(const Net* net, Net& image) {
     BindNode(dialog, 555, image.StartNode, net);
     BindNode(dialog, 556, image.EndNode, net);
   });
+  HoldToRange(image);
   KeepNetNameFree(image, name);
   return ChangeDialogData.AllMatching;
 }

@@ -55,6 +55,8 @@ WorldPoint PlaceOf(const PrimitiveHeader* primitive) {
     case RecordKind::Via: return {static_cast<const Via*>(primitive)->X, static_cast<const Via*>(primitive)->Y};
     case RecordKind::Pad: return {static_cast<const Pad*>(primitive)->X, static_cast<const Pad*>(primitive)->Y};
     case RecordKind::Arc: return {static_cast<const Arc*>(primitive)->EndX, static_cast<const Arc*>(primitive)->EndY};
+    case RecordKind::Component:
+      return {static_cast<const Component*>(primitive)->X, static_cast<const Component*>(primitive)->Y};
     default: return GetLocationXY();
   }
 }

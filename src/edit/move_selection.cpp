@@ -54,20 +54,33 @@ std::optional<WorldBox> MovableSelection() {
   return {};
 }
 
+// The centre of a flat arc lies far from it, and files keep none beyond the board.
+bool DoCentresStayOnBoard() {
+  bool stay = true;
+  ForEachArc([&](const Arc* arc) {
+    if (!IsArcSelected(arc)) return;
+    const auto [x, y] = TransformPoint(arc->X, arc->Y);
+    stay &= x == ClampToArea(x) && y == ClampToArea(y);
+  });
+  return stay;
+}
+
 // Moves it as `reference` comes to lie at its new place.
 void TransformSelection(WorldPoint reference, const PastePlace& place) {
   const BusyCursor busy;
   const AbortAside whole;
+  SetPasteTransform(reference, place);
+  if (!DoCentresStayOnBoard()) return Beep();
   ChangedArea changed;
   const auto cover = [&] { ForEachSelected([&](PrimitiveHeader* primitive) { changed.Add(primitive); }); };
   cover();
   MarkBoardModified();
-  SetPasteTransform(reference, place);
   {
     const ValueScope recording(UndoRecordingOn, true);
     RotateSelection();
   }
   cover();
+  ForEachSelected([](PrimitiveHeader* primitive) { CheckClearance(primitive); });
   RecheckMarkedPrimitives();
 }
 
@@ -83,8 +96,9 @@ void MoveSelectionCommand() {
 void FlipSelectionCommand() {
   const auto box = MovableSelection();
   if (!box) return;
-  const WorldPoint centre{box->X1 / 2 + box->X2 / 2, box->Y1 / 2 + box->Y2 / 2};
-  TransformSelection(centre, {centre, 0, true});
+  // About the exact middle of the box, which may lie between two units: the selection stays where it is.
+  const WorldPoint centre{box->X1 / 2 + box->X2 / 2, box->Y1};
+  TransformSelection(centre, {{ToLength(std::int64_t{box->X1} + box->X2 - centre.X), centre.Y}, 0, true});
 }
 
 void RotateSelectionCommand() {

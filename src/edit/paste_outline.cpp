@@ -8,6 +8,7 @@
 #include "common/texts.h"
 #include "edit/follow_cursor.h"
 #include "geometry/angles.h"
+#include "platform/input.h"
 #include "view/draw_state.h"
 #include "view/shapes.h"
 
@@ -71,7 +72,10 @@ std::optional<PastePlace> PlacePasteOutline(const WorldBox& box, WorldPoint refe
     follow();
   });
   ClearStatusMessage();
-  return placed ? std::optional(place) : std::nullopt;
+  if (!placed) return std::nullopt;
+  if (FitsOnBoard(box, reference, place)) return place;
+  Beep();  // turned like this it is larger than the board area
+  return std::nullopt;
 }
 
 }  // namespace kdx

@@ -8,7 +8,7 @@
 namespace kdx {
 
 // The box follows the cursor by its reference point; X and Y mirror it, Space turns it. It stays on the board. Nothing
-// after Escape.
+// after Escape, or when it is too large for the board.
 std::optional<PastePlace> PlacePasteOutline(const WorldBox& box, WorldPoint reference);
 
 // Whether the box lies on the board when it is placed like this.

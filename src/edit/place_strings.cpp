@@ -24,6 +24,10 @@ std::string lastText;  // that was placed
 bool PlaceString() {
   std::string text = lastText;
   if (!AskPlaceStringText(text)) return false;
+  if (text.empty()) {  // nobody would ever see it
+    Beep();
+    return true;
+  }
   SetLocationFromMouse();
   PlaceStringAt(text);
   return true;

@@ -21,6 +21,7 @@
 #include "boarddb/via.h"
 #include "boarddb/view_lengths.h"
 #include "clearance/current_net.h"
+#include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/status_line.h"
@@ -83,6 +84,7 @@ bool NoThroughHolePadAt(Length x, Length y, int fromLayer, int toLayer) {
     return pad->Layer == MultiLayer && pad->HoleSize != 0 && !IsProxyPad(pad) &&
            PointInShape(BuildPadShape(pad, fromLayer), x, y) && PointInShape(BuildPadShape(pad, toLayer), x, y);
   };
+  const ValueScope hiddenToo(RegionVisibleOnly, false);
   RegionIterator it;
   SetRegionIteratorRect(it, x, y, x, y, MultiLayer, MultiLayer);
   return !FindPadInRegion(it, joins);
@@ -246,9 +248,7 @@ void PlacingRun::AddPadAtLegStart() {
   PushBacktrack(backtrack_, BacktrackPad, s.LegStartX, s.LegStartY, previousLayer_, pad);
   ClearPadStatus(pad);
   SetNet(pad, GetCurrentNet());
-  const int plane = GetNetPlaneLayer(GetCurrentNet());
-  if (plane >= FirstPlaneLayer && plane <= LastPlaneLayer)
-    SetPadPlaneConnection(pad, 3 * (plane - FirstPlaneLayer) + 1);
+  if (const int code = ReliefCodeOfPlane(GetNetPlaneLayer(GetCurrentNet()))) SetPadPlaneConnection(pad, code);
   FinishPlacing(pad);
 }
 
@@ -306,6 +306,11 @@ RoutedPrimitive* PlacingRun::AddArcToCorner() {
 bool PlacingRun::CommitSegment() {
   TrackPlacementState& s = trackPlacement;
   if (s.CornerX == s.LegStartX && s.CornerY == s.LegStartY) return true;
+  if (connection_ && !IsSignalLayer(GetCurrentLayer())) {  // that would join nothing
+    Beep();
+    segmentLength_ = 0;
+    return true;
+  }
 
   const Length width = Options->CurrentTrackWidth;
   const bool isArc = s.Arc.Radius > 0 && s.CornerX != s.LegStartX && s.CornerY != s.LegStartY;

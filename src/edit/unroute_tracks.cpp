@@ -11,6 +11,7 @@
 #include "common/messages.h"
 #include "edit/break_tracks.h"
 #include "geometry/distances.h"
+#include "netlist/clearance_check.h"
 #include "netlist/plane_connections.h"
 
 namespace kdx {
@@ -81,6 +82,7 @@ void UnrouteTrack(Track* track) {
   RemoveTrack(track);
   RecordDeleted(RecordKind::Track, track);
   RedrawArea(GetTrackIndexBox(track));
+  RecheckMarkedPrimitives();
   const UndoRecordingScope recording;
   ClearConnectionRouted(connection);
   if (!HasCopper(connection)) SettleUnroutedConnection(connection);  // its ends are pads again

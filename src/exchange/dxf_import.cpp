@@ -179,7 +179,11 @@ class DxfReader {
     }
   }
 
-  static double WidthOf(const Groups& groups) { return groups.Units("39", Mil(1)); }
+  // A line without a width, as other programs draw most, would leave no copper.
+  static double WidthOf(const Groups& groups, const char* code = "39", double without = Mil(1)) {
+    const double width = groups.Units(code);
+    return width > 0 ? width : without;
+  }
 
   bool IsInRange(std::initializer_list<double> values) {
     const bool inside =
@@ -286,7 +290,7 @@ class DxfReader {
   };
 
   void BeginPolyline(const Groups& g, const char* widthCode) {
-    polylineWidth_ = g.Units(widthCode, Mil(1));
+    polylineWidth_ = WidthOf(g, widthCode);
     isClosed_ = g.Flag("70", 1);
     previous_.reset();
     first_.reset();
@@ -310,7 +314,7 @@ class DxfReader {
   }
 
   void ImportDxfVertex(const Groups& g) {
-    const Vertex vertex{g.Units("10"), g.Units("20"), g.Units("40", g.Units("39", polylineWidth_)), g.Real("42")};
+    const Vertex vertex{g.Units("10"), g.Units("20"), WidthOf(g, "40", WidthOf(g, "39", polylineWidth_)), g.Real("42")};
     if (!first_) first_ = vertex;
     if (previous_) AddSegment(vertex);
     previous_ = vertex;

@@ -59,8 +59,7 @@ void PadsReader::Read() {
       {"*PART*", &PadsReader::ReadParts},   {"*CON", &PadsReader::SkipSection},  {"*NET*", &PadsReader::SkipSection},
       {"*ROU", &PadsReader::ReadRoutes}};
   std::string header;
-  while (text_.GoesOn() && !Contains(header, "*END*")) {
-    header = UpperCase(header);
+  while (text_.GoesOn() && !Contains(header = UpperCase(header), "*END*")) {
     if (Contains(header, "*PADS") || Contains(header, "*SCHEMA")) {
       text_.Line();
       ReadFileHeader(header);

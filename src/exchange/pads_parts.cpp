@@ -184,9 +184,11 @@ bool PadsReader::PlacePart(const std::string& designator) {
   const int labelRotation = line.Integer(), alternative = line.Integer();
 
   const std::size_t cut = typeWord.find('@');
-  auto type = partTypes_.find(std::string(CutText(typeWord.substr(0, cut), 16)));
-  if (type == partTypes_.end() && cut != std::string::npos)
-    type = partTypes_.find(std::string(CutText(typeWord.substr(cut + 1), 16)));
+  const auto typeOf = [&](const std::string& name) {
+    return partTypes_.find(std::string(CutText(UpperCase(name), 16)));
+  };
+  auto type = typeOf(typeWord.substr(0, cut));
+  if (type == partTypes_.end() && cut != std::string::npos) type = typeOf(typeWord.substr(cut + 1));
   if (type == partTypes_.end()) {
     ShowStopMessage("Missing Part Type For Component : " + typeWord);
     return false;

@@ -4,7 +4,10 @@
 #include "boarddb/arc.h"
 #include "boarddb/extents.h"
 #include "boarddb/templates.h"
+#include "common/options.h"
+#include "common/value_scope.h"
 #include "exchange/foreign_records.h"
+#include "exchange/outline_to_fills.h"
 #include "exchange/pdif_import.h"
 #include "geometry/angles.h"
 
@@ -175,10 +178,33 @@ void PdifReader::ReadPolygon() {
   if (vertices < 3) return;
   image.Vertices[vertices] = image.Vertices[0];
   image.LastVertex = static_cast<std::int16_t>(vertices);
+  if (drawing_) return TakeFilledOutline(image);
   Polygon* polygon = NewPolygon(image);
   if (!polygon) return;
-  if (!drawing_) SetNet(polygon, net_);
+  SetNet(polygon, net_);
   polygons_.push_back(polygon);
+}
+
+// Components own no polygons, but the copper that one stands for.
+void PdifReader::TakeFilledOutline(const Polygon& polygon) {
+  const std::vector<WorldPoint> outline = OutlineOf(polygon);
+  if (!IsRectangularOutline(outline)) {
+    const ValueScope width(attributes_.Width, polygon.Grid);
+    for (std::size_t n = 0; n < outline.size(); ++n) {
+      const WorldPoint &from = outline[n], &to = outline[(n + 1) % outline.size()];
+      TakeTrack(from.X, from.Y, to.X, to.Y);
+    }
+  }
+  SetCurrentLayer(polygon.Layer);
+  const ValueScope width(Options->CurrentTrackWidth, ToLength(double(polygon.Grid) + 4));
+  for (PrimitiveHeader* made : OutlineToFills(outline)) {
+    if (made->Kind == RecordKind::Fill)
+      drawing_->Fills.push_back(*static_cast<Fill*>(made));
+    else
+      drawing_->Tracks.push_back(*static_cast<Track*>(made));
+    RemoveRecord(made);
+    FreeRecord(made);
+  }
 }
 
 void PdifReader::ReadVia() {

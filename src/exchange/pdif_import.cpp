@@ -58,7 +58,7 @@ void PdifReader::ReadGroup() {
   } else if (word == "TS") {
     attributes_.TextHeight = ReadLength();
   } else if (word == "LY") {
-    attributes_.Layer = LayerOfName(text_.String());
+    attributes_.Layer = LayerOfName(CutText(text_.String(), pdifLayerNameLength));
     if (IsBoardLayer(attributes_.Layer)) SetLayerVisible(attributes_.Layer, true);
   } else if (word == "TJ") {
     const std::string places = UpperCase(text_.String()) + "  ";
@@ -74,18 +74,17 @@ void PdifReader::ReadGroup() {
 }
 
 void PdifReader::ReadEnvironment() {
-  double grid = 1;
   ForEachBlock([&](const std::string& word) {
     if (word == "LYRSTR") {
       layers_.clear();
       while (text_.HasValue() && layers_.size() < 257) {
-        const std::string name(CutText(text_.String(), 10));
+        const std::string name(CutText(text_.String(), pdifLayerNameLength));
         text_.Integer();
         layers_.push_back({name, PdifDefaultLayer(name)});
       }
       if (!RunPdifLayersDialog(layers_)) OperationAborted = true;
     }
-    if (word == "DBGRID") grid = std::max(text_.Integer(1), 1);
+    if (word == "DBGRID") unit_ = double(unitsPerMil) * std::max(text_.Integer(1), 1);
     if (word != "SSYMTBL") return;
     while (text_.HasValue()) {
       const int number = text_.Integer(-1);
@@ -100,7 +99,6 @@ void PdifReader::ReadEnvironment() {
       stack.LastLayer = isThrough ? 16 : layerOf(last, stack.LastLayer);
     }
   });
-  unit_ = unitsPerMil * grid;
 }
 
 void PdifReader::ReadDetail() {
@@ -206,14 +204,19 @@ void PdifReader::SetUpNetlist(bool convert) {
   if (convert) FreeSpatialIndex();
 }
 
+std::vector<WorldPoint> PdifReader::OutlineOf(const Polygon& polygon) {
+  std::vector<WorldPoint> outline;
+  for (int n = 0; n < polygon.LastVertex; ++n) outline.push_back(polygon.Vertices[n]);
+  return outline;
+}
+
 // A rectangle is one fill; any other polygon stays one, with the copper that the file shows.
 void PdifReader::PolygonToCopper(Polygon* polygon) {
   StepProgress();
   SetCurrentLayer(polygon->Layer);
   SetCurrentNet(polygon->Net);
   const ValueScope width(Options->CurrentTrackWidth, polygon->Grid);
-  std::vector<WorldPoint> outline;
-  for (int n = 0; n < polygon->LastVertex; ++n) outline.push_back(polygon->Vertices[n]);
+  const std::vector<WorldPoint> outline = OutlineOf(*polygon);
   if (!IsRectangularOutline(outline)) {
     SetCurrentPolygon(polygon);
     for (std::size_t n = 0; n < outline.size(); ++n) {
@@ -248,7 +251,7 @@ bool ImportPdif(const std::string& fileName) {
                             int(std::count(text->begin(), text->end(), '{')));
   const int layer = GetCurrentLayer();
   const CurrentNetScope net;
-  const bool isWhole = PdifReader(*text).Read();
+  const bool isWhole = PdifReader(DecodeText(*text)).Read();
   SetCurrentLayer(layer);
   if (!isWhole && !OperationAborted) {
     ShowErrorMessage(24);

@@ -50,6 +50,7 @@ struct PdifPadStack {
 };
 
 inline constexpr int pdifHoleLayer = 35;  // only pads have it
+inline constexpr std::size_t pdifLayerNameLength = 10;
 
 // The layers of the file, and what they are here. False when the user cancelled.
 struct PdifLayer {
@@ -100,6 +101,8 @@ class PdifReader {
   void ReadTextBlock(std::vector<TextString>* pinTexts);
   void ReadPolyline();
   void ReadPolygon();
+  void TakeFilledOutline(const Polygon& polygon);
+  static std::vector<WorldPoint> OutlineOf(const Polygon& polygon);
   void ReadVia();
   void TakeTrack(Length x1, Length y1, Length x2, Length y2);
   void TakeArc(double x, double y, double radius, Real start, Real end);

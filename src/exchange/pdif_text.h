@@ -69,8 +69,9 @@ class PdifText {
     at_ += end != '\0';
     std::string string;
     bool wasBlank = false;
-    for (; at_ < text_.size() && string.size() < 255; ++at_) {
+    for (; at_ < text_.size(); ++at_) {
       const char c = text_[at_];
+      if (string.size() >= 255 && (c & 0xC0) != 0x80) break;  // where a quotation mark is missing
       const bool isLineEnd = c == '\r' || c == '\n', isBlank = c == ' ' || c == '\t' || isLineEnd;
       if (end ? c == end : isBlank || c == ']' || c == '}') break;
       if (isBlank) {
@@ -79,12 +80,11 @@ class PdifText {
         string += text_[++at_] == 'b' ? ' ' : text_[at_];
       } else {
         string += c;
-        if (c & 0x80 && at_ + 1 < text_.size()) string += text_[++at_];  // half of a character
       }
       wasBlank = isBlank;
     }
     if (end && at_ < text_.size()) ++at_;
-    return DecodeText(string);
+    return std::string(CutText(string, 255));
   }
 
   void SkipGroup() { at_ = std::min(text_.find(']', at_), text_.size() - 1) + 1; }
@@ -103,7 +103,7 @@ class PdifText {
     SkipBlanks();
     const std::size_t start = at_;
     while (at_ < text_.size() && isPart(text_[at_])) ++at_;
-    return DecodeText(text_.substr(start, at_ - start));
+    return std::string(text_.substr(start, at_ - start));
   }
 
   std::string_view text_;

@@ -78,10 +78,9 @@ class TangoReader {
       }
       isEscape = c == '\\';
       token += c;
-      if (c & 0x80 && at_ < text_.size() && !IsBlank(text_[at_])) token += text_[at_++];  // half of a character
     }
     if (!isQuoted && token.size() > 1 && token.back() == '"') token.pop_back();
-    return std::string(CutText(DecodeText(token), 80));
+    return std::string(CutText(token, 80));
   }
   int ReadTangoNumber() {
     const std::string token = ReadTangoToken();
@@ -319,7 +318,7 @@ bool ImportTango(const std::string& fileName) {
   }
   const ProgressPhase phase(GetLoadingCaption() + fileName + " (Tango)",
                             int(std::min<size_t>(text->size(), 1 << 30) / 2));
-  if (!text->empty()) TangoReader(*text).Read();
+  if (!text->empty()) TangoReader(DecodeText(*text)).Read();
   ForEachNet([](Net* net) {
     CompleteNetConnections(net);
     OrderNetConnections(net);

@@ -153,8 +153,7 @@ class BoardCheck {
 
 void BoardCheck::CheckNet(Net* net) {
   StepProgress();
-  Hold(net->TrackWidth, 0, Mil(255), 0);
-  Hold(net->ViaSize, 0, Mil(255), 0);
+  HoldToRange(*net);
   net->Priority = LegalPriority(net->Priority);
   net->Topology = LegalTopology(net->Topology);
   for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
@@ -264,6 +263,10 @@ void HoldToRange(PadType& type) {
        {&type.TopSizeX, &type.TopSizeY, &type.MidSizeX, &type.MidSizeY, &type.BottomSizeX, &type.BottomSizeY})
     HoldPadSize(*size);
   HoldHole(type.HoleSize);
+}
+void HoldToRange(Net& net) {
+  Hold(net.TrackWidth, 0, Mil(255), 0);
+  Hold(net.ViaSize, 0, Mil(255), 0);
 }
 
 void CheckBoardSettings() {

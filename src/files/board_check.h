@@ -15,6 +15,7 @@ void HoldMemberToRange(Fill& member);
 void HoldMemberToRange(Via& member);
 void HoldMemberToRange(Pad& member);
 void HoldToRange(PadType& type);
+void HoldToRange(Net& net);  // the widths that it is routed with
 
 // Origin, location, grids, current layer and view scale of the current board.
 void CheckBoardSettings();

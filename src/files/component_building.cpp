@@ -13,6 +13,7 @@
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
 #include "common/strings.h"
+#include "files/board_check.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -97,6 +98,7 @@ void PlaceTextAroundBox(int side, const ComponentTextDefaults& defaults, TextStr
   image.X = image.Y = 0;
   image.Rotation = 0;
   image.Mirrored = false;
+  HoldMemberToRange(image);
   ComputeStringBox(image);
   const std::int64_t width = std::int64_t{image.BoxX2} - image.BoxX1;
   const std::int64_t height = std::int64_t{image.BoxY2} - image.BoxY1;

@@ -64,7 +64,9 @@ bool SaveBoardToLibraryByName(const std::string& libraryName, std::string_view p
 }
 
 bool AddBoardComponentsToLibrary(ComponentLibrary* library) {
-  if (!IsAnyLibraryOpen() || !IsLibraryWritable(library) || !ConfirmSaveToLibrary()) return false;
+  if (!IsAnyLibraryOpen() || !IsLibraryWritable(library)) return false;
+  if (!library->Image.FindFree()) return ShowLibraryFullMessage(), false;
+  if (!ConfirmSaveToLibrary()) return false;
   return ChangeLibrary(*library, [](LibraryImage& image) {
     RecordPools pools;
     const PoolScope scope(pools);

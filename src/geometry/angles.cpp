@@ -13,8 +13,8 @@ Real SinDegrees(Real degrees) { return std::sin(DegreesToRadians(degrees)); }
 Real NormaliseAngle(Real angle) {
   if (!std::isfinite(angle)) return 0;
   if (angle > 720 || angle < 0) angle = std::fmod(angle, 360);
-  while (angle > 360) angle -= 360;  // twice at most
-  return angle < 0 ? angle + 360 : angle;
+  while (angle > 360) angle -= 360;                  // twice at most
+  return angle < 0 ? angle + 360 : std::abs(angle);  // a whole turn backwards leaves -0
 }
 
 int QuadrantOfAngle(Real angle) {

@@ -62,6 +62,7 @@ void Test(PrimitiveHeader* primitive) {
   const SearchModeScope modesBefore;
   Net* net = GetNetOnBoard(primitive);
   SetCurrentNet(net);
+  searchModes.SelectedCollide = true;  // the user selects for many reasons
   const bool isPad = primitive->Kind == RecordKind::Pad;
   if (isPad) searchModes.IgnoreKeepOut = true;
   // Texts are obstacles for all copper, so all copper is one for them.
@@ -78,7 +79,7 @@ void Test(PrimitiveHeader* primitive) {
 }
 
 void TestGuarded(PrimitiveHeader* primitive) {
-  if (!primitive || !Options->LiveClearanceCheck || checking) return;
+  if (!primitive || primitive->Kind == RecordKind::Polygon || !Options->LiveClearanceCheck || checking) return;
   const ValueScope guard(checking, true);
   if (primitive->Kind == RecordKind::Component)
     ForEachComponentPrimitive(static_cast<Component*>(primitive), Test);

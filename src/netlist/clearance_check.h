@@ -9,7 +9,7 @@
 
 namespace kdx {
 
-void CheckClearance(PrimitiveHeader* primitive);  // of any kind
+void CheckClearance(PrimitiveHeader* primitive);  // of any kind; an outline of a pour has none of its own
 void CheckTrackClearance(Track* track);
 void CheckViaClearance(Via* via);
 void CheckPadClearance(Pad* pad);

@@ -42,10 +42,6 @@ std::string Between(Length x1, Length y1, Length x2, Length y2) {
          FormatViewLength(y2) + ")";
 }
 
-std::string PinText(const Pad* pad) {
-  return GetComponentDesignatorText(GetOwnerComponent(pad)) + "-" + GetPadName(pad);
-}
-
 bool IsComponentPad(const PrimitiveHeader* primitive) { return primitive->Kind == RecordKind::Pad && primitive->Owner; }
 
 class BoardCheck {
@@ -170,7 +166,7 @@ class BoardCheck {
       Write(101, " " + std::to_string(part));
       int column = 0;
       for (const Pad* pad : PadsOf({reached.begin() + starts[part - 1], reached.begin() + starts[part]})) {
-        report_->Write(PadRightTo(PinText(pad) + " ", width));
+        report_->Write(PadRightTo(FormatPinName(pad) + " ", width));
         if (++column % perLine == 0) report_->WriteLine();
       }
       report_->WriteLine();
@@ -184,7 +180,7 @@ class BoardCheck {
       if (!(GetPadName(pad).empty() ? rules_.ExtraUnnamedPinErrors : rules_.ExtraPinErrors)) continue;
       if (!known_.insert(pad).second) continue;
       const int own = GetPrimitiveTag(pad);
-      Write(91, netName + " : " + PinText(pad) + (own ? " should be on net " + netlist_.Nets[own - 1].Name : ""));
+      Write(91, netName + " : " + FormatPinName(pad) + (own ? " should be on net " + netlist_.Nets[own - 1].Name : ""));
     }
   }
 
@@ -220,11 +216,11 @@ class BoardCheck {
       const HitList reached = TouchSearchFromPad(pad);
       Lines members;
       for (Pad* other : PadsOf(reached))
-        if (other != pad && known_.insert(other).second) members.push_back(PinText(other));
+        if (other != pad && known_.insert(other).second) members.push_back(FormatPinName(other));
       if (!members.empty()) {
         known_.insert(pad);
         Write(88, "");
-        Write(PinText(pad));
+        Write(FormatPinName(pad));
         for (const std::string& member : members) Write(member);
         ++number;
         for (PrimitiveHeader* copper : reached)

@@ -22,6 +22,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "files/board_check.h"
 #include "files/component_building.h"
 #include "files/libraries.h"
 #include "files/pattern_replacement.h"
@@ -189,6 +190,7 @@ class NetlistLoader {
       SetNetTopology(net, settings.Topology.value_or(net->Topology));
       SetNetPriority(net, settings.Priority.value_or(net->Priority));
       SetNetPlaneLayer(net, settings.PlaneLayer.value_or(net->PlaneLayer));
+      HoldToRange(*net);
     }
   }
 

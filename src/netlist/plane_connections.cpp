@@ -37,9 +37,8 @@ bool TiePad(Pad* pad, int code, const Net* net, ChangedArea& changed) {
 
 // The plane connection code that the net's plane layer and style stand for; 0 for none.
 int CodeOfNet(const Net* net) {
-  const int layer = GetNetPlaneLayer(net), style = GetNetPlaneStyle(net);
-  if (layer < FirstPlaneLayer || layer > LastPlaneLayer || (style != ReliefStyle && style != DirectStyle)) return 0;
-  return 3 * (layer - FirstPlaneLayer) + style;
+  const int relief = ReliefCodeOfPlane(GetNetPlaneLayer(net)), style = GetNetPlaneStyle(net);
+  return relief && (style == ReliefStyle || style == DirectStyle) ? relief + style - ReliefStyle : 0;
 }
 
 // Routed or not, as the planes have it now.

@@ -9,6 +9,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/track.h"
@@ -22,11 +23,6 @@
 namespace kdx {
 
 namespace {
-
-bool IsPoured(const PrimitiveHeader* copper) {
-  if (copper->Kind == RecordKind::Track) return static_cast<const Track*>(copper)->Polygon;
-  return copper->Kind == RecordKind::Arc && static_cast<const Arc*>(copper)->Polygon;
-}
 
 // Free pads count as routing, unless they are part of the netlist or stand for the open end of a connection.
 bool IsRouting(const PrimitiveHeader* primitive) {

@@ -100,6 +100,7 @@ void AddFilmFlash(const ApertureEntry& aperture, int layer, WorldPoint at, Real 
   const Length closed = -std::max(aperture.SizeX, aperture.SizeY) / 2;
   image.PasteMaskExpansion = layer == TopPasteLayer || layer == BottomPasteLayer ? 0 : closed;
   image.SolderMaskExpansion = layer == TopSolderLayer || layer == BottomSolderLayer ? 0 : closed;
+  if (IsPlaneLayer(layer)) image.PlaneClearance = 0;  // the film has it already
   if (Pad* pad = NewPad(image)) AddPadRecorded(pad);
 }
 

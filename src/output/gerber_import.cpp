@@ -112,7 +112,8 @@ class FilmReader {
     if (block.starts_with("FS")) return SetFormat(block);
     if (block.starts_with("MO")) return SetDisplayImperial(!block.starts_with("MOM"));
     if (isParameter_ && block.starts_with("LP")) isClear_ = block.starts_with("LPC");
-    if (isParameter_ || block.starts_with("G04") || block.find('A') != block.npos || block.size() < 2) return;
+    const bool isComment = block.starts_with('G') && NumberBehind(block, 'G') == 4;
+    if (isParameter_ || isComment || block.find('A') != block.npos || block.size() < 2) return;
     Plot(block);
   }
 
@@ -239,16 +240,21 @@ class FilmReader {
     if (dCode) isExposed_ = dCode == 1;
     if (dCode && (*dCode < 1 || *dCode > 3)) SelectAperture(*dCode);
 
-    if (const std::size_t at = block.find('G'); at != block.npos) {
-      const std::string_view code = block.substr(at + 1, 2);
-      if (code == "01") isCircular = false;
-      if (code == "02" || code == "20" || code == "21") isCircular = isClockwise_ = true;
-      if (code == "03" || code == "30" || code == "31") isCircular = true, isClockwise_ = false;
-      if (code == "36") isRegion_ = true;
-      if (code == "37") FinishRegion(), isRegion_ = false;
-      if (code == "70" || code == "71") SetDisplayImperial(code == "70");
-      if (code == "74") isMultiQuadrant_ = false;
-      if (code == "75") isMultiQuadrant_ = true;
+    switch (NumberBehind(block, 'G').value_or(0)) {
+      case 1: isCircular = false; break;
+      case 2:
+      case 20:
+      case 21: isCircular = isClockwise_ = true; break;
+      case 3:
+      case 30:
+      case 31: isCircular = true, isClockwise_ = false; break;
+      case 36: isRegion_ = true; break;
+      case 37: FinishRegion(), isRegion_ = false; break;
+      case 70: SetDisplayImperial(true); break;
+      case 71: SetDisplayImperial(false); break;
+      case 74: isMultiQuadrant_ = false; break;
+      case 75: isMultiQuadrant_ = true; break;
+      default: break;
     }
 
     if (isMeasuring_) {
@@ -380,7 +386,7 @@ std::optional<Film> LoadFilm(const std::string& name, int layer) {
 // steps, so that films read one by one lie upon each other, too. Their points count from the board's origin.
 WorldPoint ShiftOntoBoard(std::span<const Film> films) {
   constexpr std::int64_t step = 20'000 * std::int64_t{unitsPerMil};
-  const WorldPoint origin{MilsToUnits(UnitsToWholeMils(GetOriginX())), MilsToUnits(UnitsToWholeMils(GetOriginY()))};
+  const WorldPoint origin{GetOriginX(), GetOriginY()};
   WorldPoint lowest;
   for (const Film& film : films) {
     const WorldPoint point = FilmReader(film, origin).Measure();

@@ -73,7 +73,7 @@ class FilmRun {
     if (settings.CentreOnFilm)
       SetOutputOffset(ToLength((x_.film - x_.board) / 2 - minX), ToLength((y_.film - y_.board) / 2 - minY));
     else
-      SetOutputOffset(-GetOriginX(), -GetOriginY());  // as in the drill files
+      CountOutputFromOrigin();
     const std::string text(GerberLayerCodes[code]);
     return Open(".G" + text, ".A" + text) && PlotFilmLayer(code) && Finish();
   }

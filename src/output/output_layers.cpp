@@ -168,6 +168,8 @@ void SetOutputOffset(Length x, Length y) {
   state.offset = {MilsToUnits(UnitsToWholeMils(x)), MilsToUnits(UnitsToWholeMils(y))};
 }
 
+void CountOutputFromOrigin() { state.offset = {-GetOriginX(), -GetOriginY()}; }
+
 bool GetOutputMirror(int code) { return code >= 1 && code <= outputLayerCodes && GetOutputSettings().FlipLayers[code]; }
 
 Length OutputX(Length x) {

@@ -28,6 +28,7 @@ int GetCurrentOutputLayer();
 int GetOutputBoardLayer();                 // in composite mode that one; 34 where there is none
 int GetPadOutputLayer(const Pad* pad);     // whose size and shape the pad has there
 void SetOutputOffset(Length x, Length y);  // brought to whole mils
+void CountOutputFromOrigin();              // exactly, as drill files do
 bool GetOutputMirror(int code);            // from the settings
 extern bool OutputMirror;                  // the drivers set it before they output a layer
 Length OutputX(Length x);                  // mirrored within the board's area, then moved

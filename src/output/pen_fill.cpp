@@ -97,7 +97,7 @@ void BoxOutline(const PenBox& box, Real halfX, Real halfY) {
 // stays from the middle of the hole.
 void FillBesideHole(const PenBox& box, Real halfX, Real halfY, Real clear) {
   const bool isWide = halfX > halfY;
-  const Real reach = std::max(halfX, halfY);
+  const Real reach = std::max(halfX, halfY), least = std::min(halfX, halfY);
   const Real cosine = CosDegrees(box.Rotation), sine = SinDegrees(box.Rotation);
   const auto draw = [&](Real across, Real from, Real to) {
     const auto place = [&](Real along) {
@@ -107,9 +107,12 @@ void FillBesideHole(const PenBox& box, Real halfX, Real halfY, Real clear) {
     const WorldPoint first = place(from), last = place(to);
     Stroke(first.X, first.Y, last.X, last.Y);
   };
-  for (Real across = -clear; across <= clear; across += PenStep) {
-    const Real bend = std::sqrt(std::max(0.0, clear * clear - across * across));
-    const Real end = box.Shape == BoxShape::Rectangle ? reach : reach - clear + bend;
+  const auto bendOf = [](Real radius, Real across) {
+    return std::sqrt(std::max(0.0, radius * radius - across * across));
+  };
+  for (Real across = -least; across <= least; across += PenStep) {
+    const Real bend = bendOf(clear, across);
+    const Real end = box.Shape == BoxShape::Rectangle ? reach : reach - least + bendOf(least, across);
     if (end <= bend) continue;
     draw(across, -bend, -end);
     draw(across, bend, end);
@@ -176,8 +179,9 @@ void FillBox(const PenBox& box, Length holeRadius) {
     halfX -= step;
     halfY -= step;
   }
-  if (holeRadius <= 0 || std::min(halfX, halfY) < clear) return;
-  if (box.Shape != BoxShape::Round || halfX != halfY) FullCircle(box.X, box.Y, ToLength(clear));
+  if (holeRadius <= 0) return;
+  const bool isRing = box.Shape == BoxShape::Round && halfX == halfY;
+  if (!isRing && std::min(halfX, halfY) >= clear) FullCircle(box.X, box.Y, ToLength(clear));
   if (halfX != halfY) FillBesideHole(box, halfX, halfY, clear);
 }
 

@@ -108,8 +108,8 @@ std::optional<ShapeKey> GetPadPlotShape(const Pad* pad, int layer) {
     if (!GetPhotoplotSettings().GenerateReliefApertures) return RoundStroke(pad->ReliefAirGap);
     return ShapeKey{false, ReliefShape, sizeX, sizeY, pad->ReliefConductorWidth, pad->ReliefAirGap, pad->ReliefEntries};
   }
-  if (pad->Rotation == 0 || pad->Rotation == 180) return ShapeKey{false, shape, sizeX, sizeY};
-  if (pad->Rotation == 90 || pad->Rotation == 270) return ShapeKey{false, shape, sizeY, sizeX};
+  if (std::fmod(pad->Rotation, 180) == 0) return ShapeKey{false, shape, sizeX, sizeY};
+  if (std::fmod(pad->Rotation, 90) == 0) return ShapeKey{false, shape, sizeY, sizeX};
   const Length size = std::min(sizeX, sizeY);
   return RoundStroke(shape == RoundShape ? size : std::max(size / 4, 1));
 }

@@ -177,7 +177,7 @@ class PrintRun {
       const std::int64_t y = (gapY + row * (height_ + 2 * gapY)) * unitsPerMil;
       printPage.PrintOffsetX = ToLength(GetBoardMinX() - x);
       printPage.PrintOffsetY = ToLength(GetBoardMinY() - y);
-      SetOutputOffset(-printPage.PrintOffsetX, -printPage.PrintOffsetY);
+      SetOutputOffset(ToLength(x - GetBoardMinX()), ToLength(y - GetBoardMinY()));
       if (i % perSheet == 0 && !StartPrintSheet(sheets, GetPlotLayerName(codes[i]))) return;
       PrintOutputLayer(codes[i]);
     }

@@ -1,7 +1,11 @@
 // programs.cpp: starts detached processes with an argument list.
 #include "platform/programs.h"
 
+#include <unistd.h>
+
 #include <QProcess>
+
+#include "platform/files.h"
 
 namespace kdx {
 namespace {
@@ -22,6 +26,8 @@ bool StartOpener(const char* opener, QStringList arguments, const std::string& p
 }
 
 }  // namespace
+
+bool IsProgram(const std::string& path) { return FileExists(path) && access(path.c_str(), X_OK) == 0; }
 
 bool StartProgram(const std::string& program, const std::vector<std::string>& arguments, const std::string& directory) {
   if (program.empty()) return false;

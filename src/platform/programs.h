@@ -6,6 +6,8 @@
 
 namespace kdx {
 
+bool IsProgram(const std::string& path);  // a file that this user may run
+
 // Whether the program runs; looked for on PATH when its name has no "/". It outlives this one.
 bool StartProgram(const std::string& program, const std::vector<std::string>& arguments,
                   const std::string& directory = "");

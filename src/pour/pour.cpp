@@ -225,6 +225,28 @@ class MovedCopies {
   std::vector<PrimitiveHeader*> Copies;
 };
 
+// What lies beyond the board is cut off; false when that is all.
+bool CutAtBoard(Track& track) {
+  const Segment whole = SegmentOf(track);
+  Real from = 0, to = 1;
+  for (const auto& [start, end] : {std::pair(whole.X1, whole.X2), std::pair(whole.Y1, whole.Y2)}) {
+    if (start == end && (start < 0 || start > maxCoordinate)) return false;
+    if (start == end) continue;
+    const auto [first, last] = std::minmax({-start / (end - start), (maxCoordinate - start) / (end - start)});
+    from = std::max(from, first);
+    to = std::min(to, last);
+  }
+  const auto at = [&](Real part) {
+    return RoundPoint({whole.X1 + part * (whole.X2 - whole.X1), whole.Y1 + part * (whole.Y2 - whole.Y1)});
+  };
+  const WorldPoint first = at(from), second = at(to);
+  track.X1 = first.X;
+  track.Y1 = first.Y;
+  track.X2 = second.X;
+  track.Y2 = second.Y;
+  return from < to;
+}
+
 }  // namespace
 
 void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Length trackWidth) {
@@ -249,7 +271,9 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
     if (OperationAborted) return;
     Hatch none;
     CutAll(none, rings, obstacles, nullptr, style.Piece);
-    copper.Pieces = std::move(rings);
+    for (Track& track : rings.Tracks)
+      if (CutAtBoard(track)) copper.Pieces.Tracks.push_back(track);
+    copper.Pieces.Arcs = std::move(rings.Arcs);
   }
   const NewCopper pieces(copper, nullptr);
   if (OperationAborted) return;

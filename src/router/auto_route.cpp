@@ -48,6 +48,7 @@ void CheckRouterSettings() {
   settings.RouteGrid = UsableRouteGrid(settings.RouteGrid);
   settings.TrackWidth = std::max(settings.TrackWidth, 10);
   settings.ViaSize = std::max(settings.ViaSize, 10);
+  settings.ViaHole = std::max(settings.ViaHole, 0);
   settings.MazePasses = std::max<std::int16_t>(settings.MazePasses, 0);
   settings.SmoothingPasses = std::max<std::int16_t>(settings.SmoothingPasses, 0);
   DesignRuleSettings& rules = GetDesignRuleSettings();
@@ -87,6 +88,7 @@ namespace {
 void RunPass(int pass, bool isWanted, void (*run)()) {
   if (!isWanted || OperationAborted) return WritePassNotUsedLine(pass);
   routeRun.Pass = pass;
+  routeRun.PassRun = 0;
   RefreshRouteStatus();
   run();
   WriteRoutePassLine();

@@ -21,6 +21,7 @@
 #include "router/hug_planes.h"
 #include "router/move_costs.h"
 #include "router/obstacle_table.h"
+#include "router/pad_exits.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 #include "router/router_copper.h"
@@ -265,8 +266,7 @@ void MarkPad(const Pad& pad) {
   const int x = BoardToCell(pad.X), y = BoardToCell(pad.Y);
   const Real grid = GetRouterSettings().RouteGrid;
   for (int layer = planes.first; layer <= planes.last; ++layer) {
-    Length sizeX = GetPadExtentXOnLayer(&pad, layer), sizeY = GetPadExtentYOnLayer(&pad, layer);
-    if (pad.Rotation == 90 || pad.Rotation == 270) std::swap(sizeX, sizeY);
+    const auto [sizeX, sizeY] = GetPadSides(&pad, layer);
     const int reachX = sizeX >= sizeY ? static_cast<int>(sizeX / 2 / grid) : 0;
     const int reachY = sizeY >= sizeX ? static_cast<int>(sizeY / 2 / grid) : 0;
     for (int i = -reachX; i <= reachX; ++i) MarkCell(layer, x + i, y, OwnCopper);
@@ -278,7 +278,7 @@ void MarkPad(const Pad& pad) {
 // A new via may stand on copper of its net, but not on a pad of one layer, nor in a hole.
 void PaintOwnViaSites(const PrimitiveHeader* copper, Brush brush) {
   if (copper->Kind == RecordKind::Pad && copper->Layer != MultiLayer) return;
-  PaintViaSites(copper, brush == Brush::Draw ? Brush::Draw : Brush::Erase);
+  PaintViaSites(copper, brush);
   const Circle hole = GetHole(copper);
   if (hole.Radius > 0)
     TakeCells(viaPlane, CircleShape(hole.X, hole.Y, hole.Radius, MultiLayer),

@@ -20,6 +20,7 @@
 #include "clearance/touch_search.h"
 #include "common/progress.h"
 #include "router/lanes.h"
+#include "router/pad_exits.h"
 #include "router/pattern_route.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
@@ -62,7 +63,7 @@ void AddSites(const Lane& lane, const SiteLines& along, const SiteLines& across,
 
 std::vector<WorldPoint> FindSites(const Pad* pad) {
   const Component* owner = pad->Owner;
-  const Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
+  const auto [sizeX, sizeY] = GetPadSides(pad, pad->Layer);
   const SiteLines columns(pad->X, sizeX, GetOriginX()), rows(pad->Y, sizeY, GetOriginY());
   const auto nearerSide = [](Length place, Length low, Length high) {
     return std::abs(std::int64_t{place} - low) <= std::abs(std::int64_t{place} - high) ? -1 : 1;
@@ -101,9 +102,7 @@ bool LiesInPlaneRegion(const Pad* pad, WorldPoint site, int plane) {
                      [&](WorldPoint point) { return FindPlaneRegion(point.X, point.Y, plane) == region; });
 }
 
-bool IsFreeSite(WorldPoint site) {
-  return !FindOwnHole(site.X, site.Y, TopLayer, BottomLayer) && IsViaSiteClear(site.X, site.Y, TopLayer, BottomLayer);
-}
+bool HasOwnHole(WorldPoint site) { return FindOwnHole(site.X, site.Y, TopLayer, BottomLayer); }
 
 bool HasPlanePadAt(WorldPoint site, int code) {
   bool found = false;
@@ -123,7 +122,7 @@ bool FanoutPadToPlane(Pad* pad) {
     if (OperationAborted) return false;
     if (!LiesInPlaneRegion(pad, site, FirstPlaneLayer + plane - 1)) continue;
     const bool isThere = HasPlanePadAt(site, code);
-    if (!isThere && !IsFreeSite(site)) continue;
+    if (!isThere && (HasOwnHole(site) || !IsPadSiteClear(site.X, site.Y))) continue;
     if (!LayPath(PathToSite(pad, site))) continue;
     if (!isThere) AddRouterPad(site.X, site.Y, code);
     if (UndoRecordingOn) RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
@@ -148,7 +147,8 @@ bool FanoutPadForConnection(Connection* connection, bool endA) {
   SetCurrentConnection(connection);
   for (const WorldPoint site : FindSites(pad)) {
     if (OperationAborted) return false;
-    if (!IsFreeSite(site) || !LayPath(PathToSite(pad, site))) continue;
+    if (HasOwnHole(site) || !IsViaSiteClear(site.X, site.Y, TopLayer, BottomLayer)) continue;
+    if (!LayPath(PathToSite(pad, site))) continue;
     AddRouterVia(site.X, site.Y, TopLayer, BottomLayer);
     UndrawRecord(connection);
     MoveEndTo(connection, site, endA);

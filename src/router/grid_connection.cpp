@@ -15,6 +15,7 @@
 #include "router/move_costs.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 
@@ -99,7 +100,7 @@ class Blockers {
 
 }  // namespace
 
-int GetMostVias() { return GetRouterSettings().ViaType == 2 ? 0 : routeCosts.PassMaxVias; }
+int GetMostVias() { return AreViasAllowed() ? routeCosts.PassMaxVias : 0; }
 
 bool RouteConnectionOnGrid(Connection* connection, RouteTrial& trial, int maxVias, RipUpMode mode) {
   Blockers blockers;

@@ -22,6 +22,7 @@
 #include "router/route_changes.h"
 #include "router/route_log.h"
 #include "router/route_run.h"
+#include "router/router_copper.h"
 #include "router/smoothing_pass.h"
 
 namespace kdx {
@@ -72,7 +73,7 @@ bool PrepareGridPass(int pass, int run) {
   RefreshRouteStatus();
   SetPassCosts(pass, run);
   if (pass == MazePass) routeCosts.SetViaCost(std::max(leastMazeViaCost, dearestMazeVia - run * mazeViaStep));
-  BuildMoveCostTables(GetRouterSettings().ViaType != 2);
+  BuildMoveCostTables(AreViasAllowed());
   for (RouteMemory& memory : routeMemory)
     if (memory.Connection) memory.Removable = MayRipUp(memory.Connection);
   return PrepareCellMap() && BuildCellMap();

@@ -14,19 +14,15 @@
 
 namespace kdx {
 
+PadSides GetPadSides(const Pad* pad, int layer) {
+  PadSides sides{GetPadExtentXOnLayer(pad, layer), GetPadExtentYOnLayer(pad, layer)};
+  if (pad->Rotation == 90 || pad->Rotation == 270) std::swap(sides.X, sides.Y);
+  return sides;
+}
+
 namespace {
 
 constexpr int reachBeyondPad = 2;  // grid steps
-
-struct PadSides {
-  Length x, y;
-};
-
-PadSides SidesOnLayer(const Pad* pad, int layer) {
-  PadSides sides{GetPadExtentXOnLayer(pad, layer), GetPadExtentYOnLayer(pad, layer)};
-  if (pad->Rotation == 90 || pad->Rotation == 270) std::swap(sides.x, sides.y);
-  return sides;
-}
 
 void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
   const WorldPoint centre{pad->X, pad->Y};
@@ -36,9 +32,9 @@ void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
     return;
   }
   const double grid = GetRouterSettings().RouteGrid;
-  const PadSides sides = SidesOnLayer(pad, layer);
-  const int reachX = static_cast<int>(sides.x / 2 / grid) + reachBeyondPad;
-  const int reachY = static_cast<int>(sides.y / 2 / grid) + reachBeyondPad;
+  const PadSides sides = GetPadSides(pad, layer);
+  const int reachX = static_cast<int>(sides.X / 2 / grid) + reachBeyondPad;
+  const int reachY = static_cast<int>(sides.Y / 2 / grid) + reachBeyondPad;
   for (int y = middleY - reachY; y <= middleY + reachY; ++y)
     for (int x = middleX - reachX; x <= middleX + reachX; ++x) {
       const WorldPoint to{CellToBoard(x), CellToBoard(y)};
@@ -84,8 +80,8 @@ bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
   };
   test(to);
   if (exit.State == PadExit::Clear && exit.Price == 0) return true;
-  const PadSides sides = SidesOnLayer(pad, exit.Layer);
-  if (from.X != to.X && from.Y != to.Y) test(sides.x >= sides.y ? WorldPoint{to.X, from.Y} : WorldPoint{from.X, to.Y});
+  const PadSides sides = GetPadSides(pad, exit.Layer);
+  if (from.X != to.X && from.Y != to.Y) test(sides.X >= sides.Y ? WorldPoint{to.X, from.Y} : WorldPoint{from.X, to.Y});
   return exit.State == PadExit::Clear;
 }
 

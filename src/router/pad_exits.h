@@ -9,6 +9,12 @@
 
 namespace kdx {
 
+// The sizes of a pad as it lies on the board, at least its hole.
+struct PadSides {
+  Length X, Y;
+};
+PadSides GetPadSides(const Pad* pad, int layer);
+
 struct PadExit {
   int X = 0, Y = 0, Layer = 0;  // cell
   int Steps = 0;                // the length of the run in grid steps

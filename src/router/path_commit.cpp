@@ -83,7 +83,7 @@ std::vector<RoutedPrimitive*> CommitPath(const Path& found) {
   const std::vector<LayerStep> vias = FindNewVias(path);
   HitPrimitive = nullptr;
   const bool isClear =
-      AreApart(vias) &&
+      (vias.empty() || AreViasAllowed()) && AreApart(vias) &&
       std::all_of(path.begin(), path.end(),
                   [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
       std::all_of(vias.begin(), vias.end(),

@@ -102,7 +102,8 @@ void RecordState(Connection* connection, std::uint8_t flags, std::uint8_t routed
     SetConnectionRouted(connection, by);
   else if (flags & RoutedFlag)
     ClearConnectionRouted(connection);
-  SetConnectionFlag(connection, RippedUpFlag, isRippedUp);
+  // One that was open all the time has not lost anything.
+  SetConnectionFlag(connection, RippedUpFlag, isRippedUp && flags & (RoutedFlag | RippedUpFlag));
 }
 
 }  // namespace

@@ -26,8 +26,16 @@ ClearanceShape TrackTestShape(Length x1, Length y1, Length x2, Length y2, int la
   return CapsuleShape(x1, y1, x2, y2, radius, layer);
 }
 
+namespace {
+
+ClearanceShape SiteShape(Length x, Length y, int layer, Length clearance) {
+  return CircleShape(x, y, Real(NetViaSize() / 2) + clearance, layer);
+}
+
+}  // namespace
+
 ClearanceShape ViaTestShape(Length x, Length y, int layer) {
-  return CircleShape(x, y, Real(NetViaSize() / 2) + GetDesignRuleSettings().ViaClearance, layer);
+  return SiteShape(x, y, layer, GetDesignRuleSettings().ViaClearance);
 }
 
 namespace {
@@ -47,6 +55,8 @@ Circle GetHole(const PrimitiveHeader* primitive) {
   const Pad* pad = static_cast<const Pad*>(primitive);
   return {Real(pad->X), Real(pad->Y), pad->HoleSize * 0.5};
 }
+
+bool AreViasAllowed() { return GetRouterSettings().ViaType != 2; }
 
 ViaSpan GetViaSpan(int layerA, int layerB) {
   if (!GetRouterSettings().BlindBuriedVias) return {MultiLayer, MultiLayer};
@@ -72,14 +82,25 @@ bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer, 
   return IsClear(TrackTestShape(x1, y1, x2, y2, layer), useCache);
 }
 
-bool IsViaSiteClear(Length x, Length y, int layerA, int layerB) {
+namespace {
+
+bool IsSiteClear(Length x, Length y, ViaSpan span, Length clearance) {
   PumpMessages();
   const SearchModeScope modes;
   searchModes.SingleLayerPadsCollide = true;
-  const ViaSpan span = GetViaSpan(layerA, layerB);
   for (int layer = span.First; layer <= span.Last; ++layer)
-    if (!IsClear(ViaTestShape(x, y, layer))) return false;
+    if (!IsClear(SiteShape(x, y, layer, clearance))) return false;
   return !MeetsOtherHole(x, y);
+}
+
+}  // namespace
+
+bool IsViaSiteClear(Length x, Length y, int layerA, int layerB) {
+  return IsSiteClear(x, y, GetViaSpan(layerA, layerB), GetDesignRuleSettings().ViaClearance);
+}
+
+bool IsPadSiteClear(Length x, Length y) {
+  return IsSiteClear(x, y, {MultiLayer, MultiLayer}, GetDesignRuleSettings().PadClearance);
 }
 
 bool IsViaSiteClearOnPair(Length x, Length y) {

@@ -7,9 +7,12 @@
 
 namespace kdx {
 
+bool AreViasAllowed();  // by the router settings
+
 // Whether there is room. After an abort the answer is no, also when it comes while they let events in.
 bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer, bool useCache = false);
 bool IsViaSiteClear(Length x, Length y, int layerA, int layerB);
+bool IsPadSiteClear(Length x, Length y);        // for a pad as AddRouterPad makes it
 bool IsViaSiteClearOnPair(Length x, Length y);  // between the layers of the pair being tried
 
 // What a new track must keep clear of others, and a new via on one layer or all.

@@ -63,7 +63,8 @@ void DesignWriter::WriteImage(Component* component) {
     const std::int64_t offset = std::int64_t{pad->X} - component->X;
     std::string line = "(pin " + padstacks_.FindOrAddPadstack(stack) + " " + pins_.PinName(pad) +
                        Numbers({isOnTop ? offset : -offset, std::int64_t{pad->Y} - component->Y});
-    if (pad->Rotation != 0 && pad->Rotation != 180) line += " (rotate " + LongToStr(std::lround(pad->Rotation)) + ")";
+    if (pad->Rotation != 0 && pad->Rotation != 180)
+      line += " (rotate " + LongToStr(std::int64_t(std::nearbyint(pad->Rotation))) + ")";
     Line(line + ")");
   }
   Close();

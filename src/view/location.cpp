@@ -88,10 +88,13 @@ void SetLocationAndScroll(Length x, Length y) {
 }
 
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
+  if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
   SetLocationX(GetLocationX() + dx);
   SetLocationY(GetLocationY() + dy);
   ShowLocation();
+  SetPointerHasEnteredView(true);  // it follows
   PanTowards(GetLocationXY());
+  if (Options->AutoPan && !IsInView(GetLocationXY())) CentreAndRedraw();  // a long step
   MovePointerToLocation();
 }
 
@@ -118,11 +121,15 @@ void SnapLocationToGrid() {
   SetLocationY(SnapFrom(GetOriginY(), y));
 }
 
-void ShowLocation() {
+std::string LocationText() {
   const auto text = [](Length coordinate, Length origin) {
     return std::string(CutText(FormatSnappedCoordinate(ToLength(std::int64_t(coordinate) - origin)), 20));
   };
-  ShowStatusText1("X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY()));
+  return "X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY());
+}
+
+void ShowLocation() {
+  ShowStatusText1(LocationText());
   RefreshCrosshair();
 }
 

@@ -32,6 +32,7 @@ void MoveLocationFarRight();
 // The nearest multiple of the snap grid to a distance from the relative origin; halves away from it.
 double RoundToSnapGrid(Length distance);
 void SnapLocationToGrid();  // a location out of sight comes back into the view
+std::string LocationText();
 void ShowLocation();        // on the status bar and by the crosshair
 void SnapAndShowLocation();
 std::string FormatSnappedCoordinate(Length distance);

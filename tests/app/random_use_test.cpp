@@ -5,16 +5,20 @@
 #include <cstdlib>
 #include <filesystem>
 #include <random>
+#include <regex>
 #include <sstream>
 
 #include "app/command_table.h"
 #include "app/file_commands.h"
+#include "boarddb/undo.h"
 #include "common/file_names.h"
 #include "files/board_check.h"
 #include "platform/clock.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
+#include "support/board_image.h"
 #include "support/whole_program.h"
+#include "view/view_transform.h"
 
 namespace kdx {
 namespace {
@@ -28,6 +32,7 @@ struct RandomUse : WholeProgram {
   std::mt19937 random{unsigned(std::stoul(Setting("KDX_RANDOM_SEED", "1")))};
   const std::string original = Setting("KDX_RANDOM_BOARD", examplePath);
   std::vector<std::string> dialogs;
+  bool aims = false;  // at what is on the board, more often than not
 
   void SetUp() override {
     WholeProgram::SetUp();
@@ -77,12 +82,30 @@ struct RandomUse : WholeProgram {
     }
   }
 
+  Pixel SomePixel() {
+    const Canvas& canvas = window->GetCanvas();
+    std::vector<WorldPoint> places;
+    if (aims && Chance(75)) {
+      ForEachTrack([&](Track* track) {
+        places.push_back({track->X1 / 2 + track->X2 / 2, track->Y1 / 2 + track->Y2 / 2});
+      });
+      ForEachOwnedPad([&](Pad* pad) { places.push_back({pad->X, pad->Y}); });
+      ForEachVia([&](Via* via) { places.push_back({via->X, via->Y}); });
+      ForEachComponent([&](Component* part) {
+        places.push_back({part->BoxX1 / 2 + part->BoxX2 / 2, part->BoxY1 / 2 + part->BoxY2 / 2});
+      });
+    }
+    const WorldPoint place = places.empty() ? WorldPoint() : places[size_t(Below(int(places.size())))];
+    const Pixel at = WorldToScreenPoint(place.X, place.Y);
+    const bool isSeen = at.x >= 0 && at.x < canvas.Width() && at.y >= 0 && at.y < canvas.Height();
+    return isSeen && !places.empty() ? at : Pixel{Below(canvas.Width()), Below(canvas.Height())};
+  }
+
   void Act() {
     if (Chance(5)) return ActOnWindows();
     constexpr int keys[] = {KeySpace, KeyTab, KeyBackspace, KeyEnter, KeyUp, KeyLeft, KeyPageUp, KeyPageDown, 'X', 'Y',
                             'S',      'N',    'L',          'V',      'T',   'R',     'M',       'C',         'J', 'D'};
-    const Canvas& canvas = window->GetCanvas();
-    const Pixel at{Below(canvas.Width()), Below(canvas.Height())};
+    const Pixel at = SomePixel();
     if (Chance(60))
       PostClick(*window, at, Chance(8) ? InputEvent::Right : InputEvent::Left, Chance(10) ? Shift : Nothing);
     else if (Chance(50))
@@ -141,8 +164,9 @@ struct RandomUse : WholeProgram {
   int number_ = 0, boards_ = 0;
 };
 
+constexpr int leaveTheProgram[] = {109, 112, 113, 283, 301, 305};
+
 TEST_F(RandomUse, LeavesEveryBoardSound) {
-  constexpr int leaveTheProgram[] = {109, 112, 113, 283, 301, 305};
   const bool talkative = std::getenv("KDX_RANDOM_SECONDS");
   const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", "3"));
   for (int runs = 0; SteadyMilliseconds() < end && !HasFailure(); ++runs) {
@@ -155,6 +179,55 @@ TEST_F(RandomUse, LeavesEveryBoardSound) {
       const BoardScope scope(board);
       if (CheckAndRepairBoard() != NothingRepaired) ReadRepairs(command);
     }
+  }
+}
+
+// The board without its selection, its error marks, and which connections are shown: not all commands record these.
+BoardImage TakeLastingImage() {
+  static const std::regex status(" status=[0-9]+"), flags("connection=([0-9]+) by");
+  BoardImage image = TakeBoardImage();
+  for (auto& [record, text] : image) {
+    text = std::regex_replace(text, status, "");
+    if (std::smatch found; std::regex_search(text, found, flags)) {
+      const int lasting = std::stoi(found[1]) & (RoutedFlag | RippedUpFlag);
+      text.replace(size_t(found.position(1)), size_t(found.length(1)), std::to_string(lasting));
+    }
+  }
+  return image;
+}
+
+// Steps with changes above `old`; -1 when the history was cleared since, or may have been.
+int CountStepsSince(const UndoGroup* old) {
+  int steps = 0;
+  const UndoGroup* group = FirstWithChanges(GetUndoGroups());
+  for (; group && group != old; group = FirstWithChanges(group->Next)) ++steps;
+  return group == old && (old || steps > 0) ? steps : -1;
+}
+
+TEST_F(RandomUse, UndoLeadsBackToTheBoardThatWas) {
+  const std::regex edits(
+      "Place|Move|Delete|Change|Edit|oute|Add|Remove|Paste|Cut|Clear|Flip|Rotat|Align|Net|Break|"
+      "Convert|Pour|Outline|Swap|Annot|Optim|Free|Space|Shove|Plane|Pin|SelectAll");
+  aims = true;
+  const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", "3"));
+  while (SteadyMilliseconds() < end && !HasFailure()) {
+    const int command = 1 + Below(lastCommand);
+    const char* const name = FindCommand(command)->name;
+    if (!std::regex_search(name, edits) || std::ranges::find(leaveTheProgram, command) != std::end(leaveTheProgram))
+      continue;
+    TakeBoard();
+    const Board* const board = CurrentBoard;
+    ClearRedoStack();
+    const UndoGroup* const old = FirstWithChanges(GetUndoGroups());
+    const BoardImage before = TakeLastingImage();
+    RunAtRandom(command);
+    const int steps = CurrentBoard == board ? CountStepsSince(old) : -1;
+    if (steps < 0) continue;
+    const BoardImage after = TakeLastingImage();
+    for (int i = 0; i < steps; ++i) Undo();
+    EXPECT_EQ(CompareBoards(before, TakeLastingImage()), "") << steps << " steps back after " << command << ' ' << name;
+    for (int i = 0; i < steps; ++i) Redo();
+    EXPECT_EQ(CompareBoards(after, TakeLastingImage()), "") << "after Redo of " << command << ' ' << name;
   }
 }
 

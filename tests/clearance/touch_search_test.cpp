@@ -76,6 +76,8 @@ TEST_F(TouchTest, EndsAtPadsUnlessContactsAreFollowed) {
   DeselectAll();
   searchModes.FollowContacts = true;
   EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer)), Sorted({left, first, second, right, next}));
+  DeselectAll();
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopOverlayLayer)), Sorted({left, first, second, right, next}));
 }
 
 TEST_F(TouchTest, CopperOnAllLayersIsEnteredLayerByLayer) {

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <filesystem>
+
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/info_lists.h"
@@ -191,6 +193,20 @@ TEST_F(FileDialogs, AskAgainUntilTheFileIsThere) {
   ExpectMessage("OK_STOP", "File Not Found", 1);
   Type("FILE_OPEN", "LIST");
   EXPECT_TRUE(AskPadTypeFileToLoad(name));
+  EXPECT_EQ(name, directory + "list.PAD");
+}
+
+TEST_F(FileDialogs, OfferWhatCanBeRun) {
+  std::filesystem::permissions(directory + "list.PAD", std::filesystem::perms::owner_all);
+  std::string name;
+  ScriptDialog("FILE_OPEN", [this](Dialog& dialog) {
+    dialog.Type(100, directory);
+    dialog.Click(1);
+    EXPECT_EQ(dialog.GetEntries(102), std::vector<std::string>{"list.PAD"});
+    dialog.Choose(102, 0);
+    dialog.Click(1);
+  });
+  EXPECT_TRUE(AskProgramToRun(name));
   EXPECT_EQ(name, directory + "list.PAD");
 }
 

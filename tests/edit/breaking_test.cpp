@@ -3,6 +3,7 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
+#include "netlist/clearance_check.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "view/point_input.h"
@@ -106,6 +107,15 @@ TEST_F(Unrouting, ARouteOpensWhereATrackIsTaken) {
   RunOneAct(536, 1);
   EXPECT_FALSE(IsProxyPad(GetConnectionPadA(connection)) || IsProxyPad(GetConnectionPadB(connection)))
       << "without copper it joins the pads themselves";
+}
+
+TEST_F(Unrouting, WhatTheTrackTouchedIsNoLongerMarked) {
+  const Track* const across = PlaceTrack(Mil(400), Mil(600), Mil(800), Mil(600), BottomLayer);
+  RunClearanceCheck();
+  EXPECT_TRUE(TestFlag(across, ErrorMarkFlag));
+  Point(600, 700);
+  RunCommand(536, 1);
+  EXPECT_FALSE(TestFlag(across, ErrorMarkFlag));
 }
 
 TEST_F(Unrouting, ARouteOfOneTrackLeavesNoOpenEnds) {

@@ -64,6 +64,18 @@ struct ChangeComponents : Editing {
   }
 };
 
+TEST_F(ChangeComponents, APartStaysOnTheBoard) {
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
+      dialog.Type(151, "0");
+      dialog.Type(Rotation, "180");
+      dialog.Click(ButtonOk);
+    });
+    Change(u1);
+  });
+  EXPECT_EQ(u1->BoxX1, 0);
+}
+
 TEST_F(ChangeComponents, PlaceSideAndRotationComeBackExactly) {
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
@@ -227,15 +239,18 @@ TEST_F(ChangeComponents, NetsKeepToTheirPlaneAndTheirName) {
     edit([=](Dialog& dialog) { dialog.Type(101, name); });
     EXPECT_EQ(ground->Name, "EARTH");
   }
+  SetNetName(other, "Vcc");  // the wildcard can only be typed in capitals
   ExpectOneAct([&] {
     edit([](Dialog& dialog) {
       dialog.Type(114, "44");
+      dialog.Type(115, "300");
       dialog.Click(More);
       dialog.Choose(215, 2);
       dialog.Type(Wildcard, "V*");
     });
   });
   EXPECT_EQ(other->ViaSize, Mil(44));
+  EXPECT_EQ(other->TrackWidth, Mil(255)) << "wider ones would not come back from the file";
 }
 
 }  // namespace

@@ -236,5 +236,26 @@ TEST_F(ChangeItems, TabWhilePlacingTracksEditsWhatIsPlacedNext) {
   EXPECT_EQ(GetCurrentLayer(), BottomLayer);
 }
 
+TEST_F(ChangeItems, AChangeOfAllFromTheNextTracksWidthIsAStepOfItsOwn) {
+  Options->TabPopsDialog = true;
+  Options->CurrentTrackWidth = Mil(10);
+  Track* const old = PlaceTrack(Mil(300), Mil(500), Mil(700), Mil(500));
+  ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
+    dialog.Type(115, "17");
+    dialog.Click(More);
+    dialog.Click(ButtonOk);
+  });
+  Key(KeyTab);  // no step has begun yet
+  Point(300, 300);
+  Point(700, 300);
+  RunCommand(248, 3);
+  EXPECT_EQ(old->Width, Mil(17));
+  Undo();
+  EXPECT_EQ(Copper().size(), 1u);
+  EXPECT_EQ(old->Width, Mil(17));
+  Undo();
+  EXPECT_EQ(old->Width, Mil(10));
+}
+
 }  // namespace
 }  // namespace kdx

@@ -224,6 +224,25 @@ TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
   EXPECT_EQ(onBottom, 1);
 }
 
+TEST_F(Clipboard, WhatComesTooNearIsMarked) {
+  Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  Pad* const pad = PlacePad(Mil(1000), Mil(500));
+  PlaceNet("A", {pad});
+  SelectTrack(track);
+  RefreshCommand();
+  Copy(100, 100);
+  Point(1000, 500);
+  RunOneAct(39, 0);
+  EXPECT_TRUE(IsPadErrorMark(pad));
+  Undo();
+  Settle();
+  EXPECT_FALSE(IsPadErrorMark(pad));
+  Point(100, 100);
+  Point(1000, 500);
+  RunOneAct(38, 0);
+  EXPECT_TRUE(IsPadErrorMark(pad) && IsTrackErrorMark(track));
+}
+
 TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   PlacePart("U1", 100, 200);
@@ -246,6 +265,15 @@ TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   RunOneAct(37, 0);
   RunOneAct(37, 0);
   EXPECT_EQ(Copper(), Pieces{"track 1 1000,500 1200,500"});
+  ForEachTrack([](Track* track) { SetTrackX1(track, Mil(10) + 1); });  // the middle lies between two units
+  const std::optional<WorldBox> box = ComputeSelectionExtents();
+  RunOneAct(37, 0);
+  EXPECT_EQ(ComputeSelectionExtents(), box);
+  Arc* const flat = PlaceArc(Mil(1300), Mil(900), Mil(1200), 175, 185, Mil(10));
+  SelectArc(flat);
+  RefreshCommand();
+  RunOneAct(37, 0);
+  EXPECT_EQ(flat->X, Mil(1300)) << "its centre would leave the board";
   ForEachTrack(LockPrimitive);
   ScriptDialog("OK_STOP", ButtonOk);
   RunOneAct(37, 0);

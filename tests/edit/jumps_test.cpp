@@ -83,6 +83,9 @@ TEST_F(Jumps, TheSelectionAndTheErrorsAreVisitedOneByOne) {
   SetLayerVisible(ErrorLayer, false);
   EXPECT_LT(JumpBy(153).X, 300);
   EXPECT_TRUE(IsLayerVisible(ErrorLayer));
+  ClearPrimitiveErrorMark(text);
+  SetPrimitiveErrorMark(part);  // it lies too near to another one
+  EXPECT_EQ(JumpBy(153), (WorldPoint{500, 300}));
 }
 
 TEST_F(Jumps, ARunningCommandGoesOn) {

@@ -115,6 +115,25 @@ TEST_F(MovingComponents, NothingIsTornOff) {
                               "track 1 740,540 1000,500", "track 16 620,900 1200,900", "via 600,900"}));
 }
 
+TEST_F(MovingComponents, HiddenCopperStaysJoinedThoughItIsNotSelected) {
+  PlaceTrack(Mil(600), Mil(500), Mil(600), Mil(900), BottomLayer);
+  SetLayerVisible(BottomLayer, false);
+  const ValueScope visibleOnly(RegionVisibleOnly, true);
+  Move(540, 540);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), Pieces{"track 16 640,540 640,900"});
+}
+
+TEST_F(MovingComponents, AViaInAPadComesAlong) {
+  PlacePad(Mil(500), Mil(300), part, TopLayer);
+  PlaceVia(Mil(500), Mil(300));
+  PlaceTrack(Mil(500), Mil(300), Mil(500), Mil(200), BottomLayer);
+  ComputeComponentBox(part);
+  Move(540, 540);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 16 500,200 540,340", "via 540,340"}));
+}
+
 TEST_F(MovingComponents, AnArcAtAPadComesAlongWhole) {
   PlaceArc(Mil(800), Mil(500), Mil(100), 90, 180, Mil(10));  // from the last pad to 800, 600
   PlaceTrack(Mil(800), Mil(600), Mil(1200), Mil(600));

@@ -187,7 +187,7 @@ TEST_F(PickingTest, NetsAreChosenByNameOrMade) {
 }
 
 TEST_F(PickingTest, DesignatorsTakeTheNextFreeNumber) {
-  for (const char* name : {"R1", "R2", "R4", "A1"}) PlaceNamed(name, 500, 500);
+  for (const char* name : {"R1", "R2", "R4", "a1"}) PlaceNamed(name, 500, 500);
   const std::pair<const char*, const char*> cases[] = {
       {"R?", "R3"}, {"r?", "R3"}, {"?", "A2"}, {"", "A2"}, {"x7", "X7"}};
   for (const auto& [typed, expected] : cases) {

@@ -145,6 +145,7 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
       {"  0\nPOLYLINE\n 40\n0.01\n  0\nVERTEX\n 10\n1\n 20\n1\n 42\n1\n  0\nVERTEX\n 10\n2\n 20\n1\n 42\n-0.414213562\n"
        "  0\nVERTEX\n 10\n3\n 20\n2\n  0\nSEQEND\n",
        {"arc 1500 1000 500 10 180 0", "arc 3000 1000 1000 10 90 180"}},
+      {"  0\nLWPOLYLINE\n 43\n0.0\n 10\n1\n 20\n1\n 10\n2\n 20\n1\n", {"track 1000 1000 2000 1000 1"}},
       {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0\n 22\n1\n 13\n1\n 23\n1\n", {"fill 0 0 1000 1000"}},
       {"  0\nTRACE\n 10\n0\n 20\n0\n 11\n0\n 21\n0.1\n 12\n1\n 22\n0\n 13\n1\n 23\n0.1\n", {"track 0 50 1000 50 1"}},
   };

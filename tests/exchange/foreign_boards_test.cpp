@@ -83,6 +83,9 @@ via 1500 1500 50 28 L1 GND
 )");
   ForEachComponent([](Component* c) { EXPECT_TRUE(c->Designator->Owner == c && c->Comment->Owner == c); });
   OpenCut("tango.pcb", {"YES_NO"});
+  // A byte that is no character takes nothing of what follows.
+  Open("TANGO\nSTR \"5\xB5\" 60 0 0 8 100 200 0 0 0 0 0 0\n", {});
+  EXPECT_NE(BoardList().Text().find(" 100 200 60 0° L17"), std::string::npos);
 }
 
 TEST_F(ForeignBoards, Numbers) {
@@ -225,8 +228,10 @@ arc 1705 1105 100 10 0° 90° L17
 arc 2055 2155 20 10 90° 270° L17 of U1
 arc 3155 2155 20 10 0° 180° L17 of U2A
 fill 1005 205 1105 405 L17
+fill 2085 2115 2095 2135 L1 of U1
 fill 2095 2145 2105 2165 L1 of U1
 fill 2105 205 2305 305 L17
+fill 3115 2115 3135 2125 L16 of U2A
 fill 3145 2105 3165 2115 L16 of U2A
 fill 4105 4105 5105 5105 L16
 net +5V 2 nodes 1 connections 0 routed

@@ -16,6 +16,7 @@ TEST(Angles, Normalise) {
   const Real cases[][2] = {{-30, 330}, {0, 0},      {360, 360},  {720, 360},
                            {721, 1},   {1000, 280}, {-400, 320}, {infinity, 0}};
   for (const auto& [angle, normal] : cases) EXPECT_DOUBLE_EQ(NormaliseAngle(angle), normal) << angle;
+  EXPECT_FALSE(std::signbit(NormaliseAngle(-360))) << "would read -0.000";
   for (const Real huge : {1e300, -1e300}) {
     EXPECT_GE(NormaliseAngle(huge), 0);
     EXPECT_LE(NormaliseAngle(huge), 360);

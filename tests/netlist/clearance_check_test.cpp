@@ -61,6 +61,13 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b) && IsTrackErrorMark(c));
 }
 
+TEST_F(ClearanceCheck, WhatIsSelectedIsAnObstacleToo) {
+  Track *a = PlaceRow(100), *b = PlaceRow(115);
+  SelectTrack(a);
+  CheckTrackClearance(b);
+  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b));
+}
+
 TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   PlaceNet("A", {pad});

@@ -27,7 +27,7 @@ struct EcoLog : testing::Test {
 
   // With "(now)" for the times.
   static std::string Read(const std::string& name) {
-    const std::regex time("[ 0-9]?[0-9]-[A-Z][a-z]{2}-[0-9]{4} +[0-9]{2}:[0-9]{2}:[0-9]{2}");
+    const std::regex time("[0-9]{1,2}-[A-Z][a-z]{2}-[0-9]{4} +[0-9]{2}:[0-9]{2}:[0-9]{2}");
     return std::regex_replace(ReadBytes(TestPath(name)), time, "(now)");
   }
 };

@@ -57,6 +57,22 @@ TEST_F(ManualRouting, AWayFromPadToPad) {
   EXPECT_FALSE(IsConnectionRouted(second));
 }
 
+TEST_F(ManualRouting, OnlyCopperJoinsPads) {
+  SetCurrentLayer(BottomOverlayLayer);
+  PlaceTrack(Mil(450), Mil(700), Mil(550), Mil(700), TopOverlayLayer);
+  RefreshCommand();
+  Point(500, 700);  // no connection, and no copper
+  Point(500, 500);
+  Point(600, 500);
+  steps.push_back([] { SetCurrentLayer(KeepOutLayer); });
+  Point(700, 500);
+  steps.push_back([] { SetCurrentLayer(BottomLayer); });
+  Point(900, 500);
+  RunCommand(280, 1);
+  EXPECT_EQ(Copper(), (Texts{"track 16 300,500 600,500", "track 16 600,500 900,500", "track 17 450,700 550,700"}));
+  EXPECT_TRUE(IsConnectionRouted(first));
+}
+
 TEST_F(ManualRouting, AnUnfinishedWayGoesOnLater) {
   Point(700, 500);  // nearer to U2
   Point(700, 600);

@@ -5,6 +5,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
+#include "clearance/sweeps.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 
@@ -184,6 +185,16 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
   Point(800, 500);
   RunOneAct(518, 1);
   EXPECT_EQ(CountSelected(), 0);
+  PlaceTrack(Mil(1300), Mil(500), Mil(1300), Mil(550), BottomLayer);
+  SetLayerVisible(BottomLayer, false);
+  RefreshCommand();
+  for (const bool visibleOnly : {true, false}) {
+    const ValueScope option(RegionVisibleOnly, visibleOnly);
+    DeselectAllAndRedraw();
+    Point(800, 500);
+    RunOneAct(139, 1);
+    EXPECT_EQ(CountSelected(), visibleOnly ? 4 : 5);
+  }
 }
 
 TEST_F(NetCommands, PadsOffTheGridAreSelected) {

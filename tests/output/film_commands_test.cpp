@@ -26,6 +26,7 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   PlaceTrack(Mil(500), Mil(500), Mil(1500), Mil(1000));
   PlaceString(Mil(700), Mil(700), ".layer_name", TopLayer);
   const BoardImage before = TakeBoardImage();
+  CurrentBoard->Modified = false;
   ScriptDialog("SETUP_PHOTOPLOTTER", [](Dialog& dialog) {
     EXPECT_EQ(dialog.GetText(104), "No Apertures Loaded");
     dialog.Click(500);
@@ -65,6 +66,7 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   EXPECT_TRUE(FileExists(TestPath("a.1.GD1")));
   EXPECT_FALSE(FileExists(TestPath("a.1.GBO")));
   EXPECT_EQ(GetPhotoplotSettings().TolerancePlus, 5);
+  EXPECT_TRUE(CurrentBoard->Modified) << "its file keeps the settings";
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   ExpectFreshPicture();
 }

@@ -100,10 +100,13 @@ TEST_F(Films, AreMirroredWithinTheBoard) {
 }
 
 TEST_F(Films, CountFromTheOriginAsDrillFilesDo) {
-  SetOrigin(Mil(1000), Mil(1500));
+  SetOrigin(Mil(1000.4), Mil(1500));
   PlacePad(Mil(1500), Mil(1250));
   ASSERT_EQ(Write({1}), GerberResult::Finished);
   EXPECT_NE(Drawn("GTL").find("X500Y-250D02*\nD03*"), std::string::npos) << Drawn("GTL");
+  SetGerberDecimals(4);
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTL").find("X4996Y-2500D02*\nD03*"), std::string::npos) << Drawn("GTL");
 }
 
 TEST_F(Films, AreDrawnWithoutOctagonalApertures) {

@@ -69,7 +69,7 @@ using Records = std::vector<std::string>;
 }  // namespace
 
 TEST_F(GerberImport, ReadsBackWhatWasWritten) {
-  SetOrigin(Mil(2000), Mil(500));
+  SetOrigin(Mil(2000.3), Mil(500));
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1500), TopLayer, Mil(12));
   PlaceArc(Mil(3000), Mil(3000), Mil(500), 0, 360, Mil(10));
   PlaceArc(Mil(3000), Mil(3000), Mil(300), 270, 90, Mil(10));
@@ -117,7 +117,7 @@ TEST_F(GerberImport, ReadsBackWhatWasWritten) {
   }
 
   const TestBoard other;
-  SetOrigin(Mil(2000), Mil(500));
+  SetOrigin(Mil(2000.3), Mil(500));
   ReadGerberFiles(TestPath("f.1.GTL"), [] { EXPECT_FALSE(On(TopLayer).empty()); });
   EXPECT_EQ(On(TopLayer), expected);
 }
@@ -137,6 +137,7 @@ TEST_F(GerberImport, ReadsBlocks) {
       {"G75*X20000Y10000D02*G02X20000Y10000I-5000D01*", {"arc 1500 1000 500 0 360 10"}},
       {"G75*X20000Y10000D02*G03X15000Y15000I-5000J0D01*", {"arc 1500 1000 500 0 90 10"}},
       {"G75*X20000Y10000D02*G02X15000Y15000I-5000J0D01*", {"arc 1500 1000 500 90 360 10"}},
+      {"G4 X5Y5D03*G75*X20000Y10000D02*G3X15000Y15000I-5000J0D01*", {"arc 1500 1000 500 0 90 10"}},
       {"X20000Y10000D02*G02X15000Y5000I5000J0D01*", {"arc 1500 1000 500 270 360 10"}},
       {"X10000Y10000D02*G03X15000Y5000I5000J0D01*", {"arc 1500 1000 500 180 270 10"}},
       {"X10000Y10000D02*G02X15000Y5000I5000D02*G01X20000D01*", {"track 1500 500 2000 500 10"}},
@@ -180,6 +181,9 @@ TEST_F(GerberImport, ReadsBlocks) {
   Read("%FSLAX53Y53*%%MOMM*%%ADD10C,2.54*%D10*X25400Y25400D03*", BottomLayer);
   EXPECT_EQ(On(BottomLayer), Records{"pad 1000 1000 100 100 1"});
   EXPECT_FALSE(IsDisplayImperial());
+  const TestBoard planes;
+  Read(start + "X10000Y10000D03*", FirstPlaneLayer);
+  EXPECT_EQ(GetPadSizeXOnLayer(FirstLayerPad(FirstPlaneLayer), FirstPlaneLayer), Mil(10)) << "no ring around it";
 }
 
 TEST_F(GerberImport, SurvivesDamage) {

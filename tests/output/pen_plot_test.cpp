@@ -77,6 +77,19 @@ TEST_F(PenPlots, ArcsEndWhereTheyShould) {
   }
 }
 
+TEST_F(PenPlots, NarrowPadsAreFilledBesideTheirOpenHoles) {
+  Pad* pad = PlacePad(Mil(1000), Mil(1000));
+  pad->TopSizeX = Mil(200);
+  pad->TopSizeY = Mil(30);
+  pad->HoleSize = Mil(20);
+  settings.PlotHoles = true;
+  settings.PlotLanguage = 1;
+  settings.PlotterPens[1].PenThickness = Mil(5);
+  Choose({1});
+  const std::string plot = Plot(false);
+  EXPECT_GT(std::count(plot.begin(), plot.end(), 'D'), 10) << "not just the outline: " << plot;
+}
+
 TEST_F(PenPlots, EachRecordHasOnePen) {
   settings.PlotterPens[3].PenThickness = Mil(30);
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000));

@@ -7,9 +7,9 @@
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
 #include "edit/selection.h"
+#include "errors.h"
 #include "netlist/clearance_check.h"
 #include "platform/dialog.h"
-#include "errors.h"
 #include "support/board_image.h"
 #include "support/editing.h"
 
@@ -207,16 +207,27 @@ TEST_F(PlacingPolygons, TheSelectionIsOutlined) {
   Track* below = PlaceTrack(Mil(300), Mil(800), Mil(900), Mil(800), BottomLayer);
   Pad* pad = PlacePad(Mil(920), Mil(600));
   PlaceTrack(Mil(600), Mil(900), Mil(600), Mil(830));
-  for (PrimitiveHeader* selected : std::initializer_list<PrimitiveHeader*>{wide, below, pad}) SelectPrimitive(selected);
+  Track* edge = PlaceTrack(Mil(1200), Mil(10), Mil(1500), Mil(10));
+  for (PrimitiveHeader* selected : std::initializer_list<PrimitiveHeader*>{wide, below, pad, edge})
+    SelectPrimitive(selected);
   RefreshCommand();
   const std::size_t before = Copper().size();
   RunOneAct(240, 0);
   EXPECT_GT(Copper().size(), before + 8);
-  ForEachTrack([](Track* track) { EXPECT_TRUE(track->Layer == TopLayer || track->Y1 == Mil(800)); });
+  ForEachTrack([](Track* track) {
+    EXPECT_TRUE(track->Layer == TopLayer || track->Y1 == Mil(800));
+    EXPECT_GE(std::min(track->Y1, track->Y2), 0) << "beside the board";
+  });
   DeselectAll();
   PlaceNet("A", {pad, PlacePad(Mil(1800), Mil(200))});
   SetNet(wide, pad->Net);
   EXPECT_EQ(CountErrors(), 0);
+  SelectPad(PlacePad(Mil(20), Mil(2000)));  // its outline would leave the board
+  RefreshCommand();
+  const std::size_t outlined = Copper().size();
+  RunOneAct(240, 0);
+  EXPECT_GT(Copper().size(), outlined);
+  ForEachTrack([](Track* track) { EXPECT_GE(track->X1, 0); });
 }
 
 }  // namespace

@@ -139,6 +139,14 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
     trial.RipUp(routes[1]);
     EXPECT_EQ(countVias(), 0);
   }
+  {  // what was open before is just open again
+    RouteTrial trial;
+    trial.Include(routes[1]);
+    trial.MarkRouted(routes[1], MazePass);
+    trial.RipUp(routes[1]);
+    trial.Accept();
+    EXPECT_FALSE(IsConnectionRippedUp(routes[1]));
+  }
   route(routes[1]);
   SetConnectionRouted(routes[1], MazePass);
   const BoardImage before = TakeBoardImage();

@@ -154,6 +154,9 @@ TEST(Passes, StringersJoinPadsToTheirPlane) {
   PlaceNet("GND", {smd, through});
   SetPadPlaneConnection(smd, 3);
   SetPadPlaneConnection(through, 1);
+  GetDesignRuleSettings().PadClearance = Mil(20);
+  GetDesignRuleSettings().ViaClearance = 0;
+  PlacePad(Mil(875), Mil(1085));  // a via would fit beside it, the pad that leads to the plane doesn't
   AutoRouteAll();
   EXPECT_EQ(smd->PlaneConnection, 1);
   EXPECT_EQ(CountOpenConnections(), 0);

@@ -182,8 +182,11 @@ TEST_F(RouteCommands, TheLocationStaysWhereItWas) {
 }
 
 TEST_F(RouteCommands, SetupCompletesThirdsAndHoldsTheGridToItsRange) {
-  for (const auto& [typed, expected] :
-       {std::pair("8.333mil", 83'333.3), {"2mil", 50'000.0}, {"250mil", 1'000'000.0}, {"12.5mil", 125'000.0}}) {
+  for (const auto& [typed, expected] : {std::pair("8.333mil", 83'333.3),
+                                        {"0.22mm", 86'614.2},
+                                        {"2mil", 50'000.0},
+                                        {"250mil", 1'000'000.0},
+                                        {"12.5mil", 125'000.0}}) {
     ScriptDialog("SETUP_ROUTER", [typed = typed](Dialog& dialog) {
       dialog.Type(407, typed);
       dialog.Choose(122, 1);

@@ -204,6 +204,20 @@ TEST_F(BoardWindowTest, ArrowKeysMoveByGridStepsInEveryView) {
   PostKey(KeyEnter);
   EXPECT_EQ(TrackCursor(), KeyEnter);
   EXPECT_EQ(GetLocationXY(), (WorldPoint{start.X + Mil(20), start.Y + Mil(200)}));
+
+  // Here it is more than the window shows.
+  SetZoomScale(1);
+  CentreAndRedraw();
+  PointAt(Middle());
+  const WorldPoint near = GetLocationXY();
+  SetPointerHasEnteredView(false);
+  MoveLocationFarUp();
+  SnapAndShowLocation();  // as the status line does
+  PostKey(KeyUp, Shift);
+  EXPECT_EQ(TrackCursor(), 0);
+  MoveLocationLeft();
+  EXPECT_EQ(GetLocationXY(), (WorldPoint{near.X - Mil(20), near.Y + Mil(400)}));
+  EXPECT_TRUE(IsInView(GetLocationXY()));
 }
 
 TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {

@@ -47,6 +47,16 @@ void MoveEnd(Connection* connection, bool end, const CopperPoint& to) {
   MoveConnectionEndRecorded(to.At.X, to.At.Y, to.Layer, connection, end);
 }
 
+// The layer itself, or the copper on its side of the board.
+int SignalLayerAt(int layer) {
+  switch (layer) {
+    case BottomOverlayLayer:
+    case BottomPasteLayer:
+    case BottomSolderLayer: return BottomLayer;
+    default: return IsSignalLayer(layer) ? layer : int{TopLayer};
+  }
+}
+
 // The sizes and the mode for placing along a net, until the way is laid.
 struct RouteOptionsScope {
   RouteOptionsScope(Net* net, bool wasRouted) : reconnect(Options->DynamicReconnect) {
@@ -112,7 +122,7 @@ void ManualRoute::BeginAtNearerEnd() {
     SwapConnectionNodes(connection_);
     LoadConnectionEnds(connection_);
   }
-  if (ends.EndALayer != MultiLayer) MakeLayerCurrent(ends.EndALayer);
+  MakeLayerCurrent(SignalLayerAt(ends.EndALayer == MultiLayer ? GetCurrentLayer() : ends.EndALayer));
   start_ = {{ends.EndAX, ends.EndAY}, ends.EndALayer};
 }
 
@@ -235,9 +245,11 @@ void RouteManualCommand() {
   for (PickedLine line; PromptSelectConnection(line);) {
     Track* track = nullptr;
     if (!line.Connection) {
+      const int layer = GetCurrentLayer();
       FindTrackAtClick();
       track = PickedTrack;
       if (!track || !IsRoutedCopper(track)) {
+        MakeLayerCurrent(layer);  // not that of a line beside the connection
         Beep();
         continue;
       }

@@ -32,9 +32,6 @@ namespace kdx {
 namespace {
 
 std::string Quoted(const std::string& name) { return "\"" + name + "\""; }
-std::string PinName(const Pad* pad) {
-  return GetComponentDesignatorText(GetOwnerComponent(pad)) + "-" + GetPadName(pad);
-}
 
 // Whether the pad can be connected; else says why not.
 bool IsPinOfNet(const Pad* pad, const Net* net) {
@@ -75,7 +72,7 @@ class TakenConnection {
 void AddConnectionBetween(Net* net, Pad* first, Pad* second, TakenConnection& taken) {
   if (FindParallelConnection(net->Connections, first, second))
     return ShowStopMessage("That connection is already in the netlist");
-  BeginUndoGroup("Add Connection " + PinName(first) + " to " + PinName(second));
+  BeginUndoGroup("Add Connection " + FormatPinName(first) + " to " + FormatPinName(second));
   taken.Replace();
   RedrawRecord(ConnectNodes(FindOrAddNode(net, first), FindOrAddNode(net, second)));
   MakeNetManual(net);
@@ -180,10 +177,10 @@ void SwapPinsCommand() {
   for (Pad *first = nullptr, *second = nullptr; PickPad(first, "Select a Pad to Swap"); DeselectAllAndRedraw()) {
     SelectPad(first);
     RedrawRecord(first);
-    if (!PickPad(second, "Select Pad To Be Swapped With " + PinName(first))) continue;
+    if (!PickPad(second, "Select Pad To Be Swapped With " + FormatPinName(first))) continue;
     DeselectPad(first);
     RedrawRecord(first);  // it may stay where it is
-    BeginUndoGroup("Swap Pins " + PinName(first) + " and " + PinName(second));
+    BeginUndoGroup("Swap Pins " + FormatPinName(first) + " and " + FormatPinName(second));
     if (!SwapPins(first, second)) Beep();
   }
 }

@@ -30,6 +30,7 @@ void SelectCopperFromPoints(const char* undoName, bool followContacts) {
     const SearchModeScope modesBefore;
     searchModes = {};
     searchModes.FollowContacts = followContacts;
+    searchModes.PassOverHidden = RegionVisibleOnly;
     const ValueScope recording(UndoRecordingOn, true);
     const AbortAside once;  // Escape ends this search, not the command
     const BusyCursor busy;

@@ -169,6 +169,10 @@ class TApertureLibraryDialog : public TProgramDialog {
 
 }  // namespace
 
-void ShowApertureLibraryDialog() { TApertureLibraryDialog().Run(); }
+void ShowApertureLibraryDialog() {
+  const PhotoplotSettings before = GetPhotoplotSettings();
+  TApertureLibraryDialog().Run();
+  if (GetPhotoplotSettings() != before) MarkBoardModified();
+}
 
 }  // namespace kdx

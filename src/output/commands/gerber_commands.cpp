@@ -71,11 +71,14 @@ class TPhotoplotterDialog : public TProgramDialog {
 }  // namespace
 
 void ShowPhotoplotterDialog() {
-  if (TPhotoplotterDialog().Run() == ButtonCancel) return;
   PhotoplotSettings& settings = GetPhotoplotSettings();
-  if (settings.TolerancePlus <= 0) settings.TolerancePlus = smallestTolerance;
-  if (settings.ToleranceMinus <= 0) settings.ToleranceMinus = smallestTolerance;
-  PostCommand(runCommand);
+  const PhotoplotSettings before = settings;
+  if (TPhotoplotterDialog().Run() != ButtonCancel) {
+    if (settings.TolerancePlus <= 0) settings.TolerancePlus = smallestTolerance;
+    if (settings.ToleranceMinus <= 0) settings.ToleranceMinus = smallestTolerance;
+    PostCommand(runCommand);
+  }
+  if (settings != before) MarkBoardModified();
 }
 
 void GenerateGerberFiles() {

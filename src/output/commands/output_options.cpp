@@ -75,12 +75,14 @@ void ShowFlipLayers() {
 
 void ShowOutputOptionsDialog() {
   OutputSettings& settings = GetOutputSettings();
+  const OutputSettings before = settings;
   TOutputLayerListDialog dialog("SETUP_OUTPUT");
   for (int layer = 1; layer <= 4; ++layer) dialog.BindCheck(400 + layer, settings.IncludeMechWithPlots[layer]);
   dialog.BindCheck(405, settings.IncludeUnconnectedPads);
   dialog.OnClick(drillButton, ShowDrillOptions);
   dialog.OnClick(flipButton, ShowFlipLayers);
   dialog.Run();
+  if (settings != before) MarkBoardModified();
 }
 
 }  // namespace kdx

@@ -49,7 +49,8 @@ void ConvertTracksToFills() {
   std::map<const Polygon*, std::vector<Track>> images;
   WorldBox box = noBox;
   ForEachTrack([&](Track* track) {
-    if (!IsTrackSelected(track) || (track->X1 != track->X2 && track->Y1 != track->Y2)) return;
+    const bool isLevel = track->Y1 == track->Y2, isUpright = track->X1 == track->X2;
+    if (!IsTrackSelected(track) || isLevel == isUpright) return;  // a dot would leave nothing
     selected.push_back(track);
     images[track->Polygon].push_back(*track);
     box = UnionBox(box, GetTrackIndexBox(track));

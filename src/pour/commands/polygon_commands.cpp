@@ -47,6 +47,7 @@ void TakePourSettings(Polygon& polygon, const PolygonPourSettings& settings) {
   polygon.Grid = settings.GridSize;
   polygon.TrackWidth = settings.TrackWidth;
   polygon.Layer = settings.Layer;
+  SetPolygonArcsLayer(&polygon, polygon.Layer);
   polygon.Net = PourNet(settings);
 }
 
@@ -127,7 +128,6 @@ bool RepourPolygon(Polygon* polygon, Polygon* changed) {
   bool poured = RunPolygonSettingsDialog();
   if (poured) {
     TakePourSettings(*changed, settings);
-    SetPolygonArcsLayer(changed, changed->Layer);
     ComputePolygonBox(changed);
     poured = PourPolygon(changed, polygon);
   }

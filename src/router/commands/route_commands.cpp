@@ -155,8 +155,6 @@ Pad* PickPad(const Pad* first = nullptr) {
   return nullptr;
 }
 
-std::string NameOf(const Pad* pad) { return GetComponentDesignatorText(pad->Owner) + "-" + GetPadName(pad); }
-
 // The pad itself first, then those that copper joins to it.
 std::vector<Pad> FindJoinedPads(Pad* pad) {
   const SearchModeScope modes;
@@ -200,7 +198,7 @@ void RoutePadToPadCommand() {
     RedrawRecord(first);
     Pad* const second = PickPad(first);
     if (!second) break;
-    BeginUndoGroup("Route " + NameOf(first) + " to " + NameOf(second));
+    BeginUndoGroup("Route " + FormatPinName(first) + " to " + FormatPinName(second));
     const BusyCursor busy;
     BeginRouting(false);
     {

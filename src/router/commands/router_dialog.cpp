@@ -26,8 +26,8 @@ class TSetupRouterDialog : public TProgramDialog {
     const bool inMil = IsDisplayImperial();
     Bind([=, this, &settings] { SetRealLengthEditValue(*this, 407, settings.RouteGrid, inMil); },
          [=, this, &settings] {
-           const double typed = GetRealLengthEditValue(*this, 407, settings.RouteGrid, inMil).value;
-           settings.RouteGrid = UsableRouteGrid(CompleteFraction(typed));
+           const RealLengthEntry grid = GetRealLengthEditValue(*this, 407, settings.RouteGrid, inMil);
+           settings.RouteGrid = UsableRouteGrid(grid.unitIsMil ? CompleteFraction(grid.value) : grid.value);
          });
     BindLength(408, settings.TrackWidth, inMil);
     BindLength(409, settings.ViaSize, inMil);
