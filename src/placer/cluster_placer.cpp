@@ -73,7 +73,17 @@ void MoveBy(const Part& part, Length dx, Length dy) {
 
 class ClusterPlacer {
  public:
-  ClusterPlacer() : settings_(GetPlacementSettings()), free_(std::max(settings_.PlacementGrid, Mil(1))) {}
+  ClusterPlacer() : settings_(GetPlacementSettings()), free_(GetPlacementGrid()) {}
+  ClusterPlacer(const ClusterPlacer&) = delete;
+  ClusterPlacer& operator=(const ClusterPlacer&) = delete;
+
+  // Without its record all is as it was, also after an abort or without memory.
+  ~ClusterPlacer() {
+    const AbortAside whole;
+    if (isRecorded_) return;
+    for (Part& part : parts_)
+      if (!part.Locked) RestorePlacement(RecordKind::Component, part.Component, std::move(part.Before));
+  }
 
   void Run(const WorldBox& outline) {
     outline_ = outline;
@@ -86,6 +96,7 @@ class ClusterPlacer {
       groups = FindGroups();
       SetProgressCaption(GetMessageText(11));
       AttachSmallParts();
+      SetProgressCaption(GetMessageText(12));
       for (Part& part : parts_)
         if (!part.Locked) Orient(part, /*upright=*/true);
       SetProgressCaption(GetMessageText(13));
@@ -97,12 +108,9 @@ class ClusterPlacer {
   }
 
   void Record() {
+    isRecorded_ = true;
     for (Part& part : parts_)
-      if (!part.Locked) RecordPlacement(RecordKind::Component, part.Component, part.Before);
-  }
-  void PutBack() {
-    for (Part& part : parts_)
-      if (!part.Locked) RestorePlacement(RecordKind::Component, part.Component, part.Before);
+      if (!part.Locked) RecordPlacement(RecordKind::Component, part.Component, std::move(part.Before));
   }
 
  private:
@@ -115,8 +123,7 @@ class ClusterPlacer {
       part.Component = component;
       part.Before = CopyPlacement(RecordKind::Component, component);
       part.Large = CountList(component->Pads) >= largeFrom;
-      part.Half = (part.Large ? settings_.LargeComponentClearance : settings_.SmallComponentClearance) / 2;
-      part.Half = std::max(part.Half, 0);
+      part.Half = GetPlacementClearance(part.Large) / 2;
       part.Locked = IsLocked(component);
       for (const Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
         Net* const net = GetNetOnBoard(pad);
@@ -127,6 +134,7 @@ class ClusterPlacer {
       }
     });
     for (auto& [net, parts] : partsOfNet_) parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
+    SetProgressCaption(GetMessageText(6));
     for (Part& part : parts_) (part.Locked ? locked_ : singles_).push_back(&part);
     total_ = static_cast<int>(singles_.size());
   }
@@ -136,9 +144,8 @@ class ClusterPlacer {
     if (!b || NextPad(b)) return false;
     const WorldBox box = OwnBox(part);
     const Length shorter = std::min(box.X2 - box.X1, box.Y2 - box.Y1),
-                 longer = std::max(box.X2 - box.X1, box.Y2 - box.Y1);
-    if (longer > Mil(500) + settings_.SmallComponentClearance || shorter > Mil(200) + settings_.SmallComponentClearance)
-      return false;
+                 longer = std::max(box.X2 - box.X1, box.Y2 - box.Y1), clearance = GetPlacementClearance(false);
+    if (longer > Mil(500) + clearance || shorter > Mil(200) + clearance) return false;
     Net *const netA = GetNetOnBoard(a), *const netB = GetNetOnBoard(b);
     return (netA == bypass_[0] && netB == bypass_[1]) || (netA == bypass_[1] && netB == bypass_[0]) || (!netA && !netB);
   }
@@ -422,7 +429,7 @@ class ClusterPlacer {
   // What the others do not leave room for.
   void PlaceAbove(const Parts& parts) {
     SetProgressCaption(GetMessageText(15));
-    Length height = Mil(1000);
+    double height = Mil(1000);
     for (const Part* part : parts) {
       const WorldBox box = BoxOf(*part);
       height += std::max(box.X2 - box.X1, box.Y2 - box.Y1);
@@ -430,8 +437,9 @@ class ClusterPlacer {
     Length width = outline_.X2 - outline_.X1;
     for (const Part* part : parts) width = std::max(width, BoxOf(*part).X2 - BoxOf(*part).X1);
     const WorldPoint corner{outline_.X1, outline_.Y2};
+    if (corner.Y + height > maxCoordinate) width = std::max(width, maxCoordinate - corner.X);  // one pile is too high
     const Length slack = 2 * free_.Grid();  // for what snapping takes
-    free_.Start({corner.X - slack, corner.Y, corner.X + width + slack, HoldToBoard(double(corner.Y) + height)});
+    free_.Start({corner.X - slack, corner.Y, corner.X + width + slack, HoldToBoard(corner.Y + height)});
     free_.Occupy({corner.X, corner.Y, corner.X, corner.Y});
     for (Part* part : parts) PlaceAt({part}, free_.Find(About({part}), corner));
   }
@@ -512,6 +520,7 @@ class ClusterPlacer {
   Parts singles_, small_, locked_;
   std::vector<WorldBox> obstacles_;
   int placedCount_ = 0, total_ = 0;
+  bool isRecorded_ = false;
 };
 
 bool AnyUnlocked() {
@@ -524,7 +533,7 @@ bool AnyUnlocked() {
 
 bool RunClusterPlacer() {
   if (!AnyUnlocked()) return ShowNoUnlockedComponentsMessage(), false;
-  const BoardSnapScope snapped(GetPlacementSettings().PlacementGrid);
+  const BoardSnapScope snapped(GetPlacementGrid());
   const std::optional<WorldBox> outline = ComputeKeepOutExtents();
   if (!outline) return ShowNoKeepOutOutlineMessage(), false;
   BeginUndoGroup("Local Placement");
@@ -536,7 +545,7 @@ bool RunClusterPlacer() {
     aborted = OperationAborted;
   }
   const AbortAside whole;
-  if (aborted) return placer.PutBack(), false;
+  if (aborted) return false;
   placer.Record();
   ForEachNet(OrderNetConnections);
   MarkBoardModified();

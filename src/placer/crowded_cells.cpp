@@ -68,18 +68,20 @@ class RoutingMap {
       }
   }
 
-  // All connections once more; what was full in the last round costs more.
-  void Route(std::vector<RoughRoute>& connections, int round) {
+  // All connections once more; what was full in the last round costs more. False when `goesOn` ended it.
+  bool Route(std::vector<RoughRoute>& connections, int round, FunctionRef<bool()> goesOn) {
     if (round > 0) weight_ *= growth;
     ForEachCell([&](int cell) {
       if (round > 0) history_[cell] += std::max(used_[cell] - room_[cell], 0.0F);
       SetPrice(cell);
     });
     for (RoughRoute& connection : connections) {
+      if (!goesOn()) return false;
       Take(connection, -1);
       FindWay(connection);
       Take(connection, 1);
     }
+    return true;
   }
 
   int CountCrowded() const {
@@ -207,7 +209,8 @@ void ConnectNet(const std::vector<Land>& lands, std::vector<RoughRoute>& connect
 
 }  // namespace
 
-int CountCrowdedCells(std::span<const PlacedUnit> units, const WorldBox& outline) {
+std::optional<int> CountCrowdedCells(std::span<const PlacedUnit> units, const WorldBox& outline,
+                                     FunctionRef<bool()> goesOn) {
   RoutingMap map(outline);
   std::vector<std::vector<Land>> nets;
   for (const PlacedUnit& unit : units)
@@ -224,7 +227,8 @@ int CountCrowdedCells(std::span<const PlacedUnit> units, const WorldBox& outline
   for (const std::vector<Land>& net : nets) ConnectNet(net, connections);
   std::stable_sort(connections.begin(), connections.end(),
                    [](const RoughRoute& a, const RoughRoute& b) { return a.Length < b.Length; });
-  for (int round = 0; round < rounds; ++round) map.Route(connections, round);
+  for (int round = 0; round < rounds; ++round)
+    if (!map.Route(connections, round, goesOn)) return std::nullopt;
   return map.CountCrowded();
 }
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "boarddb/settings.h"
 #include "common/units.h"
 #include "geometry/distances.h"
 
@@ -30,6 +31,12 @@ struct Best {
 };
 
 }  // namespace
+
+Length GetPlacementGrid() { return std::clamp(GetPlacementSettings().PlacementGrid, Mil(1), Mil(1000)); }
+Length GetPlacementClearance(bool isLarge) {
+  const PlacementSettings& settings = GetPlacementSettings();
+  return std::clamp(isLarge ? settings.LargeComponentClearance : settings.SmallComponentClearance, 0, Mil(10'000));
+}
 
 Length FreePositions::SnapNearest(Length value) const {
   return ToLength(std::nearbyint(double(value) / grid_) * grid_);

@@ -9,6 +9,10 @@
 
 namespace kdx {
 
+// The settings of the board, held to what can be entered: files may say otherwise.
+Length GetPlacementGrid();
+Length GetPlacementClearance(bool isLarge);  // between components
+
 // Boxes of what is to be placed are given about its reference point, which comes to lie on the grid.
 class FreePositions {
  public:

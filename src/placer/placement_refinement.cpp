@@ -6,6 +6,7 @@
 #include <chrono>
 #include <future>
 #include <limits>
+#include <optional>
 #include <vector>
 
 #include "common/units.h"
@@ -46,20 +47,29 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
     const bool keepsAll = generation == 0 && number == 0;
-    if (!one.HasWork() || (!keepsAll && !one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1)))) return outcome;
-    if (!one.Improve([&] { return !isStopped; })) return outcome;
-    outcome.Cost = one.TotalLength() + crowdedCell * Mil(1000) * CountCrowdedCells(outcome.Units, task.Outline);
+    const auto isWanted = [&] { return !isStopped; };
+    if (!one.HasWork()) return outcome;
+    if (!keepsAll && !one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted)) return outcome;
+    if (!one.Improve(isWanted)) return outcome;
+    const std::optional<int> crowded = CountCrowdedCells(outcome.Units, task.Outline, isWanted);
+    if (crowded) outcome.Cost = one.TotalLength() + crowdedCell * Mil(1000) * *crowded;
     return outcome;
   };
   for (int generation = 0; generation < generations && !isStopped; ++generation) {
-    std::vector<std::future<Outcome>> running;
-    for (int number = 0; number < searchesAtOnce; ++number)
-      running.push_back(std::async(std::launch::async, search, generation, number));
+    std::vector<std::future<Outcome>> running;  // its end waits for all of them
     std::vector<Outcome> outcomes;
-    for (std::future<Outcome>& one : running) {
-      while (one.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready)
-        if (!isStopped && !goesOn()) isStopped = true;
-      outcomes.push_back(one.get());
+    try {
+      // Those that get no thread of their own run when their outcome is asked for.
+      for (int number = 0; number < searchesAtOnce; ++number)
+        running.push_back(std::async(std::launch::async | std::launch::deferred, search, generation, number));
+      for (std::future<Outcome>& one : running) {
+        while (one.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout)
+          if (!isStopped && !goesOn()) isStopped = true;
+        outcomes.push_back(one.get());
+      }
+    } catch (...) {
+      isStopped = true;
+      throw;
     }
     if (isStopped) return;
     for (Outcome& outcome : outcomes)

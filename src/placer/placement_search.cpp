@@ -118,7 +118,7 @@ void PlacementSearch::FindLanes() {
       units_[units.first].Lanes.emplace_back(units.second, Mil(laneWidth * nets / 2));
 }
 
-bool PlacementSearch::PlaceAnew(double share) {
+bool PlacementSearch::PlaceAnew(double share, FunctionRef<bool()> goesOn) {
   std::vector<int> taken = movable_;
   if (share < 1) {
     const WorldPoint centre = MiddleOf(units_[movable_[random_() % movable_.size()]].BoxNow());
@@ -138,7 +138,7 @@ bool PlacementSearch::PlaceAnew(double share) {
   for (const auto& [pins, unit] : order) {
     units_[unit].IsAside = false;
     MoveUnit(unit, true);
-    if (!Fits(unit, units_[unit].Own.At, units_[unit].Own.Turn)) return false;
+    if (!Fits(unit, units_[unit].Own.At, units_[unit].Own.Turn) || !goesOn()) return false;
   }
   return true;
 }

@@ -19,8 +19,8 @@ class PlacementSearch {
   bool HasWork() const { return !movable_.empty(); }
 
   // Takes this share of the units off, all that lie around one of them, and places them anew: large ones rather first,
-  // each where it is best among those already there. False when one finds no room.
-  bool PlaceAnew(double share);
+  // each where it is best among those already there. False when one finds no room, or `goesOn` ended it.
+  bool PlaceAnew(double share, FunctionRef<bool()> goesOn);
   // Takes better places only. False when `goesOn` ended it.
   bool Improve(FunctionRef<bool()> goesOn);
 

@@ -57,9 +57,9 @@ StatisticalPlacer::~StatisticalPlacer() {
 
 bool StatisticalPlacer::Build() {
   const PlacementSettings& settings = GetPlacementSettings();
-  const BoardSnapScope snapped(std::max(settings.PlacementGrid, Mil(1)));
+  const BoardSnapScope snapped(GetPlacementGrid());
   shift_ = CurrentBoard->Shift;
-  grid_ = std::max(settings.PlacementGrid, Mil(1));
+  grid_ = GetPlacementGrid();
   mayTurn_ = settings.RotateComponents;
   if (const auto outline = ComputeKeepOutExtents()) {
     area_ = *outline;
@@ -92,8 +92,7 @@ bool StatisticalPlacer::Build() {
       ++pads;
       part.IsThrough |= pad->Layer == MultiLayer;
     }
-    const Length clearance =
-        std::max(pads >= largeClearanceFrom ? settings.LargeComponentClearance : settings.SmallComponentClearance, 0);
+    const Length clearance = GetPlacementClearance(pads >= largeClearanceFrom);
     part.X = component->BoxX1 / 2 + component->BoxX2 / 2;
     part.Y = component->BoxY1 / 2 + component->BoxY2 / 2;
     part.Width = component->BoxX2 - component->BoxX1 + clearance;
@@ -109,10 +108,9 @@ bool StatisticalPlacer::Build() {
       if (net != numbers.end()) nets_[net->second].emplace_back(int(parts_.size()), int(part.Pins.size()) - 1);
     }
     isAnyMovable |= part.IsMovable;
-    part.IsBypassCap = part.IsMovable && pads == 2 &&
-                       std::max(part.Width, part.Height) <= settings.SmallComponentClearance + Mil(500) &&
-                       std::min(part.Width, part.Height) <= settings.SmallComponentClearance + Mil(200) &&
-                       joinsSupplies(component);
+    part.IsBypassCap =
+        part.IsMovable && pads == 2 && std::max(part.Width, part.Height) <= GetPlacementClearance(false) + Mil(500) &&
+        std::min(part.Width, part.Height) <= GetPlacementClearance(false) + Mil(200) && joinsSupplies(component);
     KeepRecord(component);
     parts_.push_back(std::move(part));
   });

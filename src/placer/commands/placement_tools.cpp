@@ -29,6 +29,7 @@
 #include "placer/cluster_placer.h"
 #include "placer/commands/moved_components.h"
 #include "placer/commands/placer_window.h"
+#include "placer/free_positions.h"
 #include "view/point_input.h"
 
 namespace kdx {
@@ -63,20 +64,16 @@ Components SelectedComponents() {
 
 Length ClearanceOf(const Component* component) {
   constexpr int largeFrom = 8;  // pads
-  const PlacementSettings& settings = GetPlacementSettings();
-  return std::max(
-      0, CountList(component->Pads) >= largeFrom ? settings.LargeComponentClearance : settings.SmallComponentClearance);
+  return GetPlacementClearance(CountList(component->Pads) >= largeFrom);
 }
 Length GapBetween(const Component* a, const Component* b) { return ClearanceOf(a) / 2 + ClearanceOf(b) / 2; }
-
-Length Grid() { return std::max(GetPlacementSettings().PlacementGrid, Mil(1)); }
 
 // How far the reference point moves to come onto the nearest line of the grid from there on, up or down.
 Length ToGridLine(const Component* c, const Axis& axis, Length by, int direction) {
   const Length origin = axis.Horizontal ? GetOriginX() : GetOriginY(), from = axis.Horizontal ? c->X : c->Y;
-  const double lines = (double(from) + by - origin) / Grid();
+  const double lines = (double(from) + by - origin) / GetPlacementGrid();
   const double line = direction > 0 ? std::ceil(lines) : direction < 0 ? std::floor(lines) : std::nearbyint(lines);
-  return ToLength(origin + line * Grid()) - from;
+  return ToLength(origin + line * GetPlacementGrid()) - from;
 }
 
 void Align(const char* name, const Axis& axis, Length (*edge)(const Component*, const Axis&)) {
@@ -129,7 +126,7 @@ void ChangeGaps(const char* name, const Axis& axis, int direction) {
   BeginUndoGroup(name);
   MovedComponents moved;
   for (std::size_t i = 1; i < row.size(); ++i) {
-    Length by = ToGridLine(row[i], axis, direction * Length(i) * Grid(), 0);
+    Length by = ToGridLine(row[i], axis, direction * Length(i) * GetPlacementGrid(), 0);
     if (direction < 0) {
       const Length least = HighOf(row[i - 1], axis) + GapBetween(row[i - 1], row[i]) - LowOf(row[i], axis);
       if (by < least) by = std::min(ToGridLine(row[i], axis, least, 1), 0);

@@ -23,6 +23,7 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/board_files.h"
 #include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
@@ -197,8 +198,8 @@ bool RunSchedule(PlacerWindow& window) {
   const ProgressPhase phase("Auto Place", StatisticalPlacer::levels);
   int level = 0;
   auto shown = Clock::now();
-  window.IsRunning = true;
-  const bool isDone = window.Placer.Run([&] {
+  const ValueScope running(window.IsRunning, true);
+  return window.Placer.Run([&] {
     const auto now = Clock::now();
     if (now - shown > std::chrono::milliseconds(100)) {
       shown = now;
@@ -209,8 +210,6 @@ bool RunSchedule(PlacerWindow& window) {
     PumpMessages();
     return !window.IsStopped && !OperationAborted;
   });
-  window.IsRunning = false;
-  return isDone;
 }
 
 }  // namespace
