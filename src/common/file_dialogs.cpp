@@ -248,6 +248,7 @@ std::string NameToSave(const std::string& offered, const std::string& chosen, co
 
 bool AskSaveFileName(std::string& name, const std::string& extension, int promptId) {
   std::string path = name.empty() ? StartDirectory(extension) : name;
+  if (!extension.empty() && !ExtractFileName(path).empty()) path = NameToSave(path, path, extension);
   for (;;) {
     const std::string offered = AbsolutePath(path);
     TFileDialog dialog("GET_SAVE_AS_FILENAME", path, Caption(promptId, "", extension));

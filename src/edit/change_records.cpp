@@ -34,6 +34,16 @@ void PutInOrder(Fill& fill) {
   if (fill.Y1 > fill.Y2) std::swap(fill.Y1, fill.Y2);
 }
 
+// A component lies on the board with all its members, or it would be moved when its file is opened.
+void KeepOnBoard(const PrimitiveHeader*, const PrimitiveHeader&) {}
+void KeepOnBoard(const Arc* arc, Arc& now) {
+  if (!arc->Owner || now.Radius <= arc->Radius) return;
+  const WorldBox box = GetIndexBox(&now);
+  if (std::min(box.X1, box.Y1) >= 0 && std::max(box.X2, box.Y2) <= maxCoordinate) return;
+  now.Radius = arc->Radius;
+  NormalizeArcAngles(&now);
+}
+
 // The designator of a component is changed as such, and not to one that is taken.
 void KeepDesignatorInOrder(TextString* text, TextString& now) {
   if (!text->Owner || text != text->Owner->Designator || now.Text == text->Text) return;
@@ -92,6 +102,7 @@ Arc ArcLike(const Track& track) {
 template <class T>
 void StoreChanges(T* record, T& now) {
   PutInOrder(now);
+  KeepOnBoard(record, now);
   if constexpr (std::is_same_v<T, TextString>) KeepDesignatorInOrder(record, now);
   const T before = *record;
   RecordChanges(record, now, before);

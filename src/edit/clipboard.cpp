@@ -1,6 +1,7 @@
 // clipboard.cpp: copies parts of boards and pastes them.
 #include "edit/clipboard.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
 
@@ -24,6 +25,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "edit/paste_outline.h"
 #include "edit/prompts.h"
 #include "netlist/clearance_check.h"
 #include "netlist/eco_log.h"
@@ -181,6 +183,19 @@ void SetPasteTransform(WorldPoint oldReference, const PastePlace& place) {
   SetTransformCenter(oldReference.X, oldReference.Y);
   SetTransformOffset(place.Reference.X - oldReference.X, place.Reference.Y - oldReference.Y);
   SetTransformRotation(place.Angle, place.Mirror);
+}
+
+bool DoesCentreStayOnBoard(const Arc* arc) {
+  const auto [x, y] = TransformPoint(arc->X, arc->Y);
+  return x == ClampToArea(x) && y == ClampToArea(y);
+}
+
+bool ClipboardFitsOnBoard(const PastePlace& place) {
+  if (!FitsOnBoard(clipboard->Extents, clipboard->Reference, place)) return false;
+  SetPasteTransform(clipboard->Reference, place);
+  return std::ranges::all_of(clipboard->Copies, [](const PrimitiveHeader* copy) {
+    return copy->Kind != RecordKind::Arc || DoesCentreStayOnBoard(static_cast<const Arc*>(copy));
+  });
 }
 
 PasteRun::PasteRun(int layer) : layer_(layer) {

@@ -25,6 +25,12 @@ struct PastePlace {
 };
 void SetPasteTransform(WorldPoint oldReference, const PastePlace& place);
 
+// Under the present transform. The centre of a flat arc lies far from it, and files keep none beyond the board.
+bool DoesCentreStayOnBoard(const Arc* arc);
+
+// Whether everything in the clipboard can be pasted there.
+bool ClipboardFitsOnBoard(const PastePlace& place);
+
 // One command that pastes, once or again and again.
 class PasteRun {
  public:

@@ -18,6 +18,7 @@
 #include "edit/selection.h"
 #include "geometry/angles.h"
 #include "netlist/clearance_check.h"
+#include "platform/input.h"
 
 namespace kdx {
 namespace {
@@ -59,6 +60,7 @@ void Paste(std::string_view undoGroup, int layer) {
   if (!ClipboardHasData()) return;
   const auto place = PlacePasteOutline(GetClipboardExtents(), GetClipboardReference());
   if (!place) return;
+  if (!ClipboardFitsOnBoard(*place)) return Beep();
   BeginUndoGroup(undoGroup);
   DeselectBeforeSelecting();
   const BusyCursor busy;
@@ -112,7 +114,7 @@ void PasteArrayCommand() {
   PasteRun run;
   for (int item = 0; item < Options->ArrayCount && !OperationAborted; ++item) {
     const PastePlace place = array.PlaceOf(item);
-    if (FitsOnBoard(GetClipboardExtents(), GetClipboardReference(), place)) run.PasteObjects(place, item + 1);
+    if (ClipboardFitsOnBoard(place)) run.PasteObjects(place, item + 1);
     PumpMessages();
   }
 }

@@ -54,14 +54,9 @@ std::optional<WorldBox> MovableSelection() {
   return {};
 }
 
-// The centre of a flat arc lies far from it, and files keep none beyond the board.
 bool DoCentresStayOnBoard() {
   bool stay = true;
-  ForEachArc([&](const Arc* arc) {
-    if (!IsArcSelected(arc)) return;
-    const auto [x, y] = TransformPoint(arc->X, arc->Y);
-    stay &= x == ClampToArea(x) && y == ClampToArea(y);
-  });
+  ForEachArc([&](const Arc* arc) { stay &= !IsArcSelected(arc) || DoesCentreStayOnBoard(arc); });
   return stay;
 }
 

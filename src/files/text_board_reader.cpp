@@ -22,6 +22,7 @@
 #include "files/text_board.h"
 #include "files/text_fields.h"
 #include "files/text_settings.h"
+#include "geometry/angles.h"
 #include "geometry/stroke_text.h"
 #include "platform/io_result.h"
 
@@ -48,7 +49,7 @@ class TextBoardReader {
   }
   int ReadLayer() { return LegalCode(CodeField::Layer, fields_.Integer()); }
   Real ReadRotation() {
-    const Real angle = fields_.Real();
+    const Real angle = NormaliseAngle(fields_.Real());
     return angle == 360 ? 0 : angle;  // a little less, written with three decimals
   }
 

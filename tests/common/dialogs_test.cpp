@@ -241,6 +241,20 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
   EXPECT_EQ(name, directory + "sub.PCB/board.PCB");
 }
 
+TEST_F(FileDialogs, TheNameOfferedIsTheOneWritten) {
+  for (const auto& [start, offered] : {std::pair("boardR.pcb", "boardR.PCB"), {"ONE.PCB", "one.pcb"}}) {
+    std::string name = directory + start;
+    const bool isThere = FileExists(directory + offered);
+    ScriptDialog("GET_SAVE_AS_FILENAME", [offered](Dialog& dialog) {
+      EXPECT_EQ(dialog.GetText(100), offered);
+      dialog.Click(1);
+    });
+    if (isThere) ScriptDialog("YES_NO_CANCEL", ButtonYes);
+    EXPECT_TRUE(AskRouterResultsFileName(name));
+    EXPECT_EQ(name, directory + offered);
+  }
+}
+
 TEST_F(FileDialogs, TheNameIsTheOneThatWasTyped) {
   const std::string deep = directory + std::string(120, 'a') + "/" + std::string(120, 'b') + "/";
   MakeDirectory(deep);

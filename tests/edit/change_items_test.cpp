@@ -1,7 +1,10 @@
 // change_items_test.cpp: property dialogs as a person uses them: one object, all that match, and back.
+#include "edit/change_items.h"
+
 #include "boarddb/arc.h"
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
+#include "edit/picking.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 
@@ -159,6 +162,25 @@ TEST_F(ChangeItems, MembershipDecidesWhoseTracksChange) {
     }
     EXPECT_EQ(arc->Width, c.arcs ? Mil(15) : Mil(10));
     Undo();
+  }
+}
+
+TEST_F(ChangeItems, TheArcOfAComponentStaysOnTheBoard) {
+  Arc image;
+  image.X = image.Y = Mil(1000);
+  image.Radius = Mil(100);
+  image.EndAngle = 360;
+  image.Width = Mil(10);
+  Arc* const arc = NewArc(image);
+  AddOwnedArc(arc, PlaceComponent(Mil(1000), Mil(1000), 1));
+  for (const auto& [typed, radius] : {std::pair("5000", Mil(100)), {"900", Mil(900)}}) {
+    ScriptDialog("CHANGE_ARC", [typed](Dialog& dialog) {
+      dialog.Type(153, typed);
+      dialog.Click(ButtonOk);
+    });
+    PickedArc = arc;
+    ChangeArc();
+    EXPECT_EQ(arc->Radius, radius);
   }
 }
 

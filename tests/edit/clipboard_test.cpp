@@ -243,6 +243,22 @@ TEST_F(Clipboard, WhatComesTooNearIsMarked) {
   EXPECT_TRUE(IsPadErrorMark(pad) && IsTrackErrorMark(track));
 }
 
+TEST_F(Clipboard, AnArcIsNotPastedWithItsCentreBeyondTheBoard) {
+  SelectArc(PlaceArc(Mil(1300), Mil(900), Mil(1200), 175, 185, Mil(10)));
+  RefreshCommand();
+  Copy(100, 900);
+  const auto countAfterPaste = [this] {
+    Point(100, 900);
+    RunCommand(39, 0);
+    int arcs = 0;
+    ForEachArc([&](Arc*) { ++arcs; });
+    return arcs;
+  };
+  Key('X');
+  EXPECT_EQ(countAfterPaste(), 1);
+  EXPECT_EQ(countAfterPaste(), 2);
+}
+
 TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   PlacePart("U1", 100, 200);

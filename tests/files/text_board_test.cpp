@@ -235,6 +235,7 @@ TEST(TextBoard, HostileValuesComeIntoRange) {
         return vertices + flags + "\nFA\n0 0 1 1 1 0.000 720.000 1 1 0 0\n0 1\n";
       }() +
       "FF\n0 0 2147483647 0 -2147483647 5 1 -1\n2 1\n"
+      "FP\n0 0 9 9 9 9 1 9 9 1 9 9 1 0 0 34 0 0 -450.000 0 0 0 0 0 4 1\n1\n"
       "NETDEF\nN\n0 0 99 99\n(\n 70000 1 \n -1 -1 \n)\n{\n 1 2 0 0 0\n}\n9 9 9\n99 0 0\nENDPCB\n";
   EXPECT_TRUE(ReadTextBoardFile(WriteLines(text), 9).Read);
   const Polygon* polygon = FirstLayerPolygon(LastMechanicalLayer);
@@ -245,6 +246,9 @@ TEST(TextBoard, HostileValuesComeIntoRange) {
   ASSERT_TRUE(fill);
   EXPECT_EQ(fill->X1, -maxCoordinate);
   EXPECT_EQ(fill->Polygon, polygon) << "the dropped one keeps its number";
+  int pads = 0;
+  ForEachPad([&](const Pad* pad) { pads += pad->Rotation == 270; });
+  EXPECT_EQ(pads, 1);
   const Net* net = FirstNet();
   EXPECT_FALSE(FirstNetNode(net) || FirstNetConnection(net));
   EXPECT_EQ(GetNetTopology(net), 2);
