@@ -31,11 +31,7 @@ struct Outcome {
 }  // namespace
 
 void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
-  std::vector<PlacedUnit> moved(units.begin(), units.end());
-  PlacementSearch(task, moved, 1).Improve([&] {
-    std::copy(moved.begin(), moved.end(), units.begin());
-    return goesOn();
-  });
+  PlacementSearch(task, units, 1).Improve(goesOn);
 }
 
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {

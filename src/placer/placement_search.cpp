@@ -66,7 +66,7 @@ double PlacementSearch::BoxList::OverlapWith(const WorldBox& box) const {
   return std::accumulate(sums.begin(), sums.end(), 0.0);
 }
 
-PlacementSearch::PlacementSearch(const PlacementTask& task, std::vector<PlacedUnit>& units, unsigned seed)
+PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed)
     : task_(task), random_(seed) {
   units_.reserve(units.size());
   for (PlacedUnit& unit : units) TakeUnit(unit);
@@ -247,9 +247,6 @@ double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn) const {
   return (crowdingWeight * rooms + laneWeight * lanes) / Mil(1000);
 }
 
-Length PlacementSearch::Snap(Length value) const {
-  return ToLength(std::nearbyint(double(value) / task_.Grid) * task_.Grid);
-}
 Length PlacementSearch::SnapUp(Length value) const {
   return ToLength(std::ceil(double(value) / task_.Grid) * task_.Grid);
 }
@@ -278,7 +275,8 @@ void PlacementSearch::MoveUnit(int index, bool takesAnyPlace) {
   const Length grid = task_.Grid;
   for (int turn : {own.Turn, task_.MayTurn ? int(random_() % quarterTurns) : own.Turn}) {
     const WorldBox& box = unit.Box[turn];
-    const WorldPoint middle = MiddleOf(box), centred{Snap(wanted.X - middle.X), Snap(wanted.Y - middle.Y)};
+    const WorldPoint middle = MiddleOf(box),
+                     centred{NearestOnGrid(wanted.X - middle.X, 0, grid), NearestOnGrid(wanted.Y - middle.Y, 0, grid)};
     for (int x = -3; x <= 3; ++x)
       for (int y = -3; y <= 3; ++y) offer({centred.X + 4 * x * grid, centred.Y + 4 * y * grid}, turn);
     for (const auto& [distance, r] : neighbours_) {

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <random>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -14,7 +15,7 @@ namespace kdx {
 class PlacementSearch {
  public:
   // The units must outlive the search.
-  PlacementSearch(const PlacementTask& task, std::vector<PlacedUnit>& units, unsigned seed);
+  PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed);
 
   bool HasWork() const { return !movable_.empty(); }
 
@@ -76,7 +77,6 @@ class PlacementSearch {
   void MoveUnit(int index, bool takesAnyPlace);
   WorldPoint FindWantedPlace();
   void FindNeighbours(int index, WorldPoint wanted);
-  Length Snap(Length value) const;
   Length SnapUp(Length value) const;
   Length SnapDown(Length value) const;
 
