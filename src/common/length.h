@@ -41,4 +41,9 @@ constexpr Length ClampToArea(std::int64_t value) {
   return static_cast<Length>(value < 0 ? 0 : value > maxCoordinate ? maxCoordinate : value);
 }
 
+// How far a range must move to lie in the board area.
+constexpr std::int64_t ShiftIntoArea(std::int64_t low, std::int64_t high) {
+  return low < 0 ? -low : high > maxCoordinate ? maxCoordinate - high : 0;
+}
+
 }  // namespace kdx

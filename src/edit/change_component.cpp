@@ -1,7 +1,6 @@
 // change_component.cpp: from a component through its dialogs and back to the board.
 #include "edit/change_component.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -73,10 +72,7 @@ void Turn(Component* component, Real rotation, bool withPrimitives) {
 void KeepOnBoard(Component* component) {
   ComputeComponentBox(component);
   const WorldBox box = GetOwnBox(component);
-  const auto way = [](std::int64_t low, std::int64_t high) {
-    return low < 0 ? -low : std::min(maxCoordinate - high, std::int64_t{0});
-  };
-  const std::int64_t dx = way(box.X1, box.X2), dy = way(box.Y1, box.Y2);
+  const std::int64_t dx = ShiftIntoArea(box.X1, box.X2), dy = ShiftIntoArea(box.Y1, box.Y2);
   if (dx || dy) MoveComponentTo(component, ToLength(component->X + dx), ToLength(component->Y + dy));
 }
 

@@ -39,7 +39,7 @@ void KeepOnBoard(const PrimitiveHeader*, const PrimitiveHeader&) {}
 void KeepOnBoard(const Arc* arc, Arc& now) {
   if (!arc->Owner || now.Radius <= arc->Radius) return;
   const WorldBox box = GetIndexBox(&now);
-  if (std::min(box.X1, box.Y1) >= 0 && std::max(box.X2, box.Y2) <= maxCoordinate) return;
+  if (!ShiftIntoArea(box.X1, box.X2) && !ShiftIntoArea(box.Y1, box.Y2)) return;
   now.Radius = arc->Radius;
   NormalizeArcAngles(&now);
 }

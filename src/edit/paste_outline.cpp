@@ -30,8 +30,7 @@ struct Overshoot {
 Overshoot OvershootOf(const WorldCorners& corners, WorldPoint at) {
   const auto beyond = [&](Length WorldPoint::*axis) {
     const auto [low, high] = std::minmax({corners[0].*axis, corners[1].*axis, corners[2].*axis, corners[3].*axis});
-    const std::int64_t from = std::int64_t{at.*axis} + low, to = std::int64_t{at.*axis} + high;
-    return to > maxCoordinate ? to - maxCoordinate : std::min(from, std::int64_t{0});
+    return -ShiftIntoArea(std::int64_t{at.*axis} + low, std::int64_t{at.*axis} + high);
   };
   return {beyond(&WorldPoint::X), beyond(&WorldPoint::Y)};
 }

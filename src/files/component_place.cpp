@@ -11,13 +11,7 @@
 namespace kdx {
 namespace {
 
-// How far a range must move to lie inside the board.
-std::int64_t ShiftInside(Length low, Length high) {
-  if (low < 0) return -std::int64_t(low);
-  return high > maxCoordinate ? std::int64_t(maxCoordinate) - high : 0;
-}
-
-bool IsInside(const WorldBox& box) { return !ShiftInside(box.X1, box.X2) && !ShiftInside(box.Y1, box.Y2); }
+bool IsInside(const WorldBox& box) { return !ShiftIntoArea(box.X1, box.X2) && !ShiftIntoArea(box.Y1, box.Y2); }
 
 // Sizes that no part has. Damaged ones were brought to their limits, which are beyond these.
 bool HasSoundSize(const PrimitiveHeader* member) {
@@ -99,7 +93,7 @@ bool BringMemberInside(PrimitiveHeader* member) {
   if (member->Kind == RecordKind::Fill) return BringEndsInside(static_cast<Fill*>(member), 0);
   SetTransformRotation(0, false);
   SetTransformCenter(0, 0);
-  SetTransformOffset(ToLength(ShiftInside(box.X1, box.X2)), ToLength(ShiftInside(box.Y1, box.Y2)));
+  SetTransformOffset(ToLength(ShiftIntoArea(box.X1, box.X2)), ToLength(ShiftIntoArea(box.Y1, box.Y2)));
   TransformRecord(member);
   return true;
 }
@@ -117,8 +111,8 @@ bool BringTextInside(TextString* text) {
 bool BringInside(Component* component) {
   bool moved = false;
   if (const WorldBox place = StandsAt(component); !IsNoBox(place) && !IsInside(place)) {
-    MoveComponentTo(component, ToLength(component->X + ShiftInside(place.X1, place.X2)),
-                    ToLength(component->Y + ShiftInside(place.Y1, place.Y2)));
+    MoveComponentTo(component, ToLength(component->X + ShiftIntoArea(place.X1, place.X2)),
+                    ToLength(component->Y + ShiftIntoArea(place.Y1, place.Y2)));
     moved = true;
   }
   ForEachComponentPrimitive(component, [&](PrimitiveHeader* member) { moved |= BringMemberInside(member); });

@@ -24,6 +24,12 @@ constexpr WorldBox UnionBox(const WorldBox& a, const WorldBox& b) {
   return {std::min(a.X1, b.X1), std::min(a.Y1, b.Y1), std::max(a.X2, b.X2), std::max(a.Y2, b.Y2)};
 }
 
+constexpr WorldBox ShiftBox(const WorldBox& box, WorldPoint by) {
+  return {box.X1 + by.X, box.Y1 + by.Y, box.X2 + by.X, box.Y2 + by.Y};
+}
+
+constexpr WorldPoint MiddleOf(const WorldBox& box) { return {box.X1 / 2 + box.X2 / 2, box.Y1 / 2 + box.Y2 / 2}; }
+
 // `box` larger by `margin` on every side, held to the range of coordinates.
 inline WorldBox GrowBox(const WorldBox& box, std::int64_t margin) {
   return {ToLength(box.X1 - margin), ToLength(box.Y1 - margin), ToLength(box.X2 + margin), ToLength(box.Y2 + margin)};

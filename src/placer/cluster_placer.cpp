@@ -48,20 +48,17 @@ struct Part {
 };
 using Parts = std::vector<Part*>;
 
-WorldBox United(const WorldBox& a, const WorldBox& b) {
-  return {std::min(a.X1, b.X1), std::min(a.Y1, b.Y1), std::max(a.X2, b.X2), std::max(a.Y2, b.Y2)};
-}
 WorldBox OwnBox(const Part& part) { return GrowBox(GetOwnBox(part.Component), part.Half); }
 // With what hangs on it.
 WorldBox BoxOf(const Part& part) {
   WorldBox box = OwnBox(part);
-  if (part.BypassCap) box = United(box, OwnBox(*part.BypassCap));
-  for (const Part* attached : part.Attached) box = United(box, BoxOf(*attached));
+  if (part.BypassCap) box = UnionBox(box, OwnBox(*part.BypassCap));
+  for (const Part* attached : part.Attached) box = UnionBox(box, BoxOf(*attached));
   return box;
 }
 WorldBox BoxOf(const Parts& parts) {
   WorldBox box = BoxOf(*parts[0]);
-  for (const Part* part : parts) box = United(box, BoxOf(*part));
+  for (const Part* part : parts) box = UnionBox(box, BoxOf(*part));
   return box;
 }
 
@@ -251,7 +248,7 @@ class ClusterPlacer {
       const WorldBox own = OwnBox(*member);
       free_.RaiseTop(own.Y2 - own.Y1);
       const Component* const component = member->Component;
-      const WorldBox about{own.X1 - component->X, own.Y1 - component->Y, own.X2 - component->X, own.Y2 - component->Y};
+      const WorldBox about = ShiftBox(own, {-component->X, -component->Y});
       if (const auto place = free_.FindBesideLine(about, lineX, target)) {
         MoveComponentTo(member->Component, place->X, place->Y);
         free_.Occupy(OwnBox(*member));
@@ -397,8 +394,7 @@ class ClusterPlacer {
       unit.At = {part.Component->X, part.Component->Y};
       for (const Part* member : {&part, static_cast<const Part*>(part.BypassCap)}) {
         if (!member) continue;
-        const WorldBox box = OwnBox(*member);
-        unit.Boxes.push_back({box.X1 - unit.At.X, box.Y1 - unit.At.Y, box.X2 - unit.At.X, box.Y2 - unit.At.Y});
+        unit.Boxes.push_back(ShiftBox(OwnBox(*member), {-unit.At.X, -unit.At.Y}));
         for (const Pad* pad = member->Component->Pads; pad; pad = NextPad(pad)) {
           const Net* const net = GetNetOnBoard(pad);
           const int number = net ? nets.emplace(net, int(nets.size())).first->second : -1;
@@ -445,9 +441,8 @@ class ClusterPlacer {
   }
 
   static WorldBox About(const Parts& group) {
-    const WorldBox box = BoxOf(group);
     const Component* const component = group[0]->Component;
-    return {box.X1 - component->X, box.Y1 - component->Y, box.X2 - component->X, box.Y2 - component->Y};
+    return ShiftBox(BoxOf(group), {-component->X, -component->Y});
   }
 
   bool PlaceGroup(const Parts& group, const std::vector<WorldBox>& neighbours) {
@@ -489,7 +484,7 @@ class ClusterPlacer {
             ++count;
           }
         }
-    if (count == 0) return {outline_.X1 / 2 + outline_.X2 / 2, outline_.Y1 / 2 + outline_.Y2 / 2};
+    if (count == 0) return MiddleOf(outline_);
     return {ToLength(x / count), ToLength(y / count)};
   }
 

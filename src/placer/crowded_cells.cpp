@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/units.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -21,10 +22,7 @@ constexpr float turned = 0.2F;                      // what a step costs more ag
 constexpr float firstWeight = 0.5F, growth = 1.7F;  // of what is too much in a cell, with each round
 constexpr int rounds = 4;
 
-struct Land {
-  WorldBox Box;
-  int Side;  // 0 takes both
-};
+using Land = PlacedUnit::Land;
 
 struct RoughRoute {
   Land From, To;
@@ -198,7 +196,7 @@ void ConnectNet(const std::vector<Land>& lands, std::vector<RoughRoute>& connect
     for (std::size_t n = 1; n < lands.size(); ++n) {
       if (ways[n].IsDone) continue;
       const WorldPoint to = MiddleOf(lands[n].Box);
-      const std::int64_t length = std::llabs(std::int64_t(to.X) - from.X) + std::llabs(std::int64_t(to.Y) - from.Y);
+      const std::int64_t length = ManhattanDistance(to.X, to.Y, from.X, from.Y);
       if (length < ways[n].Length) ways[n] = {length, last};
       if (best == 0 || ways[n].Length < ways[best].Length) best = n;
     }
@@ -217,7 +215,7 @@ std::optional<int> CountCrowdedCells(std::span<const PlacedUnit> units, const Wo
     for (const PlacedUnit::Land& own : unit.Lands) {
       WorldBox box = own.Box;
       for (int turn = 0; turn < unit.Turn; ++turn) box = TurnBox(box);
-      const Land land{ShiftBox(box, unit.At), own.Side};
+      const Land land{ShiftBox(box, unit.At), own.Side, own.Net};
       map.Block(land);
       if (own.Net < 0) continue;
       if (own.Net >= int(nets.size())) nets.resize(own.Net + 1);

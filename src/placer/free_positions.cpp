@@ -15,9 +15,6 @@ namespace kdx {
 
 namespace {
 
-WorldBox At(const WorldBox& box, WorldPoint p) { return {box.X1 + p.X, box.Y1 + p.Y, box.X2 + p.X, box.Y2 + p.Y}; }
-WorldPoint CentreOf(const WorldBox& box) { return {box.X1 / 2 + box.X2 / 2, box.Y1 / 2 + box.Y2 / 2}; }
-
 // Keeps the first one of the cheapest.
 template <class Cost>
 struct Best {
@@ -38,9 +35,7 @@ Length GetPlacementClearance(bool isLarge) {
   return std::clamp(isLarge ? settings.LargeComponentClearance : settings.SmallComponentClearance, 0, Mil(10'000));
 }
 
-Length FreePositions::SnapNearest(Length value) const {
-  return ToLength(std::nearbyint(double(value) / grid_) * grid_);
-}
+Length FreePositions::SnapNearest(Length value) const { return NearestOnGrid(value, 0, grid_); }
 Length FreePositions::SnapUp(Length value) const { return ToLength(std::ceil(double(value) / grid_) * grid_); }
 Length FreePositions::SnapBest(Length value) const {
   const Length up = SnapUp(value), nearest = SnapNearest(value);
@@ -55,7 +50,7 @@ void FreePositions::Start(const WorldBox& area) {
 void FreePositions::RaiseTop(Length top) { area_.Y2 = std::max(area_.Y2, top); }
 
 bool FreePositions::IsFree(const WorldBox& box, WorldPoint at, bool insideArea) const {
-  const WorldBox placed = At(box, at);
+  const WorldBox placed = ShiftBox(box, at);
   if (insideArea && (placed.X1 < area_.X1 || placed.X2 > area_.X2 || placed.Y1 < area_.Y1 || placed.Y2 > area_.Y2))
     return false;
   const WorldBox inside{placed.X1 + 1, placed.Y1 + 1, placed.X2 - 1, placed.Y2 - 1};  // touching is allowed
@@ -71,7 +66,7 @@ std::optional<WorldPoint> FreePositions::FindBesideLine(const WorldBox& box, Len
     for (Length y = bottom; y <= area_.Y2; y += grid_)
       for (Length x : {SnapUp(lineX + offset), SnapNearest(lineX - offset)}) {
         if (!IsFree(box, {x, y}, false)) continue;
-        const WorldPoint centre = CentreOf(At(box, {x, y}));
+        const WorldPoint centre = MiddleOf(ShiftBox(box, {x, y}));
         best.Offer({x, y}, {std::abs(centre.X - lineX), std::abs(centre.X - target.X), std::abs(centre.Y - target.Y)});
       }
     if (best.Place) return best.Place;
@@ -82,7 +77,7 @@ std::optional<WorldPoint> FreePositions::FindBesideLine(const WorldBox& box, Len
 std::optional<WorldPoint> FreePositions::Find(const WorldBox& box, WorldPoint target,
                                               std::span<const WorldBox> neighbours) const {
   const auto distance = [&](WorldPoint place, int xShare) {
-    const WorldPoint centre = CentreOf(At(box, place));
+    const WorldPoint centre = MiddleOf(ShiftBox(box, place));
     return std::abs(double(centre.Y) - target.Y) / 2 + std::abs(double(centre.X) - target.X) / xShare;
   };
   // Reference points that put the box beside another one; those that align the two edges.

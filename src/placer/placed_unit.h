@@ -40,9 +40,5 @@ struct PlacementTask {
 inline int SideOfPad(const Pad* pad) { return pad->Layer == TopLayer ? 1 : pad->Layer == BottomLayer ? 2 : 0; }
 
 constexpr WorldBox TurnBox(const WorldBox& b) { return {-b.Y2, b.X1, -b.Y1, b.X2}; }  // by a quarter
-constexpr WorldBox ShiftBox(const WorldBox& b, WorldPoint by) {
-  return {b.X1 + by.X, b.Y1 + by.Y, b.X2 + by.X, b.Y2 + by.Y};
-}
-constexpr WorldPoint MiddleOf(const WorldBox& b) { return {b.X1 / 2 + b.X2 / 2, b.Y1 / 2 + b.Y2 / 2}; }
 
 }  // namespace kdx

@@ -389,8 +389,7 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farA
   for (const Part& part : parts_) {
     PlacedUnit& unit = units.emplace_back();
     unit.At = {part.X + part.RefDX, part.Y + part.RefDY};
-    const WorldBox box = part.Box();
-    unit.Boxes = {{box.X1 - unit.At.X, box.Y1 - unit.At.Y, box.X2 - unit.At.X, box.Y2 - unit.At.Y}};
+    unit.Boxes = {ShiftBox(part.Box(), {-unit.At.X, -unit.At.Y})};
     unit.Side = part.IsThrough ? 0 : part.IsOnTop ? 1 : 2;
     unit.Movable = part.IsMovable;
     for (const Pin& pin : part.Pins)

@@ -64,7 +64,7 @@ void PatternPreview::Show(ComponentLibrary* library, std::string_view name) {
 
 void PatternPreview::Fit() {
   scale_ = 0;
-  centre_ = {box_.X1 / 2 + box_.X2 / 2, box_.Y1 / 2 + box_.Y2 / 2};
+  centre_ = MiddleOf(box_);
   const Length width = box_.X2 - box_.X1, height = box_.Y2 - box_.Y1;
   dialog_.SetScrollRange(Across, WorldToScroll(width));
   dialog_.SetChoice(Across, WorldToScroll(width / 2));
