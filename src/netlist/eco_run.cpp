@@ -254,7 +254,8 @@ class EcoRun {
   void RenameParts(const std::string&) { parameter_ = &EcoRun::RenamePart; }
   // Re-annotation gives names away before their last owner has another one: the part that got the name last keeps it.
   void RenamePart(const std::string& line) {
-    const auto [old, name] = SplitDesignators(line);
+    const Names names = SplitDesignators(line);
+    const std::string& old = names.first;
     Component* found = nullptr;
     ForEachComponent([&](Component* component) {
       if (!old.empty() && GetComponentDesignatorText(component) == old &&
@@ -263,7 +264,7 @@ class EcoRun {
     });
     if (!found) return;
     UndrawRecord(found);
-    RenameComponent(found, name);
+    RenameComponent(found, names.second);
     RedrawRecord(found);
     renamed_[found] = ++renamings_;
   }
@@ -271,8 +272,25 @@ class EcoRun {
   void AddPart(const std::string&) {
     const std::string part = Next();
     const std::string designator = Before(part, ' ');
+    if (BringBack(part)) return;
     NetlistLoadTally tally;
     if (!FindComponentByExactDesignator(designator)) AddComponentFromLibrary("", Behind(part, ' '), designator, tally);
+  }
+  // A part that was deleted before, as after Undo: no library may have its pattern.
+  bool BringBack(const std::string& part) {
+    const auto found = deleted_.find(part);
+    if (found == deleted_.end() || FindComponentByExactDesignator(GetComponentDesignatorText(found->second)))
+      return false;
+    Component* const component = found->second;
+    deleted_.erase(found);
+    for (Pad* pad = component->Pads; pad; AdvancePad(pad)) {
+      RecordNetChange(RecordKind::Pad, pad, nullptr, pad->Net);
+      SetNet(pad, nullptr);
+    }
+    AddComponent(component);
+    RecordCreated(RecordKind::Component, component);
+    RedrawRecord(component);
+    return true;
   }
   void DeletePart(const std::string&) {
     Component* const component = FindComponentByExactDesignator(SplitDesignators(Next() + ' ').first);
@@ -281,6 +299,7 @@ class EcoRun {
     UndrawRecord(component);
     RemoveComponent(component);
     RecordDeleted(RecordKind::Component, component);
+    deleted_[GetComponentDesignatorText(component) + ' ' + component->Pattern] = component;
   }
   void ChangePart(const std::string&) {
     const auto [designator, patterns] = SplitDesignators(Next());
@@ -295,7 +314,8 @@ class EcoRun {
   Step parameter_ = nullptr;  // what the lines without a keyword mean now
   Net* net_ = nullptr;
   std::set<Net*> changed_;
-  std::map<const Component*, int> renamed_;  // in which order, the last time
+  std::map<std::string, Component*> deleted_;  // by designator and pattern
+  std::map<const Component*, int> renamed_;    // in which order, the last time
   int renamings_ = 0;
 };
 
