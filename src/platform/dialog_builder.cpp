@@ -50,6 +50,18 @@ std::vector<std::string> ReadEntries(std::string_view source) {
   return entries;
 }
 
+// The toolkit makes the first entry the current one with the focus, so that the first key would choose the second.
+class ListView : public QListView {
+ public:
+  using QListView::QListView;
+
+ protected:
+  void focusInEvent(QFocusEvent* event) override {
+    QListView::focusInEvent(event);
+    if (!selectionModel()->hasSelection()) selectionModel()->clearCurrentIndex();
+  }
+};
+
 class Builder {
  public:
   explicit Builder(Dialog::Parts& parts) : parts_(parts), parent_(parts.window.get()) {}
@@ -331,7 +343,7 @@ class Builder {
   }
 
   QWidget* MakeList(const DialogItem& item) {
-    auto* list = new QListView(parent_);
+    auto* list = new ListView(parent_);
     GiveEntries(*list);
     list->setUniformItemSizes(true);
     list->setEditTriggers(QAbstractItemView::NoEditTriggers);
