@@ -77,7 +77,10 @@ const DefaultsKey frameKeys[] = {
        Edges edges(place);
        int state = StateCode(place.state);
        v.Line(edges.left, edges.top, edges.right, edges.bottom, state);
-       if (v.Reading()) SetFramePlace(edges.Place());
+       if (!v.Reading()) return;
+       WindowPlace wanted = edges.Place();
+       if (state == StateCode(WindowPlace::Maximised)) wanted.state = WindowPlace::Maximised;
+       SetFramePlace(wanted);
      }},
     {"[Client Rect]",
      [](DefaultsValues& v) {

@@ -4,7 +4,8 @@
 #include <QApplication>
 #include <QFont>
 #include <QPalette>
-#include <QStyleFactory>
+#include <QProxyStyle>
+#include <QStyleOption>
 #include <QTimer>
 #include <cstdio>
 #include <cstdlib>
@@ -59,8 +60,23 @@ void WhileConnecting(QtMsgType type, const QMessageLogContext&, const QString&) 
   if (type == QtFatalMsg) EndWithoutDisplay();
 }
 
+// Shows which entry of the menu bar has the keyboard, also while its menu is closed.
+class Style : public QProxyStyle {
+ public:
+  Style() : QProxyStyle("Fusion") {}
+  void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                   const QWidget* widget) const override {
+    const auto* entry = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+    if (element != CE_MenuBarItem || !entry || !(entry->state & State_Selected))
+      return QProxyStyle::drawControl(element, option, painter, widget);
+    QStyleOptionMenuItem marked = *entry;
+    marked.state |= State_Sunken;
+    QProxyStyle::drawControl(element, &marked, painter, widget);
+  }
+};
+
 void SetLook() {
-  QApplication::setStyle(QStyleFactory::create("Fusion"));
+  QApplication::setStyle(new Style);
   QFont font("WenQuanYi Micro Hei");
   font.setPixelSize(13);
   QApplication::setFont(font);
