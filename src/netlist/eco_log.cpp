@@ -53,7 +53,7 @@ void Append(const std::string& records) {
 }
 
 void Log(std::initializer_list<std::string> lines) {
-  if (!CurrentBoard || !IsEcoLogging()) return;
+  if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
   std::string& records = CurrentBoard->UnwrittenEcoRecords;
   records += RecordOf(lines);
   if (!IsBoardNamed()) return;
