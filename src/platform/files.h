@@ -103,6 +103,19 @@ class FileWriter {
   Replacement* replacement_ = nullptr;
 };
 
+// For a file that several programs read, change and write: while one of them holds the lock, the others wait for it, a
+// few seconds at most.
+class ChangeLock {
+ public:
+  explicit ChangeLock(const std::string& path);
+  ~ChangeLock();
+  ChangeLock(const ChangeLock&) = delete;
+  ChangeLock& operator=(const ChangeLock&) = delete;
+
+ private:
+  int handle_;
+};
+
 bool MakeDirectory(const std::string& path);  // with its parents; true when it is there afterwards
 
 // --- Places. All end with "/".
