@@ -33,6 +33,7 @@ class ComponentAside {
  public:
   explicit ComponentAside(Component* component)
       : component_(component), before_(CopyPlacement(RecordKind::Component, component)), left_(GetPlaceBox(component)) {
+    if (UndoRecordingOn) dragSet.Routes.Add(component);
     UnlinkComponent(component);
     RedrawArea(GetPictureBox(component));
   }
@@ -104,6 +105,8 @@ bool ComponentMove::Run() {
     if (!FollowCursor(figure, range_, [this](int key) { Step(key); })) return false;
   }
   aside_.PutDown();
+  connections_.Release();
+  dragSet.Routes.Follow();
   return true;
 }
 

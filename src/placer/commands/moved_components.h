@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "boarddb/placement.h"
+#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -15,11 +16,14 @@ class MovedComponents {
   MovedComponents& operator=(const MovedComponents&) = delete;
   ~MovedComponents();
 
+  void FollowRoutes() { routes_.Follow(); }  // also done at the end
+
   void MoveTo(Component* component, Length x, Length y);  // its reference point
 
   // Any other change of place.
   template <class Change>
   void Place(Component* component, Change change) {
+    routes_.Add(component);
     const Placement before = CopyPlacement(RecordKind::Component, component);
     change(component);
     Finish(component, before);
@@ -28,6 +32,7 @@ class MovedComponents {
  private:
   void Finish(Component* component, const Placement& before);
   std::vector<Component*> moved_;
+  RouteContacts routes_;
 };
 
 }  // namespace kdx

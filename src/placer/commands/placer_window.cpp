@@ -169,6 +169,7 @@ void UpdateBoard(PlacerWindow& window) {
     });
   }
   window.Placer.TakeTurns();
+  moved.FollowRoutes();
   ForEachNet(OrderNetConnections);
   MarkBoardModified();
 }

@@ -1,0 +1,230 @@
+// route_contacts.cpp: finds what a change has parted or joined, and opens and closes connections accordingly.
+#include "netlist/route_contacts.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <unordered_map>
+#include <utility>
+
+#include "boarddb/component.h"
+#include "boarddb/connection.h"
+#include "boarddb/found_records.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "boarddb/walks.h"
+#include "clearance/planes.h"
+#include "clearance/record_shapes.h"
+#include "clearance/spatial_index.h"
+#include "common/progress.h"
+
+namespace kdx {
+
+namespace {
+
+bool IsCopper(const PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Via: return true;
+    case RecordKind::Pad:
+      if (IsProxyPad(static_cast<const Pad*>(primitive))) return false;
+      [[fallthrough]];
+    case RecordKind::Track:
+    case RecordKind::Arc:
+    case RecordKind::Fill: return IsSignalLayer(primitive->Layer) || primitive->Layer == MultiLayer;
+    default: return false;
+  }
+}
+
+// What touches a piece, of its net or of none.
+HitList FindTouching(const PrimitiveHeader* piece, const Net* net) {
+  HitList found;
+  const LayerSpan layers = GetShapeLayers(piece);
+  for (int layer = layers.First; layer <= layers.Last; ++layer) {
+    const ClearanceShape shape = BuildShape(piece, layer);
+    for (PrimitiveHeader* near : QueryIndexWithShape(shape, false, false)) {
+      if (near == piece || !IsCopper(near)) continue;
+      if (const Net* other = GetNetOnBoard(near); other && other != net) continue;
+      if (PrimitiveTouchesShape(near, shape)) found.push_back(near);
+    }
+  }
+  std::ranges::sort(found);
+  found.erase(std::unique(found.begin(), found.end()), found.end());
+  return found;
+}
+
+// Which copper of a net is joined, as far as the questions have led. No piece is looked around twice.
+class JoinedCopper {
+ public:
+  explicit JoinedCopper(const Net* net) : net_(net) {}
+
+  bool AreJoined(PrimitiveHeader* a, PrimitiveHeader* b) {
+    for (;;) {
+      const int partA = PartOf(a), partB = PartOf(b);
+      if (partA == partB) return true;
+      if (IsWhole(partA) || IsWhole(partB)) return false;
+      LookAround(parts_[partA].Size <= parts_[partB].Size ? partA : partB);
+    }
+  }
+
+  // Whether one of them lies in a part that was followed to all its ends, and the other one does not.
+  bool AreKnownApart(PrimitiveHeader* a, PrimitiveHeader* b) {
+    const int partA = PartOf(a), partB = PartOf(b);
+    return partA != partB && (IsWhole(partA) || IsWhole(partB));
+  }
+
+ private:
+  struct Part {
+    int Parent, Size = 1;
+    HitList Open;  // still to be looked around
+  };
+
+  int PartOf(PrimitiveHeader* piece) {
+    const auto [found, isNew] = places_.try_emplace(piece, static_cast<int>(parts_.size()));
+    if (isNew) parts_.push_back({found->second, 1, {piece}});
+    int part = found->second;
+    while (parts_[part].Parent != part) part = parts_[part].Parent = parts_[parts_[part].Parent].Parent;
+    return part;
+  }
+  bool IsWhole(int part) const { return parts_[part].Open.empty(); }
+
+  void Join(PrimitiveHeader* a, PrimitiveHeader* b) {
+    int larger = PartOf(a), smaller = PartOf(b);
+    if (larger == smaller) return;
+    if (parts_[larger].Size < parts_[smaller].Size) std::swap(larger, smaller);
+    Part &to = parts_[larger], &from = parts_[smaller];
+    from.Parent = larger;
+    to.Size += from.Size;
+    if (to.Open.size() < from.Open.size()) to.Open.swap(from.Open);
+    to.Open.insert(to.Open.end(), from.Open.begin(), from.Open.end());
+    from.Open = {};
+  }
+
+  void LookAround(int part) {
+    PrimitiveHeader* const piece = parts_[part].Open.back();
+    parts_[part].Open.pop_back();
+    for (PrimitiveHeader* other : FindTouching(piece, net_)) Join(piece, other);
+    if (piece->Kind == RecordKind::Pad) JoinPlane(static_cast<Pad*>(piece));
+  }
+
+  void JoinPlane(Pad* pad) {
+    const int plane = PlaneLayerOfCode(pad->PlaneConnection);
+    if (!plane) return;
+    if (planes_.empty())
+      for (NetNode* node = FirstNetNode(net_); node; AdvanceNode(node))
+        if (const int other = node->Pad ? PlaneLayerOfCode(node->Pad->PlaneConnection) : 0)
+          planes_[{other, FindPlaneRegion(node->Pad->X, node->Pad->Y, other)}].push_back(node->Pad);
+    for (Pad* other : std::exchange(planes_[{plane, FindPlaneRegion(pad->X, pad->Y, plane)}], {})) Join(pad, other);
+  }
+
+  const Net* const net_;
+  std::unordered_map<const PrimitiveHeader*, int> places_;
+  std::vector<Part> parts_;
+  std::map<std::pair<int, const Polygon*>, std::vector<Pad*>> planes_;  // the pads that each region joins
+};
+
+bool HasRoutes(Net* net) {
+  if (!net->Connections) return false;
+  bool has = IsPlaneLayer(net->PlaneLayer);
+  for (const Connection* connection = net->Connections; connection && !has; connection = NextConnection(connection))
+    has = IsConnectionRouted(connection);
+  if (!has)
+    ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* p) { has = has || (p->Kind != RecordKind::Pad && IsCopper(p)); });
+  return has;
+}
+
+using NetCopper = std::map<Net*, JoinedCopper>;
+
+template <class Change>
+void ForEachConnectionOf(Net* net, bool routed, Change change) {
+  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
+    Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+    if (a && b && IsConnectionRouted(connection) == routed) change(connection, a, b);
+  }
+}
+
+void OpenParted(Net* net, JoinedCopper& copper) {
+  ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {
+    if (!copper.AreKnownApart(a, b)) return;
+    ClearConnectionRouted(connection);
+    SetConnectionShown(connection, true);
+    RedrawRecord(connection);
+  });
+}
+
+void CloseJoined(Net* net, JoinedCopper& copper) {
+  ForEachConnectionOf(net, false, [&](Connection* connection, Pad* a, Pad* b) {
+    if (!copper.AreJoined(a, b)) return;
+    UndrawRecord(connection);
+    SetConnectionRouted(connection, 0);
+  });
+}
+
+}  // namespace
+
+RouteContacts::Piece RouteContacts::PieceOf(PrimitiveHeader* copper) {
+  return {copper, copper->Kind == RecordKind::Pad ? FindNodeOfPad(static_cast<Pad*>(copper)) : nullptr};
+}
+
+// Where the piece is now; null when it left the board or the net.
+PrimitiveHeader* RouteContacts::Find(const Piece& piece, const Net* net) {
+  PrimitiveHeader* const copper = piece.Node ? piece.Node->Pad : piece.Copper;
+  if (!copper || !IsOnBoard(copper) || !IsCopper(copper)) return nullptr;
+  const Net* const now = GetNetOnBoard(copper);
+  return !now || now == net ? copper : nullptr;
+}
+
+void RouteContacts::Add(PrimitiveHeader* changing) {
+  if (changing->Kind == RecordKind::Component)
+    return ForEachComponentPrimitive(static_cast<Component*>(changing), [this](PrimitiveHeader* own) { Add(own); });
+  Net* const net = GetNetOnBoard(changing);
+  if (!net || !IsCopper(changing) || !IsOnBoard(changing)) return;
+  const auto [known, isNew] = hasRoutes_.try_emplace(net);
+  if (isNew) known->second = HasRoutes(net);
+  if (!known->second) return;
+  const BareCopperScope bare;
+  Contacts& contacts = before_.emplace_back(PieceOf(changing), net);
+  for (PrimitiveHeader* touching : FindTouching(changing, net)) contacts.Touching.push_back(PieceOf(touching));
+  if (changing->Kind != RecordKind::Pad) return;
+  auto* const pad = static_cast<Pad*>(changing);
+  if (!PlaneLayerOfCode(pad->PlaneConnection)) return;
+  ForEachConnectionOfPad(pad, [&](Connection* connection) {
+    Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+    if (ArePadsJoinedByPlane(a, b)) contacts.Touching.push_back(PieceOf(a == pad ? b : a));
+  });
+}
+
+void RouteContacts::Follow() {
+  const std::vector<Contacts> before = std::exchange(before_, {});
+  hasRoutes_.clear();
+  const AbortAside whole;
+  const BareCopperScope bare;
+  const ValueScope recording(UndoRecordingOn, true);
+  NetCopper nets;
+  std::set<Net*> parted, joined;
+  for (const auto& [changed, net, touched] : before) {
+    if (!IsLinked(net)) continue;
+    JoinedCopper& copper = nets.try_emplace(net, net).first->second;
+    PrimitiveHeader* const now = Find(changed, net);
+    const HitList touching = now ? FindTouching(now, net) : HitList();
+    std::size_t kept = 0;
+    PrimitiveHeader* beside = now;  // without the piece, what touched it must touch by itself
+    for (const Piece& piece : touched) {
+      PrimitiveHeader* const other = Find(piece, net);
+      if (!other) continue;
+      if (std::ranges::binary_search(touching, other))
+        ++kept;
+      else if (beside && !copper.AreJoined(beside, other))
+        parted.insert(net);
+      if (!now) beside = other;
+    }
+    const bool onPlane =
+        now && now->Kind == RecordKind::Pad && PlaneLayerOfCode(static_cast<Pad*>(now)->PlaneConnection);
+    if (touching.size() > kept || onPlane) joined.insert(net);
+  }
+  for (Net* net : parted) OpenParted(net, nets.at(net));
+  for (Net* net : joined) CloseJoined(net, nets.at(net));
+}
+
+}  // namespace kdx
