@@ -165,11 +165,18 @@ void ComponentMove::ReorderNets() {
   connections_.AddOf(component_);
 }
 
-// The component and its texts, whatever way they have been turned.
+// The component with its texts and what is attached to it, whatever way they have been turned. What is too large for
+// the board doesn't count.
 void ComponentMove::KeepOnBoard() {
   WorldBox reach = GetOwnBox(component_);
+  const auto include = [&](const WorldBox& box) {
+    const WorldBox wider = UnionBox(reach, box);
+    const auto fits = [](Length low, Length high) { return std::int64_t{high} - low <= maxCoordinate; };
+    if (fits(wider.X1, wider.X2) && fits(wider.Y1, wider.Y2)) reach = wider;
+  };
   for (const TextString* text : {component_->Designator, component_->Comment})
-    if (text) reach = UnionBox(reach, GetOwnBox(text));
+    if (text) include(GetOwnBox(text));
+  include(copper_.GetAttachedBox());
   range_ = CursorRangeOf(reach);
   const Length x = std::max(std::min(GetLocationX(), range_.X2), range_.X1);
   const Length y = std::max(std::min(GetLocationY(), range_.Y2), range_.Y1);

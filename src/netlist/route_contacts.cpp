@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "boarddb/component.h"
@@ -37,7 +38,7 @@ bool IsCopper(const PrimitiveHeader* primitive) {
   }
 }
 
-// What touches a piece, of its net or of none.
+// What touches a piece, of one net or of none; without a net everything. A pad without a net stands for itself.
 HitList FindTouching(const PrimitiveHeader* piece, const Net* net) {
   HitList found;
   const LayerSpan layers = GetShapeLayers(piece);
@@ -45,7 +46,8 @@ HitList FindTouching(const PrimitiveHeader* piece, const Net* net) {
     const ClearanceShape shape = BuildShape(piece, layer);
     for (PrimitiveHeader* near : QueryIndexWithShape(shape, false, false)) {
       if (near == piece || !IsCopper(near)) continue;
-      if (const Net* other = GetNetOnBoard(near); other && other != net) continue;
+      const Net* const other = GetNetOnBoard(near);
+      if (other ? net && other != net : near->Kind == RecordKind::Pad) continue;
       if (PrimitiveTouchesShape(near, shape)) found.push_back(near);
     }
   }
@@ -59,16 +61,28 @@ class JoinedCopper {
  public:
   explicit JoinedCopper(const Net* net) : net_(net) {}
 
+  // What touches it.
+  HitList LookAround(PrimitiveHeader* piece) {
+    PartOf(piece);
+    isKnown_.insert(piece);
+    HitList touching = FindTouching(piece, net_);
+    for (PrimitiveHeader* other : touching) Join(piece, other);
+    if (piece->Kind == RecordKind::Pad) JoinPlane(static_cast<Pad*>(piece));
+    return touching;
+  }
+
   bool AreJoined(PrimitiveHeader* a, PrimitiveHeader* b) {
     for (;;) {
       const int partA = PartOf(a), partB = PartOf(b);
       if (partA == partB) return true;
       if (IsWhole(partA) || IsWhole(partB)) return false;
-      LookAround(parts_[partA].Size <= parts_[partB].Size ? partA : partB);
+      LookAround(parts_[parts_[partA].Size <= parts_[partB].Size ? partA : partB].Open.back());
     }
   }
 
-  // Whether one of them lies in a part that was followed to all its ends, and the other one does not.
+  // Whether all that is joined to it is known. Of two that are not joined one is whole.
+  bool IsWhole(PrimitiveHeader* piece) { return IsWhole(PartOf(piece)); }
+
   bool AreKnownApart(PrimitiveHeader* a, PrimitiveHeader* b) {
     const int partA = PartOf(a), partB = PartOf(b);
     return partA != partB && (IsWhole(partA) || IsWhole(partB));
@@ -77,7 +91,7 @@ class JoinedCopper {
  private:
   struct Part {
     int Parent, Size = 1;
-    HitList Open;  // still to be looked around
+    HitList Open;  // still to be looked around, with some that were already
   };
 
   int PartOf(PrimitiveHeader* piece) {
@@ -87,7 +101,12 @@ class JoinedCopper {
     while (parts_[part].Parent != part) part = parts_[part].Parent = parts_[parts_[part].Parent].Parent;
     return part;
   }
-  bool IsWhole(int part) const { return parts_[part].Open.empty(); }
+
+  bool IsWhole(int part) {
+    HitList& open = parts_[part].Open;
+    while (!open.empty() && isKnown_.contains(open.back())) open.pop_back();
+    return open.empty();
+  }
 
   void Join(PrimitiveHeader* a, PrimitiveHeader* b) {
     int larger = PartOf(a), smaller = PartOf(b);
@@ -99,13 +118,6 @@ class JoinedCopper {
     if (to.Open.size() < from.Open.size()) to.Open.swap(from.Open);
     to.Open.insert(to.Open.end(), from.Open.begin(), from.Open.end());
     from.Open = {};
-  }
-
-  void LookAround(int part) {
-    PrimitiveHeader* const piece = parts_[part].Open.back();
-    parts_[part].Open.pop_back();
-    for (PrimitiveHeader* other : FindTouching(piece, net_)) Join(piece, other);
-    if (piece->Kind == RecordKind::Pad) JoinPlane(static_cast<Pad*>(piece));
   }
 
   void JoinPlane(Pad* pad) {
@@ -120,21 +132,32 @@ class JoinedCopper {
 
   const Net* const net_;
   std::unordered_map<const PrimitiveHeader*, int> places_;
+  std::unordered_set<const PrimitiveHeader*> isKnown_;  // what touches it
   std::vector<Part> parts_;
   std::map<std::pair<int, const Polygon*>, std::vector<Pad*>> planes_;  // the pads that each region joins
 };
+
+bool IsOnPlane(const PrimitiveHeader* piece) {
+  return piece && piece->Kind == RecordKind::Pad && PlaneLayerOfCode(static_cast<const Pad*>(piece)->PlaneConnection);
+}
 
 bool HasRoutes(Net* net) {
   if (!net->Connections) return false;
   bool has = IsPlaneLayer(net->PlaneLayer);
   for (const Connection* connection = net->Connections; connection && !has; connection = NextConnection(connection))
     has = IsConnectionRouted(connection);
-  if (!has)
-    ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* p) { has = has || (p->Kind != RecordKind::Pad && IsCopper(p)); });
+  if (has) return true;
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* p) { has = has || (p->Kind != RecordKind::Pad && IsCopper(p)); });
   return has;
 }
 
-using NetCopper = std::map<Net*, JoinedCopper>;
+// What has become of a net.
+struct NetChange {
+  explicit NetChange(const Net* net) : Copper(net) {}
+  JoinedCopper Copper;
+  HitList Pieces;  // that were changed, and what touched them
+  bool Lost = false, Gained = false;
+};
 
 template <class Change>
 void ForEachConnectionOf(Net* net, bool routed, Change change) {
@@ -144,7 +167,11 @@ void ForEachConnectionOf(Net* net, bool routed, Change change) {
   }
 }
 
-void OpenParted(Net* net, JoinedCopper& copper) {
+void OpenParted(Net* net, NetChange& change) {
+  JoinedCopper& copper = change.Copper;
+  PrimitiveHeader* rest = change.Pieces.empty() ? nullptr : change.Pieces[0];  // all parts but this one become whole
+  for (PrimitiveHeader* piece : change.Pieces)
+    if (!copper.AreJoined(rest, piece) && copper.IsWhole(rest)) rest = piece;
   ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {
     if (!copper.AreKnownApart(a, b)) return;
     ClearConnectionRouted(connection);
@@ -178,17 +205,24 @@ PrimitiveHeader* RouteContacts::Find(const Piece& piece, const Net* net) {
 void RouteContacts::Add(PrimitiveHeader* changing) {
   if (changing->Kind == RecordKind::Component)
     return ForEachComponentPrimitive(static_cast<Component*>(changing), [this](PrimitiveHeader* own) { Add(own); });
-  Net* const net = GetNetOnBoard(changing);
-  if (!net || !IsCopper(changing) || !IsOnBoard(changing)) return;
+  if (!IsCopper(changing) || !IsOnBoard(changing)) return;
+  const BareCopperScope bare;
+  if (Net* const net = GetNetOnBoard(changing)) return Add(changing, net);
+  if (changing->Kind == RecordKind::Pad) return;
+  std::set<Net*> nets;  // that it may join
+  for (const PrimitiveHeader* touching : FindTouching(changing, nullptr))
+    if (Net* const net = GetNetOnBoard(touching)) nets.insert(net);
+  for (Net* net : nets) Add(changing, net);
+}
+
+void RouteContacts::Add(PrimitiveHeader* changing, Net* net) {
   const auto [known, isNew] = hasRoutes_.try_emplace(net);
   if (isNew) known->second = HasRoutes(net);
   if (!known->second) return;
-  const BareCopperScope bare;
   Contacts& contacts = before_.emplace_back(PieceOf(changing), net);
   for (PrimitiveHeader* touching : FindTouching(changing, net)) contacts.Touching.push_back(PieceOf(touching));
-  if (changing->Kind != RecordKind::Pad) return;
+  if (!IsOnPlane(changing)) return;
   auto* const pad = static_cast<Pad*>(changing);
-  if (!PlaneLayerOfCode(pad->PlaneConnection)) return;
   ForEachConnectionOfPad(pad, [&](Connection* connection) {
     Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
     if (ArePadsJoinedByPlane(a, b)) contacts.Touching.push_back(PieceOf(a == pad ? b : a));
@@ -201,30 +235,28 @@ void RouteContacts::Follow() {
   const AbortAside whole;
   const BareCopperScope bare;
   const ValueScope recording(UndoRecordingOn, true);
-  NetCopper nets;
-  std::set<Net*> parted, joined;
+  std::map<Net*, NetChange> nets;
   for (const auto& [changed, net, touched] : before) {
+    if (Net* const other = GetNetOnBoard(changed.Copper); other && other != net)
+      nets.try_emplace(other, other).first->second.Gained = true;
     if (!IsLinked(net)) continue;
-    JoinedCopper& copper = nets.try_emplace(net, net).first->second;
+    NetChange& change = nets.try_emplace(net, net).first->second;
     PrimitiveHeader* const now = Find(changed, net);
-    const HitList touching = now ? FindTouching(now, net) : HitList();
+    const HitList touching = now ? change.Copper.LookAround(now) : HitList();
+    if (now) change.Pieces.push_back(now);
     std::size_t kept = 0;
-    PrimitiveHeader* beside = now;  // without the piece, what touched it must touch by itself
     for (const Piece& piece : touched) {
       PrimitiveHeader* const other = Find(piece, net);
-      if (!other) continue;
-      if (std::ranges::binary_search(touching, other))
-        ++kept;
-      else if (beside && !copper.AreJoined(beside, other))
-        parted.insert(net);
-      if (!now) beside = other;
+      if (other) change.Pieces.push_back(other);
+      kept += other && std::ranges::binary_search(touching, other);
     }
-    const bool onPlane =
-        now && now->Kind == RecordKind::Pad && PlaneLayerOfCode(static_cast<Pad*>(now)->PlaneConnection);
-    if (touching.size() > kept || onPlane) joined.insert(net);
+    change.Lost |= kept < touched.size();
+    change.Gained |= !now || kept < touching.size() || IsOnPlane(now);  // others may have taken its place
   }
-  for (Net* net : parted) OpenParted(net, nets.at(net));
-  for (Net* net : joined) CloseJoined(net, nets.at(net));
+  for (auto& [net, change] : nets) {
+    if (change.Lost) OpenParted(net, change);
+    if (change.Gained) CloseJoined(net, change.Copper);
+  }
 }
 
 }  // namespace kdx

@@ -31,6 +31,7 @@ class RouteContacts {
     std::vector<Piece> Touching;
   };
 
+  void Add(PrimitiveHeader* changing, Net* net);
   static Piece PieceOf(PrimitiveHeader* copper);
   static PrimitiveHeader* Find(const Piece& piece, const Net* net);
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "boarddb/placement.h"
+#include "files/component_place.h"
 #include "netlist/route_contacts.h"
 
 namespace kdx {
@@ -26,6 +27,7 @@ class MovedComponents {
     routes_.Add(component);
     const Placement before = CopyPlacement(RecordKind::Component, component);
     change(component);
+    ShiftOntoBoard(component);
     Finish(component, before);
   }
 
