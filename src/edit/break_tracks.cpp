@@ -48,6 +48,8 @@ void PlacePiece(Track* piece, const Track* whole) {
   AddOwnedTrack(piece, whole->Owner);
   SetNet(piece, whole->Net);
   SetTrackConnection(piece, whole->Connection);
+  SetTrackPolygon(piece, whole->Polygon);
+  SetTrackTeardrop(piece, whole->Teardrop);
   MarkTrackUserPlaced(piece);
   FinishPlacing(piece);
 }

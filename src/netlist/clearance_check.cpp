@@ -37,6 +37,7 @@ void ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
   if (drawing) UndrawRecord(primitive);
   (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  MarkBoardModified();  // its file keeps the marks
   if (drawing) RedrawRecord(primitive);
 }
 
@@ -111,7 +112,10 @@ void TestAndRecheck(PrimitiveHeader* primitive) {
 
 void ClearErrorMarks() {
   const AbortAside whole;
-  ForEachPrimitiveInError(ClearPrimitiveErrorMark);
+  ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
+    ClearPrimitiveErrorMark(primitive);
+    MarkBoardModified();
+  });
 }
 
 // Without the box tree, which takes longer to build than it saves.

@@ -20,15 +20,15 @@ namespace kdx {
 
 namespace {
 
-// A board window that fills the area grows and shrinks with it.
+// A board window that fills the area, or stepped down from one that does, grows and shrinks with it.
 class Area : public QMdiArea {
  protected:
   void resizeEvent(QResizeEvent* event) override {
     const QRect old(QPoint(), event->oldSize());
     const auto fills = [&old](const QRect& place) {
       constexpr int slack = 8;
-      const QMargins margins(slack, slack, slack, slack);
-      return place.contains(old - margins) && (old + margins).contains(place);
+      const QPoint beside = place.bottomRight() - old.bottomRight();
+      return place.contains(old.center()) && std::abs(beside.x()) <= slack && std::abs(beside.y()) <= slack;
     };
     std::vector<std::pair<QMdiSubWindow*, QSize>> filling;
     for (QMdiSubWindow* window : subWindowList())
