@@ -67,6 +67,8 @@ void ReadWriteOpenLibraryList(DefaultsValues& values) {
   }
 }
 
+PixelBox savedArea;  // of the frame, when the file was written
+
 const DefaultsKey frameKeys[] = {
     {"[Recent Library List]", ReadWriteOpenLibraryList},
     {"[Frame Rect]",
@@ -75,12 +77,16 @@ const DefaultsKey frameKeys[] = {
        Edges edges(place);
        int state = StateCode(place.state);
        v.Line(edges.left, edges.top, edges.right, edges.bottom, state);
-       if (v.Reading()) SetFramePlace(edges.Place());
+       if (!v.Reading()) return;
+       WindowPlace wanted = edges.Place();
+       if (state == StateCode(WindowPlace::Maximised)) wanted.state = WindowPlace::Maximised;
+       SetFramePlace(wanted);
      }},
     {"[Client Rect]",
      [](DefaultsValues& v) {
        PixelBox area = GetFrameArea();
-       v.Line(area.left, area.top, area.right, area.bottom);  // the frame sees to it itself
+       v.Line(area.left, area.top, area.right, area.bottom);
+       if (v.Reading()) savedArea = area;  // the frame lays out its area itself
      }},
     {"[Status Window]",
      [](DefaultsValues& v) {
@@ -167,6 +173,9 @@ std::vector<ListedBoard> ReadBoardList(const std::vector<std::string>& lines, st
     DefaultsValues values(lines, next, false, IsKeyLine);
     values.Line(edges.left, edges.top, edges.right, edges.bottom, state, view.X1, view.Y1, view.X2, view.Y2);
     damaged |= values.IsDamaged();
+    // What filled the frame does so on another screen, too.
+    if (edges.right == savedArea.right) edges.right = area.right;
+    if (edges.bottom == savedArea.bottom) edges.bottom = area.bottom;
     within(edges.left, area.right, 0);
     within(edges.top, area.bottom, 0);
     within(edges.right, area.right, area.right);

@@ -2,7 +2,7 @@
 #include "boarddb/designator_index.h"
 
 #include <algorithm>
-#include <vector>
+#include <optional>
 
 #include "boarddb/lists.h"
 #include "boarddb/text_string.h"
@@ -13,93 +13,82 @@ namespace kdx {
 
 namespace {
 
-constexpr int keyWidth = 8, pinWidth = 4;
+constexpr std::size_t pinWidth = 4;
+constexpr char separators[] = "- ,";
 
-struct Entry {
-  std::string upper;  // the key without regard to case
-  Component* component;
-};
-std::vector<Entry> entries;          // by key, then in list order
+std::optional<DesignatorTable> designatorIndex;
 Component* newestIndexed = nullptr;  // new components come before it
-bool isBuilt = false;
-
-std::string_view KeyOf(const Component* component) { return CutText(GetStringText(component->Designator), keyWidth); }
-
-// The first component with the key, exactly or else without regard to case.
-struct Match {
-  Component* exact = nullptr;
-  Component* similar = nullptr;
-
-  void Consider(Component* component, std::string_view key) {
-    if (!exact && KeyOf(component) == key) exact = component;
-    if (!similar) similar = component;
-  }
-  Component* Best() const { return exact ? exact : similar; }
-};
-
-Match SearchIndex(std::string_view key) {
-  Match match;
-  const std::string upper = UpperCase(key);
-  auto entry = std::lower_bound(entries.begin(), entries.end(), upper,
-                                [](const Entry& e, const std::string& text) { return e.upper < text; });
-  for (; entry != entries.end() && entry->upper == upper; ++entry)
-    if (IsLinked(entry->component)) match.Consider(entry->component, key);
-  return match;
-}
-
-Match SearchAll(std::string_view key) {
-  Match match;
-  const std::string upper = UpperCase(key);
-  for (Component* component = FirstComponent(); component; AdvanceComponent(component))
-    if (UpperCase(KeyOf(component)) == upper) match.Consider(component, key);
-  return match;
-}
-
-// Many nodes may name what is not there: all components are searched only when there are new ones.
-Component* FindByKey(std::string_view key) {
-  const Match match = isBuilt ? SearchIndex(key) : Match();
-  return match.exact || (isBuilt && FirstComponent() == newestIndexed) ? match.Best() : SearchAll(key).Best();
-}
 
 }  // namespace
 
+DesignatorTable::DesignatorTable() {
+  for (Component* component = FirstComponent(); component; AdvanceComponent(component)) Add(component);
+}
+
+void DesignatorTable::Add(Component* component) {
+  byCapitals_.emplace(UpperCase(GetStringText(component->Designator)), component);
+}
+
+Component* DesignatorTable::Find(std::string_view designator) const {
+  if (designator.empty()) return nullptr;
+  const auto findWhole = [this](std::string_view name) -> Component* {
+    Component* similar = nullptr;
+    const auto [first, last] = byCapitals_.equal_range(UpperCase(name));
+    for (auto entry = first; entry != last; ++entry) {
+      if (!IsLinked(entry->second)) continue;
+      if (GetStringText(entry->second->Designator) == name) return entry->second;
+      if (!similar) similar = entry->second;
+    }
+    return similar;
+  };
+  if (Component* component = findWhole(designator)) return component;
+  const std::size_t length = TextLength(designator);
+  if (length > cutDesignatorLength) return findWhole(CutText(designator, cutDesignatorLength));
+  if (length < cutDesignatorLength) return nullptr;
+  const std::string start = UpperCase(designator);
+  auto entry = byCapitals_.lower_bound(start);
+  while (entry != byCapitals_.end() && entry->first.starts_with(start) && !IsLinked(entry->second)) ++entry;
+  return entry != byCapitals_.end() && entry->first.starts_with(start) ? entry->second : nullptr;
+}
+
 void BuildDesignatorIndex() {
   BusyCursor busy;
-  FreeDesignatorIndex();
-  for (Component* component = FirstComponent(); component; AdvanceComponent(component))
-    entries.push_back({UpperCase(KeyOf(component)), component});
-  std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.upper < b.upper; });
+  designatorIndex.emplace();
   newestIndexed = FirstComponent();
-  isBuilt = true;
 }
 
-void FreeDesignatorIndex() {
-  entries = {};
-  isBuilt = false;
-}
+void FreeDesignatorIndex() { designatorIndex.reset(); }
 
-Component* LookupDesignator(std::string_view designator) { return SearchIndex(CutText(designator, keyWidth)).Best(); }
+Component* LookupDesignator(std::string_view designator) {
+  if (!designatorIndex) return DesignatorTable().Find(designator);
+  if (FirstComponent() != newestIndexed) BuildDesignatorIndex();
+  return designatorIndex->Find(designator);
+}
 
 Pad* FindComponentPadByName(const Component* component, std::string_view pinName) {
   return component ? FindPadOfComponent(component, CutText(pinName, pinWidth)) : nullptr;
 }
 
 ResolvedNode ResolveNetNode(std::string& nodeText) {
-  std::replace(nodeText.begin(), nodeText.end(), ' ', '-');
-  std::replace(nodeText.begin(), nodeText.end(), ',', '-');
-  const auto dash = nodeText.find('-');
-  ResolvedNode node;
-  if (dash == std::string::npos || dash == 0) {
-    node.Designator = CutText(nodeText, keyWidth);
-    node.PinName = CutText(nodeText, pinWidth);
-    return node;
+  const std::string text = TrimBlanks(nodeText);
+  nodeText = text;
+  for (char& c : nodeText)
+    if (c == ' ' || c == ',') c = '-';
+  ResolvedNode first;
+  const std::size_t end = text.find_first_of(separators);
+  if (end == std::string::npos || end == 0) {
+    first.Designator = text;
+    first.PinName = CutText(text, pinWidth);
+    return first;
   }
-  const std::string_view text = nodeText;
-  node.Designator = CutText(text.substr(0, dash), keyWidth);
-  node.PinName = CutText(text.substr(dash + 1), pinWidth);
-  node.Component = FindByKey(node.Designator);
-  if (node.Component) node.Pad = FindComponentPadByName(node.Component, node.PinName);
-  return node;
+  for (std::size_t at = end; at != std::string::npos; at = text.find_first_of(separators, at + 1)) {
+    ResolvedNode node{text.substr(0, at), std::string(CutText(std::string_view(nodeText).substr(at + 1), pinWidth))};
+    node.Component = LookupDesignator(node.Designator);
+    node.Pad = FindComponentPadByName(node.Component, node.PinName);
+    if (node.Pad) return node;
+    if (at == end) first = node;
+  }
+  return first;
 }
 
 }  // namespace kdx

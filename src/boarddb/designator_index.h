@@ -1,6 +1,8 @@
-// designator_index.h: finds the pads that netlists and older board files name as "U1-7", thousands of them at a time.
+// designator_index.h: finds the components and pads that netlists and older board files name, thousands of them at a
+// time.
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -8,24 +10,38 @@
 
 namespace kdx {
 
-// The index serves the current board, and counts the first 8 characters of designators. Readers build it before their
-// first node and free it at their end.
+// Components by their designators. Some programs know only the first 8 characters: a name of that length also stands
+// for one that begins with it, and the other way round.
+class DesignatorTable {
+ public:
+  DesignatorTable();  // of the current board
+  void Add(Component* component);
+  // By the whole name, exactly or else without regard to case, before one that was cut.
+  Component* Find(std::string_view designator) const;
+
+ private:
+  std::multimap<std::string, Component*> byCapitals_;
+};
+
+inline constexpr std::size_t cutDesignatorLength = 8;
+
+// The index serves the current board. Readers build it before their first node and free it at their end.
 void BuildDesignatorIndex();
 void FreeDesignatorIndex();
-Component* LookupDesignator(std::string_view designator);  // exactly, or else without regard to case
+Component* LookupDesignator(std::string_view designator);
 
 Pad* FindComponentPadByName(const Component* component, std::string_view pinName);  // its first 4 characters
 
 struct ResolvedNode {
-  std::string Designator;  // 8 characters
-  std::string PinName;     // 4 characters
+  std::string Designator;
+  std::string PinName;  // 4 characters
   kdx::Component* Component = nullptr;
   kdx::Pad* Pad = nullptr;
   explicit operator bool() const { return Component && Pad; }
 };
 
-// Blanks and commas in `nodeText` become dashes; what follows the first one is the pin. Without an index, or for a
-// designator that it does not hold, all components are searched, without regard to case.
+// The designator ends at the first dash, blank or comma, or at a later one when only that names a pad. Afterwards
+// `nodeText` has dashes in place of blanks and commas.
 ResolvedNode ResolveNetNode(std::string& nodeText);
 
 }  // namespace kdx

@@ -59,6 +59,11 @@ void ShowErrorMessage(int id) {
   ExecStopDialog(LoadResourceText(id));
 }
 
+void ShowFinishedMessage(int id) {
+  Beep();
+  ExecInfoDialog(LoadResourceText(id));
+}
+
 int AskYesNo(int id) { return ExecMessage("YES_NO", LoadResourceText(id)); }
 int AskYesNoCancel(int id) { return ExecMessage("YES_NO_CANCEL", LoadResourceText(id)); }
 int AskOkCancel(int id) { return ExecMessage("OK_CANCEL", LoadResourceText(id)); }

@@ -12,7 +12,8 @@ namespace kdx {
 
 void ExecStopDialog(std::string_view text, std::string_view caption = {});
 void ExecInfoDialog(std::string_view text);
-void ShowErrorMessage(int id);  // with a beep
+void ShowErrorMessage(int id);     // with a beep
+void ShowFinishedMessage(int id);  // the same, but as good news
 inline void ShowStopMessage(std::string_view text) { ExecStopDialog(text); }
 inline void ShowInfoMessage(std::string_view text) { ExecInfoDialog(text); }
 
@@ -121,12 +122,12 @@ inline void ShowWriteProtectedMessage() { ShowErrorMessage(416); }
 inline void ShowDriveNotReadyMessage() { ShowErrorMessage(106); }
 inline void ShowDiskSeekErrorMessage() { ShowErrorMessage(19); }
 inline void ShowSectorNotFoundMessage() { ShowErrorMessage(372); }
-inline void ShowPhotoplotFinishedMessage() { ShowErrorMessage(307); }
-inline void ShowMakeNetlistFinishedMessage() { ShowErrorMessage(213); }
-inline void ShowDrcFinishedMessage() { ShowErrorMessage(93); }
+inline void ShowPhotoplotFinishedMessage() { ShowFinishedMessage(307); }
+inline void ShowMakeNetlistFinishedMessage() { ShowFinishedMessage(213); }
+inline void ShowDrcFinishedMessage() { ShowFinishedMessage(93); }
 inline void ShowNoPrinterMessage() { ShowErrorMessage(289); }
-inline void ShowAutoRouterFinishedMessage() { ShowErrorMessage(333); }
-inline void ShowAutoPlaceFinishedMessage() { ShowErrorMessage(312); }
+inline void ShowAutoRouterFinishedMessage() { ShowFinishedMessage(333); }
+inline void ShowAutoPlaceFinishedMessage() { ShowFinishedMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
 void ShowDuplicateNodesMessage(std::string_view netName);

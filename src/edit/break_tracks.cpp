@@ -48,6 +48,8 @@ void PlacePiece(Track* piece, const Track* whole) {
   AddOwnedTrack(piece, whole->Owner);
   SetNet(piece, whole->Net);
   SetTrackConnection(piece, whole->Connection);
+  SetTrackPolygon(piece, whole->Polygon);
+  SetTrackTeardrop(piece, whole->Teardrop);
   MarkTrackUserPlaced(piece);
   FinishPlacing(piece);
 }
@@ -74,6 +76,8 @@ bool BreakTrack(Track*& track) {
   const MoveScope moving;
   BeginUndoGroup("Break Track");
   if (!track) return false;
+  RouteContacts routes;
+  routes.Add(track);
   Track longer = CopyTrack(track), shorter = longer;
   if (!DragCorner(track, longer, shorter)) return false;
 
@@ -93,6 +97,7 @@ bool BreakTrack(Track*& track) {
   PlacePiece(second, whole);
   ComputeComponentBox(whole->Owner);
   RecheckMarkedInRect(left.X1, left.Y1, left.X2, left.Y2);
+  routes.Follow();
   track = first;
   return true;
 }

@@ -35,7 +35,12 @@ bool PlaceString() {
 
 }  // namespace
 
+// What the dialog says of the turn holds, too; the cursor gives the place.
 bool AskPlaceStringText(std::string& text) {
+  StringDefaults.Rotation = 0;
+  StringDefaults.Mirrored = false;
+  StringDefaults.X = GetLocationX();
+  StringDefaults.Y = GetLocationY();
   if (!Options->TabPopsDialog) return AskStringText(text);
   StringDefaults.Text = text;
   if (!ChangeDefaults(StringDefaults)) return false;
@@ -49,8 +54,6 @@ void PlaceStringAt(const std::string& text) {
   StringDefaults.Text = text;
   StringDefaults.Font = static_cast<std::int16_t>(Options->CurrentFont);
   StringDefaults.Height = Options->CurrentStringHeight;
-  StringDefaults.Rotation = 0;
-  StringDefaults.Mirrored = false;
   StringDefaults.Layer = static_cast<std::int16_t>(GetCurrentLayer());
   StringDefaults.X = GetLocationX();
   StringDefaults.Y = GetLocationY();

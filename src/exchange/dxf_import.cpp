@@ -1,4 +1,5 @@
-// dxf_import.cpp: reads the group codes and values of a drawing in pairs. Lengths are inches.
+// dxf_import.cpp: reads the group codes and values of a drawing in pairs. Lengths are inches unless its header says
+// otherwise.
 #include "exchange/dxf_import.h"
 
 #include <algorithm>
@@ -75,6 +76,7 @@ std::string WithoutEscapes(std::string_view text) {
 // The values of one entity, by their group codes.
 class Groups {
  public:
+  explicit Groups(double unit = 1) : unit_(unit) {}
   void Set(const std::string& code, std::string value) { values_[code] = std::move(value); }
   void Forget(std::initializer_list<const char*> codes) {
     for (const char* code : codes) values_.erase(code);
@@ -96,11 +98,12 @@ class Groups {
   }
   // In whole multiples of a tenth of a mil.
   double Units(const char* code, double without = 0) const {
-    return Has(code) ? std::nearbyint(Real(code) * 10000) * 1000 : without;
+    return Has(code) ? std::nearbyint(Real(code) * unit_ * 10000) * 1000 : without;
   }
 
  private:
   std::map<std::string, std::string> values_;
+  double unit_;  // of lengths, in inches
 };
 
 class DxfReader {
@@ -111,7 +114,8 @@ class DxfReader {
     SetProgressTotal(static_cast<int>(std::count(text_.begin(), text_.end(), '\n')) + 1);
     while (!AtEnd()) {
       const std::string line = Next();
-      if (line == "HEADER" || line == "TABLES" || line == "BLOCKS")
+      if (line == "HEADER") ReadHeader();
+      if (line == "TABLES" || line == "BLOCKS")
         while (!AtEnd() && Next() != "ENDSEC") {
         }
       if (line == "ENTITIES") ReadEntities();
@@ -137,10 +141,28 @@ class DxfReader {
     return std::string(CutText(isUtf8_ ? trimmed : DecodeText(trimmed), longest));
   }
 
+  void ReadHeader() {
+    std::map<std::string, std::string> variables;
+    while (!AtEnd()) {
+      const std::string name = Next();
+      if (name == "ENDSEC") break;
+      if (!name.starts_with('$')) continue;
+      Next();  // the group code
+      variables[name] = Next();
+    }
+    // Inches, feet, millimetres, centimetres and metres; older drawings only say whether they are metric.
+    static const std::map<std::string, double> units = {
+        {"1", 1}, {"2", 12}, {"4", 1 / 25.4}, {"5", 1 / 2.54}, {"6", 1000 / 25.4}};
+    if (const auto known = units.find(variables["$INSUNITS"]); known != units.end())
+      unit_ = known->second;
+    else if (variables["$MEASUREMENT"] == "1")
+      unit_ = 1 / 25.4;
+  }
+
   // Up to the next group code 0; what follows that is the name of the next entity. `atPoint` is called where one of
   // several points begins.
   Groups ReadGroups(FunctionRef<void(Groups&)> atPoint = [](Groups&) {}) {
-    Groups groups;
+    Groups groups(unit_);
     while (!AtEnd()) {
       const std::string code = Next();
       if (code == "0") break;
@@ -344,6 +366,7 @@ class DxfReader {
   const std::string text_;
   const bool isUtf8_;
   std::size_t at_ = 0;
+  double unit_ = 1;  // of lengths, in inches
   std::string layerName_;
   double polylineWidth_ = Mil(1);
   bool inPolyline_ = false, isClosed_ = false;

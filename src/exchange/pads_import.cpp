@@ -75,6 +75,7 @@ void PadsReader::Read() {
     text_.Line();
     header = (this->*section->second)();
   }
+  if (!OperationAborted && !Contains(header, "*END*")) ShowFileCorruptionMessage();  // it was cut off
 }
 
 void PadsReader::ReadFileHeader(const std::string& word) {

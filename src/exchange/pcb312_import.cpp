@@ -64,12 +64,19 @@ class Pcb312Reader {
   explicit Pcb312Reader(TextFile& file) : file_(file) {}
 
   void Read() {
-    for (int left = ReadCount(); left > 0 && GoesOn(); --left) {
+    const auto readAll = [this](auto read) {
+      isCut_ |= file_.AtEnd();
+      int left = ReadCount();
+      for (; left > 0 && GoesOn(); --left) read();
+      isCut_ |= left > 0;
+    };
+    readAll([this] {
       const std::vector<int> n = ReadNumbers(6);
       items_.push_back({n[0], n[1], n[2], n[3], n[4], n[5]});
-    }
-    for (int left = ReadCount(); left > 0 && GoesOn(); --left) ReadPcb312String();
-    for (int left = ReadCount(); left > 0 && GoesOn(); --left) ReadPcb312Component();
+    });
+    readAll([this] { ReadPcb312String(); });
+    readAll([this] { ReadPcb312Component(); });
+    if (isCut_ && !OperationAborted) ShowFileCorruptionMessage();
     for (int n = 1; n <= int(items_.size()) && !OperationAborted; ++n)
       if (!(items_[n - 1].Flags & componentItem) && items_[n - 1].Type != 50) MakeItem(n, nullptr);
   }
@@ -252,6 +259,7 @@ class Pcb312Reader {
 
   TextFile& file_;
   std::vector<Item> items_;
+  bool isCut_ = false;  // there are fewer records than the file says
 };
 
 }  // namespace

@@ -112,6 +112,8 @@ bool ListLibraryPatterns(ComponentLibrary* library) {
 bool ChangeLibrary(ComponentLibrary& library, FunctionRef<bool(LibraryImage&)> change) {
   const BusyCursor busy;
   const AbortAside aside;
+  const ChangeLock lock(library.FileName);
+  library.Stamp.reset();  // two changes may follow each other within a tick of the clock
   const LibraryImage* old = GetImage(library, true);
   if (!old) return false;
   LibraryImage image = *old;

@@ -38,7 +38,7 @@ class OldBinaryReader {
     while (letter_ == 'n' && IsGood()) ReadOldNet();
     if (letter_ == '?' && IsGood()) ApplyOldBoardRecord(Take(66));
     loader_.Finish();
-    if (isCut_ && !OperationAborted) ShowFileCorruptionMessage();
+    if ((isCut_ || !HasSoundEnd()) && !OperationAborted) ShowFileCorruptionMessage();
     return IsGood();
   }
 
@@ -46,6 +46,12 @@ class OldBinaryReader {
 
  private:
   bool IsGood() const { return !isCut_ && !OperationAborted; }
+
+  // The board's settings, or the rest of the last block. Any other letter is of a record that was passed over.
+  bool HasSoundEnd() const {
+    constexpr size_t blockSize = 2560;
+    return letter_ == '?' || (letter_ == '\0' && (at_ < bytes_.size() || bytes_.size() % blockSize == 0));
+  }
 
   std::string_view Take(size_t size) {
     StepProgress();

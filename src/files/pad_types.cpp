@@ -19,6 +19,7 @@ namespace kdx {
 
 std::vector<PadType> PadTypeTable;
 int CurrentPadType = 0;
+std::string PadTypeFile;
 
 namespace {
 
@@ -160,12 +161,13 @@ bool CheckPadTypeSpace() {
 }
 
 void LoadPadTypeFile(const std::string& fileName) {
-  const auto empty = [] {
+  const auto begin = [&] {
+    PadTypeFile = fileName;
     PadTypeTable.clear();
     CurrentPadType = 0;
     ApplyCurrentPadType();
   };
-  PadTypeReader().Read(fileName, empty, [](const PadType& type) {
+  PadTypeReader().Read(fileName, begin, [](const PadType& type) {
     if (CheckPadTypeSpace()) return false;
     PadTypeTable.push_back(type);
     if (CurrentPadType) return true;
@@ -213,6 +215,7 @@ bool SavePadTypeFile(const std::string& fileName) {
     }
   }
   const bool isSaved = file.Close();
+  if (isSaved) PadTypeFile = fileName;
   CheckIoError();
   return isSaved;
 }

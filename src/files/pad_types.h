@@ -21,7 +21,8 @@ struct PadType {
 
 inline constexpr std::size_t mostPadTypes = 200;
 extern std::vector<PadType> PadTypeTable;
-extern int CurrentPadType;  // from 1; 0 is none
+extern int CurrentPadType;       // from 1; 0 is none
+extern std::string PadTypeFile;  // where the table was read from or saved last
 
 bool PadTypeExists(std::string_view name);
 void SelectPadTypeByName(std::string_view name);  // the last one of that name; without one nothing changes

@@ -1,6 +1,7 @@
 // quillbay_reader.cpp: reads board files of the earlier layout program, a line of numbers for each record.
 #include <charconv>
 #include <limits>
+#include <unordered_set>
 #include <vector>
 
 #include "boarddb/arc.h"
@@ -67,21 +68,24 @@ class QuillbayReader {
         ReadComponent();
       else if (line == "NETDEF")
         ReadNet();
+      else if (line == "ENDPCB")
+        hasEnd_ = true;
       else
         ReadPrimitive(line, 'F');
     }
     for (PrimitiveHeader* mark : marks_) loader_.Take(mark);
     loader_.Finish();
-    BuildDesignatorIndex();
-    for (const HeldNet& net : nets_) MakeNet(net);
-    FreeDesignatorIndex();
+    FindPins();
+    for (size_t i = nets_.size(); i-- > 0;) MakeNet(nets_[i]);  // lists grow at their heads
   }
+  bool HasEnd() const { return hasEnd_; }
 
  private:
   struct HeldNet {
     std::string name;
     bool isShown;
     std::vector<std::string> nodes;  // designator and pin
+    std::vector<Pad*> pads;          // of each node; null when the board has none
     std::vector<Values> connections;
   };
 
@@ -275,28 +279,40 @@ class QuillbayReader {
     nets_.push_back(std::move(net));
   }
 
+  void FindPins() {
+    BuildDesignatorIndex();
+    std::unordered_set<const Pad*> taken;
+    for (HeldNet& net : nets_)
+      for (std::string& text : net.nodes) {
+        const ResolvedNode found = ResolveNetNode(text);
+        Pad* pad = found.Pad;
+        while (pad && (taken.count(pad) || pad->Name != found.Pad->Name)) AdvancePad(pad);  // many may have one name
+        if (pad) taken.insert(pad);
+        net.pads.push_back(pad);
+      }
+    FreeDesignatorIndex();
+  }
+
   // Connections count the lines of the nodes, also of those that aren't found.
   static void MakeNet(const HeldNet& held) {
-    Net* net = nullptr;  // made for the first node that is found
-    std::vector<NetNode*> nodes;
-    for (std::string text : held.nodes) {
-      NetNode*& node = nodes.emplace_back();
-      const ResolvedNode found = ResolveNetNode(text);
-      Pad* pad = found ? found.Pad : nullptr;
-      while (pad && (pad->Net || pad->Name != found.Pad->Name)) AdvancePad(pad);  // a pad has one net, a name many pads
-      if (!pad || OperationAborted) continue;
-      if (!net) net = NewNetAndAdd();
-      node = net ? NewNode() : nullptr;
-      if (!node) return;
-      SetNet(pad, net);
-      SetNodePad(node, pad);
-      SetNodeComponent(node, found.Component);
-      LinkNode(node);
-    }
+    const bool hasPads = std::any_of(held.pads.begin(), held.pads.end(), [](const Pad* pad) { return pad; });
+    Net* const net = hasPads && !OperationAborted ? NewNetAndAdd() : nullptr;
     if (!net) return;
     SetNetName(net, held.name);
     SetNetPlaneLayer(net, MultiLayer);
-    for (const Values& v : held.connections) {
+    std::vector<NetNode*> nodes(held.pads.size());
+    for (size_t i = nodes.size(); i-- > 0;) {
+      Pad* const pad = held.pads[i];
+      NetNode* const node = pad ? NewNode() : nullptr;
+      if (!node) continue;
+      SetNet(pad, net);
+      SetNodePad(node, pad);
+      SetNodeComponent(node, pad->Owner);
+      LinkNode(node);
+      nodes[i] = node;
+    }
+    for (size_t i = held.connections.size(); i-- > 0;) {
+      const Values& v = held.connections[i];
       const auto nodeOf = [&](int n) { return n >= 1 && n <= int(nodes.size()) ? nodes[n - 1] : nullptr; };
       NetNode *nodeA = nodeOf(v[0]), *nodeB = nodeOf(v[1]);
       Connection* connection = nodeA && nodeB ? NewConnection() : nullptr;
@@ -311,6 +327,7 @@ class QuillbayReader {
 
   TextFile& file_;
   bool isFile5_ = false;
+  bool hasEnd_ = false;  // the file was not cut off
   BoardLoader loader_;
   std::vector<PrimitiveHeader*> marks_;
   std::vector<HeldNet> nets_;
@@ -326,11 +343,13 @@ bool ReadQuillbayBoardFile(const std::string& fileName) {
     return false;
   }
   const ProgressPhase phase("Loading " + fileName + " (Quillbay)", int(file.Size() / 30));
-  QuillbayReader(file).Read();
+  QuillbayReader reader(file);
+  reader.Read();
   ForEachComponent(ComputeComponentBox);
   CheckSettingsBlocks();
   OfferRotationUpdate();
   ClearBoardModified();
+  if (!OperationAborted && !reader.HasEnd()) ShowFileCorruptionMessage();
   return !OperationAborted;
 }
 

@@ -37,6 +37,7 @@ void ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
   if (drawing) UndrawRecord(primitive);
   (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  MarkBoardModified();  // its file keeps the marks
   if (drawing) RedrawRecord(primitive);
 }
 
@@ -81,10 +82,11 @@ void Test(PrimitiveHeader* primitive) {
 void TestGuarded(PrimitiveHeader* primitive) {
   if (!primitive || primitive->Kind == RecordKind::Polygon || !Options->LiveClearanceCheck || checking) return;
   const ValueScope guard(checking, true);
-  if (primitive->Kind == RecordKind::Component)
-    ForEachComponentPrimitive(static_cast<Component*>(primitive), Test);
-  else
-    Test(primitive);
+  if (primitive->Kind != RecordKind::Component) return Test(primitive);
+  auto* const component = static_cast<Component*>(primitive);
+  ForEachComponentPrimitive(component, Test);
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text) Test(text);
 }
 
 // Few marks are tested without letting events in: what the user types meanwhile belongs to the command.
@@ -110,7 +112,10 @@ void TestAndRecheck(PrimitiveHeader* primitive) {
 
 void ClearErrorMarks() {
   const AbortAside whole;
-  ForEachPrimitiveInError(ClearPrimitiveErrorMark);
+  ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
+    ClearPrimitiveErrorMark(primitive);
+    MarkBoardModified();
+  });
 }
 
 // Without the box tree, which takes longer to build than it saves.

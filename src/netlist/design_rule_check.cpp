@@ -83,11 +83,17 @@ class BoardCheck {
   void ClearMarks() {
     const auto clear = [](PrimitiveHeader* primitive) {
       ClearFlag(primitive, MarkedFlag);
+      if (IsPrimitiveInError(primitive)) MarkBoardModified();  // its file keeps the marks
       ClearPrimitiveErrorMark(primitive);
       SetPrimitiveTag(primitive, 0);
     };
     ForEachPrimitive(clear);
     ForEachComponent([&](Component* component) { clear(component); });
+  }
+
+  static void MarkError(PrimitiveHeader* primitive) {
+    SetPrimitiveErrorMark(primitive);
+    MarkBoardModified();
   }
 
   // --- Components of the file
@@ -274,7 +280,7 @@ class BoardCheck {
         Write(154, GetComponentDesignatorText(part->Part) + " (" + FormatViewLength(box.X1) + ", " +
                        FormatViewLength(box.Y1) + " " + FormatViewLength(box.X2) + ", " + FormatViewLength(box.Y2) +
                        ")  " + GetLayerName(part->Side));
-        if (rules_.MarkComponentClearanceErrors) SetPrimitiveErrorMark(part->Part);
+        if (rules_.MarkComponentClearanceErrors) MarkError(part->Part);
       }
     }
   }
@@ -318,8 +324,8 @@ class BoardCheck {
   }
 
   void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle) {
-    SetPrimitiveErrorMark(primitive);
-    SetPrimitiveErrorMark(obstacle);
+    MarkError(primitive);
+    MarkError(obstacle);
     Write(86, "");
     Write(Describe(primitive));
     Write(Describe(obstacle));

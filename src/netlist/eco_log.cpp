@@ -34,8 +34,9 @@ std::string RecordOf(std::initializer_list<std::string> lines) {
 std::string GetLogPath() {
   const std::string board = GetBoardFileName();
   const std::string path = StoredNameBeside(GetEcoFileName(), board);
-  const std::string extension = UpperCase(SplitFileName(path).extension);
-  const bool isLog = !path.empty() && extension != ".PCB" && extension != ".LIB";
+  const SplitPath parts = SplitFileName(path);
+  const std::string extension = UpperCase(parts.extension);
+  const bool isLog = !parts.baseName.empty() && extension != ".PCB" && extension != ".LIB";
   return isLog ? path : ExistingSpelling(ReplaceExtension(board, "ECO"));
 }
 
@@ -52,7 +53,7 @@ void Append(const std::string& records) {
 }
 
 void Log(std::initializer_list<std::string> lines) {
-  if (!CurrentBoard || !IsEcoLogging()) return;
+  if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
   std::string& records = CurrentBoard->UnwrittenEcoRecords;
   records += RecordOf(lines);
   if (!IsBoardNamed()) return;

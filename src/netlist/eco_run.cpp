@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 #include <string_view>
 #include <utility>
@@ -18,6 +19,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "common/function_ref.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
@@ -46,24 +48,54 @@ std::string Behind(const std::string& text, char c) {
 }
 std::string FirstWord(const std::string& text) { return text.substr(0, text.find(' ')); }
 
+// Two names, or one and what follows it. Names may hold blanks: the first is the longest that is known.
+using Names = std::pair<std::string, std::string>;
+std::optional<Names> SplitKnown(const std::string& text, FunctionRef<bool(const std::string& name)> isKnown) {
+  for (std::size_t blank = text.rfind(' '); blank != std::string::npos && blank > 0; blank = text.rfind(' ', blank - 1))
+    if (isKnown(text.substr(0, blank))) return Names{text.substr(0, blank), text.substr(blank + 1)};
+  return std::nullopt;
+}
+
 struct EcoPin {
   kdx::Component* Component = nullptr;
   kdx::Pad* Pad = nullptr;
 };
 
+// The designator may hold dots, too.
 EcoPin FindPin(const std::string& text) {
-  EcoPin pin{FindComponentByExactDesignator(Before(text, '.'))};
-  if (pin.Component) pin.Pad = FindPadOfComponent(pin.Component, Behind(text, '.'));
-  return pin;
+  for (std::size_t dot = text.find('.'); dot != std::string::npos; dot = text.find('.', dot + 1)) {
+    Component* const component = FindComponentByExactDesignator(text.substr(0, dot));
+    Pad* const pad = component ? FindPadOfComponent(component, text.substr(dot + 1)) : nullptr;
+    if (pad) return {component, pad};
+  }
+  return {};
+}
+
+// Takes the pin that a line begins with, or the word that is none. A designator may hold a few blanks.
+EcoPin TakePin(std::string& line) {
+  std::size_t end = line.find(' ');
+  const std::size_t word = end;
+  for (int words = 1; words <= 4; ++words, end = line.find(' ', end + 1)) {
+    const EcoPin pin = FindPin(line.substr(0, end));
+    if (pin.Pad) return line.erase(0, end == std::string::npos ? end : end + 1), pin;
+    if (end == std::string::npos) break;
+  }
+  line.erase(0, word == std::string::npos ? word : word + 1);
+  return {};
+}
+
+Names SplitDesignators(const std::string& text) {
+  const auto isKnown = [](const std::string& name) { return FindComponentByExactDesignator(name) != nullptr; };
+  return SplitKnown(text, isKnown).value_or(Names{Before(text, ' '), Behind(text, ' ')});
 }
 
 Net* FindNet(std::string_view name) { return FindNetByName(CutText(name, 20)); }
 
-// The names of two nets, or of one and what follows. They may hold blanks: the first is the longest that the board has.
-std::pair<std::string, std::string> SplitNetNames(const std::string& text) {
-  for (std::size_t blank = text.rfind(' '); blank != std::string::npos && blank > 0; blank = text.rfind(' ', blank - 1))
-    if (FindNet(text.substr(0, blank))) return {text.substr(0, blank), text.substr(blank + 1)};
-  return {Before(text, ' '), Behind(text, ' ')};
+// Names from elsewhere may be longer than they are here.
+Names SplitNetNames(const std::string& text) {
+  auto names = SplitKnown(text, [](const std::string& name) { return FindNetByName(name) != nullptr; });
+  if (!names) names = SplitKnown(text, [](const std::string& name) { return FindNet(name) != nullptr; });
+  return names.value_or(Names{Before(text, ' '), Behind(text, ' ')});
 }
 
 // The net of a signal line, which may have numbers behind it.
@@ -178,8 +210,7 @@ class EcoRun {
   void AddPins(const std::string& line) {
     std::string rest = line;
     while (!rest.empty()) {
-      const EcoPin pin = FindPin(FirstWord(rest));
-      rest = rest.find(' ') == std::string::npos ? std::string() : Behind(rest, ' ');
+      const EcoPin pin = TakePin(rest);
       if (!pin.Pad) continue;
       if (NetNode* former = FindNodeOfPad(pin.Pad)) changed_.insert(GetNodeNet(former));
       TakePadToNet(net_, pin.Pad);
@@ -202,7 +233,8 @@ class EcoRun {
 
   void DeletePins(const std::string&) { parameter_ = &EcoRun::DeletePin; }
   void DeletePin(const std::string& line) {
-    const EcoPin pin = FindPin(FirstWord(line));
+    std::string rest = line;
+    const EcoPin pin = TakePin(rest);
     NetNode* const node = pin.Pad ? FindNodeOfPad(pin.Pad) : nullptr;
     if (!node) return;
     changed_.insert(GetNodeNet(node));
@@ -222,7 +254,8 @@ class EcoRun {
   void RenameParts(const std::string&) { parameter_ = &EcoRun::RenamePart; }
   // Re-annotation gives names away before their last owner has another one: the part that got the name last keeps it.
   void RenamePart(const std::string& line) {
-    const std::string old = Before(line, ' ');
+    const Names names = SplitDesignators(line);
+    const std::string& old = names.first;
     Component* found = nullptr;
     ForEachComponent([&](Component* component) {
       if (!old.empty() && GetComponentDesignatorText(component) == old &&
@@ -231,7 +264,7 @@ class EcoRun {
     });
     if (!found) return;
     UndrawRecord(found);
-    RenameComponent(found, Behind(line, ' '));
+    RenameComponent(found, names.second);
     RedrawRecord(found);
     renamed_[found] = ++renamings_;
   }
@@ -239,23 +272,41 @@ class EcoRun {
   void AddPart(const std::string&) {
     const std::string part = Next();
     const std::string designator = Before(part, ' ');
+    if (BringBack(part)) return;
     NetlistLoadTally tally;
     if (!FindComponentByExactDesignator(designator)) AddComponentFromLibrary("", Behind(part, ' '), designator, tally);
   }
+  // A part that was deleted before, as after Undo: no library may have its pattern.
+  bool BringBack(const std::string& part) {
+    const auto found = deleted_.find(part);
+    if (found == deleted_.end() || FindComponentByExactDesignator(GetComponentDesignatorText(found->second)))
+      return false;
+    Component* const component = found->second;
+    deleted_.erase(found);
+    for (Pad* pad = component->Pads; pad; AdvancePad(pad)) {
+      RecordNetChange(RecordKind::Pad, pad, nullptr, pad->Net);
+      SetNet(pad, nullptr);
+    }
+    AddComponent(component);
+    RecordCreated(RecordKind::Component, component);
+    RedrawRecord(component);
+    return true;
+  }
   void DeletePart(const std::string&) {
-    Component* const component = FindComponentByExactDesignator(FirstWord(Next()));
+    Component* const component = FindComponentByExactDesignator(SplitDesignators(Next() + ' ').first);
     if (!component) return;
     RemoveComponentFromNets(component);
     UndrawRecord(component);
     RemoveComponent(component);
     RecordDeleted(RecordKind::Component, component);
+    deleted_[GetComponentDesignatorText(component) + ' ' + component->Pattern] = component;
   }
   void ChangePart(const std::string&) {
-    const std::string part = Next();
-    Component* const component = FindComponentByExactDesignator(Before(part, ' '));
+    const auto [designator, patterns] = SplitDesignators(Next());
+    Component* const component = FindComponentByExactDesignator(designator);
     if (!component) return;
     UndrawRecord(component);
-    ReplaceComponentPattern(component, Behind(Behind(part, ' '), ' '));
+    ReplaceComponentPattern(component, Behind(patterns, ' '));
     RedrawRecord(component);
   }
 
@@ -263,7 +314,8 @@ class EcoRun {
   Step parameter_ = nullptr;  // what the lines without a keyword mean now
   Net* net_ = nullptr;
   std::set<Net*> changed_;
-  std::map<const Component*, int> renamed_;  // in which order, the last time
+  std::map<std::string, Component*> deleted_;  // by designator and pattern
+  std::map<const Component*, int> renamed_;    // in which order, the last time
   int renamings_ = 0;
 };
 

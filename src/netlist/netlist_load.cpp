@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include <map>
-#include <unordered_map>
+#include <set>
 #include <unordered_set>
 
 #include "boarddb/board.h"
@@ -33,33 +33,9 @@ namespace kdx {
 
 namespace {
 
-constexpr std::size_t designatorLength = 8;
-
 void AddOnce(std::vector<std::string>& names, std::string_view name) {
   if (std::find(names.begin(), names.end(), name) == names.end()) names.emplace_back(name);
 }
-
-// The components of the board by the first 8 characters of their designators.
-class DesignatorTable {
- public:
-  DesignatorTable() {
-    ForEachComponent([this](Component* component) { Add(component); });
-  }
-  void Add(Component* component) {
-    const std::string name(CutText(GetComponentDesignatorText(component), designatorLength));
-    exact_.emplace(name, component);
-    anyCase_.emplace(UpperCase(name), component);
-  }
-  Component* Find(std::string_view designator) const {
-    const std::string name(CutText(designator, designatorLength));
-    if (const auto found = exact_.find(name); found != exact_.end()) return found->second;
-    const auto found = anyCase_.find(UpperCase(name));
-    return found == anyCase_.end() ? nullptr : found->second;
-  }
-
- private:
-  std::unordered_map<std::string, Component*> exact_, anyCase_;
-};
 
 void UpdateComment(Component* component, const std::string& comment) {
   TextString* const text = component->Comment;
@@ -97,8 +73,7 @@ class NetlistLoader {
       Component* component = board.Find(part.Designator);
       if (component) {
         KeepComponent(component, part);
-      } else if (AddComponentFromLibrary(part.Comment, part.Pattern, CutText(part.Designator, designatorLength),
-                                         tally_)) {
+      } else if (AddComponentFromLibrary(part.Comment, part.Pattern, part.Designator, tally_)) {
         component = FirstComponent();
         board.Add(component);
         ++tally_.ComponentsLoaded;
@@ -122,30 +97,20 @@ class NetlistLoader {
     if (!sameName) UpdateComment(component, part.Comment);
   }
 
-  // Whole names, those on the board included: they are one part to every netlist. A name on the board that was cut when
-  // it was loaded is no other one.
+  // Where a name was cut to 8 characters, in the file or on the board, it may stand for several others.
   void ListEqualDesignators() {
-    struct Equal {
-      std::vector<std::string> Names;
-      int Long = 0, OnBoard = 0;
+    std::map<std::string, std::set<std::string>> byStart;
+    const auto add = [&](const std::string& name) {
+      if (!name.empty()) byStart[UpperCase(CutText(name, cutDesignatorLength))].insert(name);
     };
-    std::map<std::string, Equal> byStart;
-    const auto add = [&](const std::string& name) -> Equal& {
-      Equal& equal = byStart[UpperCase(CutText(name, designatorLength))];
-      if (!name.empty() && !std::count(equal.Names.begin(), equal.Names.end(), name)) {
-        equal.Names.push_back(name);
-        equal.Long += TextLength(name) > designatorLength;
-      }
-      return equal;
-    };
-    ForEachComponent([&](Component* component) {
-      const std::string name = GetComponentDesignatorText(component);
-      if (!name.empty()) ++add(name).OnBoard;
-    });
+    ForEachComponent([&](Component* component) { add(GetComponentDesignatorText(component)); });
     for (const NetlistFile::Part& part : netlist_.Parts) add(part.Designator);
-    for (const auto& [start, equal] : byStart)
-      if (equal.Names.size() > 1 && (equal.Long > 1 || equal.OnBoard > 1))
-        tally_.EqualDesignators.insert(tally_.EqualDesignators.end(), equal.Names.begin(), equal.Names.end());
+    for (const auto& [start, names] : byStart) {
+      const auto whole = std::count_if(names.begin(), names.end(),
+                                       [](const std::string& name) { return TextLength(name) > cutDesignatorLength; });
+      if (whole > 1 && whole < std::ptrdiff_t(names.size()))
+        tally_.EqualDesignators.insert(tally_.EqualDesignators.end(), names.begin(), names.end());
+    }
   }
 
   void LoadNets() {
@@ -172,12 +137,16 @@ class NetlistLoader {
       return;
     }
     named_.insert(pin.Component);
-    if (!taken_.insert(pin.Pad).second) return;  // the first net that names a pad keeps it
+    Pad* pad = pin.Pad;
+    // The first net that names a pad keeps it; but several pads may have one name, and a line each.
+    while (pad && (taken_.count(pad) || pad->Name != pin.Pad->Name)) AdvancePad(pad);
+    if (!pad) return;
+    taken_.insert(pad);
     NetNode* const node = NewNode();
     if (!node) return;
-    SetNet(pin.Pad, net);
+    SetNet(pad, net);
     SetNodeComponent(node, pin.Component);
-    SetNodePad(node, pin.Pad);
+    SetNodePad(node, pad);
     LinkNode(node);
   }
 

@@ -15,7 +15,7 @@ struct NetlistLoadTally {
   int ExistingComponents = 0;
   int NetsLoaded = 0;
   std::vector<std::string> MissingPatterns, AlternativeParts, MissingDesignators, MissingPins;
-  std::vector<std::string> EqualDesignators;  // they differ, but not in the 8 characters that netlists know
+  std::vector<std::string> EqualDesignators;  // one of them was cut to 8 characters and may be any of the others
 };
 
 // Components that the board has stay, with their tracks; so do the routes and the settings of the nets that the file

@@ -134,8 +134,8 @@ void DrawArcWithStrokes(Length centreX, Length centreY, Length radius, Real star
   if (size <= 0) return;
   if (width <= size) return DrawArc(centreX, centreY, radius, startAngle, endAngle);
   const double spread = (width - size) / 2.0;
-  for (double offset = -spread;; offset = std::min(offset + StepOf(size), spread)) {
-    if (radius + offset >= 0) DrawArc(centreX, centreY, radius + offset, startAngle, endAngle);
+  for (double offset = -std::min<double>(spread, radius);; offset = std::min(offset + StepOf(size), spread)) {
+    DrawArc(centreX, centreY, radius + offset, startAngle, endAngle);
     if (offset >= spread) break;
   }
   if (SweepOf(startAngle, endAngle) == 360) return;

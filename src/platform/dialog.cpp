@@ -45,7 +45,7 @@ class Window : public QDialog {
   // The first field has the focus and its text selected, so that typing replaces it.
   void showEvent(QShowEvent* event) override {
     QDialog::showEvent(event);
-    if (!focusWidget()) focusNextPrevChild(true);
+    if (!focusWidget()) FocusFirst();
     if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
   }
   // A letter that no field takes presses its button as it does with Alt.
@@ -61,6 +61,18 @@ class Window : public QDialog {
   }
 
  private:
+  // A button that stands first, other than OK, is passed over: Enter would press it.
+  void FocusFirst() {
+    const QList<QPushButton*> buttons = findChildren<QPushButton*>();
+    const auto standard =
+        std::find_if(buttons.begin(), buttons.end(), [](auto* button) { return button->isDefault(); });
+    focusNextPrevChild(true);
+    for (qsizetype i = 0; i < buttons.size() && standard != buttons.end(); ++i) {
+      if (focusWidget() == *standard || !qobject_cast<QPushButton*>(focusWidget())) return;
+      focusNextPrevChild(true);
+    }
+  }
+
   Dialog& dialog_;
 };
 
@@ -85,22 +97,43 @@ void HoldText(const Control& control, QLineEdit& edit) {
   edit.setCursorPosition(cursor);
 }
 
+QWidget* MakeWidgetOf(QLayout* layout) {
+  layout->setParent(nullptr);
+  layout->setContentsMargins(0, 0, 0, 0);
+  auto* const widget = new QWidget;
+  widget->setLayout(layout);
+  return widget;
+}
+
+// Puts what stands above the buttons into an area that scrolls. The buttons get a new parent as well, or Tab would
+// come to them first.
+QScrollArea* MakeScrollable(QBoxLayout& rows) {
+  auto* const area = new QScrollArea;
+  area->setFrameShape(QFrame::NoFrame);
+  area->setFocusPolicy(Qt::NoFocus);
+  area->setWidgetResizable(true);
+  area->setWidget(MakeWidgetOf(rows.takeAt(0)->layout()));
+  QWidget* const buttons = MakeWidgetOf(rows.takeAt(0)->layout());
+  rows.addWidget(area, 1);
+  rows.addWidget(buttons);
+  return area;
+}
+
 // What stands above the buttons of a dialog can be scrolled when the screen is too small for all of it.
 void FitToScreen(QDialog& window) {
   auto* const rows = static_cast<QBoxLayout*>(window.layout());
+  auto* area = qobject_cast<QScrollArea*>(rows->itemAt(0)->widget());
   const QSize room = window.screen()->availableSize() - QSize(20, 50);  // less the frame that the desktop adds
-  const QSize wanted = rows->minimumSize();
-  if (wanted.boundedTo(room) == wanted || !rows->itemAt(0)->layout()) return;
-  QLayout* const controls = rows->takeAt(0)->layout();
-  controls->setParent(nullptr);
-  controls->setContentsMargins(0, 0, 0, 0);
-  auto* const content = new QWidget;
-  content->setLayout(controls);
-  auto* const area = new QScrollArea;
-  area->setFrameShape(QFrame::NoFrame);
-  area->setWidgetResizable(true);
-  area->setWidget(content);
-  rows->insertWidget(0, area, 1);
+  QSize wanted = rows->minimumSize();
+  if (area) {
+    const QSize whole = area->widget()->minimumSizeHint();
+    const int margins = rows->contentsMargins().left() + rows->contentsMargins().right();
+    wanted = {std::max(wanted.width(), whole.width() + margins),
+              wanted.height() - area->minimumSizeHint().height() + whole.height()};
+  }
+  if (!area && (wanted.boundedTo(room) == wanted || !rows->itemAt(0)->layout())) return;
+  if (!area) area = MakeScrollable(*rows);
+  rows->activate();
   const int bar = area->verticalScrollBar()->sizeHint().width();
   window.resize((wanted + QSize(bar, bar)).boundedTo(room));
 }
@@ -445,10 +478,10 @@ void Dialog::Expand() {
   parts_->expanded = true;
   for (QWidget* widget : parts_->moreWidgets) widget->show();
   SetEnabled(501, false);
-  SetFocus(ButtonOk);
   QWidget& window = *parts_->window;
   window.adjustSize();
   FitToScreen(*parts_->window);
+  SetFocus(ButtonOk);
   const QRect screen = window.screen()->availableGeometry();
   const int hidden = window.frameGeometry().right() - screen.right();
   if (hidden > 0) window.move(std::max(screen.left(), window.x() - hidden), window.y());

@@ -50,6 +50,18 @@ std::vector<std::string> ReadEntries(std::string_view source) {
   return entries;
 }
 
+// The toolkit makes the first entry the current one with the focus, so that the first key would choose the second.
+class ListView : public QListView {
+ public:
+  using QListView::QListView;
+
+ protected:
+  void focusInEvent(QFocusEvent* event) override {
+    QListView::focusInEvent(event);
+    if (!selectionModel()->hasSelection()) selectionModel()->clearCurrentIndex();
+  }
+};
+
 class Builder {
  public:
   explicit Builder(Dialog::Parts& parts) : parts_(parts), parent_(parts.window.get()) {}
@@ -197,6 +209,10 @@ class Builder {
     auto* row = new QHBoxLayout;
     row->setSpacing(gap + 4);
     for (const DialogItem& item : items) {
+      if (item.kind == "more") {  // without a layout around it, which would take room while it is hidden
+        row->addWidget(Box(item), Grows(item) ? 1 : 0);
+        continue;
+      }
       if (QLayout* layout = Container(item)) {
         row->addLayout(layout, Grows(item) ? 1 : 0);
         continue;
@@ -221,6 +237,12 @@ class Builder {
     if (item.kind == "row") return Row(item.inside);
     if (item.kind == "column") return Column(item.inside);
     if (item.kind != "group" && item.kind != "more") return nullptr;
+    auto* holder = new QVBoxLayout;
+    holder->addWidget(Box(item), 1);
+    return holder;
+  }
+
+  QWidget* Box(const DialogItem& item) {
     QWidget* outer = parent_;
     QWidget* box = item.kind == "group" ? new QGroupBox(ToToolkit(item.text), outer) : new QWidget(outer);
     parent_ = box;
@@ -229,9 +251,7 @@ class Builder {
     box->setLayout(inside);
     parent_ = outer;
     if (item.kind == "more") parts_.moreWidgets.push_back(box);
-    auto* holder = new QVBoxLayout;
-    holder->addWidget(box, 1);
-    return holder;
+    return box;
   }
 
   int Characters(int count) const { return parent_->fontMetrics().horizontalAdvance('0') * count; }
@@ -323,7 +343,7 @@ class Builder {
   }
 
   QWidget* MakeList(const DialogItem& item) {
-    auto* list = new QListView(parent_);
+    auto* list = new ListView(parent_);
     GiveEntries(*list);
     list->setUniformItemSizes(true);
     list->setEditTriggers(QAbstractItemView::NoEditTriggers);

@@ -4,7 +4,8 @@
 #include <QApplication>
 #include <QFont>
 #include <QPalette>
-#include <QStyleFactory>
+#include <QProxyStyle>
+#include <QStyleOption>
 #include <QTimer>
 #include <cstdio>
 #include <cstdlib>
@@ -59,23 +60,49 @@ void WhileConnecting(QtMsgType type, const QMessageLogContext&, const QString&) 
   if (type == QtFatalMsg) EndWithoutDisplay();
 }
 
+// Shows which entry of the menu bar has the keyboard, also while its menu is closed.
+class Style : public QProxyStyle {
+ public:
+  Style() : QProxyStyle("Fusion") {}
+  void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                   const QWidget* widget) const override {
+    const auto* entry = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+    if (element != CE_MenuBarItem || !entry || !(entry->state & State_Selected))
+      return QProxyStyle::drawControl(element, option, painter, widget);
+    QStyleOptionMenuItem marked = *entry;
+    marked.state |= State_Sunken;
+    QProxyStyle::drawControl(element, &marked, painter, widget);
+  }
+};
+
 void SetLook() {
-  QApplication::setStyle(QStyleFactory::create("Fusion"));
+  QApplication::setStyle(new Style);
   QFont font("WenQuanYi Micro Hei");
   font.setPixelSize(13);
   QApplication::setFont(font);
 
+  // All that the style draws with; what is left out would come from the desktop, which may be dark.
+  constexpr struct {
+    QPalette::ColorRole role;
+    QRgb colour;
+  } look[] = {{QPalette::Window, 0xf3f4f6},
+              {QPalette::Button, 0xf3f4f6},
+              {QPalette::Base, 0xffffff},
+              {QPalette::AlternateBase, 0xf7f8fa},
+              {QPalette::Light, 0xffffff},
+              {QPalette::Midlight, 0xcacaca},
+              {QPalette::Mid, 0xb8b8b8},
+              {QPalette::Dark, 0x9f9f9f},
+              {QPalette::Shadow, 0x767676},
+              {QPalette::Highlight, 0x1f7a6d},
+              {QPalette::HighlightedText, 0xffffff},
+              {QPalette::BrightText, 0xffffff}};
   QPalette colours;
-  colours.setColor(QPalette::Window, QColor(0xf3, 0xf4, 0xf6));
-  colours.setColor(QPalette::Button, QColor(0xf3, 0xf4, 0xf6));
-  colours.setColor(QPalette::Base, Qt::white);
-  colours.setColor(QPalette::AlternateBase, QColor(0xf7, 0xf8, 0xfa));
+  for (const auto& [role, colour] : look) colours.setColor(role, QColor(colour));
   for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text}) {
     colours.setColor(role, QColor(0x22, 0x28, 0x33));
     colours.setColor(QPalette::Disabled, role, QColor(0xa3, 0xa9, 0xb3));
   }
-  colours.setColor(QPalette::Highlight, QColor(0x1f, 0x7a, 0x6d));
-  colours.setColor(QPalette::HighlightedText, Qt::white);
   QApplication::setPalette(colours);
 }
 

@@ -3,6 +3,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -341,13 +342,19 @@ void FileWriter::Flush() {
   buffer_.clear();
 }
 
-bool FileWriter::Close() {
+bool FileWriter::Sync() {
   if (handle_ < 0) return false;
   Flush();
   if (!failed_ && !temporary_.empty() && fsync(handle_)) {
     SetResultFromSystem(target_, IoWriteError);
     failed_ = true;
   }
+  return !failed_;
+}
+
+bool FileWriter::Close() {
+  if (handle_ < 0) return false;
+  Sync();
   if (close(handle_) && !failed_) {
     SetResultFromSystem(target_, IoWriteError);
     failed_ = true;
@@ -381,6 +388,17 @@ void FileWriter::Discard() {
   close(handle_);
   handle_ = -1;
   if (!temporary_.empty()) unlink(temporary_.c_str());
+}
+
+// The directory is locked: the file itself is replaced.
+ChangeLock::ChangeLock(const std::string& path)
+    : handle_(open(DirectoryOf(FollowLinks(path)).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+  for (int tries = 0; tries < 300 && handle_ >= 0 && flock(handle_, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK; ++tries)
+    usleep(10'000);
+}
+
+ChangeLock::~ChangeLock() {
+  if (handle_ >= 0) close(handle_);
 }
 
 bool MakeDirectory(const std::string& path) {

@@ -87,6 +87,7 @@ class FileWriter {
   // Writes behind what the file holds, in place: for logs. Makes the file when there is none.
   bool OpenForAppending(const std::string& path);
   void Write(std::string_view bytes);
+  bool Sync();  // whether all that was written is on disk, though not yet in its place
   // Whether every byte is on disk and the file in its place. After a failure the old file is unchanged.
   bool Close();
   void Discard();
@@ -100,6 +101,19 @@ class FileWriter {
   bool failed_ = false;
   std::string target_, temporary_, buffer_;
   Replacement* replacement_ = nullptr;
+};
+
+// For a file that several programs read, change and write: while one of them holds the lock, the others wait for it, a
+// few seconds at most.
+class ChangeLock {
+ public:
+  explicit ChangeLock(const std::string& path);
+  ~ChangeLock();
+  ChangeLock(const ChangeLock&) = delete;
+  ChangeLock& operator=(const ChangeLock&) = delete;
+
+ private:
+  int handle_;
 };
 
 bool MakeDirectory(const std::string& path);  // with its parents; true when it is there afterwards

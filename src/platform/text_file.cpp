@@ -21,6 +21,7 @@ bool TextFile::OpenForReading(const std::string& path) {
   if (!bytes) return false;
   text_ = std::move(*bytes);
   text_.resize(std::min(text_.find('\x1A'), text_.size()));
+  if (text_.find('\n') == std::string::npos) std::replace(text_.begin(), text_.end(), '\r', '\n');
   const bool saysUtf8 = text_.starts_with("\xEF\xBB\xBF");
   if (saysUtf8) text_.erase(0, 3);
   readsUtf8_ = saysUtf8 || encoding_ == TextEncoding::Utf8;
@@ -40,7 +41,8 @@ bool TextFile::OpenForAppending(const std::string& path) {
 bool TextFile::Close() {
   text_.clear();
   position_ = 0;
-  return !writer_.IsOpen() || writer_.Close();
+  if (writer_.IsOpen()) return writer_.Close();
+  return !PendingIoResult();  // it may not have been created
 }
 
 void TextFile::Discard() {
@@ -50,7 +52,8 @@ void TextFile::Discard() {
 }
 
 bool TextFile::AtLineEnd() const {
-  return AtEnd() || text_[position_] == '\n' || (text_[position_] == '\r' && text_.compare(position_, 2, "\r\n") == 0);
+  return AtEnd() || text_[position_] == '\n' ||
+         (text_[position_] == '\r' && text_.find_first_not_of('\r', position_) == text_.find('\n', position_));
 }
 
 std::string_view TextFile::ReadBytes() {
@@ -58,7 +61,7 @@ std::string_view TextFile::ReadBytes() {
   const size_t end = std::min(text_.find('\n', position_), text_.size());
   std::string_view line(text_.data() + position_, end - position_);
   position_ = std::min(end + 1, text_.size());
-  if (line.ends_with('\r')) line.remove_suffix(1);
+  while (line.ends_with('\r')) line.remove_suffix(1);  // two after a copy that added one
   return line;
 }
 

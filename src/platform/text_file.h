@@ -25,7 +25,7 @@ class TextFile {
   bool Close();                                     // whether everything was written
   void Discard();                                   // gives up a file being written
 
-  // --- Reading. Lines end with LF or CR LF, the file at its end or at a character 26.
+  // --- Reading. Lines end with LF, CR LF or, in a file without LF, CR; the file at its end or at a character 26.
   bool AtEnd() const { return position_ >= text_.size(); }
   bool AtLineEnd() const;        // also at the end of the file
   std::string ReadLine();        // the rest of the line

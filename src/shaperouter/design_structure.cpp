@@ -177,7 +177,13 @@ void DesignWriter::WriteLayers() {
     Line("(layer " + DesignLayerName(layer) + " (type signal) (direction " + DirectionWord(direction) + "))");
   }
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
-    ForEachPolygonOnLayer([&](Polygon* polygon) { SetNetPlaneLayer(polygon->Net, layer); }, layer);
+    ForEachPolygonOnLayer(
+        [&](Polygon* polygon) {
+          if (!polygon->Net || polygon->Net->PlaneLayer == layer) return;
+          SetNetPlaneLayer(polygon->Net, layer);
+          MarkBoardModified();
+        },
+        layer);
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) {
     std::string nets;
     ForEachNet([&](Net* net) {

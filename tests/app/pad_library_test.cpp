@@ -107,6 +107,10 @@ TEST_F(PadLibrary, FilesAreLoadedMergedAndSaved) {
   Answer("b");
   answerFile("FILE_OPEN", TestPath("a.PAD"));
   ScriptDialog("YES_NO", ButtonYes);  // load
+  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(100), "a.PAD") << "where they came from";
+    dialog.Click(ButtonCancel);
+  });
   Browse([](Dialog& dialog) {
     dialog.Click(106);
     dialog.Click(108);
@@ -117,6 +121,7 @@ TEST_F(PadLibrary, FilesAreLoadedMergedAndSaved) {
     EXPECT_EQ(dialog.GetEntries(101), Names{"B"});
     dialog.Click(105);
     EXPECT_EQ(dialog.GetEntries(101), (Names{"A", "B", "C"}));
+    dialog.Click(106);
     dialog.Click(ButtonOk);
   });
   EXPECT_EQ(Options->CurrentPadTypeName, "A");

@@ -95,7 +95,7 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   Answer("SETUP_DRC", {}, {400});
   AnswerFileName("FILE_OPEN", "dusk.net");
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
-  ScriptDialog("OK_STOP", ButtonOk);  // it is finished
+  ScriptDialog("OK_INFO", ButtonOk);  // it is finished
   Run(491);
   const std::string report = ReadBytes(TestPath("dusk.DRC"));
   const auto end = report.find("Component Value Errors   : On");
@@ -107,7 +107,7 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   Answer("SETUP_PHOTOPLOTTER", {}, {134, 500, ButtonOk});
   Answer("SETUP_OUTPUT", {}, {303, 121, 122, ButtonOk});
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
-  ScriptDialog("OK_STOP", ButtonOk);
+  ScriptDialog("OK_INFO", ButtonOk);
   Run(500);
   for (const char* film : {"GTL", "GBL", "GTO", "GTS", "GBS", "GKO", "GPT", "GPB"})
     EXPECT_TRUE(FileExists(TestPath("dusk.") + film)) << film;

@@ -19,6 +19,10 @@ TEST(Lookups, NodeTextsNameAPad) {
   TestBoard test;
   Component* u1 = PlaceNamed("U1", {"2", "A-3", "1234"});
   Component* resistor = PlaceNamed("RESISTOR10", {"1"});
+  Component* other = PlaceNamed("RESISTOR11", {"1"});
+  Component* cut = PlaceNamed("CAPACITO", {"1"});
+  Component* dashed = PlaceNamed("TA-101", {"1"});
+  Component* blank = PlaceNamed("U 7", {"1"});
   struct Case {
     const char* text;
     const char *designator, *pin;
@@ -26,12 +30,25 @@ TEST(Lookups, NodeTextsNameAPad) {
     bool hasPad;
   };
   const Case cases[] = {
-      {"U1-2", "U1", "2", u1, true},      {"U1,2", "U1", "2", u1, true},
-      {"U1 2", "U1", "2", u1, true},      {"U1-A-3", "U1", "A-3", u1, true},
-      {"u1-2", "u1", "2", u1, true},      {"U1-12345", "U1", "1234", u1, true},
-      {"U1-9", "U1", "9", u1, false},     {"RESISTOR11-1", "RESISTOR", "1", resistor, true},
-      {"-5", "-5", "-5", nullptr, false}, {"U15", "U15", "U15", nullptr, false},
-      {"", "", "", nullptr, false},       {"U7-2", "U7", "2", nullptr, false},
+      {"U1-2", "U1", "2", u1, true},
+      {"U1,2", "U1", "2", u1, true},
+      {"U1 2", "U1", "2", u1, true},
+      {"U1-A-3", "U1", "A-3", u1, true},
+      {"u1-2", "u1", "2", u1, true},
+      {"U1-12345", "U1", "1234", u1, true},
+      {"U1-9", "U1", "9", u1, false},
+      {"RESISTOR11-1", "RESISTOR11", "1", other, true},
+      {"resistor10-1", "resistor10", "1", resistor, true},
+      {"RESISTOR12-1", "RESISTOR12", "1", nullptr, false},
+      {"CAPACITOR5-1", "CAPACITOR5", "1", cut, true},
+      {"TA-101-1", "TA-101", "1", dashed, true},
+      {"TA-102-1", "TA", "102-", nullptr, false},
+      {"U 7 1", "U 7", "1", blank, true},
+      {"U1-2 ", "U1", "2", u1, true},
+      {"-5", "-5", "-5", nullptr, false},
+      {"U15", "U15", "U15", nullptr, false},
+      {"", "", "", nullptr, false},
+      {"U7-2", "U7", "2", nullptr, false},
   };
   for (const bool withIndex : {true, false}) {
     if (withIndex) BuildDesignatorIndex();

@@ -36,6 +36,17 @@ TEST_F(Breaking, ATrackGetsACornerAtTheCursor) {
   });
 }
 
+TEST_F(Breaking, ThePiecesOfAPouredTrackStayInItsPolygon) {
+  Polygon* const polygon = PlacePolygon({Mil(100), Mil(100), Mil(1200), Mil(900)}, TopLayer);
+  PlaceTrack(Mil(200), Mil(400), Mil(1000), Mil(400))->Polygon = polygon;
+  Point(300, 400);
+  Point(500, 600);
+  RunOneAct(49, 1);
+  int pieces = 0;
+  ForEachTrack([&](Track* piece) { pieces += piece->Polygon == polygon; });
+  EXPECT_EQ(pieces, 2);
+}
+
 TEST_F(Breaking, ReroutingBendsOnWithTheLongerPiece) {
   Component* const part = NameComponent(PlaceComponent(Mil(1500), Mil(1000), 1), "U1");
   part->PrimitivesLocked = false;

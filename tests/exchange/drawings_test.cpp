@@ -22,8 +22,9 @@ struct Drawings : testing::Test {
   void TearDown() override { *Options = {}; }
 
   // The primitives that a drawing gives, in mils.
-  static std::vector<std::string> Read(const std::string& entities) {
-    std::ofstream(TestPath("in.dxf"), std::ios::binary) << "  0\nSECTION\n  2\nENTITIES\n"
+  static std::vector<std::string> Read(const std::string& entities, const std::string& header = "") {
+    std::ofstream(TestPath("in.dxf"), std::ios::binary) << "  0\nSECTION\n  2\nHEADER\n"
+                                                        << header << "  0\nENDSEC\n  0\nSECTION\n  2\nENTITIES\n"
                                                         << entities << "  0\nENDSEC\n  0\nEOF\n";
     BeginUndoGroup("Import DXF");
     leftOut = ReadDxfFile(TestPath("in.dxf"));
@@ -160,6 +161,14 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
     EXPECT_TRUE(Read(entities).empty());
     EXPECT_EQ(leftOut, 1);
   }
+  const std::string line = "  0\nLINE\n 10\n25.4\n 20\n0\n 11\n50.8\n 21\n0\n";
+  for (const char* unit : {"  9\n$INSUNITS\n 70\n4\n", "  9\n$MEASUREMENT\n 70\n1\n"}) {
+    EXPECT_EQ(Read(line, unit), std::vector<std::string>{"track 1000 0 2000 0 1"}) << unit;
+    ClearBoard(CurrentBoard);
+  }
+  EXPECT_EQ(Read(line, "  9\n$MEASUREMENT\n 70\n1\n  9\n$INSUNITS\n 70\n1\n"),
+            std::vector<std::string>{"track 25400 0 50800 0 1"});
+  ClearBoard(CurrentBoard);
   // What lies below zero would not come back from a file: the whole board moves.
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   EXPECT_EQ(Read("  0\nLINE\n 10\n-1\n 20\n0.2\n 11\n0\n 21\n0.2\n 39\n0.01\n"),

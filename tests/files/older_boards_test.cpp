@@ -57,7 +57,7 @@ TEST_F(OlderBoards, PadsOfOneNameKeepTheirNets) {
   ASSERT_TRUE(
       Load("PCB FILE 4\r\nCOMP\r\nSW1\r\nSW\r\n\r\n1 1 60 0 6 7\r\n1 1 60 0 6 99\r\n100 100 1 0 1\r\n"
            "CP\r\n100 100 60 60 1 30 1 13\r\n1\r\nCP\r\n300 100 60 60 1 30 1 13\r\n1\r\nENDCOMP\r\n"
-           "NETDEF\r\nA\r\n1\r\n(\r\nSW1-1\r\nSW1-1\r\n)\r\n{\r\n1 2 0\r\n}\r\n"));
+           "NETDEF\r\nA\r\n1\r\n(\r\nSW1-1\r\nSW1-1\r\n)\r\n{\r\n1 2 0\r\n}\r\nENDPCB\r\n"));
   for (Pad* pad = First()->Pads; pad; AdvancePad(pad)) EXPECT_EQ(pad->Net, CurrentBoard->Nets);
   EXPECT_TRUE(CurrentBoard->Nets && CurrentBoard->Nets->Connections);
 }
@@ -69,7 +69,7 @@ TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
            "CP\r\n100 100 60 60 1 5 1 13\r\n1\r\n"
            "CP\r\n200 100 60 60 1 5 1 13\r\n2\r\nCP\r\n500 500 300 60 6 5 1 13\r\nX\r\nENDCOMP\r\n"
            "FA\r\n500 500 100 5 10 1\r\nFT\r\n1 1 2 2 3 77\r\n"
-           "NETDEF\r\nA\r\n0\r\n(\r\nQ9-1\r\nR1-1\r\nR1-2\r\n)\r\n{\r\n1 2 0\r\n2 3 0\r\n9 1 0\r\n}\r\n"));
+           "NETDEF\r\nA\r\n0\r\n(\r\nQ9-1\r\nR1-1\r\nR1-2\r\n)\r\n{\r\n1 2 0\r\n2 3 0\r\n9 1 0\r\n}\r\nENDPCB\r\n"));
   const Component* part = First();
   EXPECT_FALSE(part->Unlocked);
   EXPECT_EQ(FirstComponentPad(part)->HoleSize, Mil(32));

@@ -139,8 +139,10 @@ TEST_F(ClearanceCheck, WholeBoard) {
   Undo();
   EXPECT_EQ(CountMarks(), 1) << "that of before";
   EXPECT_TRUE(IsTrackErrorMark(alone));
+  ClearBoardModified();
   ClearDrcErrorMarks();
   EXPECT_EQ(CountMarks(), 0);
+  EXPECT_TRUE(IsBoardModified());
 }
 
 TEST_F(ClearanceCheck, TheExampleKeepsItsRules) {

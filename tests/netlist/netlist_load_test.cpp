@@ -211,10 +211,18 @@ TEST_F(NetlistLoad, DamagedFilesChangeNothingAndNameTheLine) {
   EXPECT_EQ(Pins("A"), "R1-1 R1-2");
 }
 
-TEST_F(NetlistLoad, DesignatorsThatNetlistsCannotTellApartAreNamed) {
-  const auto tally = Load(Part("CONNECTOR1", "SIP2") + Part("CONNECTOR2", "SIP2"));
+// Some programs know only the first 8 characters.
+TEST_F(NetlistLoad, LongDesignatorsAreOtherPartsUnlessOneWasCut) {
+  const std::string netlist =
+      Part("CONNECTOR1", "SIP2") + Part("CONNECTOR2", "SIP2") + "(\nA\nCONNECTOR1-1\nCONNECTOR2-2\n)\n";
+  auto tally = Load(netlist);
   ASSERT_TRUE(tally);
-  EXPECT_EQ(tally->ComponentsLoaded, 1);
+  EXPECT_EQ(tally->ComponentsLoaded, 2);
+  EXPECT_TRUE(tally->EqualDesignators.empty());
+  EXPECT_EQ(Pins("A"), "CONNECTOR1-1 CONNECTOR2-2");
+  tally = Load(Part("CONNECTO", "SIP2"));
+  ASSERT_TRUE(tally);
+  EXPECT_EQ(tally->ComponentsLoaded, 0);
   EXPECT_EQ(tally->EqualDesignators, (std::vector<std::string>{"CONNECTO", "CONNECTOR1", "CONNECTOR2"}));
 }
 

@@ -59,7 +59,7 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
     dialog.Type(100, TestPath("a.1"));
     dialog.Click(ButtonOk);
   });
-  ScriptDialog("OK_STOP", ButtonOk);  // finished
+  ScriptDialog("OK_INFO", ButtonOk);  // finished
   ASSERT_TRUE(StartCommand(500));
   Settle();
   EXPECT_EQ(ReadBytes(TestPath("a.1.GTL")).substr(0, 13), "%FSLAX24Y24*%");

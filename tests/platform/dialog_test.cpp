@@ -62,6 +62,18 @@ TEST(Dialogs, TheProgramHearsTheUserOnly) {
   EXPECT_EQ(dialog.GetText(101), "U1顶层A");
 }
 
+TEST(Dialogs, EnterMeansOkAtOnce) {
+  StartScreen();
+  // One is wider than the screen and scrolls, the other one begins with a button.
+  for (const auto& [name, first] : {std::pair{"SETUP_CCT", 120}, std::pair{"SETUP_PHOTOPLOTTER", 121}}) {
+    ScriptDialog(name, [first = first](Dialog& dialog) {
+      EXPECT_TRUE(dialog.HasFocus(first));
+      PressKey(KeyEnter);
+    });
+    EXPECT_EQ(Dialog(name).Run(), ButtonOk);
+  }
+}
+
 TEST(Dialogs, AControlThatIsMissingIsAComplaint) {
   StartScreen();
   int complaints = 0;

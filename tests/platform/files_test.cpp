@@ -7,7 +7,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <chrono>
 #include <filesystem>
+#include <thread>
 #include <tuple>
 
 #include "platform/io_result.h"
@@ -191,6 +194,27 @@ TEST_F(Files, TextFilesHoldLinesAndNumbers) {
   EXPECT_TRUE(in.AtEnd());
   EXPECT_EQ(in.ReadReal(), 0);
   EXPECT_EQ(TakeIoResult(), 0);
+  for (const char* text : {"a\rb\r", "a\r\r\nb\r\r\n"}) {
+    WriteWholeFile(path, text);
+    ASSERT_TRUE(in.OpenForReading(path));
+    EXPECT_EQ(in.ReadLines(), (std::vector<std::string>{"a", "b"}));
+  }
+}
+
+TEST_F(Files, OneProgramAtATimeChangesAFile) {
+  std::atomic<bool> isReleased = false, hasWaited = false;
+  std::thread other;
+  {
+    const ChangeLock lock(directory + "a.LIB");
+    other = std::thread([&] {
+      const ChangeLock second(directory + "a.LIB");
+      hasWaited = isReleased.load();
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    isReleased = true;
+  }
+  other.join();
+  EXPECT_TRUE(hasWaited);
 }
 
 }  // namespace

@@ -157,7 +157,8 @@ class LibraryBrowser : public TProgramDialog {
 
   void RenamePattern() {
     std::string name = state_.pattern;
-    if (name.empty() || !AskChangedPatternName(state_.library, name) || !ConfirmRename()) return;
+    if (!IsLibraryWritable(state_.library) || name.empty()) return;
+    if (!AskChangedPatternName(state_.library, name) || !ConfirmRename()) return;
     if (!RenameLibraryPattern(state_.library, state_.pattern, name)) return;
     state_.pattern = name;
     FillPatterns();

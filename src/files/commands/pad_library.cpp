@@ -143,7 +143,7 @@ class PadLibraryDialog : public TProgramDialog {
   }
 
   int SaveTypes(int chosen) {
-    std::string name;
+    std::string name = PadTypeFile;  // KDX.PAD from the start, which is read again the next time
     if (!CheckPadTypesLoaded() && AskPadTypeFileToSave(name)) SavePadTypeFile(name);
     return chosen;
   }
