@@ -170,6 +170,7 @@ void UpdateBoard(PlacerWindow& window) {
     });
   }
   window.Placer.TakeTurns();
+  moved.FollowRoutes();
   ForEachNet(OrderNetConnections);
   MarkBoardModified();
 }
