@@ -129,7 +129,10 @@ void FollowActiveWindow() {
 void EnableFrameMenus(bool enable) {
   menusEnabled = enable;
   EnableMenuBar(enable);
-  EnableTools([enable](int command) { return enable && CanCommandRun(command); });
+  // They work on a board that is seen, not behind a placer.
+  const BoardWindow* const active = BoardWindow::Active();
+  const bool toolsWork = enable && !(active && active->GetMenuBar() == "PlacerMenu");
+  EnableTools([toolsWork](int command) { return toolsWork && CanCommandRun(command); });
 }
 
 }  // namespace kdx

@@ -26,9 +26,11 @@ void SetAlignToMasterMode(const Component* component, AlignmentSide side) {
   ComponentAlignment& a = componentAlignment;
   if (!a.Master || !component || a.Master == component) return;
   Alignment = side;
-  const std::int64_t way = LineOf(a.Master, side) - LineOf(component, side);
   a.AlignX = side == AlignmentSide::Left || side == AlignmentSide::Right || side == AlignmentSide::Vertical;
   a.AlignY = !a.AlignX;
+  std::int64_t way = LineOf(a.Master, side) - LineOf(component, side);
+  way += a.AlignX ? ShiftIntoArea(component->BoxX1 + way, component->BoxX2 + way)
+                  : ShiftIntoArea(component->BoxY1 + way, component->BoxY2 + way);
   (a.AlignX ? a.AlignedX : a.AlignedY) = ToLength((a.AlignX ? component->X : component->Y) + way);
 }
 

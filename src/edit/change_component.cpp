@@ -17,9 +17,11 @@
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
 #include "edit/picking.h"
+#include "files/component_place.h"
 #include "files/pattern_replacement.h"
 #include "netlist/clearance_check.h"
 #include "netlist/designators.h"
+#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -68,14 +70,6 @@ void Turn(Component* component, Real rotation, bool withPrimitives) {
   SetComponentRotation(component, rotation);
 }
 
-// Boards that are read bring parts inside that hang over the edge: without the copper that leads to them.
-void KeepOnBoard(Component* component) {
-  ComputeComponentBox(component);
-  const WorldBox box = GetOwnBox(component);
-  const std::int64_t dx = ShiftIntoArea(box.X1, box.X2), dy = ShiftIntoArea(box.Y1, box.Y2);
-  if (dx || dy) MoveComponentTo(component, ToLength(component->X + dx), ToLength(component->Y + dy));
-}
-
 void StoreComponentChanges(Component* component, const ComponentImage& now, PatternRun& patterns) {
   StoreText(component->Designator, now.DesignatorImage);
   StoreText(component->Comment, now.CommentImage);
@@ -91,7 +85,7 @@ void StoreComponentChanges(Component* component, const ComponentImage& now, Patt
   if (now.Layer != before.Layer) FlipComponentAboutCenter(component);
   Turn(component, now.Rotation, !now.KeepPrimitivesOnRotate);
   if (now.X != before.X || now.Y != before.Y || now.Layer != before.Layer || now.Rotation != before.Rotation)
-    KeepOnBoard(component);
+    ShiftOntoBoard(component);
   ComputeComponentBox(component);
   RecordPlacement(RecordKind::Component, component, placement);
   if (now.UpdatePatternFromLibrary || now.Pattern != before.Pattern) patterns.Replace(component, now.Pattern);
@@ -109,15 +103,18 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
       matching.push_back(candidate);
   });
   patterns.forOthers = true;
+  RouteContacts routes;
   ChangedArea changed;
   for (Component* component : matching) {
     ComponentImage image(*component);
     if (!CopyTicked(image, now)) continue;
     image.KeepPrimitivesOnRotate = now.KeepPrimitivesOnRotate;
     changed.Add(component);
+    routes.Add(component);
     StoreComponentChanges(component, image, patterns);
     changed.Add(component);
   }
+  routes.Follow();
 }
 
 }  // namespace
@@ -132,6 +129,8 @@ void ChangeComponent() {
   if (!ChangeDialogAccepted) return;
   PatternRun patterns;
   const WorldBox boxBefore = GetOwnBox(component);
+  RouteContacts routes;
+  routes.Add(component);
   {
     ChangedArea changed;
     changed.Add(component);
@@ -139,6 +138,7 @@ void ChangeComponent() {
     changed.Add(component);
   }
   FinishChange(component, boxBefore);
+  routes.Follow();
   if (!IsGlobalChangeWanted(allMatching)) return;
   ChangeMatchingComponents(before, now, component, patterns);
   AskAndRunClearanceCheck();

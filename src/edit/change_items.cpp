@@ -16,6 +16,7 @@
 #include "edit/edit_in_dialog.h"
 #include "edit/picking.h"
 #include "netlist/clearance_check.h"
+#include "netlist/route_contacts.h"
 #include "view/layer_steps.h"
 
 namespace kdx {
@@ -50,6 +51,8 @@ void ChangeAllLikeDefaults(const T& before, const T& now) {
 template <class T>
 void StoreAndDraw(T* record, T& now) {
   const WorldBox before = GetIndexBox(record);
+  RouteContacts routes;
+  routes.Add(record);
   {
     ChangedArea changed;
     changed.Add(record);
@@ -57,7 +60,9 @@ void StoreAndDraw(T* record, T& now) {
     changed.Add(record);
   }
   if (record->Owner) ComputeComponentBox(record->Owner);
-  if (record->Owner || IsLinked(record)) FinishChange(record, before);  // else it hangs at the cursor
+  if (!record->Owner && !IsLinked(record)) return;  // it hangs at the cursor
+  FinishChange(record, before);
+  routes.Follow();
 }
 
 template <class T>

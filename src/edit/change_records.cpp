@@ -11,12 +11,14 @@
 #include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
+#include "boarddb/places.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "netlist/designators.h"
+#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -34,14 +36,49 @@ void PutInOrder(Fill& fill) {
   if (fill.Y1 > fill.Y2) std::swap(fill.Y1, fill.Y2);
 }
 
-// A component lies on the board with all its members, or it would be moved when its file is opened.
-void KeepOnBoard(const PrimitiveHeader*, const PrimitiveHeader&) {}
-void KeepOnBoard(const Arc* arc, Arc& now) {
-  if (!arc->Owner || now.Radius <= arc->Radius) return;
-  const WorldBox box = GetIndexBox(&now);
-  if (!ShiftIntoArea(box.X1, box.X2) && !ShiftIntoArea(box.Y1, box.Y2)) return;
-  now.Radius = arc->Radius;
-  NormalizeArcAngles(&now);
+// What makes a piece reach further.
+void TakeSizes(PrimitiveHeader&, const PrimitiveHeader&) {}
+void TakeSizes(Track& to, const Track& from) { to.Width = from.Width; }
+void TakeSizes(Via& to, const Via& from) { to.Diameter = from.Diameter; }
+void TakeSizes(Arc& to, const Arc& from) {
+  to.Radius = from.Radius;
+  to.Width = from.Width;
+  to.StartAngle = from.StartAngle;
+  to.EndAngle = from.EndAngle;
+}
+void TakeSizes(Pad& to, const Pad& from) {
+  for (const auto size : {&Pad::TopSizeX, &Pad::TopSizeY, &Pad::MidSizeX, &Pad::MidSizeY, &Pad::BottomSizeX,
+                          &Pad::BottomSizeY, &Pad::HoleSize})
+    to.*size = from.*size;
+}
+
+template <class T>
+void ShiftOntoBoard(T& image) {
+  const WorldBox box = GetIndexBox(&image);
+  image.X = ToLength(image.X + ShiftIntoArea(box.X1, box.X2));
+  image.Y = ToLength(image.Y + ShiftIntoArea(box.Y1, box.Y2));
+}
+void ShiftOntoBoard(Fill&) {}  // its corners are on the board
+void ShiftOntoBoard(Track& track) {
+  const Length margin = track.Width / 2 + 1;
+  for (Length* end : {&track.X1, &track.Y1, &track.X2, &track.Y2})
+    *end = std::clamp(*end, margin, maxCoordinate - margin);
+}
+
+// A component lies on the board with all its members, or it would be moved when its file is opened. A size that leads
+// beyond the edge is not taken, and a place at the edge is as near to it as the piece allows.
+template <class T>
+void KeepOnBoard(const T* record, T& now) {
+  const auto isOutside = [](const T& image) {
+    const WorldBox box = GetIndexBox(&image);
+    return ShiftIntoArea(box.X1, box.X2) || ShiftIntoArea(box.Y1, box.Y2);
+  };
+  if (!record->Owner || IsOwnText(record) || !isOutside(now)) return;
+  TakeSizes(now, *record);
+  PutInOrder(now);
+  if (!isOutside(now)) return;
+  ShiftOntoBoard(now);
+  PutInOrder(now);
 }
 
 // The designator of a component is changed as such, and not to one that is taken.
@@ -115,11 +152,13 @@ void ChangeMatching(const T& before, const T& now) {
   const BusyCursor busy;
   const AbortAside whole;
   std::vector<Component*> owners;
+  RouteContacts routes;
   {
     ChangedArea changed;
     for (T* record : FindMatching(before)) {
       T image = *record;
       if (!CopyTicked(image, now)) continue;
+      routes.Add(record);
       changed.Add(record);
       StoreChanges(record, image);
       changed.Add(record);
@@ -127,6 +166,7 @@ void ChangeMatching(const T& before, const T& now) {
     }
   }
   for (Component* owner : owners) ComputeComponentBox(owner);
+  routes.Follow();
   MarkBoardModified();
   if constexpr (std::is_same_v<T, Track>)
     if (Options->ArcsInTrackEdit) ChangeMatching(ArcLike(before), ArcLike(now));

@@ -231,6 +231,15 @@ void ComponentCopper::TransformAttached() {
     if (!joint.Leader) joint.At = TransformPoint(joint.At.X, joint.At.Y);
 }
 
+WorldBox ComponentCopper::GetAttachedBox() const {
+  WorldBox box = noBox;
+  for (std::size_t i = 0; i < attached_; ++i) {
+    const WorldPoint at = GetPartLocation(dragSet.Parts[i]);
+    box = UnionBox(box, {at.X, at.Y, at.X, at.Y});
+  }
+  return box;
+}
+
 // The first track that goes on from the joint in the other direction to a point that stays.
 const Track* ComponentCopper::FindFollower(const Joint& joint, bool diagonal) const {
   for (std::size_t i = joint.First; i < joint.Last; ++i) {
@@ -250,7 +259,8 @@ WorldPoint ComponentCopper::FarEndOf(const Joint& joint, WorldPoint shift) const
   if (const Track* follower = FindFollower(joint, orthogonal)) {
     const bool first = TestFlag(follower, FirstEndAttachedFlag);
     const WorldPoint fixed = first ? WorldPoint{follower->X2, follower->Y2} : WorldPoint{follower->X1, follower->Y1};
-    return OrthogonalJoint(EndOf(joint.Leader, OtherEnd(joint.End)), fixed, orthogonal);
+    const WorldPoint at = OrthogonalJoint(EndOf(joint.Leader, OtherEnd(joint.End)), fixed, orthogonal);
+    return {ClampToArea(at.X), ClampToArea(at.Y)};
   }
   if (IsTrackDragHorizontal(joint.Leader)) end.Y = ClampToArea(std::int64_t{end.Y} + shift.Y);
   if (IsTrackDragVertical(joint.Leader)) end.X = ClampToArea(std::int64_t{end.X} + shift.X);

@@ -16,6 +16,7 @@ class ComponentCopper {
 
   // What is attached to the component itself gets the present transform (transform.h).
   void TransformAttached();
+  WorldBox GetAttachedBox() const;  // of its ends and centres; noBox when there are none
 
   // Brings the rest after it, once the component has been shifted by so much. Horizontal, vertical and 45 degree tracks
   // keep their direction where they can.

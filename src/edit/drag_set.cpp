@@ -171,6 +171,8 @@ void DetachFrom(std::size_t part) {
 }
 
 void TakeAttachedOffBoard() {
+  for (const DraggedItem& item : dragSet.Items)
+    if (IsLinked(item.Primitive)) dragSet.Routes.Add(item.Primitive);
   for (const DraggedItem& item : dragSet.Items) {
     PrimitiveHeader* const primitive = item.Primitive;
     if (!IsLinked(primitive)) continue;
@@ -237,7 +239,9 @@ void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> 
   BeginUndoGroup(step);
   if (!moved) return;
   const DragSetScope ending;
-  if (drag()) RecordDragMoves();
+  if (!drag()) return;
+  RecordDragMoves();
+  dragSet.Routes.Follow();
 }
 
 }  // namespace kdx

@@ -33,6 +33,7 @@ class ComponentAside {
  public:
   explicit ComponentAside(Component* component)
       : component_(component), before_(CopyPlacement(RecordKind::Component, component)), left_(GetPlaceBox(component)) {
+    if (UndoRecordingOn) dragSet.Routes.Add(component);
     UnlinkComponent(component);
     RedrawArea(GetPictureBox(component));
   }
@@ -104,6 +105,8 @@ bool ComponentMove::Run() {
     if (!FollowCursor(figure, range_, [this](int key) { Step(key); })) return false;
   }
   aside_.PutDown();
+  connections_.Release();
+  dragSet.Routes.Follow();
   return true;
 }
 
@@ -162,11 +165,18 @@ void ComponentMove::ReorderNets() {
   connections_.AddOf(component_);
 }
 
-// The component and its texts, whatever way they have been turned.
+// The component with its texts and what is attached to it, whatever way they have been turned. What is too large for
+// the board doesn't count.
 void ComponentMove::KeepOnBoard() {
   WorldBox reach = GetOwnBox(component_);
+  const auto include = [&](const WorldBox& box) {
+    const WorldBox wider = UnionBox(reach, box);
+    const auto fits = [](Length low, Length high) { return std::int64_t{high} - low <= maxCoordinate; };
+    if (fits(wider.X1, wider.X2) && fits(wider.Y1, wider.Y2)) reach = wider;
+  };
   for (const TextString* text : {component_->Designator, component_->Comment})
-    if (text) reach = UnionBox(reach, GetOwnBox(text));
+    if (text) include(GetOwnBox(text));
+  include(copper_.GetAttachedBox());
   range_ = CursorRangeOf(reach);
   const Length x = std::max(std::min(GetLocationX(), range_.X2), range_.X1);
   const Length y = std::max(std::min(GetLocationY(), range_.Y2), range_.Y1);

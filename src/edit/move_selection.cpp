@@ -16,6 +16,7 @@
 #include "edit/prompts.h"
 #include "files/text_board.h"
 #include "netlist/clearance_check.h"
+#include "netlist/route_contacts.h"
 #include "platform/input.h"
 
 namespace kdx {
@@ -69,12 +70,15 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
   ChangedArea changed;
   const auto cover = [&] { ForEachSelected([&](PrimitiveHeader* primitive) { changed.Add(primitive); }); };
   cover();
+  RouteContacts routes;
+  ForEachSelected([&](PrimitiveHeader* primitive) { routes.Add(primitive); });
   MarkBoardModified();
   {
     const ValueScope recording(UndoRecordingOn, true);
     RotateSelection();
   }
   cover();
+  routes.Follow();
   ForEachSelected([](PrimitiveHeader* primitive) { CheckClearance(primitive); });
   RecheckMarkedPrimitives();
 }
@@ -92,8 +96,11 @@ void FlipSelectionCommand() {
   const auto box = MovableSelection();
   if (!box) return;
   // About the exact middle of the box, which may lie between two units: the selection stays where it is.
+  // What hangs over the board's edge, such as a long text, comes in, or the rest would go out on the other side.
   const WorldPoint centre{box->X1 / 2 + box->X2 / 2, box->Y1};
-  TransformSelection(centre, {{ToLength(std::int64_t{box->X1} + box->X2 - centre.X), centre.Y}, 0, true});
+  const std::int64_t inside = ShiftIntoArea(box->X1, box->X2);
+  const PastePlace place{{ToLength(inside + box->X1 + box->X2 - centre.X), centre.Y}, 0, true};
+  TransformSelection(centre, place);
 }
 
 void RotateSelectionCommand() {

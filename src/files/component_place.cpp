@@ -1,4 +1,4 @@
-// component_place.cpp: brings a component that was just read into the board.
+// component_place.cpp: brings components that reach over the edge onto the board.
 #include "files/component_place.h"
 
 #include <algorithm>
@@ -123,6 +123,13 @@ bool BringInside(Component* component) {
   component->X = reference.X;
   component->Y = reference.Y;
   return moved;
+}
+
+void ShiftOntoBoard(Component* component) {
+  ComputeComponentBox(component);
+  const WorldBox box = GetOwnBox(component);
+  const std::int64_t dx = ShiftIntoArea(box.X1, box.X2), dy = ShiftIntoArea(box.Y1, box.Y2);
+  if (dx || dy) MoveComponentTo(component, ToLength(component->X + dx), ToLength(component->Y + dy));
 }
 
 }  // namespace kdx

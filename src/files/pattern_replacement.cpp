@@ -16,6 +16,7 @@
 #include "boarddb/transform.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
+#include "files/component_place.h"
 #include "files/libraries.h"
 
 namespace kdx {
@@ -111,7 +112,9 @@ PatternChange ReplaceComponentPattern(Component* component, std::string_view pat
   const std::string before = component->Pattern;
   SetComponentPattern(component, pattern);
   if (component->Pattern != before) RecordTextChange(RecordKind::Component, component, before);
-  ComputeComponentBox(component);
+  Placement place = CopyPlacement(RecordKind::Component, component);
+  ShiftOntoBoard(component);  // the new pattern may be larger
+  RecordPlacement(RecordKind::Component, component, std::move(place));
   if (boardSlots.EcoLogChangePart)
     boardSlots.EcoLogChangePart(GetComponentDesignatorText(component), before, component->Pattern);
   return PatternChange::Done;

@@ -82,10 +82,11 @@ void Test(PrimitiveHeader* primitive) {
 void TestGuarded(PrimitiveHeader* primitive) {
   if (!primitive || primitive->Kind == RecordKind::Polygon || !Options->LiveClearanceCheck || checking) return;
   const ValueScope guard(checking, true);
-  if (primitive->Kind == RecordKind::Component)
-    ForEachComponentPrimitive(static_cast<Component*>(primitive), Test);
-  else
-    Test(primitive);
+  if (primitive->Kind != RecordKind::Component) return Test(primitive);
+  auto* const component = static_cast<Component*>(primitive);
+  ForEachComponentPrimitive(component, Test);
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text) Test(text);
 }
 
 // Few marks are tested without letting events in: what the user types meanwhile belongs to the command.

@@ -16,7 +16,7 @@ void CheckPadClearance(Pad* pad);
 void CheckFillClearance(Fill* fill);
 void CheckArcClearance(Arc* arc);
 void CheckStringClearance(TextString* string);
-void CheckComponentClearance(Component* component);  // all its own primitives
+void CheckComponentClearance(Component* component);  // all its own primitives and its texts
 
 // After a move: these also test again whatever is marked, so that marks go where a violation has gone.
 void CheckViaClearanceAndRecheck(Via* via);

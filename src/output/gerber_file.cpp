@@ -137,12 +137,18 @@ void WriteGerberHeader() {
   if (GetPhotoplotSettings().EmbeddedApertures) file.writer.Write(EmbeddedApertures());
 }
 
-bool FinishGerberFile() {
+bool CompleteGerberFile() {
   GerberPenUp();
   Line() << "M02*";
-  const bool isComplete = file.writer.Close();
+  const bool isComplete = file.writer.Sync();
   CheckIoError();
   return isComplete;
+}
+
+bool FinishGerberFile() {
+  const bool isInPlace = file.writer.Close();
+  CheckIoError();
+  return isInPlace;
 }
 
 void SelectAperture(int dCode) {

@@ -11,7 +11,8 @@ namespace kdx {
 extern int CurrentDCode;  // the aperture of what follows
 
 bool OpenGerberFile(const std::string& name);  // with its header. A failure has been reported.
-bool FinishGerberFile();                       // whether the film is complete and in its place
+bool CompleteGerberFile();                     // writes its end; whether the film is on disk, not yet in its place
+bool FinishGerberFile();                       // puts the complete film in its place
 void DiscardGerberFile();                      // the file that was there before stays
 bool IsGerberFileOpen();
 

@@ -76,6 +76,7 @@ class FilmReader {
   }
 
   bool HasClearAreas() const { return hasClearAreas_; }
+  bool HasRepeats() const { return hasRepeats_; }
 
   // How far the film reaches below 0. Adds nothing to the board.
   WorldPoint Measure() {
@@ -85,6 +86,12 @@ class FilmReader {
   }
 
  private:
+  struct MacroFlash {
+    WorldPoint centre;  // of the pad, from the point of the flash
+    Real rotation = 0;
+    std::vector<std::vector<WorldPoint>> areas;  // in place of a pad
+  };
+
   void ReadBlocks() {
     while (!OperationAborted) {
       at_ = text_.find_first_not_of(blanks, at_);
@@ -112,6 +119,8 @@ class FilmReader {
     if (block.starts_with("FS")) return SetFormat(block);
     if (block.starts_with("MO")) return SetDisplayImperial(!block.starts_with("MOM"));
     if (isParameter_ && block.starts_with("LP")) isClear_ = block.starts_with("LPC");
+    if (isParameter_ && block.starts_with("SR"))
+      hasRepeats_ |= NumberBehind(block, 'X').value_or(1) > 1 || NumberBehind(block, 'Y').value_or(1) > 1;
     const bool isComment = block.starts_with('G') && NumberBehind(block, 'G') == 4;
     if (isParameter_ || isComment || block.find('A') != block.npos || block.size() < 2) return;
     Plot(block);
@@ -144,21 +153,24 @@ class FilmReader {
   void DefineAperture(std::string_view text) {
     const bool isOld = !text.starts_with('D');
     if (!isOld) text.remove_prefix(1);
-    std::int16_t dCode = 0;
+    std::int64_t dCode = 0;
     const auto [stop, error] = std::from_chars(text.data(), text.data() + text.size(), dCode);
     if (error != std::errc() || dCode < 0) return;
     text.remove_prefix(stop - text.data());
     const std::string_view name = text.substr(0, text.find(','));
     text.remove_prefix(std::min(name.size() + 1, text.size()));
 
-    auto entry = std::find_if(ApertureTable.begin(), ApertureTable.end(),
-                              [&](const ApertureEntry& other) { return other.DCode == dCode; });
-    if (entry == ApertureTable.end()) {
-      if (ApertureTable.size() >= apertureLimit) return;
-      ApertureEntry fresh;
-      fresh.DCode = dCode;
-      fresh.SizeX = fresh.SizeY = 1;
-      entry = ApertureTable.insert(entry, fresh);
+    // Not every aperture finds a place in the table.
+    const bool canBeInTable = dCode == static_cast<std::int16_t>(dCode);
+    const auto known = std::find_if(ApertureTable.begin(), ApertureTable.end(),
+                                    [&](const ApertureEntry& other) { return other.DCode == dCode; });
+    ApertureEntry* entry = &apertures_[dCode];
+    if (known != ApertureTable.end()) {
+      *entry = *known;
+    } else {
+      *entry = {};
+      entry->DCode = static_cast<std::int16_t>(dCode);
+      entry->SizeX = entry->SizeY = 1;
     }
 
     const auto size = [&](double value) {
@@ -186,14 +198,17 @@ class FilmReader {
       entry->ReliefEntries = 4;
       entry->Shape = ReliefShape;
     } else if (macro != macros_.end()) {
-      DefineMacroAperture(*entry, BuildMacro(macro->second, numbers));
+      DefineMacroAperture(*entry, macroFlashes_[dCode], BuildMacro(macro->second, numbers));
     }
+    if (known != ApertureTable.end())
+      *known = *entry;
+    else if (canBeInTable && ApertureTable.size() < apertureLimit)
+      ApertureTable.push_back(*entry);
   }
 
-  void DefineMacroAperture(ApertureEntry& entry, const std::vector<FilmOutline>& areas) {
+  void DefineMacroAperture(ApertureEntry& entry, MacroFlash& flash, const std::vector<FilmOutline>& areas) {
     const auto units = [](double value) { return IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value); };
     const auto point = [&](Point p) { return WorldPoint{units(p.X), units(p.Y)}; };
-    MacroFlash& flash = macroFlashes_[entry.DCode];
     entry.Shape = RoundShape;
     if (const std::optional<PadForm> pad = FindPadForm(areas)) {
       entry.SizeX = std::max(units(pad->sizeX), 1);
@@ -284,7 +299,7 @@ class FilmReader {
   }
 
   void Flash() {
-    const auto macro = macroFlashes_.find(aperture_.DCode);
+    const auto macro = macroFlashes_.find(dCode_);
     if (macro == macroFlashes_.end()) return AddFilmFlash(aperture_, layer_, position_);
     const MacroFlash& flash = macro->second;
     const auto place = [&](WorldPoint p) {
@@ -325,8 +340,14 @@ class FilmReader {
   }
 
   void SelectAperture(std::int64_t dCode) {
-    if (dCode != static_cast<std::int16_t>(dCode)) return;
-    if (const ApertureEntry* entry = GetApertureByDCode(static_cast<int>(dCode))) aperture_ = *entry;
+    const auto own = apertures_.find(dCode);
+    const ApertureEntry* entry = own != apertures_.end() ? &own->second
+                                 : dCode == static_cast<std::int16_t>(dCode)
+                                     ? GetApertureByDCode(static_cast<int>(dCode))
+                                     : nullptr;
+    if (!entry) return;
+    aperture_ = *entry;
+    dCode_ = dCode;
   }
 
   void DrawArc(WorldPoint to, Length i, Length j) {
@@ -361,17 +382,14 @@ class FilmReader {
   bool isMeasuring_ = false;
   WorldPoint lowest_;
   std::map<std::string_view, std::string_view> macros_;
-  struct MacroFlash {
-    WorldPoint centre;  // of the pad, from the point of the flash
-    Real rotation = 0;
-    std::vector<std::vector<WorldPoint>> areas;  // in place of a pad
-  };
-  std::map<int, MacroFlash> macroFlashes_;  // by D-code
-  std::vector<WorldPoint> outline_;         // of the area that is being filled
+  std::map<std::int64_t, ApertureEntry> apertures_;  // those that the film defines, by D-code
+  std::map<std::int64_t, MacroFlash> macroFlashes_;  // likewise
+  std::vector<WorldPoint> outline_;                  // of the area that is being filled
+  std::int64_t dCode_ = 0;                           // of the aperture
   ApertureEntry aperture_;
   WorldPoint position_;
   bool isExposed_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
-  bool isRegion_ = false, isIncremental_ = false, isClear_ = false, hasClearAreas_ = false;
+  bool isRegion_ = false, isIncremental_ = false, isClear_ = false, hasClearAreas_ = false, hasRepeats_ = false;
 };
 
 std::optional<Film> LoadFilm(const std::string& name, int layer) {
@@ -401,7 +419,9 @@ void ReadFilm(const Film& film, WorldPoint shift) {
   const ProgressPhase phase(LoadResourceText(190) + " " + film.name);
   FilmReader reader(film, shift);
   reader.Read();
-  if (reader.HasClearAreas()) ShowStopMessage("Clear areas of the film are not read : " + ExtractFileName(film.name));
+  const std::string name = ExtractFileName(film.name);
+  if (reader.HasClearAreas()) ShowStopMessage("Clear areas of the film are not read : " + name);
+  if (reader.HasRepeats()) ShowStopMessage("Repeated areas of the film are read only once : " + name);
 }
 
 // The films of one board are often read one by one. Their names begin alike.

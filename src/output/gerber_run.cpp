@@ -101,9 +101,10 @@ class FilmRun {
     return OpenGerberFile(film_);
   }
 
-  // An older film must not get the apertures of this one.
+  // An older film keeps its apertures until this one is whole, and never gets those of this one.
   bool Finish() {
-    if (OperationAborted || (!list_.empty() && !SaveApertureFile(list_))) return false;
+    if (OperationAborted || !CompleteGerberFile()) return false;
+    if (!list_.empty() && !SaveApertureFile(list_)) return false;
     if (FinishGerberFile()) return true;
     if (!list_.empty()) DeleteFileIfExists(list_);
     return false;

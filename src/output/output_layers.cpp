@@ -45,7 +45,8 @@ bool IsPadInOutput(const Pad* pad) {
   const int code = state.code, layer = pad->Layer;
   const bool isThrough = layer == MultiLayer;
   if (IsLayerInOutput(layer)) return true;
-  if (IsSignalLayer(code) || IsPlaneLayer(code)) return isThrough;
+  if (IsSignalLayer(code)) return isThrough;
+  if (IsPlaneLayer(code)) return isThrough || pad->HoleSize > 0;  // the drill goes through the plane
   switch (code) {
     case TopSolderLayer:
     case topPadMaster: return isThrough || layer == TopLayer;
@@ -253,6 +254,8 @@ void OutputLayer(int code) {
     default:
       OutputLayerLists(code);
       if (IsPlaneLayer(code) || IsDrillGuideCode(code) || IsDrillDrawingCode(code)) pads(MultiLayer), vias();
+      for (int layer = 1; IsPlaneLayer(code) && layer < MultiLayer; ++layer)
+        if (layer != code && !IsAddedMechanicalLayer(layer)) pads(layer);
       if (!IsSignalLayer(code)) break;
       if (OnlyConnectedCopper(code)) {
         OutputAll(PlotVias, OutputConnectedVia);

@@ -43,7 +43,7 @@ void CapsuleOutline(Real x1, Real y1, Real x2, Real y2, Real width) {
 
 void ThickArcOutline(Length x, Length y, Real radius, Real width, Real start, int sweep) {
   const Point first = PointOnCircle(x, y, radius, start), last = PointOnCircle(x, y, radius, start + sweep);
-  const Point inner = PointOnCircle(x, y, std::max(0.0, radius - width / 2), start);
+  const Point inner = PointOnCircle(x, y, radius - width / 2, start);  // beyond the centre for very wide arcs
   PenUpMoveTo(inner.X, inner.Y);
   LowerPen();
   BareArc(x, y, sweep);
@@ -66,7 +66,7 @@ void FillWholeDegrees(Length x, Length y, Real start, int sweep, Length radius, 
     return ArcWithEnds(x, y, ToLength(first.X), ToLength(first.Y), ToLength(last.X), ToLength(last.Y), sweep);
   }
   Real left = Real(width) - 2 * PenHalf;
-  for (; left > PenWidth; left -= 2 * PenStep) ThickArcOutline(x, y, radius, left, start, sweep);
+  for (; left > std::min(PenWidth, PenStep); left -= 2 * PenStep) ThickArcOutline(x, y, radius, left, start, sweep);
   ThickArcOutline(x, y, radius, std::max(0.0, left), start, sweep);  // the middle
 }
 

@@ -136,8 +136,9 @@ bool AnyPlotted(int first, int last) {
   return std::any_of(plotted.begin() + first, plotted.begin() + last + 1, [](bool on) { return on; });
 }
 
-// The masks, pastes and pad masters show the pads of the outer layers.
+// The masks, pastes and pad masters show the pads of the outer layers, planes the holes of all pads.
 bool ArePadsTaken(int layer) {
+  if (AnyPlotted(FirstPlaneLayer, LastPlaneLayer)) return true;
   const bool isOuter = layer == TopLayer || layer == BottomLayer;
   return isOuter && (AnyPlotted(TopPasteLayer, BottomSolderLayer) || AnyPlotted(50, 51));
 }

@@ -342,13 +342,19 @@ void FileWriter::Flush() {
   buffer_.clear();
 }
 
-bool FileWriter::Close() {
+bool FileWriter::Sync() {
   if (handle_ < 0) return false;
   Flush();
   if (!failed_ && !temporary_.empty() && fsync(handle_)) {
     SetResultFromSystem(target_, IoWriteError);
     failed_ = true;
   }
+  return !failed_;
+}
+
+bool FileWriter::Close() {
+  if (handle_ < 0) return false;
+  Sync();
   if (close(handle_) && !failed_) {
     SetResultFromSystem(target_, IoWriteError);
     failed_ = true;

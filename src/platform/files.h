@@ -87,6 +87,7 @@ class FileWriter {
   // Writes behind what the file holds, in place: for logs. Makes the file when there is none.
   bool OpenForAppending(const std::string& path);
   void Write(std::string_view bytes);
+  bool Sync();  // whether all that was written is on disk, though not yet in its place
   // Whether every byte is on disk and the file in its place. After a failure the old file is unchanged.
   bool Close();
   void Discard();

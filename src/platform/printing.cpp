@@ -10,7 +10,10 @@
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <chrono>
+#include <future>
 #include <map>
+#include <thread>
 
 #include "platform/files.h"
 
@@ -272,25 +275,47 @@ class QueueSurface : public PrintSurface {
 
 std::string OrDash(const QString& text) { return text.trimmed().isEmpty() ? "-" : text.toStdString(); }
 
+// The printers of the print server. Nothing when it does not answer: the toolkit would wait for it for ever, so it is
+// asked in a thread of its own, and by nobody else before it has answered.
+std::optional<std::vector<Printer>> AskPrintServer() {
+  constexpr std::chrono::seconds patience(5);
+  static std::future<std::vector<Printer>> answer;
+  if (!answer.valid()) {
+    std::promise<std::vector<Printer>> promise;
+    answer = promise.get_future();
+    std::thread([promise = std::move(promise)]() mutable {
+      std::vector<Printer> printers;
+      for (const QPrinterInfo& info : QPrinterInfo::availablePrinters())
+        printers.push_back({info.printerName().toStdString(), OrDash(info.makeAndModel()), OrDash(info.location())});
+      promise.set_value(std::move(printers));
+    }).detach();
+  }
+  if (answer.wait_for(patience) != std::future_status::ready) return std::nullopt;
+  return answer.get();
+}
+
 }  // namespace
 
 std::vector<Printer> ListPrinters() {
-  std::vector<Printer> printers;
-  for (const QPrinterInfo& info : QPrinterInfo::availablePrinters())
-    printers.push_back({info.printerName().toStdString(), OrDash(info.makeAndModel()), OrDash(info.location())});
+  std::vector<Printer> printers = AskPrintServer().value_or(std::vector<Printer>());
   printers.push_back({std::string(pdfPrinter), std::string(pdfPrinter), "FILE"});
   return printers;
 }
 
 std::unique_ptr<PrintSurface> OpenPrinter(const std::string& device, const std::string& pdfFileName) {
   if (device == pdfPrinter) return std::make_unique<PdfSurface>(pdfFileName);
+  if (!AskPrintServer()) return nullptr;
   const QPrinterInfo info = QPrinterInfo::printerInfo(QString::fromStdString(device));
   if (device.empty() || info.isNull()) return nullptr;
   return std::make_unique<QueueSurface>(info);
 }
 
-void SetUpPrinter(const std::string& device) {
-  if (whenPrinterIsSetUp) return whenPrinterIsSetUp(device);
+bool SetUpPrinter(const std::string& device) {
+  if (whenPrinterIsSetUp) {
+    whenPrinterIsSetUp(device);
+    return true;
+  }
+  if (!AskPrintServer()) return false;
   const QPrinterInfo info = QPrinterInfo::printerInfo(QString::fromStdString(device));
   QPrinter printer(info, QPrinter::HighResolution);
   if (device == pdfPrinter) {
@@ -300,6 +325,7 @@ void SetUpPrinter(const std::string& device) {
     printer.setPageLayout(chosen->second);
   }
   if (QPageSetupDialog(&printer).exec()) pageLayouts[device] = printer.pageLayout();
+  return true;
 }
 
 }  // namespace kdx

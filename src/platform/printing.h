@@ -51,7 +51,8 @@ std::vector<Printer> ListPrinters();
 std::unique_ptr<PrintSurface> OpenPrinter(const std::string& device, const std::string& pdfFileName);
 
 // The user chooses the paper, which the printer keeps until the program ends. Tests answer in the place of the dialog.
-void SetUpPrinter(const std::string& device);
+// False when the print server does not answer.
+bool SetUpPrinter(const std::string& device);
 extern std::function<void(const std::string& device)> whenPrinterIsSetUp;
 
 }  // namespace kdx

@@ -43,7 +43,8 @@ bool TextFile::OpenForAppending(const std::string& path) {
 bool TextFile::Close() {
   text_.clear();
   position_ = 0;
-  return !writer_.IsOpen() || writer_.Close();
+  if (writer_.IsOpen()) return writer_.Close();
+  return !PendingIoResult();  // it may not have been created
 }
 
 void TextFile::Discard() {

@@ -165,7 +165,7 @@ TEST_F(ChangeItems, MembershipDecidesWhoseTracksChange) {
   }
 }
 
-TEST_F(ChangeItems, TheArcOfAComponentStaysOnTheBoard) {
+TEST_F(ChangeItems, ThePiecesOfAComponentStayOnTheBoard) {
   Arc image;
   image.X = image.Y = Mil(1000);
   image.Radius = Mil(100);
@@ -182,6 +182,21 @@ TEST_F(ChangeItems, TheArcOfAComponentStaysOnTheBoard) {
     ChangeArc();
     EXPECT_EQ(arc->Radius, radius);
   }
+  ScriptDialog("CHANGE_ARC", [](Dialog& dialog) {
+    dialog.Type(151, "20");
+    dialog.Click(ButtonOk);
+  });
+  ChangeArc();
+  EXPECT_EQ(GetArcIndexBox(arc).X1, 0) << "as near to the edge as it can come";
+  PickedPad = arc->Owner->Pads;
+  ScriptDialog("CHANGE_PAD", [](Dialog& dialog) { dialog.Click(606); });
+  ScriptDialog("CHANGE_PADSTACK", [](Dialog& dialog) {
+    dialog.Type(163, "9000");
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("CHANGE_PAD", ButtonOk);
+  ChangePad();
+  EXPECT_EQ(PickedPad->TopSizeX, Mil(60));
 }
 
 TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {

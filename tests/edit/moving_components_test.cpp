@@ -3,9 +3,12 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/flags.h"
+#include "boarddb/undo.h"
 #include "common/status_line.h"
 #include "edit/alignment.h"
+#include "edit/change_component.h"
 #include "edit/component_copper.h"
+#include "edit/picking.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "view/point_input.h"
@@ -140,6 +143,53 @@ TEST_F(MovingComponents, AnArcAtAPadComesAlongWhole) {
   Move(600, 600);
   Try(500, 500);
   EXPECT_EQ(Copper(), (Pieces{"arc 900,600 90 to 180", "track 1 900,700 1200,600"}));
+}
+
+TEST_F(MovingComponents, WhatComesOffIsNoLongerRouted) {
+  Component* const other = NameComponent(PlaceComponent(Mil(800), Mil(600), 1), "U2");
+  Pad* pad = part->Pads;
+  while (pad->X != Mil(700)) AdvancePad(pad);
+  Net* const net = PlaceNet("CLOCK", {pad, other->Pads});
+  SetNet(PlaceArc(Mil(800), Mil(500), Mil(100), 90, 180, Mil(10)), net);
+  Connection* const connection = net->Connections;
+  MarkConnectionRouted(connection, 0);
+  HideConnection(connection);
+  const auto isOpen = [&] { return !IsConnectionRouted(connection) && IsConnectionShown(connection); };
+
+  for (const int mode : {DragConnectedTracks, DragNothing}) {
+    Options->DragTracksMode = mode;
+    Move(600, 800);
+    Try(500, 500);
+    EXPECT_TRUE(isOpen()) << "by hand";
+    Undo();
+  }
+  const auto changeX = [&] {
+    ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
+      dialog.Type(151, "300");
+      dialog.Click(ButtonOk);
+    });
+    PickedComponent = part;
+    BeginUndoGroup("Change");
+    ChangeComponent();
+  };
+  const auto align = [&] {
+    Point(800, 600);
+    RunCommand(10, 0);
+  };
+  const auto flip = [&] { RunCommand(37, 0); };
+  SelectComponentWithMembers(part);
+  for (const std::function<void()>& way : std::initializer_list<std::function<void()>>{changeX, align, flip}) {
+    ExpectOneAct(way);
+    EXPECT_TRUE(isOpen());
+    Undo();
+    EXPECT_FALSE(isOpen());
+  }
+
+  Move(600, 800);  // and back
+  Try(500, 500);
+  Move(500, 500);
+  Try(600, 800);
+  EXPECT_TRUE(IsConnectionRouted(connection));
 }
 
 TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {

@@ -119,6 +119,19 @@ TEST_F(Films, AreDrawnWithoutOctagonalApertures) {
   EXPECT_NE(ReadBytes(TestPath("f.GTL")).find("%AD" + code + "C,0.050000"), std::string::npos) << drawn;
 }
 
+TEST_F(Films, FillWhatIsNarrowOrBent) {
+  PlaceFill({Mil(1000), Mil(1000), Mil(1030), Mil(1001.8)});
+  EXPECT_EQ(Write({1}), GerberResult::Finished) << "with the apertures made for it";
+  PlaceTrack(Mil(1500), Mil(1000), Mil(1600), Mil(1000), TopLayer, Mil(10));
+  PlaceArc(Mil(2000), Mil(1000), Mil(8), 0, 90, Mil(34));                     // wider than its circle
+  PlaceTrack(Mil(1500), Mil(1200), Mil(1600), Mil(1200), TopLayer, Mil(39));  // two strokes would barely touch
+  settings.LargestAperture = Mil(20);
+  settings.SoftwareArcs = false;
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTL").find("\nX2000D02*\nD03*"), std::string::npos) << Drawn("GTL");
+  EXPECT_NE(Drawn("GTL").find("Y1200"), std::string::npos) << "in the middle: " << Drawn("GTL");
+}
+
 TEST_F(Films, ShareAPanel) {
   settings.Panelize = true;
   settings.FilmBorder = Mil(1000);
@@ -213,6 +226,13 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   settings.SoftwareArcs = false;
   ASSERT_EQ(Write({23}), GerberResult::Finished);
   EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
+}
+
+TEST_F(Films, LeaveRoomOnPlanesForEveryHole) {
+  for (const int layer : {int{TopLayer}, int{BottomLayer}, int{MultiLayer}})
+    PlacePad(Mil(1000 + 100 * layer), Mil(1000), nullptr, layer)->HoleSize = Mil(30);
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_EQ(Count(Drawn("GP1"), "D03*"), 3);
 }
 
 TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {

@@ -154,6 +154,8 @@ TEST_F(GerberImport, ReadsBlocks) {
       {"%AMOC8*5,1,8,0,0,1.08239X$1,22.5*%%ADD30OC8,0.06*%D30*X10000Y10000D03*", {"pad 1000 1000 60 60 3"}},
       {"G71*D10*X254000Y254000D03*", {"pad 1000 1000 10 10 1"}},
       {"%LPC*%X10000Y10000D03*%LPD*%X20000D03*", {"pad 2000 1000 10 10 1"}},
+      {"%SRX2Y1I1J0*%X10000Y10000D03*%SR*%", {"pad 1000 1000 10 10 1"}},
+      {"%ADD40000C,0.050*%D40000*X10000Y10000D03*", {"pad 1000 1000 50 50 1"}},
       {"X10000Y10000D02*X20000D01*X300", {"track 1000 1000 2000 1000 10"}},           // cut off
       {"%AMTHD1*\r\n7,0,0,0.062,0.050,0.010,45\r\n%%AD20THD1*%D20*X10000Y10000D03*",  // of older versions
        {"arc 1000 1000 31 0 25 12", "arc 1000 1000 31 155 205 12", "arc 1000 1000 31 245 295 12",
@@ -161,7 +163,8 @@ TEST_F(GerberImport, ReadsBlocks) {
   };
   for (const auto& [film, expected] : cases) {
     SCOPED_TRACE(film);
-    if (std::string_view(film).find("%LPC") != std::string_view::npos) ScriptDialog("OK_STOP", ButtonOk);
+    const std::string_view text = film;
+    if (text.find("%LPC") != text.npos || text.find("%SRX2") != text.npos) ScriptDialog("OK_STOP", ButtonOk);
     const TestBoard fresh;
     ApertureTable.clear();
     Read(start + film);

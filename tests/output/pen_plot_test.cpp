@@ -77,6 +77,21 @@ TEST_F(PenPlots, ArcsEndWhereTheyShould) {
   }
 }
 
+TEST_F(PenPlots, ArcsMayBeWiderThanTheirCircle) {
+  Arc arc;
+  arc.X = arc.Y = Mil(1000);
+  arc.Radius = Mil(10);
+  arc.Width = Mil(40);
+  arc.StartAngle = 0;
+  arc.EndAngle = 90;
+  NewArcAndAdd(arc);
+  Choose({1});
+  settings.PlotLanguage = 1;
+  settings.PlotterPens[1].PenThickness = Mil(10);
+  // The outline, 15 mil from the circle, begins beyond the centre at 20, 20.
+  EXPECT_NE(Plot(false).find("A 15,20  D CA 20,20 90 "), std::string::npos) << Plot(false);
+}
+
 TEST_F(PenPlots, NarrowPadsAreFilledBesideTheirOpenHoles) {
   Pad* pad = PlacePad(Mil(1000), Mil(1000));
   pad->TopSizeX = Mil(200);

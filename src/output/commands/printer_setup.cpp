@@ -52,10 +52,11 @@ class PrinterSetupDialog : public TProgramDialog {
     BindCheck(404, settings.PrintHoles);
     BindCheck(412, settings.PrintFitToPage);
     OnClick(PrinterButton, [this] {
-      if (const std::string device = GetPrinter().Device; !device.empty())
-        SetUpPrinter(device);
-      else
+      const std::string device = GetPrinter().Device;
+      if (device.empty())
         ShowNoPrinterMessage();
+      else if (!SetUpPrinter(device))
+        ShowStopMessage("The print server does not answer");
     });
     if (composite) {
       BindRadio({114, 113}, settings.PrintMonochrome);

@@ -11,6 +11,7 @@
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/program_dialog.h"
+#include "common/progress.h"
 #include "output/reports.h"
 
 namespace kdx {
@@ -44,6 +45,7 @@ void RunReport(const ReportKind& kind) {
       kind.Body(report);
     }
   }
+  if (OperationAborted) return file.Discard();
   const bool written = file.Close();
   CheckIoError();
   if (written) LaunchFileViewer(name, Options->CsvReports);

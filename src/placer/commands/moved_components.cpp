@@ -12,6 +12,7 @@ namespace kdx {
 MovedComponents::~MovedComponents() {
   if (moved_.empty()) return;
   MarkBoardModified();
+  FollowRoutes();
   for (Component* component : moved_) CheckComponentClearance(component);
   RecheckMarkedPrimitives();
   CallRedrawViewHook();

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "boarddb/placement.h"
+#include "files/component_place.h"
+#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -15,19 +17,24 @@ class MovedComponents {
   MovedComponents& operator=(const MovedComponents&) = delete;
   ~MovedComponents();
 
+  void FollowRoutes() { routes_.Follow(); }  // also done at the end
+
   void MoveTo(Component* component, Length x, Length y);  // its reference point
 
   // Any other change of place.
   template <class Change>
   void Place(Component* component, Change change) {
+    routes_.Add(component);
     const Placement before = CopyPlacement(RecordKind::Component, component);
     change(component);
+    ShiftOntoBoard(component);
     Finish(component, before);
   }
 
  private:
   void Finish(Component* component, const Placement& before);
   std::vector<Component*> moved_;
+  RouteContacts routes_;
 };
 
 }  // namespace kdx

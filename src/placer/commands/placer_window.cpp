@@ -10,6 +10,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
+#include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/lookups.h"
 #include "boarddb/settings.h"
@@ -169,8 +170,18 @@ void UpdateBoard(PlacerWindow& window) {
     });
   }
   window.Placer.TakeTurns();
+  moved.FollowRoutes();
   ForEachNet(OrderNetConnections);
   MarkBoardModified();
+}
+
+// Without an outline the parts move within the box around them, which has no room when they lie on a heap.
+bool NeedsOutline(const StatisticalPlacer& placer) {
+  if (ComputeKeepOutExtents()) return false;
+  double parts = 0;
+  for (const StatisticalPlacer::Part& part : placer.Parts()) parts += double(part.Width) * part.Height;
+  const WorldBox& area = placer.Area();
+  return parts > (double(area.X2) - area.X1) * (double(area.Y2) - area.Y1);
 }
 
 void Close(PlacerWindow* closed) {
@@ -225,6 +236,7 @@ void RunStatisticalPlacement() {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
+  if (NeedsOutline(placer->Placer)) return ShowNoKeepOutOutlineMessage();
   BoardWindowEvents events;
   // The window outlives its close by a moment, the board perhaps not: only `placers` keeps hold of the parts.
   const std::weak_ptr<PlacerWindow> own = placer;
