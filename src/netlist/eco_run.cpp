@@ -332,7 +332,7 @@ const std::map<std::string, EcoRun::Step> EcoRun::records = {
 }  // namespace
 
 bool RunEcoFile(const std::string& fileName) {
-  TextFile file;
+  TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(fileName)) {
     ReportUnreadableFile();
     return false;

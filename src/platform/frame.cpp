@@ -20,15 +20,13 @@ namespace kdx {
 
 namespace {
 
-// A board window that fills the area, or stepped down from one that does, grows and shrinks with it.
+// A board window that fills the area, or nearly so in a cascade, grows and shrinks with it.
 class Area : public QMdiArea {
  protected:
   void resizeEvent(QResizeEvent* event) override {
-    const QRect old(QPoint(), event->oldSize());
+    const QSize old = event->oldSize();
     const auto fills = [&old](const QRect& place) {
-      constexpr int slack = 8;
-      const QPoint beside = place.bottomRight() - old.bottomRight();
-      return place.contains(old.center()) && std::abs(beside.x()) <= slack && std::abs(beside.y()) <= slack;
+      return place.width() * 4 > old.width() * 3 && place.height() * 4 > old.height() * 3 && !old.isEmpty();
     };
     std::vector<std::pair<QMdiSubWindow*, QSize>> filling;
     for (QMdiSubWindow* window : subWindowList())

@@ -109,7 +109,7 @@ void PaintString(const TextString* string, int mode) {
   CheckRedrawInterrupt();
   SetDrawMode(mode);
   SelectLayerColour(string->Layer);
-  const bool selected = IsStringSelected(string), error = HasVisibleErrorMark(string);
+  const bool selected = ShowsMarks() && IsStringSelected(string), error = ShowsMarks() && HasVisibleErrorMark(string);
 
   // Too low to be read.
   if (WorldToScreenLength(string->Height) < LeastTextHeight(string) &&

@@ -26,6 +26,9 @@ inline bool HasVisibleErrorMark(const PrimitiveHeader* primitive) {
   return IsPrimitiveInError(primitive) && IsLayerVisible(ErrorLayer);
 }
 
+// Figures in exclusive-or bear no marks: two colours on one another would mix to a third, often an invisible one.
+inline bool ShowsMarks() { return GetDrawMode() != HighlightMode; }
+
 // How far the mark of an error reaches beyond its primitive.
 inline Length ErrorMargin(const PrimitiveHeader* primitive, Length clearance) {
   return IsPrimitiveInError(primitive) ? clearance : 0;
@@ -37,8 +40,8 @@ template <class Solid, class Outline, class Draft>
 void PaintMarked(const PrimitiveHeader* primitive, int layer, Length width, Length clearance, int displayMode,
                  Solid solid, Outline outline, Draft draft) {
   const bool wide = IsWide(width);
-  const bool error = HasVisibleErrorMark(primitive);
-  if (!error && !IsPrimitiveSelected(primitive)) {
+  const bool error = ShowsMarks() && HasVisibleErrorMark(primitive);
+  if (!error && !(ShowsMarks() && IsPrimitiveSelected(primitive))) {
     SelectLayerColour(layer);
     return displayMode == DisplayFinal ? solid(0) : draft();
   }

@@ -65,6 +65,25 @@ TEST_F(PainterTest, HighlightingTwiceLeavesEveryPixel) {
   });
 }
 
+TEST_F(PainterTest, WhatFollowsTheCursorKeepsItsColourWhenSelected) {
+  Sampler board;
+  AtEveryLook([](Picture& picture) {
+    const auto figures = [&] {
+      picture.Clear();
+      ForEachTrack(HighlightTrack);
+      ForEachString(HighlightString);
+      return picture.Pixels();
+    };
+    ForEachTrack(DeselectPrimitive);
+    ForEachString(DeselectPrimitive);
+    const auto plain = figures();
+    ForEachTrack(SelectPrimitive);
+    ForEachString(SelectPrimitive);
+    figures();
+    EXPECT_EQ(picture.Difference(plain), "");
+  });
+}
+
 TEST_F(PainterTest, ErasingTakesAllOfAnObjectAway) {
   Sampler board;
   AtEveryLook([](Picture& picture) {

@@ -25,6 +25,7 @@
 #include "common/names.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "common/texts.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/picking.h"
@@ -147,8 +148,8 @@ bool MayJoin(const Pad* a, const Pad* b) {
 }
 
 // Asks until a pad is hit that may be joined to `first`; null on Escape.
-Pad* PickPad(const Pad* first = nullptr) {
-  while (PromptSelectPad()) {
+Pad* PickPad(int prompt, const Pad* first = nullptr) {
+  while (PromptSelectPad(GetMessageText(prompt))) {
     if (PickedPad && MayJoin(first, PickedPad)) return PickedPad;
     Beep();
   }
@@ -193,10 +194,10 @@ void RoutePadToPadCommand() {
   const SearchModeScope modes;
   searchModes.ExemptOnlyWithNet = true;
   BeginUndoGroup("Route Pad to Pad");
-  while (Pad* const first = PickPad()) {
+  while (Pad* const first = PickPad(335)) {
     SelectPad(first);
     RedrawRecord(first);
-    Pad* const second = PickPad(first);
+    Pad* const second = PickPad(334, first);
     if (!second) break;
     BeginUndoGroup("Route " + FormatPinName(first) + " to " + FormatPinName(second));
     const BusyCursor busy;
