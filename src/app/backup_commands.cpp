@@ -28,6 +28,7 @@ void StartAutoBackup() {
 // The open board stays as it is until the backup was read.
 void RestoreFromBackup() {
   if (!CurrentBoard) return;
+  if (IsAutoPlacerOpen()) return Beep();  // its window works on this board
   const std::string name = NewestBackupFile(GetBoardFileName());
   if (name.empty() || (IsBoardModified() && !AskRestoreBackup(name))) return;
   Board* const open = CurrentBoard;

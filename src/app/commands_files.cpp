@@ -17,7 +17,7 @@ std::span<const Command> FileCommands() {
       {173, "RunLibraryBrowseDialog", Interactive, RunLibraryBrowseDialog},
       {228, "RunPadLibraryDialog", Interactive, RunPadLibraryDialog},
       {255, "RecalculateSelectedRotations", 0, RecalculateSelectedRotations},
-      {273, "RestoreFromBackup", 0, RestoreFromBackup},
+      {273, "RestoreFromBackup", NotWhilePlacing, RestoreFromBackup},
   };
   return commands;
 }

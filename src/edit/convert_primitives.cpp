@@ -29,6 +29,8 @@ namespace kdx {
 
 namespace {
 
+constexpr Length leastViaSize = 20;  // that a board file keeps; pads may have no size
+
 template <class T>
 void TakeOff(T* primitive) {
   RemoveRecord(primitive);
@@ -63,7 +65,7 @@ void ReplaceByVia(Pad* pad) {
   image.X = pad->X;
   image.Y = pad->Y;
   image.HoleSize = pad->HoleSize;
-  image.Diameter = std::max(GetPadSizeX(pad), GetPadSizeY(pad));
+  image.Diameter = std::max({GetPadSizeX(pad), GetPadSizeY(pad), leastViaSize});
   image.SolderMaskExpansion = pad->SolderMaskExpansion;
   image.PlaneClearance = pad->PlaneClearance;
   Via* const via = NewViaAndAdd(image);

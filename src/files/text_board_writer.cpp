@@ -94,8 +94,11 @@ void TextBoardWriter::Write(Fill* fill) {
 void TextBoardWriter::Write(Track* track) {
   if (track->X1 == track->X2 && track->Y1 == track->Y2) return;
   Tag("FT", "CT");
-  fields_.Line(Selected(track), Error(track), Cut(track->X1), Cut(track->Y1), Cut(track->X2), Cut(track->Y2),
-               Cut(track->Width), track->Layer, track->UserPlaced, NetNumber(track), ConnectionNumber(track));
+  const int x1 = Cut(track->X1), y1 = Cut(track->Y1), y2 = Cut(track->Y2);
+  int x2 = Cut(track->X2);
+  if (x1 == x2 && y1 == y2) x2 += x1 == 0 ? 1 : -1;  // one without length would not be read
+  fields_.Line(Selected(track), Error(track), x1, y1, x2, y2, Cut(track->Width), track->Layer, track->UserPlaced,
+               NetNumber(track), ConnectionNumber(track));
   if (form_ != Form::Version110) fields_.Line(PolygonNumber(track->Polygon), track->Teardrop, track->Unlocked);
 }
 

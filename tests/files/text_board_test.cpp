@@ -121,19 +121,23 @@ TEST(TextBoard, FilesComeBackTheSame) {
   EXPECT_EQ(marked, 2) << "a track and the designator";
 }
 
-TEST(TextBoard, AShortArcDoesNotBecomeACircle) {
+TEST(TextBoard, WhatIsShorterThanAStepOfTheFileStays) {
   const std::string path = TestPath("arc.pcb");
   TestBoard test;
   PlaceArc(Mil(1000), Mil(1000), Mil(500), 90.0001, 90.0004, Mil(10));
   PlaceArc(Mil(1000), Mil(1000), Mil(500), 359.9998, 0.0003, Mil(10));
   PlaceArc(Mil(1000), Mil(1000), Mil(500), 0, 360, Mil(10));
+  PlaceTrack(Mil(100), Mil(100), Mil(100) + 1, Mil(100));  // a dot
+  PlaceTrack(0, 0, 0, 9);
   ASSERT_TRUE(WriteTextBoardFile(path));
   TestBoard other;
   EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
-  int circles = 0, arcs = 0;
+  int circles = 0, arcs = 0, tracks = 0;
   ForEachArc([&](Arc* arc) { ++(arc->EndAngle - arc->StartAngle == 360 ? circles : arcs); });
   EXPECT_EQ(circles, 1);
   EXPECT_EQ(arcs, 2);
+  ForEachTrack([&](Track*) { ++tracks; });
+  EXPECT_EQ(tracks, 2);
 }
 
 TEST(TextBoard, Version110HoldsWholeMils) {
