@@ -12,6 +12,7 @@
 #include "boarddb/constructors.h"
 #include "boarddb/flags.h"
 #include "boarddb/net.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
@@ -29,7 +30,7 @@ namespace {
 using Island = std::vector<NetNode*>;
 
 // Copper without a net during the pass, until a pad is found to be joined to it. What an abort leaves unfound gets its
-// former net back. Copper that a filter leaves out can be reached, too.
+// former net back, and so does an island of a polygon. Copper that a filter leaves out can be reached, too.
 class LooseCopper {
  public:
   LooseCopper() {
@@ -45,7 +46,7 @@ class LooseCopper {
     const bool isAborted = OperationAborted;
     const AbortAside whole;
     for (const auto& [copper, net, connection] : pieces_) {
-      if (isAborted && !copper->Net) SetNet(copper, net);
+      if ((isAborted || IsOfPolygon(copper)) && !copper->Net) SetNet(copper, net);
       if (!UndoRecordingOn) continue;
       RecordNetChange(copper->Kind, copper, copper->Net, net);
       if (!IsRoutable(copper)) continue;
