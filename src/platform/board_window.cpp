@@ -397,7 +397,12 @@ void BoardWindow::PaintNow() {
   bool whole = true;
   for (const PixelBox& box : now) {
     parts_->canvas.SetClip(box);
-    whole = whole && parts_->events.paint(box);
+    try {
+      whole = whole && parts_->events.paint(box);
+    } catch (const std::bad_alloc&) {  // scopes repaint on their way out: it must end here
+      whole = false;
+      if (whenOutOfMemory) whenOutOfMemory();
+    }
     if (!whole) parts_->invalid.push_back(box);
   }
 }

@@ -2,6 +2,7 @@
 #include "router/auto_route.h"
 
 #include <algorithm>
+#include <new>
 #include <optional>
 
 #include "boarddb/board.h"
@@ -147,7 +148,11 @@ void AutoRouteAll() {
   const CurrentNetScope net;
   BeginRouting(true);
   CreateRouteLog();
-  RunPasses();
+  try {
+    RunPasses();
+  } catch (const std::bad_alloc&) {  // as after an abort: what was routed stays
+    ReportOutOfMemory();
+  }
   {
     const AbortAside whole;
     WriteRouteTotals();
