@@ -158,6 +158,7 @@ void AutoRouteAll() {
     WriteRouteTotals();
   }
   EndRouting(true);
+  CallRedrawViewHook();  // copper was drawn as it came, on a board that lay on the grid of the router
   MarkBoardModified();
   if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();
   routeRun.Pass = NoRoutePass;
