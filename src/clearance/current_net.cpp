@@ -40,6 +40,10 @@ void DrawCurrentConnection() {
 
 Length NetTrackWidth() { return trackWidth; }
 Length NetViaSize() { return viaSize; }
+Length NetViaHole() {
+  const Length hole = GetRouterSettings().ViaHole;
+  return hole < viaSize ? hole : viaSize / 2;
+}
 
 void SetCurrentPolygon(Polygon* polygon) { currentPolygon = polygon; }
 Polygon* GetCurrentPolygon() { return currentPolygon; }

@@ -16,6 +16,7 @@ void DrawCurrentConnection();
 // The rules of the current net; those of the router where it has none.
 Length NetTrackWidth();
 Length NetViaSize();
+Length NetViaHole();  // that of the router; half the via where this would leave no copper around it
 
 // The polygon whose copper is being handled.
 void SetCurrentPolygon(Polygon* polygon);

@@ -13,6 +13,7 @@
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
 #include "netlist/plane_connections.h"
+#include "netlist/unrouting.h"
 
 namespace kdx {
 
@@ -88,6 +89,7 @@ void UnrouteTrack(Track* track) {
   if (!HasCopper(connection)) SettleUnroutedConnection(connection);  // its ends are pads again
   SetConnectionShown(connection, true);
   RedrawLine(connection);
+  OpenTornConnections(GetConnectionNet(connection));
   MarkBoardModified();
 }
 

@@ -28,22 +28,11 @@
 #include "geometry/angles.h"
 #include "geometry/stroke_text.h"
 #include "platform/files.h"
+#include "platform/utf8.h"
 
 namespace kdx {
 
 namespace {
-
-bool IsUtf8(std::string_view text) {
-  for (std::size_t i = 0; i < text.size();) {
-    const unsigned char c = static_cast<unsigned char>(text[i]);
-    const int more = c < 0x80 ? 0 : c >> 5 == 6 && c > 0xC1 ? 1 : c >> 4 == 14 ? 2 : c >> 3 == 30 ? 3 : -1;
-    if (more < 0 || i + more >= text.size() + (more == 0)) return false;
-    for (int k = 1; k <= more; ++k)
-      if ((static_cast<unsigned char>(text[i + k]) & 0xC0) != 0x80) return false;
-    i += more + 1;
-  }
-  return true;
-}
 
 std::string Utf8(int code) {
   const auto last = [](int bits) { return static_cast<char>(0x80 | (bits & 63)); };

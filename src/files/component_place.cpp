@@ -130,6 +130,8 @@ void ShiftOntoBoard(Component* component) {
   const WorldBox box = GetOwnBox(component);
   const std::int64_t dx = ShiftIntoArea(box.X1, box.X2), dy = ShiftIntoArea(box.Y1, box.Y2);
   if (dx || dy) MoveComponentTo(component, ToLength(component->X + dx), ToLength(component->Y + dy));
+  BringTextInside(component->Designator);
+  BringTextInside(component->Comment);
 }
 
 }  // namespace kdx

@@ -20,7 +20,7 @@ std::map<std::string, std::string> patterns;  // by part type
 void LoadCrossReference() {
   patterns.clear();
   std::string name = "KDX.XRF";
-  TextFile file;
+  TextFile file(TextEncoding::CodePageOrUtf8);
   if (!LocateFile(name) || !file.OpenForReading(name)) return;
   const ProgressPhase phase(GetMessageText(201), 100);
   while (!file.AtEnd()) {

@@ -31,6 +31,7 @@
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
 #include "netlist/netlist_load.h"
+#include "netlist/route_contacts.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -305,9 +306,12 @@ class EcoRun {
     const auto [designator, patterns] = SplitDesignators(Next());
     Component* const component = FindComponentByExactDesignator(designator);
     if (!component) return;
+    RouteContacts routes;
+    routes.Add(component);
     UndrawRecord(component);
     ReplaceComponentPattern(component, Behind(patterns, ' '));
     RedrawRecord(component);
+    routes.Follow();
   }
 
   TextFile& file_;
@@ -328,7 +332,7 @@ const std::map<std::string, EcoRun::Step> EcoRun::records = {
 }  // namespace
 
 bool RunEcoFile(const std::string& fileName) {
-  TextFile file;
+  TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(fileName)) {
     ReportUnreadableFile();
     return false;

@@ -74,6 +74,7 @@ void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
       continue;
     }
     JoinNetParts(net);
+    if (copper == RoutedCopper::Goes) OpenTornConnections(net);
     if (hidden) HideNetConnections(net);
   }
 }

@@ -79,9 +79,11 @@ void SetPadOfNode(NetNode* node, Pad* pad) {
 }  // namespace
 
 void DropConnection(Connection* connection) {
+  Net* const net = GetConnectionNet(connection);
   UnrouteConnection(connection);
   RemoveConnection(connection);
   RecordDeleted(RecordKind::Connection, connection);
+  OpenTornConnections(net);
 }
 
 void TakePadOffNet(NetNode* node) {

@@ -117,7 +117,7 @@ std::string NetlistFile::NodeText(const std::string& line) const {
 std::string CommentInNetlist(std::string_view comment) { return std::string(CutText(TrimBlanks(comment), 32)); }
 
 std::optional<NetlistFile> LoadNetlistFile(const std::string& fileName) {
-  TextFile file;
+  TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(fileName)) {
     ReportUnreadableFile();
     return std::nullopt;

@@ -28,6 +28,7 @@
 #include "files/pattern_replacement.h"
 #include "netlist/cross_reference.h"
 #include "netlist/net_rematch.h"
+#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -86,7 +87,10 @@ class NetlistLoader {
     const bool sameName = named_.count(component);
     if (!sameName && Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
         GetComponentPattern(component) != part.Pattern) {
+      RouteContacts routes;
+      routes.Add(component);
       if (ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
+        routes.Follow();
         ++tally_.ComponentsLoaded;
         UpdateComment(component, part.Comment);
         return;

@@ -5,7 +5,6 @@
 #include <map>
 #include <set>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 #include "boarddb/component.h"
@@ -61,22 +60,12 @@ class JoinedCopper {
  public:
   explicit JoinedCopper(const Net* net) : net_(net) {}
 
-  // What touches it.
-  HitList LookAround(PrimitiveHeader* piece) {
-    PartOf(piece);
-    isKnown_.insert(piece);
-    HitList touching = FindTouching(piece, net_);
-    for (PrimitiveHeader* other : touching) Join(piece, other);
-    if (piece->Kind == RecordKind::Pad) JoinPlane(static_cast<Pad*>(piece));
-    return touching;
-  }
-
   bool AreJoined(PrimitiveHeader* a, PrimitiveHeader* b) {
     for (;;) {
       const int partA = PartOf(a), partB = PartOf(b);
       if (partA == partB) return true;
       if (IsWhole(partA) || IsWhole(partB)) return false;
-      LookAround(parts_[parts_[partA].Size <= parts_[partB].Size ? partA : partB].Open.back());
+      LookAround(parts_[partA].Size <= parts_[partB].Size ? partA : partB);
     }
   }
 
@@ -91,7 +80,7 @@ class JoinedCopper {
  private:
   struct Part {
     int Parent, Size = 1;
-    HitList Open;  // still to be looked around, with some that were already
+    HitList Open;  // still to be looked around
   };
 
   int PartOf(PrimitiveHeader* piece) {
@@ -102,10 +91,13 @@ class JoinedCopper {
     return part;
   }
 
-  bool IsWhole(int part) {
-    HitList& open = parts_[part].Open;
-    while (!open.empty() && isKnown_.contains(open.back())) open.pop_back();
-    return open.empty();
+  bool IsWhole(int part) const { return parts_[part].Open.empty(); }
+
+  void LookAround(int part) {
+    PrimitiveHeader* const piece = parts_[part].Open.back();
+    parts_[part].Open.pop_back();
+    for (PrimitiveHeader* other : FindTouching(piece, net_)) Join(piece, other);
+    if (piece->Kind == RecordKind::Pad) JoinPlane(static_cast<Pad*>(piece));
   }
 
   void Join(PrimitiveHeader* a, PrimitiveHeader* b) {
@@ -132,7 +124,6 @@ class JoinedCopper {
 
   const Net* const net_;
   std::unordered_map<const PrimitiveHeader*, int> places_;
-  std::unordered_set<const PrimitiveHeader*> isKnown_;  // what touches it
   std::vector<Part> parts_;
   std::map<std::pair<int, const Polygon*>, std::vector<Pad*>> planes_;  // the pads that each region joins
 };
@@ -153,8 +144,6 @@ bool HasRoutes(Net* net) {
 
 // What has become of a net.
 struct NetChange {
-  explicit NetChange(const Net* net) : Copper(net) {}
-  JoinedCopper Copper;
   HitList Pieces;  // that were changed, and what touched them
   bool Lost = false, Gained = false;
 };
@@ -167,10 +156,9 @@ void ForEachConnectionOf(Net* net, bool routed, Change change) {
   }
 }
 
-void OpenParted(Net* net, NetChange& change) {
-  JoinedCopper& copper = change.Copper;
-  PrimitiveHeader* rest = change.Pieces.empty() ? nullptr : change.Pieces[0];  // all parts but this one become whole
-  for (PrimitiveHeader* piece : change.Pieces)
+void OpenParted(Net* net, const HitList& pieces, JoinedCopper& copper) {
+  PrimitiveHeader* rest = pieces.empty() ? nullptr : pieces[0];  // all parts but that of this one become whole
+  for (PrimitiveHeader* piece : pieces)
     if (!copper.AreJoined(rest, piece) && copper.IsWhole(rest)) rest = piece;
   ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {
     if (!copper.AreKnownApart(a, b)) return;
@@ -237,12 +225,11 @@ void RouteContacts::Follow() {
   const ValueScope recording(UndoRecordingOn, true);
   std::map<Net*, NetChange> nets;
   for (const auto& [changed, net, touched] : before) {
-    if (Net* const other = GetNetOnBoard(changed.Copper); other && other != net)
-      nets.try_emplace(other, other).first->second.Gained = true;
+    if (Net* const other = GetNetOnBoard(changed.Copper); other && other != net) nets[other].Gained = true;
     if (!IsLinked(net)) continue;
-    NetChange& change = nets.try_emplace(net, net).first->second;
+    NetChange& change = nets[net];
     PrimitiveHeader* const now = Find(changed, net);
-    const HitList touching = now ? change.Copper.LookAround(now) : HitList();
+    const HitList touching = now ? FindTouching(now, net) : HitList();
     if (now) change.Pieces.push_back(now);
     std::size_t kept = 0;
     for (const Piece& piece : touched) {
@@ -254,8 +241,10 @@ void RouteContacts::Follow() {
     change.Gained |= !now || kept < touching.size() || IsOnPlane(now);  // others may have taken its place
   }
   for (auto& [net, change] : nets) {
-    if (change.Lost) OpenParted(net, change);
-    if (change.Gained) CloseJoined(net, change.Copper);
+    if (!change.Lost && !change.Gained) continue;
+    JoinedCopper copper(net);
+    if (change.Lost) OpenParted(net, change.Pieces, copper);
+    if (change.Gained) CloseJoined(net, copper);
   }
 }
 

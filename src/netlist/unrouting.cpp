@@ -2,11 +2,14 @@
 #include "netlist/unrouting.h"
 
 #include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
+#include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
@@ -15,6 +18,7 @@
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
+#include "clearance/touch_search.h"
 #include "common/progress.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_utilities.h"
@@ -74,6 +78,49 @@ void BringBack(Connection* connection) {
   Show(connection);
 }
 
+// The touch search does not enter what is selected.
+class SelectionAside {
+ public:
+  explicit SelectionAside(Net* net) {
+    ForEachPrimitiveOfNet(net, [this](PrimitiveHeader* primitive) {
+      if (IsPrimitiveSelected(primitive)) selected_.push_back(primitive);
+    });
+    for (PrimitiveHeader* primitive : selected_) DeselectPrimitive(primitive);
+  }
+  ~SelectionAside() {
+    for (PrimitiveHeader* primitive : selected_) SelectPrimitive(primitive);
+  }
+  SelectionAside(const SelectionAside&) = delete;
+  SelectionAside& operator=(const SelectionAside&) = delete;
+
+ private:
+  std::vector<PrimitiveHeader*> selected_;
+};
+
+std::vector<Connection*> FindTornConnections(Net* net) {
+  const SelectionAside selection(net);
+  const SearchModeScope modes;
+  searchModes = {};
+  searchModes.FollowContacts = true;
+  searchModes.DrawTouched = false;
+  const ValueScope recording(UndoRecordingOn, false);
+  std::unordered_map<const PrimitiveHeader*, const Pad*> partOf;
+  std::vector<Connection*> torn;
+  for (Connection* connection = FirstNetConnection(net); connection; AdvanceConnection(connection)) {
+    Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+    if (!IsConnectionRouted(connection) || !a || !b) continue;
+    if (!partOf.contains(a)) {
+      const HitList touched = TouchSearchFromPad(a);
+      for (const PrimitiveHeader* copper : touched) partOf[copper] = a;
+      partOf[a] = a;
+      DeselectTouched(touched);
+    }
+    const auto other = partOf.find(b);
+    if (other == partOf.end() || other->second != partOf[a]) torn.push_back(connection);
+  }
+  return torn;
+}
+
 }  // namespace
 
 bool IsRoutedCopper(const PrimitiveHeader* primitive) {
@@ -94,6 +141,16 @@ void UnrouteAndShowConnection(Connection* connection) {
   UnrouteConnection(connection);
   RecheckMarkedPrimitives();
   Show(connection);
+  OpenTornConnections(GetConnectionNet(connection));
+}
+
+void OpenTornConnections(Net* net) {
+  const AbortAside whole;
+  const ValueScope recording(UndoRecordingOn, true);
+  for (Connection* connection : FindTornConnections(net)) {
+    ClearConnectionRouted(connection);
+    Show(connection);
+  }
 }
 
 void UnrouteNet(Net* net) {
@@ -125,7 +182,12 @@ void UnrouteComponents(std::span<Component* const> components) {
   ChangedArea changed;
   for (Connection* connection : connections) DeleteCopperOf(connection, changed);
   RecheckMarkedPrimitives();
-  for (Connection* connection : connections) BringBack(connection);
+  std::unordered_set<Net*> nets;
+  for (Connection* connection : connections) {
+    BringBack(connection);
+    nets.insert(GetConnectionNet(connection));
+  }
+  for (Net* net : nets) OpenTornConnections(net);
 }
 
 void UnrouteAllCopper() {

@@ -10,6 +10,7 @@
 #include "geometry/arcs.h"
 #include "output/aperture_table.h"
 #include "output/gerber_file.h"
+#include "output/gerber_numbers.h"
 #include "output/output_layers.h"
 
 namespace kdx {
@@ -21,6 +22,9 @@ constexpr double longestChord = 10 * unitsPerMil;
 constexpr double largestChordError = 0.2 * unitsPerMil;
 constexpr double radiansPerDegree = std::numbers::pi / 180;
 const double octagonCut = 1 - std::numbers::sqrt2 / 2;  // of the size, at each corner
+
+// As much must two strokes overlap, or the rounding of their numbers opens a gap between them.
+double LeastOverlap() { return double(unitsPerMil) / GetGerberUnitScale(); }
 
 // From one stroke to the next one beside it. It never gets so small that a shape takes for ever.
 double StepOf(double reach) { return std::max(reach - overlap, reach / 4); }
@@ -104,7 +108,7 @@ void FillRings(const FilledBox& box, double outer, double band) {
   const double step = StepOf(brush.isSquare ? brush.size : brush.size * (2 + std::numbers::sqrt2) / 4);
   for (double inset = outer + brush.size / 2.0;; inset += step) {
     DrawRing(box, std::min(inset, half), brush);
-    if (inset + brush.size / 2.0 >= std::min(half, band)) return;
+    if (inset >= half || inset + brush.size / 2.0 >= std::min(half + LeastOverlap(), band)) return;
   }
 }
 
@@ -124,7 +128,7 @@ void DrawThickStroke(Length x1, Length y1, Length x2, Length y2, Length width) {
   const Point a{double(x1), double(y1)}, b{double(x2), double(y2)};
   for (double radius = (width - size) / 2.0; radius > 0; radius -= StepOf(size)) {
     DrawCapsuleOutline(a, b, radius);
-    if (radius <= size / 2.0) return;
+    if (radius <= size / 2.0 - LeastOverlap()) return;
   }
   GerberSegment(x1, y1, x2, y2);
 }

@@ -170,8 +170,16 @@ class SubWindow : public QMdiSubWindow {
  public:
   BoardWindow* window = nullptr;
   QRect normal;  // the place to which it goes back; the toolkit doesn't tell it
+  QString title;
+
+  // A small one has room for the name of its file, not for the whole path.
+  void ShowTitle() { setWindowTitle(isMinimized() ? title.section('/', -1) : title); }
 
  protected:
+  void changeEvent(QEvent* event) override {
+    QMdiSubWindow::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange) ShowTitle();
+  }
   void moveEvent(QMoveEvent* event) override {
     QMdiSubWindow::moveEvent(event);
     KeepPlace();
@@ -303,7 +311,8 @@ BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWi
   }
   content->setFocusProxy(parts.view);
   parts.frame->setWidget(content);
-  parts.frame->setWindowTitle(ToToolkit(title));
+  parts.frame->title = ToToolkit(title);
+  parts.frame->ShowTitle();
   parts.frame->setWindowIcon(ToolPicture("PCB"));
 
   parts.whenIdle.setSingleShot(true);
@@ -439,8 +448,11 @@ void BoardWindow::ShowScrollBars(bool show) {
   for (QScrollBar* bar : parts_->bars) bar->setVisible(show);
 }
 
-void BoardWindow::SetTitle(std::string_view title) { parts_->frame->setWindowTitle(ToToolkit(title)); }
-std::string BoardWindow::GetTitle() const { return FromToolkit(parts_->frame->windowTitle()); }
+void BoardWindow::SetTitle(std::string_view title) {
+  parts_->frame->title = ToToolkit(title);
+  parts_->frame->ShowTitle();
+}
+std::string BoardWindow::GetTitle() const { return FromToolkit(parts_->frame->title); }
 
 WindowPlace BoardWindow::GetPlace() const {
   WindowPlace place = PlaceOf(*parts_->frame);

@@ -7,6 +7,7 @@
 
 #include "platform/code_page.h"
 #include "platform/io_result.h"
+#include "platform/utf8.h"
 
 namespace kdx {
 namespace {
@@ -24,7 +25,8 @@ bool TextFile::OpenForReading(const std::string& path) {
   if (text_.find('\n') == std::string::npos) std::replace(text_.begin(), text_.end(), '\r', '\n');
   const bool saysUtf8 = text_.starts_with("\xEF\xBB\xBF");
   if (saysUtf8) text_.erase(0, 3);
-  readsUtf8_ = saysUtf8 || encoding_ == TextEncoding::Utf8;
+  readsUtf8_ =
+      saysUtf8 || encoding_ == TextEncoding::Utf8 || (encoding_ == TextEncoding::CodePageOrUtf8 && IsUtf8(text_));
   return true;
 }
 

@@ -10,7 +10,11 @@
 
 namespace kdx {
 
-enum class TextEncoding { CodePage936, Utf8 };  // boards, libraries, netlists, exchange; reports, logs, settings
+enum class TextEncoding {
+  CodePage936,     // boards, libraries, exchange
+  CodePageOrUtf8,  // netlists, which today's programs write in UTF-8: what the bytes say, and written as the first
+  Utf8,            // reports, logs, settings
+};
 
 // A failure leaves its code in the I/O result (io_result.h). Until it is taken, reads give 0 or
 // an empty text and writes are dropped; a file with a dropped write never replaces its target.
@@ -31,9 +35,9 @@ class TextFile {
   std::string ReadLine();        // the rest of the line
   std::string_view ReadBytes();  // the same, not decoded; valid until the file is closed
   void SkipLine();
-  std::vector<std::string> ReadLines();                          // all that are left
+  std::vector<std::string> ReadLines();                           // all that are left
   bool IsLastLineWhole() const { return text_.ends_with('\n'); }  // else it may have been cut off
-  char ReadCharacter();  // one byte, 0 at the end
+  char ReadCharacter();                                           // one byte, 0 at the end
   char PeekCharacter() const { return AtEnd() ? '\0' : text_[position_]; }
   // Numbers skip blanks and line ends before them and end at the next one. At the end of the file
   // they are 0; a word that is no number, or beyond 32 bits, sets IoBadNumber.

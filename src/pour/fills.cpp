@@ -14,6 +14,9 @@ namespace kdx {
 
 namespace {
 
+// Text files keep lengths to so many units. A thinner fill would be none when it is read again.
+constexpr Length rounding = 10;
+
 void Transpose(Fill& fill) {
   std::swap(fill.X1, fill.Y1);
   std::swap(fill.X2, fill.Y2);
@@ -53,11 +56,12 @@ bool Conversion::IsBlocked(Fill fill, const Net* passedOver) const {
 
 // Of a fill that comes too near to something, the parts that don't.
 void Conversion::AddClear(const Fill& fill, Length shortest, const Net* passedOver) {
+  const Length length = fill.X2 - fill.X1;
+  if (length < rounding) return;
   if (!IsBlocked(fill, passedOver)) {
     fills_.push_back(fill);
     return;
   }
-  const Length length = fill.X2 - fill.X1;
   if (length / 2 < shortest || OperationAborted) return;
   Fill left = fill, right = fill;
   left.X2 = right.X1 = fill.X1 + length / 2;
@@ -97,9 +101,10 @@ void Conversion::CloseGap(const Fill& lower, const Fill& upper) {
   Fill gap = lower;
   gap.X1 = std::max(lower.X1, upper.X1) - ReachBeyondEnd(std::abs(lower.X1 - upper.X1), width);
   gap.X2 = std::min(lower.X2, upper.X2) + ReachBeyondEnd(std::abs(lower.X2 - upper.X2), width);
-  gap.Y1 = lower.Y2;
+  if (lower.Y2 >= upper.Y1) return;
+  gap.Y1 = std::min(lower.Y2, upper.Y1 - rounding);
   gap.Y2 = upper.Y1;
-  if (gap.X1 < gap.X2 && gap.Y1 < gap.Y2) AddClear(gap, std::max(width / 4, 1), nullptr);
+  AddClear(gap, std::max(width / 4, 1), nullptr);
 }
 
 // Between lines that lie one grid apart. Both lines are walked from left to right.

@@ -37,7 +37,10 @@ void AddPourTrack(std::vector<Track>& list, WorldPoint from, WorldPoint to, Piec
   if (Distance(from.X, from.Y, to.X, to.Y) >= style.Shortest) list.push_back(MakePourTrack(from, to, style));
 }
 
+// Text files keep angles to 0.001 degrees, which is much at the end of a wide arc: a piece ends where they can say it.
 void AddPourArc(std::vector<Arc>& list, WorldPoint centre, Length radius, Real start, Real end, PieceStyle style) {
+  start = std::ceil(start * 1000 - 1e-6) / 1000;
+  end = std::floor(end * 1000 + 1e-6) / 1000;
   if (DegreesToRadians(end - start) * radius >= style.Shortest)
     list.push_back(MakePourArc(centre, radius, start, end, style));
 }

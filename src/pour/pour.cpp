@@ -33,6 +33,15 @@ RingStyle RingStyleOf(const Polygon& polygon) {
   return {PieceStyleOf(polygon), polygon.SurroundWithOctagons, true, polygon.HatchAsFills};
 }
 
+// Text files round to 10 units: what is poured must still be clear when it is read again.
+void LoadPourClearances() {
+  LoadRuleClearances();
+  RuleClearances& c = ruleClearances;
+  for (Length* clearance :
+       {&c.ArcClearance, &c.FillClearance, &c.PadClearance, &c.TrackClearance, &c.TextClearance, &c.ViaClearance})
+    *clearance += 10;
+}
+
 // All that the pour's copper and its rings can come near to.
 WorldBox RegionOf(const PourOutline& outline, const RingStyle& style) {
   const RuleClearances d = OutlineDistances(style);
@@ -128,7 +137,7 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
 
   const SpatialIndexScope boardIndexAside;
   const ValueScope clearances(ruleClearances);
-  LoadRuleClearances();
+  LoadPourClearances();
   const RingStyle style = RingStyleOf(polygon);
   const Net* net = GetNetOnBoard(&polygon);
   PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced});
@@ -256,7 +265,7 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
   {
     const SpatialIndexScope boardIndexAside;
     const ValueScope clearances(ruleClearances);
-    LoadRuleClearances();
+    LoadPourClearances();
     PourPieces rings;
     {
       const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(primitives.size()));

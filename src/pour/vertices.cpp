@@ -27,8 +27,11 @@ std::pair<int, int> EdgesAt(const Polygon& polygon, int vertex) {
 
 Arc* ArcOf(const Polygon& polygon, int edge) { return polygon.CornerArcs[edge]; }
 
-// Arcs about a far centre can't be told from straight edges.
-bool LiesOnBoard(Vector v) { return std::abs(v.real()) <= maxCoordinate && std::abs(v.imag()) <= maxCoordinate; }
+// Files hold no other arcs.
+bool CanBeArc(Vector centre, WorldPoint start) {
+  return centre.real() >= 0 && centre.real() <= maxCoordinate && centre.imag() >= 0 && centre.imag() <= maxCoordinate &&
+         std::abs(centre - VectorOf(start)) < maxArcRadius;
+}
 
 // Counter-clockwise from one point to the other.
 void SetArc(Arc& arc, WorldPoint centre, WorldPoint start, WorldPoint end) {
@@ -57,7 +60,7 @@ void FitArc(Polygon& polygon, int edge, WorldPoint a, WorldPoint b) {
   const Vector chord = VectorOf(b) - VectorOf(a), middle = (VectorOf(a) + VectorOf(b)) / 2.0;
   const Real aside = ((VectorOf({arc->X, arc->Y}) - middle) / chord).imag();
   const Vector centre = (VectorOf(newA) + VectorOf(newB)) / 2.0 + Vector(0, aside) * change * chord;
-  if (!LiesOnBoard(centre)) return StraightenEdge(polygon, edge);
+  if (!CanBeArc(centre, newA)) return StraightenEdge(polygon, edge);
   const auto fromStart = [&](WorldPoint p) { return Distance(p.X, p.Y, arc->StartX, arc->StartY); };
   const bool forward = fromStart(a) <= fromStart(b);
   SetArc(*arc, PointOf(centre), forward ? newA : newB, forward ? newB : newA);
@@ -144,7 +147,7 @@ bool RoundCorner(Polygon& polygon, int vertex) {
   if (cosine < 1e-6 || sine < 1e-6) return false;
   const WorldPoint from = PointOf(corner + cut * toBack), to = PointOf(corner + cut * toOn);
   const Vector centre = corner + between / std::abs(between) * (cut / cosine);
-  if (!LiesOnBoard(centre)) return false;
+  if (!CanBeArc(centre, from)) return false;
 
   Arc image;
   const bool leftTurn = (std::conj(toBack) * toOn).imag() < 0;

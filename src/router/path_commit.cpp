@@ -62,7 +62,7 @@ Path WithoutStubs(Path path) {
 
 // The holes of one path need room between them, too.
 bool AreApart(const std::vector<LayerStep>& vias) {
-  const Real reach = GetRouterSettings().ViaHole + holeDistance;
+  const Real reach = NetViaHole() + holeDistance;
   for (std::size_t i = 0; i < vias.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (Distance(vias[i].x, vias[i].y, vias[k].x, vias[k].y) < reach) return false;

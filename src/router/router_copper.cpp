@@ -66,7 +66,7 @@ ViaSpan GetViaSpan(int layerA, int layerB) {
 }
 
 bool MeetsOtherHole(Length x, Length y) {
-  const Real own = GetRouterSettings().ViaHole * 0.5;
+  const Real own = NetViaHole() * 0.5;
   for (const PrimitiveHeader* near :
        QueryIndexWithShape(CircleShape(x, y, own, MultiLayer), false, false, holeDistance)) {
     const Circle hole = GetHole(near);
@@ -157,7 +157,7 @@ Via* AddRouterVia(Length x, Length y, int layerA, int layerB) {
   image.X = x;
   image.Y = y;
   image.Diameter = NetViaSize();
-  image.HoleSize = GetRouterSettings().ViaHole;
+  image.HoleSize = NetViaHole();
   image.UserPlaced = false;
   const ViaSpan span = GetViaSpan(layerA, layerB);
   SetViaLayerPair(&image, span.First, span.Last);
@@ -180,7 +180,7 @@ Pad* AddRouterPad(Length x, Length y, int planeCode) {
   image.Layer = MultiLayer;
   image.TopSizeX = image.TopSizeY = image.MidSizeX = image.MidSizeY = image.BottomSizeX = image.BottomSizeY =
       NetViaSize();
-  image.HoleSize = GetRouterSettings().ViaHole;
+  image.HoleSize = NetViaHole();
   image.PlaneConnection = static_cast<std::uint8_t>(planeCode);
   image.Name = "0";
   Pad* pad = NewPad(image);

@@ -73,6 +73,17 @@ TEST_F(ManualRouting, OnlyCopperJoinsPads) {
   EXPECT_TRUE(IsConnectionRouted(first));
 }
 
+TEST_F(ManualRouting, AWayWithoutItsViaIsNotRouted) {
+  Options->AutoVia = false;
+  Point(500, 500);
+  Point(600, 500);
+  steps.push_back([] { SetCurrentLayer(BottomLayer); });
+  Point(900, 500);
+  RunOneAct(280, 1);
+  EXPECT_EQ(Copper().size(), 2u);
+  EXPECT_FALSE(IsConnectionRouted(first));
+}
+
 TEST_F(ManualRouting, AnUnfinishedWayGoesOnLater) {
   Point(700, 500);  // nearer to U2
   Point(700, 600);

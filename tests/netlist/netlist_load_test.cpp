@@ -211,6 +211,16 @@ TEST_F(NetlistLoad, DamagedFilesChangeNothingAndNameTheLine) {
   EXPECT_EQ(Pins("A"), "R1-1 R1-2");
 }
 
+TEST_F(NetlistLoad, TheBytesTellTheEncoding) {
+  for (const auto& [bytes, name] : std::vector<std::pair<std::string, std::string>>{
+           {"电源", "电源"}, {"\xB5\xE7\xD4\xB4", "电源"}, {"5µ", "5µ"}, {"8\xCE\xBB", "8位"}}) {
+    WriteWholeFile(TestPath("board.NET"), "(\n" + bytes + "\nR1-1\n)\n");
+    const auto netlist = LoadNetlistFile(TestPath("board.NET"));
+    ASSERT_TRUE(netlist);
+    EXPECT_EQ(netlist->Nets[0].Name, name);
+  }
+}
+
 // Some programs know only the first 8 characters.
 TEST_F(NetlistLoad, LongDesignatorsAreOtherPartsUnlessOneWasCut) {
   const std::string netlist =

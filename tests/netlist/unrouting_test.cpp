@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/connection.h"
+#include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "netlist/plane_connections.h"
 #include "platform/dialog_scripts.h"
@@ -80,6 +81,19 @@ TEST_F(Routed, AViaThatAnotherRouteNeedsStaysWithIt) {
   std::vector<Connection*> owners;
   ForEachVia([&](Via* via) { owners.push_back(via->Connection); });
   EXPECT_EQ(owners, std::vector<Connection*>{other});
+}
+
+TEST_F(Routed, WhatSharedTheCopperIsOpenAgain) {
+  Connection* shared = NewConnection();  // over the copper of the first one
+  SetConnectionNodeA(shared, FindNodeOfPad(leftPad));
+  SetConnectionNodeB(shared, FindNodeOfPad(NextPad(rightPad)));
+  AddConnection(shared);
+  MarkConnectionRouted(shared, 4);
+  HideConnection(shared);
+  ForEachPrimitiveOfNet(net, [](PrimitiveHeader* copper) { SelectPrimitive(copper); });
+  RunUndoable([&] { UnrouteAndShowConnection(first); });
+  EXPECT_TRUE(!IsConnectionRouted(shared) && IsConnectionShown(shared));
+  EXPECT_TRUE(IsConnectionRouted(other)) << "selected copper joins, too";
 }
 
 TEST_F(Routed, ANetKeepsItsPourAndItsNodes) {

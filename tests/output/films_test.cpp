@@ -123,11 +123,13 @@ TEST_F(Films, FillWhatIsNarrowOrBent) {
   PlaceFill({Mil(1000), Mil(1000), Mil(1030), Mil(1001.8)});
   EXPECT_EQ(Write({1}), GerberResult::Finished) << "with the apertures made for it";
   PlaceTrack(Mil(1500), Mil(1000), Mil(1600), Mil(1000), TopLayer, Mil(10));
-  PlaceArc(Mil(2000), Mil(1000), Mil(8), 0, 90, Mil(34));  // wider than its circle
+  PlaceArc(Mil(2000), Mil(1000), Mil(8), 0, 90, Mil(34));                     // wider than its circle
+  PlaceTrack(Mil(1500), Mil(1200), Mil(1600), Mil(1200), TopLayer, Mil(39));  // two strokes would barely touch
   settings.LargestAperture = Mil(20);
   settings.SoftwareArcs = false;
   ASSERT_EQ(Write({1}), GerberResult::Finished);
-  EXPECT_NE(Drawn("GTL").find("X1600D01*\nX2000D02*\nD03*"), std::string::npos) << Drawn("GTL");
+  EXPECT_NE(Drawn("GTL").find("\nX2000D02*\nD03*"), std::string::npos) << Drawn("GTL");
+  EXPECT_NE(Drawn("GTL").find("Y1200"), std::string::npos) << "in the middle: " << Drawn("GTL");
 }
 
 TEST_F(Films, ShareAPanel) {

@@ -8,11 +8,14 @@
 #include "boarddb/settings.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
+#include "errors.h"
+#include "files/board_files.h"
+#include "files/text_board.h"
 #include "netlist/clearance_check.h"
 #include "pour/pour.h"
 #include "pour/vertices.h"
-#include "errors.h"
 #include "support/boards.h"
+#include "support/files.h"
 
 namespace kdx {
 namespace {
@@ -145,6 +148,7 @@ TEST_P(CrowdedBoard, PouringAddsNoErrorAndNoLoosePiece) {
   polygon->PourOverSameNet = Below(2);
   polygon->Grid = Place(8, 60);
   polygon->TrackWidth = Place(4, 20);
+  if (Below(3) == 0) polygon->Grid = polygon->TrackWidth = 98425;  // 0.25 mm
   const WorldPoint corners[] = {{X(), Mil(1000)}, {Mil(2000), Y()}, {X(), Mil(1800)}, {Mil(1000), Y()}};
   if (Below(2))
     for (int i = 0; i <= 4; ++i) polygon->Vertices[i] = corners[i % 4];
@@ -154,6 +158,15 @@ TEST_P(CrowdedBoard, PouringAddsNoErrorAndNoLoosePiece) {
   ASSERT_TRUE(PourPolygon(polygon));
   EXPECT_EQ(CountErrors(), before);
   EXPECT_EQ(CountLoosePieces(polygon), 0);
+
+  // Text files round lengths and angles: nothing comes too near by that, and nothing vanishes.
+  const std::string file = TestPath("poured.pcb");
+  ASSERT_TRUE(WriteTextBoardFile(file));
+  TestBoard again;
+  bool hasBoardRecord = false;
+  ASSERT_NE(LoadBoardFile(file, hasBoardRecord), LoadFailed);
+  ForEachFill([](Fill* fill) { EXPECT_TRUE(fill->X1 < fill->X2 && fill->Y1 < fill->Y2); });
+  EXPECT_EQ(CountErrors(), before);
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, CrowdedBoard, testing::Range(1, 25));

@@ -64,7 +64,7 @@ struct RouteOptionsScope {
     SetCurrentNet(net);
     Options->CurrentTrackWidth = NetTrackWidth();
     Options->CurrentViaSize = NetViaSize();
-    Options->CurrentViaHole = GetRouterSettings().ViaHole;
+    Options->CurrentViaHole = NetViaHole();
     if (wasRouted) Options->DynamicReconnect = false;
   }
   ValueScope<Length> width{Options->CurrentTrackWidth}, viaSize{Options->CurrentViaSize}, hole{Options->CurrentViaHole};
@@ -141,6 +141,7 @@ void ManualRoute::Run() {
       MoveEnd(connection_, endA, end_);
   }
   if (Options->LoopRemoval && net_) TidyOldCopper();
+  if (connection_) OpenTornConnections(net_);  // itself, where the layer was changed without a via
   RedrawRecord(connection_);
   ChangedArea changed;
   ForEachPrimitiveOfConnection(connection_, [&](RoutedPrimitive* copper) { changed.Add(copper); });
