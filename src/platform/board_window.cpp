@@ -409,8 +409,8 @@ void BoardWindow::PaintNow() {
     try {
       whole = whole && parts_->events.paint(box);
     } catch (const std::bad_alloc&) {  // scopes repaint on their way out: it must end here
-      whole = false;
       if (whenOutOfMemory) whenOutOfMemory();
+      return;
     }
     if (!whole) parts_->invalid.push_back(box);
   }
