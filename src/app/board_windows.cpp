@@ -129,10 +129,13 @@ void FollowActiveWindow() {
 void EnableFrameMenus(bool enable) {
   menusEnabled = enable;
   EnableMenuBar(enable);
-  // They work on a board that is seen, not behind a placer.
-  const BoardWindow* const active = BoardWindow::Active();
-  const bool toolsWork = enable && !(active && active->GetMenuBar() == "PlacerMenu");
+  const bool toolsWork = enable && !IsPlacerInFront();
   EnableTools([toolsWork](int command) { return toolsWork && CanCommandRun(command); });
+}
+
+bool IsPlacerInFront() {
+  const BoardWindow* const active = BoardWindow::Active();
+  return active && active->GetMenuBar() == "PlacerMenu";
 }
 
 }  // namespace kdx

@@ -22,4 +22,7 @@ void FollowActiveWindow();
 // The menu bar and the tool box work only when this is on and a board window is open.
 void EnableFrameMenus(bool enable);
 
+// Tools and keys work on a board that is seen, not behind a placer.
+bool IsPlacerInFront();
+
 }  // namespace kdx

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/board_windows.h"
 #include "app/command_table.h"
 #include "app/dispatcher.h"
 #include "app/presets.h"
@@ -75,6 +76,8 @@ MenuEvents MakeMenuEvents() {
 bool RunKey(const InputEvent& key) {
   const int command = FindKeyCommand(key);
   if (command == 0) return false;
+  if (const Command* known = FindCommand(command); known && !(known->flags & WithoutBoard) && IsPlacerInFront())
+    return true;
   RefreshMenuStates();
   if (GetMenuState(command).enabled) StartCommand(command);
   return true;

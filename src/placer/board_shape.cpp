@@ -7,6 +7,7 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/extents.h"
+#include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "geometry/distances.h"
 
@@ -112,6 +113,16 @@ std::vector<WorldBox> FindOutsideOfOutline(const WorldBox& area) {
       },
       KeepOutLayer);
   return flood.Finish();
+}
+
+std::vector<PlacedUnit::Land> FindTextsOnCopper() {
+  std::vector<PlacedUnit::Land> texts;
+  ForEachSignalString([&](TextString* text) {
+    constexpr int inside = 3;  // the board, where pads of one side are not
+    const int side = text->Layer == TopLayer ? 1 : text->Layer == BottomLayer ? 2 : inside;
+    texts.push_back({GrowBox(GetStringIndexBox(text), GetLargestClearance()), side, -1});
+  });
+  return texts;
 }
 
 }  // namespace kdx

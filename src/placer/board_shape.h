@@ -1,13 +1,17 @@
-// board_shape.h: where the outline on the keep-out layer leaves no room for components.
+// board_shape.h: where the board itself leaves no room for components or their pads.
 #pragma once
 
 #include <vector>
 
 #include "geometry/types.h"
+#include "placer/placed_unit.h"
 
 namespace kdx {
 
 // What of the area lies outside of the outline or on one of its lines, as rectangles. Just the lines when it is open.
 std::vector<WorldBox> FindOutsideOfOutline(const WorldBox& area);
+
+// The free texts on copper, with the clearance that pads keep to them.
+std::vector<PlacedUnit::Land> FindTextsOnCopper();
 
 }  // namespace kdx

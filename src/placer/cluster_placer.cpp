@@ -406,7 +406,8 @@ class ClusterPlacer {
         }
       }
     }
-    RefinePlacement(units, {obstacles_, outline_, free_.Grid(), bool(settings_.RotateComponents)}, [] {
+    const std::vector<PlacedUnit::Land> texts = FindTextsOnCopper();
+    RefinePlacement(units, {obstacles_, outline_, free_.Grid(), bool(settings_.RotateComponents), texts}, [] {
       PumpMessages();
       return !OperationAborted;
     });

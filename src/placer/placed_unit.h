@@ -35,6 +35,7 @@ struct PlacementTask {
   WorldBox Outline;
   Length Grid;
   bool MayTurn;
+  std::span<const PlacedUnit::Land> Texts = {};  // on copper, with the clearance that pads keep to them
 };
 
 inline int SideOfPad(const Pad* pad) { return pad->Layer == TopLayer ? 1 : pad->Layer == BottomLayer ? 2 : 0; }

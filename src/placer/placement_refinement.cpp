@@ -22,6 +22,7 @@ constexpr int leastGenerations = 5, mostGenerations = 20, wantedMoves = 4000;  /
 constexpr int anewGenerations = 2;      // that place all units anew; the others, a part of them
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr double crowdedCell = 3;       // weighs as so many inches of connections
+constexpr int harmlessCells = 30;       // that are crowded: the routes find ways around so few
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -48,7 +49,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!keepsAll && !one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted)) return outcome;
     if (!one.Improve(isWanted)) return outcome;
     const std::optional<int> crowded = CountCrowdedCells(outcome.Units, task.Outline, isWanted);
-    if (crowded) outcome.Cost = one.TotalLength() + crowdedCell * Mil(1000) * *crowded;
+    if (crowded) outcome.Cost = one.TotalCost() + crowdedCell * Mil(1000) * std::max(*crowded - harmlessCells, 0);
     return outcome;
   };
   for (int generation = 0; generation < generations && !isStopped; ++generation) {

@@ -28,6 +28,7 @@ constexpr double roomOfFinePin = 7, mostFineRoom = 350;
 constexpr double finePins = 20;  // on each inch around a unit: no track runs between them
 constexpr double laneWidth = 16, laneWeight = 50;
 constexpr int leastLanes = 4;
+constexpr double textWeight = Mil(3000);  // of a pad that lies on a text
 
 constexpr double anyCost = std::numeric_limits<double>::max();
 
@@ -97,10 +98,13 @@ void PlacementSearch::TakeUnit(PlacedUnit& source) {
   Unit& unit = units_.emplace_back(Unit{source});
   unit.Pins[0] = source.Pins;
   unit.Boxes[0] = source.Boxes;
+  if (!task_.Texts.empty()) unit.Lands[0] = source.Lands;
   for (int turn = 0; turn < quarterTurns; ++turn) {
     if (turn > 0) {
       for (const Pin& pin : unit.Pins[turn - 1]) unit.Pins[turn].push_back({pin.Net, {-pin.Place.Y, pin.Place.X}});
       for (const WorldBox& box : unit.Boxes[turn - 1]) unit.Boxes[turn].push_back(TurnBox(box));
+      for (const PlacedUnit::Land& land : unit.Lands[turn - 1])
+        unit.Lands[turn].push_back({TurnBox(land.Box), land.Side, land.Net});
     }
     unit.Box[turn] = unit.Boxes[turn][0];
     for (const WorldBox& box : unit.Boxes[turn]) unit.Box[turn] = UnionBox(unit.Box[turn], box);
@@ -152,13 +156,15 @@ bool PlacementSearch::Improve(FunctionRef<bool()> goesOn) {
   return true;
 }
 
-double PlacementSearch::TotalLength() {
-  double total = 0;
+double PlacementSearch::TotalCost() {
+  double length = 0, texts = 0;
   for (int unit : movable_) {
+    const PlacedUnit& own = units_[unit].Own;
     Look(unit);
-    total += LengthAt(unit, units_[unit].Own.At, units_[unit].Own.Turn, anyCost);
+    length += LengthAt(unit, own.At, own.Turn, anyCost);
+    texts += CostOfTextsAt(unit, own.At, own.Turn);
   }
-  return total / 2;  // each was seen from both ends
+  return length / 2 + texts;  // each connection was seen from both ends
 }
 
 bool PlacementSearch::Fits(int index, WorldPoint at, int turn) const {
@@ -244,7 +250,20 @@ double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn) const {
   double lanes = 0;
   for (const auto& [other, room] : around_.Lanes) lanes += OverlapOf(GrowBox(box, room), other);
   const double rooms = around_.Rooms.OverlapWith(ShiftBox(unit.Room[turn], at));
-  return (crowdingWeight * rooms + laneWeight * lanes) / Mil(1000);
+  return (crowdingWeight * rooms + laneWeight * lanes) / Mil(1000) + CostOfTextsAt(index, at, turn);
+}
+
+double PlacementSearch::CostOfTextsAt(int index, WorldPoint at, int turn) const {
+  const Unit& unit = units_[index];
+  const WorldBox around = ShiftBox(unit.Box[turn], at);
+  double cost = 0;
+  for (const PlacedUnit::Land& text : task_.Texts) {
+    if (!BoxesOverlap(around, text.Box)) continue;
+    for (const PlacedUnit::Land& land : unit.Lands[turn])
+      if ((land.Side == 0 || land.Side == text.Side) && BoxesOverlap(ShiftBox(land.Box, at), text.Box))
+        cost += textWeight;
+  }
+  return cost;
 }
 
 Length PlacementSearch::SnapUp(Length value) const {

@@ -25,7 +25,7 @@ class PlacementSearch {
   // Takes better places only. False when `goesOn` ended it.
   bool Improve(FunctionRef<bool()> goesOn);
 
-  double TotalLength();  // of all connections, in units
+  double TotalCost();  // the length of all connections, and what pads on texts weigh
 
  private:
   using Pin = PlacedUnit::Pin;
@@ -36,6 +36,7 @@ class PlacementSearch {
     bool OnlyLargeNets = false, IsFine = false;
     std::array<std::vector<Pin>, quarterTurns> Pins = {};
     std::array<std::vector<WorldBox>, quarterTurns> Boxes = {};
+    std::array<std::vector<PlacedUnit::Land>, quarterTurns> Lands = {};  // when there are texts
     std::array<WorldBox, quarterTurns> Box = {};     // around them
     std::array<WorldBox, quarterTurns> Room = {};    // with that for tracks
     std::vector<std::pair<int, Length>> Lanes = {};  // other units, and half the room that the tracks between them need
@@ -74,6 +75,7 @@ class PlacementSearch {
   const Surroundings& Look(int index);
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn) const;
+  double CostOfTextsAt(int index, WorldPoint at, int turn) const;
   void MoveUnit(int index, bool takesAnyPlace);
   WorldPoint FindWantedPlace();
   void FindNeighbours(int index, WorldPoint wanted);

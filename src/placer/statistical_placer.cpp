@@ -120,6 +120,7 @@ bool StatisticalPlacer::Build() {
       },
       KeepOutLayer);
   for (const WorldBox& outside : FindOutsideOfOutline(area_)) keepouts_.push_back(outside);
+  texts_ = FindTextsOnCopper();
   if (settings.GroupComponents) FindLeaders();
   MeasureAll();
   return isAnyMovable && !OperationAborted;
@@ -407,7 +408,7 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farA
   }
   std::vector<int> turns(parts_.size());
   bool goesOn = true;
-  (farAround ? RefinePlacement : ImprovePlacement)(units, {keepouts_, area_, grid_, mayTurn_}, [&] {
+  (farAround ? RefinePlacement : ImprovePlacement)(units, {keepouts_, area_, grid_, mayTurn_, texts_}, [&] {
     for (int n = 0; n < int(units.size()); ++n) {
       const Part& part = parts_[n];
       const PlacedUnit& unit = units[n];

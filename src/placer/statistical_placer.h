@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "boarddb/board.h"
+#include "placer/placed_unit.h"
 
 namespace kdx {
 
@@ -104,6 +105,7 @@ class StatisticalPlacer {
   std::vector<std::vector<std::pair<int, int>>> nets_;
   std::vector<Box> netBoxes_;
   std::vector<WorldBox> keepouts_, boxes_;  // these of the parts
+  std::vector<PlacedUnit::Land> texts_;
   WorldBox area_;
   WorldPoint shift_{};  // of the board when it was taken
   Length grid_ = 1;

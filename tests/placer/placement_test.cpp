@@ -52,6 +52,8 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
     PlaceNet("N" + std::to_string(i),
              {parts[i]->Pads, parts[(i + 1) % 12]->Pads->Next ? NextPad(parts[(i + 1) % 12]->Pads) : nullptr});
   Track* const track = PlaceTrack(Mil(1111), Mil(1234), Mil(1333), Mil(1234));
+  std::vector<TextString*> texts;
+  for (int y = 1400; y < 5000; y += 600) texts.push_back(PlaceString(Mil(1800), Mil(y), "TEXT ON COPPER", TopLayer));
   if (GetParam() == 285)
     ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
       dialog.Type(100, TestPath("placed.PCB"));
@@ -73,6 +75,9 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
     const WorldBox box = GetOwnBox(part);
     EXPECT_TRUE(box.X1 >= Mil(1003) && box.X2 <= Mil(5000) && box.Y1 >= Mil(1003) && box.Y2 <= Mil(5000));
     EXPECT_FALSE(BoxesOverlap(box, keepOut));
+    for (const Pad* pad = part->Pads; pad; pad = NextPad(pad))
+      for (const TextString* text : texts)
+        EXPECT_FALSE(BoxesOverlap(GetPadIndexBox(pad), GetStringIndexBox(text))) << GetComponentDesignatorText(part);
   }
   StartCommand(99);
   for (const Component* part : parts) EXPECT_EQ(At(part), (std::vector{2000, 2000}));

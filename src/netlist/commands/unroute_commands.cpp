@@ -62,7 +62,7 @@ void UnrouteSelectedComponentsCommand() {
   ForEachComponent([&](Component* component) {
     if (IsComponentSelected(component)) selected.push_back(component);
   });
-  Unroute([&] { UnrouteComponents(selected); });
+  if (!selected.empty()) Unroute([&] { UnrouteComponents(selected); });
 }
 
 }  // namespace kdx
