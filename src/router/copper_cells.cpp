@@ -4,12 +4,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <unordered_map>
 #include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
@@ -95,7 +97,20 @@ void NoteTightMoves(int plane, const ClearanceShape& shape, Real reach, int x, i
   }
 }
 
-enum class Brush { Draw, Erase };
+enum class Brush { Draw, Erase, Note };
+
+// Poured copper and fills stay as they are while the map lasts. Their cells are noted once for each net that is routed,
+// or every search would measure thousands of pieces.
+struct TakenCell {
+  int index;
+  std::uint8_t plane;
+  Cover cover;
+};
+using TakenCells = std::vector<TakenCell>;
+std::unordered_map<const Net*, TakenCells> pouredCells;
+TakenCells* notedCells = nullptr;  // where the brush Note puts them
+
+bool StaysAsItIs(const PrimitiveHeader* copper) { return copper->Kind == RecordKind::Fill || IsPoured(copper); }
 
 void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, const Connection* owner) {
   if (!cellMap.HasPlane(plane) || shape.Kind == ShapeKind::None) return;
@@ -111,10 +126,11 @@ void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, 
     const Cover cover =
         owner ? (isCorner ? Cover::RemovableCorner : Cover::RemovableFull) : (isCorner ? Cover::Corner : Cover::Full);
     const int index = cellMap.IndexOf(x, y);
-    if (brush == Brush::Draw)
-      cellMap.Add(plane, index, cover, owner ? owner->Number : 0);
-    else
-      cellMap.Remove(plane, index, cover);
+    switch (brush) {
+      case Brush::Draw: cellMap.Add(plane, index, cover, owner ? owner->Number : 0); break;
+      case Brush::Erase: cellMap.Remove(plane, index, cover); break;
+      case Brush::Note: notedCells->push_back({index, static_cast<std::uint8_t>(plane), cover}); break;
+    }
   });
 }
 
@@ -209,7 +225,10 @@ void BlockMargins() {
 
 }  // namespace
 
+void ForgetPouredCells() { pouredCells.clear(); }
+
 bool BuildCellMap() {
+  ForgetPouredCells();
   int count = 0;
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
@@ -232,6 +251,7 @@ struct OwnMark {
 };
 std::vector<PrimitiveHeader*> ownCopper;
 std::vector<OwnMark> ownMarks;
+const TakenCells* ownPouredCells = nullptr;
 
 void MarkCell(int plane, int x, int y, std::uint8_t code) {
   if (!cellMap.HasPlane(plane) || !cellMap.Has(x, y)) return;
@@ -290,14 +310,25 @@ void PaintOwnViaSites(const PrimitiveHeader* copper, Brush brush) {
 
 void MarkOwnNet(Net* net) {
   const AbortAside whole;
-  ForEachPrimitiveOfNet(net, [](PrimitiveHeader* primitive) {
-    if (primitive->Kind != RecordKind::Polygon && primitive->Kind != RecordKind::String && TakesRoom(primitive))
-      ownCopper.push_back(primitive);
+  const auto [poured, isNew] = pouredCells.try_emplace(net);
+  notedCells = &poured->second;
+  std::vector<const Track*> pouredTracks;
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Polygon || primitive->Kind == RecordKind::String || !TakesRoom(primitive))
+      return;
+    if (!StaysAsItIs(primitive)) return ownCopper.push_back(primitive);
+    if (primitive->Kind == RecordKind::Track) pouredTracks.push_back(static_cast<const Track*>(primitive));
+    if (!isNew) return;
+    PaintLayers(primitive, Brush::Note);
+    PaintViaSites(primitive, Brush::Note);
   });
+  ownPouredCells = notedCells;
+  for (const TakenCell& cell : *ownPouredCells) cellMap.Remove(cell.plane, cell.index, cell.cover);
   for (const PrimitiveHeader* copper : ownCopper) {
     PaintLayers(copper, Brush::Erase);
     PaintOwnViaSites(copper, Brush::Erase);
   }
+  for (const Track* track : pouredTracks) MarkTrack(*track);
   for (const PrimitiveHeader* copper : ownCopper) {
     if (copper->Kind == RecordKind::Track) MarkTrack(*static_cast<const Track*>(copper));
     if (copper->Kind == RecordKind::Via) MarkVia(*static_cast<const Via*>(copper));
@@ -311,6 +342,7 @@ void BlockOwnNet() {
     PaintOwnViaSites(copper, Brush::Draw);
     PaintLayers(copper, Brush::Draw);
   }
+  for (const TakenCell& cell : *ownPouredCells) cellMap.Add(cell.plane, cell.index, cell.cover, 0);
   ownMarks.clear();
   ownCopper.clear();
 }

@@ -29,6 +29,7 @@ extern MapSizes mapSizes;
 
 // Clears the map and draws the whole board, with its progress. False when it was aborted.
 bool BuildCellMap();
+void ForgetPouredCells();  // which it keeps of nets that are routed
 
 void DrawCopper(const PrimitiveHeader* primitive);
 void EraseCopper(const PrimitiveHeader* primitive);  // before it changes or leaves the board

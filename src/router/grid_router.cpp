@@ -122,6 +122,7 @@ class GridRun {
     const AbortAside whole;
     ForEachConnectionToRoute([](Connection* connection) { ClearConnectionRippedUp(connection); });
     cellMap.Free();
+    ForgetPouredCells();
     obstacleTable.Free();
   }
 

@@ -31,6 +31,7 @@
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "files/board_files.h"
+#include "netlist/clearance_check.h"
 #include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "router/auto_route.h"
@@ -208,6 +209,7 @@ void RoutePadToPadCommand() {
       RouteBetween(first, second);
     }
     EndRouting(false);
+    for (Pad* pad : {first, second}) CheckPadClearance(pad);  // one without a net is now in error
   }
   DeselectAllAndRedraw();
 }
