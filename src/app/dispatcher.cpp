@@ -38,6 +38,7 @@ void Guarded(const std::function<void()>& call) {
   try {
     call();
   } catch (const std::bad_alloc&) {
+    MarkBoardModified();  // what was cut short may have changed it
     ReportOutOfMemory();
   }
 }

@@ -6,9 +6,11 @@
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
+#include "common/messages.h"
 #include "common/progress.h"
 #include "exchange/foreign_records.h"
 #include "files/board_formats.h"
+#include "files/record_numbers.h"
 #include "files/rotations.h"
 #include "netlist/net_parts.h"
 #include "platform/memory.h"
@@ -31,7 +33,15 @@ void CountForeignRecord() {
   if (++count % 10'000 == 0) RequireMemory(64 << 20);
 }
 
+bool RefuseEmptyBoard() {
+  if (OperationAborted || CountBoardRecords().Total() > 0) return false;
+  ShowUnknownBoardFormatMessage();
+  OperationAborted = true;
+  return true;
+}
+
 bool FinishForeignBoard() {
+  if (RefuseEmptyBoard()) return false;
   ForEachOwnedString(UpdateStringBox);
   ForEachString(UpdateStringBox);
   ForEachComponent([](Component* component) {

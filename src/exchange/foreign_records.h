@@ -41,6 +41,10 @@ T* PlaceForeign(T* (*construct)(const T&), const T& image, Component* owner = nu
 
 inline Length ForeignStrokeWidth(Length height) { return Mil(UnitsToWholeMils(StringStrokeWidth(height))); }
 
+// True when nothing was found in the file, which is said: formats are known by a word or a number in the first line,
+// which any text may have.
+bool RefuseEmptyBoard();
+
 // What follows when everything has been read: boxes, rotations from the libraries, and a board without changes.
 bool FinishForeignBoard();
 

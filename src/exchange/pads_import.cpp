@@ -325,7 +325,7 @@ bool ImportPads(const std::string& fileName) {
     reader.Read();
     SetCurrentLayer(layer);
   }
-  const bool isWhole = !OperationAborted;
+  const bool isWhole = !OperationAborted && !RefuseEmptyBoard();
   if (isWhole) {
     ForEachComponent(ComputeComponentBox);
     ComputeBoardExtentsByMembers();

@@ -22,6 +22,7 @@
 #include "files/legal_codes.h"
 #include "files/quillbay_board.h"
 #include "files/quillbay_codes.h"
+#include "files/record_numbers.h"
 #include "files/rotations.h"
 #include "geometry/stroke_text.h"
 #include "platform/text_file.h"
@@ -349,8 +350,9 @@ bool ReadQuillbayBoardFile(const std::string& fileName) {
   CheckSettingsBlocks();
   OfferRotationUpdate();
   ClearBoardModified();
-  if (!OperationAborted && !reader.HasEnd()) ShowFileCorruptionMessage();
-  return !OperationAborted;
+  const bool isCut = !OperationAborted && !reader.HasEnd();
+  if (isCut) ShowFileCorruptionMessage();
+  return !OperationAborted && (!isCut || CountBoardRecords().Total() > 0);
 }
 
 }  // namespace kdx

@@ -18,6 +18,7 @@
 #include "common/strings.h"
 #include "files/board_loader.h"
 #include "files/legal_codes.h"
+#include "files/record_numbers.h"
 #include "files/rotations.h"
 #include "files/text_board.h"
 #include "files/text_fields.h"
@@ -496,7 +497,9 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
   CheckSettingsBlocks();
   if (version < V270) OfferRotationUpdate();
   ClearBoardModified();
-  if (!OperationAborted && !reader.HasEnd) ShowFileCorruptionMessage();
+  const bool isCut = !OperationAborted && !reader.HasEnd;
+  if (isCut) ShowFileCorruptionMessage();
+  if (isCut && CountBoardRecords().Total() == 0) return {};  // an empty board must not take the place of the file
   return {!OperationAborted, reader.HasBoardRecord};
 }
 

@@ -406,7 +406,12 @@ void BoardWindow::PaintNow() {
   bool whole = true;
   for (const PixelBox& box : now) {
     parts_->canvas.SetClip(box);
-    whole = whole && parts_->events.paint(box);
+    try {
+      whole = whole && parts_->events.paint(box);
+    } catch (const std::bad_alloc&) {  // scopes repaint on their way out: it must end here
+      if (whenOutOfMemory) whenOutOfMemory();
+      return;
+    }
     if (!whole) parts_->invalid.push_back(box);
   }
 }

@@ -281,8 +281,11 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
   return true;
 }
 
+constexpr size_t bufferSize = 1 << 16;
+
 bool FileWriter::Open(const std::string& path, Replacement* replacement) {
   Discard();
+  buffer_.reserve(bufferSize);  // so that writing needs no memory: it may stand in a destructor
   replacement_ = replacement;
   target_ = FollowLinks(path);
   struct stat status;
@@ -309,6 +312,7 @@ bool FileWriter::Open(const std::string& path, Replacement* replacement) {
 
 bool FileWriter::OpenForAppending(const std::string& path) {
   Discard();
+  buffer_.reserve(bufferSize);
   target_ = path;
   temporary_.clear();
   handle_ = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK, 0666);
@@ -324,13 +328,18 @@ void FileWriter::Write(std::string_view bytes) {
   if (handle_ < 0) return SetIoResult(IoNotOpen);
   if (PendingIoResult()) failed_ = true;
   if (failed_) return;
-  buffer_.append(bytes);
-  if (buffer_.size() >= 1 << 16) Flush();
+  if (buffer_.size() + bytes.size() > bufferSize) Flush();
+  bytes.size() > bufferSize ? Put(bytes) : void(buffer_.append(bytes));
 }
 
 void FileWriter::Flush() {
-  for (size_t done = 0; done < buffer_.size() && !failed_;) {
-    const ssize_t count = write(handle_, buffer_.data() + done, buffer_.size() - done);
+  Put(buffer_);
+  buffer_.clear();
+}
+
+void FileWriter::Put(std::string_view bytes) {
+  for (size_t done = 0; done < bytes.size() && !failed_;) {
+    const ssize_t count = write(handle_, bytes.data() + done, bytes.size() - done);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) {
       SetResultFromSystem(target_, IoWriteError);
@@ -339,7 +348,6 @@ void FileWriter::Flush() {
     }
     done += size_t(count);
   }
-  buffer_.clear();
 }
 
 bool FileWriter::Sync() {

@@ -95,6 +95,7 @@ class FileWriter {
 
  private:
   void Flush();
+  void Put(std::string_view bytes);
   bool PutInPlace();
 
   int handle_ = -1;

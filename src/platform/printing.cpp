@@ -13,6 +13,7 @@
 #include <chrono>
 #include <future>
 #include <map>
+#include <system_error>
 #include <thread>
 
 #include "platform/files.h"
@@ -283,12 +284,18 @@ std::optional<std::vector<Printer>> AskPrintServer() {
   if (!answer.valid()) {
     std::promise<std::vector<Printer>> promise;
     answer = promise.get_future();
-    std::thread([promise = std::move(promise)]() mutable {
+    auto ask = [promise = std::move(promise)]() mutable {
       std::vector<Printer> printers;
       for (const QPrinterInfo& info : QPrinterInfo::availablePrinters())
         printers.push_back({info.printerName().toStdString(), OrDash(info.makeAndModel()), OrDash(info.location())});
       promise.set_value(std::move(printers));
-    }).detach();
+    };
+    try {
+      std::thread(std::move(ask)).detach();
+    } catch (const std::system_error&) {  // the system has no thread left
+      answer = {};
+      return std::nullopt;
+    }
   }
   if (answer.wait_for(patience) != std::future_status::ready) return std::nullopt;
   return answer.get();

@@ -2,6 +2,7 @@
 #include "router/auto_route.h"
 
 #include <algorithm>
+#include <new>
 #include <optional>
 
 #include "boarddb/board.h"
@@ -147,12 +148,17 @@ void AutoRouteAll() {
   const CurrentNetScope net;
   BeginRouting(true);
   CreateRouteLog();
-  RunPasses();
+  try {
+    RunPasses();
+  } catch (const std::bad_alloc&) {  // as after an abort: what was routed stays
+    ReportOutOfMemory();
+  }
   {
     const AbortAside whole;
     WriteRouteTotals();
   }
   EndRouting(true);
+  CallRedrawViewHook();  // copper was drawn as it came, on a board that lay on the grid of the router
   MarkBoardModified();
   if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();
   routeRun.Pass = NoRoutePass;

@@ -2,7 +2,9 @@
 #include "router/pre_route.h"
 
 #include <cstdint>
+#include <exception>
 #include <limits>
+#include <new>
 #include <set>
 #include <utility>
 #include <vector>
@@ -39,19 +41,25 @@ class LooseCopper {
       const bool isPad = copper->Kind == RecordKind::Pad, isRouted = IsRoutable(copper);
       if (!isPad && !isRouted && copper->Kind != RecordKind::Fill) return;
       pieces_.push_back({copper, copper->Net, isRouted ? static_cast<RoutedPrimitive*>(copper)->Connection : nullptr});
-      if (!isPad && NetPassesRouteFilter(copper->Net)) SetNet(copper, nullptr);
     });
+    for (const auto& [copper, net, connection] : pieces_)
+      if (copper->Kind != RecordKind::Pad && NetPassesRouteFilter(net)) SetNet(copper, nullptr);
   }
   ~LooseCopper() {
-    const bool isAborted = OperationAborted;
+    const bool isCutShort = OperationAborted || std::uncaught_exceptions() > 0;
     const AbortAside whole;
-    for (const auto& [copper, net, connection] : pieces_) {
-      if ((isAborted || IsOfPolygon(copper)) && !copper->Net) SetNet(copper, net);
-      if (!UndoRecordingOn) continue;
-      RecordNetChange(copper->Kind, copper, copper->Net, net);
-      if (!IsRoutable(copper)) continue;
-      auto* const routed = static_cast<RoutedPrimitive*>(copper);
-      RecordCopperConnectionChange(routed, routed->Connection, connection);
+    for (const auto& [copper, net, connection] : pieces_)
+      if ((isCutShort || IsOfPolygon(copper)) && !copper->Net) SetNet(copper, net);
+    if (!UndoRecordingOn) return;
+    try {
+      for (const auto& [copper, net, connection] : pieces_) {
+        RecordNetChange(copper->Kind, copper, copper->Net, net);
+        if (!IsRoutable(copper)) continue;
+        auto* const routed = static_cast<RoutedPrimitive*>(copper);
+        RecordCopperConnectionChange(routed, routed->Connection, connection);
+      }
+    } catch (const std::bad_alloc&) {
+      ReportOutOfMemory();
     }
   }
 

@@ -122,6 +122,12 @@ via 500 500 50 32 L1
   EXPECT_NE(BoardList().Text().find("'ABC'"), std::string::npos);
 }
 
+TEST_F(ForeignBoards, ATextThatIsNoBoardIsRefused) {
+  for (const char* text :
+       {"Version 2 of my notes\n", "PCB FILE 9 VERSION 4.00\r\n", "42\n\n", "My schema\nof things\n"})
+    EXPECT_EQ(Open(text, {"PADS_LAYERS", "OK_STOP", "OK_STOP"}), LoadFailed) << text;
+}
+
 TEST_F(ForeignBoards, Pads) {
   EXPECT_EQ(Found("pads.pcb", {"PADS_LAYERS", "OK_STOP"}), R"(
 'K' 1080 1110 30 90° mirrored L1 of R1

@@ -218,6 +218,11 @@ TEST(TextBoard, DamagedFilesAreReported) {
   {
     TestBoard test;
     ScriptDialog("OK_STOP", ButtonOk);
+    EXPECT_FALSE(ReadTextBoardFile(WriteLines(whole.substr(0, 30)), 9).Read) << "an empty board in place of the file";
+  }
+  {
+    TestBoard test;
+    ScriptDialog("OK_STOP", ButtonOk);
     EXPECT_FALSE(ReadTextBoardFile(TestPath("none.pcb"), 9).Read);
   }
   {

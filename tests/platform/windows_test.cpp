@@ -73,7 +73,7 @@ TEST_F(Windows, PaintAgainAfterMemoryRanOut) {
   BoardWindow* const window = Open();
   memoryLeft = false;
   window->Invalidate();
-  EXPECT_THROW(window->PaintNow(), std::bad_alloc);
+  window->PaintNow();  // destructors do that, too: nothing is thrown
   memoryLeft = true;
   painted.clear();
   window->Invalidate({10, 10, 20, 20});

@@ -44,6 +44,7 @@ TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
   EXPECT_FALSE(IsUndoStackEmpty());
   EXPECT_EQ(CountOpenConnections(), 2);
 
+  ForEachPad([](Pad* pad) { SetPadX(pad, pad->X + Mil(7)); });  // during the run the board lies elsewhere
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
   ScriptDialog("YES_NO", ButtonYes);
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
@@ -56,6 +57,7 @@ TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
   RunCommand(routeAll, 0);
   routeRunSlots.Refresh = refresh;
   EXPECT_TRUE(wasShown);
+  ExpectFreshPicture();
   EXPECT_EQ(FindOpenDialog("ROUTE_STATUS"), nullptr);
   EXPECT_TRUE(IsUndoStackEmpty());
   EXPECT_EQ(CountOpenConnections(), 0);

@@ -1,9 +1,12 @@
 // moved_components.cpp: records, checks and draws moved components.
 #include "placer/commands/moved_components.h"
 
+#include <new>
+
 #include "boarddb/board.h"
 #include "boarddb/recorders.h"
 #include "boarddb/transform.h"
+#include "common/progress.h"
 #include "common/slots.h"
 #include "netlist/clearance_check.h"
 
@@ -12,9 +15,13 @@ namespace kdx {
 MovedComponents::~MovedComponents() {
   if (moved_.empty()) return;
   MarkBoardModified();
-  FollowRoutes();
-  for (Component* component : moved_) CheckComponentClearance(component);
-  RecheckMarkedPrimitives();
+  try {
+    FollowRoutes();
+    for (Component* component : moved_) CheckComponentClearance(component);
+    RecheckMarkedPrimitives();
+  } catch (const std::bad_alloc&) {
+    ReportOutOfMemory();
+  }
   CallRedrawViewHook();
 }
 
