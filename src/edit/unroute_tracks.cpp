@@ -13,6 +13,7 @@
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
 #include "netlist/plane_connections.h"
+#include "netlist/route_contacts.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {

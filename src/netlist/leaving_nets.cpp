@@ -13,6 +13,7 @@
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "netlist/net_parts.h"
+#include "netlist/route_contacts.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {

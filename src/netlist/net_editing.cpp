@@ -19,6 +19,7 @@
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
+#include "netlist/route_contacts.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {

@@ -156,15 +156,18 @@ void ForEachConnectionOf(Net* net, bool routed, Change change) {
   }
 }
 
+void Open(Connection* connection) {
+  ClearConnectionRouted(connection);
+  SetConnectionShown(connection, true);
+  RedrawRecord(connection);
+}
+
 void OpenParted(Net* net, const HitList& pieces, JoinedCopper& copper) {
   PrimitiveHeader* rest = pieces.empty() ? nullptr : pieces[0];  // all parts but that of this one become whole
   for (PrimitiveHeader* piece : pieces)
     if (!copper.AreJoined(rest, piece) && copper.IsWhole(rest)) rest = piece;
   ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {
-    if (!copper.AreKnownApart(a, b)) return;
-    ClearConnectionRouted(connection);
-    SetConnectionShown(connection, true);
-    RedrawRecord(connection);
+    if (copper.AreKnownApart(a, b)) Open(connection);
   });
 }
 
@@ -246,6 +249,17 @@ void RouteContacts::Follow() {
     if (change.Lost) OpenParted(net, change.Pieces, copper);
     if (change.Gained) CloseJoined(net, copper);
   }
+}
+
+void OpenTornConnections(Net* net) {
+  if (!net) return;
+  const AbortAside whole;
+  const BareCopperScope bare;
+  const ValueScope recording(UndoRecordingOn, true);
+  JoinedCopper copper(net);
+  ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {
+    if (!copper.AreJoined(a, b)) Open(connection);
+  });
 }
 
 }  // namespace kdx

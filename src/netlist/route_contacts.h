@@ -39,4 +39,8 @@ class RouteContacts {
   std::unordered_map<Net*, bool> hasRoutes_;  // by net; parts in a heap would touch each other to no purpose
 };
 
+// After copper of the net has gone: its routes may have shared that, as on boards of other programs. Those that are no
+// longer joined are open again.
+void OpenTornConnections(Net* net);
+
 }  // namespace kdx

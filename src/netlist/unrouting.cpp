@@ -2,7 +2,6 @@
 #include "netlist/unrouting.h"
 
 #include <algorithm>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -18,11 +17,11 @@
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
-#include "clearance/touch_search.h"
 #include "common/progress.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_utilities.h"
 #include "netlist/plane_connections.h"
+#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -78,49 +77,6 @@ void BringBack(Connection* connection) {
   Show(connection);
 }
 
-// The touch search does not enter what is selected.
-class SelectionAside {
- public:
-  explicit SelectionAside(Net* net) {
-    ForEachPrimitiveOfNet(net, [this](PrimitiveHeader* primitive) {
-      if (IsPrimitiveSelected(primitive)) selected_.push_back(primitive);
-    });
-    for (PrimitiveHeader* primitive : selected_) DeselectPrimitive(primitive);
-  }
-  ~SelectionAside() {
-    for (PrimitiveHeader* primitive : selected_) SelectPrimitive(primitive);
-  }
-  SelectionAside(const SelectionAside&) = delete;
-  SelectionAside& operator=(const SelectionAside&) = delete;
-
- private:
-  std::vector<PrimitiveHeader*> selected_;
-};
-
-std::vector<Connection*> FindTornConnections(Net* net) {
-  const SelectionAside selection(net);
-  const SearchModeScope modes;
-  searchModes = {};
-  searchModes.FollowContacts = true;
-  searchModes.DrawTouched = false;
-  const ValueScope recording(UndoRecordingOn, false);
-  std::unordered_map<const PrimitiveHeader*, const Pad*> partOf;
-  std::vector<Connection*> torn;
-  for (Connection* connection = FirstNetConnection(net); connection; AdvanceConnection(connection)) {
-    Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
-    if (!IsConnectionRouted(connection) || !a || !b) continue;
-    if (!partOf.contains(a)) {
-      const HitList touched = TouchSearchFromPad(a);
-      for (const PrimitiveHeader* copper : touched) partOf[copper] = a;
-      partOf[a] = a;
-      DeselectTouched(touched);
-    }
-    const auto other = partOf.find(b);
-    if (other == partOf.end() || other->second != partOf[a]) torn.push_back(connection);
-  }
-  return torn;
-}
-
 }  // namespace
 
 bool IsRoutedCopper(const PrimitiveHeader* primitive) {
@@ -142,15 +98,6 @@ void UnrouteAndShowConnection(Connection* connection) {
   RecheckMarkedPrimitives();
   Show(connection);
   OpenTornConnections(GetConnectionNet(connection));
-}
-
-void OpenTornConnections(Net* net) {
-  const AbortAside whole;
-  const ValueScope recording(UndoRecordingOn, true);
-  for (Connection* connection : FindTornConnections(net)) {
-    ClearConnectionRouted(connection);
-    Show(connection);
-  }
 }
 
 void UnrouteNet(Net* net) {

@@ -11,10 +11,6 @@ namespace kdx {
 void UnrouteConnection(Connection* connection);  // alone; the next ones also open what came apart with it
 void UnrouteAndShowConnection(Connection* connection);
 
-// After copper of the net has gone: its routes may have shared that, as on boards of other programs. Those that are no
-// longer joined are open again.
-void OpenTornConnections(Net* net);
-
 // These begin a step of the history of their own.
 void UnrouteNet(Net* net);  // also its free pads
 void UnrouteComponentConnections(Component* component);

@@ -30,6 +30,7 @@
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/redundant_copper.h"
+#include "netlist/route_contacts.h"
 #include "netlist/split_track.h"
 #include "netlist/unrouting.h"
 #include "platform/input.h"
