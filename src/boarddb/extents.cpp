@@ -339,8 +339,9 @@ struct Cover {
 };
 
 std::int64_t RingsOf(const Pad* pad) {
-  return std::int64_t{std::max({pad->SolderMaskExpansion, pad->PasteMaskExpansion, 0})} +
-         std::max(pad->PlaneClearance, 0) + std::max(pad->ReliefAirGap, 0);
+  const std::int64_t rings = std::int64_t{std::max({pad->SolderMaskExpansion, pad->PasteMaskExpansion, 0})} +
+                             std::max(pad->PlaneClearance, 0) + std::max(pad->ReliefAirGap, 0);
+  return rings * 3 / 2;  // the corners of a turned pad go out by the square root of 2
 }
 
 }  // namespace

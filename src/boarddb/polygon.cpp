@@ -18,6 +18,10 @@ bool IsPoured(const PrimitiveHeader* copper) {
          (copper->Kind == RecordKind::Arc && static_cast<const Arc*>(copper)->Polygon);
 }
 
+bool IsOfPolygon(const PrimitiveHeader* copper) {
+  return IsPoured(copper) || (copper->Kind == RecordKind::Fill && static_cast<const Fill*>(copper)->Polygon);
+}
+
 void SetPolygonArcsLayer(Polygon* polygon, int layer) {
   if (!polygon) return;
   for (int i = 0; i <= polygon->LastVertex; ++i) SetPrimitiveLayer(std::as_const(*polygon).CornerArcs[i], layer);

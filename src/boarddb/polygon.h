@@ -19,7 +19,8 @@ inline Length GetPolygonBoxY1(const Polygon* polygon) { return FieldOf(polygon, 
 inline Length GetPolygonBoxX2(const Polygon* polygon) { return FieldOf(polygon, &Polygon::BoxX2); }
 inline Length GetPolygonBoxY2(const Polygon* polygon) { return FieldOf(polygon, &Polygon::BoxY2); }
 
-bool IsPoured(const PrimitiveHeader* copper);  // a track or arc that a polygon has made
+bool IsPoured(const PrimitiveHeader* copper);     // a track or arc that a polygon has made
+bool IsOfPolygon(const PrimitiveHeader* copper);  // or a fill
 
 // Vertices 0..LastVertex. The getters answer -1 for a vertex that isn't there.
 inline int GetPolygonLastVertex(const Polygon* polygon) { return FieldOf(polygon, &Polygon::LastVertex); }

@@ -60,7 +60,8 @@ void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
   if (ArePrimitivesLocked(owner)) return ShowComponentPrimitivesLockedMessage();
   BeginUndoGroup(undoGroup);
   if (!MayDelete(primitive)) return;
-  ChangedArea().Add(primitive);
+  ChangedArea changed;  // painted at its end: the search for what comes apart may let the picture be painted before
+  changed.Add(primitive);
   MarkBoardModified();
   const WorldBox box = GetIndexBox(primitive);
   TakeOffBoard(primitive);
@@ -123,7 +124,8 @@ void DeleteComponent(Component* component) {
   BeginUndoGroup("Delete " + GetComponentDesignatorText(component));
   if (!MayDelete(component)) return;
   const BusyCursor busy;
-  ChangedArea().Add(component);
+  ChangedArea changed;
+  changed.Add(component);
   MarkBoardModified();
   RemoveComponentFromNets(component);
   RemoveComponent(component);

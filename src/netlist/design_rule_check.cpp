@@ -10,7 +10,9 @@
 #include "boarddb/designator_index.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/primitive.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
@@ -62,6 +64,7 @@ class BoardCheck {
     for (std::size_t i = 0; i < netlist_.Nets.size() && !OperationAborted; ++i, StepProgress())
       CheckNetBlock(netlist_.Nets[i], int(i) + 1);
     FreeDesignatorIndex();
+    NumberIslands();
     if (rules_.ExtraComponentErrors) ListExtraComponents();
     if (rules_.ExtraNetErrors) FindExtraNets();
     if (rules_.ComponentClearances) CheckComponentClearances();
@@ -155,6 +158,18 @@ class BoardCheck {
     if (!anyNode && rules_.ExtraNetErrors) Write(90, net.Name);
     ListExtraPins(net.Name, reached);
     DeselectTouched(reached);
+  }
+
+  // Poured copper that reaches no pad still belongs to the net of its polygon.
+  void NumberIslands() {
+    std::unordered_map<std::string_view, int> numbers;
+    int last = 0;
+    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(net.Name, ++last);
+    ForEachPrimitive([&](PrimitiveHeader* copper) {
+      if (GetPrimitiveTag(copper) || !IsOfPolygon(copper)) return;
+      const auto number = numbers.find(GetNetName(GetNetOnBoard(copper)));
+      if (number != numbers.end()) SetPrimitiveTag(copper, number->second);
+    });
   }
 
   bool NeedsCopper() const {

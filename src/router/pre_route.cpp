@@ -14,6 +14,7 @@
 #include "boarddb/constructors.h"
 #include "boarddb/flags.h"
 #include "boarddb/net.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
@@ -31,7 +32,7 @@ namespace {
 using Island = std::vector<NetNode*>;
 
 // Copper without a net during the pass, until a pad is found to be joined to it. What an abort leaves unfound gets its
-// former net back. Copper that a filter leaves out can be reached, too.
+// former net back, and so does an island of a polygon. Copper that a filter leaves out can be reached, too.
 class LooseCopper {
  public:
   LooseCopper() {
@@ -48,7 +49,7 @@ class LooseCopper {
     const bool isCutShort = OperationAborted || std::uncaught_exceptions() > 0;
     const AbortAside whole;
     for (const auto& [copper, net, connection] : pieces_)
-      if (isCutShort && !copper->Net) SetNet(copper, net);
+      if ((isCutShort || IsOfPolygon(copper)) && !copper->Net) SetNet(copper, net);
     if (!UndoRecordingOn) return;
     try {
       for (const auto& [copper, net, connection] : pieces_) {

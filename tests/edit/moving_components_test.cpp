@@ -227,6 +227,15 @@ TEST_F(MovingComponents, AMasterLocksOneAxis) {
   EXPECT_EQ(status, "Moving Component U1 Aligned LEFT");
 }
 
+TEST_F(MovingComponents, AMasterAtTheEdgeLeadsNothingOffTheBoard) {
+  componentAlignment.Master = NameComponent(PlaceComponent(Mil(40), Mil(900), 1), "U2");
+  Key('R');
+  Move(600, 600);
+  Try(500, 500);
+  componentAlignment = {};
+  EXPECT_EQ(part->BoxX1, 0);
+}
+
 TEST_F(MovingComponents, LockedOnesStay) {
   LockPrimitive(part);
   ScriptDialog("OK_STOP", ButtonOk);

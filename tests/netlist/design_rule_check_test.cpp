@@ -111,6 +111,18 @@ TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   EXPECT_TRUE(anyMarked);
 }
 
+TEST_F(RuleCheck, AnIslandOfAPolygonIsOfItsNet) {
+  PlacePart("U1", 0, 0, 1);
+  PlacePart("U2", 0, 1000, 1);
+  PlaceTrack(0, 0, 0, Mil(1000));
+  Track* island = PlaceTrack(Mil(12), Mil(300), Mil(12), Mil(600));
+  const std::string netlist = "(\nA\nU1-1\nU2-1\n)\n";
+  EXPECT_NE(Check(netlist), Lines{});
+  SetNet(island, PlaceNet("A", {}));
+  island->Polygon = PlacePolygon({0, Mil(300), Mil(20), Mil(600)}, TopLayer);
+  EXPECT_EQ(Check(netlist), Lines{});
+}
+
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   GetDesignRuleSettings().ClearanceErrors = false;
   PlacePart("U1", 0, 0, 2);

@@ -96,8 +96,12 @@ TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
   Net* net =
       PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
   Track* track = PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000));
+  Track* island = PlaceTrack(Mil(2000), Mil(1500), Mil(2000), Mil(1800));
+  island->Polygon = PlacePolygon({Mil(1900), Mil(1400), Mil(2100), Mil(1900)}, TopLayer);
+  SetNet(island, net);
   AutoRouteAll();
   EXPECT_EQ(track->Net, net);
+  EXPECT_EQ(island->Net, net);
   EXPECT_EQ(CountOpenConnections(), 1);
   EXPECT_EQ(routeRun.RoutedConnections, 1);
   int nodes = 0;
