@@ -60,6 +60,7 @@ struct Board : ViewSettings {
   Via* ViaChain = nullptr;
 
   WorldPoint Shift;  // by how much the whole board was moved since it was made: places in the history count without it
+  WorldPoint SnapShift;  // what of it is only for a while (BoardSnapScope); the edges that no board crosses go along
 
   WorldBox ViewRect;   // what the window shows
   WorldBox PaintRect;  // what is being painted

@@ -338,13 +338,13 @@ std::optional<WorldPoint> SnapBoardToPlacementGrid(double grid) {
   if (!CurrentBoard || !std::isfinite(grid) || grid < 10) return std::nullopt;
   ComputeBoardExtents();
   const WorldPoint shift{SnapShift(GetBoardMinX(), GetOriginX(), grid), SnapShift(GetBoardMinY(), GetOriginY(), grid)};
-  MoveBoardBy(ToLength(-std::int64_t{shift.X}), ToLength(-std::int64_t{shift.Y}));
-  ComputeBoardExtents();
+  RestoreBoardPosition({ToLength(-std::int64_t{shift.X}), ToLength(-std::int64_t{shift.Y})});
   return shift;
 }
 
 void RestoreBoardPosition(WorldPoint shift) {
   MoveBoardBy(shift.X, shift.Y);
+  CurrentBoard->SnapShift = {CurrentBoard->SnapShift.X + shift.X, CurrentBoard->SnapShift.Y + shift.Y};
   ComputeBoardExtents();
 }
 

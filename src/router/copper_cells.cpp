@@ -205,14 +205,19 @@ void DrawBlockerBack(const PrimitiveHeader* blocker, Length growth, bool onlyFor
 
 namespace {
 
-// Nothing may lie beyond the board, from one step outside of its area on.
+// Nothing may lie beyond the board, from one step outside of its area on, nor where no board reaches.
 void BlockMargins() {
   const Real grid = GetRouterSettings().RouteGrid;
   const CellBox& area = cellMap.Area();
-  const int left = static_cast<int>(std::floor(GetBoardMinX() / grid)) - 1;
-  const int right = static_cast<int>(std::ceil(GetBoardMaxX() / grid)) + 1;
-  const int bottom = static_cast<int>(std::floor(GetBoardMinY() / grid)) - 1;
-  const int top = static_cast<int>(std::ceil(GetBoardMaxY() / grid)) + 1;
+  const auto below = [&](Length low, Length edge) {
+    return static_cast<int>(std::max(std::floor(low / grid), std::ceil(edge / grid))) - 1;
+  };
+  const auto above = [&](Length high, Length edge) {
+    return static_cast<int>(std::min(std::ceil(high / grid), std::floor((Real(maxCoordinate) + edge) / grid))) + 1;
+  };
+  const WorldPoint edge = CurrentBoard->SnapShift;
+  const int left = below(GetBoardMinX(), edge.X), right = above(GetBoardMaxX(), edge.X);
+  const int bottom = below(GetBoardMinY(), edge.Y), top = above(GetBoardMaxY(), edge.Y);
   for (int plane = viaPlane; plane <= BottomLayer; ++plane) {
     if (!cellMap.HasPlane(plane)) continue;
     for (int y = area.Y1; y <= area.Y2; ++y)

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
@@ -60,6 +61,12 @@ Path WithoutStubs(Path path) {
   return path;
 }
 
+bool IsInReachOfBoards(const PathSegment& run) {
+  const WorldPoint edge = CurrentBoard->SnapShift;
+  const auto isInside = [](Length place, Length low) { return place >= low && place - low <= maxCoordinate; };
+  return isInside(run.X1, edge.X) && isInside(run.X2, edge.X) && isInside(run.Y1, edge.Y) && isInside(run.Y2, edge.Y);
+}
+
 // The holes of one path need room between them, too.
 bool AreApart(const std::vector<LayerStep>& vias) {
   const Real reach = NetViaHole() + holeDistance;
@@ -84,6 +91,7 @@ std::vector<RoutedPrimitive*> CommitPath(const Path& found) {
   HitPrimitive = nullptr;
   const bool isClear =
       (vias.empty() || AreViasAllowed()) && AreApart(vias) &&
+      std::all_of(path.begin(), path.end(), IsInReachOfBoards) &&
       std::all_of(path.begin(), path.end(),
                   [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
       std::all_of(vias.begin(), vias.end(),

@@ -61,6 +61,18 @@ TEST(AutoRoute, RoutesCrossingLinesAndChangesNothingElse) {
   }
 }
 
+TEST(AutoRoute, NoWayLeadsBeyondTheEdgeOfAllBoards) {
+  const CrossedRows board(1);
+  Component* const part = NewComponentAndAdd(Component());
+  PlaceNet("EDGE", {PlacePad(Mil(10), Mil(1000), part), PlacePad(Mil(10), Mil(1200), part)});
+  PlacePad(Mil(10), Mil(1100), part);
+  part->Layer = TopLayer;
+  ComputeComponentBox(part);
+  for (const int layer : {TopLayer, BottomLayer}) PlaceFill({Mil(60), Mil(900), Mil(900), Mil(1300)}, layer);
+  AutoRouteAll();
+  ForEachTrack([](Track* track) { EXPECT_GE(std::min(track->X1, track->X2), 0); });
+}
+
 TEST(AutoRoute, SmoothingShortensAndTakesViasAway) {
   const auto measure = [](bool smooth) {
     const CrossedRows board(12);
