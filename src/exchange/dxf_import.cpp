@@ -251,6 +251,7 @@ class DxfReader {
     if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
       const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
       const auto [minY, maxY] = std::minmax_element(std::begin(y), std::end(y));
+      if (ToLength(*minX) == ToLength(*maxX) || ToLength(*minY) == ToLength(*maxY)) return;  // nothing to see
       Fill image = FillTemplate;
       image.X1 = ToLength(*minX);
       image.Y1 = ToLength(*minY);

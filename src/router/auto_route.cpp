@@ -81,6 +81,8 @@ void EndRouting(bool closeStatus) {
   const AbortAside whole;
   DeselectAllAndRedraw();
   if (closeStatus && routeRunSlots.Close) routeRunSlots.Close();
+  // Copper was drawn as it came, on a board that lay on the grid of the router, and hidden layers were shown.
+  CallRedrawViewHook();
   UpdateStatusLine();
 }
 
@@ -158,7 +160,6 @@ void AutoRouteAll() {
     WriteRouteTotals();
   }
   EndRouting(true);
-  CallRedrawViewHook();  // copper was drawn as it came, on a board that lay on the grid of the router
   MarkBoardModified();
   if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();
   routeRun.Pass = NoRoutePass;
