@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 
@@ -105,10 +106,25 @@ struct TakenCell {
   int index;
   std::uint8_t plane;
   Cover cover;
+  std::uint16_t times = 1;
+  auto Place() const { return std::tuple(plane, index, cover); }
 };
 using TakenCells = std::vector<TakenCell>;
 std::unordered_map<const Net*, TakenCells> pouredCells;
 TakenCells* notedCells = nullptr;  // where the brush Note puts them
+
+// Pieces overlap: each cell is kept once for each way in which it is taken.
+void MergeCells(TakenCells& cells) {
+  std::sort(cells.begin(), cells.end(), [](const TakenCell& a, const TakenCell& b) { return a.Place() < b.Place(); });
+  std::size_t kept = 0;
+  for (const TakenCell& cell : cells) {
+    if (kept > 0 && cells[kept - 1].Place() == cell.Place())
+      cells[kept - 1].times = static_cast<std::uint16_t>(std::min(cells[kept - 1].times + cell.times, 255));
+    else
+      cells[kept++] = cell;
+  }
+  cells.resize(kept);
+}
 
 bool StaysAsItIs(const PrimitiveHeader* copper) { return copper->Kind == RecordKind::Fill || IsPoured(copper); }
 
@@ -318,6 +334,7 @@ void MarkOwnNet(Net* net) {
   const auto [poured, isNew] = pouredCells.try_emplace(net);
   notedCells = &poured->second;
   std::vector<const Track*> pouredTracks;
+  std::size_t merged = 0;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     if (primitive->Kind == RecordKind::Polygon || primitive->Kind == RecordKind::String || !TakesRoom(primitive))
       return;
@@ -326,9 +343,14 @@ void MarkOwnNet(Net* net) {
     if (!isNew) return;
     PaintLayers(primitive, Brush::Note);
     PaintViaSites(primitive, Brush::Note);
+    if (notedCells->size() < 2 * merged + 1'000'000) return;
+    MergeCells(*notedCells);
+    merged = notedCells->size();
   });
+  if (isNew) MergeCells(*notedCells);
   ownPouredCells = notedCells;
-  for (const TakenCell& cell : *ownPouredCells) cellMap.Remove(cell.plane, cell.index, cell.cover);
+  for (const TakenCell& cell : *ownPouredCells)
+    for (int i = 0; i < cell.times; ++i) cellMap.Remove(cell.plane, cell.index, cell.cover);
   for (const PrimitiveHeader* copper : ownCopper) {
     PaintLayers(copper, Brush::Erase);
     PaintOwnViaSites(copper, Brush::Erase);
@@ -347,7 +369,8 @@ void BlockOwnNet() {
     PaintOwnViaSites(copper, Brush::Draw);
     PaintLayers(copper, Brush::Draw);
   }
-  for (const TakenCell& cell : *ownPouredCells) cellMap.Add(cell.plane, cell.index, cell.cover, 0);
+  for (const TakenCell& cell : *ownPouredCells)
+    for (int i = 0; i < cell.times; ++i) cellMap.Add(cell.plane, cell.index, cell.cover, 0);
   ownMarks.clear();
   ownCopper.clear();
 }
