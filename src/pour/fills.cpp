@@ -9,13 +9,11 @@
 #include <utility>
 
 #include "common/progress.h"
+#include "pour/pieces.h"
 
 namespace kdx {
 
 namespace {
-
-// Text files keep lengths to so many units. A thinner fill would be none when it is read again.
-constexpr Length rounding = 10;
 
 void Transpose(Fill& fill) {
   std::swap(fill.X1, fill.Y1);
@@ -57,7 +55,7 @@ bool Conversion::IsBlocked(Fill fill, const Net* passedOver) const {
 // Of a fill that comes too near to something, the parts that don't.
 void Conversion::AddClear(const Fill& fill, Length shortest, const Net* passedOver) {
   const Length length = fill.X2 - fill.X1;
-  if (length < rounding) return;
+  if (length < textFileStep) return;  // it would be none when it is read again
   if (!IsBlocked(fill, passedOver)) {
     fills_.push_back(fill);
     return;
@@ -102,7 +100,7 @@ void Conversion::CloseGap(const Fill& lower, const Fill& upper) {
   gap.X1 = std::max(lower.X1, upper.X1) - ReachBeyondEnd(std::abs(lower.X1 - upper.X1), width);
   gap.X2 = std::min(lower.X2, upper.X2) + ReachBeyondEnd(std::abs(lower.X2 - upper.X2), width);
   if (lower.Y2 >= upper.Y1) return;
-  gap.Y1 = std::min(lower.Y2, upper.Y1 - rounding);
+  gap.Y1 = std::min(lower.Y2, upper.Y1 - textFileStep);
   gap.Y2 = upper.Y1;
   AddClear(gap, std::max(width / 4, 1), nullptr);
 }

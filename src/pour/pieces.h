@@ -7,6 +7,9 @@
 
 namespace kdx {
 
+// Text files keep lengths to so many units. What was poured must still be sound when it is read again.
+inline constexpr Length textFileStep = 10;
+
 // What all pieces of a pour have in common.
 struct PieceStyle {
   int Layer;

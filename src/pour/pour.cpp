@@ -33,13 +33,12 @@ RingStyle RingStyleOf(const Polygon& polygon) {
   return {PieceStyleOf(polygon), polygon.SurroundWithOctagons, true, polygon.HatchAsFills};
 }
 
-// Text files round to 10 units: what is poured must still be clear when it is read again.
 void LoadPourClearances() {
   LoadRuleClearances();
   RuleClearances& c = ruleClearances;
   for (Length* clearance :
        {&c.ArcClearance, &c.FillClearance, &c.PadClearance, &c.TrackClearance, &c.TextClearance, &c.ViaClearance})
-    *clearance += 10;
+    *clearance += textFileStep;
 }
 
 // All that the pour's copper and its rings can come near to.

@@ -11,8 +11,7 @@
 
 namespace kdx {
 
-// Text files keep lengths to 10 units and angles to 0.001 degrees. A ring that was written and read again must still be
-// clear of its obstacle.
+// For textFileStep, and angles that text files keep to 0.001 degrees.
 constexpr Length roomForRounding = 25;
 
 RuleClearances OutlineDistances(const RingStyle& style) {
