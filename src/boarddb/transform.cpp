@@ -332,21 +332,23 @@ Length SnapShift(Length minimum, Length origin, double grid) {
   return ToLength(origin + shift - 10 * grid);
 }
 
+void MoveBoardForAWhile(Length dx, Length dy) {
+  MoveBoardBy(dx, dy);
+  CurrentBoard->SnapShift = {CurrentBoard->SnapShift.X + dx, CurrentBoard->SnapShift.Y + dy};
+  ComputeBoardExtents();
+}
+
 }  // namespace
 
 std::optional<WorldPoint> SnapBoardToPlacementGrid(double grid) {
   if (!CurrentBoard || !std::isfinite(grid) || grid < 10) return std::nullopt;
   ComputeBoardExtents();
   const WorldPoint shift{SnapShift(GetBoardMinX(), GetOriginX(), grid), SnapShift(GetBoardMinY(), GetOriginY(), grid)};
-  RestoreBoardPosition({ToLength(-std::int64_t{shift.X}), ToLength(-std::int64_t{shift.Y})});
+  MoveBoardForAWhile(ToLength(-std::int64_t{shift.X}), ToLength(-std::int64_t{shift.Y}));
   return shift;
 }
 
-void RestoreBoardPosition(WorldPoint shift) {
-  MoveBoardBy(shift.X, shift.Y);
-  CurrentBoard->SnapShift = {CurrentBoard->SnapShift.X + shift.X, CurrentBoard->SnapShift.Y + shift.Y};
-  ComputeBoardExtents();
-}
+void RestoreBoardPosition(WorldPoint shift) { MoveBoardForAWhile(shift.X, shift.Y); }
 
 BoardSnapScope::BoardSnapScope(double grid) {
   const std::optional<WorldPoint> shift = SnapBoardToPlacementGrid(grid);
