@@ -192,7 +192,7 @@ bool PlacementSearch::Fits(int index, WorldPoint at, int turn) const {
 
 bool PlacementSearch::IsLarge(int net) const { return int(owners_[net].size()) > largeNet; }
 
-const PlacementSearch::Surroundings& PlacementSearch::Look(int index) {
+void PlacementSearch::Look(int index) {
   const Unit& unit = units_[index];
   around_.Links.clear();
   around_.Places.clear();
@@ -221,7 +221,6 @@ const PlacementSearch::Surroundings& PlacementSearch::Look(int index) {
   around_.Lanes.clear();
   for (const auto& [other, room] : unit.Lanes)
     if (!units_[other].IsAside) around_.Lanes.emplace_back(GrowBox(units_[other].BoxNow(), room), room);
-  return around_;
 }
 
 // How long the connections of the unit would be: of each pin to the nearest one of its net. What is above the limit

@@ -37,8 +37,8 @@ class PlacementSearch {
     std::array<std::vector<Pin>, quarterTurns> Pins = {};
     std::array<std::vector<WorldBox>, quarterTurns> Boxes = {};
     std::array<std::vector<PlacedUnit::Land>, quarterTurns> Lands = {};  // when there are texts
-    std::array<WorldBox, quarterTurns> Box = {};     // around them
-    std::array<WorldBox, quarterTurns> Room = {};    // with that for tracks
+    std::array<WorldBox, quarterTurns> Box = {};                         // around them
+    std::array<WorldBox, quarterTurns> Room = {};                        // with that for tracks
     std::vector<std::pair<int, Length>> Lanes = {};  // other units, and half the room that the tracks between them need
     bool IsAside = false;                            // while it waits for its place
     WorldBox BoxNow() const { return ShiftBox(Box[Own.Turn], Own.At); }
@@ -72,7 +72,7 @@ class PlacementSearch {
   void FindLanes();
   bool IsLarge(int net) const;
   bool Fits(int index, WorldPoint at, int turn) const;
-  const Surroundings& Look(int index);
+  void Look(int index);  // fills `around_`
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn) const;
   double CostOfTextsAt(int index, WorldPoint at, int turn) const;
