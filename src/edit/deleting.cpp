@@ -60,7 +60,7 @@ void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
   if (ArePrimitivesLocked(owner)) return ShowComponentPrimitivesLockedMessage();
   BeginUndoGroup(undoGroup);
   if (!MayDelete(primitive)) return;
-  ChangedArea changed;  // painted at its end: the search for what comes apart may let the picture be painted before
+  ChangedArea changed;  // painted at its end, without the record
   changed.Add(primitive);
   MarkBoardModified();
   const WorldBox box = GetIndexBox(primitive);
