@@ -42,7 +42,7 @@ struct CuriousPerson : WholeProgram {
   void SetUp() override {
     WholeProgram::SetUp();
     AnswerAnything();
-    for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs")) {
+    for (const auto& file : std::filesystem::directory_iterator(ProjectPath("resources/dialogs"))) {
       std::vector<int>& found = buttons[file.path().stem()];
       std::ifstream text(file.path());
       for (std::string word; text >> word;)
