@@ -269,6 +269,12 @@ void HoldToRange(Net& net) {
   Hold(net.ViaSize, 0, Mil(255), 0);
 }
 
+void HoldToRange(Track& track) { Repair(track, true); }
+void HoldToRange(Arc& arc) { Repair(arc, true); }
+void HoldToRange(Fill& fill) { Repair(fill, true); }
+void HoldToRange(Via& via) { Repair(via, true); }
+void HoldToRange(Pad& pad) { Repair(pad, true); }
+
 void CheckBoardSettings() {
   Board* board = CurrentBoard;
   if (!board) return;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -41,7 +42,9 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (!reader) return ShowUnknownBoardFormatMessage(), LoadFailed;
   RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
+  if (!hasBoardRecord) ShowSignalLayersInUse();
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
+  CurrentBoard->SavedAsText = format >= TextFormat100 && format <= TextFormat270;
   CheckBoardSettings();
   return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
 }
@@ -85,6 +88,7 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
   Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   CurrentBoard->SavedStamp = replacement.stamp;
+  CurrentBoard->SavedAsText = type == SaveText;
   return true;
 }
 
