@@ -42,9 +42,9 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (!reader) return ShowUnknownBoardFormatMessage(), LoadFailed;
   RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
-  if (!hasBoardRecord) ShowSignalLayersInUse();
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CurrentBoard->SavedAsText = format >= TextFormat100 && format <= TextFormat270;
+  if (!hasBoardRecord) ShowSignalLayersInUse();
   CheckBoardSettings();
   return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
 }
