@@ -99,6 +99,7 @@ void GiveWindowTo(Board* board) {
   board->FileName = old->FileName;
   board->UnwrittenEcoRecords = old->UnwrittenEcoRecords;
   board->SavedStamp = old->SavedStamp;
+  board->SavedAsText = old->SavedAsText;
   board->Named = old->Named;
   board->ViewRect = old->ViewRect;
   board->ZoomScale = old->ZoomScale;

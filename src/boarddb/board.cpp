@@ -87,7 +87,8 @@ void InitBoard() {
   FreeRecords(&board);
   static_cast<ViewSettings&>(board) = {};
   board.LayerVisible.fill(true);
-  for (int layer = TopPasteLayer; layer <= LastPlaneLayer; ++layer) board.LayerVisible[layer] = false;
+  for (int layer = 1; layer <= LastPlaneLayer; ++layer)
+    board.LayerVisible[layer] = layer == TopLayer || (layer >= BottomLayer && layer <= BottomOverlayLayer);
   board.ViewRect = board.PaintRect = board.BoardArea = {};
   board.FileName.clear();
   board.UnwrittenEcoRecords.clear();

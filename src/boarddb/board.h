@@ -36,6 +36,7 @@ struct Board : ViewSettings {
   std::string FileName;
   std::string UnwrittenEcoRecords;  // of the ECO log, while there is no file to keep it beside
   FileStamp SavedStamp;             // of its file when it was last read or saved; another one: somebody else wrote it
+  bool SavedAsText = false;         // that file is a text
   std::string PatternLibrary, PatternName;  // of a board that shows a library pattern: where that is kept
   bool Ready = false;                       // created or loaded completely: may be painted
   bool Named = false;

@@ -132,6 +132,10 @@ std::array<WorldPoint, 4> GetPadCorners(const Pad* pad, int layer, Length growth
   return {corner(-x, -y), corner(-x, y), corner(x, y), corner(x, -y)};
 }
 
+int PlaneLayerOfCode(int code) {
+  return code >= 1 && code <= 12 && code % 3 != 0 ? FirstPlaneLayer + (code - 1) / 3 : 0;
+}
+
 int NormalizePadPlaneCode(int code, int layer) {
   if (code < 1 || code > 12) return code;
   const int assigned = (code + 2) / 3 * 3;

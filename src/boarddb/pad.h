@@ -100,6 +100,7 @@ inline Length GetPadCorner4Y(const Pad* pad, int layer, Length growth = 0) {
   return GetPadCorners(pad, layer, growth)[3].Y;
 }
 
+int PlaneLayerOfCode(int code);  // the plane that a plane connection joins: 23 to 26, or 0 for none
 // The same plane connection in the form that a pad on `layer` can have.
 int NormalizePadPlaneCode(int code, int layer);
 void FlipPadSide(Pad* pad);  // layer, sizes and shapes as seen from the other side of the board

@@ -21,6 +21,7 @@ bool AskProgramToRun(std::string& name);  // the dialog lists what this user may
 bool AskSaveFileName(std::string& name, const std::string& extension, int promptId);
 
 enum SaveType { SaveBinary, SaveText, SaveQuillbay, SaveOldText };
+// `type` is the one that is offered first.
 bool AskSavePcbFileName(std::string& name, SaveType& type);
 
 // Where the last file dialog was, at first where the program was started. With "/" at its end.

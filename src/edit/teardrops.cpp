@@ -124,8 +124,6 @@ class Teardrop {
   }
 
  private:
-  static constexpr std::size_t mostTracks = 10;
-
   std::optional<Point> FindPadExit(Point from, Point to) const {
     const auto corners = GetPadCorners(&pad_, track_.Layer);
     for (std::size_t i = 0; i < corners.size(); ++i) {
@@ -153,7 +151,8 @@ class Teardrop {
   }
 
   bool MakeTracks(Point attach, Point tip) {
-    for (Length radius = padRadius_ - half_; radius > half_ && tracks_.size() + 2 < mostTracks; radius -= 2 * half_) {
+    // From the pad's edge inwards, each next to the one before, until they reach the track.
+    for (Length radius = padRadius_ - half_; radius > half_; radius -= 2 * half_) {
       Point a, b;
       if (TangentPoints(tip, attach, radius, a, b) && (!MakeTeardropTrack(a, tip) || !MakeTeardropTrack(b, tip)))
         return false;

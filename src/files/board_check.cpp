@@ -250,6 +250,12 @@ void HoldToRange(PadType& type) {
   Hold(type.HoleSize, 0, Mil(1000), 0);
 }
 
+void HoldToRange(Track& track) { Repair(track, true); }
+void HoldToRange(Arc& arc) { Repair(arc, true); }
+void HoldToRange(Fill& fill) { Repair(fill, true); }
+void HoldToRange(Via& via) { Repair(via, true); }
+void HoldToRange(Pad& pad) { Repair(pad, true); }
+
 void CheckBoardSettings() {
   Board* board = CurrentBoard;
   if (!board) return;

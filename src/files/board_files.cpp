@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -42,6 +43,8 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
+  CurrentBoard->SavedAsText = format >= TextFormat100 && format <= TextFormat270;
+  if (!hasBoardRecord) ShowSignalLayersInUse();
   CheckBoardSettings();
   return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
 }
@@ -85,6 +88,7 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
   Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   CurrentBoard->SavedStamp = replacement.stamp;
+  CurrentBoard->SavedAsText = type == SaveText;
   return true;
 }
 

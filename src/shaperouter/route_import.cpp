@@ -26,6 +26,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/units.h"
+#include "files/board_check.h"
 #include "netlist/net_parts.h"
 #include "netlist/plane_connections.h"
 #include "platform/files.h"
@@ -147,7 +148,7 @@ class RouteReader {
   std::optional<WorldPoint> Point(BracketLists& lists) const {
     const std::string x = lists.Next(), y = lists.Next();
     if (y.empty()) return std::nullopt;
-    return WorldPoint{Scaled(x), Scaled(y)};
+    return WorldPoint{ClampToArea(Scaled(x)), ClampToArea(Scaled(y))};
   }
 
   void ReadResolution(BracketLists& lists) {
@@ -192,7 +193,8 @@ class RouteReader {
       if (IsNet(word)) BeginNet(Name(lists));
       if (word != "path") continue;
       track.Layer = static_cast<std::int16_t>(LayerFromName(lists.Next()));
-      track.Width = std::max(Scaled(lists.Next()), 1);
+      track.Width = Scaled(lists.Next());
+      HoldToRange(track);
       while (const auto point = Point(lists)) points.push_back(*point);
     }
     AddLoose(previousWire_);
@@ -252,14 +254,16 @@ class RouteReader {
       if (IsNet(word)) BeginNet(Name(lists));
       if (word == "contact") plane = lists.Next();
     }
+    const RouterSettings& router = GetRouterSettings();
     Via image = ViaTemplate;
     image.DrillPair = 0;
     image.X = at->X;
     image.Y = at->Y;
     const bool isKnown = stack != stacks_.end() && stack->second.Size > 0;
-    if (isKnown) image.Diameter = stack->second.Size;
+    image.Diameter = isKnown ? stack->second.Size : router.ViaSize;
     if (isKnown && stack->second.Second) SetViaLayerPair(&image, *stack->second.First, *stack->second.Second);
-    image.HoleSize = GetRouterSettings().ViaHole;
+    image.HoleSize = router.ViaHole;
+    HoldToRange(image);
     if (image.HoleSize >= image.Diameter) image.HoleSize = image.Diameter / 2;
     if (plane) return PlaceContact(image, *plane);
     if (IsFreePadAt(image, 0)) return;

@@ -111,6 +111,7 @@ TEST(Regions, LayersFollowOneAnother) {
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{top, keepOut, through, own}));
   RegionVisibleOnly = true;
   SetLayerVisible(1, false);
+  SetLayerVisible(2, true);
   InitRegionIteratorAllLayers(it);
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{second, keepOut, through}));
   Options->DisplayModeTracks = DisplayHidden;

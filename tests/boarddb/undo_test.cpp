@@ -51,6 +51,24 @@ TEST(Undo, ANewCommandKeepsWhatWasUndoneReachable) {
   EXPECT_EQ(CountBeeps(), beeps + 1);
 }
 
+TEST(Undo, ACommandThatChangesNothingLeavesRedoAsItWas) {
+  TestBoard board;
+  DrawTrack("G", 0);
+  DrawTrack("G", Mil(10));
+  Undo();
+  BeginUndoGroup("a dialog that is cancelled");
+  Undo();
+  EXPECT_EQ(Tracks(), 0);
+  BeginUndoGroup("another");
+  Redo();
+  Redo();
+  EXPECT_EQ(Tracks(), 2);
+  EXPECT_TRUE(IsRedoStackEmpty());
+  Undo();
+  Undo();
+  EXPECT_EQ(Tracks(), 0);
+}
+
 TEST(Undo, GroupsAreNamedAndEmptyOnesReused) {
   TestBoard board;
   ClearBoardModified();

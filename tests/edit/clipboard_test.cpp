@@ -202,6 +202,8 @@ TEST_F(Clipboard, ArraysCountOnAlongALineAndAroundACentre) {
 
 TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  PlaceVia(Mil(300), Mil(100));
+  PlacePad(Mil(100), Mil(100));
   PlacePart("U1", 100, 200);
   SelectAll();
   Copy(100, 100);
@@ -222,6 +224,10 @@ TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
       },
       BottomLayer);
   EXPECT_EQ(onBottom, 1);
+  ForEachVia([](Via* via) { EXPECT_FALSE(IsBlindVia(via)); });
+  int through = 0;
+  ForEachPadOnLayer([&](Pad*) { ++through; }, MultiLayer);
+  EXPECT_EQ(through, 2);
 }
 
 TEST_F(Clipboard, WhatComesTooNearIsMarked) {

@@ -55,6 +55,18 @@ TEST_F(Teardrops, AFanLeadsToATipOnTheTrackAndGoesAgain) {
   EXPECT_TRUE(IsLinked(track));
 }
 
+TEST_F(Teardrops, ALargePadIsJoinedWithoutGaps) {
+  SetPadTopSizeX(pad, Mil(200));
+  SetPadTopSizeY(pad, Mil(200));
+  RunOneAct(4, 0);
+  const BareCopperScope bare;
+  for (int y = 500; y < 512; ++y) {  // just beyond the pad
+    bool isCovered = false;
+    ForEachTrackOnLayer([&](Track* t) { isCovered |= PointInShape(BuildTrackShape(t), Mil(602), Mil(y)); }, TopLayer);
+    EXPECT_TRUE(isCovered) << y;
+  }
+}
+
 TEST_F(Teardrops, NothingIsTouchedThatWasNotTouchedBefore) {
   // The longest fan would come too near to this one.
   Track* const other = PlaceTrack(Mil(560), Mil(521), Mil(900), Mil(521), TopLayer, Mil(10));

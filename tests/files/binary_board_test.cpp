@@ -80,6 +80,7 @@ TEST(BinaryBoard, AnyBoardComesBack) {
     for (int command = 0; command < 60; ++command) editor.Run(command < 20);
     ClearUndoStack();
     GetSettingsBlocks().Router.LayerDirection[3] = 2;
+    GetSettingsBlocks().Photoplot.CentreOnFilm = true;
     GetSettingsBlocks().ShapeRouter.SlantSetbackOn = false;
     GetSettingsBlocks().Plotter.PrintColours[7] = 0xFF8000;
     ExpectRoundTrip();

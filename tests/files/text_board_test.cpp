@@ -274,6 +274,7 @@ TEST(TextBoard, SettingsComeBack) {
     blocks.Plotter.PrintColours[17] = 0xFF0000;
     blocks.Plotter.PlotterPens[8] = {-7, Mil(20)};
     blocks.Photoplot.ApertureFileName = "光圈.APT";
+    blocks.Photoplot.CentreOnFilm = true;
     blocks.ShapeRouter.PinSetbackOn = blocks.ShapeRouter.BendSetbackOn = blocks.ShapeRouter.TJunctionSetbackOn = false;
     blocks.ShapeRouter.WireGrid = 83333.25;
     blocks.PolygonPour.GridSize = 0;

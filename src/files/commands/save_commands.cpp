@@ -12,6 +12,7 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "files/board_files.h"
+#include "files/format_losses.h"
 #include "files/libraries.h"
 #include "netlist/eco_log.h"
 #include "platform/files.h"
@@ -28,16 +29,22 @@ bool SavePatternBoardToLibrary() {
   return true;
 }
 
+bool ConfirmLosses(SaveType type) {
+  const std::string losses = ListWhatIsLost(type);
+  return losses.empty() || AskYesNoBox("This Format Can't Hold :\r" + losses + "\rSave All The Same?");
+}
+
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
   if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
   std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
-  SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
+  const bool isText = board->SavedAsText;
+  SaveType type = isText ? SaveText : SaveBinary;
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
-  if (!accepted) return false;
+  if (!accepted || !ConfirmLosses(type)) return false;
   // The log of a new board gets its name with the board; until then it is named after the window.
   if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
     SetEcoFileName(ReplaceExtension(name, "ECO"));
@@ -51,6 +58,7 @@ bool SaveUnderNewName(bool rename) {
     MarkBoardNamed();
   } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
     board->SavedStamp = stamp;  // the board's own file is what it was
+    board->SavedAsText = isText;
   }
   EcoLogFileClosed(name);
   ClearStatusTexts();
