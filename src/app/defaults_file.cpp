@@ -16,6 +16,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "files/libraries.h"
+#include "platform/files.h"
 #include "platform/peers.h"
 #include "platform/text_file.h"
 #include "platform/windows.h"
@@ -236,7 +237,7 @@ void WriteDefaultsFile() {
   if (CurrentBoard) Options->SavedViewSettings = *CurrentBoard;
   TextFile file(TextEncoding::Utf8);
   ClearIoResult();
-  if (file.Create(GetIniFileName())) {
+  if (file.Create(FollowLinks(GetIniFileName()))) {
     file.WriteLine(OwnVersionLine());
     for (const auto& list : WrittenKeys())
       for (const DefaultsKey& key : list) {

@@ -42,6 +42,7 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
+  CurrentBoard->SavedDirectory = GetDirectoryIdentity(fileName);
   CheckBoardSettings();
   return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
 }
@@ -81,10 +82,10 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;
   }
-  DeleteStaleTemporariesBeside(target);
   Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   CurrentBoard->SavedStamp = replacement.stamp;
+  CurrentBoard->SavedDirectory = GetDirectoryIdentity(target);
   return true;
 }
 
