@@ -99,12 +99,13 @@ std::string FromToolkit(const QString& text) {
   std::string bytes;
   qsizetype begin = 0;
   for (qsizetype i = 0; i < text.size(); ++i) {
-    if (text[i].isHighSurrogate()) ++i;  // with its other half
-    if (i >= text.size() || text[i].unicode() < strayByte + 0x80 || text[i].unicode() > strayByte + 0xFF ||
-        (i > begin && text[i - 1].isHighSurrogate()))
-      continue;
-    bytes += text.mid(begin, i - begin).toStdString() + char(text[i].unicode() & 0xFF);
-    begin = i + 1;
+    const char16_t unit = text[i].unicode();
+    if (text[i].isHighSurrogate()) {
+      ++i;  // with its other half
+    } else if (unit >= strayByte + 0x80 && unit <= strayByte + 0xFF) {
+      bytes += text.mid(begin, i - begin).toStdString() + char(unit & 0xFF);
+      begin = i + 1;
+    }
   }
   return bytes + text.mid(begin).toStdString();
 }
