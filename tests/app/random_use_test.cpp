@@ -37,7 +37,7 @@ struct RandomUse : WholeProgram {
   void SetUp() override {
     WholeProgram::SetUp();
     AnswerAnything();
-    for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs"))
+    for (const auto& file : std::filesystem::directory_iterator(ProjectPath("resources/dialogs")))
       dialogs.push_back(file.path().stem());
   }
 

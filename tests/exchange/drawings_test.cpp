@@ -110,7 +110,7 @@ track 3050 985 3050 1015 1 L1
 }
 
 TEST_F(Drawings, EveryKindOfEntity) {
-  EXPECT_EQ(ReadDxfFile(std::string(KDX_ROOT) + "/tests/exchange/samples/drawing.dxf"), 0);
+  EXPECT_EQ(ReadDxfFile(ProjectPath("tests/exchange/samples/drawing.dxf")), 0);
   EXPECT_EQ(BoardList().Text(), R"(
 '电源 5V' 100 3000 100 90° mirrored L1
 '电源' 500 3000 100 0° L1

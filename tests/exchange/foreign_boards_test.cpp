@@ -21,7 +21,7 @@ struct ForeignBoards : testing::Test {
   void TearDown() override { *Options = {}; }
 
   static std::string Sample(const char* name) {
-    return ReadBytes(std::string(KDX_ROOT) + "/tests/exchange/samples/" + name);
+    return ReadBytes(ProjectPath(std::string("tests/exchange/samples/") + name));
   }
   static LoadResult Open(const std::string& text, std::initializer_list<const char*> dialogs) {
     ClearBoard(CurrentBoard);
