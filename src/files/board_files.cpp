@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "boarddb/board.h"
+#include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -43,6 +44,8 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CheckBoardSettings();
+  int net = 0;
+  ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
   return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
 }
 
