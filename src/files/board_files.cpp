@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "boarddb/board.h"
+#include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -44,6 +45,8 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CurrentBoard->SavedDirectory = GetDirectoryIdentity(fileName);
   CheckBoardSettings();
+  int net = 0;
+  ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
   return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
 }
 

@@ -194,6 +194,7 @@ void SetFramePlace(const WindowPlace& place) {
 }
 
 PixelBox GetFrameArea() {
+  frame->layout()->activate();  // the menu bar may have come just now
   frame->centralWidget()->layout()->activate();
   return {0, 0, frame->area->width(), frame->area->height()};
 }
