@@ -100,6 +100,7 @@ void GiveWindowTo(Board* board) {
   board->UnwrittenEcoRecords = old->UnwrittenEcoRecords;
   board->SavedStamp = old->SavedStamp;
   board->SavedAsText = old->SavedAsText;
+  board->SavedDirectory = old->SavedDirectory;
   board->Named = old->Named;
   board->ViewRect = old->ViewRect;
   board->ZoomScale = old->ZoomScale;

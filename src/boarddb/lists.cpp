@@ -5,6 +5,7 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
@@ -405,7 +406,7 @@ void RebucketTracksAndVias() {
 void RenumberBoardRecords() {
   Number(FirstComponent());
   for (Component* component = FirstComponent(); component; AdvanceComponent(component)) Number(component->Pads);
-  Number(FirstNet());
+  NumberNets();
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {
     Number(net->Nodes);
     Number(net->Connections);

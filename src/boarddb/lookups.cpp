@@ -6,6 +6,7 @@
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/settings.h"
 #include "boarddb/text_string.h"
 #include "common/strings.h"
 
@@ -66,8 +67,10 @@ Net* FindNetByName(std::string_view name) {
 }
 
 void NumberNets() {
+  const Net* const poured = FindNetByNumber(GetPolygonPourSettings().NetIndex);
   int number = 0;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) net->Number = ++number;
+  GetPolygonPourSettings().NetIndex = poured ? poured->Number : 0;
 }
 
 Net* FindNetByNumber(int number) {

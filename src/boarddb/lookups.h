@@ -25,7 +25,7 @@ struct ComponentPad {
 ComponentPad FindComponentPad(std::string_view designator, std::string_view padName);
 
 Net* FindNetByName(std::string_view name);
-void NumberNets();  // from 1, for lists of names
+void NumberNets();  // from 1, for lists of names; the pour settings, which name a net by its number, follow
 Net* FindNetByNumber(int number);
 
 std::string FormatPinName(const Pad* pad);        // "U1-7"

@@ -27,6 +27,8 @@ namespace kdx {
 
 namespace {
 
+constexpr int patternUpdateBox = 335;  // its tick alone has the others take their own patterns from the library anew
+
 // Exchanges the patterns of one command. What stands in the way is said once; a pattern that doesn't fit the edited
 // component is not given to the others either.
 class PatternRun {
@@ -107,7 +109,8 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
   ChangedArea changed;
   for (Component* component : matching) {
     ComponentImage image(*component);
-    if (!CopyTicked(image, now)) continue;
+    image.UpdatePatternFromLibrary = ChangeDialogData.FlagOf(patternUpdateBox);
+    if (!CopyTicked(image, now) && !image.UpdatePatternFromLibrary) continue;
     image.KeepPrimitivesOnRotate = now.KeepPrimitivesOnRotate;
     changed.Add(component);
     routes.Add(component);

@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
+#include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -45,7 +46,10 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CurrentBoard->SavedAsText = format >= TextFormat100 && format <= TextFormat270;
   if (!hasBoardRecord) ShowSignalLayersInUse();
+  CurrentBoard->SavedDirectory = GetDirectoryIdentity(fileName);
   CheckBoardSettings();
+  int net = 0;
+  ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
   return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
 }
 
@@ -84,11 +88,11 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;
   }
-  DeleteStaleTemporariesBeside(target);
   Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   CurrentBoard->SavedStamp = replacement.stamp;
   CurrentBoard->SavedAsText = type == SaveText;
+  CurrentBoard->SavedDirectory = GetDirectoryIdentity(target);
   return true;
 }
 

@@ -12,6 +12,7 @@
 #include "files/library_changes.h"
 #include "files/library_conversion.h"
 #include "files/pattern_records.h"
+#include "platform/files.h"
 #include "platform/io_result.h"
 
 namespace kdx {
@@ -118,7 +119,7 @@ bool ChangeLibrary(ComponentLibrary& library, FunctionRef<bool(LibraryImage&)> c
   if (!old) return false;
   LibraryImage image = *old;
   if (!change(image)) return false;
-  const bool isWritten = WriteWholeFile(library.FileName, image.Bytes());
+  const bool isWritten = WriteWholeFile(FollowLinks(library.FileName), image.Bytes());
   CheckIoError();
   if (!isWritten) return false;
   library.Image = std::move(image);

@@ -493,6 +493,10 @@ void Dialog::Expand() {
 
 bool Dialog::IsExpanded() const { return parts_->expanded; }
 
+void CancelDialogs() {
+  for (Dialog* dialog : std::vector<Dialog*>(OpenDialogs().rbegin(), OpenDialogs().rend())) dialog->End(ButtonCancel);
+}
+
 Dialog* FindOpenDialog(std::string_view name) {
   for (Dialog* dialog : OpenDialogs())
     if (dialog->GetName() == name) return dialog;

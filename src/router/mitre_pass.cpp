@@ -36,6 +36,8 @@ bool IsArcClearForRoute(const Arc& arc) {
 
 namespace {
 
+bool UsesArcs() { return GetRouterSettings().UseArcs || GetRouterSettings().AddArcs; }
+
 constexpr double shrinking = 0.8;
 constexpr Length smallestMitre = Mil(1);
 
@@ -151,7 +153,7 @@ bool MitreCorner(const TrackEnd& level, const TrackEnd& upright, Length size) {
   const WorldPoint from = Towards(corner, level.Other(), size), to = Towards(corner, upright.Other(), size);
   if (IsWayNeeded(corner, from) || IsWayNeeded(corner, to)) return false;
   const int layer = level.Track->Layer;
-  if (GetRouterSettings().UseArcs) {
+  if (UsesArcs()) {
     if (!AddArc(from, to, layer)) return false;
   } else if (!IsTrackSegmentClear(from.X, from.Y, to.X, to.Y, layer) ||
              !AddRouterTrack(from.X, from.Y, to.X, to.Y, layer)) {
@@ -165,7 +167,7 @@ bool MitreCorner(const TrackEnd& level, const TrackEnd& upright, Length size) {
 Length GetMitreSize(const TrackEnd& level, const TrackEnd& upright) {
   const RouterSettings& settings = GetRouterSettings();
   if (settings.FixedRadius) return settings.ArcRadius;
-  return std::min(level.LengthX(), upright.LengthY()) / (settings.UseArcs ? 2 : 1);
+  return std::min(level.LengthX(), upright.LengthY()) / (UsesArcs() ? 2 : 1);
 }
 
 bool MitreWithSizes(const TrackEnd& level, const TrackEnd& upright, bool shrink) {
@@ -221,7 +223,7 @@ bool SweepConnection(Connection* connection, bool shrink) {
       changed.push_back(track);
       changed.push_back(partner->Track);
     }
-  if (GetRouterSettings().UseArcs)
+  if (UsesArcs())
     for (Track* track : ends.Tracks()) {
       if (OperationAborted || !isOpen(track) || !TrackEnd{track, true}.IsSlanting()) continue;
       const auto first = ends.Partner({track, true}), second = ends.Partner({track, false});

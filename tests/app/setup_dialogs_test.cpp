@@ -70,8 +70,10 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
   EXPECT_EQ(pour.NetIndex, 1);
   EXPECT_TRUE(pour.ConnectToNet);
   EXPECT_TRUE(IsBoardModified());
+  PlaceNet("AGND", {PlacePad(0, Mil(200)), PlacePad(Mil(100), Mil(200))});
   Answer(490, "SETUP_BACKPLANE", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(110));
+    EXPECT_EQ(dialog.GetText(172), "GND") << "whatever nets have come since";
     dialog.Choose(172, "No Net");
     dialog.Click(ButtonOk);
     LeaveWhenAsked();  // for the outline

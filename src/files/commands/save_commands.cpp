@@ -42,6 +42,7 @@ bool SaveUnderNewName(bool rename) {
   const FileStamp stamp = board->SavedStamp;
   const bool isText = board->SavedAsText;
   SaveType type = isText ? SaveText : SaveBinary;
+  const std::string directory = board->SavedDirectory;
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted || !ConfirmLosses(type)) return false;
@@ -59,6 +60,7 @@ bool SaveUnderNewName(bool rename) {
   } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
     board->SavedStamp = stamp;  // the board's own file is what it was
     board->SavedAsText = isText;
+    board->SavedDirectory = directory;
   }
   EcoLogFileClosed(name);
   ClearStatusTexts();
@@ -66,6 +68,15 @@ bool SaveUnderNewName(bool rename) {
   ClearUndoStack();
   ClearRedoStack();
   return true;
+}
+
+// Where the board came from a disk that is gone, its empty place is still there. The next one who looks would not find
+// the file.
+bool MayUseDirectory(const std::string& target) {
+  const std::string &before = CurrentBoard->SavedDirectory, now = GetDirectoryIdentity(target);
+  return before.empty() || now.empty() || now == before || FileExists(target) ||
+         AskYesNoBox(ExtractDirectory(target) +
+                     "\nis not the directory that the board came from. Its disk may be missing.\nSave there all the same?");
 }
 
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that
@@ -79,6 +90,7 @@ bool SaveUnderPresentName(bool withRemark) {
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }
+  if (!MayUseDirectory(FollowLinks(target))) return SaveBoardAs();
   if (!SaveBoardFile(name, SaveBinary)) return false;
   if (IsBoardNamed() && name != target) SetBoardFileName(target);
   ClearBoardModified();
