@@ -38,21 +38,22 @@ bool SaveUnderNewName(bool rename) {
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted) return false;
-  // The log of a new board gets its name with the board; until then it is named after the window.
-  if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
-    SetEcoFileName(ReplaceExtension(name, "ECO"));
   const std::string pattern = std::exchange(board->PatternName, "");  // from now on it is a board like others
-  const bool isSaved = SaveBoardFile(name, type);
+  const std::string log = EcoFileNameFor(name), oldLog = std::exchange(board->EcoFileName, log);
+  const bool isSaved = SaveBoardFile(name, type), wasNamed = IsBoardNamed();
+  board->EcoFileName = oldLog;
   if (!isSaved || !rename) board->PatternName = pattern;
   if (!isSaved) return false;
+  if (wasNamed) EcoLogFileClosed(name);  // what was changed so far stands in the old log
   if (rename) {
+    board->EcoFileName = log;
     SetBoardFileName(name);
     ClearBoardModified();
     MarkBoardNamed();
   } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
     board->SavedStamp = stamp;  // the board's own file is what it was
   }
-  EcoLogFileClosed(name);
+  if (!wasNamed) EcoLogFileClosed(name);
   ClearStatusTexts();
   UpdateStatusLine();
   ClearUndoStack();
