@@ -332,10 +332,11 @@ TEST_F(ForeignBoards, NamesThatBeginAlikeStayApart) {
       onBoard.emplace_back(c.nets[n], KeptName(net, NameForm::Marked, netNameLength));
       onBoard.emplace_back(c.patterns[n], KeptName(pattern, NameForm::Marked, patternNameLength));
     }
-    for (int twice : {1, 2})  // the first board of a session may be filled otherwise
-      ASSERT_EQ(Open(Sample(c.file), c.dialogs), Loaded) << twice;
+    // How polygons are filled depends on what was filled before.
+    const std::string sample = replaced(Sample(c.file), {{"{POLY {POLYAP 5}{OL 3 240 150 260 150 250 170}}", ""}});
+    ASSERT_EQ(Open(sample, c.dialogs), Loaded);
     const std::string expected = replaced(BoardList().Text(), onBoard);
-    ASSERT_EQ(Open(replaced(Sample(c.file), inFile), c.dialogs), Loaded);
+    ASSERT_EQ(Open(replaced(sample, inFile), c.dialogs), Loaded);
     EXPECT_EQ(sorted(BoardList().Text()), sorted(expected)) << c.file;
   }
 }
