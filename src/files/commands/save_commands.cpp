@@ -38,6 +38,9 @@ bool SaveUnderNewName(bool rename) {
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted) return false;
+  // The log of a new board gets its name with the board; until then it is named after the window.
+  if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
+    SetEcoFileName(ReplaceExtension(name, "ECO"));
   const std::string pattern = std::exchange(board->PatternName, "");  // from now on it is a board like others
   const std::string log = EcoFileNameFor(name), oldLog = std::exchange(board->EcoFileName, log);
   const bool isSaved = SaveBoardFile(name, type), wasNamed = IsBoardNamed();
