@@ -6,6 +6,7 @@
 #include "boarddb/places.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
+#include "common/kept_names.h"
 #include "common/progress.h"
 #include "common/strings.h"
 
@@ -80,7 +81,7 @@ const std::string& GetComponentPattern(const Component* component) {
 }
 
 void SetComponentPattern(Component* component, std::string_view name) {
-  if (component) component->Pattern = CutText(name, 12);
+  if (component) component->Pattern = CutText(name, patternNameLength);
 }
 
 void SetComponentDesignator(Component* component, TextString* string) {

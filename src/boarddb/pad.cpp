@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "boarddb/copies.h"
+#include "common/kept_names.h"
 #include "common/strings.h"
 #include "geometry/angles.h"
 
@@ -92,7 +93,7 @@ void SetPadRotation(Pad* pad, Real angle) {
 const std::string& GetPadName(const Pad* pad) { return TextOf(pad ? &pad->Name : nullptr); }
 
 void SetPadName(Pad* pad, std::string_view name) {
-  if (pad) pad->Name = CutText(name, 4);
+  if (pad) pad->Name = CutText(name, padNameLength);
 }
 
 Length GetPadSizeXOnLayer(const Pad* pad, int layer) { return ToLength(LandOnLayer(pad, layer).X); }

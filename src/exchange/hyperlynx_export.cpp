@@ -269,7 +269,7 @@ class HyperLynxWriter {
   void WriteDevice(const DeviceKind& kind, const Device& device) {
     const bool hasCode = !device.Code.empty();
     Line line(*this, kind.Record);
-    line.Attribute("REF", GetComponentDesignatorText(device.component))
+    line.Attribute("REF", names_.PartName(device.component))
         .Attribute(kind.Field, hasCode ? CommentWord(device.Comment, 3) : kind.Value(device.Comment))
         .Attribute("L", DesignLayerName(device.component->Layer));
     if (kind.HasPackage) line.Attribute("PKG", hasCode ? CommentWord(device.Comment, 4) : PackageOf(device.component));
@@ -284,7 +284,7 @@ class HyperLynxWriter {
 
   void WriteNetRecord(Net* net) {
     StepProgress();
-    file_.WriteLine("{NET=" + MakeSafeName(net->Name));
+    file_.WriteLine("{NET=" + names_.NetName(net));
     std::vector<Track*> tracks;
     std::vector<Arc*> arcs;
     std::vector<Via*> vias;
@@ -334,13 +334,15 @@ class HyperLynxWriter {
           Line(*this, "(PIN")
               .Length("X", pad->X)
               .Length("Y", pad->Y)
-              .Field("R", MakeSafeName(GetComponentDesignatorText(node->Component)) + "." + MakeSafeName(pad->Name));
+              .Field("R", names_.PartName(node->Component) + "." +
+                              (names_.PinName(pad).starts_with("_z") ? MakeSafeName(pad->Name) : names_.PinName(pad)));
         },
         net->Nodes);
     file_.WriteLine("}");
   }
 
   TextFile& file_;
+  const PinReferences names_;
 };
 
 }  // namespace

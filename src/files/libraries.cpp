@@ -7,6 +7,7 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/info_lists.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "files/library_changes.h"
@@ -89,6 +90,16 @@ std::optional<PatternLists> LoadLibraryPattern(std::string_view name) {
   for (ComponentLibrary& library : OpenLibraries)
     if (std::optional<PatternLists> lists = LoadPatternFromLibrary(&library, name)) return lists;
   return std::nullopt;
+}
+
+std::optional<PatternLists> LoadPatternByWholeName(std::string& name) {
+  std::string found;
+  std::optional<PatternLists> lists = FindByWholeName(name, patternNameLength, [&](const std::string& form) {
+    found = form;
+    return LoadLibraryPattern(form);
+  });
+  if (lists) name = found;
+  return lists;
 }
 
 int FindLibraryPattern(ComponentLibrary* library, std::string_view name) {

@@ -26,11 +26,13 @@
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "common/dates.h"
+#include "common/kept_names.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/texts.h"
 #include "geometry/distances.h"
+#include "netlist/netlist_pins.h"
 
 namespace kdx {
 
@@ -58,9 +60,8 @@ class BoardCheck {
     DeselectAll();
     const ProgressPhase phase("Design Rule Check", CountSteps());
     ClearMarks();
-    BuildDesignatorIndex();
-    CheckComponentBlocks();
     NumberPads();
+    CheckComponentBlocks();
     for (std::size_t i = 0; i < netlist_.Nets.size() && !OperationAborted; ++i, StepProgress())
       CheckNetBlock(netlist_.Nets[i], int(i) + 1);
     FreeDesignatorIndex();
@@ -111,9 +112,11 @@ class BoardCheck {
         Write("  \"" + onBoard + "\" instead of \"" + inFile + "\"");
       };
       const std::string comment = component->Comment ? component->Comment->Text : "";
-      if (rules_.ComponentPatternErrors && !part.Pattern.empty() && part.Pattern != GetComponentPattern(component))
+      if (rules_.ComponentPatternErrors && !part.Pattern.empty() &&
+          !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength))
         differ(99, GetComponentPattern(component), part.Pattern);
-      if (rules_.ComponentValueErrors && part.Comment != CommentInNetlist(comment)) differ(87, comment, part.Comment);
+      if (rules_.ComponentValueErrors && CommentInNetlist(part.Comment) != CommentInNetlist(comment))
+        differ(87, comment, CommentInNetlist(part.Comment));
     }
   }
 
@@ -122,13 +125,12 @@ class BoardCheck {
   // Every pad that the file names carries the number of its net.
   void NumberPads() {
     ForEachOwnedPad([this](Pad* pad) { order_.emplace(pad, int(order_.size())); });
-    for (const NetlistFile::NetBlock& net : netlist_.Nets) {
-      std::vector<ResolvedNode>& nodes = nodes_.emplace_back();
-      for (const std::string& line : net.Nodes) {
-        std::string text = netlist_.NodeText(line);
-        nodes.push_back(ResolveNetNode(text));
-        if (nodes.back().Pad) SetPrimitiveTag(nodes.back().Pad, int(nodes_.size()));
-      }
+    nodes_ = FindNetlistPins(netlist_).OfNets;
+    int number = 0;
+    for (const std::vector<NetlistPin>& nodes : nodes_) {
+      ++number;
+      for (const NetlistPin& node : nodes)
+        if (node.Pad) SetPrimitiveTag(node.Pad, number);
     }
   }
 
@@ -136,7 +138,7 @@ class BoardCheck {
     HitList reached;                 // all copper of the net
     std::vector<std::size_t> parts;  // where the copper of each part begins there
     bool anyNode = false;
-    for (const ResolvedNode& node : nodes_[number - 1]) {
+    for (const NetlistPin& node : nodes_[number - 1]) {
       if (!node.Component) {
         if (rules_.MissingComponentErrors) Write(94, node.Designator);
       } else if (!node.Pad) {
@@ -162,12 +164,13 @@ class BoardCheck {
 
   // Poured copper that reaches no pad still belongs to the net of its polygon.
   void NumberIslands() {
-    std::unordered_map<std::string_view, int> numbers;
+    std::unordered_map<const Net*, int> numbers;
     int last = 0;
-    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(net.Name, ++last);
+    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(FindNetByWholeName(net.Name), ++last);
+    numbers.erase(nullptr);
     ForEachPrimitive([&](PrimitiveHeader* copper) {
       if (GetPrimitiveTag(copper) || !IsOfPolygon(copper)) return;
-      const auto number = numbers.find(GetNetName(GetNetOnBoard(copper)));
+      const auto number = numbers.find(GetNetOnBoard(copper));
       if (number != numbers.end()) SetPrimitiveTag(copper, number->second);
     });
   }
@@ -388,9 +391,9 @@ class BoardCheck {
   const NetlistFile& netlist_;
   TextFile* const report_;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
-  std::vector<std::vector<ResolvedNode>> nodes_;  // of each net of the file
-  std::unordered_map<const Pad*, int> order_;     // of the pads of components
-  std::unordered_set<const Pad*> known_;          // named by a net so far, or listed
+  std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
+  std::unordered_map<const Pad*, int> order_;   // of the pads of components
+  std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;
 };
 

@@ -79,6 +79,11 @@ std::string PinText(const Pad* pad, const Component* component) {
 
 const std::string dots(79, '.');
 
+// Whether the log has the name that this board gives it; old files hold it with drives and directories.
+bool IsNamedAfter(const std::string& log, const std::string& board) {
+  return UpperCase(StoredNameBeside(log, board)) == UpperCase(ReplaceExtension(board, "ECO"));
+}
+
 }  // namespace
 
 void EcoLogAddNode(Net* net, Pad* pad, Component* component) {
@@ -110,7 +115,16 @@ void EcoLogChangePart(const std::string& designator, const std::string& oldPatte
   Log({"*CHGPART*", designator + " " + oldPattern + " " + newPattern});
 }
 
-void EcoLogFileOpened(const std::string& fileName) { Log({Remark(dots), Remark("file opened: " + fileName)}); }
+std::string EcoFileNameFor(const std::string& boardName) {
+  return IsNamedAfter(GetEcoFileName(), GetBoardFileName()) ? ReplaceExtension(boardName, "ECO") : GetEcoFileName();
+}
+
+void EcoLogFileOpened(const std::string& fileName) {
+  const std::string board = GetBoardFileName(), log = StoredNameBeside(GetEcoFileName(), board);
+  if (!IsNamedAfter(log, board) && FileExists(ExistingSpelling(ReplaceExtension(log, "PCB"))))
+    SetEcoFileName(ReplaceExtension(board, "ECO"));
+  Log({Remark(dots), Remark("file opened: " + fileName)});
+}
 
 void EcoLogFileClosed(const std::string& savedAsName) {
   const std::string how = savedAsName.empty() ? " but NOT saved!!!" : " and saved as " + savedAsName;

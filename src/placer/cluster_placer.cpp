@@ -123,8 +123,8 @@ class ClusterPlacer {
  private:
   void TakeParts() {
     SetProgressCaption(GetMessageText(5));
-    bypass_[0] = settings_.BypassNet1.empty() ? nullptr : FindNetByName(settings_.BypassNet1);
-    bypass_[1] = settings_.BypassNet2.empty() ? nullptr : FindNetByName(settings_.BypassNet2);
+    bypass_[0] = settings_.BypassNet1.empty() ? nullptr : FindNetByWholeName(settings_.BypassNet1);
+    bypass_[1] = settings_.BypassNet2.empty() ? nullptr : FindNetByWholeName(settings_.BypassNet2);
     ForEachComponent([this](Component* component) {
       Part& part = parts_.emplace_back();
       part.Component = component;

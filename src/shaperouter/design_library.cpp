@@ -16,14 +16,14 @@ namespace kdx {
 
 // Every component has one of its own.
 std::string DesignWriter::ImageName(const Component* component) const {
-  return MakeSafeName(component->Pattern) + MakeSafeName(GetComponentDesignatorText(component));
+  return MakeSafeName(component->Pattern) + pins_.PartName(component);
 }
 
 void DesignWriter::WritePlacement() {
   Open("(placement");
   ForEachComponent([this](Component* component) {
     Open("(component " + ImageName(component));
-    Line("(place " + MakeSafeName(GetComponentDesignatorText(component)) + Numbers({component->X, component->Y}) +
+    Line("(place " + pins_.PartName(component) + Numbers({component->X, component->Y}) +
          (GetComponentLayer(component) == TopLayer ? " front 0)" : " back 0)"));
     Close();
   });

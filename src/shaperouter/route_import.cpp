@@ -11,6 +11,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"
+#include "boarddb/designator_index.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -55,17 +56,20 @@ class RouteReader {
   explicit RouteReader(std::string_view text) : text_(text) {
     const PinReferences references;
     ForEachNet([&](Net* net) {
-      nets_.emplace(MakeSafeName(net->Name), net);
+      nets_.emplace(references.NetName(net), net);
+      std::map<std::string, NetNode*> cut;  // some routers know only the first 8 characters of designators
       ForEachNodeInList(
           [&](NetNode* node) {
             const Pad* pad = GetNodeRealPad(node);
             if (!pad || !pad->Owner) return;
             pins_.emplace(std::pair(net, references.ReferenceOf(node)), node);
-            const std::string designator(
-                CutText(MakeSafeName(pad->Owner->Designator ? pad->Owner->Designator->Text : ""), 8));
-            pins_.emplace(std::pair(net, designator + "-" + std::string(CutText(MakeSafeName(pad->Name), 4))), node);
+            const std::string designator(CutText(references.PartName(pad->Owner), cutDesignatorLength));
+            const auto [known, isNew] = cut.emplace(designator + "-" + MakeSafeName(pad->Name), node);
+            if (!isNew) known->second = nullptr;
           },
           net->Nodes);
+      for (const auto& [reference, node] : cut)
+        if (node) pins_.emplace(std::pair(net, reference), node);
     });
   }
 

@@ -50,10 +50,14 @@ bool SaveUnderNewName(bool rename) {
   if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
     SetEcoFileName(ReplaceExtension(name, "ECO"));
   const std::string pattern = std::exchange(board->PatternName, "");  // from now on it is a board like others
-  const bool isSaved = SaveBoardFile(name, type);
+  const std::string log = EcoFileNameFor(name), oldLog = std::exchange(board->EcoFileName, log);
+  const bool isSaved = SaveBoardFile(name, type), wasNamed = IsBoardNamed();
+  board->EcoFileName = oldLog;
   if (!isSaved || !rename) board->PatternName = pattern;
   if (!isSaved) return false;
+  if (wasNamed) EcoLogFileClosed(name);  // what was changed so far stands in the old log
   if (rename) {
+    board->EcoFileName = log;
     SetBoardFileName(name);
     ClearBoardModified();
     MarkBoardNamed();
@@ -62,7 +66,7 @@ bool SaveUnderNewName(bool rename) {
     board->SavedAsText = isText;
     board->SavedDirectory = directory;
   }
-  EcoLogFileClosed(name);
+  if (!wasNamed) EcoLogFileClosed(name);
   ClearStatusTexts();
   UpdateStatusLine();
   ClearUndoStack();

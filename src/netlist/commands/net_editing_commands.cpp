@@ -13,6 +13,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "clearance/sweeps.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/value_prompts.h"
 #include "edit/change_net.h"
@@ -118,14 +119,14 @@ bool PickPad(Pad*& pad, const std::string& prompt) {
 
 void AddNetsCommand() {
   BeginUndoGroup("Add Nets");
-  for (std::string name; EnterTextById(name, 239, 20, 1); name.clear()) {
+  for (std::string name; EnterTextById(name, 239, longestTypedName, 1); name.clear()) {
     if (name.empty()) {
       Beep();
-    } else if (FindNetByName(name)) {
+    } else if (bool isSure; FindNetByWholeName(name, &isSure) && isSure) {
       Beep();
       ShowStopMessage("Net " + Quoted(name) + " already exists!");
     } else if (Net* net = NewNetAndAdd()) {
-      SetNetName(net, name);
+      SetNetName(net, NameForNewNet(name));
       RecordCreated(RecordKind::Net, net);
       MarkBoardModified();
     }
