@@ -11,6 +11,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/window_helpers.h"
+#include "platform/input.h"
 #include "platform/menu.h"
 
 namespace kdx {

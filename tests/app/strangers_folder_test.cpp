@@ -12,6 +12,7 @@
 #include "netlist/eco_log.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
+#include "platform/io_result.h"
 #include "platform/peers.h"
 #include "support/whole_program.h"
 
