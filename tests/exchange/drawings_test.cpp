@@ -67,7 +67,7 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
 
   ClearBoard(CurrentBoard);
   BeginUndoGroup("Import DXF");
-  EXPECT_TRUE(ReadDxfFile(TestPath("out.dxf")) == 0);
+  EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
   EXPECT_EQ(Found(),
             (std::vector<std::string>{"arc 500 500 200 10 0 100", "arc 500 500 200 10 350 0", "fill 50 50 80 80",
                                       "track 100 100 900 400 12", "电源 1000 1000 90 90"}));
@@ -92,7 +92,7 @@ TEST_F(Drawings, WhatIsShownInOutlineIsWrittenInOutline) {
   }
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   ClearBoard(CurrentBoard);
-  EXPECT_TRUE(ReadDxfFile(TestPath("out.dxf")) == 0);
+  EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
   EXPECT_EQ(BoardList().Text(), R"(
 arc 1000 1000 30 1 0° 180° L1
 arc 1000 1000 30 1 180° 360° L1
@@ -116,7 +116,7 @@ track 3050 985 3050 1015 1 L1
 }
 
 TEST_F(Drawings, EveryKindOfEntity) {
-  EXPECT_TRUE(ReadDxfFile(std::string(KDX_ROOT) + "/tests/exchange/samples/drawing.dxf") == 0);
+  EXPECT_EQ(ReadDxfFile(std::string(KDX_ROOT) + "/tests/exchange/samples/drawing.dxf"), 0);
   EXPECT_EQ(BoardList().Text(), R"(
 '电源 5V' 100 3000 100 90° mirrored L1
 '电源' 500 3000 100 0° L1
