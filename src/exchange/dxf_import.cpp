@@ -383,10 +383,10 @@ class DxfReader {
   std::optional<Vertex> first_, previous_;
 };
 
-// In whole inches, so that what is on the grid stays on it.
+// In whole inches, so that what is on the grid stays on it. The ends of an arc may lie a little below 0.
 Length OriginAbove(double lowest) {
   constexpr Length inch = Mil(1000);
-  return lowest < 0 ? ToLength((std::floor(-lowest / inch) + 1) * inch) : 0;
+  return lowest <= -1 ? ToLength((std::floor(-lowest / inch) + 1) * inch) : 0;
 }
 
 }  // namespace

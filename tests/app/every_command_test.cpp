@@ -119,9 +119,9 @@ TEST_F(CuriousPerson, FindsEveryDialog) {
     Try(command);
   }
   // Nothing asks with OK and Cancel, and this printer has colours. The others belong to work that takes longer than
-  // here, to foreign files, and to memory that runs out.
+  // here, to foreign files, to memory that runs out, and to a desktop without a program for texts.
   seen.insert({"OK_CANCEL", "GRAY_MAP", "GERBER_STATUS", "PRINT_CANCEL", "ROUTE_STATUS", "PADS_LAYERS", "PDIF_LAYERS",
-               "MEMORY_MONITOR_WARNING"});
+               "MEMORY_MONITOR_WARNING", "SHOW_FILE"});
   for (const auto& [name, unused] : buttons) EXPECT_TRUE(seen.contains(name)) << name;
 }
 

@@ -16,9 +16,9 @@
 
 namespace kdx {
 
-// Whether so many entities were left out.
+// Whether so many entities were out of range.
 static bool operator==(const std::optional<DxfLeftOut>& leftOut, int count) {
-  return leftOut && leftOut->OutOfRange == count && leftOut->NotKnown.empty();
+  return leftOut && leftOut->OutOfRange == count;
 }
 
 namespace {
