@@ -64,6 +64,11 @@ void ShowFinishedMessage(int id) {
   ExecInfoDialog(LoadResourceText(id));
 }
 
+void ShowDrcFinishedMessage(int errors) {
+  Beep();
+  ExecInfoDialog(LoadResourceText(93) + "\r" + (errors ? "Errors : " + std::to_string(errors) : "No Errors"));
+}
+
 int AskYesNo(int id) { return ExecMessage("YES_NO", LoadResourceText(id)); }
 int AskYesNoCancel(int id) { return ExecMessage("YES_NO_CANCEL", LoadResourceText(id)); }
 int AskOkCancel(int id) { return ExecMessage("OK_CANCEL", LoadResourceText(id)); }

@@ -126,7 +126,7 @@ inline void ShowDiskSeekErrorMessage() { ShowErrorMessage(19); }
 inline void ShowSectorNotFoundMessage() { ShowErrorMessage(372); }
 inline void ShowPhotoplotFinishedMessage() { ShowFinishedMessage(307); }
 inline void ShowMakeNetlistFinishedMessage() { ShowFinishedMessage(213); }
-inline void ShowDrcFinishedMessage() { ShowFinishedMessage(93); }
+void ShowDrcFinishedMessage(int errors);
 inline void ShowNoPrinterMessage() { ShowErrorMessage(289); }
 inline void ShowAutoRouterFinishedMessage() { ShowFinishedMessage(333); }
 inline void ShowAutoPlaceFinishedMessage() { ShowFinishedMessage(312); }

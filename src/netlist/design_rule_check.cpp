@@ -52,7 +52,7 @@ class BoardCheck {
  public:
   BoardCheck(const NetlistFile& netlist, TextFile* report) : netlist_(netlist), report_(report) {}
 
-  void Run() {
+  int Run() {
     const SearchModeScope modes;
     searchModes = {};
     searchModes.FollowContacts = true;
@@ -70,6 +70,7 @@ class BoardCheck {
     if (rules_.ExtraNetErrors) FindExtraNets();
     if (rules_.ComponentClearances) CheckComponentClearances();
     if (rules_.ClearanceErrors) CheckCopperClearances();
+    return errors_;
   }
 
  private:
@@ -77,6 +78,10 @@ class BoardCheck {
     if (report_) report_->WriteLine(line);
   }
   void Write(int text, const std::string& rest) { Write(LoadResourceText(text) + rest); }
+  void Error(int text, const std::string& rest) {
+    ++errors_;
+    Write(text, rest);
+  }
 
   int CountSteps() const {
     int copper = 0;
@@ -108,7 +113,7 @@ class BoardCheck {
       const Component* component = LookupDesignator(part.Designator);
       if (!component) continue;
       const auto differ = [&](int text, const std::string& onBoard, const std::string& inFile) {
-        Write(text, part.Designator);
+        Error(text, part.Designator);
         Write("  \"" + onBoard + "\" instead of \"" + inFile + "\"");
       };
       const std::string comment = component->Comment ? component->Comment->Text : "";
@@ -140,9 +145,9 @@ class BoardCheck {
     bool anyNode = false;
     for (const NetlistPin& node : nodes_[number - 1]) {
       if (!node.Component) {
-        if (rules_.MissingComponentErrors) Write(94, node.Designator);
+        if (rules_.MissingComponentErrors) Error(94, node.Designator);
       } else if (!node.Pad) {
-        if (rules_.MissingPinErrors) Write(95, node.Designator + "-" + node.PinName);
+        if (rules_.MissingPinErrors) Error(95, node.Designator + "-" + node.PinName);
       } else {
         anyNode = true;
         namedComponents_.insert(node.Component);
@@ -157,7 +162,7 @@ class BoardCheck {
     for (PrimitiveHeader* copper : reached)
       if (!IsComponentPad(copper) && !GetPrimitiveTag(copper)) SetPrimitiveTag(copper, number);
     if (parts.size() > 1 && rules_.SplitNetErrors) ListParts(net.Name, reached, parts);
-    if (!anyNode && rules_.ExtraNetErrors) Write(90, net.Name);
+    if (!anyNode && rules_.ExtraNetErrors) Error(90, net.Name);
     ListExtraPins(net.Name, reached);
     DeselectTouched(reached);
   }
@@ -183,7 +188,7 @@ class BoardCheck {
   void ListParts(const std::string& netName, const HitList& reached, std::vector<std::size_t> starts) {
     constexpr int perLine = 5, width = 14;
     Write("");
-    Write(97, netName + LoadResourceText(85));
+    Error(97, netName + LoadResourceText(85));
     if (!rules_.SplitNetDetails || !report_) return;
     starts.push_back(reached.size());
     for (std::size_t part = 1; part < starts.size(); ++part) {
@@ -204,7 +209,7 @@ class BoardCheck {
       if (!(GetPadName(pad).empty() ? rules_.ExtraUnnamedPinErrors : rules_.ExtraPinErrors)) continue;
       if (!known_.insert(pad).second) continue;
       const int own = GetPrimitiveTag(pad);
-      Write(91, netName + " : " + FormatPinName(pad) + (own ? " should be on net " + netlist_.Nets[own - 1].Name : ""));
+      Error(91, netName + " : " + FormatPinName(pad) + (own ? " should be on net " + netlist_.Nets[own - 1].Name : ""));
     }
   }
 
@@ -221,7 +226,7 @@ class BoardCheck {
 
   void ListExtraComponents() {
     ForEachComponent([this](Component* component) {
-      if (!namedComponents_.count(component)) Write(89, GetComponentDesignatorText(component));
+      if (!namedComponents_.count(component)) Error(89, GetComponentDesignatorText(component));
     });
   }
 
@@ -243,7 +248,7 @@ class BoardCheck {
         if (other != pad && known_.insert(other).second) members.push_back(FormatPinName(other));
       if (!members.empty()) {
         known_.insert(pad);
-        Write(88, "");
+        Error(88, "");
         Write(FormatPinName(pad));
         for (const std::string& member : members) Write(member);
         ++number;
@@ -292,7 +297,7 @@ class BoardCheck {
       StepProgress();
       if (OperationAborted) return;
       const bool overlap = BoxesOverlap(a->Box, b->Box);
-      Write(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
+      Error(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
       for (const PlacedBox* part : {a, b}) {
         const WorldBox& box = part->Box;
         Write(154, GetComponentDesignatorText(part->Part) + " (" + FormatViewLength(box.X1) + ", " +
@@ -344,7 +349,7 @@ class BoardCheck {
   void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle) {
     MarkError(primitive);
     MarkError(obstacle);
-    Write(86, "");
+    Error(86, "");
     Write(Describe(primitive));
     Write(Describe(obstacle));
     Write("");
@@ -390,6 +395,7 @@ class BoardCheck {
 
   const NetlistFile& netlist_;
   TextFile* const report_;
+  int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
   std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
   std::unordered_map<const Pad*, int> order_;   // of the pads of components
@@ -436,6 +442,6 @@ void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
   report.WriteLine();
 }
 
-void CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) { BoardCheck(netlist, report).Run(); }
+int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) { return BoardCheck(netlist, report).Run(); }
 
 }  // namespace kdx

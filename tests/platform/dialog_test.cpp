@@ -105,7 +105,7 @@ TEST(Dialogs, ButtonsEscapeAndTheExpandedForm) {
     EXPECT_FALSE(dialog.IsExpanded());
     dialog.Click(501);
     EXPECT_FALSE(dialog.IsEnabled(501));
-    dialog.Choose(215, "任意(A)");
+    dialog.Choose(215, "任意");
     dialog.Click(402);
     dialog.Click(ButtonOk);
   });
