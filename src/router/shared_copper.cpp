@@ -2,12 +2,11 @@
 #include "router/shared_copper.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <deque>
 #include <map>
 #include <optional>
-#include <tuple>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "boarddb/connection.h"
@@ -15,6 +14,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
+#include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
 #include "common/progress.h"
@@ -49,6 +49,8 @@ std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHea
   return std::nullopt;
 }
 
+constexpr std::size_t mostPieces = 500;  // that a search looks at: a pour may join the pads, and no track
+
 struct SharedRun {
   const kdx::Track* Track;
   WorldPoint From, To;
@@ -57,15 +59,15 @@ struct SharedRun {
 // The runs along tracks of other routes that a connection needs to get from pad to pad; as few tracks as possible.
 std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
   const Net* const net = GetConnectionNet(connection);
-  const PrimitiveHeader *const from = GetConnectionRealPadA(connection), *const to = GetConnectionRealPadB(connection);
-  if (!from || !to) return {};
+  const Pad *const from = GetConnectionRealPadA(connection), *const to = GetConnectionRealPadB(connection);
+  if (!from || !to || ArePadsJoinedByPlane(from, to)) return {};
   struct Step {
     const PrimitiveHeader* Before;
     WorldPoint Joint;
   };
   std::unordered_map<const PrimitiveHeader*, Step> reached;
   std::deque<std::pair<const PrimitiveHeader*, Step>> waiting{{from, {}}};
-  while (!waiting.empty() && !reached.contains(to)) {
+  while (!waiting.empty() && !reached.contains(to) && reached.size() < mostPieces) {
     const auto [piece, step] = waiting.front();
     waiting.pop_front();
     if (!reached.try_emplace(piece, step).second) continue;
@@ -158,12 +160,17 @@ void GiveOwnCopper(Connection* connection) {
 
 void JoinCopper() {
   const AbortAside whole;
-  std::map<LineOfTracks, std::vector<Track*>> lines;
+  std::map<LineOfTracks, std::size_t> numbers;
+  std::vector<std::vector<Track*>> lines;  // in the order of the board, so that the result is always the same
   ForEachSignalTrack([&](Track* track) {
     if (!track->Connection || track->UserPlaced || track->Polygon || !IsUnlocked(track)) return;
-    if (const std::optional<LineOfTracks> line = LineOf(track)) lines[*line].push_back(track);
+    const std::optional<LineOfTracks> line = LineOf(track);
+    if (!line) return;
+    const std::size_t number = numbers.try_emplace(*line, lines.size()).first->second;
+    if (number == lines.size()) lines.emplace_back();
+    lines[number].push_back(track);
   });
-  for (auto& [line, tracks] : lines) JoinLine(tracks);
+  for (std::vector<Track*>& tracks : lines) JoinLine(tracks);
 }
 
 }  // namespace kdx
