@@ -53,8 +53,7 @@ Figures Measure(double scale) {
     const CurrentNetScope scope;
     for (Track* track : tracks) {
       SetCurrentNet(track->Net);
-      LoadRuleClearances();
-      violations += FindClearanceViolation(BuildTrackShape(track), false, track);
+      violations += FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), false, track);
     }
   });
   std::size_t traced = 0;
@@ -71,8 +70,7 @@ Figures Measure(double scale) {
                                  [&] {
                                    for (int i = 0; i < searches; ++i) {
                                      Track* track = tracks[tracks.size() / searches * i];
-                                     LoadRuleClearances();
-                                     FindClearanceViolation(BuildTrackShape(track), false, track);
+                                     FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), false, track);
                                    }
                                  }) /
                           searches;

@@ -4,7 +4,6 @@
 #include "boarddb/board.h"
 #include "boarddb/undo.h"
 #include "clearance/current_net.h"
-#include "clearance/record_shapes.h"
 #include "clearance/search_modes.h"
 #include "clearance/spatial_index.h"
 #include "edit/prompts.h"
@@ -16,7 +15,6 @@ namespace kdx {
 void PutModesAtRest() {
   UndoRecordingOn = false;
   searchModes = {};
-  ClearRuleClearances();
   SetSpatialIndexRoot(nullptr);
   SetCurrentNet(nullptr);
   SetCurrentPolygon(nullptr);

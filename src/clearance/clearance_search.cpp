@@ -9,7 +9,6 @@ namespace kdx {
 
 SearchModes searchModes;
 PrimitiveHeader* HitPrimitive = nullptr;
-ClearanceShape HitShape;
 
 namespace {
 
@@ -33,17 +32,17 @@ bool CanCollide(const PrimitiveHeader& primitive) {
   return primitive.Kind == RecordKind::String || !IsExempt(primitive);
 }
 
-HitList FindCandidates(const ClearanceShape& shape) {
-  return QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, true, LargestRuleClearance());
+HitList FindCandidates(const ClearanceShape& shape, const RuleClearances& clearances) {
+  return QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, true, clearances.Largest());
 }
 
 // Visits the obstacles among the candidates, pads first, until `visit` answers false.
-void VisitObstacles(const HitList& candidates, const ClearanceShape& shape, const PrimitiveHeader* except,
-                    FunctionRef<bool(PrimitiveHeader*)> visit) {
+void VisitObstacles(const HitList& candidates, const ClearanceShape& shape, const RuleClearances& clearances,
+                    const PrimitiveHeader* except, FunctionRef<bool(PrimitiveHeader*)> visit) {
   for (const bool pads : {true, false})
     for (PrimitiveHeader* primitive : candidates) {
       if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive)) continue;
-      if (PrimitiveTouchesShape(primitive, shape) && !visit(primitive)) return;
+      if (PrimitiveTouchesShape(primitive, shape, clearances) && !visit(primitive)) return;
     }
 }
 
@@ -54,15 +53,14 @@ bool FindsNothing(const ClearanceShape& shape) {
 }  // namespace
 
 bool FindClearanceViolation(const ClearanceShape& shape, bool useCache, const PrimitiveHeader* except) {
-  LoadRuleClearances();
   if (!useCache) HitListCache.clear();
   if (FindsNothing(shape)) return false;
   if (ShapesOverlap(shape, extraObstacle)) return true;
-  if (!useCache || !IsSpatialIndexValid() || HitListCache.empty()) HitListCache = FindCandidates(shape);
+  const RuleClearances clearances = LoadRuleClearances();
+  if (!useCache || !IsSpatialIndexValid() || HitListCache.empty()) HitListCache = FindCandidates(shape, clearances);
   bool found = false;
-  VisitObstacles(HitListCache, shape, except, [&](PrimitiveHeader* primitive) {
+  VisitObstacles(HitListCache, shape, clearances, except, [&](PrimitiveHeader* primitive) {
     HitPrimitive = primitive;
-    HitShape = BuildShape(primitive, primitive->Kind == RecordKind::Via ? int{MultiLayer} : primitive->Layer);
     found = true;
     return false;
   });
@@ -71,9 +69,9 @@ bool FindClearanceViolation(const ClearanceShape& shape, bool useCache, const Pr
 
 void ForEachClearanceViolation(const ClearanceShape& shape, const PrimitiveHeader* except,
                                FunctionRef<void(PrimitiveHeader*)> visit) {
-  LoadRuleClearances();
   if (FindsNothing(shape)) return;
-  VisitObstacles(FindCandidates(shape), shape, except, [&](PrimitiveHeader* primitive) {
+  const RuleClearances clearances = LoadRuleClearances();
+  VisitObstacles(FindCandidates(shape, clearances), shape, clearances, except, [&](PrimitiveHeader* primitive) {
     visit(primitive);
     return !OperationAborted;
   });

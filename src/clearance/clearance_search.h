@@ -10,9 +10,8 @@
 
 namespace kdx {
 
-// The first obstacle of the last search that found one, and its shape.
+// The first obstacle of the last search that found one.
 extern PrimitiveHeader* HitPrimitive;
-extern ClearanceShape HitShape;
 
 // Whether anything but `except` overlaps the shape, which carries its own clearance. Pads are looked at first.
 // `useCache`: among the candidates of the last search, while there is a spatial index. An aborted search answers false,

@@ -144,7 +144,7 @@ class TouchSearch {
 
   void TouchPad(Pad* pad, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
     ClearanceShape own;
-    if (pad->TopShape == ProxyShape || !PadTouchesShape(pad, shape, &own)) return;
+    if (pad->TopShape == ProxyShape || !PadTouchesShape(pad, shape, bareCopper, &own)) return;
     Accept(pad, from);
     if (!searchModes.FollowContacts) {
       padShapes_.push_back(own);
@@ -220,7 +220,6 @@ class TouchSearch {
 }  // namespace
 
 HitList TouchSearchShape(const ClearanceShape& shape, PrimitiveHeader* origin) {
-  const BareCopperScope bare;
   TouchOverflow = false;
   TouchSearch search;
   search.LookAround(shape, origin, 0);
@@ -228,7 +227,6 @@ HitList TouchSearchShape(const ClearanceShape& shape, PrimitiveHeader* origin) {
 }
 
 HitList TouchSearchFromPad(Pad* pad) {
-  const BareCopperScope bare;
   TouchOverflow = false;
   TouchSearch search;
   const LayerSpan layers = GetShapeLayers(pad);

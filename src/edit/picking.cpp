@@ -54,7 +54,6 @@ bool PadHasPoint(const Pad* pad, Length x, Length y) {
   if (pad->TopShape == ProxyShape) return false;
   const WorldBox box = GetPadIndexBox(pad);
   if (x < box.X1 || x > box.X2 || y < box.Y1 || y > box.Y2) return false;
-  const BareCopperScope bare;
   const LayerSpan layers = GetShapeLayers(pad);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
     if (PointInShape(BuildPadShape(pad, layer), x, y)) return true;
@@ -63,8 +62,7 @@ bool PadHasPoint(const Pad* pad, Length x, Length y) {
 
 bool ViaHasPoint(const Via* via, Length x, Length y) {
   if (!IsWithinSquare(x, y, via->X, via->Y, via->Diameter / 2.0)) return false;
-  LoadRuleClearances();
-  return PointInShape(BuildViaShape(via), x, y);
+  return PointInShape(BuildViaShape(via, LoadRuleClearances()), x, y);
 }
 
 bool ArcHasPoint(const Arc* arc, Length x, Length y) {
@@ -72,8 +70,7 @@ bool ArcHasPoint(const Arc* arc, Length x, Length y) {
   if (!IsWithinSquare(x, y, arc->X, arc->Y, arc->Radius + halfWidth)) return false;
   const double distance = std::nearbyint(Distance(x, y, arc->X, arc->Y));
   if (std::abs(distance - arc->Radius) > halfWidth + 5) return false;
-  LoadRuleClearances();
-  return PointInShape(BuildArcShape(arc), x, y);
+  return PointInShape(BuildArcShape(arc, LoadRuleClearances()), x, y);
 }
 
 bool FillHasPoint(const Fill* fill, Length x, Length y) {

@@ -79,7 +79,6 @@ std::int64_t DistanceFromLocation(const Pad* pad) {
 // An automatic via is not wanted where the point lies on a drilled pad: that joins the layers, and two drills would
 // meet.
 bool NoThroughHolePadAt(Length x, Length y, int fromLayer, int toLayer) {
-  const BareCopperScope bare;
   const auto joins = [&](const Pad* pad) {
     return pad->Layer == MultiLayer && pad->HoleSize != 0 && !IsProxyPad(pad) &&
            PointInShape(BuildPadShape(pad, fromLayer), x, y) && PointInShape(BuildPadShape(pad, toLayer), x, y);

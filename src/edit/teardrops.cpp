@@ -79,16 +79,11 @@ class SelectionAside {
 template <class Visit>
 void ForEachTouchingTrack(const Joint& joint, Visit visit) {
   for (int layer = joint.FirstLayer; layer <= joint.LastLayer && !OperationAborted; ++layer) {
-    HitList hits;
-    {
-      const BareCopperScope bare;
-      const ClearanceShape shape = BuildPadShape(&joint.Pad, layer);
-      hits = QueryIndexWithShape(shape, false, false);
-      std::erase_if(hits, [&](const PrimitiveHeader* hit) {
-        return hit->Kind != RecordKind::Track || hit->Layer != layer ||
-               !TrackTouchesShape(static_cast<const Track*>(hit), shape);
-      });
-    }
+    const ClearanceShape shape = BuildPadShape(&joint.Pad, layer);
+    HitList hits = QueryIndexWithShape(shape, false, false);
+    std::erase_if(hits, [&](const PrimitiveHeader* hit) {
+      return hit->Kind != RecordKind::Track || hit->Layer != layer || !PrimitiveTouchesShape(hit, shape);
+    });
     for (PrimitiveHeader* hit : hits)
       if (!OperationAborted) visit(static_cast<Track*>(hit));
   }
@@ -180,9 +175,8 @@ class Teardrop {
   }
 
   bool IsClear() const {
-    LoadRuleClearances();
     const bool violates = std::any_of(tracks_.begin(), tracks_.end(), [](const Track* track) {
-      return FindClearanceViolation(BuildTrackShape(track));
+      return FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()));
     });
     return !violates && !OperationAborted;
   }
@@ -211,13 +205,9 @@ class Teardrop {
 
 void AddTeardropForTrack(const Pad& pad, const Track& track) {
   const Point first{Real(track.X1), Real(track.Y1)}, second{Real(track.X2), Real(track.Y2)};
-  bool firstInside, secondInside;
-  {
-    const BareCopperScope bare;
-    const ClearanceShape shape = BuildPadShape(&pad, track.Layer);
-    firstInside = PointInShape(shape, first.X, first.Y);
-    secondInside = PointInShape(shape, second.X, second.Y);
-  }
+  const ClearanceShape shape = BuildPadShape(&pad, track.Layer);
+  const bool firstInside = PointInShape(shape, first.X, first.Y);
+  const bool secondInside = PointInShape(shape, second.X, second.Y);
   if (firstInside && secondInside) return;
   Teardrop teardrop(pad, track);
   if (firstInside) return teardrop.Build(first, second);

@@ -69,10 +69,10 @@ void Test(PrimitiveHeader* primitive) {
   // Texts are obstacles for all copper, so all copper is one for them.
   if (primitive->Kind == RecordKind::String) searchModes.ExemptOnlyWithNet = true;
   bool violates = isPad && LiesInForeignPlane(*static_cast<Pad*>(primitive), net);
-  LoadRuleClearances();
+  const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
-    ForEachClearanceViolation(BuildShape(primitive, layer), primitive, [&](PrimitiveHeader* obstacle) {
+    ForEachClearanceViolation(BuildShape(primitive, layer, clearances), primitive, [&](PrimitiveHeader* obstacle) {
       violates = true;
       ChangeMark(obstacle, true);
     });

@@ -317,9 +317,9 @@ class BoardCheck {
   }
 
   void CheckCopperClearances() {
-    LoadRuleClearances();
+    const RuleClearances clearances = LoadRuleClearances();
     searchModes.ExemptByGroup = true;
-    ForEachCheckedPrimitive([this](PrimitiveHeader* primitive) {
+    ForEachCheckedPrimitive([&](PrimitiveHeader* primitive) {
       StepProgress();
       MarkPrimitive(primitive);
       SetTouchSkipGroup(GetPrimitiveTag(primitive));
@@ -327,14 +327,13 @@ class BoardCheck {
       HitList obstacles;
       const LayerSpan layers = GetShapeLayers(primitive);
       for (int layer = layers.First; layer <= layers.Last; ++layer)
-        ForEachClearanceViolation(BuildShape(primitive, layer), primitive, [&](PrimitiveHeader* obstacle) {
+        ForEachClearanceViolation(BuildShape(primitive, layer, clearances), primitive, [&](PrimitiveHeader* obstacle) {
           // A pair was reported when the first of the two was tested.
           if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
             obstacles.push_back(obstacle);
         });
       for (PrimitiveHeader* obstacle : obstacles) ListViolation(primitive, obstacle);
     });
-    ClearRuleClearances();
     ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
   }
 

@@ -135,7 +135,6 @@ class Tidying {
 void RemoveRedundantCopper(const std::vector<RoutedPrimitive*>& old, const CopperPoint& start, const CopperPoint& end) {
   if (old.empty() || start.At == end.At) return;
   const AbortAside whole;
-  const BareCopperScope bare;
   Tidying(old).Run(start, end);
 }
 

@@ -197,7 +197,6 @@ void RouteContacts::Add(PrimitiveHeader* changing) {
   if (changing->Kind == RecordKind::Component)
     return ForEachComponentPrimitive(static_cast<Component*>(changing), [this](PrimitiveHeader* own) { Add(own); });
   if (!IsCopper(changing) || !IsOnBoard(changing)) return;
-  const BareCopperScope bare;
   if (Net* const net = GetNetOnBoard(changing)) return Add(changing, net);
   if (changing->Kind == RecordKind::Pad) return;
   std::set<Net*> nets;  // that it may join
@@ -224,7 +223,6 @@ void RouteContacts::Follow() {
   const std::vector<Contacts> before = std::exchange(before_, {});
   hasRoutes_.clear();
   const AbortAside whole;
-  const BareCopperScope bare;
   const ValueScope recording(UndoRecordingOn, true);
   std::map<Net*, NetChange> nets;
   for (const auto& [changed, net, touched] : before) {
@@ -254,7 +252,6 @@ void RouteContacts::Follow() {
 void OpenTornConnections(Net* net) {
   if (!net) return;
   const AbortAside whole;
-  const BareCopperScope bare;
   const ValueScope recording(UndoRecordingOn, true);
   JoinedCopper copper(net);
   ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {

@@ -56,7 +56,6 @@ void MarkViaLayers(Via* via) {
 
 bool MarkConnectedLayers() {
   const SpatialIndexScope scope;
-  const BareCopperScope bare;
   if (!BuildSpatialIndex()) return false;
   CountBoardStatistics();
   const ProgressPhase phase("Checking Internal Pad and Via Connections", boardStatistics.Pads + boardStatistics.Vias);

@@ -49,7 +49,7 @@ std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline&
       const auto end = MeetRing(ring, {Real(pad->X), Real(pad->Y), pad->X + x * reach, pad->Y + y * reach});
       if (!end || !outline.PointInOutline(end->X, end->Y)) continue;
       const Track spoke = MakePourTrack({pad->X, pad->Y}, *end, style.Piece);
-      if (obstacles.IsBlocked(BuildTrackShape(&spoke), net)) continue;
+      if (obstacles.IsBlocked(spoke, net)) continue;
       spokes.push_back(spoke);
       RedrawRecord(&spokes.back());
     }

@@ -30,8 +30,7 @@ namespace kdx {
 
 bool IsArcClearForRoute(const Arc& arc) {
   PumpMessages();
-  LoadRuleClearances();
-  return !OperationAborted && !FindClearanceViolation(BuildArcShape(&arc)) && !OperationAborted;
+  return !OperationAborted && !FindClearanceViolation(BuildArcShape(&arc, LoadRuleClearances())) && !OperationAborted;
 }
 
 namespace {

@@ -38,10 +38,9 @@ HitList Violations(const ClearanceShape& shape, const PrimitiveHeader* except = 
 }
 
 bool Violates(const PrimitiveHeader* primitive) {
-  LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
-    if (FindClearanceViolation(BuildShape(primitive, layer), false, primitive)) return true;
+    if (FindClearanceViolation(BuildShape(primitive, layer, LoadRuleClearances()), false, primitive)) return true;
   return false;
 }
 
@@ -115,10 +114,7 @@ TEST_F(ClearanceSearch, WhatIsExempt) {
   Track* keepOut = PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), KeepOutLayer);
   PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), TopOverlayLayer);
   PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), 2);
-  const auto found = [&] {
-    LoadRuleClearances();
-    return Violations(BuildTrackShape(track), track);
-  };
+  const auto found = [&] { return Violations(BuildTrackShape(track, LoadRuleClearances()), track); };
   const auto sorted = [](HitList list) {
     std::sort(list.begin(), list.end());
     return list;
@@ -157,10 +153,9 @@ TEST_F(ClearanceSearch, ATraceBeforeChangesNothing) {
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
   PlaceTrack(Mil(100), Mil(119), Mil(500), Mil(119));
   EXPECT_TRUE(Violates(track));
-  LoadRuleClearances();
   EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer), HitList{track});
   DeselectTrack(track);
-  EXPECT_TRUE(FindClearanceViolation(BuildTrackShape(track), false, track));
+  EXPECT_TRUE(FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), false, track));
 }
 
 // Some of everything, thick enough to meet.
@@ -198,11 +193,11 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
   PlaceAnything(random, 600);
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
-  LoadRuleClearances();
+  const RuleClearances clearances = LoadRuleClearances();
   std::vector<std::pair<ClearanceShape, HitList>> walked;
   int hits = 0;
   for (PrimitiveHeader* primitive : all) {
-    ClearanceShape shape = BuildShape(primitive, GetShapeLayers(primitive).First);
+    ClearanceShape shape = BuildShape(primitive, GetShapeLayers(primitive).First, clearances);
     if (random() % 5 == 0) shape.Layer = MultiLayer;
     const HitList found = Violations(shape, primitive);
     // Against every primitive on copper, one by one.
@@ -212,7 +207,7 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
       const bool onCopper = IsSignalLayer(layer) || layer == KeepOutLayer || layer == MultiLayer;
       const bool proxy = other->Kind == RecordKind::Pad && static_cast<Pad*>(other)->TopShape == ProxyShape;
       const bool searched = IsSignalLayer(shape.Layer) || shape.Layer == KeepOutLayer || shape.Layer == MultiLayer;
-      if (other != primitive && onCopper && !proxy && searched && PrimitiveTouchesShape(other, shape))
+      if (other != primitive && onCopper && !proxy && searched && PrimitiveTouchesShape(other, shape, clearances))
         expected.push_back(other);
     }
     std::sort(expected.begin(), expected.end());

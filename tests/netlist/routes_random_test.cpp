@@ -108,7 +108,6 @@ class RoutesRandom : public Editing, public testing::WithParamInterface<int> {
     DeselectAll();
     const HitList touched = TouchSearchFromPad(from);
     DeselectTouched(touched);
-    const BareCopperScope bare;
     return std::ranges::any_of(touched, [&](PrimitiveHeader* copper) {
       return IsProxyPad(to) ? PrimitiveTouchesShape(copper, CircleShape(to->X, to->Y, 4, to->Layer)) : copper == to;
     });
