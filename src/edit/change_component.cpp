@@ -16,7 +16,6 @@
 #include "edit/change_records.h"
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
-#include "edit/picking.h"
 #include "files/component_place.h"
 #include "files/pattern_replacement.h"
 #include "netlist/clearance_check.h"
@@ -119,8 +118,7 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
 
 }  // namespace
 
-void ChangeComponent() {
-  Component* const component = PickedComponent;
+void ChangeComponent(Component* component) {
   if (!component) return;
   CaptionNetName.clear();
   const ComponentImage before(*component);

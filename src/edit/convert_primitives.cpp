@@ -133,8 +133,7 @@ void ConvertPadsToViasCommand() {
 
 void UngroupComponentsCommand() {
   BeginUndoGroup("Ungroup Components");
-  while (!OperationAborted && PromptSelectComponent()) {
-    Component* const component = PickedComponent;
+  for (Component* component = nullptr; !OperationAborted && PromptSelectComponent(component);) {
     if (!component) {
       Beep();
       continue;

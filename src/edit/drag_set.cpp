@@ -31,11 +31,9 @@ constexpr Length arcReach = Mil(2);  // the ends of arcs are rounded
 // The layers that something at the point joins with this one.
 LayerSpan JoinedLayers(WorldPoint at, int layer) {
   if (!IsSignalLayer(layer)) return {layer, layer};
-  const ValueScope searched(CurrentBoard->CurrentLayer, layer);
-  FindViaAtOnLayer(at.X, at.Y);
-  if (PickedVia) return {GetViaFirstLayer(PickedVia), GetViaLastLayer(PickedVia)};
-  FindBoardPadAt(at.X, at.Y);
-  return GetPadLayer(PickedPad) == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
+  if (const Via* via = FindViaAtOnLayer(at.X, at.Y, layer)) return {GetViaFirstLayer(via), GetViaLastLayer(via)};
+  const Pad* const pad = FindBoardPadAt(at.X, at.Y, layer);
+  return GetPadLayer(pad) == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
 }
 
 struct SearchedPoint {
@@ -239,7 +237,9 @@ void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> 
   BeginUndoGroup(step);
   if (!moved) return;
   const DragSetScope ending;
+  PickedLayerScope layer(moved);
   if (!drag()) return;
+  layer.Keep();
   RecordDragMoves();
   dragSet.Routes.Follow();
 }

@@ -60,11 +60,11 @@ void OptimizeNetCommand() {
 }
 
 void OptimizeComponentNetsCommand() {
-  while (PromptSelectComponent()) {
-    if (!PickedComponent) continue;
-    BeginUndoGroup("Optimize Nets on " + GetComponentDesignatorText(PickedComponent));
+  for (Component* component = nullptr; PromptSelectComponent(component);) {
+    if (!component) continue;
+    BeginUndoGroup("Optimize Nets on " + GetComponentDesignatorText(component));
     const Optimizing optimizing("");
-    OptimizeComponentNets(PickedComponent);
+    OptimizeComponentNets(component);
   }
 }
 

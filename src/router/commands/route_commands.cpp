@@ -94,8 +94,8 @@ void RouteNetCommand() {
 void RouteComponentCommand() {
   if (!CanRoute()) return;
   BeginUndoGroup("Route Components");
-  while (PromptSelectComponent())
-    if (Component* const component = PickedComponent)
+  for (Component* component = nullptr; PromptSelectComponent(component);)
+    if (component)
       RouteRecorded("Route Connections on " + GetComponentDesignatorText(component), {.Component = component});
 }
 
@@ -150,8 +150,8 @@ bool MayJoin(const Pad* a, const Pad* b) {
 
 // Asks until a pad is hit that may be joined to `first`; null on Escape.
 Pad* PickPad(int prompt, const Pad* first = nullptr) {
-  while (PromptSelectPad(GetMessageText(prompt))) {
-    if (PickedPad && MayJoin(first, PickedPad)) return PickedPad;
+  for (Pad* pad = nullptr; PromptSelectPad(pad, GetMessageText(prompt));) {
+    if (pad && MayJoin(first, pad)) return pad;
     Beep();
   }
   return nullptr;
