@@ -21,7 +21,6 @@
 #include "common/window_helpers.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
 #include "platform/peers.h"

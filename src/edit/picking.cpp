@@ -350,10 +350,12 @@ PickedLayerScope::PickedLayerScope(const PrimitiveHeader* picked)
 }
 
 PickedLayerScope::~PickedLayerScope() {
-  if (isKept_ || GetCurrentLayer() == before_) return;
-  ChangeCurrentLayer(before_);
+  if (isKept_) return;
+  if (GetCurrentLayer() != before_) {
+    ChangeCurrentLayer(before_);
+    UpdateStatusLine();
+  }
   if (!wasShown_) HideLayer(layer_);
-  UpdateStatusLine();
 }
 
 }  // namespace kdx

@@ -14,7 +14,6 @@
 #include "common/texts.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "netlist/net_topology.h"
 
 namespace kdx {

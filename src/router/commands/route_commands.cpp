@@ -28,7 +28,6 @@
 #include "common/texts.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "files/board_files.h"
 #include "netlist/clearance_check.h"
