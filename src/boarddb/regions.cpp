@@ -5,7 +5,6 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/searches.h"
-#include "common/progress.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -185,7 +184,7 @@ void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const Wor
                                      if (!primitive->Owner) near.Add(primitive);
                                    });
   near.Sort(PlaceInLists);
-  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : near.Take()) procedure(static_cast<T*>(primitive));
+  while (PrimitiveHeader* primitive = near.Take()) procedure(static_cast<T*>(primitive));
 }
 
 template <typename T>
@@ -197,7 +196,7 @@ struct Steps {
 
 template <typename T>
 void WalkRegion(const Steps<T>& steps, Procedure<T> procedure, RegionIterator& it) {
-  for (steps.start(it); it.*steps.current && !OperationAborted; steps.next(it)) procedure(it.*steps.current);
+  for (steps.start(it); it.*steps.current; steps.next(it)) procedure(it.*steps.current);
 }
 
 template <typename T>

@@ -1,5 +1,6 @@
 // walks.h: procedures called for every record of a kind, on the whole board, in a list or near a rectangle.
-// Walks can be nested, and bear the removal and the freeing of any record meanwhile. They stop at the abort flag.
+// Walks can be nested, and bear the removal and the freeing of any record meanwhile. They go to their end: long work on
+// what they find looks at the abort flag itself.
 #pragma once
 
 #include "boarddb/cursor.h"
@@ -73,7 +74,6 @@ void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimit
 void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure);
 void ForEachConnectionOfNode(NetNode* node, Procedure<Connection> procedure);
 void ForEachConnectionOfPad(Pad* pad, Procedure<Connection> procedure);
-// This one runs to its end, whatever the abort flag says.
 void ForEachConnectionOfComponent(Component* component, Procedure<Connection> procedure);
 // The pad's node on the board, or null.
 NetNode* FindNodeOfPad(const Pad* pad);

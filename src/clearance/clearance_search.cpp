@@ -3,7 +3,6 @@
 
 #include "boarddb/flags.h"
 #include "clearance/current_net.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -46,9 +45,7 @@ void VisitObstacles(const HitList& candidates, const ClearanceShape& shape, cons
     }
 }
 
-bool FindsNothing(const ClearanceShape& shape) {
-  return OperationAborted || (searchModes.IgnoreKeepOut && shape.Layer == KeepOutLayer);
-}
+bool FindsNothing(const ClearanceShape& shape) { return searchModes.IgnoreKeepOut && shape.Layer == KeepOutLayer; }
 
 }  // namespace
 
@@ -73,7 +70,7 @@ void ForEachClearanceViolation(const ClearanceShape& shape, const PrimitiveHeade
   const RuleClearances clearances = LoadRuleClearances();
   VisitObstacles(FindCandidates(shape, clearances), shape, clearances, except, [&](PrimitiveHeader* primitive) {
     visit(primitive);
-    return !OperationAborted;
+    return true;
   });
 }
 

@@ -14,8 +14,7 @@ namespace kdx {
 extern PrimitiveHeader* HitPrimitive;
 
 // Whether anything but `except` overlaps the shape, which carries its own clearance. Pads are looked at first.
-// `useCache`: among the candidates of the last search, while there is a spatial index. An aborted search answers false,
-// which does not mean that there is room: whoever places copper on the answer also tests OperationAborted.
+// `useCache`: among the candidates of the last search, while there is a spatial index.
 bool FindClearanceViolation(const ClearanceShape& shape, bool useCache = false,
                             const PrimitiveHeader* except = nullptr);
 

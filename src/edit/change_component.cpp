@@ -12,7 +12,6 @@
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
-#include "common/progress.h"
 #include "edit/change_records.h"
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
@@ -94,7 +93,6 @@ void StoreComponentChanges(Component* component, const ComponentImage& now, Patt
 void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage& now, const Component* edited,
                               PatternRun& patterns) {
   const BusyCursor busy;
-  const AbortAside whole;
   std::vector<Component*> matching;
   ForEachComponent([&](Component* candidate) {
     if (candidate != edited && MatchesMatchName(GetStringText(candidate->Designator)) &&
@@ -144,7 +142,6 @@ void ChangeComponent(Component* component) {
 
 void ChangeMatchingTexts(const ComponentText& before, const ComponentText& now, TextString* Component::*which) {
   const BusyCursor busy;
-  const AbortAside whole;
   ChangedArea changed;
   ForEachComponent([&](Component* component) {
     TextString* const text = component->*which;

@@ -57,7 +57,6 @@ void ChangeLayer(ChangeSelection change) {
 void ChangeAll(std::string_view undoGroup, bool select) {
   {
     const BusyCursor busy;
-    const AbortAside whole;
     BeginUndoGroup(undoGroup);
     const ChangeSelection change = select ? SelectPlain : DeselectPlain;
     ForEachComponent([=](Component* component) {

@@ -34,7 +34,6 @@ struct Joint {
 
 // What is selected. All tracks are deselected, and with `deselect` the pads and vias, too.
 std::vector<Joint> CollectJoints(bool deselect) {
-  const AbortAside whole;
   std::vector<Joint> joints;
   const auto addPad = [&](Pad* pad) {
     if (!IsPadSelected(pad) || IsProxyPad(pad)) return;
@@ -175,10 +174,9 @@ class Teardrop {
   }
 
   bool IsClear() const {
-    const bool violates = std::any_of(tracks_.begin(), tracks_.end(), [](const Track* track) {
+    return std::none_of(tracks_.begin(), tracks_.end(), [](const Track* track) {
       return FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()));
     });
-    return !violates && !OperationAborted;
   }
 
   void Finish(Point from, Point attach) {

@@ -154,6 +154,7 @@ void PdifReader::SetUpNetlist(bool convert) {
   {
     const ProgressPhase phase("Setting up Net List", int(pads.size()));
     ForEachNet([&](Net* net) {
+      if (OperationAborted) return;
       StepProgress();
       std::vector<Pad*> own = pads[net];
       std::erase_if(own, [&](const Pad* pad) { return pad->Net != net; });  // another one has claimed it

@@ -76,7 +76,7 @@ void Test(PrimitiveHeader* primitive) {
       violates = true;
       ChangeMark(obstacle, true);
     });
-  if (!OperationAborted) ChangeMark(primitive, violates);
+  ChangeMark(primitive, violates);
 }
 
 void TestGuarded(PrimitiveHeader* primitive) {
@@ -98,6 +98,7 @@ void Recheck(bool few, Choose choose) {
     if (choose(GetIndexBox(primitive))) marked.push_back(primitive);
   });
   if (marked.empty()) return;
+  const AbortAside once;  // Escape ends this check, not the command
   const ProgressPhase phase("Clearance Check", static_cast<int>(marked.size()), few);
   for (PrimitiveHeader* primitive : marked) {
     if (OperationAborted) return;
@@ -111,7 +112,6 @@ void TestAndRecheck(PrimitiveHeader* primitive) {
 }
 
 void ClearErrorMarks() {
-  const AbortAside whole;
   ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
     ClearPrimitiveErrorMark(primitive);
     MarkBoardModified();
@@ -189,7 +189,6 @@ void ClearDrcErrorMarks() {
 }
 
 void ClearDrcScratch() {
-  const AbortAside whole;
   ForEachPrimitive([](PrimitiveHeader* primitive) {
     SetNumber(primitive, 0);
     SetPrimitiveTag(primitive, 0);

@@ -233,7 +233,7 @@ class BoardCheck {
     if (!anyLeft) return;
     int number = int(netlist_.Nets.size());
     ForEachOwnedPad([&](Pad* pad) {
-      if (known_.count(pad)) return;
+      if (OperationAborted || known_.count(pad)) return;
       const HitList reached = TouchSearchFromPad(pad);
       Lines members;
       for (Pad* other : PadsOf(reached))
@@ -320,6 +320,7 @@ class BoardCheck {
     const RuleClearances clearances = LoadRuleClearances();
     searchModes.ExemptByGroup = true;
     ForEachCheckedPrimitive([&](PrimitiveHeader* primitive) {
+      if (OperationAborted) return;
       StepProgress();
       MarkPrimitive(primitive);
       SetTouchSkipGroup(GetPrimitiveTag(primitive));

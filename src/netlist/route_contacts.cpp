@@ -18,7 +18,6 @@
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -222,7 +221,6 @@ void RouteContacts::Add(PrimitiveHeader* changing, Net* net) {
 void RouteContacts::Follow() {
   const std::vector<Contacts> before = std::exchange(before_, {});
   hasRoutes_.clear();
-  const AbortAside whole;
   const ValueScope recording(UndoRecordingOn, true);
   std::map<Net*, NetChange> nets;
   for (const auto& [changed, net, touched] : before) {
@@ -251,7 +249,6 @@ void RouteContacts::Follow() {
 
 void OpenTornConnections(Net* net) {
   if (!net) return;
-  const AbortAside whole;
   const ValueScope recording(UndoRecordingOn, true);
   JoinedCopper copper(net);
   ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {

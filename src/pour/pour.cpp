@@ -202,7 +202,6 @@ bool PourCopper(Polygon* polygon, Polygon* replaced) {
 bool PourPolygon(Polygon* polygon, Polygon* replaced) {
   const BusyCursor busy;
   const bool isPoured = PourCopper(polygon, replaced);
-  const AbortAside whole;
   RedrawArea(GrowBox(PourOutline(*polygon).GetBox(), PieceStyleOf(*polygon).Width));  // it showed what was being made
   return isPoured;
 }
@@ -284,7 +283,6 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
 }
 
 void RemovePolygonWithCopper(Polygon* polygon) {
-  const AbortAside whole;
   WorldBox box = noBox;
   const auto remove = [&](auto* copper) {
     if (copper->Polygon != polygon) return;

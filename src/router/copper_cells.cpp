@@ -207,7 +207,6 @@ void EraseCopper(const PrimitiveHeader* primitive) {
 void SetConnectionRemovable(Connection* connection, bool removable) {
   RouteMemory& memory = MemoryOf(connection);
   if (memory.Connection != connection || memory.Removable == removable) return;
-  const AbortAside whole;
   ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { EraseCopper(copper); });
   memory.Removable = removable;
   ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { DrawCopper(copper); });
@@ -333,7 +332,6 @@ void PaintOwnViaSites(const PrimitiveHeader* copper, Brush brush) {
 }  // namespace
 
 void MarkOwnNet(Net* net) {
-  const AbortAside whole;
   const auto [poured, isNew] = pouredCells.try_emplace(net);
   notedCells = &poured->second;
   std::vector<const Track*> pouredTracks;

@@ -199,7 +199,7 @@ void JoinPadToPlane(Pad* pad) {
 void RunSmdStringerPass() {
   ForEachComponent([](Component* component) {
     if (!PassesFilter(component)) return;
-    ForEachPadInList(JoinPadToPlane, component->Pads);
+    ForEachPadInList(UntilAborted(JoinPadToPlane), component->Pads);
   });
   SetCurrentNet(nullptr);
 }

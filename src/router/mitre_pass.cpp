@@ -30,7 +30,7 @@ namespace kdx {
 
 bool IsArcClearForRoute(const Arc& arc) {
   PumpMessages();
-  return !OperationAborted && !FindClearanceViolation(BuildArcShape(&arc, LoadRuleClearances())) && !OperationAborted;
+  return !OperationAborted && !FindClearanceViolation(BuildArcShape(&arc, LoadRuleClearances()));
 }
 
 namespace {
@@ -56,7 +56,6 @@ struct TrackEnd {
 class TrackEnds {
  public:
   explicit TrackEnds(Connection* connection) {
-    const AbortAside whole;
     ForEachPrimitiveOfConnection(connection, [this](RoutedPrimitive* copper) {
       Track* const track = static_cast<Track*>(copper);
       if (copper->Kind != RecordKind::Track || !IsSignalLayer(copper->Layer)) return;

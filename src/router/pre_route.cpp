@@ -36,7 +36,6 @@ using Island = std::vector<NetNode*>;
 class LooseCopper {
  public:
   LooseCopper() {
-    const AbortAside whole;
     ForEachPrimitive([this](PrimitiveHeader* copper) {
       const bool isPad = copper->Kind == RecordKind::Pad, isRouted = IsRoutable(copper);
       if (!isPad && !isRouted && copper->Kind != RecordKind::Fill) return;
@@ -47,7 +46,6 @@ class LooseCopper {
   }
   ~LooseCopper() {
     const bool isCutShort = OperationAborted || std::uncaught_exceptions() > 0;
-    const AbortAside whole;
     for (const auto& [copper, net, connection] : pieces_)
       if ((isCutShort || IsOfPolygon(copper)) && !copper->Net) SetNet(copper, net);
     if (!UndoRecordingOn) return;
@@ -185,7 +183,6 @@ void RunPreRoutePass() {
     for (Net* net = FirstNet(); net && !OperationAborted; AdvanceNet(net))
       if (NetPassesRouteFilter(net)) PreRouteNet(net);
   }
-  const AbortAside whole;
   routeRun.Connections = routeRun.RoutedConnections = 0;
   ForEachConnection([](Connection* connection) {
     ++routeRun.Connections;

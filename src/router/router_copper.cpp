@@ -41,7 +41,7 @@ ClearanceShape ViaTestShape(Length x, Length y, int layer) {
 namespace {
 
 bool IsClear(const ClearanceShape& shape, bool useCache = false) {
-  return !OperationAborted && !FindClearanceViolation(shape, useCache) && !OperationAborted;
+  return !OperationAborted && !FindClearanceViolation(shape, useCache);
 }
 
 }  // namespace

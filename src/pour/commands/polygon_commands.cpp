@@ -132,7 +132,6 @@ bool RepourPolygon(Polygon* polygon, Polygon* changed) {
     poured = PourPolygon(changed, polygon);
   }
   if (!poured) {
-    const AbortAside whole;
     settings = before;
     AbandonUndoGroup();
     CurrentBoard->Modified = modified;
