@@ -4,7 +4,6 @@
 #include "boarddb/board.h"
 #include "boarddb/undo.h"
 #include "clearance/current_net.h"
-#include "clearance/search_modes.h"
 #include "clearance/spatial_index.h"
 #include "edit/prompts.h"
 #include "view/draw_state.h"
@@ -14,7 +13,6 @@ namespace kdx {
 
 void PutModesAtRest() {
   UndoRecordingOn = false;
-  searchModes = {};
   SetSpatialIndexRoot(nullptr);
   SetCurrentNet(nullptr);
   SetCurrentPolygon(nullptr);

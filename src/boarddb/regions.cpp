@@ -58,7 +58,9 @@ Record* OwnList(RecordKind kind, const Component* component) {
   }
 }
 
-bool IsKindWanted(RecordKind kind) { return !RegionVisibleOnly || kind == RecordKind::Via || IsKindShown(kind); }
+bool IsKindWanted(const RegionIterator& it, RecordKind kind) {
+  return !it.VisibleOnly || kind == RecordKind::Via || IsKindShown(kind);
+}
 
 // Vias, components and nets are walked once, not layer by layer.
 bool HasLayers(RecordKind kind) {
@@ -68,7 +70,7 @@ bool HasLayers(RecordKind kind) {
 bool CountsOnLayer(const RegionIterator& it, int layer) {
   const bool isInRange = layer >= it.FirstLayer && layer <= it.LastLayer;
   return (isInRange || layer == MultiLayer || (layer == KeepOutLayer && it.LastLayer < KeepOutLayer)) &&
-         (!RegionVisibleOnly || IsLayerVisible(layer));
+         (!it.VisibleOnly || IsLayerVisible(layer));
 }
 
 bool CountsInComponent(const RegionIterator& it, const PrimitiveHeader* primitive) {
@@ -166,7 +168,7 @@ Record* Start(RegionIterator& it, RecordKind kind) {
   walk.Next.Set(nullptr);
   walk.Owner.Set(nullptr);
   walk.Layer = walk.Source = walk.Bucket = 0;
-  if (!IsKindWanted(kind)) return nullptr;
+  if (!IsKindWanted(it, kind)) return nullptr;
   if (IsSearched(it, kind)) {
     FindNear(it, kind, walk.Near);
     walk.Near.Sort(PlaceInLists);

@@ -91,7 +91,7 @@ struct BucketSpan {
 };
 BucketSpan BucketRange(Length a, Length b);  // one bucket wider on each side
 
-// While set, the region walks skip invisible layers and the kinds that the options hide.
+// An option of the user: what is hidden is neither picked nor selected.
 extern bool RegionVisibleOnly;
 
 // The records near a rectangle, or of the whole board, one after the other; each kind has a walk of its own. It finds
@@ -116,7 +116,8 @@ struct RegionIterator {
   kdx::Net* Net = nullptr;
   kdx::Polygon* Polygon = nullptr;
 
-  bool Bounded = false;  // by Rect, which is already widened
+  bool VisibleOnly = false;  // invisible layers and the kinds that the options hide are skipped
+  bool Bounded = false;      // by Rect, which is already widened
   WorldBox Rect;
   int FirstLayer = 1, LastLayer = MultiLayer;
   std::array<Walk, 14> Walks;  // by RecordKind

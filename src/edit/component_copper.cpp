@@ -104,7 +104,6 @@ WorldPoint OrthogonalJoint(WorldPoint a, WorldPoint b, bool aOrthogonal) {
 ComponentCopper::ComponentCopper(const Component* component) {
   if (Options->DragTracksMode == DragNothing) return;
   const BusyCursor busy;
-  const ValueScope hiddenToo(RegionVisibleOnly, false);  // or it would be torn off unseen
   AttachTracks(component);
   AttachMeetingEnds();
   attached_ = dragSet.Parts.size();

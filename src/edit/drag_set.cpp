@@ -150,7 +150,6 @@ void Attach(PrimitiveHeader* primitive, StatusFlag part) {
 
 void CollectAttachedAt(Length x, Length y, int layer) {
   const BusyCursor busy;
-  const ValueScope hiddenToo(RegionVisibleOnly, false);  // or it would be torn off unseen
   std::vector<SearchedPoint> next{{{x, y}, layer}};
   while (!next.empty()) {
     const SearchedPoint point = next.back();

@@ -90,6 +90,7 @@ T* FindOnLayer(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, 
                Length reach = 0) {
   const bool all = layer == MultiLayer;
   RegionIterator near;
+  near.VisibleOnly = RegionVisibleOnly;
   SetRegionIteratorRect(near, ToLength(std::int64_t{x} - reach), ToLength(std::int64_t{y} - reach),
                         ToLength(std::int64_t{x} + reach), ToLength(std::int64_t{y} + reach), all ? TopLayer : layer,
                         layer);
@@ -155,6 +156,7 @@ TextString* FindComponentText(Length x, Length y, int layer) {
     return true;
   };
   RegionIterator all;
+  all.VisibleOnly = RegionVisibleOnly;
   FindComponentAnywhere(all, [&](Component* component) {
     return holds(component->Designator, component->ShowDesignator) || holds(component->Comment, component->ShowComment);
   });
@@ -239,6 +241,7 @@ Pad* FindComponentPadAt(Length x, Length y) {
   Pad* found = nullptr;
   const int current = GetCurrentLayer();
   RegionIterator all;
+  all.VisibleOnly = RegionVisibleOnly;
   FindComponentAnywhere(all, [&](Component* component) {
     if (!ComponentBoxContainsPoint(component, x, y)) return false;
     for (Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
@@ -295,6 +298,7 @@ TextString* FindStringAt(Length x, Length y) {
 
 Component* FindComponentAt(Length x, Length y) {
   RegionIterator all;
+  all.VisibleOnly = RegionVisibleOnly;
   const auto isHere = [&](const Component* component) { return ComponentBoxContainsPoint(component, x, y); };
   return FindComponentAnywhere(all, isHere) ? all.Component : nullptr;
 }

@@ -83,7 +83,6 @@ bool NoThroughHolePadAt(Length x, Length y, int fromLayer, int toLayer) {
     return pad->Layer == MultiLayer && pad->HoleSize != 0 && !IsProxyPad(pad) &&
            PointInShape(BuildPadShape(pad, fromLayer), x, y) && PointInShape(BuildPadShape(pad, toLayer), x, y);
   };
-  const ValueScope hiddenToo(RegionVisibleOnly, false);
   RegionIterator it;
   SetRegionIteratorRect(it, x, y, x, y, MultiLayer, MultiLayer);
   return !FindPadInRegion(it, joins);

@@ -16,7 +16,6 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
-#include "clearance/current_net.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "common/slots.h"
@@ -106,8 +105,6 @@ class Teardrop {
     const std::optional<Point> exit = FindPadExit(from, to);
     if (!exit || half_ <= 0) return;
     const Point attach = FindAttachPoint(*exit);
-    const CurrentNetScope netBefore;
-    SetCurrentNet(GetNetOnBoard(&track_));
     for (int widths = 3; widths >= 1; --widths) {
       const bool made = MakeTracks(attach, FindTip(from, to, *exit, widths));
       if (made && IsClear()) return Finish(from, attach);
@@ -175,7 +172,7 @@ class Teardrop {
 
   bool IsClear() const {
     return std::none_of(tracks_.begin(), tracks_.end(), [](const Track* track) {
-      return FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()));
+      return FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), {.Net = GetNetOnBoard(track)});
     });
   }
 

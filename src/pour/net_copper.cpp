@@ -69,9 +69,7 @@ void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const Pour
     // The search selects pieces, which are not on the board.
     const ValueScope modified(CurrentBoard->Modified), sinceBackup(CurrentBoard->ModifiedSinceBackup);
     const ValueScope recording(UndoRecordingOn, false);
-    const SearchModeScope modes;
-    searchModes = {};
-    ForEachPadOfNet(obstacles, net, [](Pad* pad) { TouchSearchFromPad(pad); });
+    ForEachPadOfNet(obstacles, net, [](Pad* pad) { TouchSearchFromPad(pad, {}); });
   }
   FreeBoxTrees(root);
   const auto isDead = [](const PrimitiveHeader& piece) {

@@ -30,7 +30,8 @@ namespace kdx {
 
 bool IsArcClearForRoute(const Arc& arc) {
   PumpMessages();
-  return !OperationAborted && !FindClearanceViolation(BuildArcShape(&arc, LoadRuleClearances()));
+  return !OperationAborted &&
+         !FindClearanceViolation(BuildArcShape(&arc, LoadRuleClearances()), {.Net = GetCurrentNet()});
 }
 
 namespace {

@@ -74,17 +74,14 @@ class LooseCopper {
 };
 
 // The nodes whose pads are joined, group by group.
-std::vector<Island> FindIslands(const Net* net) {
-  const SearchModeScope modes;
-  searchModes.FollowContacts = true;
-  searchModes.TouchNetAssign = true;
-  searchModes.DrawTouched = false;
+std::vector<Island> FindIslands(Net* net) {
+  const TouchModes modes{.FollowContacts = true, .DrawTouched = false, .TouchNetAssign = net};
   const ValueScope<bool> recording(UndoRecordingOn, false);  // of the selection, which is taken back
   std::vector<Island> islands;
   std::set<const NetNode*> placed;
   for (NetNode* node = net->Nodes; node && !OperationAborted; AdvanceNode(node)) {
     if (!node->Pad || placed.contains(node)) continue;
-    const HitList touched = TouchSearchFromPad(node->Pad);
+    const HitList touched = TouchSearchFromPad(node->Pad, modes);
     Island island{node};
     for (const PrimitiveHeader* pad : touched) {
       if (pad->Kind != RecordKind::Pad || pad->Net != net) continue;
@@ -168,10 +165,8 @@ void RebuildConnections(Net* net, const std::vector<Island>& islands) {
 void PreRouteNet(Net* net) {
   for (Connection* connection = net->Connections; connection; AdvanceConnection(connection))
     RestoreConnectionEnds(connection);
-  SetCurrentNet(net);
   const std::vector<Island> islands = FindIslands(net);
   if (!OperationAborted) RebuildConnections(net, islands);
-  SetCurrentNet(nullptr);
 }
 
 }  // namespace

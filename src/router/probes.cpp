@@ -7,7 +7,6 @@
 
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
-#include "clearance/clearance_search.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
 #include "geometry/intersections.h"

@@ -158,9 +158,7 @@ Pad* PickPad(int prompt, const Pad* first = nullptr) {
 
 // The pad itself first, then those that copper joins to it.
 std::vector<Pad> FindJoinedPads(Pad* pad) {
-  const SearchModeScope modes;
-  searchModes.FollowContacts = true;
-  const HitList touched = TouchSearchFromPad(pad);
+  const HitList touched = TouchSearchFromPad(pad, {.FollowContacts = true});
   std::vector<Pad> pads = CollectTouchedPads();
   DeselectTouched(touched);
   pads.insert(pads.begin(), *pad);
@@ -191,8 +189,6 @@ void RouteBetween(Pad* first, Pad* second) {
 
 void RoutePadToPadCommand() {
   if (!AnyLayerHasDirection()) return ShowStopMessage("No Routing Layers");
-  const SearchModeScope modes;
-  searchModes.ExemptOnlyWithNet = true;
   BeginUndoGroup("Route Pad to Pad");
   while (Pad* const first = PickPad(335)) {
     SelectPad(first);
