@@ -10,11 +10,11 @@
 namespace kdx {
 
 struct TouchModes {
-  bool FollowContacts = false;    // goes on from the pads that it reaches; else it ends at them
-  bool PassOverHidden = false;    // what is not shown is neither reached nor selected
-  bool DrawTouched = true;        // unless the caller has built a spatial index
-  Net* TouchNetAssign = nullptr;  // what is reached takes this net
-  std::optional<int> DepthLimit;  // goes at most so many pieces beyond the first ones
+  bool FollowContacts = false;         // goes on from the pads that it reaches; else it ends at them
+  bool PassOverHidden = false;         // what is not shown is neither reached nor selected
+  bool DrawTouched = true;             // unless the caller has built a spatial index
+  Net* TouchNetAssign = nullptr;       // what is reached takes this net
+  std::optional<int> DepthLimit = {};  // goes at most so many pieces beyond the first ones
 };
 
 // What a search selected.

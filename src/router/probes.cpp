@@ -7,6 +7,7 @@
 
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
+#include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
 #include "geometry/intersections.h"
