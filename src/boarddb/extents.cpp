@@ -177,6 +177,7 @@ std::optional<WorldBox> ComputeSelectionExtents() {
 std::optional<WorldBox> ComputeKeepOutExtents() {
   ResetExtents();
   ForEachTrackOnLayer(AddTrackToExtents, KeepOutLayer);
+  ForEachArcOnLayer(AddArcToExtents, KeepOutLayer);
   ForEachFillOnLayer(AddFillToExtents, KeepOutLayer);
   return Result();
 }
