@@ -69,7 +69,6 @@ bool Try(Work work) {
 }
 
 bool Replay::Run() {
-  const AbortAside whole;
   std::vector<UndoRecord>& records = changes_.Records;
   owners_.reserve(records.size());
   bool isComplete = true;

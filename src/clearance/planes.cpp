@@ -6,7 +6,6 @@
 #include "boarddb/arc.h"
 #include "boarddb/polygon.h"
 #include "boarddb/walks.h"
-#include "common/progress.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -56,7 +55,6 @@ int ReliefCodeOfPlane(int layer) { return IsPlaneLayer(layer) ? 3 * (layer - Fir
 Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   Polygon* region = nullptr;
   if (!IsPlaneLayer(plane)) return region;
-  const AbortAside whole;
   ForEachPolygonOnLayer(
       [&](Polygon* polygon) {
         if (!IsPointInPolygon(x, y, polygon)) return;

@@ -50,7 +50,7 @@ bool HoldPair(Length& first, Length& second) {
   for (auto [leader, follower] : {std::pair(&first, &second), std::pair(&second, &first)}) {
     const std::int64_t before = *leader;
     if (!HoldCoordinate(*leader)) continue;
-    *follower = ClampToArea(*follower + *leader - before);
+    *follower = ClampToArea(std::int64_t{*follower} + *leader - before);
     return true;
   }
   return false;

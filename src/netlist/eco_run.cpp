@@ -385,7 +385,6 @@ bool RunEcoFile(const std::string& fileName, std::vector<std::string>* unsure) {
   for (; !file.AtEnd(); file.SkipLine()) ++lines;
   file.Rewind();
 
-  const AbortAside whole;
   const bool logging = IsEcoLogging();
   SetEcoLogging(false);
   BeginUndoGroup("Run ECO");

@@ -11,7 +11,6 @@
 #include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -75,7 +74,6 @@ void SettleUnroutedConnection(Connection* connection) {
 void ConnectNetToPlaneCode(Net* net, int code) {
   const int plane = PlaneLayerOfCode(code);
   if (!net || !plane) return;
-  const AbortAside whole;
   bool splitInTheWay = false;
   {
     ChangedArea changed;
@@ -107,7 +105,6 @@ void FollowPlaneOfNet(Pad* pad, const Net* former) {
 
 void DisconnectNetFromPlane(Net* net) {
   if (!net) return;
-  const AbortAside whole;
   ChangedArea changed;
   for (NetNode* node = net->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) SetPadCode(node->Pad, 0, changed);

@@ -18,7 +18,6 @@
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -197,7 +196,6 @@ void RouteContacts::Add(PrimitiveHeader* changing) {
   if (changing->Kind == RecordKind::Component)
     return ForEachComponentPrimitive(static_cast<Component*>(changing), [this](PrimitiveHeader* own) { Add(own); });
   if (!IsCopper(changing) || !IsOnBoard(changing)) return;
-  const BareCopperScope bare;
   if (Net* const net = GetNetOnBoard(changing)) return Add(changing, net);
   if (changing->Kind == RecordKind::Pad) return;
   std::set<Net*> nets;  // that it may join
@@ -223,8 +221,6 @@ void RouteContacts::Add(PrimitiveHeader* changing, Net* net) {
 void RouteContacts::Follow() {
   const std::vector<Contacts> before = std::exchange(before_, {});
   hasRoutes_.clear();
-  const AbortAside whole;
-  const BareCopperScope bare;
   const ValueScope recording(UndoRecordingOn, true);
   std::map<Net*, NetChange> nets;
   for (const auto& [changed, net, touched] : before) {
@@ -253,8 +249,6 @@ void RouteContacts::Follow() {
 
 void OpenTornConnections(Net* net) {
   if (!net) return;
-  const AbortAside whole;
-  const BareCopperScope bare;
   const ValueScope recording(UndoRecordingOn, true);
   JoinedCopper copper(net);
   ForEachConnectionOf(net, true, [&](Connection* connection, Pad* a, Pad* b) {

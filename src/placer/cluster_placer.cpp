@@ -79,7 +79,6 @@ class ClusterPlacer {
 
   // Unfinished, all is as it was, also after an abort or without memory.
   ~ClusterPlacer() {
-    const AbortAside whole;
     if (isRecorded_) return;
     for (Part& part : parts_)
       if (!part.Locked) RestorePlacement(RecordKind::Component, part.Component, std::move(part.Before));
@@ -472,14 +471,11 @@ std::optional<std::vector<std::string>> RunClusterPlacer() {
   if (!outline) return ShowNoKeepOutOutlineMessage(), std::nullopt;
   BeginUndoGroup("Local Placement");
   ClusterPlacer placer;
-  bool aborted;
   {
     const ProgressPhase phase(GetMessageText(14));
     placer.Run(*outline);
-    aborted = OperationAborted;
   }
-  const AbortAside whole;
-  if (aborted) return std::nullopt;
+  if (OperationAborted) return std::nullopt;
   std::vector<std::string> withoutRoom = placer.Finish();
   ForEachNet(OrderNetConnections);
   MarkBoardModified();

@@ -78,7 +78,6 @@ void BeginRouting(bool openStatus) {
 }
 
 void EndRouting(bool closeStatus) {
-  const AbortAside whole;
   DeselectAllAndRedraw();
   if (closeStatus && routeRunSlots.Close) routeRunSlots.Close();
   // Copper was drawn as it came, on a board that lay on the grid of the router, and hidden layers were shown.
@@ -155,10 +154,7 @@ void AutoRouteAll() {
   } catch (const std::bad_alloc&) {  // as after an abort: what was routed stays
     ReportOutOfMemory();
   }
-  {
-    const AbortAside whole;
-    WriteRouteTotals();
-  }
+  WriteRouteTotals();
   EndRouting(true);
   MarkBoardModified();
   if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();

@@ -6,7 +6,6 @@
 #include "boarddb/connection.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
-#include "clearance/clearance_search.h"
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "router/back_trace.h"

@@ -19,7 +19,7 @@ using Path = std::vector<PathSegment>;  // each run begins where the one before 
 inline PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X, at.Y, layer}; }
 
 // Tests every run and every new via, then adds them for the current connection: what was added, which is no piece at
-// all where pads lie on each other. Nothing when there is no room somewhere; HitPrimitive (clearance_search.h) is then
+// all where pads lie on each other. Nothing when there is no room somewhere; HitPrimitive (router_copper.h) is then
 // what was in the way.
 std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& path);
 

@@ -16,7 +16,6 @@
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "clearance/spatial_index.h"
-#include "common/progress.h"
 #include "common/units.h"
 #include "netlist/net_utilities.h"
 #include "router/copper_cells.h"
@@ -30,7 +29,6 @@ namespace {
 bool recordsTrials = false;
 
 std::vector<RoutedPrimitive*> CopperOf(Connection* connection) {
-  const AbortAside whole;
   std::vector<RoutedPrimitive*> copper;
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* piece) { copper.push_back(piece); });
   return copper;
@@ -194,7 +192,6 @@ void RouteTrial::Accept() {
 
 // A via may have passed from one route to another: the first one that had it gets it back.
 RouteTrial::~RouteTrial() {
-  const AbortAside whole;
   for (const Route& route : routes_)
     for (RoutedPrimitive* piece : CopperOf(route.Connection))
       if (!IsFormer(piece)) Remove(piece);

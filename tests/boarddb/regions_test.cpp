@@ -109,7 +109,7 @@ TEST(Regions, LayersFollowOneAnother) {
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{top, keepOut, through, own}));
   SetRegionIteratorRect(it, 9, 9, 0, 0, 1, 1);
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{top, keepOut, through, own}));
-  RegionVisibleOnly = true;
+  it.VisibleOnly = true;
   SetLayerVisible(1, false);
   SetLayerVisible(2, true);
   InitRegionIteratorAllLayers(it);
@@ -117,7 +117,7 @@ TEST(Regions, LayersFollowOneAnother) {
   Options->DisplayModeTracks = DisplayHidden;
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), std::vector<Track*>());
   Options->DisplayModeTracks = DisplayFinal;
-  RegionVisibleOnly = false;
+  it.VisibleOnly = false;
   EXPECT_TRUE(FindTrackOnLayer(
       it, [&](Track* track) { return track != top; }, 1));
   EXPECT_EQ(it.Track, keepOut);

@@ -72,10 +72,7 @@ void RunDesignRuleCheck() {
     ClearDrcScratch();
     CheckIoError();
   }
-  {
-    const AbortAside drawn;
-    CallRedrawViewHook();
-  }
+  CallRedrawViewHook();
   UpdateStatusLine();
   ShowDrcFinishedMessage(errors);
   if (written) LaunchFileViewer(reportName);
