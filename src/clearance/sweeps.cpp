@@ -53,7 +53,7 @@ void ToggleNetSelection(Net* net) {
 void DeselectAll() {
   const AbortAside whole;
   ForEachPrimitive([](PrimitiveHeader* primitive) { DeselectPrimitive(primitive); });
-  ForEachComponent([](Component* component) { DeselectComponent(component); });
+  ForEachComponent([](Component* component) { DeselectPrimitive(component); });
   ForEachPolygon([](Polygon* polygon) { DeselectPrimitive(polygon); });
 }
 
@@ -65,7 +65,7 @@ void DeselectAllAndRedraw() {
     DeselectPrimitive(primitive);
     changed.Add(primitive);
   });
-  ForEachComponent([](Component* component) { DeselectComponent(component); });
+  ForEachComponent([](Component* component) { DeselectPrimitive(component); });
 }
 
 void ZeroAllPrimitiveNumbers() {

@@ -78,7 +78,7 @@ bool BreakTrack(Track*& track) {
   if (!track) return false;
   RouteContacts routes;
   routes.Add(track);
-  Track longer = CopyTrack(track), shorter = longer;
+  Track longer = *track, shorter = longer;
   if (!DragCorner(track, longer, shorter)) return false;
 
   Track* const first = NewTrack(longer);

@@ -31,7 +31,7 @@ void TakeCurrentValues(Via* via) {
 }
 
 void ResizeVia(Via* via) {
-  const Via before = CopyVia(via);
+  const Via before = *via;
   const WorldBox boxBefore = GetViaIndexBox(via);
   RedrawArea(boxBefore);
   TakeCurrentValues(via);
@@ -77,7 +77,7 @@ void CreateViaAtLocation() {
   if (PickedVia) return ResizeVia(PickedVia);
   Via* const via = NewDefaultVia(GetLocationX(), GetLocationY());
   if (!via) return;
-  ClearViaStatus(via);
+  SetPrimitiveStatus(via, 0);
   TakeCurrentValues(via);
   SetNet(via, GetCurrentNet());
   FinishPlacing(via);

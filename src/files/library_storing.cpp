@@ -31,7 +31,7 @@ bool SaveBoardAsLibraryPattern(ComponentLibrary* library, std::string_view name)
   const BusyCursor busy;
   const AbortAside whole;
   ForEachComponent([](Component* component) {
-    SelectComponent(component);
+    SelectPrimitive(component);
     ForEachComponentPrimitive(component, SelectPrimitive);
   });
   PatternWriter writer({GetOriginX(), GetOriginY()});

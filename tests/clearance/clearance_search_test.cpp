@@ -136,7 +136,7 @@ TEST_F(ClearanceSearch, WhatIsExempt) {
   searchModes.IgnoreKeepOut = true;
   EXPECT_TRUE(found().empty());
   searchModes.IgnoreKeepOut = false;
-  SelectTrack(keepOut);
+  SelectPrimitive(keepOut);
   EXPECT_TRUE(found().empty());
   searchModes.ExemptByGroup = true;
   SetPrimitiveTag(surface, 7);
@@ -159,7 +159,7 @@ TEST_F(ClearanceSearch, ATraceBeforeChangesNothing) {
   EXPECT_TRUE(Violates(track));
   LoadRuleClearances();
   EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer), HitList{track});
-  DeselectTrack(track);
+  DeselectPrimitive(track);
   EXPECT_TRUE(FindClearanceViolation(BuildTrackShape(track), false, track));
 }
 

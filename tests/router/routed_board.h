@@ -32,7 +32,7 @@ inline void ExpectSoundRoutes() {
     const SearchModeScope modes;
     searchModes.FollowContacts = true;
     const HitList touched = TouchSearchFromPad(GetConnectionPadA(connection));
-    EXPECT_TRUE(IsPadSelected(GetConnectionPadB(connection))) << GetNetName(GetConnectionNet(connection));
+    EXPECT_TRUE(IsPrimitiveSelected(GetConnectionPadB(connection))) << GetNetName(GetConnectionNet(connection));
     DeselectTouched(touched);
   });
 }
