@@ -182,6 +182,7 @@ std::optional<WorldBox> ComputeKeepOutExtents() {
   const AbortAside whole;
   ResetExtents();
   ForEachTrackOnLayer(AddTrackToExtents, KeepOutLayer);
+  ForEachArcOnLayer(AddArcToExtents, KeepOutLayer);
   ForEachFillOnLayer(AddFillToExtents, KeepOutLayer);
   return Result();
 }

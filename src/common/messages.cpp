@@ -107,6 +107,14 @@ void ShowPathNotFoundMessage(std::string_view path) {
   ShowErrorMessage(304);
 }
 
+void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designators) {
+  if (designators.empty()) return;
+  std::string text = "No Room on the Board for";
+  for (const std::string& designator : designators) text += " " + designator;
+  Beep();
+  ExecStopDialog(text);
+}
+
 void ShowDuplicateNodesMessage(std::string_view netName) {
   Beep();
   ExecStopDialog(LoadResourceText(111) + std::string(netName));

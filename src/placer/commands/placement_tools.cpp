@@ -208,7 +208,10 @@ void ShoveComponentsCommand() {
 
 void LocalPlacementCommand() {
   const BusyCursor busy;
-  if (RunClusterPlacer()) CallRedrawViewHook();
+  const auto withoutRoom = RunClusterPlacer();
+  if (!withoutRoom) return;
+  CallRedrawViewHook();
+  ShowComponentsWithoutRoomMessage(*withoutRoom);
 }
 
 void AutoPlaceCommand() {
