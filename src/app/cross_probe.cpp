@@ -180,7 +180,7 @@ void JumpToProbedNet() {
         [&](NetNode* node) {
           Pad* pad = GetNodePad(node);
           if (!pad) return;
-          SelectPad(pad);
+          SelectPrimitive(pad);
           RedrawRecord(pad);
           const std::int64_t distance = ManhattanDistance(GetLocationX(), GetLocationY(), pad->X, pad->Y);
           if (target && distance >= nearest) return;

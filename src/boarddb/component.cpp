@@ -131,13 +131,4 @@ void RestoreOwnerLinks() {
   ForEachComponent(SetComponentOwnerLinks);
 }
 
-Component CopyComponent(const Component* component) { return CopyOf(component); }
-
-void StoreComponent(Component* component, const Component& image) {
-  if (!component) return;
-  const ComponentLists lists = *component;
-  StorePrimitive(component, image);
-  static_cast<ComponentLists&>(*component) = lists;
-}
-
 }  // namespace kdx

@@ -44,8 +44,6 @@ std::int32_t GetNetColour(const Net* net) {
   return boardSlots.ConnectionColour ? boardSlots.ConnectionColour() : 0;
 }
 
-Net CopyNet(const Net* net) { return CopyOf(net); }
-
 void StoreNet(Net* net, const Net& image) {
   if (!net) return;
   const NetRenaming renaming(net);

@@ -169,7 +169,4 @@ Pad MakePadOfVia(const Via& via) {
   return pad;
 }
 
-Pad CopyPad(const Pad* pad) { return CopyOf(pad); }
-void StorePad(Pad* pad, const Pad& image) { StorePrimitive(pad, image); }
-
 }  // namespace kdx

@@ -28,7 +28,7 @@ struct BoardSlots {
   std::function<void(const std::string& designator, const std::string& pattern)> EcoLogDeletePart;
   std::function<void(const std::string& designator, const std::string& oldPattern, const std::string& newPattern)>
       EcoLogChangePart;
-  std::function<void(const std::string& oldName, const std::string& newName)> EcoLogRenameNet, EcoLogRenamePart;
+  std::function<void(const std::string&oldName, const std::string&newName)> EcoLogRenameNet, EcoLogRenamePart;
 
   std::function<void(Net*)> ConnectNetToPlane;  // by the net's plane layer and style
   std::function<void(Net*)> DisconnectNetFromPlane;

@@ -79,7 +79,7 @@ bool BreakTrack(Track*& track) {
   RouteContacts routes;
   routes.Add(track);
   PickedLayerScope layer(track);
-  Track longer = CopyTrack(track), shorter = longer;
+  Track longer = *track, shorter = longer;
   if (!DragCorner(track, longer, shorter)) return false;
 
   Track* const first = NewTrack(longer);

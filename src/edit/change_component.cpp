@@ -5,6 +5,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
@@ -56,7 +57,7 @@ void StoreText(TextString* text, ComponentText now) {
   const ComponentText before(*text, *owner);
   ComputeStringBox(now);
   RecordChanges(text, now, before);
-  StoreString(text, now);
+  StorePrimitive(text, now);
   (text == owner->Comment ? owner->ShowComment : owner->ShowDesignator) = now.Shown;
 }
 

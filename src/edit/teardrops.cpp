@@ -35,14 +35,14 @@ struct Joint {
 std::vector<Joint> CollectJoints(bool deselect) {
   std::vector<Joint> joints;
   const auto addPad = [&](Pad* pad) {
-    if (!IsPadSelected(pad) || IsProxyPad(pad)) return;
+    if (!IsPrimitiveSelected(pad) || IsProxyPad(pad)) return;
     const bool all = pad->Layer == MultiLayer;
     if (all || IsSignalLayer(pad->Layer))
       joints.push_back({*pad, all ? int{TopLayer} : pad->Layer, all ? int{BottomLayer} : pad->Layer});
     if (deselect) DeselectPlain(pad);
   };
   const auto addVia = [&](Via* via) {
-    if (!IsViaSelected(via)) return;
+    if (!IsPrimitiveSelected(via)) return;
     joints.push_back({MakePadOfVia(*via), GetViaFirstLayer(via), GetViaLastLayer(via)});
     if (deselect) DeselectPlain(via);
   };

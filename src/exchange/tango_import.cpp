@@ -7,6 +7,7 @@
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/templates.h"
@@ -297,7 +298,7 @@ class TangoReader {
     }
     text.Text = own->Text;
     text.Owner = owner;
-    StoreString(own, text);
+    StorePrimitive(own, text);
     isComment ? (isHidden ? HideComment(owner) : ShowComment(owner))
               : (isHidden ? HideDesignator(owner) : ShowDesignator(owner));
   }

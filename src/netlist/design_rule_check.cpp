@@ -149,7 +149,7 @@ class BoardCheck {
         namedComponents_.insert(node.Component);
         if (!NeedsCopper()) continue;
         known_.insert(node.Pad);
-        if (IsPadSelected(node.Pad)) continue;
+        if (IsPrimitiveSelected(node.Pad)) continue;
         parts.push_back(reached.size());
         const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true});
         reached.insert(reached.end(), touched.begin(), touched.end());

@@ -91,10 +91,10 @@ class Labels {
 
   void Place(const Label& label) {
     const WorldBox own = GetOwnBox(label.Of);
-    TextString best = CopyString(label.Text);
+    TextString best = *label.Text;
     double least = std::numeric_limits<double>::max();
     for (const bool isVertical : {false, true}) {
-      TextString image = CopyString(label.Text);
+      TextString image = *label.Text;
       image.Rotation = !isVertical ? 0 : image.Mirrored ? 270 : 90;
       ComputeStringBox(image);
       const WorldBox now = NormaliseBox(GetOwnBox(&image));

@@ -130,7 +130,7 @@ TEST_F(SetupDialogs, SelectedPinsAreListedAndKept) {
   ForEachPadInList(
       [&](Pad* pad) {
         SetPadName(pad, std::to_string(++pin));
-        SelectPad(pad);
+        SelectPrimitive(pad);
       },
       NameComponent(PlaceComponent(Mil(500), Mil(500), 4), "U1")->Pads);
   const std::string file = TestPath("pins.DMP");
@@ -161,7 +161,7 @@ TEST_F(SetupDialogs, AReportThatNothingShowsIsNotSilent) {
 }
 
 TEST_F(SetupDialogs, SelectedCopperIsMeasured) {
-  SelectTrack(PlaceTrack(0, 0, Mil(1000), 0, TopLayer));
+  SelectPrimitive(PlaceTrack(0, 0, Mil(1000), 0, TopLayer));
   std::string text;
   const auto read = [&](Dialog& dialog) {
     text = dialog.GetText(101);

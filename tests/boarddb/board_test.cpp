@@ -70,7 +70,7 @@ TEST(Extents, CoverWhatIsOnTheBoard) {
   EXPECT_EQ(GetBoardMaxX(), maxCoordinate);
   PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100), 3, Mil(20));
   Via* via = PlaceVia(Mil(300), Mil(300), Mil(40));
-  SelectVia(via);
+  SelectPrimitive(via);
   Component* component = PlaceComponent(Mil(500), Mil(500), 1);
   OperationAborted = true;  // what is stored is whole all the same
   ComputeComponentBox(component);

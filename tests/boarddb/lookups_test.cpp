@@ -88,7 +88,7 @@ TEST(Lookups, NetsAreFoundByTheNameThatTheyHaveNow) {
   for (int i = 0; i < 300; ++i) ASSERT_EQ(FindNetByName("N" + std::to_string(i)), nets[i]);
   EXPECT_EQ(FindNetByName("n7"), nullptr);
 
-  Net image = CopyNet(nets[7]);
+  Net image = *nets[7];
   image.Name = "N8";
   StoreNet(nets[7], image);
   EXPECT_EQ(FindNetByName("N7"), nullptr);

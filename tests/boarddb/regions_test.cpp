@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/searches.h"
 #include "boarddb/text_string.h"
@@ -77,9 +78,9 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
         break;
       }
       case 7: {
-        Track image = CopyTrack(tracks.back());  // which no walk has met yet
+        Track image = *tracks.back();  // which no walk has met yet
         image.Layer = track->Layer;
-        StoreTrack(track, image);
+        StorePrimitive(track, image);
       }
     }
     if (round % 10) continue;

@@ -119,7 +119,7 @@ TEST(BinaryBoard, ReadsTheOldestVersion) {
   EXPECT_EQ(part->X, 500'0000);
   EXPECT_EQ(part->Layer, BottomLayer);
   EXPECT_FALSE(part->Unlocked);
-  EXPECT_TRUE(IsComponentSelected(part));
+  EXPECT_TRUE(IsPrimitiveSelected(part));
   EXPECT_EQ(part->Designator->Font, 1);
   const Pad* pad = part->Pads;
   ASSERT_TRUE(pad && pad->Next);

@@ -149,7 +149,7 @@ TEST(TextBoard, Version110HoldsWholeMils) {
   EXPECT_EQ(ReadBytes(path),
             "PCB FILE 6 VERSION 1.10\r\n0 1 0 0 0 0 0 0 1 0\r\nFT\r\n0 0 0 0 50 0 10 1 1 0 0\r\n"
             "FP\r\n0 0 12 -12 60 60 1 30 0 34 0 0\r\n\r\nENDPCB\r\n");
-  SelectPad(FirstLayerPad(MultiLayer));
+  SelectPrimitive(FirstLayerPad(MultiLayer));
   ASSERT_TRUE(WriteTextBoardPrimitivesOnly(path));
   const std::string text = ReadBytes(path);
   EXPECT_NE(text.find("FP\r\n1 0 12900 -12900 "), std::string::npos) << text;

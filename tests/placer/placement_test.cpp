@@ -260,12 +260,12 @@ TEST_F(Placement, WithoutAnOutlineOrPartsNothingHappens) {
 TEST_F(Placement, SelectedPartsComeIntoLineAndApart) {
   GetPlacementSettings().PlacementGrid = Mil(10);
   Component *const a = Part("A", 200, 200, 4), *const b = Part("B", 600, 330, 4), *const c = Part("C", 1500, 260, 4);
-  for (Component* part : {b, c}) SelectComponent(part);
+  for (Component* part : {b, c}) SelectPrimitive(part);
   Point(200, 200);
   RunCommand(8, 0);  // to the bottom of A
   EXPECT_EQ(At(b), (std::vector{600, 200}));
   EXPECT_EQ(At(c), (std::vector{1500, 200}));
-  SelectComponent(a);
+  SelectPrimitive(a);
   StartCommand(21);
   EXPECT_EQ(At(b), (std::vector{850, 200}));
   StartCommand(18);

@@ -199,10 +199,10 @@ void DeleteConnectionsCommand() {
 void SwapPinsCommand() {
   DeselectAllAndRedraw();
   for (Pad *first = nullptr, *second = nullptr; PickPad(first, "Select a Pad to Swap"); DeselectAllAndRedraw()) {
-    SelectPad(first);
+    SelectPrimitive(first);
     RedrawRecord(first);
     if (!PickPad(second, "Select Pad To Be Swapped With " + FormatPinName(first))) continue;
-    DeselectPad(first);
+    DeselectPrimitive(first);
     RedrawRecord(first);  // it may stay where it is
     BeginUndoGroup("Swap Pins " + FormatPinName(first) + " and " + FormatPinName(second));
     if (!SwapPins(first, second)) Beep();

@@ -55,7 +55,7 @@ void MoveAlong(MovedComponents& moved, Component* c, const Axis& axis, Length by
 Components SelectedComponents() {
   Components selected;
   ForEachComponent([&](Component* component) {
-    if (IsComponentSelected(component) && !IsLocked(component)) selected.push_back(component);
+    if (IsPrimitiveSelected(component) && !IsLocked(component)) selected.push_back(component);
   });
   if (selected.empty()) ShowNothingSelectedMessage();
   return selected;
