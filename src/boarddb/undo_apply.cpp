@@ -22,9 +22,6 @@ namespace kdx {
 
 namespace {
 
-// Differences wrap around.
-Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
-
 bool ChangesShape(UndoOp op) {
   return op <= UndoOp::PlaneConnectionChanged || op == UndoOp::XEndsSwapped || op == UndoOp::YEndsSwapped ||
          op == UndoOp::TextChanged || op == UndoOp::Placed;
@@ -45,8 +42,6 @@ class Replay {
 
  private:
   void Apply(UndoRecord& record);
-  void ApplyDifference(const UndoRecord& record);
-  void ChangePlaneOfNet(Net* net, UndoOp op, int difference);
   void MoveConnectionEnd(const UndoRecord& record, bool link);
   void Insert(Record* record);
   void TakeOffBoard(PrimitiveHeader* primitive);
@@ -103,9 +98,6 @@ bool Replay::Run() {
 void Replay::Apply(UndoRecord& record) {
   Record* const primitive = record.Primitive;
   const bool back = takeBack_;
-  const Real from = back ? record.Angle.New : record.Angle.Old, to = back ? record.Angle.Old : record.Angle.New;
-  const Length dx = back ? Negative(record.Delta.X) : record.Delta.X,
-               dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
   const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
   auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
   if (shown && ChangesShape(record.Op)) {
@@ -120,15 +112,6 @@ void Replay::Apply(UndoRecord& record) {
       if (record.Kind == RecordKind::ConnectionEnd) return MoveConnectionEnd(record, insert);
       return insert ? Insert(primitive) : RemoveRecord(primitive);
     }
-    case UndoOp::Moved:
-      SetTransformOffset(dx, dy);
-      SetTransformRotation(0, false);
-      return TransformRecord(primitive);
-    case UndoOp::FirstPointMoved: return ShiftFirstPoint(primitive, dx, dy);
-    case UndoOp::SecondPointMoved: return ShiftSecondPoint(primitive, dx, dy);
-    case UndoOp::Rotated: return TurnRecord(primitive, from, to, record.Flag, back);
-    case UndoOp::AngleChanged: return ChangeRecordAngle(primitive, from, to, false);
-    case UndoOp::EndAngleChanged: return ChangeRecordAngle(primitive, from, to, true);
     case UndoOp::Selected:
     case UndoOp::Deselected: {
       const bool select = (record.Op == UndoOp::Selected) != back;
@@ -136,8 +119,6 @@ void Replay::Apply(UndoRecord& record) {
         return select ? SelectComponentWithMembers(part) : DeselectComponentWithMembers(part);
       return select ? SelectPrimitive(shown) : DeselectPrimitive(shown);
     }
-    case UndoOp::XEndsSwapped: return SwapRecordEnds(primitive, true);
-    case UndoOp::YEndsSwapped: return SwapRecordEnds(primitive, false);
     case UndoOp::CommentShownToggled: {
       bool& on = static_cast<Component*>(primitive)->ShowComment;
       on = !on;
@@ -167,33 +148,8 @@ void Replay::Apply(UndoRecord& record) {
       return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown)
                                                          : ClearPrimitiveErrorMark(shown);
     case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
-    default: return ApplyDifference(record);
+    default: return ChangeShape(record, primitive, back);
   }
-}
-
-void Replay::ApplyDifference(const UndoRecord& record) {
-  const int difference = takeBack_ ? Negative(record.Delta.X) : record.Delta.X;
-  if (record.Kind == RecordKind::Net &&
-      (record.Op == UndoOp::LayerChanged || record.Op == UndoOp::PlaneConnectionChanged))
-    return ChangePlaneOfNet(static_cast<Net*>(record.Primitive), record.Op, difference);
-  AddToField(record.Op, record.Primitive, difference);
-}
-
-// When the group holds the plane connections of the pads, these bring their states back; else the net is taken off its
-// plane and put on the other one.
-void Replay::ChangePlaneOfNet(Net* net, UndoOp op, int difference) {
-  const bool padsRecorded = std::any_of(changes_.Records.begin(), changes_.Records.end(), [](const UndoRecord& r) {
-    return r.Op == UndoOp::PlaneConnectionChanged && r.Kind == RecordKind::Pad;
-  });
-  const ValueScope quiet(UndoRecordingOn, false);
-  const std::int16_t layer = net->PlaneLayer;
-  if (!padsRecorded && layer != MultiLayer && boardSlots.DisconnectNetFromPlane) boardSlots.DisconnectNetFromPlane(net);
-  net->PlaneLayer = layer;
-  if (op == UndoOp::LayerChanged)
-    net->PlaneLayer = static_cast<std::int16_t>(layer + difference);
-  else
-    net->PlaneStyle = static_cast<std::uint8_t>(net->PlaneStyle + difference);
-  if (!padsRecorded && net->PlaneLayer != MultiLayer && boardSlots.ConnectNetToPlane) boardSlots.ConnectNetToPlane(net);
 }
 
 // The proxy pad and its node come and go with the end that they hold.

@@ -77,6 +77,7 @@ constexpr FieldRule fieldRules[] = {
     {UndoOp::LayerChanged, RecordKind::Polygon, AddToPolygonLayer},
     {UndoOp::LayerChanged, RecordKind::Via, Add<Via, &Via::DrillPair>},
     {UndoOp::LayerChanged, RecordKind::Component, FlipComponent},
+    {UndoOp::LayerChanged, RecordKind::Net, Add<Net, &Net::PlaneLayer>},
     {UndoOp::HoleSizeChanged, RecordKind::Pad, Add<Pad, &Pad::HoleSize>},
     {UndoOp::HoleSizeChanged, RecordKind::Via, Add<Via, &Via::HoleSize>},
     {UndoOp::HoleSizeChanged, RecordKind::Net, Add<Net, &Net::Priority>},
@@ -86,6 +87,7 @@ constexpr FieldRule fieldRules[] = {
     {UndoOp::MidShapeChanged, RecordKind::Pad, Add<Pad, &Pad::MidShape>},
     {UndoOp::BottomShapeChanged, RecordKind::Pad, Add<Pad, &Pad::BottomShape>},
     {UndoOp::PlaneConnectionChanged, RecordKind::Pad, Add<Pad, &Pad::PlaneConnection>},
+    {UndoOp::PlaneConnectionChanged, RecordKind::Net, Add<Net, &Net::PlaneStyle>},
     {UndoOp::SolderMaskExpansionChanged, RecordKind::Pad, Add<Pad, &Pad::SolderMaskExpansion>},
     {UndoOp::SolderMaskExpansionChanged, RecordKind::Via, Add<Via, &Via::SolderMaskExpansion>},
     {UndoOp::PasteMaskExpansionChanged, RecordKind::Pad, Add<Pad, &Pad::PasteMaskExpansion>},
@@ -107,8 +109,6 @@ void Shift(Length& x, Length& y, Length dx, Length dy) {
 Real ChangedAngle(Real angle, Real from, Real to) {
   return angle == from || angle == NormaliseAngle(from) ? to : NormaliseAngle(angle + to - from);
 }
-
-}  // namespace
 
 void AddToField(UndoOp op, Record* record, int difference) {
   for (const FieldRule& rule : fieldRules)
@@ -175,6 +175,34 @@ void ChangeRecordAngle(Record* record, Real from, Real to, bool endAngle) {
   }
 }
 
+// Differences wrap around.
+Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
+
+}  // namespace
+
+void ChangeShape(const UndoRecord& change, Record* record, bool takeBack) {
+  const auto angles = [&] {
+    return takeBack ? std::pair(change.Angle.New, change.Angle.Old) : std::pair(change.Angle.Old, change.Angle.New);
+  };
+  const auto dx = [&] { return takeBack ? Negative(change.Delta.X) : change.Delta.X; };
+  const auto dy = [&] { return takeBack ? Negative(change.Delta.Y) : change.Delta.Y; };
+  switch (change.Op) {
+    case UndoOp::Moved:
+      SetTransformOffset(dx(), dy());
+      SetTransformRotation(0, false);
+      return TransformRecord(record);
+    case UndoOp::FirstPointMoved: return ShiftFirstPoint(record, dx(), dy());
+    case UndoOp::SecondPointMoved: return ShiftSecondPoint(record, dx(), dy());
+    case UndoOp::Rotated: return TurnRecord(record, angles().first, angles().second, change.Flag, takeBack);
+    case UndoOp::AngleChanged:
+    case UndoOp::EndAngleChanged:
+      return ChangeRecordAngle(record, angles().first, angles().second, change.Op == UndoOp::EndAngleChanged);
+    case UndoOp::XEndsSwapped:
+    case UndoOp::YEndsSwapped: return SwapRecordEnds(record, change.Op == UndoOp::XEndsSwapped);
+    default: return AddToField(change.Op, record, dx());
+  }
+}
+
 void ExchangeRecordText(Record* record, std::string& text) {
   if (record->Kind == RecordKind::Pad) std::swap(static_cast<Pad*>(record)->Name, text);
   if (record->Kind == RecordKind::Net) {
@@ -187,8 +215,7 @@ void ExchangeRecordText(Record* record, std::string& text) {
   }
   if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component) {
     std::swap(part->Pattern, text);
-    if (boardSlots.EcoLogChangePart)
-      boardSlots.EcoLogChangePart(GetComponentDesignatorText(part), text, part->Pattern);
+    if (boardSlots.EcoLogChangePart) boardSlots.EcoLogChangePart(GetComponentDesignatorText(part), text, part->Pattern);
   }
   if (record->Kind != RecordKind::String) return;
   auto* const string = static_cast<TextString*>(record);
@@ -205,6 +232,7 @@ void ExchangeRoutedState(UndoRecord& record) {
   connection->Flags = static_cast<std::uint8_t>((now & ~kept) | (record.Routed.Flags & kept));
   record.Routed.Flags = static_cast<std::uint8_t>(now);
   std::swap(connection->RoutedBy, record.Routed.RoutedBy);
+  if (Net* const net = GetConnectionNet(connection)) net->RoutesKnown = false;  // as its file had it, perhaps
 }
 
 void SetRecordReference(UndoOp op, Record* record, Record* value) {

@@ -18,7 +18,6 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "netlist/designators.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -152,13 +151,11 @@ void ChangeMatching(const T& before, const T& now) {
   const BusyCursor busy;
   const AbortAside whole;
   std::vector<Component*> owners;
-  RouteContacts routes;
   {
     ChangedArea changed;
     for (T* record : FindMatching(before)) {
       T image = *record;
       if (!CopyTicked(image, now)) continue;
-      routes.Add(record);
       changed.Add(record);
       StoreChanges(record, image);
       changed.Add(record);
@@ -166,7 +163,6 @@ void ChangeMatching(const T& before, const T& now) {
     }
   }
   for (Component* owner : owners) ComputeComponentBox(owner);
-  routes.Follow();
   MarkBoardModified();
   if constexpr (std::is_same_v<T, Track>)
     if (Options->ArcsInTrackEdit) ChangeMatching(ArcLike(before), ArcLike(now));

@@ -171,8 +171,6 @@ void DetachFrom(std::size_t part) {
 }
 
 void TakeAttachedOffBoard() {
-  for (const DraggedItem& item : dragSet.Items)
-    if (IsLinked(item.Primitive)) dragSet.Routes.Add(item.Primitive);
   for (const DraggedItem& item : dragSet.Items) {
     PrimitiveHeader* const primitive = item.Primitive;
     if (!IsLinked(primitive)) continue;
@@ -241,7 +239,6 @@ void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> 
   const DragSetScope ending;
   if (!drag()) return;
   RecordDragMoves();
-  dragSet.Routes.Follow();
 }
 
 }  // namespace kdx

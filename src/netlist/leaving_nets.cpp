@@ -13,7 +13,6 @@
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "netlist/net_parts.h"
-#include "netlist/route_contacts.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -75,7 +74,6 @@ void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
       continue;
     }
     JoinNetParts(net);
-    if (copper == RoutedCopper::Goes) OpenTornConnections(net);
     if (hidden) HideNetConnections(net);
   }
 }

@@ -5,7 +5,6 @@
 
 #include "boarddb/placement.h"
 #include "files/component_place.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -17,14 +16,11 @@ class MovedComponents {
   MovedComponents& operator=(const MovedComponents&) = delete;
   ~MovedComponents();
 
-  void FollowRoutes() { routes_.Follow(); }  // also done at the end
-
   void MoveTo(Component* component, Length x, Length y);  // its reference point
 
   // Any other change of place.
   template <class Change>
   void Place(Component* component, Change change) {
-    routes_.Add(component);
     const Placement before = CopyPlacement(RecordKind::Component, component);
     change(component);
     ShiftOntoBoard(component);
@@ -34,7 +30,6 @@ class MovedComponents {
  private:
   void Finish(Component* component, const Placement& before);
   std::vector<Component*> moved_;
-  RouteContacts routes_;
 };
 
 }  // namespace kdx

@@ -170,7 +170,7 @@ void UpdateBoard(PlacerWindow& window) {
     });
   }
   window.Placer.TakeTurns();
-  moved.FollowRoutes();
+  CompleteUndoGroup();  // nets with routes keep their connections
   ForEachNet(OrderNetConnections);
   MarkBoardModified();
 }
