@@ -83,17 +83,18 @@ void NetLook::At(Connection* connection) {
   joinedPads_.insert(joinedPads_.end(), {a, b});
 }
 
-// An open end stays only where copper leads to it from a pad of the connection.
+// An open end stays only where copper leads to it from a pad of the connection, and not on such a pad.
 void NetLook::RestoreLooseEnd(Connection* connection, bool endA) {
   NetNode* const node = endA ? connection->NodeA : connection->NodeB;
   Pad* const end = GetNodePad(node);
   if (!IsProxyPad(end)) return;
-  bool isHeld = false;
+  PrimitiveHeader *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+  bool isHeld = false, isOnPad = false;
   ForEachTouching(end, [&](PrimitiveHeader* near) {
-    isHeld = isHeld || (copper_.Joins(near) && (copper_.AreJoined(near, GetConnectionRealPadA(connection)) ||
-                                                copper_.AreJoined(near, GetConnectionRealPadB(connection))));
+    isOnPad |= near == a || near == b;
+    isHeld = isHeld || (copper_.Joins(near) && (copper_.AreJoined(near, a) || copper_.AreJoined(near, b)));
   });
-  if (isHeld) return;
+  if (isHeld && !isOnPad) return;
   UndrawRecord(connection);
   NetNode* const real = GetProxyPadNode(end);
   RecordConnectionEndRestored(connection, node, end, endA);
