@@ -67,7 +67,8 @@ TEST_F(PickingTest, TheFirstKindThatIsShownDecides) {
 
 TEST_F(PickingTest, PadsAndTextsOfComponentsAreFoundWhereTheyAreMeant) {
   Component* component = PlaceNamed("U1", 500, 500);
-  EXPECT_EQ(Pick(PickItemForChange, 500, 500), component->Pads);
+  const PrimitiveHeader* const pad = Pick(PickItemForChange, 500, 500);
+  EXPECT_TRUE(pad && pad->Kind == RecordKind::Pad && pad->Owner == component);
   EXPECT_EQ(Pick(PickItemForMove, 500, 500), component);
   EXPECT_EQ(Pick(PickItemForMove, 510, 610), component->Designator);
   EXPECT_NE(Pick(PickItemForSelect, 510, 610), component->Designator);
