@@ -124,9 +124,8 @@ bool RouteTrial::IsFormer(const RoutedPrimitive* piece) const {
 
 // What a connection had while it was open, such as the way to a via beside its pad, it keeps.
 void RouteTrial::RipUp(Connection* connection) {
-  const Route& before = Find(connection);
   std::vector<RoutedPrimitive*> copper = CopperOf(connection);
-  if (!(before.Flags & RoutedFlag))
+  if (const Route& before = Find(connection); !(before.Flags & RoutedFlag))
     std::erase_if(copper, [&](RoutedPrimitive* piece) {
       return std::find(before.Copper.begin(), before.Copper.end(), piece) != before.Copper.end();
     });
@@ -139,6 +138,7 @@ void RouteTrial::RipUp(Connection* connection) {
       Remove(*piece);
       continue;
     }
+    Find(other);  // a via that is new would else outlive the trial with it
     EraseCopper(*piece);
     SetCopperConnection(*piece, other);
     DrawCopper(*piece);
