@@ -1,6 +1,7 @@
 // undo_apply.cpp: makes recorded changes again or takes them back.
 #include <algorithm>
 #include <new>
+#include <tuple>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -25,11 +26,6 @@ namespace {
 // Differences wrap around.
 Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
 
-bool ChangesShape(UndoOp op) {
-  return op <= UndoOp::PlaneConnectionChanged || op == UndoOp::XEndsSwapped || op == UndoOp::YEndsSwapped ||
-         op == UndoOp::TextChanged || op == UndoOp::Placed;
-}
-
 // Such a track is in no list though nobody removed it, and comes back with its length.
 bool HasLostItsLength(const PrimitiveHeader* primitive) {
   if (primitive->Kind != RecordKind::Track || IsLinked(primitive)) return false;
@@ -45,8 +41,7 @@ class Replay {
 
  private:
   void Apply(UndoRecord& record);
-  void ApplyDifference(const UndoRecord& record);
-  void ChangePlaneOfNet(Net* net, UndoOp op, int difference);
+  void ExchangeNetField(Net* net, UndoRecord& record);
   void MoveConnectionEnd(const UndoRecord& record, bool link);
   void Insert(Record* record);
   void TakeOffBoard(PrimitiveHeader* primitive);
@@ -102,12 +97,10 @@ bool Replay::Run() {
 void Replay::Apply(UndoRecord& record) {
   Record* const primitive = record.Primitive;
   const bool back = takeBack_;
-  const Real from = back ? record.Angle.New : record.Angle.Old, to = back ? record.Angle.Old : record.Angle.New;
   const Length dx = back ? Negative(record.Delta.X) : record.Delta.X,
                dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
-  const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
-  auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
-  if (shown && ChangesShape(record.Op)) {
+  auto* const shown = IsPrimitive(primitive) ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
+  if (shown && record.Op <= UndoOp::Placed) {
     if (shown->Owner && (owners_.empty() || owners_.back() != shown->Owner)) owners_.push_back(shown->Owner);
     if (record.Op > UndoOp::Removed) TakeOffBoard(shown);
     ShapeChanged(shown);
@@ -125,9 +118,9 @@ void Replay::Apply(UndoRecord& record) {
       return TransformRecord(primitive);
     case UndoOp::FirstPointMoved: return ShiftFirstPoint(primitive, dx, dy);
     case UndoOp::SecondPointMoved: return ShiftSecondPoint(primitive, dx, dy);
-    case UndoOp::Rotated: return TurnRecord(primitive, from, to, record.Flag, back);
-    case UndoOp::AngleChanged: return ChangeRecordAngle(primitive, from, to, false);
-    case UndoOp::EndAngleChanged: return ChangeRecordAngle(primitive, from, to, true);
+    case UndoOp::FieldChanged:
+      return primitive->Kind == RecordKind::Net ? ExchangeNetField(static_cast<Net*>(primitive), record)
+                                                : record.Field.Exchange(primitive, record.Field.Value);
     case UndoOp::Selected:
     case UndoOp::Deselected: {
       const bool select = (record.Op == UndoOp::Selected) != back;
@@ -137,22 +130,7 @@ void Replay::Apply(UndoRecord& record) {
     }
     case UndoOp::XEndsSwapped: return SwapRecordEnds(primitive, true);
     case UndoOp::YEndsSwapped: return SwapRecordEnds(primitive, false);
-    case UndoOp::CommentShownToggled: {
-      bool& on = static_cast<Component*>(primitive)->ShowComment;
-      on = !on;
-      return;
-    }
-    case UndoOp::DesignatorShownToggled: {
-      bool& on = static_cast<Component*>(primitive)->ShowDesignator;
-      on = !on;
-      return;
-    }
     case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
-    case UndoOp::PrimitivesLockToggled: {
-      bool& locked = static_cast<Component*>(primitive)->PrimitivesLocked;
-      locked = !locked;
-      return;
-    }
     case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
     case UndoOp::TextChanged: return ExchangeRecordText(primitive, *record.Text);
     case UndoOp::NodeComponentChanged:
@@ -166,33 +144,25 @@ void Replay::Apply(UndoRecord& record) {
       return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown)
                                                          : ClearPrimitiveErrorMark(shown);
     case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
-    default: return ApplyDifference(record);
   }
-}
-
-void Replay::ApplyDifference(const UndoRecord& record) {
-  const int difference = takeBack_ ? Negative(record.Delta.X) : record.Delta.X;
-  if (record.Kind == RecordKind::Net &&
-      (record.Op == UndoOp::LayerChanged || record.Op == UndoOp::PlaneConnectionChanged))
-    return ChangePlaneOfNet(static_cast<Net*>(record.Primitive), record.Op, difference);
-  AddToField(record.Op, record.Primitive, difference);
 }
 
 // When the group holds the plane connections of the pads, these bring their states back; else the net is taken off its
 // plane and put on the other one.
-void Replay::ChangePlaneOfNet(Net* net, UndoOp op, int difference) {
-  const bool padsRecorded = std::any_of(changes_.Records.begin(), changes_.Records.end(), [](const UndoRecord& r) {
-    return r.Op == UndoOp::PlaneConnectionChanged && r.Kind == RecordKind::Pad;
-  });
+void Replay::ExchangeNetField(Net* net, UndoRecord& record) {
+  const auto plane = [net] { return std::tie(net->PlaneLayer, net->PlaneStyle); };
+  const std::tuple before = plane();
+  record.Field.Exchange(net, record.Field.Value);
+  const std::tuple now = plane();
+  if (now == before || std::any_of(changes_.Records.begin(), changes_.Records.end(), [](const UndoRecord& r) {
+        return r.Op == UndoOp::FieldChanged && r.Field.Exchange == ExchangeField<&Pad::PlaneConnection>;
+      }))
+    return;
   const ValueScope quiet(UndoRecordingOn, false);
-  const std::int16_t layer = net->PlaneLayer;
-  if (!padsRecorded && layer != MultiLayer && boardSlots.DisconnectNetFromPlane) boardSlots.DisconnectNetFromPlane(net);
-  net->PlaneLayer = layer;
-  if (op == UndoOp::LayerChanged)
-    net->PlaneLayer = static_cast<std::int16_t>(layer + difference);
-  else
-    net->PlaneStyle = static_cast<std::uint8_t>(net->PlaneStyle + difference);
-  if (!padsRecorded && net->PlaneLayer != MultiLayer && boardSlots.ConnectNetToPlane) boardSlots.ConnectNetToPlane(net);
+  plane() = before;
+  if (net->PlaneLayer != MultiLayer && boardSlots.DisconnectNetFromPlane) boardSlots.DisconnectNetFromPlane(net);
+  plane() = now;
+  if (net->PlaneLayer != MultiLayer && boardSlots.ConnectNetToPlane) boardSlots.ConnectNetToPlane(net);
 }
 
 // The proxy pad and its node come and go with the end that they hold.
@@ -201,7 +171,7 @@ void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
   auto* const node = static_cast<NetNode*>(record.Reference.New);
   auto* const proxyPad = static_cast<Pad*>(record.Reference.Old);
   NetNode* const end = link ? node : GetProxyPadNode(proxyPad);
-  record.Flag ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
+  record.EndA ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
   for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)})
     link ? Insert(proxy) : RemoveRecord(proxy);
 }
