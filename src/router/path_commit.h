@@ -19,8 +19,8 @@ using Path = std::vector<PathSegment>;  // each run begins where the one before 
 inline PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X, at.Y, layer}; }
 
 // Tests every run and every new via, then adds them for the current connection: what was added, which is no piece at
-// all where pads lie on each other. Nothing when there is no room somewhere; HitPrimitive (router_copper.h) is then what was
-// in the way.
+// all where pads lie on each other. Nothing when there is no room somewhere; HitPrimitive (router_copper.h) is then
+// what was in the way.
 std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& path);
 
 // Copper of the current net through which layers change at a point without a new via: a via there, or a pad that has
