@@ -3,7 +3,6 @@
 #include "boarddb/flags.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
-#include "clearance/current_net.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "support/bench_board.h"
@@ -50,32 +49,29 @@ Figures Measure(double scale) {
   });
   int violations = 0;
   figures.check = BestOf(10, [&] {
-    const CurrentNetScope scope;
-    for (Track* track : tracks) {
-      SetCurrentNet(track->Net);
-      LoadRuleClearances();
-      violations += FindClearanceViolation(BuildTrackShape(track), false, track);
-    }
+    for (const Track* track : tracks)
+      violations +=
+          FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), {.Net = track->Net}, track) != nullptr;
   });
   std::size_t traced = 0;
   figures.trace = BestOf(20, [&] {
-    const HitList touched = ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer);
+    const HitList touched = ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer, {});
     traced = touched.size();
     DeselectTouched(touched);
   });
   FreeSpatialIndex();
   figures.traceWithout =
-      BestOf(5, [&] { DeselectTouched(ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer)); });
+      BestOf(5, [&] { DeselectTouched(ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer, {})); });
   constexpr int searches = 100;
-  figures.searchWithout = BestOf(5,
-                                 [&] {
-                                   for (int i = 0; i < searches; ++i) {
-                                     Track* track = tracks[tracks.size() / searches * i];
-                                     LoadRuleClearances();
-                                     FindClearanceViolation(BuildTrackShape(track), false, track);
-                                   }
-                                 }) /
-                          searches;
+  figures.searchWithout =
+      BestOf(5,
+             [&] {
+               for (int i = 0; i < searches; ++i) {
+                 Track* track = tracks[tracks.size() / searches * i];
+                 FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), {.Net = track->Net}, track);
+               }
+             }) /
+      searches;
   std::printf("scale %g: %zu tracks, %d violations, traced %zu of %d pieces\n", scale, tracks.size(), violations,
               traced, pieces);
   FreeBoard(board);

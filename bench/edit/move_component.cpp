@@ -10,7 +10,6 @@
 #include "boarddb/net.h"
 #include "boarddb/undo.h"
 #include "common/options.h"
-#include "edit/picking.h"
 #include "support/bench_window.h"
 #include "support/hand.h"
 #include "support/measure.h"
@@ -82,8 +81,7 @@ int main(int argc, char** argv) {
       ZoomToBoard();
       if (!whole) ZoomToArea(component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
       SetLocationAndScroll(component->X, component->Y);
-      PickedComponent = component;
-      MoveComponent();
+      MoveComponent(component);
     };
     kept &= Report("a step with a component of 200 pads", MillisecondsOfSteps(*window, moves, move), "ms", 10);
     kept &= Report("turning or mirroring it", MillisecondsOfSteps(*window, turns, move), "ms", 10);

@@ -110,7 +110,6 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
   std::string openPads;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     if (primitive->Kind != RecordKind::Pad) return;
-    const BareCopperScope bare;
     const Pad* pad = static_cast<const Pad*>(primitive);
     bool joined = false;
     for (int layer : {TopLayer, BottomLayer}) {

@@ -21,7 +21,6 @@
 #include "common/window_helpers.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
 #include "platform/peers.h"
@@ -121,20 +120,17 @@ void ProbeNetInSchematic() {
 }
 
 void ProbeComponentInSchematic() {
-  do {
-    PickedComponent = nullptr;
-    if (!PromptSelectComponent()) return;
-  } while (!PickedComponent);
-  Send(ShowComponent, {DesignatorOf(PickedComponent)});
+  Component* component = nullptr;
+  while (!component)
+    if (!PromptSelectComponent(component)) return;
+  Send(ShowComponent, {DesignatorOf(component)});
 }
 
 void ProbePinInSchematic() {
-  do {
-    PickedPad = nullptr;
-    if (!PromptSelectPad()) return;
-  } while (!PickedPad);
-  if (const Component* owner = GetOwnerComponent(PickedPad))
-    Send(ShowPin, {DesignatorOf(owner), GetPadName(PickedPad)});
+  Pad* pad = nullptr;
+  while (!pad)
+    if (!PromptSelectPad(pad)) return;
+  if (const Component* owner = GetOwnerComponent(pad)) Send(ShowPin, {DesignatorOf(owner), GetPadName(pad)});
 }
 
 void RunSchematicCommand() {

@@ -4,8 +4,6 @@
 #include "boarddb/board.h"
 #include "boarddb/undo.h"
 #include "clearance/current_net.h"
-#include "clearance/record_shapes.h"
-#include "clearance/search_modes.h"
 #include "clearance/spatial_index.h"
 #include "edit/prompts.h"
 #include "view/draw_state.h"
@@ -15,8 +13,6 @@ namespace kdx {
 
 void PutModesAtRest() {
   UndoRecordingOn = false;
-  searchModes = {};
-  ClearRuleClearances();
   SetSpatialIndexRoot(nullptr);
   SetCurrentNet(nullptr);
   SetCurrentPolygon(nullptr);

@@ -6,7 +6,6 @@
 #include "boarddb/places.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
-#include "common/progress.h"
 #include "common/strings.h"
 
 namespace kdx {
@@ -117,13 +116,11 @@ void DeselectComponentWithMembers(Component* component) { ForWhole(component, &D
 
 void SetComponentOwnerLinks(Component* component) {
   if (!component) return;
-  const AbortAside whole;
   for (TextString* text : {component->Designator, component->Comment}) SetOwnerComponent(text, component);
   ForEachComponentPrimitive(component, [&](PrimitiveHeader* primitive) { primitive->Owner = component; });
 }
 
 void RestoreOwnerLinks() {
-  const AbortAside aside;
   ForEachTrack(ClearOwnerComponent);
   ForEachPad(ClearOwnerComponent);
   ForEachArc(ClearOwnerComponent);

@@ -12,7 +12,6 @@
 #include "boarddb/text_string.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
-#include "common/progress.h"
 #include "common/strings.h"
 #include "geometry/arcs.h"
 #include "geometry/stroke_text.h"
@@ -45,7 +44,6 @@ WorldBox BoxAround(Length x, Length y, std::int64_t halfX, std::int64_t halfY) {
 }
 
 void AddMembersToExtents(Component* component) {
-  const AbortAside whole;
   ForEachComponentPrimitive(component, AddArcToExtents, AddFillToExtents, AddPadToExtents, AddStringToExtents,
                             AddTrackToExtents, AddViaToExtents);
 }
@@ -58,7 +56,6 @@ void AddBoard(Counts counts, Procedure<Component> addComponent) {
       if (counts(primitive)) addToExtents(primitive);
     };
   };
-  const AbortAside whole;
   ResetExtents();
   ForEachTrack(add(AddTrackToExtents));
   ForEachVia(add(AddViaToExtents));
@@ -170,7 +167,6 @@ bool ComputeBoardExtents() { return StoreBoardArea(AddComponentToExtents); }
 bool ComputeBoardExtentsByMembers() { return StoreBoardArea(AddMembersToExtents); }
 
 std::optional<WorldBox> ComputeSelectionExtents() {
-  const AbortAside whole;
   AddBoard(IsPrimitiveSelected, AddComponentToExtents);
   ForEachPolygon([](Polygon* polygon) {
     if (IsPrimitiveSelected(polygon)) AddBox(GetOwnBox(polygon));
@@ -179,7 +175,6 @@ std::optional<WorldBox> ComputeSelectionExtents() {
 }
 
 std::optional<WorldBox> ComputeKeepOutExtents() {
-  const AbortAside whole;
   ResetExtents();
   ForEachTrackOnLayer(AddTrackToExtents, KeepOutLayer);
   ForEachFillOnLayer(AddFillToExtents, KeepOutLayer);
@@ -196,7 +191,6 @@ bool LayerHasPrimitives(int layer) {
 }
 
 void SurveyLayerUse() {
-  const AbortAside whole;
   extents.LayerUsed.fill(false);
   extents.DrillPairUsed.fill(false);
   extents.PadFound = false;
@@ -348,7 +342,6 @@ std::int64_t RingsOf(const Pad* pad) {
 
 WorldBox GetPictureBox(Record* record) {
   if (!record) return noBox;
-  const AbortAside whole;
   Cover cover;
   const auto addConnection = [&](Connection* connection) { cover.Add(connection); };
   switch (record->Kind) {

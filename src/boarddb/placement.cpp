@@ -6,104 +6,56 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
+#include "boarddb/fields.h"
 #include "boarddb/undo_changes.h"
 
 namespace kdx {
 
 namespace {
 
-// What a placement holds of each kind, in this order.
-template <typename Visitor>
-void VisitPlacement(Record* record, Visitor& v) {
-  switch (record->Kind) {
-    case RecordKind::Pad: {
-      auto& pad = static_cast<Pad&>(*record);
-      v.Points(pad.X, pad.Y);
-      v.Values(pad.Layer, pad.Rotation, pad.TopShape, pad.BottomShape, pad.TopSizeX, pad.TopSizeY, pad.BottomSizeX,
-               pad.BottomSizeY);
-      break;
+void VisitPlacement(Record* record, auto& visitor) {
+  VisitRecord(*record, [&]<typename T>(T& whole) {
+    ForEachField<T>([&](auto field) {
+      if constexpr (field.isPlacement) visitor.Visit(field(whole), field.role);
+    });
+    if constexpr (std::is_same_v<T, Polygon>) {
+      visitor.Visit(whole.LastVertex, FieldRole::Value);
+      for (int i = 0; i < maxVertices; ++i) {
+        visitor.Visit(whole.Vertices[i].X, FieldRole::X);
+        visitor.Visit(whole.Vertices[i].Y, FieldRole::Y);
+      }
     }
-    case RecordKind::Track: {
-      auto& track = static_cast<Track&>(*record);
-      v.Points(track.X1, track.Y1, track.X2, track.Y2);
-      v.Values(track.Layer);
-      break;
-    }
-    case RecordKind::Via: {
-      auto& via = static_cast<Via&>(*record);
-      v.Points(via.X, via.Y);
-      v.Values(via.DrillPair);
-      break;
-    }
-    case RecordKind::String: {
-      auto& text = static_cast<TextString&>(*record);
-      v.Points(text.X, text.Y, text.BoxX1, text.BoxY1, text.BoxX2, text.BoxY2);
-      v.Values(text.Layer, text.Rotation, text.Mirrored);
-      break;
-    }
-    case RecordKind::Fill: {
-      auto& fill = static_cast<Fill&>(*record);
-      v.Points(fill.X1, fill.Y1, fill.X2, fill.Y2);
-      v.Values(fill.Layer);
-      break;
-    }
-    case RecordKind::Arc: {
-      auto& arc = static_cast<Arc&>(*record);
-      v.Points(arc.X, arc.Y, arc.StartX, arc.StartY, arc.EndX, arc.EndY);
-      v.Values(arc.Layer, arc.StartAngle, arc.EndAngle);
-      break;
-    }
-    case RecordKind::Component: {
-      auto& part = static_cast<Component&>(*record);
-      v.Points(part.X, part.Y, part.BoxX1, part.BoxY1, part.BoxX2, part.BoxY2);
-      v.Values(part.Layer, part.Rotation);
-      break;
-    }
-    case RecordKind::Polygon: {
-      auto& polygon = static_cast<Polygon&>(*record);
-      v.Points(polygon.BoxX1, polygon.BoxY1, polygon.BoxX2, polygon.BoxY2);
-      v.Values(polygon.Layer, polygon.LastVertex);
-      for (int i = 0; i < maxVertices; ++i) v.Points(polygon.Vertices[i].X, polygon.Vertices[i].Y);
-      break;
-    }
-    default: break;
-  }
+  });
 }
 
 struct Measure {
   std::size_t size = 0;
-  void Points(auto&... values) { size += (sizeof(values) + ...); }
-  void Values(auto&... values) { size += (sizeof(values) + ...); }
+  void Visit(auto& value, FieldRole) { size += sizeof value; }
 };
 
 struct Copy {
   std::byte* to;
-  void Put(const auto& value) {
+  void Visit(auto& value, FieldRole) {
     std::memcpy(to, &value, sizeof value);
     to += sizeof value;
   }
-  void Points(auto&... values) { (Put(values), ...); }
-  void Values(auto&... values) { (Put(values), ...); }
 };
 
 // Exchanges values with those of the record.
 struct Exchange {
   std::byte* with;
   WorldPoint shift;  // of the board since they were copied
-  void Swap(auto& value) {
+  void Visit(auto& value, FieldRole role) {
     const auto before = value;
     std::memcpy(&value, with, sizeof value);
     std::memcpy(with, &before, sizeof before);
     with += sizeof value;
+    if constexpr (std::is_same_v<decltype(value), Length&>) value = ToLength(std::int64_t{value} + ShiftOf(role));
   }
-  void Points() {}
-  void Points(Length& x, Length& y, auto&... others) {
-    Values(x, y);
-    x = ToLength(std::int64_t{x} + shift.X);
-    y = ToLength(std::int64_t{y} + shift.Y);
-    Points(others...);
+  Length ShiftOf(FieldRole role) const {
+    if (role == FieldRole::X || role == FieldRole::OutlineX) return shift.X;
+    return role == FieldRole::Y || role == FieldRole::OutlineY ? shift.Y : 0;
   }
-  void Values(auto&... values) { (Swap(values), ...); }
 };
 
 std::vector<Record*> MembersOf(Record* record) {

@@ -111,10 +111,6 @@ void LeaveList(Record* record) {
   record->Place = nullptr;
 }
 
-bool IsPrimitive(const Record* record) {
-  return record->Kind <= RecordKind::Component || record->Kind == RecordKind::Polygon;
-}
-
 }  // namespace
 
 void Unlink(Record* record) {

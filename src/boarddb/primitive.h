@@ -6,6 +6,9 @@
 namespace kdx {
 
 inline bool IsLinked(const Record* record) { return record && record->Place; }
+inline bool IsPrimitive(const Record* record) {
+  return record->Kind <= RecordKind::Component || record->Kind == RecordKind::Polygon;
+}
 
 // Any record.
 inline int GetNumber(const Record* record) { return FieldOf(record, &Record::Number); }

@@ -26,14 +26,6 @@ void RecordDelta(RecordKind kind, UndoOp op, Record* primitive, Length dx, Lengt
   AppendUndoRecord(record);
 }
 
-void RecordAngle(RecordKind kind, UndoOp op, Record* primitive, Real newAngle, Real oldAngle, bool mirror = false) {
-  if (!primitive || (newAngle == oldAngle && !mirror)) return;
-  UndoRecord record(kind, op, primitive);
-  record.Angle = {newAngle, oldAngle};
-  record.Flag = mirror;
-  AppendUndoRecord(record);
-}
-
 void RecordReference(RecordKind kind, UndoOp op, Record* primitive, Record* newValue, Record* oldValue) {
   if (!primitive || newValue == oldValue) return;
   UndoRecord record(kind, op, primitive);
@@ -49,7 +41,7 @@ Length Difference(Length newValue, Length oldValue) {
 void RecordConnectionEnd(UndoOp op, Connection* connection, NetNode* node, Pad* proxyPad, bool endA) {
   UndoRecord record(RecordKind::ConnectionEnd, op, connection);
   record.Reference = {node, proxyPad};
-  record.Flag = endA;
+  record.EndA = endA;
   AppendUndoRecord(record);
 }
 
@@ -126,65 +118,31 @@ void RecordMoveSecondPoint(RecordKind kind, Record* primitive, Length newX, Leng
 }
 
 void RecordRotation(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle, bool newMirror, bool oldMirror) {
-  RecordAngle(kind, UndoOp::Rotated, primitive, newAngle, oldAngle, newMirror != oldMirror);
-}
-void RecordAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle) {
-  RecordAngle(kind, UndoOp::AngleChanged, primitive, newAngle, oldAngle);
-}
-void RecordStartAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle) {
-  RecordAngle(kind, UndoOp::AngleChanged, primitive, newAngle, oldAngle);
-}
-void RecordEndAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle) {
-  RecordAngle(kind, UndoOp::EndAngleChanged, primitive, newAngle, oldAngle);
+  RecordFieldChange<&Pad::Rotation, &TextString::Rotation>(kind, primitive, newAngle, oldAngle);
+  RecordFieldChange<&TextString::Mirrored>(kind, primitive, newMirror, oldMirror);
 }
 
-#define KDX_FIELD_RECORDER(name, op)                                          \
-  void name(RecordKind kind, Record* primitive, int newValue, int oldValue) { \
-    RecordDelta(kind, UndoOp::op, primitive, Difference(newValue, oldValue)); \
-  }
-KDX_FIELD_RECORDER(RecordSizeChange, SizeChanged)
-KDX_FIELD_RECORDER(RecordWidthChange, WidthChanged)
-KDX_FIELD_RECORDER(RecordTopSizeXChange, TopSizeXChanged)
-KDX_FIELD_RECORDER(RecordTopSizeYChange, TopSizeYChanged)
-KDX_FIELD_RECORDER(RecordFontChange, TopSizeYChanged)
-KDX_FIELD_RECORDER(RecordMidSizeXChange, MidSizeXChanged)
-KDX_FIELD_RECORDER(RecordMidSizeYChange, MidSizeYChanged)
-KDX_FIELD_RECORDER(RecordBottomSizeXChange, BottomSizeXChanged)
-KDX_FIELD_RECORDER(RecordBottomSizeYChange, BottomSizeYChanged)
-KDX_FIELD_RECORDER(RecordLayerChange, LayerChanged)
-KDX_FIELD_RECORDER(RecordHoleSizeChange, HoleSizeChanged)
-KDX_FIELD_RECORDER(RecordPriorityChange, HoleSizeChanged)
-KDX_FIELD_RECORDER(RecordTopologyChange, TopologyChanged)
-KDX_FIELD_RECORDER(RecordTopShapeChange, TopShapeChanged)
-KDX_FIELD_RECORDER(RecordMidShapeChange, MidShapeChanged)
-KDX_FIELD_RECORDER(RecordBottomShapeChange, BottomShapeChanged)
-KDX_FIELD_RECORDER(RecordPlaneConnectionChange, PlaneConnectionChanged)
-KDX_FIELD_RECORDER(RecordPlaneStyleChange, PlaneConnectionChanged)
-KDX_FIELD_RECORDER(RecordSolderMaskExpansionChange, SolderMaskExpansionChanged)
-KDX_FIELD_RECORDER(RecordPasteMaskExpansionChange, PasteMaskExpansionChanged)
-KDX_FIELD_RECORDER(RecordPlaneClearanceChange, PlaneClearanceChanged)
-KDX_FIELD_RECORDER(RecordNetColourChange, PlaneClearanceChanged)
-KDX_FIELD_RECORDER(RecordReliefConductorWidthChange, ReliefConductorWidthChanged)
-KDX_FIELD_RECORDER(RecordReliefAirGapChange, ReliefAirGapChanged)
-KDX_FIELD_RECORDER(RecordReliefEntriesChange, ReliefEntriesChanged)
-KDX_FIELD_RECORDER(RecordNetClassChange, ReliefEntriesChanged)
-#undef KDX_FIELD_RECORDER
+void AppendFieldChange(Record* record, FieldExchanger exchange, Real oldValue) {
+  UndoRecord change(record->Kind, UndoOp::FieldChanged, record);
+  change.Field = {exchange, oldValue};
+  AppendUndoRecord(change);
+}
 
 void RecordDrillPairChange(Via* via, int newPair, int oldPair) {
   RecordLayerChange(RecordKind::Via, via, newPair, oldPair);
 }
 
 void RecordShowCommentChange(Component* component, bool newShown, bool oldShown) {
-  if (newShown != oldShown) RecordOp(RecordKind::Component, UndoOp::CommentShownToggled, component);
+  RecordFieldChange<&Component::ShowComment>(RecordKind::Component, component, newShown, oldShown);
 }
 void RecordShowDesignatorChange(Component* component, bool newShown, bool oldShown) {
-  if (newShown != oldShown) RecordOp(RecordKind::Component, UndoOp::DesignatorShownToggled, component);
+  RecordFieldChange<&Component::ShowDesignator>(RecordKind::Component, component, newShown, oldShown);
+}
+void RecordPrimitivesLockChange(Component* component, bool newLocked, bool oldLocked) {
+  RecordFieldChange<&Component::PrimitivesLocked>(RecordKind::Component, component, newLocked, oldLocked);
 }
 void RecordLockChange(PrimitiveHeader* primitive, bool newUnlocked, bool oldUnlocked) {
   if (newUnlocked != oldUnlocked) RecordOp(RecordKind::AnyPrimitive, UndoOp::LockToggled, primitive);
-}
-void RecordPrimitivesLockChange(Component* component, bool newLocked, bool oldLocked) {
-  if (newLocked != oldLocked) RecordOp(RecordKind::Component, UndoOp::PrimitivesLockToggled, component);
 }
 
 void RecordRoutedChange(Connection* connection, bool newRouted, bool oldRouted) {

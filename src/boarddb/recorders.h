@@ -4,6 +4,7 @@
 
 #include <string_view>
 
+#include "boarddb/field_changes.h"
 #include "boarddb/placement.h"  // RecordPlacement
 #include "boarddb/undo.h"
 
@@ -22,41 +23,46 @@ void RecordMove(RecordKind kind, Record* primitive, Length newX, Length oldX, Le
 void RecordMoveFirstPoint(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY);
 void RecordMoveSecondPoint(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY);
 
-// A turn of a pad or text about its own position. For any other turn record the placement. Quarter turns of a component
-// about its reference point come back this way, too, but angles that were 0 may then read 360.
+// A turn of a pad or text about its own position. For any other turn record the placement.
 void RecordRotation(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle, bool newMirror, bool oldMirror);
-void RecordAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle);  // the field of a component
-void RecordStartAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle);
-void RecordEndAngleChange(RecordKind kind, Record* primitive, Real newAngle, Real oldAngle);
 
-// Fields. Where a comment names kinds, the recorder serves only those.
-using FieldRecorder = void(RecordKind kind, Record* primitive, int newValue, int oldValue);
-FieldRecorder RecordSizeChange;   // via diameter, text height, arc radius, a net's via size
-FieldRecorder RecordWidthChange;  // track, text line, arc, a net's track width
-FieldRecorder RecordTopSizeXChange;
-FieldRecorder RecordTopSizeYChange;
-FieldRecorder RecordFontChange;
-FieldRecorder RecordMidSizeXChange;
-FieldRecorder RecordMidSizeYChange;
-FieldRecorder RecordBottomSizeXChange;
-FieldRecorder RecordBottomSizeYChange;
-FieldRecorder RecordLayerChange;     // of a net its plane layer; of a part turned over record the placement
-FieldRecorder RecordHoleSizeChange;  // pad, via
-FieldRecorder RecordPriorityChange;  // net
-FieldRecorder RecordTopologyChange;  // net
-FieldRecorder RecordTopShapeChange;
-FieldRecorder RecordMidShapeChange;
-FieldRecorder RecordBottomShapeChange;
-FieldRecorder RecordPlaneConnectionChange;      // pad
-FieldRecorder RecordPlaneStyleChange;           // net
-FieldRecorder RecordSolderMaskExpansionChange;  // pad, via
-FieldRecorder RecordPasteMaskExpansionChange;
-FieldRecorder RecordPlaneClearanceChange;  // pad, via
-FieldRecorder RecordNetColourChange;
-FieldRecorder RecordReliefConductorWidthChange;
-FieldRecorder RecordReliefAirGapChange;
-FieldRecorder RecordReliefEntriesChange;
-FieldRecorder RecordNetClassChange;
+// Fields: which one, depends on the kind. For a field without a name here: RecordFieldChange<&Pad::…>.
+using FieldRecorder = void (*)(RecordKind kind, Record* primitive, Real newValue, Real oldValue);
+inline constexpr FieldRecorder RecordSizeChange =
+    RecordFieldChange<&Via::Diameter, &TextString::Height, &Arc::Radius, &Net::ViaSize>;
+inline constexpr FieldRecorder RecordWidthChange =
+    RecordFieldChange<&Track::Width, &TextString::LineWidth, &Arc::Width, &Net::TrackWidth>;
+inline constexpr FieldRecorder RecordAngleChange = RecordFieldChange<&Component::Rotation>;  // the field only
+inline constexpr FieldRecorder RecordStartAngleChange = RecordFieldChange<&Arc::StartAngle>;
+inline constexpr FieldRecorder RecordEndAngleChange = RecordFieldChange<&Arc::EndAngle>;
+inline constexpr FieldRecorder RecordFontChange = RecordFieldChange<&TextString::Font>;
+inline constexpr FieldRecorder RecordTopSizeXChange = RecordFieldChange<&Pad::TopSizeX>;
+inline constexpr FieldRecorder RecordTopSizeYChange = RecordFieldChange<&Pad::TopSizeY>;
+inline constexpr FieldRecorder RecordMidSizeXChange = RecordFieldChange<&Pad::MidSizeX>;
+inline constexpr FieldRecorder RecordMidSizeYChange = RecordFieldChange<&Pad::MidSizeY>;
+inline constexpr FieldRecorder RecordBottomSizeXChange = RecordFieldChange<&Pad::BottomSizeX>;
+inline constexpr FieldRecorder RecordBottomSizeYChange = RecordFieldChange<&Pad::BottomSizeY>;
+inline constexpr FieldRecorder RecordTopShapeChange = RecordFieldChange<&Pad::TopShape>;
+inline constexpr FieldRecorder RecordMidShapeChange = RecordFieldChange<&Pad::MidShape>;
+inline constexpr FieldRecorder RecordBottomShapeChange = RecordFieldChange<&Pad::BottomShape>;
+inline constexpr FieldRecorder RecordHoleSizeChange = RecordFieldChange<&Pad::HoleSize, &Via::HoleSize>;
+inline constexpr FieldRecorder RecordSolderMaskExpansionChange =
+    RecordFieldChange<&Pad::SolderMaskExpansion, &Via::SolderMaskExpansion>;
+inline constexpr FieldRecorder RecordPasteMaskExpansionChange = RecordFieldChange<&Pad::PasteMaskExpansion>;
+inline constexpr FieldRecorder RecordPlaneClearanceChange =
+    RecordFieldChange<&Pad::PlaneClearance, &Via::PlaneClearance>;
+inline constexpr FieldRecorder RecordPlaneConnectionChange = RecordFieldChange<&Pad::PlaneConnection>;
+inline constexpr FieldRecorder RecordReliefConductorWidthChange = RecordFieldChange<&Pad::ReliefConductorWidth>;
+inline constexpr FieldRecorder RecordReliefAirGapChange = RecordFieldChange<&Pad::ReliefAirGap>;
+inline constexpr FieldRecorder RecordReliefEntriesChange = RecordFieldChange<&Pad::ReliefEntries>;
+// Of a component that was turned over record the placement.
+inline constexpr FieldRecorder RecordLayerChange =
+    RecordFieldChange<&Via::DrillPair, &Net::PlaneLayer, &PrimitiveHeader::Layer>;
+inline constexpr FieldRecorder RecordPlaneStyleChange = RecordFieldChange<&Net::PlaneStyle>;
+inline constexpr FieldRecorder RecordTopologyChange = RecordFieldChange<&Net::Topology>;
+inline constexpr FieldRecorder RecordPriorityChange = RecordFieldChange<&Net::Priority>;
+inline constexpr FieldRecorder RecordNetClassChange = RecordFieldChange<&Net::Class>;
+inline constexpr FieldRecorder RecordNetColourChange = RecordFieldChange<&Net::Colour>;
 void RecordDrillPairChange(Via* via, int newPair, int oldPair);
 
 void RecordShowCommentChange(Component* component, bool newShown, bool oldShown);

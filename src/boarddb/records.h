@@ -103,30 +103,35 @@ struct PrimitiveHeader : Record {
   std::int16_t Tag = 0;          // scratch number of the clearance and pour code
   kdx::Net* Net = nullptr;
   Component* Owner = nullptr;  // the component whose own lists hold the primitive; null on the board itself
-  ChainLink<PrimitiveHeader> OfNet, OfSquare;
-
-  explicit PrimitiveHeader(RecordKind kind) : Record(kind) {}
+  ChainLink<PrimitiveHeader> OfNet{}, OfSquare{};
 };
 
 // Copper that can be routed for a connection.
 struct RoutedPrimitive : PrimitiveHeader {
   kdx::Connection* Connection = nullptr;
-  ChainLink<RoutedPrimitive> OfConnection;
-
-  explicit RoutedPrimitive(RecordKind kind) : PrimitiveHeader(kind) {}
+  ChainLink<RoutedPrimitive> OfConnection{};
 };
 
-struct Track : RoutedPrimitive {
+// The records themselves have no constructors, so that the compiler can count their fields (fields.h).
+template <typename Header, RecordKind kind>
+struct OfKind : Header {
+  static constexpr RecordKind ownKind = kind;
+
+  OfKind() : Header{Record(kind)} {
+    // The side of a component is 1 or 16; 0 has it worked out from its texts and primitives.
+    if constexpr (kind == RecordKind::Component) this->Layer = 0;
+  }
+};
+
+struct Track : OfKind<RoutedPrimitive, RecordKind::Track> {
   Length X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;
   Length Width = 1;
   kdx::Polygon* Polygon = nullptr;  // whose pour made it
   bool UserPlaced = true;           // not by the autorouter or a pour
   bool Teardrop = false;
-
-  Track() : RoutedPrimitive(RecordKind::Track) {}
 };
 
-struct Via : RoutedPrimitive {
+struct Via : OfKind<RoutedPrimitive, RecordKind::Via> {
   Length X = 0, Y = 0;
   Length Diameter = 1;
   Length HoleSize = 0;
@@ -134,11 +139,9 @@ struct Via : RoutedPrimitive {
   Length PlaneClearance = Mil(10);
   bool UserPlaced = true;
   std::uint8_t DrillPair = 0;  // 0 through the board, k = 1..8 between the layers 2k - 1 and 2k
-
-  Via() : RoutedPrimitive(RecordKind::Via) {}
 };
 
-struct Arc : RoutedPrimitive {
+struct Arc : OfKind<RoutedPrimitive, RecordKind::Arc> {
   Length X = 0, Y = 0;  // centre
   Length Radius = 0;
   Length Width = 1;
@@ -146,20 +149,16 @@ struct Arc : RoutedPrimitive {
   Length StartX = 0, StartY = 0, EndX = 0, EndY = 0;  // follow from the others: NormalizeArcAngles
   kdx::Polygon* Polygon = nullptr;
   WorldBox Box;  // that it is found by, while BoxKnown
-
-  Arc() : RoutedPrimitive(RecordKind::Arc) {}
 };
 
-struct Fill : PrimitiveHeader {
+struct Fill : OfKind<PrimitiveHeader, RecordKind::Fill> {
   Length X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;
   kdx::Polygon* Polygon = nullptr;
-
-  Fill() : PrimitiveHeader(RecordKind::Fill) {}
 };
 
 enum PadShape { RoundShape = 1, RectangularShape, OctagonalShape, ReliefShape, ProxyShape = 6 };
 
-struct Pad : PrimitiveHeader {
+struct Pad : OfKind<PrimitiveHeader, RecordKind::Pad> {
   Length X = 0, Y = 0;
   Length TopSizeX = 1, TopSizeY = 1, MidSizeX = 1, MidSizeY = 1, BottomSizeX = 1, BottomSizeY = 1;
   Length HoleSize = 0;
@@ -176,11 +175,9 @@ struct Pad : PrimitiveHeader {
   std::string Name;              // 4 characters
   NetNode* ProxyNode = nullptr;  // of a proxy pad: the node that it stands for
   ChainHead<NetNode> Nodes;      // the nodes on this pad
-
-  Pad() : PrimitiveHeader(RecordKind::Pad) {}
 };
 
-struct TextString : PrimitiveHeader {
+struct TextString : OfKind<PrimitiveHeader, RecordKind::String> {
   Length BoxX1 = 0, BoxY1 = 0, BoxX2 = 0, BoxY2 = 0;  // the outline box of the drawn text
   Length X = 0, Y = 0;
   Length Height = Mil(60);
@@ -189,8 +186,6 @@ struct TextString : PrimitiveHeader {
   std::int16_t Font = 1;
   bool Mirrored = false;
   std::string Text;  // 254 characters
-
-  TextString() : PrimitiveHeader(RecordKind::String) {}
 };
 
 struct ComponentLists {
@@ -204,7 +199,7 @@ struct ComponentLists {
   std::array<const ListHead*, 6> AllLists() const { return {&Strings, &Tracks, &Arcs, &Fills, &Vias, &Pads}; }
 };
 
-struct Component : PrimitiveHeader, ComponentLists {
+struct Component : OfKind<PrimitiveHeader, RecordKind::Component>, ComponentLists {
   TextString* Designator = nullptr;
   TextString* Comment = nullptr;
   std::string Pattern;  // 12 characters
@@ -219,9 +214,6 @@ struct Component : PrimitiveHeader, ComponentLists {
   std::uint16_t PlacerMark = 0;
   ChainHead<NetNode> Nodes;  // the nodes that name this component
   WorldBox Box;              // of all its parts, while BoxKnown
-
-  // The side is 1 or 16; 0 has it worked out from the texts and primitives.
-  Component() : PrimitiveHeader(RecordKind::Component) { Layer = 0; }
 };
 
 inline constexpr int maxVertices = 501;
@@ -256,7 +248,7 @@ class PerVertex {
   std::array<std::unique_ptr<Piece>, (maxVertices + pieceSize - 1) / pieceSize> pieces_;
 };
 
-struct Polygon : PrimitiveHeader {
+struct Polygon : OfKind<PrimitiveHeader, RecordKind::Polygon> {
   bool RemoveDeadCopper = false;
   bool SurroundWithOctagons = false;  // else with arcs
   bool HatchAsFills = false;
@@ -269,8 +261,6 @@ struct Polygon : PrimitiveHeader {
   std::int16_t LastVertex = 0;
   PerVertex<WorldPoint> Vertices;
   PerVertex<Arc*> CornerArcs;  // [i]: the edge from vertex i - 1 to i; null where it is straight
-
-  Polygon() : PrimitiveHeader(RecordKind::Polygon) {}
 };
 
 enum NetTopology {
@@ -289,7 +279,7 @@ struct NetLists {
   ListOf<Connection> Connections;
 };
 
-struct Net : Record, NetLists {
+struct Net : OfKind<Record, RecordKind::Net>, NetLists {
   std::string Name;                    // 20 characters
   Length TrackWidth = 0, ViaSize = 0;  // 0: the router's default
   std::uint8_t Topology = ShortestTopology;
@@ -303,22 +293,18 @@ struct Net : Record, NetLists {
   bool RoutesKnown = false;  // its connections say what its copper says; not yet when a board was opened
   ChainHead<PrimitiveHeader> Primitives;
   ChainLink<Net> OfName;
-
-  Net() : Record(RecordKind::Net) {}
 };
 
-struct NetNode : Record {
+struct NetNode : OfKind<Record, RecordKind::Node> {
   kdx::Component* Component = nullptr;  // null for a free pad
   kdx::Pad* Pad = nullptr;
   ChainLink<NetNode> OfPad, OfComponent;
   ChainHead<Connection> FromHere, ToHere;  // the connections whose node A, or node B, this is
-
-  NetNode() : Record(RecordKind::Node) {}
 };
 
 enum ConnectionFlag : std::uint8_t { RoutedFlag = 1, AttemptedFlag = 2, RippedUpFlag = 4, ShownFlag = 8 };
 
-struct Connection : Record {
+struct Connection : OfKind<Record, RecordKind::Connection> {
   NetNode* NodeA = nullptr;
   NetNode* NodeB = nullptr;
   std::int16_t OrderKey = 0;  // of the autorouter
@@ -327,8 +313,6 @@ struct Connection : Record {
   std::uint8_t RoutedBy = 0;
   ChainLink<Connection> OfNodeA, OfNodeB;
   ChainHead<RoutedPrimitive> Copper;
-
-  Connection() : Record(RecordKind::Connection) {}
 };
 
 // The box that a string, a component or a polygon has among its fields.

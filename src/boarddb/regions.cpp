@@ -5,7 +5,6 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/searches.h"
-#include "common/progress.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -59,7 +58,9 @@ Record* OwnList(RecordKind kind, const Component* component) {
   }
 }
 
-bool IsKindWanted(RecordKind kind) { return !RegionVisibleOnly || kind == RecordKind::Via || IsKindShown(kind); }
+bool IsKindWanted(const RegionIterator& it, RecordKind kind) {
+  return !it.VisibleOnly || kind == RecordKind::Via || IsKindShown(kind);
+}
 
 // Vias, components and nets are walked once, not layer by layer.
 bool HasLayers(RecordKind kind) {
@@ -69,7 +70,7 @@ bool HasLayers(RecordKind kind) {
 bool CountsOnLayer(const RegionIterator& it, int layer) {
   const bool isInRange = layer >= it.FirstLayer && layer <= it.LastLayer;
   return (isInRange || layer == MultiLayer || (layer == KeepOutLayer && it.LastLayer < KeepOutLayer)) &&
-         (!RegionVisibleOnly || IsLayerVisible(layer));
+         (!it.VisibleOnly || IsLayerVisible(layer));
 }
 
 bool CountsInComponent(const RegionIterator& it, const PrimitiveHeader* primitive) {
@@ -167,7 +168,7 @@ Record* Start(RegionIterator& it, RecordKind kind) {
   walk.Next.Set(nullptr);
   walk.Owner.Set(nullptr);
   walk.Layer = walk.Source = walk.Bucket = 0;
-  if (!IsKindWanted(kind)) return nullptr;
+  if (!IsKindWanted(it, kind)) return nullptr;
   if (IsSearched(it, kind)) {
     FindNear(it, kind, walk.Near);
     walk.Near.Sort(PlaceInLists);
@@ -185,7 +186,7 @@ void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const Wor
                                      if (!primitive->Owner) near.Add(primitive);
                                    });
   near.Sort(PlaceInLists);
-  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : near.Take()) procedure(static_cast<T*>(primitive));
+  while (PrimitiveHeader* primitive = near.Take()) procedure(static_cast<T*>(primitive));
 }
 
 template <typename T>
@@ -197,7 +198,7 @@ struct Steps {
 
 template <typename T>
 void WalkRegion(const Steps<T>& steps, Procedure<T> procedure, RegionIterator& it) {
-  for (steps.start(it); it.*steps.current && !OperationAborted; steps.next(it)) procedure(it.*steps.current);
+  for (steps.start(it); it.*steps.current; steps.next(it)) procedure(it.*steps.current);
 }
 
 template <typename T>

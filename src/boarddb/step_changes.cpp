@@ -4,6 +4,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/found_records.h"
 #include "boarddb/net.h"
+#include "boarddb/transform.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/undo_fields.h"
 
@@ -17,8 +18,27 @@ bool IsCopperKind(const Record* record) {
 
 // Whether the change can join copper or part it.
 bool ConcernsCopper(UndoOp op) {
-  return op <= UndoOp::PlaneConnectionChanged || op == UndoOp::XEndsSwapped || op == UndoOp::YEndsSwapped ||
-         op == UndoOp::NetChanged || op == UndoOp::Placed;
+  return (op <= UndoOp::Placed && op != UndoOp::TextChanged) || op == UndoOp::NetChanged;
+}
+
+void TakeBackShape(const UndoRecord& record, Record* copy) {
+  const auto [dx, dy] = record.Delta;
+  switch (record.Op) {
+    case UndoOp::Moved:
+      SetTransformOffset(-dx, -dy);
+      SetTransformRotation(0, false);
+      return TransformRecord(copy);
+    case UndoOp::FirstPointMoved: return ShiftFirstPoint(copy, -dx, -dy);
+    case UndoOp::SecondPointMoved: return ShiftSecondPoint(copy, -dx, -dy);
+    case UndoOp::XEndsSwapped:
+    case UndoOp::YEndsSwapped: return SwapRecordEnds(copy, record.Op == UndoOp::XEndsSwapped);
+    case UndoOp::FieldChanged: {
+      Real value = record.Field.Value;
+      return record.Field.Exchange(copy, value);
+    }
+    case UndoOp::Placed: return RestorePlacement(copy->Kind, copy, *record.Place);
+    default: return;
+  }
 }
 
 std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive) {
@@ -80,8 +100,7 @@ void StepChanges::TakeBackCopper(const UndoRecord& record) {
     case UndoOp::Inserted:
     case UndoOp::Removed: Changed(primitive).WasOnBoard = record.Op == UndoOp::Removed; return;
     case UndoOp::NetChanged: CopyOf(primitive)->Net = static_cast<Net*>(record.Reference.Old); return;
-    case UndoOp::Placed: return RestorePlacement(primitive->Kind, CopyOf(primitive), *record.Place);
-    default: return ChangeShape(record, CopyOf(primitive), true);
+    default: return TakeBackShape(record, CopyOf(primitive));
   }
 }
 

@@ -160,7 +160,6 @@ void TransformString(TextString* string) {
 
 void TransformComponent(Component* component) {
   if (!component) return;
-  const AbortAside whole;
   TransformString(component->Designator);
   TransformString(component->Comment);
   ForEachComponentPrimitive(component, TransformArc, TransformFill, TransformPad, TransformString, TransformTrack,
@@ -203,7 +202,6 @@ namespace {
 // Every x becomes `sum` - x.
 void FlipComponent(Component* component, std::int64_t sum) {
   if (!component) return;
-  const AbortAside whole;
   // Before its primitives change sides: a side that was never set follows from theirs.
   component->Layer = static_cast<std::int16_t>(FlipLayer(GetComponentLayer(component)));
   SetTransformRotation(0, true);
@@ -248,7 +246,6 @@ void RotateComponentBy(Component* component, Real angle, Length centerX, Length 
 }
 
 void RotateSelection() {
-  const AbortAside whole;
   // Also when memory for the history ends the turn halfway.
   const struct FilingAtEnd {
     ~FilingAtEnd() { RebucketTracksAndVias(); }
@@ -280,7 +277,6 @@ void TransformRemovedRecords() {
 
 void RelocateBoard() {
   if (!CurrentBoard) return;
-  const AbortAside whole;
   const ProgressPhase phase("Relocating Board", 9, true);
   StepProgress();
   ForEachString(TransformString);
@@ -358,7 +354,6 @@ BoardSnapScope::BoardSnapScope(double grid) {
 
 BoardSnapScope::~BoardSnapScope() {
   if (!snapped_) return;
-  const AbortAside whole;
   RestoreBoardPosition(shift_);
 }
 

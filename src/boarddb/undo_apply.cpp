@@ -22,10 +22,8 @@ namespace kdx {
 
 namespace {
 
-bool ChangesShape(UndoOp op) {
-  return op <= UndoOp::PlaneConnectionChanged || op == UndoOp::XEndsSwapped || op == UndoOp::YEndsSwapped ||
-         op == UndoOp::TextChanged || op == UndoOp::Placed;
-}
+// Differences wrap around.
+Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
 
 // Such a track is in no list though nobody removed it, and comes back with its length.
 bool HasLostItsLength(const PrimitiveHeader* primitive) {
@@ -69,7 +67,6 @@ bool Try(Work work) {
 }
 
 bool Replay::Run() {
-  const AbortAside whole;
   std::vector<UndoRecord>& records = changes_.Records;
   owners_.reserve(records.size());
   bool isComplete = true;
@@ -98,9 +95,10 @@ bool Replay::Run() {
 void Replay::Apply(UndoRecord& record) {
   Record* const primitive = record.Primitive;
   const bool back = takeBack_;
-  const bool isPrimitive = primitive->Kind <= RecordKind::Component || primitive->Kind == RecordKind::Polygon;
-  auto* const shown = isPrimitive ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
-  if (shown && ChangesShape(record.Op)) {
+  const Length dx = back ? Negative(record.Delta.X) : record.Delta.X,
+               dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
+  auto* const shown = IsPrimitive(primitive) ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
+  if (shown && record.Op <= UndoOp::Placed) {
     if (shown->Owner && (owners_.empty() || owners_.back() != shown->Owner)) owners_.push_back(shown->Owner);
     if (record.Op > UndoOp::Removed) TakeOffBoard(shown);
     ShapeChanged(shown);
@@ -112,6 +110,13 @@ void Replay::Apply(UndoRecord& record) {
       if (record.Kind == RecordKind::ConnectionEnd) return MoveConnectionEnd(record, insert);
       return insert ? Insert(primitive) : RemoveRecord(primitive);
     }
+    case UndoOp::Moved:
+      SetTransformOffset(dx, dy);
+      SetTransformRotation(0, false);
+      return TransformRecord(primitive);
+    case UndoOp::FirstPointMoved: return ShiftFirstPoint(primitive, dx, dy);
+    case UndoOp::SecondPointMoved: return ShiftSecondPoint(primitive, dx, dy);
+    case UndoOp::FieldChanged: return record.Field.Exchange(primitive, record.Field.Value);
     case UndoOp::Selected:
     case UndoOp::Deselected: {
       const bool select = (record.Op == UndoOp::Selected) != back;
@@ -119,22 +124,9 @@ void Replay::Apply(UndoRecord& record) {
         return select ? SelectComponentWithMembers(part) : DeselectComponentWithMembers(part);
       return select ? SelectPrimitive(shown) : DeselectPrimitive(shown);
     }
-    case UndoOp::CommentShownToggled: {
-      bool& on = static_cast<Component*>(primitive)->ShowComment;
-      on = !on;
-      return;
-    }
-    case UndoOp::DesignatorShownToggled: {
-      bool& on = static_cast<Component*>(primitive)->ShowDesignator;
-      on = !on;
-      return;
-    }
+    case UndoOp::XEndsSwapped: return SwapRecordEnds(primitive, true);
+    case UndoOp::YEndsSwapped: return SwapRecordEnds(primitive, false);
     case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
-    case UndoOp::PrimitivesLockToggled: {
-      bool& locked = static_cast<Component*>(primitive)->PrimitivesLocked;
-      locked = !locked;
-      return;
-    }
     case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
     case UndoOp::TextChanged: return ExchangeRecordText(primitive, *record.Text);
     case UndoOp::NodeComponentChanged:
@@ -148,7 +140,6 @@ void Replay::Apply(UndoRecord& record) {
       return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown)
                                                          : ClearPrimitiveErrorMark(shown);
     case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
-    default: return ChangeShape(record, primitive, back);
   }
 }
 
@@ -158,7 +149,7 @@ void Replay::MoveConnectionEnd(const UndoRecord& record, bool link) {
   auto* const node = static_cast<NetNode*>(record.Reference.New);
   auto* const proxyPad = static_cast<Pad*>(record.Reference.Old);
   NetNode* const end = link ? node : GetProxyPadNode(proxyPad);
-  record.Flag ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
+  record.EndA ? SetConnectionNodeA(connection, end) : SetConnectionNodeB(connection, end);
   for (Record* proxy : {static_cast<Record*>(proxyPad), static_cast<Record*>(node)})
     link ? Insert(proxy) : RemoveRecord(proxy);
 }

@@ -4,26 +4,27 @@
 #include <string>
 #include <vector>
 
+#include "boarddb/field_changes.h"
 #include "boarddb/placement.h"
 #include "boarddb/undo.h"
 
 namespace kdx {
 
-// One elementary change. Whole numbers are kept as differences. Values that differences can't bring back exactly are
-// kept whole; of texts, routed states and placements only the value that the object doesn't hold: replaying exchanges
-// the two.
+// One elementary change. Moves are kept as differences. Of fields, texts, routed states and placements the record holds
+// the value that the object doesn't: replaying exchanges the two.
 struct UndoRecord {
   RecordKind Kind;
   UndoOp Op;
-  bool Flag = false;            // mirrored, end A, or whether ends are proxies: by Op
+  bool EndA = false;            // of a connection whose end was moved
   Record* Primitive = nullptr;  // kept alive by the record, as are the others that it names
   union {
     struct {
       Length X, Y;
     } Delta{};
     struct {
-      Real New, Old;
-    } Angle;
+      FieldExchanger Exchange;
+      Real Value;
+    } Field;
     struct {
       Record *New, *Old;
     } Reference;

@@ -12,108 +12,23 @@
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/slots.h"
-#include "boarddb/transform.h"
-#include "geometry/angles.h"
 
 namespace kdx {
 
 namespace {
-
-struct FieldRule {
-  UndoOp op;
-  RecordKind kind;
-  void (*add)(Record*, int difference);
-};
-
-template <typename Kind, auto field>
-void Add(Record* record, int difference) {
-  auto& value = static_cast<Kind*>(record)->*field;
-  value = static_cast<std::remove_reference_t<decltype(value)>>(static_cast<unsigned>(value) + difference);
-}
-
-template <auto field>
-void AddToText(Record* record, int difference) {
-  Add<TextString, field>(record, difference);
-  UpdateStringBox(static_cast<TextString*>(record));
-}
-
-void AddToArcRadius(Record* record, int difference) {
-  Add<Arc, &Arc::Radius>(record, difference);
-  NormalizeArcAngles(static_cast<Arc*>(record));
-}
-
-void AddToPolygonLayer(Record* record, int difference) {
-  auto* polygon = static_cast<Polygon*>(record);
-  Add<PrimitiveHeader, &PrimitiveHeader::Layer>(polygon, difference);
-  SetPolygonArcsLayer(polygon, polygon->Layer);
-}
-
-void FlipComponent(Record* record, int) { FlipComponentAboutCenter(static_cast<Component*>(record)); }
-
-constexpr auto AddToLayer = Add<PrimitiveHeader, &PrimitiveHeader::Layer>;
-
-constexpr FieldRule fieldRules[] = {
-    {UndoOp::SizeChanged, RecordKind::Arc, AddToArcRadius},
-    {UndoOp::SizeChanged, RecordKind::Via, Add<Via, &Via::Diameter>},
-    {UndoOp::SizeChanged, RecordKind::String, AddToText<&TextString::Height>},
-    {UndoOp::SizeChanged, RecordKind::Net, Add<Net, &Net::ViaSize>},
-    {UndoOp::WidthChanged, RecordKind::Track, Add<Track, &Track::Width>},
-    {UndoOp::WidthChanged, RecordKind::Via, Add<Via, &Via::Diameter>},
-    {UndoOp::WidthChanged, RecordKind::String, AddToText<&TextString::LineWidth>},
-    {UndoOp::WidthChanged, RecordKind::Arc, Add<Arc, &Arc::Width>},
-    {UndoOp::WidthChanged, RecordKind::Net, Add<Net, &Net::TrackWidth>},
-    {UndoOp::TopSizeXChanged, RecordKind::Pad, Add<Pad, &Pad::TopSizeX>},
-    {UndoOp::TopSizeYChanged, RecordKind::Pad, Add<Pad, &Pad::TopSizeY>},
-    {UndoOp::TopSizeYChanged, RecordKind::String, AddToText<&TextString::Font>},
-    {UndoOp::MidSizeXChanged, RecordKind::Pad, Add<Pad, &Pad::MidSizeX>},
-    {UndoOp::MidSizeYChanged, RecordKind::Pad, Add<Pad, &Pad::MidSizeY>},
-    {UndoOp::BottomSizeXChanged, RecordKind::Pad, Add<Pad, &Pad::BottomSizeX>},
-    {UndoOp::BottomSizeYChanged, RecordKind::Pad, Add<Pad, &Pad::BottomSizeY>},
-    {UndoOp::LayerChanged, RecordKind::Pad, AddToLayer},
-    {UndoOp::LayerChanged, RecordKind::Track, AddToLayer},
-    {UndoOp::LayerChanged, RecordKind::String, AddToLayer},
-    {UndoOp::LayerChanged, RecordKind::Fill, AddToLayer},
-    {UndoOp::LayerChanged, RecordKind::Arc, AddToLayer},
-    {UndoOp::LayerChanged, RecordKind::Polygon, AddToPolygonLayer},
-    {UndoOp::LayerChanged, RecordKind::Via, Add<Via, &Via::DrillPair>},
-    {UndoOp::LayerChanged, RecordKind::Component, FlipComponent},
-    {UndoOp::LayerChanged, RecordKind::Net, Add<Net, &Net::PlaneLayer>},
-    {UndoOp::HoleSizeChanged, RecordKind::Pad, Add<Pad, &Pad::HoleSize>},
-    {UndoOp::HoleSizeChanged, RecordKind::Via, Add<Via, &Via::HoleSize>},
-    {UndoOp::HoleSizeChanged, RecordKind::Net, Add<Net, &Net::Priority>},
-    {UndoOp::TopologyChanged, RecordKind::Via, Add<Via, &Via::HoleSize>},
-    {UndoOp::TopologyChanged, RecordKind::Net, Add<Net, &Net::Topology>},
-    {UndoOp::TopShapeChanged, RecordKind::Pad, Add<Pad, &Pad::TopShape>},
-    {UndoOp::MidShapeChanged, RecordKind::Pad, Add<Pad, &Pad::MidShape>},
-    {UndoOp::BottomShapeChanged, RecordKind::Pad, Add<Pad, &Pad::BottomShape>},
-    {UndoOp::PlaneConnectionChanged, RecordKind::Pad, Add<Pad, &Pad::PlaneConnection>},
-    {UndoOp::PlaneConnectionChanged, RecordKind::Net, Add<Net, &Net::PlaneStyle>},
-    {UndoOp::SolderMaskExpansionChanged, RecordKind::Pad, Add<Pad, &Pad::SolderMaskExpansion>},
-    {UndoOp::SolderMaskExpansionChanged, RecordKind::Via, Add<Via, &Via::SolderMaskExpansion>},
-    {UndoOp::PasteMaskExpansionChanged, RecordKind::Pad, Add<Pad, &Pad::PasteMaskExpansion>},
-    {UndoOp::PlaneClearanceChanged, RecordKind::Pad, Add<Pad, &Pad::PlaneClearance>},
-    {UndoOp::PlaneClearanceChanged, RecordKind::Via, Add<Via, &Via::PlaneClearance>},
-    {UndoOp::PlaneClearanceChanged, RecordKind::Net, Add<Net, &Net::Colour>},
-    {UndoOp::ReliefConductorWidthChanged, RecordKind::Pad, Add<Pad, &Pad::ReliefConductorWidth>},
-    {UndoOp::ReliefAirGapChanged, RecordKind::Pad, Add<Pad, &Pad::ReliefAirGap>},
-    {UndoOp::ReliefEntriesChanged, RecordKind::Pad, Add<Pad, &Pad::ReliefEntries>},
-    {UndoOp::ReliefEntriesChanged, RecordKind::Net, Add<Net, &Net::Class>},
-};
 
 void Shift(Length& x, Length& y, Length dx, Length dy) {
   x = ToLength(std::int64_t{x} + dx);
   y = ToLength(std::int64_t{y} + dy);
 }
 
-// A field that holds `from` gets exactly `to`; another value is turned by the difference.
-Real ChangedAngle(Real angle, Real from, Real to) {
-  return angle == from || angle == NormaliseAngle(from) ? to : NormaliseAngle(angle + to - from);
-}
+}  // namespace
 
-void AddToField(UndoOp op, Record* record, int difference) {
-  for (const FieldRule& rule : fieldRules)
-    if (rule.op == op && rule.kind == record->Kind) return rule.add(record, difference);
+void FollowFields(PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Polygon) SetPolygonArcsLayer(static_cast<Polygon*>(primitive), primitive->Layer);
 }
+void FollowFields(TextString* text) { UpdateStringBox(text); }
+void FollowFields(Arc* arc) { NormalizeArcAngles(arc); }
 
 void ShiftFirstPoint(Record* record, Length dx, Length dy) {
   if (record->Kind == RecordKind::Track)
@@ -139,68 +54,6 @@ void SwapRecordEnds(Record* record, bool x) {
   if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String)
     x ? std::swap(text->BoxX1, text->BoxX2) : std::swap(text->BoxY1, text->BoxY2);
   if (record->Kind == RecordKind::Connection && x) SwapConnectionNodes(static_cast<Connection*>(record));
-}
-
-void TurnRecord(Record* record, Real from, Real to, bool mirror, bool takeBack) {
-  if (auto* pad = static_cast<Pad*>(record); record->Kind == RecordKind::Pad) {
-    SetPadRotation(pad, ChangedAngle(pad->Rotation, from, to));
-  } else if (auto* text = static_cast<TextString*>(record); record->Kind == RecordKind::String) {
-    text->Rotation = ChangedAngle(text->Rotation, from, to);
-    if (mirror) text->Mirrored = !text->Mirrored;
-    UpdateStringBox(text);
-  } else {
-    if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component)
-      SetTransformCenter(part->X, part->Y);
-    else if (auto* arc = static_cast<Arc*>(record); record->Kind == RecordKind::Arc)
-      SetTransformCenter(arc->X, arc->Y);
-    else if (auto* track = static_cast<Track*>(record); record->Kind == RecordKind::Track)
-      SetTransformCenter(track->X1, track->Y1);
-    else
-      return;
-    SetTransformOffset(0, 0);
-    SetTransformRotation(to - from, mirror);
-    SetTransformOrder(takeBack);
-    TransformRecord(record);
-    SetTransformOrder(false);
-  }
-}
-
-void ChangeRecordAngle(Record* record, Real from, Real to, bool endAngle) {
-  if (auto* arc = static_cast<Arc*>(record); record->Kind == RecordKind::Arc) {
-    Real& angle = endAngle ? arc->EndAngle : arc->StartAngle;
-    angle = ChangedAngle(angle, from, to);
-    NormalizeArcAngles(arc);
-  } else if (auto* part = static_cast<Component*>(record); record->Kind == RecordKind::Component && !endAngle) {
-    part->Rotation = ChangedAngle(part->Rotation, from, to);
-  }
-}
-
-// Differences wrap around.
-Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
-
-}  // namespace
-
-void ChangeShape(const UndoRecord& change, Record* record, bool takeBack) {
-  const auto angles = [&] {
-    return takeBack ? std::pair(change.Angle.New, change.Angle.Old) : std::pair(change.Angle.Old, change.Angle.New);
-  };
-  const auto dx = [&] { return takeBack ? Negative(change.Delta.X) : change.Delta.X; };
-  const auto dy = [&] { return takeBack ? Negative(change.Delta.Y) : change.Delta.Y; };
-  switch (change.Op) {
-    case UndoOp::Moved:
-      SetTransformOffset(dx(), dy());
-      SetTransformRotation(0, false);
-      return TransformRecord(record);
-    case UndoOp::FirstPointMoved: return ShiftFirstPoint(record, dx(), dy());
-    case UndoOp::SecondPointMoved: return ShiftSecondPoint(record, dx(), dy());
-    case UndoOp::Rotated: return TurnRecord(record, angles().first, angles().second, change.Flag, takeBack);
-    case UndoOp::AngleChanged:
-    case UndoOp::EndAngleChanged:
-      return ChangeRecordAngle(record, angles().first, angles().second, change.Op == UndoOp::EndAngleChanged);
-    case UndoOp::XEndsSwapped:
-    case UndoOp::YEndsSwapped: return SwapRecordEnds(record, change.Op == UndoOp::XEndsSwapped);
-    default: return AddToField(change.Op, record, dx());
-  }
 }
 
 void ExchangeRecordText(Record* record, std::string& text) {

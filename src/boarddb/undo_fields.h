@@ -7,9 +7,9 @@
 
 namespace kdx {
 
-// Where the record lies, its sizes and all that is kept as differences: as the change left it, or taken back. The
-// record may also be a copy of the changed one.
-void ChangeShape(const UndoRecord& change, Record* record, bool takeBack);
+void ShiftFirstPoint(Record* record, Length dx, Length dy);
+void ShiftSecondPoint(Record* record, Length dx, Length dy);
+void SwapRecordEnds(Record* record, bool x);  // their X, or their Y
 void ExchangeRecordText(Record* record, std::string& text);
 void ExchangeRoutedState(UndoRecord& record);
 void SetRecordReference(UndoOp op, Record* record, Record* value);

@@ -7,7 +7,6 @@
 #include "boarddb/found_records.h"
 #include "boarddb/net.h"
 #include "boarddb/places.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -18,7 +17,7 @@ constexpr int allLayers[] = {1, layerCount}, signalLayers[] = {TopLayer, BottomL
 template <typename T>
 void WalkList(Procedure<T> procedure, Record* first) {
   ListCursor next;
-  for (Record* record = first; record && !OperationAborted; record = next.At<Record>()) {
+  for (Record* record = first; record; record = next.At<Record>()) {
     next.Set(record->Next);
     procedure(static_cast<T*>(record));
   }
@@ -27,11 +26,11 @@ void WalkList(Procedure<T> procedure, Record* first) {
 // `first` is asked for each layer only when its turn comes: the procedure may change the lists.
 template <typename T>
 void WalkLayers(Procedure<T> procedure, T* (*first)(int), const int (&layers)[2]) {
-  for (int layer = layers[0]; layer <= layers[1] && !OperationAborted; ++layer) WalkList(procedure, first(layer));
+  for (int layer = layers[0]; layer <= layers[1]; ++layer) WalkList(procedure, first(layer));
 }
 
 void WalkTracks(Procedure<Track> procedure, const int (&layers)[2]) {
-  for (int layer = layers[0]; layer <= layers[1] && !OperationAborted; ++layer) ForEachTrackOnLayer(procedure, layer);
+  for (int layer = layers[0]; layer <= layers[1]; ++layer) ForEachTrackOnLayer(procedure, layer);
 }
 
 template <typename T>
@@ -78,14 +77,14 @@ void ForEachTrack(Procedure<Track> procedure) { WalkTracks(procedure, allLayers)
 void ForEachSignalTrack(Procedure<Track> procedure) { WalkTracks(procedure, signalLayers); }
 
 void ForEachTrackOnLayer(Procedure<Track> procedure, int layer) {
-  for (int bucket = 0; IsSignalLayer(layer) && bucket < bucketCount && !OperationAborted; ++bucket)
+  for (int bucket = 0; IsSignalLayer(layer) && bucket < bucketCount; ++bucket)
     for (const auto first : {&GetHorizontalTrackHead, &GetVerticalTrackHead, &GetShortTrackHead})
       WalkList(procedure, first(bucket, layer));
   WalkList(procedure, FirstLayerTrack(layer));
 }
 
 void ForEachVia(Procedure<Via> procedure) {
-  for (int bucket = 0; bucket < bucketCount && !OperationAborted; ++bucket) WalkList(procedure, GetViaBucket(bucket));
+  for (int bucket = 0; bucket < bucketCount; ++bucket) WalkList(procedure, GetViaBucket(bucket));
 }
 void ForEachSignalVia(Procedure<Via> procedure) { ForEachVia(procedure); }
 
@@ -143,21 +142,21 @@ void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
     return FoundRecords::Key(static_cast<std::uint64_t>(primitive->Kind), primitive->Serial);
   });
   // A mark that was cleared while its primitive was off the board leaves the primitive in the set.
-  while (PrimitiveHeader* primitive = OperationAborted ? nullptr : found.Take())
+  while (PrimitiveHeader* primitive = found.Take())
     if (primitive->Status & ErrorMarkFlag) procedure(primitive);
 }
 
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure) {
   if (!net) return;
   WalkChain(net->Primitives, &PrimitiveHeader::OfNet, [&](PrimitiveHeader* primitive) {
-    if (!OperationAborted && IsOnBoard(primitive)) procedure(primitive);
+    if (IsOnBoard(primitive)) procedure(primitive);
   });
 }
 
 void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimitive> procedure) {
   if (!connection) return;
   WalkChain(connection->Copper, &RoutedPrimitive::OfConnection, [&](RoutedPrimitive* copper) {
-    if (!OperationAborted && IsOnBoard(copper)) procedure(copper);
+    if (IsOnBoard(copper)) procedure(copper);
   });
 }
 

@@ -1,5 +1,6 @@
 // walks.h: procedures called for every record of a kind, on the whole board, in a list or near a rectangle.
-// Walks can be nested, and bear the removal and the freeing of any record meanwhile. They stop at the abort flag.
+// Walks can be nested, and bear the removal and the freeing of any record meanwhile. They go to their end: long work on
+// what they find looks at the abort flag itself.
 #pragma once
 
 #include "boarddb/cursor.h"
@@ -73,7 +74,6 @@ void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimit
 void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure);
 void ForEachConnectionOfNode(NetNode* node, Procedure<Connection> procedure);
 void ForEachConnectionOfPad(Pad* pad, Procedure<Connection> procedure);
-// This one runs to its end, whatever the abort flag says.
 void ForEachConnectionOfComponent(Component* component, Procedure<Connection> procedure);
 // The pad's node on the board, or null.
 NetNode* FindNodeOfPad(const Pad* pad);
@@ -91,7 +91,7 @@ struct BucketSpan {
 };
 BucketSpan BucketRange(Length a, Length b);  // one bucket wider on each side
 
-// While set, the region walks skip invisible layers and the kinds that the options hide.
+// An option of the user: what is hidden is neither picked nor selected.
 extern bool RegionVisibleOnly;
 
 // The records near a rectangle, or of the whole board, one after the other; each kind has a walk of its own. It finds
@@ -116,7 +116,8 @@ struct RegionIterator {
   kdx::Net* Net = nullptr;
   kdx::Polygon* Polygon = nullptr;
 
-  bool Bounded = false;  // by Rect, which is already widened
+  bool VisibleOnly = false;  // invisible layers and the kinds that the options hide are skipped
+  bool Bounded = false;      // by Rect, which is already widened
   WorldBox Rect;
   int FirstLayer = 1, LastLayer = MultiLayer;
   std::array<Walk, 14> Walks;  // by RecordKind

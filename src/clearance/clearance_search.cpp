@@ -2,87 +2,61 @@
 #include "clearance/clearance_search.h"
 
 #include "boarddb/flags.h"
-#include "clearance/current_net.h"
-#include "common/progress.h"
 
 namespace kdx {
 
-SearchModes searchModes;
-PrimitiveHeader* HitPrimitive = nullptr;
-ClearanceShape HitShape;
-
 namespace {
 
-ClearanceShape extraObstacle;
-
-bool IsExempt(const PrimitiveHeader& primitive) {
-  if (searchModes.ExemptOnlyWithNet && !GetCurrentNet()) return false;
-  if (searchModes.ExemptByGroup) return searchModes.SkipGroup >= 0 && primitive.Tag == searchModes.SkipGroup;
-  return GetNetOnBoard(&primitive) == GetCurrentNet();
+bool IsExempt(const PrimitiveHeader& primitive, const ClearanceModes& modes) {
+  if (modes.SkipGroup) return primitive.Tag == *modes.SkipGroup;
+  if (modes.ExemptOnlyWithNet && !modes.Net) return false;
+  return GetNetOnBoard(&primitive) == modes.Net;
 }
 
 // By what the primitive is, wherever it lies. Texts belong to no net and are never exempt.
-bool CanCollide(const PrimitiveHeader& primitive) {
+bool CanCollide(const PrimitiveHeader& primitive, const ClearanceModes& modes) {
   if (!LiesOnCopper(&primitive)) return false;
   if (primitive.Kind == RecordKind::Pad) {
     if (static_cast<const Pad&>(primitive).TopShape == ProxyShape) return false;
-    if (searchModes.SingleLayerPadsCollide && primitive.Layer != MultiLayer) return true;
+    if (modes.SingleLayerPadsCollide && primitive.Layer != MultiLayer) return true;
   }
-  if (!searchModes.SelectedCollide && IsPrimitiveSelected(&primitive)) return false;
-  if (searchModes.IgnoreKeepOut && primitive.Layer == KeepOutLayer && primitive.Kind != RecordKind::Via) return false;
-  return primitive.Kind == RecordKind::String || !IsExempt(primitive);
+  if (!modes.SelectedCollide && IsPrimitiveSelected(&primitive)) return false;
+  if (modes.IgnoreKeepOut && primitive.Layer == KeepOutLayer && primitive.Kind != RecordKind::Via) return false;
+  return primitive.Kind == RecordKind::String || !IsExempt(primitive, modes);
 }
 
-HitList FindCandidates(const ClearanceShape& shape) {
-  return QueryIndexWithShape(shape, searchModes.SkipExcludedLeaves, true, LargestRuleClearance());
-}
-
-// Visits the obstacles among the candidates, pads first, until `visit` answers false.
-void VisitObstacles(const HitList& candidates, const ClearanceShape& shape, const PrimitiveHeader* except,
+// Visits the obstacles, pads first, until `visit` answers false.
+void VisitObstacles(const ClearanceShape& shape, const ClearanceModes& modes, const PrimitiveHeader* except,
                     FunctionRef<bool(PrimitiveHeader*)> visit) {
+  if (modes.IgnoreKeepOut && shape.Layer == KeepOutLayer) return;
+  const RuleClearances clearances = LoadRuleClearances();
+  const HitList candidates = QueryIndexWithShape(shape, modes.SkipExcludedLeaves, true, clearances.Largest());
   for (const bool pads : {true, false})
     for (PrimitiveHeader* primitive : candidates) {
-      if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive)) continue;
-      if (PrimitiveTouchesShape(primitive, shape) && !visit(primitive)) return;
+      if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive, modes))
+        continue;
+      if (PrimitiveTouchesShape(primitive, shape, clearances) && !visit(primitive)) return;
     }
-}
-
-bool FindsNothing(const ClearanceShape& shape) {
-  return OperationAborted || (searchModes.IgnoreKeepOut && shape.Layer == KeepOutLayer);
 }
 
 }  // namespace
 
-bool FindClearanceViolation(const ClearanceShape& shape, bool useCache, const PrimitiveHeader* except) {
-  LoadRuleClearances();
-  if (!useCache) HitListCache.clear();
-  if (FindsNothing(shape)) return false;
-  if (ShapesOverlap(shape, extraObstacle)) return true;
-  if (!useCache || !IsSpatialIndexValid() || HitListCache.empty()) HitListCache = FindCandidates(shape);
-  bool found = false;
-  VisitObstacles(HitListCache, shape, except, [&](PrimitiveHeader* primitive) {
-    HitPrimitive = primitive;
-    HitShape = BuildShape(primitive, primitive->Kind == RecordKind::Via ? int{MultiLayer} : primitive->Layer);
-    found = true;
+PrimitiveHeader* FindClearanceViolation(const ClearanceShape& shape, const ClearanceModes& modes,
+                                        const PrimitiveHeader* except) {
+  PrimitiveHeader* found = nullptr;
+  VisitObstacles(shape, modes, except, [&](PrimitiveHeader* primitive) {
+    found = primitive;
     return false;
   });
   return found;
 }
 
-void ForEachClearanceViolation(const ClearanceShape& shape, const PrimitiveHeader* except,
+void ForEachClearanceViolation(const ClearanceShape& shape, const ClearanceModes& modes, const PrimitiveHeader* except,
                                FunctionRef<void(PrimitiveHeader*)> visit) {
-  LoadRuleClearances();
-  if (FindsNothing(shape)) return;
-  VisitObstacles(FindCandidates(shape), shape, except, [&](PrimitiveHeader* primitive) {
+  VisitObstacles(shape, modes, except, [&](PrimitiveHeader* primitive) {
     visit(primitive);
-    return !OperationAborted;
+    return true;
   });
 }
-
-void SetExtraObstacleCircle(Length x, Length y, Length radius) {
-  extraObstacle = CircleShape(x, y, radius, MultiLayer);
-}
-
-void ClearExtraObstacle() { extraObstacle = {}; }
 
 }  // namespace kdx

@@ -1,34 +1,32 @@
 // clearance_search.h: what comes too near to a shape.
-// Never an obstacle is what the modes exempt (search_modes.h), what is selected unless they say so, and what lies on no
-// copper.
+// Never an obstacle is what the modes exempt, what is selected unless they say so, and what lies on no copper.
 #pragma once
 
+#include <optional>
+
 #include "clearance/record_shapes.h"
-#include "clearance/search_modes.h"
 #include "clearance/spatial_index.h"
 #include "common/function_ref.h"
 
 namespace kdx {
 
-// The first obstacle of the last search that found one, and its shape.
-extern PrimitiveHeader* HitPrimitive;
-extern ClearanceShape HitShape;
+struct ClearanceModes {
+  const kdx::Net* Net = nullptr;        // exempt is its copper; without a net, what has none
+  bool ExemptOnlyWithNet = false;       // without a net nothing is exempt
+  std::optional<int> SkipGroup = {};    // exempt is what has this tag, whatever its net
+  bool SingleLayerPadsCollide = false;  // a pad that is not on layer 34 is an obstacle, exempt or not
+  bool IgnoreKeepOut = false;           // nothing on the keep-out layer counts
+  bool SelectedCollide = false;         // what is selected is an obstacle like everything else
+  bool SkipExcludedLeaves = false;      // of the spatial index
+};
 
-// Whether anything but `except` overlaps the shape, which carries its own clearance. Pads are looked at first.
-// `useCache`: among the candidates of the last search, while there is a spatial index. An aborted search answers false,
-// which does not mean that there is room: whoever places copper on the answer also tests OperationAborted.
-bool FindClearanceViolation(const ClearanceShape& shape, bool useCache = false,
-                            const PrimitiveHeader* except = nullptr);
+// The first thing but `except` that overlaps the shape, which carries its own clearance; null when there is room. Pads
+// are looked at first.
+PrimitiveHeader* FindClearanceViolation(const ClearanceShape& shape, const ClearanceModes& modes,
+                                        const PrimitiveHeader* except = nullptr);
 
 // Every obstacle, one after the other.
-void ForEachClearanceViolation(const ClearanceShape& shape, const PrimitiveHeader* except,
+void ForEachClearanceViolation(const ClearanceShape& shape, const ClearanceModes& modes, const PrimitiveHeader* except,
                                FunctionRef<void(PrimitiveHeader*)> visit);
-
-inline const HitList& GetClearanceHitCache() { return HitListCache; }
-inline void ClearClearanceHitCache() { HitListCache.clear(); }
-
-// One more obstacle, on all layers, for FindClearanceViolation. It is no primitive: HitPrimitive stays.
-void SetExtraObstacleCircle(Length x, Length y, Length radius);
-void ClearExtraObstacle();
 
 }  // namespace kdx

@@ -6,7 +6,6 @@
 #include "boarddb/arc.h"
 #include "boarddb/polygon.h"
 #include "boarddb/walks.h"
-#include "common/progress.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -60,7 +59,6 @@ int PlaneLayerOfCode(int code) {
 Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   Polygon* region = nullptr;
   if (!IsPlaneLayer(plane)) return region;
-  const AbortAside whole;
   ForEachPolygonOnLayer(
       [&](Polygon* polygon) {
         if (!IsPointInPolygon(x, y, polygon)) return;

@@ -10,20 +10,15 @@
 
 namespace kdx {
 
-RuleClearances ruleClearances;
-
-void LoadRuleClearances() {
+RuleClearances LoadRuleClearances() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   const auto oneLess = [](Length clearance) { return clearance > 0 ? clearance - 1 : 0; };
-  ruleClearances = {oneLess(rules.ArcClearance),   oneLess(rules.FillClearance), oneLess(rules.PadClearance),
-                    oneLess(rules.TrackClearance), oneLess(rules.TextClearance), oneLess(rules.ViaClearance)};
+  return {oneLess(rules.ArcClearance),   oneLess(rules.FillClearance), oneLess(rules.PadClearance),
+          oneLess(rules.TrackClearance), oneLess(rules.TextClearance), oneLess(rules.ViaClearance)};
 }
 
-void ClearRuleClearances() { ruleClearances = {}; }
-
-Length LargestRuleClearance() {
-  const RuleClearances& c = ruleClearances;
-  return std::max({c.ArcClearance, c.FillClearance, c.PadClearance, c.TrackClearance, c.TextClearance, c.ViaClearance});
+Length RuleClearances::Largest() const {
+  return std::max({ArcClearance, FillClearance, PadClearance, TrackClearance, TextClearance, ViaClearance});
 }
 
 namespace {
@@ -75,12 +70,12 @@ bool LiesOnCopper(const PrimitiveHeader* primitive) {
   return primitive->Kind == RecordKind::Via || IsSignalLayer(primitive->Layer) || OnEveryLayer(primitive->Layer);
 }
 
-ClearanceShape BuildPadShape(const Pad* pad, int layer) {
+ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& clearances) {
   const int code = GetPadShapeOnLayer(pad, layer);
   if (code != RoundShape && code != RectangularShape && code != OctagonalShape && code != ReliefShape &&
       code != ProxyShape)
     return StartShape(pad, ShapeKind::None, layer);
-  const Real clearance = ruleClearances.PadClearance, x = pad->X, y = pad->Y;
+  const Real clearance = clearances.PadClearance, x = pad->X, y = pad->Y;
   Real w = Half(GetPadExtentXOnLayer(pad, layer)), h = Half(GetPadExtentYOnLayer(pad, layer));
   Real angle = pad->Rotation;
   if (angle == 90 || angle == 270) std::swap(w, h);
@@ -92,7 +87,7 @@ ClearanceShape BuildPadShape(const Pad* pad, int layer) {
     return shape;
   }
   if (code == RectangularShape && angle == 0) {
-    ClearanceShape shape = BoxShape(pad, {x - w, y - h, x + w, y + h}, ruleClearances.PadClearance, true);
+    ClearanceShape shape = BoxShape(pad, {x - w, y - h, x + w, y + h}, clearances.PadClearance, true);
     shape.Layer = static_cast<std::uint8_t>(layer);
     return shape;
   }
@@ -122,25 +117,25 @@ ClearanceShape BuildPadShape(const Pad* pad, int layer) {
   return shape;
 }
 
-ClearanceShape BuildViaShape(const Via* via) {
-  ClearanceShape shape = CircleShape(via->X, via->Y, Half(via->Diameter) + ruleClearances.ViaClearance, MultiLayer);
+ClearanceShape BuildViaShape(const Via* via, const RuleClearances& clearances) {
+  ClearanceShape shape = CircleShape(via->X, via->Y, Half(via->Diameter) + clearances.ViaClearance, MultiLayer);
   shape.Group = via->Tag;
   return shape;
 }
 
-ClearanceShape BuildTrackShape(const Track* track) {
+ClearanceShape BuildTrackShape(const Track* track, const RuleClearances& clearances) {
   ClearanceShape shape = StartShape(track, ShapeKind::Capsule, track->Layer);
   SetPoints(shape, track->X1, track->Y1, track->X2, track->Y2);
-  shape.R = Half(track->Width) + ruleClearances.TrackClearance;
+  shape.R = Half(track->Width) + clearances.TrackClearance;
   shape.SetBox(Grow(NormaliseBox(RealBox{shape.X1, shape.Y1, shape.X2, shape.Y2}), shape.R));
   return shape;
 }
 
-ClearanceShape BuildArcShape(const Arc* arc) {
+ClearanceShape BuildArcShape(const Arc* arc, const RuleClearances& clearances) {
   ClearanceShape shape = StartShape(arc, ShapeKind::ArcBand, arc->Layer);
   SetPoints(shape, arc->X, arc->Y, arc->StartAngle, arc->EndAngle);
   shape.R = arc->Radius;
-  shape.HalfWidth = Half(arc->Width) + ruleClearances.ArcClearance;
+  shape.HalfWidth = Half(arc->Width) + clearances.ArcClearance;
   ArcGeometry geometry;
   shape.SetBox(ArcShapeBox(shape, geometry));
   return shape;
@@ -152,18 +147,17 @@ RealBox CornersOf(const Fill* fill) { return {Real(fill->X1), Real(fill->Y1), Re
 
 }  // namespace
 
-ClearanceShape BuildFillShape(const Fill* fill) {
-  return BoxShape(fill, CornersOf(fill), ruleClearances.FillClearance, false);
+ClearanceShape BuildFillShape(const Fill* fill, const RuleClearances& clearances) {
+  return BoxShape(fill, CornersOf(fill), clearances.FillClearance, false);
 }
 
-ClearanceShape BuildFillShapeRounded(const Fill* fill) {
-  return BoxShape(fill, CornersOf(fill), ruleClearances.FillClearance, true);
+ClearanceShape BuildFillShapeRounded(const Fill* fill, const RuleClearances& clearances) {
+  return BoxShape(fill, CornersOf(fill), clearances.FillClearance, true);
 }
 
-ClearanceShape BuildStringShape(const TextString* string) {
+ClearanceShape BuildStringShape(const TextString* string, const RuleClearances& clearances) {
   const WorldBox box = GetStringIndexBox(string);
-  return BoxShape(string, {Real(box.X1), Real(box.Y1), Real(box.X2), Real(box.Y2)}, ruleClearances.TextClearance,
-                  false);
+  return BoxShape(string, {Real(box.X1), Real(box.Y1), Real(box.X2), Real(box.Y2)}, clearances.TextClearance, false);
 }
 
 LayerSpan GetShapeLayers(const PrimitiveHeader* primitive) {
@@ -178,27 +172,28 @@ LayerSpan GetShapeLayers(const PrimitiveHeader* primitive) {
   return {primitive->Layer, primitive->Layer};
 }
 
-ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer) {
+ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer, const RuleClearances& clearances) {
   ClearanceShape shape;
   switch (primitive->Kind) {
-    case RecordKind::Pad: return BuildPadShape(static_cast<const Pad*>(primitive), layer);
-    case RecordKind::Via: shape = BuildViaShape(static_cast<const Via*>(primitive)); break;
-    case RecordKind::Track: shape = BuildTrackShape(static_cast<const Track*>(primitive)); break;
-    case RecordKind::Arc: shape = BuildArcShape(static_cast<const Arc*>(primitive)); break;
-    case RecordKind::Fill: shape = BuildFillShapeRounded(static_cast<const Fill*>(primitive)); break;
-    case RecordKind::String: shape = BuildStringShape(static_cast<const TextString*>(primitive)); break;
+    case RecordKind::Pad: return BuildPadShape(static_cast<const Pad*>(primitive), layer, clearances);
+    case RecordKind::Via: shape = BuildViaShape(static_cast<const Via*>(primitive), clearances); break;
+    case RecordKind::Track: shape = BuildTrackShape(static_cast<const Track*>(primitive), clearances); break;
+    case RecordKind::Arc: shape = BuildArcShape(static_cast<const Arc*>(primitive), clearances); break;
+    case RecordKind::Fill: shape = BuildFillShapeRounded(static_cast<const Fill*>(primitive), clearances); break;
+    case RecordKind::String: shape = BuildStringShape(static_cast<const TextString*>(primitive), clearances); break;
     default: break;
   }
   shape.Layer = static_cast<std::uint8_t>(layer);
   return shape;
 }
 
-bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, ClearanceShape* padShape) {
+bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, const RuleClearances& clearances,
+                     ClearanceShape* padShape) {
   if (shape.Layer == KeepOutLayer || !ShareLayer(pad->Layer, shape.Layer)) return false;
   LayerSpan layers = GetShapeLayers(pad);
   if (layers.First != layers.Last && shape.Layer != MultiLayer) layers = {shape.Layer, shape.Layer};
   for (int layer = layers.First; layer <= layers.Last; ++layer) {
-    const ClearanceShape own = BuildPadShape(pad, layer);
+    const ClearanceShape own = BuildPadShape(pad, layer, clearances);
     if (!ShapesOverlap(own, shape)) continue;
     if (padShape) *padShape = own;
     return true;
@@ -206,36 +201,22 @@ bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, ClearanceShape
   return false;
 }
 
-bool ViaTouchesShape(const Via* via, const ClearanceShape& shape) {
-  if (!OnEveryLayer(shape.Layer) && (shape.Layer < GetViaFirstLayer(via) || shape.Layer > GetViaLastLayer(via)))
-    return false;
-  return ShapesOverlap(BuildViaShape(via), shape);
-}
-
-bool TrackTouchesShape(const Track* track, const ClearanceShape& shape) {
-  return ShareLayer(track->Layer, shape.Layer) && ShapesOverlap(BuildTrackShape(track), shape);
-}
-
-bool ArcTouchesShape(const Arc* arc, const ClearanceShape& shape) {
-  return ShareLayer(arc->Layer, shape.Layer) && ShapesOverlap(BuildArcShape(arc), shape);
-}
-
-bool FillTouchesShape(const Fill* fill, const ClearanceShape& shape) {
-  return ShareLayer(fill->Layer, shape.Layer) && ShapesOverlap(BuildFillShapeRounded(fill), shape);
-}
-
-bool StringTouchesShape(const TextString* string, const ClearanceShape& shape) {
-  return ShareLayer(string->Layer, shape.Layer) && ShapesOverlap(BuildStringShape(string), shape);
-}
-
-bool PrimitiveTouchesShape(const PrimitiveHeader* primitive, const ClearanceShape& shape) {
+bool PrimitiveTouchesShape(const PrimitiveHeader* primitive, const ClearanceShape& shape,
+                           const RuleClearances& clearances) {
   switch (primitive->Kind) {
-    case RecordKind::Pad: return PadTouchesShape(static_cast<const Pad*>(primitive), shape);
-    case RecordKind::Via: return ViaTouchesShape(static_cast<const Via*>(primitive), shape);
-    case RecordKind::Track: return TrackTouchesShape(static_cast<const Track*>(primitive), shape);
-    case RecordKind::Arc: return ArcTouchesShape(static_cast<const Arc*>(primitive), shape);
-    case RecordKind::Fill: return FillTouchesShape(static_cast<const Fill*>(primitive), shape);
-    case RecordKind::String: return StringTouchesShape(static_cast<const TextString*>(primitive), shape);
+    case RecordKind::Pad: return PadTouchesShape(static_cast<const Pad*>(primitive), shape, clearances);
+    case RecordKind::Via: {
+      const Via* via = static_cast<const Via*>(primitive);
+      if (!OnEveryLayer(shape.Layer) && (shape.Layer < GetViaFirstLayer(via) || shape.Layer > GetViaLastLayer(via)))
+        return false;
+      return ShapesOverlap(BuildViaShape(via, clearances), shape);
+    }
+    case RecordKind::Track:
+    case RecordKind::Arc:
+    case RecordKind::Fill:
+    case RecordKind::String:
+      return ShareLayer(primitive->Layer, shape.Layer) &&
+             ShapesOverlap(BuildShape(primitive, primitive->Layer, clearances), shape);
     default: return false;
   }
 }

@@ -19,8 +19,6 @@
 
 namespace kdx {
 
-HitList HitListCache;
-
 namespace {
 
 struct Branch;
@@ -247,7 +245,6 @@ Node* SpatialIndex::FindLeaf(const PrimitiveHeader* primitive) {
 }
 
 void FreeBoxTrees(SpatialIndex*& root) {
-  HitListCache.clear();
   SpatialIndex* const freed = std::exchange(root, nullptr);
   if (current == freed) current = nullptr;
   delete freed;
@@ -257,10 +254,7 @@ void FreeSpatialIndex() { FreeBoxTrees(current); }
 bool IsSpatialIndexValid() { return current != nullptr; }
 SpatialIndex* GetSpatialIndexRoot() { return current; }
 
-void SetSpatialIndexRoot(SpatialIndex* root) {
-  if (root != current) HitListCache.clear();
-  current = root;
-}
+void SetSpatialIndexRoot(SpatialIndex* root) { current = root; }
 
 SpatialIndexScope::SpatialIndexScope() : outer_(current) { SetSpatialIndexRoot(nullptr); }
 
@@ -331,7 +325,6 @@ bool AddPrimitiveToIndex(PrimitiveHeader* primitive) {
 bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive) {
   Node* leaf = current ? current->FindLeaf(primitive) : nullptr;
   if (!leaf) return false;
-  std::erase(HitListCache, primitive);
   current->leafOf.erase(primitive);
   current->Remove(leaf);
   return true;

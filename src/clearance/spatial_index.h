@@ -13,9 +13,6 @@ namespace kdx {
 
 using HitList = std::vector<PrimitiveHeader*>;
 
-// What the last clearance search looked at; emptied with the index that it came from.
-extern HitList HitListCache;
-
 // Holds what lies on the layers 1 to 16, 28 and 34, with the shown texts of components. Shows its progress. A region
 // with an area limits it to what reaches into it. False, and no index, when it was aborted.
 bool BuildSpatialIndex(const WorldBox& region = {});
@@ -45,7 +42,7 @@ class SpatialIndexScope {
 
 // After a record was added or removed; a changed one is added anew. They do nothing without an index.
 bool AddPrimitiveToIndex(PrimitiveHeader* primitive);
-bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive);  // it also leaves HitListCache
+bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive);
 
 // The primitives whose boxes overlap a box, on one layer alone.
 void QueryIndex(const WorldBox& box, int layer, bool skipExcluded, HitList& hits);

@@ -7,7 +7,6 @@
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -37,7 +36,6 @@ bool IsShown(const PrimitiveHeader* primitive) {
 }
 
 void ToggleNetSelection(Net* net) {
-  const AbortAside whole;
   ChangedArea changed;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     const bool freeText = primitive->Kind == RecordKind::String && !primitive->Owner;
@@ -51,14 +49,12 @@ void ToggleNetSelection(Net* net) {
 }
 
 void DeselectAll() {
-  const AbortAside whole;
   ForEachPrimitive([](PrimitiveHeader* primitive) { DeselectPrimitive(primitive); });
   ForEachComponent([](Component* component) { DeselectComponent(component); });
   ForEachPolygon([](Polygon* polygon) { DeselectPrimitive(polygon); });
 }
 
 void DeselectAllAndRedraw() {
-  const AbortAside whole;
   ChangedArea changed;
   ForEachPrimitive([&](PrimitiveHeader* primitive) {
     if (!IsPrimitiveSelected(primitive)) return;
@@ -69,17 +65,14 @@ void DeselectAllAndRedraw() {
 }
 
 void ZeroAllPrimitiveNumbers() {
-  const AbortAside whole;
   ForEachPrimitive([](PrimitiveHeader* primitive) { SetNumber(primitive, 0); });
 }
 
 void UnmarkAllPrimitives() {
-  const AbortAside whole;
   ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
 }
 
 void ClearPadAndViaMarks() {
-  const AbortAside whole;
   const auto unmark = [](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); };
   ForEachVia(unmark);
   ForEachOwnedVia(unmark);

@@ -1,4 +1,4 @@
-// sweeps.h: selection and marks of the whole board at once. Sweeps run to their end, whatever the abort flag says.
+// sweeps.h: selection and marks of the whole board at once.
 #pragma once
 
 #include "boarddb/extents.h"

@@ -12,15 +12,12 @@
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
-#include "clearance/current_net.h"
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 
 namespace kdx {
-
-bool TouchOverflow = false;
 
 namespace {
 
@@ -82,29 +79,29 @@ bool IsTraced(const PrimitiveHeader& primitive, int layer) {
 
 class TouchSearch {
  public:
-  TouchSearch() : drawn_(searchModes.DrawTouched && !IsSpatialIndexValid()) {}
+  explicit TouchSearch(const TouchModes& modes) : modes_(modes), drawn_(modes.DrawTouched && !IsSpatialIndexValid()) {}
 
-  void LookAround(const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
+  void LookAround(const ClearanceShape& shape, int depth) {
     if (OperationAborted) {
-      TouchOverflow = true;
+      touched_.Overflow = true;
       return;
     }
     ClearanceShape wanted = shape;
     if (!IsSignalLayer(shape.Layer)) wanted.Layer = MultiLayer;  // from an overlay, too, a pad through the board is met
-    const HitList near = QueryIndexWithShape(wanted, searchModes.SkipExcludedLeaves, false);
+    const HitList near = QueryIndexWithShape(wanted, false, false);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
-        if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, from, depth);
+        if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, depth);
   }
 
-  HitList Finish() {
+  TouchedCopper Finish() {
     for (std::size_t next = 0; next < pieces_.size() && !OperationAborted; ++next) {
       PumpMessages();
       const Piece piece = pieces_[next];
-      if (searchModes.TouchDepthLimited && piece.depth > searchModes.TouchDepthLimit)
-        TouchOverflow = true;
+      if (modes_.DepthLimit && piece.depth > *modes_.DepthLimit)
+        touched_.Overflow = true;
       else
-        LookAround(BuildShape(piece.primitive, piece.layer), piece.primitive, piece.depth);
+        LookAround(BuildShape(piece.primitive, piece.layer), piece.depth);
     }
     if (!touched_.empty()) MarkBoardModified();
     return std::move(touched_);
@@ -116,25 +113,25 @@ class TouchSearch {
     int layer, depth;
   };
 
-  void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
+  void Touch(PrimitiveHeader* primitive, const ClearanceShape& shape, int depth) {
     if (IsTraced(*primitive, shape.Layer) || IsPassedOver(primitive)) return;
     switch (primitive->Kind) {
-      case RecordKind::Pad: TouchPad(static_cast<Pad*>(primitive), shape, from, depth); return;
+      case RecordKind::Pad: TouchPad(static_cast<Pad*>(primitive), shape, depth); return;
       case RecordKind::Via:
-        if (!IsFollowed(*primitive) || !PrimitiveTouchesShape(primitive, shape)) return;
-        Accept(primitive, from);
+        if (!PrimitiveTouchesShape(primitive, shape)) return;
+        Accept(primitive);
         FollowLayers(primitive, depth);
         return;
       case RecordKind::Track:
       case RecordKind::Arc:
       case RecordKind::Fill: {
         if (!IsSignalLayer(primitive->Layer) && primitive->Layer != MultiLayer) return;
-        if (!IsFollowed(*primitive) || !PrimitiveTouchesShape(primitive, shape)) return;
+        if (!PrimitiveTouchesShape(primitive, shape)) return;
         if (depth > 0 && primitive->Kind == RecordKind::Track && LeavesAPad(*primitive)) return;
         const int layer = primitive->Layer == MultiLayer ? shape.Layer : primitive->Layer;
         const int marks = IsPrimitiveSelected(primitive) ? primitive->LayerMarks : 0;
         if (primitive->Layer == MultiLayer) SetLayerMarks(primitive, marks | LayerMark(layer));
-        Accept(primitive, from);
+        Accept(primitive);
         pieces_.push_back({primitive, layer, depth + 1});
         return;
       }
@@ -142,11 +139,11 @@ class TouchSearch {
     }
   }
 
-  void TouchPad(Pad* pad, const ClearanceShape& shape, PrimitiveHeader* from, int depth) {
+  void TouchPad(Pad* pad, const ClearanceShape& shape, int depth) {
     ClearanceShape own;
-    if (pad->TopShape == ProxyShape || !PadTouchesShape(pad, shape, &own)) return;
-    Accept(pad, from);
-    if (!searchModes.FollowContacts) {
+    if (pad->TopShape == ProxyShape || !PadTouchesShape(pad, shape, bareCopper, &own)) return;
+    Accept(pad);
+    if (!modes_.FollowContacts) {
       padShapes_.push_back(own);
       return;
     }
@@ -162,20 +159,12 @@ class TouchSearch {
     joined_.insert(*region);
     for (Pad* pad : planes_->PadsOf(*region)) {
       if (IsPrimitiveSelected(pad) || IsPassedOver(pad) || planes_->IsCutOff(*pad)) continue;
-      Accept(pad, from);
+      Accept(pad);
       FollowLayers(pad, depth);
     }
   }
 
-  static bool IsPassedOver(const PrimitiveHeader* primitive) {
-    return searchModes.PassOverHidden && !IsShown(primitive);
-  }
-
-  bool IsFollowed(const PrimitiveHeader& primitive) const {
-    if (searchModes.FollowAllCopper) return true;
-    if (primitive.Kind == RecordKind::Fill) return GetNetOnBoard(&primitive) == GetCurrentNet();
-    return static_cast<const RoutedPrimitive&>(primitive).Connection == GetCurrentConnection();
-  }
+  bool IsPassedOver(const PrimitiveHeader* primitive) const { return modes_.PassOverHidden && !IsShown(primitive); }
 
   // Where the search ends at pads, tracks that lead away from them are not taken, but for those at its start.
   bool LeavesAPad(const PrimitiveHeader& track) const {
@@ -189,9 +178,8 @@ class TouchSearch {
     for (int layer = layers.First; layer <= layers.Last; ++layer) pieces_.push_back({primitive, layer, depth + 1});
   }
 
-  void Accept(PrimitiveHeader* primitive, PrimitiveHeader* from) {
-    if (searchModes.TouchHook) searchModes.TouchHook(primitive, from);
-    if (searchModes.TouchNetAssign) AssignNet(primitive);
+  void Accept(PrimitiveHeader* primitive) {
+    if (modes_.TouchNetAssign) AssignNet(primitive);
     if (IsPrimitiveSelected(primitive)) return;  // on another layer
     if (UndoRecordingOn) RecordSelected(primitive->Kind, primitive);
     SelectPrimitive(primitive);
@@ -199,8 +187,8 @@ class TouchSearch {
     if (drawn_) changed_.Add(primitive);
   }
 
-  static void AssignNet(PrimitiveHeader* primitive) {
-    Net* net = GetCurrentNet();
+  void AssignNet(PrimitiveHeader* primitive) const {
+    Net* const net = modes_.TouchNetAssign;
     const bool isPad = primitive->Kind == RecordKind::Pad;
     if (!isPad || !IsLinked(primitive->Net)) SetNet(primitive, net);
     if (isPad || primitive->Kind == RecordKind::Fill) return;
@@ -208,37 +196,34 @@ class TouchSearch {
     if (copper->Connection && GetConnectionNet(copper->Connection) != net) SetCopperConnection(copper, nullptr);
   }
 
+  const TouchModes modes_;
   const bool drawn_;
   std::vector<Piece> pieces_;
   std::vector<ClearanceShape> padShapes_;
   std::optional<PlaneTable> planes_;
   std::set<PlaneRegion> joined_;
-  HitList touched_;
+  TouchedCopper touched_;
   ChangedArea changed_;
 };
 
 }  // namespace
 
-HitList TouchSearchShape(const ClearanceShape& shape, PrimitiveHeader* origin) {
-  const BareCopperScope bare;
-  TouchOverflow = false;
-  TouchSearch search;
-  search.LookAround(shape, origin, 0);
+TouchedCopper TouchSearchShape(const ClearanceShape& shape, const TouchModes& modes) {
+  TouchSearch search(modes);
+  search.LookAround(shape, 0);
   return search.Finish();
 }
 
-HitList TouchSearchFromPad(Pad* pad) {
-  const BareCopperScope bare;
-  TouchOverflow = false;
-  TouchSearch search;
+TouchedCopper TouchSearchFromPad(Pad* pad, const TouchModes& modes) {
+  TouchSearch search(modes);
   const LayerSpan layers = GetShapeLayers(pad);
-  for (int layer = layers.First; layer <= layers.Last; ++layer) search.LookAround(BuildPadShape(pad, layer), pad, 0);
+  for (int layer = layers.First; layer <= layers.Last; ++layer) search.LookAround(BuildPadShape(pad, layer), 0);
   return search.Finish();
 }
 
-HitList ProbePoint(Length x, Length y, int layer) {
+TouchedCopper ProbePoint(Length x, Length y, int layer, const TouchModes& modes) {
   const Real px = x, py = y;
-  return TouchSearchShape(RectangleShape({px - 4, py - 4, px + 4, py + 4}, layer));
+  return TouchSearchShape(RectangleShape({px - 4, py - 4, px + 4, py + 4}, layer), modes);
 }
 
 void DeselectTouched(const HitList& touched) {

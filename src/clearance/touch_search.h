@@ -1,20 +1,29 @@
 // touch_search.h: finds the copper that is joined to a shape, piece after piece, through vias, pads and planes.
 // What it reaches is selected, recorded while UndoRecordingOn is set; what was selected before is not entered.
-// The modes are in search_modes.h. Clearances do not count.
+// Clearances do not count.
 #pragma once
 
-#include "clearance/search_modes.h"
+#include <optional>
+
 #include "clearance/spatial_index.h"
 
 namespace kdx {
 
-// Each answers what it selected.
-HitList TouchSearchShape(const ClearanceShape& shape, PrimitiveHeader* origin = nullptr);
-HitList TouchSearchFromPad(Pad* pad);
-HitList ProbePoint(Length x, Length y, int layer);
+struct TouchModes {
+  bool FollowContacts = false;         // goes on from the pads that it reaches; else it ends at them
+  bool PassOverHidden = false;         // what is not shown is neither reached nor selected
+  bool DrawTouched = true;             // unless the caller has built a spatial index
+  Net* TouchNetAssign = nullptr;       // what is reached takes this net
+  std::optional<int> DepthLimit = {};  // goes at most so many pieces beyond the first ones
+};
 
-// Whether the last search left something out: the depth limit, or an abort.
-extern bool TouchOverflow;
+// What a search selected.
+struct TouchedCopper : HitList {
+  bool Overflow = false;  // something was left out: by the depth limit, or by an abort
+};
+TouchedCopper TouchSearchShape(const ClearanceShape& shape, const TouchModes& modes);
+TouchedCopper TouchSearchFromPad(Pad* pad, const TouchModes& modes);
+TouchedCopper ProbePoint(Length x, Length y, int layer, const TouchModes& modes);
 
 // Clears the selection that searches made, for those who trace from pad after pad.
 void DeselectTouched(const HitList& touched);

@@ -11,6 +11,14 @@ namespace kdx {
 // Cleared when an outermost command begins and ends.
 extern bool OperationAborted;
 
+// What long work does with each record that a walk finds: nothing more once it was stopped.
+template <class Work>
+auto UntilAborted(Work work) {
+  return [work](auto* record) {
+    if (!OperationAborted) work(record);
+  };
+}
+
 // While it lives, the abort flag is put aside and clear: for what must run to its end to leave the board whole.
 struct AbortAside : ValueScope<bool> {
   AbortAside() : ValueScope(OperationAborted, false) {}

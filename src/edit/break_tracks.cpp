@@ -11,6 +11,7 @@
 #include "edit/drag_set.h"
 #include "edit/follow_cursor.h"
 #include "edit/move_items.h"
+#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
@@ -56,17 +57,16 @@ void PlacePiece(Track* piece, const Track* whole) {
 
 template <class Change>
 void ChangeAtClick(Change change) {
-  FindTrackAtClick();
+  Track* const track = FindTrackAtClick();
   SnapLastClickToGrid();
-  Track* const track = PickedTrack;
   track ? change(track) : Beep();
 }
 
 template <class Change>
 void ChangeEach(std::string_view step, Change change) {
   BeginUndoGroup(step);
-  while (!OperationAborted && PromptSelectTrack())
-    if (Track* const track = PickedTrack) change(track);
+  for (Track* track = nullptr; !OperationAborted && PromptSelectTrack(track);)
+    if (track) change(track);
 }
 
 }  // namespace
@@ -76,6 +76,7 @@ bool BreakTrack(Track*& track) {
   const MoveScope moving;
   BeginUndoGroup("Break Track");
   if (!track) return false;
+  PickedLayerScope layer(track);
   Track longer = CopyTrack(track), shorter = longer;
   if (!DragCorner(track, longer, shorter)) return false;
 
@@ -86,6 +87,7 @@ bool BreakTrack(Track*& track) {
     FreeTrack(second);
     return false;
   }
+  layer.Keep();
   Track* const whole = track;
   const WorldBox left = GetTrackIndexBox(whole);
   RemoveTrack(whole);

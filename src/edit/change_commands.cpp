@@ -21,86 +21,82 @@ namespace kdx {
 namespace {
 
 template <class T>
-void ChangeAtClick(void (*find)(), T*& picked, const std::string& undoGroup, void (*change)()) {
-  find();
-  if (!picked) return;
+void ChangeAtClick(T* (*find)(), const std::string& undoGroup, void (*change)(T*)) {
+  T* const found = find();
+  if (!found) return;
   BeginUndoGroup(undoGroup);
-  change();
+  change(found);
 }
 
-template <class T>
-void ChangeUntilEscape(bool (*prompt)(), T*& picked, const std::string& undoGroup, void (*change)()) {
-  while (!OperationAborted && prompt())
-    if (picked) {
-      BeginUndoGroup(undoGroup);
-      change();
+// `nameOf` names the step of the history.
+template <class T, class Name>
+void ChangeUntilEscape(bool (*prompt)(T*&), Name nameOf, void (*change)(T*)) {
+  for (T* found = nullptr; !OperationAborted && prompt(found);)
+    if (found) {
+      BeginUndoGroup(nameOf(found));
+      change(found);
     }
 }
 
-void ChangePickedItem() {
-  const PickCode item = PickItemForChange();
-  if (item == PickCode::Nothing) return;
-  BeginUndoGroup("Change Item");
-  switch (item) {
-    case PickCode::TrackEnd:
-    case PickCode::Track: return ChangeTrack();
-    case PickCode::Fill: return ChangeFill();
-    case PickCode::Pad: return ChangePad();
-    case PickCode::Via: return ChangeVia();
-    case PickCode::String: return ChangeString();
-    case PickCode::Arc: return ChangeArc();
-    case PickCode::Component: return ChangeComponent();
-    case PickCode::Nothing: return;
-  }
+template <class T>
+void ChangeUntilEscape(bool (*prompt)(T*&), const char* undoGroup, void (*change)(T*)) {
+  ChangeUntilEscape(
+      prompt, [=](const T*) { return undoGroup; }, change);
 }
 
 }  // namespace
 
-void ChangeTrackCommand() { ChangeAtClick(FindTrackAtClick, PickedTrack, "Change Track", ChangeTrack); }
-void ChangeViaCommand() { ChangeAtClick(FindViaAtClick, PickedVia, "Change Via", ChangeVia); }
-void ChangeFillCommand() { ChangeAtClick(FindFillAtClick, PickedFill, "Change Fill", ChangeFill); }
-void ChangeArcCommand() { ChangeAtClick(FindArcAtClick, PickedArc, "Change Arc", ChangeArc); }
-void ChangeStringCommand() { ChangeAtClick(FindFreeStringAtClick, PickedString, "Change String", ChangeString); }
-void ChangeComponentCommand() {
-  ChangeAtClick(FindComponentAtClick, PickedComponent, "Change Component", ChangeComponent);
+void ChangeTrackCommand() { ChangeAtClick(FindTrackAtClick, "Change Track", ChangeTrack); }
+void ChangeViaCommand() { ChangeAtClick(FindViaAtClick, "Change Via", ChangeVia); }
+void ChangeFillCommand() { ChangeAtClick(FindFillAtClick, "Change Fill", ChangeFill); }
+void ChangeArcCommand() { ChangeAtClick(FindArcAtClick, "Change Arc", ChangeArc); }
+void ChangeStringCommand() { ChangeAtClick(FindFreeStringAtClick, "Change String", ChangeString); }
+void ChangeComponentCommand() { ChangeAtClick(FindComponentAtClick, "Change Component", ChangeComponent); }
+
+void ChangeItemCommand() {
+  PrimitiveHeader* const item = PickItemForChange();
+  if (!item) return;
+  BeginUndoGroup("Change Item");
+  switch (item->Kind) {
+    case RecordKind::Track: return ChangeTrack(static_cast<Track*>(item));
+    case RecordKind::Fill: return ChangeFill(static_cast<Fill*>(item));
+    case RecordKind::Pad: return ChangePad(static_cast<Pad*>(item));
+    case RecordKind::Via: return ChangeVia(static_cast<Via*>(item));
+    case RecordKind::String: return ChangeString(static_cast<TextString*>(item));
+    case RecordKind::Component: return ChangeComponent(static_cast<Component*>(item));
+    default: return ChangeArc(static_cast<Arc*>(item));
+  }
 }
-void ChangeItemCommand() { ChangePickedItem(); }
 
 void ChangePadCommand() {
-  FindAnyPadAtClick();
-  if (!PickedPad) return;
-  const Component* owner = GetOwnerComponent(PickedPad);
-  BeginUndoGroup("Change Pad " + (owner ? GetComponentDesignatorText(owner) + "-" : "") + PickedPad->Name);
-  ChangePad();
+  Pad* const pad = FindAnyPadAtClick();
+  if (!pad) return;
+  const Component* owner = GetOwnerComponent(pad);
+  BeginUndoGroup("Change Pad " + (owner ? GetComponentDesignatorText(owner) + "-" : "") + pad->Name);
+  ChangePad(pad);
 }
 
-void ChangeTracksCommand() { ChangeUntilEscape(PromptSelectTrack, PickedTrack, "Change Track", ChangeTrack); }
-void ChangeViasCommand() { ChangeUntilEscape(PromptSelectVia, PickedVia, "Change Via", ChangeVia); }
-void ChangeFillsCommand() { ChangeUntilEscape(PromptSelectFill, PickedFill, "Change Fill", ChangeFill); }
-void ChangeArcsCommand() { ChangeUntilEscape(PromptSelectArc, PickedArc, "Change Arc", ChangeArc); }
+void ChangeTracksCommand() { ChangeUntilEscape(PromptSelectTrack, "Change Track", ChangeTrack); }
+void ChangeViasCommand() { ChangeUntilEscape(PromptSelectVia, "Change Via", ChangeVia); }
+void ChangeFillsCommand() { ChangeUntilEscape(PromptSelectFill, "Change Fill", ChangeFill); }
+void ChangeArcsCommand() { ChangeUntilEscape(PromptSelectArc, "Change Arc", ChangeArc); }
 
 void ChangePadsCommand() {
-  ChangeUntilEscape([] { return PromptSelectPad(); }, PickedPad, "Change Pad", ChangePad);
+  ChangeUntilEscape<Pad>([](Pad*& pad) { return PromptSelectPad(pad); }, "Change Pad", ChangePad);
 }
 
 void ChangeStringsCommand() {
-  while (!OperationAborted && PromptSelectString())
-    if (PickedString) {
-      BeginUndoGroup("Change String \"" + PickedString->Text + "\"");
-      ChangeString();
-    }
+  const auto nameOf = [](const TextString* text) { return "Change String \"" + text->Text + "\""; };
+  ChangeUntilEscape(PromptSelectString, nameOf, ChangeString);
 }
 
 void ChangeComponentsCommand() {
-  while (!OperationAborted && PromptSelectComponent())
-    if (PickedComponent) {
-      BeginUndoGroup("Change " + GetComponentDesignatorText(PickedComponent));
-      ChangeComponent();
-    }
+  const auto nameOf = [](const Component* component) { return "Change " + GetComponentDesignatorText(component); };
+  ChangeUntilEscape(PromptSelectComponent, nameOf, ChangeComponent);
 }
 
 void ChangeItemsCommand() {
-  while (!OperationAborted && GetLocation(GetMessageText(382), NoTabAction)) ChangePickedItem();
+  while (!OperationAborted && GetLocation(GetMessageText(382), NoTabAction)) ChangeItemCommand();
 }
 
 }  // namespace kdx

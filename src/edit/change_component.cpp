@@ -12,11 +12,9 @@
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
-#include "common/progress.h"
 #include "edit/change_records.h"
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
-#include "edit/picking.h"
 #include "files/component_place.h"
 #include "files/pattern_replacement.h"
 #include "netlist/clearance_check.h"
@@ -94,7 +92,6 @@ void StoreComponentChanges(Component* component, const ComponentImage& now, Patt
 void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage& now, const Component* edited,
                               PatternRun& patterns) {
   const BusyCursor busy;
-  const AbortAside whole;
   std::vector<Component*> matching;
   ForEachComponent([&](Component* candidate) {
     if (candidate != edited && MatchesMatchName(GetStringText(candidate->Designator)) &&
@@ -115,8 +112,7 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
 
 }  // namespace
 
-void ChangeComponent() {
-  Component* const component = PickedComponent;
+void ChangeComponent(Component* component) {
   if (!component) return;
   CaptionNetName.clear();
   const ComponentImage before(*component);
@@ -139,7 +135,6 @@ void ChangeComponent() {
 
 void ChangeMatchingTexts(const ComponentText& before, const ComponentText& now, TextString* Component::*which) {
   const BusyCursor busy;
-  const AbortAside whole;
   ChangedArea changed;
   ForEachComponent([&](Component* component) {
     TextString* const text = component->*which;

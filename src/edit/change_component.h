@@ -5,7 +5,7 @@
 
 namespace kdx {
 
-void ChangeComponent();  // the picked one, within the open undo group
+void ChangeComponent(Component* component);  // within the open undo group
 
 // The designators, or the comments, of all other components: those that were as `before` where the match boxes want it
 // get the ticked values of `now`.

@@ -22,13 +22,13 @@ namespace kdx {
 
 namespace {
 
-bool EditInDialog(Track& image) { return EditTrackInDialog(image); }
-bool EditInDialog(Fill& image) { return EditFillInDialog(image); }
-bool EditInDialog(Arc& image) { return EditArcInDialog(image); }
-bool EditInDialog(Via& image) { return EditViaInDialog(image); }
-bool EditInDialog(Pad& image) { return EditPadInDialog(image); }
-bool EditInDialog(TextString& image) {
-  return EditStringInDialog(image, PickedString == GetComponentDesignator(image.Owner) && image.Owner);
+bool EditInDialog(Track& image, const Track*) { return EditTrackInDialog(image); }
+bool EditInDialog(Fill& image, const Fill*) { return EditFillInDialog(image); }
+bool EditInDialog(Arc& image, const Arc*) { return EditArcInDialog(image); }
+bool EditInDialog(Via& image, const Via*) { return EditViaInDialog(image); }
+bool EditInDialog(Pad& image, const Pad*) { return EditPadInDialog(image); }
+bool EditInDialog(TextString& image, const TextString* text) {
+  return EditStringInDialog(image, image.Owner && text == image.Owner->Designator);
 }
 
 template <class T>
@@ -62,7 +62,7 @@ void StoreAndDraw(T* record, T& now) {
 }
 
 template <class T>
-void ChangePicked(T* record, T& defaults) {
+void Change(T* record, T& defaults) {
   if (record == &defaults) {
     ChangeDefaults(defaults);
     return;
@@ -71,9 +71,10 @@ void ChangePicked(T* record, T& defaults) {
   CaptionNetName = GetNetName(GetNetOnBoard(record));
   const T before = *record;
   T now = before;
-  const bool allMatching = EditInDialog(now);
+  const bool allMatching = EditInDialog(now, record);
   if (!ChangeDialogAccepted) return;
   StoreAndDraw(record, now);
+  FollowPicked(record);
   if (IsGlobalChangeWanted(allMatching)) ChangeAllThatMatch(before, now);
 }
 
@@ -113,7 +114,7 @@ bool ChangeDefaults(T& defaults) {
   CaptionNetName.clear();
   const T before = defaults;
   T now = before;
-  const bool allMatching = EditInDialog(now);
+  const bool allMatching = EditInDialog(now, &defaults);
   const bool accepted = ChangeDialogAccepted;
   if (accepted) {
     defaults = now;
@@ -137,13 +138,13 @@ template bool ChangeDefaults(Via&);
 template bool ChangeDefaults(Pad&);
 template bool ChangeDefaults(TextString&);
 
-void ChangeTrack() { ChangePicked(PickedTrack, TrackDefaults); }
-void ChangeVia() { ChangePicked(PickedVia, ViaDefaults); }
-void ChangeFill() { ChangePicked(PickedFill, FillDefaults); }
-void ChangeArc() { ChangePicked(PickedArc, ArcDefaults); }
-void ChangeString() { ChangePicked(PickedString, StringDefaults); }
-void ChangePad() {
-  if (!IsProxyPad(PickedPad)) ChangePicked(PickedPad, PadDefaults);
+void ChangeTrack(Track* track) { Change(track, TrackDefaults); }
+void ChangeVia(Via* via) { Change(via, ViaDefaults); }
+void ChangeFill(Fill* fill) { Change(fill, FillDefaults); }
+void ChangeArc(Arc* arc) { Change(arc, ArcDefaults); }
+void ChangeString(TextString* text) { Change(text, StringDefaults); }
+void ChangePad(Pad* pad) {
+  if (!IsProxyPad(pad)) Change(pad, PadDefaults);
 }
 
 }  // namespace kdx

@@ -5,14 +5,13 @@
 
 namespace kdx {
 
-// These change the picked object of their kind (picking.h), within the open undo group. One that is being placed or
-// dragged is changed where it is.
-void ChangeTrack();
-void ChangeVia();
-void ChangePad();
-void ChangeFill();
-void ChangeArc();
-void ChangeString();
+// Within the open undo group. An object that is being placed or dragged is changed where it is.
+void ChangeTrack(Track* track);
+void ChangeVia(Via* via);
+void ChangePad(Pad* pad);
+void ChangeFill(Fill* fill);
+void ChangeArc(Arc* arc);
+void ChangeString(TextString* text);
 
 // The same for the values that the next object of a kind is placed with (templates.h). The dialog begins with the
 // current layer, width, via or text size, and what the user chooses there becomes current. False on Cancel.

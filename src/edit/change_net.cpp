@@ -8,7 +8,6 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
-#include "common/progress.h"
 #include "common/value_scope.h"
 #include "edit/change_records.h"
 #include "edit/edit_in_dialog.h"
@@ -46,7 +45,6 @@ void StoreNetChanges(Net* net, const Net& now) {
 
 void ChangeMatchingNets(const Net& before, const Net& now, const Net* edited) {
   const BusyCursor busy;
-  const AbortAside whole;
   ChangedArea changed;
   ForEachNet([&](Net* net) {
     Net image = *net;

@@ -16,7 +16,6 @@
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/options.h"
-#include "common/progress.h"
 #include "netlist/designators.h"
 
 namespace kdx {
@@ -149,7 +148,6 @@ void StoreChanges(T* record, T& now) {
 template <class T>
 void ChangeMatching(const T& before, const T& now) {
   const BusyCursor busy;
-  const AbortAside whole;
   std::vector<Component*> owners;
   {
     ChangedArea changed;

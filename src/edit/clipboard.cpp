@@ -23,7 +23,6 @@
 #include "common/cursor.h"
 #include "common/names.h"
 #include "common/options.h"
-#include "common/progress.h"
 #include "common/strings.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
@@ -88,7 +87,6 @@ Primitives Duplicate(const Primitives& sources) {
 
 // What the user has selected on the board, without the open ends of connections.
 Primitives SelectedPrimitives() {
-  const AbortAside whole;
   Primitives selected;
   const auto add = [&](PrimitiveHeader* primitive) {
     if (!IsPrimitiveSelected(primitive)) return;
@@ -107,7 +105,6 @@ Primitives SelectedPrimitives() {
 }
 
 std::vector<std::string> NumberByNets(const Primitives& primitives) {
-  const AbortAside whole;
   std::vector<std::string> names;
   std::unordered_map<const Net*, int> numbers;
   for (PrimitiveHeader* primitive : primitives)
@@ -245,7 +242,6 @@ void PasteRun::Rename(Component* component, int arrayIndex) {
 void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   if (arrayIndex > 0) CountPadNamesOn();
   const Primitives pasted = Duplicate(clipboard->Copies);
-  const AbortAside whole;
   if (layer_ > 0)
     for (PrimitiveHeader* copy : pasted) MoveToLayer(copy, layer_);
   SetPasteTransform(clipboard->Reference, place);

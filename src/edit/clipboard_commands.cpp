@@ -26,7 +26,6 @@ namespace {
 void ClearSelection() {
   if (ConfirmDeleteIfEnabled() != ButtonYes) return;
   const BusyCursor busy;
-  const AbortAside whole;
   BeginUndoGroup("Delete");
   ChangedArea changed;
   bool any = false;

@@ -17,7 +17,6 @@
 #include "common/strings.h"
 #include "common/value_prompts.h"
 #include "common/value_scope.h"
-#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
 #include "view/location.h"
@@ -74,30 +73,33 @@ std::vector<Component*> ComponentsAtClick() {
 
 }  // namespace
 
-bool SelectComponentAt(std::string_view prompt) {
+bool SelectComponentAt(std::string_view prompt, Component*& component) {
+  component = nullptr;
   if (!GetLocation(prompt, NoTabAction)) return false;
   const std::vector<Component*> found = ComponentsAtClick();
   if (found.empty()) {
-    PickedComponent = AskComponent();
-    if (PickedComponent) SetLocationAndScroll(PickedComponent->X, PickedComponent->Y);
+    component = AskComponent();
+    if (component) SetLocationAndScroll(component->X, component->Y);
   } else if (found.size() == 1) {
-    PickedComponent = found[0];
+    component = found[0];
   } else if (Options->NearestComponent) {
-    PickedComponent = *std::min_element(found.begin(), found.end(), [](const Component* a, const Component* b) {
+    component = *std::min_element(found.begin(), found.end(), [](const Component* a, const Component* b) {
       return ComponentOutlineDistance(a) < ComponentOutlineDistance(b);
     });
   } else {
-    PickedComponent = ChooseFrom(found, GetMessageText(378), GetComponentDesignatorText);
+    component = ChooseFrom(found, GetMessageText(378), GetComponentDesignatorText);
   }
   return true;
 }
 
-bool PromptSelectComponent() { return SelectComponentAt(GetMessageText(378)); }
-bool PromptSelectMasterComponent() { return SelectComponentAt("Select the Master Component"); }
+bool PromptSelectComponent(Component*& component) { return SelectComponentAt(GetMessageText(378), component); }
+bool PromptSelectMasterComponent(Component*& component) {
+  return SelectComponentAt("Select the Master Component", component);
+}
 
-bool PromptSelectComponentToAlign() {
+bool PromptSelectComponentToAlign(Component*& component) {
   const ValueScope aligning(AlignMode, true), masterSet(AlignmentMasterSet, true);
-  return SelectComponentAt("Select a Component to be aligned");
+  return SelectComponentAt("Select a Component to be aligned", component);
 }
 
 std::string PickComponentFromList() { return GetComponentDesignatorText(ChooseFromAll()); }

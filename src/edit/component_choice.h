@@ -8,12 +8,13 @@
 
 namespace kdx {
 
-// Asks for a click. Of several components there the nearest one or the chosen one is picked; where there is none, the
-// designator is asked for and the cursor jumps to the component. True when a point was given, whatever is picked.
-bool SelectComponentAt(std::string_view prompt);
-bool PromptSelectComponent();
-bool PromptSelectMasterComponent();
-bool PromptSelectComponentToAlign();
+// Asks for a click. Of several components there it is the nearest or the chosen one; where there is none, the
+// designator is asked for and the cursor jumps to the component. True when a point was given, also when no component
+// was.
+bool SelectComponentAt(std::string_view prompt, Component*& component);
+bool PromptSelectComponent(Component*& component);
+bool PromptSelectMasterComponent(Component*& component);
+bool PromptSelectComponentToAlign(Component*& component);
 
 Component* AskComponent();            // by its designator; null on Cancel
 std::string PickComponentFromList();  // the designator; empty when none was chosen

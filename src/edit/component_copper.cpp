@@ -42,7 +42,6 @@ ClearanceShape EndShape(WorldPoint at, const PrimitiveHeader* primitive) {
 
 // Whether an end lies on a pad, or beside the centre of a via, which both stay where they are.
 bool IsHeld(WorldPoint at, const PrimitiveHeader* primitive) {
-  const BareCopperScope bare;
   const ClearanceShape end = EndShape(at, primitive);
   const int layer = primitive->Layer;
   RegionIterator near;
@@ -105,7 +104,6 @@ WorldPoint OrthogonalJoint(WorldPoint a, WorldPoint b, bool aOrthogonal) {
 ComponentCopper::ComponentCopper(const Component* component) {
   if (Options->DragTracksMode == DragNothing) return;
   const BusyCursor busy;
-  const ValueScope hiddenToo(RegionVisibleOnly, false);  // or it would be torn off unseen
   AttachTracks(component);
   AttachMeetingEnds();
   attached_ = dragSet.Parts.size();
@@ -125,7 +123,6 @@ void ComponentCopper::AttachTracks(const Component* component) {
   std::vector<std::pair<WorldBox, const Pad*>> pads;
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
     pads.emplace_back(GetPadIndexBox(pad), pad);
-  const BareCopperScope bare;
   const auto isAttached = [&](WorldPoint at, const PrimitiveHeader* p) {
     if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box) && !IsHeld(at, p);
     const ClearanceShape end = EndShape(at, p);
@@ -210,7 +207,6 @@ void ComponentCopper::AddJoint(Joint joint, int layer) {
 
 // Whether other copper hangs on the joint or on what goes along with it, elsewhere than at the ends that stay.
 bool ComponentCopper::TearsOff(const Joint& joint) {
-  const BareCopperScope bare;
   std::vector<ClearanceShape> moving{EndShape(joint.At, joint.Leader)}, anchors;
   for (std::size_t i = joint.First; i < dragSet.Parts.size(); ++i) {
     const auto [primitive, end] = dragSet.Parts[i];

@@ -21,7 +21,6 @@
 #include "edit/changed_objects.h"
 #include "edit/component_choice.h"
 #include "edit/follow_cursor.h"
-#include "edit/picking.h"
 #include "netlist/leaving_nets.h"
 #include "view/painter.h"
 
@@ -133,8 +132,7 @@ void ConvertPadsToViasCommand() {
 
 void UngroupComponentsCommand() {
   BeginUndoGroup("Ungroup Components");
-  while (!OperationAborted && PromptSelectComponent()) {
-    Component* const component = PickedComponent;
+  for (Component* component = nullptr; !OperationAborted && PromptSelectComponent(component);) {
     if (!component) {
       Beep();
       continue;

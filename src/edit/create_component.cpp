@@ -10,7 +10,6 @@
 #include "common/value_scope.h"
 #include "edit/changed_objects.h"
 #include "edit/move_component.h"
-#include "edit/picking.h"
 #include "view/location.h"
 
 namespace kdx {
@@ -32,12 +31,10 @@ bool CreateComponent(std::string_view pattern, std::string_view designator, std:
   MoveComponentTo(component, GetLocationX(), GetLocationY());
   AddComponent(component);
   RedrawRecord(component);
-  PickedComponent = component;
   const ValueScope<int> alone(Options->DragTracksMode, DragNothing);
-  if (!MoveComponent()) {
+  if (!MoveComponent(component)) {
     UndrawRecord(component);
     UnlinkComponent(component);
-    PickedComponent = nullptr;
     FreeComponent(component);
     return false;
   }

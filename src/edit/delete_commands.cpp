@@ -5,6 +5,7 @@
 #include "common/texts.h"
 #include "edit/component_choice.h"
 #include "edit/deleting.h"
+#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "platform/input.h"
 
@@ -12,43 +13,37 @@ namespace kdx {
 namespace {
 
 template <class T>
-void DeleteAtClick(void (*find)(), T*& picked, void (*deleteIt)(T*)) {
-  find();
-  picked ? deleteIt(picked) : Beep();
+void DeleteAtClick(T* (*find)(), void (*deleteIt)(T*)) {
+  T* const found = find();
+  found ? deleteIt(found) : Beep();
 }
 
 template <class T>
-void DeleteUntilEscape(bool (*prompt)(), T*& picked, void (*deleteIt)(T*)) {
-  while (!OperationAborted && prompt()) deleteIt(picked);
-}
-
-bool PromptItemToDelete(PickCode& code) {
-  if (!GetLocation(GetMessageText(383), NoTabAction)) return false;
-  code = PickItemForMove();
-  return true;
+void DeleteUntilEscape(bool (*prompt)(T*&), void (*deleteIt)(T*)) {
+  for (T* found = nullptr; !OperationAborted && prompt(found);) deleteIt(found);
 }
 
 }  // namespace
 
-void DeleteTrackCommand() { DeleteAtClick(FindTrackAtClick, PickedTrack, DeleteTrack); }
-void DeleteViaCommand() { DeleteAtClick(FindViaAtClick, PickedVia, DeleteVia); }
-void DeletePadCommand() { DeleteAtClick(FindBoardPadAtClick, PickedPad, DeletePad); }
-void DeleteFillCommand() { DeleteAtClick(FindFillAtClick, PickedFill, DeleteFill); }
-void DeleteStringCommand() { DeleteAtClick(FindFreeStringAtClick, PickedString, DeleteString); }
-void DeleteArcCommand() { DeleteAtClick(FindArcAtClick, PickedArc, DeleteArc); }
-void DeleteComponentCommand() { DeleteAtClick(FindComponentAtClick, PickedComponent, DeleteComponent); }
-void DeleteItemCommand() { DeleteByPickCode(PickItemForMove()); }
+void DeleteTrackCommand() { DeleteAtClick(FindTrackAtClick, DeleteTrack); }
+void DeleteViaCommand() { DeleteAtClick(FindViaAtClick, DeleteVia); }
+void DeletePadCommand() { DeleteAtClick(FindBoardPadAtClick, DeletePad); }
+void DeleteFillCommand() { DeleteAtClick(FindFillAtClick, DeleteFill); }
+void DeleteStringCommand() { DeleteAtClick(FindFreeStringAtClick, DeleteString); }
+void DeleteArcCommand() { DeleteAtClick(FindArcAtClick, DeleteArc); }
+void DeleteComponentCommand() { DeleteAtClick(FindComponentAtClick, DeleteComponent); }
+void DeleteItemCommand() { DeleteItem(PickItemForMove()); }
 
-void DeleteTracksCommand() { DeleteUntilEscape(PromptSelectTrack, PickedTrack, DeleteTrack); }
-void DeleteViasCommand() { DeleteUntilEscape(PromptSelectVia, PickedVia, DeleteVia); }
-void DeletePadsCommand() { DeleteUntilEscape(PromptSelectBoardPad, PickedPad, DeletePad); }
-void DeleteFillsCommand() { DeleteUntilEscape(PromptSelectFill, PickedFill, DeleteFill); }
-void DeleteStringsCommand() { DeleteUntilEscape(PromptSelectString, PickedString, DeleteString); }
-void DeleteArcsCommand() { DeleteUntilEscape(PromptSelectArc, PickedArc, DeleteArc); }
-void DeleteComponentsCommand() { DeleteUntilEscape(PromptSelectComponent, PickedComponent, DeleteComponent); }
+void DeleteTracksCommand() { DeleteUntilEscape(PromptSelectTrack, DeleteTrack); }
+void DeleteViasCommand() { DeleteUntilEscape(PromptSelectVia, DeleteVia); }
+void DeletePadsCommand() { DeleteUntilEscape(PromptSelectBoardPad, DeletePad); }
+void DeleteFillsCommand() { DeleteUntilEscape(PromptSelectFill, DeleteFill); }
+void DeleteStringsCommand() { DeleteUntilEscape(PromptSelectString, DeleteString); }
+void DeleteArcsCommand() { DeleteUntilEscape(PromptSelectArc, DeleteArc); }
+void DeleteComponentsCommand() { DeleteUntilEscape(PromptSelectComponent, DeleteComponent); }
 
 void DeleteItemsCommand() {
-  for (PickCode code; !OperationAborted && PromptItemToDelete(code);) DeleteByPickCode(code);
+  while (!OperationAborted && GetLocation(GetMessageText(383), NoTabAction)) DeleteItem(PickItemForMove());
 }
 
 }  // namespace kdx

@@ -15,6 +15,7 @@
 #include "common/messages.h"
 #include "common/value_prompts.h"
 #include "common/value_scope.h"
+#include "edit/picking.h"
 #include "netlist/clearance_check.h"
 #include "netlist/leaving_nets.h"
 #include "platform/input.h"
@@ -63,6 +64,7 @@ void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
   ChangedArea changed;  // painted at its end, without the record
   changed.Add(primitive);
   MarkBoardModified();
+  FollowPicked(primitive);
   const WorldBox box = GetIndexBox(primitive);
   TakeOffBoard(primitive);
   if (owner) ComputeComponentBox(owner);
@@ -75,6 +77,7 @@ void HideText(TextString* text) {
   Component* const component = text->Owner;
   ChangedArea().Add(text);
   MarkBoardModified();
+  FollowPicked(text);
   if (text == component->Designator) {
     RecordShowDesignatorChange(component, false, IsDesignatorShown(component));
     HideDesignator(component);
@@ -133,17 +136,16 @@ void DeleteComponent(Component* component) {
   RecheckMarkedPrimitives();  // its routes have gone, too
 }
 
-void DeleteByPickCode(PickCode code) {
-  switch (code) {
-    case PickCode::TrackEnd:
-    case PickCode::Track: return DeleteTrack(PickedTrack);
-    case PickCode::Fill: return DeleteFill(PickedFill);
-    case PickCode::Pad: return DeletePad(PickedPad);
-    case PickCode::Via: return DeleteVia(PickedVia);
-    case PickCode::String: return DeleteString(PickedString);
-    case PickCode::Arc: return DeleteArc(PickedArc);
-    case PickCode::Component: return DeleteComponent(PickedComponent);
-    case PickCode::Nothing: return Beep();
+void DeleteItem(PrimitiveHeader* item) {
+  if (!item) return Beep();
+  switch (item->Kind) {
+    case RecordKind::Pad: return DeletePad(static_cast<Pad*>(item));
+    case RecordKind::String: return DeleteString(static_cast<TextString*>(item));
+    case RecordKind::Component: return DeleteComponent(static_cast<Component*>(item));
+    case RecordKind::Track: return DeleteTrack(static_cast<Track*>(item));
+    case RecordKind::Via: return DeleteVia(static_cast<Via*>(item));
+    case RecordKind::Fill: return DeleteFill(static_cast<Fill*>(item));
+    default: return DeleteArc(static_cast<Arc*>(item));
   }
 }
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "boarddb/searches.h"
-#include "edit/picking.h"
 
 namespace kdx {
 
@@ -15,7 +14,7 @@ void DeleteFill(Fill* fill);
 void DeleteArc(Arc* arc);
 void DeleteString(TextString* string);
 void DeleteComponent(Component* component);
-void DeleteByPickCode(PickCode code);  // what was picked; beeps for nothing
+void DeleteItem(PrimitiveHeader* item);  // of any of these kinds; beeps for null
 
 // What lies on the board itself and passes the test goes, recorded in the present step. Drawing, checking and marking
 // the board modified is left to the caller.

@@ -31,11 +31,9 @@ constexpr Length arcReach = Mil(2);  // the ends of arcs are rounded
 // The layers that something at the point joins with this one.
 LayerSpan JoinedLayers(WorldPoint at, int layer) {
   if (!IsSignalLayer(layer)) return {layer, layer};
-  const ValueScope searched(CurrentBoard->CurrentLayer, layer);
-  FindViaAtOnLayer(at.X, at.Y);
-  if (PickedVia) return {GetViaFirstLayer(PickedVia), GetViaLastLayer(PickedVia)};
-  FindBoardPadAt(at.X, at.Y);
-  return GetPadLayer(PickedPad) == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
+  if (const Via* via = FindViaAtOnLayer(at.X, at.Y, layer)) return {GetViaFirstLayer(via), GetViaLastLayer(via)};
+  const Pad* const pad = FindBoardPadAt(at.X, at.Y, layer);
+  return GetPadLayer(pad) == MultiLayer ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{layer, layer};
 }
 
 struct SearchedPoint {
@@ -152,7 +150,6 @@ void Attach(PrimitiveHeader* primitive, StatusFlag part) {
 
 void CollectAttachedAt(Length x, Length y, int layer) {
   const BusyCursor busy;
-  const ValueScope hiddenToo(RegionVisibleOnly, false);  // or it would be torn off unseen
   std::vector<SearchedPoint> next{{{x, y}, layer}};
   while (!next.empty()) {
     const SearchedPoint point = next.back();
@@ -237,7 +234,9 @@ void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> 
   BeginUndoGroup(step);
   if (!moved) return;
   const DragSetScope ending;
+  PickedLayerScope layer(moved);
   if (!drag()) return;
+  layer.Keep();
   RecordDragMoves();
 }
 

@@ -61,7 +61,7 @@ class DragSetScope {
 };
 
 // The common course of a move, in a step of the history: nothing when the primitive is locked. `drag` chooses what goes
-// along and lets it follow the cursor; true when it is to be put down.
+// along and lets it follow the cursor, on its own layer; true when it is to be put down.
 void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> drag);
 
 }  // namespace kdx

@@ -4,6 +4,7 @@
 #include "edit/follow_cursor.h"
 #include "edit/move_component.h"
 #include "edit/move_items.h"
+#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "platform/input.h"
 #include "view/location.h"
@@ -14,17 +15,38 @@ namespace kdx {
 namespace {
 
 template <class Item>
-void MoveEach(std::string_view step, bool (*prompt)(), Item*& picked, void (*move)()) {
+void MoveEach(std::string_view step, bool (*prompt)(Item*&), void (*move)(Item*)) {
   BeginUndoGroup(step);
-  while (!OperationAborted && prompt())
-    if (picked) move();
+  for (Item* item = nullptr; !OperationAborted && prompt(item);)
+    if (item) move(item);
 }
 
 template <class Item>
-void MoveAtClick(void (*find)(), Item*& picked, void (*move)()) {
-  find();
+void MoveAtClick(Item* (*find)(), void (*move)(Item*)) {
+  Item* const item = find();
   SnapLastClickToGrid();
-  picked ? move() : Beep();
+  item ? move(item) : Beep();
+}
+
+// A track is moved whole, or by its end when the click was near that.
+void MoveItem(PrimitiveHeader* item) {
+  if (!item) return Beep();
+  switch (item->Kind) {
+    case RecordKind::Track: {
+      auto* const track = static_cast<Track*>(item);
+      return IsClickNearEnd(track) ? DragTrackEnd(track) : MoveTrack(track);
+    }
+    case RecordKind::Fill: return MoveFill(static_cast<Fill*>(item));
+    case RecordKind::Pad: return MovePad(static_cast<Pad*>(item));
+    case RecordKind::Via: return MoveVia(static_cast<Via*>(item));
+    case RecordKind::String: return MoveString(static_cast<TextString*>(item));
+    case RecordKind::Component: {
+      const UndoRecordingScope recording;
+      MoveComponent(static_cast<Component*>(item));
+      return;
+    }
+    default: return MoveArc(static_cast<Arc*>(item));
+  }
 }
 
 }  // namespace
@@ -35,55 +57,31 @@ void SnapLastClickToGrid() {
   SnapLocationToGrid();
 }
 
-bool PromptItemToMove(PickCode& code) {
-  if (!GetLocation(GetMessageText(384), NoTabAction)) return false;
-  code = PickItemForMove();
-  return true;
-}
-
-void MoveByPickCode(PickCode code) {
-  switch (code) {
-    case PickCode::TrackEnd: return DragTrackEnd();
-    case PickCode::Fill: return MoveFill();
-    case PickCode::Pad: return MovePad();
-    case PickCode::Via: return MoveVia();
-    case PickCode::Track: return MoveTrack();
-    case PickCode::String: return MoveString();
-    case PickCode::Arc: return MoveArc();
-    case PickCode::Component: {
-      const UndoRecordingScope recording;
-      MoveComponent();
-      return;
-    }
-    case PickCode::Nothing: Beep();
-  }
-}
-
-void MoveArcsCommand() { MoveEach("Move Arcs", PromptSelectArc, PickedArc, MoveArc); }
-void MoveFillsCommand() { MoveEach("Move Fills", PromptSelectFill, PickedFill, MoveFill); }
-void MovePadsCommand() { MoveEach("Move Pads", PromptSelectBoardPad, PickedPad, MovePad); }
-void MoveStringsCommand() { MoveEach("Move Strings", PromptSelectAnyString, PickedString, MoveString); }
-void MoveViasCommand() { MoveEach("Move Vias", PromptSelectVia, PickedVia, MoveVia); }
-void MoveTracksCommand() { MoveEach("Move Tracks", PromptSelectTrack, PickedTrack, MoveTrack); }
-void DragTrackEndsCommand() { MoveEach("Drag Ends", PromptSelectTrackForDrag, PickedTrack, DragTrackEnd); }
+void MoveArcsCommand() { MoveEach("Move Arcs", PromptSelectArc, MoveArc); }
+void MoveFillsCommand() { MoveEach("Move Fills", PromptSelectFill, MoveFill); }
+void MovePadsCommand() { MoveEach("Move Pads", PromptSelectBoardPad, MovePad); }
+void MoveStringsCommand() { MoveEach("Move Strings", PromptSelectAnyString, MoveString); }
+void MoveViasCommand() { MoveEach("Move Vias", PromptSelectVia, MoveVia); }
+void MoveTracksCommand() { MoveEach("Move Tracks", PromptSelectTrack, MoveTrack); }
+void DragTrackEndsCommand() { MoveEach("Drag Ends", PromptSelectTrack, DragTrackEnd); }
 
 void MoveItemsCommand() {
   BeginUndoGroup("Move Items");
-  for (PickCode code; !OperationAborted && PromptItemToMove(code);) MoveByPickCode(code);
+  while (!OperationAborted && GetLocation(GetMessageText(384), NoTabAction)) MoveItem(PickItemForMove());
 }
 
-void MoveArcCommand() { MoveAtClick(FindArcAtClick, PickedArc, MoveArc); }
-void MoveFillCommand() { MoveAtClick(FindFillAtClick, PickedFill, MoveFill); }
-void MovePadCommand() { MoveAtClick(FindBoardPadAtClick, PickedPad, MovePad); }
-void MoveStringCommand() { MoveAtClick(FindStringAtClick, PickedString, MoveString); }
-void MoveViaCommand() { MoveAtClick(FindViaAtClick, PickedVia, MoveVia); }
-void MoveTrackCommand() { MoveAtClick(FindTrackAtClick, PickedTrack, MoveTrack); }
-void DragTrackEndCommand() { MoveAtClick(FindTrackAtClick, PickedTrack, DragTrackEnd); }
+void MoveArcCommand() { MoveAtClick(FindArcAtClick, MoveArc); }
+void MoveFillCommand() { MoveAtClick(FindFillAtClick, MoveFill); }
+void MovePadCommand() { MoveAtClick(FindBoardPadAtClick, MovePad); }
+void MoveStringCommand() { MoveAtClick(FindStringAtClick, MoveString); }
+void MoveViaCommand() { MoveAtClick(FindViaAtClick, MoveVia); }
+void MoveTrackCommand() { MoveAtClick(FindTrackAtClick, MoveTrack); }
+void DragTrackEndCommand() { MoveAtClick(FindTrackAtClick, DragTrackEnd); }
 
 void MoveItemCommand() {
-  const PickCode code = PickItemForMove();
+  PrimitiveHeader* const item = PickItemForMove();
   SnapLastClickToGrid();
-  MoveByPickCode(code);
+  MoveItem(item);
 }
 
 }  // namespace kdx

@@ -17,6 +17,7 @@
 #include "edit/component_copper.h"
 #include "edit/follow_cursor.h"
 #include "edit/move_items.h"
+#include "edit/picking.h"
 #include "geometry/angles.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_topology.h"
@@ -192,8 +193,7 @@ void ComponentMove::ShowStatus() const {
 
 }  // namespace
 
-bool MoveComponent() {
-  Component* const component = PickedComponent;
+bool MoveComponent(Component* component) {
   if (IsLocked(component)) {
     ShowComponentLockedMessage();
     return false;
@@ -210,15 +210,15 @@ bool MoveComponent() {
 void MoveComponentsCommand() {
   BeginUndoGroup("Move Components");
   const UndoRecordingScope recording;
-  while (!OperationAborted && PromptSelectComponent())
-    if (PickedComponent) MoveComponent();
+  for (Component* component = nullptr; !OperationAborted && PromptSelectComponent(component);)
+    if (component) MoveComponent(component);
 }
 
 void MoveComponentCommand() {
-  FindComponentAtClick();
+  Component* const component = FindComponentAtClick();
   SnapLastClickToGrid();
   const UndoRecordingScope recording;
-  PickedComponent ? void(MoveComponent()) : Beep();
+  component ? void(MoveComponent(component)) : Beep();
 }
 
 }  // namespace kdx

@@ -27,12 +27,6 @@ bool DragAlong(const PrimitiveHeader* moved, WorldBox box, int text) {
   });
 }
 
-// The layer on which copper hangs on the moved one: its own, which becomes the current one.
-int SearchLayerOf(const PrimitiveHeader* moved) {
-  MakeLayerCurrent(moved->Layer);
-  return GetCurrentLayer();
-}
-
 bool IsFirstEndNearer(const Track& track) {
   const Length x = GetLocationX(), y = GetLocationY();
   return Distance(x, y, track.X1, track.Y1) < Distance(x, y, track.X2, track.Y2);
@@ -49,27 +43,23 @@ WorldPoint WayToGrid(Length x, Length y) {
 
 }  // namespace
 
-void MoveArc() {
-  Arc* const arc = PickedArc;
+void MoveArc(Arc* arc) {
   RunMove(arc, "Move Arc", [&] {
     if (Options->SnapToCentre) SetLocationAndScroll(arc->X, arc->Y);
-    const int layer = SearchLayerOf(arc);
     Attach(arc);
-    CollectAttachedAt(arc->StartX, arc->StartY, layer);
-    CollectAttachedAt(arc->EndX, arc->EndY, layer);
+    CollectAttachedAt(arc->StartX, arc->StartY, GetCurrentLayer());
+    CollectAttachedAt(arc->EndX, arc->EndY, GetCurrentLayer());
     TakeAttachedOffBoard();
     return DragAlong(arc, GetArcIndexBox(arc), 225);
   });
 }
 
-void MoveTrack() {
-  Track* const track = PickedTrack;
+void MoveTrack(Track* track) {
   RunMove(track, "Move Track", [&] {
-    const int layer = SearchLayerOf(track);
     Attach(track, FirstEndAttachedFlag);
     Attach(track, SecondEndAttachedFlag);
-    CollectAttachedAt(track->X1, track->Y1, layer);
-    CollectAttachedAt(track->X2, track->Y2, layer);
+    CollectAttachedAt(track->X1, track->Y1, GetCurrentLayer());
+    CollectAttachedAt(track->X2, track->Y2, GetCurrentLayer());
     TakeAttachedOffBoard();
     if (Options->SnapToCentre) {
       const bool first = IsFirstEndNearer(*track);
@@ -80,14 +70,13 @@ void MoveTrack() {
   });
 }
 
-void DragTrackEnd() {
-  Track* const track = PickedTrack;
+void DragTrackEnd(Track* track) {
   RunMove(track, "Drag End", [&] {
     const bool first = IsFirstEndNearer(*track);
     const WorldPoint end = first ? WorldPoint{track->X1, track->Y1} : WorldPoint{track->X2, track->Y2};
     SetLocationAndScroll(end.X, end.Y);
     Attach(track, first ? FirstEndAttachedFlag : SecondEndAttachedFlag);
-    CollectAttachedAt(end.X, end.Y, SearchLayerOf(track));
+    CollectAttachedAt(end.X, end.Y, GetCurrentLayer());
     TakeAttachedOffBoard();
     if (Options->SnapToCentre) {
       const WorldPoint way = WayToGrid(end.X, end.Y);

@@ -15,8 +15,7 @@
 
 namespace kdx {
 
-void MovePad() {
-  Pad* const pad = PickedPad;
+void MovePad(Pad* pad) {
   RunMove(pad, "Move Pad", [&] {
     const WorldPoint grip = GripAt(pad->X, pad->Y);
     Attach(pad);
@@ -31,8 +30,7 @@ void MovePad() {
   });
 }
 
-void MoveVia() {
-  Via* const via = PickedVia;
+void MoveVia(Via* via) {
   RunMove(via, "Move Via", [&] {
     const WorldPoint grip = GripAt(via->X, via->Y);
     Attach(via);
@@ -46,8 +44,7 @@ void MoveVia() {
   });
 }
 
-void MoveFill() {
-  Fill* const fill = PickedFill;
+void MoveFill(Fill* fill) {
   RunMove(fill, "Move Fill", [&] {
     SetCurrentLayer(fill->Layer);
     UpdateStatusLine();

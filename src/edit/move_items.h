@@ -4,22 +4,18 @@
 #pragma once
 
 #include "boarddb/records.h"
-#include "edit/picking.h"
 
 namespace kdx {
 
-// These move the picked item of their kind (picking.h).
-void MoveArc();
-void MoveTrack();
-void DragTrackEnd();  // that next to the cursor
-void MovePad();
-void MoveVia();
-void MoveFill();  // or its edges that lie under the cursor
-void MoveString();
-void MoveByPickCode(PickCode code);  // beeps when nothing was picked
+void MoveArc(Arc* arc);
+void MoveTrack(Track* track);
+void DragTrackEnd(Track* track);  // that next to the cursor
+void MovePad(Pad* pad);
+void MoveVia(Via* via);
+void MoveFill(Fill* fill);  // or its edges that lie under the cursor
+void MoveString(TextString* text);
 
-bool PromptItemToMove(PickCode& code);  // false on Escape
-void SnapLastClickToGrid();             // the location, for commands at the last click
+void SnapLastClickToGrid();  // the location, for commands at the last click
 
 // Follows the cursor with a text that is on no list. True on Enter. While `UndoRecordingOn` is set the change is
 // recorded.

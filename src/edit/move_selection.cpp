@@ -9,7 +9,6 @@
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
-#include "common/progress.h"
 #include "common/value_prompts.h"
 #include "edit/clipboard_commands.h"
 #include "edit/paste_outline.h"
@@ -22,7 +21,6 @@ namespace kdx {
 namespace {
 
 void ForEachSelected(Procedure<PrimitiveHeader> procedure) {
-  const AbortAside whole;
   const auto visit = [&](PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive)) procedure(primitive);
   };
@@ -63,7 +61,6 @@ bool DoCentresStayOnBoard() {
 // Moves it as `reference` comes to lie at its new place.
 void TransformSelection(WorldPoint reference, const PastePlace& place) {
   const BusyCursor busy;
-  const AbortAside whole;
   SetPasteTransform(reference, place);
   if (!DoCentresStayOnBoard()) return Beep();
   ChangedArea changed;

@@ -17,6 +17,7 @@
 #include "edit/changed_objects.h"
 #include "edit/follow_cursor.h"
 #include "edit/move_items.h"
+#include "edit/picking.h"
 #include "edit/setting_popups.h"
 #include "geometry/angles.h"
 #include "platform/input.h"
@@ -135,11 +136,9 @@ class TextDrag {
 
   void ChangeRecorded() {
     Record();
-    PickedString = text_;
-    ChangeString();
+    ChangeString(text_);
     RedrawArea(GetOwnBox(text_));  // the dialog leaves it in the picture
     ShowLayer(text_->Layer);
-    MakeLayerCurrent(text_->Layer);
     known_ = *text_;
     place_ = CopyPlacement(RecordKind::String, text_);
   }
@@ -169,12 +168,12 @@ bool DragString(TextString* text) {
   return true;
 }
 
-void MoveString() {
-  TextString* const text = PickedString;
+void MoveString(TextString* text) {
   if (IsLocked(text)) return ShowPrimitiveLockedMessage();
   const MoveScope moving;
   BeginUndoGroup("Move String");
   if (!text) return;
+  PickedLayerScope layer(text);
   SetCurrentLayer(text->Layer);
   UpdateStatusLine();
   const WorldBox before = GetIndexBox(text);
@@ -184,7 +183,9 @@ void MoveString() {
     const UndoRecordingScope recording;
     moved = DragString(text);
   }
-  if (moved) FinishChange(text, before);
+  if (!moved) return;
+  layer.Keep();
+  FinishChange(text, before);
 }
 
 }  // namespace kdx

@@ -89,18 +89,12 @@ bool PromptSelectConnectionLoop(Net*& net) {
 Net* GetNetUnderCursor(bool through) {
   if (!through) return NetOfItemAtClick();
   const auto [x, y] = LastClick;
-  FindTrackThroughPoint(x, y);
-  if (PickedTrack) return GetNetOnBoard(PickedTrack);
-  FindPadAt(x, y);
-  if (PickedPad) return GetNetOnBoard(PickedPad);
-  FindViaAtOnLayer(x, y);
-  if (PickedVia) return GetNetOnBoard(PickedVia);
-  FindArcAtOnLayer(x, y);
-  if (PickedArc) return GetNetOnBoard(PickedArc);
-  FindFillAtOnLayer(x, y);
-  if (PickedFill) return GetNetOnBoard(PickedFill);
-  FindTrackNearAt(x, y);
-  return GetNetOnBoard(PickedTrack);
+  if (const Track* track = FindTrackThroughPoint(x, y)) return GetNetOnBoard(track);
+  if (const Pad* pad = FindPadAt(x, y)) return GetNetOnBoard(pad);
+  if (const Via* via = FindViaAtOnLayer(x, y)) return GetNetOnBoard(via);
+  if (const Arc* arc = FindArcAtOnLayer(x, y)) return GetNetOnBoard(arc);
+  if (const Fill* fill = FindFillAtOnLayer(x, y)) return GetNetOnBoard(fill);
+  return GetNetOnBoard(FindTrackNearAt(x, y));
 }
 
 std::string GetNetNameAtCursor() {

@@ -20,8 +20,8 @@ bool PromptSelectConnection(PickedLine& line);
 bool PromptSelectConnectionOrNet(Net*& net);  // where neither is found, the name is asked for
 bool PromptSelectConnectionLoop(Net*& net);   // asks until there is a net; false on Escape
 
-// At the last click. `through`: what the point lies on exactly, which leaves the current layer alone; otherwise
-// whatever can be picked there.
+// At the last click. `through`: of what the point lies on exactly, on the current layer; otherwise of whatever can be
+// picked there.
 Net* GetNetUnderCursor(bool through);
 std::string GetNetNameAtCursor();
 

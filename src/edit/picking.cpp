@@ -5,6 +5,7 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/searches.h"
 #include "boarddb/track.h"
 #include "boarddb/via.h"
@@ -18,8 +19,6 @@
 #include "view/view_transform.h"
 
 namespace kdx {
-
-RegionIterator PickIterator;
 
 namespace {
 
@@ -54,7 +53,6 @@ bool PadHasPoint(const Pad* pad, Length x, Length y) {
   if (pad->TopShape == ProxyShape) return false;
   const WorldBox box = GetPadIndexBox(pad);
   if (x < box.X1 || x > box.X2 || y < box.Y1 || y > box.Y2) return false;
-  const BareCopperScope bare;
   const LayerSpan layers = GetShapeLayers(pad);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
     if (PointInShape(BuildPadShape(pad, layer), x, y)) return true;
@@ -63,8 +61,7 @@ bool PadHasPoint(const Pad* pad, Length x, Length y) {
 
 bool ViaHasPoint(const Via* via, Length x, Length y) {
   if (!IsWithinSquare(x, y, via->X, via->Y, via->Diameter / 2.0)) return false;
-  LoadRuleClearances();
-  return PointInShape(BuildViaShape(via), x, y);
+  return PointInShape(BuildViaShape(via, LoadRuleClearances()), x, y);
 }
 
 bool ArcHasPoint(const Arc* arc, Length x, Length y) {
@@ -72,8 +69,7 @@ bool ArcHasPoint(const Arc* arc, Length x, Length y) {
   if (!IsWithinSquare(x, y, arc->X, arc->Y, arc->Radius + halfWidth)) return false;
   const double distance = std::nearbyint(Distance(x, y, arc->X, arc->Y));
   if (std::abs(distance - arc->Radius) > halfWidth + 5) return false;
-  LoadRuleClearances();
-  return PointInShape(BuildArcShape(arc), x, y);
+  return PointInShape(BuildArcShape(arc, LoadRuleClearances()), x, y);
 }
 
 bool FillHasPoint(const Fill* fill, Length x, Length y) {
@@ -93,11 +89,13 @@ template <class T, class Test>
 T* FindOnLayer(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, int layer, Test test,
                Length reach = 0) {
   const bool all = layer == MultiLayer;
-  SetRegionIteratorRect(PickIterator, ToLength(std::int64_t{x} - reach), ToLength(std::int64_t{y} - reach),
+  RegionIterator near;
+  near.VisibleOnly = RegionVisibleOnly;
+  SetRegionIteratorRect(near, ToLength(std::int64_t{x} - reach), ToLength(std::int64_t{y} - reach),
                         ToLength(std::int64_t{x} + reach), ToLength(std::int64_t{y} + reach), all ? TopLayer : layer,
                         layer);
   T* found = nullptr;
-  find(PickIterator, [&](T* record) {
+  find(near, [&](T* record) {
     if (!IsOnLayer(record, layer) || !test(record)) return false;
     found = record;
     return true;
@@ -107,13 +105,12 @@ T* FindOnLayer(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, 
 
 enum TrackTest { Exact, Near };
 
-Track* FindTrack(Length x, Length y, int layer, TrackTest test) {
-  if (test == Near)
-    return FindOnLayer(
-        FindTrackInRegion, x, y, layer, [&](const Track* track) { return TrackNearPoint(track, x, y); },
-        ScreenToWorldLength(nearTrack));
-  return FindOnLayer(FindTrackInRegion, x, y, layer,
-                     [&](const Track* track) { return TrackCentreLineHasPoint(track, x, y); });
+Track* FindTrack(Length x, Length y, int layer, TrackTest test, bool poured) {
+  const auto isHere = [&](const Track* track) {
+    return IsOfPolygon(track) == poured &&
+           (test == Near ? TrackNearPoint(track, x, y) : TrackCentreLineHasPoint(track, x, y));
+  };
+  return FindOnLayer(FindTrackInRegion, x, y, layer, isHere, test == Near ? ScreenToWorldLength(nearTrack) : 0);
 }
 
 // Of exactly this layer; 0 takes any.
@@ -124,21 +121,20 @@ Pad* FindBoardPad(Length x, Length y, int layer) {
 }
 
 Via* FindVia(Length x, Length y, int layer) {
-  SetRegionIteratorRect(PickIterator, x, y, x, y, TopLayer, BottomLayer);
-  Via* found = nullptr;
-  FindViaInRegion(PickIterator, [&](Via* via) {
+  return FindOnLayer(FindViaInRegion, x, y, MultiLayer, [&](const Via* via) {
     const bool reaches = layer == MultiLayer || (layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via));
-    return reaches && ViaHasPoint(via, x, y) && (found = via);
+    return reaches && ViaHasPoint(via, x, y);
   });
-  return found;
 }
 
-Arc* FindArc(Length x, Length y, int layer) {
-  return FindOnLayer(FindArcInRegion, x, y, layer, [&](const Arc* arc) { return ArcHasPoint(arc, x, y); });
+Arc* FindArc(Length x, Length y, int layer, bool poured) {
+  return FindOnLayer(FindArcInRegion, x, y, layer,
+                     [&](const Arc* arc) { return IsOfPolygon(arc) == poured && ArcHasPoint(arc, x, y); });
 }
 
-Fill* FindFill(Length x, Length y, int layer) {
-  return FindOnLayer(FindFillInRegion, x, y, layer, [&](const Fill* fill) { return FillHasPoint(fill, x, y); });
+Fill* FindFill(Length x, Length y, int layer, bool poured) {
+  return FindOnLayer(FindFillInRegion, x, y, layer,
+                     [&](const Fill* fill) { return IsOfPolygon(fill) == poured && FillHasPoint(fill, x, y); });
 }
 
 Polygon* FindPolygon(Length x, Length y, int layer) {
@@ -159,18 +155,12 @@ TextString* FindComponentText(Length x, Length y, int layer) {
     found = text;
     return true;
   };
-  FindComponentAnywhere(PickIterator, [&](Component* component) {
+  RegionIterator all;
+  all.VisibleOnly = RegionVisibleOnly;
+  FindComponentAnywhere(all, [&](Component* component) {
     return holds(component->Designator, component->ShowDesignator) || holds(component->Comment, component->ShowComment);
   });
   return found;
-}
-
-// The find becomes the result of its kind, its component the picked one, and its layer the current one.
-template <class T>
-void Settle(T*& slot, T* found, bool makeCurrent) {
-  slot = found;
-  PickedComponent = found ? found->Owner : nullptr;
-  if (found && makeCurrent) MakeLayerCurrent(found->Layer);
 }
 
 template <class Find>
@@ -179,92 +169,80 @@ auto CurrentLayerFirst(Find find) {
   return found ? found : find(MultiLayer);
 }
 
-double DistanceToClick(Length x, Length y) { return Distance(x, y, LastClick.X, LastClick.Y); }
+template <class Find>
+auto PouredLast(Find find) {
+  auto* found = find(false);
+  return found ? found : find(true);
+}
 
-// An end when the click is nearer to it than to the middle of the track.
-PickCode TrackOrItsEnd(const Track* track) {
-  const double middle = DistanceToClick(ToLength(std::nearbyint((double(track->X1) + track->X2) / 2)),
-                                        ToLength(std::nearbyint((double(track->Y1) + track->Y2) / 2)));
-  const double end = std::min(DistanceToClick(track->X1, track->Y1), DistanceToClick(track->X2, track->Y2));
-  return end < middle ? PickCode::TrackEnd : PickCode::Track;
+Track* FindTrackOnAnyLayer(Length x, Length y, bool poured) {
+  return CurrentLayerFirst([&](int layer) {
+    Track* const found = FindTrack(x, y, layer, Exact, poured);
+    return found ? found : FindTrack(x, y, layer, Near, poured);
+  });
+}
+Arc* FindArcOnAnyLayer(Length x, Length y, bool poured) {
+  return CurrentLayerFirst([&](int layer) { return FindArc(x, y, layer, poured); });
+}
+Fill* FindFillOnAnyLayer(Length x, Length y, bool poured) {
+  return CurrentLayerFirst([&](int layer) { return FindFill(x, y, layer, poured); });
+}
+
+PrimitiveHeader* FindPouredAtClick() {
+  if (Options->DisplayModePolygons == DisplayHidden) return nullptr;
+  const auto [x, y] = LastClick;
+  if (Track* const track = FindTrackOnAnyLayer(x, y, true)) return track;
+  if (Arc* const arc = FindArcOnAnyLayer(x, y, true)) return arc;
+  return FindFillOnAnyLayer(x, y, true);
 }
 
 enum class Purpose { Change, Select, Move };
 
-PickCode PickAnyItem(Purpose purpose) {
+PrimitiveHeader* PickAnyItem(Purpose purpose) {
   const BusyCursor busy;
-  if (IsKindShown(RecordKind::Track)) {
-    FindTrackAtClick();
-    if (PickedTrack) return TrackOrItsEnd(PickedTrack);
-  }
-  if (IsKindShown(RecordKind::Pad)) {
-    purpose == Purpose::Change ? FindAnyPadAtClick() : FindBoardPadAtClick();
-    if (PickedPad) return PickCode::Pad;
-  }
-  if (IsKindShown(RecordKind::Via)) {
-    FindViaAtClick();
-    if (PickedVia) return PickCode::Via;
-  }
-  if (IsKindShown(RecordKind::Arc)) {
-    FindArcAtClick();
-    if (PickedArc) return PickCode::Arc;
-  }
-  if (IsKindShown(RecordKind::Fill)) {
-    FindFillAtClick();
-    if (PickedFill) return PickCode::Fill;
-  }
-  if (IsKindShown(RecordKind::String)) {
-    purpose == Purpose::Move ? FindStringAtClick() : FindFreeStringAtClick();
-    if (PickedString) return PickCode::String;
-  }
-  FindComponentAtClick();
-  return PickedComponent ? PickCode::Component : PickCode::Nothing;
+  const auto [x, y] = LastClick;
+  const auto look = [&](RecordKind kind) -> PrimitiveHeader* {
+    if (!IsKindShown(kind)) return nullptr;
+    switch (kind) {
+      case RecordKind::Track: return FindTrackOnAnyLayer(x, y, false);
+      case RecordKind::Pad: return purpose == Purpose::Change ? FindAnyPadAt(x, y) : FindBoardPadAt(x, y);
+      case RecordKind::Via: return FindViaAt(x, y);
+      case RecordKind::Arc: return FindArcOnAnyLayer(x, y, false);
+      case RecordKind::Fill: return FindFillOnAnyLayer(x, y, false);
+      default: return purpose == Purpose::Move ? FindStringAt(x, y) : FindFreeStringAt(x, y);
+    }
+  };
+  for (const RecordKind kind :
+       {RecordKind::Track, RecordKind::Pad, RecordKind::Via, RecordKind::Arc, RecordKind::Fill, RecordKind::String})
+    if (PrimitiveHeader* const found = look(kind)) return found;
+  if (Component* const component = FindComponentAt(x, y)) return component;
+  return FindPouredAtClick();
 }
 
 }  // namespace
 
-void MakeLayerCurrent(int layer) {
-  if (layer == MultiLayer || layer == GetCurrentLayer()) return;
-  ChangeCurrentLayer(layer);
-  UpdateStatusLine();
+Track* FindTrackAt(Length x, Length y) {
+  return PouredLast([&](bool poured) { return FindTrackOnAnyLayer(x, y, poured); });
+}
+Track* FindTrackNearAt(Length x, Length y) {
+  return PouredLast([&](bool poured) { return FindTrack(x, y, GetCurrentLayer(), Near, poured); });
+}
+Track* FindTrackThroughPoint(Length x, Length y) {
+  return PouredLast([&](bool poured) { return FindTrack(x, y, GetCurrentLayer(), Exact, poured); });
 }
 
-void FindTrackAt(Length x, Length y) {
-  Track* found = FindTrack(x, y, GetCurrentLayer(), Exact);
-  if (!found) found = FindTrack(x, y, GetCurrentLayer(), Near);
-  if (!found) found = FindTrack(x, y, MultiLayer, Exact);
-  if (!found) found = FindTrack(x, y, MultiLayer, Near);
-  Settle(PickedTrack, found, true);
+Pad* FindBoardPadAt(Length x, Length y, int layer) {
+  for (const int each : {layer, int{MultiLayer}, 0})
+    if (Pad* const found = FindBoardPad(x, y, each)) return found;
+  return nullptr;
 }
 
-void FindTrackAtOnLayer(Length x, Length y) {
-  Track* found = FindTrack(x, y, GetCurrentLayer(), Exact);
-  if (!found) found = FindTrack(x, y, GetCurrentLayer(), Near);
-  Settle(PickedTrack, found, false);
-}
-
-void FindTrackNearAt(Length x, Length y) { Settle(PickedTrack, FindTrack(x, y, GetCurrentLayer(), Near), false); }
-void FindTrackThroughPoint(Length x, Length y) {
-  Settle(PickedTrack, FindTrack(x, y, GetCurrentLayer(), Exact), false);
-}
-
-void FindTrackOrViaTrackAt(Length x, Length y, bool useVia) {
-  PickedVia = nullptr;
-  FindTrackAt(x, y);
-  if (useVia && !PickedTrack) FindViaAt(x, y);
-}
-
-void FindBoardPadAt(Length x, Length y) {
-  Pad* found = FindBoardPad(x, y, GetCurrentLayer());
-  if (!found) found = FindBoardPad(x, y, MultiLayer);
-  if (!found) found = FindBoardPad(x, y, 0);
-  Settle(PickedPad, found, true);
-}
-
-void FindComponentPadAt(Length x, Length y) {
+Pad* FindComponentPadAt(Length x, Length y) {
   Pad* found = nullptr;
   const int current = GetCurrentLayer();
-  FindComponentAnywhere(PickIterator, [&](Component* component) {
+  RegionIterator all;
+  all.VisibleOnly = RegionVisibleOnly;
+  FindComponentAnywhere(all, [&](Component* component) {
     if (!ComponentBoxContainsPoint(component, x, y)) return false;
     for (Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
       if (!PadHasPoint(pad, x, y)) continue;
@@ -274,84 +252,114 @@ void FindComponentPadAt(Length x, Length y) {
     }
     return false;
   });
-  Settle(PickedPad, found, false);
+  return found;
 }
 
-void FindPadAt(Length x, Length y) {
-  Pad* found = FindBoardPad(x, y, GetCurrentLayer());
-  if (!found) found = FindBoardPad(x, y, MultiLayer);
-  if (!found) return FindComponentPadAt(x, y);
-  Settle(PickedPad, found, false);
+Pad* FindPadAt(Length x, Length y) {
+  for (const int layer : {GetCurrentLayer(), int{MultiLayer}})
+    if (Pad* const found = FindBoardPad(x, y, layer)) return found;
+  return FindComponentPadAt(x, y);
 }
 
-void FindAnyPadAt(Length x, Length y) {
-  FindBoardPadAt(x, y);
-  if (!PickedPad) FindComponentPadAt(x, y);
+Pad* FindAnyPadAt(Length x, Length y) {
+  Pad* const found = FindBoardPadAt(x, y);
+  return found ? found : FindComponentPadAt(x, y);
 }
 
-void FindViaAt(Length x, Length y) { Settle(PickedVia, FindVia(x, y, MultiLayer), false); }
-void FindViaAtOnLayer(Length x, Length y) { Settle(PickedVia, FindVia(x, y, GetCurrentLayer()), false); }
+Via* FindViaAt(Length x, Length y) { return FindVia(x, y, MultiLayer); }
+Via* FindViaAtOnLayer(Length x, Length y, int layer) { return FindVia(x, y, layer); }
 
-void FindArcAt(Length x, Length y) {
-  Settle(PickedArc, CurrentLayerFirst([&](int layer) { return FindArc(x, y, layer); }), true);
+Arc* FindArcAt(Length x, Length y) {
+  return PouredLast([&](bool poured) { return FindArcOnAnyLayer(x, y, poured); });
 }
-void FindArcAtOnLayer(Length x, Length y) { Settle(PickedArc, FindArc(x, y, GetCurrentLayer()), false); }
-void FindFillAt(Length x, Length y) {
-  Settle(PickedFill, CurrentLayerFirst([&](int layer) { return FindFill(x, y, layer); }), true);
+Arc* FindArcAtOnLayer(Length x, Length y) {
+  return PouredLast([&](bool poured) { return FindArc(x, y, GetCurrentLayer(), poured); });
 }
-void FindFillAtOnLayer(Length x, Length y) { Settle(PickedFill, FindFill(x, y, GetCurrentLayer()), false); }
-void FindPolygonAt(Length x, Length y) {
-  Settle(PickedPolygon, CurrentLayerFirst([&](int layer) { return FindPolygon(x, y, layer); }), true);
+Fill* FindFillAt(Length x, Length y) {
+  return PouredLast([&](bool poured) { return FindFillOnAnyLayer(x, y, poured); });
 }
-
-void FindFreeStringAt(Length x, Length y) {
-  Settle(PickedString, CurrentLayerFirst([&](int layer) { return FindFreeString(x, y, layer); }), true);
+Fill* FindFillAtOnLayer(Length x, Length y) {
+  return PouredLast([&](bool poured) { return FindFill(x, y, GetCurrentLayer(), poured); });
 }
-
-void FindStringAt(Length x, Length y) {
-  Settle(PickedString, CurrentLayerFirst([&](int layer) {
-           TextString* found = FindFreeString(x, y, layer);
-           return found ? found : FindComponentText(x, y, layer);
-         }),
-         true);
+Polygon* FindPolygonAt(Length x, Length y) {
+  return CurrentLayerFirst([&](int layer) { return FindPolygon(x, y, layer); });
 }
 
-void FindComponentAt(Length x, Length y) {
-  Component* found = nullptr;
-  FindComponentAnywhere(PickIterator, [&](Component* component) {
-    return ComponentBoxContainsPoint(component, x, y) && (found = component);
+TextString* FindFreeStringAt(Length x, Length y) {
+  return CurrentLayerFirst([&](int layer) { return FindFreeString(x, y, layer); });
+}
+
+TextString* FindStringAt(Length x, Length y) {
+  return CurrentLayerFirst([&](int layer) {
+    TextString* const found = FindFreeString(x, y, layer);
+    return found ? found : FindComponentText(x, y, layer);
   });
-  PickedComponent = found;
 }
 
-void FindTrackAtClick() { FindTrackAt(LastClick.X, LastClick.Y); }
-void FindTrackOrViaTrackAtClick(bool useVia) { FindTrackOrViaTrackAt(LastClick.X, LastClick.Y, useVia); }
-void FindBoardPadAtClick() { FindBoardPadAt(LastClick.X, LastClick.Y); }
-void FindAnyPadAtClick() { FindAnyPadAt(LastClick.X, LastClick.Y); }
-void FindViaAtClick() { FindViaAt(LastClick.X, LastClick.Y); }
-void FindArcAtClick() { FindArcAt(LastClick.X, LastClick.Y); }
-void FindFillAtClick() { FindFillAt(LastClick.X, LastClick.Y); }
-void FindFreeStringAtClick() { FindFreeStringAt(LastClick.X, LastClick.Y); }
-void FindStringAtClick() { FindStringAt(LastClick.X, LastClick.Y); }
-void FindComponentAtClick() { FindComponentAt(LastClick.X, LastClick.Y); }
+Component* FindComponentAt(Length x, Length y) {
+  RegionIterator all;
+  all.VisibleOnly = RegionVisibleOnly;
+  const auto isHere = [&](const Component* component) { return ComponentBoxContainsPoint(component, x, y); };
+  return FindComponentAnywhere(all, isHere) ? all.Component : nullptr;
+}
 
-PickCode PickItemForChange() { return PickAnyItem(Purpose::Change); }
-PickCode PickItemForSelect() { return PickAnyItem(Purpose::Select); }
-PickCode PickItemForMove() { return PickAnyItem(Purpose::Move); }
+Track* FindTrackAtClick() { return FindTrackAt(LastClick.X, LastClick.Y); }
+Pad* FindBoardPadAtClick() { return FindBoardPadAt(LastClick.X, LastClick.Y); }
+Pad* FindAnyPadAtClick() { return FindAnyPadAt(LastClick.X, LastClick.Y); }
+Via* FindViaAtClick() { return FindViaAt(LastClick.X, LastClick.Y); }
+Arc* FindArcAtClick() { return FindArcAt(LastClick.X, LastClick.Y); }
+Fill* FindFillAtClick() { return FindFillAt(LastClick.X, LastClick.Y); }
+TextString* FindFreeStringAtClick() { return FindFreeStringAt(LastClick.X, LastClick.Y); }
+TextString* FindStringAtClick() { return FindStringAt(LastClick.X, LastClick.Y); }
+Polygon* FindPolygonAtClick() { return FindPolygonAt(LastClick.X, LastClick.Y); }
+Component* FindComponentAtClick() { return FindComponentAt(LastClick.X, LastClick.Y); }
+
+PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change); }
+PrimitiveHeader* PickItemForSelect() { return PickAnyItem(Purpose::Select); }
+PrimitiveHeader* PickItemForMove() { return PickAnyItem(Purpose::Move); }
+
+bool IsClickNearEnd(const Track* track) {
+  const auto distanceTo = [](Length x, Length y) { return Distance(x, y, LastClick.X, LastClick.Y); };
+  const double middle = distanceTo(ToLength(std::nearbyint((double(track->X1) + track->X2) / 2)),
+                                   ToLength(std::nearbyint((double(track->Y1) + track->Y2) / 2)));
+  return std::min(distanceTo(track->X1, track->Y1), distanceTo(track->X2, track->Y2)) < middle;
+}
 
 Net* NetOfItemAtClick() {
-  switch (PickItemForChange()) {
-    case PickCode::TrackEnd:
-    case PickCode::Track: return GetNetOnBoard(PickedTrack);
-    case PickCode::Fill: return GetNetOnBoard(PickedFill);
-    case PickCode::Pad: return GetNetOnBoard(PickedPad);
-    case PickCode::Via: return GetNetOnBoard(PickedVia);
-    case PickCode::String: return GetNetOnBoard(PickedString);
-    case PickCode::Arc: return GetNetOnBoard(PickedArc);
-    case PickCode::Component:
-    case PickCode::Nothing: break;
+  const PrimitiveHeader* item = PickItemForChange();
+  if (item && item->Kind == RecordKind::Component) item = FindPouredAtClick();
+  return item ? GetNetOnBoard(item) : nullptr;
+}
+
+void MakeLayerCurrent(int layer) {
+  if (layer == MultiLayer || layer == GetCurrentLayer()) return;
+  ChangeCurrentLayer(layer);
+  UpdateStatusLine();
+}
+
+namespace {
+
+int LayerToFollow(const PrimitiveHeader* picked) {
+  const bool hasLayer = picked && picked->Kind != RecordKind::Via && picked->Kind != RecordKind::Component;
+  return hasLayer ? picked->Layer : int{MultiLayer};
+}
+
+}  // namespace
+
+void FollowPicked(const PrimitiveHeader* picked) { MakeLayerCurrent(LayerToFollow(picked)); }
+
+PickedLayerScope::PickedLayerScope(const PrimitiveHeader* picked)
+    : before_(GetCurrentLayer()), layer_(LayerToFollow(picked)), wasShown_(IsLayerVisible(layer_)) {
+  MakeLayerCurrent(layer_);
+}
+
+PickedLayerScope::~PickedLayerScope() {
+  if (isKept_) return;
+  if (GetCurrentLayer() != before_) {
+    ChangeCurrentLayer(before_);
+    UpdateStatusLine();
   }
-  return nullptr;
+  if (!wasShown_) HideLayer(layer_);
 }
 
 }  // namespace kdx

@@ -1,71 +1,73 @@
-// picking.h: finds the object under a point, and whatever the user points at by a fixed priority.
+// picking.h: the object under a point, and whatever the user points at by a fixed priority. These are questions: they
+// answer null when nothing lies there, and change nothing.
 #pragma once
 
-#include "boarddb/walks.h"
+#include "boarddb/board.h"
 
 namespace kdx {
 
-// The results of the last search of each kind; null when it found nothing. Whether a find belongs to a component is
-// asked of the find itself.
-extern RegionIterator PickIterator;
-inline Track*& PickedTrack = PickIterator.Track;
-inline Pad*& PickedPad = PickIterator.Pad;
-inline Via*& PickedVia = PickIterator.Via;
-inline Arc*& PickedArc = PickIterator.Arc;
-inline Fill*& PickedFill = PickIterator.Fill;
-inline TextString*& PickedString = PickIterator.String;
-inline Polygon*& PickedPolygon = PickIterator.Polygon;
-inline Net*& PickedNet = PickIterator.Net;
-inline Component*& PickedComponent = PickIterator.Component;
-
-// The layer of a find, unless that is Multi-Layer.
-void MakeLayerCurrent(int layer);
-
-// These search the current layer first, then all, and make the layer of the find current.
+// Each looks on one layer first, then on all. What a polygon has poured is found last.
 // Tracks: first those whose centre line runs through the point, then those that lie near it.
-void FindTrackAt(Length x, Length y);
-void FindArcAt(Length x, Length y);
-void FindFillAt(Length x, Length y);
-void FindBoardPadAt(Length x, Length y);
-void FindAnyPadAt(Length x, Length y);  // also those of components
-void FindFreeStringAt(Length x, Length y);
-void FindStringAt(Length x, Length y);  // also designators and comments
-void FindPolygonAt(Length x, Length y);
+Track* FindTrackAt(Length x, Length y);
+Arc* FindArcAt(Length x, Length y);
+Fill* FindFillAt(Length x, Length y);
+Pad* FindBoardPadAt(Length x, Length y, int layer = GetCurrentLayer());
+Pad* FindAnyPadAt(Length x, Length y);  // also those of components
+TextString* FindFreeStringAt(Length x, Length y);
+TextString* FindStringAt(Length x, Length y);  // also designators and comments
+Polygon* FindPolygonAt(Length x, Length y);
 
-// These leave the current layer alone.
-void FindTrackAtOnLayer(Length x, Length y);
-void FindTrackNearAt(Length x, Length y);
-void FindTrackThroughPoint(Length x, Length y);
-void FindComponentPadAt(Length x, Length y);  // of pads on both sides the one on the current layer
-void FindPadAt(Length x, Length y);  // board pads of the current layer and Multi-Layer, then those of components
-void FindViaAt(Length x, Length y);
-void FindViaAtOnLayer(Length x, Length y);
-void FindArcAtOnLayer(Length x, Length y);
-void FindFillAtOnLayer(Length x, Length y);
-void FindComponentAt(Length x, Length y);
+// These look on one layer alone.
+Track* FindTrackNearAt(Length x, Length y);
+Track* FindTrackThroughPoint(Length x, Length y);
+Via* FindViaAtOnLayer(Length x, Length y, int layer = GetCurrentLayer());
+Arc* FindArcAtOnLayer(Length x, Length y);
+Fill* FindFillAtOnLayer(Length x, Length y);
 
-// A track, else with `useVia` a via.
-void FindTrackOrViaTrackAt(Length x, Length y, bool useVia);
+Pad* FindComponentPadAt(Length x, Length y);  // of pads on both sides the one on the current layer
+Pad* FindPadAt(Length x, Length y);  // board pads of the current layer and Multi-Layer, then those of components
+Via* FindViaAt(Length x, Length y);
+Component* FindComponentAt(Length x, Length y);
 
 // The same at the last click.
-void FindTrackAtClick();
-void FindTrackOrViaTrackAtClick(bool useVia);
-void FindBoardPadAtClick();
-void FindAnyPadAtClick();
-void FindViaAtClick();
-void FindArcAtClick();
-void FindFillAtClick();
-void FindFreeStringAtClick();
-void FindStringAtClick();
-void FindComponentAtClick();
+Track* FindTrackAtClick();
+Pad* FindBoardPadAtClick();
+Pad* FindAnyPadAtClick();
+Via* FindViaAtClick();
+Arc* FindArcAtClick();
+Fill* FindFillAtClick();
+TextString* FindFreeStringAtClick();
+TextString* FindStringAtClick();
+Polygon* FindPolygonAtClick();
+Component* FindComponentAtClick();
 
-enum class PickCode { Nothing, TrackEnd, Fill, Pad, Via, Track, String, Arc, Component };
-
-// What lies under the last click: the first kind that is shown and has something there.
-PickCode PickItemForChange();  // pads of components, too
-PickCode PickItemForSelect();
-PickCode PickItemForMove();  // designators and comments, too
+// What lies under the last click: of the first kind that is shown and has something there.
+PrimitiveHeader* PickItemForChange();  // pads of components, too
+PrimitiveHeader* PickItemForSelect();
+PrimitiveHeader* PickItemForMove();       // designators and comments, too
+bool IsClickNearEnd(const Track* track);  // nearer than to its middle
 
 Net* NetOfItemAtClick();  // null for a component and for nothing
+
+// A command that has done something with a picked object makes its layer the current one. Vias and components have
+// none.
+void FollowPicked(const PrimitiveHeader* picked);
+void MakeLayerCurrent(int layer);  // unless that is Multi-Layer
+
+// The same for objects that follow the cursor: the layer is current from the start, and unless the command was carried
+// out, the layers are shown as before in the end.
+class PickedLayerScope {
+ public:
+  explicit PickedLayerScope(const PrimitiveHeader* picked);
+  ~PickedLayerScope();
+  PickedLayerScope(const PickedLayerScope&) = delete;
+  PickedLayerScope& operator=(const PickedLayerScope&) = delete;
+  void Keep() { isKept_ = true; }
+
+ private:
+  const int before_, layer_;
+  const bool wasShown_;
+  bool isKept_ = false;
+};
 
 }  // namespace kdx

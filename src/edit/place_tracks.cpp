@@ -79,12 +79,10 @@ std::int64_t DistanceFromLocation(const Pad* pad) {
 // An automatic via is not wanted where the point lies on a drilled pad: that joins the layers, and two drills would
 // meet.
 bool NoThroughHolePadAt(Length x, Length y, int fromLayer, int toLayer) {
-  const BareCopperScope bare;
   const auto joins = [&](const Pad* pad) {
     return pad->Layer == MultiLayer && pad->HoleSize != 0 && !IsProxyPad(pad) &&
            PointInShape(BuildPadShape(pad, fromLayer), x, y) && PointInShape(BuildPadShape(pad, toLayer), x, y);
   };
-  const ValueScope hiddenToo(RegionVisibleOnly, false);
   RegionIterator it;
   SetRegionIteratorRect(it, x, y, x, y, MultiLayer, MultiLayer);
   return !FindPadInRegion(it, joins);

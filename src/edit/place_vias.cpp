@@ -73,8 +73,7 @@ void CreateViaAtLocation() {
   BeginUndoGroup("Place Via");
   const CurrentNetScope netBefore;
   SetCurrentNet(GetNetUnderCursor(false));
-  FindViaAtClick();
-  if (PickedVia) return ResizeVia(PickedVia);
+  if (Via* const there = FindViaAtClick()) return ResizeVia(there);
   Via* const via = NewDefaultVia(GetLocationX(), GetLocationY());
   if (!via) return;
   ClearViaStatus(via);

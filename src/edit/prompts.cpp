@@ -63,11 +63,11 @@ bool Prompt(int text, FunctionRef<void()> tabAction) { return GetLocation(GetMes
 
 // Looks for an object where the user clicked, and beeps when there is none.
 template <class T>
-bool PromptSelect(T*& slot, int text, void (*find)()) {
-  slot = nullptr;
+bool PromptSelect(T*& found, int text, T* (*find)()) {
+  found = nullptr;
   if (!Prompt(text, NoTabAction)) return false;
-  find();
-  if (!slot) Beep();
+  found = find();
+  if (!found) Beep();
   return true;
 }
 
@@ -119,33 +119,26 @@ bool PromptTrackStart() { return Prompt(410, TrackWidthPopupCommand); }
 bool PromptArcCentre() { return Prompt(374, TrackWidthPopupCommand); }
 bool PromptArcEdge() { return Prompt(375, TrackWidthPopupCommand); }
 
-bool PromptSelectTrack() { return PromptSelect(PickedTrack, 391, FindTrackAtClick); }
-bool PromptSelectTrackForDrag() {
-  return PromptSelect(PickedTrack, 391, [] { FindTrackOrViaTrackAtClick(false); });
-}
-bool PromptSelectBoardPad() { return PromptSelect(PickedPad, 385, FindBoardPadAtClick); }
-bool PromptSelectVia() { return PromptSelect(PickedVia, 392, FindViaAtClick); }
-bool PromptSelectArc() { return PromptSelect(PickedArc, 373, FindArcAtClick); }
-bool PromptSelectFill() { return PromptSelect(PickedFill, 381, FindFillAtClick); }
-bool PromptSelectString() { return PromptSelect(PickedString, 390, FindFreeStringAtClick); }
-bool PromptSelectAnyString() { return PromptSelect(PickedString, 390, FindStringAtClick); }
-bool PromptSelectPolygon() {
-  return PromptSelect(PickedPolygon, 386, [] { FindPolygonAt(LastClick.X, LastClick.Y); });
-}
+bool PromptSelectTrack(Track*& track) { return PromptSelect(track, 391, FindTrackAtClick); }
+bool PromptSelectBoardPad(Pad*& pad) { return PromptSelect(pad, 385, FindBoardPadAtClick); }
+bool PromptSelectVia(Via*& via) { return PromptSelect(via, 392, FindViaAtClick); }
+bool PromptSelectArc(Arc*& arc) { return PromptSelect(arc, 373, FindArcAtClick); }
+bool PromptSelectFill(Fill*& fill) { return PromptSelect(fill, 381, FindFillAtClick); }
+bool PromptSelectString(TextString*& string) { return PromptSelect(string, 390, FindFreeStringAtClick); }
+bool PromptSelectAnyString(TextString*& string) { return PromptSelect(string, 390, FindStringAtClick); }
+bool PromptSelectPolygon(Polygon*& polygon) { return PromptSelect(polygon, 386, FindPolygonAtClick); }
 
-bool PromptSelectPad(std::string_view prompt) {
-  PickedComponent = nullptr;
-  PickedPad = nullptr;
+bool PromptSelectPad(Pad*& pad, std::string_view prompt) {
+  pad = nullptr;
   if (!GetLocation(prompt.empty() ? GetMessageText(385) : std::string(prompt), NoTabAction)) return false;
-  FindAnyPadAtClick();
+  pad = FindAnyPadAtClick();
   return true;
 }
 
-bool PromptSelectPadFrom(Length x, Length y, std::string_view prompt) {
-  PickedComponent = nullptr;
-  PickedPad = nullptr;
+bool PromptSelectPadFrom(Length x, Length y, Pad*& pad, std::string_view prompt) {
+  pad = nullptr;
   if (!GetLocationWithLine(prompt.empty() ? GetMessageText(385) : std::string(prompt), x, y)) return false;
-  FindAnyPadAtClick();
+  pad = FindAnyPadAtClick();
   return true;
 }
 

@@ -1,13 +1,12 @@
 // prompts.h: asks the user for a point or an object on the board, with a prompt on the status line.
-// All prompts are true when a point was given, also when nothing was found there; the caller looks at the picked
-// object.
+// All prompts are true when a point was given, also when nothing was found there.
 #pragma once
 
 #include <optional>
 #include <string_view>
 
+#include "boarddb/records.h"
 #include "common/function_ref.h"
-#include "common/length.h"
 
 namespace kdx {
 
@@ -27,18 +26,17 @@ bool PromptTrackStart();
 bool PromptArcCentre();
 bool PromptArcEdge();
 
-// The object is left in its picked slot (picking.h).
-bool PromptSelectTrack();
-bool PromptSelectTrackForDrag();
-bool PromptSelectBoardPad();
-bool PromptSelectPad(std::string_view prompt = {});
-bool PromptSelectPadFrom(Length x, Length y, std::string_view prompt = {});
-bool PromptSelectVia();
-bool PromptSelectArc();
-bool PromptSelectFill();
-bool PromptSelectString();
-bool PromptSelectAnyString();
-bool PromptSelectPolygon();
+// The object is what lies there (picking.h), or null.
+bool PromptSelectTrack(Track*& track);
+bool PromptSelectBoardPad(Pad*& pad);
+bool PromptSelectPad(Pad*& pad, std::string_view prompt = {});  // also one of a component
+bool PromptSelectPadFrom(Length x, Length y, Pad*& pad, std::string_view prompt = {});
+bool PromptSelectVia(Via*& via);
+bool PromptSelectArc(Arc*& arc);
+bool PromptSelectFill(Fill*& fill);
+bool PromptSelectString(TextString*& string);
+bool PromptSelectAnyString(TextString*& string);
+bool PromptSelectPolygon(Polygon*& polygon);
 
 // The side or centre line at which components are aligned; the keys T B L R V H choose it while it is asked for.
 enum class AlignmentSide { Top = 1, Bottom, Left, Right, Horizontal, Vertical };

@@ -57,7 +57,6 @@ void ChangeLayer(ChangeSelection change) {
 void ChangeAll(std::string_view undoGroup, bool select) {
   {
     const BusyCursor busy;
-    const AbortAside whole;
     BeginUndoGroup(undoGroup);
     const ChangeSelection change = select ? SelectPlain : DeselectPlain;
     ForEachComponent([=](Component* component) {
@@ -73,25 +72,15 @@ void ChangeAll(std::string_view undoGroup, bool select) {
   RedrawWholeView();
 }
 
-template <class T>
-void ToggleUntilEscape(std::string_view undoGroup, bool (*prompt)(), T*& picked) {
-  BeginSelecting(undoGroup);
-  while (!OperationAborted && prompt()) ToggleSelection(picked);
+void TogglePicked(PrimitiveHeader* picked) {
+  ToggleSelection(picked);
+  FollowPicked(picked);
 }
 
-PrimitiveHeader* PickedItem(PickCode code) {
-  switch (code) {
-    case PickCode::TrackEnd:
-    case PickCode::Track: return PickedTrack;
-    case PickCode::Fill: return PickedFill;
-    case PickCode::Pad: return PickedPad;
-    case PickCode::Via: return PickedVia;
-    case PickCode::String: return PickedString;
-    case PickCode::Arc: return PickedArc;
-    case PickCode::Component: return PickedComponent;
-    case PickCode::Nothing: break;
-  }
-  return nullptr;
+template <class T>
+void ToggleUntilEscape(std::string_view undoGroup, bool (*prompt)(T*&)) {
+  BeginSelecting(undoGroup);
+  for (T* found = nullptr; !OperationAborted && prompt(found);) TogglePicked(found);
 }
 
 void SelectHoles(Length size) {
@@ -142,25 +131,25 @@ void SelectHoleSizeCommand() {
 }
 
 void SelectItemCommand() {
-  PrimitiveHeader* const item = PickedItem(PickItemForSelect());
+  PrimitiveHeader* const item = PickItemForSelect();
   BeginSelecting("Select Item");
-  item ? ToggleSelection(item) : Beep();
+  item ? TogglePicked(item) : Beep();
 }
 
-void ToggleArcsCommand() { ToggleUntilEscape("Toggle Arcs", PromptSelectArc, PickedArc); }
-void ToggleComponentsCommand() { ToggleUntilEscape("Toggle Components", PromptSelectComponent, PickedComponent); }
-void ToggleFillsCommand() { ToggleUntilEscape("Toggle Fills", PromptSelectFill, PickedFill); }
-void TogglePadsCommand() { ToggleUntilEscape("Toggle Pads", PromptSelectBoardPad, PickedPad); }
-void ToggleStringsCommand() { ToggleUntilEscape("Toggle Strings", PromptSelectString, PickedString); }
-void ToggleTracksCommand() { ToggleUntilEscape("Toggle Tracks", PromptSelectTrack, PickedTrack); }
-void ToggleViasCommand() { ToggleUntilEscape("Toggle Vias", PromptSelectVia, PickedVia); }
+void ToggleArcsCommand() { ToggleUntilEscape("Toggle Arcs", PromptSelectArc); }
+void ToggleComponentsCommand() { ToggleUntilEscape("Toggle Components", PromptSelectComponent); }
+void ToggleFillsCommand() { ToggleUntilEscape("Toggle Fills", PromptSelectFill); }
+void TogglePadsCommand() { ToggleUntilEscape("Toggle Pads", PromptSelectBoardPad); }
+void ToggleStringsCommand() { ToggleUntilEscape("Toggle Strings", PromptSelectString); }
+void ToggleTracksCommand() { ToggleUntilEscape("Toggle Tracks", PromptSelectTrack); }
+void ToggleViasCommand() { ToggleUntilEscape("Toggle Vias", PromptSelectVia); }
 
 void TogglePolygonsCommand() {
   BeginSelecting("Toggle Polygons");
-  while (!OperationAborted && PromptSelectPolygon()) {
-    if (!PickedPolygon) continue;
+  for (Polygon* polygon = nullptr; !OperationAborted && PromptSelectPolygon(polygon);) {
+    if (!polygon) continue;
     BeginUndoGroup("Toggle Polygon");
-    ToggleSelection(PickedPolygon);
+    TogglePicked(polygon);
   }
 }
 

@@ -9,7 +9,6 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
-#include "common/progress.h"
 #include "platform/input.h"
 
 namespace kdx {
@@ -40,7 +39,6 @@ void ToggleComponent(Component* component) {
 }
 
 void ChangePolygon(Polygon* polygon, bool select) {
-  const AbortAside whole;
   ChangedArea changed;
   Change(polygon, select);
   const auto change = [&](auto* copper) {

@@ -16,7 +16,6 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
-#include "clearance/current_net.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "common/slots.h"
@@ -34,7 +33,6 @@ struct Joint {
 
 // What is selected. All tracks are deselected, and with `deselect` the pads and vias, too.
 std::vector<Joint> CollectJoints(bool deselect) {
-  const AbortAside whole;
   std::vector<Joint> joints;
   const auto addPad = [&](Pad* pad) {
     if (!IsPadSelected(pad) || IsProxyPad(pad)) return;
@@ -79,16 +77,11 @@ class SelectionAside {
 template <class Visit>
 void ForEachTouchingTrack(const Joint& joint, Visit visit) {
   for (int layer = joint.FirstLayer; layer <= joint.LastLayer && !OperationAborted; ++layer) {
-    HitList hits;
-    {
-      const BareCopperScope bare;
-      const ClearanceShape shape = BuildPadShape(&joint.Pad, layer);
-      hits = QueryIndexWithShape(shape, false, false);
-      std::erase_if(hits, [&](const PrimitiveHeader* hit) {
-        return hit->Kind != RecordKind::Track || hit->Layer != layer ||
-               !TrackTouchesShape(static_cast<const Track*>(hit), shape);
-      });
-    }
+    const ClearanceShape shape = BuildPadShape(&joint.Pad, layer);
+    HitList hits = QueryIndexWithShape(shape, false, false);
+    std::erase_if(hits, [&](const PrimitiveHeader* hit) {
+      return hit->Kind != RecordKind::Track || hit->Layer != layer || !PrimitiveTouchesShape(hit, shape);
+    });
     for (PrimitiveHeader* hit : hits)
       if (!OperationAborted) visit(static_cast<Track*>(hit));
   }
@@ -112,8 +105,6 @@ class Teardrop {
     const std::optional<Point> exit = FindPadExit(from, to);
     if (!exit || half_ <= 0) return;
     const Point attach = FindAttachPoint(*exit);
-    const CurrentNetScope netBefore;
-    SetCurrentNet(GetNetOnBoard(&track_));
     for (int widths = 3; widths >= 1; --widths) {
       const bool made = MakeTracks(attach, FindTip(from, to, *exit, widths));
       if (made && IsClear()) return Finish(from, attach);
@@ -180,11 +171,9 @@ class Teardrop {
   }
 
   bool IsClear() const {
-    LoadRuleClearances();
-    const bool violates = std::any_of(tracks_.begin(), tracks_.end(), [](const Track* track) {
-      return FindClearanceViolation(BuildTrackShape(track));
+    return std::none_of(tracks_.begin(), tracks_.end(), [](const Track* track) {
+      return FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), {.Net = GetNetOnBoard(track)});
     });
-    return !violates && !OperationAborted;
   }
 
   void Finish(Point from, Point attach) {
@@ -211,13 +200,9 @@ class Teardrop {
 
 void AddTeardropForTrack(const Pad& pad, const Track& track) {
   const Point first{Real(track.X1), Real(track.Y1)}, second{Real(track.X2), Real(track.Y2)};
-  bool firstInside, secondInside;
-  {
-    const BareCopperScope bare;
-    const ClearanceShape shape = BuildPadShape(&pad, track.Layer);
-    firstInside = PointInShape(shape, first.X, first.Y);
-    secondInside = PointInShape(shape, second.X, second.Y);
-  }
+  const ClearanceShape shape = BuildPadShape(&pad, track.Layer);
+  const bool firstInside = PointInShape(shape, first.X, first.Y);
+  const bool secondInside = PointInShape(shape, second.X, second.Y);
   if (firstInside && secondInside) return;
   Teardrop teardrop(pad, track);
   if (firstInside) return teardrop.Build(first, second);

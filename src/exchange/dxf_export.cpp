@@ -42,11 +42,11 @@ class DxfWriter {
     WriteTables();
     Lines("  0", "SECTION", "  2", "ENTITIES");
     const auto each = [this](auto write) {
-      return [this, write](auto* primitive) {
+      return UntilAborted([this, write](auto* primitive) {
         StepProgress();
         (this->*write)(primitive);
         Flush();
-      };
+      });
     };
     const auto vias = each(&DxfWriter::ExportDxfVia);
     const auto pads = each(&DxfWriter::ExportDxfPad);

@@ -18,13 +18,14 @@
 namespace kdx {
 
 void RegisterForeignBoards() {
-  const auto read = [](bool (*import)(const std::string& fileName)) {
-    return [import](const std::string& fileName, BoardFormat, bool&) { return import(fileName); };
+  const auto read = [](bool (*import)(const std::string& fileName), bool bringsIntoRange = false) {
+    return BoardReader{[import](const std::string& fileName, BoardFormat, bool&) { return import(fileName); },
+                       bringsIntoRange};
   };
   SetBoardReader(TangoFormat, read(ImportTango));
   SetBoardReader(Pcb312Format, read(ImportPcb312));
   SetBoardReader(PadsFormat, read(ImportPads));
-  SetBoardReader(PdifFormat, read(ImportPdif));
+  SetBoardReader(PdifFormat, read(ImportPdif, true));
   IsPdifFile = IsPdifText;
 }
 

@@ -151,7 +151,7 @@ class HyperLynxWriter {
     WriteBoardOutline();
     WriteStackup();
     WriteDeviceRecords();
-    ForEachNet([this](Net* net) { WriteNetRecord(net); });
+    ForEachNet(UntilAborted([this](Net* net) { WriteNetRecord(net); }));
     file_.WriteLine("{END}");
   }
 

@@ -154,6 +154,7 @@ void PdifReader::SetUpNetlist(bool convert) {
   {
     const ProgressPhase phase("Setting up Net List", int(pads.size()));
     ForEachNet([&](Net* net) {
+      if (OperationAborted) return;
       StepProgress();
       std::vector<Pad*> own = pads[net];
       std::erase_if(own, [&](const Pad* pad) { return pad->Net != net; });  // another one has claimed it
@@ -168,14 +169,14 @@ void PdifReader::SetUpNetlist(bool convert) {
         const auto probe = [&]() -> HitList {
           if (start->Kind == RecordKind::Via) {
             const auto* via = static_cast<Via*>(start);
-            return ProbePoint(via->X, via->Y, GetViaFirstLayer(via));
+            return ProbePoint(via->X, via->Y, GetViaFirstLayer(via), {});
           }
           if (start->Kind == RecordKind::Arc) {
             const auto* arc = static_cast<Arc*>(start);
-            return ProbePoint(arc->StartX, arc->StartY, arc->Layer);
+            return ProbePoint(arc->StartX, arc->StartY, arc->Layer, {});
           }
           const auto* track = static_cast<Track*>(start);
-          return ProbePoint(track->X1, track->Y1, track->Layer);
+          return ProbePoint(track->X1, track->Y1, track->Layer, {});
         };
         for (PrimitiveHeader* hit : probe())
           if (hit->Kind == RecordKind::Pad && hit->Net != net && claimed.insert(static_cast<Pad*>(hit)).second)

@@ -99,6 +99,7 @@ class BinaryBoardWriter {
   template <typename T>
   auto Each() {
     return [this](T* record) {
+      if (OperationAborted) return;
       StepProgress();
       Write(*record);
     };

@@ -10,6 +10,7 @@
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
+#include "boarddb/fields.h"
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
@@ -36,11 +37,6 @@ bool Hold(Length& value, Length lowest, Length highest, Length below) {
   return true;
 }
 bool HoldCoordinate(Length& value) { return Hold(value, 0, maxCoordinate, 0); }
-bool HoldExpansion(Length& value) { return Hold(value, -Mil(999), Mil(999), 0); }
-bool HoldReliefLength(Length& value) { return Hold(value, 0, Mil(999), 0); }
-bool HoldHole(Length& value) { return Hold(value, 0, Mil(1000), 0); }
-bool HoldPadSize(Length& value) { return Hold(value, 0, Mil(9999), 0); }
-bool HoldWidth(Length& value, Length lowest) { return Hold(value, lowest, Mil(9999), lowest); }
 
 bool HoldAngle(Real& angle) {
   if (angle >= 0 && angle <= 360) return false;
@@ -62,17 +58,14 @@ bool HoldPair(Length& first, Length& second) {
 
 // --- Records. `isFree`: on the board itself, where places are checked one by one. All checks run: hence "|".
 
-bool Repair(TextString& text, bool isFree) {
-  const bool changed = HoldAngle(text.Rotation) | HoldWidth(text.Height, 100);
-  return isFree ? changed | HoldCoordinate(text.X) | HoldCoordinate(text.Y) : changed;
+// What the list of fields (boarddb/fields.h) doesn't say.
+bool RepairWhole(Record&, bool) { return false; }
+
+bool RepairWhole(Track& track, bool isFree) {
+  return isFree && (HoldPair(track.X1, track.X2) | HoldPair(track.Y1, track.Y2));
 }
 
-bool Repair(Track& track, bool isFree) {
-  const bool changed = HoldWidth(track.Width, 10);
-  return isFree ? changed | HoldPair(track.X1, track.X2) | HoldPair(track.Y1, track.Y2) : changed;
-}
-
-bool Repair(Fill& fill, bool isFree) {
+bool RepairWhole(Fill& fill, bool isFree) {
   if (!isFree) return false;
   const bool changed = fill.X1 == fill.X2 || fill.Y1 == fill.Y2;
   fill.X2 = ToLength(std::int64_t(fill.X2) + (fill.X1 == fill.X2));
@@ -80,35 +73,26 @@ bool Repair(Fill& fill, bool isFree) {
   return changed | HoldPair(fill.X1, fill.X2) | HoldPair(fill.Y1, fill.Y2);
 }
 
-bool Repair(Arc& arc, bool isFree) {
-  const bool changed = Hold(arc.Radius, 10, maxArcRadius, 10) | HoldAngle(arc.StartAngle) | HoldAngle(arc.EndAngle) |
-                       HoldWidth(arc.Width, 10);
-  return isFree ? changed | HoldCoordinate(arc.X) | HoldCoordinate(arc.Y) : changed;
+bool RepairWhole(Pad& pad, bool) {
+  if (pad.TopShape != ProxyShape && pad.MidShape != ProxyShape && pad.BottomShape != ProxyShape) return false;
+  const bool changed = pad.TopSizeX || pad.TopSizeY;
+  pad.TopSizeX = pad.TopSizeY = pad.HoleSize = 0;
+  pad.PlaneConnection = 0;
+  return changed;
 }
 
-bool Repair(Via& via, bool isFree) {
-  const bool changed = HoldWidth(via.Diameter, 20) | HoldHole(via.HoleSize) | HoldExpansion(via.SolderMaskExpansion) |
-                       HoldExpansion(via.PlaneClearance);
-  return isFree ? changed | HoldCoordinate(via.X) | HoldCoordinate(via.Y) : changed;
-}
-
-bool RepairSizes(Pad& pad) {
-  if (pad.TopShape == ProxyShape || pad.MidShape == ProxyShape || pad.BottomShape == ProxyShape) {
-    const bool changed = pad.TopSizeX || pad.TopSizeY;
-    pad.TopSizeX = pad.TopSizeY = pad.HoleSize = 0;
-    pad.PlaneConnection = 0;
-    return changed;
-  }
-  return HoldPadSize(pad.TopSizeX) | HoldPadSize(pad.TopSizeY) | HoldPadSize(pad.MidSizeX) | HoldPadSize(pad.MidSizeY) |
-         HoldPadSize(pad.BottomSizeX) | HoldPadSize(pad.BottomSizeY) | HoldHole(pad.HoleSize);
-}
-
-bool Repair(Pad& pad, bool isFree) {
-  const bool changed = RepairSizes(pad) | HoldExpansion(pad.SolderMaskExpansion) |
-                       HoldExpansion(pad.PasteMaskExpansion) | HoldExpansion(pad.PlaneClearance) |
-                       HoldReliefLength(pad.ReliefConductorWidth) | HoldReliefLength(pad.ReliefAirGap) |
-                       HoldAngle(pad.Rotation);
-  return isFree ? changed | HoldCoordinate(pad.X) | HoldCoordinate(pad.Y) : changed;
+template <typename T>
+bool Repair(T& record, bool isFree) {
+  bool changed = RepairWhole(record, isFree);
+  ForEachField<T>([&](auto field) {
+    if constexpr (field.isSize)
+      changed |= Hold(field(record), field.lowest, field.highest, std::max(field.lowest, 0));
+    else if constexpr (field.role == FieldRole::Angle)
+      changed |= HoldAngle(field(record));
+    else if constexpr (field.isPlace)
+      changed |= isFree && HoldCoordinate(field(record));
+  });
+  return changed;
 }
 
 // Logged, though nothing can be repaired.
@@ -258,15 +242,12 @@ void HoldMemberToRange(Arc& member) { Repair(member, false); }
 void HoldMemberToRange(Fill& member) { Repair(member, false); }
 void HoldMemberToRange(Via& member) { Repair(member, false); }
 void HoldMemberToRange(Pad& member) { Repair(member, false); }
+void HoldToRange(Net& net) { Repair(net, false); }
 void HoldToRange(PadType& type) {
   for (Length* size :
        {&type.TopSizeX, &type.TopSizeY, &type.MidSizeX, &type.MidSizeY, &type.BottomSizeX, &type.BottomSizeY})
-    HoldPadSize(*size);
-  HoldHole(type.HoleSize);
-}
-void HoldToRange(Net& net) {
-  Hold(net.TrackWidth, 0, Mil(255), 0);
-  Hold(net.ViaSize, 0, Mil(255), 0);
+    Hold(*size, 0, Mil(9999), 0);
+  Hold(type.HoleSize, 0, Mil(1000), 0);
 }
 
 void CheckBoardSettings() {

@@ -21,9 +21,6 @@ namespace kdx {
 
 namespace {
 
-// Binary files since version 2.00 need none, and neither does what the PDIF importer makes.
-bool NeedsRepair(BoardFormat format) { return format < BinaryFormat200; }
-
 bool WriteBoardFileOfType(const std::string& fileName, SaveType type, Replacement& replacement) {
   switch (type) {
     case SaveBinary: return WriteBinaryBoardFile(fileName, &replacement);
@@ -38,12 +35,12 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   const BoardFormat format = DetectBoardFileFormat(fileName);
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
-  if (!reader) return ShowUnknownBoardFormatMessage(), LoadFailed;
+  if (!reader.Read) return ShowUnknownBoardFormatMessage(), LoadFailed;
   RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
-  if (!reader(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
+  if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CheckBoardSettings();
-  return NeedsRepair(format) ? static_cast<LoadResult>(CheckAndRepairBoard()) : Loaded;
+  return reader.BringsIntoRange ? Loaded : static_cast<LoadResult>(CheckAndRepairBoard());
 }
 
 }  // namespace

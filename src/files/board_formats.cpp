@@ -81,12 +81,12 @@ bool ReadOldBinary(const std::string& fileName, BoardFormat format, bool& hasBoa
 std::array<BoardReader, BoardFormatCount>& Readers() {
   static std::array<BoardReader, BoardFormatCount> readers = [] {
     std::array<BoardReader, BoardFormatCount> own;
-    for (int format = TextFormat100; format <= TextFormat270; ++format) own[format] = ReadText;
-    for (int format = BinaryFormat110; format <= BinaryFormat270; ++format) own[format] = ReadBinary;
-    own[OldBinaryFormat7] = own[OldBinaryFormat8] = ReadOldBinary;
-    own[QuillbayFormat] = [](const std::string& fileName, BoardFormat, bool&) {
-      return ReadQuillbayBoardFile(fileName);
-    };
+    for (int format = TextFormat100; format <= TextFormat270; ++format) own[format] = {ReadText};
+    for (int format = BinaryFormat110; format <= BinaryFormat270; ++format)
+      own[format] = {ReadBinary, format >= BinaryFormat200};
+    own[OldBinaryFormat7] = own[OldBinaryFormat8] = {ReadOldBinary};
+    own[QuillbayFormat] = {
+        [](const std::string& fileName, BoardFormat, bool&) { return ReadQuillbayBoardFile(fileName); }};
     return own;
   }();
   return readers;

@@ -40,8 +40,11 @@ enum BoardFormat {
 // By the first line of the file. One that can't be read or isn't known was reported.
 BoardFormat DetectBoardFileFormat(const std::string& fileName);
 
-// Reads a file of one format into the current board, which is empty. False after a failure, which it has reported.
-using BoardReader = std::function<bool(const std::string& fileName, BoardFormat format, bool& hasBoardRecord)>;
+struct BoardReader {
+  // Reads a file of one format into the current board, which is empty. False after a failure, which it has reported.
+  std::function<bool(const std::string& fileName, BoardFormat format, bool& hasBoardRecord)> Read;
+  bool BringsIntoRange = false;  // itself; else the board is checked and repaired afterwards
+};
 
 // For the importers of other programs' formats. A format without a reader is refused with a message.
 void SetBoardReader(BoardFormat format, BoardReader reader);

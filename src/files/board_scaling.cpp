@@ -1,7 +1,9 @@
 // board_scaling.cpp: the lengths of every kind of record, multiplied.
 #include "files/board_scaling.h"
 
-#include "boarddb/arc.h"
+#include <utility>
+
+#include "boarddb/fields.h"
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
@@ -13,58 +15,39 @@ class Scaler {
  public:
   explicit Scaler(double factor) : factor_(factor) {}
 
-  void operator()(Track* track) const {
-    Scale(track->X1, track->Y1, track->X2, track->Y2, track->Width);
-    ShapeChanged(track);
+  template <typename T>
+  void operator()(T* record) const {
+    if (!record) return;
+    ForEachField<T>([&](auto field) {
+      if constexpr (field.isLength)
+        if (!field.isSize || !IsProxy(record)) Scale(field(*record));
+    });
+    FollowLengths(record);
   }
-  void operator()(Via* via) const {
-    Scale(via->X, via->Y, via->Diameter, via->HoleSize, via->SolderMaskExpansion, via->PlaneClearance);
-    ShapeChanged(via);
+
+ private:
+  void Scale(Length& length) const { length = HoldToBoard(factor_ * length); }
+
+  static bool IsProxy(const Record* record) {
+    return record->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(record));
   }
-  void operator()(Pad* pad) const {
-    Scale(pad->X, pad->Y);
-    if (!IsProxyPad(pad))
-      Scale(pad->TopSizeX, pad->TopSizeY, pad->MidSizeX, pad->MidSizeY, pad->BottomSizeX, pad->BottomSizeY,
-            pad->HoleSize, pad->SolderMaskExpansion, pad->PasteMaskExpansion, pad->PlaneClearance,
-            pad->ReliefConductorWidth, pad->ReliefAirGap);
-    ShapeChanged(pad);
-  }
-  void operator()(Arc* arc) const {
-    Scale(arc->X, arc->Y, arc->Width, arc->Radius);
-    NormalizeArcAngles(arc);  // the end points follow
-    ShapeChanged(arc);
-  }
-  void operator()(Fill* fill) const {
-    Scale(fill->X1, fill->Y1, fill->X2, fill->Y2);
-    ShapeChanged(fill);
-  }
-  void operator()(TextString* string) const {
-    if (!string) return;
-    Scale(string->X, string->Y, string->BoxX1, string->BoxY1, string->BoxX2, string->BoxY2, string->Height,
-          string->LineWidth);
-    ShapeChanged(string);
-  }
-  void operator()(Component* component) const {
-    Scale(component->X, component->Y, component->BoxX1, component->BoxY1, component->BoxX2, component->BoxY2);
+
+  void FollowLengths(Net*) const {}
+  void FollowLengths(PrimitiveHeader* primitive) const { ShapeChanged(primitive); }
+  void FollowLengths(Arc* arc) const { NormalizeArcAngles(arc); }
+  void FollowLengths(Component* component) const {
     (*this)(component->Designator);
     (*this)(component->Comment);
     ForEachComponentPrimitive(component, *this, *this, *this, *this, *this, *this);
     ShapeChanged(component);
   }
-  void operator()(Net* net) const { Scale(net->TrackWidth, net->ViaSize); }
-  void operator()(Polygon* polygon) const {
-    Scale(polygon->BoxX1, polygon->BoxY1, polygon->BoxX2, polygon->BoxY2, polygon->TrackWidth, polygon->Grid);
+  void FollowLengths(Polygon* polygon) const {
     for (int i = 0; i <= polygon->LastVertex; ++i) {
-      Scale(polygon->Vertices[i].X, polygon->Vertices[i].Y);
-      if (polygon->CornerArcs[i]) (*this)(polygon->CornerArcs[i]);
+      Scale(polygon->Vertices[i].X);
+      Scale(polygon->Vertices[i].Y);
+      (*this)(std::as_const(*polygon).CornerArcs[i]);
     }
     ShapeChanged(polygon);
-  }
-
- private:
-  template <typename... Lengths>
-  void Scale(Lengths&... lengths) const {
-    ((lengths = HoldToBoard(factor_ * lengths)), ...);
   }
 
   double factor_;

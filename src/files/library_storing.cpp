@@ -7,7 +7,6 @@
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/messages.h"
-#include "common/progress.h"
 #include "files/library_changes.h"
 #include "files/pattern_records.h"
 
@@ -29,7 +28,6 @@ void WriteNormalisedComponent(const Component* component, PatternWriter& writer)
 bool SaveBoardAsLibraryPattern(ComponentLibrary* library, std::string_view name) {
   if (!IsAnyLibraryOpen() || !IsLibraryWritable(library)) return false;
   const BusyCursor busy;
-  const AbortAside whole;
   ForEachComponent([](Component* component) {
     SelectComponent(component);
     ForEachComponentPrimitive(component, SelectPrimitive);

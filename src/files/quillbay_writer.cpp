@@ -53,15 +53,15 @@ class QuillbayWriter {
 
   void Write() {
     file_.WriteLine("PCB FILE 4");
-    ForEachComponent([this](Component* component) { WriteComponent(component); });
-    const auto each = [this](auto* primitive) { WritePrimitive('F', primitive); };
+    ForEachComponent(UntilAborted([this](Component* component) { WriteComponent(component); }));
+    const auto each = UntilAborted([this](auto* primitive) { WritePrimitive('F', primitive); });
     ForEachString(each);
     ForEachTrack(each);
     ForEachFill(each);
     ForEachArc(each);
     ForEachVia(each);
     ForEachPad(each);
-    ForEachNet([this](Net* net) { WriteNet(net); });
+    ForEachNet(UntilAborted([this](Net* net) { WriteNet(net); }));
     file_.WriteLine("ENDPCB");
   }
 
@@ -142,7 +142,7 @@ class QuillbayWriter {
     file_.WriteLine(PlaceOf(designator));
     file_.WriteLine(Line(Mils(component->X), Mils(component->Y), component->ShowDesignator, component->ShowComment,
                          component->Unlocked ? 1 : 2));
-    const auto each = [this](auto* primitive) { WritePrimitive('C', primitive); };
+    const auto each = UntilAborted([this](auto* primitive) { WritePrimitive('C', primitive); });
     ForEachComponentPrimitive(component, each, each, each, each, each, each);
     file_.WriteLine("ENDCOMP");
   }

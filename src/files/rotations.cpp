@@ -130,12 +130,12 @@ void Run(std::string_view caption, bool selectedOnly) {
     int count = 0;
     ForEachComponent([&](Component*) { ++count; });
     const ProgressPhase phase(caption, count);
-    ForEachComponent([&](Component* component) {
+    ForEachComponent(UntilAborted([&](Component* component) {
       if (!selectedOnly || IsComponentSelected(component))
         run.Recalculate(component);
       else
         StepProgress();
-    });
+    }));
   }
   if (run.NoPatternFound) ShowUnmatchedComponentsMessage();
   CallRedrawViewHook();

@@ -220,10 +220,10 @@ void TextBoardWriter::WriteBoard(const RecordCounts& counts) {
   ForEachVia(Step<Via>());
   ForEachPad(Step<Pad>());
   if (HasLinks())
-    ForEachNet([this](Net* net) {
+    ForEachNet(UntilAborted([this](Net* net) {
       StepProgress();
       Write(net);
-    });
+    }));
   if (form_ == Form::Version270) {
     WriteDefaults();
     WriteTextOptions(file_);

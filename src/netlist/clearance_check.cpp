@@ -15,7 +15,6 @@
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
-#include "clearance/current_net.h"
 #include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
@@ -59,24 +58,25 @@ void Test(PrimitiveHeader* primitive) {
     return;
   }
   StepProgress();
-  const CurrentNetScope netBefore;
-  const SearchModeScope modesBefore;
-  Net* net = GetNetOnBoard(primitive);
-  SetCurrentNet(net);
-  searchModes.SelectedCollide = true;  // the user selects for many reasons
+  const Net* const net = GetNetOnBoard(primitive);
   const bool isPad = primitive->Kind == RecordKind::Pad;
-  if (isPad) searchModes.IgnoreKeepOut = true;
-  // Texts are obstacles for all copper, so all copper is one for them.
-  if (primitive->Kind == RecordKind::String) searchModes.ExemptOnlyWithNet = true;
+  const ClearanceModes modes{
+      .Net = net,
+      // Texts are obstacles for all copper, so all copper is one for them.
+      .ExemptOnlyWithNet = primitive->Kind == RecordKind::String,
+      .IgnoreKeepOut = isPad,
+      .SelectedCollide = true,  // the user selects for many reasons
+  };
   bool violates = isPad && LiesInForeignPlane(*static_cast<Pad*>(primitive), net);
-  LoadRuleClearances();
+  const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
-    ForEachClearanceViolation(BuildShape(primitive, layer), primitive, [&](PrimitiveHeader* obstacle) {
-      violates = true;
-      ChangeMark(obstacle, true);
-    });
-  if (!OperationAborted) ChangeMark(primitive, violates);
+    ForEachClearanceViolation(BuildShape(primitive, layer, clearances), modes, primitive,
+                              [&](PrimitiveHeader* obstacle) {
+                                violates = true;
+                                ChangeMark(obstacle, true);
+                              });
+  ChangeMark(primitive, violates);
 }
 
 void TestGuarded(PrimitiveHeader* primitive) {
@@ -98,6 +98,7 @@ void Recheck(bool few, Choose choose) {
     if (choose(GetIndexBox(primitive))) marked.push_back(primitive);
   });
   if (marked.empty()) return;
+  const AbortAside once;  // Escape ends this check, not the command
   const ProgressPhase phase("Clearance Check", static_cast<int>(marked.size()), few);
   for (PrimitiveHeader* primitive : marked) {
     if (OperationAborted) return;
@@ -111,7 +112,6 @@ void TestAndRecheck(PrimitiveHeader* primitive) {
 }
 
 void ClearErrorMarks() {
-  const AbortAside whole;
   ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
     ClearPrimitiveErrorMark(primitive);
     MarkBoardModified();
@@ -189,7 +189,6 @@ void ClearDrcErrorMarks() {
 }
 
 void ClearDrcScratch() {
-  const AbortAside whole;
   ForEachPrimitive([](PrimitiveHeader* primitive) {
     SetNumber(primitive, 0);
     SetPrimitiveTag(primitive, 0);

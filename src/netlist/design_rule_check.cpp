@@ -21,7 +21,6 @@
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
 #include "clearance/record_shapes.h"
-#include "clearance/search_modes.h"
 #include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
@@ -51,9 +50,6 @@ class BoardCheck {
   BoardCheck(const NetlistFile& netlist, TextFile* report) : netlist_(netlist), report_(report) {}
 
   void Run() {
-    const SearchModeScope modes;
-    searchModes = {};
-    searchModes.FollowContacts = true;
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
     const ProgressPhase phase("Design Rule Check", CountSteps());
@@ -148,7 +144,7 @@ class BoardCheck {
         known_.insert(node.Pad);
         if (IsPadSelected(node.Pad)) continue;
         parts.push_back(reached.size());
-        const HitList touched = TouchSearchFromPad(node.Pad);
+        const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true});
         reached.insert(reached.end(), touched.begin(), touched.end());
       }
     }
@@ -233,8 +229,8 @@ class BoardCheck {
     if (!anyLeft) return;
     int number = int(netlist_.Nets.size());
     ForEachOwnedPad([&](Pad* pad) {
-      if (known_.count(pad)) return;
-      const HitList reached = TouchSearchFromPad(pad);
+      if (OperationAborted || known_.count(pad)) return;
+      const HitList reached = TouchSearchFromPad(pad, {.FollowContacts = true});
       Lines members;
       for (Pad* other : PadsOf(reached))
         if (other != pad && known_.insert(other).second) members.push_back(FormatPinName(other));
@@ -317,24 +313,25 @@ class BoardCheck {
   }
 
   void CheckCopperClearances() {
-    LoadRuleClearances();
-    searchModes.ExemptByGroup = true;
-    ForEachCheckedPrimitive([this](PrimitiveHeader* primitive) {
+    const RuleClearances clearances = LoadRuleClearances();
+    ForEachCheckedPrimitive([&](PrimitiveHeader* primitive) {
+      if (OperationAborted) return;
       StepProgress();
       MarkPrimitive(primitive);
-      SetTouchSkipGroup(GetPrimitiveTag(primitive));
-      searchModes.IgnoreKeepOut = primitive->Kind == RecordKind::Pad;  // as the check of single pads does
+      // Keep-outs as in the check of single primitives.
+      const ClearanceModes modes{.SkipGroup = GetPrimitiveTag(primitive),
+                                 .IgnoreKeepOut = primitive->Kind == RecordKind::Pad};
       HitList obstacles;
       const LayerSpan layers = GetShapeLayers(primitive);
       for (int layer = layers.First; layer <= layers.Last; ++layer)
-        ForEachClearanceViolation(BuildShape(primitive, layer), primitive, [&](PrimitiveHeader* obstacle) {
-          // A pair was reported when the first of the two was tested.
-          if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
-            obstacles.push_back(obstacle);
-        });
+        ForEachClearanceViolation(
+            BuildShape(primitive, layer, clearances), modes, primitive, [&](PrimitiveHeader* obstacle) {
+              // A pair was reported when the first of the two was tested.
+              if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
+                obstacles.push_back(obstacle);
+            });
       for (PrimitiveHeader* obstacle : obstacles) ListViolation(primitive, obstacle);
     });
-    ClearRuleClearances();
     ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
   }
 

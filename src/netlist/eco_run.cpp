@@ -337,7 +337,6 @@ bool RunEcoFile(const std::string& fileName) {
   for (; !file.AtEnd(); file.SkipLine()) ++lines;
   file.Rewind();
 
-  const AbortAside whole;
   const bool logging = IsEcoLogging();
   SetEcoLogging(false);
   BeginUndoGroup("Run ECO");

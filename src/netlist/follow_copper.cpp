@@ -16,7 +16,6 @@
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
-#include "common/progress.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 
@@ -242,7 +241,6 @@ bool IsToBeFollowed(const Net* net) { return IsLinked(net) && net->Connections; 
 }  // namespace
 
 void FollowAllCopper() {
-  const AbortAside whole;
   const UndoRecordingScope recording;
   for (Net* net = FirstNet(); net; AdvanceNet(net))
     if (IsToBeFollowed(net)) NetLook(net).AtAll();
@@ -250,7 +248,6 @@ void FollowAllCopper() {
 
 void FollowStep(const StepChanges& step) {
   if (!BoardHasNets()) return;
-  const AbortAside whole;
   const UndoRecordingScope recording;
   std::set<Net*> changedNets(step.Nets);
   if (std::ranges::any_of(step.Planes, IsPlaneLayer)) AddNetsOnPlanes(step.Planes, changedNets);

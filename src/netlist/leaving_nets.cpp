@@ -11,7 +11,6 @@
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
-#include "common/progress.h"
 #include "netlist/net_parts.h"
 #include "netlist/unrouting.h"
 
@@ -45,7 +44,6 @@ void TakeOff(Net* net) {
 }  // namespace
 
 void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
-  const AbortAside whole;
   const std::unordered_set<const Pad*> leaving(pads.begin(), pads.end());
   std::vector<Net*> nets;
   std::unordered_set<const Net*> known;

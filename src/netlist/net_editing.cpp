@@ -15,7 +15,6 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
-#include "common/progress.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
@@ -87,7 +86,6 @@ void DropConnection(Connection* connection) {
 
 void TakePadOffNet(NetNode* node) {
   if (!IsLinked(node) || !node->Pad) return;
-  const AbortAside whole;
   for (Connection* connection : ConnectionsOf(node)) DropConnection(connection);
   RemoveRecorded(node);
   ChangeNetOfPad(node->Pad, nullptr);
@@ -95,7 +93,6 @@ void TakePadOffNet(NetNode* node) {
 
 void TakePadToNet(Net* net, Pad* pad) {
   if (!net || !pad || !pad->Owner) return;
-  const AbortAside whole;
   NetNode* const former = FindNodeOfPad(pad);
   if (former && GetNodeNet(former) == net) return;
   TakePadOffNet(former);
@@ -165,7 +162,6 @@ void DeleteConnection(Net* net, Connection* connection) {
 
 bool MarkUnreachablePads(Net* net) {
   if (!net) return false;
-  const AbortAside whole;
   NetParts parts(net);
   int firstPart = -1;
   bool any = false;
@@ -195,7 +191,6 @@ void RejoinBrokenNet(Net* net) {
 bool SwapPins(Pad* a, Pad* b) {
   Net *const netA = GetNetOnBoard(a), *const netB = GetNetOnBoard(b);
   if (!netA || !netB || netA == netB) return false;
-  const AbortAside whole;
   NetNode *const nodeA = FindOrAddNode(netA, a), *const nodeB = FindOrAddNode(netB, b);
   if (!nodeA || !nodeB) return false;
   ChangedArea changed;

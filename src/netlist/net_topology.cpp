@@ -12,7 +12,6 @@
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
-#include "common/progress.h"
 #include "netlist/nearest_points.h"
 
 namespace kdx {
@@ -135,7 +134,6 @@ void ClearNetConnections(Net* net) {
 
 void OrderNetConnections(Net* net) {
   if (!net || net->Topology == ManualTopology || IsAnyRouted(net)) return;
-  const AbortAside whole;
   const bool hidden = net->Connections && !AreNetConnectionsShown(net);
   RemoveOpenEnds(net);
   ClearNetConnections(net);

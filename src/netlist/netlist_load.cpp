@@ -200,7 +200,7 @@ bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern,
 }
 
 NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
-  const AbortAside whole;
+  const AbortAside whole;  // half a netlist would be none
   ClearUndoStack();
   ClearRedoStack();
   BeginUndoGroup("Can't Undo Netlist Load");
@@ -212,7 +212,6 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
 }
 
 void ClearNetlist() {
-  const AbortAside whole;
   ForgetNets();
   ClearUndoStack();
   ClearRedoStack();

@@ -13,7 +13,6 @@
 #include "boarddb/pad.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
-#include "clearance/search_modes.h"
 #include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
@@ -112,7 +111,7 @@ class CopperNets {
   bool Trace(Pad* start, std::vector<std::string>& lines, std::vector<std::string>& nodes) {
     lines.clear();
     if (done_.count(start)) return true;
-    const HitList touched = TouchSearchFromPad(start);
+    const HitList touched = TouchSearchFromPad(start, {.FollowContacts = true});
     std::vector<const Pad*> pads;
     for (const PrimitiveHeader* hit : touched)
       if (hit->Kind == RecordKind::Pad && order_.count(static_cast<const Pad*>(hit)))
@@ -177,9 +176,6 @@ bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::str
     return false;
   }
   const BusyCursor busy;
-  const SearchModeScope modes;
-  searchModes = {};
-  searchModes.FollowContacts = true;
   const ValueScope unrecorded(UndoRecordingOn, false);
   DeselectAll();
   NetlistWriter writer(file);

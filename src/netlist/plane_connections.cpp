@@ -9,7 +9,6 @@
 #include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -50,7 +49,6 @@ const Net* FindOtherNetOfPlane(const Net* net) {
 void ConnectNetToPlaneCode(Net* net, int code) {
   const int plane = PlaneLayerOfCode(code);
   if (!net || !plane) return;
-  const AbortAside whole;
   bool splitInTheWay = false;
   {
     ChangedArea changed;
@@ -80,7 +78,6 @@ void FollowPlaneOfNet(Pad* pad, const Net* former) {
 
 void DisconnectNetFromPlane(Net* net) {
   if (!net) return;
-  const AbortAside whole;
   ChangedArea changed;
   for (NetNode* node = net->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) SetPadCode(node->Pad, 0, changed);

@@ -9,7 +9,6 @@
 #include "boarddb/pad.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
-#include "common/progress.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -134,8 +133,6 @@ class Tidying {
 
 void RemoveRedundantCopper(const std::vector<RoutedPrimitive*>& old, const CopperPoint& start, const CopperPoint& end) {
   if (old.empty() || start.At == end.At) return;
-  const AbortAside whole;
-  const BareCopperScope bare;
   Tidying(old).Run(start, end);
 }
 

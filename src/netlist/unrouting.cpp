@@ -16,7 +16,6 @@
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
-#include "common/progress.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_utilities.h"
 
@@ -72,7 +71,6 @@ bool IsRoutedCopper(const PrimitiveHeader* primitive) {
 
 void UnrouteConnection(Connection* connection) {
   if (!connection) return;
-  const AbortAside whole;
   ChangedArea changed;
   changed.Add(connection);
   DeleteCopperOf(connection, changed);
@@ -83,7 +81,6 @@ void UnrouteConnection(Connection* connection) {
 void UnrouteNet(Net* net) {
   if (!net) return;
   BeginUndoGroup("Unroute " + net->Name);
-  const AbortAside whole;
   ChangedArea changed;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     if (IsRouting(primitive))
@@ -101,7 +98,6 @@ void UnrouteComponentConnections(Component* component) {
 }
 
 void UnrouteComponents(std::span<Component* const> components) {
-  const AbortAside whole;
   std::vector<Connection*> connections;
   for (Component* component : components)
     ForEachConnectionOfComponent(component, [&](Connection* connection) { connections.push_back(connection); });
@@ -111,7 +107,6 @@ void UnrouteComponents(std::span<Component* const> components) {
 }
 
 void UnrouteAllCopper() {
-  const AbortAside whole;
   ChangedArea changed;
   const auto unroute = [&](PrimitiveHeader* primitive) {
     if (GetNetOnBoard(primitive) && IsRouting(primitive)) Delete(primitive, changed);

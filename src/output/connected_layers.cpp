@@ -56,14 +56,13 @@ void MarkViaLayers(Via* via) {
 
 bool MarkConnectedLayers() {
   const SpatialIndexScope scope;
-  const BareCopperScope bare;
   if (!BuildSpatialIndex()) return false;
   CountBoardStatistics();
   const ProgressPhase phase("Checking Internal Pad and Via Connections", boardStatistics.Pads + boardStatistics.Vias);
-  ForEachPad(MarkPadLayers);
-  ForEachOwnedPad(MarkPadLayers);
-  ForEachVia(MarkViaLayers);
-  ForEachOwnedVia(MarkViaLayers);
+  ForEachPad(UntilAborted(MarkPadLayers));
+  ForEachOwnedPad(UntilAborted(MarkPadLayers));
+  ForEachVia(UntilAborted(MarkViaLayers));
+  ForEachOwnedVia(UntilAborted(MarkViaLayers));
   return !OperationAborted;
 }
 

@@ -116,10 +116,10 @@ void ReorderLayer(LayerPlotLists& lists) {
 
 template <typename T>
 auto Into(std::vector<T*>& list) {
-  return [&list](T* record) {
+  return UntilAborted([&list](T* record) {
     PumpMessages();
     if (duplicates.empty() || !duplicates.count(record)) list.push_back(record);
-  };
+  });
 }
 
 void TakeLayer(int layer) {

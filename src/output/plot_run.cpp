@@ -140,7 +140,7 @@ void PlotCompositeSheet() {
     }
     if (LayerPen(ConnectionLayer) != pen) return;
     SetPrintItemText(GetLayerName(ConnectionLayer));
-    ForEachConnection(PlotConnection);
+    ForEachConnection(UntilAborted(PlotConnection));
   });
 }
 

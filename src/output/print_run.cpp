@@ -204,7 +204,7 @@ class PrintRun {
     CompositeOutputVias();
     if (!settings_.PrintLayerIncluded[ConnectionLayer]) return;
     SetPrintItemText(GetLayerName(ConnectionLayer));
-    ForEachConnection(PrintConnectionItem);
+    ForEachConnection(UntilAborted(PrintConnectionItem));
   }
 
   const bool composite_;

@@ -76,7 +76,6 @@ class ClusterPlacer {
 
   // Without its record all is as it was, also after an abort or without memory.
   ~ClusterPlacer() {
-    const AbortAside whole;
     if (isRecorded_) return;
     for (Part& part : parts_)
       if (!part.Locked) RestorePlacement(RecordKind::Component, part.Component, std::move(part.Before));
@@ -534,14 +533,11 @@ bool RunClusterPlacer() {
   if (!outline) return ShowNoKeepOutOutlineMessage(), false;
   BeginUndoGroup("Local Placement");
   ClusterPlacer placer;
-  bool aborted;
   {
     const ProgressPhase phase(GetMessageText(14));
     placer.Run(*outline);
-    aborted = OperationAborted;
   }
-  const AbortAside whole;
-  if (aborted) return false;
+  if (OperationAborted) return false;
   placer.Record();
   ForEachNet(OrderNetConnections);
   MarkBoardModified();

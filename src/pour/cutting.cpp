@@ -64,7 +64,7 @@ void PourCutter::CutTrackPiece(const Track& track, bool insideTest, PieceStyle s
   for (const Track& piece : pieces) {
     const auto middle = [](Length a, Length b) { return static_cast<Length>((std::int64_t{a} + b) / 2); };
     if (insideTest && !outline_->PointInOutline(middle(piece.X1, piece.X2), middle(piece.Y1, piece.Y2))) continue;
-    if (obstacles_.IsBlocked(BuildTrackShape(&piece))) continue;
+    if (obstacles_.IsBlocked(piece)) continue;
     kept.push_back(piece);
     RedrawRecord(&kept.back());
   }
@@ -97,7 +97,7 @@ void PourCutter::CutArcPiece(const Arc& arc, bool insideTest, std::vector<Arc>& 
     if (piece.empty()) continue;
     const Point middle = PointOnCircle(arc.X, arc.Y, arc.Radius, (angles[i - 1] + angles[i]) / 2);
     if (insideTest && !outline_->PointInOutline(RoundPoint(middle).X, RoundPoint(middle).Y)) continue;
-    if (obstacles_.IsBlocked(BuildArcShape(&piece[0]))) continue;
+    if (obstacles_.IsBlocked(piece[0])) continue;
     kept.push_back(piece[0]);
     RedrawRecord(&kept.back());
   }

@@ -49,7 +49,7 @@ class Conversion {
 bool Conversion::IsBlocked(Fill fill, const Net* passedOver) const {
   if (!rules_.Obstacles) return false;
   if (vertical_) Transpose(fill);
-  return rules_.Obstacles->IsBlocked(BuildFillShapeRounded(&fill), passedOver);
+  return rules_.Obstacles->IsBlocked(fill, passedOver);
 }
 
 // Of a fill that comes too near to something, the parts that don't.

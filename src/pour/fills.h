@@ -15,8 +15,7 @@ struct HatchRules {
   Length Grid = 0;
 };
 
-// Images of fills with the layers, nets and polygons of the tracks. The other tracks are passed over. The rule
-// clearances must be loaded when there are obstacles.
+// Images of fills with the layers, nets and polygons of the tracks. The other tracks are passed over.
 std::vector<Fill> ConvertHorizontalTracks(std::span<const Track> tracks, const HatchRules& rules = {});
 std::vector<Fill> ConvertVerticalTracks(std::span<const Track> tracks, const HatchRules& rules = {});
 

@@ -49,7 +49,7 @@ std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline&
       const auto end = MeetRing(ring, {Real(pad->X), Real(pad->Y), pad->X + x * reach, pad->Y + y * reach});
       if (!end || !outline.PointInOutline(end->X, end->Y)) continue;
       const Track spoke = MakePourTrack({pad->X, pad->Y}, *end, style.Piece);
-      if (obstacles.IsBlocked(BuildTrackShape(&spoke), net)) continue;
+      if (obstacles.IsBlocked(spoke, net)) continue;
       spokes.push_back(spoke);
       RedrawRecord(&spokes.back());
     }
@@ -69,9 +69,7 @@ void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const Pour
     // The search selects pieces, which are not on the board.
     const ValueScope modified(CurrentBoard->Modified), sinceBackup(CurrentBoard->ModifiedSinceBackup);
     const ValueScope recording(UndoRecordingOn, false);
-    const SearchModeScope modes;
-    searchModes = {};
-    ForEachPadOfNet(obstacles, net, [](Pad* pad) { TouchSearchFromPad(pad); });
+    ForEachPadOfNet(obstacles, net, [](Pad* pad) { TouchSearchFromPad(pad, {}); });
   }
   FreeBoxTrees(root);
   const auto isDead = [](const PrimitiveHeader& piece) {

@@ -16,14 +16,10 @@ const Polygon* PolygonOf(const PrimitiveHeader& primitive) {
   }
 }
 
-HitList FindNear(const ClearanceShape& shape, SpatialIndex* root) {
-  SetSpatialIndexRoot(root);
-  return QueryIndexWithShape(shape, false, true, LargestRuleClearance());
-}
-
 }  // namespace
 
-PourObstacles::PourObstacles(const WorldBox& region, PourExemptions exemptions) : exemptions_(exemptions) {
+PourObstacles::PourObstacles(const WorldBox& region, PourExemptions exemptions, const RuleClearances& clearances)
+    : exemptions_(exemptions), clearances_(clearances) {
   SetSpatialIndexRoot(nullptr);
   BuildSpatialIndex(region);
   root_ = GetSpatialIndexRoot();
@@ -38,18 +34,24 @@ void PourObstacles::AddImages(std::span<PrimitiveHeader* const> images, int laye
   images_ = BuildIndexFromLists(images, layer);
 }
 
+HitList PourObstacles::FindNear(const ClearanceShape& shape, SpatialIndex* root) const {
+  SetSpatialIndexRoot(root);
+  return QueryIndexWithShape(shape, false, true, clearances_.Largest());
+}
+
 bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
   if (primitive.Kind == RecordKind::Pad) return static_cast<const Pad&>(primitive).TopShape != ProxyShape;
   if (exemptions_.Replaced && PolygonOf(primitive) == exemptions_.Replaced) return false;
   return !exemptions_.SameNet || primitive.Net != exemptions_.SameNet;
 }
 
-bool PourObstacles::IsBlocked(const ClearanceShape& shape, const Net* passedOver) const {
+bool PourObstacles::IsBlocked(const PrimitiveHeader& piece, const Net* passedOver) const {
+  const ClearanceShape shape = ShapeOf(piece);
   for (SpatialIndex* root : {root_, images_}) {
     if (!root) continue;
     for (const PrimitiveHeader* primitive : FindNear(shape, root))
       if (!(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
-          PrimitiveTouchesShape(primitive, shape))
+          PrimitiveTouchesShape(primitive, shape, clearances_))
         return true;
   }
   return false;
@@ -58,7 +60,7 @@ bool PourObstacles::IsBlocked(const ClearanceShape& shape, const Net* passedOver
 void PourObstacles::FindAlong(const ClearanceShape& shape) {
   if (!root_) return;
   for (PrimitiveHeader* primitive : FindNear(shape, root_))
-    if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveTouchesShape(primitive, shape))
+    if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveTouchesShape(primitive, shape, clearances_))
       Add(primitive);
 }
 

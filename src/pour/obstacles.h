@@ -16,16 +16,19 @@ struct PourExemptions {
   const Polygon* Replaced = nullptr;  // a polygon that goes once the new copper is complete
 };
 
-// Holds an index of its own of the board's copper around the pour. Whoever asks has loaded the rule clearances.
+// Holds an index of its own of the board's copper around the pour.
 class PourObstacles {
  public:
-  PourObstacles(const WorldBox& region, PourExemptions exemptions);
+  PourObstacles(const WorldBox& region, PourExemptions exemptions, const RuleClearances& clearances);
   ~PourObstacles();
   PourObstacles(const PourObstacles&) = delete;
   PourObstacles& operator=(const PourObstacles&) = delete;
 
-  // Whether a piece with this shape is too near to something. `passedOver`: a net whose pads don't count either.
-  bool IsBlocked(const ClearanceShape& shape, const Net* passedOver = nullptr) const;
+  // With the clearances that the pour keeps.
+  ClearanceShape ShapeOf(const PrimitiveHeader& piece) const { return BuildShape(&piece, piece.Layer, clearances_); }
+
+  // Whether a piece is too near to something. `passedOver`: a net whose pads don't count either.
+  bool IsBlocked(const PrimitiveHeader& piece, const Net* passedOver = nullptr) const;
 
   // Images on one layer that are in the way, too. They must live as long.
   void AddImages(std::span<PrimitiveHeader* const> images, int layer);
@@ -36,11 +39,13 @@ class PourObstacles {
   const std::vector<PrimitiveHeader*>& GetList() const { return list_; }
 
  private:
+  HitList FindNear(const ClearanceShape& shape, SpatialIndex* root) const;
   bool IsObstacle(const PrimitiveHeader& primitive) const;
 
   SpatialIndex* root_ = nullptr;
   SpatialIndex* images_ = nullptr;
   const PourExemptions exemptions_;
+  const RuleClearances clearances_;
   std::unordered_set<const PrimitiveHeader*> listed_;
   std::vector<PrimitiveHeader*> list_;
 };

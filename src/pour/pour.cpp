@@ -33,33 +33,30 @@ RingStyle RingStyleOf(const Polygon& polygon) {
   return {PieceStyleOf(polygon), polygon.SurroundWithOctagons, true, polygon.HatchAsFills};
 }
 
-void LoadPourClearances() {
-  LoadRuleClearances();
-  RuleClearances& c = ruleClearances;
+RuleClearances LoadPourClearances() {
+  RuleClearances c = LoadRuleClearances();
   for (Length* clearance :
        {&c.ArcClearance, &c.FillClearance, &c.PadClearance, &c.TrackClearance, &c.TextClearance, &c.ViaClearance})
     *clearance += textFileStep;
+  return c;
 }
 
 // All that the pour's copper and its rings can come near to.
 WorldBox RegionOf(const PourOutline& outline, const RingStyle& style) {
-  const RuleClearances d = OutlineDistances(style);
-  const Length most =
-      std::max({d.ArcClearance, d.FillClearance, d.PadClearance, d.TrackClearance, d.TextClearance, d.ViaClearance});
-  return GrowBox(outline.GetBox(), std::int64_t{most} + style.Piece.Width);
+  return GrowBox(outline.GetBox(), std::int64_t{OutlineDistances(style).Largest()} + style.Piece.Width);
 }
 
 void BuildObstacleList(PourObstacles& obstacles, const Hatch& hatch) {
   const ProgressPhase phase(
       "Building Obstacle List",
       static_cast<int>(hatch.Edges.Tracks.size() + hatch.HorizontalTracks.size() + hatch.VerticalTracks.size()));
-  const auto findAlong = [&](const ClearanceShape& shape) {
+  const auto findAlong = [&](const PrimitiveHeader& piece) {
     StepProgress();
-    if (!OperationAborted) obstacles.FindAlong(shape);
+    if (!OperationAborted) obstacles.FindAlong(obstacles.ShapeOf(piece));
   };
   for (const auto* list : {&hatch.HorizontalTracks, &hatch.VerticalTracks, &hatch.Edges.Tracks})
-    for (const Track& track : *list) findAlong(BuildTrackShape(&track));
-  for (const Arc& arc : hatch.Edges.Arcs) findAlong(BuildArcShape(&arc));
+    for (const Track& track : *list) findAlong(track);
+  for (const Arc& arc : hatch.Edges.Arcs) findAlong(arc);
 }
 
 // The rings of all obstacles. Where one runs near further copper, that becomes an obstacle, too.
@@ -67,15 +64,16 @@ PourPieces PrepareOutlinePieces(PourObstacles& obstacles, const WorldBox& region
   const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(obstacles.GetList().size()));
   PourPieces rings;
   std::size_t tracks = 0, arcs = 0;
-  const auto findAlong = [&](const ClearanceShape& shape) {
+  const auto findAlong = [&](const PrimitiveHeader& piece) {
+    const ClearanceShape shape = obstacles.ShapeOf(piece);
     if (BoxesOverlap(shape.Box(), RealBox{Real(region.X1), Real(region.Y1), Real(region.X2), Real(region.Y2)}))
       obstacles.FindAlong(shape);
   };
   for (std::size_t i = 0; i < obstacles.GetList().size() && !OperationAborted; ++i) {
     StepProgress();
     SurroundObstacle(rings, obstacles.GetList()[i], style);
-    for (; tracks < rings.Tracks.size(); ++tracks) findAlong(BuildTrackShape(&rings.Tracks[tracks]));
-    for (; arcs < rings.Arcs.size(); ++arcs) findAlong(BuildArcShape(&rings.Arcs[arcs]));
+    for (; tracks < rings.Tracks.size(); ++tracks) findAlong(rings.Tracks[tracks]);
+    for (; arcs < rings.Arcs.size(); ++arcs) findAlong(rings.Arcs[arcs]);
   }
   return rings;
 }
@@ -135,11 +133,10 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   if (!LiesOnCopper(&polygon)) return {JoinPieces(hatch, {}, polygon, nullptr), {}};
 
   const SpatialIndexScope boardIndexAside;
-  const ValueScope clearances(ruleClearances);
-  LoadPourClearances();
   const RingStyle style = RingStyleOf(polygon);
   const Net* net = GetNetOnBoard(&polygon);
-  PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced});
+  PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced},
+                          LoadPourClearances());
   BuildObstacleList(obstacles, hatch);
   PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
   CutAll(hatch, rings, obstacles, &outline, style.Piece);
@@ -205,7 +202,6 @@ bool PourCopper(Polygon* polygon, Polygon* replaced) {
 bool PourPolygon(Polygon* polygon, Polygon* replaced) {
   const BusyCursor busy;
   const bool isPoured = PourCopper(polygon, replaced);
-  const AbortAside whole;
   RedrawArea(GrowBox(PourOutline(*polygon).GetBox(), PieceStyleOf(*polygon).Width));  // it showed what was being made
   return isPoured;
 }
@@ -263,8 +259,6 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
   PouredCopper copper;
   {
     const SpatialIndexScope boardIndexAside;
-    const ValueScope clearances(ruleClearances);
-    LoadPourClearances();
     PourPieces rings;
     {
       const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(primitives.size()));
@@ -274,7 +268,7 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
       }
     }
     const MovedCopies moved(primitives, layer);
-    PourObstacles obstacles({}, {});
+    PourObstacles obstacles({}, {}, LoadPourClearances());
     obstacles.AddImages(moved.Copies, layer);
     if (OperationAborted) return;
     Hatch none;
@@ -289,7 +283,6 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
 }
 
 void RemovePolygonWithCopper(Polygon* polygon) {
-  const AbortAside whole;
   WorldBox box = noBox;
   const auto remove = [&](auto* copper) {
     if (copper->Polygon != polygon) return;

@@ -98,12 +98,12 @@ Ring::Ends EndsOf(const PrimitiveHeader& obstacle, int layer, const RingStyle& s
 }  // namespace
 
 void SurroundObstacle(PourPieces& rings, const PrimitiveHeader* obstacle, const RingStyle& style) {
-  const ValueScope distances(ruleClearances, OutlineDistances(style));
+  const RuleClearances distances = OutlineDistances(style);
   Ring ring(rings, style.Piece);
   LayerSpan layers{style.Piece.Layer, style.Piece.Layer};
   if (!IsSignalLayer(style.Piece.Layer) && obstacle->Kind == RecordKind::Pad) layers = GetShapeLayers(obstacle);
   for (int layer = layers.First; layer <= layers.Last; ++layer) {
-    const ClearanceShape s = BuildShape(obstacle, layer);
+    const ClearanceShape s = BuildShape(obstacle, layer, distances);
     const Ring::Ends ends = EndsOf(*obstacle, layer, style);
     switch (s.Kind) {
       case ShapeKind::Circle: ring.Capsule({s.X1, s.Y1}, {s.X1, s.Y1}, s.R, ends); break;

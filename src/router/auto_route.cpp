@@ -80,7 +80,6 @@ void BeginRouting(bool openStatus) {
 }
 
 void EndRouting(bool closeStatus) {
-  const AbortAside whole;
   IsUndoStackEmpty() ? FollowAllCopper() : CompleteUndoGroup();  // runs over the whole board are not recorded
   DeselectAllAndRedraw();
   if (closeStatus && routeRunSlots.Close) routeRunSlots.Close();
@@ -158,10 +157,7 @@ void AutoRouteAll() {
   } catch (const std::bad_alloc&) {  // as after an abort: what was routed stays
     ReportOutOfMemory();
   }
-  {
-    const AbortAside whole;
-    WriteRouteTotals();
-  }
+  WriteRouteTotals();
   EndRouting(true);
   MarkBoardModified();
   if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();

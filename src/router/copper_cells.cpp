@@ -166,20 +166,24 @@ bool TakesRoom(const PrimitiveHeader* primitive) {
 }
 
 void PaintLayers(const PrimitiveHeader* primitive, Brush brush, Length growth = 0) {
+  const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan shapes = GetShapeLayers(primitive);
   for (int layer = shapes.First; layer <= shapes.Last; ++layer) {
     const PlaneSpan planes = PlanesOf(layer);
     for (int plane = planes.first; plane <= planes.last; ++plane)
-      TakeCells(plane, BuildShape(primitive, layer), TrackReach() + growth, brush, RemovableOwner(primitive));
+      TakeCells(plane, BuildShape(primitive, layer, clearances), TrackReach() + growth, brush,
+                RemovableOwner(primitive));
   }
 }
 
 // A via goes through all layers. The inner layers of a pad have one shape, and a blind via has one in all.
 void PaintViaSites(const PrimitiveHeader* primitive, Brush brush, Length growth = 0) {
+  const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan shapes = GetShapeLayers(primitive);
   for (int layer = shapes.First; layer <= shapes.Last; ++layer)
     if (layer == shapes.First || (primitive->Kind == RecordKind::Pad && (layer == 2 || layer == BottomLayer)))
-      TakeCells(viaPlane, BuildShape(primitive, layer), ViaReach() + growth, brush, RemovableOwner(primitive));
+      TakeCells(viaPlane, BuildShape(primitive, layer, clearances), ViaReach() + growth, brush,
+                RemovableOwner(primitive));
 }
 
 }  // namespace
@@ -203,7 +207,6 @@ void EraseCopper(const PrimitiveHeader* primitive) {
 void SetConnectionRemovable(Connection* connection, bool removable) {
   RouteMemory& memory = MemoryOf(connection);
   if (memory.Connection != connection || memory.Removable == removable) return;
-  const AbortAside whole;
   ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { EraseCopper(copper); });
   memory.Removable = removable;
   ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { DrawCopper(copper); });
@@ -254,7 +257,6 @@ bool BuildCellMap() {
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
   obstacleTable.Reset();
-  LoadRuleClearances();
   BlockMargins();
   ForEachPrimitive([](PrimitiveHeader* primitive) {
     if (OperationAborted) return;
@@ -330,7 +332,6 @@ void PaintOwnViaSites(const PrimitiveHeader* copper, Brush brush) {
 }  // namespace
 
 void MarkOwnNet(Net* net) {
-  const AbortAside whole;
   const auto [poured, isNew] = pouredCells.try_emplace(net);
   notedCells = &poured->second;
   std::vector<const Track*> pouredTracks;

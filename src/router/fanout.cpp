@@ -162,11 +162,8 @@ namespace {
 
 // Whether copper already leads from the pad to a plane.
 bool ReachesPlane(Pad* pad) {
-  const SearchModeScope modes;
-  searchModes.FollowContacts = true;
-  searchModes.DrawTouched = false;
   const ValueScope<bool> recording(UndoRecordingOn, false);
-  const HitList touched = TouchSearchFromPad(pad);
+  const HitList touched = TouchSearchFromPad(pad, {.FollowContacts = true, .DrawTouched = false});
   const bool reaches = std::any_of(touched.begin(), touched.end(), [](const PrimitiveHeader* copper) {
     return copper->Kind == RecordKind::Pad && copper->Layer == MultiLayer &&
            PlaneLayerOfCode(static_cast<const Pad*>(copper)->PlaneConnection);
@@ -199,7 +196,7 @@ void JoinPadToPlane(Pad* pad) {
 void RunSmdStringerPass() {
   ForEachComponent([](Component* component) {
     if (!PassesFilter(component)) return;
-    ForEachPadInList(JoinPadToPlane, component->Pads);
+    ForEachPadInList(UntilAborted(JoinPadToPlane), component->Pads);
   });
   SetCurrentNet(nullptr);
 }

@@ -6,7 +6,6 @@
 #include "boarddb/connection.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
-#include "clearance/clearance_search.h"
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "router/back_trace.h"
@@ -64,9 +63,10 @@ bool Commit(Connection* connection, const Path& path, RouteTrial& trial) {
   SetConnectionRemovable(connection, !HasFixedCopper(connection));
   SetCurrentConnection(connection);
   if (!path.empty()) {  // else the pads lie on each other
-    const std::vector<RoutedPrimitive*> added = CommitPath(path);
-    for (const RoutedPrimitive* piece : added) DrawCopper(piece);
-    if (added.empty() || OperationAborted) return false;
+    const std::optional<std::vector<RoutedPrimitive*>> added = CommitPath(path);
+    if (!added) return false;
+    for (const RoutedPrimitive* piece : *added) DrawCopper(piece);
+    if (OperationAborted) return false;
   }
   trial.MarkRouted(connection, routeRun.Pass);
   return true;

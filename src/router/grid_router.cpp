@@ -119,7 +119,6 @@ class GridRun {
     ChoosePreferredLayers();
   }
   ~GridRun() {
-    const AbortAside whole;
     ForEachConnectionToRoute([](Connection* connection) { ClearConnectionRippedUp(connection); });
     cellMap.Free();
     ForgetPouredCells();

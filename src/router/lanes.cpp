@@ -24,6 +24,6 @@ Path MakePath(std::initializer_list<WorldPoint> points, int layer) {
   return path;
 }
 
-bool LayPath(const Path& path) { return !path.empty() && !CommitPath(path).empty(); }
+bool LayPath(const Path& path) { return !path.empty() && CommitPath(path); }
 
 }  // namespace kdx

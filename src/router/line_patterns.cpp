@@ -6,7 +6,6 @@
 #include <cstdlib>
 
 #include "boarddb/settings.h"
-#include "clearance/clearance_search.h"
 #include "common/progress.h"
 #include "router/probes.h"
 #include "router/route_grid.h"

@@ -30,8 +30,8 @@ namespace kdx {
 
 bool IsArcClearForRoute(const Arc& arc) {
   PumpMessages();
-  LoadRuleClearances();
-  return !OperationAborted && !FindClearanceViolation(BuildArcShape(&arc)) && !OperationAborted;
+  return !OperationAborted &&
+         !FindClearanceViolation(BuildArcShape(&arc, LoadRuleClearances()), {.Net = GetCurrentNet()});
 }
 
 namespace {
@@ -57,7 +57,6 @@ struct TrackEnd {
 class TrackEnds {
  public:
   explicit TrackEnds(Connection* connection) {
-    const AbortAside whole;
     ForEachPrimitiveOfConnection(connection, [this](RoutedPrimitive* copper) {
       Track* const track = static_cast<Track*>(copper);
       if (copper->Kind != RecordKind::Track || !IsSignalLayer(copper->Layer)) return;

@@ -38,9 +38,10 @@ ObstacleTable::Span ObstacleTable::SpanOf(const RealBox& box) const {
 }
 
 void ObstacleTable::Add(const PrimitiveHeader* primitive) {
+  const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer) {
-    const ClearanceShape shape = BuildShape(primitive, layer);
+    const ClearanceShape shape = BuildShape(primitive, layer, clearances);
     if (shape.Kind == ShapeKind::None) continue;
     const Span span = SpanOf(shape.Box());
     for (int y = span.y1; y <= span.y2; ++y)
@@ -49,9 +50,10 @@ void ObstacleTable::Add(const PrimitiveHeader* primitive) {
 }
 
 void ObstacleTable::Remove(const PrimitiveHeader* primitive) {
+  const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer) {
-    const Span span = SpanOf(BuildShape(primitive, layer).Box());
+    const Span span = SpanOf(BuildShape(primitive, layer, clearances).Box());
     for (int y = span.y1; y <= span.y2; ++y)
       for (int x = span.x1; x <= span.x2; ++x)
         std::erase_if(squares_[std::size_t(y) * columns_ + x],

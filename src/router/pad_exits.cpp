@@ -7,10 +7,13 @@
 
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
+#include "clearance/record_shapes.h"
+#include "router/cell_map.h"
 #include "router/copper_cells.h"
 #include "router/path_commit.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 
@@ -22,19 +25,21 @@ PadSides GetPadSides(const Pad* pad, int layer) {
 
 namespace {
 
-constexpr int reachBeyondPad = 2;  // grid steps
+constexpr int reachBeyondPad = 2;  // grid steps from where a track has passed the pads beside it
 
 void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
   const WorldPoint centre{pad->X, pad->Y};
   const int middleX = BoardToCell(pad->X), middleY = BoardToCell(pad->Y);
-  if (IsOnRouteGrid(pad->X) && IsOnRouteGrid(pad->Y)) {
+  const int code = cellMap.Read(layer, middleX, middleY);  // blocked where foreign copper crosses the pad
+  if (IsOnRouteGrid(pad->X) && IsOnRouteGrid(pad->Y) && code != Blocked && code != BlockedCorner) {
     exits.push_back({middleX, middleY, layer, 0, centre, centre, centre, PadExit::Clear});
     return;
   }
   const double grid = GetRouterSettings().RouteGrid;
   const PadSides sides = GetPadSides(pad, layer);
-  const int reachX = static_cast<int>(sides.X / 2 / grid) + reachBeyondPad;
-  const int reachY = static_cast<int>(sides.Y / 2 / grid) + reachBeyondPad;
+  const Length past = ClearanceToPad();
+  const int reachX = static_cast<int>((sides.X / 2 + past) / grid) + reachBeyondPad;
+  const int reachY = static_cast<int>((sides.Y / 2 + past) / grid) + reachBeyondPad;
   for (int y = middleY - reachY; y <= middleY + reachY; ++y)
     for (int x = middleX - reachX; x <= middleX + reachX; ++x) {
       const WorldPoint to{CellToBoard(x), CellToBoard(y)};
@@ -62,7 +67,7 @@ PadExit* FindExit(std::vector<PadExit>& exits, int x, int y, int layer) {
 bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
   if (exit.State != PadExit::Untested) return exit.State == PadExit::Clear;
   exit.State = PadExit::Taken;
-  const WorldPoint &from = exit.From, &to = exit.To;
+  const WorldPoint &from = exit.From, to = exit.To;
   const auto test = [&](WorldPoint bend) {
     const Path run = {{from.X, from.Y, bend.X, bend.Y, exit.Layer}, {bend.X, bend.Y, to.X, to.Y, exit.Layer}};
     int price = 0;
@@ -82,6 +87,11 @@ bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
   if (exit.State == PadExit::Clear && exit.Price == 0) return true;
   const PadSides sides = GetPadSides(pad, exit.Layer);
   if (from.X != to.X && from.Y != to.Y) test(sides.X >= sides.Y ? WorldPoint{to.X, from.Y} : WorldPoint{from.X, to.Y});
+  // Where something lies across the middle of the pad, a track may begin beside it.
+  if (exit.State == PadExit::Taken && DistanceToShape(BuildShape(pad, exit.Layer), to.X, to.Y) <= 0) {
+    exit.From = to;
+    test(to);
+  }
   return exit.State == PadExit::Clear;
 }
 

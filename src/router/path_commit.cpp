@@ -9,8 +9,8 @@
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
-#include "clearance/clearance_search.h"
 #include "clearance/current_net.h"
+#include "clearance/spatial_index.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
 #include "router/copper_cells.h"
@@ -85,7 +85,7 @@ const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB) {
   return nullptr;
 }
 
-std::vector<RoutedPrimitive*> CommitPath(const Path& found) {
+std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& found) {
   const Path path = WithoutStubs(found);
   const std::vector<LayerStep> vias = FindNewVias(path);
   HitPrimitive = nullptr;
@@ -96,8 +96,8 @@ std::vector<RoutedPrimitive*> CommitPath(const Path& found) {
                   [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
       std::all_of(vias.begin(), vias.end(),
                   [](const LayerStep& s) { return IsViaSiteClear(s.x, s.y, s.first, s.last); });
+  if (!isClear) return std::nullopt;
   std::vector<RoutedPrimitive*> added;
-  if (!isClear) return added;
   for (const PathSegment& s : path) added.push_back(AddRouterTrack(s.X1, s.Y1, s.X2, s.Y2, s.Layer));
   for (const LayerStep& s : vias) added.push_back(AddRouterVia(s.x, s.y, s.first, s.last));
   std::erase(added, nullptr);

@@ -1,6 +1,7 @@
 // path_commit.h: what a path comes too near to, and its way onto the board.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -17,9 +18,10 @@ using Path = std::vector<PathSegment>;  // each run begins where the one before 
 // A run without length, which adds no track: where a path begins or ends with a change of layers, it tells from which.
 inline PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X, at.Y, layer}; }
 
-// Tests every run and every new via, then adds them for the current connection: what was added. Nothing is added when
-// there is no room somewhere; HitPrimitive (clearance_search.h) is then what was in the way.
-std::vector<RoutedPrimitive*> CommitPath(const Path& path);
+// Tests every run and every new via, then adds them for the current connection: what was added, which is no piece at
+// all where pads lie on each other. Nothing when there is no room somewhere; HitPrimitive (router_copper.h) is then
+// what was in the way.
+std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& path);
 
 // Copper of the current net through which layers change at a point without a new via: a via there, or a pad that has
 // the point near its centre. Null when there is none.

@@ -159,7 +159,7 @@ std::int64_t Searcher::ExpansionLimit() const {
                              side(std::int64_t{s_.StartPad->Y} - s_.TargetPad->Y) *
                              static_cast<std::int64_t>(layers_.size()) * (CountRoutedPercent() / 30 + 1) *
                              std::max(1, routeRun.PassRun) * s_.LimitFactor;
-  return limit > std::numeric_limits<std::int32_t>::max() ? 32767 : limit;
+  return std::min<std::int64_t>(limit, std::numeric_limits<std::int32_t>::max());
 }
 
 void Searcher::Run() {
@@ -220,7 +220,7 @@ void Searcher::ReachTarget(SearchNode node, int index) {
 
 void Searcher::Expand(SearchNode node) {
   const int index = cellMap.IndexOf(node.X, node.Y), code = codes_[node.Layer][index];
-  if (!IsPassable(code) || !IsMoveClear(node, index) || !IsStartClear(node)) return;
+  if (!IsPassable(code) || !IsStartClear(node)) return;
   if (code == TargetCell) return ReachTarget(node, index);
   SetCell(node.Layer, index, node.Arrival);
   PushMoves(node);
@@ -363,10 +363,10 @@ void Searcher::PushLayerChanges(const SearchNode& node) {
 
 void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bool own, bool isBlindVia) {
   // A dearer way to the same cell is not followed.
-  CellMap::ReachedCell& reached = cellMap.Reached(layer)[cellMap.IndexOf(x, y)];
+  const int index = cellMap.IndexOf(x, y);
+  CellMap::ReachedCell& reached = cellMap.Reached(layer)[index];
   if (reached.Search == searchNumber && reached.Cost <= cost) return;
   if (isBlindVia && !BlindViaFits(x, y, arrival - LayerChange, layer)) return;
-  reached = {searchNumber, cost};
   SearchNode node;
   node.Cost = cost;
   node.X = x;
@@ -375,6 +375,9 @@ void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bo
   node.Arrival = static_cast<std::uint8_t>(arrival);
   node.ViaCount = static_cast<std::uint8_t>(vias);
   node.OnOwnCopper = own;
+  if (!IsMoveClear(node, index)) return;
+  // Whether a start can be taken is known later: until then it must not keep others from the cell.
+  if (arrival != StartMark) reached = {searchNumber, cost};
   open_.Insert(node);
 }
 

@@ -36,7 +36,6 @@ using Island = std::vector<NetNode*>;
 class LooseCopper {
  public:
   LooseCopper() {
-    const AbortAside whole;
     ForEachPrimitive([this](PrimitiveHeader* copper) {
       const bool isPad = copper->Kind == RecordKind::Pad, isRouted = IsRoutable(copper);
       if (!isPad && !isRouted && copper->Kind != RecordKind::Fill) return;
@@ -47,7 +46,6 @@ class LooseCopper {
   }
   ~LooseCopper() {
     const bool isCutShort = OperationAborted || std::uncaught_exceptions() > 0;
-    const AbortAside whole;
     for (const auto& [copper, net, connection] : pieces_)
       if ((isCutShort || IsOfPolygon(copper)) && !copper->Net) SetNet(copper, net);
     if (!UndoRecordingOn) return;
@@ -76,17 +74,14 @@ class LooseCopper {
 };
 
 // The nodes whose pads are joined, group by group.
-std::vector<Island> FindIslands(const Net* net) {
-  const SearchModeScope modes;
-  searchModes.FollowContacts = true;
-  searchModes.TouchNetAssign = true;
-  searchModes.DrawTouched = false;
+std::vector<Island> FindIslands(Net* net) {
+  const TouchModes modes{.FollowContacts = true, .DrawTouched = false, .TouchNetAssign = net};
   const ValueScope<bool> recording(UndoRecordingOn, false);  // of the selection, which is taken back
   std::vector<Island> islands;
   std::set<const NetNode*> placed;
   for (NetNode* node = net->Nodes; node && !OperationAborted; AdvanceNode(node)) {
     if (!node->Pad || placed.contains(node)) continue;
-    const HitList touched = TouchSearchFromPad(node->Pad);
+    const HitList touched = TouchSearchFromPad(node->Pad, modes);
     Island island{node};
     for (const PrimitiveHeader* pad : touched) {
       if (pad->Kind != RecordKind::Pad || pad->Net != net) continue;
@@ -170,10 +165,8 @@ void RebuildConnections(Net* net, const std::vector<Island>& islands) {
 void PreRouteNet(Net* net) {
   for (Connection* connection = net->Connections; connection; AdvanceConnection(connection))
     RestoreConnectionEnds(connection);
-  SetCurrentNet(net);
   const std::vector<Island> islands = FindIslands(net);
   if (!OperationAborted) RebuildConnections(net, islands);
-  SetCurrentNet(nullptr);
 }
 
 }  // namespace
@@ -185,7 +178,6 @@ void RunPreRoutePass() {
     for (Net* net = FirstNet(); net && !OperationAborted; AdvanceNet(net))
       if (NetPassesRouteFilter(net)) PreRouteNet(net);
   }
-  const AbortAside whole;
   routeRun.Connections = routeRun.RoutedConnections = 0;
   ForEachConnection([](Connection* connection) {
     ++routeRun.Connections;

@@ -7,7 +7,7 @@
 
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
-#include "clearance/clearance_search.h"
+#include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
 #include "geometry/intersections.h"
@@ -73,7 +73,6 @@ Extent GetExtent(const PrimitiveHeader* obstacle, const Lane& lane, bool forward
     a = {track->X1, track->Y1};
     b = {track->X2, track->Y2};
   } else {
-    const BareCopperScope bare;
     const RealBox box = BuildShape(obstacle, lane.Layer).Box();
     a = {ToLength(box.X1), ToLength(box.Y1)};
     b = {ToLength(box.X2), ToLength(box.Y2)};

@@ -25,7 +25,7 @@ struct ProbeList {
 bool AddProbeSegment(ProbeList& list, WorldPoint to);
 
 // From a point along a lane to the place `end`; aside first towards `target`, a place across the lane. Ends early where
-// it can't step aside. `avoided`: the place of the extra obstacle (clearance_search.h), if there is one.
+// it can't step aside. `avoided`: the place of the extra obstacle (router_copper.h), if there is one.
 ProbeList RunProbe(const Lane& lane, WorldPoint start, Length end, Length target,
                    std::optional<WorldPoint> avoided = std::nullopt);
 

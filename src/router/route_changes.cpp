@@ -16,7 +16,6 @@
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "clearance/spatial_index.h"
-#include "common/progress.h"
 #include "common/units.h"
 #include "netlist/net_utilities.h"
 #include "router/copper_cells.h"
@@ -30,7 +29,6 @@ namespace {
 bool recordsTrials = false;
 
 std::vector<RoutedPrimitive*> CopperOf(Connection* connection) {
-  const AbortAside whole;
   std::vector<RoutedPrimitive*> copper;
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* piece) { copper.push_back(piece); });
   return copper;
@@ -126,9 +124,8 @@ bool RouteTrial::IsFormer(const RoutedPrimitive* piece) const {
 
 // What a connection had while it was open, such as the way to a via beside its pad, it keeps.
 void RouteTrial::RipUp(Connection* connection) {
-  const Route& before = Find(connection);
   std::vector<RoutedPrimitive*> copper = CopperOf(connection);
-  if (!(before.Flags & RoutedFlag))
+  if (const Route& before = Find(connection); !(before.Flags & RoutedFlag))
     std::erase_if(copper, [&](RoutedPrimitive* piece) {
       return std::find(before.Copper.begin(), before.Copper.end(), piece) != before.Copper.end();
     });
@@ -141,6 +138,7 @@ void RouteTrial::RipUp(Connection* connection) {
       Remove(*piece);
       continue;
     }
+    Find(other);  // a via that is new would else outlive the trial with it
     EraseCopper(*piece);
     SetCopperConnection(*piece, other);
     DrawCopper(*piece);
@@ -194,7 +192,6 @@ void RouteTrial::Accept() {
 
 // A via may have passed from one route to another: the first one that had it gets it back.
 RouteTrial::~RouteTrial() {
-  const AbortAside whole;
   for (const Route& route : routes_)
     for (RoutedPrimitive* piece : CopperOf(route.Connection))
       if (!IsFormer(piece)) Remove(piece);

@@ -40,11 +40,24 @@ ClearanceShape ViaTestShape(Length x, Length y, int layer) {
 
 namespace {
 
-bool IsClear(const ClearanceShape& shape, bool useCache = false) {
-  return !OperationAborted && !FindClearanceViolation(shape, useCache) && !OperationAborted;
+ClearanceShape extraObstacle;
+
+bool IsClear(const ClearanceShape& shape, bool singleLayerPadsCollide = false) {
+  if (OperationAborted || ShapesOverlap(shape, extraObstacle)) return false;
+  PrimitiveHeader* const obstacle = FindClearanceViolation(
+      shape, {.Net = GetCurrentNet(), .ExemptOnlyWithNet = true, .SingleLayerPadsCollide = singleLayerPadsCollide});
+  if (obstacle) HitPrimitive = obstacle;
+  return !obstacle;
 }
 
 }  // namespace
+
+PrimitiveHeader* HitPrimitive = nullptr;
+
+void SetExtraObstacleCircle(Length x, Length y, Length radius) {
+  extraObstacle = CircleShape(x, y, radius, MultiLayer);
+}
+void ClearExtraObstacle() { extraObstacle = {}; }
 
 Circle GetHole(const PrimitiveHeader* primitive) {
   if (primitive->Kind == RecordKind::Via) {
@@ -77,19 +90,17 @@ bool MeetsOtherHole(Length x, Length y) {
   return false;
 }
 
-bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer, bool useCache) {
+bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer) {
   PumpMessages();
-  return IsClear(TrackTestShape(x1, y1, x2, y2, layer), useCache);
+  return IsClear(TrackTestShape(x1, y1, x2, y2, layer));
 }
 
 namespace {
 
 bool IsSiteClear(Length x, Length y, ViaSpan span, Length clearance) {
   PumpMessages();
-  const SearchModeScope modes;
-  searchModes.SingleLayerPadsCollide = true;
   for (int layer = span.First; layer <= span.Last; ++layer)
-    if (!IsClear(SiteShape(x, y, layer, clearance))) return false;
+    if (!IsClear(SiteShape(x, y, layer, clearance), true)) return false;
   return !MeetsOtherHole(x, y);
 }
 

@@ -10,10 +10,16 @@ namespace kdx {
 bool AreViasAllowed();  // by the router settings
 
 // Whether there is room. After an abort the answer is no, also when it comes while they let events in.
-bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer, bool useCache = false);
+bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer);
 bool IsViaSiteClear(Length x, Length y, int layerA, int layerB);
 bool IsPadSiteClear(Length x, Length y);        // for a pad as AddRouterPad makes it
 bool IsViaSiteClearOnPair(Length x, Length y);  // between the layers of the pair being tried
+
+// What was in the way when there was no room: the last such primitive.
+extern PrimitiveHeader* HitPrimitive;
+// One more obstacle, on all layers. It is no primitive: HitPrimitive stays.
+void SetExtraObstacleCircle(Length x, Length y, Length radius);
+void ClearExtraObstacle();
 
 // What a new track must keep clear of others, and a new via on one layer or all.
 ClearanceShape TrackTestShape(Length x1, Length y1, Length x2, Length y2, int layer);

@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "boarddb/settings.h"
-#include "clearance/clearance_search.h"
 #include "router/route_grid.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 

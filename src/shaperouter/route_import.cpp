@@ -395,7 +395,6 @@ RouteImport ReadRouteFile(const std::string& fileName) {
   const ProgressPhase phase("Loading  " + fileName + " (Shape Based Routes)",
                             int(std::count(text->begin(), text->end(), '\n')), true);
   const UndoRecordingScope recording;
-  const AbortAside whole;
   BeginUndoGroup("Import Shape Based Routes");
   DeselectAll();
   return reader.Read() ? RouteImport::Done : RouteImport::Unmatched;

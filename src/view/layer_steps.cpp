@@ -64,11 +64,18 @@ void ChangeCurrentLayer(int layer) {
   if (layer != old && (IsMaskOrPlane(old) || IsMaskOrPlane(layer))) InvalidateWorldBox(GetViewRect());
 }
 
-void ShowLayer(int layer) {
-  if (IsLayerVisible(layer)) return;
-  SetLayerVisible(layer, true);
+namespace {
+
+void Show(int layer, bool visible) {
+  if (IsLayerVisible(layer) == visible) return;
+  SetLayerVisible(layer, visible);
   InvalidateWorldBox(GetViewRect());
 }
+
+}  // namespace
+
+void ShowLayer(int layer) { Show(layer, true); }
+void HideLayer(int layer) { Show(layer, false); }
 
 bool IsSingleLayerView() {
   int shown = IsLayerVisible(DrillDrawingLayer);

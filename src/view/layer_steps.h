@@ -16,8 +16,9 @@ void RedrawCurrentLayerIfWanted();  // when the user wants that after every chan
 // the view is painted again as soon as the program is idle.
 void ChangeCurrentLayer(int layer);
 
-// Makes a layer visible. The objects of one that was hidden appear when the program is idle.
+// The objects of a layer that comes or goes appear or vanish when the program is idle.
 void ShowLayer(int layer);
+void HideLayer(int layer);
 
 // At most one layer is shown, not counting the mechanical layers and Multi-Layer.
 bool IsSingleLayerView();

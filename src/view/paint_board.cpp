@@ -83,7 +83,7 @@ using RectWalk = void (*)(Procedure<Record>, Length, Length, Length, Length, int
 template <class Record, class Visit>
 void ForEachVisible(RectWalk<Record> walk, int layer, Visit visit) {
   const WorldBox& paint = CurrentBoard->PaintRect;
-  walk(visit, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
+  walk(UntilAborted(visit), paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
 }
 
 Pads VisiblePadsOnLayer(int layer) {
@@ -266,7 +266,7 @@ void PaintBoard() {
   if (IsLayerVisible(MultiLayer)) PaintLayer(MultiLayer);
   PaintPadsOnSpecialLayer();
   PaintVias();
-  ForEachConnection(DrawConnection);
+  ForEachConnection(UntilAborted(DrawConnection));
   PaintComponents();
   ResetDrawState();
 }

@@ -15,10 +15,10 @@
 #include "boarddb/constructors.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
-#include "clearance/search_modes.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "common/units.h"
+#include "edit/prompts.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
@@ -116,7 +116,7 @@ TEST_F(Commands, MaySendOthersWhichLeaveTheirStateAlone) {
 
 TEST_F(Commands, BeginAndEndWithAllModesAtRest) {
   ReplaceCommand({31, "Fails", 0, [] {
-                    UndoRecordingOn = searchModes.IgnoreKeepOut = Options->WorkInProgress = true;
+                    UndoRecordingOn = AlignMode = Options->WorkInProgress = true;
                     SendCommand(32);
                     throw std::bad_alloc();
                   }});
@@ -125,7 +125,7 @@ TEST_F(Commands, BeginAndEndWithAllModesAtRest) {
   ScriptDialog("OK_STOP", ButtonOk);
   StartCommand(31);
   EXPECT_EQ(steps, std::vector<std::string>{"recording"});
-  EXPECT_FALSE(UndoRecordingOn || searchModes.IgnoreKeepOut || Options->WorkInProgress);
+  EXPECT_FALSE(UndoRecordingOn || AlignMode || Options->WorkInProgress);
 }
 
 TEST_F(Commands, GoOnWhenMemoryRunsOutAfterAQuestion) {

@@ -184,7 +184,7 @@ TEST_F(RandomUse, LeavesEveryBoardSound) {
 
 // The board without its selection, its error marks, and which connections are shown: not all commands record these.
 BoardImage TakeLastingImage() {
-  static const std::regex status(" status=[0-9]+"), flags("connection=([0-9]+) by");
+  static const std::regex status(" Status=[0-9]+"), flags("Flags=([0-9]+)");
   BoardImage image = TakeBoardImage();
   for (auto& [record, text] : image) {
     text = std::regex_replace(text, status, "");

@@ -109,14 +109,14 @@ TEST(Regions, LayersFollowOneAnother) {
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{top, keepOut, through, own}));
   SetRegionIteratorRect(it, 9, 9, 0, 0, 1, 1);
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{top, keepOut, through, own}));
-  RegionVisibleOnly = true;
+  it.VisibleOnly = true;
   SetLayerVisible(1, false);
   InitRegionIteratorAllLayers(it);
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{second, keepOut, through}));
   Options->DisplayModeTracks = DisplayHidden;
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), std::vector<Track*>());
   Options->DisplayModeTracks = DisplayFinal;
-  RegionVisibleOnly = false;
+  it.VisibleOnly = false;
   EXPECT_TRUE(FindTrackOnLayer(
       it, [&](Track* track) { return track != top; }, 1));
   EXPECT_EQ(it.Track, keepOut);

@@ -10,7 +10,6 @@
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
-#include "clearance/current_net.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "support/boards.h"
@@ -30,30 +29,28 @@ Pad* PlaceSizedPad(Length x, Length y, Length sizeX, Length sizeY, int shape, Re
   return NewPadAndAdd(image);
 }
 
-HitList Violations(const ClearanceShape& shape, const PrimitiveHeader* except = nullptr) {
+// Nothing belongs to a net here, and all of it counts.
+constexpr ClearanceModes allCounts{.ExemptOnlyWithNet = true};
+
+HitList Violations(const ClearanceShape& shape, const PrimitiveHeader* except = nullptr,
+                   const ClearanceModes& modes = allCounts) {
   HitList found;
-  ForEachClearanceViolation(shape, except, [&](PrimitiveHeader* primitive) { found.push_back(primitive); });
+  ForEachClearanceViolation(shape, modes, except, [&](PrimitiveHeader* primitive) { found.push_back(primitive); });
   std::sort(found.begin(), found.end());
   return found;
 }
 
-bool Violates(const PrimitiveHeader* primitive) {
-  LoadRuleClearances();
+PrimitiveHeader* Violates(const PrimitiveHeader* primitive) {
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
-    if (FindClearanceViolation(BuildShape(primitive, layer), false, primitive)) return true;
-  return false;
+    if (PrimitiveHeader* const obstacle =
+            FindClearanceViolation(BuildShape(primitive, layer, LoadRuleClearances()), allCounts, primitive))
+      return obstacle;
+  return nullptr;
 }
 
-// Nothing belongs to a net here, and all of it counts.
 struct ClearanceSearch : testing::Test {
   TestBoard board;
-  SearchModeScope modes;
-  CurrentNetScope net;
-  ClearanceSearch() {
-    SetCurrentNet(nullptr);
-    searchModes.ExemptOnlyWithNet = true;
-  }
 };
 
 TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
@@ -64,7 +61,7 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
       const Length gap = near + (far - near) / 2;
       const auto [a, b] = place(gap);
       (Violates(a) ? near : far) = gap;
-      EXPECT_EQ(Violates(a), Violates(b)) << gap;
+      EXPECT_EQ(!Violates(a), !Violates(b)) << gap;
       for (PrimitiveHeader* each : {a, b}) RemoveRecord(each);
     }
     return near;
@@ -100,9 +97,8 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
 TEST_F(ClearanceSearch, OnePieceInsideAnother) {
   Pad* pad = PlaceSizedPad(Mil(1000), Mil(1000), Mil(400), Mil(300), RectangularShape, 45);
   Via* via = PlaceVia(Mil(1000), Mil(1010), Mil(20));
-  EXPECT_TRUE(Violates(pad));
-  EXPECT_TRUE(Violates(via));
-  EXPECT_EQ(HitPrimitive, pad);
+  EXPECT_EQ(Violates(pad), via);
+  EXPECT_EQ(Violates(via), pad);
   RemoveVia(via);
   EXPECT_FALSE(Violates(pad));
 }
@@ -115,52 +111,41 @@ TEST_F(ClearanceSearch, WhatIsExempt) {
   Track* keepOut = PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), KeepOutLayer);
   PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), TopOverlayLayer);
   PlaceTrack(Mil(1100), Mil(900), Mil(1100), Mil(1100), 2);
-  const auto found = [&] {
-    LoadRuleClearances();
-    return Violations(BuildTrackShape(track), track);
-  };
+  ClearanceModes modes = allCounts;
+  const auto found = [&] { return Violations(BuildTrackShape(track, LoadRuleClearances()), track, modes); };
   const auto sorted = [](HitList list) {
     std::sort(list.begin(), list.end());
     return list;
   };
   EXPECT_EQ(found(), sorted({pad, surface, keepOut}));
-  searchModes.ExemptOnlyWithNet = false;
+  modes.ExemptOnlyWithNet = false;
   EXPECT_EQ(found(), sorted({pad})) << "what has no net is exempt while there is no current one";
-  SetCurrentNet(net);
+  modes.Net = net;
   EXPECT_EQ(found(), sorted({surface, keepOut}));
   SetNet(surface, net);
   EXPECT_EQ(found(), sorted({keepOut}));
-  searchModes.SingleLayerPadsCollide = true;
+  modes.SingleLayerPadsCollide = true;
   EXPECT_EQ(found(), sorted({surface, keepOut}));
-  searchModes.SingleLayerPadsCollide = false;
-  searchModes.IgnoreKeepOut = true;
+  modes.SingleLayerPadsCollide = false;
+  modes.IgnoreKeepOut = true;
   EXPECT_TRUE(found().empty());
-  searchModes.IgnoreKeepOut = false;
+  modes.IgnoreKeepOut = false;
   SelectTrack(keepOut);
   EXPECT_TRUE(found().empty());
-  searchModes.ExemptByGroup = true;
   SetPrimitiveTag(surface, 7);
-  SetTouchSkipGroup(7);
+  modes.SkipGroup = 7;
   EXPECT_EQ(found(), sorted({pad}));
-  SetTouchSkipGroup(-1);
+  modes.SkipGroup = -1;
   EXPECT_EQ(found(), sorted({pad, surface}));
-
-  ClearBoard(board.board);
-  const ClearanceShape shape = CircleShape(Mil(500), Mil(500), Mil(5), TopLayer);
-  SetExtraObstacleCircle(Mil(500), Mil(530), Mil(26));
-  EXPECT_TRUE(FindClearanceViolation(shape));
-  ClearExtraObstacle();
-  EXPECT_FALSE(FindClearanceViolation(shape));
 }
 
 TEST_F(ClearanceSearch, ATraceBeforeChangesNothing) {
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
   PlaceTrack(Mil(100), Mil(119), Mil(500), Mil(119));
   EXPECT_TRUE(Violates(track));
-  LoadRuleClearances();
-  EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer), HitList{track});
+  EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer, {}), HitList{track});
   DeselectTrack(track);
-  EXPECT_TRUE(FindClearanceViolation(BuildTrackShape(track), false, track));
+  EXPECT_TRUE(FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), allCounts, track));
 }
 
 // Some of everything, thick enough to meet.
@@ -198,11 +183,11 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
   PlaceAnything(random, 600);
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
-  LoadRuleClearances();
+  const RuleClearances clearances = LoadRuleClearances();
   std::vector<std::pair<ClearanceShape, HitList>> walked;
   int hits = 0;
   for (PrimitiveHeader* primitive : all) {
-    ClearanceShape shape = BuildShape(primitive, GetShapeLayers(primitive).First);
+    ClearanceShape shape = BuildShape(primitive, GetShapeLayers(primitive).First, clearances);
     if (random() % 5 == 0) shape.Layer = MultiLayer;
     const HitList found = Violations(shape, primitive);
     // Against every primitive on copper, one by one.
@@ -212,7 +197,7 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
       const bool onCopper = IsSignalLayer(layer) || layer == KeepOutLayer || layer == MultiLayer;
       const bool proxy = other->Kind == RecordKind::Pad && static_cast<Pad*>(other)->TopShape == ProxyShape;
       const bool searched = IsSignalLayer(shape.Layer) || shape.Layer == KeepOutLayer || shape.Layer == MultiLayer;
-      if (other != primitive && onCopper && !proxy && searched && PrimitiveTouchesShape(other, shape))
+      if (other != primitive && onCopper && !proxy && searched && PrimitiveTouchesShape(other, shape, clearances))
         expected.push_back(other);
     }
     std::sort(expected.begin(), expected.end());
@@ -236,11 +221,11 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
     ASSERT_LE(without.size(), found.size() + 1);
   }
   // What is excluded is passed over until the marks are cleared.
-  EnableSkipExcluded();
+  const ClearanceModes unexcluded{.ExemptOnlyWithNet = true, .SkipExcludedLeaves = true};
   for (PrimitiveHeader* primitive : all) MarkIndexLeafExcluded(primitive);
-  for (const auto& [shape, found] : walked) ASSERT_TRUE(Violations(shape).empty());
+  for (const auto& [shape, found] : walked) ASSERT_TRUE(Violations(shape, nullptr, unexcluded).empty());
   ClearIndexExclusionMarks();
-  EXPECT_FALSE(Violations(CircleShape(Mil(2000), Mil(2000), Mil(1000), MultiLayer)).empty());
+  EXPECT_FALSE(Violations(CircleShape(Mil(2000), Mil(2000), Mil(1000), MultiLayer), nullptr, unexcluded).empty());
 }
 
 TEST_F(ClearanceSearch, SeveralIndexesInTurn) {
@@ -285,10 +270,9 @@ TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
   for (const bool indexed : {false, true}) {
     SpatialIndexScope scope;
     if (indexed) BuildSpatialIndex();
-    ForEachPrimitive([&](PrimitiveHeader* primitive) { answers[indexed].push_back(Violates(primitive)); });
-    searchModes.FollowContacts = true;
-    ProbePoint(any(), any(), MultiLayer);
-    ProbePoint(50000, 50000, MultiLayer);
+    ForEachPrimitive([&](PrimitiveHeader* primitive) { answers[indexed].push_back(Violates(primitive) != nullptr); });
+    ProbePoint(any(), any(), MultiLayer, {.FollowContacts = true});
+    ProbePoint(50000, 50000, MultiLayer, {.FollowContacts = true});
     DeselectAll();
   }
   EXPECT_EQ(answers[0], answers[1]);

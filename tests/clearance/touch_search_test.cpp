@@ -7,7 +7,6 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
-#include "clearance/current_net.h"
 #include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "support/boards.h"
@@ -17,12 +16,7 @@ namespace {
 
 struct TouchTest : testing::Test {
   TestBoard board;
-  SearchModeScope modes;
-  CurrentNetScope net;
-  TouchTest() {
-    SetCurrentNet(nullptr);
-    searchModes.FollowContacts = true;
-  }
+  TouchModes modes{.FollowContacts = true};
 };
 
 HitList Sorted(HitList list) {
@@ -44,23 +38,23 @@ TEST_F(TouchTest, FollowsCopperFromLayerToLayer) {
   PlaceTrack(Mil(300), Mil(0), Mil(300), Mil(200), KeepOutLayer);  // no copper
   PlaceTrack(Mil(300), Mil(0), Mil(300), Mil(200), 2);             // on another layer
   const HitList expected = Sorted({top, through, bottom, pad, inner, blind, beneath});
-  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopLayer)), expected);
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopLayer, modes)), expected);
   for (PrimitiveHeader* each : expected) EXPECT_TRUE(IsPrimitiveSelected(each));
-  EXPECT_TRUE(ProbePoint(Mil(100), Mil(100), TopLayer).empty()) << "selected copper is not entered again";
+  EXPECT_TRUE(ProbePoint(Mil(100), Mil(100), TopLayer, modes).empty()) << "selected copper is not entered again";
   DeselectTouched(expected);
-  EXPECT_EQ(Sorted(TouchSearchFromPad(pad)), expected);
+  EXPECT_EQ(Sorted(TouchSearchFromPad(pad, modes)), expected);
   DeselectAll();
   {
     SpatialIndexScope scope;
     BuildSpatialIndex();
-    EXPECT_EQ(Sorted(TouchSearchFromPad(pad)), expected);
+    EXPECT_EQ(Sorted(TouchSearchFromPad(pad, modes)), expected);
   }
   DeselectAll();
-  EXPECT_TRUE(ProbePoint(Mil(5000), Mil(5000), TopLayer).empty());
-  searchModes.TouchDepthLimited = true;
-  searchModes.TouchDepthLimit = 1;
-  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopLayer)), Sorted({top, through}));
-  EXPECT_TRUE(TouchOverflow);
+  EXPECT_TRUE(ProbePoint(Mil(5000), Mil(5000), TopLayer, modes).empty());
+  modes.DepthLimit = 1;
+  const TouchedCopper touched = ProbePoint(Mil(100), Mil(100), TopLayer, modes);
+  EXPECT_EQ(Sorted(touched), Sorted({top, through}));
+  EXPECT_TRUE(touched.Overflow);
 }
 
 TEST_F(TouchTest, EndsAtPadsUnlessContactsAreFollowed) {
@@ -69,15 +63,15 @@ TEST_F(TouchTest, EndsAtPadsUnlessContactsAreFollowed) {
   Track* first = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
   Track* second = PlaceTrack(Mil(500), Mil(100), Mil(900), Mil(100));
   Track* next = PlaceTrack(Mil(900), Mil(100), Mil(1500), Mil(100));
-  searchModes.FollowContacts = false;
-  EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer)), Sorted({left, first, second, right}));
+  modes.FollowContacts = false;
+  EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer, modes)), Sorted({left, first, second, right}));
   DeselectAll();
-  EXPECT_EQ(Sorted(TouchSearchFromPad(left)), Sorted({left, first, second, right}));
+  EXPECT_EQ(Sorted(TouchSearchFromPad(left, modes)), Sorted({left, first, second, right}));
   DeselectAll();
-  searchModes.FollowContacts = true;
-  EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer)), Sorted({left, first, second, right, next}));
+  modes.FollowContacts = true;
+  EXPECT_EQ(Sorted(ProbePoint(Mil(300), Mil(100), TopLayer, modes)), Sorted({left, first, second, right, next}));
   DeselectAll();
-  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopOverlayLayer)), Sorted({left, first, second, right, next}));
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(100), TopOverlayLayer, modes)), Sorted({left, first, second, right, next}));
 }
 
 TEST_F(TouchTest, CopperOnAllLayersIsEnteredLayerByLayer) {
@@ -86,10 +80,10 @@ TEST_F(TouchTest, CopperOnAllLayersIsEnteredLayerByLayer) {
   Track* second = PlaceTrack(Mil(500), Mil(0), Mil(500), Mil(300), 2);
   Via* via = PlaceVia(Mil(100), Mil(300));
   Track* back = PlaceTrack(Mil(100), Mil(300), Mil(300), Mil(100), 2);
-  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(0), TopLayer)), Sorted({everywhere, top, second, via, back}));
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(0), TopLayer, modes)), Sorted({everywhere, top, second, via, back}));
   RemoveTrack(back);
   DeselectAll();
-  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(0), TopLayer)), Sorted({everywhere, top, via}));
+  EXPECT_EQ(Sorted(ProbePoint(Mil(100), Mil(0), TopLayer, modes)), Sorted({everywhere, top, via}));
 }
 
 TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
@@ -109,9 +103,9 @@ TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
   PlaceVia(drilled->X, drilled->Y)->HoleSize = Mil(20);
   PlacePolygon({Mil(2000), 0, Mil(3000), Mil(900)}, FirstPlaneLayer);
   PlacePolygon({Mil(4000), 0, Mil(5000), Mil(900)}, FirstPlaneLayer, true);
-  EXPECT_EQ(Sorted(TouchSearchFromPad(relief)), Sorted({relief, direct}));
-  EXPECT_EQ(Sorted(TouchSearchFromPad(inside)), Sorted({inside, alsoInside}));
-  EXPECT_EQ(TouchSearchFromPad(hatched), HitList{hatched});
+  EXPECT_EQ(Sorted(TouchSearchFromPad(relief, modes)), Sorted({relief, direct}));
+  EXPECT_EQ(Sorted(TouchSearchFromPad(inside, modes)), Sorted({inside, alsoInside}));
+  EXPECT_EQ(TouchSearchFromPad(hatched, modes), HitList{hatched});
   EXPECT_TRUE(ArePadsJoinedByPlane(relief, direct));
   EXPECT_FALSE(ArePadsJoinedByPlane(relief, inside));
 }
@@ -165,7 +159,7 @@ TEST_F(TouchTest, ALongChainIsTracedWhole) {
     else
       PlaceTrack(x, y, x + Mil(20), y);
   }
-  EXPECT_EQ(ProbePoint(Mil(105), Mil(100), TopLayer).size(), count);
+  EXPECT_EQ(ProbePoint(Mil(105), Mil(100), TopLayer, modes).size(), count);
 }
 
 TEST_F(TouchTest, RecordsSelectionsAndAssignsNets) {
@@ -173,11 +167,10 @@ TEST_F(TouchTest, RecordsSelectionsAndAssignsNets) {
   Pad* pad = PlacePad(Mil(500), Mil(100));
   Net* net = PlaceNet("A", {pad});
   Net* other = PlaceNet("B", {PlacePad(Mil(100), Mil(100))});
-  SetCurrentNet(other);
-  EnableTouchNetAssign();
+  modes.TouchNetAssign = other;
   BeginUndoGroup("Select Physical Net");
   UndoRecordingOn = true;
-  EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer).size(), 3u);
+  EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer, modes).size(), 3u);
   UndoRecordingOn = false;
   EXPECT_EQ(GetNet(track), other);
   EXPECT_EQ(GetNet(pad), net) << "a pad keeps its net";

@@ -4,7 +4,6 @@
 #include "boarddb/arc.h"
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
-#include "edit/picking.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 
@@ -178,25 +177,24 @@ TEST_F(ChangeItems, ThePiecesOfAComponentStayOnTheBoard) {
       dialog.Type(153, typed);
       dialog.Click(ButtonOk);
     });
-    PickedArc = arc;
-    ChangeArc();
+    ChangeArc(arc);
     EXPECT_EQ(arc->Radius, radius);
   }
   ScriptDialog("CHANGE_ARC", [](Dialog& dialog) {
     dialog.Type(151, "20");
     dialog.Click(ButtonOk);
   });
-  ChangeArc();
+  ChangeArc(arc);
   EXPECT_EQ(GetArcIndexBox(arc).X1, 0) << "as near to the edge as it can come";
-  PickedPad = arc->Owner->Pads;
+  Pad* const pad = arc->Owner->Pads;
   ScriptDialog("CHANGE_PAD", [](Dialog& dialog) { dialog.Click(606); });
   ScriptDialog("CHANGE_PADSTACK", [](Dialog& dialog) {
     dialog.Type(163, "9000");
     dialog.Click(ButtonOk);
   });
   ScriptDialog("CHANGE_PAD", ButtonOk);
-  ChangePad();
-  EXPECT_EQ(PickedPad->TopSizeX, Mil(60));
+  ChangePad(pad);
+  EXPECT_EQ(pad->TopSizeX, Mil(60));
 }
 
 TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {

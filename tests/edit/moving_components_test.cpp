@@ -8,7 +8,6 @@
 #include "edit/alignment.h"
 #include "edit/change_component.h"
 #include "edit/component_copper.h"
-#include "edit/picking.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "view/point_input.h"
@@ -168,9 +167,8 @@ TEST_F(MovingComponents, WhatComesOffIsNoLongerRouted) {
       dialog.Type(151, "300");
       dialog.Click(ButtonOk);
     });
-    PickedComponent = part;
     BeginUndoGroup("Change");
-    ChangeComponent();
+    ChangeComponent(part);
   };
   const auto align = [&] {
     Point(800, 600);

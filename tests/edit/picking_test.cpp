@@ -36,7 +36,7 @@ struct PickingTest : testing::Test {
     *Options = OptionsRecord();
   }
 
-  PickCode Pick(PickCode (*pick)(), int xMil, int yMil) {
+  PrimitiveHeader* Pick(PrimitiveHeader* (*pick)(), int xMil, int yMil) {
     LastClick = {Mil(xMil), Mil(yMil)};
     return pick();
   }
@@ -49,42 +49,37 @@ struct PickingTest : testing::Test {
 
 TEST_F(PickingTest, TheFirstKindThatIsShownDecides) {
   // Everything lies on one point.
-  PlaceTrack(Mil(400), Mil(500), Mil(600), Mil(500));
-  PlacePad(Mil(500), Mil(500));
-  PlaceVia(Mil(500), Mil(500));
-  PlaceArc(Mil(500), Mil(400), Mil(100), 0, 360, Mil(10));
-  PlaceFill({Mil(450), Mil(450), Mil(550), Mil(550)}, TopLayer);
-  PlaceString(Mil(480), Mil(480), "HHHH");
-  Component* component = PlaceNamed("U1", 450, 500);
-
-  const std::pair<int OptionsRecord::*, PickCode> kinds[] = {
-      {&OptionsRecord::DisplayModeTracks, PickCode::Track}, {&OptionsRecord::DisplayModePads, PickCode::Pad},
-      {&OptionsRecord::DisplayModeVias, PickCode::Via},     {&OptionsRecord::DisplayModeArcs, PickCode::Arc},
-      {&OptionsRecord::DisplayModeFills, PickCode::Fill},   {&OptionsRecord::DisplayModeStrings, PickCode::String},
+  const std::pair<int OptionsRecord::*, PrimitiveHeader*> kinds[] = {
+      {&OptionsRecord::DisplayModeTracks, PlaceTrack(Mil(400), Mil(500), Mil(600), Mil(500))},
+      {&OptionsRecord::DisplayModePads, PlacePad(Mil(500), Mil(500))},
+      {&OptionsRecord::DisplayModeVias, PlaceVia(Mil(500), Mil(500))},
+      {&OptionsRecord::DisplayModeArcs, PlaceArc(Mil(500), Mil(400), Mil(100), 0, 360, Mil(10))},
+      {&OptionsRecord::DisplayModeFills, PlaceFill({Mil(450), Mil(450), Mil(550), Mil(550)}, TopLayer)},
+      {&OptionsRecord::DisplayModeStrings, PlaceString(Mil(480), Mil(480), "HHHH")},
   };
-  for (const auto& [mode, code] : kinds) {
-    EXPECT_EQ(Pick(PickItemForSelect, 500, 500), code);
+  Component* component = PlaceNamed("U1", 450, 500);
+  for (const auto& [mode, expected] : kinds) {
+    EXPECT_EQ(Pick(PickItemForSelect, 500, 500), expected);
     (*Options).*mode = DisplayHidden;
   }
-  EXPECT_EQ(Pick(PickItemForSelect, 500, 500), PickCode::Component);
-  EXPECT_EQ(PickedComponent, component);
+  EXPECT_EQ(Pick(PickItemForSelect, 500, 500), component);
 }
 
 TEST_F(PickingTest, PadsAndTextsOfComponentsAreFoundWhereTheyAreMeant) {
   Component* component = PlaceNamed("U1", 500, 500);
-  EXPECT_EQ(Pick(PickItemForChange, 500, 500), PickCode::Pad);
-  EXPECT_EQ(PickedComponent, component);
-  EXPECT_EQ(Pick(PickItemForMove, 500, 500), PickCode::Component);
-  EXPECT_EQ(Pick(PickItemForMove, 510, 610), PickCode::String);
-  EXPECT_NE(Pick(PickItemForSelect, 510, 610), PickCode::String);
-  EXPECT_EQ(Pick(PickItemForChange, 1500, 1000), PickCode::Nothing);
+  const PrimitiveHeader* const pad = Pick(PickItemForChange, 500, 500);
+  EXPECT_TRUE(pad && pad->Kind == RecordKind::Pad && pad->Owner == component);
+  EXPECT_EQ(Pick(PickItemForMove, 500, 500), component);
+  EXPECT_EQ(Pick(PickItemForMove, 510, 610), component->Designator);
+  EXPECT_NE(Pick(PickItemForSelect, 510, 610), component->Designator);
+  EXPECT_EQ(Pick(PickItemForChange, 1500, 1000), nullptr);
 
   PlaceNamed("U2", 500, 500, BottomLayer);
   for (const int side : {TopLayer, BottomLayer}) {
     SetCurrentLayer(side);
-    FindPadAt(Mil(500), Mil(500));
-    ASSERT_TRUE(PickedPad);
-    EXPECT_EQ(PickedPad->Layer, side);
+    const Pad* const pad = FindPadAt(Mil(500), Mil(500));
+    ASSERT_TRUE(pad);
+    EXPECT_EQ(pad->Layer, side);
   }
 }
 
@@ -93,23 +88,40 @@ TEST_F(PickingTest, TracksAreFoundOnTheCurrentLayerFirstAndNearThem) {
   Track* bottom = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100), BottomLayer);
   Track* slanted = PlaceTrack(Mil(100), Mil(200), Mil(500), Mil(300), BottomLayer);
   SetCurrentLayer(BottomLayer);
-  EXPECT_EQ(Pick(PickItemForChange, 300, 100), PickCode::Track);
-  EXPECT_EQ(PickedTrack, bottom);
-  EXPECT_EQ(Pick(PickItemForChange, 110, 100), PickCode::TrackEnd);
-  EXPECT_EQ(Pick(PickItemForChange, 200, 100), PickCode::Track) << "as far from the end as from the middle";
+  EXPECT_EQ(Pick(PickItemForChange, 300, 100), bottom);
+  EXPECT_FALSE(IsClickNearEnd(bottom));
+  LastClick.X = Mil(110);
+  EXPECT_TRUE(IsClickNearEnd(bottom));
+  LastClick.X = Mil(200);
+  EXPECT_FALSE(IsClickNearEnd(bottom)) << "as far from the end as from the middle";
   SetCurrentLayer(TopLayer);
-  FindTrackAt(Mil(300), Mil(100));
-  EXPECT_EQ(PickedTrack, top);
-  FindTrackThroughPoint(Mil(300), Mil(250));
-  EXPECT_EQ(PickedTrack, nullptr);
-  FindTrackAt(Mil(300), Mil(250));
-  EXPECT_EQ(PickedTrack, slanted);
-  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+  EXPECT_EQ(FindTrackAt(Mil(300), Mil(100)), top);
+  EXPECT_EQ(FindTrackThroughPoint(Mil(300), Mil(250)), nullptr);
+  EXPECT_EQ(FindTrackAt(Mil(300), Mil(250)), slanted);
+  EXPECT_EQ(GetCurrentLayer(), TopLayer) << "a question changes nothing";
 
   // Two pixels are 500 mil here.
   SetZoomScale(0);
-  FindTrackAt(Mil(300), Mil(700));
-  EXPECT_NE(PickedTrack, nullptr);
+  EXPECT_NE(FindTrackAt(Mil(300), Mil(700)), nullptr);
+}
+
+TEST_F(PickingTest, WhatAPolygonHasPouredIsFoundWhereNothingElseIs) {
+  Polygon* const polygon = PlacePolygon({0, 0, Mil(2000), Mil(1500)}, TopLayer);
+  Net* const net = PlaceNet("GND", {});
+  const auto pour = [&](auto* piece) {
+    piece->Polygon = polygon;
+    SetNet(piece, net);
+    return piece;
+  };
+  Track* const line = pour(PlaceTrack(0, Mil(500), Mil(2000), Mil(500)));
+  pour(PlaceFill({0, Mil(450), Mil(2000), Mil(550)}, TopLayer));
+  Component* const component = PlaceNamed("U1", 500, 500);
+  Track* const laid = PlaceTrack(Mil(1000), Mil(500), Mil(1200), Mil(500), BottomLayer);
+  EXPECT_EQ(Pick(PickItemForMove, 540, 500), component);
+  EXPECT_EQ(NetOfItemAtClick(), net);
+  EXPECT_EQ(Pick(PickItemForChange, 1100, 500), laid) << "on another layer";
+  EXPECT_EQ(FindTrackAtClick(), laid);
+  EXPECT_EQ(Pick(PickItemForMove, 1500, 500), line);
 }
 
 TEST_F(PickingTest, ANetThatLeftTheBoardIsNone) {
@@ -140,8 +152,9 @@ TEST_F(PickingTest, OfComponentsThatOverlapOneIsChosen) {
   const HeldInput command;
   const auto select = [&] {
     PostClick(*window, WorldToScreenPoint(Mil(550), Mil(500)));
-    EXPECT_TRUE(PromptSelectComponent());
-    return PickedComponent;
+    Component* component = nullptr;
+    EXPECT_TRUE(PromptSelectComponent(component));
+    return component;
   };
   EXPECT_EQ(select(), first) << "the one on the current side";
   SetCurrentLayer(TopOverlayLayer);

@@ -7,7 +7,6 @@
 #include "edit/change_items.h"
 #include "edit/change_net.h"
 #include "edit/change_tables.h"
-#include "edit/picking.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 
@@ -81,24 +80,18 @@ struct PropertyDialogs : Editing, testing::WithParamInterface<int> {
   }
 
   Subject GetSubject() {
-    const auto of = [this](auto*& slot, int place, void (*change)()) {
-      return [this, &slot, place, change](int which) {
-        slot = static_cast<std::remove_reference_t<decltype(slot)>>(objects[which][place]);
-        change();
-      };
+    const auto of = [this]<class T>(int place, void (*change)(T*)) {
+      return [this, place, change](int which) { change(static_cast<T*>(objects[which][place])); };
     };
-    const auto component = [this](int which) {
-      PickedComponent = parts[which];
-      ChangeComponent();
-    };
+    const auto component = [this](int which) { ChangeComponent(parts[which]); };
     const Subject subjects[] = {
-        {"CHANGE_TRACK", of(PickedTrack, 0, ChangeTrack)},
-        {"CHANGE_VIA", of(PickedVia, 1, ChangeVia)},
-        {"CHANGE_PAD", of(PickedPad, 2, ChangePad)},
-        {"CHANGE_PADSTACK", of(PickedPad, 2, ChangePad), "CHANGE_PAD", 606},
-        {"CHANGE_FILL", of(PickedFill, 3, ChangeFill)},
-        {"CHANGE_ARC", of(PickedArc, 4, ChangeArc)},
-        {"CHANGE_STRING", of(PickedString, 5, ChangeString)},
+        {"CHANGE_TRACK", of(0, ChangeTrack)},
+        {"CHANGE_VIA", of(1, ChangeVia)},
+        {"CHANGE_PAD", of(2, ChangePad)},
+        {"CHANGE_PADSTACK", of(2, ChangePad), "CHANGE_PAD", 606},
+        {"CHANGE_FILL", of(3, ChangeFill)},
+        {"CHANGE_ARC", of(4, ChangeArc)},
+        {"CHANGE_STRING", of(5, ChangeString)},
         {"CHANGE_COMPONENT", component},
         {"CHANGE_DESIGNATOR", component, "CHANGE_COMPONENT", 601},
         {"CHANGE_COMMENT", component, "CHANGE_COMPONENT", 602},

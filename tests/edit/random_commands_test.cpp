@@ -45,12 +45,12 @@ BoardImage TakeComparableImage(bool withNets) {
   BoardImage image = TakeBoardImage();
   for (auto& [record, text] : image) {
     if (withNets || record->Kind == RecordKind::Polygon) {
-      Replace(text, "status=16", "status=0");
-      Replace(text, "status=32784", "status=32768");
+      Replace(text, "Status=16", "Status=0");
+      Replace(text, "Status=32784", "Status=32768");
     }
     if (withNets && record->Kind == RecordKind::Connection) {
-      Replace(text, "connection=8", "connection=0");
-      Replace(text, "connection=9", "connection=1");
+      Replace(text, "Flags=8", "Flags=0");
+      Replace(text, "Flags=9", "Flags=1");
     }
   }
   return image;

@@ -62,9 +62,10 @@ TEST_F(Teardrops, NothingIsTouchedThatWasNotTouchedBefore) {
   SetNet(track, PlaceNet("CLOCK", {pad}));
   RunOneAct(4, 0);
   EXPECT_EQ(Tip(), 550);
-  LoadRuleClearances();
-  ForEachTrack(
-      [&](Track* t) { EXPECT_FALSE(t->Teardrop && ShapesOverlap(BuildTrackShape(t), BuildTrackShape(other))); });
+  const RuleClearances clearances = LoadRuleClearances();
+  ForEachTrack([&](Track* t) {
+    EXPECT_FALSE(t->Teardrop && ShapesOverlap(BuildTrackShape(t, clearances), BuildTrackShape(other, clearances)));
+  });
 }
 
 TEST_F(Teardrops, AViaGetsThemWhereTracksRunThroughIt) {

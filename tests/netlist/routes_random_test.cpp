@@ -101,14 +101,10 @@ class RoutesRandom : public Editing, public testing::WithParamInterface<int> {
 
   // Whether copper leads from the pad to the place, or to the other pad.
   static bool IsJoined(Pad* from, const Pad* to) {
-    const SearchModeScope modes;
-    searchModes = {};
-    searchModes.FollowContacts = true;
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
-    const HitList touched = TouchSearchFromPad(from);
+    const HitList touched = TouchSearchFromPad(from, {.FollowContacts = true});
     DeselectTouched(touched);
-    const BareCopperScope bare;
     return std::ranges::any_of(touched, [&](PrimitiveHeader* copper) {
       return IsProxyPad(to) ? PrimitiveTouchesShape(copper, CircleShape(to->X, to->Y, 4, to->Layer)) : copper == to;
     });

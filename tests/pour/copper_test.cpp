@@ -33,7 +33,7 @@ int CountPieces(const Polygon* polygon) {
 int CountLoosePieces(const Polygon* polygon) {
   DeselectAll();
   ForEachPrimitiveOfNet(polygon->Net, [](PrimitiveHeader* primitive) {
-    if (primitive->Kind == RecordKind::Pad) TouchSearchFromPad(static_cast<Pad*>(primitive));
+    if (primitive->Kind == RecordKind::Pad) TouchSearchFromPad(static_cast<Pad*>(primitive), {});
   });
   int loose = 0;
   const auto count = [&](const auto* copper) { loose += copper->Polygon == polygon && !IsPrimitiveSelected(copper); };

@@ -159,6 +159,20 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
     trial.Accept();
     EXPECT_FALSE(IsConnectionRippedUp(routes[1]));
   }
+  {  // another route has bends on both layers where a new via stands: the via does not stay with that one
+    SetCurrentConnection(routes[1]);
+    AddRouterTrack(Mil(1500), Mil(1600), Mil(1600), Mil(1600), TopLayer);
+    AddRouterTrack(Mil(1500), Mil(1600), Mil(1600), Mil(1600), BottomLayer);
+    const BoardImage before = TakeBoardImage();
+    {
+      RouteTrial trial;
+      trial.RipUp(routes[0]);
+      SetCurrentConnection(routes[0]);
+      AddRouterVia(Mil(1500), Mil(1600), TopLayer, BottomLayer);
+      trial.RipUp(routes[0]);
+    }
+    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  }
   route(routes[1]);
   SetConnectionRouted(routes[1], MazePass);
   const BoardImage before = TakeBoardImage();

@@ -5,6 +5,7 @@
 #include "routed_board.h"
 #include "router/auto_route.h"
 #include "router/route_run.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 namespace {
@@ -87,6 +88,15 @@ TEST(Passes, LineProbeStepsAsideAroundObstacles) {
   AutoRouteAll();
   EXPECT_EQ(CountOpenConnections(), 0);
   ExpectSoundRoutes();
+}
+
+TEST(Passes, APlaceToAvoidIsAnObstacle) {
+  const PatternBoard board;
+  const auto isClear = [] { return IsTrackSegmentClear(Mil(500), Mil(500), Mil(600), Mil(500), TopLayer); };
+  SetExtraObstacleCircle(Mil(500), Mil(530), Mil(26));
+  EXPECT_FALSE(isClear());
+  ClearExtraObstacle();
+  EXPECT_TRUE(isClear());
 }
 
 // Copper of no net joins two of three pads.

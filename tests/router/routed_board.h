@@ -29,9 +29,7 @@ inline void ExpectSoundRoutes() {
   EXPECT_EQ(errors, 0);
   ForEachConnection([&](Connection* connection) {
     if (!IsConnectionRouted(connection)) return;
-    const SearchModeScope modes;
-    searchModes.FollowContacts = true;
-    const HitList touched = TouchSearchFromPad(GetConnectionPadA(connection));
+    const HitList touched = TouchSearchFromPad(GetConnectionPadA(connection), {.FollowContacts = true});
     EXPECT_TRUE(IsPadSelected(GetConnectionPadB(connection))) << GetNetName(GetConnectionNet(connection));
     DeselectTouched(touched);
   });

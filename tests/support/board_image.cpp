@@ -1,180 +1,81 @@
 // board_image.cpp: everything that a board holds, as text.
 #include "support/board_image.h"
 
+#include <concepts>
 #include <iomanip>
 #include <sstream>
 
-#include "boarddb/net.h"
+#include "boarddb/fields.h"
+#include "boarddb/primitive.h"
 #include "boarddb/walks.h"
 
 using namespace kdx;
 
 namespace {
 
+// "X1" of "… [with auto member = &kdx::Track::X1; …]".
+std::string LastName(std::string_view function, std::string_view start) {
+  function.remove_prefix(function.find(start) + start.size());
+  function = function.substr(0, function.find_first_of(";,]"));
+  return std::string(function.substr(function.rfind(':') + 1));
+}
+
+template <auto member, FieldRole role, Length least, Length most>
+std::string NameOf(Field<member, role, least, most>) {
+  static const std::string name = LastName(__PRETTY_FUNCTION__, "member = ");
+  return name;
+}
+
+template <typename T>
+std::string NameOf() {
+  static const std::string name = LastName(__PRETTY_FUNCTION__, "T = ");
+  return name;
+}
+
 class Writer {
  public:
-  Writer() { out_ << std::setprecision(17); }
+  explicit Writer(const LinkText& link) : link_(link) { out_ << std::setprecision(17); }
 
-  void Put(const char* name, const auto& value) { out_ << ' ' << name << '=' << +value; }
-  void Put(const char* name, const std::string& value) { out_ << ' ' << name << "='" << value << '\''; }
-  void Point(const char* name, Length x, Length y) { out_ << ' ' << name << "=(" << x << ',' << y << ')'; }
+  template <typename T>
+  void operator()(const T& record) {
+    out_ << NameOf<T>();
+    ForEachField<T>([&](auto field) {
+      if constexpr (field.role != FieldRole::Own) {
+        out_ << ' ' << NameOf(field) << '=';
+        if constexpr (std::is_same_v<decltype(field), FieldRoles::Value<&PrimitiveHeader::Status>>)
+          Put(field(record) & (SelectedFlag | ErrorMarkFlag));  // the others are marks of sweeps
+        else
+          Put(field(record));
+      }
+    });
+    if constexpr (std::is_same_v<T, Polygon>) PutVertices(record);
+  }
   std::string Text() const { return out_.str(); }
 
  private:
-  std::ostringstream out_;
-};
+  void Put(const auto& value) { out_ << +value; }
+  void Put(const std::string& value) { out_ << '\'' << value << '\''; }
+  template <std::derived_from<Record> T>
+  void Put(T* record) {
+    out_ << link_(record);
+  }
+  void PutVertices(const Polygon& polygon) {
+    for (int i = 0; i <= polygon.LastVertex; ++i) {
+      out_ << " (" << polygon.Vertices[i].X << ',' << polygon.Vertices[i].Y << ')';
+      if (polygon.CornerArcs[i]) (*this)(*polygon.CornerArcs[i]);
+    }
+  }
 
-void PutHeader(Writer& w, const PrimitiveHeader& p, const LinkText& link) {
-  w.Put("status", p.Status & 0x8010);
-  w.Put("layer", p.Layer);
-  w.Put("unlocked", p.Unlocked);
-  w.Put("net", link(p.Net));
-  w.Put("owner", link(p.Owner));
-}
+  std::ostringstream out_;
+  const LinkText& link_;
+};
 
 }  // namespace
 
 std::string DescribeRecord(const Record* record, const LinkText& link) {
-  Writer w;
-  switch (record->Kind) {
-    case RecordKind::Pad: {
-      const auto& p = static_cast<const Pad&>(*record);
-      w.Put("pad", p.Name);
-      PutHeader(w, p, link);
-      w.Point("at", p.X, p.Y);
-      w.Point("top", p.TopSizeX, p.TopSizeY);
-      w.Point("mid", p.MidSizeX, p.MidSizeY);
-      w.Point("bottom", p.BottomSizeX, p.BottomSizeY);
-      w.Put("hole", p.HoleSize);
-      w.Put("shapes", p.TopShape * 100 + p.MidShape * 10 + p.BottomShape);
-      w.Put("plane", p.PlaneConnection);
-      w.Put("rotation", p.Rotation);
-      w.Point("masks", p.SolderMaskExpansion, p.PasteMaskExpansion);
-      w.Point("relief", p.ReliefConductorWidth, p.ReliefAirGap);
-      w.Put("entries", p.ReliefEntries);
-      w.Put("clearance", p.PlaneClearance);
-      w.Put("proxy", link(p.ProxyNode));
-      break;
-    }
-    case RecordKind::Track: {
-      const auto& p = static_cast<const Track&>(*record);
-      w.Put("track", p.Width);
-      PutHeader(w, p, link);
-      w.Point("from", p.X1, p.Y1);
-      w.Point("to", p.X2, p.Y2);
-      w.Put("connection", link(p.Connection));
-      w.Put("polygon", link(p.Polygon));
-      w.Put("user", p.UserPlaced);
-      w.Put("teardrop", p.Teardrop);
-      break;
-    }
-    case RecordKind::Via: {
-      const auto& p = static_cast<const Via&>(*record);
-      w.Put("via", p.Diameter);
-      PutHeader(w, p, link);
-      w.Point("at", p.X, p.Y);
-      w.Put("hole", p.HoleSize);
-      w.Put("pair", p.DrillPair);
-      w.Point("mask", p.SolderMaskExpansion, p.PlaneClearance);
-      w.Put("connection", link(p.Connection));
-      w.Put("user", p.UserPlaced);
-      break;
-    }
-    case RecordKind::String: {
-      const auto& p = static_cast<const TextString&>(*record);
-      w.Put("text", p.Text);
-      PutHeader(w, p, link);
-      w.Point("at", p.X, p.Y);
-      w.Point("box", p.BoxX1, p.BoxY1);
-      w.Point("to", p.BoxX2, p.BoxY2);
-      w.Point("height", p.Height, p.LineWidth);
-      w.Put("rotation", p.Rotation);
-      w.Put("font", p.Font);
-      w.Put("mirrored", p.Mirrored);
-      break;
-    }
-    case RecordKind::Fill: {
-      const auto& p = static_cast<const Fill&>(*record);
-      w.Put("fill", 0);
-      PutHeader(w, p, link);
-      w.Point("from", p.X1, p.Y1);
-      w.Point("to", p.X2, p.Y2);
-      w.Put("polygon", link(p.Polygon));
-      break;
-    }
-    case RecordKind::Arc: {
-      const auto& p = static_cast<const Arc&>(*record);
-      w.Put("arc", p.Radius);
-      PutHeader(w, p, link);
-      w.Point("centre", p.X, p.Y);
-      w.Put("width", p.Width);
-      w.Put("start", p.StartAngle);
-      w.Put("end", p.EndAngle);
-      w.Point("from", p.StartX, p.StartY);
-      w.Point("to", p.EndX, p.EndY);
-      w.Put("connection", link(p.Connection));
-      w.Put("polygon", link(p.Polygon));
-      break;
-    }
-    case RecordKind::Component: {
-      const auto& p = static_cast<const Component&>(*record);
-      w.Put("component", p.Pattern);
-      PutHeader(w, p, link);
-      w.Point("at", p.X, p.Y);
-      w.Point("box", p.BoxX1, p.BoxY1);
-      w.Point("to", p.BoxX2, p.BoxY2);
-      w.Put("rotation", p.Rotation);
-      w.Put("shown", p.ShowDesignator * 2 + p.ShowComment);
-      w.Put("primitivesLocked", p.PrimitivesLocked);
-      w.Put("designator", link(p.Designator));
-      w.Put("comment", link(p.Comment));
-      break;
-    }
-    case RecordKind::Connection: {
-      const auto& p = static_cast<const Connection&>(*record);
-      w.Put("connection", p.Flags);
-      w.Put("by", p.RoutedBy);
-      w.Put("a", link(p.NodeA));
-      w.Put("b", link(p.NodeB));
-      break;
-    }
-    case RecordKind::Node: {
-      const auto& p = static_cast<const NetNode&>(*record);
-      w.Put("node", link(p.Pad));
-      w.Put("component", link(p.Component));
-      break;
-    }
-    case RecordKind::Net: {
-      const auto& p = static_cast<const Net&>(*record);
-      w.Put("net", p.Name);
-      w.Point("widths", p.TrackWidth, p.ViaSize);
-      w.Put("topology", p.Topology);
-      w.Put("priority", p.Priority);
-      w.Put("class", p.Class);
-      w.Point("plane", p.PlaneLayer, p.PlaneStyle);
-      w.Put("colour", p.Colour);
-      w.Put("start", link(GetNetStartNode(&p)));
-      w.Put("end", link(GetNetEndNode(&p)));
-      break;
-    }
-    case RecordKind::Polygon: {
-      const auto& p = static_cast<const Polygon&>(*record);
-      w.Put("polygon", p.LastVertex);
-      PutHeader(w, p, link);
-      w.Put("options", p.RemoveDeadCopper + p.SurroundWithOctagons * 2 + p.HatchAsFills * 4 + p.PourOverSameNet * 8 +
-                           p.HorizontalHatch * 16 + p.VerticalHatch * 32);
-      w.Point("grid", p.Grid, p.TrackWidth);
-      w.Point("box", p.BoxX1, p.BoxY1);
-      w.Point("to", p.BoxX2, p.BoxY2);
-      for (int i = 0; i <= p.LastVertex; ++i) {
-        w.Point("vertex", p.Vertices[i].X, p.Vertices[i].Y);
-        if (p.CornerArcs[i]) w.Put("corner", DescribeRecord(p.CornerArcs[i], link));
-      }
-      break;
-    }
-    default: break;
-  }
-  return w.Text();
+  Writer writer(link);
+  VisitRecord(*record, writer);
+  return writer.Text();
 }
 
 BoardImage TakeBoardImage() {

@@ -70,10 +70,7 @@ void RunDesignRuleCheck() {
     ClearDrcScratch();
     CheckIoError();
   }
-  {
-    const AbortAside drawn;
-    CallRedrawViewHook();
-  }
+  CallRedrawViewHook();
   UpdateStatusLine();
   ShowDrcFinishedMessage();
   if (written) LaunchFileViewer(reportName);

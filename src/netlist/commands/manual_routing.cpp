@@ -245,11 +245,8 @@ void RouteManualCommand() {
   for (PickedLine line; PromptSelectConnection(line);) {
     Track* track = nullptr;
     if (!line.Connection) {
-      const int layer = GetCurrentLayer();
-      FindTrackAtClick();
-      track = PickedTrack;
+      track = FindTrackAtClick();
       if (!track || !IsRoutedCopper(track)) {
-        MakeLayerCurrent(layer);  // not that of a line beside the connection
         Beep();
         continue;
       }

@@ -12,12 +12,12 @@
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "common/value_prompts.h"
 #include "edit/change_net.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
 #include "netlist/connection_display.h"
@@ -82,8 +82,7 @@ void AddConnectionsToNet(Net* net) {
   BeginUndoGroup("Add Connections");
   MarkUnreachablePads(net);
   DeselectAllAndRedraw();
-  while (PromptSelectPad()) {
-    Pad* first = PickedPad;
+  for (Pad* first = nullptr; PromptSelectPad(first);) {
     const PickedLine line = first ? PickedLine() : FindConnectionAt();
     TakenConnection taken(line.Net == net ? line.Connection : nullptr);
     if (!first) first = taken.GetFixedPad();
@@ -91,8 +90,8 @@ void AddConnectionsToNet(Net* net) {
       Beep();
       continue;
     }
-    if (!IsPinOfNet(first, net) || !PromptSelectPadFrom(first->X, first->Y)) continue;
-    Pad* const second = PickedPad;
+    Pad* second = nullptr;
+    if (!IsPinOfNet(first, net) || !PromptSelectPadFrom(first->X, first->Y, second)) continue;
     if (!second || second == first)
       Beep();
     else if (IsPinOfNet(second, net))
@@ -106,8 +105,7 @@ void AddConnectionsToNet(Net* net) {
 
 // Asks for a pad until there is one; false on Escape.
 bool PickPad(Pad*& pad, const std::string& prompt) {
-  while (PromptSelectPad(prompt)) {
-    pad = PickedPad;
+  while (PromptSelectPad(pad, prompt)) {
     if (pad) return true;
     Beep();
   }

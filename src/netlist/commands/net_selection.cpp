@@ -27,14 +27,11 @@ void SelectCopperFromPoints(const char* undoName, bool followContacts) {
     BeginUndoGroup(undoName);
     DeselectBeforeSelecting();
     ClearStatusTexts();
-    const SearchModeScope modesBefore;
-    searchModes = {};
-    searchModes.FollowContacts = followContacts;
-    searchModes.PassOverHidden = RegionVisibleOnly;
     const ValueScope recording(UndoRecordingOn, true);
     const AbortAside once;  // Escape ends this search, not the command
     const BusyCursor busy;
-    ProbePoint(LastClick.X, LastClick.Y, GetCurrentLayer());
+    ProbePoint(LastClick.X, LastClick.Y, GetCurrentLayer(),
+               {.FollowContacts = followContacts, .PassOverHidden = RegionVisibleOnly});
   }
   UpdateStatusLine();
 }

@@ -14,7 +14,6 @@
 #include "common/texts.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "netlist/net_topology.h"
 
 namespace kdx {
@@ -60,11 +59,11 @@ void OptimizeNetCommand() {
 }
 
 void OptimizeComponentNetsCommand() {
-  while (PromptSelectComponent()) {
-    if (!PickedComponent) continue;
-    BeginUndoGroup("Optimize Nets on " + GetComponentDesignatorText(PickedComponent));
+  for (Component* component = nullptr; PromptSelectComponent(component);) {
+    if (!component) continue;
+    BeginUndoGroup("Optimize Nets on " + GetComponentDesignatorText(component));
     const Optimizing optimizing("");
-    OptimizeComponentNets(PickedComponent);
+    OptimizeComponentNets(component);
   }
 }
 

@@ -5,7 +5,6 @@
 #include "boarddb/walks.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "netlist/connection_display.h"
 
 namespace kdx {
@@ -19,8 +18,8 @@ void ForEachSelectedComponent(Procedure<Component> act) {
 }
 
 void ForEachPickedComponent(Procedure<Component> act) {
-  while (PromptSelectComponent())
-    if (PickedComponent) act(PickedComponent);
+  for (Component* component = nullptr; PromptSelectComponent(component);)
+    if (component) act(component);
 }
 
 void ForEachNetOfPickedComponents(Procedure<Net> act) {

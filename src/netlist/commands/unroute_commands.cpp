@@ -40,13 +40,14 @@ void UnrouteNetCommand() {
 }
 
 void UnrouteConnectionCommand() {
-  while (PromptSelectTrack()) {
-    if (!PickedTrack) continue;
-    Connection* const connection = PickedTrack->Connection;
+  for (Track* track = nullptr; PromptSelectTrack(track);) {
+    if (!track) continue;
+    Connection* const connection = track->Connection;
     if (!IsLinked(connection)) {
       Beep();
       continue;
     }
+    FollowPicked(track);
     BeginUndoGroup("Unroute " + FormatNodeName(connection->NodeA) + " to " + FormatNodeName(connection->NodeB));
     Unroute([&] {
       UnrouteConnection(connection);
@@ -56,8 +57,8 @@ void UnrouteConnectionCommand() {
 }
 
 void UnrouteComponentCommand() {
-  while (PromptSelectComponent())
-    if (PickedComponent) Unroute([] { UnrouteComponentConnections(PickedComponent); });
+  for (Component* component = nullptr; PromptSelectComponent(component);)
+    if (component) Unroute([=] { UnrouteComponentConnections(component); });
 }
 
 void UnrouteSelectedComponentsCommand() {

@@ -23,7 +23,6 @@
 #include "edit/alignment.h"
 #include "edit/component_choice.h"
 #include "edit/move_component.h"
-#include "edit/picking.h"
 #include "edit/setting_popups.h"
 #include "geometry/distances.h"
 #include "placer/cluster_placer.h"
@@ -79,13 +78,13 @@ Length ToGridLine(const Component* c, const Axis& axis, Length by, int direction
 void Align(const char* name, const Axis& axis, Length (*edge)(const Component*, const Axis&)) {
   const Components selected = SelectedComponents();
   if (selected.empty()) return;
-  PickedComponent = nullptr;
-  if (!PromptSelectMasterComponent() || !PickedComponent) return;
-  const Length line = edge(PickedComponent, axis);
+  Component* master = nullptr;
+  if (!PromptSelectMasterComponent(master) || !master) return;
+  const Length line = edge(master, axis);
   BeginUndoGroup(name);
   MovedComponents moved;
   for (Component* component : selected)
-    if (component != PickedComponent) MoveAlong(moved, component, axis, line - edge(component, axis));
+    if (component != master) MoveAlong(moved, component, axis, line - edge(component, axis));
 }
 Length MiddleOf(const Component* c, const Axis& axis) { return LowOf(c, axis) / 2 + HighOf(c, axis) / 2; }
 
@@ -180,30 +179,24 @@ void ContractHorizontalCommand() { ChangeGaps("Contract Horizontal", alongX, -1)
 void ContractVerticalCommand() { ChangeGaps("Contract Vertical", alongY, -1); }
 
 void AlignComponentsCommand() {
-  PickedComponent = nullptr;
-  if (!PromptSelectMasterComponent() || !PickedComponent) return;
-  Component* const master = PickedComponent;
+  Component* master = nullptr;
+  if (!PromptSelectMasterComponent(master) || !master) return;
   const ValueScope alignment(componentAlignment, ComponentAlignment{.Master = master});
   const ValueScope key(AlignmentMasterSet, true), recording(UndoRecordingOn, true);
-  for (;;) {
-    PickedComponent = nullptr;
-    if (!PromptSelectComponentToAlign()) return;
-    if (!PickedComponent || PickedComponent == master) continue;
-    if (IsLocked(PickedComponent)) {
+  for (Component* component = nullptr; PromptSelectComponentToAlign(component);) {
+    if (!component || component == master) continue;
+    if (IsLocked(component)) {
       ShowComponentLockedMessage();
       continue;
     }
-    SetAlignToMasterMode(PickedComponent, Alignment);
-    if (MoveComponent()) GetUndoGroups()->Description = "Align to " + GetComponentDesignatorText(master);
+    SetAlignToMasterMode(component, Alignment);
+    if (MoveComponent(component)) GetUndoGroups()->Description = "Align to " + GetComponentDesignatorText(master);
   }
 }
 
 void ShoveComponentsCommand() {
-  for (;;) {
-    PickedComponent = nullptr;
-    if (!PromptSelectComponent()) return;
-    if (PickedComponent) ShoveFrom(PickedComponent);
-  }
+  for (Component* component = nullptr; PromptSelectComponent(component);)
+    if (component) ShoveFrom(component);
 }
 
 void LocalPlacementCommand() {

@@ -27,13 +27,12 @@ void Append(std::vector<T>& list, const std::vector<T>& more) {
 // Those of one polygon, or free ones.
 std::vector<Fill> Convert(const std::vector<Track>& tracks, const Polygon* polygon, const WorldBox& box) {
   const SpatialIndexScope boardIndexAside;
-  const ValueScope clearances(ruleClearances);
-  LoadRuleClearances();
   std::optional<PourObstacles> obstacles;
   HatchRules rules;
   if (polygon) {
-    obstacles.emplace(GrowBox(box, 2 * LargestRuleClearance()),
-                      PourExemptions{polygon->PourOverSameNet ? GetNetOnBoard(polygon) : nullptr, polygon});
+    const RuleClearances clearances = LoadRuleClearances();
+    obstacles.emplace(GrowBox(box, 2 * clearances.Largest()),
+                      PourExemptions{polygon->PourOverSameNet ? GetNetOnBoard(polygon) : nullptr, polygon}, clearances);
     rules = {&*obstacles, PourGridOf(*polygon)};
   }
   std::vector<Fill> fills = ConvertHorizontalTracks(tracks, rules);

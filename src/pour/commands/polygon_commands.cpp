@@ -87,10 +87,10 @@ Polygon* MakePolygonFromOutline(const Polygon& outline) {
 // Asks for polygons and opens a step of the history for each.
 template <class Act>
 void ForEachPickedPolygon(const std::string& step, Act act) {
-  while (!OperationAborted && PromptSelectPolygon()) {
-    if (!PickedPolygon) continue;
-    BeginUndoGroup(step + NameOf(GetNetOnBoard(PickedPolygon)));
-    act(PickedPolygon);
+  for (Polygon* polygon = nullptr; !OperationAborted && PromptSelectPolygon(polygon);) {
+    if (!polygon) continue;
+    BeginUndoGroup(step + NameOf(GetNetOnBoard(polygon)));
+    act(polygon);
   }
 }
 
@@ -132,7 +132,6 @@ bool RepourPolygon(Polygon* polygon, Polygon* changed) {
     poured = PourPolygon(changed, polygon);
   }
   if (!poured) {
-    const AbortAside whole;
     settings = before;
     AbandonUndoGroup();
     CurrentBoard->Modified = modified;
@@ -152,6 +151,7 @@ void RepourPolygonCommand() {
 
 void DeletePolygonsCommand() {
   ForEachPickedPolygon("Delete Polygon ", [](Polygon* polygon) {
+    FollowPicked(polygon);
     RemovePolygonWithCopper(polygon);
     RecheckMarkedPrimitives();
   });
@@ -161,11 +161,9 @@ void MovePolygonsCommand() {
   ForEachPickedPolygon("Move Polygon ", [](Polygon* polygon) {
     Polygon* copy = DuplicatePolygon(polygon);
     if (!copy) return;
-    MakeLayerCurrent(polygon->Layer);
-    if (DragPolygon(copy))
-      RepourPolygon(polygon, copy);
-    else
-      FreePolygonWithArcs(copy);
+    PickedLayerScope layer(polygon);
+    if (!DragPolygon(copy)) return FreePolygonWithArcs(copy);
+    if (RepourPolygon(polygon, copy)) layer.Keep();
   });
 }
 

@@ -56,13 +56,13 @@ void EditVertices(Polygon& polygon) {
 }  // namespace
 
 void EditPolygonVerticesCommand() {
-  while (!OperationAborted && PromptSelectPolygon()) {
-    Polygon* polygon = PickedPolygon;
+  for (Polygon* polygon = nullptr; !OperationAborted && PromptSelectPolygon(polygon);) {
     Polygon* changed = polygon ? DuplicatePolygon(polygon) : nullptr;
     if (!changed) continue;
     BeginUndoGroup("Edit Polygon Vertices " + GetNetName(GetNetOnBoard(polygon)));
+    PickedLayerScope layer(polygon);
     EditVertices(*changed);
-    RepourPolygon(polygon, changed);
+    if (RepourPolygon(polygon, changed)) layer.Keep();
   }
 }
 

@@ -28,7 +28,6 @@
 #include "common/texts.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
-#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "files/board_files.h"
 #include "netlist/clearance_check.h"
@@ -94,8 +93,8 @@ void RouteNetCommand() {
 void RouteComponentCommand() {
   if (!CanRoute()) return;
   BeginUndoGroup("Route Components");
-  while (PromptSelectComponent())
-    if (Component* const component = PickedComponent)
+  for (Component* component = nullptr; PromptSelectComponent(component);)
+    if (component)
       RouteRecorded("Route Connections on " + GetComponentDesignatorText(component), {.Component = component});
 }
 
@@ -150,8 +149,8 @@ bool MayJoin(const Pad* a, const Pad* b) {
 
 // Asks until a pad is hit that may be joined to `first`; null on Escape.
 Pad* PickPad(int prompt, const Pad* first = nullptr) {
-  while (PromptSelectPad(GetMessageText(prompt))) {
-    if (PickedPad && MayJoin(first, PickedPad)) return PickedPad;
+  for (Pad* pad = nullptr; PromptSelectPad(pad, GetMessageText(prompt));) {
+    if (pad && MayJoin(first, pad)) return pad;
     Beep();
   }
   return nullptr;
@@ -159,9 +158,7 @@ Pad* PickPad(int prompt, const Pad* first = nullptr) {
 
 // The pad itself first, then those that copper joins to it.
 std::vector<Pad> FindJoinedPads(Pad* pad) {
-  const SearchModeScope modes;
-  searchModes.FollowContacts = true;
-  const HitList touched = TouchSearchFromPad(pad);
+  const HitList touched = TouchSearchFromPad(pad, {.FollowContacts = true});
   std::vector<Pad> pads = CollectTouchedPads();
   DeselectTouched(touched);
   pads.insert(pads.begin(), *pad);
@@ -192,8 +189,6 @@ void RouteBetween(Pad* first, Pad* second) {
 
 void RoutePadToPadCommand() {
   if (!AnyLayerHasDirection()) return ShowStopMessage("No Routing Layers");
-  const SearchModeScope modes;
-  searchModes.ExemptOnlyWithNet = true;
   BeginUndoGroup("Route Pad to Pad");
   while (Pad* const first = PickPad(335)) {
     SelectPad(first);

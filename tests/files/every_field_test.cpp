@@ -1,0 +1,95 @@
+// every_field_test.cpp: both board files hold every field that boarddb/fields.h lists. A new one fails here until they
+// do, unless it is named below.
+#include <gtest/gtest.h>
+
+#include "boarddb/fields.h"
+#include "files/binary_board.h"
+#include "files/text_board.h"
+#include "support/board_image.h"
+#include "support/boards.h"
+#include "support/files.h"
+
+namespace kdx {
+namespace {
+
+// Gives each field of a record another legal value than a new record has.
+class Filler {
+ public:
+  template <typename T>
+  T* operator()(T* record) {
+    ForEachField<T>([&](auto field) {
+      if constexpr (field.isPlace)
+        field(*record) = place_ += Mil(100);
+      else if constexpr (field.isSize)
+        field(*record) = Mil(++count_);
+      else if constexpr (field.role >= FieldRole::Angle && field.role <= FieldRole::Value)
+        Change(field(*record));
+    });
+    if constexpr (std::is_base_of_v<PrimitiveHeader, T>) record->Status = SelectedFlag | ErrorMarkFlag;
+    if constexpr (std::is_same_v<T, Via>) record->Layer = TopLayer;  // on all that its drill pair says
+    return record;
+  }
+
+ private:
+  void Change(bool& flag) { flag = !flag; }
+  void Change(auto& code) { ++code; }
+  void Change(Real& angle) { angle = ++count_; }
+  void Change(std::string& text) { text = "Q" + std::to_string(++count_); }
+
+  Length place_ = Mil(1000);
+  int count_ = 20;
+};
+
+// One record of each kind, the smaller ones also in a component.
+void PlaceEverything() {
+  Filler fill;
+  Track sloping;
+  sloping.X2 = 1;
+  Component* component = fill(NewComponent(Component()));
+  component->Designator = fill(NewString(TextString()));
+  component->Comment = fill(NewString(TextString()));
+  component->Layer = component->Designator->Layer;
+  for (Component* owner : {component, static_cast<Component*>(nullptr)}) {
+    AddOwnedTrack(fill(NewTrack(sloping)), owner);
+    AddOwnedVia(fill(NewVia(Via())), owner);
+    AddOwnedArc(fill(NewArc(Arc())), owner);
+    AddOwnedFill(fill(NewFill(Fill())), owner);
+    AddOwnedPad(fill(NewPad(Pad())), owner);
+    AddOwnedString(fill(NewString(TextString())), owner);
+  }
+  SetComponentOwnerLinks(component);
+  AddComponent(component);
+  ForEachString(UpdateStringBox);
+  ForEachOwnedString(UpdateStringBox);
+  ForEachOwnedArc(NormalizeArcAngles);
+  UpdateStringBox(component->Designator);
+  UpdateStringBox(component->Comment);
+  ComputeComponentBox(component);
+
+  Polygon* polygon = fill(NewPolygon());
+  polygon->Status = 0;  // the files hold neither of these
+  polygon->Unlocked = true;
+  polygon->Vertices[1] = {Mil(500), Mil(600)};
+  ComputePolygonBox(polygon);
+  AddPolygon(polygon);
+
+  Net* net = fill(PlaceNet("", {component->Pads, FirstLayerPad(2)}));
+  net->PlaneLayer = FirstPlaneLayer;
+  fill(static_cast<Connection*>(net->Connections));
+}
+
+TEST(EveryField, ComesBackFromBothFiles) {
+  const std::string path = TestPath("fields.pcb");
+  for (const bool binary : {true, false}) {
+    TestBoard board;
+    PlaceEverything();
+    const std::string written = DescribeBoardInOrder();
+    ASSERT_TRUE(binary ? WriteBinaryBoardFile(path) : WriteTextBoardFile(path));
+    TestBoard other;
+    ASSERT_TRUE(binary ? ReadBinaryBoardFile(path, 8).Read : ReadTextBoardFile(path, 9).Read);
+    EXPECT_EQ(DescribeBoardInOrder(), written) << (binary ? "binary" : "text");
+  }
+}
+
+}  // namespace
+}  // namespace kdx

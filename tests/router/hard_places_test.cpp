@@ -1,0 +1,112 @@
+// hard_places_test.cpp: pads and passages as boards of other programs have them.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "routed_board.h"
+#include "router/auto_route.h"
+
+namespace kdx {
+namespace {
+
+struct BareBoard : TestBoard {
+  explicit BareBoard(double grid, double clearance) {
+    RouterSettings& settings = GetRouterSettings();
+    settings.RouteGrid = Mil(grid);
+    settings.ResultsFileName.clear();
+    settings.LogFileName.clear();
+    settings.PassMemory = false;
+    DesignRuleSettings& rules = GetDesignRuleSettings();
+    for (std::int32_t* kind : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance, &rules.TrackClearance,
+                               &rules.TextClearance, &rules.ViaClearance})
+      *kind = Mil(clearance / 2);
+  }
+};
+
+Pad* PlaceSurfacePad(double x, double y, double sizeX, double sizeY) {
+  Pad* const pad = PlacePad(Mil(x), Mil(y), nullptr, TopLayer);
+  SetPadTopSizeX(pad, Mil(sizeX));
+  SetPadTopSizeY(pad, Mil(sizeY));
+  SetPadTopShape(pad, RectangularShape);
+  SetPadHoleSize(pad, 0);
+  return pad;
+}
+
+int CountErrors() {
+  RunClearanceCheck();
+  int errors = 0;
+  ForEachPrimitiveInError([&](PrimitiveHeader*) { ++errors; });
+  return errors;
+}
+
+TEST(HardPlaces, APadWithCopperAcrossItsMiddleIsLeftBesideIt) {
+  for (const double offset : {0.0, 7.0}) {
+    const BareBoard board(20, 10);
+    PlaceNet("N", {PlaceSurfacePad(1000 + offset, 1000, 200, 60), PlacePad(Mil(2000), Mil(1000))});
+    PlaceTrack(Mil(1000 + offset), Mil(900), Mil(1000 + offset), Mil(1100));
+    const int before = CountErrors();
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << offset;
+    EXPECT_EQ(CountErrors(), before) << offset;
+  }
+}
+
+TEST(HardPlaces, PadsOnEachOtherNeedNoTrack) {
+  for (const int layer : {TopLayer, BottomLayer})
+    for (const double offset : {0.0, 7.0}) {
+      const BareBoard board(20, 10);
+      PlaceNet("N", {PlacePad(Mil(1000 + offset), Mil(1000), nullptr, layer), PlacePad(Mil(1000 + offset), Mil(1000))});
+      AutoRouteAll();
+      EXPECT_EQ(CountOpenConnections(), 0) << layer << " " << offset;
+      ExpectSoundRoutes();
+    }
+}
+
+// Between its neighbours there is room for a track straight along the middle of a pad only, and that is on no grid
+// line.
+TEST(HardPlaces, AFinePitchIsLeftBeyondTheNeighbours) {
+  const BareBoard board(5, 20);
+  for (int i = -2; i <= 2; ++i) {
+    Pad* const pad = PlaceSurfacePad(1002.5 + 30 * i, 1000, 10, 60);
+    if (i == 0) PlaceNet("N", {pad, PlacePad(Mil(1000), Mil(2000))});
+  }
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
+// A short way to a cell that has no room must not keep a longer one from it.
+TEST(HardPlaces, ATightPassageIsFoundFromBothEnds) {
+  for (const bool turned : {false, true}) {
+    const BareBoard board(10, 10);
+    GetRouterSettings().LayerDirection = {};
+    GetRouterSettings().LayerDirection[TopLayer] = 3;
+    const auto at = [&](int x) { return Mil(turned ? 400 - x : x); };
+    PlaceNet("N", {PlaceSurfacePad(100, 100, 20, 20), PlaceSurfacePad(300, 100, 20, 20)});
+    for (const int y : {50, 150}) PlaceTrack(at(50), Mil(y), at(350), Mil(y));
+    for (const int x : {50, 350}) PlaceTrack(at(x), Mil(50), at(x), Mil(150));
+    PlaceTrack(at(245), Mil(99), at(230), Mil(124), TopLayer, Mil(4));
+    PlaceTrack(at(212), Mil(74), at(218), Mil(54), TopLayer, Mil(4));
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << turned;
+    ExpectSoundRoutes();
+  }
+}
+
+TEST(HardPlaces, AHeapOfPadsOnFourLayersIsRoutedSoundly) {
+  const BareBoard board(25, 20);
+  GetRouterSettings().LayerDirection[2] = 2;
+  GetRouterSettings().LayerDirection[3] = 1;
+  std::mt19937 random(4);
+  std::vector<std::vector<Pad*>> nets(12);
+  for (int y = 0; y < 8; ++y)
+    for (int x = 0; x < 8; ++x)
+      nets[random() % nets.size()].push_back(
+          PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y), nullptr, random() % 3 ? int{MultiLayer} : int{TopLayer}));
+  for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
+  AutoRouteAll();
+  ExpectSoundRoutes();
+}
+
+}  // namespace
+}  // namespace kdx
