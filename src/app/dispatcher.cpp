@@ -9,6 +9,7 @@
 #include "app/memory_monitor.h"
 #include "app/modes.h"
 #include "boarddb/board.h"
+#include "boarddb/undo.h"
 #include "common/commands.h"
 #include "common/file_viewer.h"
 #include "common/progress.h"
@@ -72,6 +73,7 @@ void Run(const Command& command) {
 }
 
 void EndOutermost(const Command& command) {
+  Guarded(CompleteUndoGroup);
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);

@@ -76,6 +76,11 @@ std::vector<Record*> MembersOf(Record* record) {
 
 WorldPoint BoardShift() { return CurrentBoard ? CurrentBoard->Shift : WorldPoint(); }
 
+WorldPoint ShiftSince(const Placement& placement) {
+  const WorldPoint now = BoardShift(), then = placement.BoardShift;
+  return {ToLength(std::int64_t{now.X} - then.X), ToLength(std::int64_t{now.Y} - then.Y)};
+}
+
 }  // namespace
 
 Placement CopyPlacement(RecordKind, Record* primitive) {
@@ -95,9 +100,8 @@ Placement CopyPlacement(RecordKind, Record* primitive) {
 
 void ExchangePlacement(Record* primitive, Placement& placement) {
   if (!primitive || placement.Values.empty()) return;
-  const WorldPoint now = BoardShift(), then = placement.BoardShift;
-  const WorldPoint shift{ToLength(std::int64_t{now.X} - then.X), ToLength(std::int64_t{now.Y} - then.Y)};
-  placement.BoardShift = now;
+  const WorldPoint shift = ShiftSince(placement);
+  placement.BoardShift = BoardShift();
   Exchange exchange{placement.Values.data(), shift};
   VisitPlacement(primitive, exchange);
   ShapeChanged(static_cast<PrimitiveHeader*>(primitive));
@@ -114,6 +118,22 @@ void ExchangePlacement(Record* primitive, Placement& placement) {
 }
 
 void RestorePlacement(RecordKind, Record* primitive, Placement before) { ExchangePlacement(primitive, before); }
+
+void RestoreMembers(Record* primitive, const Placement& before, FunctionRef<Record*(Record*)> standIn) {
+  Placement own = before;
+  const auto sizeOf = [](Record* record) {
+    Measure measure;
+    VisitPlacement(record, measure);
+    return measure.size;
+  };
+  Exchange exchange{own.Values.data() + sizeOf(primitive), ShiftSince(own)};
+  for (Record* member : own.Members) {
+    if (Record* const copy = standIn(member))
+      VisitPlacement(copy, exchange);
+    else
+      exchange.with += sizeOf(member);
+  }
+}
 
 void RecordPlacement(RecordKind kind, Record* primitive, Placement before) {
   if (!primitive) return;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "common/function_ref.h"
 
 namespace kdx {
 
@@ -23,5 +24,9 @@ void RecordPlacement(RecordKind kind, Record* primitive, Placement before);
 
 // Puts the copy back. What lies on the board itself is then to be filed again: ReaddTrack and its kin.
 void RestorePlacement(RecordKind kind, Record* primitive, Placement before);
+
+// The same for what belongs to a component or polygon, but put back into copies: `standIn` gives that of a member, or
+// null for one that doesn't matter.
+void RestoreMembers(Record* primitive, const Placement& before, FunctionRef<Record*(Record*)> standIn);
 
 }  // namespace kdx

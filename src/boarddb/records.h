@@ -290,6 +290,7 @@ struct Net : OfKind<Record, RecordKind::Net>, NetLists {
   std::int16_t Class = 0;
   std::int16_t PlaneLayer = MultiLayer;  // 23..26; 34 none
   std::int32_t Colour = 0;
+  bool RoutesKnown = false;  // its connections say what its copper says; not yet when a board was opened
   ChainHead<PrimitiveHeader> Primitives;
   ChainLink<Net> OfName;
 };

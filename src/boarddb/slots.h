@@ -10,6 +10,8 @@
 
 namespace kdx {
 
+class StepChanges;
+
 struct BoardSlots {
   std::function<void(int window, const std::string& caption)> SetWindowCaption;
 
@@ -30,8 +32,7 @@ struct BoardSlots {
       EcoLogChangePart;
   std::function<void(const std::string&oldName, const std::string&newName)> EcoLogRenameNet, EcoLogRenamePart;
 
-  std::function<void(Net*)> ConnectNetToPlane;  // by the net's plane layer and style
-  std::function<void(Net*)> DisconnectNetFromPlane;
+  std::function<void(const StepChanges&)> FollowStep;  // records what follows from the changes of a step
 };
 
 extern BoardSlots boardSlots;

@@ -4,6 +4,8 @@
 #include <new>
 
 #include "boarddb/board.h"
+#include "boarddb/slots.h"
+#include "boarddb/step_changes.h"
 #include "boarddb/undo_changes.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -80,6 +82,7 @@ void Replay(Stack from, Stack to) {
 void BeginUndoGroup(std::string_view name) {
   if (!CurrentBoard) return;
   try {
+    CompleteUndoGroup();
     auto group = std::make_unique<UndoGroup>();
     group->Description = CutText(name, 40);
     group->Changes = std::make_shared<UndoChanges>();
@@ -102,6 +105,15 @@ void KeepUndoneSteps() {
     ClearRedoStack();
   }
   Push(&Board::UndoGroups, begun);
+}
+
+void CompleteUndoGroup() {
+  const UndoGroup* const group = GetUndoGroups();
+  if (!group || !group->Open || !boardSlots.FollowStep) return;
+  UndoChanges& changes = *group->Changes;
+  if (changes.Followed == changes.Records.size()) return;
+  boardSlots.FollowStep(StepChanges(changes, changes.Followed));
+  changes.Followed = changes.Records.size();
 }
 
 void AbandonUndoGroup() {

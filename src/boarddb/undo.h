@@ -56,6 +56,11 @@ struct UndoGroup {
 // reachable: they are put on the undo stack, and before them their inverses.
 void BeginUndoGroup(std::string_view name);
 
+// What follows from the changes of the open group is worked out, and recorded in it, too. This happens at the end of
+// each command and whenever one asks for the next point or object; a command itself calls it only to rely on the
+// result.
+void CompleteUndoGroup();
+
 // Takes back what the open group holds and gives it up, for a command that comes to nothing.
 void AbandonUndoGroup();
 

@@ -1,7 +1,6 @@
 // undo_apply.cpp: makes recorded changes again or takes them back.
 #include <algorithm>
 #include <new>
-#include <tuple>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -41,7 +40,6 @@ class Replay {
 
  private:
   void Apply(UndoRecord& record);
-  void ExchangeNetField(Net* net, UndoRecord& record);
   void MoveConnectionEnd(const UndoRecord& record, bool link);
   void Insert(Record* record);
   void TakeOffBoard(PrimitiveHeader* primitive);
@@ -118,9 +116,7 @@ void Replay::Apply(UndoRecord& record) {
       return TransformRecord(primitive);
     case UndoOp::FirstPointMoved: return ShiftFirstPoint(primitive, dx, dy);
     case UndoOp::SecondPointMoved: return ShiftSecondPoint(primitive, dx, dy);
-    case UndoOp::FieldChanged:
-      return primitive->Kind == RecordKind::Net ? ExchangeNetField(static_cast<Net*>(primitive), record)
-                                                : record.Field.Exchange(primitive, record.Field.Value);
+    case UndoOp::FieldChanged: return record.Field.Exchange(primitive, record.Field.Value);
     case UndoOp::Selected:
     case UndoOp::Deselected: {
       const bool select = (record.Op == UndoOp::Selected) != back;
@@ -145,24 +141,6 @@ void Replay::Apply(UndoRecord& record) {
                                                          : ClearPrimitiveErrorMark(shown);
     case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
   }
-}
-
-// When the group holds the plane connections of the pads, these bring their states back; else the net is taken off its
-// plane and put on the other one.
-void Replay::ExchangeNetField(Net* net, UndoRecord& record) {
-  const auto plane = [net] { return std::tie(net->PlaneLayer, net->PlaneStyle); };
-  const std::tuple before = plane();
-  record.Field.Exchange(net, record.Field.Value);
-  const std::tuple now = plane();
-  if (now == before || std::any_of(changes_.Records.begin(), changes_.Records.end(), [](const UndoRecord& r) {
-        return r.Op == UndoOp::FieldChanged && r.Field.Exchange == ExchangeField<&Pad::PlaneConnection>;
-      }))
-    return;
-  const ValueScope quiet(UndoRecordingOn, false);
-  plane() = before;
-  if (net->PlaneLayer != MultiLayer && boardSlots.DisconnectNetFromPlane) boardSlots.DisconnectNetFromPlane(net);
-  plane() = now;
-  if (net->PlaneLayer != MultiLayer && boardSlots.ConnectNetToPlane) boardSlots.ConnectNetToPlane(net);
 }
 
 // The proxy pad and its node come and go with the end that they hold.

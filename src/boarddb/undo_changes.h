@@ -41,6 +41,7 @@ struct UndoRecord {
 // Owns its records with all that they hold.
 struct UndoChanges {
   std::vector<UndoRecord> Records;
+  std::size_t Followed = 0;  // what follows from so many of them stands behind them
 
   UndoChanges() = default;
   UndoChanges(const UndoChanges&) = delete;

@@ -76,8 +76,6 @@ bool BreakTrack(Track*& track) {
   const MoveScope moving;
   BeginUndoGroup("Break Track");
   if (!track) return false;
-  RouteContacts routes;
-  routes.Add(track);
   PickedLayerScope layer(track);
   Track longer = *track, shorter = longer;
   if (!DragCorner(track, longer, shorter)) return false;
@@ -99,7 +97,6 @@ bool BreakTrack(Track*& track) {
   PlacePiece(second, whole);
   ComputeComponentBox(whole->Owner);
   RecheckMarkedInRect(left.X1, left.Y1, left.X2, left.Y2);
-  routes.Follow();
   track = first;
   return true;
 }

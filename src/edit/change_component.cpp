@@ -20,7 +20,6 @@
 #include "files/pattern_replacement.h"
 #include "netlist/clearance_check.h"
 #include "netlist/designators.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -103,7 +102,6 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
       matching.push_back(candidate);
   });
   patterns.forOthers = true;
-  RouteContacts routes;
   ChangedArea changed;
   for (Component* component : matching) {
     ComponentImage image(*component);
@@ -111,11 +109,9 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
     if (!CopyTicked(image, now) && !image.UpdatePatternFromLibrary) continue;
     image.KeepPrimitivesOnRotate = now.KeepPrimitivesOnRotate;
     changed.Add(component);
-    routes.Add(component);
     StoreComponentChanges(component, image, patterns);
     changed.Add(component);
   }
-  routes.Follow();
 }
 
 }  // namespace
@@ -129,8 +125,6 @@ void ChangeComponent(Component* component) {
   if (!ChangeDialogAccepted) return;
   PatternRun patterns;
   const WorldBox boxBefore = GetOwnBox(component);
-  RouteContacts routes;
-  routes.Add(component);
   {
     ChangedArea changed;
     changed.Add(component);
@@ -138,7 +132,6 @@ void ChangeComponent(Component* component) {
     changed.Add(component);
   }
   FinishChange(component, boxBefore);
-  routes.Follow();
   if (!IsGlobalChangeWanted(allMatching)) return;
   ChangeMatchingComponents(before, now, component, patterns);
   AskAndRunClearanceCheck();

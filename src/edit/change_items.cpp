@@ -16,7 +16,6 @@
 #include "edit/edit_in_dialog.h"
 #include "edit/picking.h"
 #include "netlist/clearance_check.h"
-#include "netlist/route_contacts.h"
 #include "view/layer_steps.h"
 
 namespace kdx {
@@ -51,8 +50,6 @@ void ChangeAllLikeDefaults(const T& before, const T& now) {
 template <class T>
 void StoreAndDraw(T* record, T& now) {
   const WorldBox before = GetIndexBox(record);
-  RouteContacts routes;
-  routes.Add(record);
   {
     ChangedArea changed;
     changed.Add(record);
@@ -62,7 +59,6 @@ void StoreAndDraw(T* record, T& now) {
   if (record->Owner) ComputeComponentBox(record->Owner);
   if (!record->Owner && !IsLinked(record)) return;  // it hangs at the cursor
   FinishChange(record, before);
-  routes.Follow();
 }
 
 template <class T>

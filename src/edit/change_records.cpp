@@ -17,7 +17,6 @@
 #include "common/messages.h"
 #include "common/options.h"
 #include "netlist/designators.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -150,13 +149,11 @@ template <class T>
 void ChangeMatching(const T& before, const T& now) {
   const BusyCursor busy;
   std::vector<Component*> owners;
-  RouteContacts routes;
   {
     ChangedArea changed;
     for (T* record : FindMatching(before)) {
       T image = *record;
       if (!CopyTicked(image, now)) continue;
-      routes.Add(record);
       changed.Add(record);
       StoreChanges(record, image);
       changed.Add(record);
@@ -164,7 +161,6 @@ void ChangeMatching(const T& before, const T& now) {
     }
   }
   for (Component* owner : owners) ComputeComponentBox(owner);
-  routes.Follow();
   MarkBoardModified();
   if constexpr (std::is_same_v<T, Track>)
     if (Options->ArcsInTrackEdit) ChangeMatching(ArcLike(before), ArcLike(now));

@@ -168,8 +168,6 @@ void DetachFrom(std::size_t part) {
 }
 
 void TakeAttachedOffBoard() {
-  for (const DraggedItem& item : dragSet.Items)
-    if (IsLinked(item.Primitive)) dragSet.Routes.Add(item.Primitive);
   for (const DraggedItem& item : dragSet.Items) {
     PrimitiveHeader* const primitive = item.Primitive;
     if (!IsLinked(primitive)) continue;
@@ -240,7 +238,6 @@ void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> 
   if (!drag()) return;
   layer.Keep();
   RecordDragMoves();
-  dragSet.Routes.Follow();
 }
 
 }  // namespace kdx

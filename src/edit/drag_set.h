@@ -9,7 +9,6 @@
 #include "boarddb/placement.h"
 #include "common/function_ref.h"
 #include "edit/moving_connections.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -30,7 +29,6 @@ struct DragSet {
   std::vector<DraggedPart> Parts;
   WorldBox Left;                  // where all that lay
   MovingConnections Connections;  // of the pads among them
-  RouteContacts Routes;           // for the end of the move
 };
 extern DragSet dragSet;
 
@@ -57,10 +55,7 @@ void RestoreDragPositions();  // puts everything back as it was
 class DragSetScope {
  public:
   DragSetScope() = default;
-  ~DragSetScope() {
-    RestoreDragPositions();
-    dragSet.Routes = {};
-  }
+  ~DragSetScope() { RestoreDragPositions(); }
   DragSetScope(const DragSetScope&) = delete;
   DragSetScope& operator=(const DragSetScope&) = delete;
 };

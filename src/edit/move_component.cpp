@@ -34,7 +34,6 @@ class ComponentAside {
  public:
   explicit ComponentAside(Component* component)
       : component_(component), before_(CopyPlacement(RecordKind::Component, component)), left_(GetPlaceBox(component)) {
-    if (UndoRecordingOn) dragSet.Routes.Add(component);
     UnlinkComponent(component);
     RedrawArea(GetPictureBox(component));
   }
@@ -107,7 +106,6 @@ bool ComponentMove::Run() {
   }
   aside_.PutDown();
   connections_.Release();
-  dragSet.Routes.Follow();
   return true;
 }
 

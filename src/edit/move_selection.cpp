@@ -15,7 +15,6 @@
 #include "edit/prompts.h"
 #include "files/text_board.h"
 #include "netlist/clearance_check.h"
-#include "netlist/route_contacts.h"
 #include "platform/input.h"
 
 namespace kdx {
@@ -67,15 +66,12 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
   ChangedArea changed;
   const auto cover = [&] { ForEachSelected([&](PrimitiveHeader* primitive) { changed.Add(primitive); }); };
   cover();
-  RouteContacts routes;
-  ForEachSelected([&](PrimitiveHeader* primitive) { routes.Add(primitive); });
   MarkBoardModified();
   {
     const ValueScope recording(UndoRecordingOn, true);
     RotateSelection();
   }
   cover();
-  routes.Follow();
   ForEachSelected([](PrimitiveHeader* primitive) { CheckClearance(primitive); });
   RecheckMarkedPrimitives();
 }

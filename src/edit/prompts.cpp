@@ -4,6 +4,7 @@
 #include <string>
 
 #include "boarddb/board.h"
+#include "boarddb/undo.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "common/strings.h"
@@ -85,6 +86,7 @@ std::optional<AlignmentSide> AlignmentOfKey(int key) {
 }
 
 bool GetLocation(std::string_view prompt, FunctionRef<void()> tabAction) {
+  CompleteUndoGroup();  // the user sees what came of the last one
   const PromptScope scope(prompt);
   for (;;) {
     const int key = TrackCursor();

@@ -12,8 +12,6 @@
 #include "edit/break_tracks.h"
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
-#include "netlist/plane_connections.h"
-#include "netlist/route_contacts.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -58,12 +56,6 @@ void OpenBothEnds(const Track* track, Connection* connection) {
   MoveConnectionEndRecorded(second.X, second.Y, track->Layer, connection, false);
 }
 
-bool HasCopper(Connection* connection) {
-  bool found = false;
-  ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive*) { found = true; });
-  return found;
-}
-
 void RedrawLine(const Connection* connection) {
   const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
   if (a && b) RedrawArea({a->X, a->Y, b->X, b->Y});
@@ -85,12 +77,7 @@ void UnrouteTrack(Track* track) {
   RecordDeleted(RecordKind::Track, track);
   RedrawArea(GetTrackIndexBox(track));
   RecheckMarkedPrimitives();
-  const UndoRecordingScope recording;
-  ClearConnectionRouted(connection);
-  if (!HasCopper(connection)) SettleUnroutedConnection(connection);  // its ends are pads again
-  SetConnectionShown(connection, true);
   RedrawLine(connection);
-  OpenTornConnections(GetConnectionNet(connection));
   MarkBoardModified();
 }
 

@@ -59,9 +59,9 @@ void CompleteNetConnections(Net* net) {
   NetNode* first = net->Nodes;
   if (!first) return;
   NetParts parts(net);
-  std::unordered_set<int> joined{parts.PartOf(first->Pad)};
+  std::unordered_set<int> joined{parts.Of(first->Pad)};
   for (NetNode* node = first; node; AdvanceNode(node)) {
-    if (!joined.insert(parts.PartOf(node->Pad)).second) continue;
+    if (!joined.insert(parts.Of(node->Pad)).second) continue;
     Connection* connection = NewConnection();
     if (!connection) return;
     SetConnectionNodeA(connection, first);

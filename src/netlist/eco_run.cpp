@@ -32,7 +32,6 @@
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
 #include "netlist/netlist_load.h"
-#include "netlist/route_contacts.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -349,12 +348,9 @@ class EcoRun {
     const auto [designator, patterns] = SplitDesignators(Next());
     Component* const component = FindComponentByExactDesignator(designator);
     if (!component) return;
-    RouteContacts routes;
-    routes.Add(component);
     UndrawRecord(component);
     ReplaceComponentPattern(component, Behind(patterns, ' '));
     RedrawRecord(component);
-    routes.Follow();
   }
 
   TextFile& file_;

@@ -12,7 +12,6 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "netlist/net_parts.h"
-#include "netlist/route_contacts.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -73,7 +72,6 @@ void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
       continue;
     }
     JoinNetParts(net);
-    if (copper == RoutedCopper::Goes) OpenTornConnections(net);
     if (hidden) HideNetConnections(net);
   }
 }

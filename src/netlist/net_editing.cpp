@@ -13,12 +13,12 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
-#include "netlist/route_contacts.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -79,11 +79,9 @@ void SetPadOfNode(NetNode* node, Pad* pad) {
 }  // namespace
 
 void DropConnection(Connection* connection) {
-  Net* const net = GetConnectionNet(connection);
   UnrouteConnection(connection);
   RemoveConnection(connection);
   RecordDeleted(RecordKind::Connection, connection);
-  OpenTornConnections(net);
 }
 
 void TakePadOffNet(NetNode* node) {
@@ -170,7 +168,7 @@ bool MarkUnreachablePads(Net* net) {
   for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
     Pad* const pad = node->Pad;
     if (!pad || IsProxyPad(pad)) continue;
-    const int part = parts.PartOf(pad);
+    const int part = parts.Of(pad);
     if (firstPart < 0) firstPart = part;
     const bool unreachable = part != firstPart;
     any |= unreachable;
@@ -195,10 +193,11 @@ bool SwapPins(Pad* a, Pad* b) {
   if (!netA || !netB || netA == netB) return false;
   NetNode *const nodeA = FindOrAddNode(netA, a), *const nodeB = FindOrAddNode(netB, b);
   if (!nodeA || !nodeB) return false;
+  ChangedArea changed;
   for (NetNode* node : {nodeA, nodeB})
     for (Connection* connection : ConnectionsOf(node)) {
-      UnrouteAndShowConnection(connection);
-      UndrawRecord(connection);
+      UnrouteConnection(connection);
+      changed.Add(connection);
     }
   // The ECO log hears of two pins that go and two that come.
   for (NetNode* node : {nodeA, nodeB}) RemoveRecorded(node);
@@ -208,8 +207,9 @@ bool SwapPins(Pad* a, Pad* b) {
   ChangeNetOfPad(b, netA);
   for (NetNode* node : {nodeA, nodeB}) {
     AddRecorded(node);
-    for (Connection* connection : ConnectionsOf(node)) SettleUnroutedConnection(connection);  // to the other pad
+    for (Connection* connection : ConnectionsOf(node)) changed.Add(connection);  // to the other pad
   }
+  CompleteUndoGroup();  // nets with routes keep their connections
   OrderEditedNet(netA);
   OrderEditedNet(netB);
   return true;

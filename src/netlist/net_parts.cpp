@@ -11,19 +11,25 @@
 
 namespace kdx {
 
+int PadGroups::Of(const Pad* pad) {
+  const auto [found, isNew] = places_.try_emplace(pad, static_cast<int>(parents_.size()));
+  int group = found->second;
+  if (isNew) parents_.push_back(group);
+  while (parents_[group] != group) group = parents_[group] = parents_[parents_[group]];
+  return group;
+}
+
+bool PadGroups::Join(const Pad* a, const Pad* b) {
+  const int groupA = Of(a), groupB = Of(b);
+  parents_[groupA] = groupB;
+  return groupA != groupB;
+}
+
 NetParts::NetParts(const Net* net) {
   for (const Connection* connection = FirstNetConnection(net); connection; connection = NextConnection(connection)) {
     const Pad *a = GetConnectionRealPadA(connection), *b = GetConnectionRealPadB(connection);
-    if (a && b) parents_[PartOf(a)] = PartOf(b);
+    if (a && b) Join(a, b);
   }
-}
-
-int NetParts::PartOf(const Pad* pad) {
-  const auto [found, isNew] = places_.try_emplace(pad, static_cast<int>(parents_.size()));
-  int part = found->second;
-  if (isNew) parents_.push_back(part);
-  while (parents_[part] != part) part = parents_[part] = parents_[parents_[part]];
-  return part;
 }
 
 bool JoinNetParts(Net* net) {
@@ -33,14 +39,14 @@ bool JoinNetParts(Net* net) {
   NetParts parts(net);
   for (NetNode* node = FirstNetNode(net); node; AdvanceNode(node)) {
     if (!node->Pad || IsProxyPad(node->Pad)) continue;
-    members[parts.PartOf(node->Pad)].push_back(static_cast<int>(nodes.size()));
+    members[parts.Of(node->Pad)].push_back(static_cast<int>(nodes.size()));
     nodes.push_back(node);
     places.push_back({node->Pad->X, node->Pad->Y});
   }
   if (members.size() < 2) return false;
   NearestPoints joined(places);
   for (std::size_t i = 0; i < nodes.size(); ++i) {
-    const auto part = members.find(parts.PartOf(nodes[i]->Pad));
+    const auto part = members.find(parts.Of(nodes[i]->Pad));
     if (part == members.end()) continue;  // joined with one before it
     if (i > 0) RedrawRecord(ConnectNodes(nodes[i], nodes[joined.Find(places[i], AlongBoth)]));
     for (int member : part->second) joined.Add(member, member);

@@ -205,7 +205,10 @@ void ForgetNets() {
     ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
     for (Connection* connection = net->Connections; connection; AdvanceConnection(connection))
       ForEachPrimitiveOfConnection(connection, [](RoutedPrimitive* copper) { SetCopperConnection(copper, nullptr); });
-    for (PrimitiveHeader* primitive : primitives) SetNet(primitive, nullptr);
+    for (PrimitiveHeader* primitive : primitives) {
+      SetNet(primitive, nullptr);
+      if (primitive->Kind == RecordKind::Pad) SetPadPlaneConnection(static_cast<Pad*>(primitive), 0);
+    }
     FreeNet(net);
   }
 }

@@ -120,7 +120,6 @@ Connection* ConnectNodes(NetNode* a, NetNode* b) {
   if (!connection) return nullptr;
   SetConnectionNodeA(connection, a);
   SetConnectionNodeB(connection, b);
-  if (ArePadsJoinedByPlane(a->Pad, b->Pad)) MarkConnectionRouted(connection, 0);
   AddConnection(connection);
   RecordCreated(RecordKind::Connection, connection);
   return connection;

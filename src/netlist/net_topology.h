@@ -10,7 +10,7 @@ namespace kdx {
 void OrderNetConnections(Net* net);
 void OrderNetConnectionsRedrawn(Net* net);
 
-// A new connection, recorded but not drawn. It counts as routed when a plane joins the pads.
+// A new connection, recorded but not drawn.
 Connection* ConnectNodes(NetNode* a, NetNode* b);
 void ClearNetConnections(Net* net);  // recorded
 

@@ -29,9 +29,9 @@
 #include "files/libraries.h"
 #include "files/pattern_replacement.h"
 #include "netlist/cross_reference.h"
+#include "netlist/follow_copper.h"
 #include "netlist/net_rematch.h"
 #include "netlist/netlist_pins.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -99,10 +99,7 @@ class NetlistLoader {
     const bool sameName = named_.count(component);
     if (!sameName && Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
         !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength)) {
-      RouteContacts routes;
-      routes.Add(component);
       if (ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
-        routes.Follow();
         ++tally_.ComponentsLoaded;
         UpdateComment(component, part.Comment);
         return;
@@ -230,6 +227,7 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   ClearRedoStack();
   BeginUndoGroup("Can't Undo Netlist Load");
   NetlistLoadTally tally = NetlistLoader(netlist).Run();
+  FollowAllCopper();
   ClearUndoStack();
   MarkBoardModified();
   return tally;

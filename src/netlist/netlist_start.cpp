@@ -1,9 +1,10 @@
-// netlist_start.cpp: fills the slots through which the board database logs its changes and joins planes.
+// netlist_start.cpp: fills the slots through which the board database logs its changes, and by which connections follow
+// them.
 #include "netlist/netlist_start.h"
 
 #include "boarddb/slots.h"
 #include "netlist/eco_log.h"
-#include "netlist/plane_connections.h"
+#include "netlist/follow_copper.h"
 
 namespace kdx {
 
@@ -15,8 +16,7 @@ void InitNetlist() {
   boardSlots.EcoLogChangePart = EcoLogChangePart;
   boardSlots.EcoLogRenameNet = EcoLogRenameNet;
   boardSlots.EcoLogRenamePart = EcoLogRenamePart;
-  boardSlots.ConnectNetToPlane = ConnectNetToPlane;
-  boardSlots.DisconnectNetFromPlane = DisconnectNetFromPlane;
+  boardSlots.FollowStep = FollowStep;
 }
 
 }  // namespace kdx

@@ -2,12 +2,10 @@
 #include "netlist/plane_connections.h"
 
 #include "boarddb/board.h"
-#include "boarddb/connection.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
-#include "boarddb/slots.h"
 #include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
@@ -40,23 +38,6 @@ int CodeOfNet(const Net* net) {
   return relief && (style == ReliefStyle || style == DirectStyle) ? relief + style - ReliefStyle : 0;
 }
 
-// Routed or not, as the planes have it now.
-void FollowPlanes(Connection* connection) {
-  if (ArePadsJoinedByPlane(GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)))
-    SetConnectionRouted(connection, 0);
-  else
-    ClearConnectionRouted(connection);
-}
-
-void FollowPlanes(Net* net) {
-  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
-    if (connection->Copper.First) continue;
-    UndrawRecord(connection);
-    FollowPlanes(connection);
-    RedrawRecord(connection);
-  }
-}
-
 const Net* FindOtherNetOfPlane(const Net* net) {
   for (const Net* other = FirstNet(); other; other = NextNet(other))
     if (other != net && other->PlaneLayer == net->PlaneLayer) return other;
@@ -64,12 +45,6 @@ const Net* FindOtherNetOfPlane(const Net* net) {
 }
 
 }  // namespace
-
-void SettleUnroutedConnection(Connection* connection) {
-  const ValueScope recording(UndoRecordingOn, true);
-  RestoreConnectionEnds(connection);
-  FollowPlanes(connection);
-}
 
 void ConnectNetToPlaneCode(Net* net, int code) {
   const int plane = PlaneLayerOfCode(code);
@@ -82,10 +57,8 @@ void ConnectNetToPlaneCode(Net* net, int code) {
       if (pad && !IsProxyPad(pad) && !TiePad(pad, code, net, changed)) splitInTheWay = true;
     }
   }
-  FollowPlanes(net);
   SetNetPlaneLayer(net, plane);
   SetNetPlaneStyle(net, code % 3 == 1 ? ReliefStyle : DirectStyle);
-  if (!UndoRecordingOn) return;  // Undo and Redo have nothing to say about it
   if (splitInTheWay) ShowStopMessage("Some pads weren't connected because of other split-planes");
   if (const Net* other = FindOtherNetOfPlane(net); other && !FirstLayerPolygon(plane))
     ShowStopMessage("The net: " + other->Name + " was already connected to that plane. See: Plane Layers, Splitting");
@@ -108,11 +81,6 @@ void DisconnectNetFromPlane(Net* net) {
   ChangedArea changed;
   for (NetNode* node = net->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) SetPadCode(node->Pad, 0, changed);
-  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
-    if (!connection->Copper.First) ClearConnectionRouted(connection);
-    SetConnectionShown(connection, true);
-    RedrawRecord(connection);
-  }
   SetNetPlaneLayer(net, MultiLayer);
 }
 

@@ -2,7 +2,6 @@
 #include "netlist/unrouting.h"
 
 #include <algorithm>
-#include <unordered_set>
 #include <vector>
 
 #include "boarddb/arc.h"
@@ -19,8 +18,6 @@
 #include "clearance/sweeps.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_utilities.h"
-#include "netlist/plane_connections.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -65,17 +62,6 @@ void LeavePlane(Pad* pad, ChangedArea& changed) {
   changed.Add(pad);
 }
 
-void Show(Connection* connection, bool shown = true) {
-  const ValueScope recording(UndoRecordingOn, true);
-  SetConnectionShown(connection, shown);
-  RedrawRecord(connection);
-}
-
-void BringBack(Connection* connection) {
-  SettleUnroutedConnection(connection);
-  Show(connection);
-}
-
 }  // namespace
 
 bool IsRoutedCopper(const PrimitiveHeader* primitive) {
@@ -86,16 +72,10 @@ bool IsRoutedCopper(const PrimitiveHeader* primitive) {
 void UnrouteConnection(Connection* connection) {
   if (!connection) return;
   ChangedArea changed;
+  changed.Add(connection);
   DeleteCopperOf(connection, changed);
-  UndrawRecord(connection);
-  SettleUnroutedConnection(connection);
-}
-
-void UnrouteAndShowConnection(Connection* connection) {
-  UnrouteConnection(connection);
-  RecheckMarkedPrimitives();
-  Show(connection);
-  OpenTornConnections(GetConnectionNet(connection));
+  RestoreConnectionEnds(connection);
+  changed.Add(connection);
 }
 
 void UnrouteNet(Net* net) {
@@ -109,7 +89,6 @@ void UnrouteNet(Net* net) {
       LeavePlane(static_cast<Pad*>(primitive), changed);
   });
   RecheckMarkedPrimitives();
-  ForEachConnectionInList(BringBack, net->Connections);
 }
 
 void UnrouteComponentConnections(Component* component) {
@@ -125,12 +104,6 @@ void UnrouteComponents(std::span<Component* const> components) {
   ChangedArea changed;
   for (Connection* connection : connections) DeleteCopperOf(connection, changed);
   RecheckMarkedPrimitives();
-  std::unordered_set<Net*> nets;
-  for (Connection* connection : connections) {
-    BringBack(connection);
-    nets.insert(GetConnectionNet(connection));
-  }
-  for (Net* net : nets) OpenTornConnections(net);
 }
 
 void UnrouteAllCopper() {
@@ -146,10 +119,6 @@ void UnrouteAllCopper() {
     if (GetNetOnBoard(pad)) LeavePlane(pad, changed);
   });
   RecheckMarkedPrimitives();
-  ForEachConnection([](Connection* connection) {
-    SettleUnroutedConnection(connection);
-    Show(connection, !IsConnectionRouted(connection));
-  });
 }
 
 void DeleteCopper(PrimitiveHeader* copper) {

@@ -1,5 +1,5 @@
 // unrouting.h: takes routed copper off the board, and brings back the connections that it was routed for.
-// All of it is recorded. The copper of polygons stays. Afterwards a connection is routed only when a plane joins it.
+// All of it is recorded. The copper of polygons stays, and what is locked; what these join stays routed.
 #pragma once
 
 #include <span>
@@ -8,8 +8,7 @@
 
 namespace kdx {
 
-void UnrouteConnection(Connection* connection);  // alone; the next ones also open what came apart with it
-void UnrouteAndShowConnection(Connection* connection);
+void UnrouteConnection(Connection* connection);
 
 // These begin a step of the history of their own.
 void UnrouteNet(Net* net);  // also its free pads

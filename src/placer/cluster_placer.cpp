@@ -23,7 +23,6 @@
 #include "common/texts.h"
 #include "common/units.h"
 #include "netlist/net_topology.h"
-#include "netlist/route_contacts.h"
 #include "placer/board_shape.h"
 #include "placer/free_positions.h"
 #include "placer/label_places.h"
@@ -115,7 +114,6 @@ class ClusterPlacer {
     isRecorded_ = true;
     for (Part& part : parts_)
       if (!part.Locked) RecordPlacement(RecordKind::Component, part.Component, std::move(part.Before));
-    routes_.Follow();
     return std::move(withoutRoom_);
   }
 
@@ -132,7 +130,6 @@ class ClusterPlacer {
       part.Large = CountList(component->Pads) >= largeFrom;
       part.Half = GetPlacementClearance(part.Large) / 2;
       part.Locked = IsLocked(component);
-      if (!part.Locked) routes_.Add(component);
       for (const Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
         Net* const net = GetNetOnBoard(pad);
         if (!net || net == bypass_[0] || net == bypass_[1]) continue;
@@ -447,7 +444,6 @@ class ClusterPlacer {
   WorldBox outline_;
   Net* bypass_[2] = {};
   std::deque<Part> parts_;
-  RouteContacts routes_;
   std::unordered_map<Net*, Parts> partsOfNet_;
   Parts singles_, small_, locked_;
   std::vector<WorldBox> obstacles_;

@@ -10,6 +10,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
 #include "boarddb/transform.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
 #include "clearance/spatial_index.h"
@@ -19,6 +20,7 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "files/board_files.h"
+#include "netlist/follow_copper.h"
 #include "netlist/net_utilities.h"
 #include "placer/connection_order.h"
 #include "router/fanout.h"
@@ -78,6 +80,7 @@ void BeginRouting(bool openStatus) {
 }
 
 void EndRouting(bool closeStatus) {
+  IsUndoStackEmpty() ? FollowAllCopper() : CompleteUndoGroup();  // runs over the whole board are not recorded
   DeselectAllAndRedraw();
   if (closeStatus && routeRunSlots.Close) routeRunSlots.Close();
   // Copper was drawn as it came, on a board that lay on the grid of the router, and hidden layers were shown.

@@ -363,7 +363,7 @@ class RouteReader {
         [this](Connection* connection) {
           const bool isRouted =
               named_.count(GetConnectionRealPadA(connection)) && named_.count(GetConnectionRealPadB(connection));
-          isRouted ? SetConnectionRouted(connection, shapeRouter) : SettleUnroutedConnection(connection);
+          if (isRouted) SetConnectionRouted(connection, shapeRouter);
         },
         net->Connections);
   }

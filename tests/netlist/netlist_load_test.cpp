@@ -23,6 +23,7 @@
 #include "netlist/designators.h"
 #include "netlist/eco_log.h"
 #include "netlist/eco_run.h"
+#include "netlist/follow_copper.h"
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
 #include "netlist/netlist_output.h"
@@ -160,11 +161,14 @@ TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
   const std::string clock = "(\nCLK\nU2-2\nU4-2\n", ground = "(\nGND\nU2-1\nU3-1\nU3-2\n";
   ASSERT_TRUE(Load(parts + ground + "U1-1\n)\n" + clock + ")\n"));
   const auto pad = [](const char* part, const char* pin) { return FindComponentPad(part, pin).Pad; };
+  Length x = 0;
+  ForEachComponent([&](Component* part) { MoveComponentTo(part, x += Mil(1000), Mil(1000)); });
   SetPadLayer(pad("U3", "2"), TopLayer);
   ConnectNetToPlaneCode(FindNetByName("GND"), 1);
+  FollowAllCopper();
   PrimitiveHeader* const fill = PlaceFill({0, 0, Mil(100), Mil(100)});
   SetNet(fill, FindNetByName("GND"));
-  Track* const track = PlaceTrack(0, 0, Mil(100), 0);
+  Track* track = nullptr;
   const auto openConnections = [](const char* name) {
     int open = 0;
     for (Connection* c = FindNetByName(name)->Connections; c; AdvanceConnection(c)) open += !IsConnectionRouted(c);
@@ -172,6 +176,8 @@ TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
   };
   for (Connection* c = FindNetByName("GND")->Connections; c; AdvanceConnection(c)) {
     if (IsConnectionRouted(c)) continue;  // from U3-2, which lies on the top only
+    const Pad *const a = GetConnectionPadA(c), *const b = GetConnectionPadB(c);
+    track = PlaceTrack(a->X, a->Y, b->X, b->Y);
     SetNet(track, FindNetByName("GND"));
     SetTrackConnection(track, c);
     SetConnectionRouted(c, 5);

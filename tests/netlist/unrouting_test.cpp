@@ -6,7 +6,10 @@
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "netlist/netlist_start.h"
 #include "netlist/plane_connections.h"
+#include "platform/dialog.h"
 #include "platform/dialog_scripts.h"
 #include "support/board_image.h"
 #include "support/boards.h"
@@ -30,7 +33,9 @@ struct Routed : testing::Test {
     SetCopperConnection(copper, connection);
     return copper;
   }
+  void TearDown() override { boardSlots = {}; }
   void SetUp() override {
+    InitNetlist();
     For(first, PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000)));
     For(first, PlaceVia(Mil(2000), Mil(1000)));
     For(first, PlaceTrack(Mil(2000), Mil(1000), Mil(3000), Mil(1000), BottomLayer));
@@ -47,6 +52,7 @@ struct Routed : testing::Test {
     const BoardImage before = TakeBoardImage();
     BeginUndoGroup("Test");
     work();
+    CompleteUndoGroup();
     const BoardImage after = TakeBoardImage();
     EXPECT_NE(CompareBoards(before, after), "");
     Undo();
@@ -64,7 +70,7 @@ struct Routed : testing::Test {
 
 TEST_F(Routed, AConnectionLosesItsOwnCopperOnly) {
   HideConnection(first);
-  RunUndoable([&] { UnrouteAndShowConnection(first); });
+  RunUndoable([&] { UnrouteConnection(first); });
   EXPECT_EQ(Tracks(), 2);
   EXPECT_FALSE(IsConnectionRouted(first));
   EXPECT_TRUE(IsConnectionRouted(other));
@@ -91,7 +97,7 @@ TEST_F(Routed, WhatSharedTheCopperIsOpenAgain) {
   MarkConnectionRouted(shared, 4);
   HideConnection(shared);
   ForEachPrimitiveOfNet(net, [](PrimitiveHeader* copper) { SelectPrimitive(copper); });
-  RunUndoable([&] { UnrouteAndShowConnection(first); });
+  RunUndoable([&] { UnrouteConnection(first); });
   EXPECT_TRUE(!IsConnectionRouted(shared) && IsConnectionShown(shared));
   EXPECT_TRUE(IsConnectionRouted(other)) << "selected copper joins, too";
 }
@@ -119,7 +125,7 @@ TEST_F(Routed, WhatAPlaneJoinsStaysRouted) {
   RunUndoable(UnrouteAllCopper);
   EXPECT_EQ(Tracks(), 1);
   EXPECT_EQ(rightPad->PlaneConnection, 3);
-  EXPECT_TRUE(IsConnectionRouted(joined) && !IsConnectionShown(joined));
+  EXPECT_TRUE(IsConnectionRouted(joined));
   EXPECT_FALSE(IsConnectionRouted(first) || IsConnectionRouted(other));
 }
 
@@ -153,6 +159,7 @@ TEST_F(Routed, ASplitOfAnotherNetKeepsAPadOffItsPlane) {
   SetNet(split, PlaceNet("VCC", {}));
   net->PlaneLayer = FirstPlaneLayer;
   net->PlaneStyle = 1;
+  ScriptDialog("OK_STOP", ButtonOk);  // says so
   ConnectNetToPlane(net);
   EXPECT_EQ(leftPad->PlaneConnection, 1);
   int joined = 0;

@@ -86,6 +86,7 @@ struct Editing : testing::Test {
     const BoardImage before = TakeBoardImage();
     const auto pictureBefore = Picture();
     act();
+    CompleteUndoGroup();
     Settle();
     const BoardImage after = TakeBoardImage();
     const auto pictureAfter = Picture();

@@ -30,7 +30,6 @@
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/redundant_copper.h"
-#include "netlist/route_contacts.h"
 #include "netlist/split_track.h"
 #include "netlist/unrouting.h"
 #include "platform/input.h"
@@ -142,7 +141,6 @@ void ManualRoute::Run() {
       MoveEnd(connection_, endA, end_);
   }
   if (Options->LoopRemoval && net_) TidyOldCopper();
-  if (connection_) OpenTornConnections(net_);  // itself, where the layer was changed without a via
   RedrawRecord(connection_);
   ChangedArea changed;
   ForEachPrimitiveOfConnection(connection_, [&](RoutedPrimitive* copper) { changed.Add(copper); });
@@ -195,7 +193,7 @@ void ManualRoute::TakeTarget(NetNode* reached) {
   Connection* const parallel = FindParallelConnection(net_->Connections, startPad, reached->Pad);
   AddConnection(connection_);
   // An unfinished way is worth nothing where others lead already.
-  if (!IsWithinReach(end_, reached->Pad) && others.PartOf(startPad) == others.PartOf(reached->Pad)) return;
+  if (!IsWithinReach(end_, reached->Pad) && others.Of(startPad) == others.Of(reached->Pad)) return;
 
   if (left != target) RecordConnectionEndRestored(connection_, target, target->Pad, endB);
   RecordConnectionNodeChange(RecordKind::Connection, connection_, reached, left, endB);
@@ -205,7 +203,7 @@ void ManualRoute::TakeTarget(NetNode* reached) {
     DropConnection(parallel);
   }
   NetParts parts(net_);
-  if (parts.PartOf(left->Pad) == parts.PartOf(reached->Pad)) return;
+  if (parts.Of(left->Pad) == parts.Of(reached->Pad)) return;
   RedrawRecord(ConnectNodes(reached, left));
   MakeNetManual(net_);
 }

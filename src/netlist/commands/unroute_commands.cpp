@@ -13,6 +13,7 @@
 #include "edit/net_choice.h"
 #include "edit/picking.h"
 #include "edit/prompts.h"
+#include "netlist/clearance_check.h"
 #include "netlist/unrouting.h"
 #include "platform/input.h"
 
@@ -48,7 +49,10 @@ void UnrouteConnectionCommand() {
     }
     FollowPicked(track);
     BeginUndoGroup("Unroute " + FormatNodeName(connection->NodeA) + " to " + FormatNodeName(connection->NodeB));
-    Unroute([&] { UnrouteAndShowConnection(connection); });
+    Unroute([&] {
+      UnrouteConnection(connection);
+      RecheckMarkedPrimitives();
+    });
   }
 }
 

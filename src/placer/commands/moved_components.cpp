@@ -16,7 +16,6 @@ MovedComponents::~MovedComponents() {
   if (moved_.empty()) return;
   MarkBoardModified();
   try {
-    FollowRoutes();
     for (Component* component : moved_) CheckComponentClearance(component);
     RecheckMarkedPrimitives();
   } catch (const std::bad_alloc&) {

@@ -5,7 +5,6 @@
 
 #include "boarddb/placement.h"
 #include "files/component_place.h"
-#include "netlist/route_contacts.h"
 
 namespace kdx {
 
@@ -17,8 +16,6 @@ class MovedComponents {
   MovedComponents& operator=(const MovedComponents&) = delete;
   ~MovedComponents();
 
-  void FollowRoutes() { routes_.Follow(); }  // also done at the end
-
   void MoveTo(Component* component, Length x, Length y);  // its reference point
 
   // Any other change of place.
@@ -29,10 +26,7 @@ class MovedComponents {
   template <class Change>
   void PlaceAll(const std::vector<Component*>& components, Change change) {
     std::vector<Placement> before;
-    for (Component* component : components) {
-      routes_.Add(component);
-      before.push_back(CopyPlacement(RecordKind::Component, component));
-    }
+    for (const Component* component : components) before.push_back(CopyPlacement(RecordKind::Component, component));
     change();
     for (std::size_t n = 0; n < components.size(); ++n) {
       ShiftOntoBoard(components[n]);
@@ -43,7 +37,6 @@ class MovedComponents {
  private:
   void Finish(Component* component, const Placement& before);
   std::vector<Component*> moved_;
-  RouteContacts routes_;
 };
 
 }  // namespace kdx

@@ -177,7 +177,7 @@ void UpdateBoard(PlacerWindow& window) {
     }
     PlaceLabels(components);
   });
-  moved.FollowRoutes();
+  CompleteUndoGroup();  // nets with routes keep their connections
   ForEachNet(OrderNetConnections);
   MarkBoardModified();
 }

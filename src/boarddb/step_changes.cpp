@@ -1,0 +1,120 @@
+// step_changes.cpp: follows the records of a step backwards, on copies of what they changed.
+#include "boarddb/step_changes.h"
+
+#include "boarddb/connection.h"
+#include "boarddb/found_records.h"
+#include "boarddb/net.h"
+#include "boarddb/transform.h"
+#include "boarddb/undo_changes.h"
+#include "boarddb/undo_fields.h"
+
+namespace kdx {
+
+namespace {
+
+bool IsCopperKind(const Record* record) {
+  return record->Kind <= RecordKind::Arc && record->Kind != RecordKind::String;
+}
+
+// Whether the change can join copper or part it.
+bool ConcernsCopper(UndoOp op) {
+  return (op <= UndoOp::Placed && op != UndoOp::TextChanged) || op == UndoOp::NetChanged;
+}
+
+void TakeBackShape(const UndoRecord& record, Record* copy) {
+  const auto [dx, dy] = record.Delta;
+  switch (record.Op) {
+    case UndoOp::Moved:
+      SetTransformOffset(-dx, -dy);
+      SetTransformRotation(0, false);
+      return TransformRecord(copy);
+    case UndoOp::FirstPointMoved: return ShiftFirstPoint(copy, -dx, -dy);
+    case UndoOp::SecondPointMoved: return ShiftSecondPoint(copy, -dx, -dy);
+    case UndoOp::XEndsSwapped:
+    case UndoOp::YEndsSwapped: return SwapRecordEnds(copy, record.Op == UndoOp::XEndsSwapped);
+    case UndoOp::FieldChanged: {
+      Real value = record.Field.Value;
+      return record.Field.Exchange(copy, value);
+    }
+    case UndoOp::Placed: return RestorePlacement(copy->Kind, copy, *record.Place);
+    default: return;
+  }
+}
+
+std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad: return std::make_shared<Pad>(*static_cast<const Pad*>(primitive));
+    case RecordKind::Track: return std::make_shared<Track>(*static_cast<const Track*>(primitive));
+    case RecordKind::Via: return std::make_shared<Via>(*static_cast<const Via*>(primitive));
+    case RecordKind::Arc: return std::make_shared<Arc>(*static_cast<const Arc*>(primitive));
+    default: return std::make_shared<Fill>(*static_cast<const Fill*>(primitive));
+  }
+}
+
+}  // namespace
+
+StepChanges::StepChanges(const UndoChanges& changes, std::size_t from) {
+  for (std::size_t i = changes.Records.size(); i > from; --i) TakeBack(changes.Records[i - 1]);
+}
+
+void StepChanges::TakeBack(const UndoRecord& record) {
+  Record* const changed = record.Primitive;
+  if (IsCopperKind(changed)) return TakeBackCopper(record);
+  switch (changed->Kind) {
+    case RecordKind::Component: return TakeBackComponent(record);
+    case RecordKind::Polygon:
+      if (ConcernsCopper(record.Op)) Planes.insert(static_cast<Polygon*>(changed)->Layer);
+      return;
+    case RecordKind::Node: Nets.insert(GetNodeNet(static_cast<NetNode*>(changed))); return;
+    case RecordKind::Connection: {
+      auto* const connection = static_cast<Connection*>(changed);
+      if (record.Op == UndoOp::RoutedChanged || record.Kind == RecordKind::ConnectionEnd)
+        Connections.insert(connection);
+      else
+        Nets.insert(GetConnectionNet(connection));
+      return;
+    }
+    default: return;
+  }
+}
+
+ChangedCopper& StepChanges::Changed(PrimitiveHeader* primitive) {
+  ChangedCopper*& known = known_[primitive];
+  if (!known) known = &Copper.emplace_back(primitive, IsOnBoard(primitive), nullptr);
+  return *known;
+}
+
+PrimitiveHeader* StepChanges::CopyOf(PrimitiveHeader* primitive) {
+  std::shared_ptr<PrimitiveHeader>& copy = Changed(primitive).Copy;
+  if (!copy) {
+    copy = MakeCopy(primitive);
+    copy->Owner = nullptr;  // whose box is not concerned
+  }
+  return copy.get();
+}
+
+void StepChanges::TakeBackCopper(const UndoRecord& record) {
+  auto* const primitive = static_cast<PrimitiveHeader*>(record.Primitive);
+  if (!ConcernsCopper(record.Op)) return;
+  switch (record.Op) {
+    case UndoOp::Inserted:
+    case UndoOp::Removed: Changed(primitive).WasOnBoard = record.Op == UndoOp::Removed; return;
+    case UndoOp::NetChanged: CopyOf(primitive)->Net = static_cast<Net*>(record.Reference.Old); return;
+    default: return TakeBackShape(record, CopyOf(primitive));
+  }
+}
+
+void StepChanges::TakeBackComponent(const UndoRecord& record) {
+  auto* const component = static_cast<Component*>(record.Primitive);
+  if (record.Op == UndoOp::Placed)
+    return RestoreMembers(component, *record.Place, [this](Record* member) -> Record* {
+      return IsCopperKind(member) ? CopyOf(static_cast<PrimitiveHeader*>(member)) : nullptr;
+    });
+  if (record.Op != UndoOp::Inserted && record.Op != UndoOp::Removed) return;
+  for (const ListHead* list : component->AllLists())
+    for (Record* member = list->First; member; member = member->Next)
+      if (IsCopperKind(member))
+        Changed(static_cast<PrimitiveHeader*>(member)).WasOnBoard = record.Op == UndoOp::Removed;
+}
+
+}  // namespace kdx

@@ -1,0 +1,46 @@
+// step_changes.h: what a step of the history has changed of the copper, and how it was before.
+#pragma once
+
+#include <cstddef>
+#include <deque>
+#include <memory>
+#include <set>
+#include <unordered_map>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+struct Placement;
+struct UndoChanges;
+struct UndoRecord;
+
+// A pad, track, via, arc or fill that has come, gone, or changed in shape, place, net or plane.
+struct ChangedCopper {
+  PrimitiveHeader* Primitive;  // as it is now, on the board or off it
+  bool WasOnBoard;
+  std::shared_ptr<PrimitiveHeader> Copy;  // how it was; null when only its being there has changed
+
+  const PrimitiveHeader* Before() const { return !WasOnBoard ? nullptr : Copy ? Copy.get() : Primitive; }
+};
+
+class StepChanges {
+ public:
+  StepChanges(const UndoChanges& changes, std::size_t from);  // what was recorded from there on
+
+  std::deque<ChangedCopper> Copper;
+  std::set<Net*> Nets;                // with other nodes or connections than before
+  std::set<Connection*> Connections;  // with other states or open ends
+  std::set<int> Planes;               // with other polygons
+
+ private:
+  void TakeBack(const UndoRecord& record);
+  void TakeBackCopper(const UndoRecord& record);
+  void TakeBackComponent(const UndoRecord& record);
+  ChangedCopper& Changed(PrimitiveHeader* primitive);
+  PrimitiveHeader* CopyOf(PrimitiveHeader* primitive);
+
+  std::unordered_map<const PrimitiveHeader*, ChangedCopper*> known_;
+};
+
+}  // namespace kdx
