@@ -26,7 +26,7 @@ class MovedComponents {
   template <class Change>
   void PlaceAll(const std::vector<Component*>& components, Change change) {
     std::vector<Placement> before;
-    for (const Component* component : components) before.push_back(CopyPlacement(RecordKind::Component, component));
+    for (Component* component : components) before.push_back(CopyPlacement(RecordKind::Component, component));
     change();
     for (std::size_t n = 0; n < components.size(); ++n) {
       ShiftOntoBoard(components[n]);
