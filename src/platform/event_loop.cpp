@@ -4,10 +4,12 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QFont>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QShortcutEvent>
 #include <QSocketNotifier>
 #include <QStyleOption>
 #include <QTimer>
@@ -29,13 +31,23 @@ namespace {
 bool running = false;
 QtMessageHandler usualMessages = nullptr;
 
+// A button that is pressed by its letter acts at once. The toolkit shows it pressed first, for a tenth of a second, and
+// Enter, typed meanwhile, would close the dialog before it has acted.
+bool PressByLetter(QObject* receiver, QEvent* event) {
+  if (event->type() != QEvent::Shortcut || static_cast<QShortcutEvent*>(event)->isAmbiguous()) return false;
+  auto* const button = qobject_cast<QAbstractButton*>(receiver);
+  if (!button) return false;
+  button->click();
+  return true;
+}
+
 class Application : public QApplication {
  public:
   using QApplication::QApplication;
 
   bool notify(QObject* receiver, QEvent* event) override {
     try {
-      return QApplication::notify(receiver, event);
+      return PressByLetter(receiver, event) || QApplication::notify(receiver, event);
     } catch (const std::bad_alloc&) {
       if (whenOutOfMemory) whenOutOfMemory();
       return true;
