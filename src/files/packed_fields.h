@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "common/units.h"
+
 namespace kdx {
 
 int ByteAt(std::string_view record, size_t offset);
