@@ -12,6 +12,7 @@
 #include "boarddb/open_boards.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
 #include "netlist/netlist_output.h"
@@ -49,10 +50,12 @@ void ListRescuedBoards() {
   WriteWholeFile(RescuedListName(), others + list);
 }
 
+}  // namespace
+
 // What runs is cut short first, as by Escape.
 bool RescueBoards() {
-  static bool begun = false;
-  if (begun) return false;  // a message of the backup is open
+  static bool isBusy = false;
+  if (isBusy) return false;  // a message of the backup is open
   if (!AreBoardsWhole()) {
     CancelDialogs();
     if (IsInPointerLoop())
@@ -61,13 +64,15 @@ bool RescueBoards() {
       OperationAborted = true;
     return false;
   }
-  begun = true;
+  const ValueScope busy(isBusy, true);
   BackUpChangedBoards();
   ListRescuedBoards();
   if (DefaultsWriter) DefaultsWriter();
   StopListeningToPeers();
   return true;
 }
+
+namespace {
 
 // The open board stays as it is until the backup was read.
 void RestoreFrom(const std::string& backup) {

@@ -113,8 +113,11 @@ void SetLook() {
 
 int endPipe[2] = {-1, -1};
 
-// A signal may come at any moment: it only leaves word for the event loop.
-void NoteSignal(int) {
+// A signal may come at any moment: it only leaves word for the event loop. Where that stands still, another signal ends
+// the program at once, or the alarm does.
+void NoteSignal(int signal) {
+  std::signal(signal, SIG_DFL);
+  alarm(10);
   const char word = 0;
   [[maybe_unused]] const ssize_t written = write(endPipe[1], &word, 1);
 }

@@ -22,6 +22,7 @@
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
+#include "support/own_commands.h"
 #include "support/screen.h"
 
 namespace kdx {
@@ -54,6 +55,7 @@ struct Commands : testing::Test {
     *Options = {};
   }
   std::optional<TestBoard> board;
+  OwnCommands commands;
 };
 
 void Work() {

@@ -20,6 +20,7 @@
 #include "platform/menu.h"
 #include "support/boards.h"
 #include "support/files.h"
+#include "support/own_commands.h"
 #include "support/screen.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
@@ -33,6 +34,7 @@ std::function<void()> work;  // of the command that the tests put into the table
 void Work() { work(); }
 
 struct Frame : testing::Test {
+  OwnCommands commands;
   void SetUp() override {
     StartScreen();
     ReplaceCommand({31, "Work", Interactive, Work});
