@@ -26,6 +26,7 @@
 #include "common/strings.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
+#include "files/component_place.h"
 #include "netlist/clearance_check.h"
 #include "netlist/eco_log.h"
 
@@ -121,6 +122,7 @@ std::vector<std::string> NumberByNets(const Primitives& primitives) {
   return names;
 }
 
+// What goes through the board still does: it joins the layers of its tracks.
 void MoveToLayer(PrimitiveHeader* copy, int layer) {
   const bool top = layer == TopLayer || layer == TopOverlayLayer;
   switch (copy->Kind) {
@@ -130,10 +132,15 @@ void MoveToLayer(PrimitiveHeader* copy, int layer) {
       if (hasSide && (GetComponentLayer(component) == TopLayer) != top) FlipComponentAboutCenter(component);
       return;
     }
-    case RecordKind::Via: return SetViaDrillPairOfLayer(static_cast<Via*>(copy), layer);
+    case RecordKind::Via: {
+      auto* const via = static_cast<Via*>(copy);
+      if (IsBlindVia(via)) SetViaDrillPairOfLayer(via, layer);
+      return;
+    }
     case RecordKind::Polygon: SetPolygonArcsLayer(static_cast<Polygon*>(copy), layer); break;
     case RecordKind::Pad: {
       auto* const pad = static_cast<Pad*>(copy);
+      if (pad->Layer == MultiLayer && pad->HoleSize > 0) return;
       SetPadPlaneConnection(pad, NormalizePadPlaneCode(pad->PlaneConnection, layer));
       break;
     }
@@ -254,6 +261,7 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     if (copy->Kind == RecordKind::Component) {
       auto* const component = static_cast<Component*>(copy);
       if (!Options->DuplicateDesignatorsAllowed && component->Designator) Rename(component, arrayIndex);
+      ShiftOntoBoard(component);  // turned over or with a longer name it reaches farther than what was copied
       SelectComponentWithMembers(component);
       EcoLogAddPart(GetComponentDesignatorText(component), component->Pattern);
     } else if (copy->Kind != RecordKind::Polygon) {

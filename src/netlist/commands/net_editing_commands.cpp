@@ -2,6 +2,7 @@
 #include "netlist/commands/net_editing_commands.h"
 
 #include <string>
+#include <unordered_set>
 
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
@@ -14,7 +15,9 @@
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
+#include "common/progress.h"
 #include "common/value_prompts.h"
 #include "edit/change_net.h"
 #include "edit/net_choice.h"
@@ -68,6 +71,27 @@ class TakenConnection {
   Connection* connection_;
 };
 
+// While it lives, other lines may be shown or hidden for the user to work on: afterwards all are as he left them.
+class ShownLinesScope {
+ public:
+  ShownLinesScope() {
+    ForEachConnection([this](Connection* connection) {
+      if (!IsConnectionShown(connection)) hidden_.insert(connection);
+    });
+  }
+  ~ShownLinesScope() {
+    const AbortAside whole;
+    ForEachConnection([this](Connection* connection) {
+      (hidden_.contains(connection) ? HideConnectionIfShown : ShowConnectionIfHidden)(connection);
+    });
+  }
+  ShownLinesScope(const ShownLinesScope&) = delete;
+  ShownLinesScope& operator=(const ShownLinesScope&) = delete;
+
+ private:
+  std::unordered_set<const Connection*> hidden_;
+};
+
 // Joins two pads of the net unless they are joined already.
 void AddConnectionBetween(Net* net, Pad* first, Pad* second, TakenConnection& taken) {
   if (FindParallelConnection(net->Connections, first, second))
@@ -116,14 +140,14 @@ bool PickPad(Pad*& pad, const std::string& prompt) {
 
 void AddNetsCommand() {
   BeginUndoGroup("Add Nets");
-  for (std::string name; EnterTextById(name, 239, 20, 1); name.clear()) {
+  for (std::string name; EnterTextById(name, 239, longestTypedName, 1); name.clear()) {
     if (name.empty()) {
       Beep();
-    } else if (FindNetByName(name)) {
+    } else if (bool isSure; FindNetByWholeName(name, &isSure) && isSure) {
       Beep();
       ShowStopMessage("Net " + Quoted(name) + " already exists!");
     } else if (Net* net = NewNetAndAdd()) {
-      SetNetName(net, name);
+      SetNetName(net, NameForNewNet(name));
       RecordCreated(RecordKind::Net, net);
       MarkBoardModified();
     }
@@ -150,6 +174,7 @@ void DeleteNodesCommand() {
 }
 
 void AddConnectionsCommand() {
+  const ShownLinesScope lines;
   ForEachConnection(HideConnectionIfShown);
   BeginUndoGroup("Add Nets");  // for a new one
   for (Net *net = nullptr, *previous = nullptr; PromptForNetOrCreate(net); previous = net) {
@@ -161,6 +186,7 @@ void AddConnectionsCommand() {
 }
 
 void DeleteConnectionsCommand() {
+  const ShownLinesScope lines;
   ForEachNet(ShowNetConnections);
   for (PickedLine line; PromptSelectConnection(line);) {
     if (line.Connection)
@@ -173,10 +199,10 @@ void DeleteConnectionsCommand() {
 void SwapPinsCommand() {
   DeselectAllAndRedraw();
   for (Pad *first = nullptr, *second = nullptr; PickPad(first, "Select a Pad to Swap"); DeselectAllAndRedraw()) {
-    SelectPad(first);
+    SelectPrimitive(first);
     RedrawRecord(first);
     if (!PickPad(second, "Select Pad To Be Swapped With " + FormatPinName(first))) continue;
-    DeselectPad(first);
+    DeselectPrimitive(first);
     RedrawRecord(first);  // it may stay where it is
     BeginUndoGroup("Swap Pins " + FormatPinName(first) + " and " + FormatPinName(second));
     if (!SwapPins(first, second)) Beep();
