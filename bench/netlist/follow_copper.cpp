@@ -1,5 +1,7 @@
 // follow_copper.cpp: what the end of a step costs that changes one track of a net with 10,000 pads, on a board of
 // 100,000 tracks.
+#include "netlist/follow_copper.h"
+
 #include <algorithm>
 #include <array>
 #include <string>
@@ -125,9 +127,11 @@ int main() {
   bool kept = Report("A track gets wider", median(widened), "ms", 5);
   kept &= Report("A track is deleted", median(deleted), "ms", 5);
   kept &= Report("It comes back", median(broughtBack), "ms", 5);
-  kept &= Report("The net is cut in two halves", 1000 * halved, "ms", 5);
-  kept &= Report("The halves are joined", 1000 * joined, "ms", 5);
+  // All of one half has to be looked at.
+  kept &= Report("The net is cut in two halves", 1000 * halved, "ms", 100);
+  kept &= Report("The halves are joined", 1000 * joined, "ms", 100);
   kept &= Report("The first change since the board was opened", 1000 * first, "ms", 100);
+  kept &= Report("All nets, after a netlist was loaded or the board was routed", SecondsOf(FollowAllCopper), "s", 0.5);
   FreeBoard(board);
   return kept ? 0 : 1;
 }

@@ -13,6 +13,7 @@
 #include "common/commands.h"
 #include "common/file_viewer.h"
 #include "common/progress.h"
+#include "common/slots.h"
 #include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
@@ -72,8 +73,23 @@ void Run(const Command& command) {
   });
 }
 
-void EndOutermost(const Command& command) {
-  Guarded(CompleteUndoGroup);
+// Where the history stands when a command begins.
+struct HistoryPlace {
+  const Board* board = CurrentBoard;
+  const UndoGroup* group = GetUndoGroups();
+};
+
+// A step for which memory did not suffice is taken back as a whole.
+void CompleteStep(const HistoryPlace& before) {
+  const bool isOwnStep = CurrentBoard == before.board && GetUndoGroups() != before.group;
+  if (!TakeOutOfMemory() || !isOwnStep) return CompleteUndoGroup();
+  const AbortAside whole;
+  AbandonUndoGroup();
+  CallRedrawViewHook();
+}
+
+void EndOutermost(const Command& command, const HistoryPlace& before) {
+  Guarded([&] { CompleteStep(before); });
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
@@ -89,11 +105,13 @@ bool RunOutermost(int number) {
   KeepFocusAfterCommand = false;
   SetPointerHasEnteredView(false);
   LastClick = GetLocationXY();
+  TakeOutOfMemory();
+  const HistoryPlace before;
   {
     const HeldInput held;
     Run(command);
   }
-  EndOutermost(command);
+  EndOutermost(command, before);
   return true;
 }
 

@@ -96,7 +96,7 @@ BoxIndex::Square& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox
   return *square;
 }
 
-void BoxIndex::FileWaiting() {
+void BoxIndex::PlaceWaiting() {
   while (PrimitiveHeader* primitive = waiting_) {
     LeaveChain(primitive, &PrimitiveHeader::OfSquare);
     const WorldBox box = GetPlaceBox(primitive);
@@ -120,7 +120,7 @@ void BoxIndex::SearchSquare(const Square& square, WorldPoint corner, std::int64_
 }
 
 void BoxIndex::Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
-  FileWaiting();
+  PlaceWaiting();
   SearchSquare(trees_[static_cast<std::size_t>(kind)][layer], {}, wholeSize, box, found);
 }
 

@@ -27,7 +27,7 @@ class BoxIndex {
     std::array<Square*, 4> Parts{};
   };
 
-  void FileWaiting();
+  void PlaceWaiting();
   Square& SquareFor(RecordKind kind, int layer, const WorldBox& box);
   static void SearchSquare(const Square& square, WorldPoint corner, std::int64_t size, const WorldBox& box,
                            FunctionRef<void(PrimitiveHeader*)> found);

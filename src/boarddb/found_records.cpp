@@ -12,8 +12,8 @@ FoundRecords* holding = nullptr;
 }
 
 bool IsOnBoard(const PrimitiveHeader* primitive) {
-  if (primitive->Owner && !IsFiled(primitive->Owner)) return false;
-  return IsOwnText(primitive) || IsFiled(primitive);
+  if (primitive->Owner && !IsOnList(primitive->Owner)) return false;
+  return IsOwnText(primitive) || IsOnList(primitive);
 }
 
 void FoundRecords::Add(PrimitiveHeader* record) {

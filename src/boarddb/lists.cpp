@@ -51,7 +51,7 @@ ListHead* TrackHead(const Track* track) {
   return LayerHead(&Board::LayerTracks, track->Layer);
 }
 
-void FileTrack(Track* track) {
+void AddTrackToList(Track* track) {
   if (track->X1 == track->X2 && track->Y1 == track->Y2) return Unlink(track);
   if (ListHead* list = TrackHead(track)) LinkAtHead(*list, track);
 }
@@ -195,7 +195,7 @@ void AddTrack(Track* track) {
     std::swap(track->Y1, track->Y2);
   }
   if (track->X1 == track->X2 && track->Y1 > track->Y2) std::swap(track->Y1, track->Y2);
-  FileTrack(track);
+  AddTrackToList(track);
 }
 
 void AddVia(Via* via) {
@@ -301,7 +301,7 @@ void RemoveComponent(Component* component) {
 }
 
 void RemoveNode(NetNode* node) {
-  if (node && IsFiled(node) && boardSlots.EcoLogDeletePin && !IsProxyPad(node->Pad))
+  if (node && IsOnList(node) && boardSlots.EcoLogDeletePin && !IsProxyPad(node->Pad))
     boardSlots.EcoLogDeletePin(node->Pad, node->Component, NetOfNode(node));
   Unlink(node);
 }
@@ -334,9 +334,9 @@ void RemoveRecord(Record* record) {
   }
 }
 
-void FileAsItStands(Record* record) {
+void AddAsItStands(Record* record) {
   const bool onBoard = record && record->Kind <= RecordKind::Arc && !static_cast<PrimitiveHeader*>(record)->Owner;
-  if (onBoard && record->Kind == RecordKind::Track) return FileTrack(static_cast<Track*>(record));
+  if (onBoard && record->Kind == RecordKind::Track) return AddTrackToList(static_cast<Track*>(record));
   if (onBoard && record->Kind == RecordKind::Fill)
     return AddToLayer(static_cast<Fill*>(record), &Board::LayerFills, &ComponentLists::Fills);
   if (onBoard && record->Kind == RecordKind::Arc)

@@ -103,7 +103,7 @@ void UnlinkNode(NetNode* node);
 
 // The same by the kind that the record has.
 void AddRecord(Record* record);
-void FileAsItStands(Record* record);  // with its ends, corners and angles left alone
+void AddAsItStands(Record* record);  // with its ends, corners and angles left alone
 void RemoveRecord(Record* record);
 
 // After a change of place, size or layer: removed and added again.

@@ -169,4 +169,9 @@ Pad MakePadOfVia(const Via& via) {
   return pad;
 }
 
+bool IsPadSameOnAllLayers(const Pad* pad) {
+  return pad->TopShape == pad->MidShape && pad->MidShape == pad->BottomShape && pad->TopSizeX == pad->MidSizeX &&
+         pad->MidSizeX == pad->BottomSizeX && pad->TopSizeY == pad->MidSizeY && pad->MidSizeY == pad->BottomSizeY;
+}
+
 }  // namespace kdx

@@ -64,4 +64,7 @@ void SetProxyPadNode(Pad* pad, NetNode* node);
 
 Pad MakePadOfVia(const Via& via);  // round, of its diameter, on all layers
 
+// Whether all copper layers have the same shape of it.
+bool IsPadSameOnAllLayers(const Pad* pad);
+
 }  // namespace kdx

@@ -22,7 +22,7 @@ Placement CopyPlacement(RecordKind kind, Record* primitive);
 // Records the change since that copy in the open undo group. The primitive may be on or off its list.
 void RecordPlacement(RecordKind kind, Record* primitive, Placement before);
 
-// Puts the copy back. What lies on the board itself is then to be filed again: ReaddTrack and its kin.
+// Puts the copy back. What lies on the board itself is then to be put on its list again: ReaddTrack and its kin.
 void RestorePlacement(RecordKind kind, Record* primitive, Placement before);
 
 // The same for what belongs to a component or polygon, but put back into copies: `standIn` gives that of a member, or

@@ -37,7 +37,7 @@ Net* NetOfNode(const NetNode* node) {
   static const Net sample;
   const auto offset = reinterpret_cast<const char*>(static_cast<const ListHead*>(&sample.Nodes)) -
                       reinterpret_cast<const char*>(&sample);
-  return IsFiled(node) ? reinterpret_cast<Net*>(reinterpret_cast<char*>(node->Place) - offset) : nullptr;
+  return IsOnList(node) ? reinterpret_cast<Net*>(reinterpret_cast<char*>(node->Place) - offset) : nullptr;
 }
 
 void JoinChains(Record* record) {
@@ -121,7 +121,7 @@ void Unlink(Record* record) {
 
 bool LinkAtHead(ListHead& list, Record* record) {
   if (list.First == record && record->Place == &list) return false;
-  const bool moves = IsFiled(record);  // from one list to another: it stays in its chains
+  const bool moves = IsOnList(record);  // from one list to another: it stays in its chains
   if (record->Place) LeaveList(record);
   record->Prev = nullptr;
   record->Next = list.First;

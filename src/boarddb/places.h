@@ -16,7 +16,7 @@ void Unlink(Record* record);
 void AdoptList(ListHead& list, Record* first);
 
 // Whether the record is on the board or in a component, so that chains hold it.
-inline bool IsFiled(const Record* record) { return record->Place && record->Place != &callerList; }
+inline bool IsOnList(const Record* record) { return record->Place && record->Place != &callerList; }
 
 // Whether it is the designator or comment of its component: these are in no list.
 inline bool IsOwnText(const PrimitiveHeader* primitive) {
@@ -30,7 +30,7 @@ void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, Chai
   if (!record || (record->*field == value && (record->*link).Here)) return;
   LeaveChain(record, link);
   record->*field = value;
-  if (value && IsFiled(record)) JoinChain((value->*chain).First, record, link);
+  if (value && IsOnList(record)) JoinChain((value->*chain).First, record, link);
 }
 
 // The net that has the node in its list, whatever its pad names now.

@@ -13,14 +13,30 @@ bool HasVertex(const Polygon* polygon, int vertex) {
 
 }  // namespace
 
-bool IsPoured(const PrimitiveHeader* copper) {
-  return (copper->Kind == RecordKind::Track && static_cast<const Track*>(copper)->Polygon) ||
-         (copper->Kind == RecordKind::Arc && static_cast<const Arc*>(copper)->Polygon);
+namespace {
+
+// Null for a kind that no polygon pours.
+Polygon** PolygonField(PrimitiveHeader* copper) {
+  switch (copper->Kind) {
+    case RecordKind::Track: return &static_cast<Track*>(copper)->Polygon;
+    case RecordKind::Arc: return &static_cast<Arc*>(copper)->Polygon;
+    case RecordKind::Fill: return &static_cast<Fill*>(copper)->Polygon;
+    default: return nullptr;
+  }
 }
 
-bool IsOfPolygon(const PrimitiveHeader* copper) {
-  return IsPoured(copper) || (copper->Kind == RecordKind::Fill && static_cast<const Fill*>(copper)->Polygon);
+}  // namespace
+
+Polygon* PolygonOf(const PrimitiveHeader* copper) {
+  Polygon* const* const field = PolygonField(const_cast<PrimitiveHeader*>(copper));
+  return field ? *field : nullptr;
 }
+
+void SetPolygonOf(PrimitiveHeader* copper, Polygon* polygon) {
+  if (Polygon** const field = PolygonField(copper)) *field = polygon;
+}
+
+bool IsPoured(const PrimitiveHeader* copper) { return copper->Kind != RecordKind::Fill && PolygonOf(copper); }
 
 void SetPolygonArcsLayer(Polygon* polygon, int layer) {
   if (!polygon) return;

@@ -11,7 +11,7 @@ void SetNet(PrimitiveHeader* p, Net* net) {
 }
 
 void ErrorMarkChanged(PrimitiveHeader* p) {
-  if (!IsOwnText(p) && !IsFiled(p)) return;
+  if (!IsOwnText(p) && !IsOnList(p)) return;
   if (p->Status & ErrorMarkFlag)
     PoolsOf(p).InError.insert(p);
   else

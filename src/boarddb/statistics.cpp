@@ -3,6 +3,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
+#include "boarddb/track.h"
 #include "boarddb/walks.h"
 
 namespace kdx {
@@ -11,7 +12,6 @@ BoardStatistics boardStatistics;
 
 namespace {
 
-bool HasLength(const Track* track) { return track->X1 != track->X2 || track->Y1 != track->Y2; }
 bool HasArea(const Fill* fill) { return fill->X1 != fill->X2 || fill->Y1 != fill->Y2; }
 
 // Counts primitives of every kind, or only those on the signal layers.
@@ -28,7 +28,7 @@ struct Counter {
     if (!Takes(p)) return;
     counts.ErrorPrimitives += IsPrimitiveInError(p);
     switch (p->Kind) {
-      case RecordKind::Track: counts.Tracks += HasLength(static_cast<Track*>(p)); return;
+      case RecordKind::Track: counts.Tracks += HasLength(*static_cast<Track*>(p)); return;
       case RecordKind::Via:
         ++counts.Vias;
         ++counts.Holes;

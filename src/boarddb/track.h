@@ -23,6 +23,8 @@ inline void SetTrackTeardrop(Track* track, bool teardrop) { SetField(track, &Tra
 inline void MarkTrackUserPlaced(Track* track) { SetField(track, &Track::UserPlaced, true); }
 inline void ClearTrackUserPlaced(Track* track) { SetField(track, &Track::UserPlaced, false); }
 
+inline bool HasLength(const Track& track) { return track.X1 != track.X2 || track.Y1 != track.Y2; }
+
 // False for no track.
 bool IsTrackHorizontal(const Track* track);
 bool IsTrackVertical(const Track* track);

@@ -247,9 +247,9 @@ void RotateComponentBy(Component* component, Real angle, Length centerX, Length 
 
 void RotateSelection() {
   // Also when memory for the history ends the turn halfway.
-  const struct FilingAtEnd {
-    ~FilingAtEnd() { RebucketTracksAndVias(); }
-  } filing;
+  const struct RebucketingAtEnd {
+    ~RebucketingAtEnd() { RebucketTracksAndVias(); }
+  } rebucketing;
   if (UndoRecordingOn) BeginUndoGroup("Rotate Selection");
   ForEachString([](TextString* r) { TransformSelected(r, RecordKind::String, TransformString); });
   ForEachTrack([](Track* r) { TransformSelected(r, RecordKind::Track, TransformTrack); });

@@ -29,8 +29,8 @@ bool GetTransformMirror();
 
 WorldPoint TransformPoint(Length x, Length y);
 
-// These change a record where it is. Tracks and vias on the board are then to be filed again: ReaddTrack, ReaddVia,
-// RebucketTracksAndVias.
+// These change a record where it is. Tracks and vias on the board are then to be put on their lists again: ReaddTrack,
+// ReaddVia, RebucketTracksAndVias.
 void TransformTrack(Track* track);
 void TransformVia(Via* via);
 void TransformFill(Fill* fill);

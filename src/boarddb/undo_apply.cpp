@@ -43,16 +43,16 @@ class Replay {
   void MoveConnectionEnd(const UndoRecord& record, bool link);
   void Insert(Record* record);
   void TakeOffBoard(PrimitiveHeader* primitive);
-  void FileLater(Record* record);
-  bool FileAll();
+  void AddLater(Record* record);
+  bool AddAll();
 
   void Cover(Record* record);
 
   UndoChanges& changes_;
   const bool takeBack_;
-  Record toFile_{RecordKind::Selection};  // heads the chain of what is to be filed at the end
-  std::vector<Component*> owners_;        // of changed members: their boxes follow
-  WorldBox area_ = noBox;                 // to be drawn
+  Record toAdd_{RecordKind::Selection};  // heads the chain of what is to be put on its list at the end
+  std::vector<Component*> owners_;       // of changed members: their boxes follow
+  WorldBox area_ = noBox;                // to be drawn
 };
 
 // False when there was no memory for the work.
@@ -83,7 +83,7 @@ bool Replay::Run() {
     };
     takeBack_ ? std::for_each(records.rbegin(), records.rend(), step)
               : std::for_each(records.begin(), records.end(), step);
-    isComplete &= FileAll();
+    isComplete &= AddAll();
     std::sort(owners_.begin(), owners_.end());
     owners_.erase(std::unique(owners_.begin(), owners_.end()), owners_.end());
     for (Component* owner : owners_) ComputeComponentBox(owner);
@@ -165,38 +165,38 @@ void Replay::Insert(Record* record) {
   }
   // What comes to a component at once follows what is done to that.
   const bool isMember = record->Kind <= RecordKind::Arc && static_cast<PrimitiveHeader*>(record)->Owner;
-  isMember ? FileAsItStands(record) : FileLater(record);
+  isMember ? AddAsItStands(record) : AddLater(record);
 }
 
 void Replay::TakeOffBoard(PrimitiveHeader* primitive) {
   if (primitive->Kind == RecordKind::Component || primitive->Owner) return;
-  if (!IsFiled(primitive) && !HasLostItsLength(primitive)) return;
+  if (!IsOnList(primitive) && !HasLostItsLength(primitive)) return;
   Unlink(primitive);
-  FileLater(primitive);
+  AddLater(primitive);
 }
 
 // Needs no memory, and a record that is removed later leaves the chain by itself.
-void Replay::FileLater(Record* record) {
+void Replay::AddLater(Record* record) {
   record->Place = &callerList;
-  record->Prev = &toFile_;
-  record->Next = toFile_.Next;
+  record->Prev = &toAdd_;
+  record->Next = toAdd_.Next;
   if (record->Next) record->Next->Prev = record;
-  toFile_.Next = record;
+  toAdd_.Next = record;
 }
 
-// Nodes and connections are filed by the nets of their pads, which are right only now.
-bool Replay::FileAll() {
+// Nodes and connections stand on the lists of the nets of their pads, which are right only now.
+bool Replay::AddAll() {
   bool isComplete = true;
-  const auto file = [&](auto isTurn) {
-    for (Record *record = toFile_.Next, *next; record; record = next) {
+  const auto add = [&](auto isTurn) {
+    for (Record *record = toAdd_.Next, *next; record; record = next) {
       next = record->Next;
-      if (isTurn(record->Kind)) isComplete &= Try([&] { FileAsItStands(record); });
+      if (isTurn(record->Kind)) isComplete &= Try([&] { AddAsItStands(record); });
     }
   };
-  file([](RecordKind kind) { return kind != RecordKind::Node && kind != RecordKind::Connection; });
-  file([](RecordKind kind) { return kind == RecordKind::Node; });
-  file([](RecordKind kind) { return kind == RecordKind::Connection; });
-  while (toFile_.Next) Unlink(toFile_.Next);
+  add([](RecordKind kind) { return kind != RecordKind::Node && kind != RecordKind::Connection; });
+  add([](RecordKind kind) { return kind == RecordKind::Node; });
+  add([](RecordKind kind) { return kind == RecordKind::Connection; });
+  while (toAdd_.Next) Unlink(toAdd_.Next);
   return isComplete;
 }
 

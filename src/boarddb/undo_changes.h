@@ -59,8 +59,9 @@ void KeepUndoneSteps();
 void ExchangePlacement(Record* primitive, Placement& placement);
 
 // Makes the changes of a group again, or takes them back in reverse order. What lies on the board is off its lists
-// meanwhile and filed at the end with its ends as they stand; then everything is drawn once. Without memory for that
-// std::bad_alloc comes before the first change; a change that finds none later is left out, and the answer is false.
+// meanwhile and comes back at the end with its ends as they stand; then everything is drawn once. Without memory for
+// that std::bad_alloc comes before the first change; a change that finds none later is left out, and the answer is
+// false.
 bool ReplayChanges(UndoChanges& changes, bool takeBack);
 
 }  // namespace kdx

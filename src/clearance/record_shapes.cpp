@@ -59,11 +59,6 @@ ClearanceShape BoxShape(const PrimitiveHeader* primitive, const RealBox& corners
 constexpr bool OnEveryLayer(int layer) { return layer == KeepOutLayer || layer == MultiLayer; }
 constexpr bool ShareLayer(int a, int b) { return a == b || OnEveryLayer(a) || OnEveryLayer(b); }
 
-bool IsPadSameOnAllLayers(const Pad& pad) {
-  return pad.TopShape == pad.MidShape && pad.MidShape == pad.BottomShape && pad.TopSizeX == pad.MidSizeX &&
-         pad.MidSizeX == pad.BottomSizeX && pad.TopSizeY == pad.MidSizeY && pad.MidSizeY == pad.BottomSizeY;
-}
-
 }  // namespace
 
 bool LiesOnCopper(const PrimitiveHeader* primitive) {
@@ -167,7 +162,7 @@ LayerSpan GetShapeLayers(const PrimitiveHeader* primitive) {
     return {GetViaFirstLayer(via), GetViaLastLayer(via)};
   }
   if (primitive->Kind == RecordKind::Pad && primitive->Layer == MultiLayer &&
-      !IsPadSameOnAllLayers(*static_cast<const Pad*>(primitive)))
+      !IsPadSameOnAllLayers(static_cast<const Pad*>(primitive)))
     return {TopLayer, BottomLayer};
   return {primitive->Layer, primitive->Layer};
 }

@@ -36,6 +36,8 @@ std::vector<Progress> outer;  // phases that the present one stands in
 
 constexpr int pumpInterval = 40;  // milliseconds
 
+bool memoryRanOut = false;
+
 // Given back when memory runs out, so that the message can be shown.
 constexpr int reserveSize = 8000;
 std::unique_ptr<char[]> emergencyReserve(new char[reserveSize]);
@@ -117,7 +119,10 @@ void PumpMessages() {
   nextPump = SteadyMilliseconds() + pumpInterval;
 }
 
+bool TakeOutOfMemory() { return std::exchange(memoryRanOut, false); }
+
 void ReportOutOfMemory() {
+  memoryRanOut = true;
   if (OperationAborted) return;
   emergencyReserve.reset();
   ShowOutOfMemoryMessage();

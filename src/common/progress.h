@@ -46,6 +46,7 @@ void PumpMessages();
 
 // Reports exhausted memory once per operation and stops the operation.
 void ReportOutOfMemory();
+bool TakeOutOfMemory();  // whether that was reported since the last call
 
 bool IsEnterOrEscape(int key);
 

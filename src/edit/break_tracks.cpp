@@ -21,8 +21,6 @@ namespace kdx {
 
 namespace {
 
-bool HasLength(const Track& image) { return image.X1 != image.X2 || image.Y1 != image.Y2; }
-
 // Lets the corner between the two pieces follow the cursor; false on Escape.
 bool DragCorner(Track* track, Track& longer, Track& shorter) {
   const Length x = GetLocationX(), y = GetLocationY();

@@ -87,15 +87,15 @@ void KeepDesignatorInOrder(TextString* text, TextString& now) {
   ComputeStringBox(now);
 }
 
-void FileAgain(Track* track) { ReaddTrackRecorded(track); }
-void FileAgain(Fill* fill) { ReaddFillRecorded(fill); }
-void FileAgain(Via* via) { ReaddVia(via); }
-void FileAgain(Pad* pad) { ReaddPad(pad); }
-void FileAgain(Arc* arc) { ReaddArc(arc); }
-void FileAgain(TextString* text) { ReaddString(text); }
+void ReaddToList(Track* track) { ReaddTrackRecorded(track); }
+void ReaddToList(Fill* fill) { ReaddFillRecorded(fill); }
+void ReaddToList(Via* via) { ReaddVia(via); }
+void ReaddToList(Pad* pad) { ReaddPad(pad); }
+void ReaddToList(Arc* arc) { ReaddArc(arc); }
+void ReaddToList(TextString* text) { ReaddString(text); }
 
 template <class T>
-bool IsFiledElsewhere(const T& a, const T& b) {
+bool BelongsElsewhere(const T& a, const T& b) {
   if constexpr (std::is_same_v<T, Track>)
     if (a.X1 != b.X1 || a.Y1 != b.Y1 || a.X2 != b.X2 || a.Y2 != b.Y2) return true;
   if constexpr (std::is_same_v<T, Via>) return a.X != b.X;
@@ -142,7 +142,7 @@ void StoreChanges(T* record, T& now) {
   const T before = *record;
   RecordChanges(record, now, before);
   StorePrimitive(record, now);
-  if (!record->Owner && IsLinked(record) && IsFiledElsewhere(now, before)) FileAgain(record);
+  if (!record->Owner && IsLinked(record) && BelongsElsewhere(now, before)) ReaddToList(record);
 }
 
 template <class T>

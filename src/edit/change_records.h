@@ -6,8 +6,8 @@
 
 namespace kdx {
 
-// Puts an image of the record in order, records how it differs, and stores it. What lies on the board itself is filed
-// again. The boxes of components are for the caller.
+// Puts an image of the record in order, records how it differs, and stores it. What lies on the board itself is put on
+// its list again. The boxes of components are for the caller.
 template <class T>
 void StoreChanges(T* record, T& now);
 

@@ -53,15 +53,6 @@ void ForEachWithMembers(PrimitiveHeader* primitive, Procedure<PrimitiveHeader> p
   ForEachComponentPrimitive(component, procedure);
 }
 
-Polygon** PolygonOf(PrimitiveHeader* copper) {
-  switch (copper->Kind) {
-    case RecordKind::Track: return &static_cast<Track*>(copper)->Polygon;
-    case RecordKind::Arc: return &static_cast<Arc*>(copper)->Polygon;
-    case RecordKind::Fill: return &static_cast<Fill*>(copper)->Polygon;
-    default: return nullptr;
-  }
-}
-
 // Copies in the current pools, in the same order. Copper that was poured for one of the polygons belongs to its copy.
 // Without memory there are none.
 Primitives Duplicate(const Primitives& sources) {
@@ -78,11 +69,10 @@ Primitives Duplicate(const Primitives& sources) {
     if (copy->Kind == RecordKind::Polygon) polygons[static_cast<const Polygon*>(source)] = static_cast<Polygon*>(copy);
   }
   if (polygons.empty()) return copies;
-  for (std::size_t i = 0; i < copies.size(); ++i)
-    if (Polygon** const polygon = PolygonOf(copies[i])) {
-      const auto found = polygons.find(*PolygonOf(sources[i]));
-      if (found != polygons.end()) *polygon = found->second;
-    }
+  for (std::size_t i = 0; i < copies.size(); ++i) {
+    const auto found = polygons.find(PolygonOf(sources[i]));
+    if (found != polygons.end()) SetPolygonOf(copies[i], found->second);
+  }
   return copies;
 }
 

@@ -127,7 +127,7 @@ void Clear() {
 void RestoreDragPositions() {
   for (DraggedItem& item : dragSet.Items) {
     RestorePlacement(item.Primitive->Kind, item.Primitive, std::move(item.Before));
-    if (!HasLeftBoard(item.Primitive)) FileAsItStands(item.Primitive);
+    if (!HasLeftBoard(item.Primitive)) AddAsItStands(item.Primitive);
     RedrawArea(GetPictureBox(item.Primitive));
   }
   Clear();

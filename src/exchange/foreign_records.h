@@ -21,7 +21,7 @@ inline Length WholeMils(std::int64_t mils) { return HoldToBoard(double(mils) * u
 // A code that is no layer becomes 32, as in the files of this program.
 inline std::int16_t LegalLayer(int layer) {
   const int legal = LegalCode(CodeField::Layer, layer);
-  FileReplacedCodes(nullptr);
+  KeepReplacedCodes(nullptr);
   return static_cast<std::int16_t>(legal);
 }
 

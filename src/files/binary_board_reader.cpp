@@ -327,7 +327,7 @@ void BinaryBoardReader::ReadPolygon() {
   if (Has(V220))
     for (int i = 0; i <= lastVertex && words_.IsGood(); ++i)
       if (Flag()) arcs.push_back(i);
-  FileReplacedCodes(nullptr);
+  KeepReplacedCodes(nullptr);
   for (int vertex : arcs) {
     LinkNumbers arcNumbers;
     if (!RecordFollows()) words_.Fail();
@@ -464,7 +464,7 @@ void BinaryBoardReader::ReadBoardRecord() {
   store(SetVisibleGrid1Imperial, Flag());
   for (auto setGrid : {SetVisibleGrid2, SetVisibleGrid1, SetComponentGrid, SetSnapGrid}) store(setGrid, readGrid());
   store(SetCurrentLayer, Code(CodeField::Layer));
-  FileReplacedCodes(nullptr);
+  KeepReplacedCodes(nullptr);
   store(SetZoomScale, words_.Real());
   for (int layer = 1; layer <= displayLayerCount; ++layer) {
     const bool visible = Flag();

@@ -121,7 +121,7 @@ class BoardCheck {
   void CheckComponent(Component* component);
   void CheckPadNames(const Component* component);
 
-  // Checking a record files it anew, so the walk comes first.
+  // Checking a record puts it on its list anew, so the walk comes first.
   template <typename T>
   void CheckAll(void (*forEach)(Procedure<T>)) {
     std::vector<T*> records;

@@ -24,7 +24,7 @@ struct LinkNumbers {
 template <typename T>
 T* MakeRecordRead(T* (*construct)(const T&), const T& image, bool isWhole) {
   T* record = isWhole ? construct(image) : nullptr;
-  FileReplacedCodes(record);
+  KeepReplacedCodes(record);
   if (!record) return nullptr;
   record->Unlocked = image.Unlocked;
   if constexpr (std::is_same_v<T, Track>) record->Teardrop = image.Teardrop;

@@ -12,7 +12,7 @@ struct Replacement {
   int code;
 };
 
-std::vector<Replacement> unfiled;
+std::vector<Replacement> unclaimed;
 std::unordered_map<const Record*, std::vector<Replacement>> replaced;
 
 struct Range {
@@ -35,14 +35,14 @@ int LegalCode(CodeField field, int code) {
   const Range range = RangeOf(field);
   if (code >= range.first && code <= range.last) return code;
   if (field >= CodeField::TopShape && code == ProxyShape) return code;
-  unfiled.push_back({field, code});
+  unclaimed.push_back({field, code});
   return range.otherwise;
 }
 
-void FileReplacedCodes(const Record* record) {
-  if (unfiled.empty()) return;
-  if (record) replaced[record] = unfiled;
-  unfiled.clear();
+void KeepReplacedCodes(const Record* record) {
+  if (unclaimed.empty()) return;
+  if (record) replaced[record] = unclaimed;
+  unclaimed.clear();
 }
 
 bool HasReplacedCodes(const Record* record) { return !replaced.empty() && replaced.contains(record); }
@@ -56,7 +56,7 @@ std::optional<int> ReplacedCode(const Record* record, CodeField field) {
 }
 
 void ForgetReplacedCodes() {
-  unfiled.clear();
+  unclaimed.clear();
   replaced.clear();
 }
 

@@ -10,9 +10,9 @@ namespace kdx {
 enum class CodeField { Layer, DrillPair, PlaneConnection, Font, TopShape, MidShape, BottomShape };
 
 // The code itself, or what stands for one out of range: layer 32, drill pair and plane connection 0, font and shape 1.
-// A replaced code is remembered for the record that `FileReplacedCodes` names next.
+// A replaced code is remembered for the record that `KeepReplacedCodes` names next.
 int LegalCode(CodeField field, int code);
-void FileReplacedCodes(const Record* record);  // null: the record was not made
+void KeepReplacedCodes(const Record* record);  // null: the record was not made
 
 // What the file said where it was replaced, for the log of the check after loading.
 bool HasReplacedCodes(const Record* record);

@@ -52,7 +52,6 @@ struct OldFormat {
   void (*convert)(OldRecords& records, PatternWriter& writer);  // one primitive
 };
 
-Length MilsAt(std::string_view record, size_t offset) { return Mil(WordAt(record, offset)); }
 Length ByteMilsAt(std::string_view record, size_t offset) { return Mil(ByteAt(record, offset)); }
 
 template <typename T>

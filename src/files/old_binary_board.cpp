@@ -24,8 +24,6 @@
 namespace kdx {
 namespace {
 
-Length MilsAt(std::string_view record, size_t offset) { return Mil(WordAt(record, offset)); }
-
 class OldBinaryReader {
  public:
   OldBinaryReader(std::string_view bytes, int version) : bytes_(bytes), version_(version) {}
@@ -240,7 +238,7 @@ class OldBinaryReader {
       at += 2;
     }
     SetCurrentLayer(LegalCode(CodeField::Layer, WordAt(record, 20)));
-    FileReplacedCodes(nullptr);
+    KeepReplacedCodes(nullptr);
     for (int layer = 1; layer <= displayLayerCount; ++layer) SetLayerVisible(layer, ByteAt(record, 23 + size_t(layer)));
     HasBoardRecord = true;
   }

@@ -6,10 +6,13 @@
 #include <string>
 #include <string_view>
 
+#include "common/units.h"
+
 namespace kdx {
 
 int ByteAt(std::string_view record, size_t offset);
 int WordAt(std::string_view record, size_t offset);  // with its sign
+inline Length MilsAt(std::string_view record, size_t offset) { return Mil(WordAt(record, offset)); }
 inline int NumberAt(std::string_view record, size_t offset) { return WordAt(record, offset) & 0xFFFF; }
 std::int32_t LongAt(std::string_view record, size_t offset);
 double RealAt(std::string_view record, size_t offset);                           // 6 bytes; always finite

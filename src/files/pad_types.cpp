@@ -68,7 +68,7 @@ class PadTypeReader {
 
   std::int16_t ReadShape() {
     const int shape = LegalCode(CodeField::TopShape, ReadNumber());
-    FileReplacedCodes(nullptr);
+    KeepReplacedCodes(nullptr);
     return static_cast<std::int16_t>(shape == ProxyShape ? int{RoundShape} : shape);
   }
 

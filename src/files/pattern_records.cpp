@@ -40,7 +40,7 @@ class PatternReader {
   bool Read(int count) {
     const AbortAside aside;  // set by exhausted memory
     for (; count > 0 && !OperationAborted && !isCut_; --count) ReadPrimitive();
-    FileReplacedCodes(nullptr);
+    KeepReplacedCodes(nullptr);
     if (isCut_) SetIoResult(IoReadError);
     return !isCut_ && !OperationAborted;
   }

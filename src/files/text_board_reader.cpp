@@ -305,7 +305,7 @@ void TextBoardReader::ReadPolygon() {
     loader_.TakeCorner(image, static_cast<int>(i), arc, arcNumbers);
   }
   Polygon* polygon = fields_.Complete() && lastVertex >= 0 ? NewPolygon(image) : nullptr;
-  FileReplacedCodes(polygon);
+  KeepReplacedCodes(polygon);
   if (!polygon) return loader_.SkipPolygon();
   ComputePolygonBox(polygon);
   loader_.Take(polygon, numbers);
@@ -400,7 +400,7 @@ void TextBoardReader::ReadDefaults() {
   for (auto setGrid : {SetVisibleGrid2, SetVisibleGrid1, SetComponentGrid, SetSnapGrid})
     store(setGrid, fields_.Real() * unitsPerValue);
   store(SetCurrentLayer, LegalCode(CodeField::Layer, fields_.Integer()));
-  FileReplacedCodes(nullptr);
+  KeepReplacedCodes(nullptr);
   const double scale = fields_.Real();
   store(SetZoomScale, version_ == V100 && scale != 0 ? 4.0 / scale : scale);
   for (int layer = 1; layer <= displayLayerCount; ++layer) {

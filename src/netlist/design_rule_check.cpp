@@ -47,9 +47,9 @@ std::string Between(Length x1, Length y1, Length x2, Length y2) {
 
 bool IsComponentPad(const PrimitiveHeader* primitive) { return primitive->Kind == RecordKind::Pad && primitive->Owner; }
 
-class BoardCheck {
+class NetlistCheck {
  public:
-  BoardCheck(const NetlistFile& netlist, TextFile* report) : netlist_(netlist), report_(report) {}
+  NetlistCheck(const NetlistFile& netlist, TextFile* report) : netlist_(netlist), report_(report) {}
 
   int Run() {
     const ValueScope unrecorded(UndoRecordingOn, false);
@@ -439,6 +439,8 @@ void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
   report.WriteLine();
 }
 
-int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) { return BoardCheck(netlist, report).Run(); }
+int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) {
+  return NetlistCheck(netlist, report).Run();
+}
 
 }  // namespace kdx

@@ -159,12 +159,12 @@ void NetLook::AtChanges(const std::vector<const ChangedCopper*>& changes) {
     if (!IsConnectionRouted(connection) &&
         (IsProxyPad(GetConnectionPadA(connection)) || IsProxyPad(GetConnectionPadB(connection))))
       At(connection);
-  Separate(copper_, joinedPads_);
   MoveNeedlessLines(joinedPads_);
 }
 
 // Where copper joins pads that no routed connections join, there is an open line too many: it goes there.
 void NetLook::MoveNeedlessLines(const Pieces& pads) {
+  Separate(copper_, pads);
   std::vector<Link> links;
   std::unordered_map<int, Pad*> firstOf;
   for (PrimitiveHeader* piece : pads) {

@@ -32,6 +32,8 @@ bool IsRouting(const PrimitiveHeader* primitive) {
   return !IsProxyPad(pad) && !FindNodeOfPad(pad);
 }
 
+bool MayUnroute(const PrimitiveHeader* primitive) { return IsRouting(primitive) && !IsLocked(primitive); }
+
 void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
   changed.Add(primitive);
   RemoveRecord(primitive);
@@ -48,7 +50,7 @@ void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
     const bool isVia = copper->Kind == RecordKind::Via;
     if (Connection* const other = isVia ? FindOtherViaUser(static_cast<Via*>(copper)) : nullptr)
       HandOver(copper, other);
-    else if (IsRoutedCopper(copper))
+    else if (IsRoutedCopper(copper) && !IsLocked(copper))
       Delete(copper, changed);
   });
 }
@@ -83,7 +85,7 @@ void UnrouteNet(Net* net) {
   BeginUndoGroup("Unroute " + net->Name);
   ChangedArea changed;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
-    if (IsRouting(primitive))
+    if (MayUnroute(primitive))
       Delete(primitive, changed);
     else if (primitive->Kind == RecordKind::Pad)
       LeavePlane(static_cast<Pad*>(primitive), changed);
@@ -109,7 +111,7 @@ void UnrouteComponents(std::span<Component* const> components) {
 void UnrouteAllCopper() {
   ChangedArea changed;
   const auto unroute = [&](PrimitiveHeader* primitive) {
-    if (GetNetOnBoard(primitive) && IsRouting(primitive)) Delete(primitive, changed);
+    if (GetNetOnBoard(primitive) && MayUnroute(primitive)) Delete(primitive, changed);
   };
   ForEachTrack(unroute);
   ForEachArc(unroute);

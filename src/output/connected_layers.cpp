@@ -1,6 +1,7 @@
 // connected_layers.cpp: looks for copper at each pad and via.
 #include "output/connected_layers.h"
 
+#include "boarddb/pad.h"
 #include "boarddb/statistics.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
@@ -29,17 +30,12 @@ int FindCopperAt(const ClearanceShape& shape) {
   return marks;
 }
 
-bool IsSameOnAllLayers(const Pad* pad) {
-  return pad->TopShape == pad->MidShape && pad->MidShape == pad->BottomShape && pad->TopSizeX == pad->MidSizeX &&
-         pad->MidSizeX == pad->BottomSizeX && pad->TopSizeY == pad->MidSizeY && pad->MidSizeY == pad->BottomSizeY;
-}
-
 }  // namespace
 
 void MarkPadLayers(Pad* pad) {
   StepProgress();
   int marks = Mark(TopLayer) | Mark(BottomLayer);
-  if (pad->Layer != MultiLayer || IsSameOnAllLayers(pad)) {
+  if (pad->Layer != MultiLayer || IsPadSameOnAllLayers(pad)) {
     marks |= FindCopperAt(BuildPadShape(pad, pad->Layer));
   } else {
     for (int layer = TopLayer + 1; layer < BottomLayer; ++layer) marks |= FindCopperAt(BuildPadShape(pad, layer));

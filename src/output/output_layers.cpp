@@ -5,6 +5,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
+#include "boarddb/track.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
@@ -89,8 +90,6 @@ void HandOver(const std::function<void(T*)>& procedure, T* record) {
   if (procedure) procedure(record);
 }
 
-bool HasLength(const Track* track) { return track->X1 != track->X2 || track->Y1 != track->Y2; }
-
 void OutputComponentWith(Component* component, auto arcs, auto fills, auto pads, auto strings, auto tracks, auto vias) {
   OutputList(component->Arcs, arcs);
   OutputList(component->Fills, fills);
@@ -109,7 +108,7 @@ bool IsOnCompositeLayer(const PrimitiveHeader* record) {
   return record->Layer == state.compositeLayer && IsLayerIncluded(record->Layer);
 }
 void CompositeTrack(Track* track) {
-  if (IsOnCompositeLayer(track) && HasLength(track)) HandOver(state.procs.TrackProc, track);
+  if (IsOnCompositeLayer(track) && HasLength(*track)) HandOver(state.procs.TrackProc, track);
 }
 void CompositeFill(Fill* fill) {
   if (IsOnCompositeLayer(fill)) HandOver(state.procs.FillProc, fill);
@@ -189,7 +188,7 @@ bool IsLayerInOutput(int layer) {
 }
 
 void OutputTrack(Track* track) {
-  if (HasLength(track) && IsLayerInOutput(track->Layer)) HandOver(state.procs.TrackProc, track);
+  if (HasLength(*track) && IsLayerInOutput(track->Layer)) HandOver(state.procs.TrackProc, track);
 }
 void OutputFill(Fill* fill) {
   if (IsLayerInOutput(fill->Layer)) HandOver(state.procs.FillProc, fill);

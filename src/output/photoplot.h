@@ -8,7 +8,7 @@
 
 namespace kdx {
 
-// These take the records of a layer; each is filed under the apertures that draw it.
+// These take the records of a layer; each is noted with the apertures that draw it.
 void PhotoplotTrack(Track* track);
 void PhotoplotArc(Arc* arc);
 void PhotoplotFill(Fill* fill);

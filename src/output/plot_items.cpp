@@ -22,6 +22,7 @@
 #include "output/output_status.h"
 #include "output/pad_outlines.h"
 #include "output/pen_fill.h"
+#include "output/plot_modes.h"
 #include "output/plotter.h"
 #include "output/special_strings.h"
 
@@ -31,13 +32,10 @@ PlotTransform plotTransform;
 
 namespace {
 
-enum PlotMode { FinalMode, DraftMode, HiddenMode };
 constexpr int everyPen = 0, noPen = -1, penCount = 8;
 
 bool isComposite = false, isLegend = false;
 int CurrentPen = 1;
-
-int ModeOf(std::uint8_t PlotterSettings::*mode) { return isComposite ? GetPlotterSettings().*mode : int{FinalMode}; }
 
 WorldPoint PlotPoint(Length x, Length y) {
   const double placed = OutputMirror ? double(GetBoardMinX()) + GetBoardMaxX() - x : x;
@@ -102,7 +100,7 @@ void PullEnds(Track& track) {
 }
 
 void PlotTrack(Track* record) {
-  const int mode = ModeOf(&PlotterSettings::TrackPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::TrackPlotMode, isComposite);
   if (!PenMatches(record, record->Width)) return;
   CountPrinted(record);
   if (mode == HiddenMode) return;
@@ -123,7 +121,7 @@ void DrawArcOnPaper(const Arc& arc, int mode) {
 }
 
 void PlotArc(Arc* arc) {
-  const int mode = ModeOf(&PlotterSettings::ArcPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::ArcPlotMode, isComposite);
   if (!PenMatches(arc, arc->Width)) return;
   CountPrinted(arc);
   if (mode == HiddenMode) return;
@@ -132,7 +130,7 @@ void PlotArc(Arc* arc) {
 }
 
 void PlotFill(Fill* fill) {
-  const int mode = ModeOf(&PlotterSettings::FillPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::FillPlotMode, isComposite);
   const std::int64_t width = std::abs(std::int64_t{fill->X2} - fill->X1),
                      height = std::abs(std::int64_t{fill->Y2} - fill->Y1);
   if (!PenMatches(fill, ToLength(std::min(width, height)))) return;
@@ -149,7 +147,7 @@ void PlotFill(Fill* fill) {
 }
 
 void PlotString(TextString* string) {
-  const int mode = ModeOf(&PlotterSettings::StringPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::StringPlotMode, isComposite);
   if (!PenMatches(string, string->LineWidth)) return;
   CountPrinted(string);
   if (mode == HiddenMode) return;
@@ -250,13 +248,13 @@ void DrawPad(const Pad& pad, int mode) {
 void PlotPad(Pad* pad) {
   if (IsProxyPad(pad) || !PadPenMatches(pad)) return;
   CountPrinted(pad);
-  DrawPad(*pad, ModeOf(&PlotterSettings::PadPlotMode));
+  DrawPad(*pad, GetPlotMode(&PlotterSettings::PadPlotMode, isComposite));
 }
 
 void PlotVia(Via* via) {
   if (!IsInHand(isComposite ? CompositeViaPen(via) : BestPenForWidth(via->Diameter))) return;
   CountPrinted(via);
-  DrawPad(MakeOutputPadOfVia(*via), ModeOf(&PlotterSettings::ViaPlotMode));
+  DrawPad(MakeOutputPadOfVia(*via), GetPlotMode(&PlotterSettings::ViaPlotMode, isComposite));
 }
 
 }  // namespace

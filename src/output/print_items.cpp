@@ -17,6 +17,7 @@
 #include "output/output_layers.h"
 #include "output/output_status.h"
 #include "output/pad_outlines.h"
+#include "output/plot_modes.h"
 #include "output/print_shapes.h"
 #include "output/special_strings.h"
 
@@ -24,16 +25,12 @@ namespace kdx {
 
 namespace {
 
-enum PlotMode { FinalMode, DraftMode, HiddenMode };
-
 bool isComposite = false;
-
-int ModeOf(std::uint8_t PlotterSettings::*mode) { return isComposite ? GetPlotterSettings().*mode : int{FinalMode}; }
 
 void PrintTrackItem(Track* track) {
   CountPrinted(track);
   if (!PrintSegmentVisible(track->X1, track->Y1, track->X2, track->Y2, track->Width)) return;
-  const int mode = ModeOf(&PlotterSettings::TrackPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::TrackPlotMode, isComposite);
   if (mode == HiddenMode) return;
   SetPrintColour(track->Layer);
   const auto print = mode == DraftMode ? PrintTrackOutline : PrintThickLine;
@@ -43,7 +40,7 @@ void PrintTrackItem(Track* track) {
 void PrintArcItem(Arc* arc) {
   CountPrinted(arc);
   const Length reach = ToLength(std::int64_t{arc->Radius} + arc->Width / 2);
-  const int mode = ModeOf(&PlotterSettings::ArcPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::ArcPlotMode, isComposite);
   if (mode == HiddenMode || PrintCircleOutside(arc->X, arc->Y, reach, reach)) return;
   SetPrintColour(arc->Layer);
   const auto print = mode == DraftMode ? PrintArcOutline : PrintThickArc;
@@ -52,7 +49,7 @@ void PrintArcItem(Arc* arc) {
 
 void PrintFillItem(Fill* fill) {
   CountPrinted(fill);
-  const int mode = ModeOf(&PlotterSettings::FillPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::FillPlotMode, isComposite);
   if (mode == HiddenMode) return;
   SetPrintColour(fill->Layer);
   PrintFillRect(fill->X1, fill->Y1, fill->X2, fill->Y2, mode == FinalMode);
@@ -60,7 +57,7 @@ void PrintFillItem(Fill* fill) {
 
 void PrintStringItem(TextString* string) {
   CountPrinted(string);
-  const int mode = ModeOf(&PlotterSettings::StringPlotMode);
+  const int mode = GetPlotMode(&PlotterSettings::StringPlotMode, isComposite);
   if (mode == HiddenMode) return;
   const std::string text = isComposite ? ExpandCompositeString(string->Text, string->Layer)
                                        : ExpandOutputString(string->Text, GetCurrentOutputLayer());
@@ -150,12 +147,12 @@ void PrintPad(const Pad& pad, int mode) {
 
 void PrintPadItem(Pad* pad) {
   CountPrinted(pad);
-  PrintPad(*pad, ModeOf(&PlotterSettings::PadPlotMode));
+  PrintPad(*pad, GetPlotMode(&PlotterSettings::PadPlotMode, isComposite));
 }
 
 void PrintViaItem(Via* via) {
   CountPrinted(via);
-  PrintPad(MakeOutputPadOfVia(*via), ModeOf(&PlotterSettings::ViaPlotMode));
+  PrintPad(MakeOutputPadOfVia(*via), GetPlotMode(&PlotterSettings::ViaPlotMode, isComposite));
 }
 
 }  // namespace

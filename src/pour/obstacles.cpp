@@ -2,21 +2,9 @@
 #include "pour/obstacles.h"
 
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 
 namespace kdx {
-
-namespace {
-
-const Polygon* PolygonOf(const PrimitiveHeader& primitive) {
-  switch (primitive.Kind) {
-    case RecordKind::Track: return static_cast<const Track&>(primitive).Polygon;
-    case RecordKind::Arc: return static_cast<const Arc&>(primitive).Polygon;
-    case RecordKind::Fill: return static_cast<const Fill&>(primitive).Polygon;
-    default: return nullptr;
-  }
-}
-
-}  // namespace
 
 PourObstacles::PourObstacles(const WorldBox& region, PourExemptions exemptions, const RuleClearances& clearances)
     : exemptions_(exemptions), clearances_(clearances) {
@@ -41,7 +29,7 @@ HitList PourObstacles::FindNear(const ClearanceShape& shape, SpatialIndex* root)
 
 bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
   if (primitive.Kind == RecordKind::Pad) return static_cast<const Pad&>(primitive).TopShape != ProxyShape;
-  if (exemptions_.Replaced && PolygonOf(primitive) == exemptions_.Replaced) return false;
+  if (exemptions_.Replaced && PolygonOf(&primitive) == exemptions_.Replaced) return false;
   return !exemptions_.SameNet || primitive.Net != exemptions_.SameNet;
 }
 

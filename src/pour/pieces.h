@@ -24,6 +24,11 @@ struct PourPieces {
   std::vector<Fill> Fills;
 };
 
+template <class Piece>
+void Append(std::vector<Piece>& list, const std::vector<Piece>& more) {
+  list.insert(list.end(), more.begin(), more.end());
+}
+
 Track MakePourTrack(WorldPoint from, WorldPoint to, PieceStyle style);
 // The angles may lie beyond 360, with `start` below `end`.
 Arc MakePourArc(WorldPoint centre, Length radius, Real start, Real end, PieceStyle style);

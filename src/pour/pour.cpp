@@ -78,11 +78,6 @@ PourPieces PrepareOutlinePieces(PourObstacles& obstacles, const WorldBox& region
   return rings;
 }
 
-template <class Piece>
-void Append(std::vector<Piece>& list, const std::vector<Piece>& more) {
-  list.insert(list.end(), more.begin(), more.end());
-}
-
 template <class Piece, class Cut>
 void CutStage(std::string_view caption, std::vector<Piece>& list, Cut cut) {
   if (OperationAborted || list.empty()) return;

@@ -32,7 +32,7 @@ Circle GetHole(const PrimitiveHeader* primitive);
 inline constexpr Length holeDistance = 5 * unitsPerMil;
 bool MeetsOtherHole(Length x, Length y);  // the hole of a new via
 
-// These add and count a piece, record it while UndoRecordingOn is set, and file it in the spatial index. Without memory
+// These add and count a piece, record it while UndoRecordingOn is set, and add it to the spatial index. Without memory
 // they add nothing. A track also completes the connection, even one without length.
 Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer);
 Via* AddRouterVia(Length x, Length y, int layerA, int layerB);

@@ -138,6 +138,21 @@ TEST_F(Commands, GoOnWhenMemoryRunsOutAfterAQuestion) {
   EXPECT_FALSE(IsCommandRunning());
 }
 
+TEST_F(Commands, TakeTheirStepBackWhenMemoryRunsOut) {
+  ReplaceCommand({31, "Work", 0, [] {
+                    BeginUndoGroup("Work");
+                    RecordCreated(RecordKind::Track, PlaceTrack(0, 0, Mil(100), 0));
+                    throw std::bad_alloc();
+                  }});
+  ScriptDialog("OK_STOP", ButtonOk);
+  StartCommand(31);
+  Settle();
+  int tracks = 0;
+  ForEachTrack([&](Track*) { ++tracks; });
+  EXPECT_EQ(tracks, 0);
+  EXPECT_TRUE(IsUndoStackEmpty());
+}
+
 TEST_F(Commands, ThatDragStayInProgressAfterAPhase) {
   Options->WorkInProgress = true;
   {

@@ -82,6 +82,23 @@ TEST_F(Moving, AnEndTakesAlongAChainOfArcs) {
   EXPECT_EQ(FirstComponentPad(part)->Y, Mil(600));
 }
 
+TEST_F(Moving, TheLayerOfWhatMovesStaysCurrentOnlyAfterEnter) {
+  PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
+  PlacePad(Mil(800), Mil(400), nullptr, BottomLayer);
+  PlaceTrack(Mil(400), Mil(700), Mil(800), Mil(700), BottomLayer);
+  SetLayerVisible(BottomLayer, false);
+  for (const auto& [command, y] : {std::pair<int, int>(dragEnd, 400), {moveTrack, 700}}) {
+    Move(790, 500);
+    RunAt(command, 790, y);
+    EXPECT_EQ(GetCurrentLayer(), TopLayer);
+    EXPECT_FALSE(IsLayerVisible(BottomLayer));
+  }
+  Move(790, 500);
+  Key(KeyEnter);
+  RunAt(moveTrack, 790, 700);
+  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+}
+
 TEST_F(Moving, CopperOfComponentsGoesAlongWhenItIsUnlocked) {
   PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
   Component* const part = NameComponent(PlaceComponent(Mil(800), Mil(400), 1), "U1");

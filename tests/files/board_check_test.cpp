@@ -56,7 +56,7 @@ TEST(BoardCheck, FieldsComeIntoRangeAndAreLogged) {
   text.Layer = LegalCode(CodeField::Layer, 0);
   text.Rotation = -90;
   const TextString* string = NewStringAndAdd(text);
-  FileReplacedCodes(string);
+  KeepReplacedCodes(string);
 
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_EQ(CheckAndRepairBoard(), RecordsRepaired);

@@ -19,11 +19,6 @@ namespace kdx {
 
 namespace {
 
-template <class T>
-void Append(std::vector<T>& list, const std::vector<T>& more) {
-  list.insert(list.end(), more.begin(), more.end());
-}
-
 // Those of one polygon, or free ones.
 std::vector<Fill> Convert(const std::vector<Track>& tracks, const Polygon* polygon, const WorldBox& box) {
   const SpatialIndexScope boardIndexAside;

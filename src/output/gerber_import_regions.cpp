@@ -1,11 +1,11 @@
-// film_regions.cpp: filled areas, as rectangles that lie within them.
+// gerber_import_regions.cpp: filled areas, as rectangles that lie within them.
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "common/progress.h"
 #include "common/units.h"
-#include "output/film_copper.h"
+#include "output/gerber_import_copper.h"
 
 namespace kdx {
 

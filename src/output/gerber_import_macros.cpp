@@ -1,5 +1,5 @@
-// film_macros.cpp: works out the numbers of a macro, draws its pieces, and compares them with pads.
-#include "output/film_macros.h"
+// gerber_import_macros.cpp: works out the numbers of a macro, draws its pieces, and compares them with pads.
+#include "output/gerber_import_macros.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-// film_copper.h: what the light of an aperture leaves on a film, as records of the board.
+// gerber_import_copper.h: what the light of an aperture leaves on a film, as records of the board.
 #pragma once
 
 #include <vector>

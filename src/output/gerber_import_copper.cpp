@@ -1,5 +1,5 @@
-// film_copper.cpp: strokes become tracks or fills, flashes become pads, thermal reliefs become arcs.
-#include "output/film_copper.h"
+// gerber_import_copper.cpp: strokes become tracks or fills, flashes become pads, thermal reliefs become arcs.
+#include "output/gerber_import_copper.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-// film_macros.h: apertures that a film describes piece by piece.
+// gerber_import_macros.h: apertures that a film describes piece by piece.
 #pragma once
 
 #include <optional>

@@ -1,0 +1,138 @@
+// follow_copper_test.cpp: connections that follow the copper at the end of each step.
+#include "netlist/follow_copper.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
+#include "boarddb/recorders.h"
+#include "boarddb/slots.h"
+#include "netlist/netlist_start.h"
+#include "netlist/unrouting.h"
+#include "support/board_image.h"
+#include "support/boards.h"
+
+namespace kdx {
+namespace {
+
+struct FollowCopper : testing::Test {
+  TestBoard test;
+
+  void SetUp() override { InitNetlist(); }
+  void TearDown() override { boardSlots = {}; }
+
+  template <typename Work>
+  static void Step(Work work) {
+    BeginUndoGroup("Step");
+    work();
+    CompleteUndoGroup();
+  }
+  static void Lay(Net* net, const Pad* a, const Pad* b) {
+    Track* const track = PlaceTrack(a->X, a->Y, b->X, b->Y);
+    SetNet(track, net);
+    RecordCreated(RecordKind::Track, track);
+  }
+  static int OpenLines(const Net* net) {
+    int open = 0;
+    for (const Connection* c = net->Connections; c; c = NextConnection(c)) open += !IsConnectionRouted(c);
+    return open;
+  }
+};
+
+TEST_F(FollowCopper, OneLineLeadsToWhatIsInOnePiece) {
+  Pad* pads[4];
+  for (int i = 0; i < 4; ++i) pads[i] = PlacePad(Mil(1000 + 500 * i), Mil(1000 + 300 * (i % 2)));
+  Net* const net = PlaceNet("CLOCK", {pads[0], pads[1], pads[2], pads[3]});
+  const BoardImage before = TakeBoardImage();
+  Step([&] { Lay(nullptr, pads[0], pads[2]); });  // of no net, and no connection joins the two
+  EXPECT_EQ(OpenLines(net), 2);
+  Step([&] { Lay(net, pads[1], pads[3]); });
+  EXPECT_EQ(OpenLines(net), 1);
+  const BoardImage after = TakeBoardImage();
+  Undo();
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  Redo();
+  Redo();
+  EXPECT_EQ(CompareBoards(after, TakeBoardImage()), "");
+}
+
+TEST_F(FollowCopper, ARegionOfAPlaneCutsAPinOff) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
+  for (Pad* pad : {a, b}) SetPadPlaneConnection(pad, 1);
+  Net* const net = PlaceNet("GND", {a, b});
+  FollowAllCopper();
+  EXPECT_EQ(OpenLines(net), 0);
+  HideConnection(net->Connections);
+  Step([] {
+    RecordCreated(RecordKind::Polygon, PlacePolygon({Mil(1800), Mil(800), Mil(2200), Mil(1200)}, FirstPlaneLayer));
+  });
+  EXPECT_EQ(OpenLines(net), 1);
+  EXPECT_TRUE(IsConnectionShown(net->Connections));
+}
+
+TEST_F(FollowCopper, LockedCopperStaysRouted) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
+  Net* const net = PlaceNet("CLOCK", {a, b});
+  Step([&] { Lay(net, a, b); });
+  ForEachTrack([](Track* track) { LockPrimitive(track); });
+  UnrouteNet(net);
+  CompleteUndoGroup();
+  EXPECT_EQ(OpenLines(net), 0);
+}
+
+// What a step needs to look at gives the same as a look at everything.
+TEST_F(FollowCopper, NothingIsLeftForALookAtTheWholeNet) {
+  for (unsigned seed = 0; seed < 12 && !HasFailure(); ++seed) {
+    TestBoard board;
+    std::mt19937 random(seed);
+    const auto below = [&](std::size_t limit) { return random() % limit; };
+    std::vector<Pad*> pads;
+    for (int i = 0; i < 16; ++i) pads.push_back(PlacePad(Mil(1000 + 200 * (i % 4)), Mil(1000 + 200 * (i / 4))));
+    Net* const nets[] = {PlaceNet("A", {pads.begin(), pads.begin() + 10}),
+                         PlaceNet("B", {pads.begin() + 10, pads.end()})};
+    FollowAllCopper();
+    for (int step = 0; step < 40 && !HasFailure(); ++step) {
+      std::vector<Track*> tracks;
+      ForEachTrack([&](Track* track) { tracks.push_back(track); });
+      Step([&] {
+        Track* const track = tracks.empty() ? nullptr : tracks[below(tracks.size())];
+        Pad* const pad = pads[below(pads.size())];
+        switch (below(7)) {
+          case 0:
+            if (!track) return;
+            RemoveTrack(track);
+            return RecordDeleted(RecordKind::Track, track);
+          case 1: {
+            if (!track) return;
+            Placement before = CopyPlacement(RecordKind::Track, track);
+            RemoveTrack(track);
+            track->X1 += Mil(100 * int(below(3)) - 100);
+            track->Y2 += Mil(100 * int(below(3)) - 100);
+            AddTrack(track);
+            return RecordPlacement(RecordKind::Track, track, std::move(before));
+          }
+          case 2: {
+            const int code = pad->PlaneConnection ? 0 : 1;
+            RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+            return SetPadPlaneConnection(pad, code);
+          }
+          default: {
+            const int other = int(below(2)) ? 1 : 4;
+            const std::size_t i = below(pads.size() - std::size_t(other));
+            return Lay(below(5) ? pads[i]->Net : nullptr, pads[i], pads[i + std::size_t(other)]);
+          }
+        }
+      });
+      const BoardImage followed = TakeBoardImage();
+      for (Net* net : nets) EXPECT_TRUE(net->RoutesKnown);
+      FollowAllCopper();
+      ASSERT_EQ(CompareBoards(followed, TakeBoardImage()), "") << "seed " << seed << ", step " << step;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace kdx
