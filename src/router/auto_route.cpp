@@ -20,6 +20,7 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "files/board_files.h"
+#include "netlist/eco_log.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_utilities.h"
 #include "placer/connection_order.h"
@@ -137,11 +138,7 @@ void RunPasses() {
 // Under the results name, which the board then bears.
 void SaveRoutedBoard() {
   if (GetRouterSettings().ResultsFileName.empty()) return;
-  const std::string name = SavedBoardFileName(GetRouterSettings().ResultsFileName);
-  if (!SaveBoardFile(name, SaveBinary)) return;
-  SetBoardFileName(name);
-  MarkBoardNamed();
-  ClearBoardModified();
+  SaveBoardWithLog(SavedBoardFileName(GetRouterSettings().ResultsFileName), FormOfBoardFile());
 }
 
 }  // namespace
