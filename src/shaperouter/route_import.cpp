@@ -32,6 +32,7 @@
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
 #include "platform/files.h"
+#include "router/route_run.h"
 #include "shaperouter/bracket_lists.h"
 #include "shaperouter/design_names.h"
 #include "shaperouter/old_copper.h"
@@ -39,8 +40,6 @@
 namespace kdx {
 
 namespace {
-
-constexpr int shapeRouter = 8;  // who routed a connection
 
 int LayerFromName(std::string_view name) {
   static const std::map<std::string, int, std::less<>> layers = [] {
@@ -354,7 +353,7 @@ class RouteReader {
         [this](Connection* connection) {
           const bool isRouted =
               named_.count(GetConnectionRealPadA(connection)) && named_.count(GetConnectionRealPadB(connection));
-          if (isRouted) SetConnectionRouted(connection, shapeRouter);
+          if (isRouted) SetConnectionRouted(connection, OutsideRouterPass);
         },
         net->Connections);
   }
