@@ -26,7 +26,7 @@
 #include "common/strings.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
-#include "netlist/clearance_check.h"
+#include "files/component_place.h"
 #include "netlist/eco_log.h"
 
 namespace kdx {
@@ -254,6 +254,7 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     if (copy->Kind == RecordKind::Component) {
       auto* const component = static_cast<Component*>(copy);
       if (!Options->DuplicateDesignatorsAllowed && component->Designator) Rename(component, arrayIndex);
+      ShiftOntoBoard(component);  // turned over or with a longer name it reaches farther than what was copied
       SelectComponentWithMembers(component);
       EcoLogAddPart(GetComponentDesignatorText(component), component->Pattern);
     } else if (copy->Kind != RecordKind::Polygon) {
@@ -263,7 +264,6 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     RecordCreated(copy->Kind, copy);
     changed.Add(copy);
   }
-  for (PrimitiveHeader* copy : pasted) CheckClearance(copy);
   if (!pasted.empty()) MarkBoardModified();
 }
 

@@ -57,7 +57,6 @@ void ChangeNetOfPad(Pad* pad, Net* net) {
   SetNet(pad, net);
   FollowPlaneOfNet(pad, former);
   RedrawRecord(pad);
-  CheckPadClearance(pad);
 }
 
 NetNode* NewNodeOn(Pad* pad) {
@@ -107,7 +106,6 @@ void OrderEditedNet(Net* net) {
   if (!net) return;
   OrderNetConnectionsRedrawn(net);
   JoinNetParts(net);
-  RecheckMarkedPrimitives();
   MarkBoardModified();
 }
 
@@ -155,7 +153,6 @@ void DeleteConnection(Net* net, Connection* connection) {
   if (!net || !connection) return;
   BeginUndoGroup("Delete Connections");
   DropConnection(connection);
-  RecheckMarkedPrimitives();
   MakeNetManual(net);
   MarkUnreachablePads(net);
 }
@@ -176,7 +173,7 @@ bool MarkUnreachablePads(Net* net) {
     UndrawRecord(pad);
     (unreachable ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(RecordKind::Pad, pad);
     RedrawRecord(pad);
-    if (!unreachable) CheckPadClearance(pad);  // it may have another error
+    if (!unreachable) CheckClearance(pad);  // it may have another error
   }
   return any;
 }

@@ -4,7 +4,6 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <random>
 #include <regex>
 #include <sstream>
 
@@ -17,6 +16,7 @@
 #include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "support/board_image.h"
+#include "support/random_answers.h"
 #include "support/whole_program.h"
 #include "view/view_transform.h"
 
@@ -28,45 +28,14 @@ std::string Setting(const char* name, const std::string& otherwise) {
   return value ? value : otherwise;
 }
 
-struct RandomUse : WholeProgram {
-  std::mt19937 random{unsigned(std::stoul(Setting("KDX_RANDOM_SEED", "1")))};
+struct RandomUse : WholeProgram, RandomAnswers {
   const std::string original = Setting("KDX_RANDOM_BOARD", examplePath);
-  std::vector<std::string> dialogs;
   bool aims = false;  // at what is on the board, more often than not
 
+  RandomUse() : RandomAnswers(unsigned(std::stoul(Setting("KDX_RANDOM_SEED", "1")))) {}
   void SetUp() override {
     WholeProgram::SetUp();
     AnswerAnything();
-    for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs"))
-      dialogs.push_back(file.path().stem());
-  }
-
-  int Below(int limit) { return int(random() % unsigned(limit)); }
-  bool Chance(int inHundred) { return Below(100) < inHundred; }
-
-  std::string SomeText() {
-    static const char* const texts[] = {"0",    "-1", "10",   "25", "100", "1mm", "3000",
-                                        "9000", "R1", "中文", "",   "*",   "a.b"};
-    return texts[Below(std::size(texts))];
-  }
-
-  void Answer(Dialog& dialog) {
-    const std::string name = dialog.GetName();
-    const bool namesFile = name == "FILE_OPEN" || name == "GET_SAVE_AS_FILENAME" || name == "SAVE_PCB_FILE_AS";
-    for (int id = 1; id < 700 && dialog.IsOpen(); ++id) {
-      if (id < 8 || !dialog.HasControl(id) || !dialog.IsEnabled(id) || !Chance(namesFile ? 0 : 12)) continue;
-      if (const int entries = int(dialog.GetEntries(id).size())) {
-        dialog.Choose(id, Below(entries));
-      } else {
-        dialog.Type(id, SomeText());
-        dialog.Click(id);
-      }
-    }
-    if (dialog.IsOpen() && name == "FILE_OPEN")
-      if (const int files = int(dialog.GetEntries(102).size())) dialog.Choose(102, Below(files));
-    if (dialog.IsOpen() && dialog.HasControl(ButtonYes)) dialog.Click(Chance(70) ? ButtonYes : ButtonNo);
-    if (dialog.IsOpen() && Chance(80) && dialog.HasControl(ButtonOk)) dialog.Click(ButtonOk);
-    if (dialog.IsOpen()) dialog.End(ButtonCancel);
   }
 
   void ActOnWindows() {
@@ -115,8 +84,7 @@ struct RandomUse : WholeProgram {
   }
 
   void RunAtRandom(int command) {
-    for (const std::string& name : dialogs)
-      for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { Answer(dialog); });
+    AnswerDialogs();
     int acts = Below(9);
     const std::int64_t patience = SteadyMilliseconds() + Below(Chance(80) ? 300 : 5000);
     const int timer = StartTimer(1, [&] {

@@ -2,6 +2,7 @@
 #include "netlist/commands/net_editing_commands.h"
 
 #include <string>
+#include <unordered_set>
 
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
@@ -15,11 +16,13 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
+#include "common/progress.h"
 #include "common/value_prompts.h"
 #include "edit/change_net.h"
 #include "edit/net_choice.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
+#include "netlist/clearance_check.h"
 #include "netlist/connection_display.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_topology.h"
@@ -66,6 +69,27 @@ class TakenConnection {
 
  private:
   Connection* connection_;
+};
+
+// While it lives, other lines may be shown or hidden for the user to work on: afterwards all are as he left them.
+class ShownLinesScope {
+ public:
+  ShownLinesScope() {
+    ForEachConnection([this](Connection* connection) {
+      if (!IsConnectionShown(connection)) hidden_.insert(connection);
+    });
+  }
+  ~ShownLinesScope() {
+    const AbortAside whole;
+    ForEachConnection([this](Connection* connection) {
+      (hidden_.contains(connection) ? HideConnectionIfShown : ShowConnectionIfHidden)(connection);
+    });
+  }
+  ShownLinesScope(const ShownLinesScope&) = delete;
+  ShownLinesScope& operator=(const ShownLinesScope&) = delete;
+
+ private:
+  std::unordered_set<const Connection*> hidden_;
 };
 
 // Joins two pads of the net unless they are joined already.
@@ -150,6 +174,7 @@ void DeleteNodesCommand() {
 }
 
 void AddConnectionsCommand() {
+  const ShownLinesScope lines;
   ForEachConnection(HideConnectionIfShown);
   BeginUndoGroup("Add Nets");  // for a new one
   for (Net *net = nullptr, *previous = nullptr; PromptForNetOrCreate(net); previous = net) {
@@ -161,6 +186,7 @@ void AddConnectionsCommand() {
 }
 
 void DeleteConnectionsCommand() {
+  const ShownLinesScope lines;
   ForEachNet(ShowNetConnections);
   for (PickedLine line; PromptSelectConnection(line);) {
     if (line.Connection)
@@ -168,6 +194,7 @@ void DeleteConnectionsCommand() {
     else
       Beep();
   }
+  RecheckMarkedPrimitives();  // pads were marked as cut off from their net, which is no error of the copper
 }
 
 void SwapPinsCommand() {

@@ -1,14 +1,12 @@
 // moved_components.h: what the placement tools do with each component that they move.
 #pragma once
 
-#include <vector>
-
 #include "boarddb/placement.h"
 #include "files/component_place.h"
 
 namespace kdx {
 
-// Moves are recorded in the open step of the history. When it ends, what was moved is checked and drawn.
+// Moves are recorded in the open step of the history. When this ends, they are drawn.
 class MovedComponents {
  public:
   MovedComponents() = default;
@@ -29,7 +27,7 @@ class MovedComponents {
 
  private:
   void Finish(Component* component, const Placement& before);
-  std::vector<Component*> moved_;
+  bool any_ = false;
 };
 
 }  // namespace kdx
