@@ -12,8 +12,10 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/found_records.h"
+#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/settings.h"
@@ -29,6 +31,7 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/value_scope.h"
+#include "netlist/net_parts.h"
 #include "netlist/net_utilities.h"
 
 namespace kdx {
@@ -81,7 +84,9 @@ class PlaneNets {
   std::map<Region, std::set<const Net*>> nets_;
 };
 
-std::optional<PlaneNets> planeNets;  // made when a test first needs it
+// What tests ask about whole nets and planes, made when one first needs it.
+std::optional<PlaneNets> planeNets;
+std::map<const Net*, NetParts> netParts;
 
 bool IsShortedOnPlane(const Pad* pad) {
   if (!IsTiedToPlane(pad)) return false;
@@ -89,11 +94,27 @@ bool IsShortedOnPlane(const Pad* pad) {
   return planeNets->IsShorted(pad);
 }
 
+// Whether no connections lead to the pad from the first one of its net.
+bool IsCutOffFromNet(const Pad* pad) {
+  const NetNode* const node = FindNodeOfPad(pad);
+  const Net* const net = GetNodeNet(node);
+  if (!net) return false;
+  NetNode* first = net->Nodes;
+  while (first && IsProxyPad(first->Pad)) AdvanceNode(first);
+  NetParts& parts = netParts.try_emplace(net, net).first->second;
+  return first && parts.Of(pad) != parts.Of(first->Pad);
+}
+
+bool IsMisconnected(const Pad* pad) { return IsShortedOnPlane(pad) || IsCutOffFromNet(pad); }
+
 // While it lives, the board does not change but for its marks.
 class TestScope {
  public:
-  TestScope() { planeNets.reset(); }
-  ~TestScope() { planeNets.reset(); }
+  TestScope() = default;
+  ~TestScope() {
+    planeNets.reset();
+    netParts.clear();
+  }
   TestScope(const TestScope&) = delete;
   TestScope& operator=(const TestScope&) = delete;
 
@@ -117,7 +138,7 @@ void Test(PrimitiveHeader* primitive) {
       .IgnoreKeepOut = isPad,
       .SelectedCollide = true,  // the user selects for many reasons
   };
-  bool violates = isPad && IsShortedOnPlane(static_cast<Pad*>(primitive));
+  bool violates = isPad && IsMisconnected(static_cast<Pad*>(primitive));
   const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
@@ -163,6 +184,9 @@ class StepCheck {
       Add(changed.Primitive);
     }
     if (std::ranges::any_of(planes_, IsPlaneLayer)) AddPadsOnPlanes();
+    for (const Net* net : step.Nets)
+      if (IsLinked(net))
+        for (NetNode* node = net->Nodes; node; AdvanceNode(node)) AddMisconnected(node->Pad);
   }
 
   void Run() {
@@ -186,11 +210,14 @@ class StepCheck {
         if (IsPrimitiveInError(near)) Add(near);
   }
 
+  // Or those that no longer are.
+  void AddMisconnected(Pad* pad) {
+    if (!IsProxyPad(pad) && IsPrimitiveInError(pad) != IsMisconnected(pad)) Add(pad);
+  }
+
   void AddPadsOnPlanes() {
     const auto add = [this](Pad* pad) {
-      if (planes_.contains(PlaneLayerOfCode(pad->PlaneConnection)) &&
-          IsPrimitiveInError(pad) != IsShortedOnPlane(pad))
-        Add(pad);
+      if (planes_.contains(PlaneLayerOfCode(pad->PlaneConnection))) AddMisconnected(pad);
     };
     ForEachPad(add);
     ForEachOwnedPad(add);

@@ -277,6 +277,41 @@ std::string Describe(const Story& story) {
   return text.str() + '"';
 }
 
+// The judge himself.
+TEST(TrueBoard, CopperIsToldFromAir) {
+  const TestBoard board;
+  Pad *const a = PlacePad(0, Mil(500)), *const b = PlacePad(Mil(500), Mil(500)),
+             *const c = PlacePad(Mil(500), Mil(900), nullptr, BottomLayer);
+  Net* const net = PlaceNet("A", {a, b, c});
+  EXPECT_EQ(FindFalseRoutes().size(), 0u);
+  MarkConnectionRouted(net->Connections, 0);
+  EXPECT_EQ(FindFalseRoutes().size(), 1u) << "routed in the air";
+  const auto says = [&](int routed) {
+    int connection = 0;
+    for (Connection* each = net->Connections; each; AdvanceConnection(each)) {
+      const bool first = GetConnectionPadA(each) == a || GetConnectionPadB(each) == a;
+      SetConnectionFlag(each, RoutedFlag, (routed >> (first ? 0 : 1)) & 1);
+      ++connection;
+    }
+    return connection == 2 && FindFalseRoutes().empty();
+  };
+  Arc* const arc = PlaceArc(Mil(250), Mil(500), Mil(250), 0, 180, Mil(10));
+  SetNet(arc, net);
+  EXPECT_TRUE(says(1)) << "over the top of the arc";
+  EXPECT_FALSE(says(0));
+  Track* const track = PlaceTrack(Mil(500), Mil(500), Mil(500), Mil(900));
+  SetNet(track, net);
+  EXPECT_TRUE(says(1)) << "on the other side of the board";
+  SetNet(PlaceVia(Mil(500), Mil(890)), net);
+  EXPECT_TRUE(says(3));
+  for (Pad* pad : {a, b}) pad->PlaneConnection = 1;
+  SetNet(arc, nullptr);
+  RemoveArc(arc);
+  EXPECT_TRUE(says(3)) << "by the plane";
+  PlacePolygon({Mil(300), Mil(300), Mil(700), Mil(700)}, FirstPlaneLayer);
+  EXPECT_TRUE(says(2)) << "the plane is split between them";
+}
+
 TEST(TrueBoard, SaysWhatItsCopperSays) {
   if (const char* const given = std::getenv("KDX_STORY")) {
     std::istringstream text(given);
@@ -289,12 +324,15 @@ TEST(TrueBoard, SaysWhatItsCopperSays) {
     EXPECT_EQ(outcome.lie, "");
     return;
   }
-  int first = 0, count = 6;
-  if (const char* const runs = std::getenv("KDX_STORIES")) std::sscanf(runs, "%d:%d", &first, &count);
+  int first = 0, count = boardKinds, acts = 0;  // the boards as they are
+  if (const char* const stories = std::getenv("KDX_STORIES")) {
+    std::sscanf(stories, "%d:%d", &first, &count);
+    acts = 30;
+  }
   for (int number = first; number < first + count; ++number) {
     Story story{number % boardKinds, {}};
     std::mt19937 random{unsigned(number)};
-    for (int act = 0; act < 30; ++act) story.acts.push_back(random() % 100'000);
+    for (int act = 0; act < acts; ++act) story.acts.push_back(random() % 100'000);
     const Outcome outcome = Do(story);
     if (outcome.lie.empty()) continue;
     const Story shortest = Shorten(story, outcome);

@@ -22,7 +22,6 @@
 #include "edit/net_choice.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
-#include "netlist/clearance_check.h"
 #include "netlist/connection_display.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_topology.h"
@@ -104,7 +103,6 @@ void AddConnectionBetween(Net* net, Pad* first, Pad* second, TakenConnection& ta
 
 void AddConnectionsToNet(Net* net) {
   BeginUndoGroup("Add Connections");
-  MarkUnreachablePads(net);
   DeselectAllAndRedraw();
   for (Pad* first = nullptr; PromptSelectPad(first);) {
     const PickedLine line = first ? PickedLine() : FindConnectionAt();
@@ -122,7 +120,6 @@ void AddConnectionsToNet(Net* net) {
       AddConnectionBetween(net, first, second, taken);
   }
   BeginUndoGroup("Add Connections");
-  MarkUnreachablePads(net);
   RejoinBrokenNet(net);
   DeselectAllAndRedraw();
 }
@@ -194,7 +191,6 @@ void DeleteConnectionsCommand() {
     else
       Beep();
   }
-  RecheckMarkedPrimitives();  // pads were marked as cut off from their net, which is no error of the copper
 }
 
 void SwapPinsCommand() {
