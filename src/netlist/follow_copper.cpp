@@ -252,14 +252,11 @@ void FollowStep(const StepChanges& step) {
   std::set<Net*> changedNets(step.Nets);
   if (std::ranges::any_of(step.Planes, IsPlaneLayer)) AddNetsOnPlanes(step.Planes, changedNets);
   std::map<Net*, std::vector<const ChangedCopper*>> changes;
-  {
-    const BareCopperScope bare;
-    for (const ChangedCopper& changed : step.Copper) {
-      std::set<Net*> nets;
-      AddNetsOf(changed.Before(), nets);
-      if (IsOnBoard(changed.Primitive)) AddNetsOf(changed.Primitive, nets);
-      for (Net* net : nets) changes[net].push_back(&changed);
-    }
+  for (const ChangedCopper& changed : step.Copper) {
+    std::set<Net*> nets;
+    AddNetsOf(changed.Before(), nets);
+    if (IsOnBoard(changed.Primitive)) AddNetsOf(changed.Primitive, nets);
+    for (Net* net : nets) changes[net].push_back(&changed);
   }
   std::map<Net*, std::vector<Connection*>> connections;
   for (Connection* connection : step.Connections) connections[GetConnectionNet(connection)].push_back(connection);

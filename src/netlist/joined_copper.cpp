@@ -10,6 +10,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
+#include "clearance/record_shapes.h"
 
 namespace kdx {
 

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "boarddb/records.h"
-#include "clearance/record_shapes.h"
 #include "common/function_ref.h"
 
 namespace kdx {
@@ -52,7 +51,6 @@ class JoinedCopper {
 
   Net* const net_;
   const Pieces* const without_;  // is not there
-  const BareCopperScope bare_;
   std::unordered_map<const PrimitiveHeader*, int> places_;
   std::vector<Part> parts_;
   std::array<Polygon, LastPlaneLayer - FirstPlaneLayer + 1> planes_;    // stand for the planes outside all polygons
