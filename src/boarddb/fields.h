@@ -155,7 +155,7 @@ struct FieldsOf<Net> : FieldRoles {
   using List = FieldList<Value<&Net::Name>, Size<&Net::TrackWidth, 0, Mil(255)>, Size<&Net::ViaSize, 0, Mil(255)>,
                          Value<&Net::Topology>, Value<&Net::Priority>, Value<&Net::PlaneStyle>, Link<&Net::StartNode>,
                          Link<&Net::EndNode>, Value<&Net::Class>, Value<&Net::PlaneLayer>, Value<&Net::Colour>,
-                         Own<&Net::Primitives>, Own<&Net::OfName>>;
+                         Own<&Net::RoutesKnown>, Own<&Net::Primitives>, Own<&Net::OfName>>;
 };
 
 template <>
