@@ -43,7 +43,7 @@ Figures Measure(double scale) {
   });
   figures.widths = TimeBothWays();
 
-  for (Track* track : tracks) SelectTrack(track);
+  for (Track* track : tracks) SelectPrimitive(track);
   SetTransformCenter(Mil(5000), Mil(5000));
   SetTransformRotation(90, false);
   SetTransformOffset(0, 0);

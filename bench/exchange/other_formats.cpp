@@ -144,7 +144,8 @@ std::string InDrawing() {
 
 bool ImportDrawing(const std::string& fileName) {
   BeginUndoGroup("Import DXF");
-  return ReadDxfFile(fileName) == 0;
+  const auto leftOut = ReadDxfFile(fileName);
+  return leftOut && leftOut->OutOfRange == 0;
 }
 
 struct Format {

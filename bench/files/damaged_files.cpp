@@ -144,7 +144,7 @@ LoadResult UseLibrary(const std::string& path) {
 
 LoadResult UseDrawing(const std::string& path) {
   BeginUndoGroup("Import DXF");
-  if (ReadDxfFile(path) < 0) return LoadFailed;
+  if (!ReadDxfFile(path)) return LoadFailed;
   Use(path + ".copy");
   changedBySaving += !ComesBack(path + ".copy");
   Undo();

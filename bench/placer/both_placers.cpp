@@ -1,8 +1,10 @@
-// both_placers.cpp: places the components of boards anew, from a heap, and compares with how they were placed.
-// usage: bench_both_placers [--to DIRECTORY] BOARD...     the placed boards go to DIRECTORY/rules and
-// DIRECTORY/annealing, for bench_real_boards
+// both_placers.cpp: places the components of real boards anew, from a heap, and compares with how they were placed.
+// usage: bench_both_placers DIRECTORY [--route] [--only NAME] [--to OUTPUT]     DIRECTORY holds NAME-open.pcb;
+// --route also tells what stays open on both placements; the placed boards go to OUTPUT/NAME-METHOD.pcb
 #include <chrono>
 #include <cstdio>
+#include <ctime>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -17,56 +19,106 @@
 #include "boarddb/transform.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
-#include "common/file_names.h"
+#include "common/units.h"
 #include "files/board_files.h"
 #include "files/text_board.h"
 #include "geometry/distances.h"
 #include "netlist/net_topology.h"
 #include "netlist/unrouting.h"
 #include "placer/cluster_placer.h"
+#include "placer/label_places.h"
 #include "placer/statistical_placer.h"
+#include "platform/event_loop.h"
+#include "router/auto_route.h"
 
 using namespace kdx;
 
 namespace {
 
+struct Job {
+  const char* name;
+  double grid, largeClearance, smallClearance;  // mil, of placing
+  double track, clearance, via, routeGrid;      // of routing
+  int layers = 2;
+};
+constexpr Job jobs[] = {
+    {"ecc83-pp", 25, 50, 20, 10, 10, 50, 25},
+    {"carte_test", 25, 50, 20, 10, 10, 50, 25},
+    {"complex_hierarchy", 25, 50, 20, 10, 10, 50, 25},
+    {"flat_hierarchy", 25, 50, 20, 10, 10, 50, 25},
+    {"pic_programmer", 25, 50, 20, 10, 10, 50, 25},
+    {"interf_u", 25, 50, 20, 10, 10, 50, 25},
+    {"StickHub", 5, 10, 8, 6, 6, 24, 12},
+    {"kit-dev-coldfire-xilinx_5213", 10, 30, 15, 8, 7.8, 40, 16},
+    {"video", 10, 20, 10, 8, 7, 35, 15, 4},
+};
+
+void ApplyRules(const Job& job) {
+  PlacementSettings& placement = GetPlacementSettings();
+  placement.PlacementGrid = Mil(job.grid);
+  placement.LargeComponentClearance = Mil(job.largeClearance);
+  placement.SmallComponentClearance = Mil(job.smallClearance);
+  RouterSettings& router = GetRouterSettings();
+  router.TrackWidth = Mil(job.track);
+  router.ViaSize = Mil(job.via);
+  router.ViaHole = Mil(job.via) / 2;
+  router.RouteGrid = Mil(job.routeGrid);
+  router.PassMaze = router.PassSmoothing = true;
+  router.PassMemory = false;
+  router.LogFileName.clear();
+  router.ResultsFileName.clear();
+  if (job.layers == 4) router.LayerDirection[2] = 2, router.LayerDirection[3] = 1;
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  rules.ArcClearance = rules.FillClearance = rules.PadClearance = rules.TrackClearance = rules.TextClearance =
+      rules.ViaClearance = Mil(job.clearance / 2);
+  ForEachNet([](Net* net) {
+    SetNetTrackWidth(net, 0);
+    SetNetViaSize(net, 0);
+  });
+}
+
 double TotalInches() {
   double total = 0;
   ForEachConnection([&](Connection* connection) {
     const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
-    total += double(ManhattanDistance(a->X, a->Y, b->X, b->Y)) / 1e7;
+    total += double(ManhattanDistance(a->X, a->Y, b->X, b->Y)) / Mil(1000);
   });
   return total;
 }
 
-struct Result {
-  int overlaps = 0, outside = 0;
+struct Faults {
+  int overlaps = 0, outside = 0, coveredNames = 0;
 };
-// Parts without through holes may lie behind one another.
-bool IsOnOneSide(const Component* component) {
-  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
-    if (pad->Layer == MultiLayer) return false;
-  return true;
-}
 
-Result CountFaults() {
-  struct Place {
-    WorldBox box;
-    int side;  // 0: both
+// Parts without through holes may lie behind one another.
+Faults CountFaults() {
+  std::vector<Component*> parts;
+  ForEachComponent([&](Component* component) { parts.push_back(component); });
+  const auto reaches = [](const Component* part, const WorldBox& box) {
+    for (const Pad* pad = FirstComponentPad(part); pad; pad = NextPad(pad))
+      if (pad->Layer == MultiLayer && BoxesOverlap(GetPadIndexBox(pad), box)) return true;
+    return false;
   };
-  std::vector<Place> places;
-  ForEachComponent([&](Component* component) {
-    places.push_back({GetOwnBox(component), IsOnOneSide(component) ? GetComponentLayer(component) : 0});
-  });
-  Result result;
+  Faults faults;
   const auto outline = ComputeKeepOutExtents();
-  for (std::size_t i = 0; i < places.size(); ++i) {
-    const auto& [box, side] = places[i];
-    for (std::size_t k = 0; k < i; ++k)
-      result.overlaps += BoxesOverlap(box, places[k].box) && (side == places[k].side || side * places[k].side == 0);
-    result.outside += box.X1 < outline->X1 || box.X2 > outline->X2 || box.Y1 < outline->Y1 || box.Y2 > outline->Y2;
+  for (const Component* a : parts) {
+    const WorldBox box = GetOwnBox(a);
+    faults.outside += UnionBox(box, *outline) != *outline;
+    const bool hasName = IsDesignatorShown(a);
+    const WorldBox name = GetStringIndexBox(GetComponentDesignator(a));
+    bool isCovered = false;
+    for (const Component* b : parts) {
+      const bool isSameSide = GetComponentLayer(a) == GetComponentLayer(b);
+      const WorldBox other = GetOwnBox(b);
+      if (a < b && BoxesOverlap(box, other)) faults.overlaps += isSameSide || reaches(a, other) || reaches(b, box);
+      if (!hasName || !isSameSide) continue;
+      isCovered |= a != b && IsDesignatorShown(b) && BoxesOverlap(name, GetStringIndexBox(GetComponentDesignator(b)));
+      for (const Pad* pad = FirstComponentPad(b); pad; pad = NextPad(pad))
+        isCovered |= BoxesOverlap(name, GetPadIndexBox(pad));
+    }
+    faults.coveredNames += isCovered;
   }
-  return result;
+  return faults;
 }
 
 void PlaceByRules() { RunClusterPlacer(); }
@@ -74,54 +126,85 @@ void PlaceByRules() { RunClusterPlacer(); }
 void PlaceByAnnealing() {
   StatisticalPlacer placer(1);
   if (placer.Build()) placer.Run([] { return true; });
-  for (const auto& part : placer.Parts()) {
+  std::vector<Component*> components;
+  for (const StatisticalPlacer::Part& part : placer.Parts()) {
     const WorldPoint place = placer.PlaceOf(part);
-    if (part.QuarterTurns != 0)
-      RotateComponentBy(part.Component, part.QuarterTurns * 90, part.Component->X, part.Component->Y, false);
+    const int turns = StatisticalPlacer::TurnsLeft(part, part.Component);
+    RotateComponentBy(part.Component, turns * 90, part.Component->X, part.Component->Y, false);
     MoveComponentTo(part.Component, place.X, place.Y);
+    components.push_back(part.Component);
   }
+  PlaceLabels(components);
   ForEachNet(OrderNetConnections);
 }
 
-bool PlaceAnew(const std::string& name, const char* method, void (*place)(), const std::string& output) {
+int CountOpenAfterRouting() {
+  AutoRouteAll();
+  int open = 0;
+  ForEachConnection([&](Connection* connection) { open += !IsConnectionRouted(connection); });
+  return open;
+}
+
+struct Arguments {
+  std::string directory, only, output;
+  bool routes = false;
+};
+
+bool Measure(const Job& job, const char* method, void (*place)(), const Arguments& options) {
+  const std::string name = options.directory + "/" + job.name + "-open.pcb";
+  if (!std::filesystem::exists(name)) return std::printf("%s is missing\n", name.c_str()), false;
   bool fitView = false;
-  Board* board = NewBoard();
-  SetBoardFileName(name);
-  LoadBoardFile(name, fitView);
+  Board* const board = NewBoard();
+  if (LoadBoardFile(name, fitView) == LoadFailed) return false;
   SetEcoLogging(false);
+  ApplyRules(job);
   BeginUndoGroup("Unroute");
   UnrouteAllCopper();
   ForEachNet(OrderNetConnections);
   const double byHand = TotalInches();
-  const Result before = CountFaults();
+  const Faults before = CountFaults();
   int parts = 0;
-  ForEachComponent([&](Component* component) {
-    if (!IsLocked(component)) MoveComponentTo(component, Mil(1000), Mil(1000));
-    ++parts;
-  });
-  GetPlacementSettings().PlacementGrid = Mil(25);
-  const auto start = std::chrono::steady_clock::now();
-  place();
-  const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  const Result after = CountFaults();
-  std::printf("%-36s %3d parts by %s in %.2f s: %.1f inches (by hand %.1f), %d overlaps (%d), %d outside (%d)\n",
-              GetFileBaseName(name).c_str(), parts, method, seconds, TotalInches(), byHand, after.overlaps,
-              before.overlaps, after.outside, before.outside);
+  double seconds = 0;
+  if (place) {
+    ForEachComponent([&](Component* component) {
+      if (!IsLocked(component)) MoveComponentTo(component, Mil(1000), Mil(1000));
+      ++parts;
+    });
+    const auto start = std::chrono::steady_clock::now();
+    place();
+    seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  }
+  const Faults after = CountFaults();
+  const double inches = TotalInches();
+  if (!options.output.empty()) WriteTextBoardFile(options.output + "/" + job.name + "-" + method + ".pcb");
+  std::printf("%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)",
+              job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside,
+              before.outside, after.coveredNames, before.coveredNames);
+  if (options.routes) std::printf("  %d open", CountOpenAfterRouting());
+  std::printf("\n");
   std::fflush(stdout);
-  if (!output.empty()) WriteTextBoardFile(output + "/" + method + "/" + GetFileBaseName(name) + ".pcb");
   FreeBoard(board);
-  return seconds < 5;
+  return seconds < 5 && after.overlaps <= before.overlaps && after.outside <= before.outside;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-  const bool hasOutput = argc > 2 && std::string(argv[1]) == "--to";
-  const std::string output = hasOutput ? argv[2] : "";
+  StartApplication(argc, argv);
+  if (argc < 2) return 2;
+  Arguments options{argv[1], "", ""};
+  for (int i = 2; i < argc; ++i) {
+    const std::string option = argv[i];
+    if (option == "--route") options.routes = true;
+    if (option == "--only" && i + 1 < argc) options.only = argv[++i];
+    if (option == "--to" && i + 1 < argc) options.output = argv[++i];
+  }
   bool kept = true;
-  for (int i = hasOutput ? 3 : 1; i < argc; ++i) {
-    kept &= PlaceAnew(argv[i], "rules", PlaceByRules, output);
-    kept &= PlaceAnew(argv[i], "annealing", PlaceByAnnealing, output);
+  for (const Job& job : jobs) {
+    if (!options.only.empty() && options.only != job.name) continue;
+    if (options.routes) kept &= Measure(job, "as it was", nullptr, options);
+    kept &= Measure(job, "rules", PlaceByRules, options);
+    kept &= Measure(job, "annealing", PlaceByAnnealing, options);
   }
   return kept ? 0 : 1;
 }

@@ -99,6 +99,8 @@ void GiveWindowTo(Board* board) {
   board->FileName = old->FileName;
   board->UnwrittenEcoRecords = old->UnwrittenEcoRecords;
   board->SavedStamp = old->SavedStamp;
+  board->SavedAsText = old->SavedAsText;
+  board->SavedDirectory = old->SavedDirectory;
   board->Named = old->Named;
   board->ViewRect = old->ViewRect;
   board->ZoomScale = old->ZoomScale;

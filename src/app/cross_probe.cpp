@@ -9,6 +9,7 @@
 #include "app/dispatcher.h"
 #include "boarddb/board.h"
 #include "boarddb/flags.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/slots.h"
@@ -62,24 +63,21 @@ std::string DesignatorOf(const Component* component) {
 }
 
 struct ProbedNames {
-  std::string first, second;  // in capitals
+  std::string first, second;
 };
 ProbedNames ReadProbedNames() {
   TextFile file;
   ProbedNames names;
   if (file.OpenForReading(GetCrossProbeFileName())) {
-    names.first = UpperCase(file.ReadLine());
-    names.second = UpperCase(file.ReadLine());
+    names.first = file.ReadLine();
+    names.second = file.ReadLine();
   }
   CheckIoError();
   return names;
 }
 
 Component* FindProbedComponent(const std::string& designator) {
-  Component* found = nullptr;
-  ForEachComponent([&](Component* component) {
-    if (!found && UpperCase(DesignatorOf(component)) == designator) found = component;
-  });
+  Component* const found = FindComponentByDesignator(designator);
   if (!found) ShowComponentNotFoundMessage();
   return found;
 }
@@ -159,10 +157,10 @@ void JumpToProbedPin() {
   const ProbedNames names = ReadProbedNames();
   const Component* component = FindProbedComponent(names.first);
   if (!component) return;
-  const Pad* found = nullptr;
+  const Pad* found = FindPadOfComponentByWholeName(component, names.second);
   ForEachPadInList(
       [&](Pad* pad) {
-        if (!found && UpperCase(GetPadName(pad)) == names.second) found = pad;
+        if (!found && UpperCase(GetPadName(pad)) == UpperCase(names.second)) found = pad;
       },
       component->Pads);
   if (found)
@@ -173,15 +171,16 @@ void JumpToProbedPin() {
 
 void JumpToProbedNet() {
   const std::string name = ReadProbedNames().first;
+  const Net* const exact = FindNetByWholeName(name);
   std::optional<WorldPoint> target;
   ForEachNet([&](Net* net) {
-    if (target || UpperCase(net->Name) != name) return;
+    if (target || (exact ? net != exact : UpperCase(net->Name) != UpperCase(name))) return;
     std::int64_t nearest = 0;
     ForEachNodeInList(
         [&](NetNode* node) {
           Pad* pad = GetNodePad(node);
           if (!pad) return;
-          SelectPad(pad);
+          SelectPrimitive(pad);
           RedrawRecord(pad);
           const std::int64_t distance = ManhattanDistance(GetLocationX(), GetLocationY(), pad->X, pad->Y);
           if (target && distance >= nearest) return;

@@ -16,6 +16,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "files/libraries.h"
+#include "platform/files.h"
 #include "platform/peers.h"
 #include "platform/text_file.h"
 #include "platform/windows.h"
@@ -124,33 +125,33 @@ const KeyTable& AllKeys() {
 
 bool IsKeyLine(std::string_view line) { return line == boardListKey || AllKeys().count(line); }
 
-void WriteOpenBoardList(TextFile& file) {
-  const auto writeLines = [&](DefaultsValues& values) {
-    for (const std::string& line : values.GetWritten()) file.WriteLine(line);
-  };
-  std::vector<std::pair<Board*, const BoardWindow*>> boards;
-  for (Board* board : OpenBoardList)
-    if (const BoardWindow* window = BoardWindow::Find(board->Window);
-        window && board->FileName.find_first_of("\r\n") == std::string::npos)
-      boards.push_back({board, window});
-  file.WriteLine(std::to_string(boards.size()));
-  for (const auto& [board, window] : boards) {
-    file.WriteLine(board->FileName);
-    const WindowPlace place = window->GetPlace();
-    Edges edges(place);
-    int state = StateCode(place.state);
-    WorldBox view = board->ViewRect;
-    DefaultsValues values;
-    values.Line(edges.left, edges.top, edges.right, edges.bottom, state, view.X1, view.Y1, view.X2, view.Y2);
-    writeLines(values);
-  }
-}
-
 struct ListedBoard {
   std::string fileName;
   WindowPlace place;
   WorldBox view{};
 };
+
+std::vector<ListedBoard> ListOpenBoards() {
+  std::vector<ListedBoard> boards;
+  for (const Board* board : OpenBoardList)
+    if (const BoardWindow* window = BoardWindow::Find(board->Window);
+        window && board->FileName.find_first_of("\r\n") == std::string::npos)
+      boards.push_back({board->FileName, window->GetPlace(), board->ViewRect});
+  return boards;
+}
+
+void WriteBoardList(TextFile& file, const std::vector<ListedBoard>& boards) {
+  file.WriteLine(std::to_string(boards.size()));
+  for (const ListedBoard& board : boards) {
+    file.WriteLine(board.fileName);
+    Edges edges(board.place);
+    int state = StateCode(board.place.state);
+    WorldBox view = board.view;
+    DefaultsValues values;
+    values.Line(edges.left, edges.top, edges.right, edges.bottom, state, view.X1, view.Y1, view.X2, view.Y2);
+    for (const std::string& line : values.GetWritten()) file.WriteLine(line);
+  }
+}
 
 // The list ends with the file, whatever its count says.
 std::vector<ListedBoard> ReadBoardList(const std::vector<std::string>& lines, std::size_t next, bool& damaged) {
@@ -185,6 +186,21 @@ std::vector<ListedBoard> ReadBoardList(const std::vector<std::string>& lines, st
   }
   damaged |= count != static_cast<int>(boards.size());
   return boards;
+}
+
+// The boards of a program that was there before this one are opened again with those of this one, whichever ends last.
+bool isSecondProgram = false;
+
+void AddListedBoards(std::vector<ListedBoard>& boards) {
+  TextFile file(TextEncoding::Utf8);
+  if (!file.OpenForReading(GetIniFileName())) return;
+  const std::vector<std::string> lines = file.ReadLines();
+  const auto key = std::find(lines.begin(), lines.end(), boardListKey);
+  bool damaged = false;
+  if (key == lines.end()) return;
+  for (ListedBoard& listed : ReadBoardList(lines, key - lines.begin() + 1, damaged))
+    if (std::ranges::find(boards, listed.fileName, &ListedBoard::fileName) == boards.end())
+      boards.push_back(std::move(listed));
 }
 
 // Those whose files are gone are passed over.
@@ -228,15 +244,18 @@ void ReadDefaultsFile() {
   }
   CheckSettingsBlocks();
   if (damaged) ShowStopMessage(name + "\r" + GetMessageText(124));
-  if (CountPeers("kdx") == 0) ReopenBoards(boards);  // else the program that runs already has them
+  isSecondProgram = CountPeers("kdx") > 0;
+  if (!isSecondProgram) ReopenBoards(boards);  // else the program that runs already has them
 }
 
 void WriteDefaultsFile() {
   if (!Options->SaveDefaultsOnExit) return;
   if (CurrentBoard) Options->SavedViewSettings = *CurrentBoard;
   TextFile file(TextEncoding::Utf8);
+  std::vector<ListedBoard> boards = ListOpenBoards();
+  if (isSecondProgram) AddListedBoards(boards);
   ClearIoResult();
-  if (file.Create(GetIniFileName())) {
+  if (file.Create(FollowLinks(GetIniFileName()))) {
     file.WriteLine(OwnVersionLine());
     for (const auto& list : WrittenKeys())
       for (const DefaultsKey& key : list) {
@@ -246,7 +265,7 @@ void WriteDefaultsFile() {
         for (const std::string& line : values.GetWritten()) file.WriteLine(line);
       }
     file.WriteLine(boardListKey);
-    WriteOpenBoardList(file);
+    WriteBoardList(file, boards);
   }
   file.Close();
   ClearIoResult();

@@ -69,7 +69,7 @@ void ListPins(Wanted wanted) {
     const std::string designator = component->Designator ? component->Designator->Text : "";
     ForEachPadInList(
         [&](Pad* pad) {
-          if (wanted(pad)) AddInfoLine(std::string(CutText(designator, 10)) + "-" + GetPadName(pad));
+          if (wanted(pad)) AddInfoLine(designator + "-" + GetPadName(pad));
         },
         component->Pads);
   });

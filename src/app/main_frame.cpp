@@ -93,6 +93,7 @@ void OpenMainFrame() {
 
 void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
+  OfferRescuedBoards();
   if (!commandLineBoard.empty())
     PostCommand(210);
   else if (OpenBoardList.empty())

@@ -6,10 +6,6 @@
 
 namespace kdx {
 
-bool IsArcOfConnection(const Arc* arc, const Connection* connection) {
-  return arc && connection && arc->Connection == connection;
-}
-
 void NormalizeArcAngles(Arc* arc) {
   if (!arc) return;
   arc->StartAngle = NormaliseAngle(arc->StartAngle);
@@ -27,8 +23,5 @@ ArcGeometry GeometryOf(const Arc& arc) {
   ComputeArcEndPoints(geometry);
   return geometry;
 }
-
-Arc CopyArc(const Arc* arc) { return CopyOf(arc); }
-void StoreArc(Arc* arc, const Arc& image) { StorePrimitive(arc, image); }
 
 }  // namespace kdx

@@ -36,12 +36,6 @@ void SetGrid(double ViewSettings::*field, double grid) {
   if (std::isfinite(grid)) Set(field, std::max(grid, smallestGrid));
 }
 
-void SetSide(Length WorldBox::*side, Length value, bool alsoView) {
-  if (!CurrentBoard) return;
-  if (alsoView) CurrentBoard->ViewRect.*side = value;
-  CurrentBoard->PaintRect.*side = value;
-}
-
 void SetRects(const WorldBox& rect, bool alsoView) {
   if (alsoView) Set(&Board::ViewRect, rect);
   Set(&Board::PaintRect, rect);
@@ -63,8 +57,6 @@ void FreeRecords(Board* board) {
   board->LayerPads = {};
   board->LayerPolygons = {};
   board->ParkedConnections = {};
-  board->TrackChain = nullptr;
-  board->ViaChain = nullptr;
 }
 
 }  // namespace
@@ -87,7 +79,8 @@ void InitBoard() {
   FreeRecords(&board);
   static_cast<ViewSettings&>(board) = {};
   board.LayerVisible.fill(true);
-  for (int layer = TopPasteLayer; layer <= LastPlaneLayer; ++layer) board.LayerVisible[layer] = false;
+  for (int layer = 1; layer <= LastPlaneLayer; ++layer)
+    board.LayerVisible[layer] = layer == TopLayer || (layer >= BottomLayer && layer <= BottomOverlayLayer);
   board.ViewRect = board.PaintRect = board.BoardArea = {};
   board.FileName.clear();
   board.UnwrittenEcoRecords.clear();
@@ -111,7 +104,6 @@ int GetBoardWindow() { return Get(&Board::Window); }
 void SetBoardWindow(int window) { Set(&Board::Window, window); }
 bool IsBoardReady() { return Get(&Board::Ready); }
 void MarkBoardReady() { Set(&Board::Ready, true); }
-void ClearBoardReady() { Set(&Board::Ready, false); }
 bool IsAutoPlacerOpen() { return Get(&Board::AutoPlacerOpen); }
 void SetAutoPlacerOpen() { Set(&Board::AutoPlacerOpen, true); }
 void ClearAutoPlacerOpen() { Set(&Board::AutoPlacerOpen, false); }
@@ -120,8 +112,6 @@ void SetBoardBusy() { Set(&Board::Busy, true); }
 void ClearBoardBusy() { Set(&Board::Busy, false); }
 UndoGroup* GetUndoGroups() { return Get(&Board::UndoGroups); }
 UndoGroup* GetRedoGroups() { return Get(&Board::RedoGroups); }
-void SetUndoGroups(UndoGroup* groups) { Set(&Board::UndoGroups, groups); }
-void SetRedoGroups(UndoGroup* groups) { Set(&Board::RedoGroups, groups); }
 bool AreScrollBarsShown() { return Get(&Board::ScrollBarsShown); }
 void SetScrollBarsShown() { Set(&Board::ScrollBarsShown, true); }
 void ClearScrollBarsShown() { Set(&Board::ScrollBarsShown, false); }
@@ -153,7 +143,6 @@ bool IsBoardModified() { return Get(&Board::Modified); }
 bool IsModifiedSinceBackup() { return Get(&Board::ModifiedSinceBackup); }
 bool IsBoardNamed() { return Get(&Board::Named); }
 void MarkBoardNamed() { Set(&Board::Named, true); }
-void ClearBoardNamed() { Set(&Board::Named, false); }
 std::string GetBoardFileName() { return Get(&Board::FileName); }
 void SetBoardFileName(const std::string& name) {
   if (!CurrentBoard) return;
@@ -187,20 +176,12 @@ Length GetViewMinX() { return GetViewRect().X1; }
 Length GetViewMinY() { return GetViewRect().Y1; }
 Length GetViewMaxX() { return GetViewRect().X2; }
 Length GetViewMaxY() { return GetViewRect().Y2; }
-void SetViewMinX(Length x) { SetSide(&WorldBox::X1, x, true); }
-void SetViewMinY(Length y) { SetSide(&WorldBox::Y1, y, true); }
-void SetViewMaxX(Length x) { SetSide(&WorldBox::X2, x, true); }
-void SetViewMaxY(Length y) { SetSide(&WorldBox::Y2, y, true); }
 void SetViewRect(Length minX, Length minY, Length maxX, Length maxY) { SetRects({minX, minY, maxX, maxY}, true); }
 
 Length GetPaintMinX() { return Get(&Board::PaintRect, wholeArea).X1; }
 Length GetPaintMinY() { return Get(&Board::PaintRect, wholeArea).Y1; }
 Length GetPaintMaxX() { return Get(&Board::PaintRect, wholeArea).X2; }
 Length GetPaintMaxY() { return Get(&Board::PaintRect, wholeArea).Y2; }
-void SetPaintMinX(Length x) { SetSide(&WorldBox::X1, x, false); }
-void SetPaintMinY(Length y) { SetSide(&WorldBox::Y1, y, false); }
-void SetPaintMaxX(Length x) { SetSide(&WorldBox::X2, x, false); }
-void SetPaintMaxY(Length y) { SetSide(&WorldBox::Y2, y, false); }
 void SetPaintRect(Length minX, Length minY, Length maxX, Length maxY) { SetRects({minX, minY, maxX, maxY}, false); }
 
 double GetZoomScale() { return Get(&Board::ZoomScale, 1.0 / unitsPerMil); }
@@ -277,12 +258,7 @@ Connection* GetParkedConnections() { return Get(&Board::ParkedConnections); }
 void SetParkedConnections(Connection* connection) {
   if (CurrentBoard) AdoptList(CurrentBoard->ParkedConnections, connection);
 }
-Track* GetTrackChain() { return Get(&Board::TrackChain); }
-void SetTrackChain(Track* track) { Set(&Board::TrackChain, track); }
-Via* GetViaChain() { return Get(&Board::ViaChain); }
-void SetViaChain(Via* via) { Set(&Board::ViaChain, via); }
 
-void SetWorkInProgress() { Options->WorkInProgress = true; }
 void ClearWorkInProgress() { Options->WorkInProgress = false; }
 bool IsWorkInProgress() { return Options->WorkInProgress; }
 

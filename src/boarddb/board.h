@@ -35,7 +35,9 @@ struct Board : ViewSettings {
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
   std::string UnwrittenEcoRecords;  // of the ECO log, while there is no file to keep it beside
+  std::string SavedDirectory;      // the identity of the one that it was read from or saved in last
   FileStamp SavedStamp;             // of its file when it was last read or saved; another one: somebody else wrote it
+  bool SavedAsText = false;         // that file is a text
   std::string PatternLibrary, PatternName;  // of a board that shows a library pattern: where that is kept
   bool Ready = false;                       // created or loaded completely: may be painted
   bool Named = false;
@@ -56,8 +58,6 @@ struct Board : ViewSettings {
   LayerLists<Pad> LayerPads;
   LayerLists<Polygon> LayerPolygons;
   ListOf<Connection> ParkedConnections;  // taken off their nets for the autorouter
-  Track* TrackChain = nullptr;           // unlinked tracks on their way back to the board
-  Via* ViaChain = nullptr;
 
   WorldPoint Shift;  // by how much the whole board was moved since it was made: places in the history count without it
   WorldPoint SnapShift;  // what of it is only for a while (BoardSnapScope); the edges that no board crosses go along
@@ -87,7 +87,6 @@ int GetBoardWindow();  // 0 without a board: the frame has no number
 void SetBoardWindow(int window);
 bool IsBoardReady();
 void MarkBoardReady();
-void ClearBoardReady();
 bool IsAutoPlacerOpen();
 void SetAutoPlacerOpen();
 void ClearAutoPlacerOpen();
@@ -96,8 +95,6 @@ void SetBoardBusy();
 void ClearBoardBusy();
 UndoGroup* GetUndoGroups();
 UndoGroup* GetRedoGroups();
-void SetUndoGroups(UndoGroup* groups);
-void SetRedoGroups(UndoGroup* groups);
 bool AreScrollBarsShown();
 void SetScrollBarsShown();
 void ClearScrollBarsShown();
@@ -120,7 +117,6 @@ bool IsBoardModified();
 bool IsModifiedSinceBackup();
 bool IsBoardNamed();
 void MarkBoardNamed();
-void ClearBoardNamed();
 std::string GetBoardFileName();
 void SetBoardFileName(const std::string& name);  // and the window's caption
 bool IsPatternBoard();                           // saved in a library, never as a board file
@@ -138,19 +134,11 @@ Length GetViewMinX();
 Length GetViewMinY();
 Length GetViewMaxX();
 Length GetViewMaxY();
-void SetViewMinX(Length x);  // these and SetViewRect set the paint rectangle, too
-void SetViewMinY(Length y);
-void SetViewMaxX(Length x);
-void SetViewMaxY(Length y);
-void SetViewRect(Length minX, Length minY, Length maxX, Length maxY);
+void SetViewRect(Length minX, Length minY, Length maxX, Length maxY);  // and the paint rectangle
 Length GetPaintMinX();
 Length GetPaintMinY();
 Length GetPaintMaxX();
 Length GetPaintMaxY();
-void SetPaintMinX(Length x);
-void SetPaintMinY(Length y);
-void SetPaintMaxX(Length x);
-void SetPaintMaxY(Length y);
 void SetPaintRect(Length minX, Length minY, Length maxX, Length maxY);
 
 // Pixels per database unit.
@@ -198,13 +186,8 @@ void ClearNetList();  // frees nothing
 bool BoardHasNets();
 Connection* GetParkedConnections();
 void SetParkedConnections(Connection* connection);
-Track* GetTrackChain();
-void SetTrackChain(Track* track);
-Via* GetViaChain();
-void SetViaChain(Via* via);
 
 // No automatic backup runs meanwhile: records may be off their lists.
-void SetWorkInProgress();
 void ClearWorkInProgress();
 bool IsWorkInProgress();
 

@@ -15,7 +15,6 @@ namespace kdx {
 
 DesignatorParts SplitDesignator(std::string_view text) {
   constexpr std::string_view digits = "0123456789";
-  text = CutText(text, 8);
   DesignatorParts parts;
   const size_t number = std::min(text.find_first_of(digits), text.size());
   const size_t suffix = std::min(text.find_first_not_of(digits, number), text.size());

@@ -6,6 +6,7 @@
 #include "boarddb/places.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
+#include "common/kept_names.h"
 #include "common/strings.h"
 
 namespace kdx {
@@ -79,7 +80,7 @@ const std::string& GetComponentPattern(const Component* component) {
 }
 
 void SetComponentPattern(Component* component, std::string_view name) {
-  if (component) component->Pattern = CutText(name, 12);
+  if (component) component->Pattern = CutText(name, patternNameLength);
 }
 
 void SetComponentDesignator(Component* component, TextString* string) {
@@ -128,15 +129,6 @@ void RestoreOwnerLinks() {
   ForEachFill(ClearOwnerComponent);
   ForEachString(ClearOwnerComponent);
   ForEachComponent(SetComponentOwnerLinks);
-}
-
-Component CopyComponent(const Component* component) { return CopyOf(component); }
-
-void StoreComponent(Component* component, const Component& image) {
-  if (!component) return;
-  const ComponentLists lists = *component;
-  StorePrimitive(component, image);
-  static_cast<ComponentLists&>(*component) = lists;
 }
 
 }  // namespace kdx

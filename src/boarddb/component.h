@@ -7,12 +7,6 @@
 
 namespace kdx {
 
-inline Length GetComponentX(const Component* component) { return FieldOf(component, &Component::X); }
-inline Length GetComponentY(const Component* component) { return FieldOf(component, &Component::Y); }
-inline Length GetComponentBoxX1(const Component* component) { return FieldOf(component, &Component::BoxX1); }
-inline Length GetComponentBoxY1(const Component* component) { return FieldOf(component, &Component::BoxY1); }
-inline Length GetComponentBoxX2(const Component* component) { return FieldOf(component, &Component::BoxX2); }
-inline Length GetComponentBoxY2(const Component* component) { return FieldOf(component, &Component::BoxY2); }
 int GetComponentLayer(const Component* component);        // 1 or 16; a side that was never set is worked out
 void SetComponentLayer(Component* component, int layer);  // an overlay layer stands for its side
 inline Real GetComponentRotation(const Component* component) { return FieldOf(component, &Component::Rotation); }
@@ -37,9 +31,6 @@ inline void HideComment(Component* component) { SetField(component, &Component::
 bool IsHiddenText(const PrimitiveHeader* primitive);  // a designator or comment that its component does not show
 
 inline bool ArePrimitivesLocked(const Component* component) { return FieldOf(component, &Component::PrimitivesLocked); }
-inline int GetComponentPlacerCluster(const Component* component) {
-  return FieldOf(component, &Component::PlacerCluster);
-}
 
 // The heads of its own lists. Setting one also takes what hangs on it into the list.
 inline TextString* FirstComponentString(const Component* component) { return FieldOf(component, &Component::Strings); }
@@ -62,8 +53,5 @@ void DeselectComponentWithMembers(Component* component);
 // `Owner` of what components hold, and of nothing else, names the component.
 void RestoreOwnerLinks();
 void SetComponentOwnerLinks(Component* component);
-
-Component CopyComponent(const Component* component);
-void StoreComponent(Component* component, const Component& image);  // the own lists stay
 
 }  // namespace kdx

@@ -20,9 +20,7 @@ Component* GetConnectionComponentB(const Connection* connection);
 Net* GetConnectionNet(const Connection* connection);  // of the pad of node A
 
 // The autorouter's ordering value (OrderKey) and routing density.
-inline int GetConnectionWord18(const Connection* connection) { return FieldOf(connection, &Connection::OrderKey); }
 inline void SetConnectionWord18(Connection* connection, int key) { SetField(connection, &Connection::OrderKey, key); }
-inline int GetConnectionDensity(const Connection* connection) { return FieldOf(connection, &Connection::Density); }
 inline void SetConnectionDensity(Connection* connection, int density) {
   SetField(connection, &Connection::Density, density);
 }
@@ -33,18 +31,13 @@ inline bool TestConnectionFlag(const Connection* connection, int mask) {
   return (GetConnectionFlags(connection) & mask) != 0;
 }
 inline bool IsConnectionRouted(const Connection* connection) { return TestConnectionFlag(connection, RoutedFlag); }
-inline bool IsConnectionAttempted(const Connection* connection) {
-  return TestConnectionFlag(connection, AttemptedFlag);
-}
 inline bool IsConnectionRippedUp(const Connection* connection) { return TestConnectionFlag(connection, RippedUpFlag); }
 inline bool IsConnectionShown(const Connection* connection) { return TestConnectionFlag(connection, ShownFlag); }
 inline void ShowConnection(Connection* connection) { SetConnectionFlag(connection, ShownFlag, true); }
 inline void HideConnection(Connection* connection) { SetConnectionFlag(connection, ShownFlag, false); }
 void ShowNetConnections(Net* net);  // these two also draw and erase the lines
 void HideNetConnections(Net* net);
-bool AreNetConnectionsShown(const Net* net);  // any of them
-inline void MarkConnectionAttempted(Connection* connection) { SetConnectionFlag(connection, AttemptedFlag, true); }
-inline void ClearConnectionAttempted(Connection* connection) { SetConnectionFlag(connection, AttemptedFlag, false); }
+bool AreNetConnectionsShown(const Net* net);          // any of them
 void MarkConnectionRippedUp(Connection* connection);  // and unrouted
 inline void ClearConnectionRippedUp(Connection* connection) { SetConnectionFlag(connection, RippedUpFlag, false); }
 

@@ -93,9 +93,7 @@ Pad* NewPad(const Pad& source) {
   Pad image = source;
   ClearInherited(image);
   image.PlaneConnection = static_cast<std::uint8_t>(NormalizePadPlaneCode(image.PlaneConnection, image.Layer));
-  Pad* pad = Make(image);
-  if (pad) NotifyPadCreated(pad);
-  return pad;
+  return Make(image);
 }
 
 Fill* NewFill(const Fill& source) {

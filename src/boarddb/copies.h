@@ -1,4 +1,4 @@
-// copies.h: copying a record out, and storing an image over a record that stays where it is.
+// copies.h: storing an image over a record that stays where it is.
 #pragma once
 
 #include "boarddb/connection.h"
@@ -7,12 +7,7 @@
 namespace kdx {
 
 template <typename T>
-T CopyOf(const T* record) {
-  return record ? *record : T();
-}
-
-template <typename T>
-void StorePrimitive(T* record, const T& image) {
+void StorePrimitive(T* record, const std::type_identity_t<T>& image) {
   if (!record) return;
   SetNet(record, image.Net);
   if constexpr (std::is_base_of_v<RoutedPrimitive, T>) SetCopperConnection(record, image.Connection);

@@ -13,7 +13,6 @@ namespace kdx {
 
 namespace {
 
-constexpr std::size_t pinWidth = 4;
 constexpr char separators[] = "- ,";
 
 std::optional<DesignatorTable> designatorIndex;
@@ -29,25 +28,37 @@ void DesignatorTable::Add(Component* component) {
   byCapitals_.emplace(UpperCase(GetStringText(component->Designator)), component);
 }
 
+Component* DesignatorTable::FindWhole(std::string_view designator) const {
+  Component* similar = nullptr;
+  const auto [first, last] = byCapitals_.equal_range(UpperCase(designator));
+  for (auto entry = first; entry != last; ++entry) {
+    if (!IsLinked(entry->second)) continue;
+    if (GetStringText(entry->second->Designator) == designator) return entry->second;
+    if (!similar) similar = entry->second;
+  }
+  return similar;
+}
+
+void DesignatorTable::Reserve(std::string_view designator) {
+  if (const Component* component = designator.empty() ? nullptr : FindWhole(designator)) reserved_.insert(component);
+}
+
+bool DesignatorTable::MayStandForAnother(const Component* component) const {
+  return IsLinked(component) && !reserved_.count(component);
+}
+
 Component* DesignatorTable::Find(std::string_view designator) const {
   if (designator.empty()) return nullptr;
-  const auto findWhole = [this](std::string_view name) -> Component* {
-    Component* similar = nullptr;
-    const auto [first, last] = byCapitals_.equal_range(UpperCase(name));
-    for (auto entry = first; entry != last; ++entry) {
-      if (!IsLinked(entry->second)) continue;
-      if (GetStringText(entry->second->Designator) == name) return entry->second;
-      if (!similar) similar = entry->second;
-    }
-    return similar;
-  };
-  if (Component* component = findWhole(designator)) return component;
+  if (Component* component = FindWhole(designator)) return component;
   const std::size_t length = TextLength(designator);
-  if (length > cutDesignatorLength) return findWhole(CutText(designator, cutDesignatorLength));
+  if (length > cutDesignatorLength) {
+    Component* const cut = FindWhole(CutText(designator, cutDesignatorLength));
+    return cut && MayStandForAnother(cut) ? cut : nullptr;
+  }
   if (length < cutDesignatorLength) return nullptr;
   const std::string start = UpperCase(designator);
   auto entry = byCapitals_.lower_bound(start);
-  while (entry != byCapitals_.end() && entry->first.starts_with(start) && !IsLinked(entry->second)) ++entry;
+  while (entry != byCapitals_.end() && entry->first.starts_with(start) && !MayStandForAnother(entry->second)) ++entry;
   return entry != byCapitals_.end() && entry->first.starts_with(start) ? entry->second : nullptr;
 }
 
@@ -65,8 +76,8 @@ Component* LookupDesignator(std::string_view designator) {
   return designatorIndex->Find(designator);
 }
 
-Pad* FindComponentPadByName(const Component* component, std::string_view pinName) {
-  return component ? FindPadOfComponent(component, CutText(pinName, pinWidth)) : nullptr;
+void ReserveDesignator(std::string_view designator) {
+  if (designatorIndex) designatorIndex->Reserve(designator);
 }
 
 ResolvedNode ResolveNetNode(std::string& nodeText) {
@@ -78,13 +89,13 @@ ResolvedNode ResolveNetNode(std::string& nodeText) {
   const std::size_t end = text.find_first_of(separators);
   if (end == std::string::npos || end == 0) {
     first.Designator = text;
-    first.PinName = CutText(text, pinWidth);
+    first.PinName = text;
     return first;
   }
   for (std::size_t at = end; at != std::string::npos; at = text.find_first_of(separators, at + 1)) {
-    ResolvedNode node{text.substr(0, at), std::string(CutText(std::string_view(nodeText).substr(at + 1), pinWidth))};
+    ResolvedNode node{text.substr(0, at), nodeText.substr(at + 1)};
     node.Component = LookupDesignator(node.Designator);
-    node.Pad = FindComponentPadByName(node.Component, node.PinName);
+    node.Pad = FindPadOfComponentByWholeName(node.Component, node.PinName);
     if (node.Pad) return node;
     if (at == end) first = node;
   }

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 
 #include "boarddb/lookups.h"
 
@@ -18,9 +19,15 @@ class DesignatorTable {
   void Add(Component* component);
   // By the whole name, exactly or else without regard to case, before one that was cut.
   Component* Find(std::string_view designator) const;
+  // The component of this very name stands for no other from now on.
+  void Reserve(std::string_view designator);
 
  private:
+  Component* FindWhole(std::string_view designator) const;
+  bool MayStandForAnother(const Component* component) const;
+
   std::multimap<std::string, Component*> byCapitals_;
+  std::unordered_set<const Component*> reserved_;
 };
 
 inline constexpr std::size_t cutDesignatorLength = 8;
@@ -29,12 +36,11 @@ inline constexpr std::size_t cutDesignatorLength = 8;
 void BuildDesignatorIndex();
 void FreeDesignatorIndex();
 Component* LookupDesignator(std::string_view designator);
-
-Pad* FindComponentPadByName(const Component* component, std::string_view pinName);  // its first 4 characters
+void ReserveDesignator(std::string_view designator);  // in the index
 
 struct ResolvedNode {
   std::string Designator;
-  std::string PinName;  // 4 characters
+  std::string PinName;
   kdx::Component* Component = nullptr;
   kdx::Pad* Pad = nullptr;
   explicit operator bool() const { return Component && Pad; }

@@ -82,13 +82,29 @@ void SurveyPad(Pad* pad) {
   if (IsProxyPad(pad)) return;
   extents.PadFound = true;
   MarkLayerUsed(pad->Layer);
-  if (pad->Layer == MultiLayer) MarkDrillPairUsed(0);
+  MarkLayerUsed(PlaneLayerOfCode(pad->PlaneConnection));
+  const bool isThrough = pad->Layer == MultiLayer;
+  for (const auto& [copper, solder, paste] : {std::array{TopLayer, TopSolderLayer, TopPasteLayer},
+                                              std::array{BottomLayer, BottomSolderLayer, BottomPasteLayer}}) {
+    if (!isThrough && pad->Layer != copper) continue;
+    MarkLayerUsed(copper);
+    MarkLayerUsed(solder);
+    if (!isThrough) MarkLayerUsed(paste);
+  }
+  if (isThrough || pad->HoleSize > 0) MarkDrillPairUsed(0);
 }
 
 void SurveyVia(Via* via) {
   MarkLayerUsed(GetViaFirstLayer(via));
   MarkLayerUsed(GetViaLastLayer(via));
+  if (!IsBlindVia(via)) MarkLayerUsed(MultiLayer);
   MarkDrillPairUsed(via->DrillPair);
+}
+
+template <typename Visit>
+void ForEachShownText(const Component* component, Visit visit) {
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text && !IsHiddenText(text)) visit(text);
 }
 
 void SurveyLayer(PrimitiveHeader* primitive) { MarkLayerUsed(primitive->Layer); }
@@ -159,8 +175,7 @@ void AddStringToExtents(const TextString* string) {
 void AddComponentToExtents(const Component* component) {
   AddBox(GetOwnBox(component));
   if (IsPrimitiveInError(component)) MarkLayerUsed(ErrorLayer);
-  for (const TextString* text : {component->Designator, component->Comment})
-    if (text && !IsHiddenText(text)) AddStringToExtents(text);
+  ForEachShownText(component, AddStringToExtents);
 }
 
 bool ComputeBoardExtents() { return StoreBoardArea(AddComponentToExtents); }
@@ -177,6 +192,7 @@ std::optional<WorldBox> ComputeSelectionExtents() {
 std::optional<WorldBox> ComputeKeepOutExtents() {
   ResetExtents();
   ForEachTrackOnLayer(AddTrackToExtents, KeepOutLayer);
+  ForEachArcOnLayer(AddArcToExtents, KeepOutLayer);
   ForEachFillOnLayer(AddFillToExtents, KeepOutLayer);
   return Result();
 }
@@ -202,7 +218,14 @@ void SurveyLayerUse() {
   ForEachPad(SurveyPad);
   ForEachComponent([](Component* component) {
     ForEachComponentPrimitive(component, SurveyLayer, SurveyLayer, SurveyPad, SurveyLayer, SurveyLayer, SurveyVia);
+    ForEachShownText(component, SurveyLayer);
   });
+}
+
+void ShowSignalLayersInUse() {
+  SurveyLayerUse();
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer)
+    if (IsLayerUsed(layer)) SetLayerVisible(layer, true);
 }
 
 void ComputeComponentBox(Component* component) {

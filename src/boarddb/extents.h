@@ -30,7 +30,8 @@ bool ComputeBoardExtentsByMembers();  // from the primitives of components in pl
 std::optional<WorldBox> ComputeSelectionExtents();
 std::optional<WorldBox> ComputeKeepOutExtents();
 bool LayerHasPrimitives(int layer);
-void SurveyLayerUse();  // for IsLayerUsed, IsDrillPairUsed and WasPadFound
+void SurveyLayerUse();         // for IsLayerUsed, IsDrillPairUsed and WasPadFound
+void ShowSignalLayersInUse();  // of a board that came without a view
 
 // These bring a record's own box up to date.
 void ComputeComponentBox(Component* component);

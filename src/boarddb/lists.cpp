@@ -5,6 +5,7 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
@@ -34,10 +35,6 @@ ListHead* LayerHead(LayerLists<T> Board::*lists, int layer) {
 template <typename T>
 T* FirstOf(const ListHead* list) {
   return list ? static_cast<T*>(list->First) : nullptr;
-}
-
-void SetFirst(ListHead* list, Record* first) {
-  if (list) AdoptList(*list, first);
 }
 
 ListHead* TrackHead(const Track* track) {
@@ -153,22 +150,10 @@ Track* GetVerticalTrackHead(int bucket, int layer) {
 Track* GetShortTrackHead(int bucket, int layer) {
   return FirstOf<Track>(StoreHead(&Board::ShortTrackStore, bucket, layer));
 }
-void SetHorizontalTrackHead(int bucket, int layer, Track* track) {
-  SetFirst(StoreHead(&Board::HorizontalTrackStore, bucket, layer), track);
-}
-void SetVerticalTrackHead(int bucket, int layer, Track* track) {
-  SetFirst(StoreHead(&Board::VerticalTrackStore, bucket, layer), track);
-}
-void SetShortTrackHead(int bucket, int layer, Track* track) {
-  SetFirst(StoreHead(&Board::ShortTrackStore, bucket, layer), track);
-}
 
 Via* GetViaBucket(int bucket) {
   return FirstOf<Via>(CurrentBoard && bucket >= 0 && bucket < bucketCount ? &CurrentBoard->ViaBuckets[bucket]
                                                                           : nullptr);
-}
-void SetViaBucket(int bucket, Via* via) {
-  if (CurrentBoard && bucket >= 0 && bucket < bucketCount) AdoptList(CurrentBoard->ViaBuckets[bucket], via);
 }
 
 Track* FirstLayerTrack(int layer) { return FirstOf<Track>(LayerHead(&Board::LayerTracks, layer)); }
@@ -177,12 +162,6 @@ Fill* FirstLayerFill(int layer) { return FirstOf<Fill>(LayerHead(&Board::LayerFi
 TextString* FirstLayerString(int layer) { return FirstOf<TextString>(LayerHead(&Board::LayerStrings, layer)); }
 Pad* FirstLayerPad(int layer) { return FirstOf<Pad>(LayerHead(&Board::LayerPads, layer)); }
 Polygon* FirstLayerPolygon(int layer) { return FirstOf<Polygon>(LayerHead(&Board::LayerPolygons, layer)); }
-void SetFirstLayerTrack(int layer, Track* first) { SetFirst(LayerHead(&Board::LayerTracks, layer), first); }
-void SetFirstLayerArc(int layer, Arc* first) { SetFirst(LayerHead(&Board::LayerArcs, layer), first); }
-void SetFirstLayerFill(int layer, Fill* first) { SetFirst(LayerHead(&Board::LayerFills, layer), first); }
-void SetFirstLayerString(int layer, TextString* first) { SetFirst(LayerHead(&Board::LayerStrings, layer), first); }
-void SetFirstLayerPad(int layer, Pad* first) { SetFirst(LayerHead(&Board::LayerPads, layer), first); }
-void SetFirstLayerPolygon(int layer, Polygon* first) { SetFirst(LayerHead(&Board::LayerPolygons, layer), first); }
 
 Record* LastRecord(Record* head) {
   while (head && head->Next) head = head->Next;
@@ -405,7 +384,7 @@ void RebucketTracksAndVias() {
 void RenumberBoardRecords() {
   Number(FirstComponent());
   for (Component* component = FirstComponent(); component; AdvanceComponent(component)) Number(component->Pads);
-  Number(FirstNet());
+  NumberNets();
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {
     Number(net->Nodes);
     Number(net->Connections);

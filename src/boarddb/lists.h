@@ -11,27 +11,17 @@ namespace kdx {
 // Buckets of a coordinate: 0..511, with what lies outside the area at the ends.
 int BucketOf(std::int64_t coordinate);
 
-// Heads. A setter also takes what hangs on the record into the list.
+// Heads.
 Track* GetHorizontalTrackHead(int bucket, int layer);
 Track* GetVerticalTrackHead(int bucket, int layer);
 Track* GetShortTrackHead(int bucket, int layer);
-void SetHorizontalTrackHead(int bucket, int layer, Track* track);
-void SetVerticalTrackHead(int bucket, int layer, Track* track);
-void SetShortTrackHead(int bucket, int layer, Track* track);
 Via* GetViaBucket(int bucket);
-void SetViaBucket(int bucket, Via* via);
 Track* FirstLayerTrack(int layer);
 Arc* FirstLayerArc(int layer);
 Fill* FirstLayerFill(int layer);
 TextString* FirstLayerString(int layer);
 Pad* FirstLayerPad(int layer);
 Polygon* FirstLayerPolygon(int layer);
-void SetFirstLayerTrack(int layer, Track* first);
-void SetFirstLayerArc(int layer, Arc* first);
-void SetFirstLayerFill(int layer, Fill* first);
-void SetFirstLayerString(int layer, TextString* first);
-void SetFirstLayerPad(int layer, Pad* first);
-void SetFirstLayerPolygon(int layer, Polygon* first);
 
 // Links.
 inline Record* NextRecord(const Record* record) { return FieldOf(record, &Record::Next); }
@@ -49,46 +39,13 @@ inline NetNode* NextNode(const NetNode* r) { return static_cast<NetNode*>(NextRe
 inline Connection* NextConnection(const Connection* r) { return static_cast<Connection*>(NextRecord(r)); }
 inline Net* NextNet(const Net* r) { return static_cast<Net*>(NextRecord(r)); }
 inline Track* PrevTrack(const Track* r) { return static_cast<Track*>(PrevRecord(r)); }
-inline Pad* PrevPad(const Pad* r) { return static_cast<Pad*>(PrevRecord(r)); }
-inline Fill* PrevFill(const Fill* r) { return static_cast<Fill*>(PrevRecord(r)); }
-inline Via* PrevVia(const Via* r) { return static_cast<Via*>(PrevRecord(r)); }
-inline Arc* PrevArc(const Arc* r) { return static_cast<Arc*>(PrevRecord(r)); }
-inline Component* PrevComponent(const Component* r) { return static_cast<Component*>(PrevRecord(r)); }
-inline TextString* PrevString(const TextString* r) { return static_cast<TextString*>(PrevRecord(r)); }
-inline NetNode* PrevNode(const NetNode* r) { return static_cast<NetNode*>(PrevRecord(r)); }
-inline Connection* PrevConnection(const Connection* r) { return static_cast<Connection*>(PrevRecord(r)); }
-inline Net* PrevNet(const Net* r) { return static_cast<Net*>(PrevRecord(r)); }
-inline void SetNextTrack(Track* r, Track* next) { SetNextRecord(r, next); }
-inline void SetNextPad(Pad* r, Pad* next) { SetNextRecord(r, next); }
-inline void SetNextFill(Fill* r, Fill* next) { SetNextRecord(r, next); }
-inline void SetNextVia(Via* r, Via* next) { SetNextRecord(r, next); }
-inline void SetNextArc(Arc* r, Arc* next) { SetNextRecord(r, next); }
 inline void SetNextComponent(Component* r, Component* next) { SetNextRecord(r, next); }
-inline void SetNextString(TextString* r, TextString* next) { SetNextRecord(r, next); }
-inline void SetNextNode(NetNode* r, NetNode* next) { SetNextRecord(r, next); }
-inline void SetNextConnection(Connection* r, Connection* next) { SetNextRecord(r, next); }
-inline void SetNextNet(Net* r, Net* next) { SetNextRecord(r, next); }
-inline void SetPrevTrack(Track* r, Track* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevPad(Pad* r, Pad* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevFill(Fill* r, Fill* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevVia(Via* r, Via* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevArc(Arc* r, Arc* prev) { SetPrevRecord(r, prev); }
 inline void SetPrevComponent(Component* r, Component* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevString(TextString* r, TextString* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevNode(NetNode* r, NetNode* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevConnection(Connection* r, Connection* prev) { SetPrevRecord(r, prev); }
-inline void SetPrevNet(Net* r, Net* prev) { SetPrevRecord(r, prev); }
-inline void AdvanceTrack(Track*& r) { r = NextTrack(r); }
 inline void AdvancePad(Pad*& r) { r = NextPad(r); }
-inline void AdvanceFill(Fill*& r) { r = NextFill(r); }
-inline void AdvanceVia(Via*& r) { r = NextVia(r); }
-inline void AdvanceArc(Arc*& r) { r = NextArc(r); }
 inline void AdvanceComponent(Component*& r) { r = NextComponent(r); }
-inline void AdvanceString(TextString*& r) { r = NextString(r); }
 inline void AdvanceNode(NetNode*& r) { r = NextNode(r); }
 inline void AdvanceConnection(Connection*& r) { r = NextConnection(r); }
 inline void AdvanceNet(Net*& r) { r = NextNet(r); }
-inline void RetreatTrack(Track*& r) { r = PrevTrack(r); }
 
 Record* LastRecord(Record* head);
 int CountList(const Record* head);

@@ -6,7 +6,9 @@
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/settings.h"
 #include "boarddb/text_string.h"
+#include "common/kept_names.h"
 #include "common/strings.h"
 
 namespace kdx {
@@ -47,6 +49,14 @@ Pad* FindPadOfComponentByName(const Component* component, std::string_view name)
   return name.empty() ? nullptr : FirstPadNamed(FirstComponentPad(component), name);
 }
 
+Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view name) {
+  if (!component) return nullptr;
+  if (Pad* pad = FirstPadNamed(component->Pads, name)) return pad;
+  const std::string_view start = CutText(name, padNameLength);
+  Pad* const pad = start == name ? nullptr : FirstPadNamed(component->Pads, start);
+  return pad && !FirstPadNamed(static_cast<Pad*>(pad->Next), start) ? pad : nullptr;
+}
+
 Pad* FindPadOfComponent(const Component* component, std::string_view name) {
   if (component) return FirstPadNamed(FirstComponentPad(component), name);
   for (int layer = 1; layer <= layerCount; ++layer)
@@ -58,16 +68,33 @@ Pad* FindPadOfComponent(const Component* component, std::string_view name) {
 
 ComponentPad FindComponentPad(std::string_view designator, std::string_view padName) {
   Component* component = FindComponentByDesignator(designator);
-  return {component, FindPadOfComponentByName(component, padName)};
+  return {component, FindPadOfComponentByWholeName(component, padName)};
 }
 
 Net* FindNetByName(std::string_view name) {
   return CurrentBoard ? CurrentBoard->Pools.NetsByName.Find(name, CurrentBoard->Nets) : nullptr;
 }
 
+Net* FindNetByWholeName(std::string_view name, bool* isSure) {
+  Net* const net = FindByWholeName(name, netNameLength, [](const std::string& form) { return FindNetByName(form); });
+  if (isSure) *isSure = !net || net->Name == name || net->Name != CutText(name, netNameLength);
+  return net;
+}
+
+std::string NameForNewNet(std::string_view wholeName) {
+  std::string name;
+  for (const NameForm form : {NameForm::Cut, NameForm::Marked, NameForm::MarkedLong}) {
+    name = KeptName(wholeName, form, netNameLength);
+    if (name == wholeName || !FindNetByName(name)) break;
+  }
+  return name;
+}
+
 void NumberNets() {
+  const Net* const poured = FindNetByNumber(GetPolygonPourSettings().NetIndex);
   int number = 0;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) net->Number = ++number;
+  GetPolygonPourSettings().NetIndex = poured ? poured->Number : 0;
 }
 
 Net* FindNetByNumber(int number) {
@@ -87,12 +114,8 @@ std::string FormatNodeName(const NetNode* node) {
 }
 
 NetNode* FindNetNodeByName(std::string_view name, const Net* net) {
-  const auto dash = name.find('-');
-  if (dash == std::string_view::npos) return nullptr;
-  const Component* component = FindComponentByExactDesignator(name.substr(0, dash));
-  const Pad* pad = component ? FindPadOfComponent(component, name.substr(dash + 1)) : nullptr;
-  NetNode* node = pad ? FirstNetNode(net) : nullptr;
-  while (node && node->Pad != pad) AdvanceNode(node);
+  NetNode* node = name.empty() ? nullptr : FirstNetNode(net);
+  while (node && FormatNodeName(node) != name) AdvanceNode(node);
   return node;
 }
 

@@ -15,6 +15,8 @@ Component* LookupComponentByDesignator(std::string_view designator);
 Component* FindComponentByExactDesignator(std::string_view designator);
 bool DesignatorExists(std::string_view designator);
 
+// `name` may be longer than what pads keep: it then means the one pad that begins so, and none of several.
+Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view name);
 Pad* FindPadOfComponentByName(const Component* component, std::string_view name);
 Pad* FindPadOfComponent(const Component* component, std::string_view name);  // without a component: any pad
 
@@ -25,7 +27,11 @@ struct ComponentPad {
 ComponentPad FindComponentPad(std::string_view designator, std::string_view padName);
 
 Net* FindNetByName(std::string_view name);
-void NumberNets();  // from 1, for lists of names
+void NumberNets();  // from 1, for lists of names; the pour settings, which name a net by its number, follow
+// The net that is meant by a whole name, which may be longer than what nets keep. When `isSure` comes back false, only
+// the beginning of the name tells.
+Net* FindNetByWholeName(std::string_view name, bool* isSure = nullptr);
+std::string NameForNewNet(std::string_view wholeName);  // with a mark when another net is kept alike
 Net* FindNetByNumber(int number);
 
 std::string FormatPinName(const Pad* pad);        // "U1-7"

@@ -6,6 +6,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
 #include "boarddb/slots.h"
+#include "common/kept_names.h"
 #include "common/strings.h"
 
 namespace kdx {
@@ -24,7 +25,7 @@ const std::string& GetNetName(const Net* net) { return TextOf(net ? &net->Name :
 void SetNetName(Net* net, std::string_view name) {
   if (!net) return;
   const NetRenaming renaming(net);
-  net->Name = CutText(name, 20);
+  net->Name = CutText(name, netNameLength);
 }
 
 void SetFirstNetNode(Net* net, NetNode* node) {
@@ -42,8 +43,6 @@ std::int32_t GetNetColour(const Net* net) {
   if (net) return net->Colour;
   return boardSlots.ConnectionColour ? boardSlots.ConnectionColour() : 0;
 }
-
-Net CopyNet(const Net* net) { return CopyOf(net); }
 
 void StoreNet(Net* net, const Net& image) {
   if (!net) return;

@@ -25,16 +25,12 @@ NetNode* GetNetStartNode(const Net* net);  // null when the node is off the net
 NetNode* GetNetEndNode(const Net* net);
 inline void SetNetStartNode(Net* net, NetNode* node) { SetField(net, &Net::StartNode, node); }
 inline void SetNetEndNode(Net* net, NetNode* node) { SetField(net, &Net::EndNode, node); }
-inline int GetNetClass(const Net* net) { return FieldOf(net, &Net::Class); }
-inline void SetNetClass(Net* net, int number) { SetField(net, &Net::Class, number); }
 inline int GetNetPlaneLayer(const Net* net) { return FieldOf(net, &Net::PlaneLayer, MultiLayer); }
 inline void SetNetPlaneLayer(Net* net, int layer) { SetField(net, &Net::PlaneLayer, layer); }
 inline int GetNetPlaneStyle(const Net* net) { return FieldOf(net, &Net::PlaneStyle); }
 inline void SetNetPlaneStyle(Net* net, int style) { SetField(net, &Net::PlaneStyle, style); }
 std::int32_t GetNetColour(const Net* net);  // the colour of all connections for no net
-inline void SetNetColour(Net* net, std::int32_t colour) { SetField(net, &Net::Colour, colour); }
 
-Net CopyNet(const Net* net);
 void StoreNet(Net* net, const Net& image);  // the lists stay
 
 inline Component* GetNodeComponent(const NetNode* node) { return FieldOf(node, &NetNode::Component); }

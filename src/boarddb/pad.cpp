@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "boarddb/copies.h"
+#include "common/kept_names.h"
 #include "common/strings.h"
 #include "geometry/angles.h"
 
@@ -92,7 +93,7 @@ void SetPadRotation(Pad* pad, Real angle) {
 const std::string& GetPadName(const Pad* pad) { return TextOf(pad ? &pad->Name : nullptr); }
 
 void SetPadName(Pad* pad, std::string_view name) {
-  if (pad) pad->Name = CutText(name, 4);
+  if (pad) pad->Name = CutText(name, padNameLength);
 }
 
 Length GetPadSizeXOnLayer(const Pad* pad, int layer) { return ToLength(LandOnLayer(pad, layer).X); }
@@ -132,6 +133,10 @@ std::array<WorldPoint, 4> GetPadCorners(const Pad* pad, int layer, Length growth
   return {corner(-x, -y), corner(-x, y), corner(x, y), corner(x, -y)};
 }
 
+int PlaneLayerOfCode(int code) {
+  return code >= 1 && code <= 12 && code % 3 != 0 ? FirstPlaneLayer + (code - 1) / 3 : 0;
+}
+
 int NormalizePadPlaneCode(int code, int layer) {
   if (code < 1 || code > 12) return code;
   const int assigned = (code + 2) / 3 * 3;
@@ -163,8 +168,5 @@ Pad MakePadOfVia(const Via& via) {
   pad.Layer = MultiLayer;
   return pad;
 }
-
-Pad CopyPad(const Pad* pad) { return CopyOf(pad); }
-void StorePad(Pad* pad, const Pad& image) { StorePrimitive(pad, image); }
 
 }  // namespace kdx

@@ -7,41 +7,17 @@
 
 namespace kdx {
 
-inline Length GetPadX(const Pad* pad) { return FieldOf(pad, &Pad::X); }
-inline Length GetPadY(const Pad* pad) { return FieldOf(pad, &Pad::Y); }
-inline Length GetPadTopSizeX(const Pad* pad) { return FieldOf(pad, &Pad::TopSizeX); }
-inline Length GetPadTopSizeY(const Pad* pad) { return FieldOf(pad, &Pad::TopSizeY); }
-inline Length GetPadMidSizeX(const Pad* pad) { return FieldOf(pad, &Pad::MidSizeX); }
-inline Length GetPadMidSizeY(const Pad* pad) { return FieldOf(pad, &Pad::MidSizeY); }
-inline Length GetPadBottomSizeX(const Pad* pad) { return FieldOf(pad, &Pad::BottomSizeX); }
-inline Length GetPadBottomSizeY(const Pad* pad) { return FieldOf(pad, &Pad::BottomSizeY); }
 inline Length GetPadHoleSize(const Pad* pad) { return FieldOf(pad, &Pad::HoleSize); }
 inline void SetPadX(Pad* pad, Length value) { SetShapeField(pad, &Pad::X, value); }
 inline void SetPadY(Pad* pad, Length value) { SetShapeField(pad, &Pad::Y, value); }
 inline void SetPadTopSizeX(Pad* pad, Length value) { SetShapeField(pad, &Pad::TopSizeX, value); }
 inline void SetPadTopSizeY(Pad* pad, Length value) { SetShapeField(pad, &Pad::TopSizeY, value); }
 inline void SetPadMidSizeX(Pad* pad, Length value) { SetShapeField(pad, &Pad::MidSizeX, value); }
-inline void SetPadMidSizeY(Pad* pad, Length value) { SetShapeField(pad, &Pad::MidSizeY, value); }
 inline void SetPadBottomSizeX(Pad* pad, Length value) { SetShapeField(pad, &Pad::BottomSizeX, value); }
-inline void SetPadBottomSizeY(Pad* pad, Length value) { SetShapeField(pad, &Pad::BottomSizeY, value); }
 inline void SetPadHoleSize(Pad* pad, Length value) { SetShapeField(pad, &Pad::HoleSize, value); }
-inline Length GetPadSolderMaskExpansion(const Pad* pad) { return FieldOf(pad, &Pad::SolderMaskExpansion); }
-inline Length GetPadPasteMaskExpansion(const Pad* pad) { return FieldOf(pad, &Pad::PasteMaskExpansion); }
-inline Length GetPadReliefConductorWidth(const Pad* pad) { return FieldOf(pad, &Pad::ReliefConductorWidth); }
-inline Length GetPadReliefAirGap(const Pad* pad) { return FieldOf(pad, &Pad::ReliefAirGap); }
-inline Length GetPadPlaneClearance(const Pad* pad) { return FieldOf(pad, &Pad::PlaneClearance); }
-inline void SetPadSolderMaskExpansion(Pad* pad, Length value) { SetField(pad, &Pad::SolderMaskExpansion, value); }
-inline void SetPadPasteMaskExpansion(Pad* pad, Length value) { SetField(pad, &Pad::PasteMaskExpansion, value); }
-inline void SetPadReliefConductorWidth(Pad* pad, Length value) { SetField(pad, &Pad::ReliefConductorWidth, value); }
-inline void SetPadReliefAirGap(Pad* pad, Length value) { SetField(pad, &Pad::ReliefAirGap, value); }
-inline void SetPadPlaneClearance(Pad* pad, Length value) { SetField(pad, &Pad::PlaneClearance, value); }
-inline int GetPadReliefEntries(const Pad* pad) { return FieldOf(pad, &Pad::ReliefEntries); }
-inline void SetPadReliefEntries(Pad* pad, int entries) { SetField(pad, &Pad::ReliefEntries, entries); }
 inline int GetPadLayer(const Pad* pad) { return FieldOf(pad, &Pad::Layer); }
 inline void SetPadLayer(Pad* pad, int layer) { SetPrimitiveLayer(pad, layer); }
 inline int GetPadTopShape(const Pad* pad) { return FieldOf(pad, &Pad::TopShape, RoundShape); }
-inline int GetPadMidShape(const Pad* pad) { return FieldOf(pad, &Pad::MidShape, RoundShape); }
-inline int GetPadBottomShape(const Pad* pad) { return FieldOf(pad, &Pad::BottomShape, RoundShape); }
 inline void SetPadTopShape(Pad* pad, int shape) { SetField(pad, &Pad::TopShape, shape); }
 inline void SetPadMidShape(Pad* pad, int shape) { SetField(pad, &Pad::MidShape, shape); }
 inline void SetPadBottomShape(Pad* pad, int shape) { SetField(pad, &Pad::BottomShape, shape); }
@@ -75,31 +51,8 @@ Length GetPadAxisY2(int layer, const Pad* pad);
 
 // The corners of its rectangle, larger by `growth` on each side, turned with the pad.
 std::array<WorldPoint, 4> GetPadCorners(const Pad* pad, int layer, Length growth = 0);
-inline Length GetPadCorner1X(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[0].X;
-}
-inline Length GetPadCorner1Y(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[0].Y;
-}
-inline Length GetPadCorner2X(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[1].X;
-}
-inline Length GetPadCorner2Y(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[1].Y;
-}
-inline Length GetPadCorner3X(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[2].X;
-}
-inline Length GetPadCorner3Y(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[2].Y;
-}
-inline Length GetPadCorner4X(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[3].X;
-}
-inline Length GetPadCorner4Y(const Pad* pad, int layer, Length growth = 0) {
-  return GetPadCorners(pad, layer, growth)[3].Y;
-}
 
+int PlaneLayerOfCode(int code);  // the plane that a plane connection joins: 23 to 26, or 0 for none
 // The same plane connection in the form that a pad on `layer` can have.
 int NormalizePadPlaneCode(int code, int layer);
 void FlipPadSide(Pad* pad);  // layer, sizes and shapes as seen from the other side of the board
@@ -110,10 +63,5 @@ NetNode* GetProxyPadNode(const Pad* pad);  // null for other pads
 void SetProxyPadNode(Pad* pad, NetNode* node);
 
 Pad MakePadOfVia(const Via& via);  // round, of its diameter, on all layers
-
-Pad CopyPad(const Pad* pad);
-void StorePad(Pad* pad, const Pad& image);
-
-inline void NotifyPadCreated(Pad*) {}
 
 }  // namespace kdx

@@ -23,7 +23,11 @@ namespace {
 
 // Blocks lie at multiples of this, so that a record's address leads to its pool. The first one of a pool is used only
 // in part: most pools stay small, and the others are as large as the large pages of the system.
+#ifdef __SANITIZE_ADDRESS__
+constexpr std::size_t blockSize = 64 * 1024, firstSize = blockSize;  // the sanitizer fills tables for every byte
+#else
 constexpr std::size_t blockSize = 2 * 1024 * 1024, firstSize = 256 * 1024;
+#endif
 
 std::uintptr_t BlockOf(const Record* record) { return reinterpret_cast<std::uintptr_t>(record) & ~(blockSize - 1); }
 

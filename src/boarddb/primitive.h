@@ -21,7 +21,6 @@ void SetNet(PrimitiveHeader* p, Net* net);  // also files a linked primitive wit
 
 inline int GetPrimitiveLayer(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Layer, TopOverlayLayer); }
 void SetPrimitiveLayer(PrimitiveHeader* p, int layer);  // the field only: the primitive stays in its list
-inline int GetLayerMarks(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::LayerMarks); }
 inline void SetLayerMarks(PrimitiveHeader* p, int marks) { SetField(p, &PrimitiveHeader::LayerMarks, marks); }
 inline int GetPrimitiveTag(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Tag); }
 inline void SetPrimitiveTag(PrimitiveHeader* p, int tag) { SetField(p, &PrimitiveHeader::Tag, tag); }
@@ -62,19 +61,8 @@ inline void SetPrimitiveStatus(PrimitiveHeader* p, int status) {
   p->Status = static_cast<std::uint16_t>(status);
   if (changed & ErrorMarkFlag) ErrorMarkChanged(p);
 }
-inline int GetTrackStatus(const Track* track) { return GetPrimitiveStatus(track); }
 inline int GetPadStatus(const Pad* pad) { return GetPrimitiveStatus(pad); }
-inline int GetFillStatus(const Fill* fill) { return GetPrimitiveStatus(fill); }
-inline int GetComponentStatus(const Component* component) { return GetPrimitiveStatus(component); }
-inline int GetViaStatus(const Via* via) { return GetPrimitiveStatus(via); }
-inline int GetArcStatus(const Arc* arc) { return GetPrimitiveStatus(arc); }
-inline int GetStringStatus(const TextString* string) { return GetPrimitiveStatus(string); }
 inline void SetTrackStatus(Track* track, int status) { SetPrimitiveStatus(track, status); }
 inline void SetPadStatus(Pad* pad, int status) { SetPrimitiveStatus(pad, status); }
-inline void SetFillStatus(Fill* fill, int status) { SetPrimitiveStatus(fill, status); }
-inline void SetComponentStatus(Component* component, int status) { SetPrimitiveStatus(component, status); }
-inline void SetViaStatus(Via* via, int status) { SetPrimitiveStatus(via, status); }
-inline void SetArcStatus(Arc* arc, int status) { SetPrimitiveStatus(arc, status); }
-inline void SetStringStatus(TextString* string, int status) { SetPrimitiveStatus(string, status); }
 
 }  // namespace kdx

@@ -44,8 +44,7 @@ void Check(PlotterSettings& settings) {
        {&PlotterSettings::PrintScale, &PlotterSettings::PrintXCorrection, &PlotterSettings::PrintYCorrection,
         &PlotterSettings::PlotScale, &PlotterSettings::PlotXCorrection, &PlotterSettings::PlotYCorrection})
     HoldFinite(settings.*factor, factory.Plotter.*factor);
-  for (int layer = 1; layer <= 42; ++layer)
-    Hold(settings.PlotLayerPens[layer], 0, 8, std::int16_t{0});
+  for (int layer = 1; layer <= 42; ++layer) Hold(settings.PlotLayerPens[layer], 0, 8, std::int16_t{0});
 }
 
 void Check(PolygonPourSettings& settings) {

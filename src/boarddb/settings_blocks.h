@@ -42,8 +42,8 @@ struct PhotoplotSettings {
   std::int32_t LargestAperture = 250'0000;
   bool GenerateReliefApertures = true;
   bool FlashPadShapes = true;
-  std::int16_t GerberScale = 1;     // 10 to the power GerberDecimals - 3
-  std::int16_t GerberDecimals = 3;  // 3, 4 or 5
+  std::int16_t GerberScale = 100;   // 10 to the power GerberDecimals - 3
+  std::int16_t GerberDecimals = 5;  // 3, 4 or 5
 
   bool operator==(const PhotoplotSettings&) const = default;
 };

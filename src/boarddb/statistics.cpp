@@ -60,6 +60,7 @@ void CountPrimitives(BoardStatistics& counts, bool signalOnly) {
   ForEachArc(count);
   ForEachComponent([&](Component* component) {
     ++counts.Components;
+    counts.ErrorPrimitives += IsPrimitiveInError(component);
     ForEachComponentPrimitive(component, count);
   });
   ForEachNet([&](Net*) { ++counts.Nets; });

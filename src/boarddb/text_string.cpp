@@ -12,7 +12,4 @@ void SetStringText(TextString* string, std::string_view text) {
   if (string) string->Text = CutText(text, 254);
 }
 
-TextString CopyString(const TextString* string) { return CopyOf(string); }
-void StoreString(TextString* string, const TextString& image) { StorePrimitive(string, image); }
-
 }  // namespace kdx

@@ -17,12 +17,4 @@ bool IsTrackVertical(const Track* track) { return track && Width(track) == 0; }
 bool IsTrackRisingDiagonal(const Track* track) { return track && Height(track) == Width(track); }
 bool IsTrackFallingDiagonal(const Track* track) { return track && Height(track) == -Width(track); }
 
-bool IsTrackOfConnection(const Track* track, const Connection* connection) {
-  return track && connection && track->Connection == connection;
-}
-
-Track CopyTrack(const Track* track) { return CopyOf(track); }
-
-void StoreTrack(Track* track, const Track& image) { StorePrimitive(track, image); }
-
 }  // namespace kdx

@@ -8,19 +8,15 @@ namespace kdx {
 
 inline Length GetTrackX1(const Track* track) { return FieldOf(track, &Track::X1); }
 inline Length GetTrackY1(const Track* track) { return FieldOf(track, &Track::Y1); }
-inline Length GetTrackX2(const Track* track) { return FieldOf(track, &Track::X2); }
-inline Length GetTrackY2(const Track* track) { return FieldOf(track, &Track::Y2); }
 inline void SetTrackX1(Track* track, Length value) { SetShapeField(track, &Track::X1, value); }
 inline void SetTrackY1(Track* track, Length value) { SetShapeField(track, &Track::Y1, value); }
 inline void SetTrackX2(Track* track, Length value) { SetShapeField(track, &Track::X2, value); }
 inline void SetTrackY2(Track* track, Length value) { SetShapeField(track, &Track::Y2, value); }
-inline Length GetTrackWidth(const Track* track) { return FieldOf(track, &Track::Width); }
 inline void SetTrackWidth(Track* track, Length value) { SetShapeField(track, &Track::Width, value); }
 inline int GetTrackLayer(const Track* track) { return FieldOf(track, &Track::Layer); }
 inline void SetTrackLayer(Track* track, int layer) { SetPrimitiveLayer(track, layer); }
 inline Connection* GetTrackConnection(const Track* track) { return FieldOf(track, &Track::Connection); }
 inline void SetTrackConnection(Track* track, Connection* connection) { SetCopperConnection(track, connection); }
-inline Polygon* GetTrackPolygon(const Track* track) { return FieldOf(track, &Track::Polygon); }
 inline void SetTrackPolygon(Track* track, Polygon* polygon) { SetField(track, &Track::Polygon, polygon); }
 inline bool IsTrackTeardrop(const Track* track) { return FieldOf(track, &Track::Teardrop); }
 inline void SetTrackTeardrop(Track* track, bool teardrop) { SetField(track, &Track::Teardrop, teardrop); }
@@ -32,9 +28,5 @@ bool IsTrackHorizontal(const Track* track);
 bool IsTrackVertical(const Track* track);
 bool IsTrackRisingDiagonal(const Track* track);
 bool IsTrackFallingDiagonal(const Track* track);
-bool IsTrackOfConnection(const Track* track, const Connection* connection);
-
-Track CopyTrack(const Track* track);
-void StoreTrack(Track* track, const Track& image);
 
 }  // namespace kdx

@@ -45,7 +45,6 @@ void Clear(Stack stack) {
 // The undone groups go on the undo stack, above their inverses: undoing passes through all states that were.
 void FoldRedoIntoUndo() {
   UndoGroup* const first = CurrentBoard->RedoGroups;
-  if (!first) return;
   std::vector<std::unique_ptr<UndoGroup>> inverses;
   UndoGroup* last = nullptr;
   for (UndoGroup* group = first; group; group = group->Next) {
@@ -88,7 +87,6 @@ void BeginUndoGroup(std::string_view name) {
     group->Description = CutText(name, 40);
     group->Changes = std::make_shared<UndoChanges>();
     group->Open = true;
-    FoldRedoIntoUndo();
     UndoGroup* top = CurrentBoard->UndoGroups;
     if (top) top->Open = false;
     if (top && !HasChanges(top)) delete Pop(&Board::UndoGroups);
@@ -96,6 +94,17 @@ void BeginUndoGroup(std::string_view name) {
   } catch (const std::bad_alloc&) {  // the command goes on without a step of its own
     ClearRedoStack();
   }
+}
+
+void KeepUndoneSteps() {
+  if (!CurrentBoard->RedoGroups) return;
+  UndoGroup* const begun = Pop(&Board::UndoGroups);
+  try {
+    FoldRedoIntoUndo();
+  } catch (const std::bad_alloc&) {
+    ClearRedoStack();
+  }
+  Push(&Board::UndoGroups, begun);
 }
 
 void CompleteUndoGroup() {

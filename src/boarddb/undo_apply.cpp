@@ -238,6 +238,7 @@ void AppendUndoRecord(const UndoRecord& record) {
     group = CurrentBoard->UndoGroups;
   }
   if (!group || !group->Open) return FreeContents(record);
+  if (group->Changes->Records.empty()) KeepUndoneSteps();
   try {
     group->Changes->Records.push_back(record);
   } catch (const std::bad_alloc&) {  // the command goes on without this record

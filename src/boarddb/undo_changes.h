@@ -52,6 +52,9 @@ struct UndoChanges {
 // Appends to the open group of the current board; without one the record and what it holds are given up.
 void AppendUndoRecord(const UndoRecord& record);
 
+// What was undone goes below the open group, which is about to hold its first change.
+void KeepUndoneSteps();
+
 // The primitive gets the place that `placement` holds, and that one the primitive's. Takes no memory.
 void ExchangePlacement(Record* primitive, Placement& placement);
 

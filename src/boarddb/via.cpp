@@ -8,10 +8,6 @@
 
 namespace kdx {
 
-bool IsViaOfConnection(const Via* via, const Connection* connection) {
-  return via && connection && via->Connection == connection;
-}
-
 int DrillPairFirstLayer(int pair) { return pair >= 2 && pair <= 8 ? 2 * pair - 1 : TopLayer; }
 int DrillPairLastLayer(int pair) { return pair >= 1 && pair <= 7 ? 2 * pair : BottomLayer; }
 int GetViaFirstLayer(const Via* via) { return DrillPairFirstLayer(GetViaDrillPair(via)); }
@@ -47,9 +43,5 @@ Length GetViaSizeOnLayer(const Via* via, int layer) {
     default: return 0;
   }
 }
-
-Via CopyVia(const Via* via) { return CopyOf(via); }
-
-void StoreVia(Via* via, const Via& image) { StorePrimitive(via, image); }
 
 }  // namespace kdx

@@ -6,29 +6,16 @@
 
 namespace kdx {
 
-inline Length GetViaX(const Via* via) { return FieldOf(via, &Via::X); }
-inline Length GetViaY(const Via* via) { return FieldOf(via, &Via::Y); }
 inline void SetViaX(Via* via, Length value) { SetShapeField(via, &Via::X, value); }
 inline void SetViaY(Via* via, Length value) { SetShapeField(via, &Via::Y, value); }
-inline Length GetViaDiameter(const Via* via) { return FieldOf(via, &Via::Diameter); }
 inline void SetViaDiameter(Via* via, Length value) { SetShapeField(via, &Via::Diameter, value); }
-inline Length GetViaHoleSize(const Via* via) { return FieldOf(via, &Via::HoleSize); }
-inline Length GetViaSolderMaskExpansion(const Via* via) { return FieldOf(via, &Via::SolderMaskExpansion); }
-inline Length GetViaPlaneClearance(const Via* via) { return FieldOf(via, &Via::PlaneClearance); }
 inline void SetViaHoleSize(Via* via, Length value) { SetField(via, &Via::HoleSize, value); }
-inline void SetViaSolderMaskExpansion(Via* via, Length value) { SetField(via, &Via::SolderMaskExpansion, value); }
-inline void SetViaPlaneClearance(Via* via, Length value) { SetField(via, &Via::PlaneClearance, value); }
-inline Connection* GetViaConnection(const Via* via) { return FieldOf(via, &Via::Connection); }
 inline void SetViaConnection(Via* via, Connection* connection) { SetCopperConnection(via, connection); }
-bool IsViaOfConnection(const Via* via, const Connection* connection);
-inline void MarkViaUserPlaced(Via* via) { SetField(via, &Via::UserPlaced, true); }
-inline void ClearViaUserPlaced(Via* via) { SetField(via, &Via::UserPlaced, false); }
 
 // Drill pair 0 is a hole through the board, pair k = 1..8 one between the layers 2k - 1 and 2k.
 int DrillPairFirstLayer(int pair);
 int DrillPairLastLayer(int pair);
 inline int GetViaDrillPair(const Via* via) { return FieldOf(via, &Via::DrillPair); }
-inline int GetViaImageDrillPair(const Via& image) { return image.DrillPair; }
 inline bool IsBlindVia(const Via* via) { return GetViaDrillPair(via) != 0; }
 inline void MakeViaThroughHole(Via* via) { SetField(via, &Via::DrillPair, 0); }
 void SetViaLayerPair(Via* via, int layerA, int layerB);  // through the board when these are no pair
@@ -37,10 +24,5 @@ int GetViaFirstLayer(const Via* via);
 int GetViaLastLayer(const Via* via);
 bool IsViaOnPairLayer(const Via* via, int layer);  // a through via: on layer 34 only
 Length GetViaSizeOnLayer(const Via* via, int layer);
-
-Via CopyVia(const Via* via);
-void StoreVia(Via* via, const Via& image);
-
-inline void NotifyViaCreated(Via*) {}
 
 }  // namespace kdx

@@ -52,10 +52,6 @@ bool IsPointInPolygon(Length x, Length y, const Polygon* polygon) {
 
 int ReliefCodeOfPlane(int layer) { return IsPlaneLayer(layer) ? 3 * (layer - FirstPlaneLayer) + 1 : 0; }
 
-int PlaneLayerOfCode(int code) {
-  return code >= 1 && code <= 12 && code % 3 != 0 ? FirstPlaneLayer + (code - 1) / 3 : 0;
-}
-
 Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   Polygon* region = nullptr;
   if (!IsPlaneLayer(plane)) return region;

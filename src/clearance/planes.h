@@ -1,7 +1,7 @@
 // planes.h: the internal planes: which polygon of a plane holds a point, and which plane a pad joins.
 #pragma once
 
-#include "boarddb/records.h"
+#include "boarddb/pad.h"
 
 namespace kdx {
 
@@ -9,8 +9,6 @@ namespace kdx {
 bool PointInPolygonOutline(Length x, Length y, const Polygon* polygon);
 bool IsPointInPolygon(Length x, Length y, const Polygon* polygon);
 
-// The plane that a plane connection code of a pad joins: 23 to 26, or 0 for none.
-int PlaneLayerOfCode(int code);
 int ReliefCodeOfPlane(int layer);  // 0 for other layers
 
 // The innermost polygon of a plane that holds the point; null when none does.

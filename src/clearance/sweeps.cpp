@@ -50,7 +50,7 @@ void ToggleNetSelection(Net* net) {
 
 void DeselectAll() {
   ForEachPrimitive([](PrimitiveHeader* primitive) { DeselectPrimitive(primitive); });
-  ForEachComponent([](Component* component) { DeselectComponent(component); });
+  ForEachComponent([](Component* component) { DeselectPrimitive(component); });
   ForEachPolygon([](Polygon* polygon) { DeselectPrimitive(polygon); });
 }
 
@@ -61,7 +61,7 @@ void DeselectAllAndRedraw() {
     DeselectPrimitive(primitive);
     changed.Add(primitive);
   });
-  ForEachComponent([](Component* component) { DeselectComponent(component); });
+  ForEachComponent([](Component* component) { DeselectPrimitive(component); });
 }
 
 void ZeroAllPrimitiveNumbers() {

@@ -263,18 +263,13 @@ bool AskSaveFileName(std::string& name, const std::string& extension, int prompt
 }
 
 bool AskSavePcbFileName(std::string& name, SaveType& type) {
-  static SaveType lastType = SaveBinary;
   std::string path = name.empty() ? StartDirectory("PCB") : name;
   for (;;) {
     const std::string offered = AbsolutePath(path);
     TFileDialog dialog("SAVE_PCB_FILE_AS", path, "");
     dialog.addsExtension = false;
-    SaveType chosen = SaveBinary;
-    dialog.BindRadio({111, 112, 113, 114}, chosen);
-    const bool accepted = Run(dialog, path);
-    if (accepted) lastType = chosen;
-    type = lastType;
-    if (!accepted) return false;
+    dialog.BindRadio({111, 112, 113, 114}, type);
+    if (!Run(dialog, path)) return false;
     path = NameToSave(offered, path, "PCB");
     if (const std::optional<bool> answer = MayOverwrite(path)) {
       if (*answer) name = path;

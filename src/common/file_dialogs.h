@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "common/kept_names.h"
 #include "common/value_prompts.h"
 
 namespace kdx {
@@ -21,6 +22,7 @@ bool AskProgramToRun(std::string& name);  // the dialog lists what this user may
 bool AskSaveFileName(std::string& name, const std::string& extension, int promptId);
 
 enum SaveType { SaveBinary, SaveText, SaveQuillbay, SaveOldText };
+// `type` is the one that is offered first.
 bool AskSavePcbFileName(std::string& name, SaveType& type);
 
 // Where the last file dialog was, at first where the program was started. With "/" at its end.
@@ -68,16 +70,13 @@ inline bool AskNewLibraryFileName(std::string& name) { return AskSaveFileName(na
 
 // --- Names of things on the board and in libraries
 
-inline bool AskPinNumberToJump(std::string& text) { return EnterTextById(text, 172, 13, 0); }
+inline bool AskPinNumberToJump(std::string& text) { return EnterTextById(text, 172, 2 * longestTypedName, 0); }
 inline bool AskStringToJump(std::string& text) { return EnterTextById(text, 173, 254, 1); }
 inline bool AskNewLibraryComponentName(std::string& text) { return EnterTextById(text, 1, 12, 0); }
-inline bool AskNetName(std::string& text) { return EnterTextById(text, 239, 20, 0); }
-inline bool AskNameInLibrary(std::string& text) { return EnterTextById(text, 234, 12, 0); }
 inline bool AskCommentText(std::string& text) { return EnterTextById(text, 145, 32, 1); }
 inline bool AskStringText(std::string& text) { return EnterTextById(text, 146, 254, 1); }
 inline bool AskPadTypeName(std::string& text) { return EnterTextById(text, 301, 10, 0); }
 inline bool AskNewPadTypeName(std::string& text) { return EnterTextById(text, 253, 10, 0); }
 inline bool AskPadTypeToMerge(std::string& text) { return EnterTextById(text, 300, 10, 0); }
-inline bool AskDesignatorText(std::string& text) { return EnterTextById(text, 36, 8, 0); }
 
 }  // namespace kdx

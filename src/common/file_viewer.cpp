@@ -3,12 +3,30 @@
 
 #include "common/messages.h"
 #include "common/options.h"
+#include "common/program_dialog.h"
 #include "common/progress.h"
+#include "platform/code_page.h"
+#include "platform/files.h"
 #include "platform/programs.h"
+#include "platform/utf8.h"
 
 namespace kdx {
 
 bool KeepFocusAfterCommand = false;
+
+namespace {
+
+// In a window of our own, where the desktop has no program for texts.
+void ShowFile(const std::string& fileName) {
+  const std::optional<std::string> text = ReadWholeFile(fileName);
+  if (!text) return ReportUnreadableFile();
+  TProgramDialog dialog("SHOW_FILE");
+  dialog.SetCaption(fileName);
+  dialog.SetText(101, IsUtf8(*text) ? *text : DecodeText(*text));
+  dialog.Run();
+}
+
+}  // namespace
 
 void LaunchFileViewer(const std::string& fileName, bool useSpreadsheet) {
   const std::string& program = useSpreadsheet ? Options->CsvEditorName : Options->AsciiEditorName;
@@ -16,7 +34,7 @@ void LaunchFileViewer(const std::string& fileName, bool useSpreadsheet) {
   if (ShowFileWith(program, fileName))
     KeepFocusAfterCommand = true;
   else
-    ShowStopMessage("No program on this desktop shows the file :\r" + fileName);
+    ShowFile(fileName);
 }
 
 }  // namespace kdx

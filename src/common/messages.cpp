@@ -64,6 +64,11 @@ void ShowFinishedMessage(int id) {
   ExecInfoDialog(LoadResourceText(id));
 }
 
+void ShowDrcFinishedMessage(int errors) {
+  Beep();
+  ExecInfoDialog(LoadResourceText(93) + "\r" + (errors ? "Errors : " + std::to_string(errors) : "No Errors"));
+}
+
 int AskYesNo(int id) { return ExecMessage("YES_NO", LoadResourceText(id)); }
 int AskYesNoCancel(int id) { return ExecMessage("YES_NO_CANCEL", LoadResourceText(id)); }
 int AskOkCancel(int id) { return ExecMessage("OK_CANCEL", LoadResourceText(id)); }
@@ -105,6 +110,14 @@ void ShowReadOnlyFileMessage(std::string_view fileName) {
 void ShowPathNotFoundMessage(std::string_view path) {
   const ValueScope shown(failedFile, path.empty() ? failedFile : std::string(path));
   ShowErrorMessage(304);
+}
+
+void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designators) {
+  if (designators.empty()) return;
+  std::string text = "No Room on the Board for";
+  for (const std::string& designator : designators) text += " " + designator;
+  Beep();
+  ExecStopDialog(text);
 }
 
 void ShowDuplicateNodesMessage(std::string_view netName) {

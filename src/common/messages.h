@@ -1,7 +1,9 @@
 // messages.h: what the program tells and asks. Every message and question has its routine.
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/texts.h"
 #include "platform/dialog.h"  // the numbers of the buttons
@@ -124,12 +126,13 @@ inline void ShowDiskSeekErrorMessage() { ShowErrorMessage(19); }
 inline void ShowSectorNotFoundMessage() { ShowErrorMessage(372); }
 inline void ShowPhotoplotFinishedMessage() { ShowFinishedMessage(307); }
 inline void ShowMakeNetlistFinishedMessage() { ShowFinishedMessage(213); }
-inline void ShowDrcFinishedMessage() { ShowFinishedMessage(93); }
+void ShowDrcFinishedMessage(int errors);
 inline void ShowNoPrinterMessage() { ShowErrorMessage(289); }
 inline void ShowAutoRouterFinishedMessage() { ShowFinishedMessage(333); }
 inline void ShowAutoPlaceFinishedMessage() { ShowFinishedMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
+void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designators);  // nothing when there are none
 void ShowDuplicateNodesMessage(std::string_view netName);
 void ShowNetExistsMessage(std::string_view netName);
 

@@ -5,12 +5,20 @@
 
 #include "common/lengths.h"
 #include "common/strings.h"
+#include "platform/input.h"
 
 namespace kdx {
 namespace {
 
+// The old value stays, but not without a sound.
+void Refuse(std::string_view typed) {
+  if (!typed.empty()) Beep();
+}
+
 int GetWhole(const Dialog& dialog, int id, int old, int limit) {
-  const std::optional<std::int32_t> value = ParseWholeNumber(TrimBlanks(dialog.GetText(id)));
+  const std::string text = dialog.GetText(id);
+  const std::optional<std::int32_t> value = ParseWholeNumber(TrimBlanks(text));
+  if (!value) Refuse(text);
   return value ? std::clamp(*value, -limit, limit) : old;
 }
 
@@ -55,7 +63,8 @@ void TProgramDialog::BindCheck(int id, bool& value) {
 Length GetLengthEditValue(const Dialog& dialog, int id, Length old, bool displayInMil) {
   const std::string text = dialog.GetText(id);
   if (text == FormatLengthIn(old, displayInMil)) return old;
-  const std::optional<ParsedLength> length = ParseLength(text, displayInMil);
+  const std::optional<ParsedLength> length = ParseLength(WithDecimalPoint(text), displayInMil);
+  if (!length) Refuse(text);
   return std::clamp(length ? length->value : old, -maxCoordinate, maxCoordinate);
 }
 
@@ -67,7 +76,8 @@ RealLengthEntry GetRealLengthEditValue(const Dialog& dialog, int id, double old,
   const std::string text = dialog.GetText(id);
   if (text == FormatRealLengthIn(old, displayInMil) || text == FormatFineRealLengthIn(old, displayInMil))
     return {old, displayInMil};
-  const ParsedRealLength length = ParseRealLength(text, displayInMil);
+  const ParsedRealLength length = ParseRealLength(WithDecimalPoint(text), displayInMil);
+  if (!length.value) Refuse(text);
   return {std::clamp(length.value.value_or(old), -double(maxCoordinate), double(maxCoordinate)), length.inMil};
 }
 
@@ -81,7 +91,10 @@ void SetRealLengthEditValue(Dialog& dialog, int id, double value, bool inMil) {
 
 double GetRealEditValue(const Dialog& dialog, int id, double old) {
   const std::string text = dialog.GetText(id);
-  return text == RealToStr(old) ? old : ParseNumber(TrimBlanks(text)).value_or(old);
+  if (text == RealToStr(old)) return old;
+  const std::optional<double> number = ParseNumber(TrimBlanks(WithDecimalPoint(text)));
+  if (!number) Refuse(text);
+  return number.value_or(old);
 }
 
 void SetRealEditValue(Dialog& dialog, int id, double value) { dialog.SetText(id, RealToStr(value)); }

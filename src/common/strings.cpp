@@ -46,6 +46,17 @@ std::optional<double> TakeNumber(std::string_view& text) {
   return value;
 }
 
+std::string WithDecimalPoint(std::string_view typed) {
+  std::string text(typed);
+  const std::size_t comma = text.find(',');
+  if (comma == text.npos || text.find_first_of(".,", comma + 1) != text.npos || text.find('.') < comma) return text;
+  std::size_t end = comma + 1;
+  while (end < text.size() && IsDigit(text[end])) ++end;
+  const bool isThousand = end - comma == 4 && text.find_first_of("123456789") < comma;
+  if (!isThousand) text[comma] = '.';
+  return text;
+}
+
 std::optional<double> ParseNumber(std::string_view text) {
   const auto value = TakeNumber(text);
   return text.empty() ? value : std::nullopt;

@@ -11,6 +11,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/window_helpers.h"
+#include "platform/input.h"
 #include "platform/menu.h"
 
 namespace kdx {
@@ -62,9 +63,12 @@ bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
   const std::string shown = FormatLengthIn(value, inMil);
   std::string text = shown;
   if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
-  if (const auto length = ParseLength(text, inMil); length && text != shown) {
+  if (text == shown) return true;
+  if (const auto length = ParseLength(WithDecimalPoint(text), inMil)) {
     value = length->value;
     inMil = length->inMil;
+  } else {
+    Beep();
   }
   return true;
 }
@@ -74,7 +78,8 @@ bool EnterRealLength(double& value, bool& inMil, std::string_view prompt, int ex
   std::string text = shown;
   if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
   if (text == shown) return true;
-  const ParsedRealLength length = ParseRealLength(text, inMil);
+  const ParsedRealLength length = ParseRealLength(WithDecimalPoint(text), inMil);
+  if (!length.value) Beep();
   value = length.value.value_or(value);
   inMil = length.inMil;
   return true;
@@ -85,8 +90,10 @@ bool EnterReal(double& value, std::string_view prompt) {
   std::string text = shown;
   if (!EnterText(text, prompt, 9, 1)) return false;
   if (text == shown) return true;
-  text = TrimBlanks(text);
-  value = ParseNumber(text.substr(0, text.find(' '))).value_or(value);
+  text = TrimBlanks(WithDecimalPoint(text));
+  const std::optional<double> number = ParseNumber(text.substr(0, text.find(' ')));
+  if (!number) Beep();
+  value = number.value_or(value);
   return true;
 }
 

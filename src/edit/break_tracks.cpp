@@ -76,7 +76,7 @@ bool BreakTrack(Track*& track) {
   BeginUndoGroup("Break Track");
   if (!track) return false;
   PickedLayerScope layer(track);
-  Track longer = CopyTrack(track), shorter = longer;
+  Track longer = *track, shorter = longer;
   if (!DragCorner(track, longer, shorter)) return false;
 
   Track* const first = NewTrack(longer);

@@ -5,6 +5,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
@@ -23,6 +24,8 @@
 namespace kdx {
 
 namespace {
+
+constexpr int patternUpdateBox = 335;  // its tick alone has the others take their own patterns from the library anew
 
 // Exchanges the patterns of one command. What stands in the way is said once; a pattern that doesn't fit the edited
 // component is not given to the others either.
@@ -53,7 +56,7 @@ void StoreText(TextString* text, ComponentText now) {
   const ComponentText before(*text, *owner);
   ComputeStringBox(now);
   RecordChanges(text, now, before);
-  StoreString(text, now);
+  StorePrimitive(text, now);
   (text == owner->Comment ? owner->ShowComment : owner->ShowDesignator) = now.Shown;
 }
 
@@ -102,7 +105,8 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
   ChangedArea changed;
   for (Component* component : matching) {
     ComponentImage image(*component);
-    if (!CopyTicked(image, now)) continue;
+    image.UpdatePatternFromLibrary = ChangeDialogData.FlagOf(patternUpdateBox);
+    if (!CopyTicked(image, now) && !image.UpdatePatternFromLibrary) continue;
     image.KeepPrimitivesOnRotate = now.KeepPrimitivesOnRotate;
     changed.Add(component);
     StoreComponentChanges(component, image, patterns);

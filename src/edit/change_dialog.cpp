@@ -7,6 +7,7 @@
 #include "boarddb/board.h"
 #include "boarddb/net.h"
 #include "boarddb/walks.h"
+#include "common/kept_names.h"
 #include "common/lengths.h"
 #include "common/strings.h"
 #include "geometry/angles.h"
@@ -57,8 +58,9 @@ bool MatchesMatchName(std::string_view name) {
     if (wildcard.size() < name.size()) wildcard.resize(name.size(), '?');
   }
   const std::string letters = UpperCase(name);
-  return wildcard.size() >= name.size() && std::equal(letters.begin(), letters.end(), wildcard.begin(),
-                                                      [](char c, char w) { return w == '?' || w == c; });
+  return wildcard.size() >= name.size() && wildcard.find_first_not_of('?', name.size()) == wildcard.npos &&
+         std::equal(letters.begin(), letters.end(), wildcard.begin(),
+                    [](char c, char w) { return w == '?' || w == c; });
 }
 
 TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNames[kind]) {
@@ -70,7 +72,7 @@ TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNam
     BindCheck(property + 200, ChangeDialogData.FlagOf(property + 200));
     if (HasControl(property)) TickWhenChanged(property);
   }
-  BindText(MatchNameEdit, ChangeDialogData.MatchName, 20);
+  BindText(MatchNameEdit, ChangeDialogData.MatchName, longestTypedName);
   SetCheckedOf({OnlyThis, AllThatMatch}, 0);
   OnClick(ExpandButton, [this] {
     SetCheckedOf({OnlyThis, AllThatMatch}, 1);

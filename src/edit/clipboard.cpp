@@ -121,6 +121,7 @@ std::vector<std::string> NumberByNets(const Primitives& primitives) {
   return names;
 }
 
+// What goes through the board still does: it joins the layers of its tracks.
 void MoveToLayer(PrimitiveHeader* copy, int layer) {
   const bool top = layer == TopLayer || layer == TopOverlayLayer;
   switch (copy->Kind) {
@@ -130,10 +131,15 @@ void MoveToLayer(PrimitiveHeader* copy, int layer) {
       if (hasSide && (GetComponentLayer(component) == TopLayer) != top) FlipComponentAboutCenter(component);
       return;
     }
-    case RecordKind::Via: return SetViaDrillPairOfLayer(static_cast<Via*>(copy), layer);
+    case RecordKind::Via: {
+      auto* const via = static_cast<Via*>(copy);
+      if (IsBlindVia(via)) SetViaDrillPairOfLayer(via, layer);
+      return;
+    }
     case RecordKind::Polygon: SetPolygonArcsLayer(static_cast<Polygon*>(copy), layer); break;
     case RecordKind::Pad: {
       auto* const pad = static_cast<Pad*>(copy);
+      if (pad->Layer == MultiLayer && pad->HoleSize > 0) return;
       SetPadPlaneConnection(pad, NormalizePadPlaneCode(pad->PlaneConnection, layer));
       break;
     }

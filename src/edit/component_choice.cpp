@@ -12,6 +12,7 @@
 #include "boarddb/searches.h"
 #include "boarddb/text_string.h"
 #include "common/info_lists.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/strings.h"
@@ -107,7 +108,7 @@ std::string PickComponentFromList() { return GetComponentDesignatorText(ChooseFr
 Component* AskComponent() {
   for (;;) {
     std::string text = "?";
-    if (!EnterTextById(text, 36, 8, 0)) return nullptr;
+    if (!EnterTextById(text, 36, longestTypedName, 0)) return nullptr;
     if (text.starts_with('?')) return ChooseFromAll();
     if (text.empty()) return nullptr;
     if (Component* component = LookupComponentByDesignator(text)) return component;
@@ -180,7 +181,7 @@ std::string NormalizeDesignator(std::string_view pattern) {
 bool AskNewDesignator(std::string& designator) {
   std::string text = designator.empty() ? "?" : designator;
   for (;;) {
-    if (!EnterTextById(text, 36, 8, 0)) return false;
+    if (!EnterTextById(text, 36, longestTypedName, 0)) return false;
     text = text.empty() ? "?" : UpperCase(text);
     if (text.ends_with('?')) text = NextFreeDesignator(text == "?" ? "A" : text.substr(0, text.size() - 1));
     if (Options->DuplicateDesignatorsAllowed || !DesignatorExists(text)) break;

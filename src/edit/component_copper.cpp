@@ -48,7 +48,7 @@ bool IsHeld(WorldPoint at, const PrimitiveHeader* primitive) {
   SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
   bool held = false;
   const auto pad = [&](const Pad* p) {
-    const bool stays = !IsProxyPad(p) && !IsPadSecondEndAttached(p);
+    const bool stays = !IsProxyPad(p) && !TestFlag(p, SecondEndAttachedFlag);
     held = held || (stays && PadTouchesShape(p, end));
   };
   const auto via = [&](const Via* v) {
@@ -83,12 +83,14 @@ bool HoldsOn(const ClearanceShape& shape, const std::vector<ClearanceShape>& anc
 }
 
 void MarkDirection(Track* track) {
-  if (IsTrackVertical(track)) SetTrackDragVertical(track);
-  if (IsTrackHorizontal(track)) SetTrackDragHorizontal(track);
-  if (IsTrackRisingDiagonal(track) || IsTrackFallingDiagonal(track)) SetTrackDragDiagonal(track);
+  if (IsTrackVertical(track)) SetFlag(track, DragVerticalFlag);
+  if (IsTrackHorizontal(track)) SetFlag(track, DragHorizontalFlag);
+  if (IsTrackRisingDiagonal(track) || IsTrackFallingDiagonal(track)) SetFlag(track, DragDiagonalFlag);
 }
 
-bool IsDragOrthogonal(const Track* track) { return IsTrackDragHorizontal(track) || IsTrackDragVertical(track); }
+bool IsDragOrthogonal(const Track* track) {
+  return TestFlag(track, DragHorizontalFlag) || TestFlag(track, DragVerticalFlag);
+}
 
 }  // namespace
 
@@ -243,7 +245,7 @@ const Track* ComponentCopper::FindFollower(const Joint& joint, bool diagonal) co
     if (part.Primitive->Kind != RecordKind::Track || TestFlag(part.Primitive, OtherEnd(part.Flag))) continue;
     if (GetPartLocation(part) != EndOf(joint.Leader, joint.End)) continue;
     const auto* track = static_cast<const Track*>(part.Primitive);
-    if (diagonal ? IsTrackDragDiagonal(track) : IsDragOrthogonal(track)) return track;
+    if (diagonal ? TestFlag(track, DragDiagonalFlag) : IsDragOrthogonal(track)) return track;
   }
   return nullptr;
 }
@@ -251,15 +253,15 @@ const Track* ComponentCopper::FindFollower(const Joint& joint, bool diagonal) co
 WorldPoint ComponentCopper::FarEndOf(const Joint& joint, WorldPoint shift) const {
   WorldPoint end = EndOf(joint.Leader, joint.End);
   const bool orthogonal = IsDragOrthogonal(joint.Leader);
-  if (!orthogonal && !IsTrackDragDiagonal(joint.Leader)) return end;
+  if (!orthogonal && !TestFlag(joint.Leader, DragDiagonalFlag)) return end;
   if (const Track* follower = FindFollower(joint, orthogonal)) {
     const bool first = TestFlag(follower, FirstEndAttachedFlag);
     const WorldPoint fixed = first ? WorldPoint{follower->X2, follower->Y2} : WorldPoint{follower->X1, follower->Y1};
     const WorldPoint at = OrthogonalJoint(EndOf(joint.Leader, OtherEnd(joint.End)), fixed, orthogonal);
     return {ClampToArea(at.X), ClampToArea(at.Y)};
   }
-  if (IsTrackDragHorizontal(joint.Leader)) end.Y = ClampToArea(std::int64_t{end.Y} + shift.Y);
-  if (IsTrackDragVertical(joint.Leader)) end.X = ClampToArea(std::int64_t{end.X} + shift.X);
+  if (TestFlag(joint.Leader, DragHorizontalFlag)) end.Y = ClampToArea(std::int64_t{end.Y} + shift.Y);
+  if (TestFlag(joint.Leader, DragVerticalFlag)) end.X = ClampToArea(std::int64_t{end.X} + shift.X);
   return end;
 }
 

@@ -53,7 +53,7 @@ void ReplaceByPad(Via* via) {
   image.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(GetNetPlaneLayer(net)));
   Pad* const pad = NewPadAndAdd(image);
   if (!pad) return;
-  SelectPad(pad);
+  SelectPrimitive(pad);
   SetNet(pad, net);
   FinishPlacing(pad);
 }
@@ -69,7 +69,7 @@ void ReplaceByVia(Pad* pad) {
   image.PlaneClearance = pad->PlaneClearance;
   Via* const via = NewViaAndAdd(image);
   if (!via) return;
-  SelectVia(via);
+  SelectPrimitive(via);
   SetNet(via, GetNetOnBoard(pad));
   FinishPlacing(via);
 }
@@ -115,7 +115,7 @@ void ConvertViasToPadsCommand() {
   BeginUndoGroup("Convert Vias to Pads");
   std::vector<Via*> vias;
   ForEachVia([&](Via* via) {
-    if (IsViaSelected(via) && !IsBlindVia(via)) vias.push_back(via);
+    if (IsPrimitiveSelected(via) && !IsBlindVia(via)) vias.push_back(via);
   });
   for (Via* via : vias) ReplaceByPad(via);
 }
@@ -124,7 +124,7 @@ void ConvertPadsToViasCommand() {
   BeginUndoGroup("Convert Pads to Vias");
   std::vector<Pad*> pads;
   ForEachPad([&](Pad* pad) {
-    if (IsPadSelected(pad) && pad->Layer == MultiLayer && !IsProxyPad(pad)) pads.push_back(pad);
+    if (IsPrimitiveSelected(pad) && pad->Layer == MultiLayer && !IsProxyPad(pad)) pads.push_back(pad);
   });
   RemovePadsFromNets(pads, RoutedCopper::Stays);
   for (Pad* pad : pads) ReplaceByVia(pad);

@@ -92,7 +92,7 @@ class Dimension {
     const double middle = -std::trunc(height / 2);
     const WorldPoint at = piece > 0                   ? At(piece + gap, middle)
                           : width + 2 * gap <= length ? At(gap, middle)
-                                                      : At(std::trunc((length - width) / 2), -(height - grid));
+                                                      : At(std::trunc((length - width) / 2), -(height + grid + gap));
     text->X = at.X;
     text->Y = at.Y;
     text->Rotation = std::nearbyint(angle_);

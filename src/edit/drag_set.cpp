@@ -57,7 +57,7 @@ void CollectAt(SearchedPoint point, std::vector<SearchedPoint>& next) {
   };
   const auto arc = [&](Arc* a) {
     const bool starts = isHere(a->StartX, a->StartY);
-    if (!fits(a) || IsArcSecondEndAttached(a) || (!starts && !isHere(a->EndX, a->EndY))) return;
+    if (!fits(a) || TestFlag(a, SecondEndAttachedFlag) || (!starts && !isHere(a->EndX, a->EndY))) return;
     Attach(a);
     next.push_back({starts ? WorldPoint{a->EndX, a->EndY} : WorldPoint{a->StartX, a->StartY},
                     a->Layer == MultiLayer ? layer : a->Layer});

@@ -161,9 +161,10 @@ void JumpToNetCommand() {
 void JumpToPadCommand() {
   const InterruptedCommand interrupted;
   for (std::string text; AskPinNumberToJump(text);) {
-    const std::size_t dash = text.find('-');
-    const Pad* pad = dash == std::string::npos ? FindPadOfComponent(nullptr, text)
-                                               : FindComponentPad(text.substr(0, dash), text.substr(dash + 1)).Pad;
+    std::size_t dash = text.find('-');
+    const Pad* pad = dash == std::string::npos ? FindPadOfComponent(nullptr, text) : nullptr;
+    for (; !pad && dash != std::string::npos; dash = text.find('-', dash + 1))  // designators may hold some, too
+      pad = FindComponentPad(text.substr(0, dash), text.substr(dash + 1)).Pad;
     pad ? JumpToLocation({pad->X, pad->Y}) : ShowPadNotFoundMessage();
   }
 }

@@ -53,7 +53,7 @@ std::optional<WorldBox> MovableSelection() {
 
 bool DoCentresStayOnBoard() {
   bool stay = true;
-  ForEachArc([&](const Arc* arc) { stay &= !IsArcSelected(arc) || DoesCentreStayOnBoard(arc); });
+  ForEachArc([&](const Arc* arc) { stay &= !IsPrimitiveSelected(arc) || DoesCentreStayOnBoard(arc); });
   return stay;
 }
 

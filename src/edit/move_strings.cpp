@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "boarddb/component.h"
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
@@ -102,7 +103,7 @@ class TextDrag {
   }
 
   void PutBack() {
-    StoreString(text_, known_);
+    StorePrimitive(text_, known_);
     if (UndoRecordingOn) TakeBackStep();
   }
 

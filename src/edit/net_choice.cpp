@@ -13,6 +13,7 @@
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/info_lists.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/value_prompts.h"
 #include "edit/picking.h"
@@ -121,14 +122,14 @@ namespace {
 
 // Asks for a name; false on Cancel.
 bool AskNetName(std::string& name) {
-  if (!EnterTextById(name, 239, 20, 1)) return false;
+  if (!EnterTextById(name, 239, longestTypedName, 1)) return false;
   return !name.starts_with('?') || ChooseNetFromList(name);
 }
 
 bool AskForNet(Net*& net, bool mayCreate) {
   std::string name = net && !net->Name.empty() ? net->Name : "?";
   while (AskNetName(name)) {
-    if (Net* found = FindNetByName(name)) {
+    if (Net* found = FindNetByWholeName(name)) {
       net = found;
       return true;
     }
@@ -137,7 +138,7 @@ bool AskForNet(Net*& net, bool mayCreate) {
     } else if (AskCreateNet()) {
       net = NewNetAndAdd();
       if (!net) return false;
-      SetNetName(net, name);
+      SetNetName(net, NameForNewNet(name));
       RecordCreated(RecordKind::Net, net);
       MarkBoardModified();
       return true;

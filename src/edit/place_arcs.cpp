@@ -120,7 +120,7 @@ void PlaceArc(ArcStart start) {
   }
   Arc* const arc = NewArcAndAdd(ArcDefaults);
   if (!arc) return;
-  ClearArcStatus(arc);
+  SetPrimitiveStatus(arc, 0);
   SetNet(arc, GetCurrentNet());
   SetArcConnection(arc, GetCurrentConnection());
   FinishPlacing(arc);

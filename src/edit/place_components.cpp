@@ -3,6 +3,7 @@
 
 #include "boarddb/undo.h"
 #include "common/commands.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/value_prompts.h"
@@ -18,12 +19,12 @@ constexpr int browseLibraries = 173;  // a command
 
 // The pattern that the user names, or nothing; "?" shows what there is.
 std::optional<PatternLists> AskPattern(std::string& name) {
-  while (EnterTextById(name, 234, 12, 1) && !name.empty()) {
+  while (EnterTextById(name, 234, longestTypedName, 1) && !name.empty()) {
     if (name == "?") {
       PostCommand(browseLibraries);
       break;
     }
-    if (std::optional<PatternLists> primitives = LoadLibraryPattern(name)) return primitives;
+    if (std::optional<PatternLists> primitives = LoadPatternByWholeName(name)) return primitives;
     ShowComponentNotInLibraryMessage();
   }
   return {};

@@ -46,7 +46,7 @@ void CreateFill(const WorldBox& corners) {
   BeginUndoGroup("Place Fill");
   Fill* const fill = NewDefaultFill(corners.X1, corners.Y1, corners.X2, corners.Y2);
   if (!fill) return;
-  ClearFillStatus(fill);
+  SetPrimitiveStatus(fill, 0);
   SetNet(fill, GetCurrentNet());
   FinishPlacing(fill);
 }

@@ -227,7 +227,7 @@ void PlacingRun::AddViaAtLegStart() {
   Via* via = NewDefaultVia(s.LegStartX, s.LegStartY);
   if (!via) return;
   PushBacktrack(backtrack_, BacktrackVia, s.LegStartX, s.LegStartY, previousLayer_, via);
-  ClearViaStatus(via);
+  SetPrimitiveStatus(via, 0);
   SetNet(via, GetCurrentNet());
   SetViaConnection(via, connection_);
   if (Options->BlindVias) SetViaLayerPair(via, previousLayer_, GetCurrentLayer());
@@ -239,7 +239,7 @@ void PlacingRun::AddPadAtLegStart() {
   Pad* pad = NewDefaultPad(s.LegStartX, s.LegStartY);
   if (!pad) return;
   PushBacktrack(backtrack_, BacktrackPad, s.LegStartX, s.LegStartY, previousLayer_, pad);
-  ClearPadStatus(pad);
+  SetPrimitiveStatus(pad, 0);
   SetNet(pad, GetCurrentNet());
   if (const int code = ReliefCodeOfPlane(GetNetPlaneLayer(GetCurrentNet()))) SetPadPlaneConnection(pad, code);
   FinishPlacing(pad);
@@ -269,7 +269,7 @@ RoutedPrimitive* PlacingRun::AddTrackToCorner() {
   const TrackPlacementState& s = trackPlacement;
   Track* track = NewDefaultTrack(s.LegStartX, s.LegStartY, s.CornerX, s.CornerY);
   if (!track) return nullptr;
-  ClearTrackStatus(track);
+  SetPrimitiveStatus(track, 0);
   SetNet(track, GetCurrentNet());
   SetTrackConnection(track, connection_);
   MarkTrackUserPlaced(track);
@@ -289,7 +289,7 @@ RoutedPrimitive* PlacingRun::AddArcToCorner() {
   image.Layer = GetCurrentLayer();
   Arc* arc = NewArcAndAdd(image);
   if (!arc) return nullptr;
-  ClearArcStatus(arc);
+  SetPrimitiveStatus(arc, 0);
   SetNet(arc, GetCurrentNet());
   SetArcConnection(arc, connection_);
   FinishPlacing(arc);

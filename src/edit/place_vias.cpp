@@ -31,7 +31,7 @@ void TakeCurrentValues(Via* via) {
 }
 
 void ResizeVia(Via* via) {
-  const Via before = CopyVia(via);
+  const Via before = *via;
   RedrawArea(GetViaIndexBox(via));
   TakeCurrentValues(via);
   RecordSizeChange(RecordKind::Via, via, via->Diameter, before.Diameter);
@@ -75,7 +75,7 @@ void CreateViaAtLocation() {
   if (Via* const there = FindViaAtClick()) return ResizeVia(there);
   Via* const via = NewDefaultVia(GetLocationX(), GetLocationY());
   if (!via) return;
-  ClearViaStatus(via);
+  SetPrimitiveStatus(via, 0);
   TakeCurrentValues(via);
   SetNet(via, GetCurrentNet());
   FinishPlacing(via);

@@ -72,7 +72,7 @@ struct Renaming {
 std::vector<Renaming> ChooseDesignators(bool allComponents) {
   std::vector<Renaming> renamings;
   const auto gets = [&](const Component* component) {
-    return component->Designator && (allComponents || IsComponentSelected(component));
+    return component->Designator && (allComponents || IsPrimitiveSelected(component));
   };
   for (Component* component = FirstComponent(); component; AdvanceComponent(component))
     if (gets(component)) renamings.push_back({component, GetComponentDesignatorText(component), {}});

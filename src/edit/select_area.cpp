@@ -88,13 +88,13 @@ void SelectionArea::Change(Component* component) const {
 
   bool any = false;
   ForEachMember(component, [&](PrimitiveHeader* member) { any |= IsPrimitiveSelected(member); });
-  if (any != select_ || IsComponentSelected(component) == select_) return;
+  if (any != select_ || IsPrimitiveSelected(component) == select_) return;
   RecordSelectionChange(RecordKind::Component, component, select_, !select_);
   // Undo and Redo take all members along: those that stay behind are to do so then, too.
   ForEachMember(component, [this](PrimitiveHeader* member) {
     if (IsPrimitiveSelected(member) != select_) RecordSelectionChange(member->Kind, member, !select_, select_);
   });
-  select_ ? SelectComponent(component) : DeselectComponent(component);
+  select_ ? SelectPrimitive(component) : DeselectPrimitive(component);
   ChangedArea().Add(component);
 }
 

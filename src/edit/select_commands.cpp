@@ -60,7 +60,7 @@ void ChangeAll(std::string_view undoGroup, bool select) {
     BeginUndoGroup(undoGroup);
     const ChangeSelection change = select ? SelectPlain : DeselectPlain;
     ForEachComponent([=](Component* component) {
-      if (IsComponentSelected(component) != select) {
+      if (IsPrimitiveSelected(component) != select) {
         RecordSelectionChange(RecordKind::Component, component, select, !select);
         return select ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
       }

@@ -32,7 +32,7 @@ void ChangeWithCheck(PrimitiveHeader* primitive, bool select) {
 }
 
 void ToggleComponent(Component* component) {
-  const bool select = !IsComponentSelected(component);
+  const bool select = !IsPrimitiveSelected(component);
   RecordSelectionChange(RecordKind::Component, component, select, !select);
   select ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
   ChangedArea().Add(component);

@@ -35,14 +35,14 @@ struct Joint {
 std::vector<Joint> CollectJoints(bool deselect) {
   std::vector<Joint> joints;
   const auto addPad = [&](Pad* pad) {
-    if (!IsPadSelected(pad) || IsProxyPad(pad)) return;
+    if (!IsPrimitiveSelected(pad) || IsProxyPad(pad)) return;
     const bool all = pad->Layer == MultiLayer;
     if (all || IsSignalLayer(pad->Layer))
       joints.push_back({*pad, all ? int{TopLayer} : pad->Layer, all ? int{BottomLayer} : pad->Layer});
     if (deselect) DeselectPlain(pad);
   };
   const auto addVia = [&](Via* via) {
-    if (!IsViaSelected(via)) return;
+    if (!IsPrimitiveSelected(via)) return;
     joints.push_back({MakePadOfVia(*via), GetViaFirstLayer(via), GetViaLastLayer(via)});
     if (deselect) DeselectPlain(via);
   };
@@ -115,8 +115,6 @@ class Teardrop {
   }
 
  private:
-  static constexpr std::size_t mostTracks = 10;
-
   std::optional<Point> FindPadExit(Point from, Point to) const {
     const auto corners = GetPadCorners(&pad_, track_.Layer);
     for (std::size_t i = 0; i < corners.size(); ++i) {
@@ -144,7 +142,8 @@ class Teardrop {
   }
 
   bool MakeTracks(Point attach, Point tip) {
-    for (Length radius = padRadius_ - half_; radius > half_ && tracks_.size() + 2 < mostTracks; radius -= 2 * half_) {
+    // From the pad's edge inwards, each next to the one before, until they reach the track.
+    for (Length radius = padRadius_ - half_; radius > half_; radius -= 2 * half_) {
       Point a, b;
       if (TangentPoints(tip, attach, radius, a, b) && (!MakeTeardropTrack(a, tip) || !MakeTeardropTrack(b, tip)))
         return false;

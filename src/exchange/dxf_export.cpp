@@ -89,6 +89,9 @@ class DxfWriter {
     buffer_.clear();
   }
   static Real6 Inches(double units) { return {units / 1e7}; }
+  // Places count from the origin of the board.
+  static Real6 X(double units) { return Inches(units - GetOriginX()); }
+  static Real6 Y(double units) { return Inches(units - GetOriginY()); }
 
   void WriteTables() {
     Lines("  0", "SECTION", "  2", "HEADER", "  9", "$ACADVER", "  1", "AC1009", "  9", "$DWGCODEPAGE", "  3",
@@ -107,22 +110,22 @@ class DxfWriter {
   // --- Entities
 
   void WriteDxfLine(const char* layer, double x1, double y1, double x2, double y2) {
-    Lines("  0", "LINE", "  8", layer, " 10", Inches(x1), " 20", Inches(y1), " 11", Inches(x2), " 21", Inches(y2));
+    Lines("  0", "LINE", "  8", layer, " 10", X(x1), " 20", Y(y1), " 11", X(x2), " 21", Y(y2));
   }
   void WriteDxfThickLine(const char* layer, double x1, double y1, double x2, double y2, double width) {
     WriteDxfLine(layer, x1, y1, x2, y2);
     Lines(" 39", Inches(width));
   }
   void WriteDxfArc(const char* layer, double x, double y, double radius, double start, double end) {
-    Lines("  0", "ARC", "  8", layer, " 10", Inches(x), " 20", Inches(y), " 40", Inches(radius), " 50", Real6{start},
+    Lines("  0", "ARC", "  8", layer, " 10", X(x), " 20", Y(y), " 40", Inches(radius), " 50", Real6{start},
           " 51", Real6{end});
   }
   void WriteDxfCircle(const char* layer, double x, double y, double radius) {
-    Lines("  0   ", "CIRCLE", "  8   ", layer, " 10", Inches(x), " 20", Inches(y), " 40", Inches(radius));
+    Lines("  0   ", "CIRCLE", "  8   ", layer, " 10", X(x), " 20", Y(y), " 40", Inches(radius));
   }
   void WriteDxfSolid(const char* layer, const std::array<double, 8>& xy) {
-    Lines("  0", "SOLID", "  8", layer, " 10", Inches(xy[0]), " 20", Inches(xy[1]), " 11", Inches(xy[2]), " 21",
-          Inches(xy[3]), " 12", Inches(xy[4]), " 22", Inches(xy[5]), " 13", Inches(xy[6]), " 23", Inches(xy[7]));
+    Lines("  0", "SOLID", "  8", layer, " 10", X(xy[0]), " 20", Y(xy[1]), " 11", X(xy[2]), " 21",
+          Y(xy[3]), " 12", X(xy[4]), " 22", Y(xy[5]), " 13", X(xy[6]), " 23", Y(xy[7]));
   }
   void WriteDxfRectSolid(const char* layer, double x1, double y1, double x2, double y2) {
     WriteDxfSolid(layer, {x1, y2, x1, y1, x2, y2, x2, y1});
@@ -131,7 +134,7 @@ class DxfWriter {
     Lines("  0", "POLYLINE", "  8", layer, " 66", "     1", " 40", Inches(width), " 41", Inches(width));
   }
   void Vertex(const char* layer, double x, double y) {
-    Lines("  0", "VERTEX", "  8", layer, " 10", Inches(x), " 20", Inches(y));
+    Lines("  0", "VERTEX", "  8", layer, " 10", X(x), " 20", Y(y));
   }
   void WriteDxfWideArc(const char* layer, const Arc* arc, double start, double end) {
     if (end <= start) return;
@@ -259,7 +262,7 @@ class DxfWriter {
     std::string text(CutText(string->Text, 80));
     std::replace_if(
         text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, ' ');
-    Lines("  0", "TEXT", "  8", NameOf(string->Layer), " 10", Inches(string->X), " 20", Inches(string->Y), " 40",
+    Lines("  0", "TEXT", "  8", NameOf(string->Layer), " 10", X(string->X), " 20", Y(string->Y), " 40",
           Inches(0.9 * string->Height), " 1", text);
     if (string->Rotation != 0) Lines(" 50", FormatFixed(string->Rotation, 3));
     if (string->Mirrored) Lines(" 7", "M", " 71", "     2");

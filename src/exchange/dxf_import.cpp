@@ -3,6 +3,7 @@
 #include "exchange/dxf_import.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <map>
@@ -26,6 +27,7 @@
 #include "exchange/foreign_records.h"
 #include "files/board_check.h"
 #include "geometry/angles.h"
+#include "geometry/arcs.h"
 #include "geometry/stroke_text.h"
 #include "platform/files.h"
 #include "platform/utf8.h"
@@ -97,10 +99,10 @@ class Groups {
 
 class DxfReader {
  public:
-  explicit DxfReader(std::string text) : text_(std::move(text)), isUtf8_(IsUtf8(text_)) {}
+  enum Purpose { Measure, Place };
+  DxfReader(std::string_view text, Purpose purpose) : text_(text), isUtf8_(IsUtf8(text)), purpose_(purpose) {}
 
-  int Read() {
-    SetProgressTotal(static_cast<int>(std::count(text_.begin(), text_.end(), '\n')) + 1);
+  void Read() {
     while (!AtEnd()) {
       const std::string line = Next();
       if (line == "HEADER") ReadHeader();
@@ -109,9 +111,10 @@ class DxfReader {
         }
       if (line == "ENTITIES") ReadEntities();
     }
-    if (isBelowZero_) MoveIntoBoardArea();  // drawings may lie around their origin
-    return leftOut_;
   }
+
+  DxfLeftOut LeftOut;
+  Point Lowest;  // what reaches furthest below 0
 
  private:
   bool AtEnd() const { return at_ >= text_.size(); }
@@ -173,6 +176,9 @@ class DxfReader {
         ImportDxfLightPolyline();
         continue;
       }
+      static constexpr std::array known = {"POLYLINE", "VERTEX", "SEQEND", "LINE", "CIRCLE",  "ARC",
+                                           "TRACE",    "SOLID",  "POINT",  "TEXT", "VIEWPORT"};
+      if (std::find(known.begin(), known.end(), name) == known.end()) CountNotKnown(name);
       const Groups groups = ReadGroups();
       if (name == "POLYLINE") BeginPolyline(groups, "40");
       if (name == "VERTEX" && inPolyline_) ImportDxfVertex(groups);
@@ -190,27 +196,38 @@ class DxfReader {
     }
   }
 
+  void CountNotKnown(const std::string& name) {
+    auto& counts = LeftOut.NotKnown;
+    ++counts[counts.size() < 10 || counts.count(name) ? name : "..."];  // a damaged file has any number of names
+  }
+
   // A line without a width, as other programs draw most, would leave no copper.
   static double WidthOf(const Groups& groups, const char* code = "39", double without = Mil(1)) {
     const double width = groups.Units(code);
     return width > 0 ? width : without;
   }
 
-  bool IsInRange(std::initializer_list<double> values) {
-    const bool inside =
-        std::all_of(values.begin(), values.end(), [](double value) { return std::abs(value) <= maxCoordinate; });
-    leftOut_ += !inside;
-    isBelowZero_ |= inside && std::min(values) <= -1;
-    return inside;
+  // Whether what covers this box is to be placed. While the drawing is measured, nothing is.
+  bool IsPlaced(const RealBox& box) {
+    if (purpose_ == Measure) {
+      if (std::min(box.X1, box.Y1) >= -maxCoordinate) Lowest = {std::min(Lowest.X, box.X1), std::min(Lowest.Y, box.Y1)};
+      return false;
+    }
+    const bool isOnBoard = PlaceX(box.X1) >= 0 && PlaceY(box.Y1) >= 0 && box.X2 + GetOriginX() <= maxCoordinate &&
+                           box.Y2 + GetOriginY() <= maxCoordinate;
+    LeftOut.OutOfRange += !isOnBoard;
+    return isOnBoard;
   }
+  static Length PlaceX(double x) { return ToLength(x + GetOriginX()); }
+  static Length PlaceY(double y) { return ToLength(y + GetOriginY()); }
 
   void AddImportedTrack(double x1, double y1, double x2, double y2, double width) {
-    if (!IsInRange({x1, y1, x2, y2, width})) return;
+    if (!IsPlaced(NormaliseBox(RealBox{x1, y1, x2, y2}))) return;
     Track image = TrackTemplate;
-    image.X1 = ToLength(x1);
-    image.Y1 = ToLength(y1);
-    image.X2 = ToLength(x2);
-    image.Y2 = ToLength(y2);
+    image.X1 = PlaceX(x1);
+    image.Y1 = PlaceY(y1);
+    image.X2 = PlaceX(x2);
+    image.Y2 = PlaceY(y2);
     image.Width = ToLength(width);
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
     HoldMemberToRange(image);
@@ -218,10 +235,11 @@ class DxfReader {
   }
 
   void AddImportedArc(double x, double y, double radius, double width, double start, double end) {
-    if (!IsInRange({x, y, width, std::abs(radius) <= maxArcRadius ? std::abs(radius) : HUGE_VAL})) return;
+    const bool isArc = std::abs(radius) <= maxArcRadius && std::abs(x) <= maxCoordinate && std::abs(y) <= maxCoordinate;
+    if (!IsPlaced(isArc ? GetArcBoundingBox(x, y, std::abs(radius), start, end) : noPlace)) return;
     Arc image = ArcTemplate;
-    image.X = ToLength(x);
-    image.Y = ToLength(y);
+    image.X = PlaceX(x);
+    image.Y = PlaceY(y);
     image.Radius = ToLength(std::abs(radius));
     image.Width = ToLength(width);
     image.StartAngle = start;
@@ -247,16 +265,16 @@ class DxfReader {
   void ImportDxfSolid(const Groups& g) {
     const double x[] = {g.Units("10"), g.Units("11"), g.Units("12"), g.Units("13")};
     const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
-    if (!IsInRange({x[0], y[0], x[1], y[1], x[2], y[2], x[3], y[3]})) return;
     if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
       const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
       const auto [minY, maxY] = std::minmax_element(std::begin(y), std::end(y));
-      if (ToLength(*minX) == ToLength(*maxX) || ToLength(*minY) == ToLength(*maxY)) return;  // nothing to see
+      if (!IsPlaced({*minX, *minY, *maxX, *maxY})) return;
       Fill image = FillTemplate;
-      image.X1 = ToLength(*minX);
-      image.Y1 = ToLength(*minY);
-      image.X2 = ToLength(*maxX);
-      image.Y2 = ToLength(*maxY);
+      image.X1 = PlaceX(*minX);
+      image.Y1 = PlaceY(*minY);
+      image.X2 = PlaceX(*maxX);
+      image.Y2 = PlaceY(*maxY);
+      if (image.X1 == image.X2 || image.Y1 == image.Y2) return;  // nothing to see
       image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
       if (Fill* fill = NewFill(image)) AddFillRecorded(fill);
       return;
@@ -269,7 +287,6 @@ class DxfReader {
   void ImportDxfPoint(const Groups& g) {
     constexpr Length arm = Mil(25), width = 10;
     const double x = g.Units("10"), y = g.Units("20");
-    if (!IsInRange({x - arm, y - arm, x + arm, y + arm})) return;
     AddImportedTrack(x - arm, y - arm, x + arm, y + arm, width);
     AddImportedTrack(x - arm, y + arm, x + arm, y - arm, width);
     AddImportedArc(x, y, arm, width, 0, 360);
@@ -277,10 +294,10 @@ class DxfReader {
 
   void ImportDxfText(const Groups& g) {
     const double x = g.Units("10"), y = g.Units("20"), height = g.Units("40", StringTemplate.Height);
-    if (!IsInRange({x, y, height})) return;
+    if (!IsPlaced({x, y, x, y})) return;
     TextString image = StringTemplate;
-    image.X = ToLength(x);
-    image.Y = ToLength(y);
+    image.X = PlaceX(x);
+    image.Y = PlaceY(y);
     image.Height = ToLength(height);
     image.Text = CutText(WithoutEscapes(g.Text("1")), 80);
     image.Rotation = NormaliseAngle(g.Real("50"));
@@ -353,28 +370,43 @@ class DxfReader {
                    : AddImportedArc(x, y, radius, from.Width, end, start);
   }
 
-  const std::string text_;
+  static constexpr RealBox noPlace{HUGE_VAL, HUGE_VAL, HUGE_VAL, HUGE_VAL};
+
+  const std::string_view text_;
   const bool isUtf8_;
+  const Purpose purpose_;
   std::size_t at_ = 0;
   double unit_ = 1;  // of lengths, in inches
   std::string layerName_;
   double polylineWidth_ = Mil(1);
   bool inPolyline_ = false, isClosed_ = false;
   std::optional<Vertex> first_, previous_;
-  int leftOut_ = 0;
-  bool isBelowZero_ = false;
 };
+
+// In whole inches, so that what is on the grid stays on it. The ends of an arc may lie a little below 0.
+Length OriginAbove(double lowest) {
+  constexpr Length inch = Mil(1000);
+  return lowest <= -1 ? ToLength((std::floor(-lowest / inch) + 1) * inch) : 0;
+}
 
 }  // namespace
 
-int ReadDxfFile(const std::string& fileName) {
+std::optional<DxfLeftOut> ReadDxfFile(const std::string& fileName) {
   const std::optional<std::string> text = ReadWholeFile(fileName);
   if (!text) {
     ReportUnreadableFile();
-    return -1;
+    return std::nullopt;
   }
-  const ProgressPhase phase(GetLoadingCaption() + fileName + " (DXF)", 0, true);
-  return DxfReader(*text).Read();
+  const int lines = static_cast<int>(std::count(text->begin(), text->end(), '\n')) + 1;
+  const ProgressPhase phase(GetLoadingCaption() + fileName + " (DXF)", 2 * lines, true);
+  if (GetOriginX() == 0 && GetOriginY() == 0) {
+    DxfReader measure(*text, DxfReader::Measure);
+    measure.Read();
+    SetOrigin(OriginAbove(measure.Lowest.X), OriginAbove(measure.Lowest.Y));
+  }
+  DxfReader reader(*text, DxfReader::Place);
+  reader.Read();
+  return reader.LeftOut;
 }
 
 }  // namespace kdx

@@ -62,11 +62,23 @@ std::string LetterPrefix(std::string_view text) {
   return UpperCase(text);
 }
 
-// The number that a value begins with, and the letter behind it.
+// The number that a value begins with, and the letter behind it, which may stand in place of the point: "4k7".
 std::pair<double, char> ParseValue(std::string_view text) {
-  const std::size_t end = std::min(text.find_first_not_of(" .0123456789"), text.size());
-  const std::string rest = UpperCase(text.substr(end, 1));
-  return {ParseNumber(text.substr(0, end)).value_or(0), rest.empty() ? ' ' : rest[0]};
+  const auto take = [&](std::string_view characters) {
+    const std::size_t length = std::min(text.find_first_not_of(characters), text.size());
+    const std::string taken(text.substr(0, length));
+    text.remove_prefix(length);
+    return taken;
+  };
+  take(" ");
+  std::string number = take(".,0123456789");
+  std::replace(number.begin(), number.end(), ',', '.');
+  take(" ");
+  const bool isMicro = text.starts_with("\u00B5") || text.starts_with("\u03BC");
+  const std::string letter = isMicro ? "U" : UpperCase(text.substr(0, 1));
+  text.remove_prefix(std::min<std::size_t>(isMicro ? 2 : 1, text.size()));
+  if (number.find('.') == number.npos) number += "." + take("0123456789");
+  return {ParseNumber(number).value_or(0), letter.empty() ? ' ' : letter[0]};
 }
 
 std::string ParseResistance(std::string_view comment) {
@@ -163,6 +175,17 @@ class HyperLynxWriter {
     Line(HyperLynxWriter& w, std::string_view head) : writer(w), text("    ") { text += head; }
     ~Line() { writer.file_.WriteLine(text + ")"); }
     Line& Length(const char* name, kdx::Length value) { return Field(name, HyperLynxNumber(value)); }
+    // Counter-clockwise; the same point twice is a full circle.
+    Line& Curve(const Arc& arc) {
+      const bool isFull = arc.EndAngle - arc.StartAngle == 360;
+      return Length("X1", arc.StartX)
+          .Length("Y1", arc.StartY)
+          .Length("X2", isFull ? arc.StartX : arc.EndX)
+          .Length("Y2", isFull ? arc.StartY : arc.EndY)
+          .Length("XC", arc.X)
+          .Length("YC", arc.Y)
+          .Length("R", arc.Radius);
+    }
     Line& Layer(const char* name, int layer) { return Field(name, DesignLayerName(layer)); }
     Line& Field(const char* name, std::string_view value) {
       text.append(" ").append(name).append("=").append(value);
@@ -186,6 +209,7 @@ class HyperLynxWriter {
               .Length("Y2", t->Y2);
         },
         KeepOutLayer);
+    ForEachArcOnLayer([this](Arc* arc) { Line(*this, "(PERIMETER_ARC").Curve(*arc); }, KeepOutLayer);
     file_.WriteLine("}");
   }
 
@@ -245,7 +269,7 @@ class HyperLynxWriter {
   void WriteDevice(const DeviceKind& kind, const Device& device) {
     const bool hasCode = !device.Code.empty();
     Line line(*this, kind.Record);
-    line.Attribute("REF", GetComponentDesignatorText(device.component))
+    line.Attribute("REF", names_.PartName(device.component))
         .Attribute(kind.Field, hasCode ? CommentWord(device.Comment, 3) : kind.Value(device.Comment))
         .Attribute("L", DesignLayerName(device.component->Layer));
     if (kind.HasPackage) line.Attribute("PKG", hasCode ? CommentWord(device.Comment, 4) : PackageOf(device.component));
@@ -260,12 +284,14 @@ class HyperLynxWriter {
 
   void WriteNetRecord(Net* net) {
     StepProgress();
-    file_.WriteLine("{NET=" + MakeSafeName(net->Name));
+    file_.WriteLine("{NET=" + names_.NetName(net));
     std::vector<Track*> tracks;
+    std::vector<Arc*> arcs;
     std::vector<Via*> vias;
     std::vector<Pad*> pads, ownedPads;
     ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* p) {
       if (p->Kind == RecordKind::Track && !p->Owner) tracks.push_back(static_cast<Track*>(p));
+      if (p->Kind == RecordKind::Arc && !p->Owner) arcs.push_back(static_cast<Arc*>(p));
       if (p->Kind == RecordKind::Via && !p->Owner) vias.push_back(static_cast<Via*>(p));
       if (p->Kind == RecordKind::Pad) (p->Owner ? ownedPads : pads).push_back(static_cast<Pad*>(p));
     });
@@ -277,6 +303,8 @@ class HyperLynxWriter {
           .Length("Y2", t->Y2)
           .Length("W", t->Width)
           .Layer("L", t->Layer);
+    for (const Arc* arc : arcs)
+      Line(*this, "(ARC").Curve(*arc).Length("W", arc->Width).Layer("L", arc->Layer);
     StepProgress();
     for (const Via* via : vias)
       Line(*this, "(VIA")
@@ -306,13 +334,15 @@ class HyperLynxWriter {
           Line(*this, "(PIN")
               .Length("X", pad->X)
               .Length("Y", pad->Y)
-              .Field("R", MakeSafeName(GetComponentDesignatorText(node->Component)) + "." + MakeSafeName(pad->Name));
+              .Field("R", names_.PartName(node->Component) + "." +
+                              (names_.PinName(pad).starts_with("_z") ? MakeSafeName(pad->Name) : names_.PinName(pad)));
         },
         net->Nodes);
     file_.WriteLine("}");
   }
 
   TextFile& file_;
+  const PinReferences names_;
 };
 
 }  // namespace

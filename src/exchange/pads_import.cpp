@@ -75,6 +75,7 @@ void PadsReader::Read() {
     text_.Line();
     header = (this->*section->second)();
   }
+  names_.TellApart();
   if (!OperationAborted && !Contains(header, "*END*")) ShowFileCorruptionMessage();  // it was cut off
 }
 
@@ -275,20 +276,11 @@ std::string PadsReader::ReadLines() {
     for (int n = 0; n < pieces && text_.GoesOn(); ++n) {
       const PadsPiece piece = ReadPiece(&PadsReader::LayerOfLevel);
       const bool isCopper = piece.Kind == PadsPieceKind::OpenCopper || piece.Kind == PadsPieceKind::ClosedCopper;
-      PlacePiece(piece, origin, isCopper && !signal.empty() ? NetOfName(signal) : nullptr, nullptr);
+      PlacePiece(piece, origin, isCopper && !signal.empty() ? names_.NetOf(signal) : nullptr, nullptr);
     }
     for (int n = 0; n < texts && text_.GoesOn(); ++n) ReadText(text_.Line(), origin);
   }
   return word;
-}
-
-Net* PadsReader::NetOfName(std::string_view name) {
-  const std::string cut(CutText(name, 20));
-  if (Net* net = FindNetByName(cut)) return net;
-  Net* net = NewNetAndAdd();
-  SetNetName(net, cut);
-  SetNetPlaneLayer(net, MultiLayer);
-  return net;
 }
 
 void MoveIntoBoardArea() {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "exchange/foreign_names.h"
 #include "exchange/pads_text.h"
 
 namespace kdx {
@@ -98,13 +99,13 @@ class PadsReader {
   void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
   bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component, const std::string& designator);
 
-  Net* NetOfName(std::string_view name);
   NetNode* NodeOf(Net* net, std::string_view componentAndPin);
   bool ReadConnection(Net* net, PadsLine line, char& state);
   void ReadPath(Net* net, Connection* connection, char state);
   void PlaceVia(WorldPoint at, Net* net, Connection* connection, bool isBuried, int layerA, int layerB);
 
   PadsText text_;
+  ForeignNames names_;
   double headerScale_ = 1;
   bool hasRecordUnits_ = false;
   const PadsDecal* FindDecal(const std::string& name) const;  // the last one of that name, or null

@@ -6,6 +6,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
 #include "boarddb/transform.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/value_scope.h"
@@ -39,7 +40,7 @@ std::string PadsReader::ReadDecals() {
   while (text_.NextRecord(word)) {
     const ValueScope scale(text_.Scale, text_.Scale);
     auto decal = std::make_unique<PadsDecal>();
-    decal->Name = CutText(word, 12);
+    decal->Name = word;
     if (hasRecordUnits_) TakeRecordUnits(text_.Word());
     PadsLine line = text_.Line();
     line.Distance();
@@ -134,8 +135,7 @@ std::string PadsReader::ReadPartTypes() {
     const std::string names = text_.Word();
     for (std::size_t at = 0; at <= names.size();) {
       const std::size_t end = std::min(names.find(':', at), names.size());
-      const std::string_view name = CutText(std::string_view(names).substr(at, end - at), 12);
-      type.Decals.push_back(FindDecal(std::string(name)));
+      type.Decals.push_back(FindDecal(names.substr(at, end - at)));
       at = end + 1;
     }
     if (hasRecordUnits_) text_.Word();
@@ -160,7 +160,7 @@ std::string PadsReader::ReadPartTypes() {
     }
     text_.SkipLines(signals);
     for (; pins > 0 && text_.GoesOn(); --pins) type.PinNames.push_back(text_.Word());
-    partTypes_[std::string(CutText(UpperCase(word), 16))] = std::move(type);
+    partTypes_[UpperCase(word)] = std::move(type);
   }
   return word;
 }
@@ -184,9 +184,7 @@ bool PadsReader::PlacePart(const std::string& designator) {
   const int labelRotation = line.Integer(), alternative = line.Integer();
 
   const std::size_t cut = typeWord.find('@');
-  const auto typeOf = [&](const std::string& name) {
-    return partTypes_.find(std::string(CutText(UpperCase(name), 16)));
-  };
+  const auto typeOf = [&](const std::string& name) { return partTypes_.find(UpperCase(name)); };
   auto type = typeOf(typeWord.substr(0, cut));
   if (type == partTypes_.end() && cut != std::string::npos) type = typeOf(typeWord.substr(cut + 1));
   if (type == partTypes_.end()) {
@@ -201,11 +199,11 @@ bool PadsReader::PlacePart(const std::string& designator) {
   }
 
   Component image = ComponentTemplate;
-  image.Pattern = decal->Name;
   image.X = at.X;
   image.Y = at.Y;
   Component* component = NewComponentAndAdd(image);
   if (!component) return false;
+  names_.SetPattern(component, decal->Name);
   component->ShowDesignator = true;
   component->ShowComment = false;
   component->Unlocked = !isLocked;
@@ -276,7 +274,7 @@ bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Com
     if (!(pad.TopSizeX | pad.TopSizeY | pad.MidSizeX | pad.MidSizeY | pad.BottomSizeX | pad.BottomSizeY)) continue;
     const std::string name = pin <= int(type.PinNames.size()) ? type.PinNames[pin - 1] : std::string();
     const std::string& pinName = name.empty() ? LongToStr(pin) : name;
-    pad.Name = CutText(pinName, 4);
+    pad.Name = CutText(pinName, padNameLength);
     Pad* made = PlaceForeign(NewPad, pad, component);
     if (!made) return false;
     pins_.emplace(designator + "." + pinName, made);

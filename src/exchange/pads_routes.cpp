@@ -27,7 +27,7 @@ std::string PadsReader::ReadRoutes() {
     }
     const std::string name = text_.Word();
     PadsLine line = text_.Line();
-    Net* net = NetOfName(name);
+    Net* net = names_.NetOf(name);
     if (!net) return {};
     net->TrackWidth = line.Distance();
     char state = 'U';

@@ -15,6 +15,7 @@
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "exchange/foreign_boards.h"
+#include "exchange/foreign_names.h"
 #include "exchange/foreign_records.h"
 #include "files/component_building.h"
 #include "files/quillbay_codes.h"
@@ -76,6 +77,7 @@ class Pcb312Reader {
     });
     readAll([this] { ReadPcb312String(); });
     readAll([this] { ReadPcb312Component(); });
+    names_.TellApart();
     if (isCut_ && !OperationAborted) ShowFileCorruptionMessage();
     for (int n = 1; n <= int(items_.size()) && !OperationAborted; ++n)
       if (!(items_[n - 1].Flags & componentItem) && items_[n - 1].Type != 50) MakeItem(n, nullptr);
@@ -119,13 +121,14 @@ class Pcb312Reader {
     TextString designator = StringTemplate, comment = StringTemplate;
     Component image = ComponentTemplate;
     designator.Text = ReadText(254);
-    image.Pattern = ReadText(12);
+    const std::string pattern = ReadText(80);
     comment.Text = ReadText(254);
     const std::vector<int> numbers = ReadNumbers(8);
     image.X = WholeMils(numbers[6]);
     image.Y = WholeMils(numbers[7]);
     Component* component = NewComponentAndAdd(image);
     if (!component) return;
+    names_.SetPattern(component, pattern);
     SetComponentDesignator(component, NewString(designator));
     SetComponentComment(component, NewString(comment));
     InitComponentText(component->Designator);
@@ -258,6 +261,7 @@ class Pcb312Reader {
   }
 
   TextFile& file_;
+  ForeignNames names_;
   std::vector<Item> items_;
   bool isCut_ = false;  // there are fewer records than the file says
 };

@@ -7,6 +7,7 @@
 #include "boarddb/net.h"
 #include "boarddb/templates.h"
 #include "boarddb/transform.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/value_scope.h"
 #include "exchange/foreign_records.h"
@@ -35,9 +36,14 @@ void PdifReader::PlaceVia(const PdifDrawing::PlacedVia& via, Component* owner, N
   viaStacks_[made] = via.PadStack;
 }
 
+Pad* PdifReader::PlacePad(Pad image, Component* owner) {
+  image.Name = CutText(image.Name, padNameLength);
+  return PlaceForeign(NewPad, image, owner);
+}
+
 void PdifReader::ReadDefinition() {
   PdifDefinition definition;
-  const std::string name(CutText(text_.Word(), 12));
+  const std::string name = text_.Word();
   definition.Pattern = name;
   const ValueScope drawing(drawing_, &definition.Drawing);
   Instance place{&definition.Drawing, StringTemplate};
@@ -50,7 +56,7 @@ void PdifReader::ReadDefinition() {
       });
     if (word == "PKG")
       ForEachBlock([&](const std::string& kind) {
-        if (kind == "PID") definition.Pattern = CutText(text_.Word(), 12);
+        if (kind == "PID") definition.Pattern = text_.Word();
       });
   });
   definition.X = place.X;
@@ -117,7 +123,7 @@ void PdifReader::ReadExtraTexts() {
 }
 
 void PdifReader::ReadInstance() {
-  const std::string name(CutText(text_.Word(), 12));
+  const std::string name = text_.Word();
   const auto found = definitionsByName_.find(name);
   if (found == definitionsByName_.end()) {
     if (!isDefinitionMissed_) ShowStopMessage("Missing Component Definition : " + name);
@@ -150,8 +156,7 @@ void PdifReader::ReadInstance() {
 void PdifReader::ReadPadNets(Instance& instance) {
   const std::vector<Pad>& pads = instance.Drawing->Pads;
   const auto padOf = [&](const std::string& name) {
-    const auto found =
-        std::find_if(pads.begin(), pads.end(), [&](const Pad& pad) { return pad.Name == CutText(name, 4); });
+    const auto found = std::find_if(pads.begin(), pads.end(), [&](const Pad& pad) { return pad.Name == name; });
     return found == pads.end() ? -1 : int(found - pads.begin());
   };
   std::string first = text_.String();
@@ -240,11 +245,11 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
   }
 
   Component image = ComponentTemplate;
-  image.Pattern = pattern;
   image.X = instance.X;
   image.Y = instance.Y;
   Component* component = NewComponentAndAdd(image);
   if (!component) return;
+  names_.SetPattern(component, pattern);
   component->Rotation = std::fmod(std::fmod(instance.Angle, 360) + 360, 360);
   component->Unlocked = false;
   component->ShowDesignator = instance.ShowDesignator;
@@ -261,7 +266,7 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
   for (const auto& via : drawing.Vias) PlaceVia(via, component, nullptr);
   for (const TextString& string : drawing.Strings) PlaceForeign(NewString, string, component);
   std::vector<Pad*> pads;
-  for (const Pad& pad : drawing.Pads) pads.push_back(PlaceForeign(NewPad, pad, component));
+  for (const Pad& pad : drawing.Pads) pads.push_back(PlacePad(pad, component));
   for (const auto& [pad, name] : instance.PadNets) {
     Net* net = FindOrCreateNet(name);
     if (!net || pad < 0 || !pads[pad]) continue;
@@ -286,12 +291,7 @@ void PdifReader::ReadNets() {
 }
 
 Net* PdifReader::FindOrCreateNet(std::string_view name) {
-  const std::string cut(CutText(name, 20));
-  if (cut.empty() || cut == "?") return nullptr;
-  if (Net* net = FindNetByName(cut)) return net;
-  Net* net = NewNetAndAdd();
-  SetNetName(net, cut);
-  return net;
+  return name.empty() || name == "?" ? nullptr : names_.NetOf(name);
 }
 
 }  // namespace kdx

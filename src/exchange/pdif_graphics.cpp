@@ -218,7 +218,7 @@ void PdifReader::ReadVia() {
 
 void PdifReader::ReadPad() {
   Pad pad = PadTemplate;
-  pad.Name = CutText(text_.Word(), 4);
+  pad.Name = text_.Word();
   pad.X = pad.Y = pad.HoleSize = 0;
   pad.PlaneConnection = 0;
   pad.TopShape = pad.MidShape = pad.BottomShape = RoundShape;
@@ -247,8 +247,8 @@ void PdifReader::ReadPad() {
   });
   if (drawing_)
     drawing_->Pads.push_back(pad);
-  else if (Pad* made = PlaceForeign(NewPad, pad))
-    SetNet(made, net_);
+  else
+    SetNet(PlacePad(pad, nullptr), net_);
 }
 
 void PdifReader::ReadPadDefinitions() {
@@ -257,7 +257,7 @@ void PdifReader::ReadPadDefinitions() {
     if (word != "PAD") return;
     const int number = text_.Integer(-1);
     if (number < 0 || number >= int(padStacks_.size())) return;
-    for (std::string& name : padStacks_[number].Names) name = CutText(text_.String(), 20);
+    for (std::string& name : padStacks_[number].Names) name = text_.String();
   });
   CompletePadStacks();
 }

@@ -58,7 +58,7 @@ void PdifReader::ReadGroup() {
   } else if (word == "TS") {
     attributes_.TextHeight = ReadLength();
   } else if (word == "LY") {
-    attributes_.Layer = LayerOfName(CutText(text_.String(), pdifLayerNameLength));
+    attributes_.Layer = LayerOfName(text_.String());
     if (IsBoardLayer(attributes_.Layer)) SetLayerVisible(attributes_.Layer, true);
   } else if (word == "TJ") {
     const std::string places = UpperCase(text_.String()) + "  ";
@@ -78,7 +78,7 @@ void PdifReader::ReadEnvironment() {
     if (word == "LYRSTR") {
       layers_.clear();
       while (text_.HasValue() && layers_.size() < 257) {
-        const std::string name(CutText(text_.String(), pdifLayerNameLength));
+        const std::string name = text_.String();
         text_.Integer();
         layers_.push_back({name, PdifDefaultLayer(name)});
       }
@@ -126,6 +126,7 @@ bool PdifReader::Read() {
     if (word == "ENVIRONMENT") ReadEnvironment();
     if (word == "SYMBOL") ReadSymbol();
   });
+  names_.TellApart();
   if (text_.Depth() != outside && !OperationAborted) return false;
 
   for (const auto& [via, number] : viaStacks_) {

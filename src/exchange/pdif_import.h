@@ -9,6 +9,7 @@
 
 #include "boarddb/records.h"
 #include "common/function_ref.h"
+#include "exchange/foreign_names.h"
 #include "exchange/pdif_text.h"
 
 namespace kdx {
@@ -22,7 +23,7 @@ struct PdifDrawing {
   std::vector<Track> Tracks;
   std::vector<Arc> Arcs;
   std::vector<Fill> Fills;
-  std::vector<Pad> Pads;
+  std::vector<Pad> Pads;  // with whole names
   std::vector<PlacedVia> Vias;
   std::vector<TextString> Strings;
 
@@ -32,7 +33,7 @@ struct PdifDrawing {
 };
 
 struct PdifDefinition {
-  std::string Pattern;  // 12 characters
+  std::string Pattern;
   Length X = 0, Y = 0;
   bool OnBottom = false, ShowDesignator = false;
   PdifDrawing Drawing;
@@ -50,7 +51,6 @@ struct PdifPadStack {
 };
 
 inline constexpr int pdifHoleLayer = 35;  // only pads have it
-inline constexpr std::size_t pdifLayerNameLength = 10;
 
 // The layers of the file, and what they are here. False when the user cancelled.
 struct PdifLayer {
@@ -114,6 +114,7 @@ class PdifReader {
   void ScaleAndMirror(Instance& instance) const;
   void PlaceComponent(Instance& instance, const std::string& pattern);
   void PlaceVia(const PdifDrawing::PlacedVia& via, Component* owner, Net* net);
+  Pad* PlacePad(Pad image, Component* owner);
   Net* FindOrCreateNet(std::string_view name);
   void SetUpNetlist(bool convert);
   void PolygonToCopper(Polygon* polygon);
@@ -127,6 +128,7 @@ class PdifReader {
   };
 
   PdifText text_;
+  ForeignNames names_;
   Attributes attributes_;
   double unit_ = 1;
   std::vector<PdifLayer> layers_;

@@ -7,15 +7,18 @@
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/templates.h"
 #include "boarddb/text_string.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "exchange/foreign_boards.h"
+#include "exchange/foreign_names.h"
 #include "exchange/foreign_records.h"
 #include "geometry/angles.h"
 #include "netlist/net_topology.h"
@@ -47,6 +50,7 @@ class TangoReader {
       if (keyword == "COMP") return ReadTangoComponent(), true;
       return keyword == "NET" && (ReadTangoNet(), true);
     });
+    names_.TellApart();
     pass([this](const std::string& keyword) { return keyword == "PAD" && (ReadTangoPad(), true); });
     pass([this](const std::string& keyword) {
       if (keyword == "VIA") return ReadTangoVia(), true;
@@ -117,7 +121,7 @@ class TangoReader {
     SkipWords(1);
     comment.Text = ReadTangoToken();
     Component image = ComponentTemplate;
-    image.Pattern = CutText(ReadTangoToken(), 12);
+    const std::string pattern = ReadTangoToken();
     SkipWords(1);
     image.X = ReadMils();
     image.Y = ReadMils();
@@ -126,6 +130,7 @@ class TangoReader {
     SkipWords(1);
     Component* component = OperationAborted ? nullptr : NewComponentAndAdd(image);
     if (!component) return;
+    names_.SetPattern(component, pattern);
     for (TextString* text : {&designator, &comment}) {
       text->X = image.X;
       text->Y = image.Y;
@@ -146,11 +151,8 @@ class TangoReader {
     const int number = ReadTangoNumber();
     SkipWords(3);
     if (ReadTangoToken() != "NP" || OperationAborted) return;
-    Net* net = NewNetAndAdd();
-    if (!net) return;
-    SetNetName(net, CutText(name, 20));
-    SetNetPlaneLayer(net, MultiLayer);
-    if (number != 0) nets_[number] = net;
+    Net* net = names_.NewNet(name);
+    if (net && number != 0) nets_[number] = net;
   }
 
   void ReadTangoPad() {
@@ -162,7 +164,7 @@ class TangoReader {
     const std::string layer = ReadTangoToken(), plane = ReadTangoToken();
     pad.Layer = layer == "TL" ? TopLayer : layer == "BL" ? BottomLayer : MultiLayer;
     pad.PlaneConnection = plane == "GT" ? 1 : plane == "GD" ? 2 : plane == "PT" ? 4 : plane == "PD" ? 5 : 0;
-    pad.Name = CutText(ReadTangoToken(), 4);
+    pad.Name = CutText(ReadTangoToken(), padNameLength);
     pad.X = ReadMils();
     pad.Y = ReadMils();
     Net* net = ReadNet();
@@ -296,13 +298,14 @@ class TangoReader {
     }
     text.Text = own->Text;
     text.Owner = owner;
-    StoreString(own, text);
+    StorePrimitive(own, text);
     isComment ? (isHidden ? HideComment(owner) : ShowComment(owner))
               : (isHidden ? HideDesignator(owner) : ShowDesignator(owner));
   }
 
   std::string_view text_;
   size_t at_ = 0;
+  ForeignNames names_;
   std::unordered_map<int, Component*> components_;
   std::unordered_map<int, Net*> nets_;
   std::unordered_map<const Net*, std::map<std::pair<Length, Length>, NetNode*>> nodes_;  // by the places of their pads

@@ -64,6 +64,9 @@ class SettingsLines {
   }
   void Take(double& value) { Store(value, words_.Real()); }
   void Take(Floating& real) { Store(real.value, words_.Real()); }
+  void Take(TwoFlags& flags) {
+    if (const int value = words_.Word(); words_.IsGood()) flags.Set(value);
+  }
   void Take(std::int32_t& value) { Store(value, words_.Long()); }
   void Take(std::int16_t& value) { Store(value, words_.Word()); }
   void Take(std::uint8_t& value) { Store(value, words_.Word()); }

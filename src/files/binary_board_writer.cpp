@@ -41,6 +41,7 @@ class SettingsLines {
  private:
   void Put(double value) { words_.Real(value); }
   void Put(const Floating& real) { words_.Real(real.value); }
+  void Put(const TwoFlags& flags) { words_.Word(flags.Value()); }
   void Put(std::int32_t value) { words_.Long(value); }
   void Put(std::int16_t value) { words_.Word(value); }
   void Put(std::uint8_t value) { words_.Word(value); }

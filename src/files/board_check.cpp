@@ -50,7 +50,7 @@ bool HoldPair(Length& first, Length& second) {
   for (auto [leader, follower] : {std::pair(&first, &second), std::pair(&second, &first)}) {
     const std::int64_t before = *leader;
     if (!HoldCoordinate(*leader)) continue;
-    *follower = ClampToArea(*follower + *leader - before);
+    *follower = ClampToArea(std::int64_t{*follower} + *leader - before);
     return true;
   }
   return false;
@@ -249,6 +249,12 @@ void HoldToRange(PadType& type) {
     Hold(*size, 0, Mil(9999), 0);
   Hold(type.HoleSize, 0, Mil(1000), 0);
 }
+
+void HoldToRange(Track& track) { Repair(track, true); }
+void HoldToRange(Arc& arc) { Repair(arc, true); }
+void HoldToRange(Fill& fill) { Repair(fill, true); }
+void HoldToRange(Via& via) { Repair(via, true); }
+void HoldToRange(Pad& pad) { Repair(pad, true); }
 
 void CheckBoardSettings() {
   Board* board = CurrentBoard;

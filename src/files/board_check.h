@@ -14,6 +14,13 @@ void HoldMemberToRange(Arc& member);
 void HoldMemberToRange(Fill& member);
 void HoldMemberToRange(Via& member);
 void HoldMemberToRange(Pad& member);
+// The same for one that lies on the board itself, and its place.
+void HoldToRange(Track& track);
+void HoldToRange(Arc& arc);
+void HoldToRange(Fill& fill);
+void HoldToRange(Via& via);
+void HoldToRange(Pad& pad);
+
 void HoldToRange(PadType& type);
 void HoldToRange(Net& net);  // the widths that it is routed with
 

@@ -5,6 +5,8 @@
 #include <optional>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
+#include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -39,7 +41,12 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
+  CurrentBoard->SavedAsText = format >= TextFormat100 && format <= TextFormat270;
+  if (!hasBoardRecord) ShowSignalLayersInUse();
+  CurrentBoard->SavedDirectory = GetDirectoryIdentity(fileName);
   CheckBoardSettings();
+  int net = 0;
+  ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
   return reader.BringsIntoRange ? Loaded : static_cast<LoadResult>(CheckAndRepairBoard());
 }
 
@@ -78,10 +85,11 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;
   }
-  DeleteStaleTemporariesBeside(target);
   Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   CurrentBoard->SavedStamp = replacement.stamp;
+  CurrentBoard->SavedAsText = type == SaveText;
+  CurrentBoard->SavedDirectory = GetDirectoryIdentity(target);
   return true;
 }
 

@@ -6,6 +6,7 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
@@ -32,9 +33,10 @@ TextString* NewComponentText(std::string_view text) {
 
 void PlaceText(const Component* component, TextString* string, const ComponentTextDefaults& defaults,
                const WorldBox& box) {
-  TextString image = CopyString(string);
+  if (!string) return;
+  TextString image = *string;
   PlaceTextAroundBox(GetComponentLayer(component), defaults, image, box);
-  StoreString(string, image);
+  StorePrimitive(string, image);
   UpdateStringBox(string);
 }
 
@@ -78,7 +80,7 @@ Component* BuildComponent(std::string_view pattern, std::string_view designator,
 
 void InitComponentText(TextString* string) {
   if (!string) return;
-  TextString image = CopyString(string);
+  TextString image = *string;
   image.Height = Mil(60);
   image.LineWidth = Mil(6);
   image.Font = 1;
@@ -87,7 +89,7 @@ void InitComponentText(TextString* string) {
   image.Rotation = 0;
   image.Mirrored = false;
   image.Status = 0;
-  StoreString(string, image);
+  StorePrimitive(string, image);
   UpdateStringBox(string);
 }
 

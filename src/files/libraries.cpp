@@ -7,11 +7,13 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/info_lists.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "files/library_changes.h"
 #include "files/library_conversion.h"
 #include "files/pattern_records.h"
+#include "platform/files.h"
 #include "platform/io_result.h"
 
 namespace kdx {
@@ -90,6 +92,16 @@ std::optional<PatternLists> LoadLibraryPattern(std::string_view name) {
   return std::nullopt;
 }
 
+std::optional<PatternLists> LoadPatternByWholeName(std::string& name) {
+  std::string found;
+  std::optional<PatternLists> lists = FindByWholeName(name, patternNameLength, [&](const std::string& form) {
+    found = form;
+    return LoadLibraryPattern(form);
+  });
+  if (lists) name = found;
+  return lists;
+}
+
 int FindLibraryPattern(ComponentLibrary* library, std::string_view name) {
   if (!library) return 0;
   const AbortAside aside;
@@ -118,7 +130,7 @@ bool ChangeLibrary(ComponentLibrary& library, FunctionRef<bool(LibraryImage&)> c
   if (!old) return false;
   LibraryImage image = *old;
   if (!change(image)) return false;
-  const bool isWritten = WriteWholeFile(library.FileName, image.Bytes());
+  const bool isWritten = WriteWholeFile(FollowLinks(library.FileName), image.Bytes());
   CheckIoError();
   if (!isWritten) return false;
   library.Image = std::move(image);

@@ -28,6 +28,8 @@ extern std::list<ComponentLibrary> OpenLibraries;
 // The primitives of the first pattern of this name, looked up exactly, then whatever the case; nothing when no library
 // has it or it can't be read. Errors of files have been reported; the abort flag is as before.
 std::optional<PatternLists> LoadLibraryPattern(std::string_view name);
+// For a name that may be longer than what libraries keep; it becomes the name that the pattern has there.
+std::optional<PatternLists> LoadPatternByWholeName(std::string& name);
 std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, std::string_view name);
 // For many patterns in a row: an error waits as the I/O result and is reported at the end.
 std::optional<PatternLists> ReadPatternFromLibrary(ComponentLibrary* library, std::string_view name);

@@ -29,7 +29,7 @@ bool SaveBoardAsLibraryPattern(ComponentLibrary* library, std::string_view name)
   if (!IsAnyLibraryOpen() || !IsLibraryWritable(library)) return false;
   const BusyCursor busy;
   ForEachComponent([](Component* component) {
-    SelectComponent(component);
+    SelectPrimitive(component);
     ForEachComponentPrimitive(component, SelectPrimitive);
   });
   PatternWriter writer({GetOriginX(), GetOriginY()});

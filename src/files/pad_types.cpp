@@ -12,6 +12,7 @@
 #include "common/strings.h"
 #include "common/units.h"
 #include "files/legal_codes.h"
+#include "platform/files.h"
 #include "platform/io_result.h"
 #include "platform/text_file.h"
 
@@ -191,7 +192,7 @@ void MergePadType(const std::string& fileName, std::string_view name) {
 
 bool SavePadTypeFile(const std::string& fileName) {
   TextFile file;
-  if (file.Create(fileName)) {
+  if (file.Create(FollowLinks(fileName))) {
     file.WriteLine(firstLines[Form30]);
     for (const PadType& type : PadTypeTable) {
       std::string line;

@@ -71,7 +71,8 @@ void MoveNodes(Pad* from, Pad* to) {
 
 PatternChange ReplaceComponentPattern(Component* component, std::string_view pattern, bool leaveNodes) {
   const AbortAside whole;
-  std::optional<PatternLists> lists = LoadLibraryPattern(pattern);
+  std::string name(pattern);
+  std::optional<PatternLists> lists = LoadPatternByWholeName(name);
   if (!lists) return PatternChange::NotInLibrary;
   Component image;
   image.Layer = TopLayer;
@@ -110,7 +111,7 @@ PatternChange ReplaceComponentPattern(Component* component, std::string_view pat
   for (const auto& [old, successor] : pads) MoveNodes(old, successor);
 
   const std::string before = component->Pattern;
-  SetComponentPattern(component, pattern);
+  SetComponentPattern(component, name);
   if (component->Pattern != before) RecordTextChange(RecordKind::Component, component, before);
   Placement place = CopyPlacement(RecordKind::Component, component);
   ShiftOntoBoard(component);  // the new pattern may be larger

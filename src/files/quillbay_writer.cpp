@@ -17,15 +17,14 @@
 #include "common/strings.h"
 #include "common/units.h"
 #include "files/quillbay_board.h"
+#include "files/quillbay_codes.h"
 #include "files/record_numbers.h"
 #include "platform/text_file.h"
 
 namespace kdx {
 namespace {
 
-constexpr std::array<int, layerCount + 1> layerCodes = {0, 1, 2, 3, 4, 5, 2,  3, 4,  5, 2,  3,  4,  5,  2,  5, 6, 7,
-                                                        8, 0, 0, 0, 0, 9, 10, 9, 10, 0, 12, 11, 11, 11, 11, 0, 13};
-int LayerCode(int layer) { return IsBoardLayer(layer) ? layerCodes[layer] : 0; }
+int LayerCode(int layer) { return QuillbayLayerCode(layer); }
 
 int QuillbayArcMask(Real start, Real end) {
   if (start == end) return 15;

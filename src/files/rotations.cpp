@@ -25,7 +25,7 @@ namespace {
 
 // Recorded, with its texts and own primitives.
 void ChangeSelection(Component* component, bool select) {
-  if (IsComponentSelected(component) != select) {
+  if (IsPrimitiveSelected(component) != select) {
     RecordSelectionChange(RecordKind::Component, component, select, !select);
   } else {
     const auto record = [select](PrimitiveHeader* member) {
@@ -131,7 +131,7 @@ void Run(std::string_view caption, bool selectedOnly) {
     ForEachComponent([&](Component*) { ++count; });
     const ProgressPhase phase(caption, count);
     ForEachComponent(UntilAborted([&](Component* component) {
-      if (!selectedOnly || IsComponentSelected(component))
+      if (!selectedOnly || IsPrimitiveSelected(component))
         run.Recalculate(component);
       else
         StepProgress();

@@ -16,6 +16,17 @@ struct Floating {
   double& value;
 };
 
+// Two flags in the place of one, a byte for each. Readers that know only the first take the low byte.
+struct TwoFlags {
+  bool& first;
+  bool& second;
+  int Value() const { return first | second << 8; }
+  void Set(int value) {
+    first = value & 255;
+    second = value >> 8 & 255;
+  }
+};
+
 template <typename Lines>
 void WalkOutput(Lines& lines, OutputSettings& s) {
   lines.Line(s.DrillGuideSize, s.DrillDrawingSymbolSize, s.SymbolKind, s.IncludeMechWithPlots[1],
@@ -45,7 +56,7 @@ void WalkPlotter(Lines& lines, PlotterSettings& s) {
 
 template <typename Lines>
 void WalkPhotoplot(Lines& lines, PhotoplotSettings& s) {
-  lines.Line(s.VectorPlot, s.SoftwareArcs, s.Panelize, s.UseG54, s.GenerateReliefApertures, s.EmbeddedApertures,
+  lines.Line(s.VectorPlot, s.SoftwareArcs, TwoFlags{s.Panelize, s.CentreOnFilm}, s.UseG54, s.GenerateReliefApertures, s.EmbeddedApertures,
              s.TolerancePlus, s.ToleranceMinus, s.FilmSizeX, s.FilmSizeY, s.FilmBorder, s.GerberDecimals, s.GerberScale,
              s.LargestAperture, s.FlashPadShapes);
   lines.Text(s.ApertureFileName, settingsNameLength);

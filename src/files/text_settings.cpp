@@ -50,6 +50,7 @@ class SettingsWriter {
 
  private:
   static FloatingReal Form(const Floating& real) { return {real.value}; }
+  static int Form(const TwoFlags& flags) { return flags.Value(); }
   static FixedReal Form(double real) { return {real, 5}; }
   template <typename Integer>
   requires std::is_integral_v<Integer>
@@ -108,6 +109,9 @@ class SettingsReader {
 
   void Read(double& value) { Store(value, fields_.Real()); }
   void Read(Floating& real) { Store(real.value, fields_.Real()); }
+  void Read(TwoFlags& flags) {
+    if (const int value = fields_.Integer(); fields_.Complete()) flags.Set(value);
+  }
   void Read(bool& value) { Store(value, fields_.Flag()); }
   template <typename Integer>
   requires std::is_integral_v<Integer>

@@ -1,11 +1,11 @@
 // stroke_text.cpp: reads the stroke fonts and lays out texts with them.
 #include "geometry/stroke_text.h"
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
 #include "geometry/angles.h"
-#include "platform/code_page.h"
 #include "platform/resources.h"
 
 namespace kdx {
@@ -49,6 +49,20 @@ StrokeFont LoadFont(const char* name, double unitsPerHeight, double spacing) {
   return font;
 }
 
+// The length of the character that a text begins with.
+std::size_t CharacterLength(std::string_view text) {
+  std::size_t length = 1;
+  while (length < text.size() && (text[length] & 0xC0) == 0x80) ++length;
+  return length;
+}
+
+// The fonts have the shapes of ASCII, and a frame for all others.
+unsigned char GlyphCode(std::string_view character) {
+  constexpr unsigned char frame = 0x7F;
+  if (character == "\u00B5" || character == "\u03BC") return 'u';  // the micro sign and the letter mu
+  return std::min<unsigned char>(character[0], frame);
+}
+
 const StrokeFont& SelectStrokeFont(int number) {
   static const StrokeFont fonts[] = {LoadFont("fonts/default.fnt", 6.00194, 1),
                                      LoadFont("fonts/sans.fnt", 21.0045, 1.1),
@@ -67,8 +81,8 @@ void DrawStrokeText(std::string_view text, Length x, Length y, Length height, Le
     return WorldPoint{ToLength(std::int64_t{turned.X} + x), ToLength(std::int64_t{turned.Y} + y)};
   };
   std::int64_t pen = 0;
-  for (const char character : EncodeText(text)) {
-    const Glyph& glyph = font.glyphs[static_cast<unsigned char>(character)];
+  for (; !text.empty(); text.remove_prefix(CharacterLength(text))) {
+    const Glyph& glyph = font.glyphs[GlyphCode(text.substr(0, CharacterLength(text)))];
     WorldPoint from;
     for (const Stroke& stroke : glyph.strokes) {
       const WorldPoint to = place(pen + ToLength(scale * stroke.X), ToLength(scale * stroke.Y));

@@ -25,11 +25,13 @@
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "common/dates.h"
+#include "common/kept_names.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/texts.h"
 #include "geometry/distances.h"
+#include "netlist/netlist_pins.h"
 
 namespace kdx {
 
@@ -49,14 +51,13 @@ class BoardCheck {
  public:
   BoardCheck(const NetlistFile& netlist, TextFile* report) : netlist_(netlist), report_(report) {}
 
-  void Run() {
+  int Run() {
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
     const ProgressPhase phase("Design Rule Check", CountSteps());
     ClearMarks();
-    BuildDesignatorIndex();
-    CheckComponentBlocks();
     NumberPads();
+    CheckComponentBlocks();
     for (std::size_t i = 0; i < netlist_.Nets.size() && !OperationAborted; ++i, StepProgress())
       CheckNetBlock(netlist_.Nets[i], int(i) + 1);
     FreeDesignatorIndex();
@@ -65,6 +66,7 @@ class BoardCheck {
     if (rules_.ExtraNetErrors) FindExtraNets();
     if (rules_.ComponentClearances) CheckComponentClearances();
     if (rules_.ClearanceErrors) CheckCopperClearances();
+    return errors_;
   }
 
  private:
@@ -72,6 +74,10 @@ class BoardCheck {
     if (report_) report_->WriteLine(line);
   }
   void Write(int text, const std::string& rest) { Write(LoadResourceText(text) + rest); }
+  void Error(int text, const std::string& rest) {
+    ++errors_;
+    Write(text, rest);
+  }
 
   int CountSteps() const {
     int copper = 0;
@@ -103,13 +109,15 @@ class BoardCheck {
       const Component* component = LookupDesignator(part.Designator);
       if (!component) continue;
       const auto differ = [&](int text, const std::string& onBoard, const std::string& inFile) {
-        Write(text, part.Designator);
+        Error(text, part.Designator);
         Write("  \"" + onBoard + "\" instead of \"" + inFile + "\"");
       };
       const std::string comment = component->Comment ? component->Comment->Text : "";
-      if (rules_.ComponentPatternErrors && !part.Pattern.empty() && part.Pattern != GetComponentPattern(component))
+      if (rules_.ComponentPatternErrors && !part.Pattern.empty() &&
+          !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength))
         differ(99, GetComponentPattern(component), part.Pattern);
-      if (rules_.ComponentValueErrors && part.Comment != CommentInNetlist(comment)) differ(87, comment, part.Comment);
+      if (rules_.ComponentValueErrors && CommentInNetlist(part.Comment) != CommentInNetlist(comment))
+        differ(87, comment, CommentInNetlist(part.Comment));
     }
   }
 
@@ -118,13 +126,12 @@ class BoardCheck {
   // Every pad that the file names carries the number of its net.
   void NumberPads() {
     ForEachOwnedPad([this](Pad* pad) { order_.emplace(pad, int(order_.size())); });
-    for (const NetlistFile::NetBlock& net : netlist_.Nets) {
-      std::vector<ResolvedNode>& nodes = nodes_.emplace_back();
-      for (const std::string& line : net.Nodes) {
-        std::string text = netlist_.NodeText(line);
-        nodes.push_back(ResolveNetNode(text));
-        if (nodes.back().Pad) SetPrimitiveTag(nodes.back().Pad, int(nodes_.size()));
-      }
+    nodes_ = FindNetlistPins(netlist_).OfNets;
+    int number = 0;
+    for (const std::vector<NetlistPin>& nodes : nodes_) {
+      ++number;
+      for (const NetlistPin& node : nodes)
+        if (node.Pad) SetPrimitiveTag(node.Pad, number);
     }
   }
 
@@ -132,17 +139,17 @@ class BoardCheck {
     HitList reached;                 // all copper of the net
     std::vector<std::size_t> parts;  // where the copper of each part begins there
     bool anyNode = false;
-    for (const ResolvedNode& node : nodes_[number - 1]) {
+    for (const NetlistPin& node : nodes_[number - 1]) {
       if (!node.Component) {
-        if (rules_.MissingComponentErrors) Write(94, node.Designator);
+        if (rules_.MissingComponentErrors) Error(94, node.Designator);
       } else if (!node.Pad) {
-        if (rules_.MissingPinErrors) Write(95, node.Designator + "-" + node.PinName);
+        if (rules_.MissingPinErrors) Error(95, node.Designator + "-" + node.PinName);
       } else {
         anyNode = true;
         namedComponents_.insert(node.Component);
         if (!NeedsCopper()) continue;
         known_.insert(node.Pad);
-        if (IsPadSelected(node.Pad)) continue;
+        if (IsPrimitiveSelected(node.Pad)) continue;
         parts.push_back(reached.size());
         const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true});
         reached.insert(reached.end(), touched.begin(), touched.end());
@@ -151,19 +158,20 @@ class BoardCheck {
     for (PrimitiveHeader* copper : reached)
       if (!IsComponentPad(copper) && !GetPrimitiveTag(copper)) SetPrimitiveTag(copper, number);
     if (parts.size() > 1 && rules_.SplitNetErrors) ListParts(net.Name, reached, parts);
-    if (!anyNode && rules_.ExtraNetErrors) Write(90, net.Name);
+    if (!anyNode && rules_.ExtraNetErrors) Error(90, net.Name);
     ListExtraPins(net.Name, reached);
     DeselectTouched(reached);
   }
 
   // Poured copper that reaches no pad still belongs to the net of its polygon.
   void NumberIslands() {
-    std::unordered_map<std::string_view, int> numbers;
+    std::unordered_map<const Net*, int> numbers;
     int last = 0;
-    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(net.Name, ++last);
+    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(FindNetByWholeName(net.Name), ++last);
+    numbers.erase(nullptr);
     ForEachPrimitive([&](PrimitiveHeader* copper) {
       if (GetPrimitiveTag(copper) || !IsOfPolygon(copper)) return;
-      const auto number = numbers.find(GetNetName(GetNetOnBoard(copper)));
+      const auto number = numbers.find(GetNetOnBoard(copper));
       if (number != numbers.end()) SetPrimitiveTag(copper, number->second);
     });
   }
@@ -176,7 +184,7 @@ class BoardCheck {
   void ListParts(const std::string& netName, const HitList& reached, std::vector<std::size_t> starts) {
     constexpr int perLine = 5, width = 14;
     Write("");
-    Write(97, netName + LoadResourceText(85));
+    Error(97, netName + LoadResourceText(85));
     if (!rules_.SplitNetDetails || !report_) return;
     starts.push_back(reached.size());
     for (std::size_t part = 1; part < starts.size(); ++part) {
@@ -197,7 +205,7 @@ class BoardCheck {
       if (!(GetPadName(pad).empty() ? rules_.ExtraUnnamedPinErrors : rules_.ExtraPinErrors)) continue;
       if (!known_.insert(pad).second) continue;
       const int own = GetPrimitiveTag(pad);
-      Write(91, netName + " : " + FormatPinName(pad) + (own ? " should be on net " + netlist_.Nets[own - 1].Name : ""));
+      Error(91, netName + " : " + FormatPinName(pad) + (own ? " should be on net " + netlist_.Nets[own - 1].Name : ""));
     }
   }
 
@@ -214,7 +222,7 @@ class BoardCheck {
 
   void ListExtraComponents() {
     ForEachComponent([this](Component* component) {
-      if (!namedComponents_.count(component)) Write(89, GetComponentDesignatorText(component));
+      if (!namedComponents_.count(component)) Error(89, GetComponentDesignatorText(component));
     });
   }
 
@@ -236,7 +244,7 @@ class BoardCheck {
         if (other != pad && known_.insert(other).second) members.push_back(FormatPinName(other));
       if (!members.empty()) {
         known_.insert(pad);
-        Write(88, "");
+        Error(88, "");
         Write(FormatPinName(pad));
         for (const std::string& member : members) Write(member);
         ++number;
@@ -285,7 +293,7 @@ class BoardCheck {
       StepProgress();
       if (OperationAborted) return;
       const bool overlap = BoxesOverlap(a->Box, b->Box);
-      Write(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
+      Error(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
       for (const PlacedBox* part : {a, b}) {
         const WorldBox& box = part->Box;
         Write(154, GetComponentDesignatorText(part->Part) + " (" + FormatViewLength(box.X1) + ", " +
@@ -338,7 +346,7 @@ class BoardCheck {
   void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle) {
     MarkError(primitive);
     MarkError(obstacle);
-    Write(86, "");
+    Error(86, "");
     Write(Describe(primitive));
     Write(Describe(obstacle));
     Write("");
@@ -384,10 +392,11 @@ class BoardCheck {
 
   const NetlistFile& netlist_;
   TextFile* const report_;
+  int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
-  std::vector<std::vector<ResolvedNode>> nodes_;  // of each net of the file
-  std::unordered_map<const Pad*, int> order_;     // of the pads of components
-  std::unordered_set<const Pad*> known_;          // named by a net so far, or listed
+  std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
+  std::unordered_map<const Pad*, int> order_;   // of the pads of components
+  std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;
 };
 
@@ -430,6 +439,6 @@ void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
   report.WriteLine();
 }
 
-void CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) { BoardCheck(netlist, report).Run(); }
+int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) { return BoardCheck(netlist, report).Run(); }
 
 }  // namespace kdx

@@ -9,8 +9,8 @@
 namespace kdx {
 
 // By the switches of the design rules. What violates them gets the error mark, without a record. `report` may be null.
-// Stops at the abort flag; nothing stays selected.
-void CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report);
+// Stops at the abort flag; nothing stays selected. How many errors there are.
+int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report);
 
 // What the report begins with.
 void WriteDrcHeader(TextFile& report, const std::string& netlistName);

@@ -1,6 +1,7 @@
 // eco_log.cpp: the log of netlist changes that a board keeps beside its file.
 #include "netlist/eco_log.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 #include "boarddb/board.h"
@@ -19,14 +20,17 @@ namespace kdx {
 
 namespace {
 
-constexpr char lineEnd[] = "\r\n";
+constexpr char lineEnd[] = "\r\n", firstLine[] = "*MARLIX-ECO*\r\n";
 
 std::string Remark(const std::string& text) { return "*REMARK* " + text; }
 
-// Every record begins with an empty line and the time.
+// Every record begins with an empty line and the time. A line end within a name must not begin a line of its own.
 std::string RecordOf(std::initializer_list<std::string> lines) {
   std::string record = lineEnd + Remark(CurrentDateText() + " " + CurrentTimeText()) + lineEnd;
-  for (const std::string& line : lines) record += line + lineEnd;
+  for (std::string line : lines) {
+    std::ranges::replace_if(line, [](unsigned char c) { return c < ' '; }, ' ');
+    record += line + lineEnd;
+  }
   return record;
 }
 
@@ -35,28 +39,36 @@ std::string GetLogPath() {
   const std::string board = GetBoardFileName();
   const std::string path = StoredNameBeside(GetEcoFileName(), board);
   const SplitPath parts = SplitFileName(path);
-  const std::string extension = UpperCase(parts.extension);
-  const bool isLog = !parts.baseName.empty() && extension != ".PCB" && extension != ".LIB";
+  const bool isLog = !parts.baseName.empty() && UpperCase(parts.extension) == ".ECO";
   return isLog ? path : ExistingSpelling(ReplaceExtension(board, "ECO"));
 }
 
 void Append(const std::string& records) {
   const IoResultAside ofWhoeverChangesTheBoard;
   const std::string path = GetLogPath();
-  const bool isNew = !FileExists(path);
+  const bool isNew = GetFileSize(path) == 0;
   TextFile file;
-  if (file.OpenForAppending(path)) {
-    if (isNew) file.Write(std::string("*MARLIX-ECO*") + lineEnd + RecordOf({}));
+  if (file.OpenForAppending(path, firstLine)) {
+    if (isNew) file.Write(firstLine + RecordOf({}));
     file.Write(records);
     file.Close();
   }
 }
 
+// Whether there is more than remarks.
+bool TellOfChanges(const std::string& records) {
+  constexpr std::string_view start = "\r\n*", remark = "\r\n*REMARK*";
+  std::size_t at = records.find(start);
+  while (at != records.npos && records.compare(at, remark.size(), remark) == 0) at = records.find(start, at + 1);
+  return at != records.npos;
+}
+
+// Opening and closing a board begins no log: that waits for the first change.
 void Log(std::initializer_list<std::string> lines) {
   if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
   std::string& records = CurrentBoard->UnwrittenEcoRecords;
   records += RecordOf(lines);
-  if (!IsBoardNamed()) return;
+  if (!IsBoardNamed() || (!FileExists(GetLogPath()) && !TellOfChanges(records))) return;
   Append(records);
   records.clear();
 }
@@ -66,6 +78,11 @@ std::string PinText(const Pad* pad, const Component* component) {
 }
 
 const std::string dots(79, '.');
+
+// Whether the log has the name that this board gives it; old files hold it with drives and directories.
+bool IsNamedAfter(const std::string& log, const std::string& board) {
+  return UpperCase(StoredNameBeside(log, board)) == UpperCase(ReplaceExtension(board, "ECO"));
+}
 
 }  // namespace
 
@@ -98,7 +115,16 @@ void EcoLogChangePart(const std::string& designator, const std::string& oldPatte
   Log({"*CHGPART*", designator + " " + oldPattern + " " + newPattern});
 }
 
-void EcoLogFileOpened(const std::string& fileName) { Log({Remark(dots), Remark("file opened: " + fileName)}); }
+std::string EcoFileNameFor(const std::string& boardName) {
+  return IsNamedAfter(GetEcoFileName(), GetBoardFileName()) ? ReplaceExtension(boardName, "ECO") : GetEcoFileName();
+}
+
+void EcoLogFileOpened(const std::string& fileName) {
+  const std::string board = GetBoardFileName(), log = StoredNameBeside(GetEcoFileName(), board);
+  if (!IsNamedAfter(log, board) && FileExists(ExistingSpelling(ReplaceExtension(log, "PCB"))))
+    SetEcoFileName(ReplaceExtension(board, "ECO"));
+  Log({Remark(dots), Remark("file opened: " + fileName)});
+}
 
 void EcoLogFileClosed(const std::string& savedAsName) {
   const std::string how = savedAsName.empty() ? " but NOT saved!!!" : " and saved as " + savedAsName;

@@ -15,7 +15,11 @@ void EcoLogAddPart(const std::string& designator, const std::string& pattern);
 void EcoLogDeletePart(const std::string& designator, const std::string& pattern);
 void EcoLogRenamePart(const std::string& oldDesignator, const std::string& newDesignator);
 void EcoLogChangePart(const std::string& designator, const std::string& oldPattern, const std::string& newPattern);
+// A log named after another board beside this one is not meant: the file was copied, and gets a log of its own.
 void EcoLogFileOpened(const std::string& fileName);
 void EcoLogFileClosed(const std::string& savedAsName);  // empty: not saved
+
+// The log of the board when it is saved under another name: named after it, where it is named after the board now.
+std::string EcoFileNameFor(const std::string& boardName);
 
 }  // namespace kdx

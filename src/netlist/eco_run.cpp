@@ -20,6 +20,7 @@
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "common/function_ref.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -62,10 +63,25 @@ struct EcoPin {
 EcoPin FindPin(const std::string& text) {
   for (std::size_t dot = text.find('.'); dot != std::string::npos; dot = text.find('.', dot + 1)) {
     Component* const component = FindComponentByExactDesignator(text.substr(0, dot));
-    Pad* const pad = component ? FindPadOfComponent(component, text.substr(dot + 1)) : nullptr;
+    Pad* const pad = FindPadOfComponentByWholeName(component, text.substr(dot + 1));
     if (pad) return {component, pad};
   }
   return {};
+}
+
+// For a pin that was not found.
+bool FitsSeveralPads(const std::string& pin) {
+  const std::size_t dot = std::min(pin.find('.'), pin.size());
+  return FindPadOfComponentByName(FindComponentByExactDesignator(pin.substr(0, dot)),
+                                  CutText(std::string_view(pin).substr(std::min(dot + 1, pin.size())), padNameLength));
+}
+
+// Of the pads with this name, those that are on the net; null stands for none.
+std::vector<Pad*> PadsAlikeOn(const Net* net, const EcoPin& pin) {
+  std::vector<Pad*> pads;
+  for (Pad* pad = pin.Component->Pads; pad; AdvancePad(pad))
+    if (pad->Name == pin.Pad->Name && GetNodeNet(FindNodeOfPad(pad)) == net) pads.push_back(pad);
+  return pads;
 }
 
 // Takes the pin that a line begins with, or the word that is none. A designator may hold a few blanks.
@@ -86,32 +102,30 @@ Names SplitDesignators(const std::string& text) {
   return SplitKnown(text, isKnown).value_or(Names{Before(text, ' '), Behind(text, ' ')});
 }
 
-Net* FindNet(std::string_view name) { return FindNetByName(CutText(name, 20)); }
+// Names from elsewhere may be longer than they are here; of those only the beginning may tell.
+bool IsSurelyNet(const std::string& name) {
+  bool isSure = false;
+  return FindNetByWholeName(name, &isSure) && isSure;
+}
+bool IsNet(const std::string& name) { return FindNetByWholeName(name); }
 
-// Names from elsewhere may be longer than they are here.
 Names SplitNetNames(const std::string& text) {
-  auto names = SplitKnown(text, [](const std::string& name) { return FindNetByName(name) != nullptr; });
-  if (!names) names = SplitKnown(text, [](const std::string& name) { return FindNet(name) != nullptr; });
+  auto names = SplitKnown(text, IsSurelyNet);
+  if (!names) names = SplitKnown(text, IsNet);
   return names.value_or(Names{Before(text, ' '), Behind(text, ' ')});
 }
 
 // The net of a signal line, which may have numbers behind it.
 std::string NetNameOf(std::string text) {
   text = TrimBlanks(text);
-  if (const std::string known = SplitNetNames(text + " ").first; FindNet(known)) return known;
+  if (const auto known = SplitKnown(text + " ", IsSurelyNet)) return known->first;
+  const std::size_t last = text.rfind(' ');
+  if (last != std::string::npos && ParseWholeNumber(text.substr(last + 1)) && IsNet(text.substr(0, last)))
+    return text.substr(0, last);
+  if (const auto known = SplitKnown(text + " ", IsNet)) return known->first;
   for (std::size_t blank; (blank = text.rfind(' ')) != std::string::npos && ParseWholeNumber(text.substr(blank + 1));)
     text.resize(blank);
   return text;
-}
-
-Net* FindOrCreateNet(const std::string& name) {
-  if (name.empty()) return nullptr;
-  if (Net* net = FindNet(name)) return net;
-  Net* const net = NewNetAndAdd();
-  if (!net) return nullptr;
-  SetNetName(net, name);
-  RecordCreated(RecordKind::Net, net);
-  return net;
 }
 
 template <class T>
@@ -180,6 +194,8 @@ class EcoRun {
     OrderChangedNets();
   }
 
+  std::vector<std::string> Unsure;  // see RunEcoFile
+
  private:
   using Step = void (EcoRun::*)(const std::string& line);
   static const std::map<std::string, Step> records;
@@ -195,6 +211,27 @@ class EcoRun {
       if (IsLinked(net)) OrderEditedNet(net);
   }
 
+  // Of two whole names that begin alike only the first can be that of a net which only its beginning tells.
+  Net* FindOrCreateNet(const std::string& name) {
+    if (name.empty()) return nullptr;
+    bool isSure;
+    Net* const known = FindNetByWholeName(name, &isSure);
+    if (known) {
+      const auto [whole, isNew] = wholeNames_.emplace(known, name);
+      if (isNew && !isSure) Unsure.push_back(name + " = " + known->Name);
+      if (isSure || whole->second == name) return known;
+    }
+    Net* const net = NewNetAndAdd();
+    if (!net) return nullptr;
+    NameNet(net, name);
+    RecordCreated(RecordKind::Net, net);
+    return net;
+  }
+  void NameNet(Net* net, const std::string& name) {
+    SetNetName(net, NameForNewNet(name));
+    wholeNames_[net] = name;
+  }
+
   void Signal(const std::string& line) {
     const std::size_t name = line.find("*SIGNAL* ");
     net_ = name == std::string::npos ? nullptr : FindOrCreateNet(NetNameOf(line.substr(name + 9)));
@@ -203,8 +240,12 @@ class EcoRun {
   void AddPins(const std::string& line) {
     std::string rest = line;
     while (!rest.empty()) {
-      const EcoPin pin = TakePin(rest);
+      const std::string word = FirstWord(rest);
+      EcoPin pin = TakePin(rest);
+      const std::vector<Pad*> free = pin.Pad ? PadsAlikeOn(nullptr, pin) : std::vector<Pad*>();
+      if (pin.Pad ? free.size() > 1 : FitsSeveralPads(word)) Unsure.push_back(word);
       if (!pin.Pad) continue;
+      if (!free.empty()) pin.Pad = free[0];
       if (NetNode* former = FindNodeOfPad(pin.Pad)) changed_.insert(GetNodeNet(former));
       TakePadToNet(net_, pin.Pad);
       changed_.insert(net_);
@@ -227,7 +268,9 @@ class EcoRun {
   void DeletePins(const std::string&) { parameter_ = &EcoRun::DeletePin; }
   void DeletePin(const std::string& line) {
     std::string rest = line;
-    const EcoPin pin = TakePin(rest);
+    EcoPin pin = TakePin(rest);
+    const Net* const net = pin.Pad ? FindNetByWholeName(TrimBlanks(rest)) : nullptr;
+    if (const auto onNet = net ? PadsAlikeOn(net, pin) : std::vector<Pad*>(); !onNet.empty()) pin.Pad = onNet[0];
     NetNode* const node = pin.Pad ? FindNodeOfPad(pin.Pad) : nullptr;
     if (!node) return;
     changed_.insert(GetNodeNet(node));
@@ -240,7 +283,7 @@ class EcoRun {
     Net* const net = FindOrCreateNet(former);
     if (!net) return;
     const std::string old = net->Name;
-    SetNetName(net, name);
+    NameNet(net, name);
     RecordTextChange(RecordKind::Net, net, old);
   }
 
@@ -307,8 +350,9 @@ class EcoRun {
   Step parameter_ = nullptr;  // what the lines without a keyword mean now
   Net* net_ = nullptr;
   std::set<Net*> changed_;
-  std::map<std::string, Component*> deleted_;  // by designator and pattern
-  std::map<const Component*, int> renamed_;    // in which order, the last time
+  std::map<const Net*, std::string> wholeNames_;  // as far as this run knows them
+  std::map<std::string, Component*> deleted_;     // by designator and pattern
+  std::map<const Component*, int> renamed_;       // in which order, the last time
   int renamings_ = 0;
 };
 
@@ -320,7 +364,7 @@ const std::map<std::string, EcoRun::Step> EcoRun::records = {
 
 }  // namespace
 
-bool RunEcoFile(const std::string& fileName) {
+bool RunEcoFile(const std::string& fileName, std::vector<std::string>* unsure) {
   TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(fileName)) {
     ReportUnreadableFile();
@@ -335,7 +379,9 @@ bool RunEcoFile(const std::string& fileName) {
   BeginUndoGroup("Run ECO");
   {
     const ProgressPhase phase("Executing ECO file", lines, true);
-    EcoRun(file).Run();
+    EcoRun run(file);
+    run.Run();
+    if (unsure) *unsure = std::move(run.Unsure);
   }
   SetEcoLogging(logging);
   MarkBoardModified();

@@ -54,15 +54,15 @@ std::int64_t GetNetRoutedLength(Net* net) {
 std::vector<Pad> CollectTouchedPads() {
   std::vector<Pad> pads;
   const auto collectPad = [&](Pad* pad) {
-    if (!IsPadSelected(pad)) return;
-    DeselectPad(pad);
+    if (!IsPrimitiveSelected(pad)) return;
+    DeselectPrimitive(pad);
     pads.push_back(*pad);
   };
   ForEachOwnedPad(collectPad);
   ForEachPad(collectPad);
   const auto collectVia = [&](Via* via) {
-    if (!IsViaSelected(via)) return;
-    DeselectVia(via);
+    if (!IsPrimitiveSelected(via)) return;
+    DeselectPrimitive(via);
     pads.push_back(MakePadOfVia(*via));
   };
   ForEachOwnedVia(collectVia);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "common/file_names.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/strings.h"
 #include "netlist/netlist_file.h"
@@ -35,16 +36,16 @@ std::string NodeTextOf(const std::string& line) {
   return text;
 }
 
-std::optional<CompareFile> ReadCompareNets(std::string fileName) {
-  if (!LocateFile(fileName)) {
-    ShowFileNotFoundMessage();
-    return std::nullopt;
-  }
-  const std::optional<NetlistFile> netlist = LoadNetlistFile(fileName);
-  if (!netlist) return std::nullopt;
+std::optional<NetlistFile> ReadNetlistToCompare(std::string& fileName) {
+  if (LocateFile(fileName)) return LoadNetlistFile(fileName);
+  ShowFileNotFoundMessage();
+  return std::nullopt;
+}
+
+CompareFile ListNets(const std::string& fileName, const NetlistFile& netlist, const KeptNames& names) {
   CompareFile file{fileName, {}};
-  for (auto block = netlist->Nets.rbegin(); block != netlist->Nets.rend(); ++block) {
-    CompareNet net{std::string(CutText(block->Name, 20)), {}};
+  for (auto block = netlist.Nets.rbegin(); block != netlist.Nets.rend(); ++block) {
+    CompareNet net{names.Of(block->Name), {}};
     std::unordered_set<std::string> known;
     for (const std::string& line : block->Nodes)
       if (std::string text = NodeTextOf(line); known.insert(text).second) net.Nodes.push_back(std::move(text));
@@ -152,11 +153,16 @@ class Comparison {
 }  // namespace
 
 bool CompareNetlistFiles(const std::string& firstFile, const std::string& secondFile, const std::string& reportFile) {
-  std::optional<CompareFile> second = ReadCompareNets(secondFile);
-  std::optional<CompareFile> first = second ? ReadCompareNets(firstFile) : std::nullopt;
+  std::string firstName = firstFile, secondName = secondFile;
+  const std::optional<NetlistFile> second = ReadNetlistToCompare(secondName);
+  const std::optional<NetlistFile> first = second ? ReadNetlistToCompare(firstName) : std::nullopt;
   if (!first) return false;
+  KeptNames names(netNameLength);
+  for (const NetlistFile* file : {&*first, &*second})
+    for (const NetlistFile::NetBlock& net : file->Nets) names.Add(net.Name);
+  CompareFile firstNets = ListNets(firstName, *first, names), secondNets = ListNets(secondName, *second, names);
   TextFile report(TextEncoding::Utf8);
-  if (report.Create(reportFile)) Comparison(*first, *second, report).Write();
+  if (report.Create(reportFile)) Comparison(firstNets, secondNets, report).Write();
   const bool written = report.Close();
   CheckIoError();
   return written;

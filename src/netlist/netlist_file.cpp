@@ -13,8 +13,6 @@ namespace kdx {
 
 namespace {
 
-constexpr std::size_t lineLength = 80;
-
 // The place of a text in a list of names.
 std::optional<int> PlaceOf(std::string_view text, std::initializer_list<std::string_view> names) {
   const auto found = std::find(names.begin(), names.end(), text);
@@ -52,7 +50,7 @@ class NetlistReader {
  private:
   std::string Next() {
     ++number_;
-    return std::string(CutText(file_.ReadLine(), lineLength));
+    return file_.ReadLine();
   }
   static bool IsMarker(std::string_view line) {
     return line.size() == 1 && std::string_view("()[]{}").find(line[0]) != std::string_view::npos;
@@ -76,7 +74,7 @@ class NetlistReader {
       value = TrimBlanks(Next());
       if (IsMarker(value)) return false;
     }
-    netlist.Parts.push_back({values[0], std::string(CutText(values[1], 12)), CommentInNetlist(values[2])});
+    netlist.Parts.push_back({values[0], values[1], values[2]});
     for (std::string line; !file_.AtEnd() && (line = Next()) != "]";)
       if (line == "[" || line == "(") return false;
     return true;

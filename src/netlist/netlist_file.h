@@ -12,7 +12,7 @@ namespace kdx {
 
 struct NetlistFile {
   struct Part {
-    std::string Designator, Pattern, Comment;
+    std::string Designator, Pattern, Comment;  // whole, as all names here
   };
   struct NetBlock {
     std::string Name;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "boarddb/board.h"
@@ -17,6 +18,7 @@
 #include "boarddb/slots.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
@@ -29,6 +31,7 @@
 #include "netlist/cross_reference.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_rematch.h"
+#include "netlist/netlist_pins.h"
 
 namespace kdx {
 
@@ -40,9 +43,9 @@ void AddOnce(std::vector<std::string>& names, std::string_view name) {
 
 void UpdateComment(Component* component, const std::string& comment) {
   TextString* const text = component->Comment;
-  if (!text || CommentInNetlist(text->Text) == comment) return;
+  if (!text || CommentInNetlist(text->Text) == CommentInNetlist(comment)) return;
   UndrawRecord(component);
-  SetStringText(text, comment);
+  SetStringText(text, CommentInNetlist(comment));
   UpdateStringBox(text);
   RedrawRecord(component);
 }
@@ -56,8 +59,12 @@ class NetlistLoader {
     LoadParts();
     FreeCrossReference();
     ListEqualDesignators();
+    const KeptNames names = NameNets();
+    const NetlistPins pins = FindNetlistPins(netlist_);
+    FreeDesignatorIndex();
+    tally_.EqualPins = pins.Alike;
     NetRematch rematch;  // the old nets are off the board from here on
-    LoadNets();
+    LoadNets(names, pins);
     ApplySettings();
     rematch.Finish();
     if (Options->NetlistLoadDeleteUnconnectedComponents) RemoveUnnamedComponents();
@@ -68,6 +75,7 @@ class NetlistLoader {
   void LoadParts() {
     const ProgressPhase phase(GetMessageText(188), int(netlist_.Parts.size()));
     DesignatorTable board;
+    for (const NetlistFile::Part& part : netlist_.Parts) board.Reserve(part.Designator);
     for (const NetlistFile::Part& part : netlist_.Parts) {
       StepProgress();
       if (part.Designator.empty()) continue;
@@ -77,16 +85,20 @@ class NetlistLoader {
       } else if (AddComponentFromLibrary(part.Comment, part.Pattern, part.Designator, tally_)) {
         component = FirstComponent();
         board.Add(component);
+        board.Reserve(part.Designator);
         ++tally_.ComponentsLoaded;
       }
       named_.insert(component);
+      const std::string& pattern = GetComponentPattern(component);
+      if (pattern != part.Pattern && pattern == CutText(part.Pattern, patternNameLength))
+        AddOnce(tally_.AlternativeParts, part.Pattern + " = " + pattern);
     }
   }
 
   void KeepComponent(Component* component, const NetlistFile::Part& part) {
     const bool sameName = named_.count(component);
     if (!sameName && Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
-        GetComponentPattern(component) != part.Pattern) {
+        !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength)) {
       if (ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
         ++tally_.ComponentsLoaded;
         UpdateComment(component, part.Comment);
@@ -114,47 +126,54 @@ class NetlistLoader {
     }
   }
 
-  void LoadNets() {
-    const ProgressPhase phase(GetMessageText(191), int(netlist_.Nets.size()));
-    BuildDesignatorIndex();
+  // By their marks the nets that the board has now are known, whatever others have gone.
+  KeptNames NameNets() {
+    KeptNames names(netNameLength);
     for (const NetlistFile::NetBlock& block : netlist_.Nets) {
+      names.Add(block.Name);
+      for (const NameForm form : {NameForm::Marked, NameForm::MarkedLong})
+        if (FindNetByName(KeptName(block.Name, form, netNameLength))) names.Add(block.Name, form);
+    }
+    for (const NetlistFile::NetBlock& block : netlist_.Nets)
+      if (names.IsMarked(block.Name)) AddOnce(tally_.EqualNets, names.Of(block.Name) + " = " + block.Name);
+    return names;
+  }
+
+  void LoadNets(const KeptNames& names, const NetlistPins& pins) {
+    const ProgressPhase phase(GetMessageText(191), int(netlist_.Nets.size()));
+    for (std::size_t n = 0; n < netlist_.Nets.size(); ++n) {
       StepProgress();
       Net* const net = NewNetAndAdd();
       if (!net) break;
-      SetNetName(net, block.Name);
+      SetNetName(net, names.Of(netlist_.Nets[n].Name));
       SetNetPlaneLayer(net, MultiLayer);
-      for (const std::string& line : block.Nodes) AddPin(net, netlist_.NodeText(line));
+      nets_[netlist_.Nets[n].Name] = net;
+      for (const NetlistPin& pin : pins.OfNets[n]) AddPin(net, pin);
       if (net->Nodes) ++tally_.NetsLoaded;
     }
-    FreeDesignatorIndex();
   }
 
-  void AddPin(Net* net, std::string text) {
-    const ResolvedNode pin = ResolveNetNode(text);
+  void AddPin(Net* net, const NetlistPin& pin) {
     if (!pin.Pad) {
-      const std::string& missing = pin.Component ? text : pin.Designator;
+      const std::string& missing = pin.Component ? pin.Text : pin.Designator;
       if (missing_.insert(missing).second)
         (pin.Component ? tally_.MissingPins : tally_.MissingDesignators).push_back(missing);
       return;
     }
     named_.insert(pin.Component);
-    Pad* pad = pin.Pad;
-    // The first net that names a pad keeps it; but several pads may have one name, and a line each.
-    while (pad && (taken_.count(pad) || pad->Name != pin.Pad->Name)) AdvancePad(pad);
-    if (!pad) return;
-    taken_.insert(pad);
-    NetNode* const node = NewNode();
+    NetNode* const node = pin.IsTaken ? nullptr : NewNode();
     if (!node) return;
-    SetNet(pad, net);
+    SetNet(pin.Pad, net);
     SetNodeComponent(node, pin.Component);
-    SetNodePad(node, pad);
+    SetNodePad(node, pin.Pad);
     LinkNode(node);
   }
 
   void ApplySettings() {
     for (const NetlistFile::NetSettings& settings : netlist_.Settings) {
-      Net* const net = FindNetByName(CutText(settings.Name, 20));
-      if (!net) continue;
+      const auto found = nets_.find(settings.Name);
+      if (found == nets_.end()) continue;
+      Net* const net = found->second;
       SetNetTrackWidth(net, settings.TrackWidth.value_or(net->TrackWidth));
       SetNetViaSize(net, settings.ViaSize.value_or(net->ViaSize));
       SetNetTopology(net, settings.Topology.value_or(net->Topology));
@@ -175,7 +194,7 @@ class NetlistLoader {
   const NetlistFile& netlist_;
   NetlistLoadTally tally_;
   std::unordered_set<const Component*> named_;
-  std::unordered_set<const Pad*> taken_;
+  std::unordered_map<std::string, Net*> nets_;  // by whole name
   std::unordered_set<std::string> missing_;
 };
 
@@ -185,18 +204,21 @@ bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern,
                              NetlistLoadTally& tally) {
   if (designator.empty()) return false;
   std::string name(pattern);
-  std::optional<PatternLists> primitives = name.empty() ? std::nullopt : LoadLibraryPattern(name);
+  std::optional<PatternLists> primitives = name.empty() ? std::nullopt : LoadPatternByWholeName(name);
   const bool alternative = !primitives;
+  const std::string shortComment = CommentInNetlist(comment);
   if (alternative) {
     name = comment;
-    if (LookupCrossReference(name)) primitives = LoadLibraryPattern(name);
+    if (LookupCrossReference(name) || LookupCrossReference(name = shortComment))
+      primitives = LoadPatternByWholeName(name);
   }
   if (!primitives) {
-    AddOnce(tally.MissingPatterns, pattern.empty() ? "Type(" + std::string(comment) + ")" : std::string(pattern));
+    AddOnce(tally.MissingPatterns, pattern.empty() ? "Type(" + shortComment + ")" : std::string(pattern));
     return false;
   }
   if (alternative) AddOnce(tally.AlternativeParts, designator);
-  return BuildComponent(name, designator, comment, std::move(*primitives), GetLocationX(), GetLocationY()) != nullptr;
+  return BuildComponent(name, designator, shortComment, std::move(*primitives), GetLocationX(), GetLocationY()) !=
+         nullptr;
 }
 
 NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {

@@ -16,6 +16,8 @@ struct NetlistLoadTally {
   int NetsLoaded = 0;
   std::vector<std::string> MissingPatterns, AlternativeParts, MissingDesignators, MissingPins;
   std::vector<std::string> EqualDesignators;  // one of them was cut to 8 characters and may be any of the others
+  std::vector<std::string> EqualNets;         // with a mark on the board, and their whole names
+  std::vector<std::string> EqualPins;         // of pads with one name; their order told which one is meant
 };
 
 // Components that the board has stay, with their tracks; so do the routes and the settings of the nets that the file

@@ -31,7 +31,7 @@ Track* SplitTrackAtPoint(Track* track, Length& x, Length& y) {
   y = point.Y;
   if (point == first || point == second) return nullptr;
 
-  Track image = CopyTrack(track);
+  Track image = *track;
   image.X2 = x;
   image.Y2 = y;
   image.Status = 0;

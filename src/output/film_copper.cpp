@@ -10,6 +10,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/templates.h"
 #include "common/units.h"
+#include "files/board_check.h"
 #include "geometry/angles.h"
 
 namespace kdx {
@@ -55,6 +56,7 @@ void AddFilmFill(int layer, const WorldBox& box) {
   image.X2 = box.X2;
   image.Y2 = box.Y2;
   image.Layer = static_cast<std::int16_t>(layer);
+  HoldToRange(image);
   if (Fill* fill = NewFill(image)) AddFillRecorded(fill);
 }
 
@@ -69,6 +71,7 @@ void AddFilmStroke(const ApertureEntry& aperture, int layer, WorldPoint from, Wo
   if (from.X == to.X && from.Y == to.Y) ++image.X2;  // a dot; a track has a length
   image.Width = aperture.SizeX;
   image.Layer = static_cast<std::int16_t>(layer);
+  HoldToRange(image);
   if (Track* track = NewTrack(image)) AddTrackRecorded(track);
 }
 
@@ -82,6 +85,7 @@ void AddFilmArc(Length width, int layer, WorldPoint centre, Length radius, Real 
   image.StartAngle = start;
   image.EndAngle = end;
   image.Layer = static_cast<std::int16_t>(layer);
+  HoldToRange(image);
   if (Arc* arc = NewArc(image)) AddArcRecorded(arc);
 }
 
@@ -101,6 +105,7 @@ void AddFilmFlash(const ApertureEntry& aperture, int layer, WorldPoint at, Real 
   image.PasteMaskExpansion = layer == TopPasteLayer || layer == BottomPasteLayer ? 0 : closed;
   image.SolderMaskExpansion = layer == TopSolderLayer || layer == BottomSolderLayer ? 0 : closed;
   if (IsPlaneLayer(layer)) image.PlaneClearance = 0;  // the film has it already
+  HoldToRange(image);
   if (Pad* pad = NewPad(image)) AddPadRecorded(pad);
 }
 

@@ -101,12 +101,19 @@ class FilmRun {
     return OpenGerberFile(film_);
   }
 
-  // An older film keeps its apertures until this one is whole, and never gets those of this one.
+  // An older film keeps its apertures until this one and its list are whole. Then it goes first, so that at no moment an
+  // old film lies beside a new list.
   bool Finish() {
     if (OperationAborted || !CompleteGerberFile()) return false;
-    if (!list_.empty() && !SaveApertureFile(list_)) return false;
-    if (FinishGerberFile()) return true;
-    if (!list_.empty()) DeleteFileIfExists(list_);
+    if (list_.empty()) return FinishGerberFile();
+    FileWriter list;
+    if (list.Open(list_)) list.Write(ApertureListText());
+    if (list.Sync()) {
+      DeleteFileIfExists(film_);
+      if (list.Close() && FinishGerberFile()) return true;
+      DeleteFileIfExists(list_);
+    }
+    CheckIoError();
     return false;
   }
 

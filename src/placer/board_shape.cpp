@@ -125,4 +125,13 @@ std::vector<PlacedUnit::Land> FindTextsOnCopper() {
   return texts;
 }
 
+Length GetLaneWidth() {
+  return std::clamp(GetRouterSettings().TrackWidth + 2 * GetDesignRuleSettings().TrackClearance, Mil(4), Mil(100));
+}
+
+int CountRoutingLayers() {
+  const auto& directions = GetRouterSettings().LayerDirection;
+  return std::max(2, int(directions.size() - std::count(directions.begin(), directions.end(), 0)));
+}
+
 }  // namespace kdx

@@ -14,4 +14,8 @@ std::vector<WorldBox> FindOutsideOfOutline(const WorldBox& area);
 // The free texts on copper, with the clearance that pads keep to them.
 std::vector<PlacedUnit::Land> FindTextsOnCopper();
 
+// What the tracks will be like, by the settings of the board.
+Length GetLaneWidth();     // of one track with its clearance
+int CountRoutingLayers();  // at least 2
+
 }  // namespace kdx

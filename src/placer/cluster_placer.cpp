@@ -25,6 +25,7 @@
 #include "netlist/net_topology.h"
 #include "placer/board_shape.h"
 #include "placer/free_positions.h"
+#include "placer/label_places.h"
 #include "placer/placement_refinement.h"
 
 namespace kdx {
@@ -37,6 +38,7 @@ constexpr Length clusterTop = Mil(0);  // of an empty one
 
 struct Part {
   kdx::Component* Component;
+  int Number;
   Placement Before;
   Length Half = 0;  // of its clearance
   bool Large = false, Locked = false;
@@ -74,7 +76,7 @@ class ClusterPlacer {
   ClusterPlacer(const ClusterPlacer&) = delete;
   ClusterPlacer& operator=(const ClusterPlacer&) = delete;
 
-  // Without its record all is as it was, also after an abort or without memory.
+  // Unfinished, all is as it was, also after an abort or without memory.
   ~ClusterPlacer() {
     if (isRecorded_) return;
     for (Part& part : parts_)
@@ -103,20 +105,27 @@ class ClusterPlacer {
     PlaceAll(std::move(groups));
   }
 
-  void Record() {
+  // Records all moves. Answers the designators of what found no room.
+  std::vector<std::string> Finish() {
+    std::vector<Component*> moved;
+    for (const Part& part : parts_)
+      if (!part.Locked) moved.push_back(part.Component);
+    PlaceLabels(moved);
     isRecorded_ = true;
     for (Part& part : parts_)
       if (!part.Locked) RecordPlacement(RecordKind::Component, part.Component, std::move(part.Before));
+    return std::move(withoutRoom_);
   }
 
  private:
   void TakeParts() {
     SetProgressCaption(GetMessageText(5));
-    bypass_[0] = settings_.BypassNet1.empty() ? nullptr : FindNetByName(settings_.BypassNet1);
-    bypass_[1] = settings_.BypassNet2.empty() ? nullptr : FindNetByName(settings_.BypassNet2);
+    bypass_[0] = settings_.BypassNet1.empty() ? nullptr : FindNetByWholeName(settings_.BypassNet1);
+    bypass_[1] = settings_.BypassNet2.empty() ? nullptr : FindNetByWholeName(settings_.BypassNet2);
     ForEachComponent([this](Component* component) {
       Part& part = parts_.emplace_back();
       part.Component = component;
+      part.Number = int(parts_.size()) - 1;
       part.Before = CopyPlacement(RecordKind::Component, component);
       part.Large = CountList(component->Pads) >= largeFrom;
       part.Half = GetPlacementClearance(part.Large) / 2;
@@ -309,7 +318,6 @@ class ClusterPlacer {
         group.pop_back();
       }
     singles_.insert(singles_.end(), small_.begin(), small_.end());
-    Parts left;
     while (!singles_.empty() && !OperationAborted) {
       const auto best = BestConnected();
       Part* const part = *best;
@@ -323,47 +331,9 @@ class ClusterPlacer {
       } else if (part->BypassCap) {
         singles_.push_back(std::exchange(part->BypassCap, nullptr));
         singles_.push_back(part);
-      } else {
-        left.push_back(part);
       }
     }
-    for (bool upright : {false, true})
-      std::erase_if(left, [&](Part* part) {
-        if (OperationAborted) return false;
-        Orient(*part, upright);
-        return PlaceGroup({part}, {});
-      });
-    if (!left.empty() && !OperationAborted) left = PackBySize();
-    Refine(left);
-    if (!left.empty() && !OperationAborted) PlaceAbove(left);
-  }
-
-  // When single parts find no room between the others: all once more, the largest first. Answers what is left now.
-  Parts PackBySize() {
-    Parts units;
-    std::unordered_map<const Part*, bool> isCap;
-    for (Part& part : parts_) {
-      part.Attached.clear();
-      if (part.BypassCap) isCap[part.BypassCap] = true;
-    }
-    for (Part& part : parts_)
-      if (!part.Locked && !isCap[&part]) units.push_back(&part);
-    const auto area = [](const Part* part) {
-      const WorldBox box = BoxOf(*part);
-      return double(box.X2 - box.X1) * double(box.Y2 - box.Y1);
-    };
-    std::stable_sort(units.begin(), units.end(), [&](const Part* a, const Part* b) { return area(a) > area(b); });
-    StartOnBoard();
-    placedCount_ = 0;
-    const WorldPoint corner{outline_.X1, outline_.Y1};
-    std::erase_if(units, [&](Part* part) {
-      for (bool upright : {false, true}) {
-        if (!part->BypassCap) Orient(*part, upright);
-        if (PlaceAt({part}, free_.Find(About({part}), corner))) return true;
-      }
-      return false;
-    });
-    return units;
+    Refine();
   }
 
   // What stays where it is.
@@ -375,69 +345,32 @@ class ClusterPlacer {
     for (const Part* part : locked_) free_.Occupy(OwnBox(*part));
   }
 
-  // Supply capacitors stay at their parts; all others look for the shortest connections.
-  void Refine(const Parts& left) {
-    if (OperationAborted) return;
+  // What found no place by the rules gets one here as long as there is room.
+  void Refine() {
     std::vector<PlacedUnit> units;
-    std::vector<const Part*> parts;
-    std::unordered_map<const Part*, bool> taken;
-    std::unordered_map<const Net*, int> nets;
-    for (const Part* part : left) taken[part] = true;
-    for (const Part& part : parts_)
-      if (part.BypassCap) taken[part.BypassCap] = true;
+    NetNumbers nets;
     for (const Part& part : parts_) {
-      if (taken[&part]) continue;
-      parts.push_back(&part);
-      PlacedUnit& unit = units.emplace_back();
-      unit.Movable = !part.Locked;
-      unit.At = {part.Component->X, part.Component->Y};
-      for (const Part* member : {&part, static_cast<const Part*>(part.BypassCap)}) {
-        if (!member) continue;
-        unit.Boxes.push_back(ShiftBox(OwnBox(*member), {-unit.At.X, -unit.At.Y}));
-        for (const Pad* pad = member->Component->Pads; pad; pad = NextPad(pad)) {
-          const Net* const net = GetNetOnBoard(pad);
-          const int number = net ? nets.emplace(net, int(nets.size())).first->second : -1;
-          if (net) unit.Pins.push_back({number, {pad->X - unit.At.X, pad->Y - unit.At.Y}});
-          unit.Lands.push_back({ShiftBox(GetPadIndexBox(pad), {-unit.At.X, -unit.At.Y}), SideOfPad(pad), number});
-        }
-      }
+      units.push_back(TakeUnit(part.Component, part.Half, nets));
+      units.back().HasPlace = part.Placed || part.Locked;
     }
+    for (const Part& part : parts_)
+      if (part.BypassCap) units[part.BypassCap->Number].Leader = part.Number;
     const std::vector<PlacedUnit::Land> texts = FindTextsOnCopper();
-    RefinePlacement(units, {obstacles_, outline_, free_.Grid(), bool(settings_.RotateComponents), texts}, [] {
+    const PlacementTask task{obstacles_,           outline_,      free_.Grid(), settings_.RotateComponents, texts,
+                             CountRoutingLayers(), GetLaneWidth()};
+    RefinePlacement(units, task, [] {
       PumpMessages();
       return !OperationAborted;
     });
-    for (std::size_t i = 0; i < units.size(); ++i)
-      if (units[i].Movable) MoveUnit(*parts[i], units[i]);
-  }
-
-  static void MoveUnit(const Part& part, const PlacedUnit& unit) {
-    const WorldPoint from{part.Component->X, part.Component->Y};
-    for (const Part* member : {&part, static_cast<const Part*>(part.BypassCap)}) {
-      if (!member) continue;
-      Component* const component = member->Component;
-      if (unit.Turn) RotateComponentBy(component, 90 * unit.Turn, from.X, from.Y, false);
-      MoveComponentTo(component, component->X + unit.At.X - from.X, component->Y + unit.At.Y - from.Y);
+    for (const Part& part : parts_) {
+      if (part.Locked) continue;
+      const PlacedUnit& unit = units[part.Number];
+      Component* const component = part.Component;
+      if (!unit.HasPlace) withoutRoom_.push_back(GetComponentDesignatorText(component));
+      if (unit.Turn != 0) RotateComponentBy(component, 90 * unit.Turn, component->X, component->Y, false);
+      MoveComponentTo(component, unit.At.X, unit.At.Y);
       ComputeComponentBox(component);
     }
-  }
-
-  // What the others do not leave room for.
-  void PlaceAbove(const Parts& parts) {
-    SetProgressCaption(GetMessageText(15));
-    double height = Mil(1000);
-    for (const Part* part : parts) {
-      const WorldBox box = BoxOf(*part);
-      height += std::max(box.X2 - box.X1, box.Y2 - box.Y1);
-    }
-    Length width = outline_.X2 - outline_.X1;
-    for (const Part* part : parts) width = std::max(width, BoxOf(*part).X2 - BoxOf(*part).X1);
-    const WorldPoint corner{outline_.X1, outline_.Y2};
-    if (corner.Y + height > maxCoordinate) width = std::max(width, maxCoordinate - corner.X);  // one pile is too high
-    const Length slack = 2 * free_.Grid();  // for what snapping takes
-    free_.Start({corner.X - slack, corner.Y, corner.X + width + slack, HoldToBoard(corner.Y + height)});
-    free_.Occupy({corner.X, corner.Y, corner.X, corner.Y});
-    for (Part* part : parts) PlaceAt({part}, free_.Find(About({part}), corner));
   }
 
   static WorldBox About(const Parts& group) {
@@ -514,6 +447,7 @@ class ClusterPlacer {
   std::unordered_map<Net*, Parts> partsOfNet_;
   Parts singles_, small_, locked_;
   std::vector<WorldBox> obstacles_;
+  std::vector<std::string> withoutRoom_;
   int placedCount_ = 0, total_ = 0;
   bool isRecorded_ = false;
 };
@@ -526,22 +460,22 @@ bool AnyUnlocked() {
 
 }  // namespace
 
-bool RunClusterPlacer() {
-  if (!AnyUnlocked()) return ShowNoUnlockedComponentsMessage(), false;
+std::optional<std::vector<std::string>> RunClusterPlacer() {
+  if (!AnyUnlocked()) return ShowNoUnlockedComponentsMessage(), std::nullopt;
   const BoardSnapScope snapped(GetPlacementGrid());
   const std::optional<WorldBox> outline = ComputeKeepOutExtents();
-  if (!outline) return ShowNoKeepOutOutlineMessage(), false;
+  if (!outline) return ShowNoKeepOutOutlineMessage(), std::nullopt;
   BeginUndoGroup("Local Placement");
   ClusterPlacer placer;
   {
     const ProgressPhase phase(GetMessageText(14));
     placer.Run(*outline);
   }
-  if (OperationAborted) return false;
-  placer.Record();
+  if (OperationAborted) return std::nullopt;
+  std::vector<std::string> withoutRoom = placer.Finish();
   ForEachNet(OrderNetConnections);
   MarkBoardModified();
-  return true;
+  return withoutRoom;
 }
 
 }  // namespace kdx

@@ -15,7 +15,6 @@ namespace {
 
 constexpr Length leastCell = Mil(64);
 constexpr int mostCells = 250;                      // along the longer side of the board
-constexpr Length lane = Mil(16);                    // for one track
 constexpr Length margin = Mil(6);                   // around a land, where no track runs
 constexpr float viaLanes = 4;                       // that a via takes, in its cell on both layers
 constexpr float turned = 0.2F;                      // what a step costs more against the direction of its layer
@@ -33,12 +32,13 @@ struct RoughRoute {
 // Rows are as long as the next power of two, and cells without any way in lie around all others.
 class RoutingMap {
  public:
-  explicit RoutingMap(const WorldBox& area)
-      : area_(area),
-        cell_(std::max({leastCell, (area.X2 - area.X1) / mostCells, (area.Y2 - area.Y1) / mostCells})),
-        lanes_(float(cell_) / lane),
-        columns_((area.X2 - area.X1) / cell_ + 1),
-        rows_((area.Y2 - area.Y1) / cell_ + 1) {
+  explicit RoutingMap(const PlacementTask& task)
+      : area_(task.Outline),
+        cell_(std::max({leastCell, (area_.X2 - area_.X1) / mostCells, (area_.Y2 - area_.Y1) / mostCells})),
+        outerLanes_(float(cell_) / task.Lane),
+        lanes_(outerLanes_ * float(task.Layers) / 2),
+        columns_((area_.X2 - area_.X1) / cell_ + 1),
+        rows_((area_.Y2 - area_.Y1) / cell_ + 1) {
     while ((1 << shift_) < columns_ + 2) ++shift_;
     layer_ = (rows_ + 2) << shift_;
     room_.resize(2 * layer_, lanes_);
@@ -59,14 +59,14 @@ class RoutingMap {
                     height = float(std::min(box.Y2, y + cell_) - std::max(box.Y1, y)) / cell_;
         if (width <= 0 || height <= 0) continue;
         for (int side : {1, 2})
-          if (IsOn(land, side)) {
+          if (ShareSide(land.Side, side)) {
             float& room = room_[(side - 1) * layer_ + (row << shift_) + column];
-            room = std::max(room - lanes_ * width * height, 0.0F);
+            room = std::max(room - (land.Side == 0 ? lanes_ : outerLanes_) * width * height, 0.0F);
           }
       }
   }
 
-  // All connections once more; what was full in the last round costs more. False when `goesOn` ended it.
+  // All connections, then once more those that cross what is too full; that costs more. False when `goesOn` ended it.
   bool Route(std::vector<RoughRoute>& connections, int round, FunctionRef<bool()> goesOn) {
     if (round > 0) weight_ *= growth;
     ForEachCell([&](int cell) {
@@ -75,6 +75,7 @@ class RoutingMap {
     });
     for (RoughRoute& connection : connections) {
       if (!goesOn()) return false;
+      if (round > 0 && !IsCrowded(connection)) continue;
       Take(connection, -1);
       FindWay(connection);
       Take(connection, 1);
@@ -82,16 +83,19 @@ class RoutingMap {
     return true;
   }
 
-  int CountCrowded() const {
-    int count = 0;
-    ForEachCell([&](int cell) { count += used_[cell] > room_[cell] + 0.001F; });
-    return count;
+  double Excess() const {
+    double tracks = 0;
+    ForEachCell([&](int cell) { tracks += std::max(used_[cell] - room_[cell], 0.0F); });
+    return tracks;
   }
 
  private:
   static constexpr float noWay = std::numeric_limits<float>::max();
 
-  static bool IsOn(const Land& land, int side) { return land.Side == 0 || land.Side == side; }
+  bool IsTooFull(int cell) const { return used_[cell] > room_[cell] + 0.001F; }
+  bool IsCrowded(const RoughRoute& connection) const {
+    return std::any_of(connection.Cells.begin(), connection.Cells.end(), [this](int cell) { return IsTooFull(cell); });
+  }
   int ColumnOf(Length x) const { return std::clamp((x - area_.X1) / cell_, 0, columns_ - 1) + 1; }
   int RowOf(Length y) const { return std::clamp((y - area_.Y1) / cell_, 0, rows_ - 1) + 1; }
   int CellOf(WorldPoint p) const { return (RowOf(p.Y) << shift_) + ColumnOf(p.X); }
@@ -140,7 +144,8 @@ class RoutingMap {
       std::push_heap(open_.begin(), open_.end());
     };
     for (int side : {1, 2})
-      if (IsOn(connection.From, side)) offer((side - 1) * layer_ + start, -1, 0, start & mask, start >> shift_);
+      if (ShareSide(connection.From.Side, side))
+        offer((side - 1) * layer_ + start, -1, 0, start & mask, start >> shift_);
     connection.Cells.clear();
     while (!open_.empty()) {
       std::pop_heap(open_.begin(), open_.end());
@@ -150,7 +155,7 @@ class RoutingMap {
       if (now.Cost > cost_[cell]) continue;  // a cheaper way was found since
       const bool isBottom = cell >= layer_;
       const int place = isBottom ? cell - layer_ : cell, x = place & mask, y = place >> shift_;
-      if (place == end && IsOn(connection.To, isBottom ? 2 : 1)) {
+      if (place == end && ShareSide(connection.To.Side, isBottom ? 2 : 1)) {
         for (int c = cell; c >= 0; c = from_[c]) connection.Cells.push_back(c);
         return;
       }
@@ -172,7 +177,7 @@ class RoutingMap {
 
   const WorldBox area_;
   const Length cell_;
-  const float lanes_;  // tracks side by side in a cell
+  const float outerLanes_, lanes_;  // tracks side by side in a cell: on its outer layer, and on all that it stands for
   const int columns_, rows_;
   int shift_ = 0, layer_ = 0;  // of a row; the cells of one layer
   std::vector<float> room_, used_, history_, price_, cost_;
@@ -207,12 +212,13 @@ void ConnectNet(const std::vector<Land>& lands, std::vector<RoughRoute>& connect
 
 }  // namespace
 
-std::optional<int> CountCrowdedCells(std::span<const PlacedUnit> units, const WorldBox& outline,
-                                     FunctionRef<bool()> goesOn) {
-  RoutingMap map(outline);
+std::optional<double> MeasureCrowding(std::span<const PlacedUnit> units, const PlacementTask& task,
+                                      FunctionRef<bool()> goesOn) {
+  RoutingMap map(task);
   std::vector<std::vector<Land>> nets;
   for (const PlacedUnit& unit : units)
     for (const PlacedUnit::Land& own : unit.Lands) {
+      if (!unit.HasPlace) break;
       WorldBox box = own.Box;
       for (int turn = 0; turn < unit.Turn; ++turn) box = TurnBox(box);
       const Land land{ShiftBox(box, unit.At), own.Side, own.Net};
@@ -227,7 +233,7 @@ std::optional<int> CountCrowdedCells(std::span<const PlacedUnit> units, const Wo
                    [](const RoughRoute& a, const RoughRoute& b) { return a.Length < b.Length; });
   for (int round = 0; round < rounds; ++round)
     if (!map.Route(connections, round, goesOn)) return std::nullopt;
-  return map.CountCrowded();
+  return map.Excess();
 }
 
 }  // namespace kdx

@@ -1,4 +1,4 @@
-// crowded_cells.h: tells before any routing where a placement leaves too little room for tracks.
+// crowded_cells.h: measures how well the connections of a placement can be routed.
 #pragma once
 
 #include <optional>
@@ -10,8 +10,9 @@
 namespace kdx {
 
 // Leads all connections roughly through a map of coarse cells on two layers, around what is full. Answers how many
-// cells hold more than they can in the end: the fewer, the less a router leaves open. Nothing when `goesOn` ended it.
-std::optional<int> CountCrowdedCells(std::span<const PlacedUnit> units, const WorldBox& outline,
-                                     FunctionRef<bool()> goesOn);
+// tracks are too many in the end, in all cells together: the fewer, the less a router leaves open. Nothing when
+// `goesOn` ended it.
+std::optional<double> MeasureCrowding(std::span<const PlacedUnit> units, const PlacementTask& task,
+                                      FunctionRef<bool()> goesOn);
 
 }  // namespace kdx

@@ -1,16 +1,23 @@
-// placed_unit.h: components that move together while a placement is improved.
+// placed_unit.h: components as a search for better places sees them.
 #pragma once
 
+#include <algorithm>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
-#include "boarddb/layers.h"
 #include "boarddb/primitive.h"
+#include "common/units.h"
 #include "geometry/types.h"
 
 namespace kdx {
 
-// What belongs to them is given about their reference point, as they lay at first.
+// Sides of the board: 1 is the top, 2 the bottom, and 0 takes both.
+constexpr bool ShareSide(int a, int b) { return a == 0 || b == 0 || a == b; }
+inline int SideOfPad(const Pad* pad) { return pad->Layer == TopLayer ? 1 : pad->Layer == BottomLayer ? 2 : 0; }
+int SideOfComponent(const Component* component);  // 1 or 2
+
+// What belongs to a component is given about its reference point, as it lay at first.
 struct PlacedUnit {
   struct Pin {
     int Net;  // counted from 0
@@ -18,28 +25,42 @@ struct PlacedUnit {
   };
   struct Land {
     WorldBox Box;
-    int Side;  // of the board; 0 takes both
-    int Net;   // -1: none
+    int Side;
+    int Net;  // -1: none
   };
   std::vector<Pin> Pins;        // those that count for the length of connections
   std::vector<Land> Lands;      // of all pads
-  std::vector<WorldBox> Boxes;  // with the room that each component keeps
+  WorldBox Body;                // with the room that the component keeps on its own side
+  std::vector<WorldBox> Holes;  // the same on the other side, around each through hole
+  int Side = 1;                 // 1 or 2
   WorldPoint At;                // the reference point
   int Turn = 0;                 // quarter turns since then
-  int Side = 0;                 // of the board; 0 takes both
   bool Movable = true;
+  bool HasPlace = true;  // false: there is no room for it
+  int Leader = -1;       // the unit that a supply capacitor stands beside
 };
+
+using NetNumbers = std::unordered_map<const Net*, int>;
+
+// As the component lies. It keeps that clearance; nets without a number get the next one.
+PlacedUnit TakeUnit(const Component* component, Length clearance, NetNumbers& nets);
 
 struct PlacementTask {
   std::span<const WorldBox> Obstacles;
   WorldBox Outline;
   Length Grid;
   bool MayTurn;
-  std::span<const PlacedUnit::Land> Texts = {};  // on copper, with the clearance that pads keep to them
+  std::span<const PlacedUnit::Land> Texts;  // on copper, with the clearance that pads keep to them
+  int Layers;                               // that tracks use
+  Length Lane;                              // the width of one track with its clearance
 };
 
-inline int SideOfPad(const Pad* pad) { return pad->Layer == TopLayer ? 1 : pad->Layer == BottomLayer ? 2 : 0; }
-
 constexpr WorldBox TurnBox(const WorldBox& b) { return {-b.Y2, b.X1, -b.Y1, b.X2}; }  // by a quarter
+constexpr double AreaOf(const WorldBox& b) { return (double(b.X2) - b.X1) * (double(b.Y2) - b.Y1); }
+constexpr double OverlapOf(const WorldBox& a, const WorldBox& b) {
+  const double width = double(std::min(a.X2, b.X2)) - std::max(a.X1, b.X1),
+               height = double(std::min(a.Y2, b.Y2)) - std::max(a.Y1, b.Y1);
+  return std::max(width, 0.0) * std::max(height, 0.0);
+}
 
 }  // namespace kdx

@@ -9,50 +9,92 @@
 #include <optional>
 #include <vector>
 
-#include "common/units.h"
 #include "placer/crowded_cells.h"
+#include "placer/free_positions.h"
 #include "placer/placement_search.h"
+#include "placer/supply_capacitors.h"
 
 namespace kdx {
 
 namespace {
 
-constexpr int searchesAtOnce = 8;
-constexpr int leastGenerations = 5, mostGenerations = 20, wantedMoves = 4000;  // of all units in one search each
+constexpr int searchesAtOnce = 8, generations = 12;
+constexpr int patience = 3;             // generations without a better outcome that end it
 constexpr int anewGenerations = 2;      // that place all units anew; the others, a part of them
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
-constexpr double crowdedCell = 3;       // weighs as so many inches of connections
-constexpr int harmlessCells = 30;       // that are crowded: the routes find ways around so few
+constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
+constexpr int mostSteps = 80;           // of these, two for each unit
+constexpr double excessWeight = 0.5;    // of a track too many in a cell, as so many inches of connections
+constexpr double harmlessExcess = 15;   // the routes find ways around so little
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
-  double Cost = std::numeric_limits<double>::max();
+  PlacementSearch::Cost Cost{std::numeric_limits<double>::max(), 0};
 };
+
+// What found no room stands beside one another above the outline.
+void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
+  const auto bodyOf = [](const PlacedUnit& unit) {
+    WorldBox body = unit.Body;
+    for (int turn = 0; turn < unit.Turn; ++turn) body = TurnBox(body);
+    return body;
+  };
+  const WorldPoint corner{task.Outline.X1, task.Outline.Y2};
+  double height = Mil(1000);
+  Length width = task.Outline.X2 - task.Outline.X1;
+  for (const PlacedUnit& unit : units) {
+    const WorldBox body = bodyOf(unit);
+    height += unit.HasPlace ? 0 : std::max(body.X2 - body.X1, body.Y2 - body.Y1);
+    width = std::max(width, body.X2 - body.X1);
+  }
+  if (corner.Y + height > maxCoordinate) width = std::max(width, maxCoordinate - corner.X);  // one pile is too high
+  const Length slack = 2 * task.Grid;                                                        // for what snapping takes
+  FreePositions free(task.Grid);
+  free.Start(
+      {corner.X - slack, corner.Y, HoldToBoard(double(corner.X) + width + slack), HoldToBoard(corner.Y + height)});
+  free.Occupy({corner.X, corner.Y, corner.X, corner.Y});
+  for (const PlacedUnit& unit : units)
+    if (unit.HasPlace) free.Occupy(ShiftBox(bodyOf(unit), unit.At));
+  for (PlacedUnit& unit : units) {
+    if (unit.HasPlace) continue;
+    if (const auto place = free.Find(bodyOf(unit), corner)) unit.At = *place;
+    free.Occupy(ShiftBox(bodyOf(unit), unit.At));
+  }
+}
 
 }  // namespace
 
 void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+  TieSupplyCapacitors(units);
   PlacementSearch(task, units, 1).Improve(goesOn);
+  PlaceAbove(units, task);
 }
 
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
-  const int generations = std::clamp(wantedMoves / int(units.size() + 1), leastGenerations, mostGenerations);
   std::atomic<bool> isStopped = false;
+  TieSupplyCapacitors(units);
   Outcome best{{units.begin(), units.end()}};
   const auto search = [&](int generation, int number) {
-    const bool isAnew = generation < anewGenerations;
+    const bool isAnew = generation < anewGenerations || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
-    const bool keepsAll = generation == 0 && number == 0;
     const auto isWanted = [&] { return !isStopped; };
     if (!one.HasWork()) return outcome;
-    if (!keepsAll && !one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted)) return outcome;
-    if (!one.Improve(isWanted)) return outcome;
-    const std::optional<int> crowded = CountCrowdedCells(outcome.Units, task.Outline, isWanted);
-    if (crowded) outcome.Cost = one.TotalCost() + crowdedCell * Mil(1000) * std::max(*crowded - harmlessCells, 0);
+    if (!isAnew && number < exploringSearches) {
+      one.Explore(std::min(2 * int(units.size()), mostSteps), isWanted);
+    } else {
+      if (generation > 0 || number > 0) one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      one.Improve(isWanted);
+    }
+    PlacementSearch::Cost cost = one.Total();
+    if (isStopped || cost >= best.Cost) return outcome;  // whatever the cells say
+    const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
+    if (!excess) return outcome;
+    cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
+    outcome.Cost = cost;
     return outcome;
   };
-  for (int generation = 0; generation < generations && !isStopped; ++generation) {
+  for (int generation = 0, better = 0; generation < generations && generation <= better + patience; ++generation) {
     std::vector<std::future<Outcome>> running;  // its end waits for all of them
     std::vector<Outcome> outcomes;
     try {
@@ -70,10 +112,11 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     }
     if (isStopped) return;
     for (Outcome& outcome : outcomes)
-      if (outcome.Cost < best.Cost) best = std::move(outcome);
+      if (outcome.Cost < best.Cost) best = std::move(outcome), better = generation;
     std::copy(best.Units.begin(), best.Units.end(), units.begin());
     if (!goesOn()) return;
   }
+  PlaceAbove(units, task);
 }
 
 }  // namespace kdx

@@ -8,8 +8,9 @@
 
 namespace kdx {
 
-// Both move units to better places on the grid inside the outline and, when wanted, turn them. No two boxes overlap
-// afterwards that did not before. `goesOn` is asked again and again, with the best places so far in `units`.
+// Both move units to better places on the grid inside the outline and, when wanted, turn them. None lies on another one
+// afterwards: those that find no room end above the outline, and have no place. `goesOn` is asked again and again, with
+// the best places so far in `units`.
 
 // Looks far around, and leaves the tracks room. The same units always end at the same places.
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn);

@@ -12,6 +12,7 @@
 
 namespace kdx {
 
+// Units that lie on others, or outside, wait at first and are placed again as soon as there is room.
 class PlacementSearch {
  public:
   // The units must outlive the search.
@@ -19,29 +20,40 @@ class PlacementSearch {
 
   bool HasWork() const { return !movable_.empty(); }
 
-  // Takes this share of the units off, all that lie around one of them, and places them anew: large ones rather first,
-  // each where it is best among those already there. False when one finds no room, or `goesOn` ended it.
-  bool PlaceAnew(double share, FunctionRef<bool()> goesOn);
-  // Takes better places only. False when `goesOn` ended it.
-  bool Improve(FunctionRef<bool()> goesOn);
+  // Each of these stops as soon as `goesOn` says so.
 
-  double TotalCost();  // the length of all connections, and what pads on texts weigh
+  // Takes this share of the units off, all that lie around one of them, and places them anew: large ones rather first,
+  // each where it is best among those already there.
+  void PlaceAnew(double share, FunctionRef<bool()> goesOn);
+  // So many times, places a few neighbours anew.
+  void Explore(int steps, FunctionRef<bool()> goesOn);
+  // Moves units, one after the other, to better places.
+  void Improve(FunctionRef<bool()> goesOn);
+
+  // What waits for a place counts before all else.
+  struct Cost {
+    double AreaWaiting, Rest;
+    auto operator<=>(const Cost&) const = default;
+  };
+  Cost Total() const;  // Rest: the length of all connections
 
  private:
   using Pin = PlacedUnit::Pin;
+  using Numbers = std::vector<int>;  // of units, or of nets
   static constexpr int quarterTurns = 4;
 
   struct Unit {
     PlacedUnit& Own;
+    Numbers Nets = {};       // that count
+    Numbers Followers = {};  // the supply capacitors that stand around it
     bool OnlyLargeNets = false, IsFine = false;
     std::array<std::vector<Pin>, quarterTurns> Pins = {};
-    std::array<std::vector<WorldBox>, quarterTurns> Boxes = {};
+    std::array<std::vector<WorldBox>, quarterTurns> Holes = {};
     std::array<std::vector<PlacedUnit::Land>, quarterTurns> Lands = {};  // when there are texts
-    std::array<WorldBox, quarterTurns> Box = {};                         // around them
-    std::array<WorldBox, quarterTurns> Room = {};                        // with that for tracks
+    std::array<WorldBox, quarterTurns> Body = {};
+    std::array<WorldBox, quarterTurns> Room = {};    // with that for tracks
     std::vector<std::pair<int, Length>> Lanes = {};  // other units, and half the room that the tracks between them need
-    bool IsAside = false;                            // while it waits for its place
-    WorldBox BoxNow() const { return ShiftBox(Box[Own.Turn], Own.At); }
+    WorldBox BodyNow() const { return ShiftBox(Body[Own.Turn], Own.At); }
   };
 
   // Many boxes, eight of which are compared at a time.
@@ -68,25 +80,48 @@ class PlacementSearch {
     std::vector<std::pair<WorldBox, Length>> Lanes;
   };
 
-  void TakeUnit(PlacedUnit& source);
+  // Where a unit lay before a trial.
+  struct Place {
+    int Unit;
+    WorldPoint At;
+    int Turn;
+    bool HasPlace;
+  };
+
+  // What a place costs (placement_costs.cpp)
+  void TakeTurns(Unit& unit);
   void FindLanes();
   bool IsLarge(int net) const;
-  bool Fits(int index, WorldPoint at, int turn) const;
   void Look(int index);  // fills `around_`
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn) const;
-  double CostOfTextsAt(int index, WorldPoint at, int turn) const;
-  void MoveUnit(int index, bool takesAnyPlace);
+  double LengthOf(int net) const;
+  Cost CostOf(const Numbers& units);                           // with all that is around them
+  bool FitsOnBoard(int index, WorldPoint at, int turn) const;  // whatever units lie there
+  bool Meets(int index, WorldPoint at, int turn, const Unit& other) const;
+  bool Fits(int index, WorldPoint at, int turn) const;
+
+  // Which places are tried (placement_search.cpp)
+  void MoveUnit(int index);
+  bool FindBetterPlace(int index, double& best, bool everywhere);
   WorldPoint FindWantedPlace();
-  void FindNeighbours(int index, WorldPoint wanted);
+  void FindNeighbours(int index, WorldPoint wanted, bool everywhere);
+  void SortBySize(Numbers& units) const;
+  void PlaceAll(const Numbers& units, FunctionRef<bool()> goesOn);
+  void PlaceWaiting();
+  void MakeRoom(int index);
+  void TryAnew(const Numbers& units, FunctionRef<bool()> goesOn);
+  Numbers PickNeighbours();
+  std::vector<Place> PlacesOf(const Numbers& units) const;
+  void PutBack(const std::vector<Place>& places);
   Length SnapUp(Length value) const;
   Length SnapDown(Length value) const;
 
   const PlacementTask task_;
   std::mt19937 random_;
   std::vector<Unit> units_;
-  std::vector<int> movable_;
-  std::vector<std::vector<int>> owners_;  // the units on each net
+  Numbers movable_;
+  std::vector<Numbers> owners_;  // the units on each net
 
   Surroundings around_;  // of the unit that is looked at
   std::vector<std::pair<Length, WorldBox>> neighbours_;

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <map>
 #include <set>
-#include <unordered_map>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
@@ -75,7 +74,7 @@ bool StatisticalPlacer::Build() {
     if (!a || !b) return a == b;
     return (power1.count(a->Name) && power2.count(b->Name)) || (power2.count(a->Name) && power1.count(b->Name));
   };
-  std::unordered_map<const Net*, int> numbers;
+  NetNumbers numbers, allNumbers;
   ForEachNet([&](Net* net) {
     if (net->Nodes && !power1.count(net->Name) && !power2.count(net->Name)) numbers.emplace(net, int(numbers.size()));
   });
@@ -99,12 +98,12 @@ bool StatisticalPlacer::Build() {
     part.Height = component->BoxY2 - component->BoxY1 + clearance;
     part.RefDX = component->X - part.X;
     part.RefDY = component->Y - part.Y;
+    part.Rotation = component->Rotation;
     part.IsMovable = !IsLocked(component);
     part.IsOnTop = GetComponentLayer(component) == TopLayer;
     for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
       const auto net = numbers.find(pad->Net);
-      part.Pins.push_back({pad->X - part.X, pad->Y - part.Y, net == numbers.end() ? -1 : net->second,
-                           ShiftBox(GetPadIndexBox(pad), {-pad->X, -pad->Y}), SideOfPad(pad)});
+      part.Pins.push_back({pad->X - part.X, pad->Y - part.Y, net == numbers.end() ? -1 : net->second});
       if (net != numbers.end()) nets_[net->second].emplace_back(int(parts_.size()), int(part.Pins.size()) - 1);
     }
     isAnyMovable |= part.IsMovable;
@@ -112,6 +111,7 @@ bool StatisticalPlacer::Build() {
         part.IsMovable && pads == 2 && std::max(part.Width, part.Height) <= GetPlacementClearance(false) + Mil(500) &&
         std::min(part.Width, part.Height) <= GetPlacementClearance(false) + Mil(200) && joinsSupplies(component);
     KeepRecord(component);
+    units_.push_back(TakeUnit(component, clearance / 2, allNumbers));
     parts_.push_back(std::move(part));
   });
   ForEachFillOnLayer(
@@ -220,10 +220,7 @@ void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
     std::swap(part.Width, part.Height);
     const auto turn = [](Length& dx, Length& dy) { dx = std::exchange(dy, dx), dx = -dx; };
     turn(part.RefDX, part.RefDY);
-    for (Pin& pin : part.Pins) {
-      turn(pin.DX, pin.DY);
-      pin.Land = TurnBox(pin.Land);
-    }
+    for (Pin& pin : part.Pins) turn(pin.DX, pin.DY);
   }
   boxes_[index] = part.Box();
   AddTo(cost_, index, 1);
@@ -364,7 +361,7 @@ bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
   }
   parts_ = best_;
   MeasureAll();
-  return true;
+  return Refine(afterMove, true);
 }
 
 bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
@@ -378,83 +375,39 @@ bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
     MeasureAll();  // rounding errors don't add up
   }
   level_ = levels;
-  RemoveOverlaps();
-  return Refine(afterMove, true);
+  return true;
 }
 
 bool StatisticalPlacer::Reoptimize(const std::function<bool()>& afterMove) { return Refine(afterMove, false); }
 
 bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farAround) {
-  std::vector<PlacedUnit> units;
-  int nets = int(nets_.size());
-  for (const Part& part : parts_) {
-    PlacedUnit& unit = units.emplace_back();
-    unit.At = {part.X + part.RefDX, part.Y + part.RefDY};
-    unit.Boxes = {ShiftBox(part.Box(), {-unit.At.X, -unit.At.Y})};
-    unit.Side = part.IsThrough ? 0 : part.IsOnTop ? 1 : 2;
-    unit.Movable = part.IsMovable;
-    for (const Pin& pin : part.Pins)
-      if (pin.Net >= 0) unit.Pins.push_back({pin.Net, {pin.DX - part.RefDX, pin.DY - part.RefDY}});
-    for (const Pin& pin : part.Pins)
-      unit.Lands.push_back({ShiftBox(pin.Land, {pin.DX - part.RefDX, pin.DY - part.RefDY}), pin.Side, pin.Net});
-  }
-  // What has no connection to its leader is tied to it.
+  std::vector<PlacedUnit> units = units_;
   for (std::size_t n = 0; n < parts_.size(); ++n) {
     const Part& part = parts_[n];
-    if (!part.IsBypassCap || part.Leader < 0) continue;
-    const Part& leader = parts_[part.Leader];
-    units[n].Pins.push_back({nets, {-part.RefDX, -part.RefDY}});
-    units[part.Leader].Pins.push_back({nets++, {-leader.RefDX, -leader.RefDY}});
+    units[n].At = {part.X + part.RefDX, part.Y + part.RefDY};
+    units[n].Turn = part.QuarterTurns;
+    if (part.IsBypassCap) units[n].Leader = part.Leader;
   }
-  std::vector<int> turns(parts_.size());
-  bool goesOn = true;
-  (farAround ? RefinePlacement : ImprovePlacement)(units, {keepouts_, area_, grid_, mayTurn_, texts_}, [&] {
+  const auto take = [&] {
     for (int n = 0; n < int(units.size()); ++n) {
-      const Part& part = parts_[n];
       const PlacedUnit& unit = units[n];
-      if (const int turn = (unit.Turn - turns[n] + 4) % 4) ChangePart(n, part.X, part.Y, turn);
-      turns[n] = unit.Turn;
+      Part& part = parts_[n];
+      part.HasPlace = unit.HasPlace;
+      if (const int turns = (unit.Turn - part.QuarterTurns + 4) % 4) ChangePart(n, part.X, part.Y, turns);
       const Length x = unit.At.X - part.RefDX, y = unit.At.Y - part.RefDY;
       if (x != part.X || y != part.Y) ChangePart(n, x, y, 0);
     }
-    ++counts_.Moves;
-    return goesOn = afterMove();
-  });
+  };
+  bool goesOn = true;
+  (farAround ? RefinePlacement : ImprovePlacement)(
+      units, {keepouts_, area_, grid_, mayTurn_, texts_, CountRoutingLayers(), GetLaneWidth()}, [&] {
+        take();
+        ++counts_.Moves;
+        return goesOn = afterMove();
+      });
+  take();
   MeasureAll();
   return goesOn;
-}
-
-// What still lies on another part goes to the nearest free place; the smallest ones give way.
-void StatisticalPlacer::RemoveOverlaps() {
-  std::vector<int> order, moved;
-  for (std::size_t n = 0; n < parts_.size(); ++n) order.push_back(int(n));
-  std::stable_sort(order.begin(), order.end(), [this](int a, int b) {
-    const auto size = [this](int n) { return double(parts_[n].Width) * parts_[n].Height; };
-    return std::pair(parts_[b].IsMovable, size(a)) > std::pair(parts_[a].IsMovable, size(b));
-  });
-  std::vector<int> placed;
-  for (int index : order) {
-    Part& part = parts_[index];
-    const auto meets = [&](int other) {
-      return ShareASide(part, parts_[other]) && Overlap(part.Box(), parts_[other].Box());
-    };
-    const bool isFree = !part.IsMovable || (std::none_of(placed.begin(), placed.end(), meets) &&
-                                            IsLegal(part, part.X, part.Y, part.Width, part.Height));
-    (isFree ? placed : moved).push_back(index);
-  }
-  for (int index : moved) {
-    const Part& part = parts_[index];
-    FreePositions places(grid_);
-    places.Start(area_);
-    for (const WorldBox& keepout : keepouts_) places.Occupy(keepout);
-    for (int other : placed)
-      if (ShareASide(part, parts_[other])) places.Occupy(parts_[other].Box());
-    const WorldPoint reference{part.X + part.RefDX, part.Y + part.RefDY};
-    const WorldBox box{-part.RefDX - part.Width / 2, -part.RefDY - part.Height / 2, -part.RefDX + part.Width / 2,
-                       -part.RefDY + part.Height / 2};
-    if (const auto at = places.Find(box, reference)) ChangePart(index, at->X - part.RefDX, at->Y - part.RefDY, 0);
-    placed.push_back(index);
-  }
 }
 
 WorldPoint StatisticalPlacer::PlaceOf(const Part& part) const {
@@ -463,12 +416,9 @@ WorldPoint StatisticalPlacer::PlaceOf(const Part& part) const {
           HoldToBoard(double(part.Y) + part.RefDY + now.Y - shift_.Y)};
 }
 
-void StatisticalPlacer::TakeTurns() {
-  for (std::size_t n = 0; n < parts_.size(); ++n) {
-    const int done = std::exchange(parts_[n].QuarterTurns, 0);
-    for (std::vector<Part>* copy : {&start_, &best_})
-      if (!copy->empty()) (*copy)[n].QuarterTurns = ((*copy)[n].QuarterTurns + 4 - done) % 4;
-  }
+int StatisticalPlacer::TurnsLeft(const Part& part, const Component* component) {
+  const int done = int(std::lround((component->Rotation - part.Rotation) / 90)) * (part.IsOnTop ? 1 : -1);
+  return ((part.QuarterTurns - done) % 4 + 4) % 4;
 }
 
 }  // namespace kdx

@@ -18,16 +18,16 @@ class StatisticalPlacer {
   struct Pin {
     Length DX, DY;  // from the middle of the component
     int Net;        // -1: none that counts
-    WorldBox Land;  // about its middle
-    int Side;       // 0 takes both
   };
   struct Part {
     kdx::Component* Component;  // stays in memory
     std::string Designator;
     Length X, Y, Width, Height;  // the middle and the extent of its box, with the clearance around it
     Length RefDX, RefDY;         // from the middle to the reference point
-    int QuarterTurns = 0;        // since the board was last brought up to date
+    Real Rotation;               // when it was taken
+    int QuarterTurns = 0;        // since then
     bool IsMovable, IsOnTop, IsThrough;
+    bool HasPlace = true;  // false: there is no room for it
     bool IsBypassCap = false;
     int Leader = -1;  // the part that it serves and is to stand near to
     std::vector<int> Followers;
@@ -71,7 +71,8 @@ class StatisticalPlacer {
 
   // Where the reference point of a part is to lie on the board as it lies now.
   WorldPoint PlaceOf(const Part& part) const;
-  void TakeTurns();  // they were carried out
+  // How many quarter turns it lacks on the board, whatever was undone there.
+  static int TurnsLeft(const Part& part, const Component* component);
 
  private:
   struct Box {
@@ -96,7 +97,6 @@ class StatisticalPlacer {
   double Total() const { return cost_[0] + cost_[1] + cost_[2] + cost_[3]; }
   void MeasureAll();
   void FindLeaders();
-  void RemoveOverlaps();
   int Random(int below) { return below > 0 ? int(random_() % unsigned(below)) : 0; }
   double Uniform() { return double(random_()) / 4294967296.0; }
 
@@ -105,6 +105,7 @@ class StatisticalPlacer {
   std::vector<std::vector<std::pair<int, int>>> nets_;
   std::vector<Box> netBoxes_;
   std::vector<WorldBox> keepouts_, boxes_;  // these of the parts
+  std::vector<PlacedUnit> units_;           // the parts as they were taken
   std::vector<PlacedUnit::Land> texts_;
   WorldBox area_;
   WorldPoint shift_{};  // of the board when it was taken

@@ -121,8 +121,10 @@ class View : public QWidget {
   void resizeEvent(QResizeEvent*) override {
     auto& parts = window->GetParts();
     const double ratio = devicePixelRatioF();
-    parts.canvas.SetFinestLine(int(std::lround(ratio)));
-    parts.canvas.SetSize(int(std::lround(width() * ratio)), int(std::lround(height() * ratio)));
+    const int rows = int(std::lround(height() * ratio));
+    constexpr int largeScreen = 1200;  // rows; lines of one pixel are hard to see there
+    parts.canvas.SetFinestLine(std::max(int(std::lround(ratio)), rows > largeScreen ? 2 : 1));
+    parts.canvas.SetSize(int(std::lround(width() * ratio)), rows);
     window->Invalidate();
     if (parts.open && parts.events.resized) parts.events.resized();
   }

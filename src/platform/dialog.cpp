@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
+#include <QPlainTextEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
@@ -242,6 +243,7 @@ std::string Dialog::GetText(int id) const {
   if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) return FromToolkit(edit->text());
   if (auto* combo = qobject_cast<QComboBox*>(control->widget)) return FromToolkit(combo->currentText());
   if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) return FromToolkit(button->text());
+  if (auto* page = qobject_cast<QPlainTextEdit*>(control->widget)) return FromToolkit(page->toPlainText());
   if (auto* list = qobject_cast<QListView*>(control->widget))
     return FromToolkit(list->currentIndex().data().toString());
   return "";
@@ -261,6 +263,8 @@ void Dialog::SetText(int id, std::string_view text) {
     combo->setCurrentIndex(combo->findText(shown));
   } else if (auto* button = qobject_cast<QAbstractButton*>(control->widget)) {
     button->setText(shown);
+  } else if (auto* page = qobject_cast<QPlainTextEdit*>(control->widget)) {
+    page->setPlainText(shown);
   } else if (parts_->WantAs<QListView>(id)) {
     const std::vector<std::string> entries = GetEntries(id);
     const auto found = std::find(entries.begin(), entries.end(), text);
@@ -488,6 +492,10 @@ void Dialog::Expand() {
 }
 
 bool Dialog::IsExpanded() const { return parts_->expanded; }
+
+void CancelDialogs() {
+  for (Dialog* dialog : std::vector<Dialog*>(OpenDialogs().rbegin(), OpenDialogs().rend())) dialog->End(ButtonCancel);
+}
 
 Dialog* FindOpenDialog(std::string_view name) {
   for (Dialog* dialog : OpenDialogs())

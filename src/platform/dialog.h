@@ -103,6 +103,7 @@ class Dialog {
 using DialogScript = std::function<void(Dialog&)>;
 void ScriptDialog(std::string_view name, DialogScript script);
 void ScriptDialog(std::string_view name, int button);
+void CancelDialogs();  // all that are open, the last one first
 Dialog* FindOpenDialog(std::string_view name);
 
 // Scripts of dialogs and menus that nobody asked for, forgotten by this call.

@@ -4,11 +4,13 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
+#include <QFontDatabase>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollBar>
@@ -144,7 +146,7 @@ class Builder {
   }
 
   static bool Grows(const DialogItem& item) {
-    if (item.kind == "list" || item.kind == "columns" || (item.kind == "drawn" && item.height > 4)) return true;
+    if (item.kind == "list" || item.kind == "columns" || item.kind == "page" || (item.kind == "drawn" && item.height > 4)) return true;
     return std::any_of(item.inside.begin(), item.inside.end(), Grows) ||
            std::any_of(item.beside.begin(), item.beside.end(), Grows);
   }
@@ -177,7 +179,8 @@ class Builder {
       } else {
         grid.addWidget(control.widget, row, column, 1, width, FieldAlignment(item));
       }
-      if (IsField(item) || item.kind == "text" || item.kind == "list" || item.kind == "columns")
+      if (IsField(item) || item.kind == "text" || item.kind == "list" || item.kind == "columns" ||
+          item.kind == "page")
         grid.setColumnStretch(column | 1, 1);
       column = owns ? column + 1 : (column | 1) + 1;
     }
@@ -282,6 +285,7 @@ class Builder {
     if (is("button")) return MakeButton(item);
     if (is("combo", "match")) return MakeCombo(item);
     if (is("list", "columns")) return MakeList(item);
+    if (is("page")) return MakePage(item);
     if (is("vertical")) return new QScrollBar(Qt::Vertical, parent_);
     if (is("horizontal")) return new QScrollBar(Qt::Horizontal, parent_);
     if (is("drawn", "colour")) return MakeDrawn(item);
@@ -356,6 +360,16 @@ class Builder {
       list->setSpacing(1);
     }
     return list;
+  }
+
+  QWidget* MakePage(const DialogItem& item) {
+    auto* page = new QPlainTextEdit(parent_);
+    page->setReadOnly(true);
+    page->setLineWrapMode(QPlainTextEdit::NoWrap);
+    page->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    page->setMinimumSize(page->fontMetrics().horizontalAdvance('0') * item.width + 24,
+                         page->fontMetrics().height() * item.height + 8);
+    return page;
   }
 
   Dialog::Parts& parts_;

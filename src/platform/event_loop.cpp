@@ -1,12 +1,17 @@
 // event_loop.cpp: the toolkit's application object and what runs from its event loop.
 #include "platform/event_loop.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <QApplication>
 #include <QFont>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QSocketNotifier>
 #include <QStyleOption>
 #include <QTimer>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
@@ -106,6 +111,14 @@ void SetLook() {
   QApplication::setPalette(colours);
 }
 
+int endPipe[2] = {-1, -1};
+
+// A signal may come at any moment: it only leaves word for the event loop.
+void NoteSignal(int) {
+  const char word = 0;
+  [[maybe_unused]] const ssize_t written = write(endPipe[1], &word, 1);
+}
+
 }  // namespace
 
 void StartApplication(int& argc, char** argv, const char* withoutDisplay) {
@@ -134,6 +147,19 @@ int RunApplication() {
 // Without a running loop the toolkit would keep the wish and end the next dialog with it.
 void QuitApplication(int exitCode) {
   if (running) QApplication::exit(exitCode);
+}
+
+void WhenToldToEnd(std::function<bool()> prepare) {
+  if (endPipe[0] >= 0 || pipe2(endPipe, O_CLOEXEC | O_NONBLOCK)) return;
+  auto* const word = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, qApp);
+  QObject::connect(word, &QSocketNotifier::activated, [word, prepare = std::move(prepare)] {
+    word->setEnabled(false);
+    constexpr int interval = 50, longest = 5000;
+    StartTimer(interval, [prepare, left = longest / interval]() mutable {
+      if (prepare() || --left == 0) std::_Exit(0);
+    });
+  });
+  for (const int signal : {SIGHUP, SIGTERM}) std::signal(signal, NoteSignal);
 }
 
 void PostCall(std::function<void()> call) { QMetaObject::invokeMethod(qApp, std::move(call), Qt::QueuedConnection); }

@@ -65,10 +65,16 @@ void SetResultFromSystem(const std::string& path, int otherwise) {
     case EACCES:
     case EPERM:
     case EISDIR:
+    case ELOOP:
     case ETXTBSY: return SetIoResult(IoAccessDenied, path);
     case EROFS: return SetIoResult(IoWriteProtected, path);
     default: SetIoResult(otherwise, path); ExplainIoResult(std::strerror(error));
   }
+}
+
+bool CopyFile(const std::string& from, const std::string& to) {
+  const std::optional<std::string> bytes = ReadWholeFile(from);
+  return bytes && WriteWholeFile(to, *bytes);
 }
 
 std::string TemporaryNameBeside(const std::string& path) {
@@ -80,12 +86,32 @@ std::string TemporaryNameBeside(const std::string& path) {
 // A file that takes the place of another one gets its mode and group and, where that is allowed, its owner. When the
 // group can't be kept, the new one may do no more than everybody.
 void TakeOverRights(const std::string& path, const struct stat& old) {
+  const int handle = open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+  if (handle < 0) return;
   mode_t mode = old.st_mode & 07777;
-  if (chown(path.c_str(), old.st_uid, old.st_gid) && chown(path.c_str(), uid_t(-1), old.st_gid)) {
+  if (fchown(handle, old.st_uid, old.st_gid) && fchown(handle, uid_t(-1), old.st_gid)) {
     struct stat now;
-    if (stat(path.c_str(), &now) || now.st_gid != old.st_gid) mode = (mode & 0707) | (mode & 0007) << 3;
+    if (fstat(handle, &now) || now.st_gid != old.st_gid) mode = (mode & 0707) | (mode & 0007) << 3;
   }
-  chmod(path.c_str(), mode);
+  fchmod(handle, mode);
+  close(handle);
+}
+
+// Whether there is a file whose place a new one takes. A link counts as none: it goes, and what it leads to stays.
+bool FindOldFile(const std::string& path, struct stat& status) {
+  return lstat(path.c_str(), &status) == 0 && !S_ISLNK(status.st_mode);
+}
+
+// Another name for the file, or a copy where the disk knows no second names. Empty after a failure.
+std::string MakeSecondNameBeside(const std::string& path, const struct stat& status) {
+  std::string second;
+  do {
+    second = TemporaryNameBeside(path);
+    if (link(path.c_str(), second.c_str()) == 0) return second;
+  } while (errno == EEXIST);
+  if (!CopyFile(path, second)) return "";
+  TakeOverRights(second, status);
+  return second;
 }
 
 void FlushDirectory(const std::string& path) {
@@ -93,11 +119,6 @@ void FlushDirectory(const std::string& path) {
   if (handle < 0) return;
   fsync(handle);
   close(handle);
-}
-
-bool CopyFile(const std::string& from, const std::string& to) {
-  const std::optional<std::string> bytes = ReadWholeFile(from);
-  return bytes && WriteWholeFile(to, *bytes);
 }
 
 }  // namespace
@@ -204,6 +225,12 @@ std::optional<FileStamp> GetFileStamp(const std::string& path) {
   return FileStamp{status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
 }
 
+std::string GetDirectoryIdentity(const std::string& path) {
+  struct stat status;
+  if (stat(DirectoryOf(path).c_str(), &status)) return "";
+  return std::to_string(status.st_dev) + ":" + std::to_string(status.st_ino);
+}
+
 std::optional<std::vector<DirectoryEntry>> ListDirectory(const std::string& path) {
   std::vector<DirectoryEntry> entries;
   std::error_code error, ignored;
@@ -256,15 +283,11 @@ bool WriteWholeFile(const std::string& path, std::string_view bytes, Replacement
 }
 
 bool ReplaceFile(const std::string& from, const std::string& to, const std::string& keepOldAs) {
-  const std::string target = FollowLinks(to);
   struct stat old;
-  const bool exists = stat(target.c_str(), &old) == 0;
+  const bool exists = FindOldFile(to, old);
   if (!keepOldAs.empty() && exists) {
-    const std::string second = TemporaryNameBeside(target);
-    if (link(target.c_str(), second.c_str())) {
-      if (!CopyFile(target, second)) return false;
-      TakeOverRights(second, old);
-    }
+    const std::string second = MakeSecondNameBeside(to, old);
+    if (second.empty()) return false;
     if (rename(second.c_str(), keepOldAs.c_str())) {
       SetResultFromSystem(keepOldAs, IoWriteError);
       unlink(second.c_str());
@@ -272,24 +295,33 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
     }
     unlink(second.c_str());  // still there when both names led to the same file: an earlier replacement was cut short
   }
-  if (exists) TakeOverRights(from, old);
-  if (rename(from.c_str(), target.c_str())) {
-    SetResultFromSystem(target, IoWriteError);
+  if (rename(from.c_str(), to.c_str())) {
+    SetResultFromSystem(to, IoWriteError);
     return false;
   }
-  FlushDirectory(target);
+  FlushDirectory(to);
   return true;
 }
 
 constexpr size_t bufferSize = 1 << 16;
 
+// An empty file does, too. One that is no ordinary file never does, unless nothing is asked for.
+static bool BeginsWith(int handle, std::string_view beginning) {
+  struct stat status;
+  if (beginning.empty()) return true;
+  if (fstat(handle, &status) || !S_ISREG(status.st_mode)) return false;
+  std::string found(beginning.size(), '\0');
+  return status.st_size == 0 || (pread(handle, found.data(), found.size(), 0) == ssize_t(found.size()) && found == beginning);
+}
+
 bool FileWriter::Open(const std::string& path, Replacement* replacement) {
   Discard();
   buffer_.reserve(bufferSize);  // so that writing needs no memory: it may stand in a destructor
   replacement_ = replacement;
-  target_ = FollowLinks(path);
+  target_ = path;
+  DeleteStaleTemporariesBeside(target_);
   struct stat status;
-  const bool exists = stat(target_.c_str(), &status) == 0;
+  const bool exists = FindOldFile(target_, status);
   if ((exists && !S_ISREG(status.st_mode)) || (exists && access(target_.c_str(), W_OK))) {
     SetIoResult(exists && S_ISREG(status.st_mode) && errno == EROFS ? IoWriteProtected : IoAccessDenied, target_);
     return false;
@@ -306,18 +338,25 @@ bool FileWriter::Open(const std::string& path, Replacement* replacement) {
       return false;
     }
   }
+  if (exists) TakeOverRights(temporary_, status);
   failed_ = false;
   return true;
 }
 
-bool FileWriter::OpenForAppending(const std::string& path) {
+bool FileWriter::OpenForAppending(const std::string& path, std::string_view beginning) {
   Discard();
   buffer_.reserve(bufferSize);
   target_ = path;
   temporary_.clear();
-  handle_ = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK, 0666);
+  const int access = beginning.empty() ? O_WRONLY : O_RDWR;
+  handle_ = open(path.c_str(), access | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW, 0666);
   if (handle_ < 0) {
     SetResultFromSystem(path, IoWriteError);
+    return false;
+  }
+  if (!BeginsWith(handle_, beginning)) {
+    Discard();
+    SetIoResult(IoAccessDenied, path);
     return false;
   }
   failed_ = false;

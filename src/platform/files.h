@@ -46,6 +46,9 @@ struct FileStamp {
 };
 std::optional<FileStamp> GetFileStamp(const std::string& path);
 
+// Tells the directory of a file from another one under the same name, such as the place of a disk that is gone.
+std::string GetDirectoryIdentity(const std::string& path);  // empty when there is none
+
 struct DirectoryEntry {
   std::string name;
   bool isDirectory;
@@ -66,16 +69,17 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 bool WriteWholeFile(const std::string& path, std::string_view bytes,  // through a FileWriter
                     Replacement* replacement = nullptr);
 
-// Files are written under hidden names beside their targets. This deletes what dead programs left there.
+// Files are written under hidden names beside their targets. This deletes what dead programs left there; whatever is
+// written does it first.
 void DeleteStaleTemporariesBeside(const std::string& path);
 
-// Puts the complete file `from` in the place of `to`. A name in `keepOldAs` keeps the old file:
-// a file `to` exists at every moment. It keeps its mode and group and, where allowed, its owner. After a failure `from`
-// is still there.
+// Puts the complete file `from` in the place of `to`, also of a link. A name in `keepOldAs` keeps the old file:
+// a file `to` exists at every moment. After a failure `from` is still there.
 bool ReplaceFile(const std::string& from, const std::string& to, const std::string& keepOldAs = "");
 
 // Writes a file beside its target and renames it over the target when it is complete.
-// Follows symbolic links and keeps the target's mode, group and owner as ReplaceFile does.
+// It gets the mode and group of the old file and, where allowed, its owner. A symbolic link is replaced by the file: it may have come
+// with somebody's board. Files of the user's own, which he may keep elsewhere, are opened under FollowLinks(path).
 class FileWriter {
  public:
   FileWriter() = default;
@@ -84,8 +88,9 @@ class FileWriter {
   ~FileWriter() { Discard(); }
 
   bool Open(const std::string& path, Replacement* replacement = nullptr);
-  // Writes behind what the file holds, in place: for logs. Makes the file when there is none.
-  bool OpenForAppending(const std::string& path);
+  // Writes behind what the file holds, in place: for logs. Makes the file when there is none; follows no link.
+  // Only a file that begins so is taken, or an empty one.
+  bool OpenForAppending(const std::string& path, std::string_view beginning = {});
   void Write(std::string_view bytes);
   bool Sync();  // whether all that was written is on disk, though not yet in its place
   // Whether every byte is on disk and the file in its place. After a failure the old file is unchanged.
@@ -124,7 +129,7 @@ bool MakeDirectory(const std::string& path);  // with its parents; true when it 
 std::string ProgramDirectory();
 std::string DataDirectory();           // installed data of the program
 std::string ConfigurationDirectory();  // made when missing
-std::string RuntimeDirectory();        // this user's only; made when missing
+std::string RuntimeDirectory();        // this user's only, holds no files of his; made when missing
 std::string DocumentsDirectory();
 
 struct DiskSpace {

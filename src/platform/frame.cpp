@@ -57,6 +57,9 @@ class Frame : public QMainWindow {
 
 QPointer<Frame> frame;
 
+// Names of files may hold bytes that are no UTF-8. Each becomes half a character, which no text has, and comes back.
+constexpr char16_t strayByte = 0xDC00;
+
 }  // namespace
 
 QMainWindow* FrameWidget() { return frame; }
@@ -76,8 +79,36 @@ void OfferLayer(int index) {
   FocusFrame();
 }
 
-QString ToToolkit(std::string_view text) { return QString::fromUtf8(text.data(), qsizetype(text.size())); }
-std::string FromToolkit(const QString& text) { return text.toStdString(); }
+QString ToToolkit(std::string_view text) {
+  const auto convert = [](std::string_view piece) { return QString::fromUtf8(piece.data(), qsizetype(piece.size())); };
+  QString whole = convert(text);
+  if (!whole.contains(QChar::ReplacementCharacter)) return whole;
+  whole.clear();
+  while (!text.empty()) {
+    const unsigned char first = static_cast<unsigned char>(text[0]);
+    const std::string_view one = text.substr(0, first < 0xC0 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4);
+    const QString character = convert(one);
+    const bool isCharacter = !character.contains(QChar::ReplacementCharacter);
+    whole += isCharacter ? character : QString(QChar(strayByte + first));
+    text.remove_prefix(isCharacter ? one.size() : 1);
+  }
+  return whole;
+}
+
+std::string FromToolkit(const QString& text) {
+  std::string bytes;
+  qsizetype begin = 0;
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    const char16_t unit = text[i].unicode();
+    if (text[i].isHighSurrogate()) {
+      ++i;  // with its other half
+    } else if (unit >= strayByte + 0x80 && unit <= strayByte + 0xFF) {
+      bytes += text.mid(begin, i - begin).toStdString() + char(unit & 0xFF);
+      begin = i + 1;
+    }
+  }
+  return bytes + text.mid(begin).toStdString();
+}
 QColor ToolkitColour(Colour colour) { return QColor(colour & 255, colour >> 8 & 255, colour >> 16 & 255); }
 
 WindowPlace PlaceOf(const QWidget& window) {
@@ -163,6 +194,7 @@ void SetFramePlace(const WindowPlace& place) {
 }
 
 PixelBox GetFrameArea() {
+  frame->layout()->activate();  // the menu bar may have come just now
   frame->centralWidget()->layout()->activate();
   return {0, 0, frame->area->width(), frame->area->height()};
 }

@@ -83,6 +83,9 @@ bool IsChoiceList(std::string_view name) {
 
 std::string WithoutMnemonic(std::string_view text) {
   std::string plain(text);
+  // Chinese texts have a letter of their own for it: "(&R)".
+  if (const std::size_t letter = plain.find("(&"); letter != plain.npos && plain.substr(letter + 3, 1) == ")")
+    plain.erase(letter, 4);
   std::erase(plain, '&');
   return plain;
 }

@@ -2,6 +2,7 @@
 #include "platform/peers.h"
 
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
@@ -42,6 +43,11 @@ void Receive() {
   }
 }
 
+void DeleteSocket(const std::string& path) {
+  struct stat status;
+  if (lstat(path.c_str(), &status) == 0 && S_ISSOCK(status.st_mode)) unlink(path.c_str());
+}
+
 // The sockets of running programs but this one; those of dead ones are deleted.
 std::vector<std::string> FindPeers(std::string_view kind, int from) {
   std::vector<std::string> found;
@@ -53,7 +59,7 @@ std::vector<std::string> FindPeers(std::string_view kind, int from) {
     if (connect(from, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0)
       found.push_back(path);
     else if (errno == ECONNREFUSED)
-      unlink(path.c_str());
+      DeleteSocket(path);
   }
   return found;
 }
@@ -72,7 +78,7 @@ bool ListenToPeers(std::string_view kind, std::function<void(const PeerMessage&)
   const std::string path = RuntimeDirectory() + std::string(kind) + "." + std::to_string(getpid());
   sockaddr_un address;
   if (!SetAddress(address, path)) return false;
-  unlink(path.c_str());  // of a dead program that had this number
+  DeleteSocket(path);  // of a dead program that had this number
   ownSocket = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
   if (ownSocket < 0 || bind(ownSocket, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0) {
     StopListeningToPeers();

@@ -17,6 +17,14 @@ std::string FromEnvironment(const char* name) {
   return value && value[0] == '/' ? value : "";  // a relative one counts as missing
 }
 
+// Makes the directory when it is missing. Whether it is this user's and nobody else may write there.
+bool IsOwnDirectory(const std::string& path) {
+  mkdir(path.c_str(), 0700);
+  struct stat status;
+  return lstat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == getuid() &&
+         !(status.st_mode & 022);
+}
+
 }  // namespace
 
 std::string ProgramDirectory() {
@@ -37,12 +45,10 @@ std::string ConfigurationDirectory() {
 std::string RuntimeDirectory() {
   std::string base = FromEnvironment("XDG_RUNTIME_DIR");
   if (base.empty()) base = "/tmp/kdx-" + std::to_string(getuid());
-  const std::string path = base + "/kdx";
-  mkdir(base.c_str(), 0700);
-  mkdir(path.c_str(), 0700);
-  struct stat status;
-  const bool own = lstat(base.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == getuid();
-  return own ? path + "/" : ConfigurationDirectory();
+  if (IsOwnDirectory(base) && IsOwnDirectory(base + "/kdx")) return base + "/kdx/";
+  const std::string instead = ConfigurationDirectory() + "run/";
+  MakeDirectory(instead);
+  return instead;
 }
 
 std::string DocumentsDirectory() {

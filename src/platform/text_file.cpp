@@ -35,9 +35,9 @@ bool TextFile::Create(const std::string& path, Replacement* replacement) {
   return writer_.Open(path, replacement);
 }
 
-bool TextFile::OpenForAppending(const std::string& path) {
+bool TextFile::OpenForAppending(const std::string& path, std::string_view beginning) {
   Discard();
-  return writer_.OpenForAppending(path);
+  return writer_.OpenForAppending(path, beginning);
 }
 
 bool TextFile::Close() {

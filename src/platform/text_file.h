@@ -25,7 +25,7 @@ class TextFile {
   bool OpenForReading(const std::string& path);
   bool Create(const std::string& path,
               Replacement* replacement = nullptr);  // the target changes when `Close` has succeeded
-  bool OpenForAppending(const std::string& path);   // for logs
+  bool OpenForAppending(const std::string& path, std::string_view beginning = {});  // for logs, see FileWriter
   bool Close();                                     // whether everything was written
   void Discard();                                   // gives up a file being written
 

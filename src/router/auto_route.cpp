@@ -131,7 +131,7 @@ void RunPasses() {
   } else {
     WritePassNotUsedLine(MazePass);
   }
-  RunPass(MitrePass, s.PassMitre, RunMitrePass);
+  RunPass(MitrePass, s.PassMitre || s.AddArcs, RunMitrePass);
 }
 
 // Under the results name, which the board then bears.

@@ -288,7 +288,7 @@ void MarkCell(int plane, int x, int y, std::uint8_t code) {
 bool IsOnGrid(Length x, Length y) { return IsOnRouteGrid(x) && IsOnRouteGrid(y); }
 
 // The centre line, where it runs from cell to cell.
-void MarkTrack(const Track& track) {
+void MarkPrimitive(const Track& track) {
   if (!IsOnGrid(track.X1, track.Y1) || !IsOnGrid(track.X2, track.Y2)) return;
   const int x = BoardToCell(track.X1), y = BoardToCell(track.Y1);
   const int dx = BoardToCell(track.X2) - x, dy = BoardToCell(track.Y2) - y;
@@ -297,14 +297,14 @@ void MarkTrack(const Track& track) {
   for (int i = 0; i <= steps; ++i) MarkCell(track.Layer, x + dx / steps * i, y + dy / steps * i, OwnCopper);
 }
 
-void MarkVia(const Via& via) {
+void MarkPrimitive(const Via& via) {
   if (!IsOnGrid(via.X, via.Y)) return;
   for (int layer = GetViaFirstLayer(&via); layer <= GetViaLastLayer(&via); ++layer)
     MarkCell(layer, BoardToCell(via.X), BoardToCell(via.Y), IsBlindVia(&via) ? OwnCopper : OwnVia);
 }
 
 // A cross through the middle, or a line along the longer side.
-void MarkPad(const Pad& pad) {
+void MarkPrimitive(const Pad& pad) {
   const PlaneSpan planes = PlanesOf(pad.Layer);
   const int x = BoardToCell(pad.X), y = BoardToCell(pad.Y);
   const Real grid = GetRouterSettings().RouteGrid;
@@ -356,11 +356,11 @@ void MarkOwnNet(Net* net) {
     PaintLayers(copper, Brush::Erase);
     PaintOwnViaSites(copper, Brush::Erase);
   }
-  for (const Track* track : pouredTracks) MarkTrack(*track);
+  for (const Track* track : pouredTracks) MarkPrimitive(*track);
   for (const PrimitiveHeader* copper : ownCopper) {
-    if (copper->Kind == RecordKind::Track) MarkTrack(*static_cast<const Track*>(copper));
-    if (copper->Kind == RecordKind::Via) MarkVia(*static_cast<const Via*>(copper));
-    if (copper->Kind == RecordKind::Pad) MarkPad(*static_cast<const Pad*>(copper));
+    if (copper->Kind == RecordKind::Track) MarkPrimitive(*static_cast<const Track*>(copper));
+    if (copper->Kind == RecordKind::Via) MarkPrimitive(*static_cast<const Via*>(copper));
+    if (copper->Kind == RecordKind::Pad) MarkPrimitive(*static_cast<const Pad*>(copper));
   }
 }
 

@@ -175,7 +175,7 @@ bool ReachesPlane(Pad* pad) {
 bool PassesFilter(const Component* component) {
   const RouteFilter& filter = routeRun.Filter;
   return (!filter.Component || filter.Component == component) &&
-         (!filter.SelectedComponents || IsComponentTraceMark(component));
+         (!filter.SelectedComponents || TestFlag(component, TraceMarkFlag));
 }
 
 void JoinPadToPlane(Pad* pad) {

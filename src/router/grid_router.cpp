@@ -23,6 +23,7 @@
 #include "router/route_log.h"
 #include "router/route_run.h"
 #include "router/router_copper.h"
+#include "router/shared_copper.h"
 #include "router/smoothing_pass.h"
 
 namespace kdx {
@@ -111,6 +112,11 @@ void RunPasses() {
   }
 }
 
+struct OwnCopperScope {
+  OwnCopperScope() { ForEachConnectionToRoute(GiveOwnCopper); }
+  ~OwnCopperScope() { JoinCopper(); }
+};
+
 // What stands around every use of the cell map.
 class GridRun {
  public:
@@ -133,11 +139,13 @@ class GridRun {
 }  // namespace
 
 void RunGridRouter() {
+  const OwnCopperScope copper;
   const GridRun run;
   RunPasses();
 }
 
 void RoutePickedConnections(FunctionRef<Connection*()> pick) {
+  const OwnCopperScope copper;
   const GridRun run;
   if (!PrepareGridPass(MazePass, 1)) return;
   while (Connection* const connection = pick()) {

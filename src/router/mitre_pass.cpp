@@ -36,6 +36,8 @@ bool IsArcClearForRoute(const Arc& arc) {
 
 namespace {
 
+bool UsesArcs() { return GetRouterSettings().UseArcs || GetRouterSettings().AddArcs; }
+
 constexpr double shrinking = 0.8;
 constexpr Length smallestMitre = Mil(1);
 
@@ -88,7 +90,8 @@ bool MayChange(const Track* track) {
   return IsLinked(track) && IsUnlocked(track) && !track->UserPlaced && !track->Polygon;
 }
 
-// Whether a pad, a via or the end of a track laid by hand lies between a corner and a point: that way must then stay.
+// Whether a pad, a via or the end of another route or of a track laid by hand lies between a corner and a point: that
+// way must then stay.
 bool IsWayNeeded(WorldPoint corner, WorldPoint to) {
   const auto isOnWay = [&](Length x, Length y) { return PointNearSegment(x, y, corner.X, corner.Y, to.X, to.Y, 1); };
   for (const PrimitiveHeader* near :
@@ -99,7 +102,7 @@ bool IsWayNeeded(WorldPoint corner, WorldPoint to) {
     } else if (near->Kind == RecordKind::Track) {
       const Track* track = static_cast<const Track*>(near);
       const bool endsHere = isOnWay(track->X1, track->Y1) || isOnWay(track->X2, track->Y2);
-      if (endsHere && (track->UserPlaced || !track->Connection)) return true;
+      if (endsHere && (track->UserPlaced || track->Connection != GetCurrentConnection())) return true;
     }
   }
   return false;
@@ -126,19 +129,6 @@ bool AddArc(WorldPoint from, WorldPoint to, int layer) {
   return IsArcClearForRoute(arc) && AddRouterArc(arc.X, arc.Y, arc.Radius, arc.StartAngle, arc.EndAngle, layer);
 }
 
-void MoveEnd(const TrackEnd& end, WorldPoint to) {
-  Track* const track = end.Track;
-  const WorldPoint from = end.Here();
-  UndrawRecord(track);
-  if (UndoRecordingOn)
-    (end.IsFirst ? RecordMoveFirstPoint : RecordMoveSecondPoint)(RecordKind::Track, track, to.X, from.X, to.Y, from.Y);
-  (end.IsFirst ? track->X1 : track->X2) = to.X;
-  (end.IsFirst ? track->Y1 : track->Y2) = to.Y;
-  ShapeChanged(track);
-  UndoRecordingOn ? ReaddTrackRecorded(track) : ReaddTrack(track);
-  RedrawRecord(track);
-}
-
 WorldPoint Towards(WorldPoint from, WorldPoint to, Length distance) {
   const auto sign = [](Length difference) { return difference > 0 ? 1 : difference < 0 ? -1 : 0; };
   return {from.X + sign(to.X - from.X) * distance, from.Y + sign(to.Y - from.Y) * distance};
@@ -150,21 +140,21 @@ bool MitreCorner(const TrackEnd& level, const TrackEnd& upright, Length size) {
   const WorldPoint from = Towards(corner, level.Other(), size), to = Towards(corner, upright.Other(), size);
   if (IsWayNeeded(corner, from) || IsWayNeeded(corner, to)) return false;
   const int layer = level.Track->Layer;
-  if (GetRouterSettings().UseArcs) {
+  if (UsesArcs()) {
     if (!AddArc(from, to, layer)) return false;
   } else if (!IsTrackSegmentClear(from.X, from.Y, to.X, to.Y, layer) ||
              !AddRouterTrack(from.X, from.Y, to.X, to.Y, layer)) {
     return false;
   }
-  MoveEnd(level, from);
-  MoveEnd(upright, to);
+  MoveRouterTrackEnd(level.Track, level.IsFirst, from);
+  MoveRouterTrackEnd(upright.Track, upright.IsFirst, to);
   return true;
 }
 
 Length GetMitreSize(const TrackEnd& level, const TrackEnd& upright) {
   const RouterSettings& settings = GetRouterSettings();
   if (settings.FixedRadius) return settings.ArcRadius;
-  return std::min(level.LengthX(), upright.LengthY()) / (settings.UseArcs ? 2 : 1);
+  return std::min(level.LengthX(), upright.LengthY()) / (UsesArcs() ? 2 : 1);
 }
 
 bool MitreWithSizes(const TrackEnd& level, const TrackEnd& upright, bool shrink) {
@@ -192,12 +182,7 @@ bool RoundSlant(const TrackEnds& ends, Track* slant) {
   const auto turnsBack = [](Length before, Length at, Length after) { return (before < at) != (at < after); };
   if (turnsBack(level.Other().X, from.X, to.X) || turnsBack(upright.Other().Y, to.Y, from.Y)) return false;
   if (IsWayNeeded(from, to) || IsWayNeeded(to, from) || !AddArc(from, to, slant->Layer)) return false;
-  UndrawRecord(slant);
-  RemoveTrack(slant);
-  if (UndoRecordingOn) RecordDeleted(RecordKind::Track, slant);
-  FreeTrack(slant);
-  --routeRun.InPass.Tracks;
-  --routeRun.InRun.Tracks;
+  RemoveRouterTrack(slant);
   return true;
 }
 
@@ -220,7 +205,7 @@ bool SweepConnection(Connection* connection, bool shrink) {
       changed.push_back(track);
       changed.push_back(partner->Track);
     }
-  if (GetRouterSettings().UseArcs)
+  if (UsesArcs())
     for (Track* track : ends.Tracks()) {
       if (OperationAborted || !isOpen(track) || !TrackEnd{track, true}.IsSlanting()) continue;
       const auto first = ends.Partner({track, true}), second = ends.Partner({track, false});

@@ -21,8 +21,8 @@ bool ConnectionPassesRouteFilter(const Connection* connection) {
   if (IsConnectionRippedUp(connection)) return true;
   if (filter.Component && !ConnectionTouchesComponent(connection, filter.Component)) return false;
   if (filter.Net && GetConnectionNet(connection) != filter.Net) return false;
-  return !filter.SelectedComponents || IsComponentTraceMark(GetConnectionComponentA(connection)) ||
-         IsComponentTraceMark(GetConnectionComponentB(connection));
+  return !filter.SelectedComponents || TestFlag(GetConnectionComponentA(connection), TraceMarkFlag) ||
+         TestFlag(GetConnectionComponentB(connection), TraceMarkFlag);
 }
 
 bool NetPassesRouteFilter(const Net* net) { return !routeRun.Filter.Net || routeRun.Filter.Net == net; }

@@ -6,6 +6,7 @@
 #include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
+#include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/settings.h"
@@ -217,6 +218,27 @@ Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle
   SetArcConnection(arc, GetCurrentConnection());
   Finish(arc, &CopperCounts::Arcs);
   return arc;
+}
+
+void MoveRouterTrackEnd(Track* track, bool isFirst, WorldPoint to) {
+  Length &x = isFirst ? track->X1 : track->X2, &y = isFirst ? track->Y1 : track->Y2;
+  UndrawRecord(track);
+  if (UndoRecordingOn)
+    (isFirst ? RecordMoveFirstPoint : RecordMoveSecondPoint)(RecordKind::Track, track, to.X, x, to.Y, y);
+  x = to.X;
+  y = to.Y;
+  ShapeChanged(track);
+  UndoRecordingOn ? ReaddTrackRecorded(track) : ReaddTrack(track);
+  RedrawRecord(track);
+}
+
+void RemoveRouterTrack(Track* track) {
+  UndrawRecord(track);
+  RemoveTrack(track);
+  if (UndoRecordingOn) RecordDeleted(RecordKind::Track, track);
+  FreeTrack(track);
+  --routeRun.InPass.Tracks;
+  --routeRun.InRun.Tracks;
 }
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include "boarddb/records.h"
 #include "geometry/shapes.h"
+#include "geometry/types.h"
 
 namespace kdx {
 
@@ -38,6 +39,10 @@ Via* AddRouterVia(Length x, Length y, int layerA, int layerB);
 Via* AddRouterViaOnPair(Length x, Length y);
 Pad* AddRouterPad(Length x, Length y, int planeCode);
 Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer);
+
+// These record what they do, as the others.
+void MoveRouterTrackEnd(Track* track, bool isFirst, WorldPoint to);
+void RemoveRouterTrack(Track* track);
 
 // From the centre line of a new track to the edge of other copper.
 Length ClearanceToPad();

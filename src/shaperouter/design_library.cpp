@@ -16,14 +16,14 @@ namespace kdx {
 
 // Every component has one of its own.
 std::string DesignWriter::ImageName(const Component* component) const {
-  return MakeSafeName(component->Pattern) + MakeSafeName(GetComponentDesignatorText(component));
+  return MakeSafeName(component->Pattern) + pins_.PartName(component);
 }
 
 void DesignWriter::WritePlacement() {
   Open("(placement");
   ForEachComponent([this](Component* component) {
     Open("(component " + ImageName(component));
-    Line("(place " + MakeSafeName(GetComponentDesignatorText(component)) + Numbers({component->X, component->Y}) +
+    Line("(place " + pins_.PartName(component) + Numbers({component->X, component->Y}) +
          (GetComponentLayer(component) == TopLayer ? " front 0)" : " back 0)"));
     Close();
   });
@@ -95,14 +95,9 @@ std::string DesignWriter::Shape(int shape, Length x, Length y, int layer) const 
   if (shape == RectangularShape) return rect(-x / 2, -y / 2, x / 2, y / 2);
   if (shape != RoundShape && shape != OctagonalShape) return {};
   if (x == y) return start + "circle " + name + FormatDesignNumber(x) + "))";
-  // The rectangle between two caps.
-  const Length radius = std::min(x, y) / 2, halfX = x < y ? x / 2 : x / 2 - radius,
-               halfY = x < y ? y / 2 - radius : y / 2;
-  std::string text = rect(-halfX, -halfY, halfX, halfY);
-  for (int side : {-1, 1})
-    text += "\r\n" + start + "circle " + name +
-            (x < y ? Numbers({2 * radius, 0, side * halfY}) : Numbers({2 * radius, side * halfX, 0})) + "))";
-  return text;
+  // A line with round ends. Several shapes would say the same, but some routers keep only the last of them.
+  const Length width = std::min(x, y), endX = (x - width) / 2, endY = (y - width) / 2;
+  return start + "path " + name + Numbers({width, -endX, -endY, endX, endY}) + "))";
 }
 
 void DesignWriter::WritePadstackDefinitions() {

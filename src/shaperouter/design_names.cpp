@@ -3,12 +3,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
+#include "common/kept_names.h"
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/units.h"
@@ -43,30 +45,62 @@ bool HasTwoPins(const Net* net) {
   return pins == 2;
 }
 
-PinReferences::PinReferences() {
-  ForEachComponent([this](Component* component) {
-    int unnamed = 0;
-    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
-      if (!pad->Name.empty() && pad->Name != "0" && pad->Name != " ") {
-        names_[pad] = MakeSafeName(pad->Name);
-        continue;
-      }
-      const std::string number = LongToStr(++unnamed);
-      names_[pad] = "_z" + PadLeftWith(number, '0', 3);
-    }
-  });
+namespace {
+
+// Where several names come to the same, those that had to be changed for it get a mark.
+void GiveSafeNames(const std::vector<std::pair<const Record*, std::string>>& records,
+                   std::unordered_map<const Record*, std::string>& names) {
+  std::unordered_map<std::string, std::set<std::string_view>> known;
+  for (const auto& [record, name] : records) known[MakeSafeName(name)].insert(name);
+  for (const auto& [record, name] : records) {
+    std::string safe = MakeSafeName(name);
+    if (safe != name && known[safe].size() > 1) safe += "~" + MarkOfName(name, 4);
+    names[record] = std::move(safe);
+  }
 }
 
-const std::string& PinReferences::PinName(const Pad* pad) const {
+std::string NumberedPin(int number) { return "_z" + PadLeftWith(LongToStr(number), '0', 3); }
+
+}  // namespace
+
+PinReferences::PinReferences() {
+  std::vector<std::pair<const Record*, std::string>> nets, components;
+  ForEachNet([&](Net* net) { nets.emplace_back(net, net->Name); });
+  ForEachComponent([&](Component* component) {
+    components.emplace_back(component, GetComponentDesignatorText(component));
+    NamePins(component);
+  });
+  GiveSafeNames(nets, names_);
+  GiveSafeNames(components, names_);
+}
+
+// Pads of one name are one pin to the router, which is right as long as they are on one net.
+void PinReferences::NamePins(const Component* component) {
+  std::map<std::string, std::vector<const Pad*>> pads;
+  int unnamed = 0;
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
+    if (!pad->Name.empty() && pad->Name != "0" && pad->Name != " ")
+      pads[MakeSafeName(pad->Name)].push_back(pad);
+    else
+      names_[pad] = NumberedPin(++unnamed);
+  for (const auto& [name, alike] : pads) {
+    const bool isOnePin =
+        std::all_of(alike.begin(), alike.end(), [&](const Pad* pad) { return pad->Net == alike[0]->Net; });
+    for (std::size_t n = 0; n < alike.size(); ++n)
+      names_[alike[n]] = n == 0 || isOnePin ? name : name + NumberedPin(int(n) + 1);
+  }
+}
+
+const std::string& PinReferences::NameOf(const Record* record) const {
   static const std::string none;
-  const auto found = names_.find(pad);
+  const auto found = names_.find(record);
   return found == names_.end() ? none : found->second;
 }
 
 std::string PinReferences::ReferenceOf(const NetNode* node) const {
   const Pad* pad = GetNodeRealPad(node);
   if (!pad || !pad->Owner || IsProxyPad(pad)) return {};
-  return MakeSafeName(GetComponentDesignatorText(pad->Owner)) + "-" + PinName(pad);
+  return PartName(pad->Owner) + "-" + PinName(pad);
 }
 
 PadstackEntry PadstackEntry::RoundVia(Length size, int firstLayer, int lastLayer) {

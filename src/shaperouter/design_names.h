@@ -19,16 +19,22 @@ const char* DirectionWord(int direction);
 
 bool HasTwoPins(const Net* net);  // else the router does not hear of it
 
-// The reference of every pad of a component. Pads without a name get one; the numbers of these follow from the order of
-// the pads alone, so that they are the same when the routes come back.
+// Nets, components and pads as the router knows them: names without blanks and brackets, and no two alike that mean
+// different things. They follow from the names and the order of the pads alone, so that they are the same when the
+// routes come back.
 class PinReferences {
  public:
   PinReferences();
-  const std::string& PinName(const Pad* pad) const;    // within its component
-  std::string ReferenceOf(const NetNode* node) const;  // empty for a node without a component
+  const std::string& NetName(const Net* net) const { return NameOf(net); }
+  const std::string& PartName(const Component* component) const { return NameOf(component); }
+  const std::string& PinName(const Pad* pad) const { return NameOf(pad); }  // within its component; never empty
+  std::string ReferenceOf(const NetNode* node) const;                       // empty for a node without a component
 
  private:
-  std::unordered_map<const Pad*, std::string> names_;
+  const std::string& NameOf(const Record* record) const;
+  void NamePins(const Component* component);
+
+  std::unordered_map<const Record*, std::string> names_;
 };
 
 struct PadstackEntry {

@@ -187,7 +187,7 @@ void DesignWriter::WriteLayers() {
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) {
     std::string nets;
     ForEachNet([&](Net* net) {
-      if (net->PlaneLayer == layer) nets += " " + MakeSafeName(net->Name);
+      if (net->PlaneLayer == layer) nets += " " + pins_.NetName(net);
     });
     if (nets.empty()) continue;
     Open("(layer " + DesignLayerName(layer) + " (type power)");
@@ -201,7 +201,7 @@ void DesignWriter::WritePlanes() {
     ForEachPolygonOnLayer(
         [&](Polygon* polygon) {
           if (!polygon->Net || polygon->HorizontalHatch || polygon->VerticalHatch) return;
-          Open("(plane " + MakeSafeName(polygon->Net->Name) + " (polygon " + DesignLayerName(layer) + " " +
+          Open("(plane " + pins_.NetName(polygon->Net) + " (polygon " + DesignLayerName(layer) + " " +
                FormatDesignNumber(polygon->TrackWidth));
           for (int n = 1; n <= polygon->LastVertex; ++n)
             Line(FormatDesignNumber(polygon->Vertices[n].X) + " " + FormatDesignNumber(polygon->Vertices[n].Y));

@@ -22,7 +22,7 @@ void DesignWriter::WriteNetwork() {
 }
 
 void DesignWriter::WriteNet(Net* net) {
-  std::string line = Indent() + "(net " + MakeSafeName(net->Name) + " (pins";
+  std::string line = Indent() + "(net " + pins_.NetName(net) + " (pins";
   ++depth_;
   int pinsOnLine = 0;
   ForEachNodeInList(
@@ -67,7 +67,7 @@ void DesignWriter::WriteNet(Net* net) {
 }
 
 std::string DesignWriter::NetPart(const PrimitiveHeader* primitive) const {
-  return nets_.count(primitive->Net) ? " (net " + MakeSafeName(primitive->Net->Name) + ")" : std::string();
+  return nets_.count(primitive->Net) ? " (net " + pins_.NetName(primitive->Net) + ")" : std::string();
 }
 
 std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Connection* connection) const {

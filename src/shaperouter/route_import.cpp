@@ -11,6 +11,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"
+#include "boarddb/designator_index.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -26,6 +27,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/units.h"
+#include "files/board_check.h"
 #include "netlist/net_parts.h"
 #include "netlist/plane_connections.h"
 #include "platform/files.h"
@@ -54,17 +56,20 @@ class RouteReader {
   explicit RouteReader(std::string_view text) : text_(text) {
     const PinReferences references;
     ForEachNet([&](Net* net) {
-      nets_.emplace(MakeSafeName(net->Name), net);
+      nets_.emplace(references.NetName(net), net);
+      std::map<std::string, NetNode*> cut;  // some routers know only the first 8 characters of designators
       ForEachNodeInList(
           [&](NetNode* node) {
             const Pad* pad = GetNodeRealPad(node);
             if (!pad || !pad->Owner) return;
             pins_.emplace(std::pair(net, references.ReferenceOf(node)), node);
-            const std::string designator(
-                CutText(MakeSafeName(pad->Owner->Designator ? pad->Owner->Designator->Text : ""), 8));
-            pins_.emplace(std::pair(net, designator + "-" + std::string(CutText(MakeSafeName(pad->Name), 4))), node);
+            const std::string designator(CutText(references.PartName(pad->Owner), cutDesignatorLength));
+            const auto [known, isNew] = cut.emplace(designator + "-" + MakeSafeName(pad->Name), node);
+            if (!isNew) known->second = nullptr;
           },
           net->Nodes);
+      for (const auto& [reference, node] : cut)
+        if (node) pins_.emplace(std::pair(net, reference), node);
     });
   }
 
@@ -147,7 +152,7 @@ class RouteReader {
   std::optional<WorldPoint> Point(BracketLists& lists) const {
     const std::string x = lists.Next(), y = lists.Next();
     if (y.empty()) return std::nullopt;
-    return WorldPoint{Scaled(x), Scaled(y)};
+    return WorldPoint{ClampToArea(Scaled(x)), ClampToArea(Scaled(y))};
   }
 
   void ReadResolution(BracketLists& lists) {
@@ -192,7 +197,8 @@ class RouteReader {
       if (IsNet(word)) BeginNet(Name(lists));
       if (word != "path") continue;
       track.Layer = static_cast<std::int16_t>(LayerFromName(lists.Next()));
-      track.Width = std::max(Scaled(lists.Next()), 1);
+      track.Width = Scaled(lists.Next());
+      HoldToRange(track);
       while (const auto point = Point(lists)) points.push_back(*point);
     }
     AddLoose(previousWire_);
@@ -252,14 +258,16 @@ class RouteReader {
       if (IsNet(word)) BeginNet(Name(lists));
       if (word == "contact") plane = lists.Next();
     }
+    const RouterSettings& router = GetRouterSettings();
     Via image = ViaTemplate;
     image.DrillPair = 0;
     image.X = at->X;
     image.Y = at->Y;
     const bool isKnown = stack != stacks_.end() && stack->second.Size > 0;
-    if (isKnown) image.Diameter = stack->second.Size;
+    image.Diameter = isKnown ? stack->second.Size : router.ViaSize;
     if (isKnown && stack->second.Second) SetViaLayerPair(&image, *stack->second.First, *stack->second.Second);
-    image.HoleSize = GetRouterSettings().ViaHole;
+    image.HoleSize = router.ViaHole;
+    HoldToRange(image);
     if (image.HoleSize >= image.Diameter) image.HoleSize = image.Diameter / 2;
     if (plane) return PlaceContact(image, *plane);
     if (IsFreePadAt(image, 0)) return;

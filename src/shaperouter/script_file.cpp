@@ -32,12 +32,13 @@ void WriteNetClasses(TextFile& file) {
     members.push_back(net);
   });
   if (classes.size() < 2) return;
+  const PinReferences references;
   for (int number : order) {
     file.WriteLine("define (class c" + Number(number));
     int names = 0;
     for (const Net* net : classes[number]) {
       if (names > 0 && names % 10 == 0) file.Write("\r\n  ");
-      file.Write(MakeSafeName(net->Name) + " ");
+      file.Write(references.NetName(net) + " ");
       ++names;
     }
     file.WriteLine(")");

@@ -50,8 +50,7 @@ class LayerDialog : public TProgramDialog {
     OnClick(AllOn, [this] { CheckWhere([](int) { return true; }); });
     OnClick(UsedOn, [this] {
       SurveyLayerUse();
-      CheckWhere(
-          [](int layer) { return layer == VisibleGrid1Layer || layer == VisibleGrid2Layer || IsLayerUsed(layer); });
+      CheckWhere([](int layer) { return !IsBoardLayer(layer) || IsLayerUsed(layer); });
     });
     OnClick(SingleLayer, [this] {
       CheckWhere([](int layer) { return layer == TopLayer || layer == MultiLayer; });

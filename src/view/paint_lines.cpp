@@ -109,7 +109,8 @@ void PaintString(const TextString* string, int mode) {
   CheckRedrawInterrupt();
   SetDrawMode(mode);
   SelectLayerColour(string->Layer);
-  const bool selected = ShowsMarks() && IsStringSelected(string), error = ShowsMarks() && HasVisibleErrorMark(string);
+  const bool selected = ShowsMarks() && IsPrimitiveSelected(string),
+             error = ShowsMarks() && HasVisibleErrorMark(string);
 
   // Too low to be read.
   if (WorldToScreenLength(string->Height) < LeastTextHeight(string) &&

@@ -20,7 +20,7 @@ bool IsViaPainted(const Via* via) {
 
 void DrawDisc(const Via* via) {
   const bool final = Options->DisplayModeVias == DisplayFinal;
-  if (final || HasVisibleErrorMark(via) || IsViaSelected(via)) DrawWorldCircle(via->X, via->Y, via->Diameter / 2);
+  if (final || HasVisibleErrorMark(via) || IsPrimitiveSelected(via)) DrawWorldCircle(via->X, via->Y, via->Diameter / 2);
   if (!final) DrawWorldCircleOutline(via->X, via->Y, via->Diameter / 2);
 }
 
@@ -54,7 +54,7 @@ void PaintViaPart(const Via* via, ViaPart part, int mode) {
   if (!IsViaPainted(via)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
-  IsViaSelected(via) ? SelectLayerColour(SelectionLayer) : SelectLayerColour(MultiLayer);
+  IsPrimitiveSelected(via) ? SelectLayerColour(SelectionLayer) : SelectLayerColour(MultiLayer);
   part == ViaPart::Disc ? DrawDisc(via) : DrawHole(via);
   DrawErrorRing(via);
 }

@@ -53,13 +53,13 @@ struct Offset {
   double x, y;
 };
 
-// The offset between two points with the proportions of the window; the larger side decides.
+// The offset of the smallest frame with the proportions of the window that holds both points.
 Offset InProportion(WorldPoint from, WorldPoint to) {
   const Canvas& canvas = ViewCanvas();
   const double aspect = canvas.Width() > 0 && canvas.Height() > 0 ? double(canvas.Width()) / canvas.Height() : 1;
   const double dx = double(to.X) - from.X, dy = double(to.Y) - from.Y;
   double width = std::abs(dx), height = std::abs(dy);
-  if (height < width)
+  if (height * aspect < width)
     height = width / aspect;
   else
     width = height * aspect;

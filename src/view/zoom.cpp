@@ -69,7 +69,7 @@ void StepZoomOutCommand() { ZoomTo(GetZoomScale() - smallStep); }
 
 void ZoomToBoard() {
   RememberView();
-  if (IsBoardModified()) ComputeBoardExtents();
+  ComputeBoardExtents();
   // What lies on the very edge would fall beyond the last pixel.
   constexpr int rim = 2;
   const WorldBox board{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};

@@ -111,6 +111,7 @@ TEST_F(CrossProbe, ASecondProgramLeavesTheBoardsToTheFirst) {
   const int first = OpenSocket("kdx.1");
   ReadDefaultsFile();
   EXPECT_EQ(OpenBoardList.size(), open);
+  WriteDefaultsFile();  // the second one ends last
   close(first);
   ReadDefaultsFile();
   EXPECT_EQ(OpenBoardList.size(), open + 1);

@@ -51,5 +51,27 @@ TEST_F(EcoRemarks, ANewBoardGetsItsLogWithItsFile) {
   EXPECT_EQ(CountOf(ReadBytes(log), "file opened: " + TestPath("first.PCB")), 1);
 }
 
+// Under another name, and as a copy that was made with the file.
+TEST_F(EcoRemarks, EveryBoardWritesItsOwnLog) {
+  const auto saveAs = [this](int command, const char* name) {
+    ScriptDialog("SAVE_PCB_FILE_AS", [=](Dialog& dialog) {
+      dialog.Type(100, TestPath(name));
+      dialog.Click(1);
+    });
+    RunCommand(command, 0);
+  };
+  saveAs(116, "one");
+  saveAs(116, "two");
+  EXPECT_EQ(CountOf(ReadBytes(TestPath("one.ECO")), "saved as " + TestPath("two.PCB")), 1);
+  EcoLogAddPart("R2", "AXIAL0.4");
+  EXPECT_EQ(CountOf(ReadBytes(TestPath("one.ECO")), "R2"), 0);
+  EXPECT_EQ(CountOf(ReadBytes(TestPath("two.ECO")), "R2 AXIAL0.4"), 1);
+  WriteWholeFile(TestPath("copy.PCB"), ReadBytes(TestPath("two.PCB")));
+  ASSERT_TRUE(OpenBoardFile(TestPath("copy.PCB")));
+  EcoLogAddPart("R3", "AXIAL0.4");
+  EXPECT_EQ(CountOf(ReadBytes(TestPath("two.ECO")), "R3"), 0);
+  EXPECT_EQ(CountOf(ReadBytes(TestPath("copy.ECO")), "R3 AXIAL0.4"), 1);
+}
+
 }  // namespace
 }  // namespace kdx

@@ -38,11 +38,12 @@ TEST(EveryCommand, HasAHandler) {
 struct CuriousPerson : WholeProgram {
   std::map<std::string, std::vector<int>> buttons;  // of each dialog
   std::set<std::string> seen;
+  Board* fresh = nullptr;
 
   void SetUp() override {
     WholeProgram::SetUp();
     AnswerAnything();
-    for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs")) {
+    for (const auto& file : std::filesystem::directory_iterator(ProjectPath("resources/dialogs"))) {
       std::vector<int>& found = buttons[file.path().stem()];
       std::ifstream text(file.path());
       for (std::string word; text >> word;)
@@ -85,7 +86,11 @@ struct CuriousPerson : WholeProgram {
     Component* component = NameComponent(PlaceComponent(Mil(600), Mil(500), 2), "X99");
     component->Pads->PlaneConnection = 1;
     PlaceNet("NET99", {component->Pads, NextPad(component->Pads)});
+    CurrentBoard->Modified = false;
+    fresh = CurrentBoard;
   }
+  // No command has changed the board, and none has opened or closed one.
+  bool IsFresh() const { return fresh && CurrentBoard == fresh && !fresh->Modified && OpenBoardList.size() == 1; }
 
   void Try(int command) {
     for (const auto& [name, unused] : buttons)
@@ -109,14 +114,14 @@ TEST_F(CuriousPerson, FindsEveryDialog) {
   const std::set<int> leaveTheProgram{109, 112, 113, 283, 301, 305};
   for (int command = 1; command <= lastCommand; ++command) {
     if (leaveTheProgram.contains(command)) continue;
-    BeginAnew();
+    if (!IsFresh()) BeginAnew();
     SCOPED_TRACE(command);
     Try(command);
   }
   // Nothing asks with OK and Cancel, and this printer has colours. The others belong to work that takes longer than
-  // here, to foreign files, and to memory that runs out.
+  // here, to foreign files, to memory that runs out, and to a desktop without a program for texts.
   seen.insert({"OK_CANCEL", "GRAY_MAP", "GERBER_STATUS", "PRINT_CANCEL", "ROUTE_STATUS", "PADS_LAYERS", "PDIF_LAYERS",
-               "MEMORY_MONITOR_WARNING"});
+               "MEMORY_MONITOR_WARNING", "SHOW_FILE"});
   for (const auto& [name, unused] : buttons) EXPECT_TRUE(seen.contains(name)) << name;
 }
 

@@ -70,8 +70,10 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
   EXPECT_EQ(pour.NetIndex, 1);
   EXPECT_TRUE(pour.ConnectToNet);
   EXPECT_TRUE(IsBoardModified());
+  PlaceNet("AGND", {PlacePad(0, Mil(200)), PlacePad(Mil(100), Mil(200))});
   Answer(490, "SETUP_BACKPLANE", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(110));
+    EXPECT_EQ(dialog.GetText(172), "GND") << "whatever nets have come since";
     dialog.Choose(172, "No Net");
     dialog.Click(ButtonOk);
     LeaveWhenAsked();  // for the outline
@@ -128,7 +130,7 @@ TEST_F(SetupDialogs, SelectedPinsAreListedAndKept) {
   ForEachPadInList(
       [&](Pad* pad) {
         SetPadName(pad, std::to_string(++pin));
-        SelectPad(pad);
+        SelectPrimitive(pad);
       },
       NameComponent(PlaceComponent(Mil(500), Mil(500), 4), "U1")->Pads);
   const std::string file = TestPath("pins.DMP");
@@ -159,7 +161,7 @@ TEST_F(SetupDialogs, AReportThatNothingShowsIsNotSilent) {
 }
 
 TEST_F(SetupDialogs, SelectedCopperIsMeasured) {
-  SelectTrack(PlaceTrack(0, 0, Mil(1000), 0, TopLayer));
+  SelectPrimitive(PlaceTrack(0, 0, Mil(1000), 0, TopLayer));
   std::string text;
   const auto read = [&](Dialog& dialog) {
     text = dialog.GetText(101);

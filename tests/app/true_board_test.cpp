@@ -47,7 +47,7 @@ struct User : WholeProgram, RandomAnswers {
     const ValueScope seed(random, std::mt19937(unsigned(kind)));
     if (kind < 2) {
       const std::string copy = TestPath("board.pcb");
-      std::filesystem::copy_file(std::string(KDX_ROOT) + (kind ? "/examples/dusk/dusk.pcb" : "/examples/sensor.pcb"),
+      std::filesystem::copy_file(ProjectPath(kind ? "examples/dusk/dusk.pcb" : "examples/sensor.pcb"),
                                  copy, std::filesystem::copy_options::overwrite_existing);
       ASSERT_TRUE(OpenBoardFile(copy));
       window = BoardWindow::Find(CurrentBoard->Window);

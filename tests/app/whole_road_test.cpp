@@ -95,17 +95,20 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   Answer("SETUP_DRC", {}, {400});
   AnswerFileName("FILE_OPEN", "dusk.net");
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
-  ScriptDialog("OK_INFO", ButtonOk);  // it is finished
+  ScriptDialog("OK_INFO", [](Dialog& shown) {
+    EXPECT_TRUE(shown.GetText(101).ends_with("No Errors"));
+    shown.Click(ButtonOk);
+  });
   Run(491);
   const std::string report = ReadBytes(TestPath("dusk.DRC"));
   const auto end = report.find("Component Value Errors   : On");
   ASSERT_NE(end, std::string::npos);
-  EXPECT_EQ(report.find_first_not_of("\r\n", end + 29), report.find("Time Elapsed")) << report;
+  EXPECT_EQ(report.find_first_not_of("\r\n", end + 29), report.find("No Errors")) << report;
 
   Answer("APERTURE_LIBRARY", {}, {110, ButtonOk});
   Run(6);
   Answer("SETUP_PHOTOPLOTTER", {}, {134, 500, ButtonOk});
-  Answer("SETUP_OUTPUT", {}, {303, 121, 122, ButtonOk});
+  Answer("SETUP_OUTPUT", {}, {303, ButtonOk});
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
   ScriptDialog("OK_INFO", ButtonOk);
   Run(500);

@@ -43,7 +43,7 @@ TEST(Boards, SettersHoldValuesInTheirRange) {
   SetSnapGridImperial(false);
   EXPECT_FALSE(IsDisplayImperial());
   SetLayerVisible(43, true);
-  for (int layer = 1; layer <= 42; ++layer) EXPECT_EQ(IsLayerVisible(layer), layer < 19 || layer > 26) << layer;
+  for (int layer = 1; layer <= 42; ++layer) EXPECT_EQ(IsLayerVisible(layer), layer == 1 || (layer > 15 && layer < 19) || layer > 26) << layer;
   std::string caption;
   boardSlots.SetWindowCaption = [&](int, const std::string& text) { caption = text; };
   SetBoardFileName(std::string(100, 'n'));
@@ -70,7 +70,7 @@ TEST(Extents, CoverWhatIsOnTheBoard) {
   EXPECT_EQ(GetBoardMaxX(), maxCoordinate);
   PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100), 3, Mil(20));
   Via* via = PlaceVia(Mil(300), Mil(300), Mil(40));
-  SelectVia(via);
+  SelectPrimitive(via);
   Component* component = PlaceComponent(Mil(500), Mil(500), 1);
   OperationAborted = true;  // what is stored is whole all the same
   ComputeComponentBox(component);
@@ -80,10 +80,31 @@ TEST(Extents, CoverWhatIsOnTheBoard) {
             (WorldBox{Mil(90), Mil(90), Mil(530), Mil(530)}));
   EXPECT_EQ(ComputeSelectionExtents(), (WorldBox{Mil(280), Mil(280), Mil(320), Mil(320)}));
   EXPECT_EQ(ComputeKeepOutExtents(), std::nullopt);
-  SurveyLayerUse();
-  for (int layer = 1; layer <= 42; ++layer)
-    EXPECT_EQ(IsLayerUsed(layer), layer == 1 || layer == 3 || layer == 16 || layer == 34) << layer;
-  EXPECT_TRUE(WasPadFound());
+}
+
+TEST(Extents, LayersInUseAreThoseWithSomethingOnThem) {
+  const auto used = [] {
+    SurveyLayerUse();
+    std::vector<int> layers;
+    for (int layer = 1; layer <= 42; ++layer)
+      if (IsLayerUsed(layer)) layers.push_back(layer);
+    return layers;
+  };
+  TestBoard test;
+  EXPECT_EQ(used(), std::vector<int>());
+  PlaceVia(Mil(300), Mil(300), Mil(40));
+  EXPECT_EQ(used(), (std::vector{1, 16, 34}));
+  EXPECT_FALSE(WasPadFound());
+  Pad* const pad = PlacePad(Mil(100), Mil(100), nullptr, BottomLayer);
+  EXPECT_EQ(used(), (std::vector{1, 16, 20, 22, 34}));
+  SetPadLayer(pad, MultiLayer);
+  SetPadPlaneConnection(pad, 4);
+  EXPECT_EQ(used(), (std::vector{1, 16, 21, 22, 24, 34}));
+  EXPECT_TRUE(WasPadFound() && IsDrillPairUsed(0));
+  Component* const part = NameComponent(PlaceComponent(Mil(500), Mil(500), 0), "R1");
+  EXPECT_EQ(used(), (std::vector{1, 16, 17, 21, 22, 24, 34})) << "the designator alone";
+  HideDesignator(part);
+  EXPECT_EQ(used(), (std::vector{1, 16, 21, 22, 24, 34}));
 }
 
 TEST(Extents, AComponentKeepsTheSideThatItHas) {

@@ -35,14 +35,14 @@ TEST(Lookups, NodeTextsNameAPad) {
       {"U1 2", "U1", "2", u1, true},
       {"U1-A-3", "U1", "A-3", u1, true},
       {"u1-2", "u1", "2", u1, true},
-      {"U1-12345", "U1", "1234", u1, true},
+      {"U1-12345", "U1", "12345", u1, true},
       {"U1-9", "U1", "9", u1, false},
       {"RESISTOR11-1", "RESISTOR11", "1", other, true},
       {"resistor10-1", "resistor10", "1", resistor, true},
       {"RESISTOR12-1", "RESISTOR12", "1", nullptr, false},
       {"CAPACITOR5-1", "CAPACITOR5", "1", cut, true},
       {"TA-101-1", "TA-101", "1", dashed, true},
-      {"TA-102-1", "TA", "102-", nullptr, false},
+      {"TA-102-1", "TA", "102-1", nullptr, false},
       {"U 7 1", "U 7", "1", blank, true},
       {"U1-2 ", "U1", "2", u1, true},
       {"-5", "-5", "-5", nullptr, false},
@@ -88,7 +88,7 @@ TEST(Lookups, NetsAreFoundByTheNameThatTheyHaveNow) {
   for (int i = 0; i < 300; ++i) ASSERT_EQ(FindNetByName("N" + std::to_string(i)), nets[i]);
   EXPECT_EQ(FindNetByName("n7"), nullptr);
 
-  Net image = CopyNet(nets[7]);
+  Net image = *nets[7];
   image.Name = "N8";
   StoreNet(nets[7], image);
   EXPECT_EQ(FindNetByName("N7"), nullptr);

@@ -31,7 +31,7 @@ namespace kdx {
 namespace {
 
 void TurnEverything() {
-  ForEachTrack(SelectTrack);
+  ForEachTrack(SelectPrimitive);
   ForEachComponent(SelectComponentWithMembers);
   SetTransformRotation(133, true);
   const ValueScope recording(UndoRecordingOn, true);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/connection.h"
+#include "boarddb/copies.h"
 #include "boarddb/slots.h"
 #include "support/boards.h"
 
@@ -37,7 +38,7 @@ TEST_F(Nets, CopperAndConnectionsAreFoundFromWhatTheyBelongTo) {
   SetTrackConnection(track, last);
   EXPECT_EQ(CountOf(ForEachPrimitiveOfNet, net), 4);
   EXPECT_EQ(CountOf(ForEachPrimitiveOfConnection, last), 1);
-  Track image = CopyTrack(track);
+  Track image = *track;
   image.Net = nullptr;
   image.Connection = nullptr;
   EXPECT_EQ(CountOf(ForEachPrimitiveOfNet, net), 4) << "a copy is not the track";
@@ -45,7 +46,7 @@ TEST_F(Nets, CopperAndConnectionsAreFoundFromWhatTheyBelongTo) {
   EXPECT_EQ(CountOf(ForEachPrimitiveOfNet, net), 3);
   AddTrack(track);
   EXPECT_EQ(CountOf(ForEachPrimitiveOfConnection, last), 1);
-  StoreTrack(track, image);
+  StorePrimitive(track, image);
   EXPECT_EQ(CountOf(ForEachPrimitiveOfConnection, last), 0);
   EXPECT_TRUE(IsLinked(track));
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/arc.h"
+#include "boarddb/copies.h"
 #include "boarddb/flags.h"
 #include "boarddb/text_string.h"
 #include "support/boards.h"
@@ -155,7 +156,7 @@ TEST(Records, NothingHasItsOwnAnswers) {
   EXPECT_EQ(GetComponentDesignatorText(nullptr), "");
   EXPECT_FALSE(IsTrackHorizontal(nullptr));
   SetPadName(nullptr, "1");
-  StoreTrack(nullptr, Track());
+  StorePrimitive<Track>(nullptr, Track());
 }
 
 TEST(Flags, AnErrorMarkClearedOffTheBoardIsGone) {
@@ -163,10 +164,10 @@ TEST(Flags, AnErrorMarkClearedOffTheBoardIsGone) {
   Track* track = PlaceTrack(0, 0, 9, 0);
   int marked = 0;
   const auto count = [&](PrimitiveHeader*) { ++marked; };
-  SetTrackErrorMark(track);
+  SetPrimitiveErrorMark(track);
   ForEachPrimitiveInError(count);
   RemoveTrack(track);
-  ClearTrackErrorMark(track);
+  ClearPrimitiveErrorMark(track);
   AddTrack(track);
   ForEachPrimitiveInError(count);
   EXPECT_EQ(marked, 1);
@@ -177,13 +178,13 @@ TEST(Flags, SelectingClearsTheLowBitsOnly) {
   const int words[][2] = {{0x000F, 0x0010}, {0x8023, 0x8030}};
   for (const auto& [before, after] : words) {
     SetPadStatus(&pad, before);
-    SelectPad(&pad);
+    SelectPrimitive(&pad);
     EXPECT_EQ(GetPadStatus(&pad), after);
   }
-  EXPECT_FALSE(IsPadSelectedUnmarked(&pad));
-  UnmarkPad(&pad);
-  EXPECT_TRUE(IsPadSelectedUnmarked(&pad));
-  DeselectPad(&pad);
+  EXPECT_FALSE(IsSelectedUnmarked(pad.Status));
+  ClearFlag(&pad, MarkedFlag);
+  EXPECT_TRUE(IsSelectedUnmarked(pad.Status));
+  DeselectPrimitive(&pad);
   EXPECT_EQ(GetPadStatus(&pad), 0x8000);
 }
 

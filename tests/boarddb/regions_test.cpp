@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/searches.h"
 #include "boarddb/text_string.h"
@@ -77,9 +78,9 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
         break;
       }
       case 7: {
-        Track image = CopyTrack(tracks.back());  // which no walk has met yet
+        Track image = *tracks.back();  // which no walk has met yet
         image.Layer = track->Layer;
-        StoreTrack(track, image);
+        StorePrimitive(track, image);
       }
     }
     if (round % 10) continue;
@@ -111,6 +112,7 @@ TEST(Regions, LayersFollowOneAnother) {
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{top, keepOut, through, own}));
   it.VisibleOnly = true;
   SetLayerVisible(1, false);
+  SetLayerVisible(2, true);
   InitRegionIteratorAllLayers(it);
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), (std::vector{second, keepOut, through}));
   Options->DisplayModeTracks = DisplayHidden;

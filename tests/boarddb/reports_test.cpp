@@ -34,11 +34,11 @@ TEST(Statistics, CountsWhatIsThere) {
   PlaceVia(0, 0)->HoleSize = 0;
   PlacePad(0, 0)->HoleSize = Mil(1000);
   PlacePad(0, 0)->HoleSize = Mil(1000) + 1;
-  PlaceComponent(0, 0, 3);
+  SetPrimitiveErrorMark(PlaceComponent(0, 0, 3));
   CountBoardStatistics();
   const BoardStatistics& s = boardStatistics;
   EXPECT_EQ(std::tie(s.Tracks, s.Vias, s.Pads, s.Holes, s.Components, s.ErrorPrimitives),
-            std::make_tuple(2, 1, 5, 5, 1, 1));
+            std::make_tuple(2, 1, 5, 5, 1, 2));
   CountPrimitivesForProgress();
   EXPECT_EQ(s.Tracks, 1);
   EXPECT_EQ(CountPadsOnLayer(MultiLayer, true), 2);

@@ -29,16 +29,16 @@ TEST_P(UndoRandom, PassesThroughTheSameBoards) {
   for (int command = 0; command < 80; ++command) {
     const std::string name = editor.Run(command < 20);
     ASSERT_FALSE(HasFatalFailure());
-    // What was undone before lies behind the command now, and before it the way back.
-    for (size_t i = states.size() - 1; i-- > at;) {
-      states.push_back(BoardImage(states[i]));
-      names.push_back(names[i]);
-    }
     if (!GetUndoGroups()->Changes->Records.empty()) {
+      // What was undone before lies behind the command now, and before it the way back.
+      for (size_t i = states.size() - 1; i-- > at;) {
+        states.push_back(BoardImage(states[i]));
+        names.push_back(names[i]);
+      }
       states.push_back(TakeBoardImage());
       names.push_back(name);
+      at = states.size() - 1;
     }
-    at = states.size() - 1;
     for (int back = editor.Chance(8) ? 1 + editor.Below(4) : 0; back > 0 && at > 0; --back)
       ASSERT_NO_FATAL_FAILURE(step(true));
     if (editor.Chance(3) && at + 1 < states.size()) {

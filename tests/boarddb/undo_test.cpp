@@ -51,6 +51,24 @@ TEST(Undo, ANewCommandKeepsWhatWasUndoneReachable) {
   EXPECT_EQ(CountBeeps(), beeps + 1);
 }
 
+TEST(Undo, ACommandThatChangesNothingLeavesRedoAsItWas) {
+  TestBoard board;
+  DrawTrack("G", 0);
+  DrawTrack("G", Mil(10));
+  Undo();
+  BeginUndoGroup("a dialog that is cancelled");
+  Undo();
+  EXPECT_EQ(Tracks(), 0);
+  BeginUndoGroup("another");
+  Redo();
+  Redo();
+  EXPECT_EQ(Tracks(), 2);
+  EXPECT_TRUE(IsRedoStackEmpty());
+  Undo();
+  Undo();
+  EXPECT_EQ(Tracks(), 0);
+}
+
 TEST(Undo, GroupsAreNamedAndEmptyOnesReused) {
   TestBoard board;
   ClearBoardModified();
@@ -82,18 +100,18 @@ TEST(Undo, LateRecordsOpenAStepOfTheirOwn) {
 TEST(Undo, ATurnIsTakenBackWhateverIsSelectedThen) {
   TestBoard board;
   Track* track = PlaceTrack(Mil(100), Mil(200), Mil(300), Mil(200));
-  SelectTrack(track);
+  SelectPrimitive(track);
   SetTransformCenter(Mil(50), Mil(50));
   SetTransformRotation(33, true);
   UndoRecordingOn = true;
   RotateSelection();
   UndoRecordingOn = false;
   EXPECT_NE(track->Y1, track->Y2);
-  DeselectTrack(track);
+  DeselectPrimitive(track);
   Undo();
   EXPECT_EQ((WorldPoint{track->X1, track->Y1}), (WorldPoint{Mil(100), Mil(200)}));
   EXPECT_EQ((WorldPoint{track->X2, track->Y2}), (WorldPoint{Mil(300), Mil(200)}));
-  EXPECT_FALSE(IsTrackSelected(track));
+  EXPECT_FALSE(IsPrimitiveSelected(track));
 }
 
 // Freed records live as long as the history needs them, and no longer.

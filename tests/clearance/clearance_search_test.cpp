@@ -130,7 +130,7 @@ TEST_F(ClearanceSearch, WhatIsExempt) {
   modes.IgnoreKeepOut = true;
   EXPECT_TRUE(found().empty());
   modes.IgnoreKeepOut = false;
-  SelectTrack(keepOut);
+  SelectPrimitive(keepOut);
   EXPECT_TRUE(found().empty());
   SetPrimitiveTag(surface, 7);
   modes.SkipGroup = 7;
@@ -144,7 +144,7 @@ TEST_F(ClearanceSearch, ATraceBeforeChangesNothing) {
   PlaceTrack(Mil(100), Mil(119), Mil(500), Mil(119));
   EXPECT_TRUE(Violates(track));
   EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer, {}), HitList{track});
-  DeselectTrack(track);
+  DeselectPrimitive(track);
   EXPECT_TRUE(FindClearanceViolation(BuildTrackShape(track, LoadRuleClearances()), allCounts, track));
 }
 

@@ -175,7 +175,7 @@ TEST_F(TouchTest, RecordsSelectionsAndAssignsNets) {
   EXPECT_EQ(GetNet(track), other);
   EXPECT_EQ(GetNet(pad), net) << "a pad keeps its net";
   Undo();
-  EXPECT_FALSE(IsTrackSelected(track));
+  EXPECT_FALSE(IsPrimitiveSelected(track));
 }
 
 TEST_F(TouchTest, Sweeps) {
@@ -188,12 +188,12 @@ TEST_F(TouchTest, Sweeps) {
   DeselectAll();
   EXPECT_TRUE(OperationAborted);
   OperationAborted = false;
-  EXPECT_FALSE(IsComponentSelected(component) || IsPrimitiveSelected(polygon) || IsPadSelected(component->Pads));
+  EXPECT_FALSE(IsPrimitiveSelected(component) || IsPrimitiveSelected(polygon) || IsPrimitiveSelected(component->Pads));
   ToggleNetSelection(net);
-  EXPECT_TRUE(IsPadSelected(component->Pads));
-  EXPECT_FALSE(IsPadSelected(NextPad(component->Pads)));
+  EXPECT_TRUE(IsPrimitiveSelected(component->Pads));
+  EXPECT_FALSE(IsPrimitiveSelected(NextPad(component->Pads)));
   ToggleNetSelection(net);
-  EXPECT_FALSE(IsPadSelected(component->Pads));
+  EXPECT_FALSE(IsPrimitiveSelected(component->Pads));
 }
 
 }  // namespace

@@ -6,8 +6,10 @@
 
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
+#include "common/file_viewer.h"
 #include "common/info_lists.h"
 #include "common/messages.h"
+#include "common/options.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
 #include "common/text_lookups.h"
@@ -224,8 +226,7 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
 
   SaveType type = SaveText;
   ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
-    EXPECT_TRUE(dialog.IsChecked(111));
-    dialog.Click(112);
+    EXPECT_TRUE(dialog.IsChecked(112)) << "the form that the file has";
     dialog.Type(100, ".pcb");
     dialog.Click(1);
     EXPECT_TRUE(dialog.IsOpen()) << "a file without a name";
@@ -281,6 +282,20 @@ TEST_F(FileDialogs, TheNameIsTheOneThatWasTyped) {
   });
   ExpectMessage("OK_STOP", "Path Not Found\r" + directory + "nowhere/", 1);
   EXPECT_FALSE(AskReportFileName(name));
+}
+
+TEST_F(FileDialogs, AReportIsShownWhereNoProgramShowsIt) {
+  const std::string path = getenv("PATH");
+  setenv("PATH", "", 1);
+  Options->AsciiEditorName = "none";
+  WriteWholeFile(directory + "a.REP", "C1  电源\r\n");
+  ScriptDialog("SHOW_FILE", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), "C1  电源\n");
+    dialog.Click(ButtonOk);
+  });
+  LaunchFileViewer(directory + "a.REP");
+  *Options = {};
+  setenv("PATH", path.c_str(), 1);
 }
 
 TEST_F(FileDialogs, FilesAreLocatedOnThePath) {

@@ -204,6 +204,20 @@ TEST_F(ChangeComponents, AnotherPatternTakesTheNodesAndTheCopper) {
     EXPECT_EQ(FindNodeOfPad(pad)->Pad, pad);
   }
   EXPECT_EQ(GetConnectionPadA(net->Connections)->Owner, u1);
+
+  {
+    const ValueScope current(CurrentBoard);
+    TestBoard drawing;
+    PlacePad(Mil(300), 0)->Name = "2";
+    ASSERT_TRUE(SaveBoardAsLibraryPattern(library, "WIDE"));
+  }
+  ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
+    dialog.Click(More);
+    dialog.Click(335);
+    dialog.Click(ButtonOk);
+  });
+  Change(u1);
+  EXPECT_EQ(FindPadOfComponentByName(bottom, "2")->X - bottom->X, Mil(-300)) << "its tick alone updates the others";
 }
 
 TEST_F(ChangeComponents, NetsKeepToTheirPlaneAndTheirName) {

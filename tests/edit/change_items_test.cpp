@@ -55,7 +55,7 @@ TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
   EXPECT_EQ(track->X2, Mil(400));
   EXPECT_EQ(track->Layer, BottomLayer);
   EXPECT_EQ(track->Net, nullptr);
-  EXPECT_TRUE(IsTrackSelected(track));
+  EXPECT_TRUE(IsPrimitiveSelected(track));
   EXPECT_TRUE(IsLocked(track));
 }
 

@@ -202,6 +202,8 @@ TEST_F(Clipboard, ArraysCountOnAlongALineAndAroundACentre) {
 
 TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  PlaceVia(Mil(300), Mil(100));
+  PlacePad(Mil(100), Mil(100));
   PlacePart("U1", 100, 200);
   SelectAll();
   Copy(100, 100);
@@ -222,29 +224,33 @@ TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
       },
       BottomLayer);
   EXPECT_EQ(onBottom, 1);
+  ForEachVia([](Via* via) { EXPECT_FALSE(IsBlindVia(via)); });
+  int through = 0;
+  ForEachPadOnLayer([&](Pad*) { ++through; }, MultiLayer);
+  EXPECT_EQ(through, 2);
 }
 
 TEST_F(Clipboard, WhatComesTooNearIsMarked) {
   Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   Pad* const pad = PlacePad(Mil(1000), Mil(500));
   PlaceNet("A", {pad});
-  SelectTrack(track);
+  SelectPrimitive(track);
   RefreshCommand();
   Copy(100, 100);
   Point(1000, 500);
   RunOneAct(39, 0);
-  EXPECT_TRUE(IsPadErrorMark(pad));
+  EXPECT_TRUE(IsPrimitiveInError(pad));
   Undo();
   Settle();
-  EXPECT_FALSE(IsPadErrorMark(pad));
+  EXPECT_FALSE(IsPrimitiveInError(pad));
   Point(100, 100);
   Point(1000, 500);
   RunOneAct(38, 0);
-  EXPECT_TRUE(IsPadErrorMark(pad) && IsTrackErrorMark(track));
+  EXPECT_TRUE(IsPrimitiveInError(pad) && IsPrimitiveInError(track));
 }
 
 TEST_F(Clipboard, AnArcIsNotPastedWithItsCentreBeyondTheBoard) {
-  SelectArc(PlaceArc(Mil(1300), Mil(900), Mil(1200), 175, 185, Mil(10)));
+  SelectPrimitive(PlaceArc(Mil(1300), Mil(900), Mil(1200), 175, 185, Mil(10)));
   RefreshCommand();
   Copy(100, 900);
   const auto countAfterPaste = [this] {
@@ -286,7 +292,7 @@ TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   RunOneAct(37, 0);
   EXPECT_EQ(ComputeSelectionExtents(), box);
   Arc* const flat = PlaceArc(Mil(1300), Mil(900), Mil(1200), 175, 185, Mil(10));
-  SelectArc(flat);
+  SelectPrimitive(flat);
   RefreshCommand();
   RunOneAct(37, 0);
   EXPECT_EQ(flat->X, Mil(1300)) << "its centre would leave the board";

@@ -40,7 +40,7 @@ TEST_F(Dimensions, TheTextStandsInTheLineWhereThereIsRoom) {
   Undo();
 
   text = Measure(600, 200, 700, 200);  // the line goes on outside, and the text comes under it
-  EXPECT_LT(text->BoxY2, Mil(250));
+  EXPECT_LT(text->BoxY2, Mil(150)) << "the marks at the ends reach down to there";
   copper = Copper();
   EXPECT_EQ(std::count(copper.begin(), copper.end(), "track 1 450,200 600,200"), 1);
   EXPECT_EQ(std::count(copper.begin(), copper.end(), "track 1 700,200 850,200"), 1);

@@ -70,8 +70,8 @@ TEST_F(Jumps, TheSelectionAndTheErrorsAreVisitedOneByOne) {
   Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   Component* const part = PlaceComponent(Mil(500), Mil(300), 1);
   TextString* const text = PlaceString(Mil(100), Mil(500), "TEXT");
-  SelectTrack(track);
-  SelectPad(part->Pads);
+  SelectPrimitive(track);
+  SelectPrimitive(part->Pads);
   for (int round = 0; round < 2; ++round) {
     EXPECT_EQ(JumpBy(158), (WorldPoint{200, 100}));
     EXPECT_EQ(JumpBy(158), (WorldPoint{500, 300}));

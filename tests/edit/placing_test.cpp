@@ -140,8 +140,8 @@ TEST_F(Placing, ViasAndPadsBecomeEachOther) {
   SetNet(via, clock);
   Via* const blind = PlaceVia(Mil(900), Mil(700));
   blind->DrillPair = 1;
-  SelectVia(via);
-  SelectVia(blind);
+  SelectPrimitive(via);
+  SelectPrimitive(blind);
   RefreshCommand();
   RunOneAct(264, 0);
   EXPECT_EQ(Copper(), Pieces{"via 900,700"});
@@ -149,7 +149,7 @@ TEST_F(Placing, ViasAndPadsBecomeEachOther) {
   EXPECT_EQ(pad->Name, "0");
   EXPECT_EQ(pad->Net, clock);
   EXPECT_EQ(pad->TopSizeX, Mil(50));
-  ForEachPad([](Pad* each) { SelectPad(each); });
+  ForEachPad([](Pad* each) { SelectPrimitive(each); });
   RunOneAct(263, 0);
   EXPECT_EQ(Copper(), (Pieces{"via 300,300", "via 300,500", "via 700,700", "via 900,700"}));
 }

@@ -76,7 +76,7 @@ TEST_F(Selecting, AnAreaTakesWhatLiesWhollyOnItsSide) {
 
 TEST_F(Selecting, UndoAndRedoRestoreASelectionOfSomeMembers) {
   RemovePolygon(polygon);  // an area selects them without a record
-  SelectPad(part->Pads);
+  SelectPrimitive(part->Pads);
   Options->DisplayModeStrings = DisplayHidden;
   RegionVisibleOnly = true;
   PlacePad(Mil(300), Mil(350), part, TopLayer);
@@ -91,7 +91,7 @@ TEST_F(Selecting, UndoAndRedoRestoreASelectionOfSomeMembers) {
 
 TEST_F(Selecting, TheOldSelectionGoesWhenTheUserWantsThat) {
   Options->DeselectBeforeSelecting = true;
-  SelectTrack(far);
+  SelectPrimitive(far);
   Point(0, 0);
   Point(600, 600);
   RunCommand(32, 0);
@@ -100,7 +100,7 @@ TEST_F(Selecting, TheOldSelectionGoesWhenTheUserWantsThat) {
 }
 
 TEST_F(Selecting, WholeGroupsAreSelectedAndUndoneAtOnce) {
-  SelectVia(via);
+  SelectPrimitive(via);
   const std::pair<int, int> commands[] = {{34, 10}, {45, 0}, {31, 9}, {42, 0}, {35, 5}, {46, 0}};
   for (const auto& [command, count] : commands) {
     RunOneAct(command, 0);

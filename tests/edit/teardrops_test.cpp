@@ -16,7 +16,7 @@ struct Teardrops : Editing {
     Editing::SetUp();
     pad = PlacePad(Mil(500), Mil(500));  // 60 mil
     track = PlaceTrack(Mil(500), Mil(500), Mil(900), Mil(500), TopLayer, Mil(10));
-    SelectPad(pad);
+    SelectPrimitive(pad);
     RefreshCommand();
   }
   static int Add() {
@@ -44,15 +44,27 @@ TEST_F(Teardrops, AFanLeadsToATipOnTheTrackAndGoesAgain) {
   });
   EXPECT_FALSE(IsPrimitiveSelected(pad));
 
-  SelectPad(pad);
+  SelectPrimitive(pad);
   RunOneAct(4, 0);
   EXPECT_EQ(Add(), 16) << "from the tracks alone, not from the fans";
   RefreshCommand();
-  SelectPad(pad);
+  SelectPrimitive(pad);
   RefreshCommand();
   RunOneAct(261, 0);
   EXPECT_EQ(Add(), 0);
   EXPECT_TRUE(IsLinked(track));
+}
+
+TEST_F(Teardrops, ALargePadIsJoinedWithoutGaps) {
+  SetPadTopSizeX(pad, Mil(200));
+  SetPadTopSizeY(pad, Mil(200));
+  RunOneAct(4, 0);
+  const BareCopperScope bare;
+  for (int y = 500; y < 512; ++y) {  // just beyond the pad
+    bool isCovered = false;
+    ForEachTrackOnLayer([&](Track* t) { isCovered |= PointInShape(BuildTrackShape(t), Mil(602), Mil(y)); }, TopLayer);
+    EXPECT_TRUE(isCovered) << y;
+  }
 }
 
 TEST_F(Teardrops, NothingIsTouchedThatWasNotTouchedBefore) {
@@ -69,9 +81,9 @@ TEST_F(Teardrops, NothingIsTouchedThatWasNotTouchedBefore) {
 }
 
 TEST_F(Teardrops, AViaGetsThemWhereTracksRunThroughIt) {
-  DeselectPad(pad);
+  DeselectPrimitive(pad);
   Via* const via = PlaceVia(Mil(700), Mil(500));
-  SelectVia(via);
+  SelectPrimitive(via);
   PlaceTrack(Mil(600), Mil(510), Mil(900), Mil(510), 5, Mil(10));  // off centre
   RefreshCommand();
   RunOneAct(4, 0);

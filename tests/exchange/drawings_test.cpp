@@ -15,6 +15,12 @@
 #include "support/files.h"
 
 namespace kdx {
+
+// Whether so many entities were out of range.
+static bool operator==(const std::optional<DxfLeftOut>& leftOut, int count) {
+  return leftOut && leftOut->OutOfRange == count;
+}
+
 namespace {
 
 struct Drawings : testing::Test {
@@ -27,7 +33,7 @@ struct Drawings : testing::Test {
                                                         << header << "  0\nENDSEC\n  0\nSECTION\n  2\nENTITIES\n"
                                                         << entities << "  0\nENDSEC\n  0\nEOF\n";
     BeginUndoGroup("Import DXF");
-    leftOut = ReadDxfFile(TestPath("in.dxf"));
+    leftOut = ReadDxfFile(TestPath("in.dxf")).value();
     return Found();
   }
   static std::vector<std::string> Found() {
@@ -48,7 +54,7 @@ struct Drawings : testing::Test {
     std::sort(found.begin(), found.end());
     return found;
   }
-  inline static int leftOut;
+  inline static DxfLeftOut leftOut;
 };
 
 TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
@@ -110,7 +116,7 @@ track 3050 985 3050 1015 1 L1
 }
 
 TEST_F(Drawings, EveryKindOfEntity) {
-  EXPECT_EQ(ReadDxfFile(std::string(KDX_ROOT) + "/tests/exchange/samples/drawing.dxf"), 0);
+  EXPECT_EQ(ReadDxfFile(ProjectPath("tests/exchange/samples/drawing.dxf")), 0);
   EXPECT_EQ(BoardList().Text(), R"(
 '电源 5V' 100 3000 100 90° mirrored L1
 '电源' 500 3000 100 0° L1
@@ -153,13 +159,13 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   for (const auto& [entities, expected] : cases) {
     ClearBoard(CurrentBoard);
     EXPECT_EQ(Read(entities), expected) << entities;
-    EXPECT_EQ(leftOut, 0);
+    EXPECT_EQ(leftOut.OutOfRange, 0);
   }
   ClearBoard(CurrentBoard);
   for (const char* entities :
        {"  0\nCIRCLE\n 10\n1e9\n 20\n0\n 40\n1\n", "  0\nLINE\n 10\n100\n 20\n0\n 11\n1e300\n 21\n0\n"}) {
     EXPECT_TRUE(Read(entities).empty());
-    EXPECT_EQ(leftOut, 1);
+    EXPECT_EQ(leftOut.OutOfRange, 1);
   }
   const std::string line = "  0\nLINE\n 10\n25.4\n 20\n0\n 11\n50.8\n 21\n0\n";
   for (const char* unit : {"  9\n$INSUNITS\n 70\n4\n", "  9\n$MEASUREMENT\n 70\n1\n"}) {
@@ -169,10 +175,22 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   EXPECT_EQ(Read(line, "  9\n$MEASUREMENT\n 70\n1\n  9\n$INSUNITS\n 70\n1\n"),
             std::vector<std::string>{"track 25400 0 50800 0 1"});
   ClearBoard(CurrentBoard);
-  // What lies below zero would not come back from a file: the whole board moves.
+}
+
+TEST_F(Drawings, CountFromTheOriginOfTheBoard) {
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
-  EXPECT_EQ(Read("  0\nLINE\n 10\n-1\n 20\n0.2\n 11\n0\n 21\n0.2\n 39\n0.01\n"),
-            (std::vector<std::string>{"track 105 205 1105 205 10", "track 1205 105 1405 105 10"}));
+  // One that reaches below the board moves the origin, not the board, and the next one fits to it.
+  const std::string below = "  0\nLINE\n 10\n-1\n 20\n0.2\n 11\n0\n 21\n0.2\n 39\n0.01\n";
+  EXPECT_EQ(Read(below), (std::vector<std::string>{"track 100 100 300 100 10", "track 1000 200 2000 200 10"}));
+  EXPECT_EQ(Read("  0\nCIRCLE\n 10\n0\n 20\n0.2\n 40\n0.1\n")[0], "arc 2000 200 100 1 0 0");
+  ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
+  EXPECT_NE(ReadBytes(TestPath("out.dxf")).find(" 10\r\n-1.000000\r\n 20\r\n0.200000\r\n"), std::string::npos);
+  // An origin that the user has set stays where it is.
+  ClearBoard(CurrentBoard);
+  SetOrigin(Mil(100), 0);
+  EXPECT_TRUE(Read(below + "  0\nSPLINE\n  0\nINSERT\n  2\nA\n  0\nINSERT\n  2\nB\n").empty());
+  EXPECT_EQ(leftOut.OutOfRange, 1);
+  EXPECT_EQ(leftOut.NotKnown, (std::map<std::string, int>{{"INSERT", 2}, {"SPLINE", 1}}));
 }
 
 TEST_F(Drawings, TheFileForSimulationTellsDevicesApart) {
@@ -183,14 +201,20 @@ TEST_F(Drawings, TheFileForSimulationTellsDevicesApart) {
     SetComponentComment(component, NewString(comment));
   };
   part("R1", "4K7", 2);
+  part("R2", "10 k 1%", 2);
+  part("R3", "0R5", 2);
+  part("C2", "4µ7", 2);
   part("C1", "100nF", 2);
   part("U1", "NE 555", 8);
   part("J1", "CONN", 8);
   part("C9", "Hyperlynx BD, Ferrite", 2);
+  PlaceArc(Mil(1000), Mil(1000), Mil(500), 0, 90, Mil(10), KeepOutLayer);
   ASSERT_TRUE(WriteHyperLynxFile(TestPath("out.hyp")));
   const std::string text = ReadBytes(TestPath("out.hyp"));
-  for (const char* line : {"(R REF=R1 VAL=4000.000 L=", "(C REF=C1 VAL=0.000000100000 L=", "(IC REF=U1 NAME=NE555 L=",
-                           "(J REF=J1 NAME=CONN L=", "(BD REF=C9 NAME=FERRITE L="})
+  for (const char* line : {"(R REF=R1 VAL=4700.000 L=", "(R REF=R2 VAL=10000.000 L=", "(R REF=R3 VAL=0.500 L=",
+                           "(C REF=C2 VAL=0.000004700000 L=", "(C REF=C1 VAL=0.000000100000 L=", "(IC REF=U1 NAME=NE555 L=",
+                           "(J REF=J1 NAME=CONN L=", "(BD REF=C9 NAME=FERRITE L=",
+                           "(PERIMETER_ARC X1=1.5000 Y1=1.0000 X2=1.0000 Y2=1.5000 XC=1.0000 YC=1.0000 R=0.5000)"})
     EXPECT_NE(text.find(line), std::string::npos) << line << "\n" << text;
 }
 

@@ -3,7 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+#include <set>
+#include <sstream>
+
 #include "boarddb/settings.h"
+#include "common/kept_names.h"
 #include "common/options.h"
 #include "common/value_scope.h"
 #include "files/board_files.h"
@@ -21,7 +26,7 @@ struct ForeignBoards : testing::Test {
   void TearDown() override { *Options = {}; }
 
   static std::string Sample(const char* name) {
-    return ReadBytes(std::string(KDX_ROOT) + "/tests/exchange/samples/" + name);
+    return ReadBytes(ProjectPath(std::string("tests/exchange/samples/") + name));
   }
   static LoadResult Open(const std::string& text, std::initializer_list<const char*> dialogs) {
     ClearBoard(CurrentBoard);
@@ -288,6 +293,52 @@ via 3155 2185 50 30 pair 1 L1 of U2A
   const std::string found = BoardList().Text();
   for (const char* net : {"net +5V 2 nodes 1", "net GND 3 nodes 2", "net OUT 0 nodes 0"})
     EXPECT_NE(found.find(net), std::string::npos) << net << found;
+}
+
+// Nothing but the names is another board, and these stay apart.
+TEST_F(ForeignBoards, NamesThatBeginAlikeStayApart) {
+  using Pairs = std::vector<std::pair<std::string, std::string>>;
+  const auto replaced = [](std::string text, const Pairs& pairs) {
+    for (const auto& [from, to] : pairs)
+      for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+    return text;
+  };
+  const auto sorted = [](const std::string& text) {
+    std::istringstream stream(text);
+    std::multiset<std::string> lines;
+    for (std::string line; std::getline(stream, line);) lines.insert(line + "\n");
+    return std::accumulate(lines.begin(), lines.end(), std::string());
+  };
+  struct Case {
+    const char* file;
+    std::initializer_list<const char*> dialogs;
+    std::string nets[2], patterns[2];
+    Pairs pinsInFile, pinsOnBoard;
+  };
+  for (const Case& c : {Case{"tango.pcb", {"YES_NO"}, {"GND", "+5V"}, {"AXIAL0.4", "DIP4"}, {}, {}},
+                        {"pads.pcb", {"PADS_LAYERS", "OK_STOP"}, {"GND", "VCC"}, {"DIP2", "SOT"}, {}, {}},
+                        {"pdif.pcb",
+                         {"PDIF_LAYERS", "OK_STOP", "YES_NO"},
+                         {"OUT", "+5V"},
+                         {"DIP2PACK", "SOT"},
+                         {{"{P B {", "{P BASE1 {"}, {"{P C {", "{P BASE2 {"}, {"B GND C ", "BASE1 GND BASE2 "}},
+                         {{"pad B ", "pad BASE "}, {"pad C ", "pad BASE "}}}}) {
+    Pairs inFile = c.pinsInFile, onBoard = c.pinsOnBoard;
+    for (int n : {0, 1}) {
+      const std::string net = "/microcontroller/PORT_A1" + std::to_string(n),
+                        pattern = "CONNECTOR_2X1" + std::to_string(n);
+      inFile.emplace_back(c.nets[n], net);
+      inFile.emplace_back(c.patterns[n], pattern);
+      onBoard.emplace_back(c.nets[n], KeptName(net, NameForm::Marked, netNameLength));
+      onBoard.emplace_back(c.patterns[n], KeptName(pattern, NameForm::Marked, patternNameLength));
+    }
+    // How polygons are filled depends on what was filled before.
+    const std::string sample = replaced(Sample(c.file), {{"{POLY {POLYAP 5}{OL 3 240 150 260 150 250 170}}", ""}});
+    ASSERT_EQ(Open(sample, c.dialogs), Loaded);
+    const std::string expected = replaced(BoardList().Text(), onBoard);
+    ASSERT_EQ(Open(replaced(sample, inFile), c.dialogs), Loaded);
+    EXPECT_EQ(sorted(BoardList().Text()), sorted(expected)) << c.file;
+  }
 }
 
 }  // namespace

@@ -80,6 +80,7 @@ TEST(BinaryBoard, AnyBoardComesBack) {
     for (int command = 0; command < 60; ++command) editor.Run(command < 20);
     ClearUndoStack();
     GetSettingsBlocks().Router.LayerDirection[3] = 2;
+    GetSettingsBlocks().Photoplot.CentreOnFilm = true;
     GetSettingsBlocks().ShapeRouter.SlantSetbackOn = false;
     GetSettingsBlocks().Plotter.PrintColours[7] = 0xFF8000;
     ExpectRoundTrip();
@@ -118,7 +119,7 @@ TEST(BinaryBoard, ReadsTheOldestVersion) {
   EXPECT_EQ(part->X, 500'0000);
   EXPECT_EQ(part->Layer, BottomLayer);
   EXPECT_FALSE(part->Unlocked);
-  EXPECT_TRUE(IsComponentSelected(part));
+  EXPECT_TRUE(IsPrimitiveSelected(part));
   EXPECT_EQ(part->Designator->Font, 1);
   const Pad* pad = part->Pads;
   ASSERT_TRUE(pad && pad->Next);

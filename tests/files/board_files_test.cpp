@@ -178,6 +178,32 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   EXPECT_EQ(Bytes("a.PCB"), "saved by another window");
 }
 
+TEST_F(BoardFiles, SaveAsKeepsTheFormAndSaysWhatAnotherOneLoses) {
+  TestBoard board;
+  PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100), 7);
+  PlacePad(Mil(100), Mil(100));
+  ASSERT_TRUE(SaveBoardFile(Path("a.PCB"), SaveText));
+  ClearBoard(CurrentBoard);
+  bool hasBoardRecord;
+  ASSERT_EQ(LoadBoardFile(Path("a.PCB"), hasBoardRecord), Loaded);
+  SetBoardFileName(Path("a.PCB"));
+  ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.IsChecked(112));
+    dialog.Click(113);
+    dialog.Type(100, "b");
+    dialog.Click(ButtonOk);
+  });
+  MarkBoardModified();
+  ScriptDialog("YES_NO", [](Dialog& dialog) {
+    EXPECT_NE(dialog.GetText(101).find(":\r1 Objects That Come To Another Layer\r"), std::string::npos)
+        << dialog.GetText(101);
+    dialog.Click(ButtonNo);
+  });
+  EXPECT_FALSE(SaveBoardAs());
+  EXPECT_TRUE(IsBoardModified());
+  EXPECT_FALSE(fs::exists(Path("b.PCB")));
+}
+
 TEST_F(BoardFiles, BackupsGoRound) {
   TestBoard board;
   OpenBoardList = {board.board};

@@ -4,6 +4,7 @@
 
 #include "boarddb/fields.h"
 #include "files/binary_board.h"
+#include "files/board_formats.h"
 #include "files/text_board.h"
 #include "support/board_image.h"
 #include "support/boards.h"
@@ -86,7 +87,9 @@ TEST(EveryField, ComesBackFromBothFiles) {
     const std::string written = DescribeBoardInOrder();
     ASSERT_TRUE(binary ? WriteBinaryBoardFile(path) : WriteTextBoardFile(path));
     TestBoard other;
-    ASSERT_TRUE(binary ? ReadBinaryBoardFile(path, 8).Read : ReadTextBoardFile(path, 9).Read);
+    const BoardFormat format = DetectBoardFileFormat(path);
+    ASSERT_TRUE(binary ? ReadBinaryBoardFile(path, format - BinaryFormat110).Read
+                       : ReadTextBoardFile(path, format - TextFormat100).Read);
     EXPECT_EQ(DescribeBoardInOrder(), written) << (binary ? "binary" : "text");
   }
 }

@@ -56,15 +56,15 @@ TEST_F(Rotations, TheyFollowFromTwoPadsOnBothSides) {
     Component* repeated = Place({"1", "1", "2", "3"});  // its third and fourth pads count
     Turn(repeated, angle);
     for (Component* component : {top, bottom, repeated}) component->Rotation = 12;
-    SelectComponent(top);
+    SelectPrimitive(top);
     RecalculateAllRotations();
     EXPECT_EQ(top->Rotation, angle);
     EXPECT_EQ(bottom->Rotation, turnedOver);
     EXPECT_EQ(repeated->Rotation, angle);
-    EXPECT_FALSE(IsComponentSelected(top));
+    EXPECT_FALSE(IsPrimitiveSelected(top));
     Undo();
     EXPECT_EQ(top->Rotation, 12);
-    EXPECT_TRUE(IsComponentSelected(top));
+    EXPECT_TRUE(IsPrimitiveSelected(top));
     for (Component* component : {top, bottom, repeated}) FreeComponent(component);
   }
 }
@@ -90,8 +90,8 @@ TEST_F(Rotations, WithoutPadsOrPatternTheyAreGuessedOrShown) {
   EXPECT_EQ(unknown->Rotation, 0);
   EXPECT_EQ(lacking->Rotation, 0);
   EXPECT_EQ(other->Rotation, 12);
-  EXPECT_FALSE(IsComponentSelected(single));
-  EXPECT_TRUE(IsComponentSelected(unknown));
+  EXPECT_FALSE(IsPrimitiveSelected(single));
+  EXPECT_TRUE(IsPrimitiveSelected(unknown));
   EXPECT_TRUE(IsPrimitiveSelected(lacking->Pads));
 }
 

@@ -149,7 +149,7 @@ TEST(TextBoard, Version110HoldsWholeMils) {
   EXPECT_EQ(ReadBytes(path),
             "PCB FILE 6 VERSION 1.10\r\n0 1 0 0 0 0 0 0 1 0\r\nFT\r\n0 0 0 0 50 0 10 1 1 0 0\r\n"
             "FP\r\n0 0 12 -12 60 60 1 30 0 34 0 0\r\n\r\nENDPCB\r\n");
-  SelectPad(FirstLayerPad(MultiLayer));
+  SelectPrimitive(FirstLayerPad(MultiLayer));
   ASSERT_TRUE(WriteTextBoardPrimitivesOnly(path));
   const std::string text = ReadBytes(path);
   EXPECT_NE(text.find("FP\r\n1 0 12900 -12900 "), std::string::npos) << text;
@@ -274,6 +274,7 @@ TEST(TextBoard, SettingsComeBack) {
     blocks.Plotter.PrintColours[17] = 0xFF0000;
     blocks.Plotter.PlotterPens[8] = {-7, Mil(20)};
     blocks.Photoplot.ApertureFileName = "光圈.APT";
+    blocks.Photoplot.CentreOnFilm = true;
     blocks.ShapeRouter.PinSetbackOn = blocks.ShapeRouter.BendSetbackOn = blocks.ShapeRouter.TJunctionSetbackOn = false;
     blocks.ShapeRouter.WireGrid = 83333.25;
     blocks.PolygonPour.GridSize = 0;

@@ -43,7 +43,7 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   EXPECT_EQ(CountMarks(), 0);
   Options->LiveClearanceCheck = true;
   CheckClearance(b);
-  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b) && IsTrackErrorMark(c));
+  EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(c));
 
   BeginUndoGroup("Delete");
   RemoveTrack(c);
@@ -54,14 +54,14 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   RecheckMarkedPrimitives();
   EXPECT_EQ(CountMarks(), 0);
   Undo();
-  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b) && IsTrackErrorMark(c));
+  EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(c));
 }
 
 TEST_F(ClearanceCheck, WhatIsSelectedIsAnObstacleToo) {
   Track *a = PlaceRow(100), *b = PlaceRow(115);
-  SelectTrack(a);
+  SelectPrimitive(a);
   CheckClearance(b);
-  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b));
+  EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b));
 }
 
 TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
@@ -71,7 +71,7 @@ TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   const auto marked = [&](int code) {
     SetPadPlaneConnection(pad, code);
     CheckClearance(pad);
-    return IsPadErrorMark(pad);
+    return IsPrimitiveInError(pad);
   };
   EXPECT_FALSE(marked(1)) << "a region without a net";
   SetNet(polygon, PlaceNet("GND", {}));
@@ -92,7 +92,7 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   EXPECT_EQ(CountMarks(), 0);
   Track* track = PlaceRow(500);
   CheckClearance(track);
-  EXPECT_TRUE(IsTrackErrorMark(border) && IsTrackErrorMark(track) && IsPadErrorMark(pad));
+  EXPECT_TRUE(IsPrimitiveInError(border) && IsPrimitiveInError(track) && IsPrimitiveInError(pad));
 }
 
 TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
@@ -102,7 +102,7 @@ TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
     if (textFirst) CheckClearance(string);
     CheckClearance(track);
     if (!textFirst) CheckClearance(string);
-    EXPECT_TRUE(IsTrackErrorMark(track) && IsPrimitiveInError(string)) << textFirst;
+    EXPECT_TRUE(IsPrimitiveInError(track) && IsPrimitiveInError(string)) << textFirst;
   }
 }
 
@@ -110,7 +110,7 @@ TEST_F(ClearanceCheck, WhatDoesNotLieOnCopperHasNoMark) {
   Component* component = NameComponent(PlaceComponent(Mil(500), Mil(500), 0), "R1", TopLayer);
   Track *a = PlaceRow(605), *b = PlaceRow(625);
   RunClearanceCheck();
-  EXPECT_TRUE(IsPrimitiveInError(component->Designator) && IsTrackErrorMark(a) && IsTrackErrorMark(b));
+  EXPECT_TRUE(IsPrimitiveInError(component->Designator) && IsPrimitiveInError(a) && IsPrimitiveInError(b));
   HideDesignator(component);
   RemoveTrack(b);
   SetPrimitiveLayer(b, TopOverlayLayer);
@@ -126,15 +126,15 @@ TEST_F(ClearanceCheck, WholeBoard) {
   Track *a = PlaceRow(100), *b = PlaceRow(115), *alone = PlaceRow(900);
   Component* component = PlaceComponent(Mil(500), Mil(130), 1);
   SetPrimitiveErrorMark(alone);
-  SelectTrack(a);
+  SelectPrimitive(a);
   RunClearanceCheck();
-  EXPECT_TRUE(IsTrackErrorMark(a) && IsTrackErrorMark(b) && IsPadErrorMark(component->Pads));
-  EXPECT_FALSE(IsTrackErrorMark(alone));
+  EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(component->Pads));
+  EXPECT_FALSE(IsPrimitiveInError(alone));
   EXPECT_FALSE(Options->LiveClearanceCheck);
   EXPECT_TRUE(IsLayerVisible(37));
   Undo();
   EXPECT_EQ(CountMarks(), 1) << "that of before";
-  EXPECT_TRUE(IsTrackErrorMark(alone));
+  EXPECT_TRUE(IsPrimitiveInError(alone));
   ClearBoardModified();
   ClearDrcErrorMarks();
   EXPECT_EQ(CountMarks(), 0);

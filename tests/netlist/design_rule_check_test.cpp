@@ -28,10 +28,11 @@ struct RuleCheck : testing::Test {
     WriteWholeFile(TestPath("check.NET"), text);
     return LoadNetlistFile(TestPath("check.NET")).value_or(NetlistFile());
   }
+  static inline int errors = 0;
   static std::vector<std::string> Check(const std::string& netlist) {
     TextFile report(TextEncoding::Utf8);
     report.Create(TestPath("check.DRC"));
-    CheckBoardAgainstNetlist(Parse(netlist), &report);
+    errors = CheckBoardAgainstNetlist(Parse(netlist), &report);
     report.Close();
     std::vector<std::string> lines;
     std::string line;
@@ -79,6 +80,7 @@ TEST_F(RuleCheck, NamesEachDifferenceOnce) {
              "间距错误",
              "导线(100mil,0mil  100mil,1000mil)  Top Layer B",
              "焊盘(100mil,1000mil)  Multi-Layer C"}));
+  EXPECT_EQ(errors, 11);
 }
 
 TEST_F(RuleCheck, ExtraNetsAreFoundByThemselves) {
@@ -106,6 +108,7 @@ TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   int pairs = 0;
   for (const std::string& line : Check(netlist)) pairs += line == "间距错误";
   EXPECT_GE(pairs, 2);
+  EXPECT_EQ(errors, pairs);
   bool anyMarked = false;
   ForEachTrack([&](Track* track) { anyMarked |= IsPrimitiveInError(track); });
   EXPECT_TRUE(anyMarked);

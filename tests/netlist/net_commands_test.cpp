@@ -65,10 +65,10 @@ TEST_F(NetCommands, ConnectionsAreShownAndHidden) {
   run(510, "AB");
   Point(800, 500);
   run(131, "B");
-  SelectComponent(left);
+  SelectPrimitive(left);
   run(511, "AB");
   run(133, "");
-  DeselectComponent(left);
+  DeselectPrimitive(left);
   run(511, "");
   Point(300, 550);
   run(512, "AB");
@@ -102,8 +102,8 @@ TEST_F(NetCommands, UnroutingIsOneActForEachThingPicked) {
   run(534);
   Point(300, 550);
   run(533);
-  SelectComponent(left);
-  SelectComponent(right);
+  SelectPrimitive(left);
+  SelectPrimitive(right);
   run(532);
   EXPECT_TRUE(IsConnectionRouted(a->Connections));
 }
@@ -204,18 +204,18 @@ TEST_F(NetCommands, PadsOffTheGridAreSelected) {
   const auto place = [&](double steps) {
     return PlacePad(Mil(1000) + static_cast<Length>(std::nearbyint(steps * grid)), Mil(1000));
   };
-  for (int steps = -7; steps <= 7; ++steps) SelectPad(place(steps));
+  for (int steps = -7; steps <= 7; ++steps) SelectPrimitive(place(steps));
   Pad* const off = place(-2.5);
   RefreshCommand();
   RunOneAct(312, 0);
-  EXPECT_TRUE(IsPadSelected(off));
+  EXPECT_TRUE(IsPrimitiveSelected(off));
   EXPECT_EQ(CountSelected(), 5) << "that one and those of the parts";
 }
 
 TEST_F(NetCommands, LockedThingsAreSelected) {
   LockPrimitive(left);
   LockPrimitive(PlaceTrack(Mil(100), Mil(100), Mil(400), Mil(100)));
-  SelectTrack(PlaceTrack(Mil(100), Mil(200), Mil(400), Mil(200)));
+  SelectPrimitive(PlaceTrack(Mil(100), Mil(200), Mil(400), Mil(200)));
   SelectComponentWithMembers(right);
   RefreshCommand();
   RunOneAct(310, 0);

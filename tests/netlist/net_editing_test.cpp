@@ -102,14 +102,14 @@ TEST_F(NetEditing, ADeletedConnectionLeavesMarksUntilTheNetIsWholeAgain) {
   RunOneAct(72);
   EXPECT_EQ(Joined(a), "U2-1:U3-1");
   EXPECT_EQ(a->Topology, ManualTopology);
-  EXPECT_TRUE(IsPadErrorMark(pads[1]) != IsPadErrorMark(pads[3]));
+  EXPECT_TRUE(IsPrimitiveInError(pads[1]) != IsPrimitiveInError(pads[3]));
   Answer("A");
   Cancel();
   ScriptDialog("OK_INFO", ButtonOk);
   Key(KeyEscape);
   RunOneAct(1, 0);
   EXPECT_EQ(CountList(a->Connections), 2);
-  EXPECT_FALSE(IsPadErrorMark(pads[1]) || IsPadErrorMark(pads[3]));
+  EXPECT_FALSE(IsPrimitiveInError(pads[1]) || IsPrimitiveInError(pads[3]));
 }
 
 TEST_F(NetEditing, ConnectionsAreAddedAndTakenUp) {

@@ -25,15 +25,15 @@ TEST(NetUtilities, LengthsAreInTheUnitOfTheBoard) {
 TEST(NetUtilities, TouchedPadsAreCollectedAndLetGo) {
   TestBoard test;
   Component* component = PlaceComponent(Mil(10), 0, 40);
-  ForEachOwnedPad(SelectPad);
-  SelectPad(PlacePad(Mil(20), 0));
+  ForEachOwnedPad(SelectPrimitive);
+  SelectPrimitive(PlacePad(Mil(20), 0));
   PlacePad(0, 0);
-  SelectVia(PlaceVia(Mil(30), 0, Mil(44)));
+  SelectPrimitive(PlaceVia(Mil(30), 0, Mil(44)));
   Via image;
   image.Diameter = Mil(55);
   Via* owned = NewVia(image);
   AddOwnedVia(owned, component);
-  SelectVia(owned);
+  SelectPrimitive(owned);
   const std::vector<Pad> pads = CollectTouchedPads();
   ASSERT_EQ(pads.size(), 43u);
   EXPECT_EQ(pads[0].Owner, component);

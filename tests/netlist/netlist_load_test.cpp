@@ -5,6 +5,7 @@
 
 #include <random>
 #include <set>
+#include <sstream>
 
 #include "boarddb/connection.h"
 #include "boarddb/designator_index.h"
@@ -15,6 +16,7 @@
 #include "boarddb/slots.h"
 #include "boarddb/statistics.h"
 #include "boarddb/transform.h"
+#include "common/kept_names.h"
 #include "common/options.h"
 #include "files/libraries.h"
 #include "files/pattern_replacement.h"
@@ -24,6 +26,7 @@
 #include "netlist/follow_copper.h"
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
+#include "netlist/netlist_output.h"
 #include "netlist/netlist_start.h"
 #include "netlist/plane_connections.h"
 #include "platform/dialog.h"
@@ -64,6 +67,12 @@ struct NetlistLoad : testing::Test {
   }
   static std::string Part(const std::string& designator, const std::string& pattern, const std::string& comment = "") {
     return "[\n" + designator + "\n" + pattern + "\n" + comment + "\n]\n";
+  }
+  static std::multiset<std::string> Lines(const std::string& text) {
+    std::istringstream stream(text);
+    std::multiset<std::string> lines;
+    for (std::string line; std::getline(stream, line);) lines.insert(line);
+    return lines;
   }
   static std::string Pins(std::string_view netName) {
     std::vector<std::string> names;
@@ -240,6 +249,100 @@ TEST_F(NetlistLoad, LongDesignatorsAreOtherPartsUnlessOneWasCut) {
   ASSERT_TRUE(tally);
   EXPECT_EQ(tally->ComponentsLoaded, 0);
   EXPECT_EQ(tally->EqualDesignators, (std::vector<std::string>{"CONNECTO", "CONNECTOR1", "CONNECTOR2"}));
+}
+
+// R_SENSE1 has 8 characters, /microcontroller/PA1 has 20.
+TEST_F(NetlistLoad, NamesThatBeginAlikeStayApartAllTheWayRound) {
+  for (const auto& [pattern, pins] : std::vector<std::pair<const char*, std::vector<const char*>>>{
+           {"CONNECTOR_2X", {"PIN1", "PIN10", "PIN11", "2"}}, {"SOCKET", {"ANODE", "CATHODE"}}}) {
+    TestBoard drawing;
+    int x = 0;
+    for (const char* pin : pins) SetPadName(PlacePad(Mil(100) * ++x, 0), pin);
+    ASSERT_TRUE(SaveBoardAsLibraryPattern(library, pattern));
+  }
+  CurrentBoard = board.board;
+  const std::string parts = Part("J1", "CONNECTOR_2X10") + Part("J2", "CONNECTOR_2X12") + Part("D1", "SOCKET") +
+                            Part("R_SENSE10", "SIP2") + Part("R_SENSE1", "SIP2") + Part("U1", "SIP3");
+  const std::string one = "/microcontroller/PA1", ten = one + "0", lone = "a name that nothing else begins like";
+  const std::string netlist = parts + "(\n" + ten + "\nR_SENSE10-1\nD1-ANODE\nJ1-PIN10\n)\n(\n" + one +
+                              "\nR_SENSE1-1\nJ1-PIN1\n)\n(\n" + lone + "\nR_SENSE1-2\nR_SENSE10-2\nD1-CATHODE\n)\n";
+  const std::string settings = "{\n" + one + "\nTRACK\n30\n}\n";
+  const auto kept = [](const std::string& name) { return KeptName(name, NameForm::Marked, netNameLength); };
+  const auto expectAll = [&] {
+    EXPECT_EQ(Pins(kept(ten)), "D1-ANOD R_SENSE10-1");
+    EXPECT_EQ(Pins(kept(one)), "J1-PIN1 R_SENSE1-1");
+    EXPECT_EQ(Pins("a name that nothing "), "D1-CATH R_SENSE1-2 R_SENSE10-2");
+    EXPECT_EQ(FindNetByWholeName(ten), FindNetByName(kept(ten)));
+  };
+  auto tally = Load(netlist);
+  ASSERT_TRUE(tally);
+  expectAll();
+  EXPECT_EQ(tally->ComponentsLoaded, 6);
+  EXPECT_EQ(tally->MissingPins, std::vector<std::string>{"J1-PIN10"}) << "three pads begin so";
+  EXPECT_EQ(tally->EqualNets, (std::vector<std::string>{kept(ten) + " = " + ten, kept(one) + " = " + one}));
+  EXPECT_EQ(tally->AlternativeParts,
+            (std::vector<std::string>{"CONNECTOR_2X10 = CONNECTOR_2X", "CONNECTOR_2X12 = CONNECTOR_2X"}));
+  EXPECT_TRUE(tally->MissingPatterns.empty());
+
+  // Out, and in again, here and on an empty board.
+  const std::string exported = TestPath("out.NET");
+  ASSERT_TRUE(WriteNetlistFile(exported));
+  const std::string text = ReadBytes(exported);
+  ASSERT_TRUE(Load(text));
+  expectAll();
+  {
+    TestBoard fresh;
+    tally = Load(text);
+    expectAll();
+    EXPECT_EQ(tally->EqualPins, std::vector<std::string>());
+    EXPECT_TRUE(tally->EqualNets.empty());
+    ASSERT_TRUE(WriteNetlistFile(exported));
+    EXPECT_EQ(Lines(ReadBytes(exported)), Lines(text));
+  }
+  CurrentBoard = board.board;
+
+  // Changed by whole names; a new one that begins alike is a net of its own.
+  ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"), "*NET*\n*SIGNAL* " + ten + " 12\nU1.1\n*NET*\n*SIGNAL* " + one +
+                                                         "1 12\nU1.2\n*DELPIN*\nR_SENSE1.2 " + lone +
+                                                         "\n*NET*\n*SIGNAL* " + lone + "\nU1.3 J1.PIN11\n"));
+  std::vector<std::string> unsure;
+  ASSERT_TRUE(RunEcoFile(TestPath("change.ECO"), &unsure));
+  EXPECT_EQ(Pins(kept(ten)), "D1-ANOD R_SENSE10-1 U1-1");
+  EXPECT_EQ(Pins(kept(one)), "J1-PIN1 R_SENSE1-1");
+  EXPECT_EQ(Pins(one), "U1-2");
+  EXPECT_EQ(Pins("a name that nothing "), "D1-CATH R_SENSE10-2 U1-3");
+  EXPECT_EQ(unsure, (std::vector<std::string>{lone + " = a name that nothing ", "J1.PIN11"}));
+
+  // The settings are for one of the two, and the other keeps its mark when that one has gone.
+  ASSERT_TRUE(
+      Load("MARLIX NETLIST 2.0\n(\n" + ten + "\nR_SENSE10-1 x\n)\n(\n" + one + "\nR_SENSE1-1 x\n)\n" + settings));
+  EXPECT_EQ(FindNetByName(kept(one))->TrackWidth, Mil(30));
+  EXPECT_EQ(FindNetByName(kept(ten))->TrackWidth, 0);
+  ASSERT_TRUE(Load("(\n" + ten + "\nR_SENSE10-1\n)\n"));
+  EXPECT_EQ(Pins(kept(ten)), "R_SENSE10-1");
+  EXPECT_FALSE(FindNetByWholeName(one));
+}
+
+// Pads that a file keeps alike, on different nets: what is on the board tells them apart, else their order does.
+TEST_F(NetlistLoad, PadsOfOneNameStayOnTheirNets) {
+  Component* const j1 = NameComponent(PlaceComponent(0, 0, 3), "J1");
+  for (Pad* pad = j1->Pads; pad; AdvancePad(pad)) SetPadName(pad, "PIN1");
+  Pad *const first = j1->Pads, *const second = NextPad(first), *const third = NextPad(second);
+  const auto nets = [&] { return first->Net->Name + second->Net->Name + third->Net->Name; };
+  PlaceNet("A", {third});
+  PlaceNet("B", {first});
+  PlaceNet("C", {second});
+  ASSERT_TRUE(WriteNetlistFile(TestPath("out.NET")));
+  auto tally = Load(ReadBytes(TestPath("out.NET")));
+  EXPECT_EQ(nets(), "BCA");
+  EXPECT_TRUE(tally->EqualPins.empty());
+  ClearNetlist();
+  tally = Load("(\nA\nJ1-PIN1\n)\n(\nB\nJ1-PIN1\n)\n(\nC\nJ1-PIN1\n)\n");
+  EXPECT_EQ(nets(), "ABC");
+  EXPECT_EQ(tally->EqualPins, std::vector<std::string>{"J1-PIN1"});
+  tally = Load("(\nA\nJ1-PIN12\n)\n(\nB\nJ1-PIN1\nJ1-PIN1\n)\n");
+  EXPECT_EQ(tally->MissingPins, std::vector<std::string>{"J1-PIN12"});
+  EXPECT_EQ(Pins("B"), "J1-PIN1 J1-PIN1");
 }
 
 TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {

@@ -25,6 +25,8 @@ struct Films : testing::Test {
   void SetUp() override {
     settings.EmbeddedApertures = true;
     settings.CentreOnFilm = false;
+    EXPECT_EQ(GetGerberDecimals(), 5);
+    SetGerberDecimals(3);  // shorter to read
   }
   void TearDown() override {
     ApertureTable.clear();

@@ -37,7 +37,28 @@ struct Placement : Editing {
 };
 
 // By rules, and by annealing in a window of its own.
-struct EitherPlacement : Placement, testing::WithParamInterface<int> {};
+struct EitherPlacement : Placement, testing::WithParamInterface<int> {
+  static void PlaceParts() {
+    if (GetParam() == 285)
+      ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+        dialog.Type(100, TestPath("placed.PCB"));
+        dialog.Click(ButtonOk);
+      });
+    EXPECT_TRUE(StartCommand(GetParam()));
+    if (GetParam() == 285) {
+      StartCommand(15);
+      Settle();
+    }
+  }
+  // With two pads on one side of the board, and a name.
+  static Component* FlatPart(const std::string& name, int side, int lengthMil) {
+    Component* const part = PlaceComponent(Mil(3000), Mil(3000), 0);
+    for (int x : {3000, 3000 + lengthMil}) PlacePad(Mil(x), Mil(3000), part)->Layer = std::int16_t(side);
+    SetComponentLayer(part, side);
+    ShowDesignator(part);
+    return NameComponent(part, name);
+  }
+};
 INSTANTIATE_TEST_SUITE_P(Methods, EitherPlacement, testing::Values(249, 285));
 
 TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
@@ -54,17 +75,10 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   Track* const track = PlaceTrack(Mil(1111), Mil(1234), Mil(1333), Mil(1234));
   std::vector<TextString*> texts;
   for (int y = 1400; y < 5000; y += 600) texts.push_back(PlaceString(Mil(1800), Mil(y), "TEXT ON COPPER", TopLayer));
-  if (GetParam() == 285)
-    ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
-      dialog.Type(100, TestPath("placed.PCB"));
-      dialog.Click(ButtonOk);
-    });
-  EXPECT_TRUE(StartCommand(GetParam()));
+  PlaceParts();
   if (GetParam() == 285) {
     EXPECT_TRUE(FileExists(TestPath("placed.PCB")));
-    StartCommand(23);
-    StartCommand(15);
-    Settle();
+    EXPECT_TRUE(IsBoardNamed());
     EXPECT_FALSE(IsAutoPlacerOpen());
   }
   EXPECT_FALSE(AnyOverlap());
@@ -81,6 +95,104 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   }
   StartCommand(99);
   for (const Component* part : parts) EXPECT_EQ(At(part), (std::vector{2000, 2000}));
+}
+
+// One side alone is too small for them.
+TEST_P(EitherPlacement, PartsOfBothSidesLieBehindOneAnotherUnderReadableNames) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(2000), KeepOutLayer);
+  std::vector<Component*> parts;
+  for (int i = 0; i < 12; ++i) parts.push_back(FlatPart("C" + std::to_string(i), i % 2 ? BottomLayer : TopLayer, 340));
+  for (int i = 0; i < 12; ++i) PlaceNet("N" + std::to_string(i), {parts[i]->Pads, NextPad(parts[(i + 3) % 12]->Pads)});
+  PlaceParts();
+  for (const Component* part : parts) {
+    const WorldBox box = GetOwnBox(part), name = GetStringIndexBox(part->Designator);
+    EXPECT_TRUE(box.X1 >= Mil(1000) && box.X2 <= Mil(2000) && box.Y1 >= Mil(1000) && box.Y2 <= Mil(2000));
+    EXPECT_TRUE(part->Designator->Rotation == 0 || part->Designator->Rotation == 90) << "upside down";
+    for (const Component* other : parts) {
+      if (GetComponentLayer(other) != GetComponentLayer(part)) continue;
+      EXPECT_FALSE(other != part && BoxesOverlap(box, GetOwnBox(other)));
+      EXPECT_FALSE(other != part && BoxesOverlap(name, GetStringIndexBox(other->Designator)));
+      for (const Pad* pad = other->Pads; pad; pad = NextPad(pad))
+        EXPECT_FALSE(BoxesOverlap(name, GetPadIndexBox(pad))) << GetComponentDesignatorText(part);
+    }
+  }
+}
+
+// What was undone is done again, turns included.
+TEST_F(Placement, TheBoardIsUpdatedAgainAfterAnUndo) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(3000), Mil(3000), KeepOutLayer);
+  std::vector<Component*> parts;
+  for (int i = 0; i < 9; ++i) parts.push_back(Part("U" + std::to_string(i), 2000, 2000, 6));
+  for (int i = 0; i < 9; ++i) PlaceNet("N" + std::to_string(i), {parts[i]->Pads, NextPad(parts[(i + 1) % 9]->Pads)});
+  const auto pads = [&] {
+    std::vector<WorldPoint> places;
+    for (const Component* part : parts)
+      for (const Pad* pad = part->Pads; pad; pad = NextPad(pad)) places.push_back({pad->X, pad->Y});
+    return places;
+  };
+  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("again.PCB"));
+    dialog.Click(ButtonOk);
+  });
+  StartCommand(285);
+  const auto placed = pads();
+  Undo();
+  EXPECT_NE(pads(), placed);
+  StartCommand(28);
+  EXPECT_EQ(pads(), placed);
+  StartCommand(15);
+  Settle();
+}
+
+TEST_P(EitherPlacement, WhatFindsNoRoomStandsAboveTheBoardAndIsNamed) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1500), KeepOutLayer);
+  Component* const large = FlatPart("LARGE", TopLayer, 1100);
+  Component* const small = FlatPart("SMALL", TopLayer, 300);
+  std::string told;
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    told = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  PlaceParts();
+  EXPECT_EQ(told, "No Room on the Board for LARGE");
+  EXPECT_GE(GetOwnBox(large).Y1, Mil(1500));
+  EXPECT_LE(GetOwnBox(small).Y2, Mil(1500));
+}
+
+// The chip has a supply pin at each corner.
+TEST_P(EitherPlacement, EachSupplyCapacitorStandsAtAPinOfItsOwn) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(5000), Mil(5000), KeepOutLayer);
+  Component* const chip = Part("U1", 2000, 2000, 40);
+  std::vector<Pad*> pins, supply, ground;
+  for (Pad* pad = chip->Pads; pad; pad = NextPad(pad)) pins.push_back(pad);
+  for (int n : {0, 1, 38, 39}) supply.push_back(pins[n]);
+  for (int n = 15; n < 25; ++n) ground.push_back(pins[n]);
+  std::vector<Component*> capacitors;
+  for (int i = 0; i < 4; ++i) {
+    capacitors.push_back(FlatPart("C" + std::to_string(i), TopLayer, 100));
+    supply.push_back(capacitors[i]->Pads);
+    ground.push_back(NextPad(capacitors[i]->Pads));
+  }
+  PlaceNet("VCC", supply);
+  PlaceNet("GND", ground);
+  PlaceParts();
+  for (int n = 0; n < 4; ++n) {
+    Length nearest = maxCoordinate;
+    for (const Component* capacitor : capacitors)
+      nearest = std::min<Length>(nearest,
+                                 ManhattanDistance(supply[n]->X, supply[n]->Y, capacitor->Pads->X, capacitor->Pads->Y));
+    EXPECT_LT(nearest, Mil(300)) << n;
+  }
+}
+
+TEST_F(Placement, ARoundOutlineHoldsThePartsTogether) {
+  PlaceArc(Mil(3000), Mil(3000), Mil(1000), 0, 360, Mil(10), KeepOutLayer);
+  std::vector<Component*> parts;
+  for (int i = 0; i < 6; ++i) parts.push_back(Part("U" + std::to_string(i), 500, 500, 8));
+  EXPECT_TRUE(RunClusterPlacer());
+  for (const Component* part : parts)
+    for (const Pad* pad = part->Pads; pad; pad = NextPad(pad))
+      EXPECT_LT(Distance(pad->X, pad->Y, Mil(3000), Mil(3000)), Mil(1000)) << GetComponentDesignatorText(part);
 }
 
 // An outline in the form of an L: nothing is placed where the board is not.
@@ -148,12 +260,12 @@ TEST_F(Placement, WithoutAnOutlineOrPartsNothingHappens) {
 TEST_F(Placement, SelectedPartsComeIntoLineAndApart) {
   GetPlacementSettings().PlacementGrid = Mil(10);
   Component *const a = Part("A", 200, 200, 4), *const b = Part("B", 600, 330, 4), *const c = Part("C", 1500, 260, 4);
-  for (Component* part : {b, c}) SelectComponent(part);
+  for (Component* part : {b, c}) SelectPrimitive(part);
   Point(200, 200);
   RunCommand(8, 0);  // to the bottom of A
   EXPECT_EQ(At(b), (std::vector{600, 200}));
   EXPECT_EQ(At(c), (std::vector{1500, 200}));
-  SelectComponent(a);
+  SelectPrimitive(a);
   StartCommand(21);
   EXPECT_EQ(At(b), (std::vector{850, 200}));
   StartCommand(18);

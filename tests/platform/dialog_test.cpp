@@ -10,6 +10,7 @@
 #include "platform/dialog_format.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
+#include "support/files.h"
 #include "support/screen.h"
 
 namespace kdx {
@@ -25,7 +26,7 @@ void CollectNumbers(const std::vector<DialogItem>& items, std::multiset<int>& nu
 
 TEST(Dialogs, EveryResourceIsReadAndHasEachNumberOnce) {
   int count = 0;
-  for (const auto& entry : std::filesystem::directory_iterator(KDX_ROOT "/resources/dialogs")) {
+  for (const auto& entry : std::filesystem::directory_iterator(ProjectPath("resources/dialogs"))) {
     const std::string name = entry.path().filename().string();
     const DialogForm form = ReadDialogForm(FindResource("dialogs/" + name).value_or("?"));
     for (const std::string& line : form.faults) ADD_FAILURE() << name << ": " << line;
@@ -104,7 +105,7 @@ TEST(Dialogs, ButtonsEscapeAndTheExpandedForm) {
     EXPECT_FALSE(dialog.IsExpanded());
     dialog.Click(501);
     EXPECT_FALSE(dialog.IsEnabled(501));
-    dialog.Choose(215, "任意(A)");
+    dialog.Choose(215, "任意");
     dialog.Click(402);
     dialog.Click(ButtonOk);
   });

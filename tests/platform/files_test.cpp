@@ -74,7 +74,7 @@ TEST_F(Files, AnUnfinishedFileLeavesTheOldOne) {
     EXPECT_FALSE(writer.Close());
   }
   EXPECT_EQ(ReadWholeFile(path), "old");
-  ASSERT_TRUE(WriteWholeFile(directory + "link", "new"));
+  ASSERT_TRUE(WriteWholeFile(FollowLinks(directory + "link"), "new"));
   EXPECT_EQ(ReadWholeFile(path), "new");
   EXPECT_TRUE(fs::is_symlink(directory + "link"));
   struct stat status;
@@ -92,6 +92,29 @@ TEST_F(Files, ReplacingKeepsTheOldFile) {
   EXPECT_EQ(ReadWholeFile(directory + "a.PCB"), "new");
   EXPECT_EQ(ReadWholeFile(directory + "a.BAK"), "old");
   EXPECT_EQ(Count(), 2u);
+}
+
+// Somebody who may write here knows the next hidden name.
+TEST_F(Files, PlantedLinksAreNotWrittenThrough) {
+  WriteWholeFile(directory + "precious", "mine");
+  WriteWholeFile(directory + "a.PCB", "old");
+  Replacement replacement{.keepOldAs = directory + "a.BAK"};
+  FileWriter writer;
+  ASSERT_TRUE(writer.Open(directory + "a.PCB", &replacement));
+  std::string next;
+  for (const auto& entry : fs::directory_iterator(directory))
+    if (entry.path().filename().string().starts_with(".kdx-")) next = entry.path();
+  const size_t number = next.rfind('-') + 1, end = next.rfind('.');
+  const int count = std::stoi(next.substr(number, end - number));
+  for (int i = 1; i < 4; ++i)
+    fs::create_symlink("precious", next.substr(0, number) + std::to_string(count + i) + next.substr(end));
+  writer.Write("new");
+  EXPECT_TRUE(writer.Close());
+  EXPECT_EQ(ReadWholeFile(directory + "precious"), "mine");
+  EXPECT_EQ(ReadWholeFile(directory + "a.BAK"), "old");
+  EXPECT_EQ(ReadWholeFile(directory + "a.PCB"), "new");
+  ASSERT_TRUE(WriteWholeFile(directory + "a.BAK", "newer"));
+  EXPECT_EQ(ReadWholeFile(directory + "a.PCB"), "new");
 }
 
 // A designer of the group saves the file of somebody else.

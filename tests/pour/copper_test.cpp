@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "boarddb/copies.h"
 #include "boarddb/flags.h"
 #include "boarddb/polygon.h"
 #include "boarddb/settings.h"
@@ -51,7 +52,7 @@ Pad* PlaceTurnedPad(Length x, Length y, Length sizeX, Length sizeY, int shape, R
   image.TopSizeY = image.MidSizeY = image.BottomSizeY = sizeY;
   image.TopShape = image.MidShape = image.BottomShape = static_cast<std::int16_t>(shape);
   image.Rotation = rotation;
-  StorePad(pad, image);
+  StorePrimitive(pad, image);
   return pad;
 }
 

@@ -222,7 +222,7 @@ TEST_F(PlacingPolygons, TheSelectionIsOutlined) {
   PlaceNet("A", {pad, PlacePad(Mil(1800), Mil(200))});
   SetNet(wide, pad->Net);
   EXPECT_EQ(CountErrors(), 0);
-  SelectPad(PlacePad(Mil(20), Mil(2000)));  // its outline would leave the board
+  SelectPrimitive(PlacePad(Mil(20), Mil(2000)));  // its outline would leave the board
   RefreshCommand();
   const std::size_t outlined = Copper().size();
   RunOneAct(240, 0);

@@ -3,8 +3,10 @@
 
 #include <random>
 
+#include "netlist/net_utilities.h"
 #include "routed_board.h"
 #include "router/auto_route.h"
+#include "router/shared_copper.h"
 
 namespace kdx {
 namespace {
@@ -105,6 +107,33 @@ TEST(HardPlaces, AHeapOfPadsOnFourLayersIsRoutedSoundly) {
           PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y), nullptr, random() % 3 ? int{MultiLayer} : int{TopLayer}));
   for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
   AutoRouteAll();
+  ExpectSoundRoutes();
+}
+
+// They run along each other; only while the router works each has tracks of its own and can go without the other.
+TEST(HardPlaces, RoutesOfANetShareTheirTracks) {
+  const BareBoard board(25, 20);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(1000), Mil(1200))});
+  for (const int y : {900, 1100})  // the only way from the right
+    for (const int layer : {TopLayer, BottomLayer}) PlaceTrack(Mil(1200), Mil(y), Mil(3200), Mil(y), layer);
+  const auto measure = [] {
+    double length = 0;
+    ForEachTrack([&](Track* track) { length += track->Connection ? GetCopperLength(track) : 0; });
+    return length;
+  };
+  AutoRouteAll();
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_LT(measure(), Mil(2400));
+  ForEachConnection(GiveOwnCopper);
+  EXPECT_GT(measure(), Mil(3600));
+  JoinCopper();
+  EXPECT_LT(measure(), Mil(2400));
+  ForEachConnection(GiveOwnCopper);
+  Connection* first = nullptr;
+  ForEachConnection([&](Connection* connection) { first = first ? first : connection; });
+  ForEachPrimitiveOfConnection(first, [](RoutedPrimitive* copper) { RemoveRecord(copper); });
+  SetConnectionFlag(first, RoutedFlag, false);
   ExpectSoundRoutes();
 }
 

@@ -178,13 +178,17 @@ TEST(Passes, StringersJoinPadsToTheirPlane) {
 }
 
 TEST(Passes, MitreTakesRightAnglesOut) {
-  for (const bool arcs : {false, true}) {
+  enum Way { Slants, Arcs, ArcsAlone };
+  for (const Way way : {Slants, Arcs, ArcsAlone}) {
+    const bool arcs = way != Slants;
     const PatternBoard board;
     RouterSettings& settings = GetRouterSettings();
-    settings.PassLineProbe = settings.PassMitre = true;
+    settings.PassLineProbe = true;
+    settings.PassMitre = way != ArcsAlone;
+    settings.AddArcs = way == ArcsAlone;
     settings.LayerDirection = {};
     settings.LayerDirection[TopLayer] = 3;
-    settings.UseArcs = arcs;
+    settings.UseArcs = way == Arcs;
     settings.ArcRadius = Mil(50);
     PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(3000))});
     AutoRouteAll();

@@ -154,8 +154,8 @@ TEST_F(RouteCommands, SelectedComponentsStaySelected) {
   SelectComponentWithMembers(part);
   RunCommand(routeSelected, 0);
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,1200 1500,1200"});
-  EXPECT_TRUE(IsComponentSelected(part));
-  EXPECT_TRUE(IsPadSelected(FirstComponentPad(part)));
+  EXPECT_TRUE(IsPrimitiveSelected(part));
+  EXPECT_TRUE(IsPrimitiveSelected(FirstComponentPad(part)));
 }
 
 TEST_F(RouteCommands, PickedConnectionsAreRoutedOneByOne) {

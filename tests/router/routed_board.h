@@ -30,7 +30,7 @@ inline void ExpectSoundRoutes() {
   ForEachConnection([&](Connection* connection) {
     if (!IsConnectionRouted(connection)) return;
     const HitList touched = TouchSearchFromPad(GetConnectionPadA(connection), {.FollowContacts = true});
-    EXPECT_TRUE(IsPadSelected(GetConnectionPadB(connection))) << GetNetName(GetConnectionNet(connection));
+    EXPECT_TRUE(IsPrimitiveSelected(GetConnectionPadB(connection))) << GetNetName(GetConnectionNet(connection));
     DeselectTouched(touched);
   });
 }

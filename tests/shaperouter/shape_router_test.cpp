@@ -5,7 +5,9 @@
 #include <sstream>
 
 #include "boarddb/connection.h"
+#include "boarddb/statistics.h"
 #include "boarddb/undo.h"
+#include "common/kept_names.h"
 #include "common/strings.h"
 #include "shaperouter/design_file.h"
 #include "shaperouter/design_names.h"
@@ -86,6 +88,37 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
        "(connect (terminal (pin U1-1)) (terminal (pin J1-A-_z001))))"}) {
     Import(same);
     EXPECT_EQ(Copper(), routed) << same;
+  }
+}
+
+// To the router "A NET" and "ANET" would be one net, and two pads of one name one pin.
+TEST_F(ShapeRouter, NamesThatTheRouterTakesForOneAreToldApart) {
+  Pad* const first = FirstComponentPad(GetOwnerComponent(GetNodePad(net->Nodes)));
+  Net* const other = PlaceNet("ANET", {});
+  std::vector<Pad*> pads;
+  ForEachComponent([&](Component* component) {
+    pads.push_back(NextPad(FirstComponentPad(component)));
+    ForEachPadInList([](Pad* pad) { SetPadName(pad, "PIN1"); }, component->Pads);
+  });
+  ASSERT_EQ(pads.size(), 2u);
+  for (Pad* pad : pads) {
+    SetNet(pad, other);
+    NetNode* const node = NewNode();
+    SetNodePad(node, pad);
+    SetNodeComponent(node, pad->Owner);
+    AddNode(node);
+  }
+  ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
+  const std::string design = ReadBytes(TestPath("a.dsn")), marked = "ANET~" + MarkOfName("A NET", 4);
+  EXPECT_NE(design.find("(net " + marked + " (pins J1-A-PIN1 U1-PIN1)"), std::string::npos) << design;
+  for (const auto& [name, pin, pad] :
+       {std::tuple(marked, "PIN1", first), {std::string("ANET"), "PIN1_z002", pads[0]}}) {
+    Import("(routes (resolution MIL 1) (Net " + name +
+           " (wire (path Top_Layer 10 1000 1000 1000 2000)) (connect (terminal (pin U1-" + pin +
+           ")) (terminal (pin J1-A-" + pin + ")))))");
+    Connection* const connection = FirstNetConnection(pad->Net);
+    EXPECT_TRUE(connection && IsConnectionRouted(connection)) << name;
+    EXPECT_EQ(CountTracksOnLayer(TopLayer, true), 1);
   }
 }
 

@@ -8,6 +8,8 @@
 #include <regex>
 #include <set>
 
+#include "support/files.h"
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -36,7 +38,7 @@ bool ReachesItself(const std::map<std::string, std::set<std::string>>& uses, con
 }
 
 TEST(Includes, NoStepUpwards) {
-  const fs::path root = fs::path(KDX_ROOT) / "src";
+  const fs::path root = kdx::ProjectPath("src");
   const std::regex include("^\\s*#include \"([^\"]+)\"");
   const std::regex outside("^\\s*#include <(Q[A-Za-z]+|q[a-z]+\\.h|unistd\\.h|sys/.*|fcntl\\.h)>");
   std::map<std::string, std::set<std::string>> engineUses;

@@ -25,4 +25,6 @@ void RemoveTestDirectory() {
   directory.clear();
 }
 
+std::string ProjectPath(const std::string& name) { return KDX_ROOT "/" + name; }
+
 }  // namespace kdx

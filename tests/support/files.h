@@ -36,6 +36,8 @@ class FullDisk {
   rlimit before_;
 };
 
-inline const std::string examplePath = std::string(KDX_ROOT) + "/examples/sensor.pcb";
+std::string ProjectPath(const std::string& name);  // of a file that belongs to the project
+
+inline const std::string examplePath = ProjectPath("examples/sensor.pcb");
 
 }  // namespace kdx

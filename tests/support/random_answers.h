@@ -16,7 +16,7 @@ struct RandomAnswers {
   std::function<void(const std::string&)> listener;  // is told what was answered
 
   explicit RandomAnswers(unsigned seed = 1) : random(seed) {
-    for (const auto& file : std::filesystem::directory_iterator(std::string(KDX_ROOT) + "/resources/dialogs"))
+    for (const auto& file : std::filesystem::directory_iterator(ProjectPath("resources/dialogs")))
       dialogs_.push_back(file.path().stem());
     std::ranges::sort(dialogs_);
   }

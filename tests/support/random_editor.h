@@ -10,6 +10,7 @@
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"
+#include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/fill.h"
 #include "boarddb/flags.h"
@@ -291,7 +292,7 @@ class RandomEditor {
     const Length x = Somewhere(), y = Somewhere();
     if (Track* track = Pick(ForEachTrack)) {
       RemoveTrack(track);
-      const Track before = CopyTrack(track);
+      const Track before = *track;
       const bool first = Chance(50), ontoOther = Chance(20);  // which takes the track off the board
       first ? SetTrackX1(track, ontoOther ? track->X2 : x) : SetTrackX2(track, ontoOther ? track->X1 : x);
       first ? SetTrackY1(track, ontoOther ? track->Y2 : y) : SetTrackY2(track, ontoOther ? track->Y1 : y);
@@ -346,7 +347,7 @@ class RandomEditor {
     SelectSome(ForEachPolygon, RecordKind::Polygon);
     ForEachComponent([&](Component* part) {
       if (!Chance(40)) return;
-      const bool before = IsComponentSelected(part);
+      const bool before = IsPrimitiveSelected(part);
       RecordSelectionChange(RecordKind::Component, part, !before, before);
       before ? DeselectComponentWithMembers(part) : SelectComponentWithMembers(part);
     });
@@ -361,7 +362,7 @@ class RandomEditor {
       ReaddTrackRecorded(track);
     }
     if (Via* via = Pick(ForEachVia)) {
-      const Via before = CopyVia(via);
+      const Via before = *via;
       SetViaDiameter(via, Size() * 9);
       SetViaHoleSize(via, Size());
       via->DrillPair = static_cast<std::uint8_t>(Below(9));
@@ -370,7 +371,7 @@ class RandomEditor {
       RecordDrillPairChange(via, via->DrillPair, before.DrillPair);
     }
     if (TextString* text = Pick(ForEachString)) {
-      const TextString before = CopyString(text);
+      const TextString before = *text;
       SetStringHeight(text, Size() * 3);
       SetStringFont(text, 1 + Below(3));
       RecordSizeChange(RecordKind::String, text, text->Height, before.Height);
@@ -382,7 +383,7 @@ class RandomEditor {
   void ChangePad() {
     Pad* pad = Chance(50) ? Pick(ForEachPad) : Pick(ForEachOwnedPad);
     if (!pad || IsProxyPad(pad)) return;
-    const Pad before = CopyPad(pad);
+    const Pad before = *pad;
     Pad image = before;
     image.TopSizeX = Size();
     image.MidSizeY = Size();
@@ -392,7 +393,7 @@ class RandomEditor {
     image.PlaneConnection = static_cast<std::uint8_t>(Below(13));
     image.ReliefEntries = Chance(50) ? 2 : 4;
     image.SolderMaskExpansion = -Size();
-    StorePad(pad, image);
+    StorePrimitive(pad, image);
     if (pad->Owner) ComputeComponentBox(pad->Owner);
     const RecordKind kind = RecordKind::Pad;
     RecordTopSizeXChange(kind, pad, image.TopSizeX, before.TopSizeX);
@@ -443,13 +444,13 @@ class RandomEditor {
   void ChangeArc() {
     Arc* arc = Pick(ForEachArc);
     if (!arc) return;
-    const Arc before = CopyArc(arc);
+    const Arc before = *arc;
     Arc image = before;
     image.StartAngle = SomeAngle();
     image.EndAngle = image.StartAngle == 360 ? 90 : 360;
     image.Radius = Size();
     NormalizeArcAngles(&image);
-    StoreArc(arc, image);
+    StorePrimitive(arc, image);
     RecordStartAngleChange(RecordKind::Arc, arc, image.StartAngle, before.StartAngle);
     RecordEndAngleChange(RecordKind::Arc, arc, image.EndAngle, before.EndAngle);
     RecordSizeChange(RecordKind::Arc, arc, image.Radius, before.Radius);
@@ -462,7 +463,7 @@ class RandomEditor {
       RecordRotation(RecordKind::Pad, pad, pad->Rotation, before, false, false);
     }
     if (TextString* text = Pick(ForEachString)) {
-      const TextString before = CopyString(text);
+      const TextString before = *text;
       SetStringRotation(text, SomeAngle());
       SetStringMirrored(text, Chance(50));
       UpdateStringBox(text);
@@ -503,7 +504,7 @@ class RandomEditor {
   void ChangeNet() {
     Net* net = Pick(ForEachNet);
     if (!net) return;
-    const Net before = CopyNet(net);
+    const Net before = *net;
     Net image = before;
     image.TrackWidth = Size();
     image.ViaSize = Size();

@@ -19,7 +19,7 @@ struct WholeProgram : Editing {
   void SetUp() override {
     Editing::SetUp();
     start_ = std::filesystem::current_path();
-    std::filesystem::copy_file(std::string(KDX_ROOT) + "/examples/dusk/dusk.net", TestPath("dusk.net"));
+    std::filesystem::copy_file(ProjectPath("examples/dusk/dusk.net"), TestPath("dusk.net"));
     std::filesystem::current_path(TestPath());
     setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
     OpenStandardFiles();

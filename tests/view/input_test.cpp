@@ -297,6 +297,11 @@ TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {
   ASSERT_TRUE(box);
   EXPECT_NEAR(double(box->X2 - box->X1) / (box->Y2 - box->Y1), aspect, 0.01);
   EXPECT_EQ(GetStatusMessage(), "");
+  PostClick(*window, {100, 100});
+  PostClick(*window, {200, 195});
+  const auto steep = PickZoomWindowByCorners("first", "second");
+  ASSERT_TRUE(steep);
+  EXPECT_GE(steep->Y2 - steep->Y1, ScreenToWorldLength(94)) << "what was framed is seen whole";
 
   // Without area the second corner is asked for again.
   ScriptDialog("OK_STOP", ButtonOk);

@@ -44,17 +44,17 @@ struct Sampler : TestBoard {
 
     const Length y = Mil(1500);
     PlaceTrack(Mil(200), Mil(200), Mil(900), Mil(200), TopLayer, Mil(30));
-    SelectTrack(PlaceTrack(Mil(200), Mil(300), Mil(900), Mil(600), BottomLayer, Mil(30)));
+    SelectPrimitive(PlaceTrack(Mil(200), Mil(300), Mil(900), Mil(600), BottomLayer, Mil(30)));
     SetFlag(PlaceTrack(Mil(950), Mil(300), Mil(950), Mil(900), TopLayer, Mil(20)), ErrorMarkFlag);
     PlaceVia(Mil(900), Mil(200));
-    SelectVia(PlaceVia(Mil(1100), Mil(200)));
+    SelectPrimitive(PlaceVia(Mil(1100), Mil(200)));
     SetViaLayerPair(PlaceVia(Mil(1200), Mil(200)), 1, 2);
     SetFlag(PlaceVia(Mil(1300), Mil(200)), ErrorMarkFlag);
     PlaceArc(Mil(400), y, Mil(150), 10, 89.7, Mil(40));
-    SelectArc(PlaceArc(Mil(800), y, Mil(150), 300, 45, Mil(20)));
+    SelectPrimitive(PlaceArc(Mil(800), y, Mil(150), 300, 45, Mil(20)));
     PlaceArc(Mil(1200), y, Mil(150), 0, 360, Mil(8));
     PlaceString(Mil(1500), y, "Board");
-    SelectString(PlaceString(Mil(1900), y, "turned", BottomLayer, 30));
+    SelectPrimitive(PlaceString(Mil(1900), y, "turned", BottomLayer, 30));
     SetFlag(PlaceString(Mil(2400), y, "wrong"), ErrorMarkFlag);
     PlaceFill({Mil(2000), Mil(200), Mil(2200), Mil(500)}, BottomLayer);
     SetFlag(PlaceFill({Mil(2300), Mil(200), Mil(2500), Mil(500)}, TopLayer), ErrorMarkFlag);

@@ -29,10 +29,6 @@ namespace kdx {
 
 namespace {
 
-std::string DefaultName(const char* extension) {
-  return ExtractFileName(ChangeFileExtension(GetBoardFileName(), extension));
-}
-
 // The frame of the files for other programs.
 void RunExport(const std::string& fileName, const char* format, bool (*write)(const std::string& fileName)) {
   DisableBoardWindows();
@@ -61,12 +57,12 @@ bool WriteBetaSoftFile(const std::string& fileName) {
 }  // namespace
 
 void ExportBetaSoft() {
-  std::string name = DefaultName("inp");
+  std::string name = ChangeFileExtension(GetBoardFileName(), "inp");
   if (AskBetaSoftFileName(name)) RunExport(name, "BetaSoft", WriteBetaSoftFile);
 }
 
 void ExportHyperLynx() {
-  std::string name = DefaultName("hyp");
+  std::string name = ChangeFileExtension(GetBoardFileName(), "hyp");
   if (AskHyperLynxFileName(name)) RunExport(name, "HyperLynx", WriteHyperLynxFile);
 }
 
@@ -80,16 +76,20 @@ void ExportDxf() {
 void ImportDxf() {
   std::string name = "*.DXF";
   if (!AskExistingFileName("DXF File", name, "dxf", 0)) return;
-  int leftOut;
+  std::optional<DxfLeftOut> leftOut;
   {
     const BusyCursor busy;
     BeginUndoGroup("Import DXF");
     leftOut = ReadDxfFile(name);
-    if (leftOut < 0) return;
+    if (!leftOut) return;
     ComputeBoardExtents();
     MarkBoardModified();
   }
-  if (leftOut > 0) ShowInfoMessage("Entities Out Of Range Left Out : " + LongToStr(leftOut));
+  std::string message;
+  if (leftOut->OutOfRange > 0) message = "Entities Out Of Range Left Out : " + LongToStr(leftOut->OutOfRange);
+  for (const auto& [name, count] : leftOut->NotKnown)
+    message += (message.empty() ? "" : "\r") + std::string("Entities Left Out : ") + LongToStr(count) + " " + name;
+  if (!message.empty()) ShowInfoMessage(message);
   PostCommand(539);
 }
 

@@ -223,6 +223,7 @@ void OpenPatternBoard(ComponentLibrary* library, const std::string& name, const 
   SetLocationX(patternOrigin);
   SetLocationY(patternOrigin);
   for (int layer = 1; layer <= ViaHoleLayer; ++layer) SetLayerVisible(layer, true);
+  if (name.empty()) Options->PlacePadStartValue = "1";
   if (!name.empty())
     if (std::optional<PatternLists> pattern = LoadPatternFromLibrary(library, name))
       AddToBoard(std::move(*pattern), patternOrigin, patternOrigin);

@@ -12,6 +12,7 @@
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "files/board_files.h"
+#include "files/format_losses.h"
 #include "files/libraries.h"
 #include "netlist/eco_log.h"
 #include "platform/files.h"
@@ -28,36 +29,58 @@ bool SavePatternBoardToLibrary() {
   return true;
 }
 
+bool ConfirmLosses(SaveType type) {
+  const std::string losses = ListWhatIsLost(type);
+  return losses.empty() || AskYesNoBox("This Format Can't Hold :\r" + losses + "\rSave All The Same?");
+}
+
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
   if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
   std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
-  SaveType type = SaveBinary;
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
+  const bool isText = board->SavedAsText;
+  SaveType type = isText ? SaveText : SaveBinary;
+  const std::string directory = board->SavedDirectory;
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
-  if (!accepted) return false;
+  if (!accepted || !ConfirmLosses(type)) return false;
   // The log of a new board gets its name with the board; until then it is named after the window.
   if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
     SetEcoFileName(ReplaceExtension(name, "ECO"));
   const std::string pattern = std::exchange(board->PatternName, "");  // from now on it is a board like others
-  const bool isSaved = SaveBoardFile(name, type);
+  const std::string log = EcoFileNameFor(name), oldLog = std::exchange(board->EcoFileName, log);
+  const bool isSaved = SaveBoardFile(name, type), wasNamed = IsBoardNamed();
+  board->EcoFileName = oldLog;
   if (!isSaved || !rename) board->PatternName = pattern;
   if (!isSaved) return false;
+  if (wasNamed) EcoLogFileClosed(name);  // what was changed so far stands in the old log
   if (rename) {
+    board->EcoFileName = log;
     SetBoardFileName(name);
     ClearBoardModified();
     MarkBoardNamed();
   } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
     board->SavedStamp = stamp;  // the board's own file is what it was
+    board->SavedAsText = isText;
+    board->SavedDirectory = directory;
   }
-  EcoLogFileClosed(name);
+  if (!wasNamed) EcoLogFileClosed(name);
   ClearStatusTexts();
   UpdateStatusLine();
   ClearUndoStack();
   ClearRedoStack();
   return true;
+}
+
+// Where the board came from a disk that is gone, its empty place is still there. The next one who looks would not find
+// the file.
+bool MayUseDirectory(const std::string& target) {
+  const std::string &before = CurrentBoard->SavedDirectory, now = GetDirectoryIdentity(target);
+  return before.empty() || now.empty() || now == before || FileExists(target) ||
+         AskYesNoBox(ExtractDirectory(target) +
+                     "\nis not the directory that the board came from. Its disk may be missing.\nSave there all the same?");
 }
 
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that
@@ -71,6 +94,7 @@ bool SaveUnderPresentName(bool withRemark) {
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }
+  if (!MayUseDirectory(FollowLinks(target))) return SaveBoardAs();
   if (!SaveBoardFile(name, SaveBinary)) return false;
   if (IsBoardNamed() && name != target) SetBoardFileName(target);
   ClearBoardModified();

@@ -52,6 +52,7 @@ void RunDesignRuleCheck() {
   if (!netlist) return;
 
   bool written = false;
+  int errors;
   {
     const BusyCursor busy;
     const ValueScope noLiveCheck(Options->LiveClearanceCheck, false);
@@ -60,8 +61,9 @@ void RunDesignRuleCheck() {
     TextFile report(TextEncoding::Utf8);
     const bool reporting = rules.WriteReport && report.Create(reportName);
     if (reporting) WriteDrcHeader(report, netlistName);
-    CheckBoardAgainstNetlist(*netlist, reporting ? &report : nullptr);
+    errors = CheckBoardAgainstNetlist(*netlist, reporting ? &report : nullptr);
     if (reporting) {
+      if (errors == 0 && !OperationAborted) report.WriteLine("No Errors");
       report.WriteLine();
       report.WriteLine("Time Elapsed : " +
                        FormatTime(ElapsedTime(startTime, GetCurrentTime(), startDate, GetCurrentDate())));
@@ -72,7 +74,7 @@ void RunDesignRuleCheck() {
   }
   CallRedrawViewHook();
   UpdateStatusLine();
-  ShowDrcFinishedMessage();
+  ShowDrcFinishedMessage(errors);
   if (written) LaunchFileViewer(reportName);
 }
 

@@ -15,6 +15,7 @@
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/value_prompts.h"
@@ -137,14 +138,14 @@ bool PickPad(Pad*& pad, const std::string& prompt) {
 
 void AddNetsCommand() {
   BeginUndoGroup("Add Nets");
-  for (std::string name; EnterTextById(name, 239, 20, 1); name.clear()) {
+  for (std::string name; EnterTextById(name, 239, longestTypedName, 1); name.clear()) {
     if (name.empty()) {
       Beep();
-    } else if (FindNetByName(name)) {
+    } else if (bool isSure; FindNetByWholeName(name, &isSure) && isSure) {
       Beep();
       ShowStopMessage("Net " + Quoted(name) + " already exists!");
     } else if (Net* net = NewNetAndAdd()) {
-      SetNetName(net, name);
+      SetNetName(net, NameForNewNet(name));
       RecordCreated(RecordKind::Net, net);
       MarkBoardModified();
     }
@@ -196,10 +197,10 @@ void DeleteConnectionsCommand() {
 void SwapPinsCommand() {
   DeselectAllAndRedraw();
   for (Pad *first = nullptr, *second = nullptr; PickPad(first, "Select a Pad to Swap"); DeselectAllAndRedraw()) {
-    SelectPad(first);
+    SelectPrimitive(first);
     RedrawRecord(first);
     if (!PickPad(second, "Select Pad To Be Swapped With " + FormatPinName(first))) continue;
-    DeselectPad(first);
+    DeselectPrimitive(first);
     RedrawRecord(first);  // it may stay where it is
     BeginUndoGroup("Swap Pins " + FormatPinName(first) + " and " + FormatPinName(second));
     if (!SwapPins(first, second)) Beep();

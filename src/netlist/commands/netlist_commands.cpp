@@ -79,6 +79,8 @@ void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
       WriteReportSection(file, GetMessageText(245), tally.MissingPatterns);
       WriteReportSection(file, "Alternative Parts were used in Netlist Load: ", tally.AlternativeParts);
       WriteReportSection(file, "Designators Equal in 8 Characters            : ", tally.EqualDesignators);
+      WriteReportSection(file, "Nets Equal in 20 Characters                  : ", tally.EqualNets);
+      WriteReportSection(file, "Pins Told Apart by the Order of Their Pads   : ", tally.EqualPins);
     }
   }
   const bool written = file.Close();
@@ -153,8 +155,17 @@ void CompareNetlistsCommand() {
 void RunEcoFileCommand() {
   std::string name = "*.ECO";
   if (!AskExistingFileName("", name, "ECO", 0)) return;
-  const BusyCursor busy;
-  if (RunEcoFile(name)) CallRedrawViewHook();
+  std::vector<std::string> unsure;
+  {
+    const BusyCursor busy;
+    if (!RunEcoFile(name, &unsure)) return;
+  }
+  CallRedrawViewHook();
+  if (unsure.empty()) return;
+  ClearInfoLists();
+  for (const std::string& line : unsure) AddInfoLine(line);
+  SetInfoTitle("Names Known Only By Their Beginning");
+  ShowInfoDialog();
 }
 
 }  // namespace kdx

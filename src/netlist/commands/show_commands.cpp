@@ -13,7 +13,7 @@ namespace {
 
 void ForEachSelectedComponent(Procedure<Component> act) {
   ForEachComponent([&](Component* component) {
-    if (IsComponentSelected(component)) act(component);
+    if (IsPrimitiveSelected(component)) act(component);
   });
 }
 

@@ -61,7 +61,7 @@ void UnrouteSelectedComponentsCommand() {
   BeginUndoGroup("Unroute Selected Components");
   std::vector<Component*> selected;
   ForEachComponent([&](Component* component) {
-    if (IsComponentSelected(component)) selected.push_back(component);
+    if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
   if (!selected.empty()) Unroute([&] { UnrouteComponents(selected); });
 }

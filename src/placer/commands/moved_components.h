@@ -1,6 +1,8 @@
 // moved_components.h: what the placement tools do with each component that they move.
 #pragma once
 
+#include <vector>
+
 #include "boarddb/placement.h"
 #include "files/component_place.h"
 
@@ -19,10 +21,17 @@ class MovedComponents {
   // Any other change of place.
   template <class Change>
   void Place(Component* component, Change change) {
-    const Placement before = CopyPlacement(RecordKind::Component, component);
-    change(component);
-    ShiftOntoBoard(component);
-    Finish(component, before);
+    PlaceAll({component}, [&] { change(component); });
+  }
+  template <class Change>
+  void PlaceAll(const std::vector<Component*>& components, Change change) {
+    std::vector<Placement> before;
+    for (Component* component : components) before.push_back(CopyPlacement(RecordKind::Component, component));
+    change();
+    for (std::size_t n = 0; n < components.size(); ++n) {
+      ShiftOntoBoard(components[n]);
+      Finish(components[n], before[n]);
+    }
   }
 
  private:

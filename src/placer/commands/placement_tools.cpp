@@ -55,7 +55,7 @@ void MoveAlong(MovedComponents& moved, Component* c, const Axis& axis, Length by
 Components SelectedComponents() {
   Components selected;
   ForEachComponent([&](Component* component) {
-    if (IsComponentSelected(component) && !IsLocked(component)) selected.push_back(component);
+    if (IsPrimitiveSelected(component) && !IsLocked(component)) selected.push_back(component);
   });
   if (selected.empty()) ShowNothingSelectedMessage();
   return selected;
@@ -201,7 +201,10 @@ void ShoveComponentsCommand() {
 
 void LocalPlacementCommand() {
   const BusyCursor busy;
-  if (RunClusterPlacer()) CallRedrawViewHook();
+  const auto withoutRoom = RunClusterPlacer();
+  if (!withoutRoom) return;
+  CallRedrawViewHook();
+  ShowComponentsWithoutRoomMessage(*withoutRoom);
 }
 
 void AutoPlaceCommand() {

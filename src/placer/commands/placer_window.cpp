@@ -28,6 +28,7 @@
 #include "files/board_files.h"
 #include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
+#include "placer/label_places.h"
 #include "placer/statistical_placer.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
@@ -157,19 +158,25 @@ void UpdateBoard(PlacerWindow& window) {
   const BusyCursor busy;
   const BoardScope scope(window.OfBoard);
   MovedComponents moved;
+  std::vector<const StatisticalPlacer::Part*> parts;
+  std::vector<Component*> components;
   for (const StatisticalPlacer::Part& part : window.Placer.Parts()) {
-    if (!part.IsMovable) continue;
-    Component* component = IsLinked(part.Component) ? part.Component : FindComponentByDesignator(part.Designator);
-    if (!component) continue;
-    const WorldPoint place = window.Placer.PlaceOf(part);
-    if (part.QuarterTurns == 0 && place.X == component->X && place.Y == component->Y) continue;
-    moved.Place(component, [&](Component* c) {
-      if (part.QuarterTurns != 0) RotateComponentBy(c, part.QuarterTurns * 90, c->X, c->Y, false);
-      MoveComponentTo(c, place.X, place.Y);
-      c->PlacerGroup = nullptr;
-    });
+    Component* const component = IsLinked(part.Component) ? part.Component : FindComponentByDesignator(part.Designator);
+    if (!component || !part.IsMovable) continue;
+    parts.push_back(&part);
+    components.push_back(component);
   }
-  window.Placer.TakeTurns();
+  moved.PlaceAll(components, [&] {
+    for (std::size_t n = 0; n < parts.size(); ++n) {
+      Component* const component = components[n];
+      const WorldPoint place = window.Placer.PlaceOf(*parts[n]);
+      const int turns = StatisticalPlacer::TurnsLeft(*parts[n], component);
+      if (turns != 0) RotateComponentBy(component, turns * 90, component->X, component->Y, false);
+      MoveComponentTo(component, place.X, place.Y);
+      component->PlacerGroup = nullptr;
+    }
+    PlaceLabels(components);
+  });
   CompleteUndoGroup();  // nets with routes keep their connections
   ForEachNet(OrderNetConnections);
   MarkBoardModified();
@@ -271,7 +278,14 @@ void RunStatisticalPlacement() {
   placer->Refresh();
   CallRedrawViewHook();
   const BoardScope scope(placer->OfBoard);
-  if (SaveBoardFile(results, SaveBinary)) SetBoardFileName(SavedBoardFileName(results));
+  if (SaveBoardFile(results, SaveBinary)) {
+    SetBoardFileName(SavedBoardFileName(results));
+    MarkBoardNamed();
+  }
+  std::vector<std::string> withoutRoom;
+  for (const StatisticalPlacer::Part& part : placer->Placer.Parts())
+    if (!part.HasPlace) withoutRoom.push_back(part.Designator);
+  ShowComponentsWithoutRoomMessage(withoutRoom);
 }
 
 void ReoptimizePlacementCommand() {

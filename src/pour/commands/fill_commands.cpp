@@ -48,7 +48,7 @@ void ConvertTracksToFills() {
   WorldBox box = noBox;
   ForEachTrack([&](Track* track) {
     const bool isLevel = track->Y1 == track->Y2, isUpright = track->X1 == track->X2;
-    if (!IsTrackSelected(track) || isLevel == isUpright) return;  // a dot would leave nothing
+    if (!IsPrimitiveSelected(track) || isLevel == isUpright) return;  // a dot would leave nothing
     selected.push_back(track);
     images[track->Polygon].push_back(*track);
     box = UnionBox(box, GetTrackIndexBox(track));

@@ -1,15 +1,19 @@
 // polygon_dialogs.cpp: the settings of copper pours.
 #include "pour/commands/polygon_dialogs.h"
 
+#include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/layers.h"
+#include "boarddb/lookups.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/commands.h"
 #include "common/program_dialog.h"
+#include "common/strings.h"
 
 namespace kdx {
 
@@ -31,18 +35,23 @@ class TPolygonSettingsDialog : public TProgramDialog {
     BindCheck(109, settings.PourOverSameNet);
     SetVisible(ConnectToNetBox, false);
 
-    std::vector<std::string> nets = {"No Net"};
-    ForEachNet([&](Net* net) { nets.push_back(net->Name); });
+    std::vector<std::pair<std::string, int>> nets;  // with their numbers
+    ForEachNet([&](Net* net) { nets.emplace_back(net->Name, net->Number); });
+    std::ranges::sort(nets, {}, [](const auto& net) { return std::pair(UpperCase(net.first), net.second); });
+    nets.emplace(nets.begin(), "No Net", 0);
     Bind(
         [this, &settings, nets] {
-          SetEntries(NetChoice, nets);
-          SetChoice(NetChoice, settings.NetIndex < int(nets.size()) ? settings.NetIndex : 0);
+          std::vector<std::string> names;
+          for (const auto& [name, number] : nets) names.push_back(name);
+          SetEntries(NetChoice, names);
+          const auto chosen = std::ranges::find(nets, settings.NetIndex, &std::pair<std::string, int>::second);
+          SetChoice(NetChoice, chosen == nets.end() ? 0 : int(chosen - nets.begin()));
           SetChecked(SplitPlane, IsPlaneLayer(settings.Layer));
           SetChecked(101, settings.HatchVertical);
           SetChecked(102, settings.HatchHorizontal);
         },
-        [this, &settings] {
-          if (const int net = GetChoice(NetChoice); net >= 0) settings.NetIndex = net;
+        [this, &settings, nets] {
+          if (const int chosen = GetChoice(NetChoice); chosen >= 0) settings.NetIndex = nets[chosen].second;
           settings.ConnectToNet = settings.NetIndex != 0;
           const bool split = IsChecked(SplitPlane);
           settings.HatchVertical = IsChecked(101) && !split;
@@ -80,9 +89,13 @@ bool EditPourSettings(PolygonPourSettings settings) {
 
 }  // namespace
 
-bool RunPolygonSettingsDialog() { return EditPourSettings<TPolygonSettingsDialog>(GetPolygonPourSettings()); }
+bool RunPolygonSettingsDialog() {
+  NumberNets();
+  return EditPourSettings<TPolygonSettingsDialog>(GetPolygonPourSettings());
+}
 
 void RunPolygonPlaneDialog() {
+  NumberNets();
   PolygonPourSettings settings = GetPolygonPourSettings();
   settings.Layer = GetCurrentLayer();
   if (!EditPourSettings<TPolygonPlaneDialog>(settings)) return;

@@ -101,14 +101,14 @@ void RouteSelectedComponentsCommand() {
   if (!CanRoute()) return;
   std::vector<Component*> selected;
   ForEachComponent([&](Component* component) {
-    if (!IsComponentSelected(component)) return;
-    SetComponentTraceMark(component);
+    if (!IsPrimitiveSelected(component)) return;
+    SetFlag(component, TraceMarkFlag);
     selected.push_back(component);
   });
   if (selected.empty()) return ShowNothingSelectedMessage();
   RouteRecorded("Route Selected", {.SelectedComponents = true});
   for (Component* component : selected) {
-    ClearComponentTraceMark(component);
+    ClearFlag(component, TraceMarkFlag);
     SelectComponentWithMembers(component);
     RedrawRecord(component);
   }
@@ -173,8 +173,8 @@ void RouteBetween(Pad* first, Pad* second) {
   if (std::any_of(starts.begin(), starts.end(), isSecond)) return;  // copper joins them already
   const CurrentNetScope net;
   SetCurrentNet(GetNetOnBoard(first) ? GetNetOnBoard(first) : GetNetOnBoard(second));
-  SelectPad(first);  // pads without a net are no obstacles either
-  SelectPad(second);
+  SelectPrimitive(first);  // pads without a net are no obstacles either
+  SelectPrimitive(second);
   for (const Pad& start : starts)
     for (const Pad& target : targets) {
       if (OperationAborted) return;
@@ -190,7 +190,7 @@ void RoutePadToPadCommand() {
   if (!AnyLayerHasDirection()) return ShowStopMessage("No Routing Layers");
   BeginUndoGroup("Route Pad to Pad");
   while (Pad* const first = PickPad(335)) {
-    SelectPad(first);
+    SelectPrimitive(first);
     RedrawRecord(first);
     Pad* const second = PickPad(334, first);
     if (!second) break;

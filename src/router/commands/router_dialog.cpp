@@ -71,7 +71,10 @@ void (*runShapeRouterDialog)() = nullptr;
 void RunSetupRouterDialog() {
   RouterSettings& settings = GetRouterSettings();
   const RouterSettings before = settings;
-  if (TSetupRouterDialog(settings).Run() != ButtonCancel && settings != before) MarkBoardModified();
+  if (TSetupRouterDialog(settings).Run() == ButtonCancel || settings == before) return;
+  MarkBoardModified();
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer)  // where copper is to come
+    if (settings.LayerDirection[layer] != before.LayerDirection[layer]) SetLayerVisible(layer, true);
 }
 
 }  // namespace kdx

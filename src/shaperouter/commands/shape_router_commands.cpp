@@ -26,6 +26,7 @@
 #include "platform/programs.h"
 #include "shaperouter/commands/do_list_dialog.h"
 #include "shaperouter/design_file.h"
+#include "shaperouter/design_names.h"
 #include "shaperouter/route_import.h"
 #include "shaperouter/script_file.h"
 
@@ -40,7 +41,8 @@ constexpr const char* routerPrograms[] = {"sp4p.exe", "sp10.exe", "sp20.exe", "s
 void CheckNetNamesUnique() {
   std::unordered_set<std::string> names;
   bool isUnique = true;
-  ForEachNet([&](Net* net) { isUnique &= names.insert(MakeSafeName(net->Name)).second; });
+  const PinReferences references;
+  ForEachNet([&](Net* net) { isUnique &= names.insert(references.NetName(net)).second; });
   if (!isUnique) ShowStopMessage("Net names are not unique. Veltway will merge them.");
 }
 

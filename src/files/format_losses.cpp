@@ -1,0 +1,80 @@
+// format_losses.cpp: counts what a file would not bring back.
+#include "files/format_losses.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "boarddb/pad.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
+#include "common/progress.h"
+#include "files/quillbay_codes.h"
+
+namespace kdx {
+
+namespace {
+
+bool IsAtRightAngle(Real angle) { return std::fmod(angle, 90) == 0; }
+
+// The older formats keep one size and shape for a pad, as it lies at 0 degrees.
+bool HasOnlyOneForm(const Pad* pad) {
+  const auto sameAsTop = [&](int shape, Length x, Length y) {
+    return shape == pad->TopShape && x == pad->TopSizeX && y == pad->TopSizeY;
+  };
+  const bool isSameOnAll = pad->Layer != MultiLayer || (sameAsTop(pad->MidShape, pad->MidSizeX, pad->MidSizeY) &&
+                                                        sameAsTop(pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY));
+  const bool isSquare = GetPadSizeX(pad) == GetPadSizeY(pad);
+  const bool looksUnturned = std::fmod(pad->Rotation, 180) == 0 ||
+                             (isSquare && (GetPadShape(pad) == RoundShape || IsAtRightAngle(pad->Rotation)));
+  return isSameOnAll && looksUnturned;
+}
+
+struct Losses {
+  int Polygons = 0, Pads = 0, NoLayer = 0, OtherLayer = 0, BlindVias = 0, Arcs = 0, Texts = 0;
+
+  void CountForQuillbay(const PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Via) {
+      BlindVias += IsBlindVia(static_cast<const Via*>(primitive));
+      return;
+    }
+    const int code = QuillbayLayerCode(primitive->Layer);
+    NoLayer += code == 0;
+    OtherLayer += code != 0 && quillbayLayers[code] != primitive->Layer;
+    if (primitive->Kind == RecordKind::String)
+      Texts += !IsAtRightAngle(static_cast<const TextString*>(primitive)->Rotation);
+    if (primitive->Kind == RecordKind::Arc) {
+      const Arc* const arc = static_cast<const Arc*>(primitive);
+      Arcs += !IsAtRightAngle(arc->StartAngle) || !IsAtRightAngle(arc->EndAngle);
+    }
+  }
+};
+
+}  // namespace
+
+std::string ListWhatIsLost(SaveType type) {
+  if (type != SaveOldText && type != SaveQuillbay) return {};
+  const AbortAside whole;
+  Losses lost;
+  ForEachPolygon([&](Polygon*) { ++lost.Polygons; });
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Pad) {
+      const Pad* const pad = static_cast<const Pad*>(primitive);
+      if (IsProxyPad(pad)) return;
+      lost.Pads += !HasOnlyOneForm(pad);
+    }
+    if (type == SaveQuillbay) lost.CountForQuillbay(primitive);
+  });
+  std::string lines;
+  for (const auto& [count, what] : {std::pair(lost.Polygons, "Polygons, Of Which Only The Copper Stays"),
+                                    {lost.Pads, "Pads That Are Turned Or Differ From Layer To Layer"},
+                                    {lost.NoLayer, "Objects On Layers That It Lacks"},
+                                    {lost.OtherLayer, "Objects That Come To Another Layer"},
+                                    {lost.BlindVias, "Blind Vias, Which Go Through The Board Then"},
+                                    {lost.Arcs, "Arcs That Are No Whole Quadrants"},
+                                    {lost.Texts, "Texts At Odd Angles"}})
+    if (count > 0) lines += (lines.empty() ? "" : "\r") + std::to_string(count) + " " + what;
+  return lines;
+}
+
+}  // namespace kdx

@@ -1,0 +1,149 @@
+// label_places.cpp: tries the places around each component; the nearest one that covers least counts.
+#include "placer/label_places.h"
+
+#include <algorithm>
+#include <limits>
+#include <unordered_set>
+
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/text_string.h"
+#include "boarddb/walks.h"
+#include "common/units.h"
+#include "placer/placed_unit.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr Length gap = Mil(8), farther = Mil(25);
+constexpr int rings = 4;   // of places around a component, each so much farther away
+constexpr int rounds = 2;  // in the second one all others have their places
+// What it costs to cover something with all of the text, and what else is not so good.
+constexpr double onPad = 100, onText = 60, outsideBoard = 40, onComponent = 8;
+constexpr double onOwnComponent = 3, vertical = 1.5, eachRing = 2, eachPlace = 0.05;
+
+struct Taken {
+  WorldBox Box;
+  int Side;
+};
+
+struct Label {
+  TextString* Text;
+  const Component* Of;
+  int Side;
+  Taken Place() const { return {GetStringIndexBox(Text), Side}; }
+};
+
+class Labels {
+ public:
+  explicit Labels(const std::vector<Component*>& components) : outline_(ComputeKeepOutExtents()) {
+    const std::unordered_set<const Component*> moved(components.begin(), components.end());
+    ForEachComponent([&](Component* component) {
+      const int side = SideOfComponent(component);
+      bodies_.push_back({GetOwnBox(component), side});
+      for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
+        pads_.push_back({GrowBox(GetPadIndexBox(pad), gap / 2), SideOfPad(pad)});
+      for (TextString* text : {GetComponentDesignator(component), GetComponentComment(component)}) {
+        if (!text || IsHiddenText(text) || GetStringText(text).empty()) continue;
+        const Label label{text, component, side};
+        if (moved.count(component) != 0)
+          labels_.push_back(label);
+        else
+          texts_.push_back(label.Place());
+      }
+    });
+    ForEachVia([this](Via* via) { pads_.push_back({GetViaIndexBox(via), 0}); });
+    for (const int layer : {TopOverlayLayer, BottomOverlayLayer})
+      ForEachStringOnLayer(
+          [&](TextString* text) {
+            texts_.push_back({GetStringIndexBox(text), layer == TopOverlayLayer ? 1 : 2});
+          },
+          layer);
+    // Where there is little choice, first.
+    std::stable_sort(labels_.begin(), labels_.end(),
+                     [](const Label& a, const Label& b) { return AreaOf(GetOwnBox(a.Of)) < AreaOf(GetOwnBox(b.Of)); });
+  }
+
+  void PlaceAll() {
+    const std::size_t fixed = texts_.size();
+    for (int round = 0; round < rounds; ++round)
+      for (std::size_t n = 0; n < labels_.size(); ++n) {
+        if (round > 0) texts_[fixed + n] = {};
+        Place(labels_[n]);
+        const Taken place = labels_[n].Place();
+        if (round > 0)
+          texts_[fixed + n] = place;
+        else
+          texts_.push_back(place);
+      }
+  }
+
+ private:
+  // What share of the box is covered.
+  static double Covered(const WorldBox& box, int side, const std::vector<Taken>& taken) {
+    double area = 0;
+    for (const Taken& other : taken)
+      if (ShareSide(other.Side, side)) area += OverlapOf(box, other.Box);
+    return area / AreaOf(box);
+  }
+
+  void Place(const Label& label) {
+    const WorldBox own = GetOwnBox(label.Of);
+    TextString best = *label.Text;
+    double least = std::numeric_limits<double>::max();
+    for (const bool isVertical : {false, true}) {
+      TextString image = *label.Text;
+      image.Rotation = !isVertical ? 0 : image.Mirrored ? 270 : 90;
+      ComputeStringBox(image);
+      const WorldBox now = NormaliseBox(GetOwnBox(&image));
+      const Length width = now.X2 - now.X1, height = now.Y2 - now.Y1;
+      const auto offer = [&](Length left, Length bottom, double cost) {
+        const WorldBox box{left, bottom, left + width, bottom + height};
+        if (isVertical) cost += vertical;
+        if (outline_ && UnionBox(box, *outline_) != *outline_) cost += outsideBoard;
+        for (const auto& [taken, weight] : {std::pair{&pads_, onPad}, {&texts_, onText}, {&bodies_, onComponent}}) {
+          if (cost >= least) return;
+          cost += weight * Covered(box, label.Side, *taken);
+        }
+        if (cost >= least) return;
+        least = cost;
+        best = image;
+        best.X += left - now.X1;
+        best.Y += bottom - now.Y1;
+      };
+      const WorldPoint middle = MiddleOf(own), centred{middle.X - width / 2, middle.Y - height / 2};
+      for (int ring = 0; ring < rings; ++ring) {
+        const Length away = gap + ring * farther;
+        double cost = ring * eachRing;
+        for (const Length x : {own.X1, centred.X, own.X2 - width, own.X1 - width / 2, own.X2 - width / 2}) {
+          offer(x, own.Y2 + away, cost);
+          offer(x, own.Y1 - away - height, cost + eachPlace);
+          cost += 2 * eachPlace;
+        }
+        for (const Length y : {centred.Y, own.Y1, own.Y2 - height}) {
+          offer(own.X2 + away, y, cost);
+          offer(own.X1 - away - width, y, cost + eachPlace);
+          cost += 2 * eachPlace;
+        }
+      }
+      if (own.X2 - own.X1 > width && own.Y2 - own.Y1 > height)
+        offer(centred.X, centred.Y, onOwnComponent - onComponent);
+    }
+    SetStringX(label.Text, best.X);
+    SetStringY(label.Text, best.Y);
+    SetStringRotation(label.Text, best.Rotation);
+    UpdateStringBox(label.Text);
+  }
+
+  const std::optional<WorldBox> outline_;
+  std::vector<Label> labels_;
+  std::vector<Taken> pads_, bodies_, texts_;  // at the end of the texts those that have been placed
+};
+
+}  // namespace
+
+void PlaceLabels(const std::vector<Component*>& components) { Labels(components).PlaceAll(); }
+
+}  // namespace kdx

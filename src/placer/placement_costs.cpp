@@ -1,0 +1,279 @@
+// placement_costs.cpp: what a place costs, and whether a component may lie there.
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <map>
+#include <numeric>
+
+#include "geometry/distances.h"
+#include "placer/placement_search.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int smallNet = 3;   // other pins: all of them count
+constexpr int largeNet = 20;  // units: it is everywhere, and counts only for those on no other one
+
+// Tracks need room around a unit: so many mils on each side for each pin that is to be connected, but no more than the
+// most. Where the rooms of two units overlap, a square inch weighs as so many inches of connections. Between units that
+// share nets each of these needs a lane, too.
+constexpr double roomOfPin = 1.5, mostRoom = 50, crowdingWeight = 75;
+constexpr double roomOfFinePin = 7, mostFineRoom = 350;
+constexpr double finePins = 20;  // on each inch around a unit: no track runs between them
+constexpr double laneWidth = 16, laneWeight = 50;
+constexpr int leastLanes = 4;
+
+constexpr double anyCost = std::numeric_limits<double>::max();
+
+bool Overlap(const WorldBox& a, const WorldBox& b) { return a.X1 < b.X2 && b.X1 < a.X2 && a.Y1 < b.Y2 && b.Y1 < a.Y2; }
+
+bool ShareRoom(const PlacedUnit& a, const PlacedUnit& b) {
+  return a.Side == b.Side || !a.Holes.empty() || !b.Holes.empty();
+}
+
+}  // namespace
+
+void PlacementSearch::BoxList::Clear() {
+  for (std::vector<float>* side : {&x1_, &y1_, &x2_, &y2_}) side->clear();
+}
+
+void PlacementSearch::BoxList::Add(const WorldBox& box) {
+  x1_.push_back(float(box.X1));
+  y1_.push_back(float(box.Y1));
+  x2_.push_back(float(box.X2));
+  y2_.push_back(float(box.Y2));
+}
+
+void PlacementSearch::BoxList::FillUp() {
+  while (x1_.size() % atOnce != 0) Add({maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate});
+}
+
+double PlacementSearch::BoxList::OverlapWith(const WorldBox& box) const {
+  const float x1 = float(box.X1), y1 = float(box.Y1), x2 = float(box.X2), y2 = float(box.Y2);
+  std::array<float, atOnce> sums = {};
+  for (std::size_t first = 0; first < x1_.size(); first += atOnce)
+    for (std::size_t n = 0; n < atOnce; ++n) {
+      const float width = std::min(x2, x2_[first + n]) - std::max(x1, x1_[first + n]),
+                  height = std::min(y2, y2_[first + n]) - std::max(y1, y1_[first + n]);
+      sums[n] += std::max(width, 0.0F) * std::max(height, 0.0F);
+    }
+  return std::accumulate(sums.begin(), sums.end(), 0.0);
+}
+
+PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed)
+    : task_(task), random_(seed) {
+  units_.reserve(units.size());
+  for (int i = 0; i < int(units.size()); ++i) {
+    TakeTurns(units_.emplace_back(Unit{units[i]}));
+    if (units[i].Movable) movable_.push_back(i);
+    for (const Pin& pin : units[i].Pins) {
+      if (pin.Net >= int(owners_.size())) owners_.resize(pin.Net + 1);
+      if (owners_[pin.Net].empty() || owners_[pin.Net].back() != i) owners_[pin.Net].push_back(i);
+    }
+  }
+  for (int i = 0; i < int(units.size()); ++i)
+    if (units[i].Leader >= 0) units_[units[i].Leader].Followers.push_back(i);
+  for (Unit& unit : units_) {
+    int pins = -int(unit.Followers.size());  // that lead to others
+    for (const Pin& pin : unit.Own.Pins) {
+      if (IsLarge(pin.Net) || owners_[pin.Net].size() < 2) continue;
+      ++pins;
+      unit.Nets.push_back(pin.Net);
+    }
+    std::sort(unit.Nets.begin(), unit.Nets.end());
+    unit.Nets.erase(std::unique(unit.Nets.begin(), unit.Nets.end()), unit.Nets.end());
+    unit.OnlyLargeNets =
+        std::all_of(unit.Own.Pins.begin(), unit.Own.Pins.end(), [this](const Pin& pin) { return IsLarge(pin.Net); });
+    const WorldBox& body = unit.Own.Body;
+    unit.IsFine =
+        double(unit.Own.Lands.size()) * Mil(1000) > finePins * 2 * (double(body.X2) - body.X1 + body.Y2 - body.Y1);
+    const double room =
+        unit.IsFine ? std::min(roomOfFinePin * pins, mostFineRoom) : std::min(roomOfPin * pins, mostRoom);
+    for (int turn = 0; turn < quarterTurns; ++turn) unit.Room[turn] = GrowBox(unit.Body[turn], Mil(room));
+  }
+  FindLanes();
+  // The smaller ones give way.
+  Numbers order = movable_;
+  SortBySize(order);
+  std::vector<bool> hadPlace;
+  for (int i : order) hadPlace.push_back(std::exchange(units[i].HasPlace, false));
+  for (std::size_t n = 0; n < order.size(); ++n) {
+    PlacedUnit& unit = units[order[n]];
+    unit.HasPlace = hadPlace[n] && Fits(order[n], unit.At, unit.Turn);
+  }
+}
+
+void PlacementSearch::TakeTurns(Unit& unit) {
+  unit.Pins[0] = unit.Own.Pins;
+  unit.Holes[0] = unit.Own.Holes;
+  unit.Body[0] = unit.Own.Body;
+  if (!task_.Texts.empty()) unit.Lands[0] = unit.Own.Lands;
+  for (int turn = 1; turn < quarterTurns; ++turn) {
+    for (const Pin& pin : unit.Pins[turn - 1]) unit.Pins[turn].push_back({pin.Net, {-pin.Place.Y, pin.Place.X}});
+    for (const WorldBox& hole : unit.Holes[turn - 1]) unit.Holes[turn].push_back(TurnBox(hole));
+    for (const PlacedUnit::Land& land : unit.Lands[turn - 1])
+      unit.Lands[turn].push_back({TurnBox(land.Box), land.Side, land.Net});
+    unit.Body[turn] = TurnBox(unit.Body[turn - 1]);
+  }
+}
+
+void PlacementSearch::FindLanes() {
+  std::map<std::pair<int, int>, int> shared;
+  for (const Numbers& owners : owners_)
+    if (int(owners.size()) <= largeNet)
+      for (int a : owners)
+        for (int b : owners) shared[{a, b}] += a != b;
+  for (const auto& [units, nets] : shared)
+    if (nets >= leastLanes && (units_[units.first].IsFine || units_[units.second].IsFine))
+      units_[units.first].Lanes.emplace_back(units.second, Mil(laneWidth * nets / 2));
+}
+
+bool PlacementSearch::IsLarge(int net) const { return int(owners_[net].size()) > largeNet; }
+
+void PlacementSearch::Look(int index) {
+  const Unit& unit = units_[index];
+  around_.Links.clear();
+  around_.Places.clear();
+  for (int n = 0; n < int(unit.Pins[0].size()); ++n) {
+    const int net = unit.Pins[0][n].Net;
+    if (IsLarge(net) && !unit.OnlyLargeNets) continue;
+    const auto same = std::find_if(around_.Links.begin(), around_.Links.end(),
+                                   [&](const auto& link) { return unit.Pins[0][link.Pin].Net == net; });
+    if (same != around_.Links.end()) {
+      around_.Links.push_back({n, same->First, same->Count});
+      continue;
+    }
+    const int first = int(around_.Places.size());
+    for (int owner : owners_[net]) {
+      const Unit& other = units_[owner];
+      if (owner == index || !other.Own.HasPlace) continue;
+      for (const Pin& pin : other.Pins[other.Own.Turn])
+        if (pin.Net == net) around_.Places.push_back({pin.Place.X + other.Own.At.X, pin.Place.Y + other.Own.At.Y});
+    }
+    if (const int count = int(around_.Places.size()) - first) around_.Links.push_back({n, first, count});
+  }
+  around_.Rooms.Clear();
+  for (const Unit& other : units_)
+    if (&other != &unit && other.Own.HasPlace && ShareRoom(unit.Own, other.Own))
+      around_.Rooms.Add(ShiftBox(other.Room[other.Own.Turn], other.Own.At));
+  around_.Rooms.FillUp();
+  around_.Lanes.clear();
+  for (const auto& [other, room] : unit.Lanes)
+    if (units_[other].Own.HasPlace) around_.Lanes.emplace_back(GrowBox(units_[other].BodyNow(), room), room);
+}
+
+// How long the connections of the unit would be: of each pin to the nearest one of its net. What is above the limit
+// need not be exact.
+double PlacementSearch::LengthAt(int index, WorldPoint at, int turn, double limit) const {
+  double total = 0;
+  const Pin* const pins = units_[index].Pins[turn].data();
+  for (const auto& [pin, first, count] : around_.Links) {
+    if (total >= limit) return total;
+    const Length x = pins[pin].Place.X + at.X, y = pins[pin].Place.Y + at.Y;
+    Length nearest = std::numeric_limits<Length>::max();
+    std::int64_t sum = 0;
+    for (const WorldPoint *other = &around_.Places[first], *end = other + count; other != end; ++other) {
+      const Length distance = std::abs(x - other->X) + std::abs(y - other->Y);
+      nearest = std::min(nearest, distance);
+      sum += distance;
+    }
+    total += count < smallNet ? double(sum) : double(nearest) + 0.02 * double(sum) / count;
+  }
+  return total;
+}
+
+double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn) const {
+  const Unit& unit = units_[index];
+  const WorldBox body = ShiftBox(unit.Body[turn], at);
+  double lanes = 0;
+  for (const auto& [other, room] : around_.Lanes) lanes += OverlapOf(GrowBox(body, room), other);
+  const double rooms = around_.Rooms.OverlapWith(ShiftBox(unit.Room[turn], at));
+  return (crowdingWeight * rooms + laneWeight * lanes) / Mil(1000);
+}
+
+// Of the shortest tree between its pins.
+double PlacementSearch::LengthOf(int net) const {
+  std::vector<std::pair<Length, WorldPoint>> open;  // the pins that the tree does not reach yet, and how far they are
+  for (int owner : owners_[net]) {
+    const Unit& unit = units_[owner];
+    if (!unit.Own.HasPlace) continue;
+    for (const Pin& pin : unit.Pins[unit.Own.Turn])
+      if (pin.Net == net) open.push_back({maxCoordinate, {pin.Place.X + unit.Own.At.X, pin.Place.Y + unit.Own.At.Y}});
+  }
+  double length = 0;
+  while (open.size() > 1) {
+    const WorldPoint last = open.back().second;
+    open.pop_back();
+    auto nearest = open.begin();
+    for (auto pin = open.begin(); pin != open.end(); ++pin) {
+      const auto& [x, y] = pin->second;
+      pin->first = std::min(pin->first, Length(std::abs(x - last.X) + std::abs(y - last.Y)));
+      if (pin->first < nearest->first) nearest = pin;
+    }
+    length += nearest->first;
+    std::iter_swap(nearest, open.end() - 1);
+  }
+  return length;
+}
+
+PlacementSearch::Cost PlacementSearch::Total() const {
+  Cost cost{};
+  for (int unit : movable_)
+    if (!units_[unit].Own.HasPlace) cost.AreaWaiting += AreaOf(units_[unit].Own.Body);
+  for (int net = 0; net < int(owners_.size()); ++net)
+    if (!IsLarge(net)) cost.Rest += LengthOf(net);
+  return cost;
+}
+
+PlacementSearch::Cost PlacementSearch::CostOf(const Numbers& units) {
+  Cost cost{};
+  Numbers nets;
+  for (int index : units) {
+    const PlacedUnit& own = units_[index].Own;
+    nets.insert(nets.end(), units_[index].Nets.begin(), units_[index].Nets.end());
+    if (!own.HasPlace) {
+      cost.AreaWaiting += AreaOf(own.Body);
+      continue;
+    }
+    Look(index);
+    cost.Rest += CrowdingAt(index, own.At, own.Turn);
+  }
+  std::sort(nets.begin(), nets.end());
+  nets.erase(std::unique(nets.begin(), nets.end()), nets.end());
+  for (int net : nets) cost.Rest += LengthOf(net);
+  return cost;
+}
+
+bool PlacementSearch::FitsOnBoard(int index, WorldPoint at, int turn) const {
+  const Unit& unit = units_[index];
+  const WorldBox body = ShiftBox(unit.Body[turn], at), &outline = task_.Outline;
+  if (body.X1 < outline.X1 || body.X2 > outline.X2 || body.Y1 < outline.Y1 || body.Y2 > outline.Y2) return false;
+  const auto meets = [&](const WorldBox& obstacle) { return Overlap(body, obstacle); };
+  if (std::any_of(task_.Obstacles.begin(), task_.Obstacles.end(), meets)) return false;
+  return std::none_of(task_.Texts.begin(), task_.Texts.end(), [&](const PlacedUnit::Land& text) {
+    return meets(text.Box) && std::any_of(unit.Lands[turn].begin(), unit.Lands[turn].end(), [&](const auto& land) {
+             return (land.Side == 0 || land.Side == text.Side) && BoxesOverlap(ShiftBox(land.Box, at), text.Box);
+           });
+  });
+}
+
+bool PlacementSearch::Meets(int index, WorldPoint at, int turn, const Unit& other) const {
+  const Unit& unit = units_[index];
+  if (!other.Own.HasPlace || &other == &unit) return false;
+  const WorldBox body = ShiftBox(unit.Body[turn], at), theirs = other.BodyNow();
+  if (!Overlap(body, theirs)) return false;
+  if (unit.Own.Side == other.Own.Side) return true;
+  const auto reaches = [](const std::vector<WorldBox>& holes, WorldPoint from, const WorldBox& box) {
+    return std::any_of(holes.begin(), holes.end(),
+                       [&](const WorldBox& hole) { return Overlap(ShiftBox(hole, from), box); });
+  };
+  return reaches(unit.Holes[turn], at, theirs) || reaches(other.Holes[other.Own.Turn], other.Own.At, body);
+}
+
+bool PlacementSearch::Fits(int index, WorldPoint at, int turn) const {
+  return FitsOnBoard(index, at, turn) &&
+         std::none_of(units_.begin(), units_.end(), [&](const Unit& other) { return Meets(index, at, turn, other); });
+}
+
+}  // namespace kdx

@@ -1,0 +1,176 @@
+// shared_copper.cpp: gives routes of one net copper of their own, and takes away again what lies on each other.
+#include "router/shared_copper.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "boarddb/connection.h"
+#include "boarddb/pad.h"
+#include "boarddb/recorders.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "clearance/planes.h"
+#include "clearance/record_shapes.h"
+#include "clearance/spatial_index.h"
+#include "common/progress.h"
+#include "geometry/distances.h"
+#include "router/router_copper.h"
+
+namespace kdx {
+
+namespace {
+
+const Track* AsTrack(const PrimitiveHeader* piece) {
+  return piece->Kind == RecordKind::Track ? static_cast<const Track*>(piece) : nullptr;
+}
+
+// Where two pieces are joined: an end of one that lies on the other. Nothing for what merely crosses.
+std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHeader* b) {
+  const auto onOther = [](WorldPoint point, const PrimitiveHeader* piece, int layer) {
+    if (const Track* track = AsTrack(piece))
+      return track->Layer == layer && PointNearSegment(point.X, point.Y, track->X1, track->Y1, track->X2, track->Y2, 2);
+    return PrimitiveTouchesShape(piece, CircleShape(point.X, point.Y, 1, layer));
+  };
+  for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
+    if (const Track* track = AsTrack(one)) {
+      for (const WorldPoint end : {WorldPoint{track->X1, track->Y1}, WorldPoint{track->X2, track->Y2}})
+        if (onOther(end, other, track->Layer)) return end;
+    } else if (const Track* track = AsTrack(other); track && one->Kind != RecordKind::Arc) {
+      const Circle hole = GetHole(one);
+      const WorldPoint centre{ToLength(hole.X), ToLength(hole.Y)};
+      if (GetShapeLayers(one).First <= track->Layer && onOther(centre, track, track->Layer)) return centre;
+    }
+  }
+  return std::nullopt;
+}
+
+constexpr std::size_t mostPieces = 500;  // that a search looks at: a pour may join the pads, and no track
+
+struct SharedRun {
+  const kdx::Track* Track;
+  WorldPoint From, To;
+};
+
+// The runs along tracks of other routes that a connection needs to get from pad to pad; as few tracks as possible.
+std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
+  const Net* const net = GetConnectionNet(connection);
+  const Pad *const from = GetConnectionRealPadA(connection), *const to = GetConnectionRealPadB(connection);
+  if (!from || !to || ArePadsJoinedByPlane(from, to)) return {};
+  struct Step {
+    const PrimitiveHeader* Before;
+    WorldPoint Joint;
+  };
+  std::unordered_map<const PrimitiveHeader*, Step> reached;
+  std::deque<std::pair<const PrimitiveHeader*, Step>> waiting{{from, {}}};
+  while (!waiting.empty() && !reached.contains(to) && reached.size() < mostPieces) {
+    const auto [piece, step] = waiting.front();
+    waiting.pop_front();
+    if (!reached.try_emplace(piece, step).second) continue;
+    const LayerSpan layers = GetShapeLayers(piece);
+    for (int layer = layers.First; layer <= layers.Last; ++layer)
+      for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(piece, layer), false, false)) {
+        const bool isRoute =
+            near->Kind == RecordKind::Track || near->Kind == RecordKind::Via || near->Kind == RecordKind::Arc;
+        if (near->Net != net || reached.contains(near) || (!isRoute && near->Kind != RecordKind::Pad)) continue;
+        const std::optional<WorldPoint> joint = FindJoint(piece, near);
+        if (!joint) continue;
+        const bool isFree = !AsTrack(near) || static_cast<const Track*>(near)->Connection == connection;
+        isFree ? waiting.push_front({near, {piece, *joint}}) : waiting.push_back({near, {piece, *joint}});
+      }
+  }
+  std::vector<SharedRun> runs;
+  if (!reached.contains(to)) return runs;
+  for (const PrimitiveHeader* piece = to; piece != from;) {
+    const Step& step = reached.at(piece);
+    const Track* const before = AsTrack(step.Before);
+    if (before && before->Connection != connection) runs.push_back({before, reached.at(before).Joint, step.Joint});
+    piece = step.Before;
+  }
+  return runs;
+}
+
+// Tracks that lie on one line, by their ends along it.
+struct LineOfTracks {
+  const kdx::Net* Net;
+  int Layer;
+  Length Width;
+  int Slope;            // 0 level, 1 upright, 2 rising, 3 falling
+  std::int64_t Offset;  // across the line
+  auto operator<=>(const LineOfTracks&) const = default;
+};
+
+std::optional<LineOfTracks> LineOf(const Track* track) {
+  const std::int64_t dx = std::int64_t{track->X2} - track->X1, dy = std::int64_t{track->Y2} - track->Y1;
+  const std::int64_t x = track->X1, y = track->Y1;
+  const auto line = [&](int slope, std::int64_t offset) {
+    return LineOfTracks{track->Net, track->Layer, track->Width, slope, offset};
+  };
+  if (dx == 0 && dy == 0) return std::nullopt;
+  if (dy == 0) return line(0, y);
+  if (dx == 0) return line(1, x);
+  if (dx == dy) return line(2, y - x);
+  if (dx == -dy) return line(3, y + x);
+  return std::nullopt;
+}
+
+// Along the line a track counts from its lower end: the left one, or the lower one of an upright track.
+bool BeginsFirst(const Track* track) { return track->X1 != track->X2 ? track->X1 < track->X2 : track->Y1 < track->Y2; }
+Length Along(const Track* track, WorldPoint end) { return track->X1 != track->X2 ? end.X : end.Y; }
+WorldPoint LowEnd(const Track* track) {
+  return BeginsFirst(track) ? WorldPoint{track->X1, track->Y1} : WorldPoint{track->X2, track->Y2};
+}
+WorldPoint HighEnd(const Track* track) {
+  return BeginsFirst(track) ? WorldPoint{track->X2, track->Y2} : WorldPoint{track->X1, track->Y1};
+}
+
+// What others cover already is cut off or goes.
+void JoinLine(std::vector<Track*>& tracks) {
+  const auto low = [](const Track* t) { return Along(t, LowEnd(t)); };
+  const auto high = [](const Track* t) { return Along(t, HighEnd(t)); };
+  std::stable_sort(tracks.begin(), tracks.end(), [&](const Track* a, const Track* b) {
+    return std::pair(low(a), high(b)) < std::pair(low(b), high(a));
+  });
+  const Track* reach = tracks[0];  // the one that ends farthest
+  for (std::size_t i = 1; i < tracks.size(); ++i) {
+    Track* const track = tracks[i];
+    if (high(track) <= high(reach)) {
+      RemoveRouterTrack(track);
+    } else {
+      if (low(track) < high(reach)) MoveRouterTrackEnd(track, BeginsFirst(track), HighEnd(reach));
+      reach = track;
+    }
+  }
+}
+
+}  // namespace
+
+void GiveOwnCopper(Connection* connection) {
+  if (!IsConnectionRouted(connection)) return;
+  const std::vector<SharedRun> runs = FindSharedRuns(connection);
+  if (runs.empty()) return;
+  const CurrentNetScope net;
+  SetCurrentConnection(connection);
+  for (const SharedRun& run : runs) AddRouterTrack(run.From.X, run.From.Y, run.To.X, run.To.Y, run.Track->Layer);
+}
+
+void JoinCopper() {
+  const AbortAside whole;
+  std::map<LineOfTracks, std::size_t> numbers;
+  std::vector<std::vector<Track*>> lines;  // in the order of the board, so that the result is always the same
+  ForEachSignalTrack([&](Track* track) {
+    if (!track->Connection || track->UserPlaced || track->Polygon || !IsUnlocked(track)) return;
+    const std::optional<LineOfTracks> line = LineOf(track);
+    if (!line) return;
+    const std::size_t number = numbers.try_emplace(*line, lines.size()).first->second;
+    if (number == lines.size()) lines.emplace_back();
+    lines[number].push_back(track);
+  });
+  for (std::vector<Track*>& tracks : lines) JoinLine(tracks);
+}
+
+}  // namespace kdx

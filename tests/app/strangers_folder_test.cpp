@@ -1,0 +1,115 @@
+// strangers_folder_test.cpp: a board that somebody sent reaches nothing but itself, and nothing is lost when the program
+// is told to end.
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "app/backup_commands.h"
+#include "app/file_commands.h"
+#include "files/auto_backup.h"
+#include "files/board_files.h"
+#include "netlist/eco_log.h"
+#include "platform/dialog.h"
+#include "platform/event_loop.h"
+#include "platform/io_result.h"
+#include "platform/peers.h"
+#include "support/whole_program.h"
+
+namespace kdx {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct StrangersFolder : WholeProgram {
+  // A folder as an archive delivers it: its board names `log` as its ECO log.
+  void MakeBoard(const std::string& log) {
+    PlaceTrack(0, 0, Mil(100), 0);
+    SetEcoLogging(true);
+    SetEcoFileName(log);
+    ASSERT_TRUE(SaveBoardFile(board, SaveBinary));
+    CurrentBoard->Modified = false;
+  }
+  void OpenAndChange() {
+    ASSERT_TRUE(OpenBoardFile(board));
+    EcoLogAddPart("R1", "AXIAL0.4");
+    MarkBoardModified();
+    BackUpChangedBoards();
+    EXPECT_TRUE(SaveBoardFile(board, SaveBinary));
+  }
+  const std::string board = TestPath("dusk.PCB");
+};
+
+TEST_F(StrangersFolder, TheLogOfABoardIsALogBesideIt) {
+  const struct {
+    const char *name, *holds;
+  } others[] = {{"build.sh", "make\n"}, {"dusk.GTL", "G04*\n"}, {"notes.ECO", "my notes\n"}, {"none.sh", nullptr}};
+  for (const auto& other : others) {
+    SCOPED_TRACE(other.name);
+    if (other.holds) WriteWholeFile(TestPath(other.name), other.holds);
+    MakeBoard(other.name);
+    OpenAndChange();
+    EXPECT_EQ(ReadBytes(TestPath(other.name)), other.holds ? other.holds : "no file");
+  }
+  EXPECT_TRUE(ReadBytes(TestPath("dusk.ECO")).starts_with("*MARLIX-ECO*")) << "instead of what is no log";
+}
+
+TEST_F(StrangersFolder, LinksLeadToNoFileOfTheReader) {
+  const std::string own = TestPath("own/");
+  MakeDirectory(own);
+  WriteWholeFile(own + "precious", "*MARLIX-ECO*\r\n");
+  MakeBoard("dusk.ECO");
+  for (const char* name : {"dusk.ECO", "dusk.AB0", "dusk.BAK", "dusk.VLD", "dusk.DRL", "dusk.LOG"})
+    fs::create_symlink(own + "precious", TestPath(name));
+  OpenAndChange();
+  EXPECT_TRUE(WriteWholeFile(TestPath("dusk.DRL"), "M48"));
+  FileWriter log;
+  EXPECT_FALSE(log.OpenForAppending(TestPath("dusk.LOG")));
+  TakeIoResult();
+  EXPECT_EQ(ReadBytes(own + "precious"), "*MARLIX-ECO*\r\n");
+}
+
+TEST_F(StrangersFolder, LookingAtABoardWritesNothing) {
+  MakeBoard("dusk.ECO");
+  const auto count = [] { return std::distance(fs::directory_iterator(TestPath()), fs::directory_iterator()); };
+  const auto before = count();
+  ASSERT_TRUE(OpenBoardFile(board));
+  StartCommand(107);
+  Settle();
+  EXPECT_EQ(count(), before);
+}
+
+TEST_F(StrangersFolder, LookingForOtherProgramsDeletesOnlySockets) {
+  const std::string library = RuntimeDirectory() + "kdx.lib";
+  WriteWholeFile(library, "patterns");
+  CountPeers("kdx");
+  EXPECT_EQ(ReadBytes(library), "patterns");
+  DeleteFileIfExists(library);
+}
+
+TEST_F(StrangersFolder, ASessionThatEndsLosesNoChange) {
+  MakeBoard("dusk.ECO");
+  const auto endSession = [&] {
+    OpenBoardFile(board);
+    PlaceTrack(0, Mil(50), Mil(100), Mil(50));
+    MarkBoardModified();
+    StartAutoBackup();
+    PostCall([] { std::raise(SIGTERM); });
+    PostSteps({[] {}});
+    StartCommand(184);  // waits for a point
+    for (;;) Settle();
+  };
+  testing::FLAGS_gtest_death_test_style = "fast";
+  EXPECT_EXIT(endSession(), testing::ExitedWithCode(0), "");
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();
+  int tracks = 0;
+  ForEachTrack([&](Track*) { ++tracks; });
+  EXPECT_EQ(tracks, 2);
+  EXPECT_EQ(GetBoardFileName(), board);
+  EXPECT_TRUE(IsBoardModified());
+  OfferRescuedBoards();  // once only
+}
+
+}  // namespace
+}  // namespace kdx
