@@ -60,6 +60,7 @@ TEST_F(EcoRemarks, EveryBoardWritesItsOwnLog) {
     });
     RunCommand(command, 0);
   };
+  EcoLogAddPart("R1", "AXIAL0.4");
   saveAs(116, "one");
   saveAs(116, "two");
   EXPECT_EQ(CountOf(ReadBytes(TestPath("one.ECO")), "saved as " + TestPath("two.PCB")), 1);

@@ -59,7 +59,6 @@ TEST_F(Teardrops, ALargePadIsJoinedWithoutGaps) {
   SetPadTopSizeX(pad, Mil(200));
   SetPadTopSizeY(pad, Mil(200));
   RunOneAct(4, 0);
-  const BareCopperScope bare;
   for (int y = 500; y < 512; ++y) {  // just beyond the pad
     bool isCovered = false;
     ForEachTrackOnLayer([&](Track* t) { isCovered |= PointInShape(BuildTrackShape(t), Mil(602), Mil(y)); }, TopLayer);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/dialog.h"
+#include "support/files.h"
 
 namespace kdx {
 

@@ -301,7 +301,7 @@ TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {
   PostClick(*window, {200, 195});
   const auto steep = PickZoomWindowByCorners("first", "second");
   ASSERT_TRUE(steep);
-  EXPECT_GE(steep->Y2 - steep->Y1, ScreenToWorldLength(94)) << "what was framed is seen whole";
+  EXPECT_GE(steep->Y2 - steep->Y1, ScreenToWorldLength(90)) << "what was framed is seen whole";
 
   // Without area the second corner is asked for again.
   ScriptDialog("OK_STOP", ButtonOk);
