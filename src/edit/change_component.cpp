@@ -105,8 +105,9 @@ void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage
   ChangedArea changed;
   for (Component* component : matching) {
     ComponentImage image(*component);
+    const bool isChanged = CopyTicked(image, now);
     image.UpdatePatternFromLibrary = ChangeDialogData.FlagOf(patternUpdateBox);
-    if (!CopyTicked(image, now) && !image.UpdatePatternFromLibrary) continue;
+    if (!isChanged && !image.UpdatePatternFromLibrary) continue;
     image.KeepPrimitivesOnRotate = now.KeepPrimitivesOnRotate;
     changed.Add(component);
     StoreComponentChanges(component, image, patterns);
