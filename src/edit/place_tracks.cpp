@@ -220,6 +220,7 @@ void PlacingRun::StepBack() {
   SetLocationAndScroll(x, y);
   PopBacktrack(backtrack_, s.LegStartX, s.LegStartY, previousLayer_);
   totalLength_ -= RoundedDistance(s.LegStartX, s.LegStartY, x, y);
+  RecheckMarkedPrimitives();  // what was taken back is in no step
 }
 
 void PlacingRun::AddViaAtLegStart() {
