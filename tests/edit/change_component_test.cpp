@@ -209,6 +209,7 @@ TEST_F(ChangeComponents, AnotherPatternTakesTheNodesAndTheCopper) {
     const ValueScope current(CurrentBoard);
     TestBoard drawing;
     PlacePad(Mil(300), 0)->Name = "2";
+    ASSERT_TRUE(DeleteLibraryPattern(library, "WIDE"));
     ASSERT_TRUE(SaveBoardAsLibraryPattern(library, "WIDE"));
   }
   ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
