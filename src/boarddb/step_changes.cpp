@@ -2,6 +2,7 @@
 #include "boarddb/step_changes.h"
 
 #include "boarddb/connection.h"
+#include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "boarddb/net.h"
 #include "boarddb/transform.h"
@@ -12,13 +13,11 @@ namespace kdx {
 
 namespace {
 
-bool IsCopperKind(const Record* record) {
-  return record->Kind <= RecordKind::Arc && record->Kind != RecordKind::String;
-}
+bool IsCopperKind(const Record* record) { return record->Kind <= RecordKind::Arc; }  // texts, too
 
 // Whether the change can join copper or part it.
 bool ConcernsCopper(UndoOp op) {
-  return (op <= UndoOp::Placed && op != UndoOp::TextChanged) || op == UndoOp::NetChanged;
+  return op <= UndoOp::Placed || op == UndoOp::NetChanged;
 }
 
 void TakeBackShape(const UndoRecord& record, Record* copy) {
@@ -47,6 +46,7 @@ std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive) {
     case RecordKind::Track: return std::make_shared<Track>(*static_cast<const Track*>(primitive));
     case RecordKind::Via: return std::make_shared<Via>(*static_cast<const Via*>(primitive));
     case RecordKind::Arc: return std::make_shared<Arc>(*static_cast<const Arc*>(primitive));
+    case RecordKind::String: return std::make_shared<TextString>(*static_cast<const TextString*>(primitive));
     default: return std::make_shared<Fill>(*static_cast<const Fill*>(primitive));
   }
 }
@@ -100,6 +100,10 @@ void StepChanges::TakeBackCopper(const UndoRecord& record) {
     case UndoOp::Inserted:
     case UndoOp::Removed: Changed(primitive).WasOnBoard = record.Op == UndoOp::Removed; return;
     case UndoOp::NetChanged: CopyOf(primitive)->Net = static_cast<Net*>(record.Reference.Old); return;
+    case UndoOp::TextChanged:
+      if (primitive->Kind != RecordKind::String) return;
+      static_cast<TextString*>(CopyOf(primitive))->Text = *record.Text;
+      return UpdateStringBox(static_cast<TextString*>(CopyOf(primitive)));
     default: return TakeBackShape(record, CopyOf(primitive));
   }
 }
@@ -110,7 +114,13 @@ void StepChanges::TakeBackComponent(const UndoRecord& record) {
     return RestoreMembers(component, *record.Place, [this](Record* member) -> Record* {
       return IsCopperKind(member) ? CopyOf(static_cast<PrimitiveHeader*>(member)) : nullptr;
     });
+  const auto texts = {component->Designator, component->Comment};
+  if (record.Op == UndoOp::FieldChanged)  // one may have come into sight
+    for (TextString* text : texts)
+      if (text) Changed(text);
   if (record.Op != UndoOp::Inserted && record.Op != UndoOp::Removed) return;
+  for (TextString* text : texts)
+    if (text) Changed(text).WasOnBoard = record.Op == UndoOp::Removed;
   for (const ListHead* list : component->AllLists())
     for (Record* member = list->First; member; member = member->Next)
       if (IsCopperKind(member))

@@ -9,8 +9,7 @@ namespace kdx {
 // checks it, and marks the board modified.
 void FinishPlacing(PrimitiveHeader* primitive);
 
-// For an object whose change is recorded already: draws it, checks it and what was marked around its old box and its
-// new one, and marks the board modified.
-void FinishChange(PrimitiveHeader* primitive, const WorldBox& before);
+// For an object whose change is recorded already: draws it and marks the board modified. The end of the step checks it.
+void FinishChange(PrimitiveHeader* primitive);
 
 }  // namespace kdx

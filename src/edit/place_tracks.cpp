@@ -142,10 +142,6 @@ PlacingRun::~PlacingRun() {
 
 bool PlacingRun::Run() {
   while (TrackSegment() == KeyEnter && CommitSegment() && !OperationAborted) totalLength_ += segmentLength_;
-  std::vector<WorldBox> boxes;
-  for (const BacktrackEntry* entry = backtrack_; entry; entry = entry->Next)
-    if (entry->Primitive) boxes.push_back(GetIndexBox(static_cast<const PrimitiveHeader*>(entry->Primitive)));
-  RecheckMarkedNear(boxes);
   return placed_;
 }
 
@@ -224,7 +220,7 @@ void PlacingRun::StepBack() {
   SetLocationAndScroll(x, y);
   PopBacktrack(backtrack_, s.LegStartX, s.LegStartY, previousLayer_);
   totalLength_ -= RoundedDistance(s.LegStartX, s.LegStartY, x, y);
-  RecheckMarkedInRect(s.LegStartX, s.LegStartY, x, y);
+  RecheckMarkedPrimitives();  // what was taken back is in no step
 }
 
 void PlacingRun::AddViaAtLegStart() {

@@ -2,17 +2,25 @@
 #include "netlist/clearance_check.h"
 
 #include <algorithm>
-#include <array>
+#include <map>
+#include <optional>
+#include <set>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
+#include "boarddb/found_records.h"
+#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
+#include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
 #include "clearance/planes.h"
@@ -23,6 +31,7 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/value_scope.h"
+#include "netlist/net_parts.h"
 #include "netlist/net_utilities.h"
 
 namespace kdx {
@@ -45,11 +54,73 @@ bool IsTested(const PrimitiveHeader& primitive) {
   return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
 }
 
-bool LiesInForeignPlane(const Pad& pad, const Net* net) {
-  if (pad.HoleSize == 0) return false;
-  const Net* plane = GetPlaneRegionNetAt(pad.X, pad.Y, pad.PlaneConnection);
-  return IsLinked(plane) && plane != net;
+bool IsTiedToPlane(const Pad* pad) { return pad->HoleSize > 0 && PlaneLayerOfCode(pad->PlaneConnection); }
+
+// The nets that meet on the planes.
+class PlaneNets {
+ public:
+  PlaneNets() {
+    const auto add = [this](Pad* pad) {
+      if (IsTiedToPlane(pad)) nets_[RegionOf(pad)].insert(GetNetOnBoard(pad));
+    };
+    ForEachPad(add);
+    ForEachOwnedPad(add);
+  }
+  // Whether another net is tied to the region of the pad, or owns it.
+  bool IsShorted(const Pad* pad) {
+    if (!IsTiedToPlane(pad)) return false;
+    const Region region = RegionOf(pad);
+    const Net* const owner = GetNetOnBoard(region.second);
+    return nets_[region].size() > 1 || (owner && owner != GetNetOnBoard(pad));
+  }
+
+ private:
+  using Region = std::pair<int, const Polygon*>;
+  static Region RegionOf(const Pad* pad) {
+    const int plane = PlaneLayerOfCode(pad->PlaneConnection);
+    return {plane, FindPlaneRegion(pad->X, pad->Y, plane)};
+  }
+
+  std::map<Region, std::set<const Net*>> nets_;
+};
+
+// What tests ask about whole nets and planes, made when one first needs it.
+std::optional<PlaneNets> planeNets;
+std::map<const Net*, NetParts> netParts;
+
+bool IsShortedOnPlane(const Pad* pad) {
+  if (!IsTiedToPlane(pad)) return false;
+  if (!planeNets) planeNets.emplace();
+  return planeNets->IsShorted(pad);
 }
+
+// Whether no connections lead to the pad from the first one of its net.
+bool IsCutOffFromNet(const Pad* pad) {
+  const NetNode* const node = FindNodeOfPad(pad);
+  const Net* const net = GetNodeNet(node);
+  if (!net) return false;
+  NetNode* first = net->Nodes;
+  while (first && IsProxyPad(first->Pad)) AdvanceNode(first);
+  NetParts& parts = netParts.try_emplace(net, net).first->second;
+  return first && parts.Of(pad) != parts.Of(first->Pad);
+}
+
+bool IsMisconnected(const Pad* pad) { return IsShortedOnPlane(pad) || IsCutOffFromNet(pad); }
+
+// While it lives, the board does not change but for its marks.
+class TestScope {
+ public:
+  TestScope() = default;
+  ~TestScope() {
+    planeNets.reset();
+    netParts.clear();
+  }
+  TestScope(const TestScope&) = delete;
+  TestScope& operator=(const TestScope&) = delete;
+
+ private:
+  const ValueScope<bool> guard_{checking, true};
+};
 
 // The test itself, which knows no guard.
 void Test(PrimitiveHeader* primitive) {
@@ -67,7 +138,7 @@ void Test(PrimitiveHeader* primitive) {
       .IgnoreKeepOut = isPad,
       .SelectedCollide = true,  // the user selects for many reasons
   };
-  bool violates = isPad && LiesInForeignPlane(*static_cast<Pad*>(primitive), net);
+  bool violates = isPad && IsMisconnected(static_cast<Pad*>(primitive));
   const RuleClearances clearances = LoadRuleClearances();
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
@@ -77,38 +148,6 @@ void Test(PrimitiveHeader* primitive) {
                                 ChangeMark(obstacle, true);
                               });
   ChangeMark(primitive, violates);
-}
-
-void TestGuarded(PrimitiveHeader* primitive) {
-  if (!primitive || primitive->Kind == RecordKind::Polygon || !Options->LiveClearanceCheck || checking) return;
-  const ValueScope guard(checking, true);
-  if (primitive->Kind != RecordKind::Component) return Test(primitive);
-  auto* const component = static_cast<Component*>(primitive);
-  ForEachComponentPrimitive(component, Test);
-  for (TextString* text : {component->Designator, component->Comment})
-    if (text) Test(text);
-}
-
-// Few marks are tested without letting events in: what the user types meanwhile belongs to the command.
-template <class Choose>
-void Recheck(bool few, Choose choose) {
-  if (!Options->LiveClearanceCheck || checking) return;
-  std::vector<PrimitiveHeader*> marked;
-  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
-    if (choose(GetIndexBox(primitive))) marked.push_back(primitive);
-  });
-  if (marked.empty()) return;
-  const AbortAside once;  // Escape ends this check, not the command
-  const ProgressPhase phase("Clearance Check", static_cast<int>(marked.size()), few);
-  for (PrimitiveHeader* primitive : marked) {
-    if (OperationAborted) return;
-    TestGuarded(primitive);
-  }
-}
-
-void TestAndRecheck(PrimitiveHeader* primitive) {
-  TestGuarded(primitive);
-  RecheckMarkedPrimitives();
 }
 
 void ClearErrorMarks() {
@@ -125,44 +164,98 @@ void TestWholeBoard() {
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
   ForEachPrimitiveInError([](PrimitiveHeader* primitive) { ChangeMark(primitive, false); });
   ClearDrcScratch();
+  const TestScope scope;
   for (PrimitiveHeader* primitive : all) {
     if (OperationAborted) break;
-    TestGuarded(primitive);
+    Test(primitive);
   }
 }
 
+// What a step of the history has changed, and what bears a mark around it, as it was and as it is.
+class StepCheck {
+ public:
+  explicit StepCheck(const StepChanges& step) : planes_(step.Planes) {
+    ForEachPrimitiveInError([this](PrimitiveHeader*) { anyMarked_ = true; });
+    for (const ChangedCopper& changed : step.Copper) {
+      const PrimitiveHeader* const before = changed.Before();
+      if (before) LookAround(before);
+      if (!IsOnBoard(changed.Primitive)) continue;
+      if (before != changed.Primitive) LookAround(changed.Primitive);
+      Add(changed.Primitive);
+    }
+    if (std::ranges::any_of(planes_, IsPlaneLayer)) AddPadsOnPlanes();
+    for (const Net* net : step.Nets)
+      if (IsLinked(net))
+        for (NetNode* node = net->Nodes; node; AdvanceNode(node)) AddMisconnected(node->Pad);
+  }
+
+  void Run() {
+    const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
+    for (PrimitiveHeader* primitive : toTest_) Test(primitive);
+  }
+
+ private:
+  void Add(PrimitiveHeader* primitive) {
+    if (known_.insert(primitive).second) toTest_.push_back(primitive);
+  }
+
+  void LookAround(const PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Pad && IsTiedToPlane(static_cast<const Pad*>(primitive)))
+      planes_.insert(PlaneLayerOfCode(static_cast<const Pad*>(primitive)->PlaneConnection));
+    if (!anyMarked_ || !LiesOnCopper(primitive)) return;
+    const LayerSpan layers = GetShapeLayers(primitive);
+    for (int layer = layers.First; layer <= layers.Last; ++layer)
+      for (PrimitiveHeader* near :
+           QueryIndexWithShape(BuildShape(primitive, layer, clearances_), false, true, clearances_.Largest()))
+        if (IsPrimitiveInError(near)) Add(near);
+  }
+
+  // Or those that no longer are.
+  void AddMisconnected(Pad* pad) {
+    if (!IsProxyPad(pad) && IsPrimitiveInError(pad) != IsMisconnected(pad)) Add(pad);
+  }
+
+  void AddPadsOnPlanes() {
+    const auto add = [this](Pad* pad) {
+      if (planes_.contains(PlaneLayerOfCode(pad->PlaneConnection))) AddMisconnected(pad);
+    };
+    ForEachPad(add);
+    ForEachOwnedPad(add);
+  }
+
+  const RuleClearances clearances_ = LoadRuleClearances();
+  std::set<int> planes_;
+  bool anyMarked_ = false;
+  std::unordered_set<const PrimitiveHeader*> known_;
+  std::vector<PrimitiveHeader*> toTest_;
+};
+
 }  // namespace
 
-void CheckClearance(PrimitiveHeader* primitive) { TestGuarded(primitive); }
-void CheckTrackClearance(Track* track) { TestGuarded(track); }
-void CheckViaClearance(Via* via) { TestGuarded(via); }
-void CheckPadClearance(Pad* pad) { TestGuarded(pad); }
-void CheckFillClearance(Fill* fill) { TestGuarded(fill); }
-void CheckArcClearance(Arc* arc) { TestGuarded(arc); }
-void CheckStringClearance(TextString* string) { TestGuarded(string); }
-void CheckComponentClearance(Component* component) { TestGuarded(component); }
+void CheckStep(const StepChanges& step) {
+  if (!Options->LiveClearanceCheck || checking) return;
+  const AbortAside whole;
+  const SpatialIndexScope ownIndex;
+  const TestScope scope;
+  StepCheck(step).Run();
+}
 
-void CheckViaClearanceAndRecheck(Via* via) { TestAndRecheck(via); }
-void CheckPadClearanceAndRecheck(Pad* pad) { TestAndRecheck(pad); }
-void CheckFillClearanceAndRecheck(Fill* fill) { TestAndRecheck(fill); }
-void CheckArcClearanceAndRecheck(Arc* arc) { TestAndRecheck(arc); }
-void CheckStringClearanceAndRecheck(TextString* string) { TestAndRecheck(string); }
-void CheckComponentClearanceAndRecheck(Component* component) { TestAndRecheck(component); }
+void CheckClearance(PrimitiveHeader* primitive) {
+  if (!primitive || primitive->Kind == RecordKind::Polygon || !Options->LiveClearanceCheck || checking) return;
+  const TestScope scope;
+  if (primitive->Kind != RecordKind::Component) return Test(primitive);
+  auto* const component = static_cast<Component*>(primitive);
+  ForEachComponentPrimitive(component, Test);
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text) Test(text);
+}
 
 void RecheckMarkedPrimitives() {
-  Recheck(false, [](const WorldBox&) { return true; });
-}
-
-void RecheckMarkedInRect(Length x1, Length y1, Length x2, Length y2) {
-  RecheckMarkedNear(std::array{NormaliseBox(WorldBox{x1, y1, x2, y2})});
-}
-
-void RecheckMarkedNear(std::span<const WorldBox> boxes) {
-  const std::int64_t reach = 2 * std::int64_t{GetLargestClearance()};
-  Recheck(true, [&](const WorldBox& marked) {
-    return std::any_of(boxes.begin(), boxes.end(),
-                       [grown = GrowBox(marked, reach)](const WorldBox& box) { return BoxesOverlap(grown, box); });
-  });
+  if (!Options->LiveClearanceCheck || checking) return;
+  std::vector<PrimitiveHeader*> marked;
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { marked.push_back(primitive); });
+  const TestScope scope;
+  for (PrimitiveHeader* primitive : marked) Test(primitive);
 }
 
 void AskAndRunClearanceCheck() {

@@ -3,33 +3,18 @@
 // near to. While LiveClearanceCheck is off, only the last three below do anything.
 #pragma once
 
-#include <span>
-
 #include "boarddb/records.h"
 
 namespace kdx {
 
+class StepChanges;
+
+// At the end of each step of the history: tests what it has changed, and what was marked around it. No command has to
+// see to that; those that place one thing after the other check each at once, for the user to see.
+void CheckStep(const StepChanges& step);
+
 void CheckClearance(PrimitiveHeader* primitive);  // of any kind; an outline of a pour has none of its own
-void CheckTrackClearance(Track* track);
-void CheckViaClearance(Via* via);
-void CheckPadClearance(Pad* pad);
-void CheckFillClearance(Fill* fill);
-void CheckArcClearance(Arc* arc);
-void CheckStringClearance(TextString* string);
-void CheckComponentClearance(Component* component);  // all its own primitives and its texts
-
-// After a move: these also test again whatever is marked, so that marks go where a violation has gone.
-void CheckViaClearanceAndRecheck(Via* via);
-void CheckPadClearanceAndRecheck(Pad* pad);
-void CheckFillClearanceAndRecheck(Fill* fill);
-void CheckArcClearanceAndRecheck(Arc* arc);
-void CheckStringClearanceAndRecheck(TextString* string);
-void CheckComponentClearanceAndRecheck(Component* component);
-
 void RecheckMarkedPrimitives();
-// After a deletion: those within reach of a rectangle, given by any two corners.
-void RecheckMarkedInRect(Length x1, Length y1, Length x2, Length y2);
-void RecheckMarkedNear(std::span<const WorldBox> boxes);  // or of several places
 
 // After a change of rules or nets: asks, then runs the check of the whole board.
 void AskAndRunClearanceCheck();

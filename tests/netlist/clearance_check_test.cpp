@@ -39,10 +39,10 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   Track *a = PlaceRow(100), *b = PlaceRow(115), *c = PlaceRow(130);
   PlaceRow(115, TopOverlayLayer);
   Options->LiveClearanceCheck = false;
-  CheckTrackClearance(b);
+  CheckClearance(b);
   EXPECT_EQ(CountMarks(), 0);
   Options->LiveClearanceCheck = true;
-  CheckTrackClearance(b);
+  CheckClearance(b);
   EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(c));
 
   BeginUndoGroup("Delete");
@@ -51,10 +51,6 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   SetTrackY1(b, Mil(200));
   SetTrackY2(b, Mil(200));
   ReaddTrack(b);
-  RecheckMarkedInRect(Mil(900), Mil(1900), Mil(100), Mil(1130));
-  EXPECT_EQ(CountMarks(), 2) << "far from the rectangle";
-  RecheckMarkedInRect(Mil(900), Mil(150), Mil(100), Mil(114));
-  EXPECT_EQ(CountMarks(), 1) << "the lower track lies within twice the clearance of it";
   RecheckMarkedPrimitives();
   EXPECT_EQ(CountMarks(), 0);
   Undo();
@@ -64,7 +60,7 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
 TEST_F(ClearanceCheck, WhatIsSelectedIsAnObstacleToo) {
   Track *a = PlaceRow(100), *b = PlaceRow(115);
   SelectPrimitive(a);
-  CheckTrackClearance(b);
+  CheckClearance(b);
   EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b));
 }
 
@@ -74,7 +70,7 @@ TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   Polygon* polygon = PlacePolygon({0, 0, Mil(900), Mil(900)}, FirstPlaneLayer);
   const auto marked = [&](int code) {
     SetPadPlaneConnection(pad, code);
-    CheckPadClearance(pad);
+    CheckClearance(pad);
     return IsPrimitiveInError(pad);
   };
   EXPECT_FALSE(marked(1)) << "a region without a net";
@@ -90,12 +86,12 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   PlaceNet("A", {pad});
   Track* border = PlaceTrack(Mil(100), Mil(500), Mil(900), Mil(500), KeepOutLayer);
   TextString* string = PlaceString(Mil(2000), Mil(2000), "TOP", TopLayer);
-  CheckPadClearance(pad);
-  CheckTrackClearance(border);
-  CheckStringClearance(string);
+  CheckClearance(pad);
+  CheckClearance(border);
+  CheckClearance(string);
   EXPECT_EQ(CountMarks(), 0);
   Track* track = PlaceRow(500);
-  CheckTrackClearance(track);
+  CheckClearance(track);
   EXPECT_TRUE(IsPrimitiveInError(border) && IsPrimitiveInError(track) && IsPrimitiveInError(pad));
 }
 
@@ -103,9 +99,9 @@ TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
   TextString* string = PlaceString(Mil(200), Mil(90), "TOP", MultiLayer);
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));  // without a net, as texts are
   for (const bool textFirst : {true, false}) {
-    if (textFirst) CheckStringClearance(string);
-    CheckTrackClearance(track);
-    if (!textFirst) CheckStringClearance(string);
+    if (textFirst) CheckClearance(string);
+    CheckClearance(track);
+    if (!textFirst) CheckClearance(string);
     EXPECT_TRUE(IsPrimitiveInError(track) && IsPrimitiveInError(string)) << textFirst;
   }
 }
