@@ -28,7 +28,6 @@ Figures Measure(double scale) {
   figures.edit = BestOf(5, [&] {
     for (std::size_t i = 0; i < 100; ++i) SetPrimitiveErrorMark(tracks[i * 500]);
     CheckClearance(tracks[tracks.size() / 2]);
-    RecheckMarkedPrimitives();
   });
   figures.whole = BestOf(3, RunClearanceCheck);
   FreeBoard(board);

@@ -8,6 +8,7 @@
 #include "boarddb/transform.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/undo_fields.h"
+#include "boarddb/walks.h"
 
 namespace kdx {
 
@@ -74,6 +75,12 @@ void StepChanges::TakeBack(const UndoRecord& record) {
         Nets.insert(GetConnectionNet(connection));
       return;
     }
+    case RecordKind::Net:  // what names one that is off the board has none
+      if (record.Op <= UndoOp::Removed)
+        ForEachPrimitiveOfNet(static_cast<Net*>(changed), [this](PrimitiveHeader* primitive) {
+          if (IsCopperKind(primitive)) Changed(primitive);
+        });
+      return;
     default: return;
   }
 }

@@ -5,11 +5,11 @@
 
 namespace kdx {
 
-// For a primitive that was just added to the board, with its net and connection set: records it as created, draws and
-// checks it, and marks the board modified.
+// For a primitive that was just added to the board, with its net and connection set: records it as created, draws it and
+// marks the board modified.
 void FinishPlacing(PrimitiveHeader* primitive);
 
-// For an object whose change is recorded already: draws it and marks the board modified. The end of the step checks it.
+// For an object whose change is recorded already: draws it and marks the board modified.
 void FinishChange(PrimitiveHeader* primitive);
 
 }  // namespace kdx

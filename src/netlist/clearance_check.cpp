@@ -2,17 +2,12 @@
 #include "netlist/clearance_check.h"
 
 #include <algorithm>
-#include <map>
-#include <optional>
 #include <set>
 #include <unordered_set>
-#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/extents.h"
-#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/found_records.h"
 #include "boarddb/net.h"
@@ -23,138 +18,67 @@
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
-#include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/slots.h"
-#include "common/value_scope.h"
-#include "netlist/net_parts.h"
+#include "netlist/net_faults.h"
 #include "netlist/net_utilities.h"
 
 namespace kdx {
 
 namespace {
 
-bool checking = false;  // a test that is reached from inside another one does nothing
-bool drawing = true;
-
-void ChangeMark(PrimitiveHeader* primitive, bool inError) {
-  if (IsPrimitiveInError(primitive) == inError) return;
-  if (drawing) UndrawRecord(primitive);
-  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
-  MarkBoardModified();  // its file keeps the marks
-  if (drawing) RedrawRecord(primitive);
-}
-
 bool IsTested(const PrimitiveHeader& primitive) {
   if (primitive.Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(&primitive))) return false;
   return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
 }
 
-bool IsTiedToPlane(const Pad* pad) { return pad->HoleSize > 0 && PlaneLayerOfCode(pad->PlaneConnection); }
-
-// The nets that meet on the planes.
-class PlaneNets {
+// Tests one piece after the other on a board that does not change meanwhile but for its marks.
+class ClearanceTest {
  public:
-  PlaneNets() {
-    const auto add = [this](Pad* pad) {
-      if (IsTiedToPlane(pad)) nets_[RegionOf(pad)].insert(GetNetOnBoard(pad));
-    };
-    ForEachPad(add);
-    ForEachOwnedPad(add);
-  }
-  // Whether another net is tied to the region of the pad, or owns it.
-  bool IsShorted(const Pad* pad) {
-    if (!IsTiedToPlane(pad)) return false;
-    const Region region = RegionOf(pad);
-    const Net* const owner = GetNetOnBoard(region.second);
-    return nets_[region].size() > 1 || (owner && owner != GetNetOnBoard(pad));
-  }
+  explicit ClearanceTest(bool drawing = true) : drawing_(drawing) {}
+
+  void Test(PrimitiveHeader* primitive);
+  void ChangeMark(PrimitiveHeader* primitive, bool inError);
+  bool HasFault(const Pad* pad) { return faults_.IsOnForeignPlane(pad) || faults_.IsCutOff(pad); }
 
  private:
-  using Region = std::pair<int, const Polygon*>;
-  static Region RegionOf(const Pad* pad) {
-    const int plane = PlaneLayerOfCode(pad->PlaneConnection);
-    return {plane, FindPlaneRegion(pad->X, pad->Y, plane)};
-  }
-
-  std::map<Region, std::set<const Net*>> nets_;
+  const bool drawing_;
+  const RuleClearances clearances_ = LoadRuleClearances();
+  NetFaults faults_;
 };
 
-// What tests ask about whole nets and planes, made when one first needs it.
-std::optional<PlaneNets> planeNets;
-std::map<const Net*, NetParts> netParts;
-
-bool IsShortedOnPlane(const Pad* pad) {
-  if (!IsTiedToPlane(pad)) return false;
-  if (!planeNets) planeNets.emplace();
-  return planeNets->IsShorted(pad);
+void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
+  if (IsPrimitiveInError(primitive) == inError) return;
+  if (drawing_) UndrawRecord(primitive);
+  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  MarkBoardModified();  // its file keeps the marks
+  if (drawing_) RedrawRecord(primitive);
 }
 
-// Whether no connections lead to the pad from the first one of its net.
-bool IsCutOffFromNet(const Pad* pad) {
-  const NetNode* const node = FindNodeOfPad(pad);
-  const Net* const net = GetNodeNet(node);
-  if (!net) return false;
-  NetNode* first = net->Nodes;
-  while (first && IsProxyPad(first->Pad)) AdvanceNode(first);
-  NetParts& parts = netParts.try_emplace(net, net).first->second;
-  return first && parts.Of(pad) != parts.Of(first->Pad);
-}
-
-bool IsMisconnected(const Pad* pad) { return IsShortedOnPlane(pad) || IsCutOffFromNet(pad); }
-
-// While it lives, the board does not change but for its marks.
-class TestScope {
- public:
-  TestScope() = default;
-  ~TestScope() {
-    planeNets.reset();
-    netParts.clear();
-  }
-  TestScope(const TestScope&) = delete;
-  TestScope& operator=(const TestScope&) = delete;
-
- private:
-  const ValueScope<bool> guard_{checking, true};
-};
-
-// The test itself, which knows no guard.
-void Test(PrimitiveHeader* primitive) {
-  if (!IsTested(*primitive)) {
-    ChangeMark(primitive, false);  // got on copper
-    return;
-  }
+void ClearanceTest::Test(PrimitiveHeader* primitive) {
+  if (!IsTested(*primitive)) return ChangeMark(primitive, false);  // got on copper
   StepProgress();
-  const Net* const net = GetNetOnBoard(primitive);
   const bool isPad = primitive->Kind == RecordKind::Pad;
   const ClearanceModes modes{
-      .Net = net,
+      .Net = GetNetOnBoard(primitive),
       // Texts are obstacles for all copper, so all copper is one for them.
       .ExemptOnlyWithNet = primitive->Kind == RecordKind::String,
       .IgnoreKeepOut = isPad,
       .SelectedCollide = true,  // the user selects for many reasons
   };
-  bool violates = isPad && IsMisconnected(static_cast<Pad*>(primitive));
-  const RuleClearances clearances = LoadRuleClearances();
+  bool violates = false;
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
-    ForEachClearanceViolation(BuildShape(primitive, layer, clearances), modes, primitive,
+    ForEachClearanceViolation(BuildShape(primitive, layer, clearances_), modes, primitive,
                               [&](PrimitiveHeader* obstacle) {
                                 violates = true;
                                 ChangeMark(obstacle, true);
                               });
-  ChangeMark(primitive, violates);
-}
-
-void ClearErrorMarks() {
-  ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
-    ClearPrimitiveErrorMark(primitive);
-    MarkBoardModified();
-  });
+  ChangeMark(primitive, violates || (isPad && HasFault(static_cast<Pad*>(primitive))));
 }
 
 // Without the box tree, which takes longer to build than it saves.
@@ -162,100 +86,106 @@ void TestWholeBoard() {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
-  ForEachPrimitiveInError([](PrimitiveHeader* primitive) { ChangeMark(primitive, false); });
+  ClearanceTest test(false);
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { test.ChangeMark(primitive, false); });
   ClearDrcScratch();
-  const TestScope scope;
   for (PrimitiveHeader* primitive : all) {
     if (OperationAborted) break;
-    Test(primitive);
+    test.Test(primitive);
   }
 }
 
-// What a step of the history has changed, and what bears a mark around it, as it was and as it is.
-class StepCheck {
+// What has changed, and what bears a mark around it, as it was and as it is.
+class ChangeCheck {
  public:
-  explicit StepCheck(const StepChanges& step) : planes_(step.Planes) {
-    ForEachPrimitiveInError([this](PrimitiveHeader*) { anyMarked_ = true; });
-    for (const ChangedCopper& changed : step.Copper) {
-      const PrimitiveHeader* const before = changed.Before();
-      if (before) LookAround(before);
-      if (!IsOnBoard(changed.Primitive)) continue;
-      if (before != changed.Primitive) LookAround(changed.Primitive);
-      Add(changed.Primitive);
-    }
-    if (std::ranges::any_of(planes_, IsPlaneLayer)) AddPadsOnPlanes();
-    for (const Net* net : step.Nets)
-      if (IsLinked(net))
-        for (NetNode* node = net->Nodes; node; AdvanceNode(node)) AddMisconnected(node->Pad);
-  }
-
-  void Run() {
-    const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
-    for (PrimitiveHeader* primitive : toTest_) Test(primitive);
-  }
-
- private:
   void Add(PrimitiveHeader* primitive) {
     if (known_.insert(primitive).second) toTest_.push_back(primitive);
   }
+  void AddMarkedAround(const PrimitiveHeader* primitive);
+  void AddFaults(const StepChanges& step);
 
-  void LookAround(const PrimitiveHeader* primitive) {
-    if (primitive->Kind == RecordKind::Pad && IsTiedToPlane(static_cast<const Pad*>(primitive)))
-      planes_.insert(PlaneLayerOfCode(static_cast<const Pad*>(primitive)->PlaneConnection));
-    if (!anyMarked_ || !LiesOnCopper(primitive)) return;
-    const LayerSpan layers = GetShapeLayers(primitive);
-    for (int layer = layers.First; layer <= layers.Last; ++layer)
-      for (PrimitiveHeader* near :
-           QueryIndexWithShape(BuildShape(primitive, layer, clearances_), false, true, clearances_.Largest()))
-        if (IsPrimitiveInError(near)) Add(near);
+  void Run() {
+    const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
+    for (PrimitiveHeader* primitive : toTest_) test_.Test(primitive);
   }
 
-  // Or those that no longer are.
-  void AddMisconnected(Pad* pad) {
-    if (!IsProxyPad(pad) && IsPrimitiveInError(pad) != IsMisconnected(pad)) Add(pad);
-  }
-
-  void AddPadsOnPlanes() {
-    const auto add = [this](Pad* pad) {
-      if (planes_.contains(PlaneLayerOfCode(pad->PlaneConnection))) AddMisconnected(pad);
-    };
-    ForEachPad(add);
-    ForEachOwnedPad(add);
+ private:
+  // Whose mark says something else, for whatever reason.
+  void AddFault(Pad* pad) {
+    if (pad && !IsProxyPad(pad) && IsPrimitiveInError(pad) != test_.HasFault(pad)) Add(pad);
   }
 
   const RuleClearances clearances_ = LoadRuleClearances();
-  std::set<int> planes_;
-  bool anyMarked_ = false;
+  ClearanceTest test_;
   std::unordered_set<const PrimitiveHeader*> known_;
   std::vector<PrimitiveHeader*> toTest_;
 };
 
+void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
+  if (CurrentBoard->Pools.InError.empty() || !LiesOnCopper(primitive)) return;
+  const LayerSpan layers = GetShapeLayers(primitive);
+  for (int layer = layers.First; layer <= layers.Last; ++layer)
+    for (PrimitiveHeader* near :
+         QueryIndexWithShape(BuildShape(primitive, layer, clearances_), false, true, clearances_.Largest()))
+      if (IsPrimitiveInError(near)) Add(near);
+}
+
+// Of the nets whose copper or connections have changed, and of those that are tied to a plane where something has.
+void ChangeCheck::AddFaults(const StepChanges& step) {
+  std::set<int> planes = step.Planes;
+  std::set<const Net*> nets(step.Nets.begin(), step.Nets.end());
+  const auto add = [&](const PrimitiveHeader* primitive) {
+    nets.insert(GetNetOnBoard(primitive));
+    if (primitive->Kind == RecordKind::Pad)
+      planes.insert(PlaneLayerOfCode(static_cast<const Pad*>(primitive)->PlaneConnection));
+  };
+  for (const ChangedCopper& changed : step.Copper) {
+    if (changed.Before()) add(changed.Before());
+    add(changed.Primitive);
+  }
+  std::erase_if(planes, [](int layer) { return !IsPlaneLayer(layer); });
+  if (!planes.empty()) {
+    const auto addTied = [&](Pad* pad) {
+      if (!planes.contains(PlaneLayerOfCode(pad->PlaneConnection))) return;
+      AddFault(pad);
+      nets.insert(GetNetOnBoard(pad));
+    };
+    ForEachPad(addTied);
+    ForEachOwnedPad(addTied);
+  }
+  for (const Net* net : nets)
+    if (IsLinked(net))
+      for (NetNode* node = net->Nodes; node; AdvanceNode(node)) AddFault(node->Pad);
+}
+
 }  // namespace
 
 void CheckStep(const StepChanges& step) {
-  if (!Options->LiveClearanceCheck || checking) return;
+  if (!Options->LiveClearanceCheck) return;
   const AbortAside whole;
   const SpatialIndexScope ownIndex;
-  const TestScope scope;
-  StepCheck(step).Run();
+  ChangeCheck check;
+  for (const ChangedCopper& changed : step.Copper) {
+    if (changed.Before()) check.AddMarkedAround(changed.Before());
+    check.AddMarkedAround(changed.Primitive);
+    if (IsOnBoard(changed.Primitive)) check.Add(changed.Primitive);
+  }
+  check.AddFaults(step);
+  check.Run();
 }
 
 void CheckClearance(PrimitiveHeader* primitive) {
-  if (!primitive || primitive->Kind == RecordKind::Polygon || !Options->LiveClearanceCheck || checking) return;
-  const TestScope scope;
-  if (primitive->Kind != RecordKind::Component) return Test(primitive);
-  auto* const component = static_cast<Component*>(primitive);
-  ForEachComponentPrimitive(component, Test);
-  for (TextString* text : {component->Designator, component->Comment})
-    if (text) Test(text);
+  if (!Options->LiveClearanceCheck) return;
+  ChangeCheck check;
+  check.AddMarkedAround(primitive);
+  if (IsOnBoard(primitive)) check.Add(primitive);
+  check.Run();
 }
 
-void RecheckMarkedPrimitives() {
-  if (!Options->LiveClearanceCheck || checking) return;
-  std::vector<PrimitiveHeader*> marked;
-  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { marked.push_back(primitive); });
-  const TestScope scope;
-  for (PrimitiveHeader* primitive : marked) Test(primitive);
+void CheckAllClearances() {
+  if (!Options->LiveClearanceCheck) return;
+  const AbortAside whole;
+  TestWholeBoard();
 }
 
 void AskAndRunClearanceCheck() {
@@ -268,15 +198,15 @@ void RunClearanceCheck() {
   BeginUndoGroup("Clearance Check");
   SetLayerVisible(ErrorLayer, true);
   DeselectAll();
-  {
-    const ValueScope live(Options->LiveClearanceCheck, true), undrawn(drawing, false);
-    TestWholeBoard();
-  }
+  TestWholeBoard();
   CallRedrawViewHook();
 }
 
 void ClearDrcErrorMarks() {
-  ClearErrorMarks();
+  ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
+    ClearPrimitiveErrorMark(primitive);
+    MarkBoardModified();
+  });
   ClearDrcScratch();
   CallRedrawViewHook();
 }

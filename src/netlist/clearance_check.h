@@ -1,6 +1,6 @@
 // clearance_check.h: tests copper against the design rules as it is edited, and the whole board on demand.
 // What lies too near to something of another net gets the error mark, recorded for undo, and so does what it is too
-// near to. While LiveClearanceCheck is off, only the last three below do anything.
+// near to; also pads that are on the wrong plane or cut off from their net (net_faults.h).
 #pragma once
 
 #include "boarddb/records.h"
@@ -9,12 +9,11 @@ namespace kdx {
 
 class StepChanges;
 
-// At the end of each step of the history: tests what it has changed, and what was marked around it. No command has to
-// see to that; those that place one thing after the other check each at once, for the user to see.
+// These do nothing while LiveClearanceCheck is off.
+// At the end of each step of the history: afterwards the marks are those of the whole check. No command has to see to it.
 void CheckStep(const StepChanges& step);
-
-void CheckClearance(PrimitiveHeader* primitive);  // of any kind; an outline of a pour has none of its own
-void RecheckMarkedPrimitives();
+void CheckAllClearances();                        // after steps that are not recorded
+void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has come or gone: for the user to see at once
 
 // After a change of rules or nets: asks, then runs the check of the whole board.
 void AskAndRunClearanceCheck();

@@ -8,6 +8,7 @@
 #include "clearance/sweeps.h"
 #include "common/options.h"
 #include "files/text_board.h"
+#include "netlist/netlist_start.h"
 #include "support/boards.h"
 #include "support/files.h"
 
@@ -17,6 +18,7 @@ namespace {
 struct ClearanceCheck : testing::Test {
   TestBoard board;
   ClearanceCheck() {
+    InitNetlist();
     Options->LiveClearanceCheck = true;
     BeginUndoGroup("Test");
   }
@@ -48,10 +50,11 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   BeginUndoGroup("Delete");
   RemoveTrack(c);
   RecordDeleted(RecordKind::Track, c);
+  RecordMove(RecordKind::Track, b, b->X1, b->X1, Mil(200), Mil(115));
   SetTrackY1(b, Mil(200));
   SetTrackY2(b, Mil(200));
   ReaddTrack(b);
-  RecheckMarkedPrimitives();
+  CompleteUndoGroup();
   EXPECT_EQ(CountMarks(), 0);
   Undo();
   EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(c));
@@ -115,7 +118,7 @@ TEST_F(ClearanceCheck, WhatDoesNotLieOnCopperHasNoMark) {
   RemoveTrack(b);
   SetPrimitiveLayer(b, TopOverlayLayer);
   ReaddTrack(b);
-  RecheckMarkedPrimitives();
+  for (PrimitiveHeader* changed : {(PrimitiveHeader*)component->Designator, (PrimitiveHeader*)b}) CheckClearance(changed);
   EXPECT_EQ(CountMarks(), 0);
   RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
