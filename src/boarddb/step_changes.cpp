@@ -17,9 +17,7 @@ namespace {
 bool IsCopperKind(const Record* record) { return record->Kind <= RecordKind::Arc; }  // texts, too
 
 // Whether the change can join copper or part it.
-bool ConcernsCopper(UndoOp op) {
-  return op <= UndoOp::Placed || op == UndoOp::NetChanged;
-}
+bool ConcernsCopper(UndoOp op) { return op <= UndoOp::Placed || op == UndoOp::NetChanged; }
 
 void TakeBackShape(const UndoRecord& record, Record* copy) {
   const auto [dx, dy] = record.Delta;

@@ -5,8 +5,8 @@
 
 namespace kdx {
 
-// For a primitive that was just added to the board, with its net and connection set: records it as created, draws it and
-// marks the board modified.
+// For a primitive that was just added to the board, with its net and connection set: records it as created, draws it
+// and marks the board modified.
 void FinishPlacing(PrimitiveHeader* primitive);
 
 // For an object whose change is recorded already: draws it and marks the board modified.

@@ -10,7 +10,8 @@ namespace kdx {
 class StepChanges;
 
 // These do nothing while LiveClearanceCheck is off.
-// At the end of each step of the history: afterwards the marks are those of the whole check. No command has to see to it.
+// At the end of each step of the history: afterwards the marks are those of the whole check. No command has to see to
+// it.
 void CheckStep(const StepChanges& step);
 void CheckAllClearances();                        // after steps that are not recorded
 void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has come or gone: for the user to see at once

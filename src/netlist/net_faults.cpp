@@ -1,8 +1,6 @@
 // net_faults.cpp: which nets meet on the planes, and which pads of a net are apart from the others.
 #include "netlist/net_faults.h"
 
-#include <algorithm>
-
 #include "boarddb/connection.h"
 #include "boarddb/net.h"
 #include "boarddb/walks.h"
@@ -10,16 +8,6 @@
 namespace kdx {
 
 namespace {
-
-// Nothing when several are equally large.
-template <class Group>
-std::optional<Group> FindLargest(const std::map<Group, int>& sizes) {
-  const auto bySize = [](const auto& a, const auto& b) { return a.second < b.second; };
-  const auto largest = std::ranges::max_element(sizes, bySize);
-  const auto isAsLarge = [&](const auto& group) { return group.second == largest->second; };
-  if (std::ranges::count_if(sizes, isAsLarge) != 1) return std::nullopt;
-  return largest->first;
-}
 
 bool AreOnOnePlane(const Pad* a, const Pad* b) {
   const auto ofA = FindRegionOfPad(*a), ofB = FindRegionOfPad(*b);

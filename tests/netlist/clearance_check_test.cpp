@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
+
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
@@ -84,6 +86,45 @@ TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   EXPECT_FALSE(marked(1));
 }
 
+TEST_F(ClearanceCheck, NetsThatMeetOnAPlaneAndPadsThatARegionCutsOff) {
+  std::vector<Pad*> a, b;
+  for (int i = 0; i < 5; ++i) (i < 3 ? a : b).push_back(PlacePad(Mil(200 + 300 * i), Mil(500)));
+  Net* const net = PlaceNet("A", a);
+  PlaceNet("B", b);
+  const auto marksAre = [&](int expected) {
+    CompleteUndoGroup();
+    int marks = 0;
+    for (const auto* pads : {&a, &b})
+      for (const Pad* pad : *pads) marks = 2 * marks + IsPrimitiveInError(pad);
+    EXPECT_EQ(marks, expected);
+    BeginUndoGroup("Clearance Check");
+    RunClearanceCheck();
+    EXPECT_EQ(CountMarks(), std::popcount(unsigned(expected)));
+    BeginUndoGroup("Next");
+  };
+  const auto tie = [](const std::vector<Pad*>& pads, int code) {
+    for (Pad* pad : pads) {
+      RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+      SetPadPlaneConnection(pad, code);
+    }
+  };
+  tie(a, 1);
+  marksAre(0b00000);
+  tie(b, 2);
+  marksAre(0b00011);  // the plane is there for A
+  tie({b[0]}, 4);
+  marksAre(0b00001);
+  tie(b, 0);
+  marksAre(0b00000);
+  Polygon* const region = PlacePolygon({Mil(100), Mil(400), Mil(300), Mil(600)}, FirstPlaneLayer);
+  RecordCreated(RecordKind::Polygon, region);
+  marksAre(0b10000);
+  Track* const way = PlaceTrack(Mil(200), Mil(500), Mil(500), Mil(500));
+  SetNet(way, net);
+  RecordCreated(RecordKind::Track, way);
+  marksAre(0b00000);
+}
+
 TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   PlaceNet("A", {pad});
@@ -118,7 +159,8 @@ TEST_F(ClearanceCheck, WhatDoesNotLieOnCopperHasNoMark) {
   RemoveTrack(b);
   SetPrimitiveLayer(b, TopOverlayLayer);
   ReaddTrack(b);
-  for (PrimitiveHeader* changed : {(PrimitiveHeader*)component->Designator, (PrimitiveHeader*)b}) CheckClearance(changed);
+  for (PrimitiveHeader* changed : {(PrimitiveHeader*)component->Designator, (PrimitiveHeader*)b})
+    CheckClearance(changed);
   EXPECT_EQ(CountMarks(), 0);
   RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
