@@ -124,17 +124,15 @@ Faults CountFaults() {
 void PlaceByRules() { RunClusterPlacer(); }
 
 void PlaceByAnnealing() {
-  StatisticalPlacer placer(1);
+  StatisticalPlacer placer;
   if (placer.Build()) placer.Run([] { return true; });
-  std::vector<Component*> components;
   for (const StatisticalPlacer::Part& part : placer.Parts()) {
     const WorldPoint place = placer.PlaceOf(part);
     const int turns = StatisticalPlacer::TurnsLeft(part, part.Component);
     RotateComponentBy(part.Component, turns * 90, part.Component->X, part.Component->Y, false);
     MoveComponentTo(part.Component, place.X, place.Y);
-    components.push_back(part.Component);
   }
-  PlaceLabels(components);
+  PlaceLabels();
   ForEachNet(OrderNetConnections);
 }
 
