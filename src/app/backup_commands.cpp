@@ -31,7 +31,9 @@ namespace kdx {
 namespace {
 
 // A command that waits for a point has its board whole, unless it is dragging something.
-bool AreBoardsWhole() { return !IsPaintingBoard() && !IsWorkInProgress() && (!IsCommandRunning() || IsInPointerLoop()); }
+bool AreBoardsWhole() {
+  return !IsPaintingBoard() && !IsWorkInProgress() && (!IsCommandRunning() || IsInPointerLoop());
+}
 
 struct RescuedBoard {
   std::string Backup, FileName;  // the second is empty for a board that has no file yet
