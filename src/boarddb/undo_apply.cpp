@@ -232,7 +232,7 @@ void FreeContents(const UndoRecord& record) {
 UndoGroup* GroupForChange() {
   UndoGroup* group = CurrentBoard ? CurrentBoard->UndoGroups : nullptr;
   if (group && !group->Open) {  // it was replayed since, and other groups may share its changes
-    BeginUndoGroup(std::string(group->Description));
+    if (!Try([&] { BeginUndoGroup(std::string(group->Description)); })) ReportOutOfMemory();
     group = CurrentBoard->UndoGroups;
   }
   if (!group || !group->Open) return nullptr;
@@ -250,16 +250,24 @@ UndoChanges::~UndoChanges() {
   }
 }
 
+void MakeRoomFor(std::vector<UndoRecord>& records) {
+  constexpr std::size_t spare = 16;
+  if (records.capacity() - records.size() < spare) records.reserve(2 * (records.capacity() + spare));
+}
+
 void AppendUndoRecord(const UndoRecord& record) {
   UndoGroup* const group = GroupForChange();
   if (!group) return FreeContents(record);
-  try {
-    group->Changes->Records.push_back(record);
-  } catch (const std::bad_alloc&) {  // the command goes on without this record
-    return FreeContents(record);
+  std::vector<UndoRecord>& records = group->Changes->Records;
+  const bool hasRoom = Try([&] { MakeRoomFor(records); });
+  if (records.size() == records.capacity()) {
+    FreeContents(record);
+  } else {
+    records.push_back(record);
+    KeepRecord(record.Primitive);
+    ForEachNamed(record, KeepRecord);
   }
-  KeepRecord(record.Primitive);
-  ForEachNamed(record, KeepRecord);
+  if (!hasRoom) ReportOutOfMemory();
 }
 
 void MoveOriginRecorded(Length x, Length y) {

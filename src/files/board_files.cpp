@@ -17,7 +17,6 @@
 #include "files/board_formats.h"
 #include "files/quillbay_board.h"
 #include "files/text_board.h"
-#include "platform/memory.h"
 
 namespace kdx {
 
@@ -41,7 +40,6 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
   if (!reader.Read) return ShowUnknownBoardFormatMessage(), LoadFailed;
-  RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedAsText = IsText(format);
   // What was read from another form has no file of its own yet: saving it would change what others read.
