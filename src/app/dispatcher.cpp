@@ -14,6 +14,7 @@
 #include "common/file_viewer.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "netlist/plane_connections.h"
 #include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
@@ -90,6 +91,7 @@ void CompleteStep(const HistoryPlace& before) {
 
 void EndOutermost(const Command& command, const HistoryPlace& before) {
   Guarded([&] { CompleteStep(before); });
+  Guarded(WarnOfNetsOnOnePlane);
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
@@ -106,6 +108,7 @@ bool RunOutermost(int number) {
   SetPointerHasEnteredView(false);
   LastClick = GetLocationXY();
   TakeOutOfMemory();
+  ForgetNetsOnOnePlane();
   const HistoryPlace before;
   {
     const HeldInput held;
