@@ -30,6 +30,7 @@
 #include "placer/statistical_placer.h"
 #include "platform/event_loop.h"
 #include "router/auto_route.h"
+#include "support/routing_rules.h"
 
 using namespace kdx;
 
@@ -38,19 +39,18 @@ namespace {
 struct Job {
   const char* name;
   double grid, largeClearance, smallClearance;  // mil, of placing
-  double track, clearance, via, routeGrid;      // of routing
-  int layers = 2;
+  RoutingRules routing;
 };
 constexpr Job jobs[] = {
-    {"ecc83-pp", 25, 50, 20, 10, 10, 50, 25},
-    {"carte_test", 25, 50, 20, 10, 10, 50, 25},
-    {"complex_hierarchy", 25, 50, 20, 10, 10, 50, 25},
-    {"flat_hierarchy", 25, 50, 20, 10, 10, 50, 25},
-    {"pic_programmer", 25, 50, 20, 10, 10, 50, 25},
-    {"interf_u", 25, 50, 20, 10, 10, 50, 25},
-    {"StickHub", 5, 10, 8, 6, 6, 24, 12},
-    {"kit-dev-coldfire-xilinx_5213", 10, 30, 15, 8, 7.8, 40, 16},
-    {"video", 10, 20, 10, 8, 7, 35, 15, 4},
+    {"ecc83-pp", 25, 50, 20, {2, 10, 10, 50, 25}},
+    {"carte_test", 25, 50, 20, {2, 10, 10, 50, 25}},
+    {"complex_hierarchy", 25, 50, 20, {2, 10, 10, 50, 25}},
+    {"flat_hierarchy", 25, 50, 20, {2, 10, 10, 50, 25}},
+    {"pic_programmer", 25, 50, 20, {2, 10, 10, 50, 25}},
+    {"interf_u", 25, 50, 20, {2, 10, 10, 50, 25}},
+    {"StickHub", 5, 10, 8, {2, 6, 6, 24, 12}},
+    {"kit-dev-coldfire-xilinx_5213", 10, 30, 15, {2, 8, 7.8, 40, 16}},
+    {"video", 10, 20, 10, {4, 8, 7, 35, 15}},
 };
 
 void ApplyRules(const Job& job) {
@@ -58,23 +58,7 @@ void ApplyRules(const Job& job) {
   placement.PlacementGrid = Mil(job.grid);
   placement.LargeComponentClearance = Mil(job.largeClearance);
   placement.SmallComponentClearance = Mil(job.smallClearance);
-  RouterSettings& router = GetRouterSettings();
-  router.TrackWidth = Mil(job.track);
-  router.ViaSize = Mil(job.via);
-  router.ViaHole = Mil(job.via) / 2;
-  router.RouteGrid = Mil(job.routeGrid);
-  router.PassMaze = router.PassSmoothing = true;
-  router.PassMemory = false;
-  router.LogFileName.clear();
-  router.ResultsFileName.clear();
-  if (job.layers == 4) router.LayerDirection[2] = 2, router.LayerDirection[3] = 1;
-  DesignRuleSettings& rules = GetDesignRuleSettings();
-  rules.ArcClearance = rules.FillClearance = rules.PadClearance = rules.TrackClearance = rules.TextClearance =
-      rules.ViaClearance = Mil(job.clearance / 2);
-  ForEachNet([](Net* net) {
-    SetNetTrackWidth(net, 0);
-    SetNetViaSize(net, 0);
-  });
+  ApplyRoutingRules(job.routing);
 }
 
 double TotalInches() {
@@ -124,25 +108,16 @@ Faults CountFaults() {
 void PlaceByRules() { RunClusterPlacer(); }
 
 void PlaceByAnnealing() {
-  StatisticalPlacer placer(1);
+  StatisticalPlacer placer;
   if (placer.Build()) placer.Run([] { return true; });
-  std::vector<Component*> components;
   for (const StatisticalPlacer::Part& part : placer.Parts()) {
     const WorldPoint place = placer.PlaceOf(part);
     const int turns = StatisticalPlacer::TurnsLeft(part, part.Component);
     RotateComponentBy(part.Component, turns * 90, part.Component->X, part.Component->Y, false);
     MoveComponentTo(part.Component, place.X, place.Y);
-    components.push_back(part.Component);
   }
-  PlaceLabels(components);
+  PlaceLabels();
   ForEachNet(OrderNetConnections);
-}
-
-int CountOpenAfterRouting() {
-  AutoRouteAll();
-  int open = 0;
-  ForEachConnection([&](Connection* connection) { open += !IsConnectionRouted(connection); });
-  return open;
 }
 
 struct Arguments {
@@ -180,7 +155,10 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
   std::printf("%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)",
               job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside,
               before.outside, after.coveredNames, before.coveredNames);
-  if (options.routes) std::printf("  %d open", CountOpenAfterRouting());
+  if (options.routes) {
+    AutoRouteAll();
+    std::printf("  %d open", CountOpenConnections());
+  }
   std::printf("\n");
   std::fflush(stdout);
   FreeBoard(board);

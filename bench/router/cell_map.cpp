@@ -4,7 +4,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
 #include "common/units.h"
-#include "router/copper_cells.h"
+#include "router/grid_run.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 #include "support/bench_board.h"
@@ -17,12 +17,12 @@ int main() {
   ComputeBoardExtents();
   RouterSettings& settings = GetRouterSettings();
   settings.RouteGrid = Mil(20);
-  mapSizes = {settings.TrackWidth, settings.ViaSize};
-  routeMemory.assign(1, {});
+  gridRun.Sizes = {settings.TrackWidth, settings.ViaSize};
+  gridRun.Memory.assign(1, {});
   const double seconds = BestOf(3, [] {
     const CellBox area{BoardToCell(GetBoardMinX()) - 11, BoardToCell(GetBoardMinY()) - 11,
                        BoardToCell(GetBoardMaxX()) + 11, BoardToCell(GetBoardMaxY()) + 11};
-    cellMap.Choose(area, [](int plane) { return plane == viaPlane || IsRoutingLayer(plane); });
+    gridRun.Cells.Choose(area, [](int plane) { return plane == viaPlane || IsRoutingLayer(plane); });
     BuildCellMap();
   });
   std::printf("%.0f x %.0f inches\n", (double(GetBoardMaxX()) - GetBoardMinX()) / Mil(1000),

@@ -10,9 +10,6 @@
 #include <vector>
 
 #include "boarddb/board.h"
-#include "boarddb/connection.h"
-#include "boarddb/net.h"
-#include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/units.h"
 #include "files/board_files.h"
@@ -20,7 +17,7 @@
 #include "geometry/distances.h"
 #include "platform/event_loop.h"
 #include "router/auto_route.h"
-#include "support/measure.h"
+#include "support/routing_rules.h"
 
 using namespace kdx;
 
@@ -29,57 +26,36 @@ namespace {
 // Results jump with the grid: each board is routed on several.
 struct Job {
   const char* name;
-  int layers;
-  double track, clearance, via, grid;  // mil
-  int open, vias;                      // wanted at most
+  RoutingRules rules;
+  int open, vias;  // wanted at most
   double inches, seconds;
 
-  std::string Name() const { return std::string(name) + "-" + FormatNumber(grid); }
+  std::string Name() const { return std::string(name) + "-" + FormatNumber(rules.grid); }
   static std::string FormatNumber(double value) {
     char text[16];
     return std::snprintf(text, sizeof text, "%g", value), text;
   }
 };
 constexpr Job jobs[] = {
-    {"ecc83-pp", 2, 10, 10, 50, 25, 0, 0, 10, 0.5},
-    {"ecc83-pp", 2, 10, 10, 50, 12.5, 0, 0, 10, 0.5},
-    {"pic_programmer", 2, 10, 10, 50, 25, 0, 0, 78, 1},
-    {"pic_programmer", 2, 10, 10, 50, 16, 0, 0, 78, 2},
-    {"complex_hierarchy", 2, 10, 10, 50, 25, 0, 0, 54, 1},
-    {"complex_hierarchy", 2, 10, 10, 50, 20, 0, 0, 54, 1},
-    {"flat_hierarchy", 2, 10, 10, 50, 25, 0, 0, 80, 1},
-    {"flat_hierarchy", 2, 10, 10, 50, 20, 0, 0, 80, 1},
-    {"carte_test", 2, 10, 10, 50, 25, 0, 8, 112, 2},
-    {"interf_u", 2, 10, 10, 50, 25, 0, 38, 189, 5},
-    {"interf_u", 2, 10, 10, 50, 20, 1, 88, 234, 8},
-    {"interf_u", 2, 10, 10, 50, 16, 0, 81, 213, 5},
-    {"StickHub", 2, 6, 6, 24, 12, 8, 50, 45, 8},
-    {"StickHub", 2, 6, 6, 24, 10, 16, 50, 45, 16},
-    {"StickHub", 2, 6, 6, 24, 8, 4, 50, 45, 8},
-    {"kit-dev-coldfire-xilinx_5213", 2, 8, 8, 40, 20, 20, 330, 440, 60},
-    {"kit-dev-coldfire-xilinx_5213", 2, 8, 8, 40, 16, 8, 330, 440, 40},
-    {"video", 4, 8, 7.8, 40, 25, 25, 620, 1500, 120},
+    {"ecc83-pp", {2, 10, 10, 50, 25}, 0, 0, 10, 0.5},
+    {"ecc83-pp", {2, 10, 10, 50, 12.5}, 0, 0, 10, 0.5},
+    {"pic_programmer", {2, 10, 10, 50, 25}, 0, 0, 78, 1},
+    {"pic_programmer", {2, 10, 10, 50, 16}, 0, 0, 78, 2},
+    {"complex_hierarchy", {2, 10, 10, 50, 25}, 0, 0, 54, 1},
+    {"complex_hierarchy", {2, 10, 10, 50, 20}, 0, 0, 54, 1},
+    {"flat_hierarchy", {2, 10, 10, 50, 25}, 0, 0, 80, 1},
+    {"flat_hierarchy", {2, 10, 10, 50, 20}, 0, 0, 80, 1},
+    {"carte_test", {2, 10, 10, 50, 25}, 0, 8, 112, 2},
+    {"interf_u", {2, 10, 10, 50, 25}, 0, 38, 189, 5},
+    {"interf_u", {2, 10, 10, 50, 20}, 1, 88, 234, 8},
+    {"interf_u", {2, 10, 10, 50, 16}, 0, 81, 213, 5},
+    {"StickHub", {2, 6, 6, 24, 12}, 8, 50, 45, 8},
+    {"StickHub", {2, 6, 6, 24, 10}, 16, 50, 45, 16},
+    {"StickHub", {2, 6, 6, 24, 8}, 4, 50, 45, 8},
+    {"kit-dev-coldfire-xilinx_5213", {2, 8, 8, 40, 20}, 20, 330, 440, 60},
+    {"kit-dev-coldfire-xilinx_5213", {2, 8, 8, 40, 16}, 8, 330, 440, 40},
+    {"video", {4, 8, 7.8, 40, 25}, 25, 620, 1500, 120},
 };
-
-void ApplyRules(const Job& job) {
-  RouterSettings& router = GetRouterSettings();
-  router.TrackWidth = Mil(job.track);
-  router.ViaSize = Mil(job.via);
-  router.ViaHole = Mil(job.via) / 2;
-  router.RouteGrid = Mil(job.grid);
-  if (job.layers == 4) router.LayerDirection[2] = 2, router.LayerDirection[3] = 1;
-  router.PassMaze = router.PassSmoothing = true;
-  router.PassMemory = false;
-  router.LogFileName.clear();
-  router.ResultsFileName.clear();
-  DesignRuleSettings& rules = GetDesignRuleSettings();
-  rules.ArcClearance = rules.FillClearance = rules.PadClearance = rules.TrackClearance = rules.TextClearance =
-      rules.ViaClearance = Mil(job.clearance / 2);
-  ForEachNet([](Net* net) {
-    SetNetTrackWidth(net, 0);
-    SetNetViaSize(net, 0);
-  });
-}
 
 bool Measure(const Job& job, const std::string& directory, const std::string& output) {
   const std::string name = directory + "/" + job.name + "-open.pcb";
@@ -87,13 +63,13 @@ bool Measure(const Job& job, const std::string& directory, const std::string& ou
   Board* board = NewBoard();
   bool hasBoardRecord = false;
   if (LoadBoardFile(name, hasBoardRecord) == LoadFailed) return false;
-  ApplyRules(job);
+  ApplyRoutingRules(job.rules);
   const std::clock_t start = std::clock();
   AutoRouteAll();
   const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;  // of the processor: the machine may be busy
-  int open = 0, vias = 0;
+  const int open = CountOpenConnections();
+  int vias = 0;
   double inches = 0;
-  ForEachConnection([&](Connection* connection) { open += !IsConnectionRouted(connection); });
   ForEachVia([&](Via*) { ++vias; });
   ForEachTrack([&](Track* track) {
     if (!track->UserPlaced) inches += Distance(track->X1, track->Y1, track->X2, track->Y2) / Mil(1000);

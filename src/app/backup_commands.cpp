@@ -30,7 +30,9 @@ namespace kdx {
 namespace {
 
 // A command that waits for a point has its board whole, unless it is dragging something.
-bool AreBoardsWhole() { return !IsPaintingBoard() && !IsWorkInProgress() && (!IsCommandRunning() || IsInPointerLoop()); }
+bool AreBoardsWhole() {
+  return !IsPaintingBoard() && !IsWorkInProgress() && (!IsCommandRunning() || IsInPointerLoop());
+}
 
 // Two lines for each board: its backup, and its file, which is empty for a board that has none yet.
 std::string RescuedListName() { return ConfigurationDirectory() + "rescued"; }

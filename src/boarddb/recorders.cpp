@@ -57,9 +57,9 @@ void RestoreProxyEnds(Connection* connection) {
 
 // Adding puts the ends in order, and undo must know.
 template <typename Primitive>
-void FileRecorded(Primitive* primitive, RecordKind kind, void (*file)(Primitive*)) {
+void PlaceRecorded(Primitive* primitive, RecordKind kind, void (*place)(Primitive*)) {
   const Length x = primitive->X1, y = primitive->Y1;
-  file(primitive);
+  place(primitive);
   if (primitive->X1 != x) RecordXEndsSwapped(kind, primitive);
   if (primitive->Y1 != y) RecordYEndsSwapped(kind, primitive);
 }
@@ -215,13 +215,13 @@ void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
 
 void AddTrackRecorded(Track* track) {
   if (!track) return;
-  FileRecorded(track, RecordKind::Track, AddTrack);
+  PlaceRecorded(track, RecordKind::Track, AddTrack);
   RecordCreated(RecordKind::Track, track);
 }
 
 void AddFillRecorded(Fill* fill) {
   if (!fill) return;
-  FileRecorded(fill, RecordKind::Fill, AddFill);
+  PlaceRecorded(fill, RecordKind::Fill, AddFill);
   RecordCreated(RecordKind::Fill, fill);
 }
 
@@ -233,11 +233,11 @@ void AddComponentRecorded(Component* component) { AddRecorded(component, RecordK
 void AddPolygonRecorded(Polygon* polygon) { AddRecorded(polygon, RecordKind::Polygon, AddPolygon); }
 
 void ReaddTrackRecorded(Track* track) {
-  if (track) FileRecorded(track, RecordKind::Track, ReaddTrack);
+  if (track) PlaceRecorded(track, RecordKind::Track, ReaddTrack);
 }
 
 void ReaddFillRecorded(Fill* fill) {
-  if (fill) FileRecorded(fill, RecordKind::Fill, ReaddFill);
+  if (fill) PlaceRecorded(fill, RecordKind::Fill, ReaddFill);
 }
 
 void SetConnectionRouted(Connection* connection, int routedBy) {

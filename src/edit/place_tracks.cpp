@@ -7,7 +7,7 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/backtrack.h"
-#include "boarddb/connection_ends.h"
+#include "boarddb/connection.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
@@ -53,9 +53,9 @@ Connection* placingConnection = nullptr;  // null for free tracks
 void DrawTrackRubberBand() {
   const TrackPlacementState& s = trackPlacement;
   SetDrawMode(HighlightMode);
-  if (placingConnection && LoadConnectionEnds(placingConnection)) {
+  if (const Pad* const far = GetConnectionPadB(placingConnection)) {
     SelectLayerColour(ConnectionLayer);
-    DrawTrackLine(s.DrawnCursorX, s.DrawnCursorY, connectionEnds.EndBX, connectionEnds.EndBY, 1);
+    DrawTrackLine(s.DrawnCursorX, s.DrawnCursorY, far->X, far->Y, 1);
   }
   SelectLayerColour(s.DrawnLayer);
   const auto leg = [&](Length x1, Length y1, Length x2, Length y2) { DrawTrackOutline(x1, y1, x2, y2, s.DrawnWidth); };
@@ -128,9 +128,10 @@ PlacingRun::PlacingRun(Connection* c)
     SetCurrentNet(GetNetUnderCursor(true));
     return;
   }
-  targetX_ = connectionEnds.EndBX;
-  targetY_ = connectionEnds.EndBY;
-  if (connectionEnds.EndALayer != MultiLayer) previousLayer_ = connectionEnds.EndALayer;
+  const Pad *const from = GetConnectionPadA(connection_), *const to = GetConnectionPadB(connection_);
+  targetX_ = to->X;
+  targetY_ = to->Y;
+  if (from->Layer != MultiLayer) previousLayer_ = from->Layer;
 }
 
 PlacingRun::~PlacingRun() {

@@ -31,7 +31,8 @@ std::string SlotName(const std::string& boardFileName, int slot) {
 bool WriteBackup() {
   const std::string name = BackupFileName(GetBoardFileName());
   std::string bytes;
-  const bool written = EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, nullptr, false);
+  const bool written =
+      EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, nullptr, false);
   if (!written) CheckIoError();
   return written;
 }

@@ -28,7 +28,8 @@ std::string Remark(const std::string& text) { return "*REMARK* " + text; }
 std::string RecordOf(std::initializer_list<std::string> lines) {
   std::string record = lineEnd + Remark(CurrentDateText() + " " + CurrentTimeText()) + lineEnd;
   for (std::string line : lines) {
-    std::ranges::replace_if(line, [](unsigned char c) { return c < ' '; }, ' ');
+    std::ranges::replace_if(
+        line, [](unsigned char c) { return c < ' '; }, ' ');
     record += line + lineEnd;
   }
   return record;

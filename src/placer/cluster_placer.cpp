@@ -79,8 +79,7 @@ class ClusterPlacer {
   // Unfinished, all is as it was, also after an abort or without memory.
   ~ClusterPlacer() {
     if (isRecorded_) return;
-    for (Part& part : parts_)
-      if (!part.Locked) RestorePlacement(RecordKind::Component, part.Component, std::move(part.Before));
+    for (Part& part : parts_) RestorePlacement(RecordKind::Component, part.Component, std::move(part.Before));
   }
 
   void Run(const WorldBox& outline) {
@@ -107,13 +106,9 @@ class ClusterPlacer {
 
   // Records all moves. Answers the designators of what found no room.
   std::vector<std::string> Finish() {
-    std::vector<Component*> moved;
-    for (const Part& part : parts_)
-      if (!part.Locked) moved.push_back(part.Component);
-    PlaceLabels(moved);
+    PlaceLabels();
     isRecorded_ = true;
-    for (Part& part : parts_)
-      if (!part.Locked) RecordPlacement(RecordKind::Component, part.Component, std::move(part.Before));
+    for (Part& part : parts_) RecordPlacement(RecordKind::Component, part.Component, std::move(part.Before));
     return std::move(withoutRoom_);
   }
 

@@ -3,11 +3,12 @@
 
 #include <algorithm>
 #include <limits>
-#include <unordered_set>
+#include <vector>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/primitive.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
 #include "common/units.h"
@@ -38,8 +39,7 @@ struct Label {
 
 class Labels {
  public:
-  explicit Labels(const std::vector<Component*>& components) : outline_(ComputeKeepOutExtents()) {
-    const std::unordered_set<const Component*> moved(components.begin(), components.end());
+  Labels() : outline_(ComputeKeepOutExtents()) {
     ForEachComponent([&](Component* component) {
       const int side = SideOfComponent(component);
       bodies_.push_back({GetOwnBox(component), side});
@@ -48,10 +48,10 @@ class Labels {
       for (TextString* text : {GetComponentDesignator(component), GetComponentComment(component)}) {
         if (!text || IsHiddenText(text) || GetStringText(text).empty()) continue;
         const Label label{text, component, side};
-        if (moved.count(component) != 0)
-          labels_.push_back(label);
-        else
+        if (IsLocked(text))
           texts_.push_back(label.Place());
+        else
+          labels_.push_back(label);
       }
     });
     ForEachVia([this](Via* via) { pads_.push_back({GetViaIndexBox(via), 0}); });
@@ -113,6 +113,8 @@ class Labels {
         best.X += left - now.X1;
         best.Y += bottom - now.Y1;
       };
+      if (IsLocked(label.Of) && label.Text->Rotation == image.Rotation)
+        offer(now.X1, now.Y1, -onComponent * OverlapOf(now, own) / AreaOf(now));
       const WorldPoint middle = MiddleOf(own), centred{middle.X - width / 2, middle.Y - height / 2};
       for (int ring = 0; ring < rings; ++ring) {
         const Length away = gap + ring * farther;
@@ -144,6 +146,6 @@ class Labels {
 
 }  // namespace
 
-void PlaceLabels(const std::vector<Component*>& components) { Labels(components).PlaceAll(); }
+void PlaceLabels() { Labels().PlaceAll(); }
 
 }  // namespace kdx

@@ -156,13 +156,13 @@ void StatisticalPlacer::FindLeaders() {
 
 void StatisticalPlacer::MeasureNet(int net) {
   Box& box = netBoxes_[net];
-  cost_[0] -= connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1);
+  cost_.Connections -= connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1);
   box = {maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
   for (const auto& [part, pin] : nets_[net]) {
     const Length x = parts_[part].X + parts_[part].Pins[pin].DX, y = parts_[part].Y + parts_[part].Pins[pin].DY;
     box = {std::min(box.X1, x), std::min(box.Y1, y), std::max(box.X2, x), std::max(box.Y2, y)};
   }
-  cost_[0] += connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1);
+  cost_.Connections += connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1);
 }
 
 void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
@@ -178,10 +178,10 @@ void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
     area += width * height / (double(unitsPerMil) * unitsPerMil);
     ++neighbours;
   }
-  cost[1] += sign * crowdingWeight * neighbours;
-  cost[3] += sign * overlapWeight * area;
-  if (part.Leader >= 0) cost[2] += sign * LeaderCost(part);
-  for (int follower : part.Followers) cost[2] += sign * LeaderCost(parts_[follower]);
+  cost.Crowding += sign * crowdingWeight * neighbours;
+  cost.Overlaps += sign * overlapWeight * area;
+  if (part.Leader >= 0) cost.Leaders += sign * LeaderCost(part);
+  for (int follower : part.Followers) cost.Leaders += sign * LeaderCost(parts_[follower]);
 }
 
 double StatisticalPlacer::LeaderCost(const Part& part) const {
@@ -198,9 +198,9 @@ void StatisticalPlacer::MeasureAll() {
   netBoxes_.assign(nets_.size(), {});
   for (std::size_t net = 0; net < nets_.size(); ++net) MeasureNet(int(net));
   for (std::size_t part = 0; part < parts_.size(); ++part) AddTo(cost_, int(part), 1);
-  cost_[1] /= 2;  // each pair was seen from both sides
-  cost_[2] /= 2;
-  cost_[3] /= 2;
+  cost_.Crowding /= 2;  // each pair was seen from both sides
+  cost_.Leaders /= 2;
+  cost_.Overlaps /= 2;
 }
 
 void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
@@ -234,7 +234,7 @@ void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
     const Length px = x + pin.DX, py = y + pin.DY;
     const double before = double(box.X2) - box.X1 + double(box.Y2) - box.Y1;
     box = {std::min(box.X1, px), std::min(box.Y1, py), std::max(box.X2, px), std::max(box.Y2, py)};
-    cost_[0] += connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1 - before);
+    cost_.Connections += connectionWeight * (double(box.X2) - box.X1 + double(box.Y2) - box.Y1 - before);
   }
 }
 
@@ -278,9 +278,9 @@ bool StatisticalPlacer::Shift(int index) {
   SnapToGrid(part, x, y);
   if (!IsLegal(part, x, y, part.Width, part.Height)) return false;
   const Length oldX = part.X, oldY = part.Y;
-  const double before = Total();
+  const double before = cost_.Total();
   ChangePart(index, x, y, 0);
-  if (!Accepts(Total() - before)) ChangePart(index, oldX, oldY, 0);
+  if (!Accepts(cost_.Total() - before)) ChangePart(index, oldX, oldY, 0);
   return true;
 }
 
@@ -295,10 +295,10 @@ bool StatisticalPlacer::Swap(int index) {
   SnapToGrid(a, newAx, newAy);
   SnapToGrid(b, newBx, newBy);
   if (!IsLegal(a, newAx, newAy, a.Width, a.Height) || !IsLegal(b, newBx, newBy, b.Width, b.Height)) return false;
-  const double before = Total();
+  const double before = cost_.Total();
   ChangePart(index, newAx, newAy, 0);
   ChangePart(partner, newBx, newBy, 0);
-  if (Accepts(Total() - before)) return true;
+  if (Accepts(cost_.Total() - before)) return true;
   ChangePart(index, ax, ay, 0);
   ChangePart(partner, bx, by, 0);
   return true;
@@ -307,14 +307,14 @@ bool StatisticalPlacer::Swap(int index) {
 bool StatisticalPlacer::Turn(int index, int turns) {
   const Part& part = parts_[index];
   if (turns != 2 && !IsLegal(part, part.X, part.Y, part.Height, part.Width)) turns = 2;
-  const double before = Total();
+  const double before = cost_.Total();
   const Length oldX = part.X, oldY = part.Y;
   ChangePart(index, oldX, oldY, turns);
   Length x = part.X, y = part.Y;
   SnapToGrid(part, x, y);
   const bool isLegal = IsLegal(part, x, y, part.Width, part.Height);
   if (isLegal) ChangePart(index, x, y, 0);
-  if (!isLegal || !Accepts(Total() - before)) ChangePart(index, oldX, oldY, 4 - turns);
+  if (!isLegal || !Accepts(cost_.Total() - before)) ChangePart(index, oldX, oldY, 4 - turns);
   return true;
 }
 
@@ -343,7 +343,7 @@ bool StatisticalPlacer::RunLevel(const std::function<bool()>& afterMove) {
   return true;
 }
 
-int StatisticalPlacer::CountOverlaps() const { return int(std::lround(cost_[1] / crowdingWeight)); }
+int StatisticalPlacer::CountOverlaps() const { return int(std::lround(cost_.Crowding / crowdingWeight)); }
 
 // A board with few parts is soon done, and what comes out differs much: the best of several runs counts.
 bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
@@ -355,9 +355,9 @@ bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
     parts_ = start_;
     MeasureAll();
     if (!RunOnce(afterMove)) return false;
-    if (!best_.empty() && Total() >= least) continue;
+    if (!best_.empty() && cost_.Total() >= least) continue;
     best_ = parts_;
-    least = Total();
+    least = cost_.Total();
   }
   parts_ = best_;
   MeasureAll();

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <random>
 #include <string>
@@ -35,8 +34,10 @@ class StatisticalPlacer {
 
     WorldBox Box() const { return {X - Width / 2, Y - Height / 2, X + Width / 2, Y + Height / 2}; }
   };
-  // In the order of the display: connections, crowding, distance from the leaders, overlaps.
-  using Terms = std::array<double, 4>;
+  struct Terms {
+    double Connections = 0, Crowding = 0, Leaders = 0, Overlaps = 0;  // Leaders: the way to them
+    double Total() const { return Connections + Crowding + Leaders + Overlaps; }
+  };
 
   static constexpr int levels = 70;
 
@@ -46,7 +47,8 @@ class StatisticalPlacer {
     double Change = 0, Probability = 1;
   };
 
-  explicit StatisticalPlacer(unsigned seed) : random_(seed) {}
+  // Placements with the same seed are the same, too.
+  explicit StatisticalPlacer(unsigned seed = 1) : random_(seed) {}
   ~StatisticalPlacer();
   StatisticalPlacer(const StatisticalPlacer&) = delete;
   StatisticalPlacer& operator=(const StatisticalPlacer&) = delete;
@@ -63,7 +65,7 @@ class StatisticalPlacer {
   const std::vector<std::vector<std::pair<int, int>>>& Nets() const { return nets_; }  // part and pin
   const std::vector<WorldBox>& Keepouts() const { return keepouts_; }
   const WorldBox& Area() const { return area_; }
-  Terms Cost() const { return cost_; }
+  const Terms& Cost() const { return cost_; }
   int Level() const { return (std::min(run_, runs_ - 1) * levels + level_) / runs_; }
   const Counters& Counts() const { return counts_; }
   int CountOverlaps() const;  // pairs
@@ -94,7 +96,6 @@ class StatisticalPlacer {
   void AddTo(Terms& cost, int part, int sign);  // crowding, leaders and overlaps of one part with all others
   void MeasureNet(int net);
   void ChangePart(int part, Length x, Length y, int turns);
-  double Total() const { return cost_[0] + cost_[1] + cost_[2] + cost_[3]; }
   void MeasureAll();
   void FindLeaders();
   int Random(int below) { return below > 0 ? int(random_() % unsigned(below)) : 0; }
@@ -111,7 +112,7 @@ class StatisticalPlacer {
   WorldPoint shift_{};  // of the board when it was taken
   Length grid_ = 1;
   bool mayTurn_ = true;
-  Terms cost_{};
+  Terms cost_;
   int level_ = 1, run_ = 0, runs_ = 1;
   Counters counts_;
   bool wasAccepted_ = false;  // the last move

@@ -121,6 +121,16 @@ void FlushDirectory(const std::string& path) {
   close(handle);
 }
 
+// An empty file does, too. One that is no ordinary file never does, unless nothing is asked for.
+bool BeginsWith(int handle, std::string_view beginning) {
+  struct stat status;
+  if (beginning.empty()) return true;
+  if (fstat(handle, &status) || !S_ISREG(status.st_mode)) return false;
+  std::string found(beginning.size(), '\0');
+  return status.st_size == 0 ||
+         (pread(handle, found.data(), found.size(), 0) == ssize_t(found.size()) && found == beginning);
+}
+
 }  // namespace
 
 void DeleteStaleTemporariesBeside(const std::string& path) {
@@ -304,15 +314,6 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
 }
 
 constexpr size_t bufferSize = 1 << 16;
-
-// An empty file does, too. One that is no ordinary file never does, unless nothing is asked for.
-static bool BeginsWith(int handle, std::string_view beginning) {
-  struct stat status;
-  if (beginning.empty()) return true;
-  if (fstat(handle, &status) || !S_ISREG(status.st_mode)) return false;
-  std::string found(beginning.size(), '\0');
-  return status.st_size == 0 || (pread(handle, found.data(), found.size(), 0) == ssize_t(found.size()) && found == beginning);
-}
 
 bool FileWriter::Open(const std::string& path, Replacement* replacement) {
   Discard();

@@ -1,8 +1,7 @@
 // back_trace.cpp: follows the marks of a search from the target back to the start.
 #include "router/back_trace.h"
 
-#include "router/cell_map.h"
-#include "router/move_costs.h"
+#include "router/grid_run.h"
 #include "router/route_grid.h"
 
 namespace kdx {
@@ -41,14 +40,14 @@ bool TraceBack(PathSearch& search, Path& path) {
       while (code == direction) {
         x -= directionX[direction];
         y -= directionY[direction];
-        code = cellMap.Read(layer, x, y);
+        code = gridRun.Cells.Read(layer, x, y);
       }
       const WorldPoint runEnd{CellToBoard(x), CellToBoard(y)};
       if (!AppendSegment(path, runStart, runEnd, layer)) return false;
       runStart = runEnd;
     } else if (code > LayerChange && code <= LayerChange + int{BottomLayer}) {
       layer = code - LayerChange;
-      code = cellMap.Read(layer, x, y);
+      code = gridRun.Cells.Read(layer, x, y);
     } else {
       return false;
     }

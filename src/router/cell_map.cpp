@@ -9,8 +9,6 @@
 
 namespace kdx {
 
-CellMap cellMap;
-
 namespace {
 
 constexpr std::int64_t mostCells = 256'000'000;  // of all planes

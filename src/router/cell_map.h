@@ -93,6 +93,4 @@ class CellMap {
   std::array<std::unique_ptr<void, Release>, planeCount> memory_;
 };
 
-extern CellMap cellMap;
-
 }  // namespace kdx

@@ -4,8 +4,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <tuple>
-#include <unordered_map>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -20,10 +18,8 @@
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
-#include "router/cell_map.h"
+#include "router/grid_run.h"
 #include "router/hug_planes.h"
-#include "router/move_costs.h"
-#include "router/obstacle_table.h"
 #include "router/pad_exits.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
@@ -31,12 +27,9 @@
 
 namespace kdx {
 
-std::vector<RouteMemory> routeMemory;
-MapSizes mapSizes;
-
 RouteMemory& MemoryOf(const Connection* connection) {
   const int number = IsLinked(connection) ? connection->Number : 0;
-  return routeMemory[number > 0 && number < static_cast<int>(routeMemory.size()) ? number : 0];
+  return gridRun.Memory[number > 0 && number < static_cast<int>(gridRun.Memory.size()) ? number : 0];
 }
 
 Connection* RemovableOwner(const PrimitiveHeader* primitive) {
@@ -66,7 +59,7 @@ std::pair<Real, Real> ReachInRow(const ClearanceShape& shape, Real atY, Real rea
 template <typename Visit>
 void ScanShape(const ClearanceShape& shape, Real reach, Visit visit) {
   const Real grid = GetRouterSettings().RouteGrid;
-  const CellBox& area = cellMap.Area();
+  const CellBox& area = gridRun.Cells.Area();
   const auto first = [&](Real low, int limit) {
     return static_cast<int>(std::max<Real>(std::ceil(low / grid), limit));
   };
@@ -83,13 +76,13 @@ void ScanShape(const ClearanceShape& shape, Real reach, Visit visit) {
   }
 }
 
-Real TrackReach() { return mapSizes.TrackWidth / 2 + std::max(GetDesignRuleSettings().TrackClearance - 1, 0); }
-Real ViaReach() { return Real(mapSizes.ViaSize / 2) + GetDesignRuleSettings().ViaClearance; }
+Real TrackReach() { return gridRun.Sizes.TrackWidth / 2 + std::max(GetDesignRuleSettings().TrackClearance - 1, 0); }
+Real ViaReach() { return Real(gridRun.Sizes.ViaSize / 2) + GetDesignRuleSettings().ViaClearance; }
 
 // The moves to a free cell that come too near to the shape on their way.
 void NoteTightMoves(int plane, const ClearanceShape& shape, Real reach, int x, int y) {
   const Real grid = GetRouterSettings().RouteGrid;
-  std::uint8_t& moves = cellMap.TightMoves(plane)[cellMap.IndexOf(x, y)];
+  std::uint8_t& moves = gridRun.Cells.TightMoves(plane)[gridRun.Cells.IndexOf(x, y)];
   for (int d = 1; d <= directionCount; ++d) {
     if (moves >> (d - 1) & 1) continue;
     const ClearanceShape move =
@@ -99,19 +92,6 @@ void NoteTightMoves(int plane, const ClearanceShape& shape, Real reach, int x, i
 }
 
 enum class Brush { Draw, Erase, Note };
-
-// Poured copper and fills stay as they are while the map lasts. Their cells are noted once for each net that is routed,
-// or every search would measure thousands of pieces.
-struct TakenCell {
-  int index;
-  std::uint8_t plane;
-  Cover cover;
-  std::uint16_t times = 1;
-  auto Place() const { return std::tuple(plane, index, cover); }
-};
-using TakenCells = std::vector<TakenCell>;
-std::unordered_map<const Net*, TakenCells> pouredCells;
-TakenCells* notedCells = nullptr;  // where the brush Note puts them
 
 // Pieces overlap: each cell is kept once for each way in which it is taken.
 void MergeCells(TakenCells& cells) {
@@ -129,7 +109,7 @@ void MergeCells(TakenCells& cells) {
 bool StaysAsItIs(const PrimitiveHeader* copper) { return copper->Kind == RecordKind::Fill || IsPoured(copper); }
 
 void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, const Connection* owner) {
-  if (!cellMap.HasPlane(plane) || shape.Kind == ShapeKind::None) return;
+  if (!gridRun.Cells.HasPlane(plane) || shape.Kind == ShapeKind::None) return;
   const Real grid = GetRouterSettings().RouteGrid;
   const Real inner = std::max<Real>(reach - 0.7 * grid, 0) + tolerance;
   const bool notesMoves = plane != viaPlane && brush == Brush::Draw;
@@ -141,11 +121,11 @@ void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, 
     const bool isCorner = plane != viaPlane && distance > inner;
     const Cover cover =
         owner ? (isCorner ? Cover::RemovableCorner : Cover::RemovableFull) : (isCorner ? Cover::Corner : Cover::Full);
-    const int index = cellMap.IndexOf(x, y);
+    const int index = gridRun.Cells.IndexOf(x, y);
     switch (brush) {
-      case Brush::Draw: cellMap.Add(plane, index, cover, owner ? owner->Number : 0); break;
-      case Brush::Erase: cellMap.Remove(plane, index, cover); break;
-      case Brush::Note: notedCells->push_back({index, static_cast<std::uint8_t>(plane), cover}); break;
+      case Brush::Draw: gridRun.Cells.Add(plane, index, cover, owner ? owner->Number : 0); break;
+      case Brush::Erase: gridRun.Cells.Remove(plane, index, cover); break;
+      case Brush::Note: gridRun.OwnNet.Poured->push_back({index, static_cast<std::uint8_t>(plane), cover}); break;
     }
   });
 }
@@ -193,7 +173,7 @@ void DrawCopper(const PrimitiveHeader* primitive) {
   PaintLayers(primitive, Brush::Draw);
   PaintViaSites(primitive, Brush::Draw);
   AddToHugPlane(primitive, 1);
-  obstacleTable.Add(primitive);
+  gridRun.Obstacles.Add(primitive);
 }
 
 void EraseCopper(const PrimitiveHeader* primitive) {
@@ -201,7 +181,7 @@ void EraseCopper(const PrimitiveHeader* primitive) {
   PaintLayers(primitive, Brush::Erase);
   PaintViaSites(primitive, Brush::Erase);
   AddToHugPlane(primitive, -1);
-  obstacleTable.Remove(primitive);
+  gridRun.Obstacles.Remove(primitive);
 }
 
 void SetConnectionRemovable(Connection* connection, bool removable) {
@@ -227,7 +207,7 @@ namespace {
 // Nothing may lie beyond the board, from one step outside of its area on, nor where no board reaches.
 void BlockMargins() {
   const Real grid = GetRouterSettings().RouteGrid;
-  const CellBox& area = cellMap.Area();
+  const CellBox& area = gridRun.Cells.Area();
   const auto below = [&](Length low, Length edge) {
     return static_cast<int>(std::max(std::floor(low / grid), std::ceil(edge / grid))) - 1;
   };
@@ -238,25 +218,23 @@ void BlockMargins() {
   const int left = below(GetBoardMinX(), edge.X), right = above(GetBoardMaxX(), edge.X);
   const int bottom = below(GetBoardMinY(), edge.Y), top = above(GetBoardMaxY(), edge.Y);
   for (int plane = viaPlane; plane <= BottomLayer; ++plane) {
-    if (!cellMap.HasPlane(plane)) continue;
+    if (!gridRun.Cells.HasPlane(plane)) continue;
     for (int y = area.Y1; y <= area.Y2; ++y)
       for (int x = area.X1; x <= area.X2; ++x) {
         if (y > bottom && y < top && x > left && x < right) x = right;
-        cellMap.Add(plane, cellMap.IndexOf(x, y), Cover::Full, 0);
+        gridRun.Cells.Add(plane, gridRun.Cells.IndexOf(x, y), Cover::Full, 0);
       }
   }
 }
 
 }  // namespace
 
-void ForgetPouredCells() { pouredCells.clear(); }
-
 bool BuildCellMap() {
-  ForgetPouredCells();
+  gridRun.PouredCells.clear();
   int count = 0;
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
-  obstacleTable.Reset();
+  gridRun.Obstacles.Reset();
   BlockMargins();
   ForEachPrimitive([](PrimitiveHeader* primitive) {
     if (OperationAborted) return;
@@ -268,21 +246,13 @@ bool BuildCellMap() {
 
 namespace {
 
-// What MarkOwnNet has taken away and written, to be put back.
-struct OwnMark {
-  int plane, index;
-};
-std::vector<PrimitiveHeader*> ownCopper;
-std::vector<OwnMark> ownMarks;
-const TakenCells* ownPouredCells = nullptr;
-
 void MarkCell(int plane, int x, int y, std::uint8_t code) {
-  if (!cellMap.HasPlane(plane) || !cellMap.Has(x, y)) return;
-  const int index = cellMap.IndexOf(x, y);
-  std::uint8_t& cell = cellMap.Codes(plane)[index];
+  if (!gridRun.Cells.HasPlane(plane) || !gridRun.Cells.Has(x, y)) return;
+  const int index = gridRun.Cells.IndexOf(x, y);
+  std::uint8_t& cell = gridRun.Cells.Codes(plane)[index];
   if (cell != FreeCell && cell != OwnCopper) return;
   cell = code;
-  ownMarks.push_back({plane, index});
+  gridRun.OwnNet.Marks.push_back({plane, index});
 }
 
 bool IsOnGrid(Length x, Length y) { return IsOnRouteGrid(x) && IsOnRouteGrid(y); }
@@ -332,32 +302,31 @@ void PaintOwnViaSites(const PrimitiveHeader* copper, Brush brush) {
 }  // namespace
 
 void MarkOwnNet(Net* net) {
-  const auto [poured, isNew] = pouredCells.try_emplace(net);
-  notedCells = &poured->second;
+  const auto [poured, isNew] = gridRun.PouredCells.try_emplace(net);
+  gridRun.OwnNet.Poured = &poured->second;
   std::vector<const Track*> pouredTracks;
   std::size_t merged = 0;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     if (primitive->Kind == RecordKind::Polygon || primitive->Kind == RecordKind::String || !TakesRoom(primitive))
       return;
-    if (!StaysAsItIs(primitive)) return ownCopper.push_back(primitive);
+    if (!StaysAsItIs(primitive)) return gridRun.OwnNet.Copper.push_back(primitive);
     if (primitive->Kind == RecordKind::Track) pouredTracks.push_back(static_cast<const Track*>(primitive));
     if (!isNew) return;
     PaintLayers(primitive, Brush::Note);
     PaintViaSites(primitive, Brush::Note);
-    if (notedCells->size() < 2 * merged + 1'000'000) return;
-    MergeCells(*notedCells);
-    merged = notedCells->size();
+    if (gridRun.OwnNet.Poured->size() < 2 * merged + 1'000'000) return;
+    MergeCells(*gridRun.OwnNet.Poured);
+    merged = gridRun.OwnNet.Poured->size();
   });
-  if (isNew) MergeCells(*notedCells);
-  ownPouredCells = notedCells;
-  for (const TakenCell& cell : *ownPouredCells)
-    for (int i = 0; i < cell.times; ++i) cellMap.Remove(cell.plane, cell.index, cell.cover);
-  for (const PrimitiveHeader* copper : ownCopper) {
+  if (isNew) MergeCells(*gridRun.OwnNet.Poured);
+  for (const TakenCell& cell : *gridRun.OwnNet.Poured)
+    for (int i = 0; i < cell.times; ++i) gridRun.Cells.Remove(cell.plane, cell.index, cell.cover);
+  for (const PrimitiveHeader* copper : gridRun.OwnNet.Copper) {
     PaintLayers(copper, Brush::Erase);
     PaintOwnViaSites(copper, Brush::Erase);
   }
   for (const Track* track : pouredTracks) MarkPrimitive(*track);
-  for (const PrimitiveHeader* copper : ownCopper) {
+  for (const PrimitiveHeader* copper : gridRun.OwnNet.Copper) {
     if (copper->Kind == RecordKind::Track) MarkPrimitive(*static_cast<const Track*>(copper));
     if (copper->Kind == RecordKind::Via) MarkPrimitive(*static_cast<const Via*>(copper));
     if (copper->Kind == RecordKind::Pad) MarkPrimitive(*static_cast<const Pad*>(copper));
@@ -365,15 +334,15 @@ void MarkOwnNet(Net* net) {
 }
 
 void BlockOwnNet() {
-  for (const OwnMark& mark : ownMarks) cellMap.Codes(mark.plane)[mark.index] = FreeCell;
-  for (const PrimitiveHeader* copper : ownCopper) {
+  for (const auto& mark : gridRun.OwnNet.Marks) gridRun.Cells.Codes(mark.plane)[mark.index] = FreeCell;
+  for (const PrimitiveHeader* copper : gridRun.OwnNet.Copper) {
     PaintOwnViaSites(copper, Brush::Draw);
     PaintLayers(copper, Brush::Draw);
   }
-  for (const TakenCell& cell : *ownPouredCells)
-    for (int i = 0; i < cell.times; ++i) cellMap.Add(cell.plane, cell.index, cell.cover, 0);
-  ownMarks.clear();
-  ownCopper.clear();
+  for (const TakenCell& cell : *gridRun.OwnNet.Poured)
+    for (int i = 0; i < cell.times; ++i) gridRun.Cells.Add(cell.plane, cell.index, cell.cover, 0);
+  gridRun.OwnNet.Marks.clear();
+  gridRun.OwnNet.Copper.clear();
 }
 
 }  // namespace kdx

@@ -2,9 +2,12 @@
 // not lie. The rule is that of the clearance tests which every path must pass in the end.
 #pragma once
 
+#include <cstdint>
+#include <tuple>
 #include <vector>
 
 #include "boarddb/records.h"
+#include "router/cell_map.h"
 
 namespace kdx {
 
@@ -15,7 +18,6 @@ struct RouteMemory {
   int TimesRippedUp = 0;
   int ChosenInRun = 0;  // the last run in which it was ripped up for the sake of a candidate cell
 };
-extern std::vector<RouteMemory> routeMemory;
 RouteMemory& MemoryOf(const Connection* connection);  // that of number 0 for one that is not known
 
 // What it costs to displace a connection: more each time that it was ripped up.
@@ -25,11 +27,30 @@ inline int GetCrossingCost(const RouteMemory& memory) { return 60 + 30 * memory.
 struct MapSizes {
   Length TrackWidth = 0, ViaSize = 0;
 };
-extern MapSizes mapSizes;
+
+// Poured copper and fills stay as they are while the map lasts. Their cells are noted once for each net that is routed,
+// or every search would measure thousands of pieces.
+struct TakenCell {
+  int index;
+  std::uint8_t plane;
+  Cover cover;
+  std::uint16_t times = 1;
+  auto Place() const { return std::tuple(plane, index, cover); }
+};
+using TakenCells = std::vector<TakenCell>;
+
+// What MarkOwnNet has taken away and written, to be put back.
+struct OwnNetMarks {
+  struct Mark {
+    int plane, index;
+  };
+  std::vector<PrimitiveHeader*> Copper;
+  std::vector<Mark> Marks;
+  TakenCells* Poured = nullptr;
+};
 
 // Clears the map and draws the whole board, with its progress. False when it was aborted.
 bool BuildCellMap();
-void ForgetPouredCells();  // which it keeps of nets that are routed
 
 void DrawCopper(const PrimitiveHeader* primitive);
 void EraseCopper(const PrimitiveHeader* primitive);  // before it changes or leaves the board

@@ -9,9 +9,7 @@
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "router/back_trace.h"
-#include "router/cell_map.h"
-#include "router/copper_cells.h"
-#include "router/move_costs.h"
+#include "router/grid_run.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 #include "router/router_copper.h"
@@ -29,10 +27,10 @@ int CountCrowd(const Pad* pad) {
   const int x = BoardToCell(pad->X), y = BoardToCell(pad->Y);
   int taken = 0;
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
-    if (!cellMap.HasPlane(layer) || (pad->Layer != MultiLayer && pad->Layer != layer)) continue;
+    if (!gridRun.Cells.HasPlane(layer) || (pad->Layer != MultiLayer && pad->Layer != layer)) continue;
     for (int cellY = y - crowdReach; cellY <= y + crowdReach; ++cellY)
       for (int cellX = x - crowdReach; cellX <= x + crowdReach; ++cellX)
-        taken += cellMap.Read(layer, cellX, cellY) != FreeCell;
+        taken += gridRun.Cells.Read(layer, cellX, cellY) != FreeCell;
   }
   return taken;
 }
@@ -100,7 +98,7 @@ class Blockers {
 
 }  // namespace
 
-int GetMostVias() { return AreViasAllowed() ? routeCosts.PassMaxVias : 0; }
+int GetMostVias() { return AreViasAllowed() ? gridRun.Costs.PassMaxVias : 0; }
 
 bool RouteConnectionOnGrid(Connection* connection, RouteTrial& trial, int maxVias, RipUpMode mode) {
   Blockers blockers;
@@ -124,9 +122,9 @@ std::optional<RipUpCell> ChooseCandidate(Connection* connection) {
   search.MaxVias = GetMostVias();
   Path path;
   FindPath(connection, search, path, true);
-  if (const std::optional<RipUpCell> best = ripUpTree.TakeBestAccepted()) return best;
+  if (const std::optional<RipUpCell> best = gridRun.Candidates.TakeBestAccepted()) return best;
   if (!search.StartPad) return std::nullopt;
-  return ripUpTree.NearestCandidate(BoardToCell(search.StartPad->X), BoardToCell(search.StartPad->Y));
+  return gridRun.Candidates.NearestCandidate(BoardToCell(search.StartPad->X), BoardToCell(search.StartPad->Y));
 }
 
 bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<Connection*>& displaced) {

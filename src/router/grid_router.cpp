@@ -13,11 +13,8 @@
 #include "common/cursor.h"
 #include "common/progress.h"
 #include "common/slots.h"
-#include "router/cell_map.h"
-#include "router/copper_cells.h"
+#include "router/grid_run.h"
 #include "router/maze_pass.h"
-#include "router/move_costs.h"
-#include "router/obstacle_table.h"
 #include "router/preferred_layers.h"
 #include "router/route_changes.h"
 #include "router/route_log.h"
@@ -27,6 +24,8 @@
 #include "router/smoothing_pass.h"
 
 namespace kdx {
+
+GridRun gridRun;
 
 namespace {
 
@@ -44,14 +43,14 @@ void ForEachConnectionToRoute(FunctionRef<void(Connection*)> visit) {
 }
 
 void NumberConnections() {
-  routeMemory.assign(1, {});
-  mapSizes = {GetRouterSettings().TrackWidth, GetRouterSettings().ViaSize};
+  gridRun.Memory.assign(1, {});
+  gridRun.Sizes = {GetRouterSettings().TrackWidth, GetRouterSettings().ViaSize};
   ForEachConnectionToRoute([](Connection* connection) {
-    SetNumber(connection, static_cast<int>(routeMemory.size()));
-    routeMemory.push_back({connection});
+    SetNumber(connection, static_cast<int>(gridRun.Memory.size()));
+    gridRun.Memory.push_back({connection});
     SetCurrentConnection(connection);
-    mapSizes.TrackWidth = std::min(mapSizes.TrackWidth, NetTrackWidth());
-    mapSizes.ViaSize = std::min(mapSizes.ViaSize, NetViaSize());
+    gridRun.Sizes.TrackWidth = std::min(gridRun.Sizes.TrackWidth, NetTrackWidth());
+    gridRun.Sizes.ViaSize = std::min(gridRun.Sizes.ViaSize, NetViaSize());
   });
   SetCurrentNet(nullptr);
 }
@@ -61,7 +60,7 @@ bool PrepareCellMap() {
   const auto low = [&](Length edge) { return static_cast<int>(std::floor(edge / grid)) - margin; };
   const auto high = [&](Length edge) { return static_cast<int>(std::ceil(edge / grid)) + margin; };
   const CellBox area{low(GetBoardMinX()), low(GetBoardMinY()), high(GetBoardMaxX()), high(GetBoardMaxY())};
-  return cellMap.Choose(area, [](int plane) {
+  return gridRun.Cells.Choose(area, [](int plane) {
     const bool hugs = GetRouterSettings().HuggingBefore || GetRouterSettings().HuggingAfter;
     return plane == viaPlane || IsRoutingLayer(plane) || (hugs && IsRoutingLayer(plane - hugPlaneOf1 + TopLayer));
   });
@@ -73,9 +72,9 @@ bool PrepareGridPass(int pass, int run) {
   routeRun.PassRun = run;
   RefreshRouteStatus();
   SetPassCosts(pass, run);
-  if (pass == MazePass) routeCosts.SetViaCost(std::max(leastMazeViaCost, dearestMazeVia - run * mazeViaStep));
+  if (pass == MazePass) gridRun.Costs.SetViaCost(std::max(leastMazeViaCost, dearestMazeVia - run * mazeViaStep));
   BuildMoveCostTables(AreViasAllowed());
-  for (RouteMemory& memory : routeMemory)
+  for (RouteMemory& memory : gridRun.Memory)
     if (memory.Connection) memory.Removable = MayRipUp(memory.Connection);
   return PrepareCellMap() && BuildCellMap();
 }
@@ -118,17 +117,15 @@ struct OwnCopperScope {
 };
 
 // What stands around every use of the cell map.
-class GridRun {
+class GridRunScope {
  public:
-  GridRun() {
+  GridRunScope() {
     NumberConnections();
     ChoosePreferredLayers();
   }
-  ~GridRun() {
+  ~GridRunScope() {
     ForEachConnectionToRoute([](Connection* connection) { ClearConnectionRippedUp(connection); });
-    cellMap.Free();
-    ForgetPouredCells();
-    obstacleTable.Free();
+    gridRun = {};
   }
 
  private:
@@ -140,13 +137,13 @@ class GridRun {
 
 void RunGridRouter() {
   const OwnCopperScope copper;
-  const GridRun run;
+  const GridRunScope run;
   RunPasses();
 }
 
 void RoutePickedConnections(FunctionRef<Connection*()> pick) {
   const OwnCopperScope copper;
-  const GridRun run;
+  const GridRunScope run;
   if (!PrepareGridPass(MazePass, 1)) return;
   while (Connection* const connection = pick()) {
     const BusyCursor busy;

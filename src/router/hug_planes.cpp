@@ -6,8 +6,7 @@
 
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
-#include "router/cell_map.h"
-#include "router/move_costs.h"
+#include "router/grid_run.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 
@@ -21,8 +20,8 @@ constexpr Length shortestTrack = 101;  // units
 constexpr int PlaneOf(int layer) { return hugPlaneOf1 + layer - TopLayer; }
 
 void AddCount(int layer, int x, int y, int count) {
-  if (!cellMap.Has(x, y)) return;
-  std::uint8_t& cell = cellMap.Codes(PlaneOf(layer))[cellMap.IndexOf(x, y)];
+  if (!gridRun.Cells.Has(x, y)) return;
+  std::uint8_t& cell = gridRun.Cells.Codes(PlaneOf(layer))[gridRun.Cells.IndexOf(x, y)];
   cell = static_cast<std::uint8_t>(std::clamp(cell + count, 0, 255));
 }
 
@@ -43,7 +42,7 @@ void AddPadCounts(const Pad& pad, int weight) {
   const Length size = std::max(GetPadMaxSizeX(&pad), GetPadMaxSizeY(&pad));
   const Length reach = size / 2 + GetDesignRuleSettings().PadClearance;
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
-    if (!cellMap.HasPlane(PlaneOf(layer)) || (pad.Layer != MultiLayer && pad.Layer != layer)) continue;
+    if (!gridRun.Cells.HasPlane(PlaneOf(layer)) || (pad.Layer != MultiLayer && pad.Layer != layer)) continue;
     for (int y = BoardToCell(pad.Y - reach); y <= BoardToCell(pad.Y + reach); ++y)
       for (int x = BoardToCell(pad.X - reach); x <= BoardToCell(pad.X + reach); ++x) AddCount(layer, x, y, weight);
   }
@@ -53,14 +52,16 @@ void AddPadCounts(const Pad& pad, int weight) {
 
 void AddToHugPlane(const PrimitiveHeader* primitive, int weight) {
   if (primitive->Kind == RecordKind::Track && IsSignalLayer(primitive->Layer)) {
-    if (cellMap.HasPlane(PlaneOf(primitive->Layer))) AddTrackCounts(*static_cast<const Track*>(primitive), weight);
-  } else if (primitive->Kind == RecordKind::Pad && routeHabits.HuggingMode == 2 && routeRun.Pass != SmoothingPass) {
+    if (gridRun.Cells.HasPlane(PlaneOf(primitive->Layer)))
+      AddTrackCounts(*static_cast<const Track*>(primitive), weight);
+  } else if (primitive->Kind == RecordKind::Pad && gridRun.Habits.HuggingMode == 2 && routeRun.Pass != SmoothingPass) {
     AddPadCounts(*static_cast<const Pad*>(primitive), weight);
   }
 }
 
 int ReadHugCount(int layer, int x, int y) {
-  return cellMap.HasPlane(PlaneOf(layer)) && cellMap.Has(x, y) ? cellMap.Read(PlaneOf(layer), x, y) : 0;
+  return gridRun.Cells.HasPlane(PlaneOf(layer)) && gridRun.Cells.Has(x, y) ? gridRun.Cells.Read(PlaneOf(layer), x, y)
+                                                                           : 0;
 }
 
 }  // namespace kdx

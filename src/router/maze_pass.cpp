@@ -10,9 +10,8 @@
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "common/progress.h"
-#include "router/copper_cells.h"
 #include "router/grid_connection.h"
-#include "router/rip_up_tree.h"
+#include "router/grid_run.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 
@@ -62,7 +61,7 @@ bool RouteByCandidates(Connection* connection) {
   const int before = routeRun.RoutedConnections;
   std::vector<Connection*> displaced;
   for (int attempt = 0; !IsConnectionRouted(connection); ++attempt) {
-    ripUpTree.Reset();
+    gridRun.Candidates.Reset();
     if (RouteConnectionOnGrid(connection, trial, GetMostVias(), RipUpMode::Collect)) break;
     if (attempt == mostCandidates || OperationAborted) return false;
     const std::optional<RipUpCell> cell = ChooseCandidate(connection);

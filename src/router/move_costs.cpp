@@ -5,15 +5,10 @@
 #include <cstdlib>
 
 #include "boarddb/settings.h"
+#include "router/grid_run.h"
 #include "router/route_run.h"
 
 namespace kdx {
-
-RouteCostBlock routeCosts;
-RouteHabits routeHabits;
-std::array<std::array<int, directionCount + 1>, directionCount + 1> BendCostTable;
-std::array<std::array<int, directionCount + 1>, 4> LayerDirectionCostTable;
-std::array<std::array<std::array<int, directionCount + 1>, 3>, 3> TargetSideCostTable;
 
 namespace {
 
@@ -30,10 +25,10 @@ int TurnBetween(int a, int b) {
 constexpr int lengthViaCost = 2000;  // 40 grid steps
 
 void CountLength() {
-  routeCosts.CountsLength = true;
-  routeCosts.BendCost = 10;
-  routeCosts.AcrossLayerDirection = routeCosts.AlongLayerDirection = 0;
-  routeHabits.OwnCopperTerm = 0;
+  gridRun.Costs.CountsLength = true;
+  gridRun.Costs.BendCost = 10;
+  gridRun.Costs.AcrossLayerDirection = gridRun.Costs.AlongLayerDirection = 0;
+  gridRun.Habits.OwnCopperTerm = 0;
 }
 
 }  // namespace
@@ -41,56 +36,56 @@ void CountLength() {
 void SetPassCosts(int pass, int run) {
   const RouterSettings& settings = GetRouterSettings();
   const int runs = settings.SmoothingPasses;
-  routeCosts = {};
-  routeHabits = {};
-  routeHabits.OwnCopperTerm = -100;
+  gridRun.Costs = {};
+  gridRun.Habits = {};
+  gridRun.Habits.OwnCopperTerm = -100;
   int viaCost = 40;
-  if (pass == SmoothingPass && run == 0) routeCosts.DiagonalCost = 3;
+  if (pass == SmoothingPass && run == 0) gridRun.Costs.DiagonalCost = 3;
   if (pass == SmoothingPass && run > 0) {
-    routeCosts.DiagonalCost = 0;  // a slanting track is shorter than a corner
-    routeCosts.BendCost = 50;
-    routeCosts.AwayFromTarget = 9;
-    routeCosts.AcrossLayerDirection = 2;
-    routeCosts.AlongLayerDirection = 1;
+    gridRun.Costs.DiagonalCost = 0;  // a slanting track is shorter than a corner
+    gridRun.Costs.BendCost = 50;
+    gridRun.Costs.AwayFromTarget = 9;
+    gridRun.Costs.AcrossLayerDirection = 2;
+    gridRun.Costs.AlongLayerDirection = 1;
     viaCost = std::min(run, 10) * 100 + 200;
-    routeHabits.OwnCopperTerm -= 100 * std::min(run + std::max(0, 5 - runs), 5);
-    routeHabits.LateSmoothing = runs / 2 < run;
-    routeHabits.LastSmoothing = runs / 4 < run;
+    gridRun.Habits.OwnCopperTerm -= 100 * std::min(run + std::max(0, 5 - runs), 5);
+    gridRun.Habits.LateSmoothing = runs / 2 < run;
+    gridRun.Habits.LastSmoothing = runs / 4 < run;
   }
-  routeHabits.HuggingMode =
+  gridRun.Habits.HuggingMode =
       routeRun.RoutedConnections < routeRun.Connections ? settings.HuggingBefore : settings.HuggingAfter;
-  if (routeHabits.LateSmoothing && !routeHabits.HuggingMode) {
+  if (gridRun.Habits.LateSmoothing && !gridRun.Habits.HuggingMode) {
     CountLength();
     viaCost = lengthViaCost;
   }
-  routeCosts.PassViaCost = viaCost;
-  routeCosts.SetViaCost(viaCost);
+  gridRun.Costs.PassViaCost = viaCost;
+  gridRun.Costs.SetViaCost(viaCost);
 }
 
 namespace {
 
 void BuildBendCosts() {
-  const int bend = routeCosts.BendCost;
+  const int bend = gridRun.Costs.BendCost;
   const bool late = IsLateSmoothingRun();
-  const int turnCosts[] = {routeCosts.CountsLength ? 0 : -2, bend / 2, late ? 16 * bend : 2 * bend,
+  const int turnCosts[] = {gridRun.Costs.CountsLength ? 0 : -2, bend / 2, late ? 16 * bend : 2 * bend,
                            late ? 32 * bend : 4 * bend, late ? 16 * bend : 2 * bend};
   for (int arrival = 0; arrival <= directionCount; ++arrival)
     for (int move = 1; move <= directionCount; ++move)
-      BendCostTable[arrival][move] =
-          (arrival ? turnCosts[TurnBetween(arrival, move)] : 0) + (IsDiagonal(move) ? routeCosts.DiagonalCost : 0);
+      gridRun.Tables.Bend[arrival][move] =
+          (arrival ? turnCosts[TurnBetween(arrival, move)] : 0) + (IsDiagonal(move) ? gridRun.Costs.DiagonalCost : 0);
 }
 
 void BuildLayerDirectionCosts(bool viasAllowed) {
-  const int along = routeCosts.AlongLayerDirection, across = routeCosts.AcrossLayerDirection;
+  const int along = gridRun.Costs.AlongLayerDirection, across = gridRun.Costs.AcrossLayerDirection;
   const int diagonal = IsLateSmoothingRun() ? across / 2 : across;
-  LayerDirectionCostTable = {};
+  gridRun.Tables.LayerDirection = {};
   for (int code = 1; code <= 3; ++code) {
     const bool isFree = code == 3 || !viasAllowed;
     for (int move = 1; move <= directionCount; ++move) {
       const bool isAlong = (move <= East) == (code == 1);
-      LayerDirectionCostTable[code][move] = IsDiagonal(move)    ? (isFree ? 0 : diagonal)
-                                            : isFree || isAlong ? along
-                                                                : across;
+      gridRun.Tables.LayerDirection[code][move] = IsDiagonal(move)    ? (isFree ? 0 : diagonal)
+                                                  : isFree || isAlong ? along
+                                                                      : across;
     }
   }
 }
@@ -98,12 +93,12 @@ void BuildLayerDirectionCosts(bool viasAllowed) {
 void BuildTargetSideCosts() {
   const auto cost = [](int side, int step) {
     if (step == 0) return 0;
-    return side == step + 1 ? routeCosts.TowardTarget : routeCosts.AwayFromTarget;
+    return side == step + 1 ? gridRun.Costs.TowardTarget : gridRun.Costs.AwayFromTarget;
   };
   for (int x = 0; x < 3; ++x)
     for (int y = 0; y < 3; ++y)
       for (int move = 1; move <= directionCount; ++move)
-        TargetSideCostTable[x][y][move] = cost(x, directionX[move]) + cost(y, directionY[move]);
+        gridRun.Tables.TargetSide[x][y][move] = cost(x, directionX[move]) + cost(y, directionY[move]);
 }
 
 }  // namespace

@@ -29,7 +29,6 @@ struct RouteCostBlock {
     PairViaCostBase = cost - cost / 4;
   }
 };
-extern RouteCostBlock routeCosts;
 
 // How the search treats copper of the own net and the neighbourhood of other copper.
 struct RouteHabits {
@@ -39,7 +38,6 @@ struct RouteHabits {
   bool LateSmoothing = false;  // past half of the smoothing runs
   bool LastSmoothing = false;  // past a quarter of them
 };
-extern RouteHabits routeHabits;
 
 // What a track costs over so many grid steps along each axis, where its length counts.
 constexpr int LengthCost(int dx, int dy) {
@@ -54,11 +52,13 @@ void SetPassCosts(int pass, int run);
 // From the block. `viasAllowed`: layers have preferred directions only while a track can change them.
 void BuildMoveCostTables(bool viasAllowed);
 
-// By how a node was reached (0: as a start or through a via) and the direction of the move.
-extern std::array<std::array<int, directionCount + 1>, directionCount + 1> BendCostTable;
-// By the direction code of the layer.
-extern std::array<std::array<int, directionCount + 1>, 4> LayerDirectionCostTable;
-// By where the target lies on each axis: 0 below, 1 level with the node, 2 above.
-extern std::array<std::array<std::array<int, directionCount + 1>, 3>, 3> TargetSideCostTable;
+struct MoveCostTables {
+  // By how a node was reached (0: as a start or through a via) and the direction of the move.
+  std::array<std::array<int, directionCount + 1>, directionCount + 1> Bend;
+  // By the direction code of the layer.
+  std::array<std::array<int, directionCount + 1>, 4> LayerDirection;
+  // By where the target lies on each axis: 0 below, 1 level with the node, 2 above.
+  std::array<std::array<std::array<int, directionCount + 1>, 3>, 3> TargetSide;
+};
 
 }  // namespace kdx

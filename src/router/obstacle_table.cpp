@@ -11,8 +11,6 @@
 
 namespace kdx {
 
-ObstacleTable obstacleTable;
-
 namespace {
 
 constexpr Length squareSize = Mil(100);

@@ -13,7 +13,6 @@ namespace kdx {
 class ObstacleTable {
  public:
   void Reset();  // empty, for the present board area
-  void Free() { squares_ = {}; }
   void Add(const PrimitiveHeader* primitive);
   void Remove(const PrimitiveHeader* primitive);  // before it changes
 
@@ -34,7 +33,5 @@ class ObstacleTable {
   int columns_ = 0, rows_ = 0;
   std::vector<std::vector<Entry>> squares_;
 };
-
-extern ObstacleTable obstacleTable;
 
 }  // namespace kdx

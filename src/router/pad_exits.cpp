@@ -8,8 +8,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "clearance/record_shapes.h"
-#include "router/cell_map.h"
-#include "router/copper_cells.h"
+#include "router/grid_run.h"
 #include "router/path_commit.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
@@ -30,7 +29,7 @@ constexpr int reachBeyondPad = 2;  // grid steps from where a track has passed t
 void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
   const WorldPoint centre{pad->X, pad->Y};
   const int middleX = BoardToCell(pad->X), middleY = BoardToCell(pad->Y);
-  const int code = cellMap.Read(layer, middleX, middleY);  // blocked where foreign copper crosses the pad
+  const int code = gridRun.Cells.Read(layer, middleX, middleY);  // blocked where foreign copper crosses the pad
   if (IsOnRouteGrid(pad->X) && IsOnRouteGrid(pad->Y) && code != Blocked && code != BlockedCorner) {
     exits.push_back({middleX, middleY, layer, 0, centre, centre, centre, PadExit::Clear});
     return;

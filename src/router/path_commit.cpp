@@ -13,8 +13,7 @@
 #include "clearance/spatial_index.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
-#include "router/copper_cells.h"
-#include "router/obstacle_table.h"
+#include "router/grid_run.h"
 #include "router/router_copper.h"
 
 namespace kdx {
@@ -106,15 +105,15 @@ std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& found) {
 
 bool IsRunClear(const PathSegment& run) {
   bool isClear = true;
-  obstacleTable.ForEachObstacle(TrackTestShape(run.X1, run.Y1, run.X2, run.Y2, run.Layer), false,
-                                [&](const PrimitiveHeader*) { return isClear = false; });
+  gridRun.Obstacles.ForEachObstacle(TrackTestShape(run.X1, run.Y1, run.X2, run.Y2, run.Layer), false,
+                                    [&](const PrimitiveHeader*) { return isClear = false; });
   return isClear;
 }
 
 bool IsViaClear(Length x, Length y, int layer) {
   bool isClear = true;
-  obstacleTable.ForEachObstacle(ViaTestShape(x, y, layer), true,
-                                [&](const PrimitiveHeader*) { return isClear = false; });
+  gridRun.Obstacles.ForEachObstacle(ViaTestShape(x, y, layer), true,
+                                    [&](const PrimitiveHeader*) { return isClear = false; });
   return isClear;
 }
 
@@ -122,7 +121,7 @@ namespace {
 
 bool AddOwners(const ClearanceShape& shape, bool isVia, std::vector<Connection*>& displaced) {
   bool mayPass = true;
-  obstacleTable.ForEachObstacle(shape, isVia, [&](const PrimitiveHeader* obstacle) {
+  gridRun.Obstacles.ForEachObstacle(shape, isVia, [&](const PrimitiveHeader* obstacle) {
     Connection* const connection = RemovableOwner(obstacle);
     if (!connection)
       mayPass = false;

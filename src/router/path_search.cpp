@@ -13,13 +13,10 @@
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "common/units.h"
-#include "router/cell_map.h"
-#include "router/copper_cells.h"
+#include "router/grid_run.h"
 #include "router/hug_planes.h"
-#include "router/move_costs.h"
 #include "router/path_commit.h"
 #include "router/preferred_layers.h"
-#include "router/rip_up_tree.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 #include "router/router_copper.h"
@@ -32,15 +29,6 @@ constexpr int startCost = 100;
 constexpr int targetBonus = 1000;
 constexpr int exitStepCost = 4;
 constexpr int pumpEvery = 256;  // expansions
-
-struct TouchedCell {
-  std::int32_t index;
-  std::int16_t plane;
-  std::uint8_t before;
-};
-std::vector<TouchedCell> touchedCells;
-
-std::uint32_t searchNumber = 0;
 
 constexpr bool IsOwn(int code) { return code == OwnCopper || code == TargetCell || code == OwnVia || code == OwnPad; }
 constexpr bool IsRemovable(int code) { return code == Removable || code == RemovableCorner; }
@@ -65,7 +53,9 @@ class Searcher {
   bool IsMoveClear(const SearchNode& node, int index) const;
   void ReachTarget(SearchNode node, int index);
   bool IsPassable(int code) const { return code == FreeCell || IsOwn(code) || (crosses_ && IsRemovable(code)); }
-  int CrossingPrice(int plane, int index) const { return GetCrossingCost(routeMemory[cellMap.OwnerAt(plane, index)]); }
+  int CrossingPrice(int plane, int index) const {
+    return GetCrossingCost(gridRun.Memory[gridRun.Cells.OwnerAt(plane, index)]);
+  }
 
   void PushMoves(const SearchNode& node);
   bool MeetsCandidate(int x, int y, int layer, int cost);
@@ -92,36 +82,36 @@ class Searcher {
 void Searcher::Prepare() {
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
     directionCode_[layer] = GetRouterSettings().LayerDirection[layer];
-    codes_[layer] = cellMap.Codes(layer);
+    codes_[layer] = gridRun.Cells.Codes(layer);
     if (!codes_[layer]) continue;
     layers_.push_back(layer);
     paired_[layer] = PairedLayer(layer);
   }
-  for (int d = 1; d <= directionCount; ++d) offset_[d] = directionX[d] + directionY[d] * cellMap.Width();
+  for (int d = 1; d <= directionCount; ++d) offset_[d] = directionX[d] + directionY[d] * gridRun.Cells.Width();
   targetX_ = BoardToCell(s_.TargetPad->X);
   targetY_ = BoardToCell(s_.TargetPad->Y);
   crosses_ = s_.Mode == RipUpMode::Cross;
-  isWide_ = NetTrackWidth() > mapSizes.TrackWidth;
+  isWide_ = NetTrackWidth() > gridRun.Sizes.TrackWidth;
   const double grid = GetRouterSettings().RouteGrid;
-  wideVia_ = static_cast<int>(std::ceil((NetViaSize() - mapSizes.ViaSize) / (2 * grid)));
+  wideVia_ = static_cast<int>(std::ceil((NetViaSize() - gridRun.Sizes.ViaSize) / (2 * grid)));
   const DesignRuleSettings& rules = GetDesignRuleSettings();
-  const double track = mapSizes.TrackWidth / 2 + rules.TrackClearance;
+  const double track = gridRun.Sizes.TrackWidth / 2 + rules.TrackClearance;
   blindReach_ = std::max(0, static_cast<int>(std::ceil((NetViaSize() / 2 + rules.ViaClearance - track) / grid)));
-  ++searchNumber;
+  ++gridRun.Searches;
   open_.Reset();
   s_.End = SearchEnd::Searching;
 }
 
 void Searcher::SetCell(int layer, int index, std::uint8_t code) {
   std::uint8_t& cell = codes_[layer][index];
-  touchedCells.push_back({index, static_cast<std::int16_t>(layer), cell});
+  gridRun.Touched.push_back({index, static_cast<std::int16_t>(layer), cell});
   cell = code;
 }
 
 void Searcher::MarkTargets() {
   for (const PadExit& exit : s_.TargetExits) {
-    if (!codes_[exit.Layer] || !cellMap.Has(exit.X, exit.Y)) continue;
-    const int index = cellMap.IndexOf(exit.X, exit.Y);
+    if (!codes_[exit.Layer] || !gridRun.Cells.Has(exit.X, exit.Y)) continue;
+    const int index = gridRun.Cells.IndexOf(exit.X, exit.Y);
     if (IsPassable(codes_[exit.Layer][index])) SetCell(exit.Layer, index, TargetCell);
   }
 }
@@ -129,11 +119,11 @@ void Searcher::MarkTargets() {
 // The run from the pad costs its length, and by the side of the target what moves there would cost.
 int Searcher::ApproachCost(const PadExit& exit) const {
   const int startX = BoardToCell(s_.StartPad->X), startY = BoardToCell(s_.StartPad->Y);
-  if (routeCosts.CountsLength)
+  if (gridRun.Costs.CountsLength)
     return exit.Steps * LengthCost(1, 0) + LengthToTarget(exit.X, exit.Y) - LengthToTarget(startX, startY);
   const auto axis = [](int from, int to, int target) {
     const int nearer = std::abs(target - from) - std::abs(target - to);
-    return nearer >= 0 ? nearer * (routeCosts.TowardTarget - 2) : -nearer * routeCosts.AwayFromTarget;
+    return nearer >= 0 ? nearer * (gridRun.Costs.TowardTarget - 2) : -nearer * gridRun.Costs.AwayFromTarget;
   };
   return axis(startX, exit.X, targetX_) + axis(startY, exit.Y, targetY_) + exitStepCost * exit.Steps;
 }
@@ -141,8 +131,8 @@ int Searcher::ApproachCost(const PadExit& exit) const {
 void Searcher::PushStarts() {
   const int preferred = GetPreferredLayer(*s_.StartPad, *s_.TargetPad);
   for (const PadExit& exit : s_.StartExits) {
-    if (!codes_[exit.Layer] || !cellMap.Has(exit.X, exit.Y)) continue;
-    const int index = cellMap.IndexOf(exit.X, exit.Y), code = codes_[exit.Layer][index];
+    if (!codes_[exit.Layer] || !gridRun.Cells.Has(exit.X, exit.Y)) continue;
+    const int index = gridRun.Cells.IndexOf(exit.X, exit.Y), code = codes_[exit.Layer][index];
     if (!IsPassable(code)) continue;
     int cost = startCost + ApproachCost(exit) - (exit.Layer == preferred ? preferredLayerBonus : 0);
     if (IsRemovable(code)) cost += CrossingPrice(exit.Layer, index);
@@ -197,7 +187,7 @@ bool Searcher::IsStartClear(const SearchNode& node) {
 // Between two free cells there can still be something in the way, above all for a wide track.
 bool Searcher::IsMoveClear(const SearchNode& node, int index) const {
   const int d = node.Arrival;
-  if (d > directionCount || (!isWide_ && !(cellMap.TightMoves(node.Layer)[index] >> (d - 1) & 1))) return true;
+  if (d > directionCount || (!isWide_ && !(gridRun.Cells.TightMoves(node.Layer)[index] >> (d - 1) & 1))) return true;
   const PathSegment move{CellToBoard(node.X - directionX[d]), CellToBoard(node.Y - directionY[d]), CellToBoard(node.X),
                          CellToBoard(node.Y), node.Layer};
   if (!crosses_) return IsRunClear(move);
@@ -219,7 +209,7 @@ void Searcher::ReachTarget(SearchNode node, int index) {
 }
 
 void Searcher::Expand(SearchNode node) {
-  const int index = cellMap.IndexOf(node.X, node.Y), code = codes_[node.Layer][index];
+  const int index = gridRun.Cells.IndexOf(node.X, node.Y), code = codes_[node.Layer][index];
   if (!IsPassable(code) || !IsStartClear(node)) return;
   if (code == TargetCell) return ReachTarget(node, index);
   SetCell(node.Layer, index, node.Arrival);
@@ -229,14 +219,14 @@ void Searcher::Expand(SearchNode node) {
 
 // Whether the search ends here.
 bool Searcher::MeetsCandidate(int x, int y, int layer, int cost) {
-  if (s_.Mode == RipUpMode::Collect) ripUpTree.CollectCandidate(x, y, layer, cost);
-  return s_.Mode == RipUpMode::Choose && ripUpTree.AcceptCandidate(x, y, layer, cost);
+  if (s_.Mode == RipUpMode::Collect) gridRun.Candidates.CollectCandidate(x, y, layer, cost);
+  return s_.Mode == RipUpMode::Choose && gridRun.Candidates.AcceptCandidate(x, y, layer, cost);
 }
 
 // What leads each move towards the target: by which side it goes, or how much longer it makes the whole way at least.
 std::array<int, directionCount + 1> Searcher::GuidanceCosts(const SearchNode& node) const {
   const auto side = [](int at, int target) { return target < at ? 0 : target == at ? 1 : 2; };
-  if (!routeCosts.CountsLength) return TargetSideCostTable[side(node.X, targetX_)][side(node.Y, targetY_)];
+  if (!gridRun.Costs.CountsLength) return gridRun.Tables.TargetSide[side(node.X, targetX_)][side(node.Y, targetY_)];
   std::array<int, directionCount + 1> costs{};
   const int rest = LengthToTarget(node.X, node.Y);
   for (int d = 1; d <= directionCount; ++d)
@@ -246,9 +236,9 @@ std::array<int, directionCount + 1> Searcher::GuidanceCosts(const SearchNode& no
 }
 
 void Searcher::PushMoves(const SearchNode& node) {
-  const std::uint8_t* const cell = codes_[node.Layer] + cellMap.IndexOf(node.X, node.Y);
-  const auto& bends = BendCostTable[node.Arrival <= directionCount ? node.Arrival : 0];
-  const auto& directions = LayerDirectionCostTable[directionCode_[node.Layer]];
+  const std::uint8_t* const cell = codes_[node.Layer] + gridRun.Cells.IndexOf(node.X, node.Y);
+  const auto& bends = gridRun.Tables.Bend[node.Arrival <= directionCount ? node.Arrival : 0];
+  const auto& directions = gridRun.Tables.LayerDirection[directionCode_[node.Layer]];
   const auto guidance = GuidanceCosts(node);
   std::array<int, directionCount + 1> codes{}, costs{};
   for (int d = 1; d <= directionCount; ++d) {
@@ -263,7 +253,7 @@ void Searcher::PushMoves(const SearchNode& node) {
   const auto isOpen = [&](int d) {
     return codes[d] != OwnCopper && codes[d] != Blocked && (crosses_ || codes[d] != Removable);
   };
-  const int leaving = node.OnOwnCopper ? -routeHabits.OwnCopperTerm : 0;
+  const int leaving = node.OnOwnCopper ? -gridRun.Habits.OwnCopperTerm : 0;
   for (int d = directionCount; d >= 1; --d) {
     if (IsDiagonal(d) && !(isOpen(directionX[d] < 0 ? West : East) && isOpen(directionY[d] < 0 ? South : North)))
       continue;
@@ -274,42 +264,42 @@ void Searcher::PushMoves(const SearchNode& node) {
       cost -= targetBonus;
     } else if (IsOwn(code)) {
       own = true;
-      cost = node.OnOwnCopper ? node.Cost + guidance[d] : costs[d] + routeHabits.OwnCopperTerm;
+      cost = node.OnOwnCopper ? node.Cost + guidance[d] : costs[d] + gridRun.Habits.OwnCopperTerm;
     } else if (IsRemovable(code) && crosses_) {
-      cost += CrossingPrice(node.Layer, cellMap.IndexOf(x, y));
+      cost += CrossingPrice(node.Layer, gridRun.Cells.IndexOf(x, y));
     } else if (code != FreeCell) {
       continue;
     }
-    if (routeHabits.HuggingMode) cost += HugCost(node, x, y, d);
+    if (gridRun.Habits.HuggingMode) cost += HugCost(node, x, y, d);
     Push(x, y, cost, node.Layer, d, node.ViaCount, own);
   }
 }
 
 int Searcher::HugCost(const SearchNode& node, int x, int y, int d) const {
-  const int weight = routeHabits.HugWeight;
+  const int weight = gridRun.Habits.HugWeight;
   const int nearer = ReadHugCount(node.Layer, x, y) - ReadHugCount(node.Layer, node.X, node.Y);
-  if (routeHabits.HuggingMode == 2) return 4 * weight * nearer;
-  const int code = cellMap.Read(node.Layer, x, y);
+  if (gridRun.Habits.HuggingMode == 2) return 4 * weight * nearer;
+  const int code = gridRun.Cells.Read(node.Layer, x, y);
   if (code == OwnCopper || code == OwnVia || nearer == 0) return 0;
   if (nearer < 0) return -nearer * weight;
-  int cost = -routeHabits.HugOffset - weight * nearer - routeCosts.BendCost / 2;
-  if (directionX[d] && (targetX_ - node.X) * directionX[d] <= 0) cost -= routeCosts.AwayFromTarget;
-  if (directionY[d] && (targetY_ - node.Y) * directionY[d] <= 0) cost -= routeCosts.AwayFromTarget;
-  if (IsDiagonal(d)) cost -= routeCosts.DiagonalCost;
+  int cost = -gridRun.Habits.HugOffset - weight * nearer - gridRun.Costs.BendCost / 2;
+  if (directionX[d] && (targetX_ - node.X) * directionX[d] <= 0) cost -= gridRun.Costs.AwayFromTarget;
+  if (directionY[d] && (targetY_ - node.Y) * directionY[d] <= 0) cost -= gridRun.Costs.AwayFromTarget;
+  if (IsDiagonal(d)) cost -= gridRun.Costs.DiagonalCost;
   const bool isLate = routeRun.Pass == SmoothingPass && routeRun.PassRun > 0;
   const int direction = directionCode_[node.Layer];
   const bool isAcross = (direction == 1 && directionY[d]) || (direction == 2 && directionX[d]);
-  return isAcross && !isLate ? cost - routeCosts.AcrossLayerDirection : cost;
+  return isAcross && !isLate ? cost - gridRun.Costs.AcrossLayerDirection : cost;
 }
 
 void Searcher::PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia, bool isBlind) {
-  const int index = cellMap.IndexOf(node.X, node.Y), code = codes_[layer][index];
+  const int index = gridRun.Cells.IndexOf(node.X, node.Y), code = codes_[layer][index];
   if (!IsPassable(code)) return;
   if (isNewVia && node.OnOwnCopper != IsOwn(code))
-    cost += node.OnOwnCopper ? -routeHabits.OwnCopperTerm : routeHabits.OwnCopperTerm;
+    cost += node.OnOwnCopper ? -gridRun.Habits.OwnCopperTerm : gridRun.Habits.OwnCopperTerm;
   if (IsRemovable(code)) cost += CrossingPrice(layer, index);
   if (code == TargetCell) cost -= targetBonus;
-  if (routeHabits.HuggingMode == 1) cost += routeHabits.HugWeight * ReadHugCount(node.Layer, node.X, node.Y);
+  if (gridRun.Habits.HuggingMode == 1) cost += gridRun.Habits.HugWeight * ReadHugCount(node.Layer, node.X, node.Y);
   Push(node.X, node.Y, cost, layer, LayerChange + node.Layer, node.ViaCount + isNewVia, !isNewVia, isBlind);
 }
 
@@ -318,10 +308,10 @@ std::optional<int> Searcher::ThroughViaPrice(int x, int y) const {
   int price = 0;
   for (int cellY = y - wideVia_; cellY <= y + wideVia_; ++cellY)
     for (int cellX = x - wideVia_; cellX <= x + wideVia_; ++cellX) {
-      const int code = cellMap.Read(viaPlane, cellX, cellY);
+      const int code = gridRun.Cells.Read(viaPlane, cellX, cellY);
       if (code == FreeCell) continue;
       if (!crosses_ || !IsRemovable(code)) return std::nullopt;
-      price = std::max(price, CrossingPrice(viaPlane, cellMap.IndexOf(cellX, cellY)));
+      price = std::max(price, CrossingPrice(viaPlane, gridRun.Cells.IndexOf(cellX, cellY)));
     }
   return price;
 }
@@ -330,7 +320,7 @@ bool Searcher::BlindViaFits(int x, int y, int layerA, int layerB) const {
   for (const int layer : {layerA, layerB})
     for (int cellY = y - blindReach_; cellY <= y + blindReach_; ++cellY)
       for (int cellX = x - blindReach_; cellX <= x + blindReach_; ++cellX) {
-        const int code = cellMap.Read(layer, cellX, cellY);
+        const int code = gridRun.Cells.Read(layer, cellX, cellY);
         if (code == Blocked || code == BlockedCorner || IsRemovable(code)) return false;
       }
   const Length atX = CellToBoard(x), atY = CellToBoard(y);
@@ -338,10 +328,10 @@ bool Searcher::BlindViaFits(int x, int y, int layerA, int layerB) const {
 }
 
 void Searcher::PushLayerChanges(const SearchNode& node) {
-  const int index = cellMap.IndexOf(node.X, node.Y);
+  const int index = gridRun.Cells.IndexOf(node.X, node.Y);
   const auto hasOwnHole = [&](int layer) {
     // The search has marked the cell that it stands on.
-    const int code = layer == node.Layer ? touchedCells.back().before : codes_[layer][index];
+    const int code = layer == node.Layer ? gridRun.Touched.back().before : codes_[layer][index];
     return code == OwnPad || code == OwnVia;
   };
   if (std::any_of(layers_.begin(), layers_.end(), hasOwnHole)) {
@@ -355,17 +345,18 @@ void Searcher::PushLayerChanges(const SearchNode& node) {
     for (const int layer : layers_)
       if (layer != node.Layer)
         PushOnLayer(node, layer,
-                    node.Cost + *price + (layer == paired ? routeCosts.PairViaCostBase : routeCosts.ViaCostBase), true);
+                    node.Cost + *price + (layer == paired ? gridRun.Costs.PairViaCostBase : gridRun.Costs.ViaCostBase),
+                    true);
   } else if (routeRun.LayerPartner[node.Layer]) {
-    PushOnLayer(node, paired, node.Cost + routeCosts.PairViaCostBase, true, true);
+    PushOnLayer(node, paired, node.Cost + gridRun.Costs.PairViaCostBase, true, true);
   }
 }
 
 void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bool own, bool isBlindVia) {
   // A dearer way to the same cell is not followed.
-  const int index = cellMap.IndexOf(x, y);
-  CellMap::ReachedCell& reached = cellMap.Reached(layer)[index];
-  if (reached.Search == searchNumber && reached.Cost <= cost) return;
+  const int index = gridRun.Cells.IndexOf(x, y);
+  CellMap::ReachedCell& reached = gridRun.Cells.Reached(layer)[index];
+  if (reached.Search == gridRun.Searches && reached.Cost <= cost) return;
   if (isBlindVia && !BlindViaFits(x, y, arrival - LayerChange, layer)) return;
   SearchNode node;
   node.Cost = cost;
@@ -377,7 +368,7 @@ void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bo
   node.OnOwnCopper = own;
   if (!IsMoveClear(node, index)) return;
   // Whether a start can be taken is known later: until then it must not keep others from the cell.
-  if (arrival != StartMark) reached = {searchNumber, cost};
+  if (arrival != StartMark) reached = {gridRun.Searches, cost};
   open_.Insert(node);
 }
 
@@ -400,9 +391,9 @@ void SearchConnection(PathSearch& search) {
 }
 
 void CleanTouchedCells() {
-  for (auto touched = touchedCells.rbegin(); touched != touchedCells.rend(); ++touched)
-    cellMap.Codes(touched->plane)[touched->index] = touched->before;
-  touchedCells.clear();
+  for (auto touched = gridRun.Touched.rbegin(); touched != gridRun.Touched.rend(); ++touched)
+    gridRun.Cells.Codes(touched->plane)[touched->index] = touched->before;
+  gridRun.Touched.clear();
 }
 
 }  // namespace kdx

@@ -1,6 +1,7 @@
 // path_search.h: looks for the cheapest way from one pad to another through the cell map.
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -31,6 +32,11 @@ struct PathSearch {
 };
 
 // The marks of a search stay in the map for the way back, until CleanTouchedCells takes them away.
+struct TouchedCell {
+  std::int32_t index;
+  std::int16_t plane;
+  std::uint8_t before;
+};
 void SearchConnection(PathSearch& search);
 void CleanTouchedCells();
 

@@ -1,11 +1,11 @@
 // preferred_layers.cpp: spreads the connections over the layers by their directions.
 #include "router/preferred_layers.h"
 
-#include <array>
 #include <cmath>
 #include <utility>
 
 #include "boarddb/settings.h"
+#include "router/grid_run.h"
 #include "router/route_run.h"
 
 namespace kdx {
@@ -15,12 +15,10 @@ namespace {
 enum LineClass { Upright, Level, Falling, Rising };  // falling and rising from left to right
 constexpr int horizontalLayer = 1, verticalLayer = 2, anyDirection = 3;
 
-std::array<int, 4> preferred{};
-
 int DirectionOf(int layer) { return GetRouterSettings().LayerDirection[layer]; }
 
 bool IsTaken(int layer) {
-  for (const int other : preferred)
+  for (const int other : gridRun.PreferredLayers)
     if (other == layer) return true;
   return false;
 }
@@ -37,7 +35,7 @@ int FindLayer(int direction, bool fromBottom) {
 
 // Straight lines keep the outer layers, where most pads are.
 void PreferOuterLayer(LineClass straight, LineClass slanting) {
-  int &first = preferred[straight], &second = preferred[slanting];
+  int &first = gridRun.PreferredLayers[straight], &second = gridRun.PreferredLayers[slanting];
   const bool isInner = first > TopLayer && first < BottomLayer;
   if (isInner && second && DirectionOf(first) == DirectionOf(second)) std::swap(first, second);
 }
@@ -45,23 +43,23 @@ void PreferOuterLayer(LineClass straight, LineClass slanting) {
 }  // namespace
 
 void ChoosePreferredLayers() {
-  preferred = {};
+  gridRun.PreferredLayers = {};
   int layers = 0;
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) layers += IsRoutingLayer(layer);
   if (layers <= 2) return;
-  preferred[Level] = FindLayer(horizontalLayer, true);
-  preferred[Upright] = FindLayer(verticalLayer, false);
-  preferred[Falling] = FindLayer(horizontalLayer, true);
-  preferred[Rising] = FindLayer(verticalLayer, false);
+  gridRun.PreferredLayers[Level] = FindLayer(horizontalLayer, true);
+  gridRun.PreferredLayers[Upright] = FindLayer(verticalLayer, false);
+  gridRun.PreferredLayers[Falling] = FindLayer(horizontalLayer, true);
+  gridRun.PreferredLayers[Rising] = FindLayer(verticalLayer, false);
   PreferOuterLayer(Level, Falling);
   PreferOuterLayer(Upright, Rising);
 }
 
 int GetPreferredLayer(const Pad& from, const Pad& to) {
   const double dx = double(to.X) - from.X, dy = double(to.Y) - from.Y;
-  if (std::abs(dx) <= 0.1 * std::abs(dy)) return preferred[Upright];
-  if (std::abs(dx) > 10 * std::abs(dy)) return preferred[Level];
-  return preferred[(dx > 0) == (dy > 0) ? Rising : Falling];
+  if (std::abs(dx) <= 0.1 * std::abs(dy)) return gridRun.PreferredLayers[Upright];
+  if (std::abs(dx) > 10 * std::abs(dy)) return gridRun.PreferredLayers[Level];
+  return gridRun.PreferredLayers[(dx > 0) == (dy > 0) ? Rising : Falling];
 }
 
 }  // namespace kdx

@@ -8,8 +8,6 @@
 
 namespace kdx {
 
-RipUpTree ripUpTree;
-
 void RipUpTree::Reset() {
   places_.clear();
   costs_.clear();

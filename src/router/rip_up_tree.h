@@ -41,6 +41,4 @@ class RipUpTree {
   int collected_ = 0;
 };
 
-extern RipUpTree ripUpTree;
-
 }  // namespace kdx

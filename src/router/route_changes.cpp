@@ -18,8 +18,7 @@
 #include "clearance/spatial_index.h"
 #include "common/units.h"
 #include "netlist/net_utilities.h"
-#include "router/copper_cells.h"
-#include "router/move_costs.h"
+#include "router/grid_run.h"
 #include "router/route_run.h"
 
 namespace kdx {
@@ -41,9 +40,9 @@ bool IsLaidByHand(const RoutedPrimitive* copper) {
 
 // Whether this pass may change what that pass has routed.
 bool IsOpenToPass(int routedBy) {
-  static constexpr int always[] = {PreRoutePass, LineProbePass, MazePass, SmoothingPass, 8};
+  static constexpr int always[] = {PreRoutePass, LineProbePass, MazePass, SmoothingPass, OutsideRouterPass};
   if (routeRun.Pass == SmoothingPass && routeRun.PassRun == 0) return routedBy == LineProbePass;
-  if (routedBy == MemoryPass) return routeHabits.LateSmoothing;
+  if (routedBy == MemoryPass) return gridRun.Habits.LateSmoothing;
   return std::find(std::begin(always), std::end(always), routedBy) != std::end(always) ||
          GetRouterSettings().AnyAngleSmoothing;
 }

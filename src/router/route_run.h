@@ -19,6 +19,7 @@ enum RoutePass {
   MazePass = 5,
   SmoothingPass = 6,
   MitrePass = 7,
+  OutsideRouterPass = 8,
   SmdFanoutPass = 9,
 };
 

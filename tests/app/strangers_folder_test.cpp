@@ -1,5 +1,5 @@
-// strangers_folder_test.cpp: a board that somebody sent reaches nothing but itself, and nothing is lost when the program
-// is told to end.
+// strangers_folder_test.cpp: a board that somebody sent reaches nothing but itself, and nothing is lost when the
+// program is told to end.
 #include <gtest/gtest.h>
 
 #include <filesystem>

@@ -48,8 +48,8 @@ struct User : WholeProgram, RandomAnswers {
     const ValueScope seed(random, std::mt19937(unsigned(kind)));
     if (kind < 2) {
       const std::string copy = TestPath("board.pcb");
-      std::filesystem::copy_file(ProjectPath(kind ? "examples/dusk/dusk.pcb" : "examples/sensor.pcb"),
-                                 copy, std::filesystem::copy_options::overwrite_existing);
+      std::filesystem::copy_file(ProjectPath(kind ? "examples/dusk/dusk.pcb" : "examples/sensor.pcb"), copy,
+                                 std::filesystem::copy_options::overwrite_existing);
       ASSERT_TRUE(OpenBoardFile(copy));
       window = BoardWindow::Find(CurrentBoard->Window);
     } else {
@@ -113,9 +113,7 @@ struct User : WholeProgram, RandomAnswers {
     switch (kind) {
       case 0:
       case 1: ForEachPad(offerPad), ForEachOwnedPad(offerPad); break;
-      case 2:
-        ForEachTrack([&](Track* t) { offer((double(t->X1) + t->X2) / 2, (double(t->Y1) + t->Y2) / 2); });
-        break;
+      case 2: ForEachTrack([&](Track* t) { offer((double(t->X1) + t->X2) / 2, (double(t->Y1) + t->Y2) / 2); }); break;
       case 3: ForEachTrack([&](Track* track) { offer(track->X1, track->Y1); }); break;
       case 4: ForEachVia([&](Via* via) { offer(via->X, via->Y); }); break;
       case 5: ForEachComponent([&](Component* part) { offerBox(GetOwnBox(part)); }); break;

@@ -67,6 +67,9 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   PlaceFill({Mil(2800), Mil(2800), Mil(3400), Mil(3400)}, KeepOutLayer);
   Component* const connector = Part("J1", 1100, 1100, 20);
   SetUnlocked(connector, false);
+  ShowDesignator(connector);
+  connector->Designator->Rotation = 180;
+  UpdateStringBox(connector->Designator);
   std::vector<Component*> parts;
   for (int i = 0; i < 12; ++i) parts.push_back(Part("U" + std::to_string(i), 2000, 2000, i % 3 ? 2 : 14));
   for (int i = 0; i < 12; ++i)
@@ -83,6 +86,9 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   }
   EXPECT_FALSE(AnyOverlap());
   EXPECT_EQ(At(connector), (std::vector{1100, 1100}));
+  EXPECT_EQ(connector->Designator->Rotation, 0);
+  for (const Pad* pad = connector->Pads; pad; pad = NextPad(pad))
+    EXPECT_FALSE(BoxesOverlap(GetPadIndexBox(pad), GetStringIndexBox(connector->Designator)));
   EXPECT_EQ(track->X1, Mil(1111)) << "the board is back where it was";
   const WorldBox keepOut{Mil(2800), Mil(2800), Mil(3400), Mil(3400)};
   for (const Component* part : parts) {
@@ -95,6 +101,7 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   }
   StartCommand(99);
   for (const Component* part : parts) EXPECT_EQ(At(part), (std::vector{2000, 2000}));
+  EXPECT_EQ(connector->Designator->Rotation, 180);
 }
 
 // One side alone is too small for them.
@@ -181,7 +188,7 @@ TEST_P(EitherPlacement, EachSupplyCapacitorStandsAtAPinOfItsOwn) {
     for (const Component* capacitor : capacitors)
       nearest = std::min<Length>(nearest,
                                  ManhattanDistance(supply[n]->X, supply[n]->Y, capacitor->Pads->X, capacitor->Pads->Y));
-    EXPECT_LT(nearest, Mil(500)) << n;  // the annealing throws its dice anew each time
+    EXPECT_LT(nearest, Mil(500)) << n;
   }
 }
 

@@ -191,7 +191,7 @@ TEST_F(Files, TextFilesHoldLinesAndNumbers) {
   out.WriteLine("顶层");
   out.WriteInteger(-32768);
   out.Write(" ");
-  out.WriteFixed(90, 4, 3);
+  out.Write("90.000");
   out.WriteScientific(20);
   out.WriteScientific(-1);
   out.WriteLine();

@@ -8,9 +8,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "routed_board.h"
-#include "router/cell_map.h"
-#include "router/copper_cells.h"
-#include "router/obstacle_table.h"
+#include "router/grid_run.h"
 #include "router/route_changes.h"
 #include "router/route_run.h"
 #include "router/router_copper.h"
@@ -121,8 +119,8 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
   const CrossedRows board(0);
   PlaceNet("A", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000)), PlacePad(Mil(3000), Mil(1000))});
   ComputeBoardExtents();
-  routeMemory.assign(1, {});
-  ASSERT_TRUE(cellMap.Choose({0, 0, 100, 100}, [](int) { return true; }) && BuildCellMap());
+  gridRun.Memory.assign(1, {});
+  ASSERT_TRUE(gridRun.Cells.Choose({0, 0, 100, 100}, [](int) { return true; }) && BuildCellMap());
   std::vector<Connection*> routes;
   ForEachConnection([&](Connection* connection) { routes.push_back(connection); });
   ASSERT_EQ(routes.size(), 2u);
@@ -187,8 +185,7 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
   EXPECT_NE(CompareBoards(before, TakeBoardImage()), "");
   Undo();
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
-  cellMap.Free();
-  obstacleTable.Free();
+  gridRun = {};
 }
 
 // Walls on the top layer leave no other way than down to another layer.

@@ -43,7 +43,7 @@ using Clock = std::chrono::steady_clock;
 struct PlacerWindow {
   int Number = 0;  // of the window
   Board* OfBoard = CurrentBoard;
-  StatisticalPlacer Placer{std::random_device()()};
+  StatisticalPlacer Placer;
   bool IsRunning = false, IsStopped = false;
   bool ShowComponents = true, ShowDensity = false, ShowKeepouts = true, ShowRatsnest = true, ShowLines = true;
   Clock::time_point Start = Clock::now();
@@ -67,13 +67,12 @@ std::shared_ptr<PlacerWindow> ActivePlacer() {
 }
 
 std::vector<std::string> PlacerWindow::Lines() const {
-  const auto& [connections, crowding, leaders, overlaps] = Placer.Cost();
-  const double total = connections + crowding + leaders + overlaps;
+  const StatisticalPlacer::Terms& cost = Placer.Cost();
   const auto number = [](double value) { return FormatFixed(value, 1); };
   const StatisticalPlacer::Counters& run = Placer.Counts();
   const int percent = Placer.Level() * 100 / StatisticalPlacer::levels;
-  return {" Cost=" + number(total) + "  CL=" + number(connections) + "  DN=" + number(crowding) +
-              "  IR=" + number(leaders) + "  OL=" + number(overlaps),
+  return {" Cost=" + number(cost.Total()) + "  CL=" + number(cost.Connections) + "  DN=" + number(cost.Crowding) +
+              "  IR=" + number(cost.Leaders) + "  OL=" + number(cost.Overlaps),
           " Main Cycle>  Itns=" + LongToStr(run.Moves) + "  SMs=" + LongToStr(run.Accepted) +
               "  NOvL=" + LongToStr(Placer.CountOverlaps()) + "  Tmp=" + number(Placer.Temperature()) +
               "   Equ. Cycle>  Itns=" + LongToStr(run.LevelMoves) + "  SMs=" + LongToStr(run.LevelAccepted) +
@@ -162,20 +161,21 @@ void UpdateBoard(PlacerWindow& window) {
   std::vector<Component*> components;
   for (const StatisticalPlacer::Part& part : window.Placer.Parts()) {
     Component* const component = IsLinked(part.Component) ? part.Component : FindComponentByDesignator(part.Designator);
-    if (!component || !part.IsMovable) continue;
+    if (!component) continue;
     parts.push_back(&part);
     components.push_back(component);
   }
   moved.PlaceAll(components, [&] {
     for (std::size_t n = 0; n < parts.size(); ++n) {
       Component* const component = components[n];
+      if (!parts[n]->IsMovable) continue;
       const WorldPoint place = window.Placer.PlaceOf(*parts[n]);
       const int turns = StatisticalPlacer::TurnsLeft(*parts[n], component);
       if (turns != 0) RotateComponentBy(component, turns * 90, component->X, component->Y, false);
       MoveComponentTo(component, place.X, place.Y);
       component->PlacerGroup = nullptr;
     }
-    PlaceLabels(components);
+    PlaceLabels();
   });
   CompleteUndoGroup();  // nets with routes keep their connections
   ForEachNet(OrderNetConnections);

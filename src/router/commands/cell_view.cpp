@@ -7,7 +7,7 @@
 #include "boarddb/board.h"
 #include "platform/clock.h"
 #include "platform/event_loop.h"
-#include "router/cell_map.h"
+#include "router/grid_run.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 #include "view/draw_state.h"
@@ -28,13 +28,13 @@ Colour Brighter(Colour colour) {
 
 void DrawLayerCells(int layer) {
   const WorldBox view = GetViewRect();
-  const CellBox& area = cellMap.Area();
+  const CellBox& area = gridRun.Cells.Area();
   const int x1 = std::max(BoardToCell(view.X1), area.X1), x2 = std::min(BoardToCell(view.X2), area.X2);
   const int y1 = std::max(BoardToCell(view.Y1), area.Y1), y2 = std::min(BoardToCell(view.Y2), area.Y2);
   const Colour colour = GetLayerColour(layer);
   for (int y = y1; y <= y2; ++y)
     for (int x = x1; x <= x2; ++x) {
-      const int code = cellMap.Read(layer, x, y);
+      const int code = gridRun.Cells.Read(layer, x, y);
       const bool isRemovable = code == Removable || code == RemovableCorner;
       if (!isRemovable && code != Blocked && code != BlockedCorner) continue;
       SetDrawColour(isRemovable ? Brighter(colour) : colour);
@@ -48,7 +48,7 @@ void ShowCells() {
   RedrawWholeView();
   SetDrawMode(CopyMode);
   for (int layer = TopLayer; layer <= BottomLayer; ++layer)
-    if (cellMap.HasPlane(layer)) DrawLayerCells(layer);
+    if (gridRun.Cells.HasPlane(layer)) DrawLayerCells(layer);
   ResetDrawState();
   RepaintWindows();
   next = SteadyMilliseconds() + interval;

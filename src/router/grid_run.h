@@ -1,0 +1,37 @@
+// grid_run.h: what the grid router holds while it works.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "router/cell_map.h"
+#include "router/copper_cells.h"
+#include "router/move_costs.h"
+#include "router/obstacle_table.h"
+#include "router/path_search.h"
+#include "router/rip_up_tree.h"
+
+namespace kdx {
+
+struct GridRun {
+  CellMap Cells;
+  ObstacleTable Obstacles;
+  MapSizes Sizes;
+  std::vector<RouteMemory> Memory;  // by the numbers of the connections
+  std::unordered_map<const Net*, TakenCells> PouredCells;
+  OwnNetMarks OwnNet;
+
+  RouteCostBlock Costs;
+  RouteHabits Habits;
+  MoveCostTables Tables;
+  std::array<int, 4> PreferredLayers{};  // by the way that a connection runs
+
+  std::uint32_t Searches = 0;
+  std::vector<TouchedCell> Touched;  // by the present search
+  RipUpTree Candidates;
+};
+extern GridRun gridRun;
+
+}  // namespace kdx
