@@ -177,14 +177,20 @@ struct User : WholeProgram, RandomAnswers {
     const auto left = Picture();
     std::vector<std::size_t> old(left.size());
     std::iota(old.begin(), old.end(), std::size_t{0});
-    const int current = GetCurrentLayer();
-    for (const int layer : {current, int{TopLayer}, int{BottomLayer}, int{MultiLayer}, current}) {
-      SetCurrentLayer(layer);
+    const auto compare = [&] {
       RefreshCommand();
       const auto fresh = Picture();
       std::erase_if(old, [&](std::size_t pixel) { return left[pixel] == fresh[pixel]; });
-      if (layer == current && old.size() <= rounding) return "";
+      return old.size() <= rounding;
+    };
+    if (compare()) return "";
+    const int current = GetCurrentLayer();
+    for (int layer = TopLayer; layer <= MultiLayer && old.size() > rounding; ++layer) {
+      SetCurrentLayer(layer);
+      compare();
     }
+    SetCurrentLayer(current);
+    if (compare()) return "";
     const int width = window->GetCanvas().Width(), first = int(old[0]);
     const WorldPoint place = ScreenToWorldPoint({first % width, first / width});
     return "old picture, " + std::to_string(old.size()) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +

@@ -140,28 +140,31 @@ TEST_F(ChangingPolygons, WhatFailsLeavesTheOldCopper) {
 TEST_F(ChangingPolygons, ItsNetIsRoutedAsFarAsItsCopperReaches) {
   FollowAllCopper();
   ASSERT_TRUE(IsConnectionRouted(ground->Connections));
-  const auto choose = [](int control, const char* entry) {
-    return [=](Dialog& dialog) { dialog.Choose(control, entry); };
+  const auto pour = [](int control = 0, const char* entry = "") {
+    ScriptDialog("SETUP_BACKPLANE", [=](Dialog& dialog) {
+      if (control) dialog.Choose(control, entry);
+      dialog.Click(ButtonOk);
+    });
   };
   struct {
     const char* what;
     int command;
     std::function<void()> act;
     bool routed;
-  } const cases[] = {{"poured on the other side", 269, [&] { PourThenLeave(choose(301, "Bottom Layer")); }, true},
-                     {"poured for another net", 269, [&] { PourThenLeave(choose(172, "VCC")); }, false},
+  } const cases[] = {{"poured on the other side", 269, [&] { pour(301, "Bottom Layer"); }, true},
+                     {"poured for another net", 269, [&] { pour(172, "VCC"); }, false},
                      {"moved off a pad", 188,
                       [&] {
                         Move(1500, 900);
                         Point(1500, 900);
-                        PourThenLeave();
+                        pour();
                       },
                       false},
                      {"deleted", 77, [] {}, false}};
   for (const auto& each : cases) {
     Pick();
     each.act();
-    RunOneAct(each.command, each.command == 77 ? 2 : 0);
+    RunOneAct(each.command);
     EXPECT_EQ(IsConnectionRouted(ground->Connections), each.routed) << each.what;
     Undo();
     Settle();
