@@ -147,6 +147,7 @@ class TouchSearch {
     joined_.insert(*region);
     for (Pad* pad : planes_->PadsOf(*region)) {
       if (IsPrimitiveSelected(pad) || IsPassedOver(pad) || planes_->IsCutOff(*pad)) continue;
+      if (modes_.PartPlanesByTag && pad->Tag && pad->Tag != from->Tag) continue;
       Accept(pad);
       FollowLayers(pad, depth);
     }

@@ -16,7 +16,6 @@
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
-#include "netlist/clearance_check.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_utilities.h"
@@ -85,7 +84,8 @@ void DeleteOtherWays(const Connection* connection, ChangedArea& changed) {
   while (a && b) {
     const auto copper = FindOwnStretches(JoinedCopper(a->Net).FindWay(a, b), connection);
     if (copper.empty()) return;
-    for (PrimitiveHeader* piece : copper) Delete(piece, changed);
+    for (PrimitiveHeader* piece : copper)
+      if (IsLinked(piece)) Delete(piece, changed);  // one on all layers may be met twice
   }
 }
 
@@ -118,7 +118,6 @@ void UnrouteConnections(std::span<Connection* const> connections) {
   for (Connection* connection : connections) UnrouteConnection(connection);
   ChangedArea changed;
   for (const Connection* connection : connections) DeleteOtherWays(connection, changed);
-  RecheckMarkedPrimitives();
 }
 
 void UnrouteNet(Net* net) {
@@ -131,7 +130,6 @@ void UnrouteNet(Net* net) {
     else if (primitive->Kind == RecordKind::Pad)
       LeavePlane(static_cast<Pad*>(primitive), changed);
   });
-  RecheckMarkedPrimitives();
 }
 
 void UnrouteComponentConnections(Component* component) {
@@ -159,7 +157,6 @@ void UnrouteAllCopper() {
   ForEachOwnedPad([&](Pad* pad) {
     if (GetNetOnBoard(pad)) LeavePlane(pad, changed);
   });
-  RecheckMarkedPrimitives();
 }
 
 void DeleteCopper(PrimitiveHeader* copper) {
