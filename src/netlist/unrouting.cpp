@@ -16,7 +16,6 @@
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
-#include "netlist/clearance_check.h"
 #include "netlist/net_utilities.h"
 
 namespace kdx {
@@ -90,7 +89,6 @@ void UnrouteNet(Net* net) {
     else if (primitive->Kind == RecordKind::Pad)
       LeavePlane(static_cast<Pad*>(primitive), changed);
   });
-  RecheckMarkedPrimitives();
 }
 
 void UnrouteComponentConnections(Component* component) {
@@ -105,7 +103,6 @@ void UnrouteComponents(std::span<Component* const> components) {
     ForEachConnectionOfComponent(component, [&](Connection* connection) { connections.push_back(connection); });
   ChangedArea changed;
   for (Connection* connection : connections) DeleteCopperOf(connection, changed);
-  RecheckMarkedPrimitives();
 }
 
 void UnrouteAllCopper() {
@@ -120,7 +117,6 @@ void UnrouteAllCopper() {
   ForEachOwnedPad([&](Pad* pad) {
     if (GetNetOnBoard(pad)) LeavePlane(pad, changed);
   });
-  RecheckMarkedPrimitives();
 }
 
 void DeleteCopper(PrimitiveHeader* copper) {

@@ -250,7 +250,7 @@ class NetJudge {
         if (end->TopShape == ProxyShape && !HoldsEnd(*end, {perhaps_.Of(ofA), perhaps_.Of(ofB)}))
           found.push_back("open end in the air, " + name);
     }
-    if (found.empty() && open > int(apart.size()) - 1)
+    if (found.empty() && open > std::max(int(apart.size()) - 1, 0))
       found.push_back("needless open lines, " + net_->Name + ": " + std::to_string(open) + " between " +
                       std::to_string(apart.size()) + " pieces");
     return found;
