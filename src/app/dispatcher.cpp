@@ -15,6 +15,7 @@
 #include "common/file_viewer.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "netlist/plane_connections.h"
 #include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
@@ -104,6 +105,7 @@ void Run(const Command& command) {
 void EndOutermost(const Command& command, const HistoryPlace& before) {
   Guarded(CompleteUndoGroup);
   Guarded([&] { TakeBackBrokenStep(before); });
+  Guarded(WarnOfNetsOnOnePlane);
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
@@ -120,6 +122,7 @@ bool RunOutermost(int number) {
   SetPointerHasEnteredView(false);
   LastClick = GetLocationXY();
   TakeOutOfMemory();
+  ForgetNetsOnOnePlane();
   const HistoryPlace before;
   {
     const HeldInput held;
