@@ -220,6 +220,10 @@ TEST_F(BoardFiles, BackupsGoRound) {
   SetBoardFileName(Path("a.PCB"));
   EXPECT_EQ(NewestBackupFile(Path("a.PCB")), "");
   EXPECT_EQ(BackupFileName(Path("a.PCB")), Path("a.AB0"));
+  fs::create_directory(Path("a.AB0"));  // somebody else's, which is no backup and no place for one
+  EXPECT_EQ(NewestBackupFile(Path("a.PCB")), "");
+  EXPECT_EQ(BackupFileName(Path("a.PCB")), Path("a.AB1"));
+  fs::remove(Path("a.AB0"));
   Write("a.AB0", "");
   Write("a.AB1", "");
   fs::last_write_time(Path("a.AB0"), fs::file_time_type::clock::now() - std::chrono::hours(30));
