@@ -104,6 +104,10 @@ class PlacingRun {
   void AddViaAtLegStart();
   void AddPadAtLegStart();
   bool LetRouterFinish(RubberBand& band);  // whether it did
+  static void Finish(PrimitiveHeader* placed) {
+    FinishPlacing(placed);
+    CheckClearance(placed);  // the step goes on
+  }
   RoutedPrimitive* AddTrackToCorner();
   RoutedPrimitive* AddArcToCorner();
   bool CommitSegment();  // false ends the run
@@ -143,10 +147,6 @@ PlacingRun::~PlacingRun() {
 
 bool PlacingRun::Run() {
   while (TrackSegment() == KeyEnter && CommitSegment() && !OperationAborted) totalLength_ += segmentLength_;
-  std::vector<WorldBox> boxes;
-  for (const BacktrackEntry* entry = backtrack_; entry; entry = entry->Next)
-    if (entry->Primitive) boxes.push_back(GetIndexBox(static_cast<const PrimitiveHeader*>(entry->Primitive)));
-  RecheckMarkedNear(boxes);
   return placed_;
 }
 
@@ -222,10 +222,11 @@ void PlacingRun::RetargetConnection() {
 void PlacingRun::StepBack() {
   TrackPlacementState& s = trackPlacement;
   const Length x = s.LegStartX, y = s.LegStartY;
+  auto* const taken = backtrack_ ? static_cast<PrimitiveHeader*>(backtrack_->Primitive) : nullptr;
   SetLocationAndScroll(x, y);
   PopBacktrack(backtrack_, s.LegStartX, s.LegStartY, previousLayer_);
   totalLength_ -= RoundedDistance(s.LegStartX, s.LegStartY, x, y);
-  RecheckMarkedInRect(s.LegStartX, s.LegStartY, x, y);
+  if (taken) CheckClearance(taken);
 }
 
 void PlacingRun::AddViaAtLegStart() {
@@ -237,7 +238,7 @@ void PlacingRun::AddViaAtLegStart() {
   SetNet(via, GetCurrentNet());
   SetViaConnection(via, connection_);
   if (Options->BlindVias) SetViaLayerPair(via, previousLayer_, GetCurrentLayer());
-  FinishPlacing(via);
+  Finish(via);
 }
 
 void PlacingRun::AddPadAtLegStart() {
@@ -248,7 +249,7 @@ void PlacingRun::AddPadAtLegStart() {
   SetPrimitiveStatus(pad, 0);
   SetNet(pad, GetCurrentNet());
   if (const int code = ReliefCodeOfPlane(GetNetPlaneLayer(GetCurrentNet()))) SetPadPlaneConnection(pad, code);
-  FinishPlacing(pad);
+  Finish(pad);
 }
 
 bool PlacingRun::LetRouterFinish(RubberBand& band) {
@@ -279,7 +280,7 @@ RoutedPrimitive* PlacingRun::AddTrackToCorner() {
   SetNet(track, GetCurrentNet());
   SetTrackConnection(track, connection_);
   MarkTrackUserPlaced(track);
-  FinishPlacing(track);
+  Finish(track);
   return track;
 }
 
@@ -298,7 +299,7 @@ RoutedPrimitive* PlacingRun::AddArcToCorner() {
   SetPrimitiveStatus(arc, 0);
   SetNet(arc, GetCurrentNet());
   SetArcConnection(arc, connection_);
-  FinishPlacing(arc);
+  Finish(arc);
   return arc;
 }
 

@@ -20,7 +20,7 @@ namespace kdx {
 
 namespace {
 
-constexpr char lineEnd[] = "\r\n", firstLine[] = "*MARLIX-ECO*\r\n";
+constexpr char lineEnd[] = "\r\n", firstLine[] = "*MARLIX-ECO*";
 
 std::string Remark(const std::string& text) { return "*REMARK* " + text; }
 
@@ -50,7 +50,7 @@ void Append(const std::string& records) {
   const bool isNew = GetFileSize(path) == 0;
   TextFile file;
   if (file.OpenForAppending(path, firstLine)) {
-    if (isNew) file.Write(firstLine + RecordOf({}));
+    if (isNew) file.Write(firstLine + (lineEnd + RecordOf({})));
     file.Write(records);
     file.Close();
   }

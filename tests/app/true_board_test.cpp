@@ -8,6 +8,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <numeric>
 #include <set>
 #include <sstream>
 
@@ -168,22 +169,31 @@ struct User : WholeProgram, RandomAnswers {
     TakeUnusedScripts();
   }
 
-  // What lies on the current layer is painted last; choosing another one alone repaints nothing.
+  // What lies on the current layer is painted last, and choosing another one repaints nothing: each pixel may be as it is
+  // with one of them. The edges of slanted figures can come out a little otherwise where only a part was painted.
   std::string FindOldPicture() {
+    constexpr std::size_t rounding = 20;
     window->PaintNow();  // what waited for an idle moment
     const auto left = Picture();
-    RefreshCommand();
-    if (std::exchange(paintedLayer_, GetCurrentLayer()) != GetCurrentLayer()) return "";
-    const auto fresh = Picture();
-    // The edges of slanted figures can come out a little otherwise where only a part was painted.
-    constexpr int rounding = 20;
-    int differing = 0, at = 0;
-    for (int pixel = 0; pixel < int(left.size()); ++pixel)
-      if (left[std::size_t(pixel)] != fresh[std::size_t(pixel)] && differing++ == 0) at = pixel;
-    if (differing <= rounding) return "";
-    const int width = window->GetCanvas().Width();
-    const WorldPoint place = ScreenToWorldPoint({at % width, at / width});
-    return "old picture, " + std::to_string(differing) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +
+    std::vector<std::size_t> old(left.size());
+    std::iota(old.begin(), old.end(), std::size_t{0});
+    const auto compare = [&] {
+      RefreshCommand();
+      const auto fresh = Picture();
+      std::erase_if(old, [&](std::size_t pixel) { return left[pixel] == fresh[pixel]; });
+      return old.size() <= rounding;
+    };
+    if (compare()) return "";
+    const int current = GetCurrentLayer();
+    for (int layer = TopLayer; layer <= MultiLayer && old.size() > rounding; ++layer) {
+      SetCurrentLayer(layer);
+      compare();
+    }
+    SetCurrentLayer(current);
+    if (compare()) return "";
+    const int width = window->GetCanvas().Width(), first = int(old[0]);
+    const WorldPoint place = ScreenToWorldPoint({first % width, first / width});
+    return "old picture, " + std::to_string(old.size()) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +
            std::to_string(place.Y / Mil(1));
   }
 
@@ -219,9 +229,6 @@ struct User : WholeProgram, RandomAnswers {
     const auto routes = FindFalseRoutes();
     return !routes.empty() ? routes[0] : !mark.empty() ? mark : picture;
   }
-
- private:
-  int paintedLayer_ = 0;
 };
 
 struct Story {

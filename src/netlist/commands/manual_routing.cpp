@@ -25,7 +25,6 @@
 #include "edit/place_tracks.h"
 #include "edit/track_corner.h"
 #include "geometry/distances.h"
-#include "netlist/clearance_check.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
@@ -143,7 +142,6 @@ void ManualRoute::Run() {
   RedrawRecord(connection_);
   ChangedArea changed;
   ForEachPrimitiveOfConnection(connection_, [&](RoutedPrimitive* copper) { changed.Add(copper); });
-  RecheckMarkedPrimitives();
 }
 
 // The node that an open end stands for, else the node itself.
