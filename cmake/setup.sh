@@ -17,7 +17,7 @@ install_packages() {
   }
 }
 BUILD_PACKAGES=(g++ cmake make qt6-base-dev libgl-dev fonts-wqy-microhei)
-TEST_PACKAGES=(libgtest-dev)
+TEST_PACKAGES=(libgtest-dev mold)
 
 build_editor() {
   mkdir -p build

@@ -129,7 +129,7 @@ int main() {
   isKept &= Report("walk around a point, tracks and pads", one.walk * 1e6, "us", 100);
   isKept &= Report("the same, for each record found", one.walkPerRecord * 1e9, "ns", 1000);
   isKept &= Report("twice the board: building", four.build / two.build, "times", 2.3);
-  isKept &= Report("twice the board: filing all tracks anew", four.rebucket / two.rebucket, "times", 2.3);
+  isKept &= Report("twice the board: placing all tracks anew", four.rebucket / two.rebucket, "times", 2.3);
   isKept &= Report("twice the board: extents", four.extents / two.extents, "times", 2.3);
   isKept &= Report("twice the board: changing one track", four.change / two.change, "times", 2.3);
   isKept &= Report("twice the board: walk around a point", four.walk / two.walk, "times", 2.3);

@@ -27,8 +27,7 @@ Figures Measure(double scale) {
   Figures figures;
   figures.edit = BestOf(5, [&] {
     for (std::size_t i = 0; i < 100; ++i) SetPrimitiveErrorMark(tracks[i * 500]);
-    CheckTrackClearance(tracks[tracks.size() / 2]);
-    RecheckMarkedPrimitives();
+    CheckClearance(tracks[tracks.size() / 2]);
   });
   figures.whole = BestOf(3, RunClearanceCheck);
   FreeBoard(board);

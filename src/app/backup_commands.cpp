@@ -2,6 +2,8 @@
 #include "app/backup_commands.h"
 
 #include <algorithm>
+#include <string>
+#include <vector>
 
 #include "app/board_windows.h"
 #include "app/dispatcher.h"
@@ -20,7 +22,6 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "platform/peers.h"
-#include "platform/text_file.h"
 #include "view/interrupts.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
@@ -30,24 +31,34 @@ namespace kdx {
 namespace {
 
 // A command that waits for a point has its board whole, unless it is dragging something.
-bool AreBoardsWhole() { return !IsPaintingBoard() && !IsWorkInProgress() && (!IsCommandRunning() || IsInPointerLoop()); }
+bool AreBoardsWhole() {
+  return !IsPaintingBoard() && !IsWorkInProgress() && (!IsCommandRunning() || IsInPointerLoop());
+}
 
-// Two lines for each board: its backup, and its file, which is empty for a board that has none yet.
+struct RescuedBoard {
+  std::string Backup, FileName;  // the second is empty for a board that has no file yet
+};
+
 std::string RescuedListName() { return ConfigurationDirectory() + "rescued"; }
 
-void ListRescuedBoards() {
-  std::string list;
-  for (Board* board : OpenBoardList) {
-    const BoardScope scope(board);
-    if (!IsBoardModified() || IsPatternBoard()) continue;
-    const std::string backup = NewestBackupFile(GetBoardFileName());
-    if (backup.empty()) continue;
-    list += AbsolutePath(backup) + "\n" + (IsBoardNamed() ? AbsolutePath(GetBoardFileName()) : "") + "\n";
-  }
-  if (list.empty()) return;
+// File names may hold every character but 0.
+std::vector<RescuedBoard> ReadRescuedList() {
+  const std::string list = FileExists(RescuedListName()) ? ReadWholeFile(RescuedListName()).value_or("") : "";
+  std::vector<std::string> names{""};
+  for (const char c : list) c ? names.back().push_back(c) : void(names.emplace_back());
+  std::vector<RescuedBoard> boards;
+  for (std::size_t i = 0; i + 2 < names.size(); i += 2) boards.push_back({names[i], names[i + 1]});
+  return boards;
+}
+
+template <class Change>
+void ChangeRescuedList(Change change) {
   const ChangeLock lock(RescuedListName());  // all programs are told at once
-  const std::string others = FileExists(RescuedListName()) ? ReadWholeFile(RescuedListName()).value_or("") : "";
-  WriteWholeFile(RescuedListName(), others + list);
+  std::vector<RescuedBoard> boards = ReadRescuedList();
+  change(boards);
+  std::string list;
+  for (const RescuedBoard& board : boards) list += board.Backup + '\0' + board.FileName + '\0';
+  list.empty() ? DeleteFileIfExists(RescuedListName()) : void(WriteWholeFile(RescuedListName(), list));
 }
 
 }  // namespace
@@ -55,18 +66,25 @@ void ListRescuedBoards() {
 // What runs is cut short first, as by Escape.
 bool RescueBoards() {
   static bool isBusy = false;
-  if (isBusy) return false;  // a message of the backup is open
-  if (!AreBoardsWhole()) {
-    CancelDialogs();
+  if (isBusy || !AreBoardsWhole()) {
+    CancelDialogs();  // also a message of the backup
+    if (isBusy) return false;
     if (IsInPointerLoop())
-      WaitingInput().push_back({.kind = InputEvent::KeyPress, .key = KeyEscape});
+      WaitingInput().push_back({.kind = InputEvent::KeyPress, .key = KeyEscape, .at = {}});
     else
       OperationAborted = true;
     return false;
   }
   const ValueScope busy(isBusy, true);
-  BackUpChangedBoards();
-  ListRescuedBoards();
+  std::vector<RescuedBoard> rescued;
+  for (Board* board : std::vector<Board*>(OpenBoardList)) {
+    const BoardScope scope(board);
+    if (!IsBoardModified() || IsPatternBoard()) continue;
+    if (const std::string backup = RescueBoard(); !backup.empty())
+      rescued.push_back({AbsolutePath(backup), IsBoardNamed() ? AbsolutePath(GetBoardFileName()) : ""});
+  }
+  if (!rescued.empty())
+    ChangeRescuedList([&](auto& boards) { boards.insert(boards.end(), rescued.begin(), rescued.end()); });
   if (DefaultsWriter) DefaultsWriter();
   StopListeningToPeers();
   return true;
@@ -109,25 +127,25 @@ void StartAutoBackup() {
   WhenToldToEnd(RescueBoards);
 }
 
+namespace {
+
+void BringBack(const RescuedBoard& rescued) {
+  const bool hasFile = FileExists(rescued.FileName);
+  if (!hasFile) FileNewCommand();
+  Board* const board = hasFile ? FindOpenBoard(rescued.FileName) : CurrentBoard;
+  if (board) CurrentBoard = board;
+  if (board || OpenBoardFile(rescued.FileName)) RestoreFrom(rescued.Backup);
+}
+
+}  // namespace
+
+// Each stays on the list until it is answered for.
 void OfferRescuedBoards() {
-  const std::string name = RescuedListName();
-  if (!FileExists(name)) return;
-  TextFile file(TextEncoding::Utf8);
-  std::vector<std::string> lines;
-  if (file.OpenForReading(name)) lines = file.ReadLines();
-  CheckIoError();
-  DeleteFileIfExists(name);
-  for (std::size_t i = 0; i + 1 < lines.size(); i += 2) {
-    const std::string &backup = lines[i], &fileName = lines[i + 1];
-    if (!FileExists(backup) || !AskRestoreBackup(backup)) continue;
-    const bool hasFile = FileExists(fileName);
-    if (!hasFile) FileNewCommand();
-    Board* const board = hasFile ? FindOpenBoard(fileName) : CurrentBoard;
-    if (board)
-      CurrentBoard = board;
-    else if (!OpenBoardFile(fileName))
-      continue;
-    RestoreFrom(backup);
+  for (const RescuedBoard& rescued : ReadRescuedList()) {
+    if (FileExists(rescued.Backup) && AskRestoreBackup(rescued.Backup)) BringBack(rescued);
+    ChangeRescuedList([&](auto& boards) {
+      std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
+    });
   }
   FollowActiveWindow();
 }

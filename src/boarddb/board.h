@@ -35,7 +35,7 @@ struct Board : ViewSettings {
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
   std::string UnwrittenEcoRecords;  // of the ECO log, while there is no file to keep it beside
-  std::string SavedDirectory;      // the identity of the one that it was read from or saved in last
+  std::string SavedDirectory;       // the identity of the one that it was read from or saved in last
   FileStamp SavedStamp;             // of its file when it was last read or saved; another one: somebody else wrote it
   bool SavedAsText = false;         // that file is a text
   std::string PatternLibrary, PatternName;  // of a board that shows a library pattern: where that is kept

@@ -57,7 +57,7 @@ bool IsConnectionVertical(const Connection* connection);
 bool IsConnectionHorizontal(const Connection* connection);
 bool ConnectionTouchesComponent(const Connection* connection, const Component* component);
 
-// The connection that a track, via or arc was routed for; also files linked copper with it.
+// The connection that a track, via or arc was routed for; linked copper is found by it from then on.
 void SetCopperConnection(RoutedPrimitive* copper, Connection* connection);
 
 // Moves one end of a connection that is being routed in steps to (x, y): to a proxy pad there.

@@ -14,26 +14,24 @@ ConnectionEnds connectionEnds;
 namespace {
 
 // As the pad lies on the board.
-void CopySizes(int end, const Pad& pad) {
+void CopySizes(ConnectionEnds& ends, int end, const Pad& pad) {
   const bool isUpright = pad.Rotation == 90 || pad.Rotation == 270;
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
     const bool top = layer == TopLayer, bottom = layer == BottomLayer;
-    Length& x = connectionEnds.EndSizeX[end][layer] = top ? pad.TopSizeX : bottom ? pad.BottomSizeX : pad.MidSizeX;
-    Length& y = connectionEnds.EndSizeY[end][layer] = top ? pad.TopSizeY : bottom ? pad.BottomSizeY : pad.MidSizeY;
+    Length& x = ends.EndSizeX[end][layer] = top ? pad.TopSizeX : bottom ? pad.BottomSizeX : pad.MidSizeX;
+    Length& y = ends.EndSizeY[end][layer] = top ? pad.TopSizeY : bottom ? pad.BottomSizeY : pad.MidSizeY;
     if (isUpright) std::swap(x, y);
   }
 }
 
-}  // namespace
-
-void LoadRouteEnds(const Pad& a, const Pad& b) {
-  connectionEnds = {a.Net, a.X, a.Y, b.X, b.Y, a.Layer, b.Layer, {}, {}};
-  CopySizes(0, a);
-  CopySizes(1, b);
+ConnectionEnds EndsAt(const Pad& a, const Pad& b) {
+  ConnectionEnds ends{a.Net, a.X, a.Y, b.X, b.Y, a.Layer, b.Layer, {}, {}};
+  CopySizes(ends, 0, a);
+  CopySizes(ends, 1, b);
+  return ends;
 }
 
-void SwapRouteEnds() {
-  ConnectionEnds& e = connectionEnds;
+void Swap(ConnectionEnds& e) {
   std::swap(e.EndAX, e.EndBX);
   std::swap(e.EndAY, e.EndBY);
   std::swap(e.EndALayer, e.EndBLayer);
@@ -41,14 +39,14 @@ void SwapRouteEnds() {
   std::swap(e.EndSizeY[0], e.EndSizeY[1]);
 }
 
-bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped) {
+}  // namespace
+
+std::optional<ConnectionEnds> GetConnectionEnds(const Connection* connection, bool ordered, bool snapped) {
   const Pad* a = GetConnectionPadA(connection);
   const Pad* b = GetConnectionPadB(connection);
-  if (!a || !b) return false;
-  LoadRouteEnds(*a, *b);
-  ConnectionEnds& e = connectionEnds;
-  if (ordered && ((e.EndAY == e.EndBY && e.EndBX < e.EndAX) || (e.EndAX == e.EndBX && e.EndBY < e.EndAY)))
-    SwapRouteEnds();
+  if (!a || !b) return {};
+  ConnectionEnds e = EndsAt(*a, *b);
+  if (ordered && ((e.EndAY == e.EndBY && e.EndBX < e.EndAX) || (e.EndAX == e.EndBX && e.EndBY < e.EndAY))) Swap(e);
   if (snapped) {
     const double grid = GetSettingsBlocks().Router.RouteGrid;
     e.EndAX = NearestOnGrid(e.EndAX, GetOriginX(), grid);
@@ -56,7 +54,16 @@ bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool sna
     e.EndBX = NearestOnGrid(e.EndBX, GetOriginX(), grid);
     e.EndBY = NearestOnGrid(e.EndBY, GetOriginY(), grid);
   }
-  return true;
+  return e;
+}
+
+void LoadRouteEnds(const Pad& a, const Pad& b) { connectionEnds = EndsAt(a, b); }
+void SwapRouteEnds() { Swap(connectionEnds); }
+
+bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped) {
+  const std::optional<ConnectionEnds> ends = GetConnectionEnds(connection, ordered, snapped);
+  if (ends) connectionEnds = *ends;
+  return ends.has_value();
 }
 
 bool LoadConnectionEnds(const Connection* connection) { return LoadConnectionEndsWith(connection, false, false); }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "boarddb/records.h"
 
@@ -14,11 +15,13 @@ struct ConnectionEnds {
   std::array<std::array<Length, BottomLayer + 1>, 2> EndSizeX{}, EndSizeY{};  // [end A or B][signal layer]
 };
 
-// The ends of the connection that was loaded last.
-extern ConnectionEnds connectionEnds;
-
 // Ordered, a horizontal connection runs left to right and a vertical one upwards; snapped, the ends lie on the routing
-// grid. False, with nothing changed, when a node or pad is missing.
+// grid. Nothing when a node or pad is missing.
+std::optional<ConnectionEnds> GetConnectionEnds(const Connection* connection, bool ordered = false,
+                                                bool snapped = false);
+
+// The ends between which the router looks for a way. False, with nothing changed, when a node or pad is missing.
+extern ConnectionEnds connectionEnds;
 bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped);
 bool LoadConnectionEnds(const Connection* connection);
 bool LoadConnectionEndsOrdered(const Connection* connection);

@@ -35,8 +35,9 @@ struct Field {
   constexpr auto& operator()(auto& record) const { return record.*member; }
 };
 
+// Naming a field twice does not compile.
 template <typename... Fields>
-struct FieldList {
+struct FieldList : Fields... {
   static constexpr int count = sizeof...(Fields);
   static void ForEach(auto&& visit) { (visit(Fields()), ...); }
 };

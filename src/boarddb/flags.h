@@ -6,7 +6,6 @@
 namespace kdx {
 
 constexpr int SelectWord(int word) { return (word & 0xFFF0) | SelectedFlag; }  // selecting also clears bits 0 to 3
-constexpr bool IsSelectedUnmarked(int word) { return (word & (SelectedFlag | MarkedFlag)) == SelectedFlag; }
 
 inline bool TestFlag(const PrimitiveHeader* p, StatusFlag flag) { return (GetPrimitiveStatus(p) & flag) != 0; }
 inline void SetFlag(PrimitiveHeader* p, StatusFlag flag) { SetPrimitiveStatus(p, GetPrimitiveStatus(p) | flag); }

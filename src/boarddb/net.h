@@ -17,7 +17,6 @@ inline Length GetNetTrackWidth(const Net* net) { return FieldOf(net, &Net::Track
 inline Length GetNetViaSize(const Net* net) { return FieldOf(net, &Net::ViaSize); }
 inline void SetNetTrackWidth(Net* net, Length value) { SetField(net, &Net::TrackWidth, value); }
 inline void SetNetViaSize(Net* net, Length value) { SetField(net, &Net::ViaSize, value); }
-inline int GetNetTopology(const Net* net) { return FieldOf(net, &Net::Topology, ShortestTopology); }
 inline void SetNetTopology(Net* net, int topology) { SetField(net, &Net::Topology, topology); }
 inline int GetNetPriority(const Net* net) { return FieldOf(net, &Net::Priority, 2); }
 inline void SetNetPriority(Net* net, int priority) { SetField(net, &Net::Priority, priority); }

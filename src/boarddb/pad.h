@@ -23,7 +23,6 @@ inline void SetPadMidShape(Pad* pad, int shape) { SetField(pad, &Pad::MidShape, 
 inline void SetPadBottomShape(Pad* pad, int shape) { SetField(pad, &Pad::BottomShape, shape); }
 inline int GetPadPlaneConnection(const Pad* pad) { return FieldOf(pad, &Pad::PlaneConnection); }
 inline void SetPadPlaneConnection(Pad* pad, int code) { SetField(pad, &Pad::PlaneConnection, code); }
-inline Real GetPadRotation(const Pad* pad) { return FieldOf(pad, &Pad::Rotation); }
 void SetPadRotation(Pad* pad, Real angle);  // stored in [0, 360)
 const std::string& GetPadName(const Pad* pad);
 void SetPadName(Pad* pad, std::string_view name);

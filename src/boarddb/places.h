@@ -36,7 +36,7 @@ void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, Chai
 // The net that has the node in its list, whatever its pad names now.
 Net* NetOfNode(const NetNode* node);
 
-// Files a record that came on the board with all that it refers to, and takes it out again.
+// Chains a record that came on the board to all that it refers to, and takes it out again.
 void JoinChains(Record* record);
 void LeaveChains(Record* record);
 // Lets go of all that is chained to a record whose memory goes.

@@ -7,14 +7,6 @@ namespace kdx {
 
 namespace {
 
-bool HasVertex(const Polygon* polygon, int vertex) {
-  return polygon && vertex >= 0 && vertex <= polygon->LastVertex && vertex < maxVertices;
-}
-
-}  // namespace
-
-namespace {
-
 // Null for a kind that no polygon pours.
 Polygon** PolygonField(PrimitiveHeader* copper) {
   switch (copper->Kind) {
@@ -41,14 +33,6 @@ bool IsPoured(const PrimitiveHeader* copper) { return copper->Kind != RecordKind
 void SetPolygonArcsLayer(Polygon* polygon, int layer) {
   if (!polygon) return;
   for (int i = 0; i <= polygon->LastVertex; ++i) SetPrimitiveLayer(std::as_const(*polygon).CornerArcs[i], layer);
-}
-
-Length GetPolygonVertexX(const Polygon* polygon, int vertex) {
-  return HasVertex(polygon, vertex) ? polygon->Vertices[vertex].X : -1;
-}
-
-Length GetPolygonVertexY(const Polygon* polygon, int vertex) {
-  return HasVertex(polygon, vertex) ? polygon->Vertices[vertex].Y : -1;
 }
 
 }  // namespace kdx

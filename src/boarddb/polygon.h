@@ -14,8 +14,4 @@ void SetPolygonOf(PrimitiveHeader* copper, Polygon* polygon);  // does nothing f
 bool IsPoured(const PrimitiveHeader* copper);                  // a track or arc that a polygon has made
 inline bool IsOfPolygon(const PrimitiveHeader* copper) { return PolygonOf(copper); }  // or a fill
 
-// Vertices 0..LastVertex. The getters answer -1 for a vertex that isn't there.
-Length GetPolygonVertexX(const Polygon* polygon, int vertex);
-Length GetPolygonVertexY(const Polygon* polygon, int vertex);
-
 }  // namespace kdx

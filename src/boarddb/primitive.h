@@ -17,9 +17,8 @@ inline void SetNumber(Record* record, int number) { SetField(record, &Record::Nu
 inline Net* GetNet(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Net); }
 // The same, but null for a net that was taken off the board: its copper keeps naming it, for undo.
 inline Net* GetNetOnBoard(const PrimitiveHeader* p) { return IsLinked(GetNet(p)) ? GetNet(p) : nullptr; }
-void SetNet(PrimitiveHeader* p, Net* net);  // also files a linked primitive with the net
+void SetNet(PrimitiveHeader* p, Net* net);  // a linked primitive is found by its net from then on
 
-inline int GetPrimitiveLayer(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Layer, TopOverlayLayer); }
 void SetPrimitiveLayer(PrimitiveHeader* p, int layer);  // the field only: the primitive stays in its list
 inline void SetLayerMarks(PrimitiveHeader* p, int marks) { SetField(p, &PrimitiveHeader::LayerMarks, marks); }
 inline int GetPrimitiveTag(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Tag); }
@@ -30,7 +29,6 @@ inline bool IsUnlocked(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveH
 inline bool IsLocked(const PrimitiveHeader* p) { return !FieldOf(p, &PrimitiveHeader::Unlocked, false); }
 inline void SetUnlocked(PrimitiveHeader* p, bool unlocked) { SetField(p, &PrimitiveHeader::Unlocked, unlocked); }
 inline void LockPrimitive(PrimitiveHeader* p) { SetUnlocked(p, false); }
-inline void UnlockPrimitive(PrimitiveHeader* p) { SetUnlocked(p, true); }
 
 inline Component* GetOwnerComponent(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Owner); }
 inline void SetOwnerComponent(PrimitiveHeader* p, Component* owner) { SetField(p, &PrimitiveHeader::Owner, owner); }
@@ -61,8 +59,5 @@ inline void SetPrimitiveStatus(PrimitiveHeader* p, int status) {
   p->Status = static_cast<std::uint16_t>(status);
   if (changed & ErrorMarkFlag) ErrorMarkChanged(p);
 }
-inline int GetPadStatus(const Pad* pad) { return GetPrimitiveStatus(pad); }
-inline void SetTrackStatus(Track* track, int status) { SetPrimitiveStatus(track, status); }
-inline void SetPadStatus(Pad* pad, int status) { SetPrimitiveStatus(pad, status); }
 
 }  // namespace kdx

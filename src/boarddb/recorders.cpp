@@ -10,6 +10,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -57,9 +58,9 @@ void RestoreProxyEnds(Connection* connection) {
 
 // Adding puts the ends in order, and undo must know.
 template <typename Primitive>
-void FileRecorded(Primitive* primitive, RecordKind kind, void (*file)(Primitive*)) {
+void PlaceRecorded(Primitive* primitive, RecordKind kind, void (*place)(Primitive*)) {
   const Length x = primitive->X1, y = primitive->Y1;
-  file(primitive);
+  place(primitive);
   if (primitive->X1 != x) RecordXEndsSwapped(kind, primitive);
   if (primitive->Y1 != y) RecordYEndsSwapped(kind, primitive);
 }
@@ -171,7 +172,7 @@ void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text)
   try {
     record.Text = new std::string(text);
   } catch (const std::bad_alloc&) {
-    return;
+    return ReportOutOfMemory();
   }
   AppendUndoRecord(record);
 }
@@ -215,13 +216,13 @@ void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
 
 void AddTrackRecorded(Track* track) {
   if (!track) return;
-  FileRecorded(track, RecordKind::Track, AddTrack);
+  PlaceRecorded(track, RecordKind::Track, AddTrack);
   RecordCreated(RecordKind::Track, track);
 }
 
 void AddFillRecorded(Fill* fill) {
   if (!fill) return;
-  FileRecorded(fill, RecordKind::Fill, AddFill);
+  PlaceRecorded(fill, RecordKind::Fill, AddFill);
   RecordCreated(RecordKind::Fill, fill);
 }
 
@@ -233,11 +234,11 @@ void AddComponentRecorded(Component* component) { AddRecorded(component, RecordK
 void AddPolygonRecorded(Polygon* polygon) { AddRecorded(polygon, RecordKind::Polygon, AddPolygon); }
 
 void ReaddTrackRecorded(Track* track) {
-  if (track) FileRecorded(track, RecordKind::Track, ReaddTrack);
+  if (track) PlaceRecorded(track, RecordKind::Track, ReaddTrack);
 }
 
 void ReaddFillRecorded(Fill* fill) {
-  if (fill) FileRecorded(fill, RecordKind::Fill, ReaddFill);
+  if (fill) PlaceRecorded(fill, RecordKind::Fill, ReaddFill);
 }
 
 void SetConnectionRouted(Connection* connection, int routedBy) {

@@ -102,7 +102,7 @@ void AddPadRecorded(Pad* pad);
 void AddStringRecorded(TextString* string);
 void AddComponentRecorded(Component* component);
 void AddPolygonRecorded(Polygon* polygon);
-// Filed again after one end was moved and that was recorded.
+// Put in its place again after one end was moved and that was recorded.
 void ReaddTrackRecorded(Track* track);
 void ReaddFillRecorded(Fill* fill);
 

@@ -2,24 +2,22 @@
 #include "boarddb/step_changes.h"
 
 #include "boarddb/connection.h"
+#include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "boarddb/net.h"
 #include "boarddb/transform.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/undo_fields.h"
+#include "boarddb/walks.h"
 
 namespace kdx {
 
 namespace {
 
-bool IsCopperKind(const Record* record) {
-  return record->Kind <= RecordKind::Arc && record->Kind != RecordKind::String;
-}
+bool IsCopperKind(const Record* record) { return record->Kind <= RecordKind::Arc; }  // texts, too
 
 // Whether the change can join copper or part it.
-bool ConcernsCopper(UndoOp op) {
-  return (op <= UndoOp::Placed && op != UndoOp::TextChanged) || op == UndoOp::NetChanged;
-}
+bool ConcernsCopper(UndoOp op) { return op <= UndoOp::Placed || op == UndoOp::NetChanged; }
 
 void TakeBackShape(const UndoRecord& record, Record* copy) {
   const auto [dx, dy] = record.Delta;
@@ -47,6 +45,7 @@ std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive) {
     case RecordKind::Track: return std::make_shared<Track>(*static_cast<const Track*>(primitive));
     case RecordKind::Via: return std::make_shared<Via>(*static_cast<const Via*>(primitive));
     case RecordKind::Arc: return std::make_shared<Arc>(*static_cast<const Arc*>(primitive));
+    case RecordKind::String: return std::make_shared<TextString>(*static_cast<const TextString*>(primitive));
     default: return std::make_shared<Fill>(*static_cast<const Fill*>(primitive));
   }
 }
@@ -74,6 +73,12 @@ void StepChanges::TakeBack(const UndoRecord& record) {
         Nets.insert(GetConnectionNet(connection));
       return;
     }
+    case RecordKind::Net:  // what names one that is off the board has none
+      if (record.Op <= UndoOp::Removed)
+        ForEachPrimitiveOfNet(static_cast<Net*>(changed), [this](PrimitiveHeader* primitive) {
+          if (IsCopperKind(primitive)) Changed(primitive);
+        });
+      return;
     default: return;
   }
 }
@@ -100,6 +105,10 @@ void StepChanges::TakeBackCopper(const UndoRecord& record) {
     case UndoOp::Inserted:
     case UndoOp::Removed: Changed(primitive).WasOnBoard = record.Op == UndoOp::Removed; return;
     case UndoOp::NetChanged: CopyOf(primitive)->Net = static_cast<Net*>(record.Reference.Old); return;
+    case UndoOp::TextChanged:
+      if (primitive->Kind != RecordKind::String) return;
+      static_cast<TextString*>(CopyOf(primitive))->Text = *record.Text;
+      return UpdateStringBox(static_cast<TextString*>(CopyOf(primitive)));
     default: return TakeBackShape(record, CopyOf(primitive));
   }
 }
@@ -110,7 +119,13 @@ void StepChanges::TakeBackComponent(const UndoRecord& record) {
     return RestoreMembers(component, *record.Place, [this](Record* member) -> Record* {
       return IsCopperKind(member) ? CopyOf(static_cast<PrimitiveHeader*>(member)) : nullptr;
     });
+  const auto texts = {component->Designator, component->Comment};
+  if (record.Op == UndoOp::FieldChanged)  // one may have come into sight
+    for (TextString* text : texts)
+      if (text) Changed(text);
   if (record.Op != UndoOp::Inserted && record.Op != UndoOp::Removed) return;
+  for (TextString* text : texts)
+    if (text) Changed(text).WasOnBoard = record.Op == UndoOp::Removed;
   for (const ListHead* list : component->AllLists())
     for (Record* member = list->First; member; member = member->Next)
       if (IsCopperKind(member))

@@ -1,4 +1,4 @@
-// step_changes.h: what a step of the history has changed of the copper, and how it was before.
+// step_changes.h: what a step of the history has changed of copper and texts, and how it was before.
 #pragma once
 
 #include <cstddef>
@@ -15,7 +15,7 @@ struct Placement;
 struct UndoChanges;
 struct UndoRecord;
 
-// A pad, track, via, arc or fill that has come, gone, or changed in shape, place, net or plane.
+// A pad, track, via, arc, fill or text that has come, gone, or changed in shape, place, net or plane.
 struct ChangedCopper {
   PrimitiveHeader* Primitive;  // as it is now, on the board or off it
   bool WasOnBoard;

@@ -12,11 +12,8 @@ inline Length GetStringY(const TextString* string) { return FieldOf(string, &Tex
 inline void SetStringX(TextString* string, Length value) { SetShapeField(string, &TextString::X, value); }
 inline void SetStringY(TextString* string, Length value) { SetShapeField(string, &TextString::Y, value); }
 inline void SetStringHeight(TextString* string, Length value) { SetShapeField(string, &TextString::Height, value); }
-inline int GetStringFont(const TextString* string) { return FieldOf(string, &TextString::Font, 1); }
-inline void SetStringFont(TextString* string, int font) { SetField(string, &TextString::Font, font); }
 inline Real GetStringRotation(const TextString* string) { return FieldOf(string, &TextString::Rotation); }
 inline void SetStringRotation(TextString* string, Real angle) { SetField(string, &TextString::Rotation, angle); }
-inline void SetStringMirrored(TextString* string, bool mirrored) { SetField(string, &TextString::Mirrored, mirrored); }
 inline int GetStringLayer(const TextString* string) { return FieldOf(string, &TextString::Layer); }
 const std::string& GetStringText(const TextString* string);
 void SetStringText(TextString* string, std::string_view text);

@@ -6,15 +6,11 @@
 
 namespace kdx {
 
-inline Length GetTrackX1(const Track* track) { return FieldOf(track, &Track::X1); }
-inline Length GetTrackY1(const Track* track) { return FieldOf(track, &Track::Y1); }
 inline void SetTrackX1(Track* track, Length value) { SetShapeField(track, &Track::X1, value); }
 inline void SetTrackY1(Track* track, Length value) { SetShapeField(track, &Track::Y1, value); }
 inline void SetTrackX2(Track* track, Length value) { SetShapeField(track, &Track::X2, value); }
 inline void SetTrackY2(Track* track, Length value) { SetShapeField(track, &Track::Y2, value); }
 inline void SetTrackWidth(Track* track, Length value) { SetShapeField(track, &Track::Width, value); }
-inline int GetTrackLayer(const Track* track) { return FieldOf(track, &Track::Layer); }
-inline void SetTrackLayer(Track* track, int layer) { SetPrimitiveLayer(track, layer); }
 inline Connection* GetTrackConnection(const Track* track) { return FieldOf(track, &Track::Connection); }
 inline void SetTrackConnection(Track* track, Connection* connection) { SetCopperConnection(track, connection); }
 inline void SetTrackPolygon(Track* track, Polygon* polygon) { SetField(track, &Track::Polygon, polygon); }

@@ -69,12 +69,7 @@ void SetTransformRotation(Real angle, bool mirror) {
 }
 
 void SetTransformOrder(bool order) { transform.Order = order; }
-Length GetTransformOffsetX() { return transform.OffsetX; }
-Length GetTransformOffsetY() { return transform.OffsetY; }
-Length GetTransformCenterX() { return transform.CenterX; }
-Length GetTransformCenterY() { return transform.CenterY; }
 Real GetTransformRotation() { return transform.Angle; }
-bool GetTransformMirror() { return transform.Mirror; }
 
 WorldPoint TransformPoint(Length x, Length y) {
   const auto sum = [](std::int64_t a, std::int64_t b) { return ToLength(a + b); };

@@ -20,12 +20,7 @@ void SetTransformOffset(Length dx, Length dy);
 void SetTransformCenter(Length x, Length y);
 void SetTransformRotation(Real angle, bool mirror);
 void SetTransformOrder(bool order);
-Length GetTransformOffsetX();
-Length GetTransformOffsetY();
-Length GetTransformCenterX();
-Length GetTransformCenterY();
 Real GetTransformRotation();
-bool GetTransformMirror();
 
 WorldPoint TransformPoint(Length x, Length y);
 

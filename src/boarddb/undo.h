@@ -52,8 +52,8 @@ struct UndoGroup {
   bool Open = false;  // its command may still record
 };
 
-// Starts the history step of a command. With its first change, steps that were undone can no longer be done again but stay
-// reachable: they are put on the undo stack, and before them their inverses.
+// Starts the history step of a command. With its first change, steps that were undone can no longer be done again but
+// stay reachable: they are put on the undo stack, and before them their inverses.
 void BeginUndoGroup(std::string_view name);
 
 // What follows from the changes of the open group is worked out, and recorded in it, too. This happens at the end of

@@ -231,21 +231,29 @@ UndoChanges::~UndoChanges() {
   }
 }
 
+void MakeRoomFor(std::vector<UndoRecord>& records) {
+  constexpr std::size_t spare = 16;
+  if (records.capacity() - records.size() < spare) records.reserve(2 * (records.capacity() + spare));
+}
+
 void AppendUndoRecord(const UndoRecord& record) {
   UndoGroup* group = CurrentBoard ? CurrentBoard->UndoGroups : nullptr;
   if (group && !group->Open) {  // it was replayed since, and other groups may share its changes
-    BeginUndoGroup(std::string(group->Description));
+    if (!Try([&] { BeginUndoGroup(std::string(group->Description)); })) ReportOutOfMemory();
     group = CurrentBoard->UndoGroups;
   }
   if (!group || !group->Open) return FreeContents(record);
-  if (group->Changes->Records.empty()) KeepUndoneSteps();
-  try {
-    group->Changes->Records.push_back(record);
-  } catch (const std::bad_alloc&) {  // the command goes on without this record
-    return FreeContents(record);
+  std::vector<UndoRecord>& records = group->Changes->Records;
+  if (records.empty()) KeepUndoneSteps();
+  const bool hasRoom = Try([&] { MakeRoomFor(records); });
+  if (records.size() == records.capacity()) {
+    FreeContents(record);
+  } else {
+    records.push_back(record);
+    KeepRecord(record.Primitive);
+    ForEachNamed(record, KeepRecord);
   }
-  KeepRecord(record.Primitive);
-  ForEachNamed(record, KeepRecord);
+  if (!hasRoom) ReportOutOfMemory();
 }
 
 bool ReplayChanges(UndoChanges& changes, bool takeBack) { return Replay(changes, takeBack).Run(); }

@@ -52,6 +52,9 @@ struct UndoChanges {
 // Appends to the open group of the current board; without one the record and what it holds are given up.
 void AppendUndoRecord(const UndoRecord& record);
 
+// For more than the next record: when memory runs out, the command stops before one is lost, and can be taken back.
+void MakeRoomFor(std::vector<UndoRecord>& records);
+
 // What was undone goes below the open group, which is about to hold its first change.
 void KeepUndoneSteps();
 

@@ -64,6 +64,15 @@ Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   return region;
 }
 
+std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad) {
+  const int plane = PlaneLayerOfCode(pad.PlaneConnection);
+  const bool isThrough = pad.Layer == KeepOutLayer || pad.Layer == MultiLayer;
+  if (!plane || !isThrough || pad.HoleSize <= 0 || IsProxyPad(&pad)) return std::nullopt;
+  const Polygon* polygon = FindPlaneRegion(pad.X, pad.Y, plane);
+  if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
+  return PlaneRegion{plane, polygon};
+}
+
 bool ArePadsJoinedByPlane(const Pad* a, const Pad* b) {
   if (!a || !b) return false;
   const int plane = PlaneLayerOfCode(a->PlaneConnection);

@@ -1,6 +1,9 @@
 // planes.h: the internal planes: which polygon of a plane holds a point, and which plane a pad joins.
 #pragma once
 
+#include <optional>
+#include <utility>
+
 #include "boarddb/pad.h"
 
 namespace kdx {
@@ -13,6 +16,10 @@ int ReliefCodeOfPlane(int layer);  // 0 for other layers
 
 // The innermost polygon of a plane that holds the point; null when none does.
 Polygon* FindPlaneRegion(Length x, Length y, int plane);
+
+using PlaneRegion = std::pair<int, const Polygon*>;  // a plane, and its polygon; null outside all polygons
+// What the pad is made to join; nothing inside a hatched polygon, which is drawn as copper of its own.
+std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad);
 // Whether both pads join the same plane in the same region.
 bool ArePadsJoinedByPlane(const Pad* a, const Pad* b);
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection);

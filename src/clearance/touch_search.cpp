@@ -21,18 +21,6 @@ namespace kdx {
 
 namespace {
 
-using PlaneRegion = std::pair<int, const Polygon*>;  // plane; null for the plane outside all polygons
-
-// The part of a plane that the pad is made to join; nothing for a hatched one, which is drawn as copper of its own.
-std::optional<PlaneRegion> RegionOf(const Pad& pad) {
-  const int plane = PlaneLayerOfCode(pad.PlaneConnection);
-  const bool isThrough = pad.Layer == KeepOutLayer || pad.Layer == MultiLayer;
-  if (!plane || !isThrough || pad.HoleSize <= 0 || pad.TopShape == ProxyShape) return std::nullopt;
-  const Polygon* polygon = FindPlaneRegion(pad.X, pad.Y, plane);
-  if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
-  return PlaneRegion{plane, polygon};
-}
-
 // Which pads the internal planes join, and where drills stand in their way. Made when a search first needs it.
 class PlaneTable {
  public:
@@ -40,7 +28,7 @@ class PlaneTable {
     const auto addPad = [this](Pad* pad) {
       if (pad->HoleSize == 0) return;
       drills_[Place(pad->X, pad->Y)] |= Bit(PlaneLayerOfCode(pad->PlaneConnection));
-      if (const auto region = RegionOf(*pad)) pads_[*region].push_back(pad);
+      if (const auto region = FindRegionOfPad(*pad)) pads_[*region].push_back(pad);
     };
     ForEachOwnedPad(addPad);
     ForEachPad(addPad);
@@ -152,13 +140,14 @@ class TouchSearch {
   }
 
   void JoinPlane(Pad* from, int depth) {
-    const auto region = RegionOf(*from);
+    const auto region = FindRegionOfPad(*from);
     if (!region || joined_.contains(*region)) return;
     if (!planes_) planes_.emplace();
     if (planes_->IsCutOff(*from)) return;
     joined_.insert(*region);
     for (Pad* pad : planes_->PadsOf(*region)) {
       if (IsPrimitiveSelected(pad) || IsPassedOver(pad) || planes_->IsCutOff(*pad)) continue;
+      if (modes_.PartPlanesByTag && pad->Tag && pad->Tag != from->Tag) continue;
       Accept(pad);
       FollowLayers(pad, depth);
     }

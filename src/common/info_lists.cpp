@@ -71,9 +71,7 @@ std::string GetInfoLine(int n) { return n >= 1 && n <= int(list1.size()) ? list1
 void SetInfoLine(int n, std::string_view text) { SetLine(list1, n, text); }
 void SetInfoLine2(int n, std::string_view text) { SetLine(list2, n, text); }
 int GetInfoLineCount() { return int(list1.size()); }
-int GetInfoLine2Count() { return int(list2.size()); }
 void SetInfoTitle(std::string_view text) { title = text; }
-std::string GetInfoTitle() { return title; }
 int ShowInfoDialog() { return ShowLists("INFO"); }
 int ShowInfoDoubleDialog() { return ShowLists("INFO_DOUBLE"); }
 

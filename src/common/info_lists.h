@@ -13,9 +13,7 @@ std::string GetInfoLine(int n);            // from 1
 void SetInfoLine(int n, std::string_view text);
 void SetInfoLine2(int n, std::string_view text);
 int GetInfoLineCount();
-int GetInfoLine2Count();
 void SetInfoTitle(std::string_view text);
-std::string GetInfoTitle();
 
 // The number of the chosen line of the first list, 0 when none was chosen.
 int ShowInfoDialog();

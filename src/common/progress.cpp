@@ -96,7 +96,6 @@ void EndProgress() {
 }
 
 void SetProgressTotal(int total) { progress.total = total; }
-int GetProgressTotal() { return progress.total; }
 void SetProgressCaption(std::string_view caption) { SetStatusMessage(caption); }
 
 void StepProgress() {

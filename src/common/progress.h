@@ -36,7 +36,6 @@ class ProgressPhase {
 void BeginProgress(std::string_view caption, bool noPump = false);  // `noPump`: steps let no events in
 void EndProgress();
 void SetProgressTotal(int total);  // steps that make 100 percent, of the phase that runs
-int GetProgressTotal();
 void SetProgressCaption(std::string_view caption);
 void StepProgress();
 

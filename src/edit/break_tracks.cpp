@@ -14,7 +14,6 @@
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
-#include "netlist/clearance_check.h"
 #include "view/painter.h"
 
 namespace kdx {
@@ -94,7 +93,6 @@ bool BreakTrack(Track*& track) {
   PlacePiece(first, whole);
   PlacePiece(second, whole);
   ComputeComponentBox(whole->Owner);
-  RecheckMarkedInRect(left.X1, left.Y1, left.X2, left.Y2);
   track = first;
   return true;
 }

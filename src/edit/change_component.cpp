@@ -125,14 +125,13 @@ void ChangeComponent(Component* component) {
   const bool allMatching = EditComponentInDialog(now);
   if (!ChangeDialogAccepted) return;
   PatternRun patterns;
-  const WorldBox boxBefore = GetOwnBox(component);
   {
     ChangedArea changed;
     changed.Add(component);
     StoreComponentChanges(component, now, patterns);
     changed.Add(component);
   }
-  FinishChange(component, boxBefore);
+  FinishChange(component);
   if (!IsGlobalChangeWanted(allMatching)) return;
   ChangeMatchingComponents(before, now, component, patterns);
   AskAndRunClearanceCheck();

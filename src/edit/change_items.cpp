@@ -49,7 +49,6 @@ void ChangeAllLikeDefaults(const T& before, const T& now) {
 
 template <class T>
 void StoreAndDraw(T* record, T& now) {
-  const WorldBox before = GetIndexBox(record);
   {
     ChangedArea changed;
     changed.Add(record);
@@ -58,7 +57,7 @@ void StoreAndDraw(T* record, T& now) {
   }
   if (record->Owner) ComputeComponentBox(record->Owner);
   if (!record->Owner && !IsLinked(record)) return;  // it hangs at the cursor
-  FinishChange(record, before);
+  FinishChange(record);
 }
 
 template <class T>

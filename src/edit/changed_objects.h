@@ -5,12 +5,11 @@
 
 namespace kdx {
 
-// For a primitive that was just added to the board, with its net and connection set: records it as created, draws and
-// checks it, and marks the board modified.
+// For a primitive that was just added to the board, with its net and connection set: records it as created, draws it
+// and marks the board modified.
 void FinishPlacing(PrimitiveHeader* primitive);
 
-// For an object whose change is recorded already: draws it, checks it and what was marked around its old box and its
-// new one, and marks the board modified.
-void FinishChange(PrimitiveHeader* primitive, const WorldBox& before);
+// For an object whose change is recorded already: draws it and marks the board modified.
+void FinishChange(PrimitiveHeader* primitive);
 
 }  // namespace kdx

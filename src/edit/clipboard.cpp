@@ -27,7 +27,6 @@
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
 #include "files/component_place.h"
-#include "netlist/clearance_check.h"
 #include "netlist/eco_log.h"
 
 namespace kdx {
@@ -261,7 +260,6 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     RecordCreated(copy->Kind, copy);
     changed.Add(copy);
   }
-  for (PrimitiveHeader* copy : pasted) CheckClearance(copy);
   if (!pasted.empty()) MarkBoardModified();
 }
 

@@ -17,7 +17,6 @@
 #include "edit/prompts.h"
 #include "edit/selection.h"
 #include "geometry/angles.h"
-#include "netlist/clearance_check.h"
 #include "platform/input.h"
 
 namespace kdx {
@@ -50,9 +49,7 @@ void ClearSelection() {
     RemovePolygon(polygon);
     RecordDeleted(RecordKind::Polygon, polygon);
   });
-  if (!any) return;
-  MarkBoardModified();
-  RecheckMarkedPrimitives();
+  if (any) MarkBoardModified();
 }
 
 void Paste(std::string_view undoGroup, int layer) {

@@ -16,7 +16,6 @@
 #include "common/value_prompts.h"
 #include "common/value_scope.h"
 #include "edit/picking.h"
-#include "netlist/clearance_check.h"
 #include "netlist/leaving_nets.h"
 #include "platform/input.h"
 #include "view/painter.h"
@@ -65,11 +64,8 @@ void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
   changed.Add(primitive);
   MarkBoardModified();
   FollowPicked(primitive);
-  const WorldBox box = GetIndexBox(primitive);
   TakeOffBoard(primitive);
   if (owner) ComputeComponentBox(owner);
-  if (primitive->Kind == RecordKind::Pad) return RecheckMarkedPrimitives();  // its routes may have gone, too
-  RecheckMarkedInRect(box.X1, box.Y1, box.X2, box.Y2);
 }
 
 // The designator or comment of a component.
@@ -133,7 +129,6 @@ void DeleteComponent(Component* component) {
   RemoveComponentFromNets(component);
   RemoveComponent(component);
   RecordDeleted(RecordKind::Component, component);
-  RecheckMarkedPrimitives();  // its routes have gone, too
 }
 
 void DeleteItem(PrimitiveHeader* item) {

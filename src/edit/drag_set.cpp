@@ -17,7 +17,6 @@
 #include "common/cursor.h"
 #include "edit/follow_cursor.h"
 #include "edit/picking.h"
-#include "netlist/clearance_check.h"
 #include "view/painter.h"
 
 namespace kdx {
@@ -139,11 +138,8 @@ bool CanGoAlong(const PrimitiveHeader* primitive) {
 
 void Attach(PrimitiveHeader* primitive, StatusFlag part) {
   if (TestFlag(primitive, part)) return;
-  if (!TestFlag(primitive, FirstEndAttachedFlag) && !TestFlag(primitive, SecondEndAttachedFlag)) {
-    const WorldBox box = GetIndexBox(primitive);
-    dragSet.Left = dragSet.Items.empty() ? box : UnionBox(dragSet.Left, box);
+  if (!TestFlag(primitive, FirstEndAttachedFlag) && !TestFlag(primitive, SecondEndAttachedFlag))
     dragSet.Items.push_back({primitive, CopyPlacement(primitive->Kind, primitive)});
-  }
   dragSet.Parts.push_back({primitive, part});
   SetFlag(primitive, part);
 }
@@ -206,9 +202,6 @@ void HighlightDragSet() {
 
 void RecordDragMoves() {
   if (dragSet.Items.empty()) return;
-  std::vector<PrimitiveHeader*> moved;
-  for (const DraggedItem& item : dragSet.Items)
-    if (!HasLeftBoard(item.Primitive)) moved.push_back(item.Primitive);
   for (DraggedItem& item : dragSet.Items) {
     PrimitiveHeader* const primitive = item.Primitive;
     if (HasLeftBoard(primitive)) {
@@ -220,12 +213,8 @@ void RecordDragMoves() {
     ComputeComponentBox(GetOwnerComponent(primitive));
     RedrawArea(GetPictureBox(primitive));
   }
-  const WorldBox left = dragSet.Left;
   Clear();
   MarkBoardModified();
-  for (PrimitiveHeader* primitive : moved)
-    if (IsLinked(primitive)) CheckClearance(primitive);
-  RecheckMarkedInRect(left.X1, left.Y1, left.X2, left.Y2);
 }
 
 void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> drag) {

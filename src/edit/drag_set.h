@@ -27,7 +27,6 @@ struct DraggedPart {
 struct DragSet {
   std::vector<DraggedItem> Items;
   std::vector<DraggedPart> Parts;
-  WorldBox Left;                  // where all that lay
   MovingConnections Connections;  // of the pads among them
 };
 extern DragSet dragSet;

@@ -19,7 +19,6 @@
 #include "edit/move_items.h"
 #include "edit/picking.h"
 #include "geometry/angles.h"
-#include "netlist/clearance_check.h"
 #include "netlist/net_topology.h"
 #include "view/location.h"
 #include "view/painter.h"
@@ -33,7 +32,7 @@ namespace {
 class ComponentAside {
  public:
   explicit ComponentAside(Component* component)
-      : component_(component), before_(CopyPlacement(RecordKind::Component, component)), left_(GetPlaceBox(component)) {
+      : component_(component), before_(CopyPlacement(RecordKind::Component, component)) {
     UnlinkComponent(component);
     RedrawArea(GetPictureBox(component));
   }
@@ -50,17 +49,14 @@ class ComponentAside {
     AddComponent(component_);
     RedrawArea(GetPictureBox(component_));
     MarkBoardModified();
-    if (!UndoRecordingOn) return;  // a new component is recorded and checked as such
+    if (!UndoRecordingOn) return;  // a new component is recorded as such
     RecordPlacement(RecordKind::Component, component_, std::move(before_));
     RecordDragMoves();
-    CheckComponentClearance(component_);
-    RecheckMarkedInRect(left_.X1, left_.Y1, left_.X2, left_.Y2);
   }
 
  private:
   Component* const component_;
   Placement before_;
-  const WorldBox left_;
 };
 
 class ComponentMove {

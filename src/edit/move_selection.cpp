@@ -14,7 +14,6 @@
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
 #include "files/text_board.h"
-#include "netlist/clearance_check.h"
 #include "platform/input.h"
 
 namespace kdx {
@@ -72,8 +71,6 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
     RotateSelection();
   }
   cover();
-  ForEachSelected([](PrimitiveHeader* primitive) { CheckClearance(primitive); });
-  RecheckMarkedPrimitives();
 }
 
 }  // namespace

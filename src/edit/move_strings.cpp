@@ -177,7 +177,6 @@ void MoveString(TextString* text) {
   PickedLayerScope layer(text);
   SetCurrentLayer(text->Layer);
   UpdateStatusLine();
-  const WorldBox before = GetIndexBox(text);
   bool moved = false;
   {
     const TextAside aside(text);
@@ -186,7 +185,7 @@ void MoveString(TextString* text) {
   }
   if (!moved) return;
   layer.Keep();
-  FinishChange(text, before);
+  FinishChange(text);
 }
 
 }  // namespace kdx

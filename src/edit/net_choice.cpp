@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "boarddb/connection.h"
-#include "boarddb/connection_ends.h"
 #include "boarddb/constructors.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
@@ -65,7 +64,6 @@ bool PromptSelectConnection(PickedLine& line) {
   line = {};
   if (!GetLocation(GetMessageText(379), NoTabAction)) return false;
   line = FindConnectionAt();
-  if (line.Connection) LoadConnectionEnds(line.Connection);
   return true;
 }
 

@@ -15,7 +15,7 @@ struct PickedLine {
 // The unrouted, shown connection nearest to the last click, at most 20 pixels away.
 PickedLine FindConnectionAt();
 
-// These are true when a point was given. The ends of a found connection are loaded (connection_ends.h).
+// These are true when a point was given.
 bool PromptSelectConnection(PickedLine& line);
 bool PromptSelectConnectionOrNet(Net*& net);  // where neither is found, the name is asked for
 bool PromptSelectConnectionLoop(Net*& net);   // asks until there is a net; false on Escape

@@ -7,7 +7,7 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/backtrack.h"
-#include "boarddb/connection_ends.h"
+#include "boarddb/connection.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
@@ -53,9 +53,9 @@ Connection* placingConnection = nullptr;  // null for free tracks
 void DrawTrackRubberBand() {
   const TrackPlacementState& s = trackPlacement;
   SetDrawMode(HighlightMode);
-  if (placingConnection && LoadConnectionEnds(placingConnection)) {
+  if (const Pad* const far = GetConnectionPadB(placingConnection)) {
     SelectLayerColour(ConnectionLayer);
-    DrawTrackLine(s.DrawnCursorX, s.DrawnCursorY, connectionEnds.EndBX, connectionEnds.EndBY, 1);
+    DrawTrackLine(s.DrawnCursorX, s.DrawnCursorY, far->X, far->Y, 1);
   }
   SelectLayerColour(s.DrawnLayer);
   const auto leg = [&](Length x1, Length y1, Length x2, Length y2) { DrawTrackOutline(x1, y1, x2, y2, s.DrawnWidth); };
@@ -104,6 +104,10 @@ class PlacingRun {
   void AddViaAtLegStart();
   void AddPadAtLegStart();
   bool LetRouterFinish(RubberBand& band);  // whether it did
+  static void Finish(PrimitiveHeader* placed) {
+    FinishPlacing(placed);
+    CheckClearance(placed);  // the step goes on
+  }
   RoutedPrimitive* AddTrackToCorner();
   RoutedPrimitive* AddArcToCorner();
   bool CommitSegment();  // false ends the run
@@ -128,9 +132,10 @@ PlacingRun::PlacingRun(Connection* c)
     SetCurrentNet(GetNetUnderCursor(true));
     return;
   }
-  targetX_ = connectionEnds.EndBX;
-  targetY_ = connectionEnds.EndBY;
-  if (connectionEnds.EndALayer != MultiLayer) previousLayer_ = connectionEnds.EndALayer;
+  const Pad *const from = GetConnectionPadA(connection_), *const to = GetConnectionPadB(connection_);
+  targetX_ = to->X;
+  targetY_ = to->Y;
+  if (from->Layer != MultiLayer) previousLayer_ = from->Layer;
 }
 
 PlacingRun::~PlacingRun() {
@@ -142,10 +147,6 @@ PlacingRun::~PlacingRun() {
 
 bool PlacingRun::Run() {
   while (TrackSegment() == KeyEnter && CommitSegment() && !OperationAborted) totalLength_ += segmentLength_;
-  std::vector<WorldBox> boxes;
-  for (const BacktrackEntry* entry = backtrack_; entry; entry = entry->Next)
-    if (entry->Primitive) boxes.push_back(GetIndexBox(static_cast<const PrimitiveHeader*>(entry->Primitive)));
-  RecheckMarkedNear(boxes);
   return placed_;
 }
 
@@ -221,10 +222,11 @@ void PlacingRun::RetargetConnection() {
 void PlacingRun::StepBack() {
   TrackPlacementState& s = trackPlacement;
   const Length x = s.LegStartX, y = s.LegStartY;
+  auto* const taken = backtrack_ ? static_cast<PrimitiveHeader*>(backtrack_->Primitive) : nullptr;
   SetLocationAndScroll(x, y);
   PopBacktrack(backtrack_, s.LegStartX, s.LegStartY, previousLayer_);
   totalLength_ -= RoundedDistance(s.LegStartX, s.LegStartY, x, y);
-  RecheckMarkedInRect(s.LegStartX, s.LegStartY, x, y);
+  if (taken) CheckClearance(taken);
 }
 
 void PlacingRun::AddViaAtLegStart() {
@@ -236,7 +238,7 @@ void PlacingRun::AddViaAtLegStart() {
   SetNet(via, GetCurrentNet());
   SetViaConnection(via, connection_);
   if (Options->BlindVias) SetViaLayerPair(via, previousLayer_, GetCurrentLayer());
-  FinishPlacing(via);
+  Finish(via);
 }
 
 void PlacingRun::AddPadAtLegStart() {
@@ -247,7 +249,7 @@ void PlacingRun::AddPadAtLegStart() {
   SetPrimitiveStatus(pad, 0);
   SetNet(pad, GetCurrentNet());
   if (const int code = ReliefCodeOfPlane(GetNetPlaneLayer(GetCurrentNet()))) SetPadPlaneConnection(pad, code);
-  FinishPlacing(pad);
+  Finish(pad);
 }
 
 bool PlacingRun::LetRouterFinish(RubberBand& band) {
@@ -278,7 +280,7 @@ RoutedPrimitive* PlacingRun::AddTrackToCorner() {
   SetNet(track, GetCurrentNet());
   SetTrackConnection(track, connection_);
   MarkTrackUserPlaced(track);
-  FinishPlacing(track);
+  Finish(track);
   return track;
 }
 
@@ -297,7 +299,7 @@ RoutedPrimitive* PlacingRun::AddArcToCorner() {
   SetPrimitiveStatus(arc, 0);
   SetNet(arc, GetCurrentNet());
   SetArcConnection(arc, connection_);
-  FinishPlacing(arc);
+  Finish(arc);
   return arc;
 }
 

@@ -32,14 +32,13 @@ void TakeCurrentValues(Via* via) {
 
 void ResizeVia(Via* via) {
   const Via before = *via;
-  const WorldBox boxBefore = GetViaIndexBox(via);
-  RedrawArea(boxBefore);
+  RedrawArea(GetViaIndexBox(via));
   TakeCurrentValues(via);
   RecordSizeChange(RecordKind::Via, via, via->Diameter, before.Diameter);
   RecordHoleSizeChange(RecordKind::Via, via, via->HoleSize, before.HoleSize);
   RecordDrillPairChange(via, via->DrillPair, before.DrillPair);
   ComputeComponentBox(via->Owner);
-  FinishChange(via, boxBefore);
+  FinishChange(via);
 }
 
 void ChangeNextVia() {

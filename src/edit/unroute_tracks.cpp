@@ -11,7 +11,6 @@
 #include "common/messages.h"
 #include "edit/break_tracks.h"
 #include "geometry/distances.h"
-#include "netlist/clearance_check.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -76,7 +75,6 @@ void UnrouteTrack(Track* track) {
   RemoveTrack(track);
   RecordDeleted(RecordKind::Track, track);
   RedrawArea(GetTrackIndexBox(track));
-  RecheckMarkedPrimitives();
   RedrawLine(connection);
   MarkBoardModified();
 }

@@ -117,15 +117,15 @@ class DxfWriter {
     Lines(" 39", Inches(width));
   }
   void WriteDxfArc(const char* layer, double x, double y, double radius, double start, double end) {
-    Lines("  0", "ARC", "  8", layer, " 10", X(x), " 20", Y(y), " 40", Inches(radius), " 50", Real6{start},
-          " 51", Real6{end});
+    Lines("  0", "ARC", "  8", layer, " 10", X(x), " 20", Y(y), " 40", Inches(radius), " 50", Real6{start}, " 51",
+          Real6{end});
   }
   void WriteDxfCircle(const char* layer, double x, double y, double radius) {
     Lines("  0   ", "CIRCLE", "  8   ", layer, " 10", X(x), " 20", Y(y), " 40", Inches(radius));
   }
   void WriteDxfSolid(const char* layer, const std::array<double, 8>& xy) {
-    Lines("  0", "SOLID", "  8", layer, " 10", X(xy[0]), " 20", Y(xy[1]), " 11", X(xy[2]), " 21",
-          Y(xy[3]), " 12", X(xy[4]), " 22", Y(xy[5]), " 13", X(xy[6]), " 23", Y(xy[7]));
+    Lines("  0", "SOLID", "  8", layer, " 10", X(xy[0]), " 20", Y(xy[1]), " 11", X(xy[2]), " 21", Y(xy[3]), " 12",
+          X(xy[4]), " 22", Y(xy[5]), " 13", X(xy[6]), " 23", Y(xy[7]));
   }
   void WriteDxfRectSolid(const char* layer, double x1, double y1, double x2, double y2) {
     WriteDxfSolid(layer, {x1, y2, x1, y1, x2, y2, x2, y1});
@@ -133,9 +133,7 @@ class DxfWriter {
   void BeginPolyline(const char* layer, double width) {
     Lines("  0", "POLYLINE", "  8", layer, " 66", "     1", " 40", Inches(width), " 41", Inches(width));
   }
-  void Vertex(const char* layer, double x, double y) {
-    Lines("  0", "VERTEX", "  8", layer, " 10", X(x), " 20", Y(y));
-  }
+  void Vertex(const char* layer, double x, double y) { Lines("  0", "VERTEX", "  8", layer, " 10", X(x), " 20", Y(y)); }
   void WriteDxfWideArc(const char* layer, const Arc* arc, double start, double end) {
     if (end <= start) return;
     const auto at = [&](double angle) {

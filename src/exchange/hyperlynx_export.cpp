@@ -303,8 +303,7 @@ class HyperLynxWriter {
           .Length("Y2", t->Y2)
           .Length("W", t->Width)
           .Layer("L", t->Layer);
-    for (const Arc* arc : arcs)
-      Line(*this, "(ARC").Curve(*arc).Length("W", arc->Width).Layer("L", arc->Layer);
+    for (const Arc* arc : arcs) Line(*this, "(ARC").Curve(*arc).Length("W", arc->Width).Layer("L", arc->Layer);
     StepProgress();
     for (const Via* via : vias)
       Line(*this, "(VIA")

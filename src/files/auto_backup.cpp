@@ -15,6 +15,7 @@
 #include "files/text_board.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/io_result.h"
 
 namespace kdx {
 
@@ -28,12 +29,15 @@ std::string SlotName(const std::string& boardFileName, int slot) {
   return ExistingSpelling(ReplaceExtension(SavedBoardFileName(boardFileName), "AB" + std::to_string(slot)));
 }
 
-bool WriteBackup() {
-  const std::string name = BackupFileName(GetBoardFileName());
+bool WriteBackup(const std::string& name) {
   std::string bytes;
-  const bool written = EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, nullptr, false);
-  if (!written) CheckIoError();
-  return written;
+  return EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, nullptr, false);
+}
+
+// Whether the board's file was read or saved in another directory of this name, whose disk is gone now.
+bool HasLostItsDirectory(const std::string& fileName) {
+  const std::string& saved = CurrentBoard->SavedDirectory;
+  return !saved.empty() && GetDirectoryIdentity(fileName) != saved;
 }
 
 }  // namespace
@@ -53,8 +57,23 @@ void BackUpChangedBoards() {
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
     OperationAborted = false;
-    if (IsModifiedSinceBackup() && !IsPatternBoard() && WriteBackup()) ClearModifiedSinceBackup();
+    if (!IsModifiedSinceBackup() || IsPatternBoard()) continue;
+    WriteBackup(BackupFileName(GetBoardFileName())) ? ClearModifiedSinceBackup() : CheckIoError();
   }
+}
+
+std::string RescueBoard() {
+  const AbortAside aside;
+  const IoResultAside ofWhoeverWorks;
+  const std::string beside = BackupFileName(GetBoardFileName());
+  if (!HasLostItsDirectory(beside) && WriteBackup(beside)) return beside;
+  OperationAborted = false;
+  TakeIoResult();
+  std::string name;
+  int number = 0;
+  do name = ReplaceExtension(ConfigurationDirectory() + ExtractFileName(beside), "AB" + std::to_string(number++));
+  while (FileExists(name));
+  return WriteBackup(name) ? name : "";
 }
 
 std::string BackupFileName(const std::string& boardFileName) {

@@ -11,6 +11,10 @@ void AutoBackupTick();
 void ResetAutoBackupClock();
 void BackUpChangedBoards();  // now
 
+// Backs up the current board when the program has to end, and answers where. Where the board's directory takes no file
+// or has gone with its disk, that is among the user's settings. Empty when there is no place at all.
+std::string RescueBoard();
+
 std::string BackupFileName(const std::string& boardFileName);    // the next one to write
 std::string NewestBackupFile(const std::string& boardFileName);  // empty without one
 

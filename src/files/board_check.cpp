@@ -159,11 +159,11 @@ void BoardCheck::Check(T* record) {
   hasChanges_ |= isChanged;
   if (isChanged || IsInvisible(image)) log_.Add(record, *record, image);
   if (isChanged) {
-    const bool refile = !inComponent_ && IsLinked(record);
-    if (refile) RemoveRecord(record);
+    const bool linked = !inComponent_ && IsLinked(record);
+    if (linked) RemoveRecord(record);
     *record = image;
     ShapeChanged(record);
-    if (refile) AddRecord(record);
+    if (linked) AddRecord(record);
   }
   BringUpToDate(record);
 }

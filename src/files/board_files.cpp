@@ -17,7 +17,6 @@
 #include "files/board_formats.h"
 #include "files/quillbay_board.h"
 #include "files/text_board.h"
-#include "platform/memory.h"
 
 namespace kdx {
 
@@ -38,7 +37,6 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
   if (!reader.Read) return ShowUnknownBoardFormatMessage(), LoadFailed;
-  RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
   CurrentBoard->SavedAsText = format >= TextFormat100 && format <= TextFormat270;

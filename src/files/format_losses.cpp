@@ -22,8 +22,9 @@ bool HasOnlyOneForm(const Pad* pad) {
   const auto sameAsTop = [&](int shape, Length x, Length y) {
     return shape == pad->TopShape && x == pad->TopSizeX && y == pad->TopSizeY;
   };
-  const bool isSameOnAll = pad->Layer != MultiLayer || (sameAsTop(pad->MidShape, pad->MidSizeX, pad->MidSizeY) &&
-                                                        sameAsTop(pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY));
+  const bool isSameOnAll =
+      pad->Layer != MultiLayer || (sameAsTop(pad->MidShape, pad->MidSizeX, pad->MidSizeY) &&
+                                   sameAsTop(pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY));
   const bool isSquare = GetPadSizeX(pad) == GetPadSizeY(pad);
   const bool looksUnturned = std::fmod(pad->Rotation, 180) == 0 ||
                              (isSquare && (GetPadShape(pad) == RoundShape || IsAtRightAngle(pad->Rotation)));

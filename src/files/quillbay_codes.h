@@ -11,8 +11,8 @@ namespace kdx {
 inline constexpr std::array<std::int16_t, 14> quillbayLayers = {0, 1, 2, 3, 4, 15, 16, 17, 18, 23, 24, 29, 28, 34};
 // 0 for a layer that the program doesn't have. Several may share a code.
 constexpr int QuillbayLayerCode(int layer) {
-  constexpr std::array<std::uint8_t, layerCount + 1> codes = {0, 1, 2, 3, 4, 5, 2,  3, 4,  5, 2,  3,  4,  5,  2,  5, 6, 7,
-                                                              8, 0, 0, 0, 0, 9, 10, 9, 10, 0, 12, 11, 11, 11, 11, 0, 13};
+  constexpr std::array<std::uint8_t, layerCount + 1> codes = {
+      0, 1, 2, 3, 4, 5, 2, 3, 4, 5, 2, 3, 4, 5, 2, 5, 6, 7, 8, 0, 0, 0, 0, 9, 10, 9, 10, 0, 12, 11, 11, 11, 11, 0, 13};
   return IsBoardLayer(layer) ? codes[layer] : 0;
 }
 inline constexpr std::array<std::uint8_t, 8> quillbayPlaneConnections = {0, 0, 1, 2, 4, 5, 3, 6};

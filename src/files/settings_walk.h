@@ -56,9 +56,9 @@ void WalkPlotter(Lines& lines, PlotterSettings& s) {
 
 template <typename Lines>
 void WalkPhotoplot(Lines& lines, PhotoplotSettings& s) {
-  lines.Line(s.VectorPlot, s.SoftwareArcs, TwoFlags{s.Panelize, s.CentreOnFilm}, s.UseG54, s.GenerateReliefApertures, s.EmbeddedApertures,
-             s.TolerancePlus, s.ToleranceMinus, s.FilmSizeX, s.FilmSizeY, s.FilmBorder, s.GerberDecimals, s.GerberScale,
-             s.LargestAperture, s.FlashPadShapes);
+  lines.Line(s.VectorPlot, s.SoftwareArcs, TwoFlags{s.Panelize, s.CentreOnFilm}, s.UseG54, s.GenerateReliefApertures,
+             s.EmbeddedApertures, s.TolerancePlus, s.ToleranceMinus, s.FilmSizeX, s.FilmSizeY, s.FilmBorder,
+             s.GerberDecimals, s.GerberScale, s.LargestAperture, s.FlashPadShapes);
   lines.Text(s.ApertureFileName, settingsNameLength);
 }
 

@@ -2,120 +2,83 @@
 #include "netlist/clearance_check.h"
 
 #include <algorithm>
-#include <array>
+#include <set>
+#include <unordered_set>
 #include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/found_records.h"
+#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
+#include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
-#include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/slots.h"
-#include "common/value_scope.h"
+#include "netlist/net_faults.h"
 #include "netlist/net_utilities.h"
 
 namespace kdx {
 
 namespace {
 
-bool checking = false;  // a test that is reached from inside another one does nothing
-bool drawing = true;
-
-void ChangeMark(PrimitiveHeader* primitive, bool inError) {
-  if (IsPrimitiveInError(primitive) == inError) return;
-  if (drawing) UndrawRecord(primitive);
-  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
-  MarkBoardModified();  // its file keeps the marks
-  if (drawing) RedrawRecord(primitive);
-}
-
 bool IsTested(const PrimitiveHeader& primitive) {
   if (primitive.Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(&primitive))) return false;
   return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
 }
 
-bool LiesInForeignPlane(const Pad& pad, const Net* net) {
-  if (pad.HoleSize == 0) return false;
-  const Net* plane = GetPlaneRegionNetAt(pad.X, pad.Y, pad.PlaneConnection);
-  return IsLinked(plane) && plane != net;
+// Tests one piece after the other on a board that does not change meanwhile but for its marks.
+class ClearanceTest {
+ public:
+  explicit ClearanceTest(bool drawing = true) : drawing_(drawing) {}
+
+  void Test(PrimitiveHeader* primitive);
+  void ChangeMark(PrimitiveHeader* primitive, bool inError);
+  bool HasFault(const Pad* pad) { return faults_.IsOnForeignPlane(pad) || faults_.IsCutOff(pad); }
+
+ private:
+  const bool drawing_;
+  const RuleClearances clearances_ = LoadRuleClearances();
+  NetFaults faults_;
+};
+
+void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
+  if (IsPrimitiveInError(primitive) == inError) return;
+  if (drawing_) UndrawRecord(primitive);
+  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  MarkBoardModified();  // its file keeps the marks
+  if (drawing_) RedrawRecord(primitive);
 }
 
-// The test itself, which knows no guard.
-void Test(PrimitiveHeader* primitive) {
-  if (!IsTested(*primitive)) {
-    ChangeMark(primitive, false);  // got on copper
-    return;
-  }
+void ClearanceTest::Test(PrimitiveHeader* primitive) {
+  if (!IsTested(*primitive)) return ChangeMark(primitive, false);  // got on copper
   StepProgress();
-  const Net* const net = GetNetOnBoard(primitive);
   const bool isPad = primitive->Kind == RecordKind::Pad;
   const ClearanceModes modes{
-      .Net = net,
+      .Net = GetNetOnBoard(primitive),
       // Texts are obstacles for all copper, so all copper is one for them.
       .ExemptOnlyWithNet = primitive->Kind == RecordKind::String,
       .IgnoreKeepOut = isPad,
       .SelectedCollide = true,  // the user selects for many reasons
   };
-  bool violates = isPad && LiesInForeignPlane(*static_cast<Pad*>(primitive), net);
-  const RuleClearances clearances = LoadRuleClearances();
+  bool violates = false;
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
-    ForEachClearanceViolation(BuildShape(primitive, layer, clearances), modes, primitive,
+    ForEachClearanceViolation(BuildShape(primitive, layer, clearances_), modes, primitive,
                               [&](PrimitiveHeader* obstacle) {
                                 violates = true;
                                 ChangeMark(obstacle, true);
                               });
-  ChangeMark(primitive, violates);
-}
-
-void TestGuarded(PrimitiveHeader* primitive) {
-  if (!primitive || primitive->Kind == RecordKind::Polygon || !Options->LiveClearanceCheck || checking) return;
-  const ValueScope guard(checking, true);
-  if (primitive->Kind != RecordKind::Component) return Test(primitive);
-  auto* const component = static_cast<Component*>(primitive);
-  ForEachComponentPrimitive(component, Test);
-  for (TextString* text : {component->Designator, component->Comment})
-    if (text) Test(text);
-}
-
-// Few marks are tested without letting events in: what the user types meanwhile belongs to the command.
-template <class Choose>
-void Recheck(bool few, Choose choose) {
-  if (!Options->LiveClearanceCheck || checking) return;
-  std::vector<PrimitiveHeader*> marked;
-  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
-    if (choose(GetIndexBox(primitive))) marked.push_back(primitive);
-  });
-  if (marked.empty()) return;
-  const AbortAside once;  // Escape ends this check, not the command
-  const ProgressPhase phase("Clearance Check", static_cast<int>(marked.size()), few);
-  for (PrimitiveHeader* primitive : marked) {
-    if (OperationAborted) return;
-    TestGuarded(primitive);
-  }
-}
-
-void TestAndRecheck(PrimitiveHeader* primitive) {
-  TestGuarded(primitive);
-  RecheckMarkedPrimitives();
-}
-
-void ClearErrorMarks() {
-  ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
-    ClearPrimitiveErrorMark(primitive);
-    MarkBoardModified();
-  });
+  ChangeMark(primitive, violates || (isPad && HasFault(static_cast<Pad*>(primitive))));
 }
 
 // Without the box tree, which takes longer to build than it saves.
@@ -123,46 +86,106 @@ void TestWholeBoard() {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
-  ForEachPrimitiveInError([](PrimitiveHeader* primitive) { ChangeMark(primitive, false); });
+  ClearanceTest test(false);
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { test.ChangeMark(primitive, false); });
   ClearDrcScratch();
   for (PrimitiveHeader* primitive : all) {
     if (OperationAborted) break;
-    TestGuarded(primitive);
+    test.Test(primitive);
   }
+}
+
+// What has changed, and what bears a mark around it, as it was and as it is.
+class ChangeCheck {
+ public:
+  void Add(PrimitiveHeader* primitive) {
+    if (known_.insert(primitive).second) toTest_.push_back(primitive);
+  }
+  void AddMarkedAround(const PrimitiveHeader* primitive);
+  void AddFaults(const StepChanges& step);
+
+  void Run() {
+    const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
+    for (PrimitiveHeader* primitive : toTest_) test_.Test(primitive);
+  }
+
+ private:
+  // Whose mark says something else, for whatever reason.
+  void AddFault(Pad* pad) {
+    if (pad && !IsProxyPad(pad) && IsPrimitiveInError(pad) != test_.HasFault(pad)) Add(pad);
+  }
+
+  const RuleClearances clearances_ = LoadRuleClearances();
+  ClearanceTest test_;
+  std::unordered_set<const PrimitiveHeader*> known_;
+  std::vector<PrimitiveHeader*> toTest_;
+};
+
+void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
+  if (CurrentBoard->Pools.InError.empty() || !LiesOnCopper(primitive)) return;
+  const LayerSpan layers = GetShapeLayers(primitive);
+  for (int layer = layers.First; layer <= layers.Last; ++layer)
+    for (PrimitiveHeader* near :
+         QueryIndexWithShape(BuildShape(primitive, layer, clearances_), false, true, clearances_.Largest()))
+      if (IsPrimitiveInError(near)) Add(near);
+}
+
+// Of the nets whose copper or connections have changed, and of those that are tied to a plane where something has.
+void ChangeCheck::AddFaults(const StepChanges& step) {
+  std::set<int> planes = step.Planes;
+  std::set<const Net*> nets(step.Nets.begin(), step.Nets.end());
+  const auto add = [&](const PrimitiveHeader* primitive) {
+    nets.insert(GetNetOnBoard(primitive));
+    if (primitive->Kind == RecordKind::Pad)
+      planes.insert(PlaneLayerOfCode(static_cast<const Pad*>(primitive)->PlaneConnection));
+  };
+  for (const ChangedCopper& changed : step.Copper) {
+    if (changed.Before()) add(changed.Before());
+    add(changed.Primitive);
+  }
+  std::erase_if(planes, [](int layer) { return !IsPlaneLayer(layer); });
+  if (!planes.empty()) {
+    const auto addTied = [&](Pad* pad) {
+      if (!planes.contains(PlaneLayerOfCode(pad->PlaneConnection))) return;
+      AddFault(pad);
+      nets.insert(GetNetOnBoard(pad));
+    };
+    ForEachPad(addTied);
+    ForEachOwnedPad(addTied);
+  }
+  for (const Net* net : nets)
+    if (IsLinked(net))
+      for (NetNode* node = net->Nodes; node; AdvanceNode(node)) AddFault(node->Pad);
 }
 
 }  // namespace
 
-void CheckClearance(PrimitiveHeader* primitive) { TestGuarded(primitive); }
-void CheckTrackClearance(Track* track) { TestGuarded(track); }
-void CheckViaClearance(Via* via) { TestGuarded(via); }
-void CheckPadClearance(Pad* pad) { TestGuarded(pad); }
-void CheckFillClearance(Fill* fill) { TestGuarded(fill); }
-void CheckArcClearance(Arc* arc) { TestGuarded(arc); }
-void CheckStringClearance(TextString* string) { TestGuarded(string); }
-void CheckComponentClearance(Component* component) { TestGuarded(component); }
-
-void CheckViaClearanceAndRecheck(Via* via) { TestAndRecheck(via); }
-void CheckPadClearanceAndRecheck(Pad* pad) { TestAndRecheck(pad); }
-void CheckFillClearanceAndRecheck(Fill* fill) { TestAndRecheck(fill); }
-void CheckArcClearanceAndRecheck(Arc* arc) { TestAndRecheck(arc); }
-void CheckStringClearanceAndRecheck(TextString* string) { TestAndRecheck(string); }
-void CheckComponentClearanceAndRecheck(Component* component) { TestAndRecheck(component); }
-
-void RecheckMarkedPrimitives() {
-  Recheck(false, [](const WorldBox&) { return true; });
+void CheckStep(const StepChanges& step) {
+  if (!Options->LiveClearanceCheck) return;
+  const AbortAside whole;
+  const SpatialIndexScope ownIndex;
+  ChangeCheck check;
+  for (const ChangedCopper& changed : step.Copper) {
+    if (changed.Before()) check.AddMarkedAround(changed.Before());
+    check.AddMarkedAround(changed.Primitive);
+    if (IsOnBoard(changed.Primitive)) check.Add(changed.Primitive);
+  }
+  check.AddFaults(step);
+  check.Run();
 }
 
-void RecheckMarkedInRect(Length x1, Length y1, Length x2, Length y2) {
-  RecheckMarkedNear(std::array{NormaliseBox(WorldBox{x1, y1, x2, y2})});
+void CheckClearance(PrimitiveHeader* primitive) {
+  if (!Options->LiveClearanceCheck) return;
+  ChangeCheck check;
+  check.AddMarkedAround(primitive);
+  if (IsOnBoard(primitive)) check.Add(primitive);
+  check.Run();
 }
 
-void RecheckMarkedNear(std::span<const WorldBox> boxes) {
-  const std::int64_t reach = 2 * std::int64_t{GetLargestClearance()};
-  Recheck(true, [&](const WorldBox& marked) {
-    return std::any_of(boxes.begin(), boxes.end(),
-                       [grown = GrowBox(marked, reach)](const WorldBox& box) { return BoxesOverlap(grown, box); });
-  });
+void CheckAllClearances() {
+  if (!Options->LiveClearanceCheck) return;
+  const AbortAside whole;
+  TestWholeBoard();
 }
 
 void AskAndRunClearanceCheck() {
@@ -175,15 +198,15 @@ void RunClearanceCheck() {
   BeginUndoGroup("Clearance Check");
   SetLayerVisible(ErrorLayer, true);
   DeselectAll();
-  {
-    const ValueScope live(Options->LiveClearanceCheck, true), undrawn(drawing, false);
-    TestWholeBoard();
-  }
+  TestWholeBoard();
   CallRedrawViewHook();
 }
 
 void ClearDrcErrorMarks() {
-  ClearErrorMarks();
+  ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
+    ClearPrimitiveErrorMark(primitive);
+    MarkBoardModified();
+  });
   ClearDrcScratch();
   CallRedrawViewHook();
 }

@@ -2,6 +2,7 @@
 #include "netlist/design_rule_check.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -20,6 +21,7 @@
 #include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
+#include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
@@ -31,6 +33,7 @@
 #include "common/text_lookups.h"
 #include "common/texts.h"
 #include "geometry/distances.h"
+#include "netlist/net_faults.h"
 #include "netlist/netlist_pins.h"
 
 namespace kdx {
@@ -65,6 +68,7 @@ class NetlistCheck {
     if (rules_.ExtraComponentErrors) ListExtraComponents();
     if (rules_.ExtraNetErrors) FindExtraNets();
     if (rules_.ComponentClearances) CheckComponentClearances();
+    if (rules_.ClearanceErrors || rules_.ExtraPinErrors) CheckPlanes();
     if (rules_.ClearanceErrors) CheckCopperClearances();
     return errors_;
   }
@@ -151,7 +155,7 @@ class NetlistCheck {
         known_.insert(node.Pad);
         if (IsPrimitiveSelected(node.Pad)) continue;
         parts.push_back(reached.size());
-        const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true});
+        const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true, .PartPlanesByTag = true});
         reached.insert(reached.end(), touched.begin(), touched.end());
       }
     }
@@ -185,8 +189,9 @@ class NetlistCheck {
     constexpr int perLine = 5, width = 14;
     Write("");
     Error(97, netName + LoadResourceText(85));
-    if (!rules_.SplitNetDetails || !report_) return;
     starts.push_back(reached.size());
+    ListCutOffPads(reached, starts);
+    if (!rules_.SplitNetDetails || !report_) return;
     for (std::size_t part = 1; part < starts.size(); ++part) {
       Write(101, " " + std::to_string(part));
       int column = 0;
@@ -197,6 +202,23 @@ class NetlistCheck {
       report_->WriteLine();
       if (column % perLine) report_->WriteLine();
     }
+  }
+
+  // Those that are tied to a plane where most of the net is, but lie in a region of their own.
+  void ListCutOffPads(const HitList& reached, const std::vector<std::size_t>& starts) {
+    std::map<int, std::map<std::size_t, int>> partsOnPlanes;
+    const auto forEachTied = [&](auto visit) {
+      for (std::size_t part = 1; part < starts.size(); ++part)
+        for (Pad* pad : PadsOf({reached.begin() + starts[part - 1], reached.begin() + starts[part]}))
+          if (const auto region = FindRegionOfPad(*pad)) visit(pad, region->first, part);
+    };
+    forEachTied([&](Pad*, int plane, std::size_t part) { ++partsOnPlanes[plane][part]; });
+    forEachTied([&](Pad* pad, int plane, std::size_t part) {
+      const auto& parts = partsOnPlanes[plane];
+      if (parts.size() < 2 || FindLargest(parts) == part) return;
+      Write("  " + FormatPinName(pad) + " is cut off on " + GetLayerName(plane));
+      MarkError(pad);
+    });
   }
 
   void ListExtraPins(const std::string& netName, const HitList& reached) {
@@ -304,6 +326,24 @@ class NetlistCheck {
     }
   }
 
+  // Nets that meet on one, each once.
+  void CheckPlanes() {
+    std::map<PlaneRegion, HitList> met;  // a pad of each net
+    const auto check = [&](Pad* pad) {
+      const auto region = FindRegionOfPad(*pad);
+      if (!region) return;
+      HitList& pads = met[*region];
+      const auto isOfSameNet = [&](const PrimitiveHeader* other) {
+        return GetPrimitiveTag(other) == GetPrimitiveTag(pad);
+      };
+      if (std::ranges::any_of(pads, isOfSameNet)) return;
+      pads.push_back(pad);
+      if (pads.size() > 1) ListViolation(pads[0], pad, " (" + GetLayerName(region->first) + ")");
+    };
+    ForEachPad(check);
+    ForEachOwnedPad(check);
+  }
+
   // In the order of the report. Texts on the board itself are obstacles only.
   template <class Procedure>
   static void ForEachCheckedPrimitive(Procedure procedure) {
@@ -343,10 +383,10 @@ class NetlistCheck {
     ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
   }
 
-  void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle) {
+  void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle, const std::string& where = "") {
     MarkError(primitive);
     MarkError(obstacle);
-    Error(86, "");
+    Error(86, where);
     Write(Describe(primitive));
     Write(Describe(obstacle));
     Write("");

@@ -20,7 +20,7 @@ namespace kdx {
 
 namespace {
 
-constexpr char lineEnd[] = "\r\n", firstLine[] = "*MARLIX-ECO*\r\n";
+constexpr char lineEnd[] = "\r\n", firstLine[] = "*MARLIX-ECO*";
 
 std::string Remark(const std::string& text) { return "*REMARK* " + text; }
 
@@ -28,7 +28,8 @@ std::string Remark(const std::string& text) { return "*REMARK* " + text; }
 std::string RecordOf(std::initializer_list<std::string> lines) {
   std::string record = lineEnd + Remark(CurrentDateText() + " " + CurrentTimeText()) + lineEnd;
   for (std::string line : lines) {
-    std::ranges::replace_if(line, [](unsigned char c) { return c < ' '; }, ' ');
+    std::ranges::replace_if(
+        line, [](unsigned char c) { return c < ' '; }, ' ');
     record += line + lineEnd;
   }
   return record;
@@ -49,7 +50,7 @@ void Append(const std::string& records) {
   const bool isNew = GetFileSize(path) == 0;
   TextFile file;
   if (file.OpenForAppending(path, firstLine)) {
-    if (isNew) file.Write(firstLine + RecordOf({}));
+    if (isNew) file.Write(firstLine + (lineEnd + RecordOf({})));
     file.Write(records);
     file.Close();
   }

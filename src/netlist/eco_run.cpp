@@ -22,12 +22,9 @@
 #include "common/function_ref.h"
 #include "common/kept_names.h"
 #include "common/messages.h"
-#include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
-#include "common/value_scope.h"
 #include "files/pattern_replacement.h"
-#include "netlist/clearance_check.h"
 #include "netlist/designators.h"
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
@@ -210,12 +207,8 @@ class EcoRun {
 
   // Once for the whole file: a log has a record for each pin.
   void OrderChangedNets() {
-    {
-      const ValueScope checkedOnce(Options->LiveClearanceCheck, false);
-      for (Net* net : changed_)
-        if (IsLinked(net)) OrderEditedNet(net);
-    }
-    RecheckMarkedPrimitives();
+    for (Net* net : changed_)
+      if (IsLinked(net)) OrderEditedNet(net);
   }
 
   // Of two whole names that begin alike only the first can be that of a net which only its beginning tells.

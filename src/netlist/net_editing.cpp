@@ -15,7 +15,6 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
-#include "netlist/clearance_check.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
@@ -57,7 +56,6 @@ void ChangeNetOfPad(Pad* pad, Net* net) {
   SetNet(pad, net);
   FollowPlaneOfNet(pad, former);
   RedrawRecord(pad);
-  CheckPadClearance(pad);
 }
 
 NetNode* NewNodeOn(Pad* pad) {
@@ -107,7 +105,6 @@ void OrderEditedNet(Net* net) {
   if (!net) return;
   OrderNetConnectionsRedrawn(net);
   JoinNetParts(net);
-  RecheckMarkedPrimitives();
   MarkBoardModified();
 }
 
@@ -155,36 +152,12 @@ void DeleteConnection(Net* net, Connection* connection) {
   if (!net || !connection) return;
   BeginUndoGroup("Delete Connections");
   DropConnection(connection);
-  RecheckMarkedPrimitives();
   MakeNetManual(net);
-  MarkUnreachablePads(net);
-}
-
-bool MarkUnreachablePads(Net* net) {
-  if (!net) return false;
-  NetParts parts(net);
-  int firstPart = -1;
-  bool any = false;
-  for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
-    Pad* const pad = node->Pad;
-    if (!pad || IsProxyPad(pad)) continue;
-    const int part = parts.Of(pad);
-    if (firstPart < 0) firstPart = part;
-    const bool unreachable = part != firstPart;
-    any |= unreachable;
-    if (unreachable == IsPrimitiveInError(pad)) continue;
-    UndrawRecord(pad);
-    (unreachable ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(RecordKind::Pad, pad);
-    RedrawRecord(pad);
-    if (!unreachable) CheckPadClearance(pad);  // it may have another error
-  }
-  return any;
 }
 
 void RejoinBrokenNet(Net* net) {
   if (!JoinNetParts(net)) return;
   MarkBoardModified();
-  MarkUnreachablePads(net);
   ShowInfoMessage("Broken net \"" + net->Name + "\" was automatically rejoined");
 }
 

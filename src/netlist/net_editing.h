@@ -24,8 +24,6 @@ void DropConnection(Connection* connection);              // off its net, and it
 void DeleteConnection(Net* net, Connection* connection);  // a step of the history
 void MakeNetManual(Net* net);                             // its connections stay as they are from now on
 
-// Gives the error mark to pads that no connections join with the first node, and takes it from the others.
-bool MarkUnreachablePads(Net* net);
 void RejoinBrokenNet(Net* net);  // and says so
 
 // Two pads exchange their nets. Copper that was routed to them goes. False when one has no net or both have the same.

@@ -28,6 +28,7 @@
 #include "files/component_building.h"
 #include "files/libraries.h"
 #include "files/pattern_replacement.h"
+#include "netlist/clearance_check.h"
 #include "netlist/cross_reference.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_rematch.h"
@@ -228,6 +229,7 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   BeginUndoGroup("Can't Undo Netlist Load");
   NetlistLoadTally tally = NetlistLoader(netlist).Run();
   FollowAllCopper();
+  CheckAllClearances();
   ClearUndoStack();
   MarkBoardModified();
   return tally;
@@ -237,6 +239,7 @@ void ClearNetlist() {
   ForgetNets();
   ClearUndoStack();
   ClearRedoStack();
+  CheckAllClearances();
 }
 
 }  // namespace kdx

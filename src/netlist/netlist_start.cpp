@@ -1,8 +1,9 @@
-// netlist_start.cpp: fills the slots through which the board database logs its changes, and by which connections follow
-// them.
+// netlist_start.cpp: fills the slots through which the board database logs its changes, and by which connections and
+// error marks follow them.
 #include "netlist/netlist_start.h"
 
 #include "boarddb/slots.h"
+#include "netlist/clearance_check.h"
 #include "netlist/eco_log.h"
 #include "netlist/follow_copper.h"
 
@@ -16,7 +17,10 @@ void InitNetlist() {
   boardSlots.EcoLogChangePart = EcoLogChangePart;
   boardSlots.EcoLogRenameNet = EcoLogRenameNet;
   boardSlots.EcoLogRenamePart = EcoLogRenamePart;
-  boardSlots.FollowStep = FollowStep;
+  boardSlots.FollowStep = [](const StepChanges& step) {
+    FollowStep(step);
+    CheckStep(step);
+  };
 }
 
 }  // namespace kdx

@@ -101,8 +101,8 @@ class FilmRun {
     return OpenGerberFile(film_);
   }
 
-  // An older film keeps its apertures until this one and its list are whole. Then it goes first, so that at no moment an
-  // old film lies beside a new list.
+  // An older film keeps its apertures until this one and its list are whole. Then it goes first, so that at no moment
+  // an old film lies beside a new list.
   bool Finish() {
     if (OperationAborted || !CompleteGerberFile()) return false;
     if (list_.empty()) return FinishGerberFile();

@@ -310,10 +310,11 @@ void DrawDrillLegendsWith(int pen) {
 }
 
 void PlotConnection(Connection* connection) {
-  if (IsConnectionRouted(connection) || !IsConnectionShown(connection) || !LoadConnectionEndsOrdered(connection))
-    return;
-  const WorldPoint from = PlotPoint(connectionEnds.EndAX, connectionEnds.EndAY);
-  const WorldPoint to = PlotPoint(connectionEnds.EndBX, connectionEnds.EndBY);
+  if (IsConnectionRouted(connection) || !IsConnectionShown(connection)) return;
+  const std::optional<ConnectionEnds> ends = GetConnectionEnds(connection, true);
+  if (!ends) return;
+  const WorldPoint from = PlotPoint(ends->EndAX, ends->EndAY);
+  const WorldPoint to = PlotPoint(ends->EndBX, ends->EndBY);
   FillTrack(from.X, from.Y, to.X, to.Y, Mil(1));
   LiftPen();
 }

@@ -72,8 +72,8 @@ void CollectPad(const Pad* pad) {
   for (int layer = TopOverlayLayer; layer <= LastPlaneLayer; ++layer) AddPlotShape(GetPadPlotShape(pad, layer));
 }
 
-// The square that draws a fill stroke by stroke; a large one in whole mils. A narrow fill needs one of its own width, as
-// no smaller one is taken for it.
+// The square that draws a fill stroke by stroke; a large one in whole mils. A narrow fill needs one of its own width,
+// as no smaller one is taken for it.
 void CollectFillSquare(const Fill* fill) {
   const std::optional<ShapeKey> extent = GetFillShape(fill);
   if (!extent) return;

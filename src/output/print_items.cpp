@@ -164,12 +164,11 @@ void SetPrintProcs(bool composite) {
 }
 
 void PrintConnectionItem(Connection* connection) {
-  if (IsConnectionRouted(connection) || !IsConnectionShown(connection) || !LoadConnectionEndsOrdered(connection))
-    return;
-  const ConnectionEnds& ends = connectionEnds;
-  if (!PrintSegmentVisible(ends.EndAX, ends.EndAY, ends.EndBX, ends.EndBY, 0)) return;
+  if (IsConnectionRouted(connection) || !IsConnectionShown(connection)) return;
+  const std::optional<ConnectionEnds> ends = GetConnectionEnds(connection, true);
+  if (!ends || !PrintSegmentVisible(ends->EndAX, ends->EndAY, ends->EndBX, ends->EndBY, 0)) return;
   SetPrintColour(ConnectionLayer);
-  PrintThickLine(ends.EndAX, ends.EndAY, ends.EndBX, ends.EndBY, Mil(1));
+  PrintThickLine(ends->EndAX, ends->EndAY, ends->EndBX, ends->EndBY, Mil(1));
 }
 
 }  // namespace kdx

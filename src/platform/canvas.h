@@ -86,7 +86,7 @@ class Canvas {
   void Text(int centreX, int centreY, std::string_view text, std::optional<Colour> edge = {});
   Pixel TextSize(std::string_view text) const;
   void Picture(std::string_view name);  // of resources/pictures.txt, as large as the canvas, whatever the clip box
-  static double PixelRatio();  // pixels to one of an ordinary display: more on fine displays
+  static double PixelRatio();           // pixels to one of an ordinary display: more on fine displays
 
   void Scroll(int right, int down);  // moves all pixels; what is uncovered keeps its old content
 

@@ -76,7 +76,7 @@ class Dialog {
   bool IsOpen() const;
   void End(int button);
   void MoveToPointer();  // its upper left corner, or another one where the screen ends
-  void Expand();  // as button 501 does: shows what the compact form hides
+  void Expand();         // as button 501 does: shows what the compact form hides
   bool IsExpanded() const;
 
   // What a user does, for the scripts of tests. Hidden and disabled controls refuse it.

@@ -146,7 +146,9 @@ class Builder {
   }
 
   static bool Grows(const DialogItem& item) {
-    if (item.kind == "list" || item.kind == "columns" || item.kind == "page" || (item.kind == "drawn" && item.height > 4)) return true;
+    if (item.kind == "list" || item.kind == "columns" || item.kind == "page" ||
+        (item.kind == "drawn" && item.height > 4))
+      return true;
     return std::any_of(item.inside.begin(), item.inside.end(), Grows) ||
            std::any_of(item.beside.begin(), item.beside.end(), Grows);
   }
@@ -179,8 +181,7 @@ class Builder {
       } else {
         grid.addWidget(control.widget, row, column, 1, width, FieldAlignment(item));
       }
-      if (IsField(item) || item.kind == "text" || item.kind == "list" || item.kind == "columns" ||
-          item.kind == "page")
+      if (IsField(item) || item.kind == "text" || item.kind == "list" || item.kind == "columns" || item.kind == "page")
         grid.setColumnStretch(column | 1, 1);
       column = owns ? column + 1 : (column | 1) + 1;
     }

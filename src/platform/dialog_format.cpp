@@ -10,9 +10,9 @@ namespace kdx {
 namespace {
 
 constexpr std::string_view containers[] = {"row", "column", "group", "more", "buttons"};
-constexpr std::string_view controls[] = {"text",   "message", "icon",  "edit",   "capitals", "number",    "real",
-                                         "length", "check",   "radio", "button", "combo",    "list",      "columns", "page",
-                                         "drawn",  "colour",  "match", "copy",   "vertical", "horizontal"};
+constexpr std::string_view controls[] = {"text",   "message", "icon",   "edit",   "capitals", "number",   "real",
+                                         "length", "check",   "radio",  "button", "combo",    "list",     "columns",
+                                         "page",   "drawn",   "colour", "match",  "copy",     "vertical", "horizontal"};
 
 bool IsOneOf(std::string_view kind, const auto& kinds) {
   return std::find(std::begin(kinds), std::end(kinds), kind) != std::end(kinds);

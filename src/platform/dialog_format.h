@@ -8,7 +8,8 @@
 // Kinds:
 //   label (no number), text (written by the program), message (a text of several lines), icon,
 //   edit, capitals, number, real, length, check, radio, button, combo, list, columns (a list of several columns),
-//   page (a text to read, in letters of one width), drawn, colour, vertical and horizontal (scroll bars), match and copy (a combo and a check of the expanded form)
+//   page (a text to read, in letters of one width), drawn, colour, vertical and horizontal (scroll bars), match and
+//   copy (a combo and a check of the expanded form)
 // A field without a label belongs to the check or radio before it. Radios of one line form a group, else those
 // inside one container.
 // Combos take their entries behind " = ": texts with "; " between them, the name of a menu, or numbers of texts as

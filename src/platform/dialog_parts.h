@@ -48,7 +48,7 @@ struct Dialog::Parts {
   std::unique_ptr<QDialog> window;
   std::unordered_map<int, Control> controls;  // without a widget: only its handlers are known
   std::unordered_map<int, Dialog::Handler> keys;
-  std::vector<QWidget*> moreWidgets;          // of the expanded form
+  std::vector<QWidget*> moreWidgets;  // of the expanded form
   bool expanded = false;
   bool ended = false;
   int result = ButtonCancel;

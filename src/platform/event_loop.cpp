@@ -13,9 +13,11 @@
 #include <QSocketNotifier>
 #include <QStyleOption>
 #include <QTimer>
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <map>
 #include <memory>
 #include <new>
@@ -55,9 +57,13 @@ class Application : public QApplication {
   }
 };
 
-// The off-screen display says at every step what it can't do.
-void WithoutDisplayComplaints(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+std::function<bool()> prepareEnd;
+
+// The off-screen display says at every step what it can't do. Others may end before the program, as some sessions do:
+// when the toolkit has said so, it ends the program.
+void HearToolkit(QtMsgType type, const QMessageLogContext& context, const QString& text) {
   if (!text.startsWith("This plugin does not support")) usualMessages(type, context, text);
+  if (prepareEnd && text.contains("connection broke")) prepareEnd();
 }
 
 std::map<int, std::unique_ptr<QTimer>>& Timers() {
@@ -125,11 +131,20 @@ void SetLook() {
 
 int endPipe[2] = {-1, -1};
 
+constexpr unsigned standstill = 10;  // seconds
+
 // A signal may come at any moment: it only leaves word for the event loop. Where that stands still, another signal ends
-// the program at once, or the alarm does.
+// the program, or the alarm does. At the end of a session several come at once, which count as one.
 void NoteSignal(int signal) {
-  std::signal(signal, SIG_DFL);
-  alarm(10);
+  static std::atomic<std::time_t> first = 0;
+  const std::time_t now = std::time(nullptr);
+  if (first && now > first + 1) {
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+  }
+  if (first) return;
+  first = now;
+  alarm(standstill);
   const char word = 0;
   [[maybe_unused]] const ssize_t written = write(endPipe[1], &word, 1);
 }
@@ -146,7 +161,7 @@ void StartApplication(int& argc, char** argv, const char* withoutDisplay) {
   if (!isSet("QT_QPA_PLATFORM") && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY")) EndWithoutDisplay();
   usualMessages = qInstallMessageHandler(WhileConnecting);
   new Application(argc, argv);  // lives until the process ends: widgets may outlast main
-  qInstallMessageHandler(QApplication::platformName() == "offscreen" ? WithoutDisplayComplaints : usualMessages);
+  qInstallMessageHandler(HearToolkit);
   QApplication::setQuitOnLastWindowClosed(false);
   SetLook();
   WatchInput();
@@ -166,12 +181,15 @@ void QuitApplication(int exitCode) {
 
 void WhenToldToEnd(std::function<bool()> prepare) {
   if (endPipe[0] >= 0 || pipe2(endPipe, O_CLOEXEC | O_NONBLOCK)) return;
+  prepareEnd = std::move(prepare);
   auto* const word = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, qApp);
-  QObject::connect(word, &QSocketNotifier::activated, [word, prepare = std::move(prepare)] {
+  QObject::connect(word, &QSocketNotifier::activated, [word] {
     word->setEnabled(false);
     constexpr int interval = 50, longest = 5000;
-    StartTimer(interval, [prepare, left = longest / interval]() mutable {
-      if (prepare() || --left == 0) std::_Exit(0);
+    StartTimer(interval, [left = longest / interval]() mutable {
+      alarm(0);
+      if (prepareEnd() || --left == 0) std::_Exit(0);
+      alarm(standstill);
     });
   });
   for (const int signal : {SIGHUP, SIGTERM}) std::signal(signal, NoteSignal);

@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -17,6 +18,7 @@
 #include <functional>
 
 #include "platform/io_result.h"
+#include "platform/memory.h"
 
 namespace kdx {
 namespace {
@@ -72,11 +74,6 @@ void SetResultFromSystem(const std::string& path, int otherwise) {
   }
 }
 
-bool CopyFile(const std::string& from, const std::string& to) {
-  const std::optional<std::string> bytes = ReadWholeFile(from);
-  return bytes && WriteWholeFile(to, *bytes);
-}
-
 std::string TemporaryNameBeside(const std::string& path) {
   static int count = 0;
   return SplitFileName(path).directory + TemporaryStart() + std::to_string(getpid()) + "-" + std::to_string(++count) +
@@ -84,22 +81,40 @@ std::string TemporaryNameBeside(const std::string& path) {
 }
 
 // A file that takes the place of another one gets its mode and group and, where that is allowed, its owner. When the
-// group can't be kept, the new one may do no more than everybody.
-void TakeOverRights(const std::string& path, const struct stat& old) {
-  const int handle = open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-  if (handle < 0) return;
-  mode_t mode = old.st_mode & 07777;
+// group can't be kept, the new one may do no more than everybody. It never runs as its owner.
+void TakeOverRights(int handle, const struct stat& old) {
+  mode_t mode = old.st_mode & 0777;
   if (fchown(handle, old.st_uid, old.st_gid) && fchown(handle, uid_t(-1), old.st_gid)) {
     struct stat now;
     if (fstat(handle, &now) || now.st_gid != old.st_gid) mode = (mode & 0707) | (mode & 0007) << 3;
   }
   fchmod(handle, mode);
-  close(handle);
+}
+
+// A new file beside `path`, with the rights of the old one. What that hid is hidden while the new one is written, too.
+int MakeTemporaryBeside(const std::string& path, const struct stat* old, std::string& name) {
+  for (int attempt = 1;; ++attempt) {
+    name = TemporaryNameBeside(path);
+    const int handle = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, old ? 0600 : 0666);
+    if (handle >= 0 && old) TakeOverRights(handle, *old);
+    if (handle >= 0 || errno != EEXIST || attempt > 1000) return handle;
+  }
 }
 
 // Whether there is a file whose place a new one takes. A link counts as none: it goes, and what it leads to stays.
 bool FindOldFile(const std::string& path, struct stat& status) {
   return lstat(path.c_str(), &status) == 0 && !S_ISLNK(status.st_mode);
+}
+
+bool CopyFile(const std::string& from, int to) {
+  constexpr size_t most = 1 << 30;
+  const int handle = open(from.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+  if (handle < 0) return false;
+  ssize_t count;
+  while ((count = sendfile(to, handle, nullptr, most)) > 0) {
+  }
+  close(handle);
+  return count == 0 && fsync(to) == 0;
 }
 
 // Another name for the file, or a copy where the disk knows no second names. Empty after a failure.
@@ -109,9 +124,13 @@ std::string MakeSecondNameBeside(const std::string& path, const struct stat& sta
     second = TemporaryNameBeside(path);
     if (link(path.c_str(), second.c_str()) == 0) return second;
   } while (errno == EEXIST);
-  if (!CopyFile(path, second)) return "";
-  TakeOverRights(second, status);
-  return second;
+  const int copy = MakeTemporaryBeside(path, &status, second);
+  const bool isCopied = copy >= 0 && CopyFile(path, copy);
+  if (!isCopied) SetResultFromSystem(path, IoWriteError);
+  if (copy >= 0) close(copy);
+  if (isCopied) return second;
+  unlink(second.c_str());
+  return "";
 }
 
 void FlushDirectory(const std::string& path) {
@@ -119,6 +138,16 @@ void FlushDirectory(const std::string& path) {
   if (handle < 0) return;
   fsync(handle);
   close(handle);
+}
+
+// An empty file does, too. One that is no ordinary file never does, unless nothing is asked for.
+bool BeginsWith(int handle, std::string_view beginning) {
+  struct stat status;
+  if (beginning.empty()) return true;
+  if (fstat(handle, &status) || !S_ISREG(status.st_mode)) return false;
+  std::string found(beginning.size(), '\0');
+  return status.st_size == 0 ||
+         (pread(handle, found.data(), found.size(), 0) == ssize_t(found.size()) && found == beginning);
 }
 
 }  // namespace
@@ -133,7 +162,7 @@ void DeleteStaleTemporariesBeside(const std::string& path) {
     const int writer = name.starts_with(start) ? std::atoi(name.c_str() + start.size()) : 0;
     const bool isDead = writer > 0 && kill(writer, 0) && errno == ESRCH;
     struct stat status;
-    if (isDead || (stat(it->path().c_str(), &status) == 0 && status.st_ctime < time(nullptr) - day))
+    if (isDead || (lstat(it->path().c_str(), &status) == 0 && status.st_ctime < time(nullptr) - day))
       unlink(it->path().c_str());
   }
 }
@@ -259,6 +288,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     SetIoResult(IoAccessDenied, path);
     return std::nullopt;
   }
+  RequireMemory(status.st_size);  // a file with holes may be larger than its disk
   std::string bytes(size_t(status.st_size), '\0');
   size_t length = 0;
   while (length < bytes.size()) {
@@ -305,15 +335,6 @@ bool ReplaceFile(const std::string& from, const std::string& to, const std::stri
 
 constexpr size_t bufferSize = 1 << 16;
 
-// An empty file does, too. One that is no ordinary file never does, unless nothing is asked for.
-static bool BeginsWith(int handle, std::string_view beginning) {
-  struct stat status;
-  if (beginning.empty()) return true;
-  if (fstat(handle, &status) || !S_ISREG(status.st_mode)) return false;
-  std::string found(beginning.size(), '\0');
-  return status.st_size == 0 || (pread(handle, found.data(), found.size(), 0) == ssize_t(found.size()) && found == beginning);
-}
-
 bool FileWriter::Open(const std::string& path, Replacement* replacement) {
   Discard();
   buffer_.reserve(bufferSize);  // so that writing needs no memory: it may stand in a destructor
@@ -326,19 +347,14 @@ bool FileWriter::Open(const std::string& path, Replacement* replacement) {
     SetIoResult(exists && S_ISREG(status.st_mode) && errno == EROFS ? IoWriteProtected : IoAccessDenied, target_);
     return false;
   }
-  for (int attempt = 1; handle_ < 0; ++attempt) {
-    temporary_ = TemporaryNameBeside(target_);
-    // What the old file hid is hidden while it is written, too.
-    handle_ = open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
-    if (handle_ < 0 && (errno != EEXIST || attempt > 1000)) {
-      const int error = errno;
-      const std::string part = FindReadOnlyPart(target_);
-      errno = error;
-      SetResultFromSystem(part.empty() ? target_ : part, IoWriteError);
-      return false;
-    }
+  handle_ = MakeTemporaryBeside(target_, exists ? &status : nullptr, temporary_);
+  if (handle_ < 0) {
+    const int error = errno;
+    const std::string part = FindReadOnlyPart(target_);
+    errno = error;
+    SetResultFromSystem(part.empty() ? target_ : part, IoWriteError);
+    return false;
   }
-  if (exists) TakeOverRights(temporary_, status);
   failed_ = false;
   return true;
 }

@@ -78,8 +78,9 @@ void DeleteStaleTemporariesBeside(const std::string& path);
 bool ReplaceFile(const std::string& from, const std::string& to, const std::string& keepOldAs = "");
 
 // Writes a file beside its target and renames it over the target when it is complete.
-// It gets the mode and group of the old file and, where allowed, its owner. A symbolic link is replaced by the file: it may have come
-// with somebody's board. Files of the user's own, which he may keep elsewhere, are opened under FollowLinks(path).
+// It gets the mode and group of the old file and, where allowed, its owner. A symbolic link is replaced by the file: it
+// may have come with somebody's board. Files of the user's own, which he may keep elsewhere, are opened under
+// FollowLinks(path).
 class FileWriter {
  public:
   FileWriter() = default;

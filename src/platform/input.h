@@ -53,7 +53,7 @@ struct InputEvent {
   bool control = false;
   bool alt = false;
   BoardWindow* window = nullptr;  // of the mouse
-  Pixel at;                       // on the canvas of that window; may lie outside while a button is held down
+  Pixel at{};                     // on the canvas of that window; may lie outside while a button is held down
 };
 
 class HeldInput {

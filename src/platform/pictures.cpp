@@ -3,10 +3,10 @@
 #include <QGuiApplication>
 #include <QIcon>
 #include <QIconEngine>
+#include <QImage>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPointer>
-#include <QImage>
 #include <QSplashScreen>
 #include <QTextStream>
 #include <map>

@@ -129,8 +129,6 @@ void TextFile::WriteInteger(int64_t value) {
   writer_.Write(std::string_view(digits, size_t(result.ptr - digits)));
 }
 
-void TextFile::WriteFixed(double value, int width, int decimals) { writer_.Write(FixedText(value, width, decimals)); }
-
 void TextFile::WriteScientific(double value) { writer_.Write(ScientificText(value)); }
 
 std::string ScientificText(double value) {

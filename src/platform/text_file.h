@@ -26,8 +26,8 @@ class TextFile {
   bool Create(const std::string& path,
               Replacement* replacement = nullptr);  // the target changes when `Close` has succeeded
   bool OpenForAppending(const std::string& path, std::string_view beginning = {});  // for logs, see FileWriter
-  bool Close();                                     // whether everything was written
-  void Discard();                                   // gives up a file being written
+  bool Close();                                                                     // whether everything was written
+  void Discard();                                                                   // gives up a file being written
 
   // --- Reading. Lines end with LF, CR LF or, in a file without LF, CR; the file at its end or at a character 26.
   bool AtEnd() const { return position_ >= text_.size(); }
@@ -51,7 +51,6 @@ class TextFile {
   void Write(std::string_view piece);
   void WriteLine(std::string_view line = {});
   void WriteInteger(int64_t value);
-  void WriteFixed(double value, int width, int decimals);
   void WriteScientific(double value);
 
  private:

@@ -20,6 +20,7 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "files/board_files.h"
+#include "netlist/clearance_check.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_utilities.h"
 #include "placer/connection_order.h"
@@ -80,7 +81,12 @@ void BeginRouting(bool openStatus) {
 }
 
 void EndRouting(bool closeStatus) {
-  IsUndoStackEmpty() ? FollowAllCopper() : CompleteUndoGroup();  // runs over the whole board are not recorded
+  if (IsUndoStackEmpty()) {  // runs over the whole board are not recorded
+    FollowAllCopper();
+    CheckAllClearances();
+  } else {
+    CompleteUndoGroup();
+  }
   DeselectAllAndRedraw();
   if (closeStatus && routeRunSlots.Close) routeRunSlots.Close();
   // Copper was drawn as it came, on a board that lay on the grid of the router, and hidden layers were shown.

@@ -29,6 +29,7 @@
 #include "common/units.h"
 #include "files/board_check.h"
 #include "netlist/net_parts.h"
+#include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
 #include "platform/files.h"
 #include "router/route_run.h"
@@ -312,16 +313,6 @@ class RouteReader {
     AddPadRecorded(made);
   }
 
-  Connection* Connect(NetNode* a, NetNode* b) {
-    Connection* connection = NewConnection();
-    if (!connection) return nullptr;
-    SetConnectionNodeA(connection, a);
-    SetConnectionNodeB(connection, b);
-    AddConnection(connection);
-    RecordCreated(RecordKind::Connection, connection);
-    return connection;
-  }
-
   void ReadConnect(BracketLists& lists) {
     const int depth = lists.Depth();
     std::vector<NetNode*> found;
@@ -339,12 +330,12 @@ class RouteReader {
     }
     if (!isWire && found.size() == 2) {
       AddLoose(previousWire_);
-      connection_ = Connect(found[0], found[1]);
+      connection_ = ConnectNodes(found[0], found[1]);
       Flush();
     } else if (!isWire && found.size() == 1) {
       NetNode* const saved = std::exchange(savedNode_, found[0]);
       if (saved && GetNodeNet(saved) == GetNodeNet(found[0]) && saved != found[0]) {
-        connection_ = Connect(saved, found[0]);
+        connection_ = ConnectNodes(saved, found[0]);
         for (Track* track : std::exchange(previousWire_, {})) Add(track, connection_);
         Flush();
       } else if (saved) {

@@ -33,7 +33,7 @@ void MoveLocationFarRight();
 double RoundToSnapGrid(Length distance);
 void SnapLocationToGrid();  // a location out of sight comes back into the view
 std::string LocationText();
-void ShowLocation();        // on the status bar and by the crosshair
+void ShowLocation();  // on the status bar and by the crosshair
 void SnapAndShowLocation();
 std::string FormatSnappedCoordinate(Length distance);
 

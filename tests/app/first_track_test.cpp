@@ -8,7 +8,6 @@
 #include "app/main_frame.h"
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
-#include "boarddb/connection_ends.h"
 #include "boarddb/flags.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/settings.h"
@@ -195,9 +194,8 @@ TEST_F(Editing, AConnectionIsRoutedToItsNearestEnd) {
   Connection* const connection = FirstNetConnection(net);
   Options->CornerMode = AnyAngleCorner;
   const auto route = [&] {
-    EXPECT_TRUE(LoadConnectionEnds(connection));
-    trackPlacement.LegStartX = connectionEnds.EndAX;
-    trackPlacement.LegStartY = connectionEnds.EndAY;
+    trackPlacement.LegStartX = GetConnectionPadA(connection)->X;
+    trackPlacement.LegStartY = GetConnectionPadA(connection)->Y;
     PostSteps(std::exchange(steps, {}));
     const HeldInput held;
     return kdx::PlaceTracks(connection);

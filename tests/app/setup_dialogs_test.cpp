@@ -76,7 +76,7 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
     EXPECT_EQ(dialog.GetText(172), "GND") << "whatever nets have come since";
     dialog.Choose(172, "No Net");
     dialog.Click(ButtonOk);
-    LeaveWhenAsked();  // for the outline
+    EscapeOnceWaiting();  // for the outline
   });
   EXPECT_EQ(pour.Layer, FirstPlaneLayer);
   EXPECT_FALSE(pour.HatchVertical || pour.HatchHorizontal || pour.ConnectToNet);

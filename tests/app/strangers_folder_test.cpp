@@ -1,5 +1,5 @@
-// strangers_folder_test.cpp: a board that somebody sent reaches nothing but itself, and nothing is lost when the program
-// is told to end.
+// strangers_folder_test.cpp: a board that somebody sent reaches nothing but itself, and nothing is lost when the
+// program is told to end.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -86,22 +86,40 @@ TEST_F(StrangersFolder, LookingForOtherProgramsDeletesOnlySockets) {
 }
 
 TEST_F(StrangersFolder, ASessionThatEndsLosesNoChange) {
-  MakeBoard("dusk.ECO");
-  OpenBoardFile(board);
-  PlaceTrack(0, Mil(50), Mil(100), Mil(50));
-  MarkBoardModified();
-  EXPECT_TRUE(RescueBoards());
+  const std::string disk = TestPath("disk"), gone = TestPath("gone"), file = disk + "/dusk\n.PCB";
+  fs::create_directory(disk);
+  PlaceTrack(0, 0, Mil(100), 0);
+  ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
   CurrentBoard->Modified = false;
-  StartCommand(107);
-  Settle();
-  ScriptDialog("YES_NO", ButtonYes);
-  OfferRescuedBoards();
-  int tracks = 0;
-  ForEachTrack([&](Track*) { ++tracks; });
-  EXPECT_EQ(tracks, 2);
-  EXPECT_EQ(GetBoardFileName(), board);
-  EXPECT_TRUE(IsBoardModified());
-  OfferRescuedBoards();  // once only
+  for (const bool isDiskGone : {false, true}) {
+    SCOPED_TRACE(isDiskGone);
+    ASSERT_TRUE(OpenBoardFile(file));
+    PlaceTrack(0, Mil(50), Mil(100), Mil(50));
+    MarkBoardModified();
+    if (isDiskGone) {
+      fs::rename(disk, gone);
+      fs::create_directory(disk);  // its empty place
+    }
+    EXPECT_TRUE(RescueBoards());
+    CurrentBoard->Modified = false;
+    StartCommand(107);
+    Settle();
+    if (isDiskGone) {
+      EXPECT_TRUE(fs::remove(disk)) << "nothing was written there";
+      fs::rename(gone, disk);
+    }
+    ScriptDialog("YES_NO", ButtonYes);
+    OfferRescuedBoards();
+    int tracks = 0;
+    ForEachTrack([&](Track*) { ++tracks; });
+    EXPECT_EQ(tracks, 2);
+    EXPECT_EQ(GetBoardFileName(), file);
+    EXPECT_TRUE(IsBoardModified());
+    OfferRescuedBoards();  // once only
+    CurrentBoard->Modified = false;
+    StartCommand(107);
+    Settle();
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <numeric>
 #include <set>
 #include <sstream>
 
@@ -47,8 +48,8 @@ struct User : WholeProgram, RandomAnswers {
     const ValueScope seed(random, std::mt19937(unsigned(kind)));
     if (kind < 2) {
       const std::string copy = TestPath("board.pcb");
-      std::filesystem::copy_file(ProjectPath(kind ? "examples/dusk/dusk.pcb" : "examples/sensor.pcb"),
-                                 copy, std::filesystem::copy_options::overwrite_existing);
+      std::filesystem::copy_file(ProjectPath(kind ? "examples/dusk/dusk.pcb" : "examples/sensor.pcb"), copy,
+                                 std::filesystem::copy_options::overwrite_existing);
       ASSERT_TRUE(OpenBoardFile(copy));
       window = BoardWindow::Find(CurrentBoard->Window);
     } else {
@@ -112,9 +113,7 @@ struct User : WholeProgram, RandomAnswers {
     switch (kind) {
       case 0:
       case 1: ForEachPad(offerPad), ForEachOwnedPad(offerPad); break;
-      case 2:
-        ForEachTrack([&](Track* t) { offer((double(t->X1) + t->X2) / 2, (double(t->Y1) + t->Y2) / 2); });
-        break;
+      case 2: ForEachTrack([&](Track* t) { offer((double(t->X1) + t->X2) / 2, (double(t->Y1) + t->Y2) / 2); }); break;
       case 3: ForEachTrack([&](Track* track) { offer(track->X1, track->Y1); }); break;
       case 4: ForEachVia([&](Via* via) { offer(via->X, via->Y); }); break;
       case 5: ForEachComponent([&](Component* part) { offerBox(GetOwnBox(part)); }); break;
@@ -170,22 +169,31 @@ struct User : WholeProgram, RandomAnswers {
     TakeUnusedScripts();
   }
 
-  // What lies on the current layer is painted last; choosing another one alone repaints nothing.
+  // What lies on the current layer is painted last, and choosing another one repaints nothing: each pixel may be as it is
+  // with one of them. The edges of slanted figures can come out a little otherwise where only a part was painted.
   std::string FindOldPicture() {
+    constexpr std::size_t rounding = 20;
     window->PaintNow();  // what waited for an idle moment
     const auto left = Picture();
-    RefreshCommand();
-    if (std::exchange(paintedLayer_, GetCurrentLayer()) != GetCurrentLayer()) return "";
-    const auto fresh = Picture();
-    // The edges of slanted figures can come out a little otherwise where only a part was painted.
-    constexpr int rounding = 20;
-    int differing = 0, at = 0;
-    for (int pixel = 0; pixel < int(left.size()); ++pixel)
-      if (left[std::size_t(pixel)] != fresh[std::size_t(pixel)] && differing++ == 0) at = pixel;
-    if (differing <= rounding) return "";
-    const int width = window->GetCanvas().Width();
-    const WorldPoint place = ScreenToWorldPoint({at % width, at / width});
-    return "old picture, " + std::to_string(differing) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +
+    std::vector<std::size_t> old(left.size());
+    std::iota(old.begin(), old.end(), std::size_t{0});
+    const auto compare = [&] {
+      RefreshCommand();
+      const auto fresh = Picture();
+      std::erase_if(old, [&](std::size_t pixel) { return left[pixel] == fresh[pixel]; });
+      return old.size() <= rounding;
+    };
+    if (compare()) return "";
+    const int current = GetCurrentLayer();
+    for (int layer = TopLayer; layer <= MultiLayer && old.size() > rounding; ++layer) {
+      SetCurrentLayer(layer);
+      compare();
+    }
+    SetCurrentLayer(current);
+    if (compare()) return "";
+    const int width = window->GetCanvas().Width(), first = int(old[0]);
+    const WorldPoint place = ScreenToWorldPoint({first % width, first / width});
+    return "old picture, " + std::to_string(old.size()) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +
            std::to_string(place.Y / Mil(1));
   }
 
@@ -221,9 +229,6 @@ struct User : WholeProgram, RandomAnswers {
     const auto routes = FindFalseRoutes();
     return !routes.empty() ? routes[0] : !mark.empty() ? mark : picture;
   }
-
- private:
-  int paintedLayer_ = 0;
 };
 
 struct Story {

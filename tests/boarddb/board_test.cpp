@@ -43,7 +43,8 @@ TEST(Boards, SettersHoldValuesInTheirRange) {
   SetSnapGridImperial(false);
   EXPECT_FALSE(IsDisplayImperial());
   SetLayerVisible(43, true);
-  for (int layer = 1; layer <= 42; ++layer) EXPECT_EQ(IsLayerVisible(layer), layer == 1 || (layer > 15 && layer < 19) || layer > 26) << layer;
+  for (int layer = 1; layer <= 42; ++layer)
+    EXPECT_EQ(IsLayerVisible(layer), layer == 1 || (layer > 15 && layer < 19) || layer > 26) << layer;
   std::string caption;
   boardSlots.SetWindowCaption = [&](int, const std::string& text) { caption = text; };
   SetBoardFileName(std::string(100, 'n'));
@@ -146,10 +147,10 @@ TEST(Constructors, PutImagesInOrder) {
   track.X1 = track.X2 = 10;
   track.Y1 = 20;
   track.Y2 = 5;
-  EXPECT_EQ(GetTrackLayer(NewTrack(track)), 1);
-  EXPECT_EQ(GetTrackY1(NewTrack(track)), 5);
+  EXPECT_EQ(NewTrack(track)->Layer, 1);
+  EXPECT_EQ(NewTrack(track)->Y1, 5);
   track.X2 = 5;
-  EXPECT_EQ(GetTrackX1(NewTrack(track)), 10) << "sloping tracks keep their ends";
+  EXPECT_EQ(NewTrack(track)->X1, 10) << "sloping tracks keep their ends";
   EXPECT_EQ(NewTrack(Track()), nullptr);
   const double angles[][4] = {{90, 90, 0, 360}, {90, 0, 90, 360}, {10, 20, 10, 20}, {-90, 270, 0, 360}};
   for (const auto& [start, end, newStart, newEnd] : angles) {

@@ -1,4 +1,4 @@
-// lists_test.cpp: where records are filed, and that removing them harms nothing.
+// lists_test.cpp: where records are kept, and that removing them harms nothing.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -47,7 +47,7 @@ TEST(Lists, RemovingTwiceAndAfterChangesHarmsNoNeighbour) {
   Track* third = PlaceTrack(0, 5, 9, 5);
   Track* second = PlaceTrack(0, 5, 9, 5);
   Track* first = PlaceTrack(0, 5, 9, 5);
-  SetTrackLayer(first, 5);
+  first->Layer = 5;
   SetTrackY1(first, maxCoordinate);
   RemoveTrack(first);
   EXPECT_EQ(GetHorizontalTrackHead(0, 1), second);

@@ -66,13 +66,13 @@ TEST(Pads, CornersAndAxisTurnWithThePad) {
   EXPECT_EQ(GetPadCorners(&pad, 1), (Corners{{{960, 980}, {960, 1020}, {1040, 1020}, {1040, 980}}}));
   EXPECT_EQ(GetPadCorners(&pad, 1, 10)[2], (WorldPoint{1050, 1030}));
   SetPadRotation(&pad, 450);
-  EXPECT_EQ(GetPadRotation(&pad), 90);
+  EXPECT_EQ(pad.Rotation, 90);
   EXPECT_EQ(GetPadCorners(&pad, 1), (Corners{{{1020, 960}, {980, 960}, {980, 1040}, {1020, 1040}}}));
   EXPECT_EQ(GetPadAxisY1(1, &pad), 980);
   EXPECT_EQ(GetPadAxisY2(1, &pad), 1020);
   EXPECT_EQ(GetPadAxisX1(1, &pad), 1000);
   SetPadRotation(&pad, 720);
-  EXPECT_EQ(GetPadRotation(&pad), 0);
+  EXPECT_EQ(pad.Rotation, 0);
   std::swap(pad.TopSizeX, pad.TopSizeY);
   EXPECT_EQ(GetPadAxisY1(1, &pad), 1020);  // end 1 of an upright pad lies above
   EXPECT_EQ(GetPadCorners(&pad, 16, 0)[0], (WorldPoint{1000, 1000})) << "where it does not appear";
@@ -144,15 +144,11 @@ TEST(Records, TextsKeepTheirLimits) {
 }
 
 TEST(Records, NothingHasItsOwnAnswers) {
-  EXPECT_EQ(GetPrimitiveLayer(nullptr), 17);
-  EXPECT_EQ(GetTrackLayer(nullptr), 0);
   EXPECT_TRUE(IsUnlocked(nullptr));
   EXPECT_TRUE(IsLocked(nullptr));
-  EXPECT_EQ(GetStringFont(nullptr), 1);
   EXPECT_EQ(GetPadTopShape(nullptr), RoundShape);
   EXPECT_EQ(GetNetPlaneLayer(nullptr), 34);
   EXPECT_EQ(GetNetPriority(nullptr), 2);
-  EXPECT_EQ(GetNetTopology(nullptr), ShortestTopology);
   EXPECT_EQ(GetComponentDesignatorText(nullptr), "");
   EXPECT_FALSE(IsTrackHorizontal(nullptr));
   SetPadName(nullptr, "1");
@@ -177,15 +173,13 @@ TEST(Flags, SelectingClearsTheLowBitsOnly) {
   Pad pad;
   const int words[][2] = {{0x000F, 0x0010}, {0x8023, 0x8030}};
   for (const auto& [before, after] : words) {
-    SetPadStatus(&pad, before);
+    pad.Status = before;
     SelectPrimitive(&pad);
-    EXPECT_EQ(GetPadStatus(&pad), after);
+    EXPECT_EQ(pad.Status, after);
   }
-  EXPECT_FALSE(IsSelectedUnmarked(pad.Status));
   ClearFlag(&pad, MarkedFlag);
-  EXPECT_TRUE(IsSelectedUnmarked(pad.Status));
   DeselectPrimitive(&pad);
-  EXPECT_EQ(GetPadStatus(&pad), 0x8000);
+  EXPECT_EQ(pad.Status, 0x8000);
 }
 
 }  // namespace

@@ -63,7 +63,7 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
       case 0: RemoveTrack(track); break;
       case 1: AddTrack(track); break;
       case 2: ReaddTrack(track); break;
-      case 3: SetTrackX2(track, upTo(area)); break;  // not filed anew
+      case 3: SetTrackX2(track, upTo(area)); break;  // stays in its bucket
       case 4: SetViaX(vias[random() % vias.size()], upTo(area)); break;
       case 5: {
         Component* component = components[random() % components.size()];

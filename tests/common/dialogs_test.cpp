@@ -189,6 +189,21 @@ TEST_F(FileDialogs, ListFilesWhateverTheirCaseAndFollowDirectories) {
   EXPECT_EQ(GetFileDialogDirectory(), directory + "sub.PCB/");
 }
 
+TEST_F(FileDialogs, OpenNamesThatAreNoUtf8) {
+  for (const std::string file : {"b\xFCro.pcb", "\xB0\xE5.pcb"}) {
+    WriteWholeFile(directory + file, "x");
+    std::string name = directory + "*.PCB";
+    ScriptDialog("FILE_OPEN", [&](Dialog& dialog) {
+      const std::vector<std::string> files = dialog.GetEntries(102);
+      dialog.Choose(102, int(std::ranges::find(files, file) - files.begin()));
+      dialog.Click(1);
+    });
+    EXPECT_TRUE(AskBoardFileToOpen(name));
+    EXPECT_EQ(name, directory + file);
+    DeleteFileIfExists(directory + file);
+  }
+}
+
 TEST_F(FileDialogs, AskAgainUntilTheFileIsThere) {
   std::string name = directory;
   Type("FILE_OPEN", "missing");

@@ -31,7 +31,9 @@ TEST(KeptNames, NoTwoAreKeptAlikeInWhateverOrderTheyCome) {
       EXPECT_LE(TextLength(now.back()), netNameLength);
     }
     EXPECT_EQ(std::set<std::string>(now.begin(), now.end()).size(), names.size());
-    if (round) EXPECT_EQ(now, before);
+    if (round) {
+      EXPECT_EQ(now, before);
+    }
     before = now;
   }
   EXPECT_EQ(before[0], "GND");

@@ -50,7 +50,7 @@ TEST(Lengths, AreReadInTheirOwnUnitElseInTheDisplayUnit) {
 TEST(Numbers, MayBeTypedWithAComma) {
   const struct {
     const char *typed, *read;
-  } cases[] = {{"12,5 mil", "12.5 mil"}, {"0,125", "0.125"}, {",5", ".5"},          {"-1,25mm", "-1.25mm"},
+  } cases[] = {{"12,5 mil", "12.5 mil"}, {"0,125", "0.125"}, {",5", ".5"},           {"-1,25mm", "-1.25mm"},
                {"1,000", "1,000"},       {"1,2,3", "1,2,3"}, {"1.234,5", "1.234,5"}, {"12.5", "12.5"}};
   for (const auto& c : cases) EXPECT_EQ(WithDecimalPoint(c.typed), c.read);
 }

@@ -213,7 +213,7 @@ TEST_F(Moving, LockedPrimitivesStay) {
   LockPrimitive(track);
   ScriptDialog("OK_STOP", ButtonOk);
   RunAt(moveTrack, 600, 400);
-  UnlockPrimitive(track);
+  SetUnlocked(track, true);
   Component* const part = NameComponent(PlaceComponent(Mil(1000), Mil(600), 1), "U1");
   AddOwnedTrack(track, part);  // whose primitives are locked
   ScriptDialog("OK_STOP", ButtonOk);

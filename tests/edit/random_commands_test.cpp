@@ -230,6 +230,7 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
 TEST_P(RandomCommands, LeaveTheBoardAndItsPictureWhole) {
   const bool withNets = GetParam() % 4 > 1;
   const std::vector<const Command*> commands = EditingCommands(withNets);
+  CompleteUndoGroup();  // what the board was made of
   const BoardImage first = TakeComparableImage(withNets);
   const int firstStep = CountSteps();
   for (int i = 0; i < 40 && !HasFailure(); ++i) {

@@ -122,7 +122,7 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   EXPECT_TRUE(IsPrimitiveSelected(part->Designator));
 
   // A polygon takes its copper along.
-  SetTrackStatus(far, 0);
+  SetPrimitiveStatus(far, 0);
   far->Polygon = polygon;
   Point(60, 60);
   RunOneAct(525, 1);

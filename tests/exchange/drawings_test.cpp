@@ -212,8 +212,8 @@ TEST_F(Drawings, TheFileForSimulationTellsDevicesApart) {
   ASSERT_TRUE(WriteHyperLynxFile(TestPath("out.hyp")));
   const std::string text = ReadBytes(TestPath("out.hyp"));
   for (const char* line : {"(R REF=R1 VAL=4700.000 L=", "(R REF=R2 VAL=10000.000 L=", "(R REF=R3 VAL=0.500 L=",
-                           "(C REF=C2 VAL=0.000004700000 L=", "(C REF=C1 VAL=0.000000100000 L=", "(IC REF=U1 NAME=NE555 L=",
-                           "(J REF=J1 NAME=CONN L=", "(BD REF=C9 NAME=FERRITE L=",
+                           "(C REF=C2 VAL=0.000004700000 L=", "(C REF=C1 VAL=0.000000100000 L=",
+                           "(IC REF=U1 NAME=NE555 L=", "(J REF=J1 NAME=CONN L=", "(BD REF=C9 NAME=FERRITE L=",
                            "(PERIMETER_ARC X1=1.5000 Y1=1.0000 X2=1.0000 Y2=1.5000 XC=1.0000 YC=1.0000 R=0.5000)"})
     EXPECT_NE(text.find(line), std::string::npos) << line << "\n" << text;
 }

@@ -62,7 +62,7 @@ TEST(BoardCheck, FieldsComeIntoRangeAndAreLogged) {
   EXPECT_EQ(CheckAndRepairBoard(), RecordsRepaired);
   EXPECT_EQ(moved->X1, 0);
   EXPECT_EQ(moved->X2, Mil(70)) << "its length stays";
-  EXPECT_EQ(GetHorizontalTrackHead(0, 1) == wide, false) << "wide tracks are filed elsewhere";
+  EXPECT_EQ(GetHorizontalTrackHead(0, 1) == wide, false) << "wide tracks are kept elsewhere";
   EXPECT_EQ(wide->Width, Mil(9999));
   EXPECT_EQ(via->Diameter, 20);
   EXPECT_EQ(fill->X1, maxCoordinate - 1);

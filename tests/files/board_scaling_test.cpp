@@ -28,13 +28,12 @@ TEST(ScaleBoard, EveryLengthOfEveryRecord) {
   ScaleBoard(10'000);
   EXPECT_EQ(track->X1, Mil(100));
   EXPECT_EQ(track->Width, Mil(10));
-  EXPECT_EQ(GetHorizontalTrackHead(BucketOf(Mil(200)), TopLayer), track) << "filed by its new place";
+  EXPECT_EQ(GetHorizontalTrackHead(BucketOf(Mil(200)), TopLayer), track) << "found by its new place";
   EXPECT_EQ(component->X, Mil(1000));
   EXPECT_EQ(member->TopSizeX, Mil(60));
   EXPECT_EQ(proxy->X, Mil(7));
   EXPECT_EQ(proxy->TopSizeX, proxySize);
-  EXPECT_EQ(GetPolygonVertexX(polygon, 1), Mil(3));
-  EXPECT_EQ(GetPolygonVertexY(polygon, 1), maxCoordinate);
+  EXPECT_EQ(polygon->Vertices[1], (WorldPoint{Mil(3), maxCoordinate}));
 }
 
 }  // namespace

@@ -192,7 +192,7 @@ TEST(TextBoard, OldVersionsLackFields) {
     ASSERT_TRUE(string);
     EXPECT_GT(string->LineWidth, Mil(1));
     EXPECT_GT(string->BoxX2, Mil(200)) << "the box is measured";
-    EXPECT_EQ(GetNetTopology(FirstNet()), c.topology);
+    EXPECT_EQ(FirstNet()->Topology, c.topology);
     EXPECT_EQ(GetNetPlaneLayer(FirstNet()), c.version == 7 ? 24 : 34);
   }
 }
@@ -260,7 +260,7 @@ TEST(TextBoard, HostileValuesComeIntoRange) {
   EXPECT_EQ(pads, 1);
   const Net* net = FirstNet();
   EXPECT_FALSE(FirstNetNode(net) || FirstNetConnection(net));
-  EXPECT_EQ(GetNetTopology(net), 2);
+  EXPECT_EQ(net->Topology, 2);
 }
 
 TEST(TextBoard, SettingsComeBack) {

@@ -61,7 +61,10 @@ TEST(StrokeText, Boxes) {
   EXPECT_EQ(MeasureStrokeText("E", -900 * mil, -900 * mil, 100 * mil, 10 * mil, 0, false, 1), GrowBox(thin, 10 * mil));
   // A blank, as a code without a glyph, is as wide as an "E"; a character that it lacks is one frame of that width.
   const auto start = [](std::string_view text) { return MeasureStrokeText(text, 0, 0, 100 * mil, 0, 0, false, 1).X2; };
-  for (const char* text : {" E", "\tE", "\xFF" "E"}) EXPECT_EQ(start(text), start("EE")) << text;
+  for (const char* text : {" E", "\tE",
+                           "\xFF"
+                           "E"})
+    EXPECT_EQ(start(text), start("EE")) << text;
   EXPECT_EQ(start("板E"), start("EE"));
   EXPECT_EQ(Strokes("100µF", 0, 0, 0, false, 1), Strokes("100uF", 0, 0, 0, false, 1));
   EXPECT_EQ(Strokes("10Ω", 0, 0, 0, false, 1), Strokes("10\x7F", 0, 0, 0, false, 1));

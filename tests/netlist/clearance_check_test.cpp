@@ -3,11 +3,14 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
+
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
 #include "files/text_board.h"
+#include "netlist/netlist_start.h"
 #include "support/boards.h"
 #include "support/files.h"
 
@@ -17,6 +20,7 @@ namespace {
 struct ClearanceCheck : testing::Test {
   TestBoard board;
   ClearanceCheck() {
+    InitNetlist();
     Options->LiveClearanceCheck = true;
     BeginUndoGroup("Test");
   }
@@ -39,23 +43,20 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   Track *a = PlaceRow(100), *b = PlaceRow(115), *c = PlaceRow(130);
   PlaceRow(115, TopOverlayLayer);
   Options->LiveClearanceCheck = false;
-  CheckTrackClearance(b);
+  CheckClearance(b);
   EXPECT_EQ(CountMarks(), 0);
   Options->LiveClearanceCheck = true;
-  CheckTrackClearance(b);
+  CheckClearance(b);
   EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(c));
 
   BeginUndoGroup("Delete");
   RemoveTrack(c);
   RecordDeleted(RecordKind::Track, c);
+  RecordMove(RecordKind::Track, b, b->X1, b->X1, Mil(200), Mil(115));
   SetTrackY1(b, Mil(200));
   SetTrackY2(b, Mil(200));
   ReaddTrack(b);
-  RecheckMarkedInRect(Mil(900), Mil(1900), Mil(100), Mil(1130));
-  EXPECT_EQ(CountMarks(), 2) << "far from the rectangle";
-  RecheckMarkedInRect(Mil(900), Mil(150), Mil(100), Mil(114));
-  EXPECT_EQ(CountMarks(), 1) << "the lower track lies within twice the clearance of it";
-  RecheckMarkedPrimitives();
+  CompleteUndoGroup();
   EXPECT_EQ(CountMarks(), 0);
   Undo();
   EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(c));
@@ -64,7 +65,7 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
 TEST_F(ClearanceCheck, WhatIsSelectedIsAnObstacleToo) {
   Track *a = PlaceRow(100), *b = PlaceRow(115);
   SelectPrimitive(a);
-  CheckTrackClearance(b);
+  CheckClearance(b);
   EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b));
 }
 
@@ -74,7 +75,7 @@ TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   Polygon* polygon = PlacePolygon({0, 0, Mil(900), Mil(900)}, FirstPlaneLayer);
   const auto marked = [&](int code) {
     SetPadPlaneConnection(pad, code);
-    CheckPadClearance(pad);
+    CheckClearance(pad);
     return IsPrimitiveInError(pad);
   };
   EXPECT_FALSE(marked(1)) << "a region without a net";
@@ -85,17 +86,56 @@ TEST_F(ClearanceCheck, PadsInAPlaneOfAnotherNet) {
   EXPECT_FALSE(marked(1));
 }
 
+TEST_F(ClearanceCheck, NetsThatMeetOnAPlaneAndPadsThatARegionCutsOff) {
+  std::vector<Pad*> a, b;
+  for (int i = 0; i < 5; ++i) (i < 3 ? a : b).push_back(PlacePad(Mil(200 + 300 * i), Mil(500)));
+  Net* const net = PlaceNet("A", a);
+  PlaceNet("B", b);
+  const auto marksAre = [&](int expected) {
+    CompleteUndoGroup();
+    int marks = 0;
+    for (const auto* pads : {&a, &b})
+      for (const Pad* pad : *pads) marks = 2 * marks + IsPrimitiveInError(pad);
+    EXPECT_EQ(marks, expected);
+    BeginUndoGroup("Clearance Check");
+    RunClearanceCheck();
+    EXPECT_EQ(CountMarks(), std::popcount(unsigned(expected)));
+    BeginUndoGroup("Next");
+  };
+  const auto tie = [](const std::vector<Pad*>& pads, int code) {
+    for (Pad* pad : pads) {
+      RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+      SetPadPlaneConnection(pad, code);
+    }
+  };
+  tie(a, 1);
+  marksAre(0b00000);
+  tie(b, 2);
+  marksAre(0b00011);  // the plane is there for A
+  tie({b[0]}, 4);
+  marksAre(0b00001);
+  tie(b, 0);
+  marksAre(0b00000);
+  Polygon* const region = PlacePolygon({Mil(100), Mil(400), Mil(300), Mil(600)}, FirstPlaneLayer);
+  RecordCreated(RecordKind::Polygon, region);
+  marksAre(0b10000);
+  Track* const way = PlaceTrack(Mil(200), Mil(500), Mil(500), Mil(500));
+  SetNet(way, net);
+  RecordCreated(RecordKind::Track, way);
+  marksAre(0b00000);
+}
+
 TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   PlaceNet("A", {pad});
   Track* border = PlaceTrack(Mil(100), Mil(500), Mil(900), Mil(500), KeepOutLayer);
   TextString* string = PlaceString(Mil(2000), Mil(2000), "TOP", TopLayer);
-  CheckPadClearance(pad);
-  CheckTrackClearance(border);
-  CheckStringClearance(string);
+  CheckClearance(pad);
+  CheckClearance(border);
+  CheckClearance(string);
   EXPECT_EQ(CountMarks(), 0);
   Track* track = PlaceRow(500);
-  CheckTrackClearance(track);
+  CheckClearance(track);
   EXPECT_TRUE(IsPrimitiveInError(border) && IsPrimitiveInError(track) && IsPrimitiveInError(pad));
 }
 
@@ -103,9 +143,9 @@ TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
   TextString* string = PlaceString(Mil(200), Mil(90), "TOP", MultiLayer);
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));  // without a net, as texts are
   for (const bool textFirst : {true, false}) {
-    if (textFirst) CheckStringClearance(string);
-    CheckTrackClearance(track);
-    if (!textFirst) CheckStringClearance(string);
+    if (textFirst) CheckClearance(string);
+    CheckClearance(track);
+    if (!textFirst) CheckClearance(string);
     EXPECT_TRUE(IsPrimitiveInError(track) && IsPrimitiveInError(string)) << textFirst;
   }
 }
@@ -119,7 +159,8 @@ TEST_F(ClearanceCheck, WhatDoesNotLieOnCopperHasNoMark) {
   RemoveTrack(b);
   SetPrimitiveLayer(b, TopOverlayLayer);
   ReaddTrack(b);
-  RecheckMarkedPrimitives();
+  for (PrimitiveHeader* changed : {(PrimitiveHeader*)component->Designator, (PrimitiveHeader*)b})
+    CheckClearance(changed);
   EXPECT_EQ(CountMarks(), 0);
   RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);

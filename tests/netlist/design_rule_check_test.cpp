@@ -126,6 +126,25 @@ TEST_F(RuleCheck, AnIslandOfAPolygonIsOfItsNet) {
   EXPECT_EQ(Check(netlist), Lines{});
 }
 
+TEST_F(RuleCheck, PlanesJoinAndRegionsPart) {
+  GetDesignRuleSettings().ComponentClearances = false;
+  GetDesignRuleSettings().SplitNetDetails = false;
+  const std::string netlist = "(\nA\nU1-1\nU1-2\nU1-3\n)\n(\nB\nU2-1\nU2-2\n)\n";
+  Component *const u1 = PlacePart("U1", 100, 100, 3), *const u2 = PlacePart("U2", 100, 1000, 2);
+  for (Pad* pad = u1->Pads; pad; AdvancePad(pad)) pad->PlaneConnection = 1;
+  PlaceTrack(Mil(100), Mil(1000), Mil(200), Mil(1000));
+  EXPECT_EQ(Check(netlist), Lines{});
+  PlacePolygon({Mil(50), Mil(50), Mil(150), Mil(150)}, FirstPlaneLayer);
+  EXPECT_EQ(Check(netlist), (Lines{"网络A拆成多个子网络", "  U1-1 is cut off on Internal Plane 1"}));
+  EXPECT_EQ(errors, 1);
+  EXPECT_TRUE(IsPrimitiveInError(u1->Pads));
+  PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100));
+  for (Pad* pad = u2->Pads; pad; AdvancePad(pad)) pad->PlaneConnection = 2;
+  EXPECT_EQ(Check(netlist), (Lines{"间距错误 (Internal Plane 1)", "焊盘(100mil,1000mil)  Multi-Layer B",
+                                   "焊盘(200mil,100mil)  Multi-Layer A"}));
+  EXPECT_EQ(errors, 1);
+}
+
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   GetDesignRuleSettings().ClearanceErrors = false;
   PlacePart("U1", 0, 0, 2);

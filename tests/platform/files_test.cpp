@@ -55,7 +55,7 @@ TEST_F(Files, FindsNamesWhateverTheirCase) {
 TEST_F(Files, AnUnfinishedFileLeavesTheOldOne) {
   const std::string path = directory + "a.txt";
   ASSERT_TRUE(WriteWholeFile(path, "old"));
-  chmod(path.c_str(), 0640);
+  chmod(path.c_str(), 04640);
   symlink("a.txt", (directory + "link").c_str());
   {
     FileWriter writer;
@@ -79,7 +79,7 @@ TEST_F(Files, AnUnfinishedFileLeavesTheOldOne) {
   EXPECT_TRUE(fs::is_symlink(directory + "link"));
   struct stat status;
   stat(path.c_str(), &status);
-  EXPECT_EQ(status.st_mode & 0777, 0640u);
+  EXPECT_EQ(status.st_mode & 07777, 0640u) << "never a program that runs as its owner";
   EXPECT_EQ(Count(), 2u);
   EXPECT_TRUE(WriteWholeFile(directory + std::string(255, 'n'), "x"));
 }
@@ -191,7 +191,7 @@ TEST_F(Files, TextFilesHoldLinesAndNumbers) {
   out.WriteLine("顶层");
   out.WriteInteger(-32768);
   out.Write(" ");
-  out.WriteFixed(90, 4, 3);
+  out.Write("90.000");
   out.WriteScientific(20);
   out.WriteScientific(-1);
   out.WriteLine();

@@ -1,6 +1,7 @@
 // Polygons are poured clear of everything and joined to their net, and one Undo takes it all back.
 #include "pour/pour.h"
 
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/pattern.h"
 #include "boarddb/settings.h"
@@ -9,6 +10,7 @@
 #include "edit/selection.h"
 #include "errors.h"
 #include "netlist/clearance_check.h"
+#include "netlist/follow_copper.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
 #include "support/editing.h"
@@ -72,15 +74,7 @@ struct ChangingPolygons : Editing {
     Settle();
   }
 
-  // Answers the settings dialog, and leaves the command when it asks for the next polygon: an Escape that came while
-  // the copper is poured would stop that.
-  void PourThenLeave(std::function<void(Dialog&)> change = nullptr) {
-    ScriptDialog("SETUP_BACKPLANE", [=](Dialog& dialog) {
-      if (change) change(dialog);
-      dialog.Click(ButtonOk);
-      LeaveWhenAsked();
-    });
-  }
+  static void EscapeWhilePouring() { Options->WorkInProgress ? PostKey(KeyEscape) : PostCall(EscapeWhilePouring); }
 
   // Where a pad stands in the polygon's way, the pointer is on plain copper.
   void Pick() {
@@ -100,11 +94,12 @@ TEST_F(ChangingPolygons, RepouringIsOneStepAndCancelLeavesAllAsItWas) {
   ExpectFreshPicture();
 
   Pick();
-  PourThenLeave([](Dialog& dialog) {
+  ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
     dialog.Choose(301, "Bottom Layer");
     dialog.Click(101);
+    dialog.Click(ButtonOk);
   });
-  RunOneAct(269, 0);
+  RunOneAct(269);
   ASSERT_NE(FirstLayerPolygon(BottomLayer), nullptr);
   EXPECT_EQ(FirstLayerPolygon(TopLayer), nullptr);
   for (const PrimitiveHeader* copper : PouredCopper()) EXPECT_EQ(copper->Layer, BottomLayer);
@@ -119,9 +114,10 @@ TEST_F(ChangingPolygons, EscapeInTheMiddleLeavesAllAsItWas) {
     dialog.Type(407, "1 mil");  // takes seconds
     dialog.Type(408, "1 mil");
     dialog.Click(ButtonOk);
+    EscapeWhilePouring();
   });
   ScriptDialog("YES_NO", ButtonYes);
-  RunCommand(269, 1);
+  RunCommand(269, 0);
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   EXPECT_FALSE(IsBoardModified());
   ExpectFreshPicture();
@@ -141,6 +137,41 @@ TEST_F(ChangingPolygons, WhatFailsLeavesTheOldCopper) {
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
 }
 
+TEST_F(ChangingPolygons, ItsNetIsRoutedAsFarAsItsCopperReaches) {
+  FollowAllCopper();
+  ASSERT_TRUE(IsConnectionRouted(ground->Connections));
+  const auto pour = [](int control = 0, const char* entry = "") {
+    ScriptDialog("SETUP_BACKPLANE", [=](Dialog& dialog) {
+      if (control) dialog.Choose(control, entry);
+      dialog.Click(ButtonOk);
+    });
+  };
+  struct {
+    const char* what;
+    int command;
+    std::function<void()> act;
+    bool routed;
+  } const cases[] = {{"poured on the other side", 269, [&] { pour(301, "Bottom Layer"); }, true},
+                     {"poured for another net", 269, [&] { pour(172, "VCC"); }, false},
+                     {"moved off a pad", 188,
+                      [&] {
+                        Move(1500, 900);
+                        Point(1500, 900);
+                        pour();
+                      },
+                      false},
+                     {"deleted", 77, [] {}, false}};
+  for (const auto& each : cases) {
+    Pick();
+    each.act();
+    RunOneAct(each.command);
+    EXPECT_EQ(IsConnectionRouted(ground->Connections), each.routed) << each.what;
+    Undo();
+    Settle();
+    EXPECT_TRUE(IsConnectionRouted(ground->Connections)) << "after Undo, " << each.what;
+  }
+}
+
 TEST_F(ChangingPolygons, AMovedPolygonIsPouredWhereItLies) {
   const BoardImage before = TakeBoardImage();
   Pick();
@@ -152,8 +183,8 @@ TEST_F(ChangingPolygons, AMovedPolygonIsPouredWhereItLies) {
   Pick();
   Move(1200, 1000);
   Point(1200, 1000);
-  PourThenLeave();
-  RunOneAct(188, 0);
+  ScriptDialog("SETUP_BACKPLANE", ButtonOk);
+  RunOneAct(188);
   EXPECT_EQ(GetOwnBox(FirstLayerPolygon(TopLayer)), (WorldBox{Mil(400), Mil(500), Mil(1600), Mil(1100)}));
   EXPECT_EQ(CountErrors(), 0);
 }
@@ -189,8 +220,8 @@ TEST_F(ChangingPolygons, VerticesAreEditedWithSingleKeys) {
   Move(1500, 400);
   Key('A');
   Key(KeyEscape);
-  PourThenLeave();
-  RunOneAct(102, 0);
+  ScriptDialog("SETUP_BACKPLANE", ButtonOk);
+  RunOneAct(102);
   const Polygon* edited = FirstLayerPolygon(TopLayer);
   ASSERT_EQ(edited->LastVertex, 5);
   EXPECT_EQ(edited->Vertices[0], edited->Vertices[5]);

@@ -27,10 +27,6 @@ struct RouteCommands : Editing {
     SetBoardFileName(TestPath("board.pcb"));
     GetRouterSettings().PassMemory = false;
   }
-  void RunAndLeave(int command) {
-    steps.push_back([] { EscapeOnceWaiting(IsCommandRunning); });
-    RunCommand(command, 0);
-  }
 };
 
 TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
@@ -79,7 +75,7 @@ TEST_F(RouteCommands, ABoardThatCannotBeSavedKeepsItsNameAndItsMark) {
 
 TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {
   Point(1000, 500);
-  RunAndLeave(routeNet);
+  RunCommand(routeNet);
   EXPECT_EQ(CountOpenConnections(), 1);
   EXPECT_EQ(Copper().size(), 1u);
   Undo();
@@ -89,14 +85,14 @@ TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {
 
 TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   Point(1000, 500);
-  RunAndLeave(routeConnection);
+  RunCommand(routeConnection);
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
   EXPECT_EQ(CountOpenConnections(), 1);
   Undo();
 
   Point(500, 500);
   Point(1500, 500);
-  RunAndLeave(routePadToPad);
+  RunCommand(routePadToPad);
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
   Undo();
   EXPECT_TRUE(Copper().empty());
@@ -106,7 +102,7 @@ TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   Point(600, 900);
   Point(1000, 900);
   Key('C');
-  RunAndLeave(routeManual);
+  RunCommand(routeManual);
   EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 1000,900 1500,900", "track 1 500,900 1000,900"}));
   EXPECT_EQ(CountOpenConnections(), 1);
   ExpectSoundRoutes();
@@ -117,7 +113,7 @@ TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
 TEST_F(RouteCommands, KeyCFromAnOpenEndOrToAnotherPadIsTakenBackWhole) {
   const auto runAndTakeBack = [this] {
     const BoardImage before = TakeBoardImage();
-    RunAndLeave(routeManual);
+    RunCommand(routeManual);
     const int open = CountOpenConnections();
     Undo();
     Settle();
@@ -130,7 +126,7 @@ TEST_F(RouteCommands, KeyCFromAnOpenEndOrToAnotherPadIsTakenBackWhole) {
   Point(600, 900);
   Point(800, 900);
   Key(KeyEscape);
-  RunAndLeave(routeManual);
+  RunCommand(routeManual);
   Point(900, 900);
   Point(1000, 1000);
   Key('C');

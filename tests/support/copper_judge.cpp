@@ -250,7 +250,7 @@ class NetJudge {
         if (end->TopShape == ProxyShape && !HoldsEnd(*end, {perhaps_.Of(ofA), perhaps_.Of(ofB)}))
           found.push_back("open end in the air, " + name);
     }
-    if (found.empty() && open > int(apart.size()) - 1)
+    if (found.empty() && open > std::max(int(apart.size()) - 1, 0))
       found.push_back("needless open lines, " + net_->Name + ": " + std::to_string(open) + " between " +
                       std::to_string(apart.size()) + " pieces");
     return found;
@@ -280,8 +280,9 @@ class NetJudge {
 std::vector<std::string> FindFalseRoutes() {
   std::map<const Net*, std::vector<Piece>> copper;
   const auto take = [&](PrimitiveHeader* record) {
-    if (record->Kind == RecordKind::Pad && (!record->Net || static_cast<Pad*>(record)->TopShape == ProxyShape)) return;
-    for (const Piece& piece : PiecesOf(record)) copper[record->Net].push_back(piece);
+    const Net* const net = IsLinked(record->Net) ? record->Net : nullptr;
+    if (record->Kind == RecordKind::Pad && (!net || static_cast<Pad*>(record)->TopShape == ProxyShape)) return;
+    for (const Piece& piece : PiecesOf(record)) copper[net].push_back(piece);
   };
   ForEachTrack(take), ForEachOwnedTrack(take);
   ForEachArc(take), ForEachOwnedArc(take);

@@ -61,15 +61,6 @@ struct Editing : testing::Test {
   void Key(int key) {
     steps.push_back([=] { PostKey(key); });
   }
-  // Escape once the program asks for a point: one that came earlier would stop the work that is still going on.
-  static void LeaveWhenAsked() {
-    whenPointIsAsked = [before = whenPointIsAsked] {
-      PostSteps({[] {}, [] { PostKey(KeyEscape); }});  // the focus comes back from the dialog first
-      const auto greyMenus = before;
-      whenPointIsAsked = greyMenus;  // ends the life of what is captured here
-      if (greyMenus) greyMenus();
-    };
-  }
   // Runs a command with these steps, and as many Escapes as it takes to leave it.
   void RunCommand(int command, int escapes = 2) {
     while (escapes-- > 0) Key(KeyEscape);

@@ -373,7 +373,7 @@ class RandomEditor {
     if (TextString* text = Pick(ForEachString)) {
       const TextString before = *text;
       SetStringHeight(text, Size() * 3);
-      SetStringFont(text, 1 + Below(3));
+      text->Font = static_cast<std::int16_t>(1 + Below(3));
       RecordSizeChange(RecordKind::String, text, text->Height, before.Height);
       RecordFontChange(RecordKind::String, text, text->Font, before.Font);
       UpdateStringBox(text);
@@ -465,7 +465,7 @@ class RandomEditor {
     if (TextString* text = Pick(ForEachString)) {
       const TextString before = *text;
       SetStringRotation(text, SomeAngle());
-      SetStringMirrored(text, Chance(50));
+      text->Mirrored = Chance(50);
       UpdateStringBox(text);
       RecordRotation(RecordKind::String, text, text->Rotation, before.Rotation, text->Mirrored, before.Mirrored);
     }

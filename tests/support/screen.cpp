@@ -139,16 +139,17 @@ void PostKey(int key, int held) {
 void PostSteps(std::vector<std::function<void()>> steps) {
   if (steps.empty()) return;
   PostCall([steps = std::move(steps)]() mutable {
+    if (IsInputHeld() && !IsWaitingForInput())
+      return QTimer::singleShot(5, qApp, [steps = std::move(steps)] { PostSteps(steps); });
     steps.front()();
     steps.erase(steps.begin());
     PostCall([steps = std::move(steps)]() mutable { PostCall([steps = std::move(steps)] { PostSteps(steps); }); });
   });
 }
 
-void EscapeOnceWaiting(bool (*isCommandRunning)()) {
-  if (!isCommandRunning()) return;
+void EscapeOnceWaiting() {
   if (IsCommandWaiting()) return PostKey(KeyEscape);
-  QTimer::singleShot(20, FrameWidget(), [=] { EscapeOnceWaiting(isCommandRunning); });
+  QTimer::singleShot(5, FrameWidget(), EscapeOnceWaiting);
 }
 
 bool IsCommandWaiting() { return IsWaitingForInput(); }

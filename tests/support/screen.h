@@ -41,10 +41,11 @@ void OpenMenuByKey(int place);      // in the menu bar, from 0; and Settle
 void ChooseStatusLayer(int layer);  // in the list of the status bar
 bool IsMouseTaken();                // by the program, from all others
 
-bool IsCommandWaiting();                             // for a point or a key, with nothing else to do
-void EscapeOnceWaiting(bool (*isCommandRunning)());  // however long the command works before it asks again
+bool IsCommandWaiting();   // for a point or a key, with nothing else to do
+void EscapeOnceWaiting();  // however long it takes until a command asks for something
 
-// For a command that waits for input: each step is taken once what the one before it posted has arrived.
+// What a person does while a command runs: each step once what the one before it posted has arrived and the command
+// waits for input. An Escape that came earlier would stop no more than a repaint, or whatever is being worked at.
 void PostSteps(std::vector<std::function<void()>> steps);
 
 }  // namespace kdx

@@ -79,8 +79,9 @@ bool SaveUnderNewName(bool rename) {
 bool MayUseDirectory(const std::string& target) {
   const std::string &before = CurrentBoard->SavedDirectory, now = GetDirectoryIdentity(target);
   return before.empty() || now.empty() || now == before || FileExists(target) ||
-         AskYesNoBox(ExtractDirectory(target) +
-                     "\nis not the directory that the board came from. Its disk may be missing.\nSave there all the same?");
+         AskYesNoBox(
+             ExtractDirectory(target) +
+             "\nis not the directory that the board came from. Its disk may be missing.\nSave there all the same?");
 }
 
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that

@@ -2,10 +2,10 @@
 #include "netlist/commands/manual_routing.h"
 
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "boarddb/connection.h"
-#include "boarddb/connection_ends.h"
 #include "boarddb/constructors.h"
 #include "boarddb/flags.h"
 #include "boarddb/net.h"
@@ -25,7 +25,6 @@
 #include "edit/place_tracks.h"
 #include "edit/track_corner.h"
 #include "geometry/distances.h"
-#include "netlist/clearance_check.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
@@ -114,16 +113,15 @@ void ManualRoute::BeginOn(Track* track) {
 }
 
 void ManualRoute::BeginAtNearerEnd() {
-  if (!LoadConnectionEnds(connection_)) return;
-  const ConnectionEnds& ends = connectionEnds;
-  const auto distance = [](Length x, Length y) { return Distance(x, y, LastClick.X, LastClick.Y); };
-  if (distance(ends.EndBX, ends.EndBY) < distance(ends.EndAX, ends.EndAY)) {
+  const Pad *from = GetConnectionPadA(connection_), *to = GetConnectionPadB(connection_);
+  const auto distance = [](const Pad* pad) { return Distance(pad->X, pad->Y, LastClick.X, LastClick.Y); };
+  if (distance(to) < distance(from)) {
     RecordXEndsSwapped(RecordKind::Connection, connection_);
     SwapConnectionNodes(connection_);
-    LoadConnectionEnds(connection_);
+    std::swap(from, to);
   }
-  MakeLayerCurrent(SignalLayerAt(ends.EndALayer == MultiLayer ? GetCurrentLayer() : ends.EndALayer));
-  start_ = {{ends.EndAX, ends.EndAY}, ends.EndALayer};
+  MakeLayerCurrent(SignalLayerAt(from->Layer == MultiLayer ? GetCurrentLayer() : from->Layer));
+  start_ = {{from->X, from->Y}, from->Layer};
 }
 
 void ManualRoute::Run() {
@@ -144,7 +142,6 @@ void ManualRoute::Run() {
   RedrawRecord(connection_);
   ChangedArea changed;
   ForEachPrimitiveOfConnection(connection_, [&](RoutedPrimitive* copper) { changed.Add(copper); });
-  RecheckMarkedPrimitives();
 }
 
 // The node that an open end stands for, else the node itself.
@@ -253,7 +250,7 @@ void RouteManualCommand() {
       line.Connection = IsLinked(track->Connection) ? track->Connection : nullptr;
       line.Net = GetNetOnBoard(track);
     }
-    if (line.Connection && !LoadConnectionEnds(line.Connection)) continue;  // lacks a pad
+    if (line.Connection && (!GetConnectionPadA(line.Connection) || !GetConnectionPadB(line.Connection))) continue;
     BeginUndoGroup("Route Manual");
     ManualRoute route(line.Net, line.Connection);
     if (track && (!line.Connection || IsConnectionRouted(line.Connection))) route.BeginOn(track);

@@ -104,7 +104,6 @@ void AddConnectionBetween(Net* net, Pad* first, Pad* second, TakenConnection& ta
 
 void AddConnectionsToNet(Net* net) {
   BeginUndoGroup("Add Connections");
-  MarkUnreachablePads(net);
   DeselectAllAndRedraw();
   for (Pad* first = nullptr; PromptSelectPad(first);) {
     const PickedLine line = first ? PickedLine() : FindConnectionAt();
@@ -122,7 +121,6 @@ void AddConnectionsToNet(Net* net) {
       AddConnectionBetween(net, first, second, taken);
   }
   BeginUndoGroup("Add Connections");
-  MarkUnreachablePads(net);
   RejoinBrokenNet(net);
   DeselectAllAndRedraw();
 }

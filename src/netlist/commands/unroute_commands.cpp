@@ -13,7 +13,6 @@
 #include "edit/net_choice.h"
 #include "edit/picking.h"
 #include "edit/prompts.h"
-#include "netlist/clearance_check.h"
 #include "netlist/unrouting.h"
 #include "platform/input.h"
 
@@ -49,10 +48,7 @@ void UnrouteConnectionCommand() {
     }
     FollowPicked(track);
     BeginUndoGroup("Unroute " + FormatNodeName(connection->NodeA) + " to " + FormatNodeName(connection->NodeB));
-    Unroute([&] {
-      UnrouteConnection(connection);
-      RecheckMarkedPrimitives();
-    });
+    Unroute([&] { UnrouteConnections({&connection, 1}); });
   }
 }
 

@@ -8,7 +8,7 @@
 
 namespace kdx {
 
-// Moves are recorded in the open step of the history. When it ends, what was moved is checked and drawn.
+// Moves are recorded in the open step of the history. When this ends, they are drawn.
 class MovedComponents {
  public:
   MovedComponents() = default;
@@ -36,7 +36,7 @@ class MovedComponents {
 
  private:
   void Finish(Component* component, const Placement& before);
-  std::vector<Component*> moved_;
+  bool any_ = false;
 };
 
 }  // namespace kdx

@@ -10,7 +10,6 @@
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/progress.h"
-#include "netlist/clearance_check.h"
 #include "pour/commands/polygon_commands.h"
 #include "pour/fills.h"
 #include "pour/hatch.h"
@@ -70,7 +69,6 @@ void ConvertTracksToFills() {
   }
   for (Fill* fill : fills) AddFillRecorded(fill);
   MarkBoardModified();
-  for (Fill* fill : fills) CheckFillClearance(fill);
   RedrawArea(box);
 }
 

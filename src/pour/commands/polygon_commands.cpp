@@ -18,7 +18,6 @@
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "edit/selection.h"
-#include "netlist/clearance_check.h"
 #include "pour/commands/outline_entry.h"
 #include "pour/commands/outline_figure.h"
 #include "pour/commands/polygon_dialogs.h"
@@ -141,7 +140,6 @@ bool RepourPolygon(Polygon* polygon, Polygon* changed) {
     return false;
   }
   MakeLayerCurrent(changed->Layer);
-  RecheckMarkedPrimitives();
   return true;
 }
 
@@ -153,7 +151,6 @@ void DeletePolygonsCommand() {
   ForEachPickedPolygon("Delete Polygon ", [](Polygon* polygon) {
     FollowPicked(polygon);
     RemovePolygonWithCopper(polygon);
-    RecheckMarkedPrimitives();
   });
 }
 

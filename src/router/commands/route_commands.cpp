@@ -30,7 +30,6 @@
 #include "edit/net_choice.h"
 #include "edit/prompts.h"
 #include "files/board_files.h"
-#include "netlist/clearance_check.h"
 #include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "router/auto_route.h"
@@ -204,7 +203,6 @@ void RoutePadToPadCommand() {
       RouteBetween(first, second);
     }
     EndRouting(false);
-    for (Pad* pad : {first, second}) CheckPadClearance(pad);  // one without a net is now in error
   }
   DeselectAllAndRedraw();
 }

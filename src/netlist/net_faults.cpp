@@ -1,0 +1,55 @@
+// net_faults.cpp: which nets meet on the planes, and which pads of a net are apart from the others.
+#include "netlist/net_faults.h"
+
+#include "boarddb/connection.h"
+#include "boarddb/net.h"
+#include "boarddb/walks.h"
+
+namespace kdx {
+
+namespace {
+
+bool AreOnOnePlane(const Pad* a, const Pad* b) {
+  const auto ofA = FindRegionOfPad(*a), ofB = FindRegionOfPad(*b);
+  return ofA && ofB && ofA->first == ofB->first;
+}
+
+}  // namespace
+
+bool NetFaults::IsOnForeignPlane(const Pad* pad) {
+  const auto region = FindRegionOfPad(*pad);
+  if (!region) return false;
+  if (ownersOfPlanes_.empty()) {
+    std::map<PlaneRegion, std::map<const Net*, int>> tied;
+    const auto add = [&](Pad* each) {
+      if (const auto of = FindRegionOfPad(*each)) ++tied[*of][GetNetOnBoard(each)];
+    };
+    ForEachPad(add);
+    ForEachOwnedPad(add);
+    for (const auto& [of, nets] : tied) {
+      const Net* const own = GetNetOnBoard(of.second);
+      ownersOfPlanes_.emplace(of, own ? own : FindLargest(nets));
+    }
+  }
+  return ownersOfPlanes_[*region] != GetNetOnBoard(pad);
+}
+
+NetFaults::Parts::Parts(const Net* net) {
+  for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) {
+    const Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+    if (a && b && (IsConnectionRouted(connection) || !AreOnOnePlane(a, b))) Join(a, b);
+  }
+  std::map<int, int> sizes;
+  for (NetNode* node = net->Nodes; node; AdvanceNode(node))
+    if (node->Pad && !IsProxyPad(node->Pad)) ++sizes[Of(node->Pad)];
+  Largest = FindLargest(sizes);
+}
+
+bool NetFaults::IsCutOff(const Pad* pad) {
+  const Net* const net = GetNodeNet(FindNodeOfPad(pad));
+  if (!IsLinked(net)) return false;
+  Parts& parts = parts_.try_emplace(net, net).first->second;
+  return parts.Largest != parts.Of(pad);
+}
+
+}  // namespace kdx
