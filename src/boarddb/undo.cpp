@@ -36,7 +36,7 @@ UndoGroup* Pop(Stack stack) {
   return group;
 }
 
-bool HasChanges(const UndoGroup* group) { return !group->Changes->Records.empty(); }
+bool HasChanges(const UndoGroup* group) { return !group->Changes->IsEmpty(); }
 
 void Clear(Stack stack) {
   while (CurrentBoard && CurrentBoard->*stack) delete Pop(stack);
