@@ -3,7 +3,8 @@
 //
 // A story is a board and some acts. Each act is a number, from which follow the command and all that is typed and
 // clicked. One that ends in a lie is made as short as it goes and printed. KDX_STORIES=40:500 tells the stories 40 to
-// 539, KDX_STORY="0: 17 23" that of these acts on the first board, with all that is done.
+// 539, KDX_STORY="0: 17 23" that of these acts on the first board, with all that is done. With KDX_NO_ROUTES only marks
+// and pictures are judged.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -20,6 +21,7 @@
 #include "support/copper_judge.h"
 #include "support/random_answers.h"
 #include "support/whole_program.h"
+#include "view/interrupts.h"
 
 namespace kdx {
 namespace {
@@ -38,6 +40,7 @@ const std::vector<int> often = {30, 38, 39, 90, 99, 183, 198, 199, 229, 234, 237
 
 struct User : WholeProgram, RandomAnswers {
   std::ostringstream told;
+  UninterruptedRepaints whole;  // a key that comes while the board is painted would leave it half painted
 
   void TestBody() override {}
 
@@ -216,7 +219,7 @@ struct User : WholeProgram, RandomAnswers {
 
   std::string FindLie() {
     const std::string picture = FindOldPicture(), mark = FindFalseMark();
-    const auto routes = FindFalseRoutes();
+    const auto routes = std::getenv("KDX_NO_ROUTES") ? std::vector<std::string>() : FindFalseRoutes();
     return !routes.empty() ? routes[0] : !mark.empty() ? mark : picture;
   }
 
@@ -333,6 +336,8 @@ TEST(TrueBoard, SaysWhatItsCopperSays) {
     for (int act = 0; act < acts; ++act) story.acts.push_back(random() % 100'000);
     const Outcome outcome = Do(story);
     if (outcome.lie.empty()) continue;
+    std::printf("Story %d, act %zu: %s\n", number, outcome.acts, outcome.lie.c_str());
+    std::fflush(stdout);
     const Story shortest = Shorten(story, outcome);
     const Outcome found = Do(shortest);
     ADD_FAILURE() << "Story " << number << ": " << found.lie << "\n" << Describe(shortest) << found.told;
