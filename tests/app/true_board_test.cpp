@@ -155,6 +155,8 @@ struct User : WholeProgram, RandomAnswers {
     random.seed(number);
     const int command = OneOf(Chance(50) ? often : commands);
     told << '\n' << number << ": " << command << ' ' << FindCommand(command)->name;
+    Options->TransparentDrawing =
+        true;  // else the current layer covers the others, and nothing is painted when it changes
     Options->CornerMode = 1 + Below(4);
     Options->DynamicReconnect = Below(2);
     Options->LoopRemoval = Below(2);
@@ -171,20 +173,26 @@ struct User : WholeProgram, RandomAnswers {
     TakeUnusedScripts();
   }
 
-  // What lies on the current layer is painted last; choosing another one alone repaints nothing.
   std::string FindOldPicture() {
     window->PaintNow();  // what waited for an idle moment
     const auto left = Picture();
     RefreshCommand();
-    if (std::exchange(paintedLayer_, GetCurrentLayer()) != GetCurrentLayer()) return "";
     const auto fresh = Picture();
-    // The edges of slanted figures can come out a little otherwise where only a part was painted.
-    constexpr int rounding = 20;
+    const int width = window->GetCanvas().Width(), count = int(left.size());
+    // The edges of slanted figures can come out a pixel beside where only a part was painted.
+    const auto isNear = [&](const auto& colour, const auto& picture, int pixel) {
+      for (const int row : {-width, 0, width})
+        for (const int at : {pixel + row - 1, pixel + row, pixel + row + 1})
+          if (at >= 0 && at < count && picture[std::size_t(at)] == colour) return true;
+      return false;
+    };
     int differing = 0, at = 0;
-    for (int pixel = 0; pixel < int(left.size()); ++pixel)
-      if (left[std::size_t(pixel)] != fresh[std::size_t(pixel)] && differing++ == 0) at = pixel;
+    for (int pixel = 0; pixel < count; ++pixel) {
+      const auto &before = left[std::size_t(pixel)], &now = fresh[std::size_t(pixel)];
+      if (before != now && !(isNear(before, fresh, pixel) && isNear(now, left, pixel)) && differing++ == 0) at = pixel;
+    }
+    constexpr int rounding = 20;
     if (differing <= rounding) return "";
-    const int width = window->GetCanvas().Width();
     const WorldPoint place = ScreenToWorldPoint({at % width, at / width});
     return "old picture, " + std::to_string(differing) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +
            std::to_string(place.Y / Mil(1));
@@ -222,9 +230,6 @@ struct User : WholeProgram, RandomAnswers {
     const auto routes = std::getenv("KDX_NO_ROUTES") ? std::vector<std::string>() : FindFalseRoutes();
     return !routes.empty() ? routes[0] : !mark.empty() ? mark : picture;
   }
-
- private:
-  int paintedLayer_ = 0;
 };
 
 struct Story {
