@@ -1,12 +1,15 @@
 // damaged_files.cpp: opens thousands of damaged copies of a board file of any program, a library (.lib), pad types
-// (.pad), a drawing (.dxf) or a defaults file (.ini). With a COUNT of 0 the file is cut off at each of its bytes
-// instead. To be built with the sanitizers:
+// (.pad), a drawing (.dxf), a netlist (.net), a film (.gtl) or a defaults file (.ini); netlist changes (.eco) and
+// routes
+// (.rte) for the board beside them. With a COUNT of 0 the file is cut off at each of its bytes instead. To be built
+// with the sanitizers:
 //   cmake -B build/damaged -DKDX_SANITIZE=ON -DKDX_BENCH=ON && cmake --build build/damaged --target bench_damaged_files
 //   build/damaged/bench/bench_damaged_files FILE COUNT [FIRST]
 #include <sys/resource.h>
 #include <sys/time.h>
 #include <unistd.h>
 
+#include <array>
 #include <cstdlib>
 #include <iterator>
 #include <random>
@@ -14,9 +17,11 @@
 
 #include "app/defaults_file.h"
 #include "app/main_frame.h"
+#include "app/standard_files.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/statistics.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
@@ -34,11 +39,17 @@
 #include "files/library_conversion.h"
 #include "files/pad_types.h"
 #include "files/text_board.h"
+#include "netlist/eco_run.h"
+#include "netlist/netlist_file.h"
+#include "netlist/netlist_load.h"
+#include "netlist/netlist_start.h"
+#include "output/gerber_import.h"
 #include "platform/code_page.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
 #include "platform/io_result.h"
+#include "shaperouter/route_import.h"
 #include "support/measure.h"
 
 using namespace kdx;
@@ -158,6 +169,53 @@ LoadResult UsePadTypes(const std::string& path) {
   return SavePadTypeFile(path) ? Loaded : LoadFailed;
 }
 
+LoadResult UseNetlist(const std::string& path) {
+  const std::optional<NetlistFile> netlist = LoadNetlistFile(path);
+  if (!netlist) return LoadFailed;
+  ReadNetlist(*netlist);
+  Use(path + ".copy");
+  changedBySaving += !ComesBack(path + ".copy");
+  return Loaded;
+}
+
+std::array<int, 6> CountAll() {
+  CountBoardStatistics();
+  const BoardStatistics& s = boardStatistics;
+  return {s.Tracks, s.Arcs, s.Vias, s.Components, s.Connections, s.RoutedConnections};
+}
+
+// What changes a board in steps of the history, and whether these can be undone.
+LoadResult UseSteps(FunctionRef<bool()> change) {
+  const std::array<int, 6> before = CountAll();
+  const bool isDone = change();
+  CompleteUndoGroup();
+  while (!IsUndoStackEmpty()) Undo();
+  if (CountAll() != before) std::printf("not undone\n");
+  return isDone ? Loaded : LoadFailed;
+}
+
+LoadResult UseFilm(const std::string& path) {
+  return UseSteps([&] {
+    BeginUndoGroup("Import");
+    ReadGerberFile(path, TopLayer);
+    return CountAll() != std::array<int, 6>();
+  });
+}
+
+std::string boardBeside;
+
+LoadResult OnBoardBeside(FunctionRef<bool()> change) {
+  bool hasBoardRecord = false;
+  if (LoadBoardFile(boardBeside, hasBoardRecord) == LoadFailed) return LoadFailed;
+  return UseSteps(change);
+}
+LoadResult UseChanges(const std::string& path) {
+  return OnBoardBeside([&] { return RunEcoFile(path); });
+}
+LoadResult UseRoutes(const std::string& path) {
+  return OnBoardBeside([&] { return ReadRouteFile(path) <= RouteImport::Unmatched; });
+}
+
 // Starts with it, shows the boards that it lists, and starts again with what was kept.
 LoadResult UseDefaults(const std::string& path) {
   const std::string name = GetIniFileName();
@@ -191,8 +249,14 @@ int main(int argc, char** argv) {
                    : extension == ".PAD" ? UsePadTypes
                    : extension == ".DXF" ? UseDrawing
                    : extension == ".INI" ? UseDefaults
+                   : extension == ".NET" ? UseNetlist
+                   : extension == ".GTL" ? UseFilm
+                   : extension == ".ECO" ? UseChanges
+                   : extension == ".RTE" ? UseRoutes
                                          : UseBoard;
   if (extension == ".INI") setenv("XDG_CONFIG_HOME", (RuntimeDirectory() + "damaged").c_str(), 1);
+  if (extension == ".NET" || extension == ".ECO") OpenStandardFiles();
+  boardBeside = ReplaceExtension(argv[1], "pcb");
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const bool isCutOnly = std::atoi(argv[2]) == 0;
   const unsigned count = isCutOnly ? original.size() : std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;

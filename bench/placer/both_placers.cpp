@@ -6,6 +6,7 @@
 #include <ctime>
 #include <filesystem>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -27,6 +28,7 @@
 #include "netlist/unrouting.h"
 #include "placer/cluster_placer.h"
 #include "placer/label_places.h"
+#include "placer/placed_unit.h"
 #include "placer/statistical_placer.h"
 #include "platform/event_loop.h"
 #include "router/auto_route.h"
@@ -77,7 +79,17 @@ struct Faults {
 // Parts without through holes may lie behind one another.
 Faults CountFaults() {
   std::vector<Component*> parts;
-  ForEachComponent([&](Component* component) { parts.push_back(component); });
+  std::unordered_map<const Component*, PlacedUnit> units;
+  NetNumbers nets;
+  ForEachComponent([&](Component* component) {
+    parts.push_back(component);
+    units.emplace(component, TakeUnit(component, 0, nets));
+  });
+  const auto meetAslant = [&](const Component* a, const Component* b) {
+    const PlacedUnit &one = units.at(a), &other = units.at(b);
+    return !(one.IsAslant || other.IsAslant) ||
+           BoxesOverlap(ShiftBox(one.Slant, SlantPoint(one.At)), ShiftBox(other.Slant, SlantPoint(other.At)));
+  };
   const auto reaches = [](const Component* part, const WorldBox& box) {
     for (const Pad* pad = FirstComponentPad(part); pad; pad = NextPad(pad))
       if (pad->Layer == MultiLayer && BoxesOverlap(GetPadIndexBox(pad), box)) return true;
@@ -94,7 +106,8 @@ Faults CountFaults() {
     for (const Component* b : parts) {
       const bool isSameSide = GetComponentLayer(a) == GetComponentLayer(b);
       const WorldBox other = GetOwnBox(b);
-      if (a < b && BoxesOverlap(box, other)) faults.overlaps += isSameSide || reaches(a, other) || reaches(b, box);
+      if (a < b && BoxesOverlap(box, other) && meetAslant(a, b))
+        faults.overlaps += isSameSide || reaches(a, other) || reaches(b, box);
       if (!hasName || !isSameSide) continue;
       isCovered |= a != b && IsDesignatorShown(b) && BoxesOverlap(name, GetStringIndexBox(GetComponentDesignator(b)));
       for (const Pad* pad = FirstComponentPad(b); pad; pad = NextPad(pad))

@@ -18,6 +18,10 @@ std::span<const Command> ExchangeCommands();
 std::span<const Command> OutputCommands();
 std::span<const Command> ProgramCommands();
 
+inline constexpr std::span<const Command> (*commandLists[])() = {
+    FileCommands,    ViewCommands,      PlacingCommands,  ChangingCommands, NetCommands,
+    PolygonCommands, PlacementCommands, ExchangeCommands, OutputCommands,   ProgramCommands};
+
 // Some commands are empty and stay so.
 inline void DoNothing() {}
 

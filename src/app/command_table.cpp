@@ -12,8 +12,7 @@ namespace {
 
 std::vector<Command> IndexCommands() {
   std::vector<Command> index(1004);
-  for (const auto list : {FileCommands, ViewCommands, PlacingCommands, ChangingCommands, NetCommands, PolygonCommands,
-                          PlacementCommands, ExchangeCommands, OutputCommands, ProgramCommands})
+  for (const auto list : commandLists)
     for (const Command& command : list()) index[command.number] = command;
   for (const PresetCommand& preset : ListPresets())
     index[preset.number] = {preset.number, "RunPreset", preset.flags, RunPreset};

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "app/board_windows.h"
 #include "app/defaults_keys.h"
@@ -203,9 +204,9 @@ void AddListedBoards(std::vector<ListedBoard>& boards) {
       boards.push_back(std::move(listed));
 }
 
-// Those whose files are gone are passed over.
+// Those whose files are gone are passed over. Opened from the last to the first, they lie as they did.
 void ReopenBoards(const std::vector<ListedBoard>& boards) {
-  for (const ListedBoard& board : boards) {
+  for (const ListedBoard& board : boards | std::views::reverse) {
     OperationAborted = false;  // one that doesn't open keeps no other from opening
     if (FileExists(board.fileName)) OpenBoardFile(board.fileName, board.place, board.view);
   }

@@ -1,6 +1,7 @@
 // dispatcher.cpp: starts, nests and queues commands.
 #include "app/dispatcher.h"
 
+#include <memory>
 #include <new>
 #include <utility>
 #include <vector>
@@ -14,6 +15,7 @@
 #include "common/file_viewer.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "netlist/plane_connections.h"
 #include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
@@ -63,7 +65,33 @@ class CommandScope {
   bool greyed_, aborted_;
 };
 
+// Where the history stands when a command begins.
+class HistoryPlace {
+ public:
+  bool HasNewStep() const {
+    const UndoGroup* const group = GetUndoGroups();
+    return CurrentBoard == board_ && group && group->Changes != last_.lock();
+  }
+
+ private:
+  static std::weak_ptr<UndoChanges> LastChanges() {
+    const UndoGroup* const group = GetUndoGroups();
+    return group ? group->Changes : nullptr;
+  }
+  const Board* const board_ = CurrentBoard;
+  const std::weak_ptr<UndoChanges> last_ = LastChanges();
+};
+
+// A step for which memory did not suffice is taken back as a whole.
+void TakeBackBrokenStep(const HistoryPlace& before) {
+  if (!TakeOutOfMemory() || !before.HasNewStep()) return;
+  const AbortAside whole;
+  AbandonUndoGroup();
+  CallRedrawViewHook();
+}
+
 void Run(const Command& command) {
+  const HistoryPlace before;
   CommandScope scope;
   Guarded([&] {
     CheckMemory();
@@ -71,25 +99,13 @@ void Run(const Command& command) {
     if (command.flags & Interactive) GreyMenus(true);
     command.handler(command.number);
   });
-}
-
-// Where the history stands when a command begins.
-struct HistoryPlace {
-  const Board* board = CurrentBoard;
-  const UndoGroup* group = GetUndoGroups();
-};
-
-// A step for which memory did not suffice is taken back as a whole.
-void CompleteStep(const HistoryPlace& before) {
-  const bool isOwnStep = CurrentBoard == before.board && GetUndoGroups() != before.group;
-  if (!TakeOutOfMemory() || !isOwnStep) return CompleteUndoGroup();
-  const AbortAside whole;
-  AbandonUndoGroup();
-  CallRedrawViewHook();
+  Guarded([&] { TakeBackBrokenStep(before); });
 }
 
 void EndOutermost(const Command& command, const HistoryPlace& before) {
-  Guarded([&] { CompleteStep(before); });
+  Guarded(CompleteUndoGroup);
+  Guarded([&] { TakeBackBrokenStep(before); });
+  Guarded(WarnOfNetsOnOnePlane);
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
@@ -106,6 +122,7 @@ bool RunOutermost(int number) {
   SetPointerHasEnteredView(false);
   LastClick = GetLocationXY();
   TakeOutOfMemory();
+  ForgetNetsOnOnePlane();
   const HistoryPlace before;
   {
     const HeldInput held;

@@ -43,7 +43,7 @@ struct LoadingScope {
 };
 
 void ShowSavedView(const WorldBox& view, bool fitView) {
-  const bool valid = view.X1 > 0 && view.Y1 >= 0 && view.X2 <= maxCoordinate && view.Y2 <= maxCoordinate &&
+  const bool valid = view.X1 >= 0 && view.Y1 >= 0 && view.X2 <= maxCoordinate && view.Y2 <= maxCoordinate &&
                      view.X1 < view.X2 && view.Y1 < view.Y2;
   MarkBoardReady();
   if (valid) {

@@ -36,11 +36,18 @@ int Fail(const char* text, const char* caption) {
   return 1;
 }
 
+// A repaint or the like that finds no memory leaves the running command as it is.
+void ReportLackAside() {
+  const bool lacksCommand = TakeOutOfMemory();
+  ReportOutOfMemory();
+  if (!lacksCommand) TakeOutOfMemory();
+}
+
 }  // namespace
 
 int RunProgram(int argc, char** argv) {
   StartApplication(argc, argv, noDisplay);
-  whenOutOfMemory = ReportOutOfMemory;
+  whenOutOfMemory = ReportLackAside;
   if (argc > 1) commandLineBoard = argv[1];
   try {
     ShowSplash();

@@ -8,6 +8,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/fields.h"
 #include "boarddb/undo_changes.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -141,8 +142,8 @@ void RecordPlacement(RecordKind kind, Record* primitive, Placement before) {
   try {
     if (CopyPlacement(kind, primitive).Values == before.Values) return;
     record.Place = new Placement(std::move(before));
-  } catch (const std::bad_alloc&) {  // the command goes on without this record
-    return;
+  } catch (const std::bad_alloc&) {
+    return ReportOutOfMemory();
   }
   for (Record* member : record.Place->Members) KeepRecord(member);
   AppendUndoRecord(record);

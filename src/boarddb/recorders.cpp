@@ -10,6 +10,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -171,7 +172,7 @@ void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text)
   try {
     record.Text = new std::string(text);
   } catch (const std::bad_alloc&) {
-    return;
+    return ReportOutOfMemory();
   }
   AppendUndoRecord(record);
 }

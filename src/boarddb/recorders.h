@@ -83,6 +83,9 @@ void RecordConnectionNodeChange(RecordKind kind, Record* connection, NetNode* ne
 // once the command is done.
 void RecordTextChange(RecordKind kind, Record* primitive, std::string_view text);
 
+// SetOrigin, recorded.
+void MoveOriginRecorded(Length x, Length y);
+
 // An end of a connection that was moved to `node`, which is on the proxy pad.
 void RecordConnectionEndLinked(Connection* connection, NetNode* node, Pad* proxyPad, bool endA);
 // MoveConnectionEndTo, recorded.

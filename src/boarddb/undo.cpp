@@ -36,7 +36,7 @@ UndoGroup* Pop(Stack stack) {
   return group;
 }
 
-bool HasChanges(const UndoGroup* group) { return !group->Changes->Records.empty(); }
+bool HasChanges(const UndoGroup* group) { return !group->Changes->IsEmpty(); }
 
 void Clear(Stack stack) {
   while (CurrentBoard && CurrentBoard->*stack) delete Pop(stack);
@@ -81,19 +81,16 @@ void Replay(Stack from, Stack to) {
 
 void BeginUndoGroup(std::string_view name) {
   if (!CurrentBoard) return;
-  try {
-    CompleteUndoGroup();
-    auto group = std::make_unique<UndoGroup>();
-    group->Description = CutText(name, 40);
-    group->Changes = std::make_shared<UndoChanges>();
-    group->Open = true;
-    UndoGroup* top = CurrentBoard->UndoGroups;
-    if (top) top->Open = false;
-    if (top && !HasChanges(top)) delete Pop(&Board::UndoGroups);
-    Push(&Board::UndoGroups, group.release());
-  } catch (const std::bad_alloc&) {  // the command goes on without a step of its own
-    ClearRedoStack();
-  }
+  CompleteUndoGroup();
+  auto group = std::make_unique<UndoGroup>();
+  group->Description = CutText(name, 40);
+  group->Changes = std::make_shared<UndoChanges>();
+  MakeRoomFor(group->Changes->Records);
+  group->Open = true;
+  UndoGroup* top = CurrentBoard->UndoGroups;
+  if (top) top->Open = false;
+  if (top && !HasChanges(top)) delete Pop(&Board::UndoGroups);
+  Push(&Board::UndoGroups, group.release());
 }
 
 void KeepUndoneSteps() {

@@ -10,6 +10,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
+#include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/transform.h"
 #include "boarddb/undo_changes.h"
@@ -69,6 +70,12 @@ bool Try(Work work) {
 bool Replay::Run() {
   std::vector<UndoRecord>& records = changes_.Records;
   owners_.reserve(records.size());
+  if (changes_.Origin) {
+    const WorldPoint origin = *changes_.Origin;
+    changes_.Origin = {GetOriginX(), GetOriginY()};
+    SetOrigin(origin.X, origin.Y);
+    area_ = {0, 0, maxCoordinate, maxCoordinate};  // the grids count from it
+  }
   bool isComplete = true;
   {
     const BusyCursor busy;
@@ -221,6 +228,18 @@ void FreeContents(const UndoRecord& record) {
   delete record.Place;
 }
 
+// The open group, which is about to take a change. Nothing when there is none.
+UndoGroup* GroupForChange() {
+  UndoGroup* group = CurrentBoard ? CurrentBoard->UndoGroups : nullptr;
+  if (group && !group->Open) {  // it was replayed since, and other groups may share its changes
+    if (!Try([&] { BeginUndoGroup(std::string(group->Description)); })) ReportOutOfMemory();
+    group = CurrentBoard->UndoGroups;
+  }
+  if (!group || !group->Open) return nullptr;
+  if (group->Changes->IsEmpty()) KeepUndoneSteps();
+  return group;
+}
+
 }  // namespace
 
 UndoChanges::~UndoChanges() {
@@ -231,21 +250,31 @@ UndoChanges::~UndoChanges() {
   }
 }
 
+void MakeRoomFor(std::vector<UndoRecord>& records) {
+  constexpr std::size_t spare = 16;
+  if (records.capacity() - records.size() < spare) records.reserve(2 * (records.capacity() + spare));
+}
+
 void AppendUndoRecord(const UndoRecord& record) {
-  UndoGroup* group = CurrentBoard ? CurrentBoard->UndoGroups : nullptr;
-  if (group && !group->Open) {  // it was replayed since, and other groups may share its changes
-    BeginUndoGroup(std::string(group->Description));
-    group = CurrentBoard->UndoGroups;
+  UndoGroup* const group = GroupForChange();
+  if (!group) return FreeContents(record);
+  std::vector<UndoRecord>& records = group->Changes->Records;
+  const bool hasRoom = Try([&] { MakeRoomFor(records); });
+  if (records.size() == records.capacity()) {
+    FreeContents(record);
+  } else {
+    records.push_back(record);
+    KeepRecord(record.Primitive);
+    ForEachNamed(record, KeepRecord);
   }
-  if (!group || !group->Open) return FreeContents(record);
-  if (group->Changes->Records.empty()) KeepUndoneSteps();
-  try {
-    group->Changes->Records.push_back(record);
-  } catch (const std::bad_alloc&) {  // the command goes on without this record
-    return FreeContents(record);
-  }
-  KeepRecord(record.Primitive);
-  ForEachNamed(record, KeepRecord);
+  if (!hasRoom) ReportOutOfMemory();
+}
+
+void MoveOriginRecorded(Length x, Length y) {
+  const WorldPoint before{GetOriginX(), GetOriginY()};
+  if (before == WorldPoint{x, y}) return;
+  if (UndoGroup* const group = GroupForChange(); group && !group->Changes->Origin) group->Changes->Origin = before;
+  SetOrigin(x, y);
 }
 
 bool ReplayChanges(UndoChanges& changes, bool takeBack) { return Replay(changes, takeBack).Run(); }

@@ -1,6 +1,7 @@
 // undo_changes.h: the records of the history and how one is replayed. For the board database itself.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -41,16 +42,21 @@ struct UndoRecord {
 // Owns its records with all that they hold.
 struct UndoChanges {
   std::vector<UndoRecord> Records;
+  std::optional<WorldPoint> Origin;  // the one that the board doesn't have, when the step moved it
   std::size_t Followed = 0;  // what follows from so many of them stands behind them
 
   UndoChanges() = default;
   UndoChanges(const UndoChanges&) = delete;
   UndoChanges& operator=(const UndoChanges&) = delete;
   ~UndoChanges();
+  bool IsEmpty() const { return Records.empty() && !Origin; }
 };
 
 // Appends to the open group of the current board; without one the record and what it holds are given up.
 void AppendUndoRecord(const UndoRecord& record);
+
+// For more than the next record: when memory runs out, the command stops before one is lost, and can be taken back.
+void MakeRoomFor(std::vector<UndoRecord>& records);
 
 // What was undone goes below the open group, which is about to hold its first change.
 void KeepUndoneSteps();

@@ -1,6 +1,8 @@
 // status_line.cpp: keeps the message of the status line.
 #include "common/status_line.h"
 
+#include <new>
+
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/window_helpers.h"
@@ -13,7 +15,10 @@ std::string message;
 
 void SetStatusMessage(std::string_view text) {
   message = CutText(text, 80);
-  UpdateStatusLine();
+  try {
+    UpdateStatusLine();
+  } catch (const std::bad_alloc&) {  // prompts and long work end with this, also when memory has run out
+  }
 }
 
 std::string GetStatusMessage() { return message; }

@@ -55,7 +55,9 @@ bool EnterTextById(std::string& text, int promptId, int maxLength, int kind) {
 bool EnterInteger(int& value, std::string_view prompt) {
   std::string text = LongToStr(value);
   if (!EnterText(text, prompt, 5, 1)) return false;
-  value = StrToInt(text).value_or(value);
+  const std::optional<int> number = StrToInt(TrimBlanks(text));
+  if (!number) Beep();
+  value = number.value_or(value);
   return true;
 }
 

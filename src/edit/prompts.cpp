@@ -11,6 +11,7 @@
 #include "common/texts.h"
 #include "edit/picking.h"
 #include "edit/setting_popups.h"
+#include "netlist/plane_connections.h"
 #include "platform/input.h"
 #include "view/draw_state.h"
 #include "view/point_input.h"
@@ -87,6 +88,7 @@ std::optional<AlignmentSide> AlignmentOfKey(int key) {
 
 bool GetLocation(std::string_view prompt, FunctionRef<void()> tabAction) {
   CompleteUndoGroup();  // the user sees what came of the last one
+  WarnOfNetsOnOnePlane();
   const PromptScope scope(prompt);
   for (;;) {
     const int key = TrackCursor();

@@ -402,7 +402,7 @@ std::optional<DxfLeftOut> ReadDxfFile(const std::string& fileName) {
   if (GetOriginX() == 0 && GetOriginY() == 0) {
     DxfReader measure(*text, DxfReader::Measure);
     measure.Read();
-    SetOrigin(OriginAbove(measure.Lowest.X), OriginAbove(measure.Lowest.Y));
+    MoveOriginRecorded(OriginAbove(measure.Lowest.X), OriginAbove(measure.Lowest.Y));
   }
   DxfReader reader(*text, DxfReader::Place);
   reader.Read();

@@ -81,9 +81,10 @@ std::string BackupFileName(const std::string& boardFileName) {
   int oldest = 0;
   std::optional<FileStamp> oldestStamp;
   for (int slot = 0; slot < slots; ++slot) {
-    const std::optional<FileStamp> stamp = GetFileStamp(SlotName(boardFileName, slot));
-    if (!stamp) return SlotName(boardFileName, slot);
-    if (oldestStamp && *stamp >= *oldestStamp) continue;
+    const std::string name = SlotName(boardFileName, slot);
+    const std::optional<FileStamp> stamp = GetFileStamp(name);
+    if (!stamp) return name;
+    if (!FileExists(name) || (oldestStamp && *stamp >= *oldestStamp)) continue;  // no place where a directory is
     oldestStamp = stamp;
     oldest = slot;
   }
@@ -96,7 +97,7 @@ std::string NewestBackupFile(const std::string& boardFileName) {
   for (int slot = 0; slot < slotCount; ++slot) {
     const std::string name = SlotName(boardFileName, slot);
     const std::optional<FileStamp> stamp = GetFileStamp(name);
-    if (!stamp || (!newest.empty() && *stamp <= newestStamp)) continue;
+    if (!stamp || !FileExists(name) || (!newest.empty() && *stamp <= newestStamp)) continue;
     newest = name;
     newestStamp = *stamp;
   }

@@ -17,7 +17,6 @@
 #include "files/board_formats.h"
 #include "files/quillbay_board.h"
 #include "files/text_board.h"
-#include "platform/memory.h"
 
 namespace kdx {
 
@@ -32,16 +31,19 @@ bool WriteBoardFileOfType(const std::string& fileName, SaveType type, Replacemen
   }
 }
 
+bool IsText(BoardFormat format) { return format >= TextFormat100 && format <= TextFormat270; }
+bool IsBinary(BoardFormat format) { return format >= OldBinaryFormat7 && format <= BinaryFormat270; }
+
 LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   const std::optional<FileStamp> stamp = GetFileStamp(fileName);
   const BoardFormat format = DetectBoardFileFormat(fileName);
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
   if (!reader.Read) return ShowUnknownBoardFormatMessage(), LoadFailed;
-  RequireMemory(GetFileSize(fileName));  // readers hold the whole file; the loader looks after the records
   if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
-  CurrentBoard->SavedStamp = stamp.value_or(FileStamp());
-  CurrentBoard->SavedAsText = format >= TextFormat100 && format <= TextFormat270;
+  CurrentBoard->SavedAsText = IsText(format);
+  // What was read from another form has no file of its own yet: saving it would change what others read.
+  if (stamp && (IsText(format) || IsBinary(format))) CurrentBoard->SavedStamp = *stamp;
   if (!hasBoardRecord) ShowSignalLayersInUse();
   CurrentBoard->SavedDirectory = GetDirectoryIdentity(fileName);
   CheckBoardSettings();
@@ -87,10 +89,12 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
   }
   Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
-  CurrentBoard->SavedStamp = replacement.stamp;
-  CurrentBoard->SavedAsText = type == SaveText;
+  CurrentBoard->SavedStamp = type == SaveBinary || type == SaveText ? replacement.stamp : FileStamp();
+  CurrentBoard->SavedAsText = type != SaveBinary;
   CurrentBoard->SavedDirectory = GetDirectoryIdentity(target);
   return true;
 }
+
+SaveType FormOfBoardFile() { return CurrentBoard->SavedAsText ? SaveText : SaveBinary; }
 
 }  // namespace kdx

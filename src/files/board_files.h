@@ -17,6 +17,9 @@ LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord);
 // backup. Whether the new file is in place. A failure has been reported and changes nothing.
 bool SaveBoardFile(const std::string& fileName, SaveType type);
 
+// The form that the board's file has, for whoever saves it without asking.
+SaveType FormOfBoardFile();
+
 // Where a board of this name is saved: its extension is always PCB, in the spelling that a file there has. A name
 // without a directory lies in that of the last file dialog.
 std::string SavedBoardFileName(const std::string& fileName);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -13,6 +14,7 @@
 #include "common/names.h"
 #include "common/strings.h"
 #include "common/units.h"
+#include "files/board_files.h"
 #include "platform/io_result.h"
 #include "platform/text_file.h"
 
@@ -20,7 +22,7 @@ namespace kdx {
 
 namespace {
 
-constexpr char lineEnd[] = "\r\n", firstLine[] = "*MARLIX-ECO*\r\n";
+constexpr char lineEnd[] = "\r\n", firstLine[] = "*MARLIX-ECO*";
 
 std::string Remark(const std::string& text) { return "*REMARK* " + text; }
 
@@ -50,7 +52,7 @@ void Append(const std::string& records) {
   const bool isNew = GetFileSize(path) == 0;
   TextFile file;
   if (file.OpenForAppending(path, firstLine)) {
-    if (isNew) file.Write(firstLine + RecordOf({}));
+    if (isNew) file.Write(firstLine + (lineEnd + RecordOf({})));
     file.Write(records);
     file.Close();
   }
@@ -116,10 +118,6 @@ void EcoLogChangePart(const std::string& designator, const std::string& oldPatte
   Log({"*CHGPART*", designator + " " + oldPattern + " " + newPattern});
 }
 
-std::string EcoFileNameFor(const std::string& boardName) {
-  return IsNamedAfter(GetEcoFileName(), GetBoardFileName()) ? ReplaceExtension(boardName, "ECO") : GetEcoFileName();
-}
-
 void EcoLogFileOpened(const std::string& fileName) {
   const std::string board = GetBoardFileName(), log = StoredNameBeside(GetEcoFileName(), board);
   if (!IsNamedAfter(log, board) && FileExists(ExistingSpelling(ReplaceExtension(log, "PCB"))))
@@ -130,6 +128,25 @@ void EcoLogFileOpened(const std::string& fileName) {
 void EcoLogFileClosed(const std::string& savedAsName) {
   const std::string how = savedAsName.empty() ? " but NOT saved!!!" : " and saved as " + savedAsName;
   Log({Remark("file closed" + how), Remark(dots)});
+}
+
+bool SaveBoardWithLog(const std::string& name, SaveType type, bool rename) {
+  Board* const board = CurrentBoard;
+  const std::string log =
+      IsNamedAfter(GetEcoFileName(), GetBoardFileName()) ? ReplaceExtension(name, "ECO") : GetEcoFileName();
+  const std::string oldLog = std::exchange(board->EcoFileName, log);  // the file holds the new one
+  const bool isSaved = SaveBoardFile(name, type), wasNamed = IsBoardNamed();
+  board->EcoFileName = oldLog;
+  if (!isSaved) return false;
+  if (wasNamed) EcoLogFileClosed(name);  // what was changed so far stands in the old log
+  if (rename) {
+    board->EcoFileName = log;
+    SetBoardFileName(name);
+    ClearBoardModified();
+    MarkBoardNamed();
+  }
+  if (!wasNamed) EcoLogFileClosed(name);
+  return true;
 }
 
 }  // namespace kdx

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -18,51 +19,57 @@
 #include "clearance/planes.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
+#include "netlist/plane_connections.h"
 
 namespace kdx {
 
 namespace {
 
-using Pieces = std::vector<PrimitiveHeader*>;
-
 // Leaves one piece at most whose part is not whole, and answers the others, one or more for each part.
-Pieces Separate(JoinedCopper& copper, const Pieces& pieces) {
-  Pieces whole;
-  PrimitiveHeader* rest = nullptr;
-  for (PrimitiveHeader* piece : pieces) {
+CopperPieces Separate(JoinedCopper& copper, const CopperPieces& pieces) {
+  CopperPieces whole;
+  std::optional<CopperPiece> rest;
+  for (CopperPiece piece : pieces) {
     if (!rest) {
       rest = piece;
-    } else if (!copper.AreJoined(rest, piece)) {
-      if (copper.IsWhole(copper.PartOf(rest))) std::swap(rest, piece);
+    } else if (!copper.AreJoined(*rest, piece)) {
+      if (copper.IsWhole(copper.PartOf(*rest))) std::swap(*rest, piece);
       whole.push_back(piece);
     }
   }
   return whole;
 }
 
+// What a step has changed of a net.
+struct NetChanges {
+  std::vector<const ChangedCopper*> Copper;
+  std::vector<Connection*> Connections;
+  bool Everything = false;
+};
+
 class NetLook {
  public:
   explicit NetLook(Net* net) : net_(net), copper_(net) {}
 
   void AtAll();
-  // What the net was known to say holds but for what these pieces have joined or parted.
-  void AtChanges(const std::vector<const ChangedCopper*>& changes);
-  void At(Connection* connection);
+  // What the net was known to say holds but for what these have joined or parted.
+  void AtChanges(const NetChanges& changes);
 
  private:
   struct Link {
     Pad *A, *B;
   };
 
-  void AtPadsOf(JoinedCopper& copper, const Pieces& parts);
+  void At(Connection* connection);
+  void AtPadsOf(JoinedCopper& copper, const CopperPieces& parts);
   void AtPad(Pad* pad);
   void RestoreLooseEnd(Connection* connection, bool endA);
-  void MoveNeedlessLines(const Pieces& pads);
+  void MoveNeedlessLines(const CopperPieces& pads);
   void MoveTo(Connection* connection, const Link& link);
 
   Net* const net_;
   JoinedCopper copper_;
-  Pieces joinedPads_;  // that may lack connections of their own now
+  CopperPieces joinedPads_;  // that may lack connections of their own now
 };
 
 void NetLook::At(Connection* connection) {
@@ -89,9 +96,9 @@ void NetLook::RestoreLooseEnd(Connection* connection, bool endA) {
   if (!IsProxyPad(end)) return;
   PrimitiveHeader *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
   bool isHeld = false, isOnPad = false;
-  ForEachTouching(end, [&](PrimitiveHeader* near) {
+  copper_.ForEachNeighbour(end, [&](CopperPiece near) {
     isOnPad |= near == a || near == b;
-    isHeld = isHeld || (copper_.Joins(near) && (copper_.AreJoined(near, a) || copper_.AreJoined(near, b)));
+    isHeld = isHeld || copper_.AreJoined(near, a) || copper_.AreJoined(near, b);
   });
   if (isHeld && !isOnPad) return;
   UndrawRecord(connection);
@@ -103,7 +110,7 @@ void NetLook::RestoreLooseEnd(Connection* connection, bool endA) {
 
 void NetLook::AtAll() {
   for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) At(connection);
-  Pieces pads;
+  CopperPieces pads;
   for (NetNode* node = net_->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) pads.push_back(node->Pad);
   MoveNeedlessLines(pads);
@@ -114,9 +121,9 @@ void NetLook::AtPad(Pad* pad) {
   ForEachConnectionOfPad(pad, [this](Connection* connection) { At(connection); });
 }
 
-void NetLook::AtPadsOf(JoinedCopper& copper, const Pieces& parts) {
+void NetLook::AtPadsOf(JoinedCopper& copper, const CopperPieces& parts) {
   std::set<int> done;
-  for (PrimitiveHeader* piece : parts) {
+  for (const CopperPiece& piece : parts) {
     const int part = copper.PartOf(piece);
     if (!done.insert(part).second) continue;
     const std::vector<Pad*> pads = copper.PadsOf(part);
@@ -124,37 +131,39 @@ void NetLook::AtPadsOf(JoinedCopper& copper, const Pieces& parts) {
   }
 }
 
-void NetLook::AtChanges(const std::vector<const ChangedCopper*>& changes) {
-  Pieces now, touched;
-  JoinedCopper::Pieces changed;
-  const auto addNeighbours = [&](JoinedCopper& copper, const PrimitiveHeader* piece) {
-    ForEachTouching(piece, [&](PrimitiveHeader* near) {
-      if (copper.Joins(near)) touched.push_back(near);
-    });
-    if (piece->Kind != RecordKind::Pad) return;
-    if (PrimitiveHeader* const region = copper.RegionOf(static_cast<const Pad*>(piece))) touched.push_back(region);
-  };
-  for (const ChangedCopper* change : changes) {
+void NetLook::AtChanges(const NetChanges& changes) {
+  std::vector<PrimitiveHeader*> now;
+  CopperPieces touched;
+  const auto add = [&](CopperPiece piece) { touched.push_back(piece); };
+  for (const ChangedCopper* change : changes.Copper) {
     if (const PrimitiveHeader* const before = change->Before(); before && IsJoiningCopper(before))
-      addNeighbours(copper_, before);
+      copper_.ForEachNeighbour(before, add);
     if (IsOnBoard(change->Primitive) && copper_.Joins(change->Primitive)) now.push_back(change->Primitive);
   }
-  touched.insert(touched.end(), now.begin(), now.end());
+  for (PrimitiveHeader* record : now) AddPieces(record, touched);
   AtPadsOf(copper_, Separate(copper_, touched));
 
   // What the pieces join now is apart without them.
-  changed.insert(now.begin(), now.end());
+  const JoinedCopper::Records changed(now.begin(), now.end());
   JoinedCopper others(net_, &changed);
   touched.clear();
-  for (const PrimitiveHeader* piece : now) addNeighbours(others, piece);
+  for (const PrimitiveHeader* record : now) others.ForEachNeighbour(record, add);
   AtPadsOf(others, Separate(others, touched));
-  for (PrimitiveHeader* piece : now) {
-    if (piece->Kind != RecordKind::Pad) continue;
-    AtPad(static_cast<Pad*>(piece));
-    joinedPads_.push_back(piece);
+  for (PrimitiveHeader* record : now) {
+    auto* const pad = static_cast<Pad*>(record);
+    if (record->Kind != RecordKind::Pad || !FindNodeOfPad(pad)) continue;
+    AtPad(pad);
+    joinedPads_.emplace_back(pad);
   }
-  for (PrimitiveHeader* piece : touched)
-    if (Pad* const pad = others.AnyPadOf(piece)) joinedPads_.push_back(pad);
+  for (const CopperPiece& piece : touched)
+    if (Pad* const pad = others.AnyPadOf(piece)) joinedPads_.emplace_back(pad);
+
+  for (Connection* connection : changes.Connections) {
+    if (!IsLinked(connection)) continue;
+    At(connection);
+    for (Pad* pad : {GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)})
+      if (pad) joinedPads_.emplace_back(pad);
+  }
   for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection))
     if (!IsConnectionRouted(connection) &&
         (IsProxyPad(GetConnectionPadA(connection)) || IsProxyPad(GetConnectionPadB(connection))))
@@ -163,14 +172,14 @@ void NetLook::AtChanges(const std::vector<const ChangedCopper*>& changes) {
 }
 
 // Where copper joins pads that no routed connections join, there is an open line too many: it goes there.
-void NetLook::MoveNeedlessLines(const Pieces& pads) {
+void NetLook::MoveNeedlessLines(const CopperPieces& pads) {
   Separate(copper_, pads);
   std::vector<Link> links;
   std::unordered_map<int, Pad*> firstOf;
-  for (PrimitiveHeader* piece : pads) {
-    auto* const pad = static_cast<Pad*>(piece);
+  for (const CopperPiece& piece : pads) {
+    auto* const pad = static_cast<Pad*>(piece.Record);
     Pad* const first = firstOf.try_emplace(copper_.PartOf(pad), pad).first->second;
-    if (first != pad && FindNodeOfPad(first) && FindNodeOfPad(pad)) links.push_back({first, pad});
+    if (first != pad) links.push_back({first, pad});
   }
   if (links.empty()) return;
   PadGroups joined;
@@ -205,16 +214,16 @@ void NetLook::MoveTo(Connection* connection, const Link& link) {
 
 // The nets that a piece without a net joins, through others of its kind.
 void AddNetsAround(const PrimitiveHeader* piece, std::set<Net*>& nets) {
-  JoinedCopper::Pieces known;
+  JoinedCopper::Records known;
   std::vector<const PrimitiveHeader*> open{piece};
   while (!open.empty()) {
     const PrimitiveHeader* const next = open.back();
     open.pop_back();
-    ForEachTouching(next, [&](PrimitiveHeader* near) {
-      if (Net* const net = GetNetOnBoard(near))
+    ForEachTouching(next, [&](CopperPiece near) {
+      if (Net* const net = GetNetOnBoard(near.Record))
         nets.insert(net);
-      else if (near->Kind != RecordKind::Pad && known.insert(near).second)
-        open.push_back(near);
+      else if (near.Record->Kind != RecordKind::Pad && known.insert(near.Record).second)
+        open.push_back(near.Record);
     });
   }
 }
@@ -236,14 +245,12 @@ void AddNetsOnPlanes(const std::set<int>& planes, std::set<Net*>& nets) {
   ForEachOwnedPad(add);
 }
 
-bool IsToBeFollowed(const Net* net) { return IsLinked(net) && net->Connections; }
-
 }  // namespace
 
 void FollowAllCopper() {
   const UndoRecordingScope recording;
   for (Net* net = FirstNet(); net; AdvanceNet(net))
-    if (IsToBeFollowed(net)) NetLook(net).AtAll();
+    if (net->Connections) NetLook(net).AtAll();
 }
 
 void FollowStep(const StepChanges& step) {
@@ -251,31 +258,26 @@ void FollowStep(const StepChanges& step) {
   const UndoRecordingScope recording;
   std::set<Net*> changedNets(step.Nets);
   if (std::ranges::any_of(step.Planes, IsPlaneLayer)) AddNetsOnPlanes(step.Planes, changedNets);
-  std::map<Net*, std::vector<const ChangedCopper*>> changes;
+  std::map<Net*, NetChanges> changes;
+  for (Net* net : changedNets) changes[net].Everything = true;
   for (const ChangedCopper& changed : step.Copper) {
     std::set<Net*> nets;
     AddNetsOf(changed.Before(), nets);
     if (IsOnBoard(changed.Primitive)) AddNetsOf(changed.Primitive, nets);
-    for (Net* net : nets) changes[net].push_back(&changed);
+    for (Net* net : nets) changes[net].Copper.push_back(&changed);
   }
-  std::map<Net*, std::vector<Connection*>> connections;
-  for (Connection* connection : step.Connections) connections[GetConnectionNet(connection)].push_back(connection);
+  for (Connection* connection : step.Connections)
+    changes[GetConnectionNet(connection)].Connections.push_back(connection);
 
   constexpr std::size_t many = 500;  // from here on it takes less to look at the whole net
-  for (const auto& [net, pieces] : changes)
-    if (!net->RoutesKnown || pieces.size() > many) changedNets.insert(net);
-  for (const auto& [net, changed] : connections)
-    if (net && !net->RoutesKnown) changedNets.insert(net);
-  for (Net* net : changedNets)
-    if (IsToBeFollowed(net)) NetLook(net).AtAll();
-  for (const auto& [net, pieces] : changes)
-    if (IsToBeFollowed(net) && !changedNets.contains(net)) NetLook(net).AtChanges(pieces);
-  for (const auto& [net, changed] : connections) {
-    if (!IsToBeFollowed(net) || changedNets.contains(net)) continue;
-    NetLook look(net);
-    for (Connection* connection : changed)
-      if (IsLinked(connection)) look.At(connection);
+  for (const auto& [net, changed] : changes) {
+    if (!IsLinked(net) || !net->Connections) continue;
+    if (changed.Everything || !net->RoutesKnown || changed.Copper.size() > many)
+      NetLook(net).AtAll();
+    else
+      NetLook(net).AtChanges(changed);
   }
+  NoteNetsOnOnePlane(step);
 }
 
 }  // namespace kdx

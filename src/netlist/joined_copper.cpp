@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -27,34 +28,67 @@ bool IsJoiningCopper(const PrimitiveHeader* primitive) {
   }
 }
 
-void ForEachTouching(const PrimitiveHeader* piece, FunctionRef<void(PrimitiveHeader*)> found) {
+namespace {
+
+// Pads and vias lead through the board.
+bool IsInOnePiece(const PrimitiveHeader* record) {
+  return record->Layer != MultiLayer || record->Kind == RecordKind::Pad || record->Kind == RecordKind::Via;
+}
+
+std::optional<CopperPiece> RegionOf(const Pad* pad) {
+  const auto region = FindRegionOfPad(*pad);
+  if (!region) return std::nullopt;
+  return CopperPiece(const_cast<Polygon*>(region->second), region->first);
+}
+
+}  // namespace
+
+void AddPieces(PrimitiveHeader* record, CopperPieces& pieces) {
+  if (IsInOnePiece(record)) return pieces.emplace_back(record), void();
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer) pieces.emplace_back(record, layer);
+}
+
+void ForEachTouching(const PrimitiveHeader* record, int layer, FunctionRef<void(CopperPiece)> found) {
   if (!CurrentBoard) return;
   BoxIndex& boxes = CurrentBoard->Pools.Boxes;
-  const LayerSpan layers = GetShapeLayers(piece);
-  for (int layer = layers.First; layer <= layers.Last; ++layer) {
-    const ClearanceShape shape = BuildShape(piece, layer);
-    const WorldBox box{ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
-                       ToLength(std::ceil(shape.BoxX2)), ToLength(std::ceil(shape.BoxY2))};
-    const auto test = [&](PrimitiveHeader* near) {
-      if (near != piece && IsJoiningCopper(near) && IsOnBoard(near) && PrimitiveTouchesShape(near, shape)) found(near);
-    };
-    const bool everywhere = layer == MultiLayer;
-    for (const RecordKind kind : {RecordKind::Pad, RecordKind::Track, RecordKind::Arc, RecordKind::Fill}) {
-      for (int other = everywhere ? TopLayer : layer; other <= (everywhere ? BottomLayer : layer); ++other)
-        boxes.Search(kind, other, box, test);
-      boxes.Search(kind, MultiLayer, box, test);
-    }
-    boxes.Search(RecordKind::Via, 0, box, test);
+  ClearanceShape shape = BuildShape(record, layer);
+  shape.Layer = layer;
+  const WorldBox box{ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
+                     ToLength(std::ceil(shape.BoxX2)), ToLength(std::ceil(shape.BoxY2))};
+  const bool everywhere = layer == MultiLayer;
+  const int first = everywhere ? TopLayer : layer, last = everywhere ? BottomLayer : layer;
+  const auto test = [&](PrimitiveHeader* near) {
+    if (near == record || !IsJoiningCopper(near) || !IsOnBoard(near) || !PrimitiveTouchesShape(near, shape)) return;
+    if (IsInOnePiece(near)) return found(near);
+    for (int common = first; common <= last; ++common) found({near, common});
+  };
+  for (const RecordKind kind : {RecordKind::Pad, RecordKind::Track, RecordKind::Arc, RecordKind::Fill}) {
+    for (int other = first; other <= last; ++other) boxes.Search(kind, other, box, test);
+    boxes.Search(kind, MultiLayer, box, test);
   }
+  boxes.Search(RecordKind::Via, 0, box, test);
 }
 
-bool JoinedCopper::Joins(const PrimitiveHeader* piece) const {
-  if (!IsJoiningCopper(piece) || (without_ && without_->contains(piece))) return false;
-  const Net* const net = GetNetOnBoard(piece);
-  return net ? net == net_ : piece->Kind != RecordKind::Pad;
+void ForEachTouching(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found) {
+  const LayerSpan layers = GetShapeLayers(record);
+  for (int layer = layers.First; layer <= layers.Last; ++layer) ForEachTouching(record, layer, found);
 }
 
-bool JoinedCopper::AreJoined(PrimitiveHeader* a, PrimitiveHeader* b) {
+bool JoinedCopper::Joins(const PrimitiveHeader* record) const {
+  if (!IsJoiningCopper(record) || (without_ && without_->contains(record))) return false;
+  const Net* const net = GetNetOnBoard(record);
+  return net ? net == net_ : record->Kind != RecordKind::Pad;
+}
+
+void JoinedCopper::ForEachNeighbour(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found) const {
+  ForEachTouching(record, [&](CopperPiece near) {
+    if (Joins(near.Record)) found(near);
+  });
+  if (record->Kind != RecordKind::Pad) return;
+  if (const auto region = RegionOf(static_cast<const Pad*>(record))) found(*region);
+}
+
+bool JoinedCopper::AreJoined(CopperPiece a, CopperPiece b) {
   for (;;) {
     const int partA = PartOf(a), partB = PartOf(b);
     if (partA == partB) return true;
@@ -63,15 +97,7 @@ bool JoinedCopper::AreJoined(PrimitiveHeader* a, PrimitiveHeader* b) {
   }
 }
 
-int JoinedCopper::WholePartOf(PrimitiveHeader* piece) {
-  for (;;) {
-    const int part = PartOf(piece);
-    if (IsWhole(part)) return part;
-    LookAround(part);
-  }
-}
-
-Pad* JoinedCopper::AnyPadOf(PrimitiveHeader* piece) {
+Pad* JoinedCopper::AnyPadOf(CopperPiece piece) {
   for (;;) {
     const int part = PartOf(piece);
     if (!parts_[part].Pads.empty()) return parts_[part].Pads[0];
@@ -80,30 +106,37 @@ Pad* JoinedCopper::AnyPadOf(PrimitiveHeader* piece) {
   }
 }
 
-int JoinedCopper::PartOf(PrimitiveHeader* piece) {
+int JoinedCopper::PartOf(CopperPiece piece) {
   const auto [found, isNew] = places_.try_emplace(piece, static_cast<int>(parts_.size()));
   if (isNew) {
     Part& part = parts_.emplace_back(found->second);
     part.Open.push_back(piece);
-    if (piece->Kind == RecordKind::Pad) part.Pads.push_back(static_cast<Pad*>(piece));
+    if (piece.Record && piece.Record->Kind == RecordKind::Pad)
+      if (auto* const pad = static_cast<Pad*>(piece.Record); FindNodeOfPad(pad)) part.Pads.push_back(pad);
   }
   int part = found->second;
   while (parts_[part].Parent != part) part = parts_[part].Parent = parts_[parts_[part].Parent].Parent;
   return part;
 }
 
-void JoinedCopper::LookAround(int part) {
-  PrimitiveHeader* const piece = parts_[part].Open[parts_[part].Next++];
-  if (piece->Kind == RecordKind::Polygon) return JoinRegion(piece);
-  if (!IsJoiningCopper(piece)) return;
-  ForEachTouching(piece, [&](PrimitiveHeader* other) {
-    if (Joins(other)) Join(piece, other);
-  });
-  if (piece->Kind != RecordKind::Pad) return;
-  if (PrimitiveHeader* const region = RegionOf(static_cast<Pad*>(piece))) Join(piece, region);
+void JoinedCopper::ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece)> found) {
+  if (IsPlaneLayer(piece.Layer)) {
+    for (Pad* pad : PadsOnRegion(piece)) found(pad);
+  } else if (piece.Layer) {
+    ForEachTouching(piece.Record, piece.Layer, [&](CopperPiece near) {
+      if (Joins(near.Record)) found(near);
+    });
+  } else if (IsJoiningCopper(piece.Record)) {
+    ForEachNeighbour(piece.Record, found);
+  }
 }
 
-void JoinedCopper::Join(PrimitiveHeader* a, PrimitiveHeader* b) {
+void JoinedCopper::LookAround(int part) {
+  const CopperPiece piece = parts_[part].Open[parts_[part].Next++];
+  ForEachJoined(piece, [&](CopperPiece other) { Join(piece, other); });
+}
+
+void JoinedCopper::Join(CopperPiece a, CopperPiece b) {
   int larger = PartOf(a), smaller = PartOf(b);
   if (larger == smaller) return;
   if (parts_[larger].Size < parts_[smaller].Size) std::swap(larger, smaller);
@@ -116,21 +149,28 @@ void JoinedCopper::Join(PrimitiveHeader* a, PrimitiveHeader* b) {
   from.Pads = {};
 }
 
-PrimitiveHeader* JoinedCopper::RegionOf(const Pad* pad) {
-  const int plane = PlaneLayerOfCode(pad->PlaneConnection);
-  if (!plane) return nullptr;
-  if (Polygon* const polygon = FindPlaneRegion(pad->X, pad->Y, plane)) return polygon;
-  return &planes_[plane - FirstPlaneLayer];
-}
-
-void JoinedCopper::JoinRegion(PrimitiveHeader* region) {
+const std::vector<Pad*>& JoinedCopper::PadsOnRegion(CopperPiece region) {
   if (tied_.empty())
     ForEachPrimitiveOfNet(net_, [this](PrimitiveHeader* own) {
       if (own->Kind != RecordKind::Pad || !Joins(own)) return;
-      if (PrimitiveHeader* const other = RegionOf(static_cast<Pad*>(own)))
-        tied_[other].push_back(static_cast<Pad*>(own));
+      if (const auto other = RegionOf(static_cast<Pad*>(own))) tied_[*other].push_back(static_cast<Pad*>(own));
     });
-  for (Pad* pad : std::exchange(tied_[region], {})) Join(region, pad);
+  return tied_[region];
+}
+
+CopperPieces JoinedCopper::FindWay(CopperPiece from, CopperPiece to) {
+  std::unordered_map<CopperPiece, CopperPiece, Hash> next{{to, to}};
+  CopperPieces open{to};
+  for (std::size_t i = 0; i < open.size() && !next.contains(from); ++i) {
+    const CopperPiece piece = open[i];
+    ForEachJoined(piece, [&](CopperPiece near) {
+      if (next.try_emplace(near, piece).second) open.push_back(near);
+    });
+  }
+  if (!next.contains(from)) return {};
+  CopperPieces way{from};
+  while (way.back() != to) way.push_back(next.at(way.back()));
+  return way;
 }
 
 }  // namespace kdx

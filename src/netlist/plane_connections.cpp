@@ -1,11 +1,18 @@
-// plane_connections.cpp: ties nets to the internal planes.
+// plane_connections.cpp: ties nets to the internal planes, and sees where two of them meet.
 #include "netlist/plane_connections.h"
 
+#include <algorithm>
+#include <map>
+#include <utility>
+
 #include "boarddb/board.h"
+#include "boarddb/found_records.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
+#include "boarddb/step_changes.h"
+#include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
@@ -13,6 +20,8 @@
 namespace kdx {
 
 namespace {
+
+std::string netOnPlane;  // to which another one has come
 
 enum PlaneStyles { NoStyle, ReliefStyle, DirectStyle };
 
@@ -60,8 +69,7 @@ void ConnectNetToPlaneCode(Net* net, int code) {
   SetNetPlaneLayer(net, plane);
   SetNetPlaneStyle(net, code % 3 == 1 ? ReliefStyle : DirectStyle);
   if (splitInTheWay) ShowStopMessage("Some pads weren't connected because of other split-planes");
-  if (const Net* other = FindOtherNetOfPlane(net); other && !FirstLayerPolygon(plane))
-    ShowStopMessage("The net: " + other->Name + " was already connected to that plane. See: Plane Layers, Splitting");
+  if (const Net* other = FindOtherNetOfPlane(net); other && !FirstLayerPolygon(plane)) netOnPlane = other->Name;
 }
 
 void ConnectNetToPlane(Net* net) { ConnectNetToPlaneCode(net, CodeOfNet(net)); }
@@ -83,5 +91,39 @@ void DisconnectNetFromPlane(Net* net) {
     if (node->Pad && !IsProxyPad(node->Pad)) SetPadCode(node->Pad, 0, changed);
   SetNetPlaneLayer(net, MultiLayer);
 }
+
+void NoteNetsOnOnePlane(const StepChanges& step) {
+  std::map<PlaneRegion, const Net*> changed;  // the net that has come, or that the region is there for
+  for (const ChangedCopper& copper : step.Copper) {
+    if (copper.Primitive->Kind != RecordKind::Pad || !IsOnBoard(copper.Primitive)) continue;
+    const auto* const pad = static_cast<const Pad*>(copper.Primitive);
+    const auto* const before = static_cast<const Pad*>(copper.Before());
+    const auto region = FindRegionOfPad(*pad);
+    if (region && !(before && GetNetOnBoard(before) == GetNetOnBoard(pad) && FindRegionOfPad(*before) == region))
+      changed.emplace(*region, GetNetOnBoard(pad));
+  }
+  if (changed.empty() && std::ranges::none_of(step.Planes, IsPlaneLayer)) return;
+  const auto compare = [&](Pad* pad) {
+    const auto region = FindRegionOfPad(*pad);
+    const Net* const net = GetNetOnBoard(pad);
+    if (!region || !net) return;
+    const Net* const owner = GetNetOnBoard(region->second);
+    if (step.Planes.contains(region->first)) changed.emplace(*region, owner ? owner : net);
+    const auto found = changed.find(*region);
+    if (found == changed.end() || !found->second) return;
+    for (const Net* other : {net, owner})
+      if (other && other != found->second) netOnPlane = other->Name;
+  };
+  ForEachPad(compare);
+  ForEachOwnedPad(compare);
+}
+
+void WarnOfNetsOnOnePlane() {
+  if (netOnPlane.empty()) return;
+  ShowStopMessage("The net: " + std::exchange(netOnPlane, {}) +
+                  " was already connected to that plane. See: Plane Layers, Splitting");
+}
+
+void ForgetNetsOnOnePlane() { netOnPlane.clear(); }
 
 }  // namespace kdx

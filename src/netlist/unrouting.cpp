@@ -16,6 +16,8 @@
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
+#include "netlist/joined_copper.h"
+#include "netlist/net_editing.h"
 #include "netlist/net_utilities.h"
 
 namespace kdx {
@@ -54,6 +56,39 @@ void DeleteCopperOf(Connection* connection, ChangedArea& changed) {
   });
 }
 
+bool ServesConnection(const PrimitiveHeader* copper) {
+  return copper->Kind != RecordKind::Pad && IsLinked(static_cast<const RoutedPrimitive*>(copper)->Connection);
+}
+
+// What of a way leads from pad to pad where no other connection does.
+std::vector<PrimitiveHeader*> FindOwnStretches(const CopperPieces& way, const Connection* connection) {
+  std::vector<PrimitiveHeader*> own, stretch;
+  const Pad* from = nullptr;
+  for (const CopperPiece& piece : way) {
+    if (IsPlaneLayer(piece.Layer)) continue;
+    const Pad* const pad = piece.Record->Kind == RecordKind::Pad ? static_cast<Pad*>(piece.Record) : nullptr;
+    if (!FindNodeOfPad(pad)) {
+      if (MayUnroute(piece.Record) && !ServesConnection(piece.Record)) stretch.push_back(piece.Record);
+      continue;
+    }
+    const Connection* const other = FindParallelConnection(pad->Net->Connections, from, pad);
+    if (!other || other == connection) own.insert(own.end(), stretch.begin(), stretch.end());
+    stretch.clear();
+    from = pad;
+  }
+  return own;
+}
+
+void DeleteOtherWays(const Connection* connection, ChangedArea& changed) {
+  Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+  while (a && b) {
+    const auto copper = FindOwnStretches(JoinedCopper(a->Net).FindWay(a, b), connection);
+    if (copper.empty()) return;
+    for (PrimitiveHeader* piece : copper)
+      if (IsLinked(piece)) Delete(piece, changed);  // one on all layers may be met twice
+  }
+}
+
 // Without its fan-out a pad on one side only no longer reaches its plane.
 void LeavePlane(Pad* pad, ChangedArea& changed) {
   const int code = NormalizePadPlaneCode(pad->PlaneConnection, pad->Layer);
@@ -79,6 +114,12 @@ void UnrouteConnection(Connection* connection) {
   changed.Add(connection);
 }
 
+void UnrouteConnections(std::span<Connection* const> connections) {
+  for (Connection* connection : connections) UnrouteConnection(connection);
+  ChangedArea changed;
+  for (const Connection* connection : connections) DeleteOtherWays(connection, changed);
+}
+
 void UnrouteNet(Net* net) {
   if (!net) return;
   BeginUndoGroup("Unroute " + net->Name);
@@ -101,8 +142,7 @@ void UnrouteComponents(std::span<Component* const> components) {
   std::vector<Connection*> connections;
   for (Component* component : components)
     ForEachConnectionOfComponent(component, [&](Connection* connection) { connections.push_back(connection); });
-  ChangedArea changed;
-  for (Connection* connection : connections) DeleteCopperOf(connection, changed);
+  UnrouteConnections(connections);
 }
 
 void UnrouteAllCopper() {

@@ -8,7 +8,9 @@
 
 namespace kdx {
 
-void UnrouteConnection(Connection* connection);
+void UnrouteConnection(Connection* connection);  // what it was routed with
+// Also what else joins their pads, whoever laid it, unless another connection is routed with it.
+void UnrouteConnections(std::span<Connection* const> connections);
 
 // These begin a step of the history of their own.
 void UnrouteNet(Net* net);  // also its free pads

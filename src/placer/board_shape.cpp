@@ -129,6 +129,10 @@ Length GetLaneWidth() {
   return std::clamp(GetRouterSettings().TrackWidth + 2 * GetDesignRuleSettings().TrackClearance, Mil(4), Mil(100));
 }
 
+Length GetViaWidth() {
+  return std::clamp(GetRouterSettings().ViaSize + 2 * GetDesignRuleSettings().ViaClearance, Mil(4), Mil(200));
+}
+
 int CountRoutingLayers() {
   const auto& directions = GetRouterSettings().LayerDirection;
   return std::max(2, int(directions.size() - std::count(directions.begin(), directions.end(), 0)));

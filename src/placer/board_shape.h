@@ -16,6 +16,7 @@ std::vector<PlacedUnit::Land> FindTextsOnCopper();
 
 // What the tracks will be like, by the settings of the board.
 Length GetLaneWidth();     // of one track with its clearance
+Length GetViaWidth();      // the same of a via
 int CountRoutingLayers();  // at least 2
 
 }  // namespace kdx

@@ -351,8 +351,8 @@ class ClusterPlacer {
     for (const Part& part : parts_)
       if (part.BypassCap) units[part.BypassCap->Number].Leader = part.Number;
     const std::vector<PlacedUnit::Land> texts = FindTextsOnCopper();
-    const PlacementTask task{obstacles_,           outline_,      free_.Grid(), settings_.RotateComponents, texts,
-                             CountRoutingLayers(), GetLaneWidth()};
+    const PlacementTask task{obstacles_,           outline_,       free_.Grid(), settings_.RotateComponents, texts,
+                             CountRoutingLayers(), GetLaneWidth(), GetViaWidth()};
     RefinePlacement(units, task, [] {
       PumpMessages();
       return !OperationAborted;

@@ -2,6 +2,7 @@
 #include "placer/crowded_cells.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <limits>
 #include <vector>
@@ -16,8 +17,9 @@ namespace {
 constexpr Length leastCell = Mil(64);
 constexpr int mostCells = 250;                      // along the longer side of the board
 constexpr Length margin = Mil(6);                   // around a land, where no track runs
-constexpr float viaLanes = 4;                       // that a via takes, in its cell on both layers
-constexpr float turned = 0.2F;                      // what a step costs more against the direction of its layer
+constexpr int spots = 4;                            // along each side of a cell, where a via may stand or not
+constexpr float viaCost = 4;                        // of a change of layers, as so many steps
+constexpr float turned = 1;                         // what a step costs more against the direction of its layer
 constexpr float firstWeight = 0.5F, growth = 1.7F;  // of what is too much in a cell, with each round
 constexpr int rounds = 4;
 
@@ -37,11 +39,18 @@ class RoutingMap {
         cell_(std::max({leastCell, (area_.X2 - area_.X1) / mostCells, (area_.Y2 - area_.Y1) / mostCells})),
         outerLanes_(float(cell_) / task.Lane),
         lanes_(outerLanes_ * float(task.Layers) / 2),
+        via_(task.Via),
+        viaLanes_(float(task.Via) / float(task.Lane) * float(task.Via) / float(cell_) * float(task.Layers) / 2),
         columns_((area_.X2 - area_.X1) / cell_ + 1),
-        rows_((area_.Y2 - area_.Y1) / cell_ + 1) {
+        rows_((area_.Y2 - area_.Y1) / cell_ + 1),
+        spotRow_(columns_ * spots) {
     while ((1 << shift_) < columns_ + 2) ++shift_;
     layer_ = (rows_ + 2) << shift_;
     room_.resize(2 * layer_, lanes_);
+    isTaken_.resize(std::size_t(spotRow_) * spots * rows_);
+    viaRoom_.resize(layer_);
+    vias_.resize(layer_);
+    viaPrice_.resize(layer_, viaCost);
     used_.resize(2 * layer_);
     history_.resize(2 * layer_, 1);
     price_.resize(2 * layer_, noWay);
@@ -49,8 +58,15 @@ class RoutingMap {
     from_.resize(2 * layer_);
   }
 
-  // No track runs through a land.
+  // No track runs through a land, and no via stands on it.
   void Block(const Land& land) {
+    const WorldBox near = GrowBox(land.Box, via_ / 2);
+    const auto spot = [this](Length from, Length to, int cells) {
+      return int(std::clamp<std::int64_t>((std::int64_t{to} - from) * spots / cell_, 0, cells * spots - 1));
+    };
+    for (int y = spot(area_.Y1, near.Y1, rows_); y <= spot(area_.Y1, near.Y2, rows_); ++y)
+      for (int x = spot(area_.X1, near.X1, columns_); x <= spot(area_.X1, near.X2, columns_); ++x)
+        isTaken_[std::size_t(y) * spotRow_ + x] = true;
     const WorldBox box = GrowBox(land.Box, margin);
     for (int row = RowOf(box.Y1); row <= RowOf(box.Y2); ++row)
       for (int column = ColumnOf(box.X1); column <= ColumnOf(box.X2); ++column) {
@@ -68,7 +84,10 @@ class RoutingMap {
 
   // All connections, then once more those that cross what is too full; that costs more. False when `goesOn` ended it.
   bool Route(std::vector<RoughRoute>& connections, int round, FunctionRef<bool()> goesOn) {
-    if (round > 0) weight_ *= growth;
+    if (round > 0)
+      weight_ *= growth;
+    else
+      CountViaRoom();
     ForEachCell([&](int cell) {
       if (round > 0) history_[cell] += std::max(used_[cell] - room_[cell], 0.0F);
       SetPrice(cell);
@@ -84,9 +103,12 @@ class RoutingMap {
   }
 
   double Excess() const {
-    double tracks = 0;
-    ForEachCell([&](int cell) { tracks += std::max(used_[cell] - room_[cell], 0.0F); });
-    return tracks;
+    double excess = 0;
+    ForEachCell([&](int cell) {
+      excess += std::max(used_[cell] - room_[cell], 0.0F);
+      if (cell < layer_) excess += std::max(vias_[cell] - viaRoom_[cell], 0.0F);
+    });
+    return excess;
   }
 
  private:
@@ -107,6 +129,25 @@ class RoutingMap {
         for (int column = 1; column <= columns_; ++column) visit(side * layer_ + (row << shift_) + column);
   }
 
+  void CountViaRoom() {
+    const float most = float(cell_) * float(cell_) / (float(via_) * float(via_));
+    for (int row = 1; row <= rows_; ++row)
+      for (int column = 1; column <= columns_; ++column) {
+        int free = 0;
+        for (int y = (row - 1) * spots; y < row * spots; ++y)
+          for (int x = (column - 1) * spots; x < column * spots; ++x) free += !isTaken_[std::size_t(y) * spotRow_ + x];
+        const int cell = (row << shift_) + column;
+        viaRoom_[cell] = free == 0 ? 0 : std::max(1.0F, most * float(free) / (spots * spots));
+        SetViaPrice(cell);
+      }
+  }
+
+  // Of one more via.
+  void SetViaPrice(int cell) {
+    const float excess = vias_[cell] + 1 - viaRoom_[cell];
+    viaPrice_[cell] = viaCost * (excess > 0 ? 1 + weight_ * excess : 1);
+  }
+
   // Of one more track.
   void SetPrice(int cell) {
     const float excess = used_[cell] + 1 - room_[cell];
@@ -123,8 +164,11 @@ class RoutingMap {
     for (std::size_t i = 1; i < cells.size(); ++i) {
       if (i + 1 < cells.size()) take(cells[i], 1);
       if (std::abs(cells[i] - cells[i - 1]) != layer_) continue;
-      take(cells[i], viaLanes - 1);
-      take(cells[i - 1], viaLanes - 1);
+      take(cells[i], viaLanes_);
+      take(cells[i - 1], viaLanes_);
+      const int place = std::min(cells[i], cells[i - 1]);
+      vias_[place] += sign;
+      SetViaPrice(place);
     }
   }
 
@@ -165,7 +209,7 @@ class RoutingMap {
       offer(cell - mask - 1, cell, upright + price_[cell - mask - 1], x, y - 1);
       offer(cell + mask + 1, cell, upright + price_[cell + mask + 1], x, y + 1);
       const int other = isBottom ? cell - layer_ : cell + layer_;
-      offer(other, cell, now.Cost + price_[other] * viaLanes + 1, x, y);
+      offer(other, cell, now.Cost + price_[other] * viaLanes_ + viaPrice_[place], x, y);
     }
   }
 
@@ -178,8 +222,13 @@ class RoutingMap {
   const WorldBox area_;
   const Length cell_;
   const float outerLanes_, lanes_;  // tracks side by side in a cell: on its outer layer, and on all that it stands for
+  const Length via_;
+  const float viaLanes_;  // that a via takes in its cell
   const int columns_, rows_;
-  int shift_ = 0, layer_ = 0;  // of a row; the cells of one layer
+  const int spotRow_;
+  std::vector<char> isTaken_;                     // spots
+  std::vector<float> viaRoom_, vias_, viaPrice_;  // of a cell on both layers
+  int shift_ = 0, layer_ = 0;                     // of a row; the cells of one layer
   std::vector<float> room_, used_, history_, price_, cost_;
   std::vector<int> from_, reached_;
   std::vector<Reached> open_;

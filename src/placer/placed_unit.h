@@ -31,6 +31,8 @@ struct PlacedUnit {
   std::vector<Pin> Pins;        // those that count for the length of connections
   std::vector<Land> Lands;      // of all pads
   WorldBox Body;                // with the room that the component keeps on its own side
+  WorldBox Slant;               // the same in axes that are turned by 45 degrees
+  bool IsAslant = false;        // its box has room in the corners: `Slant` counts, too
   std::vector<WorldBox> Holes;  // the same on the other side, around each through hole
   int Side = 1;                 // 1 or 2
   WorldPoint At;                // the reference point
@@ -43,7 +45,7 @@ struct PlacedUnit {
 using NetNumbers = std::unordered_map<const Net*, int>;
 
 // As the component lies. It keeps that clearance; nets without a number get the next one.
-PlacedUnit TakeUnit(const Component* component, Length clearance, NetNumbers& nets);
+PlacedUnit TakeUnit(Component* component, Length clearance, NetNumbers& nets);
 
 struct PlacementTask {
   std::span<const WorldBox> Obstacles;
@@ -53,7 +55,10 @@ struct PlacementTask {
   std::span<const PlacedUnit::Land> Texts;  // on copper, with the clearance that pads keep to them
   int Layers;                               // that tracks use
   Length Lane;                              // the width of one track with its clearance
+  Length Via;                               // the same of a via
 };
+
+WorldPoint SlantPoint(WorldPoint place);  // in axes that are turned by 45 degrees
 
 constexpr WorldBox TurnBox(const WorldBox& b) { return {-b.Y2, b.X1, -b.Y1, b.X2}; }  // by a quarter
 constexpr double AreaOf(const WorldBox& b) { return (double(b.X2) - b.X1) * (double(b.Y2) - b.Y1); }

@@ -22,6 +22,8 @@ constexpr double roomOfPin = 1.5, mostRoom = 50, crowdingWeight = 75;
 constexpr double roomOfFinePin = 7, mostFineRoom = 350;
 constexpr double finePins = 20;  // on each inch around a unit: no track runs between them
 constexpr double laneWidth = 16, laneWeight = 50;
+// No matter on which side they lie, lands keep vias away from fine pins.
+constexpr double escapeWeight = 300;
 constexpr int leastLanes = 4;
 
 constexpr double anyCost = std::numeric_limits<double>::max();
@@ -90,7 +92,10 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
         double(unit.Own.Lands.size()) * Mil(1000) > finePins * 2 * (double(body.X2) - body.X1 + body.Y2 - body.Y1);
     const double room =
         unit.IsFine ? std::min(roomOfFinePin * pins, mostFineRoom) : std::min(roomOfPin * pins, mostRoom);
-    for (int turn = 0; turn < quarterTurns; ++turn) unit.Room[turn] = GrowBox(unit.Body[turn], Mil(room));
+    for (int turn = 0; turn < quarterTurns; ++turn) {
+      unit.Room[turn] = GrowBox(unit.Body[turn], Mil(room));
+      if (unit.IsFine && !unit.Own.IsAslant) unit.Escape[turn] = GrowBox(unit.Body[turn], task_.Via + 2 * task_.Lane);
+    }
   }
   FindLanes();
   // The smaller ones give way.
@@ -108,13 +113,15 @@ void PlacementSearch::TakeTurns(Unit& unit) {
   unit.Pins[0] = unit.Own.Pins;
   unit.Holes[0] = unit.Own.Holes;
   unit.Body[0] = unit.Own.Body;
-  if (!task_.Texts.empty()) unit.Lands[0] = unit.Own.Lands;
+  unit.Slant[0] = unit.Own.Slant;
+  unit.Lands[0] = unit.Own.Lands;
   for (int turn = 1; turn < quarterTurns; ++turn) {
     for (const Pin& pin : unit.Pins[turn - 1]) unit.Pins[turn].push_back({pin.Net, {-pin.Place.Y, pin.Place.X}});
     for (const WorldBox& hole : unit.Holes[turn - 1]) unit.Holes[turn].push_back(TurnBox(hole));
     for (const PlacedUnit::Land& land : unit.Lands[turn - 1])
       unit.Lands[turn].push_back({TurnBox(land.Box), land.Side, land.Net});
     unit.Body[turn] = TurnBox(unit.Body[turn - 1]);
+    unit.Slant[turn] = TurnBox(unit.Slant[turn - 1]);
   }
 }
 
@@ -153,11 +160,17 @@ void PlacementSearch::Look(int index) {
     }
     if (const int count = int(around_.Places.size()) - first) around_.Links.push_back({n, first, count});
   }
-  around_.Rooms.Clear();
-  for (const Unit& other : units_)
-    if (&other != &unit && other.Own.HasPlace && ShareRoom(unit.Own, other.Own))
-      around_.Rooms.Add(ShiftBox(other.Room[other.Own.Turn], other.Own.At));
-  around_.Rooms.FillUp();
+  for (BoxList* list : {&around_.Rooms, &around_.Escapes, &around_.Lands}) list->Clear();
+  for (const Unit& other : units_) {
+    if (&other == &unit || !other.Own.HasPlace) continue;
+    const int turn = other.Own.Turn;
+    const WorldPoint at = other.Own.At;
+    if (ShareRoom(unit.Own, other.Own)) around_.Rooms.Add(ShiftBox(other.Room[turn], at));
+    if (other.IsFine) around_.Escapes.Add(ShiftBox(other.Escape[turn], at));
+    if (unit.IsFine)
+      for (const PlacedUnit::Land& land : other.Lands[turn]) around_.Lands.Add(ShiftBox(land.Box, at));
+  }
+  for (BoxList* list : {&around_.Rooms, &around_.Escapes, &around_.Lands}) list->FillUp();
   around_.Lanes.clear();
   for (const auto& [other, room] : unit.Lanes)
     if (units_[other].Own.HasPlace) around_.Lanes.emplace_back(GrowBox(units_[other].BodyNow(), room), room);
@@ -189,7 +202,11 @@ double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn) const {
   double lanes = 0;
   for (const auto& [other, room] : around_.Lanes) lanes += OverlapOf(GrowBox(body, room), other);
   const double rooms = around_.Rooms.OverlapWith(ShiftBox(unit.Room[turn], at));
-  return (crowdingWeight * rooms + laneWeight * lanes) / Mil(1000);
+  double blocked = unit.IsFine ? around_.Lands.OverlapWith(ShiftBox(unit.Escape[turn], at)) : 0;
+  if (!around_.Escapes.IsEmpty())
+    for (const PlacedUnit::Land& land : unit.Lands[turn])
+      blocked += around_.Escapes.OverlapWith(ShiftBox(land.Box, at));
+  return (crowdingWeight * rooms + laneWeight * lanes + escapeWeight * blocked) / Mil(1000);
 }
 
 // Of the shortest tree between its pins.
@@ -263,6 +280,10 @@ bool PlacementSearch::Meets(int index, WorldPoint at, int turn, const Unit& othe
   if (!other.Own.HasPlace || &other == &unit) return false;
   const WorldBox body = ShiftBox(unit.Body[turn], at), theirs = other.BodyNow();
   if (!Overlap(body, theirs)) return false;
+  if ((unit.Own.IsAslant || other.Own.IsAslant) &&
+      !Overlap(ShiftBox(unit.Slant[turn], SlantPoint(at)),
+               ShiftBox(other.Slant[other.Own.Turn], SlantPoint(other.Own.At))))
+    return false;
   if (unit.Own.Side == other.Own.Side) return true;
   const auto reaches = [](const std::vector<WorldBox>& holes, WorldPoint from, const WorldBox& box) {
     return std::any_of(holes.begin(), holes.end(),

@@ -24,8 +24,7 @@ constexpr int anewGenerations = 2;      // that place all units anew; the others
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
-constexpr double excessWeight = 0.5;    // of a track too many in a cell, as so many inches of connections
-constexpr double harmlessExcess = 15;   // the routes find ways around so little
+constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -90,11 +89,12 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (isStopped || cost >= best.Cost) return outcome;  // whatever the cells say
     const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
     if (!excess) return outcome;
-    cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
+    cost.Rest += excessWeight * Mil(1000) * *excess;
     outcome.Cost = cost;
     return outcome;
   };
-  for (int generation = 0, better = 0; generation < generations && generation <= better + patience; ++generation) {
+  for (int generation = 0, better = 0;
+       generation < generations && (generation <= better + patience || best.Cost.AreaWaiting > 0); ++generation) {
     std::vector<std::future<Outcome>> running;  // its end waits for all of them
     std::vector<Outcome> outcomes;
     try {

@@ -228,6 +228,14 @@ bool PlacementSearch::FindBetterPlace(int index, double& best, bool everywhere) 
         for (Length x : {alongX, SnapUp(r.X1 - body.X1), SnapDown(r.X2 - body.X2)}) offer({x, y}, turn);
     }
   }
+  // From there step by step: between parts that lie aslant there is room that no edge leads to.
+  if (found.HasPlace || unit.Own.HasPlace)
+    for (Length step = 8 * grid; step >= grid;) {
+      const Place from = found;
+      for (int x = -1; x <= 1; ++x)
+        for (int y = -1; y <= 1; ++y) offer({from.At.X + x * step, from.At.Y + y * step}, from.Turn);
+      if (found.At == from.At) step /= 2;
+    }
   if (found.HasPlace) PutBack({found});
   return found.HasPlace;
 }

@@ -49,9 +49,10 @@ class PlacementSearch {
     bool OnlyLargeNets = false, IsFine = false;
     std::array<std::vector<Pin>, quarterTurns> Pins = {};
     std::array<std::vector<WorldBox>, quarterTurns> Holes = {};
-    std::array<std::vector<PlacedUnit::Land>, quarterTurns> Lands = {};  // when there are texts
-    std::array<WorldBox, quarterTurns> Body = {};
+    std::array<std::vector<PlacedUnit::Land>, quarterTurns> Lands = {};
+    std::array<WorldBox, quarterTurns> Body = {}, Slant = {};
     std::array<WorldBox, quarterTurns> Room = {};    // with that for tracks
+    std::array<WorldBox, quarterTurns> Escape = {};  // of fine pins: where their tracks spread, and their vias stand
     std::vector<std::pair<int, Length>> Lanes = {};  // other units, and half the room that the tracks between them need
     WorldBox BodyNow() const { return ShiftBox(Body[Own.Turn], Own.At); }
   };
@@ -62,6 +63,7 @@ class PlacementSearch {
     void Clear();
     void Add(const WorldBox& box);
     void FillUp();  // with boxes that meet nothing
+    bool IsEmpty() const { return x1_.empty(); }
     double OverlapWith(const WorldBox& box) const;
 
    private:
@@ -76,7 +78,8 @@ class PlacementSearch {
     };
     std::vector<Link> Links;
     std::vector<WorldPoint> Places;
-    BoxList Rooms;
+    BoxList Rooms, Escapes;
+    BoxList Lands;  // when the unit itself has fine pins
     std::vector<std::pair<WorldBox, Length>> Lanes;
   };
 

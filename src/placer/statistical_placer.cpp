@@ -400,7 +400,7 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farA
   };
   bool goesOn = true;
   (farAround ? RefinePlacement : ImprovePlacement)(
-      units, {keepouts_, area_, grid_, mayTurn_, texts_, CountRoutingLayers(), GetLaneWidth()}, [&] {
+      units, {keepouts_, area_, grid_, mayTurn_, texts_, CountRoutingLayers(), GetLaneWidth(), GetViaWidth()}, [&] {
         take();
         ++counts_.Moves;
         return goesOn = afterMove();

@@ -10,8 +10,10 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QTimer>
+#include <QVarLengthArray>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/widgets.h"
 
@@ -26,6 +28,7 @@ const BoardWindow* pointedWindow = nullptr;  // the one that it was last seen by
 Pixel pointedPixel;
 const BoardWindow* mouseWindow = nullptr;  // the one that it was last moved over by hand
 int cursorKind = 0;
+constexpr int mostInvalid = 8;  // parts of a window that wait to be painted
 
 QCursor CrossCursor(bool diagonal) {
   QPixmap picture(33, 33);
@@ -72,7 +75,7 @@ struct BoardWindow::Parts {
   int barPlaces[2] = {};
   Canvas canvas;
   BoardWindowEvents events;
-  std::vector<PixelBox> invalid;  // none overlaps another
+  QVarLengthArray<PixelBox, mostInvalid> invalid;  // none overlaps another; needs no memory
   QTimer whenIdle;
   bool painting = false;
   bool open = false;  // its events are delivered
@@ -372,11 +375,10 @@ void BoardWindow::Invalidate(const PixelBox& part) {
   if (added.IsEmpty()) return;
   auto& invalid = parts_->invalid;
   const auto overlaps = [&](const PixelBox& box) { return !Common(box, added).IsEmpty(); };
-  constexpr std::size_t most = 8;
   for (auto found = invalid.end(); !invalid.empty();) {
     found = std::find_if(invalid.begin(), invalid.end(), overlaps);
     if (found == invalid.end()) {
-      if (invalid.size() < most) break;
+      if (invalid.size() < mostInvalid) break;
       found = invalid.begin();
     }
     added = Surround(added, *found);
@@ -394,8 +396,7 @@ void BoardWindow::PaintNow() {
   // A window that nobody sees is painted when it is seen.
   if (parts_->frame->isMinimized() || parts_->view->visibleRegion().isEmpty()) return;
   parts_->whenIdle.stop();
-  std::vector<PixelBox> now;
-  now.swap(parts_->invalid);
+  const auto now = std::exchange(parts_->invalid, {});
   parts_->painting = true;
   struct Ending {
     Parts& parts;
@@ -426,9 +427,7 @@ void BoardWindow::Validate() {
 void BoardWindow::Scroll(int right, int down) {
   Canvas& canvas = parts_->canvas;
   canvas.Scroll(right, down);
-  std::vector<PixelBox> moved;
-  moved.swap(parts_->invalid);
-  for (const PixelBox& box : moved)
+  for (const PixelBox& box : std::exchange(parts_->invalid, {}))
     Invalidate({box.left + right, box.top + down, box.right + right, box.bottom + down});
   const int width = canvas.Width(), height = canvas.Height();
   Invalidate(right > 0 ? PixelBox{0, 0, right, height} : PixelBox{width + right, 0, width, height});

@@ -192,7 +192,8 @@ void WhenToldToEnd(std::function<bool()> prepare) {
       alarm(standstill);
     });
   });
-  for (const int signal : {SIGHUP, SIGTERM}) std::signal(signal, NoteSignal);
+  for (const int signal : {SIGHUP, SIGINT, SIGTERM})
+    if (std::signal(signal, NoteSignal) == SIG_IGN) std::signal(signal, SIG_IGN);  // nohup outlives its terminal
 }
 
 void PostCall(std::function<void()> call) { QMetaObject::invokeMethod(qApp, std::move(call), Qt::QueuedConnection); }

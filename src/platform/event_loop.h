@@ -14,8 +14,8 @@ void QuitApplication(int exitCode);
 extern std::function<void()> whenOutOfMemory;
 
 // When the session ends or the terminal is closed, the call is made from the event loop, again and again until it says
-// that the program may end. After some seconds the program ends all the same. It is made once, from wherever the program
-// is, when the display has gone.
+// that the program may end. After some seconds the program ends all the same. It is made once, from wherever the
+// program is, when the display has gone.
 void WhenToldToEnd(std::function<bool()> prepare);
 
 // Runs the call from the event loop, nested ones included, after those posted before.

@@ -18,6 +18,7 @@
 #include <functional>
 
 #include "platform/io_result.h"
+#include "platform/memory.h"
 
 namespace kdx {
 namespace {
@@ -110,7 +111,8 @@ bool CopyFile(const std::string& from, int to) {
   const int handle = open(from.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
   if (handle < 0) return false;
   ssize_t count;
-  while ((count = sendfile(to, handle, nullptr, most)) > 0) {}
+  while ((count = sendfile(to, handle, nullptr, most)) > 0) {
+  }
   close(handle);
   return count == 0 && fsync(to) == 0;
 }
@@ -286,6 +288,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     SetIoResult(IoAccessDenied, path);
     return std::nullopt;
   }
+  RequireMemory(status.st_size);  // a file with holes may be larger than its disk
   std::string bytes(size_t(status.st_size), '\0');
   size_t length = 0;
   while (length < bytes.size()) {

@@ -21,6 +21,7 @@
 #include "common/slots.h"
 #include "files/board_files.h"
 #include "netlist/clearance_check.h"
+#include "netlist/eco_log.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_utilities.h"
 #include "placer/connection_order.h"
@@ -143,11 +144,7 @@ void RunPasses() {
 // Under the results name, which the board then bears.
 void SaveRoutedBoard() {
   if (GetRouterSettings().ResultsFileName.empty()) return;
-  const std::string name = SavedBoardFileName(GetRouterSettings().ResultsFileName);
-  if (!SaveBoardFile(name, SaveBinary)) return;
-  SetBoardFileName(name);
-  MarkBoardNamed();
-  ClearBoardModified();
+  SaveBoardWithLog(SavedBoardFileName(GetRouterSettings().ResultsFileName), FormOfBoardFile());
 }
 
 }  // namespace

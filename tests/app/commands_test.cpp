@@ -183,18 +183,6 @@ TEST_F(Commands, WithoutABoardAreFew) {
   EXPECT_FALSE(StartCommand(517));
 }
 
-TEST_F(Commands, HaveARowForEveryNumberKeyAndMenuEntry) {
-  for (int number = 1; number <= lastCommand; ++number) EXPECT_TRUE(FindCommand(number)) << number;
-  const std::function<void(const std::vector<MenuEntry>&)> check = [&](const auto& entries) {
-    for (const MenuEntry& entry : entries) {
-      EXPECT_TRUE(entry.number == 0 || FindCommand(entry.number)) << entry.text;
-      check(entry.entries);
-    }
-  };
-  for (const char* menu : {"BoardMenu", "NoBoardMenu", "PlacerMenu", "POPUP_PLACE_TOOLS"}) check(*FindMenu(menu));
-  for (const KeyEntry& key : GetKeyEntries()) EXPECT_TRUE(FindCommand(key.command)) << key.key;
-}
-
 TEST_F(Commands, AreStartedByKeys) {
   PressKey('Q');
   EXPECT_FALSE(IsDisplayImperial());

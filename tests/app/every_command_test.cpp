@@ -7,8 +7,9 @@
 #include <map>
 #include <set>
 
-#include "app/command_table.h"
+#include "app/command_lists.h"
 #include "app/file_commands.h"
+#include "common/texts.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "router/commands/router_dialog.h"
@@ -25,12 +26,22 @@ void CollectNumbers(const std::vector<MenuEntry>& entries, std::set<int>& number
   }
 }
 
-TEST(EveryCommand, HasAHandler) {
+TEST(EveryCommand, HasANumberOfItsOwnAHandlerAndAHelpLine) {
+  constexpr int windowCommands = 1001;
+  std::set<int> rows;
+  for (const auto list : commandLists)
+    for (const Command& command : list()) {
+      EXPECT_TRUE(rows.insert(command.number).second) << command.number << " has two rows";
+      EXPECT_TRUE(command.number <= lastCommand || command.number >= windowCommands)
+          << command.number << " lies beyond lastCommand";
+    }
   std::set<int> numbers;
-  for (int number = 1; number <= lastCommand; ++number) numbers.insert(number);
-  for (const char* menu : {"BoardMenu", "NoBoardMenu", "PlacerMenu"}) CollectNumbers(*FindMenu(menu), numbers);
+  for (const char* menu : {"BoardMenu", "NoBoardMenu", "PlacerMenu", "POPUP_PLACE_TOOLS"})
+    CollectNumbers(*FindMenu(menu), numbers);
+  for (const int number : numbers)
+    EXPECT_TRUE(number >= windowCommands || LoadResourceText(1000 + number) != "") << number;
   for (const KeyEntry& key : GetKeyEntries()) numbers.insert(key.command);
-  numbers.erase(numbers.upper_bound(lastCommand), numbers.end());  // the window's own
+  for (int number = 1; number <= lastCommand; ++number) numbers.insert(number);
   for (const int number : numbers) EXPECT_TRUE(FindCommand(number) && FindCommand(number)->handler) << number;
 }
 

@@ -155,8 +155,8 @@ struct User : WholeProgram, RandomAnswers {
     random.seed(number);
     const int command = OneOf(Chance(50) ? often : commands);
     told << '\n' << number << ": " << command << ' ' << FindCommand(command)->name;
-    Options->TransparentDrawing =
-        true;  // else the current layer covers the others, and nothing is painted when it changes
+    // Else the current layer covers the others, and choosing another one paints nothing.
+    Options->TransparentDrawing = true;
     Options->CornerMode = 1 + Below(4);
     Options->DynamicReconnect = Below(2);
     Options->LoopRemoval = Below(2);

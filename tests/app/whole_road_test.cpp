@@ -48,6 +48,7 @@ struct WholeRoad : WholeProgram {
 
 TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   const std::string board = TestPath("dusk.pcb");
+  ZoomToArea(0, 0, Mil(20000), Mil(15000));
   AnswerFileName("FILE_OPEN", "dusk.net");
   Answer("SETUP_NETLIST_LOAD", {}, {104, ButtonOk});
   ScriptDialog("INFO_NETS_LOADED", [](Dialog& shown) {
@@ -55,6 +56,7 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
     shown.Click(ButtonOk);
   });
   Run(207);
+  EXPECT_LT(GetViewMaxY() - GetViewMinY(), Mil(4000)) << "the parts are as small as dots";
 
   Run(336);  // the Keep Out Layer
   for (const auto& [x, y] : {std::pair{2200, 100}, {4600, 100}, {4600, 1800}, {2200, 1800}, {2200, 100}}) Point(x, y);

@@ -71,5 +71,26 @@ TEST(Memory, AnyFailedAllocationLeavesTheBoardWhole) {
     }
 }
 
+TEST(Memory, AStepThatFindsNoneCanBeTakenBackAsAWhole) {
+  for (int allocations = 1; allocations < 12; ++allocations) {
+    TestBoard board;
+    for (int i = 1; i <= 60; ++i) PlaceTrack(0, Mil(i), Mil(100), Mil(i));
+    const BoardImage before = TakeBoardImage();
+    allocationsLeft = allocations;
+    try {
+      BeginUndoGroup("Select");
+      ForEachTrack(UntilAborted([](Track* track) {
+        RecordSelected(RecordKind::Track, track);
+        SelectPrimitive(track);
+      }));
+    } catch (const std::bad_alloc&) {  // on its way to the command
+    }
+    allocationsLeft = -1;
+    OperationAborted = false;
+    AbandonUndoGroup();
+    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << allocations << " allocations";
+  }
+}
+
 }  // namespace
 }  // namespace kdx

@@ -182,6 +182,9 @@ TEST_F(Drawings, CountFromTheOriginOfTheBoard) {
   // One that reaches below the board moves the origin, not the board, and the next one fits to it.
   const std::string below = "  0\nLINE\n 10\n-1\n 20\n0.2\n 11\n0\n 21\n0.2\n 39\n0.01\n";
   EXPECT_EQ(Read(below), (std::vector<std::string>{"track 100 100 300 100 10", "track 1000 200 2000 200 10"}));
+  Undo();
+  EXPECT_EQ(GetOriginX(), 0);
+  Redo();
   EXPECT_EQ(Read("  0\nCIRCLE\n 10\n0\n 20\n0.2\n 40\n0.1\n")[0], "arc 2000 200 100 1 0 0");
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   EXPECT_NE(ReadBytes(TestPath("out.dxf")).find(" 10\r\n-1.000000\r\n 20\r\n0.200000\r\n"), std::string::npos);

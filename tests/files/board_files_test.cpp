@@ -157,6 +157,7 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   Write("a.PCB", "another");
   Write("a.brd", "this one");
   SetBoardFileName(Path("a.brd"));
+  board.board->SavedStamp = GetFileStamp(Path("a.brd")).value();
   MarkBoardNamed();
   ScriptDialog("YES_NO_CANCEL", ButtonCancel);
   EXPECT_FALSE(SaveBoard());
@@ -178,7 +179,7 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   EXPECT_EQ(Bytes("a.PCB"), "saved by another window");
 }
 
-TEST_F(BoardFiles, SaveAsKeepsTheFormAndSaysWhatAnotherOneLoses) {
+TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   TestBoard board;
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100), 7);
   PlacePad(Mil(100), Mil(100));
@@ -187,6 +188,9 @@ TEST_F(BoardFiles, SaveAsKeepsTheFormAndSaysWhatAnotherOneLoses) {
   bool hasBoardRecord;
   ASSERT_EQ(LoadBoardFile(Path("a.PCB"), hasBoardRecord), Loaded);
   SetBoardFileName(Path("a.PCB"));
+  MarkBoardNamed();
+  EXPECT_TRUE(SaveBoard());
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.PCB")), TextFormat270);
   ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(112));
     dialog.Click(113);
@@ -202,6 +206,11 @@ TEST_F(BoardFiles, SaveAsKeepsTheFormAndSaysWhatAnotherOneLoses) {
   EXPECT_FALSE(SaveBoardAs());
   EXPECT_TRUE(IsBoardModified());
   EXPECT_FALSE(fs::exists(Path("b.PCB")));
+
+  ASSERT_TRUE(SaveBoardFile(Path("a.PCB"), SaveQuillbay));
+  ScriptDialog("SAVE_PCB_FILE_AS", ButtonCancel);
+  EXPECT_FALSE(SaveBoard()) << "a form that holds less is not written unasked, nor replaced";
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.PCB")), QuillbayFormat);
 }
 
 TEST_F(BoardFiles, BackupsGoRound) {
@@ -211,6 +220,10 @@ TEST_F(BoardFiles, BackupsGoRound) {
   SetBoardFileName(Path("a.PCB"));
   EXPECT_EQ(NewestBackupFile(Path("a.PCB")), "");
   EXPECT_EQ(BackupFileName(Path("a.PCB")), Path("a.AB0"));
+  fs::create_directory(Path("a.AB0"));  // somebody else's, which is no backup and no place for one
+  EXPECT_EQ(NewestBackupFile(Path("a.PCB")), "");
+  EXPECT_EQ(BackupFileName(Path("a.PCB")), Path("a.AB1"));
+  fs::remove(Path("a.AB0"));
   Write("a.AB0", "");
   Write("a.AB1", "");
   fs::last_write_time(Path("a.AB0"), fs::file_time_type::clock::now() - std::chrono::hours(30));

@@ -85,6 +85,8 @@ TEST_F(EcoLog, NeverGoesToAnythingButALog) {
   EcoLogAddPart("R1", "AXIAL0.4");
   EXPECT_EQ(TakeIoResult(), IoBadNumber);
   EXPECT_EQ(Read("other.pcb"), "a board");
+  WriteWholeFile(TestPath("board.ECO"), "*MARLIX-ECO*\n");  // as version control may hand it out
+  EcoLogAddPart("R1", "AXIAL0.4");
   EXPECT_TRUE(Read("board.ECO").ends_with("*PART*\r\nR1 AXIAL0.4\r\n"));
   SetBoardFileName("/nowhere/board.pcb");
   EcoLogAddPart("R2", "AXIAL0.4");

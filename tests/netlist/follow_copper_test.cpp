@@ -10,7 +10,10 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "netlist/netlist_start.h"
+#include "netlist/plane_connections.h"
 #include "netlist/unrouting.h"
+#include "platform/dialog.h"
+#include "platform/dialog_scripts.h"
 #include "support/board_image.h"
 #include "support/boards.h"
 
@@ -71,6 +74,71 @@ TEST_F(FollowCopper, ARegionOfAPlaneCutsAPinOff) {
   });
   EXPECT_EQ(OpenLines(net), 1);
   EXPECT_TRUE(IsConnectionShown(net->Connections));
+}
+
+// A fill for all layers is copper of its own on each of them.
+TEST_F(FollowCopper, AFillOnAllLayersLeadsToNoOtherLayer) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer),
+             *const b = PlacePad(Mil(2000), Mil(1000), nullptr, BottomLayer);
+  Net* const net = PlaceNet("GND", {a, b});
+  Step([&] {
+    Fill* const fill = PlaceFill({Mil(900), Mil(900), Mil(2100), Mil(1100)}, MultiLayer);
+    SetNet(fill, net);
+    RecordCreated(RecordKind::Fill, fill);
+  });
+  EXPECT_EQ(OpenLines(net), 1);
+  Step([&] { RecordCreated(RecordKind::Via, PlaceVia(Mil(1500), Mil(1000))); });
+  EXPECT_EQ(OpenLines(net), 0);
+}
+
+TEST_F(FollowCopper, AChangeThatBringsTwoNetsToOnePlaneWarns) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
+  PlaceNet("A", {a});
+  Net* const other = PlaceNet("B", {b});
+  const auto tie = [](Pad* pad, int code) {
+    RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+    SetPadPlaneConnection(pad, code);
+  };
+  Polygon* split = nullptr;
+  struct {
+    const char* what;
+    std::function<void()> change;
+    bool warns;
+  } const cases[] = {
+      {"one net on a plane", [&] { tie(a, 1); }, false},
+      {"two nets", [&] { tie(b, 2); }, true},
+      {"a region for the second",
+       [&] {
+         split = PlacePolygon({Mil(1800), Mil(800), Mil(2200), Mil(1200)}, FirstPlaneLayer);
+         SetNet(split, other);
+         RecordCreated(RecordKind::Polygon, split);
+       },
+       false},
+      {"other copper", [&] { Lay(other, a, b); }, false},
+      {"the region is another net's",
+       [&] {
+         RecordNetChange(RecordKind::Polygon, split, a->Net, other);
+         SetNet(split, a->Net);
+       },
+       true},
+      {"no region",
+       [&] {
+         RemovePolygon(split);
+         RecordDeleted(RecordKind::Polygon, split);
+       },
+       true},
+  };
+  for (const auto& each : cases) {
+    Step(each.change);
+    bool warned = false;
+    ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+      warned = true;
+      dialog.Click(ButtonOk);
+    });
+    WarnOfNetsOnOnePlane();
+    TakeUnusedScripts();
+    EXPECT_EQ(warned, each.warns) << each.what;
+  }
 }
 
 TEST_F(FollowCopper, LockedCopperStaysRouted) {

@@ -108,6 +108,57 @@ TEST_F(NetCommands, UnroutingIsOneActForEachThingPicked) {
   EXPECT_TRUE(IsConnectionRouted(a->Connections));
 }
 
+TEST_F(NetCommands, CopperThatGoesOpensTheConnection) {
+  struct {
+    const char* what;
+    int command;
+    std::function<void(PrimitiveHeader*)> act;
+  } const cases[] = {
+      {"deleted", 90, [&](PrimitiveHeader*) { Point(800, 500); }},
+      {"cut", 30,
+       [&](PrimitiveHeader* copper) {
+         SelectPrimitive(copper);
+         RefreshCommand();
+         Point(800, 500);
+       }},
+      {"moved", 199,
+       [&](PrimitiveHeader*) {
+         Point(800, 500);
+         Point(800, 1000);
+       }},
+  };
+  for (const auto& each : cases) {
+    Track* const track = RouteA();
+    each.act(track);
+    RunOneAct(each.command);
+    EXPECT_FALSE(IsConnectionRouted(a->Connections)) << each.what;
+    EXPECT_TRUE(IsConnectionShown(a->Connections)) << each.what;
+    Undo();
+    Settle();
+    ClearUndoStack();
+    RemoveTrack(track);
+  }
+}
+
+TEST_F(NetCommands, UnroutingTakesWhatWasLaidByHand) {
+  const auto lay = [&](std::initializer_list<WorldPoint> way, int layer) {
+    for (auto to = way.begin() + 1; to != way.end(); ++to)
+      SetNet(PlaceTrack(to[-1].X, to[-1].Y, to->X, to->Y, layer), a);
+  };
+  for (const int command : {534, 533}) {
+    RouteA();
+    lay({{Mil(300), Mil(500)}, {Mil(800), Mil(200)}, {Mil(1300), Mil(500)}}, BottomLayer);
+    lay({{Mil(800), Mil(200)}, {Mil(800), Mil(100)}}, BottomLayer);  // leads nowhere
+    RefreshCommand();
+    command == 534 ? Point(800, 500) : Point(300, 550);
+    RunOneAct(command);
+    EXPECT_FALSE(IsConnectionRouted(a->Connections)) << command;
+    EXPECT_EQ(Copper(), std::vector<std::string>{"track 16 800,100 800,200"}) << command;
+    ClearUndoStack();
+    ForEachTrack(RemoveTrack);
+  }
+}
+
 TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
   Answer("A");
   RunOneAct(257);

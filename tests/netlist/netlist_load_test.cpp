@@ -194,6 +194,8 @@ TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
   EXPECT_EQ(pad("U1", "1")->PlaneConnection, 0) << "it would short the two nets";
   EXPECT_EQ(pad("U4", "1")->PlaneConnection, 1);
   EXPECT_EQ(openConnections("CLK"), 2) << "a new pin is joined in a MANUAL net, too";
+  ClearNetlist();
+  EXPECT_EQ(pad("U4", "1")->PlaneConnection, 0) << "the next netlist would be shorted";
 }
 
 TEST_F(NetlistLoad, AChangedPatternTakesThePlaceOfTheOldOne) {

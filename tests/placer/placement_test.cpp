@@ -125,6 +125,29 @@ TEST_P(EitherPlacement, PartsOfBothSidesLieBehindOneAnotherUnderReadableNames) {
   }
 }
 
+// Side by side they fit where two of the boxes around them would not.
+TEST_P(EitherPlacement, PartsThatLieAslantTakeNoMoreRoomThanTheyNeed) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2200), Mil(1000), KeepOutLayer);
+  PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2200), KeepOutLayer);
+  std::vector<Component*> parts;
+  GetPlacementSettings().RotateComponents = false;
+  for (int i = 0; i < 3; ++i) {
+    parts.push_back(FlatPart("R" + std::to_string(i), TopLayer, 800));
+    RotateComponentBy(parts[i], 45, parts[i]->X, parts[i]->Y, false);
+    ComputeComponentBox(parts[i]);
+  }
+  PlaceParts();
+  for (const Component* part : parts) {
+    const WorldBox box = GetOwnBox(part);
+    EXPECT_TRUE(box.X1 >= Mil(1000) && box.X2 <= Mil(2200) && box.Y1 >= Mil(1000) && box.Y2 <= Mil(2200));
+    const Pad *const a = part->Pads, *const b = NextPad(a);
+    for (const Component* other : parts)
+      for (const Pad* pad = other->Pads; pad && other != part; pad = NextPad(pad))
+        EXPECT_GE(PointToSegmentDistance(pad->X, pad->Y, a->X, a->Y, b->X, b->Y), pad->TopSizeX)
+            << GetComponentDesignatorText(part);
+  }
+}
+
 // What was undone is done again, turns included.
 TEST_F(Placement, TheBoardIsUpdatedAgainAfterAnUndo) {
   PlaceTrack(Mil(1000), Mil(1000), Mil(3000), Mil(3000), KeepOutLayer);

@@ -1,6 +1,7 @@
 // Polygons are poured clear of everything and joined to their net, and one Undo takes it all back.
 #include "pour/pour.h"
 
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/pattern.h"
 #include "boarddb/settings.h"
@@ -9,6 +10,7 @@
 #include "edit/selection.h"
 #include "errors.h"
 #include "netlist/clearance_check.h"
+#include "netlist/follow_copper.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
 #include "support/editing.h"
@@ -133,6 +135,41 @@ TEST_F(ChangingPolygons, WhatFailsLeavesTheOldCopper) {
   OperationAborted = false;
   EXPECT_EQ(PouredCopper().size(), pieces);
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+}
+
+TEST_F(ChangingPolygons, ItsNetIsRoutedAsFarAsItsCopperReaches) {
+  FollowAllCopper();
+  ASSERT_TRUE(IsConnectionRouted(ground->Connections));
+  const auto pour = [](int control = 0, const char* entry = "") {
+    ScriptDialog("SETUP_BACKPLANE", [=](Dialog& dialog) {
+      if (control) dialog.Choose(control, entry);
+      dialog.Click(ButtonOk);
+    });
+  };
+  struct {
+    const char* what;
+    int command;
+    std::function<void()> act;
+    bool routed;
+  } const cases[] = {{"poured on the other side", 269, [&] { pour(301, "Bottom Layer"); }, true},
+                     {"poured for another net", 269, [&] { pour(172, "VCC"); }, false},
+                     {"moved off a pad", 188,
+                      [&] {
+                        Move(1500, 900);
+                        Point(1500, 900);
+                        pour();
+                      },
+                      false},
+                     {"deleted", 77, [] {}, false}};
+  for (const auto& each : cases) {
+    Pick();
+    each.act();
+    RunOneAct(each.command);
+    EXPECT_EQ(IsConnectionRouted(ground->Connections), each.routed) << each.what;
+    Undo();
+    Settle();
+    EXPECT_TRUE(IsConnectionRouted(ground->Connections)) << "after Undo, " << each.what;
+  }
 }
 
 TEST_F(ChangingPolygons, AMovedPolygonIsPouredWhereItLies) {

@@ -5,10 +5,12 @@
 #include <sstream>
 
 #include "boarddb/connection.h"
+#include "boarddb/slots.h"
 #include "boarddb/statistics.h"
 #include "boarddb/undo.h"
 #include "common/kept_names.h"
 #include "common/strings.h"
+#include "netlist/netlist_start.h"
 #include "shaperouter/design_file.h"
 #include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
@@ -26,12 +28,14 @@ struct ShapeRouter : testing::Test {
 
   // One designator holds a dash, and its pads have no names.
   void SetUp() override {
+    InitNetlist();
     Component* u1 = NameComponent(PlaceComponent(Mil(1000), Mil(1000), 2), "U1");
     Component* j1 = NameComponent(PlaceComponent(Mil(1000), Mil(2000), 2), "J1-A");
     int name = 0;
     for (Pad* pad = FirstComponentPad(u1); pad; pad = NextPad(pad)) SetPadName(pad, std::to_string(++name));
     net = PlaceNet("A NET", {FirstComponentPad(u1), FirstComponentPad(j1)});
   }
+  void TearDown() override { boardSlots = {}; }
   // In mils.
   static std::string Copper() {
     std::ostringstream text;
@@ -89,6 +93,12 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
     Import(same);
     EXPECT_EQ(Copper(), routed) << same;
   }
+}
+
+TEST_F(ShapeRouter, WhatTheCopperJoinsIsRoutedThoughTheFileDoesNotSaySo) {
+  Import("(routes (resolution MIL 1) (Net ANET (wire (path Top_Layer 10 1100 1000 1100 2000))))");
+  CompleteUndoGroup();
+  EXPECT_EQ(Copper(), "track of ANET, 10 on 1 from 1100 1000 to 1100 2000\nrouted\n");
 }
 
 // To the router "A NET" and "ANET" would be one net, and two pads of one name one pin.

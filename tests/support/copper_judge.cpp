@@ -280,8 +280,9 @@ class NetJudge {
 std::vector<std::string> FindFalseRoutes() {
   std::map<const Net*, std::vector<Piece>> copper;
   const auto take = [&](PrimitiveHeader* record) {
-    if (record->Kind == RecordKind::Pad && (!record->Net || static_cast<Pad*>(record)->TopShape == ProxyShape)) return;
-    for (const Piece& piece : PiecesOf(record)) copper[record->Net].push_back(piece);
+    const Net* const net = IsLinked(record->Net) ? record->Net : nullptr;
+    if (record->Kind == RecordKind::Pad && (!net || static_cast<Pad*>(record)->TopShape == ProxyShape)) return;
+    for (const Piece& piece : PiecesOf(record)) copper[net].push_back(piece);
   };
   ForEachTrack(take), ForEachOwnedTrack(take);
   ForEachArc(take), ForEachOwnedArc(take);

@@ -41,32 +41,20 @@ bool SaveUnderNewName(bool rename) {
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
   const bool isText = board->SavedAsText;
-  SaveType type = isText ? SaveText : SaveBinary;
+  SaveType type = FormOfBoardFile();
   const std::string directory = board->SavedDirectory;
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted || !ConfirmLosses(type)) return false;
-  // The log of a new board gets its name with the board; until then it is named after the window.
-  if (rename && !IsBoardNamed() && GetEcoFileName() == ReplaceExtension(GetBoardFileName(), "ECO"))
-    SetEcoFileName(ReplaceExtension(name, "ECO"));
   const std::string pattern = std::exchange(board->PatternName, "");  // from now on it is a board like others
-  const std::string log = EcoFileNameFor(name), oldLog = std::exchange(board->EcoFileName, log);
-  const bool isSaved = SaveBoardFile(name, type), wasNamed = IsBoardNamed();
-  board->EcoFileName = oldLog;
+  const bool isSaved = SaveBoardWithLog(name, type, rename);
   if (!isSaved || !rename) board->PatternName = pattern;
   if (!isSaved) return false;
-  if (wasNamed) EcoLogFileClosed(name);  // what was changed so far stands in the old log
-  if (rename) {
-    board->EcoFileName = log;
-    SetBoardFileName(name);
-    ClearBoardModified();
-    MarkBoardNamed();
-  } else if (SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
+  if (!rename && SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
     board->SavedStamp = stamp;  // the board's own file is what it was
     board->SavedAsText = isText;
     board->SavedDirectory = directory;
   }
-  if (!wasNamed) EcoLogFileClosed(name);
   ClearStatusTexts();
   UpdateStatusLine();
   ClearUndoStack();
@@ -85,18 +73,19 @@ bool MayUseDirectory(const std::string& target) {
 }
 
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that
-// differs from the file read in its extension, or that another window or program has saved there since.
+// differs from the file read in its extension, or that another window or program has saved there since. Or it has a form
+// that only Save As writes.
 bool SaveUnderPresentName(bool withRemark) {
   if (IsPatternBoard()) return SavePatternBoardToLibrary();
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
   if (FileExists(target) && GetFileStamp(target) != CurrentBoard->SavedStamp) {
-    if (!IsBoardNamed()) return SaveBoardAs();
+    if (CurrentBoard->SavedStamp == FileStamp()) return SaveBoardAs();
     const int answer = AskOverwriteFile(target);
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }
   if (!MayUseDirectory(FollowLinks(target))) return SaveBoardAs();
-  if (!SaveBoardFile(name, SaveBinary)) return false;
+  if (!SaveBoardFile(name, FormOfBoardFile())) return false;
   if (IsBoardNamed() && name != target) SetBoardFileName(target);
   ClearBoardModified();
   if (withRemark) EcoLogFileClosed(GetBoardFileName());

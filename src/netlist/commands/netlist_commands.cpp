@@ -1,11 +1,13 @@
 // netlist_commands.cpp: the dialogs and reports around netlist files.
 #include "netlist/commands/netlist_commands.h"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "common/cursor.h"
@@ -25,6 +27,7 @@
 #include "netlist/netlist_load.h"
 #include "netlist/netlist_output.h"
 #include "platform/text_file.h"
+#include "view/zoom.h"
 
 namespace kdx {
 
@@ -88,12 +91,22 @@ void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
   if (written) LaunchFileViewer(name);
 }
 
+// The first parts of a board are a heap of dots on all the room that it had: the view goes to them, with some of it.
+void ShowLoadedParts(bool boardWasEmpty) {
+  if (!boardWasEmpty || !ComputeBoardExtents()) return CallRedrawViewHook();
+  const WorldBox parts{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
+  const Length size = std::max(parts.X2 - parts.X1, parts.Y2 - parts.Y1);
+  const WorldBox view = GrowBox(parts, std::int64_t(size) * 3 / 2);
+  ZoomToArea(view.X1, view.Y1, view.X2, view.Y2);
+}
+
 }  // namespace
 
 void LoadNetlistCommand() {
   if (BoardHasNets() && !ConfirmReloadNetlist()) return;
   std::string name = "*.Net";
   if (!AskNetlistFileToLoad(name) || TNetlistLoadSetupDialog().Run() != ButtonOk) return;
+  const bool boardWasEmpty = !ComputeBoardExtents();
   NetlistLoadTally tally;
   {
     const BusyCursor busy;
@@ -101,7 +114,7 @@ void LoadNetlistCommand() {
     if (!netlist) return;
     tally = ReadNetlist(*netlist);
   }
-  CallRedrawViewHook();
+  ShowLoadedParts(boardWasEmpty);
   if (Options->NetlistLoadReportDialog) TNetsLoadedDialog(tally).Run();
   if (Options->NetlistLoadReportFile) WriteNetlistLoadReport(tally);
 }
@@ -155,12 +168,13 @@ void CompareNetlistsCommand() {
 void RunEcoFileCommand() {
   std::string name = "*.ECO";
   if (!AskExistingFileName("", name, "ECO", 0)) return;
+  const bool boardWasEmpty = !ComputeBoardExtents();
   std::vector<std::string> unsure;
   {
     const BusyCursor busy;
     if (!RunEcoFile(name, &unsure)) return;
   }
-  CallRedrawViewHook();
+  ShowLoadedParts(boardWasEmpty);
   if (unsure.empty()) return;
   ClearInfoLists();
   for (const std::string& line : unsure) AddInfoLine(line);

@@ -25,6 +25,8 @@ void ChangePlaneOfNet(const char* undoName, Change change) {
   RecordPlaneStyleChange(RecordKind::Net, net, GetNetPlaneStyle(net), style);
   RecordLayerChange(RecordKind::Net, net, GetNetPlaneLayer(net), layer);
   MarkBoardModified();
+  CompleteUndoGroup();
+  WarnOfNetsOnOnePlane();
 }
 
 void ConnectNetsToPlanesCommand(int code) {

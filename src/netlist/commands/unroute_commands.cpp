@@ -48,7 +48,7 @@ void UnrouteConnectionCommand() {
     }
     FollowPicked(track);
     BeginUndoGroup("Unroute " + FormatNodeName(connection->NodeA) + " to " + FormatNodeName(connection->NodeB));
-    Unroute([&] { UnrouteConnection(connection); });
+    Unroute([&] { UnrouteConnections({&connection, 1}); });
   }
 }
 

@@ -76,7 +76,7 @@ class PrintColoursDialog : public TProgramDialog {
     OnClick(AllOn, [this] { CheckWhere([](int) { return true; }); });
     OnClick(UsedOn, [this] {
       SurveyLayerUse();
-      CheckWhere(IsLayerUsed);
+      CheckWhere([this](int layer) { return IsBoardLayer(layer) ? IsLayerUsed(layer) : IsChecked(FirstCheck + layer); });
     });
     OnClick(CurrentOn, [this] {
       if (HasControl(FirstCheck + GetCurrentLayer())) SetChecked(FirstCheck + GetCurrentLayer(), true);
@@ -84,7 +84,8 @@ class PrintColoursDialog : public TProgramDialog {
   }
 
  private:
-  void CheckWhere(bool (*wanted)(int layer)) {
+  template <class Wanted>
+  void CheckWhere(Wanted wanted) {
     for (int layer = 1; layer <= displayLayers; ++layer)
       if (HasControl(FirstCheck + layer)) SetChecked(FirstCheck + layer, wanted(layer));
   }

@@ -26,6 +26,7 @@
 #include "common/strings.h"
 #include "common/value_scope.h"
 #include "files/board_files.h"
+#include "netlist/eco_log.h"
 #include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
 #include "placer/label_places.h"
@@ -278,10 +279,7 @@ void RunStatisticalPlacement() {
   placer->Refresh();
   CallRedrawViewHook();
   const BoardScope scope(placer->OfBoard);
-  if (SaveBoardFile(results, SaveBinary)) {
-    SetBoardFileName(SavedBoardFileName(results));
-    MarkBoardNamed();
-  }
+  SaveBoardWithLog(SavedBoardFileName(results), FormOfBoardFile());
   std::vector<std::string> withoutRoom;
   for (const StatisticalPlacer::Part& part : placer->Placer.Parts())
     if (!part.HasPlace) withoutRoom.push_back(part.Designator);
