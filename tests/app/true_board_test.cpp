@@ -155,8 +155,9 @@ struct User : WholeProgram, RandomAnswers {
     random.seed(number);
     const int command = OneOf(Chance(50) ? often : commands);
     told << '\n' << number << ": " << command << ' ' << FindCommand(command)->name;
-    // Else the current layer covers the others, and choosing another one paints nothing.
+    // Else the current layer covers the others, and so do the names of its pads; choosing another one paints nothing.
     Options->TransparentDrawing = true;
+    Options->ShowPadNames = Options->ShowPadNets = false;
     Options->CornerMode = 1 + Below(4);
     Options->DynamicReconnect = Below(2);
     Options->LoopRemoval = Below(2);
