@@ -35,9 +35,9 @@ bool WriteBackup(const std::string& name) {
 }
 
 // Whether the board's file was read or saved in another directory of this name, whose disk is gone now.
-bool HasLostItsDirectory(const std::string& fileName) {
+bool HasLostItsDirectory() {
   const std::string& saved = CurrentBoard->SavedDirectory;
-  return !saved.empty() && GetDirectoryIdentity(fileName) != saved;
+  return !saved.empty() && GetDirectoryIdentity(FollowBoardLinks(SavedBoardFileName(GetBoardFileName()))) != saved;
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ std::string RescueBoard() {
   const AbortAside aside;
   const IoResultAside ofWhoeverWorks;
   const std::string beside = BackupFileName(GetBoardFileName());
-  if (!HasLostItsDirectory(beside) && WriteBackup(beside)) return beside;
+  if (!HasLostItsDirectory() && WriteBackup(beside)) return beside;
   OperationAborted = false;
   TakeIoResult();
   std::string name;

@@ -45,7 +45,7 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   // What was read from another form has no file of its own yet: saving it would change what others read.
   if (stamp && (IsText(format) || IsBinary(format))) CurrentBoard->SavedStamp = *stamp;
   if (!hasBoardRecord) ShowSignalLayersInUse();
-  CurrentBoard->SavedDirectory = GetDirectoryIdentity(fileName);
+  CurrentBoard->SavedDirectory = GetDirectoryIdentity(FollowBoardLinks(fileName));
   CheckBoardSettings();
   int net = 0;
   ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
@@ -76,13 +76,18 @@ std::string SavedBoardFileName(const std::string& fileName) {
   return ExistingSpelling(ReplaceExtension(path, "PCB"));
 }
 
+std::string FollowBoardLinks(const std::string& path) {
+  const std::string target = FollowLinks(path);
+  return UpperCase(SplitFileName(target).extension) == ".PCB" ? target : path;
+}
+
 bool SaveBoardFile(const std::string& fileName, SaveType type) {
   if (!CurrentBoard) return false;
   if (IsPatternBoard()) {
     ShowStopMessage("A library pattern is saved in its library");
     return false;
   }
-  const std::string target = FollowLinks(SavedBoardFileName(fileName));
+  const std::string target = FollowBoardLinks(SavedBoardFileName(fileName));
   if (IsReadOnlyFile(target)) {
     ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;

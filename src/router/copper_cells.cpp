@@ -91,15 +91,17 @@ void NoteTightMoves(int plane, const ClearanceShape& shape, Real reach, int x, i
   }
 }
 
-enum class Brush { Draw, Erase, Note };
+constexpr std::size_t mostNoted = 20'000;  // pieces whose cells are kept
+
+enum class Brush { Draw, Erase, Note, NoteFreed };
 
 // Pieces overlap: each cell is kept once for each way in which it is taken.
-void MergeCells(TakenCells& cells) {
+void MergeCells(std::vector<TakenCell>& cells) {
   std::sort(cells.begin(), cells.end(), [](const TakenCell& a, const TakenCell& b) { return a.Place() < b.Place(); });
   std::size_t kept = 0;
   for (const TakenCell& cell : cells) {
     if (kept > 0 && cells[kept - 1].Place() == cell.Place())
-      cells[kept - 1].times = static_cast<std::uint16_t>(std::min(cells[kept - 1].times + cell.times, 255));
+      cells[kept - 1].times = static_cast<std::int16_t>(std::min(cells[kept - 1].times + cell.times, 255));
     else
       cells[kept++] = cell;
   }
@@ -125,7 +127,10 @@ void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, 
     switch (brush) {
       case Brush::Draw: gridRun.Cells.Add(plane, index, cover, owner ? owner->Number : 0); break;
       case Brush::Erase: gridRun.Cells.Remove(plane, index, cover); break;
-      case Brush::Note: gridRun.OwnNet.Poured->push_back({index, static_cast<std::uint8_t>(plane), cover}); break;
+      case Brush::Note: gridRun.OwnNet.Notes->Cells.push_back({index, static_cast<std::uint8_t>(plane), cover}); break;
+      case Brush::NoteFreed:
+        gridRun.OwnNet.Notes->Cells.push_back({index, static_cast<std::uint8_t>(plane), cover, -1});
+        break;
     }
   });
 }
@@ -177,6 +182,7 @@ void DrawCopper(const PrimitiveHeader* primitive) {
 }
 
 void EraseCopper(const PrimitiveHeader* primitive) {
+  gridRun.Noted.erase(primitive);
   if (!TakesRoom(primitive)) return;
   PaintLayers(primitive, Brush::Erase);
   PaintViaSites(primitive, Brush::Erase);
@@ -230,7 +236,7 @@ void BlockMargins() {
 }  // namespace
 
 bool BuildCellMap() {
-  gridRun.PouredCells.clear();
+  gridRun.Noted.clear();
   int count = 0;
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
@@ -289,44 +295,67 @@ void MarkPrimitive(const Pad& pad) {
 }
 
 // A new via may stand on copper of its net, but not on a pad of one layer, nor in a hole.
-void PaintOwnViaSites(const PrimitiveHeader* copper, Brush brush) {
+void NoteOwnViaSites(const PrimitiveHeader* copper) {
   if (copper->Kind == RecordKind::Pad && copper->Layer != MultiLayer) return;
-  PaintViaSites(copper, brush);
+  PaintViaSites(copper, Brush::Note);
   const Circle hole = GetHole(copper);
   if (hole.Radius > 0)
     TakeCells(viaPlane, CircleShape(hole.X, hole.Y, hole.Radius, MultiLayer),
-              GetRouterSettings().ViaHole * 0.5 + holeDistance, brush == Brush::Draw ? Brush::Erase : Brush::Draw,
-              nullptr);
+              GetRouterSettings().ViaHole * 0.5 + holeDistance, Brush::NoteFreed, nullptr);
+}
+
+void NoteCells(const PrimitiveHeader* copper) {
+  const auto [noted, isNew] = gridRun.Noted.try_emplace(copper);
+  gridRun.OwnNet.Cells.push_back(&noted->second);
+  if (!isNew) return;
+  gridRun.OwnNet.Notes = &noted->second;
+  if (const Connection* owner = RemovableOwner(copper)) noted->second.Owner = owner->Number;
+  PaintLayers(copper, Brush::Note);
+  NoteOwnViaSites(copper);
+}
+
+// Thousands of pieces may lie on each other, and stay as they are while the map lasts.
+void NotePouredCells(const Net* net, const std::vector<PrimitiveHeader*>& poured) {
+  const auto [noted, isNew] = gridRun.Noted.try_emplace(net);
+  gridRun.OwnNet.Cells.push_back(&noted->second);
+  if (!isNew) return;
+  gridRun.OwnNet.Notes = &noted->second;
+  std::size_t merged = 0;
+  for (const PrimitiveHeader* copper : poured) {
+    PaintLayers(copper, Brush::Note);
+    PaintViaSites(copper, Brush::Note);
+    if (gridRun.OwnNet.Notes->Cells.size() < 2 * merged + 1'000'000) continue;
+    MergeCells(gridRun.OwnNet.Notes->Cells);
+    merged = gridRun.OwnNet.Notes->Cells.size();
+  }
+  MergeCells(gridRun.OwnNet.Notes->Cells);
+}
+
+// Gives the noted cells back to the map, or takes them out of it.
+void PaintNoted(bool draw) {
+  for (const TakenCells* noted : gridRun.OwnNet.Cells)
+    for (const TakenCell& cell : noted->Cells)
+      for (int i = std::abs(cell.times); i > 0; --i)
+        if ((cell.times > 0) == draw)
+          gridRun.Cells.Add(cell.plane, cell.index, cell.cover, noted->Owner);
+        else
+          gridRun.Cells.Remove(cell.plane, cell.index, cell.cover);
 }
 
 }  // namespace
 
 void MarkOwnNet(Net* net) {
-  const auto [poured, isNew] = gridRun.PouredCells.try_emplace(net);
-  gridRun.OwnNet.Poured = &poured->second;
-  std::vector<const Track*> pouredTracks;
-  std::size_t merged = 0;
+  if (gridRun.Noted.size() > mostNoted) gridRun.Noted.clear();
+  std::vector<PrimitiveHeader*> routes, poured;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
-    if (primitive->Kind == RecordKind::Polygon || primitive->Kind == RecordKind::String || !TakesRoom(primitive))
-      return;
-    if (!StaysAsItIs(primitive)) return gridRun.OwnNet.Copper.push_back(primitive);
-    if (primitive->Kind == RecordKind::Track) pouredTracks.push_back(static_cast<const Track*>(primitive));
-    if (!isNew) return;
-    PaintLayers(primitive, Brush::Note);
-    PaintViaSites(primitive, Brush::Note);
-    if (gridRun.OwnNet.Poured->size() < 2 * merged + 1'000'000) return;
-    MergeCells(*gridRun.OwnNet.Poured);
-    merged = gridRun.OwnNet.Poured->size();
+    if (primitive->Kind != RecordKind::Polygon && primitive->Kind != RecordKind::String && TakesRoom(primitive))
+      (StaysAsItIs(primitive) ? poured : routes).push_back(primitive);
   });
-  if (isNew) MergeCells(*gridRun.OwnNet.Poured);
-  for (const TakenCell& cell : *gridRun.OwnNet.Poured)
-    for (int i = 0; i < cell.times; ++i) gridRun.Cells.Remove(cell.plane, cell.index, cell.cover);
-  for (const PrimitiveHeader* copper : gridRun.OwnNet.Copper) {
-    PaintLayers(copper, Brush::Erase);
-    PaintOwnViaSites(copper, Brush::Erase);
-  }
-  for (const Track* track : pouredTracks) MarkPrimitive(*track);
-  for (const PrimitiveHeader* copper : gridRun.OwnNet.Copper) {
+  NotePouredCells(net, poured);
+  for (const PrimitiveHeader* copper : routes) NoteCells(copper);
+  PaintNoted(false);
+  poured.insert(poured.end(), routes.begin(), routes.end());
+  for (const PrimitiveHeader* copper : poured) {
     if (copper->Kind == RecordKind::Track) MarkPrimitive(*static_cast<const Track*>(copper));
     if (copper->Kind == RecordKind::Via) MarkPrimitive(*static_cast<const Via*>(copper));
     if (copper->Kind == RecordKind::Pad) MarkPrimitive(*static_cast<const Pad*>(copper));
@@ -335,14 +364,8 @@ void MarkOwnNet(Net* net) {
 
 void BlockOwnNet() {
   for (const auto& mark : gridRun.OwnNet.Marks) gridRun.Cells.Codes(mark.plane)[mark.index] = FreeCell;
-  for (const PrimitiveHeader* copper : gridRun.OwnNet.Copper) {
-    PaintOwnViaSites(copper, Brush::Draw);
-    PaintLayers(copper, Brush::Draw);
-  }
-  for (const TakenCell& cell : *gridRun.OwnNet.Poured)
-    for (int i = 0; i < cell.times; ++i) gridRun.Cells.Add(cell.plane, cell.index, cell.cover, 0);
-  gridRun.OwnNet.Marks.clear();
-  gridRun.OwnNet.Copper.clear();
+  PaintNoted(true);
+  gridRun.OwnNet = {};
 }
 
 }  // namespace kdx

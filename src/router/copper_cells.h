@@ -28,25 +28,27 @@ struct MapSizes {
   Length TrackWidth = 0, ViaSize = 0;
 };
 
-// Poured copper and fills stay as they are while the map lasts. Their cells are noted once for each net that is routed,
-// or every search would measure thousands of pieces.
+// What copper takes is noted when its net is routed, or every search would measure it anew.
 struct TakenCell {
   int index;
   std::uint8_t plane;
   Cover cover;
-  std::uint16_t times = 1;
+  std::int16_t times = 1;  // below 0 where it takes a cell only while its net is routed
   auto Place() const { return std::tuple(plane, index, cover); }
 };
-using TakenCells = std::vector<TakenCell>;
+struct TakenCells {
+  std::vector<TakenCell> Cells;
+  std::uint32_t Owner = 0;  // as in the map
+};
 
 // What MarkOwnNet has taken away and written, to be put back.
 struct OwnNetMarks {
   struct Mark {
     int plane, index;
   };
-  std::vector<PrimitiveHeader*> Copper;
+  TakenCells* Notes = nullptr;  // being written
+  std::vector<const TakenCells*> Cells;
   std::vector<Mark> Marks;
-  TakenCells* Poured = nullptr;
 };
 
 // Clears the map and draws the whole board, with its progress. False when it was aborted.

@@ -19,8 +19,8 @@ struct GridRun {
   CellMap Cells;
   ObstacleTable Obstacles;
   MapSizes Sizes;
-  std::vector<RouteMemory> Memory;  // by the numbers of the connections
-  std::unordered_map<const Net*, TakenCells> PouredCells;
+  std::vector<RouteMemory> Memory;                    // by the numbers of the connections
+  std::unordered_map<const void*, TakenCells> Noted;  // of a piece of copper, or of all poured copper of a net
   OwnNetMarks OwnNet;
 
   RouteCostBlock Costs;

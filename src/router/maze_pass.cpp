@@ -19,22 +19,14 @@ namespace kdx {
 
 namespace {
 
-// A chain of connections that make room for each other ends after so many.
-constexpr int longestChain = 40;
+constexpr std::size_t longestChain = 40;
+constexpr std::size_t mostWaiting = 15;  // a chain with more of them grows and grows
 constexpr int mostCandidates = 12;
 
 bool RouteByDisplacing(Connection* first) {
   RouteTrial trial;
   const int before = routeRun.RoutedConnections;
-  std::deque<Connection*> waiting{first};
-  for (int steps = 0; !waiting.empty() && steps < longestChain && !OperationAborted; ++steps) {
-    Connection* const connection = waiting.front();
-    waiting.pop_front();
-    if (RouteConnectionOnGrid(connection, trial, GetMostVias())) continue;
-    std::vector<Connection*> displaced;
-    if (!RouteThroughOthers(connection, trial, displaced)) break;
-    waiting.insert(waiting.end(), displaced.begin(), displaced.end());
-  }
+  RouteInTurn({first}, trial, longestChain);  // one may stay open in place of another
   if (OperationAborted || routeRun.RoutedConnections < before) return false;
   trial.Accept();
   return true;
@@ -74,6 +66,19 @@ bool RouteByCandidates(Connection* connection) {
 }
 
 }  // namespace
+
+bool RouteInTurn(std::deque<Connection*> waiting, RouteTrial& trial, std::size_t mostSteps) {
+  for (std::size_t steps = 0; !waiting.empty(); ++steps) {
+    if (steps == mostSteps || waiting.size() > mostWaiting || OperationAborted) return false;
+    Connection* const connection = waiting.front();
+    waiting.pop_front();
+    if (RouteConnectionOnGrid(connection, trial, GetMostVias())) continue;
+    std::vector<Connection*> displaced;
+    if (!RouteThroughOthers(connection, trial, displaced)) return false;
+    waiting.insert(waiting.end(), displaced.begin(), displaced.end());
+  }
+  return true;
+}
 
 bool RouteWithRipUp(Connection* connection) {
   {

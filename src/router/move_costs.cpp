@@ -22,8 +22,6 @@ int TurnBetween(int a, int b) {
 }
 
 // A new route is taken when it is shorter: in the end the search looks for just that.
-constexpr int lengthViaCost = 2000;  // 40 grid steps
-
 void CountLength() {
   gridRun.Costs.CountsLength = true;
   gridRun.Costs.BendCost = 10;
@@ -56,7 +54,7 @@ void SetPassCosts(int pass, int run) {
       routeRun.RoutedConnections < routeRun.Connections ? settings.HuggingBefore : settings.HuggingAfter;
   if (gridRun.Habits.LateSmoothing && !gridRun.Habits.HuggingMode) {
     CountLength();
-    viaCost = lengthViaCost;
+    viaCost = static_cast<int>(LengthCost(1, 0) * trackForVia / settings.RouteGrid);
   }
   gridRun.Costs.PassViaCost = viaCost;
   gridRun.Costs.SetViaCost(viaCost);

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "boarddb/layers.h"
+#include "common/units.h"
 
 namespace kdx {
 
@@ -45,6 +46,9 @@ constexpr int LengthCost(int dx, int dy) {
   const int x = dx < 0 ? -dx : dx, y = dy < 0 ? -dy : dy;
   return x > y ? (x - y) * straight + y * diagonal : (y - x) * straight + x * diagonal;
 }
+
+// The track that may be added to save a via, in the search as in the choice between two routes.
+inline constexpr Length trackForVia = Mil(2000);
 
 // For pass 5 or 6 and its run.
 void SetPassCosts(int pass, int run);

@@ -16,7 +16,6 @@
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "clearance/spatial_index.h"
-#include "common/units.h"
 #include "netlist/net_utilities.h"
 #include "router/grid_run.h"
 #include "router/route_run.h"
@@ -64,7 +63,7 @@ bool HasFixedCopper(Connection* connection) {
 namespace {
 
 double GetCost(const RoutedPrimitive* piece) {
-  return piece->Kind == RecordKind::Via ? Mil(1000) : GetCopperLength(piece);
+  return piece->Kind == RecordKind::Via ? trackForVia : GetCopperLength(piece);
 }
 
 void Count(const RoutedPrimitive* piece, int change) {

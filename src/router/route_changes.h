@@ -27,7 +27,7 @@ class RouteTrial {
   void MarkRouted(Connection* connection, int routedBy);
   void Accept();
 
-  // By how much all that was included is shorter than before. A via counts as 1000 mil.
+  // By how much all that was included is shorter than before. A via counts as trackForVia (move_costs.h).
   double GetGain() const;
 
  private:

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <set>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
@@ -12,8 +13,8 @@
 #include "boarddb/walks.h"
 #include "common/progress.h"
 #include "netlist/net_utilities.h"
-#include "router/copper_cells.h"
 #include "router/grid_connection.h"
+#include "router/grid_run.h"
 #include "router/maze_pass.h"
 #include "router/move_costs.h"
 #include "router/route_run.h"
@@ -22,7 +23,8 @@ namespace kdx {
 
 namespace {
 
-constexpr std::size_t mostDisplaced = 8;
+constexpr std::size_t longestChain = 10;
+constexpr int sweeps = 2;
 
 int CountVias(Connection* connection) {
   int vias = 0;
@@ -46,10 +48,8 @@ bool SmoothThroughOthers(Connection* connection) {
   RouteTrial trial;
   trial.RipUp(connection);
   std::vector<Connection*> displaced;
-  if (!RouteThroughOthers(connection, trial, displaced) || displaced.size() > mostDisplaced) return false;
-  for (Connection* other : displaced)
-    if (!RouteConnectionOnGrid(other, trial, GetMostVias())) return false;
-  if (trial.GetGain() <= 0) return false;
+  if (!RouteThroughOthers(connection, trial, displaced)) return false;
+  if (!RouteInTurn({displaced.begin(), displaced.end()}, trial, longestChain) || trial.GetGain() <= 0) return false;
   trial.Accept();
   return true;
 }
@@ -65,18 +65,26 @@ bool CanGetShorter(Connection* connection) {
   return length > more + (std::numbers::sqrt2 - 1) * less + GetRouterSettings().RouteGrid / 2;
 }
 
+// The old route comes back when the new one is no better.
+void SmoothRoutes(std::set<const Connection*>& smoothed) {
+  for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
+    if (OperationAborted) return;
+    if (!ConnectionPassesRouteFilter(connection) || !MayRipUp(connection) || !CanGetShorter(connection)) continue;
+    if (SmoothAlone(connection) || SmoothThroughOthers(connection))
+      routeRun.RoutedInPass += smoothed.insert(connection).second;
+    RefreshRouteStatus();
+  }
+}
+
 }  // namespace
 
 void RunSmoothingPass() {
   const RouterSettings& settings = GetRouterSettings();
-  if (settings.PassMaze && routeRun.PassRun == settings.SmoothingPasses) RunMazePass();  // there is more room now
-  for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
-    if (OperationAborted) return;
-    if (!ConnectionPassesRouteFilter(connection) || !MayRipUp(connection) || !CanGetShorter(connection)) continue;
-    // The old route comes back when the new one is no better.
-    if (SmoothAlone(connection) || SmoothThroughOthers(connection)) ++routeRun.RoutedInPass;
-    RefreshRouteStatus();
-  }
+  // The run before has made room for what is still open.
+  if (settings.PassMaze && routeRun.PassRun >= std::min<int>(settings.SmoothingPasses, 2)) RunMazePass();
+  for (RouteMemory& memory : gridRun.Memory) memory.TimesRippedUp = 0;
+  std::set<const Connection*> smoothed;
+  for (int sweep = 0; sweep < sweeps; ++sweep) SmoothRoutes(smoothed);
 }
 
 }  // namespace kdx

@@ -103,6 +103,11 @@ TEST_F(BoardFiles, SavingKeepsTheOldFileAsBackup) {
   ASSERT_TRUE(SaveBoardFile(Path("a.b.pcb"), SaveBinary));
   EXPECT_TRUE(fs::is_symlink(Path("a.b.pcb")));
   EXPECT_EQ(Bytes("elsewhere/real.pcb"), first);
+
+  fs::create_symlink("elsewhere/profile", Path("drawing.PCB"));  // as it came with the drawing
+  ASSERT_TRUE(SaveBoardFile(Path("drawing.asc"), SaveBinary));
+  EXPECT_FALSE(fs::exists(Path("elsewhere/profile")));
+  EXPECT_EQ(Bytes("drawing.PCB"), first);
 }
 
 // The old file, the modified mark and the history stay.

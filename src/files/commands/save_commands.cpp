@@ -84,7 +84,7 @@ bool SaveUnderPresentName(bool withRemark) {
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }
-  if (!MayUseDirectory(FollowLinks(target))) return SaveBoardAs();
+  if (!MayUseDirectory(FollowBoardLinks(target))) return SaveBoardAs();
   if (!SaveBoardFile(name, FormOfBoardFile())) return false;
   if (IsBoardNamed() && name != target) SetBoardFileName(target);
   ClearBoardModified();
