@@ -81,13 +81,6 @@ bool RouteInTurn(std::deque<Connection*> waiting, RouteTrial& trial, std::size_t
 }
 
 bool RouteWithRipUp(Connection* connection) {
-  {
-    RouteTrial trial;
-    if (RouteConnectionOnGrid(connection, trial, GetMostVias())) {
-      trial.Accept();
-      return true;
-    }
-  }
   return (RouteByDisplacing(connection) || RouteByCandidates(connection)) && IsConnectionRouted(connection);
 }
 

@@ -95,6 +95,18 @@ TEST(HardPlaces, ATightPassageIsFoundFromBothEnds) {
   }
 }
 
+TEST(HardPlaces, ALongWayRoundIsBetterThanTwoVias) {
+  const BareBoard board(25, 20);
+  GetRouterSettings().PassSmoothing = true;
+  PlaceNet("N", {PlaceSurfacePad(1000, 1000, 50, 50), PlaceSurfacePad(2000, 1000, 50, 50)});
+  PlaceTrack(Mil(1500), Mil(900), Mil(1500), Mil(2500));
+  for (const int y : {900, 2700}) PlaceTrack(Mil(900), Mil(y), Mil(2100), Mil(y));
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ForEachVia([](Via*) { ADD_FAILURE(); });
+  ExpectSoundRoutes();
+}
+
 TEST(HardPlaces, AHeapOfPadsOnFourLayersIsRoutedSoundly) {
   const BareBoard board(25, 20);
   GetRouterSettings().LayerDirection[2] = 2;
