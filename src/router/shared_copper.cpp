@@ -2,7 +2,9 @@
 #include "router/shared_copper.h"
 
 #include <algorithm>
+#include <array>
 #include <deque>
+#include <functional>
 #include <map>
 #include <optional>
 #include <unordered_map>
@@ -17,8 +19,10 @@
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
+#include "common/function_ref.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
+#include "netlist/net_utilities.h"
 #include "router/router_copper.h"
 
 namespace kdx {
@@ -29,21 +33,24 @@ const Track* AsTrack(const PrimitiveHeader* piece) {
   return piece->Kind == RecordKind::Track ? static_cast<const Track*>(piece) : nullptr;
 }
 
+bool LiesOn(WorldPoint point, const PrimitiveHeader* piece, int layer) {
+  if (const Track* track = AsTrack(piece))
+    return track->Layer == layer && PointNearSegment(point.X, point.Y, track->X1, track->Y1, track->X2, track->Y2, 2);
+  return PrimitiveTouchesShape(piece, CircleShape(point.X, point.Y, 1, layer));
+}
+
+std::array<WorldPoint, 2> EndsOf(const Track* track) { return {{{track->X1, track->Y1}, {track->X2, track->Y2}}}; }
+
 // Where two pieces are joined: an end of one that lies on the other. Nothing for what merely crosses.
 std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHeader* b) {
-  const auto onOther = [](WorldPoint point, const PrimitiveHeader* piece, int layer) {
-    if (const Track* track = AsTrack(piece))
-      return track->Layer == layer && PointNearSegment(point.X, point.Y, track->X1, track->Y1, track->X2, track->Y2, 2);
-    return PrimitiveTouchesShape(piece, CircleShape(point.X, point.Y, 1, layer));
-  };
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
     if (const Track* track = AsTrack(one)) {
-      for (const WorldPoint end : {WorldPoint{track->X1, track->Y1}, WorldPoint{track->X2, track->Y2}})
-        if (onOther(end, other, track->Layer)) return end;
+      for (const WorldPoint end : EndsOf(track))
+        if (LiesOn(end, other, track->Layer)) return end;
     } else if (const Track* track = AsTrack(other); track && one->Kind != RecordKind::Arc) {
       const Circle hole = GetHole(one);
       const WorldPoint centre{ToLength(hole.X), ToLength(hole.Y)};
-      if (GetShapeLayers(one).First <= track->Layer && onOther(centre, track, track->Layer)) return centre;
+      if (GetShapeLayers(one).First <= track->Layer && LiesOn(centre, track, track->Layer)) return centre;
     }
   }
   return std::nullopt;
@@ -147,6 +154,38 @@ void JoinLine(std::vector<Track*>& tracks) {
   }
 }
 
+// Whether all that the track joins is joined without it, and no other track then ends in the open. What leads to the
+// centre of a pad within the pad stays.
+bool IsNeedless(const Track* track) {
+  std::vector<const PrimitiveHeader*> joined;
+  for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(track, track->Layer), false, false))
+    if (near != track && FindJoint(track, near)) joined.push_back(near);
+  const auto liesWithin = [&](const PrimitiveHeader* piece) {
+    return std::ranges::all_of(EndsOf(track), [&](WorldPoint end) { return LiesOn(end, piece, track->Layer); });
+  };
+  if (joined.size() < 2) return !joined.empty() && liesWithin(joined[0]);
+  const auto isNeededBy = [&](const PrimitiveHeader* near) {
+    if (near->Kind == RecordKind::Pad) return liesWithin(near);
+    return AsTrack(near) && std::ranges::any_of(EndsOf(AsTrack(near)), [&](WorldPoint end) {
+             return LiesOn(end, track, track->Layer) && std::ranges::none_of(joined, [&](const PrimitiveHeader* other) {
+                      return other != near && LiesOn(end, other, track->Layer);
+                    });
+           });
+  };
+  if (std::ranges::any_of(joined, isNeededBy)) return false;
+  auto reached = joined.begin() + 1;
+  for (auto piece = joined.begin(); piece != reached; ++piece)
+    reached = std::partition(reached, joined.end(),
+                             [&](const PrimitiveHeader* other) { return FindJoint(*piece, other).has_value(); });
+  return reached == joined.end();
+}
+
+void ForEachRoutedTrack(FunctionRef<void(Track*)> found) {
+  ForEachSignalTrack([&](Track* track) {
+    if (track->Connection && !track->UserPlaced && !track->Polygon && IsUnlocked(track)) found(track);
+  });
+}
+
 }  // namespace
 
 void GiveOwnCopper(Connection* connection) {
@@ -162,8 +201,7 @@ void JoinCopper() {
   const AbortAside whole;
   std::map<LineOfTracks, std::size_t> numbers;
   std::vector<std::vector<Track*>> lines;  // in the order of the board, so that the result is always the same
-  ForEachSignalTrack([&](Track* track) {
-    if (!track->Connection || track->UserPlaced || track->Polygon || !IsUnlocked(track)) return;
+  ForEachRoutedTrack([&](Track* track) {
     const std::optional<LineOfTracks> line = LineOf(track);
     if (!line) return;
     const std::size_t number = numbers.try_emplace(*line, lines.size()).first->second;
@@ -171,6 +209,11 @@ void JoinCopper() {
     lines[number].push_back(track);
   });
   for (std::vector<Track*>& tracks : lines) JoinLine(tracks);
+  std::vector<Track*> rest;
+  ForEachRoutedTrack([&](Track* track) { rest.push_back(track); });
+  std::ranges::stable_sort(rest, std::greater(), GetCopperLength);  // of two where one is enough the longer goes
+  for (Track* track : rest)
+    if (IsNeedless(track)) RemoveRouterTrack(track);
 }
 
 }  // namespace kdx

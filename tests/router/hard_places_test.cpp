@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 
 #include "netlist/net_utilities.h"
 #include "routed_board.h"
 #include "router/auto_route.h"
+#include "router/router_copper.h"
 #include "router/shared_copper.h"
 
 namespace kdx {
@@ -147,6 +149,24 @@ TEST(HardPlaces, RoutesOfANetShareTheirTracks) {
   ForEachPrimitiveOfConnection(first, [](RoutedPrimitive* copper) { RemoveRecord(copper); });
   SetConnectionFlag(first, RoutedFlag, false);
   ExpectSoundRoutes();
+}
+
+// A second run from a pad to a track that the pad has reached already.
+TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
+  const BareBoard board(25, 20);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1095), Mil(2000))});
+  const CurrentNetScope net;
+  ForEachConnection(SetCurrentConnection);
+  const auto add = [](double x1, double y1, double x2, double y2) {
+    return AddRouterTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), TopLayer);
+  };
+  add(1000, 1000, 1100, 1110);
+  const std::set<const Track*> needed{add(1000, 1000, 1100, 1100), add(1100, 1100, 1100, 2000),
+                                      add(1100, 2000, 1095, 2000)};  // to the centre of the pad
+  JoinCopper();
+  std::set<const Track*> left;
+  ForEachTrack([&](Track* track) { left.insert(track); });
+  EXPECT_EQ(left, needed);
 }
 
 }  // namespace
