@@ -45,9 +45,10 @@ class ClearanceTest {
   void ChangeMark(PrimitiveHeader* primitive, bool inError);
   bool HasFault(const Pad* pad) { return faults_.IsOnForeignPlane(pad) || faults_.IsCutOff(pad); }
 
+  const RuleClearances Clearances = LoadRuleClearances();
+
  private:
   const bool drawing_;
-  const RuleClearances clearances_ = LoadRuleClearances();
   NetFaults faults_;
 };
 
@@ -73,7 +74,7 @@ void ClearanceTest::Test(PrimitiveHeader* primitive) {
   bool violates = false;
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
-    ForEachClearanceViolation(BuildShape(primitive, layer, clearances_), modes, primitive,
+    ForEachClearanceViolation(BuildShape(primitive, layer, Clearances), modes, primitive,
                               [&](PrimitiveHeader* obstacle) {
                                 violates = true;
                                 ChangeMark(obstacle, true);
@@ -115,7 +116,6 @@ class ChangeCheck {
     if (pad && !IsProxyPad(pad) && IsPrimitiveInError(pad) != test_.HasFault(pad)) Add(pad);
   }
 
-  const RuleClearances clearances_ = LoadRuleClearances();
   ClearanceTest test_;
   std::unordered_set<const PrimitiveHeader*> known_;
   std::vector<PrimitiveHeader*> toTest_;
@@ -126,7 +126,7 @@ void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
     for (PrimitiveHeader* near :
-         QueryIndexWithShape(BuildShape(primitive, layer, clearances_), false, true, clearances_.Largest()))
+         QueryIndexWithShape(BuildShape(primitive, layer, test_.Clearances), false, true, test_.Clearances.Largest()))
       if (IsPrimitiveInError(near)) Add(near);
 }
 

@@ -196,17 +196,19 @@ double PlacementSearch::LengthAt(int index, WorldPoint at, int turn, double limi
   return total;
 }
 
-double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn) const {
+double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn, double limit) const {
   const Unit& unit = units_[index];
   const WorldBox body = ShiftBox(unit.Body[turn], at);
-  double lanes = 0;
-  for (const auto& [other, room] : around_.Lanes) lanes += OverlapOf(GrowBox(body, room), other);
-  const double rooms = around_.Rooms.OverlapWith(ShiftBox(unit.Room[turn], at));
+  double total = 0;
+  for (const auto& [other, room] : around_.Lanes)
+    total += laneWeight / Mil(1000) * OverlapOf(GrowBox(body, room), other);
+  total += crowdingWeight / Mil(1000) * around_.Rooms.OverlapWith(ShiftBox(unit.Room[turn], at));
+  if (total >= limit) return total;
   double blocked = unit.IsFine ? around_.Lands.OverlapWith(ShiftBox(unit.Escape[turn], at)) : 0;
   if (!around_.Escapes.IsEmpty())
     for (const PlacedUnit::Land& land : unit.Lands[turn])
       blocked += around_.Escapes.OverlapWith(ShiftBox(land.Box, at));
-  return (crowdingWeight * rooms + laneWeight * lanes + escapeWeight * blocked) / Mil(1000);
+  return total + escapeWeight / Mil(1000) * blocked;
 }
 
 // Of the shortest tree between its pins.
@@ -254,7 +256,7 @@ PlacementSearch::Cost PlacementSearch::CostOf(const Numbers& units) {
       continue;
     }
     Look(index);
-    cost.Rest += CrowdingAt(index, own.At, own.Turn);
+    cost.Rest += CrowdingAt(index, own.At, own.Turn, anyCost);
   }
   std::sort(nets.begin(), nets.end());
   nets.erase(std::unique(nets.begin(), nets.end()), nets.end());

@@ -18,13 +18,16 @@ namespace kdx {
 
 namespace {
 
-constexpr int searchesAtOnce = 8, generations = 12;
+constexpr int searchesAtOnce = 8;
+constexpr int fewestGenerations = 8, mostGenerations = 16;
+constexpr int unitsTimesGenerations = 1600;  // a large board gets fewer generations
+constexpr int anewEach = 8;             // one of so many generations places all units anew; the others, a part of them
 constexpr int patience = 3;             // generations without a better outcome that end it
-constexpr int anewGenerations = 2;      // that place all units anew; the others, a part of them
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
+constexpr double harmlessExcess = 50;   // the routes find ways around so little
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -71,10 +74,12 @@ void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fu
 
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
   std::atomic<bool> isStopped = false;
+  const int generations =
+      std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations, mostGenerations);
   TieSupplyCapacitors(units);
   Outcome best{{units.begin(), units.end()}};
   const auto search = [&](int generation, int number) {
-    const bool isAnew = generation < anewGenerations || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
+    const bool isAnew = generation < generations / anewEach || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
     const auto isWanted = [&] { return !isStopped; };
@@ -89,7 +94,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (isStopped || cost >= best.Cost) return outcome;  // whatever the cells say
     const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
     if (!excess) return outcome;
-    cost.Rest += excessWeight * Mil(1000) * *excess;
+    cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
     outcome.Cost = cost;
     return outcome;
   };

@@ -12,7 +12,9 @@ namespace kdx {
 
 namespace {
 
-constexpr std::size_t neighboursTried = 40;  // that a unit may come to lie beside
+constexpr std::size_t fewestNeighbours = 20, mostNeighbours = 40;  // that a unit may come to lie beside
+constexpr std::size_t unitsTimesNeighbours = 4000;                 // on a large board fewer are tried
+constexpr std::size_t manyPins = 16;  // such a unit tries all turns, others one of them at a time
 constexpr int passes = 3;
 constexpr std::size_t fewest = 2, most = 9;  // neighbours placed anew together
 
@@ -193,8 +195,8 @@ Length PlacementSearch::SnapDown(Length value) const {
 void PlacementSearch::MoveUnit(int index) {
   const PlacedUnit& own = units_[index].Own;
   Look(index);
-  double best =
-      own.HasPlace ? LengthAt(index, own.At, own.Turn, anyCost) + CrowdingAt(index, own.At, own.Turn) : anyCost;
+  double best = own.HasPlace ? LengthAt(index, own.At, own.Turn, anyCost) + CrowdingAt(index, own.At, own.Turn, anyCost)
+                             : anyCost;
   if (!FindBetterPlace(index, best, false) && !own.HasPlace) FindBetterPlace(index, best, true);
 }
 
@@ -206,13 +208,15 @@ bool PlacementSearch::FindBetterPlace(int index, double& best, bool everywhere) 
   const auto offer = [&](WorldPoint at, int turn) {
     double cost = LengthAt(index, at, turn, best);
     if (cost >= best) return;
-    cost += CrowdingAt(index, at, turn);
+    cost += CrowdingAt(index, at, turn, best - cost);
     if (cost < best && Fits(index, at, turn)) best = cost, found = {index, at, turn, true};
   };
   const WorldPoint wanted = FindWantedPlace();
   FindNeighbours(index, wanted, everywhere);
   const Length grid = task_.Grid;
-  for (int turn : {ownTurn, task_.MayTurn ? int(random_() % quarterTurns) : ownTurn}) {
+  const int other = int(random_() % quarterTurns);
+  for (int turn = 0; turn < quarterTurns; ++turn) {
+    if (turn != ownTurn && (!task_.MayTurn || (turn != other && unit.Own.Pins.size() < manyPins))) continue;
     const WorldBox& body = unit.Body[turn];
     const WorldPoint middle = MiddleOf(body),
                      centred{NearestOnGrid(wanted.X - middle.X, 0, grid), NearestOnGrid(wanted.Y - middle.Y, 0, grid)};
@@ -274,10 +278,11 @@ void PlacementSearch::FindNeighbours(int index, WorldPoint wanted, bool everywhe
     for (const PlacedUnit::Land& text : task_.Texts) neighbours_.emplace_back(0, text.Box);
     return;
   }
-  if (neighbours_.size() <= neighboursTried) return;
-  std::nth_element(neighbours_.begin(), neighbours_.begin() + neighboursTried, neighbours_.end(),
+  const std::size_t tried = std::clamp(unitsTimesNeighbours / units_.size(), fewestNeighbours, mostNeighbours);
+  if (neighbours_.size() <= tried) return;
+  std::nth_element(neighbours_.begin(), neighbours_.begin() + std::ptrdiff_t(tried), neighbours_.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
-  neighbours_.resize(neighboursTried);
+  neighbours_.resize(tried);
 }
 
 }  // namespace kdx

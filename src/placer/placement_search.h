@@ -97,7 +97,7 @@ class PlacementSearch {
   bool IsLarge(int net) const;
   void Look(int index);  // fills `around_`
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
-  double CrowdingAt(int index, WorldPoint at, int turn) const;
+  double CrowdingAt(int index, WorldPoint at, int turn, double limit) const;
   double LengthOf(int net) const;
   Cost CostOf(const Numbers& units);                           // with all that is around them
   bool FitsOnBoard(int index, WorldPoint at, int turn) const;  // whatever units lie there

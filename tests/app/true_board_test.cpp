@@ -3,12 +3,12 @@
 //
 // A story is a board and some acts. Each act is a number, from which follow the command and all that is typed and
 // clicked. One that ends in a lie is made as short as it goes and printed. KDX_STORIES=40:500 tells the stories 40 to
-// 539, KDX_STORY="0: 17 23" that of these acts on the first board, with all that is done.
+// 539, KDX_STORY="0: 17 23" that of these acts on the first board, with all that is done. With KDX_NO_ROUTES only marks
+// and pictures are judged.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <filesystem>
-#include <numeric>
 #include <set>
 #include <sstream>
 
@@ -21,6 +21,7 @@
 #include "support/copper_judge.h"
 #include "support/random_answers.h"
 #include "support/whole_program.h"
+#include "view/interrupts.h"
 
 namespace kdx {
 namespace {
@@ -39,6 +40,7 @@ const std::vector<int> often = {30, 38, 39, 90, 99, 183, 198, 199, 229, 234, 237
 
 struct User : WholeProgram, RandomAnswers {
   std::ostringstream told;
+  UninterruptedRepaints whole;  // a key that comes while the board is painted would leave it half painted
 
   void TestBody() override {}
 
@@ -153,6 +155,9 @@ struct User : WholeProgram, RandomAnswers {
     random.seed(number);
     const int command = OneOf(Chance(50) ? often : commands);
     told << '\n' << number << ": " << command << ' ' << FindCommand(command)->name;
+    // Else the current layer covers the others, and so do the names of its pads; choosing another one paints nothing.
+    Options->TransparentDrawing = true;
+    Options->ShowPadNames = Options->ShowPadNets = false;
     Options->CornerMode = 1 + Below(4);
     Options->DynamicReconnect = Below(2);
     Options->LoopRemoval = Below(2);
@@ -169,31 +174,28 @@ struct User : WholeProgram, RandomAnswers {
     TakeUnusedScripts();
   }
 
-  // What lies on the current layer is painted last, and choosing another one repaints nothing: each pixel may be as it is
-  // with one of them. The edges of slanted figures can come out a little otherwise where only a part was painted.
   std::string FindOldPicture() {
-    constexpr std::size_t rounding = 20;
     window->PaintNow();  // what waited for an idle moment
     const auto left = Picture();
-    std::vector<std::size_t> old(left.size());
-    std::iota(old.begin(), old.end(), std::size_t{0});
-    const auto compare = [&] {
-      RefreshCommand();
-      const auto fresh = Picture();
-      std::erase_if(old, [&](std::size_t pixel) { return left[pixel] == fresh[pixel]; });
-      return old.size() <= rounding;
+    RefreshCommand();
+    const auto fresh = Picture();
+    const int width = window->GetCanvas().Width(), count = int(left.size());
+    // The edges of slanted figures can come out a pixel beside where only a part was painted.
+    const auto isNear = [&](const auto& colour, const auto& picture, int pixel) {
+      for (const int row : {-width, 0, width})
+        for (const int at : {pixel + row - 1, pixel + row, pixel + row + 1})
+          if (at >= 0 && at < count && picture[std::size_t(at)] == colour) return true;
+      return false;
     };
-    if (compare()) return "";
-    const int current = GetCurrentLayer();
-    for (int layer = TopLayer; layer <= MultiLayer && old.size() > rounding; ++layer) {
-      SetCurrentLayer(layer);
-      compare();
+    int differing = 0, at = 0;
+    for (int pixel = 0; pixel < count; ++pixel) {
+      const auto &before = left[std::size_t(pixel)], &now = fresh[std::size_t(pixel)];
+      if (before != now && !(isNear(before, fresh, pixel) && isNear(now, left, pixel)) && differing++ == 0) at = pixel;
     }
-    SetCurrentLayer(current);
-    if (compare()) return "";
-    const int width = window->GetCanvas().Width(), first = int(old[0]);
-    const WorldPoint place = ScreenToWorldPoint({first % width, first / width});
-    return "old picture, " + std::to_string(old.size()) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +
+    constexpr int rounding = 20;
+    if (differing <= rounding) return "";
+    const WorldPoint place = ScreenToWorldPoint({at % width, at / width});
+    return "old picture, " + std::to_string(differing) + " pixels from " + std::to_string(place.X / Mil(1)) + ',' +
            std::to_string(place.Y / Mil(1));
   }
 
@@ -226,7 +228,7 @@ struct User : WholeProgram, RandomAnswers {
 
   std::string FindLie() {
     const std::string picture = FindOldPicture(), mark = FindFalseMark();
-    const auto routes = FindFalseRoutes();
+    const auto routes = std::getenv("KDX_NO_ROUTES") ? std::vector<std::string>() : FindFalseRoutes();
     return !routes.empty() ? routes[0] : !mark.empty() ? mark : picture;
   }
 };
@@ -340,6 +342,8 @@ TEST(TrueBoard, SaysWhatItsCopperSays) {
     for (int act = 0; act < acts; ++act) story.acts.push_back(random() % 100'000);
     const Outcome outcome = Do(story);
     if (outcome.lie.empty()) continue;
+    std::printf("Story %d, act %zu: %s\n", number, outcome.acts, outcome.lie.c_str());
+    std::fflush(stdout);
     const Story shortest = Shorten(story, outcome);
     const Outcome found = Do(shortest);
     ADD_FAILURE() << "Story " << number << ": " << found.lie << "\n" << Describe(shortest) << found.told;
