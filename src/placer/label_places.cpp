@@ -34,7 +34,7 @@ struct Label {
   TextString* Text;
   const Component* Of;
   int Side;
-  Taken Place() const { return {GetStringIndexBox(Text), Side}; }
+  Taken Place() const { return {GrowBox(GetStringIndexBox(Text), gap), Side}; }  // so that words stay apart
 };
 
 class Labels {

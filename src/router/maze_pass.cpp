@@ -20,7 +20,7 @@ namespace kdx {
 namespace {
 
 constexpr std::size_t longestChain = 40;
-constexpr std::size_t mostWaiting = 15;  // a chain with more of them grows and grows
+constexpr std::size_t mostWaiting = 10;  // a chain with more of them grows and grows
 constexpr int mostCandidates = 12;
 
 bool RouteByDisplacing(Connection* first) {
