@@ -189,6 +189,20 @@ TEST_F(FollowCopper, TheLastPadOfANetLeavesItsPlane) {
   EXPECT_EQ(last->Pads->PlaneConnection, 1);
 }
 
+// Pads are drawn on a plane in the colour of its net, also those that a region keeps off it.
+TEST_F(FollowCopper, AllPadsOfANetArePaintedWhenItGetsAPlane) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
+  Net* const net = PlaceNet("GND", {a});
+  SetNet(PlacePolygon({Mil(800), Mil(800), Mil(1200), Mil(1200)}, FirstPlaneLayer), PlaceNet("A", {b}));
+  int planeWhenPainted = 0;
+  boardSlots.RedrawBox = [&](const WorldBox& box) {
+    if (box.X1 <= a->X && a->X <= box.X2) planeWhenPainted = net->PlaneLayer;
+  };
+  ScriptDialog("OK_STOP", ButtonOk);
+  ConnectNetToPlaneCode(net, 1);
+  EXPECT_EQ(planeWhenPainted, FirstPlaneLayer);
+}
+
 // Its file says that a net is routed where there is no copper.
 TEST_F(FollowCopper, AnOpenedBoardIsLookedAtAgainAfterUndo) {
   std::vector<Pad*> pads;
