@@ -189,26 +189,37 @@ std::vector<ListedBoard> ReadBoardList(const std::vector<std::string>& lines, st
   return boards;
 }
 
-// The boards of a program that was there before this one are opened again with those of this one, whichever ends last.
-bool isSecondProgram = false;
+// What this program has in the list of the file: the boards that it opened again, then those it has written. Programs
+// that run side by side end in any order: each replaces its own and leaves what the others have there.
+std::vector<std::string> ownListed;
 
-void AddListedBoards(std::vector<ListedBoard>& boards) {
+std::vector<ListedBoard> ReadBoardsOfOthers() {
   TextFile file(TextEncoding::Utf8);
-  if (!file.OpenForReading(GetIniFileName())) return;
+  if (!file.OpenForReading(GetIniFileName())) return {};
   const std::vector<std::string> lines = file.ReadLines();
-  const auto key = std::find(lines.begin(), lines.end(), boardListKey);
+  const auto key = std::ranges::find(lines, boardListKey);
+  if (key == lines.end()) return {};
   bool damaged = false;
-  if (key == lines.end()) return;
-  for (ListedBoard& listed : ReadBoardList(lines, key - lines.begin() + 1, damaged))
-    if (std::ranges::find(boards, listed.fileName, &ListedBoard::fileName) == boards.end())
-      boards.push_back(std::move(listed));
+  std::vector<ListedBoard> boards = ReadBoardList(lines, key - lines.begin() + 1, damaged);
+  for (const std::string& name : ownListed)
+    if (const auto own = std::ranges::find(boards, name, &ListedBoard::fileName); own != boards.end())
+      boards.erase(own);  // once: another program may have had the same board
+  return boards;
+}
+
+std::vector<std::string> NamesOf(const std::vector<ListedBoard>& boards) {
+  std::vector<std::string> names;
+  for (const ListedBoard& board : boards) names.push_back(board.fileName);
+  return names;
 }
 
 // Those whose files are gone are passed over. Opened from the last to the first, they lie as they did.
 void ReopenBoards(const std::vector<ListedBoard>& boards) {
   for (const ListedBoard& board : boards | std::views::reverse) {
     OperationAborted = false;  // one that doesn't open keeps no other from opening
-    if (FileExists(board.fileName)) OpenBoardFile(board.fileName, board.place, board.view);
+    const auto isOpen = [&](const Board* open) { return IsSameFile(open->FileName, board.fileName); };
+    if (FileExists(board.fileName) && std::ranges::none_of(OpenBoardList, isOpen))
+      OpenBoardFile(board.fileName, board.place, board.view);
   }
 }
 
@@ -245,16 +256,20 @@ void ReadDefaultsFile() {
   }
   CheckSettingsBlocks();
   if (damaged) ShowStopMessage(name + "\r" + GetMessageText(124));
-  isSecondProgram = CountPeers("kdx") > 0;
-  if (!isSecondProgram) ReopenBoards(boards);  // else the program that runs already has them
+  if (CountPeers("kdx") > 0) boards.clear();  // the program that runs already has them
+  ownListed = NamesOf(boards);
+  ReopenBoards(boards);
 }
 
 void WriteDefaultsFile() {
   if (!Options->SaveDefaultsOnExit) return;
   if (CurrentBoard) Options->SavedViewSettings = *CurrentBoard;
-  TextFile file(TextEncoding::Utf8);
+  const ChangeLock lock(GetIniFileName());
   std::vector<ListedBoard> boards = ListOpenBoards();
-  if (isSecondProgram) AddListedBoards(boards);
+  std::vector<ListedBoard> others = ReadBoardsOfOthers();
+  ownListed = NamesOf(boards);
+  std::ranges::move(others, std::back_inserter(boards));
+  TextFile file(TextEncoding::Utf8);
   ClearIoResult();
   if (file.Create(FollowLinks(GetIniFileName()))) {
     file.WriteLine(OwnVersionLine());

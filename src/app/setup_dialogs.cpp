@@ -14,6 +14,7 @@
 #include "common/options.h"
 #include "common/program_dialog.h"
 #include "common/strings.h"
+#include "netlist/clearance_check.h"
 
 namespace kdx {
 
@@ -171,11 +172,13 @@ void EditTextDefaults(ComponentTextDefaults& texts) {
 
 void RunSetupOptionsDialog() {
   const bool dots = Options->DotGrid, errors = IsLayerVisible(errorDisplayLayer);
+  const bool wasChecked = Options->LiveClearanceCheck;
   if (TOptionsDialog().Run() == ButtonCancel) return;
   Options->AutoBackupInterval = std::max(Options->AutoBackupInterval, 0);
   Options->AutoBackupSlots = std::clamp(Options->AutoBackupSlots, 0, 10);
   if (Options->LiveClearanceCheck) SetLayerVisible(errorDisplayLayer, true);
   if (Options->DotGrid != dots || IsLayerVisible(errorDisplayLayer) != errors) PostCommand(redrawScreen);
+  if (!wasChecked && BoardHasNets()) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
 }
 
 void RunSetupDisplayDialog() {

@@ -77,6 +77,7 @@ void StepChanges::TakeBack(const UndoRecord& record) {
       if (record.Op <= UndoOp::Removed)
         ForEachPrimitiveOfNet(static_cast<Net*>(changed), [this](PrimitiveHeader* primitive) {
           if (IsCopperKind(primitive)) Changed(primitive);
+          if (primitive->Kind == RecordKind::Polygon) Planes.insert(primitive->Layer);
         });
       return;
     default: return;

@@ -103,7 +103,7 @@ class ChangeCheck {
     if (known_.insert(primitive).second) toTest_.push_back(primitive);
   }
   void AddMarkedAround(const PrimitiveHeader* primitive);
-  void AddFaults(const StepChanges& step);
+  void AddFaults(const StepChanges& step, const std::set<Net*>& changed);
 
   void Run() {
     const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
@@ -131,17 +131,17 @@ void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
 }
 
 // Of the nets whose copper or connections have changed, and of those that are tied to a plane where something has.
-void ChangeCheck::AddFaults(const StepChanges& step) {
+void ChangeCheck::AddFaults(const StepChanges& step, const std::set<Net*>& changed) {
   std::set<int> planes = step.Planes;
-  std::set<const Net*> nets(step.Nets.begin(), step.Nets.end());
+  std::set<const Net*> nets(changed.begin(), changed.end());
   const auto add = [&](const PrimitiveHeader* primitive) {
     nets.insert(GetNetOnBoard(primitive));
     if (primitive->Kind == RecordKind::Pad)
       planes.insert(PlaneLayerOfCode(static_cast<const Pad*>(primitive)->PlaneConnection));
   };
-  for (const ChangedCopper& changed : step.Copper) {
-    if (changed.Before()) add(changed.Before());
-    add(changed.Primitive);
+  for (const ChangedCopper& copper : step.Copper) {
+    if (copper.Before()) add(copper.Before());
+    add(copper.Primitive);
   }
   std::erase_if(planes, [](int layer) { return !IsPlaneLayer(layer); });
   if (!planes.empty()) {
@@ -160,7 +160,7 @@ void ChangeCheck::AddFaults(const StepChanges& step) {
 
 }  // namespace
 
-void CheckStep(const StepChanges& step) {
+void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
   if (!Options->LiveClearanceCheck) return;
   const AbortAside whole;
   const SpatialIndexScope ownIndex;
@@ -170,7 +170,7 @@ void CheckStep(const StepChanges& step) {
     check.AddMarkedAround(changed.Primitive);
     if (IsOnBoard(changed.Primitive)) check.Add(changed.Primitive);
   }
-  check.AddFaults(step);
+  check.AddFaults(step, nets);
   check.Run();
 }
 

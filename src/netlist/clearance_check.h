@@ -3,6 +3,8 @@
 // near to; also pads that are on the wrong plane or cut off from their net (net_faults.h).
 #pragma once
 
+#include <set>
+
 #include "boarddb/records.h"
 
 namespace kdx {
@@ -11,8 +13,8 @@ class StepChanges;
 
 // These do nothing while LiveClearanceCheck is off.
 // At the end of each step of the history: afterwards the marks are those of the whole check. No command has to see to
-// it.
-void CheckStep(const StepChanges& step);
+// it. `nets` are those whose connections the step may have changed.
+void CheckStep(const StepChanges& step, const std::set<Net*>& nets);
 void CheckAllClearances();                        // after steps that are not recorded
 void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has come or gone: for the user to see at once
 

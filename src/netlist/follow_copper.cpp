@@ -253,8 +253,8 @@ void FollowAllCopper() {
     if (net->Connections) NetLook(net).AtAll();
 }
 
-void FollowStep(const StepChanges& step) {
-  if (!BoardHasNets()) return;
+std::set<Net*> FollowStep(const StepChanges& step) {
+  if (!BoardHasNets()) return {};
   const UndoRecordingScope recording;
   std::set<Net*> changedNets(step.Nets);
   if (std::ranges::any_of(step.Planes, IsPlaneLayer)) AddNetsOnPlanes(step.Planes, changedNets);
@@ -271,6 +271,7 @@ void FollowStep(const StepChanges& step) {
 
   constexpr std::size_t many = 500;  // from here on it takes less to look at the whole net
   for (const auto& [net, changed] : changes) {
+    changedNets.insert(net);
     if (!IsLinked(net) || !net->Connections) continue;
     if (changed.Everything || !net->RoutesKnown || changed.Copper.size() > many)
       NetLook(net).AtAll();
@@ -278,6 +279,7 @@ void FollowStep(const StepChanges& step) {
       NetLook(net).AtChanges(changed);
   }
   NoteNetsOnOnePlane(step);
+  return changedNets;
 }
 
 }  // namespace kdx

@@ -12,6 +12,7 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "netlist/net_parts.h"
+#include "netlist/plane_connections.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -39,6 +40,9 @@ void TakeOff(Net* net) {
   while (net->Nodes) TakeOff(net->Nodes);
   RemoveNet(net);
   RecordDeleted(RecordKind::Net, net);
+  ForEachPrimitiveOfNet(net, [net](PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Pad) FollowPlaneOfNet(static_cast<Pad*>(primitive), net);
+  });
 }
 
 }  // namespace

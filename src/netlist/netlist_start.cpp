@@ -17,10 +17,7 @@ void InitNetlist() {
   boardSlots.EcoLogChangePart = EcoLogChangePart;
   boardSlots.EcoLogRenameNet = EcoLogRenameNet;
   boardSlots.EcoLogRenamePart = EcoLogRenamePart;
-  boardSlots.FollowStep = [](const StepChanges& step) {
-    FollowStep(step);
-    CheckStep(step);
-  };
+  boardSlots.FollowStep = [](const StepChanges& step) { CheckStep(step, FollowStep(step)); };
 }
 
 }  // namespace kdx

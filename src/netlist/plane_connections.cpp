@@ -61,13 +61,15 @@ void ConnectNetToPlaneCode(Net* net, int code) {
   bool splitInTheWay = false;
   {
     ChangedArea changed;
+    SetNetPlaneLayer(net, plane);
+    SetNetPlaneStyle(net, code % 3 == 1 ? ReliefStyle : DirectStyle);
     for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
       Pad* const pad = node->Pad;
-      if (pad && !IsProxyPad(pad) && !TiePad(pad, code, net, changed)) splitInTheWay = true;
+      if (!pad || IsProxyPad(pad)) continue;
+      changed.Add(pad);  // its colour on the planes goes by the net
+      if (!TiePad(pad, code, net, changed)) splitInTheWay = true;
     }
   }
-  SetNetPlaneLayer(net, plane);
-  SetNetPlaneStyle(net, code % 3 == 1 ? ReliefStyle : DirectStyle);
   if (splitInTheWay) ShowStopMessage("Some pads weren't connected because of other split-planes");
   if (const Net* other = FindOtherNetOfPlane(net); other && !FirstLayerPolygon(plane)) netOnPlane = other->Name;
 }
@@ -88,7 +90,10 @@ void DisconnectNetFromPlane(Net* net) {
   if (!net) return;
   ChangedArea changed;
   for (NetNode* node = net->Nodes; node; AdvanceNode(node))
-    if (node->Pad && !IsProxyPad(node->Pad)) SetPadCode(node->Pad, 0, changed);
+    if (node->Pad && !IsProxyPad(node->Pad)) {
+      changed.Add(node->Pad);
+      SetPadCode(node->Pad, 0, changed);
+    }
   SetNetPlaneLayer(net, MultiLayer);
 }
 

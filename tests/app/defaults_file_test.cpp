@@ -213,6 +213,33 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   EXPECT_EQ(GetFramePlace().height, 650);
 }
 
+TEST_F(Defaults, BoardsOfAProgramThatEndedEarlierComeBackOnce) {
+  const std::string closed = TestPath("a.PCB"), kept = TestPath("b.PCB"), others = TestPath("c.PCB");
+  for (const std::string& name : {closed, kept, others}) {
+    ASSERT_TRUE(WriteWholeFile(name, ReadBytes(examplePath)));
+    if (name != others) OpenBoardFile(name);
+  }
+  const auto restart = [] {
+    WriteDefaultsFile();
+    CloseAllCommand();
+    Settle();
+    ReadDefaultsFile();
+  };
+  restart();
+  ASSERT_EQ(OpenBoardList.size(), 2u);
+  std::string file = ReadBytes(GetIniFileName());
+  file.insert(file.find(closed), others + "\r\n0 0 500 300 0 0 0 0 0\r\n" + kept + "\r\n0 0 500 300 0 0 0 0 0\r\n");
+  ASSERT_TRUE(WriteWholeFile(GetIniFileName(), file));
+  for (Board* board : std::vector<Board*>(OpenBoardList))
+    if (board->FileName == closed) BoardWindow::Find(board->Window)->Close();
+  Settle();
+  restart();
+  std::set<std::string> open;
+  for (const Board* board : OpenBoardList) open.insert(board->FileName);
+  EXPECT_EQ(open, (std::set<std::string>{kept, others}));
+  EXPECT_EQ(OpenBoardList.size(), 2u);
+}
+
 TEST_F(Defaults, LibrariesAreOpenedAgain) {
   for (const char* name : {"a.lib", "b.lib"}) {
     WriteWholeFile(TestPath(name), LibraryImage().Bytes());

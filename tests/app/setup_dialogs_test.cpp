@@ -47,6 +47,19 @@ TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
   RegionVisibleOnly = false;
 }
 
+TEST_F(SetupDialogs, WhoeverTurnsTheCheckOnAgainIsOfferedOneOfTheBoard) {
+  Pad* const pad = PlacePad(0, 0);
+  PlaceNet("A", {pad});
+  PlaceNet("B", {PlacePad(Mil(10), 0)});
+  Options->LiveClearanceCheck = false;
+  ScriptDialog("YES_NO", ButtonYes);
+  Answer(498, "SETUP_OPTIONS", [](Dialog& dialog) {
+    dialog.Click(110);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_TRUE(IsPrimitiveInError(pad));
+}
+
 TEST_F(SetupDialogs, OneButtonSetsEveryDisplayMode) {
   Answer(496, "SETUP_DISPLAY", [](Dialog& dialog) {
     dialog.Click(802);

@@ -4,11 +4,14 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "netlist/clearance_check.h"
+#include "netlist/leaving_nets.h"
 #include "netlist/netlist_start.h"
 #include "netlist/plane_connections.h"
 #include "netlist/unrouting.h"
@@ -23,7 +26,10 @@ namespace {
 struct FollowCopper : testing::Test {
   TestBoard test;
 
-  void SetUp() override { InitNetlist(); }
+  void SetUp() override {
+    InitNetlist();
+    ForgetNetsOnOnePlane();
+  }
   void TearDown() override { boardSlots = {}; }
 
   template <typename Work>
@@ -78,8 +84,8 @@ TEST_F(FollowCopper, ARegionOfAPlaneCutsAPinOff) {
 
 // A fill for all layers is copper of its own on each of them.
 TEST_F(FollowCopper, AFillOnAllLayersLeadsToNoOtherLayer) {
-  Pad *const a = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer),
-             *const b = PlacePad(Mil(2000), Mil(1000), nullptr, BottomLayer);
+  Pad *const a = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer), *const b = PlacePad(Mil(2000), Mil(1000), nullptr,
+                                                                                        BottomLayer);
   Net* const net = PlaceNet("GND", {a, b});
   Step([&] {
     Fill* const fill = PlaceFill({Mil(900), Mil(900), Mil(2100), Mil(1100)}, MultiLayer);
@@ -138,6 +144,76 @@ TEST_F(FollowCopper, AChangeThatBringsTwoNetsToOnePlaneWarns) {
     WarnOfNetsOnOnePlane();
     TakeUnusedScripts();
     EXPECT_EQ(warned, each.warns) << each.what;
+  }
+}
+
+// What a step does not touch itself may follow from it, too.
+TEST_F(FollowCopper, MarksAreThoseOfAWholeCheck) {
+  const auto marked = [] {
+    std::set<const PrimitiveHeader*> all;
+    ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { all.insert(primitive); });
+    return all;
+  };
+  const auto areMarksTrue = [&] {
+    const auto live = marked();
+    BeginUndoGroup("Check");
+    RunClearanceCheck();
+    return live == marked();
+  };
+  std::vector<Pad*> pads;
+  for (int i = 0; i < 5; ++i) pads.push_back(PlacePad(Mil(1000 + 500 * i), Mil(1000)));
+  PlaceNet("GND", pads);
+  for (Pad* pad : pads) SetPadPlaneConnection(pad, 1);
+  FollowAllCopper();
+  Component* const part = PlaceComponent(Mil(3000), Mil(3000), 2);
+  Polygon* const region = PlacePolygon({Mil(800), Mil(800), Mil(1600), Mil(1200)}, FirstPlaneLayer);
+  Step([&] { RecordCreated(RecordKind::Polygon, region); });
+  EXPECT_TRUE(IsPrimitiveInError(pads[0]) && areMarksTrue()) << "cut off";
+  Track* const way = PlaceTrack(pads[1]->X, pads[1]->Y, pads[2]->X, pads[2]->Y);  // of no net
+  Step([&] { RecordCreated(RecordKind::Track, way); });
+  EXPECT_TRUE(!IsPrimitiveInError(pads[0]) && areMarksTrue()) << "joined";
+  SetNet(region, PlaceNet("A", {part->Pads, NextPad(part->Pads)}));
+  Step([&] { RecordNetChange(RecordKind::Polygon, region, region->Net, nullptr); });
+  EXPECT_TRUE(IsPrimitiveInError(pads[0]) && areMarksTrue()) << "in a region of another net";
+  Step([&] { RemoveComponentFromNets(part); });
+  EXPECT_TRUE(!IsPrimitiveInError(pads[0]) && areMarksTrue()) << "which is there no more";
+}
+
+TEST_F(FollowCopper, TheLastPadOfANetLeavesItsPlane) {
+  Component *const first = PlaceComponent(Mil(1000), Mil(1000), 1), *const last =
+                                                                        PlaceComponent(Mil(2000), Mil(1000), 1);
+  ConnectNetToPlaneCode(PlaceNet("GND", {first->Pads, last->Pads}), 1);
+  Step([&] { RemoveComponentFromNets(first); });
+  EXPECT_EQ(last->Pads->PlaneConnection, 0);
+  Undo();
+  EXPECT_EQ(last->Pads->PlaneConnection, 1);
+}
+
+// Pads are drawn on a plane in the colour of its net, also those that a region keeps off it.
+TEST_F(FollowCopper, AllPadsOfANetArePaintedWhenItGetsAPlane) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
+  Net* const net = PlaceNet("GND", {a});
+  SetNet(PlacePolygon({Mil(800), Mil(800), Mil(1200), Mil(1200)}, FirstPlaneLayer), PlaceNet("A", {b}));
+  int planeWhenPainted = 0;
+  boardSlots.RedrawBox = [&](const WorldBox& box) {
+    if (box.X1 <= a->X && a->X <= box.X2) planeWhenPainted = net->PlaneLayer;
+  };
+  ScriptDialog("OK_STOP", ButtonOk);
+  ConnectNetToPlaneCode(net, 1);
+  EXPECT_EQ(planeWhenPainted, FirstPlaneLayer);
+}
+
+// Its file says that a net is routed where there is no copper.
+TEST_F(FollowCopper, AnOpenedBoardIsLookedAtAgainAfterUndo) {
+  std::vector<Pad*> pads;
+  for (int i = 0; i < 4; ++i) pads.push_back(PlacePad(Mil(1000 + 500 * i), Mil(1000)));
+  Net* const net = PlaceNet("CLOCK", pads);
+  for (Connection* c = net->Connections; c; AdvanceConnection(c)) MarkConnectionRouted(c, 0);
+  for (int time = 0; time < 2; ++time) {
+    Step([&] { Lay(net, pads[0], pads[1]); });
+    EXPECT_EQ(OpenLines(net), 2);
+    Undo();
+    EXPECT_EQ(OpenLines(net), 0);
   }
 }
 
