@@ -111,12 +111,6 @@ void RestoreFrom(const std::string& backup) {
   RedrawWholeView();
 }
 
-Board* FindOpenBoard(const std::string& fileName) {
-  const auto found =
-      std::ranges::find_if(OpenBoardList, [&](const Board* board) { return IsSameFile(board->FileName, fileName); });
-  return found == OpenBoardList.end() ? nullptr : *found;
-}
-
 }  // namespace
 
 void StartAutoBackup() {

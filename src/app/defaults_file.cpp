@@ -217,8 +217,7 @@ std::vector<std::string> NamesOf(const std::vector<ListedBoard>& boards) {
 void ReopenBoards(const std::vector<ListedBoard>& boards) {
   for (const ListedBoard& board : boards | std::views::reverse) {
     OperationAborted = false;  // one that doesn't open keeps no other from opening
-    const auto isOpen = [&](const Board* open) { return IsSameFile(open->FileName, board.fileName); };
-    if (FileExists(board.fileName) && std::ranges::none_of(OpenBoardList, isOpen))
+    if (FileExists(board.fileName) && !FindOpenBoard(board.fileName))
       OpenBoardFile(board.fileName, board.place, board.view);
   }
 }

@@ -1,6 +1,8 @@
 // file_commands.cpp: opens boards in windows and closes them.
 #include "app/file_commands.h"
 
+#include <algorithm>
+
 #include "app/board_windows.h"
 #include "app/dispatcher.h"
 #include "boarddb/board.h"
@@ -64,14 +66,11 @@ void ShowSavedView(const WorldBox& view, bool fitView) {
 
 // A board that is open already comes to the top: of two windows on one file, the last to save would undo the other.
 void OpenOrShowBoard(const std::string& fileName) {
-  for (const Board* board : OpenBoardList) {
-    if (!IsSameFile(board->FileName, fileName)) continue;
-    AfterCommand([number = board->Window] {
-      if (BoardWindow* const window = BoardWindow::Find(number)) window->Activate();
-    });
-    return;
-  }
-  OpenBoardFile(fileName);
+  const Board* const board = FindOpenBoard(fileName);
+  if (!board) return void(OpenBoardFile(fileName));
+  AfterCommand([number = board->Window] {
+    if (BoardWindow* const window = BoardWindow::Find(number)) window->Activate();
+  });
 }
 
 void CloseWindowOf(const Board* board) {
@@ -79,6 +78,12 @@ void CloseWindowOf(const Board* board) {
 }
 
 }  // namespace
+
+Board* FindOpenBoard(const std::string& fileName) {
+  const auto isOfFile = [&](const Board* board) { return IsSameFile(board->FileName, fileName); };
+  const auto found = std::ranges::find_if(OpenBoardList, isOfFile);
+  return found == OpenBoardList.end() ? nullptr : *found;
+}
 
 bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const WorldBox& view) {
   BoardWindow* const window = OpenBoardWindow(fileName, place);

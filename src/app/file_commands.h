@@ -8,9 +8,13 @@
 
 namespace kdx {
 
+struct Board;
+
 // Opens the file in a window of its own; false when it can't be read. The view is that of the box when it is valid,
 // else the whole board.
 bool OpenBoardFile(const std::string& fileName, const WindowPlace& place = {}, const WorldBox& view = {});
+
+Board* FindOpenBoard(const std::string& fileName);  // null when none was opened from that file
 
 void FileNewCommand();
 void FileOpenCommand();

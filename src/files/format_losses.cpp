@@ -19,16 +19,10 @@ bool IsAtRightAngle(Real angle) { return std::fmod(angle, 90) == 0; }
 
 // The older formats keep one size and shape for a pad, as it lies at 0 degrees.
 bool HasOnlyOneForm(const Pad* pad) {
-  const auto sameAsTop = [&](int shape, Length x, Length y) {
-    return shape == pad->TopShape && x == pad->TopSizeX && y == pad->TopSizeY;
-  };
-  const bool isSameOnAll =
-      pad->Layer != MultiLayer || (sameAsTop(pad->MidShape, pad->MidSizeX, pad->MidSizeY) &&
-                                   sameAsTop(pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY));
   const bool isSquare = GetPadSizeX(pad) == GetPadSizeY(pad);
   const bool looksUnturned = std::fmod(pad->Rotation, 180) == 0 ||
                              (isSquare && (GetPadShape(pad) == RoundShape || IsAtRightAngle(pad->Rotation)));
-  return isSameOnAll && looksUnturned;
+  return (pad->Layer != MultiLayer || IsPadSameOnAllLayers(pad)) && looksUnturned;
 }
 
 struct Losses {
