@@ -181,5 +181,18 @@ TEST(Regions, WalksBearTheRemovalOfWhatIsAhead) {
   EXPECT_EQ(visited, 4) << "one text of each";
 }
 
+TEST(Regions, FindWhatIsDrawnByItsHoleAlone) {
+  TestBoard test;
+  const Length at = 40 * bucketSize, reach = 10 * bucketSize, beside = at + reach - 1;
+  Via* const via = PlaceVia(at, at, Mil(50));
+  Pad* const pad = PlacePad(at, at);
+  SetViaHoleSize(via, 2 * reach);
+  SetPadHoleSize(pad, 2 * reach);
+  RegionIterator it;
+  SetRegionIteratorRect(it, beside, at, beside, at, TopLayer, MultiLayer);
+  EXPECT_EQ(Visited<Via>(ForEachViaInRegion, it), std::vector{via});
+  EXPECT_EQ(Visited<Pad>(ForEachPadInRegion, it), std::vector{pad});
+}
+
 }  // namespace
 }  // namespace kdx
