@@ -82,8 +82,8 @@ bool JoinedCopper::Joins(const PrimitiveHeader* record) const {
 }
 
 void JoinedCopper::ForEachNeighbour(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found) const {
-  ForEachTouching(
-      record, [this](const PrimitiveHeader* near) { return Joins(near); }, found);
+  const auto joins = [this](const PrimitiveHeader* near) { return Joins(near); };
+  ForEachTouching(record, joins, found);
   if (record->Kind != RecordKind::Pad) return;
   if (const auto region = RegionOf(static_cast<const Pad*>(record))) found(*region);
 }
@@ -139,8 +139,8 @@ void JoinedCopper::ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece
   if (IsPlaneLayer(piece.Layer)) {
     for (Pad* pad : PadsOnRegion(piece)) found(pad);
   } else if (piece.Layer) {
-    ForEachTouching(
-        piece.Record, piece.Layer, [this](const PrimitiveHeader* near) { return Joins(near); }, found);
+    const auto joins = [this](const PrimitiveHeader* near) { return Joins(near); };
+    ForEachTouching(piece.Record, piece.Layer, joins, found);
   } else if (IsJoiningCopper(piece.Record)) {
     ForEachNeighbour(piece.Record, found);
   }

@@ -43,8 +43,8 @@ class JoinedCopper {
   bool Joins(const PrimitiveHeader* record) const;  // whether it is copper that may join others of the net
   // What touches it, and the region that it is tied to.
   void ForEachNeighbour(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found) const;
-  CopperPieces FindWay(CopperPiece from,
-                       CopperPiece to);  // over the fewest pieces, with both; empty when there is none
+  // Over the fewest pieces, with both; empty when there is none.
+  CopperPieces FindWay(CopperPiece from, CopperPiece to);
 
   // A part is known by a number until more is found to belong to it.
   int PartOf(CopperPiece piece);
