@@ -47,16 +47,9 @@ int TreeLayer(const PrimitiveHeader* primitive) {
   return IsBoardLayer(primitive->Layer) ? primitive->Layer : 0;
 }
 
-// A hole may be larger than its pad or via, and is drawn all the same.
-WorldBox BoxWithHole(const PrimitiveHeader* primitive) {
-  const WorldBox box = GetIndexBox(primitive);
-  const auto add = [&](const auto* drilled) {
-    const WorldBox middle{drilled->X, drilled->Y, drilled->X, drilled->Y};
-    return UnionBox(box, GrowBox(middle, std::max(drilled->HoleSize, 0) / 2));
-  };
-  if (primitive->Kind == RecordKind::Pad) return add(static_cast<const Pad*>(primitive));
-  if (primitive->Kind == RecordKind::Via) return add(static_cast<const Via*>(primitive));
-  return box;
+// Searches look a bucket further around: only holes and rings that reach beyond that count.
+WorldBox OwnPlace(const PrimitiveHeader* primitive) {
+  return UnionBox(GetIndexBox(primitive), GrowBox(GetPaintedBox(primitive), -bucketSize));
 }
 
 }  // namespace
@@ -65,7 +58,7 @@ WorldBox GetPlaceBox(PrimitiveHeader* primitive) {
   WorldBox* kept = KeptBox(primitive);
   if (kept && primitive->BoxKnown) return *kept;
   const bool isComponent = primitive->Kind == RecordKind::Component;
-  const WorldBox box = isComponent ? ComponentPlace(static_cast<Component*>(primitive)) : BoxWithHole(primitive);
+  const WorldBox box = isComponent ? ComponentPlace(static_cast<Component*>(primitive)) : OwnPlace(primitive);
   if (kept) *kept = box;
   return box;
 }

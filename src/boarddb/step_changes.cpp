@@ -88,7 +88,7 @@ void StepChanges::TakeBack(const UndoRecord& record) {
 
 ChangedCopper& StepChanges::Changed(PrimitiveHeader* primitive) {
   ChangedCopper*& known = known_[primitive];
-  if (!known) known = &Copper.emplace_back(primitive, IsOnBoard(primitive), nullptr);
+  if (!known) known = &Copper.emplace_back(primitive, IsOnBoard(primitive) || HasLostItsLength(primitive), nullptr);
   return *known;
 }
 
