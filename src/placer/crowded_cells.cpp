@@ -31,6 +31,39 @@ struct RoughRoute {
   std::vector<int> Cells = {};  // that it runs through
 };
 
+struct Reached {
+  float Cost;
+  int Cell;
+};
+
+// Open ends of ways, by what the whole way costs at least, in coarse steps: among alike ones the last comes first.
+class OpenEnds {
+ public:
+  void Clear() {
+    for (; lowest_ <= highest_; ++lowest_) steps_[lowest_].clear();
+    lowest_ = 0, highest_ = -1;
+  }
+  void Push(float total, Reached end) {
+    const int step = int(std::min(total * stepsEach, mostSteps));
+    if (step >= int(steps_.size())) steps_.resize(step + 1);
+    steps_[step].push_back(end);
+    lowest_ = std::min(lowest_, step);
+    highest_ = std::max(highest_, step);
+  }
+  std::optional<Reached> Pop() {
+    while (lowest_ <= highest_ && steps_[lowest_].empty()) ++lowest_;
+    if (lowest_ > highest_) return std::nullopt;
+    const Reached end = steps_[lowest_].back();
+    steps_[lowest_].pop_back();
+    return end;
+  }
+
+ private:
+  static constexpr float stepsEach = 2, mostSteps = 1e5F;
+  std::vector<std::vector<Reached>> steps_;
+  int lowest_ = 0, highest_ = -1;
+};
+
 // Rows are as long as the next power of two, and cells without any way in lie around all others.
 class RoutingMap {
  public:
@@ -175,49 +208,48 @@ class RoutingMap {
   void FindWay(RoughRoute& connection) {
     for (int cell : reached_) cost_[cell] = noWay;
     reached_.clear();
-    open_.clear();
     const int start = CellOf(MiddleOf(connection.From.Box)), end = CellOf(MiddleOf(connection.To.Box)),
               mask = (1 << shift_) - 1;
     const int endX = end & mask, endY = end >> shift_;
-    const auto offer = [&](int cell, int before, float cost, int x, int y) {
+    const float leastVia = viaCost + viaLanes_;
+    // What is left costs at least so much: each layer has its direction, and a change costs a via.
+    const auto rest = [&](int x, int y, bool isBottom) {
+      const int across = std::abs(x - endX), upright = std::abs(y - endY);
+      const float against = turned * float(isBottom ? across : upright);
+      const bool mustChange = !ShareSide(connection.To.Side, isBottom ? 2 : 1);
+      return float(across + upright) +
+             (mustChange ? leastVia : std::min(against, connection.To.Side == 0 ? leastVia : 2 * leastVia));
+    };
+    open_.Clear();
+    const auto offer = [&](int cell, int before, float cost, int x, int y, bool isBottom) {
       if (cost >= cost_[cell]) return;
       if (cost_[cell] == noWay) reached_.push_back(cell);
       cost_[cell] = cost;
       from_[cell] = before;
-      open_.push_back({cost + float(std::abs(x - endX) + std::abs(y - endY)), cost, cell});
-      std::push_heap(open_.begin(), open_.end());
+      open_.Push(cost + rest(x, y, isBottom), {cost, cell});
     };
     for (int side : {1, 2})
       if (ShareSide(connection.From.Side, side))
-        offer((side - 1) * layer_ + start, -1, 0, start & mask, start >> shift_);
+        offer((side - 1) * layer_ + start, -1, 0, start & mask, start >> shift_, side == 2);
     connection.Cells.clear();
-    while (!open_.empty()) {
-      std::pop_heap(open_.begin(), open_.end());
-      const Reached now = open_.back();
-      open_.pop_back();
-      const int cell = now.Cell;
-      if (now.Cost > cost_[cell]) continue;  // a cheaper way was found since
+    while (const std::optional<Reached> now = open_.Pop()) {
+      const int cell = now->Cell;
+      if (now->Cost > cost_[cell]) continue;  // a cheaper way was found since
       const bool isBottom = cell >= layer_;
       const int place = isBottom ? cell - layer_ : cell, x = place & mask, y = place >> shift_;
       if (place == end && ShareSide(connection.To.Side, isBottom ? 2 : 1)) {
         for (int c = cell; c >= 0; c = from_[c]) connection.Cells.push_back(c);
         return;
       }
-      const float across = now.Cost + (isBottom ? turned : 0), upright = now.Cost + (isBottom ? 0 : turned);
-      offer(cell - 1, cell, across + price_[cell - 1], x - 1, y);
-      offer(cell + 1, cell, across + price_[cell + 1], x + 1, y);
-      offer(cell - mask - 1, cell, upright + price_[cell - mask - 1], x, y - 1);
-      offer(cell + mask + 1, cell, upright + price_[cell + mask + 1], x, y + 1);
+      const float across = now->Cost + (isBottom ? turned : 0), upright = now->Cost + (isBottom ? 0 : turned);
+      offer(cell - 1, cell, across + price_[cell - 1], x - 1, y, isBottom);
+      offer(cell + 1, cell, across + price_[cell + 1], x + 1, y, isBottom);
+      offer(cell - mask - 1, cell, upright + price_[cell - mask - 1], x, y - 1, isBottom);
+      offer(cell + mask + 1, cell, upright + price_[cell + mask + 1], x, y + 1, isBottom);
       const int other = isBottom ? cell - layer_ : cell + layer_;
-      offer(other, cell, now.Cost + price_[other] * viaLanes_ + viaPrice_[place], x, y);
+      offer(other, cell, now->Cost + price_[other] * viaLanes_ + viaPrice_[place], x, y, !isBottom);
     }
   }
-
-  struct Reached {
-    float Total, Cost;  // Total: with the rest of the way
-    int Cell;
-    bool operator<(const Reached& other) const { return Total > other.Total; }
-  };
 
   const WorldBox area_;
   const Length cell_;
@@ -231,7 +263,7 @@ class RoutingMap {
   int shift_ = 0, layer_ = 0;                     // of a row; the cells of one layer
   std::vector<float> room_, used_, history_, price_, cost_;
   std::vector<int> from_, reached_;
-  std::vector<Reached> open_;
+  OpenEnds open_;
   float weight_ = firstWeight;
 };
 

@@ -26,6 +26,8 @@ constexpr double laneWidth = 16, laneWeight = 50;
 constexpr double escapeWeight = 300;
 constexpr int leastLanes = 4;
 
+constexpr int unnumbered = -1;
+
 constexpr double anyCost = std::numeric_limits<double>::max();
 
 bool Overlap(const WorldBox& a, const WorldBox& b) { return a.X1 < b.X2 && b.X1 < a.X2 && a.Y1 < b.Y2 && b.Y1 < a.Y2; }
@@ -64,7 +66,9 @@ double PlacementSearch::BoxList::OverlapWith(const WorldBox& box) const {
 }
 
 PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed)
-    : task_(task), random_(seed) {
+    : task_(task), random_(seed), obstacles_(task.Outline), bodies_(task.Outline) {
+  for (const WorldBox& obstacle : task_.Obstacles) obstacles_.Add(obstacle, unnumbered);
+  for (std::size_t n = 0; n < task_.Texts.size(); ++n) obstacles_.Add(task_.Texts[n].Box, int(n));
   units_.reserve(units.size());
   for (int i = 0; i < int(units.size()); ++i) {
     TakeTurns(units_.emplace_back(Unit{units[i]}));
@@ -105,6 +109,7 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
   for (int i : order) hadPlace.push_back(std::exchange(units[i].HasPlace, false));
   for (std::size_t n = 0; n < order.size(); ++n) {
     PlacedUnit& unit = units[order[n]];
+    Look(order[n]);
     unit.HasPlace = hadPlace[n] && Fits(order[n], unit.At, unit.Turn);
   }
 }
@@ -148,7 +153,7 @@ void PlacementSearch::Look(int index) {
     const auto same = std::find_if(around_.Links.begin(), around_.Links.end(),
                                    [&](const auto& link) { return unit.Pins[0][link.Pin].Net == net; });
     if (same != around_.Links.end()) {
-      around_.Links.push_back({n, same->First, same->Count});
+      around_.Links.push_back({n, same->First, same->Count, same->Around});
       continue;
     }
     const int first = int(around_.Places.size());
@@ -158,14 +163,24 @@ void PlacementSearch::Look(int index) {
       for (const Pin& pin : other.Pins[other.Own.Turn])
         if (pin.Net == net) around_.Places.push_back({pin.Place.X + other.Own.At.X, pin.Place.Y + other.Own.At.Y});
     }
-    if (const int count = int(around_.Places.size()) - first) around_.Links.push_back({n, first, count});
+    const int count = int(around_.Places.size()) - first;
+    if (count == 0) continue;
+    WorldBox around{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+    for (const WorldPoint& place : std::span(around_.Places).subspan(first))
+      around = UnionBox(around, {place.X, place.Y, place.X, place.Y});
+    around_.Links.push_back({n, first, count, around});
   }
   for (BoxList* list : {&around_.Rooms, &around_.Escapes, &around_.Lands}) list->Clear();
+  bodies_.Clear();
   for (const Unit& other : units_) {
     if (&other == &unit || !other.Own.HasPlace) continue;
     const int turn = other.Own.Turn;
     const WorldPoint at = other.Own.At;
-    if (ShareRoom(unit.Own, other.Own)) around_.Rooms.Add(ShiftBox(other.Room[turn], at));
+    if (ShareRoom(unit.Own, other.Own)) {
+      around_.Rooms.Add(ShiftBox(other.Room[turn], at));
+      const bool isSure = unit.Own.Side == other.Own.Side && !unit.Own.IsAslant && !other.Own.IsAslant;
+      bodies_.Add(other.BodyNow(), isSure ? unnumbered : int(&other - units_.data()));
+    }
     if (other.IsFine) around_.Escapes.Add(ShiftBox(other.Escape[turn], at));
     if (unit.IsFine)
       for (const PlacedUnit::Land& land : other.Lands[turn]) around_.Lands.Add(ShiftBox(land.Box, at));
@@ -181,7 +196,7 @@ void PlacementSearch::Look(int index) {
 double PlacementSearch::LengthAt(int index, WorldPoint at, int turn, double limit) const {
   double total = 0;
   const Pin* const pins = units_[index].Pins[turn].data();
-  for (const auto& [pin, first, count] : around_.Links) {
+  for (const auto& [pin, first, count, around] : around_.Links) {
     if (total >= limit) return total;
     const Length x = pins[pin].Place.X + at.X, y = pins[pin].Place.Y + at.Y;
     Length nearest = std::numeric_limits<Length>::max();
@@ -194,6 +209,27 @@ double PlacementSearch::LengthAt(int index, WorldPoint at, int turn, double limi
     total += count < smallNet ? double(sum) : double(nearest) + 0.02 * double(sum) / count;
   }
   return total;
+}
+
+// A pin is at least as far from the nearest one as from the box around them; one or two are exact.
+void PlacementSearch::BoundLength(int index, int turn) {
+  farX_.Clear();
+  farY_.Clear();
+  const Pin* const pins = units_[index].Pins[turn].data();
+  for (const auto& [pin, first, count, around] : around_.Links) {
+    const WorldPoint own = pins[pin].Place;
+    if (count >= smallNet) {
+      farX_.Add(around.X1 - own.X, around.X2 - own.X);
+      farY_.Add(around.Y1 - own.Y, around.Y2 - own.Y);
+      continue;
+    }
+    for (const WorldPoint& place : std::span(around_.Places).subspan(first, count)) {
+      farX_.Add(place.X - own.X, place.X - own.X);
+      farY_.Add(place.Y - own.Y, place.Y - own.Y);
+    }
+  }
+  farX_.Prepare();
+  farY_.Prepare();
 }
 
 double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn, double limit) const {
@@ -268,12 +304,12 @@ bool PlacementSearch::FitsOnBoard(int index, WorldPoint at, int turn) const {
   const Unit& unit = units_[index];
   const WorldBox body = ShiftBox(unit.Body[turn], at), &outline = task_.Outline;
   if (body.X1 < outline.X1 || body.X2 > outline.X2 || body.Y1 < outline.Y1 || body.Y2 > outline.Y2) return false;
-  const auto meets = [&](const WorldBox& obstacle) { return Overlap(body, obstacle); };
-  if (std::any_of(task_.Obstacles.begin(), task_.Obstacles.end(), meets)) return false;
-  return std::none_of(task_.Texts.begin(), task_.Texts.end(), [&](const PlacedUnit::Land& text) {
-    return meets(text.Box) && std::any_of(unit.Lands[turn].begin(), unit.Lands[turn].end(), [&](const auto& land) {
-             return (land.Side == 0 || land.Side == text.Side) && BoxesOverlap(ShiftBox(land.Box, at), text.Box);
-           });
+  return !obstacles_.HasOverlap(body, [&](int number) {
+    if (number == unnumbered) return true;
+    const PlacedUnit::Land& text = task_.Texts[number];
+    return std::any_of(unit.Lands[turn].begin(), unit.Lands[turn].end(), [&](const auto& land) {
+      return (land.Side == 0 || land.Side == text.Side) && BoxesOverlap(ShiftBox(land.Box, at), text.Box);
+    });
   });
 }
 
@@ -295,8 +331,9 @@ bool PlacementSearch::Meets(int index, WorldPoint at, int turn, const Unit& othe
 }
 
 bool PlacementSearch::Fits(int index, WorldPoint at, int turn) const {
-  return FitsOnBoard(index, at, turn) &&
-         std::none_of(units_.begin(), units_.end(), [&](const Unit& other) { return Meets(index, at, turn, other); });
+  return FitsOnBoard(index, at, turn) && !bodies_.HasOverlap(ShiftBox(units_[index].Body[turn], at), [&](int unit) {
+    return unit == unnumbered || Meets(index, at, turn, units_[unit]);
+  });
 }
 
 }  // namespace kdx

@@ -20,6 +20,11 @@ constexpr std::size_t fewest = 2, most = 9;  // neighbours placed anew together
 
 constexpr double anyCost = std::numeric_limits<double>::max();
 
+struct Coordinate {
+  Length Place;
+  std::int64_t Far;  // from the other ends of all connections, along this axis
+};
+
 }  // namespace
 
 void PlacementSearch::SortBySize(Numbers& units) const {
@@ -205,11 +210,15 @@ bool PlacementSearch::FindBetterPlace(int index, double& best, bool everywhere) 
   const Unit& unit = units_[index];
   const int ownTurn = unit.Own.Turn;
   Place found{index, unit.Own.At, ownTurn, false};
-  const auto offer = [&](WorldPoint at, int turn) {
+  const auto farAcross = [&](Length x) { return Coordinate{x, farX_.From(x)}; };
+  const auto farUp = [&](Length y) { return Coordinate{y, farY_.From(y)}; };
+  const auto offer = [&](Coordinate x, Coordinate y, int turn) {
+    const WorldPoint at{x.Place, y.Place};
+    if (double(x.Far + y.Far) >= best || !Fits(index, at, turn)) return;
     double cost = LengthAt(index, at, turn, best);
     if (cost >= best) return;
     cost += CrowdingAt(index, at, turn, best - cost);
-    if (cost < best && Fits(index, at, turn)) best = cost, found = {index, at, turn, true};
+    if (cost < best) best = cost, found = {index, at, turn, true};
   };
   const WorldPoint wanted = FindWantedPlace();
   FindNeighbours(index, wanted, everywhere);
@@ -217,27 +226,36 @@ bool PlacementSearch::FindBetterPlace(int index, double& best, bool everywhere) 
   const int other = int(random_() % quarterTurns);
   for (int turn = 0; turn < quarterTurns; ++turn) {
     if (turn != ownTurn && (!task_.MayTurn || (turn != other && unit.Own.Pins.size() < manyPins))) continue;
+    BoundLength(index, turn);
     const WorldBox& body = unit.Body[turn];
     const WorldPoint middle = MiddleOf(body),
                      centred{NearestOnGrid(wanted.X - middle.X, 0, grid), NearestOnGrid(wanted.Y - middle.Y, 0, grid)};
-    for (int x = -3; x <= 3; ++x)
-      for (int y = -3; y <= 3; ++y) offer({centred.X + 4 * x * grid, centred.Y + 4 * y * grid}, turn);
+    std::array<Coordinate, 7> ys;
+    for (int n = -3; n <= 3; ++n) ys[n + 3] = farUp(centred.Y + 4 * n * grid);
+    for (int n = -3; n <= 3; ++n) {
+      const Coordinate x = farAcross(centred.X + 4 * n * grid);
+      for (const Coordinate& y : ys) offer(x, y, turn);
+    }
     for (const auto& [distance, r] : neighbours_) {
-      const Length right = SnapUp(r.X2 - body.X1), left = SnapDown(r.X1 - body.X2);
-      const Length above = SnapUp(r.Y2 - body.Y1), below = SnapDown(r.Y1 - body.Y2);
-      const Length alongX = std::clamp(centred.X, left, right), alongY = std::clamp(centred.Y, below, above);
-      for (Length x : {left, right})
-        for (Length y : {alongY, SnapUp(r.Y1 - body.Y1), SnapDown(r.Y2 - body.Y2)}) offer({x, y}, turn);
-      for (Length y : {below, above})
-        for (Length x : {alongX, SnapUp(r.X1 - body.X1), SnapDown(r.X2 - body.X2)}) offer({x, y}, turn);
+      const Coordinate right = farAcross(SnapUp(r.X2 - body.X1)), left = farAcross(SnapDown(r.X1 - body.X2));
+      const Coordinate above = farUp(SnapUp(r.Y2 - body.Y1)), below = farUp(SnapDown(r.Y1 - body.Y2));
+      const std::array alongY = {farUp(std::clamp(centred.Y, below.Place, above.Place)), farUp(SnapUp(r.Y1 - body.Y1)),
+                                 farUp(SnapDown(r.Y2 - body.Y2))};
+      const std::array alongX = {farAcross(std::clamp(centred.X, left.Place, right.Place)),
+                                 farAcross(SnapUp(r.X1 - body.X1)), farAcross(SnapDown(r.X2 - body.X2))};
+      for (const Coordinate& x : {left, right})
+        for (const Coordinate& y : alongY) offer(x, y, turn);
+      for (const Coordinate& y : {below, above})
+        for (const Coordinate& x : alongX) offer(x, y, turn);
     }
   }
   // From there step by step: between parts that lie aslant there is room that no edge leads to.
+  BoundLength(index, found.Turn);
   if (found.HasPlace || unit.Own.HasPlace)
     for (Length step = 8 * grid; step >= grid;) {
       const Place from = found;
       for (int x = -1; x <= 1; ++x)
-        for (int y = -1; y <= 1; ++y) offer({from.At.X + x * step, from.At.Y + y * step}, from.Turn);
+        for (int y = -1; y <= 1; ++y) offer(farAcross(from.At.X + x * step), farUp(from.At.Y + y * step), from.Turn);
       if (found.At == from.At) step /= 2;
     }
   if (found.HasPlace) PutBack({found});
@@ -248,7 +266,7 @@ bool PlacementSearch::FindBetterPlace(int index, double& best, bool everywhere) 
 WorldPoint PlacementSearch::FindWantedPlace() {
   xs_.clear();
   ys_.clear();
-  for (const auto& [pin, first, count] : around_.Links)
+  for (const auto& [pin, first, count, around] : around_.Links)
     for (int n = first; n < first + count && count <= 8; ++n) {  // a supply net is everywhere
       xs_.push_back(around_.Places[n].X);
       ys_.push_back(around_.Places[n].Y);

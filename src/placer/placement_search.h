@@ -8,7 +8,9 @@
 #include <vector>
 
 #include "common/function_ref.h"
+#include "placer/box_raster.h"
 #include "placer/placed_unit.h"
+#include "placer/range_distances.h"
 
 namespace kdx {
 
@@ -75,6 +77,7 @@ class PlacementSearch {
   struct Surroundings {
     struct Link {
       int Pin, First, Count;  // First: of its places
+      WorldBox Around;        // all of these
     };
     std::vector<Link> Links;
     std::vector<WorldPoint> Places;
@@ -102,7 +105,8 @@ class PlacementSearch {
   Cost CostOf(const Numbers& units);                           // with all that is around them
   bool FitsOnBoard(int index, WorldPoint at, int turn) const;  // whatever units lie there
   bool Meets(int index, WorldPoint at, int turn, const Unit& other) const;
-  bool Fits(int index, WorldPoint at, int turn) const;
+  bool Fits(int index, WorldPoint at, int turn) const;  // for the unit that was looked at
+  void BoundLength(int index, int turn);                // fills `farX_` and `farY_`
 
   // Which places are tried (placement_search.cpp)
   void MoveUnit(int index);
@@ -126,9 +130,12 @@ class PlacementSearch {
   Numbers movable_;
   std::vector<Numbers> owners_;  // the units on each net
 
+  BoxRaster obstacles_;  // and texts, which are numbered
   Surroundings around_;  // of the unit that is looked at
+  BoxRaster bodies_;     // those that it may overlap here and there are numbered
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;
+  RangeDistances farX_, farY_;  // their sum is at most the length of its connections
 };
 
 }  // namespace kdx

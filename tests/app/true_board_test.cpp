@@ -47,6 +47,7 @@ struct User : WholeProgram, RandomAnswers {
   void Open(int kind) {
     SetUp();
     AnswerAnything();
+    Options->TransparentDrawing = kind == 1;
     const ValueScope seed(random, std::mt19937(unsigned(kind)));
     if (kind < 2) {
       const std::string copy = TestPath("board.pcb");
@@ -155,9 +156,6 @@ struct User : WholeProgram, RandomAnswers {
     random.seed(number);
     const int command = OneOf(Chance(50) ? often : commands);
     told << '\n' << number << ": " << command << ' ' << FindCommand(command)->name;
-    // Else the current layer covers the others, and so do the names of its pads; choosing another one paints nothing.
-    Options->TransparentDrawing = true;
-    Options->ShowPadNames = Options->ShowPadNets = false;
     Options->CornerMode = 1 + Below(4);
     Options->DynamicReconnect = Below(2);
     Options->LoopRemoval = Below(2);
