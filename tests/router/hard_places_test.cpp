@@ -80,6 +80,25 @@ TEST(HardPlaces, AFinePitchIsLeftBeyondTheNeighbours) {
   ExpectSoundRoutes();
 }
 
+// With the pads on the grid, no line of it would lead between them.
+TEST(HardPlaces, TheGridLeadsBetweenThePadsOfARow) {
+  for (const bool turned : {false, true}) {
+    const BareBoard board(20, 10);
+    const auto at = [&](int x, int y) { return turned ? WorldPoint{Mil(y), Mil(x)} : WorldPoint{Mil(x), Mil(y)}; };
+    const auto pad = [&](int x, int y, Component* owner) { return PlacePad(at(x, y).X, at(x, y).Y, owner); };
+    Component* const row = PlaceComponent(Mil(1000), Mil(1000), 0);
+    for (int x = 1000; x <= 2000; x += 100) pad(x, 1000, row);
+    PlaceNet("N", {pad(1500, 500, nullptr), pad(1500, 1500, nullptr)});
+    for (const int layer : {TopLayer, BottomLayer})
+      for (const auto& [from, to] : {std::pair(at(1000, 1050), at(1000, 2000)), {at(1000, 2000), at(2000, 2000)},
+                                     {at(2000, 2000), at(2000, 1050)}})
+        PlaceTrack(from.X, from.Y, to.X, to.Y, layer);
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << turned;
+    ExpectSoundRoutes();
+  }
+}
+
 // A short way to a cell that has no room must not keep a longer one from it.
 TEST(HardPlaces, ATightPassageIsFoundFromBothEnds) {
   for (const bool turned : {false, true}) {
