@@ -6,14 +6,13 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/pool.h"
-#include "geometry/distances.h"
 
 namespace kdx {
 
 namespace {
 
-// The squares of the first level cover the board area; the smallest are a little larger than a bucket.
-constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 21;
+// The squares of the first level cover the board area; the smallest have a side of a tenth of an inch.
+constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 20;
 
 WorldBox ComponentPlace(Component* component) {
   WorldBox box{component->X, component->Y, component->X, component->Y};
@@ -48,16 +47,9 @@ int TreeLayer(const PrimitiveHeader* primitive) {
   return IsBoardLayer(primitive->Layer) ? primitive->Layer : 0;
 }
 
-// A hole may be larger than its pad or via, and is drawn all the same.
-WorldBox BoxWithHole(const PrimitiveHeader* primitive) {
-  const WorldBox box = GetIndexBox(primitive);
-  const auto add = [&](const auto* drilled) {
-    const WorldBox middle{drilled->X, drilled->Y, drilled->X, drilled->Y};
-    return UnionBox(box, GrowBox(middle, std::max(drilled->HoleSize, 0) / 2));
-  };
-  if (primitive->Kind == RecordKind::Pad) return add(static_cast<const Pad*>(primitive));
-  if (primitive->Kind == RecordKind::Via) return add(static_cast<const Via*>(primitive));
-  return box;
+// Searches look a bucket further around: only holes and rings that reach beyond that count.
+WorldBox OwnPlace(const PrimitiveHeader* primitive) {
+  return UnionBox(GetIndexBox(primitive), GrowBox(GetPaintedBox(primitive), -bucketSize));
 }
 
 }  // namespace
@@ -66,7 +58,7 @@ WorldBox GetPlaceBox(PrimitiveHeader* primitive) {
   WorldBox* kept = KeptBox(primitive);
   if (kept && primitive->BoxKnown) return *kept;
   const bool isComponent = primitive->Kind == RecordKind::Component;
-  const WorldBox box = isComponent ? ComponentPlace(static_cast<Component*>(primitive)) : BoxWithHole(primitive);
+  const WorldBox box = isComponent ? ComponentPlace(static_cast<Component*>(primitive)) : OwnPlace(primitive);
   if (kept) *kept = box;
   return box;
 }
@@ -90,6 +82,7 @@ void BoxIndex::Clear() {
 
 BoxIndex::Square& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox& box) {
   Square* square = &trees_[static_cast<std::size_t>(kind)][layer];
+  square->Reach = UnionBox(square->Reach, box);
   const std::int64_t extent = std::max(std::int64_t{box.X2} - box.X1, std::int64_t{box.Y2} - box.Y1);
   if (box.X1 < 0 || box.Y1 < 0 || box.X1 >= wholeSize || box.Y1 >= wholeSize) return *square;
   WorldPoint corner;
@@ -103,6 +96,7 @@ BoxIndex::Square& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox
       }
     }
     square = square->Parts[part];
+    square->Reach = UnionBox(square->Reach, box);
     corner = CornerOfPart(corner, half, part);
   }
   return *square;
@@ -117,23 +111,11 @@ void BoxIndex::PlaceWaiting() {
   }
 }
 
-void BoxIndex::SearchSquare(const Square& square, WorldPoint corner, std::int64_t size, const WorldBox& box,
-                            FunctionRef<void(PrimitiveHeader*)> found) {
+void BoxIndex::SearchWithin(const Square& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
   for (PrimitiveHeader* primitive = square.First; primitive; primitive = primitive->OfSquare.Next)
     if (BoxesOverlap(GetPlaceBox(primitive), box)) found(primitive);
-  const std::int64_t half = size / 2;
-  for (int part = 0; part < 4; ++part) {
-    if (!square.Parts[part]) continue;
-    // What stands in a part reaches beyond it by its size at most.
-    const WorldPoint at = CornerOfPart(corner, half, part);
-    if (at.X <= box.X2 && at.Y <= box.Y2 && at.X + size >= box.X1 && at.Y + size >= box.Y1)
-      SearchSquare(*square.Parts[part], at, half, box, found);
-  }
-}
-
-void BoxIndex::Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
-  PlaceWaiting();
-  SearchSquare(trees_[static_cast<std::size_t>(kind)][layer], {}, wholeSize, box, found);
+  for (const Square* part : square.Parts)
+    if (part) SearchSquare(*part, box, found);
 }
 
 void ForgetBox(PrimitiveHeader* primitive) {

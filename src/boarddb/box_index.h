@@ -7,6 +7,7 @@
 
 #include "boarddb/chains.h"
 #include "common/function_ref.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -19,18 +20,25 @@ class BoxIndex {
   void Clear();
 
   // All primitives of a kind whose boxes meet `box`, in no order. Vias and components have no layers here.
-  void Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found);
+  void Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
+    if (waiting_) PlaceWaiting();
+    SearchSquare(trees_[static_cast<std::size_t>(kind)][layer], box, found);
+  }
 
  private:
   struct Square {
     PrimitiveHeader* First = nullptr;
+    // Of all boxes that were ever in it or its parts.
+    WorldBox Reach{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
     std::array<Square*, 4> Parts{};
   };
 
   void PlaceWaiting();
   Square& SquareFor(RecordKind kind, int layer, const WorldBox& box);
-  static void SearchSquare(const Square& square, WorldPoint corner, std::int64_t size, const WorldBox& box,
-                           FunctionRef<void(PrimitiveHeader*)> found);
+  static void SearchSquare(const Square& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
+    if (BoxesOverlap(square.Reach, box)) SearchWithin(square, box, found);
+  }
+  static void SearchWithin(const Square& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found);
 
   PrimitiveHeader* waiting_ = nullptr;
   std::array<std::array<Square, layerCount + 1>, 7> trees_;  // by kind, Pad to Component

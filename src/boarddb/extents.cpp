@@ -361,7 +361,22 @@ std::int64_t RingsOf(const Pad* pad) {
   return rings * 3 / 2;  // the corners of a turned pad go out by the square root of 2
 }
 
+std::int64_t RingsOf(const Via* via) { return std::max({0, via->SolderMaskExpansion, via->PlaneClearance}); }
+
+// The hole may be larger than the pad or via.
+template <class Drilled>
+WorldBox WithHoleAndRings(const Drilled* drilled) {
+  const WorldBox hole = BoxAround(drilled->X, drilled->Y, Half(drilled->HoleSize), Half(drilled->HoleSize));
+  return GrowBox(UnionBox(GetIndexBox(drilled), hole), RingsOf(drilled));
+}
+
 }  // namespace
+
+WorldBox GetPaintedBox(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Pad) return WithHoleAndRings(static_cast<const Pad*>(primitive));
+  if (primitive->Kind == RecordKind::Via) return WithHoleAndRings(static_cast<const Via*>(primitive));
+  return GetIndexBox(primitive);
+}
 
 WorldBox GetPictureBox(Record* record) {
   if (!record) return noBox;
@@ -370,23 +385,14 @@ WorldBox GetPictureBox(Record* record) {
   switch (record->Kind) {
     case RecordKind::Pad: {
       auto* pad = static_cast<Pad*>(record);
-      cover.Add(GrowBox(GetPadIndexBox(pad), RingsOf(pad)));
-      cover.Add(BoxAround(pad->X, pad->Y, Half(pad->HoleSize), Half(pad->HoleSize)));  // it may be the larger one
+      cover.Add(GetPaintedBox(pad));
       ForEachConnectionOfPad(pad, addConnection);
-      break;
-    }
-    case RecordKind::Via: {
-      auto* via = static_cast<Via*>(record);
-      const Length radius = Half(std::max(via->Diameter, via->HoleSize));
-      cover.Add(GrowBox(BoxAround(via->X, via->Y, radius, radius),
-                        std::max({0, via->SolderMaskExpansion, via->PlaneClearance})));
       break;
     }
     case RecordKind::Component: {
       auto* part = static_cast<Component*>(record);
-      std::int64_t rings = 0;
-      for (const Pad* pad = part->Pads; pad; pad = NextPad(pad)) rings = std::max(rings, RingsOf(pad));
-      cover.Add(GrowBox(GetOwnBox(part), rings));
+      cover.Add(GetOwnBox(part));
+      for (const Pad* pad = part->Pads; pad; pad = NextPad(pad)) cover.Add(GetPaintedBox(pad));
       for (TextString* text : {part->Designator, part->Comment})
         if (text) cover.Add(GetStringIndexBox(text));
       ForEachConnectionOfComponent(part, addConnection);
@@ -403,9 +409,10 @@ WorldBox GetPictureBox(Record* record) {
       break;
     }
     case RecordKind::Track:
+    case RecordKind::Via:
     case RecordKind::String:
     case RecordKind::Fill:
-    case RecordKind::Arc: cover.Add(GetIndexBox(static_cast<PrimitiveHeader*>(record))); break;
+    case RecordKind::Arc: cover.Add(GetPaintedBox(static_cast<PrimitiveHeader*>(record))); break;
     default: break;
   }
   return cover.Box;

@@ -50,6 +50,9 @@ WorldBox GetStringIndexBox(const TextString* string);
 WorldBox GetArcIndexBox(const Arc* arc);
 WorldBox GetIndexBox(const PrimitiveHeader* primitive);  // by its kind
 
+// With its hole and its rings on masks and planes, without the mark of an error.
+WorldBox GetPaintedBox(const PrimitiveHeader* primitive);
+
 // The box that holds nothing: together with any other one it gives that one.
 inline constexpr WorldBox noBox{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 constexpr bool IsNoBox(const WorldBox& box) { return box.X1 > box.X2; }

@@ -67,8 +67,10 @@ void StepChanges::TakeBack(const UndoRecord& record) {
     case RecordKind::Node: Nets.insert(GetNodeNet(static_cast<NetNode*>(changed))); return;
     case RecordKind::Connection: {
       auto* const connection = static_cast<Connection*>(changed);
-      if (record.Op == UndoOp::RoutedChanged || record.Kind == RecordKind::ConnectionEnd)
-        Connections.insert(connection);
+      if (record.Op == UndoOp::RoutedChanged)
+        Connections[connection] = record.Routed.Flags & RoutedFlag;
+      else if (record.Kind == RecordKind::ConnectionEnd)
+        Connections.try_emplace(connection, IsConnectionRouted(connection));
       else
         Nets.insert(GetConnectionNet(connection));
       return;
@@ -86,7 +88,7 @@ void StepChanges::TakeBack(const UndoRecord& record) {
 
 ChangedCopper& StepChanges::Changed(PrimitiveHeader* primitive) {
   ChangedCopper*& known = known_[primitive];
-  if (!known) known = &Copper.emplace_back(primitive, IsOnBoard(primitive), nullptr);
+  if (!known) known = &Copper.emplace_back(primitive, IsOnBoard(primitive) || HasLostItsLength(primitive), nullptr);
   return *known;
 }
 

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <deque>
+#include <map>
 #include <memory>
 #include <set>
 #include <unordered_map>
@@ -29,9 +30,9 @@ class StepChanges {
   StepChanges(const UndoChanges& changes, std::size_t from);  // what was recorded from there on
 
   std::deque<ChangedCopper> Copper;
-  std::set<Net*> Nets;                // with other nodes or connections than before
-  std::set<Connection*> Connections;  // with other states or open ends
-  std::set<int> Planes;               // with other polygons
+  std::set<Net*> Nets;                      // with other nodes or connections than before
+  std::map<Connection*, bool> Connections;  // with other states or open ends; whether they were routed
+  std::set<int> Planes;                     // with other polygons
 
  private:
   void TakeBack(const UndoRecord& record);

@@ -26,13 +26,6 @@ namespace {
 // Differences wrap around.
 Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
 
-// Such a track is in no list though nobody removed it, and comes back with its length.
-bool HasLostItsLength(const PrimitiveHeader* primitive) {
-  if (primitive->Kind != RecordKind::Track || IsLinked(primitive)) return false;
-  const auto* track = static_cast<const Track*>(primitive);
-  return track->X1 == track->X2 && track->Y1 == track->Y2;
-}
-
 class Replay {
  public:
   Replay(UndoChanges& changes, bool takeBack) : changes_(changes), takeBack_(takeBack) {}
@@ -275,6 +268,12 @@ void MoveOriginRecorded(Length x, Length y) {
   if (before == WorldPoint{x, y}) return;
   if (UndoGroup* const group = GroupForChange(); group && !group->Changes->Origin) group->Changes->Origin = before;
   SetOrigin(x, y);
+}
+
+bool HasLostItsLength(const PrimitiveHeader* primitive) {
+  if (primitive->Kind != RecordKind::Track || IsLinked(primitive)) return false;
+  const auto* track = static_cast<const Track*>(primitive);
+  return track->X1 == track->X2 && track->Y1 == track->Y2;
 }
 
 bool ReplayChanges(UndoChanges& changes, bool takeBack) { return Replay(changes, takeBack).Run(); }

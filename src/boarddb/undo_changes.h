@@ -61,6 +61,9 @@ void MakeRoomFor(std::vector<UndoRecord>& records);
 // What was undone goes below the open group, which is about to hold its first change.
 void KeepUndoneSteps();
 
+// Such a track is in no list though nobody removed it, and comes back with its length.
+bool HasLostItsLength(const PrimitiveHeader* primitive);
+
 // The primitive gets the place that `placement` holds, and that one the primitive's. Takes no memory.
 void ExchangePlacement(Record* primitive, Placement& placement);
 

@@ -85,7 +85,6 @@ void ExchangeRoutedState(UndoRecord& record) {
   connection->Flags = static_cast<std::uint8_t>((now & ~kept) | (record.Routed.Flags & kept));
   record.Routed.Flags = static_cast<std::uint8_t>(now);
   std::swap(connection->RoutedBy, record.Routed.RoutedBy);
-  if (Net* const net = GetConnectionNet(connection)) net->RoutesKnown = false;  // as its file had it, perhaps
 }
 
 void SetRecordReference(UndoOp op, Record* record, Record* value) {

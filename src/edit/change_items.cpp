@@ -122,7 +122,7 @@ bool ChangeDefaults(T& defaults) {
     WithCurrentValues(defaults, [](auto& value, auto& current) { current = value; });
     if (FollowsCurrentLayer(defaults) && defaults.Layer != GetCurrentLayer()) {
       ShowLayer(defaults.Layer);
-      SetCurrentLayer(defaults.Layer);
+      ChangeCurrentLayer(defaults.Layer);
     }
     UpdateStatusLine();
     if (IsGlobalChangeWanted(allMatching)) ChangeAllLikeDefaults(before, now);

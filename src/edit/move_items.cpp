@@ -11,6 +11,7 @@
 #include "edit/drag_set.h"
 #include "edit/follow_cursor.h"
 #include "platform/input.h"
+#include "view/layer_steps.h"
 #include "view/point_input.h"
 
 namespace kdx {
@@ -46,7 +47,7 @@ void MoveVia(Via* via) {
 
 void MoveFill(Fill* fill) {
   RunMove(fill, "Move Fill", [&] {
-    SetCurrentLayer(fill->Layer);
+    ChangeCurrentLayer(fill->Layer);
     UpdateStatusLine();
     const auto isHit = [](Length edge, Length at) { return std::abs(std::int64_t{edge} - at) <= 10; };
     const Length x = GetLocationX(), y = GetLocationY();

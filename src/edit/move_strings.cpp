@@ -175,7 +175,7 @@ void MoveString(TextString* text) {
   BeginUndoGroup("Move String");
   if (!text) return;
   PickedLayerScope layer(text);
-  SetCurrentLayer(text->Layer);
+  ChangeCurrentLayer(text->Layer);
   UpdateStatusLine();
   bool moved = false;
   {

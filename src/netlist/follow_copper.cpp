@@ -3,9 +3,9 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 #include <set>
-#include <utility>
+#include <unordered_map>
+#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
@@ -25,34 +25,20 @@ namespace kdx {
 
 namespace {
 
-// Leaves one piece at most whose part is not whole, and answers the others, one or more for each part.
-CopperPieces Separate(JoinedCopper& copper, const CopperPieces& pieces) {
-  CopperPieces whole;
-  std::optional<CopperPiece> rest;
-  for (CopperPiece piece : pieces) {
-    if (!rest) {
-      rest = piece;
-    } else if (!copper.AreJoined(*rest, piece)) {
-      if (copper.IsWhole(copper.PartOf(*rest))) std::swap(*rest, piece);
-      whole.push_back(piece);
-    }
-  }
-  return whole;
-}
-
 // What a step has changed of a net.
 struct NetChanges {
   std::vector<const ChangedCopper*> Copper;
-  std::vector<Connection*> Connections;
+  std::map<Connection*, bool> Connections;  // whether they were routed
   bool Everything = false;
 };
 
+// Which pads copper joins is found out in two ways; what the connections have to say then is the same.
 class NetLook {
  public:
   explicit NetLook(Net* net) : net_(net), copper_(net) {}
 
   void AtAll();
-  // What the net was known to say holds but for what these have joined or parted.
+  // What the routed connections of the net joined was joined before these changes, and nothing else.
   void AtChanges(const NetChanges& changes);
 
  private:
@@ -60,23 +46,88 @@ class NetLook {
     Pad *A, *B;
   };
 
+  void JoinAsBefore(const NetChanges& changes);
+  void FollowPads();
   void At(Connection* connection);
-  void AtPadsOf(JoinedCopper& copper, const CopperPieces& parts);
-  void AtPad(Pad* pad);
   void RestoreLooseEnd(Connection* connection, bool endA);
-  void MoveNeedlessLines(const CopperPieces& pads);
+  bool MoveNeedlessLines();
   void MoveTo(Connection* connection, const Link& link);
 
   Net* const net_;
   JoinedCopper copper_;
-  CopperPieces joinedPads_;  // that may lack connections of their own now
+  PadGroups joined_;              // by copper
+  std::vector<Pad*> joinedPads_;  // that may lack connections of their own now
 };
+
+void NetLook::AtAll() {
+  for (NetNode* node = net_->Nodes; node; AdvanceNode(node))
+    if (node->Pad && !IsProxyPad(node->Pad)) joinedPads_.push_back(node->Pad);
+  copper_.Separate({joinedPads_.begin(), joinedPads_.end()});
+  for (Pad* pad : joinedPads_) joined_.Join(copper_.AnyPadOf(pad), pad);
+  FollowPads();
+}
+
+void NetLook::JoinAsBefore(const NetChanges& changes) {
+  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) {
+    Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+    const auto changed = changes.Connections.find(connection);
+    const bool wasRouted = changed == changes.Connections.end() ? IsConnectionRouted(connection) : changed->second;
+    if (wasRouted && a && b) joined_.Join(a, b);
+  }
+}
+
+void NetLook::AtChanges(const NetChanges& changes) {
+  JoinAsBefore(changes);
+  std::vector<PrimitiveHeader*> now;
+  CopperPieces touched;
+  for (const ChangedCopper* change : changes.Copper) {
+    if (const PrimitiveHeader* const before = change->Before(); before && IsJoiningCopper(before))
+      copper_.ForEachNeighbour(before, [&](CopperPiece piece) { touched.push_back(piece); });
+    if (IsOnBoard(change->Primitive) && copper_.Joins(change->Primitive)) now.push_back(change->Primitive);
+  }
+  for (PrimitiveHeader* record : now) AddPieces(record, touched);
+
+  // What has come apart is in whole parts but for one, which is the rest of what was joined before.
+  copper_.Separate(touched);
+  std::set<int> whole;
+  for (const CopperPiece& piece : touched)
+    if (const int part = copper_.PartOf(piece); copper_.IsWhole(part) && whole.insert(part).second)
+      joined_.SetApart(copper_.PadsOf(part));
+
+  // All else that the changed copper touches now is that rest.
+  const JoinedCopper::Records changed(now.begin(), now.end());
+  JoinedCopper others(net_, &changed);
+  Pad* rest = nullptr;
+  const auto add = [&](Pad* pad) {
+    joinedPads_.push_back(pad);
+    if (whole.contains(copper_.PartOf(pad))) return;
+    if (rest) joined_.Join(rest, pad);
+    rest = pad;
+  };
+  for (PrimitiveHeader* record : now) {
+    if (auto* const pad = static_cast<Pad*>(record); record->Kind == RecordKind::Pad && FindNodeOfPad(pad)) add(pad);
+    others.ForEachNeighbour(record, [&](CopperPiece piece) {
+      if (Pad* const pad = others.AnyPadOf(piece)) add(pad);
+    });
+  }
+  for (const auto& [connection, wasRouted] : changes.Connections)
+    for (Pad* pad : {GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)})
+      if (pad) joinedPads_.push_back(pad);
+  FollowPads();
+}
+
+void NetLook::FollowPads() {
+  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) At(connection);
+  const bool isKnown = MoveNeedlessLines();
+  RecordFieldChange<&Net::RoutesKnown>(RecordKind::Net, net_, isKnown, net_->RoutesKnown);
+  net_->RoutesKnown = isKnown;
+}
 
 void NetLook::At(Connection* connection) {
   Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
   if (!a || !b) return;
   const bool wasRouted = IsConnectionRouted(connection);
-  if (copper_.AreJoined(a, b)) {
+  if (joined_.Of(a) == joined_.Of(b)) {
     if (wasRouted) return RestoreConnectionEnds(connection);
     UndrawRecord(connection);
     return SetConnectionRouted(connection, 0);
@@ -94,11 +145,12 @@ void NetLook::RestoreLooseEnd(Connection* connection, bool endA) {
   NetNode* const node = endA ? connection->NodeA : connection->NodeB;
   Pad* const end = GetNodePad(node);
   if (!IsProxyPad(end)) return;
-  PrimitiveHeader *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
+  Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
   bool isHeld = false, isOnPad = false;
   copper_.ForEachNeighbour(end, [&](CopperPiece near) {
-    isOnPad |= near == a || near == b;
-    isHeld = isHeld || copper_.AreJoined(near, a) || copper_.AreJoined(near, b);
+    isOnPad |= near.Record == a || near.Record == b;
+    const Pad* const pad = copper_.AnyPadOf(near);
+    isHeld |= pad && (joined_.Of(pad) == joined_.Of(a) || joined_.Of(pad) == joined_.Of(b));
   });
   if (isHeld && !isOnPad) return;
   UndrawRecord(connection);
@@ -108,80 +160,16 @@ void NetLook::RestoreLooseEnd(Connection* connection, bool endA) {
   RedrawRecord(connection);
 }
 
-void NetLook::AtAll() {
-  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) At(connection);
-  CopperPieces pads;
-  for (NetNode* node = net_->Nodes; node; AdvanceNode(node))
-    if (node->Pad && !IsProxyPad(node->Pad)) pads.push_back(node->Pad);
-  MoveNeedlessLines(pads);
-  net_->RoutesKnown = true;
-}
-
-void NetLook::AtPad(Pad* pad) {
-  ForEachConnectionOfPad(pad, [this](Connection* connection) { At(connection); });
-}
-
-void NetLook::AtPadsOf(JoinedCopper& copper, const CopperPieces& parts) {
-  std::set<int> done;
-  for (const CopperPiece& piece : parts) {
-    const int part = copper.PartOf(piece);
-    if (!done.insert(part).second) continue;
-    const std::vector<Pad*> pads = copper.PadsOf(part);
-    for (Pad* pad : pads) AtPad(pad);
-  }
-}
-
-void NetLook::AtChanges(const NetChanges& changes) {
-  std::vector<PrimitiveHeader*> now;
-  CopperPieces touched;
-  const auto add = [&](CopperPiece piece) { touched.push_back(piece); };
-  for (const ChangedCopper* change : changes.Copper) {
-    if (const PrimitiveHeader* const before = change->Before(); before && IsJoiningCopper(before))
-      copper_.ForEachNeighbour(before, add);
-    if (IsOnBoard(change->Primitive) && copper_.Joins(change->Primitive)) now.push_back(change->Primitive);
-  }
-  for (PrimitiveHeader* record : now) AddPieces(record, touched);
-  AtPadsOf(copper_, Separate(copper_, touched));
-
-  // What the pieces join now is apart without them.
-  const JoinedCopper::Records changed(now.begin(), now.end());
-  JoinedCopper others(net_, &changed);
-  touched.clear();
-  for (const PrimitiveHeader* record : now) others.ForEachNeighbour(record, add);
-  AtPadsOf(others, Separate(others, touched));
-  for (PrimitiveHeader* record : now) {
-    auto* const pad = static_cast<Pad*>(record);
-    if (record->Kind != RecordKind::Pad || !FindNodeOfPad(pad)) continue;
-    AtPad(pad);
-    joinedPads_.emplace_back(pad);
-  }
-  for (const CopperPiece& piece : touched)
-    if (Pad* const pad = others.AnyPadOf(piece)) joinedPads_.emplace_back(pad);
-
-  for (Connection* connection : changes.Connections) {
-    if (!IsLinked(connection)) continue;
-    At(connection);
-    for (Pad* pad : {GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)})
-      if (pad) joinedPads_.emplace_back(pad);
-  }
-  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection))
-    if (!IsConnectionRouted(connection) &&
-        (IsProxyPad(GetConnectionPadA(connection)) || IsProxyPad(GetConnectionPadB(connection))))
-      At(connection);
-  MoveNeedlessLines(joinedPads_);
-}
-
-// Where copper joins pads that no routed connections join, there is an open line too many: it goes there.
-void NetLook::MoveNeedlessLines(const CopperPieces& pads) {
-  Separate(copper_, pads);
+// Where copper joins pads that no routed connections join, there is an open line too many: it goes there. False when
+// the connections don't lead to all pads of the net, and there are too few of them.
+bool NetLook::MoveNeedlessLines() {
   std::vector<Link> links;
   std::unordered_map<int, Pad*> firstOf;
-  for (const CopperPiece& piece : pads) {
-    auto* const pad = static_cast<Pad*>(piece.Record);
-    Pad* const first = firstOf.try_emplace(copper_.PartOf(pad), pad).first->second;
+  for (Pad* pad : joinedPads_) {
+    Pad* const first = firstOf.try_emplace(joined_.Of(pad), pad).first->second;
     if (first != pad) links.push_back({first, pad});
   }
-  if (links.empty()) return;
+  if (links.empty()) return true;
   PadGroups joined;
   std::vector<Connection*> open;
   for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) {
@@ -193,12 +181,13 @@ void NetLook::MoveNeedlessLines(const CopperPieces& pads) {
       open.push_back(connection);
   }
   std::erase_if(links, [&](const Link& link) { return !joined.Join(link.A, link.B); });
-  if (links.empty()) return;
+  if (links.empty()) return true;
   std::ranges::stable_sort(open, {}, GetConnectionManhattanLength);
   std::erase_if(open, [&](const Connection* connection) {
     return joined.Join(GetConnectionRealPadA(connection), GetConnectionRealPadB(connection));
   });
   for (; !links.empty() && !open.empty(); links.pop_back(), open.pop_back()) MoveTo(open.back(), links.back());
+  return links.empty();
 }
 
 void NetLook::MoveTo(Connection* connection, const Link& link) {
@@ -219,7 +208,7 @@ void AddNetsAround(const PrimitiveHeader* piece, std::set<Net*>& nets) {
   while (!open.empty()) {
     const PrimitiveHeader* const next = open.back();
     open.pop_back();
-    ForEachTouching(next, [&](CopperPiece near) {
+    ForEachTouching(next, IsJoiningCopper, [&](CopperPiece near) {
       if (Net* const net = GetNetOnBoard(near.Record))
         nets.insert(net);
       else if (near.Record->Kind != RecordKind::Pad && known.insert(near.Record).second)
@@ -266,8 +255,7 @@ std::set<Net*> FollowStep(const StepChanges& step) {
     if (IsOnBoard(changed.Primitive)) AddNetsOf(changed.Primitive, nets);
     for (Net* net : nets) changes[net].Copper.push_back(&changed);
   }
-  for (Connection* connection : step.Connections)
-    changes[GetConnectionNet(connection)].Connections.push_back(connection);
+  for (const auto& changed : step.Connections) changes[GetConnectionNet(changed.first)].Connections.insert(changed);
 
   constexpr std::size_t many = 500;  // from here on it takes less to look at the whole net
   for (const auto& [net, changed] : changes) {

@@ -48,7 +48,8 @@ void AddPieces(PrimitiveHeader* record, CopperPieces& pieces) {
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) pieces.emplace_back(record, layer);
 }
 
-void ForEachTouching(const PrimitiveHeader* record, int layer, FunctionRef<void(CopperPiece)> found) {
+void ForEachTouching(const PrimitiveHeader* record, int layer, JoiningTest mayJoin,
+                     FunctionRef<void(CopperPiece)> found) {
   if (!CurrentBoard) return;
   BoxIndex& boxes = CurrentBoard->Pools.Boxes;
   ClearanceShape shape = BuildShape(record, layer);
@@ -58,7 +59,7 @@ void ForEachTouching(const PrimitiveHeader* record, int layer, FunctionRef<void(
   const bool everywhere = layer == MultiLayer;
   const int first = everywhere ? TopLayer : layer, last = everywhere ? BottomLayer : layer;
   const auto test = [&](PrimitiveHeader* near) {
-    if (near == record || !IsJoiningCopper(near) || !IsOnBoard(near) || !PrimitiveTouchesShape(near, shape)) return;
+    if (near == record || !mayJoin(near) || !IsOnBoard(near) || !PrimitiveTouchesShape(near, shape)) return;
     if (IsInOnePiece(near)) return found(near);
     for (int common = first; common <= last; ++common) found({near, common});
   };
@@ -69,9 +70,9 @@ void ForEachTouching(const PrimitiveHeader* record, int layer, FunctionRef<void(
   boxes.Search(RecordKind::Via, 0, box, test);
 }
 
-void ForEachTouching(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found) {
+void ForEachTouching(const PrimitiveHeader* record, JoiningTest mayJoin, FunctionRef<void(CopperPiece)> found) {
   const LayerSpan layers = GetShapeLayers(record);
-  for (int layer = layers.First; layer <= layers.Last; ++layer) ForEachTouching(record, layer, found);
+  for (int layer = layers.First; layer <= layers.Last; ++layer) ForEachTouching(record, layer, mayJoin, found);
 }
 
 bool JoinedCopper::Joins(const PrimitiveHeader* record) const {
@@ -81,9 +82,8 @@ bool JoinedCopper::Joins(const PrimitiveHeader* record) const {
 }
 
 void JoinedCopper::ForEachNeighbour(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found) const {
-  ForEachTouching(record, [&](CopperPiece near) {
-    if (Joins(near.Record)) found(near);
-  });
+  const auto joins = [this](const PrimitiveHeader* near) { return Joins(near); };
+  ForEachTouching(record, joins, found);
   if (record->Kind != RecordKind::Pad) return;
   if (const auto region = RegionOf(static_cast<const Pad*>(record))) found(*region);
 }
@@ -97,24 +97,40 @@ bool JoinedCopper::AreJoined(CopperPiece a, CopperPiece b) {
   }
 }
 
+void JoinedCopper::Separate(const CopperPieces& pieces) {
+  std::optional<CopperPiece> rest;
+  for (const CopperPiece& piece : pieces)
+    if (!rest || (!AreJoined(*rest, piece) && IsWhole(PartOf(*rest)))) rest = piece;
+}
+
 Pad* JoinedCopper::AnyPadOf(CopperPiece piece) {
   for (;;) {
     const int part = PartOf(piece);
-    if (!parts_[part].Pads.empty()) return parts_[part].Pads[0];
+    if (const int pad = parts_[part].AnyPad; pad != none) return static_cast<Pad*>(pieces_[pad].Record);
     if (IsWhole(part)) return nullptr;
     LookAround(part);
   }
 }
 
+std::vector<Pad*> JoinedCopper::PadsOf(int part) const {
+  std::vector<Pad*> pads;
+  const int first = parts_[part].AnyPad;
+  for (int pad = first; pad != none; pad = parts_[pad].NextPad == first ? none : parts_[pad].NextPad)
+    pads.push_back(static_cast<Pad*>(pieces_[pad].Record));
+  return pads;
+}
+
 int JoinedCopper::PartOf(CopperPiece piece) {
-  const auto [found, isNew] = places_.try_emplace(piece, static_cast<int>(parts_.size()));
-  if (isNew) {
-    Part& part = parts_.emplace_back(found->second);
-    part.Open.push_back(piece);
-    if (piece.Record && piece.Record->Kind == RecordKind::Pad)
-      if (auto* const pad = static_cast<Pad*>(piece.Record); FindNodeOfPad(pad)) part.Pads.push_back(pad);
-  }
-  int part = found->second;
+  const int number = pieces_.Of(piece);
+  if (number < static_cast<int>(parts_.size())) return RootOf(number);
+  Part& part = parts_.emplace_back();
+  part.Parent = part.FirstOpen = part.LastOpen = part.NextPad = number;
+  if (piece.Record && piece.Record->Kind == RecordKind::Pad && FindNodeOfPad(static_cast<Pad*>(piece.Record)))
+    part.AnyPad = number;
+  return number;
+}
+
+int JoinedCopper::RootOf(int part) {
   while (parts_[part].Parent != part) part = parts_[part].Parent = parts_[parts_[part].Parent].Parent;
   return part;
 }
@@ -123,30 +139,34 @@ void JoinedCopper::ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece
   if (IsPlaneLayer(piece.Layer)) {
     for (Pad* pad : PadsOnRegion(piece)) found(pad);
   } else if (piece.Layer) {
-    ForEachTouching(piece.Record, piece.Layer, [&](CopperPiece near) {
-      if (Joins(near.Record)) found(near);
-    });
+    const auto joins = [this](const PrimitiveHeader* near) { return Joins(near); };
+    ForEachTouching(piece.Record, piece.Layer, joins, found);
   } else if (IsJoiningCopper(piece.Record)) {
     ForEachNeighbour(piece.Record, found);
   }
 }
 
 void JoinedCopper::LookAround(int part) {
-  const CopperPiece piece = parts_[part].Open[parts_[part].Next++];
-  ForEachJoined(piece, [&](CopperPiece other) { Join(piece, other); });
+  const int next = parts_[part].FirstOpen;
+  parts_[part].FirstOpen = parts_[next].NextOpen;
+  ForEachJoined(pieces_[next], [&](CopperPiece other) { part = Join(part, PartOf(other)); });
 }
 
-void JoinedCopper::Join(CopperPiece a, CopperPiece b) {
-  int larger = PartOf(a), smaller = PartOf(b);
-  if (larger == smaller) return;
-  if (parts_[larger].Size < parts_[smaller].Size) std::swap(larger, smaller);
-  Part &to = parts_[larger], &from = parts_[smaller];
-  from.Parent = larger;
+int JoinedCopper::Join(int a, int b) {
+  if (a == b) return a;
+  if (parts_[a].Size < parts_[b].Size) std::swap(a, b);
+  Part &to = parts_[a], &from = parts_[b];
+  from.Parent = a;
   to.Size += from.Size;
-  to.Open.insert(to.Open.end(), from.Open.begin() + std::ptrdiff_t(from.Next), from.Open.end());
-  to.Pads.insert(to.Pads.end(), from.Pads.begin(), from.Pads.end());
-  from.Open = {};
-  from.Pads = {};
+  if (!IsWhole(b)) {
+    (IsWhole(a) ? to.FirstOpen : parts_[to.LastOpen].NextOpen) = from.FirstOpen;
+    to.LastOpen = from.LastOpen;
+  }
+  if (to.AnyPad == none)
+    to.AnyPad = from.AnyPad;
+  else if (from.AnyPad != none)
+    std::swap(parts_[to.AnyPad].NextPad, parts_[from.AnyPad].NextPad);
+  return a;
 }
 
 const std::vector<Pad*>& JoinedCopper::PadsOnRegion(CopperPiece region) {

@@ -7,6 +7,7 @@
 
 #include "boarddb/records.h"
 #include "common/function_ref.h"
+#include "common/numbering.h"
 
 namespace kdx {
 
@@ -25,9 +26,12 @@ struct CopperPiece {
 using CopperPieces = std::vector<CopperPiece>;
 void AddPieces(PrimitiveHeader* record, CopperPieces& pieces);
 
-// The copper that touches a record, on one layer or on all that it has. It may be a copy of one that was there before.
-void ForEachTouching(const PrimitiveHeader* record, int layer, FunctionRef<void(CopperPiece)> found);
-void ForEachTouching(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found);
+// What touches a record and may join it, on one layer or on all that it has. It may be a copy of one that was there
+// before.
+using JoiningTest = FunctionRef<bool(const PrimitiveHeader*)>;
+void ForEachTouching(const PrimitiveHeader* record, int layer, JoiningTest mayJoin,
+                     FunctionRef<void(CopperPiece)> found);
+void ForEachTouching(const PrimitiveHeader* record, JoiningTest mayJoin, FunctionRef<void(CopperPiece)> found);
 
 // Copper of the net and what has no net joins; pads without a net stand for themselves. Planes join the pads that are
 // tied to them, region by region. No piece is looked around twice, and none before a question needs it.
@@ -39,14 +43,16 @@ class JoinedCopper {
   bool Joins(const PrimitiveHeader* record) const;  // whether it is copper that may join others of the net
   // What touches it, and the region that it is tied to.
   void ForEachNeighbour(const PrimitiveHeader* record, FunctionRef<void(CopperPiece)> found) const;
-  CopperPieces FindWay(CopperPiece from, CopperPiece to);  // over the fewest pieces, with both; empty when there is none
+  // Over the fewest pieces, with both; empty when there is none.
+  CopperPieces FindWay(CopperPiece from, CopperPiece to);
 
-  // A part is known by a number until more is found to belong to it. Of two that are not joined one is whole.
-  bool AreJoined(CopperPiece a, CopperPiece b);
+  // A part is known by a number until more is found to belong to it.
   int PartOf(CopperPiece piece);
-  bool IsWhole(int part) const { return parts_[part].Next == parts_[part].Open.size(); }
+  bool IsWhole(int part) const { return parts_[part].FirstOpen == none; }
+  // Looks around until all parts that these belong to are whole but one at most, and no further.
+  void Separate(const CopperPieces& pieces);
   // Those that are part of the netlist.
-  const std::vector<Pad*>& PadsOf(int part) const { return parts_[part].Pads; }
+  std::vector<Pad*> PadsOf(int part) const;
   Pad* AnyPadOf(CopperPiece piece);  // null when nothing leads to one
 
  private:
@@ -55,22 +61,27 @@ class JoinedCopper {
       return std::hash<const void*>()(piece.Record) + std::size_t(piece.Layer);
     }
   };
+  // The pieces of a part are chained, so that two parts are joined at once.
   struct Part {
     int Parent, Size = 1;
-    CopperPieces Open;  // to be looked around in turn, from `Next` on: what is near is found soon
-    std::size_t Next = 0;
-    std::vector<Pad*> Pads;
+    int FirstOpen, LastOpen;  // to be looked around in turn: what is near is found soon
+    int NextOpen = none;      // this and the next are of the piece that began the part
+    int NextPad;              // in a ring
+    int AnyPad = none;
   };
+  static constexpr int none = -1;
 
+  bool AreJoined(CopperPiece a, CopperPiece b);  // if not, one of their parts is whole
   void ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece)> found);
   void LookAround(int part);
-  void Join(CopperPiece a, CopperPiece b);
+  int RootOf(int part);
+  int Join(int a, int b);  // answers what both are now
   const std::vector<Pad*>& PadsOnRegion(CopperPiece region);
 
   Net* const net_;
   const Records* const without_;  // is not there
-  std::unordered_map<CopperPiece, int, Hash> places_;
-  std::vector<Part> parts_;
+  Numbering<CopperPiece, Hash> pieces_;
+  std::vector<Part> parts_;                                        // by the number of the piece that each begins with
   std::unordered_map<CopperPiece, std::vector<Pad*>, Hash> tied_;  // to each region
 };
 

@@ -1,6 +1,8 @@
 // net_parts.cpp: which pads of a net its connections join.
 #include "netlist/net_parts.h"
 
+#include <unordered_map>
+
 #include "boarddb/connection.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
@@ -12,9 +14,9 @@
 namespace kdx {
 
 int PadGroups::Of(const Pad* pad) {
-  const auto [found, isNew] = places_.try_emplace(pad, static_cast<int>(parents_.size()));
-  int group = found->second;
-  if (isNew) parents_.push_back(group);
+  const int number = pads_.Of(pad);
+  if (number == static_cast<int>(groups_.size())) groups_.push_back(NewGroup());
+  int group = groups_[number];
   while (parents_[group] != group) group = parents_[group] = parents_[parents_[group]];
   return group;
 }
@@ -23,6 +25,19 @@ bool PadGroups::Join(const Pad* a, const Pad* b) {
   const int groupA = Of(a), groupB = Of(b);
   parents_[groupA] = groupB;
   return groupA != groupB;
+}
+
+void PadGroups::SetApart(std::span<Pad* const> pads) {
+  const int group = NewGroup();
+  for (const Pad* pad : pads) {
+    Of(pad);
+    groups_[pads_.Of(pad)] = group;
+  }
+}
+
+int PadGroups::NewGroup() {
+  parents_.push_back(static_cast<int>(parents_.size()));
+  return parents_.back();
 }
 
 NetParts::NetParts(const Net* net) {

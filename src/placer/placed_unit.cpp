@@ -58,7 +58,7 @@ PlacedUnit TakeUnit(Component* component, Length clearance, NetNumbers& nets) {
     const int number = net ? nets.emplace(net, int(nets.size())).first->second : -1;
     if (net) unit.Pins.push_back({number, {pad->X - unit.At.X, pad->Y - unit.At.Y}});
     unit.Lands.push_back({land, SideOfPad(pad), number});
-    if (SideOfPad(pad) == 0) unit.Holes.push_back(GrowBox(land, clearance));
+    if (SideOfPad(pad) != unit.Side) unit.Holes.push_back(GrowBox(land, clearance));
   }
   if (unit.IsAslant) {
     MeasureAslant(component, unit);

@@ -34,7 +34,7 @@ struct PlacedUnit {
   WorldBox Body;                // with the room that the component keeps on its own side
   WorldBox Slant;               // the same in axes that are turned by 45 degrees
   bool IsAslant = false;        // its box has room in the corners: `Slant` counts, too
-  std::vector<WorldBox> Holes;  // the same on the other side, around each through hole
+  std::vector<WorldBox> Holes;  // the same on the other side, around each pad that is there
   int Side = 1;                 // 1 or 2
   WorldPoint At;                // the reference point
   int Turn = 0;                 // quarter turns since then

@@ -309,7 +309,7 @@ bool PlacementSearch::FitsOnBoard(int index, WorldPoint at, int turn) const {
     if (number == unnumbered) return true;
     const PlacedUnit::Land& text = task_.Texts[number];
     return std::any_of(unit.Lands[turn].begin(), unit.Lands[turn].end(), [&](const auto& land) {
-      return (land.Side == 0 || land.Side == text.Side) && BoxesOverlap(ShiftBox(land.Box, at), text.Box);
+      return ShareSide(land.Side, text.Side) && BoxesOverlap(ShiftBox(land.Box, at), text.Box);
     });
   });
 }

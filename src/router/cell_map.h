@@ -63,7 +63,7 @@ class CellMap {
   std::uint32_t OwnerAt(int plane, int index) const { return planes_[plane].owners[index]; }
 
   // For each direction a bit: whether the move that leads here may come too near to something, though both its cells
-  // are free. The bit stays when the copper goes.
+  // are free. The bit stays when the copper goes, until a search finds none there.
   std::uint8_t* TightMoves(int plane) { return planes_[plane].tightMoves; }
 
   // Of a signal layer: the least cost at which a search has reached a cell so far.

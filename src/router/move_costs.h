@@ -44,7 +44,7 @@ struct RouteHabits {
 constexpr int LengthCost(int dx, int dy) {
   constexpr int straight = 50, diagonal = 71;
   const int x = dx < 0 ? -dx : dx, y = dy < 0 ? -dy : dy;
-  return x > y ? (x - y) * straight + y * diagonal : (y - x) * straight + x * diagonal;
+  return (x > y ? x : y) * (2 * straight - diagonal) + (x + y) * (diagonal - straight);
 }
 
 // The track that may be added to save a via, in the search as in the choice between two routes.
@@ -56,13 +56,15 @@ void SetPassCosts(int pass, int run);
 // From the block. `viasAllowed`: layers have preferred directions only while a track can change them.
 void BuildMoveCostTables(bool viasAllowed);
 
+using MoveCosts = std::array<int, directionCount + 1>;  // by the direction of the move
+
 struct MoveCostTables {
   // By how a node was reached (0: as a start or through a via) and the direction of the move.
-  std::array<std::array<int, directionCount + 1>, directionCount + 1> Bend;
+  std::array<MoveCosts, directionCount + 1> Bend;
   // By the direction code of the layer.
-  std::array<std::array<int, directionCount + 1>, 4> LayerDirection;
+  std::array<MoveCosts, 4> LayerDirection;
   // By where the target lies on each axis: 0 below, 1 level with the node, 2 above.
-  std::array<std::array<std::array<int, directionCount + 1>, 3>, 3> TargetSide;
+  std::array<std::array<MoveCosts, 3>, 3> TargetSide;
 };
 
 }  // namespace kdx

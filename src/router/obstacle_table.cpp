@@ -17,7 +17,18 @@ constexpr Length squareSize = Mil(100);
 
 constexpr bool OnEveryLayer(int layer) { return layer == MultiLayer || layer == KeepOutLayer; }
 
+WorldBox RoomFor(const RealBox& box) {
+  return {ToLength(box.X1 - 1), ToLength(box.Y1 - 1), ToLength(box.X2 + 1), ToLength(box.Y2 + 1)};
+}
+
+bool Meet(const WorldBox& a, const WorldBox& b) { return a.X1 <= b.X2 && b.X1 <= a.X2 && a.Y1 <= b.Y2 && b.Y1 <= a.Y2; }
+
 }  // namespace
+
+bool IsOwnCopper(const PrimitiveHeader* copper, bool isVia) {
+  if (GetNetOnBoard(copper) != GetCurrentNet() || copper->Kind == RecordKind::String) return false;
+  return !isVia || copper->Kind != RecordKind::Pad || copper->Layer == MultiLayer;
+}
 
 void ObstacleTable::Reset() {
   area_ = {GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
@@ -43,7 +54,8 @@ void ObstacleTable::Add(const PrimitiveHeader* primitive) {
     if (shape.Kind == ShapeKind::None) continue;
     const Span span = SpanOf(shape.Box());
     for (int y = span.y1; y <= span.y2; ++y)
-      for (int x = span.x1; x <= span.x2; ++x) squares_[std::size_t(y) * columns_ + x].push_back({primitive, shape});
+      for (int x = span.x1; x <= span.x2; ++x)
+        squares_[std::size_t(y) * columns_ + x].push_back({RoomFor(shape.Box()), primitive, shape});
   }
 }
 
@@ -59,22 +71,25 @@ void ObstacleTable::Remove(const PrimitiveHeader* primitive) {
   }
 }
 
-void ObstacleTable::ForEachObstacle(const ClearanceShape& shape, bool isVia,
-                                    FunctionRef<bool(const PrimitiveHeader*)> visit) const {
+void ObstacleTable::ForEachNear(const ClearanceShape& shape,
+                                FunctionRef<bool(const PrimitiveHeader*, const ClearanceShape&)> visit) const {
   const Span span = SpanOf(shape.Box());
-  const Net* net = GetCurrentNet();
+  const WorldBox room = RoomFor(shape.Box());
+  const bool onEveryLayer = OnEveryLayer(shape.Layer);
   for (int y = span.y1; y <= span.y2; ++y)
     for (int x = span.x1; x <= span.x2; ++x)
       for (const Entry& entry : squares_[std::size_t(y) * columns_ + x]) {
-        if (entry.shape.Layer != shape.Layer && !OnEveryLayer(entry.shape.Layer) && !OnEveryLayer(shape.Layer))
-          continue;
-        if (!BoxesOverlap(entry.shape.Box(), shape.Box())) continue;
-        const PrimitiveHeader* primitive = entry.primitive;
-        const bool isSurfacePad = primitive->Kind == RecordKind::Pad && primitive->Layer != MultiLayer;
-        if (GetNetOnBoard(primitive) == net && primitive->Kind != RecordKind::String && !(isVia && isSurfacePad))
-          continue;
-        if (ShapesOverlap(entry.shape, shape) && !visit(primitive)) return;
+        const int layer = entry.shape.Layer;
+        if (!Meet(entry.box, room) || (layer != shape.Layer && !onEveryLayer && !OnEveryLayer(layer))) continue;
+        if (!visit(entry.primitive, entry.shape)) return;
       }
+}
+
+void ObstacleTable::ForEachObstacle(const ClearanceShape& shape, bool isVia,
+                                    FunctionRef<bool(const PrimitiveHeader*)> visit) const {
+  ForEachNear(shape, [&](const PrimitiveHeader* copper, const ClearanceShape& taken) {
+    return IsOwnCopper(copper, isVia) || !ShapesOverlap(taken, shape) || visit(copper);
+  });
 }
 
 }  // namespace kdx

@@ -10,6 +10,9 @@
 
 namespace kdx {
 
+// Whether copper is no obstacle to a new track or via of the current net.
+bool IsOwnCopper(const PrimitiveHeader* copper, bool isVia);
+
 class ObstacleTable {
  public:
   void Reset();  // empty, for the present board area
@@ -19,8 +22,13 @@ class ObstacleTable {
   // What comes too near to the shape of a new track or via of the current net, until `visit` answers false.
   void ForEachObstacle(const ClearanceShape& shape, bool isVia, FunctionRef<bool(const PrimitiveHeader*)> visit) const;
 
+  // All that lies about there, of whatever net, with its shape: most of it does not overlap the other one.
+  void ForEachNear(const ClearanceShape& shape,
+                   FunctionRef<bool(const PrimitiveHeader*, const ClearanceShape&)> visit) const;
+
  private:
   struct Entry {
+    WorldBox box;  // around all that can overlap the shape: most searches look at nothing else
     const PrimitiveHeader* primitive;
     ClearanceShape shape;
   };

@@ -110,6 +110,18 @@ bool IsRunClear(const PathSegment& run) {
   return isClear;
 }
 
+RoomForRun FindRoom(const PathSegment& run, bool mayDisplace) {
+  RoomForRun room = RoomForRun::Free;
+  const ClearanceShape shape = TrackTestShape(run.X1, run.Y1, run.X2, run.Y2, run.Layer);
+  gridRun.Obstacles.ForEachNear(shape, [&](const PrimitiveHeader* copper, const ClearanceShape& taken) {
+    const bool mayStay = IsOwnCopper(copper, false) || (mayDisplace && RemovableOwner(copper));
+    if ((mayStay && room == RoomForRun::Shared) || !ShapesOverlap(taken, shape)) return true;
+    room = mayStay ? RoomForRun::Shared : RoomForRun::Taken;
+    return mayStay;
+  });
+  return room;
+}
+
 bool IsViaClear(Length x, Length y, int layer) {
   bool isClear = true;
   gridRun.Obstacles.ForEachObstacle(ViaTestShape(x, y, layer), true,

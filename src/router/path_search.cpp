@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <limits>
@@ -33,6 +34,51 @@ constexpr int pumpEvery = 256;  // expansions
 constexpr bool IsOwn(int code) { return code == OwnCopper || code == TargetCell || code == OwnVia || code == OwnPad; }
 constexpr bool IsRemovable(int code) { return code == Removable || code == RemovableCorner; }
 
+// What a search makes of the codes of the cells.
+struct Ground {
+  bool IsPassable, IsWall;  // no diagonal passes beside a wall
+  bool IsSpecial;           // passable at a price of its own
+};
+using GroundTable = std::array<Ground, 256>;
+
+constexpr GroundTable MakeGround(bool crosses) {
+  GroundTable ground{};
+  for (int code = 0; code < 256; ++code)
+    ground[code] = {code == FreeCell || IsOwn(code) || (crosses && IsRemovable(code)),
+                    code == OwnCopper || code == Blocked || (!crosses && code == Removable),
+                    IsOwn(code) || (crosses && IsRemovable(code))};
+  return ground;
+}
+constexpr GroundTable groundAround = MakeGround(false), groundThrough = MakeGround(true);
+
+// By the walls beside a cell: the diagonals that are shut. All directions are bits.
+constexpr std::array<unsigned, 2 << South> MakeShutDiagonals() {
+  std::array<unsigned, 2 << South> shut{};
+  for (unsigned walls = 0; walls < shut.size(); ++walls)
+    for (int d = NorthWest; d <= directionCount; ++d)
+      if (walls >> (directionX[d] < 0 ? West : East) & 1 || walls >> (directionY[d] < 0 ? South : North) & 1)
+        shut[walls] |= 1u << d;
+  return shut;
+}
+constexpr std::array<unsigned, 2 << South> shutDiagonals = MakeShutDiagonals();
+
+// How much longer a move makes the way to a target, by its direction: that depends on the sides on which the target
+// lies, and on which axis it is farther away.
+constexpr int LengthCase(int dx, int dy) {
+  const int x = dx < 0 ? -dx : dx, y = dy < 0 ? -dy : dy;
+  return ((dx >= 0) + (dx > 0)) * 15 + ((dy >= 0) + (dy > 0)) * 5 + std::clamp(x - y, -2, 2) + 2;
+}
+constexpr std::array<MoveCosts, 45> MakeLengthGuidance() {
+  std::array<MoveCosts, 45> guidance{};
+  for (int dx = -3; dx <= 3; ++dx)
+    for (int dy = -3; dy <= 3; ++dy)
+      for (int d = 1; d <= directionCount; ++d)
+        guidance[LengthCase(dx, dy)][d] = LengthCost(directionX[d], directionY[d]) +
+                                          LengthCost(dx - directionX[d], dy - directionY[d]) - LengthCost(dx, dy);
+  return guidance;
+}
+constexpr std::array<MoveCosts, 45> lengthGuidance = MakeLengthGuidance();
+
 class Searcher {
  public:
   Searcher(PathSearch& search, OpenList& open) : s_(search), open_(open) {}
@@ -45,20 +91,21 @@ class Searcher {
   void PushStarts();
   int ApproachCost(const PadExit& exit) const;
   int LengthToTarget(int x, int y) const { return LengthCost(targetX_ - x, targetY_ - y); }
-  std::array<int, directionCount + 1> GuidanceCosts(const SearchNode& node) const;
+  const MoveCosts& GuidanceCosts(const SearchNode& node) const;
 
+  void FetchCells(const SearchNode& node) const;
   void Expand(SearchNode node);
   bool PayForExit(PadExit& exit, const Pad* pad, SearchNode node);
   bool IsStartClear(const SearchNode& node);
   bool IsMoveClear(const SearchNode& node, int index) const;
   void ReachTarget(SearchNode node, int index);
-  bool IsPassable(int code) const { return code == FreeCell || IsOwn(code) || (crosses_ && IsRemovable(code)); }
+  bool IsPassable(int code) const { return (*ground_)[code].IsPassable; }
   int CrossingPrice(int plane, int index) const {
     return GetCrossingCost(gridRun.Memory[gridRun.Cells.OwnerAt(plane, index)]);
   }
 
   void PushMoves(const SearchNode& node);
-  bool MeetsCandidate(int x, int y, int layer, int cost);
+  bool MeetsCandidate(const SearchNode& node, const std::uint8_t* cell, const MoveCosts& costs);
   void PushLayerChanges(const SearchNode& node);
   void PushOnLayer(const SearchNode& node, int layer, int cost, bool isNewVia, bool isBlind = false);
   std::optional<int> ThroughViaPrice(int x, int y) const;
@@ -71,9 +118,11 @@ class Searcher {
   OpenList& open_;
   int targetX_ = 0, targetY_ = 0;
   bool crosses_ = false;
+  const GroundTable* ground_ = nullptr;
   bool isWide_ = false;               // the track is wider than those that the map was drawn for
   int wideVia_ = 0, blindReach_ = 0;  // cells around a via
   std::array<std::uint8_t*, BottomLayer + 1> codes_{};
+  std::array<CellMap::ReachedCell*, BottomLayer + 1> reached_{};
   std::array<int, BottomLayer + 1> directionCode_{}, paired_{};
   std::array<int, directionCount + 1> offset_{};  // from a cell to its neighbours
   std::vector<int> layers_;                       // the routing layers
@@ -83,6 +132,7 @@ void Searcher::Prepare() {
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
     directionCode_[layer] = GetRouterSettings().LayerDirection[layer];
     codes_[layer] = gridRun.Cells.Codes(layer);
+    reached_[layer] = gridRun.Cells.Reached(layer);
     if (!codes_[layer]) continue;
     layers_.push_back(layer);
     paired_[layer] = PairedLayer(layer);
@@ -91,6 +141,7 @@ void Searcher::Prepare() {
   targetX_ = BoardToCell(s_.TargetPad->X);
   targetY_ = BoardToCell(s_.TargetPad->Y);
   crosses_ = s_.Mode == RipUpMode::Cross;
+  ground_ = crosses_ ? &groundThrough : &groundAround;
   isWide_ = NetTrackWidth() > gridRun.Sizes.TrackWidth;
   const double grid = GetRouterSettings().RouteGrid;
   wideVia_ = static_cast<int>(std::ceil((NetViaSize() - gridRun.Sizes.ViaSize) / (2 * grid)));
@@ -152,6 +203,15 @@ std::int64_t Searcher::ExpansionLimit() const {
   return std::min<std::int64_t>(limit, std::numeric_limits<std::int32_t>::max());
 }
 
+// For the next expansion: it would else wait for them.
+void Searcher::FetchCells(const SearchNode& node) const {
+  const int index = gridRun.Cells.IndexOf(node.X, node.Y), width = gridRun.Cells.Width();
+  for (const int row : {index - width, index, index + width}) {
+    __builtin_prefetch(codes_[node.Layer] + row);
+    __builtin_prefetch(reached_[node.Layer] + row);
+  }
+}
+
 void Searcher::Run() {
   Prepare();
   MarkTargets();
@@ -160,10 +220,12 @@ void Searcher::Run() {
   SearchNode node;
   for (std::int64_t count = 1; s_.End == SearchEnd::Searching && !OperationAborted; ++count) {
     if (count % pumpEvery == 0) PumpMessages();
-    if (open_.PopBest(node))
+    if (open_.PopBest(node)) {
+      if (const SearchNode* next = open_.PeekNext()) FetchCells(*next);
       Expand(node);
-    else
+    } else {
       s_.End = SearchEnd::Exhausted;
+    }
     if (s_.End == SearchEnd::Searching && count >= limit) s_.End = SearchEnd::Limit;
   }
 }
@@ -187,12 +249,15 @@ bool Searcher::IsStartClear(const SearchNode& node) {
 // Between two free cells there can still be something in the way, above all for a wide track.
 bool Searcher::IsMoveClear(const SearchNode& node, int index) const {
   const int d = node.Arrival;
-  if (d > directionCount || (!isWide_ && !(gridRun.Cells.TightMoves(node.Layer)[index] >> (d - 1) & 1))) return true;
+  if (d > directionCount) return true;
+  std::uint8_t& tight = gridRun.Cells.TightMoves(node.Layer)[index];
+  const int bit = 1 << (d - 1);
+  if (!isWide_ && !(tight & bit)) return true;
   const PathSegment move{CellToBoard(node.X - directionX[d]), CellToBoard(node.Y - directionY[d]), CellToBoard(node.X),
                          CellToBoard(node.Y), node.Layer};
-  if (!crosses_) return IsRunClear(move);
-  std::vector<Connection*> displaced;
-  return FindDisplaced({move}, displaced);
+  const RoomForRun room = FindRoom(move, crosses_);
+  if (room == RoomForRun::Free) tight &= ~bit;
+  return room != RoomForRun::Taken;
 }
 
 // Where the run to the pad can't be taken, the cell is one like others.
@@ -217,47 +282,58 @@ void Searcher::Expand(SearchNode node) {
   if (s_.End == SearchEnd::Searching) PushLayerChanges(node);
 }
 
-// Whether the search ends here.
-bool Searcher::MeetsCandidate(int x, int y, int layer, int cost) {
-  if (s_.Mode == RipUpMode::Collect) gridRun.Candidates.CollectCandidate(x, y, layer, cost);
-  return s_.Mode == RipUpMode::Choose && gridRun.Candidates.AcceptCandidate(x, y, layer, cost);
+// What leads each move towards the target: by which side it goes, or how much longer it makes the whole way at least.
+const MoveCosts& Searcher::GuidanceCosts(const SearchNode& node) const {
+  const int dx = targetX_ - node.X, dy = targetY_ - node.Y;
+  if (gridRun.Costs.CountsLength) return lengthGuidance[LengthCase(dx, dy)];
+  const auto side = [](int distance) { return (distance >= 0) + (distance > 0); };
+  return gridRun.Tables.TargetSide[side(dx)][side(dy)];
 }
 
-// What leads each move towards the target: by which side it goes, or how much longer it makes the whole way at least.
-std::array<int, directionCount + 1> Searcher::GuidanceCosts(const SearchNode& node) const {
-  const auto side = [](int at, int target) { return target < at ? 0 : target == at ? 1 : 2; };
-  if (!gridRun.Costs.CountsLength) return gridRun.Tables.TargetSide[side(node.X, targetX_)][side(node.Y, targetY_)];
-  std::array<int, directionCount + 1> costs{};
-  const int rest = LengthToTarget(node.X, node.Y);
-  for (int d = 1; d <= directionCount; ++d)
-    costs[d] = LengthCost(directionX[d], directionY[d]) - rest +
-               LengthToTarget(node.X + directionX[d], node.Y + directionY[d]);
-  return costs;
+// For the modes that look for copper to be ripped up. Whether the search ends here.
+bool Searcher::MeetsCandidate(const SearchNode& node, const std::uint8_t* cell, const MoveCosts& costs) {
+  if (crosses_ || s_.Mode == RipUpMode::Leave) return false;
+  for (int d = 1; d <= directionCount; ++d) {
+    if (!IsRemovable(cell[offset_[d]])) continue;
+    const int x = node.X + directionX[d], y = node.Y + directionY[d];
+    if (s_.Mode == RipUpMode::Collect)
+      gridRun.Candidates.CollectCandidate(x, y, node.Layer, costs[d]);
+    else if (gridRun.Candidates.AcceptCandidate(x, y, node.Layer, costs[d]))
+      return true;
+  }
+  return false;
 }
 
 void Searcher::PushMoves(const SearchNode& node) {
-  const std::uint8_t* const cell = codes_[node.Layer] + gridRun.Cells.IndexOf(node.X, node.Y);
-  const auto& bends = gridRun.Tables.Bend[node.Arrival <= directionCount ? node.Arrival : 0];
-  const auto& directions = gridRun.Tables.LayerDirection[directionCode_[node.Layer]];
-  const auto guidance = GuidanceCosts(node);
-  std::array<int, directionCount + 1> codes{}, costs{};
-  for (int d = 1; d <= directionCount; ++d) {
-    codes[d] = cell[offset_[d]];
-    costs[d] = node.Cost + bends[d] + directions[d] + guidance[d];
-    if (crosses_ || s_.Mode == RipUpMode::Leave || !IsRemovable(codes[d])) continue;
-    if (!MeetsCandidate(node.X + directionX[d], node.Y + directionY[d], node.Layer, costs[d])) continue;
+  const int index = gridRun.Cells.IndexOf(node.X, node.Y);
+  const std::uint8_t* const cell = codes_[node.Layer] + index;
+  const CellMap::ReachedCell* const reached = reached_[node.Layer] + index;
+  const MoveCosts& bends = gridRun.Tables.Bend[node.Arrival <= directionCount ? node.Arrival : 0];
+  const MoveCosts& directions = gridRun.Tables.LayerDirection[directionCode_[node.Layer]];
+  const MoveCosts& guidance = GuidanceCosts(node);
+  MoveCosts costs;
+  for (int d = 0; d <= directionCount; ++d) costs[d] = node.Cost + bends[d] + directions[d] + guidance[d];
+  if (MeetsCandidate(node, cell, costs)) {
     s_.End = SearchEnd::Candidate;
     return;
   }
-  // A diagonal passes between two cells.
-  const auto isOpen = [&](int d) {
-    return codes[d] != OwnCopper && codes[d] != Blocked && (crosses_ || codes[d] != Removable);
-  };
   const int leaving = node.OnOwnCopper ? -gridRun.Habits.OwnCopperTerm : 0;
-  for (int d = directionCount; d >= 1; --d) {
-    if (IsDiagonal(d) && !(isOpen(directionX[d] < 0 ? West : East) && isOpen(directionY[d] < 0 ? South : North)))
-      continue;
-    const int x = node.X + directionX[d], y = node.Y + directionY[d], code = codes[d];
+  // The directions as bits: to ask all of them costs less than a branch that the processor guesses wrong.
+  unsigned open = 0, walls = 0, special = 0, better = 0;
+  for (int d = 1; d <= directionCount; ++d) {
+    const Ground ground = (*ground_)[cell[offset_[d]]];
+    const CellMap::ReachedCell before = reached[offset_[d]];
+    open |= unsigned{ground.IsPassable} << d;
+    walls |= unsigned{ground.IsWall} << d;
+    special |= unsigned{ground.IsSpecial} << d;
+    better |= (unsigned{before.Search != gridRun.Searches} | unsigned{before.Cost > costs[d] + leaving}) << d;
+  }
+  open &= ~shutDiagonals[walls % shutDiagonals.size()];
+  if (!gridRun.Habits.HuggingMode) open &= better | special;
+  while (open) {
+    const int d = std::bit_width(open) - 1;
+    open -= 1u << d;
+    const int code = cell[offset_[d]], x = node.X + directionX[d], y = node.Y + directionY[d];
     int cost = costs[d] + leaving;
     bool own = false;
     if (code == TargetCell) {
@@ -265,10 +341,8 @@ void Searcher::PushMoves(const SearchNode& node) {
     } else if (IsOwn(code)) {
       own = true;
       cost = node.OnOwnCopper ? node.Cost + guidance[d] : costs[d] + gridRun.Habits.OwnCopperTerm;
-    } else if (IsRemovable(code) && crosses_) {
-      cost += CrossingPrice(node.Layer, gridRun.Cells.IndexOf(x, y));
     } else if (code != FreeCell) {
-      continue;
+      cost += CrossingPrice(node.Layer, index + offset_[d]);
     }
     if (gridRun.Habits.HuggingMode) cost += HugCost(node, x, y, d);
     Push(x, y, cost, node.Layer, d, node.ViaCount, own);
@@ -355,7 +429,7 @@ void Searcher::PushLayerChanges(const SearchNode& node) {
 void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bool own, bool isBlindVia) {
   // A dearer way to the same cell is not followed.
   const int index = gridRun.Cells.IndexOf(x, y);
-  CellMap::ReachedCell& reached = gridRun.Cells.Reached(layer)[index];
+  CellMap::ReachedCell& reached = reached_[layer][index];
   if (reached.Search == gridRun.Searches && reached.Cost <= cost) return;
   if (isBlindVia && !BlindViaFits(x, y, arrival - LayerChange, layer)) return;
   SearchNode node;

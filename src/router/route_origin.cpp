@@ -1,26 +1,39 @@
-// route_origin.cpp: lays the route grid through the pads.
+// route_origin.cpp: lays the route grid between and through the pads.
 #include "router/route_origin.h"
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "router/pad_exits.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 
 namespace {
 
 constexpr double sameLine = 0.01;  // grid steps
+constexpr int triedOffsets = 20;   // in a grid step
+constexpr int padsForGap = 8;
 
-// How far beyond the lines of the present grid most of the places lie, in units; 0 when no other line holds more.
-Length FindCommonOffset(const std::vector<Length>& places, Length origin) {
-  const double grid = GetRouterSettings().RouteGrid;
-  std::vector<double> offsets;  // in grid steps, from 0 to 1
-  for (const Length place : places) {
-    const double steps = (double(place) - origin) / grid;
+// A pad as the lines across one axis meet it.
+struct PadPlace {
+  int layer;
+  Length row, middle, half;
+};
+
+double StepsFrom(Length origin, double place) { return (place - origin) / GetRouterSettings().RouteGrid; }
+
+// How far beyond the lines of the present grid most of the pads lie, in grid steps; 0 when no other line holds more.
+double FindCommonOffset(const std::vector<PadPlace>& pads, Length origin) {
+  std::vector<double> offsets;  // from 0 to 1
+  for (const PadPlace& pad : pads) {
+    const double steps = StepsFrom(origin, pad.middle);
     offsets.push_back(steps - std::floor(steps + sameLine / 2));
   }
   std::sort(offsets.begin(), offsets.end());
@@ -35,18 +48,65 @@ Length FindCommonOffset(const std::vector<Length>& places, Length origin) {
       most = count;
       best = offset;
     }
-  return ToLength(best * grid);
+  return best;
+}
+
+// Where the middle of a track can pass between two pads of a row, in grid steps. Wide gaps have a line on any grid.
+struct Gap {
+  double low, high;
+};
+
+std::vector<Gap> FindNarrowGaps(std::vector<PadPlace> pads, Length origin) {
+  const auto key = [](const PadPlace& pad) { return std::tie(pad.layer, pad.row, pad.middle); };
+  std::sort(pads.begin(), pads.end(), [&](const PadPlace& a, const PadPlace& b) { return key(a) < key(b); });
+  std::vector<Gap> gaps;
+  const double past = ClearanceToPad();
+  for (std::size_t i = 1; i < pads.size(); ++i) {
+    const PadPlace &a = pads[i - 1], &b = pads[i];
+    if (a.layer != b.layer || a.row != b.row) continue;
+    const Gap gap{StepsFrom(origin, a.middle + a.half + past), StepsFrom(origin, b.middle - b.half - past)};
+    if (gap.high >= gap.low && gap.high - gap.low < 1) gaps.push_back(gap);
+  }
+  return gaps;
+}
+
+// A gap may serve many tracks and a pad on the grid straightens a few: lines leave the pads only for a good many gaps.
+Length FindBestOffset(const std::vector<PadPlace>& pads, Length origin) {
+  const std::vector<Gap> gaps = FindNarrowGaps(pads, origin);
+  const auto rate = [&](double offset) {
+    const auto open = std::count_if(gaps.begin(), gaps.end(), [&](const Gap& gap) {
+      return std::floor(gap.high - offset) >= gap.low - offset;
+    });
+    const auto met = std::count_if(pads.begin(), pads.end(), [&](const PadPlace& pad) {
+      const double steps = StepsFrom(origin, pad.middle) - offset;
+      return std::abs(steps - std::nearbyint(steps)) < sameLine;
+    });
+    return padsForGap * open + met;
+  };
+  const double common = FindCommonOffset(pads, origin);
+  double best = common;
+  auto most = rate(common) + static_cast<std::ptrdiff_t>(pads.size()) / 4;
+  for (int i = 1; i < triedOffsets; ++i) {
+    const double offset = common + double(i) / triedOffsets;
+    if (const auto rating = rate(offset); rating > most) {
+      most = rating;
+      best = offset;
+    }
+  }
+  return ToLength(best * GetRouterSettings().RouteGrid);
 }
 
 }  // namespace
 
 RouteOriginScope::RouteOriginScope() : before_{GetOriginX(), GetOriginY()}, location_(GetLocationXY()) {
-  std::vector<Length> xs, ys;
+  SetCurrentNet(nullptr);  // the gaps are measured for the router's own tracks
+  std::vector<PadPlace> alongX, alongY;
   ForEachOwnedPad([&](Pad* pad) {
-    xs.push_back(pad->X);
-    ys.push_back(pad->Y);
+    const PadSides sides = GetPadSides(pad, pad->Layer == MultiLayer ? int{TopLayer} : pad->Layer);
+    alongX.push_back({pad->Layer, pad->Y, pad->X, sides.X / 2});
+    alongY.push_back({pad->Layer, pad->X, pad->Y, sides.Y / 2});
   });
-  SetOrigin(before_.X + FindCommonOffset(xs, before_.X), before_.Y + FindCommonOffset(ys, before_.Y));
+  SetOrigin(before_.X + FindBestOffset(alongX, before_.X), before_.Y + FindBestOffset(alongY, before_.Y));
 }
 
 RouteOriginScope::~RouteOriginScope() {

@@ -41,18 +41,20 @@ bool LiesOn(WorldPoint point, const PrimitiveHeader* piece, int layer) {
 
 std::array<WorldPoint, 2> EndsOf(const Track* track) { return {{{track->X1, track->Y1}, {track->X2, track->Y2}}}; }
 
-// Where two pieces are joined: an end of one that lies on the other. Nothing for what merely crosses.
+// Where two pieces that touch are joined: in the middle of a hole, else where one of them ends on the other. Nothing for
+// what merely crosses, nor for what ends beside the middle of a via: it needs the track that leads there.
 std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHeader* b) {
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
-    if (const Track* track = AsTrack(one)) {
+    const Track* const track = AsTrack(other);
+    if (!track || AsTrack(one) || one->Kind == RecordKind::Arc) continue;
+    const Circle hole = GetHole(one);
+    const WorldPoint centre{ToLength(hole.X), ToLength(hole.Y)};
+    if (LiesOn(centre, track, track->Layer)) return centre;
+  }
+  for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)})
+    if (const Track* track = AsTrack(one); track && other->Kind != RecordKind::Via)
       for (const WorldPoint end : EndsOf(track))
         if (LiesOn(end, other, track->Layer)) return end;
-    } else if (const Track* track = AsTrack(other); track && one->Kind != RecordKind::Arc) {
-      const Circle hole = GetHole(one);
-      const WorldPoint centre{ToLength(hole.X), ToLength(hole.Y)};
-      if (GetShapeLayers(one).First <= track->Layer && LiesOn(centre, track, track->Layer)) return centre;
-    }
-  }
   return std::nullopt;
 }
 

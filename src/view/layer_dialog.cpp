@@ -54,7 +54,7 @@ class LayerDialog : public TProgramDialog {
     });
     OnClick(SingleLayer, [this] {
       CheckWhere([](int layer) { return layer == TopLayer || layer == MultiLayer; });
-      SetCurrentLayer(TopLayer);
+      ChangeCurrentLayer(TopLayer);
     });
   }
 
@@ -103,7 +103,7 @@ void LeaveHiddenLayer() {
   for (int step = 0; step < layerCount; ++step) {
     const int layer = (current - 1 + step) % layerCount + 1;
     if (!IsLayerVisible(layer)) continue;
-    if (layer != current) SetCurrentLayer(layer);
+    if (layer != current) ChangeCurrentLayer(layer);
     return;
   }
 }

@@ -61,7 +61,9 @@ void NextSignalLayer() {
 void ChangeCurrentLayer(int layer) {
   const int old = GetCurrentLayer();
   SetCurrentLayer(layer);
-  if (layer != old && (IsMaskOrPlane(old) || IsMaskOrPlane(layer))) InvalidateWorldBox(GetViewRect());
+  if (layer == old) return;
+  const bool otherFormsOfPads = IsMaskOrPlane(old) || IsMaskOrPlane(layer);
+  if (otherFormsOfPads || !Options->RedrawCurrentLayerOnToggle) InvalidateWorldBox(GetViewRect());
 }
 
 namespace {

@@ -12,8 +12,8 @@ void NextSignalLayer();
 void RedrawCurrentLayer();
 void RedrawCurrentLayerIfWanted();  // when the user wants that after every change of the layer
 
-// Makes a layer current. Masks and planes show the pads of other layers while they are current: when one comes or goes,
-// the view is painted again as soon as the program is idle.
+// Makes a layer current, which puts it on top: the view is painted again when the program is idle. Where the user wants
+// its objects redrawn instead, that is done only for masks and planes, which show the pads of other layers.
 void ChangeCurrentLayer(int layer);
 
 // The objects of a layer that comes or goes appear or vanish when the program is idle.

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "boarddb/component.h"
+#include "boarddb/extents.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
@@ -70,11 +71,7 @@ void PaintPadPlanes(const Pads& pads) {
 
 // Those that can show in the paint rectangle, on whatever layer they appear.
 void AddVisiblePad(Pads& pads, const Pad* pad) {
-  const std::int64_t size =
-      std::max(std::int64_t(GetPadMaxSizeX(pad)) + GetPadMaxSizeY(pad), std::int64_t(pad->HoleSize));
-  const std::int64_t rings = std::int64_t(std::max({pad->SolderMaskExpansion, pad->PasteMaskExpansion, 0})) +
-                             std::max(pad->PlaneClearance, 0) + std::max(pad->ReliefAirGap, 0);
-  if (MeetsPaintRect(pad->X, pad->Y, size / 2 + rings + Mil(1) + ErrorMargin(pad, maxCoordinate))) pads.push_back(pad);
+  if (MeetsPaintRect(GetPaintedBox(pad), Mil(1) + ErrorMargin(pad, maxCoordinate))) pads.push_back(pad);
 }
 
 template <class Record>
@@ -196,9 +193,6 @@ void PaintComponentPads(const Components& components) {
   ForEachOf(pads, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
 }
 
-// The marks and rings of its pads reach beyond its box.
-bool IsNearPaintRect(const Component* component) { return MeetsPaintRect(GetOwnBox(component), bucketSize); }
-
 void PaintComponents() {
   const int current = GetCurrentLayer();
   const WorldBox& paint = CurrentBoard->PaintRect;
@@ -210,26 +204,21 @@ void PaintComponents() {
   };
   ForEachComponentInRegion(sort, near);
   visible.insert(visible.end(), onTop.begin(), onTop.end());
-  // Of some only a text is near. It takes its turn all the same, so that a part of the board looks like the whole.
-  std::erase_if(visible, [](const Component* component) {
-    if (OperationAborted) return true;
-    const bool isNear = IsNearPaintRect(component);
-    if (isNear) PaintComponentBody(component, NormalMode);
+  for (const Component* component : visible) {
+    if (OperationAborted) return;
+    PaintComponentBody(component, NormalMode);
     ForEachShownText(component, DrawString);
-    return !isNear;
-  });
+  }
   PaintComponentPads(visible);
 }
 
 void PaintWholeComponent(const Component* component, int mode) {
   if (!component) return;
-  if (IsNearPaintRect(component)) {
-    PaintComponentBody(component, mode);
-    if (mode == NormalMode)
-      PaintComponentPads({component});
-    else
-      ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
-  }
+  PaintComponentBody(component, mode);
+  if (mode == NormalMode)
+    PaintComponentPads({component});
+  else
+    ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
   ForEachShownText(component, [&](const TextString* text) { PaintString(text, mode); });
 }
 

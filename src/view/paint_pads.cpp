@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
@@ -79,13 +80,10 @@ void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
   }
 }
 
-// The margin holds for every rotation.
 bool IsPadPainted(const Pad* pad, int layer) {
   if (Options->DisplayModePads == DisplayHidden || !pad || IsProxyPad(pad) || !IsLayerVisible(layer)) return false;
-  const std::int64_t size = std::int64_t(GetPadExtentXOnLayer(pad, layer)) + GetPadExtentYOnLayer(pad, layer);
-  const Length gap = GetPadShapeOnLayer(pad, layer) == ReliefShape ? pad->ReliefAirGap : 0;
   const std::int64_t mark = ErrorMargin(pad, GetDesignRuleSettings().PadClearance);
-  return MeetsPaintRect(pad->X, pad->Y, size / 2 + gap + 2 * mark);  // to the corners of a turned pad
+  return MeetsPaintRect(GetPaintedBox(pad), 2 * mark);  // to the corners of a turned pad
 }
 
 }  // namespace

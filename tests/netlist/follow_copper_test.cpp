@@ -217,6 +217,23 @@ TEST_F(FollowCopper, AnOpenedBoardIsLookedAtAgainAfterUndo) {
   }
 }
 
+TEST_F(FollowCopper, ATrackDraggedToNothingJoinsNothing) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
+  Net* const net = PlaceNet("CLOCK", {a, b});
+  Step([&] { Lay(net, a, b); });
+  ASSERT_EQ(OpenLines(net), 0);
+  Step([&] {
+    ForEachTrack([](Track* track) {
+      Placement before = CopyPlacement(RecordKind::Track, track);
+      RemoveTrack(track);
+      track->X2 = track->X1;
+      AddTrack(track);
+      RecordPlacement(RecordKind::Track, track, std::move(before));
+    });
+  });
+  EXPECT_EQ(OpenLines(net), 1);
+}
+
 TEST_F(FollowCopper, LockedCopperStaysRouted) {
   Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
   Net* const net = PlaceNet("CLOCK", {a, b});

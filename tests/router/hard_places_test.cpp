@@ -4,6 +4,7 @@
 #include <random>
 #include <set>
 
+#include "boarddb/recorders.h"
 #include "netlist/net_utilities.h"
 #include "routed_board.h"
 #include "router/auto_route.h"
@@ -79,6 +80,25 @@ TEST(HardPlaces, AFinePitchIsLeftBeyondTheNeighbours) {
   ExpectSoundRoutes();
 }
 
+// With the pads on the grid, no line of it would lead between them.
+TEST(HardPlaces, TheGridLeadsBetweenThePadsOfARow) {
+  for (const bool turned : {false, true}) {
+    const BareBoard board(20, 10);
+    const auto at = [&](int x, int y) { return turned ? WorldPoint{Mil(y), Mil(x)} : WorldPoint{Mil(x), Mil(y)}; };
+    const auto pad = [&](int x, int y, Component* owner) { return PlacePad(at(x, y).X, at(x, y).Y, owner); };
+    Component* const row = PlaceComponent(Mil(1000), Mil(1000), 0);
+    for (int x = 1000; x <= 2000; x += 100) pad(x, 1000, row);
+    PlaceNet("N", {pad(1500, 500, nullptr), pad(1500, 1500, nullptr)});
+    for (const int layer : {TopLayer, BottomLayer})
+      for (const auto& [from, to] : {std::pair(at(1000, 1050), at(1000, 2000)), {at(1000, 2000), at(2000, 2000)},
+                                     {at(2000, 2000), at(2000, 1050)}})
+        PlaceTrack(from.X, from.Y, to.X, to.Y, layer);
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << turned;
+    ExpectSoundRoutes();
+  }
+}
+
 // A short way to a cell that has no room must not keep a longer one from it.
 TEST(HardPlaces, ATightPassageIsFoundFromBothEnds) {
   for (const bool turned : {false, true}) {
@@ -149,6 +169,41 @@ TEST(HardPlaces, RoutesOfANetShareTheirTracks) {
   ForEachPrimitiveOfConnection(first, [](RoutedPrimitive* copper) { RemoveRecord(copper); });
   SetConnectionFlag(first, RoutedFlag, false);
   ExpectSoundRoutes();
+}
+
+// One route comes up through a via on the other, or just beside it. It must stand when the other is taken off the board.
+TEST(HardPlaces, ARouteThatBeginsAtAViaOnAnotherStaysWhole) {
+  for (const int beside : {0, 20}) {
+    const BareBoard board(20, 10);
+    Pad *const left = PlacePad(Mil(1000), Mil(1000), nullptr, BottomLayer),
+               *const right = PlacePad(Mil(2000), Mil(1000), nullptr, BottomLayer);
+    PlaceNet("N", {left, right, PlacePad(Mil(1500), Mil(2000), nullptr, TopLayer)});
+    Connection *straight = nullptr, *up = nullptr;
+    ForEachConnection([&](Connection* each) { (GetConnectionRealPadA(each) == left ? straight : up) = each; });
+    const CurrentNetScope net;
+    SetCurrentConnection(straight);
+    if (beside)
+      for (const int x : {1000, 1500}) AddRouterTrack(Mil(x), Mil(1000), Mil(x + 500), Mil(1000), BottomLayer);
+    else
+      AddRouterTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), BottomLayer);
+    SetConnectionRouted(straight, 0);
+    SetCurrentConnection(up);
+    AddRouterTrack(Mil(1500), Mil(1000 + beside), Mil(1500), Mil(2000), TopLayer);
+    Via* const via = AddRouterVia(Mil(1500), Mil(1000 + beside), TopLayer, BottomLayer);
+    if (beside) AddRouterTrack(Mil(1500), Mil(1000), Mil(1500), Mil(1000 + beside), BottomLayer);
+    SetConnectionRouted(up, 0);
+    JoinCopper();
+    GiveOwnCopper(up);
+    ForEachPrimitiveOfConnection(straight, [](RoutedPrimitive* copper) { RemoveRecord(copper); });
+    SetConnectionFlag(straight, RoutedFlag, false);
+    ExpectSoundRoutes();
+    bool endsInVia = false;
+    ForEachTrack([&](Track* track) {
+      for (const WorldPoint end : {WorldPoint{track->X1, track->Y1}, {track->X2, track->Y2}})
+        endsInVia |= track->Layer == BottomLayer && end == WorldPoint{via->X, via->Y};
+    });
+    EXPECT_TRUE(endsInVia) << beside;
+  }
 }
 
 // A second run from a pad to a track that the pad has reached already.

@@ -369,6 +369,22 @@ TEST_F(BoardWindowTest, ALayerThatWasHiddenAppears) {
   EXPECT_EQ(Pixels(), all);
 }
 
+TEST_F(BoardWindowTest, AnotherCurrentLayerComesToTheTop) {
+  PlaceFill({Mil(500), Mil(100), Mil(900), Mil(800)}, BottomLayer);
+  RedrawWholeView();
+  const auto top = Pixels();
+  ChangeCurrentLayer(BottomLayer);
+  Settle();
+  const auto bottom = Pixels();
+  EXPECT_NE(bottom, top);
+  RedrawWholeView();
+  EXPECT_EQ(Pixels(), bottom);
+  Options->RedrawCurrentLayerOnToggle = true;  // the user wants no more than its objects
+  ChangeCurrentLayer(TopLayer);
+  Settle();
+  EXPECT_EQ(Pixels(), bottom);
+}
+
 TEST_F(BoardWindowTest, OldPicturesAreRepainted) {
   RedrawWholeView();
   const auto before = Pixels();

@@ -101,6 +101,9 @@ TEST_F(PainterTest, PartsFitTheWhole) {
   Sampler board;
   GetDesignRuleSettings().PadClearance = Mil(100);  // the marks of errors reach beyond the components
   ForEachOwnedPad([](Pad* pad) { SetFlag(pad, ErrorMarkFlag); });
+  Pad* const ringed = FirstComponentPad(board.component);
+  ringed->PlaneClearance = Mil(500);
+  ShapeChanged(ringed);
   std::mt19937 random(1);
   AtEveryLook([&](Picture& picture) {
     picture.Paint();

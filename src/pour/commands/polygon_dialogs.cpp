@@ -14,6 +14,7 @@
 #include "common/commands.h"
 #include "common/program_dialog.h"
 #include "common/strings.h"
+#include "view/layer_steps.h"
 
 namespace kdx {
 
@@ -99,7 +100,7 @@ void RunPolygonPlaneDialog() {
   PolygonPourSettings settings = GetPolygonPourSettings();
   settings.Layer = GetCurrentLayer();
   if (!EditPourSettings<TPolygonPlaneDialog>(settings)) return;
-  SetCurrentLayer(GetPolygonPourSettings().Layer);
+  ChangeCurrentLayer(GetPolygonPourSettings().Layer);
   PostCommand(placePolygon);
 }
 
