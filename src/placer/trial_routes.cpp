@@ -43,8 +43,7 @@ TrialRoutes::TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> 
       layers_(task.Layers),
       columns_((task.Outline.X2 - task.Outline.X1) / task.Lane + 1 + 2 * margin),
       rows_((task.Outline.Y2 - task.Outline.Y1) / task.Lane + 1 + 2 * margin),
-      row_(columns_),
-      plane_(std::size_t(row_) * rows_),
+      plane_(std::size_t(columns_) * rows_),
       reach_(0.6F * float(task.Lane)),
       viaReach_(float(task.Via) / 2 + 0.25F * float(task.Lane)) {
   outline_.assign(plane_, everybody);
@@ -406,7 +405,7 @@ void TrialRoutes::FindWay(Way& way, int net) {
         const int before = At(s).Before;
         if (before < 0) break;
         const int place = int(std::size_t(before) % plane_);
-        s = {place % row_, place / row_, int(std::size_t(before) / plane_)};
+        s = {place % columns_, place / columns_, int(std::size_t(before) / plane_)};
       }
       break;
     }

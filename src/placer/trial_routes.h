@@ -70,7 +70,7 @@ class TrialRoutes {
     Spot At;
   };
 
-  std::size_t PlaceAt(int x, int y) const { return std::size_t(y) * row_ + x; }
+  std::size_t PlaceAt(int x, int y) const { return std::size_t(y) * columns_ + x; }
   Node& At(const Spot& s) { return nodes_[s.Layer * plane_ + PlaceAt(s.X, s.Y)]; }
   const Node& At(const Spot& s) const { return nodes_[s.Layer * plane_ + PlaceAt(s.X, s.Y)]; }
   bool Has(const Land& land, int layer) const {
@@ -100,7 +100,7 @@ class TrialRoutes {
 
   const PlacementTask& task_;
   const std::span<const PlacedUnit> units_;
-  const int layers_, columns_, rows_, row_;
+  const int layers_, columns_, rows_;
   const std::size_t plane_;
   const float reach_, viaReach_;  // of a land
 
