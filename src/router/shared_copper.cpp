@@ -41,15 +41,29 @@ bool LiesOn(WorldPoint point, const PrimitiveHeader* piece, int layer) {
 
 std::array<WorldPoint, 2> EndsOf(const Track* track) { return {{{track->X1, track->Y1}, {track->X2, track->Y2}}}; }
 
-// Where two pieces that touch are joined: in the middle of a hole, else where one of them ends on the other. Nothing for
-// what merely crosses, nor for what ends beside the middle of a via: it needs the track that leads there.
+WorldPoint CentreOf(const PrimitiveHeader* padOrVia) {
+  const Circle hole = GetHole(padOrVia);
+  return {ToLength(hole.X), ToLength(hole.Y)};
+}
+
+WorldPoint NearestOnTrack(const Track* track, WorldPoint to) {
+  const double dx = double(track->X2) - track->X1, dy = double(track->Y2) - track->Y1;
+  const double along = ((double(to.X) - track->X1) * dx + (double(to.Y) - track->Y1) * dy) / (dx * dx + dy * dy);
+  const double part = std::clamp(along, 0.0, 1.0);  // a track has a length
+  return {ToLength(track->X1 + part * dx), ToLength(track->Y1 + part * dy)};
+}
+
+// Where two pieces that touch are joined: in the middle of a hole, where a track passes the centre of a pad, else where
+// one of them ends on the other. Nothing for tracks that merely cross, nor for what comes beside the middle of a via:
+// it needs the track that leads there.
 std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHeader* b) {
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
     const Track* const track = AsTrack(other);
     if (!track || AsTrack(one) || one->Kind == RecordKind::Arc) continue;
-    const Circle hole = GetHole(one);
-    const WorldPoint centre{ToLength(hole.X), ToLength(hole.Y)};
+    const WorldPoint centre = CentreOf(one);
     if (LiesOn(centre, track, track->Layer)) return centre;
+    const WorldPoint nearest = NearestOnTrack(track, centre);
+    if (one->Kind == RecordKind::Pad && LiesOn(nearest, one, track->Layer)) return nearest;
   }
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)})
     if (const Track* track = AsTrack(one); track && other->Kind != RecordKind::Via)
@@ -167,7 +181,12 @@ bool IsNeedless(const Track* track) {
   };
   if (joined.size() < 2) return !joined.empty() && liesWithin(joined[0]);
   const auto isNeededBy = [&](const PrimitiveHeader* near) {
-    if (near->Kind == RecordKind::Pad) return liesWithin(near);
+    if (near->Kind == RecordKind::Pad)
+      return liesWithin(near) && std::ranges::all_of(EndsOf(track), [&](WorldPoint end) {
+               return end == CentreOf(near) || std::ranges::any_of(joined, [&](const PrimitiveHeader* other) {
+                        return other != near && LiesOn(end, other, track->Layer);
+                      });
+             });
     return AsTrack(near) && std::ranges::any_of(EndsOf(AsTrack(near)), [&](WorldPoint end) {
              return LiesOn(end, track, track->Layer) && std::ranges::none_of(joined, [&](const PrimitiveHeader* other) {
                       return other != near && LiesOn(end, other, track->Layer);
