@@ -16,6 +16,7 @@
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "netlist/netlist_start.h"
+#include "platform/event_loop.h"
 #include "support/bench_board.h"
 #include "support/measure.h"
 
@@ -102,7 +103,8 @@ void BringBack(Track* track) {
 
 }  // namespace
 
-int main() {
+int main(int argc, char** argv) {
+  StartApplication(argc, argv);
   InitNetlist();
   Board* const board = MakeBenchBoard(0.9);
   const LargeNet net;
@@ -131,9 +133,9 @@ int main() {
   kept &= Report("It comes back", median(broughtBack), "ms", 5);
   kept &= Report("Two halves of the net are joined", 1000 * joined, "ms", 5);
   // These look at all of its copper.
-  kept &= Report("It is cut in two halves", 1000 * halved, "ms", 40);
+  kept &= Report("It is cut in two halves", 1000 * halved, "ms", 30);
   kept &= Report("The first change since the board was opened", 1000 * first, "ms", 40);
-  kept &= Report("All nets, after a netlist was loaded or the board was routed", SecondsOf(FollowAllCopper), "s", 0.5);
+  kept &= Report("All nets, after a netlist was loaded or the board was routed", SecondsOf(FollowAllCopper), "s", 0.2);
   FreeBoard(board);
   return kept ? 0 : 1;
 }

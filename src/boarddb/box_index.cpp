@@ -49,6 +49,7 @@ int TreeLayer(const PrimitiveHeader* primitive) {
 
 // Searches look a bucket further around: only holes and rings that reach beyond that count.
 WorldBox OwnPlace(const PrimitiveHeader* primitive) {
+  if (primitive->Kind != RecordKind::Pad && primitive->Kind != RecordKind::Via) return GetIndexBox(primitive);
   return UnionBox(GetIndexBox(primitive), GrowBox(GetPaintedBox(primitive), -bucketSize));
 }
 

@@ -32,13 +32,13 @@ struct NetChanges {
   bool Everything = false;
 };
 
-// Which pads copper joins is found out in two ways; what the connections have to say then is the same.
+// Finds out which pads copper joins, in one of two ways, and makes the connections say it.
 class NetLook {
  public:
   explicit NetLook(Net* net) : net_(net), copper_(net) {}
 
   void AtAll();
-  // What the routed connections of the net joined was joined before these changes, and nothing else.
+  // Before them, routed connections joined what copper joined: only what has come apart has to be traced.
   void AtChanges(const NetChanges& changes);
 
  private:
@@ -87,14 +87,14 @@ void NetLook::AtChanges(const NetChanges& changes) {
   }
   for (PrimitiveHeader* record : now) AddPieces(record, touched);
 
-  // What has come apart is in whole parts but for one, which is the rest of what was joined before.
+  // Whatever is joined otherwise now is in whole parts, but for one part at most, which has the rest of the pads.
   copper_.Separate(touched);
   std::set<int> whole;
   for (const CopperPiece& piece : touched)
     if (const int part = copper_.PartOf(piece); copper_.IsWhole(part) && whole.insert(part).second)
       joined_.SetApart(copper_.PadsOf(part));
 
-  // All else that the changed copper touches now is that rest.
+  // What it touches now may have been apart.
   const JoinedCopper::Records changed(now.begin(), now.end());
   JoinedCopper others(net_, &changed);
   Pad* rest = nullptr;

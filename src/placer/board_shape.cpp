@@ -7,8 +7,12 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/extents.h"
+#include "boarddb/flags.h"
+#include "boarddb/net.h"
+#include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
+#include "common/function_ref.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -93,6 +97,15 @@ class Flood {
   std::vector<WorldBox> boxes_;
 };
 
+void ForEachChord(const Arc* arc, FunctionRef<void(Point, Point)> visit) {
+  const Real end = arc->EndAngle > arc->StartAngle ? arc->EndAngle : arc->EndAngle + 360;
+  constexpr int parts = 16;
+  const auto place = [&](int part) {
+    return PointOnCircle(arc->X, arc->Y, arc->Radius, arc->StartAngle + (end - arc->StartAngle) * part / parts);
+  };
+  for (int part = 0; part < parts; ++part) visit(place(part), place(part + 1));
+}
+
 }  // namespace
 
 std::vector<WorldBox> FindOutsideOfOutline(const WorldBox& area) {
@@ -102,27 +115,69 @@ std::vector<WorldBox> FindOutsideOfOutline(const WorldBox& area) {
         flood.AddLine({Real(track->X1), Real(track->Y1)}, {Real(track->X2), Real(track->Y2)});
       },
       KeepOutLayer);
-  ForEachArcOnLayer(
-      [&](const Arc* arc) {
-        const Real end = arc->EndAngle > arc->StartAngle ? arc->EndAngle : arc->EndAngle + 360;
-        constexpr int parts = 16;
-        const auto place = [&](int part) {
-          return PointOnCircle(arc->X, arc->Y, arc->Radius, arc->StartAngle + (end - arc->StartAngle) * part / parts);
-        };
-        for (int part = 0; part < parts; ++part) flood.AddLine(place(part), place(part + 1));
-      },
-      KeepOutLayer);
+  ForEachArcOnLayer([&](const Arc* arc) { ForEachChord(arc, [&](Point from, Point to) { flood.AddLine(from, to); }); },
+                    KeepOutLayer);
   return flood.Finish();
 }
 
-std::vector<PlacedUnit::Land> FindTextsOnCopper() {
-  std::vector<PlacedUnit::Land> texts;
-  ForEachSignalString([&](TextString* text) {
-    constexpr int inside = 3;  // the board, where pads of one side are not
-    const int side = text->Layer == TopLayer ? 1 : text->Layer == BottomLayer ? 2 : inside;
-    texts.push_back({GrowBox(GetStringIndexBox(text), GetLargestClearance()), side, -1});
+std::vector<WorldBox> FindFreePads() {
+  const Length clearance = std::max(GetDesignRuleSettings().PadClearance, 0);
+  std::vector<WorldBox> boxes;
+  ForEachPad([&](const Pad* pad) {
+    if (!IsProxyPad(pad)) boxes.push_back(GrowBox(GetPadIndexBox(pad), clearance));
   });
-  return texts;
+  return boxes;
+}
+
+namespace {
+
+// Boxes along a line that is not level, so that they take no more than its neighbourhood.
+void AddAlong(Point from, Point to, Length reach, int side, std::vector<PlacedUnit::Land>& lands) {
+  constexpr int mostBoxes = 100;
+  const bool isSlanted = from.X != to.X && from.Y != to.Y;
+  const int count =
+      isSlanted ? std::clamp(int(Distance(from.X, from.Y, to.X, to.Y) / std::max(reach, Mil(1))), 1, mostBoxes) : 1;
+  const auto at = [&](int part) {
+    return WorldPoint{ToLength(from.X + (to.X - from.X) * part / count),
+                      ToLength(from.Y + (to.Y - from.Y) * part / count)};
+  };
+  for (int part = 0; part < count; ++part) {
+    const WorldPoint a = at(part), b = at(part + 1);
+    lands.push_back({GrowBox(NormaliseBox(WorldBox{a.X, a.Y, b.X, b.Y}), reach), side, -1});
+  }
+}
+
+}  // namespace
+
+std::vector<PlacedUnit::Land> FindCopperThatStays() {
+  std::vector<PlacedUnit::Land> lands;
+  const Length clearance = GetDesignRuleSettings().PadClearance + GetLargestClearance();
+  const auto sideOf = [](const PrimitiveHeader* copper) {
+    constexpr int inside = 3;  // the board, where pads of one side are not
+    if (copper->Layer == MultiLayer || copper->Kind == RecordKind::Via) return 0;
+    return copper->Layer == TopLayer ? 1 : copper->Layer == BottomLayer ? 2 : inside;
+  };
+  const auto stays = [](const PrimitiveHeader* copper) { return IsLocked(copper) || !GetNetOnBoard(copper); };
+  const auto add = [&](const PrimitiveHeader* copper) {
+    if (stays(copper)) lands.push_back({GrowBox(GetIndexBox(copper), clearance), sideOf(copper), -1});
+  };
+  ForEachSignalString(add);
+  ForEachVia(add);
+  ForEachSignalFill([&](const Fill* fill) {
+    if (!fill->Polygon) add(fill);
+  });
+  ForEachSignalTrack([&](const Track* track) {
+    if (!track->Polygon && stays(track))
+      AddAlong({Real(track->X1), Real(track->Y1)}, {Real(track->X2), Real(track->Y2)}, track->Width / 2 + clearance,
+               sideOf(track), lands);
+  });
+  ForEachSignalArc([&](const Arc* arc) {
+    const auto addChord = [&](Point from, Point to) {
+      AddAlong(from, to, arc->Width / 2 + clearance, sideOf(arc), lands);
+    };
+    if (!arc->Polygon && stays(arc)) ForEachChord(arc, addChord);
+  });
+  return lands;
 }
 
 Length GetLaneWidth() {

@@ -11,8 +11,12 @@ namespace kdx {
 // What of the area lies outside of the outline or on one of its lines, as rectangles. Just the lines when it is open.
 std::vector<WorldBox> FindOutsideOfOutline(const WorldBox& area);
 
-// The free texts on copper, with the clearance that pads keep to them.
-std::vector<PlacedUnit::Land> FindTextsOnCopper();
+// Mounting holes, test points and the like, with their clearance: no component lies on them.
+std::vector<WorldBox> FindFreePads();
+
+// What no routing will change: texts, and what is locked or belongs to no net. With the clearance that the pads of
+// components keep to it.
+std::vector<PlacedUnit::Land> FindCopperThatStays();
 
 // What the tracks will be like, by the settings of the board.
 Length GetLaneWidth();     // of one track with its clearance

@@ -299,7 +299,8 @@ class ClusterPlacer {
   void PlaceAll(std::vector<Parts> groups) {
     for (int layer : {int(TopLayer), int(KeepOutLayer), int(MultiLayer)})
       ForEachFillOnLayer([this](Fill* fill) { obstacles_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2}); }, layer);
-    for (const WorldBox& outside : FindOutsideOfOutline(outline_)) obstacles_.push_back(outside);
+    for (const auto& boxes : {FindOutsideOfOutline(outline_), FindFreePads()})
+      obstacles_.insert(obstacles_.end(), boxes.begin(), boxes.end());
     StartOnBoard();
     std::vector<WorldBox> neighbours;
     for (const Part* part : locked_)
@@ -350,7 +351,7 @@ class ClusterPlacer {
     }
     for (const Part& part : parts_)
       if (part.BypassCap) units[part.BypassCap->Number].Leader = part.Number;
-    const std::vector<PlacedUnit::Land> texts = FindTextsOnCopper();
+    const std::vector<PlacedUnit::Land> texts = FindCopperThatStays();
     const PlacementTask task{obstacles_,           outline_,       free_.Grid(), settings_.RotateComponents, texts,
                              CountRoutingLayers(), GetLaneWidth(), GetViaWidth()};
     RefinePlacement(units, task, [] {

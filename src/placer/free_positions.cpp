@@ -32,7 +32,9 @@ struct Best {
 Length GetPlacementGrid() { return std::clamp(GetPlacementSettings().PlacementGrid, Mil(1), Mil(1000)); }
 Length GetPlacementClearance(bool isLarge) {
   const PlacementSettings& settings = GetPlacementSettings();
-  return std::clamp(isLarge ? settings.LargeComponentClearance : settings.SmallComponentClearance, 0, Mil(10'000));
+  const Length betweenPads = 2 * std::max(GetDesignRuleSettings().PadClearance, 0);
+  return std::clamp(isLarge ? settings.LargeComponentClearance : settings.SmallComponentClearance,
+                    std::min(betweenPads, Mil(1000)), Mil(10'000));
 }
 
 Length FreePositions::SnapNearest(Length value) const { return NearestOnGrid(value, 0, grid_); }

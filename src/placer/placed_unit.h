@@ -26,14 +26,15 @@ struct PlacedUnit {
   struct Land {
     WorldBox Box;
     int Side;
-    int Net;  // -1: none
+    int Net;              // -1: none
+    WorldBox Slant = {};  // the same in axes that are turned by 45 degrees, when the component lies aslant
   };
   std::vector<Pin> Pins;        // those that count for the length of connections
   std::vector<Land> Lands;      // of all pads
   WorldBox Body;                // with the room that the component keeps on its own side
   WorldBox Slant;               // the same in axes that are turned by 45 degrees
   bool IsAslant = false;        // its box has room in the corners: `Slant` counts, too
-  std::vector<WorldBox> Holes;  // the same on the other side, around each through hole
+  std::vector<WorldBox> Holes;  // the same on the other side, around each pad that is there
   int Side = 1;                 // 1 or 2
   WorldPoint At;                // the reference point
   int Turn = 0;                 // quarter turns since then
@@ -61,6 +62,7 @@ struct PlacementTask {
 WorldPoint SlantPoint(WorldPoint place);  // in axes that are turned by 45 degrees
 
 constexpr WorldBox TurnBox(const WorldBox& b) { return {-b.Y2, b.X1, -b.Y1, b.X2}; }  // by a quarter
+PlacedUnit::Land PlaceLand(const PlacedUnit& unit, const PlacedUnit::Land& land);     // where it lies now
 constexpr double AreaOf(const WorldBox& b) { return (double(b.X2) - b.X1) * (double(b.Y2) - b.Y1); }
 constexpr double OverlapOf(const WorldBox& a, const WorldBox& b) {
   const double width = double(std::min(a.X2, b.X2)) - std::max(a.X1, b.X1),

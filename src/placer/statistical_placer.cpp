@@ -89,7 +89,7 @@ bool StatisticalPlacer::Build() {
     part.IsThrough = false;
     for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
       ++pads;
-      part.IsThrough |= pad->Layer == MultiLayer;
+      part.IsThrough |= pad->Layer != GetComponentLayer(component);
     }
     const Length clearance = GetPlacementClearance(pads >= largeClearanceFrom);
     part.X = component->BoxX1 / 2 + component->BoxX2 / 2;
@@ -119,8 +119,9 @@ bool StatisticalPlacer::Build() {
         if (fill->X1 != fill->X2 || fill->Y1 != fill->Y2) keepouts_.push_back({fill->X1, fill->Y1, fill->X2, fill->Y2});
       },
       KeepOutLayer);
-  for (const WorldBox& outside : FindOutsideOfOutline(area_)) keepouts_.push_back(outside);
-  texts_ = FindTextsOnCopper();
+  for (const auto& boxes : {FindOutsideOfOutline(area_), FindFreePads()})
+    keepouts_.insert(keepouts_.end(), boxes.begin(), boxes.end());
+  texts_ = FindCopperThatStays();
   if (settings.GroupComponents) FindLeaders();
   MeasureAll();
   return isAnyMovable && !OperationAborted;

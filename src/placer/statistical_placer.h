@@ -25,7 +25,7 @@ class StatisticalPlacer {
     Length RefDX, RefDY;         // from the middle to the reference point
     Real Rotation;               // when it was taken
     int QuarterTurns = 0;        // since then
-    bool IsMovable, IsOnTop, IsThrough;
+    bool IsMovable, IsOnTop, IsThrough;  // the last: some of its pads are on the other side, too
     bool HasPlace = true;  // false: there is no room for it
     bool IsBypassCap = false;
     int Leader = -1;  // the part that it serves and is to stand near to

@@ -22,6 +22,7 @@
 #include <memory>
 #include <new>
 
+#include "platform/memory.h"
 #include "platform/widgets.h"
 
 namespace kdx {
@@ -153,6 +154,7 @@ void NoteSignal(int signal) {
 
 void StartApplication(int& argc, char** argv, const char* withoutDisplay) {
   if (qApp) return;
+  KeepFreedMemory();
   noDisplay = withoutDisplay;
   const auto isSet = [](const char* name) {
     const char* value = std::getenv(name);

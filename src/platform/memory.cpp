@@ -65,6 +65,11 @@ void RequireMemory(int64_t bytes) {
   if (available > 0 && available < bytes) throw std::bad_alloc();
 }
 
+void KeepFreedMemory() {
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  mallopt(M_TRIM_THRESHOLD, 64 << 20);
+}
+
 // When the system has to move memory about to make large pages, that takes longer than they save.
 void PreferLargePages(void* memory, std::size_t size) {
   constexpr std::size_t forOthers = 64 << 20;

@@ -18,6 +18,10 @@ MemoryState GetMemoryState();  // bytes
 // program when that is used: work that a file can make large asks in time.
 void RequireMemory(int64_t bytes);
 
+// What the program frees it keeps, up to a limit. A step on a large board takes some megabytes and frees them: to get
+// them from the system each time would take as long as the rest of the step.
+void KeepFreedMemory();
+
 // For memory that will be filled soon: touched page by page, it costs several times as much.
 void PreferLargePages(void* memory, std::size_t size);
 

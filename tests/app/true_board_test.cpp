@@ -9,6 +9,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <set>
 #include <sstream>
 
@@ -18,6 +19,7 @@
 #include "boarddb/flags.h"
 #include "clearance/sweeps.h"
 #include "netlist/clearance_check.h"
+#include "netlist/netlist_output.h"
 #include "support/copper_judge.h"
 #include "support/random_answers.h"
 #include "support/whole_program.h"
@@ -30,12 +32,15 @@ constexpr int boardKinds = 3;
 
 // Whatever changes copper, nets or the picture of them.
 const std::vector<int> commands = {
-    1,   2,   3,   4,   7,   29,  30,  31,  32,  33,  34,  35,  36,  37,  38,  39,  40,  41,  48,  49,  50,  51,
-    52,  53,  54,  55,  56,  57,  58,  59,  60,  61,  62,  63,  64,  65,  72,  73,  74,  75,  76,  77,  78,  79,
-    80,  81,  82,  83,  84,  85,  86,  87,  88,  89,  90,  91,  92,  95,  98,  99,  102, 130, 131, 132, 135, 139,
-    174, 182, 183, 184, 185, 186, 187, 188, 189, 190, 191, 192, 193, 194, 195, 196, 197, 198, 199, 200, 201, 204,
-    211, 212, 213, 229, 231, 232, 233, 234, 235, 236, 237, 240, 243, 248, 252, 253, 257, 258, 261, 262, 263, 264,
-    269, 276, 277, 278, 279, 280, 281, 282, 313, 508, 510, 513, 516, 518, 530, 531, 533, 534, 535, 536};
+    1,   2,   3,   4,   7,   8,   9,   10,  11,  12,  13,  16,  17,  18,  19,  20,  21,  22,  29,  30,  31,  32,
+    33,  34,  35,  36,  37,  38,  39,  40,  41,  48,  49,  50,  51,  52,  53,  54,  55,  56,  57,  58,  59,  60,
+    61,  62,  63,  64,  65,  72,  73,  74,  75,  76,  77,  78,  79,  80,  81,  82,  83,  84,  85,  86,  87,  88,
+    89,  90,  91,  92,  93,  94,  95,  98,  99,  102, 130, 131, 132, 133, 134, 135, 136, 137, 139, 174, 177, 182,
+    183, 184, 185, 186, 187, 188, 189, 190, 191, 192, 193, 194, 195, 196, 197, 198, 199, 200, 201, 204, 207, 208,
+    209, 211, 212, 213, 229, 230, 231, 232, 233, 234, 235, 236, 237, 240, 241, 242, 243, 244, 245, 246, 247, 248,
+    249, 250, 251, 252, 253, 255, 257, 258, 259, 260, 261, 262, 263, 264, 269, 276, 277, 278, 279, 280, 281, 282,
+    313, 364, 507, 508, 510, 511, 512, 513, 514, 515, 516, 518, 530, 531, 532, 533, 534, 535, 536, 539, 541, 545};
+constexpr int redo = 98, undo = 99;
 const std::vector<int> often = {30, 38, 39, 90, 99, 183, 198, 199, 229, 234, 237, 248, 277, 279, 280, 281, 535};
 
 struct User : WholeProgram, RandomAnswers {
@@ -58,6 +63,7 @@ struct User : WholeProgram, RandomAnswers {
     } else {
       PlaceParts();
     }
+    WriteOtherNets();
     ZoomToBoard();
     SetSnapGrid(Mil(10));
     RunClearanceCheck();
@@ -87,6 +93,34 @@ struct User : WholeProgram, RandomAnswers {
     PlacePolygon({Mil(200), Mil(200), Mil(1250), Mil(1300)}, FirstPlaneLayer);
     PlaceFill({Mil(900), Mil(700), Mil(1000), Mil(900)});
     PlaceString(Mil(1200), Mil(700), "TOP", TopLayer);
+  }
+
+  // A netlist and an ECO in which some pins of the board are on other nets.
+  void WriteOtherNets() {
+    WriteNetlistFile(TestPath("other.net"));
+    std::istringstream netlist(ReadBytes(TestPath("other.net")));
+    std::vector<std::string> lines, nets;
+    std::vector<std::size_t> pins;
+    for (std::string line; std::getline(netlist, line);) {
+      std::erase(line, '\r');
+      if (!lines.empty() && lines.back() == "(")
+        nets.push_back(line);
+      else if (!nets.empty() && line.find('-') != line.npos)
+        pins.push_back(lines.size());
+      lines.push_back(line);
+    }
+    const auto pin = [&]() -> std::string& { return lines[OneOf(pins)]; };
+    std::string eco;
+    for (int change = 0; change < 5; ++change) {
+      std::swap(pin(), pin());
+      std::string other = pin();
+      std::ranges::replace(other, '-', '.');
+      eco += "*SIGNAL* " + OneOf(nets) + '\n' + other + '\n';
+    }
+    eco += "*JOINNETS*\n" + OneOf(nets) + ' ' + OneOf(nets);
+    std::ofstream changed(TestPath("other.net"));
+    for (const std::string& line : lines) changed << line << '\n';
+    std::ofstream(TestPath("other.ECO")) << eco;
   }
 
   void Close() {
@@ -166,8 +200,10 @@ struct User : WholeProgram, RandomAnswers {
       if (!IsCommandWaiting() || !WaitingInput().empty()) return;
       inputs-- > 0 ? DoSomething() : PostKey(KeyEscape);
     });
-    StartCommand(command);
-    Settle();
+    for (int times = command == undo || command == redo ? 1 + Below(8) : 1; times > 0; --times) {
+      StartCommand(command);
+      Settle();
+    }
     StopTimer(timer);
     TakeUnusedScripts();
   }

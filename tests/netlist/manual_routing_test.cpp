@@ -5,6 +5,8 @@
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "common/options.h"
+#include "netlist/follow_copper.h"
+#include "netlist/net_editing.h"
 #include "support/editing.h"
 
 namespace kdx {
@@ -163,6 +165,23 @@ TEST_F(ManualRouting, AnotherPadCanBecomeTheTarget) {
   RunOneAct(280, 1);
   EXPECT_EQ(CountList(net->Connections), 2);
   EXPECT_EQ(net->Topology, ManualTopology);
+}
+
+TEST_F(ManualRouting, AnotherWayBetweenJoinedPadsNeedsNoConnection) {
+  Options->DynamicReconnect = true;
+  Pad *const far = PlacePad(Mil(300), Mil(700)), *const a = PlacePad(Mil(300), Mil(900)),
+             *const b = PlacePad(Mil(900), Mil(900)), *const c = PlacePad(Mil(1500), Mil(900));
+  Net* const ring = PlaceNet("B", {far, a, b, c});
+  SetNet(PlaceTrack(a->X, a->Y, c->X, c->Y), ring);
+  FollowAllCopper();
+  RefreshCommand();
+  Point(300, 850);  // from the second pad, meant for the first one
+  Point(300, 1000);
+  Point(1500, 1000);
+  Point(1500, 900);
+  RunOneAct(280, 1);
+  EXPECT_EQ(CountList(ring->Connections), 3);
+  EXPECT_FALSE(IsConnectionRouted(FindParallelConnection(ring->Connections, far, a)));
 }
 
 TEST_F(ManualRouting, ATrackOnTheOtherSideEndsInAVia) {

@@ -8,6 +8,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/transform.h"
 #include "geometry/distances.h"
+#include "netlist/clearance_check.h"
 #include "output/reports.h"
 #include "placer/cluster_placer.h"
 #include "platform/dialog.h"
@@ -78,6 +79,8 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   Track* const track = PlaceTrack(Mil(1111), Mil(1234), Mil(1333), Mil(1234));
   std::vector<TextString*> texts;
   for (int y = 1400; y < 5000; y += 600) texts.push_back(PlaceString(Mil(1800), Mil(y), "TEXT ON COPPER", TopLayer));
+  PlacePad(Mil(4000), Mil(2000))->TopSizeX = Mil(300);  // a mounting hole
+  LockPrimitive(PlaceTrack(Mil(1100), Mil(4000), Mil(4900), Mil(3500)));
   PlaceParts();
   if (GetParam() == 285) {
     EXPECT_TRUE(FileExists(TestPath("placed.PCB")));
@@ -99,6 +102,11 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
       for (const TextString* text : texts)
         EXPECT_FALSE(BoxesOverlap(GetPadIndexBox(pad), GetStringIndexBox(text))) << GetComponentDesignatorText(part);
   }
+  RunClearanceCheck();
+  for (const Component* part : parts)
+    for (const Pad* pad = part->Pads; pad; pad = NextPad(pad))
+      EXPECT_FALSE(IsPrimitiveInError(pad)) << GetComponentDesignatorText(part) << " lies on other copper";
+  StartCommand(99);
   StartCommand(99);
   for (const Component* part : parts) EXPECT_EQ(At(part), (std::vector{2000, 2000}));
   EXPECT_EQ(connector->Designator->Rotation, 180);
@@ -123,6 +131,20 @@ TEST_P(EitherPlacement, PartsOfBothSidesLieBehindOneAnotherUnderReadableNames) {
         EXPECT_FALSE(BoxesOverlap(name, GetPadIndexBox(pad))) << GetComponentDesignatorText(part);
     }
   }
+}
+
+// Such as a plug at the edge of the board.
+TEST_P(EitherPlacement, PadsOnTheOtherSideTakeRoomThere) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(2000), KeepOutLayer);
+  Component* const plug = FlatPart("J1", TopLayer, 300);
+  for (int x : {3000, 3100, 3200, 3300}) PlacePad(Mil(x), Mil(3000), plug, BottomLayer);
+  Component* const other = FlatPart("C1", BottomLayer, 100);
+  PlaceNet("A", {plug->Pads, other->Pads});
+  PlaceNet("B", {NextPad(plug->Pads), NextPad(other->Pads)});
+  PlaceParts();
+  for (const Pad* a = plug->Pads; a; a = NextPad(a))
+    for (const Pad* b = other->Pads; b; b = NextPad(b))
+      EXPECT_FALSE(a->Layer == b->Layer && BoxesOverlap(GetPadIndexBox(a), GetPadIndexBox(b)));
 }
 
 // Side by side they fit where two of the boxes around them would not.
@@ -236,8 +258,8 @@ TEST_F(Placement, PartsKeepToTheOutlineWhateverItsForm) {
   for (int i = 0; i < 10; ++i) parts.push_back(Part("U" + std::to_string(i), 3000, 3000, 14));
   EXPECT_TRUE(RunClusterPlacer());
   for (const Component* part : parts) {
-    const WorldBox box = GetOwnBox(part);
-    EXPECT_TRUE(box.X2 <= Mil(2000) || box.Y2 <= Mil(2000)) << box.X2 / Mil(1) << ", " << box.Y2 / Mil(1);
+    for (const WorldBox& box : {GetOwnBox(part), GetStringIndexBox(part->Designator)})
+      EXPECT_TRUE(box.X2 <= Mil(2000) || box.Y2 <= Mil(2000)) << box.X2 / Mil(1) << ", " << box.Y2 / Mil(1);
   }
   EXPECT_FALSE(AnyOverlap());
 }

@@ -189,8 +189,9 @@ void ManualRoute::TakeTarget(NetNode* reached) {
   NetParts others(net_);
   Connection* const parallel = FindParallelConnection(net_->Connections, startPad, reached->Pad);
   AddConnection(connection_);
-  // An unfinished way is worth nothing where others lead already.
-  if (!IsWithinReach(end_, reached->Pad) && others.Of(startPad) == others.Of(reached->Pad)) return;
+  // Where others lead already, the way is one more, unless it takes the place of a finished one.
+  const bool replaces = parallel && IsWithinReach(end_, reached->Pad);
+  if (!replaces && others.Of(startPad) == others.Of(reached->Pad)) return ClearConnectionRouted(connection_);
 
   if (left != target) RecordConnectionEndRestored(connection_, target, target->Pad, endB);
   RecordConnectionNodeChange(RecordKind::Connection, connection_, reached, left, endB);
