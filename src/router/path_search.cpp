@@ -227,6 +227,7 @@ void Searcher::Run() {
     if (open_.PopBest(node)) {
       if (const SearchNode* next = open_.PeekNext()) FetchCells(*next);
       Expand(node);
+      ++gridRun.Expansions;
     } else {
       s_.End = SearchEnd::Exhausted;
     }

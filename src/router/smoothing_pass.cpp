@@ -17,6 +17,7 @@
 #include "router/grid_run.h"
 #include "router/maze_pass.h"
 #include "router/move_costs.h"
+#include "router/regrouping.h"
 #include "router/route_run.h"
 
 namespace kdx {
@@ -77,13 +78,22 @@ void SmoothRoutes(std::set<const Connection*>& smoothed) {
   }
 }
 
+void ForgetRipUps() {
+  for (RouteMemory& memory : gridRun.Memory) memory.TimesRippedUp = 0;
+}
+
 }  // namespace
 
 void RunSmoothingPass() {
   const RouterSettings& settings = GetRouterSettings();
   // The run before has made room for what is still open.
-  if (settings.PassMaze && routeRun.PassRun >= std::min<int>(settings.SmoothingPasses, 2)) RunMazePass();
-  for (RouteMemory& memory : gridRun.Memory) memory.TimesRippedUp = 0;
+  const int firstWithRoom = std::min<int>(settings.SmoothingPasses, 2);
+  if (settings.PassMaze && routeRun.PassRun >= firstWithRoom) RunMazePass();
+  ForgetRipUps();
+  if (settings.PassMaze && routeRun.PassRun == firstWithRoom) {
+    RegroupOpenConnections();
+    ForgetRipUps();
+  }
   std::set<const Connection*> smoothed;
   for (int sweep = 0; sweep < sweeps; ++sweep) SmoothRoutes(smoothed);
 }

@@ -157,6 +157,24 @@ TEST(HardPlaces, AHeapOfPadsOnFourLayersIsRoutedSoundly) {
   ExpectSoundRoutes();
 }
 
+// Some of them find a way only when those around them are routed anew in another order.
+TEST(HardPlaces, ACrowdIsRoutedInAnotherOrder) {
+  const BareBoard board(25, 10);
+  RouterSettings& settings = GetRouterSettings();
+  settings.LayerDirection = {0, 3};
+  settings.PassSmoothing = true;
+  settings.MazePasses = settings.SmoothingPasses = 1;
+  std::mt19937 random(1);
+  std::vector<std::vector<Pad*>> nets(8);
+  for (int y = 0; y < 4; ++y)
+    for (int x = 0; x < 8; ++x)
+      nets[random() % nets.size()].push_back(PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y)));
+  for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
+  AutoRouteAll();
+  EXPECT_LE(CountOpenConnections(), 6);
+  ExpectSoundRoutes();
+}
+
 // They run along each other; only while the router works each has tracks of its own and can go without the other.
 TEST(HardPlaces, RoutesOfANetShareTheirTracks) {
   const BareBoard board(25, 20);

@@ -1,0 +1,89 @@
+// regrouping.cpp: what still finds no way is routed together with what lies around it.
+#include "router/regrouping.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <deque>
+#include <random>
+#include <utility>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/lists.h"
+#include "common/progress.h"
+#include "geometry/distances.h"
+#include "router/grid_connection.h"
+#include "router/grid_run.h"
+#include "router/maze_pass.h"
+#include "router/route_run.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int rounds = 20;
+constexpr unsigned mostNeighbours = 4;  // of each end
+constexpr std::size_t longestChain = 10;
+constexpr std::int64_t workForConnection = 15'000;  // cells expanded, and connections looked at
+
+// The routes that end nearest to a pad.
+void AddNeighbours(const Pad* pad, std::size_t count, std::vector<Connection*>& group) {
+  std::vector<std::pair<double, Connection*>> near;
+  for (Connection* other = GetParkedConnections(); other; AdvanceConnection(other)) {
+    if (!IsConnectionRouted(other) || !MemoryOf(other).Removable) continue;
+    const auto distance = [&](const Pad* end) { return Distance(end->X, end->Y, pad->X, pad->Y); };
+    near.push_back({std::min(distance(GetConnectionPadA(other)), distance(GetConnectionPadB(other))), other});
+  }
+  std::stable_sort(near.begin(), near.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  near.resize(std::min(near.size(), count));
+  for (const auto& [distance, other] : near)
+    if (std::find(group.begin(), group.end(), other) == group.end()) group.push_back(other);
+}
+
+// Another one may stay open in its place: that leads on to other groups.
+bool Regroup(Connection* open, std::mt19937& random) {
+  RouteTrial trial;
+  const int before = routeRun.RoutedConnections;
+  std::vector<Connection*> group;
+  if (!RouteThroughOthers(open, trial, group)) return false;
+  std::vector<Connection*> neighbours;
+  for (const Pad* pad : {GetConnectionPadA(open), GetConnectionPadB(open)})
+    AddNeighbours(pad, random() % (mostNeighbours + 1), neighbours);
+  std::erase(neighbours, open);
+  for (Connection* other : neighbours) trial.RipUp(other);
+  group.insert(group.end(), neighbours.begin(), neighbours.end());
+  std::shuffle(group.begin(), group.end(), random);
+  std::deque<Connection*> waiting;
+  for (Connection* other : group)
+    if (!RouteConnectionOnGrid(other, trial, GetMostVias())) waiting.push_back(other);
+  RouteInTurn(std::move(waiting), trial, longestChain);
+  if (OperationAborted || routeRun.RoutedConnections < before) return false;
+  trial.Accept();
+  return true;
+}
+
+void TryGroups() {
+  std::mt19937 random(1);
+  std::int64_t limit = gridRun.Expansions + workForConnection * std::ssize(gridRun.Memory);
+  for (int round = 0; round < rounds; ++round)
+    for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
+      if (OperationAborted || gridRun.Expansions > limit) return;
+      if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
+      Regroup(connection, random);
+      limit -= std::ssize(gridRun.Memory);  // its neighbours were looked for among all
+      RefreshRouteStatus();
+    }
+}
+
+}  // namespace
+
+void RegroupOpenConnections() {
+  const int before = routeRun.RoutedConnections;
+  TryGroups();
+  const int gained = routeRun.RoutedConnections - before;
+  routeRun.RoutedInPass += gained;
+  routeRun.FailedInPass -= gained;
+}
+
+}  // namespace kdx
