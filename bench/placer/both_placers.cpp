@@ -1,6 +1,7 @@
 // both_placers.cpp: places the components of real boards anew, from a heap, and compares with how they were placed.
 // usage: bench_both_placers DIRECTORY [--route] [--only NAME] [--to OUTPUT]     DIRECTORY holds NAME-open.pcb;
-// --route also tells what stays open on both placements; the placed boards go to OUTPUT/NAME-METHOD.pcb
+// --route also tells what stays open on both placements, on the grid of the job and two finer ones; the placed boards
+// go to OUTPUT/NAME-METHOD.pcb
 #include <chrono>
 #include <cstdio>
 #include <ctime>
@@ -169,8 +170,14 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
               job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside,
               before.outside, after.coveredNames, before.coveredNames);
   if (options.routes) {
-    AutoRouteAll();
-    std::printf("  %d open", CountOpenConnections());
+    std::printf("  open");
+    for (double share : {1.0, 0.92, 0.84}) {  // results jump with the grid
+      UnrouteAllCopper();
+      ForEachNet(OrderNetConnections);
+      GetRouterSettings().RouteGrid = Mil(share * job.routing.grid);
+      AutoRouteAll();
+      std::printf(" %d", CountOpenConnections());
+    }
   }
   std::printf("\n");
   std::fflush(stdout);

@@ -300,9 +300,7 @@ std::optional<double> MeasureCrowding(std::span<const PlacedUnit> units, const P
   for (const PlacedUnit& unit : units)
     for (const PlacedUnit::Land& own : unit.Lands) {
       if (!unit.HasPlace) break;
-      WorldBox box = own.Box;
-      for (int turn = 0; turn < unit.Turn; ++turn) box = TurnBox(box);
-      const Land land{ShiftBox(box, unit.At), own.Side, own.Net};
+      const Land land = PlaceLand(unit, own);
       map.Block(land);
       if (own.Net < 0) continue;
       if (own.Net >= int(nets.size())) nets.resize(own.Net + 1);

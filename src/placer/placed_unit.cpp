@@ -30,14 +30,16 @@ WorldBox SlantBox(const WorldBox& box) {
 }
 
 // Around the reference point.
-WorldBox MeasureAslant(Component* component) {
+void MeasureAslant(Component* component, PlacedUnit& unit) {
   Placement before = CopyPlacement(RecordKind::Component, component);
-  const WorldPoint at{component->X, component->Y};
-  RotateComponentBy(component, 45, at.X, at.Y, false);
+  const WorldPoint toReference{-component->X, -component->Y};
+  RotateComponentBy(component, 45, component->X, component->Y, false);
   ComputeComponentBox(component);
-  const WorldBox box = ShiftBox(GetOwnBox(component), {-at.X, -at.Y});
+  unit.Slant = ShiftBox(GetOwnBox(component), toReference);
+  auto land = unit.Lands.begin();
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
+    land++->Slant = ShiftBox(GetPadIndexBox(pad), toReference);
   RestorePlacement(RecordKind::Component, component, std::move(before));
-  return box;
 }
 
 }  // namespace
@@ -50,7 +52,6 @@ PlacedUnit TakeUnit(Component* component, Length clearance, NetNumbers& nets) {
   const WorldPoint toReference{-unit.At.X, -unit.At.Y};
   unit.Body = ShiftBox(GrowBox(GetOwnBox(component), clearance), toReference);
   unit.IsAslant = std::remainder(component->Rotation, 90) != 0;
-  unit.Slant = unit.IsAslant ? GrowBox(MeasureAslant(component), clearance) : SlantBox(unit.Body);
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
     const WorldBox land = ShiftBox(GetPadIndexBox(pad), toReference);
     const Net* const net = GetNetOnBoard(pad);
@@ -59,7 +60,21 @@ PlacedUnit TakeUnit(Component* component, Length clearance, NetNumbers& nets) {
     unit.Lands.push_back({land, SideOfPad(pad), number});
     if (SideOfPad(pad) != unit.Side) unit.Holes.push_back(GrowBox(land, clearance));
   }
+  if (unit.IsAslant) {
+    MeasureAslant(component, unit);
+    unit.Slant = GrowBox(unit.Slant, clearance);
+  } else {
+    unit.Slant = SlantBox(unit.Body);
+  }
   return unit;
+}
+
+PlacedUnit::Land PlaceLand(const PlacedUnit& unit, const PlacedUnit::Land& land) {
+  PlacedUnit::Land placed = land;
+  for (int turn = 0; turn < unit.Turn; ++turn) placed.Box = TurnBox(placed.Box), placed.Slant = TurnBox(placed.Slant);
+  placed.Box = ShiftBox(placed.Box, unit.At);
+  if (unit.IsAslant) placed.Slant = ShiftBox(placed.Slant, SlantPoint(unit.At));
+  return placed;
 }
 
 }  // namespace kdx

@@ -26,7 +26,8 @@ struct PlacedUnit {
   struct Land {
     WorldBox Box;
     int Side;
-    int Net;  // -1: none
+    int Net;              // -1: none
+    WorldBox Slant = {};  // the same in axes that are turned by 45 degrees, when the component lies aslant
   };
   std::vector<Pin> Pins;        // those that count for the length of connections
   std::vector<Land> Lands;      // of all pads
@@ -61,6 +62,7 @@ struct PlacementTask {
 WorldPoint SlantPoint(WorldPoint place);  // in axes that are turned by 45 degrees
 
 constexpr WorldBox TurnBox(const WorldBox& b) { return {-b.Y2, b.X1, -b.Y1, b.X2}; }  // by a quarter
+PlacedUnit::Land PlaceLand(const PlacedUnit& unit, const PlacedUnit::Land& land);     // where it lies now
 constexpr double AreaOf(const WorldBox& b) { return (double(b.X2) - b.X1) * (double(b.Y2) - b.Y1); }
 constexpr double OverlapOf(const WorldBox& a, const WorldBox& b) {
   const double width = double(std::min(a.X2, b.X2)) - std::max(a.X1, b.X1),

@@ -43,10 +43,15 @@ void PlacementSearch::BoxList::Clear() {
 }
 
 void PlacementSearch::BoxList::Add(const WorldBox& box) {
-  x1_.push_back(float(box.X1));
-  y1_.push_back(float(box.Y1));
-  x2_.push_back(float(box.X2));
-  y2_.push_back(float(box.Y2));
+  for (std::vector<float>* side : {&x1_, &y1_, &x2_, &y2_}) side->push_back(0);
+  Set(int(x1_.size()) - 1, box);
+}
+
+void PlacementSearch::BoxList::Set(int n, const WorldBox& box) {
+  x1_[n] = float(box.X1);
+  y1_[n] = float(box.Y1);
+  x2_[n] = float(box.X2);
+  y2_[n] = float(box.Y2);
 }
 
 void PlacementSearch::BoxList::FillUp() {
@@ -73,6 +78,7 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
   for (int i = 0; i < int(units.size()); ++i) {
     TakeTurns(units_.emplace_back(Unit{units[i]}));
     if (units[i].Movable) movable_.push_back(i);
+    for (const PlacedUnit::Land& land : units[i].Lands) firstTie_ = std::max(firstTie_, land.Net + 1);
     for (const Pin& pin : units[i].Pins) {
       if (pin.Net >= int(owners_.size())) owners_.resize(pin.Net + 1);
       if (owners_[pin.Net].empty() || owners_[pin.Net].back() != i) owners_[pin.Net].push_back(i);

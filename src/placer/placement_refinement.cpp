@@ -13,21 +13,25 @@
 #include "placer/free_positions.h"
 #include "placer/placement_search.h"
 #include "placer/supply_capacitors.h"
+#include "placer/trial_routes.h"
 
 namespace kdx {
 
 namespace {
 
 constexpr int searchesAtOnce = 8;
-constexpr int fewestGenerations = 8, mostGenerations = 16;
-constexpr int unitsTimesGenerations = 1600;  // a large board gets fewer generations
-constexpr int anewEach = 8;             // one of so many generations places all units anew; the others, a part of them
-constexpr int patience = 3;             // generations without a better outcome that end it
+constexpr int fewestGenerations = 8, mostGenerations = 24;
+constexpr int unitsTimesGenerations = 4000;  // a large board gets fewer generations
+constexpr int arrangements = 3;              // the first generations arrange all units anew; the others, a part of them
+constexpr int patience = 6;                  // generations without a better outcome that end it
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
 constexpr double harmlessExcess = 50;   // the routes find ways around so little
+
+constexpr std::int64_t mostUntangling = 50'000'000, untanglingOfUnits = 60;  // nodes that trial routes may reach
+constexpr double mostNodes = 500'000;  // on a larger board there is time for too few changes
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -64,6 +68,23 @@ void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
   }
 }
 
+// What comes of the placement after a while; the placement itself when that is no better.
+Outcome Untangle(const std::vector<PlacedUnit>& units, const PlacementTask& task, unsigned seed,
+                 FunctionRef<bool()> goesOn) {
+  Outcome outcome{units};
+  PlacementSearch search(task, outcome.Units, seed);
+  std::optional<TrialRoutes> routes;
+  const auto measure = [&] {
+    routes.emplace(task, outcome.Units);
+    return routes->RouteAll(goesOn) ? search.CostWith(*routes) : std::numeric_limits<double>::max();
+  };
+  const double before = measure();
+  const auto count = std::int64_t(units.size());
+  search.Untangle(*routes, std::min(mostUntangling, untanglingOfUnits * count * count * count), goesOn);
+  outcome.Cost = {0, measure()};  // all routed anew, as before
+  return outcome.Cost.Rest < before ? outcome : Outcome{units, {0, before}};
+}
+
 }  // namespace
 
 void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
@@ -79,7 +100,8 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   TieSupplyCapacitors(units);
   Outcome best{{units.begin(), units.end()}};
   const auto search = [&](int generation, int number) {
-    const bool isAnew = generation < generations / anewEach || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
+    const bool isArranged = generation < arrangements,
+               isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
     const auto isWanted = [&] { return !isStopped; };
@@ -87,7 +109,10 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!isAnew && number < exploringSearches) {
       one.Explore(std::min(2 * int(units.size()), mostSteps), isWanted);
     } else {
-      if (generation > 0 || number > 0) one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      if (!isArranged)
+        one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      else if (generation > 0 || number > 0)
+        one.Arrange(isWanted);
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
@@ -98,28 +123,45 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     outcome.Cost = cost;
     return outcome;
   };
-  for (int generation = 0, better = 0;
-       generation < generations && (generation <= better + patience || best.Cost.AreaWaiting > 0); ++generation) {
+  // All at once. Nothing when `goesOn` ended them.
+  const auto runSearches = [&](auto&& one) {
     std::vector<std::future<Outcome>> running;  // its end waits for all of them
     std::vector<Outcome> outcomes;
     try {
       // Those that get no thread of their own run when their outcome is asked for.
       for (int number = 0; number < searchesAtOnce; ++number)
-        running.push_back(std::async(std::launch::async | std::launch::deferred, search, generation, number));
-      for (std::future<Outcome>& one : running) {
-        while (one.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout)
+        running.push_back(std::async(std::launch::async | std::launch::deferred, one, number));
+      for (std::future<Outcome>& each : running) {
+        while (each.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout)
           if (!isStopped && !goesOn()) isStopped = true;
-        outcomes.push_back(one.get());
+        outcomes.push_back(each.get());
       }
     } catch (...) {
       isStopped = true;
       throw;
     }
-    if (isStopped) return;
-    for (Outcome& outcome : outcomes)
+    if (isStopped) outcomes.clear();
+    return outcomes;
+  };
+  for (int generation = 0, better = 0;
+       generation < generations && generation <= better + (best.Cost.AreaWaiting > 0 ? 2 : 1) * patience;
+       ++generation) {
+    for (Outcome& outcome : runSearches([&, generation](int number) { return search(generation, number); }))
       if (outcome.Cost < best.Cost) best = std::move(outcome), better = generation;
+    if (isStopped) return;
     std::copy(best.Units.begin(), best.Units.end(), units.begin());
     if (!goesOn()) return;
+  }
+  if (best.Cost.AreaWaiting == 0 && PlacementSearch(task, best.Units, 1).HasWork() &&
+      TrialRoutes::CountNodes(task) <= mostNodes) {
+    best.Cost.Rest = std::numeric_limits<double>::max();  // is measured otherwise now
+    const auto untangle = [&](int number) {
+      return Untangle(best.Units, task, unsigned(number + 1), [&] { return !isStopped; });
+    };
+    for (Outcome& outcome : runSearches(untangle))
+      if (outcome.Cost < best.Cost) best = std::move(outcome);
+    if (isStopped) return;
+    std::copy(best.Units.begin(), best.Units.end(), units.begin());
   }
   PlaceAbove(units, task);
 }

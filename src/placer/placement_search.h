@@ -14,6 +14,8 @@
 
 namespace kdx {
 
+class TrialRoutes;
+
 // Units that lie on others, or outside, wait at first and are placed again as soon as there is room.
 class PlacementSearch {
  public:
@@ -27,10 +29,17 @@ class PlacementSearch {
   // Takes this share of the units off, all that lie around one of them, and places them anew: large ones rather first,
   // each where it is best among those already there.
   void PlaceAnew(double share, FunctionRef<bool()> goesOn);
+  // Lets all units find an order among them first, wherever they were, and then gives each the nearest free place.
+  void Arrange(FunctionRef<bool()> goesOn);
   // So many times, places a few neighbours anew.
   void Explore(int steps, FunctionRef<bool()> goesOn);
   // Moves units, one after the other, to better places.
   void Improve(FunctionRef<bool()> goesOn);
+
+  // Moves units so that their connections are routed with less copper, fewer vias and fewer conflicts. All units have
+  // places, and the routes are those of these units. `work` says how long.
+  void Untangle(TrialRoutes& routes, std::int64_t work, FunctionRef<bool()> goesOn);
+  double CostWith(const TrialRoutes& routes) const;  // and that of supply capacitors far from their pins
 
   // What waits for a place counts before all else.
   struct Cost {
@@ -64,6 +73,7 @@ class PlacementSearch {
    public:
     void Clear();
     void Add(const WorldBox& box);
+    void Set(int n, const WorldBox& box);
     void FillUp();  // with boxes that meet nothing
     bool IsEmpty() const { return x1_.empty(); }
     double OverlapWith(const WorldBox& box) const;
@@ -108,6 +118,9 @@ class PlacementSearch {
   bool Fits(int index, WorldPoint at, int turn) const;  // for the unit that was looked at
   void BoundLength(int index, int turn);                // fills `farX_` and `farY_`
 
+  class Annealing;
+  void PutNear(int index);
+
   // Which places are tried (placement_search.cpp)
   void MoveUnit(int index);
   bool FindBetterPlace(int index, double& best, bool everywhere);
@@ -121,6 +134,21 @@ class PlacementSearch {
   Numbers PickNeighbours();
   std::vector<Place> PlacesOf(const Numbers& units) const;
   void PutBack(const std::vector<Place>& places);
+
+  // Changes at random (placement_untangling.cpp). Each answers where the units were before; nothing when none has
+  // moved.
+  using Places = std::vector<Place>;
+  Places ChangeAny();
+  Places TurnAny(int index);
+  Places Nudge(int index);
+  Places SwapWithAny(int index);
+  Places PushIn(int index);
+  Places PlaceNeighboursAnew();
+  Places MoveIfFree(int index, WorldPoint at, int turn);
+  Places KeepIfAllFit(Places before);
+  WorldPoint CentredAt(int index, WorldPoint middle, int turn) const;
+  WorldPoint AnyNear(WorldPoint place, int steps);
+  WorldPoint SnapNearest(double x, double y) const;
   Length SnapUp(Length value) const;
   Length SnapDown(Length value) const;
 
@@ -129,6 +157,7 @@ class PlacementSearch {
   std::vector<Unit> units_;
   Numbers movable_;
   std::vector<Numbers> owners_;  // the units on each net
+  int firstTie_ = 0;             // from there on, nets only tie a supply capacitor to its pin
 
   BoxRaster obstacles_;  // and texts, which are numbered
   Surroundings around_;  // of the unit that is looked at

@@ -1,12 +1,9 @@
 // redraw.cpp: draws or invalidates changed objects, as the user chose.
 #include "view/redraw.h"
 
-#include <algorithm>
-
 #include "boarddb/connection.h"
-#include "boarddb/pad.h"
+#include "boarddb/extents.h"
 #include "boarddb/settings.h"
-#include "boarddb/walks.h"
 #include "platform/windows.h"
 #include "view/painter.h"
 #include "view/view_transform.h"
@@ -14,49 +11,19 @@
 namespace kdx {
 namespace {
 
-std::int64_t HalfOf(Length length) { return (std::int64_t(length) + 1) / 2; }
-
-void Invalidate(const Track* track) {
-  InvalidateWorldBox({track->X1, track->Y1, track->X2, track->Y2},
-                     GetDesignRuleSettings().TrackClearance + HalfOf(track->Width));
+// The connections of a pad are drawn by themselves, those of a component with it.
+void Invalidate(const PrimitiveHeader* primitive) {
+  InvalidateWorldBox(GetPaintedBox(primitive), GetLargestClearance());
 }
 
-void Invalidate(const Arc* arc) {
-  InvalidateWorldBox({arc->X, arc->Y, arc->X, arc->Y},
-                     std::int64_t(arc->Radius) + GetDesignRuleSettings().ArcClearance + HalfOf(arc->Width));
-}
-
-void Invalidate(const Fill* fill) {
-  InvalidateWorldBox({fill->X1, fill->Y1, fill->X2, fill->Y2}, GetDesignRuleSettings().FillClearance);
-}
-
-void Invalidate(const TextString* string) {
-  InvalidateWorldBox(GetOwnBox(string), GetDesignRuleSettings().TextClearance);
-}
-
-void Invalidate(const Pad* pad) {
-  InvalidateWorldBox(
-      {pad->X, pad->Y, pad->X, pad->Y},
-      std::int64_t(std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad))) + GetDesignRuleSettings().PadClearance);
-}
-
-void Invalidate(const Via* via) {
-  InvalidateWorldBox({via->X, via->Y, via->X, via->Y},
-                     GetDesignRuleSettings().ViaClearance + HalfOf(std::max(via->Diameter, via->HoleSize)));
+void Invalidate(const Component* component) {
+  InvalidateWorldBox(GetPictureBox(const_cast<Component*>(component)), GetLargestClearance());
 }
 
 void Invalidate(const Connection* connection) {
   const Pad* from = GetConnectionPadA(connection);
   const Pad* to = GetConnectionPadB(connection);
   if (IsConnectionShown(connection) && from && to) InvalidateWorldBox({from->X, from->Y, to->X, to->Y}, 1);
-}
-
-void Invalidate(const Component* component) {
-  InvalidateWorldBox(GetOwnBox(component));
-  for (const TextString* text : {component->Designator, component->Comment})
-    if (text) Invalidate(text);
-  if (BoardHasNets())
-    ForEachConnectionOfComponent(const_cast<Component*>(component), [](Connection* c) { Invalidate(c); });
 }
 
 // Drawing covers what belongs above the object, erasing takes away what lies under it: both come back when the program

@@ -1,4 +1,5 @@
 // input_test.cpp: points asked for on a board window, with mouse and keys, and what the view does meanwhile.
+#include "boarddb/settings.h"
 #include "common/commands.h"
 #include "common/status_line.h"
 #include "platform/dialog.h"
@@ -383,6 +384,22 @@ TEST_F(BoardWindowTest, AnotherCurrentLayerComesToTheTop) {
   ChangeCurrentLayer(TopLayer);
   Settle();
   EXPECT_EQ(Pixels(), bottom);
+}
+
+TEST_F(BoardWindowTest, ARedrawnComponentComesToLieWhereItBelongs) {
+  GetDesignRuleSettings().PadClearance = Mil(100);  // the marks of errors reach beyond the components
+  Component* const parts[] = {PlaceComponent(Mil(2000), Mil(1200), 1), PlaceComponent(Mil(2120), Mil(1200), 1)};
+  for (Component* part : parts) {
+    SetFlag(part->Pads, ErrorMarkFlag);
+    ComputeComponentBox(part);
+  }
+  RedrawWholeView();
+  const auto whole = Pixels();
+  for (const Component* part : parts) {
+    RedrawComponent(part);
+    Settle();
+    EXPECT_EQ(Pixels(), whole);
+  }
 }
 
 TEST_F(BoardWindowTest, OldPicturesAreRepainted) {
