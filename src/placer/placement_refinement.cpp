@@ -32,7 +32,7 @@ constexpr double harmlessExcess = 50;   // the routes find ways around so little
 
 // Nodes that trial routes may reach, for each pair of pads.
 constexpr std::int64_t mostUntangling = 50'000'000, untanglingOfPair = 250;
-constexpr double mostNodes = 500'000;  // on a larger board there is time for too few changes
+constexpr double mostNodes = 150'000;  // on a larger board too few changes would be tried: routing it got harder
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
