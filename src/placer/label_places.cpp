@@ -12,6 +12,7 @@
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
 #include "common/units.h"
+#include "placer/board_shape.h"
 #include "placer/placed_unit.h"
 
 namespace kdx {
@@ -40,6 +41,8 @@ struct Label {
 class Labels {
  public:
   Labels() : outline_(ComputeKeepOutExtents()) {
+    if (outline_)
+      for (const WorldBox& box : FindOutsideOfOutline(*outline_)) outside_.push_back({box, 0});
     ForEachComponent([&](Component* component) {
       const int side = SideOfComponent(component);
       bodies_.push_back({GetOwnBox(component), side});
@@ -102,7 +105,7 @@ class Labels {
       const auto offer = [&](Length left, Length bottom, double cost) {
         const WorldBox box{left, bottom, left + width, bottom + height};
         if (isVertical) cost += vertical;
-        if (outline_ && UnionBox(box, *outline_) != *outline_) cost += outsideBoard;
+        if (outline_ && (UnionBox(box, *outline_) != *outline_ || Covered(box, 0, outside_) > 0)) cost += outsideBoard;
         for (const auto& [taken, weight] : {std::pair{&pads_, onPad}, {&texts_, onText}, {&bodies_, onComponent}}) {
           if (cost >= least) return;
           cost += weight * Covered(box, label.Side, *taken);
@@ -141,7 +144,7 @@ class Labels {
 
   const std::optional<WorldBox> outline_;
   std::vector<Label> labels_;
-  std::vector<Taken> pads_, bodies_, texts_;  // at the end of the texts those that have been placed
+  std::vector<Taken> outside_, pads_, bodies_, texts_;  // at the end of the texts those that have been placed
 };
 
 }  // namespace

@@ -71,10 +71,7 @@ void BeginRouting(bool openStatus) {
   FillLayerPartners();
   DeselectAllAndRedraw();
   ClearPadAndViaMarks();
-  ForEachConnection([](Connection* connection) {
-    ++routeRun.Connections;
-    routeRun.RoutedConnections += IsConnectionRouted(connection);
-  });
+  CountConnections();
   routeRun.RunStart = routeRun.PassStart = GetRouteMoment();
   if (openStatus && routeRunSlots.Open) routeRunSlots.Open();
   for (int layer = TopLayer; layer <= BottomLayer; ++layer)
@@ -88,6 +85,7 @@ void EndRouting(bool closeStatus) {
   } else {
     CompleteUndoGroup();
   }
+  CountConnections();  // copper joins more than the passes know of, and sometimes less
   DeselectAllAndRedraw();
   if (closeStatus && routeRunSlots.Close) routeRunSlots.Close();
   // Copper was drawn as it came, on a board that lay on the grid of the router, and hidden layers were shown.
@@ -160,8 +158,8 @@ void AutoRouteAll() {
   } catch (const std::bad_alloc&) {  // as after an abort: what was routed stays
     ReportOutOfMemory();
   }
-  WriteRouteTotals();
   EndRouting(true);
+  WriteRouteTotals();
   MarkBoardModified();
   if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();
   routeRun.Pass = NoRoutePass;

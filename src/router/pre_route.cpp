@@ -178,12 +178,8 @@ void RunPreRoutePass() {
     for (Net* net = FirstNet(); net && !OperationAborted; AdvanceNet(net))
       if (NetPassesRouteFilter(net)) PreRouteNet(net);
   }
-  routeRun.Connections = routeRun.RoutedConnections = 0;
-  ForEachConnection([](Connection* connection) {
-    ++routeRun.Connections;
-    routeRun.RoutedConnections += IsConnectionRouted(connection);
-    routeRun.RoutedInPass += IsConnectionRouted(connection);
-  });
+  CountConnections();
+  routeRun.RoutedInPass = routeRun.RoutedConnections;
   RefreshRouteStatus();
 }
 

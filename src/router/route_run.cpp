@@ -6,6 +6,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
+#include "boarddb/walks.h"
 
 namespace kdx {
 
@@ -45,6 +46,14 @@ void FillLayerPartners() {
 }
 
 RouteMoment GetRouteMoment() { return {GetCurrentTime(), GetCurrentDate()}; }
+
+void CountConnections() {
+  routeRun.Connections = routeRun.RoutedConnections = 0;
+  ForEachConnection([](Connection* connection) {
+    ++routeRun.Connections;
+    routeRun.RoutedConnections += IsConnectionRouted(connection);
+  });
+}
 
 int CountRoutedPercent() {
   if (routeRun.Connections <= 0) return 0;

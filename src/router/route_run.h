@@ -72,6 +72,7 @@ bool IsRoutingLayer(int layer);  // a signal layer with a direction
 void FillLayerPartners();
 
 RouteMoment GetRouteMoment();
+void CountConnections();   // those of the board and the routed ones among them
 int CountRoutedPercent();  // of all connections, in whole percent
 
 }  // namespace kdx

@@ -24,6 +24,7 @@
 #include "geometry/distances.h"
 #include "netlist/net_utilities.h"
 #include "router/router_copper.h"
+#include "router/track_lines.h"
 
 namespace kdx {
 
@@ -41,15 +42,29 @@ bool LiesOn(WorldPoint point, const PrimitiveHeader* piece, int layer) {
 
 std::array<WorldPoint, 2> EndsOf(const Track* track) { return {{{track->X1, track->Y1}, {track->X2, track->Y2}}}; }
 
-// Where two pieces that touch are joined: in the middle of a hole, else where one of them ends on the other. Nothing for
-// what merely crosses, nor for what ends beside the middle of a via: it needs the track that leads there.
+WorldPoint CentreOf(const PrimitiveHeader* padOrVia) {
+  const Circle hole = GetHole(padOrVia);
+  return {ToLength(hole.X), ToLength(hole.Y)};
+}
+
+WorldPoint NearestOnTrack(const Track* track, WorldPoint to) {
+  const double dx = double(track->X2) - track->X1, dy = double(track->Y2) - track->Y1;
+  const double along = ((double(to.X) - track->X1) * dx + (double(to.Y) - track->Y1) * dy) / (dx * dx + dy * dy);
+  const double part = std::clamp(along, 0.0, 1.0);  // a track has a length
+  return {ToLength(track->X1 + part * dx), ToLength(track->Y1 + part * dy)};
+}
+
+// Where two pieces that touch are joined: in the middle of a hole, where a track passes the centre of a pad, else where
+// one of them ends on the other. Nothing for tracks that merely cross, nor for what comes beside the middle of a via:
+// it needs the track that leads there.
 std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHeader* b) {
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
     const Track* const track = AsTrack(other);
     if (!track || AsTrack(one) || one->Kind == RecordKind::Arc) continue;
-    const Circle hole = GetHole(one);
-    const WorldPoint centre{ToLength(hole.X), ToLength(hole.Y)};
+    const WorldPoint centre = CentreOf(one);
     if (LiesOn(centre, track, track->Layer)) return centre;
+    const WorldPoint nearest = NearestOnTrack(track, centre);
+    if (one->Kind == RecordKind::Pad && LiesOn(nearest, one, track->Layer)) return nearest;
   }
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)})
     if (const Track* track = AsTrack(one); track && other->Kind != RecordKind::Via)
@@ -103,54 +118,21 @@ std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
   return runs;
 }
 
-// Tracks that lie on one line, by their ends along it.
-struct LineOfTracks {
-  const kdx::Net* Net;
-  int Layer;
-  Length Width;
-  int Slope;            // 0 level, 1 upright, 2 rising, 3 falling
-  std::int64_t Offset;  // across the line
-  auto operator<=>(const LineOfTracks&) const = default;
-};
-
-std::optional<LineOfTracks> LineOf(const Track* track) {
-  const std::int64_t dx = std::int64_t{track->X2} - track->X1, dy = std::int64_t{track->Y2} - track->Y1;
-  const std::int64_t x = track->X1, y = track->Y1;
-  const auto line = [&](int slope, std::int64_t offset) {
-    return LineOfTracks{track->Net, track->Layer, track->Width, slope, offset};
-  };
-  if (dx == 0 && dy == 0) return std::nullopt;
-  if (dy == 0) return line(0, y);
-  if (dx == 0) return line(1, x);
-  if (dx == dy) return line(2, y - x);
-  if (dx == -dy) return line(3, y + x);
-  return std::nullopt;
-}
-
-// Along the line a track counts from its lower end: the left one, or the lower one of an upright track.
-bool BeginsFirst(const Track* track) { return track->X1 != track->X2 ? track->X1 < track->X2 : track->Y1 < track->Y2; }
-Length Along(const Track* track, WorldPoint end) { return track->X1 != track->X2 ? end.X : end.Y; }
-WorldPoint LowEnd(const Track* track) {
-  return BeginsFirst(track) ? WorldPoint{track->X1, track->Y1} : WorldPoint{track->X2, track->Y2};
-}
-WorldPoint HighEnd(const Track* track) {
-  return BeginsFirst(track) ? WorldPoint{track->X2, track->Y2} : WorldPoint{track->X1, track->Y1};
-}
-
 // What others cover already is cut off or goes.
 void JoinLine(std::vector<Track*>& tracks) {
-  const auto low = [](const Track* t) { return Along(t, LowEnd(t)); };
-  const auto high = [](const Track* t) { return Along(t, HighEnd(t)); };
-  std::stable_sort(tracks.begin(), tracks.end(), [&](const Track* a, const Track* b) {
-    return std::pair(low(a), high(b)) < std::pair(low(b), high(a));
+  std::stable_sort(tracks.begin(), tracks.end(), [](const Track* a, const Track* b) {
+    const SpanOnLine one = GetSpanOnLine(a), other = GetSpanOnLine(b);
+    return std::pair(one.Low, other.High) < std::pair(other.Low, one.High);
   });
   const Track* reach = tracks[0];  // the one that ends farthest
   for (std::size_t i = 1; i < tracks.size(); ++i) {
     Track* const track = tracks[i];
-    if (high(track) <= high(reach)) {
+    const SpanOnLine span = GetSpanOnLine(track), before = GetSpanOnLine(reach);
+    if (span.High <= before.High) {
       RemoveRouterTrack(track);
     } else {
-      if (low(track) < high(reach)) MoveRouterTrackEnd(track, BeginsFirst(track), HighEnd(reach));
+      if (span.Low < before.High)
+        MoveRouterTrackEnd(track, BeginsAtLowEnd(track), EndsOf(reach)[BeginsAtLowEnd(reach)]);
       reach = track;
     }
   }
@@ -167,7 +149,12 @@ bool IsNeedless(const Track* track) {
   };
   if (joined.size() < 2) return !joined.empty() && liesWithin(joined[0]);
   const auto isNeededBy = [&](const PrimitiveHeader* near) {
-    if (near->Kind == RecordKind::Pad) return liesWithin(near);
+    if (near->Kind == RecordKind::Pad)
+      return liesWithin(near) && std::ranges::all_of(EndsOf(track), [&](WorldPoint end) {
+               return end == CentreOf(near) || std::ranges::any_of(joined, [&](const PrimitiveHeader* other) {
+                        return other != near && LiesOn(end, other, track->Layer);
+                      });
+             });
     return AsTrack(near) && std::ranges::any_of(EndsOf(AsTrack(near)), [&](WorldPoint end) {
              return LiesOn(end, track, track->Layer) && std::ranges::none_of(joined, [&](const PrimitiveHeader* other) {
                       return other != near && LiesOn(end, other, track->Layer);

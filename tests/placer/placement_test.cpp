@@ -258,8 +258,8 @@ TEST_F(Placement, PartsKeepToTheOutlineWhateverItsForm) {
   for (int i = 0; i < 10; ++i) parts.push_back(Part("U" + std::to_string(i), 3000, 3000, 14));
   EXPECT_TRUE(RunClusterPlacer());
   for (const Component* part : parts) {
-    const WorldBox box = GetOwnBox(part);
-    EXPECT_TRUE(box.X2 <= Mil(2000) || box.Y2 <= Mil(2000)) << box.X2 / Mil(1) << ", " << box.Y2 / Mil(1);
+    for (const WorldBox& box : {GetOwnBox(part), GetStringIndexBox(part->Designator)})
+      EXPECT_TRUE(box.X2 <= Mil(2000) || box.Y2 <= Mil(2000)) << box.X2 / Mil(1) << ", " << box.Y2 / Mil(1);
   }
   EXPECT_FALSE(AnyOverlap());
 }

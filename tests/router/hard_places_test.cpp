@@ -80,6 +80,19 @@ TEST(HardPlaces, AFinePitchIsLeftBeyondTheNeighbours) {
   ExpectSoundRoutes();
 }
 
+// The grid meets the line through the middle of the pad nowhere.
+TEST(HardPlaces, ASlantingFinePitchIsLeftAlongItsPads) {
+  const BareBoard board(20, 20);
+  for (int i = -2; i <= 2; ++i) {
+    Pad* const pad = PlaceSurfacePad(1010 - 22 * i, 1000 + 22 * i, 60, 10);
+    SetPadRotation(pad, 45);
+    if (i == 0) PlaceNet("N", {pad, PlacePad(Mil(1000), Mil(2000))});
+  }
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
 // With the pads on the grid, no line of it would lead between them.
 TEST(HardPlaces, TheGridLeadsBetweenThePadsOfARow) {
   for (const bool turned : {false, true}) {
@@ -171,12 +184,14 @@ TEST(HardPlaces, RoutesOfANetShareTheirTracks) {
   ExpectSoundRoutes();
 }
 
-// One route comes up through a via on the other, or just beside it. It must stand when the other is taken off the board.
+// One route comes up through a via on the other, or just beside it. It must stand when the other is taken off the
+// board.
 TEST(HardPlaces, ARouteThatBeginsAtAViaOnAnotherStaysWhole) {
   for (const int beside : {0, 20}) {
     const BareBoard board(20, 10);
-    Pad *const left = PlacePad(Mil(1000), Mil(1000), nullptr, BottomLayer),
-               *const right = PlacePad(Mil(2000), Mil(1000), nullptr, BottomLayer);
+    Pad *const left = PlacePad(Mil(1000), Mil(1000), nullptr, BottomLayer), *const right =
+                                                                                PlacePad(Mil(2000), Mil(1000), nullptr,
+                                                                                         BottomLayer);
     PlaceNet("N", {left, right, PlacePad(Mil(1500), Mil(2000), nullptr, TopLayer)});
     Connection *straight = nullptr, *up = nullptr;
     ForEachConnection([&](Connection* each) { (GetConnectionRealPadA(each) == left ? straight : up) = each; });
@@ -206,6 +221,12 @@ TEST(HardPlaces, ARouteThatBeginsAtAViaOnAnotherStaysWhole) {
   }
 }
 
+std::set<const Track*> AllTracks() {
+  std::set<const Track*> tracks;
+  ForEachTrack([&](Track* track) { tracks.insert(track); });
+  return tracks;
+}
+
 // A second run from a pad to a track that the pad has reached already.
 TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   const BareBoard board(25, 20);
@@ -219,9 +240,21 @@ TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   const std::set<const Track*> needed{add(1000, 1000, 1100, 1100), add(1100, 1100, 1100, 2000),
                                       add(1100, 2000, 1095, 2000)};  // to the centre of the pad
   JoinCopper();
-  std::set<const Track*> left;
-  ForEachTrack([&](Track* track) { left.insert(track); });
-  EXPECT_EQ(left, needed);
+  EXPECT_EQ(AllTracks(), needed);
+}
+
+// A track joins a pad that it crosses beside its centre: what else leads there from that track, or from the centre to
+// nowhere, is too much.
+TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
+  const BareBoard board(25, 20);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1005), Mil(1500)), PlacePad(Mil(1000), Mil(2000))});
+  const CurrentNetScope net;
+  ForEachConnection(SetCurrentConnection);
+  const std::set<const Track*> needed{AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000), TopLayer)};
+  AddRouterTrack(Mil(1000), Mil(1600), Mil(1005), Mil(1500), TopLayer);
+  AddRouterTrack(Mil(1005), Mil(1500), Mil(1015), Mil(1505), TopLayer);
+  JoinCopper();
+  EXPECT_EQ(AllTracks(), needed);
 }
 
 }  // namespace

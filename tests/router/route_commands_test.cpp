@@ -64,6 +64,24 @@ TEST_F(RouteCommands, RouteAllSavesBesideTheSourceAndWritesItsLog) {
   EXPECT_NE(log.find("Totals                2 (100.00%)"), log.npos) << log;
 }
 
+TEST_F(RouteCommands, WhatStaysOpenIsToldAndListed) {
+  for (const int side : {400, 600}) {  // a wall around the first pad of net A
+    PlaceTrack(Mil(400), Mil(side), Mil(600), Mil(side), KeepOutLayer);
+    PlaceTrack(Mil(side), Mil(400), Mil(side), Mil(600), KeepOutLayer);
+  }
+  std::string told;
+  for (int i = 0; i < 2; ++i) ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  ScriptDialog("OK_INFO", [&](Dialog& dialog) {
+    told = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  RunCommand(routeAll, 0);
+  EXPECT_EQ(told, "1 of 2 Connections Are Still Open\rSee boardR.LOG");
+  const std::string log = ReadBytes(TestPath("boardR.LOG"));
+  EXPECT_NE(log.find("Net Name : A"), log.npos) << log;
+  EXPECT_EQ(log.find("Net Name : B"), log.npos) << log;
+}
+
 TEST_F(RouteCommands, ABoardThatCannotBeSavedKeepsItsNameAndItsMark) {
   GetRouterSettings().ResultsFileName = TestPath("missing/boardR.pcb");
   ScriptDialog("OK_STOP", ButtonOk);

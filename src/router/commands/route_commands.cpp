@@ -81,6 +81,12 @@ void RouteAllCommand() {
   const BusyBoardScope busy;
   routeRun.Filter = {};
   AutoRouteAll();
+  const int open = routeRun.Connections - routeRun.RoutedConnections;
+  if (open == 0 || OperationAborted) return;
+  const SplitPath name = SplitFileName(log);
+  Beep();
+  ShowInfoMessage(std::to_string(open) + " of " + std::to_string(routeRun.Connections) +
+                  " Connections Are Still Open\rSee " + name.baseName + name.extension);
 }
 
 void RouteNetCommand() {
