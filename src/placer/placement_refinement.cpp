@@ -20,10 +20,10 @@ namespace kdx {
 namespace {
 
 constexpr int searchesAtOnce = 8;
-constexpr int fewestGenerations = 8, mostGenerations = 24;
+constexpr int fewestGenerations = 10, mostGenerations = 24;
 constexpr int unitsTimesGenerations = 4000;  // a large board gets fewer generations
-constexpr int arrangements = 3;              // the first generations arrange all units anew; the others, a part of them
-constexpr int patience = 6;                  // generations without a better outcome that end it
+constexpr int arrangements = 5;              // the first generations arrange all units anew; the others, a part of them
+constexpr int patience = 8;                  // generations without a better outcome that end it
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit

@@ -115,7 +115,7 @@ RoomForRun FindRoom(const PathSegment& run, bool mayDisplace) {
   const ClearanceShape shape = TrackTestShape(run.X1, run.Y1, run.X2, run.Y2, run.Layer);
   gridRun.Obstacles.ForEachNear(shape, [&](const PrimitiveHeader* copper, const ClearanceShape& taken) {
     const bool mayStay = IsOwnCopper(copper, false) || (mayDisplace && RemovableOwner(copper));
-    if ((mayStay && room == RoomForRun::Shared) || !ShapesOverlap(taken, shape)) return true;
+    if (!mayStay && !ShapesOverlap(taken, shape)) return true;
     room = mayStay ? RoomForRun::Shared : RoomForRun::Taken;
     return mayStay;
   });

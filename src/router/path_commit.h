@@ -30,7 +30,7 @@ const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB);
 // For the search, by the router's own table of obstacles.
 bool IsRunClear(const PathSegment& run);
 // As IsRunClear; `mayDisplace`: what may be ripped up is not in the way.
-enum class RoomForRun { Taken, Shared, Free };  // Free: no copper is near, not even of the current net
+enum class RoomForRun { Taken, Shared, Free };  // Free: no copper at all, not even of the current net
 RoomForRun FindRoom(const PathSegment& run, bool mayDisplace);
 bool IsViaClear(Length x, Length y, int layer);
 // The connections that must give way to the path. False when something else is in its way.
