@@ -109,7 +109,11 @@ int main(int argc, char** argv) {
   Board* const board = MakeBenchBoard(0.9);
   const LargeNet net;
   ForEachTrackInRect([](Track*) {}, 0, 0, 0, 0, TopLayer);  // it was painted: where all of it lies is known
-  const double first = EndOfStep([&] { Widen(net.Tracks[0]); });
+  double first = 1;
+  for (int i = 0; i < 5; ++i) {
+    net.Tracks[0]->Net->RoutesKnown = false;
+    first = std::min(first, EndOfStep([&] { Widen(net.Tracks[0]); }));
+  }
 
   std::vector<double> widened, deleted, broughtBack;
   for (std::size_t i = 0; i < net.Tracks.size(); i += 97) {
@@ -134,7 +138,7 @@ int main(int argc, char** argv) {
   kept &= Report("Two halves of the net are joined", 1000 * joined, "ms", 5);
   // These look at all of its copper.
   kept &= Report("It is cut in two halves", 1000 * halved, "ms", 30);
-  kept &= Report("The first change since the board was opened", 1000 * first, "ms", 40);
+  kept &= Report("The first change since the board was opened", 1000 * first, "ms", 30);
   kept &= Report("All nets, after a netlist was loaded or the board was routed", SecondsOf(FollowAllCopper), "s", 0.2);
   FreeBoard(board);
   return kept ? 0 : 1;

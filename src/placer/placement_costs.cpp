@@ -43,10 +43,15 @@ void PlacementSearch::BoxList::Clear() {
 }
 
 void PlacementSearch::BoxList::Add(const WorldBox& box) {
-  x1_.push_back(float(box.X1));
-  y1_.push_back(float(box.Y1));
-  x2_.push_back(float(box.X2));
-  y2_.push_back(float(box.Y2));
+  for (std::vector<float>* side : {&x1_, &y1_, &x2_, &y2_}) side->push_back(0);
+  Set(int(x1_.size()) - 1, box);
+}
+
+void PlacementSearch::BoxList::Set(int n, const WorldBox& box) {
+  x1_[n] = float(box.X1);
+  y1_[n] = float(box.Y1);
+  x2_[n] = float(box.X2);
+  y2_[n] = float(box.Y2);
 }
 
 void PlacementSearch::BoxList::FillUp() {

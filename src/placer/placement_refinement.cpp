@@ -20,10 +20,10 @@ namespace kdx {
 namespace {
 
 constexpr int searchesAtOnce = 8;
-constexpr int fewestGenerations = 8, mostGenerations = 16;
-constexpr int unitsTimesGenerations = 1600;  // a large board gets fewer generations
-constexpr int anewEach = 8;             // one of so many generations places all units anew; the others, a part of them
-constexpr int patience = 3;             // generations without a better outcome that end it
+constexpr int fewestGenerations = 8, mostGenerations = 24;
+constexpr int unitsTimesGenerations = 4000;  // a large board gets fewer generations
+constexpr int arrangements = 3;              // the first generations arrange all units anew; the others, a part of them
+constexpr int patience = 6;                  // generations without a better outcome that end it
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
@@ -100,7 +100,8 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   TieSupplyCapacitors(units);
   Outcome best{{units.begin(), units.end()}};
   const auto search = [&](int generation, int number) {
-    const bool isAnew = generation < generations / anewEach || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
+    const bool isArranged = generation < arrangements,
+               isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
     const auto isWanted = [&] { return !isStopped; };
@@ -108,7 +109,10 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!isAnew && number < exploringSearches) {
       one.Explore(std::min(2 * int(units.size()), mostSteps), isWanted);
     } else {
-      if (generation > 0 || number > 0) one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      if (!isArranged)
+        one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      else if (generation > 0 || number > 0)
+        one.Arrange(isWanted);
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
@@ -140,7 +144,8 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     return outcomes;
   };
   for (int generation = 0, better = 0;
-       generation < generations && (generation <= better + patience || best.Cost.AreaWaiting > 0); ++generation) {
+       generation < generations && generation <= better + (best.Cost.AreaWaiting > 0 ? 2 : 1) * patience;
+       ++generation) {
     for (Outcome& outcome : runSearches([&, generation](int number) { return search(generation, number); }))
       if (outcome.Cost < best.Cost) best = std::move(outcome), better = generation;
     if (isStopped) return;

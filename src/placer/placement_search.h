@@ -29,6 +29,8 @@ class PlacementSearch {
   // Takes this share of the units off, all that lie around one of them, and places them anew: large ones rather first,
   // each where it is best among those already there.
   void PlaceAnew(double share, FunctionRef<bool()> goesOn);
+  // Lets all units find an order among them first, wherever they were, and then gives each the nearest free place.
+  void Arrange(FunctionRef<bool()> goesOn);
   // So many times, places a few neighbours anew.
   void Explore(int steps, FunctionRef<bool()> goesOn);
   // Moves units, one after the other, to better places.
@@ -71,6 +73,7 @@ class PlacementSearch {
    public:
     void Clear();
     void Add(const WorldBox& box);
+    void Set(int n, const WorldBox& box);
     void FillUp();  // with boxes that meet nothing
     bool IsEmpty() const { return x1_.empty(); }
     double OverlapWith(const WorldBox& box) const;
@@ -114,6 +117,9 @@ class PlacementSearch {
   bool Meets(int index, WorldPoint at, int turn, const Unit& other) const;
   bool Fits(int index, WorldPoint at, int turn) const;  // for the unit that was looked at
   void BoundLength(int index, int turn);                // fills `farX_` and `farY_`
+
+  class Annealing;
+  void PutNear(int index);
 
   // Which places are tried (placement_search.cpp)
   void MoveUnit(int index);

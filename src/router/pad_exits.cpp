@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "boarddb/pad.h"
@@ -47,6 +48,21 @@ void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
     }
 }
 
+// Where a run along a long pad, which may lie at any angle, has left the pads beside it behind and can turn to the exit.
+std::vector<WorldPoint> FindTurns(const PadExit& exit, const Pad* pad) {
+  const Length sizeX = GetPadExtentXOnLayer(pad, exit.Layer), sizeY = GetPadExtentYOnLayer(pad, exit.Layer);
+  const double half = std::max(sizeX, sizeY) / 2, past = ClearanceToPad();
+  const double angle = (pad->Rotation + (sizeX > sizeY ? 0 : 90)) * std::numbers::pi / 180;
+  double x = std::cos(angle), y = std::sin(angle);
+  const double along = (double(exit.To.X) - pad->X) * x + (double(exit.To.Y) - pad->Y) * y;
+  if (sizeX == sizeY || std::abs(along) <= half) return {};
+  if (along < 0) x = -x, y = -y;
+  std::vector<WorldPoint> turns;
+  for (const double reach : {half + past / 2, half + past})
+    turns.push_back({ToLength(pad->X + x * reach), ToLength(pad->Y + y * reach)});
+  return turns;
+}
+
 }  // namespace
 
 std::vector<PadExit> FindPadExits(const Pad* pad) {
@@ -86,6 +102,8 @@ bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
   if (exit.State == PadExit::Clear && exit.Price == 0) return true;
   const PadSides sides = GetPadSides(pad, exit.Layer);
   if (from.X != to.X && from.Y != to.Y) test(sides.X >= sides.Y ? WorldPoint{to.X, from.Y} : WorldPoint{from.X, to.Y});
+  for (const WorldPoint& turn : FindTurns(exit, pad))
+    if (exit.State == PadExit::Taken || exit.Price > 0) test(turn);
   // Where something lies across the middle of the pad, a track may begin beside it.
   if (exit.State == PadExit::Taken && DistanceToShape(BuildShape(pad, exit.Layer), to.X, to.Y) <= 0) {
     exit.From = to;

@@ -28,8 +28,8 @@ std::vector<PadExit> FindPadExits(const Pad* pad);
 
 PadExit* FindExit(std::vector<PadExit>& exits, int x, int y, int layer);
 
-// Whether there is room for the run: straight, or along the longer side of the pad and then across. It may displace
-// others, for a price. The test is made once.
+// Whether there is room for the run: straight, or along the longer side of the pad and then across, or beyond its end
+// straight on to the exit. It may displace others, for a price. The test is made once.
 bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace);
 
 }  // namespace kdx

@@ -125,6 +125,7 @@ class Searcher {
   std::array<CellMap::ReachedCell*, BottomLayer + 1> reached_{};
   std::array<int, BottomLayer + 1> directionCode_{}, paired_{};
   std::array<int, directionCount + 1> offset_{};  // from a cell to its neighbours
+  MoveCosts sharedStep_{};                        // what a move along own copper does not add to the length
   std::vector<int> layers_;                       // the routing layers
 };
 
@@ -137,7 +138,10 @@ void Searcher::Prepare() {
     layers_.push_back(layer);
     paired_[layer] = PairedLayer(layer);
   }
-  for (int d = 1; d <= directionCount; ++d) offset_[d] = directionX[d] + directionY[d] * gridRun.Cells.Width();
+  for (int d = 1; d <= directionCount; ++d) {
+    offset_[d] = directionX[d] + directionY[d] * gridRun.Cells.Width();
+    if (gridRun.Costs.CountsLength) sharedStep_[d] = LengthCost(directionX[d], directionY[d]);
+  }
   targetX_ = BoardToCell(s_.TargetPad->X);
   targetY_ = BoardToCell(s_.TargetPad->Y);
   crosses_ = s_.Mode == RipUpMode::Cross;
@@ -340,7 +344,7 @@ void Searcher::PushMoves(const SearchNode& node) {
       cost -= targetBonus;
     } else if (IsOwn(code)) {
       own = true;
-      cost = node.OnOwnCopper ? node.Cost + guidance[d] : costs[d] + gridRun.Habits.OwnCopperTerm;
+      cost = node.OnOwnCopper ? node.Cost + guidance[d] - sharedStep_[d] : costs[d] + gridRun.Habits.OwnCopperTerm;
     } else if (code != FreeCell) {
       cost += CrossingPrice(node.Layer, index + offset_[d]);
     }

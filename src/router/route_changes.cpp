@@ -2,7 +2,10 @@
 #include "router/route_changes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <map>
+#include <optional>
 #include <set>
 
 #include "boarddb/board.h"
@@ -19,6 +22,7 @@
 #include "netlist/net_utilities.h"
 #include "router/grid_run.h"
 #include "router/route_run.h"
+#include "router/track_lines.h"
 
 namespace kdx {
 
@@ -159,13 +163,39 @@ void RouteTrial::MarkRouted(Connection* connection, int routedBy) {
   SetConnectionRoutedBy(connection, routedBy);
 }
 
+// Track that lies on other track of its net costs nothing: it goes in the end.
 double RouteTrial::GetGain() const {
+  struct Cover {
+    std::vector<SpanOnLine> Before, After;
+  };
+  std::map<LineOfTracks, Cover> lines;
+  const auto cost = [&](const RoutedPrimitive* piece, std::vector<SpanOnLine> Cover::*side) {
+    const Track* const track = piece->Kind == RecordKind::Track ? static_cast<const Track*>(piece) : nullptr;
+    const std::optional<LineOfTracks> line = track ? LineOf(track) : std::nullopt;
+    if (!line) return GetCost(piece);
+    (lines[*line].*side).push_back(GetSpanOnLine(track));
+    return 0.0;
+  };
   double gain = 0;
+  std::set<Net*> nets;
+  std::set<const Connection*> changed;
   for (const Route& route : routes_) {
-    for (const RoutedPrimitive* piece : route.Copper) gain += GetCost(piece);
-    for (const RoutedPrimitive* piece : CopperOf(route.Connection)) gain -= GetCost(piece);
+    for (const RoutedPrimitive* piece : route.Copper) gain += cost(piece, &Cover::Before);
+    for (const RoutedPrimitive* piece : CopperOf(route.Connection)) gain -= cost(piece, &Cover::After);
+    nets.insert(GetConnectionNet(route.Connection));
+    changed.insert(route.Connection);
   }
-  return gain;
+  for (Net* net : nets)
+    ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* piece) {
+      if (piece->Kind != RecordKind::Track || changed.contains(static_cast<Track*>(piece)->Connection)) return;
+      const std::optional<LineOfTracks> line = LineOf(static_cast<Track*>(piece));
+      const auto found = line ? lines.find(*line) : lines.end();
+      if (found == lines.end()) return;
+      for (const auto side : {&Cover::Before, &Cover::After})
+        (found->second.*side).push_back(GetSpanOnLine(static_cast<Track*>(piece)));
+    });
+  for (const auto& [line, cover] : lines) gain += MeasureCover(line, cover.Before) - MeasureCover(line, cover.After);
+  return std::nearbyint(gain);  // what is as long as before must not be longer by the order of the sum
 }
 
 void RouteTrial::Accept() {

@@ -24,6 +24,7 @@
 #include "geometry/distances.h"
 #include "netlist/net_utilities.h"
 #include "router/router_copper.h"
+#include "router/track_lines.h"
 
 namespace kdx {
 
@@ -117,54 +118,21 @@ std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
   return runs;
 }
 
-// Tracks that lie on one line, by their ends along it.
-struct LineOfTracks {
-  const kdx::Net* Net;
-  int Layer;
-  Length Width;
-  int Slope;            // 0 level, 1 upright, 2 rising, 3 falling
-  std::int64_t Offset;  // across the line
-  auto operator<=>(const LineOfTracks&) const = default;
-};
-
-std::optional<LineOfTracks> LineOf(const Track* track) {
-  const std::int64_t dx = std::int64_t{track->X2} - track->X1, dy = std::int64_t{track->Y2} - track->Y1;
-  const std::int64_t x = track->X1, y = track->Y1;
-  const auto line = [&](int slope, std::int64_t offset) {
-    return LineOfTracks{track->Net, track->Layer, track->Width, slope, offset};
-  };
-  if (dx == 0 && dy == 0) return std::nullopt;
-  if (dy == 0) return line(0, y);
-  if (dx == 0) return line(1, x);
-  if (dx == dy) return line(2, y - x);
-  if (dx == -dy) return line(3, y + x);
-  return std::nullopt;
-}
-
-// Along the line a track counts from its lower end: the left one, or the lower one of an upright track.
-bool BeginsFirst(const Track* track) { return track->X1 != track->X2 ? track->X1 < track->X2 : track->Y1 < track->Y2; }
-Length Along(const Track* track, WorldPoint end) { return track->X1 != track->X2 ? end.X : end.Y; }
-WorldPoint LowEnd(const Track* track) {
-  return BeginsFirst(track) ? WorldPoint{track->X1, track->Y1} : WorldPoint{track->X2, track->Y2};
-}
-WorldPoint HighEnd(const Track* track) {
-  return BeginsFirst(track) ? WorldPoint{track->X2, track->Y2} : WorldPoint{track->X1, track->Y1};
-}
-
 // What others cover already is cut off or goes.
 void JoinLine(std::vector<Track*>& tracks) {
-  const auto low = [](const Track* t) { return Along(t, LowEnd(t)); };
-  const auto high = [](const Track* t) { return Along(t, HighEnd(t)); };
-  std::stable_sort(tracks.begin(), tracks.end(), [&](const Track* a, const Track* b) {
-    return std::pair(low(a), high(b)) < std::pair(low(b), high(a));
+  std::stable_sort(tracks.begin(), tracks.end(), [](const Track* a, const Track* b) {
+    const SpanOnLine one = GetSpanOnLine(a), other = GetSpanOnLine(b);
+    return std::pair(one.Low, other.High) < std::pair(other.Low, one.High);
   });
   const Track* reach = tracks[0];  // the one that ends farthest
   for (std::size_t i = 1; i < tracks.size(); ++i) {
     Track* const track = tracks[i];
-    if (high(track) <= high(reach)) {
+    const SpanOnLine span = GetSpanOnLine(track), before = GetSpanOnLine(reach);
+    if (span.High <= before.High) {
       RemoveRouterTrack(track);
     } else {
-      if (low(track) < high(reach)) MoveRouterTrackEnd(track, BeginsFirst(track), HighEnd(reach));
+      if (span.Low < before.High)
+        MoveRouterTrackEnd(track, BeginsAtLowEnd(track), EndsOf(reach)[BeginsAtLowEnd(reach)]);
       reach = track;
     }
   }

@@ -43,13 +43,14 @@ bool SmoothAlone(Connection* connection) {
   return true;
 }
 
-// Straight through others, which find themselves another way, when that is better for all of them together.
+// Straight through others, which find themselves another way, when that is no worse for all of them together: another
+// order of the same length may let the next one through.
 bool SmoothThroughOthers(Connection* connection) {
   RouteTrial trial;
   trial.RipUp(connection);
   std::vector<Connection*> displaced;
   if (!RouteThroughOthers(connection, trial, displaced)) return false;
-  if (!RouteInTurn({displaced.begin(), displaced.end()}, trial, longestChain) || trial.GetGain() <= 0) return false;
+  if (!RouteInTurn({displaced.begin(), displaced.end()}, trial, longestChain) || trial.GetGain() < 0) return false;
   trial.Accept();
   return true;
 }

@@ -80,6 +80,19 @@ TEST(HardPlaces, AFinePitchIsLeftBeyondTheNeighbours) {
   ExpectSoundRoutes();
 }
 
+// The grid meets the line through the middle of the pad nowhere.
+TEST(HardPlaces, ASlantingFinePitchIsLeftAlongItsPads) {
+  const BareBoard board(20, 20);
+  for (int i = -2; i <= 2; ++i) {
+    Pad* const pad = PlaceSurfacePad(1010 - 22 * i, 1000 + 22 * i, 60, 10);
+    SetPadRotation(pad, 45);
+    if (i == 0) PlaceNet("N", {pad, PlacePad(Mil(1000), Mil(2000))});
+  }
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
 // With the pads on the grid, no line of it would lead between them.
 TEST(HardPlaces, TheGridLeadsBetweenThePadsOfARow) {
   for (const bool turned : {false, true}) {

@@ -1,0 +1,184 @@
+// placement_annealing.cpp: arranges all components anew by their connections. At first they may lie on one another.
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <tuple>
+
+#include "placer/placement_search.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int movesOfUnit = 1500, mostMoves = 300'000;
+constexpr int movesAtOnce = 256;  // before it gets cooler
+// Of the temperature, in widths and heights of the board, and of what a square inch of overlap weighs, in inches of
+// connections.
+constexpr double hottest = 0.1, coldest = 0.0005;
+constexpr double firstOverlap = 20, lastOverlap = 600;
+constexpr double leastReach = 0.02;  // of a shift, in widths of the board
+constexpr double swaps = 0.25, turns = 0.1;
+constexpr int mostSteps = 500;  // that a unit is moved away to a free place
+
+constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+
+}  // namespace
+
+class PlacementSearch::Annealing {
+ public:
+  explicit Annealing(PlacementSearch& search)
+      : search_(search), units_(search.units_), outline_(search.task_.Outline), pins_(search.owners_.size()) {
+    for (int i = 0; i < int(units_.size()); ++i) {
+      Unit& unit = units_[i];
+      for (int pin = 0; pin < int(unit.Pins[0].size()); ++pin) pins_[unit.Pins[0][pin].Net].emplace_back(i, pin);
+      if (unit.Own.Movable) {
+        unit.Own.HasPlace = true;
+        if (IsTooLong(unit, unit.Own.Turn) && search_.task_.MayTurn) unit.Own.Turn = (unit.Own.Turn + 1) % quarterTurns;
+        MoveTo(unit, {outline_.X1 + Length(Uniform() * Width()), outline_.Y1 + Length(Uniform() * Height())});
+      }
+      for (int side : {1, 2}) sides_[side - 1].Add(IsOn(unit, side) ? unit.BodyNow() : nowhere);
+    }
+    for (BoxList& side : sides_) {
+      for (const WorldBox& obstacle : search_.task_.Obstacles) side.Add(obstacle);
+      side.FillUp();
+    }
+    for (int net = 0; net < int(pins_.size()); ++net) spans_.push_back(SpanOf(net));
+  }
+
+  void Run(FunctionRef<bool()> goesOn) {
+    const int moves = std::min(movesOfUnit * int(search_.movable_.size()), mostMoves);
+    for (int move = 0; move < moves && goesOn(); move += movesAtOnce) {
+      const double done = double(move) / moves;
+      temperature_ = (Width() + Height()) * hottest * std::pow(coldest / hottest, done);
+      reach_ = std::max(leastReach, (1 - done) * (1 - done));
+      overlapWeight_ = (firstOverlap + (lastOverlap - firstOverlap) * done) / Mil(1000);
+      for (int n = 0; n < movesAtOnce; ++n) TryMove();
+    }
+  }
+
+ private:
+  double Uniform() { return double(search_.random_()) / 4294967296.0; }
+  int AnyUnit() { return search_.movable_[search_.random_() % search_.movable_.size()]; }
+  double Width() const { return double(outline_.X2) - outline_.X1; }
+  double Height() const { return double(outline_.Y2) - outline_.Y1; }
+  bool IsTooLong(const Unit& unit, int turn) const {
+    const WorldBox& body = unit.Body[turn];
+    return double(body.X2) - body.X1 > Width() || double(body.Y2) - body.Y1 > Height();
+  }
+  static bool IsOn(const Unit& unit, int side) { return unit.Own.Side == side || !unit.Own.Holes.empty(); }
+
+  // The middle of its body, as far as it stays inside.
+  void MoveTo(Unit& unit, WorldPoint middle) {
+    const WorldBox& body = unit.Body[unit.Own.Turn];
+    const WorldPoint own = MiddleOf(body);
+    unit.Own.At = {std::max(std::min(middle.X - own.X, outline_.X2 - body.X2), outline_.X1 - body.X1),
+                   std::max(std::min(middle.Y - own.Y, outline_.Y2 - body.Y2), outline_.Y1 - body.Y1)};
+  }
+
+  // Half the way around all pins of the net.
+  double SpanOf(int net) const {
+    if (search_.IsLarge(net)) return 0;
+    WorldBox box = nowhere;
+    for (const auto& [unit, pin] : pins_[net]) {
+      const PlacedUnit& own = units_[unit].Own;
+      const WorldPoint place = units_[unit].Pins[own.Turn][pin].Place;
+      const Length x = own.At.X + place.X, y = own.At.Y + place.Y;
+      box = UnionBox(box, {x, y, x, y});
+    }
+    return double(box.X2) - box.X1 + double(box.Y2) - box.Y1;
+  }
+
+  // With others on its side, and always the same with itself.
+  double OverlapOf(int unit) const {
+    return overlapWeight_ * sides_[units_[unit].Own.Side - 1].OverlapWith(units_[unit].BodyNow());
+  }
+
+  void NoteBody(int unit) {
+    for (int side : {1, 2})
+      if (IsOn(units_[unit], side)) sides_[side - 1].Set(unit, units_[unit].BodyNow());
+  }
+
+  std::pair<WorldPoint, int> PoseOf(int unit) const { return {units_[unit].Own.At, units_[unit].Own.Turn}; }
+
+  // Shifts, turns or swaps; what is worse stays the more rarely the cooler it is.
+  void TryMove() {
+    const int one = AnyUnit();
+    const double kind = Uniform();
+    const std::array both{one, kind < swaps ? AnyUnit() : one};
+    const int other = both[1];
+    const std::span moved(both.data(), other == one ? 1 : 2);
+    const std::array before{PoseOf(one), PoseOf(other)};
+    double change = 0;
+    for (int unit : moved) change -= OverlapOf(unit);
+    Unit& unit = units_[one];
+    const WorldPoint middle = MiddleOf(unit.BodyNow());
+    if (kind < swaps) {
+      MoveTo(unit, MiddleOf(units_[other].BodyNow()));
+      MoveTo(units_[other], middle);
+    } else if (kind < swaps + turns) {
+      const int turn = int(search_.random_() % quarterTurns);
+      if (!search_.task_.MayTurn || IsTooLong(unit, turn)) return;
+      unit.Own.Turn = turn;
+      MoveTo(unit, middle);
+    } else {
+      MoveTo(unit, {middle.X + Length((Uniform() - 0.5) * reach_ * Width()),
+                    middle.Y + Length((Uniform() - 0.5) * reach_ * Height())});
+    }
+    for (int each : moved) NoteBody(each);
+    oldSpans_.clear();
+    for (int each : moved) {
+      change += OverlapOf(each);
+      for (int net : units_[each].Nets) {
+        const double span = SpanOf(net);
+        change += span - spans_[net];
+        oldSpans_.emplace_back(net, std::exchange(spans_[net], span));
+      }
+    }
+    if (change <= 0 || Uniform() < std::exp(-change / temperature_)) return;
+    for (auto old = oldSpans_.rbegin(); old != oldSpans_.rend(); ++old) spans_[old->first] = old->second;
+    for (std::size_t n = 0; n < moved.size(); ++n) {
+      std::tie(units_[moved[n]].Own.At, units_[moved[n]].Own.Turn) = before[n];
+      NoteBody(moved[n]);
+    }
+  }
+
+  PlacementSearch& search_;
+  std::vector<Unit>& units_;
+  const WorldBox outline_;
+  std::vector<std::vector<std::pair<int, int>>> pins_;  // units and their pins, on each net
+  std::vector<double> spans_;                           // of the nets
+  std::vector<std::pair<int, double>> oldSpans_;
+  std::array<BoxList, 2> sides_;
+  double temperature_ = 0, reach_ = 1, overlapWeight_ = 0;
+};
+
+void PlacementSearch::Arrange(FunctionRef<bool()> goesOn) {
+  Annealing(*this).Run(goesOn);
+  Numbers order = movable_;
+  SortBySize(order);
+  for (int unit : order) units_[unit].Own.HasPlace = false;
+  for (int unit : order) {
+    if (!goesOn()) return;
+    PutNear(unit);
+  }
+}
+
+// At the nearest free place.
+void PlacementSearch::PutNear(int index) {
+  Look(index);
+  PlacedUnit& own = units_[index].Own;
+  const WorldBox& outline = task_.Outline;
+  const Length step = std::max(task_.Grid, SnapUp((outline.X2 - outline.X1 + outline.Y2 - outline.Y1) / 1000));
+  const WorldPoint from{NearestOnGrid(own.At.X, 0, task_.Grid), NearestOnGrid(own.At.Y, 0, task_.Grid)};
+  for (int ring = 0; ring < mostSteps; ++ring)
+    for (int n = -ring; n <= ring; ++n)
+      for (const WorldPoint& by : {WorldPoint{n, ring}, {n, -ring}, {ring, n}, {-ring, n}}) {
+        const WorldPoint at{from.X + by.X * step, from.Y + by.Y * step};
+        if (!Fits(index, at, own.Turn)) continue;
+        own.At = at;
+        own.HasPlace = true;
+        return;
+      }
+}
+
+}  // namespace kdx

@@ -1,0 +1,46 @@
+// track_lines.cpp: the lines that tracks lie on.
+#include "router/track_lines.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace kdx {
+
+std::optional<LineOfTracks> LineOf(const Track* track) {
+  const std::int64_t dx = std::int64_t{track->X2} - track->X1, dy = std::int64_t{track->Y2} - track->Y1;
+  const std::int64_t x = track->X1, y = track->Y1;
+  const auto line = [&](int slope, std::int64_t offset) {
+    return LineOfTracks{track->Net, track->Layer, track->Width, slope, offset};
+  };
+  if (dx == 0 && dy == 0) return std::nullopt;
+  if (dy == 0) return line(0, y);
+  if (dx == 0) return line(1, x);
+  if (dx == dy) return line(2, y - x);
+  if (dx == -dy) return line(3, y + x);
+  return std::nullopt;
+}
+
+bool BeginsAtLowEnd(const Track* track) {
+  return track->X1 != track->X2 ? track->X1 < track->X2 : track->Y1 < track->Y2;
+}
+
+SpanOnLine GetSpanOnLine(const Track* track) {
+  const bool isUpright = track->X1 == track->X2;
+  const auto [low, high] = std::minmax({isUpright ? track->Y1 : track->X1, isUpright ? track->Y2 : track->X2});
+  return {low, high};
+}
+
+double MeasureCover(const LineOfTracks& line, std::vector<SpanOnLine> spans) {
+  std::sort(spans.begin(), spans.end());
+  double covered = 0;
+  for (std::size_t i = 0, reach = 0; i < spans.size(); ++i) {  // `reach`: the one that ends farthest so far
+    if (i == 0 || spans[i].Low >= spans[reach].High)
+      covered += double(spans[i].High) - spans[i].Low;
+    else
+      covered += std::max(double(spans[i].High) - spans[reach].High, 0.0);
+    if (spans[i].High > spans[reach].High) reach = i;
+  }
+  return line.Slope >= 2 ? covered * std::numbers::sqrt2 : covered;
+}
+
+}  // namespace kdx

@@ -1,0 +1,34 @@
+// track_lines.h: tracks that lie on one line, and how much of it they cover together.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+struct LineOfTracks {
+  const kdx::Net* Net;
+  int Layer;
+  Length Width;
+  int Slope;            // 0 level, 1 upright, 2 rising, 3 falling
+  std::int64_t Offset;  // across the line
+  auto operator<=>(const LineOfTracks&) const = default;
+};
+std::optional<LineOfTracks> LineOf(const Track* track);  // nothing for other slopes
+
+// Along its line a track counts from its lower end: the left one, or the lower one of an upright track.
+struct SpanOnLine {
+  Length Low, High;
+  auto operator<=>(const SpanOnLine&) const = default;
+};
+bool BeginsAtLowEnd(const Track* track);
+SpanOnLine GetSpanOnLine(const Track* track);
+
+// The length of track that is left when nothing lies on each other.
+double MeasureCover(const LineOfTracks& line, std::vector<SpanOnLine> spans);
+
+}  // namespace kdx
