@@ -324,6 +324,7 @@ Length SnapShift(Length minimum, Length origin, double grid) {
 }
 
 void MoveBoardForAWhile(Length dx, Length dy) {
+  const AbortAside whole;  // on the way back, too, after which the work is still one that was stopped
   MoveBoardBy(dx, dy);
   CurrentBoard->SnapShift = {CurrentBoard->SnapShift.X + dx, CurrentBoard->SnapShift.Y + dy};
   ComputeBoardExtents();

@@ -30,8 +30,9 @@ constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
 constexpr double harmlessExcess = 50;   // the routes find ways around so little
 
-constexpr std::int64_t mostUntangling = 50'000'000, untanglingOfUnits = 60;  // nodes that trial routes may reach
-constexpr double mostNodes = 500'000;  // on a larger board there is time for too few changes
+// Nodes that trial routes may reach, for each pair of pads.
+constexpr std::int64_t mostUntangling = 50'000'000, untanglingOfPair = 250;
+constexpr double mostNodes = 150'000;  // on a larger board too few changes would be tried: routing it got harder
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -79,8 +80,9 @@ Outcome Untangle(const std::vector<PlacedUnit>& units, const PlacementTask& task
     return routes->RouteAll(goesOn) ? search.CostWith(*routes) : std::numeric_limits<double>::max();
   };
   const double before = measure();
-  const auto count = std::int64_t(units.size());
-  search.Untangle(*routes, std::min(mostUntangling, untanglingOfUnits * count * count * count), goesOn);
+  std::int64_t pads = 0;
+  for (const PlacedUnit& unit : units) pads += std::int64_t(unit.Lands.size());
+  search.Untangle(*routes, std::min(mostUntangling, untanglingOfPair * pads * pads), goesOn);
   outcome.Cost = {0, measure()};  // all routed anew, as before
   return outcome.Cost.Rest < before ? outcome : Outcome{units, {0, before}};
 }

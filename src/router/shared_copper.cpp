@@ -148,9 +148,18 @@ bool IsNeedless(const Track* track) {
     return std::ranges::all_of(EndsOf(track), [&](WorldPoint end) { return LiesOn(end, piece, track->Layer); });
   };
   if (joined.size() < 2) return !joined.empty() && liesWithin(joined[0]);
+  // So near that their copper is one; not what the track carries on to the centre.
+  const auto runsAlong = [&](const PrimitiveHeader* piece) {
+    const Track* const other = AsTrack(piece);
+    return other && std::ranges::all_of(EndsOf(track), [&](WorldPoint end) {
+             return std::ranges::count(EndsOf(other), end) == 0 &&
+                    PointNearSegment(end.X, end.Y, other->X1, other->Y1, other->X2, other->Y2, other->Width);
+           });
+  };
   const auto isNeededBy = [&](const PrimitiveHeader* near) {
     if (near->Kind == RecordKind::Pad)
-      return liesWithin(near) && std::ranges::all_of(EndsOf(track), [&](WorldPoint end) {
+      return liesWithin(near) && std::ranges::none_of(joined, runsAlong) &&
+             std::ranges::all_of(EndsOf(track), [&](WorldPoint end) {
                return end == CentreOf(near) || std::ranges::any_of(joined, [&](const PrimitiveHeader* other) {
                         return other != near && LiesOn(end, other, track->Layer);
                       });

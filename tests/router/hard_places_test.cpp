@@ -271,6 +271,7 @@ TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
   const std::set<const Track*> needed{AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000), TopLayer)};
   AddRouterTrack(Mil(1000), Mil(1600), Mil(1005), Mil(1500), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1015), Mil(1505), TopLayer);
+  AddRouterTrack(Mil(1005), Mil(1500), Mil(1000), Mil(1505), TopLayer);
   JoinCopper();
   EXPECT_EQ(AllTracks(), needed);
 }

@@ -82,6 +82,17 @@ TEST_F(RouteCommands, WhatStaysOpenIsToldAndListed) {
   EXPECT_EQ(log.find("Net Name : B"), log.npos) << log;
 }
 
+TEST_F(RouteCommands, AStoppedRunIsNotSaved) {
+  for (int i = 0; i < 2; ++i) ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  const auto refresh = std::exchange(routeRunSlots.Refresh, [] { OperationAborted |= routeRun.Pass == MazePass; });
+  RunCommand(routeAll, 0);
+  routeRunSlots.Refresh = refresh;
+  EXPECT_GT(CountOpenConnections(), 0);
+  EXPECT_FALSE(FileExists(TestPath("boardR.PCB")));
+  EXPECT_EQ(GetBoardFileName(), TestPath("board.pcb"));
+  EXPECT_TRUE(IsBoardModified());
+}
+
 TEST_F(RouteCommands, ABoardThatCannotBeSavedKeepsItsNameAndItsMark) {
   GetRouterSettings().ResultsFileName = TestPath("missing/boardR.pcb");
   ScriptDialog("OK_STOP", ButtonOk);
