@@ -64,7 +64,7 @@ bool Regroup(Connection* open, std::mt19937& random) {
 }
 
 void TryGroups() {
-  std::mt19937 random(1);
+  std::mt19937 random(routeRun.PassRun);
   std::int64_t limit = gridRun.Expansions + workForConnection * std::ssize(gridRun.Memory);
   for (int round = 0; round < rounds; ++round)
     for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {

@@ -87,13 +87,12 @@ void ForgetRipUps() {
 void RunSmoothingPass() {
   const RouterSettings& settings = GetRouterSettings();
   // The run before has made room for what is still open.
-  const int firstWithRoom = std::min<int>(settings.SmoothingPasses, 2);
-  if (settings.PassMaze && routeRun.PassRun >= firstWithRoom) RunMazePass();
-  ForgetRipUps();
-  if (settings.PassMaze && routeRun.PassRun == firstWithRoom) {
-    RegroupOpenConnections();
+  if (settings.PassMaze && routeRun.PassRun >= std::min<int>(settings.SmoothingPasses, 2)) {
+    RunMazePass();
     ForgetRipUps();
+    RegroupOpenConnections();
   }
+  ForgetRipUps();
   std::set<const Connection*> smoothed;
   for (int sweep = 0; sweep < sweeps; ++sweep) SmoothRoutes(smoothed);
 }
