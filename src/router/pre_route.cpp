@@ -2,10 +2,9 @@
 #include "router/pre_route.h"
 
 #include <cstdint>
-#include <exception>
 #include <limits>
 #include <new>
-#include <set>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -14,14 +13,14 @@
 #include "boarddb/constructors.h"
 #include "boarddb/flags.h"
 #include "boarddb/net.h"
+#include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
-#include "clearance/current_net.h"
 #include "clearance/sweeps.h"
-#include "clearance/touch_search.h"
 #include "common/progress.h"
+#include "netlist/joined_copper.h"
 #include "netlist/unrouting.h"
 #include "router/route_run.h"
 
@@ -31,67 +30,101 @@ namespace {
 
 using Island = std::vector<NetNode*>;
 
-// Copper without a net during the pass, until a pad is found to be joined to it. What an abort leaves unfound gets its
-// former net back, and so does an island of a polygon. Copper that a filter leaves out can be reached, too.
-class LooseCopper {
+struct Piece {
+  PrimitiveHeader* Copper;
+  kdx::Net* Net;
+  kdx::Connection* Connection;
+};
+
+RoutedPrimitive* AsRouted(PrimitiveHeader* copper) {
+  const bool isRouted =
+      copper->Kind == RecordKind::Track || copper->Kind == RecordKind::Arc || copper->Kind == RecordKind::Via;
+  return isRouted ? static_cast<RoutedPrimitive*>(copper) : nullptr;
+}
+
+// The copper as it was before the pass, whose end records what has become of it.
+class CopperBefore {
  public:
-  LooseCopper() {
+  CopperBefore() {
     ForEachPrimitive([this](PrimitiveHeader* copper) {
-      const bool isPad = copper->Kind == RecordKind::Pad, isRouted = IsRoutable(copper);
-      if (!isPad && !isRouted && copper->Kind != RecordKind::Fill) return;
-      pieces_.push_back({copper, copper->Net, isRouted ? static_cast<RoutedPrimitive*>(copper)->Connection : nullptr});
+      if (!IsJoiningCopper(copper)) return;
+      const RoutedPrimitive* const routed = AsRouted(copper);
+      pieces_.push_back({copper, copper->Net, routed ? routed->Connection : nullptr});
     });
-    for (const auto& [copper, net, connection] : pieces_)
-      if (copper->Kind != RecordKind::Pad && NetPassesRouteFilter(net)) SetNet(copper, nullptr);
   }
-  ~LooseCopper() {
-    const bool isCutShort = OperationAborted || std::uncaught_exceptions() > 0;
-    for (const auto& [copper, net, connection] : pieces_)
-      if ((isCutShort || IsOfPolygon(copper)) && !copper->Net) SetNet(copper, net);
+  ~CopperBefore() {
     if (!UndoRecordingOn) return;
     try {
       for (const auto& [copper, net, connection] : pieces_) {
         RecordNetChange(copper->Kind, copper, copper->Net, net);
-        if (!IsRoutable(copper)) continue;
-        auto* const routed = static_cast<RoutedPrimitive*>(copper);
-        RecordCopperConnectionChange(routed, routed->Connection, connection);
+        if (RoutedPrimitive* const routed = AsRouted(copper))
+          RecordCopperConnectionChange(routed, routed->Connection, connection);
       }
     } catch (const std::bad_alloc&) {
       ReportOutOfMemory();
     }
   }
+  const std::vector<Piece>& Pieces() const { return pieces_; }
 
  private:
-  struct Piece {
-    PrimitiveHeader* copper;
-    Net* net;
-    kdx::Connection* connection;
-  };
-  static bool IsRoutable(const PrimitiveHeader* copper) {
-    return copper->Kind == RecordKind::Track || copper->Kind == RecordKind::Arc || copper->Kind == RecordKind::Via;
-  }
   std::vector<Piece> pieces_;
 };
 
+// What has no net, and what no pad of its net is joined to. Copper that is joined to one stays with its net, also where
+// a short joins it to others. Islands of a polygon stay with theirs, too.
+std::vector<PrimitiveHeader*> FindLooseCopper(const std::vector<Piece>& pieces) {
+  std::unordered_map<Net*, JoinedCopper> joined;
+  std::vector<PrimitiveHeader*> loose;
+  for (const Piece& piece : pieces) {
+    Net* const net = GetNetOnBoard(piece.Copper);
+    const bool mayBeLoose = !net || (piece.Copper->Kind != RecordKind::Pad && !IsOfPolygon(piece.Copper));
+    if (mayBeLoose && (!net || !joined.try_emplace(net, net).first->second.AnyPadOf(piece.Copper)))
+      loose.push_back(piece.Copper);
+  }
+  return loose;
+}
+
+// Loose copper takes the net of what it touches, piece after piece.
+void GiveNets(const std::vector<PrimitiveHeader*>& loose) {
+  const JoinedCopper::Records isLoose(loose.begin(), loose.end());
+  JoinedCopper::Records found;
+  std::vector<std::pair<PrimitiveHeader*, Net*>> given;
+  for (PrimitiveHeader* first : loose) {
+    if (!found.insert(first).second) continue;
+    std::vector<PrimitiveHeader*> joined{first};
+    Net* net = nullptr;
+    for (std::size_t i = 0; i < joined.size(); ++i)
+      ForEachTouching(joined[i], IsJoiningCopper, [&](CopperPiece near) {
+        if (!isLoose.contains(near.Record)) {
+          if (Net* const other = GetNetOnBoard(near.Record); !net && NetPassesRouteFilter(other)) net = other;
+        } else if (found.insert(near.Record).second) {
+          joined.push_back(near.Record);
+        }
+      });
+    for (PrimitiveHeader* copper : joined)
+      if (net || NetPassesRouteFilter(copper->Net)) given.emplace_back(copper, net);
+  }
+  for (const auto& [copper, net] : given) {
+    if (copper->Net == net) continue;
+    SetNet(copper, net);
+    if (RoutedPrimitive* const routed = AsRouted(copper)) SetCopperConnection(routed, nullptr);
+  }
+}
+
 // The nodes whose pads are joined, group by group.
 std::vector<Island> FindIslands(Net* net) {
-  const TouchModes modes{.FollowContacts = true, .DrawTouched = false, .TouchNetAssign = net};
-  const ValueScope<bool> recording(UndoRecordingOn, false);  // of the selection, which is taken back
+  CopperPieces pads;
+  for (NetNode* node = net->Nodes; node; AdvanceNode(node))
+    if (node->Pad && !IsProxyPad(node->Pad)) pads.emplace_back(node->Pad);
+  JoinedCopper copper(net);
+  copper.Separate(pads);
   std::vector<Island> islands;
-  std::set<const NetNode*> placed;
-  for (NetNode* node = net->Nodes; node && !OperationAborted; AdvanceNode(node)) {
-    if (!node->Pad || placed.contains(node)) continue;
-    const HitList touched = TouchSearchFromPad(node->Pad, modes);
-    Island island{node};
-    for (const PrimitiveHeader* pad : touched) {
-      if (pad->Kind != RecordKind::Pad || pad->Net != net) continue;
-      ForEachNodeOfPad(const_cast<Pad*>(static_cast<const Pad*>(pad)), [&](NetNode* other) {
-        if (other != node && GetNodeNet(other) == net && !placed.contains(other)) island.push_back(other);
-      });
-    }
-    DeselectTouched(touched);
-    placed.insert(island.begin(), island.end());
-    islands.push_back(std::move(island));
+  std::unordered_map<int, std::size_t> numbers;  // by part
+  for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
+    if (!node->Pad || IsProxyPad(node->Pad)) continue;
+    const std::size_t number = numbers.try_emplace(copper.PartOf(node->Pad), islands.size()).first->second;
+    if (number == islands.size()) islands.emplace_back();
+    islands[number].push_back(node);
   }
   return islands;
 }
@@ -165,16 +198,15 @@ void RebuildConnections(Net* net, const std::vector<Island>& islands) {
 void PreRouteNet(Net* net) {
   for (Connection* connection = net->Connections; connection; AdvanceConnection(connection))
     RestoreConnectionEnds(connection);
-  const std::vector<Island> islands = FindIslands(net);
-  if (!OperationAborted) RebuildConnections(net, islands);
+  RebuildConnections(net, FindIslands(net));
 }
 
 }  // namespace
 
 void RunPreRoutePass() {
-  DeselectAllAndRedraw();
   {
-    const LooseCopper copper;
+    const CopperBefore copper;
+    GiveNets(FindLooseCopper(copper.Pieces()));
     for (Net* net = FirstNet(); net && !OperationAborted; AdvanceNet(net))
       if (NetPassesRouteFilter(net)) PreRouteNet(net);
   }

@@ -120,6 +120,35 @@ TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
   ExpectSoundRoutes();
 }
 
+// A short joins them; each keeps its own copper, and neither is routed anew.
+TEST(Passes, PreRouteLeavesTheCopperOfShortedNetsWithThem) {
+  const PatternBoard board;
+  GetRouterSettings().PassPreRoute = GetRouterSettings().PassLineProbe = true;
+  std::vector<std::pair<Track*, Net*>> routes;
+  for (const int x : {1000, 2000}) {
+    Net* net = PlaceNet("N" + std::to_string(x), {PlacePad(Mil(x), Mil(1000)), PlacePad(Mil(x), Mil(2000))});
+    Track* track = PlaceTrack(Mil(x), Mil(1000), Mil(x), Mil(2000));
+    SetNet(track, net);
+    routes.emplace_back(track, net);
+  }
+  PlaceTrack(Mil(1000), Mil(1500), Mil(2000), Mil(1500));
+  AutoRouteAll();
+  for (const auto& [track, net] : routes) EXPECT_EQ(track->Net, net);
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(routeRun.InRun.Tracks, 0);
+}
+
+TEST(Passes, PreRouteJoinsNothingThroughPadsOfOtherNets) {
+  const PatternBoard board;
+  GetRouterSettings().PassPreRoute = GetRouterSettings().PassMaze = true;
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000))});
+  PlaceNet("M", {PlacePad(Mil(2000), Mil(1000)), PlacePad(Mil(2000), Mil(3000))});
+  PlaceTrack(Mil(1000), Mil(1000), Mil(1980), Mil(1000));
+  PlaceTrack(Mil(2020), Mil(1000), Mil(3000), Mil(1000));
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+}
+
 TEST(Passes, PreRouteOfOneNetIsOneStepForUndo) {
   const PatternBoard board;
   GetRouterSettings().PassPreRoute = true;
