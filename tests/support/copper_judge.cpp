@@ -236,7 +236,7 @@ class NetJudge {
     std::set<int> apart;
     int open = 0;
     for (const NetNode* node = net_->Nodes; node; node = static_cast<const NetNode*>(node->Next))
-      if (pads_.contains(node->Pad)) apart.insert(perhaps_.Of(pads_[node->Pad]));
+      if (pads_.contains(node->Pad)) apart.insert(surely_.Of(pads_[node->Pad]));
     for (const Connection* c = net_->Connections; c; c = static_cast<const Connection*>(c->Next)) {
       const Pad *const a = GetConnectionRealPadA(c), *const b = GetConnectionRealPadB(c);
       const std::string name = net_->Name + ": " + NameOf(a) + " to " + NameOf(b);
@@ -245,7 +245,7 @@ class NetJudge {
       const bool routed = c->Flags & RoutedFlag;
       if (routed && perhaps_.Of(ofA) != perhaps_.Of(ofB)) found.push_back("routed without copper, " + name);
       if (!routed && surely_.Of(ofA) == surely_.Of(ofB)) found.push_back("open though joined, " + name);
-      if (!routed && perhaps_.Of(ofA) != perhaps_.Of(ofB)) ++open;
+      if (!routed) ++open;
       for (const Pad* end : {c->NodeA->Pad, c->NodeB->Pad})
         if (end->TopShape == ProxyShape && !HoldsEnd(*end, {perhaps_.Of(ofA), perhaps_.Of(ofB)}))
           found.push_back("open end in the air, " + name);

@@ -127,7 +127,6 @@ void ManualRoute::BeginAtNearerEnd() {
 void ManualRoute::Run() {
   const ValueScope recording(UndoRecordingOn, true);
   const RouteOptionsScope options(net_, wasRouted_);
-  UndrawRecord(connection_);
   if (!PlaceWay()) {
     AbandonUndoGroup();
     return RedrawRecord(connection_);
@@ -149,6 +148,7 @@ NetNode* NodeBehind(NetNode* node) { return IsProxyPad(GetNodePad(node)) ? GetPr
 
 bool ManualRoute::PlaceWay() {
   SetLocationAndScroll(start_.At.X, start_.At.Y);
+  UndrawRecord(connection_);  // where the view is now
   trackPlacement.LegStartX = start_.At.X;
   trackPlacement.LegStartY = start_.At.Y;
   NetNode* const target = GetConnectionNodeB(connection_);
