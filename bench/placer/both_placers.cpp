@@ -134,6 +134,14 @@ void PlaceByAnnealing() {
   ForEachNet(OrderNetConnections);
 }
 
+// Connections open at the end of the step.
+void Unroute() {
+  BeginUndoGroup("Unroute");
+  UnrouteAllCopper();
+  CompleteUndoGroup();
+  ForEachNet(OrderNetConnections);
+}
+
 struct Arguments {
   std::string directory, only, output;
   bool routes = false;
@@ -147,9 +155,7 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
   if (LoadBoardFile(name, fitView) == LoadFailed) return false;
   SetEcoLogging(false);
   ApplyRules(job);
-  BeginUndoGroup("Unroute");
-  UnrouteAllCopper();
-  ForEachNet(OrderNetConnections);
+  Unroute();
   const double byHand = TotalInches();
   const Faults before = CountFaults();
   int parts = 0;
@@ -172,8 +178,7 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
   if (options.routes) {
     std::printf("  open");
     for (double share : {1.0, 0.92, 0.84}) {  // results jump with the grid
-      UnrouteAllCopper();
-      ForEachNet(OrderNetConnections);
+      Unroute();
       GetRouterSettings().RouteGrid = Mil(share * job.routing.grid);
       AutoRouteAll();
       std::printf(" %d", CountOpenConnections());
