@@ -19,12 +19,12 @@
 #include "boarddb/primitive.h"
 #include "boarddb/settings.h"
 #include "boarddb/transform.h"
-#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/units.h"
 #include "files/board_files.h"
 #include "files/text_board.h"
 #include "geometry/distances.h"
+#include "netlist/follow_copper.h"
 #include "netlist/net_topology.h"
 #include "netlist/unrouting.h"
 #include "placer/cluster_placer.h"
@@ -134,11 +134,9 @@ void PlaceByAnnealing() {
   ForEachNet(OrderNetConnections);
 }
 
-// Connections open at the end of the step.
 void Unroute() {
-  BeginUndoGroup("Unroute");
   UnrouteAllCopper();
-  CompleteUndoGroup();
+  FollowAllCopper();
   ForEachNet(OrderNetConnections);
 }
 
