@@ -267,9 +267,9 @@ TEST_F(Placement, PartsKeepToTheOutlineWhateverItsForm) {
 // One above the other they would be higher than the world.
 TEST_F(Placement, PartsWithoutRoomLieSideBySideAboveTheOutline) {
   PlaceTrack(Mil(1000), Mil(1000), Mil(1300), Mil(1300), KeepOutLayer);
-  for (int i = 0; i < 60; ++i) {
+  for (int i = 0; i < 20; ++i) {
     Component* const part = PlaceComponent(Mil(2000), Mil(2000), 0);
-    for (int y : {2000, 7000}) PlacePad(Mil(2000), Mil(y), part);
+    for (int y : {2000, 32000}) PlacePad(Mil(2000), Mil(y), part);
   }
   EXPECT_TRUE(RunClusterPlacer());
   EXPECT_FALSE(AnyOverlap());
