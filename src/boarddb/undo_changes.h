@@ -43,7 +43,7 @@ struct UndoRecord {
 struct UndoChanges {
   std::vector<UndoRecord> Records;
   std::optional<WorldPoint> Origin;  // the one that the board doesn't have, when the step moved it
-  std::size_t Followed = 0;  // what follows from so many of them stands behind them
+  std::size_t Followed = 0;          // what follows from so many of them stands behind them
 
   UndoChanges() = default;
   UndoChanges(const UndoChanges&) = delete;

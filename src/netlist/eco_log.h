@@ -20,8 +20,8 @@ void EcoLogChangePart(const std::string& designator, const std::string& oldPatte
 void EcoLogFileOpened(const std::string& fileName);
 void EcoLogFileClosed(const std::string& savedAsName);  // empty: not saved
 
-// Saves the board under a name that may be another one. A log that is named after the board then has that name, too; with
-// `rename` the board goes on under it. False when it was not written, which was reported and changes nothing.
+// Saves the board under a name that may be another one. A log that is named after the board then has that name, too;
+// with `rename` the board goes on under it. False when it was not written, which was reported and changes nothing.
 bool SaveBoardWithLog(const std::string& name, SaveType type, bool rename = true);
 
 }  // namespace kdx

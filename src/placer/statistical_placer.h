@@ -21,12 +21,12 @@ class StatisticalPlacer {
   struct Part {
     kdx::Component* Component;  // stays in memory
     std::string Designator;
-    Length X, Y, Width, Height;  // the middle and the extent of its box, with the clearance around it
-    Length RefDX, RefDY;         // from the middle to the reference point
-    Real Rotation;               // when it was taken
-    int QuarterTurns = 0;        // since then
+    Length X, Y, Width, Height;          // the middle and the extent of its box, with the clearance around it
+    Length RefDX, RefDY;                 // from the middle to the reference point
+    Real Rotation;                       // when it was taken
+    int QuarterTurns = 0;                // since then
     bool IsMovable, IsOnTop, IsThrough;  // the last: some of its pads are on the other side, too
-    bool HasPlace = true;  // false: there is no room for it
+    bool HasPlace = true;                // false: there is no room for it
     bool IsBypassCap = false;
     int Leader = -1;  // the part that it serves and is to stand near to
     std::vector<int> Followers;

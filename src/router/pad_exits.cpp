@@ -48,7 +48,8 @@ void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
     }
 }
 
-// Where a run along a long pad, which may lie at any angle, has left the pads beside it behind and can turn to the exit.
+// Where a run along a long pad, which may lie at any angle, has left the pads beside it behind and can turn to the
+// exit.
 std::vector<WorldPoint> FindTurns(const PadExit& exit, const Pad* pad) {
   const Length sizeX = GetPadExtentXOnLayer(pad, exit.Layer), sizeY = GetPadExtentYOnLayer(pad, exit.Layer);
   const double half = std::max(sizeX, sizeY) / 2, past = ClearanceToPad();

@@ -20,6 +20,7 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
+#include "geometry/distances.h"
 #include "netlist/joined_copper.h"
 #include "netlist/unrouting.h"
 #include "router/route_run.h"
@@ -169,10 +170,6 @@ class ConnectionSource {
   Connection* next_;
 };
 
-std::int64_t DistanceBetween(const NetNode* a, const NetNode* b) {
-  return std::abs(std::int64_t{a->Pad->X} - b->Pad->X) + std::abs(std::int64_t{a->Pad->Y} - b->Pad->Y);
-}
-
 // Each island is a chain of routed connections, and an open one joins it to the nearest pad of those before it.
 void RebuildConnections(Net* net, const std::vector<Island>& islands) {
   ConnectionSource connections(net);
@@ -184,7 +181,8 @@ void RebuildConnections(Net* net, const std::vector<Island>& islands) {
     std::int64_t least = std::numeric_limits<std::int64_t>::max();
     for (NetNode* a : joined)
       for (NetNode* b : islands[i])
-        if (const std::int64_t distance = DistanceBetween(a, b); distance < least) {
+        if (const std::int64_t distance = ManhattanDistance(a->Pad->X, a->Pad->Y, b->Pad->X, b->Pad->Y);
+            distance < least) {
           least = distance;
           nearest = {a, b};
         }

@@ -74,9 +74,8 @@ std::vector<Gap> FindNarrowGaps(std::vector<PadPlace> pads, Length origin) {
 Length FindBestOffset(const std::vector<PadPlace>& pads, Length origin) {
   const std::vector<Gap> gaps = FindNarrowGaps(pads, origin);
   const auto rate = [&](double offset) {
-    const auto open = std::count_if(gaps.begin(), gaps.end(), [&](const Gap& gap) {
-      return std::floor(gap.high - offset) >= gap.low - offset;
-    });
+    const auto open = std::count_if(gaps.begin(), gaps.end(),
+                                    [&](const Gap& gap) { return std::floor(gap.high - offset) >= gap.low - offset; });
     const auto met = std::count_if(pads.begin(), pads.end(), [&](const PadPlace& pad) {
       const double steps = StepsFrom(origin, pad.middle) - offset;
       return std::abs(steps - std::nearbyint(steps)) < sameLine;

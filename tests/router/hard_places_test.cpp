@@ -103,7 +103,8 @@ TEST(HardPlaces, TheGridLeadsBetweenThePadsOfARow) {
     for (int x = 1000; x <= 2000; x += 100) pad(x, 1000, row);
     PlaceNet("N", {pad(1500, 500, nullptr), pad(1500, 1500, nullptr)});
     for (const int layer : {TopLayer, BottomLayer})
-      for (const auto& [from, to] : {std::pair(at(1000, 1050), at(1000, 2000)), {at(1000, 2000), at(2000, 2000)},
+      for (const auto& [from, to] : {std::pair(at(1000, 1050), at(1000, 2000)),
+                                     {at(1000, 2000), at(2000, 2000)},
                                      {at(2000, 2000), at(2000, 1050)}})
         PlaceTrack(from.X, from.Y, to.X, to.Y, layer);
     AutoRouteAll();

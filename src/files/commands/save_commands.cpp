@@ -73,8 +73,8 @@ bool MayUseDirectory(const std::string& target) {
 }
 
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that
-// differs from the file read in its extension, or that another window or program has saved there since. Or it has a form
-// that only Save As writes.
+// differs from the file read in its extension, or that another window or program has saved there since. Or it has a
+// form that only Save As writes.
 bool SaveUnderPresentName(bool withRemark) {
   if (IsPatternBoard()) return SavePatternBoardToLibrary();
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);

@@ -76,7 +76,8 @@ class PrintColoursDialog : public TProgramDialog {
     OnClick(AllOn, [this] { CheckWhere([](int) { return true; }); });
     OnClick(UsedOn, [this] {
       SurveyLayerUse();
-      CheckWhere([this](int layer) { return IsBoardLayer(layer) ? IsLayerUsed(layer) : IsChecked(FirstCheck + layer); });
+      CheckWhere(
+          [this](int layer) { return IsBoardLayer(layer) ? IsLayerUsed(layer) : IsChecked(FirstCheck + layer); });
     });
     OnClick(CurrentOn, [this] {
       if (HasControl(FirstCheck + GetCurrentLayer())) SetChecked(FirstCheck + GetCurrentLayer(), true);
