@@ -1,7 +1,7 @@
 // info_commands.cpp: lists of components, nets and pins, kept in a file when wanted; distances and lengths.
 #include "app/info_commands.h"
 
-#include <cmath>
+#include <cstdlib>
 #include <numbers>
 #include <string>
 
@@ -99,13 +99,8 @@ void DrawMeasuringLine() {
   DrawTrackLine(measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y, 1);
 }
 
-void MeasureDistance(bool snapStart) {
-  measureStart = MouseToWorld();
-  if (snapStart) {
-    const auto snapped = [](Length value) { return ToLength(std::nearbyint(value / GetSnapGrid()) * GetSnapGrid()); };
-    measureStart = {snapped(measureStart.X), snapped(measureStart.Y)};
-  }
-  measureEnd = measureStart;
+void MeasureDistance(WorldPoint start) {
+  measureStart = measureEnd = start;
   SetStatusMessage("Select Measure End Point");
   int key = 0;
   {
@@ -176,12 +171,12 @@ void ListPlanePins(int command) {
 
 void MeasureDistanceCommand() {
   const MeasuringGrid grid;
-  while (GetLocation("Select Measure Start Point", SnapGridPopupCommand)) MeasureDistance(true);
+  while (GetLocation("Select Measure Start Point", SnapGridPopupCommand)) MeasureDistance(GetLocationXY());
 }
 
 void MeasureOnceCommand() {
   const MeasuringGrid grid;
-  MeasureDistance(false);
+  MeasureDistance(MouseToWorld());
 }
 
 void SelectedLengthCommand() {
