@@ -21,6 +21,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/units.h"
+#include "common/value_scope.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/prompts.h"
@@ -87,6 +88,7 @@ class MeasuringGrid {
 
  private:
   const double before_ = GetSnapGrid();
+  const ValueScope<bool> work_{Options->WorkInProgress, true};  // no backup holds the fine grid
 };
 
 WorldPoint measureStart, measureEnd;
