@@ -42,10 +42,16 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-std::string At(Length x, Length y) { return "(" + FormatViewLength(x) + "," + FormatViewLength(y) + ")"; }
+// Places count from the board's origin, as in the status line and where a jump asks for them.
+std::string Place(Length x, Length y, const char* comma = ",") {
+  const auto from = [](Length origin, Length coordinate) {
+    return FormatViewLength(ToLength(std::int64_t{coordinate} - origin));
+  };
+  return from(GetOriginX(), x) + comma + from(GetOriginY(), y);
+}
+std::string At(Length x, Length y) { return "(" + Place(x, y) + ")"; }
 std::string Between(Length x1, Length y1, Length x2, Length y2) {
-  return "(" + FormatViewLength(x1) + "," + FormatViewLength(y1) + "  " + FormatViewLength(x2) + "," +
-         FormatViewLength(y2) + ")";
+  return "(" + Place(x1, y1) + "  " + Place(x2, y2) + ")";
 }
 
 bool IsComponentPad(const PrimitiveHeader* primitive) { return primitive->Kind == RecordKind::Pad && primitive->Owner; }
@@ -318,9 +324,8 @@ class NetlistCheck {
       Error(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
       for (const PlacedBox* part : {a, b}) {
         const WorldBox& box = part->Box;
-        Write(154, GetComponentDesignatorText(part->Part) + " (" + FormatViewLength(box.X1) + ", " +
-                       FormatViewLength(box.Y1) + " " + FormatViewLength(box.X2) + ", " + FormatViewLength(box.Y2) +
-                       ")  " + GetLayerName(part->Side));
+        Write(154, GetComponentDesignatorText(part->Part) + " (" + Place(box.X1, box.Y1, ", ") + " " +
+                       Place(box.X2, box.Y2, ", ") + ")  " + GetLayerName(part->Side));
         if (rules_.MarkComponentClearanceErrors) MarkError(part->Part);
       }
     }
