@@ -10,11 +10,19 @@
 
 namespace kdx {
 
+namespace {
+
+// Copper that keeps its distance exactly, in millimetres, comes out up to 13 units too near when places are rounded to
+// whole units and cut to the steps of text files. Both shapes give way to that.
+constexpr Length roundingLoss = 7;
+
+}  // namespace
+
 RuleClearances LoadRuleClearances() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
-  const auto oneLess = [](Length clearance) { return clearance > 0 ? clearance - 1 : 0; };
-  return {oneLess(rules.ArcClearance),   oneLess(rules.FillClearance), oneLess(rules.PadClearance),
-          oneLess(rules.TrackClearance), oneLess(rules.TextClearance), oneLess(rules.ViaClearance)};
+  const auto least = [](Length clearance) { return clearance > roundingLoss ? clearance - roundingLoss : 0; };
+  return {least(rules.ArcClearance),   least(rules.FillClearance), least(rules.PadClearance),
+          least(rules.TrackClearance), least(rules.TextClearance), least(rules.ViaClearance)};
 }
 
 Length RuleClearances::Largest() const {

@@ -14,7 +14,8 @@ struct RuleClearances {
 };
 inline constexpr RuleClearances bareCopper;
 
-// From the design rules of the board, each one unit less: what a shape for a clearance search is built with.
+// From the design rules of the board, each less what rounding can take away: what a shape for a clearance search is
+// built with.
 RuleClearances LoadRuleClearances();
 
 // Whether clearances matter where the primitive lies: on the signal layers, 28 and 34. Vias always do.

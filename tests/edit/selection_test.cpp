@@ -137,8 +137,11 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
 TEST_F(Selecting, HolesOfOneSizeAreSelectedThoughTheirKindIsHidden) {
   Options->DisplayModePads = DisplayHidden;
   RegionVisibleOnly = true;
+  const auto drill = [](Pad* pad) { pad->HoleSize = 314'960; };  // 0.8 mm, as it comes back from a text file
+  ForEachPad(drill);
+  ForEachOwnedPad(drill);
   ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
-    dialog.SetText(101, "30");
+    dialog.SetText(101, "0.8mm");
     dialog.End(ButtonOk);
   });
   ScriptDialog("ENTER_UNIT", ButtonCancel);
