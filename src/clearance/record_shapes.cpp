@@ -10,14 +10,6 @@
 
 namespace kdx {
 
-namespace {
-
-// Copper that keeps its distance exactly, in millimetres, comes out up to 13 units too near when places are rounded to
-// whole units and cut to the steps of text files. Both shapes give way to that.
-constexpr Length roundingLoss = 7;
-
-}  // namespace
-
 RuleClearances LoadRuleClearances() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   const auto least = [](Length clearance) { return clearance > roundingLoss ? clearance - roundingLoss : 0; };

@@ -25,6 +25,7 @@ struct ClearanceCheck : testing::Test {
     Options->LiveClearanceCheck = true;
     BeginUndoGroup("Test");
   }
+  void TearDown() override { *Options = {}; }
   // Each on a net of its own.
   static Track* PlaceRow(int mils, int layer = TopLayer) {
     Track* track = PlaceTrack(Mil(100), Mil(mils), Mil(900), Mil(mils), layer);
