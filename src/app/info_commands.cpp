@@ -1,7 +1,7 @@
 // info_commands.cpp: lists of components, nets and pins, kept in a file when wanted; distances and lengths.
 #include "app/info_commands.h"
 
-#include <cmath>
+#include <cstdlib>
 #include <numbers>
 #include <string>
 
@@ -21,6 +21,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/units.h"
+#include "common/value_scope.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/prompts.h"
@@ -87,6 +88,7 @@ class MeasuringGrid {
 
  private:
   const double before_ = GetSnapGrid();
+  const ValueScope<bool> work_{Options->WorkInProgress, true};  // no backup holds the fine grid
 };
 
 WorldPoint measureStart, measureEnd;
@@ -99,13 +101,8 @@ void DrawMeasuringLine() {
   DrawTrackLine(measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y, 1);
 }
 
-void MeasureDistance(bool snapStart) {
-  measureStart = MouseToWorld();
-  if (snapStart) {
-    const auto snapped = [](Length value) { return ToLength(std::nearbyint(value / GetSnapGrid()) * GetSnapGrid()); };
-    measureStart = {snapped(measureStart.X), snapped(measureStart.Y)};
-  }
-  measureEnd = measureStart;
+void MeasureDistance(WorldPoint start) {
+  measureStart = measureEnd = start;
   SetStatusMessage("Select Measure End Point");
   int key = 0;
   {
@@ -176,12 +173,12 @@ void ListPlanePins(int command) {
 
 void MeasureDistanceCommand() {
   const MeasuringGrid grid;
-  while (GetLocation("Select Measure Start Point", SnapGridPopupCommand)) MeasureDistance(true);
+  while (GetLocation("Select Measure Start Point", SnapGridPopupCommand)) MeasureDistance(GetLocationXY());
 }
 
 void MeasureOnceCommand() {
   const MeasuringGrid grid;
-  MeasureDistance(false);
+  MeasureDistance(MouseToWorld());
 }
 
 void SelectedLengthCommand() {

@@ -42,9 +42,12 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// Places count from the origin, as those that the user sees and jumps to.
+// Places count from the board's origin, as in the status line and where a jump asks for them.
 std::string Place(Length x, Length y, const char* comma = ",") {
-  return FormatViewLength(x - GetOriginX()) + comma + FormatViewLength(y - GetOriginY());
+  const auto from = [](Length origin, Length coordinate) {
+    return FormatViewLength(ToLength(std::int64_t{coordinate} - origin));
+  };
+  return from(GetOriginX(), x) + comma + from(GetOriginY(), y);
 }
 std::string At(Length x, Length y) { return "(" + Place(x, y) + ")"; }
 std::string Between(Length x1, Length y1, Length x2, Length y2) {
@@ -450,7 +453,7 @@ class NetlistCheck {
   int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
   std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
-  std::unordered_map<const Net*, int> numbers_;
+  std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
   std::unordered_map<const Pad*, int> order_;   // of the pads of components
   std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;

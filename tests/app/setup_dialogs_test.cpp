@@ -191,6 +191,15 @@ TEST_F(SetupDialogs, SelectedCopperIsMeasured) {
   ASSERT_TRUE(text.starts_with("Distance Measured = ")) << text;
   EXPECT_NEAR(std::stod(text.substr(20)), 500, 3) << "to a pixel";
   EXPECT_EQ(GetSnapGrid(), grid);
+
+  // A grid chosen meanwhile counts from the origin, at both ends.
+  SetOrigin(Mil(30), 0);
+  steps.push_back([] { SetSnapGrid(Mil(100)); });
+  Point(530, 500);
+  Point(830, 500);
+  ScriptDialog("OK_INFO", read);
+  RunCommand(179);
+  EXPECT_TRUE(text.starts_with("Distance Measured = 300mil\r")) << text;
 }
 
 }  // namespace

@@ -155,8 +155,9 @@ TEST_F(RuleCheck, PlanesJoinAndRegionsPart) {
   EXPECT_TRUE(IsPrimitiveInError(u1->Pads));
   PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100));
   for (Pad* pad = u2->Pads; pad; AdvancePad(pad)) pad->PlaneConnection = 2;
-  EXPECT_EQ(Check(netlist), (Lines{"间距错误 (Internal Plane 1)", "焊盘(100mil,1000mil)  Multi-Layer B",
-                                   "焊盘(200mil,100mil)  Multi-Layer A"}));
+  SetOrigin(Mil(100), Mil(50));
+  EXPECT_EQ(Check(netlist), (Lines{"间距错误 (Internal Plane 1)", "焊盘(0mil,950mil)  Multi-Layer B",
+                                   "焊盘(100mil,50mil)  Multi-Layer A"}));
   EXPECT_EQ(errors, 1);
 }
 
