@@ -200,6 +200,7 @@ void RunClearanceCheck() {
   DeselectAll();
   TestWholeBoard();
   CallRedrawViewHook();
+  if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
 
 void ClearDrcErrorMarks() {

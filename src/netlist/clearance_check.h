@@ -4,6 +4,7 @@
 #pragma once
 
 #include <set>
+#include <string_view>
 
 #include "boarddb/records.h"
 
@@ -22,6 +23,8 @@ void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has co
 void AskAndRunClearanceCheck();
 
 void RunClearanceCheck();   // command 66
+inline constexpr std::string_view checkStoppedText =
+    "The check was stopped. What it has not looked at may hold errors";
 void ClearDrcErrorMarks();  // command 271
 void ClearDrcScratch();     // the numbers and tags that checks leave on primitives
 

@@ -30,12 +30,13 @@ bool IsWithin(std::int64_t difference, ApertureTolerance tolerance) {
 }
 
 // The entry for which `rate` gives the smallest value, the first of equal ones. Negative: not that one.
+// One with a hole would leave the middle of pads and tracks open: it serves where no other does.
 const ApertureEntry* FindBest(auto rate) {
   const ApertureEntry* best = nullptr;
-  std::int64_t least = 0;
+  std::pair<bool, std::int64_t> least;
   for (const ApertureEntry* entry : GetUsableApertures()) {
-    const std::int64_t rating = rate(*entry);
-    if (rating < 0 || (best && rating >= least)) continue;
+    const std::pair rating(entry->HoleSize > 0, std::int64_t{rate(*entry)});
+    if (rating.second < 0 || (best && rating >= least)) continue;
     best = entry;
     least = rating;
   }

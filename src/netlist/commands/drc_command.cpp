@@ -51,7 +51,7 @@ void RunDesignRuleCheck() {
   const std::optional<NetlistFile> netlist = LoadNetlistFile(netlistName);
   if (!netlist) return;
 
-  bool written = false;
+  bool written = false, stopped;
   int errors;
   {
     const BusyCursor busy;
@@ -62,8 +62,12 @@ void RunDesignRuleCheck() {
     const bool reporting = rules.WriteReport && report.Create(reportName);
     if (reporting) WriteDrcHeader(report, netlistName);
     errors = CheckBoardAgainstNetlist(*netlist, reporting ? &report : nullptr);
+    stopped = OperationAborted;
     if (reporting) {
-      if (errors == 0 && !OperationAborted) report.WriteLine("No Errors");
+      if (stopped)
+        report.WriteLine(checkStoppedText);
+      else if (errors == 0)
+        report.WriteLine("No Errors");
       report.WriteLine();
       report.WriteLine("Time Elapsed : " +
                        FormatTime(ElapsedTime(startTime, GetCurrentTime(), startDate, GetCurrentDate())));
@@ -74,7 +78,10 @@ void RunDesignRuleCheck() {
   }
   CallRedrawViewHook();
   UpdateStatusLine();
-  ShowDrcFinishedMessage(errors);
+  if (stopped)
+    ShowStopMessage(checkStoppedText);
+  else
+    ShowDrcFinishedMessage(errors);
   if (written) LaunchFileViewer(reportName);
 }
 
