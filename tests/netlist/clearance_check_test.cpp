@@ -10,6 +10,7 @@
 #include "boarddb/settings.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
+#include "common/value_scope.h"
 #include "files/text_board.h"
 #include "netlist/netlist_start.h"
 #include "support/boards.h"
@@ -20,9 +21,9 @@ namespace {
 
 struct ClearanceCheck : testing::Test {
   TestBoard board;
+  const ValueScope<bool> live{Options->LiveClearanceCheck, true};
   ClearanceCheck() {
     InitNetlist();
-    Options->LiveClearanceCheck = true;
     BeginUndoGroup("Test");
   }
   void TearDown() override { *Options = {}; }
