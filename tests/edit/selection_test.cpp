@@ -134,6 +134,13 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   EXPECT_TRUE(IsPrimitiveSelected(via) && IsPrimitiveSelected(far));
 }
 
+TEST_F(Selecting, PadsOnAMetricGridStayOnItInATextFile) {
+  SetSnapGrid(MmToRealUnits(0.5));
+  const Pad *const on = PlacePad(590'550, 787'400), *const off = PlacePad(590'550 + 50, 787'400);
+  RunCommand(312, 0);
+  EXPECT_TRUE(!IsPrimitiveSelected(on) && IsPrimitiveSelected(off));
+}
+
 TEST_F(Selecting, HolesOfOneSizeAreSelectedThoughTheirKindIsHidden) {
   Options->DisplayModePads = DisplayHidden;
   RegionVisibleOnly = true;
