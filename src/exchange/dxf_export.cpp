@@ -6,10 +6,8 @@
 #include <charconv>
 #include <cmath>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/pad.h"
 #include "boarddb/statistics.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
@@ -17,7 +15,6 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/texts.h"
-#include "geometry/arcs.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -285,9 +282,7 @@ bool WriteDxfFile(const std::string& fileName) {
     file.Discard();
     return false;
   }
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace kdx

@@ -7,7 +7,6 @@
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
-#include "boarddb/statistics.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"

@@ -2,16 +2,13 @@
 #include <algorithm>
 
 #include "boarddb/board.h"
-#include "boarddb/connection.h"
 #include "boarddb/extents.h"
-#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
-#include "common/strings.h"
 #include "common/units.h"
 #include "shaperouter/design_writer.h"
 

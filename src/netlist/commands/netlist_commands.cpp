@@ -8,8 +8,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
-#include "boarddb/recorders.h"
-#include "boarddb/undo.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -86,9 +84,7 @@ void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
       WriteReportSection(file, "Pins Told Apart by the Order of Their Pads   : ", tally.EqualPins);
     }
   }
-  const bool written = file.Close();
-  CheckIoError();
-  if (written) LaunchFileViewer(name);
+  if (CloseWrittenFile(file)) LaunchFileViewer(name);
 }
 
 // The first parts of a board are a heap of dots on all the room that it had: the view goes to them, with some of it.
