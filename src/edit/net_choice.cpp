@@ -130,7 +130,7 @@ bool AskForNet(Net*& net, bool mayCreate) {
       return true;
     }
     if (!mayCreate || name.empty()) {
-      Beep();
+      ShowNetNameNotFoundMessage();
     } else if (AskCreateNet()) {
       net = CreateNet(name);
       return net;

@@ -42,7 +42,7 @@ Pad* PdifReader::PlacePad(Pad image, Component* owner) {
 
 void PdifReader::ReadDefinition() {
   PdifDefinition definition;
-  const std::string name = text_.Word();
+  const std::string name = text_.Name();
   definition.Pattern = name;
   const ValueScope drawing(drawing_, &definition.Drawing);
   Instance place{&definition.Drawing, StringTemplate};
@@ -55,7 +55,7 @@ void PdifReader::ReadDefinition() {
       });
     if (word == "PKG")
       ForEachBlock([&](const std::string& kind) {
-        if (kind == "PID") definition.Pattern = text_.Word();
+        if (kind == "PID") definition.Pattern = text_.Name();
       });
   });
   definition.X = place.X;
@@ -122,7 +122,7 @@ void PdifReader::ReadExtraTexts() {
 }
 
 void PdifReader::ReadInstance() {
-  const std::string name = text_.Word();
+  const std::string name = text_.Name();
   const auto found = definitionsByName_.find(name);
   if (found == definitionsByName_.end()) {
     if (!isDefinitionMissed_) ShowStopMessage("Missing Component Definition : " + name);
@@ -133,7 +133,7 @@ void PdifReader::ReadInstance() {
   PdifDrawing drawing = definition.Drawing;
   const ValueScope target(drawing_, &drawing);
   const ValueScope scaleX(scaleX_, 1.0), scaleY(scaleY_, 1.0);
-  Instance instance{&drawing, NewText(text_.Word(), 0, 0), definition.X, definition.Y};
+  Instance instance{&drawing, NewText(text_.Name(), 0, 0), definition.X, definition.Y};
   instance.OnBottom = definition.OnBottom;
   instance.ShowDesignator = definition.ShowDesignator;
   ForEachBlock([&](const std::string& word) {
@@ -166,7 +166,7 @@ void PdifReader::ReadPadNets(Instance& instance) {
     }
     return;
   }
-  for (int pad = 0; !first.empty() && pad < int(pads.size()); ++pad) {
+  for (int pad = 0; pad < int(pads.size()); ++pad) {
     instance.PadNets.emplace_back(pad, first);
     first = text_.String();
   }

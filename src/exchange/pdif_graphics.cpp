@@ -217,7 +217,7 @@ void PdifReader::ReadVia() {
 
 void PdifReader::ReadPad() {
   Pad pad = PadTemplate;
-  pad.Name = text_.Word();
+  pad.Name = text_.Name();
   pad.X = pad.Y = pad.HoleSize = 0;
   pad.PlaneConnection = 0;
   pad.TopShape = pad.MidShape = pad.BottomShape = RoundShape;
@@ -262,7 +262,7 @@ void PdifReader::ReadPadDefinitions() {
 }
 
 void PdifReader::ReadPadStack() {
-  const std::string name = text_.Word();
+  const std::string name = text_.Name();
   std::vector<PdifPadStack*> selected;
   for (PdifPadStack& stack : padStacks_)
     if (!name.empty() && (stack.Names[0] == name || stack.Names[1] == name)) selected.push_back(&stack);

@@ -137,7 +137,8 @@ class NetlistCheck {
     nodes_ = FindNetlistPins(netlist_).OfNets;
     int number = 0;
     for (const std::vector<NetlistPin>& nodes : nodes_) {
-      ++number;
+      const Net* const net = FindNetByWholeName(netlist_.Nets[number++].Name);
+      if (net) numbers_.emplace(net, number);
       for (const NetlistPin& node : nodes)
         if (node.Pad) SetPrimitiveTag(node.Pad, number);
     }
@@ -163,25 +164,37 @@ class NetlistCheck {
         reached.insert(reached.end(), touched.begin(), touched.end());
       }
     }
-    for (PrimitiveHeader* copper : reached)
-      if (!IsComponentPad(copper) && !GetPrimitiveTag(copper)) SetPrimitiveTag(copper, number);
+    NumberCopper(reached, number);
     if (parts.size() > 1 && rules_.SplitNetErrors) ListParts(net.Name, reached, parts);
     if (!anyNode && rules_.ExtraNetErrors) Error(90, net.Name);
     ListExtraPins(net.Name, reached);
     DeselectTouched(reached);
   }
 
+  // Where nets are shorted, copper stays with that of them which it was laid for: else every pad of the others would
+  // count as an error, and nobody would find the place.
+  void NumberCopper(const HitList& reached, int number) {
+    std::unordered_set<int> met;
+    for (const PrimitiveHeader* copper : reached)
+      if (IsComponentPad(copper)) met.insert(GetPrimitiveTag(copper));
+    for (PrimitiveHeader* copper : reached) {
+      if (IsComponentPad(copper) || GetPrimitiveTag(copper)) continue;
+      const int own = NumberOfNet(copper);
+      SetPrimitiveTag(copper, own && met.count(own) ? own : number);
+    }
+  }
+
   // Poured copper that reaches no pad still belongs to the net of its polygon.
   void NumberIslands() {
-    std::unordered_map<const Net*, int> numbers;
-    int last = 0;
-    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(FindNetByWholeName(net.Name), ++last);
-    numbers.erase(nullptr);
     ForEachPrimitive([&](PrimitiveHeader* copper) {
-      if (GetPrimitiveTag(copper) || !IsOfPolygon(copper)) return;
-      const auto number = numbers.find(GetNetOnBoard(copper));
-      if (number != numbers.end()) SetPrimitiveTag(copper, number->second);
+      if (!GetPrimitiveTag(copper) && IsOfPolygon(copper)) SetPrimitiveTag(copper, NumberOfNet(copper));
     });
+  }
+
+  // In the file, of the net that the board gives it; 0 when it has none there.
+  int NumberOfNet(const PrimitiveHeader* copper) const {
+    const auto found = numbers_.find(GetNetOnBoard(copper));
+    return found == numbers_.end() ? 0 : found->second;
   }
 
   bool NeedsCopper() const {
@@ -438,6 +451,7 @@ class NetlistCheck {
   int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
   std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
+  std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
   std::unordered_map<const Pad*, int> order_;   // of the pads of components
   std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;

@@ -87,6 +87,11 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
                         PlaceSizedPad(at + Mil(84.852814) + gap, at, Mil(60), Mil(60), RectangularShape, 45)};
               }),
               expected, 1);
+  EXPECT_NEAR(apart([&](Length gap) -> Pair {  // octagons, corner to corner, too
+                return {PlaceSizedPad(at, at, Mil(60), Mil(60), OctagonalShape, 22.5),
+                        PlaceSizedPad(at + Mil(64.943532) + gap, at, Mil(60), Mil(60), OctagonalShape, 22.5)};
+              }),
+              expected, 1);
   EXPECT_NEAR(apart([&](Length gap) -> Pair {  // an arc that ends beside a turned pad
                 return {PlaceArc(at, at - Mil(200), Mil(200), 90, 180, Mil(10)),
                         PlaceSizedPad(at + Mil(5) + Mil(42.426407) + gap, at, Mil(60), Mil(60), RectangularShape, 45)};

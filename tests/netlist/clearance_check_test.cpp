@@ -9,6 +9,7 @@
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
+#include "common/value_scope.h"
 #include "files/text_board.h"
 #include "netlist/netlist_start.h"
 #include "support/boards.h"
@@ -19,9 +20,9 @@ namespace {
 
 struct ClearanceCheck : testing::Test {
   TestBoard board;
+  const ValueScope<bool> live{Options->LiveClearanceCheck, true};
   ClearanceCheck() {
     InitNetlist();
-    Options->LiveClearanceCheck = true;
     BeginUndoGroup("Test");
   }
   // Each on a net of its own.

@@ -114,6 +114,21 @@ TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   EXPECT_TRUE(anyMarked);
 }
 
+TEST_F(RuleCheck, AShortIsReportedWhereItIs) {
+  GetDesignRuleSettings().ComponentClearances = false;
+  const Component *const u1 = PlacePart("U1", 1000, 1000, 2), *const u2 = PlacePart("U2", 1000, 2000, 2);
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), PlaceNet("A", {u1->Pads, u2->Pads}));
+  Net* const b = PlaceNet("B", {NextPad(u1->Pads), NextPad(u2->Pads)});
+  SetNet(PlaceTrack(Mil(1100), Mil(1000), Mil(1100), Mil(2000)), b);
+  SetNet(PlaceTrack(Mil(1100), Mil(1500), Mil(1000), Mil(1500)), b);
+  SetOriginX(Mil(1000));
+  SetOriginY(Mil(1000));
+  EXPECT_EQ(Check("(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n"),
+            (Lines{"网络上有多余管脚A : U2-2 should be on net B", "网络上有多余管脚A : U1-2 should be on net B",
+                   "间距错误", "导线(0mil,0mil  0mil,1000mil)  Top Layer A",
+                   "导线(0mil,500mil  100mil,500mil)  Top Layer B"}));
+}
+
 TEST_F(RuleCheck, AnIslandOfAPolygonIsOfItsNet) {
   PlacePart("U1", 0, 0, 1);
   PlacePart("U2", 0, 1000, 1);
