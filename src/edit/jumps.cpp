@@ -9,6 +9,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
@@ -52,6 +53,13 @@ WorldPoint PlaceOf(const PrimitiveHeader* primitive) {
   }
 }
 
+void ShowLayerOf(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Component) return;
+  if (primitive->Kind != RecordKind::Via) return ShowLayer(primitive->Layer);
+  const auto* via = static_cast<const Via*>(primitive);
+  if (!IsLayerVisible(GetViaLastLayer(via))) ShowLayer(GetViaFirstLayer(via));
+}
+
 // The objects of one kind of jump that were visited in this round.
 class Round {
  public:
@@ -64,6 +72,7 @@ class Round {
   void Go() {
     if (next_) {
       visited_.insert(next_);
+      ShowLayerOf(next_);
       JumpToLocation(PlaceOf(next_));
     } else {
       visited_.clear();

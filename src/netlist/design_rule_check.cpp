@@ -311,8 +311,9 @@ class NetlistCheck {
       Component side = *component;
       ComputeComponentLayerFromMembers(&side);
       const bool large = CountList(component->Pads) >= largeFrom;
-      parts.push_back({component, int(parts.size()), side.Layer, GetOwnBox(component),
-                       (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2});
+      parts.push_back(
+          {component, int(parts.size()), side.Layer, GetOwnBox(component),
+           (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2 - roundingLoss});
     });
     std::sort(parts.begin(), parts.end(),
               [](const PlacedBox& a, const PlacedBox& b) { return a.Box.X1 - a.Half < b.Box.X1 - b.Half; });

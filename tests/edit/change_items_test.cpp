@@ -85,6 +85,7 @@ TEST_F(ChangeItems, CancelChangesNothingAlsoAfterThePadStack) {
 TEST_F(ChangeItems, APadStackForAllThatMatch) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   Pad* like = PlacePad(Mil(800), Mil(500));
+  like->TopSizeX += 1;  // what was in a text file differs by so much
   Pad* other = PlacePad(Mil(1100), Mil(500));
   other->TopSizeX = Mil(70);
   Component* part = PlaceComponent(Mil(500), Mil(1000), 2);

@@ -5,6 +5,7 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
+#include "boarddb/transform.h"
 #include "netlist/netlist_compare.h"
 #include "netlist/netlist_output.h"
 #include "platform/dialog.h"
@@ -112,6 +113,17 @@ TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   bool anyMarked = false;
   ForEachTrack([&](Track* track) { anyMarked |= IsPrimitiveInError(track); });
   EXPECT_TRUE(anyMarked);
+}
+
+TEST_F(RuleCheck, ComponentsMayStandAsNearAsTheirClearance) {
+  GetPlacementSettings().SmallComponentClearance = Mil(20);
+  const Component* const first = PlacePart("U1", 1000, 1000, 1);
+  Component* const second = PlacePart("U2", 1000, 2000, 1);
+  const Length height = first->BoxY2 - first->BoxY1;
+  for (const int gap : {20, 19}) {
+    MoveComponentTo(second, first->X, first->Y + height + Mil(gap));
+    EXPECT_EQ(std::ranges::count(Check("(\nA\nU1-1\n)\n(\nB\nU2-1\n)\n"), "间距错误"), gap < 20) << gap;
+  }
 }
 
 TEST_F(RuleCheck, AShortIsReportedWhereItIs) {
