@@ -8,6 +8,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "boarddb/pad.h"
 #include "boarddb/statistics.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
