@@ -8,6 +8,7 @@
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "edit/break_tracks.h"
+#include "edit/follow_cursor.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -59,6 +60,7 @@ void RedrawLine(const Connection* connection) {
 }  // namespace
 
 void UnrouteTrack(Track* track) {
+  if (!CheckUnlocked(track)) return;
   Connection* const connection = GetTrackConnection(track);
   if (!IsLinked(connection)) return ShowNoConnectionInTrackMessage();
   BeginUndoGroup("Unroute Tracks");
