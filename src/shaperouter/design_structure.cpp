@@ -9,6 +9,7 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
+#include "common/strings.h"
 #include "common/units.h"
 #include "shaperouter/design_writer.h"
 
