@@ -139,10 +139,12 @@ class NetlistCheck {
     nodes_ = FindNetlistPins(netlist_).OfNets;
     int number = 0;
     for (const std::vector<NetlistPin>& nodes : nodes_) {
+      numbers_.emplace(FindNetByWholeName(netlist_.Nets[number].Name), number + 1);
       ++number;
       for (const NetlistPin& node : nodes)
         if (node.Pad) SetPrimitiveTag(node.Pad, number);
     }
+    numbers_.erase(nullptr);
   }
 
   void CheckNetBlock(const NetlistFile::NetBlock& net, int number) {
@@ -165,24 +167,35 @@ class NetlistCheck {
         reached.insert(reached.end(), touched.begin(), touched.end());
       }
     }
-    for (PrimitiveHeader* copper : reached)
-      if (!IsComponentPad(copper) && !GetPrimitiveTag(copper)) SetPrimitiveTag(copper, number);
+    NumberCopper(reached, number);
     if (parts.size() > 1 && rules_.SplitNetErrors) ListParts(net.Name, reached, parts);
     if (!anyNode && rules_.ExtraNetErrors) Error(90, net.Name);
     ListExtraPins(net.Name, reached);
     DeselectTouched(reached);
   }
 
+  // Where copper joins pads of several nets, each piece stays with its own: what is too near is then where they meet.
+  void NumberCopper(const HitList& joined, int number) {
+    std::unordered_set<int> nets;
+    for (PrimitiveHeader* copper : joined)
+      if (IsComponentPad(copper)) nets.insert(GetPrimitiveTag(copper));
+    for (PrimitiveHeader* copper : joined) {
+      if (IsComponentPad(copper) || GetPrimitiveTag(copper)) continue;
+      const int own = NumberOnBoard(copper);
+      SetPrimitiveTag(copper, nets.contains(own) && own ? own : number);
+    }
+  }
+
+  // 0 for copper of no net, or of one that the file doesn't have.
+  int NumberOnBoard(const PrimitiveHeader* copper) const {
+    const auto number = numbers_.find(GetNetOnBoard(copper));
+    return number == numbers_.end() ? 0 : number->second;
+  }
+
   // Poured copper that reaches no pad still belongs to the net of its polygon.
   void NumberIslands() {
-    std::unordered_map<const Net*, int> numbers;
-    int last = 0;
-    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(FindNetByWholeName(net.Name), ++last);
-    numbers.erase(nullptr);
     ForEachPrimitive([&](PrimitiveHeader* copper) {
-      if (GetPrimitiveTag(copper) || !IsOfPolygon(copper)) return;
-      const auto number = numbers.find(GetNetOnBoard(copper));
-      if (number != numbers.end()) SetPrimitiveTag(copper, number->second);
+      if (!GetPrimitiveTag(copper) && IsOfPolygon(copper)) SetPrimitiveTag(copper, NumberOnBoard(copper));
     });
   }
 
@@ -439,9 +452,10 @@ class NetlistCheck {
   TextFile* const report_;
   int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
-  std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
-  std::unordered_map<const Pad*, int> order_;   // of the pads of components
-  std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
+  std::vector<std::vector<NetlistPin>> nodes_;   // of each net of the file
+  std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
+  std::unordered_map<const Pad*, int> order_;    // of the pads of components
+  std::unordered_set<const Pad*> known_;         // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;
 };
 

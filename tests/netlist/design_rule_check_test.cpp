@@ -114,6 +114,27 @@ TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   EXPECT_TRUE(anyMarked);
 }
 
+TEST_F(RuleCheck, AShortIsFoundWhereTheNetsMeet) {
+  GetDesignRuleSettings().ExtraPinErrors = GetDesignRuleSettings().ComponentClearances = false;
+  Component *const u1 = PlacePart("U1", 0, 0, 4), *const u2 = PlacePart("U2", 0, 1000, 4);
+  const auto placeNet = [](const char* name, Component* part) {
+    std::vector<Pad*> pads;
+    for (Pad* pad = part->Pads; pad; AdvancePad(pad)) pads.push_back(pad);
+    Net* net = PlaceNet(name, pads);
+    for (Pad* pad : pads)
+      if (pad->X < Mil(300)) SetNet(PlaceTrack(pad->X, pad->Y, pad->X + Mil(100), pad->Y), net);
+    return net;
+  };
+  Net* const a = placeNet("A", u1);
+  placeNet("B", u2);
+  const std::string netlist = "(\nA\nU1-1\nU1-2\nU1-3\nU1-4\n)\n(\nB\nU2-1\nU2-2\nU2-3\nU2-4\n)\n";
+  EXPECT_EQ(Check(netlist), Lines{});
+  SetNet(PlaceTrack(Mil(300), 0, Mil(300), Mil(1000)), a);
+  const std::string track = "导线(300mil,0mil  300mil,1000mil)  Top Layer A";
+  EXPECT_EQ(Check(netlist), (Lines{"间距错误", track, "焊盘(300mil,1000mil)  Multi-Layer B", "间距错误", track,
+                                   "导线(200mil,1000mil  300mil,1000mil)  Top Layer B"}));
+}
+
 TEST_F(RuleCheck, AnIslandOfAPolygonIsOfItsNet) {
   PlacePart("U1", 0, 0, 1);
   PlacePart("U2", 0, 1000, 1);
