@@ -12,9 +12,9 @@ namespace kdx {
 
 RuleClearances LoadRuleClearances() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
-  const auto oneLess = [](Length clearance) { return clearance > 0 ? clearance - 1 : 0; };
-  return {oneLess(rules.ArcClearance),   oneLess(rules.FillClearance), oneLess(rules.PadClearance),
-          oneLess(rules.TrackClearance), oneLess(rules.TextClearance), oneLess(rules.ViaClearance)};
+  const auto least = [](Length clearance) { return clearance > roundingLoss ? clearance - roundingLoss : 0; };
+  return {least(rules.ArcClearance),   least(rules.FillClearance), least(rules.PadClearance),
+          least(rules.TrackClearance), least(rules.TextClearance), least(rules.ViaClearance)};
 }
 
 Length RuleClearances::Largest() const {

@@ -4,6 +4,7 @@
 #include "boarddb/board.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/undo.h"
 
 namespace kdx {
 
@@ -15,7 +16,12 @@ void FinishPlacing(PrimitiveHeader* primitive) {
 
 void FinishChange(PrimitiveHeader* primitive) {
   RedrawRecord(primitive);
-  MarkBoardModified();
+  MarkModifiedByStep();
+}
+
+void MarkModifiedByStep() {
+  const UndoGroup* const step = GetUndoGroups();
+  if (FirstWithChanges(step) == step) MarkBoardModified();
 }
 
 }  // namespace kdx

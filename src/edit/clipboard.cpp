@@ -28,6 +28,7 @@
 #include "edit/prompts.h"
 #include "files/component_place.h"
 #include "netlist/eco_log.h"
+#include "view/layer_steps.h"
 
 namespace kdx {
 namespace {
@@ -192,6 +193,7 @@ bool ClipboardFitsOnBoard(const PastePlace& place) {
 }
 
 PasteRun::PasteRun(int layer) : layer_(layer) {
+  SurveyLayerUse();
   std::unordered_map<std::string_view, Net*> byName;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {
     byName.try_emplace(net->Name, net);
@@ -258,6 +260,7 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     }
     AddRecord(copy);
     RecordCreated(copy->Kind, copy);
+    if (!IsLayerUsed(copy->Layer)) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
     changed.Add(copy);
   }
   if (!pasted.empty()) MarkBoardModified();

@@ -12,6 +12,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/text_string.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
@@ -61,6 +62,13 @@ WorldPoint PlaceOf(const PrimitiveHeader* primitive) {
   }
 }
 
+void ShowLayerOf(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Component) return;
+  if (primitive->Kind != RecordKind::Via) return ShowLayer(primitive->Layer);
+  const auto* via = static_cast<const Via*>(primitive);
+  if (!IsLayerVisible(GetViaLastLayer(via))) ShowLayer(GetViaFirstLayer(via));
+}
+
 // The objects of one kind of jump that were visited in this round.
 class Round {
  public:
@@ -73,6 +81,7 @@ class Round {
   void Go() {
     if (next_) {
       visited_.insert(next_);
+      ShowLayerOf(next_);
       JumpToLocation(PlaceOf(next_));
     } else {
       visited_.clear();

@@ -132,7 +132,7 @@ bool AskForNet(Net*& net, bool mayCreate) {
       return true;
     }
     if (!mayCreate || name.empty()) {
-      Beep();
+      ShowNetNameNotFoundMessage();
     } else if (AskCreateNet()) {
       net = NewNetAndAdd();
       if (!net) return false;

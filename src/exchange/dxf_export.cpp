@@ -195,11 +195,11 @@ class DxfWriter {
   }
 
   void ExportDxfPad(Pad* pad) {
-    const bool all = pad->Layer == MultiLayer;
-    if (pad->Layer != BottomLayer)
-      PadShape(pad, all ? "TL" : NameOf(pad->Layer), pad->TopShape, pad->TopSizeX, pad->TopSizeY);
-    if (all) PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
-    if (all || pad->Layer == BottomLayer) PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
+    if (pad->Layer != MultiLayer)
+      return PadShape(pad, NameOf(pad->Layer), GetPadShape(pad), GetPadSizeX(pad), GetPadSizeY(pad));
+    PadShape(pad, "TL", pad->TopShape, pad->TopSizeX, pad->TopSizeY);
+    PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
+    PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
   }
   void PadShape(const Pad* pad, const char* layer, int shape, Length sizeX, Length sizeY) {
     const double halfX = sizeX / 2, halfY = sizeY / 2;

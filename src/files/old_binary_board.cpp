@@ -36,7 +36,10 @@ class OldBinaryReader {
     while (letter_ == 'n' && IsGood()) ReadOldNet();
     if (letter_ == '?' && IsGood()) ApplyOldBoardRecord(Take(66));
     loader_.Finish();
-    if ((isCut_ || !HasSoundEnd()) && !OperationAborted) ShowFileCorruptionMessage();
+    if ((isCut_ || !HasSoundEnd()) && !OperationAborted) {
+      ShowFileCorruptionMessage();
+      CurrentBoard->SavedStamp = {};  // the file is not replaced unasked
+    }
     return IsGood();
   }
 

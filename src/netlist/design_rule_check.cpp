@@ -139,12 +139,11 @@ class NetlistCheck {
     nodes_ = FindNetlistPins(netlist_).OfNets;
     int number = 0;
     for (const std::vector<NetlistPin>& nodes : nodes_) {
-      numbers_.emplace(FindNetByWholeName(netlist_.Nets[number].Name), number + 1);
-      ++number;
+      const Net* const net = FindNetByWholeName(netlist_.Nets[number++].Name);
+      if (net) numbers_.emplace(net, number);
       for (const NetlistPin& node : nodes)
         if (node.Pad) SetPrimitiveTag(node.Pad, number);
     }
-    numbers_.erase(nullptr);
   }
 
   void CheckNetBlock(const NetlistFile::NetBlock& net, int number) {
@@ -174,29 +173,30 @@ class NetlistCheck {
     DeselectTouched(reached);
   }
 
-  // Where copper joins pads of several nets, each piece stays with its own: what is too near is then where they meet.
-  void NumberCopper(const HitList& joined, int number) {
-    std::unordered_set<int> nets;
-    for (PrimitiveHeader* copper : joined)
-      if (IsComponentPad(copper)) nets.insert(GetPrimitiveTag(copper));
-    for (PrimitiveHeader* copper : joined) {
+  // Where nets are shorted, copper stays with that of them which it was laid for: else every pad of the others would
+  // count as an error, and nobody would find the place.
+  void NumberCopper(const HitList& reached, int number) {
+    std::unordered_set<int> met;
+    for (const PrimitiveHeader* copper : reached)
+      if (IsComponentPad(copper)) met.insert(GetPrimitiveTag(copper));
+    for (PrimitiveHeader* copper : reached) {
       if (IsComponentPad(copper) || GetPrimitiveTag(copper)) continue;
-      const int own = NumberOnBoard(copper);
-      SetPrimitiveTag(copper, nets.contains(own) && own ? own : number);
+      const int own = NumberOfNet(copper);
+      SetPrimitiveTag(copper, own && met.count(own) ? own : number);
     }
-  }
-
-  // 0 for copper of no net, or of one that the file doesn't have.
-  int NumberOnBoard(const PrimitiveHeader* copper) const {
-    const auto number = numbers_.find(GetNetOnBoard(copper));
-    return number == numbers_.end() ? 0 : number->second;
   }
 
   // Poured copper that reaches no pad still belongs to the net of its polygon.
   void NumberIslands() {
     ForEachPrimitive([&](PrimitiveHeader* copper) {
-      if (!GetPrimitiveTag(copper) && IsOfPolygon(copper)) SetPrimitiveTag(copper, NumberOnBoard(copper));
+      if (!GetPrimitiveTag(copper) && IsOfPolygon(copper)) SetPrimitiveTag(copper, NumberOfNet(copper));
     });
+  }
+
+  // In the file, of the net that the board gives it; 0 when it has none there.
+  int NumberOfNet(const PrimitiveHeader* copper) const {
+    const auto found = numbers_.find(GetNetOnBoard(copper));
+    return found == numbers_.end() ? 0 : found->second;
   }
 
   bool NeedsCopper() const {
@@ -313,8 +313,9 @@ class NetlistCheck {
       Component side = *component;
       ComputeComponentLayerFromMembers(&side);
       const bool large = CountList(component->Pads) >= largeFrom;
-      parts.push_back({component, int(parts.size()), side.Layer, GetOwnBox(component),
-                       (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2});
+      parts.push_back(
+          {component, int(parts.size()), side.Layer, GetOwnBox(component),
+           (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2 - roundingLoss});
     });
     std::sort(parts.begin(), parts.end(),
               [](const PlacedBox& a, const PlacedBox& b) { return a.Box.X1 - a.Half < b.Box.X1 - b.Half; });
@@ -452,10 +453,10 @@ class NetlistCheck {
   TextFile* const report_;
   int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
-  std::vector<std::vector<NetlistPin>> nodes_;   // of each net of the file
+  std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
   std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
-  std::unordered_map<const Pad*, int> order_;    // of the pads of components
-  std::unordered_set<const Pad*> known_;         // named by a net so far, or listed
+  std::unordered_map<const Pad*, int> order_;   // of the pads of components
+  std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;
 };
 

@@ -105,7 +105,8 @@ void WriteHoleSizes(ReportFile& report) {
   struct Count {
     int Pads = 0, Vias = 0;
   };
-  std::map<Length, Count> sizes;
+  const auto isSmaller = [](Length a, Length b) { return InFileSteps(a) < InFileSteps(b); };
+  std::map<Length, Count, decltype(isSmaller)> sizes(isSmaller);
   const auto pad = [&](Pad* p) { ++sizes[p->HoleSize].Pads; };
   const auto via = [&](Via* v) { ++sizes[v->HoleSize].Vias; };
   ForEachPad(pad);

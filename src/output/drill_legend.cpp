@@ -55,8 +55,9 @@ struct Legend {
 void ClearDrillSizeTable() { DrillSizeTable.clear(); }
 
 int CountDrillSize(Length size) {
-  const auto found = std::find_if(DrillSizeTable.begin(), DrillSizeTable.end(),
-                                  [&](const DrillSizeEntry& entry) { return entry.Size == size; });
+  const auto found = std::find_if(DrillSizeTable.begin(), DrillSizeTable.end(), [&](const DrillSizeEntry& entry) {
+    return InFileSteps(entry.Size) == InFileSteps(size);
+  });
   if (found != DrillSizeTable.end()) {
     ++found->Count;
     return static_cast<int>(found - DrillSizeTable.begin()) + 1;

@@ -183,10 +183,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   if (ApertureTableEmpty()) return GerberResult::Stopped;
   WarnNonSymmetricalOctagons();
   const PhotoplotSettings& settings = GetPhotoplotSettings();
-  if (!ComputeBoardExtents() || !HasPlottedLayers()) {
-    ShowNothingToPlotMessage();
-    return GerberResult::Stopped;
-  }
+  if (!HasOutput(false)) return GerberResult::Stopped;
   const std::int64_t width = std::int64_t{GetBoardMaxX()} - GetBoardMinX(), border = std::max(0, settings.FilmBorder);
   const std::int64_t height = std::int64_t{GetBoardMaxY()} - GetBoardMinY();
   if (width + 2 * border > settings.FilmSizeX || height + 2 * border > settings.FilmSizeY) {

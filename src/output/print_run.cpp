@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "boarddb/board.h"
-#include "boarddb/extents.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
@@ -219,7 +218,7 @@ class PrintRun {
 }  // namespace
 
 void PrintBoard(bool composite, PrintSurface& surface) {
-  if (!ComputeBoardExtents() || (!composite && !HasPlottedLayers())) return ShowNothingToPlotMessage();
+  if (!HasOutput(composite)) return;
   PrepareSpecialStrings();
   RemoveDuplicatePrimitives();
   PrintRun(composite, surface).Print();

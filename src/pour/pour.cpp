@@ -33,6 +33,7 @@ RingStyle RingStyleOf(const Polygon& polygon) {
   return {PieceStyleOf(polygon), polygon.SurroundWithOctagons, true, polygon.HatchAsFills};
 }
 
+// What was poured must still be sound when it comes back from a text file.
 RuleClearances LoadPourClearances() {
   RuleClearances c = LoadRuleClearances();
   for (Length* clearance :
