@@ -50,6 +50,7 @@ void ReplaceByPad(Via* via) {
       via->Diameter;
   image.SolderMaskExpansion = via->SolderMaskExpansion;
   image.PlaneClearance = via->PlaneClearance;
+  image.Unlocked = via->Unlocked;
   image.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(GetNetPlaneLayer(net)));
   Pad* const pad = NewPadAndAdd(image);
   if (!pad) return;
@@ -67,6 +68,7 @@ void ReplaceByVia(Pad* pad) {
   image.Diameter = std::max({GetPadSizeX(pad), GetPadSizeY(pad), leastViaSize});
   image.SolderMaskExpansion = pad->SolderMaskExpansion;
   image.PlaneClearance = pad->PlaneClearance;
+  image.Unlocked = pad->Unlocked;
   Via* const via = NewViaAndAdd(image);
   if (!via) return;
   SelectPrimitive(via);

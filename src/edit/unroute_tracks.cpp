@@ -10,6 +10,7 @@
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "edit/break_tracks.h"
+#include "edit/follow_cursor.h"
 #include "geometry/distances.h"
 #include "netlist/unrouting.h"
 
@@ -63,6 +64,7 @@ void RedrawLine(const Connection* connection) {
 }  // namespace
 
 void UnrouteTrack(Track* track) {
+  if (!CheckUnlocked(track)) return;
   Connection* const connection = GetTrackConnection(track);
   if (!IsLinked(connection)) return ShowNoConnectionInTrackMessage();
   BeginUndoGroup("Unroute Tracks");

@@ -49,7 +49,7 @@ void DesignWriter::Close(const char* brackets) {
 }
 
 void DesignWriter::Write() {
-  Open("(pcb " + GetBoardFileName());
+  Open("(pcb " + MakeSafeName(GetBoardFileName()));  // a blank or bracket would end it
   Line("(resolution INCH 1000000)");
   WriteDesignStructure();
   WritePlacement();
