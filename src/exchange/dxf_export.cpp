@@ -6,7 +6,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/pad.h"
@@ -300,9 +299,7 @@ bool WriteDxfFile(const std::string& fileName) {
     file.Discard();
     return false;
   }
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace kdx
