@@ -10,8 +10,7 @@ namespace kdx {
 
 void FinishPlacing(PrimitiveHeader* primitive) {
   RecordCreated(primitive->Kind, primitive);
-  RedrawRecord(primitive);
-  MarkBoardModified();
+  FinishChange(primitive);
 }
 
 void FinishChange(PrimitiveHeader* primitive) {

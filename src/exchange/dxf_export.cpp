@@ -6,7 +6,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/pad.h"
@@ -17,7 +16,6 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/texts.h"
-#include "geometry/arcs.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -285,9 +283,7 @@ bool WriteDxfFile(const std::string& fileName) {
     file.Discard();
     return false;
   }
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace kdx

@@ -4,6 +4,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
+#include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/statistics.h"
 #include "boarddb/via.h"
@@ -107,7 +108,9 @@ void WriteHoleSizes(ReportFile& report) {
   };
   const auto isSmaller = [](Length a, Length b) { return InFileSteps(a) < InFileSteps(b); };
   std::map<Length, Count, decltype(isSmaller)> sizes(isSmaller);
-  const auto pad = [&](Pad* p) { ++sizes[p->HoleSize].Pads; };
+  const auto pad = [&](Pad* p) {
+    if (!IsProxyPad(p)) ++sizes[p->HoleSize].Pads;
+  };
   const auto via = [&](Via* v) { ++sizes[v->HoleSize].Vias; };
   ForEachPad(pad);
   ForEachOwnedPad(pad);

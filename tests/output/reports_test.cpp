@@ -67,6 +67,7 @@ TEST_F(Reports, MachinesLearnWhereEachPartGoes) {
 TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
   PlacePart("U1", "", 0, 14);
   PlaceTrack(0, 0, Mil(6000), 0);
+  PlacePad(0, 0, nullptr, TopLayer)->TopShape = ProxyShape;  // the open end of a connection
   PlaceVia(Mil(100), Mil(4000))->HoleSize = Mil(30) + 1;  // the pads were in a text file
   const std::string text = Write(WriteSpecificationBody, false);
   for (const char* line : {" Top Layer             Horizont       0       1       0       0       0\n",
