@@ -2,10 +2,8 @@
 #include "app/info_commands.h"
 
 #include <cstdlib>
-#include <numbers>
 #include <string>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
@@ -23,15 +21,14 @@
 #include "common/units.h"
 #include "common/value_scope.h"
 #include "edit/component_choice.h"
-#include "edit/net_choice.h"
 #include "edit/prompts.h"
 #include "edit/setting_popups.h"
 #include "geometry/distances.h"
 #include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "platform/text_file.h"
+#include "view/draw_state.h"
 #include "view/location.h"
-#include "view/painter.h"
 #include "view/point_input.h"
 #include "view/rubber_bands.h"
 #include "view/shapes.h"
@@ -58,9 +55,7 @@ void WriteNameList(Subject subject) {
     }
     if (!GetInfoLineCount()) file.WriteLine("NO " + GetMessageText(subject));
   }
-  const bool written = file.Close();
-  CheckIoError();
-  if (written) LaunchFileViewer(name);
+  if (CloseWrittenFile(file)) LaunchFileViewer(name);
 }
 
 template <class Wanted>
@@ -183,18 +178,13 @@ void MeasureOnceCommand() {
 
 void SelectedLengthCommand() {
   double total = 0;
-  const auto track = [&](Track* t) {
-    if (IsPrimitiveSelected(t)) total += Distance(t->X1, t->Y1, t->X2, t->Y2);
+  const auto measure = [&](const PrimitiveHeader* copper) {
+    if (IsPrimitiveSelected(copper)) total += GetCopperLength(copper);
   };
-  const auto arc = [&](Arc* a) {
-    if (!IsPrimitiveSelected(a)) return;
-    const Real sweep = a->EndAngle - a->StartAngle + (a->StartAngle > a->EndAngle ? 360 : 0);
-    total += sweep * std::numbers::pi / 180 * a->Radius;
-  };
-  ForEachTrack(track);
-  ForEachOwnedTrack(track);
-  ForEachArc(arc);
-  ForEachOwnedArc(arc);
+  ForEachTrack(measure);
+  ForEachOwnedTrack(measure);
+  ForEachArc(measure);
+  ForEachOwnedArc(measure);
   const double inches = RealUnitsToMils(total / 1000);
   ShowInfoMessage("Distance Measured = " +
                   (IsDisplayImperial() ? RealToStr(inches) + " Inch" : RealToStr(inches * 25.4) + " mm"));

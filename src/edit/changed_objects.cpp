@@ -10,18 +10,17 @@ namespace kdx {
 
 void FinishPlacing(PrimitiveHeader* primitive) {
   RecordCreated(primitive->Kind, primitive);
-  RedrawRecord(primitive);
-  MarkBoardModified();
+  FinishChange(primitive);
 }
 
 void FinishChange(PrimitiveHeader* primitive) {
   RedrawRecord(primitive);
-  MarkModifiedByStep();
+  if (HasStepChanges()) MarkBoardModified();
 }
 
-void MarkModifiedByStep() {
+bool HasStepChanges() {
   const UndoGroup* const step = GetUndoGroups();
-  if (FirstWithChanges(step) == step) MarkBoardModified();
+  return FirstWithChanges(step) == step;
 }
 
 }  // namespace kdx

@@ -9,7 +9,6 @@
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/pattern.h"
 #include "boarddb/polygon.h"
@@ -258,8 +257,7 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     } else if (copy->Kind != RecordKind::Polygon) {
       SelectPrimitive(copy);
     }
-    AddRecord(copy);
-    RecordCreated(copy->Kind, copy);
+    AddRecorded(copy);
     if (!IsLayerUsed(copy->Layer)) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
     changed.Add(copy);
   }

@@ -32,8 +32,7 @@ constexpr Length leastViaSize = 20;  // that a board file keeps; pads may have n
 
 template <class T>
 void TakeOff(T* primitive) {
-  RemoveRecord(primitive);
-  RecordDeleted(primitive->Kind, primitive);
+  RemoveRecorded(primitive);
   RedrawArea(GetIndexBox(primitive));
 }
 
@@ -96,8 +95,7 @@ void Ungroup(Component* component) {
   ChangedArea().Add(component);
   MarkBoardModified();
   RemoveComponentFromNets(component, RoutedCopper::Stays);
-  RemoveComponent(component);
-  RecordDeleted(RecordKind::Component, component);
+  RemoveRecorded(component);
   FreeAll(FirstComponentArc(component), DuplicateArc);
   FreeAll(FirstComponentFill(component), DuplicateFill);
   FreeAll(FirstComponentPad(component), DuplicatePad);

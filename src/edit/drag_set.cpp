@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"

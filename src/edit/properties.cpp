@@ -6,7 +6,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/text_string.h"
 #include "common/lengths.h"
 #include "files/pad_types.h"
 #include "output/aperture_table.h"

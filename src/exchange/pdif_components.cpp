@@ -3,8 +3,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
-#include "boarddb/lookups.h"
-#include "boarddb/net.h"
 #include "boarddb/templates.h"
 #include "boarddb/transform.h"
 #include "common/kept_names.h"
@@ -12,6 +10,7 @@
 #include "common/value_scope.h"
 #include "exchange/foreign_records.h"
 #include "exchange/pdif_import.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -229,7 +228,7 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
   }
   SetTransformOffset(instance.ShiftX, instance.ShiftY);
   SetTransformCenter(0, 0);
-  SetTransformRotation(std::fmod(std::fmod(instance.Angle, 360) + 360, 360), false);
+  SetTransformRotation(NormaliseTurn(instance.Angle), false);
   forEachCopper([](auto& primitive) { TransformRecord(&primitive); });
   for (auto& via : drawing.Vias) TransformVia(&via.Via);
   for (TextString& string : drawing.Strings) TransformString(&string);
@@ -250,7 +249,7 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
   Component* component = NewComponentAndAdd(image);
   if (!component) return;
   names_.SetPattern(component, pattern);
-  component->Rotation = std::fmod(std::fmod(instance.Angle, 360) + 360, 360);
+  component->Rotation = NormaliseTurn(instance.Angle);
   component->Unlocked = false;
   component->ShowDesignator = instance.ShowDesignator;
   TextString comment = PlainText({});

@@ -3,7 +3,6 @@
 
 #include <optional>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"

@@ -50,8 +50,7 @@ class TextBoardReader {
   }
   int ReadLayer() { return LegalCode(CodeField::Layer, fields_.Integer()); }
   Real ReadRotation() {
-    const Real angle = NormaliseAngle(fields_.Real());
-    return angle == 360 ? 0 : angle;  // a little less, written with three decimals
+    return NormaliseTurn(fields_.Real());  // 360 is a little less, written with three decimals
   }
 
   // Every record begins with its selected flag and its error mark, and costs a step of progress.

@@ -103,7 +103,7 @@ bool AddApertureIfNew(ApertureEntry shape, bool flash) {
     if (Definition(entry) == Definition(shape) && flash == (entry.Use == FlashOnly)) return false;
   if (ApertureTableFull()) return false;
   shape.HoleSize = 0;
-  shape.Use = flash || shape.Shape == 4 ? FlashOnly : AnyUse;
+  shape.Use = flash || shape.Shape == ReliefShape ? FlashOnly : AnyUse;
   ApertureTable.push_back(shape);
   return true;
 }
@@ -125,7 +125,7 @@ Length SmallestSymmetricAperture(int shape, int use) {
 
 int SmallestRoundApertureDCode(int use) {
   const ApertureEntry* found =
-      FindSmallest([&](const ApertureEntry& entry) { return entry.Shape == 1 && ServesUse(entry, use); });
+      FindSmallest([&](const ApertureEntry& entry) { return entry.Shape == RoundShape && ServesUse(entry, use); });
   return found ? found->DCode : 0;
 }
 
@@ -138,7 +138,8 @@ const ApertureEntry* FindNearestAperture(const ApertureEntry& wanted, int use, A
   return FindBest([&](const ApertureEntry& entry) -> std::int64_t {
     const std::int64_t dx = std::int64_t{wanted.SizeX} - entry.SizeX, dy = std::int64_t{wanted.SizeY} - entry.SizeY;
     const bool fits = entry.Shape == wanted.Shape && ServesUse(entry, use) && IsWithin(dx, tolerance) &&
-                      IsWithin(dy, tolerance) && (entry.Shape != 4 || ReliefValues(entry) == ReliefValues(wanted));
+                      IsWithin(dy, tolerance) &&
+                      (entry.Shape != ReliefShape || ReliefValues(entry) == ReliefValues(wanted));
     return fits ? std::abs(dx) + std::abs(dy) : -1;
   });
 }

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "boarddb/board.h"
-#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/dates.h"
 #include "common/file_names.h"
@@ -375,8 +374,7 @@ bool WriteDrillFiles(const std::string& reportName) {
     return false;
   }
   const bool any = DrillRun(reportName, CollectHoles()).Run(report);
-  report.Close();
-  CheckIoError();
+  CloseWrittenFile(report);
   return any;
 }
 

@@ -6,7 +6,6 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
-#include "boarddb/text_string.h"
 #include "common/lengths.h"
 #include "common/strings.h"
 #include "output/output_layers.h"

@@ -8,7 +8,6 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
-#include "boarddb/statistics.h"
 #include "clearance/clearance_search.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"

@@ -8,7 +8,6 @@
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
-#include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/text_lookups.h"

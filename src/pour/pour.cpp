@@ -285,14 +285,12 @@ void RemovePolygonWithCopper(Polygon* polygon) {
   const auto remove = [&](auto* copper) {
     if (copper->Polygon != polygon) return;
     box = UnionBox(box, GetIndexBox(copper));
-    RecordDeleted(copper->Kind, copper);
-    RemoveRecord(copper);
+    RemoveRecorded(copper);
   };
   ForEachTrack(remove);
   ForEachArc(remove);
   ForEachFill(remove);
-  RecordDeleted(RecordKind::Polygon, polygon);
-  RemovePolygon(polygon);
+  RemoveRecorded(polygon);
   MarkBoardModified();
   if (!IsNoBox(box)) RedrawArea(box);
 }

@@ -2,9 +2,7 @@
 #include <algorithm>
 
 #include "boarddb/board.h"
-#include "boarddb/connection.h"
 #include "boarddb/extents.h"
-#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"

@@ -6,7 +6,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
-#include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/dates.h"
 #include "common/file_dialogs.h"
@@ -17,7 +16,6 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/texts.h"
-#include "common/window_helpers.h"
 #include "netlist/clearance_check.h"
 #include "netlist/design_rule_check.h"
 

@@ -9,8 +9,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
-#include "boarddb/recorders.h"
-#include "boarddb/undo.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -95,9 +93,7 @@ void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
       if (!any) file.WriteLine("Nothing Missing");
     }
   }
-  const bool written = file.Close();
-  CheckIoError();
-  if (written) LaunchFileViewer(name);
+  if (CloseWrittenFile(file)) LaunchFileViewer(name);
 }
 
 // The first parts of a board are a heap of dots on all the room that it had: the view goes to them, with some of it.
@@ -121,6 +117,8 @@ void LoadNetlistCommand() {
     const BusyCursor busy;
     const std::optional<NetlistFile> netlist = LoadNetlistFile(name);
     if (!netlist) return;
+    if (BoardHasNets() && !FitsBoard(*netlist))
+      return ShowStopMessage("No Net In This File Joins Parts of This Board\r" + name);
     tally = ReadNetlist(*netlist);
   }
   ShowLoadedParts(boardWasEmpty);
