@@ -17,7 +17,7 @@ constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::in
 WorldBox ComponentPlace(Component* component) {
   WorldBox box{component->X, component->Y, component->X, component->Y};
   for (TextString* text : {component->Designator, component->Comment})
-    if (text) box = UnionBox(box, GetStringIndexBox(text));
+    if (text) box = UnionBox(box, GetPlaceBox(text));
   for (const ListHead* list : component->AllLists())
     for (Record* record = list->First; record; record = record->Next)
       box = UnionBox(box, GetPlaceBox(static_cast<PrimitiveHeader*>(record)));
@@ -47,9 +47,10 @@ int TreeLayer(const PrimitiveHeader* primitive) {
   return IsBoardLayer(primitive->Layer) ? primitive->Layer : 0;
 }
 
-// Searches look a bucket further around: only holes and rings that reach beyond that count.
+// Searches look a bucket further around: only what is painted beyond that counts.
 WorldBox OwnPlace(const PrimitiveHeader* primitive) {
-  if (primitive->Kind != RecordKind::Pad && primitive->Kind != RecordKind::Via) return GetIndexBox(primitive);
+  if (primitive->Kind != RecordKind::Pad && primitive->Kind != RecordKind::Via && primitive->Kind != RecordKind::String)
+    return GetIndexBox(primitive);
   return UnionBox(GetIndexBox(primitive), GrowBox(GetPaintedBox(primitive), -bucketSize));
 }
 

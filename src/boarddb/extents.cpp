@@ -309,7 +309,9 @@ WorldBox GetPadIndexBox(const Pad* pad) {
 }
 
 WorldBox GetViaIndexBox(const Via* via) {
-  return via ? BoxAround(via->X, via->Y, Half(via->Diameter), Half(via->Diameter)) : WorldBox();
+  if (!via) return {};
+  const Length half = Half(std::max(via->Diameter, via->HoleSize));
+  return BoxAround(via->X, via->Y, half, half);
 }
 
 WorldBox GetTrackIndexBox(const Track* track) {
@@ -363,19 +365,24 @@ std::int64_t RingsOf(const Pad* pad) {
 
 std::int64_t RingsOf(const Via* via) { return std::max({0, via->SolderMaskExpansion, via->PlaneClearance}); }
 
-// The hole may be larger than the pad or via.
-template <class Drilled>
-WorldBox WithHoleAndRings(const Drilled* drilled) {
-  const WorldBox hole = BoxAround(drilled->X, drilled->Y, Half(drilled->HoleSize), Half(drilled->HoleSize));
-  return GrowBox(UnionBox(GetIndexBox(drilled), hole), RingsOf(drilled));
+// The screen may show what a special text stands for: up to 80 characters, none wider than one and a half heights.
+WorldBox ShownBox(const TextString* text) {
+  const WorldBox own = GetStringIndexBox(text);
+  if (!text->Text.starts_with('.')) return own;
+  const std::int64_t reach = std::int64_t{120} * text->Height;
+  return UnionBox(own, BoxAround(text->X, text->Y, reach, reach));
 }
 
 }  // namespace
 
 WorldBox GetPaintedBox(const PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::Pad) return WithHoleAndRings(static_cast<const Pad*>(primitive));
-  if (primitive->Kind == RecordKind::Via) return WithHoleAndRings(static_cast<const Via*>(primitive));
-  return GetIndexBox(primitive);
+  const WorldBox own = GetIndexBox(primitive);
+  switch (primitive->Kind) {
+    case RecordKind::Pad: return GrowBox(own, RingsOf(static_cast<const Pad*>(primitive)));
+    case RecordKind::Via: return GrowBox(own, RingsOf(static_cast<const Via*>(primitive)));
+    case RecordKind::String: return ShownBox(static_cast<const TextString*>(primitive));
+    default: return own;
+  }
 }
 
 WorldBox GetPictureBox(Record* record) {
@@ -394,7 +401,7 @@ WorldBox GetPictureBox(Record* record) {
       cover.Add(GetOwnBox(part));
       for (const Pad* pad = part->Pads; pad; pad = NextPad(pad)) cover.Add(GetPaintedBox(pad));
       for (TextString* text : {part->Designator, part->Comment})
-        if (text) cover.Add(GetStringIndexBox(text));
+        if (text) cover.Add(GetPaintedBox(text));
       ForEachConnectionOfComponent(part, addConnection);
       break;
     }

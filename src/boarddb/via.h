@@ -9,7 +9,7 @@ namespace kdx {
 inline void SetViaX(Via* via, Length value) { SetShapeField(via, &Via::X, value); }
 inline void SetViaY(Via* via, Length value) { SetShapeField(via, &Via::Y, value); }
 inline void SetViaDiameter(Via* via, Length value) { SetShapeField(via, &Via::Diameter, value); }
-inline void SetViaHoleSize(Via* via, Length value) { SetField(via, &Via::HoleSize, value); }
+inline void SetViaHoleSize(Via* via, Length value) { SetShapeField(via, &Via::HoleSize, value); }
 inline void SetViaConnection(Via* via, Connection* connection) { SetCopperConnection(via, connection); }
 
 // Drill pair 0 is a hole through the board, pair k = 1..8 one between the layers 2k - 1 and 2k.

@@ -121,7 +121,8 @@ ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& cl
 }
 
 ClearanceShape BuildViaShape(const Via* via, const RuleClearances& clearances) {
-  ClearanceShape shape = CircleShape(via->X, via->Y, Half(via->Diameter) + clearances.ViaClearance, MultiLayer);
+  const Real radius = Half(std::max(via->Diameter, via->HoleSize));
+  ClearanceShape shape = CircleShape(via->X, via->Y, radius + clearances.ViaClearance, MultiLayer);
   shape.Group = via->Tag;
   return shape;
 }

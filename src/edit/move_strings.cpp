@@ -58,7 +58,7 @@ class ShownSelected {
 class TextAside {
  public:
   explicit TextAside(TextString* text) : text_(text) {
-    RedrawArea(GetOwnBox(text));
+    RedrawArea(GetPaintedBox(text));
     Component* const owner = GetOwnerComponent(text);
     if (owner) {
       owner_.emplace(owner);
@@ -69,7 +69,7 @@ class TextAside {
   }
   ~TextAside() {
     if (!owner_) AddString(text_);
-    RedrawArea(GetOwnBox(text_));
+    RedrawArea(GetPaintedBox(text_));
   }
   TextAside(const TextAside&) = delete;
   TextAside& operator=(const TextAside&) = delete;
@@ -136,7 +136,7 @@ class TextDrag {
   void ChangeRecorded() {
     Record();
     ChangeString(text_);
-    RedrawArea(GetOwnBox(text_));  // the dialog leaves it in the picture
+    RedrawArea(GetPaintedBox(text_));  // the dialog leaves it in the picture
     ShowLayer(text_->Layer);
     known_ = *text_;
     place_ = CopyPlacement(RecordKind::String, text_);

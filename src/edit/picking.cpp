@@ -15,6 +15,7 @@
 #include "common/slots.h"
 #include "geometry/distances.h"
 #include "view/layer_steps.h"
+#include "view/painter.h"
 #include "view/point_input.h"
 #include "view/view_transform.h"
 
@@ -60,7 +61,7 @@ bool PadHasPoint(const Pad* pad, Length x, Length y) {
 }
 
 bool ViaHasPoint(const Via* via, Length x, Length y) {
-  if (!IsWithinSquare(x, y, via->X, via->Y, via->Diameter / 2.0)) return false;
+  if (!PointInBox(x, y, GetViaIndexBox(via))) return false;
   return PointInShape(BuildViaShape(via, LoadRuleClearances()), x, y);
 }
 
@@ -77,7 +78,7 @@ bool FillHasPoint(const Fill* fill, Length x, Length y) {
 }
 
 bool StringBoxHasPoint(const TextString* string, Length x, Length y) {
-  return IsLayerVisible(string->Layer) && PointInBox(x, y, GetOwnBox(string));
+  return IsLayerVisible(string->Layer) && PointInBox(x, y, GetShownBox(string));
 }
 
 bool ComponentBoxContainsPoint(const Component* component, Length x, Length y) {

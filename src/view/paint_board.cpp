@@ -136,6 +136,10 @@ void PaintLayer(int layer) {
 void PaintPadsOnSpecialLayer() {
   const int current = GetCurrentLayer();
   if (current < TopPasteLayer || current > LastPlaneLayer) return;
+  for (int layer = TopLayer; IsPlaneLayer(current) && layer < MultiLayer; ++layer)  // all drills go through a plane
+    ForEachOf(VisiblePadsOnLayer(layer), [](const Pad* pad) {
+      if (pad->HoleSize > 0) DrawPad(pad);
+    });
   ForEachOf(VisiblePadsOnLayer(MultiLayer), DrawPad);
   if (current <= BottomSolderLayer)
     PaintPadMasks(VisiblePadsOnLayer(current == TopPasteLayer || current == TopSolderLayer ? TopLayer : BottomLayer));

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "boarddb/connection.h"
+#include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "common/strings.h"
@@ -33,6 +34,11 @@ double LeastTextHeight(const TextString* string) {
   const bool designator = string->Owner && string->Owner->Designator == string;
   const int least = designator ? std::min(Options->TextDraftThreshold, readable) : Options->TextDraftThreshold;
   return least * Canvas::PixelRatio();
+}
+
+std::string ShownText(const TextString* string) {
+  return Options->ShowSpecialStrings ? ExpandSpecialStringOnScreen(string->Text, string->Layer)
+                                     : std::string(CutText(string->Text, 80));
 }
 
 }  // namespace
@@ -102,10 +108,19 @@ void PaintFill(const Fill* fill, int mode) {
       [&] { rect(DrawWorldRectOutline, 0); });
 }
 
+WorldBox GetShownBox(const TextString* string) {
+  const std::string text = ShownText(string);
+  if (text == string->Text) return GetOwnBox(string);
+  TextString shown = *string;
+  shown.Text = text;
+  ComputeStringBox(shown);
+  return GetOwnBox(&shown);
+}
+
 void PaintString(const TextString* string, int mode) {
   if (!string || Options->DisplayModeStrings == DisplayHidden || !IsLayerVisible(string->Layer)) return;
   const WorldBox box = GetOwnBox(string);
-  if (!MeetsPaintRect(box, ErrorMargin(string, GetDesignRuleSettings().TextClearance))) return;
+  if (!MeetsPaintRect(GetPaintedBox(string), ErrorMargin(string, GetDesignRuleSettings().TextClearance))) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
   SelectLayerColour(string->Layer);
@@ -119,8 +134,7 @@ void PaintString(const TextString* string, int mode) {
     return DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
   }
 
-  const std::string text = Options->ShowSpecialStrings ? ExpandSpecialStringOnScreen(string->Text, string->Layer)
-                                                       : std::string(CutText(string->Text, 80));
+  const std::string text = ShownText(string);
   const auto strokes = [&](auto draw) {
     draw(text, string->X, string->Y, string->Height, string->LineWidth, string->Rotation, string->Mirrored,
          string->Font);

@@ -61,7 +61,7 @@ void PaintViaPart(const Via* via, ViaPart part, int mode) {
 
 void PaintViaOnCurrentLayer(const Via* via, int mode) {
   const int layer = GetCurrentLayer();
-  const bool plane = IsPlaneLayer(layer);
+  const bool plane = IsPlaneLayer(layer) && !IsBlindVia(via);
   const bool mask = (layer == TopSolderLayer || layer == BottomSolderLayer) && IsLayerVisible(layer) &&
                     Options->DisplayModeVias != DisplayHidden;
   const Length radius = plane || mask ? GetViaSizeOnLayer(via, layer) / 2 : 0;

@@ -21,6 +21,8 @@ void PaintPad(const Pad* pad, int mode);
 void PaintVia(const Via* via, int mode);
 void PaintConnection(const Connection* connection, int mode);
 
+WorldBox GetShownBox(const TextString* string);  // around what stands on the screen for it
+
 inline void DrawTrack(const Track* track) { PaintTrack(track, NormalMode); }
 inline void DrawArc(const Arc* arc) { PaintArc(arc, NormalMode); }
 inline void DrawFill(const Fill* fill) { PaintFill(fill, NormalMode); }

@@ -99,6 +99,16 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
               expected, 1);
 }
 
+TEST_F(ClearanceSearch, TheDrillCountsWhereItIsWiderThanTheCopper) {
+  const Length at = Mil(1000);
+  Via* const via = PlaceVia(at, at, Mil(30));
+  Track* const track = PlaceTrack(at - Mil(99), at + Mil(50), at + Mil(99), at + Mil(50));
+  EXPECT_FALSE(Violates(track));
+  SetViaHoleSize(via, Mil(80));
+  EXPECT_EQ(Violates(track), via);
+  EXPECT_EQ(Violates(via), track);
+}
+
 TEST_F(ClearanceSearch, OnePieceInsideAnother) {
   Pad* pad = PlaceSizedPad(Mil(1000), Mil(1000), Mil(400), Mil(300), RectangularShape, 45);
   Via* via = PlaceVia(Mil(1000), Mil(1010), Mil(20));

@@ -83,6 +83,14 @@ TEST_F(PickingTest, PadsAndTextsOfComponentsAreFoundWhereTheyAreMeant) {
   }
 }
 
+TEST_F(PickingTest, TextsAreFoundWhereTheyAreShown) {
+  TextString* const text = PlaceString(Mil(100), Mil(500), ".LEGEND");
+  const Length middle = Mil(530), behind = text->BoxX2 + Mil(800);
+  EXPECT_EQ(FindFreeStringAt(behind, middle), nullptr);
+  Options->ShowSpecialStrings = true;  // "Legend is not Interpreted until Output"
+  EXPECT_EQ(FindFreeStringAt(behind, middle), text);
+}
+
 TEST_F(PickingTest, TracksAreFoundOnTheCurrentLayerFirstAndNearThem) {
   Track* top = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
   Track* bottom = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100), BottomLayer);

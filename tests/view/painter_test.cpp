@@ -104,6 +104,8 @@ TEST_F(PainterTest, PartsFitTheWhole) {
   Pad* const ringed = FirstComponentPad(board.component);
   ringed->PlaneClearance = Mil(500);
   ShapeChanged(ringed);
+  Options->ShowSpecialStrings = true;
+  PlaceString(Mil(100), Mil(1800), ".LEGEND", BottomLayer);  // the screen says more
   std::mt19937 random(1);
   AtEveryLook([&](Picture& picture) {
     picture.Paint();
@@ -157,6 +159,32 @@ TEST_F(PainterTest, TheCurrentLayerLiesOnTop) {
     SetCurrentLayer(layer);
     picture.Paint();
     EXPECT_EQ(picture.canvas.GetPixel(100, 50), GetLayerColour(layer));
+  }
+}
+
+// As on its film.
+TEST_F(PainterTest, APlaneShowsTheDrillsThatGoThroughIt) {
+  TestBoard board;
+  MarkBoardReady();
+  const Length y = Mil(500), wide = Mil(60);
+  const auto widen = [&](auto* drilled) {
+    drilled->HoleSize = Mil(30);
+    drilled->PlaneClearance = wide;
+    ShapeChanged(drilled);
+  };
+  widen(PlacePad(Mil(500), y));
+  widen(PlacePad(Mil(1000), y, nullptr, TopLayer));
+  widen(PlaceVia(Mil(1500), y));
+  Via* const blind = PlaceVia(Mil(2000), y);
+  widen(blind);
+  SetViaLayerPair(blind, 1, 2);
+  SetLayerVisible(FirstPlaneLayer, true);
+  SetCurrentLayer(FirstPlaneLayer);
+  Picture picture;
+  picture.Paint();
+  for (const auto& [xMil, isOpen] : {std::pair(500, true), {1000, true}, {1500, true}, {2000, false}}) {
+    const Pixel at = WorldToScreenPoint(Mil(xMil + 50), y);
+    EXPECT_EQ(picture.canvas.GetPixel(at.x, at.y) == GetLayerColour(FirstPlaneLayer), isOpen) << xMil;
   }
 }
 
