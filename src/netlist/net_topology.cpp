@@ -107,10 +107,21 @@ void RemoveOpenEnds(Net* net) {
       net->Nodes);
 }
 
-bool IsAnyRouted(const Net* net) {
+// Pads that touch, or lie on one plane, are joined without a route.
+bool HasRoutes(const Net* net) {
   for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection))
-    if (IsConnectionRouted(connection)) return true;
+    if (IsConnectionRouted(connection) && connection->Copper.First) return true;
   return false;
+}
+
+bool AreOpenLinesHidden(const Net* net) {
+  bool isAny = false;
+  for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection)) {
+    if (IsConnectionRouted(connection)) continue;
+    if (IsConnectionShown(connection)) return false;
+    isAny = true;
+  }
+  return isAny;
 }
 
 }  // namespace
@@ -133,8 +144,8 @@ void ClearNetConnections(Net* net) {
 }
 
 void OrderNetConnections(Net* net) {
-  if (!net || net->Topology == ManualTopology || IsAnyRouted(net)) return;
-  const bool hidden = net->Connections && !AreNetConnectionsShown(net);
+  if (!net || net->Topology == ManualTopology || HasRoutes(net)) return;
+  const bool hidden = AreOpenLinesHidden(net);
   RemoveOpenEnds(net);
   ClearNetConnections(net);
   MarkBoardModified();

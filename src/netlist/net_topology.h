@@ -5,8 +5,8 @@
 
 namespace kdx {
 
-// Joins the nodes of a net anew, recorded. MANUAL nets and nets with routed connections stay as they are. The first
-// one leaves the picture to the caller. New connections are hidden when all old ones were.
+// Joins the nodes of a net anew, recorded. MANUAL nets and nets with routes stay as they are. The first one leaves the
+// picture to the caller. New connections are hidden when all open ones were.
 void OrderNetConnections(Net* net);
 void OrderNetConnectionsRedrawn(Net* net);
 
