@@ -1,7 +1,6 @@
 // arc.cpp: the accessors of arcs.
 #include "boarddb/arc.h"
 
-#include "boarddb/copies.h"
 #include "geometry/angles.h"
 
 namespace kdx {

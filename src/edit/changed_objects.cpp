@@ -4,18 +4,23 @@
 #include "boarddb/board.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/undo.h"
 
 namespace kdx {
 
 void FinishPlacing(PrimitiveHeader* primitive) {
   RecordCreated(primitive->Kind, primitive);
-  RedrawRecord(primitive);
-  MarkBoardModified();
+  FinishChange(primitive);
 }
 
 void FinishChange(PrimitiveHeader* primitive) {
   RedrawRecord(primitive);
-  MarkBoardModified();
+  MarkModifiedByStep();
+}
+
+void MarkModifiedByStep() {
+  const UndoGroup* const step = GetUndoGroups();
+  if (FirstWithChanges(step) == step) MarkBoardModified();
 }
 
 }  // namespace kdx

@@ -5,7 +5,6 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/constructors.h"
-#include "boarddb/flags.h"
 #include "boarddb/templates.h"
 #include "boarddb/undo.h"
 #include "boarddb/view_lengths.h"

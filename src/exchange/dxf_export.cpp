@@ -6,7 +6,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/pad.h"
@@ -17,7 +16,6 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/texts.h"
-#include "geometry/arcs.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -195,11 +193,11 @@ class DxfWriter {
   }
 
   void ExportDxfPad(Pad* pad) {
-    const bool all = pad->Layer == MultiLayer;
-    if (pad->Layer != BottomLayer)
-      PadShape(pad, all ? "TL" : NameOf(pad->Layer), pad->TopShape, pad->TopSizeX, pad->TopSizeY);
-    if (all) PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
-    if (all || pad->Layer == BottomLayer) PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
+    if (pad->Layer != MultiLayer)
+      return PadShape(pad, NameOf(pad->Layer), GetPadShape(pad), GetPadSizeX(pad), GetPadSizeY(pad));
+    PadShape(pad, "TL", pad->TopShape, pad->TopSizeX, pad->TopSizeY);
+    PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
+    PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
   }
   void PadShape(const Pad* pad, const char* layer, int shape, Length sizeX, Length sizeY) {
     const double halfX = sizeX / 2, halfY = sizeY / 2;
@@ -285,9 +283,7 @@ bool WriteDxfFile(const std::string& fileName) {
     file.Discard();
     return false;
   }
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace kdx

@@ -90,6 +90,7 @@ TEST_F(Drawings, WhatIsShownInOutlineIsWrittenInOutline) {
     SetPadTopSizeX(pad, Mil(sizeX));
     x += 1000;
   }
+  SetPadMidSizeX(PlacePad(Mil(x), Mil(1000), nullptr, TopLayer + 1), Mil(80));
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   ClearBoard(CurrentBoard);
   EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
@@ -99,6 +100,8 @@ arc 1000 1000 30 1 180° 360° L1
 arc 1980 1000 30 1 90° 270° L1
 arc 2000 2000 25 1 0° 360° L1
 arc 2020 1000 30 1 270° 90° L1
+arc 3990 1000 30 1 90° 270° L1
+arc 4010 1000 30 1 270° 90° L1
 arc 500 500 200 1 350° 100° L1
 arc 500 500 300 1 0° 360° L1
 track 100 100 900 400 1 L1
@@ -112,6 +115,8 @@ track 2965 970 3035 970 1 L1
 track 3035 1030 3050 1015 1 L1
 track 3035 970 3050 985 1 L1
 track 3050 985 3050 1015 1 L1
+track 3990 1030 4010 1030 1 L1
+track 3990 970 4010 970 1 L1
 )");
 }
 

@@ -5,9 +5,12 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
+#include "boarddb/settings.h"
 #include "clearance/sweeps.h"
+#include "common/progress.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
+#include "support/files.h"
 
 namespace kdx {
 namespace {
@@ -271,6 +274,19 @@ TEST_F(NetCommands, LockedThingsAreSelected) {
   RefreshCommand();
   RunOneAct(310, 0);
   EXPECT_EQ(CountSelected(), 4) << "a track, and a part with its pads";
+}
+
+TEST_F(NetCommands, ARuleCheckThatWasStoppedIsNoCleanBoard) {
+  WriteWholeFile(TestPath("a.NET"), "(\nA\nU1-1\n)\n");
+  GetDesignRuleSettings().WriteReport = false;
+  ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("a.NET"));
+    dialog.Click(ButtonOk);
+    OperationAborted = true;  // as by Escape
+  });
+  ScriptDialog("OK_STOP", ButtonOk);  // not "No Errors"
+  StartCommand(203);
+  Settle();
 }
 
 }  // namespace

@@ -13,7 +13,6 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/messages.h"
-#include "common/names.h"
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/status_line.h"
@@ -31,9 +30,9 @@ namespace {
 
 // The frame of the files for other programs.
 void RunExport(const std::string& fileName, const char* format, bool (*write)(const std::string& fileName)) {
-  DisableBoardWindows();
   RenumberBoardRecords();
   {
+    const BoardWindowsDisabled disabled;
     const ProgressPhase phase(LoadResourceText(368) + " " + fileName + " (" + format + ")", 0, true);
     int nets = 0, components = 0;
     ForEachNet([&](Net*) { ++nets; });
@@ -41,7 +40,6 @@ void RunExport(const std::string& fileName, const char* format, bool (*write)(co
     SetProgressTotal(4 * nets + 8 * components);
     write(fileName);
   }
-  EnableBoardWindows();
   ClearStatusTexts();
   UpdateStatusLine();
 }
@@ -49,9 +47,8 @@ void RunExport(const std::string& fileName, const char* format, bool (*write)(co
 // The other program takes an empty file.
 bool WriteBetaSoftFile(const std::string& fileName) {
   TextFile file;
-  const bool written = file.Create(fileName) && file.Close();
-  CheckIoError();
-  return written;
+  file.Create(fileName);
+  return CloseWrittenFile(file);
 }
 
 }  // namespace
