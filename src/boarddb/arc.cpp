@@ -5,6 +5,13 @@
 
 namespace kdx {
 
+void CompleteCircle(Arc& arc) {
+  if (arc.EndAngle == 0) arc.EndAngle = 360;
+  if (NormaliseAngle(arc.StartAngle) != NormaliseAngle(arc.EndAngle)) return;
+  arc.StartAngle = 0;
+  arc.EndAngle = 360;
+}
+
 void NormalizeArcAngles(Arc* arc) {
   if (!arc) return;
   arc->StartAngle = NormaliseAngle(arc->StartAngle);

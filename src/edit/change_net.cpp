@@ -41,7 +41,7 @@ void StoreNetChanges(Net* net, const Net& now) {
   if (changesPlane && before.PlaneLayer != MultiLayer) DisconnectNetFromPlane(net);
   StoreNet(net, now);
   if (changesPlane && now.PlaneLayer != MultiLayer) ConnectNetToPlane(net);
-  MarkModifiedByStep();
+  if (HasStepChanges()) MarkBoardModified();
 }
 
 void ChangeMatchingNets(const Net& before, const Net& now, const Net* edited) {

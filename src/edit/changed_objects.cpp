@@ -15,12 +15,12 @@ void FinishPlacing(PrimitiveHeader* primitive) {
 
 void FinishChange(PrimitiveHeader* primitive) {
   RedrawRecord(primitive);
-  MarkModifiedByStep();
+  if (HasStepChanges()) MarkBoardModified();
 }
 
-void MarkModifiedByStep() {
+bool HasStepChanges() {
   const UndoGroup* const step = GetUndoGroups();
-  if (FirstWithChanges(step) == step) MarkBoardModified();
+  return FirstWithChanges(step) == step;
 }
 
 }  // namespace kdx

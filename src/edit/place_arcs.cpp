@@ -113,10 +113,6 @@ void PlaceArc(ArcStart start) {
   ArcDefaults.Status = 0;
   SetCurrentNet(start == ArcStart::Edge ? GetNetUnderCursor(true) : nullptr);
   if (!DragArc(start)) return;
-  if (NormaliseTurn(ArcDefaults.StartAngle) == NormaliseTurn(ArcDefaults.EndAngle)) {
-    ArcDefaults.StartAngle = 0;
-    ArcDefaults.EndAngle = 360;
-  }
   Arc* const arc = NewArcAndAdd(ArcDefaults);
   if (!arc) return;
   SetPrimitiveStatus(arc, 0);

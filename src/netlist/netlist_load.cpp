@@ -235,6 +235,14 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   return tally;
 }
 
+bool FitsBoard(const NetlistFile& netlist) {
+  if (!netlist.Parts.empty()) return true;
+  const NetlistPins pins = FindNetlistPins(netlist);
+  FreeDesignatorIndex();
+  const auto isOfPart = [](const NetlistPin& pin) { return pin.Component != nullptr; };
+  return std::ranges::any_of(pins.OfNets, [&](const auto& nodes) { return std::ranges::any_of(nodes, isOfPart); });
+}
+
 void ClearNetlist() {
   ForgetNets();
   ClearUndoStack();

@@ -225,6 +225,15 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
   });
   EXPECT_EQ(arc->EndAngle, 10);
   EXPECT_EQ(arc->Radius, 10);
+  for (const auto& [start, end] : {std::pair{"90", "90"}, {"-90", "270"}, {"360", "0"}}) {
+    ScriptDialog("CHANGE_ARC", [&](Dialog& dialog) {
+      dialog.Type(154, start);
+      dialog.Type(155, end);
+      dialog.Click(ButtonOk);
+    });
+    ChangeArc(arc);
+    EXPECT_EQ(arc->EndAngle - arc->StartAngle, 360) << start << " to " << end;
+  }
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_VIA", [](Dialog& dialog) {
       dialog.Type(116, "-4");

@@ -120,6 +120,35 @@ track 3990 970 4010 970 1 L1
 )");
 }
 
+TEST_F(Drawings, TurnedPadsLieAsOnTheBoard) {
+  const struct {
+    int shape;
+    Real rotation;
+    const char *drawing, *sizes;
+  } cases[] = {
+      {RectangularShape, 0, "fill 950 980 1050 1020", " SX=0.1000 SY=0.0400"},
+      {RectangularShape, 90, "fill 980 950 1020 1050", " SX=0.0400 SY=0.1000"},
+      {RoundShape, 270, "track 1000 970 1000 1030 40", " SX=0.0400 SY=0.1000"},
+      {RoundShape, 30, "track 974 985 1026 1015 40", " SX=0.1000 SY=0.0400"},
+  };
+  for (const auto& c : cases) {
+    ClearBoard(CurrentBoard);
+    Pad* pad = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer);
+    SetPadTopShape(pad, c.shape);
+    SetPadTopSizeX(pad, Mil(100));
+    SetPadTopSizeY(pad, Mil(40));
+    SetPadRotation(pad, c.rotation);
+    PlaceNet("CLOCK", {pad, PlacePad(Mil(3000), Mil(1000), nullptr, TopLayer)});
+    ASSERT_TRUE(WriteHyperLynxFile(TestPath("out.hyp")));
+    EXPECT_NE(ReadBytes(TestPath("out.hyp")).find(c.sizes), std::string::npos) << c.drawing;
+    ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
+    ClearBoard(CurrentBoard);
+    EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
+    const std::vector<std::string> found = Found();
+    EXPECT_NE(std::find(found.begin(), found.end(), c.drawing), found.end()) << testing::PrintToString(found);
+  }
+}
+
 TEST_F(Drawings, EveryKindOfEntity) {
   EXPECT_EQ(ReadDxfFile(ProjectPath("tests/exchange/samples/drawing.dxf")), 0);
   EXPECT_EQ(BoardList().Text(), R"(

@@ -19,6 +19,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/window_helpers.h"
+#include "edit/changed_objects.h"
 #include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
 #include "exchange/hyperlynx_export.h"
@@ -80,12 +81,13 @@ void ImportDxf() {
     leftOut = ReadDxfFile(name);
     if (!leftOut) return;
     ComputeBoardExtents();
-    MarkBoardModified();
+    if (HasStepChanges()) MarkBoardModified();
   }
   std::string message;
   if (leftOut->OutOfRange > 0) message = "Entities Out Of Range Left Out : " + LongToStr(leftOut->OutOfRange);
   for (const auto& [name, count] : leftOut->NotKnown)
     message += (message.empty() ? "" : "\r") + std::string("Entities Left Out : ") + LongToStr(count) + " " + name;
+  if (message.empty() && !HasStepChanges()) return ShowStopMessage("No Drawing Found In " + name);
   if (!message.empty()) ShowInfoMessage(message);
   PostCommand(539);
 }

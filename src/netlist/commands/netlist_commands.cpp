@@ -117,6 +117,8 @@ void LoadNetlistCommand() {
     const BusyCursor busy;
     const std::optional<NetlistFile> netlist = LoadNetlistFile(name);
     if (!netlist) return;
+    if (BoardHasNets() && !FitsBoard(*netlist))
+      return ShowStopMessage("No Net In This File Joins Parts of This Board\r" + name);
     tally = ReadNetlist(*netlist);
   }
   ShowLoadedParts(boardWasEmpty);
