@@ -104,10 +104,15 @@ void RemoveOpenEnds(Net* net) {
       net->Nodes);
 }
 
-// Pads that touch, or lie on one plane, are joined without a route.
+bool IsAnyRouted(const Net* net) {
+  for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection))
+    if (IsConnectionRouted(connection)) return true;
+  return false;
+}
+
 bool HasRoutes(const Net* net) {
   for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection))
-    if (IsConnectionRouted(connection) && connection->Copper.First) return true;
+    if (connection->Copper.First) return true;
   return false;
 }
 
@@ -136,8 +141,9 @@ void ClearNetConnections(Net* net) {
   while (Connection* connection = FirstNetConnection(net)) RemoveRecorded(connection);
 }
 
-void OrderNetConnections(Net* net) {
-  if (!net || net->Topology == ManualTopology || HasRoutes(net)) return;
+namespace {
+
+void JoinNodesAnew(Net* net) {
   const bool hidden = AreOpenLinesHidden(net);
   RemoveOpenEnds(net);
   ClearNetConnections(net);
@@ -155,6 +161,16 @@ void OrderNetConnections(Net* net) {
   }
   if (!hidden) return;
   for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) HideConnection(connection);
+}
+
+}  // namespace
+
+void OrderNetConnections(Net* net) {
+  if (net && net->Topology != ManualTopology && !IsAnyRouted(net)) JoinNodesAnew(net);
+}
+
+void OrderConnectionsOfPlacedNet(Net* net) {
+  if (net->Topology != ManualTopology && !HasRoutes(net)) JoinNodesAnew(net);
 }
 
 void OrderNetConnectionsRedrawn(Net* net) {

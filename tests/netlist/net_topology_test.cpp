@@ -95,11 +95,16 @@ TEST_F(Topology, ABiasPrefersItsDirection) {
   EXPECT_EQ(Joined(net), "AB AD BC");
 }
 
-TEST_F(Topology, PadsThatTouchAreNoRoute) {
+TEST_F(Topology, PadsThatTouchAreNoRouteToAPlacer) {
   Net* net = NetOf({{0, 0}, {500, 0}, {400, 0}, {0, 100}}, ShortestTopology);
   HideConnection(net->Connections);
   SetConnectionFlag(net->Connections, RoutedFlag, true);
-  OrderNetConnections(net);
+  Track* const track = PlaceTrack(0, 0, Mil(100), 0);
+  SetTrackConnection(track, net->Connections);
+  OrderConnectionsOfPlacedNet(net);
+  EXPECT_EQ(Joined(net), "AB BC CD");
+  SetTrackConnection(track, nullptr);
+  OrderConnectionsOfPlacedNet(net);
   EXPECT_EQ(Joined(net), "AC AD BC");
   EXPECT_TRUE(AreNetConnectionsShown(net)) << "that of a routed connection is no hidden line";
 }
@@ -108,11 +113,8 @@ TEST_F(Topology, RoutedNetsStayAndUndoBringsEverythingBack) {
   Net* net = NetOf({{0, 0}, {500, 0}, {400, 0}, {0, 100}}, StarPointTopology);
   Connection* routed = net->Connections;
   SetConnectionFlag(routed, RoutedFlag, true);
-  Track* const track = PlaceTrack(0, 0, Mil(100), 0);
-  SetTrackConnection(track, routed);
   OrderNetConnections(net);
   EXPECT_EQ(Joined(net), "AB BC CD");
-  SetTrackConnection(track, nullptr);
   SetConnectionFlag(routed, RoutedFlag, false);
   for (Connection* c = net->Connections; c; AdvanceConnection(c)) HideConnection(c);
   MoveConnectionEndTo(Mil(1200), Mil(1200), TopLayer, net, routed, true);
