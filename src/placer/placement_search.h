@@ -46,7 +46,7 @@ class PlacementSearch {
     double AreaWaiting, Rest;
     auto operator<=>(const Cost&) const = default;
   };
-  Cost Total() const;  // Rest: the length of all connections
+  Cost Total();  // Rest: the length of all connections, and crowding, where there is room to spare
 
  private:
   using Pin = PlacedUnit::Pin;
@@ -157,11 +157,13 @@ class PlacementSearch {
   std::vector<Unit> units_;
   Numbers movable_;
   std::vector<Numbers> owners_;  // the units on each net
+  double roomToSpare_ = 0;       // 1 on an empty board, 0 on a full one: so much does crowding count
   int firstTie_ = 0;             // from there on, nets only tie a supply capacitor to its pin
 
-  BoxRaster obstacles_;  // and texts, which are numbered
-  Surroundings around_;  // of the unit that is looked at
-  BoxRaster bodies_;     // those that it may overlap here and there are numbered
+  std::array<WorldBox, 4> beyondEdges_;  // of the board
+  BoxRaster obstacles_;                  // and texts, which are numbered
+  Surroundings around_;                  // of the unit that is looked at
+  BoxRaster bodies_;                     // those that it may overlap here and there are numbered
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;
   RangeDistances farX_, farY_;  // their sum is at most the length of its connections
