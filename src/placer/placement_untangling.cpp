@@ -28,10 +28,9 @@ void PlacementSearch::Untangle(TrialRoutes& routes, std::int64_t work, FunctionR
     if (left <= 0) return;
     const Places before = ChangeAny();
     if (before.empty()) continue;
-    routes.Follow();
-    const double cost = CostWith(routes);
-    if (cost <= now + startHeat * Mil(1000) * left * double(random_() % 1000) / 1000) {
-      now = cost;
+    const double most = now + startHeat * Mil(1000) * left * double(random_() % 1000) / 1000;
+    if (routes.Follow(most - TieLength())) {
+      now = CostWith(routes);
       continue;
     }
     PutBack(before);
@@ -39,10 +38,12 @@ void PlacementSearch::Untangle(TrialRoutes& routes, std::int64_t work, FunctionR
   }
 }
 
-double PlacementSearch::CostWith(const TrialRoutes& routes) const {
-  double cost = routes.Cost();
-  for (int net = firstTie_; net < int(owners_.size()); ++net) cost += LengthOf(net);
-  return cost;
+double PlacementSearch::CostWith(const TrialRoutes& routes) const { return routes.Cost() + TieLength(); }
+
+double PlacementSearch::TieLength() const {
+  double length = 0;
+  for (int net = firstTie_; net < int(owners_.size()); ++net) length += LengthOf(net);
+  return length;
 }
 
 PlacementSearch::Places PlacementSearch::ChangeAny() {

@@ -26,9 +26,18 @@ constexpr int longestDetour = 2, moreDetour = 400;  // a way that costs more tha
 // What a via, a shared node and a missing way cost, in inches.
 constexpr double inchesOfVia = 0.2, inchesOfShared = 0.15, inchesOfMissing = 1;
 
-float Gap(const WorldBox& b, WorldPoint p) {
-  const float dx = float(std::max({b.X1 - p.X, p.X - b.X2, 0})), dy = float(std::max({b.Y1 - p.Y, p.Y - b.Y2, 0}));
+enum Before : std::uint8_t { fromNowhere, fromLeft, fromRight, fromBelow, fromAbove, fromLayer };  // and its number
+
+float Gap(const WorldBox& b, float x, float y) {
+  const float dx = std::max({float(b.X1) - x, x - float(b.X2), 0.0F}),
+              dy = std::max({float(b.Y1) - y, y - float(b.Y2), 0.0F});
   return dx == 0 || dy == 0 ? dx + dy : std::sqrt(dx * dx + dy * dy);
+}
+
+int ShiftFor(int count) {
+  int shift = 0;
+  while ((1 << shift) < count) ++shift;
+  return shift;
 }
 
 }  // namespace
@@ -43,15 +52,17 @@ TrialRoutes::TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> 
       layers_(task.Layers),
       columns_((task.Outline.X2 - task.Outline.X1) / task.Lane + 1 + 2 * margin),
       rows_((task.Outline.Y2 - task.Outline.Y1) / task.Lane + 1 + 2 * margin),
-      plane_(std::size_t(columns_) * rows_),
+      layerShift_(ShiftFor(layers_)),
+      rowShift_(ShiftFor(columns_)),
       reach_(0.6F * float(task.Lane)),
       viaReach_(float(task.Via) / 2 + 0.25F * float(task.Lane)) {
-  outline_.assign(plane_, everybody);
+  const std::size_t places = std::size_t(rows_) << rowShift_;
+  outline_.assign(places, everybody);
   for (int y = margin + 1; y < rows_ - margin - 1; ++y)
     for (int x = margin + 1; x < columns_ - margin - 1; ++x) outline_[PlaceAt(x, y)] = nobody;
   for (const WorldBox& obstacle : task.Obstacles)
     ForEachPlaceIn(GrowBox(obstacle, task.Lane / 2), [&](int x, int y) { outline_[PlaceAt(x, y)] = everybody; });
-  viaOutline_.assign(plane_, everybody);
+  viaOutline_.assign(places, everybody);
   for (int y = margin; y < rows_ - margin; ++y)
     for (int x = margin; x < columns_ - margin; ++x) {
       bool isFree = true;
@@ -59,9 +70,13 @@ TrialRoutes::TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> 
         for (int dx : {-1, 0, 1}) isFree &= outline_[PlaceAt(x + dx, y + dy)] == nobody;
       if (isFree) viaOutline_[PlaceAt(x, y)] = nobody;
     }
-  for (int layer = 0; layer < layers_; ++layer)
-    for (int owner : outline_) nodes_.push_back({owner, std::numeric_limits<float>::max(), 0, 0, 0, noWay, -1});
+  for (int owner : outline_)
+    for (int layer = 0; layer < 1 << layerShift_; ++layer)
+      nodes_.push_back({noWay, layer < layers_ ? owner : everybody, 0, 0, fromNowhere});
   for (int owner : viaOutline_) vias_.push_back({owner});
+  fromOwner_.assign(nodes_.size(), std::numeric_limits<float>::max());
+  taken_.assign(nodes_.size(), 0);
+  viaTaken_.assign(places, 0);
 
   seen_.assign(units.size(), {{}, 0, false});
   for (const PlacedUnit& unit : units) {
@@ -73,6 +88,8 @@ TrialRoutes::TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> 
     }
   }
   firstLand_.push_back(int(lands_.size()));
+  middles_.resize(lands_.size());
+  spots_.resize(lands_.size());
   isSaved_.assign(nets_.size(), false);
   for (int land : TakeMoved()) Block(lands_[land]);
   for (Net& net : nets_) OrderWays(net);
@@ -89,15 +106,21 @@ std::vector<int> TrialRoutes::TakeMoved() {
       const int number = firstLand_[n] + int(i);
       moved.push_back(number);
       lands_[number] = PlaceLand(unit, unit.Lands[i]);
+      middles_[number] = MiddleOf(lands_[number].Box);
+      FindSpots(number);
     }
   }
   return moved;
 }
 
 float TrialRoutes::DistanceTo(const Land& land, int x, int y) const {
-  const WorldPoint place{task_.Outline.X1 + (x - margin) * task_.Lane, task_.Outline.Y1 + (y - margin) * task_.Lane};
-  const float gap = Gap(land.Box, place);
-  return land.Slant == WorldBox() ? gap : std::max(gap, Gap(land.Slant, SlantPoint(place)));
+  const float placeX = float(task_.Outline.X1 + (x - margin) * task_.Lane),
+              placeY = float(task_.Outline.Y1 + (y - margin) * task_.Lane);
+  const float gap = Gap(land.Box, placeX, placeY);
+  constexpr float slant = 0.70710678F;
+  return land.Slant == WorldBox()
+             ? gap
+             : std::max(gap, Gap(land.Slant, slant * (placeX - placeY), slant * (placeX + placeY)));
 }
 
 template <class Visit>
@@ -115,29 +138,36 @@ void TrialRoutes::ForEachPlaceIn(const WorldBox& box, const Visit& visit) const 
 }
 
 // The nearest place when none lies on it.
-template <class Visit>
-void TrialRoutes::ForEachSpotOn(const Land& land, const Visit& visit) const {
-  bool isAny = false;
-  const auto each = [&](int x, int y) {
-    isAny = true;
+void TrialRoutes::FindSpots(int number) {
+  const Land& land = lands_[number];
+  Spots& spots = spots_[number];
+  spots.clear();
+  const auto add = [&](int x, int y) {
     for (int layer = 0; layer < layers_; ++layer)
-      if (Has(land, layer)) visit(Spot{x, y, layer});
+      if (Has(land, layer)) spots.push_back(NodeAt(PlaceAt(x, y), layer));
   };
   ForEachPlaceIn(land.Box, [&](int x, int y) {
-    if (DistanceTo(land, x, y) <= 0) each(x, y);
+    if (DistanceTo(land, x, y) <= 0) add(x, y);
   });
-  if (isAny) return;
-  const WorldPoint middle = MiddleOf(land.Box);
+  if (!spots.empty()) return;
   const auto nearest = [this](Length value, Length origin, int count) {
     return std::clamp(int(std::lround((double(value) - origin) / task_.Lane)) + margin, margin, count - 1 - margin);
   };
-  each(nearest(middle.X, task_.Outline.X1, columns_), nearest(middle.Y, task_.Outline.Y1, rows_));
+  const WorldPoint middle = middles_[number];
+  add(nearest(middle.X, task_.Outline.X1, columns_), nearest(middle.Y, task_.Outline.Y1, rows_));
 }
 
 template <class Visit>
-void TrialRoutes::ForEachVia(const Way& way, const Visit& visit) {
-  for (std::size_t n = 1; n < way.Spots.size(); ++n)
-    if (way.Spots[n].Layer != way.Spots[n - 1].Layer) visit(way.Spots[n].X, way.Spots[n].Y);
+void TrialRoutes::ForEachNodeAround(int place, const Visit& visit) const {
+  for (int dy : {-1, 0, 1})
+    for (int dx : {-1, 0, 1})
+      for (int layer = 0; layer < layers_; ++layer) visit(NodeAt(place + PlaceAt(dx, dy), layer));
+}
+
+template <class Visit>
+void TrialRoutes::ForEachVia(const Spots& nodes, const Visit& visit) const {
+  for (std::size_t n = 1; n < nodes.size(); ++n)
+    if (PlaceOf(nodes[n]) == PlaceOf(nodes[n - 1])) visit(PlaceOf(nodes[n]));
 }
 
 // Between two lands each one gets the nodes that are nearer to it, so that none is without a way out.
@@ -145,22 +175,22 @@ void TrialRoutes::Block(const Land& land) {
   const int net = land.Net < 0 ? everybody : land.Net;
   ForEachPlaceIn(GrowBox(land.Box, Length(std::max(reach_, viaReach_))), [&](int x, int y) {
     const float distance = DistanceTo(land, x, y);
+    const int place = PlaceAt(x, y);
     if (distance < viaReach_) {
-      int& owner = vias_[PlaceAt(x, y)].Owner;
+      int& owner = vias_[place].Owner;
       owner = owner == nobody || owner == net ? net : everybody;
     }
     if (distance >= reach_) return;
     for (int layer = 0; layer < layers_; ++layer) {
-      if (!Has(land, layer)) continue;
-      Node& node = At({x, y, layer});
-      if (distance >= node.FromOwner) continue;
-      node.FromOwner = distance;
-      node.Owner = net;
+      const int node = NodeAt(place, layer);
+      if (!Has(land, layer) || distance >= fromOwner_[node]) continue;
+      fromOwner_[node] = distance;
+      nodes_[node].Owner = net;
     }
   });
 }
 
-// The shortest tree between its lands. Ways that stay keep their spots.
+// The shortest tree between its lands. Ways that stay keep their nodes.
 void TrialRoutes::OrderWays(Net& net) {
   struct Open {
     int Land, Nearest = -1;
@@ -172,10 +202,10 @@ void TrialRoutes::OrderWays(Net& net) {
   while (open.size() > 1) {
     const int last = open.back().Land;
     open.pop_back();
-    const WorldPoint from = MiddleOf(lands_[last].Box);
+    const WorldPoint from = middles_[last];
     auto next = open.begin();
     for (auto one = open.begin(); one != open.end(); ++one) {
-      const WorldPoint to = MiddleOf(lands_[one->Land].Box);
+      const WorldPoint to = middles_[one->Land];
       const std::int64_t distance = ManhattanDistance(from.X, from.Y, to.X, to.Y);
       if (distance < one->Distance) one->Distance = distance, one->Nearest = last;
       if (one->Distance < next->Distance) next = one;
@@ -183,83 +213,93 @@ void TrialRoutes::OrderWays(Net& net) {
     const auto [a, b] = std::minmax(next->Land, next->Nearest);
     Way& way = ways.emplace_back(Way{a, b, {}});
     for (Way& old : net.Ways)
-      if (old.From == way.From && old.To == way.To) way.Spots = std::move(old.Spots);
+      if (old.From == way.From && old.To == way.To) way.Nodes = std::move(old.Nodes);
     std::iter_swap(next, open.end() - 1);
   }
   net.Ways = std::move(ways);
 }
 
-void TrialRoutes::Use(const Spot& spot, int sign) {
-  Node& node = At(spot);
+void TrialRoutes::Use(int number, int sign) {
+  Node& node = nodes_[number];
   shared_ += sign > 0 ? node.Used > 0 : -(node.Used > 1);
   node.Used = std::int16_t(node.Used + sign);
-  for (int y : {-1, 0, 1})
-    for (int x : {-1, 0, 1}) vias_[PlaceAt(spot.X + x, spot.Y + y)].Used += sign;
+  const int place = PlaceOf(number);
+  for (int x : {-1, 0, 1}) vias_[place + x].Used = std::int16_t(vias_[place + x].Used + sign);
 }
 
-// Each node counts once for the net.
+// The ways that `changes` names come or go. Each node counts once for the net.
+template <class Changes>
+void TrialRoutes::Take(const Net& net, int sign, const Changes& changes) {
+  take_ += 2;  // taken around a via; one more: by a way
+  for (const bool isChange : {false, true})
+    for (const Way& way : net.Ways) {
+      if (!way.Nodes || changes(way) != isChange) continue;
+      for (int node : *way.Nodes) {
+        const int before = std::exchange(taken_[node], take_ + 1);
+        if (!isChange) continue;
+        if (before < take_) Use(node, sign);
+        if (before <= take_) length_ += sign;
+      }
+      ForEachVia(*way.Nodes, [&](int place) {
+        if (std::exchange(viaTaken_[place], take_) == take_) return;
+        viaCount_ += isChange ? sign : 0;
+        ForEachNodeAround(place, [&](int node) {
+          if (taken_[node] >= take_) return;
+          taken_[node] = take_;
+          if (isChange) Use(node, sign);
+        });
+      });
+    }
+}
+
 void TrialRoutes::Take(const Net& net, int sign) {
-  ++take_;
-  const auto use = [&](const Spot& spot) {
-    if (std::exchange(At(spot).Taken, take_) == take_) return false;
-    Use(spot, sign);
-    return true;
-  };
-  for (const Way& way : net.Ways) {
-    for (const Spot& spot : way.Spots) length_ += use(spot) ? sign : 0;
-    ForEachVia(way, [&](int x, int y) {
-      if (std::exchange(vias_[PlaceAt(x, y)].Taken, take_) == take_) return;
-      viaCount_ += sign;
-      for (int layer = 0; layer < layers_; ++layer)
-        for (int dy : {-1, 0, 1})
-          for (int dx : {-1, 0, 1}) use({x + dx, y + dy, layer});
-    });
-  }
+  Take(net, sign, [](const Way&) { return true; });
 }
 
-bool TrialRoutes::IsClear(const Way& way, int net) const {
+bool TrialRoutes::IsClear(const Spots& nodes, int net) const {
   const auto isOurs = [net](int owner) { return owner == nobody || owner == net; };
-  bool isClear = std::all_of(way.Spots.begin(), way.Spots.end(), [&](const Spot& s) { return isOurs(At(s).Owner); });
-  ForEachVia(way, [&](int x, int y) { isClear &= isOurs(vias_[PlaceAt(x, y)].Owner); });
+  bool isClear = std::all_of(nodes.begin(), nodes.end(), [&](int node) { return isOurs(nodes_[node].Owner); });
+  if (isClear) ForEachVia(nodes, [&](int place) { isClear &= isOurs(vias_[place].Owner); });
   return isClear;
 }
 
-bool TrialRoutes::IsShared(const Way& way) const {
-  return std::any_of(way.Spots.begin(), way.Spots.end(), [this](const Spot& spot) { return At(spot).Used > 1; });
+bool TrialRoutes::IsShared(const Spots& nodes) const {
+  return std::any_of(nodes.begin(), nodes.end(), [this](int node) { return nodes_[node].Used > 1; });
 }
 
 template <class Drops>
 void TrialRoutes::DropWays(int number, const Drops& drops) {
   Net& net = nets_[number];
+  const auto isDropped = [&](const Way& way) { return way.Nodes && drops(way); };
   std::vector<Way*> dropped;
   for (Way& way : net.Ways)
-    if (!way.Spots.empty() && drops(way)) dropped.push_back(&way);
+    if (isDropped(way)) dropped.push_back(&way);
   if (dropped.empty()) return;
   Save(number);
-  Take(net, -1);
-  for (Way* way : dropped) way->Spots.clear();
-  Take(net, 1);
+  Take(net, -1, [&](const Way& way) { return std::find(dropped.begin(), dropped.end(), &way) != dropped.end(); });
+  for (Way* way : dropped) way->Nodes.reset();
 }
 
 void TrialRoutes::Save(int net) {
-  if (!std::exchange(isSaved_[net], true)) saved_.emplace_back(net, nets_[net]);
+  if (!std::exchange(isSaved_[net], true)) saved_.emplace_back(net, nets_[net].Ways);
 }
 
 void TrialRoutes::RouteOpen(int number) {
   Net& net = nets_[number];
-  if (std::none_of(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return way.Spots.empty(); })) return;
+  if (std::all_of(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return way.Nodes; })) return;
   Take(net, -1);
-  ++search_;
-  const auto own = [this](const Way& way) {
-    for (const Spot& spot : way.Spots) At(spot).Own = search_;
-    ForEachVia(way, [this](int x, int y) { vias_[PlaceAt(x, y)].Own = search_; });
+  const auto own = [this](const Way& way, bool isOwn) {
+    if (!way.Nodes) return;
+    for (int node : *way.Nodes) nodes_[node].IsOwn = isOwn;
+    ForEachVia(*way.Nodes, [&](int place) { vias_[place].IsOwn = isOwn; });
   };
-  for (const Way& way : net.Ways) own(way);
+  for (const Way& way : net.Ways) own(way, true);
   for (Way& way : net.Ways) {
-    if (!way.Spots.empty()) continue;
+    if (way.Nodes) continue;
     FindWay(way, number);
-    own(way);
+    own(way, true);
   }
+  for (const Way& way : net.Ways) own(way, false);
   Take(net, 1);
 }
 
@@ -268,7 +308,7 @@ bool TrialRoutes::RouteAll(FunctionRef<bool()> goesOn) {
   for (int n = 0; n < int(nets_.size()); ++n) {
     std::int64_t length = 0;
     for (const Way& way : nets_[n].Ways) {
-      const WorldPoint a = MiddleOf(lands_[way.From].Box), b = MiddleOf(lands_[way.To].Box);
+      const WorldPoint a = middles_[way.From], b = middles_[way.To];
       length += ManhattanDistance(a.X, a.Y, b.X, b.Y);
     }
     order.emplace_back(length, n);
@@ -282,9 +322,9 @@ bool TrialRoutes::RouteAll(FunctionRef<bool()> goesOn) {
       if (!goesOn()) return false;
       if (round > 0)
         DropWays(net, [this](const Way& way) {
-          if (!IsShared(way)) return false;
-          for (const Spot& spot : way.Spots)
-            if (Node& node = At(spot); node.Used > 1 && node.Dearer < mostDearer) ++node.Dearer;
+          if (!IsShared(*way.Nodes)) return false;
+          for (int number : *way.Nodes)
+            if (Node& node = nodes_[number]; node.Used > 1 && node.Dearer < mostDearer) ++node.Dearer;
           return true;
         });
       RouteOpen(net);
@@ -294,7 +334,23 @@ bool TrialRoutes::RouteAll(FunctionRef<bool()> goesOn) {
   return true;
 }
 
-void TrialRoutes::Follow() {
+// However it runs.
+double TrialRoutes::LeastCost(const Way& way) const {
+  const Land &a = lands_[way.From], &b = lands_[way.To];
+  const double x = std::max({double(a.Box.X1) - b.Box.X2, double(b.Box.X1) - a.Box.X2, 0.0}),
+               y = std::max({double(a.Box.Y1) - b.Box.Y2, double(b.Box.Y1) - a.Box.Y2, 0.0});
+  return x + y + (ShareSide(a.Side, b.Side) ? 0 : Mil(1000) * inchesOfVia);
+}
+
+// How much less it may cost when its missing ways are found.
+double TrialRoutes::CountSavings(const Net& net) const {
+  double savings = 0;
+  for (const Way& way : net.Ways)
+    if (!way.Nodes) savings += std::max(Mil(1000) * inchesOfMissing - LeastCost(way), 0.0);
+  return savings;
+}
+
+bool TrialRoutes::Follow(double most) {
   for (const auto& [net, old] : saved_) isSaved_[net] = false;
   saved_.clear();
   std::vector<int> touched;
@@ -307,22 +363,31 @@ void TrialRoutes::Follow() {
   touched.erase(std::unique(touched.begin(), touched.end()), touched.end());
   for (int number : touched) {
     Save(number);
-    DropWays(number, [&](const Way& way) { return hasMoved[way.From] || hasMoved[way.To]; });
     Net& net = nets_[number];
     Take(net, -1);
+    for (Way& way : net.Ways)
+      if (hasMoved[way.From] || hasMoved[way.To]) way.Nodes.reset();
     OrderWays(net);
     Take(net, 1);
   }
   for (int number = 0; number < int(nets_.size()); ++number)
-    DropWays(number, [&](const Way& way) { return !IsClear(way, number); });
-  for (std::size_t n = 0; n < saved_.size(); ++n) RouteOpen(saved_[n].first);
+    DropWays(number, [&](const Way& way) { return !IsClear(*way.Nodes, number); });
+  double savings = 0;
+  for (const auto& [number, old] : saved_) savings += CountSavings(nets_[number]);
+  for (std::size_t n = 0; n < saved_.size(); ++n) {
+    if (Cost() - savings > most) return false;
+    const int number = saved_[n].first;
+    savings -= CountSavings(nets_[number]);
+    RouteOpen(number);
+  }
+  return Cost() <= most;
 }
 
 void TrialRoutes::TakeBack() {
   BlockMoved();
   for (auto& [number, old] : saved_) {
     Take(nets_[number], -1);
-    nets_[number] = std::move(old);
+    nets_[number].Ways = std::move(old);
     Take(nets_[number], 1);
     isSaved_[number] = false;
   }
@@ -334,102 +399,112 @@ std::vector<int> TrialRoutes::BlockMoved() {
   std::vector<Land> before = lands_;
   std::vector<int> moved = TakeMoved();
   const Length reach = Length(std::max(reach_, viaReach_));
-  WorldBox all{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  std::vector<WorldBox> cleared;
   const auto clear = [&](const WorldBox& box) {
-    const WorldBox area = GrowBox(box, reach);
-    all = UnionBox(all, area);
-    ForEachPlaceIn(area, [this](int x, int y) {
-      const std::size_t place = PlaceAt(x, y);
+    cleared.push_back(GrowBox(box, reach));
+    ForEachPlaceIn(cleared.back(), [this](int x, int y) {
+      const int place = PlaceAt(x, y);
       vias_[place].Owner = viaOutline_[place];
       for (int layer = 0; layer < layers_; ++layer) {
-        Node& node = At({x, y, layer});
-        node.Owner = outline_[place];
-        node.FromOwner = std::numeric_limits<float>::max();
+        nodes_[NodeAt(place, layer)].Owner = outline_[place];
+        fromOwner_[NodeAt(place, layer)] = std::numeric_limits<float>::max();
       }
     });
   };
   for (int land : moved) clear(before[land].Box), clear(lands_[land].Box);
-  for (const Land& land : lands_)
-    if (BoxesOverlap(GrowBox(land.Box, reach), all)) Block(land);
+  for (const Land& land : lands_) {
+    const WorldBox box = GrowBox(land.Box, reach);
+    if (std::any_of(cleared.begin(), cleared.end(), [&](const WorldBox& area) { return BoxesOverlap(box, area); }))
+      Block(land);
+  }
   return moved;
 }
 
 double TrialRoutes::Cost() const {
   int missing = 0;
   for (const Net& net : nets_)
-    missing += int(std::count_if(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return way.Spots.empty(); }));
+    missing += int(std::count_if(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return !way.Nodes; }));
   return double(length_) * task_.Lane +
          Mil(1000) * (inchesOfVia * viaCount_ + inchesOfShared * shared_ + inchesOfMissing * missing);
 }
 
 void TrialRoutes::FindWay(Way& way, int net) {
-  for (Node* node : reached_) node->Cost = noWay;
-  reached_.clear();
-  ++goal_;
   const Land& target = lands_[way.To];
-  Spot end{};
-  ForEachSpotOn(target, [&](const Spot& spot) { At(end = spot).Goal = goal_; });
+  const Spots& goals = spots_[way.To];
+  for (int goal : goals) nodes_[goal].IsGoal = true;
+  const int rowMask = (1 << rowShift_) - 1;
+  const int end = PlaceOf(goals.back()), endX = end & rowMask, endY = end >> rowShift_;
+  const int across = 1 << layerShift_, upright = across << rowShift_;
   // What is left costs at least so much: each layer has its direction, and another one costs a via.
-  const auto rest = [&](const Spot& s) {
-    const int dx = std::abs(s.X - end.X), dy = std::abs(s.Y - end.Y);
-    const int against = againstLayer * (s.Layer % 2 != 0 ? dx : dy);
+  const auto rest = [&](int node) {
+    const int place = PlaceOf(node), layer = LayerOf(node);
+    const int dx = std::abs((place & rowMask) - endX), dy = std::abs((place >> rowShift_) - endY);
+    const int against = againstLayer * (layer % 2 != 0 ? dx : dy);
     return stepCost * (dx + dy) +
-           (!Has(target, s.Layer) ? viaCost : std::min(against, target.Side == 0 ? viaCost : 2 * viaCost));
+           (!Has(target, layer) ? viaCost : std::min(against, target.Side == 0 ? viaCost : 2 * viaCost));
   };
-  int first = noWay, last = 0;
-  const auto offer = [&](const Spot& spot, int before, int cost) {
-    Node& node = At(spot);
+  int first = noWay, last = 0, limit = noWay;
+  const auto offer = [&](int number, std::uint8_t before, int cost) {
+    Node& node = nodes_[number];
     if (cost >= node.Cost) return;
-    if (node.Cost == noWay) reached_.push_back(&node);
+    const int total = (cost + rest(number) * 9 / 8) / 2;  // a little greedy: that is much faster
+    if (total > limit) return;
+    if (node.Cost == noWay) reached_.push_back(number);
     node.Cost = cost;
     node.Before = before;
-    const int total = (cost + rest(spot) * 9 / 8) / 2;  // a little greedy: that is much faster
     if (total >= int(open_.size())) open_.resize(total + 1);
-    open_[total].push_back({cost, spot});
+    open_[total].push_back({cost, number});
     first = std::min(first, total);
     last = std::max(last, total);
   };
-  ForEachSpotOn(lands_[way.From], [&](const Spot& spot) { offer(spot, -1, 0); });
-  const int limit = longestDetour * first + moreDetour / 2;
+  for (int start : spots_[way.From]) offer(start, fromNowhere, 0);
+  limit = longestDetour * first + moreDetour / 2;
   while (true) {
     while (first <= last && open_[first].empty()) ++first;
-    if (first > std::min(last, limit)) break;
-    const End now = open_[first].back();
+    if (first > last) break;
+    const auto [reached, at] = open_[first].back();
     open_[first].pop_back();
-    const Spot& at = now.At;
-    const Node& node = At(at);
-    if (now.Cost > node.Cost) continue;  // a cheaper way was found since
-    if (node.Goal == goal_) {
-      for (Spot s = at;;) {
-        way.Spots.push_back(s);
-        const int before = At(s).Before;
-        if (before < 0) break;
-        const int place = int(std::size_t(before) % plane_);
-        s = {place % columns_, place / columns_, int(std::size_t(before) / plane_)};
+    const Node& node = nodes_[at];
+    if (reached > node.Cost) continue;  // a cheaper way was found since
+    if (node.IsGoal) {
+      Spots nodes;
+      for (int number = at;;) {
+        nodes.push_back(number);
+        const int before = nodes_[number].Before;
+        if (before == fromNowhere) break;
+        if (before >= fromLayer)
+          number = NodeAt(PlaceOf(number), before - fromLayer);
+        else
+          number += before == fromLeft ? -across : before == fromRight ? across : before == fromBelow ? -upright : upright;
       }
+      way.Nodes = std::make_shared<const Spots>(std::move(nodes));
       break;
     }
-    const int own = int(&node - nodes_.data());
-    const auto step = [&](const Spot& next, bool isAgainst) {
-      const Node& to = At(next);
+    const auto step = [&](int next, std::uint8_t before, int price) {
+      const Node& to = nodes_[next];
       if (to.Owner != nobody && to.Owner != net) return;
-      const int cost =
-          to.Own == search_ ? ownCost : stepCost + (isAgainst ? againstLayer : 0) + to.Dearer + price_ * to.Used;
-      offer(next, own, now.Cost + cost);
+      offer(next, before, reached + (to.IsOwn ? ownCost : price + to.Dearer + price_ * to.Used));
     };
-    const bool isUpright = at.Layer % 2 != 0;
-    for (int side : {-1, 1}) {
-      step({at.X + side, at.Y, at.Layer}, isUpright);
-      step({at.X, at.Y + side, at.Layer}, !isUpright);
-    }
-    const ViaPlace& via = vias_[PlaceAt(at.X, at.Y)];
+    const int layer = LayerOf(at), place = PlaceOf(at);
+    const int acrossCost = stepCost + (layer % 2 != 0 ? againstLayer : 0),
+              uprightCost = stepCost + (layer % 2 != 0 ? 0 : againstLayer);
+    step(at - across, fromRight, acrossCost);
+    step(at + across, fromLeft, acrossCost);
+    step(at - upright, fromAbove, uprightCost);
+    step(at + upright, fromBelow, uprightCost);
+    const ViaPlace& via = vias_[place];
     if (via.Owner != nobody && via.Owner != net) continue;
-    const int cost = now.Cost + (via.Own == search_ ? ownCost : viaCost + price_ * via.Used);
-    for (int layer = 0; layer < layers_; ++layer)
-      if (layer != at.Layer) offer({at.X, at.Y, layer}, own, cost);
+    const int row = 1 << rowShift_;
+    const int cost =
+        reached + (via.IsOwn ? ownCost : viaCost + price_ * ((&via)[-row].Used + via.Used + (&via)[row].Used));
+    for (int other = 0; other < layers_; ++other)
+      if (other != layer) offer(NodeAt(place, other), std::uint8_t(fromLayer + layer), cost);
   }
   for (; first <= last; ++first) open_[first].clear();
+  for (int goal : goals) nodes_[goal].IsGoal = false;
   work_ += std::int64_t(reached_.size());
+  for (int node : reached_) nodes_[node].Cost = noWay;
+  reached_.clear();
 }
 
 }  // namespace kdx
