@@ -25,6 +25,7 @@ constexpr int longestDetour = 2, moreDetour = 400;  // a way that costs more tha
 
 // What a via, a shared node and a missing way cost, in inches.
 constexpr double inchesOfVia = 0.2, inchesOfShared = 0.15, inchesOfMissing = 1;
+constexpr double straightWeight = 2;  // of the length of connections, beside that of their routes
 
 enum Before : std::uint8_t { fromNowhere, fromLeft, fromRight, fromBelow, fromAbove, fromLayer };  // and its number
 
@@ -77,40 +78,37 @@ TrialRoutes::TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> 
   fromOwner_.assign(nodes_.size(), std::numeric_limits<float>::max());
   taken_.assign(nodes_.size(), 0);
   viaTaken_.assign(places, 0);
+  cleared_.assign(places, 0);
 
-  seen_.assign(units.size(), {{}, 0, false});
   for (const PlacedUnit& unit : units) {
-    firstLand_.push_back(int(lands_.size()));
+    poses_.push_back({unit.At, unit.Turn});
+    firstLand_.push_back(int(sites_.size()));
     for (const Land& land : unit.Lands) {
       if (land.Net >= int(nets_.size())) nets_.resize(land.Net + 1);
-      if (land.Net >= 0) nets_[land.Net].Lands.push_back(int(lands_.size()));
-      lands_.push_back(land);
+      if (land.Net >= 0) nets_[land.Net].Lands.push_back(int(sites_.size()));
+      Measure(sites_.emplace_back(SiteOf(PlaceLand(unit, land))));
+      Block(sites_.back(), [](int) { return true; });
     }
   }
-  firstLand_.push_back(int(lands_.size()));
-  middles_.resize(lands_.size());
-  spots_.resize(lands_.size());
   isSaved_.assign(nets_.size(), false);
-  for (int land : TakeMoved()) Block(lands_[land]);
-  for (Net& net : nets_) OrderWays(net);
+  for (Net& net : nets_) Replace(net, OrderWays(net));
 }
 
-std::vector<int> TrialRoutes::TakeMoved() {
-  std::vector<int> moved;
-  for (std::size_t n = 0; n < units_.size(); ++n) {
+TrialRoutes::Site TrialRoutes::SiteOf(const Land& land) const {
+  return {land, MiddleOf(land.Box), GrowBox(land.Box, Length(std::max(reach_, viaReach_)))};
+}
+
+void TrialRoutes::TakeMoved() {
+  for (int n = 0; n < int(units_.size()); ++n) {
     const PlacedUnit& unit = units_[n];
-    const Seen now{unit.At, unit.Turn, unit.HasPlace};
-    if (now == seen_[n]) continue;
-    seen_[n] = now;
-    for (std::size_t i = 0; i < unit.Lands.size(); ++i) {
-      const int number = firstLand_[n] + int(i);
-      moved.push_back(number);
-      lands_[number] = PlaceLand(unit, unit.Lands[i]);
-      middles_[number] = MiddleOf(lands_[number].Box);
-      FindSpots(number);
+    const Pose now{unit.At, unit.Turn};
+    if (now == poses_[n]) continue;
+    oldPoses_.emplace_back(n, std::exchange(poses_[n], now));
+    for (int i = 0; i < int(unit.Lands.size()); ++i) {
+      const int land = firstLand_[n] + i;
+      oldSites_.emplace_back(land, std::exchange(sites_[land], SiteOf(PlaceLand(unit, unit.Lands[i]))));
     }
   }
-  return moved;
 }
 
 float TrialRoutes::DistanceTo(const Land& land, int x, int y) const {
@@ -137,24 +135,22 @@ void TrialRoutes::ForEachPlaceIn(const WorldBox& box, const Visit& visit) const 
     for (int x = x1; x <= x2; ++x) visit(x, y);
 }
 
-// The nearest place when none lies on it.
-void TrialRoutes::FindSpots(int number) {
-  const Land& land = lands_[number];
-  Spots& spots = spots_[number];
-  spots.clear();
-  const auto add = [&](int x, int y) {
+void TrialRoutes::Measure(Site& site) const {
+  const Land& land = site.At;
+  const auto add = [&](int place) {
     for (int layer = 0; layer < layers_; ++layer)
-      if (Has(land, layer)) spots.push_back(NodeAt(PlaceAt(x, y), layer));
+      if (Has(land, layer)) site.On.push_back(NodeAt(place, layer));
   };
-  ForEachPlaceIn(land.Box, [&](int x, int y) {
-    if (DistanceTo(land, x, y) <= 0) add(x, y);
+  ForEachPlaceIn(site.Area, [&](int x, int y) {
+    const Near near{PlaceAt(x, y), DistanceTo(land, x, y)};
+    if (near.Distance < std::max(reach_, viaReach_)) site.Around.push_back(near);
+    if (near.Distance <= 0) add(near.Place);
   });
-  if (!spots.empty()) return;
+  if (!site.On.empty()) return;
   const auto nearest = [this](Length value, Length origin, int count) {
     return std::clamp(int(std::lround((double(value) - origin) / task_.Lane)) + margin, margin, count - 1 - margin);
   };
-  const WorldPoint middle = middles_[number];
-  add(nearest(middle.X, task_.Outline.X1, columns_), nearest(middle.Y, task_.Outline.Y1, rows_));
+  add(PlaceAt(nearest(site.Middle.X, task_.Outline.X1, columns_), nearest(site.Middle.Y, task_.Outline.Y1, rows_)));
 }
 
 template <class Visit>
@@ -171,52 +167,60 @@ void TrialRoutes::ForEachVia(const Spots& nodes, const Visit& visit) const {
 }
 
 // Between two lands each one gets the nodes that are nearer to it, so that none is without a way out.
-void TrialRoutes::Block(const Land& land) {
-  const int net = land.Net < 0 ? everybody : land.Net;
-  ForEachPlaceIn(GrowBox(land.Box, Length(std::max(reach_, viaReach_))), [&](int x, int y) {
-    const float distance = DistanceTo(land, x, y);
-    const int place = PlaceAt(x, y);
+template <class Takes>
+void TrialRoutes::Block(const Site& site, const Takes& takes) {
+  const int net = site.At.Net < 0 ? everybody : site.At.Net;
+  for (const auto& [place, distance] : site.Around) {
+    if (!takes(place)) continue;
     if (distance < viaReach_) {
       int& owner = vias_[place].Owner;
       owner = owner == nobody || owner == net ? net : everybody;
     }
-    if (distance >= reach_) return;
+    if (distance >= reach_) continue;
     for (int layer = 0; layer < layers_; ++layer) {
       const int node = NodeAt(place, layer);
-      if (!Has(land, layer) || distance >= fromOwner_[node]) continue;
+      if (!Has(site.At, layer) || distance >= fromOwner_[node]) continue;
       fromOwner_[node] = distance;
       nodes_[node].Owner = net;
     }
-  });
+  }
 }
 
-// The shortest tree between its lands. Ways that stay keep their nodes.
-void TrialRoutes::OrderWays(Net& net) {
-  struct Open {
-    int Land, Nearest = -1;
-    std::int64_t Distance = std::numeric_limits<std::int64_t>::max();
-  };
-  std::vector<Open> open;
-  for (int land : net.Lands) open.push_back({land});
-  std::vector<Way> ways;
-  while (open.size() > 1) {
-    const int last = open.back().Land;
-    open.pop_back();
-    const WorldPoint from = middles_[last];
-    auto next = open.begin();
-    for (auto one = open.begin(); one != open.end(); ++one) {
-      const WorldPoint to = middles_[one->Land];
-      const std::int64_t distance = ManhattanDistance(from.X, from.Y, to.X, to.Y);
-      if (distance < one->Distance) one->Distance = distance, one->Nearest = last;
-      if (one->Distance < next->Distance) next = one;
-    }
-    const auto [a, b] = std::minmax(next->Land, next->Nearest);
-    Way& way = ways.emplace_back(Way{a, b, {}});
-    for (Way& old : net.Ways)
-      if (old.From == way.From && old.To == way.To) way.Nodes = std::move(old.Nodes);
-    std::iter_swap(next, open.end() - 1);
+// The shortest tree between its lands. Ways between lands that have not moved keep their nodes.
+std::vector<TrialRoutes::Way> TrialRoutes::OrderWays(const Net& net) {
+  std::vector<int> open = net.Lands, nearest(open.size());  // what the tree does not reach yet
+  std::vector<float> xs, ys, distances(open.size(), std::numeric_limits<float>::max());
+  for (int land : open) {
+    xs.push_back(float(sites_[land].Middle.X));
+    ys.push_back(float(sites_[land].Middle.Y));
   }
-  net.Ways = std::move(ways);
+  std::vector<Way> ways;
+  for (std::size_t count = open.size(), next = 0; count > 1;) {
+    const int last = open[next];
+    const float x = xs[next], y = ys[next];
+    --count;
+    for (auto* each : {&xs, &ys, &distances}) (*each)[next] = (*each)[count];
+    for (auto* each : {&open, &nearest}) (*each)[next] = (*each)[count];
+    for (std::size_t n = 0; n < count; ++n) {
+      const float distance = std::abs(xs[n] - x) + std::abs(ys[n] - y);
+      nearest[n] = distance < distances[n] ? last : nearest[n];
+      distances[n] = std::min(distance, distances[n]);
+    }
+    next =
+        std::size_t(std::min_element(distances.begin(), distances.begin() + std::ptrdiff_t(count)) - distances.begin());
+    const auto [from, to] = std::minmax(open[next], nearest[next]);
+    ways.push_back({from, to, {}, distances[next]});
+  }
+  const auto isBefore = [](const Way& a, const Way& b) { return std::pair(a.From, a.To) < std::pair(b.From, b.To); };
+  std::sort(ways.begin(), ways.end(), isBefore);
+  auto way = ways.begin();
+  for (const Way& old : net.Ways) {
+    while (way != ways.end() && isBefore(*way, old)) ++way;
+    if (way == ways.end()) break;
+    const bool hasMoved = sites_[old.From].On.empty() || sites_[old.To].On.empty();
+    if (!isBefore(old, *way) && !hasMoved) way->Path = old.Path;
+  }
+  return ways;
 }
 
 void TrialRoutes::Use(int number, int sign) {
@@ -233,14 +237,14 @@ void TrialRoutes::Take(const Net& net, int sign, const Changes& changes) {
   take_ += 2;  // taken around a via; one more: by a way
   for (const bool isChange : {false, true})
     for (const Way& way : net.Ways) {
-      if (!way.Nodes || changes(way) != isChange) continue;
-      for (int node : *way.Nodes) {
+      if (!way.Path || changes(way) != isChange) continue;
+      for (int node : way.Path->Nodes) {
         const int before = std::exchange(taken_[node], take_ + 1);
         if (!isChange) continue;
         if (before < take_) Use(node, sign);
         if (before <= take_) length_ += sign;
       }
-      ForEachVia(*way.Nodes, [&](int place) {
+      ForEachVia(way.Path->Nodes, [&](int place) {
         if (std::exchange(viaTaken_[place], take_) == take_) return;
         viaCount_ += isChange ? sign : 0;
         ForEachNodeAround(place, [&](int node) {
@@ -267,35 +271,59 @@ bool TrialRoutes::IsShared(const Spots& nodes) const {
   return std::any_of(nodes.begin(), nodes.end(), [this](int node) { return nodes_[node].Used > 1; });
 }
 
+// What stays is not touched.
+void TrialRoutes::Replace(Net& net, std::vector<Way> ways) {
+  const auto replace = [this](const Net& old, int sign, const std::vector<Way>& others) {
+    ++seen_;
+    for (const Way& way : others)
+      if (way.Path) way.Path->Seen = seen_;
+    const auto isChange = [this](const Way& way) { return way.Path->Seen != seen_; };
+    if (std::any_of(old.Ways.begin(), old.Ways.end(), [&](const Way& way) { return way.Path && isChange(way); }))
+      Take(old, sign, isChange);
+  };
+  replace(net, -1, ways);
+  for (const Way& way : net.Ways) straight_ -= way.Straight;
+  for (const Way& way : ways) straight_ += way.Straight;
+  std::swap(net.Ways, ways);
+  replace(net, 1, ways);
+}
+
 template <class Drops>
 void TrialRoutes::DropWays(int number, const Drops& drops) {
   Net& net = nets_[number];
-  const auto isDropped = [&](const Way& way) { return way.Nodes && drops(way); };
-  std::vector<Way*> dropped;
-  for (Way& way : net.Ways)
-    if (isDropped(way)) dropped.push_back(&way);
-  if (dropped.empty()) return;
+  const auto isDropped = [&](const Way& way) { return way.Path && drops(way.Path->Nodes); };
+  if (std::none_of(net.Ways.begin(), net.Ways.end(), isDropped)) return;
   Save(number);
-  Take(net, -1, [&](const Way& way) { return std::find(dropped.begin(), dropped.end(), &way) != dropped.end(); });
-  for (Way* way : dropped) way->Nodes.reset();
+  std::vector<Way> ways = net.Ways;
+  for (Way& way : ways)
+    if (isDropped(way)) way.Path.reset();
+  Replace(net, std::move(ways));
+}
+
+void TrialRoutes::MakeSharedDearer(const Net& net) {
+  for (const Way& way : net.Ways) {
+    if (!way.Path) continue;
+    for (int number : way.Path->Nodes)
+      if (Node& node = nodes_[number]; node.Used > 1 && node.Dearer < mostDearer) ++node.Dearer;
+  }
 }
 
 void TrialRoutes::Save(int net) {
-  if (!std::exchange(isSaved_[net], true)) saved_.emplace_back(net, nets_[net].Ways);
+  if (!std::exchange(isSaved_[net], true)) oldWays_.emplace_back(net, nets_[net].Ways);
 }
 
 void TrialRoutes::RouteOpen(int number) {
   Net& net = nets_[number];
-  if (std::all_of(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return way.Nodes; })) return;
+  if (std::all_of(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return way.Path; })) return;
   Take(net, -1);
   const auto own = [this](const Way& way, bool isOwn) {
-    if (!way.Nodes) return;
-    for (int node : *way.Nodes) nodes_[node].IsOwn = isOwn;
-    ForEachVia(*way.Nodes, [&](int place) { vias_[place].IsOwn = isOwn; });
+    if (!way.Path) return;
+    for (int node : way.Path->Nodes) nodes_[node].IsOwn = isOwn;
+    ForEachVia(way.Path->Nodes, [&](int place) { vias_[place].IsOwn = isOwn; });
   };
   for (const Way& way : net.Ways) own(way, true);
   for (Way& way : net.Ways) {
-    if (way.Nodes) continue;
+    if (way.Path) continue;
     FindWay(way, number);
     own(way, true);
   }
@@ -308,7 +336,7 @@ bool TrialRoutes::RouteAll(FunctionRef<bool()> goesOn) {
   for (int n = 0; n < int(nets_.size()); ++n) {
     std::int64_t length = 0;
     for (const Way& way : nets_[n].Ways) {
-      const WorldPoint a = middles_[way.From], b = middles_[way.To];
+      const WorldPoint a = sites_[way.From].Middle, b = sites_[way.To].Middle;
       length += ManhattanDistance(a.X, a.Y, b.X, b.Y);
     }
     order.emplace_back(length, n);
@@ -320,13 +348,10 @@ bool TrialRoutes::RouteAll(FunctionRef<bool()> goesOn) {
     price_ = int(price);
     for (const auto& [length, net] : order) {
       if (!goesOn()) return false;
-      if (round > 0)
-        DropWays(net, [this](const Way& way) {
-          if (!IsShared(*way.Nodes)) return false;
-          for (int number : *way.Nodes)
-            if (Node& node = nodes_[number]; node.Used > 1 && node.Dearer < mostDearer) ++node.Dearer;
-          return true;
-        });
+      if (round > 0) {
+        MakeSharedDearer(nets_[net]);
+        DropWays(net, [this](const Spots& nodes) { return IsShared(nodes); });
+      }
       RouteOpen(net);
     }
   }
@@ -336,7 +361,7 @@ bool TrialRoutes::RouteAll(FunctionRef<bool()> goesOn) {
 
 // However it runs.
 double TrialRoutes::LeastCost(const Way& way) const {
-  const Land &a = lands_[way.From], &b = lands_[way.To];
+  const Land &a = sites_[way.From].At, &b = sites_[way.To].At;
   const double x = std::max({double(a.Box.X1) - b.Box.X2, double(b.Box.X1) - a.Box.X2, 0.0}),
                y = std::max({double(a.Box.Y1) - b.Box.Y2, double(b.Box.Y1) - a.Box.Y2, 0.0});
   return x + y + (ShareSide(a.Side, b.Side) ? 0 : Mil(1000) * inchesOfVia);
@@ -346,37 +371,34 @@ double TrialRoutes::LeastCost(const Way& way) const {
 double TrialRoutes::CountSavings(const Net& net) const {
   double savings = 0;
   for (const Way& way : net.Ways)
-    if (!way.Nodes) savings += std::max(Mil(1000) * inchesOfMissing - LeastCost(way), 0.0);
+    if (!way.Path) savings += std::max(Mil(1000) * inchesOfMissing - LeastCost(way), 0.0);
   return savings;
 }
 
 bool TrialRoutes::Follow(double most) {
-  for (const auto& [net, old] : saved_) isSaved_[net] = false;
-  saved_.clear();
-  std::vector<int> touched;
-  std::vector<char> hasMoved(lands_.size());
-  for (int land : BlockMoved()) {
-    hasMoved[land] = true;
-    if (lands_[land].Net >= 0) touched.push_back(lands_[land].Net);
-  }
-  std::sort(touched.begin(), touched.end());
-  touched.erase(std::unique(touched.begin(), touched.end()), touched.end());
-  for (int number : touched) {
-    Save(number);
-    Net& net = nets_[number];
-    Take(net, -1);
-    for (Way& way : net.Ways)
-      if (hasMoved[way.From] || hasMoved[way.To]) way.Nodes.reset();
-    OrderWays(net);
-    Take(net, 1);
-  }
-  for (int number = 0; number < int(nets_.size()); ++number)
-    DropWays(number, [&](const Way& way) { return !IsClear(*way.Nodes, number); });
+  for (const auto& [net, old] : oldWays_) isSaved_[net] = false;
+  oldPoses_.clear();
+  oldSites_.clear();
+  oldWays_.clear();
+  oldOwners_.clear();
+  oldViaOwners_.clear();
+  TakeMoved();
+  for (const auto& [land, old] : oldSites_)
+    if (old.At.Net >= 0) Save(old.At.Net);
   double savings = 0;
-  for (const auto& [number, old] : saved_) savings += CountSavings(nets_[number]);
-  for (std::size_t n = 0; n < saved_.size(); ++n) {
+  for (const auto& [number, old] : oldWays_) {
+    Replace(nets_[number], OrderWays(nets_[number]));
+    savings += CountSavings(nets_[number]);
+  }
+  if (Cost() - savings > most) return false;
+  BlockMoved();
+  for (int number = 0; number < int(nets_.size()); ++number)
+    DropWays(number, [&](const Spots& nodes) { return !IsClear(nodes, number); });
+  savings = 0;
+  for (const auto& [number, old] : oldWays_) savings += CountSavings(nets_[number]);
+  for (std::size_t n = 0; n < oldWays_.size(); ++n) {
     if (Cost() - savings > most) return false;
-    const int number = saved_[n].first;
+    const int number = oldWays_[n].first;
     savings -= CountSavings(nets_[number]);
     RouteOpen(number);
   }
@@ -384,53 +406,64 @@ bool TrialRoutes::Follow(double most) {
 }
 
 void TrialRoutes::TakeBack() {
-  BlockMoved();
-  for (auto& [number, old] : saved_) {
-    Take(nets_[number], -1);
-    nets_[number].Ways = std::move(old);
-    Take(nets_[number], 1);
-    isSaved_[number] = false;
+  for (const auto& [unit, old] : oldPoses_) poses_[unit] = old;
+  for (auto& [land, old] : oldSites_) sites_[land] = std::move(old);
+  for (const auto& [node, owner, distance] : oldOwners_) nodes_[node].Owner = owner, fromOwner_[node] = distance;
+  for (const auto& [place, owner] : oldViaOwners_) vias_[place].Owner = owner;
+  for (auto& [net, old] : oldWays_) {
+    Replace(nets_[net], std::move(old));
+    isSaved_[net] = false;
   }
-  saved_.clear();
+  oldPoses_.clear();
+  oldSites_.clear();
+  oldWays_.clear();
+  oldOwners_.clear();
+  oldViaOwners_.clear();
 }
 
 // What lay, or lies now, under the lands that have moved gets its owners anew.
-std::vector<int> TrialRoutes::BlockMoved() {
-  std::vector<Land> before = lands_;
-  std::vector<int> moved = TakeMoved();
-  const Length reach = Length(std::max(reach_, viaReach_));
-  std::vector<WorldBox> cleared;
-  const auto clear = [&](const WorldBox& box) {
-    cleared.push_back(GrowBox(box, reach));
-    ForEachPlaceIn(cleared.back(), [this](int x, int y) {
-      const int place = PlaceAt(x, y);
-      vias_[place].Owner = viaOutline_[place];
+void TrialRoutes::BlockMoved() {
+  ++clear_;
+  WorldBox all{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  const auto clear = [&](const Site& site) {
+    for (const Near& near : site.Around) {
+      const int place = near.Place;
+      if (std::exchange(cleared_[place], clear_) == clear_) continue;
+      oldViaOwners_.emplace_back(place, std::exchange(vias_[place].Owner, viaOutline_[place]));
       for (int layer = 0; layer < layers_; ++layer) {
-        nodes_[NodeAt(place, layer)].Owner = outline_[place];
-        fromOwner_[NodeAt(place, layer)] = std::numeric_limits<float>::max();
+        const int node = NodeAt(place, layer);
+        oldOwners_.push_back({node, std::exchange(nodes_[node].Owner, outline_[place]),
+                              std::exchange(fromOwner_[node], std::numeric_limits<float>::max())});
       }
-    });
+    }
   };
-  for (int land : moved) clear(before[land].Box), clear(lands_[land].Box);
-  for (const Land& land : lands_) {
-    const WorldBox box = GrowBox(land.Box, reach);
-    if (std::any_of(cleared.begin(), cleared.end(), [&](const WorldBox& area) { return BoxesOverlap(box, area); }))
-      Block(land);
+  std::vector<WorldBox> areas;
+  for (const auto& [land, old] : oldSites_) {
+    Measure(sites_[land]);
+    for (const Site* site : {&old, &std::as_const(sites_[land])}) {
+      clear(*site);
+      areas.push_back(site->Area);
+      all = UnionBox(all, site->Area);
+    }
   }
-  return moved;
+  for (const Site& site : sites_) {
+    const auto meets = [&](const WorldBox& area) { return BoxesOverlap(site.Area, area); };
+    if (meets(all) && std::any_of(areas.begin(), areas.end(), meets))
+      Block(site, [this](int place) { return cleared_[place] == clear_; });
+  }
 }
 
 double TrialRoutes::Cost() const {
   int missing = 0;
   for (const Net& net : nets_)
-    missing += int(std::count_if(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return !way.Nodes; }));
-  return double(length_) * task_.Lane +
+    missing += int(std::count_if(net.Ways.begin(), net.Ways.end(), [](const Way& way) { return !way.Path; }));
+  return double(length_) * task_.Lane + straightWeight * straight_ +
          Mil(1000) * (inchesOfVia * viaCount_ + inchesOfShared * shared_ + inchesOfMissing * missing);
 }
 
 void TrialRoutes::FindWay(Way& way, int net) {
-  const Land& target = lands_[way.To];
-  const Spots& goals = spots_[way.To];
+  const Land& target = sites_[way.To].At;
+  const Spots& goals = sites_[way.To].On;
   for (int goal : goals) nodes_[goal].IsGoal = true;
   const int rowMask = (1 << rowShift_) - 1;
   const int end = PlaceOf(goals.back()), endX = end & rowMask, endY = end >> rowShift_;
@@ -457,7 +490,7 @@ void TrialRoutes::FindWay(Way& way, int net) {
     first = std::min(first, total);
     last = std::max(last, total);
   };
-  for (int start : spots_[way.From]) offer(start, fromNowhere, 0);
+  for (int start : sites_[way.From].On) offer(start, fromNowhere, 0);
   limit = longestDetour * first + moreDetour / 2;
   while (true) {
     while (first <= last && open_[first].empty()) ++first;
@@ -475,9 +508,12 @@ void TrialRoutes::FindWay(Way& way, int net) {
         if (before >= fromLayer)
           number = NodeAt(PlaceOf(number), before - fromLayer);
         else
-          number += before == fromLeft ? -across : before == fromRight ? across : before == fromBelow ? -upright : upright;
+          number += before == fromLeft    ? -across
+                    : before == fromRight ? across
+                    : before == fromBelow ? -upright
+                                          : upright;
       }
-      way.Nodes = std::make_shared<const Spots>(std::move(nodes));
+      way.Path = std::make_shared<const Route>(Route{std::move(nodes)});
       break;
     }
     const auto step = [&](int next, std::uint8_t before, int price) {

@@ -50,19 +50,38 @@ class TrialRoutes {
     bool IsOwn = false;
   };
   using Spots = std::vector<int>;  // nodes
+  struct Route {
+    Spots Nodes;
+    mutable int Seen = 0;
+  };
   struct Way {
-    int From, To;                        // lands
-    std::shared_ptr<const Spots> Nodes;  // nil: there is no way
+    int From, To;                       // lands
+    std::shared_ptr<const Route> Path;  // nil: there is no way
+    double Straight;
   };
   struct Net {
     std::vector<int> Lands;
     std::vector<Way> Ways;
   };
-  struct Seen {
+  struct Near {
+    int Place;
+    float Distance;
+  };
+  struct Site {
+    Land At;
+    WorldPoint Middle = {};
+    WorldBox Area = {};             // with all places around it
+    Spots On = {};                  // the nearest one when none lies on it
+    std::vector<Near> Around = {};  // places that it may take, or keep from vias
+  };
+  struct OldOwner {
+    int Node, Owner;
+    float FromOwner;
+  };
+  struct Pose {
     WorldPoint At;
     int Turn;
-    bool HasPlace;
-    bool operator==(const Seen&) const = default;
+    bool operator==(const Pose&) const = default;
   };
   struct End {
     int Cost, Node;
@@ -84,17 +103,21 @@ class TrialRoutes {
   template <class Visit>
   void ForEachVia(const Spots& nodes, const Visit& visit) const;
 
-  void FindSpots(int land);
-  void Block(const Land& land);
-  std::vector<int> TakeMoved();   // answers the lands
-  std::vector<int> BlockMoved();  // the same
-  void OrderWays(Net& net);
+  Site SiteOf(const Land& land) const;
+  void Measure(Site& site) const;
+  template <class Takes>
+  void Block(const Site& site, const Takes& takes);
+  void TakeMoved();
+  void BlockMoved();
+  std::vector<Way> OrderWays(const Net& net);
   bool IsClear(const Spots& nodes, int net) const;
   bool IsShared(const Spots& nodes) const;
+  void MakeSharedDearer(const Net& net);
   void Use(int node, int sign);
   template <class Changes>
   void Take(const Net& net, int sign, const Changes& changes);
   void Take(const Net& net, int sign);
+  void Replace(Net& net, std::vector<Way> ways);
   template <class Drops>
   void DropWays(int net, const Drops& drops);
   void Save(int net);
@@ -109,25 +132,30 @@ class TrialRoutes {
   int layerShift_ = 0, rowShift_ = 0;
   const float reach_, viaReach_;  // of a land
 
-  std::vector<Seen> seen_;
-  std::vector<Land> lands_;
-  std::vector<WorldPoint> middles_;  // of the lands
-  std::vector<Spots> spots_;         // on the lands
-  std::vector<int> firstLand_;       // of each unit
+  std::vector<Pose> poses_;
+  std::vector<Site> sites_;     // of all lands
+  std::vector<int> firstLand_;  // of each unit
   std::vector<Net> nets_;
-  std::vector<std::pair<int, std::vector<Way>>> saved_;  // as they were before the last change
-  std::vector<char> isSaved_;
+
+  // What was before the last change.
+  std::vector<std::pair<int, Pose>> oldPoses_;
+  std::vector<std::pair<int, Site>> oldSites_;
+  std::vector<std::pair<int, std::vector<Way>>> oldWays_;
+  std::vector<char> isSaved_;  // the ways of a net
+  std::vector<OldOwner> oldOwners_;
+  std::vector<std::pair<int, int>> oldViaOwners_;  // of places
 
   std::vector<int> outline_, viaOutline_;  // owners on the empty board
   std::vector<Node> nodes_;
   std::vector<float> fromOwner_;
-  std::vector<int> taken_, viaTaken_;
+  std::vector<int> taken_, viaTaken_, cleared_;
   std::vector<ViaPlace> vias_;
   std::vector<int> reached_;
   std::vector<std::vector<End>> open_;  // by what the whole way costs at least
-  int take_ = 0;
+  int take_ = 0, seen_ = 0, clear_ = 0;
   int price_ = 0;  // of a node, for each net that is there already
   std::int64_t work_ = 0;
+  double straight_ = 0;  // the length of all ways if nothing were in between
   int length_ = 0, viaCount_ = 0, shared_ = 0;
 };
 
