@@ -34,8 +34,8 @@ constexpr double harmlessExcess = 50;   // the routes find ways around so little
 constexpr double mostNodes = 150'000;
 constexpr int generationsBefore = 6;  // these boards need few: what follows changes nearly everything
 constexpr int stages = 5, fewestGoOn = 2;
-constexpr double startHeat = 1, endHeat = 0.01;                               // inches
-constexpr std::int64_t mostUntangling = 100'000'000, untanglingOfPair = 900;  // nodes reached, for each pair of pads
+constexpr double startHeat = 2, endHeat = 0.01;                                // inches
+constexpr std::int64_t mostUntangling = 120'000'000, untanglingOfPair = 1100;  // nodes reached, for each pair of pads
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
