@@ -112,7 +112,7 @@ class PlacementSearch {
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn, double limit) const;
   double LengthOf(int net) const;
-  double TieLength() const;                                    // of supply capacitors to their pins
+  double TieCost() const;                                      // of supply capacitors to their pins
   Cost CostOf(const Numbers& units);                           // with all that is around them
   bool FitsOnBoard(int index, WorldPoint at, int turn) const;  // whatever units lie there
   bool Meets(int index, WorldPoint at, int turn, const Unit& other) const;

@@ -18,6 +18,7 @@ constexpr double anyCost = std::numeric_limits<double>::max();
 constexpr int farthestNudge = 4, farthestPush = 24;  // grid steps
 constexpr double mostAlike = 2;  // the area of what is swapped, or pushed away, as a share of the unit's own
 constexpr std::int64_t workOfChange = 1000;  // that has nothing to do with routes
+constexpr double tieWeight = 4;              // as connections and their routes weigh together
 
 }  // namespace
 
@@ -32,7 +33,7 @@ void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHe
     if (before.empty()) continue;
     const double chance = (double(random_() % 1000) + 0.5) / 1000;
     const double most = now - std::lerp(toHeat, fromHeat, left) * std::log(chance);
-    if (routes.Follow(most - TieLength())) {
+    if (routes.Follow(most - TieCost())) {
       now = CostWith(routes);
       continue;
     }
@@ -41,12 +42,12 @@ void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHe
   }
 }
 
-double PlacementSearch::CostWith(const TrialRoutes& routes) const { return routes.Cost() + TieLength(); }
+double PlacementSearch::CostWith(const TrialRoutes& routes) const { return routes.Cost() + TieCost(); }
 
-double PlacementSearch::TieLength() const {
+double PlacementSearch::TieCost() const {
   double length = 0;
   for (int net = firstTie_; net < int(owners_.size()); ++net) length += LengthOf(net);
-  return length;
+  return tieWeight * length;
 }
 
 PlacementSearch::Places PlacementSearch::ChangeAny() {
