@@ -24,7 +24,7 @@ constexpr int mostDearer = 6;
 constexpr int longestDetour = 2, moreDetour = 400;  // a way that costs more than so many times the shortest is none
 
 // What a via, a shared node and a missing way cost, in inches.
-constexpr double inchesOfVia = 0.5, inchesOfShared = 0.4, inchesOfMissing = 1;
+constexpr double inchesOfVia = 0.5, inchesOfShared = 0.4, inchesOfMissing = 5;
 constexpr double straightWeight = 3;  // of the length of connections, beside that of their routes
 
 enum Before : std::uint8_t { fromNowhere, fromLeft, fromRight, fromBelow, fromAbove, fromLayer };  // and its number
