@@ -137,8 +137,8 @@ int main(int argc, char** argv) {
   kept &= Report("It comes back", median(broughtBack), "ms", 5);
   kept &= Report("Two halves of the net are joined", 1000 * joined, "ms", 5);
   // These look at all of its copper.
-  kept &= Report("It is cut in two halves", 1000 * halved, "ms", 30);
-  kept &= Report("The first change since the board was opened", 1000 * first, "ms", 30);
+  kept &= Report("It is cut in two halves", 1000 * halved, "ms", 5);
+  kept &= Report("The first change since the board was opened", 1000 * first, "ms", 5);
   kept &= Report("All nets, after a netlist was loaded or the board was routed", SecondsOf(FollowAllCopper), "s", 0.2);
   FreeBoard(board);
   return kept ? 0 : 1;

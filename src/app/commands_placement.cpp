@@ -31,8 +31,8 @@ std::span<const Command> PlacementCommands() {
       {28, "UpdateBoardFromPlacerCommand", 0, UpdateBoardFromPlacerCommand},
       {97, "ShowDensityMapCommand", Interactive, ShowDensityMapCommand},
       {238, "PlaceComponentsFromFile", 0, PlaceComponentsFromFile},
-      {249, "LocalPlacementCommand", 0, LocalPlacementCommand},
-      {285, "AutoPlaceCommand", 0, AutoPlaceCommand},
+      {249, "LocalPlacementCommand", Interactive, LocalPlacementCommand},
+      {285, "AutoPlaceCommand", Interactive, AutoPlaceCommand},
       {507, "ShoveComponentsCommand", Interactive | NeedsComponent, ShoveComponentsCommand},
   };
   return commands;

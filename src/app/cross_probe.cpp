@@ -27,7 +27,6 @@
 #include "platform/peers.h"
 #include "platform/programs.h"
 #include "platform/text_file.h"
-#include "platform/windows.h"
 #include "view/location.h"
 #include "view/zoom.h"
 

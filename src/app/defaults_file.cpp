@@ -5,7 +5,6 @@
 #include <map>
 #include <ranges>
 
-#include "app/board_windows.h"
 #include "app/defaults_keys.h"
 #include "app/file_commands.h"
 #include "app/help_commands.h"

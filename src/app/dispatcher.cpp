@@ -16,7 +16,6 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "netlist/plane_connections.h"
-#include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
 #include "platform/windows.h"

@@ -1,11 +1,9 @@
 // info_commands.cpp: lists of components, nets and pins, kept in a file when wanted; distances and lengths.
 #include "app/info_commands.h"
 
-#include <cmath>
-#include <numbers>
+#include <cstdlib>
 #include <string>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
@@ -21,16 +19,16 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/units.h"
+#include "common/value_scope.h"
 #include "edit/component_choice.h"
-#include "edit/net_choice.h"
 #include "edit/prompts.h"
 #include "edit/setting_popups.h"
 #include "geometry/distances.h"
 #include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "platform/text_file.h"
+#include "view/draw_state.h"
 #include "view/location.h"
-#include "view/painter.h"
 #include "view/point_input.h"
 #include "view/rubber_bands.h"
 #include "view/shapes.h"
@@ -57,9 +55,7 @@ void WriteNameList(Subject subject) {
     }
     if (!GetInfoLineCount()) file.WriteLine("NO " + GetMessageText(subject));
   }
-  const bool written = file.Close();
-  CheckIoError();
-  if (written) LaunchFileViewer(name);
+  if (CloseWrittenFile(file)) LaunchFileViewer(name);
 }
 
 template <class Wanted>
@@ -87,6 +83,7 @@ class MeasuringGrid {
 
  private:
   const double before_ = GetSnapGrid();
+  const ValueScope<bool> work_{Options->WorkInProgress, true};  // no backup holds the fine grid
 };
 
 WorldPoint measureStart, measureEnd;
@@ -99,13 +96,8 @@ void DrawMeasuringLine() {
   DrawTrackLine(measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y, 1);
 }
 
-void MeasureDistance(bool snapStart) {
-  measureStart = MouseToWorld();
-  if (snapStart) {
-    const auto snapped = [](Length value) { return ToLength(std::nearbyint(value / GetSnapGrid()) * GetSnapGrid()); };
-    measureStart = {snapped(measureStart.X), snapped(measureStart.Y)};
-  }
-  measureEnd = measureStart;
+void MeasureDistance(WorldPoint start) {
+  measureStart = measureEnd = start;
   SetStatusMessage("Select Measure End Point");
   int key = 0;
   {
@@ -176,28 +168,23 @@ void ListPlanePins(int command) {
 
 void MeasureDistanceCommand() {
   const MeasuringGrid grid;
-  while (GetLocation("Select Measure Start Point", SnapGridPopupCommand)) MeasureDistance(true);
+  while (GetLocation("Select Measure Start Point", SnapGridPopupCommand)) MeasureDistance(GetLocationXY());
 }
 
 void MeasureOnceCommand() {
   const MeasuringGrid grid;
-  MeasureDistance(false);
+  MeasureDistance(MouseToWorld());
 }
 
 void SelectedLengthCommand() {
   double total = 0;
-  const auto track = [&](Track* t) {
-    if (IsPrimitiveSelected(t)) total += Distance(t->X1, t->Y1, t->X2, t->Y2);
+  const auto measure = [&](const PrimitiveHeader* copper) {
+    if (IsPrimitiveSelected(copper)) total += GetCopperLength(copper);
   };
-  const auto arc = [&](Arc* a) {
-    if (!IsPrimitiveSelected(a)) return;
-    const Real sweep = a->EndAngle - a->StartAngle + (a->StartAngle > a->EndAngle ? 360 : 0);
-    total += sweep * std::numbers::pi / 180 * a->Radius;
-  };
-  ForEachTrack(track);
-  ForEachOwnedTrack(track);
-  ForEachArc(arc);
-  ForEachOwnedArc(arc);
+  ForEachTrack(measure);
+  ForEachOwnedTrack(measure);
+  ForEachArc(measure);
+  ForEachOwnedArc(measure);
   const double inches = RealUnitsToMils(total / 1000);
   ShowInfoMessage("Distance Measured = " +
                   (IsDisplayImperial() ? RealToStr(inches) + " Inch" : RealToStr(inches * 25.4) + " mm"));

@@ -209,8 +209,8 @@ void RunInfoBoardDialog() {
     ComputeBoardExtents();
     CountBoardStatistics();
     const auto length = [&](int id, double value) { dialog.SetText(id, FormatViewRealLength(value)); };
-    length(101, GetBoardMinX());
-    length(102, GetBoardMinY());
+    length(101, double(GetBoardMinX()) - GetOriginX());
+    length(102, double(GetBoardMinY()) - GetOriginY());
     length(103, double(GetBoardMaxX()) - GetBoardMinX());
     length(104, double(GetBoardMaxY()) - GetBoardMinY());
     const BoardStatistics& s = boardStatistics;

@@ -1,10 +1,16 @@
 // arc.cpp: the accessors of arcs.
 #include "boarddb/arc.h"
 
-#include "boarddb/copies.h"
 #include "geometry/angles.h"
 
 namespace kdx {
+
+void CompleteCircle(Arc& arc) {
+  if (arc.EndAngle == 0) arc.EndAngle = 360;
+  if (NormaliseAngle(arc.StartAngle) != NormaliseAngle(arc.EndAngle)) return;
+  arc.StartAngle = 0;
+  arc.EndAngle = 360;
+}
 
 void NormalizeArcAngles(Arc* arc) {
   if (!arc) return;

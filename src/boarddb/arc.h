@@ -11,6 +11,9 @@ inline constexpr Length maxArcRadius = 160'000'000;  // larger ones don't come b
 
 inline void SetArcConnection(Arc* arc, Connection* connection) { SetCopperConnection(arc, connection); }
 
+// Two angles in the same direction, such as -90 and 270, make a full circle.
+void CompleteCircle(Arc& arc);
+
 // Brings the angles into [0, 360] and the end points up to date. Whoever changes an arc on the board runs it.
 void NormalizeArcAngles(Arc* arc);
 

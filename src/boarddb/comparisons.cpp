@@ -9,7 +9,6 @@
 #include "boarddb/net.h"
 #include "boarddb/text_string.h"
 #include "common/lists.h"
-#include "common/strings.h"
 
 namespace kdx {
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <new>
 
+#include "boarddb/arc.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
@@ -11,7 +12,6 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
-#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -109,11 +109,7 @@ Arc* NewArc(const Arc& source) {
   Arc image = source;
   ClearInherited(image);
   image.Polygon = nullptr;
-  if (image.EndAngle == 0) image.EndAngle = 360;
-  if (NormaliseAngle(image.StartAngle) == NormaliseAngle(image.EndAngle)) {  // a full circle, such as -90 to 270
-    image.StartAngle = 0;
-    image.EndAngle = 360;
-  }
+  CompleteCircle(image);
   return Make(image);
 }
 

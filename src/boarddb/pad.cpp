@@ -85,10 +85,7 @@ Axis AxisOnLayer(const Pad* pad, int layer) {
 
 }  // namespace
 
-void SetPadRotation(Pad* pad, Real angle) {
-  const Real normal = NormaliseAngle(angle);
-  SetShapeField(pad, &Pad::Rotation, normal == 360 ? 0 : normal);
-}
+void SetPadRotation(Pad* pad, Real angle) { SetShapeField(pad, &Pad::Rotation, NormaliseTurn(angle)); }
 
 const std::string& GetPadName(const Pad* pad) { return TextOf(pad ? &pad->Name : nullptr); }
 

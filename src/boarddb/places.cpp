@@ -33,6 +33,10 @@ std::uint32_t serials = 0;
 
 }  // namespace
 
+PrimitiveHeader*& ChainOfNet(const PrimitiveHeader* primitive) {
+  return (primitive->Net ? primitive->Net->Primitives : PoolsOf(primitive).WithoutNet).First;
+}
+
 Net* NetOfNode(const NetNode* node) {
   static const Net sample;
   const auto offset = reinterpret_cast<const char*>(static_cast<const ListHead*>(&sample.Nodes)) -
@@ -55,15 +59,16 @@ void JoinChains(Record* record) {
       Join(connection, &Connection::NodeB, &Connection::OfNodeB, &NetNode::ToHere);
       return;
     }
-    default:
-      Join(static_cast<PrimitiveHeader*>(record), &PrimitiveHeader::Net, &PrimitiveHeader::OfNet, &Net::Primitives);
-      PoolsOf(record).Boxes.Add(static_cast<PrimitiveHeader*>(record));
-      ShapeChanged(static_cast<PrimitiveHeader*>(record));  // of the owner
+    default: {
+      auto* const primitive = static_cast<PrimitiveHeader*>(record);
+      if (!primitive->OfNet.Here) JoinChain(ChainOfNet(primitive), primitive, &PrimitiveHeader::OfNet);
+      PoolsOf(record).Boxes.Add(primitive);
+      ShapeChanged(primitive);  // of the owner
       if (IsCopper(record))
         Join(static_cast<RoutedPrimitive*>(record), &RoutedPrimitive::Connection, &RoutedPrimitive::OfConnection,
              &Connection::Copper);
-      if (static_cast<PrimitiveHeader*>(record)->Status & ErrorMarkFlag)
-        ErrorMarkChanged(static_cast<PrimitiveHeader*>(record));
+      if (primitive->Status & ErrorMarkFlag) ErrorMarkChanged(primitive);
+    }
   }
 }
 

@@ -33,6 +33,9 @@ void SetReference(T* record, V* T::*field, V* value, ChainLink<T> T::*link, Chai
   if (value && IsOnList(record)) JoinChain((value->*chain).First, record, link);
 }
 
+// The chain of those that are in the same net as the primitive, or in none.
+PrimitiveHeader*& ChainOfNet(const PrimitiveHeader* primitive);
+
 // The net that has the node in its list, whatever its pad names now.
 Net* NetOfNode(const NetNode* node);
 

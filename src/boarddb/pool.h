@@ -52,6 +52,7 @@ class RecordPools {
   RecordPool& Of(RecordKind kind) { return pools_[static_cast<std::size_t>(kind)]; }
   BoxIndex Boxes;
   NetNames NetsByName;
+  ChainHead<PrimitiveHeader> WithoutNet;
   std::unordered_set<Record*> InError;  // those with the error mark; some may have left the board
 
  private:

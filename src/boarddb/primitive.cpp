@@ -7,7 +7,10 @@
 namespace kdx {
 
 void SetNet(PrimitiveHeader* p, Net* net) {
-  SetReference(p, &PrimitiveHeader::Net, net, &PrimitiveHeader::OfNet, &Net::Primitives);
+  if (!p || p->Net == net) return;
+  LeaveChain(p, &PrimitiveHeader::OfNet);
+  p->Net = net;
+  if (IsOnList(p)) JoinChain(ChainOfNet(p), p, &PrimitiveHeader::OfNet);
 }
 
 void ErrorMarkChanged(PrimitiveHeader* p) {

@@ -65,13 +65,6 @@ void PlaceRecorded(Primitive* primitive, RecordKind kind, void (*place)(Primitiv
   if (primitive->Y1 != y) RecordYEndsSwapped(kind, primitive);
 }
 
-template <typename Primitive>
-void AddRecorded(Primitive* primitive, RecordKind kind, void (*add)(Primitive*)) {
-  if (!primitive) return;
-  add(primitive);
-  RecordCreated(kind, primitive);
-}
-
 // Members follow their component, back as well. Those that already were as it becomes are to be so again afterwards.
 void RecordSelection(RecordKind kind, Record* primitive, bool select) {
   const UndoOp op = select ? UndoOp::Selected : UndoOp::Deselected;
@@ -214,6 +207,18 @@ void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
   RecordOp(kind, UndoOp::ErrorMarkCleared, primitive);
 }
 
+void AddRecorded(Record* record) {
+  if (!record) return;
+  AddRecord(record);
+  RecordCreated(record->Kind, record);
+}
+
+void RemoveRecorded(Record* record) {
+  if (!record) return;
+  RemoveRecord(record);
+  RecordDeleted(record->Kind, record);
+}
+
 void AddTrackRecorded(Track* track) {
   if (!track) return;
   PlaceRecorded(track, RecordKind::Track, AddTrack);
@@ -226,12 +231,12 @@ void AddFillRecorded(Fill* fill) {
   RecordCreated(RecordKind::Fill, fill);
 }
 
-void AddArcRecorded(Arc* arc) { AddRecorded(arc, RecordKind::Arc, AddArc); }
-void AddViaRecorded(Via* via) { AddRecorded(via, RecordKind::Via, AddVia); }
-void AddPadRecorded(Pad* pad) { AddRecorded(pad, RecordKind::Pad, AddPad); }
-void AddStringRecorded(TextString* string) { AddRecorded(string, RecordKind::String, AddString); }
-void AddComponentRecorded(Component* component) { AddRecorded(component, RecordKind::Component, AddComponent); }
-void AddPolygonRecorded(Polygon* polygon) { AddRecorded(polygon, RecordKind::Polygon, AddPolygon); }
+void AddArcRecorded(Arc* arc) { AddRecorded(arc); }
+void AddViaRecorded(Via* via) { AddRecorded(via); }
+void AddPadRecorded(Pad* pad) { AddRecorded(pad); }
+void AddStringRecorded(TextString* string) { AddRecorded(string); }
+void AddComponentRecorded(Component* component) { AddRecorded(component); }
+void AddPolygonRecorded(Polygon* polygon) { AddRecorded(polygon); }
 
 void ReaddTrackRecorded(Track* track) {
   if (track) PlaceRecorded(track, RecordKind::Track, ReaddTrack);

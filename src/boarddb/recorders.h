@@ -96,7 +96,10 @@ void RecordConnectionEndRestored(Connection* connection, NetNode* node, Pad* pro
 void SetErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive);
 void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive);
 
-// Added to the board, and recorded with the order that adding gave to the ends.
+// Onto the board and off it, by the kind that the record has.
+void AddRecorded(Record* record);
+void RemoveRecorded(Record* record);
+// The same with the order that adding gives to the ends.
 void AddTrackRecorded(Track* track);
 void AddFillRecorded(Fill* fill);
 void AddArcRecorded(Arc* arc);

@@ -3,6 +3,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
+#include "boarddb/pad.h"
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 
@@ -38,9 +39,9 @@ struct Counter {
         counts.KeepOutFills += HasArea(static_cast<Fill*>(p)) && p->Layer == KeepOutLayer;
         return;
       case RecordKind::Pad: {
-        const Length hole = static_cast<Pad*>(p)->HoleSize;
-        ++counts.Pads;
-        counts.Holes += hole > 0 && hole <= Mil(1000);
+        const auto* pad = static_cast<const Pad*>(p);
+        counts.Pads += !IsProxyPad(pad);
+        counts.Holes += pad->HoleSize > 0 && pad->HoleSize <= Mil(1000);
         return;
       }
       case RecordKind::String: ++counts.Strings; return;
@@ -103,7 +104,10 @@ int CountComponents() {
 }
 
 int CountPadsOnLayer(int layer, bool boardLevel) {
-  return CountOnLayer<Pad>(boardStatistics.Pads, layer, boardLevel, ForEachPadOnLayer, ForEachOwnedPad);
+  boardStatistics.Pads = 0;
+  (boardLevel ? ForEachPad
+              : ForEachOwnedPad)([=](Pad* pad) { boardStatistics.Pads += pad->Layer == layer && !IsProxyPad(pad); });
+  return boardStatistics.Pads;
 }
 int CountTracksOnLayer(int layer, bool boardLevel) {
   return CountOnLayer<Track>(boardStatistics.Tracks, layer, boardLevel, ForEachTrackOnLayer, ForEachOwnedTrack);

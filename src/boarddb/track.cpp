@@ -1,8 +1,6 @@
 // track.cpp: the accessors of tracks.
 #include "boarddb/track.h"
 
-#include "boarddb/copies.h"
-
 namespace kdx {
 
 namespace {

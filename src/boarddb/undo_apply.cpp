@@ -8,6 +8,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
 #include "boarddb/recorders.h"
@@ -15,7 +16,6 @@
 #include "boarddb/transform.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/undo_fields.h"
-#include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/progress.h"
 

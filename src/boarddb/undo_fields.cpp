@@ -9,7 +9,6 @@
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/net_names.h"
-#include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/slots.h"
 

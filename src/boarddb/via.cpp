@@ -4,8 +4,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "boarddb/copies.h"
-
 namespace kdx {
 
 int DrillPairFirstLayer(int pair) { return pair >= 2 && pair <= 8 ? 2 * pair - 1 : TopLayer; }

@@ -59,6 +59,13 @@ void WalkChain(const ChainHead<T>& head, ChainLink<T> T::*link, Call procedure) 
   }
 }
 
+template <typename T>
+void WalkOnBoard(const ChainHead<T>& head, ChainLink<T> T::*link, Procedure<T> procedure) {
+  WalkChain(head, link, [&](T* primitive) {
+    if (IsOnBoard(primitive)) procedure(primitive);
+  });
+}
+
 }  // namespace
 
 void ForEachTrackInList(Procedure<Track> procedure, Track* first) { WalkList(procedure, first); }
@@ -147,17 +154,20 @@ void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
 }
 
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure) {
-  if (!net) return;
-  WalkChain(net->Primitives, &PrimitiveHeader::OfNet, [&](PrimitiveHeader* primitive) {
-    if (IsOnBoard(primitive)) procedure(primitive);
+  if (net) WalkOnBoard(net->Primitives, &PrimitiveHeader::OfNet, procedure);
+}
+
+void ForEachPrimitiveWithoutNet(Procedure<PrimitiveHeader> procedure) {
+  if (!CurrentBoard) return;
+  RecordPools& pools = CurrentBoard->Pools;
+  WalkOnBoard(pools.WithoutNet, &PrimitiveHeader::OfNet, procedure);
+  pools.Of(RecordKind::Net).ForEachRecord([&](Record* net) {
+    if (!IsLinked(net)) ForEachPrimitiveOfNet(static_cast<Net*>(net), procedure);
   });
 }
 
 void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimitive> procedure) {
-  if (!connection) return;
-  WalkChain(connection->Copper, &RoutedPrimitive::OfConnection, [&](RoutedPrimitive* copper) {
-    if (IsOnBoard(copper)) procedure(copper);
-  });
+  if (connection) WalkOnBoard(connection->Copper, &RoutedPrimitive::OfConnection, procedure);
 }
 
 void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure) {

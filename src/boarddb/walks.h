@@ -70,6 +70,7 @@ void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> 
 // texts and polygons, also those of components.
 void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure);  // with the error mark
 void ForEachPrimitiveOfNet(Net* net, Procedure<PrimitiveHeader> procedure);
+void ForEachPrimitiveWithoutNet(Procedure<PrimitiveHeader> procedure);  // or whose net left the board; components, too
 void ForEachPrimitiveOfConnection(Connection* connection, Procedure<RoutedPrimitive> procedure);
 void ForEachNodeOfPad(Pad* pad, Procedure<NetNode> procedure);
 void ForEachConnectionOfNode(NetNode* node, Procedure<Connection> procedure);

@@ -12,9 +12,9 @@ namespace kdx {
 
 RuleClearances LoadRuleClearances() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
-  const auto oneLess = [](Length clearance) { return clearance > 0 ? clearance - 1 : 0; };
-  return {oneLess(rules.ArcClearance),   oneLess(rules.FillClearance), oneLess(rules.PadClearance),
-          oneLess(rules.TrackClearance), oneLess(rules.TextClearance), oneLess(rules.ViaClearance)};
+  const auto least = [](Length clearance) { return clearance > roundingLoss ? clearance - roundingLoss : 0; };
+  return {least(rules.ArcClearance),   least(rules.FillClearance), least(rules.PadClearance),
+          least(rules.TrackClearance), least(rules.TextClearance), least(rules.ViaClearance)};
 }
 
 Length RuleClearances::Largest() const {
@@ -76,7 +76,7 @@ ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& cl
   if (angle == 90 || angle == 270) std::swap(w, h);
   if (angle == 90 || angle == 180 || angle == 270 || !std::isfinite(angle)) angle = 0;
 
-  if (code != RectangularShape && w == h) {
+  if (code != RectangularShape && code != OctagonalShape && w == h) {
     ClearanceShape shape = CircleShape(x, y, w + clearance, layer);
     shape.Group = pad->Tag;
     return shape;
@@ -89,12 +89,20 @@ ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& cl
   const Real c = angle == 0 ? 1 : CosDegrees(angle), s = angle == 0 ? 0 : SinDegrees(angle);
   const auto place = [&](Real u, Real v) { return Point{x + u * c - v * s, y + u * s + v * c}; };
   if (code != RectangularShape) {
-    ClearanceShape shape = StartShape(pad, ShapeKind::Capsule, layer);
+    const bool isOctagon = code == OctagonalShape;
+    ClearanceShape shape = StartShape(pad, isOctagon ? ShapeKind::Octagon : ShapeKind::Capsule, layer);
     const Real u = std::max(w - h, 0.0), v = std::max(h - w, 0.0);
     const Point a = place(-u, -v), b = place(u, v);
     SetPoints(shape, a.X, a.Y, b.X, b.Y);
     shape.R = std::min(w, h) + clearance;
-    shape.SetBox(Grow(NormaliseBox(RealBox{a.X, a.Y, b.X, b.Y}), shape.R));
+    Real reach = shape.R;
+    if (isOctagon) {
+      shape.HalfWidth = clearance;
+      shape.X3 = c;
+      shape.Y3 = s;
+      if (angle != 0) reach += std::min(w, h) * 0.0824;  // a corner may point that way
+    }
+    shape.SetBox(Grow(NormaliseBox(RealBox{a.X, a.Y, b.X, b.Y}), reach));
     return shape;
   }
   ClearanceShape shape = StartShape(pad, ShapeKind::RotatedRectangle, layer);

@@ -14,7 +14,11 @@ struct RuleClearances {
 };
 inline constexpr RuleClearances bareCopper;
 
-// From the design rules of the board, each one unit less: what a shape for a clearance search is built with.
+// What keeps its distance exactly, in millimetres, comes out up to 13 units too near when places are rounded to whole
+// units and cut to the steps of text files. Both that are compared give way to that by so much.
+inline constexpr Length roundingLoss = 7;
+
+// From the design rules of the board, each less that: what a shape for a clearance search is built with.
 RuleClearances LoadRuleClearances();
 
 // Whether clearances matter where the primitive lies: on the signal layers, 28 and 34. Vias always do.

@@ -9,6 +9,12 @@
 
 namespace kdx {
 
+// Text files keep lengths to so many units.
+inline constexpr Length textFileStep = 10;
+
+// Sizes that agree in this are one to the user: a hole of 0.8 mm differs by a unit once it was in a text file.
+constexpr Length InFileSteps(Length size) { return size / textFileStep; }
+
 inline constexpr int MilDecimals = 3;
 inline constexpr int MmDecimals = 5;
 

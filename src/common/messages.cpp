@@ -8,6 +8,7 @@
 #include "platform/event_loop.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
+#include "platform/text_file.h"
 
 namespace kdx {
 namespace {
@@ -96,6 +97,12 @@ void ReportUnreadableFile() {
   const int code = TakeIoResult();
   SetIoResult(code == 0 || code == IoAccessDenied ? IoNotOpen : code, about);  // access is denied to writers only
   CheckIoError();
+}
+
+bool CloseWrittenFile(TextFile& file) {
+  const bool isWritten = file.Close();
+  CheckIoError();
+  return isWritten;
 }
 
 void ShowIoErrorNumberMessage(std::string_view numberText) {

@@ -10,6 +10,8 @@
 
 namespace kdx {
 
+class TextFile;
+
 // --- Texts by number (texts.txt) or literal
 
 void ExecStopDialog(std::string_view text, std::string_view caption = {});
@@ -33,6 +35,8 @@ bool AskYesNoBox(std::string_view question);                  // under the name 
 void ReportIoError(bool quietOnAccessDenied);
 inline void CheckIoError() { ReportIoError(false); }
 void ReportUnreadableFile();  // the same after a file that didn't open for reading
+// Ends a file that was written, or did not open for that, and checks. Whether it is in its place.
+bool CloseWrittenFile(TextFile& file);
 inline void CheckIoErrorExceptAccess() { ReportIoError(true); }
 void ShowIoErrorNumberMessage(std::string_view numberText);
 void ShowReadOnlyFileMessage(std::string_view fileName);

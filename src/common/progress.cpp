@@ -42,11 +42,11 @@ bool memoryRanOut = false;
 constexpr int reserveSize = 8000;
 std::unique_ptr<char[]> emergencyReserve(new char[reserveSize]);
 
-// What the user typed and clicked while the work runs is for nobody else; only Escape counts.
-bool TakeEscape() {
+// What the user typed and clicked while the work runs, behind so many events, is for nobody else; only Escape counts.
+bool TakeEscape(std::size_t before) {
   bool escape = false;
   while (IsInputHeld()) {
-    const auto event = TakeInput(progress.inputBefore);
+    const auto event = TakeInput(before);
     if (!event) break;
     if (event->kind != InputEvent::KeyPress) continue;
     if (event->key == KeyEscape)
@@ -112,8 +112,9 @@ void StepProgress() {
 void PumpMessages() {
   static std::int64_t nextPump = 0;
   if (OperationAborted || SteadyMilliseconds() < nextPump) return;
+  const std::size_t before = progress.active ? progress.inputBefore : WaitingInput().size();
   PollInput();
-  const bool escape = TakeEscape(), close = TakeWishToClose();
+  const bool escape = TakeEscape(before), close = TakeWishToClose();
   if (escape || close) ConfirmAbort() ? void(OperationAborted = true) : ForgetWishToClose();
   nextPump = SteadyMilliseconds() + pumpInterval;
 }

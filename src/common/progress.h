@@ -40,7 +40,8 @@ void SetProgressCaption(std::string_view caption);
 void StepProgress();
 
 // Lets events in, at most every 40 ms: windows repaint, those that the running work opened get their clicks, and
-// Escape, or closing a window, asks whether to stop. What was typed before the phase began waits for its end.
+// Escape, or closing a window, asks whether to stop. What was typed before the phase began, or outside one before the
+// call, waits for the end.
 void PumpMessages();
 
 // Reports exhausted memory once per operation and stops the operation.

@@ -22,6 +22,12 @@ void SetStatusField(int field, std::string_view text);
 void SetBoardWindowsEnabled(bool enable);
 inline void DisableBoardWindows() { SetBoardWindowsEnabled(false); }
 inline void EnableBoardWindows() { SetBoardWindowsEnabled(true); }
+struct BoardWindowsDisabled {
+  BoardWindowsDisabled() { DisableBoardWindows(); }
+  ~BoardWindowsDisabled() { EnableBoardWindows(); }
+  BoardWindowsDisabled(const BoardWindowsDisabled&) = delete;
+  BoardWindowsDisabled& operator=(const BoardWindowsDisabled&) = delete;
+};
 void RestoreMainWindow();  // the frame gets the focus and its menus back
 
 void ShowStartupPicture();

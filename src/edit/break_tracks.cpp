@@ -87,8 +87,7 @@ bool BreakTrack(Track*& track) {
   layer.Keep();
   Track* const whole = track;
   const WorldBox left = GetTrackIndexBox(whole);
-  RemoveTrack(whole);
-  RecordDeleted(RecordKind::Track, whole);
+  RemoveRecorded(whole);
   RedrawArea(left);
   PlacePiece(first, whole);
   PlacePiece(second, whole);

@@ -4,8 +4,6 @@
 #include <string>
 
 #include "boarddb/component.h"
-#include "boarddb/pad.h"
-#include "boarddb/text_string.h"
 #include "boarddb/undo.h"
 #include "common/progress.h"
 #include "common/texts.h"

@@ -63,10 +63,9 @@ void StoreText(TextString* text, ComponentText now) {
 void Turn(Component* component, Real rotation, bool withPrimitives) {
   if (rotation == component->Rotation) return;
   const Real turn = rotation - component->Rotation;
-  const WorldBox box = GetOwnBox(component);
+  const auto [x, y] = MiddleOf(GetOwnBox(component));
   if (withPrimitives)
-    RotateComponentBy(component, GetComponentLayer(component) == TopLayer ? turn : -turn, box.X1 / 2 + box.X2 / 2,
-                      box.Y1 / 2 + box.Y2 / 2, false);
+    RotateComponentBy(component, GetComponentLayer(component) == TopLayer ? turn : -turn, x, y, false);
   SetComponentRotation(component, rotation);
 }
 

@@ -123,10 +123,7 @@ void TChangeDialog::BindCoordinate(int id, Length& value, Length origin) {
 
 void TChangeDialog::BindRotation(int id, Real& value) {
   Bind([=, this, &value] { SetRealEditValue(*this, id, value); },
-       [=, this, &value] {
-         const Real angle = NormaliseAngle(GetRealEditValue(*this, id, value));
-         value = angle == 360 ? 0 : angle;
-       });
+       [=, this, &value] { value = NormaliseTurn(GetRealEditValue(*this, id, value)); });
 }
 
 void TChangeDialog::BindNet(int id, Net* shown, std::function<void(Net*)> choose) {

@@ -2,7 +2,6 @@
 #include "edit/change_items.h"
 
 #include "boarddb/board.h"
-#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"

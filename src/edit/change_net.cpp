@@ -10,6 +10,7 @@
 #include "common/cursor.h"
 #include "common/value_scope.h"
 #include "edit/change_records.h"
+#include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
 #include "netlist/eco_log.h"
 #include "netlist/plane_connections.h"
@@ -40,7 +41,7 @@ void StoreNetChanges(Net* net, const Net& now) {
   if (changesPlane && before.PlaneLayer != MultiLayer) DisconnectNetFromPlane(net);
   StoreNet(net, now);
   if (changesPlane && now.PlaneLayer != MultiLayer) ConnectNetToPlane(net);
-  MarkBoardModified();
+  if (HasStepChanges()) MarkBoardModified();
 }
 
 void ChangeMatchingNets(const Net& before, const Net& now, const Net* edited) {

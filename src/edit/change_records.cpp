@@ -24,7 +24,10 @@ namespace {
 
 // Follows from the values that the user has changed.
 void PutInOrder(PrimitiveHeader&) {}
-void PutInOrder(Arc& arc) { NormalizeArcAngles(&arc); }
+void PutInOrder(Arc& arc) {
+  CompleteCircle(arc);
+  NormalizeArcAngles(&arc);
+}
 void PutInOrder(TextString& text) { ComputeStringBox(text); }
 void PutInOrder(Pad& pad) {
   pad.PlaneConnection = static_cast<std::uint8_t>(NormalizePadPlaneCode(pad.PlaneConnection, pad.Layer));

@@ -4,18 +4,23 @@
 #include "boarddb/board.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/undo.h"
 
 namespace kdx {
 
 void FinishPlacing(PrimitiveHeader* primitive) {
   RecordCreated(primitive->Kind, primitive);
-  RedrawRecord(primitive);
-  MarkBoardModified();
+  FinishChange(primitive);
 }
 
 void FinishChange(PrimitiveHeader* primitive) {
   RedrawRecord(primitive);
-  MarkBoardModified();
+  if (HasStepChanges()) MarkBoardModified();
+}
+
+bool HasStepChanges() {
+  const UndoGroup* const step = GetUndoGroups();
+  return FirstWithChanges(step) == step;
 }
 
 }  // namespace kdx

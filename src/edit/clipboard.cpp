@@ -9,7 +9,6 @@
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/pattern.h"
 #include "boarddb/polygon.h"
@@ -28,6 +27,7 @@
 #include "edit/prompts.h"
 #include "files/component_place.h"
 #include "netlist/eco_log.h"
+#include "view/layer_steps.h"
 
 namespace kdx {
 namespace {
@@ -192,6 +192,7 @@ bool ClipboardFitsOnBoard(const PastePlace& place) {
 }
 
 PasteRun::PasteRun(int layer) : layer_(layer) {
+  SurveyLayerUse();
   std::unordered_map<std::string_view, Net*> byName;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {
     byName.try_emplace(net->Name, net);
@@ -256,8 +257,8 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
     } else if (copy->Kind != RecordKind::Polygon) {
       SelectPrimitive(copy);
     }
-    AddRecord(copy);
-    RecordCreated(copy->Kind, copy);
+    AddRecorded(copy);
+    if (!IsLayerUsed(copy->Layer)) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
     changed.Add(copy);
   }
   if (!pasted.empty()) MarkBoardModified();

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "boarddb/board.h"
-#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
@@ -46,8 +45,7 @@ void ClearSelection() {
   });
   ForEachPolygon([&](Polygon* polygon) {
     if (!isSelected(polygon)) return;
-    RemovePolygon(polygon);
-    RecordDeleted(RecordKind::Polygon, polygon);
+    RemoveRecorded(polygon);
   });
   if (any) MarkBoardModified();
 }

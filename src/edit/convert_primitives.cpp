@@ -32,8 +32,7 @@ constexpr Length leastViaSize = 20;  // that a board file keeps; pads may have n
 
 template <class T>
 void TakeOff(T* primitive) {
-  RemoveRecord(primitive);
-  RecordDeleted(primitive->Kind, primitive);
+  RemoveRecorded(primitive);
   RedrawArea(GetIndexBox(primitive));
 }
 
@@ -50,6 +49,7 @@ void ReplaceByPad(Via* via) {
       via->Diameter;
   image.SolderMaskExpansion = via->SolderMaskExpansion;
   image.PlaneClearance = via->PlaneClearance;
+  image.Unlocked = via->Unlocked;
   image.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(GetNetPlaneLayer(net)));
   Pad* const pad = NewPadAndAdd(image);
   if (!pad) return;
@@ -67,6 +67,7 @@ void ReplaceByVia(Pad* pad) {
   image.Diameter = std::max({GetPadSizeX(pad), GetPadSizeY(pad), leastViaSize});
   image.SolderMaskExpansion = pad->SolderMaskExpansion;
   image.PlaneClearance = pad->PlaneClearance;
+  image.Unlocked = pad->Unlocked;
   Via* const via = NewViaAndAdd(image);
   if (!via) return;
   SelectPrimitive(via);
@@ -94,8 +95,7 @@ void Ungroup(Component* component) {
   ChangedArea().Add(component);
   MarkBoardModified();
   RemoveComponentFromNets(component, RoutedCopper::Stays);
-  RemoveComponent(component);
-  RecordDeleted(RecordKind::Component, component);
+  RemoveRecorded(component);
   FreeAll(FirstComponentArc(component), DuplicateArc);
   FreeAll(FirstComponentFill(component), DuplicateFill);
   FreeAll(FirstComponentPad(component), DuplicatePad);

@@ -10,6 +10,7 @@
 #include "common/value_scope.h"
 #include "edit/changed_objects.h"
 #include "edit/move_component.h"
+#include "netlist/eco_log.h"
 #include "view/location.h"
 
 namespace kdx {
@@ -38,8 +39,7 @@ bool CreateComponent(std::string_view pattern, std::string_view designator, std:
     FreeComponent(component);
     return false;
   }
-  if (boardSlots.EcoLogAddPart)
-    boardSlots.EcoLogAddPart(GetComponentDesignatorText(component), GetComponentPattern(component));
+  EcoLogAddPart(GetComponentDesignatorText(component), component->Pattern);
   FinishPlacing(component);
   ForEachComponent(RedrawComponentAtLocation);
   return true;

@@ -9,40 +9,22 @@
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
-#include "boarddb/text_string.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/value_prompts.h"
-#include "common/value_scope.h"
+#include "edit/follow_cursor.h"
 #include "edit/picking.h"
 #include "netlist/leaving_nets.h"
 #include "platform/input.h"
 #include "view/painter.h"
-#include "view/rubber_bands.h"
 
 namespace kdx {
 namespace {
 
-const PrimitiveHeader* doomed = nullptr;
-
-void HighlightDoomed() {
-  switch (doomed->Kind) {
-    case RecordKind::Track: return HighlightTrack(static_cast<const Track*>(doomed));
-    case RecordKind::Via: return HighlightVia(static_cast<const Via*>(doomed));
-    case RecordKind::Pad: return HighlightPad(static_cast<const Pad*>(doomed));
-    case RecordKind::Fill: return HighlightFill(static_cast<const Fill*>(doomed));
-    case RecordKind::Arc: return HighlightArc(static_cast<const Arc*>(doomed));
-    case RecordKind::String: return HighlightString(static_cast<const TextString*>(doomed));
-    case RecordKind::Component: return HighlightComponent(static_cast<const Component*>(doomed));
-    default: return;
-  }
-}
-
 bool MayDelete(const PrimitiveHeader* primitive) {
   if (!Options->ConfirmDelete) return true;
-  const ValueScope shown(doomed, primitive);
-  const RubberBand highlight(HighlightDoomed);
+  const MovingFigure highlight([primitive] { HighlightRecord(primitive); });
   return ConfirmDeleteIfEnabled() == ButtonYes;
 }
 
@@ -51,8 +33,7 @@ void TakeOffBoard(PrimitiveHeader* primitive) {
     Pad* const pads[] = {static_cast<Pad*>(primitive)};
     RemovePadsFromNets(pads);
   }
-  RemoveRecord(primitive);
-  RecordDeleted(primitive->Kind, primitive);
+  RemoveRecorded(primitive);
 }
 
 void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
@@ -127,8 +108,7 @@ void DeleteComponent(Component* component) {
   changed.Add(component);
   MarkBoardModified();
   RemoveComponentFromNets(component);
-  RemoveComponent(component);
-  RecordDeleted(RecordKind::Component, component);
+  RemoveRecorded(component);
 }
 
 void DeleteItem(PrimitiveHeader* item) {
@@ -157,10 +137,7 @@ void DeleteMatchingPads(Predicate<Pad> test) {
     if (!IsProxyPad(pad) && test(pad)) pads.push_back(pad);
   });
   RemovePadsFromNets(pads);
-  for (Pad* pad : pads) {
-    RemovePad(pad);
-    RecordDeleted(RecordKind::Pad, pad);
-  }
+  for (Pad* pad : pads) RemoveRecorded(pad);
 }
 
 void DeleteMatchingComponents(Predicate<Component> test) {
@@ -172,10 +149,7 @@ void DeleteMatchingComponents(Predicate<Component> test) {
     for (Pad* pad = FirstComponentPad(component); pad; AdvancePad(pad)) pads.push_back(pad);
   });
   RemovePadsFromNets(pads);
-  for (Component* component : components) {
-    RemoveComponent(component);
-    RecordDeleted(RecordKind::Component, component);
-  }
+  for (Component* component : components) RemoveRecorded(component);
 }
 
 }  // namespace kdx

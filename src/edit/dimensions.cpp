@@ -6,16 +6,15 @@
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
-#include "boarddb/recorders.h"
-#include "boarddb/slots.h"
 #include "boarddb/templates.h"
-#include "boarddb/text_string.h"
+#include "boarddb/undo.h"
 #include "boarddb/view_lengths.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "edit/changed_objects.h"
 #include "edit/follow_cursor.h"
 #include "edit/prompts.h"
 #include "edit/setting_popups.h"
@@ -42,21 +41,14 @@ TextString* NewLabelString(WorldPoint at, std::string_view text) {
   return string;
 }
 
-// Without a clearance check: on copper the text and the lines would always be too near to each other.
-void Finish(PrimitiveHeader* primitive) {
-  RecordCreated(primitive->Kind, primitive);
-  RedrawRecord(primitive);
-  MarkBoardModified();
-}
-
 void PlaceLabel(TextString* string) {
   AddString(string);
-  Finish(string);
+  FinishPlacing(string);
 }
 
 bool PlaceLine(WorldPoint from, WorldPoint to) {
   Track* const track = NewDefaultTrack(from.X, from.Y, to.X, to.Y);
-  if (track) Finish(track);
+  if (track) FinishPlacing(track);
   return track;
 }
 

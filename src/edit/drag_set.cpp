@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
@@ -15,6 +14,7 @@
 #include "boarddb/walks.h"
 #include "clearance/record_shapes.h"
 #include "common/cursor.h"
+#include "common/lengths.h"
 #include "edit/follow_cursor.h"
 #include "edit/picking.h"
 #include "view/painter.h"
@@ -47,13 +47,16 @@ void CollectAt(SearchedPoint point, std::vector<SearchedPoint>& next) {
   const auto fits = [&](const PrimitiveHeader* p) {
     return CanGoAlong(p) && (p->Layer == MultiLayer || (p->Layer >= layers.First && p->Layer <= layers.Last));
   };
+  const auto isWithin = [&](Length reach, Length x, Length y) {
+    return std::abs(std::int64_t{x} - at.X) <= reach && std::abs(std::int64_t{y} - at.Y) <= reach;
+  };
+  // Points of one metric grid differ by so much once some of them were in a text file.
+  const auto isAt = [&](Length x, Length y) { return isWithin(textFileStep, x, y); };
+  const auto isHere = [&](Length x, Length y) { return isWithin(arcReach, x, y); };
   const auto track = [&](Track* t) {
     if (!fits(t)) return;
-    if (at == WorldPoint{t->X1, t->Y1}) Attach(t, FirstEndAttachedFlag);
-    if (at == WorldPoint{t->X2, t->Y2}) Attach(t, SecondEndAttachedFlag);
-  };
-  const auto isHere = [&](Length x, Length y) {
-    return std::abs(std::int64_t{x} - at.X) < arcReach && std::abs(std::int64_t{y} - at.Y) < arcReach;
+    if (isAt(t->X1, t->Y1)) Attach(t, FirstEndAttachedFlag);
+    if (isAt(t->X2, t->Y2)) Attach(t, SecondEndAttachedFlag);
   };
   const auto arc = [&](Arc* a) {
     const bool starts = isHere(a->StartX, a->StartY);
@@ -64,10 +67,10 @@ void CollectAt(SearchedPoint point, std::vector<SearchedPoint>& next) {
   };
   const auto via = [&](Via* v) {
     const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
-    if (CanGoAlong(v) && reaches && at == WorldPoint{v->X, v->Y}) Attach(v);
+    if (CanGoAlong(v) && reaches && isAt(v->X, v->Y)) Attach(v);
   };
   const auto pad = [&](Pad* p) {
-    if (!p->Owner && at == WorldPoint{p->X, p->Y}) Attach(p);
+    if (!p->Owner && isAt(p->X, p->Y)) Attach(p);
   };
   RegionIterator near;
   SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, layers.First, layers.Last);

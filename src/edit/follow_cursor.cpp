@@ -4,10 +4,8 @@
 #include <cmath>
 
 #include "boarddb/component.h"
-#include "boarddb/net.h"
 #include "boarddb/undo.h"
 #include "common/messages.h"
-#include "geometry/angles.h"
 #include "platform/windows.h"
 #include "view/draw_state.h"
 #include "view/interrupts.h"
@@ -65,11 +63,6 @@ WorldPoint GripAt(Length x, Length y) {
 }
 
 Real GetRotationStep() { return IsShiftDown() ? -Options->RotationStep : Options->RotationStep; }
-
-Real NormaliseTurn(Real angle) {
-  const Real turn = NormaliseAngle(angle);
-  return turn == 360 ? 0 : turn;
-}
 
 void ShowMoveStatus(const PrimitiveHeader* moved, int text) {
   SetStatusMessage(NetNameOrNoNet(GetNetOnBoard(moved)) + ", " + OwnerNameOrFree(GetOwnerComponent(moved)) + ", " +

@@ -74,8 +74,6 @@ WorldPoint GripAt(Length x, Length y);
 
 // Degrees of one press of Space, backwards with Shift.
 Real GetRotationStep();
-// An angle in [0, 360).
-Real NormaliseTurn(Real angle);
 
 // Net and owner of what is moved, and text `text`.
 void ShowMoveStatus(const PrimitiveHeader* moved, int text);

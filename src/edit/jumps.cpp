@@ -5,18 +5,15 @@
 #include <unordered_set>
 #include <utility>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
-#include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
-#include "boarddb/text_string.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
 #include "common/program_dialog.h"
-#include "common/slots.h"
 #include "common/strings.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
@@ -36,22 +33,17 @@ void JumpToLocation(WorldPoint place) {
   ShowLocation();
 }
 
-WorldPoint MiddleOf(Length x1, Length y1, Length x2, Length y2) { return {x1 / 2 + x2 / 2, y1 / 2 + y2 / 2}; }
-
 WorldPoint PlaceOf(const PrimitiveHeader* primitive) {
   switch (primitive->Kind) {
     case RecordKind::Track: {
       const auto* track = static_cast<const Track*>(primitive);
-      return MiddleOf(track->X1, track->Y1, track->X2, track->Y2);
+      return MiddleOf({track->X1, track->Y1, track->X2, track->Y2});
     }
     case RecordKind::Fill: {
       const auto* fill = static_cast<const Fill*>(primitive);
-      return MiddleOf(fill->X1, fill->Y1, fill->X2, fill->Y2);
+      return MiddleOf({fill->X1, fill->Y1, fill->X2, fill->Y2});
     }
-    case RecordKind::String: {
-      const WorldBox box = GetOwnBox(static_cast<const TextString*>(primitive));
-      return MiddleOf(box.X1, box.Y1, box.X2, box.Y2);
-    }
+    case RecordKind::String: return MiddleOf(GetOwnBox(static_cast<const TextString*>(primitive)));
     case RecordKind::Via: return {static_cast<const Via*>(primitive)->X, static_cast<const Via*>(primitive)->Y};
     case RecordKind::Pad: return {static_cast<const Pad*>(primitive)->X, static_cast<const Pad*>(primitive)->Y};
     case RecordKind::Arc: return {static_cast<const Arc*>(primitive)->EndX, static_cast<const Arc*>(primitive)->EndY};
@@ -59,6 +51,13 @@ WorldPoint PlaceOf(const PrimitiveHeader* primitive) {
       return {static_cast<const Component*>(primitive)->X, static_cast<const Component*>(primitive)->Y};
     default: return GetLocationXY();
   }
+}
+
+void ShowLayerOf(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Component) return;
+  if (primitive->Kind != RecordKind::Via) return ShowLayer(primitive->Layer);
+  const auto* via = static_cast<const Via*>(primitive);
+  if (!IsLayerVisible(GetViaLastLayer(via))) ShowLayer(GetViaFirstLayer(via));
 }
 
 // The objects of one kind of jump that were visited in this round.
@@ -73,6 +72,7 @@ class Round {
   void Go() {
     if (next_) {
       visited_.insert(next_);
+      ShowLayerOf(next_);
       JumpToLocation(PlaceOf(next_));
     } else {
       visited_.clear();

@@ -1,7 +1,7 @@
 // move_commands.cpp: the commands that move primitives: what they ask for, or what lies under the last click.
 #include "boarddb/undo.h"
-#include "common/messages.h"
-#include "edit/follow_cursor.h"
+#include "common/progress.h"
+#include "common/texts.h"
 #include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/picking.h"

@@ -3,7 +3,6 @@
 
 #include <set>
 
-#include "boarddb/box_index.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"

@@ -1,5 +1,4 @@
 // move_copper.cpp: moving tracks, their ends and arcs; the copper that hangs on them comes along.
-#include "boarddb/arc.h"
 #include "boarddb/extents.h"
 #include "boarddb/track.h"
 #include "edit/drag_set.h"

@@ -87,7 +87,7 @@ void FlipSelectionCommand() {
   if (!box) return;
   // About the exact middle of the box, which may lie between two units: the selection stays where it is.
   // What hangs over the board's edge, such as a long text, comes in, or the rest would go out on the other side.
-  const WorldPoint centre{box->X1 / 2 + box->X2 / 2, box->Y1};
+  const WorldPoint centre{MiddleOf(*box).X, box->Y1};
   const std::int64_t inside = ShiftIntoArea(box->X1, box->X2);
   const PastePlace place{{ToLength(inside + box->X1 + box->X2 - centre.X), centre.Y}, 0, true};
   TransformSelection(centre, place);

@@ -9,8 +9,6 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/templates.h"
-#include "boarddb/text_string.h"
-#include "boarddb/transform.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/slots.h"

@@ -6,15 +6,27 @@
 #include "boarddb/connection.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
+#include "common/value_scope.h"
 #include "view/painter.h"
 #include "view/redraw.h"
 
 namespace kdx {
 
+namespace {
+
+// Parts that lie on one another, as those of a new netlist do, come apart when one of them moves.
+bool AreJoinedByLyingThere(const Pad* a, const Pad* b) {
+  return a->Owner != b->Owner && PadTouchesShape(a, BuildPadShape(b, GetShapeLayers(b).First));
+}
+
+}  // namespace
+
 // Hidden ones are painted by nobody else.
 void MovingConnections::Add(Connection* connection) {
-  if (!IsConnectionShown(connection) || IsConnectionRouted(connection)) return;
-  if (!GetConnectionPadA(connection) || !GetConnectionPadB(connection)) return;
+  const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
+  if (!a || !b || !IsConnectionShown(connection)) return;
+  if (IsConnectionRouted(connection) && !AreJoinedByLyingThere(a, b)) return;
   connections_.push_back(connection);
   UndrawConnection(connection);
   HideConnection(connection);
@@ -30,9 +42,8 @@ void MovingConnections::AddOf(Component* component) {
 
 void MovingConnections::Highlight() const {
   for (Connection* connection : connections_) {
-    ShowConnection(connection);
+    const ValueScope<std::uint8_t> open(connection->Flags, ShownFlag);
     HighlightConnection(connection);
-    HideConnection(connection);
   }
 }
 

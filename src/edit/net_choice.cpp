@@ -5,10 +5,7 @@
 #include <cmath>
 
 #include "boarddb/connection.h"
-#include "boarddb/constructors.h"
 #include "boarddb/lookups.h"
-#include "boarddb/net.h"
-#include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/info_lists.h"
@@ -18,6 +15,7 @@
 #include "edit/picking.h"
 #include "edit/prompts.h"
 #include "geometry/distances.h"
+#include "netlist/net_editing.h"
 #include "platform/input.h"
 #include "view/point_input.h"
 #include "view/view_transform.h"
@@ -132,14 +130,10 @@ bool AskForNet(Net*& net, bool mayCreate) {
       return true;
     }
     if (!mayCreate || name.empty()) {
-      Beep();
+      ShowNetNameNotFoundMessage();
     } else if (AskCreateNet()) {
-      net = NewNetAndAdd();
-      if (!net) return false;
-      SetNetName(net, NameForNewNet(name));
-      RecordCreated(RecordKind::Net, net);
-      MarkBoardModified();
-      return true;
+      net = CreateNet(name);
+      return net;
     }
   }
   return false;

@@ -5,7 +5,6 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/constructors.h"
-#include "boarddb/flags.h"
 #include "boarddb/templates.h"
 #include "boarddb/undo.h"
 #include "boarddb/view_lengths.h"
@@ -114,10 +113,6 @@ void PlaceArc(ArcStart start) {
   ArcDefaults.Status = 0;
   SetCurrentNet(start == ArcStart::Edge ? GetNetUnderCursor(true) : nullptr);
   if (!DragArc(start)) return;
-  if (NormaliseTurn(ArcDefaults.StartAngle) == NormaliseTurn(ArcDefaults.EndAngle)) {
-    ArcDefaults.StartAngle = 0;
-    ArcDefaults.EndAngle = 360;
-  }
   Arc* const arc = NewArcAndAdd(ArcDefaults);
   if (!arc) return;
   SetPrimitiveStatus(arc, 0);

@@ -2,8 +2,6 @@
 #include "edit/place_fills.h"
 
 #include "boarddb/constructors.h"
-#include "boarddb/fill.h"
-#include "boarddb/flags.h"
 #include "boarddb/templates.h"
 #include "boarddb/undo.h"
 #include "clearance/current_net.h"

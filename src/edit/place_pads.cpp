@@ -2,7 +2,6 @@
 #include "edit/place_pads.h"
 
 #include "boarddb/constructors.h"
-#include "boarddb/flags.h"
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
 #include "boarddb/undo.h"
@@ -37,19 +36,8 @@ Pad SizedDefaults() {
 }
 
 Pad PadOfCurrentType() {
-  const PadType type = GetCurrentPadType();
   Pad pad = PadTemplate;
-  pad.TopSizeX = type.TopSizeX;
-  pad.TopSizeY = type.TopSizeY;
-  pad.MidSizeX = type.MidSizeX;
-  pad.MidSizeY = type.MidSizeY;
-  pad.BottomSizeX = type.BottomSizeX;
-  pad.BottomSizeY = type.BottomSizeY;
-  pad.TopShape = type.TopShape;
-  pad.MidShape = type.MidShape;
-  pad.BottomShape = type.BottomShape;
-  pad.HoleSize = type.HoleSize;
-  if (type.ThroughHole == 1) pad.Layer = MultiLayer;
+  TakePadType(pad, GetCurrentPadType());
   return pad;
 }
 

@@ -5,7 +5,6 @@
 #include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/templates.h"
-#include "boarddb/text_string.h"
 #include "boarddb/undo.h"
 #include "common/file_dialogs.h"
 #include "edit/change_items.h"

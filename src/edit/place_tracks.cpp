@@ -10,13 +10,11 @@
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
-#include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/searches.h"
 #include "boarddb/slots.h"
-#include "boarddb/templates.h"
 #include "boarddb/track.h"
 #include "boarddb/via.h"
 #include "boarddb/view_lengths.h"
@@ -26,6 +24,7 @@
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "edit/changed_objects.h"
+#include "edit/follow_cursor.h"
 #include "edit/net_choice.h"
 #include "edit/prompts.h"
 #include "edit/setting_popups.h"
@@ -33,9 +32,8 @@
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
 #include "platform/input.h"
-#include "view/layer_colours.h"
+#include "view/draw_state.h"
 #include "view/location.h"
-#include "view/painter.h"
 #include "view/point_input.h"
 #include "view/rubber_bands.h"
 #include "view/shapes.h"
@@ -59,7 +57,7 @@ void DrawTrackRubberBand() {
   }
   SelectLayerColour(s.DrawnLayer);
   const auto leg = [&](Length x1, Length y1, Length x2, Length y2) { DrawTrackOutline(x1, y1, x2, y2, s.DrawnWidth); };
-  if (s.DrawnArc.Radius > 0 && s.LegStartX != s.DrawnCornerX && s.LegStartY != s.DrawnCornerY)
+  if (s.DrawnArc.Radius > 0)
     DrawWideArc(s.DrawnArc.CentreX, s.DrawnArc.CentreY, s.DrawnArc.StartAngle, s.DrawnArc.EndAngle, s.DrawnArc.Radius,
                 s.DrawnWidth);
   else
@@ -193,9 +191,8 @@ void PlacingRun::HandleKey(int key, RubberBand& band) {
 void PlacingRun::ShowLength() {
   const TrackPlacementState& s = trackPlacement;
   segmentLength_ = RoundedDistance(s.LegStartX, s.LegStartY, s.CornerX, s.CornerY);
-  const Net* net = GetCurrentNet();
-  SetStatusMessage((net ? net->Name : "No Net") + ", Place Track Length : " + FormatViewLength(segmentLength_) + " (" +
-                   FormatViewLength(ToLength(totalLength_ + segmentLength_)) + ")");
+  SetStatusMessage(NetNameOrNoNet(GetCurrentNet()) + ", Place Track Length : " + FormatViewLength(segmentLength_) +
+                   " (" + FormatViewLength(ToLength(totalLength_ + segmentLength_)) + ")");
 }
 
 // The far end moves to the node of the net that is nearest to the cursor.
@@ -285,16 +282,7 @@ RoutedPrimitive* PlacingRun::AddTrackToCorner() {
 }
 
 RoutedPrimitive* PlacingRun::AddArcToCorner() {
-  const CornerArc& corner = trackPlacement.Arc;
-  Arc image = ArcTemplate;
-  image.X = corner.CentreX;
-  image.Y = corner.CentreY;
-  image.Radius = corner.Radius;
-  image.StartAngle = corner.StartAngle;
-  image.EndAngle = corner.EndAngle;
-  image.Width = Options->CurrentTrackWidth;
-  image.Layer = GetCurrentLayer();
-  Arc* arc = NewArcAndAdd(image);
+  Arc* arc = NewArcAndAdd(MakeCornerArc(Options->CurrentTrackWidth));
   if (!arc) return nullptr;
   SetPrimitiveStatus(arc, 0);
   SetNet(arc, GetCurrentNet());
@@ -313,7 +301,7 @@ bool PlacingRun::CommitSegment() {
   }
 
   const Length width = Options->CurrentTrackWidth;
-  const bool isArc = s.Arc.Radius > 0 && s.CornerX != s.LegStartX && s.CornerY != s.LegStartY;
+  const bool isArc = s.Arc.Radius > 0;
   const bool reached = !isArc && std::abs(std::int64_t{s.CornerX} - targetX_) < width &&
                        std::abs(std::int64_t{s.CornerY} - targetY_) < width;
   RoutedPrimitive* copper = isArc ? AddArcToCorner() : AddTrackToCorner();

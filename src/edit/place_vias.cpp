@@ -3,7 +3,6 @@
 
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
-#include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/templates.h"

@@ -6,7 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/text_string.h"
+#include "common/lengths.h"
 #include "files/pad_types.h"
 #include "output/aperture_table.h"
 
@@ -45,9 +45,11 @@ struct Of {
 
   template <auto field, auto recorder, Length least>
   static constexpr Property<T> Size(int control) {
-    return Field<field>(
+    Property<T> size = Field<field>(
         control, [](TChangeDialog& dialog, int id, T& image) { dialog.BindSize(id, image.*field, least); },
         RecordField<recorder, field>);
+    size.Same = [](const T& a, const T& b) { return InFileSteps(a.*field) == InFileSteps(b.*field); };
+    return size;
   }
 
   template <auto field, auto recorder>

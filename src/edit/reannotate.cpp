@@ -41,8 +41,8 @@ bool AskAnnotateMode() {
 // The cell of 100 mil that the middle of the component lies in, as the mode orders them.
 std::tuple<Length, Length> OrderOf(const Component* component) {
   constexpr Length cell = 1'000'000;
-  const Length x = (component->BoxX1 / 2 + component->BoxX2 / 2) / cell;
-  const Length y = (component->BoxY1 / 2 + component->BoxY2 / 2) / cell;
+  const WorldPoint middle = MiddleOf(GetOwnBox(component));
+  const Length x = middle.X / cell, y = middle.Y / cell;
   switch (AnnotateMode) {
     case ColumnsUp: return {x, y};
     case ColumnsDown: return {x, -y};
@@ -95,12 +95,9 @@ std::vector<Renaming> ChooseDesignators(bool allComponents) {
 // For the schematic. False when it could not be written whole, which has been reported.
 bool WriteChangeFile(const std::string& fileName, const std::vector<Renaming>& renamings) {
   TextFile file;
-  if (file.Create(fileName)) {
+  if (file.Create(fileName))
     for (const Renaming& renaming : renamings) file.WriteLine(renaming.Old + " " + renaming.New);
-    if (file.Close()) return true;
-  }
-  CheckIoError();
-  return false;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace

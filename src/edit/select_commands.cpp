@@ -9,6 +9,7 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
+#include "common/lengths.h"
 #include "common/progress.h"
 #include "common/value_prompts.h"
 #include "edit/component_choice.h"
@@ -87,7 +88,9 @@ void SelectHoles(Length size) {
   const BusyCursor busy;
   ChangedArea changed;
   const auto select = [&](auto* primitive) {
-    if (primitive->HoleSize != size || IsPrimitiveSelected(primitive) || IsOnHiddenLayer(primitive)) return;
+    if (InFileSteps(primitive->HoleSize) != InFileSteps(size) || IsPrimitiveSelected(primitive) ||
+        IsOnHiddenLayer(primitive))
+      return;
     SelectPlain(primitive);
     changed.Add(primitive);
   };

@@ -245,8 +245,7 @@ void RemoveTeardropsCommand() {
       if (!IsTrackTeardrop(track) || track->Owner) return;
       MarkBoardModified();
       RemovePrimitiveFromIndex(track);
-      RemoveTrack(track);
-      RecordDeleted(RecordKind::Track, track);
+      RemoveRecorded(track);
     });
   });
   CallRedrawViewHook();

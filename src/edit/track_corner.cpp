@@ -43,7 +43,9 @@ void ComputeTrackCorner() {
   }
   if (steepness > 2) {  // along Y first
     s.CornerX = s.LegStartX;
-  } else if (mode == RightAngleCorner) {
+    return;
+  }
+  if (mode == RightAngleCorner) {
     steepness <= 1 ? s.CornerX = s.LegStartX : s.CornerY = s.LegStartY;
   } else if (steepness <= 1) {  // a diagonal, then along X
     s.CornerX = ToLength(s.LegStartX + (slope > 0 ? dy : -dy));
@@ -52,6 +54,19 @@ void ComputeTrackCorner() {
   }
   if (mode == ArcCorner) s.Arc = ArcOfFirstLeg(s, x);
   if (s.Arc.Radius > maxArcRadius) s.Arc = {};
+}
+
+Arc MakeCornerArc(Length width) {
+  const CornerArc& corner = trackPlacement.Arc;
+  Arc image;
+  image.X = corner.CentreX;
+  image.Y = corner.CentreY;
+  image.Radius = corner.Radius;
+  image.StartAngle = corner.StartAngle;
+  image.EndAngle = corner.EndAngle;
+  image.Width = width;
+  image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+  return image;
 }
 
 void TakeDrawnValues() {

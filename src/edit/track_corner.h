@@ -1,7 +1,7 @@
 // track_corner.h: where the next segment bends between its start and the cursor.
 #pragma once
 
-#include "common/length.h"
+#include "boarddb/records.h"
 
 namespace kdx {
 
@@ -28,6 +28,8 @@ extern TrackPlacementState trackPlacement;
 
 // From the leg start, the location of the board and the corner mode of the options.
 void ComputeTrackCorner();
+
+Arc MakeCornerArc(Length width);  // an image of the arc, on the current layer
 
 // Takes corner, arc, location, layer and width over into the drawn values.
 void TakeDrawnValues();

@@ -1,8 +1,6 @@
 // unroute_tracks.cpp: takes single tracks off the routes of connections.
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
-#include "boarddb/lists.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
@@ -10,8 +8,8 @@
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "edit/break_tracks.h"
+#include "edit/follow_cursor.h"
 #include "geometry/distances.h"
-#include "netlist/unrouting.h"
 
 namespace kdx {
 
@@ -28,8 +26,7 @@ void RemoveConnectionViaAt(const Pad* openEnd, Connection* connection) {
     if (copper->Kind != RecordKind::Via) return;
     auto* const via = static_cast<Via*>(copper);
     if (via->X != openEnd->X || via->Y != openEnd->Y) return;
-    RemoveVia(via);
-    RecordDeleted(RecordKind::Via, via);
+    RemoveRecorded(via);
     RedrawArea(GetViaIndexBox(via));
   };
   ForEachPrimitiveOfConnection(connection, remove);
@@ -63,6 +60,7 @@ void RedrawLine(const Connection* connection) {
 }  // namespace
 
 void UnrouteTrack(Track* track) {
+  if (!CheckUnlocked(track)) return;
   Connection* const connection = GetTrackConnection(track);
   if (!IsLinked(connection)) return ShowNoConnectionInTrackMessage();
   BeginUndoGroup("Unroute Tracks");
@@ -72,8 +70,7 @@ void UnrouteTrack(Track* track) {
   } else if (!RetractOpenEnd(track, connection, true) && !RetractOpenEnd(track, connection, false)) {
     return ShowConnectionBrokenMessage();
   }
-  RemoveTrack(track);
-  RecordDeleted(RecordKind::Track, track);
+  RemoveRecorded(track);
   RedrawArea(GetTrackIndexBox(track));
   RedrawLine(connection);
   MarkBoardModified();

@@ -6,7 +6,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "boarddb/arc.h"
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/pad.h"
@@ -17,7 +16,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/texts.h"
-#include "geometry/arcs.h"
+#include "geometry/angles.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -195,59 +194,74 @@ class DxfWriter {
   }
 
   void ExportDxfPad(Pad* pad) {
-    const bool all = pad->Layer == MultiLayer;
-    if (pad->Layer != BottomLayer)
-      PadShape(pad, all ? "TL" : NameOf(pad->Layer), pad->TopShape, pad->TopSizeX, pad->TopSizeY);
-    if (all) PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
-    if (all || pad->Layer == BottomLayer) PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
+    if (pad->Layer != MultiLayer)
+      return PadShape(pad, NameOf(pad->Layer), GetPadShape(pad), GetPadSizeX(pad), GetPadSizeY(pad));
+    PadShape(pad, "TL", pad->TopShape, pad->TopSizeX, pad->TopSizeY);
+    PadShape(pad, "ML", pad->MidShape, pad->MidSizeX, pad->MidSizeY);
+    PadShape(pad, "BL", pad->BottomShape, pad->BottomSizeX, pad->BottomSizeY);
   }
   void PadShape(const Pad* pad, const char* layer, int shape, Length sizeX, Length sizeY) {
     const double halfX = sizeX / 2, halfY = sizeY / 2;
     if (shape == RectangularShape)
-      WriteDxfRectSolid(layer, pad->X - halfX, pad->Y - halfY, pad->X + halfX, pad->Y + halfY);
-    if (shape == RoundShape) WriteDxfRoundPad(layer, pad->X, pad->Y, halfX, halfY);
-    if (shape == OctagonalShape) WriteDxfOctagon(layer, pad->X, pad->Y, halfX, halfY);
+      WritePadSolid(pad, layer, {{{-halfX, halfY}, {-halfX, -halfY}, {halfX, halfY}, {halfX, -halfY}}});
+    if (shape == RoundShape) WriteDxfRoundPad(pad, layer, halfX, halfY);
+    if (shape == OctagonalShape) WriteDxfOctagon(pad, layer, halfX, halfY);
   }
 
-  void WriteDxfRoundPad(const char* layer, double x, double y, double halfX, double halfY) {
+  // A place that is given from the centre of the pad, before its turn.
+  static Point OnPad(const Pad* pad, Point p) {
+    const Real cosine = CosDegrees(pad->Rotation), sine = SinDegrees(pad->Rotation);
+    return {pad->X + cosine * p.X - sine * p.Y, pad->Y + sine * p.X + cosine * p.Y};
+  }
+  void WritePadLine(const Pad* pad, const char* layer, Point start, Point end) {
+    const Point from = OnPad(pad, start), to = OnPad(pad, end);
+    WriteDxfLine(layer, from.X, from.Y, to.X, to.Y);
+  }
+  void WritePadSolid(const Pad* pad, const char* layer, const std::array<Point, 4>& corners) {
+    std::array<double, 8> xy;
+    for (std::size_t i = 0; i < 4; ++i) {
+      const Point corner = OnPad(pad, corners[i]);
+      xy[2 * i] = corner.X;
+      xy[2 * i + 1] = corner.Y;
+    }
+    WriteDxfSolid(layer, xy);
+  }
+
+  void WriteDxfRoundPad(const Pad* pad, const char* layer, double halfX, double halfY) {
     const bool alongX = halfX > halfY;
     const double radius = std::min(halfX, halfY), dx = alongX ? halfX - halfY : 0, dy = alongX ? 0 : halfY - halfX;
-    if (Options->DisplayModePads == DisplayFinal)
-      return WriteDxfThickLine(layer, x - dx, y - dy, x + dx, y + dy, 2 * radius);
-    WriteDxfArc(layer, x - dx, y - dy, radius, alongX ? 90 : 180, alongX ? 270 : 360);
-    WriteDxfArc(layer, x + dx, y + dy, radius, alongX ? 270 : 0, alongX ? 90 : 180);
+    if (Options->DisplayModePads == DisplayFinal) {
+      WritePadLine(pad, layer, {-dx, -dy}, {dx, dy});
+      return Lines(" 39", Inches(2 * radius));
+    }
+    const auto halfCircle = [&](Point centre, double start) {
+      const Point at = OnPad(pad, centre);
+      start = std::fmod(start + pad->Rotation, 360);
+      WriteDxfArc(layer, at.X, at.Y, radius, start, start > 180 ? start - 180 : start + 180);
+    };
+    halfCircle({-dx, -dy}, alongX ? 90 : 180);
+    halfCircle({dx, dy}, alongX ? 270 : 0);
     if (halfX == halfY) return;
     for (double side : {-radius, radius})
-      alongX ? WriteDxfLine(layer, x - dx, y + side, x + dx, y + side)
-             : WriteDxfLine(layer, x + side, y - dy, x + side, y + dy);
+      alongX ? WritePadLine(pad, layer, {-dx, side}, {dx, side}) : WritePadLine(pad, layer, {side, -dy}, {side, dy});
   }
 
-  void WriteDxfOctagon(const char* layer, double x, double y, double halfX, double halfY) {
-    const double cut = std::min(halfX, halfY) / 2;
+  void WriteDxfOctagon(const Pad* pad, const char* layer, double halfX, double halfY) {
+    const double cut = std::min(halfX, halfY) / 2, x = halfX - cut, y = halfY - cut;
     if (Options->DisplayModePads != DisplayFinal) {
-      const std::array<std::pair<double, double>, 9> corners = {{{x - halfX, y - halfY + cut},
-                                                                 {x - halfX + cut, y - halfY},
-                                                                 {x + halfX - cut, y - halfY},
-                                                                 {x + halfX, y - halfY + cut},
-                                                                 {x + halfX, y + halfY - cut},
-                                                                 {x + halfX - cut, y + halfY},
-                                                                 {x - halfX + cut, y + halfY},
-                                                                 {x - halfX, y + halfY - cut},
-                                                                 {x - halfX, y - halfY + cut}}};
-      for (std::size_t i = 0; i < 8; ++i)
-        WriteDxfLine(layer, corners[i].first, corners[i].second, corners[i + 1].first, corners[i + 1].second);
+      const std::array<Point, 8> corners = {
+          {{-halfX, -y}, {-x, -halfY}, {x, -halfY}, {halfX, -y}, {halfX, y}, {x, halfY}, {-x, halfY}, {-halfX, y}}};
+      for (std::size_t i = 0; i < 8; ++i) WritePadLine(pad, layer, corners[i], corners[(i + 1) % 8]);
       return;
     }
     if (halfX >= halfY) {
-      WriteDxfRectSolid(layer, x - halfX, y - halfY + cut, x + halfX, y + halfY - cut);
+      WritePadSolid(pad, layer, {{{-halfX, y}, {-halfX, -y}, {halfX, y}, {halfX, -y}}});
       for (double side : {1.0, -1.0})
-        WriteDxfSolid(layer, {x - halfX, y + side * (halfY - cut), x + halfX, y + side * (halfY - cut), x - halfX + cut,
-                              y + side * halfY, x + halfX - cut, y + side * halfY});
+        WritePadSolid(pad, layer, {{{-halfX, side * y}, {halfX, side * y}, {-x, side * halfY}, {x, side * halfY}}});
     } else {
-      WriteDxfRectSolid(layer, x - halfX + cut, y - halfY, x + halfX - cut, y + halfY);
+      WritePadSolid(pad, layer, {{{-x, halfY}, {-x, -halfY}, {x, halfY}, {x, -halfY}}});
       for (double side : {1.0, -1.0})
-        WriteDxfSolid(layer, {x + side * (halfX - cut), y - halfY, x + side * (halfX - cut), y + halfY,
-                              x + side * halfX, y - halfY + cut, x + side * halfX, y + halfY - cut});
+        WritePadSolid(pad, layer, {{{side * x, -halfY}, {side * x, halfY}, {side * halfX, -y}, {side * halfX, y}}});
     }
   }
 
@@ -285,9 +299,7 @@ bool WriteDxfFile(const std::string& fileName) {
     file.Discard();
     return false;
   }
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace kdx

@@ -14,7 +14,6 @@
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
-#include "boarddb/lists.h"
 #include "boarddb/recorders.h"
 #include "boarddb/templates.h"
 #include "common/function_ref.h"
@@ -24,7 +23,6 @@
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/units.h"
-#include "exchange/foreign_records.h"
 #include "files/board_check.h"
 #include "geometry/angles.h"
 #include "geometry/arcs.h"
@@ -307,8 +305,7 @@ class DxfReader {
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
     if (TextString* string = NewString(image)) {
       UpdateStringBox(string);
-      AddString(string);
-      RecordCreated(RecordKind::String, string);
+      AddStringRecorded(string);
     }
   }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <string_view>
 #include <vector>
 
@@ -316,7 +317,8 @@ class HyperLynxWriter {
     pads.insert(pads.end(), ownedPads.begin(), ownedPads.end());
     for (const Pad* pad : pads) {
       if (pad->Layer > BottomLayer || IsProxyPad(pad)) continue;
-      const Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
+      Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
+      if (std::lround(pad->Rotation / 90) % 2) std::swap(sizeX, sizeY);  // the file has no angles
       Line(*this, "(PAD")
           .Length("X", pad->X)
           .Length("Y", pad->Y)

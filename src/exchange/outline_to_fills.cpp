@@ -6,8 +6,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
-#include "boarddb/fill.h"
-#include "boarddb/flags.h"
 #include "boarddb/primitive.h"
 #include "boarddb/track.h"
 #include "clearance/current_net.h"

@@ -3,13 +3,9 @@
 
 #include <algorithm>
 
-#include "boarddb/arc.h"
 #include "boarddb/extents.h"
-#include "boarddb/lookups.h"
-#include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
-#include "boarddb/text_string.h"
 #include "boarddb/transform.h"
 #include "common/messages.h"
 #include "common/options.h"
@@ -20,6 +16,7 @@
 #include "exchange/foreign_boards.h"
 #include "exchange/foreign_records.h"
 #include "exchange/outline_to_fills.h"
+#include "geometry/angles.h"
 #include "platform/files.h"
 #include "platform/input.h"
 
@@ -153,7 +150,7 @@ void PadsReader::ReadText(PadsLine first, WorldPoint origin) {
   TextString text = StringTemplate;
   text.X = HoldToBoard(double(first.Distance()) + origin.X);
   text.Y = HoldToBoard(double(first.Distance()) + origin.Y);
-  text.Rotation = ((first.Integer() % 360) + 360) % 360;
+  text.Rotation = NormaliseTurn(first.Integer());
   text.Layer = LayerOfLevel(first.Integer());
   text.Height = std::max(PadsTextHeight(first.Distance()), Mil(1));
   text.Font = 2;

@@ -3,7 +3,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
-#include "boarddb/pad.h"
 #include "boarddb/templates.h"
 #include "boarddb/transform.h"
 #include "common/kept_names.h"
@@ -12,6 +11,7 @@
 #include "common/value_scope.h"
 #include "exchange/foreign_records.h"
 #include "exchange/pads_import.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -178,7 +178,7 @@ bool PadsReader::PlacePart(const std::string& designator) {
   WorldPoint at;
   at.X = HoldToBoard(double(line.Distance()) + Origin.X);
   at.Y = HoldToBoard(double(line.Distance()) + Origin.Y);
-  const int rotation = ((line.Integer() % 360) + 360) % 360;
+  const Real rotation = NormaliseTurn(line.Integer());
   const bool isLocked = UpperCase(line.Word()) == "G", isTurnedOver = UpperCase(line.Word()) == "M";
   Length dx = line.Distance(), dy = line.Distance();
   const int labelRotation = line.Integer(), alternative = line.Integer();
@@ -216,7 +216,7 @@ bool PadsReader::PlacePart(const std::string& designator) {
     string.X = HoldToBoard(at.X + x);
     string.Y = HoldToBoard(at.Y + y);
     string.Height = std::max(height, Mil(1));
-    string.Rotation = ((angle % 360) + 360) % 360;
+    string.Rotation = NormaliseTurn(angle);
     string.Layer = static_cast<std::int16_t>(layer);
     string.Font = 2;
     string.LineWidth = StringStrokeWidth(string.Height);

@@ -5,7 +5,6 @@
 #include <optional>
 #include <vector>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/templates.h"

@@ -3,8 +3,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
-#include "boarddb/lookups.h"
-#include "boarddb/net.h"
 #include "boarddb/templates.h"
 #include "boarddb/transform.h"
 #include "common/kept_names.h"
@@ -12,6 +10,7 @@
 #include "common/value_scope.h"
 #include "exchange/foreign_records.h"
 #include "exchange/pdif_import.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -43,7 +42,7 @@ Pad* PdifReader::PlacePad(Pad image, Component* owner) {
 
 void PdifReader::ReadDefinition() {
   PdifDefinition definition;
-  const std::string name = text_.Word();
+  const std::string name = text_.Name();
   definition.Pattern = name;
   const ValueScope drawing(drawing_, &definition.Drawing);
   Instance place{&definition.Drawing, StringTemplate};
@@ -56,7 +55,7 @@ void PdifReader::ReadDefinition() {
       });
     if (word == "PKG")
       ForEachBlock([&](const std::string& kind) {
-        if (kind == "PID") definition.Pattern = text_.Word();
+        if (kind == "PID") definition.Pattern = text_.Name();
       });
   });
   definition.X = place.X;
@@ -123,7 +122,7 @@ void PdifReader::ReadExtraTexts() {
 }
 
 void PdifReader::ReadInstance() {
-  const std::string name = text_.Word();
+  const std::string name = text_.Name();
   const auto found = definitionsByName_.find(name);
   if (found == definitionsByName_.end()) {
     if (!isDefinitionMissed_) ShowStopMessage("Missing Component Definition : " + name);
@@ -134,7 +133,7 @@ void PdifReader::ReadInstance() {
   PdifDrawing drawing = definition.Drawing;
   const ValueScope target(drawing_, &drawing);
   const ValueScope scaleX(scaleX_, 1.0), scaleY(scaleY_, 1.0);
-  Instance instance{&drawing, NewText(text_.Word(), 0, 0), definition.X, definition.Y};
+  Instance instance{&drawing, NewText(text_.Name(), 0, 0), definition.X, definition.Y};
   instance.OnBottom = definition.OnBottom;
   instance.ShowDesignator = definition.ShowDesignator;
   ForEachBlock([&](const std::string& word) {
@@ -167,7 +166,7 @@ void PdifReader::ReadPadNets(Instance& instance) {
     }
     return;
   }
-  for (int pad = 0; !first.empty() && pad < int(pads.size()); ++pad) {
+  for (int pad = 0; pad < int(pads.size()); ++pad) {
     instance.PadNets.emplace_back(pad, first);
     first = text_.String();
   }
@@ -229,7 +228,7 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
   }
   SetTransformOffset(instance.ShiftX, instance.ShiftY);
   SetTransformCenter(0, 0);
-  SetTransformRotation(std::fmod(std::fmod(instance.Angle, 360) + 360, 360), false);
+  SetTransformRotation(NormaliseTurn(instance.Angle), false);
   forEachCopper([](auto& primitive) { TransformRecord(&primitive); });
   for (auto& via : drawing.Vias) TransformVia(&via.Via);
   for (TextString& string : drawing.Strings) TransformString(&string);
@@ -250,7 +249,7 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
   Component* component = NewComponentAndAdd(image);
   if (!component) return;
   names_.SetPattern(component, pattern);
-  component->Rotation = std::fmod(std::fmod(instance.Angle, 360) + 360, 360);
+  component->Rotation = NormaliseTurn(instance.Angle);
   component->Unlocked = false;
   component->ShowDesignator = instance.ShowDesignator;
   TextString comment = PlainText({});

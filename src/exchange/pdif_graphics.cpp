@@ -1,7 +1,6 @@
 // pdif_graphics.cpp: texts, lines, arcs, polygons and vias, on the board or in a component, and the library of pads.
 #include <algorithm>
 
-#include "boarddb/arc.h"
 #include "boarddb/extents.h"
 #include "boarddb/templates.h"
 #include "common/options.h"
@@ -19,7 +18,7 @@ TextString PdifReader::NewText(std::string_view text, Length x, Length y) const 
   string.X = x;
   string.Y = y;
   string.Height = std::max(attributes_.TextHeight, 1);
-  string.Rotation = ((attributes_.Rotation % 360) + 360) % 360;
+  string.Rotation = NormaliseTurn(attributes_.Rotation);
   string.Mirrored = attributes_.Mirror;
   string.Layer = LegalLayer(attributes_.Layer);
   string.Font = 2;
@@ -218,7 +217,7 @@ void PdifReader::ReadVia() {
 
 void PdifReader::ReadPad() {
   Pad pad = PadTemplate;
-  pad.Name = text_.Word();
+  pad.Name = text_.Name();
   pad.X = pad.Y = pad.HoleSize = 0;
   pad.PlaneConnection = 0;
   pad.TopShape = pad.MidShape = pad.BottomShape = RoundShape;
@@ -263,7 +262,7 @@ void PdifReader::ReadPadDefinitions() {
 }
 
 void PdifReader::ReadPadStack() {
-  const std::string name = text_.Word();
+  const std::string name = text_.Name();
   std::vector<PdifPadStack*> selected;
   for (PdifPadStack& stack : padStacks_)
     if (!name.empty() && (stack.Names[0] == name || stack.Names[1] == name)) selected.push_back(&stack);

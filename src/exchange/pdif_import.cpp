@@ -7,7 +7,6 @@
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
-#include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "clearance/current_net.h"
 #include "clearance/spatial_index.h"

@@ -4,14 +4,12 @@
 #include <optional>
 #include <unordered_map>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/copies.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/templates.h"
-#include "boarddb/text_string.h"
 #include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"

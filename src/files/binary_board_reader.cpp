@@ -264,8 +264,7 @@ void BinaryBoardReader::ReadPad() {
   image.BottomShape = Has(V250) ? static_cast<std::int16_t>(Code(CodeField::BottomShape)) : image.TopShape;
   image.SolderMaskExpansion = Mil(5);
   if (Has(V270)) {
-    image.Rotation = NormaliseAngle(words_.Real());
-    if (image.Rotation == 360) image.Rotation = 0;
+    image.Rotation = NormaliseTurn(words_.Real());
     image.SolderMaskExpansion = Coordinate();
     image.PasteMaskExpansion = Coordinate();
     image.ReliefConductorWidth = Coordinate();

@@ -40,8 +40,7 @@ bool HoldCoordinate(Length& value) { return Hold(value, 0, maxCoordinate, 0); }
 
 bool HoldAngle(Real& angle) {
   if (angle >= 0 && angle <= 360) return false;
-  angle = NormaliseAngle(angle);
-  if (angle == 360) angle = 0;
+  angle = NormaliseTurn(angle);
   return true;
 }
 

@@ -40,10 +40,10 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (format == UnknownFormat) return LoadFailed;
   const BoardReader& reader = GetBoardReader(format);
   if (!reader.Read) return ShowUnknownBoardFormatMessage(), LoadFailed;
-  if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
-  CurrentBoard->SavedAsText = IsText(format);
   // What was read from another form has no file of its own yet: saving it would change what others read.
   if (stamp && (IsText(format) || IsBinary(format))) CurrentBoard->SavedStamp = *stamp;
+  if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
+  CurrentBoard->SavedAsText = IsText(format);
   if (!hasBoardRecord) ShowSignalLayersInUse();
   CurrentBoard->SavedDirectory = GetDirectoryIdentity(FollowBoardLinks(fileName));
   CheckBoardSettings();

@@ -11,7 +11,6 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/templates.h"
-#include "boarddb/text_string.h"
 #include "boarddb/transform.h"
 #include "common/strings.h"
 #include "files/board_check.h"

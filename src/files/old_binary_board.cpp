@@ -3,7 +3,6 @@
 
 #include <optional>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
@@ -36,7 +35,10 @@ class OldBinaryReader {
     while (letter_ == 'n' && IsGood()) ReadOldNet();
     if (letter_ == '?' && IsGood()) ApplyOldBoardRecord(Take(66));
     loader_.Finish();
-    if ((isCut_ || !HasSoundEnd()) && !OperationAborted) ShowFileCorruptionMessage();
+    if ((isCut_ || !HasSoundEnd()) && !OperationAborted) {
+      ShowFileCorruptionMessage();
+      CurrentBoard->SavedStamp = {};  // the file is not replaced unasked
+    }
     return IsGood();
   }
 

@@ -10,7 +10,6 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
-#include "common/units.h"
 #include "files/legal_codes.h"
 #include "platform/files.h"
 #include "platform/io_result.h"
@@ -123,23 +122,27 @@ void SelectPadTypeByName(std::string_view name) {
   }
 }
 
+void TakePadType(Pad& pad, const PadType& type) {
+  pad.TopSizeX = type.TopSizeX;
+  pad.TopSizeY = type.TopSizeY;
+  pad.TopShape = type.TopShape;
+  pad.MidSizeX = type.MidSizeX;
+  pad.MidSizeY = type.MidSizeY;
+  pad.MidShape = type.MidShape;
+  pad.BottomSizeX = type.BottomSizeX;
+  pad.BottomSizeY = type.BottomSizeY;
+  pad.BottomShape = type.BottomShape;
+  pad.HoleSize = type.HoleSize;
+  pad.Layer = type.ThroughHole == 1 ? MultiLayer : TopLayer;
+}
+
 void ApplyCurrentPadType() {
   if (CurrentPadType > static_cast<int>(PadTypeTable.size())) CurrentPadType = 0;
   Options->CurrentPadTypeName.clear();
   if (!CurrentPadType) return;
   const PadType& type = PadTypeTable[std::size_t(CurrentPadType) - 1];
   Options->CurrentPadTypeName = type.Name;
-  PadDefaults.TopSizeX = type.TopSizeX;
-  PadDefaults.TopSizeY = type.TopSizeY;
-  PadDefaults.TopShape = type.TopShape;
-  PadDefaults.MidSizeX = type.MidSizeX;
-  PadDefaults.MidSizeY = type.MidSizeY;
-  PadDefaults.MidShape = type.MidShape;
-  PadDefaults.BottomSizeX = type.BottomSizeX;
-  PadDefaults.BottomSizeY = type.BottomSizeY;
-  PadDefaults.BottomShape = type.BottomShape;
-  PadDefaults.HoleSize = type.HoleSize;
-  PadDefaults.Layer = type.ThroughHole == 1 ? MultiLayer : TopLayer;
+  TakePadType(PadDefaults, type);
 }
 
 PadType GetCurrentPadType() {
@@ -215,10 +218,9 @@ bool SavePadTypeFile(const std::string& fileName) {
       file.WriteLine(line);
     }
   }
-  const bool isSaved = file.Close();
-  if (isSaved) PadTypeFile = fileName;
-  CheckIoError();
-  return isSaved;
+  if (!CloseWrittenFile(file)) return false;
+  PadTypeFile = fileName;
+  return true;
 }
 
 }  // namespace kdx

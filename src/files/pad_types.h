@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/length.h"
+#include "boarddb/records.h"
 
 namespace kdx {
 
@@ -14,7 +14,7 @@ struct PadType {
   std::string Name;  // 10 characters
   Length TopSizeX = 0, MidSizeX = 0, BottomSizeX = 0;
   Length TopSizeY = 0, MidSizeY = 0, BottomSizeY = 0;
-  std::int16_t TopShape = 1, MidShape = 1, BottomShape = 1;
+  std::int16_t TopShape = RoundShape, MidShape = RoundShape, BottomShape = RoundShape;
   std::int16_t ThroughHole = 1;  // 1 on all layers; any other value on one
   Length HoleSize = 0;
 };
@@ -26,6 +26,7 @@ extern std::string PadTypeFile;  // where the table was read from or saved last
 
 bool PadTypeExists(std::string_view name);
 void SelectPadTypeByName(std::string_view name);  // the last one of that name; without one nothing changes
+void TakePadType(Pad& pad, const PadType& type);  // sizes, shapes, hole and layer
 // Brings the status line's pad name and the defaults for new pads up to the current type.
 void ApplyCurrentPadType();
 // What the next pad is made of: with the option TabPopsDialog the pad defaults, as "Global Pad". Without a type the

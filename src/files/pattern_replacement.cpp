@@ -7,7 +7,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
-#include "boarddb/extents.h"
 #include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -93,10 +92,7 @@ PatternChange ReplaceComponentPattern(Component* component, std::string_view pat
         static_cast<std::uint8_t>(NormalizePadPlaneCode(old->PlaneConnection, successor->Layer));
   }
 
-  for (Record* member : MembersOf(component)) {
-    RemoveRecord(member);
-    RecordDeleted(member->Kind, member);
-  }
+  for (Record* member : MembersOf(component)) RemoveRecorded(member);
   std::vector<Record*> members = MembersOf(replacement);
   std::reverse(members.begin(), members.end());  // each goes to the head of its list
   for (Record* member : members) {
@@ -104,8 +100,7 @@ PatternChange ReplaceComponentPattern(Component* component, std::string_view pat
     RemoveRecord(member);
     primitive->Owner = component;
     if (IsPrimitiveSelected(component)) SelectPrimitive(primitive);
-    AddRecord(member);
-    RecordCreated(member->Kind, member);
+    AddRecorded(member);
   }
   FreeComponent(replacement);
   for (const auto& [old, successor] : pads) MoveNodes(old, successor);

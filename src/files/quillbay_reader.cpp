@@ -4,7 +4,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"

@@ -4,10 +4,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
-#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"

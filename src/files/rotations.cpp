@@ -9,7 +9,6 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
-#include "boarddb/pad.h"
 #include "boarddb/pool.h"
 #include "boarddb/recorders.h"
 #include "boarddb/text_string.h"

@@ -50,8 +50,7 @@ class TextBoardReader {
   }
   int ReadLayer() { return LegalCode(CodeField::Layer, fields_.Integer()); }
   Real ReadRotation() {
-    const Real angle = NormaliseAngle(fields_.Real());
-    return angle == 360 ? 0 : angle;  // a little less, written with three decimals
+    return NormaliseTurn(fields_.Real());  // 360 is a little less, written with three decimals
   }
 
   // Every record begins with its selected flag and its error mark, and costs a step of progress.
@@ -498,7 +497,10 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
   if (version < V270) OfferRotationUpdate();
   ClearBoardModified();
   const bool isCut = !OperationAborted && !reader.HasEnd;
-  if (isCut) ShowFileCorruptionMessage();
+  if (isCut) {
+    ShowFileCorruptionMessage();
+    CurrentBoard->SavedStamp = {};  // what is missing may still be saved from the file: it is not replaced unasked
+  }
   if (isCut && CountBoardRecords().Total() == 0) return {};  // an empty board must not take the place of the file
   return {!OperationAborted, reader.HasBoardRecord};
 }

@@ -17,6 +17,16 @@ Real NormaliseAngle(Real angle) {
   return angle < 0 ? angle + 360 : std::abs(angle);  // a whole turn backwards leaves -0
 }
 
+Real NormaliseTurn(Real angle) {
+  const Real turn = NormaliseAngle(angle);
+  return turn == 360 ? 0 : turn;
+}
+
+Real SweepBetween(Real start, Real end) {
+  const Real sweep = std::fmod(end - start, 360);
+  return sweep <= 0 ? sweep + 360 : sweep;
+}
+
 int QuadrantOfAngle(Real angle) {
   angle = NormaliseAngle(angle);
   return angle == 360 ? 4 : static_cast<int>(angle / 90) + 1;

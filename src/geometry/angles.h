@@ -13,6 +13,10 @@ Real SinDegrees(Real degrees);
 // The same direction in [0, 360]. 360 stays 360, so that an arc from 0 to 360 is a full circle;
 // an angle that is not finite becomes 0.
 Real NormaliseAngle(Real angle);
+Real NormaliseTurn(Real angle);  // the same in [0, 360)
+
+// How far it is counter-clockwise from one direction to another, in (0, 360].
+Real SweepBetween(Real start, Real end);
 
 // 1 to 4; 360 belongs to quadrant 4.
 int QuadrantOfAngle(Real angle);

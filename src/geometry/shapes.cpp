@@ -3,27 +3,29 @@
 
 #include <cmath>
 #include <limits>
+#include <numbers>
 
 namespace kdx {
 
 namespace {
 
-// Every shape is all that lies within a radius of its core: a point, a segment, a filled four-sided figure or an arc.
+// Every shape is all that lies within a radius of its core: a point, a segment, a filled figure or an arc.
 struct Core {
-  int corners = 0;  // 1, 2 or 4; 0 for an arc
-  Point at[4];
+  int corners = 0;  // 1, 2, 4 or 8; 0 for an arc
+  Point at[8];
   ArcGeometry arc;
   Real radius = 0;
 
-  int Sides() const { return corners == 4 ? 4 : 1; }
+  bool IsFilled() const { return corners >= 4; }
+  int Sides() const { return IsFilled() ? corners : 1; }
   Segment Side(int i) const {
     const Point &from = at[i], &to = at[(i + 1) % corners];
     return {from.X, from.Y, to.X, to.Y};
   }
 };
 
-// Moves the corners of a turned rectangle inwards by `margin` on every side, at most to its middle.
-void Shrink(Point (&corners)[4], Real margin) {
+// Moves the four corners of a turned rectangle inwards by `margin` on every side, at most to its middle.
+void Shrink(Point* corners, Real margin) {
   const Point from = corners[0], along = {corners[1].X - from.X, corners[1].Y - from.Y},
               up = {corners[3].X - from.X, corners[3].Y - from.Y};
   const auto part = [margin](Point side) {
@@ -40,6 +42,18 @@ void Shrink(Point (&corners)[4], Real margin) {
   corners[3] = corner(a, 1 - u);
 }
 
+void TakeOctagon(const ClearanceShape& s, Core& core) {
+  constexpr Real t = std::numbers::sqrt2 - 1;
+  constexpr Point octagon[] = {{1, -t}, {1, t}, {t, 1}, {-t, 1}, {-1, t}, {-1, -t}, {-t, -1}, {t, -1}};
+  core.radius = s.HalfWidth;
+  for (const Point& corner : octagon) {
+    const Real x = (corner.X * s.X3 - corner.Y * s.Y3) * (s.R - s.HalfWidth),
+               y = (corner.X * s.Y3 + corner.Y * s.X3) * (s.R - s.HalfWidth);
+    const bool isSecondEnd = x * (s.X2 - s.X1) + y * (s.Y2 - s.Y1) > 0;
+    core.at[core.corners++] = {(isSecondEnd ? s.X2 : s.X1) + x, (isSecondEnd ? s.Y2 : s.Y1) + y};
+  }
+}
+
 bool CoreOf(const ClearanceShape& s, Core& core) {
   core.radius = s.R;
   switch (s.Kind) {
@@ -48,6 +62,7 @@ bool CoreOf(const ClearanceShape& s, Core& core) {
       core.at[0] = {s.X1, s.Y1};
       core.at[1] = {s.X2, s.Y2};
       return true;
+    case ShapeKind::Octagon: TakeOctagon(s, core); return true;
     case ShapeKind::Circle:
       core.corners = 1;
       core.at[0] = {s.X1, s.Y1};
@@ -81,14 +96,14 @@ Real SideOf(const Segment& s, Point p) { return (s.X2 - s.X1) * (p.Y - s.Y1) - (
 
 // Whether the point lies truly inside the filled figure; its sides are measured by distance.
 bool Contains(const Core& figure, Point p) {
-  if (figure.corners != 4) return false;
+  if (!figure.IsFilled()) return false;
   int left = 0, right = 0;
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < figure.corners; ++i) {
     const Real side = SideOf(figure.Side(i), p);
     left += side > 0;
     right += side < 0;
   }
-  return left == 4 || right == 4;
+  return left == figure.corners || right == figure.corners;
 }
 
 bool SidesCross(const Segment& a, const Segment& b) {

@@ -11,6 +11,7 @@ enum class ShapeKind : std::int16_t {
   None = 0,              // overlaps nothing
   Capsule = 1,           // all within R of the segment (X1, Y1)-(X2, Y2)
   Rectangle = 2,         // X1, Y1, X2, Y2
+  Octagon = 3,           // a capsule whose ends are half octagons along (X3, Y3), rounded with HalfWidth of R
   Circle = 4,            // of radius R about (X1, Y1)
   ArcBand = 5,           // all within HalfWidth of an arc of radius R about (X1, Y1) from X2 to Y2 degrees
   RoundedRectangle = 7,  // all within R of the rectangle X1, Y1, X2, Y2

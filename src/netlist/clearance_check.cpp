@@ -10,10 +10,8 @@
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/found_records.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
-#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
@@ -200,6 +198,7 @@ void RunClearanceCheck() {
   DeselectAll();
   TestWholeBoard();
   CallRedrawViewHook();
+  if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
 
 void ClearDrcErrorMarks() {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <set>
+#include <string_view>
 
 #include "boarddb/records.h"
 
@@ -21,7 +22,8 @@ void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has co
 // After a change of rules or nets: asks, then runs the check of the whole board.
 void AskAndRunClearanceCheck();
 
-void RunClearanceCheck();   // command 66
+void RunClearanceCheck();  // command 66
+inline constexpr std::string_view checkStoppedText = "The check was stopped. What it has not looked at may hold errors";
 void ClearDrcErrorMarks();  // command 271
 void ClearDrcScratch();     // the numbers and tags that checks leave on primitives
 

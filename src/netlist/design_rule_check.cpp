@@ -11,13 +11,11 @@
 #include "boarddb/designator_index.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/primitive.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
-#include "boarddb/via.h"
 #include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
@@ -42,10 +40,16 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-std::string At(Length x, Length y) { return "(" + FormatViewLength(x) + "," + FormatViewLength(y) + ")"; }
+// Places count from the board's origin, as in the status line and where a jump asks for them.
+std::string Place(Length x, Length y, const char* comma = ",") {
+  const auto from = [](Length origin, Length coordinate) {
+    return FormatViewLength(ToLength(std::int64_t{coordinate} - origin));
+  };
+  return from(GetOriginX(), x) + comma + from(GetOriginY(), y);
+}
+std::string At(Length x, Length y) { return "(" + Place(x, y) + ")"; }
 std::string Between(Length x1, Length y1, Length x2, Length y2) {
-  return "(" + FormatViewLength(x1) + "," + FormatViewLength(y1) + "  " + FormatViewLength(x2) + "," +
-         FormatViewLength(y2) + ")";
+  return "(" + Place(x1, y1) + "  " + Place(x2, y2) + ")";
 }
 
 bool IsComponentPad(const PrimitiveHeader* primitive) { return primitive->Kind == RecordKind::Pad && primitive->Owner; }
@@ -133,7 +137,8 @@ class NetlistCheck {
     nodes_ = FindNetlistPins(netlist_).OfNets;
     int number = 0;
     for (const std::vector<NetlistPin>& nodes : nodes_) {
-      ++number;
+      const Net* const net = FindNetByWholeName(netlist_.Nets[number++].Name);
+      if (net) numbers_.emplace(net, number);
       for (const NetlistPin& node : nodes)
         if (node.Pad) SetPrimitiveTag(node.Pad, number);
     }
@@ -159,25 +164,37 @@ class NetlistCheck {
         reached.insert(reached.end(), touched.begin(), touched.end());
       }
     }
-    for (PrimitiveHeader* copper : reached)
-      if (!IsComponentPad(copper) && !GetPrimitiveTag(copper)) SetPrimitiveTag(copper, number);
+    NumberCopper(reached, number);
     if (parts.size() > 1 && rules_.SplitNetErrors) ListParts(net.Name, reached, parts);
     if (!anyNode && rules_.ExtraNetErrors) Error(90, net.Name);
     ListExtraPins(net.Name, reached);
     DeselectTouched(reached);
   }
 
+  // Where nets are shorted, copper stays with that of them which it was laid for: else every pad of the others would
+  // count as an error, and nobody would find the place.
+  void NumberCopper(const HitList& reached, int number) {
+    std::unordered_set<int> met;
+    for (const PrimitiveHeader* copper : reached)
+      if (IsComponentPad(copper)) met.insert(GetPrimitiveTag(copper));
+    for (PrimitiveHeader* copper : reached) {
+      if (IsComponentPad(copper) || GetPrimitiveTag(copper)) continue;
+      const int own = NumberOfNet(copper);
+      SetPrimitiveTag(copper, own && met.count(own) ? own : number);
+    }
+  }
+
   // Poured copper that reaches no pad still belongs to the net of its polygon.
   void NumberIslands() {
-    std::unordered_map<const Net*, int> numbers;
-    int last = 0;
-    for (const NetlistFile::NetBlock& net : netlist_.Nets) numbers.emplace(FindNetByWholeName(net.Name), ++last);
-    numbers.erase(nullptr);
     ForEachPrimitive([&](PrimitiveHeader* copper) {
-      if (GetPrimitiveTag(copper) || !IsOfPolygon(copper)) return;
-      const auto number = numbers.find(GetNetOnBoard(copper));
-      if (number != numbers.end()) SetPrimitiveTag(copper, number->second);
+      if (!GetPrimitiveTag(copper) && IsOfPolygon(copper)) SetPrimitiveTag(copper, NumberOfNet(copper));
     });
+  }
+
+  // In the file, of the net that the board gives it; 0 when it has none there.
+  int NumberOfNet(const PrimitiveHeader* copper) const {
+    const auto found = numbers_.find(GetNetOnBoard(copper));
+    return found == numbers_.end() ? 0 : found->second;
   }
 
   bool NeedsCopper() const {
@@ -294,8 +311,9 @@ class NetlistCheck {
       Component side = *component;
       ComputeComponentLayerFromMembers(&side);
       const bool large = CountList(component->Pads) >= largeFrom;
-      parts.push_back({component, int(parts.size()), side.Layer, GetOwnBox(component),
-                       (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2});
+      parts.push_back(
+          {component, int(parts.size()), side.Layer, GetOwnBox(component),
+           (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2 - roundingLoss});
     });
     std::sort(parts.begin(), parts.end(),
               [](const PlacedBox& a, const PlacedBox& b) { return a.Box.X1 - a.Half < b.Box.X1 - b.Half; });
@@ -318,9 +336,8 @@ class NetlistCheck {
       Error(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
       for (const PlacedBox* part : {a, b}) {
         const WorldBox& box = part->Box;
-        Write(154, GetComponentDesignatorText(part->Part) + " (" + FormatViewLength(box.X1) + ", " +
-                       FormatViewLength(box.Y1) + " " + FormatViewLength(box.X2) + ", " + FormatViewLength(box.Y2) +
-                       ")  " + GetLayerName(part->Side));
+        Write(154, GetComponentDesignatorText(part->Part) + " (" + Place(box.X1, box.Y1, ", ") + " " +
+                       Place(box.X2, box.Y2, ", ") + ")  " + GetLayerName(part->Side));
         if (rules_.MarkComponentClearanceErrors) MarkError(part->Part);
       }
     }
@@ -435,6 +452,7 @@ class NetlistCheck {
   int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
   std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
+  std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
   std::unordered_map<const Pad*, int> order_;   // of the pads of components
   std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;

@@ -24,6 +24,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/pattern_replacement.h"
 #include "netlist/designators.h"
 #include "netlist/leaving_nets.h"
@@ -140,34 +141,21 @@ void JoinNets(Net* from, Net* to) {
   if (!from || !to || from == to) return;
   NetNode *const firstFrom = from->Nodes, *const firstTo = to->Nodes;
   const std::vector<Connection*> connections = Collect<Connection>(from->Connections);
-  for (Connection* connection : connections) {
-    RemoveConnection(connection);
-    RecordDeleted(RecordKind::Connection, connection);
-  }
+  for (Connection* connection : connections) RemoveRecorded(connection);
   const std::vector<NetNode*> nodes = Collect<NetNode>(from->Nodes);
-  for (NetNode* node : nodes) {
-    RemoveNode(node);
-    RecordDeleted(RecordKind::Node, node);
-  }
+  for (NetNode* node : nodes) RemoveRecorded(node);
   std::vector<PrimitiveHeader*> primitives;
   ForEachPrimitiveOfNet(from, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
   for (PrimitiveHeader* primitive : primitives) {
     RecordNetChange(primitive->Kind, primitive, to, from);
     SetNet(primitive, to);
   }
-  for (NetNode* node : nodes) {
-    AddNode(node);
-    RecordCreated(RecordKind::Node, node);
-  }
-  for (Connection* connection : connections) {
-    AddConnection(connection);
-    RecordCreated(RecordKind::Connection, connection);
-  }
+  for (NetNode* node : nodes) AddRecorded(node);
+  for (Connection* connection : connections) AddRecorded(connection);
   if (Connection* connection = firstFrom && firstTo ? NewConnection() : nullptr) {
     SetConnectionNodeA(connection, firstTo);
     SetConnectionNodeB(connection, firstFrom);
-    AddConnection(connection);
-    RecordCreated(RecordKind::Connection, connection);
+    AddRecorded(connection);
   }
   RecordWidthChange(RecordKind::Net, to, from->TrackWidth, to->TrackWidth);
   SetNetTrackWidth(to, from->TrackWidth);
@@ -221,15 +209,9 @@ class EcoRun {
       if (isNew && !isSure) Unsure.push_back(name + " = " + known->Name);
       if (isSure || whole->second == name) return known;
     }
-    Net* const net = NewNetAndAdd();
-    if (!net) return nullptr;
-    NameNet(net, name);
-    RecordCreated(RecordKind::Net, net);
+    Net* const net = CreateNet(name);
+    if (net) wholeNames_[net] = name;
     return net;
-  }
-  void NameNet(Net* net, const std::string& name) {
-    SetNetName(net, NameForNewNet(name));
-    wholeNames_[net] = name;
   }
 
   void Signal(const std::string& line) {
@@ -283,7 +265,8 @@ class EcoRun {
     Net* const net = FindOrCreateNet(former);
     if (!net) return;
     const std::string old = net->Name;
-    NameNet(net, name);
+    SetNetName(net, NameForNewNet(name));
+    wholeNames_[net] = name;
     RecordTextChange(RecordKind::Net, net, old);
   }
 
@@ -323,8 +306,7 @@ class EcoRun {
       RecordNetChange(RecordKind::Pad, pad, nullptr, pad->Net);
       SetNet(pad, nullptr);
     }
-    AddComponent(component);
-    RecordCreated(RecordKind::Component, component);
+    AddRecorded(component);
     RedrawRecord(component);
     return true;
   }
@@ -333,8 +315,7 @@ class EcoRun {
     if (!component) return;
     RemoveComponentFromNets(component);
     UndrawRecord(component);
-    RemoveComponent(component);
-    RecordDeleted(RecordKind::Component, component);
+    RemoveRecorded(component);
     deleted_[GetComponentDesignatorText(component) + ' ' + component->Pattern] = component;
   }
   void ChangePart(const std::string&) {
@@ -374,8 +355,7 @@ bool RunEcoFile(const std::string& fileName, std::vector<std::string>* unsure) {
   for (; !file.AtEnd(); file.SkipLine()) ++lines;
   file.Rewind();
 
-  const bool logging = IsEcoLogging();
-  SetEcoLogging(false);
+  const ValueScope unlogged(CurrentBoard->EcoLogging, false);
   BeginUndoGroup("Run ECO");
   {
     const ProgressPhase phase("Executing ECO file", lines, true);
@@ -383,7 +363,6 @@ bool RunEcoFile(const std::string& fileName, std::vector<std::string>* unsure) {
     run.Run();
     if (unsure) *unsure = std::move(run.Unsure);
   }
-  SetEcoLogging(logging);
   MarkBoardModified();
   return true;
 }

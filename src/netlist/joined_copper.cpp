@@ -7,11 +7,13 @@
 #include <utility>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
+#include "geometry/box_pairs.h"
 
 namespace kdx {
 
@@ -35,6 +37,15 @@ bool IsInOnePiece(const PrimitiveHeader* record) {
   return record->Layer != MultiLayer || record->Kind == RecordKind::Pad || record->Kind == RecordKind::Via;
 }
 
+bool DoTouch(const CopperPiece& a, const CopperPiece& b) {
+  const LayerSpan layers = a.Layer ? LayerSpan{a.Layer, a.Layer} : GetShapeLayers(a.Record);
+  for (int layer = layers.First; layer <= layers.Last; ++layer)
+    if ((!b.Layer || b.Layer == layer || layer == MultiLayer) &&
+        PrimitiveTouchesShape(b.Record, BuildShape(a.Record, layer)))
+      return true;
+  return false;
+}
+
 std::optional<CopperPiece> RegionOf(const Pad* pad) {
   const auto region = FindRegionOfPad(*pad);
   if (!region) return std::nullopt;
@@ -52,8 +63,7 @@ void ForEachTouching(const PrimitiveHeader* record, int layer, JoiningTest mayJo
                      FunctionRef<void(CopperPiece)> found) {
   if (!CurrentBoard) return;
   BoxIndex& boxes = CurrentBoard->Pools.Boxes;
-  ClearanceShape shape = BuildShape(record, layer);
-  shape.Layer = layer;
+  const ClearanceShape shape = BuildShape(record, layer);
   const WorldBox box{ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
                      ToLength(std::ceil(shape.BoxX2)), ToLength(std::ceil(shape.BoxY2))};
   const bool everywhere = layer == MultiLayer;
@@ -147,9 +157,34 @@ void JoinedCopper::ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece
 }
 
 void JoinedCopper::LookAround(int part) {
+  constexpr int many = 300;
+  if (++looks_ == many) return LookAroundAll();
   const int next = parts_[part].FirstOpen;
   parts_[part].FirstOpen = parts_[next].NextOpen;
   ForEachJoined(pieces_[next], [&](CopperPiece other) { part = Join(part, PartOf(other)); });
+}
+
+void JoinedCopper::LookAroundAll() {
+  CopperPieces pieces;
+  const auto add = [&](PrimitiveHeader* record) {
+    if (Joins(record)) AddPieces(record, pieces);
+  };
+  ForEachPrimitiveOfNet(net_, add);
+  ForEachPrimitiveWithoutNet(add);
+  std::vector<WorldBox> boxes;
+  std::vector<int> parts;
+  for (const CopperPiece& piece : pieces) {
+    boxes.push_back(GrowBox(GetIndexBox(piece.Record), 1));  // halves of odd sizes are rounded
+    parts.push_back(PartOf(piece));
+  }
+  ForEachBoxPair(boxes, [&](int a, int b) {
+    const int partA = RootOf(parts[a]), partB = RootOf(parts[b]);
+    if (partA != partB && DoTouch(pieces[a], pieces[b])) Join(partA, partB);
+  });
+  for (const CopperPiece& piece : pieces)
+    if (piece.Record->Kind == RecordKind::Pad)
+      if (const auto region = RegionOf(static_cast<Pad*>(piece.Record))) Join(PartOf(*region), PartOf(piece));
+  for (Part& part : parts_) part.FirstOpen = none;
 }
 
 int JoinedCopper::Join(int a, int b) {

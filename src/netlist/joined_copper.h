@@ -34,7 +34,8 @@ void ForEachTouching(const PrimitiveHeader* record, int layer, JoiningTest mayJo
 void ForEachTouching(const PrimitiveHeader* record, JoiningTest mayJoin, FunctionRef<void(CopperPiece)> found);
 
 // Copper of the net and what has no net joins; pads without a net stand for themselves. Planes join the pads that are
-// tied to them, region by region. No piece is looked around twice, and none before a question needs it.
+// tied to them, region by region. No piece is looked around twice, and none before a question needs it; once that were
+// many, all are looked at together, which takes a fraction of the time.
 class JoinedCopper {
  public:
   using Records = std::unordered_set<const PrimitiveHeader*>;
@@ -74,6 +75,7 @@ class JoinedCopper {
   bool AreJoined(CopperPiece a, CopperPiece b);  // if not, one of their parts is whole
   void ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece)> found);
   void LookAround(int part);
+  void LookAroundAll();
   int RootOf(int part);
   int Join(int a, int b);  // answers what both are now
   const std::vector<Pad*>& PadsOnRegion(CopperPiece region);
@@ -81,6 +83,7 @@ class JoinedCopper {
   Net* const net_;
   const Records* const without_;  // is not there
   Numbering<CopperPiece, Hash> pieces_;
+  int looks_ = 0;
   std::vector<Part> parts_;                                        // by the number of the piece that each begins with
   std::unordered_map<CopperPiece, std::vector<Pad*>, Hash> tied_;  // to each region
 };

@@ -27,19 +27,12 @@ void TakeOff(Connection* connection, RoutedCopper copper) {
   const bool onPlane = IsOnPlane(GetConnectionRealPadA(connection)) || IsOnPlane(GetConnectionRealPadB(connection));
   if (copper == RoutedCopper::Goes && hasCopper && !onPlane) UnrouteConnection(connection);
   RestoreConnectionEnds(connection);
-  RemoveConnection(connection);
-  RecordDeleted(RecordKind::Connection, connection);
-}
-
-void TakeOff(NetNode* node) {
-  RemoveNode(node);
-  RecordDeleted(RecordKind::Node, node);
+  RemoveRecorded(connection);
 }
 
 void TakeOff(Net* net) {
-  while (net->Nodes) TakeOff(net->Nodes);
-  RemoveNet(net);
-  RecordDeleted(RecordKind::Net, net);
+  while (net->Nodes) RemoveRecorded(net->Nodes);
+  RemoveRecorded(net);
   ForEachPrimitiveOfNet(net, [net](PrimitiveHeader* primitive) {
     if (primitive->Kind == RecordKind::Pad) FollowPlaneOfNet(static_cast<Pad*>(primitive), net);
   });
@@ -68,7 +61,7 @@ void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
         net->Connections);
     ForEachNodeInList(
         [&](NetNode* node) {
-          if (leaving.contains(GetNodeRealPad(node))) TakeOff(node);
+          if (leaving.contains(GetNodeRealPad(node))) RemoveRecorded(node);
         },
         net->Nodes);
     if (CountList(net->Nodes) < 2) {

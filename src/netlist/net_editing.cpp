@@ -7,7 +7,7 @@
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"
-#include "boarddb/flags.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
@@ -38,16 +38,6 @@ std::vector<Connection*> ConnectionsOf(NetNode* node) {
   return found;
 }
 
-void RemoveRecorded(NetNode* node) {
-  RemoveNode(node);
-  RecordDeleted(RecordKind::Node, node);
-}
-
-void AddRecorded(NetNode* node) {
-  AddNode(node);
-  RecordCreated(RecordKind::Node, node);
-}
-
 void ChangeNetOfPad(Pad* pad, Net* net) {
   Net* const former = GetNet(pad);
   if (former == net) return;
@@ -76,10 +66,18 @@ void SetPadOfNode(NetNode* node, Pad* pad) {
 
 }  // namespace
 
+Net* CreateNet(std::string_view wholeName) {
+  Net* const net = NewNetAndAdd();
+  if (!net) return nullptr;
+  SetNetName(net, NameForNewNet(wholeName));
+  RecordCreated(RecordKind::Net, net);
+  MarkBoardModified();
+  return net;
+}
+
 void DropConnection(Connection* connection) {
   UnrouteConnection(connection);
-  RemoveConnection(connection);
-  RecordDeleted(RecordKind::Connection, connection);
+  RemoveRecorded(connection);
 }
 
 void TakePadOffNet(NetNode* node) {

@@ -2,9 +2,14 @@
 // All of it is recorded, and the board marked modified.
 #pragma once
 
+#include <string_view>
+
 #include "boarddb/records.h"
 
 namespace kdx {
+
+// Null without memory. A long name is kept as NameForNewNet says.
+Net* CreateNet(std::string_view wholeName);
 
 // Afterwards the connections of the nets are ordered anew. A pad leaves its former net first; free pads are refused.
 void AddPadToNet(Net* net, Pad* pad, Component* component);

@@ -11,7 +11,6 @@
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
-#include "boarddb/slots.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "common/options.h"

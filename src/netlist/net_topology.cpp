@@ -11,7 +11,6 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
-#include "clearance/planes.h"
 #include "netlist/nearest_points.h"
 
 namespace kdx {
@@ -99,10 +98,8 @@ void RemoveOpenEnds(Net* net) {
       [](NetNode* node) {
         Pad* const pad = GetNodePad(node);
         if (!IsProxyPad(pad)) return;
-        RemoveNode(node);
-        RecordDeleted(RecordKind::Node, node);
-        RemovePad(pad);
-        RecordDeleted(RecordKind::Pad, pad);
+        RemoveRecorded(node);
+        RemoveRecorded(pad);
       },
       net->Nodes);
 }
@@ -120,16 +117,12 @@ Connection* ConnectNodes(NetNode* a, NetNode* b) {
   if (!connection) return nullptr;
   SetConnectionNodeA(connection, a);
   SetConnectionNodeB(connection, b);
-  AddConnection(connection);
-  RecordCreated(RecordKind::Connection, connection);
+  AddRecorded(connection);
   return connection;
 }
 
 void ClearNetConnections(Net* net) {
-  while (Connection* connection = FirstNetConnection(net)) {
-    RemoveConnection(connection);
-    RecordDeleted(RecordKind::Connection, connection);
-  }
+  while (Connection* connection = FirstNetConnection(net)) RemoveRecorded(connection);
 }
 
 void OrderNetConnections(Net* net) {

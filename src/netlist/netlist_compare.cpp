@@ -163,9 +163,7 @@ bool CompareNetlistFiles(const std::string& firstFile, const std::string& second
   CompareFile firstNets = ListNets(firstName, *first, names), secondNets = ListNets(secondName, *second, names);
   TextFile report(TextEncoding::Utf8);
   if (report.Create(reportFile)) Comparison(firstNets, secondNets, report).Write();
-  const bool written = report.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(report);
 }
 
 }  // namespace kdx

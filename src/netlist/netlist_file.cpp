@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "boarddb/records.h"
+#include "boarddb/layers.h"
 #include "common/messages.h"
 #include "common/strings.h"
 #include "common/units.h"

@@ -14,9 +14,9 @@
 #include "boarddb/extents.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
-#include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/text_string.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/kept_names.h"
 #include "common/messages.h"
@@ -233,6 +233,14 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   ClearUndoStack();
   MarkBoardModified();
   return tally;
+}
+
+bool FitsBoard(const NetlistFile& netlist) {
+  if (!netlist.Parts.empty()) return true;
+  const NetlistPins pins = FindNetlistPins(netlist);
+  FreeDesignatorIndex();
+  const auto isOfPart = [](const NetlistPin& pin) { return pin.Component != nullptr; };
+  return std::ranges::any_of(pins.OfNets, [&](const auto& nodes) { return std::ranges::any_of(nodes, isOfPart); });
 }
 
 void ClearNetlist() {

@@ -24,6 +24,8 @@ struct NetlistLoadTally {
 // still knows, whatever their names are now. By the options, changed patterns are exchanged, and components and copper
 // that the file no longer knows are taken away. Runs to its end; the undo history is gone afterwards.
 NetlistLoadTally ReadNetlist(const NetlistFile& netlist);
+// Whether it brings parts, or nets for those that are there. Of any other file the board would only lose its nets.
+bool FitsBoard(const NetlistFile& netlist);
 
 // At the location, from a library or the cross-reference of part types. False when no library has the pattern.
 bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern, std::string_view designator,

@@ -8,7 +8,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/undo.h"
@@ -21,7 +20,6 @@
 #include "common/lists.h"
 #include "common/messages.h"
 #include "common/progress.h"
-#include "common/strings.h"
 #include "common/texts.h"
 #include "netlist/netlist_load.h"
 #include "platform/input.h"
@@ -46,6 +44,12 @@ NodeLine FormatNetlistNode(const Component* component, const Pad* pad) {
 class NetlistWriter {
  public:
   explicit NetlistWriter(TextFile& file) : file_(file) {}
+
+  void WriteAll() {
+    WriteComponentBlocks();
+    WriteNetBlocks();
+    WritePlaneNets();
+  }
 
   void WriteComponentBlocks() {
     ForEachComponent([&](Component* component) {
@@ -91,12 +95,6 @@ class NetlistWriter {
   TextFile& file_;
   std::unordered_set<const Pad*> written_;
 };
-
-bool Finish(TextFile& file) {
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
-}
 
 // Follows the copper from pad to pad.
 class CopperNets {
@@ -161,12 +159,9 @@ bool WriteNetlistFile(const std::string& fileName) {
   TextFile file;
   if (file.Create(fileName)) {
     const BusyCursor busy;
-    NetlistWriter writer(file);
-    writer.WriteComponentBlocks();
-    writer.WriteNetBlocks();
-    writer.WritePlaneNets();
+    NetlistWriter(file).WriteAll();
   }
-  return Finish(file);
+  return CloseWrittenFile(file);
 }
 
 bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::string>& nodes) {
@@ -199,7 +194,7 @@ bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::str
     OperationAborted = false;
     return false;
   }
-  return Finish(file);
+  return CloseWrittenFile(file);
 }
 
 void SetDamagedNetlistAside() {
@@ -214,12 +209,9 @@ void WriteDamagedNetlistFile() {
   if (file.Create(name)) {
     const BusyCursor busy;
     file.WriteLine(GetMessageText(108));
-    NetlistWriter writer(file);
-    writer.WriteComponentBlocks();
-    writer.WriteNetBlocks();
-    writer.WritePlaneNets();
+    NetlistWriter(file).WriteAll();
   }
-  if (!Finish(file)) return;
+  if (!CloseWrittenFile(file)) return;
   Beep();
   ShowStopMessage(GetMessageText(107) + name);
 }

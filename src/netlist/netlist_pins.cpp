@@ -7,7 +7,6 @@
 
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
-#include "boarddb/pad.h"
 #include "common/kept_names.h"
 
 namespace kdx {

@@ -5,7 +5,6 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "boarddb/arc.h"
 #include "boarddb/pad.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "boarddb/constructors.h"
-#include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/track.h"
 #include "clearance/sweeps.h"

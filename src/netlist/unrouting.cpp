@@ -4,16 +4,11 @@
 #include <algorithm>
 #include <vector>
 
-#include "boarddb/arc.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
-#include "boarddb/flags.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
-#include "boarddb/slots.h"
-#include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "netlist/joined_copper.h"
@@ -37,8 +32,7 @@ bool MayUnroute(const PrimitiveHeader* primitive) { return IsRouting(primitive) 
 
 void Delete(PrimitiveHeader* primitive, ChangedArea& changed) {
   changed.Add(primitive);
-  RemoveRecord(primitive);
-  RecordDeleted(primitive->Kind, primitive);
+  RemoveRecorded(primitive);
 }
 
 void HandOver(RoutedPrimitive* copper, Connection* to) {

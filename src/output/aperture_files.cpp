@@ -10,9 +10,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
-#include "common/lengths.h"
 #include "common/messages.h"
-#include "common/progress.h"
 #include "common/strings.h"
 #include "output/aperture_table.h"
 #include "platform/text_file.h"
@@ -27,9 +25,11 @@ struct ShapeWord {
 };
 
 // The first one of a shape is written.
-constexpr ShapeWord shapeWords[] = {{"ROUNDED", 1}, {"RECTANGULAR", 2}, {"OCTAGONAL", 3},
-                                    {"RELIEF", 4},  {"SQUARE", 2},      {"CIRCULAR", 1},
-                                    {"MOIRE", 1},   {"TARGET", 1},      {"ROUNDRECT", 1}};
+constexpr ShapeWord shapeWords[] = {{"ROUNDED", RoundShape},       {"RECTANGULAR", RectangularShape},
+                                    {"OCTAGONAL", OctagonalShape}, {"RELIEF", ReliefShape},
+                                    {"SQUARE", RectangularShape},  {"CIRCULAR", RoundShape},
+                                    {"MOIRE", RoundShape},         {"TARGET", RoundShape},
+                                    {"ROUNDRECT", RoundShape}};
 constexpr std::array<std::string_view, 3> useWords = {"MULTI", "LINE", "FLASH"};
 
 // --- Reading
@@ -64,7 +64,7 @@ std::optional<ApertureEntry> ParseAperture(std::string_view line) {
   entry.HoleSize = *hole;
   entry.Use = static_cast<std::uint8_t>(known - useWords.begin() + 1);
   entry.ReliefEntries = 0;
-  if (entry.Shape != 4) return entry;
+  if (entry.Shape != ReliefShape) return entry;
   const auto width = TakeMils(line), gap = TakeMils(line);
   const std::string entriesText = TakeField(line);
   const std::optional<int> entries = StrToInt(entriesText);
@@ -87,10 +87,10 @@ std::string Definition(const ApertureEntry& entry, const std::string& macro) {
   const std::string hole = entry.HoleSize > 0 ? byX(entry.HoleSize) : "";
   const std::string sizes = FilmSize(entry.SizeX) + byX(entry.SizeY) + hole;
   const bool isSymmetric = entry.SizeX == entry.SizeY;
-  if (entry.Shape == 4) return macro;
-  if (entry.Shape == 2) return "R," + sizes;
+  if (entry.Shape == ReliefShape) return macro;
+  if (entry.Shape == RectangularShape) return "R," + sizes;
   if (!isSymmetric) return "O," + sizes;
-  if (entry.Shape == 1) return "C," + FilmSize(entry.SizeX) + hole;
+  if (entry.Shape == RoundShape) return "C," + FilmSize(entry.SizeX) + hole;
   const double acrossCorners = entry.SizeX / std::cos(std::atan(1.0) / 2);  // 22.5 degrees: flat sides along the axes
   return "P," + FilmSize(acrossCorners) + "X8X22.5" + hole;
 }
@@ -122,7 +122,7 @@ std::string ApertureListText() {
     text += "D" + PadRightTo(LongToStr(entry.DCode), 5) + PadRightTo(shapeWords[entry.Shape - 1].word, 13);
     text += mils(entry.SizeX) + mils(entry.SizeY) + mils(entry.HoleSize) + " ";
     text += useWords[entry.Use - 1];
-    if (entry.Shape == 4)
+    if (entry.Shape == ReliefShape)
       text += mils(entry.ReliefWidth) + mils(entry.ReliefGap) + " " + LongToStr(entry.ReliefEntries);
     text += "\r\n";
   }
@@ -139,7 +139,7 @@ std::string EmbeddedApertures() {
   std::string macros, definitions;
   for (const ApertureEntry* entry : GetUsableApertures()) {
     const std::string macro = "THD" + LongToStr(entry - ApertureTable.data() + 1);
-    if (entry->Shape == 4) {
+    if (entry->Shape == ReliefShape) {
       const double outer = entry->SizeX + 2.0 * entry->ReliefGap;
       macros += "%AM" + macro + "*\r\n7,0,0," + FilmSize(outer) + "," + FilmSize(entry->SizeX) + "," +
                 FilmSize(entry->ReliefWidth) + ",45*\r\n%\r\n";
@@ -152,7 +152,7 @@ std::string EmbeddedApertures() {
 void WarnNonSymmetricalOctagons() {
   if (!GetPhotoplotSettings().EmbeddedApertures) return;
   for (const ApertureEntry* entry : GetUsableApertures())
-    if (entry->Shape == 3 && entry->SizeX != entry->SizeY)
+    if (entry->Shape == OctagonalShape && entry->SizeX != entry->SizeY)
       return ShowStopMessage("Non-Symmetrical Octagonal Apertures will be Embedded as Rounded Rectangles");
 }
 

@@ -158,9 +158,7 @@ bool WriteMatchReport() {
   if (noDrawing) file.WriteLine("Failed to find aperture for Drill Drawing creation");
   file.WriteLine();
   file.WriteLine(LoadResourceText(151) + LongToStr(count));
-  const bool isWritten = file.Close();
-  CheckIoError();
-  if (isWritten) ShowStopMessage(LoadResourceText(152) + name);
+  if (CloseWrittenFile(file)) ShowStopMessage(LoadResourceText(152) + name);
   return true;
 }
 

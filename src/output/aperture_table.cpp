@@ -30,12 +30,13 @@ bool IsWithin(std::int64_t difference, ApertureTolerance tolerance) {
 }
 
 // The entry for which `rate` gives the smallest value, the first of equal ones. Negative: not that one.
+// One with a hole would leave the middle of pads and tracks open: it serves where no other does.
 const ApertureEntry* FindBest(auto rate) {
   const ApertureEntry* best = nullptr;
-  std::int64_t least = 0;
+  std::pair<bool, std::int64_t> least;
   for (const ApertureEntry* entry : GetUsableApertures()) {
-    const std::int64_t rating = rate(*entry);
-    if (rating < 0 || (best && rating >= least)) continue;
+    const std::pair rating(entry->HoleSize > 0, std::int64_t{rate(*entry)});
+    if (rating.second < 0 || (best && rating >= least)) continue;
     best = entry;
     least = rating;
   }
@@ -102,7 +103,7 @@ bool AddApertureIfNew(ApertureEntry shape, bool flash) {
     if (Definition(entry) == Definition(shape) && flash == (entry.Use == FlashOnly)) return false;
   if (ApertureTableFull()) return false;
   shape.HoleSize = 0;
-  shape.Use = flash || shape.Shape == 4 ? FlashOnly : AnyUse;
+  shape.Use = flash || shape.Shape == ReliefShape ? FlashOnly : AnyUse;
   ApertureTable.push_back(shape);
   return true;
 }
@@ -124,7 +125,7 @@ Length SmallestSymmetricAperture(int shape, int use) {
 
 int SmallestRoundApertureDCode(int use) {
   const ApertureEntry* found =
-      FindSmallest([&](const ApertureEntry& entry) { return entry.Shape == 1 && ServesUse(entry, use); });
+      FindSmallest([&](const ApertureEntry& entry) { return entry.Shape == RoundShape && ServesUse(entry, use); });
   return found ? found->DCode : 0;
 }
 
@@ -137,7 +138,8 @@ const ApertureEntry* FindNearestAperture(const ApertureEntry& wanted, int use, A
   return FindBest([&](const ApertureEntry& entry) -> std::int64_t {
     const std::int64_t dx = std::int64_t{wanted.SizeX} - entry.SizeX, dy = std::int64_t{wanted.SizeY} - entry.SizeY;
     const bool fits = entry.Shape == wanted.Shape && ServesUse(entry, use) && IsWithin(dx, tolerance) &&
-                      IsWithin(dy, tolerance) && (entry.Shape != 4 || ReliefValues(entry) == ReliefValues(wanted));
+                      IsWithin(dy, tolerance) &&
+                      (entry.Shape != ReliefShape || ReliefValues(entry) == ReliefValues(wanted));
     return fits ? std::abs(dx) + std::abs(dy) : -1;
   });
 }

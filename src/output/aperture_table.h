@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "common/length.h"
+#include "boarddb/records.h"
 
 namespace kdx {
 
@@ -12,8 +12,8 @@ enum ApertureUse : std::uint8_t { AnyUse = 1, DrawOnly, FlashOnly };
 
 struct ApertureEntry {
   std::int16_t DCode = 0;
-  std::int16_t Shape = 1;  // 1 round, 2 rectangular, 3 octagonal, 4 thermal relief
-  std::uint8_t Use = 1;    // 1 any, 2 for drawn lines only, 3 for flashes only
+  std::int16_t Shape = RoundShape;  // a PadShape up to ReliefShape
+  std::uint8_t Use = AnyUse;
   Length SizeX = 0, SizeY = 0, HoleSize = 0;
   Length ReliefWidth = 0, ReliefGap = 0;
   std::int16_t ReliefEntries = 4;  // or 2

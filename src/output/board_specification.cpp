@@ -4,6 +4,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
+#include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/statistics.h"
 #include "boarddb/via.h"
@@ -105,8 +106,11 @@ void WriteHoleSizes(ReportFile& report) {
   struct Count {
     int Pads = 0, Vias = 0;
   };
-  std::map<Length, Count> sizes;
-  const auto pad = [&](Pad* p) { ++sizes[p->HoleSize].Pads; };
+  const auto isSmaller = [](Length a, Length b) { return InFileSteps(a) < InFileSteps(b); };
+  std::map<Length, Count, decltype(isSmaller)> sizes(isSmaller);
+  const auto pad = [&](Pad* p) {
+    if (!IsProxyPad(p)) ++sizes[p->HoleSize].Pads;
+  };
   const auto via = [&](Via* v) { ++sizes[v->HoleSize].Vias; };
   ForEachPad(pad);
   ForEachOwnedPad(pad);

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "boarddb/board.h"
-#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/dates.h"
 #include "common/file_names.h"
@@ -253,14 +252,18 @@ class DrillRun {
 
   void WriteHole(const Hole& hole) {
     const WorldPoint place = Relative(hole);
+    const std::string x = "X" + Coordinate(place.X), y = "Y" + Coordinate(place.Y);
     const bool first = toolHoles_ == 0;
     StepProgress();
-    if (!first && place == last_) {
+    // For the drill they are where they are written.
+    const bool sameX = !first && x == lastX_, sameY = !first && y == lastY_;
+    if (sameX && sameY) {
       duplicates_.push_back(place);
       return;
     }
-    Write((first || place.X != last_.X ? "X" + Coordinate(place.X) : "") +
-          (first || place.Y != last_.Y ? "Y" + Coordinate(place.Y) : ""));
+    Write((sameX ? "" : x) + (sameY ? "" : y));
+    lastX_ = x;
+    lastY_ = y;
     if (drillHoleWritten) drillHoleWritten(hole.Place);
     toolTravel_ += std::nearbyint(Distance(place.X, place.Y, last_.X, last_.Y));
     ++toolHoles_;
@@ -356,6 +359,7 @@ class DrillRun {
   TextFile *report_ = nullptr, *ascii_ = nullptr;
   FileWriter* tape_ = nullptr;
   WorldPoint last_;
+  std::string lastX_, lastY_;  // as written
   std::vector<WorldPoint> duplicates_;
   int toolHoles_ = 0, fileHoles_ = 0, allHoles_ = 0, pairsWritten_ = 0;
   double toolTravel_ = 0, fileTravel_ = 0, allTravel_ = 0;
@@ -370,8 +374,7 @@ bool WriteDrillFiles(const std::string& reportName) {
     return false;
   }
   const bool any = DrillRun(reportName, CollectHoles()).Run(report);
-  report.Close();
-  CheckIoError();
+  CloseWrittenFile(report);
   return any;
 }
 

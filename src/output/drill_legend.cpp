@@ -6,7 +6,6 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
-#include "boarddb/text_string.h"
 #include "common/lengths.h"
 #include "common/strings.h"
 #include "output/output_layers.h"
@@ -55,8 +54,9 @@ struct Legend {
 void ClearDrillSizeTable() { DrillSizeTable.clear(); }
 
 int CountDrillSize(Length size) {
-  const auto found = std::find_if(DrillSizeTable.begin(), DrillSizeTable.end(),
-                                  [&](const DrillSizeEntry& entry) { return entry.Size == size; });
+  const auto found = std::find_if(DrillSizeTable.begin(), DrillSizeTable.end(), [&](const DrillSizeEntry& entry) {
+    return InFileSteps(entry.Size) == InFileSteps(size);
+  });
   if (found != DrillSizeTable.end()) {
     ++found->Count;
     return static_cast<int>(found - DrillSizeTable.begin()) + 1;

@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "boarddb/settings.h"
+#include "geometry/angles.h"
 #include "geometry/arcs.h"
 #include "output/aperture_table.h"
 #include "output/gerber_file.h"
@@ -31,11 +32,6 @@ double StepOf(double reach) { return std::max(reach - overlap, reach / 4); }
 
 void DrawLine(Point a, Point b) { GerberSegment(ToLength(a.X), ToLength(a.Y), ToLength(b.X), ToLength(b.Y)); }
 
-Real SweepOf(Real start, Real end) {
-  const Real sweep = std::fmod(end - start + 720, 360);
-  return sweep == 0 ? 360 : sweep;
-}
-
 void DrawChords(Real x, Real y, Real radius, Real start, Real sweep) {
   const double chord = std::min(std::max(longestChord, GetCurrentBrush().size / 3.0),
                                 std::sqrt(8 * std::max(radius, 1.0) * largestChordError));
@@ -50,7 +46,7 @@ void DrawChords(Real x, Real y, Real radius, Real start, Real sweep) {
 
 // One stroke along a circle.
 void DrawArc(Real x, Real y, Real radius, Real start, Real end) {
-  const Real sweep = SweepOf(start, end);
+  const Real sweep = SweepBetween(start, end);
   if (radius < 1) return GerberFlash(ToLength(x), ToLength(y));
   if (GetPhotoplotSettings().SoftwareArcs) return DrawChords(x, y, radius, start, sweep);
   const Point from = PointOnCircle(x, y, radius, start);
@@ -142,7 +138,7 @@ void DrawArcWithStrokes(Length centreX, Length centreY, Length radius, Real star
     DrawArc(centreX, centreY, radius + offset, startAngle, endAngle);
     if (offset >= spread) break;
   }
-  if (SweepOf(startAngle, endAngle) == 360) return;
+  if (SweepBetween(startAngle, endAngle) == 360) return;
   for (const Real angle : {startAngle, endAngle}) {
     const Point end = PointOnCircle(centreX, centreY, radius, angle);
     DrawThickStroke(ToLength(end.X), ToLength(end.Y), ToLength(end.X), ToLength(end.Y), width);

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "common/progress.h"
-#include "common/units.h"
 #include "output/gerber_import_copper.h"
 
 namespace kdx {

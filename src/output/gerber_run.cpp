@@ -5,13 +5,16 @@
 #include <vector>
 
 #include "boarddb/board.h"
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
-#include "boarddb/statistics.h"
+#include "clearance/clearance_search.h"
+#include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/text_lookups.h"
 #include "output/aperture_files.h"
 #include "output/gerber_file.h"
 #include "output/output_layers.h"
@@ -23,6 +26,8 @@
 namespace kdx {
 
 namespace {
+
+std::string FilmExtension(int code) { return ".G" + std::string(GerberLayerCodes[code]); }
 
 // One direction of the film.
 struct FilmAxis {
@@ -57,7 +62,7 @@ class FilmRun {
     std::string missing = onPanels ? ExtractFileName(film_) : "";
     for (; code <= outputLayerCodes && !onPanels; ++code)
       if (GetOutputSettings().PlotLayers[code])
-        missing += (missing.empty() ? "" : ", ") + ExtractFileName(base_) + ".G" + std::string(GerberLayerCodes[code]);
+        missing += (missing.empty() ? "" : ", ") + ExtractFileName(base_) + FilmExtension(code);
     ShowStopMessage("Photo-Plot stopped. Films not written : " + missing);
   }
 
@@ -74,8 +79,7 @@ class FilmRun {
       SetOutputOffset(ToLength((x_.film - x_.board) / 2 - minX), ToLength((y_.film - y_.board) / 2 - minY));
     else
       CountOutputFromOrigin();
-    const std::string text(GerberLayerCodes[code]);
-    return Open(".G" + text, ".A" + text) && PlotFilmLayer(code) && Finish();
+    return Open(FilmExtension(code), ".A" + std::string(GerberLayerCodes[code])) && PlotFilmLayer(code) && Finish();
   }
 
   // The next free place, on a new film when this one is full.
@@ -134,6 +138,28 @@ bool MayReplaceLibrary(const std::string& base) {
   return !FileExists(name) || ReadWholeFile(name) == ApertureListText() || AskOverwriteFile(name) == ButtonYes;
 }
 
+// What the films show in place of a text may be longer than it: the checks of the board have not seen that.
+void WarnOfFilledInTexts(const std::string& base) {
+  const RuleClearances clearances = LoadRuleClearances();
+  std::string tooNear;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    const int layer = primitive->Layer;
+    if (primitive->Kind != RecordKind::String || !IsSignalLayer(layer) || IsHiddenText(primitive)) return;
+    const auto collides = [&](const TextString& text) {
+      const ClearanceModes modes{.ExemptOnlyWithNet = true, .SelectedCollide = true};
+      return FindClearanceViolation(BuildStringShape(&text, clearances), modes, primitive) != nullptr;
+    };
+    const TextString& string = *static_cast<TextString*>(primitive);
+    TextString shown = string;
+    SetPlotFileName(base + FilmExtension(layer));
+    shown.Text = ExpandOutputString(string.Text, layer);
+    if (!GetOutputSettings().PlotLayers[layer] || shown.Text == string.Text) return;
+    ComputeStringBox(shown);
+    if (collides(shown) && !collides(string)) tooNear += "\r" + GetLayerName(layer) + " : " + shown.Text;
+  });
+  if (!tooNear.empty()) ShowStopMessage("Texts on the films come too near to other copper" + tooNear);
+}
+
 // Whether the apertures serve all that is on the board.
 bool MatchApertures() {
   ThinnestStringStroke = std::max(0, SmallestSymmetricAperture(RoundShape, DrawOnly));
@@ -156,10 +182,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   if (ApertureTableEmpty()) return GerberResult::Stopped;
   WarnNonSymmetricalOctagons();
   const PhotoplotSettings& settings = GetPhotoplotSettings();
-  if (!ComputeBoardExtents() || !HasPlottedLayers()) {
-    ShowNothingToPlotMessage();
-    return GerberResult::Stopped;
-  }
+  if (!HasOutput(false)) return GerberResult::Stopped;
   const std::int64_t width = std::int64_t{GetBoardMaxX()} - GetBoardMinX(), border = std::max(0, settings.FilmBorder);
   const std::int64_t height = std::int64_t{GetBoardMaxY()} - GetBoardMinY();
   if (width + 2 * border > settings.FilmSizeX || height + 2 * border > settings.FilmSizeY) {
@@ -168,6 +191,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   }
   if (!MayReplaceLibrary(base)) return GerberResult::Stopped;
   PrepareSpecialStrings();
+  WarnOfFilledInTexts(base);
   if (!MatchApertures()) return GerberResult::Unmatched;
 
   RemoveDuplicatePrimitives();

@@ -4,10 +4,12 @@
 #include <algorithm>
 
 #include "boarddb/board.h"
+#include "boarddb/extents.h"
 #include "boarddb/settings.h"
 #include "boarddb/track.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "common/messages.h"
 #include "common/progress.h"
 #include "common/units.h"
 #include "output/plot_lists.h"
@@ -138,8 +140,14 @@ void SetCompositeLayer(int layer) {
 
 }  // namespace
 
-bool HasPlottedLayers() {
-  return std::ranges::find(GetOutputSettings().PlotLayers, true) != GetOutputSettings().PlotLayers.end();
+bool HasOutput(bool composite) {
+  if (!ComputeBoardExtents()) {
+    ShowNothingToPlotMessage();
+    return false;
+  }
+  if (composite || std::ranges::count(GetOutputSettings().PlotLayers, true)) return true;
+  ShowStopMessage("No Layers Selected. Choose Them in the Output Options");
+  return false;
 }
 
 int OutputCodeToLayer(int code) {

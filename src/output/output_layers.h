@@ -20,7 +20,9 @@ constexpr bool IsDrillDrawingCode(int code) { return code >= firstDrillDrawingCo
 extern const std::array<std::string_view, 52> GerberLayerCodes;
 
 int OutputCodeToLayer(int code);  // 0 for a code without a board layer
-bool HasPlottedLayers();          // whether the settings choose any for films, sheets and pages of their own
+// Whether the board has anything to output, on the layers that the settings choose for films, sheets and pages of their
+// own. Says what is missing.
+bool HasOutput(bool composite);
 
 // --- The layer being output
 

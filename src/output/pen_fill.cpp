@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "geometry/angles.h"
 #include "geometry/arcs.h"
 #include "output/pad_outlines.h"
 #include "output/plotter.h"
@@ -50,11 +51,6 @@ void ThickArcOutline(Length x, Length y, Real radius, Real width, Real start, in
   BareArc(ToLength(last.X), ToLength(last.Y), -180);
   BareArc(x, y, -sweep);
   BareArc(ToLength(first.X), ToLength(first.Y), -180);
-}
-
-Real ExactSweep(Real start, Real end) {
-  const Real sweep = std::fmod(end - start, 360);
-  return sweep <= 0 ? sweep + 360 : sweep;
 }
 
 bool IsOneStroke(Length arcWidth) { return Real(arcWidth) - 2 * PenHalf <= PenWidth; }
@@ -151,10 +147,10 @@ void DraftTrack(Length x1, Length y1, Length x2, Length y2, Length width) {
     Stroke(x1, y1, x2, y2);
 }
 
-int ArcSweep(Real start, Real end) { return static_cast<int>(std::nearbyint(ExactSweep(start, end))); }
+int ArcSweep(Real start, Real end) { return static_cast<int>(std::nearbyint(SweepBetween(start, end))); }
 
 void FillArc(Length x, Length y, Real start, Real end, Length radius, Length width) {
-  const Real exact = ExactSweep(start, end);
+  const Real exact = SweepBetween(start, end);
   const int rounded = ArcSweep(start, end), whole = static_cast<int>(exact);
   const bool isNear = rounded > 0 && DegreesToRadians(std::abs(exact - rounded)) * radius <= leastStep;
   if (isNear) return FillWholeDegrees(x, y, start, rounded, radius, width);

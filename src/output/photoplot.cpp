@@ -7,7 +7,6 @@
 #include "boarddb/board.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
-#include "boarddb/via.h"
 #include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "boarddb/board.h"
-#include "boarddb/extents.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
@@ -151,10 +150,7 @@ bool PlotBoard(bool composite, const PlotChannel& channel) {
     ShowNoPlotterPensMessage();
     return false;
   }
-  if (!ComputeBoardExtents() || (!composite && !HasPlottedLayers())) {
-    ShowNothingToPlotMessage();
-    return false;
-  }
+  if (!HasOutput(composite)) return false;
   if (!channel.open()) return false;
   RemoveDuplicatePrimitives();
   PrepareSpecialStrings();

@@ -8,7 +8,6 @@
 #include "boarddb/connection_ends.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
-#include "boarddb/text_string.h"
 #include "common/units.h"
 #include "geometry/angles.h"
 #include "geometry/stroke_text.h"

@@ -6,10 +6,8 @@
 #include <vector>
 
 #include "boarddb/board.h"
-#include "boarddb/extents.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
-#include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/text_lookups.h"
@@ -219,7 +217,7 @@ class PrintRun {
 }  // namespace
 
 void PrintBoard(bool composite, PrintSurface& surface) {
-  if (!ComputeBoardExtents() || (!composite && !HasPlottedLayers())) return ShowNothingToPlotMessage();
+  if (!HasOutput(composite)) return;
   PrepareSpecialStrings();
   RemoveDuplicatePrimitives();
   PrintRun(composite, surface).Print();

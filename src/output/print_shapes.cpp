@@ -7,6 +7,7 @@
 
 #include "boarddb/board.h"
 #include "common/units.h"
+#include "geometry/angles.h"
 #include "geometry/arcs.h"
 #include "output/output_layers.h"
 #include "output/pad_outlines.h"
@@ -36,8 +37,7 @@ void PrintLine(Real x1, Real y1, Real x2, Real y2, Length width) {
 }
 
 void PrintArc(Real x, Real y, Real start, Real end, Real radius, Length width) {
-  Real sweep = std::fmod(end - start, 360);
-  if (sweep <= 0) sweep += 360;
+  const Real sweep = SweepBetween(start, end);
   if (OutputMirror) start = 180 - start - sweep;
   printPage.Surface->Arc(TransformForPrint(x, y), SheetLength(radius),
                          SheetLength(radius) * printPage.PrintYScale / printPage.PrintXScale, start, sweep,

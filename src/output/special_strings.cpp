@@ -2,7 +2,6 @@
 #include "output/special_strings.h"
 
 #include "boarddb/board.h"
-#include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/statistics.h"
 #include "boarddb/via.h"

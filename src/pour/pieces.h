@@ -4,11 +4,9 @@
 #include <vector>
 
 #include "boarddb/arc.h"
+#include "common/lengths.h"
 
 namespace kdx {
-
-// Text files keep lengths to so many units. What was poured must still be sound when it is read again.
-inline constexpr Length textFileStep = 10;
 
 // What all pieces of a pour have in common.
 struct PieceStyle {

@@ -33,6 +33,7 @@ RingStyle RingStyleOf(const Polygon& polygon) {
   return {PieceStyleOf(polygon), polygon.SurroundWithOctagons, true, polygon.HatchAsFills};
 }
 
+// What was poured must still be sound when it comes back from a text file.
 RuleClearances LoadPourClearances() {
   RuleClearances c = LoadRuleClearances();
   for (Length* clearance :
@@ -282,14 +283,12 @@ void RemovePolygonWithCopper(Polygon* polygon) {
   const auto remove = [&](auto* copper) {
     if (copper->Polygon != polygon) return;
     box = UnionBox(box, GetIndexBox(copper));
-    RecordDeleted(copper->Kind, copper);
-    RemoveRecord(copper);
+    RemoveRecorded(copper);
   };
   ForEachTrack(remove);
   ForEachArc(remove);
   ForEachFill(remove);
-  RecordDeleted(RecordKind::Polygon, polygon);
-  RemovePolygon(polygon);
+  RemoveRecorded(polygon);
   MarkBoardModified();
   if (!IsNoBox(box)) RedrawArea(box);
 }

@@ -37,11 +37,12 @@ class Ring {
     }
   }
 
-  // All within `radius` of the segment from `a` to `b`.
+  // All within `radius` of the segment from `a` to `b`; `direction` is that of a single point.
   enum class Ends { Round, Octagonal, Square };
-  void Capsule(Point a, Point b, Real radius, Ends ends) {
+  void Capsule(Point a, Point b, Real radius, Ends ends, Point direction = {1, 0}) {
     const Real r = std::ceil(radius - tolerance), length = Distance(a.X, a.Y, b.X, b.Y);
-    const Real ux = length > 0 ? (b.X - a.X) / length : 1, uy = length > 0 ? (b.Y - a.Y) / length : 0;
+    const Real ux = length > 0 ? (b.X - a.X) / length : direction.X;
+    const Real uy = length > 0 ? (b.Y - a.Y) / length : direction.Y;
     const auto at = [&](Real along, Real aside) {
       return Point{a.X + along * ux - aside * uy, a.Y + along * uy + aside * ux};
     };
@@ -83,16 +84,13 @@ class Ring {
   const PieceStyle style_;
 };
 
-Ring::Ends EndsOf(const PrimitiveHeader& obstacle, int layer, const RingStyle& style) {
+Ring::Ends EndsOf(const PrimitiveHeader& obstacle, const RingStyle& style) {
   if (obstacle.Kind == RecordKind::Track) {
     const Track& track = static_cast<const Track&>(obstacle);
     if (style.SquareAroundTracks && !track.Teardrop && track.Width <= std::int64_t{2} * style.Piece.Width)
       return Ring::Ends::Square;
   }
-  const bool octagonal =
-      style.Octagons || (obstacle.Kind == RecordKind::Pad &&
-                         GetPadShapeOnLayer(static_cast<const Pad*>(&obstacle), layer) == OctagonalShape);
-  return octagonal ? Ring::Ends::Octagonal : Ring::Ends::Round;
+  return style.Octagons ? Ring::Ends::Octagonal : Ring::Ends::Round;
 }
 
 }  // namespace
@@ -100,14 +98,17 @@ Ring::Ends EndsOf(const PrimitiveHeader& obstacle, int layer, const RingStyle& s
 void SurroundObstacle(PourPieces& rings, const PrimitiveHeader* obstacle, const RingStyle& style) {
   const RuleClearances distances = OutlineDistances(style);
   Ring ring(rings, style.Piece);
+  const Ring::Ends ends = EndsOf(*obstacle, style);
   LayerSpan layers{style.Piece.Layer, style.Piece.Layer};
   if (!IsSignalLayer(style.Piece.Layer) && obstacle->Kind == RecordKind::Pad) layers = GetShapeLayers(obstacle);
   for (int layer = layers.First; layer <= layers.Last; ++layer) {
     const ClearanceShape s = BuildShape(obstacle, layer, distances);
-    const Ring::Ends ends = EndsOf(*obstacle, layer, style);
     switch (s.Kind) {
       case ShapeKind::Circle: ring.Capsule({s.X1, s.Y1}, {s.X1, s.Y1}, s.R, ends); break;
       case ShapeKind::Capsule: ring.Capsule({s.X1, s.Y1}, {s.X2, s.Y2}, s.R, ends); break;
+      case ShapeKind::Octagon:
+        ring.Capsule({s.X1, s.Y1}, {s.X2, s.Y2}, s.R, Ring::Ends::Octagonal, {s.X3, s.Y3});
+        break;
       case ShapeKind::ArcBand: ring.Band(s); break;
       case ShapeKind::Rectangle:
       case ShapeKind::RoundedRectangle:

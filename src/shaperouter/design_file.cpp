@@ -2,7 +2,6 @@
 #include "shaperouter/design_file.h"
 
 #include "common/messages.h"
-#include "common/progress.h"
 #include "platform/text_file.h"
 #include "shaperouter/design_writer.h"
 
@@ -17,9 +16,7 @@ bool WriteDesignFile(const std::string& fileName) {
   }
   TextFile file;
   if (file.Create(fileName)) file.Write(writer.Text());
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace kdx

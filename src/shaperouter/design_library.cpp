@@ -4,7 +4,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"

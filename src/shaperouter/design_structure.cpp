@@ -2,9 +2,7 @@
 #include <algorithm>
 
 #include "boarddb/board.h"
-#include "boarddb/connection.h"
 #include "boarddb/extents.h"
-#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
@@ -49,7 +47,7 @@ void DesignWriter::Close(const char* brackets) {
 }
 
 void DesignWriter::Write() {
-  Open("(pcb " + GetBoardFileName());
+  Open("(pcb " + MakeSafeName(GetBoardFileName()));  // a blank or bracket would end it
   Line("(resolution INCH 1000000)");
   WriteDesignStructure();
   WritePlacement();

@@ -1,8 +1,6 @@
 // design_wiring.cpp: which pins each net joins, and the copper that is there.
 #include <algorithm>
 
-#include "boarddb/connection.h"
-#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"

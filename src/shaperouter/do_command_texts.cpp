@@ -4,7 +4,6 @@
 #include <initializer_list>
 
 #include "common/strings.h"
-#include "common/units.h"
 #include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
 

@@ -179,9 +179,7 @@ bool WriteAdvancedDoFile(const std::string& fileName) {
     for (const DoCommandItem& item : DoCommandList)
       for (const std::string& line : CommandLines(item)) file.WriteLine(CutText(line, 255));
   }
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace kdx

@@ -30,7 +30,6 @@
 #include "files/board_check.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
-#include "netlist/plane_connections.h"
 #include "platform/files.h"
 #include "router/route_run.h"
 #include "shaperouter/bracket_lists.h"
@@ -109,8 +108,7 @@ class RouteReader {
     const auto remove = [&](auto* copper) {
       if (!copper->Net) return;
       keep(copper);
-      RemoveRecord(copper);
-      RecordDeleted(copper->Kind, copper);
+      RemoveRecorded(copper);
     };
     ForEachSignalTrack(remove);
     ForEachVia(remove);
@@ -181,10 +179,7 @@ class RouteReader {
     const auto found = nets_.find(name);
     net_ = found == nets_.end() ? nullptr : found->second;
     if (!begun_.insert(net_).second) return;
-    while (Connection* connection = FirstNetConnection(net_)) {
-      RemoveConnection(connection);
-      RecordDeleted(RecordKind::Connection, connection);
-    }
+    while (Connection* connection = FirstNetConnection(net_)) RemoveRecorded(connection);
   }
 
   void ReadWire(BracketLists& lists) {

@@ -3,8 +3,6 @@
 
 #include <map>
 
-#include "boarddb/lists.h"
-#include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
@@ -109,9 +107,7 @@ void WritePasses(TextFile& file, const ShapeRouterSettings& s) {
 bool WriteLines(const std::string& fileName, FunctionRef<void(TextFile& file)> write) {
   TextFile file;
   if (file.Create(fileName)) write(file);
-  const bool written = file.Close();
-  CheckIoError();
-  return written;
+  return CloseWrittenFile(file);
 }
 
 }  // namespace

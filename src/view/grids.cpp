@@ -1,9 +1,11 @@
 // grids.cpp: draws the two visible grids.
 #include <cmath>
 
-#include "view/paint_parts.h"
+#include "boarddb/board.h"
+#include "common/options.h"
 #include "view/painter.h"
 #include "view/shapes.h"
+#include "view/view_transform.h"
 
 namespace kdx {
 namespace {

@@ -3,7 +3,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
-#include "boarddb/pad.h"
 #include "boarddb/walks.h"
 #include "common/progress.h"
 #include "view/paint_parts.h"

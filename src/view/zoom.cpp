@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "boarddb/extents.h"
-#include "common/status_line.h"
 #include "common/texts.h"
 #include "common/value_prompts.h"
 #include "common/value_scope.h"

@@ -87,6 +87,18 @@ TEST_F(Commands, RunOneAtATime) {
   EXPECT_EQ(closeRequests, 1);
 }
 
+// As when somebody types faster than the router goes.
+TEST_F(Commands, AreNotStoppedByWhatWasTypedBeforeTheirWork) {
+  ReplaceCommand({31, "Work", Interactive, [] {
+                    PostKey(KeyEscape);
+                    Settle();
+                    for (const auto end = SteadyMilliseconds() + 100; SteadyMilliseconds() < end;) PumpMessages();
+                    EXPECT_EQ(WaitingInput().size(), 1u);  // for the next question; and nothing asks whether to stop
+                  }});
+  EXPECT_TRUE(StartCommand(31));
+  Settle();
+}
+
 TEST_F(Commands, FromAMenuWaitForTheOneThatRuns) {
   ReplaceCommand({31, "Work", 0, [] {
                     Settle();

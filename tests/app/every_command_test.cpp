@@ -48,6 +48,7 @@ TEST(EveryCommand, HasANumberOfItsOwnAHandlerAndAHelpLine) {
 // A person who looks at everything: presses every button of every dialog that comes up, and then cancels it.
 struct CuriousPerson : WholeProgram {
   std::map<std::string, std::vector<int>> buttons;  // of each dialog
+  std::map<std::string, std::vector<int>> order;    // in which they are pressed next
   std::set<std::string> seen;
   Board* fresh = nullptr;
 
@@ -70,10 +71,10 @@ struct CuriousPerson : WholeProgram {
     const std::string name = dialog.GetName();
     seen.insert(name);
     if (name == "FILE_OPEN" && dialog.GetText(100) == "*.Net") dialog.Type(100, "dusk.net");
-    // Some buttons end the dialog: each time another one comes first.
-    std::vector<int>& order = buttons[name];
-    if (!order.empty()) std::ranges::rotate(order, order.begin() + 1);
-    for (const int button : std::vector(order))
+    // Some buttons end the dialog: each time that the command shows it another one comes first.
+    const std::vector<int> pressed = order[name];
+    if (!pressed.empty()) std::ranges::rotate(order[name], order[name].begin() + 1);
+    for (const int button : pressed)
       if (dialog.IsOpen() && dialog.IsEnabled(button)) dialog.Click(button);
     const bool leadsOn = name == "FILE_OPEN" || name == "GET_SAVE_AS_FILENAME" || name == "SETUP_NETLIST_LOAD";
     if (dialog.IsOpen()) leadsOn ? dialog.Click(ButtonOk) : dialog.End(ButtonCancel);
@@ -104,6 +105,7 @@ struct CuriousPerson : WholeProgram {
   bool IsFresh() const { return fresh && CurrentBoard == fresh && !fresh->Modified && OpenBoardList.size() == 1; }
 
   void Try(int command) {
+    order = buttons;  // whatever others have shown, which depends on how fast the machine is
     for (const auto& [name, unused] : buttons)
       for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { LookAt(dialog); });
     const std::pair<int, int> objects[] = {{250, 200}, {400, 200}, {600, 200}, {850, 250},

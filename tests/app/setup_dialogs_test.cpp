@@ -173,6 +173,16 @@ TEST_F(SetupDialogs, AReportThatNothingShowsIsNotSilent) {
   setenv("PATH", path.c_str(), 1);
 }
 
+TEST_F(SetupDialogs, TheBoardsPlaceCountsFromItsOrigin) {
+  PlaceFill({Mil(1000), Mil(2000), Mil(1500), Mil(2400)});
+  SetOrigin(Mil(300), Mil(2100));
+  Answer(141, "INFO_BOARD", [](Dialog& dialog) {
+    const char* const texts[] = {"700mil", "-100mil", "500mil", "400mil"};
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(dialog.GetText(101 + i), texts[i]);
+    dialog.Click(ButtonOk);
+  });
+}
+
 TEST_F(SetupDialogs, SelectedCopperIsMeasured) {
   SelectPrimitive(PlaceTrack(0, 0, Mil(1000), 0, TopLayer));
   std::string text;
@@ -191,6 +201,15 @@ TEST_F(SetupDialogs, SelectedCopperIsMeasured) {
   ASSERT_TRUE(text.starts_with("Distance Measured = ")) << text;
   EXPECT_NEAR(std::stod(text.substr(20)), 500, 3) << "to a pixel";
   EXPECT_EQ(GetSnapGrid(), grid);
+
+  // A grid chosen meanwhile counts from the origin, at both ends.
+  SetOrigin(Mil(30), 0);
+  steps.push_back([] { SetSnapGrid(Mil(100)); });
+  Point(530, 500);
+  Point(830, 500);
+  ScriptDialog("OK_INFO", read);
+  RunCommand(179);
+  EXPECT_TRUE(text.starts_with("Distance Measured = 300mil\r")) << text;
 }
 
 }  // namespace

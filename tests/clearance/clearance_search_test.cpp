@@ -54,7 +54,7 @@ struct ClearanceSearch : testing::Test {
 };
 
 TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
-  // The rules are 5 mil each, kept one unit less: 10 mil less 2 units between two pieces.
+  // The rules are 5 mil each, less 7 units for what rounding takes away.
   const auto apart = [](auto place) {
     Length near = 0, far = Mil(100);
     while (far - near > 1) {
@@ -67,7 +67,7 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
     return near;
   };
   using Pair = std::pair<PrimitiveHeader*, PrimitiveHeader*>;
-  const Length at = Mil(1000), expected = Mil(10) - 2;
+  const Length at = Mil(1000), expected = Mil(10) - 14;
   EXPECT_EQ(apart([&](Length gap) -> Pair {
               return {PlaceTrack(at, at, at + Mil(99), at),
                       PlaceTrack(at, at + Mil(10) + gap, at + Mil(50), at + Mil(10) + gap)};
@@ -85,6 +85,11 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
   EXPECT_NEAR(apart([&](Length gap) -> Pair {  // both turned: their corners face each other
                 return {PlaceSizedPad(at, at, Mil(60), Mil(60), RectangularShape, 45),
                         PlaceSizedPad(at + Mil(84.852814) + gap, at, Mil(60), Mil(60), RectangularShape, 45)};
+              }),
+              expected, 1);
+  EXPECT_NEAR(apart([&](Length gap) -> Pair {  // octagons, corner to corner, too
+                return {PlaceSizedPad(at, at, Mil(60), Mil(60), OctagonalShape, 22.5),
+                        PlaceSizedPad(at + Mil(64.943532) + gap, at, Mil(60), Mil(60), OctagonalShape, 22.5)};
               }),
               expected, 1);
   EXPECT_NEAR(apart([&](Length gap) -> Pair {  // an arc that ends beside a turned pad

@@ -147,10 +147,13 @@ TEST_F(Unrouting, ARouteOfOneTrackLeavesNoOpenEnds) {
 TEST_F(Unrouting, OtherTracksAreRefused) {
   Point(400, 400);
   RunCommand(536, 1);
+  LockPrimitive(PlaceTrack(Mil(200), Mil(1000), Mil(600), Mil(1000)));
   PlaceTrack(Mil(200), Mil(1200), Mil(600), Mil(1200));
   const BoardImage before = TakeBoardImage();
+  ScriptDialog("OK_STOP", ButtonOk);
   ScriptDialog("OK_INFO", ButtonOk);
   ScriptDialog("OK_INFO", ButtonOk);
+  Point(400, 1000);  // locked
   Point(400, 1200);  // without a connection
   Point(900, 800);   // its open ends lie elsewhere
   RunCommand(536, 1);

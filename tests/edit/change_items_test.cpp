@@ -59,6 +59,17 @@ TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
   EXPECT_TRUE(IsLocked(track));
 }
 
+TEST_F(ChangeItems, OkWithoutAChangeLeavesTheBoardAsItWasSaved) {
+  PlaceTrack(Mil(300), Mil(500), Mil(700), Mil(500));
+  NameComponent(PlaceComponent(Mil(500), Mil(900), 2), "U1");
+  CurrentBoard->Modified = false;
+  ScriptDialog("CHANGE_TRACK", ButtonOk);
+  ChangeAt(500, 500);
+  ScriptDialog("CHANGE_COMPONENT", ButtonOk);
+  ChangeAt(500, 900, 55);
+  EXPECT_FALSE(IsBoardModified());
+}
+
 TEST_F(ChangeItems, CancelChangesNothingAlsoAfterThePadStack) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   CurrentBoard->Modified = false;
@@ -85,6 +96,7 @@ TEST_F(ChangeItems, CancelChangesNothingAlsoAfterThePadStack) {
 TEST_F(ChangeItems, APadStackForAllThatMatch) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   Pad* like = PlacePad(Mil(800), Mil(500));
+  like->TopSizeX += 1;  // what was in a text file differs by so much
   Pad* other = PlacePad(Mil(1100), Mil(500));
   other->TopSizeX = Mil(70);
   Component* part = PlaceComponent(Mil(500), Mil(1000), 2);
@@ -213,6 +225,15 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
   });
   EXPECT_EQ(arc->EndAngle, 10);
   EXPECT_EQ(arc->Radius, 10);
+  for (const auto& [start, end] : {std::pair{"90", "90"}, {"-90", "270"}, {"360", "0"}}) {
+    ScriptDialog("CHANGE_ARC", [&](Dialog& dialog) {
+      dialog.Type(154, start);
+      dialog.Type(155, end);
+      dialog.Click(ButtonOk);
+    });
+    ChangeArc(arc);
+    EXPECT_EQ(arc->EndAngle - arc->StartAngle, 360) << start << " to " << end;
+  }
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_VIA", [](Dialog& dialog) {
       dialog.Type(116, "-4");

@@ -10,6 +10,7 @@
 #include "boarddb/polygon.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
+#include "view/layer_steps.h"
 
 namespace kdx {
 namespace {
@@ -92,6 +93,7 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   polygon->CornerArcs[2] = PlaceArc(Mil(200), Mil(200), Mil(10), 0, 90, Mil(1));
   RemoveArc(polygon->CornerArcs[2]);
   other->Polygon = polygon;
+  PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)}, TopLayer + 1);
   SelectAll();
   Copy(100, 100);
 
@@ -106,9 +108,12 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   ZoomToArea(0, 0, Mil(2000), Mil(1500));
   SetSnapGrid(Mil(50));
   Net* const ground = PlaceNet("GND", {});
+  EXPECT_FALSE(IsLayerVisible(TopLayer + 1));
   for (const int y : {500, 1000}) {
     Point(100, y);
     RunOneAct(39, 0);
+    EXPECT_EQ(IsLayerVisible(TopLayer + 1), y == 500) << "shown when it comes into use, and not again";
+    HideLayer(TopLayer + 1);
   }
   int grounded = 0, poured = 0;
   const Polygon* newest = FirstLayerPolygon(TopLayer);

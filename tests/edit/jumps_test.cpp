@@ -80,9 +80,9 @@ TEST_F(Jumps, TheSelectionAndTheErrorsAreVisitedOneByOne) {
     EXPECT_EQ(CountBeeps(), beeps + 1);
   }
   SetPrimitiveErrorMark(text);
-  SetLayerVisible(ErrorLayer, false);
+  for (const int layer : {int{ErrorLayer}, int{text->Layer}}) SetLayerVisible(layer, false);
   EXPECT_LT(JumpBy(153).X, 300);
-  EXPECT_TRUE(IsLayerVisible(ErrorLayer));
+  EXPECT_TRUE(IsLayerVisible(ErrorLayer) && IsLayerVisible(text->Layer));
   ClearPrimitiveErrorMark(text);
   SetPrimitiveErrorMark(part);  // it lies too near to another one
   EXPECT_EQ(JumpBy(153), (WorldPoint{500, 300}));

@@ -8,6 +8,7 @@
 #include "edit/alignment.h"
 #include "edit/change_component.h"
 #include "edit/component_copper.h"
+#include "edit/moving_connections.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "view/point_input.h"
@@ -70,6 +71,15 @@ TEST_F(MovingComponents, TheyTurnMirrorAndTurnOverOnTheWay) {
   Key('X');
   Key('N');
   Try(700, 700);
+}
+
+TEST_F(MovingComponents, TheLineToAPartThatItLayOnFollows) {
+  Pad* const pad = FirstComponentPad(part);
+  const Net* const net = PlaceNet("CLOCK", {pad, PlacePad(pad->X, pad->Y)});
+  MarkConnectionRouted(FirstNetConnection(net), 0);
+  MovingConnections lines;
+  lines.AddOf(part);
+  EXPECT_EQ(lines.Get().size(), 1u);
 }
 
 TEST_F(MovingComponents, TracksKeepTheirDirectionsAndStayJoined) {

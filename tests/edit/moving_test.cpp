@@ -52,11 +52,11 @@ enum : int { moveArc = 189, moveFill = 191, movePad, moveString, moveItem, moveT
 
 TEST_F(Moving, ATrackTakesAlongWhatEndsOnIt) {
   Track* const track = PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
-  PlaceTrack(Mil(800), Mil(400), Mil(1000), Mil(600));
+  PlaceTrack(Mil(800) + 9, Mil(400) + 1, Mil(1000), Mil(600));      // as it comes back from a text file
   PlaceTrack(Mil(400), Mil(400), Mil(400), Mil(800), BottomLayer);  // no via joins it
   PlaceVia(Mil(800), Mil(400));
   PlaceTrack(Mil(800), Mil(100), Mil(800), Mil(400), BottomLayer);
-  PlaceTrack(Mil(800) + 1, Mil(400), Mil(900), Mil(400));                  // a unit beside the end
+  PlaceTrack(Mil(800) + 11, Mil(400), Mil(900), Mil(400));                 // beside the end
   PlaceArc(Mil(800), Mil(500), Mil(100), 270, 360, Mil(10), BottomLayer);  // from the via to 900, 500
   PlaceTrack(Mil(900), Mil(500), Mil(900), Mil(900), BottomLayer);
   Move(650, 500);

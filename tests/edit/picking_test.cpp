@@ -177,11 +177,10 @@ TEST_F(PickingTest, NetsAreChosenByNameOrMade) {
   };
   Net* net = nullptr;
   answer("clock");  // is none
+  ScriptDialog("OK_STOP", ButtonOk);
   answer("Clock");
-  const int beeps = CountBeeps();
   EXPECT_TRUE(PromptForNet(net));
   EXPECT_EQ(net, clock);
-  EXPECT_EQ(CountBeeps(), beeps + 1);
 
   answer("?");
   ScriptDialog("INFO", [](Dialog& dialog) {
@@ -192,6 +191,7 @@ TEST_F(PickingTest, NetsAreChosenByNameOrMade) {
   EXPECT_EQ(net, data);
 
   answer("");
+  ScriptDialog("OK_STOP", ButtonOk);
   answer("RESET");
   ScriptDialog("YES_NO", ButtonYes);
   EXPECT_TRUE(PromptForNetOrCreate(net));

@@ -134,11 +134,21 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   EXPECT_TRUE(IsPrimitiveSelected(via) && IsPrimitiveSelected(far));
 }
 
+TEST_F(Selecting, PadsOnAMetricGridStayOnItInATextFile) {
+  SetSnapGrid(MmToRealUnits(0.5));
+  const Pad *const on = PlacePad(590'550, 787'400), *const off = PlacePad(590'550 + 50, 787'400);
+  RunCommand(312, 0);
+  EXPECT_TRUE(!IsPrimitiveSelected(on) && IsPrimitiveSelected(off));
+}
+
 TEST_F(Selecting, HolesOfOneSizeAreSelectedThoughTheirKindIsHidden) {
   Options->DisplayModePads = DisplayHidden;
   RegionVisibleOnly = true;
+  const auto drill = [](Pad* pad) { pad->HoleSize = 314'960; };  // 0.8 mm, as it comes back from a text file
+  ForEachPad(drill);
+  ForEachOwnedPad(drill);
   ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
-    dialog.SetText(101, "30");
+    dialog.SetText(101, "0.8mm");
     dialog.End(ButtonOk);
   });
   ScriptDialog("ENTER_UNIT", ButtonCancel);

@@ -90,6 +90,7 @@ TEST_F(Drawings, WhatIsShownInOutlineIsWrittenInOutline) {
     SetPadTopSizeX(pad, Mil(sizeX));
     x += 1000;
   }
+  SetPadMidSizeX(PlacePad(Mil(x), Mil(1000), nullptr, TopLayer + 1), Mil(80));
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   ClearBoard(CurrentBoard);
   EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
@@ -99,6 +100,8 @@ arc 1000 1000 30 1 180° 360° L1
 arc 1980 1000 30 1 90° 270° L1
 arc 2000 2000 25 1 0° 360° L1
 arc 2020 1000 30 1 270° 90° L1
+arc 3990 1000 30 1 90° 270° L1
+arc 4010 1000 30 1 270° 90° L1
 arc 500 500 200 1 350° 100° L1
 arc 500 500 300 1 0° 360° L1
 track 100 100 900 400 1 L1
@@ -112,7 +115,38 @@ track 2965 970 3035 970 1 L1
 track 3035 1030 3050 1015 1 L1
 track 3035 970 3050 985 1 L1
 track 3050 985 3050 1015 1 L1
+track 3990 1030 4010 1030 1 L1
+track 3990 970 4010 970 1 L1
 )");
+}
+
+TEST_F(Drawings, TurnedPadsLieAsOnTheBoard) {
+  const struct {
+    int shape;
+    Real rotation;
+    const char *drawing, *sizes;
+  } cases[] = {
+      {RectangularShape, 0, "fill 950 980 1050 1020", " SX=0.1000 SY=0.0400"},
+      {RectangularShape, 90, "fill 980 950 1020 1050", " SX=0.0400 SY=0.1000"},
+      {RoundShape, 270, "track 1000 970 1000 1030 40", " SX=0.0400 SY=0.1000"},
+      {RoundShape, 30, "track 974 985 1026 1015 40", " SX=0.1000 SY=0.0400"},
+  };
+  for (const auto& c : cases) {
+    ClearBoard(CurrentBoard);
+    Pad* pad = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer);
+    SetPadTopShape(pad, c.shape);
+    SetPadTopSizeX(pad, Mil(100));
+    SetPadTopSizeY(pad, Mil(40));
+    SetPadRotation(pad, c.rotation);
+    PlaceNet("CLOCK", {pad, PlacePad(Mil(3000), Mil(1000), nullptr, TopLayer)});
+    ASSERT_TRUE(WriteHyperLynxFile(TestPath("out.hyp")));
+    EXPECT_NE(ReadBytes(TestPath("out.hyp")).find(c.sizes), std::string::npos) << c.drawing;
+    ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
+    ClearBoard(CurrentBoard);
+    EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
+    const std::vector<std::string> found = Found();
+    EXPECT_NE(std::find(found.begin(), found.end(), c.drawing), found.end()) << testing::PrintToString(found);
+  }
 }
 
 TEST_F(Drawings, EveryKindOfEntity) {

@@ -248,8 +248,8 @@ fill 4105 4105 5105 5105 L16
 net +5V 2 nodes 1 connections 0 routed
 net GND 3 nodes 2 connections 0 routed
 net OUT 1 nodes 0 connections 0 routed
-pad 1 2105 2105 70 70 50 90° L34 GND of U1
-pad 1 3105 2105 70 70 50 L34 GND of U2A
+pad + 2105 2105 70 70 50 90° L34 GND of U1
+pad + 3105 2105 70 70 50 L34 GND of U2A
 pad 2 2105 2205 50 50 40 square 90° L34 +5V of U1
 pad 2 3205 2105 50 50 40 square L34 +5V of U2A
 pad B 4105 2105 100 40 0 square 270° L1 GND of Q1

@@ -184,6 +184,23 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   EXPECT_EQ(Bytes("a.PCB"), "saved by another window");
 }
 
+TEST_F(BoardFiles, HalfABoardDoesNotReplaceItsFileUnasked) {
+  const TestBoard board;
+  PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+  ASSERT_TRUE(SaveBoardFile(Path("a.PCB"), SaveText));
+  const std::string half = Bytes("a.PCB").substr(0, Bytes("a.PCB").find("ENDPCB"));
+  Write("a.PCB", half);
+  const TestBoard read;
+  SetBoardFileName(Path("a.PCB"));
+  MarkBoardNamed();
+  ScriptDialog("OK_STOP", ButtonOk);
+  bool hasBoardRecord;
+  ASSERT_EQ(LoadBoardFile(Path("a.PCB"), hasBoardRecord), Loaded);
+  ScriptDialog("SAVE_PCB_FILE_AS", ButtonCancel);
+  EXPECT_FALSE(SaveBoard());
+  EXPECT_EQ(Bytes("a.PCB"), half);
+}
+
 TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   TestBoard board;
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100), 7);

@@ -47,6 +47,40 @@ Reference Box(double x, double y, double w, double h, double angle) {
   return made;
 }
 
+// The octagons of half-size `radius` that stand along `angle`, with their middles on a segment.
+Reference Octagon(Point from, Point to, double radius, double angle) {
+  Reference made;
+  std::vector<Point> corners;
+  for (int i = 0; i < 8; ++i) {
+    const double at = angle + (i + 0.5) / 8 * turn, reach = radius / std::cos(turn / 16);
+    const Point away{reach * std::cos(at), reach * std::sin(at)};
+    const bool isAhead = away.X * (to.X - from.X) + away.Y * (to.Y - from.Y) > 0;
+    corners.push_back({(isAhead ? to : from).X + away.X, (isAhead ? to : from).Y + away.Y});
+  }
+  const auto corner = [=](int i) { return corners[i % 8]; };
+  made.outline = [=](double t) {
+    const int side = std::min(int(t * 8), 7);
+    const double part = t * 8 - side;
+    const Point a = corner(side), b = corner(side + 1);
+    return Point{a.X + (b.X - a.X) * part, a.Y + (b.Y - a.Y) * part};
+  };
+  made.distanceTo = [=](Point p) {
+    double least = 1e9;
+    bool isInside = true;
+    for (int i = 0; i < 8; ++i) {
+      const Point a = corner(i), side{corner(i + 1).X - a.X, corner(i + 1).Y - a.Y}, to{p.X - a.X, p.Y - a.Y};
+      isInside &= side.X * to.Y - side.Y * to.X >= 0;
+      const double along = (to.X * side.X + to.Y * side.Y) / (side.X * side.X + side.Y * side.Y);
+      const double part = std::clamp(along, 0.0, 1.0);
+      least = std::min(least, std::hypot(to.X - part * side.X, to.Y - part * side.Y));
+    }
+    return isInside ? 0.0 : least;
+  };
+  made.shape.X1 = from.X, made.shape.Y1 = from.Y, made.shape.X2 = to.X, made.shape.Y2 = to.Y;
+  made.shape.X3 = std::cos(angle), made.shape.Y3 = std::sin(angle), made.shape.R = radius;
+  return made;
+}
+
 Reference Arc(double x, double y, double radius, double start, double sweep) {
   Reference made;
   const auto place = [=](double at) {
@@ -76,6 +110,11 @@ Reference RandomCore(ShapeKind kind, std::mt19937& random) {
     case ShapeKind::Circle: made = Box(x, y, 0, 0, 0); break;
     case ShapeKind::Capsule: made = Box(x, y, w, 0, angle / 360 * turn); break;
     case ShapeKind::RotatedRectangle: made = Box(x, y, w, h, angle / 360 * turn); break;
+    case ShapeKind::Octagon: {
+      const double along = angle / 360 * turn, longer = oneOf({0, h}), across = along + oneOf({0, turn / 4});
+      made = Octagon({x, y}, {x + longer * std::cos(across), y + longer * std::sin(across)}, w, along);
+      break;
+    }
     case ShapeKind::ArcBand:
       made = Arc(x, y, oneOf({w, in(200, 800)}), angle == 360 ? 0 : angle, oneOf({360 - quarter, in(0, 359), 90}));
       break;
@@ -120,7 +159,8 @@ RealBox BoxAround(const Reference& core) {
 ClearanceShape Grown(ClearanceShape s, const RealBox& core, double radius) {
   const double margin = radius + 1;
   s.SetBox({core.X1 - margin, core.Y1 - margin, core.X2 + margin, core.Y2 + margin});
-  (s.Kind == ShapeKind::ArcBand ? s.HalfWidth : s.R) = radius;
+  if (s.Kind == ShapeKind::Octagon) s.R += radius;
+  (s.Kind == ShapeKind::ArcBand || s.Kind == ShapeKind::Octagon ? s.HalfWidth : s.R) = radius;
   if (s.Kind != ShapeKind::RotatedRectangle) return s;
   const double w = std::hypot(s.X2 - s.X1, s.Y2 - s.Y1), angle = std::atan2(s.Y2 - s.Y1, s.X2 - s.X1);
   const double h = std::hypot(s.X4 - s.X1, s.Y4 - s.Y1);
@@ -139,8 +179,9 @@ std::string Describe(const ClearanceShape& s) {
 }
 
 TEST(Shapes, OverlapAgreesWithSampledDistances) {
-  constexpr ShapeKind kinds[] = {ShapeKind::Capsule, ShapeKind::Rectangle,        ShapeKind::Circle,
-                                 ShapeKind::ArcBand, ShapeKind::RoundedRectangle, ShapeKind::RotatedRectangle};
+  constexpr ShapeKind kinds[] = {ShapeKind::Capsule,         ShapeKind::Rectangle, ShapeKind::Circle,
+                                 ShapeKind::Octagon,         ShapeKind::ArcBand,   ShapeKind::RoundedRectangle,
+                                 ShapeKind::RotatedRectangle};
   std::mt19937 random(4);
   int checked = 0, apart = 0;
   for (int round = 0; round < 120; ++round)

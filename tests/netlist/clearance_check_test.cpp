@@ -7,8 +7,10 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
+#include "boarddb/settings.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
+#include "common/value_scope.h"
 #include "files/text_board.h"
 #include "netlist/netlist_start.h"
 #include "support/boards.h"
@@ -19,11 +21,12 @@ namespace {
 
 struct ClearanceCheck : testing::Test {
   TestBoard board;
+  const ValueScope<bool> live{Options->LiveClearanceCheck, true};
   ClearanceCheck() {
     InitNetlist();
-    Options->LiveClearanceCheck = true;
     BeginUndoGroup("Test");
   }
+  void TearDown() override { *Options = {}; }
   // Each on a net of its own.
   static Track* PlaceRow(int mils, int layer = TopLayer) {
     Track* track = PlaceTrack(Mil(100), Mil(mils), Mil(900), Mil(mils), layer);
@@ -184,6 +187,31 @@ TEST_F(ClearanceCheck, WholeBoard) {
   ClearDrcErrorMarks();
   EXPECT_EQ(CountMarks(), 0);
   EXPECT_TRUE(IsBoardModified());
+}
+
+// Places are whole units, and a text file cuts them to tens.
+TEST_F(ClearanceCheck, DistancesInMillimetresSurviveRounding) {
+  const char* const fileName = "metric.pcb";
+  Net* nets[2];
+  for (const int i : {0, 1}) nets[i] = PlaceNet(i ? "B" : "A", {PlacePad(Mil(5000), Mil(100 + 200 * i))});
+  GetDesignRuleSettings().TrackClearance = MmToUnits(0.075);
+  double y = 0;
+  for (const double width : {0.1, 0.65})
+    for (int i = 0; i < 60; ++i) {
+      y += width + 0.15;
+      SetNet(PlaceTrack(MmToUnits(1), MmToUnits(y), MmToUnits(20), MmToUnits(y), TopLayer, MmToUnits(width)),
+             nets[i % 2]);
+    }
+  RunClearanceCheck();
+  EXPECT_EQ(CountMarks(), 0);
+  ASSERT_TRUE(WriteTextBoardFile(TestPath(fileName)));
+  ClearBoard(CurrentBoard);
+  ASSERT_TRUE(ReadTextBoardFile(TestPath(fileName), 9).Read);
+  RunClearanceCheck();
+  EXPECT_EQ(CountMarks(), 0);
+  GetDesignRuleSettings().TrackClearance = MmToUnits(0.0751);
+  RunClearanceCheck();
+  EXPECT_EQ(CountMarks(), 120);
 }
 
 TEST_F(ClearanceCheck, TheExampleKeepsItsRules) {

@@ -5,6 +5,7 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
+#include "boarddb/transform.h"
 #include "netlist/netlist_compare.h"
 #include "netlist/netlist_output.h"
 #include "platform/dialog.h"
@@ -114,6 +115,32 @@ TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   EXPECT_TRUE(anyMarked);
 }
 
+TEST_F(RuleCheck, ComponentsMayStandAsNearAsTheirClearance) {
+  GetPlacementSettings().SmallComponentClearance = Mil(20);
+  const Component* const first = PlacePart("U1", 1000, 1000, 1);
+  Component* const second = PlacePart("U2", 1000, 2000, 1);
+  const Length height = first->BoxY2 - first->BoxY1;
+  for (const int gap : {20, 19}) {
+    MoveComponentTo(second, first->X, first->Y + height + Mil(gap));
+    EXPECT_EQ(std::ranges::count(Check("(\nA\nU1-1\n)\n(\nB\nU2-1\n)\n"), "间距错误"), gap < 20) << gap;
+  }
+}
+
+TEST_F(RuleCheck, AShortIsReportedWhereItIs) {
+  GetDesignRuleSettings().ComponentClearances = false;
+  const Component *const u1 = PlacePart("U1", 1000, 1000, 2), *const u2 = PlacePart("U2", 1000, 2000, 2);
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), PlaceNet("A", {u1->Pads, u2->Pads}));
+  Net* const b = PlaceNet("B", {NextPad(u1->Pads), NextPad(u2->Pads)});
+  SetNet(PlaceTrack(Mil(1100), Mil(1000), Mil(1100), Mil(2000)), b);
+  SetNet(PlaceTrack(Mil(1100), Mil(1500), Mil(1000), Mil(1500)), b);
+  SetOriginX(Mil(1000));
+  SetOriginY(Mil(1000));
+  EXPECT_EQ(Check("(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n"),
+            (Lines{"网络上有多余管脚A : U2-2 should be on net B", "网络上有多余管脚A : U1-2 should be on net B",
+                   "间距错误", "导线(0mil,0mil  0mil,1000mil)  Top Layer A",
+                   "导线(0mil,500mil  100mil,500mil)  Top Layer B"}));
+}
+
 TEST_F(RuleCheck, AnIslandOfAPolygonIsOfItsNet) {
   PlacePart("U1", 0, 0, 1);
   PlacePart("U2", 0, 1000, 1);
@@ -140,8 +167,9 @@ TEST_F(RuleCheck, PlanesJoinAndRegionsPart) {
   EXPECT_TRUE(IsPrimitiveInError(u1->Pads));
   PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100));
   for (Pad* pad = u2->Pads; pad; AdvancePad(pad)) pad->PlaneConnection = 2;
-  EXPECT_EQ(Check(netlist), (Lines{"间距错误 (Internal Plane 1)", "焊盘(100mil,1000mil)  Multi-Layer B",
-                                   "焊盘(200mil,100mil)  Multi-Layer A"}));
+  SetOrigin(Mil(100), Mil(50));
+  EXPECT_EQ(Check(netlist), (Lines{"间距错误 (Internal Plane 1)", "焊盘(0mil,950mil)  Multi-Layer B",
+                                   "焊盘(100mil,50mil)  Multi-Layer A"}));
   EXPECT_EQ(errors, 1);
 }
 

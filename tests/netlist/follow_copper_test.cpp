@@ -19,6 +19,7 @@
 #include "platform/dialog_scripts.h"
 #include "support/board_image.h"
 #include "support/boards.h"
+#include "support/copper_judge.h"
 
 namespace kdx {
 namespace {
@@ -292,6 +293,42 @@ TEST_F(FollowCopper, NothingIsLeftForALookAtTheWholeNet) {
       FollowAllCopper();
       ASSERT_EQ(CompareBoards(followed, TakeBoardImage()), "") << "seed " << seed << ", step " << step;
     }
+  }
+}
+
+// So many pieces of all kinds that they are looked at together.
+TEST_F(FollowCopper, ANetOfMuchCopperIsRoutedWhereItIsJoined) {
+  for (unsigned seed = 0; seed < 3; ++seed) {
+    TestBoard board;
+    std::mt19937 random(seed);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    const auto place = [&] { return Mil(1000 + below(3000)); };
+    const auto layer = [&] { return below(9) ? TopLayer + below(3) : int{MultiLayer}; };
+    PlacePolygon({Mil(1000), Mil(1000), Mil(2500), Mil(4000)}, FirstPlaneLayer);
+    std::vector<Pad*> pads;
+    for (int i = 0; i < 250; ++i) {
+      pads.push_back(PlacePad(place(), place(), nullptr, below(4) ? int{MultiLayer} : layer()));
+      if (!below(20)) SetPadPlaneConnection(pads.back(), 1);
+    }
+    Net *const net = PlaceNet("GND", pads), *const other = PlaceNet("VCC", {PlacePad(0, 0), PlacePad(0, Mil(500))}),
+               *const gone = PlaceNet("GONE", {PlacePad(0, Mil(1000))});
+    for (int i = 0; i < 900; ++i) {
+      const Length x = place(), y = place(), width = Mil(below(200)), height = Mil(below(200));
+      PrimitiveHeader* piece = nullptr;
+      switch (below(8)) {
+        case 0: piece = PlaceVia(x, y); break;
+        case 1: piece = PlaceArc(x, y, width + Mil(5), below(360), below(360), Mil(10), layer()); break;
+        case 2: piece = PlaceFill({x, y, x + width / 2, y + height / 2}, layer()); break;
+        default: piece = PlaceTrack(x, y, x + width, y + height, layer()); break;
+      }
+      Net* const nets[] = {nullptr, other, gone};
+      SetNet(piece, below(4) ? net : nets[below(3)]);
+    }
+    RemoveNet(gone);
+    FollowAllCopper();
+    EXPECT_EQ(FindFalseRoutes(), std::vector<std::string>()) << "seed " << seed;
+    EXPECT_GT(OpenLines(net), 20);
+    EXPECT_LT(OpenLines(net), 180);
   }
 }
 

@@ -5,9 +5,13 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
+#include "boarddb/lookups.h"
+#include "boarddb/settings.h"
 #include "clearance/sweeps.h"
+#include "common/progress.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
+#include "support/files.h"
 
 namespace kdx {
 namespace {
@@ -271,6 +275,34 @@ TEST_F(NetCommands, LockedThingsAreSelected) {
   RefreshCommand();
   RunOneAct(310, 0);
   EXPECT_EQ(CountSelected(), 4) << "a track, and a part with its pads";
+}
+
+// A board file has lists of pins in parentheses, too.
+TEST_F(NetCommands, AFileThatJoinsNothingHereTakesNoNets) {
+  WriteWholeFile(TestPath("board.pcb"),
+                 "PCB FILE 6 VERSION 2.70\r\nNETDEF\r\nA\r\n(\r\n 1 2 \r\n 2 2 \r\n)\r\nENDPCB\r\n");
+  ScriptDialog("YES_NO", ButtonYes);
+  ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("board.pcb"));
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("SETUP_NETLIST_LOAD", ButtonOk);
+  ScriptDialog("OK_STOP", ButtonOk);
+  RunCommand(207);
+  EXPECT_EQ(FindNetByName("A"), a);
+}
+
+TEST_F(NetCommands, ARuleCheckThatWasStoppedIsNoCleanBoard) {
+  WriteWholeFile(TestPath("a.NET"), "(\nA\nU1-1\n)\n");
+  GetDesignRuleSettings().WriteReport = false;
+  ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("a.NET"));
+    dialog.Click(ButtonOk);
+    OperationAborted = true;  // as by Escape
+  });
+  ScriptDialog("OK_STOP", ButtonOk);  // not "No Errors"
+  StartCommand(203);
+  Settle();
 }
 
 }  // namespace

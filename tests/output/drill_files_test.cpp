@@ -30,7 +30,7 @@ struct DrillFiles : testing::Test {
 TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
   Drill(1500, 1000, 35);
   Drill(1500, 1250, 35);
-  Drill(1500, 1250, 35);
+  Drill(1500, 1250, 35)->X -= 9;  // was in a text file
   Drill(100, 50, 40);
   Drill(200, 300, 12, 1);
   Drill(5000, 5000, 1200);

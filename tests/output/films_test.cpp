@@ -121,6 +121,30 @@ TEST_F(Films, AreDrawnWithoutOctagonalApertures) {
   EXPECT_NE(ReadBytes(TestPath("f.GTL")).find("%AD" + code + "C,0.050000"), std::string::npos) << drawn;
 }
 
+TEST_F(Films, WarnOfTextsThatBecomeTooLong) {
+  SetBoardFileName(TestPath("a.pcb"));
+  PlaceString(Mil(1000), Mil(1000), ".PCB_FILE_NAME_NO_PATH", TopLayer);
+  PlaceString(Mil(1000), Mil(2000), ".PCB_FILE_NAME", TopLayer);
+  EXPECT_EQ(Write({1}), GerberResult::Finished);
+  PlaceTrack(Mil(2000), Mil(900), Mil(2000), Mil(2100));
+  EXPECT_EQ(Write({16}), GerberResult::Finished);
+  std::string warning;
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    warning = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(Write({1}), GerberResult::Finished);
+  EXPECT_TRUE(warning.ends_with("a.pcb") && std::ranges::count(warning, '\r') == 1) << warning;
+}
+
+TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
+  PlaceTrack(Mil(1500), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(50));
+  CreateApertureListFromShapes();
+  ApertureTable.insert(ApertureTable.begin(), {.DCode = 500, .SizeX = Mil(50), .SizeY = Mil(50), .HoleSize = Mil(20)});
+  ASSERT_EQ(Write({1}, false), GerberResult::Finished);
+  EXPECT_FALSE(Drawn("GTL").starts_with("D500*")) << Drawn("GTL");
+}
+
 TEST_F(Films, FillWhatIsNarrowOrBent) {
   PlaceFill({Mil(1000), Mil(1000), Mil(1030), Mil(1001.8)});
   EXPECT_EQ(Write({1}), GerberResult::Finished) << "with the apertures made for it";

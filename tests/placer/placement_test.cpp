@@ -39,12 +39,13 @@ struct Placement : Editing {
 
 // By rules, and by annealing in a window of its own.
 struct EitherPlacement : Placement, testing::WithParamInterface<int> {
-  static void PlaceParts() {
+  static void PlaceParts(bool allFit = true) {
     if (GetParam() == 285)
       ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
         dialog.Type(100, TestPath("placed.PCB"));
         dialog.Click(ButtonOk);
       });
+    if (GetParam() == 285 && allFit) ScriptDialog("OK_INFO", ButtonOk);
     EXPECT_TRUE(StartCommand(GetParam()));
     if (GetParam() == 285) {
       StartCommand(15);
@@ -186,6 +187,7 @@ TEST_F(Placement, TheBoardIsUpdatedAgainAfterAnUndo) {
     dialog.Type(100, TestPath("again.PCB"));
     dialog.Click(ButtonOk);
   });
+  ScriptDialog("OK_INFO", ButtonOk);
   StartCommand(285);
   const auto placed = pads();
   Undo();
@@ -205,7 +207,7 @@ TEST_P(EitherPlacement, WhatFindsNoRoomStandsAboveTheBoardAndIsNamed) {
     told = dialog.GetText(101);
     dialog.Click(ButtonOk);
   });
-  PlaceParts();
+  PlaceParts(false);
   EXPECT_EQ(told, "No Room on the Board for LARGE");
   EXPECT_GE(GetOwnBox(large).Y1, Mil(1500));
   EXPECT_LE(GetOwnBox(small).Y2, Mil(1500));

@@ -57,6 +57,7 @@ struct ShapeRouter : testing::Test {
 };
 
 TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
+  SetBoardFileName("/my boards/a (1.pcb");
   ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
   const std::string design = ReadBytes(TestPath("a.dsn"));
   EXPECT_EQ(std::count(design.begin(), design.end(), '('), std::count(design.begin(), design.end(), ')'));

@@ -13,13 +13,13 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/messages.h"
-#include "common/names.h"
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/status_line.h"
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/window_helpers.h"
+#include "edit/changed_objects.h"
 #include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
 #include "exchange/hyperlynx_export.h"
@@ -31,9 +31,9 @@ namespace {
 
 // The frame of the files for other programs.
 void RunExport(const std::string& fileName, const char* format, bool (*write)(const std::string& fileName)) {
-  DisableBoardWindows();
   RenumberBoardRecords();
   {
+    const BoardWindowsDisabled disabled;
     const ProgressPhase phase(LoadResourceText(368) + " " + fileName + " (" + format + ")", 0, true);
     int nets = 0, components = 0;
     ForEachNet([&](Net*) { ++nets; });
@@ -41,7 +41,6 @@ void RunExport(const std::string& fileName, const char* format, bool (*write)(co
     SetProgressTotal(4 * nets + 8 * components);
     write(fileName);
   }
-  EnableBoardWindows();
   ClearStatusTexts();
   UpdateStatusLine();
 }
@@ -49,9 +48,8 @@ void RunExport(const std::string& fileName, const char* format, bool (*write)(co
 // The other program takes an empty file.
 bool WriteBetaSoftFile(const std::string& fileName) {
   TextFile file;
-  const bool written = file.Create(fileName) && file.Close();
-  CheckIoError();
-  return written;
+  file.Create(fileName);
+  return CloseWrittenFile(file);
 }
 
 }  // namespace
@@ -83,12 +81,13 @@ void ImportDxf() {
     leftOut = ReadDxfFile(name);
     if (!leftOut) return;
     ComputeBoardExtents();
-    MarkBoardModified();
+    if (HasStepChanges()) MarkBoardModified();
   }
   std::string message;
   if (leftOut->OutOfRange > 0) message = "Entities Out Of Range Left Out : " + LongToStr(leftOut->OutOfRange);
   for (const auto& [name, count] : leftOut->NotKnown)
     message += (message.empty() ? "" : "\r") + std::string("Entities Left Out : ") + LongToStr(count) + " " + name;
+  if (message.empty() && !HasStepChanges()) return ShowStopMessage("No Drawing Found In " + name);
   if (!message.empty()) ShowInfoMessage(message);
   PostCommand(539);
 }

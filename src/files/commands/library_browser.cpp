@@ -198,9 +198,7 @@ class LibraryBrowser : public TProgramDialog {
       file.WriteLine();
       for (int i = 1; i <= GetInfoLineCount(); ++i) file.WriteLine(GetInfoLine(i));
     }
-    const bool isWritten = file.Close();
-    CheckIoError();
-    if (isWritten) LaunchFileViewer(name);
+    if (CloseWrittenFile(file)) LaunchFileViewer(name);
   }
 
   BrowserState& state_;

@@ -4,7 +4,6 @@
 #include "common/file_dialogs.h"
 #include "common/messages.h"
 #include "common/progress.h"
-#include "platform/io_result.h"
 
 namespace kdx {
 namespace {

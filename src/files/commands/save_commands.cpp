@@ -80,7 +80,9 @@ bool SaveUnderPresentName(bool withRemark) {
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
   if (FileExists(target) && GetFileStamp(target) != CurrentBoard->SavedStamp) {
     if (CurrentBoard->SavedStamp == FileStamp()) return SaveBoardAs();
-    const int answer = AskOverwriteFile(target);
+    const bool isOwn = ExtractFileName(target) == ExtractFileName(name);
+    const char* const reason = isOwn ? "\rhas been changed by another window or program since it was opened.\r" : "";
+    const int answer = AskOverwriteFile(target + reason);
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }

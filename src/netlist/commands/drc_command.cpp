@@ -6,7 +6,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
-#include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/dates.h"
 #include "common/file_dialogs.h"
@@ -17,7 +16,6 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/texts.h"
-#include "common/window_helpers.h"
 #include "netlist/clearance_check.h"
 #include "netlist/design_rule_check.h"
 
@@ -51,7 +49,7 @@ void RunDesignRuleCheck() {
   const std::optional<NetlistFile> netlist = LoadNetlistFile(netlistName);
   if (!netlist) return;
 
-  bool written = false;
+  bool written = false, stopped;
   int errors;
   {
     const BusyCursor busy;
@@ -62,8 +60,12 @@ void RunDesignRuleCheck() {
     const bool reporting = rules.WriteReport && report.Create(reportName);
     if (reporting) WriteDrcHeader(report, netlistName);
     errors = CheckBoardAgainstNetlist(*netlist, reporting ? &report : nullptr);
+    stopped = OperationAborted;
     if (reporting) {
-      if (errors == 0 && !OperationAborted) report.WriteLine("No Errors");
+      if (stopped)
+        report.WriteLine(checkStoppedText);
+      else if (errors == 0)
+        report.WriteLine("No Errors");
       report.WriteLine();
       report.WriteLine("Time Elapsed : " +
                        FormatTime(ElapsedTime(startTime, GetCurrentTime(), startDate, GetCurrentDate())));
@@ -74,7 +76,10 @@ void RunDesignRuleCheck() {
   }
   CallRedrawViewHook();
   UpdateStatusLine();
-  ShowDrcFinishedMessage(errors);
+  if (stopped)
+    ShowStopMessage(checkStoppedText);
+  else
+    ShowDrcFinishedMessage(errors);
   if (written) LaunchFileViewer(reportName);
 }
 

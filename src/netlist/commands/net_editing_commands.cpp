@@ -4,15 +4,11 @@
 #include <string>
 #include <unordered_set>
 
-#include "boarddb/component.h"
 #include "boarddb/connection.h"
-#include "boarddb/constructors.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
-#include "boarddb/net.h"
-#include "boarddb/pad.h"
-#include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/kept_names.h"
@@ -26,7 +22,6 @@
 #include "netlist/connection_display.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_topology.h"
-#include "netlist/unrouting.h"
 #include "platform/input.h"
 #include "view/point_input.h"
 
@@ -144,10 +139,8 @@ void AddNetsCommand() {
     } else if (bool isSure; FindNetByWholeName(name, &isSure) && isSure) {
       Beep();
       ShowStopMessage("Net " + Quoted(name) + " already exists!");
-    } else if (Net* net = NewNetAndAdd()) {
-      SetNetName(net, NameForNewNet(name));
-      RecordCreated(RecordKind::Net, net);
-      MarkBoardModified();
+    } else {
+      CreateNet(name);
     }
   }
 }

@@ -10,6 +10,7 @@
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "common/cursor.h"
+#include "common/lengths.h"
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/status_line.h"
@@ -37,7 +38,7 @@ void SelectCopperFromPoints(const char* undoName, bool followContacts) {
 }
 
 bool IsOffGrid(Length coordinate, Length origin) {
-  return std::abs(std::remainder(double(coordinate) - origin, GetSnapGrid())) > 0.5;
+  return std::abs(std::remainder(double(coordinate) - origin, GetSnapGrid())) > textFileStep;
 }
 
 }  // namespace

@@ -4,12 +4,11 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
-#include "boarddb/recorders.h"
-#include "boarddb/undo.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -73,22 +72,28 @@ void WriteReportSection(TextFile& file, std::string_view heading, const std::vec
 void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
   std::string name = ChangeFileExtension(GetBoardFileName(), "REP");
   if (!AskNetlistReportFileName(name)) return;
+  const std::pair<std::string, const std::vector<std::string>&> sections[]{
+      {GetMessageText(242), tally.MissingDesignators},
+      {GetMessageText(244), tally.MissingPins},
+      {GetMessageText(245), tally.MissingPatterns},
+      {"Alternative Parts were used in Netlist Load: ", tally.AlternativeParts},
+      {"Designators Equal in 8 Characters            : ", tally.EqualDesignators},
+      {"Nets Equal in 20 Characters                  : ", tally.EqualNets},
+      {"Pins Told Apart by the Order of Their Pads   : ", tally.EqualPins},
+  };
   TextFile file(TextEncoding::Utf8);
   {
     const BusyCursor busy;
     if (file.Create(name)) {
-      WriteReportSection(file, GetMessageText(242), tally.MissingDesignators);
-      WriteReportSection(file, GetMessageText(244), tally.MissingPins);
-      WriteReportSection(file, GetMessageText(245), tally.MissingPatterns);
-      WriteReportSection(file, "Alternative Parts were used in Netlist Load: ", tally.AlternativeParts);
-      WriteReportSection(file, "Designators Equal in 8 Characters            : ", tally.EqualDesignators);
-      WriteReportSection(file, "Nets Equal in 20 Characters                  : ", tally.EqualNets);
-      WriteReportSection(file, "Pins Told Apart by the Order of Their Pads   : ", tally.EqualPins);
+      bool any = false;
+      for (const auto& [heading, names] : sections) {
+        any |= !names.empty();
+        WriteReportSection(file, heading, names);
+      }
+      if (!any) file.WriteLine("Nothing Missing");
     }
   }
-  const bool written = file.Close();
-  CheckIoError();
-  if (written) LaunchFileViewer(name);
+  if (CloseWrittenFile(file)) LaunchFileViewer(name);
 }
 
 // The first parts of a board are a heap of dots on all the room that it had: the view goes to them, with some of it.
@@ -112,6 +117,8 @@ void LoadNetlistCommand() {
     const BusyCursor busy;
     const std::optional<NetlistFile> netlist = LoadNetlistFile(name);
     if (!netlist) return;
+    if (BoardHasNets() && !FitsBoard(*netlist))
+      return ShowStopMessage("No Net In This File Joins Parts of This Board\r" + name);
     tally = ReadNetlist(*netlist);
   }
   ShowLoadedParts(boardWasEmpty);

@@ -5,7 +5,6 @@
 
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
-#include "boarddb/net.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"

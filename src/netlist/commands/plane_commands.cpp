@@ -4,7 +4,6 @@
 #include "boarddb/board.h"
 #include "boarddb/net.h"
 #include "boarddb/recorders.h"
-#include "common/cursor.h"
 #include "common/value_scope.h"
 #include "edit/net_choice.h"
 #include "netlist/plane_connections.h"

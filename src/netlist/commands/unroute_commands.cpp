@@ -3,7 +3,6 @@
 
 #include <vector>
 
-#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/undo.h"

@@ -10,7 +10,6 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/messages.h"
-#include "common/options.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
 #include "common/strings.h"

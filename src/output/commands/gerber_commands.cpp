@@ -13,7 +13,6 @@
 #include "output/aperture_table.h"
 #include "output/commands/film_preview.h"
 #include "output/commands/gerber_status.h"
-#include "output/commands/output_options.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
 #include "output/photoplot.h"

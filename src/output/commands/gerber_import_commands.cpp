@@ -8,6 +8,9 @@
 #include "boarddb/undo.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
+#include "common/messages.h"
+#include "common/progress.h"
+#include "edit/changed_objects.h"
 #include "output/gerber_import.h"
 #include "view/zoom.h"
 
@@ -25,8 +28,12 @@ void Import(void (*read)(const std::string& name)) {
   if (!AskExistingFileName("", name, "", 194)) return;
   const BusyCursor busy;
   BeginUndoGroup("Import Gerber");
-  MarkBoardModified();
   read(name);
+  if (!HasStepChanges()) {
+    if (!OperationAborted) ShowStopMessage("No Film Found In " + name);
+    return;
+  }
+  MarkBoardModified();
   ShowWholeBoard();
 }
 

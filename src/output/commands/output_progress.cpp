@@ -1,7 +1,6 @@
 // output_progress.cpp: fills the slots of output_status.h.
 #include "output/commands/output_progress.h"
 
-#include "boarddb/board.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"

@@ -46,9 +46,7 @@ void RunReport(const ReportKind& kind) {
     }
   }
   if (OperationAborted) return file.Discard();
-  const bool written = file.Close();
-  CheckIoError();
-  if (written) LaunchFileViewer(name, Options->CsvReports);
+  if (CloseWrittenFile(file)) LaunchFileViewer(name, Options->CsvReports);
 }
 
 }  // namespace

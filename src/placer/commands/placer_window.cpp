@@ -283,7 +283,7 @@ void RunStatisticalPlacement() {
   std::vector<std::string> withoutRoom;
   for (const StatisticalPlacer::Part& part : placer->Placer.Parts())
     if (!part.HasPlace) withoutRoom.push_back(part.Designator);
-  ShowComponentsWithoutRoomMessage(withoutRoom);
+  withoutRoom.empty() ? ShowAutoPlaceFinishedMessage() : ShowComponentsWithoutRoomMessage(withoutRoom);
 }
 
 void ReoptimizePlacementCommand() {

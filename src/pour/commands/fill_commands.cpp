@@ -63,10 +63,7 @@ void ConvertTracksToFills() {
     return;
   }
   BeginUndoGroup("Tracks to Fills");
-  for (Track* track : selected) {
-    RecordDeleted(RecordKind::Track, track);
-    RemoveTrack(track);
-  }
+  for (Track* track : selected) RemoveRecorded(track);
   for (Fill* fill : fills) AddFillRecorded(fill);
   MarkBoardModified();
   RedrawArea(box);

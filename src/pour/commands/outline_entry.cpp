@@ -50,7 +50,7 @@ void OutlineEntry::DrawOutlineAndBand() {
     if (from != to) DrawTrackOutline(from.X, from.Y, to.X, to.Y, s.DrawnWidth);
   };
   const WorldPoint start{s.LegStartX, s.LegStartY}, corner{s.DrawnCornerX, s.DrawnCornerY};
-  if (s.DrawnArc.Radius > 0 && start.X != corner.X && start.Y != corner.Y)
+  if (s.DrawnArc.Radius > 0)
     DrawWideArc(s.DrawnArc.CentreX, s.DrawnArc.CentreY, s.DrawnArc.StartAngle, s.DrawnArc.EndAngle, s.DrawnArc.Radius,
                 s.DrawnWidth);
   else
@@ -138,17 +138,9 @@ bool OutlineEntry::CommitCorner() {
   const WorldPoint start = LastPoint(), corner{s.CornerX, s.CornerY}, first = outline.Vertices[0];
   if (corner == start) return true;
   const bool fits = outline.LastVertex + 1 < mostVertices - 1;  // with room for the closing vertex
-  if (s.Arc.Radius > 0 && corner.X != start.X && corner.Y != start.Y) {
+  if (s.Arc.Radius > 0) {
     if (!fits) return true;
-    Arc image;
-    image.X = s.Arc.CentreX;
-    image.Y = s.Arc.CentreY;
-    image.Radius = s.Arc.Radius;
-    image.StartAngle = s.Arc.StartAngle;
-    image.EndAngle = s.Arc.EndAngle;
-    image.Width = width_;
-    image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
-    Arc* arc = NewArc(image);
+    Arc* arc = NewArc(MakeCornerArc(width_));
     if (!arc) return false;
     NormalizeArcAngles(arc);
     AddOutlineVertex(corner, arc);

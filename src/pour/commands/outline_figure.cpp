@@ -2,7 +2,6 @@
 #include "pour/commands/outline_figure.h"
 
 #include "view/draw_state.h"
-#include "view/layer_colours.h"
 #include "view/shapes.h"
 
 namespace kdx {

@@ -1,6 +1,5 @@
 // vertex_editor.cpp: lets the user change the outline of a polygon with single keys.
 #include "boarddb/board.h"
-#include "boarddb/constructors.h"
 #include "boarddb/net.h"
 #include "boarddb/pattern.h"
 #include "boarddb/undo.h"

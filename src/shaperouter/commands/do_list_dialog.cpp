@@ -11,7 +11,6 @@
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/program_dialog.h"
-#include "common/strings.h"
 #include "platform/text_file.h"
 #include "shaperouter/do_commands.h"
 
@@ -129,8 +128,7 @@ class TAdvDoDialog : public TProgramDialog {
     TextFile file;
     if (file.Create(name))
       for (const std::string& line : WriteDoCommandList(DoCommandList)) file.WriteLine(line);
-    file.Close();
-    CheckIoError();
+    CloseWrittenFile(file);
   }
 };
 

@@ -20,7 +20,6 @@
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/status_line.h"
-#include "common/strings.h"
 #include "common/texts.h"
 #include "common/window_helpers.h"
 #include "platform/programs.h"
@@ -124,10 +123,10 @@ void ExportShapeBasedDesign() {
   if (!AskDesignFileName(name)) return;
   designPath = name;
   rememberedBatch = ChangeFileExtension(name, "bat");
-  DisableBoardWindows();
   CheckNetNamesUnique();
   RenumberBoardRecords();
   {
+    const BoardWindowsDisabled disabled;
     const BusyCursor busy;
     CountPrimitivesForProgress();
     const BoardStatistics& s = boardStatistics;
@@ -136,7 +135,6 @@ void ExportShapeBasedDesign() {
     if (WriteDesignFile(name) && WriteScriptFile(name))
       WriteBatchFile(isFound ? ExtractFileName(program) : "VELTWAY", name);
   }
-  EnableBoardWindows();
   ClearStatusTexts();
   UpdateStatusLine();
 }
