@@ -2,6 +2,7 @@
 #include "boarddb/transform.h"
 
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -101,13 +102,35 @@ void TransformVia(Via* via) {
   ShapeChanged(via);
 }
 
-void TransformFill(Fill* fill) {
-  if (!fill) return;
-  MovePoint(fill->X1, fill->Y1);
-  MovePoint(fill->X2, fill->Y2);
-  if (fill->X1 > fill->X2) std::swap(fill->X1, fill->X2);
-  if (fill->Y1 > fill->Y2) std::swap(fill->Y1, fill->Y2);
+namespace {
+
+int QuarterTurns(Real angle) { return static_cast<int>(std::lround(angle / 90)); }
+
+// A fill has no angle: turned aslant, it keeps its sides and lies level or, after an odd number of quarter turns,
+// upright.
+void TransformFillBy(Fill* fill, int quarterTurns) {
+  if (std::fmod(transform.Angle, 90) == 0) {
+    MovePoint(fill->X1, fill->Y1);
+    MovePoint(fill->X2, fill->Y2);
+    if (fill->X1 > fill->X2) std::swap(fill->X1, fill->X2);
+    if (fill->Y1 > fill->Y2) std::swap(fill->Y1, fill->Y2);
+  } else {
+    Length x = std::midpoint(fill->X1, fill->X2), y = std::midpoint(fill->Y1, fill->Y2);
+    std::int64_t width = std::int64_t{fill->X2} - fill->X1, height = std::int64_t{fill->Y2} - fill->Y1;
+    if (quarterTurns % 2) std::swap(width, height);
+    MovePoint(x, y);
+    fill->X1 = ToLength(x - width / 2);
+    fill->Y1 = ToLength(y - height / 2);
+    fill->X2 = ToLength(fill->X1 + width);
+    fill->Y2 = ToLength(fill->Y1 + height);
+  }
   ShapeChanged(fill);
+}
+
+}  // namespace
+
+void TransformFill(Fill* fill) {
+  if (fill) TransformFillBy(fill, QuarterTurns(transform.Angle));
 }
 
 void TransformArc(Arc* arc) {
@@ -157,13 +180,14 @@ void TransformComponent(Component* component) {
   if (!component) return;
   TransformString(component->Designator);
   TransformString(component->Comment);
-  ForEachComponentPrimitive(component, TransformArc, TransformFill, TransformPad, TransformString, TransformTrack,
-                            TransformVia);
-  MovePoint(component->X, component->Y);
+  const int quarterTurns = QuarterTurns(component->Rotation);
   if (!OnlyShifts()) {
     const Real turn = GetComponentLayer(component) == TopLayer ? transform.Angle : -transform.Angle;
     component->Rotation = NormaliseAngle(TurnedAngle(component->Rotation, turn, 180));
   }
+  const auto fill = [&](Fill* fill) { TransformFillBy(fill, QuarterTurns(component->Rotation) - quarterTurns); };
+  ForEachComponentPrimitive(component, TransformArc, fill, TransformPad, TransformString, TransformTrack, TransformVia);
+  MovePoint(component->X, component->Y);
   ComputeComponentBox(component);
   ShapeChanged(component);
 }

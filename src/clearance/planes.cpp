@@ -33,9 +33,9 @@ bool PointInPolygonOutline(Length x, Length y, const Polygon* polygon) {
   if (!polygon) return false;
   bool inside = false;
   const int last = std::min<int>(polygon->LastVertex, maxVertices - 1);
-  for (int i = 1; i <= last; ++i) {
-    const WorldPoint a = polygon->Vertices[i - 1], b = polygon->Vertices[i];
-    if (const Arc* arc = polygon->CornerArcs[i]) {
+  for (int i = 0; i <= last; ++i) {  // the last vertex need not stand on the first one
+    const WorldPoint a = polygon->Vertices[i > 0 ? i - 1 : std::max(last, 0)], b = polygon->Vertices[i];
+    if (const Arc* arc = i > 0 ? polygon->CornerArcs[i] : nullptr) {
       if (PointToArcDistance(x, y, GeometryOf(*arc)) < 1) return true;
       if (IsInBow(x, y, *arc, a, b)) inside = !inside;
     } else if (PointToSegmentDistance(x, y, a.X, a.Y, b.X, b.Y) < 1) {

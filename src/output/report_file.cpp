@@ -16,8 +16,9 @@ int ColumnTitle(std::string_view title, int leastWidth) {
 std::string ReportFile::Quoted(const std::vector<std::string>& cells) {
   std::string line;
   for (const std::string& cell : cells) {
-    if (!line.empty()) line += ',';
-    line += '"' + cell + '"';
+    line += line.empty() ? "\"" : ",\"";
+    for (const char c : cell) line.append(c == '"' ? 2 : 1, c);
+    line += '"';
   }
   return line;
 }

@@ -6,8 +6,11 @@
 
 #include "boarddb/board.h"
 #include "boarddb/flags.h"
+#include "boarddb/polygon.h"
 #include "boarddb/slots.h"
 #include "boarddb/undo.h"
+#include "boarddb/walks.h"
+#include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "common/progress.h"
 #include "geometry/intersections.h"
@@ -57,8 +60,39 @@ std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline&
   return spokes;
 }
 
+namespace {
+
+// For searches that only look: they select what they reach.
+struct SearchAside {
+  const ValueScope<bool> Modified{CurrentBoard->Modified}, SinceBackup{CurrentBoard->ModifiedSinceBackup};
+  const ValueScope<bool> Recording{UndoRecordingOn, false};
+};
+
+}  // namespace
+
+HitList FindLiveCopper(Net* net, int layer, const Polygon* polygon) {
+  const SearchAside aside;
+  HitList selected, live;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    if (IsPrimitiveSelected(primitive)) selected.push_back(primitive);
+    DeselectPrimitive(primitive);
+    if (polygon && PolygonOf(primitive) == polygon) SelectPrimitive(primitive);  // not entered
+  });
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* pad) {
+    if (pad->Kind != RecordKind::Pad || OperationAborted) return;
+    for (PrimitiveHeader* copper : TouchSearchFromPad(static_cast<Pad*>(pad), {.DrawTouched = false})) {
+      const LayerSpan layers = GetShapeLayers(copper);
+      const bool isOnLayer = layers.First == MultiLayer || (layers.First <= layer && layer <= layers.Last);
+      if (copper->Kind != RecordKind::Pad && copper->Net == net && isOnLayer) live.push_back(copper);
+    }
+  });
+  ForEachPrimitive(DeselectPrimitive);
+  for (PrimitiveHeader* primitive : selected) SelectPrimitive(primitive);
+  return live;
+}
+
 void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const PourObstacles& obstacles, const Net* net,
-                      int layer) {
+                      int layer, const HitList& live) {
   std::vector<PrimitiveHeader*> pieces = AllPieces(copper);
   const ProgressPhase phase("Removing dead copper from net " + net->Name,
                             static_cast<int>(pieces.size() + obstacles.GetList().size()));
@@ -66,10 +100,9 @@ void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const Pour
   SpatialIndex* root = BuildIndexFromLists(pieces, layer);
   if (!root) return;
   {
-    // The search selects pieces, which are not on the board.
-    const ValueScope modified(CurrentBoard->Modified), sinceBackup(CurrentBoard->ModifiedSinceBackup);
-    const ValueScope recording(UndoRecordingOn, false);
+    const SearchAside aside;
     ForEachPadOfNet(obstacles, net, [](Pad* pad) { TouchSearchFromPad(pad, {}); });
+    for (const PrimitiveHeader* touching : live) TouchSearchShape(BuildShape(touching, layer), {});
   }
   FreeBoxTrees(root);
   const auto isDead = [](const PrimitiveHeader& piece) {

@@ -12,8 +12,11 @@ namespace kdx {
 std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline& outline, const Net* net,
                               const RingStyle& style);
 
-// Keeps what a pad of the net reaches through touching pieces. Spokes stay, whatever they reach.
+// The copper of the net on the layer, vias among it, that pads of the net reach without that of the polygon.
+HitList FindLiveCopper(Net* net, int layer, const Polygon* polygon);
+
+// Keeps what touches the pads of the net or its live copper, piece after piece. Spokes stay, whatever they reach.
 void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const PourObstacles& obstacles, const Net* net,
-                      int layer);
+                      int layer, const HitList& live);
 
 }  // namespace kdx

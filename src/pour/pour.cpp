@@ -128,9 +128,11 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   if (OperationAborted) return {};
   if (!LiesOnCopper(&polygon)) return {JoinPieces(hatch, {}, polygon, nullptr), {}};
 
+  Net* const net = GetNetOnBoard(&polygon);
+  HitList live;
+  if (net && polygon.RemoveDeadCopper && polygon.PourOverSameNet) live = FindLiveCopper(net, polygon.Layer, replaced);
   const SpatialIndexScope boardIndexAside;
   const RingStyle style = RingStyleOf(polygon);
-  const Net* net = GetNetOnBoard(&polygon);
   PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced},
                           LoadPourClearances());
   BuildObstacleList(obstacles, hatch);
@@ -140,7 +142,7 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   PouredCopper copper{JoinPieces(hatch, std::move(rings), polygon, &obstacles), {}};
   if (net && !OperationAborted) copper.Spokes = MakeSpokes(obstacles, outline, net, style);
   if (net && polygon.RemoveDeadCopper && !OperationAborted)
-    RemoveDeadCopper(copper.Pieces, copper.Spokes, obstacles, net, polygon.Layer);
+    RemoveDeadCopper(copper.Pieces, copper.Spokes, obstacles, net, polygon.Layer, live);
   return copper;
 }
 

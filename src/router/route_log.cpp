@@ -46,13 +46,13 @@ void WriteHeader(TextFile& file) {
   const CalendarDate date = routeRun.RunStart.Date;
   const TimeOfDay time = routeRun.RunStart.Time;
   for (const int text : {337, 338}) file.WriteLine(LoadResourceText(text));
-  file.WriteLine(LoadResourceText(339) + UpperCase(settings.LogFileName));
+  file.WriteLine(LoadResourceText(339) + settings.LogFileName);
   file.WriteLine("Date             : " + LongToStr(date.Day) + "-" + LongToStr(date.Month) + "-" +
                  LongToStr(date.Year));
   file.WriteLine("Time             : " + LongToStr(time.Hour) + ":" + PadLeftWith(LongToStr(time.Minute), '0', 2));
   file.WriteLine();
-  file.WriteLine(LoadResourceText(340) + UpperCase(GetBoardFileName()));
-  file.WriteLine(LoadResourceText(341) + UpperCase(settings.ResultsFileName));
+  file.WriteLine(LoadResourceText(340) + GetBoardFileName());
+  file.WriteLine(LoadResourceText(341) + settings.ResultsFileName);
   file.WriteLine();
   file.WriteLine();
   WriteSection(file, "Clearances",

@@ -62,8 +62,9 @@ void DesignWriter::WriteImage(Component* component) {
     const std::int64_t offset = std::int64_t{pad->X} - component->X;
     std::string line = "(pin " + padstacks_.FindOrAddPadstack(stack) + " " + pins_.PinName(pad) +
                        Numbers({isOnTop ? offset : -offset, std::int64_t{pad->Y} - component->Y});
-    if (pad->Rotation != 0 && pad->Rotation != 180)
-      line += " (rotate " + LongToStr(std::int64_t(std::nearbyint(pad->Rotation))) + ")";
+    // Seen from below, the turn is the other way round; half a turn changes nothing.
+    const Real turn = isOnTop ? pad->Rotation : std::fmod(360 - pad->Rotation, 180);
+    if (turn != 0 && turn != 180) line += " (rotate " + LongToStr(std::int64_t(std::nearbyint(turn))) + ")";
     Line(line + ")");
   }
   Close();

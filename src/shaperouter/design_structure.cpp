@@ -1,5 +1,7 @@
 // design_structure.cpp: rules, vias, grids, outlines, keepouts and layers.
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
@@ -124,6 +126,8 @@ PadstackEntry DesignWriter::StackOfBoardPad(const Pad* pad) {
   PadstackEntry stack;
   stack.Shapes = {pad->TopShape, pad->MidShape, pad->BottomShape};
   stack.Sizes = {pad->TopSizeX, pad->TopSizeY, pad->MidSizeX, pad->MidSizeY, pad->BottomSizeX, pad->BottomSizeY};
+  if (std::lround(pad->Rotation / 90) % 2)  // vias are not turned
+    for (int face : {0, 2, 4}) std::swap(stack.Sizes[face], stack.Sizes[face + 1]);
   for (Length& size : stack.Sizes) size = std::max(size, pad->HoleSize);
   if (pad->Layer <= BottomLayer) stack.FirstLayer = stack.LastLayer = pad->Layer;
   stack.PlaneClass = pad->PlaneConnection;

@@ -1,6 +1,8 @@
 // design_wiring.cpp: which pins each net joins, and the copper that is there.
 #include <algorithm>
 
+#include "boarddb/component.h"
+#include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
@@ -106,11 +108,10 @@ void DesignWriter::WriteLonePad(const Pad* pad) {
     return std::pair(GetPadSizeXOnLayer(pad, layer), GetPadSizeYOnLayer(pad, layer));
   };
   const auto write = [&](int layer) {
-    const auto [x, y] = size(layer);
-    Line("(wire (rect " + DesignLayerName(layer) +
-         Numbers({std::int64_t{pad->X} - x / 2, std::int64_t{pad->Y} - y / 2, std::int64_t{pad->X} + x / 2,
-                  std::int64_t{pad->Y} + y / 2}) +
-         ") (type protect))");
+    WorldBox box = noBox;
+    for (const WorldPoint& corner : GetPadCorners(pad, layer))
+      box = UnionBox(box, {corner.X, corner.Y, corner.X, corner.Y});
+    Line("(wire (rect " + DesignLayerName(layer) + Numbers({box.X1, box.Y1, box.X2, box.Y2}) + ") (type protect))");
   };
   if (pad->Layer != MultiLayer) return write(pad->Layer);
   if (size(TopLayer) != size(MultiLayer)) write(TopLayer);
@@ -137,8 +138,11 @@ void DesignWriter::WriteWiring() {
   ForEachSignalArc(arc);
   ForEachVia(via);
   protectAll_ = true;
-  ForEachComponent(
-      [&](Component* component) { ForEachComponentPrimitive(component, arc, fill, lonePad, string, track, via); });
+  ForEachComponent([&](Component* component) {
+    for (TextString* text : {component->Designator, component->Comment})
+      if (text && !IsHiddenText(text)) string(text);
+    ForEachComponentPrimitive(component, arc, fill, lonePad, string, track, via);
+  });
   Close();
 }
 

@@ -1,10 +1,14 @@
 // records_test.cpp: what the accessors make of the fields: sizes on layers, pairs, angles, limits of texts.
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <tuple>
+
 #include "boarddb/arc.h"
 #include "boarddb/copies.h"
 #include "boarddb/flags.h"
 #include "boarddb/text_string.h"
+#include "boarddb/transform.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -127,6 +131,29 @@ TEST(Arcs, AnglesEndInOneTurnWhateverTheyWere) {
   NormalizeArcAngles(&arc);
   EXPECT_EQ((WorldPoint{arc.StartX, arc.StartY}), (WorldPoint{1000, 100}));
   EXPECT_EQ((WorldPoint{arc.EndX, arc.EndY}), (WorldPoint{900, 0}));
+}
+
+// A fill has no angle.
+TEST(Fills, SlantingTurnsOfAPartLeaveThemTheirSides) {
+  const TestBoard board;
+  const auto turned = [](Real step, int steps) {
+    Component* const part = PlaceComponent(Mil(2000), Mil(2000), 1);
+    Fill image;
+    image.Layer = TopLayer;
+    std::tie(image.X1, image.Y1, image.X2, image.Y2) = std::tuple(Mil(2100), Mil(1980), Mil(2200), Mil(2020));
+    Fill* const fill = NewFill(image);
+    AddOwnedFill(fill, part);
+    for (int i = 0; i < steps; ++i) RotateComponentBy(part, step, part->X, part->Y, false);
+    return WorldBox{fill->X1, fill->Y1, fill->X2, fill->Y2};
+  };
+  for (const auto& [step, steps] : {std::pair(45, 1), {30, 3}, {45, 2}, {45, 4}, {330, 9}, {60, 6}}) {
+    const WorldBox box = turned(step, steps), right = turned(90, static_cast<int>(std::lround(step * steps / 90.0)));
+    EXPECT_EQ(box.X2 - box.X1, right.X2 - right.X1) << step << " x " << steps;
+    EXPECT_EQ(box.Y2 - box.Y1, right.Y2 - right.Y1) << step << " x " << steps;
+    if (step * steps % 90 == 0) {
+      EXPECT_LT(std::abs(box.X1 - right.X1) + std::abs(box.Y1 - right.Y1), 10) << step << " x " << steps;
+    }
+  }
 }
 
 TEST(Records, TextsKeepTheirLimits) {

@@ -68,7 +68,7 @@ TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
   PlacePart("U1", "", 0, 14);
   PlaceTrack(0, 0, Mil(6000), 0);
   PlacePad(0, 0, nullptr, TopLayer)->TopShape = ProxyShape;  // the open end of a connection
-  PlaceVia(Mil(100), Mil(4000))->HoleSize = Mil(30) + 1;  // the pads were in a text file
+  PlaceVia(Mil(100), Mil(4000))->HoleSize = Mil(30) + 1;     // the pads were in a text file
   const std::string text = Write(WriteSpecificationBody, false);
   for (const char* line : {" Top Layer             Horizont       0       1       0       0       0\n",
                            " Top Layer - Bottom Layer             1\n", " 30mil (0.762mm)             14       1\n",
@@ -88,7 +88,7 @@ TEST_F(Reports, NetsTellHowTheyWereRouted) {
 
 TEST_F(Reports, TheCommandKeepsTheFormAndCancelWritesNothing) {
   SetBoardFileName(TestPath("a.1.PCB"));
-  PlacePart("R1", "10k", 0);
+  PlacePart("R1", "2.5\" LCD, red", 0);
   Options->AsciiEditorName = Options->CsvEditorName = "";
   ScriptDialog("SETUP_REPORT", [](Dialog& dialog) {
     dialog.Click(101);
@@ -100,7 +100,9 @@ TEST_F(Reports, TheCommandKeepsTheFormAndCancelWritesNothing) {
   });
   WriteBillOfMaterials();
   EXPECT_TRUE(Options->CsvReports);
-  EXPECT_TRUE(ReadBytes(TestPath("a.1.BOM")).starts_with("\"Bill of Material for " + TestPath("a.1.PCB") + "\""));
+  const std::string written = ReadBytes(TestPath("a.1.BOM"));
+  EXPECT_TRUE(written.starts_with("\"Bill of Material for " + TestPath("a.1.PCB") + "\"")) << written;
+  EXPECT_NE(written.find("\"2.5\"\" LCD, red\","), written.npos) << written;
   ScriptDialog("SETUP_REPORT", ButtonCancel);
   WriteNetsReport();
   EXPECT_FALSE(FileExists(TestPath("a.1.REP")));

@@ -112,6 +112,31 @@ TEST(PouredCopper, ACopperlessIslandGoesUnlessItIsWanted) {
   EXPECT_EQ(rightmost(), Mil(2000));
 }
 
+TEST(PouredCopper, AnOutlineIsClosedAlsoWhereItsLastCornerIsMissing) {
+  TestBoard board;
+  Polygon* ground = PlaceGround(PlaceNet("GND", {PlacePad(Mil(1400), Mil(1400))}));
+  ASSERT_TRUE(PourPolygon(ground));
+  const int pieces = CountPieces(ground);
+  RemovePolygonWithCopper(ground);
+  ground = PlaceGround(FirstNet());
+  --ground->LastVertex;
+  ASSERT_TRUE(PourPolygon(ground));
+  EXPECT_EQ(CountPieces(ground), pieces);
+}
+
+TEST(PouredCopper, ViasJoinThePadsOfTheOtherSide) {
+  TestBoard board;
+  Net* net = PlaceNet("GND", {PlacePad(Mil(1200), Mil(1400), nullptr, TopLayer)});
+  SetNet(PlaceTrack(Mil(1200), Mil(1400), Mil(1300), Mil(1400), TopLayer), net);
+  SetNet(PlaceVia(Mil(1300), Mil(1400), Mil(50)), net);
+  SetNet(PlaceVia(Mil(1700), Mil(1400), Mil(50)), net);  // leads nowhere
+  PlaceTrack(Mil(1500), Mil(900), Mil(1500), Mil(1900), BottomLayer, Mil(30));
+  Polygon* ground = PlaceGround(net, BottomLayer);
+  ASSERT_TRUE(PourPolygon(ground));
+  EXPECT_GT(CountPieces(ground), 20);
+  EXPECT_EQ(CountLoosePieces(ground), 0);
+}
+
 struct CrowdedBoard : testing::TestWithParam<int> {
   std::mt19937 random{unsigned(GetParam())};
   int Below(int limit) { return int(random() % unsigned(limit)); }

@@ -5,8 +5,11 @@
 #include <sstream>
 
 #include "boarddb/connection.h"
+#include "boarddb/designator_index.h"
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/statistics.h"
+#include "boarddb/transform.h"
 #include "boarddb/undo.h"
 #include "common/kept_names.h"
 #include "common/strings.h"
@@ -93,6 +96,38 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
        "(connect (terminal (pin U1-1)) (terminal (pin J1-A-_z001))))"}) {
     Import(same);
     EXPECT_EQ(Copper(), routed) << same;
+  }
+}
+
+// Turned pads and shown names as the router has to see them.
+TEST_F(ShapeRouter, ObstaclesLieAsOnTheBoard) {
+  GetShapeRouterSettings().MinimizePins = true;
+  const auto shape = [](Pad* pad, Real rotation) {
+    pad->TopShape = pad->MidShape = pad->BottomShape = RectangularShape;
+    pad->TopSizeX = pad->MidSizeX = pad->BottomSizeX = Mil(100);
+    pad->TopSizeY = pad->MidSizeY = pad->BottomSizeY = Mil(40);
+    SetPadRotation(pad, rotation);
+  };
+  Component* const part = LookupDesignator("U1");
+  shape(FirstComponentPad(part), 30);
+  shape(NextPad(FirstComponentPad(part)), 90);
+  Pad* const free = PlacePad(Mil(3000), Mil(3000), nullptr, TopLayer);
+  shape(free, 270);
+  TextString comment;
+  comment.Text = "SHOWN";
+  comment.Layer = TopLayer;
+  comment.BoxX2 = Mil(300);
+  comment.BoxY2 = Mil(60);
+  SetComponentComment(part, NewString(comment));
+  for (const bool isShown : {true, false}) {
+    part->ShowComment = isShown;
+    ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
+    const std::string design = ReadBytes(TestPath("a.dsn"));
+    for (const char* line : {"1 0.100 0.000 (rotate 30))", "(shape (rect Top_Layer -0.020 -0.050 0.020 0.050))",
+                             "(via v2 3.000 3.000", "(wire (rect signal 0.980 0.950 1.020 1.050)"})
+      EXPECT_NE(design.find(line), std::string::npos) << line << "\n" << design;
+    EXPECT_EQ(design.find("(rect Top_Layer 0.000 0.000 0.300 0.060)") != std::string::npos, isShown) << design;
+    FlipComponentAboutReference(part);  // the router turns it over itself
   }
 }
 

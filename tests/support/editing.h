@@ -59,7 +59,7 @@ struct Editing : testing::Test {
     steps.push_back([=, this] { PostClick(*window, At(xMil, yMil)); });
   }
   void Key(int key) {
-    steps.push_back([=] { PostKey(key); });
+    steps.push_back([=] { GiveKey(key); });
   }
   // Runs a command with these steps, and as many Escapes as it takes to leave it.
   void RunCommand(int command, int escapes = 2) {

@@ -13,6 +13,7 @@
 #include <QPointer>
 #include <QTimer>
 #include <QToolButton>
+#include <memory>
 
 #include "platform/widgets.h"
 
@@ -73,6 +74,15 @@ int ToolkitKey(int key) {
   return key;
 }
 
+QEvent* NewKeyEvent(QEvent::Type type, int key, int held) {
+  Qt::KeyboardModifiers modifiers = Modifiers(held);
+  if (key >= KeyKeypad0 && key < KeyF1) modifiers |= Qt::KeypadModifier;
+  const QString text = key >= ' ' && key < 127 && !(held & (Ctrl | Alt)) && ToolkitKey(key) == key
+                           ? QString(QChar(key)).toLower()
+                           : QString();
+  return new QKeyEvent(type, ToolkitKey(key), modifiers, text);
+}
+
 }  // namespace
 
 void StartScreen() {
@@ -121,19 +131,24 @@ void PostWheel(BoardWindow& window, int notches) {
 }
 
 void PostKey(int key, int held) {
-  Qt::KeyboardModifiers modifiers = Modifiers(held);
-  if (key >= KeyKeypad0 && key < KeyF1) modifiers |= Qt::KeypadModifier;
-  const QString text = key >= ' ' && key < 127 && !(held & (Ctrl | Alt)) && ToolkitKey(key) == key
-                           ? QString(QChar(key)).toLower()
-                           : QString();
   // Whatever has the focus when the key arrives gets it, not what has it now.
   PostCall([=] {
     QWidget* focus = QApplication::activePopupWidget();
     if (!focus) focus = QApplication::focusWidget();
     if (!focus) focus = FrameWidget();
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
-      QCoreApplication::postEvent(focus, new QKeyEvent(type, ToolkitKey(key), modifiers, text));
+      QCoreApplication::postEvent(focus, NewKeyEvent(type, key, held));
   });
+}
+
+void GiveKey(int key) {
+  QWidget* const focus = QApplication::focusWidget();
+  const bool isCommandAsked = focus && focus->window() == FrameWidget() && !QApplication::activePopupWidget();
+  if (!isCommandAsked) return PostKey(key);
+  for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+    const std::unique_ptr<QEvent> event(NewKeyEvent(type, key, Nothing));
+    QCoreApplication::sendEvent(focus, event.get());
+  }
 }
 
 void PostSteps(std::vector<std::function<void()>> steps) {
