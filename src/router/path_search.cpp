@@ -206,6 +206,7 @@ void Searcher::PushStarts() {
     if (!IsPassable(code)) continue;
     int cost = startCost + ApproachCost(exit) - (exit.Layer == preferred ? preferredLayerBonus : 0);
     if (IsRemovable(code)) cost += CrossingPrice(exit.Layer, index);
+    if (code == TargetCell) cost -= targetBonus;  // as for all that reach one, or a via beside it would be cheaper
     Push(exit.X, exit.Y, cost, exit.Layer, StartMark, 0, true);
   }
 }

@@ -67,6 +67,18 @@ TEST(HardPlaces, PadsOnEachOtherNeedNoTrack) {
     }
 }
 
+TEST(HardPlaces, AnEndBesideAPadNeedsNoVia) {
+  for (const int layer : {TopLayer, BottomLayer}) {
+    const BareBoard board(20, 10);
+    Pad* const end = PlacePad(Mil(1012), Mil(1107), nullptr, layer);
+    SetPadHoleSize(end, 0);
+    PlaceNet("N", {end, PlacePad(Mil(1007), Mil(1000))});
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << layer;
+    ForEachVia([&](Via*) { ADD_FAILURE() << layer; });
+  }
+}
+
 // Between its neighbours there is room for a track straight along the middle of a pad only, and that is on no grid
 // line.
 TEST(HardPlaces, AFinePitchIsLeftBeyondTheNeighbours) {
