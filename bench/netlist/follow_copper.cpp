@@ -110,7 +110,7 @@ int main(int argc, char** argv) {
   const LargeNet net;
   ForEachTrackInRect([](Track*) {}, 0, 0, 0, 0, TopLayer);  // it was painted: where all of it lies is known
   double first = 1;
-  for (int i = 0; i < 5; ++i) {
+  for (int i = 0; i < 20; ++i) {
     net.Tracks[0]->Net->RoutesKnown = false;
     first = std::min(first, EndOfStep([&] { Widen(net.Tracks[0]); }));
   }
@@ -124,7 +124,7 @@ int main(int argc, char** argv) {
   }
   Track* const middle = net.Tracks[net.Tracks.size() - side / 2];
   double halved = 1, joined = 1;
-  for (int i = 0; i < 5; ++i) {
+  for (int i = 0; i < 20; ++i) {
     halved = std::min(halved, EndOfStep([=] { Delete(middle); }));
     joined = std::min(joined, EndOfStep([=] { BringBack(middle); }));
   }

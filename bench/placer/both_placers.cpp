@@ -131,13 +131,13 @@ void PlaceByAnnealing() {
     MoveComponentTo(part.Component, place.X, place.Y);
   }
   PlaceLabels();
-  ForEachNet(OrderNetConnections);
+  ForEachNet(OrderConnectionsOfPlacedNet);
 }
 
 void Unroute() {
   UnrouteAllCopper();
   FollowAllCopper();
-  ForEachNet(OrderNetConnections);
+  ForEachNet(OrderConnectionsOfPlacedNet);
 }
 
 struct Arguments {

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "boarddb/board.h"
-#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
@@ -168,21 +167,11 @@ class TouchSearch {
   }
 
   void Accept(PrimitiveHeader* primitive) {
-    if (modes_.TouchNetAssign) AssignNet(primitive);
     if (IsPrimitiveSelected(primitive)) return;  // on another layer
     if (UndoRecordingOn) RecordSelected(primitive->Kind, primitive);
     SelectPrimitive(primitive);
     touched_.push_back(primitive);
     if (drawn_) changed_.Add(primitive);
-  }
-
-  void AssignNet(PrimitiveHeader* primitive) const {
-    Net* const net = modes_.TouchNetAssign;
-    const bool isPad = primitive->Kind == RecordKind::Pad;
-    if (!isPad || !IsLinked(primitive->Net)) SetNet(primitive, net);
-    if (isPad || primitive->Kind == RecordKind::Fill) return;
-    RoutedPrimitive* copper = static_cast<RoutedPrimitive*>(primitive);
-    if (copper->Connection && GetConnectionNet(copper->Connection) != net) SetCopperConnection(copper, nullptr);
   }
 
   const TouchModes modes_;

@@ -14,7 +14,6 @@ struct TouchModes {
   bool PartPlanesByTag = false;        // planes don't join pads that bear other tags than 0 and that of the first one
   bool PassOverHidden = false;         // what is not shown is neither reached nor selected
   bool DrawTouched = true;             // unless the caller has built a spatial index
-  Net* TouchNetAssign = nullptr;       // what is reached takes this net
   std::optional<int> DepthLimit = {};  // goes at most so many pieces beyond the first ones
 };
 

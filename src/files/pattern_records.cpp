@@ -1,7 +1,9 @@
-// pattern_records.cpp: the layout of each kind of primitive in a library.
+// pattern_records.cpp: the layout of each kind of primitive in a library. Masks, planes and line widths stand where
+// older programs left zeros, with a byte that says so: these programs pass over them.
 #include "files/pattern_records.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "boarddb/arc.h"
@@ -22,6 +24,10 @@ namespace kdx {
 namespace {
 
 enum Kind { ArcKind = 1, FillKind, SimplePadKind, TrackKind = 5, StringKind, ViaKind = 8, PadKind };
+
+// In this order behind the name of a pad.
+constexpr std::array padDetails = {&Pad::SolderMaskExpansion, &Pad::PasteMaskExpansion, &Pad::ReliefConductorWidth,
+                                   &Pad::ReliefAirGap, &Pad::PlaneClearance};
 
 Length PlaceAt(std::string_view record, size_t offset) {
   return std::clamp(LongAt(record, offset), -maxCoordinate, maxCoordinate);
@@ -114,6 +120,10 @@ class PatternReader {
     image.Diameter = LongAt(record, 12);
     image.HoleSize = LongAt(record, 16);
     image.DrillPair = static_cast<std::uint8_t>(LegalCode(CodeField::DrillPair, ByteAt(record, 22)));
+    if (ByteAt(record, 23)) {
+      image.SolderMaskExpansion = LongAt(record, 24);
+      image.PlaneClearance = LongAt(record, 28);
+    }
     Push(image, NewViaPush, lists_.Vias);
   }
 
@@ -126,6 +136,7 @@ class PatternReader {
     image.Font = static_cast<std::int16_t>(LegalCode(CodeField::Font, ByteAt(record, 16)));
     image.Mirrored = ByteAt(record, 17) != 0;
     image.Rotation = RealAt(record, 18);
+    if (ByteAt(record, 30)) image.LineWidth = LongAt(record, 26);
     std::string text;  // still encoded: a character may lie in two records
     for (int left = TextRecordsOf(record); left > 0 && !isCut_; --left) {
       const std::string_view piece = Take();
@@ -169,6 +180,10 @@ class PatternReader {
     const std::string_view name = Take();
     image.Name = CutText(ShortTextAt(name, 0, 8), 4);
     image.PlaneConnection = static_cast<std::uint8_t>(LegalCode(CodeField::PlaneConnection, ByteAt(name, 9)));
+    if (ByteAt(name, 11)) {
+      image.ReliefEntries = static_cast<std::int16_t>(WordAt(record, 22));
+      for (size_t i = 0; i < padDetails.size(); ++i) image.*padDetails[i] = LongAt(name, 12 + 4 * i);
+    }
     if (image.TopShape == ProxyShape) return;
     if (Pad* pad = Push(image, NewPadPush, lists_.Pads)) pad->PlaneConnection = image.PlaneConnection;
   }
@@ -243,6 +258,9 @@ void PatternWriter::Write(const Via* via) {
   PutLong(record, 16, via->HoleSize);
   PutWord(record, 20, 1);
   PutByte(record, 22, via->DrillPair);
+  PutByte(record, 23, 1);
+  PutLong(record, 24, via->SolderMaskExpansion);
+  PutLong(record, 28, via->PlaneClearance);
   body_ += record;
 }
 
@@ -255,6 +273,8 @@ void PatternWriter::Write(const TextString* string) {
   PutByte(record, 17, string->Mirrored);
   PutReal(record, 18, std::nearbyint(string->Rotation));
   PutWord(record, 24, static_cast<int>(text.size()));
+  PutLong(record, 26, string->LineWidth);
+  PutByte(record, 30, 1);
   body_ += record + text;
   body_.append(libraryRecordSize - text.size() % libraryRecordSize, '\0');
 }
@@ -265,9 +285,12 @@ void PatternWriter::Write(const Pad* pad) {
   PutPlace(record, 4, pad->X, pad->Y);
   PutLong(record, 12, pad->HoleSize);
   PutReal(record, 16, pad->Rotation);
+  PutWord(record, 22, pad->ReliefEntries);
   std::string name(libraryRecordSize, '\0');
   PutShortText(name, 0, 8, pad->Name);
   PutWord(name, 9, pad->PlaneConnection);
+  PutByte(name, 11, 1);
+  for (size_t i = 0; i < padDetails.size(); ++i) PutLong(name, 12 + 4 * i, pad->*padDetails[i]);
   std::string sizes(libraryRecordSize, '\0');
   PutLong(sizes, 2, pad->TopSizeX);
   PutLong(sizes, 6, pad->TopSizeY);

@@ -406,6 +406,8 @@ void TextBoardReader::ReadDefaults() {
     const bool visible = fields_.Flag();
     if (fields_.Complete()) SetLayerVisible(layer, visible);
   }
+  while (file_.PeekCharacter() == ' ') file_.ReadCharacter();
+  if (const char unit = file_.PeekCharacter(); unit == '0' || unit == '1') SetDisplayImperial(unit == '1');
   fields_.SkipLine();
   ReadEcoLog();
 }

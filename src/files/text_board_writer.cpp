@@ -203,7 +203,13 @@ void TextBoardWriter::WriteDefaults() {
   fields_.Line(FloatingReal{board.VisibleGrid2}, FloatingReal{board.VisibleGrid1}, FloatingReal{board.ComponentGrid},
                FloatingReal{board.SnapGrid});
   fields_.Line(board.CurrentLayer, FixedReal{board.ZoomScale, 6});
-  for (int layer = 1; layer <= displayLayerCount; ++layer) fields_.Line(board.LayerVisible[layer]);
+  for (int layer = 1; layer < displayLayerCount; ++layer) fields_.Line(board.LayerVisible[layer]);
+  const bool lastLayer = board.LayerVisible[displayLayerCount];
+  // The unit is that of the snap grid unless it stands here, where older programs pass over it.
+  if (board.DisplayImperial == board.SnapGridImperial)
+    fields_.Line(lastLayer);
+  else
+    fields_.Line(lastLayer, board.DisplayImperial);
   fields_.Text((board.EcoLogging ? "1 " : "0 ") + board.EcoFileName);
 }
 

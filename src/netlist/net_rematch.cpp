@@ -117,6 +117,7 @@ void NetRematch::TakeSettings(Net* net, const OldNet& old) {
   const Net& from = *old.Record;
   Net& to = *net;
   if (to.Topology == ShortestTopology) to.Topology = from.Topology;
+  if (to.Priority == Net().Priority) to.Priority = from.Priority;
   const auto take = [&](NetNode*& node, const Pad* pad) {
     if (NetOnBoard(pad) == &to) node = FindNodeOfPad(pad);
   };

@@ -110,6 +110,22 @@ bool IsAnyRouted(const Net* net) {
   return false;
 }
 
+bool HasRoutes(const Net* net) {
+  for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection))
+    if (connection->Copper.First) return true;
+  return false;
+}
+
+bool AreOpenLinesHidden(const Net* net) {
+  bool isAny = false;
+  for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection)) {
+    if (IsConnectionRouted(connection)) continue;
+    if (IsConnectionShown(connection)) return false;
+    isAny = true;
+  }
+  return isAny;
+}
+
 }  // namespace
 
 Connection* ConnectNodes(NetNode* a, NetNode* b) {
@@ -125,9 +141,10 @@ void ClearNetConnections(Net* net) {
   while (Connection* connection = FirstNetConnection(net)) RemoveRecorded(connection);
 }
 
-void OrderNetConnections(Net* net) {
-  if (!net || net->Topology == ManualTopology || IsAnyRouted(net)) return;
-  const bool hidden = net->Connections && !AreNetConnectionsShown(net);
+namespace {
+
+void JoinNodesAnew(Net* net) {
+  const bool hidden = AreOpenLinesHidden(net);
   RemoveOpenEnds(net);
   ClearNetConnections(net);
   MarkBoardModified();
@@ -144,6 +161,16 @@ void OrderNetConnections(Net* net) {
   }
   if (!hidden) return;
   for (Connection* connection = net->Connections; connection; AdvanceConnection(connection)) HideConnection(connection);
+}
+
+}  // namespace
+
+void OrderNetConnections(Net* net) {
+  if (net && net->Topology != ManualTopology && !IsAnyRouted(net)) JoinNodesAnew(net);
+}
+
+void OrderConnectionsOfPlacedNet(Net* net) {
+  if (net->Topology != ManualTopology && !HasRoutes(net)) JoinNodesAnew(net);
 }
 
 void OrderNetConnectionsRedrawn(Net* net) {

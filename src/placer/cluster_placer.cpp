@@ -469,7 +469,7 @@ std::optional<std::vector<std::string>> RunClusterPlacer() {
   }
   if (OperationAborted) return std::nullopt;
   std::vector<std::string> withoutRoom = placer.Finish();
-  ForEachNet(OrderNetConnections);
+  ForEachNet(OrderConnectionsOfPlacedNet);
   MarkBoardModified();
   return withoutRoom;
 }

@@ -16,9 +16,9 @@ constexpr int smallNet = 3;   // other pins: all of them count
 constexpr int largeNet = 20;  // units: it is everywhere, and counts only for those on no other one
 
 // Tracks need room around a unit: so many mils on each side for each pin that is to be connected, but no more than the
-// most. Where the rooms of two units overlap, a square inch weighs as so many inches of connections. Between units that
-// share nets each of these needs a lane, too.
-constexpr double roomOfPin = 1.5, mostRoom = 50, crowdingWeight = 75;
+// most. Where the rooms of two units overlap, a square inch weighs as so many inches of connections: most on an empty
+// board, and the less of it is free, the less. Between units that share nets each of these needs a lane, too.
+constexpr double roomOfPin = 1.5, mostRoom = 50, mostCrowdingWeight = 600, leastCrowdingWeight = 75;
 constexpr double roomOfFinePin = 7, mostFineRoom = 350;
 constexpr double finePins = 20;  // on each inch around a unit: no track runs between them
 constexpr double laneWidth = 16, laneWeight = 50;
@@ -72,6 +72,11 @@ double PlacementSearch::BoxList::OverlapWith(const WorldBox& box) const {
 
 PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed)
     : task_(task), random_(seed), obstacles_(task.Outline), bodies_(task.Outline) {
+  const WorldBox &inner = task.Outline, outer = GrowBox(inner, Mil(mostFineRoom));
+  beyondEdges_ = {{{outer.X1, outer.Y1, inner.X1, outer.Y2},
+                   {inner.X2, outer.Y1, outer.X2, outer.Y2},
+                   {inner.X1, outer.Y1, inner.X2, inner.Y1},
+                   {inner.X1, inner.Y2, inner.X2, outer.Y2}}};
   for (const WorldBox& obstacle : task_.Obstacles) obstacles_.Add(obstacle, unnumbered);
   for (std::size_t n = 0; n < task_.Texts.size(); ++n) obstacles_.Add(task_.Texts[n].Box, int(n));
   units_.reserve(units.size());
@@ -107,6 +112,11 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
       if (unit.IsFine && !unit.Own.IsAslant) unit.Escape[turn] = GrowBox(unit.Body[turn], task_.Via + 2 * task_.Lane);
     }
   }
+  double taken = 0;
+  for (const WorldBox& obstacle : task_.Obstacles) taken += OverlapOf(obstacle, task_.Outline);
+  for (const PlacedUnit& unit : units) taken += AreaOf(unit.Body);
+  const double free = std::max(1 - taken / AreaOf(task_.Outline), 0.0);
+  roomToSpare_ = free * free;
   FindLanes();
   // The smaller ones give way.
   Numbers order = movable_;
@@ -191,6 +201,8 @@ void PlacementSearch::Look(int index) {
     if (unit.IsFine)
       for (const PlacedUnit::Land& land : other.Lands[turn]) around_.Lands.Add(ShiftBox(land.Box, at));
   }
+  if (unit.IsFine)  // its tracks run around it on all sides
+    for (const WorldBox& edge : beyondEdges_) around_.Rooms.Add(edge);
   for (BoxList* list : {&around_.Rooms, &around_.Escapes, &around_.Lands}) list->FillUp();
   around_.Lanes.clear();
   for (const auto& [other, room] : unit.Lanes)
@@ -244,7 +256,8 @@ double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn, double li
   double total = 0;
   for (const auto& [other, room] : around_.Lanes)
     total += laneWeight / Mil(1000) * OverlapOf(GrowBox(body, room), other);
-  total += crowdingWeight / Mil(1000) * around_.Rooms.OverlapWith(ShiftBox(unit.Room[turn], at));
+  const double weight = std::max(mostCrowdingWeight * roomToSpare_, leastCrowdingWeight);
+  total += weight / Mil(1000) * around_.Rooms.OverlapWith(ShiftBox(unit.Room[turn], at));
   if (total >= limit) return total;
   double blocked = unit.IsFine ? around_.Lands.OverlapWith(ShiftBox(unit.Escape[turn], at)) : 0;
   if (!around_.Escapes.IsEmpty())
@@ -278,10 +291,17 @@ double PlacementSearch::LengthOf(int net) const {
   return length;
 }
 
-PlacementSearch::Cost PlacementSearch::Total() const {
+PlacementSearch::Cost PlacementSearch::Total() {
   Cost cost{};
-  for (int unit : movable_)
-    if (!units_[unit].Own.HasPlace) cost.AreaWaiting += AreaOf(units_[unit].Own.Body);
+  for (int index : movable_) {
+    const PlacedUnit& own = units_[index].Own;
+    if (!own.HasPlace) {
+      cost.AreaWaiting += AreaOf(own.Body);
+      continue;
+    }
+    Look(index);
+    cost.Rest += roomToSpare_ * CrowdingAt(index, own.At, own.Turn, anyCost);
+  }
   for (int net = 0; net < int(owners_.size()); ++net)
     if (!IsLarge(net)) cost.Rest += LengthOf(net);
   return cost;

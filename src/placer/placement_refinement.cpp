@@ -30,14 +30,19 @@ constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
 constexpr double harmlessExcess = 50;   // the routes find ways around so little
 
-// Nodes that trial routes may reach, for each pair of pads.
-constexpr std::int64_t mostUntangling = 50'000'000, untanglingOfPair = 250;
-constexpr double mostNodes = 150'000;  // on a larger board too few changes would be tried: routing it got harder
+// Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
+constexpr double mostNodes = 150'000;
+constexpr int generationsBefore = 6;  // these boards need few: what follows changes nearly everything
+constexpr int stages = 5, fewestGoOn = 2;
+constexpr double startHeat = 2, endHeat = 0.01;                                // inches
+constexpr std::int64_t mostUntangling = 120'000'000, untanglingOfPair = 1100;  // nodes reached, for each pair of pads
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
   PlacementSearch::Cost Cost{std::numeric_limits<double>::max(), 0};
 };
+
+bool IsCheaper(const Outcome& a, const Outcome& b) { return a.Cost < b.Cost; }
 
 // What found no room stands beside one another above the outline.
 void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
@@ -69,22 +74,27 @@ void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
   }
 }
 
-// What comes of the placement after a while; the placement itself when that is no better.
-Outcome Untangle(const std::vector<PlacedUnit>& units, const PlacementTask& task, unsigned seed,
-                 FunctionRef<bool()> goesOn) {
-  Outcome outcome{units};
+double HeatBefore(int stage) {
+  const double left = 1 - double(stage) / stages;
+  return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
+}
+
+double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task) {
+  TrialRoutes routes(task, units);
+  routes.RouteAll([] { return true; });
+  return PlacementSearch(task, units, 1).CostWith(routes);
+}
+
+Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned seed, FunctionRef<bool()> goesOn) {
   PlacementSearch search(task, outcome.Units, seed);
-  std::optional<TrialRoutes> routes;
-  const auto measure = [&] {
-    routes.emplace(task, outcome.Units);
-    return routes->RouteAll(goesOn) ? search.CostWith(*routes) : std::numeric_limits<double>::max();
-  };
-  const double before = measure();
+  TrialRoutes routes(task, outcome.Units);
+  if (!routes.RouteAll(goesOn)) return outcome;
   std::int64_t pads = 0;
-  for (const PlacedUnit& unit : units) pads += std::int64_t(unit.Lands.size());
-  search.Untangle(*routes, std::min(mostUntangling, untanglingOfPair * pads * pads), goesOn);
-  outcome.Cost = {0, measure()};  // all routed anew, as before
-  return outcome.Cost.Rest < before ? outcome : Outcome{units, {0, before}};
+  for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
+  search.Untangle(routes, HeatBefore(stage), HeatBefore(stage + 1),
+                  std::min(mostUntangling, untanglingOfPair * pads * pads) / stages, goesOn);
+  outcome.Cost = {0, search.CostWith(routes)};
+  return outcome;
 }
 
 }  // namespace
@@ -97,10 +107,12 @@ void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fu
 
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
   std::atomic<bool> isStopped = false;
+  const bool isUntangled = TrialRoutes::CountNodes(task) <= mostNodes;
   const int generations =
       std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations, mostGenerations);
   TieSupplyCapacitors(units);
-  Outcome best{{units.begin(), units.end()}};
+  std::vector<Outcome> outcomes(isUntangled ? searchesAtOnce : 1, {{units.begin(), units.end()}});  // the best ones
+  Outcome& best = outcomes[0];
   const auto search = [&](int generation, int number) {
     const bool isArranged = generation < arrangements,
                isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
@@ -118,7 +130,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
-    if (isStopped || cost >= best.Cost) return outcome;  // whatever the cells say
+    if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
     const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
     if (!excess) return outcome;
     cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
@@ -128,7 +140,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   // All at once. Nothing when `goesOn` ended them.
   const auto runSearches = [&](auto&& one) {
     std::vector<std::future<Outcome>> running;  // its end waits for all of them
-    std::vector<Outcome> outcomes;
+    std::vector<Outcome> found;
     try {
       // Those that get no thread of their own run when their outcome is asked for.
       for (int number = 0; number < searchesAtOnce; ++number)
@@ -136,34 +148,43 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       for (std::future<Outcome>& each : running) {
         while (each.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout)
           if (!isStopped && !goesOn()) isStopped = true;
-        outcomes.push_back(each.get());
+        found.push_back(each.get());
       }
     } catch (...) {
       isStopped = true;
       throw;
     }
-    if (isStopped) outcomes.clear();
-    return outcomes;
+    if (isStopped) found.clear();
+    return found;
   };
   for (int generation = 0, better = 0;
-       generation < generations && generation <= better + (best.Cost.AreaWaiting > 0 ? 2 : 1) * patience;
+       generation < (isUntangled && best.Cost.AreaWaiting == 0 ? generationsBefore : generations) &&
+       generation <= better + (best.Cost.AreaWaiting > 0 ? 2 : 1) * patience;
        ++generation) {
-    for (Outcome& outcome : runSearches([&, generation](int number) { return search(generation, number); }))
-      if (outcome.Cost < best.Cost) best = std::move(outcome), better = generation;
+    for (Outcome& outcome : runSearches([&, generation](int number) { return search(generation, number); })) {
+      if (!(outcome.Cost < outcomes.back().Cost)) continue;
+      if (outcome.Cost < best.Cost) better = generation;
+      outcomes.back() = std::move(outcome);
+      std::rotate(std::upper_bound(outcomes.begin(), outcomes.end() - 1, outcomes.back(), IsCheaper),
+                  outcomes.end() - 1, outcomes.end());
+    }
     if (isStopped) return;
     std::copy(best.Units.begin(), best.Units.end(), units.begin());
     if (!goesOn()) return;
   }
-  if (best.Cost.AreaWaiting == 0 && PlacementSearch(task, best.Units, 1).HasWork() &&
-      TrialRoutes::CountNodes(task) <= mostNodes) {
-    best.Cost.Rest = std::numeric_limits<double>::max();  // is measured otherwise now
-    const auto untangle = [&](int number) {
-      return Untangle(best.Units, task, unsigned(number + 1), [&] { return !isStopped; });
-    };
-    for (Outcome& outcome : runSearches(untangle))
-      if (outcome.Cost < best.Cost) best = std::move(outcome);
-    if (isStopped) return;
-    std::copy(best.Units.begin(), best.Units.end(), units.begin());
+  std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
+  if (isUntangled && !outcomes.empty()) {
+    const double before = CostOfRoutes(units, task);
+    for (int stage = 0; stage < stages; ++stage) {
+      const int goOn = std::min(std::max(searchesAtOnce >> stage, fewestGoOn), int(outcomes.size()));
+      outcomes = runSearches([&](int number) {
+        return Untangle(outcomes[number % goOn], task, stage, unsigned(searchesAtOnce * stage + number + 1),
+                        [&] { return !isStopped; });
+      });
+      if (isStopped) return;
+      std::sort(outcomes.begin(), outcomes.end(), IsCheaper);
+    }
+    if (outcomes[0].Cost.Rest < before) std::copy(outcomes[0].Units.begin(), outcomes[0].Units.end(), units.begin());
   }
   PlaceAbove(units, task);
 }

@@ -37,8 +37,8 @@ class PlacementSearch {
   void Improve(FunctionRef<bool()> goesOn);
 
   // Moves units so that their connections are routed with less copper, fewer vias and fewer conflicts. All units have
-  // places, and the routes are those of these units. `work` says how long.
-  void Untangle(TrialRoutes& routes, std::int64_t work, FunctionRef<bool()> goesOn);
+  // places, and the routes are those of these units. The heat is what a change may cost, `work` says how long.
+  void Untangle(TrialRoutes& routes, double fromHeat, double toHeat, std::int64_t work, FunctionRef<bool()> goesOn);
   double CostWith(const TrialRoutes& routes) const;  // and that of supply capacitors far from their pins
 
   // What waits for a place counts before all else.
@@ -46,7 +46,7 @@ class PlacementSearch {
     double AreaWaiting, Rest;
     auto operator<=>(const Cost&) const = default;
   };
-  Cost Total() const;  // Rest: the length of all connections
+  Cost Total();  // Rest: the length of all connections, and crowding, where there is room to spare
 
  private:
   using Pin = PlacedUnit::Pin;
@@ -112,6 +112,7 @@ class PlacementSearch {
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn, double limit) const;
   double LengthOf(int net) const;
+  double TieCost() const;                                      // of supply capacitors to their pins
   Cost CostOf(const Numbers& units);                           // with all that is around them
   bool FitsOnBoard(int index, WorldPoint at, int turn) const;  // whatever units lie there
   bool Meets(int index, WorldPoint at, int turn, const Unit& other) const;
@@ -143,9 +144,9 @@ class PlacementSearch {
   Places Nudge(int index);
   Places SwapWithAny(int index);
   Places PushIn(int index);
-  Places PlaceNeighboursAnew();
+  bool GoAside(int index, const WorldBox& box, WorldPoint vacated);
   Places MoveIfFree(int index, WorldPoint at, int turn);
-  Places KeepIfAllFit(Places before);
+  bool IsFree(int index, WorldPoint at, int turn) const;
   WorldPoint CentredAt(int index, WorldPoint middle, int turn) const;
   WorldPoint AnyNear(WorldPoint place, int steps);
   WorldPoint SnapNearest(double x, double y) const;
@@ -157,11 +158,13 @@ class PlacementSearch {
   std::vector<Unit> units_;
   Numbers movable_;
   std::vector<Numbers> owners_;  // the units on each net
+  double roomToSpare_ = 0;       // 1 on an empty board, 0 on a full one: so much does crowding count
   int firstTie_ = 0;             // from there on, nets only tie a supply capacitor to its pin
 
-  BoxRaster obstacles_;  // and texts, which are numbered
-  Surroundings around_;  // of the unit that is looked at
-  BoxRaster bodies_;     // those that it may overlap here and there are numbered
+  std::array<WorldBox, 4> beyondEdges_;  // of the board
+  BoxRaster obstacles_;                  // and texts, which are numbered
+  Surroundings around_;                  // of the unit that is looked at
+  BoxRaster bodies_;                     // those that it may overlap here and there are numbered
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;
   RangeDistances farX_, farY_;  // their sum is at most the length of its connections

@@ -1,6 +1,8 @@
 // placement_untangling.cpp: changes at random, judged by trial routes; worse ones are taken the more rarely the cooler
 // it gets.
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -12,15 +14,16 @@ namespace kdx {
 
 namespace {
 
-constexpr double startHeat = 3;  // inches that a change may cost at first
 constexpr double anyCost = std::numeric_limits<double>::max();
 constexpr int farthestNudge = 4, farthestPush = 24;  // grid steps
 constexpr double mostAlike = 2;  // the area of what is swapped, or pushed away, as a share of the unit's own
 constexpr std::int64_t workOfChange = 1000;  // that has nothing to do with routes
+constexpr double tieWeight = 4;              // as connections and their routes weigh together
 
 }  // namespace
 
-void PlacementSearch::Untangle(TrialRoutes& routes, std::int64_t work, FunctionRef<bool()> goesOn) {
+void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHeat, std::int64_t work,
+                               FunctionRef<bool()> goesOn) {
   double now = CostWith(routes);
   const std::int64_t start = routes.Work();
   for (std::int64_t changes = 0; goesOn(); ++changes) {
@@ -28,10 +31,10 @@ void PlacementSearch::Untangle(TrialRoutes& routes, std::int64_t work, FunctionR
     if (left <= 0) return;
     const Places before = ChangeAny();
     if (before.empty()) continue;
-    routes.Follow();
-    const double cost = CostWith(routes);
-    if (cost <= now + startHeat * Mil(1000) * left * double(random_() % 1000) / 1000) {
-      now = cost;
+    const double chance = (double(random_() % 1000) + 0.5) / 1000;
+    const double most = now - std::lerp(toHeat, fromHeat, left) * std::log(chance);
+    if (routes.Follow(most - TieCost())) {
+      now = CostWith(routes);
       continue;
     }
     PutBack(before);
@@ -39,23 +42,29 @@ void PlacementSearch::Untangle(TrialRoutes& routes, std::int64_t work, FunctionR
   }
 }
 
-double PlacementSearch::CostWith(const TrialRoutes& routes) const {
-  double cost = routes.Cost();
-  for (int net = firstTie_; net < int(owners_.size()); ++net) cost += LengthOf(net);
-  return cost;
+double PlacementSearch::CostWith(const TrialRoutes& routes) const { return routes.Cost() + TieCost(); }
+
+double PlacementSearch::TieCost() const {
+  double length = 0;
+  for (int net = firstTie_; net < int(owners_.size()); ++net) length += LengthOf(net);
+  return tieWeight * length;
 }
 
 PlacementSearch::Places PlacementSearch::ChangeAny() {
   const int index = movable_[random_() % movable_.size()];
-  switch (random_() % 11) {
+  switch (random_() % 10) {
     case 0:
     case 1: return TurnAny(index);
     case 2:
     case 3: return Nudge(index);
     case 4: return SwapWithAny(index);
-    case 5: return PlaceNeighboursAnew();
     default: return PushIn(index);
   }
+}
+
+bool PlacementSearch::IsFree(int index, WorldPoint at, int turn) const {
+  return std::none_of(units_.begin(), units_.end(), [&](const Unit& other) { return Meets(index, at, turn, other); }) &&
+         FitsOnBoard(index, at, turn);
 }
 
 WorldPoint PlacementSearch::SnapNearest(double x, double y) const {
@@ -69,8 +78,7 @@ WorldPoint PlacementSearch::CentredAt(int index, WorldPoint middle, int turn) co
 }
 
 PlacementSearch::Places PlacementSearch::MoveIfFree(int index, WorldPoint at, int turn) {
-  Look(index);
-  if (!Fits(index, at, turn)) return {};
+  if (!IsFree(index, at, turn)) return {};
   Places before = PlacesOf({index});
   PutBack({{index, at, turn, true}});
   return before;
@@ -109,10 +117,11 @@ PlacementSearch::Places PlacementSearch::SwapWithAny(int index) {
   return {};
 }
 
-// Near its place, or near a unit that it is connected with. Smaller ones that lie there find others.
+// Near its place, or near a unit that it is connected with. Smaller ones that lie there go aside.
 PlacementSearch::Places PlacementSearch::PushIn(int index) {
   const Unit& unit = units_[index];
-  WorldPoint middle = MiddleOf(unit.BodyNow());
+  const WorldPoint old = MiddleOf(unit.BodyNow());
+  WorldPoint middle = old;
   if (!unit.Nets.empty() && random_() % 2 != 0) {
     const Numbers& owners = owners_[unit.Nets[random_() % unit.Nets.size()]];
     middle = MiddleOf(units_[owners[random_() % owners.size()]].BodyNow());
@@ -133,22 +142,28 @@ PlacementSearch::Places PlacementSearch::PushIn(int index) {
   before.push_back(PlacesOf({index})[0]);
   for (int other : pushed) units_[other].Own.HasPlace = false;
   PutBack({{index, at, turn, true}});
-  for (int other : pushed) MoveUnit(other);
-  return KeepIfAllFit(std::move(before));
-}
-
-PlacementSearch::Places PlacementSearch::PlaceNeighboursAnew() {
-  const Numbers units = PickNeighbours();
-  Places before = PlacesOf(units);
-  PlaceAll(units, [] { return true; });
-  return KeepIfAllFit(std::move(before));
-}
-
-PlacementSearch::Places PlacementSearch::KeepIfAllFit(Places before) {
-  if (std::all_of(before.begin(), before.end(), [this](const Place& place) { return units_[place.Unit].Own.HasPlace; }))
+  if (std::all_of(pushed.begin(), pushed.end(), [&](int other) { return GoAside(other, unit.BodyNow(), old); }))
     return before;
   PutBack(before);
   return {};
+}
+
+// Out of the box, or to where there is room now: to the nearest free place.
+bool PlacementSearch::GoAside(int index, const WorldBox& box, WorldPoint vacated) {
+  PlacedUnit& own = units_[index].Own;
+  const WorldBox body = units_[index].BodyNow();
+  std::array places = {WorldPoint{SnapUp(own.At.X + (box.X2 - body.X1)), own.At.Y},
+                       WorldPoint{SnapDown(own.At.X - (body.X2 - box.X1)), own.At.Y},
+                       WorldPoint{own.At.X, SnapUp(own.At.Y + (box.Y2 - body.Y1))},
+                       WorldPoint{own.At.X, SnapDown(own.At.Y - (body.Y2 - box.Y1))},
+                       CentredAt(index, vacated, own.Turn)};
+  const auto distance = [&](WorldPoint at) { return ManhattanDistance(at.X, at.Y, own.At.X, own.At.Y); };
+  std::sort(places.begin(), places.end(), [&](WorldPoint a, WorldPoint b) { return distance(a) < distance(b); });
+  const auto free =
+      std::find_if(places.begin(), places.end(), [&](WorldPoint at) { return IsFree(index, at, own.Turn); });
+  if (free == places.end()) return false;
+  own.At = *free;
+  return own.HasPlace = true;
 }
 
 }  // namespace kdx

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <utility>
 #include <vector>
@@ -23,8 +24,9 @@ class TrialRoutes {
   // False when `goesOn` ended it.
   bool RouteAll(FunctionRef<bool()> goesOn);
 
-  // Units have moved: their connections are routed anew, and those that they lie upon.
-  void Follow();
+  // Units have moved: their connections are routed anew, and those that they lie upon. False as soon as all routes
+  // together cost more than `most`; then the units must go back.
+  bool Follow(double most);
   // The units that moved last are back where they were: so are the routes.
   void TakeBack();
 
@@ -34,45 +36,62 @@ class TrialRoutes {
  private:
   using Land = PlacedUnit::Land;
   struct Node {
+    int Cost;   // of the present search
     int Owner;  // a net, nobody or everybody
-    float FromOwner;
-    int Own = 0;  // the last search whose net had copper here
-    int Goal = 0;
-    int Taken = 0;
-    int Cost, Before;  // of the present search
-    std::int16_t Used = 0, Dearer = 0;
+    std::int16_t Used = 0;
+    std::uint8_t Dearer = 0;
+    std::uint8_t Before;  // the side or the layer that the way comes from
+    bool IsOwn = false;   // the net that is routed has copper here
+    bool IsGoal = false;
   };
   struct ViaPlace {
     int Owner;
-    int Own = 0, Taken = 0;
-    int Used = 0;  // nodes around it, on all layers
+    std::int16_t Used = 0;  // this place and its neighbours to the left and right, on all layers
+    bool IsOwn = false;
   };
-  struct Spot {
-    int X, Y, Layer;
-    bool operator==(const Spot&) const = default;
+  using Spots = std::vector<int>;  // nodes
+  struct Route {
+    Spots Nodes;
+    mutable int Seen = 0;
   };
   struct Way {
-    int From, To;             // lands
-    std::vector<Spot> Spots;  // none: there is no way
+    int From, To;                       // lands
+    std::shared_ptr<const Route> Path;  // nil: there is no way
+    double Straight;
   };
   struct Net {
     std::vector<int> Lands;
     std::vector<Way> Ways;
   };
-  struct Seen {
+  struct Near {
+    int Place;
+    float Distance;
+  };
+  struct Site {
+    Land At;
+    WorldPoint Middle = {};
+    WorldBox Area = {};             // with all places around it
+    Spots On = {};                  // the nearest one when none lies on it
+    std::vector<Near> Around = {};  // places that it may take, or keep from vias
+  };
+  struct OldOwner {
+    int Node, Owner;
+    float FromOwner;
+  };
+  struct Pose {
     WorldPoint At;
     int Turn;
-    bool HasPlace;
-    bool operator==(const Seen&) const = default;
+    bool operator==(const Pose&) const = default;
   };
   struct End {
-    int Cost;
-    Spot At;
+    int Cost, Node;
   };
 
-  std::size_t PlaceAt(int x, int y) const { return std::size_t(y) * columns_ + x; }
-  Node& At(const Spot& s) { return nodes_[s.Layer * plane_ + PlaceAt(s.X, s.Y)]; }
-  const Node& At(const Spot& s) const { return nodes_[s.Layer * plane_ + PlaceAt(s.X, s.Y)]; }
+  // Nodes of one place stand together, one for each layer.
+  int PlaceAt(int x, int y) const { return (y << rowShift_) + x; }
+  int PlaceOf(int node) const { return node >> layerShift_; }
+  int LayerOf(int node) const { return node & ((1 << layerShift_) - 1); }
+  int NodeAt(int place, int layer) const { return (place << layerShift_) + layer; }
   bool Has(const Land& land, int layer) const {
     return land.Side == 0 || (land.Side == 1 ? layer == 0 : layer == layers_ - 1);
   }
@@ -80,45 +99,63 @@ class TrialRoutes {
   template <class Visit>
   void ForEachPlaceIn(const WorldBox& box, const Visit& visit) const;
   template <class Visit>
-  void ForEachSpotOn(const Land& land, const Visit& visit) const;
+  void ForEachNodeAround(int place, const Visit& visit) const;
   template <class Visit>
-  static void ForEachVia(const Way& way, const Visit& visit);
+  void ForEachVia(const Spots& nodes, const Visit& visit) const;
 
-  void Block(const Land& land);
-  std::vector<int> TakeMoved();   // answers the lands
-  std::vector<int> BlockMoved();  // the same
-  void OrderWays(Net& net);
-  bool IsClear(const Way& way, int net) const;
-  bool IsShared(const Way& way) const;
-  void Use(const Spot& spot, int sign);
+  Site SiteOf(const Land& land) const;
+  void Measure(Site& site) const;
+  template <class Takes>
+  void Block(const Site& site, const Takes& takes);
+  void TakeMoved();
+  void BlockMoved();
+  std::vector<Way> OrderWays(const Net& net);
+  bool IsClear(const Spots& nodes, int net) const;
+  bool IsShared(const Spots& nodes) const;
+  void MakeSharedDearer(const Net& net);
+  void Use(int node, int sign);
+  template <class Changes>
+  void Take(const Net& net, int sign, const Changes& changes);
   void Take(const Net& net, int sign);
+  void Replace(Net& net, std::vector<Way> ways);
   template <class Drops>
   void DropWays(int net, const Drops& drops);
   void Save(int net);
+  double LeastCost(const Way& way) const;
+  double CountSavings(const Net& net) const;
   void RouteOpen(int net);
   void FindWay(Way& way, int net);
 
   const PlacementTask& task_;
   const std::span<const PlacedUnit> units_;
   const int layers_, columns_, rows_;
-  const std::size_t plane_;
+  int layerShift_ = 0, rowShift_ = 0;
   const float reach_, viaReach_;  // of a land
 
-  std::vector<Seen> seen_;
-  std::vector<Land> lands_;
+  std::vector<Pose> poses_;
+  std::vector<Site> sites_;     // of all lands
   std::vector<int> firstLand_;  // of each unit
   std::vector<Net> nets_;
-  std::vector<std::pair<int, Net>> saved_;  // as they were before the last change
-  std::vector<char> isSaved_;
+
+  // What was before the last change.
+  std::vector<std::pair<int, Pose>> oldPoses_;
+  std::vector<std::pair<int, Site>> oldSites_;
+  std::vector<std::pair<int, std::vector<Way>>> oldWays_;
+  std::vector<char> isSaved_;  // the ways of a net
+  std::vector<OldOwner> oldOwners_;
+  std::vector<std::pair<int, int>> oldViaOwners_;  // of places
 
   std::vector<int> outline_, viaOutline_;  // owners on the empty board
   std::vector<Node> nodes_;
+  std::vector<float> fromOwner_;
+  std::vector<int> taken_, viaTaken_, cleared_;
   std::vector<ViaPlace> vias_;
-  std::vector<Node*> reached_;
+  std::vector<int> reached_;
   std::vector<std::vector<End>> open_;  // by what the whole way costs at least
-  int search_ = 0, goal_ = 0, take_ = 0;
+  int take_ = 0, seen_ = 0, clear_ = 0;
   int price_ = 0;  // of a node, for each net that is there already
   std::int64_t work_ = 0;
+  double straight_ = 0;  // the length of all ways if nothing were in between
   int length_ = 0, viaCount_ = 0, shared_ = 0;
 };
 

@@ -72,7 +72,9 @@ struct SearchAside {
 
 HitList FindLiveCopper(Net* net, int layer, const Polygon* polygon) {
   const SearchAside aside;
+  const SpatialIndexScope index;
   HitList selected, live;
+  if (!BuildSpatialIndex()) return live;
   ForEachPrimitive([&](PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive)) selected.push_back(primitive);
     DeselectPrimitive(primitive);

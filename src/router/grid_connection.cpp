@@ -2,6 +2,7 @@
 #include "router/grid_connection.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "boarddb/connection.h"
 #include "boarddb/settings.h"
@@ -53,6 +54,16 @@ bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromT
   CleanTouchedCells();
   BlockOwnNet();
   return isFound;
+}
+
+// What bends and crossings may add to the cost of a way that is not too long.
+constexpr int mostForBends = 50, mostForCrossings = 2000;
+
+int GetMostCost(const Connection* connection, const RouteTrial& trial, int mostBesideLength) {
+  const std::optional<double> room = gridRun.Costs.CountsLength ? trial.GetRoomFor(connection) : std::nullopt;
+  if (!room) return std::numeric_limits<int>::max();
+  const double cost = *room / GetRouterSettings().RouteGrid * LengthCost(1, 0) + mostBesideLength;
+  return static_cast<int>(std::clamp(cost, -1e9, 1e9));
 }
 
 // New copper is drawn as what it will be: removable, unless the connection has some that must stay.
@@ -107,6 +118,7 @@ bool RouteConnectionOnGrid(Connection* connection, RouteTrial& trial, int maxVia
     search.Mode = mode;
     search.LimitFactor = 2;
     search.MaxVias = maxVias;
+    search.MostCost = GetMostCost(connection, trial, mostForBends);
     Path path;
     if (!FindPath(connection, search, path)) return false;
     if (Commit(connection, path, trial)) return true;
@@ -132,6 +144,7 @@ bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<C
   search.Mode = RipUpMode::Cross;
   search.LimitFactor = crossingFactor;
   search.MaxVias = GetMostVias();
+  search.MostCost = GetMostCost(connection, trial, mostForCrossings);
   Path path;
   if (!FindPath(connection, search, path)) return false;
   // A via that another connection of a displaced net needs stays, and shows up in the next round.

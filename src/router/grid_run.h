@@ -29,7 +29,7 @@ struct GridRun {
   std::array<int, 4> PreferredLayers{};  // by the way that a connection runs
 
   std::uint32_t Searches = 0;
-  std::int64_t Expansions = 0;       // of cells, by all searches: a measure of the work done
+  std::int64_t Work = 0;             // of all searches, in expansions of cells
   std::vector<TouchedCell> Touched;  // by the present search
   RipUpTree Candidates;
 };

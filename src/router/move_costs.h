@@ -13,6 +13,8 @@ enum Direction { West = 1, East, North, South, NorthWest, SouthWest, NorthEast, 
 inline constexpr int directionCount = 8;
 inline constexpr std::array<int, directionCount + 1> directionX = {0, -1, 1, 0, 0, -1, -1, 1, 1};
 inline constexpr std::array<int, directionCount + 1> directionY = {0, 0, 0, 1, -1, 1, -1, 1, -1};
+inline constexpr std::array<int, directionCount + 1> oppositeOf = {0,         East,      West,      South,    North,
+                                                                   SouthEast, NorthEast, SouthWest, NorthWest};
 constexpr bool IsDiagonal(int direction) { return direction >= NorthWest; }
 
 struct RouteCostBlock {

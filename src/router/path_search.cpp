@@ -29,7 +29,9 @@ namespace {
 constexpr int startCost = 100;
 constexpr int targetBonus = 1000;
 constexpr int exitStepCost = 4;
-constexpr int pumpEvery = 256;  // expansions
+constexpr int pumpEvery = 256;    // expansions
+constexpr int shortSearch = 300;  // expansions
+constexpr int searchWork = 1000;  // what stands around a search takes as long as so many expansions
 
 constexpr bool IsOwn(int code) { return code == OwnCopper || code == TargetCell || code == OwnVia || code == OwnPad; }
 constexpr bool IsRemovable(int code) { return code == Removable || code == RemovableCorner; }
@@ -114,6 +116,12 @@ class Searcher {
   void Push(int x, int y, int cost, int layer, int arrival, int vias, bool own, bool isBlindVia = false);
   void SetCell(int layer, int index, std::uint8_t code);
 
+  // Where the other end is shut in, a search would look at all the rest of the board before it gave up. So the cells
+  // that lead to the target are looked for as well, until they meet those that the search has reached.
+  bool SpreadFromTarget();  // by one cell; false when there is none left, and no way
+  bool LeadsOn(int layer, int index) const;
+  void SpreadTo(int x, int y, int layer);
+
   PathSearch& s_;
   OpenList& open_;
   int targetX_ = 0, targetY_ = 0;
@@ -127,6 +135,12 @@ class Searcher {
   std::array<int, directionCount + 1> offset_{};  // from a cell to its neighbours
   MoveCosts sharedStep_{};                        // what a move along own copper does not add to the length
   std::vector<int> layers_;                       // the routing layers
+  struct Cell {
+    int x, y, layer;
+  };
+  std::vector<Cell> behind_;  // cells that lead to the target, the first `spread_` of them with what lies around them
+  std::size_t spread_ = 0;
+  bool hasMet_ = false;
 };
 
 void Searcher::Prepare() {
@@ -152,7 +166,8 @@ void Searcher::Prepare() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   const double track = gridRun.Sizes.TrackWidth / 2 + rules.TrackClearance;
   blindReach_ = std::max(0, static_cast<int>(std::ceil((NetViaSize() / 2 + rules.ViaClearance - track) / grid)));
-  ++gridRun.Searches;
+  gridRun.Searches += 2;  // the number before is that of the cells that lead to the target
+  gridRun.Work += searchWork;
   open_.Reset();
   s_.End = SearchEnd::Searching;
 }
@@ -217,18 +232,68 @@ void Searcher::FetchCells(const SearchNode& node) const {
   }
 }
 
+// The search has been there, or the cell is free and new.
+bool Searcher::LeadsOn(int layer, int index) const {
+  const std::uint32_t search = reached_[layer][index].Search;
+  return search == gridRun.Searches || (search != gridRun.Searches - 1 && IsPassable(codes_[layer][index]));
+}
+
+void Searcher::SpreadTo(int x, int y, int layer) {
+  const int index = gridRun.Cells.IndexOf(x, y);
+  if (!LeadsOn(layer, index)) return;
+  std::uint32_t& search = reached_[layer][index].Search;
+  hasMet_ |= search == gridRun.Searches;
+  if (hasMet_) return;
+  search = gridRun.Searches - 1;
+  behind_.push_back({x, y, layer});
+}
+
+bool Searcher::SpreadFromTarget() {
+  if (behind_.empty())
+    for (PadExit& exit : s_.TargetExits)
+      if (codes_[exit.Layer] && gridRun.Cells.Has(exit.X, exit.Y) && IsExitClear(exit, s_.TargetPad, crosses_))
+        SpreadTo(exit.X, exit.Y, exit.Layer);
+  if (spread_ == behind_.size()) {  // a start whose turn has not come yet may lie among them
+    hasMet_ |= std::ranges::any_of(s_.StartExits, [&](const PadExit& exit) {
+      return exit.State != PadExit::Taken && codes_[exit.Layer] && gridRun.Cells.Has(exit.X, exit.Y) &&
+             reached_[exit.Layer][gridRun.Cells.IndexOf(exit.X, exit.Y)].Search == gridRun.Searches - 1;
+    });
+    return hasMet_;
+  }
+  ++gridRun.Work;
+  const Cell at = behind_[spread_++];
+  const int index = gridRun.Cells.IndexOf(at.x, at.y);
+  const std::uint8_t* const cell = codes_[at.layer] + index;
+  unsigned walls = 0;
+  for (int d = West; d <= South; ++d) walls |= unsigned{(*ground_)[cell[offset_[d]]].IsWall} << d;
+  SearchNode move{.X = at.x, .Y = at.y, .Layer = static_cast<std::uint8_t>(at.layer)};
+  for (int d = 1; d <= directionCount; ++d) {
+    move.Arrival = static_cast<std::uint8_t>(oppositeOf[d]);  // the search would come from there
+    if (!(shutDiagonals[walls] >> d & 1) && LeadsOn(at.layer, index + offset_[d]) && IsMoveClear(move, index))
+      SpreadTo(at.x + directionX[d], at.y + directionY[d], at.layer);
+  }
+  const auto hasOwnHole = [&](int layer) { return codes_[layer][index] == OwnPad || codes_[layer][index] == OwnVia; };
+  if (routeRun.LayerPartner[at.layer] || ThroughViaPrice(at.x, at.y) || std::ranges::any_of(layers_, hasOwnHole))
+    for (const int layer : layers_)
+      if (layer != at.layer) SpreadTo(at.x, at.y, layer);
+  return true;
+}
+
 void Searcher::Run() {
   Prepare();
   MarkTargets();
   PushStarts();
   const std::int64_t limit = ExpansionLimit();
+  const int leastCost = startCost - LengthToTarget(BoardToCell(s_.StartPad->X), BoardToCell(s_.StartPad->Y));
   SearchNode node;
   for (std::int64_t count = 1; s_.End == SearchEnd::Searching && !OperationAborted; ++count) {
     if (count % pumpEvery == 0) PumpMessages();
-    if (open_.PopBest(node)) {
+    if (open_.PopBest(node) && node.Cost - leastCost <= s_.MostCost) {
       if (const SearchNode* next = open_.PeekNext()) FetchCells(*next);
       Expand(node);
-      ++gridRun.Expansions;
+      ++gridRun.Work;
+      const bool mayBeShutIn = s_.Mode == RipUpMode::Leave && count > shortSearch && !hasMet_;
+      if (mayBeShutIn && s_.End == SearchEnd::Searching && !SpreadFromTarget()) s_.End = SearchEnd::Exhausted;
     } else {
       s_.End = SearchEnd::Exhausted;
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -26,6 +27,7 @@ struct PathSearch {
   RipUpMode Mode = RipUpMode::Leave;
   int LimitFactor = 1;  // how many times as far as usual the search may go
   int MaxVias = 0;
+  int MostCost = std::numeric_limits<int>::max();  // of the whole way, where its length counts
 
   SearchEnd End = SearchEnd::Searching;
   SearchNode Found;  // the node on the target; the marks in the map lead back from it

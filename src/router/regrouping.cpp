@@ -25,7 +25,8 @@ namespace {
 constexpr int rounds = 20;
 constexpr unsigned mostNeighbours = 4;  // of each end
 constexpr std::size_t longestChain = 10;
-constexpr std::int64_t workForConnection = 15'000;  // cells expanded, and connections looked at
+constexpr std::int64_t workForConnection = 20'000;  // of searches, and connections looked at
+constexpr std::int64_t leastWork = 1'000'000;       // for all of them together: a small board is soon tried through
 
 // The routes that end nearest to a pad.
 void AddNeighbours(const Pad* pad, std::size_t count, std::vector<Connection*>& group) {
@@ -65,10 +66,10 @@ bool Regroup(Connection* open, std::mt19937& random) {
 
 void TryGroups() {
   std::mt19937 random(routeRun.PassRun);
-  std::int64_t limit = gridRun.Expansions + workForConnection * std::ssize(gridRun.Memory);
+  std::int64_t limit = gridRun.Work + std::max(leastWork, workForConnection * std::ssize(gridRun.Memory));
   for (int round = 0; round < rounds; ++round)
     for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
-      if (OperationAborted || gridRun.Expansions > limit) return;
+      if (OperationAborted || gridRun.Work > limit) return;
       if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
       Regroup(connection, random);
       limit -= std::ssize(gridRun.Memory);  // its neighbours were looked for among all

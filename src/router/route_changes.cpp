@@ -198,6 +198,15 @@ double RouteTrial::GetGain() const {
   return std::nearbyint(gain);  // what is as long as before must not be longer by the order of the sum
 }
 
+std::optional<double> RouteTrial::GetRoomFor(const Connection* connection) const {
+  if (!mustPay_) return std::nullopt;
+  double room = GetGain();
+  for (const Route& route : routes_)  // those that still wait will hardly get shorter
+    if (route.Connection != connection && !IsConnectionRouted(route.Connection))
+      for (const RoutedPrimitive* piece : route.Copper) room -= GetCost(piece);
+  return room;
+}
+
 void RouteTrial::Accept() {
   const ValueScope<bool> recording(UndoRecordingOn, recordsTrials);
   for (Route& route : routes_) {

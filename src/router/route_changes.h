@@ -1,6 +1,7 @@
 // route_changes.h: takes routes off the board so that they can come back.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -16,7 +17,8 @@ bool HasFixedCopper(Connection* connection);  // locked or laid by hand
 // hears of what was accepted only.
 class RouteTrial {
  public:
-  RouteTrial() = default;
+  // `mustPay`: a search gives up where all that was included would get longer than before.
+  explicit RouteTrial(bool mustPay = false) : mustPay_(mustPay) {}
   ~RouteTrial();
   RouteTrial(const RouteTrial&) = delete;
   RouteTrial& operator=(const RouteTrial&) = delete;
@@ -29,6 +31,8 @@ class RouteTrial {
 
   // By how much all that was included is shorter than before. A via counts as trackForVia (move_costs.h).
   double GetGain() const;
+  // How long the way of a connection may be, counted in the same way; nothing where that does not matter.
+  std::optional<double> GetRoomFor(const Connection* connection) const;
 
  private:
   struct Route {
@@ -40,6 +44,7 @@ class RouteTrial {
   bool IsFormer(const RoutedPrimitive* piece) const;
   void Remove(RoutedPrimitive* piece);
 
+  const bool mustPay_;
   std::vector<Route> routes_;
 };
 

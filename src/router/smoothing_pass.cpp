@@ -35,7 +35,7 @@ int CountVias(Connection* connection) {
 
 // With no more vias than before, and all others in place.
 bool SmoothAlone(Connection* connection) {
-  RouteTrial trial;
+  RouteTrial trial(true);
   const int vias = CountVias(connection);
   trial.RipUp(connection);
   const int mostVias = vias ? std::min(vias, GetMostVias()) : GetMostVias();
@@ -47,7 +47,7 @@ bool SmoothAlone(Connection* connection) {
 // Straight through others, which find themselves another way, when that is no worse for all of them together: another
 // order of the same length may let the next one through.
 bool SmoothThroughOthers(Connection* connection) {
-  RouteTrial trial;
+  RouteTrial trial(true);
   trial.RipUp(connection);
   std::vector<Connection*> displaced;
   if (!RouteThroughOthers(connection, trial, displaced)) return false;

@@ -162,18 +162,13 @@ TEST_F(TouchTest, ALongChainIsTracedWhole) {
   EXPECT_EQ(ProbePoint(Mil(105), Mil(100), TopLayer, modes).size(), count);
 }
 
-TEST_F(TouchTest, RecordsSelectionsAndAssignsNets) {
+TEST_F(TouchTest, RecordsSelections) {
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
-  Pad* pad = PlacePad(Mil(500), Mil(100));
-  Net* net = PlaceNet("A", {pad});
-  Net* other = PlaceNet("B", {PlacePad(Mil(100), Mil(100))});
-  modes.TouchNetAssign = other;
+  PlacePad(Mil(500), Mil(100)), PlacePad(Mil(100), Mil(100));
   BeginUndoGroup("Select Physical Net");
   UndoRecordingOn = true;
   EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer, modes).size(), 3u);
   UndoRecordingOn = false;
-  EXPECT_EQ(GetNet(track), other);
-  EXPECT_EQ(GetNet(pad), net) << "a pad keeps its net";
   Undo();
   EXPECT_FALSE(IsPrimitiveSelected(track));
 }

@@ -8,6 +8,7 @@
 
 #include "boarddb/open_boards.h"
 #include "boarddb/transform.h"
+#include "clearance/sweeps.h"
 #include "common/info_lists.h"
 #include "files/auto_backup.h"
 #include "files/commands/save_commands.h"
@@ -106,6 +107,38 @@ TEST_F(Libraries, APatternComesBackAsItWasInEveryVersion) {
     EXPECT_EQ(Names(library), "again one of each ");
     CloseLibrary(library);
   }
+}
+
+TEST_F(Libraries, NothingOfAPrimitiveIsLost) {
+  ComponentLibrary* library = Open();
+  TestBoard board;
+  PlaceOneOfEach();
+  SetOrigin(0, 0);
+  ForEachPad([](Pad* pad) {
+    pad->SolderMaskExpansion = -Mil(3);
+    pad->PasteMaskExpansion = -Mil(7);
+    pad->ReliefConductorWidth = Mil(11);
+    pad->ReliefAirGap = Mil(12);
+    pad->PlaneClearance = Mil(13);
+    pad->ReliefEntries = 2;
+  });
+  ForEachVia([](Via* via) {
+    via->SolderMaskExpansion = -Mil(30);
+    via->PlaneClearance = 0;
+  });
+  ForEachString([](TextString* text) {
+    text->LineWidth = Mil(5);
+    UpdateStringBox(text);
+  });
+  Lines placed;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    placed.push_back(DescribeRecord(primitive, [](const Record*) { return std::string(); }));
+  });
+  std::sort(placed.begin(), placed.end());
+  ASSERT_TRUE(SaveBoardAsLibraryPattern(library, "whole"));
+  Lines stored = Describe(*LoadLibraryPattern("whole"));
+  std::sort(stored.begin(), stored.end());
+  EXPECT_EQ(stored, placed);
 }
 
 TEST_F(Libraries, RecordsHaveTheirFixedLayout) {

@@ -279,6 +279,7 @@ TEST(TextBoard, SettingsComeBack) {
     blocks.ShapeRouter.WireGrid = 83333.25;
     blocks.PolygonPour.GridSize = 0;
     saved = blocks;
+    SetDisplayImperial(false);
     ASSERT_TRUE(WriteTextBoardFile(path));
     EXPECT_NE(ReadBytes(path).find("\r\n0 0 255\r\n"), std::string::npos);
   }
@@ -287,6 +288,9 @@ TEST(TextBoard, SettingsComeBack) {
   EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
   saved.PolygonPour.GridSize = Mil(20);
   EXPECT_TRUE(GetSettingsBlocks() == saved);
+  EXPECT_FALSE(IsDisplayImperial());
+  EXPECT_TRUE(IsSnapGridImperial());
+  EXPECT_EQ(GetEcoFileName(), ".ECO") << "what stands behind the unit";
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "boarddb/connection.h"
+#include "boarddb/track.h"
 #include "boarddb/undo.h"
 #include "netlist/nearest_points.h"
 #include "support/board_image.h"
@@ -92,6 +93,20 @@ TEST_F(Topology, ABiasPrefersItsDirection) {
   SetNetTopology(net, YBiasTopology);
   OrderNetConnections(net);
   EXPECT_EQ(Joined(net), "AB AD BC");
+}
+
+TEST_F(Topology, PadsThatTouchAreNoRouteToAPlacer) {
+  Net* net = NetOf({{0, 0}, {500, 0}, {400, 0}, {0, 100}}, ShortestTopology);
+  HideConnection(net->Connections);
+  SetConnectionFlag(net->Connections, RoutedFlag, true);
+  Track* const track = PlaceTrack(0, 0, Mil(100), 0);
+  SetTrackConnection(track, net->Connections);
+  OrderConnectionsOfPlacedNet(net);
+  EXPECT_EQ(Joined(net), "AB BC CD");
+  SetTrackConnection(track, nullptr);
+  OrderConnectionsOfPlacedNet(net);
+  EXPECT_EQ(Joined(net), "AC AD BC");
+  EXPECT_TRUE(AreNetConnectionsShown(net)) << "that of a routed connection is no hidden line";
 }
 
 TEST_F(Topology, RoutedNetsStayAndUndoBringsEverythingBack) {

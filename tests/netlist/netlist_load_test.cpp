@@ -187,10 +187,12 @@ TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
   EXPECT_EQ(track->Connection->RoutedBy, 5);
 
   SetNetTopology(FindNetByName("CLK"), ManualTopology);
+  SetNetPriority(FindNetByName("CLK"), 0);
   ASSERT_TRUE(Load(parts + ground + "U4-1\n)\n" + clock + "U1-1\n)\n"));
   EXPECT_EQ(fill->Net, FindNetByName("GND"));
   EXPECT_EQ(FindNetByName("GND")->PlaneLayer, FirstPlaneLayer);
   EXPECT_EQ(FindNetByName("CLK")->PlaneLayer, MultiLayer);
+  EXPECT_EQ(FindNetByName("CLK")->Priority, 0);
   EXPECT_EQ(pad("U1", "1")->PlaneConnection, 0) << "it would short the two nets";
   EXPECT_EQ(pad("U4", "1")->PlaneConnection, 1);
   EXPECT_EQ(openConnections("CLK"), 2) << "a new pin is joined in a MANUAL net, too";

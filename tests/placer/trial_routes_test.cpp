@@ -47,8 +47,10 @@ TEST(TrialRoutes, FollowWhatMovesAndComeBackWithIt) {
     PlacedUnit& unit = units[random() % units.size()];
     unit.At = {Mil(200 + random() % 600), Mil(200 + random() % 600)};
     unit.Turn = int(random() % 4);
-    routes.Follow();
-    if (step % 3 == 0) continue;
+    const double most = step % 3 == 0 ? 2 * before : before;
+    const bool isCheapEnough = routes.Follow(most);
+    ASSERT_LE(isCheapEnough ? routes.Cost() : 0, most);
+    if (isCheapEnough && step % 3 == 0) continue;
     units = old;
     routes.TakeBack();
     ASSERT_EQ(routes.Cost(), before) << step;

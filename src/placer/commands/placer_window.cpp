@@ -179,7 +179,7 @@ void UpdateBoard(PlacerWindow& window) {
     PlaceLabels();
   });
   CompleteUndoGroup();  // nets with routes keep their connections
-  ForEachNet(OrderNetConnections);
+  ForEachNet(OrderConnectionsOfPlacedNet);
   MarkBoardModified();
 }
 
