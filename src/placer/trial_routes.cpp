@@ -24,7 +24,7 @@ constexpr int mostDearer = 6;
 constexpr int longestDetour = 2, moreDetour = 400;  // a way that costs more than so many times the shortest is none
 
 // What a via, a shared node and a missing way cost, in inches.
-constexpr double inchesOfVia = 0.5, inchesOfShared = 0.4, inchesOfMissing = 5;
+constexpr double inchesOfVia = 1, inchesOfShared = 1, inchesOfMissing = 5;
 constexpr double straightWeight = 3;  // of the length of connections, beside that of their routes
 
 enum Before : std::uint8_t { fromNowhere, fromLeft, fromRight, fromBelow, fromAbove, fromLayer };  // and its number
@@ -532,7 +532,8 @@ void TrialRoutes::FindWay(Way& way, int net) {
     if (via.Owner != nobody && via.Owner != net) continue;
     const int row = 1 << rowShift_;
     const int cost =
-        reached + (via.IsOwn ? ownCost : viaCost + price_ * (vias_[place - row].Used + via.Used + vias_[place + row].Used));
+        reached +
+        (via.IsOwn ? ownCost : viaCost + price_ * (vias_[place - row].Used + via.Used + vias_[place + row].Used));
     for (int other = 0; other < layers_; ++other)
       if (other != layer) offer(NodeAt(place, other), std::uint8_t(fromLayer + layer), cost);
   }

@@ -11,6 +11,7 @@
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/lists.h"
+#include "boarddb/settings.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
 #include "router/grid_connection.h"
@@ -24,9 +25,11 @@ namespace {
 
 constexpr int rounds = 20;
 constexpr unsigned mostNeighbours = 4;  // of each end
-constexpr std::size_t longestChain = 10;
-constexpr std::int64_t workForConnection = 20'000;  // of searches, and connections looked at
-constexpr std::int64_t leastWork = 1'000'000;       // for all of them together: a small board is soon tried through
+constexpr std::size_t longestChain = 20;
+constexpr int viaCost = 140;  // many have no way but one with vias; smoothing takes back what it can
+// Of searches, and connections looked at. The last run has the most: nothing changes its outcome any more.
+constexpr std::int64_t workForConnection = 20'000, lastWorkForConnection = 80'000;
+constexpr std::int64_t leastWork = 1'000'000;  // for all of them together: a small board is soon tried through
 
 // The routes that end nearest to a pad.
 void AddNeighbours(const Pad* pad, std::size_t count, std::vector<Connection*>& group) {
@@ -66,7 +69,9 @@ bool Regroup(Connection* open, std::mt19937& random) {
 
 void TryGroups() {
   std::mt19937 random(routeRun.PassRun);
-  std::int64_t limit = gridRun.Work + std::max(leastWork, workForConnection * std::ssize(gridRun.Memory));
+  const std::int64_t each =
+      routeRun.PassRun >= GetRouterSettings().SmoothingPasses ? lastWorkForConnection : workForConnection;
+  std::int64_t limit = gridRun.Work + std::max(leastWork, each * std::ssize(gridRun.Memory));
   for (int round = 0; round < rounds; ++round)
     for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
       if (OperationAborted || gridRun.Work > limit) return;
@@ -81,7 +86,9 @@ void TryGroups() {
 
 void RegroupOpenConnections() {
   const int before = routeRun.RoutedConnections;
+  gridRun.Costs.SetViaCost(viaCost);
   TryGroups();
+  gridRun.Costs.SetViaCost(gridRun.Costs.PassViaCost);
   const int gained = routeRun.RoutedConnections - before;
   routeRun.RoutedInPass += gained;
   routeRun.FailedInPass -= gained;
