@@ -61,12 +61,19 @@ double Gap(const Shape& a, const Shape& b) {
   return least - a.pen - b.pen;
 }
 
-Shape Rectangle(Place centre, double x, double y, double degrees) {
+Shape Turned(Place centre, double degrees, std::vector<Place> outline) {
   const double c = std::cos(degrees * std::numbers::pi / 180), s = std::sin(degrees * std::numbers::pi / 180);
-  Shape shape{{}, 0, true};
-  for (const Place at : {Place{-x, -y}, {x, -y}, {x, y}, {-x, y}, {-x, -y}})
-    shape.line.push_back({centre.x + at.x * c - at.y * s, centre.y + at.x * s + at.y * c});
-  return shape;
+  for (Place& at : outline) at = {centre.x + at.x * c - at.y * s, centre.y + at.x * s + at.y * c};
+  return {std::move(outline), 0, true};
+}
+
+Shape Rectangle(Place centre, double x, double y, double degrees) {
+  return Turned(centre, degrees, {{-x, -y}, {x, -y}, {x, y}, {-x, y}, {-x, -y}});
+}
+
+Shape Octagon(Place centre, double x, double y, double degrees) {
+  const double cut = std::min(x, y) * (2 - std::numbers::sqrt2), u = x - cut, v = y - cut;
+  return Turned(centre, degrees, {{-u, -y}, {u, -y}, {x, -v}, {x, v}, {u, y}, {-u, y}, {-x, v}, {-x, -v}, {-u, -y}});
 }
 
 std::vector<Place> ArcLine(const Arc& arc) {
@@ -89,7 +96,8 @@ Shape PadOn(const Pad& pad, int layer) {
   const int form = top ? pad.TopShape : bottom ? pad.BottomShape : pad.MidShape;
   const Place centre{double(pad.X), double(pad.Y)};
   if (form == RectangularShape) return Rectangle(centre, x, y, pad.Rotation);
-  const double pen = std::min(x, y);  // octagons count as round
+  if (form == OctagonalShape) return Octagon(centre, x, y, pad.Rotation);
+  const double pen = std::min(x, y);
   Shape shape = Rectangle(centre, x - pen, y - pen, pad.Rotation);
   shape.pen = pen;
   shape.filled = false;
@@ -106,7 +114,8 @@ Shape ShapeOn(const PrimitiveHeader& piece, int layer) {
     case RecordKind::Arc: return {ArcLine(static_cast<const Arc&>(piece)), static_cast<const Arc&>(piece).Width / 2.0};
     case RecordKind::Via: {
       const auto& via = static_cast<const Via&>(piece);
-      return {{{double(via.X), double(via.Y)}, {double(via.X), double(via.Y)}}, via.Diameter / 2.0};
+      return {{{double(via.X), double(via.Y)}, {double(via.X), double(via.Y)}},
+              std::max(via.Diameter, via.HoleSize) / 2.0};
     }
     default: {
       const auto& fill = static_cast<const Fill&>(piece);
@@ -158,10 +167,10 @@ std::vector<Piece> PiecesOf(const PrimitiveHeader* record) {
   return pieces;
 }
 
-// The smallest outline on an internal plane around the middle of a pad, the plane itself, or nothing for a pad that the
+// The smallest outline on an internal plane around a place in a pad, the plane itself, or nothing for a pad that the
 // plane doesn't join: one without a hole, or inside a hatched outline, which is drawn as copper of its own.
 using Region = std::pair<int, const Polygon*>;
-Region RegionOf(const Pad& pad) {
+Region RegionAt(const Pad& pad, Place at) {
   if (pad.PlaneConnection > 12 || pad.PlaneConnection % 3 == 0 || !pad.HoleSize || pad.Layer != MultiLayer) return {};
   const int plane = FirstPlaneLayer + pad.PlaneConnection / 3;
   const Polygon* innermost = nullptr;
@@ -181,13 +190,21 @@ Region RegionOf(const Pad& pad) {
         }
         double area = 0;
         for (std::size_t i = 1; i < line.size(); ++i) area += Cross(line[0], line[i - 1], line[i]) / 2;
-        if (!Encloses(line, {double(pad.X), double(pad.Y)}) || std::abs(area) >= least) return;
+        if (!Encloses(line, at) || std::abs(area) >= least) return;
         least = std::abs(area);
         innermost = polygon;
       },
       plane);
   if (innermost && (innermost->HorizontalHatch || innermost->VerticalHatch)) return {};
   return {plane, innermost};
+}
+
+// Several when its middle lies on an outline.
+std::set<Region> RegionsOf(const Pad& pad) {
+  std::set<Region> regions;
+  for (const double x : {pad.X - doubt, pad.X + doubt})
+    for (const double y : {pad.Y - doubt, pad.Y + doubt}) regions.insert(RegionAt(pad, {x, y}));
+  return regions;
 }
 
 // Numbers that belong together.
@@ -213,7 +230,7 @@ class NetJudge {
   // Pieces of no net join, too.
   NetJudge(const Net* net, std::vector<Piece> pieces)
       : net_(net), pieces_(std::move(pieces)), surely_(pieces_.size()), perhaps_(pieces_.size()) {
-    std::map<Region, int> regions;
+    std::map<Region, int> sureRegions, regions;  // and a pad there
     for (int i = 0; i < int(pieces_.size()); ++i) {
       const Piece& piece = pieces_[i];
       for (int j = 0; j < i; ++j) {
@@ -223,11 +240,12 @@ class NetJudge {
       }
       if (piece.record->Kind != RecordKind::Pad) continue;
       pads_[piece.record] = i;
-      const Region region = RegionOf(*static_cast<const Pad*>(piece.record));
-      if (!region.first) continue;
-      const int first = regions.try_emplace(region, i).first->second;
-      surely_.Join(i, first);
-      perhaps_.Join(i, first);
+      const std::set<Region> own = RegionsOf(*static_cast<const Pad*>(piece.record));
+      for (const Region& region : own) {
+        if (!region.first) continue;
+        perhaps_.Join(i, regions.try_emplace(region, i).first->second);
+        if (own.size() == 1) surely_.Join(i, sureRegions.try_emplace(region, i).first->second);
+      }
     }
   }
 
