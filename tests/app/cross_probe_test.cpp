@@ -99,7 +99,6 @@ TEST_F(CrossProbe, TheBoardShowsWhatTheSchematicAsksFor) {
 }
 
 TEST_F(CrossProbe, ASecondProgramLeavesTheBoardsToTheFirst) {
-  setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
   const std::string board = TestPath("a.PCB");
   WriteWholeFile(board, ReadBytes(examplePath));
   OpenBoardFile(board);
@@ -115,7 +114,6 @@ TEST_F(CrossProbe, ASecondProgramLeavesTheBoardsToTheFirst) {
   close(first);
   ReadDefaultsFile();
   EXPECT_EQ(OpenBoardList.size(), open + 1);
-  unsetenv("XDG_CONFIG_HOME");
 }
 
 }  // namespace

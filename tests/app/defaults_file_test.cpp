@@ -25,13 +25,11 @@ namespace {
 
 struct Defaults : Editing {
   void SetUp() override {
-    setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
     setenv("XDG_RUNTIME_DIR", TestPath("run").c_str(), 1);
     Editing::SetUp();
   }
   void TearDown() override {
     Editing::TearDown();
-    unsetenv("XDG_CONFIG_HOME");
     unsetenv("XDG_RUNTIME_DIR");
   }
   // Reads a file of these lines, between the version line and an empty list of boards.

@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "common/info_lists.h"
 #include "common/options.h"
 #include "files/libraries.h"
@@ -18,7 +16,6 @@ namespace {
 
 TEST(StandardFiles, ANewcomerHasPatternsAndKeepsWhatHeChanges) {
   StartScreen();
-  setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
   OpenStandardFiles();
   ASSERT_EQ(OpenLibraries.size(), 1u);
   ComponentLibrary* library = &OpenLibraries.front();
@@ -49,7 +46,6 @@ TEST(StandardFiles, ANewcomerHasPatternsAndKeepsWhatHeChanges) {
   PadTypeTable.clear();
   ApplyCurrentPadType();
   *Options = {};
-  unsetenv("XDG_CONFIG_HOME");
 }
 
 }  // namespace

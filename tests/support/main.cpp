@@ -1,13 +1,17 @@
 // main.cpp: runs the tests of one folder.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "platform/dialog.h"
 #include "support/files.h"
 
 namespace {
 
-// A script that no dialog or menu asked for fails its test, as a dialog without a script does.
-class AfterTest : public testing::EmptyTestEventListener {
+// A test has settings of its own: the program of whoever runs it is to find no trace of it, also when it is stopped. A
+// script that no dialog or menu asked for fails its test, as a dialog without a script does.
+class AroundTest : public testing::EmptyTestEventListener {
+  void OnTestStart(const testing::TestInfo&) override { setenv("XDG_CONFIG_HOME", kdx::TestPath("config").c_str(), 1); }
   void OnTestEnd(const testing::TestInfo&) override {
     kdx::RemoveTestDirectory();
     for (const std::string& name : kdx::TakeUnusedScripts()) ADD_FAILURE() << name << " was not shown";
@@ -21,7 +25,7 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfi
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
-  testing::UnitTest::GetInstance()->listeners().Append(new AfterTest);
+  testing::UnitTest::GetInstance()->listeners().Append(new AroundTest);
   kdx::whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
   return RUN_ALL_TESTS();
 }

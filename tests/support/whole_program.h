@@ -2,7 +2,6 @@
 // that holds the netlist dusk.net.
 #pragma once
 
-#include <cstdlib>
 #include <filesystem>
 
 #include "app/standard_files.h"
@@ -21,7 +20,6 @@ struct WholeProgram : Editing {
     start_ = std::filesystem::current_path();
     std::filesystem::copy_file(ProjectPath("examples/dusk/dusk.net"), TestPath("dusk.net"));
     std::filesystem::current_path(TestPath());
-    setenv("XDG_CONFIG_HOME", TestPath("config").c_str(), 1);
     OpenStandardFiles();
     Options->AsciiEditorName = Options->CsvEditorName = "";  // reports open no program
   }
@@ -35,7 +33,6 @@ struct WholeProgram : Editing {
     PadTypeTable.clear();
     ClearApertureTable();
     std::filesystem::current_path(start_);
-    unsetenv("XDG_CONFIG_HOME");
   }
 
   // For tests that answer whatever may come: what they leave open is cancelled, what does not come is no fault.
