@@ -451,10 +451,10 @@ class NetlistCheck {
   TextFile* const report_;
   int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
-  std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
+  std::vector<std::vector<NetlistPin>> nodes_;   // of each net of the file
   std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
-  std::unordered_map<const Pad*, int> order_;   // of the pads of components
-  std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
+  std::unordered_map<const Pad*, int> order_;    // of the pads of components
+  std::unordered_set<const Pad*> known_;         // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;
 };
 

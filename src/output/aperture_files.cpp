@@ -6,7 +6,6 @@
 #include <cmath>
 #include <optional>
 #include <string_view>
-#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
