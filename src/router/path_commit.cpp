@@ -75,7 +75,8 @@ Path WithoutFolds(const Path& path) {
       run.Y1 = straight.back().Y1;
       straight.pop_back();
     }
-    straight.push_back(run);
+    const bool isPoint = run.X1 == run.X2 && run.Y1 == run.Y2;
+    if (!isPoint || straight.empty() || straight.back().Layer != run.Layer) straight.push_back(run);
   }
   return straight;
 }
