@@ -100,7 +100,7 @@ bool AreApart(const std::vector<LayerStep>& vias) {
 
 const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB) {
   const auto [first, last] = std::minmax({layerA, layerB});
-  for (const PrimitiveHeader* copper : QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false, false))
+  for (const PrimitiveHeader* copper : QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false))
     if (copper->Net == GetCurrentNet() && ChangesLayersHere(copper, x, y, first, last)) return copper;
   return nullptr;
 }
