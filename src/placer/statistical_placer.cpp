@@ -89,7 +89,7 @@ bool StatisticalPlacer::Build() {
     part.IsThrough = false;
     for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
       ++pads;
-      part.IsThrough |= pad->Layer != GetComponentLayer(component);
+      part.IsThrough |= pad->HoleSize > 0 || pad->Layer != GetComponentLayer(component);
     }
     const Length clearance = GetPlacementClearance(pads >= largeClearanceFrom);
     part.X = component->BoxX1 / 2 + component->BoxX2 / 2;
