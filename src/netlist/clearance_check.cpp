@@ -124,7 +124,7 @@ void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
   const LayerSpan layers = GetShapeLayers(primitive);
   for (int layer = layers.First; layer <= layers.Last; ++layer)
     for (PrimitiveHeader* near :
-         QueryIndexWithShape(BuildShape(primitive, layer, test_.Clearances), false, true, test_.Clearances.Largest()))
+         QueryIndexWithShape(BuildShape(primitive, layer, test_.Clearances), true, test_.Clearances.Largest()))
       if (IsPrimitiveInError(near)) Add(near);
 }
 
