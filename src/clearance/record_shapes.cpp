@@ -157,10 +157,6 @@ RealBox CornersOf(const Fill* fill) { return {Real(fill->X1), Real(fill->Y1), Re
 
 }  // namespace
 
-ClearanceShape BuildFillShape(const Fill* fill, const RuleClearances& clearances) {
-  return BoxShape(fill, CornersOf(fill), clearances.FillClearance, false);
-}
-
 ClearanceShape BuildFillShapeRounded(const Fill* fill, const RuleClearances& clearances) {
   return BoxShape(fill, CornersOf(fill), clearances.FillClearance, true);
 }

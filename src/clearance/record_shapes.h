@@ -37,7 +37,6 @@ ClearanceShape BuildViaShape(const Via* via, const RuleClearances& clearances = 
 ClearanceShape BuildTrackShape(const Track* track, const RuleClearances& clearances = bareCopper);
 ClearanceShape BuildArcShape(const Arc* arc, const RuleClearances& clearances = bareCopper);
 // With square corners; rounded, as the searches use it.
-ClearanceShape BuildFillShape(const Fill* fill, const RuleClearances& clearances = bareCopper);
 ClearanceShape BuildFillShapeRounded(const Fill* fill, const RuleClearances& clearances = bareCopper);
 ClearanceShape BuildStringShape(const TextString* string, const RuleClearances& clearances = bareCopper);
 

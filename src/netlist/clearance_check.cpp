@@ -121,7 +121,7 @@ class ChangeCheck {
 void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
   if (CurrentBoard->Pools.InError.empty() || !LiesOnCopper(primitive)) return;
   ForEachTakenShape(primitive, test_.Clearances, [&](const ClearanceShape& shape) {
-    for (PrimitiveHeader* near : QueryIndexWithShape(shape, false, true, test_.Clearances.Largest()))
+    for (PrimitiveHeader* near : QueryIndexWithShape(shape, true, test_.Clearances.Largest()))
       if (IsPrimitiveInError(near)) Add(near);
   });
 }

@@ -55,10 +55,11 @@ struct PlacementTask {
   WorldBox Outline;
   Length Grid;
   bool MayTurn;
-  std::span<const PlacedUnit::Land> Texts;  // on copper, with the clearance that pads keep to them
-  int Layers;                               // that tracks use
-  Length Lane;                              // the width of one track with its clearance
-  Length Via;                               // the same of a via
+  std::span<const PlacedUnit::Land> Texts;           // on copper, with the clearance that pads keep to them
+  int Layers;                                        // that tracks use
+  Length Lane;                                       // the width of one track with its clearance
+  Length Via;                                        // the same of a via
+  std::span<const PlacedUnit::Land> FreeTexts = {};  // where there is room, components leave them readable
 };
 
 WorldPoint SlantPoint(WorldPoint place);  // in axes that are turned by 45 degrees

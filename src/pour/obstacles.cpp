@@ -24,7 +24,7 @@ void PourObstacles::AddImages(std::span<PrimitiveHeader* const> images, int laye
 
 HitList PourObstacles::FindNear(const ClearanceShape& shape, SpatialIndex* root) const {
   SetSpatialIndexRoot(root);
-  return QueryIndexWithShape(shape, false, true, clearances_.Largest());
+  return QueryIndexWithShape(shape, true, clearances_.Largest());
 }
 
 bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {

@@ -95,7 +95,7 @@ bool MayChange(const Track* track) {
 bool IsWayNeeded(WorldPoint corner, WorldPoint to) {
   const auto isOnWay = [&](Length x, Length y) { return PointNearSegment(x, y, corner.X, corner.Y, to.X, to.Y, 1); };
   for (const PrimitiveHeader* near :
-       QueryIndexWithShape(CapsuleShape(corner.X, corner.Y, to.X, to.Y, 1, MultiLayer), false, false)) {
+       QueryIndexWithShape(CapsuleShape(corner.X, corner.Y, to.X, to.Y, 1, MultiLayer), false)) {
     if (near->Kind == RecordKind::Pad || near->Kind == RecordKind::Via) {
       const Circle hole = GetHole(near);
       if (PointInBox(corner.X, corner.Y, GetIndexBox(near)) || isOnWay(ToLength(hole.X), ToLength(hole.Y))) return true;

@@ -97,7 +97,7 @@ std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
     if (!reached.try_emplace(piece, step).second) continue;
     const LayerSpan layers = GetShapeLayers(piece);
     for (int layer = layers.First; layer <= layers.Last; ++layer)
-      for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(piece, layer), false, false)) {
+      for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(piece, layer), false)) {
         const bool isRoute =
             near->Kind == RecordKind::Track || near->Kind == RecordKind::Via || near->Kind == RecordKind::Arc;
         if (near->Net != net || reached.contains(near) || (!isRoute && near->Kind != RecordKind::Pad)) continue;
@@ -142,7 +142,7 @@ void JoinLine(std::vector<Track*>& tracks) {
 // centre of a pad within the pad stays.
 bool IsNeedless(const Track* track) {
   std::vector<const PrimitiveHeader*> joined;
-  for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(track, track->Layer), false, false))
+  for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(track, track->Layer), false))
     if (near != track && FindJoint(track, near)) joined.push_back(near);
   const auto liesWithin = [&](const PrimitiveHeader* piece) {
     return std::ranges::all_of(EndsOf(track), [&](WorldPoint end) { return LiesOn(end, piece, track->Layer); });

@@ -260,12 +260,6 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
     ASSERT_TRUE(std::includes(without.begin(), without.end(), found.begin(), found.end()));
     ASSERT_LE(without.size(), found.size() + 1);
   }
-  // What is excluded is passed over until the marks are cleared.
-  const ClearanceModes unexcluded{.ExemptOnlyWithNet = true, .SkipExcludedLeaves = true};
-  for (PrimitiveHeader* primitive : all) MarkIndexLeafExcluded(primitive);
-  for (const auto& [shape, found] : walked) ASSERT_TRUE(Violations(shape, nullptr, unexcluded).empty());
-  ClearIndexExclusionMarks();
-  EXPECT_FALSE(Violations(CircleShape(Mil(2000), Mil(2000), Mil(1000), MultiLayer), nullptr, unexcluded).empty());
 }
 
 TEST_F(ClearanceSearch, SeveralIndexesInTurn) {

@@ -62,6 +62,22 @@ TEST(Passes, LineProbeFindsRowsSlantsCornersAndDetours) {
   }
 }
 
+// No line of the grid meets both of them.
+TEST(Passes, LineProbeJoinsSmallPadsOfARowStraight) {
+  const PatternBoard board;
+  GetRouterSettings().PassLineProbe = true;
+  std::vector<Pad*> pads{PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer),
+                         PlacePad(Mil(3012), Mil(1000), nullptr, TopLayer)};
+  for (Pad* pad : pads) {
+    SetPadHoleSize(pad, 0);
+    SetPadTopSizeX(pad, Mil(10));
+  }
+  PlaceNet("N", pads);
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(routeRun.InRun.Tracks, 1);
+}
+
 // A pad on one side is reached on that side only, also where it lies in the row of the other one.
 TEST(Passes, LineProbeReachesSurfacePadsFromTheirSide) {
   for (const int layer : {TopLayer, BottomLayer})
@@ -108,10 +124,10 @@ TEST(Passes, PreRouteTakesOverWhatCopperJoins) {
   Track* track = PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000));
   Track* island = PlaceTrack(Mil(2000), Mil(1500), Mil(2000), Mil(1800));
   island->Polygon = PlacePolygon({Mil(1900), Mil(1400), Mil(2100), Mil(1900)}, TopLayer);
-  SetNet(island, net);
+  Track* loose = PlaceTrack(Mil(1025), Mil(1500), Mil(1025), Mil(1800));  // too near for copper of another net
+  for (Track* copper : {island, loose}) SetNet(copper, net);
   AutoRouteAll();
-  EXPECT_EQ(track->Net, net);
-  EXPECT_EQ(island->Net, net);
+  for (const Track* copper : {track, island, loose}) EXPECT_EQ(copper->Net, net);
   EXPECT_EQ(CountOpenConnections(), 1);
   EXPECT_EQ(routeRun.RoutedConnections, 1);
   int nodes = 0;

@@ -89,6 +89,7 @@ TEST_F(RouteCommands, AStoppedRunIsNotSaved) {
   routeRunSlots.Refresh = refresh;
   EXPECT_GT(CountOpenConnections(), 0);
   EXPECT_FALSE(FileExists(TestPath("boardR.PCB")));
+  EXPECT_NE(ReadBytes(TestPath("boardR.LOG")).find("The run was stopped"), std::string::npos);
   EXPECT_EQ(GetBoardFileName(), TestPath("board.pcb"));
   EXPECT_TRUE(IsBoardModified());
 }
