@@ -35,7 +35,7 @@ void VisitObstacles(const ClearanceShape& shape, const ClearanceModes& modes, co
     for (PrimitiveHeader* primitive : candidates) {
       if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive, modes))
         continue;
-      if (PrimitiveTouchesShape(primitive, shape, clearances) && !visit(primitive)) return;
+      if (PrimitiveBlocksShape(primitive, shape, clearances) && !visit(primitive)) return;
     }
 }
 

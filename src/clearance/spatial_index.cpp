@@ -64,7 +64,7 @@ std::int64_t HalfGirth(const WorldBox& box) { return std::int64_t{box.X2} - box.
 
 // The tree that a primitive belongs to; 0 for what is not indexed.
 int SlotOf(const PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::Via) return MultiLayer;
+  if (primitive->Kind == RecordKind::Via || IsDrilledElsewhere(primitive)) return MultiLayer;
   return LiesOnCopper(primitive) && !IsHiddenText(primitive) ? primitive->Layer : 0;
 }
 
@@ -364,6 +364,11 @@ HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut) {
     if (withKeepOut) boxes.Search(kind, KeepOutLayer, box, add);
     boxes.Search(kind, MultiLayer, box, add);
   }
+  for (int layer = 1; layer <= layerCount; ++layer)
+    if (!isWanted(layer))
+      boxes.Search(RecordKind::Pad, layer, box, [&](PrimitiveHeader* pad) {
+        if (IsDrilledElsewhere(pad)) add(pad);
+      });
   boxes.Search(RecordKind::Via, 0, box, add);
   boxes.Search(RecordKind::Component, 0, box, [&](PrimitiveHeader* primitive) {
     const Component* component = static_cast<Component*>(primitive);

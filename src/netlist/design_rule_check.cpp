@@ -387,14 +387,13 @@ class NetlistCheck {
       const ClearanceModes modes{.SkipGroup = GetPrimitiveTag(primitive),
                                  .IgnoreKeepOut = primitive->Kind == RecordKind::Pad};
       HitList obstacles;
-      const LayerSpan layers = GetShapeLayers(primitive);
-      for (int layer = layers.First; layer <= layers.Last; ++layer)
-        ForEachClearanceViolation(
-            BuildShape(primitive, layer, clearances), modes, primitive, [&](PrimitiveHeader* obstacle) {
-              // A pair was reported when the first of the two was tested.
-              if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
-                obstacles.push_back(obstacle);
-            });
+      ForEachTakenShape(primitive, clearances, [&](const ClearanceShape& shape) {
+        ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
+          // A pair was reported when the first of the two was tested.
+          if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
+            obstacles.push_back(obstacle);
+        });
+      });
       for (PrimitiveHeader* obstacle : obstacles) ListViolation(primitive, obstacle);
     });
     ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });

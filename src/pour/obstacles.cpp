@@ -39,7 +39,7 @@ bool PourObstacles::IsBlocked(const PrimitiveHeader& piece, const Net* passedOve
     if (!root) continue;
     for (const PrimitiveHeader* primitive : FindNear(shape, root))
       if (!(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
-          PrimitiveTouchesShape(primitive, shape, clearances_))
+          PrimitiveBlocksShape(primitive, shape, clearances_))
         return true;
   }
   return false;
@@ -48,7 +48,7 @@ bool PourObstacles::IsBlocked(const PrimitiveHeader& piece, const Net* passedOve
 void PourObstacles::FindAlong(const ClearanceShape& shape) {
   if (!root_) return;
   for (PrimitiveHeader* primitive : FindNear(shape, root_))
-    if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveTouchesShape(primitive, shape, clearances_))
+    if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveBlocksShape(primitive, shape, clearances_))
       Add(primitive);
 }
 
