@@ -142,7 +142,7 @@ TEST(InfoLists, SortedByNumberAndChosen) {
 TEST(TextLookups, Names) {
   EXPECT_EQ(GetLayerName(34), "Multi-Layer");
   EXPECT_EQ(GetRoutePassName(9), "SMD Fanout");
-  EXPECT_EQ(GetFontName(4), "");
+  EXPECT_EQ(GetApertureUseName(99), "");
 }
 
 class FileDialogs : public testing::Test {
