@@ -221,6 +221,21 @@ TEST_F(BoardWindowTest, ArrowKeysMoveByGridStepsInEveryView) {
   EXPECT_TRUE(IsInView(GetLocationXY()));
 }
 
+TEST_F(BoardWindowTest, APointerThatTheProgramHasMovedStaysWhereItIs) {
+  PointAt(Middle());
+  PostKey(KeyRight);
+  EXPECT_EQ(TrackCursor(), 0);
+  const Pixel wanted = PointerIn(*window);
+  PostMoveBeside(*window, -0.4);  // where the screen is magnified, not every pixel is a place of the desktop
+  Settle();
+  EXPECT_EQ(PointerIn(*window), wanted);
+  for (const int moved : {-1, 0}) {  // by hand, there and back
+    PostMove(*window, {wanted.x + moved, wanted.y});
+    Settle();
+    EXPECT_EQ(PointerIn(*window).x, wanted.x + moved);
+  }
+}
+
 TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   PointAt(Middle());
   const double scale = GetZoomScale();
