@@ -115,7 +115,7 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
     for (int layer : {TopLayer, BottomLayer}) {
       if (pad->Layer != MultiLayer && pad->Layer != layer) continue;
       const ClearanceShape shape = BuildPadShape(pad, layer);
-      for (const PrimitiveHeader* hit : QueryIndexWithShape(shape, false, false))
+      for (const PrimitiveHeader* hit : QueryIndexWithShape(shape, false))
         joined |= hit->Kind == RecordKind::Track && static_cast<const Track*>(hit)->Polygon &&
                   PrimitiveTouchesShape(hit, shape);
     }

@@ -121,14 +121,4 @@ void SetComponentOwnerLinks(Component* component) {
   ForEachComponentPrimitive(component, [&](PrimitiveHeader* primitive) { primitive->Owner = component; });
 }
 
-void RestoreOwnerLinks() {
-  ForEachTrack(ClearOwnerComponent);
-  ForEachPad(ClearOwnerComponent);
-  ForEachArc(ClearOwnerComponent);
-  ForEachVia(ClearOwnerComponent);
-  ForEachFill(ClearOwnerComponent);
-  ForEachString(ClearOwnerComponent);
-  ForEachComponent(SetComponentOwnerLinks);
-}
-
 }  // namespace kdx

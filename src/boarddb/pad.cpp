@@ -58,11 +58,11 @@ Land LandOnLayer(const Pad* pad, int layer) {
   }
 }
 
-// One side of the land that the pad's own layer selects; a multilayer pad has three.
-Length OwnSide(const Pad* pad, std::int64_t Land::*side, bool largest) {
+// One side of the land that the pad's own layer selects; of a multilayer pad the largest.
+Length OwnSide(const Pad* pad, std::int64_t Land::*side) {
   if (!pad) return 0;
   const std::int64_t top = TopLand(pad).*side, mid = MidLand(pad).*side, bottom = BottomLand(pad).*side;
-  if (pad->Layer == MultiLayer) return ToLength(largest ? std::max({top, mid, bottom}) : std::min({top, mid, bottom}));
+  if (pad->Layer == MultiLayer) return ToLength(std::max({top, mid, bottom}));
   const bool isOuter = pad->Layer >= TopOverlayLayer && pad->Layer <= BottomSolderLayer;
   if (pad->Layer == TopLayer || (isOuter && pad->Layer % 2 == 1)) return ToLength(top);
   if (pad->Layer == BottomLayer || isOuter) return ToLength(bottom);
@@ -106,10 +106,8 @@ Length GetPadExtentXOnLayer(const Pad* pad, int layer) {
 Length GetPadExtentYOnLayer(const Pad* pad, int layer) {
   return std::max(GetPadSizeYOnLayer(pad, layer), GetPadHoleSize(pad));
 }
-Length GetPadMaxSizeX(const Pad* pad) { return std::max(OwnSide(pad, &Land::X, true), GetPadHoleSize(pad)); }
-Length GetPadMaxSizeY(const Pad* pad) { return std::max(OwnSide(pad, &Land::Y, true), GetPadHoleSize(pad)); }
-Length GetPadLeastSizeX(const Pad* pad) { return OwnSide(pad, &Land::X, false); }
-Length GetPadLeastSizeY(const Pad* pad) { return OwnSide(pad, &Land::Y, false); }
+Length GetPadMaxSizeX(const Pad* pad) { return std::max(OwnSide(pad, &Land::X), GetPadHoleSize(pad)); }
+Length GetPadMaxSizeY(const Pad* pad) { return std::max(OwnSide(pad, &Land::Y), GetPadHoleSize(pad)); }
 Length GetPadMinSizeOnLayer(const Pad* pad, int layer) {
   return std::min(GetPadSizeXOnLayer(pad, layer), GetPadSizeYOnLayer(pad, layer));
 }

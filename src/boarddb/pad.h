@@ -38,8 +38,6 @@ Length GetPadExtentXOnLayer(const Pad* pad, int layer);  // at least the hole
 Length GetPadExtentYOnLayer(const Pad* pad, int layer);
 Length GetPadMaxSizeX(const Pad* pad);  // the largest size on the pad's layer or layers, at least the hole
 Length GetPadMaxSizeY(const Pad* pad);
-Length GetPadLeastSizeX(const Pad* pad);  // the smallest, whatever the hole
-Length GetPadLeastSizeY(const Pad* pad);
 Length GetPadMinSizeOnLayer(const Pad* pad, int layer);  // the smaller of the X and the Y size
 
 // The ends of the centre line of an oblong pad; both are the centre of any other.

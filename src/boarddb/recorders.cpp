@@ -93,7 +93,6 @@ void RecordConnectionState(Connection* connection) {
 void RecordCreated(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Inserted, primitive); }
 void RecordDeleted(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Removed, primitive); }
 void RecordSelected(RecordKind kind, Record* primitive) { RecordSelection(kind, primitive, true); }
-void RecordDeselected(RecordKind kind, Record* primitive) { RecordSelection(kind, primitive, false); }
 void RecordXEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::XEndsSwapped, primitive); }
 void RecordYEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::YEndsSwapped, primitive); }
 
@@ -235,7 +234,6 @@ void AddArcRecorded(Arc* arc) { AddRecorded(arc); }
 void AddViaRecorded(Via* via) { AddRecorded(via); }
 void AddPadRecorded(Pad* pad) { AddRecorded(pad); }
 void AddStringRecorded(TextString* string) { AddRecorded(string); }
-void AddComponentRecorded(Component* component) { AddRecorded(component); }
 void AddPolygonRecorded(Polygon* polygon) { AddRecorded(polygon); }
 
 void ReaddTrackRecorded(Track* track) {

@@ -13,7 +13,6 @@ namespace kdx {
 void RecordCreated(RecordKind kind, Record* primitive);
 void RecordDeleted(RecordKind kind, Record* primitive);
 void RecordSelected(RecordKind kind, Record* primitive);  // a component with its texts and own primitives
-void RecordDeselected(RecordKind kind, Record* primitive);
 void RecordSelectionChange(RecordKind kind, Record* primitive, bool newSelected, bool oldSelected);
 void RecordXEndsSwapped(RecordKind kind, Record* primitive);  // of a connection its nodes
 void RecordYEndsSwapped(RecordKind kind, Record* primitive);
@@ -106,7 +105,6 @@ void AddArcRecorded(Arc* arc);
 void AddViaRecorded(Via* via);
 void AddPadRecorded(Pad* pad);
 void AddStringRecorded(TextString* string);
-void AddComponentRecorded(Component* component);
 void AddPolygonRecorded(Polygon* polygon);
 // Put in its place again after one end was moved and that was recorded.
 void ReaddTrackRecorded(Track* track);

@@ -74,9 +74,6 @@ void ForEachPadInList(Procedure<Pad> procedure, Pad* first) { WalkList(procedure
 void ForEachFillInList(Procedure<Fill> procedure, Fill* first) { WalkList(procedure, first); }
 void ForEachArcInList(Procedure<Arc> procedure, Arc* first) { WalkList(procedure, first); }
 void ForEachStringInList(Procedure<TextString> procedure, TextString* first) { WalkList(procedure, first); }
-void ForEachPolygonInList(Procedure<Polygon> procedure, Polygon* first) { WalkList(procedure, first); }
-void ForEachComponentInList(Procedure<Component> procedure, Component* first) { WalkList(procedure, first); }
-void ForEachNetInList(Procedure<Net> procedure, Net* first) { WalkList(procedure, first); }
 void ForEachNodeInList(Procedure<NetNode> procedure, NetNode* first) { WalkList(procedure, first); }
 void ForEachConnectionInList(Procedure<Connection> procedure, Connection* first) { WalkList(procedure, first); }
 
@@ -93,7 +90,6 @@ void ForEachTrackOnLayer(Procedure<Track> procedure, int layer) {
 void ForEachVia(Procedure<Via> procedure) {
   for (int bucket = 0; bucket < bucketCount; ++bucket) WalkList(procedure, GetViaBucket(bucket));
 }
-void ForEachSignalVia(Procedure<Via> procedure) { ForEachVia(procedure); }
 
 void ForEachPad(Procedure<Pad> procedure) { WalkLayers(procedure, &FirstLayerPad, allLayers); }
 void ForEachFill(Procedure<Fill> procedure) { WalkLayers(procedure, &FirstLayerFill, allLayers); }
@@ -208,11 +204,6 @@ NetNode* FindNodeOfPad(const Pad* pad) {
   NetNode* node = pad ? pad->Nodes.First : nullptr;
   while (node && IsOffBoard(node)) node = node->OfPad.Next;
   return node;
-}
-
-BucketSpan BucketRange(Length a, Length b) {
-  const auto [low, high] = std::minmax(a, b);
-  return {std::max(BucketOf(low) - 1, 0), std::min(BucketOf(high) + 1, bucketCount - 1)};
 }
 
 }  // namespace kdx

@@ -86,10 +86,10 @@ int AskYesNoCancelWithPrefix(int id, std::string_view text) {
 
 bool AskYesNoBox(std::string_view question) { return ExecMessage("YES_NO", question, programName) == ButtonYes; }
 
-void ReportIoError(bool quietOnAccessDenied) {
+void CheckIoError() {
   const std::string about = WhatIoResultIsAbout();
   const int code = TakeIoResult();
-  if (OperationAborted || code == 0 || (quietOnAccessDenied && code == IoAccessDenied)) return;
+  if (OperationAborted || code == 0) return;
   ShowIoMessage(code, about);
   OperationAborted = true;
 }
@@ -140,10 +140,6 @@ void ShowNetExistsMessage(std::string_view netName) {
 }
 
 bool AskGlobalChange() { return !Options->ConfirmGlobalChange || AskYesNo(147) == ButtonYes; }
-
-bool AskRecalculateRotations(bool hasComponents) {
-  return hasComponents && AskYesNoBox("Recalculate Selected Component Rotations from Current Libraries?");
-}
 
 void ShowUnmatchedShapeRoutesMessage() {
   ExecMessage("OK_STOP", "Not all primitives were successfully matched to connections", "Shape Based Load");

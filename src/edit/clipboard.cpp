@@ -192,6 +192,7 @@ bool ClipboardFitsOnBoard(const PastePlace& place) {
 }
 
 PasteRun::PasteRun(int layer) : layer_(layer) {
+  designators_.AddAll();
   SurveyLayerUse();
   std::unordered_map<std::string_view, Net*> byName;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {

@@ -154,7 +154,7 @@ void RecalculateAllRotations() {
 void RecalculateSelectedRotations() {
   if (!FirstComponent()) return;
   BeginUndoGroup("Recalculate Rotations");
-  if (!AskRecalculateRotations(true)) return;
+  if (!AskRecalculateRotations()) return;
   Run("Calculating Selected Component Rotations From Current Libraries", true);
   MarkBoardModified();
 }

@@ -159,7 +159,6 @@ void SelectAperture(int dCode) {
 }
 
 void GerberMoveTo(Length x, Length y) { GoTo(OnFilm(x, y), Move); }
-void GerberDrawTo(Length x, Length y) { GoTo(OnFilm(x, y), Draw); }
 
 void GerberFlash(Length x, Length y) {
   GerberMoveTo(x, y);

@@ -129,14 +129,6 @@ void TextFile::WriteLine(std::string_view line) {
   writer_.Write("\r\n");
 }
 
-void TextFile::WriteInteger(int64_t value) {
-  char digits[24];
-  const auto result = std::to_chars(digits, digits + sizeof digits, value);
-  writer_.Write(std::string_view(digits, size_t(result.ptr - digits)));
-}
-
-void TextFile::WriteScientific(double value) { writer_.Write(ScientificText(value)); }
-
 std::string ScientificText(double value) {
   if (!std::isfinite(value)) value = 0;
   char digits[40];

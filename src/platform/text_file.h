@@ -50,8 +50,6 @@ class TextFile {
   // --- Writing. Lines end with CR LF.
   void Write(std::string_view piece);
   void WriteLine(std::string_view line = {});
-  void WriteInteger(int64_t value);
-  void WriteScientific(double value);
 
  private:
   std::string_view Word();

@@ -40,7 +40,7 @@ PourCutter::PourCutter(PourPieces& borders, const PourObstacles& obstacles, cons
 
 HitList PourCutter::FindBorders(const ClearanceShape& shape) const {
   SetSpatialIndexRoot(borders_);
-  return QueryIndexWithShape(shape, false, false);
+  return QueryIndexWithShape(shape, false);
 }
 
 void PourCutter::CutTrackPiece(const Track& track, bool insideTest, PieceStyle style, std::vector<Track>& kept) const {
