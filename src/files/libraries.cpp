@@ -1,8 +1,6 @@
 // libraries.cpp: keeps the open libraries, reads patterns from them and changes their directories.
 #include "files/libraries.h"
 
-#include <algorithm>
-
 #include "common/cursor.h"
 #include "common/file_at_fault.h"
 #include "common/file_dialogs.h"

@@ -7,7 +7,6 @@
 #include <optional>
 #include <string_view>
 #include <utility>
-#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
