@@ -5,6 +5,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <cstdio>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -47,7 +48,9 @@ std::string WithEscapes(std::string_view text) {
     }
     int code = character[0] & (0x7F >> length);
     for (const char next : character.substr(1)) code = code << 6 | (next & 0x3F);
-    escaped += "\\U+" + HexWord(static_cast<std::uint16_t>(code));
+    char digits[12];
+    std::snprintf(digits, sizeof digits, "\\U+%04X", code);
+    escaped += digits;
   }
   return escaped;
 }
