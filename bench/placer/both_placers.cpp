@@ -2,6 +2,7 @@
 // usage: bench_both_placers DIRECTORY [--route] [--only NAME] [--to OUTPUT]     DIRECTORY holds NAME-open.pcb;
 // --route also tells what stays open on both placements, on the grid of the job and two finer ones; the placed boards
 // go to OUTPUT/NAME-METHOD.pcb
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
@@ -27,6 +28,7 @@
 #include "netlist/follow_copper.h"
 #include "netlist/net_topology.h"
 #include "netlist/unrouting.h"
+#include "placer/board_shape.h"
 #include "placer/cluster_placer.h"
 #include "placer/label_places.h"
 #include "placer/placed_unit.h"
@@ -74,7 +76,7 @@ double TotalInches() {
 }
 
 struct Faults {
-  int overlaps = 0, outside = 0, coveredNames = 0;
+  int overlaps = 0, outside = 0, coveredNames = 0, coveredTexts = 0;
 };
 
 // Parts without through holes may lie behind one another.
@@ -116,6 +118,12 @@ Faults CountFaults() {
     }
     faults.coveredNames += isCovered;
   }
+  for (const PlacedUnit::Land& text : FindFreeTexts())
+    faults.coveredTexts += std::any_of(parts.begin(), parts.end(), [&](const Component* part) {
+      if (SideOfComponent(part) != text.Side) return reaches(part, text.Box);
+      return BoxesOverlap(GetOwnBox(part), text.Box) ||
+             (IsDesignatorShown(part) && BoxesOverlap(GetStringIndexBox(GetComponentDesignator(part)), text.Box));
+    });
   return faults;
 }
 
@@ -170,9 +178,10 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
   const Faults after = CountFaults();
   const double inches = TotalInches();
   if (!options.output.empty()) WriteTextBoardFile(options.output + "/" + job.name + "-" + method + ".pcb");
-  std::printf("%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)",
-              job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside,
-              before.outside, after.coveredNames, before.coveredNames);
+  std::printf(
+      "%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)  %d texts (%d)",
+      job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside, before.outside,
+      after.coveredNames, before.coveredNames, after.coveredTexts, before.coveredTexts);
   if (options.routes) {
     std::printf("  open");
     for (double share : {1.0, 0.92, 0.84}) {  // results jump with the grid

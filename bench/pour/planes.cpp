@@ -18,7 +18,6 @@
 #include "boarddb/walks.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
-#include "common/progress.h"
 #include "files/board_files.h"
 #include "netlist/clearance_check.h"
 #include "platform/event_loop.h"
@@ -115,7 +114,7 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
     for (int layer : {TopLayer, BottomLayer}) {
       if (pad->Layer != MultiLayer && pad->Layer != layer) continue;
       const ClearanceShape shape = BuildPadShape(pad, layer);
-      for (const PrimitiveHeader* hit : QueryIndexWithShape(shape, false, false))
+      for (const PrimitiveHeader* hit : QueryIndexWithShape(shape, false))
         joined |= hit->Kind == RecordKind::Track && static_cast<const Track*>(hit)->Polygon &&
                   PrimitiveTouchesShape(hit, shape);
     }

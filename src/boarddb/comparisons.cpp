@@ -39,8 +39,5 @@ bool CompareComponentDesignators(const Component* a, const Component* b) {
 }
 
 void SortNetsByName() { SetFirstNet(SortList(FirstNet(), CompareNetNames)); }
-void SortComponentsByComment() { SetFirstComponent(SortList(FirstComponent(), CompareComments)); }
-void SortComponentsByDesignator() { SetFirstComponent(SortList(FirstComponent(), CompareComponentDesignators)); }
-void SortComponentsByPattern() { SetFirstComponent(SortList(FirstComponent(), ComparePatterns)); }
 
 }  // namespace kdx

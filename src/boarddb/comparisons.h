@@ -22,10 +22,6 @@ bool CompareComments(const Component* a, const Component* b);
 bool ComparePatterns(const Component* a, const Component* b);
 bool CompareComponentDesignators(const Component* a, const Component* b);  // C2 before C10
 
-// Sort the lists of the current board.
-void SortNetsByName();
-void SortComponentsByComment();
-void SortComponentsByDesignator();
-void SortComponentsByPattern();
+void SortNetsByName();  // those of the current board
 
 }  // namespace kdx

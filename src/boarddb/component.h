@@ -51,7 +51,6 @@ void SelectComponentWithMembers(Component* component);
 void DeselectComponentWithMembers(Component* component);
 
 // `Owner` of what components hold, and of nothing else, names the component.
-void RestoreOwnerLinks();
 void SetComponentOwnerLinks(Component* component);
 
 }  // namespace kdx

@@ -1,8 +1,6 @@
 // connection.cpp: the accessors of connections, their open ends, and their parking for the autorouter.
 #include "boarddb/connection.h"
 
-#include <algorithm>
-
 #include "boarddb/constructors.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -84,11 +82,6 @@ bool AreNetConnectionsShown(const Net* net) {
   return false;
 }
 
-void MarkConnectionRippedUp(Connection* connection) {
-  SetConnectionFlag(connection, RippedUpFlag, true);
-  SetConnectionFlag(connection, RoutedFlag, false);
-}
-
 void MarkConnectionRouted(Connection* connection, int code) {
   if (!connection) return;
   SetConnectionFlag(connection, RoutedFlag, true);
@@ -105,21 +98,6 @@ void MarkConnectionUnrouted(Connection* connection) {
 std::int64_t GetConnectionManhattanLength(const Connection* connection) {
   const Ends ends = EndsOf(connection);
   return ends ? ManhattanDistance(ends.A->X, ends.A->Y, ends.B->X, ends.B->Y) : 0;
-}
-
-std::int64_t GetConnectionCornerSum(const Connection* connection) {
-  const Ends ends = EndsOf(connection);
-  return ends ? std::int64_t{std::min(ends.A->Y, ends.B->Y)} + std::min(ends.A->X, ends.B->X) : 0;
-}
-
-bool IsConnectionVertical(const Connection* connection) {
-  const Ends ends = EndsOf(connection);
-  return ends && ends.A->X == ends.B->X;
-}
-
-bool IsConnectionHorizontal(const Connection* connection) {
-  const Ends ends = EndsOf(connection);
-  return ends && ends.A->Y == ends.B->Y;
 }
 
 bool ConnectionTouchesComponent(const Connection* connection, const Component* component) {

@@ -37,8 +37,7 @@ inline void ShowConnection(Connection* connection) { SetConnectionFlag(connectio
 inline void HideConnection(Connection* connection) { SetConnectionFlag(connection, ShownFlag, false); }
 void ShowNetConnections(Net* net);  // these two also draw and erase the lines
 void HideNetConnections(Net* net);
-bool AreNetConnectionsShown(const Net* net);          // any of them
-void MarkConnectionRippedUp(Connection* connection);  // and unrouted
+bool AreNetConnectionsShown(const Net* net);  // any of them
 inline void ClearConnectionRippedUp(Connection* connection) { SetConnectionFlag(connection, RippedUpFlag, false); }
 
 // How a connection was completed: 0 manually, 1 pre-route, 2 SMD stringer, 3 memory, 4 line probe, 5 maze,
@@ -52,9 +51,6 @@ void MarkConnectionUnrouted(Connection* connection);
 
 // Measures between the pads of the two nodes as stored; 0 or false when one is missing.
 std::int64_t GetConnectionManhattanLength(const Connection* connection);
-std::int64_t GetConnectionCornerSum(const Connection* connection);  // the smaller X plus the smaller Y
-bool IsConnectionVertical(const Connection* connection);
-bool IsConnectionHorizontal(const Connection* connection);
 bool ConnectionTouchesComponent(const Connection* connection, const Component* component);
 
 // The connection that a track, via or arc was routed for; linked copper is found by it from then on.

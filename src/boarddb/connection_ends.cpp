@@ -41,33 +41,28 @@ void Swap(ConnectionEnds& e) {
 
 }  // namespace
 
-std::optional<ConnectionEnds> GetConnectionEnds(const Connection* connection, bool ordered, bool snapped) {
+std::optional<ConnectionEnds> GetConnectionEnds(const Connection* connection, bool ordered) {
   const Pad* a = GetConnectionPadA(connection);
   const Pad* b = GetConnectionPadB(connection);
   if (!a || !b) return {};
   ConnectionEnds e = EndsAt(*a, *b);
   if (ordered && ((e.EndAY == e.EndBY && e.EndBX < e.EndAX) || (e.EndAX == e.EndBX && e.EndBY < e.EndAY))) Swap(e);
-  if (snapped) {
-    const double grid = GetSettingsBlocks().Router.RouteGrid;
-    e.EndAX = NearestOnGrid(e.EndAX, GetOriginX(), grid);
-    e.EndAY = NearestOnGrid(e.EndAY, GetOriginY(), grid);
-    e.EndBX = NearestOnGrid(e.EndBX, GetOriginX(), grid);
-    e.EndBY = NearestOnGrid(e.EndBY, GetOriginY(), grid);
-  }
   return e;
 }
 
 void LoadRouteEnds(const Pad& a, const Pad& b) { connectionEnds = EndsAt(a, b); }
 void SwapRouteEnds() { Swap(connectionEnds); }
 
-bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped) {
-  const std::optional<ConnectionEnds> ends = GetConnectionEnds(connection, ordered, snapped);
+namespace {
+
+bool Load(const std::optional<ConnectionEnds>& ends) {
   if (ends) connectionEnds = *ends;
   return ends.has_value();
 }
 
-bool LoadConnectionEnds(const Connection* connection) { return LoadConnectionEndsWith(connection, false, false); }
-bool LoadConnectionEndsOrdered(const Connection* connection) { return LoadConnectionEndsWith(connection, true, false); }
-bool LoadConnectionEndsSnapped(const Connection* connection) { return LoadConnectionEndsWith(connection, true, true); }
+}  // namespace
+
+bool LoadConnectionEnds(const Connection* connection) { return Load(GetConnectionEnds(connection)); }
+bool LoadConnectionEndsOrdered(const Connection* connection) { return Load(GetConnectionEnds(connection, true)); }
 
 }  // namespace kdx

@@ -15,17 +15,14 @@ struct ConnectionEnds {
   std::array<std::array<Length, BottomLayer + 1>, 2> EndSizeX{}, EndSizeY{};  // [end A or B][signal layer]
 };
 
-// Ordered, a horizontal connection runs left to right and a vertical one upwards; snapped, the ends lie on the routing
-// grid. Nothing when a node or pad is missing.
-std::optional<ConnectionEnds> GetConnectionEnds(const Connection* connection, bool ordered = false,
-                                                bool snapped = false);
+// Ordered, a horizontal connection runs left to right and a vertical one upwards. Nothing when a node or pad is
+// missing.
+std::optional<ConnectionEnds> GetConnectionEnds(const Connection* connection, bool ordered = false);
 
 // The ends between which the router looks for a way. False, with nothing changed, when a node or pad is missing.
 extern ConnectionEnds connectionEnds;
-bool LoadConnectionEndsWith(const Connection* connection, bool ordered, bool snapped);
 bool LoadConnectionEnds(const Connection* connection);
 bool LoadConnectionEndsOrdered(const Connection* connection);
-bool LoadConnectionEndsSnapped(const Connection* connection);
 
 void LoadRouteEnds(const Pad& a, const Pad& b);  // of any two pads
 void SwapRouteEnds();                            // of the loaded connection, with all that belongs to them

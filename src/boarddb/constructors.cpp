@@ -1,7 +1,6 @@
 // constructors.cpp: making and freeing records.
 #include "boarddb/constructors.h"
 
-#include <algorithm>
 #include <new>
 
 #include "boarddb/arc.h"
@@ -176,9 +175,6 @@ Pad* NewPadPush(const Pad& image, Pad*& head) { return Push(NewPad(image), head)
 Fill* NewFillPush(const Fill& image, Fill*& head) { return Push(NewFill(image), head); }
 Arc* NewArcPush(const Arc& image, Arc*& head) { return Push(NewArc(image), head); }
 TextString* NewStringPush(const TextString& image, TextString*& head) { return Push(NewString(image), head); }
-Component* NewComponentPush(const Component& image, Component*& head) { return Push(NewComponent(image), head); }
-NetNode* NewNodePush(NetNode*& head) { return Push(NewNode(), head); }
-Connection* NewConnectionPush(Connection*& head) { return Push(NewConnection(), head); }
 
 Track* NewDefaultTrack(Length x1, Length y1, Length x2, Length y2) {
   Track image = TrackDefaults;

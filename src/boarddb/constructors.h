@@ -36,9 +36,6 @@ Pad* NewPadPush(const Pad& image, Pad*& head);
 Fill* NewFillPush(const Fill& image, Fill*& head);
 Arc* NewArcPush(const Arc& image, Arc*& head);
 TextString* NewStringPush(const TextString& image, TextString*& head);
-Component* NewComponentPush(const Component& image, Component*& head);
-NetNode* NewNodePush(NetNode*& head);
-Connection* NewConnectionPush(Connection*& head);
 
 // With the current placing images and options, added to the board.
 Track* NewDefaultTrack(Length x1, Length y1, Length x2, Length y2);

@@ -76,8 +76,6 @@ bool StoreBoardArea(Procedure<Component> addComponent) {
 
 std::optional<WorldBox> Result() { return extents.Found ? std::optional(GetExtents()) : std::nullopt; }
 
-bool IsOnTop(const TextString* text) { return text && (text->Layer == TopLayer || text->Layer == TopOverlayLayer); }
-
 void SurveyPad(Pad* pad) {
   if (IsProxyPad(pad)) return;
   extents.PadFound = true;
@@ -246,11 +244,6 @@ void ComputeComponentLayerFromMembers(Component* component) {
                          both(TopOverlayLayer, BottomLayer);
   const bool isBottom = IsLayerUsed(BottomLayer) || IsLayerUsed(BottomOverlayLayer);
   component->Layer = isThrough ? MultiLayer : isBottom ? BottomLayer : TopLayer;
-}
-
-void ComputeComponentSideFromStrings(Component* component) {
-  if (!component) return;
-  component->Layer = IsOnTop(component->Designator) || IsOnTop(component->Comment) ? TopLayer : BottomLayer;
 }
 
 void ComputeStringBox(TextString& image) {

@@ -36,7 +36,6 @@ void ShowSignalLayersInUse();  // of a board that came without a view
 // These bring a record's own box up to date.
 void ComputeComponentBox(Component* component);
 void ComputeComponentLayerFromMembers(Component* component);  // its side
-void ComputeComponentSideFromStrings(Component* component);
 void ComputeStringBox(TextString& image);
 void UpdateStringBox(TextString* string);
 void ComputePolygonBox(Polygon* polygon);

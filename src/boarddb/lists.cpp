@@ -84,14 +84,6 @@ void AddOwned(T* primitive, Component* owner, ListOf<T> ComponentLists::*own, vo
   LinkAtHead(owner->*own, primitive);
 }
 
-void RemoveOwned(PrimitiveHeader* primitive, Component* owner) {
-  if (!IsLinked(primitive)) return;
-  Unlink(primitive);
-  if (!owner) return;
-  primitive->Next = nullptr;
-  primitive->Prev = nullptr;
-}
-
 template <typename T>
 void Readd(T* primitive, void (*add)(T*)) {
   if (!primitive) return;
@@ -102,16 +94,6 @@ void Readd(T* primitive, void (*add)(T*)) {
 void Number(Record* first) {
   int number = 0;
   for (Record* record = first; record; record = record->Next) record->Number = ++number;
-}
-
-template <typename T>
-T* Collect(ListHead& list, T* chain) {
-  while (T* record = static_cast<T*>(list.First)) {
-    Unlink(record);
-    record->Next = chain;
-    chain = record;
-  }
-  return chain;
 }
 
 bool IsInPlace(const Track* track) {
@@ -172,18 +154,6 @@ int CountList(const Record* head) {
   int count = 0;
   for (; head; head = head->Next) ++count;
   return count;
-}
-
-Record* ReverseList(Record* head) {
-  Record* reversed = nullptr;
-  while (head) {
-    Record* next = head->Next;
-    head->Prev = next;
-    head->Next = reversed;
-    reversed = head;
-    head = next;
-  }
-  return reversed;
 }
 
 void AddTrack(Track* track) {
@@ -269,30 +239,23 @@ void AddOwnedString(TextString* string, Component* owner) {
   AddOwned(string, owner, &ComponentLists::Strings, &AddString);
 }
 
-void RemoveOwnedTrack(Track* track, Component* owner) { RemoveOwned(track, owner); }
-void RemoveOwnedPad(Pad* pad, Component* owner) { RemoveOwned(pad, owner); }
-void RemoveOwnedVia(Via* via, Component* owner) { RemoveOwned(via, owner); }
-void RemoveOwnedArc(Arc* arc, Component* owner) { RemoveOwned(arc, owner); }
-void RemoveOwnedFill(Fill* fill, Component* owner) { RemoveOwned(fill, owner); }
-
-void RemoveOwnedString(TextString* string, Component* owner) {
-  if (!string) return;
-  RemoveOwned(string, owner);
-  if (owner && owner->Designator == string) owner->Designator = nullptr;
-  if (owner && owner->Comment == string) owner->Comment = nullptr;
-}
-
-void RemoveTrack(Track* track) { RemoveOwnedTrack(track, GetOwnerComponent(track)); }
-void RemoveVia(Via* via) { RemoveOwnedVia(via, GetOwnerComponent(via)); }
-void RemovePad(Pad* pad) { RemoveOwnedPad(pad, GetOwnerComponent(pad)); }
-void RemoveFill(Fill* fill) { RemoveOwnedFill(fill, GetOwnerComponent(fill)); }
-void RemoveArc(Arc* arc) { RemoveOwnedArc(arc, GetOwnerComponent(arc)); }
-void RemoveString(TextString* string) { RemoveOwnedString(string, GetOwnerComponent(string)); }
+void RemoveTrack(Track* track) { Unlink(track); }
+void RemoveVia(Via* via) { Unlink(via); }
+void RemovePad(Pad* pad) { Unlink(pad); }
+void RemoveFill(Fill* fill) { Unlink(fill); }
+void RemoveArc(Arc* arc) { Unlink(arc); }
 void RemovePolygon(Polygon* polygon) { Unlink(polygon); }
 void RemoveNet(Net* net) { Unlink(net); }
 void RemoveConnection(Connection* connection) { Unlink(connection); }
 void UnlinkComponent(Component* component) { Unlink(component); }
 void UnlinkNode(NetNode* node) { Unlink(node); }
+
+void RemoveString(TextString* string) {
+  Unlink(string);
+  Component* owner = GetOwnerComponent(string);
+  if (owner && owner->Designator == string) owner->Designator = nullptr;
+  if (owner && owner->Comment == string) owner->Comment = nullptr;
+}
 
 void RemoveComponent(Component* component) {
   if (IsLinked(component) && boardSlots.EcoLogDeletePart)
@@ -350,26 +313,6 @@ void ReaddPad(Pad* pad) { Readd(pad, &AddPad); }
 void ReaddFill(Fill* fill) { Readd(fill, &AddFill); }
 void ReaddArc(Arc* arc) { Readd(arc, &AddArc); }
 void ReaddString(TextString* string) { Readd(string, &AddString); }
-
-// The chains stand in reverse, so that the lists come back in their old order.
-Track* CollectAllTracks() {
-  Track* chain = nullptr;
-  if (!CurrentBoard) return chain;
-  for (ListHead& list : CurrentBoard->LayerTracks) chain = Collect(list, chain);
-  for (int bucket = 0; bucket < bucketCount; ++bucket)
-    for (int layer = TopLayer; layer <= BottomLayer; ++layer)
-      for (auto* store :
-           {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore, &CurrentBoard->ShortTrackStore})
-        chain = Collect(store->Heads[bucket][layer], chain);
-  return chain;
-}
-
-Via* CollectAllVias() {
-  Via* chain = nullptr;
-  if (!CurrentBoard) return chain;
-  for (ListHead& list : CurrentBoard->ViaBuckets) chain = Collect(list, chain);
-  return chain;
-}
 
 void RebucketTracksAndVias() {
   if (!CurrentBoard) return;

@@ -49,11 +49,6 @@ inline void AdvanceNet(Net*& r) { r = NextNet(r); }
 
 Record* LastRecord(Record* head);
 int CountList(const Record* head);
-Record* ReverseList(Record* head);
-template <typename T>
-T* ReverseList(T* head) {
-  return static_cast<T*>(ReverseList(static_cast<Record*>(head)));
-}
 
 // Adding links a record at the head of the list that its fields select: its owner's list, or the board's. A record that
 // already heads that list stays; one that is linked elsewhere is unlinked first. Layers outside 1..34 become 32, drill
@@ -79,12 +74,6 @@ void AddOwnedVia(Via* via, Component* owner);
 void AddOwnedArc(Arc* arc, Component* owner);
 void AddOwnedFill(Fill* fill, Component* owner);
 void AddOwnedString(TextString* string, Component* owner);
-void RemoveOwnedTrack(Track* track, Component* owner);
-void RemoveOwnedPad(Pad* pad, Component* owner);
-void RemoveOwnedVia(Via* via, Component* owner);
-void RemoveOwnedArc(Arc* arc, Component* owner);
-void RemoveOwnedFill(Fill* fill, Component* owner);
-void RemoveOwnedString(TextString* string, Component* owner);
 
 // Removing only unlinks; the record keeps its memory.
 void RemoveTrack(Track* track);
@@ -116,9 +105,6 @@ void ReaddString(TextString* string);
 
 // After a change of many tracks and vias. Runs to its end, whatever the abort flag says.
 void RebucketTracksAndVias();
-// Takes all tracks (vias) of the board off their lists: a chain by Next of unlinked records.
-Track* CollectAllTracks();
-Via* CollectAllVias();
 
 // Numbers from 1 in list order: components, nets, the pads of each component, the nodes and connections of each net.
 void RenumberBoardRecords();

@@ -32,7 +32,6 @@ inline void LockPrimitive(PrimitiveHeader* p) { SetUnlocked(p, false); }
 
 inline Component* GetOwnerComponent(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Owner); }
 inline void SetOwnerComponent(PrimitiveHeader* p, Component* owner) { SetField(p, &PrimitiveHeader::Owner, owner); }
-inline void ClearOwnerComponent(PrimitiveHeader* p) { SetField(p, &PrimitiveHeader::Owner, nullptr); }
 
 // The status word. Its flags are read and changed with flags.h.
 enum StatusFlag : std::uint16_t {
@@ -40,12 +39,10 @@ enum StatusFlag : std::uint16_t {
   MarkedFlag = 0x0020,             // already visited: sweeps of many commands
   SecondEndAttachedFlag = 0x0040,  // moving: the track's second end, or the whole pad, via or arc, goes along
   FirstEndAttachedFlag = 0x0080,   // moving: the track's first end goes along
-  PadCheckMarkFlag = 0x0100,       // of the batch rule check
   DragHorizontalFlag = 0x0200,     // moving: how the track ran
   DragVerticalFlag = 0x0400,
   TraceMarkFlag = 0x0800,  // tracing of copper by routing and dragging
   DragDiagonalFlag = 0x1000,
-  TouchMarkFlag = 0x4000,  // of the touch search
   ErrorMarkFlag = 0x8000,  // breaks a design rule
 };
 

@@ -3,6 +3,7 @@
 
 #include <new>
 
+#include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
@@ -71,12 +72,9 @@ void RecordSelection(RecordKind kind, Record* primitive, bool select) {
   const UndoOp opposite = select ? UndoOp::Deselected : UndoOp::Selected;
   auto* component = static_cast<Component*>(primitive);
   if (component && component->Kind == RecordKind::Component && IsPrimitiveSelected(component) != select) {
-    const auto recordMember = [&](PrimitiveHeader* member) {
-      if (member && IsPrimitiveSelected(member) == select) RecordOp(member->Kind, opposite, member);
-    };
-    recordMember(component->Designator);
-    recordMember(component->Comment);
-    ForEachComponentPrimitive(component, recordMember);
+    ForEachMember(component, [&](PrimitiveHeader* member) {
+      if (IsPrimitiveSelected(member) == select) RecordOp(member->Kind, opposite, member);
+    });
   }
   RecordOp(kind, op, primitive);
 }
@@ -93,12 +91,21 @@ void RecordConnectionState(Connection* connection) {
 void RecordCreated(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Inserted, primitive); }
 void RecordDeleted(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::Removed, primitive); }
 void RecordSelected(RecordKind kind, Record* primitive) { RecordSelection(kind, primitive, true); }
-void RecordDeselected(RecordKind kind, Record* primitive) { RecordSelection(kind, primitive, false); }
 void RecordXEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::XEndsSwapped, primitive); }
 void RecordYEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, UndoOp::YEndsSwapped, primitive); }
 
 void RecordSelectionChange(RecordKind kind, Record* primitive, bool newSelected, bool oldSelected) {
   if (newSelected != oldSelected) RecordSelection(kind, primitive, newSelected);
+}
+
+void SetComponentSelected(Component* component, bool selected) {
+  if (IsPrimitiveSelected(component) != selected)
+    RecordSelectionChange(RecordKind::Component, component, selected, !selected);
+  else
+    ForEachMember(component, [selected](PrimitiveHeader* member) {
+      RecordSelectionChange(member->Kind, member, selected, IsPrimitiveSelected(member));
+    });
+  selected ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
 }
 
 void RecordMove(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY) {
@@ -235,7 +242,6 @@ void AddArcRecorded(Arc* arc) { AddRecorded(arc); }
 void AddViaRecorded(Via* via) { AddRecorded(via); }
 void AddPadRecorded(Pad* pad) { AddRecorded(pad); }
 void AddStringRecorded(TextString* string) { AddRecorded(string); }
-void AddComponentRecorded(Component* component) { AddRecorded(component); }
 void AddPolygonRecorded(Polygon* polygon) { AddRecorded(polygon); }
 
 void ReaddTrackRecorded(Track* track) {

@@ -13,9 +13,9 @@ namespace kdx {
 void RecordCreated(RecordKind kind, Record* primitive);
 void RecordDeleted(RecordKind kind, Record* primitive);
 void RecordSelected(RecordKind kind, Record* primitive);  // a component with its texts and own primitives
-void RecordDeselected(RecordKind kind, Record* primitive);
 void RecordSelectionChange(RecordKind kind, Record* primitive, bool newSelected, bool oldSelected);
-void RecordXEndsSwapped(RecordKind kind, Record* primitive);  // of a connection its nodes
+void SetComponentSelected(Component* component, bool selected);  // with its members, recorded
+void RecordXEndsSwapped(RecordKind kind, Record* primitive);     // of a connection its nodes
 void RecordYEndsSwapped(RecordKind kind, Record* primitive);
 
 // Whole objects, or one end of a track or fill.
@@ -106,7 +106,6 @@ void AddArcRecorded(Arc* arc);
 void AddViaRecorded(Via* via);
 void AddPadRecorded(Pad* pad);
 void AddStringRecorded(TextString* string);
-void AddComponentRecorded(Component* component);
 void AddPolygonRecorded(Polygon* polygon);
 // Put in its place again after one end was moved and that was recorded.
 void ReaddTrackRecorded(Track* track);

@@ -302,7 +302,7 @@ struct NetNode : OfKind<Record, RecordKind::Node> {
   ChainHead<Connection> FromHere, ToHere;  // the connections whose node A, or node B, this is
 };
 
-enum ConnectionFlag : std::uint8_t { RoutedFlag = 1, AttemptedFlag = 2, RippedUpFlag = 4, ShownFlag = 8 };
+enum ConnectionFlag : std::uint8_t { RoutedFlag = 1, RippedUpFlag = 4, ShownFlag = 8 };
 
 struct Connection : OfKind<Record, RecordKind::Connection> {
   NetNode* NodeA = nullptr;

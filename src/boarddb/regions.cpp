@@ -41,7 +41,6 @@ Record* LayerList(RecordKind kind, int layer) {
     case RecordKind::Arc: return FirstLayerArc(layer);
     case RecordKind::Polygon: return FirstLayerPolygon(layer);
     case RecordKind::Component: return FirstComponent();
-    case RecordKind::Net: return FirstNet();
     default: return nullptr;
   }
 }
@@ -62,10 +61,8 @@ bool IsKindWanted(const RegionIterator& it, RecordKind kind) {
   return !it.VisibleOnly || kind == RecordKind::Via || IsKindShown(kind);
 }
 
-// Vias, components and nets are walked once, not layer by layer.
-bool HasLayers(RecordKind kind) {
-  return kind != RecordKind::Via && kind != RecordKind::Component && kind != RecordKind::Net;
-}
+// Vias and components are walked once, not layer by layer.
+bool HasLayers(RecordKind kind) { return kind != RecordKind::Via && kind != RecordKind::Component; }
 
 bool CountsOnLayer(const RegionIterator& it, int layer) {
   const bool isInRange = layer >= it.FirstLayer && layer <= it.LastLayer;
@@ -277,8 +274,6 @@ void StartRegionComponents(RegionIterator& it) {
 void NextRegionComponent(RegionIterator& it) {
   it.Component = static_cast<Component*>(Step(it, RecordKind::Component));
 }
-void StartRegionNets(RegionIterator& it) { it.Net = static_cast<Net*>(Start(it, RecordKind::Net)); }
-void NextRegionNet(RegionIterator& it) { it.Net = static_cast<Net*>(Step(it, RecordKind::Net)); }
 
 void ForEachTrackInRegion(Procedure<Track> procedure, RegionIterator& it) { WalkRegion(trackSteps, procedure, it); }
 void ForEachViaInRegion(Procedure<Via> procedure, RegionIterator& it) { WalkRegion(viaSteps, procedure, it); }
@@ -301,41 +296,6 @@ bool FindStringInRegion(RegionIterator& it, Predicate<TextString> test) { return
 bool FindPolygonInRegion(RegionIterator& it, Predicate<Polygon> test) { return Find(polygonSteps, test, it); }
 bool FindComponentInRegion(RegionIterator& it, Predicate<Component> test) { return Find(componentSteps, test, it); }
 
-bool FindTrackOnLayer(RegionIterator& it, Predicate<Track> test, int layer) {
-  InitRegionIterator(it, layer);
-  return FindTrackInRegion(it, test);
-}
-bool FindPadOnLayer(RegionIterator& it, Predicate<Pad> test, int layer) {
-  InitRegionIterator(it, layer);
-  return FindPadInRegion(it, test);
-}
-bool FindFillOnLayer(RegionIterator& it, Predicate<Fill> test, int layer) {
-  InitRegionIterator(it, layer);
-  return FindFillInRegion(it, test);
-}
-bool FindArcOnLayer(RegionIterator& it, Predicate<Arc> test, int layer) {
-  InitRegionIterator(it, layer);
-  return FindArcInRegion(it, test);
-}
-bool FindStringOnLayer(RegionIterator& it, Predicate<TextString> test, int layer) {
-  InitRegionIterator(it, layer);
-  return FindStringInRegion(it, test);
-}
-bool FindPolygonOnLayer(RegionIterator& it, Predicate<Polygon> test, int layer) {
-  InitRegionIterator(it, layer);
-  return FindPolygonInRegion(it, test);
-}
-
-bool FindTrackAnywhere(RegionIterator& it, Predicate<Track> test) { return FindTrackOnLayer(it, test, MultiLayer); }
-bool FindPadAnywhere(RegionIterator& it, Predicate<Pad> test) { return FindPadOnLayer(it, test, MultiLayer); }
-bool FindFillAnywhere(RegionIterator& it, Predicate<Fill> test) { return FindFillOnLayer(it, test, MultiLayer); }
-bool FindArcAnywhere(RegionIterator& it, Predicate<Arc> test) { return FindArcOnLayer(it, test, MultiLayer); }
-bool FindStringAnywhere(RegionIterator& it, Predicate<TextString> test) {
-  return FindStringOnLayer(it, test, MultiLayer);
-}
-bool FindPolygonAnywhere(RegionIterator& it, Predicate<Polygon> test) {
-  return FindPolygonOnLayer(it, test, MultiLayer);
-}
 bool FindComponentAnywhere(RegionIterator& it, Predicate<Component> test) {
   InitRegionIteratorAllLayers(it);
   return FindComponentInRegion(it, test);

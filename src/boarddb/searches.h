@@ -18,20 +18,6 @@ bool FindStringInRegion(RegionIterator& it, Predicate<TextString> test);
 bool FindPolygonInRegion(RegionIterator& it, Predicate<Polygon> test);
 bool FindComponentInRegion(RegionIterator& it, Predicate<Component> test);
 
-// On one layer of the whole board; 34 means all layers.
-bool FindTrackOnLayer(RegionIterator& it, Predicate<Track> test, int layer);
-bool FindPadOnLayer(RegionIterator& it, Predicate<Pad> test, int layer);
-bool FindFillOnLayer(RegionIterator& it, Predicate<Fill> test, int layer);
-bool FindArcOnLayer(RegionIterator& it, Predicate<Arc> test, int layer);
-bool FindStringOnLayer(RegionIterator& it, Predicate<TextString> test, int layer);
-bool FindPolygonOnLayer(RegionIterator& it, Predicate<Polygon> test, int layer);
-
-bool FindTrackAnywhere(RegionIterator& it, Predicate<Track> test);
-bool FindPadAnywhere(RegionIterator& it, Predicate<Pad> test);
-bool FindFillAnywhere(RegionIterator& it, Predicate<Fill> test);
-bool FindArcAnywhere(RegionIterator& it, Predicate<Arc> test);
-bool FindStringAnywhere(RegionIterator& it, Predicate<TextString> test);
-bool FindPolygonAnywhere(RegionIterator& it, Predicate<Polygon> test);
 bool FindComponentAnywhere(RegionIterator& it, Predicate<Component> test);
 
 }  // namespace kdx

@@ -33,11 +33,10 @@ void MovePoint(Length& x, Length& y) {
   y = moved.Y;
 }
 
-// An angle as seen after the transform, which mirrors before it turns, or after when its order is set.
+// An angle as seen after the transform.
 Real TurnedAngle(Real angle, Real turn, Real half) {
-  if (transform.Mirror && !transform.Order) angle = half - angle;
+  if (transform.Mirror) angle = half - angle;
   angle = NormaliseAngle(angle + turn);
-  if (transform.Mirror && transform.Order) angle = half - angle;
   return angle == 360 ? 0 : angle;
 }
 
@@ -69,24 +68,18 @@ void SetTransformRotation(Real angle, bool mirror) {
   transform.Mirror = mirror;
 }
 
-void SetTransformOrder(bool order) { transform.Order = order; }
 Real GetTransformRotation() { return transform.Angle; }
 
 WorldPoint TransformPoint(Length x, Length y) {
   const auto sum = [](std::int64_t a, std::int64_t b) { return ToLength(a + b); };
   const GlobalTransform& t = transform;
-  if (t.Order) {
-    x = sum(x, t.OffsetX);
-    y = sum(y, t.OffsetY);
-  }
   if (!OnlyShifts()) {
-    const auto turn = t.Order ? RotateThenMirrorPoint : MirrorThenRotatePoint;
     const WorldPoint turned =
-        turn(sum(x, -std::int64_t{t.CenterX}), sum(y, -std::int64_t{t.CenterY}), t.Angle, t.Mirror);
+        MirrorThenRotatePoint(sum(x, -std::int64_t{t.CenterX}), sum(y, -std::int64_t{t.CenterY}), t.Angle, t.Mirror);
     x = sum(turned.X, t.CenterX);
     y = sum(turned.Y, t.CenterY);
   }
-  return t.Order ? WorldPoint{x, y} : WorldPoint{sum(x, t.OffsetX), sum(y, t.OffsetY)};
+  return {sum(x, t.OffsetX), sum(y, t.OffsetY)};
 }
 
 void TransformTrack(Track* track) {
@@ -143,17 +136,13 @@ void TransformArc(Arc* arc) {
     const bool wholeCircle = arc->StartAngle == arc->EndAngle || std::abs(arc->EndAngle - arc->StartAngle) == 360;
     if (!wholeCircle) {
       Real start = arc->StartAngle, end = arc->EndAngle;
-      const auto mirror = [&] {
+      if (transform.Mirror) {
         start = MirroredAngle(start);
         end = MirroredAngle(end);
         std::swap(start, end);  // the arc still runs counter-clockwise
-      };
-      if (transform.Mirror && !transform.Order) mirror();
-      start = NormaliseAngle(start + transform.Angle);
-      end = NormaliseAngle(end + transform.Angle);
-      if (transform.Mirror && transform.Order) mirror();
-      arc->StartAngle = start;
-      arc->EndAngle = end;
+      }
+      arc->StartAngle = NormaliseAngle(start + transform.Angle);
+      arc->EndAngle = NormaliseAngle(end + transform.Angle);
     }
     NormalizeArcAngles(arc);
   }

@@ -8,8 +8,8 @@
 
 namespace kdx {
 
+// Mirrors and turns about the centre, then shifts.
 struct GlobalTransform {
-  bool Order = false;  // unset: mirror and turn about the centre, then shift; set: shift, then turn and mirror
   Length OffsetX = 0, OffsetY = 0;
   Length CenterX = 0, CenterY = 0;
   bool Mirror = false;  // X becomes its opposite as seen from the centre
@@ -19,7 +19,6 @@ struct GlobalTransform {
 void SetTransformOffset(Length dx, Length dy);
 void SetTransformCenter(Length x, Length y);
 void SetTransformRotation(Real angle, bool mirror);
-void SetTransformOrder(bool order);
 Real GetTransformRotation();
 
 WorldPoint TransformPoint(Length x, Length y);

@@ -7,7 +7,6 @@
 namespace kdx {
 
 std::string FormatViewLength(Length value) { return FormatLengthIn(value, IsDisplayImperial()); }
-std::string FormatViewLengthNoUnit(Length value) { return WithoutUnit(FormatViewLength(value)); }
 std::string FormatViewRealLength(double value) { return FormatRealLength(value, IsDisplayImperial(), true); }
 std::string FormatViewRealLengthNoUnit(double value) { return FormatRealLength(value, IsDisplayImperial(), false); }
 

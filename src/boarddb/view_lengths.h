@@ -8,7 +8,6 @@
 namespace kdx {
 
 std::string FormatViewLength(Length value);
-std::string FormatViewLengthNoUnit(Length value);
 std::string FormatViewRealLength(double value);
 std::string FormatViewRealLengthNoUnit(double value);
 

@@ -1,8 +1,6 @@
 // walks.cpp: procedures called for every record of a kind, on the whole board, in a list or of a net.
 #include "boarddb/walks.h"
 
-#include <algorithm>
-
 #include "boarddb/component.h"
 #include "boarddb/found_records.h"
 #include "boarddb/net.h"
@@ -74,9 +72,6 @@ void ForEachPadInList(Procedure<Pad> procedure, Pad* first) { WalkList(procedure
 void ForEachFillInList(Procedure<Fill> procedure, Fill* first) { WalkList(procedure, first); }
 void ForEachArcInList(Procedure<Arc> procedure, Arc* first) { WalkList(procedure, first); }
 void ForEachStringInList(Procedure<TextString> procedure, TextString* first) { WalkList(procedure, first); }
-void ForEachPolygonInList(Procedure<Polygon> procedure, Polygon* first) { WalkList(procedure, first); }
-void ForEachComponentInList(Procedure<Component> procedure, Component* first) { WalkList(procedure, first); }
-void ForEachNetInList(Procedure<Net> procedure, Net* first) { WalkList(procedure, first); }
 void ForEachNodeInList(Procedure<NetNode> procedure, NetNode* first) { WalkList(procedure, first); }
 void ForEachConnectionInList(Procedure<Connection> procedure, Connection* first) { WalkList(procedure, first); }
 
@@ -93,7 +88,6 @@ void ForEachTrackOnLayer(Procedure<Track> procedure, int layer) {
 void ForEachVia(Procedure<Via> procedure) {
   for (int bucket = 0; bucket < bucketCount; ++bucket) WalkList(procedure, GetViaBucket(bucket));
 }
-void ForEachSignalVia(Procedure<Via> procedure) { ForEachVia(procedure); }
 
 void ForEachPad(Procedure<Pad> procedure) { WalkLayers(procedure, &FirstLayerPad, allLayers); }
 void ForEachFill(Procedure<Fill> procedure) { WalkLayers(procedure, &FirstLayerFill, allLayers); }
@@ -139,6 +133,12 @@ void ForEachComponentPrimitive(Component* component, Procedure<Arc> arcs, Proced
 
 void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> procedure) {
   ForEachComponentPrimitive(component, procedure, procedure, procedure, procedure, procedure, procedure);
+}
+
+void ForEachMember(Component* component, Procedure<PrimitiveHeader> procedure) {
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text) procedure(text);
+  ForEachComponentPrimitive(component, procedure);
 }
 
 void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
@@ -208,11 +208,6 @@ NetNode* FindNodeOfPad(const Pad* pad) {
   NetNode* node = pad ? pad->Nodes.First : nullptr;
   while (node && IsOffBoard(node)) node = node->OfPad.Next;
   return node;
-}
-
-BucketSpan BucketRange(Length a, Length b) {
-  const auto [low, high] = std::minmax(a, b);
-  return {std::max(BucketOf(low) - 1, 0), std::min(BucketOf(high) + 1, bucketCount - 1)};
 }
 
 }  // namespace kdx

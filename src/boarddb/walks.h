@@ -20,9 +20,6 @@ void ForEachPadInList(Procedure<Pad> procedure, Pad* first);
 void ForEachFillInList(Procedure<Fill> procedure, Fill* first);
 void ForEachArcInList(Procedure<Arc> procedure, Arc* first);
 void ForEachStringInList(Procedure<TextString> procedure, TextString* first);
-void ForEachPolygonInList(Procedure<Polygon> procedure, Polygon* first);
-void ForEachComponentInList(Procedure<Component> procedure, Component* first);
-void ForEachNetInList(Procedure<Net> procedure, Net* first);
 void ForEachNodeInList(Procedure<NetNode> procedure, NetNode* first);
 void ForEachConnectionInList(Procedure<Connection> procedure, Connection* first);
 
@@ -45,7 +42,6 @@ void ForEachPolygonOnLayer(Procedure<Polygon> procedure, int layer);
 
 // The signal layers only.
 void ForEachSignalTrack(Procedure<Track> procedure);
-void ForEachSignalVia(Procedure<Via> procedure);
 void ForEachSignalFill(Procedure<Fill> procedure);
 void ForEachSignalArc(Procedure<Arc> procedure);
 void ForEachSignalString(Procedure<TextString> procedure);
@@ -65,6 +61,7 @@ void ForEachOwnedString(Procedure<TextString> procedure);
 void ForEachComponentPrimitive(Component* component, Procedure<Arc> arcs, Procedure<Fill> fills, Procedure<Pad> pads,
                                Procedure<TextString> strings, Procedure<Track> tracks, Procedure<Via> vias);
 void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> procedure);
+void ForEachMember(Component* component, Procedure<PrimitiveHeader> procedure);  // its two texts, too
 
 // What belongs to a net, a connection, a pad or a node, at the cost of what is found. Tracks, vias, arcs, fills, pads,
 // texts and polygons, also those of components.
@@ -86,11 +83,6 @@ void ForEachFillInRect(Procedure<Fill> procedure, Length x1, Length y1, Length x
 void ForEachArcInRect(Procedure<Arc> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
 void ForEachStringInRect(Procedure<TextString> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
 void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length y1, Length x2, Length y2, int layer);
-
-struct BucketSpan {
-  int Lo, Hi;
-};
-BucketSpan BucketRange(Length a, Length b);  // one bucket wider on each side
 
 // An option of the user: what is hidden is neither picked nor selected.
 extern bool RegionVisibleOnly;
@@ -114,7 +106,6 @@ struct RegionIterator {
   TextString* String = nullptr;
   kdx::Arc* Arc = nullptr;
   kdx::Component* Component = nullptr;
-  kdx::Net* Net = nullptr;
   kdx::Polygon* Polygon = nullptr;
 
   bool VisibleOnly = false;  // invisible layers and the kinds that the options hide are skipped
@@ -144,8 +135,6 @@ void StartRegionPolygons(RegionIterator& it);
 void NextRegionPolygon(RegionIterator& it);
 void StartRegionComponents(RegionIterator& it);
 void NextRegionComponent(RegionIterator& it);
-void StartRegionNets(RegionIterator& it);
-void NextRegionNet(RegionIterator& it);
 
 void ForEachTrackInRegion(Procedure<Track> procedure, RegionIterator& it);
 void ForEachViaInRegion(Procedure<Via> procedure, RegionIterator& it);

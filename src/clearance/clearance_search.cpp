@@ -30,12 +30,12 @@ void VisitObstacles(const ClearanceShape& shape, const ClearanceModes& modes, co
                     FunctionRef<bool(PrimitiveHeader*)> visit) {
   if (modes.IgnoreKeepOut && shape.Layer == KeepOutLayer) return;
   const RuleClearances clearances = LoadRuleClearances();
-  const HitList candidates = QueryIndexWithShape(shape, modes.SkipExcludedLeaves, true, clearances.Largest());
+  const HitList candidates = QueryIndexWithShape(shape, true, clearances.Largest());
   for (const bool pads : {true, false})
     for (PrimitiveHeader* primitive : candidates) {
       if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive, modes))
         continue;
-      if (PrimitiveTouchesShape(primitive, shape, clearances) && !visit(primitive)) return;
+      if (PrimitiveBlocksShape(primitive, shape, clearances) && !visit(primitive)) return;
     }
 }
 

@@ -17,7 +17,6 @@ struct ClearanceModes {
   bool SingleLayerPadsCollide = false;  // a pad that is not on layer 34 is an obstacle, exempt or not
   bool IgnoreKeepOut = false;           // nothing on the keep-out layer counts
   bool SelectedCollide = false;         // what is selected is an obstacle like everything else
-  bool SkipExcludedLeaves = false;      // of the spatial index
 };
 
 // The first thing but `except` that overlaps the shape, which carries its own clearance; null when there is room. Pads

@@ -34,10 +34,6 @@ void SetCurrentConnection(Connection* connection) {
 
 Connection* GetCurrentConnection() { return currentConnection; }
 
-void DrawCurrentConnection() {
-  if (currentConnection) RedrawRecord(currentConnection);
-}
-
 Length NetTrackWidth() { return trackWidth; }
 Length NetViaSize() { return viaSize; }
 Length NetViaHole() {

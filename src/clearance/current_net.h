@@ -11,7 +11,6 @@ void SetCurrentNet(Net* net);
 Net* GetCurrentNet();
 void SetCurrentConnection(Connection* connection);
 Connection* GetCurrentConnection();
-void DrawCurrentConnection();
 
 // The rules of the current net; those of the router where it has none.
 Length NetTrackWidth();

@@ -61,8 +61,14 @@ constexpr bool ShareLayer(int a, int b) { return a == b || OnEveryLayer(a) || On
 
 }  // namespace
 
+bool IsDrilledElsewhere(const PrimitiveHeader* primitive) {
+  return primitive->Kind == RecordKind::Pad && !OnEveryLayer(primitive->Layer) &&
+         static_cast<const Pad*>(primitive)->HoleSize > 0;
+}
+
 bool LiesOnCopper(const PrimitiveHeader* primitive) {
-  return primitive->Kind == RecordKind::Via || IsSignalLayer(primitive->Layer) || OnEveryLayer(primitive->Layer);
+  return primitive->Kind == RecordKind::Via || IsSignalLayer(primitive->Layer) || OnEveryLayer(primitive->Layer) ||
+         IsDrilledElsewhere(primitive);
 }
 
 ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& clearances) {
@@ -151,10 +157,6 @@ RealBox CornersOf(const Fill* fill) { return {Real(fill->X1), Real(fill->Y1), Re
 
 }  // namespace
 
-ClearanceShape BuildFillShape(const Fill* fill, const RuleClearances& clearances) {
-  return BoxShape(fill, CornersOf(fill), clearances.FillClearance, false);
-}
-
 ClearanceShape BuildFillShapeRounded(const Fill* fill, const RuleClearances& clearances) {
   return BoxShape(fill, CornersOf(fill), clearances.FillClearance, true);
 }
@@ -191,6 +193,15 @@ ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer, const Rul
   return shape;
 }
 
+void ForEachTakenShape(const PrimitiveHeader* primitive, const RuleClearances& clearances,
+                       FunctionRef<void(const ClearanceShape&)> visit) {
+  const bool drilled = IsDrilledElsewhere(primitive);
+  const LayerSpan layers = GetShapeLayers(primitive);
+  for (int layer = layers.First; layer <= layers.Last; ++layer)
+    if (!drilled || IsSignalLayer(layer)) visit(BuildShape(primitive, layer, clearances));
+  if (drilled) visit(BuildShape(primitive, MultiLayer, clearances));
+}
+
 bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, const RuleClearances& clearances,
                      ClearanceShape* padShape) {
   if (shape.Layer == KeepOutLayer || !ShareLayer(pad->Layer, shape.Layer)) return false;
@@ -223,6 +234,13 @@ bool PrimitiveTouchesShape(const PrimitiveHeader* primitive, const ClearanceShap
              ShapesOverlap(BuildShape(primitive, primitive->Layer, clearances), shape);
     default: return false;
   }
+}
+
+bool PrimitiveBlocksShape(const PrimitiveHeader* primitive, const ClearanceShape& shape,
+                          const RuleClearances& clearances) {
+  return PrimitiveTouchesShape(primitive, shape, clearances) ||
+         (IsDrilledElsewhere(primitive) && shape.Layer != KeepOutLayer &&
+          ShapesOverlap(BuildShape(primitive, MultiLayer, clearances), shape));
 }
 
 }  // namespace kdx

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "boarddb/records.h"
+#include "common/function_ref.h"
 #include "geometry/shapes.h"
 
 namespace kdx {
@@ -21,7 +22,12 @@ inline constexpr Length roundingLoss = 7;
 // From the design rules of the board, each less that: what a shape for a clearance search is built with.
 RuleClearances LoadRuleClearances();
 
-// Whether clearances matter where the primitive lies: on the signal layers, 28 and 34. Vias always do.
+// Whether the hole of a pad that lies on one layer goes through copper on others. Nothing joins the pad there, and all
+// keeps its distance from the hole.
+bool IsDrilledElsewhere(const PrimitiveHeader* primitive);
+
+// Whether clearances matter where the primitive lies: on the signal layers, 28 and 34. For vias and holes they always
+// do.
 bool LiesOnCopper(const PrimitiveHeader* primitive);
 
 // A pad counts with its copper or its hole, whichever is larger.
@@ -31,7 +37,6 @@ ClearanceShape BuildViaShape(const Via* via, const RuleClearances& clearances = 
 ClearanceShape BuildTrackShape(const Track* track, const RuleClearances& clearances = bareCopper);
 ClearanceShape BuildArcShape(const Arc* arc, const RuleClearances& clearances = bareCopper);
 // With square corners; rounded, as the searches use it.
-ClearanceShape BuildFillShape(const Fill* fill, const RuleClearances& clearances = bareCopper);
 ClearanceShape BuildFillShapeRounded(const Fill* fill, const RuleClearances& clearances = bareCopper);
 ClearanceShape BuildStringShape(const TextString* string, const RuleClearances& clearances = bareCopper);
 
@@ -43,11 +48,18 @@ struct LayerSpan {
 LayerSpan GetShapeLayers(const PrimitiveHeader* primitive);
 ClearanceShape BuildShape(const PrimitiveHeader* primitive, int layer, const RuleClearances& clearances = bareCopper);
 
+// All shapes from which others keep their distance: those of its copper, and the hole that goes through other layers.
+void ForEachTakenShape(const PrimitiveHeader* primitive, const RuleClearances& clearances,
+                       FunctionRef<void(const ClearanceShape&)> visit);
+
 // Whether the primitive's own shape meets the given one on a common layer. Shapes on the layers 28 and 34 meet all
 // layers, but nothing on layer 28 touches a pad. `padShape` receives the shape of the pad that touched.
 bool PadTouchesShape(const Pad* pad, const ClearanceShape& shape, const RuleClearances& clearances = bareCopper,
                      ClearanceShape* padShape = nullptr);
 bool PrimitiveTouchesShape(const PrimitiveHeader* primitive, const ClearanceShape& shape,
                            const RuleClearances& clearances = bareCopper);
+// The same for what is not to touch: a hole stands in the way on all layers.
+bool PrimitiveBlocksShape(const PrimitiveHeader* primitive, const ClearanceShape& shape,
+                          const RuleClearances& clearances);
 
 }  // namespace kdx

@@ -28,7 +28,6 @@ struct Node {
   Branch* parent = nullptr;
   PrimitiveHeader* primitive = nullptr;  // of a leaf; null in a branch
   std::uint8_t layer = 0;
-  bool excluded = false;
 };
 
 struct Branch : Node {
@@ -65,7 +64,7 @@ std::int64_t HalfGirth(const WorldBox& box) { return std::int64_t{box.X2} - box.
 
 // The tree that a primitive belongs to; 0 for what is not indexed.
 int SlotOf(const PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::Via) return MultiLayer;
+  if (primitive->Kind == RecordKind::Via || IsDrilledElsewhere(primitive)) return MultiLayer;
   return LiesOnCopper(primitive) && !IsHiddenText(primitive) ? primitive->Layer : 0;
 }
 
@@ -132,7 +131,6 @@ void SpatialIndex::Divide(Node* node, std::span<Entry> entries, int slot, int co
   Divide(branch->left, entries.first(middle), slot, (coordinate + 1) % 4);
   Divide(branch->right, entries.subspan(middle), slot, (coordinate + 1) % 4);
   branch->box = UnionBox(branch->left->box, branch->right->box);
-  branch->excluded = branch->left->excluded && branch->right->excluded;
 }
 
 Node* SpatialIndex::Build(std::span<Entry> entries, int slot) {
@@ -201,7 +199,6 @@ void SpatialIndex::Insert(Node* leaf) {
   while (!beside->primitive) {
     Branch* branch = static_cast<Branch*>(beside);
     branch->box = UnionBox(branch->box, leaf->box);
-    branch->excluded = false;
     const auto growth = [&](const Node* node) {
       return HalfGirth(UnionBox(node->box, leaf->box)) - HalfGirth(node->box);
     };
@@ -231,10 +228,8 @@ void SpatialIndex::Remove(Node* leaf) {
   Node* sister = branch->left == leaf ? branch->right : branch->left;
   Hang(sister, branch->parent, branch, leaf->layer);
   branches.GiveBack(branch);
-  for (Branch* above = sister->parent; above; above = above->parent) {
+  for (Branch* above = sister->parent; above; above = above->parent)
     above->box = UnionBox(above->left->box, above->right->box);
-    above->excluded = above->left->excluded && above->right->excluded;
-  }
 }
 
 Node* SpatialIndex::FindLeaf(const PrimitiveHeader* primitive) {
@@ -332,21 +327,21 @@ bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive) {
 
 namespace {
 
-void Query(const Node* node, const WorldBox& box, bool skipExcluded, HitList& hits) {
-  while (node && !(skipExcluded && node->excluded) && BoxesOverlap(node->box, box)) {
+void Query(const Node* node, const WorldBox& box, HitList& hits) {
+  while (node && BoxesOverlap(node->box, box)) {
     if (node->primitive) {
       hits.push_back(node->primitive);
       return;
     }
-    Query(static_cast<const Branch*>(node)->left, box, skipExcluded, hits);
+    Query(static_cast<const Branch*>(node)->left, box, hits);
     node = static_cast<const Branch*>(node)->right;
   }
 }
 
 }  // namespace
 
-void QueryIndex(const WorldBox& box, int layer, bool skipExcluded, HitList& hits) {
-  if (current && IsBoardLayer(layer)) Query(current->roots[layer], box, skipExcluded, hits);
+void QueryIndex(const WorldBox& box, int layer, HitList& hits) {
+  if (current && IsBoardLayer(layer)) Query(current->roots[layer], box, hits);
 }
 
 namespace {
@@ -369,6 +364,11 @@ HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut) {
     if (withKeepOut) boxes.Search(kind, KeepOutLayer, box, add);
     boxes.Search(kind, MultiLayer, box, add);
   }
+  for (int layer = 1; layer <= layerCount; ++layer)
+    if (!isWanted(layer))
+      boxes.Search(RecordKind::Pad, layer, box, [&](PrimitiveHeader* pad) {
+        if (IsDrilledElsewhere(pad)) add(pad);
+      });
   boxes.Search(RecordKind::Via, 0, box, add);
   boxes.Search(RecordKind::Component, 0, box, [&](PrimitiveHeader* primitive) {
     const Component* component = static_cast<Component*>(primitive);
@@ -380,7 +380,7 @@ HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut) {
 
 }  // namespace
 
-HitList QueryIndexWithShape(const ClearanceShape& shape, bool skipExcluded, bool withKeepOut, Length margin) {
+HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Length margin) {
   const bool everywhere = shape.Layer == KeepOutLayer || shape.Layer == MultiLayer;
   if (!everywhere && !IsSignalLayer(shape.Layer)) return {};
   const WorldBox box = GrowBox({ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
@@ -392,50 +392,12 @@ HitList QueryIndexWithShape(const ClearanceShape& shape, bool skipExcluded, bool
   }
   HitList hits;
   if (everywhere)
-    for (int layer = TopLayer; layer <= BottomLayer; ++layer) QueryIndex(box, layer, skipExcluded, hits);
+    for (int layer = TopLayer; layer <= BottomLayer; ++layer) QueryIndex(box, layer, hits);
   else
-    QueryIndex(box, shape.Layer, skipExcluded, hits);
-  QueryIndex(box, MultiLayer, skipExcluded, hits);
-  if (everywhere || withKeepOut) QueryIndex(box, KeepOutLayer, skipExcluded, hits);
+    QueryIndex(box, shape.Layer, hits);
+  QueryIndex(box, MultiLayer, hits);
+  if (everywhere || withKeepOut) QueryIndex(box, KeepOutLayer, hits);
   return hits;
-}
-
-void MarkIndexLeafExcluded(const PrimitiveHeader* primitive) {
-  Node* node = current ? current->FindLeaf(primitive) : nullptr;
-  if (!node) return;
-  node->excluded = true;
-  for (Branch* above = node->parent; above && above->left->excluded && above->right->excluded; above = above->parent)
-    above->excluded = true;
-}
-
-namespace {
-
-void ClearExclusion(Node* node) {
-  if (!node) return;
-  node->excluded = false;
-  if (node->primitive) return;
-  ClearExclusion(static_cast<Branch*>(node)->left);
-  ClearExclusion(static_cast<Branch*>(node)->right);
-}
-
-}  // namespace
-
-void ClearIndexExclusionMarks() {
-  if (current)
-    for (Node* root : current->roots) ClearExclusion(root);
-}
-
-bool AnyIndexedCopperNumberZero() {
-  bool found = false;
-  for (int slot = 1; current && slot <= layerCount; ++slot) {
-    if (slot == KeepOutLayer) continue;
-    SpatialIndex::ForEachLeaf(current->roots[slot], [&](const Node* leaf) {
-      const RecordKind kind = leaf->primitive->Kind;
-      found |= (kind == RecordKind::Track || kind == RecordKind::Fill || kind == RecordKind::Arc) &&
-               leaf->primitive->Tag == 0;
-    });
-  }
-  return found;
 }
 
 }  // namespace kdx

@@ -45,17 +45,10 @@ bool AddPrimitiveToIndex(PrimitiveHeader* primitive);
 bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive);
 
 // The primitives whose boxes overlap a box, on one layer alone.
-void QueryIndex(const WorldBox& box, int layer, bool skipExcluded, HitList& hits);
+void QueryIndex(const WorldBox& box, int layer, HitList& hits);
 
 // With an index or without one, those near a shape that may touch it: a shape on a signal layer also meets layer 34
 // and, if wanted, the keep-out layer; one on 28 or 34 meets all. `margin` widens the shape's box.
-HitList QueryIndexWithShape(const ClearanceShape& shape, bool skipExcluded, bool withKeepOut, Length margin = 0);
-
-// Queries that skip what is excluded pass over it at no cost.
-void MarkIndexLeafExcluded(const PrimitiveHeader* primitive);
-void ClearIndexExclusionMarks();
-
-// Whether a track, fill or arc, those of the keep-out layer aside, has the tag 0.
-bool AnyIndexedCopperNumberZero();
+HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Length margin = 0);
 
 }  // namespace kdx

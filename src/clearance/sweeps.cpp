@@ -64,14 +64,6 @@ void DeselectAllAndRedraw() {
   ForEachComponent([](Component* component) { DeselectPrimitive(component); });
 }
 
-void ZeroAllPrimitiveNumbers() {
-  ForEachPrimitive([](PrimitiveHeader* primitive) { SetNumber(primitive, 0); });
-}
-
-void UnmarkAllPrimitives() {
-  ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
-}
-
 void ClearPadAndViaMarks() {
   const auto unmark = [](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); };
   ForEachVia(unmark);

@@ -32,8 +32,6 @@ void ToggleNetSelection(Net* net);
 void DeselectAll();           // draws nothing
 void DeselectAllAndRedraw();  // polygons keep their selection
 
-void ZeroAllPrimitiveNumbers();
-void UnmarkAllPrimitives();
 void ClearPadAndViaMarks();
 
 }  // namespace kdx

@@ -75,7 +75,7 @@ class TouchSearch {
     }
     ClearanceShape wanted = shape;
     if (!IsSignalLayer(shape.Layer)) wanted.Layer = MultiLayer;  // from an overlay, too, a pad through the board is met
-    const HitList near = QueryIndexWithShape(wanted, false, false);
+    const HitList near = QueryIndexWithShape(wanted, false);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
         if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, depth);

@@ -206,9 +206,6 @@ bool ExecSaveAsDialog(std::string& name, std::string_view prompt) {
   return Run(dialog, name);
 }
 
-bool AskFileOpen(std::string& name, int promptId) { return ExecFileOpenDialog(name, LoadResourceText(promptId)); }
-bool AskFileSaveAs(std::string& name, int promptId) { return ExecSaveAsDialog(name, LoadResourceText(promptId)); }
-
 bool AskExistingFileName(std::string_view label, std::string& name, const std::string& extension, int promptId) {
   std::string path = name;
   if (path.empty()) path = StartDirectory(extension) + "*." + (extension.empty() ? "*" : extension);

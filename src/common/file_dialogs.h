@@ -12,8 +12,6 @@ namespace kdx {
 // `name` is a mask as "*.PCB", or the name to start with.
 bool ExecFileOpenDialog(std::string& name, std::string_view prompt);
 bool ExecSaveAsDialog(std::string& name, std::string_view prompt);
-bool AskFileOpen(std::string& name, int promptId);
-bool AskFileSaveAs(std::string& name, int promptId);
 
 // Asks until the file is there. Without a prompt the label, else the kind of file is the caption.
 bool AskExistingFileName(std::string_view label, std::string& name, const std::string& extension, int promptId);
@@ -32,9 +30,6 @@ const std::string& GetFileDialogDirectory();
 
 inline bool AskPadTypeFileToLoad(std::string& name) { return AskExistingFileName("", name, "PAD", 199); }
 inline bool AskApertureFileToLoad(std::string& name) { return AskExistingFileName("", name, "APT", 192); }
-inline bool AskAnyFileToLoad(std::string& name) { return AskExistingFileName("", name, "", 194); }
-inline bool AskFileToLoad(std::string& name) { return AskFileOpen(name, 194); }  // it need not exist
-inline bool AskCommandListFileToLoad(std::string& name) { return AskExistingFileName("", name, "PDL", 0); }
 inline bool AskPadTypeFileToMerge(std::string& name) { return AskExistingFileName("", name, "PAD", 220); }
 inline bool AskBoardFileToOpen(std::string& name) { return AskExistingFileName("", name, "PCB", 200); }
 inline bool AskNetlistFileToLoad(std::string& name) { return AskExistingFileName("", name, "NET", 198); }
@@ -71,7 +66,6 @@ inline bool AskNewLibraryFileName(std::string& name) { return AskSaveFileName(na
 // --- Names of things on the board and in libraries
 
 inline bool AskPinNumberToJump(std::string& text) { return EnterTextById(text, 172, 2 * longestTypedName, 0); }
-inline bool AskStringToJump(std::string& text) { return EnterTextById(text, 173, 254, 1); }
 inline bool AskNewLibraryComponentName(std::string& text) { return EnterTextById(text, 1, 12, 0); }
 inline bool AskCommentText(std::string& text) { return EnterTextById(text, 145, 32, 1); }
 inline bool AskStringText(std::string& text) { return EnterTextById(text, 146, 254, 1); }

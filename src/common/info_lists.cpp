@@ -43,10 +43,6 @@ int Order(std::string_view a, std::string_view b) {
   return 0;
 }
 
-void SetLine(std::vector<std::string>& list, int n, std::string_view text) {
-  if (n >= 1 && n <= int(list.size())) list[size_t(n - 1)] = text;
-}
-
 int ShowLists(std::string_view resourceName) {
   TProgramDialog dialog(resourceName);
   dialog.SetCaption(title);
@@ -68,8 +64,6 @@ void ClearInfoLists() {
 void AddInfoLine(std::string_view text) { list1.emplace_back(text); }
 void AddInfoLine2(std::string_view text) { list2.emplace_back(text); }
 std::string GetInfoLine(int n) { return n >= 1 && n <= int(list1.size()) ? list1[size_t(n - 1)] : ""; }
-void SetInfoLine(int n, std::string_view text) { SetLine(list1, n, text); }
-void SetInfoLine2(int n, std::string_view text) { SetLine(list2, n, text); }
 int GetInfoLineCount() { return int(list1.size()); }
 void SetInfoTitle(std::string_view text) { title = text; }
 int ShowInfoDialog() { return ShowLists("INFO"); }

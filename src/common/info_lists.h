@@ -10,8 +10,6 @@ void ClearInfoLists();
 void AddInfoLine(std::string_view text);
 void AddInfoLine2(std::string_view text);  // of the second list, only shown
 std::string GetInfoLine(int n);            // from 1
-void SetInfoLine(int n, std::string_view text);
-void SetInfoLine2(int n, std::string_view text);
 int GetInfoLineCount();
 void SetInfoTitle(std::string_view text);
 

@@ -31,21 +31,18 @@ std::string FormatMm(Length value) { return StripTrailingZeros(FormatFixed(Units
 
 std::string FormatLengthIn(Length value, bool inMil) { return inMil ? FormatMils(value) : FormatMm(value); }
 
-std::string FormatRealMils(double value, int extraDecimals) {
-  return StripTrailingZeros(FormatFixed(RealUnitsToMils(value), MilDecimals + extraDecimals)) + "mil";
+namespace {
+
+std::string FormatReal(double value, bool inMil, int extraDecimals) {
+  const std::string digits = inMil ? FormatFixed(RealUnitsToMils(value), MilDecimals + extraDecimals)
+                                   : FormatFixed(RealUnitsToMm(value), MmDecimals + extraDecimals);
+  return StripTrailingZeros(digits) + (inMil ? "mil" : "mm");
 }
 
-std::string FormatRealMm(double value, int extraDecimals) {
-  return StripTrailingZeros(FormatFixed(RealUnitsToMm(value), MmDecimals + extraDecimals)) + "mm";
-}
+}  // namespace
 
-std::string FormatRealLengthIn(double value, bool inMil) {
-  return inMil ? FormatRealMils(value, 0) : FormatRealMm(value, 0);
-}
-
-std::string FormatFineRealLengthIn(double value, bool inMil) {
-  return inMil ? FormatRealMils(value, 3) : FormatRealMm(value, 3);
-}
+std::string FormatRealLengthIn(double value, bool inMil) { return FormatReal(value, inMil, 0); }
+std::string FormatFineRealLengthIn(double value, bool inMil) { return FormatReal(value, inMil, 3); }
 
 std::string FormatRealLength(double value, bool inMil, bool withUnit) {
   const std::string text = FormatRealLengthIn(value, inMil);

@@ -21,8 +21,6 @@ inline constexpr int MmDecimals = 5;
 std::string FormatMils(Length value);
 std::string FormatMm(Length value);
 std::string FormatLengthIn(Length value, bool inMil);
-std::string FormatRealMils(double value, int extraDecimals);
-std::string FormatRealMm(double value, int extraDecimals);
 std::string FormatRealLengthIn(double value, bool inMil);
 std::string FormatFineRealLengthIn(double value, bool inMil);  // 3 decimals more
 std::string FormatRealLength(double value, bool inMil, bool withUnit);

@@ -32,12 +32,10 @@ bool AskYesNoBox(std::string_view question);                  // under the name 
 // --- File errors
 
 // Takes the result of the last file operation. A failure is shown, once per operation, and sets OperationAborted.
-void ReportIoError(bool quietOnAccessDenied);
-inline void CheckIoError() { ReportIoError(false); }
+void CheckIoError();
 void ReportUnreadableFile();  // the same after a file that didn't open for reading
 // Ends a file that was written, or did not open for that, and checks. Whether it is in its place.
 bool CloseWrittenFile(TextFile& file);
-inline void CheckIoErrorExceptAccess() { ReportIoError(true); }
 void ShowIoErrorNumberMessage(std::string_view numberText);
 void ShowReadOnlyFileMessage(std::string_view fileName);
 
@@ -58,17 +56,16 @@ inline bool ConfirmDeleteFromLibrary() { return AskYesNo(55) == ButtonYes; }
 inline bool ConfirmRename() { return AskYesNo(57) == ButtonYes; }
 inline bool ConfirmSaveToLibrary() { return AskYesNo(52) == ButtonYes; }
 inline bool ConfirmLoadPadTypeFile() { return AskYesNo(66) == ButtonYes; }
-inline bool ConfirmPasteArray() { return true; }
-inline bool ConfirmDeletePrimitives() { return AskYesNo(46) == ButtonYes; }
 inline bool ConfirmReloadNetlist() { return AskYesNo(247) == ButtonYes; }
 inline bool ConfirmClearUndoForRouter() { return AskYesNo(33) == ButtonYes; }
-inline bool AskContinueLowMemory() { return AskYesNo(211) == ButtonYes; }
 inline bool AskRestoreBackup(std::string_view fileName) { return AskYesNoWithSuffix(76, fileName) == ButtonYes; }
 inline bool AskLoadPlotterPaper() { return AskOkCancel(63) == ButtonOk; }
 bool AskGlobalChange();  // asks only with the option ConfirmGlobalChange
 
 inline bool AskClearanceCheck() { return AskYesNoBox("Do You Want a Clearance Check?"); }
-bool AskRecalculateRotations(bool hasComponents);  // false without components
+inline bool AskRecalculateRotations() {
+  return AskYesNoBox("Recalculate Selected Component Rotations from Current Libraries?");
+}
 inline bool AskUpdateRotations() {
   return AskYesNoBox("This File Has No Component Rotation Values. Update Now from Current Libraries?");
 }
@@ -103,7 +100,6 @@ inline void ShowStringNotFoundMessage() { ShowErrorMessage(280); }
 inline void ShowNoComponentsPlacedMessage() { ShowErrorMessage(261); }
 inline void ShowEmptyRectangleMessage() { ShowErrorMessage(418); }
 inline void ShowOutOfMemoryMessage() { ShowErrorMessage(271); }
-inline void ShowNoRealMemoryMessage() { ShowErrorMessage(291); }
 inline void ShowDesignatorUsedMessage() { ShowErrorMessage(39); }
 inline void ShowNetNameNotFoundMessage() { ShowErrorMessage(241); }
 inline void ShowNoLibrariesMessage() { ShowErrorMessage(184); }
@@ -129,10 +125,8 @@ inline void ShowDriveNotReadyMessage() { ShowErrorMessage(106); }
 inline void ShowDiskSeekErrorMessage() { ShowErrorMessage(19); }
 inline void ShowSectorNotFoundMessage() { ShowErrorMessage(372); }
 inline void ShowPhotoplotFinishedMessage() { ShowFinishedMessage(307); }
-inline void ShowMakeNetlistFinishedMessage() { ShowFinishedMessage(213); }
 void ShowDrcFinishedMessage(int errors);
 inline void ShowNoPrinterMessage() { ShowErrorMessage(289); }
-inline void ShowAutoRouterFinishedMessage() { ShowFinishedMessage(333); }
 inline void ShowAutoPlaceFinishedMessage() { ShowFinishedMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }

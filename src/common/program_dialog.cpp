@@ -81,10 +81,6 @@ RealLengthEntry GetRealLengthEditValue(const Dialog& dialog, int id, double old,
   return {std::clamp(length.value.value_or(old), -double(maxCoordinate), double(maxCoordinate)), length.inMil};
 }
 
-void SetRealLengthEditValueShort(Dialog& dialog, int id, double value, bool inMil) {
-  dialog.SetText(id, FormatRealLengthIn(value, inMil));
-}
-
 void SetRealLengthEditValue(Dialog& dialog, int id, double value, bool inMil) {
   dialog.SetText(id, FormatFineRealLengthIn(value, inMil));
 }
@@ -100,20 +96,9 @@ double GetRealEditValue(const Dialog& dialog, int id, double old) {
 void SetRealEditValue(Dialog& dialog, int id, double value) { dialog.SetText(id, RealToStr(value)); }
 
 int GetIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32767); }
-int GetShortIntEditValue(const Dialog& dialog, int id, int old) {
-  const int value = GetLongEditValue(dialog, id, old);
-  return value == std::int16_t(value) ? value : old;
-}
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32000); }
-int GetLongEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 2147483647); }
 void SetIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
 void SetSmallIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
-void SetLongEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
-void SetLongText(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
-std::string GetEditText(const Dialog& dialog, int id) { return dialog.GetText(id); }
-void SetEditText(Dialog& dialog, int id, std::string_view text) { dialog.SetText(id, text); }
-bool GetCheckBoxValue(const Dialog& dialog, int id) { return dialog.IsChecked(id); }
-void SetCheckBoxValue(Dialog& dialog, int id, bool checked) { dialog.SetChecked(id, checked); }
 
 bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind) {
   TProgramDialog dialog(kind == 1 ? "ENTER_UNIT" : "ENTER_UCASE_STR");

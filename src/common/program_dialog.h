@@ -55,23 +55,14 @@ struct RealLengthEntry {
   bool unitIsMil;  // the unit it was typed in
 };
 RealLengthEntry GetRealLengthEditValue(const Dialog& dialog, int id, double old, bool displayInMil);
-void SetRealLengthEditValueShort(Dialog& dialog, int id, double value, bool inMil);
 void SetRealLengthEditValue(Dialog& dialog, int id, double value, bool inMil);  // 3 decimals more
 
 double GetRealEditValue(const Dialog& dialog, int id, double old);
 void SetRealEditValue(Dialog& dialog, int id, double value);
 int GetIntEditValue(const Dialog& dialog, int id, int old);       // held to ±32767
-int GetShortIntEditValue(const Dialog& dialog, int id, int old);  // what 16 bits do not hold is no number
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old);  // held to ±32000
 void SetIntEditValue(Dialog& dialog, int id, int value);
 void SetSmallIntEditValue(Dialog& dialog, int id, int value);
-int GetLongEditValue(const Dialog& dialog, int id, int old);  // 32 bits
-void SetLongEditValue(Dialog& dialog, int id, int value);
-void SetLongText(Dialog& dialog, int id, int value);
-std::string GetEditText(const Dialog& dialog, int id);
-void SetEditText(Dialog& dialog, int id, std::string_view text);
-bool GetCheckBoxValue(const Dialog& dialog, int id);
-void SetCheckBoxValue(Dialog& dialog, int id, bool checked);
 
 // Asks for one line of text. `kind` 1 takes it as typed, 0 in capitals. False leaves the text.
 bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind);

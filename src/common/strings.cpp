@@ -27,12 +27,6 @@ std::string FormatFixed(double value, int decimals) {
 
 std::string RealToStr(double value) { return FormatFixed(value, 3); }
 
-std::string HexWord(std::uint16_t word) {
-  std::string result;
-  for (int shift = 12; shift >= 0; shift -= 4) result += "0123456789ABCDEF"[word >> shift & 15];
-  return result;
-}
-
 std::optional<double> TakeNumber(std::string_view& text) {
   std::string_view rest = SkipBlanks(text);
   const bool plus = rest.starts_with('+');

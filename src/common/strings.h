@@ -15,7 +15,6 @@ constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 std::string LongToStr(std::int64_t value);
 std::string FormatFixed(double value, int decimals);  // never an exponent, never "-0"
 std::string RealToStr(double value);                  // 3 decimals
-std::string HexWord(std::uint16_t word);
 
 // Leading blanks, a sign, digits, a point with digits, an exponent, and nothing behind.
 std::optional<double> ParseNumber(std::string_view text);

@@ -19,22 +19,21 @@ namespace {
 
 constexpr int otherValuePrompt = 296;
 
+std::optional<double> ReadLength(const std::string& text) { return ParseRealLength(RemoveBlanks(text), true).value; }
+
 // The text of the entry chosen from a menu; empty when none was. The entry of the present value is marked, or the last
-// one, for another value. `read` turns the text of an entry into a value.
-template <class Read>
-std::string ChosenText(std::string_view menuName, double present, Read read) {
+// one, for another value.
+std::string ChosenText(std::string_view menuName, double present) {
   constexpr double rounding = 10;  // database units
   const std::vector<std::string> texts = GetChoiceTexts(menuName);
   const auto same = std::find_if(texts.begin(), texts.end(), [&](const std::string& text) {
-    const std::optional<double> value = IsDigit(text.empty() ? ' ' : text[0]) ? read(text) : std::nullopt;
+    const std::optional<double> value = IsDigit(text.empty() ? ' ' : text[0]) ? ReadLength(text) : std::nullopt;
     return value && std::abs(*value - present) < rounding;
   });
   const int marked = same == texts.end() ? int(texts.size()) : int(same - texts.begin()) + 1;
   const int entry = ShowPopupMenu(menuName, marked);
   return entry ? GetMenuEntryText(menuName, entry) : "";
 }
-
-std::optional<double> ReadLength(const std::string& text) { return ParseRealLength(RemoveBlanks(text), true).value; }
 
 template <class Value, class Limit>
 bool Held(bool entered, Value& value, Limit min, Limit max) {
@@ -75,8 +74,8 @@ bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
   return true;
 }
 
-bool EnterRealLength(double& value, bool& inMil, std::string_view prompt, int extraDecimals) {
-  const std::string shown = inMil ? FormatRealMils(value, extraDecimals) : FormatRealMm(value, extraDecimals);
+bool EnterRealLength(double& value, bool& inMil, std::string_view prompt) {
+  const std::string shown = FormatRealLengthIn(value, inMil);
   std::string text = shown;
   if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
   if (text == shown) return true;
@@ -108,11 +107,7 @@ bool EnterLengthById(Length& value, bool& inMil, Length min, Length max, int pro
 }
 
 bool EnterRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId) {
-  return Held(EnterRealLength(value, inMil, LoadResourceText(promptId), 0), value, min, max);
-}
-
-bool EnterFineRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId) {
-  return Held(EnterRealLength(value, inMil, LoadResourceText(promptId), 3), value, min, max);
+  return Held(EnterRealLength(value, inMil, LoadResourceText(promptId)), value, min, max);
 }
 
 bool EnterRealById(double& value, double min, double max, int promptId) {
@@ -120,7 +115,7 @@ bool EnterRealById(double& value, double min, double max, int promptId) {
 }
 
 bool PopupLengthValue(Length& value, bool& inMil, Length min, Length max, std::string_view menuName) {
-  const std::string text = RemoveBlanks(ChosenText(menuName, value, ReadLength));
+  const std::string text = RemoveBlanks(ChosenText(menuName, value));
   if (text.empty()) return false;
   if (!IsDigit(text[0])) return EnterLengthById(value, inMil, min, max, otherValuePrompt);
   const auto length = ParseLength(text, inMil);
@@ -131,7 +126,7 @@ bool PopupLengthValue(Length& value, bool& inMil, Length min, Length max, std::s
 }
 
 bool PopupRealLengthValue(double& value, bool& inMil, Length min, Length max, std::string_view menuName) {
-  const std::string text = RemoveBlanks(ChosenText(menuName, value, ReadLength));
+  const std::string text = RemoveBlanks(ChosenText(menuName, value));
   if (text.empty()) return false;
   if (!IsDigit(text[0])) return EnterRealLengthById(value, inMil, min, max, otherValuePrompt);
   const ParsedRealLength length = ParseRealLength(text, inMil);
@@ -139,14 +134,6 @@ bool PopupRealLengthValue(double& value, bool& inMil, Length min, Length max, st
   value = *length.value;
   inMil = length.inMil;
   return true;
-}
-
-bool PopupRealValue(double& value, double min, double max, std::string_view menuName) {
-  const std::string text = TrimBlanks(ChosenText(menuName, value, ParseNumber));
-  if (text.empty()) return false;
-  if (!IsDigit(text[0])) return EnterRealById(value, min, max, otherValuePrompt);
-  const std::optional<double> number = ParseNumber(text);
-  return Held(number.has_value(), value = number.value_or(value), min, max);
 }
 
 bool PopupTrackWidth(Length& value, bool displayInMil) {
@@ -192,7 +179,6 @@ bool EnterRotationAngle(double& angle) {
 }
 
 bool EnterShoveDepth(int& value) { return EnterIntegerById(value, 1, 1000, 118); }
-bool EnterDCodeNumber(int& value) { return EnterIntegerById(value, 0, 1000, 77); }
 
 bool PopupLayer(int& layer) {
   const int entry = ShowPopupMenu("POPUP_LAYERS", layer);

@@ -14,19 +14,17 @@ bool EnterText(std::string& text, std::string_view prompt, int maxLength, int ki
 bool EnterTextById(std::string& text, int promptId, int maxLength, int kind);
 bool EnterInteger(int& value, std::string_view prompt);
 bool EnterLength(Length& value, bool& inMil, std::string_view prompt);
-bool EnterRealLength(double& value, bool& inMil, std::string_view prompt, int extraDecimals);
+bool EnterRealLength(double& value, bool& inMil, std::string_view prompt);
 bool EnterReal(double& value, std::string_view prompt);
 bool EnterIntegerById(int& value, int min, int max, int promptId);
 bool EnterLengthById(Length& value, bool& inMil, Length min, Length max, int promptId);
 bool EnterRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId);
-bool EnterFineRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId);
 bool EnterRealById(double& value, double min, double max, int promptId);
 
 // --- From the usual values in a menu, whose last entry asks for another one
 
 bool PopupLengthValue(Length& value, bool& inMil, Length min, Length max, std::string_view menuName);
 bool PopupRealLengthValue(double& value, bool& inMil, Length min, Length max, std::string_view menuName);
-bool PopupRealValue(double& value, double min, double max, std::string_view menuName);
 
 // --- The values that change most often
 
@@ -36,7 +34,6 @@ bool PopupViaSize(Length& value, bool displayInMil);
 bool EnterViaSize(Length& value, bool displayInMil);
 bool PopupViaHole(Length& value, bool displayInMil);
 bool EnterViaHole(Length& value, bool displayInMil);
-inline bool EnterHoleSize(Length& value, bool displayInMil) { return EnterViaHole(value, displayInMil); }
 bool PopupStringHeight(Length& value, bool displayInMil);
 bool EnterStringHeight(Length& value, bool displayInMil);
 
@@ -50,7 +47,6 @@ void PopupZoom();  // its entries run commands
 bool EnterZoomValue(double& value);
 bool EnterRotationAngle(double& angle);  // brought into 0 to 360
 bool EnterShoveDepth(int& value);
-bool EnterDCodeNumber(int& value);
 bool PopupLayer(int& layer);
 
 // The button of the question whether to delete; Yes without asking when the option ConfirmDelete is off.

@@ -27,10 +27,6 @@ int ShowPopupMenu(std::string_view resourceName, int present) {
   return 0;
 }
 
-void PopupChoice(int& choice, std::string_view resourceName) {
-  if (const int entry = ShowPopupMenu(resourceName)) choice = entry;
-}
-
 void TrackMenuBarPopup(int index) { RunChoice(OpenMenuBarPopup(index)); }
 
 void DispatchPendingMessages() { RepaintWindows(); }
@@ -43,9 +39,6 @@ void RestoreMainWindow() {
   EnableMenuBar(true);
   FocusFrame();
 }
-
-void ShowStartupPicture() { ShowSplash(); }
-void RemoveStartupPicture() { RemoveSplash(); }
 
 std::string GetCrossProbeFileName() { return RuntimeDirectory() + "MrlxCom.$$$"; }
 

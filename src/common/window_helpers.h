@@ -11,8 +11,6 @@ namespace kdx {
 // Opens a menu at the pointer. The place of the chosen entry from 1, 0 without one. A menu of commands
 // runs the chosen one and gives 0. In a choice list the entry at the place `present` is marked.
 int ShowPopupMenu(std::string_view resourceName, int present = 0);
-// Sets `choice` to the chosen entry of a choice list; leaves it without one.
-void PopupChoice(int& choice, std::string_view resourceName);
 void TrackMenuBarPopup(int index);  // a submenu of the menu bar, in the same way
 
 void DispatchPendingMessages();  // lets all windows repaint
@@ -29,9 +27,6 @@ struct BoardWindowsDisabled {
   BoardWindowsDisabled& operator=(const BoardWindowsDisabled&) = delete;
 };
 void RestoreMainWindow();  // the frame gets the focus and its menus back
-
-void ShowStartupPicture();
-void RemoveStartupPicture();
 
 std::string GetCrossProbeFileName();
 

@@ -65,14 +65,6 @@ bool PromptSelectConnection(PickedLine& line) {
   return true;
 }
 
-bool PromptSelectConnectionOrNet(Net*& net) {
-  PickedLine line;
-  if (!PromptSelectConnection(line)) return false;
-  net = line.Net ? line.Net : NetOfItemAtClick();
-  if (!net) PromptForNet(net);
-  return true;
-}
-
 bool PromptSelectConnectionLoop(Net*& net) {
   for (;;) {
     PickedLine line;

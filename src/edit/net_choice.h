@@ -17,8 +17,7 @@ PickedLine FindConnectionAt();
 
 // These are true when a point was given.
 bool PromptSelectConnection(PickedLine& line);
-bool PromptSelectConnectionOrNet(Net*& net);  // where neither is found, the name is asked for
-bool PromptSelectConnectionLoop(Net*& net);   // asks until there is a net; false on Escape
+bool PromptSelectConnectionLoop(Net*& net);  // asks until there is a net; false on Escape
 
 // At the last click. `through`: of what the point lies on exactly, on the current layer; otherwise of whatever can be
 // picked there.

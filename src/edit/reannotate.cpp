@@ -9,7 +9,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
-#include "boarddb/flags.h"
 #include "boarddb/lists.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
@@ -69,17 +68,14 @@ struct Renaming {
   std::string Old, New;
 };
 
-std::vector<Renaming> ChooseDesignators(bool allComponents) {
+std::vector<Renaming> ChooseDesignators() {
   std::vector<Renaming> renamings;
-  const auto gets = [&](const Component* component) {
-    return component->Designator && (allComponents || IsPrimitiveSelected(component));
-  };
   for (Component* component = FirstComponent(); component; AdvanceComponent(component))
-    if (gets(component)) renamings.push_back({component, GetComponentDesignatorText(component), {}});
+    if (component->Designator) renamings.push_back({component, GetComponentDesignatorText(component), {}});
   std::stable_sort(renamings.begin(), renamings.end(),
                    [](const Renaming& a, const Renaming& b) { return OrderOf(a.Component) < OrderOf(b.Component); });
 
-  UsedDesignators used([&](Component* component) { return !gets(component); });
+  UsedDesignators used;
   std::map<std::string, int> counters;
   for (Renaming& renaming : renamings) {
     const std::string prefix = PrefixOf(renaming.Old);
@@ -102,12 +98,12 @@ bool WriteChangeFile(const std::string& fileName, const std::vector<Renaming>& r
 
 }  // namespace
 
-void Reannotate(bool allComponents) {
+void ReannotateCommand() {
   std::string fileName = ChangeFileExtension(GetBoardFileName(), "WAS");
   if (!AskBackAnnotationFileName(fileName) || !AskAnnotateMode()) return UpdateStatusLine();
   {
     const BusyCursor busy;
-    const std::vector<Renaming> renamings = ChooseDesignators(allComponents);
+    const std::vector<Renaming> renamings = ChooseDesignators();
     if (!WriteChangeFile(fileName, renamings)) return;
     BeginUndoGroup("Reannotate");
     ChangedArea changed;
@@ -121,7 +117,5 @@ void Reannotate(bool allComponents) {
   LaunchFileViewer(fileName);
   UpdateStatusLine();
 }
-
-void ReannotateCommand() { Reannotate(true); }
 
 }  // namespace kdx

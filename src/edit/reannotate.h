@@ -3,7 +3,6 @@
 
 namespace kdx {
 
-void Reannotate(bool allComponents);  // else only the selected ones get new designators
 void ReannotateCommand();
 
 }  // namespace kdx

@@ -2,7 +2,6 @@
 #include "edit/teardrops.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <vector>
@@ -78,7 +77,7 @@ template <class Visit>
 void ForEachTouchingTrack(const Joint& joint, Visit visit) {
   for (int layer = joint.FirstLayer; layer <= joint.LastLayer && !OperationAborted; ++layer) {
     const ClearanceShape shape = BuildPadShape(&joint.Pad, layer);
-    HitList hits = QueryIndexWithShape(shape, false, false);
+    HitList hits = QueryIndexWithShape(shape, false);
     std::erase_if(hits, [&](const PrimitiveHeader* hit) {
       return hit->Kind != RecordKind::Track || hit->Layer != layer || !PrimitiveTouchesShape(hit, shape);
     });

@@ -2,14 +2,13 @@
 #include "edit/used_designators.h"
 
 #include "boarddb/component.h"
+#include "boarddb/walks.h"
 #include "common/strings.h"
 
 namespace kdx {
 
-UsedDesignators::UsedDesignators(Predicate<Component> counts) {
-  ForEachComponent([&](Component* component) {
-    if (!counts || counts(component)) Add(GetComponentDesignatorText(component));
-  });
+void UsedDesignators::AddAll() {
+  ForEachComponent([this](Component* component) { Add(GetComponentDesignatorText(component)); });
 }
 
 bool UsedDesignators::Contains(std::string_view designator) const { return used_.contains(UpperCase(designator)); }

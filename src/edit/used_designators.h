@@ -6,17 +6,14 @@
 #include <string_view>
 #include <unordered_set>
 
-#include "boarddb/searches.h"
-
 namespace kdx {
 
 class UsedDesignators {
  public:
-  explicit UsedDesignators(Predicate<Component> counts = {});  // those of all components, or of some
-
-  bool Contains(std::string_view designator) const;  // without regard to case
+  void AddAll();  // those on the board
   void Add(std::string_view designator);
-  std::string NextFree(const std::string& prefix);  // with the smallest number from 1 on
+  bool Contains(std::string_view designator) const;  // without regard to case
+  std::string NextFree(const std::string& prefix);   // with the smallest number from 1 on
 
  private:
   std::unordered_set<std::string> used_;   // in capitals

@@ -65,9 +65,4 @@ WorldPoint MirrorThenRotatePoint(Length x, Length y, Real angle, bool mirror) {
   return Rotate(mirror ? ToLength(-std::int64_t{x}) : x, y, angle);
 }
 
-WorldPoint RotateThenMirrorPoint(Length x, Length y, Real angle, bool mirror) {
-  const WorldPoint turned = Rotate(x, y, angle);
-  return {mirror ? ToLength(-std::int64_t{turned.X}) : turned.X, turned.Y};
-}
-
 }  // namespace kdx

@@ -30,6 +30,5 @@ bool AngleInArcRange(Real start, Real end, Real angle);
 
 // (x, y) mirrored (x := -x) and turned about the origin. Quarter turns are exact.
 WorldPoint MirrorThenRotatePoint(Length x, Length y, Real angle, bool mirror);
-WorldPoint RotateThenMirrorPoint(Length x, Length y, Real angle, bool mirror);
 
 }  // namespace kdx

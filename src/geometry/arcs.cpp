@@ -137,24 +137,4 @@ Intersections ArcArcIntersections(const ArcGeometry& a, const ArcGeometry& b, co
   return found;
 }
 
-bool PointInArcBand(Real px, Real py, Real centreX, Real centreY, Real radius, Real halfWidth, Real start, Real end) {
-  if (std::abs(Distance(px, py, centreX, centreY) - radius) > halfWidth + tolerance) return false;
-  return AngleInArcRange(start, end, AngleOfPoint(px, py, centreX, centreY));
-}
-
-bool PointNearArc(const ArcGeometry& arc, Real px, Real py, Real distance) {
-  return PointInArcBand(px, py, arc.CenterX, arc.CenterY, arc.Radius, distance, arc.StartAngle, arc.EndAngle);
-}
-
-bool SegmentCrossesArcBand(const Segment& segment, Real halfWidth, const ArcGeometry& arc) {
-  ArcGeometry inner = arc, outer = arc;
-  inner.Radius -= halfWidth;
-  outer.Radius += halfWidth;
-  return ArcSegmentIntersections(inner, segment).Count > 0 || ArcSegmentIntersections(outer, segment).Count > 0;
-}
-
-bool SegmentCrossesCircle(const Segment& segment, const Circle& circle) {
-  return CircleSegmentIntersections(circle, segment).Count > 0;
-}
-
 }  // namespace kdx

@@ -34,14 +34,4 @@ Intersections ArcSegmentIntersections(const ArcGeometry& arc, const Segment& seg
 // Both arcs must have normalised angles; the boxes contain them.
 Intersections ArcArcIntersections(const ArcGeometry& a, const ArcGeometry& b, const RealBox& boxA, const RealBox& boxB);
 
-// Whether the point lies in the band of an arc drawn with a width, its ends cut square.
-bool PointInArcBand(Real px, Real py, Real centreX, Real centreY, Real radius, Real halfWidth, Real start, Real end);
-
-// Whether the point lies within `distance` of the centre line, inside the arc's angles.
-bool PointNearArc(const ArcGeometry& arc, Real px, Real py, Real distance);
-
-// Whether the segment meets the inner or the outer edge of an arc drawn with a width.
-bool SegmentCrossesArcBand(const Segment& segment, Real halfWidth, const ArcGeometry& arc);
-bool SegmentCrossesCircle(const Segment& segment, const Circle& circle);
-
 }  // namespace kdx

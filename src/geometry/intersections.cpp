@@ -67,12 +67,6 @@ std::optional<Point> SegmentIntersectionPoint(const Segment& a, const Segment& b
   return Point{a.X1 + alongA * ax, a.Y1 + alongA * ay};
 }
 
-bool SegmentsCross(const Segment& a, const Segment& b) {
-  if (std::min(b.X1, b.X2) > std::max(a.X1, a.X2) || std::max(b.X1, b.X2) < std::min(a.X1, a.X2)) return false;
-  if (std::min(b.Y1, b.Y2) > std::max(a.Y1, a.Y2) || std::max(b.Y1, b.Y2) < std::min(a.Y1, a.Y2)) return false;
-  return SegmentIntersectionPoint(a, b).has_value();
-}
-
 bool TangentPoints(Point point, Point centre, Real radius, Point& p1, Point& p2) {
   const Real dx = point.X - centre.X, dy = point.Y - centre.Y, square = dx * dx + dy * dy;
   if (!(radius >= 0) || !(square > radius * radius)) return false;

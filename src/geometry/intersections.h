@@ -28,7 +28,6 @@ Intersections CircleCircleIntersections(const Circle& a, const Circle& b);
 // Where two segments meet. An end that lies within `snap` of the other segment is the meeting point;
 // otherwise parallel segments do not meet.
 std::optional<Point> SegmentIntersectionPoint(const Segment& a, const Segment& b, Real snap = tolerance);
-bool SegmentsCross(const Segment& a, const Segment& b);
 
 // The two points where lines from `point` touch the circle; false when the point does not lie outside it.
 bool TangentPoints(Point point, Point centre, Real radius, Point& p1, Point& p2);

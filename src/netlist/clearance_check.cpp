@@ -1,7 +1,6 @@
 // clearance_check.cpp: the on-line clearance check.
 #include "netlist/clearance_check.h"
 
-#include <algorithm>
 #include <set>
 #include <unordered_set>
 #include <vector>
@@ -70,13 +69,12 @@ void ClearanceTest::Test(PrimitiveHeader* primitive) {
       .SelectedCollide = true,  // the user selects for many reasons
   };
   bool violates = false;
-  const LayerSpan layers = GetShapeLayers(primitive);
-  for (int layer = layers.First; layer <= layers.Last; ++layer)
-    ForEachClearanceViolation(BuildShape(primitive, layer, Clearances), modes, primitive,
-                              [&](PrimitiveHeader* obstacle) {
-                                violates = true;
-                                ChangeMark(obstacle, true);
-                              });
+  ForEachTakenShape(primitive, Clearances, [&](const ClearanceShape& shape) {
+    ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
+      violates = true;
+      ChangeMark(obstacle, true);
+    });
+  });
   ChangeMark(primitive, violates || (isPad && HasFault(static_cast<Pad*>(primitive))));
 }
 
@@ -121,11 +119,10 @@ class ChangeCheck {
 
 void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
   if (CurrentBoard->Pools.InError.empty() || !LiesOnCopper(primitive)) return;
-  const LayerSpan layers = GetShapeLayers(primitive);
-  for (int layer = layers.First; layer <= layers.Last; ++layer)
-    for (PrimitiveHeader* near :
-         QueryIndexWithShape(BuildShape(primitive, layer, test_.Clearances), false, true, test_.Clearances.Largest()))
+  ForEachTakenShape(primitive, test_.Clearances, [&](const ClearanceShape& shape) {
+    for (PrimitiveHeader* near : QueryIndexWithShape(shape, true, test_.Clearances.Largest()))
       if (IsPrimitiveInError(near)) Add(near);
+  });
 }
 
 // Of the nets whose copper or connections have changed, and of those that are tied to a plane where something has.

@@ -20,7 +20,5 @@ void HideConnectionIfShown(Connection* connection) {
 
 void ShowComponentConnections(Component* component) { ForEachConnectionOfComponent(component, ShowConnectionIfHidden); }
 void HideComponentConnections(Component* component) { ForEachConnectionOfComponent(component, HideConnectionIfShown); }
-void DrawComponentConnections(Component* component) { ForEachConnectionOfComponent(component, RedrawRecord); }
-void EraseComponentConnections(Component* component) { ForEachConnectionOfComponent(component, UndrawRecord); }
 
 }  // namespace kdx

@@ -12,8 +12,4 @@ void HideConnectionIfShown(Connection* connection);
 void ShowComponentConnections(Component* component);
 void HideComponentConnections(Component* component);
 
-// Their lines only, around a move of the component.
-void DrawComponentConnections(Component* component);
-void EraseComponentConnections(Component* component);
-
 }  // namespace kdx

@@ -387,14 +387,13 @@ class NetlistCheck {
       const ClearanceModes modes{.SkipGroup = GetPrimitiveTag(primitive),
                                  .IgnoreKeepOut = primitive->Kind == RecordKind::Pad};
       HitList obstacles;
-      const LayerSpan layers = GetShapeLayers(primitive);
-      for (int layer = layers.First; layer <= layers.Last; ++layer)
-        ForEachClearanceViolation(
-            BuildShape(primitive, layer, clearances), modes, primitive, [&](PrimitiveHeader* obstacle) {
-              // A pair was reported when the first of the two was tested.
-              if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
-                obstacles.push_back(obstacle);
-            });
+      ForEachTakenShape(primitive, clearances, [&](const ClearanceShape& shape) {
+        ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
+          // A pair was reported when the first of the two was tested.
+          if (!IsPrimitiveMarked(obstacle) && !std::count(obstacles.begin(), obstacles.end(), obstacle))
+            obstacles.push_back(obstacle);
+        });
+      });
       for (PrimitiveHeader* obstacle : obstacles) ListViolation(primitive, obstacle);
     });
     ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
@@ -451,10 +450,10 @@ class NetlistCheck {
   TextFile* const report_;
   int errors_ = 0;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
-  std::vector<std::vector<NetlistPin>> nodes_;  // of each net of the file
+  std::vector<std::vector<NetlistPin>> nodes_;   // of each net of the file
   std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
-  std::unordered_map<const Pad*, int> order_;   // of the pads of components
-  std::unordered_set<const Pad*> known_;        // named by a net so far, or listed
+  std::unordered_map<const Pad*, int> order_;    // of the pads of components
+  std::unordered_set<const Pad*> known_;         // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;
 };
 

@@ -72,7 +72,7 @@ std::vector<Pad> CollectTouchedPads() {
 
 Connection* FindOtherViaUser(const Via* via) {
   std::vector<const Track*> ending;
-  for (const PrimitiveHeader* near : QueryIndexWithShape(CircleShape(via->X, via->Y, 1, MultiLayer), false, false)) {
+  for (const PrimitiveHeader* near : QueryIndexWithShape(CircleShape(via->X, via->Y, 1, MultiLayer), false)) {
     if (near->Kind != RecordKind::Track || near->Net != via->Net) continue;
     const Track* track = static_cast<const Track*>(near);
     const bool endsHere = (track->X1 == via->X && track->Y1 == via->Y) || (track->X2 == via->X && track->Y2 == via->Y);

@@ -33,7 +33,7 @@ class Tidying {
  private:
   Primitives Touching(const ClearanceShape& shape, const PrimitiveHeader* except = nullptr) const {
     Primitives found;
-    for (PrimitiveHeader* near : QueryIndexWithShape(shape, false, false)) {
+    for (PrimitiveHeader* near : QueryIndexWithShape(shape, false)) {
       const bool isProxy = near->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(near));
       if (near == except || near->Net != net_ || near->Kind == RecordKind::String || isProxy) continue;
       if (PrimitiveTouchesShape(near, shape)) found.push_back(near);

@@ -19,7 +19,7 @@ constexpr int Mark(int layer) { return 1 << (layer - 1); }
 int FindCopperAt(const ClearanceShape& shape) {
   if (shape.Layer == TopLayer || shape.Layer == BottomLayer) return 0;
   int marks = 0;
-  for (const PrimitiveHeader* hit : QueryIndexWithShape(shape, false, false)) {
+  for (const PrimitiveHeader* hit : QueryIndexWithShape(shape, false)) {
     if (OperationAborted) break;
     if (hit->Kind == RecordKind::Pad || hit->Kind == RecordKind::Via) continue;
     if (hit->Layer == TopLayer || hit->Layer == BottomLayer || !(IsSignalLayer(hit->Layer) || hit->Layer == MultiLayer))

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
@@ -159,7 +158,6 @@ void SelectAperture(int dCode) {
 }
 
 void GerberMoveTo(Length x, Length y) { GoTo(OnFilm(x, y), Move); }
-void GerberDrawTo(Length x, Length y) { GoTo(OnFilm(x, y), Draw); }
 
 void GerberFlash(Length x, Length y) {
   GerberMoveTo(x, y);

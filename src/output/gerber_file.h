@@ -19,7 +19,6 @@ bool IsGerberFileOpen();
 void WriteGerberHeader();
 void SelectAperture(int dCode);
 void GerberMoveTo(Length x, Length y);
-void GerberDrawTo(Length x, Length y);
 void GerberFlash(Length x, Length y);
 // One stroke, from the end that is nearer to where the last one ended.
 void GerberSegment(Length x1, Length y1, Length x2, Length y2);

@@ -69,10 +69,10 @@ double Evaluate(std::string_view text, const std::vector<double>& parameters) {
   return std::abs(value) < 1e6 ? value : 0;  // also when it is no number
 }
 
-FilmOutline RegularPolygon(Point centre, double diameter, int corners, Real turn = 0) {
+FilmOutline RegularPolygon(Point centre, double diameter, int corners) {
   FilmOutline outline;
   for (int i = 0; i < corners; ++i)
-    outline.push_back(PointOnCircle(centre.X, centre.Y, diameter / 2, NormaliseAngle(turn + 360.0 * i / corners)));
+    outline.push_back(PointOnCircle(centre.X, centre.Y, diameter / 2, 360.0 * i / corners));
   return outline;
 }
 

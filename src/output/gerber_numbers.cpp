@@ -7,13 +7,6 @@
 
 namespace kdx {
 
-void SetGerberUnitScale(int scale) {
-  PhotoplotSettings& settings = GetPhotoplotSettings();
-  settings.GerberScale = static_cast<std::int16_t>(scale);
-  settings.GerberDecimals = 3;
-  for (int rest = scale; rest > 9; rest /= 10) ++settings.GerberDecimals;
-}
-
 void SetGerberDecimals(int decimals) {
   PhotoplotSettings& settings = GetPhotoplotSettings();
   settings.GerberDecimals = static_cast<std::int16_t>(decimals);
@@ -28,11 +21,6 @@ int GetDisplayDecimals() { return GetGerberDecimals() - (IsDisplayImperial() ? 3
 std::int32_t UnitsToGerber(Length units) {
   const double thousandths = IsDisplayImperial() ? UnitsToMils(units) : UnitsToMm(units) * 1000;
   return ToLength(thousandths * GetGerberUnitScale());
-}
-
-Length GerberToUnits(std::int32_t value) {
-  const double thousandths = double(value) / GetGerberUnitScale();
-  return IsDisplayImperial() ? MilsToUnits(thousandths) : MmToUnits(thousandths / 1000);
 }
 
 }  // namespace kdx

@@ -8,13 +8,11 @@
 namespace kdx {
 
 // Both keep GerberDecimals and GerberScale of the settings together. A scale is 1, 10 or 100.
-void SetGerberUnitScale(int scale);
 void SetGerberDecimals(int decimals);
 int GetGerberUnitScale();
 int GetGerberDecimals();
 int GetDisplayDecimals();  // behind the point of a length shown in the board's unit
 
 std::int32_t UnitsToGerber(Length units);
-Length GerberToUnits(std::int32_t value);
 
 }  // namespace kdx

@@ -49,7 +49,7 @@ bool IsPadInOutput(const Pad* pad) {
   const bool isThrough = layer == MultiLayer;
   if (IsLayerInOutput(layer)) return true;
   if (IsSignalLayer(code)) return isThrough;
-  if (IsPlaneLayer(code)) return isThrough || pad->HoleSize > 0;  // the drill goes through the plane
+  if (ShowsAllHoles(code)) return pad->HoleSize > 0;
   switch (code) {
     case TopSolderLayer:
     case topPadMaster: return isThrough || layer == TopLayer;
@@ -57,8 +57,6 @@ bool IsPadInOutput(const Pad* pad) {
     case bottomPadMaster: return isThrough || layer == BottomLayer;
     case TopPasteLayer: return layer == TopLayer;
     case BottomPasteLayer: return layer == BottomLayer;
-    case firstDrillDrawingCode:
-    case firstDrillGuideCode: return pad->HoleSize > 0;
     default: return false;
   }
 }
@@ -261,8 +259,8 @@ void OutputLayer(int code) {
     default:
       OutputLayerLists(code);
       if (IsPlaneLayer(code) || IsDrillGuideCode(code) || IsDrillDrawingCode(code)) pads(MultiLayer), vias();
-      for (int layer = 1; IsPlaneLayer(code) && layer < MultiLayer; ++layer)
-        if (layer != code && !IsAddedMechanicalLayer(layer)) pads(layer);
+      for (int layer = 1; ShowsAllHoles(code) && layer < MultiLayer; ++layer)
+        if (layer != OutputCodeToLayer(code) && !IsAddedMechanicalLayer(layer)) pads(layer);
       if (!IsSignalLayer(code)) break;
       if (OnlyConnectedCopper(code)) {
         OutputAll(PlotVias, OutputConnectedVia);

@@ -15,6 +15,10 @@ inline constexpr int firstDrillGuideCode = 27, lastDrillGuideCode = 35;  // thro
 inline constexpr int firstDrillDrawingCode = 41, lastDrillDrawingCode = 49;
 constexpr bool IsDrillGuideCode(int code) { return code >= firstDrillGuideCode && code <= lastDrillGuideCode; }
 constexpr bool IsDrillDrawingCode(int code) { return code >= firstDrillDrawingCode && code <= lastDrillDrawingCode; }
+// Also those of pads on other layers, since the drill goes through all.
+constexpr bool ShowsAllHoles(int code) {
+  return IsPlaneLayer(code) || code == firstDrillGuideCode || code == firstDrillDrawingCode;
+}
 
 // What stands in the extensions of the films, by output layer.
 extern const std::array<std::string_view, 52> GerberLayerCodes;

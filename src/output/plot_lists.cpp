@@ -136,9 +136,11 @@ bool AnyPlotted(int first, int last) {
   return std::any_of(plotted.begin() + first, plotted.begin() + last + 1, [](bool on) { return on; });
 }
 
-// The masks, pastes and pad masters show the pads of the outer layers, planes the holes of all pads.
+// The masks, pastes and pad masters show the pads of the outer layers, others the holes of all pads.
 bool ArePadsTaken(int layer) {
-  if (AnyPlotted(FirstPlaneLayer, LastPlaneLayer)) return true;
+  const auto& plotted = GetOutputSettings().PlotLayers;
+  for (int code = 1; code < static_cast<int>(plotted.size()); ++code)
+    if (plotted[code] && ShowsAllHoles(code)) return true;
   const bool isOuter = layer == TopLayer || layer == BottomLayer;
   return isOuter && (AnyPlotted(TopPasteLayer, BottomSolderLayer) || AnyPlotted(50, 51));
 }

@@ -180,6 +180,14 @@ std::vector<PlacedUnit::Land> FindCopperThatStays() {
   return lands;
 }
 
+std::vector<PlacedUnit::Land> FindFreeTexts() {
+  std::vector<PlacedUnit::Land> texts;
+  for (const auto& [layer, side] :
+       {std::pair{TopOverlayLayer, 1}, {TopLayer, 1}, {BottomOverlayLayer, 2}, {BottomLayer, 2}})
+    ForEachStringOnLayer([&](const TextString* text) { texts.push_back({GetStringIndexBox(text), side, -1}); }, layer);
+  return texts;
+}
+
 Length GetLaneWidth() {
   return std::clamp(GetRouterSettings().TrackWidth + 2 * GetDesignRuleSettings().TrackClearance, Mil(4), Mil(100));
 }

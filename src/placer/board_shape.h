@@ -18,6 +18,9 @@ std::vector<WorldBox> FindFreePads();
 // components keep to it.
 std::vector<PlacedUnit::Land> FindCopperThatStays();
 
+// Of no component, and to be read from outside: on the overlays and on outer copper.
+std::vector<PlacedUnit::Land> FindFreeTexts();
+
 // What the tracks will be like, by the settings of the board.
 Length GetLaneWidth();     // of one track with its clearance
 Length GetViaWidth();      // the same of a via

@@ -351,9 +351,10 @@ class ClusterPlacer {
     }
     for (const Part& part : parts_)
       if (part.BypassCap) units[part.BypassCap->Number].Leader = part.Number;
-    const std::vector<PlacedUnit::Land> texts = FindCopperThatStays();
-    const PlacementTask task{obstacles_,           outline_,       free_.Grid(), settings_.RotateComponents, texts,
-                             CountRoutingLayers(), GetLaneWidth(), GetViaWidth()};
+    const std::vector<PlacedUnit::Land> texts = FindCopperThatStays(), freeTexts = FindFreeTexts();
+    const PlacementTask task{
+        obstacles_,     outline_,      free_.Grid(), settings_.RotateComponents, texts, CountRoutingLayers(),
+        GetLaneWidth(), GetViaWidth(), freeTexts};
     RefinePlacement(units, task, [] {
       PumpMessages();
       return !OperationAborted;

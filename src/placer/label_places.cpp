@@ -25,6 +25,7 @@ constexpr int rounds = 2;  // in the second one all others have their places
 // What it costs to cover something with all of the text, and what else is not so good.
 constexpr double onPad = 100, onText = 60, outsideBoard = 40, onComponent = 8;
 constexpr double onOwnComponent = 3, vertical = 1.5, eachRing = 2, eachPlace = 0.05;
+constexpr double nearOthers = 4;  // when other components are all around it: it seems to be one of their names
 
 struct Taken {
   WorldBox Box;
@@ -35,7 +36,14 @@ struct Label {
   TextString* Text;
   const Component* Of;
   int Side;
-  Taken Place() const { return {GrowBox(GetStringIndexBox(Text), gap), Side}; }  // so that words stay apart
+  // So that words stay apart, most of all those on one line.
+  Taken Place() const {
+    const WorldBox box = GetStringIndexBox(Text);
+    const Length width = box.X2 - box.X1, height = box.Y2 - box.Y1;
+    const Length between = std::max(gap, std::min(width, height) / 2);
+    const Length x = width > height ? between : gap, y = width > height ? gap : between;
+    return {{box.X1 - x, box.Y1 - y, box.X2 + x, box.Y2 + y}, Side};
+  }
 };
 
 class Labels {
@@ -58,12 +66,7 @@ class Labels {
       }
     });
     ForEachVia([this](Via* via) { pads_.push_back({GetViaIndexBox(via), 0}); });
-    for (const int layer : {TopOverlayLayer, BottomOverlayLayer})
-      ForEachStringOnLayer(
-          [&](TextString* text) {
-            texts_.push_back({GetStringIndexBox(text), layer == TopOverlayLayer ? 1 : 2});
-          },
-          layer);
+    for (const PlacedUnit::Land& text : FindFreeTexts()) texts_.push_back({text.Box, text.Side});
     // Where there is little choice, first.
     std::stable_sort(labels_.begin(), labels_.end(),
                      [](const Label& a, const Label& b) { return AreaOf(GetOwnBox(a.Of)) < AreaOf(GetOwnBox(b.Of)); });
@@ -110,6 +113,8 @@ class Labels {
           if (cost >= least) return;
           cost += weight * Covered(box, label.Side, *taken);
         }
+        const WorldBox around = GrowBox(box, farther);
+        cost += nearOthers * (Covered(around, label.Side, bodies_) - OverlapOf(around, own) / AreaOf(around));
         if (cost >= least) return;
         least = cost;
         best = image;

@@ -14,7 +14,9 @@ namespace kdx {
 
 // Sides of the board: 1 is the top, 2 the bottom, and 0 takes both.
 constexpr bool ShareSide(int a, int b) { return a == 0 || b == 0 || a == b; }
-inline int SideOfPad(const Pad* pad) { return pad->Layer == TopLayer ? 1 : pad->Layer == BottomLayer ? 2 : 0; }
+inline int SideOfPad(const Pad* pad) {
+  return pad->HoleSize > 0 ? 0 : pad->Layer == TopLayer ? 1 : pad->Layer == BottomLayer ? 2 : 0;
+}
 int SideOfComponent(const Component* component);  // 1 or 2
 
 // What belongs to a component is given about its reference point, as it lay at first.
@@ -53,10 +55,11 @@ struct PlacementTask {
   WorldBox Outline;
   Length Grid;
   bool MayTurn;
-  std::span<const PlacedUnit::Land> Texts;  // on copper, with the clearance that pads keep to them
-  int Layers;                               // that tracks use
-  Length Lane;                              // the width of one track with its clearance
-  Length Via;                               // the same of a via
+  std::span<const PlacedUnit::Land> Texts;           // on copper, with the clearance that pads keep to them
+  int Layers;                                        // that tracks use
+  Length Lane;                                       // the width of one track with its clearance
+  Length Via;                                        // the same of a via
+  std::span<const PlacedUnit::Land> FreeTexts = {};  // where there is room, components leave them readable
 };
 
 WorldPoint SlantPoint(WorldPoint place);  // in axes that are turned by 45 degrees

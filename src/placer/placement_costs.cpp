@@ -25,6 +25,7 @@ constexpr double laneWidth = 16, laneWeight = 50;
 // No matter on which side they lie, lands keep vias away from fine pins.
 constexpr double escapeWeight = 300;
 constexpr int leastLanes = 4;
+constexpr double textWeight = 2000;  // of covered texts, on an empty board
 
 constexpr int unnumbered = -1;
 
@@ -117,6 +118,9 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
   for (const PlacedUnit& unit : units) taken += AreaOf(unit.Body);
   const double free = std::max(1 - taken / AreaOf(task_.Outline), 0.0);
   roomToSpare_ = free * free;
+  if (roomToSpare_ > 0)
+    for (const PlacedUnit::Land& text : task_.FreeTexts) freeTexts_[text.Side - 1].Add(text.Box);
+  for (BoxList& texts : freeTexts_) texts.FillUp();
   FindLanes();
   // The smaller ones give way.
   Numbers order = movable_;
@@ -253,7 +257,7 @@ void PlacementSearch::BoundLength(int index, int turn) {
 double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn, double limit) const {
   const Unit& unit = units_[index];
   const WorldBox body = ShiftBox(unit.Body[turn], at);
-  double total = 0;
+  double total = CoveringAt(index, at, turn);
   for (const auto& [other, room] : around_.Lanes)
     total += laneWeight / Mil(1000) * OverlapOf(GrowBox(body, room), other);
   const double weight = std::max(mostCrowdingWeight * roomToSpare_, leastCrowdingWeight);
@@ -264,6 +268,15 @@ double PlacementSearch::CrowdingAt(int index, WorldPoint at, int turn, double li
     for (const PlacedUnit::Land& land : unit.Lands[turn])
       blocked += around_.Escapes.OverlapWith(ShiftBox(land.Box, at));
   return total + escapeWeight / Mil(1000) * blocked;
+}
+
+double PlacementSearch::CoveringAt(int index, WorldPoint at, int turn) const {
+  const Unit& unit = units_[index];
+  const BoxList &own = freeTexts_[unit.Own.Side - 1], &other = freeTexts_[2 - unit.Own.Side];
+  double area = own.OverlapWith(ShiftBox(unit.Body[turn], at));
+  if (!other.IsEmpty())
+    for (const WorldBox& hole : unit.Holes[turn]) area += other.OverlapWith(ShiftBox(hole, at));
+  return textWeight * roomToSpare_ / Mil(1000) * area;
 }
 
 // Of the shortest tree between its pins.

@@ -39,7 +39,7 @@ class PlacementSearch {
   // Moves units so that their connections are routed with less copper, fewer vias and fewer conflicts. All units have
   // places, and the routes are those of these units. The heat is what a change may cost, `work` says how long.
   void Untangle(TrialRoutes& routes, double fromHeat, double toHeat, std::int64_t work, FunctionRef<bool()> goesOn);
-  double CostWith(const TrialRoutes& routes) const;  // and that of supply capacitors far from their pins
+  double CostWith(const TrialRoutes& routes) const;  // and what no route tells
 
   // What waits for a place counts before all else.
   struct Cost {
@@ -111,9 +111,10 @@ class PlacementSearch {
   void Look(int index);  // fills `around_`
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn, double limit) const;
+  double CoveringAt(int index, WorldPoint at, int turn) const;  // of texts
   double LengthOf(int net) const;
-  double TieCost() const;                                      // of supply capacitors to their pins
-  Cost CostOf(const Numbers& units);                           // with all that is around them
+  double CostBesideRoutes() const;    // of supply capacitors far from their pins, and of covered texts
+  Cost CostOf(const Numbers& units);  // with all that is around them
   bool FitsOnBoard(int index, WorldPoint at, int turn) const;  // whatever units lie there
   bool Meets(int index, WorldPoint at, int turn, const Unit& other) const;
   bool Fits(int index, WorldPoint at, int turn) const;  // for the unit that was looked at
@@ -163,6 +164,7 @@ class PlacementSearch {
 
   std::array<WorldBox, 4> beyondEdges_;  // of the board
   BoxRaster obstacles_;                  // and texts, which are numbered
+  std::array<BoxList, 2> freeTexts_;     // on each side, when there is room to spare
   Surroundings around_;                  // of the unit that is looked at
   BoxRaster bodies_;                     // those that it may overlap here and there are numbered
   std::vector<std::pair<Length, WorldBox>> neighbours_;

@@ -33,7 +33,7 @@ void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHe
     if (before.empty()) continue;
     const double chance = (double(random_() % 1000) + 0.5) / 1000;
     const double most = now - std::lerp(toHeat, fromHeat, left) * std::log(chance);
-    if (routes.Follow(most - TieCost())) {
+    if (routes.Follow(most - CostBesideRoutes())) {
       now = CostWith(routes);
       continue;
     }
@@ -42,12 +42,13 @@ void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHe
   }
 }
 
-double PlacementSearch::CostWith(const TrialRoutes& routes) const { return routes.Cost() + TieCost(); }
+double PlacementSearch::CostWith(const TrialRoutes& routes) const { return routes.Cost() + CostBesideRoutes(); }
 
-double PlacementSearch::TieCost() const {
-  double length = 0;
-  for (int net = firstTie_; net < int(owners_.size()); ++net) length += LengthOf(net);
-  return tieWeight * length;
+double PlacementSearch::CostBesideRoutes() const {
+  double ties = 0, covering = 0;
+  for (int net = firstTie_; net < int(owners_.size()); ++net) ties += LengthOf(net);
+  for (int index : movable_) covering += CoveringAt(index, units_[index].Own.At, units_[index].Own.Turn);
+  return tieWeight * ties + covering;
 }
 
 PlacementSearch::Places PlacementSearch::ChangeAny() {

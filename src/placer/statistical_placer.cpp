@@ -89,7 +89,7 @@ bool StatisticalPlacer::Build() {
     part.IsThrough = false;
     for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
       ++pads;
-      part.IsThrough |= pad->Layer != GetComponentLayer(component);
+      part.IsThrough |= pad->HoleSize > 0 || pad->Layer != GetComponentLayer(component);
     }
     const Length clearance = GetPlacementClearance(pads >= largeClearanceFrom);
     part.X = component->BoxX1 / 2 + component->BoxX2 / 2;
@@ -122,6 +122,7 @@ bool StatisticalPlacer::Build() {
   for (const auto& boxes : {FindOutsideOfOutline(area_), FindFreePads()})
     keepouts_.insert(keepouts_.end(), boxes.begin(), boxes.end());
   texts_ = FindCopperThatStays();
+  freeTexts_ = FindFreeTexts();
   if (settings.GroupComponents) FindLeaders();
   MeasureAll();
   return isAnyMovable && !OperationAborted;
@@ -401,7 +402,9 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farA
   };
   bool goesOn = true;
   (farAround ? RefinePlacement : ImprovePlacement)(
-      units, {keepouts_, area_, grid_, mayTurn_, texts_, CountRoutingLayers(), GetLaneWidth(), GetViaWidth()}, [&] {
+      units,
+      {keepouts_, area_, grid_, mayTurn_, texts_, CountRoutingLayers(), GetLaneWidth(), GetViaWidth(), freeTexts_},
+      [&] {
         take();
         ++counts_.Moves;
         return goesOn = afterMove();

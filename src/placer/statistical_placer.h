@@ -107,7 +107,7 @@ class StatisticalPlacer {
   std::vector<Box> netBoxes_;
   std::vector<WorldBox> keepouts_, boxes_;  // these of the parts
   std::vector<PlacedUnit> units_;           // the parts as they were taken
-  std::vector<PlacedUnit::Land> texts_;
+  std::vector<PlacedUnit::Land> texts_, freeTexts_;
   WorldBox area_;
   WorldPoint shift_{};  // of the board when it was taken
   Length grid_ = 1;

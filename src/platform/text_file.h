@@ -50,15 +50,14 @@ class TextFile {
   // --- Writing. Lines end with CR LF.
   void Write(std::string_view piece);
   void WriteLine(std::string_view line = {});
-  void WriteInteger(int64_t value);
-  void WriteScientific(double value);
 
  private:
   std::string_view Word();
+  void SetBadNumber(std::string_view word);
 
   TextEncoding encoding_;
   bool readsUtf8_ = false;
-  std::string text_;  // the file being read
+  std::string path_, text_;  // of the file being read
   size_t position_ = 0;
   FileWriter writer_;
 };

@@ -1,7 +1,6 @@
 // cutting.cpp: cuts the pieces of a pour.
 #include "pour/cutting.h"
 
-#include <array>
 #include <cmath>
 
 #include "boarddb/slots.h"
@@ -40,7 +39,7 @@ PourCutter::PourCutter(PourPieces& borders, const PourObstacles& obstacles, cons
 
 HitList PourCutter::FindBorders(const ClearanceShape& shape) const {
   SetSpatialIndexRoot(borders_);
-  return QueryIndexWithShape(shape, false, false);
+  return QueryIndexWithShape(shape, false);
 }
 
 void PourCutter::CutTrackPiece(const Track& track, bool insideTest, PieceStyle style, std::vector<Track>& kept) const {

@@ -2,7 +2,6 @@
 #include "pour/net_copper.h"
 
 #include <optional>
-#include <string>
 
 #include "boarddb/board.h"
 #include "boarddb/flags.h"
@@ -44,7 +43,8 @@ std::vector<Track> MakeSpokes(const PourObstacles& obstacles, const PourOutline&
   const ProgressPhase phase("Connecting to net " + net->Name, static_cast<int>(obstacles.GetList().size()));
   std::vector<Track> spokes;
   ForEachPadOfNet(obstacles, net, [&](const Pad* pad) {
-    if (!outline.PointInOutline(pad->X, pad->Y)) return;
+    const ClearanceShape middle = CircleShape(pad->X, pad->Y, 1, style.Piece.Layer);
+    if (!PrimitiveTouchesShape(pad, middle) || !outline.PointInOutline(pad->X, pad->Y)) return;
     PourPieces ring;
     SurroundObstacle(ring, pad, style);
     const Real reach = 2.0 * maxCoordinate;

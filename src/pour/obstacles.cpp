@@ -24,7 +24,7 @@ void PourObstacles::AddImages(std::span<PrimitiveHeader* const> images, int laye
 
 HitList PourObstacles::FindNear(const ClearanceShape& shape, SpatialIndex* root) const {
   SetSpatialIndexRoot(root);
-  return QueryIndexWithShape(shape, false, true, clearances_.Largest());
+  return QueryIndexWithShape(shape, true, clearances_.Largest());
 }
 
 bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
@@ -39,7 +39,7 @@ bool PourObstacles::IsBlocked(const PrimitiveHeader& piece, const Net* passedOve
     if (!root) continue;
     for (const PrimitiveHeader* primitive : FindNear(shape, root))
       if (!(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
-          PrimitiveTouchesShape(primitive, shape, clearances_))
+          PrimitiveBlocksShape(primitive, shape, clearances_))
         return true;
   }
   return false;
@@ -48,7 +48,7 @@ bool PourObstacles::IsBlocked(const PrimitiveHeader& piece, const Net* passedOve
 void PourObstacles::FindAlong(const ClearanceShape& shape) {
   if (!root_) return;
   for (PrimitiveHeader* primitive : FindNear(shape, root_))
-    if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveTouchesShape(primitive, shape, clearances_))
+    if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveBlocksShape(primitive, shape, clearances_))
       Add(primitive);
 }
 

@@ -151,24 +151,21 @@ bool TakesRoom(const PrimitiveHeader* primitive) {
 }
 
 void PaintLayers(const PrimitiveHeader* primitive, Brush brush, Length growth = 0) {
-  const RuleClearances clearances = LoadRuleClearances();
-  const LayerSpan shapes = GetShapeLayers(primitive);
-  for (int layer = shapes.First; layer <= shapes.Last; ++layer) {
-    const PlaneSpan planes = PlanesOf(layer);
+  ForEachTakenShape(primitive, LoadRuleClearances(), [&](const ClearanceShape& shape) {
+    const PlaneSpan planes = PlanesOf(shape.Layer);
     for (int plane = planes.first; plane <= planes.last; ++plane)
-      TakeCells(plane, BuildShape(primitive, layer, clearances), TrackReach() + growth, brush,
-                RemovableOwner(primitive));
-  }
+      TakeCells(plane, shape, TrackReach() + growth, brush, RemovableOwner(primitive));
+  });
 }
 
 // A via goes through all layers. The inner layers of a pad have one shape, and a blind via has one in all.
 void PaintViaSites(const PrimitiveHeader* primitive, Brush brush, Length growth = 0) {
-  const RuleClearances clearances = LoadRuleClearances();
-  const LayerSpan shapes = GetShapeLayers(primitive);
-  for (int layer = shapes.First; layer <= shapes.Last; ++layer)
-    if (layer == shapes.First || (primitive->Kind == RecordKind::Pad && (layer == 2 || layer == BottomLayer)))
-      TakeCells(viaPlane, BuildShape(primitive, layer, clearances), ViaReach() + growth, brush,
-                RemovableOwner(primitive));
+  const int first = GetShapeLayers(primitive).First;
+  ForEachTakenShape(primitive, LoadRuleClearances(), [&](const ClearanceShape& shape) {
+    if (shape.Layer == first ||
+        (primitive->Kind == RecordKind::Pad && (shape.Layer == 2 || shape.Layer >= BottomLayer)))
+      TakeCells(viaPlane, shape, ViaReach() + growth, brush, RemovableOwner(primitive));
+  });
 }
 
 }  // namespace
@@ -281,6 +278,7 @@ void MarkPrimitive(const Via& via) {
 
 // A cross through the middle, or a line along the longer side.
 void MarkPrimitive(const Pad& pad) {
+  if (IsDrilledElsewhere(&pad) && !IsSignalLayer(pad.Layer)) return;
   const PlaneSpan planes = PlanesOf(pad.Layer);
   const int x = BoardToCell(pad.X), y = BoardToCell(pad.Y);
   const Real grid = GetRouterSettings().RouteGrid;

@@ -66,8 +66,14 @@ bool PrepareCellMap() {
   });
 }
 
+// A run gets its line in the log when the next one begins, or when the copper has been joined: that takes some away.
+void WriteGridPassLine() {
+  if (routeRun.Pass == MazePass || routeRun.Pass == SmoothingPass) WriteRoutePassLine();
+}
+
 // The board is drawn anew for each run of a pass: what may be ripped up depends on it.
 bool PrepareGridPass(int pass, int run) {
+  WriteGridPassLine();
   routeRun.Pass = pass;
   routeRun.PassRun = run;
   RefreshRouteStatus();
@@ -93,7 +99,6 @@ void TidyProbedLines() {
     anyProbed |= IsConnectionRouted(connection) && GetConnectionRoutedBy(connection) == LineProbePass;
   if (!(settings.HuggingBefore || settings.HuggingAfter) || !anyProbed || !PrepareGridPass(SmoothingPass, 0)) return;
   RunSmoothingPass();
-  WriteRoutePassLine();
 }
 
 void RunPasses() {
@@ -102,12 +107,10 @@ void RunPasses() {
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
     RunMazePass();
-    WriteRoutePassLine();
   }
   for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
     if (OperationAborted || !PrepareGridPass(SmoothingPass, run)) return;
     RunSmoothingPass();
-    WriteRoutePassLine();
   }
 }
 
@@ -136,16 +139,19 @@ class GridRunScope {
 }  // namespace
 
 void RunGridRouter() {
-  const OwnCopperScope copper;
-  const GridRunScope run;
-  RunPasses();
+  {
+    const OwnCopperScope copper;
+    const GridRunScope run;
+    RunPasses();
+  }
+  WriteGridPassLine();
 }
 
 void RoutePickedConnections(FunctionRef<Connection*()> pick) {
   const OwnCopperScope copper;
   const GridRunScope run;
   if (!PrepareGridPass(MazePass, 1)) return;
-  while (Connection* const connection = pick()) {
+  while (Connection* const connection = OperationAborted ? nullptr : pick()) {
     const BusyCursor busy;
     if (!IsConnectionRouted(connection)) RouteWithRipUp(connection);
     UpdateStatusLine();

@@ -47,7 +47,8 @@ bool RouteInLine(const Lane& lane) {
   for (const Length size : {smaller, larger})
     for (const int side : {1, -1})
       if (RouteStraightOrHump(lane, a, b, side * offsetFor(size))) return true;
-  return AddBracketRoute(lane, a, b, offsetFor(larger));
+  // Pads beside the grid are joined through their middles.
+  return LayPath(MakePath({a, b}, lane.Layer)) || AddBracketRoute(lane, a, b, offsetFor(larger));
 }
 bool RouteRowPattern() { return RouteInLine(Row()); }
 bool RouteColumnPattern() { return RouteInLine(Column()); }

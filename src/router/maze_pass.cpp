@@ -88,7 +88,9 @@ void RunMazePass() {
   for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
     if (OperationAborted) return;
     if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
-    ++(RouteWithRipUp(connection) ? routeRun.RoutedInPass : routeRun.FailedInPass);
+    const int before = routeRun.RoutedConnections;
+    routeRun.FailedInPass += !RouteWithRipUp(connection);
+    routeRun.RoutedInPass += routeRun.RoutedConnections - before;  // others may have given way
     RefreshRouteStatus();
   }
 }

@@ -47,28 +47,23 @@ ObstacleTable::Span ObstacleTable::SpanOf(const RealBox& box) const {
 }
 
 void ObstacleTable::Add(const PrimitiveHeader* primitive) {
-  const RuleClearances clearances = LoadRuleClearances();
-  const LayerSpan layers = GetShapeLayers(primitive);
-  for (int layer = layers.First; layer <= layers.Last; ++layer) {
-    const ClearanceShape shape = BuildShape(primitive, layer, clearances);
-    if (shape.Kind == ShapeKind::None) continue;
+  ForEachTakenShape(primitive, LoadRuleClearances(), [&](const ClearanceShape& shape) {
+    if (shape.Kind == ShapeKind::None) return;
     const Span span = SpanOf(shape.Box());
     for (int y = span.y1; y <= span.y2; ++y)
       for (int x = span.x1; x <= span.x2; ++x)
         squares_[std::size_t(y) * columns_ + x].push_back({RoomFor(shape.Box()), primitive, shape});
-  }
+  });
 }
 
 void ObstacleTable::Remove(const PrimitiveHeader* primitive) {
-  const RuleClearances clearances = LoadRuleClearances();
-  const LayerSpan layers = GetShapeLayers(primitive);
-  for (int layer = layers.First; layer <= layers.Last; ++layer) {
-    const Span span = SpanOf(BuildShape(primitive, layer, clearances).Box());
+  ForEachTakenShape(primitive, LoadRuleClearances(), [&](const ClearanceShape& shape) {
+    const Span span = SpanOf(shape.Box());
     for (int y = span.y1; y <= span.y2; ++y)
       for (int x = span.x1; x <= span.x2; ++x)
         std::erase_if(squares_[std::size_t(y) * columns_ + x],
                       [&](const Entry& entry) { return entry.primitive == primitive; });
-  }
+  });
 }
 
 void ObstacleTable::ForEachNear(const ClearanceShape& shape,

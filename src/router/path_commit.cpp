@@ -60,6 +60,27 @@ Path WithoutStubs(Path path) {
   return path;
 }
 
+bool TurnsBack(const PathSegment& run, const PathSegment& next) {
+  const double x = double(run.X2) - run.X1, y = double(run.Y2) - run.Y1;
+  const double nextX = double(next.X2) - next.X1, nextY = double(next.Y2) - next.Y1;
+  return run.Layer == next.Layer && x * nextY == y * nextX && x * nextX + y * nextY < 0;
+}
+
+// Where a path turns back on itself, it would leave an end in the air.
+Path WithoutFolds(const Path& path) {
+  Path straight;
+  for (PathSegment run : path) {
+    while (!straight.empty() && TurnsBack(straight.back(), run)) {
+      run.X1 = straight.back().X1;
+      run.Y1 = straight.back().Y1;
+      straight.pop_back();
+    }
+    const bool isPoint = run.X1 == run.X2 && run.Y1 == run.Y2;
+    if (!isPoint || straight.empty() || straight.back().Layer != run.Layer) straight.push_back(run);
+  }
+  return straight;
+}
+
 bool IsInReachOfBoards(const PathSegment& run) {
   const WorldPoint edge = CurrentBoard->SnapShift;
   const auto isInside = [](Length place, Length low) { return place >= low && place - low <= maxCoordinate; };
@@ -79,13 +100,13 @@ bool AreApart(const std::vector<LayerStep>& vias) {
 
 const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB) {
   const auto [first, last] = std::minmax({layerA, layerB});
-  for (const PrimitiveHeader* copper : QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false, false))
+  for (const PrimitiveHeader* copper : QueryIndexWithShape(CircleShape(x, y, 1, MultiLayer), false))
     if (copper->Net == GetCurrentNet() && ChangesLayersHere(copper, x, y, first, last)) return copper;
   return nullptr;
 }
 
 std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& found) {
-  const Path path = WithoutStubs(found);
+  const Path path = WithoutStubs(WithoutFolds(found));
   const std::vector<LayerStep> vias = FindNewVias(path);
   HitPrimitive = nullptr;
   const bool isClear =

@@ -85,7 +85,8 @@ std::vector<PrimitiveHeader*> FindLooseCopper(const std::vector<Piece>& pieces) 
   return loose;
 }
 
-// Loose copper takes the net of what it touches, piece after piece.
+// Loose copper takes the net of what it touches, piece after piece. What touches nothing stays with its own: it may lie
+// near to copper of that.
 void GiveNets(const std::vector<PrimitiveHeader*>& loose) {
   const JoinedCopper::Records isLoose(loose.begin(), loose.end());
   JoinedCopper::Records found;
@@ -102,8 +103,8 @@ void GiveNets(const std::vector<PrimitiveHeader*>& loose) {
           joined.push_back(near.Record);
         }
       });
-    for (PrimitiveHeader* copper : joined)
-      if (net || NetPassesRouteFilter(copper->Net)) given.emplace_back(copper, net);
+    if (!net) continue;
+    for (PrimitiveHeader* copper : joined) given.emplace_back(copper, net);
   }
   for (const auto& [copper, net] : given) {
     if (copper->Net == net) continue;

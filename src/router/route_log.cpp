@@ -12,6 +12,7 @@
 #include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "common/messages.h"
+#include "common/progress.h"
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/texts.h"
@@ -160,6 +161,7 @@ void WriteRouteTotals() {
   if (!file.OpenForAppending(logFile)) return CheckIoError();
   file.WriteLine(RepeatChar('-', 80));
   file.WriteLine(PadRightTo("Totals", 19) + Counts(routeRun.RoutedConnections, 5, routeRun.RunStart, routeRun.InRun));
+  if (OperationAborted) file.WriteLine("The run was stopped, and the output file not written");
   file.WriteLine();
   file.WriteLine();
   WriteOpenConnections(file);

@@ -81,8 +81,7 @@ ViaSpan GetViaSpan(int layerA, int layerB) {
 
 bool MeetsOtherHole(Length x, Length y) {
   const Real own = NetViaHole() * 0.5;
-  for (const PrimitiveHeader* near :
-       QueryIndexWithShape(CircleShape(x, y, own, MultiLayer), false, false, holeDistance)) {
+  for (const PrimitiveHeader* near : QueryIndexWithShape(CircleShape(x, y, own, MultiLayer), false, holeDistance)) {
     const Circle hole = GetHole(near);
     if (hole.Radius > 0 && (hole.X != x || hole.Y != y) &&
         CirclesOverlap(x, y, hole.X, hole.Y, own, hole.Radius + holeDistance))

@@ -171,9 +171,8 @@ TEST(Constructors, PutImagesInOrder) {
   part.PrimitivesLocked = false;
   const Component* made = NewComponent(part);
   EXPECT_TRUE(made->Rotation == 0 && made->PrimitivesLocked);
-  Connection* head = nullptr;
-  EXPECT_EQ(NewConnectionPush(head), head);
-  EXPECT_TRUE(IsConnectionShown(head) && !IsConnectionRouted(head) && IsLinked(head));
+  const Connection* connection = NewConnection();
+  EXPECT_TRUE(IsConnectionShown(connection) && !IsConnectionRouted(connection));
 }
 
 TEST(Constructors, PushedRecordsBecomeTheListOfAComponent) {

@@ -90,14 +90,19 @@ TEST(Lists, WalksBearTheRemovalOfAnyRecord) {
 
 TEST(Lists, WalksThroughAChainBearTheFreeingOfWhatIsAhead) {
   TestBoard test;
-  for (int i = 0; i < 9; ++i) PlaceTrack(0, i, 9, i);
+  Track* chain = nullptr;
+  for (int i = 0; i < 9; ++i) {
+    Track image;
+    image.X2 = 9;
+    NewTrackPush(image, chain);
+  }
   int visited = 0;
   ForEachTrackInList(
       [&](Track* track) {
         ++visited;
         FreeTrack(NextTrack(track));
       },
-      CollectAllTracks());
+      chain);
   EXPECT_EQ(visited, 5);
 }
 

@@ -86,7 +86,7 @@ TEST_F(Nets, AnOpenEndMovesAlongAndGoesWhenTheConnectionIsRouted) {
   EXPECT_EQ(FirstLayerPad(TopLayer), proxy);
   EXPECT_EQ(FirstLayerPad(BottomLayer), nullptr);
   EXPECT_EQ(CountList(FirstNetNode(net)), 4);
-  MarkConnectionRippedUp(last);
+  SetConnectionFlag(last, RippedUpFlag, true);
   MarkConnectionRouted(last, 5);
   EXPECT_EQ(last->NodeB, node);
   EXPECT_FALSE(IsLinked(proxy));

@@ -53,7 +53,6 @@ TEST(Pads, SizeAndShapeFollowTheLayer) {
   }
   Pad pad = ThroughPad();
   EXPECT_EQ(GetPadMaxSizeX(&pad), Mil(70));
-  EXPECT_EQ(GetPadLeastSizeX(&pad), Mil(50));
   pad.HoleSize = Mil(90);
   EXPECT_EQ(GetPadMaxSizeX(&pad), Mil(90));
   pad.Layer = TopLayer;

@@ -119,10 +119,10 @@ TEST(Regions, LayersFollowOneAnother) {
   EXPECT_EQ(Visited(ForEachTrackInRegion, it), std::vector<Track*>());
   Options->DisplayModeTracks = DisplayFinal;
   it.VisibleOnly = false;
-  EXPECT_TRUE(FindTrackOnLayer(
-      it, [&](Track* track) { return track != top; }, 1));
+  InitRegionIterator(it, 1);
+  EXPECT_TRUE(FindTrackInRegion(it, [&](Track* track) { return track != top; }));
   EXPECT_EQ(it.Track, keepOut);
-  EXPECT_FALSE(FindTrackAnywhere(it, [](Track*) { return false; }));
+  EXPECT_FALSE(FindTrackInRegion(it, [](Track*) { return false; }));
   EXPECT_EQ(it.Track, nullptr);
 }
 

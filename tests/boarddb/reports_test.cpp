@@ -4,7 +4,6 @@
 #include "boarddb/comparisons.h"
 #include "boarddb/connection_ends.h"
 #include "boarddb/flags.h"
-#include "boarddb/settings.h"
 #include "boarddb/statistics.h"
 #include "boarddb/text_string.h"
 #include "support/boards.h"
@@ -15,15 +14,12 @@ namespace {
 
 TEST(Comparisons, DesignatorsCountUpwards) {
   TestBoard board;
-  for (const char* name : {"CN1", "C10B", "C2", "C10", "C1", "C10A"}) NameComponent(PlaceComponent(0, 0, 0), name);
-  SortComponentsByDesignator();
+  std::vector<Component*> parts;
+  for (const char* name : {"CN1", "C10B", "C2", "C10", "C1", "C10A"})
+    NameComponent(parts.emplace_back(PlaceComponent(0, 0, 0)), name);
+  std::ranges::sort(parts, CompareComponentDesignators);
   std::string order;
-  Component* last = nullptr;
-  for (Component* part = FirstComponent(); part; AdvanceComponent(part)) {
-    order += GetComponentDesignatorText(part) + ' ';
-    EXPECT_EQ(part->Prev, last);
-    last = part;
-  }
+  for (const Component* part : parts) order += GetComponentDesignatorText(part) + ' ';
   EXPECT_EQ(order, "C1 C2 C10 C10A C10B CN1 ");
 }
 
@@ -45,10 +41,8 @@ TEST(Statistics, CountsWhatIsThere) {
   EXPECT_EQ(CountPadsOnLayer(MultiLayer, false), 3);
 }
 
-TEST(ConnectionEnds, OrderedAndSnapped) {
+TEST(ConnectionEnds, AreOrdered) {
   TestBoard board;
-  GetSettingsBlocks().Router.RouteGrid = 100;
-  SetOrigin(7, 7);
   Connection connection;
   NetNode a, b;
   EXPECT_FALSE(LoadConnectionEnds(&connection));
@@ -59,10 +53,6 @@ TEST(ConnectionEnds, OrderedAndSnapped) {
   EXPECT_TRUE(LoadConnectionEndsOrdered(&connection));
   EXPECT_EQ(connectionEnds.EndAX, 0);
   EXPECT_EQ(connectionEnds.EndBX, 1007);
-  b.Pad->Y = 0;
-  LoadConnectionEndsSnapped(&connection);
-  EXPECT_EQ(connectionEnds.EndAX, 1007);
-  EXPECT_EQ(connectionEnds.EndAY, 7);
   EXPECT_EQ(connectionEnds.EndSizeX[0][16], Mil(60));
 }
 

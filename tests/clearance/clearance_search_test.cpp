@@ -109,6 +109,31 @@ TEST_F(ClearanceSearch, TheDrillCountsWhereItIsWiderThanTheCopper) {
   EXPECT_EQ(Violates(via), track);
 }
 
+TEST_F(ClearanceSearch, AHoleGoesThroughAllLayersAndJoinsNone) {
+  for (const int layer : {int{TopLayer}, int{FirstMechanicalLayer}}) {
+    Pad* pad = PlacePad(Mil(100 * layer), Mil(500), nullptr, layer);
+    Track* far = PlaceTrack(pad->X + Mil(31), 0, pad->X + Mil(31), Mil(900), BottomLayer);
+    Track* near = PlaceTrack(pad->X - Mil(29), 0, pad->X - Mil(29), Mil(900), 5);
+    Track* through = PlaceTrack(pad->X, 0, pad->X, Mil(900), BottomLayer);
+    for (const bool indexed : {false, true}) {
+      const SpatialIndexScope scope;
+      if (indexed) BuildSpatialIndex();
+      EXPECT_EQ(Violates(far), nullptr);
+      EXPECT_EQ(Violates(near), pad);
+      EXPECT_EQ(Violates(through), pad);
+      EXPECT_EQ(TouchSearchFromPad(pad, {.FollowContacts = true}).size(), 1u) << "itself";
+      EXPECT_EQ(TouchSearchShape(BuildTrackShape(near), {.FollowContacts = true}).size(), 1u);
+      DeselectAll();
+    }
+    HitList drilled;
+    ForEachTakenShape(pad, LoadRuleClearances(), [&](const ClearanceShape& shape) {
+      for (PrimitiveHeader* obstacle : Violations(shape, pad)) drilled.push_back(obstacle);
+    });
+    EXPECT_EQ(std::ranges::count(drilled, near) + std::ranges::count(drilled, through), 2);
+    EXPECT_EQ(std::ranges::count(drilled, far), 0);
+  }
+}
+
 TEST_F(ClearanceSearch, OnePieceInsideAnother) {
   Pad* pad = PlaceSizedPad(Mil(1000), Mil(1000), Mil(400), Mil(300), RectangularShape, 45);
   Via* via = PlaceVia(Mil(1000), Mil(1010), Mil(20));
@@ -235,12 +260,6 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
     ASSERT_TRUE(std::includes(without.begin(), without.end(), found.begin(), found.end()));
     ASSERT_LE(without.size(), found.size() + 1);
   }
-  // What is excluded is passed over until the marks are cleared.
-  const ClearanceModes unexcluded{.ExemptOnlyWithNet = true, .SkipExcludedLeaves = true};
-  for (PrimitiveHeader* primitive : all) MarkIndexLeafExcluded(primitive);
-  for (const auto& [shape, found] : walked) ASSERT_TRUE(Violations(shape, nullptr, unexcluded).empty());
-  ClearIndexExclusionMarks();
-  EXPECT_FALSE(Violations(CircleShape(Mil(2000), Mil(2000), Mil(1000), MultiLayer), nullptr, unexcluded).empty());
 }
 
 TEST_F(ClearanceSearch, SeveralIndexesInTurn) {

@@ -32,10 +32,6 @@ void ExpectMessage(const char* resource, const std::string& text, int button) {
 
 TEST(Messages, AFileErrorIsShownOncePerOperation) {
   OperationAborted = false;
-  SetIoResult(IoAccessDenied);
-  ReportIoError(true);
-  EXPECT_FALSE(OperationAborted);
-  ReportIoError(false);  // taken already
   SetIoResult(200);
   ExpectMessage("OK_STOP", "I/O Error Number :  #200", 1);
   CheckIoError();
@@ -50,7 +46,6 @@ TEST(Messages, QuestionsReturnTheirAnswer) {
   const std::string longName = "/home/" + std::string(120, 'x') + ".PCB";
   ExpectMessage("YES_NO_CANCEL", longName + "文件存在,确认覆盖", ButtonNo);
   EXPECT_EQ(AskOverwriteFile(longName), ButtonNo);
-  EXPECT_FALSE(AskRecalculateRotations(false));
   ScriptDialog("YES_NO", [](Dialog& dialog) {
     EXPECT_EQ(dialog.GetCaption(), "Marlix Design System");
     dialog.Click(ButtonYes);

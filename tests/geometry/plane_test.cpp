@@ -26,7 +26,6 @@ TEST(Angles, Normalise) {
 TEST(Angles, TurnedPoints) {
   EXPECT_EQ(MirrorThenRotatePoint(10, 0, 90, false), (WorldPoint{0, 10}));
   EXPECT_EQ(MirrorThenRotatePoint(10, 0, 90, true), (WorldPoint{0, -10}));
-  EXPECT_EQ(RotateThenMirrorPoint(10, 0, 90, true), (WorldPoint{0, 10}));
   EXPECT_EQ(MirrorThenRotatePoint(100, 20, -90, false), (WorldPoint{20, -100}));
   constexpr Length low = std::numeric_limits<Length>::min(), high = std::numeric_limits<Length>::max();
   EXPECT_EQ(MirrorThenRotatePoint(low, low, 180, false), (WorldPoint{high, high}));
@@ -107,8 +106,6 @@ TEST(Intersections, Segments) {
     EXPECT_DOUBLE_EQ(found->X, c.at.X);
     EXPECT_DOUBLE_EQ(found->Y, c.at.Y);
   }
-  EXPECT_TRUE(SegmentsCross({0, 0, 10, 0}, {10, 0, 20, 5}));
-  EXPECT_FALSE(SegmentsCross({0, 0, 10, 0}, {11, -5, 11, 5}));
 }
 
 TEST(Intersections, Tangents) {
@@ -147,9 +144,6 @@ TEST(Arcs, MeetingsAndDistances) {
   const RealBox box = {-1, -1, 2, 1};
   EXPECT_EQ(ArcArcIntersections(upper, left, box, box).Count, 1);
   EXPECT_EQ(ArcArcIntersections(upper, right, box, box).Count, 0);
-  EXPECT_TRUE(SegmentCrossesArcBand({0, 0, 0, 9}, 3, upper));  // the half-width exceeds the radius
-  EXPECT_TRUE(PointInArcBand(10, 0, 0, 0, 10, 1, 0, 90));
-  EXPECT_FALSE(PointInArcBand(10, -0.5, 0, 0, 10, 1, 0, 90));
   EXPECT_DOUBLE_EQ(PointToArcDistance(0, 3, upper), 2);
   EXPECT_DOUBLE_EQ(PointToArcDistance(4, -4, upper), 5);
   EXPECT_DOUBLE_EQ(PointToArcDistance(0, 0, upper), 1);

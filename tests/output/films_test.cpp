@@ -8,6 +8,7 @@
 #include "output/aperture_table.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
+#include "output/output_layers.h"
 #include "output/photoplot.h"
 #include "output/plot_shapes.h"
 #include "platform/dialog.h"
@@ -254,11 +255,15 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
 }
 
-TEST_F(Films, LeaveRoomOnPlanesForEveryHole) {
-  for (const int layer : {int{TopLayer}, int{BottomLayer}, int{MultiLayer}})
-    PlacePad(Mil(1000 + 100 * layer), Mil(1000), nullptr, layer)->HoleSize = Mil(30);
-  ASSERT_EQ(Write({23}), GerberResult::Finished);
-  EXPECT_EQ(Count(Drawn("GP1"), "D03*"), 3);
+TEST_F(Films, ShowEveryHoleOnPlanesAndForTheDrill) {
+  for (const int layer : {int{TopLayer}, int{BottomLayer}, int{FirstMechanicalLayer}, int{MultiLayer}})
+    PlacePad(Mil(1000 + 100 * layer), Mil(1000), nullptr, layer);
+  for (const int code : {int{FirstPlaneLayer}, firstDrillGuideCode, firstDrillDrawingCode}) {
+    int holes = 0;
+    gerberStatus.Count = [&](RecordKind) { ++holes; };
+    ASSERT_EQ(Write({code}), GerberResult::Finished);
+    EXPECT_EQ(holes, 4) << code;
+  }
 }
 
 TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {

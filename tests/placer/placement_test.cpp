@@ -80,6 +80,7 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   Track* const track = PlaceTrack(Mil(1111), Mil(1234), Mil(1333), Mil(1234));
   std::vector<TextString*> texts;
   for (int y = 1400; y < 5000; y += 600) texts.push_back(PlaceString(Mil(1800), Mil(y), "TEXT ON COPPER", TopLayer));
+  for (int y = 1700; y < 5000; y += 600) texts.push_back(PlaceString(Mil(3800), Mil(y), "LABEL", TopOverlayLayer));
   PlacePad(Mil(4000), Mil(2000))->TopSizeX = Mil(300);  // a mounting hole
   LockPrimitive(PlaceTrack(Mil(1100), Mil(4000), Mil(4900), Mil(3500)));
   PlaceParts();
@@ -99,9 +100,9 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
     const WorldBox box = GetOwnBox(part);
     EXPECT_TRUE(box.X1 >= Mil(1003) && box.X2 <= Mil(5000) && box.Y1 >= Mil(1003) && box.Y2 <= Mil(5000));
     EXPECT_FALSE(BoxesOverlap(box, keepOut));
-    for (const Pad* pad = part->Pads; pad; pad = NextPad(pad))
-      for (const TextString* text : texts)
-        EXPECT_FALSE(BoxesOverlap(GetPadIndexBox(pad), GetStringIndexBox(text))) << GetComponentDesignatorText(part);
+    for (const TextString* text : texts)
+      for (const WorldBox& other : {box, GetStringIndexBox(part->Designator)})
+        EXPECT_FALSE(BoxesOverlap(other, GetStringIndexBox(text))) << GetComponentDesignatorText(part);
   }
   RunClearanceCheck();
   for (const Component* part : parts)
@@ -344,13 +345,20 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
     return places;
   };
   const auto padsA = pads(a), padsB = pads(b);
-  for (bool quoted : {false, true}) {
+  enum { Plain, Quoted, FromSpreadsheet };
+  for (const int form : {Plain, Quoted, FromSpreadsheet}) {
     const std::string name = TestPath("places.PIK");
     TextFile file;
     file.Create(name);
-    ReportFile report(file, quoted);
+    ReportFile report(file, form != Plain);
     WritePickAndPlaceBody(report);
     file.Close();
+    if (form == FromSpreadsheet) {
+      std::string text = ReadBytes(name);
+      std::erase(text, '"');
+      std::ranges::replace(text, ',', ';');
+      WriteWholeFile(name, text);
+    }
     for (Component* part : {a, b}) {
       MoveComponentTo(part, Mil(1500), Mil(900));
       RotateComponentBy(part, 180, part->X, part->Y, false);
@@ -361,8 +369,8 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
       dialog.Click(ButtonOk);
     });
     StartCommand(238);
-    EXPECT_EQ(pads(a), padsA) << quoted;
-    EXPECT_EQ(pads(b), padsB) << quoted;
+    EXPECT_EQ(pads(a), padsA) << form;
+    EXPECT_EQ(pads(b), padsB) << form;
   }
 }
 

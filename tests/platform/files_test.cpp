@@ -189,11 +189,11 @@ TEST_F(Files, TextFilesHoldLinesAndNumbers) {
   TextFile out;
   ASSERT_TRUE(out.Create(path));
   out.WriteLine("顶层");
-  out.WriteInteger(-32768);
+  out.Write("-32768");
   out.Write(" ");
   out.Write("90.000");
-  out.WriteScientific(20);
-  out.WriteScientific(-1);
+  out.Write(ScientificText(20));
+  out.Write(ScientificText(-1));
   out.WriteLine();
   ASSERT_TRUE(out.Close());
   EXPECT_EQ(ReadWholeFile(path), "\xB6\xA5\xB2\xE3\r\n-32768 90.000 2.00000000000000E+0001-1.00000000000000E+0000\r\n");

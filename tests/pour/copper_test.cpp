@@ -7,6 +7,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/polygon.h"
 #include "boarddb/settings.h"
+#include "clearance/record_shapes.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "errors.h"
@@ -81,6 +82,20 @@ TEST(PouredCopper, TurnedPadsHaveFourSpokesToTheirRings) {
   }
   EXPECT_EQ(CountErrors(), 0);
   EXPECT_EQ(CountLoosePieces(ground), 0);
+}
+
+TEST(PouredCopper, KeepsOffTheHoleOfAPadOnAnotherLayer) {
+  TestBoard board;
+  Pad *own = PlacePad(Mil(1300), Mil(1400), nullptr, TopLayer),
+      *other = PlacePad(Mil(1700), Mil(1400), nullptr, TopLayer);
+  PlaceNet("A", {other});
+  Polygon* ground = PlaceGround(PlaceNet("GND", {own, PlacePad(Mil(1500), Mil(1400))}), BottomLayer);
+  ASSERT_TRUE(PourPolygon(ground));
+  EXPECT_EQ(CountErrors(), 0);
+  for (const Pad* pad : {own, other})
+    ForEachTrack([&](const Track* track) {
+      EXPECT_FALSE(PrimitiveTouchesShape(track, CircleShape(pad->X, pad->Y, pad->HoleSize / 2, BottomLayer)));
+    });
 }
 
 TEST(PouredCopper, OnAPlaneLayerOnlyTheOutlinePartsTheCopper) {

@@ -3,13 +3,16 @@
 
 #include <random>
 #include <set>
+#include <sstream>
 
 #include "boarddb/recorders.h"
 #include "netlist/net_utilities.h"
 #include "routed_board.h"
 #include "router/auto_route.h"
+#include "router/path_commit.h"
 #include "router/router_copper.h"
 #include "router/shared_copper.h"
+#include "support/files.h"
 
 namespace kdx {
 namespace {
@@ -170,22 +173,53 @@ TEST(HardPlaces, AHeapOfPadsOnFourLayersIsRoutedSoundly) {
   ExpectSoundRoutes();
 }
 
+// On one layer there is not room for all of them.
+struct CrowdedBoard : BareBoard {
+  CrowdedBoard() : BareBoard(25, 10) {
+    RouterSettings& settings = GetRouterSettings();
+    settings.LayerDirection = {0, 3};
+    settings.MazePasses = settings.SmoothingPasses = 1;
+    std::mt19937 random(1);
+    std::vector<std::vector<Pad*>> nets(8);
+    for (int y = 0; y < 4; ++y)
+      for (int x = 0; x < 8; ++x)
+        nets[random() % nets.size()].push_back(PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y)));
+    for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
+  }
+};
+
 // Some of them find a way only when those around them are routed anew in another order.
 TEST(HardPlaces, ACrowdIsRoutedInAnotherOrder) {
-  const BareBoard board(25, 10);
-  RouterSettings& settings = GetRouterSettings();
-  settings.LayerDirection = {0, 3};
-  settings.PassSmoothing = true;
-  settings.MazePasses = settings.SmoothingPasses = 1;
-  std::mt19937 random(1);
-  std::vector<std::vector<Pad*>> nets(8);
-  for (int y = 0; y < 4; ++y)
-    for (int x = 0; x < 8; ++x)
-      nets[random() % nets.size()].push_back(PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y)));
-  for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
+  const CrowdedBoard board;
+  GetRouterSettings().PassSmoothing = true;
   AutoRouteAll();
   EXPECT_LE(CountOpenConnections(), 6);
   ExpectSoundRoutes();
+}
+
+// Connections that gave way to others, and tracks that were joined in the end, are not counted.
+TEST(HardPlaces, TheLinesOfTheLogAddUpToItsTotals) {
+  const CrowdedBoard board;
+  RouterSettings& settings = GetRouterSettings();
+  settings.MazePasses = 3;
+  settings.PassMitre = true;
+  settings.LogFileName = TestPath("crowd.LOG");
+  AutoRouteAll();
+  std::istringstream log(ReadBytes(settings.LogFileName));
+  int routed = 0, tracks = 0;
+  for (std::string line; std::getline(log, line);) {
+    const std::size_t share = line.find(" ("), time = line.find("%)  0");
+    if (time == line.npos) continue;
+    const int routedHere = std::stoi(line.substr(share - 4)), tracksHere = std::stoi(line.substr(time + 30));
+    if (line.starts_with("Totals")) {
+      EXPECT_EQ(routed, routedHere);
+      EXPECT_EQ(tracks, tracksHere);
+      return;
+    }
+    routed += routedHere;
+    tracks += tracksHere;
+  }
+  ADD_FAILURE() << log.str();
 }
 
 // They run along each other; only while the router works each has tracks of its own and can go without the other.
@@ -252,10 +286,45 @@ TEST(HardPlaces, ARouteThatBeginsAtAViaOnAnotherStaysWhole) {
   }
 }
 
+// A track crosses the pad far from its middle, and joins it for another route, too.
+TEST(HardPlaces, ASlantingPadIsLeftWhereATrackCrossesIt) {
+  const BareBoard board(25, 20);
+  Pad* const slanting = PlaceSurfacePad(1020, 1500, 100, 20);
+  SetPadRotation(slanting, 45);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), slanting, PlacePad(Mil(1000), Mil(2000))});
+  std::vector<Connection*> routes;
+  ForEachConnection([&](Connection* connection) { routes.push_back(connection); });
+  const CurrentNetScope net;
+  SetCurrentConnection(routes[0]);
+  AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000), TopLayer);
+  for (Connection* connection : routes) SetConnectionRouted(connection, 0);
+  GiveOwnCopper(routes[1]);
+  ForEachPrimitiveOfConnection(routes[0], [](RoutedPrimitive* copper) { RemoveRecord(copper); });
+  SetConnectionFlag(routes[0], RoutedFlag, false);
+  ExpectSoundRoutes();
+}
+
 std::set<const Track*> AllTracks() {
   std::set<const Track*> tracks;
   ForEachTrack([&](Track* track) { tracks.insert(track); });
   return tracks;
+}
+
+TEST(HardPlaces, AWayThatTurnsBackLeavesNoEndInTheAir) {
+  const BareBoard board(25, 20);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
+  const CurrentNetScope net;
+  ForEachConnection(SetCurrentConnection);
+  Path path;
+  WorldPoint from{Mil(1000), Mil(1000)};
+  for (const WorldPoint to :
+       {WorldPoint{Mil(1000), Mil(800)}, {Mil(900), Mil(700)}, {Mil(1000), Mil(800)}, {Mil(1000), Mil(2000)}}) {
+    path.push_back({from.X, from.Y, to.X, to.Y, TopLayer});
+    from = to;
+  }
+  EXPECT_TRUE(CommitPath(path));
+  EXPECT_EQ(AllTracks().size(), 1u);
+  ExpectSoundRoutes();
 }
 
 // A second run from a pad to a track that the pad has reached already.

@@ -193,7 +193,7 @@ class RandomEditor {
     AddOwnedVia(SomeVia(x, y), part);
     AddOwnedString(SomeText(x, y), part);
     ComputeComponentBox(part);
-    AddComponentRecorded(part);
+    AddRecorded(part);
   }
 
   void PlacePolygon() {

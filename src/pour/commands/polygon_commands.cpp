@@ -100,7 +100,6 @@ bool DragPolygon(Polygon* copy) {
   for (;;) {
     const int key = TrackCursorWithin(CursorRangeOf(GetOwnBox(copy)));
     figure.Around([&] {
-      SetTransformOrder(false);
       SetTransformOffset(GetLastMoveDelta().X, GetLastMoveDelta().Y);
       SetTransformCenter(0, 0);
       SetTransformRotation(0, false);
