@@ -42,7 +42,6 @@
 #include "netlist/eco_run.h"
 #include "netlist/netlist_file.h"
 #include "netlist/netlist_load.h"
-#include "netlist/netlist_start.h"
 #include "output/gerber_import.h"
 #include "platform/code_page.h"
 #include "platform/dialog.h"

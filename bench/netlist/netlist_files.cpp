@@ -1,11 +1,9 @@
 // netlist_files.cpp: netlists from copper and over routed copper, and the design-rule check of a whole board.
 // With the names of text boards: what their netlists give on the boards without routes, and what the check finds.
-#include <cstdlib>
 #include <string>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
-#include "boarddb/statistics.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
 #include "files/board_files.h"

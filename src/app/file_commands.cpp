@@ -16,7 +16,6 @@
 #include "netlist/eco_log.h"
 #include "netlist/netlist_output.h"
 #include "platform/files.h"
-#include "platform/programs.h"
 #include "view/interrupts.h"
 #include "view/location.h"
 #include "view/repaint.h"
@@ -151,11 +150,7 @@ void BrowseFilesCommand() {
 
 void RunProgramCommand() {
   std::string name;
-  if (!AskProgramToRun(name)) return;
-  if (StartProgram(name, {}))
-    KeepFocusAfterCommand = true;
-  else
-    ShowFileNotFoundMessage();
+  if (AskProgramToRun(name) && !LaunchProgram(name)) ShowFileNotFoundMessage();
 }
 
 void OpenCommandLineBoard() {

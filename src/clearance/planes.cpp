@@ -51,8 +51,6 @@ bool IsPointInPolygon(Length x, Length y, const Polygon* polygon) {
   return polygon && PointInBox(x, y, GetOwnBox(polygon)) && PointInPolygonOutline(x, y, polygon);
 }
 
-int ReliefCodeOfPlane(int layer) { return IsPlaneLayer(layer) ? 3 * (layer - FirstPlaneLayer) + 1 : 0; }
-
 Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   Polygon* region = nullptr;
   if (!IsPlaneLayer(plane)) return region;

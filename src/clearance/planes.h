@@ -13,8 +13,6 @@ namespace kdx {
 bool PointInPolygonOutline(Length x, Length y, const Polygon* polygon);
 bool IsPointInPolygon(Length x, Length y, const Polygon* polygon);
 
-int ReliefCodeOfPlane(int layer);  // 0 for other layers
-
 // The innermost polygon of a plane that holds the point; null when none does.
 Polygon* FindPlaneRegion(Length x, Length y, int plane);
 

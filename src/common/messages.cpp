@@ -1,6 +1,7 @@
 // messages.cpp: runs the message dialogs and turns file errors into messages.
 #include "common/messages.h"
 
+#include "common/file_at_fault.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -11,11 +12,12 @@
 #include "platform/text_file.h"
 
 namespace kdx {
+
+std::string fileAtFault;
+
 namespace {
 
 constexpr const char* programName = "Marlix Design System";
-
-std::string failedFile;  // and what else a file error is about: shown below its text
 
 int ExecMessage(std::string_view resourceName, std::string_view text, std::string_view caption = {}) {
   int button;
@@ -42,7 +44,7 @@ constexpr IoMessage ioMessages[] = {
 };
 
 void ShowIoMessage(int code, const std::string& about) {
-  const ValueScope shown(failedFile, about);
+  const ValueScope shown(fileAtFault, about.empty() ? fileAtFault : about);
   for (const IoMessage& message : ioMessages)
     if (message.code == code) return message.show();
   ShowIoErrorNumberMessage(LongToStr(code));
@@ -51,7 +53,7 @@ void ShowIoMessage(int code, const std::string& about) {
 }  // namespace
 
 void ExecStopDialog(std::string_view text, std::string_view caption) {
-  ExecMessage("OK_STOP", std::string(text) + (failedFile.empty() ? "" : '\r' + failedFile), caption);
+  ExecMessage("OK_STOP", std::string(text) + (fileAtFault.empty() ? "" : '\r' + fileAtFault), caption);
 }
 void ExecInfoDialog(std::string_view text) { ExecMessage("OK_INFO", text); }
 
@@ -115,7 +117,7 @@ void ShowReadOnlyFileMessage(std::string_view fileName) {
 }
 
 void ShowPathNotFoundMessage(std::string_view path) {
-  const ValueScope shown(failedFile, path.empty() ? failedFile : std::string(path));
+  const ValueScope shown(fileAtFault, path.empty() ? fileAtFault : std::string(path));
   ShowErrorMessage(304);
 }
 

@@ -7,11 +7,13 @@
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "boarddb/walks.h"
+#include "common/file_at_fault.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/binary_board.h"
 #include "files/board_check.h"
 #include "files/board_formats.h"
@@ -57,6 +59,7 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
 LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
   hasBoardRecord = false;
   OperationAborted = false;
+  const ValueScope named(fileAtFault, fileName);
   LoadResult result = LoadFailed;
   try {
     result = Load(fileName, hasBoardRecord);

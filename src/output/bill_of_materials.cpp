@@ -1,6 +1,5 @@
 // bill_of_materials.cpp: components by comment and pattern.
 #include <algorithm>
-#include <tuple>
 
 #include "boarddb/board.h"
 #include "boarddb/comparisons.h"

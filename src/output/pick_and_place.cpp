@@ -1,7 +1,6 @@
 // pick_and_place.cpp: places of components for assembly machines.
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"

@@ -151,7 +151,7 @@ void RoutePickedConnections(FunctionRef<Connection*()> pick) {
   const OwnCopperScope copper;
   const GridRunScope run;
   if (!PrepareGridPass(MazePass, 1)) return;
-  while (Connection* const connection = pick()) {
+  while (Connection* const connection = OperationAborted ? nullptr : pick()) {
     const BusyCursor busy;
     if (!IsConnectionRouted(connection)) RouteWithRipUp(connection);
     UpdateStatusLine();

@@ -90,8 +90,8 @@ bool MayChange(const Track* track) {
   return IsLinked(track) && IsUnlocked(track) && !track->UserPlaced && !track->Polygon;
 }
 
-// Whether a pad, a via or the end of another route or of a track laid by hand lies between a corner and a point: that
-// way must then stay.
+// Whether a pad, a via, a fill, an arc or the end of another route or of a track laid by hand lies between a corner and
+// a point: that way must then stay.
 bool IsWayNeeded(WorldPoint corner, WorldPoint to) {
   const auto isOnWay = [&](Length x, Length y) { return PointNearSegment(x, y, corner.X, corner.Y, to.X, to.Y, 1); };
   for (const PrimitiveHeader* near :
@@ -103,6 +103,10 @@ bool IsWayNeeded(WorldPoint corner, WorldPoint to) {
       const Track* track = static_cast<const Track*>(near);
       const bool endsHere = isOnWay(track->X1, track->Y1) || isOnWay(track->X2, track->Y2);
       if (endsHere && (track->UserPlaced || track->Connection != GetCurrentConnection())) return true;
+    } else if (near->Net == GetCurrentNet()) {
+      if (near->Kind == RecordKind::Fill) return true;
+      if (near->Kind == RecordKind::Arc && static_cast<const Arc*>(near)->Connection != GetCurrentConnection())
+        return true;
     }
   }
   return false;

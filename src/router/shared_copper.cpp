@@ -54,6 +54,25 @@ WorldPoint NearestOnTrack(const Track* track, WorldPoint to) {
   return {ToLength(track->X1 + part * dx), ToLength(track->Y1 + part * dy)};
 }
 
+// Where a track runs over a pad: near its centre, else wherever it does.
+std::optional<WorldPoint> FindCrossing(const Track* track, const PrimitiveHeader* pad) {
+  const WorldPoint nearest = NearestOnTrack(track, CentreOf(pad));
+  if (LiesOn(nearest, pad, track->Layer)) return nearest;
+  const ClearanceShape shape = BuildShape(pad, track->Layer);
+  const auto at = [&](double part) {
+    return Point{track->X1 + part * (double(track->X2) - track->X1),
+                 track->Y1 + part * (double(track->Y2) - track->Y1)};
+  };
+  const auto distance = [&](double part) { return DistanceToShape(shape, at(part).X, at(part).Y); };
+  double low = 0, high = 1;  // the distance only falls, and then only grows
+  while ((high - low) * GetCopperLength(track) > 1) {
+    const double third = (high - low) / 3;
+    (distance(low + third) < distance(high - third) ? high -= third : low += third);
+  }
+  const WorldPoint found{ToLength(at(low).X), ToLength(at(low).Y)};
+  return LiesOn(found, pad, track->Layer) ? std::optional(found) : std::nullopt;
+}
+
 // Where two pieces that touch are joined: in the middle of a hole, where a track passes the centre of a pad, else where
 // one of them ends on the other. Nothing for tracks that merely cross, nor for what comes beside the middle of a via:
 // it needs the track that leads there.
@@ -63,8 +82,8 @@ std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHea
     if (!track || AsTrack(one) || one->Kind == RecordKind::Arc) continue;
     const WorldPoint centre = CentreOf(one);
     if (LiesOn(centre, track, track->Layer)) return centre;
-    const WorldPoint nearest = NearestOnTrack(track, centre);
-    if (one->Kind == RecordKind::Pad && LiesOn(nearest, one, track->Layer)) return nearest;
+    if (one->Kind != RecordKind::Pad) continue;
+    if (const std::optional<WorldPoint> crossing = FindCrossing(track, one)) return crossing;
   }
   for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)})
     if (const Track* track = AsTrack(one); track && other->Kind != RecordKind::Via)

@@ -286,6 +286,24 @@ TEST(HardPlaces, ARouteThatBeginsAtAViaOnAnotherStaysWhole) {
   }
 }
 
+// A track crosses the pad far from its middle, and joins it for another route, too.
+TEST(HardPlaces, ASlantingPadIsLeftWhereATrackCrossesIt) {
+  const BareBoard board(25, 20);
+  Pad* const slanting = PlaceSurfacePad(1020, 1500, 100, 20);
+  SetPadRotation(slanting, 45);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), slanting, PlacePad(Mil(1000), Mil(2000))});
+  std::vector<Connection*> routes;
+  ForEachConnection([&](Connection* connection) { routes.push_back(connection); });
+  const CurrentNetScope net;
+  SetCurrentConnection(routes[0]);
+  AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000), TopLayer);
+  for (Connection* connection : routes) SetConnectionRouted(connection, 0);
+  GiveOwnCopper(routes[1]);
+  ForEachPrimitiveOfConnection(routes[0], [](RoutedPrimitive* copper) { RemoveRecord(copper); });
+  SetConnectionFlag(routes[0], RoutedFlag, false);
+  ExpectSoundRoutes();
+}
+
 std::set<const Track*> AllTracks() {
   std::set<const Track*> tracks;
   ForEachTrack([&](Track* track) { tracks.insert(track); });

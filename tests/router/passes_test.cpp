@@ -252,28 +252,39 @@ TEST(Passes, MitreTakesRightAnglesOut) {
   }
 }
 
-// A track laid by hand ends on the way that a mitre would cut off.
+// Copper laid by hand joins a pad to the way that a mitre would cut off.
 TEST(Passes, MitreLeavesWhatOthersEndOn) {
-  const PatternBoard board;
-  RouterSettings& settings = GetRouterSettings();
-  settings.PassLineProbe = settings.PassMitre = true;
-  settings.LayerDirection = {};
-  settings.LayerDirection[TopLayer] = 3;
-  settings.UseArcs = false;
-  settings.ArcRadius = Mil(50);
-  Net* net =
-      PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(3000)), PlacePad(Mil(2900), Mil(500))});
-  Track* track = PlaceTrack(Mil(2900), Mil(500), Mil(2900), Mil(1000));
-  track->UserPlaced = true;
-  SetNet(track, net);
-  SetCopperConnection(track, net->Connections);
-  MarkConnectionRouted(net->Connections, 0);
-  AutoRouteAll();
-  EXPECT_EQ(CountOpenConnections(), 0);
-  int slanting = 0;
-  ForEachTrack([&](Track* piece) { slanting += piece->X1 != piece->X2 && piece->Y1 != piece->Y2; });
-  EXPECT_EQ(slanting, 1);
-  ExpectSoundRoutes();
+  PrimitiveHeader* (*const ways[])() = {
+      []() -> PrimitiveHeader* {
+        Track* const track = PlaceTrack(Mil(2900), Mil(500), Mil(2900), Mil(1000));
+        track->UserPlaced = true;
+        return track;
+      },
+      []() -> PrimitiveHeader* { return PlaceArc(Mil(2900), Mil(750), Mil(250), 90, 270, Mil(10)); },
+      []() -> PrimitiveHeader* {
+        return PlaceFill({Mil(2890), Mil(500), Mil(2910), Mil(1000)});
+      },
+  };
+  for (const auto way : ways) {
+    const PatternBoard board;
+    RouterSettings& settings = GetRouterSettings();
+    settings.PassLineProbe = settings.PassMitre = true;
+    settings.LayerDirection = {};
+    settings.LayerDirection[TopLayer] = 3;
+    settings.UseArcs = false;
+    settings.ArcRadius = Mil(50);
+    Net* net =
+        PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(3000)), PlacePad(Mil(2900), Mil(500))});
+    PrimitiveHeader* const copper = way();
+    SetNet(copper, net);
+    MarkConnectionRouted(net->Connections, 0);
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << static_cast<int>(copper->Kind);
+    int slanting = 0;
+    ForEachTrack([&](Track* piece) { slanting += piece->X1 != piece->X2 && piece->Y1 != piece->Y2; });
+    EXPECT_EQ(slanting, 1) << static_cast<int>(copper->Kind);
+    ExpectSoundRoutes();
+  }
 }
 
 }  // namespace

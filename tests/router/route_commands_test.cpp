@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "app/dispatcher.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "common/progress.h"
@@ -111,6 +112,19 @@ TEST_F(RouteCommands, RouteNetIsAStepOfItsOwn) {
   Undo();
   EXPECT_EQ(CountOpenConnections(), 2);
   EXPECT_TRUE(Copper().empty());
+}
+
+// It would ask for the next one, and route nothing any more.
+TEST_F(RouteCommands, AStopAlsoEndsTheCommandThatPicks) {
+  for (const int command : {routeNet, routeConnection}) {
+    const auto refresh = std::exchange(routeRunSlots.Refresh, [] { OperationAborted = true; });
+    bool asksAgain = true;
+    Point(1000, 500);
+    steps.push_back([&] { asksAgain = IsCommandRunning(); });
+    RunCommand(command);
+    routeRunSlots.Refresh = refresh;
+    EXPECT_FALSE(asksAgain) << command;
+  }
 }
 
 TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {

@@ -92,13 +92,14 @@ void RouteAllCommand() {
 void RouteNetCommand() {
   if (!CanRoute()) return;
   BeginUndoGroup("Route Nets");
-  for (Net* net = nullptr; PromptSelectConnectionLoop(net);) RouteRecorded("Route " + GetNetName(net), {.Net = net});
+  for (Net* net = nullptr; !OperationAborted && PromptSelectConnectionLoop(net);)
+    RouteRecorded("Route " + GetNetName(net), {.Net = net});
 }
 
 void RouteComponentCommand() {
   if (!CanRoute()) return;
   BeginUndoGroup("Route Components");
-  for (Component* component = nullptr; PromptSelectComponent(component);)
+  for (Component* component = nullptr; !OperationAborted && PromptSelectComponent(component);)
     if (component)
       RouteRecorded("Route Connections on " + GetComponentDesignatorText(component), {.Component = component});
 }
@@ -134,7 +135,7 @@ void RouteConnectionCommand() {
   if (!CanRoute()) return;
   BeginUndoGroup("Route Connections");
   routeRun.Filter = {};
-  for (PickedLine line; PromptSelectConnection(line);) {
+  for (PickedLine line; !OperationAborted && PromptSelectConnection(line);) {
     if (!line.Connection) {
       Beep();
       continue;
@@ -195,7 +196,7 @@ void RouteBetween(Pad* first, Pad* second) {
 void RoutePadToPadCommand() {
   if (!AnyLayerHasDirection()) return ShowStopMessage("No Routing Layers");
   BeginUndoGroup("Route Pad to Pad");
-  while (Pad* const first = PickPad(335)) {
+  while (Pad* const first = OperationAborted ? nullptr : PickPad(335)) {
     SelectPrimitive(first);
     RedrawRecord(first);
     Pad* const second = PickPad(334, first);
