@@ -67,7 +67,7 @@ TEST(Texts, ArePaddedByColumnsAndTrimmedByCharacters) {
   EXPECT_EQ(PadTo("焊盘", 5), "焊盘 ");
   EXPECT_EQ(PadTo("焊盘", 3), "焊 ");
   EXPECT_EQ(TrimBlanks("\t 焊盘 \r"), "焊盘");
-  EXPECT_EQ(MakeSafeName("U 1 (A)"), "U1_A_");
+  EXPECT_EQ(MakeSafeName("U 1 (A) {5\"}"), "U1_A__5__");
 }
 
 TEST(Names, FollowOneAnother) {
