@@ -336,7 +336,8 @@ TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   const auto add = [](double x1, double y1, double x2, double y2) {
     return AddRouterTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), TopLayer);
   };
-  add(1000, 1000, 1100, 1110);
+  add(1000, 1000, 1100, 1140);
+  PlaceString(Mil(1090), Mil(1130), "X", TopLayer);  // over its end
   const std::set<const Track*> needed{add(1000, 1000, 1100, 1100), add(1100, 1100, 1100, 2000),
                                       add(1100, 2000, 1095, 2000)};  // to the centre of the pad
   JoinCopper();
