@@ -310,6 +310,19 @@ std::set<const Track*> AllTracks() {
   return tracks;
 }
 
+TEST(HardPlaces, LayersChangeWithoutAViaOnlyOnThePad) {
+  const BareBoard board(25, 20);
+  Pad* const pad = PlacePad(Mil(1000), Mil(1000));
+  SetPadTopSizeX(pad, Mil(200));
+  SetPadBottomSizeX(pad, Mil(200));
+  SetPadRotation(pad, 45);
+  const CurrentNetScope net;
+  SetCurrentNet(PlaceNet("N", {pad, PlacePad(Mil(2000), Mil(1000))}));
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1050), TopLayer, BottomLayer), pad);
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1000), TopLayer, BottomLayer), nullptr);
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1050), TopLayer, 2), nullptr);
+}
+
 TEST(HardPlaces, AWayThatTurnsBackLeavesNoEndInTheAir) {
   const BareBoard board(25, 20);
   PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
