@@ -57,13 +57,8 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
   ForEachVia(takeVia);
   ForEachOwnedVia(takeVia);
   ForEachTrackOnLayer([this](const Track* t) { TakeLine(t->X1, t->Y1, t->X2, t->Y2, t->Width); }, plane);
-  ForEachFillOnLayer(
-      [this](const Fill* fill) {
-        const WorldBox box = GetFillIndexBox(fill);
-        const Real middle = (Real(box.Y1) + box.Y2) / 2;
-        TakeLine(box.X1, middle, box.X2, middle, Real(box.Y2) - box.Y1);
-      },
-      plane);
+  ForEachFillOnLayer([this](const Fill* fill) { TakeWithin(GetFillIndexBox(fill), [](Real, Real) { return true; }); },
+                     plane);
   ForEachArcOnLayer(
       [this](const Arc* arc) {
         const Real sweep = arc->EndAngle - arc->StartAngle + (arc->EndAngle > arc->StartAngle ? 0 : 360);
@@ -78,23 +73,30 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
       plane);
 }
 
-void PlaneCopper::TakeDisc(Real x, Real y, Real radius) {
-  if (radius <= 0) return;
-  const auto first = [&](Real at, Length low) { return std::max(0, int(std::floor((at - radius - low) / size_))); };
-  const auto last = [&](Real at, Length low, int count) {
-    return std::min(count - 1, int(std::floor((at + radius - low) / size_)));
+// The squares whose middles lie in the box and pass the test.
+void PlaneCopper::TakeWithin(const WorldBox& box, FunctionRef<bool(Real, Real)> test) {
+  const auto first = [this](Length edge, Length low) {
+    return static_cast<int>(std::max(0.0, std::ceil((Real(edge) - low) / size_ - 0.5)));
   };
-  for (int row = first(y, area_.Y1); row <= last(y, area_.Y1, rows_); ++row)
-    for (int column = first(x, area_.X1); column <= last(x, area_.X1, columns_); ++column)
-      if (std::hypot(area_.X1 + (column + 0.5) * size_ - x, area_.Y1 + (row + 0.5) * size_ - y) < radius)
+  const auto last = [this](Length edge, Length low, int count) {
+    return static_cast<int>(std::min(count - 1.0, std::floor((Real(edge) - low) / size_ - 0.5)));
+  };
+  for (int row = first(box.Y1, area_.Y1); row <= last(box.Y2, area_.Y1, rows_); ++row)
+    for (int column = first(box.X1, area_.X1); column <= last(box.X2, area_.X1, columns_); ++column)
+      if (test(area_.X1 + (column + 0.5) * size_, area_.Y1 + (row + 0.5) * size_))
         squares_[std::size_t(row) * columns_ + column] = 0;
+}
+
+void PlaneCopper::TakeDisc(Real x, Real y, Real radius) {
+  const WorldBox box{ToLength(x - radius), ToLength(y - radius), ToLength(x + radius), ToLength(y + radius)};
+  TakeWithin(box, [=](Real atX, Real atY) { return std::hypot(atX - x, atY - y) < radius; });
 }
 
 // So wide that no copper leaks through from corner to corner.
 void PlaneCopper::TakeLine(Real x1, Real y1, Real x2, Real y2, Real width) {
-  const int steps = 1 + static_cast<int>(2 * Distance(x1, y1, x2, y2) / size_);
-  for (int i = 0; i <= steps; ++i)
-    TakeDisc(x1 + (x2 - x1) * i / steps, y1 + (y2 - y1) * i / steps, std::max(width / 2, size_));
+  const Real radius = std::max(width / 2, size_);
+  const int steps = 1 + static_cast<int>(Distance(x1, y1, x2, y2) / std::max(size_ / 2, radius / 4));
+  for (int i = 0; i <= steps; ++i) TakeDisc(x1 + (x2 - x1) * i / steps, y1 + (y2 - y1) * i / steps, radius);
 }
 
 // Floods the piece when it is met for the first time.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "boarddb/pad.h"
+#include "common/function_ref.h"
 #include "geometry/types.h"
 
 namespace kdx {
@@ -20,6 +21,7 @@ class PlaneCopper {
  private:
   static constexpr int unnumbered = -1;
 
+  void TakeWithin(const WorldBox& box, FunctionRef<bool(Real, Real)> test);
   void TakeDisc(Real x, Real y, Real radius);
   void TakeLine(Real x1, Real y1, Real x2, Real y2, Real width);
   int NumberAt(Real x, Real y);
