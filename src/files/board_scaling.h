@@ -7,4 +7,7 @@ namespace kdx {
 // and its settings stay.
 void ScaleBoard(double factor);
 
+// Gives the current board back the whole micrometres that a text file has cut off to 1/1000 mil: 6 mm came as 5.99999.
+void RestoreMillimetres();
+
 }  // namespace kdx

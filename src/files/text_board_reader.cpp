@@ -17,6 +17,7 @@
 #include "common/status_line.h"
 #include "common/strings.h"
 #include "files/board_loader.h"
+#include "files/board_scaling.h"
 #include "files/legal_codes.h"
 #include "files/record_numbers.h"
 #include "files/rotations.h"
@@ -494,6 +495,7 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
 
   TextBoardReader reader(file, version);
   reader.ReadRecords();
+  if (version >= V200 && !IsDisplayImperial()) RestoreMillimetres();
   ForEachComponent(ComputeComponentBox);
   CheckSettingsBlocks();
   if (version < V270) OfferRotationUpdate();
