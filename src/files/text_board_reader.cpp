@@ -17,13 +17,13 @@
 #include "common/status_line.h"
 #include "common/strings.h"
 #include "files/board_loader.h"
-#include "files/board_scaling.h"
 #include "files/legal_codes.h"
 #include "files/record_numbers.h"
 #include "files/rotations.h"
 #include "files/text_board.h"
 #include "files/text_fields.h"
 #include "files/text_settings.h"
+#include "files/whole_millimetres.h"
 #include "geometry/angles.h"
 #include "geometry/stroke_text.h"
 #include "platform/io_result.h"
@@ -416,7 +416,7 @@ void TextBoardReader::ReadDefaults() {
 void TextBoardReader::ReadEcoLog() {
   if (version_ < V220) {
     SetEcoLogging(true);
-    SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
+    SetEcoFileName(ChangeFileExtension(GetBoardFileName(), "ECO"));
     return;
   }
   const bool logging = fields_.Flag();
@@ -495,7 +495,7 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
 
   TextBoardReader reader(file, version);
   reader.ReadRecords();
-  if (version >= V200 && !IsDisplayImperial()) RestoreMillimetres();
+  if (version >= V200 && !IsDisplayImperial()) RestoreWholeMillimetres();
   ForEachComponent(ComputeComponentBox);
   CheckSettingsBlocks();
   if (version < V270) OfferRotationUpdate();
