@@ -354,6 +354,8 @@ TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
   AddRouterTrack(Mil(1000), Mil(1600), Mil(1005), Mil(1500), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1015), Mil(1505), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1000), Mil(1505), TopLayer);
+  AddRouterTrack(Mil(1000), Mil(1485), Mil(1020), Mil(1505), TopLayer);  // leads to the next one only
+  AddRouterTrack(Mil(1020), Mil(1505), Mil(1020), Mil(1495), TopLayer);
   JoinCopper();
   EXPECT_EQ(AllTracks(), needed);
 }
