@@ -1,7 +1,6 @@
 // binary_board.cpp: what opening and saving a binary board file cost, as the commands do it.
 #include <cstdlib>
 
-#include "common/progress.h"
 #include "files/board_files.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"

@@ -42,7 +42,6 @@
 #include "netlist/eco_run.h"
 #include "netlist/netlist_file.h"
 #include "netlist/netlist_load.h"
-#include "netlist/netlist_start.h"
 #include "output/gerber_import.h"
 #include "platform/code_page.h"
 #include "platform/dialog.h"
@@ -256,7 +255,7 @@ int main(int argc, char** argv) {
                                          : UseBoard;
   if (extension == ".INI") setenv("XDG_CONFIG_HOME", (RuntimeDirectory() + "damaged").c_str(), 1);
   if (extension == ".NET" || extension == ".ECO") OpenStandardFiles();
-  boardBeside = ReplaceExtension(argv[1], "pcb");
+  boardBeside = ChangeFileExtension(argv[1], "pcb");
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const bool isCutOnly = std::atoi(argv[2]) == 0;
   const unsigned count = isCutOnly ? original.size() : std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;

@@ -18,7 +18,6 @@
 #include "boarddb/walks.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
-#include "common/progress.h"
 #include "files/board_files.h"
 #include "netlist/clearance_check.h"
 #include "platform/event_loop.h"

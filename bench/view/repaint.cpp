@@ -3,7 +3,6 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/walks.h"
-#include "platform/event_loop.h"
 #include "support/bench_window.h"
 #include "support/measure.h"
 #include "view/point_input.h"

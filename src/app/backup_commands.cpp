@@ -1,7 +1,6 @@
 // backup_commands.cpp: when backups are made, and how one comes back.
 #include "app/backup_commands.h"
 
-#include <algorithm>
 #include <string>
 #include <vector>
 

@@ -10,8 +10,10 @@ namespace kdx {
 
 namespace {
 
+constexpr int lastWindowCommand = 1003;  // the highest number of all
+
 std::vector<Command> IndexCommands() {
-  std::vector<Command> index(1004);
+  std::vector<Command> index(lastWindowCommand + 1);
   for (const auto list : commandLists)
     for (const Command& command : list()) index[command.number] = command;
   for (const PresetCommand& preset : ListPresets())

@@ -25,7 +25,6 @@
 #include "edit/prompts.h"
 #include "geometry/distances.h"
 #include "platform/peers.h"
-#include "platform/programs.h"
 #include "platform/text_file.h"
 #include "view/location.h"
 #include "view/zoom.h"
@@ -96,10 +95,7 @@ void Receive(const PeerMessage& message) {
 }
 
 void StartSchematic(const std::string& program) {
-  if (StartProgram(program, {}))
-    KeepFocusAfterCommand = true;
-  else
-    ShowFileNotFoundMessage();
+  if (!LaunchProgram(program)) ShowFileNotFoundMessage();
 }
 
 }  // namespace
@@ -139,7 +135,7 @@ void RunSchematicCommand() {
   } else if (running == 1) {
     BroadcastToPeers({ProbeMessage, ActivateSchematic, OwnIdentity});
   } else {
-    ExecStopDialog("Cannot Switch To Target Application\rMultiple Copies of Application Running");
+    ShowStopMessage("Cannot Switch To Target Application\rMultiple Copies of Application Running");
   }
 }
 

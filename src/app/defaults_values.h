@@ -1,7 +1,6 @@
 // defaults_values.h: the lines of values that stand below each key of the defaults file, written and read alike.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <span>
 #include <string>

@@ -37,6 +37,7 @@ std::function<void()> DefaultsWriter;
 namespace {
 
 constexpr int firstHelpText = 1000;
+constexpr int openCommandLineBoard = 210, openBoard = 111;  // commands
 
 FrameEvents MakeFrameEvents() {
   FrameEvents events;
@@ -95,9 +96,9 @@ void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
   OfferRescuedBoards();
   if (!commandLineBoard.empty())
-    PostCommand(210);
+    PostCommand(openCommandLineBoard);
   else if (OpenBoardList.empty())
-    PostCommand(111);
+    PostCommand(openBoard);
 }
 
 }  // namespace kdx

@@ -58,10 +58,7 @@ int WorkOutSide(const Component& component) {
 void ForWhole(Component* component, void (*change)(PrimitiveHeader*)) {
   if (!component) return;
   change(component);
-  if (component->Designator) change(component->Designator);
-  if (component->Comment) change(component->Comment);
-  for (const ListHead* list : component->AllLists())
-    for (Record* record = list->First; record; record = record->Next) change(static_cast<PrimitiveHeader*>(record));
+  ForEachMember(component, change);
 }
 
 }  // namespace
@@ -116,9 +113,7 @@ void SelectComponentWithMembers(Component* component) { ForWhole(component, &Sel
 void DeselectComponentWithMembers(Component* component) { ForWhole(component, &DeselectPrimitive); }
 
 void SetComponentOwnerLinks(Component* component) {
-  if (!component) return;
-  for (TextString* text : {component->Designator, component->Comment}) SetOwnerComponent(text, component);
-  ForEachComponentPrimitive(component, [&](PrimitiveHeader* primitive) { primitive->Owner = component; });
+  if (component) ForEachMember(component, [&](PrimitiveHeader* member) { member->Owner = component; });
 }
 
 }  // namespace kdx

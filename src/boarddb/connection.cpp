@@ -1,8 +1,6 @@
 // connection.cpp: the accessors of connections, their open ends, and their parking for the autorouter.
 #include "boarddb/connection.h"
 
-#include <algorithm>
-
 #include "boarddb/constructors.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"

@@ -1,7 +1,6 @@
 // constructors.cpp: making and freeing records.
 #include "boarddb/constructors.h"
 
-#include <algorithm>
 #include <new>
 
 #include "boarddb/arc.h"

@@ -1,7 +1,6 @@
 // designator_index.cpp: finds the pads that netlists and older board files name as "U1-7".
 #include "boarddb/designator_index.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "boarddb/lists.h"

@@ -27,7 +27,7 @@ Land HoleLand(const Pad* pad) { return {pad->HoleSize, pad->HoleSize, RoundShape
 Land LandOnPlane(const Pad* pad, int layer) {
   // A pad that lies on the plane layer itself has a ring around its land but keeps its shape.
   if (pad->Layer == layer) return Grown(MidLand(pad), pad->PlaneClearance);
-  const int relief = 3 * (layer - FirstPlaneLayer) + 1, direct = relief + 1;
+  const int relief = ReliefCodeOfPlane(layer), direct = relief + 1;
   if (pad->HoleSize == 0) return {};
   Land ring = Grown(HoleLand(pad), pad->PlaneClearance);
   if (pad->PlaneConnection == direct || pad->PlaneConnection > 12) ring.X = ring.Y = 0;
@@ -130,6 +130,18 @@ std::array<WorldPoint, 4> GetPadCorners(const Pad* pad, int layer, Length growth
 
 int PlaneLayerOfCode(int code) {
   return code >= 1 && code <= 12 && code % 3 != 0 ? FirstPlaneLayer + (code - 1) / 3 : 0;
+}
+
+int ReliefCodeOfPlane(int layer) { return IsPlaneLayer(layer) ? 3 * (layer - FirstPlaneLayer) + 1 : 0; }
+
+void ForEachReliefArc(const Pad& pad, Length size, FunctionRef<void(Length radius, Real start, Real end)> draw) {
+  const Length gap = pad.ReliefAirGap, radius = std::max(ToLength((std::int64_t{size} + gap) / 2), Mil(1));
+  const Real conductor = std::atan2((Real(gap) + pad.ReliefConductorWidth) / 2, radius);
+  const Real half = std::nearbyint(RadiansToDegrees(conductor) + 0.5);
+  const int arcs = pad.ReliefEntries == 4 ? 4 : 2;
+  const Real sector = 360.0 / arcs;
+  for (int i = 0; i < arcs && 2 * half < sector; ++i)
+    draw(radius, 45 + i * sector + half, 45 + (i + 1) * sector - half);
 }
 
 int NormalizePadPlaneCode(int code, int layer) {

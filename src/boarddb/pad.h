@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "boarddb/primitive.h"
+#include "common/function_ref.h"
 
 namespace kdx {
 
@@ -46,10 +47,14 @@ Length GetPadAxisY1(int layer, const Pad* pad);
 Length GetPadAxisX2(int layer, const Pad* pad);
 Length GetPadAxisY2(int layer, const Pad* pad);
 
+// The air gap around a pad of this size on a plane: the arcs that the conductors leave of it, which may be none.
+void ForEachReliefArc(const Pad& pad, Length size, FunctionRef<void(Length radius, Real start, Real end)> draw);
+
 // The corners of its rectangle, larger by `growth` on each side, turned with the pad.
 std::array<WorldPoint, 4> GetPadCorners(const Pad* pad, int layer, Length growth = 0);
 
-int PlaneLayerOfCode(int code);  // the plane that a plane connection joins: 23 to 26, or 0 for none
+int PlaneLayerOfCode(int code);    // the plane that a plane connection joins: 23 to 26, or 0 for none
+int ReliefCodeOfPlane(int layer);  // 0 for other layers
 // The same plane connection in the form that a pad on `layer` can have.
 int NormalizePadPlaneCode(int code, int layer);
 void FlipPadSide(Pad* pad);  // layer, sizes and shapes as seen from the other side of the board

@@ -3,6 +3,7 @@
 
 #include <new>
 
+#include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
@@ -71,12 +72,9 @@ void RecordSelection(RecordKind kind, Record* primitive, bool select) {
   const UndoOp opposite = select ? UndoOp::Deselected : UndoOp::Selected;
   auto* component = static_cast<Component*>(primitive);
   if (component && component->Kind == RecordKind::Component && IsPrimitiveSelected(component) != select) {
-    const auto recordMember = [&](PrimitiveHeader* member) {
-      if (member && IsPrimitiveSelected(member) == select) RecordOp(member->Kind, opposite, member);
-    };
-    recordMember(component->Designator);
-    recordMember(component->Comment);
-    ForEachComponentPrimitive(component, recordMember);
+    ForEachMember(component, [&](PrimitiveHeader* member) {
+      if (IsPrimitiveSelected(member) == select) RecordOp(member->Kind, opposite, member);
+    });
   }
   RecordOp(kind, op, primitive);
 }
@@ -98,6 +96,16 @@ void RecordYEndsSwapped(RecordKind kind, Record* primitive) { RecordOp(kind, Und
 
 void RecordSelectionChange(RecordKind kind, Record* primitive, bool newSelected, bool oldSelected) {
   if (newSelected != oldSelected) RecordSelection(kind, primitive, newSelected);
+}
+
+void SetComponentSelected(Component* component, bool selected) {
+  if (IsPrimitiveSelected(component) != selected)
+    RecordSelectionChange(RecordKind::Component, component, selected, !selected);
+  else
+    ForEachMember(component, [selected](PrimitiveHeader* member) {
+      RecordSelectionChange(member->Kind, member, selected, IsPrimitiveSelected(member));
+    });
+  selected ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
 }
 
 void RecordMove(RecordKind kind, Record* primitive, Length newX, Length oldX, Length newY, Length oldY) {

@@ -14,7 +14,8 @@ void RecordCreated(RecordKind kind, Record* primitive);
 void RecordDeleted(RecordKind kind, Record* primitive);
 void RecordSelected(RecordKind kind, Record* primitive);  // a component with its texts and own primitives
 void RecordSelectionChange(RecordKind kind, Record* primitive, bool newSelected, bool oldSelected);
-void RecordXEndsSwapped(RecordKind kind, Record* primitive);  // of a connection its nodes
+void SetComponentSelected(Component* component, bool selected);  // with its members, recorded
+void RecordXEndsSwapped(RecordKind kind, Record* primitive);     // of a connection its nodes
 void RecordYEndsSwapped(RecordKind kind, Record* primitive);
 
 // Whole objects, or one end of a track or fill.

@@ -5,7 +5,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "boarddb/records.h"
 #include "common/value_scope.h"

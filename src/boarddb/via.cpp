@@ -2,7 +2,6 @@
 #include "boarddb/via.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace kdx {
 

@@ -1,8 +1,6 @@
 // walks.cpp: procedures called for every record of a kind, on the whole board, in a list or of a net.
 #include "boarddb/walks.h"
 
-#include <algorithm>
-
 #include "boarddb/component.h"
 #include "boarddb/found_records.h"
 #include "boarddb/net.h"
@@ -135,6 +133,12 @@ void ForEachComponentPrimitive(Component* component, Procedure<Arc> arcs, Proced
 
 void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> procedure) {
   ForEachComponentPrimitive(component, procedure, procedure, procedure, procedure, procedure, procedure);
+}
+
+void ForEachMember(Component* component, Procedure<PrimitiveHeader> procedure) {
+  for (TextString* text : {component->Designator, component->Comment})
+    if (text) procedure(text);
+  ForEachComponentPrimitive(component, procedure);
 }
 
 void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {

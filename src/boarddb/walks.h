@@ -61,6 +61,7 @@ void ForEachOwnedString(Procedure<TextString> procedure);
 void ForEachComponentPrimitive(Component* component, Procedure<Arc> arcs, Procedure<Fill> fills, Procedure<Pad> pads,
                                Procedure<TextString> strings, Procedure<Track> tracks, Procedure<Via> vias);
 void ForEachComponentPrimitive(Component* component, Procedure<PrimitiveHeader> procedure);
+void ForEachMember(Component* component, Procedure<PrimitiveHeader> procedure);  // its two texts, too
 
 // What belongs to a net, a connection, a pad or a node, at the cost of what is found. Tracks, vias, arcs, fills, pads,
 // texts and polygons, also those of components.

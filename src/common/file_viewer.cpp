@@ -28,6 +28,12 @@ void ShowFile(const std::string& fileName) {
 
 }  // namespace
 
+bool LaunchProgram(const std::string& program, const std::vector<std::string>& arguments) {
+  if (!StartProgram(program, arguments)) return false;
+  KeepFocusAfterCommand = true;
+  return true;
+}
+
 void LaunchFileViewer(const std::string& fileName, bool useSpreadsheet) {
   const std::string& program = useSpreadsheet ? Options->CsvEditorName : Options->AsciiEditorName;
   if (OperationAborted || program.empty()) return;

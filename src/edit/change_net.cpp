@@ -1,8 +1,6 @@
 // change_net.cpp: from a net through its dialog and back to the board.
 #include "edit/change_net.h"
 
-#include <vector>
-
 #include "boarddb/board.h"
 #include "boarddb/net.h"
 #include "boarddb/walks.h"

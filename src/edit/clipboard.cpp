@@ -45,11 +45,7 @@ std::unique_ptr<BoardClipboard> clipboard;
 
 void ForEachWithMembers(PrimitiveHeader* primitive, Procedure<PrimitiveHeader> procedure) {
   procedure(primitive);
-  if (primitive->Kind != RecordKind::Component) return;
-  auto* const component = static_cast<Component*>(primitive);
-  for (TextString* text : {component->Designator, component->Comment})
-    if (text) procedure(text);
-  ForEachComponentPrimitive(component, procedure);
+  if (primitive->Kind == RecordKind::Component) ForEachMember(static_cast<Component*>(primitive), procedure);
 }
 
 // Copies in the current pools, in the same order. Copper that was poured for one of the polygons belongs to its copy.

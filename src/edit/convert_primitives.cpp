@@ -15,7 +15,6 @@
 #include "boarddb/templates.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
-#include "clearance/planes.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "edit/changed_objects.h"

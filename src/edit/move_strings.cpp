@@ -35,9 +35,7 @@ class ShownSelected {
       if (IsPrimitiveSelected(primitive)) selected_.push_back(primitive);
     };
     remember(component);
-    remember(component->Designator);
-    remember(component->Comment);
-    ForEachComponentPrimitive(component, remember);
+    ForEachMember(component, remember);
     SelectComponentWithMembers(component);
     RedrawArea(GetPictureBox(component));
   }

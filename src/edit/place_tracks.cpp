@@ -3,7 +3,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <vector>
 
 #include "boarddb/arc.h"
 #include "boarddb/backtrack.h"
@@ -19,7 +18,6 @@
 #include "boarddb/via.h"
 #include "boarddb/view_lengths.h"
 #include "clearance/current_net.h"
-#include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/status_line.h"

@@ -72,12 +72,6 @@ class SelectionArea {
   const bool select_;
 };
 
-void ForEachMember(Component* component, Procedure<PrimitiveHeader> procedure) {
-  for (TextString* text : {component->Designator, component->Comment})
-    if (text) procedure(text);
-  ForEachComponentPrimitive(component, procedure);
-}
-
 // The component is selected as long as one of its members is.
 void SelectionArea::Change(Component* component) const {
   if (!IsMeant(component, GetComponentLayer(component))) return;

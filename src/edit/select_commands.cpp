@@ -60,14 +60,7 @@ void ChangeAll(std::string_view undoGroup, bool select) {
     const BusyCursor busy;
     BeginUndoGroup(undoGroup);
     const ChangeSelection change = select ? SelectPlain : DeselectPlain;
-    ForEachComponent([=](Component* component) {
-      if (IsPrimitiveSelected(component) != select) {
-        RecordSelectionChange(RecordKind::Component, component, select, !select);
-        return select ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
-      }
-      for (TextString* text : {component->Designator, component->Comment}) change(text);
-      ForEachComponentPrimitive(component, change);
-    });
+    ForEachComponent([=](Component* component) { SetComponentSelected(component, select); });
     ForEachFreePrimitive(change);
   }
   RedrawWholeView();

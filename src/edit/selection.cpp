@@ -32,9 +32,7 @@ void ChangeWithCheck(PrimitiveHeader* primitive, bool select) {
 }
 
 void ToggleComponent(Component* component) {
-  const bool select = !IsPrimitiveSelected(component);
-  RecordSelectionChange(RecordKind::Component, component, select, !select);
-  select ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
+  SetComponentSelected(component, !IsPrimitiveSelected(component));
   ChangedArea().Add(component);
 }
 

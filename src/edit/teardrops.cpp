@@ -2,7 +2,6 @@
 #include "edit/teardrops.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <vector>

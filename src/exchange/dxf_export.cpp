@@ -5,6 +5,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <cstdio>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -32,6 +33,27 @@ const char* NameOf(int layer) { return layerNames[IsBoardLayer(layer) ? layer : 
 struct Real6 {
   double value;
 };
+
+// Readers know two bytes for a character of the code page. Umlauts and "µ" would take four.
+std::string WithEscapes(std::string_view text) {
+  std::string escaped;
+  while (!text.empty()) {
+    std::size_t length = 1;
+    while (length < text.size() && (text[length] & 0xC0) == 0x80) ++length;
+    const std::string_view character = text.substr(0, length);
+    text.remove_prefix(length);
+    if (TextLength(character) <= 2 || length == 4) {
+      escaped += character;
+      continue;
+    }
+    int code = character[0] & (0x7F >> length);
+    for (const char next : character.substr(1)) code = code << 6 | (next & 0x3F);
+    char digits[12];
+    std::snprintf(digits, sizeof digits, "\\U+%04X", code);
+    escaped += digits;
+  }
+  return escaped;
+}
 
 class DxfWriter {
  public:
@@ -275,7 +297,7 @@ class DxfWriter {
     std::replace_if(
         text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, ' ');
     Lines("  0", "TEXT", "  8", NameOf(string->Layer), " 10", X(string->X), " 20", Y(string->Y), " 40",
-          Inches(0.9 * string->Height), " 1", text);
+          Inches(0.9 * string->Height), " 1", WithEscapes(text));
     if (string->Rotation != 0) Lines(" 50", FormatFixed(string->Rotation, 3));
     if (string->Mirrored) Lines(" 7", "M", " 71", "     2");
   }

@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "boarddb/arc.h"
 #include "boarddb/board.h"
@@ -25,6 +26,7 @@
 #include "common/units.h"
 #include "files/board_check.h"
 #include "geometry/angles.h"
+#include "geometry/arc_points.h"
 #include "geometry/arcs.h"
 #include "geometry/stroke_text.h"
 #include "platform/files.h"
@@ -233,8 +235,17 @@ class DxfReader {
   }
 
   void AddImportedArc(double x, double y, double radius, double width, double start, double end) {
-    const bool isArc = std::abs(radius) <= maxArcRadius && std::abs(x) <= maxCoordinate && std::abs(y) <= maxCoordinate;
+    const bool isArc = std::max({std::abs(radius), std::abs(x), std::abs(y)}) <= largestRadius;
     if (!IsPlaced(isArc ? GetArcBoundingBox(x, y, std::abs(radius), start, end) : noPlace)) return;
+    // The centre of a flat arc lies far from it, and files keep none beyond the board.
+    if (std::abs(radius) > maxArcRadius || PlaceX(x) != ClampToArea(PlaceX(x)) || PlaceY(y) != ClampToArea(PlaceY(y))) {
+      const double sweep = NormaliseAngle(end - start);
+      const std::vector<Point> points =
+          PointsAlongArc({x, y}, std::abs(radius), start, sweep > 0 ? sweep : 360, 0.2 * unitsPerMil);
+      for (std::size_t i = 1; i < points.size(); ++i)
+        AddImportedTrack(points[i - 1].X, points[i - 1].Y, points[i].X, points[i].Y, width);
+      return;
+    }
     Arc image = ArcTemplate;
     image.X = PlaceX(x);
     image.Y = PlaceY(y);
@@ -356,7 +367,7 @@ class DxfReader {
     }
     const double chord = std::hypot(to.X - from.X, to.Y - from.Y), half = 2 * std::atan(from.Bulge);
     const double radius = chord / 2 / std::sin(half);  // with the sign of the bulge
-    if (from.Bulge == 0 || chord == 0 || !(std::abs(radius) <= maxArcRadius))
+    if (from.Bulge == 0 || chord == 0 || !(std::abs(radius) <= largestRadius))
       return AddImportedTrack(from.X, from.Y, to.X, to.Y, from.Width);
     // The centre lies on the left of the way for a counter-clockwise turn of less than half a circle.
     const double along = radius * std::cos(half) / chord;
@@ -367,6 +378,7 @@ class DxfReader {
                    : AddImportedArc(x, y, radius, from.Width, end, start);
   }
 
+  static constexpr double largestRadius = 10.0 * maxCoordinate;  // flatter arcs are straight
   static constexpr RealBox noPlace{HUGE_VAL, HUGE_VAL, HUGE_VAL, HUGE_VAL};
 
   const std::string_view text_;

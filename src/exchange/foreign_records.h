@@ -1,12 +1,6 @@
 // foreign_records.h: what the readers of other programs' boards have in common.
 #pragma once
 
-#include <algorithm>
-#include <charconv>
-#include <optional>
-#include <string>
-#include <string_view>
-
 #include "boarddb/constructors.h"
 #include "boarddb/lists.h"
 #include "boarddb/walks.h"

@@ -1,7 +1,6 @@
 // pads_text.h: the words, numbers and lines of a PADS file, and the units that they stand in.
 #pragma once
 
-#include <charconv>
 #include <cmath>
 #include <string>
 #include <string_view>

@@ -2,7 +2,6 @@
 // range. Sizes stand as codes.
 #include <algorithm>
 #include <charconv>
-#include <optional>
 #include <vector>
 
 #include "boarddb/component.h"

@@ -1,5 +1,6 @@
 // tango_import.cpp: reads a stream of words. The text is gone through three times, for records name each other before
 // they come: components and nets, then pads, then all the rest.
+#include <charconv>
 #include <map>
 #include <optional>
 #include <unordered_map>

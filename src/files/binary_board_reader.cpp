@@ -17,6 +17,7 @@
 #include "common/strings.h"
 #include "files/binary_board.h"
 #include "files/binary_words.h"
+#include "files/board_check.h"
 #include "files/board_loader.h"
 #include "files/legal_codes.h"
 #include "files/rotations.h"
@@ -474,7 +475,7 @@ void BinaryBoardReader::ReadBoardRecord() {
     store(SetEcoFileName, words_.Text(std::numeric_limits<size_t>::max()));
   } else {
     SetEcoLogging(true);
-    SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
+    SetEcoFileName(ChangeFileExtension(GetBoardFileName(), "ECO"));
   }
 }
 
@@ -527,6 +528,10 @@ BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int binaryVer
   reader.ReadSections();
   CheckSettingsBlocks();
   if (version < V270 && reader.IsGood()) OfferRotationUpdate();
+  if (version >= V200 && reader.IsGood() && HoldBoardToRange()) {
+    ShowFileCorruptionMessage();
+    CurrentBoard->SavedStamp = {};  // the file is not replaced unasked
+  }
   ClearBoardModified();
   return {reader.IsGood(), reader.HasBoardRecord};
 }

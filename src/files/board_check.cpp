@@ -15,6 +15,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
 #include "common/file_viewer.h"
+#include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "files/component_place.h"
@@ -67,8 +68,8 @@ bool RepairWhole(Track& track, bool isFree) {
 bool RepairWhole(Fill& fill, bool isFree) {
   if (!isFree) return false;
   const bool changed = fill.X1 == fill.X2 || fill.Y1 == fill.Y2;
-  fill.X2 = ToLength(std::int64_t(fill.X2) + (fill.X1 == fill.X2));
-  fill.Y2 = ToLength(std::int64_t(fill.Y2) + (fill.Y1 == fill.Y2));
+  if (fill.X1 == fill.X2) fill.X2 = ToLength(std::int64_t(fill.X2) + textFileStep);
+  if (fill.Y1 == fill.Y2) fill.Y2 = ToLength(std::int64_t(fill.Y2) + textFileStep);
   return changed | HoldPair(fill.X1, fill.X2) | HoldPair(fill.Y1, fill.Y2);
 }
 
@@ -282,6 +283,6 @@ CheckResult RunCheck(bool isLogged) {
 }  // namespace
 
 CheckResult CheckAndRepairBoard() { return RunCheck(true); }
-void HoldBoardToRange() { RunCheck(false); }
+bool HoldBoardToRange() { return RunCheck(false) == RecordsRepaired; }
 
 }  // namespace kdx

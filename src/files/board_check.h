@@ -33,7 +33,7 @@ enum CheckResult { NothingRepaired = 0, RecordsRepaired = 1, NetlistDamaged = 3 
 // component, and writes what it changed into a log beside the board file, which it shows. Always runs to its end.
 CheckResult CheckAndRepairBoard();
 
-// The same without a word, for boards of other programs.
-void HoldBoardToRange();
+// The same without a word, for boards of other programs. Whether a record had to be repaired.
+bool HoldBoardToRange();
 
 }  // namespace kdx

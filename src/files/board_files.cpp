@@ -7,11 +7,13 @@
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "boarddb/walks.h"
+#include "common/file_at_fault.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/binary_board.h"
 #include "files/board_check.h"
 #include "files/board_formats.h"
@@ -57,6 +59,7 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
 LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
   hasBoardRecord = false;
   OperationAborted = false;
+  const ValueScope named(fileAtFault, fileName);
   LoadResult result = LoadFailed;
   try {
     result = Load(fileName, hasBoardRecord);
@@ -73,7 +76,7 @@ std::string SavedBoardFileName(const std::string& fileName) {
   const std::string path = hasDirectory ? fileName : GetFileDialogDirectory() + fileName;
   // Of a.pcb and a.PCB in one directory, each is saved as itself.
   if (UpperCase(SplitFileName(path).extension) == ".PCB") return FileExists(path) ? path : ExistingSpelling(path);
-  return ExistingSpelling(ReplaceExtension(path, "PCB"));
+  return ExistingSpelling(ChangeFileExtension(path, "PCB"));
 }
 
 std::string FollowBoardLinks(const std::string& path) {
@@ -92,7 +95,7 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;
   }
-  Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
+  Replacement replacement{.keepOldAs = ExistingSpelling(ChangeFileExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   CurrentBoard->SavedStamp = type == SaveBinary || type == SaveText ? replacement.stamp : FileStamp();
   CurrentBoard->SavedAsText = type != SaveBinary;

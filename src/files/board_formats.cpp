@@ -2,7 +2,6 @@
 #include "files/board_formats.h"
 
 #include <array>
-#include <fstream>
 
 #include "common/messages.h"
 #include "common/strings.h"
@@ -54,10 +53,7 @@ constexpr Signature signatures[] = {
 };
 
 // At most 80 bytes. A line end as the very first byte belongs to the line: some formats begin with a length of 10.
-std::string FirstLine(std::istream& file) {
-  std::string bytes(81, '\0');
-  file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-  bytes.resize(static_cast<size_t>(file.gcount()));
+std::string FirstLine(std::string bytes) {
   if (!bytes.empty() && (bytes[0] == '\n' || bytes[0] == '\r')) bytes.erase(0, 1);
   return bytes.substr(0, std::min<size_t>(bytes.find_first_of("\r\n"), 80));
 }
@@ -95,13 +91,12 @@ std::array<BoardReader, BoardFormatCount>& Readers() {
 }  // namespace
 
 BoardFormat DetectBoardFileFormat(const std::string& fileName) {
-  std::ifstream file(fileName, std::ios::binary);
-  if (!file || DirectoryExists(fileName)) {
-    ReadWholeFile(fileName);  // for the reason
+  const std::optional<std::string> start = ReadFileStart(fileName, 81);
+  if (!start) {
     ReportUnreadableFile();
     return UnknownFormat;
   }
-  const std::string line = UpperCase(FirstLine(file));
+  const std::string line = UpperCase(FirstLine(*start));
   for (const Signature& signature : signatures) {
     if (line.find(signature.text) == std::string::npos) continue;
     return signature.format == TextFormat270 && line.find("VERSION") == std::string::npos ? TextFormat100

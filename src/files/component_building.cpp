@@ -1,8 +1,6 @@
 // component_building.cpp: makes components from patterns, and places designator and comment.
 #include "files/component_building.h"
 
-#include <algorithm>
-
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"

@@ -2,16 +2,22 @@
 #include "files/component_place.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include "boarddb/extents.h"
 #include "boarddb/transform.h"
 #include "boarddb/walks.h"
+#include "common/lengths.h"
 
 namespace kdx {
 namespace {
 
-bool IsInside(const WorldBox& box) { return !ShiftIntoArea(box.X1, box.X2) && !ShiftIntoArea(box.Y1, box.Y2); }
+// What text files cut off may lie over the edge: a board that was repaired would need it again.
+bool IsInside(const WorldBox& box) {
+  return std::abs(ShiftIntoArea(box.X1, box.X2)) <= textFileStep &&
+         std::abs(ShiftIntoArea(box.Y1, box.Y2)) <= textFileStep;
+}
 
 // Sizes that no part has. Damaged ones were brought to their limits, which are beyond these.
 bool HasSoundSize(const PrimitiveHeader* member) {

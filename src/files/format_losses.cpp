@@ -1,7 +1,6 @@
 // format_losses.cpp: counts what a file would not bring back.
 #include "files/format_losses.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "boarddb/pad.h"

@@ -1,15 +1,15 @@
 // libraries.cpp: keeps the open libraries, reads patterns from them and changes their directories.
 #include "files/libraries.h"
 
-#include <algorithm>
-
 #include "common/cursor.h"
+#include "common/file_at_fault.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/info_lists.h"
 #include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "common/value_scope.h"
 #include "files/library_changes.h"
 #include "files/library_conversion.h"
 #include "files/pattern_records.h"
@@ -29,6 +29,7 @@ std::optional<LibraryImage> ReadLibraryFile(const std::string& fileName) {
     return std::nullopt;
   }
   std::optional<LibraryImage> image = LibraryImage::Parse(std::move(*bytes));
+  const ValueScope named(fileAtFault, fileName);
   if (!image) ShowUnknownLibraryFormatMessage();
   return image;
 }

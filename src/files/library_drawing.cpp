@@ -1,7 +1,6 @@
 // library_drawing.cpp: turns lines such as "pads 1-4 round 60 60 32 0 0 0 -100" into primitives.
 #include "files/library_drawing.h"
 
-#include <cmath>
 #include <string>
 #include <vector>
 

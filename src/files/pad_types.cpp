@@ -5,11 +5,13 @@
 #include <iterator>
 
 #include "boarddb/templates.h"
+#include "common/file_at_fault.h"
 #include "common/function_ref.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/legal_codes.h"
 #include "platform/files.h"
 #include "platform/io_result.h"
@@ -33,6 +35,7 @@ class PadTypeReader {
   // Hands over each type until `take` answers false. A failure is reported.
   void Read(const std::string& fileName, FunctionRef<void()> begin, FunctionRef<bool(const PadType&)> take) {
     if (!file_.OpenForReading(fileName)) return ReportUnreadableFile();
+    const ValueScope named(fileAtFault, fileName);
     const std::string line = file_.ReadLine();
     const auto form = std::find_if(std::begin(firstLines), std::end(firstLines),
                                    [&](std::string_view first) { return line.starts_with(first); });
@@ -45,7 +48,11 @@ class PadTypeReader {
       type_ = {};
       type_.Name = UpperCase(CutText(name, longestName));
       const bool isTaken = ReadValues();
-      if (TakeIoResult()) return ShowBadPadTypeFileMessage();
+      if (PendingIoResult()) {
+        fileAtFault = WhatIoResultIsAbout();
+        TakeIoResult();
+        return ShowBadPadTypeFileMessage();
+      }
       file_.SkipLine();
       if (isTaken && !take(type_)) return;
     }

@@ -1,6 +1,5 @@
 // quillbay_reader.cpp: reads board files of the earlier layout program, a line of numbers for each record.
 #include <charconv>
-#include <limits>
 #include <unordered_set>
 #include <vector>
 

@@ -22,21 +22,6 @@
 namespace kdx {
 namespace {
 
-// Recorded, with its texts and own primitives.
-void ChangeSelection(Component* component, bool select) {
-  if (IsPrimitiveSelected(component) != select) {
-    RecordSelectionChange(RecordKind::Component, component, select, !select);
-  } else {
-    const auto record = [select](PrimitiveHeader* member) {
-      if (member) RecordSelectionChange(member->Kind, member, select, IsPrimitiveSelected(member));
-    };
-    record(component->Designator);
-    record(component->Comment);
-    ForEachComponentPrimitive(component, record);
-  }
-  select ? SelectComponentWithMembers(component) : DeselectComponentWithMembers(component);
-}
-
 struct PadPair {
   const Pad* A = nullptr;
   const Pad* B = nullptr;
@@ -108,12 +93,12 @@ std::optional<Real> RotationRun::RotationOf(const Component* component) {
 
 void RotationRun::Recalculate(Component* component) {
   StepProgress();
-  ChangeSelection(component, false);
+  SetComponentSelected(component, false);
   const std::optional<Real> found = RotationOf(component);
   if (OperationAborted) return;
   if (!found) {
     NoPatternFound = true;
-    ChangeSelection(component, true);
+    SetComponentSelected(component, true);
   }
   // Pads lie on whole units, so the last digits mean nothing.
   const Real rotation = std::fmod(NormaliseAngle(std::nearbyint(found.value_or(0) * 1000) / 1000), 360);

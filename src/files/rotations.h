@@ -1,8 +1,6 @@
 // rotations.h: finds out how components are turned by comparing their pads with those of their patterns.
 #pragma once
 
-#include "boarddb/records.h"
-
 namespace kdx {
 
 // For a board that was just read from a file without rotations: when the user wants it, they are worked out.

@@ -1,7 +1,6 @@
 // text_board_writer.cpp: writes the text board file.
 #include <cmath>
 #include <optional>
-#include <utility>
 
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"

@@ -1,7 +1,6 @@
 // clearance_check.cpp: the on-line clearance check.
 #include "netlist/clearance_check.h"
 
-#include <algorithm>
 #include <set>
 #include <unordered_set>
 #include <vector>

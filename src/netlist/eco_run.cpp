@@ -363,7 +363,6 @@ bool RunEcoFile(const std::string& fileName, std::vector<std::string>* unsure) {
     run.Run();
     if (unsure) *unsure = std::move(run.Unsure);
   }
-  MarkBoardModified();
   return true;
 }
 

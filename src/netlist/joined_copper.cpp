@@ -1,7 +1,6 @@
 // joined_copper.cpp: traces the copper of a net from piece to piece.
 #include "netlist/joined_copper.h"
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <utility>

@@ -19,7 +19,7 @@ namespace kdx {
 
 namespace {
 
-bool IsOnPlane(const Pad* pad) { return GetPadPlaneConnection(pad) % 3 != 0; }
+bool IsOnPlane(const Pad* pad) { return PlaneLayerOfCode(GetPadPlaneConnection(pad)) != 0; }
 
 void TakeOff(Connection* connection, RoutedCopper copper) {
   const bool hasCopper = IsConnectionRouted(connection) || IsProxyPad(GetConnectionPadA(connection)) ||

@@ -1,7 +1,6 @@
 // net_editing.cpp: pads that come to a net and leave it, and connections that are added and deleted by hand.
 #include "netlist/net_editing.h"
 
-#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"

@@ -1,9 +1,6 @@
 // net_rematch.cpp: matches old nets and connections with new ones by their pads.
 #include "netlist/net_rematch.h"
 
-#include <algorithm>
-#include <functional>
-
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"

@@ -1,7 +1,6 @@
 // unrouting.cpp: takes routed copper off the board, and brings back the connections that it was routed for.
 #include "netlist/unrouting.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "boarddb/component.h"

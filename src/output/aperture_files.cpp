@@ -6,12 +6,14 @@
 #include <cmath>
 #include <optional>
 #include <string_view>
-#include <vector>
+#include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
+#include "common/file_at_fault.h"
 #include "common/messages.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "output/aperture_table.h"
 #include "platform/text_file.h"
 
@@ -100,19 +102,20 @@ std::string Definition(const ApertureEntry& entry, const std::string& macro) {
 void LoadApertureFile(const std::string& name) {
   TextFile file;
   if (!file.OpenForReading(name)) return ReportUnreadableFile();
-  ClearApertureTable();
-  while (!file.AtEnd()) {
+  bool hasAny = false;
+  for (int number = 1; !file.AtEnd(); ++number) {
     const std::string line = TrimBlanks(file.ReadLine());
     if (line.empty() || line[0] != 'D') continue;
     const std::optional<ApertureEntry> entry = ParseAperture(line);
+    if (entry && !std::exchange(hasAny, true)) ClearApertureTable();
     if (!entry) {
-      ShowBadApertureFileMessage();
-      break;
+      const ValueScope place(fileAtFault, name + "\rLine " + LongToStr(number));
+      return ShowBadApertureFileMessage();
     }
     if (ApertureTableFull()) break;
     ApertureTable.push_back(*entry);
   }
-  file.Close();
+  if (!hasAny) ShowStopMessage("No Apertures Found In " + name);
 }
 
 std::string ApertureListText() {

@@ -1,6 +1,5 @@
 // aperture_matching.cpp: finds an aperture for each shape, or makes one.
 #include <algorithm>
-#include <cmath>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"

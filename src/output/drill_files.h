@@ -4,7 +4,6 @@
 #include <functional>
 #include <string>
 
-#include "common/length.h"
 #include "geometry/types.h"
 
 namespace kdx {

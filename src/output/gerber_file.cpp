@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"

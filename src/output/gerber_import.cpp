@@ -19,6 +19,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/units.h"
+#include "geometry/arc_points.h"
 #include "geometry/arcs.h"
 #include "output/aperture_table.h"
 #include "output/gerber_import_copper.h"
@@ -319,19 +320,19 @@ class FilmReader {
     outline_.push_back(to);
   }
 
+  // In straight pieces.
   void FollowArc(WorldPoint from, WorldPoint to, WorldPoint centre, Length radius) {
-    constexpr double largestError = 0.2 * unitsPerMil;
     const Real start = AngleOfPoint(from.X, from.Y, centre.X, centre.Y);
     Real sweep = AngleOfPoint(to.X, to.Y, centre.X, centre.Y) - start;
     if (isClockwise_ && sweep >= 0) sweep -= 360;
     if (!isClockwise_ && sweep <= 0) sweep += 360;
-    const double chord = RadiansToDegrees(std::sqrt(8 * largestError / std::max<double>(radius, largestError)));
-    const int count = static_cast<int>(std::ceil(std::abs(sweep) / chord));
-    for (int i = 1; i < count; ++i) {
-      const Point p = PointOnCircle(centre.X, centre.Y, radius, NormaliseAngle(start + sweep * i / count));
-      FollowOutline(from, {ToLength(p.X), ToLength(p.Y)});
+    const std::vector<Point> points =
+        PointsAlongArc({Real(centre.X), Real(centre.Y)}, radius, start, sweep, 0.2 * unitsPerMil);
+    for (std::size_t i = 1; i < points.size(); ++i) {
+      const WorldPoint next = i + 1 == points.size() ? to : WorldPoint{ToLength(points[i].X), ToLength(points[i].Y)};
+      isRegion_ ? FollowOutline(from, next) : AddFilmStroke(aperture_, layer_, from, next);
+      from = next;
     }
-    FollowOutline(from, to);
   }
 
   void FinishRegion() {
@@ -366,6 +367,9 @@ class FilmReader {
       if (isMultiQuadrant_) return AddFilmArc(aperture_.SizeX, layer_, centre, radius, 0, 360);
       return AddFilmStroke(aperture_, layer_, from, to);
     }
+    // That of a flat arc lies far from it, and a board keeps none beyond its edge.
+    if (centre.X != ClampToArea(centre.X) || centre.Y != ClampToArea(centre.Y))
+      return FollowArc(from, to, centre, radius);
     Real start = AngleOfPoint(from.X, from.Y, centre.X, centre.Y), end = AngleOfPoint(to.X, to.Y, centre.X, centre.Y);
     if (isClockwise_) std::swap(start, end);
     if (end == 0) end = 360;

@@ -2,7 +2,6 @@
 #include "output/gerber_run.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"

@@ -74,7 +74,7 @@ bool PadPenMatches(const Pad* pad) {
   if (isComposite) return IsInHand(LayerPen(pad->Layer));
   const int code = GetCurrentOutputLayer();
   const bool isRelief =
-      pad->Layer == MultiLayer && IsPlaneLayer(code) && pad->PlaneConnection == 3 * (code - FirstPlaneLayer) + 1;
+      pad->Layer == MultiLayer && IsPlaneLayer(code) && pad->PlaneConnection == ReliefCodeOfPlane(code);
   return IsInHand(BestPenForWidth(isRelief ? pad->ReliefConductorWidth : std::min(GetPadSizeX(pad), GetPadSizeY(pad))));
 }
 
@@ -163,20 +163,6 @@ void PlotString(TextString* string) {
 
 // --- Pads
 
-// The ring around a pad on a plane, with gaps for the spokes.
-void FillRelief(const Pad& pad, Length size) {
-  const Length gap = pad.ReliefAirGap, radius = std::max((size + gap) / 2, Mil(1));
-  const Real half = std::nearbyint(RadiansToDegrees(std::atan2((gap + pad.ReliefConductorWidth) / 2, radius)) + 0.5);
-  const int arcs = pad.ReliefEntries == 4 ? 4 : 2;
-  for (int i = 0; i < arcs; ++i) {
-    Arc arc;
-    arc.X = pad.X, arc.Y = pad.Y, arc.Radius = radius, arc.Width = gap;
-    arc.StartAngle = 45 + i * 360.0 / arcs + half;
-    arc.EndAngle = 45 + (i + 1) * 360.0 / arcs - half;
-    DrawArcOnPaper(arc, FinalMode);
-  }
-}
-
 void DrillGuideCross(Length x, Length y, Length radius) {
   constexpr Length width = Mil(5);
   const WorldPoint centre = PlotPoint(x, y);
@@ -212,7 +198,13 @@ void DrawPadOnPaper(const Pad& pad, int layer, int mode) {
   const Length sizeX = GetPadSizeXOnLayer(&pad, layer), sizeY = GetPadSizeYOnLayer(&pad, layer);
   if (sizeX <= 0 || sizeY <= 0) return;
   const int shape = GetPadShapeOnLayer(&pad, layer);
-  if (shape == ReliefShape) return FillRelief(pad, sizeX);
+  if (shape == ReliefShape)
+    return ForEachReliefArc(pad, sizeX, [&](Length radius, Real start, Real end) {
+      Arc arc;
+      arc.X = pad.X, arc.Y = pad.Y, arc.Radius = radius, arc.Width = pad.ReliefAirGap;
+      arc.StartAngle = start, arc.EndAngle = end;
+      DrawArcOnPaper(arc, FinalMode);
+    });
   PenBox box;
   box.Shape = shape == RectangularShape ? BoxShape::Rectangle
               : shape == OctagonalShape ? BoxShape::Octagon

@@ -79,19 +79,13 @@ void PrintHole(const Pad& pad) {
   PrintRound(pad.X, pad.Y, radius, radius, true);
 }
 
-// A ring broken by the spokes.
-void PrintThermalPad(const Pad& pad, Length size) {
-  const Length gap = pad.ReliefAirGap, radius = std::max((size + gap) / 2, Mil(1));
-  const Real half = std::nearbyint(RadiansToDegrees(std::atan2((gap + pad.ReliefConductorWidth) / 2, radius)) + 0.5);
-  const int arcs = pad.ReliefEntries == 4 ? 4 : 2;
-  for (int i = 0; i < arcs; ++i)
-    PrintThickArc(pad.X, pad.Y, 45 + i * 360.0 / arcs + half, 45 + (i + 1) * 360.0 / arcs - half, radius, gap);
-}
-
 void PrintPadShape(const Pad& pad, int layer, bool filled) {
   const Length sizeX = GetPadSizeXOnLayer(&pad, layer), sizeY = GetPadSizeYOnLayer(&pad, layer);
   const int shape = GetPadShapeOnLayer(&pad, layer);
-  if (shape == ReliefShape) return PrintThermalPad(pad, sizeX);
+  if (shape == ReliefShape)
+    return ForEachReliefArc(pad, sizeX, [&](Length radius, Real start, Real end) {
+      PrintThickArc(pad.X, pad.Y, start, end, radius, pad.ReliefAirGap);
+    });
   if (shape == OctagonalShape) {
     PrintOctagon(pad.X, pad.Y, sizeX / 2, sizeY / 2, pad.Rotation, filled);
   } else if (shape == RectangularShape) {

@@ -1,7 +1,6 @@
 // report_file.h: a report as text, in columns for people or as comma-separated values for spreadsheets.
 #pragma once
 
-#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>

@@ -273,7 +273,9 @@ std::optional<std::vector<DirectoryEntry>> ListDirectory(const std::string& path
   return entries;
 }
 
-std::optional<std::string> ReadWholeFile(const std::string& path) {
+std::optional<std::string> ReadWholeFile(const std::string& path) { return ReadFileStart(path, SIZE_MAX); }
+
+std::optional<std::string> ReadFileStart(const std::string& path, size_t most) {
   const int handle = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
   if (handle < 0) {
     SetResultFromSystem(path, IoReadError);
@@ -288,8 +290,9 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     SetIoResult(IoAccessDenied, path);
     return std::nullopt;
   }
-  RequireMemory(status.st_size);  // a file with holes may be larger than its disk
-  std::string bytes(size_t(status.st_size), '\0');
+  const size_t size = std::min(size_t(status.st_size), most);
+  RequireMemory(int64_t(size));  // a file with holes may be larger than its disk
+  std::string bytes(size, '\0');
   size_t length = 0;
   while (length < bytes.size()) {
     const ssize_t count = read(handle, bytes.data() + length, bytes.size() - length);

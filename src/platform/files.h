@@ -66,7 +66,8 @@ struct Replacement {
 };
 
 std::optional<std::string> ReadWholeFile(const std::string& path);
-bool WriteWholeFile(const std::string& path, std::string_view bytes,  // through a FileWriter
+std::optional<std::string> ReadFileStart(const std::string& path, size_t most);  // so many bytes of it
+bool WriteWholeFile(const std::string& path, std::string_view bytes,             // through a FileWriter
                     Replacement* replacement = nullptr);
 
 // Files are written under hidden names beside their targets. This deletes what dead programs left there; whatever is

@@ -20,6 +20,7 @@ bool TextFile::OpenForReading(const std::string& path) {
   Discard();
   std::optional<std::string> bytes = ReadWholeFile(path);
   if (!bytes) return false;
+  path_ = path;
   text_ = std::move(*bytes);
   text_.resize(std::min(text_.find('\x1A'), text_.size()));
   if (text_.find('\n') == std::string::npos) std::replace(text_.begin(), text_.end(), '\r', '\n');
@@ -90,6 +91,11 @@ std::string_view TextFile::Word() {
   return std::string_view(text_).substr(start, position_ - start);
 }
 
+void TextFile::SetBadNumber(std::string_view word) {
+  const auto line = 1 + std::count(text_.cbegin(), text_.cbegin() + (word.data() - text_.data()), '\n');
+  SetIoResult(IoBadNumber, path_ + "\rLine " + std::to_string(line));
+}
+
 int32_t TextFile::ReadInteger() {
   std::string_view word = Word();
   if (word.empty()) return 0;
@@ -97,7 +103,7 @@ int32_t TextFile::ReadInteger() {
   int32_t value = 0;
   const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
   if (error == std::errc() && end == word.data() + word.size()) return value;
-  SetIoResult(IoBadNumber);
+  SetBadNumber(word);
   return 0;
 }
 
@@ -109,7 +115,7 @@ double TextFile::ReadReal() {
   const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
   if (error == std::errc::result_out_of_range) return 0;
   if (error == std::errc() && end == word.data() + word.size() && std::isfinite(value)) return value;
-  SetIoResult(IoBadNumber);
+  SetBadNumber(word);
   return 0;
 }
 

@@ -53,10 +53,11 @@ class TextFile {
 
  private:
   std::string_view Word();
+  void SetBadNumber(std::string_view word);
 
   TextEncoding encoding_;
   bool readsUtf8_ = false;
-  std::string text_;  // the file being read
+  std::string path_, text_;  // of the file being read
   size_t position_ = 0;
   FileWriter writer_;
 };

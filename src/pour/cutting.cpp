@@ -1,7 +1,6 @@
 // cutting.cpp: cuts the pieces of a pour.
 #include "pour/cutting.h"
 
-#include <array>
 #include <cmath>
 
 #include "boarddb/slots.h"

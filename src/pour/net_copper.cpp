@@ -2,7 +2,6 @@
 #include "pour/net_copper.h"
 
 #include <optional>
-#include <string>
 
 #include "boarddb/board.h"
 #include "boarddb/flags.h"

@@ -1,5 +1,4 @@
 // design_wiring.cpp: which pins each net joins, and the copper that is there.
-#include <algorithm>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"

@@ -1,5 +1,4 @@
 // do_command_texts.cpp: each command in the language of the outside router.
-#include <algorithm>
 #include <cmath>
 #include <initializer_list>
 

@@ -295,7 +295,7 @@ class RouteReader {
     while (plane < 4 && planeName != DesignLayerName(FirstPlaneLayer + plane - 1)) ++plane;
     if (IsFreePadAt(via, plane)) return;
     Pad pad = PadTemplate;
-    pad.PlaneConnection = static_cast<std::uint8_t>(3 * plane - 2);
+    pad.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(FirstPlaneLayer + plane - 1));
     pad.X = via.X;
     pad.Y = via.Y;
     pad.HoleSize = via.HoleSize;

@@ -1,7 +1,6 @@
 // edge_panning.cpp: finds out how long the mouse has been at the edge of the view.
 #include "view/edge_panning.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "boarddb/board.h"

@@ -1,7 +1,6 @@
 // paint_pads.cpp: paints pads: their forms on each layer, holes, plane connections, numbers and net names.
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
@@ -36,22 +35,6 @@ constexpr PadPen solidPen = {DrawWorldRect, DrawWorldCircle,  DrawWorldOval,
 constexpr PadPen outlinePen = {DrawWorldRectOutline, DrawWorldCircleOutline,  DrawWorldOvalOutline,
                                DrawOctagonOutline,   DrawWorldPolygonOutline, DrawTrackOutline};
 
-// The air gap around a relief connection to a plane, broken by its conductors.
-void DrawReliefShape(const Pad* pad, Length size) {
-  const Length airGap = pad->ReliefAirGap;
-  Length radius = ToLength((std::int64_t(size) + airGap) / 2);
-  if (radius == 0) radius = Mil(1);
-  const Real half = (Real(airGap) + pad->ReliefConductorWidth) / 2;
-  const Real gap = std::nearbyint(std::atan(half / radius) * 180 / std::numbers::pi + 0.5);
-  const int arcs = pad->ReliefEntries == 4 ? 4 : 2;
-  if (gap >= 180.0 / arcs) return;  // the conductors leave nothing of the gap
-  const Length width = Options->DisplayModePads == DisplayFinal ? airGap : 1;
-  for (int i = 0; i < arcs; ++i) {
-    const Real start = 45 + i * 360.0 / arcs;
-    DrawArcLine(pad->X, pad->Y, start + gap, std::fmod(start + 360.0 / arcs - gap, 360), radius, width);
-  }
-}
-
 void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
   layer = AsShownLayer(layer);
   const Length x = pad->X, y = pad->Y;
@@ -63,7 +46,12 @@ void DrawPadForm(const Pad* pad, int layer, Length growth, const PadPen& pen) {
   const bool lying = upright && std::remainder(pad->Rotation, 180) != 0;
   switch (GetPadShapeOnLayer(pad, layer)) {
     case OctagonalShape: return pen.octagon(x, y, halfX, halfY, pad->Rotation);
-    case ReliefShape: return DrawReliefShape(pad, ToLength(2 * std::int64_t(halfX)));
+    case ReliefShape: {
+      const Length width = Options->DisplayModePads == DisplayFinal ? pad->ReliefAirGap : 1;
+      return ForEachReliefArc(*pad, ToLength(2 * std::int64_t(halfX)), [=](Length radius, Real start, Real end) {
+        DrawArcLine(x, y, start, end, radius, width);
+      });
+    }
     case RectangularShape:
       if (!upright) return pen.polygon(GetPadCorners(pad, layer, growth));
       if (lying) std::swap(halfX, halfY);

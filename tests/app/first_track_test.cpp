@@ -5,7 +5,6 @@
 
 #include "app/dispatcher.h"
 #include "app/file_commands.h"
-#include "app/main_frame.h"
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"

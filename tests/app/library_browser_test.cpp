@@ -1,5 +1,4 @@
 // library_browser_test.cpp: the library manager as a designer uses it.
-#include "files/commands/library_browser.h"
 
 #include "boarddb/undo.h"
 #include "files/libraries.h"

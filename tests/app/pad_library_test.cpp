@@ -1,5 +1,4 @@
 // pad_library_test.cpp: the dialog of the pad types as a designer uses it.
-#include "files/commands/pad_library.h"
 
 #include "boarddb/templates.h"
 #include "files/pad_types.h"

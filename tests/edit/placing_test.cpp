@@ -5,7 +5,6 @@
 #include "boarddb/fill.h"
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
-#include "common/names.h"
 #include "files/pad_types.h"
 #include "platform/dialog.h"
 #include "support/editing.h"

@@ -62,15 +62,17 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
   PlaceArc(Mil(500), Mil(500), Mil(200), 350, 100, Mil(10));
   PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)});
   SetStringHeight(PlaceString(Mil(1000), Mil(1000), "电源", TopOverlayLayer, 90), Mil(100));
+  SetStringHeight(PlaceString(Mil(2000), Mil(1000), "5µ Öl"), Mil(100));
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   EXPECT_NE(ReadBytes(TestPath("out.dxf")).find("\xB5\xE7\xD4\xB4\r\n"), std::string::npos);
+  EXPECT_NE(ReadBytes(TestPath("out.dxf")).find("5\\U+00B5 \\U+00D6l"), std::string::npos);
 
   ClearBoard(CurrentBoard);
   BeginUndoGroup("Import DXF");
   EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
   EXPECT_EQ(Found(),
-            (std::vector<std::string>{"arc 500 500 200 10 0 100", "arc 500 500 200 10 350 0", "fill 50 50 80 80",
-                                      "track 100 100 900 400 12", "电源 1000 1000 90 90"}));
+            (std::vector<std::string>{"5µ Öl 2000 1000 90 0", "arc 500 500 200 10 0 100", "arc 500 500 200 10 350 0",
+                                      "fill 50 50 80 80", "track 100 100 900 400 12", "电源 1000 1000 90 90"}));
   Undo();
   EXPECT_TRUE(Found().empty());
 }
@@ -186,6 +188,11 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
       {"  0\nPOLYLINE\n 40\n0.01\n  0\nVERTEX\n 10\n1\n 20\n1\n 42\n1\n  0\nVERTEX\n 10\n2\n 20\n1\n 42\n-0.414213562\n"
        "  0\nVERTEX\n 10\n3\n 20\n2\n  0\nSEQEND\n",
        {"arc 1500 1000 500 10 180 0", "arc 3000 1000 1000 10 90 180"}},
+      // Flat arcs: the centre is below the board, the radius larger than that of any arc.
+      {"  0\nARC\n 10\n5\n 20\n-10\n 40\n10.2\n 50\n89.5\n 51\n90.5\n",
+       {"track 4911 200 5000 200 1", "track 5000 200 5089 200 1"}},
+      {"  0\nARC\n 10\n5\n 20\n30\n 40\n29\n 50\n269.5\n 51\n270.5\n",
+       {"track 4747 1001 4916 1000 1", "track 4916 1000 5084 1000 1", "track 5084 1000 5253 1001 1"}},
       {"  0\nLWPOLYLINE\n 43\n0.0\n 10\n1\n 20\n1\n 10\n2\n 20\n1\n", {"track 1000 1000 2000 1000 1"}},
       {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0\n 22\n1\n 13\n1\n 23\n1\n", {"fill 0 0 1000 1000"}},
       {"  0\nTRACE\n 10\n0\n 20\n0\n 11\n0\n 21\n0.1\n 12\n1\n 22\n0\n 13\n1\n 23\n0.1\n", {"track 0 50 1000 50 1"}},

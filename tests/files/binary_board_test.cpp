@@ -171,6 +171,15 @@ TEST(BinaryBoard, DamageIsReported) {
     ScriptDialog("OK_STOP", ButtonOk);
     EXPECT_FALSE(ReadBinaryBoardFile(path, 8).Read) << size;
   }
+  {
+    TestBoard board;
+    PlaceTrack(0, -Mil(500), Mil(100), -Mil(500));
+    ASSERT_TRUE(WriteBinaryBoardFile(path));
+  }
+  TestBoard board;
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_TRUE(ReadBinaryBoardFile(path, 8).Read);
+  ForEachTrack([](Track* track) { EXPECT_EQ(track->Y1, 0) << "no board reaches further down"; });
 }
 
 // Numbers and words that a reader would take for something else: the old file stays.

@@ -8,6 +8,7 @@
 #include "boarddb/extents.h"
 #include "common/options.h"
 #include "files/legal_codes.h"
+#include "files/text_board.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -65,7 +66,7 @@ TEST(BoardCheck, FieldsComeIntoRangeAndAreLogged) {
   EXPECT_EQ(GetHorizontalTrackHead(0, 1) == wide, false) << "wide tracks are kept elsewhere";
   EXPECT_EQ(wide->Width, Mil(9999));
   EXPECT_EQ(via->Diameter, 20);
-  EXPECT_EQ(fill->X1, maxCoordinate - 1);
+  EXPECT_EQ(fill->X1, maxCoordinate - 10) << "as wide as text files keep it";
   EXPECT_EQ(string->Rotation, 270);
   const std::string log = test.Log();
   for (const char* line : {
@@ -80,7 +81,7 @@ TEST(BoardCheck, FieldsComeIntoRangeAndAreLogged) {
 
 TEST(BoardCheck, ComponentsMoveAsAWhole) {
   CheckedBoard test;
-  Component* component = PlaceComponent(-Mil(20), Mil(1000), 3);
+  Component* component = PlaceComponent(-Mil(20) - 3, Mil(1000), 3);
   ComputeComponentBox(component);
   const Length outside = -component->BoxX1;
   const Pad* pad = FirstComponentPad(component);
@@ -89,6 +90,10 @@ TEST(BoardCheck, ComponentsMoveAsAWhole) {
   EXPECT_EQ(CheckAndRepairBoard(), RecordsRepaired);
   EXPECT_EQ(pad->X, x + outside);
   EXPECT_EQ(component->BoxX1, 0);
+  ASSERT_TRUE(WriteTextBoardFile(TestPath("repaired.pcb")));
+  TestBoard again;
+  ASSERT_TRUE(ReadTextBoardFile(TestPath("repaired.pcb"), 9).Read);
+  EXPECT_EQ(CheckAndRepairBoard(), NothingRepaired) << "the file cuts off what is finer than 10 units";
   size_t pairs = 0;
   const std::string log = test.Log();
   for (size_t at = 0; (at = log.find("Duplicate pads \"\"\"\" in component", at)) != std::string::npos; ++at) ++pairs;

@@ -90,11 +90,16 @@ TEST_F(PadTypes, DamageCostsWhatFollowsIt) {
   ScriptDialog("OK_STOP", ButtonOk);
   Load("something else");
   EXPECT_EQ(PadTypeTable.size(), 1u);
-  for (const char* damaged : {"B\n1 1 60 x 35\nC\n1 1 60 60 35\n", "B\n1 1 60", "B"}) {
-    ScriptDialog("OK_STOP", ButtonOk);
+  std::string said;
+  for (const char* damaged : {"B\n1 1 60", "B", "B\n1 1 60 x 35\nC\n1 1 60 60 35\n"}) {
+    ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+      said = dialog.GetText(101);
+      dialog.Click(ButtonOk);
+    });
     Load(std::string("PADTYPEFILE\nA\n1 1 60 60 35\n") + damaged);
     EXPECT_EQ(PadTypeTable.size(), 1u) << damaged;
   }
+  EXPECT_TRUE(said.ends_with(".PAD\rLine 5")) << said;
   std::string many = "PADTYPEFILE\n";
   for (int i = 0; i < 250; ++i) many += "T" + std::to_string(i) + "\n1 1 60 60 35\n";
   ScriptDialog("OK_STOP", ButtonOk);

@@ -135,10 +135,10 @@ TEST_F(RuleCheck, AShortIsReportedWhereItIs) {
   SetNet(PlaceTrack(Mil(1100), Mil(1500), Mil(1000), Mil(1500)), b);
   SetOriginX(Mil(1000));
   SetOriginY(Mil(1000));
-  EXPECT_EQ(Check("(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n"),
-            (Lines{"网络上有多余管脚A : U2-2 should be on net B", "网络上有多余管脚A : U1-2 should be on net B",
-                   "间距错误", "导线(0mil,0mil  0mil,1000mil)  Top Layer A",
-                   "导线(0mil,500mil  100mil,500mil)  Top Layer B"}));
+  EXPECT_EQ(
+      Check("(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n"),
+      (Lines{"网络上有多余管脚A : U2-2 should be on net B", "网络上有多余管脚A : U1-2 should be on net B", "间距错误",
+             "导线(0mil,0mil  0mil,1000mil)  Top Layer A", "导线(0mil,500mil  100mil,500mil)  Top Layer B"}));
 }
 
 TEST_F(RuleCheck, AnIslandOfAPolygonIsOfItsNet) {

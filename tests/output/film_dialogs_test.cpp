@@ -49,7 +49,10 @@ TEST_F(FilmDialogs, AperturesAreMadeNumberedSavedAndLoaded) {
   AnswerFile("GET_SAVE_AS_FILENAME", TestPath("a"));
   AnswerFile("FILE_OPEN", TestPath("bad.APT"));
   ScriptDialog("OK_STOP", ButtonOk);
+  AnswerFile("FILE_OPEN", TestPath("none.APT"));
+  ScriptDialog("OK_STOP", ButtonOk);
   AnswerFile("FILE_OPEN", TestPath("a.APT"));
+  WriteWholeFile(TestPath("none.APT"), "Apertures of Ltd.\n10 ROUNDED 10 10 0\n");
   WriteWholeFile(TestPath("bad.APT"), "D20 ROUNDED 10 10 0\nD21 STAR 10 10 0\nD22 ROUNDED 10 10 0\n");
   ScriptDialog("APERTURE_LIBRARY", [](Dialog& dialog) {
     const auto numbers = [&] {
@@ -67,6 +70,8 @@ TEST_F(FilmDialogs, AperturesAreMadeNumberedSavedAndLoaded) {
     EXPECT_TRUE(numbers().empty());
     dialog.Click(105);
     EXPECT_EQ(numbers(), Names{"D020"});
+    dialog.Click(105);
+    EXPECT_EQ(numbers(), Names{"D020"}) << "a file without any";
     dialog.Click(105);
     EXPECT_EQ(numbers(), Names{"D012"});
     dialog.Type(201, "77");

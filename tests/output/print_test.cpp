@@ -3,7 +3,6 @@
 
 #include "boarddb/settings.h"
 #include "common/messages.h"
-#include "output/commands/print_commands.h"
 #include "output/print_run.h"
 #include "support/editing.h"
 #include "support/files.h"

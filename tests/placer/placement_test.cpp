@@ -345,13 +345,20 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
     return places;
   };
   const auto padsA = pads(a), padsB = pads(b);
-  for (bool quoted : {false, true}) {
+  enum { Plain, Quoted, FromSpreadsheet };
+  for (const int form : {Plain, Quoted, FromSpreadsheet}) {
     const std::string name = TestPath("places.PIK");
     TextFile file;
     file.Create(name);
-    ReportFile report(file, quoted);
+    ReportFile report(file, form != Plain);
     WritePickAndPlaceBody(report);
     file.Close();
+    if (form == FromSpreadsheet) {
+      std::string text = ReadBytes(name);
+      std::erase(text, '"');
+      std::ranges::replace(text, ',', ';');
+      WriteWholeFile(name, text);
+    }
     for (Component* part : {a, b}) {
       MoveComponentTo(part, Mil(1500), Mil(900));
       RotateComponentBy(part, 180, part->X, part->Y, false);
@@ -362,8 +369,8 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
       dialog.Click(ButtonOk);
     });
     StartCommand(238);
-    EXPECT_EQ(pads(a), padsA) << quoted;
-    EXPECT_EQ(pads(b), padsB) << quoted;
+    EXPECT_EQ(pads(a), padsA) << form;
+    EXPECT_EQ(pads(b), padsB) << form;
   }
 }
 

@@ -40,7 +40,7 @@ bool ReachesItself(const std::map<std::string, std::set<std::string>>& uses, con
 TEST(Includes, NoStepUpwards) {
   const fs::path root = kdx::ProjectPath("src");
   const std::regex include("^\\s*#include \"([^\"]+)\"");
-  const std::regex outside("^\\s*#include <(Q[A-Za-z]+|q[a-z]+\\.h|unistd\\.h|sys/.*|fcntl\\.h)>");
+  const std::regex outside("^\\s*#include <(Q[A-Za-z]+|(?!sanitizer/).*\\.h)>");  // of the toolkit or the system
   std::map<std::string, std::set<std::string>> engineUses;
   int files = 0;
   for (const auto& entry : fs::recursive_directory_iterator(root)) {

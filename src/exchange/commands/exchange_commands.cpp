@@ -29,6 +29,8 @@ namespace kdx {
 
 namespace {
 
+constexpr int zoomToBoard = 539;  // a command
+
 // The frame of the files for other programs.
 void RunExport(const std::string& fileName, const char* format, bool (*write)(const std::string& fileName)) {
   RenumberBoardRecords();
@@ -89,7 +91,7 @@ void ImportDxf() {
     message += (message.empty() ? "" : "\r") + std::string("Entities Left Out : ") + LongToStr(count) + " " + name;
   if (message.empty() && !HasStepChanges()) return ShowStopMessage("No Drawing Found In " + name);
   if (!message.empty()) ShowInfoMessage(message);
-  PostCommand(539);
+  PostCommand(zoomToBoard);
 }
 
 }  // namespace kdx

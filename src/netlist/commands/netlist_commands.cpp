@@ -20,6 +20,7 @@
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "edit/changed_objects.h"
 #include "netlist/eco_run.h"
 #include "netlist/net_utilities.h"
 #include "netlist/netlist_compare.h"
@@ -181,6 +182,8 @@ void RunEcoFileCommand() {
     const BusyCursor busy;
     if (!RunEcoFile(name, &unsure)) return;
   }
+  if (!HasStepChanges()) return ShowStopMessage("No Changes For This Board In " + name);
+  MarkBoardModified();
   ShowLoadedParts(boardWasEmpty);
   if (unsure.empty()) return;
   ClearInfoLists();

@@ -1,6 +1,8 @@
 // place_from_file.cpp: puts components where a pick-and-place file says.
 #include <algorithm>
+#include <iterator>
 #include <optional>
+#include <sstream>
 #include <string>
 #include <utility>
 #include <vector>
@@ -36,22 +38,28 @@ struct PlaceLine {
 
 constexpr int columns = 10, shortName = 10;  // the plain form cuts designators to so many characters
 
-std::vector<std::string> SplitAt(const std::string& text, const std::string& separator) {
-  std::vector<std::string> cells;
-  for (std::size_t at = 0; at <= text.size();) {
-    const std::size_t end = std::min(text.find(separator, at), text.size());
-    cells.push_back(text.substr(at, end - at));
-    at = end + separator.size();
+// What stands between quotation marks is one cell; two of them in it are a mark of its own.
+std::vector<std::string> SplitCells(std::string_view line, char separator) {
+  std::vector<std::string> cells(1);
+  bool isQuoted = false;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (line[i] == '"' && (!isQuoted || !line.substr(i + 1).starts_with('"')))
+      isQuoted = !isQuoted;
+    else if (line[i] == separator && !isQuoted)
+      cells.emplace_back();
+    else
+      cells.back() += line[line[i] == '"' ? i++ : i];
   }
   return cells;
 }
 
-// Both forms have the same columns. In the plain one designator and pattern may hold blanks; the others never do.
+// Both forms have the same columns, and a spreadsheet that saves one has its own separator. In the plain one designator
+// and pattern may hold blanks; the others never do.
 std::vector<std::string> SplitLine(const std::string& line) {
-  if (line.size() > 1 && line.starts_with('"') && line.ends_with('"'))
-    return SplitAt(line.substr(1, line.size() - 2), "\",\"");
-  std::vector<std::string> cells = SplitAt(line, " ");
-  std::erase(cells, "");
+  for (const char separator : {',', ';', '\t'})
+    if (std::vector<std::string> cells = SplitCells(line, separator); cells.size() == columns) return cells;
+  std::istringstream words(line);
+  std::vector<std::string> cells{std::istream_iterator<std::string>(words), {}};
   if (cells.size() < columns - 2) return {};
   cells.erase(cells.begin(), cells.end() - (columns - 2));
   cells.insert(cells.begin(), {TrimBlanks(CutText(line, shortName)), ""});
@@ -103,9 +111,9 @@ class WaitingComponents {
 void PlaceComponentsFromFile() {
   std::string name = "*.PIK";
   if (!AskExistingFileName("", name, "PIK", 0)) return;
-  TextFile file;
+  TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(name)) return ReportUnreadableFile();
-  int passedOver = 0;
+  int places = 0, passedOver = 0;
   {
     const BusyCursor busy;
     const ProgressPhase phase("Placing components", CountList(FirstComponent()));
@@ -115,6 +123,7 @@ void PlaceComponentsFromFile() {
     while (!file.AtEnd() && !OperationAborted) {
       const auto place = ReadPlace(file.ReadLine());
       if (!place) continue;
+      ++places;
       StepProgress();
       Component* const component = waiting.Take(place->Designator);
       if (!component || IsLocked(component)) {
@@ -131,6 +140,7 @@ void PlaceComponentsFromFile() {
       });
     }
   }
+  if (places == 0) return ShowStopMessage("No Places Found In " + name);
   if (passedOver) ShowInfoMessage("Components Passed Over : " + LongToStr(passedOver));
 }
 

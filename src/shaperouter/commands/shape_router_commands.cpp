@@ -148,9 +148,7 @@ void RunShapeBasedRouter() {
   std::vector<std::string> line = RouterCommandLine(program, name);
   if (isFound) line.insert(line.end(), {"-p", ExtractDirectory(program) + "/sp.pas"});
   if (GetShapeRouterSettings().QuitWhenDone) line.push_back("-quit");
-  if (StartProgram(line[0], {line.begin() + 1, line.end()}))
-    KeepFocusAfterCommand = true;
-  else
+  if (!LaunchProgram(line[0], {line.begin() + 1, line.end()}))
     ShowStopMessage("The router SPECCTRA.EXE was not found on the PATH");
 }
 
