@@ -162,7 +162,7 @@ void JoinLine(std::vector<Track*>& tracks) {
 bool IsNeedless(const Track* track) {
   std::vector<const PrimitiveHeader*> joined;
   for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(track, track->Layer), false))
-    if (near != track && FindJoint(track, near)) joined.push_back(near);
+    if (near != track && near->Net == track->Net && FindJoint(track, near)) joined.push_back(near);
   const auto liesWithin = [&](const PrimitiveHeader* piece) {
     return std::ranges::all_of(EndsOf(track), [&](WorldPoint end) { return LiesOn(end, piece, track->Layer); });
   };

@@ -310,6 +310,19 @@ std::set<const Track*> AllTracks() {
   return tracks;
 }
 
+TEST(HardPlaces, LayersChangeWithoutAViaOnlyOnThePad) {
+  const BareBoard board(25, 20);
+  Pad* const pad = PlacePad(Mil(1000), Mil(1000));
+  SetPadTopSizeX(pad, Mil(200));
+  SetPadBottomSizeX(pad, Mil(200));
+  SetPadRotation(pad, 45);
+  const CurrentNetScope net;
+  SetCurrentNet(PlaceNet("N", {pad, PlacePad(Mil(2000), Mil(1000))}));
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1050), TopLayer, BottomLayer), pad);
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1000), TopLayer, BottomLayer), nullptr);
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1050), TopLayer, 2), nullptr);
+}
+
 TEST(HardPlaces, AWayThatTurnsBackLeavesNoEndInTheAir) {
   const BareBoard board(25, 20);
   PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
@@ -336,7 +349,8 @@ TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   const auto add = [](double x1, double y1, double x2, double y2) {
     return AddRouterTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), TopLayer);
   };
-  add(1000, 1000, 1100, 1110);
+  add(1000, 1000, 1100, 1140);
+  PlaceString(Mil(1090), Mil(1130), "X", TopLayer);  // over its end
   const std::set<const Track*> needed{add(1000, 1000, 1100, 1100), add(1100, 1100, 1100, 2000),
                                       add(1100, 2000, 1095, 2000)};  // to the centre of the pad
   JoinCopper();
