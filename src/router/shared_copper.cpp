@@ -238,8 +238,13 @@ void JoinCopper() {
   std::vector<Track*> rest;
   ForEachRoutedTrack([&](Track* track) { rest.push_back(track); });
   std::ranges::stable_sort(rest, std::greater(), GetCopperLength);  // of two where one is enough the longer goes
-  for (Track* track : rest)
-    if (IsNeedless(track)) RemoveRouterTrack(track);
+  const auto removeNeedless = [](Track* track) {
+    if (!IsNeedless(track)) return false;
+    RemoveRouterTrack(track);
+    return true;
+  };
+  while (std::erase_if(rest, removeNeedless) > 0) {  // what led to one of them only is needless now, too
+  }
 }
 
 }  // namespace kdx
