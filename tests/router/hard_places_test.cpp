@@ -10,6 +10,7 @@
 #include "routed_board.h"
 #include "router/auto_route.h"
 #include "router/path_commit.h"
+#include "router/route_run.h"
 #include "router/router_copper.h"
 #include "router/shared_copper.h"
 #include "support/files.h"
@@ -150,7 +151,7 @@ TEST(HardPlaces, ALongWayRoundIsBetterThanTwoVias) {
   const BareBoard board(25, 20);
   GetRouterSettings().PassSmoothing = true;
   PlaceNet("N", {PlaceSurfacePad(1000, 1000, 50, 50), PlaceSurfacePad(2000, 1000, 50, 50)});
-  PlaceTrack(Mil(1500), Mil(900), Mil(1500), Mil(2500));
+  PlaceTrack(Mil(1500), Mil(900), Mil(1500), Mil(2100));
   for (const int y : {900, 2700}) PlaceTrack(Mil(900), Mil(y), Mil(2100), Mil(y));
   AutoRouteAll();
   EXPECT_EQ(CountOpenConnections(), 0);
@@ -246,6 +247,30 @@ TEST(HardPlaces, RoutesOfANetShareTheirTracks) {
   ForEachConnection([&](Connection* connection) { first = first ? first : connection; });
   ForEachPrimitiveOfConnection(first, [](RoutedPrimitive* copper) { RemoveRecord(copper); });
   SetConnectionFlag(first, RoutedFlag, false);
+  ExpectSoundRoutes();
+}
+
+// Two routes go the same long way round: one alone would gain nothing by leaving it.
+TEST(HardPlaces, RoutesThatShareADetourLeaveItTogether) {
+  const BareBoard board(25, 20);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(1000), Mil(1200))});
+  {
+    const CurrentNetScope net;
+    ForEachConnection([](Connection* connection) {
+      SetCurrentConnection(connection);
+      AddRouterTrack(Mil(3000), Mil(1000), Mil(3000), Mil(2000), TopLayer);
+      AddRouterTrack(Mil(3000), Mil(2000), Mil(1000), Mil(2000), TopLayer);
+      AddRouterTrack(Mil(1000), Mil(2000), Mil(1000), Mil(1000), TopLayer);
+      SetConnectionRouted(connection, MazePass);
+    });
+  }
+  GetRouterSettings().PassMaze = false;
+  GetRouterSettings().PassSmoothing = true;
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  double length = 0;
+  ForEachTrack([&](Track* track) { length += GetCopperLength(track); });
+  EXPECT_LT(length, Mil(2400));
   ExpectSoundRoutes();
 }
 
@@ -357,6 +382,23 @@ TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   EXPECT_EQ(AllTracks(), needed);
 }
 
+// The middle of the first one ends in the open.
+TEST(HardPlaces, WideTracksThatTouchByTheirEdgesStay) {
+  const BareBoard board(25, 20);
+  GetRouterSettings().TrackWidth = Mil(30);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000))});
+  const CurrentNetScope net;
+  ForEachConnection([](Connection* connection) {
+    SetCurrentConnection(connection);
+    SetConnectionRouted(connection, 0);
+  });
+  AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(1020), TopLayer);
+  AddRouterTrack(Mil(1000), Mil(1010), Mil(1400), Mil(1010), TopLayer);
+  AddRouterTrack(Mil(1400), Mil(1035), Mil(2000), Mil(1000), TopLayer);
+  JoinCopper();
+  ExpectSoundRoutes();
+}
+
 // A track joins a pad that it crosses beside its centre: what else leads there from that track, or from the centre to
 // nowhere, is too much.
 TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
@@ -368,6 +410,8 @@ TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
   AddRouterTrack(Mil(1000), Mil(1600), Mil(1005), Mil(1500), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1015), Mil(1505), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1000), Mil(1505), TopLayer);
+  AddRouterTrack(Mil(1000), Mil(1485), Mil(1020), Mil(1505), TopLayer);  // leads to the next one only
+  AddRouterTrack(Mil(1020), Mil(1505), Mil(1020), Mil(1495), TopLayer);
   JoinCopper();
   EXPECT_EQ(AllTracks(), needed);
 }
