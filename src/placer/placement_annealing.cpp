@@ -10,15 +10,15 @@ namespace kdx {
 
 namespace {
 
-constexpr int movesOfUnit = 1500, mostMoves = 300'000;
+constexpr int movesOfUnit = 6000, mostMoves = 1'200'000;
 constexpr int movesAtOnce = 256;  // before it gets cooler
 // Of the temperature, in widths and heights of the board, and of what a square inch of overlap weighs, in inches of
 // connections.
 constexpr double hottest = 0.1, coldest = 0.0005;
-constexpr double firstOverlap = 20, lastOverlap = 600;
+constexpr double firstOverlap = 20, lastOverlap = 3000;
 constexpr double leastReach = 0.02;  // of a shift, in widths of the board
 constexpr double swaps = 0.25, turns = 0.1;
-constexpr int mostSteps = 500;  // that a unit is moved away to a free place
+constexpr int mostPushes = 300;
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
@@ -56,7 +56,39 @@ class PlacementSearch::Annealing {
     }
   }
 
+  // What still lies on one another goes apart little by little, so that units in a row share the room beside them.
+  void PushApart(FunctionRef<bool()> goesOn) {
+    const auto bodyOf = [this](const Unit& unit) { return GrowBox(unit.BodyNow(), search_.task_.Grid / 2); };
+    for (int push = 0; push < mostPushes && goesOn(); ++push)
+      for (std::size_t n = 0; n < units_.size(); ++n) {
+        Unit& unit = units_[n];
+        for (const WorldBox& obstacle : search_.task_.Obstacles) PushFrom(unit, bodyOf(unit), obstacle, 1);
+        for (std::size_t k = n + 1; k < units_.size(); ++k) {
+          Unit& other = units_[k];
+          if (unit.Own.Side != other.Own.Side) continue;
+          const WorldBox body = bodyOf(unit), theirs = bodyOf(other);
+          const double share = !other.Own.Movable ? 1
+                               : unit.Own.Movable ? AreaOf(theirs) / (AreaOf(body) + AreaOf(theirs))
+                                                  : 0;
+          PushFrom(unit, body, theirs, share);
+          PushFrom(other, theirs, body, 1 - share);
+        }
+      }
+  }
+
  private:
+  // So much of the shortest way out of the other box.
+  void PushFrom(Unit& unit, const WorldBox& body, const WorldBox& other, double share) {
+    const double left = double(body.X2) - other.X1, right = double(other.X2) - body.X1,
+                 down = double(body.Y2) - other.Y1, up = double(other.Y2) - body.Y1;
+    if (!unit.Own.Movable || std::min({left, right, down, up}) <= 0) return;
+    const WorldPoint middle = MiddleOf(body);
+    if (std::min(left, right) < std::min(down, up))
+      MoveTo(unit, {middle.X + Length(share * (left < right ? -left : right)), middle.Y});
+    else
+      MoveTo(unit, {middle.X, middle.Y + Length(share * (down < up ? -down : up))});
+  }
+
   double Uniform() { return double(search_.random_()) / 4294967296.0; }
   int AnyUnit() { return search_.movable_[search_.random_() % search_.movable_.size()]; }
   double Width() const { return double(outline_.X2) - outline_.X1; }
@@ -153,7 +185,9 @@ class PlacementSearch::Annealing {
 };
 
 void PlacementSearch::Arrange(FunctionRef<bool()> goesOn) {
-  Annealing(*this).Run(goesOn);
+  Annealing annealing(*this);
+  annealing.Run(goesOn);
+  annealing.PushApart(goesOn);
   Numbers order = movable_;
   SortBySize(order);
   for (int unit : order) units_[unit].Own.HasPlace = false;
@@ -170,7 +204,11 @@ void PlacementSearch::PutNear(int index) {
   const WorldBox& outline = task_.Outline;
   const Length step = std::max(task_.Grid, SnapUp((outline.X2 - outline.X1 + outline.Y2 - outline.Y1) / 1000));
   const WorldPoint from{NearestOnGrid(own.At.X, 0, task_.Grid), NearestOnGrid(own.At.Y, 0, task_.Grid)};
-  for (int ring = 0; ring < mostSteps; ++ring)
+  const WorldBox& body = units_[index].Body[own.Turn];
+  const WorldBox room{outline.X1 - body.X1, outline.Y1 - body.Y1, outline.X2 - body.X2, outline.Y2 - body.Y2};
+  if (room.X1 > room.X2 || room.Y1 > room.Y2) return;
+  const int rings = std::max({from.X - room.X1, room.X2 - from.X, from.Y - room.Y1, room.Y2 - from.Y}) / step + 1;
+  for (int ring = 0; ring <= rings; ++ring)
     for (int n = -ring; n <= ring; ++n)
       for (const WorldPoint& by : {WorldPoint{n, ring}, {n, -ring}, {ring, n}, {-ring, n}}) {
         const WorldPoint at{from.X + by.X * step, from.Y + by.Y * step};

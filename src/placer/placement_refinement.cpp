@@ -22,7 +22,7 @@ namespace {
 constexpr int searchesAtOnce = 8;
 constexpr int fewestGenerations = 10, mostGenerations = 24;
 constexpr int unitsTimesGenerations = 4000;  // a large board gets fewer generations
-constexpr int arrangements = 5;              // the first generations arrange all units anew; the others, a part of them
+constexpr int arrangements = 2;              // the first generations arrange all units anew; the others, a part of them
 constexpr int patience = 8;                  // generations without a better outcome that end it
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
