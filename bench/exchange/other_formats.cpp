@@ -205,7 +205,7 @@ void WriteAll(const std::string& boardFile) {
   Board* board = NewBoard();
   SetBoardFileName(boardFile);
   LoadBoardFile(boardFile, fitView);
-  const std::string base = GetFileBaseName(boardFile);
+  const std::string base = SplitFileName(boardFile).baseName;
   WriteDxfFile(base + ".dxf");
   WriteHyperLynxFile(base + ".hyp");
   FreeBoard(board);

@@ -255,7 +255,7 @@ int main(int argc, char** argv) {
                                          : UseBoard;
   if (extension == ".INI") setenv("XDG_CONFIG_HOME", (RuntimeDirectory() + "damaged").c_str(), 1);
   if (extension == ".NET" || extension == ".ECO") OpenStandardFiles();
-  boardBeside = ReplaceExtension(argv[1], "pcb");
+  boardBeside = ChangeFileExtension(argv[1], "pcb");
   const std::string path = RuntimeDirectory() + "damaged" + std::to_string(getpid()) + ".pcb", copy = path + ".copy";
   const bool isCutOnly = std::atoi(argv[2]) == 0;
   const unsigned count = isCutOnly ? original.size() : std::atoi(argv[2]), first = argc > 3 ? std::atoi(argv[3]) : 0;

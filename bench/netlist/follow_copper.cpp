@@ -90,6 +90,19 @@ void Widen(Track* track) {
   SetTrackWidth(track, track->Width + 10);
 }
 
+// As a drawing brings them: without a net, each joined to the one before it.
+void DrawLines() {
+  Track image;
+  image.Y1 = image.Y2 = Mil(95000);
+  image.Width = Mil(8);
+  image.Layer = TopLayer;
+  for (int i = 0; i < 5000; ++i) {
+    image.X1 = Mil(1000 + 10 * i);
+    image.X2 = Mil(1010 + 10 * i);
+    AddTrackRecorded(NewTrack(image));
+  }
+}
+
 void Delete(Track* track) {
   RemoveTrack(track);
   RecordDeleted(RecordKind::Track, track);
@@ -135,6 +148,7 @@ int main(int argc, char** argv) {
   kept &= Report("A track is deleted", median(deleted), "ms", 5);
   kept &= Report("It comes back", median(broughtBack), "ms", 5);
   kept &= Report("Two halves of the net are joined", 1000 * joined, "ms", 5);
+  kept &= Report("5000 lines without a net are drawn at once", 1000 * EndOfStep(DrawLines), "ms", 200);
   // These look at all of its copper.
   kept &= Report("It is cut in two halves", 1000 * halved, "ms", 5);
   kept &= Report("The first change since the board was opened", 1000 * first, "ms", 5);

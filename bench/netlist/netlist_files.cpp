@@ -53,7 +53,7 @@ void JudgeBoard(const std::string& name) {
   WriteNetlistFile(directory + "real.NET");
   const auto netlist = LoadNetlistFile(directory + "real.NET");
   TextFile report(TextEncoding::Utf8);
-  report.Create(directory + GetFileBaseName(name) + ".DRC");
+  report.Create(directory + SplitFileName(name).baseName + ".DRC");
   CheckBoardAgainstNetlist(*netlist, &report);
   report.Close();
   int marked = 0;
@@ -69,7 +69,7 @@ void JudgeBoard(const std::string& name) {
   ClearNetlist();
   const NetlistLoadTally tally = ReadNetlist(*netlist);
   std::printf("%-40s open %d, marked %d; loaded without routes: %d connections, %d parts, %zu equal designators\n",
-              GetFileBaseName(name).c_str(), open, marked, CountOpen(), tally.ExistingComponents,
+              SplitFileName(name).baseName.c_str(), open, marked, CountOpen(), tally.ExistingComponents,
               tally.EqualDesignators.size());
   FreeBoard(board);
 }

@@ -30,7 +30,7 @@ void WriteAll(const std::string& boardFile) {
   Board* board = NewBoard();
   SetBoardFileName(boardFile);
   LoadBoardFile(boardFile, fitView);
-  const std::string base = GetFileBaseName(boardFile);
+  const std::string base = SplitFileName(boardFile).baseName;
   WriteDrillFiles(base + ".DRR");
   for (const auto& [extension, body] : reports) WriteReport(base + "." + extension, body);
   FreeBoard(board);

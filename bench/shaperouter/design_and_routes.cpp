@@ -61,7 +61,7 @@ void WriteDesign(const std::string& boardFile) {
   Board* board = NewBoard();
   SetBoardFileName(boardFile);
   LoadBoardFile(boardFile, fitView);
-  WriteDesignFile(GetFileBaseName(boardFile) + ".dsn");
+  WriteDesignFile(SplitFileName(boardFile).baseName + ".dsn");
   FreeBoard(board);
 }
 

@@ -39,7 +39,7 @@ std::span<const Command> ViewCommands() {
       {542, "ZoomLastCommand", 0, ZoomLastCommand},
       {543, "StepZoomOutCommand", 0, ChangeView<StepZoomOutCommand>},
       {544, "StepZoomInCommand", 0, ChangeView<StepZoomInCommand>},
-      {545, "CentreCommand", 0, ChangeView<CentreCommand>},
+      {545, "CentreCommand", 0, CentreCommand},
       {546, "ZoomCentreWindowCommand", Interactive, ChangeView<ZoomCentreWindowCommand>},
       {547, "RefreshCommand", 0, RefreshCommand},
       {548, "ZoomPopupCommand", 0, ZoomPopupCommand},

@@ -135,7 +135,7 @@ void RunSchematicCommand() {
   } else if (running == 1) {
     BroadcastToPeers({ProbeMessage, ActivateSchematic, OwnIdentity});
   } else {
-    ExecStopDialog("Cannot Switch To Target Application\rMultiple Copies of Application Running");
+    ShowStopMessage("Cannot Switch To Target Application\rMultiple Copies of Application Running");
   }
 }
 

@@ -17,6 +17,7 @@
 #include "common/progress.h"
 #include "files/libraries.h"
 #include "platform/files.h"
+#include "platform/io_result.h"
 #include "platform/peers.h"
 #include "platform/text_file.h"
 #include "platform/windows.h"
@@ -268,7 +269,7 @@ void WriteDefaultsFile() {
   ownListed = NamesOf(boards);
   std::ranges::move(others, std::back_inserter(boards));
   TextFile file(TextEncoding::Utf8);
-  ClearIoResult();
+  TakeIoResult();
   if (file.Create(FollowLinks(GetIniFileName()))) {
     file.WriteLine(OwnVersionLine());
     for (const auto& list : WrittenKeys())
@@ -282,7 +283,7 @@ void WriteDefaultsFile() {
     WriteBoardList(file, boards);
   }
   file.Close();
-  ClearIoResult();
+  TakeIoResult();
 }
 
 }  // namespace kdx

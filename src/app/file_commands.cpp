@@ -36,6 +36,19 @@ void NameBoard(const std::string& name) {
   ClearBoardModified();
 }
 
+// Who works in millimetres goes on in them, with the same grids.
+void KeepMillimetres(const Board& before) {
+  if (before.DisplayImperial) return;
+  Board& board = *CurrentBoard;
+  board.DisplayImperial = false;
+  board.SnapGrid = before.SnapGrid;
+  board.SnapGridImperial = before.SnapGridImperial;
+  board.VisibleGrid1 = before.VisibleGrid1;
+  board.VisibleGrid1Imperial = before.VisibleGrid1Imperial;
+  board.VisibleGrid2 = before.VisibleGrid2;
+  board.VisibleGrid2Imperial = before.VisibleGrid2Imperial;
+}
+
 // The menus are grey, and keys pressed while the file was read don't cut the first picture of the board short.
 struct LoadingScope {
   LoadingScope() { EnableFrameMenus(false); }
@@ -109,7 +122,9 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
 void FileNewCommand() {
   static int counter = 0;
   const std::string title = "PCB_" + std::to_string(++counter);
+  const Board* const before = CurrentBoard;
   if (!OpenBoardWindow(title)) return;
+  if (before) KeepMillimetres(*before);
   NameBoard(title);
   EcoLogFileOpened(title);
   ComputeBoardExtents();

@@ -209,7 +209,7 @@ std::vector<CurrentValue> ListCurrentValues() {
   return {
       {Target::VisibleGrid1, GetVisibleGrid1(), unitOf(IsVisibleGrid1Imperial())},
       {Target::VisibleGrid2, GetVisibleGrid2(), unitOf(IsVisibleGrid2Imperial())},
-      {Target::SnapGrid, GetSnapGrid(), display},
+      {Target::SnapGrid, GetSnapGrid(), unitOf(IsSnapGridImperial())},
       {Target::ComponentGrid, GetComponentGrid(), display},
       {Target::TrackWidth, double(Options->CurrentTrackWidth), display},
       {Target::ViaSize, double(Options->CurrentViaSize), display},

@@ -32,7 +32,7 @@ bool HasResources() {
 
 int Fail(const char* text, const char* caption) {
   RemoveSplash();
-  ExecStopDialog(text, caption);
+  ShowStopMessage(text, caption);
   return 1;
 }
 

@@ -1,4 +1,4 @@
-// fields.h: the fields of every record, each named once. Scaling, the range check, placements, undo and the tests'
+// fields.h: the fields of every record, each named once. The range check, placements, undo and the tests'
 // picture of a board go by these lists. A field that is missing in its list does not compile.
 #pragma once
 
@@ -28,7 +28,6 @@ struct Field {
   static constexpr Length lowest = least, highest = most;  // of a size
   static constexpr bool isSize = role == FieldRole::Size || role == FieldRole::SideSize;
   static constexpr bool isPlace = role == FieldRole::X || role == FieldRole::Y;
-  static constexpr bool isLength = role <= FieldRole::OutlineY || isSize;
   static constexpr bool isPlacement =
       role <= FieldRole::Angle || role == FieldRole::SideSize || role == FieldRole::Side;
 

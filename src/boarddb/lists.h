@@ -39,8 +39,6 @@ inline NetNode* NextNode(const NetNode* r) { return static_cast<NetNode*>(NextRe
 inline Connection* NextConnection(const Connection* r) { return static_cast<Connection*>(NextRecord(r)); }
 inline Net* NextNet(const Net* r) { return static_cast<Net*>(NextRecord(r)); }
 inline Track* PrevTrack(const Track* r) { return static_cast<Track*>(PrevRecord(r)); }
-inline void SetNextComponent(Component* r, Component* next) { SetNextRecord(r, next); }
-inline void SetPrevComponent(Component* r, Component* prev) { SetPrevRecord(r, prev); }
 inline void AdvancePad(Pad*& r) { r = NextPad(r); }
 inline void AdvanceComponent(Component*& r) { r = NextComponent(r); }
 inline void AdvanceNode(NetNode*& r) { r = NextNode(r); }

@@ -42,7 +42,6 @@ Component* FindComponentByDesignator(std::string_view designator) {
       [&](std::string_view text) { return text.size() == upper.size() && UpperCase(text) == upper; });
 }
 
-Component* LookupComponentByDesignator(std::string_view designator) { return FindComponentByDesignator(designator); }
 bool DesignatorExists(std::string_view designator) { return FindComponentByDesignator(designator) != nullptr; }
 
 Pad* FindPadOfComponentByName(const Component* component, std::string_view name) {

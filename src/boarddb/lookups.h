@@ -11,7 +11,6 @@ namespace kdx {
 // Null for an empty text and when there is no match. Designators are compared whole, first exactly, then without regard
 // to case.
 Component* FindComponentByDesignator(std::string_view designator);
-Component* LookupComponentByDesignator(std::string_view designator);
 Component* FindComponentByExactDesignator(std::string_view designator);
 bool DesignatorExists(std::string_view designator);
 

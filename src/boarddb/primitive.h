@@ -31,7 +31,6 @@ inline void SetUnlocked(PrimitiveHeader* p, bool unlocked) { SetField(p, &Primit
 inline void LockPrimitive(PrimitiveHeader* p) { SetUnlocked(p, false); }
 
 inline Component* GetOwnerComponent(const PrimitiveHeader* p) { return FieldOf(p, &PrimitiveHeader::Owner); }
-inline void SetOwnerComponent(PrimitiveHeader* p, Component* owner) { SetField(p, &PrimitiveHeader::Owner, owner); }
 
 // The status word. Its flags are read and changed with flags.h.
 enum StatusFlag : std::uint16_t {

@@ -6,6 +6,7 @@
 #include "boarddb/arc.h"
 #include "boarddb/polygon.h"
 #include "boarddb/walks.h"
+#include "geometry/arcs.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -62,13 +63,37 @@ Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   return region;
 }
 
+namespace {
+
+std::optional<PlaneRegion> FindCopperAt(Length x, Length y, int plane) {
+  const Polygon* polygon = FindPlaneRegion(x, y, plane);
+  if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
+  return PlaneRegion{plane, polygon};
+}
+
+}  // namespace
+
 std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad) {
   const int plane = PlaneLayerOfCode(pad.PlaneConnection);
   const bool isThrough = pad.Layer == KeepOutLayer || pad.Layer == MultiLayer;
   if (!plane || !isThrough || pad.HoleSize <= 0 || IsProxyPad(&pad)) return std::nullopt;
-  const Polygon* polygon = FindPlaneRegion(pad.X, pad.Y, plane);
-  if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
-  return PlaneRegion{plane, polygon};
+  return FindCopperAt(pad.X, pad.Y, plane);
+}
+
+std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad) {
+  const auto own = FindRegionOfPad(pad);
+  if (!own) return {};
+  std::vector<PlaneRegion> regions{*own};
+  Length line = 0;  // the widest that parts the plane
+  ForEachPolygonOnLayer([&](const Polygon* polygon) { line = std::max(line, polygon->TrackWidth); }, own->first);
+  const Real reach = (Real(pad.HoleSize) - line) / 2;
+  constexpr int places = 32;
+  for (int i = 0; line > 0 && reach > 0 && i < places; ++i) {
+    const Point at = PointOnCircle(pad.X, pad.Y, reach, 360.0 * i / places);
+    const auto met = FindCopperAt(ToLength(at.X), ToLength(at.Y), own->first);
+    if (met && std::ranges::count(regions, *met) == 0) regions.push_back(*met);
+  }
+  return regions;
 }
 
 bool ArePadsJoinedByPlane(const Pad* a, const Pad* b) {

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "boarddb/pad.h"
 
@@ -18,6 +19,8 @@ Polygon* FindPlaneRegion(Length x, Length y, int plane);
 using PlaneRegion = std::pair<int, const Polygon*>;  // a plane, and its polygon; null outside all polygons
 // What the pad is made to join; nothing inside a hatched polygon, which is drawn as copper of its own.
 std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad);
+// That region first, then what else the plated hole meets where it stands across an outline.
+std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad);
 // Whether both pads join the same plane in the same region.
 bool ArePadsJoinedByPlane(const Pad* a, const Pad* b);
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection);

@@ -201,11 +201,6 @@ bool ExecFileOpenDialog(std::string& name, std::string_view prompt) {
   return Run(dialog, name);
 }
 
-bool ExecSaveAsDialog(std::string& name, std::string_view prompt) {
-  TFileDialog dialog("GET_SAVE_AS_FILENAME", name, prompt);
-  return Run(dialog, name);
-}
-
 bool AskExistingFileName(std::string_view label, std::string& name, const std::string& extension, int promptId) {
   std::string path = name;
   if (path.empty()) path = StartDirectory(extension) + "*." + (extension.empty() ? "*" : extension);
@@ -238,7 +233,7 @@ namespace {
 std::string NameToSave(const std::string& offered, const std::string& chosen, const std::string& extension) {
   const std::string name = GiveExtension(chosen, extension);
   if (extension.empty()) return name;
-  return ExistingSpelling(chosen == offered ? ReplaceExtension(name, extension) : name);
+  return ExistingSpelling(chosen == offered ? ChangeFileExtension(name, extension) : name);
 }
 
 }  // namespace

@@ -11,7 +11,6 @@ namespace kdx {
 
 // `name` is a mask as "*.PCB", or the name to start with.
 bool ExecFileOpenDialog(std::string& name, std::string_view prompt);
-bool ExecSaveAsDialog(std::string& name, std::string_view prompt);
 
 // Asks until the file is there. Without a prompt the label, else the kind of file is the caption.
 bool AskExistingFileName(std::string_view label, std::string& name, const std::string& extension, int promptId);

@@ -4,8 +4,6 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "platform/io_result.h"
-
 namespace kdx {
 namespace {
 
@@ -18,10 +16,6 @@ bool TakeIfThere(std::string& name, const std::string& candidate) {
 }
 
 }  // namespace
-
-int ClearIoResult() { return TakeIoResult(); }
-
-std::string GetFileBaseName(const std::string& name) { return SplitFileName(name).baseName; }
 
 std::string DefaultPcbExtension(const std::string& name) {
   return name.size() <= 3 || name.ends_with("$$$") ? ChangeFileExtension(name, "PCB") : name;

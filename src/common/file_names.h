@@ -8,15 +8,9 @@
 
 namespace kdx {
 
-int ClearIoResult();
 // Whether this user may not write the file or its directory.
 inline bool IsReadOnlyFile(const std::string& name) { return FileExists(name) && !IsWritable(name); }
-std::string GetFileBaseName(const std::string& name);
 
-// `extension` is given without its dot and takes the place of the last one.
-inline std::string ChangeFileExtension(const std::string& name, const std::string& extension) {
-  return ReplaceExtension(name, extension);
-}
 std::string DefaultPcbExtension(const std::string& name);  // for names that end with "$$$" or have none
 
 // Looks for a file as given, beside the program, in its data directory and on PATH, whatever the case of its

@@ -1,17 +1,10 @@
-// lists.h: sorting and counting of lists whose records are linked by Next and Prev.
+// lists.h: sorting of lists whose records are linked by Next and Prev.
 #pragma once
 
 #include <algorithm>
 #include <vector>
 
 namespace kdx {
-
-template <class Record>
-int CountListNodes(const Record* head) {
-  int count = 0;
-  for (const Record* node = head; node; node = static_cast<const Record*>(node->Next)) ++count;
-  return count;
-}
 
 // Links the records again in the order of `less`, equal ones as they stood, and returns the new head.
 template <class Record, class Less>

@@ -52,24 +52,24 @@ void ShowIoMessage(int code, const std::string& about) {
 
 }  // namespace
 
-void ExecStopDialog(std::string_view text, std::string_view caption) {
+void ShowStopMessage(std::string_view text, std::string_view caption) {
   ExecMessage("OK_STOP", std::string(text) + (fileAtFault.empty() ? "" : '\r' + fileAtFault), caption);
 }
-void ExecInfoDialog(std::string_view text) { ExecMessage("OK_INFO", text); }
+void ShowInfoMessage(std::string_view text) { ExecMessage("OK_INFO", text); }
 
 void ShowErrorMessage(int id) {
   Beep();
-  ExecStopDialog(LoadResourceText(id));
+  ShowStopMessage(LoadResourceText(id));
 }
 
 void ShowFinishedMessage(int id) {
   Beep();
-  ExecInfoDialog(LoadResourceText(id));
+  ShowInfoMessage(LoadResourceText(id));
 }
 
 void ShowDrcFinishedMessage(int errors) {
   Beep();
-  ExecInfoDialog(LoadResourceText(93) + "\r" + (errors ? "Errors : " + std::to_string(errors) : "No Errors"));
+  ShowInfoMessage(LoadResourceText(93) + "\r" + (errors ? "Errors : " + std::to_string(errors) : "No Errors"));
 }
 
 int AskYesNo(int id) { return ExecMessage("YES_NO", LoadResourceText(id)); }
@@ -108,12 +108,12 @@ bool CloseWrittenFile(TextFile& file) {
 }
 
 void ShowIoErrorNumberMessage(std::string_view numberText) {
-  ExecStopDialog(LoadResourceText(412) + " #" + std::string(numberText));
+  ShowStopMessage(LoadResourceText(412) + " #" + std::string(numberText));
 }
 
 void ShowReadOnlyFileMessage(std::string_view fileName) {
   Beep();
-  ExecStopDialog(LoadResourceText(336) + '\n' + std::string(fileName));
+  ShowStopMessage(LoadResourceText(336) + '\n' + std::string(fileName));
 }
 
 void ShowPathNotFoundMessage(std::string_view path) {
@@ -126,17 +126,17 @@ void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designator
   std::string text = "No Room on the Board for";
   for (const std::string& designator : designators) text += " " + designator;
   Beep();
-  ExecStopDialog(text);
+  ShowStopMessage(text);
 }
 
 void ShowDuplicateNodesMessage(std::string_view netName) {
   Beep();
-  ExecStopDialog(LoadResourceText(111) + std::string(netName));
+  ShowStopMessage(LoadResourceText(111) + std::string(netName));
 }
 
 void ShowNetExistsMessage(std::string_view netName) {
   Beep();
-  ExecStopDialog("Net \"" + std::string(netName) + "\" already exists!");
+  ShowStopMessage("Net \"" + std::string(netName) + "\" already exists!");
 }
 
 bool AskGlobalChange() { return !Options->ConfirmGlobalChange || AskYesNo(147) == ButtonYes; }

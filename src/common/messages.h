@@ -14,12 +14,10 @@ class TextFile;
 
 // --- Texts by number (texts.txt) or literal
 
-void ExecStopDialog(std::string_view text, std::string_view caption = {});
-void ExecInfoDialog(std::string_view text);
+void ShowStopMessage(std::string_view text, std::string_view caption = {});
+void ShowInfoMessage(std::string_view text);
 void ShowErrorMessage(int id);     // with a beep
 void ShowFinishedMessage(int id);  // the same, but as good news
-inline void ShowStopMessage(std::string_view text) { ExecStopDialog(text); }
-inline void ShowInfoMessage(std::string_view text) { ExecInfoDialog(text); }
 
 // These return the button.
 int AskYesNo(int id);

@@ -81,7 +81,7 @@ std::string ExtractDirectory(std::string_view path) {
 
 bool HasExtension(std::string_view path) { return !SplitFileName(path).extension.empty(); }
 
-std::string ReplaceExtension(std::string_view path, std::string_view extension) {
+std::string ChangeFileExtension(std::string_view path, std::string_view extension) {
   const SplitPath split = SplitFileName(path);
   return split.directory + split.baseName + "." + std::string(extension);
 }

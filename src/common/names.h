@@ -10,7 +10,7 @@ namespace kdx {
 std::string ExtractFileName(std::string_view path);
 std::string ExtractDirectory(std::string_view path);  // "/" for "/a.pcb", empty for "a.pcb"
 bool HasExtension(std::string_view path);
-std::string ReplaceExtension(std::string_view path, std::string_view extension);  // given without its dot
+std::string ChangeFileExtension(std::string_view path, std::string_view extension);  // given without its dot
 // For names that the user gave: only an extension that this program writes is replaced, so that "rev 1.2" becomes
 // "rev 1.2.PCB". The wanted one keeps its case. Without `extension` it is taken off.
 std::string GiveExtension(std::string_view path, std::string_view extension);

@@ -98,7 +98,6 @@ void SetRealEditValue(Dialog& dialog, int id, double value) { dialog.SetText(id,
 int GetIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32767); }
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32000); }
 void SetIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
-void SetSmallIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
 
 bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind) {
   TProgramDialog dialog(kind == 1 ? "ENTER_UNIT" : "ENTER_UCASE_STR");

@@ -62,7 +62,6 @@ void SetRealEditValue(Dialog& dialog, int id, double value);
 int GetIntEditValue(const Dialog& dialog, int id, int old);       // held to ±32767
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old);  // held to ±32000
 void SetIntEditValue(Dialog& dialog, int id, int value);
-void SetSmallIntEditValue(Dialog& dialog, int id, int value);
 
 // Asks for one line of text. `kind` 1 takes it as typed, 0 in capitals. False leaves the text.
 bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind);

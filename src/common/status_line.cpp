@@ -5,7 +5,7 @@
 
 #include "common/slots.h"
 #include "common/strings.h"
-#include "common/window_helpers.h"
+#include "platform/windows.h"
 
 namespace kdx {
 
@@ -24,9 +24,9 @@ void SetStatusMessage(std::string_view text) {
 std::string GetStatusMessage() { return message; }
 void ClearStatusMessage() { SetStatusMessage(""); }
 
-void ShowStatusText1(std::string_view text) { SetStatusField(1, text); }
-void ShowStatusText2(std::string_view text) { SetStatusField(2, text); }
-void ShowStatusText3(std::string_view text) { SetStatusField(3, text); }
+void ShowStatusText1(std::string_view text) { SetStatusText(1, CutText(text, 80)); }
+void ShowStatusText2(std::string_view text) { SetStatusText(2, CutText(text, 80)); }
+void ShowStatusText3(std::string_view text) { SetStatusText(3, CutText(text, 80)); }
 
 void ShowPercentage(double value) {
   if (value <= 100) ShowStatusText3(FormatFixed(value, 1) + "%");

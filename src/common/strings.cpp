@@ -100,8 +100,9 @@ std::string StripTrailingZeros(std::string_view text) {
 
 std::string MakeSafeName(std::string_view name) {
   std::string result = RemoveBlanks(name);
+  constexpr std::string_view marks = "(){}\"";  // by which other programs part names
   std::replace_if(
-      result.begin(), result.end(), [](char c) { return c == '(' || c == ')'; }, '_');
+      result.begin(), result.end(), [&](char c) { return marks.find(c) != marks.npos; }, '_');
   return result;
 }
 

@@ -13,7 +13,6 @@ namespace kdx {
 inline std::string GetPopupItemText(std::string_view resourceName, int n) { return GetMenuEntryText(resourceName, n); }
 
 inline std::string GetApertureUseName(int n) { return GetPopupItemText("POPUP_APER_USE", n); }
-inline std::string GetFontName(int n) { return GetPopupItemText("POPUP_FONT", n); }
 inline std::string GetApertureShapeName(int n) { return GetPopupItemText("POPUP_APER_SHAPE", n); }
 inline std::string GetLayerName(int layer) { return GetPopupItemText("POPUP_LAYERS", layer); }
 inline std::string GetPlotLayerName(int n) { return GetPopupItemText("POPUP_PLOT_LAYERS", n); }

@@ -43,17 +43,13 @@ bool Held(bool entered, Value& value, Limit min, Limit max) {
 
 }  // namespace
 
-bool EnterText(std::string& text, std::string_view prompt, int maxLength, int kind) {
-  return EnterTextDialog(text, prompt, maxLength, kind);
-}
-
 bool EnterTextById(std::string& text, int promptId, int maxLength, int kind) {
-  return EnterText(text, LoadResourceText(promptId), maxLength, kind);
+  return EnterTextDialog(text, LoadResourceText(promptId), maxLength, kind);
 }
 
 bool EnterInteger(int& value, std::string_view prompt) {
   std::string text = LongToStr(value);
-  if (!EnterText(text, prompt, 5, 1)) return false;
+  if (!EnterTextDialog(text, prompt, 5, 1)) return false;
   const std::optional<int> number = StrToInt(TrimBlanks(text));
   if (!number) Beep();
   value = number.value_or(value);
@@ -63,7 +59,7 @@ bool EnterInteger(int& value, std::string_view prompt) {
 bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
   const std::string shown = FormatLengthIn(value, inMil);
   std::string text = shown;
-  if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
+  if (!EnterTextDialog(text, prompt, MilDecimals + 9, 1)) return false;
   if (text == shown) return true;
   if (const auto length = ParseLength(WithDecimalPoint(text), inMil)) {
     value = length->value;
@@ -77,7 +73,7 @@ bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
 bool EnterRealLength(double& value, bool& inMil, std::string_view prompt) {
   const std::string shown = FormatRealLengthIn(value, inMil);
   std::string text = shown;
-  if (!EnterText(text, prompt, MilDecimals + 9, 1)) return false;
+  if (!EnterTextDialog(text, prompt, MilDecimals + 9, 1)) return false;
   if (text == shown) return true;
   const ParsedRealLength length = ParseRealLength(WithDecimalPoint(text), inMil);
   if (!length.value) Beep();
@@ -89,7 +85,7 @@ bool EnterRealLength(double& value, bool& inMil, std::string_view prompt) {
 bool EnterReal(double& value, std::string_view prompt) {
   const std::string shown = FormatFixed(value, 5);
   std::string text = shown;
-  if (!EnterText(text, prompt, 9, 1)) return false;
+  if (!EnterTextDialog(text, prompt, 9, 1)) return false;
   if (text == shown) return true;
   text = TrimBlanks(WithDecimalPoint(text));
   const std::optional<double> number = ParseNumber(text.substr(0, text.find(' ')));

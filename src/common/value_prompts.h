@@ -10,8 +10,7 @@ namespace kdx {
 
 // --- One line. False leaves the value. `inMil` is the display unit, and then the unit that was typed.
 
-bool EnterText(std::string& text, std::string_view prompt, int maxLength, int kind);  // kind 0: in capitals
-bool EnterTextById(std::string& text, int promptId, int maxLength, int kind);
+bool EnterTextById(std::string& text, int promptId, int maxLength, int kind);  // kind 0: in capitals
 bool EnterInteger(int& value, std::string_view prompt);
 bool EnterLength(Length& value, bool& inMil, std::string_view prompt);
 bool EnterRealLength(double& value, bool& inMil, std::string_view prompt);

@@ -2,8 +2,6 @@
 #include "common/window_helpers.h"
 
 #include "common/slots.h"
-#include "platform/code_page.h"
-#include "platform/event_loop.h"
 #include "platform/files.h"
 #include "platform/input.h"
 #include "platform/menu.h"
@@ -29,11 +27,8 @@ int ShowPopupMenu(std::string_view resourceName, int present) {
 
 void TrackMenuBarPopup(int index) { RunChoice(OpenMenuBarPopup(index)); }
 
-void DispatchPendingMessages() { RepaintWindows(); }
-
-void SetStatusField(int field, std::string_view text) { SetStatusText(field, CutText(text, 80)); }
-
-void SetBoardWindowsEnabled(bool enable) { AcceptBoardMouse(enable); }
+BoardWindowsDisabled::BoardWindowsDisabled() { AcceptBoardMouse(false); }
+BoardWindowsDisabled::~BoardWindowsDisabled() { AcceptBoardMouse(true); }
 
 void RestoreMainWindow() {
   EnableMenuBar(true);

@@ -13,16 +13,10 @@ namespace kdx {
 int ShowPopupMenu(std::string_view resourceName, int present = 0);
 void TrackMenuBarPopup(int index);  // a submenu of the menu bar, in the same way
 
-void DispatchPendingMessages();  // lets all windows repaint
-void SetStatusField(int field, std::string_view text);
-
 // While a window of the program works beside them, board windows refuse the mouse.
-void SetBoardWindowsEnabled(bool enable);
-inline void DisableBoardWindows() { SetBoardWindowsEnabled(false); }
-inline void EnableBoardWindows() { SetBoardWindowsEnabled(true); }
 struct BoardWindowsDisabled {
-  BoardWindowsDisabled() { DisableBoardWindows(); }
-  ~BoardWindowsDisabled() { EnableBoardWindows(); }
+  BoardWindowsDisabled();
+  ~BoardWindowsDisabled();
   BoardWindowsDisabled(const BoardWindowsDisabled&) = delete;
   BoardWindowsDisabled& operator=(const BoardWindowsDisabled&) = delete;
 };

@@ -111,7 +111,7 @@ Component* AskComponent() {
     if (!EnterTextById(text, 36, longestTypedName, 0)) return nullptr;
     if (text.starts_with('?')) return ChooseFromAll();
     if (text.empty()) return nullptr;
-    if (Component* component = LookupComponentByDesignator(text)) return component;
+    if (Component* component = FindComponentByDesignator(text)) return component;
     ShowComponentNotFoundMessage();
   }
 }

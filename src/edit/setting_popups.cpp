@@ -42,10 +42,13 @@ void CurrentLayerPopupCommand() {
 
 void TrackWidthPopupCommand() {
   const InterruptedCommand interrupted;
-  if (Options->TabPopsDialog)
-    ChangeDefaults(TrackDefaults);
-  else
+  if (!Options->TabPopsDialog) {
     PopupTrackWidth(Options->CurrentTrackWidth, IsDisplayImperial());
+    return;
+  }
+  TrackDefaults.X1 = TrackDefaults.X2 = GetLocationX();  // the dialog shows where it is opened
+  TrackDefaults.Y1 = TrackDefaults.Y2 = GetLocationY();
+  ChangeDefaults(TrackDefaults);
 }
 
 void StringPopupCommand() {

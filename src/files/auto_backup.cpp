@@ -26,7 +26,7 @@ constexpr int slotCount = 10;
 std::int64_t lastBackup = SteadyMilliseconds();
 
 std::string SlotName(const std::string& boardFileName, int slot) {
-  return ExistingSpelling(ReplaceExtension(SavedBoardFileName(boardFileName), "AB" + std::to_string(slot)));
+  return ExistingSpelling(ChangeFileExtension(SavedBoardFileName(boardFileName), "AB" + std::to_string(slot)));
 }
 
 bool WriteBackup(const std::string& name) {
@@ -71,7 +71,7 @@ std::string RescueBoard() {
   TakeIoResult();
   std::string name;
   int number = 0;
-  do name = ReplaceExtension(ConfigurationDirectory() + ExtractFileName(beside), "AB" + std::to_string(number++));
+  do name = ChangeFileExtension(ConfigurationDirectory() + ExtractFileName(beside), "AB" + std::to_string(number++));
   while (FileExists(name));
   return WriteBackup(name) ? name : "";
 }

@@ -475,7 +475,7 @@ void BinaryBoardReader::ReadBoardRecord() {
     store(SetEcoFileName, words_.Text(std::numeric_limits<size_t>::max()));
   } else {
     SetEcoLogging(true);
-    SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
+    SetEcoFileName(ChangeFileExtension(GetBoardFileName(), "ECO"));
   }
 }
 

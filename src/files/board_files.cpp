@@ -76,7 +76,7 @@ std::string SavedBoardFileName(const std::string& fileName) {
   const std::string path = hasDirectory ? fileName : GetFileDialogDirectory() + fileName;
   // Of a.pcb and a.PCB in one directory, each is saved as itself.
   if (UpperCase(SplitFileName(path).extension) == ".PCB") return FileExists(path) ? path : ExistingSpelling(path);
-  return ExistingSpelling(ReplaceExtension(path, "PCB"));
+  return ExistingSpelling(ChangeFileExtension(path, "PCB"));
 }
 
 std::string FollowBoardLinks(const std::string& path) {
@@ -95,7 +95,7 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;
   }
-  Replacement replacement{.keepOldAs = ExistingSpelling(ReplaceExtension(target, "BAK"))};
+  Replacement replacement{.keepOldAs = ExistingSpelling(ChangeFileExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   CurrentBoard->SavedStamp = type == SaveBinary || type == SaveText ? replacement.stamp : FileStamp();
   CurrentBoard->SavedAsText = type != SaveBinary;

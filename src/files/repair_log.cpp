@@ -134,7 +134,7 @@ void RepairLog::SetComponent(const Component* component) {
 
 void RepairLog::Open() {
   if (isOpen_ || isGivenUp_) return;
-  fileName_ = ReplaceExtension(GetBoardFileName(), "VLD");
+  fileName_ = ChangeFileExtension(GetBoardFileName(), "VLD");
   isOpen_ = file_.Create(fileName_);
   WriteLine("Data Integrity Report for PCB file :  " + GetBoardFileName());
   WriteLine(CurrentDateText() + " at " + CurrentTimeText());

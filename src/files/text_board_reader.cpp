@@ -415,7 +415,7 @@ void TextBoardReader::ReadDefaults() {
 void TextBoardReader::ReadEcoLog() {
   if (version_ < V220) {
     SetEcoLogging(true);
-    SetEcoFileName(ReplaceExtension(GetBoardFileName(), "ECO"));
+    SetEcoFileName(ChangeFileExtension(GetBoardFileName(), "ECO"));
     return;
   }
   const bool logging = fields_.Flag();

@@ -347,15 +347,15 @@ class NetlistCheck {
   void CheckPlanes() {
     std::map<PlaneRegion, HitList> met;  // a pad of each net
     const auto check = [&](Pad* pad) {
-      const auto region = FindRegionOfPad(*pad);
-      if (!region) return;
-      HitList& pads = met[*region];
       const auto isOfSameNet = [&](const PrimitiveHeader* other) {
         return GetPrimitiveTag(other) == GetPrimitiveTag(pad);
       };
-      if (std::ranges::any_of(pads, isOfSameNet)) return;
-      pads.push_back(pad);
-      if (pads.size() > 1) ListViolation(pads[0], pad, " (" + GetLayerName(region->first) + ")");
+      for (const PlaneRegion& region : FindRegionsAtHole(*pad)) {
+        HitList& pads = met[region];
+        if (std::ranges::any_of(pads, isOfSameNet)) continue;
+        pads.push_back(pad);
+        if (pads.size() > 1) ListViolation(pads[0], pad, " (" + GetLayerName(region.first) + ")");
+      }
     };
     ForEachPad(check);
     ForEachOwnedPad(check);

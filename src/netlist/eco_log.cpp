@@ -43,7 +43,7 @@ std::string GetLogPath() {
   const std::string path = StoredNameBeside(GetEcoFileName(), board);
   const SplitPath parts = SplitFileName(path);
   const bool isLog = !parts.baseName.empty() && UpperCase(parts.extension) == ".ECO";
-  return isLog ? path : ExistingSpelling(ReplaceExtension(board, "ECO"));
+  return isLog ? path : ExistingSpelling(ChangeFileExtension(board, "ECO"));
 }
 
 void Append(const std::string& records) {
@@ -84,7 +84,7 @@ const std::string dots(79, '.');
 
 // Whether the log has the name that this board gives it; old files hold it with drives and directories.
 bool IsNamedAfter(const std::string& log, const std::string& board) {
-  return UpperCase(StoredNameBeside(log, board)) == UpperCase(ReplaceExtension(board, "ECO"));
+  return UpperCase(StoredNameBeside(log, board)) == UpperCase(ChangeFileExtension(board, "ECO"));
 }
 
 }  // namespace
@@ -120,8 +120,8 @@ void EcoLogChangePart(const std::string& designator, const std::string& oldPatte
 
 void EcoLogFileOpened(const std::string& fileName) {
   const std::string board = GetBoardFileName(), log = StoredNameBeside(GetEcoFileName(), board);
-  if (!IsNamedAfter(log, board) && FileExists(ExistingSpelling(ReplaceExtension(log, "PCB"))))
-    SetEcoFileName(ReplaceExtension(board, "ECO"));
+  if (!IsNamedAfter(log, board) && FileExists(ExistingSpelling(ChangeFileExtension(log, "PCB"))))
+    SetEcoFileName(ChangeFileExtension(board, "ECO"));
   Log({Remark(dots), Remark("file opened: " + fileName)});
 }
 
@@ -133,7 +133,7 @@ void EcoLogFileClosed(const std::string& savedAsName) {
 bool SaveBoardWithLog(const std::string& name, SaveType type, bool rename) {
   Board* const board = CurrentBoard;
   const std::string log =
-      IsNamedAfter(GetEcoFileName(), GetBoardFileName()) ? ReplaceExtension(name, "ECO") : GetEcoFileName();
+      IsNamedAfter(GetEcoFileName(), GetBoardFileName()) ? ChangeFileExtension(name, "ECO") : GetEcoFileName();
   const std::string oldLog = std::exchange(board->EcoFileName, log);  // the file holds the new one
   const bool isSaved = SaveBoardFile(name, type), wasNamed = IsBoardNamed();
   board->EcoFileName = oldLog;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <set>
 #include <unordered_map>
 #include <vector>
@@ -201,29 +202,48 @@ void NetLook::MoveTo(Connection* connection, const Link& link) {
   SetConnectionRouted(connection, 0);
 }
 
-// The nets that a piece without a net joins, through others of its kind.
-void AddNetsAround(const PrimitiveHeader* piece, std::set<Net*>& nets) {
-  JoinedCopper::Records known;
-  std::vector<const PrimitiveHeader*> open{piece};
-  while (!open.empty()) {
-    const PrimitiveHeader* const next = open.back();
-    open.pop_back();
-    ForEachTouching(next, IsJoiningCopper, [&](CopperPiece near) {
+// The nets that pieces without a net join, through others of their kind. A step may change thousands that hang
+// together: each is looked around only once.
+class NetsAround {
+ public:
+  void AddNetsOf(const PrimitiveHeader* piece, std::set<Net*>& nets) {
+    if (!piece || !IsJoiningCopper(piece)) return;
+    if (Net* const net = GetNetOnBoard(piece)) return void(nets.insert(net));
+    if (piece->Kind == RecordKind::Pad) return;
+    for (const PrimitiveHeader* near : LookAround(piece, nets)) {
+      const std::set<Net*>& joined = JoinedBy(near);
+      nets.insert(joined.begin(), joined.end());
+    }
+  }
+
+ private:
+  // Adds the nets that it touches. What touches it without having one is the answer.
+  static std::vector<const PrimitiveHeader*> LookAround(const PrimitiveHeader* piece, std::set<Net*>& nets) {
+    std::vector<const PrimitiveHeader*> others;
+    ForEachTouching(piece, IsJoiningCopper, [&](CopperPiece near) {
       if (Net* const net = GetNetOnBoard(near.Record))
         nets.insert(net);
-      else if (near.Record->Kind != RecordKind::Pad && known.insert(near.Record).second)
-        open.push_back(near.Record);
+      else if (near.Record->Kind != RecordKind::Pad)
+        others.push_back(near.Record);
     });
+    return others;
   }
-}
 
-void AddNetsOf(const PrimitiveHeader* piece, std::set<Net*>& nets) {
-  if (!piece || !IsJoiningCopper(piece)) return;
-  if (Net* const net = GetNetOnBoard(piece))
-    nets.insert(net);
-  else if (piece->Kind != RecordKind::Pad)
-    AddNetsAround(piece, nets);
-}
+  const std::set<Net*>& JoinedBy(const PrimitiveHeader* piece) {
+    const auto [place, isNew] = groups_.emplace(piece, nullptr);
+    if (!isNew) return *place->second;
+    const auto nets = place->second = std::make_shared<std::set<Net*>>();
+    for (std::vector<const PrimitiveHeader*> open{piece}; !open.empty();) {
+      const PrimitiveHeader* const next = open.back();
+      open.pop_back();
+      for (const PrimitiveHeader* near : LookAround(next, *nets))
+        if (groups_.emplace(near, nets).second) open.push_back(near);
+    }
+    return *nets;
+  }
+
+  std::unordered_map<const PrimitiveHeader*, std::shared_ptr<std::set<Net*>>> groups_;
+};
 
 void AddNetsOnPlanes(const std::set<int>& planes, std::set<Net*>& nets) {
   const auto add = [&](Pad* pad) {
@@ -249,10 +269,11 @@ std::set<Net*> FollowStep(const StepChanges& step) {
   if (std::ranges::any_of(step.Planes, IsPlaneLayer)) AddNetsOnPlanes(step.Planes, changedNets);
   std::map<Net*, NetChanges> changes;
   for (Net* net : changedNets) changes[net].Everything = true;
+  NetsAround around;
   for (const ChangedCopper& changed : step.Copper) {
     std::set<Net*> nets;
-    AddNetsOf(changed.Before(), nets);
-    if (IsOnBoard(changed.Primitive)) AddNetsOf(changed.Primitive, nets);
+    around.AddNetsOf(changed.Before(), nets);
+    if (IsOnBoard(changed.Primitive)) around.AddNetsOf(changed.Primitive, nets);
     for (Net* net : nets) changes[net].Copper.push_back(&changed);
   }
   for (const auto& changed : step.Connections) changes[GetConnectionNet(changed.first)].Connections.insert(changed);

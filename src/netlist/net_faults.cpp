@@ -17,8 +17,8 @@ bool AreOnOnePlane(const Pad* a, const Pad* b) {
 }  // namespace
 
 bool NetFaults::IsOnForeignPlane(const Pad* pad) {
-  const auto region = FindRegionOfPad(*pad);
-  if (!region) return false;
+  const std::vector<PlaneRegion> regions = FindRegionsAtHole(*pad);
+  if (regions.empty()) return false;
   if (ownersOfPlanes_.empty()) {
     std::map<PlaneRegion, std::map<const Net*, int>> tied;
     const auto add = [&](Pad* each) {
@@ -31,7 +31,10 @@ bool NetFaults::IsOnForeignPlane(const Pad* pad) {
       ownersOfPlanes_.emplace(of, own ? own : FindLargest(nets));
     }
   }
-  return ownersOfPlanes_[*region] != GetNetOnBoard(pad);
+  return std::ranges::any_of(regions, [&](const PlaneRegion& region) {
+    const auto owner = ownersOfPlanes_.find(region);
+    return owner != ownersOfPlanes_.end() && owner->second != GetNetOnBoard(pad);
+  });
 }
 
 NetFaults::Parts::Parts(const Net* net) {

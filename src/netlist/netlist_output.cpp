@@ -8,6 +8,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/undo.h"
@@ -17,7 +18,6 @@
 #include "clearance/touch_search.h"
 #include "common/cursor.h"
 #include "common/file_names.h"
-#include "common/lists.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/texts.h"
@@ -179,7 +179,7 @@ bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::str
   bool sound = BuildSpatialIndex();
   {
     CopperNets nets;
-    const ProgressPhase phase("Generating Netlist", CountListNodes(FirstComponent()));
+    const ProgressPhase phase("Generating Netlist", CountList(FirstComponent()));
     std::vector<std::string> lines;
     for (const Component* component = FirstComponent(); component && sound; component = NextComponent(component)) {
       StepProgress();

@@ -1,5 +1,7 @@
 // bill_of_materials.cpp: components by comment and pattern.
 #include <algorithm>
+#include <string>
+#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/comparisons.h"
@@ -36,25 +38,23 @@ void SortBillOfMaterials() {
   }));
 }
 
-// Designators with a separator between them, in as many lines as they need.
-void WriteDesignators(ReportFile& report, const Component*& component, int count, int width, const std::string& between,
-                      const std::string& lineEnd, const std::string& lineStart) {
+// The designators of so many components, in as many lines as they need.
+std::vector<std::string> ListDesignators(const Component*& component, int count, int width,
+                                         const std::string& between) {
+  std::vector<std::string> lines;
   int length = 0;
   for (int i = 0; i < count; ++i, component = NextComponent(component)) {
     const std::string designator = GetComponentDesignatorText(component);
     const int own = static_cast<int>(TextLength(designator));
     if (i > 0 && length + own < width) {
-      report.Write(between + designator);
+      lines.back() += between + designator;
       length += own + 2;
-      continue;
+    } else {
+      lines.push_back(designator);
+      length = own + 3;
     }
-    if (i > 0) {
-      report.Line(lineEnd);
-      report.Write(lineStart);
-    }
-    report.Write(designator);
-    length = own + 3;
   }
+  return lines;
 }
 
 }  // namespace
@@ -65,15 +65,16 @@ void WriteBomBody(ReportFile& report) {
   report.Line();
   if (report.IsCommaSeparated()) {
     report.Line(ReportFile::Quoted({"Comment", "Pattern", "Quantity", "Components"}));
-    for (bool first = true; component; first = false) {
-      if (first) report.Line();
-      report.Line(first ? "" : "\"");
+    report.Line();
+    report.Line();
+    while (component) {
       const int count = CountBomGroup(component);
-      report.Write(ReportFile::Quoted({CommentOf(component), GetComponentPattern(component), LongToStr(count)}) +
-                   ",\"");
-      WriteDesignators(report, component, count, quotedLineWidth, " ", "\"", ",,,\"");
+      std::string start = ReportFile::Quoted({CommentOf(component), GetComponentPattern(component), LongToStr(count)});
+      for (const std::string& line : ListDesignators(component, count, quotedLineWidth, " ")) {
+        report.Line(start + "," + ReportFile::Quoted({line}));
+        start = ",,";
+      }
     }
-    report.Line("\"");
     report.Line();
     return;
   }
@@ -84,15 +85,19 @@ void WriteBomBody(ReportFile& report) {
                              PadRightTo("Quantity", quantity) + "Components";
   report.Line(header);
   report.Line(RepeatChar('-', std::max<int>(78, static_cast<int>(header.size()))));
+  report.Line();
   while (component) {
     const int count = CountBomGroup(component);
+    std::string start = " " + PadTo(CommentOf(component), comment) +
+                        PadRightTo(GetComponentPattern(component), pattern) +
+                        PadRightTo(PadLeftTo(LongToStr(count), 6), quantity);
+    const std::vector<std::string> lines = ListDesignators(component, count, lineWidth - indent, ", ");
     report.Line();
-    report.Line();
-    report.Write(" " + PadTo(CommentOf(component), comment) + PadRightTo(GetComponentPattern(component), pattern) +
-                 PadRightTo(PadLeftTo(LongToStr(count), 6), quantity));
-    WriteDesignators(report, component, count, lineWidth - indent, ", ", ",", std::string(indent, ' '));
+    for (const std::string& line : lines) {
+      report.Line(start + line + (&line == &lines.back() ? "" : ","));
+      start = std::string(indent, ' ');
+    }
   }
-  report.Line();
   report.Line();
 }
 

@@ -48,17 +48,21 @@ int CellOnTheWay(WorldPoint place) {
   return x * cells + (x % 2 ? cells - 1 - y : y);
 }
 
-// Vias, free pads, then those of components, as they stand in their lists.
+// Vias, free pads, then those of components, as they stand in their lists. A via without a hole joins nothing, which
+// the report tells.
 std::vector<Hole> CollectHoles() {
   std::vector<Hole> holes;
   const auto add = [&](WorldPoint place, Length size, int pair, WorldPoint cell) {
-    if (size > 0) holes.push_back({place, size, pair, static_cast<int>(UnitsToWholeMils(size)), CellOnTheWay(cell)});
+    holes.push_back({place, size, pair, static_cast<int>(UnitsToWholeMils(size)), CellOnTheWay(cell)});
+  };
+  const auto addPad = [&](const Pad* pad, WorldPoint cell) {
+    if (pad->HoleSize > 0) add({pad->X, pad->Y}, pad->HoleSize, 0, cell);
   };
   ForEachVia([&](Via* via) { add({via->X, via->Y}, via->HoleSize, via->DrillPair, {via->X, via->Y}); });
-  ForEachPad([&](Pad* pad) { add({pad->X, pad->Y}, pad->HoleSize, 0, {pad->X, pad->Y}); });
+  ForEachPad([&](Pad* pad) { addPad(pad, {pad->X, pad->Y}); });
   ForEachComponent([&](Component* component) {
     const WorldPoint cell{component->X, component->Y};
-    ForEachPadInList([&](Pad* pad) { add({pad->X, pad->Y}, pad->HoleSize, 0, cell); }, component->Pads);
+    ForEachPadInList([&](Pad* pad) { addPad(pad, cell); }, component->Pads);
     ForEachViaInList([&](Via* via) { add({via->X, via->Y}, via->HoleSize, via->DrillPair, cell); }, component->Vias);
   });
   return holes;

@@ -8,7 +8,6 @@
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
-#include "common/lists.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "netlist/net_utilities.h"
@@ -46,7 +45,7 @@ const char* RoutePassName(int code) {
 void WriteNetsBody(ReportFile& report) {
   const bool quoted = report.IsCommaSeparated();
   SortNetsByName();
-  const ProgressPhase phase("Preparing Net Report", CountListNodes(FirstNet()));
+  const ProgressPhase phase("Preparing Net Report", CountList(FirstNet()));
   report.Line();
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {
     StepProgress();

@@ -6,7 +6,6 @@
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/view_lengths.h"
-#include "common/lists.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "geometry/angles.h"
@@ -62,7 +61,7 @@ void WritePickAndPlaceBody(ReportFile& report) {
   report.Line(quoted ? "\"\"" : "");
   OrderComponents();
   {
-    const ProgressPhase phase("Writing Component Information", CountListNodes(FirstComponent()));
+    const ProgressPhase phase("Writing Component Information", CountList(FirstComponent()));
     for (const Component* component = FirstComponent(); component; component = NextComponent(component)) {
       StepProgress();
       if (OperationAborted) break;

@@ -23,11 +23,11 @@ void OrderComponents() {
   WorldPoint at{0, 0};
   for (int next; (next = left.Find(at, distance)) >= 0; at = places[next]) {
     left.Remove(next);
-    SetNextComponent(components[next], head);
-    if (head) SetPrevComponent(head, components[next]);
+    SetNextRecord(components[next], head);
+    if (head) SetPrevRecord(head, components[next]);
     head = components[next];
   }
-  if (head) SetPrevComponent(head, nullptr);
+  if (head) SetPrevRecord(head, nullptr);
   SetFirstComponent(head);
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <unordered_map>
 
 #include "boarddb/board.h"
@@ -105,13 +106,16 @@ std::optional<ShapeKey> GetPadPlotShape(const Pad* pad, int layer) {
   if (sizeX <= 0 || sizeY <= 0) return std::nullopt;
   const int shape = GetPadShapeOnLayer(pad, layer);
   if (shape == ReliefShape) {
-    if (!GetPhotoplotSettings().GenerateReliefApertures) return RoundStroke(pad->ReliefAirGap);
+    // Some programs fill the middle of an aperture whose conductors are so wide that they cover it.
+    const bool isCovered = pad->ReliefConductorWidth * std::numbers::sqrt2 >= sizeX;
+    if (isCovered || !GetPhotoplotSettings().GenerateReliefApertures) return RoundStroke(pad->ReliefAirGap);
     return ShapeKey{false, ReliefShape, sizeX, sizeY, pad->ReliefConductorWidth, pad->ReliefAirGap, pad->ReliefEntries};
   }
   if (std::fmod(pad->Rotation, 180) == 0) return ShapeKey{false, shape, sizeX, sizeY};
   if (std::fmod(pad->Rotation, 90) == 0) return ShapeKey{false, shape, sizeY, sizeX};
   const Length size = std::min(sizeX, sizeY);
-  return RoundStroke(shape == RoundShape ? size : std::max(size / 4, 1));
+  constexpr Length widest = 10 * unitsPerMil;  // it rounds the corners
+  return RoundStroke(shape == RoundShape ? size : std::clamp(size / 4, 1, widest));
 }
 
 std::optional<ShapeKey> GetViaPlotShape(const Via* via, int layer) {

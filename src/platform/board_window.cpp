@@ -13,6 +13,7 @@
 #include <QVarLengthArray>
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "platform/widgets.h"
@@ -24,6 +25,7 @@ namespace {
 std::vector<BoardWindow*> windows;           // of boards
 std::vector<BoardWindow*> besides;           // the others
 QPointF pointer;                             // on the screen, as the program keeps it
+std::optional<QPoint> sentTo;                // where the program has put it; nothing once it was moved by hand
 const BoardWindow* pointedWindow = nullptr;  // the one that it was last seen by, at this pixel
 Pixel pointedPixel;
 const BoardWindow* mouseWindow = nullptr;  // the one that it was last moved over by hand
@@ -142,7 +144,8 @@ class View : public QWidget {
   }
   void mouseMoveEvent(QMouseEvent* event) override {
     // The desktop also reports the moves that the program made itself.
-    if (OnCanvas(event->position()) != PointerIn(*window)) Take(*event, InputEvent::Move, ButtonOf(event->buttons()));
+    if (!Rests(*event) && OnCanvas(event->position()) != PointerIn(*window))
+      Take(*event, InputEvent::Move, ButtonOf(event->buttons()));
   }
   // By the lines of the scroll bars. What a touchpad moves in smaller steps adds up.
   void wheelEvent(QWheelEvent* event) override {
@@ -156,10 +159,21 @@ class View : public QWidget {
   }
 
  private:
+  // The desktop puts the pointer on whole points only. Where it magnifies, they are larger than a pixel.
+  bool Rests(const QMouseEvent& event) const {
+    if (!sentTo || pointedWindow != window) return false;
+    const QPointF away = event.globalPosition() - *sentTo;
+    const auto isNear = [](double distance) { return distance > -0.5 && distance < 1; };
+    return isNear(away.x()) && isNear(away.y());
+  }
+
   void Take(const QMouseEvent& event, InputEvent::Kind kind, InputEvent::Button button) {
-    KeepPointer(event.globalPosition());
-    pointedWindow = window;
-    pointedPixel = OnCanvas(event.position());
+    if (!Rests(event)) {
+      KeepPointer(event.globalPosition());
+      pointedWindow = window;
+      pointedPixel = OnCanvas(event.position());
+      sentTo.reset();
+    }
     mouseWindow = QRectF(rect()).contains(event.position()) ? window : nullptr;
     InputEvent input = NewInput(kind, event);
     input.button = button;
@@ -515,7 +529,8 @@ void MovePointer(const BoardWindow& window, Pixel to) {
   pointedWindow = &window;
   pointedPixel = to;
   mouseWindow = nullptr;
-  QCursor::setPos(QPoint(int(std::floor(pointer.x())), int(std::floor(pointer.y()))));
+  sentTo = QPoint(int(std::floor(pointer.x())), int(std::floor(pointer.y())));
+  QCursor::setPos(*sentTo);
 }
 
 bool IsMouseOver(const BoardWindow& window) { return mouseWindow == &window; }

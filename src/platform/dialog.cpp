@@ -14,6 +14,7 @@
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -292,6 +293,10 @@ void Dialog::SetChecked(int id, bool checked) {
     button->setChecked(checked);
     button->setAutoExclusive(exclusive);
     if (group) group->setExclusive(true);
+    if (!qobject_cast<QRadioButton*>(button)) return;
+    for (QRadioButton* each : button->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly))
+      if (each->group() == group)  // the Tab key goes to the one that is chosen
+        each->setFocusPolicy(checked && each != button ? Qt::ClickFocus : Qt::StrongFocus);
   }
 }
 

@@ -32,7 +32,6 @@ std::set<int> closing;     // windows that were asked to close meanwhile; 0: the
 bool closingIsNews = false;
 bool isWaiting = false;
 bool shiftDown = false;
-bool controlDown = false;
 bool boardMouse = true;  // off: board windows ignore the mouse
 std::set<int> keysDown;
 int beeps = 0;
@@ -51,10 +50,7 @@ struct WaitingScope {
   ~WaitingScope() { isWaiting = before; }
 };
 
-void Remember(const InputEvent& event) {
-  shiftDown = event.shift;
-  controlDown = event.control;
-}
+void Remember(const InputEvent& event) { shiftDown = event.shift; }
 
 void Deliver(const InputEvent& event) {
   if (event.kind == InputEvent::Release && std::exchange(dropRelease, false)) return;
@@ -322,7 +318,6 @@ bool PollInputKeepingClicks() {
 std::deque<InputEvent>& WaitingInput() { return waiting; }
 
 bool IsShiftDown() { return shiftDown; }
-bool IsCtrlDown() { return controlDown; }
 bool IsKeyDown(int key) { return keysDown.count(key) > 0; }
 
 void Beep() {

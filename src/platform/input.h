@@ -89,7 +89,6 @@ void ForgetWishToClose();
 
 // The state at the event that was delivered or taken last.
 bool IsShiftDown();
-bool IsCtrlDown();
 bool IsKeyDown(int key);  // now
 
 // The program keeps the pointer itself: the mouse moves it, and so does MovePointer, even where the desktop

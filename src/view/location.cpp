@@ -26,9 +26,11 @@ struct HeldPoint {
 };
 std::optional<HeldPoint> held;
 
+constexpr double finestStep = 10;
+
 double SnapStep() {
   const double grid = GetSnapGrid();
-  return std::isfinite(grid) && grid >= 10 ? grid : 10;
+  return std::isfinite(grid) && grid >= finestStep ? grid : finestStep;
 }
 
 Length SnapFrom(Length origin, Length coordinate) {
@@ -109,6 +111,7 @@ void MoveLocationFarRight() { MoveBySteps(10, 0); }
 
 double RoundToSnapGrid(Length distance) {
   const double step = SnapStep();
+  if (step == finestStep) return distance;  // no whole millimetre lies on this grid
   const double towardsOrigin = std::trunc(distance / step) * step;
   const double away = towardsOrigin + (distance < 0 ? -step : step);
   return std::abs(away - distance) <= std::abs(towardsOrigin - distance) ? away : towardsOrigin;

@@ -89,7 +89,10 @@ void ZoomLastCommand() {
   MovePointerToLocation();
 }
 
-void CentreCommand() { CentreAndRedraw(); }
+void CentreCommand() {
+  CentreAndRedraw();
+  MovePointerToLocation();
+}
 void RefreshCommand() { RedrawWholeView(); }
 void ZoomPopupCommand() { PopupZoom(); }
 

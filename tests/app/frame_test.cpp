@@ -184,8 +184,8 @@ TEST_F(Frame, ThePositionFollowsTheViewUnderTheMouse) {
   BoardWindow& window = New();
   PostMove(window, {200, 100});
   Settle();
-  for (const auto& change : std::vector<std::function<void()>>{[&] { PostWheel(window, 1); }, [] { PostKey(KeyHome); },
-                                                               [] { PostKey(KeyPageDown, Ctrl); }}) {
+  for (const auto& change :
+       std::vector<std::function<void()>>{[&] { PostWheel(window, 1); }, [] { PostKey(KeyPageDown, Ctrl); }}) {
     change();
     Settle();
     const WorldPoint under = ScreenToWorldPoint({200, 100});
@@ -264,6 +264,16 @@ TEST_F(Frame, ANewBoardShowsItsGrid) {
   const Canvas& canvas = New().GetCanvas();
   const auto* const end = canvas.Data() + canvas.Width() * canvas.Height();
   EXPECT_LT(std::count(canvas.Data(), end, 0xff000000u), end - canvas.Data());
+}
+
+TEST_F(Frame, MillimetresAndTheirGridsGoOnToTheNextBoard) {
+  New();
+  EXPECT_TRUE(IsDisplayImperial());
+  SetSnapGridImperial(false);
+  SetSnapGrid(Mil(1000 / 25.4));
+  New();
+  EXPECT_FALSE(IsDisplayImperial() || IsSnapGridImperial());
+  EXPECT_EQ(GetSnapGrid(), Mil(1000 / 25.4));
 }
 
 TEST_F(Frame, AMinimisedWindowComesBackWhenACommandAsksForAPoint) {

@@ -102,7 +102,7 @@ struct RandomUse : WholeProgram, RandomAnswers {
 
   // Components that overhang the board's edge are moved inside when it is opened again. Nothing else may need repair.
   static void ReadRepairs(int command) {
-    const std::string log = ReplaceExtension(GetBoardFileName(), "VLD");
+    const std::string log = ChangeFileExtension(GetBoardFileName(), "VLD");
     std::istringstream lines(ReadBytes(log));
     std::filesystem::remove(log);
     for (std::string line; std::getline(lines, line);)

@@ -7,6 +7,7 @@
 #include "support/editing.h"
 #include "support/files.h"
 #include "view/layer_colours.h"
+#include "view/location.h"
 
 namespace kdx {
 namespace {
@@ -210,6 +211,18 @@ TEST_F(SetupDialogs, SelectedCopperIsMeasured) {
   ScriptDialog("OK_INFO", read);
   RunCommand(179);
   EXPECT_TRUE(text.starts_with("Distance Measured = 300mil\r")) << text;
+
+  // From one exact place to another. None of them lies on the grid of whole units that measuring uses.
+  SetDisplayImperial(false);
+  const auto millimetres = [](double mm) { return ToLength(Mil(1000) * mm / 25.4); };
+  SetLocationAndScroll(millimetres(10), millimetres(10));
+  steps.push_back([&] {
+    SetLocationAndScroll(millimetres(20), millimetres(10));
+    PostKey(KeyEnter);
+  });
+  ScriptDialog("OK_INFO", read);
+  RunCommand(181);
+  EXPECT_EQ(text, "Distance Measured = 10mm\rX Distance = 10mm\rY Distance = 0mm");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "common/file_dialogs.h"
@@ -142,7 +143,7 @@ TEST(InfoLists, SortedByNumberAndChosen) {
 TEST(TextLookups, Names) {
   EXPECT_EQ(GetLayerName(34), "Multi-Layer");
   EXPECT_EQ(GetRoutePassName(9), "SMD Fanout");
-  EXPECT_EQ(GetFontName(4), "");
+  EXPECT_EQ(GetApertureUseName(99), "");
 }
 
 class FileDialogs : public testing::Test {

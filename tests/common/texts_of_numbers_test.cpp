@@ -67,7 +67,7 @@ TEST(Texts, ArePaddedByColumnsAndTrimmedByCharacters) {
   EXPECT_EQ(PadTo("焊盘", 5), "焊盘 ");
   EXPECT_EQ(PadTo("焊盘", 3), "焊 ");
   EXPECT_EQ(TrimBlanks("\t 焊盘 \r"), "焊盘");
-  EXPECT_EQ(MakeSafeName("U 1 (A)"), "U1_A_");
+  EXPECT_EQ(MakeSafeName("U 1 (A) {5\"}"), "U1_A__5__");
 }
 
 TEST(Names, FollowOneAnother) {
@@ -88,8 +88,8 @@ TEST(Names, OfFilesAreSplitAtTheLastSlashAndDot) {
   EXPECT_EQ(ExtractDirectory("a.pcb"), "");
   EXPECT_EQ(ExtractFileName("x.d/name"), "name");
   EXPECT_FALSE(HasExtension("x.d/name"));
-  EXPECT_EQ(ReplaceExtension("x.d/name", "REP"), "x.d/name.REP");
-  EXPECT_EQ(ReplaceExtension("x/a.b.pcb", "REP"), "x/a.b.REP");
+  EXPECT_EQ(ChangeFileExtension("x.d/name", "REP"), "x.d/name.REP");
+  EXPECT_EQ(ChangeFileExtension("x/a.b.pcb", "REP"), "x/a.b.REP");
 }
 
 TEST(Dates, MeasureAcrossMidnightMonthsAndYears) {
@@ -118,10 +118,11 @@ TEST(Lists, AreSortedAndLinkedBothWays) {
   const auto less = [](const Node* a, const Node* b) { return a->key < b->key; };
   Node* node = SortList(nodes.data(), less);
   EXPECT_EQ(node->Prev, nullptr);
-  EXPECT_EQ(CountListNodes(node), 6000);
-  for (; node->Next; node = node->Next) {
+  int count = 1;
+  for (; node->Next; node = node->Next, ++count) {
     EXPECT_EQ(node->Next->Prev, node);
     EXPECT_LT(std::pair(node->key, node->place), std::pair(node->Next->key, node->Next->place));
   }
+  EXPECT_EQ(count, 6000);
   EXPECT_EQ(SortList<Node>(nullptr, less), nullptr);
 }

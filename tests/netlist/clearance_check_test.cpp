@@ -128,6 +128,20 @@ TEST_F(ClearanceCheck, NetsThatMeetOnAPlaneAndPadsThatARegionCutsOff) {
   marksAre(0b00000);
 }
 
+TEST_F(ClearanceCheck, AHoleAcrossAnOutlineJoinsBothSidesOfAPlane) {
+  Pad* const pad = PlacePad(Mil(500), Mil(500));
+  PlaceNet("A", {pad});
+  PlaceNet("B", {PlacePad(Mil(700), Mil(500))});
+  ForEachPad([](Pad* each) { SetPadPlaneConnection(each, 2); });
+  for (const auto& [edge, isMet] : {std::pair(511, false), {509, true}}) {
+    Polygon* const region = PlacePolygon({Mil(edge), 0, Mil(900), Mil(900)}, FirstPlaneLayer);
+    RunClearanceCheck();
+    EXPECT_EQ(IsPrimitiveInError(pad), isMet) << edge;
+    EXPECT_EQ(CountMarks(), isMet);
+    RemovePolygon(region);
+  }
+}
+
 TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   PlaceNet("A", {pad});

@@ -77,9 +77,11 @@ TEST_F(DrillFiles, AFullDiskLeavesTheOldFiles) {
 
 TEST_F(DrillFiles, ABoardWithoutHolesHasNoFiles) {
   Drill(100, 100, 0.4);
+  Drill(100, 300, 0);
   EXPECT_FALSE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_FALSE(FileExists(TestPath("out.TXT")));
-  EXPECT_NE(File("DRR").find("Holes not drilled : 1"), std::string::npos);
+  EXPECT_NE(File("DRR").find("Holes not drilled : 2\n100,300,0mil\n100,100,0.4mil\n"), std::string::npos)
+      << File("DRR");
 }
 
 }  // namespace

@@ -50,6 +50,8 @@ TEST_F(Reports, PartsThatAreAlikeStandInOneEntry) {
   EXPECT_EQ(Write(WriteBomBody, true),
             "\n\"Comment\",\"Pattern\",\"Quantity\",\"Components\"\n\n\n\"10k\",\"AXIAL\",\"2\",\"R2 R10\"\n"
             "\"电阻一千欧姆电阻一千欧姆\",\"AXIAL\",\"1\",\"R1\"\n\n");
+  PlacePart("R\"3", "1/4\"", 300);
+  EXPECT_NE(Write(WriteBomBody, true).find("\n\"1/4\"\"\",\"AXIAL\",\"1\",\"R\"\"3\"\n"), std::string::npos);
   for (int i = 11; i < 30; ++i) PlacePart("R" + std::to_string(i), "10k", i * 100);
   EXPECT_NE(Write(WriteBomBody, false).find(",\n" + std::string(41, ' ') + "R"), std::string::npos);
 }

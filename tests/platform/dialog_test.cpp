@@ -115,6 +115,20 @@ TEST(Dialogs, ButtonsEscapeAndTheExpandedForm) {
   EXPECT_EQ(dialog.GetChoice(215), 2);
 }
 
+TEST(Dialogs, TabGoesToTheChosenRadioButton) {
+  StartScreen();
+  ScriptDialog("SETUP_ANNOTATE", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.HasFocus(104));
+    for (int i = 0; i < 3; ++i) PressKey(KeyTab);
+    PressKey(KeySpace);  // it would choose another one
+    dialog.Click(ButtonOk);
+  });
+  Dialog dialog("SETUP_ANNOTATE");
+  dialog.SetCheckedOf({101, 102, 103, 104, 105}, 3);
+  EXPECT_EQ(dialog.Run(), ButtonOk);
+  EXPECT_EQ(dialog.GetChecked({101, 102, 103, 104, 105}), 3);
+}
+
 TEST(Dialogs, OneThatNobodyAnswersFailsItsTest) {
   StartScreen();
   std::vector<std::string> complaints;

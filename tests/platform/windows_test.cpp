@@ -95,7 +95,7 @@ TEST_F(Windows, HeldInputIsTakenOrDeliveredLater) {
   EXPECT_TRUE(clicks.empty());
   {
     HeldInput held;
-    PostClick(*window, {30, 40}, InputEvent::Left, Ctrl);
+    PostClick(*window, {30, 40}, InputEvent::Left, Shift);
     PostKey('B');
     PostKey(KeyDelete);
     InputEvent event = WaitForInput();
@@ -103,10 +103,10 @@ TEST_F(Windows, HeldInputIsTakenOrDeliveredLater) {
     EXPECT_EQ(PointerIn(*window), (Pixel{30, 40}));
     event = WaitForInput();
     EXPECT_EQ(event.kind, InputEvent::Press);
-    EXPECT_TRUE(IsCtrlDown());
+    EXPECT_TRUE(IsShiftDown());
     Settle();
     EXPECT_EQ(WaitForInput().key, 'B');
-    EXPECT_FALSE(IsCtrlDown());
+    EXPECT_FALSE(IsShiftDown());
     EXPECT_TRUE(keys.empty());
   }
   Settle();

@@ -99,6 +99,13 @@ void Settle() {
   }
 }
 
+void PostMoveBeside(BoardWindow& window, double pixels) {
+  QWidget* const view = ViewOf(window);
+  const Pixel pointer = PointerIn(window);
+  const QPointF local(pointer.x + pixels, pointer.y);
+  QCoreApplication::postEvent(view, new QMouseEvent(QEvent::MouseMove, local, view->mapToGlobal(local), Qt::NoButton,
+                                                    Qt::NoButton, Qt::NoModifier));
+}
 void PostMove(BoardWindow& window, Pixel to) { PostMouse(window, QEvent::MouseMove, to, Qt::NoButton, Nothing); }
 
 void PostClick(BoardWindow& window, Pixel at, InputEvent::Button button, int held) {

@@ -18,6 +18,7 @@ void StartScreen();  // the application without a visible display; as often as y
 void Settle();       // until nothing waits any more
 
 void PostMove(BoardWindow& window, Pixel to);
+void PostMoveBeside(BoardWindow& window, double pixels);  // of the pointer, as a desktop that rounds its places
 void PostClick(BoardWindow& window, Pixel at, InputEvent::Button button = InputEvent::Left, int held = Nothing);
 void PostDoubleClick(BoardWindow& window, Pixel at, int held = Nothing);
 void PostLeave(BoardWindow& window);               // the mouse leaves the picture for the menu bar

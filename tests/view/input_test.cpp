@@ -221,6 +221,21 @@ TEST_F(BoardWindowTest, ArrowKeysMoveByGridStepsInEveryView) {
   EXPECT_TRUE(IsInView(GetLocationXY()));
 }
 
+TEST_F(BoardWindowTest, APointerThatTheProgramHasMovedStaysWhereItIs) {
+  PointAt(Middle());
+  PostKey(KeyRight);
+  EXPECT_EQ(TrackCursor(), 0);
+  const Pixel wanted = PointerIn(*window);
+  PostMoveBeside(*window, -0.4);  // where the screen is magnified, not every pixel is a place of the desktop
+  Settle();
+  EXPECT_EQ(PointerIn(*window), wanted);
+  for (const int moved : {-1, 0}) {  // by hand, there and back
+    PostMove(*window, {wanted.x + moved, wanted.y});
+    Settle();
+    EXPECT_EQ(PointerIn(*window).x, wanted.x + moved);
+  }
+}
+
 TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   PointAt(Middle());
   const double scale = GetZoomScale();
@@ -233,13 +248,17 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   EXPECT_NEAR(pointer.y, Middle().y, 1);
 
   PointAt({200, 150});
-  PostKey(KeyHome);
-  EXPECT_EQ(TrackCursor(), 0);
   PostKey(KeySpace);
   EXPECT_EQ(TrackCursor(), KeySpace);
-  const WorldPoint under = ScreenToWorldPoint({200, 150});
-  EXPECT_NEAR(GetLocationX(), under.X, Mil(10)) << "the view has moved, the mouse has not";
-  EXPECT_NEAR(GetLocationY(), under.Y, Mil(10));
+  const WorldPoint wanted = GetLocationXY();
+  for (int i = 0; i < 2; ++i) {  // the view stays there
+    PostKey(KeyHome);
+    EXPECT_EQ(TrackCursor(), 0);
+    PostKey(KeySpace);
+    EXPECT_EQ(TrackCursor(), KeySpace);
+    EXPECT_EQ(GetLocationXY(), wanted) << "the pointer has gone to the middle with it";
+    EXPECT_NEAR(WorldToScreenPoint(wanted.X, wanted.Y).x, Middle().x, 1);
+  }
 
   const int beeps = CountBeeps();
   PostKey('V', Ctrl);
@@ -250,7 +269,7 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   TrackCursor();
   PostKey('D');
   TrackCursor();
-  EXPECT_EQ(sent, (std::vector<int>{541, 545, 368, 497, 496, 547}));
+  EXPECT_EQ(sent, (std::vector<int>{541, 545, 545, 368, 497, 496, 547}));
   EXPECT_EQ(CountBeeps(), beeps + 1);
 }
 

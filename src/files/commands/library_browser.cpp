@@ -22,6 +22,7 @@
 #include "files/commands/library_prompts.h"
 #include "files/commands/pattern_preview.h"
 #include "files/component_building.h"
+#include "platform/event_loop.h"
 #include "platform/text_file.h"
 #include "view/zoom.h"
 
@@ -151,14 +152,14 @@ class LibraryBrowser : public TProgramDialog {
 
   void EditPatternAs() {
     newName = state_.pattern;
-    if (newName.empty() || !AskChangedPatternName(state_.library, newName)) return;
+    if (newName.empty() || !AskPatternName(state_.library, newName)) return;
     if (HasPlaceFor(state_.library, newName)) End(EditAsButton);
   }
 
   void RenamePattern() {
     std::string name = state_.pattern;
     if (!IsLibraryWritable(state_.library) || name.empty()) return;
-    if (!AskChangedPatternName(state_.library, name) || !ConfirmRename()) return;
+    if (!AskPatternName(state_.library, name) || !ConfirmRename()) return;
     if (!RenameLibraryPattern(state_.library, state_.pattern, name)) return;
     state_.pattern = name;
     FillPatterns();
@@ -239,7 +240,7 @@ void PlacePattern(ComponentLibrary* library, const std::string& name) {
     std::optional<PatternLists> pattern = LoadPatternFromLibrary(library, name);
     std::string designator = NormalizeDesignator(name), comment = LastComponentComment;
     if (!pattern || !AskNewDesignator(designator) || !AskCommentText(comment)) return;
-    DispatchPendingMessages();
+    RepaintWindows();
     BeginUndoGroup("Place Component");
     if (!CreateComponent(name, designator, comment, std::move(*pattern))) return;
   }

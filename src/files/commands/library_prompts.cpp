@@ -6,7 +6,6 @@
 #include "common/progress.h"
 
 namespace kdx {
-namespace {
 
 bool AskPatternName(ComponentLibrary* library, std::string& name) {
   if (!IsLibraryWritable(library)) return false;
@@ -21,14 +20,10 @@ bool AskPatternName(ComponentLibrary* library, std::string& name) {
   return true;
 }
 
-}  // namespace
-
 bool AskNewPatternName(ComponentLibrary* library, std::string& name) {
   name.clear();
   return AskPatternName(library, name);
 }
-
-bool AskChangedPatternName(ComponentLibrary* library, std::string& name) { return AskPatternName(library, name); }
 
 bool HasPlaceFor(ComponentLibrary* library, std::string_view name) {
   const bool hasPlace = FindLibraryPattern(library, name) || library->Image.FindFree();

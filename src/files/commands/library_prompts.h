@@ -10,8 +10,8 @@ namespace kdx {
 // A name that the library doesn't have, or one whose pattern the user wants to replace. False on Cancel, and for a
 // library that may not be written, after a message.
 bool AskNewPatternName(ComponentLibrary* library, std::string& name);
-bool AskChangedPatternName(ComponentLibrary* library, std::string& name);  // offers the old name, which may stay
-bool HasPlaceFor(ComponentLibrary* library, std::string_view name);        // shows a message when it has none
+bool AskPatternName(ComponentLibrary* library, std::string& name);   // offers the old name, which may stay
+bool HasPlaceFor(ComponentLibrary* library, std::string_view name);  // shows a message when it has none
 
 // Makes an empty library under a name that the user gives, and opens it.
 void CreateLibrary();

@@ -37,7 +37,7 @@ bool ConfirmLosses(SaveType type) {
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
   if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
-  std::string name = ReplaceExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
+  std::string name = ChangeFileExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
   Board* const board = CurrentBoard;
   const FileStamp stamp = board->SavedStamp;
   const bool isText = board->SavedAsText;

@@ -51,7 +51,7 @@ class PenSetupDialog : public TProgramDialog {
     for (int pen = 1; pen <= penCount; ++pen) {
       PlotterPen& settings = GetPlotterSettings().PlotterPens[pen];
       const int speed = 100 + pen;
-      Bind([=, this, &settings] { SetSmallIntEditValue(*this, speed, settings.PenSpeed); },
+      Bind([=, this, &settings] { SetIntEditValue(*this, speed, settings.PenSpeed); },
            [=, this, &settings] {
              settings.PenSpeed = static_cast<std::int16_t>(GetSmallIntEditValue(*this, speed, settings.PenSpeed));
            });

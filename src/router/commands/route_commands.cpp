@@ -73,7 +73,7 @@ void RouteAllCommand() {
   if (!AskRouterResultsFileName(results)) return;
   if (!(IsUndoStackEmpty() && IsRedoStackEmpty()) && !ConfirmClearUndoForRouter()) return;
   RouterSettings& settings = GetRouterSettings();
-  std::string log = ReplaceExtension(results, "LOG");
+  std::string log = ChangeFileExtension(results, "LOG");
   if (!AskLogFileName(log)) return;
   settings.ResultsFileName = results;
   settings.LogFileName = log;

@@ -42,7 +42,7 @@ class TCommandDialog : public TProgramDialog {
                [=, this, &option] { option.Number = std::max(GetChoice(id), 0); });
           break;
         case DoOptionType::Integer:
-          Bind([=, this, &option] { SetSmallIntEditValue(*this, id, int(option.Number)); },
+          Bind([=, this, &option] { SetIntEditValue(*this, id, int(option.Number)); },
                [=, this, &option] { option.Number = GetSmallIntEditValue(*this, id, int(option.Number)); });
           break;
         case DoOptionType::Real: BindReal(id, option.Number); break;
