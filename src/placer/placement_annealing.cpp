@@ -10,15 +10,20 @@ namespace kdx {
 
 namespace {
 
-constexpr int movesOfUnit = 6000, mostMoves = 1'200'000;
 constexpr int movesAtOnce = 256;  // before it gets cooler
 // Of the temperature, in widths and heights of the board, and of what a square inch of overlap weighs, in inches of
 // connections.
 constexpr double hottest = 0.1, coldest = 0.0005;
-constexpr double firstOverlap = 20, lastOverlap = 3000;
+constexpr double firstOverlap = 20;
 constexpr double leastReach = 0.02;  // of a shift, in widths of the board
 constexpr double swaps = 0.25, turns = 0.1;
-constexpr int mostPushes = 300;
+
+struct Effort {
+  int MovesOfUnit, MostMoves;
+  double LastOverlap;
+  int Pushes;
+};
+constexpr Effort quick{1500, 300'000, 600, 0}, thorough{6000, 1'200'000, 3000, 300};
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
@@ -45,38 +50,38 @@ class PlacementSearch::Annealing {
     for (int net = 0; net < int(pins_.size()); ++net) spans_.push_back(SpanOf(net));
   }
 
-  void Run(FunctionRef<bool()> goesOn) {
-    const int moves = std::min(movesOfUnit * int(search_.movable_.size()), mostMoves);
+  void Run(const Effort& effort, FunctionRef<bool()> goesOn) {
+    const int moves = std::min(effort.MovesOfUnit * int(search_.movable_.size()), effort.MostMoves);
     for (int move = 0; move < moves && goesOn(); move += movesAtOnce) {
       const double done = double(move) / moves;
       temperature_ = (Width() + Height()) * hottest * std::pow(coldest / hottest, done);
       reach_ = std::max(leastReach, (1 - done) * (1 - done));
-      overlapWeight_ = (firstOverlap + (lastOverlap - firstOverlap) * done) / Mil(1000);
+      overlapWeight_ = (firstOverlap + (effort.LastOverlap - firstOverlap) * done) / Mil(1000);
       for (int n = 0; n < movesAtOnce; ++n) TryMove();
     }
-  }
-
-  // What still lies on one another goes apart little by little, so that units in a row share the room beside them.
-  void PushApart(FunctionRef<bool()> goesOn) {
-    const auto bodyOf = [this](const Unit& unit) { return GrowBox(unit.BodyNow(), search_.task_.Grid / 2); };
-    for (int push = 0; push < mostPushes && goesOn(); ++push)
-      for (std::size_t n = 0; n < units_.size(); ++n) {
-        Unit& unit = units_[n];
-        for (const WorldBox& obstacle : search_.task_.Obstacles) PushFrom(unit, bodyOf(unit), obstacle, 1);
-        for (std::size_t k = n + 1; k < units_.size(); ++k) {
-          Unit& other = units_[k];
-          if (unit.Own.Side != other.Own.Side) continue;
-          const WorldBox body = bodyOf(unit), theirs = bodyOf(other);
-          const double share = !other.Own.Movable ? 1
-                               : unit.Own.Movable ? AreaOf(theirs) / (AreaOf(body) + AreaOf(theirs))
-                                                  : 0;
-          PushFrom(unit, body, theirs, share);
-          PushFrom(other, theirs, body, 1 - share);
-        }
-      }
+    for (int push = 0; push < effort.Pushes && goesOn(); ++push) PushApart();
   }
 
  private:
+  // What still lies on one another goes a little apart. In a row of units, each push hands the room beside it on.
+  void PushApart() {
+    const auto bodyOf = [this](const Unit& unit) { return GrowBox(unit.BodyNow(), search_.task_.Grid / 2); };
+    for (std::size_t n = 0; n < units_.size(); ++n) {
+      Unit& unit = units_[n];
+      for (const WorldBox& obstacle : search_.task_.Obstacles) PushFrom(unit, bodyOf(unit), obstacle, 1);
+      for (std::size_t k = n + 1; k < units_.size(); ++k) {
+        Unit& other = units_[k];
+        if (unit.Own.Side != other.Own.Side) continue;
+        const WorldBox body = bodyOf(unit), theirs = bodyOf(other);
+        const double share = !other.Own.Movable ? 1
+                             : unit.Own.Movable ? AreaOf(theirs) / (AreaOf(body) + AreaOf(theirs))
+                                                : 0;
+        PushFrom(unit, body, theirs, share);
+        PushFrom(other, theirs, body, 1 - share);
+      }
+    }
+  }
+
   // So much of the shortest way out of the other box.
   void PushFrom(Unit& unit, const WorldBox& body, const WorldBox& other, double share) {
     const double left = double(body.X2) - other.X1, right = double(other.X2) - body.X1,
@@ -184,10 +189,8 @@ class PlacementSearch::Annealing {
   double temperature_ = 0, reach_ = 1, overlapWeight_ = 0;
 };
 
-void PlacementSearch::Arrange(FunctionRef<bool()> goesOn) {
-  Annealing annealing(*this);
-  annealing.Run(goesOn);
-  annealing.PushApart(goesOn);
+void PlacementSearch::Arrange(bool thoroughly, FunctionRef<bool()> goesOn) {
+  Annealing(*this).Run(thoroughly ? thorough : quick, goesOn);
   Numbers order = movable_;
   SortBySize(order);
   for (int unit : order) units_[unit].Own.HasPlace = false;
