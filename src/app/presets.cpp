@@ -111,7 +111,7 @@ void SetVisibleGrid(Target target, double grid, Unit unit) {
   bool inMil = unit == Unit::Mil;
   if (unit == Unit::Ask) {
     grid = old;
-    inMil = first ? IsVisibleGrid1Imperial() : IsVisibleGrid2Imperial();
+    inMil = IsDisplayImperial();
     if (!EnterVisibleGrid(grid, inMil)) return;
   } else if (grid == old) {
     return;

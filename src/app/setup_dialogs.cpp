@@ -142,7 +142,7 @@ class TRepeatDialog : public TProgramDialog {
   void BindSpacing(int id, double& value, bool& inMil) {
     Bind([=, this, &value, &inMil] { SetRealLengthEditValue(*this, id, value, inMil); },
          [=, this, &value, &inMil] {
-           const RealLengthEntry entry = GetRealLengthEditValue(*this, id, value, inMil);
+           const RealLengthEntry entry = GetRealLengthEditValue(*this, id, value, IsDisplayImperial());
            value = entry.value;
            inMil = entry.unitIsMil;
          });

@@ -50,8 +50,14 @@ void ClearSelection() {
   if (any) MarkBoardModified();
 }
 
+bool CopyWhatIsSelected() {
+  if (!CopySelection()) return false;
+  if (!ClipboardHasData()) ShowNothingSelectedMessage();
+  return ClipboardHasData();
+}
+
 void Paste(std::string_view undoGroup, int layer) {
-  if (!ClipboardHasData()) return;
+  if (!ClipboardHasData()) return Beep();
   const auto place = PlacePasteOutline(GetClipboardExtents(), GetClipboardReference());
   if (!place) return;
   if (!ClipboardFitsOnBoard(*place)) return Beep();
@@ -83,18 +89,18 @@ class PasteArray {
 
 }  // namespace
 
-void CopySelectionCommand() { CopySelection(); }
+void CopySelectionCommand() { CopyWhatIsSelected(); }
 
 void CutSelectionCommand() {
-  if (CopySelection()) ClearSelection();
+  if (CopyWhatIsSelected()) ClearSelection();
 }
 
-void ClearSelectionCommand() { ClearSelection(); }
+void ClearSelectionCommand() { ComputeSelectionExtents() ? ClearSelection() : ShowNothingSelectedMessage(); }
 void PasteCommand() { Paste("Paste", 0); }
 void PasteOnCurrentLayerCommand() { Paste("Paste on Current", GetCurrentLayer()); }
 
 void PasteArrayCommand() {
-  if (!ClipboardHasData()) return;
+  if (!ClipboardHasData()) return Beep();
   WorldPoint centre;
   if (Options->ArrayCircular) {
     if (!PromptCircularArrayCentre()) return;

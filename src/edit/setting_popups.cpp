@@ -25,7 +25,7 @@ void SnapGridPopupCommand() {
 void VisibleGridPopupCommand() {
   const InterruptedCommand interrupted;
   double grid = GetVisibleGrid1();
-  bool inMil = IsVisibleGrid1Imperial();
+  bool inMil = IsDisplayImperial();
   if (!PopupVisibleGrid(grid, inMil)) return;
   SetVisibleGrid1(grid);
   SetVisibleGrid1Imperial(inMil);

@@ -19,6 +19,7 @@
 #include "boarddb/templates.h"
 #include "common/function_ref.h"
 #include "common/length.h"
+#include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -87,9 +88,9 @@ class Groups {
   bool Flag(const char* code, int bit) const {
     return static_cast<std::int64_t>(std::clamp(Real(code), -1e9, 1e9)) & bit;
   }
-  // In whole multiples of a tenth of a mil.
+  // As fine as drawings are written; in tenths of a mil, what is metric would leave its grid.
   double Units(const char* code, double without = 0) const {
-    return Has(code) ? std::nearbyint(Real(code) * unit_ * 10000) * 1000 : without;
+    return Has(code) ? std::nearbyint(Real(code) * unit_ * 1'000'000) * 10 : without;
   }
 
  private:
@@ -263,7 +264,7 @@ class DxfReader {
     if (layerName_ == "DONUTS")
       AddImportedArc((x1 + x2) / 2, (y1 + y2) / 2, std::abs(x2 - x1) / 2, WidthOf(g), 0, 360);
     else
-      AddImportedTrack(x1 == x2 && y1 == y2 ? x1 + 1 : x1, y1, x2, y2, WidthOf(g));
+      AddImportedTrack(x1 == x2 && y1 == y2 ? x1 + textFileStep : x1, y1, x2, y2, WidthOf(g));
   }
 
   void ImportDxfTrace(const Groups& g) {

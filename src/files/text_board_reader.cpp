@@ -23,6 +23,7 @@
 #include "files/text_board.h"
 #include "files/text_fields.h"
 #include "files/text_settings.h"
+#include "files/whole_millimetres.h"
 #include "geometry/angles.h"
 #include "geometry/stroke_text.h"
 #include "platform/io_result.h"
@@ -494,6 +495,7 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
 
   TextBoardReader reader(file, version);
   reader.ReadRecords();
+  if (version >= V200 && !IsDisplayImperial()) RestoreWholeMillimetres();
   ForEachComponent(ComputeComponentBox);
   CheckSettingsBlocks();
   if (version < V270) OfferRotationUpdate();

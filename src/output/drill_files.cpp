@@ -20,6 +20,7 @@
 #include "common/text_lookups.h"
 #include "common/texts.h"
 #include "common/units.h"
+#include "geometry/box_pairs.h"
 #include "geometry/distances.h"
 #include "platform/text_file.h"
 
@@ -108,6 +109,7 @@ class DrillRun {
         WriteTotals(allHoles_, allTravel_);
       }
       ListDuplicates();
+      ListOverlaps();
     }
     ListUndrilled();
     if (any) {
@@ -339,6 +341,28 @@ class DrillRun {
     report_->WriteLine("Two holes at same point : " + LongToStr(static_cast<std::int64_t>(duplicates_.size())));
     report_->WriteLine("-----------------------");
     for (const WorldPoint& place : duplicates_) report_->WriteLine(Place(place));
+  }
+  // A drill that slips into another hole breaks. Within each other they do no harm.
+  void ListOverlaps() {
+    std::vector<WorldBox> boxes;
+    for (const Hole& hole : holes_)
+      boxes.push_back(GrowBox({hole.Place.X, hole.Place.Y, hole.Place.X, hole.Place.Y}, hole.Size / 2));
+    std::vector<std::pair<int, int>> overlaps;
+    ForEachBoxPair(boxes, [&](int i, int k) {
+      const Hole &a = holes_[i], &b = holes_[k];
+      const Real apart = Distance(a.Place.X, a.Place.Y, b.Place.X, b.Place.Y);
+      const bool canMeet = a.Pair == b.Pair || a.Pair == 0 || b.Pair == 0;
+      if (canMeet && IsDrilled(a) && IsDrilled(b) && 2 * apart < Real(a.Size) + b.Size &&
+          2 * apart > std::abs(Real(a.Size) - b.Size) + unitsPerMil)
+        overlaps.push_back(std::minmax(i, k));
+    });
+    if (overlaps.empty()) return;
+    std::ranges::sort(overlaps);
+    report_->WriteLine();
+    report_->WriteLine("Holes that overlap : " + LongToStr(static_cast<std::int64_t>(overlaps.size())));
+    report_->WriteLine("------------------");
+    for (const auto& [i, k] : overlaps)
+      report_->WriteLine(Place(Relative(holes_[i])) + " and " + Place(Relative(holes_[k])));
   }
   static std::string Place(WorldPoint place) {
     return LongToStr(UnitsToWholeMils(place.X)) + "," + LongToStr(UnitsToWholeMils(place.Y));

@@ -9,6 +9,7 @@
 #include "boarddb/layers.h"
 #include "boarddb/recorders.h"
 #include "boarddb/templates.h"
+#include "common/lengths.h"
 #include "common/units.h"
 #include "files/board_check.h"
 #include "geometry/angles.h"
@@ -68,7 +69,7 @@ void AddFilmStroke(const ApertureEntry& aperture, int layer, WorldPoint from, Wo
   image.Y1 = from.Y;
   image.X2 = to.X;
   image.Y2 = to.Y;
-  if (from.X == to.X && from.Y == to.Y) ++image.X2;  // a dot; a track has a length
+  if (from.X == to.X && from.Y == to.Y) image.X2 += textFileStep;  // a dot; files keep no track without a length
   image.Width = aperture.SizeX;
   image.Layer = static_cast<std::int16_t>(layer);
   HoldToRange(image);

@@ -106,6 +106,11 @@ class ClusterPlacer {
 
   // Records all moves. Answers the designators of what found no room.
   std::vector<std::string> Finish() {
+    for (const Part& part : parts_) {
+      if (part.Locked) continue;
+      const WorldPoint place = OnExactGrid({part.Component->X, part.Component->Y});
+      MoveComponentTo(part.Component, place.X, place.Y);
+    }
     PlaceLabels();
     isRecorded_ = true;
     for (Part& part : parts_) RecordPlacement(RecordKind::Component, part.Component, std::move(part.Before));

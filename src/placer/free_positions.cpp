@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "common/units.h"
 #include "geometry/distances.h"
@@ -30,6 +31,20 @@ struct Best {
 }  // namespace
 
 Length GetPlacementGrid() { return std::clamp(GetPlacementSettings().PlacementGrid, Mil(1), Mil(1000)); }
+double GetExactPlacementGrid() {
+  const double grid = GetPlacementGrid();
+  const double metric = MmToRealUnits(std::nearbyint(RealUnitsToMm(grid) * 1000) / 1000);
+  return std::abs(metric - grid) <= 0.5 ? metric : grid;
+}
+
+WorldPoint OnExactGrid(WorldPoint place) {
+  const auto exact = [grid = GetPlacementGrid(), step = GetExactPlacementGrid()](Length at, Length origin) {
+    const double line = std::nearbyint((double(at) - origin) / grid);
+    return std::abs(at - (origin + line * grid)) > 2 ? at : ToLength(origin + line * step);
+  };
+  return {exact(place.X, GetOriginX()), exact(place.Y, GetOriginY())};
+}
+
 Length GetPlacementClearance(bool isLarge) {
   const PlacementSettings& settings = GetPlacementSettings();
   const Length betweenPads = 2 * std::max(GetDesignRuleSettings().PadClearance, 0);

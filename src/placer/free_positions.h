@@ -13,6 +13,12 @@ namespace kdx {
 Length GetPlacementGrid();
 Length GetPlacementClearance(bool isLarge);  // between components
 
+// The grid as it was entered: in millimetres it falls between two units, and in steps of whole ones 60 mm
+// become 59.9999.
+double GetExactPlacementGrid();
+// The place there of what stands on the grid of whole units.
+WorldPoint OnExactGrid(WorldPoint place);
+
 // Boxes of what is to be placed are given about its reference point, which comes to lie on the grid.
 class FreePositions {
  public:

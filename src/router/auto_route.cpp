@@ -79,7 +79,7 @@ void BeginRouting(bool openStatus) {
 }
 
 void EndRouting(bool closeStatus) {
-  if (IsUndoStackEmpty()) {  // runs over the whole board are not recorded
+  if (IsUndoStackEmpty()) {  // runs over the whole board leave no step
     FollowAllCopper();
     CheckAllClearances();
   } else {
@@ -147,17 +147,49 @@ void SaveRoutedBoard() {
 
 }  // namespace
 
+namespace {
+
+void RunPassesWithMemory() {
+  try {
+    RunPasses();
+  } catch (const std::bad_alloc&) {  // as after an abort: what was routed stays
+    ReportOutOfMemory();
+  }
+}
+
+int CountOpenByCopper() {
+  FollowAllCopper();
+  CountConnections();
+  return routeRun.Connections - routeRun.RoutedConnections;
+}
+
+// Nobody can undo a run over the whole board. It takes itself back when more is open after it than before.
+void RunWithoutLoss() {
+  BeginUndoGroup("Route All");
+  const int openBefore = CountOpenByCopper();
+  AbandonUndoGroup();  // until its copper changes, a net stays as its file has it
+  CountConnections();
+  BeginUndoGroup("Route All");
+  {
+    const UndoRecordingScope recording;
+    RunPassesWithMemory();
+  }
+  if (CountOpenByCopper() > openBefore) {
+    AbandonUndoGroup();
+    routeRun.InRun = {};
+  }
+  ClearUndoStack();
+}
+
+}  // namespace
+
 void AutoRouteAll() {
   if (OperationAborted) return;
   const BusyCursor busy;
   const CurrentNetScope net;
   BeginRouting(true);
   CreateRouteLog();
-  try {
-    RunPasses();
-  } catch (const std::bad_alloc&) {  // as after an abort: what was routed stays
-    ReportOutOfMemory();
-  }
+  IsUndoStackEmpty() ? RunWithoutLoss() : RunPassesWithMemory();
   EndRouting(true);
   WriteRouteTotals();
   MarkBoardModified();

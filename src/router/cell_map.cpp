@@ -2,7 +2,6 @@
 #include "router/cell_map.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
 
 #include "common/messages.h"
@@ -12,7 +11,8 @@ namespace kdx {
 namespace {
 
 constexpr std::int64_t mostCells = 256'000'000;  // of all planes
-constexpr std::uint32_t mostCovers = 255;
+constexpr int coverBits = 16;
+constexpr std::uint32_t mostCovers = (1 << coverBits) - 1;
 
 struct PlaneBytes {
   int reached, counts, codes;  // of a cell
@@ -25,8 +25,7 @@ PlaneBytes BytesOf(int plane) {
 }
 
 std::uint8_t CodeOfCovers(std::uint32_t covers) {
-  static constexpr std::uint8_t codes[] = {Blocked, BlockedCorner, Removable, RemovableCorner};
-  return covers ? codes[std::countr_zero(covers) / 8] : std::uint8_t{FreeCell};
+  return covers & mostCovers ? Blocked : covers ? Removable : FreeCell;
 }
 
 }  // namespace
@@ -81,7 +80,7 @@ void CellMap::Free() {
 // A count that has reached its limit stays there: the cell is then taken until the map is built anew.
 void CellMap::Add(int plane, int index, Cover cover, std::uint32_t owner) {
   Plane& p = planes_[plane];
-  const int shift = 8 * static_cast<int>(cover);
+  const int shift = coverBits * static_cast<int>(cover);
   if ((p.covers[index] >> shift & mostCovers) != mostCovers) p.covers[index] += 1u << shift;
   if (owner) p.owners[index] = owner;
   p.codes[index] = CodeOfCovers(p.covers[index]);
@@ -89,7 +88,7 @@ void CellMap::Add(int plane, int index, Cover cover, std::uint32_t owner) {
 
 void CellMap::Remove(int plane, int index, Cover cover) {
   Plane& p = planes_[plane];
-  const int shift = 8 * static_cast<int>(cover);
+  const int shift = coverBits * static_cast<int>(cover);
   const std::uint32_t count = p.covers[index] >> shift & mostCovers;
   if (count > 0 && count != mostCovers) p.covers[index] -= 1u << shift;
   p.codes[index] = CodeOfCovers(p.covers[index]);

@@ -14,19 +14,17 @@ namespace kdx {
 enum CellCode : std::uint8_t {
   FreeCell = 0,  // 1 to 8: reached by a move in that direction (move_costs.h)
   OwnCopper = 10,
-  BlockedCorner = 11,  // taken, but a diagonal may pass beside it
   StartMark = 12,
   TargetCell = 13,
   OwnVia = 14,  // layers change here without a new via
   Blocked = 15,
-  RemovableCorner = 16,
   Removable = 17,    // taken by a connection that may be ripped up
   LayerChange = 19,  // 20 to 35: reached from the layer that is added
   OwnPad = 52,       // as OwnVia
 };
 
-// The ways in which copper takes a cell, the strongest first.
-enum class Cover : std::uint8_t { Full, Corner, RemovableFull, RemovableCorner };
+// The ways in which copper takes a cell, the stronger one first.
+enum class Cover : std::uint8_t { Fixed, Removable };
 
 // Planes: 0 the sites of through vias, 1 to 16 the signal layers, 17 to 32 how near each of these comes to copper.
 inline constexpr int viaPlane = 0, hugPlaneOf1 = 17, planeCount = 33;
@@ -76,7 +74,7 @@ class CellMap {
  private:
   struct Plane {
     ReachedCell* reached = nullptr;
-    std::uint32_t* covers = nullptr;  // a count in 8 bits for each way
+    std::uint32_t* covers = nullptr;  // a count in 16 bits for each way
     std::uint32_t* owners = nullptr;
     std::uint8_t* codes = nullptr;
     std::uint8_t* tightMoves = nullptr;

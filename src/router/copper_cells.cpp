@@ -113,16 +113,13 @@ bool StaysAsItIs(const PrimitiveHeader* copper) { return copper->Kind == RecordK
 void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, const Connection* owner) {
   if (!gridRun.Cells.HasPlane(plane) || shape.Kind == ShapeKind::None) return;
   const Real grid = GetRouterSettings().RouteGrid;
-  const Real inner = std::max<Real>(reach - 0.7 * grid, 0) + tolerance;
   const bool notesMoves = plane != viaPlane && brush == Brush::Draw;
   ScanShape(shape, notesMoves ? std::sqrt(reach * reach + grid * grid / 2) : reach, [&](int x, int y, Real distance) {
     if (distance > reach + tolerance) {
       if (notesMoves) NoteTightMoves(plane, shape, reach, x, y);
       return;
     }
-    const bool isCorner = plane != viaPlane && distance > inner;
-    const Cover cover =
-        owner ? (isCorner ? Cover::RemovableCorner : Cover::RemovableFull) : (isCorner ? Cover::Corner : Cover::Full);
+    const Cover cover = owner ? Cover::Removable : Cover::Fixed;
     const int index = gridRun.Cells.IndexOf(x, y);
     switch (brush) {
       case Brush::Draw: gridRun.Cells.Add(plane, index, cover, owner ? owner->Number : 0); break;
@@ -225,7 +222,7 @@ void BlockMargins() {
     for (int y = area.Y1; y <= area.Y2; ++y)
       for (int x = area.X1; x <= area.X2; ++x) {
         if (y > bottom && y < top && x > left && x < right) x = right;
-        gridRun.Cells.Add(plane, gridRun.Cells.IndexOf(x, y), Cover::Full, 0);
+        gridRun.Cells.Add(plane, gridRun.Cells.IndexOf(x, y), Cover::Fixed, 0);
       }
   }
 }

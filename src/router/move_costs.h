@@ -50,7 +50,7 @@ constexpr int LengthCost(int dx, int dy) {
 }
 
 // The track that may be added to save a via, in the search as in the choice between two routes.
-inline constexpr Length trackForVia = Mil(2000);
+inline constexpr Length trackForVia = Mil(1000);
 
 // For pass 5 or 6 and its run.
 void SetPassCosts(int pass, int run);

@@ -31,7 +31,7 @@ void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
   const WorldPoint centre{pad->X, pad->Y};
   const int middleX = BoardToCell(pad->X), middleY = BoardToCell(pad->Y);
   const int code = gridRun.Cells.Read(layer, middleX, middleY);  // blocked where foreign copper crosses the pad
-  if (IsOnRouteGrid(pad->X) && IsOnRouteGrid(pad->Y) && code != Blocked && code != BlockedCorner) {
+  if (IsOnRouteGrid(pad->X) && IsOnRouteGrid(pad->Y) && code != Blocked) {
     exits.push_back({middleX, middleY, layer, 0, centre, centre, centre, PadExit::Clear});
     return;
   }

@@ -2,7 +2,6 @@
 #include "router/path_commit.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
@@ -10,6 +9,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "clearance/current_net.h"
+#include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
@@ -20,7 +20,7 @@ namespace kdx {
 
 namespace {
 
-// A pad of the net that has the point near its centre, or a via that already joins both layers.
+// A pad that has copper at the point on both layers, or a via that already joins them.
 bool ChangesLayersHere(const PrimitiveHeader* copper, Length x, Length y, int first, int last) {
   if (copper->Kind == RecordKind::Via) {
     const Via* via = static_cast<const Via*>(copper);
@@ -28,7 +28,8 @@ bool ChangesLayersHere(const PrimitiveHeader* copper, Length x, Length y, int fi
   }
   if (copper->Kind != RecordKind::Pad || copper->Layer != MultiLayer) return false;
   const Pad* pad = static_cast<const Pad*>(copper);
-  return !IsProxyPad(pad) && std::abs(pad->X - x) <= pad->MidSizeX / 4 && std::abs(pad->Y - y) <= pad->MidSizeY / 4;
+  const auto isOn = [&](int layer) { return PadTouchesShape(pad, CircleShape(x, y, 1, layer)); };
+  return !IsProxyPad(pad) && isOn(first) && isOn(last);
 }
 
 struct LayerStep {

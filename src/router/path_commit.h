@@ -23,8 +23,8 @@ inline PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X
 // what was in the way.
 std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& path);
 
-// Copper of the current net through which layers change at a point without a new via: a via there, or a pad that has
-// the point near its centre. Null when there is none.
+// Copper of the current net through which layers change at a point without a new via: a via there, or a pad with
+// copper there on both. Null when there is none.
 const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB);
 
 // For the search, by the router's own table of obstacles.

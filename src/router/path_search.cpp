@@ -34,35 +34,16 @@ constexpr int shortSearch = 300;  // expansions
 constexpr int searchWork = 1000;  // what stands around a search takes as long as so many expansions
 
 constexpr bool IsOwn(int code) { return code == OwnCopper || code == TargetCell || code == OwnVia || code == OwnPad; }
-constexpr bool IsRemovable(int code) { return code == Removable || code == RemovableCorner; }
 
-// What a search makes of the codes of the cells.
-struct Ground {
-  bool IsPassable, IsWall;  // no diagonal passes beside a wall
-  bool IsSpecial;           // passable at a price of its own
-};
-using GroundTable = std::array<Ground, 256>;
-
+// By the code of a cell: whether a search may enter it.
+using GroundTable = std::array<bool, 256>;
 constexpr GroundTable MakeGround(bool crosses) {
   GroundTable ground{};
   for (int code = 0; code < 256; ++code)
-    ground[code] = {code == FreeCell || IsOwn(code) || (crosses && IsRemovable(code)),
-                    code == OwnCopper || code == Blocked || (!crosses && code == Removable),
-                    IsOwn(code) || (crosses && IsRemovable(code))};
+    ground[code] = code == FreeCell || IsOwn(code) || (crosses && code == Removable);
   return ground;
 }
 constexpr GroundTable groundAround = MakeGround(false), groundThrough = MakeGround(true);
-
-// By the walls beside a cell: the diagonals that are shut. All directions are bits.
-constexpr std::array<unsigned, 2 << South> MakeShutDiagonals() {
-  std::array<unsigned, 2 << South> shut{};
-  for (unsigned walls = 0; walls < shut.size(); ++walls)
-    for (int d = NorthWest; d <= directionCount; ++d)
-      if (walls >> (directionX[d] < 0 ? West : East) & 1 || walls >> (directionY[d] < 0 ? South : North) & 1)
-        shut[walls] |= 1u << d;
-  return shut;
-}
-constexpr std::array<unsigned, 2 << South> shutDiagonals = MakeShutDiagonals();
 
 // How much longer a move makes the way to a target, by its direction: that depends on the sides on which the target
 // lies, and on which axis it is farther away.
@@ -101,7 +82,7 @@ class Searcher {
   bool IsStartClear(const SearchNode& node);
   bool IsMoveClear(const SearchNode& node, int index) const;
   void ReachTarget(SearchNode node, int index);
-  bool IsPassable(int code) const { return (*ground_)[code].IsPassable; }
+  bool IsPassable(int code) const { return (*ground_)[code]; }
   int CrossingPrice(int plane, int index) const {
     return GetCrossingCost(gridRun.Memory[gridRun.Cells.OwnerAt(plane, index)]);
   }
@@ -205,7 +186,7 @@ void Searcher::PushStarts() {
     const int index = gridRun.Cells.IndexOf(exit.X, exit.Y), code = codes_[exit.Layer][index];
     if (!IsPassable(code)) continue;
     int cost = startCost + ApproachCost(exit) - (exit.Layer == preferred ? preferredLayerBonus : 0);
-    if (IsRemovable(code)) cost += CrossingPrice(exit.Layer, index);
+    if (code == Removable) cost += CrossingPrice(exit.Layer, index);
     if (code == TargetCell) cost -= targetBonus;  // as for all that reach one, or a via beside it would be cheaper
     Push(exit.X, exit.Y, cost, exit.Layer, StartMark, 0, true);
   }
@@ -263,13 +244,10 @@ bool Searcher::SpreadFromTarget() {
   ++gridRun.Work;
   const Cell at = behind_[spread_++];
   const int index = gridRun.Cells.IndexOf(at.x, at.y);
-  const std::uint8_t* const cell = codes_[at.layer] + index;
-  unsigned walls = 0;
-  for (int d = West; d <= South; ++d) walls |= unsigned{(*ground_)[cell[offset_[d]]].IsWall} << d;
   SearchNode move{.X = at.x, .Y = at.y, .Layer = static_cast<std::uint8_t>(at.layer)};
   for (int d = 1; d <= directionCount; ++d) {
     move.Arrival = static_cast<std::uint8_t>(oppositeOf[d]);  // the search would come from there
-    if (!(shutDiagonals[walls] >> d & 1) && LeadsOn(at.layer, index + offset_[d]) && IsMoveClear(move, index))
+    if (LeadsOn(at.layer, index + offset_[d]) && IsMoveClear(move, index))
       SpreadTo(at.x + directionX[d], at.y + directionY[d], at.layer);
   }
   const auto hasOwnHole = [&](int layer) { return codes_[layer][index] == OwnPad || codes_[layer][index] == OwnVia; };
@@ -365,7 +343,7 @@ const MoveCosts& Searcher::GuidanceCosts(const SearchNode& node) const {
 bool Searcher::MeetsCandidate(const SearchNode& node, const std::uint8_t* cell, const MoveCosts& costs) {
   if (crosses_ || s_.Mode == RipUpMode::Leave) return false;
   for (int d = 1; d <= directionCount; ++d) {
-    if (!IsRemovable(cell[offset_[d]])) continue;
+    if (cell[offset_[d]] != Removable) continue;
     const int x = node.X + directionX[d], y = node.Y + directionY[d];
     if (s_.Mode == RipUpMode::Collect)
       gridRun.Candidates.CollectCandidate(x, y, node.Layer, costs[d]);
@@ -390,16 +368,14 @@ void Searcher::PushMoves(const SearchNode& node) {
   }
   const int leaving = node.OnOwnCopper ? -gridRun.Habits.OwnCopperTerm : 0;
   // The directions as bits: to ask all of them costs less than a branch that the processor guesses wrong.
-  unsigned open = 0, walls = 0, special = 0, better = 0;
+  unsigned open = 0, special = 0, better = 0;
   for (int d = 1; d <= directionCount; ++d) {
-    const Ground ground = (*ground_)[cell[offset_[d]]];
+    const std::uint8_t code = cell[offset_[d]];
     const CellMap::ReachedCell before = reached[offset_[d]];
-    open |= unsigned{ground.IsPassable} << d;
-    walls |= unsigned{ground.IsWall} << d;
-    special |= unsigned{ground.IsSpecial} << d;
+    open |= unsigned{(*ground_)[code]} << d;
+    special |= unsigned{code != FreeCell} << d;  // enterable at a price of its own
     better |= (unsigned{before.Search != gridRun.Searches} | unsigned{before.Cost > costs[d] + leaving}) << d;
   }
-  open &= ~shutDiagonals[walls % shutDiagonals.size()];
   if (!gridRun.Habits.HuggingMode) open &= better | special;
   while (open) {
     const int d = std::bit_width(open) - 1;
@@ -442,7 +418,7 @@ void Searcher::PushOnLayer(const SearchNode& node, int layer, int cost, bool isN
   if (!IsPassable(code)) return;
   if (isNewVia && node.OnOwnCopper != IsOwn(code))
     cost += node.OnOwnCopper ? -gridRun.Habits.OwnCopperTerm : gridRun.Habits.OwnCopperTerm;
-  if (IsRemovable(code)) cost += CrossingPrice(layer, index);
+  if (code == Removable) cost += CrossingPrice(layer, index);
   if (code == TargetCell) cost -= targetBonus;
   if (gridRun.Habits.HuggingMode == 1) cost += gridRun.Habits.HugWeight * ReadHugCount(node.Layer, node.X, node.Y);
   Push(node.X, node.Y, cost, layer, LayerChange + node.Layer, node.ViaCount + isNewVia, !isNewVia, isBlind);
@@ -455,7 +431,7 @@ std::optional<int> Searcher::ThroughViaPrice(int x, int y) const {
     for (int cellX = x - wideVia_; cellX <= x + wideVia_; ++cellX) {
       const int code = gridRun.Cells.Read(viaPlane, cellX, cellY);
       if (code == FreeCell) continue;
-      if (!crosses_ || !IsRemovable(code)) return std::nullopt;
+      if (!crosses_ || code != Removable) return std::nullopt;
       price = std::max(price, CrossingPrice(viaPlane, gridRun.Cells.IndexOf(cellX, cellY)));
     }
   return price;
@@ -466,7 +442,7 @@ bool Searcher::BlindViaFits(int x, int y, int layerA, int layerB) const {
     for (int cellY = y - blindReach_; cellY <= y + blindReach_; ++cellY)
       for (int cellX = x - blindReach_; cellX <= x + blindReach_; ++cellX) {
         const int code = gridRun.Cells.Read(layer, cellX, cellY);
-        if (code == Blocked || code == BlockedCorner || IsRemovable(code)) return false;
+        if (code == Blocked || code == Removable) return false;
       }
   const Length atX = CellToBoard(x), atY = CellToBoard(y);
   return IsViaClear(atX, atY, layerA) && IsViaClear(atX, atY, layerB) && !MeetsOtherHole(atX, atY);

@@ -1,9 +1,12 @@
 // row_routes.cpp: routes between two pads of one row or column.
 #include "router/row_routes.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "boarddb/settings.h"
+#include "clearance/record_shapes.h"
+#include "clearance/spatial_index.h"
 #include "router/route_grid.h"
 #include "router/router_copper.h"
 
@@ -18,11 +21,14 @@ WorldPoint NearestOnLanes(const Lane& lane, WorldPoint point) {
 
 // A track that ends beside the middle of its pad must still end on it.
 bool StaysOnPads(const Lane& lane, WorldPoint from, WorldPoint to) {
-  const auto isOn = [&](int end, WorldPoint pad, WorldPoint place) {
-    return std::abs(pad.X - place.X) <= connectionEnds.EndSizeX[end][lane.Layer] / 2 &&
-           std::abs(pad.Y - place.Y) <= connectionEnds.EndSizeY[end][lane.Layer] / 2;
+  const auto isOn = [&](WorldPoint pad, WorldPoint place) {
+    const ClearanceShape point = CircleShape(place.X, place.Y, 1, lane.Layer);
+    return place == pad || std::ranges::any_of(QueryIndexWithShape(point, false), [&](const PrimitiveHeader* near) {
+             const Pad* const found = near->Kind == RecordKind::Pad ? static_cast<const Pad*>(near) : nullptr;
+             return found && WorldPoint{found->X, found->Y} == pad && PadTouchesShape(found, point);
+           });
   };
-  return (isOn(0, EndA(), from) && isOn(1, EndB(), to)) || (isOn(1, EndB(), from) && isOn(0, EndA(), to));
+  return (isOn(EndA(), from) && isOn(EndB(), to)) || (isOn(EndB(), from) && isOn(EndA(), to));
 }
 
 }  // namespace

@@ -160,9 +160,18 @@ void JoinLine(std::vector<Track*>& tracks) {
 // Whether all that the track joins is joined without it, and no other track then ends in the open. What leads to the
 // centre of a pad within the pad stays.
 bool IsNeedless(const Track* track) {
-  std::vector<const PrimitiveHeader*> joined;
-  for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(track, track->Layer), false))
-    if (near != track && FindJoint(track, near)) joined.push_back(near);
+  std::vector<const PrimitiveHeader*> joined, touched;
+  const ClearanceShape shape = BuildShape(track, track->Layer);
+  for (const PrimitiveHeader* near : QueryIndexWithShape(shape, false))
+    if (near != track && near->Net == track->Net && PrimitiveTouchesShape(near, shape))
+      (FindJoint(track, near) ? joined : touched).push_back(near);
+  // Edges alone may carry a route, too.
+  const auto isTouchedByOthers = [&](const PrimitiveHeader* near) {
+    return std::ranges::any_of(joined, [&](const PrimitiveHeader* other) {
+      return PrimitiveTouchesShape(near, BuildShape(other, track->Layer));
+    });
+  };
+  if (!std::ranges::all_of(touched, isTouchedByOthers)) return false;
   const auto liesWithin = [&](const PrimitiveHeader* piece) {
     return std::ranges::all_of(EndsOf(track), [&](WorldPoint end) { return LiesOn(end, piece, track->Layer); });
   };
@@ -229,8 +238,13 @@ void JoinCopper() {
   std::vector<Track*> rest;
   ForEachRoutedTrack([&](Track* track) { rest.push_back(track); });
   std::ranges::stable_sort(rest, std::greater(), GetCopperLength);  // of two where one is enough the longer goes
-  for (Track* track : rest)
-    if (IsNeedless(track)) RemoveRouterTrack(track);
+  const auto removeNeedless = [](Track* track) {
+    if (!IsNeedless(track)) return false;
+    RemoveRouterTrack(track);
+    return true;
+  };
+  while (std::erase_if(rest, removeNeedless) > 0) {  // what led to one of them only is needless now, too
+  }
 }
 
 }  // namespace kdx

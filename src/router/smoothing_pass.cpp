@@ -3,8 +3,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
+#include <optional>
 #include <set>
+#include <utility>
+#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
@@ -19,6 +23,7 @@
 #include "router/move_costs.h"
 #include "router/regrouping.h"
 #include "router/route_run.h"
+#include "router/track_lines.h"
 
 namespace kdx {
 
@@ -56,6 +61,49 @@ bool SmoothThroughOthers(Connection* connection) {
   return true;
 }
 
+// A connection and those of its net whose tracks lie on its own, the shortest first.
+std::vector<Connection*> FindSharers(Connection* connection) {
+  std::map<LineOfTracks, std::vector<SpanOnLine>> lines;
+  ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) {
+    if (copper->Kind != RecordKind::Track) return;
+    const Track* const track = static_cast<Track*>(copper);
+    if (const std::optional<LineOfTracks> line = LineOf(track)) lines[*line].push_back(GetSpanOnLine(track));
+  });
+  std::vector<Connection*> sharers{connection};
+  ForEachPrimitiveOfNet(GetConnectionNet(connection), [&](PrimitiveHeader* copper) {
+    if (copper->Kind != RecordKind::Track) return;
+    const Track* const track = static_cast<Track*>(copper);
+    Connection* const other = track->Connection;
+    if (!other || !IsConnectionRouted(other) || !MemoryOf(other).Removable || std::ranges::count(sharers, other))
+      return;
+    const std::optional<LineOfTracks> line = LineOf(track);
+    const auto found = line ? lines.find(*line) : lines.end();
+    if (found == lines.end()) return;
+    const SpanOnLine span = GetSpanOnLine(track);
+    if (std::ranges::any_of(found->second,
+                            [&](const SpanOnLine& own) { return own.Low < span.High && span.Low < own.High; }))
+      sharers.push_back(other);
+  });
+  std::ranges::sort(sharers, {}, [](const Connection* sharer) {
+    return std::pair(GetConnectionManhattanLength(sharer), sharer->Number);
+  });
+  return sharers;
+}
+
+// What several routes of a net have in common keeps each of them where it is, though all together may go a shorter way.
+// `tried`: the groups that this sweep has had already.
+bool SmoothWithSharers(Connection* connection, bool longestFirst, std::set<std::vector<Connection*>>& tried) {
+  std::vector<Connection*> sharers = FindSharers(connection);
+  if (sharers.size() < 2 || !tried.insert(sharers).second) return false;
+  if (longestFirst) std::ranges::reverse(sharers);
+  RouteTrial trial;
+  for (Connection* sharer : sharers) trial.RipUp(sharer);
+  const auto isRouted = [&](Connection* sharer) { return RouteConnectionOnGrid(sharer, trial, GetMostVias()); };
+  if (!std::ranges::all_of(sharers, isRouted) || trial.GetGain() <= 0) return false;
+  trial.Accept();
+  return true;
+}
+
 // Nothing is gained where a route is hardly longer than the shortest that the grid allows.
 bool CanGetShorter(Connection* connection) {
   const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
@@ -68,11 +116,13 @@ bool CanGetShorter(Connection* connection) {
 }
 
 // The old route comes back when the new one is no better.
-void SmoothRoutes(std::set<const Connection*>& smoothed) {
+void SmoothRoutes(std::set<const Connection*>& smoothed, bool longestFirst) {
+  std::set<std::vector<Connection*>> tried;
   for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
     if (OperationAborted) return;
     if (!ConnectionPassesRouteFilter(connection) || !MayRipUp(connection) || !CanGetShorter(connection)) continue;
-    if (SmoothAlone(connection) || SmoothThroughOthers(connection))
+    if ((gridRun.Costs.CountsLength && SmoothWithSharers(connection, longestFirst, tried)) || SmoothAlone(connection) ||
+        SmoothThroughOthers(connection))
       routeRun.RoutedInPass += smoothed.insert(connection).second;
     RefreshRouteStatus();
   }
@@ -94,7 +144,7 @@ void RunSmoothingPass() {
   }
   ForgetRipUps();
   std::set<const Connection*> smoothed;
-  for (int sweep = 0; sweep < sweeps; ++sweep) SmoothRoutes(smoothed);
+  for (int sweep = 0; sweep < sweeps; ++sweep) SmoothRoutes(smoothed, sweep % 2 == 1);
 }
 
 }  // namespace kdx

@@ -10,6 +10,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/units.h"
@@ -20,6 +21,11 @@ namespace kdx {
 namespace {
 
 constexpr int noVias = 2;
+
+bool IsWritten(int layer) {
+  return GetRouterSettings().LayerDirection[layer] != 0 || IsLayerUsed(layer) || layer == TopLayer ||
+         layer == BottomLayer;
+}
 
 }  // namespace
 
@@ -77,6 +83,7 @@ void DesignWriter::WriteDesignStructure() {
   ComputeBoardExtents();
   WriteBoundary("pcb");
   WriteBoundary("signal");
+  SurveyLayerUse();
   WriteKeepouts();
   WriteLayers();
   WritePlanes();
@@ -169,13 +176,20 @@ void DesignWriter::WriteKeepouts() {
       },
       KeepOutLayer);
   ForEachStringOnLayer([&](TextString* s) { keepout("rect", {s->BoxX1, s->BoxY1, s->BoxX2, s->BoxY2}); }, KeepOutLayer);
+  const auto keepOffHole = [this](const Pad* pad) {
+    if (!IsDrilledElsewhere(pad) || IsProxyPad(pad)) return;
+    for (int layer = TopLayer; layer <= BottomLayer; ++layer)
+      if (layer != pad->Layer && IsWritten(layer))
+        Line("(keepout (circle " + DesignLayerName(layer) + Numbers({pad->HoleSize, pad->X, pad->Y}) + "))");
+  };
+  ForEachPad(keepOffHole);
+  ForEachOwnedPad(keepOffHole);
 }
 
 void DesignWriter::WriteLayers() {
-  SurveyLayerUse();
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
+    if (!IsWritten(layer)) continue;
     const int direction = GetRouterSettings().LayerDirection[layer];
-    if (direction == 0 && !IsLayerUsed(layer) && layer != TopLayer && layer != BottomLayer) continue;
     Line("(layer " + DesignLayerName(layer) + " (type signal) (direction " + DirectionWord(direction) + "))");
   }
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)

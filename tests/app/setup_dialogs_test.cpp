@@ -137,6 +137,23 @@ TEST_F(SetupDialogs, HidingTheCurrentLayerLeadsToTheNextOneInSight) {
   EXPECT_TRUE(IsLayerVisible(TopLayer) && IsLayerVisible(MultiLayer)) << "a board never vanishes altogether";
 }
 
+// On a board in millimetres a number without a unit is one, also where mils are shown.
+TEST_F(SetupDialogs, NumbersWithoutAUnitAreInTheUnitOfTheBoard) {
+  SetDisplayImperial(false);
+  Answer(505, "SETUP_REPEAT", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(103), "1000mil");
+    dialog.Type(103, "10");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_NEAR(Options->ArraySpacingX, MmToUnits(10), 1);
+  Answer(471, "ENTER_UNIT", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), "0.508mm");
+    dialog.Type(101, "1");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_NEAR(GetVisibleGrid1(), MmToUnits(1), 1);
+}
+
 TEST_F(SetupDialogs, SelectedPinsAreListedAndKept) {
   ScriptDialog("OK_STOP", ButtonOk);
   StartCommand(143);  // nothing is selected

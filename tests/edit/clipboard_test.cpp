@@ -151,6 +151,7 @@ TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {
   ForEachPad([&](Pad*) { ++pads; });
   EXPECT_EQ(pads, 0) << "the open end went with its connection";
   EXPECT_TRUE(ClipboardHasData());
+  ScriptDialog("OK_STOP", ButtonOk);
   Copy(100, 100);  // nothing is selected any more
   EXPECT_FALSE(ClipboardHasData());
   RunOneAct(39, 0);

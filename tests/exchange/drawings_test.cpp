@@ -8,6 +8,7 @@
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/options.h"
+#include "common/units.h"
 #include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
 #include "exchange/hyperlynx_export.h"
@@ -215,6 +216,9 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   }
   EXPECT_EQ(Read(line, "  9\n$MEASUREMENT\n 70\n1\n  9\n$INSUNITS\n 70\n1\n"),
             std::vector<std::string>{"track 25400 0 50800 0 1"});
+  ClearBoard(CurrentBoard);
+  Read("  0\nLINE\n 10\n0.1\n 20\n0\n 11\n100\n 21\n0\n", "  9\n$INSUNITS\n 70\n4\n");
+  ForEachTrack([](Track* track) { EXPECT_NEAR(track->X2, MmToUnits(100), 10) << "100 mm"; });
   ClearBoard(CurrentBoard);
 }
 

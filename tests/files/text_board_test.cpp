@@ -140,6 +140,39 @@ TEST(TextBoard, WhatIsShorterThanAStepOfTheFileStays) {
   EXPECT_EQ(tracks, 2);
 }
 
+TEST(TextBoard, WholeMillimetresComeBack) {
+  const std::string path = TestPath("metric.pcb");
+  const auto origin = [] { return MmToUnits(300.52); };
+  const auto at = [&](double mm) { return origin() + MmToUnits(mm); };
+  const Length width = MmToUnits(0.35), mils = Mil(12.3);
+  for (const bool imperial : {false, true}) {
+    {
+      TestBoard test;
+      SetDisplayImperial(imperial);
+      SetOrigin(origin(), origin());
+      PlaceTrack(at(-2.5), at(40), at(60), at(0.001), TopLayer, width);
+      PlaceTrack(Mil(7), Mil(100), Mil(200.1), Mil(100), TopLayer, mils);
+      ASSERT_TRUE(WriteTextBoardFile(path));
+    }
+    TestBoard test;
+    EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
+    ForEachTrack([&](const Track* track) {
+      if (track->Width == mils) {
+        EXPECT_EQ(track->X1, Mil(7));
+        EXPECT_EQ(track->X2, Mil(200.1));
+      } else if (imperial) {
+        EXPECT_EQ(track->Width, width / 10 * 10);
+      } else {
+        EXPECT_EQ(track->Width, width);
+        EXPECT_EQ(track->X1, at(-2.5));
+        EXPECT_EQ(track->Y1, at(40));
+        EXPECT_EQ(track->X2, at(60));
+        EXPECT_EQ(track->Y2, at(0.001));
+      }
+    });
+  }
+}
+
 TEST(TextBoard, Version110HoldsWholeMils) {
   TestBoard test;
   PlacePad(Mil(12.9), -Mil(12.9));

@@ -45,6 +45,20 @@ TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
     EXPECT_NE(report.find(line), std::string::npos) << report;
 }
 
+TEST_F(DrillFiles, HolesThatCutIntoEachOtherAreNamed) {
+  Drill(1000, 1000, 35);
+  Drill(1000, 1030, 35);
+  Drill(1000, 1066, 35);
+  Drill(1002, 1001, 20);  // within the first
+  Drill(1000, 970, 35, 2);
+  Drill(1000, 969, 35, 3);
+  ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
+  EXPECT_NE(File("DRR").find("Holes that overlap : 3\n------------------\n1000,1000 and 1000,1030\n"
+                             "1000,1000 and 1000,970\n1000,1000 and 1000,969\n\n"),
+            std::string::npos)
+      << File("DRR");
+}
+
 TEST_F(DrillFiles, MillimetresHaveThreeDigitsOnEachSideOfThePoint) {
   SetDisplayImperial(false);
   SetOrigin(Mil(1000), Mil(1000));

@@ -114,6 +114,25 @@ TEST_P(EitherPlacement, PartsFindTheirPlacesInsideTheOutlineAndUndoLeadsBack) {
   EXPECT_EQ(connector->Designator->Rotation, 180);
 }
 
+TEST_P(EitherPlacement, PartsStandOnWholeMillimetres) {
+  const auto mm = [](double millimetres) { return MmToUnits(millimetres); };
+  const Length origin = mm(20);
+  SetOrigin(origin, origin);
+  PlaceTrack(origin, origin, origin + mm(150), origin, KeepOutLayer);
+  PlaceTrack(origin, origin, origin, origin + mm(150), KeepOutLayer);
+  PlaceTrack(origin + mm(150), origin, origin + mm(150), origin + mm(150), KeepOutLayer);
+  GetPlacementSettings().PlacementGrid = mm(0.5);
+  Component* const connector = Part("J1", 6000, 6000, 4);
+  SetUnlocked(connector, false);
+  std::vector<Component*> parts;
+  for (int i = 0; i < 4; ++i) parts.push_back(Part("U" + std::to_string(i), 2000, 2000, 4));
+  for (int i = 0; i < 4; ++i) PlaceNet("N" + std::to_string(i), {parts[i]->Pads, connector->Pads});
+  PlaceParts();
+  for (const Component* part : parts)
+    for (const Length place : {part->X - origin, part->Y - origin})
+      EXPECT_NEAR(place, mm(std::nearbyint(place / double(mm(0.5))) / 2), 1);
+}
+
 // One side alone is too small for them.
 TEST_P(EitherPlacement, PartsOfBothSidesLieBehindOneAnotherUnderReadableNames) {
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(2000), KeepOutLayer);

@@ -114,6 +114,28 @@ TEST(AutoRoute, ANetThatDisplacesAnotherIsOneStepForUndo) {
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
 }
 
+// Here something takes the routes away before the last pass.
+TEST(AutoRoute, ARunThatLeavesMoreOpenIsTakenBack) {
+  const CrossedRows board(5);
+  AutoRouteAll();
+  ASSERT_EQ(CountOpenConnections(), 0);
+  const BoardImage before = TakeBoardImage();
+  GetRouterSettings().PassMitre = true;
+  std::vector<Track*> lost;
+  routeRunSlots.Refresh = [&] {
+    if (routeRun.Pass != MitrePass || !lost.empty()) return;
+    ForEachTrack([&](Track* track) {
+      if (track->Connection) lost.push_back(track);
+    });
+    for (Track* track : lost) RemoveRouterTrack(track);
+  };
+  AutoRouteAll();
+  routeRunSlots.Refresh = {};
+  EXPECT_FALSE(lost.empty());
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  EXPECT_TRUE(IsUndoStackEmpty());
+}
+
 // A via that two routes of a net share goes with the last of them, also when that one was open before.
 TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
   const CrossedRows board(0);

@@ -10,6 +10,7 @@
 #include "routed_board.h"
 #include "router/auto_route.h"
 #include "router/path_commit.h"
+#include "router/route_run.h"
 #include "router/router_copper.h"
 #include "router/shared_copper.h"
 #include "support/files.h"
@@ -150,7 +151,7 @@ TEST(HardPlaces, ALongWayRoundIsBetterThanTwoVias) {
   const BareBoard board(25, 20);
   GetRouterSettings().PassSmoothing = true;
   PlaceNet("N", {PlaceSurfacePad(1000, 1000, 50, 50), PlaceSurfacePad(2000, 1000, 50, 50)});
-  PlaceTrack(Mil(1500), Mil(900), Mil(1500), Mil(2500));
+  PlaceTrack(Mil(1500), Mil(900), Mil(1500), Mil(2100));
   for (const int y : {900, 2700}) PlaceTrack(Mil(900), Mil(y), Mil(2100), Mil(y));
   AutoRouteAll();
   EXPECT_EQ(CountOpenConnections(), 0);
@@ -249,6 +250,30 @@ TEST(HardPlaces, RoutesOfANetShareTheirTracks) {
   ExpectSoundRoutes();
 }
 
+// Two routes go the same long way round: one alone would gain nothing by leaving it.
+TEST(HardPlaces, RoutesThatShareADetourLeaveItTogether) {
+  const BareBoard board(25, 20);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(3000), Mil(1000)), PlacePad(Mil(1000), Mil(1200))});
+  {
+    const CurrentNetScope net;
+    ForEachConnection([](Connection* connection) {
+      SetCurrentConnection(connection);
+      AddRouterTrack(Mil(3000), Mil(1000), Mil(3000), Mil(2000), TopLayer);
+      AddRouterTrack(Mil(3000), Mil(2000), Mil(1000), Mil(2000), TopLayer);
+      AddRouterTrack(Mil(1000), Mil(2000), Mil(1000), Mil(1000), TopLayer);
+      SetConnectionRouted(connection, MazePass);
+    });
+  }
+  GetRouterSettings().PassMaze = false;
+  GetRouterSettings().PassSmoothing = true;
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  double length = 0;
+  ForEachTrack([&](Track* track) { length += GetCopperLength(track); });
+  EXPECT_LT(length, Mil(2400));
+  ExpectSoundRoutes();
+}
+
 // One route comes up through a via on the other, or just beside it. It must stand when the other is taken off the
 // board.
 TEST(HardPlaces, ARouteThatBeginsAtAViaOnAnotherStaysWhole) {
@@ -310,6 +335,19 @@ std::set<const Track*> AllTracks() {
   return tracks;
 }
 
+TEST(HardPlaces, LayersChangeWithoutAViaOnlyOnThePad) {
+  const BareBoard board(25, 20);
+  Pad* const pad = PlacePad(Mil(1000), Mil(1000));
+  SetPadTopSizeX(pad, Mil(200));
+  SetPadBottomSizeX(pad, Mil(200));
+  SetPadRotation(pad, 45);
+  const CurrentNetScope net;
+  SetCurrentNet(PlaceNet("N", {pad, PlacePad(Mil(2000), Mil(1000))}));
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1050), TopLayer, BottomLayer), pad);
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1000), TopLayer, BottomLayer), nullptr);
+  EXPECT_EQ(FindOwnHole(Mil(1050), Mil(1050), TopLayer, 2), nullptr);
+}
+
 TEST(HardPlaces, AWayThatTurnsBackLeavesNoEndInTheAir) {
   const BareBoard board(25, 20);
   PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1000), Mil(2000))});
@@ -336,11 +374,29 @@ TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   const auto add = [](double x1, double y1, double x2, double y2) {
     return AddRouterTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), TopLayer);
   };
-  add(1000, 1000, 1100, 1110);
+  add(1000, 1000, 1100, 1140);
+  PlaceString(Mil(1090), Mil(1130), "X", TopLayer);  // over its end
   const std::set<const Track*> needed{add(1000, 1000, 1100, 1100), add(1100, 1100, 1100, 2000),
                                       add(1100, 2000, 1095, 2000)};  // to the centre of the pad
   JoinCopper();
   EXPECT_EQ(AllTracks(), needed);
+}
+
+// The middle of the first one ends in the open.
+TEST(HardPlaces, WideTracksThatTouchByTheirEdgesStay) {
+  const BareBoard board(25, 20);
+  GetRouterSettings().TrackWidth = Mil(30);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000))});
+  const CurrentNetScope net;
+  ForEachConnection([](Connection* connection) {
+    SetCurrentConnection(connection);
+    SetConnectionRouted(connection, 0);
+  });
+  AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(1020), TopLayer);
+  AddRouterTrack(Mil(1000), Mil(1010), Mil(1400), Mil(1010), TopLayer);
+  AddRouterTrack(Mil(1400), Mil(1035), Mil(2000), Mil(1000), TopLayer);
+  JoinCopper();
+  ExpectSoundRoutes();
 }
 
 // A track joins a pad that it crosses beside its centre: what else leads there from that track, or from the centre to
@@ -354,6 +410,8 @@ TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
   AddRouterTrack(Mil(1000), Mil(1600), Mil(1005), Mil(1500), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1015), Mil(1505), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1000), Mil(1505), TopLayer);
+  AddRouterTrack(Mil(1000), Mil(1485), Mil(1020), Mil(1505), TopLayer);  // leads to the next one only
+  AddRouterTrack(Mil(1020), Mil(1505), Mil(1020), Mil(1495), TopLayer);
   JoinCopper();
   EXPECT_EQ(AllTracks(), needed);
 }

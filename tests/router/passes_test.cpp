@@ -63,19 +63,23 @@ TEST(Passes, LineProbeFindsRowsSlantsCornersAndDetours) {
 }
 
 // No line of the grid meets both of them.
-TEST(Passes, LineProbeJoinsSmallPadsOfARowStraight) {
-  const PatternBoard board;
-  GetRouterSettings().PassLineProbe = true;
-  std::vector<Pad*> pads{PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer),
-                         PlacePad(Mil(3012), Mil(1000), nullptr, TopLayer)};
-  for (Pad* pad : pads) {
-    SetPadHoleSize(pad, 0);
-    SetPadTopSizeX(pad, Mil(10));
+TEST(Passes, LineProbeJoinsNarrowPadsOfARowStraight) {
+  for (const int rotation : {0, 45}) {
+    const PatternBoard board;
+    GetRouterSettings().PassLineProbe = true;
+    GetRouterSettings().RouteGrid = Mil(50);
+    std::vector<Pad*> pads{PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer),
+                           PlacePad(Mil(3025), Mil(1000), nullptr, TopLayer)};
+    for (Pad* pad : pads) {
+      SetPadHoleSize(pad, 0);
+      SetPadTopSizeX(pad, Mil(10));
+      SetPadRotation(pad, rotation);
+    }
+    PlaceNet("N", pads);
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << rotation;
+    EXPECT_EQ(routeRun.InRun.Tracks, 1) << rotation;
   }
-  PlaceNet("N", pads);
-  AutoRouteAll();
-  EXPECT_EQ(CountOpenConnections(), 0);
-  EXPECT_EQ(routeRun.InRun.Tracks, 1);
 }
 
 // A pad on one side is reached on that side only, also where it lies in the row of the other one.

@@ -124,7 +124,8 @@ TEST_F(ShapeRouter, ObstaclesLieAsOnTheBoard) {
     ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
     const std::string design = ReadBytes(TestPath("a.dsn"));
     for (const char* line : {"1 0.100 0.000 (rotate 30))", "(shape (rect Top_Layer -0.020 -0.050 0.020 0.050))",
-                             "(via v2 3.000 3.000", "(wire (rect signal 0.980 0.950 1.020 1.050)"})
+                             "(keepout (circle Bottom_Layer 0.030 3.000 3.000))", "(via v2 3.000 3.000",
+                             "(wire (rect signal 0.980 0.950 1.020 1.050)"})
       EXPECT_NE(design.find(line), std::string::npos) << line << "\n" << design;
     EXPECT_EQ(design.find("(rect Top_Layer 0.000 0.000 0.300 0.060)") != std::string::npos, isShown) << design;
     FlipComponentAboutReference(part);  // the router turns it over itself

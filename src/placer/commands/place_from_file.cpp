@@ -1,5 +1,6 @@
 // place_from_file.cpp: puts components where a pick-and-place file says.
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <optional>
 #include <sstream>
@@ -136,7 +137,8 @@ void PlaceComponentsFromFile() {
         // Files hold three decimals; what is finer would only move pads by a hair.
         if (turn >= 0.001 && turn <= 359.999)
           RotateComponentBy(c, place->OnTop ? turn : NormaliseAngle(-turn), c->X, c->Y, false);
-        MoveComponentTo(c, HoldToBoard(double(GetOriginX()) + place->X), HoldToBoard(double(GetOriginY()) + place->Y));
+        const Length x = HoldToBoard(double(GetOriginX()) + place->X), y = HoldToBoard(double(GetOriginY()) + place->Y);
+        if (std::abs(x - c->X) > textFileStep || std::abs(y - c->Y) > textFileStep) MoveComponentTo(c, x, y);
       });
     }
   }

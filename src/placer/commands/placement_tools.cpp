@@ -70,9 +70,9 @@ Length GapBetween(const Component* a, const Component* b) { return ClearanceOf(a
 // How far the reference point moves to come onto the nearest line of the grid from there on, up or down.
 Length ToGridLine(const Component* c, const Axis& axis, Length by, int direction) {
   const Length origin = axis.Horizontal ? GetOriginX() : GetOriginY(), from = axis.Horizontal ? c->X : c->Y;
-  const double lines = (double(from) + by - origin) / GetPlacementGrid();
+  const double lines = (double(from) + by - origin) / GetExactPlacementGrid();
   const double line = direction > 0 ? std::ceil(lines) : direction < 0 ? std::floor(lines) : std::nearbyint(lines);
-  return ToLength(origin + line * GetPlacementGrid()) - from;
+  return ToLength(origin + line * GetExactPlacementGrid()) - from;
 }
 
 void Align(const char* name, const Axis& axis, Length (*edge)(const Component*, const Axis&)) {

@@ -29,6 +29,7 @@
 #include "netlist/eco_log.h"
 #include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
+#include "placer/free_positions.h"
 #include "placer/label_places.h"
 #include "placer/statistical_placer.h"
 #include "platform/menu.h"
@@ -170,7 +171,7 @@ void UpdateBoard(PlacerWindow& window) {
     for (std::size_t n = 0; n < parts.size(); ++n) {
       Component* const component = components[n];
       if (!parts[n]->IsMovable) continue;
-      const WorldPoint place = window.Placer.PlaceOf(*parts[n]);
+      const WorldPoint place = OnExactGrid(window.Placer.PlaceOf(*parts[n]));
       const int turns = StatisticalPlacer::TurnsLeft(*parts[n], component);
       if (turns != 0) RotateComponentBy(component, turns * 90, component->X, component->Y, false);
       MoveComponentTo(component, place.X, place.Y);

@@ -35,9 +35,8 @@ void DrawLayerCells(int layer) {
   for (int y = y1; y <= y2; ++y)
     for (int x = x1; x <= x2; ++x) {
       const int code = gridRun.Cells.Read(layer, x, y);
-      const bool isRemovable = code == Removable || code == RemovableCorner;
-      if (!isRemovable && code != Blocked && code != BlockedCorner) continue;
-      SetDrawColour(isRemovable ? Brighter(colour) : colour);
+      if (code != Removable && code != Blocked) continue;
+      SetDrawColour(code == Removable ? Brighter(colour) : colour);
       DrawWorldDot(CellToBoard(x), CellToBoard(y));
     }
 }
