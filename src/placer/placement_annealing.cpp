@@ -23,6 +23,7 @@ struct Effort {
   double LastOverlap;
   int Pushes;
 };
+constexpr double mostPairs = 2e7;  // of units that are pushed apart
 constexpr Effort quick{1500, 300'000, 600, 0}, thorough{6000, 1'200'000, 3000, 300};
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
@@ -59,7 +60,8 @@ class PlacementSearch::Annealing {
       overlapWeight_ = (firstOverlap + (effort.LastOverlap - firstOverlap) * done) / Mil(1000);
       for (int n = 0; n < movesAtOnce; ++n) TryMove();
     }
-    for (int push = 0; push < effort.Pushes && goesOn(); ++push) PushApart();
+    const double pairs = double(units_.size()) * double(units_.size());
+    for (int push = 0; push < effort.Pushes && push * pairs < mostPairs && goesOn(); ++push) PushApart();
   }
 
  private:

@@ -31,8 +31,8 @@ constexpr double excessWeight = 1;      // of a track too many in a cell, as so 
 constexpr double harmlessExcess = 50;   // the routes find ways around so little
 
 // Other boards with less free room than this are arranged thoroughly, but less often: there it takes care to find an
-// order in which all fits. In the end trial routes choose.
-constexpr double tightRoom = 0.35;
+// order in which all fits. In the end trial routes choose, unless the board is too large for them, too.
+constexpr double tightRoom = 0.35, mostNodesOnce = 2'000'000;
 constexpr int thoroughArrangements = 2, thoroughGenerations = 12;
 
 // Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
@@ -180,7 +180,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!goesOn()) return;
   }
   std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
-  if (isThorough && !outcomes.empty()) {
+  if (isThorough && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
     const std::vector<Outcome> routed = runSearches([&](int number) {
       Outcome outcome = outcomes[number % int(outcomes.size())];
       outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, [&] { return !isStopped; });
