@@ -160,9 +160,18 @@ void JoinLine(std::vector<Track*>& tracks) {
 // Whether all that the track joins is joined without it, and no other track then ends in the open. What leads to the
 // centre of a pad within the pad stays.
 bool IsNeedless(const Track* track) {
-  std::vector<const PrimitiveHeader*> joined;
-  for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(track, track->Layer), false))
-    if (near != track && near->Net == track->Net && FindJoint(track, near)) joined.push_back(near);
+  std::vector<const PrimitiveHeader*> joined, touched;
+  const ClearanceShape shape = BuildShape(track, track->Layer);
+  for (const PrimitiveHeader* near : QueryIndexWithShape(shape, false))
+    if (near != track && near->Net == track->Net && PrimitiveTouchesShape(near, shape))
+      (FindJoint(track, near) ? joined : touched).push_back(near);
+  // Edges alone may carry a route, too.
+  const auto isTouchedByOthers = [&](const PrimitiveHeader* near) {
+    return std::ranges::any_of(joined, [&](const PrimitiveHeader* other) {
+      return PrimitiveTouchesShape(near, BuildShape(other, track->Layer));
+    });
+  };
+  if (!std::ranges::all_of(touched, isTouchedByOthers)) return false;
   const auto liesWithin = [&](const PrimitiveHeader* piece) {
     return std::ranges::all_of(EndsOf(track), [&](WorldPoint end) { return LiesOn(end, piece, track->Layer); });
   };

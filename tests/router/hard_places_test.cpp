@@ -382,6 +382,23 @@ TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   EXPECT_EQ(AllTracks(), needed);
 }
 
+// The middle of the first one ends in the open.
+TEST(HardPlaces, WideTracksThatTouchByTheirEdgesStay) {
+  const BareBoard board(25, 20);
+  GetRouterSettings().TrackWidth = Mil(30);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000))});
+  const CurrentNetScope net;
+  ForEachConnection([](Connection* connection) {
+    SetCurrentConnection(connection);
+    SetConnectionRouted(connection, 0);
+  });
+  AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(1020), TopLayer);
+  AddRouterTrack(Mil(1000), Mil(1010), Mil(1400), Mil(1010), TopLayer);
+  AddRouterTrack(Mil(1400), Mil(1035), Mil(2000), Mil(1000), TopLayer);
+  JoinCopper();
+  ExpectSoundRoutes();
+}
+
 // A track joins a pad that it crosses beside its centre: what else leads there from that track, or from the centre to
 // nowhere, is too much.
 TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
