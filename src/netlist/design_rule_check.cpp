@@ -15,6 +15,7 @@
 #include "boarddb/polygon.h"
 #include "boarddb/primitive.h"
 #include "boarddb/settings.h"
+#include "boarddb/text_string.h"
 #include "boarddb/undo.h"
 #include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
@@ -122,7 +123,7 @@ class NetlistCheck {
         Error(text, part.Designator);
         Write("  \"" + onBoard + "\" instead of \"" + inFile + "\"");
       };
-      const std::string comment = component->Comment ? component->Comment->Text : "";
+      const std::string& comment = GetStringText(component->Comment);
       if (rules_.ComponentPatternErrors && !part.Pattern.empty() &&
           !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength))
         differ(99, GetComponentPattern(component), part.Pattern);
