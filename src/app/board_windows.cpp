@@ -83,7 +83,8 @@ BoardWindow* OpenBoardWindow(std::string_view title, const WindowPlace& place) {
     return nullptr;
   }
   InitBoard();
-  BoardWindow* const window = BoardWindow::Open(title, place, EventsOf(seats.emplace_back(new Seat{board})));
+  BoardWindow* const window =
+      BoardWindow::Open(title, place, EventsOf(seats.emplace_back(std::make_shared<Seat>(Seat{board}))));
   board->Window = window->GetNumber();
   OpenBoardList.insert(OpenBoardList.begin(), board);
   FitViewToWindow(board);
@@ -98,9 +99,7 @@ void GiveWindowTo(Board* board) {
   board->Window = old->Window;
   board->FileName = old->FileName;
   board->UnwrittenEcoRecords = old->UnwrittenEcoRecords;
-  board->SavedStamp = old->SavedStamp;
-  board->SavedAsText = old->SavedAsText;
-  board->SavedDirectory = old->SavedDirectory;
+  board->Saved = old->Saved;
   board->Named = old->Named;
   board->ViewRect = old->ViewRect;
   board->ZoomScale = old->ZoomScale;

@@ -8,11 +8,13 @@
 
 #include "app/dispatcher.h"
 #include "boarddb/board.h"
+#include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/slots.h"
+#include "boarddb/text_string.h"
 #include "boarddb/walks.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -56,9 +58,7 @@ void Send(Request request, std::initializer_list<std::string> names) {
   CheckIoError();
 }
 
-std::string DesignatorOf(const Component* component) {
-  return component && component->Designator ? component->Designator->Text : std::string();
-}
+const std::string& DesignatorOf(const Component* component) { return GetStringText(GetComponentDesignator(component)); }
 
 struct ProbedNames {
   std::string first, second;

@@ -7,6 +7,7 @@
 #include "boarddb/board.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
+#include "boarddb/text_string.h"
 #include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
@@ -62,7 +63,7 @@ template <class Wanted>
 void ListPins(Wanted wanted) {
   ClearInfoLists();
   ForEachComponent([&](Component* component) {
-    const std::string designator = component->Designator ? component->Designator->Text : "";
+    const std::string& designator = GetStringText(component->Designator);
     ForEachPadInList(
         [&](Pad* pad) {
           if (wanted(pad)) AddInfoLine(designator + "-" + GetPadName(pad));

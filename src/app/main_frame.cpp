@@ -36,7 +36,6 @@ std::function<void()> DefaultsWriter;
 
 namespace {
 
-constexpr int firstHelpText = 1000;
 constexpr int openCommandLineBoard = 210, openBoard = 111;  // commands
 
 FrameEvents MakeFrameEvents() {

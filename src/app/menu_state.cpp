@@ -21,6 +21,9 @@ namespace kdx {
 
 namespace {
 
+// Commands.
+constexpr int undo = 99, redo = 98, toggleToolBox = 519, toggleScrollBars = 520, toggleStatusBar = 529;
+
 struct BoardState {
   bool hasNet, hasComponent, placing;
   std::vector<int> checked;
@@ -45,15 +48,15 @@ void RefreshMenuStates() {
          .placing = IsAutoPlacerOpen(),
          .checked = {}};
   if (CurrentBoard) now.checked = FindCurrentPresets();
-  if (IsToolBoxShown()) now.checked.push_back(519);
-  if (AreScrollBarsShown()) now.checked.push_back(520);
-  if (IsStatusBarShown()) now.checked.push_back(529);
+  if (IsToolBoxShown()) now.checked.push_back(toggleToolBox);
+  if (AreScrollBarsShown()) now.checked.push_back(toggleScrollBars);
+  if (IsStatusBarShown()) now.checked.push_back(toggleStatusBar);
 }
 
 CommandState GetMenuState(int number) {
   if (!CanCommandRun(number)) return {false, false, ""};
-  if (number == 99) return HistoryState("&Undo", GetUndoGroups());
-  if (number == 98) return HistoryState("&Redo", GetRedoGroups());
+  if (number == undo) return HistoryState("&Undo", GetUndoGroups());
+  if (number == redo) return HistoryState("&Redo", GetRedoGroups());
   const unsigned flags = FindCommand(number)->flags;
   const bool grey = (flags & NeedsNet && !now.hasNet) || (flags & NeedsComponent && !now.hasComponent) ||
                     (flags & NotWhilePlacing && now.placing) || (flags & NeedsClipboard && !ClipboardHasData());
@@ -64,7 +67,7 @@ void ShowMenuHelp(int command) {
   if (command == 0 || command > lastCommand)
     UpdateStatusLine();
   else
-    ShowStatusText2(LoadResourceText(1000 + command));
+    ShowStatusText2(LoadResourceText(firstHelpText + command));
 }
 
 MenuEvents MakeMenuEvents() {

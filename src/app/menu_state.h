@@ -6,6 +6,8 @@
 
 namespace kdx {
 
+inline constexpr int firstHelpText = 1000;  // of the commands, by their numbers
+
 // Reads the board and the current values once, for all entries of a menu that opens.
 void RefreshMenuStates();
 CommandState GetMenuState(int command);

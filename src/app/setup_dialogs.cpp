@@ -117,14 +117,6 @@ class TDisplayDialog : public TProgramDialog {
   }
 };
 
-// What the display dialog can change of the picture.
-auto DisplayChoices() {
-  const OptionsRecord& o = *Options;
-  return std::tuple(o.DisplayModeArcs, o.DisplayModeFills, o.DisplayModePads, o.DisplayModeStrings, o.DisplayModeTracks,
-                    o.DisplayModeVias, o.DisplayModePolygons, o.DraftTrackThreshold, o.TextDraftThreshold,
-                    o.ShowPadNets, o.ShowPadNames);
-}
-
 class TRepeatDialog : public TProgramDialog {
  public:
   TRepeatDialog() : TProgramDialog("SETUP_REPEAT") {
@@ -171,20 +163,17 @@ void EditTextDefaults(ComponentTextDefaults& texts) {
 }  // namespace
 
 void RunSetupOptionsDialog() {
-  const bool dots = Options->DotGrid, errors = IsLayerVisible(errorDisplayLayer);
+  const bool errors = IsLayerVisible(errorDisplayLayer);
   const bool wasChecked = Options->LiveClearanceCheck;
   if (TOptionsDialog().Run() == ButtonCancel) return;
   Options->AutoBackupInterval = std::max(Options->AutoBackupInterval, 0);
   Options->AutoBackupSlots = std::clamp(Options->AutoBackupSlots, 0, 10);
   if (Options->LiveClearanceCheck) SetLayerVisible(errorDisplayLayer, true);
-  if (Options->DotGrid != dots || IsLayerVisible(errorDisplayLayer) != errors) PostCommand(redrawScreen);
+  if (IsLayerVisible(errorDisplayLayer) != errors) PostCommand(redrawScreen);
   if (!wasChecked && BoardHasNets()) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
 }
 
-void RunSetupDisplayDialog() {
-  const auto before = DisplayChoices();
-  if (TDisplayDialog().Run() != ButtonCancel && DisplayChoices() != before) PostCommand(redrawScreen);
-}
+void RunSetupDisplayDialog() { TDisplayDialog().Run(); }
 
 void RunSetupRepeatDialog() {
   if (TRepeatDialog().Run() != ButtonCancel) PostCommand(pasteArray);

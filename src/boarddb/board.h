@@ -26,6 +26,13 @@ struct TrackStore {
 template <typename T>
 using LayerLists = std::array<ListOf<T>, layerCount + 1>;  // by layer 1..34
 
+// The file of a board as it was when it was read or saved last.
+struct SavedFile {
+  std::string Directory;  // the identity of the one that it is in
+  FileStamp Stamp;        // another one now: somebody else wrote it
+  bool IsText = false;
+};
+
 // Origin, location, grids, units, current layer, zoom scale, visible layers and the ECO log are its view settings.
 struct Board : ViewSettings {
   RecordPools Pools;
@@ -34,10 +41,8 @@ struct Board : ViewSettings {
   UndoGroup* UndoGroups = nullptr;
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
-  std::string UnwrittenEcoRecords;  // of the ECO log, while there is no file to keep it beside
-  std::string SavedDirectory;       // the identity of the one that it was read from or saved in last
-  FileStamp SavedStamp;             // of its file when it was last read or saved; another one: somebody else wrote it
-  bool SavedAsText = false;         // that file is a text
+  SavedFile Saved;
+  std::string UnwrittenEcoRecords;          // of the ECO log, while there is no file to keep it beside
   std::string PatternLibrary, PatternName;  // of a board that shows a library pattern: where that is kept
   bool Ready = false;                       // created or loaded completely: may be painted
   bool Named = false;

@@ -139,7 +139,7 @@ class TouchSearch {
   }
 
   void JoinPlane(Pad* from, int depth) {
-    const auto region = FindRegionOfPad(*from);
+    const auto region = modes_.PassOverPlanes ? std::nullopt : FindRegionOfPad(*from);
     if (!region || joined_.contains(*region)) return;
     if (!planes_) planes_.emplace();
     if (planes_->IsCutOff(*from)) return;

@@ -236,15 +236,15 @@ std::string NameToSave(const std::string& offered, const std::string& chosen, co
   return ExistingSpelling(chosen == offered ? ChangeFileExtension(name, extension) : name);
 }
 
-}  // namespace
-
-bool AskSaveFileName(std::string& name, const std::string& extension, int promptId) {
-  std::string path = name.empty() ? StartDirectory(extension) : name;
-  if (!extension.empty() && !ExtractFileName(path).empty()) path = NameToSave(path, path, extension);
+// Offers `path` until a name is accepted, which may be that of a file to overwrite.
+template <class Prepare>
+bool AskSaveName(std::string& name, std::string path, const std::string& extension, std::string_view resource,
+                 std::string_view prompt, Prepare prepare) {
   for (;;) {
     const std::string offered = AbsolutePath(path);
-    TFileDialog dialog("GET_SAVE_AS_FILENAME", path, Caption(promptId, "", extension));
+    TFileDialog dialog(resource, path, prompt);
     dialog.addsExtension = false;
+    prepare(dialog);
     if (!Run(dialog, path)) return false;
     path = NameToSave(offered, path, extension);
     if (const std::optional<bool> answer = MayOverwrite(path)) {
@@ -254,20 +254,20 @@ bool AskSaveFileName(std::string& name, const std::string& extension, int prompt
   }
 }
 
+}  // namespace
+
+bool AskSaveFileName(std::string& name, const std::string& extension, int promptId) {
+  std::string path = name.empty() ? StartDirectory(extension) : name;
+  if (!extension.empty() && !ExtractFileName(path).empty()) path = NameToSave(path, path, extension);
+  return AskSaveName(name, path, extension, "GET_SAVE_AS_FILENAME", Caption(promptId, "", extension),
+                     [](TFileDialog&) {});
+}
+
 bool AskSavePcbFileName(std::string& name, SaveType& type) {
-  std::string path = name.empty() ? StartDirectory("PCB") : name;
-  for (;;) {
-    const std::string offered = AbsolutePath(path);
-    TFileDialog dialog("SAVE_PCB_FILE_AS", path, "");
-    dialog.addsExtension = false;
-    dialog.BindRadio({111, 112, 113, 114}, type);
-    if (!Run(dialog, path)) return false;
-    path = NameToSave(offered, path, "PCB");
-    if (const std::optional<bool> answer = MayOverwrite(path)) {
-      if (*answer) name = path;
-      return *answer;
-    }
-  }
+  return AskSaveName(name, name.empty() ? StartDirectory("PCB") : name, "PCB", "SAVE_PCB_FILE_AS", "",
+                     [&](TFileDialog& dialog) {
+                       dialog.BindRadio({111, 112, 113, 114}, type);
+                     });
 }
 
 }  // namespace kdx

@@ -6,7 +6,6 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
-#include "common/value_scope.h"
 #include "edit/change_records.h"
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
@@ -35,7 +34,7 @@ void StoreNetChanges(Net* net, const Net& now) {
   if (now.Name != before.Name) EcoLogRenameNet(before.Name, now.Name);
 
   const bool changesPlane = now.PlaneLayer != before.PlaneLayer || now.PlaneStyle != before.PlaneStyle;
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   if (changesPlane && before.PlaneLayer != MultiLayer) DisconnectNetFromPlane(net);
   StoreNet(net, now);
   if (changesPlane && now.PlaneLayer != MultiLayer) ConnectNetToPlane(net);

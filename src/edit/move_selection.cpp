@@ -67,7 +67,7 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
   cover();
   MarkBoardModified();
   {
-    const ValueScope recording(UndoRecordingOn, true);
+    const UndoRecordingScope recording;
     RotateSelection();
   }
   cover();

@@ -36,7 +36,7 @@ bool WriteBackup(const std::string& name) {
 
 // Whether the board's file was read or saved in another directory of this name, whose disk is gone now.
 bool HasLostItsDirectory() {
-  const std::string& saved = CurrentBoard->SavedDirectory;
+  const std::string& saved = CurrentBoard->Saved.Directory;
   return !saved.empty() && GetDirectoryIdentity(FollowBoardLinks(SavedBoardFileName(GetBoardFileName()))) != saved;
 }
 

@@ -530,7 +530,7 @@ BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int binaryVer
   if (version < V270 && reader.IsGood()) OfferRotationUpdate();
   if (version >= V200 && reader.IsGood() && HoldBoardToRange()) {
     ShowFileCorruptionMessage();
-    CurrentBoard->SavedStamp = {};  // the file is not replaced unasked
+    CurrentBoard->Saved.Stamp = {};  // the file is not replaced unasked
   }
   ClearBoardModified();
   return {reader.IsGood(), reader.HasBoardRecord};

@@ -14,10 +14,12 @@
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/walks.h"
+#include "common/file_at_fault.h"
 #include "common/file_viewer.h"
 #include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "common/value_scope.h"
 #include "files/component_place.h"
 #include "files/legal_codes.h"
 #include "files/pad_types.h"
@@ -228,6 +230,7 @@ CheckResult BoardCheck::Run() {
   // Equal pad names are usual in switches and connectors: they are for the log alone.
   if (log_.Close() && hasChanges_) {
     Beep();
+    const ValueScope unnamed(fileAtFault, std::string());  // the log bears its name
     ShowStopMessage(LoadResourceText(169) + log_.FileName());
     LaunchFileViewer(log_.FileName());
   }

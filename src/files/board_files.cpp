@@ -43,11 +43,11 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   const BoardReader& reader = GetBoardReader(format);
   if (!reader.Read) return ShowUnknownBoardFormatMessage(), LoadFailed;
   // What was read from another form has no file of its own yet: saving it would change what others read.
-  if (stamp && (IsText(format) || IsBinary(format))) CurrentBoard->SavedStamp = *stamp;
+  if (stamp && (IsText(format) || IsBinary(format))) CurrentBoard->Saved.Stamp = *stamp;
   if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
-  CurrentBoard->SavedAsText = IsText(format);
+  CurrentBoard->Saved.IsText = IsText(format);
   if (!hasBoardRecord) ShowSignalLayersInUse();
-  CurrentBoard->SavedDirectory = GetDirectoryIdentity(FollowBoardLinks(fileName));
+  CurrentBoard->Saved.Directory = GetDirectoryIdentity(FollowBoardLinks(fileName));
   CheckBoardSettings();
   int net = 0;
   ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
@@ -97,12 +97,11 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
   }
   Replacement replacement{.keepOldAs = ExistingSpelling(ChangeFileExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
-  CurrentBoard->SavedStamp = type == SaveBinary || type == SaveText ? replacement.stamp : FileStamp();
-  CurrentBoard->SavedAsText = type != SaveBinary;
-  CurrentBoard->SavedDirectory = GetDirectoryIdentity(target);
+  const bool isOwnForm = type == SaveBinary || type == SaveText;
+  CurrentBoard->Saved = {GetDirectoryIdentity(target), isOwnForm ? replacement.stamp : FileStamp(), type != SaveBinary};
   return true;
 }
 
-SaveType FormOfBoardFile() { return CurrentBoard->SavedAsText ? SaveText : SaveBinary; }
+SaveType FormOfBoardFile() { return CurrentBoard->Saved.IsText ? SaveText : SaveBinary; }
 
 }  // namespace kdx

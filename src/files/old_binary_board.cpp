@@ -37,7 +37,7 @@ class OldBinaryReader {
     loader_.Finish();
     if ((isCut_ || !HasSoundEnd()) && !OperationAborted) {
       ShowFileCorruptionMessage();
-      CurrentBoard->SavedStamp = {};  // the file is not replaced unasked
+      CurrentBoard->Saved.Stamp = {};  // the file is not replaced unasked
     }
     return IsGood();
   }

@@ -503,7 +503,7 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
   const bool isCut = !OperationAborted && !reader.HasEnd;
   if (isCut) {
     ShowFileCorruptionMessage();
-    CurrentBoard->SavedStamp = {};  // what is missing may still be saved from the file: it is not replaced unasked
+    CurrentBoard->Saved.Stamp = {};  // what is missing may still be saved from the file: it is not replaced unasked
   }
   if (isCut && CountBoardRecords().Total() == 0) return {};  // an empty board must not take the place of the file
   return {!OperationAborted, reader.HasBoardRecord};

@@ -15,10 +15,12 @@
 #include "boarddb/polygon.h"
 #include "boarddb/primitive.h"
 #include "boarddb/settings.h"
+#include "boarddb/text_string.h"
 #include "boarddb/undo.h"
 #include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
+#include "clearance/plane_copper.h"
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
@@ -73,6 +75,7 @@ class NetlistCheck {
     if (rules_.ExtraNetErrors) FindExtraNets();
     if (rules_.ComponentClearances) CheckComponentClearances();
     if (rules_.ClearanceErrors || rules_.ExtraPinErrors) CheckPlanes();
+    if (rules_.SplitNetErrors) CheckPlaneCopper();
     if (rules_.ClearanceErrors) CheckCopperClearances();
     return errors_;
   }
@@ -120,7 +123,7 @@ class NetlistCheck {
         Error(text, part.Designator);
         Write("  \"" + onBoard + "\" instead of \"" + inFile + "\"");
       };
-      const std::string comment = component->Comment ? component->Comment->Text : "";
+      const std::string& comment = GetStringText(component->Comment);
       if (rules_.ComponentPatternErrors && !part.Pattern.empty() &&
           !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength))
         differ(99, GetComponentPattern(component), part.Pattern);
@@ -232,10 +235,12 @@ class NetlistCheck {
     forEachTied([&](Pad*, int plane, std::size_t part) { ++partsOnPlanes[plane][part]; });
     forEachTied([&](Pad* pad, int plane, std::size_t part) {
       const auto& parts = partsOnPlanes[plane];
-      if (parts.size() < 2 || FindLargest(parts) == part) return;
-      Write("  " + FormatPinName(pad) + " is cut off on " + GetLayerName(plane));
-      MarkError(pad);
+      if (parts.size() >= 2 && FindLargest(parts) != part) WriteCutOff(pad, plane);
     });
+  }
+  void WriteCutOff(Pad* pad, int plane) {
+    Write("  " + FormatPinName(pad) + " is cut off on " + GetLayerName(plane));
+    MarkError(pad);
   }
 
   void ListExtraPins(const std::string& netName, const HitList& reached) {
@@ -359,6 +364,51 @@ class NetlistCheck {
     };
     ForEachPad(check);
     ForEachOwnedPad(check);
+  }
+
+  // Pads that have their region of a plane in common with others of their net, but not its copper: holes or lines part
+  // it, and no track leads around them.
+  void CheckPlaneCopper() {
+    std::map<PlaneRegion, std::map<int, std::vector<Pad*>>> tied;  // by net
+    const auto add = [&](Pad* pad) {
+      const auto region = FindRegionOfPad(*pad);
+      if (region && GetPrimitiveTag(pad)) tied[*region][GetPrimitiveTag(pad)].push_back(pad);
+    };
+    ForEachPad(add);
+    ForEachOwnedPad(add);
+    std::map<int, PlaneCopper> planes;
+    for (const auto& [region, nets] : tied)
+      for (const auto& [number, pads] : nets) {
+        if (pads.size() < 2 || OperationAborted) continue;
+        PlaneCopper& copper = planes.try_emplace(region.first, region.first).first->second;
+        const std::vector<Pad*> cutOff = FindCutOffPads(pads, copper);
+        if (cutOff.empty()) continue;
+        Write("");
+        Error(97, netlist_.Nets[number - 1].Name + LoadResourceText(85));
+        for (Pad* pad : cutOff) WriteCutOff(pad, region.first);
+      }
+  }
+
+  static std::vector<Pad*> FindCutOffPads(const std::vector<Pad*>& pads, PlaneCopper& copper) {
+    for (const Pad* pad : pads) copper.PieceAt(*pad);  // joins what meets at it
+    std::unordered_map<const PrimitiveHeader*, int> pieces;
+    std::map<int, int> sizes;
+    for (const Pad* pad : pads) ++sizes[pieces[pad] = copper.PieceAt(*pad)];
+    std::vector<Pad*> cutOff;
+    if (sizes.size() < 2 && !sizes.contains(0)) return cutOff;
+    const std::optional<int> largest = FindLargest(sizes);
+    for (Pad* pad : pads) {
+      const int own = pieces[pad];
+      if (own && own == largest) continue;
+      const HitList reached = TouchSearchFromPad(pad, {.FollowContacts = true, .PassOverPlanes = true});
+      const bool isJoined = std::ranges::any_of(reached, [&](const PrimitiveHeader* other) {
+        const auto found = pieces.find(other);
+        return found != pieces.end() && found->second && (largest ? found->second == largest : found->second != own);
+      });
+      if (!isJoined) cutOff.push_back(pad);
+      DeselectTouched(reached);
+    }
+    return cutOff;
   }
 
   // In the order of the report. Texts on the board itself are obstacles only.

@@ -11,6 +11,7 @@
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/text_string.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/spatial_index.h"
@@ -54,8 +55,8 @@ class NetlistWriter {
   void WriteComponentBlocks() {
     ForEachComponent([&](Component* component) {
       Block("[",
-            {GetComponentDesignatorText(component), GetComponentPattern(component),
-             component->Comment ? component->Comment->Text : "", "", "", ""},
+            {GetComponentDesignatorText(component), GetComponentPattern(component), GetStringText(component->Comment),
+             "", "", ""},
             "]");
     });
   }

@@ -77,7 +77,7 @@ void ConnectNetToPlaneCode(Net* net, int code) {
 void ConnectNetToPlane(Net* net) { ConnectNetToPlaneCode(net, CodeOfNet(net)); }
 
 void FollowPlaneOfNet(Pad* pad, const Net* former) {
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   ChangedArea changed;
   const auto planeOf = [](int code) { return (code + 2) / 3; };
   if (const int code = CodeOfNet(former); code && planeOf(code) == planeOf(pad->PlaneConnection))

@@ -7,6 +7,7 @@
 #include "boarddb/comparisons.h"
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
+#include "boarddb/text_string.h"
 #include "common/lists.h"
 #include "common/strings.h"
 #include "output/reports.h"
@@ -17,7 +18,7 @@ namespace {
 
 constexpr int lineWidth = 75, quotedLineWidth = 78;
 
-std::string CommentOf(const Component* component) { return component->Comment ? component->Comment->Text : ""; }
+const std::string& CommentOf(const Component* component) { return GetStringText(component->Comment); }
 
 bool AreAlike(const Component* a, const Component* b) {
   return CommentOf(a) == CommentOf(b) && GetComponentPattern(a) == GetComponentPattern(b);

@@ -10,15 +10,21 @@ namespace kdx {
 
 namespace {
 
-constexpr int movesOfUnit = 1500, mostMoves = 300'000;
 constexpr int movesAtOnce = 256;  // before it gets cooler
 // Of the temperature, in widths and heights of the board, and of what a square inch of overlap weighs, in inches of
 // connections.
 constexpr double hottest = 0.1, coldest = 0.0005;
-constexpr double firstOverlap = 20, lastOverlap = 600;
+constexpr double firstOverlap = 20;
 constexpr double leastReach = 0.02;  // of a shift, in widths of the board
 constexpr double swaps = 0.25, turns = 0.1;
-constexpr int mostSteps = 500;  // that a unit is moved away to a free place
+
+struct Effort {
+  int MovesOfUnit, MostMoves;
+  double LastOverlap;
+  int Pushes;
+};
+constexpr double mostPairs = 2e7;  // of units that are pushed apart
+constexpr Effort quick{1500, 300'000, 600, 0}, thorough{6000, 1'200'000, 3000, 300};
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
@@ -45,18 +51,51 @@ class PlacementSearch::Annealing {
     for (int net = 0; net < int(pins_.size()); ++net) spans_.push_back(SpanOf(net));
   }
 
-  void Run(FunctionRef<bool()> goesOn) {
-    const int moves = std::min(movesOfUnit * int(search_.movable_.size()), mostMoves);
+  void Run(const Effort& effort, FunctionRef<bool()> goesOn) {
+    const int moves = std::min(effort.MovesOfUnit * int(search_.movable_.size()), effort.MostMoves);
     for (int move = 0; move < moves && goesOn(); move += movesAtOnce) {
       const double done = double(move) / moves;
       temperature_ = (Width() + Height()) * hottest * std::pow(coldest / hottest, done);
       reach_ = std::max(leastReach, (1 - done) * (1 - done));
-      overlapWeight_ = (firstOverlap + (lastOverlap - firstOverlap) * done) / Mil(1000);
+      overlapWeight_ = (firstOverlap + (effort.LastOverlap - firstOverlap) * done) / Mil(1000);
       for (int n = 0; n < movesAtOnce; ++n) TryMove();
     }
+    const double pairs = double(units_.size()) * double(units_.size());
+    for (int push = 0; push < effort.Pushes && push * pairs < mostPairs && goesOn(); ++push) PushApart();
   }
 
  private:
+  // What still lies on one another goes a little apart. In a row of units, each push hands the room beside it on.
+  void PushApart() {
+    const auto bodyOf = [this](const Unit& unit) { return GrowBox(unit.BodyNow(), search_.task_.Grid / 2); };
+    for (std::size_t n = 0; n < units_.size(); ++n) {
+      Unit& unit = units_[n];
+      for (const WorldBox& obstacle : search_.task_.Obstacles) PushFrom(unit, bodyOf(unit), obstacle, 1);
+      for (std::size_t k = n + 1; k < units_.size(); ++k) {
+        Unit& other = units_[k];
+        if (unit.Own.Side != other.Own.Side) continue;
+        const WorldBox body = bodyOf(unit), theirs = bodyOf(other);
+        const double share = !other.Own.Movable ? 1
+                             : unit.Own.Movable ? AreaOf(theirs) / (AreaOf(body) + AreaOf(theirs))
+                                                : 0;
+        PushFrom(unit, body, theirs, share);
+        PushFrom(other, theirs, body, 1 - share);
+      }
+    }
+  }
+
+  // So much of the shortest way out of the other box.
+  void PushFrom(Unit& unit, const WorldBox& body, const WorldBox& other, double share) {
+    const double left = double(body.X2) - other.X1, right = double(other.X2) - body.X1,
+                 down = double(body.Y2) - other.Y1, up = double(other.Y2) - body.Y1;
+    if (!unit.Own.Movable || std::min({left, right, down, up}) <= 0) return;
+    const WorldPoint middle = MiddleOf(body);
+    if (std::min(left, right) < std::min(down, up))
+      MoveTo(unit, {middle.X + Length(share * (left < right ? -left : right)), middle.Y});
+    else
+      MoveTo(unit, {middle.X, middle.Y + Length(share * (down < up ? -down : up))});
+  }
+
   double Uniform() { return double(search_.random_()) / 4294967296.0; }
   int AnyUnit() { return search_.movable_[search_.random_() % search_.movable_.size()]; }
   double Width() const { return double(outline_.X2) - outline_.X1; }
@@ -152,8 +191,8 @@ class PlacementSearch::Annealing {
   double temperature_ = 0, reach_ = 1, overlapWeight_ = 0;
 };
 
-void PlacementSearch::Arrange(FunctionRef<bool()> goesOn) {
-  Annealing(*this).Run(goesOn);
+void PlacementSearch::Arrange(bool thoroughly, FunctionRef<bool()> goesOn) {
+  Annealing(*this).Run(thoroughly ? thorough : quick, goesOn);
   Numbers order = movable_;
   SortBySize(order);
   for (int unit : order) units_[unit].Own.HasPlace = false;
@@ -170,7 +209,11 @@ void PlacementSearch::PutNear(int index) {
   const WorldBox& outline = task_.Outline;
   const Length step = std::max(task_.Grid, SnapUp((outline.X2 - outline.X1 + outline.Y2 - outline.Y1) / 1000));
   const WorldPoint from{NearestOnGrid(own.At.X, 0, task_.Grid), NearestOnGrid(own.At.Y, 0, task_.Grid)};
-  for (int ring = 0; ring < mostSteps; ++ring)
+  const WorldBox& body = units_[index].Body[own.Turn];
+  const WorldBox room{outline.X1 - body.X1, outline.Y1 - body.Y1, outline.X2 - body.X2, outline.Y2 - body.Y2};
+  if (room.X1 > room.X2 || room.Y1 > room.Y2) return;
+  const int rings = std::max({from.X - room.X1, room.X2 - from.X, from.Y - room.Y1, room.Y2 - from.Y}) / step + 1;
+  for (int ring = 0; ring <= rings; ++ring)
     for (int n = -ring; n <= ring; ++n)
       for (const WorldPoint& by : {WorldPoint{n, ring}, {n, -ring}, {ring, n}, {-ring, n}}) {
         const WorldPoint at{from.X + by.X * step, from.Y + by.Y * step};

@@ -71,6 +71,13 @@ double PlacementSearch::BoxList::OverlapWith(const WorldBox& box) const {
   return std::accumulate(sums.begin(), sums.end(), 0.0);
 }
 
+double MeasureFreeRoom(const PlacementTask& task, std::span<const PlacedUnit> units) {
+  double taken = 0;
+  for (const WorldBox& obstacle : task.Obstacles) taken += OverlapOf(obstacle, task.Outline);
+  for (const PlacedUnit& unit : units) taken += AreaOf(unit.Body);
+  return std::max(1 - taken / AreaOf(task.Outline), 0.0);
+}
+
 PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed)
     : task_(task), random_(seed), obstacles_(task.Outline), bodies_(task.Outline) {
   const WorldBox &inner = task.Outline, outer = GrowBox(inner, Mil(mostFineRoom));
@@ -113,10 +120,7 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
       if (unit.IsFine && !unit.Own.IsAslant) unit.Escape[turn] = GrowBox(unit.Body[turn], task_.Via + 2 * task_.Lane);
     }
   }
-  double taken = 0;
-  for (const WorldBox& obstacle : task_.Obstacles) taken += OverlapOf(obstacle, task_.Outline);
-  for (const PlacedUnit& unit : units) taken += AreaOf(unit.Body);
-  const double free = std::max(1 - taken / AreaOf(task_.Outline), 0.0);
+  const double free = MeasureFreeRoom(task, units);
   roomToSpare_ = free * free;
   if (roomToSpare_ > 0)
     for (const PlacedUnit::Land& text : task_.FreeTexts) freeTexts_[text.Side - 1].Add(text.Box);

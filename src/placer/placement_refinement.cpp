@@ -30,6 +30,11 @@ constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
 constexpr double harmlessExcess = 50;   // the routes find ways around so little
 
+// Other boards with less free room than this are arranged thoroughly, but less often: there it takes care to find an
+// order in which all fits. In the end trial routes choose, unless the board is too large for them, too.
+constexpr double tightRoom = 0.35, mostNodesOnce = 2'000'000;
+constexpr int thoroughArrangements = 2, thoroughGenerations = 12;
+
 // Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
 constexpr double mostNodes = 150'000;
 constexpr int generationsBefore = 6;  // these boards need few: what follows changes nearly everything
@@ -79,9 +84,9 @@ double HeatBefore(int stage) {
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
-double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task) {
+double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
   TrialRoutes routes(task, units);
-  routes.RouteAll([] { return true; });
+  routes.RouteAll(goesOn);
   return PlacementSearch(task, units, 1).CostWith(routes);
 }
 
@@ -108,13 +113,15 @@ void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fu
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
   std::atomic<bool> isStopped = false;
   const bool isUntangled = TrialRoutes::CountNodes(task) <= mostNodes;
-  const int generations =
-      std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations, mostGenerations);
+  const bool isThorough = !isUntangled && MeasureFreeRoom(task, units) < tightRoom;
+  const int generations = std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations,
+                                     isThorough ? thoroughGenerations : mostGenerations);
   TieSupplyCapacitors(units);
-  std::vector<Outcome> outcomes(isUntangled ? searchesAtOnce : 1, {{units.begin(), units.end()}});  // the best ones
+  std::vector<Outcome> outcomes(isUntangled || isThorough ? searchesAtOnce : 1,
+                                {{units.begin(), units.end()}});  // the best ones
   Outcome& best = outcomes[0];
   const auto search = [&](int generation, int number) {
-    const bool isArranged = generation < arrangements,
+    const bool isArranged = generation < (isThorough ? thoroughArrangements : arrangements),
                isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
@@ -126,7 +133,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       if (!isArranged)
         one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
       else if (generation > 0 || number > 0)
-        one.Arrange(isWanted);
+        one.Arrange(isThorough, isWanted);
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
@@ -173,8 +180,18 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!goesOn()) return;
   }
   std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
+  if (isThorough && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
+    const std::vector<Outcome> routed = runSearches([&](int number) {
+      Outcome outcome = outcomes[number % int(outcomes.size())];
+      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, [&] { return !isStopped; });
+      return outcome;
+    });
+    if (isStopped) return;
+    const Outcome& chosen = *std::min_element(routed.begin(), routed.end(), IsCheaper);
+    std::copy(chosen.Units.begin(), chosen.Units.end(), units.begin());
+  }
   if (isUntangled && !outcomes.empty()) {
-    const double before = CostOfRoutes(units, task);
+    const double before = CostOfRoutes(units, task, [] { return true; });
     for (int stage = 0; stage < stages; ++stage) {
       const int goOn = std::min(std::max(searchesAtOnce >> stage, fewestGoOn), int(outcomes.size()));
       outcomes = runSearches([&](int number) {

@@ -16,6 +16,9 @@ namespace kdx {
 
 class TrialRoutes;
 
+// What share of the board no unit and no obstacle takes.
+double MeasureFreeRoom(const PlacementTask& task, std::span<const PlacedUnit> units);
+
 // Units that lie on others, or outside, wait at first and are placed again as soon as there is room.
 class PlacementSearch {
  public:
@@ -30,7 +33,7 @@ class PlacementSearch {
   // each where it is best among those already there.
   void PlaceAnew(double share, FunctionRef<bool()> goesOn);
   // Lets all units find an order among them first, wherever they were, and then gives each the nearest free place.
-  void Arrange(FunctionRef<bool()> goesOn);
+  void Arrange(bool thoroughly, FunctionRef<bool()> goesOn);
   // So many times, places a few neighbours anew.
   void Explore(int steps, FunctionRef<bool()> goesOn);
   // Moves units, one after the other, to better places.

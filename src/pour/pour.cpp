@@ -160,11 +160,7 @@ class NewCopper {
   }
 
   void AddToBoard() const {
-    for (PrimitiveHeader* piece : pieces_) {
-      if (piece->Kind == RecordKind::Track) AddTrackRecorded(static_cast<Track*>(piece));
-      if (piece->Kind == RecordKind::Arc) AddArcRecorded(static_cast<Arc*>(piece));
-      if (piece->Kind == RecordKind::Fill) AddFillRecorded(static_cast<Fill*>(piece));
-    }
+    for (PrimitiveHeader* piece : pieces_) AddRecorded(piece);
     MarkBoardModified();
   }
 

@@ -53,6 +53,36 @@ struct WithoutCrosshair {
   }
 };
 
+// Commands that run inside the loop.
+enum ViewCommand {
+  jumpToAbsoluteOrigin = 151,
+  jumpToOrigin = 157,
+  nextLayer = 208,
+  nextSignalLayer = 209,
+  previousLayer = 250,
+  jumpMenu = 294,
+  searchMenu = 303,
+  zoomMenu = 308,
+  currentLayerPopup = 329,
+  stringPopup = 365,
+  trackWidthPopup = 366,
+  viaPopup = 368,
+  snapGridPopup = 389,
+  zoomFourfold = 488,
+  setupDisplay = 496,
+  setupLayers = 497,
+  setupOptions = 498,
+  toggleUnits = 517,
+  zoomToBoard = 539,
+  zoomOut = 540,
+  zoomIn = 541,
+  stepZoomOut = 543,
+  stepZoomIn = 544,
+  centre = 545,
+  redrawScreen = 547,
+  zoomWindow = 549,
+};
+
 // Runs a command inside the loop; it can open menus and dialogs.
 void RunInside(int command) {
   const WithoutCrosshair scope;
@@ -64,10 +94,13 @@ struct KeyCommand {
   int plain, shift, control;
 };
 constexpr KeyCommand viewKeys[] = {
-    {KeyPageUp, 541, 544, 488},         {KeyPageDown, 540, 543, 539},
-    {KeyHome, 545, 545, 151},           {KeyEnd, 547, 547, 157},
-    {KeyKeypadMultiply, 209, 209, 209}, {KeyKeypadAdd, 208, 208, 208},
-    {KeyKeypadSubtract, 250, 250, 250},
+    {KeyPageUp, zoomIn, stepZoomIn, zoomFourfold},
+    {KeyPageDown, zoomOut, stepZoomOut, zoomToBoard},
+    {KeyHome, centre, centre, jumpToAbsoluteOrigin},
+    {KeyEnd, redrawScreen, redrawScreen, jumpToOrigin},
+    {KeyKeypadMultiply, nextSignalLayer, nextSignalLayer, nextSignalLayer},
+    {KeyKeypadAdd, nextLayer, nextLayer, nextLayer},
+    {KeyKeypadSubtract, previousLayer, previousLayer, previousLayer},
 };
 
 void MoveByArrow(const InputEvent& event) {
@@ -81,7 +114,7 @@ void MoveByArrow(const InputEvent& event) {
 
 // The other letters with Ctrl start commands that would need the point input for themselves.
 bool WorksInsideLoop(int command) {
-  constexpr int commands[] = {329, 365, 366, 368, 389, 549};
+  constexpr int commands[] = {currentLayerPopup, stringPopup, trackWidthPopup, viaPopup, snapGridPopup, zoomWindow};
   return std::find(std::begin(commands), std::end(commands), command) != std::end(commands);
 }
 
@@ -102,7 +135,7 @@ LoopKey HandleCursorLoopKey(const InputEvent& event) {
     return {true, 0};
   }
   if (key == 'L' && !AlignmentMasterSet) {
-    RunInside(497);
+    RunInside(setupLayers);
     return {true, 0};
   }
   constexpr std::string_view letters = "ABCHLNPRSTVXY";
@@ -123,15 +156,15 @@ bool HandleHotLetter(const InputEvent& event) {
   if (event.kind != InputEvent::KeyPress || event.control) return false;
   switch (event.key) {
     case 'D':
-      RunInside(496);
-      RunInside(547);
+      RunInside(setupDisplay);
+      RunInside(redrawScreen);
       return true;
-    case 'O': RunInside(498); return true;
-    case 'G': RunInside(389); return true;
-    case 'J': RunInside(294); return true;
-    case 'Q': RunInside(517); return true;
-    case 'R': RunInside(303); return true;
-    case 'Z': RunInside(308); return true;
+    case 'O': RunInside(setupOptions); return true;
+    case 'G': RunInside(snapGridPopup); return true;
+    case 'J': RunInside(jumpMenu); return true;
+    case 'Q': RunInside(toggleUnits); return true;
+    case 'R': RunInside(searchMenu); return true;
+    case 'Z': RunInside(zoomMenu); return true;
   }
   return false;
 }

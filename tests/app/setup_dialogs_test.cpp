@@ -6,6 +6,7 @@
 #include "common/program_dialog.h"
 #include "support/editing.h"
 #include "support/files.h"
+#include "view/draw_state.h"
 #include "view/layer_colours.h"
 #include "view/location.h"
 
@@ -62,12 +63,18 @@ TEST_F(SetupDialogs, WhoeverTurnsTheCheckOnAgainIsOfferedOneOfTheBoard) {
 }
 
 TEST_F(SetupDialogs, OneButtonSetsEveryDisplayMode) {
+  PlaceFill({Mil(100), Mil(100), Mil(900), Mil(900)});
+  ZoomToArea(0, 0, Mil(1000), Mil(1000));
+  const Pixel inside = WorldToScreenPoint(Mil(300), Mil(400));
+  const auto colour = [&] { return ViewCanvas().GetPixel(inside.x, inside.y); };
+  EXPECT_EQ(colour(), GetLayerColour(TopLayer));
   Answer(496, "SETUP_DISPLAY", [](Dialog& dialog) {
     dialog.Click(802);
     dialog.Click(ButtonOk);
   });
   for (int mode : {Options->DisplayModeArcs, Options->DisplayModePads, Options->DisplayModePolygons})
     EXPECT_EQ(mode, DisplayDraft);
+  EXPECT_NE(colour(), GetLayerColour(TopLayer)) << "drawn again";
 }
 
 TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {

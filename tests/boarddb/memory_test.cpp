@@ -34,7 +34,7 @@ void TurnEverything() {
   ForEachTrack(SelectPrimitive);
   ForEachComponent(SelectComponentWithMembers);
   SetTransformRotation(133, true);
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   RotateSelection();
 }
 

@@ -116,7 +116,7 @@ TEST_F(BoardFiles, AFailedSaveChangesNothing) {
   Write("a.PCB", "old");
   Write("a.BAK", "older");
   SetBoardFileName(Path("a.PCB"));
-  board.board->SavedStamp = *GetFileStamp(Path("a.PCB"));
+  board.board->Saved.Stamp = *GetFileStamp(Path("a.PCB"));
   MarkBoardNamed();
   BeginUndoGroup("Edit");
   const auto expectUnchanged = [&](const char* what, const std::string& message) {
@@ -162,7 +162,7 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   Write("a.PCB", "another");
   Write("a.brd", "this one");
   SetBoardFileName(Path("a.brd"));
-  board.board->SavedStamp = GetFileStamp(Path("a.brd")).value();
+  board.board->Saved.Stamp = GetFileStamp(Path("a.brd")).value();
   MarkBoardNamed();
   ScriptDialog("YES_NO_CANCEL", ButtonCancel);
   EXPECT_FALSE(SaveBoard());

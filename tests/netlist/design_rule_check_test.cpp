@@ -173,6 +173,28 @@ TEST_F(RuleCheck, PlanesJoinAndRegionsPart) {
   EXPECT_EQ(errors, 1);
 }
 
+TEST_F(RuleCheck, HolesAndLinesPartThePlaneOfANet) {
+  GetDesignRuleSettings().ComponentClearances = GetDesignRuleSettings().ClearanceErrors = false;
+  GetDesignRuleSettings().ExtraComponentErrors = GetDesignRuleSettings().ExtraNetErrors = false;
+  const std::string netlist = "(\nA\nU1-1\nU1-2\nU1-3\n)\n";
+  Component* const part = PlacePart("U1", 1000, 1000, 3);
+  for (Pad* pad = part->Pads; pad; AdvancePad(pad)) pad->PlaneConnection = 1;
+  PlaceTrack(Mil(500), Mil(500), Mil(1500), Mil(1500), KeepOutLayer);
+  std::vector<Pad*> around;
+  for (int i = 0; i < 9; ++i)
+    if (i != 4) around.push_back(PlacePad(Mil(950 + i % 3 * 50), Mil(950 + i / 3 * 50)));
+  for (Pad* pad : around)
+    pad->TopSizeX = pad->MidSizeX = pad->BottomSizeX = pad->TopSizeY = pad->MidSizeY = pad->BottomSizeY = Mil(36);
+  EXPECT_EQ(Check(netlist), Lines{});
+  for (Pad* pad : around) pad->PlaneClearance = Mil(12);  // now the rings overlap
+  const Lines cutOff{"网络A拆成多个子网络", "  U1-1 is cut off on Internal Plane 1"};
+  EXPECT_EQ(Check(netlist), cutOff);
+  PlaceTrack(Mil(1000), Mil(1000), Mil(1100), Mil(1000));
+  EXPECT_EQ(Check(netlist), Lines{});
+  PlaceTrack(Mil(1150), Mil(500), Mil(1150), Mil(1500), FirstPlaneLayer);
+  EXPECT_EQ(Check(netlist).size(), 2u) << "U1-3, beyond the line";
+}
+
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   GetDesignRuleSettings().ClearanceErrors = false;
   PlacePart("U1", 0, 0, 2);

@@ -40,7 +40,7 @@ class NetEditor {
   }
 
   void Act() {
-    const ValueScope recording(UndoRecordingOn, true);
+    const UndoRecordingScope recording;
     Net* const net = nets_[Below(3)];
     Pad* const pad = pads_[Below(pads_.size())];
     Connection* const connection = SomeConnection(net);

@@ -133,7 +133,7 @@ TEST_F(Routed, APlaneRoutesWhatHasNoCopper) {
   UnrouteConnection(first);
   const auto connect = [&](int code) {
     return [=, this] {
-      const ValueScope recording(UndoRecordingOn, true);
+      const UndoRecordingScope recording;
       const int layer = GetNetPlaneLayer(net), style = GetNetPlaneStyle(net);
       code ? ConnectNetToPlaneCode(net, code) : DisconnectNetFromPlane(net);
       RecordPlaneStyleChange(RecordKind::Net, net, GetNetPlaneStyle(net), style);

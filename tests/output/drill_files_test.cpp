@@ -28,8 +28,8 @@ struct DrillFiles : testing::Test {
 };
 
 TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
-  Drill(1500, 1000, 35);
-  Drill(1500, 1250, 35);
+  PlaceComponent(Mil(1500), Mil(1000), 1)->Pads->HoleSize = Mil(35);
+  PlacePad(Mil(1500), Mil(1250))->HoleSize = Mil(35);
   Drill(1500, 1250, 35)->X -= 9;  // was in a text file
   Drill(100, 50, 40);
   Drill(200, 300, 12, 1);

@@ -146,6 +146,17 @@ TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
   EXPECT_FALSE(Drawn("GTL").starts_with("D500*")) << Drawn("GTL");
 }
 
+TEST_F(Films, DrawOblongPadsWithAStrokeAlongThem) {
+  PlacePad(Mil(1000), Mil(1000))->TopSizeY = Mil(120);
+  PlacePad(Mil(2000), Mil(1000))->TopSizeX = Mil(120);
+  CreateApertureListFromShapes();
+  std::erase_if(ApertureTable, [](const ApertureEntry& aperture) { return aperture.SizeX != aperture.SizeY; });
+  ApertureTable.push_back({.DCode = 500, .SizeX = Mil(60), .SizeY = Mil(60)});
+  ASSERT_EQ(Write({1}, false), GerberResult::Finished);
+  for (const char* stroke : {"X1000Y970D02*\nY1030D01*", "X1970Y1000D02*\nX2030D01*"})
+    EXPECT_NE(Drawn("GTL").find(stroke), std::string::npos) << Drawn("GTL");
+}
+
 TEST_F(Films, FillWhatIsNarrowOrBent) {
   PlaceFill({Mil(1000), Mil(1000), Mil(1030), Mil(1001.8)});
   EXPECT_EQ(Write({1}), GerberResult::Finished) << "with the apertures made for it";

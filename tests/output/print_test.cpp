@@ -76,6 +76,16 @@ TEST_F(Prints, EachLayerStandsInTheMiddleOfItsSheetAtItsScale) {
   EXPECT_FALSE(IsBoardModified());
 }
 
+TEST_F(Prints, AHighBoardIsMadeToFitTheSheet) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(9000), BottomLayer, Mil(20));
+  settings.PrintFitToPage = true;
+  PrintBoard(true, paper);
+  EXPECT_EQ(paper.sheets, 1);
+  double highest = 0;
+  for (const auto& line : paper.lines) highest = std::max(highest, std::abs(line.to.Y - line.from.Y));
+  EXPECT_NEAR(highest, 9476, 5) << "19 parts of 20, less the width of the track";
+}
+
 TEST_F(Prints, SeveralLayersShareASheetWhenTheyFit) {
   Choose({1, 2, 16});
   settings.PrintFinalLayout = 1;

@@ -50,6 +50,8 @@ TEST_F(Reports, PartsThatAreAlikeStandInOneEntry) {
   EXPECT_EQ(Write(WriteBomBody, true),
             "\n\"Comment\",\"Pattern\",\"Quantity\",\"Components\"\n\n\n\"10k\",\"AXIAL\",\"2\",\"R2 R10\"\n"
             "\"电阻一千欧姆电阻一千欧姆\",\"AXIAL\",\"1\",\"R1\"\n\n");
+  SetComponentPattern(PlacePart("R4", "10k", 300), "0805");
+  EXPECT_NE(Write(WriteBomBody, true).find("\n\"10k\",\"0805\",\"1\",\"R4\"\n"), std::string::npos);
   PlacePart("R\"3", "1/4\"", 300);
   EXPECT_NE(Write(WriteBomBody, true).find("\n\"1/4\"\"\",\"AXIAL\",\"1\",\"R\"\"3\"\n"), std::string::npos);
   for (int i = 11; i < 30; ++i) PlacePart("R" + std::to_string(i), "10k", i * 100);
@@ -64,6 +66,8 @@ TEST_F(Reports, MachinesLearnWhereEachPartGoes) {
             "\"Designator\",\"Pattern\",\"Mid X\",\"Mid Y\",\"Ref X\",\"Ref Y\",\"Pad X\",\"Pad "
             "Y\",\"Layer\",\"Rotation\"\n\"\"\n"
             "\"U1\",\"AXIAL\",\"500mil\",\"400mil\",\"400mil\",\"400mil\",\"600mil\",\"400mil\",\"T\",\"270.000\"\n\n");
+  SetComponentLayer(part, BottomLayer);
+  EXPECT_NE(Write(WritePickAndPlaceBody, true).find("\"B\",\"270.000\""), std::string::npos);
 }
 
 TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {

@@ -26,6 +26,14 @@ struct Placement : Editing {
     for (int i = 0; i < pads; ++i) PlacePad(Mil(xMil + 100 * (i / 2)), Mil(yMil + 300 * (i % 2)), part);
     return NameComponent(part, name);
   }
+  // With two pads on one side of the board, and a name.
+  static Component* FlatPart(const std::string& name, int side, int lengthMil) {
+    Component* const part = PlaceComponent(Mil(3000), Mil(3000), 0);
+    for (int x : {3000, 3000 + lengthMil}) PlacePad(Mil(x), Mil(3000), part)->Layer = std::int16_t(side);
+    SetComponentLayer(part, side);
+    ShowDesignator(part);
+    return NameComponent(part, name);
+  }
   static std::vector<int> At(const Component* part) { return {part->X / Mil(1), part->Y / Mil(1)}; }
   static bool AnyOverlap() {
     std::vector<WorldBox> boxes;
@@ -51,14 +59,6 @@ struct EitherPlacement : Placement, testing::WithParamInterface<int> {
       StartCommand(15);
       Settle();
     }
-  }
-  // With two pads on one side of the board, and a name.
-  static Component* FlatPart(const std::string& name, int side, int lengthMil) {
-    Component* const part = PlaceComponent(Mil(3000), Mil(3000), 0);
-    for (int x : {3000, 3000 + lengthMil}) PlacePad(Mil(x), Mil(3000), part)->Layer = std::int16_t(side);
-    SetComponentLayer(part, side);
-    ShowDesignator(part);
-    return NameComponent(part, name);
   }
 };
 INSTANTIATE_TEST_SUITE_P(Methods, EitherPlacement, testing::Values(249, 285));
@@ -257,6 +257,22 @@ TEST_P(EitherPlacement, EachSupplyCapacitorStandsAtAPinOfItsOwn) {
                                  ManhattanDistance(supply[n]->X, supply[n]->Y, capacitor->Pads->X, capacitor->Pads->Y));
     EXPECT_LT(nearest, Mil(500)) << n;
   }
+}
+
+// In any other order there is no room for all. For such fine tracks the board is a large one.
+TEST_F(Placement, LongPartsStandInARow) {
+  GetRouterSettings().TrackWidth = Mil(4);
+  GetDesignRuleSettings().TrackClearance = Mil(1);
+  GetPlacementSettings().SmallComponentClearance = GetPlacementSettings().PlacementGrid = Mil(20);
+  PlaceTrack(Mil(1000), Mil(1000), Mil(9000), Mil(1000), KeepOutLayer);
+  PlaceTrack(Mil(9000), Mil(1000), Mil(9000), Mil(2900), KeepOutLayer);
+  std::vector<Component*> parts;
+  for (int i = 0; i < 5; ++i) parts.push_back(FlatPart("J" + std::to_string(i), TopLayer, 7000));
+  for (Component* part : parts) PlacePad(Mil(3000), Mil(3260), part);
+  for (int i = 0; i < 5; ++i) PlaceNet("N" + std::to_string(i), {parts[i]->Pads, NextPad(parts[(i + 2) % 5]->Pads)});
+  EXPECT_TRUE(RunClusterPlacer());
+  EXPECT_FALSE(AnyOverlap());
+  for (const Component* part : parts) EXPECT_LE(GetOwnBox(part).Y2, Mil(2900)) << GetComponentDesignatorText(part);
 }
 
 TEST_F(Placement, ARoundOutlineHoldsThePartsTogether) {

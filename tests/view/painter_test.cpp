@@ -162,6 +162,18 @@ TEST_F(PainterTest, TheCurrentLayerLiesOnTop) {
   }
 }
 
+TEST_F(PainterTest, EveryPadShowsItsHole) {
+  TestBoard board;
+  const Component* const part = NameComponent(PlaceComponent(Mil(150), Mil(50), 1), "U1");
+  const Pad* const pads[] = {PlacePad(Mil(50), Mil(50)), part->Pads};
+  Picture picture({0, 0, Mil(200), Mil(100)}, 200, 100);
+  picture.Paint();
+  for (const Pad* pad : pads) {
+    const Pixel at = WorldToScreenPoint(pad->X, pad->Y);
+    EXPECT_EQ(picture.canvas.GetPixel(at.x, at.y), GetLayerColour(PadHoleLayer)) << (pad->Owner ? "owned" : "free");
+  }
+}
+
 // As on its film.
 TEST_F(PainterTest, APlaneShowsTheDrillsThatGoThroughIt) {
   TestBoard board;

@@ -39,10 +39,8 @@ bool SaveUnderNewName(bool rename) {
   if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
   std::string name = ChangeFileExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
   Board* const board = CurrentBoard;
-  const FileStamp stamp = board->SavedStamp;
-  const bool isText = board->SavedAsText;
+  const SavedFile own = board->Saved;
   SaveType type = FormOfBoardFile();
-  const std::string directory = board->SavedDirectory;
   const bool accepted = AskSavePcbFileName(name, type);
   CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted || !ConfirmLosses(type)) return false;
@@ -50,11 +48,7 @@ bool SaveUnderNewName(bool rename) {
   const bool isSaved = SaveBoardWithLog(name, type, rename);
   if (!isSaved || !rename) board->PatternName = pattern;
   if (!isSaved) return false;
-  if (!rename && SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) {
-    board->SavedStamp = stamp;  // the board's own file is what it was
-    board->SavedAsText = isText;
-    board->SavedDirectory = directory;
-  }
+  if (!rename && SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) board->Saved = own;
   ClearStatusTexts();
   UpdateStatusLine();
   ClearUndoStack();
@@ -65,7 +59,7 @@ bool SaveUnderNewName(bool rename) {
 // Where the board came from a disk that is gone, its empty place is still there. The next one who looks would not find
 // the file.
 bool MayUseDirectory(const std::string& target) {
-  const std::string &before = CurrentBoard->SavedDirectory, now = GetDirectoryIdentity(target);
+  const std::string &before = CurrentBoard->Saved.Directory, now = GetDirectoryIdentity(target);
   return before.empty() || now.empty() || now == before || FileExists(target) ||
          AskYesNoBox(
              ExtractDirectory(target) +
@@ -78,8 +72,8 @@ bool MayUseDirectory(const std::string& target) {
 bool SaveUnderPresentName(bool withRemark) {
   if (IsPatternBoard()) return SavePatternBoardToLibrary();
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
-  if (FileExists(target) && GetFileStamp(target) != CurrentBoard->SavedStamp) {
-    if (CurrentBoard->SavedStamp == FileStamp()) return SaveBoardAs();
+  if (FileExists(target) && GetFileStamp(target) != CurrentBoard->Saved.Stamp) {
+    if (CurrentBoard->Saved.Stamp == FileStamp()) return SaveBoardAs();
     const bool isOwn = ExtractFileName(target) == ExtractFileName(name);
     const char* const reason = isOwn ? "\rhas been changed by another window or program since it was opened.\r" : "";
     const int answer = AskOverwriteFile(target + reason);

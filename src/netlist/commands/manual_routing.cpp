@@ -122,7 +122,7 @@ void ManualRoute::BeginAtNearerEnd() {
 }
 
 void ManualRoute::Run() {
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   const RouteOptionsScope options(net_, wasRouted_);
   if (!PlaceWay()) {
     AbandonUndoGroup();

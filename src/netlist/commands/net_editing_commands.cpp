@@ -137,8 +137,7 @@ void AddNetsCommand() {
     if (name.empty()) {
       Beep();
     } else if (bool isSure; FindNetByWholeName(name, &isSure) && isSure) {
-      Beep();
-      ShowStopMessage("Net " + Quoted(name) + " already exists!");
+      ShowNetExistsMessage(name);
     } else {
       CreateNet(name);
     }

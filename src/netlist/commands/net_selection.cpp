@@ -28,7 +28,7 @@ void SelectCopperFromPoints(const char* undoName, bool followContacts) {
     BeginUndoGroup(undoName);
     DeselectBeforeSelecting();
     ClearStatusTexts();
-    const ValueScope recording(UndoRecordingOn, true);
+    const UndoRecordingScope recording;
     const AbortAside once;  // Escape ends this search, not the command
     const BusyCursor busy;
     ProbePoint(LastClick.X, LastClick.Y, GetCurrentLayer(),
@@ -50,7 +50,7 @@ void ToggleNetSelectionCommand() {
   for (Net* net = nullptr; PromptSelectConnectionLoop(net);) {
     BeginUndoGroup("Toggle " + net->Name);
     DeselectBeforeSelecting();
-    const ValueScope recording(UndoRecordingOn, true);
+    const UndoRecordingScope recording;
     ToggleNetSelection(net);
   }
 }

@@ -4,7 +4,6 @@
 #include "boarddb/board.h"
 #include "boarddb/net.h"
 #include "boarddb/recorders.h"
-#include "common/value_scope.h"
 #include "edit/net_choice.h"
 #include "netlist/plane_connections.h"
 
@@ -19,7 +18,7 @@ void ChangePlaneOfNet(const char* undoName, Change change) {
   Net* net = nullptr;
   if (!PromptForNet(net)) return;
   const int layer = GetNetPlaneLayer(net), style = GetNetPlaneStyle(net);
-  const ValueScope recording(UndoRecordingOn, true);
+  const UndoRecordingScope recording;
   change(net);
   RecordPlaneStyleChange(RecordKind::Net, net, GetNetPlaneStyle(net), style);
   RecordLayerChange(RecordKind::Net, net, GetNetPlaneLayer(net), layer);

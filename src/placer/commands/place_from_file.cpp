@@ -5,6 +5,7 @@
 #include <optional>
 #include <sstream>
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -80,31 +81,40 @@ std::optional<PlaceLine> ReadPlace(const std::string& line) {
 class WaitingComponents {
  public:
   WaitingComponents() {
-    ForEachComponent([this](Component* c) { waiting_.emplace_back(GetComponentDesignatorText(c), c); });
+    ForEachComponent([this](Component* c) {
+      const std::string name = GetComponentDesignatorText(c);
+      waiting_[BeginningOf(name)].emplace_back(name, c);
+    });
   }
 
   Component* Take(const std::string& designator) {
-    if (designator.empty()) return nullptr;
-    if (Component* found = TakeFirst([&](const std::string& name) { return name == designator; })) return found;
+    const auto place = waiting_.find(BeginningOf(designator));
+    if (designator.empty() || place == waiting_.end()) return nullptr;
+    Named& alike = place->second;
+    if (Component* found = TakeFirst(alike, [&](const std::string& name) { return name == designator; })) return found;
     const std::string upper = UpperCase(designator);
-    if (Component* found = TakeFirst([&](const std::string& name) { return UpperCase(name) == upper; })) return found;
-    return TakeFirst([&](const std::string& name) {
+    if (Component* found = TakeFirst(alike, [&](const std::string& name) { return UpperCase(name) == upper; }))
+      return found;
+    return TakeFirst(alike, [&](const std::string& name) {
       return TextLength(name) > shortName && TrimBlanks(CutText(name, shortName)) == designator;
     });
   }
 
  private:
+  using Named = std::vector<std::pair<std::string, Component*>>;
+
+  static std::string BeginningOf(const std::string& name) { return UpperCase(TrimBlanks(CutText(name, shortName))); }
+
   template <class Matches>
-  Component* TakeFirst(Matches matches) {
-    const auto found =
-        std::find_if(waiting_.begin(), waiting_.end(), [&](const auto& each) { return matches(each.first); });
-    if (found == waiting_.end()) return nullptr;
+  static Component* TakeFirst(Named& alike, Matches matches) {
+    const auto found = std::find_if(alike.begin(), alike.end(), [&](const auto& each) { return matches(each.first); });
+    if (found == alike.end()) return nullptr;
     Component* const component = found->second;
-    waiting_.erase(found);
+    alike.erase(found);
     return component;
   }
 
-  std::vector<std::pair<std::string, Component*>> waiting_;
+  std::unordered_map<std::string, Named> waiting_;  // by what the plain form leaves of their names
 };
 
 }  // namespace
