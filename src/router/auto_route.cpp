@@ -145,10 +145,6 @@ void SaveRoutedBoard() {
   SaveBoardWithLog(SavedBoardFileName(GetRouterSettings().ResultsFileName), FormOfBoardFile());
 }
 
-}  // namespace
-
-namespace {
-
 void RunPassesWithMemory() {
   try {
     RunPasses();

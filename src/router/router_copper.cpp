@@ -115,10 +115,6 @@ bool IsPadSiteClear(Length x, Length y) {
   return IsSiteClear(x, y, {MultiLayer, MultiLayer}, GetDesignRuleSettings().PadClearance);
 }
 
-bool IsViaSiteClearOnPair(Length x, Length y) {
-  return IsViaSiteClear(x, y, routeRun.HorizontalLayer, routeRun.VerticalLayer);
-}
-
 namespace {
 
 void Count(int CopperCounts::*kind) {
@@ -179,10 +175,6 @@ Via* AddRouterVia(Length x, Length y, int layerA, int layerB) {
   SetViaConnection(via, GetCurrentConnection());
   Finish(via, &CopperCounts::Vias);
   return via;
-}
-
-Via* AddRouterViaOnPair(Length x, Length y) {
-  return AddRouterVia(x, y, routeRun.HorizontalLayer, routeRun.VerticalLayer);
 }
 
 Pad* AddRouterPad(Length x, Length y, int planeCode) {

@@ -13,8 +13,7 @@ bool AreViasAllowed();  // by the router settings
 // Whether there is room. After an abort the answer is no, also when it comes while they let events in.
 bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer);
 bool IsViaSiteClear(Length x, Length y, int layerA, int layerB);
-bool IsPadSiteClear(Length x, Length y);        // for a pad as AddRouterPad makes it
-bool IsViaSiteClearOnPair(Length x, Length y);  // between the layers of the pair being tried
+bool IsPadSiteClear(Length x, Length y);  // for a pad as AddRouterPad makes it
 
 // What was in the way when there was no room: the last such primitive.
 extern PrimitiveHeader* HitPrimitive;
@@ -36,7 +35,6 @@ bool MeetsOtherHole(Length x, Length y);  // the hole of a new via
 // they add nothing. A track also completes the connection, even one without length.
 Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer);
 Via* AddRouterVia(Length x, Length y, int layerA, int layerB);
-Via* AddRouterViaOnPair(Length x, Length y);
 Pad* AddRouterPad(Length x, Length y, int planeCode);
 Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer);
 
