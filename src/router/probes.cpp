@@ -195,7 +195,7 @@ Path ConnectPadToPoint(const ProbeList& list, WorldPoint point) {
   Path path;
   for (const PathSegment& s : list.Segments) {
     path.push_back(s);
-    if (!PointNearSegment(point.X, point.Y, s.X1, s.Y1, s.X2, s.Y2, 1)) continue;
+    if (!PointNearSegment(point.X, point.Y, s.X1, s.Y1, s.X2, s.Y2, 20)) continue;  // it was rounded
     path.back().X2 = point.X;
     path.back().Y2 = point.Y;
     break;
