@@ -134,8 +134,8 @@ void FileNewCommand() {
   MarkBoardReady();
   ZoomToBoard();
   // From so far away no grid can be seen; Zoom Last leads back there.
-  constexpr Length low = newBoardStart - Mil(10000), high = newBoardStart + Mil(10000);
-  ZoomToArea(low, low, high, high);
+  const Length half = ToLength(std::min(double(Mil(10000)), 15 * GetVisibleGrid2()));
+  ZoomToArea(newBoardStart - half, newBoardStart - half, newBoardStart + half, newBoardStart + half);
 }
 
 void FileOpenCommand() {

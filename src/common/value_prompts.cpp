@@ -37,8 +37,11 @@ std::string ChosenText(std::string_view menuName, double present) {
 
 template <class Value, class Limit>
 bool Held(bool entered, Value& value, Limit min, Limit max) {
-  if (entered) value = std::clamp(value, Value(min), Value(max));
-  return entered;
+  if (!entered) return false;
+  const Value held = std::clamp(value, Value(min), Value(max));
+  if (held != value) Beep();
+  value = held;
+  return true;
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "clearance/spatial_index.h"
 #include "common/messages.h"
 #include "geometry/angles.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -70,12 +71,15 @@ std::vector<Pad> CollectTouchedPads() {
   return pads;
 }
 
+bool IsSamePlace(WorldPoint a, WorldPoint b) { return Distance(a.X, a.Y, b.X, b.Y) <= 20; }
+
 Connection* FindOtherViaUser(const Via* via) {
+  const WorldPoint centre{via->X, via->Y};
   std::vector<const Track*> ending;
   for (const PrimitiveHeader* near : QueryIndexWithShape(CircleShape(via->X, via->Y, 1, MultiLayer), false)) {
     if (near->Kind != RecordKind::Track || near->Net != via->Net) continue;
     const Track* track = static_cast<const Track*>(near);
-    const bool endsHere = (track->X1 == via->X && track->Y1 == via->Y) || (track->X2 == via->X && track->Y2 == via->Y);
+    const bool endsHere = IsSamePlace({track->X1, track->Y1}, centre) || IsSamePlace({track->X2, track->Y2}, centre);
     if (!endsHere || !IsLinked(track->Connection) || track->Connection == via->Connection) continue;
     for (const Track* other : ending)
       if (other->Connection == track->Connection && other->Layer != track->Layer) return track->Connection;

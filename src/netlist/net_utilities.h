@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "geometry/types.h"
 
 namespace kdx {
 
@@ -24,5 +25,9 @@ std::vector<Pad> CollectTouchedPads();
 // Another connection of the net whose tracks change layers in the via; null when there is none. The via must then stay
 // when the connection goes that it was made for.
 Connection* FindOtherViaUser(const Via* via);
+
+// Whether what ends here is joined there. Where the grid is no whole number of units, two runs of the router lay the
+// same place a unit or two apart.
+bool IsSamePlace(WorldPoint a, WorldPoint b);
 
 }  // namespace kdx

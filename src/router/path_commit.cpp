@@ -13,6 +13,7 @@
 #include "clearance/spatial_index.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
+#include "netlist/net_utilities.h"
 #include "router/grid_run.h"
 #include "router/router_copper.h"
 
@@ -24,7 +25,7 @@ namespace {
 bool ChangesLayersHere(const PrimitiveHeader* copper, Length x, Length y, int first, int last) {
   if (copper->Kind == RecordKind::Via) {
     const Via* via = static_cast<const Via*>(copper);
-    return via->X == x && via->Y == y && GetViaFirstLayer(via) <= first && GetViaLastLayer(via) >= last;
+    return IsSamePlace({via->X, via->Y}, {x, y}) && GetViaFirstLayer(via) <= first && GetViaLastLayer(via) >= last;
   }
   if (copper->Kind != RecordKind::Pad || copper->Layer != MultiLayer) return false;
   const Pad* pad = static_cast<const Pad*>(copper);

@@ -18,6 +18,7 @@
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "geometry/distances.h"
+#include "netlist/net_utilities.h"
 #include "router/route_run.h"
 
 namespace kdx {
@@ -83,7 +84,7 @@ bool MeetsOtherHole(Length x, Length y) {
   const Real own = NetViaHole() * 0.5;
   for (const PrimitiveHeader* near : QueryIndexWithShape(CircleShape(x, y, own, MultiLayer), false, holeDistance)) {
     const Circle hole = GetHole(near);
-    if (hole.Radius > 0 && (hole.X != x || hole.Y != y) &&
+    if (hole.Radius > 0 && !IsSamePlace({ToLength(hole.X), ToLength(hole.Y)}, {x, y}) &&
         CirclesOverlap(x, y, hole.X, hole.Y, own, hole.Radius + holeDistance))
       return true;
   }

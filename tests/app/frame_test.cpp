@@ -260,18 +260,21 @@ TEST_F(Frame, AClickMakesTheBoardOfItsWindowTheCurrentOne) {
   }
 }
 
-TEST_F(Frame, ANewBoardShowsItsGrid) {
-  const Canvas& canvas = New().GetCanvas();
+bool ShowsAnything(BoardWindow& window) {
+  const Canvas& canvas = window.GetCanvas();
   const auto* const end = canvas.Data() + canvas.Width() * canvas.Height();
-  EXPECT_LT(std::count(canvas.Data(), end, 0xff000000u), end - canvas.Data());
+  return std::count(canvas.Data(), end, 0xff000000u) < end - canvas.Data();
 }
+
+TEST_F(Frame, ANewBoardShowsItsGrid) { EXPECT_TRUE(ShowsAnything(New())); }
 
 TEST_F(Frame, MillimetresAndTheirGridsGoOnToTheNextBoard) {
   New();
   EXPECT_TRUE(IsDisplayImperial());
   SetSnapGridImperial(false);
   SetSnapGrid(Mil(1000 / 25.4));
-  New();
+  SetVisibleGrid2(Mil(2500 / 25.4));
+  EXPECT_TRUE(ShowsAnything(New())) << "the grid";
   EXPECT_FALSE(IsDisplayImperial() || IsSnapGridImperial());
   EXPECT_EQ(GetSnapGrid(), Mil(1000 / 25.4));
 }

@@ -107,8 +107,10 @@ TEST(ValuePrompts, FromTheMenuOrTyped) {
     dialog.Type(101, "2000mil");
     dialog.Click(1);
   });
+  const int beeps = CountBeeps();
   EXPECT_TRUE(PopupSnapGrid(grid, inMil));
   EXPECT_EQ(grid, Mil(1000));
+  EXPECT_EQ(CountBeeps(), beeps + 1) << "it is not what was typed";
   EXPECT_TRUE(inMil);
 
   double angle = 45;

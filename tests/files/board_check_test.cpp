@@ -92,6 +92,7 @@ TEST(BoardCheck, ComponentsMoveAsAWhole) {
   EXPECT_EQ(component->BoxX1, 0);
   ASSERT_TRUE(WriteTextBoardFile(TestPath("repaired.pcb")));
   TestBoard again;
+  SetBoardFileName(TestPath("repaired.pcb"));
   ASSERT_TRUE(ReadTextBoardFile(TestPath("repaired.pcb"), 9).Read);
   EXPECT_EQ(CheckAndRepairBoard(), NothingRepaired) << "the file cuts off what is finer than 10 units";
   size_t pairs = 0;

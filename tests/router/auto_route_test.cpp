@@ -146,10 +146,11 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
   std::vector<Connection*> routes;
   ForEachConnection([&](Connection* connection) { routes.push_back(connection); });
   ASSERT_EQ(routes.size(), 2u);
-  const auto route = [](Connection* connection) {
+  const auto route = [&](Connection* connection) {
     SetCurrentConnection(connection);
-    AddRouterTrack(Mil(1500), Mil(1500), Mil(1600), Mil(1500), TopLayer);
-    AddRouterTrack(Mil(1500), Mil(1500), Mil(1500), Mil(1600), BottomLayer);
+    const Length at = Mil(1500) + (connection == routes[1] ? 2 : 0);  // as another run may round it
+    AddRouterTrack(at, at, Mil(1600), at, TopLayer);
+    AddRouterTrack(at, at, at, Mil(1600), BottomLayer);
   };
   const CurrentNetScope net;
   route(routes[0]);
