@@ -297,6 +297,9 @@ TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   const std::optional<WorldBox> box = ComputeSelectionExtents();
   RunOneAct(37, 0);
   EXPECT_EQ(ComputeSelectionExtents(), box);
+  ClearBoardModified();
+  RunCommand(37, 0);
+  EXPECT_TRUE(IsBoardModified());
   Arc* const flat = PlaceArc(Mil(1300), Mil(900), Mil(1200), 175, 185, Mil(10));
   SelectPrimitive(flat);
   RefreshCommand();

@@ -126,6 +126,22 @@ TEST_F(RuleCheck, ComponentsMayStandAsNearAsTheirClearance) {
   }
 }
 
+TEST_F(RuleCheck, ComponentsMayStandBackToBack) {
+  Component* const parts[] = {PlacePart("U1", 1000, 1000, 0), PlacePart("U2", 1000, 1000, 0)};
+  for (Component* part : parts) {
+    SetPadName(PlacePad(part->X, part->Y, part, TopLayer), "1");
+    ComputeComponentBox(part);
+  }
+  const auto collide = [] {
+    return std::ranges::any_of(Check("(\nA\nU1-1\nU2-1\n)\n"),
+                               [](const std::string& line) { return line.starts_with("间距错误"); });
+  };
+  EXPECT_TRUE(collide());
+  SetComponentLayer(parts[1], BottomLayer);
+  parts[1]->Pads->Layer = BottomLayer;
+  EXPECT_FALSE(collide());
+}
+
 TEST_F(RuleCheck, AShortIsReportedWhereItIs) {
   GetDesignRuleSettings().ComponentClearances = false;
   const Component *const u1 = PlacePart("U1", 1000, 1000, 2), *const u2 = PlacePart("U2", 1000, 2000, 2);

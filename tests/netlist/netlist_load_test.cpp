@@ -204,11 +204,12 @@ TEST_F(NetlistLoad, AChangedPatternTakesThePlaceOfTheOldOne) {
   ASSERT_TRUE(Load(Part("R1", "SIP3") + Part("R2", "SIP2") + "(\nA\nR1-1\nR2-2\n)\n"));
   Component* const r1 = FindComponentByDesignator("R1");
   MoveComponentTo(r1, Mil(3000), Mil(2000));
-  ASSERT_TRUE(Load(Part("R1", "SIP2") + Part("R2", "GONE") + "(\nA\nR1-1\nR2-2\n)\n"));
+  ASSERT_TRUE(Load(Part("R1", "SIP2") + Part("R2", "GONE", "4k7") + "(\nA\nR1-1\nR2-2\n)\n"));
   Component* const changed = FindComponentByDesignator("R1");
   EXPECT_EQ(CountList(changed->Pads), 2);
   EXPECT_EQ(changed->X, Mil(3000));
   EXPECT_EQ(Pins("A"), "R1-1 R2-2") << "a part whose new pattern no library has stays as it was";
+  EXPECT_EQ(FindComponentByDesignator("R2")->Comment->Text, "4k7") << "but for its value";
 }
 
 TEST_F(NetlistLoad, DamagedFilesChangeNothingAndNameTheLine) {

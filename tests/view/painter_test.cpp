@@ -150,6 +150,26 @@ TEST_F(PainterTest, HiddenKindsAndLayersDoNotShow) {
   FreePolygon(polygon);
 }
 
+TEST_F(PainterTest, HiddenTextsOfComponentsDoNotShow) {
+  TestBoard board;
+  Component* const part = NameComponent(PlaceComponent(Mil(150), Mil(50), 1), "U1");
+  TextString text;
+  text.X = Mil(50);
+  text.Y = Mil(20);
+  text.Text = "10k";
+  text.Layer = TopOverlayLayer;
+  SetComponentComment(part, NewString(text));
+  UpdateStringBox(part->Comment);
+  HideDesignator(part);
+  Picture picture({0, 0, Mil(200), Mil(100)}, 200, 100);
+  for (const bool shown : {true, false}) {
+    part->ShowComment = shown;
+    ComputeComponentBox(part);
+    picture.Paint();
+    EXPECT_EQ(picture.CountOf(GetLayerColour(TopOverlayLayer)) > 0, shown);
+  }
+}
+
 TEST_F(PainterTest, TheCurrentLayerLiesOnTop) {
   TestBoard board;
   PlaceTrack(0, Mil(50), Mil(200), Mil(50), TopLayer, Mil(40));
