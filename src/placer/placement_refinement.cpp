@@ -192,7 +192,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   }
   if (isUntangled && !outcomes.empty()) {
     const double before = CostOfRoutes(units, task, [] { return true; });
-    for (int stage = 0; stage < stages; ++stage) {
+    for (int stage = 0; stage < stages && before > 0; ++stage) {
       const int goOn = std::min(std::max(searchesAtOnce >> stage, fewestGoOn), int(outcomes.size()));
       outcomes = runSearches([&](int number) {
         return Untangle(outcomes[number % goOn], task, stage, unsigned(searchesAtOnce * stage + number + 1),
