@@ -121,6 +121,7 @@ TEST(AutoRoute, ARunThatLeavesMoreOpenIsTakenBack) {
   ASSERT_EQ(CountOpenConnections(), 0);
   const BoardImage before = TakeBoardImage();
   GetRouterSettings().PassMitre = true;
+  GetRouterSettings().LogFileName = TestPath("lost.LOG");
   std::vector<Track*> lost;
   routeRunSlots.Refresh = [&] {
     if (routeRun.Pass != MitrePass || !lost.empty()) return;
@@ -134,6 +135,18 @@ TEST(AutoRoute, ARunThatLeavesMoreOpenIsTakenBack) {
   EXPECT_FALSE(lost.empty());
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   EXPECT_TRUE(IsUndoStackEmpty());
+  EXPECT_NE(ReadBytes(GetRouterSettings().LogFileName).find("taken back"), std::string::npos);
+}
+
+TEST(AutoRoute, ConnectionsThatWereMissingAreNoLoss) {
+  const CrossedRows board(2);
+  GetRouterSettings().PassPreRoute = true;
+  for (const int x : {500, 2000, 5000}) PlaceTrack(Mil(x), Mil(500), Mil(x), Mil(3000), KeepOutLayer);
+  for (Net* net : board.nets) RemoveConnection(net->Connections);
+  const Net* const late = PlaceNet("LATE", {PlacePad(Mil(1000), Mil(2000)), PlacePad(Mil(1500), Mil(2500))});
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 2) << "beyond the wall";
+  EXPECT_TRUE(IsConnectionRouted(late->Connections));
 }
 
 // A via that two routes of a net share goes with the last of them, also when that one was open before.
