@@ -184,7 +184,8 @@ void PaintComponentBody(const Component* component, int mode) {
 void PaintComponentPads(const Components& components) {
   if (Options->DisplayModePads == DisplayHidden) return;
   const int current = GetCurrentLayer();
-  const int under = current == TopLayer ? BottomLayer : current == BottomLayer ? TopLayer : 0;
+  const bool bottomMask = current == BottomPasteLayer || current == BottomSolderLayer;  // stays above all pads
+  const int under = current == BottomLayer ? TopLayer : bottomMask ? 0 : BottomLayer;
   Pads covered, others, pads;
   for (const Component* component : components)
     ForEachIn(FirstComponentPad(component), [&](const Pad* pad) {

@@ -257,7 +257,7 @@ TEST_F(PainterTest, APadBehindAnotherOneShowsNoTexts) {
   Pad* const top = place(TopLayer);
   Pad* const bottom = place(BottomLayer);
   Picture picture({0, 0, Mil(100), Mil(100)}, 100, 100);
-  for (const auto& [layer, behind] : {std::pair(TopLayer, bottom), {BottomLayer, top}}) {
+  for (const auto& [layer, behind] : {std::pair<int, Pad*>(TopLayer, bottom), {BottomLayer, top}, {2, bottom}}) {
     SetCurrentLayer(layer);
     top->Name = bottom->Name = "1";
     picture.Paint();
