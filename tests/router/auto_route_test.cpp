@@ -5,8 +5,10 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/pool.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
+#include "platform/dialog.h"
 #include "routed_board.h"
 #include "router/grid_run.h"
 #include "router/route_changes.h"
@@ -147,6 +149,21 @@ TEST(AutoRoute, ConnectionsThatWereMissingAreNoLoss) {
   AutoRouteAll();
   EXPECT_EQ(CountOpenConnections(), 2) << "beyond the wall";
   EXPECT_TRUE(IsConnectionRouted(late->Connections));
+}
+
+// What was routed stays, and no step of the history is left over.
+TEST(AutoRoute, ARunWithoutMemoryEndsLikeOneThatWasStopped) {
+  for (const int records : {0, 1, 7, 20}) {
+    const CrossedRows board(6);
+    ScriptDialog("OK_STOP", ButtonOk);  // "Out Of Memory"
+    LimitRecordMemory(records);
+    AutoRouteAll();
+    LimitRecordMemory(-1);
+    EXPECT_TRUE(OperationAborted) << records;
+    OperationAborted = false;
+    EXPECT_TRUE(IsUndoStackEmpty());
+    ExpectSoundRoutes();
+  }
 }
 
 // A via that two routes of a net share goes with the last of them, also when that one was open before.
