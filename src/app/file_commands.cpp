@@ -43,6 +43,7 @@ void KeepMillimetres(const Board& before) {
   board.DisplayImperial = false;
   board.SnapGrid = before.SnapGrid;
   board.SnapGridImperial = before.SnapGridImperial;
+  board.ComponentGrid = before.ComponentGrid;
   board.VisibleGrid1 = before.VisibleGrid1;
   board.VisibleGrid1Imperial = before.VisibleGrid1Imperial;
   board.VisibleGrid2 = before.VisibleGrid2;

@@ -45,12 +45,14 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
     }
   }
 
-  const auto takePad = [this](const Pad* pad) {
+  // On large boards a neck between two holes may be narrower than a square, and still there.
+  const Real narrowing = (size_ - smallestSquare) / 2;
+  const auto takePad = [=, this](const Pad* pad) {
     if (!IsProxyPad(pad) && GetPadShapeOnLayer(pad, plane_) != ReliefShape)
-      TakeDisc(pad->X, pad->Y, GetPadMinSizeOnLayer(pad, plane_) / 2.0);
+      TakeDisc(pad->X, pad->Y, GetPadMinSizeOnLayer(pad, plane_) / 2.0 - narrowing);
   };
-  const auto takeVia = [this](const Via* via) {
-    if (!IsBlindVia(via)) TakeDisc(via->X, via->Y, GetViaSizeOnLayer(via, plane_) / 2.0);
+  const auto takeVia = [=, this](const Via* via) {
+    if (!IsBlindVia(via)) TakeDisc(via->X, via->Y, GetViaSizeOnLayer(via, plane_) / 2.0 - narrowing);
   };
   ForEachPad(takePad);
   ForEachOwnedPad(takePad);
@@ -132,7 +134,7 @@ int PlaneCopper::RootOf(int piece) const {
 
 int PlaneCopper::PieceAt(const Pad& pad) {
   const bool isRelief = GetPadShapeOnLayer(&pad, plane_) == ReliefShape;
-  const Real reach = pad.HoleSize / 2.0 + (isRelief ? Real(pad.PlaneClearance) + pad.ReliefAirGap : 0) + size_;
+  const Real reach = pad.HoleSize / 2.0 + (isRelief ? Real(pad.PlaneClearance) + pad.ReliefAirGap : 0) + smallestSquare;
   int piece = 0;
   for (Real angle = 45; angle < 360; angle += isRelief ? 90 : 45) {  // of the spokes
     const Point at = PointOnCircle(pad.X, pad.Y, reach, angle);

@@ -42,7 +42,7 @@ std::string WithEscapes(std::string_view text) {
     while (length < text.size() && (text[length] & 0xC0) == 0x80) ++length;
     const std::string_view character = text.substr(0, length);
     text.remove_prefix(length);
-    if (TextLength(character) <= 2 || length == 4) {
+    if (TextLength(character) <= 2 || length > 3) {
       escaped += character;
       continue;
     }

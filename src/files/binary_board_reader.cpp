@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <type_traits>
 
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
@@ -15,6 +16,7 @@
 #include "common/names.h"
 #include "common/progress.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/binary_board.h"
 #include "files/binary_words.h"
 #include "files/board_check.h"
@@ -96,6 +98,7 @@ class BinaryBoardReader {
   bool IsGood() const { return words_.IsGood(); }
 
   bool HasBoardRecord = false;
+  bool HasDamagedRecords = false;  // they were brought into range
 
  private:
   bool Has(int since) const { return version_ >= since; }
@@ -122,7 +125,7 @@ class BinaryBoardReader {
     return {.Net = attributes_[NetAttribute] & 0xFFFF, .Polygon = attributes_[PolygonAttribute] & 0xFFFF};
   }
   template <typename T>
-  T* Make(T* (*construct)(const T&), const T& image);
+  T* Make(T* (*construct)(const T&), T image);
 
   bool ReadPrimitives(std::string_view label);
   void ReadTrack(char direction);
@@ -142,6 +145,7 @@ class BinaryBoardReader {
   const int version_;
   BinaryAttributes attributes_ = StartAttributes();
   BoardLoader loader_;
+  bool isMember_ = false;  // of a component, which may reach over the edge of the board, or of a polygon
   std::vector<std::pair<Component*, WorldBox>> componentBoxes_;
 };
 
@@ -177,8 +181,13 @@ void BinaryBoardReader::BeginRecord(PrimitiveHeader& image) {
 }
 
 template <typename T>
-T* BinaryBoardReader::Make(T* (*construct)(const T&), const T& image) {
-  return MakeRecordRead(construct, image, words_.IsGood());
+T* BinaryBoardReader::Make(T* (*construct)(const T&), T image) {
+  // Older boards are checked as a whole afterwards.
+  if constexpr (!std::is_same_v<T, Component>)
+    if (Has(V200)) HasDamagedRecords |= isMember_ ? HoldMemberToRange(image) : HoldToRange(image);
+  T* const record = MakeRecordRead(construct, image, words_.IsGood());
+  HasDamagedRecords |= Has(V200) && HasReplacedCodes(record);
+  return record;
 }
 
 void BinaryBoardReader::ReadTrack(char direction) {
@@ -328,6 +337,7 @@ void BinaryBoardReader::ReadPolygon() {
     for (int i = 0; i <= lastVertex && words_.IsGood(); ++i)
       if (Flag()) arcs.push_back(i);
   KeepReplacedCodes(nullptr);
+  const ValueScope members(isMember_, true);
   for (int vertex : arcs) {
     LinkNumbers arcNumbers;
     if (!RecordFollows()) words_.Fail();
@@ -382,6 +392,7 @@ void BinaryBoardReader::ReadComponent() {
   }
   Component* component = Make(NewComponent, image);
   if (!component) return;
+  const ValueScope members(isMember_, true);
   for (auto setText : {SetComponentDesignator, SetComponentComment}) {
     if (!RecordFollows()) words_.Fail();
     setText(component, ReadString());
@@ -432,6 +443,7 @@ void BinaryBoardReader::ReadNet() {
   SetNetName(net, words_.Text(20));
   net->TrackWidth = Coordinate();
   net->ViaSize = Coordinate();
+  if (Has(V200)) HoldToRange(*net);
   net->Topology = static_cast<std::uint8_t>(LegalTopology(words_.Word()));
   net->Priority = static_cast<std::uint8_t>(LegalPriority(words_.Word()));
   loader_.BeginNet(net);
@@ -528,7 +540,7 @@ BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int binaryVer
   reader.ReadSections();
   CheckSettingsBlocks();
   if (version < V270 && reader.IsGood()) OfferRotationUpdate();
-  if (version >= V200 && reader.IsGood() && HoldBoardToRange()) {
+  if (reader.IsGood() && reader.HasDamagedRecords) {
     ShowFileCorruptionMessage();
     CurrentBoard->Saved.Stamp = {};  // the file is not replaced unasked
   }

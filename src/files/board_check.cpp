@@ -239,12 +239,12 @@ CheckResult BoardCheck::Run() {
 
 }  // namespace
 
-void HoldMemberToRange(TextString& member) { Repair(member, false); }
-void HoldMemberToRange(Track& member) { Repair(member, false); }
-void HoldMemberToRange(Arc& member) { Repair(member, false); }
-void HoldMemberToRange(Fill& member) { Repair(member, false); }
-void HoldMemberToRange(Via& member) { Repair(member, false); }
-void HoldMemberToRange(Pad& member) { Repair(member, false); }
+bool HoldMemberToRange(TextString& member) { return Repair(member, false); }
+bool HoldMemberToRange(Track& member) { return Repair(member, false); }
+bool HoldMemberToRange(Arc& member) { return Repair(member, false); }
+bool HoldMemberToRange(Fill& member) { return Repair(member, false); }
+bool HoldMemberToRange(Via& member) { return Repair(member, false); }
+bool HoldMemberToRange(Pad& member) { return Repair(member, false); }
 void HoldToRange(Net& net) { Repair(net, false); }
 void HoldToRange(PadType& type) {
   for (Length* size :
@@ -253,11 +253,12 @@ void HoldToRange(PadType& type) {
   Hold(type.HoleSize, 0, Mil(1000), 0);
 }
 
-void HoldToRange(Track& track) { Repair(track, true); }
-void HoldToRange(Arc& arc) { Repair(arc, true); }
-void HoldToRange(Fill& fill) { Repair(fill, true); }
-void HoldToRange(Via& via) { Repair(via, true); }
-void HoldToRange(Pad& pad) { Repair(pad, true); }
+bool HoldToRange(TextString& text) { return Repair(text, true); }
+bool HoldToRange(Track& track) { return Repair(track, true); }
+bool HoldToRange(Arc& arc) { return Repair(arc, true); }
+bool HoldToRange(Fill& fill) { return Repair(fill, true); }
+bool HoldToRange(Via& via) { return Repair(via, true); }
+bool HoldToRange(Pad& pad) { return Repair(pad, true); }
 
 void CheckBoardSettings() {
   Board* board = CurrentBoard;
@@ -286,6 +287,6 @@ CheckResult RunCheck(bool isLogged) {
 }  // namespace
 
 CheckResult CheckAndRepairBoard() { return RunCheck(true); }
-bool HoldBoardToRange() { return RunCheck(false) == RecordsRepaired; }
+void HoldBoardToRange() { RunCheck(false); }
 
 }  // namespace kdx

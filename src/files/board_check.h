@@ -8,18 +8,20 @@ namespace kdx {
 struct PadType;
 
 // Brings the sizes and angles of a primitive that lies in a component into their range. Places are not looked at.
-void HoldMemberToRange(TextString& member);
-void HoldMemberToRange(Track& member);
-void HoldMemberToRange(Arc& member);
-void HoldMemberToRange(Fill& member);
-void HoldMemberToRange(Via& member);
-void HoldMemberToRange(Pad& member);
+// Whether anything was out of range.
+bool HoldMemberToRange(TextString& member);
+bool HoldMemberToRange(Track& member);
+bool HoldMemberToRange(Arc& member);
+bool HoldMemberToRange(Fill& member);
+bool HoldMemberToRange(Via& member);
+bool HoldMemberToRange(Pad& member);
 // The same for one that lies on the board itself, and its place.
-void HoldToRange(Track& track);
-void HoldToRange(Arc& arc);
-void HoldToRange(Fill& fill);
-void HoldToRange(Via& via);
-void HoldToRange(Pad& pad);
+bool HoldToRange(TextString& text);
+bool HoldToRange(Track& track);
+bool HoldToRange(Arc& arc);
+bool HoldToRange(Fill& fill);
+bool HoldToRange(Via& via);
+bool HoldToRange(Pad& pad);
 
 void HoldToRange(PadType& type);
 void HoldToRange(Net& net);  // the widths that it is routed with
@@ -33,7 +35,7 @@ enum CheckResult { NothingRepaired = 0, RecordsRepaired = 1, NetlistDamaged = 3 
 // component, and writes what it changed into a log beside the board file, which it shows. Always runs to its end.
 CheckResult CheckAndRepairBoard();
 
-// The same without a word, for boards of other programs. Whether a record had to be repaired.
-bool HoldBoardToRange();
+// The same without a word, for boards of other programs.
+void HoldBoardToRange();
 
 }  // namespace kdx

@@ -252,7 +252,7 @@ bool Convert(const OldFormat& format, const std::string& oldFileName, const std:
     OldRecords records(*bytes, pattern.firstRecord);
     for (int left = pattern.count; left > 0 && !records.IsCut(); --left) format.convert(records, writer);
     if (records.IsCut()) {
-      SetIoResult(IoReadError);
+      SetIoResult(IoReadError, oldFileName);
     } else if (writer.Count() > 0 && !library.Add(NewNameIn(library, pattern.name), writer.Count(), writer.Body())) {
       ShowLibraryFullMessage();
       break;

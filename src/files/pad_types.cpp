@@ -63,7 +63,7 @@ class PadTypeReader {
   int ReadNumber() {
     if (PendingIoResult()) return 0;
     while (!file_.AtEnd() && static_cast<unsigned char>(file_.PeekCharacter()) <= ' ') file_.ReadCharacter();
-    if (file_.AtEnd()) SetIoResult(IoBadNumber);
+    if (file_.AtEnd()) SetIoResult(IoBadNumber, fileAtFault);
     return file_.ReadInteger();
   }
 

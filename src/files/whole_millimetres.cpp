@@ -8,17 +8,18 @@
 #include "boarddb/fields.h"
 #include "boarddb/lists.h"
 #include "boarddb/walks.h"
+#include "common/lengths.h"
 
 namespace kdx {
 namespace {
 
 // The whole micrometre, counted from `origin`, of which `cut` is what a text file keeps; else `cut`.
 Length WholeMicrometre(Length cut, Length origin) {
-  constexpr Length lost = 10;  // less than this, towards 0
-  const double middle = double(cut) - origin + (cut < 0 ? -lost : lost) / 2;
+  // Less than a step was lost, towards 0.
+  const double middle = double(cut) - origin + (cut < 0 ? -textFileStep : textFileStep) / 2;
   const Length whole = HoldToBoard(origin + MmToRealUnits(std::nearbyint(RealUnitsToMm(middle) * 1000) / 1000));
   const Length more = cut < 0 ? cut - whole : whole - cut;
-  return more > 0 && more <= lost ? whole : cut;
+  return more > 0 && more < textFileStep ? whole : cut;
 }
 
 class Restorer {

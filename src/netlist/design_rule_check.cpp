@@ -34,6 +34,7 @@
 #include "common/texts.h"
 #include "geometry/distances.h"
 #include "netlist/net_faults.h"
+#include "netlist/net_parts.h"
 #include "netlist/netlist_pins.h"
 
 namespace kdx {
@@ -391,23 +392,27 @@ class NetlistCheck {
 
   static std::vector<Pad*> FindCutOffPads(const std::vector<Pad*>& pads, PlaneCopper& copper) {
     for (const Pad* pad : pads) copper.PieceAt(*pad);  // joins what meets at it
-    std::unordered_map<const PrimitiveHeader*, int> pieces;
-    std::map<int, int> sizes;
-    for (const Pad* pad : pads) ++sizes[pieces[pad] = copper.PieceAt(*pad)];
-    std::vector<Pad*> cutOff;
-    if (sizes.size() < 2 && !sizes.contains(0)) return cutOff;
-    const std::optional<int> largest = FindLargest(sizes);
+    PadGroups joined;
+    std::map<int, const Pad*> firstOf;  // each piece
+    for (const Pad* pad : pads)
+      if (const int piece = copper.PieceAt(*pad)) joined.Join(firstOf.try_emplace(piece, pad).first->second, pad);
+    const auto isWithFirst = [&](const Pad* pad) { return joined.Of(pad) == joined.Of(pads[0]); };
+    if (std::ranges::all_of(pads, isWithFirst)) return {};
+
+    std::unordered_set<const PrimitiveHeader*> open(pads.begin(), pads.end());  // whose tracks were not followed yet
     for (Pad* pad : pads) {
-      const int own = pieces[pad];
-      if (own && own == largest) continue;
+      if (open.erase(pad) == 0) continue;
       const HitList reached = TouchSearchFromPad(pad, {.FollowContacts = true, .PassOverPlanes = true});
-      const bool isJoined = std::ranges::any_of(reached, [&](const PrimitiveHeader* other) {
-        const auto found = pieces.find(other);
-        return found != pieces.end() && found->second && (largest ? found->second == largest : found->second != own);
-      });
-      if (!isJoined) cutOff.push_back(pad);
+      for (const PrimitiveHeader* other : reached)
+        if (open.erase(other) > 0) joined.Join(pad, static_cast<const Pad*>(other));
       DeselectTouched(reached);
     }
+    if (OperationAborted) return {};
+    std::map<int, int> sizes;
+    for (const Pad* pad : pads) ++sizes[joined.Of(pad)];
+    const std::optional<int> largest = FindLargest(sizes);
+    std::vector<Pad*> cutOff;
+    std::ranges::copy_if(pads, std::back_inserter(cutOff), [&](const Pad* pad) { return joined.Of(pad) != largest; });
     return cutOff;
   }
 

@@ -294,9 +294,11 @@ void Dialog::SetChecked(int id, bool checked) {
     button->setAutoExclusive(exclusive);
     if (group) group->setExclusive(true);
     if (!qobject_cast<QRadioButton*>(button)) return;
-    for (QRadioButton* each : button->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly))
-      if (each->group() == group)  // the Tab key goes to the one that is chosen
-        each->setFocusPolicy(checked && each != button ? Qt::ClickFocus : Qt::StrongFocus);
+    QList<QRadioButton*> radios = button->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly);
+    radios.removeIf([=](const QRadioButton* each) { return each->group() != group; });
+    const bool anyChosen = std::any_of(radios.begin(), radios.end(), [](auto* each) { return each->isChecked(); });
+    for (QRadioButton* each : radios)  // the Tab key goes to the one that is chosen
+      each->setFocusPolicy(anyChosen && !each->isChecked() ? Qt::ClickFocus : Qt::StrongFocus);
   }
 }
 

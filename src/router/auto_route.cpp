@@ -153,16 +153,19 @@ void RunPassesWithMemory() {
   }
 }
 
-int CountOpenByCopper() {
+void CountByCopper() {
   FollowAllCopper();
   CountConnections();
-  return routeRun.Connections - routeRun.RoutedConnections;
 }
 
-// Nobody can undo a run over the whole board. It takes itself back when more is open after it than before.
+int CountOpen() { return routeRun.Connections - routeRun.RoutedConnections; }
+
+// Nobody can undo a run over the whole board. It takes itself back when less is joined after it than before. More open
+// connections alone don't tell: the run adds those that a net lacks, and takes needless ones away.
 void RunWithoutLoss() {
   BeginUndoGroup("Route All");
-  const int openBefore = CountOpenByCopper();
+  CountByCopper();
+  const int openBefore = CountOpen(), routedBefore = routeRun.RoutedConnections;
   AbandonUndoGroup();  // until its copper changes, a net stays as its file has it
   CountConnections();
   BeginUndoGroup("Route All");
@@ -170,9 +173,11 @@ void RunWithoutLoss() {
     const UndoRecordingScope recording;
     RunPassesWithMemory();
   }
-  if (CountOpenByCopper() > openBefore) {
+  CountByCopper();
+  if (CountOpen() > openBefore && routeRun.RoutedConnections < routedBefore) {
     AbandonUndoGroup();
     routeRun.InRun = {};
+    routeRun.IsTakenBack = true;
   }
   ClearUndoStack();
 }

@@ -161,6 +161,7 @@ void WriteRouteTotals() {
   if (!file.OpenForAppending(logFile)) return CheckIoError();
   file.WriteLine(RepeatChar('-', 80));
   file.WriteLine(PadRightTo("Totals", 19) + Counts(routeRun.RoutedConnections, 5, routeRun.RunStart, routeRun.InRun));
+  if (routeRun.IsTakenBack) file.WriteLine("The run left more open than before, and was taken back");
   if (OperationAborted) file.WriteLine("The run was stopped, and the output file not written");
   file.WriteLine();
   file.WriteLine();

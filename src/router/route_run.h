@@ -47,6 +47,7 @@ struct RouteRun {
   int HorizontalLayer = 0, VerticalLayer = 0;          // the pair being tried
   std::array<int, BottomLayer + 1> LayerPartner = {};  // the other layer of a blind or buried via; 0 is none
   bool Routed = false;                                 // the connection being worked on is complete
+  bool IsTakenBack = false;                            // the run: the board is as it was before
 
   int Connections = 0, RoutedConnections = 0;  // of the board
   int RoutedInPass = 0, FailedInPass = 0;

@@ -180,20 +180,27 @@ void PaintComponentBody(const Component* component, int mode) {
   ForEachIn(FirstComponentVia(component), [&](const Via* via) { PaintVia(via, mode); });
 }
 
+// The surface pads of the far side come first, with their texts, so that these don't show through what covers them.
 void PaintComponentPads(const Components& components) {
   if (Options->DisplayModePads == DisplayHidden) return;
   const int current = GetCurrentLayer();
-  Pads others, pads;  // those on the current layer get their texts last
+  const bool bottomMask = current == BottomPasteLayer || current == BottomSolderLayer;  // stays above all pads
+  const int under = current == BottomLayer ? TopLayer : bottomMask ? 0 : BottomLayer;
+  Pads covered, others, pads;
   for (const Component* component : components)
-    ForEachIn(FirstComponentPad(component),
-              [&](const Pad* pad) { AddVisiblePad(pad->Layer == current ? pads : others, pad); });
-  pads.insert(pads.begin(), others.begin(), others.end());
-  PaintPadForms(pads);
-  PaintPadPlanes(pads);
-  PaintPadHoles(pads);
-  ForEachOf(pads, DrawPlaneConnectionMarks);
-  PaintPadMasks(pads);
-  ForEachOf(pads, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
+    ForEachIn(FirstComponentPad(component), [&](const Pad* pad) {
+      const bool surface = pad->Layer == under && pad->HoleSize == 0;
+      AddVisiblePad(surface ? covered : pad->Layer == current ? pads : others, pad);
+    });
+  pads.insert(pads.begin(), others.begin(), others.end());  // those on the current layer get their texts last
+  for (const Pads* each : {&covered, &pads}) {
+    PaintPadForms(*each);
+    PaintPadPlanes(*each);
+    PaintPadHoles(*each);
+    ForEachOf(*each, DrawPlaneConnectionMarks);
+    PaintPadMasks(*each);
+    ForEachOf(*each, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
+  }
 }
 
 void PaintComponents() {

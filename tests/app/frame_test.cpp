@@ -274,9 +274,11 @@ TEST_F(Frame, MillimetresAndTheirGridsGoOnToTheNextBoard) {
   SetSnapGridImperial(false);
   SetSnapGrid(Mil(1000 / 25.4));
   SetVisibleGrid2(Mil(2500 / 25.4));
+  SetComponentGrid(Mil(500 / 25.4));
   EXPECT_TRUE(ShowsAnything(New())) << "the grid";
   EXPECT_FALSE(IsDisplayImperial() || IsSnapGridImperial());
   EXPECT_EQ(GetSnapGrid(), Mil(1000 / 25.4));
+  EXPECT_EQ(GetComponentGrid(), Mil(500 / 25.4));
 }
 
 TEST_F(Frame, AMinimisedWindowComesBackWhenACommandAsksForAPoint) {

@@ -182,6 +182,20 @@ TEST(BinaryBoard, DamageIsReported) {
   ForEachTrack([](Track* track) { EXPECT_EQ(track->Y1, 0) << "no board reaches further down"; });
 }
 
+TEST(BinaryBoard, ComponentsMayReachOverTheEdge) {
+  const std::string path = TestPath("edge.pcb");
+  {
+    TestBoard board;
+    PlaceComponent(Mil(10), Mil(1000), 3);
+    ASSERT_TRUE(WriteBinaryBoardFile(path));
+  }
+  TestBoard board;
+  board.board->Saved.Stamp = GetFileStamp(path).value();
+  EXPECT_TRUE(ReadBinaryBoardFile(path, 8).Read);
+  EXPECT_LT(FirstComponent()->BoxX1, 0);
+  EXPECT_EQ(board.board->Saved.Stamp, GetFileStamp(path)) << "nothing is damaged";
+}
+
 // Numbers and words that a reader would take for something else: the old file stays.
 TEST(BinaryBoard, WhatCannotBeReadBackIsNotWritten) {
   StartScreen();

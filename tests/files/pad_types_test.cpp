@@ -98,6 +98,7 @@ TEST_F(PadTypes, DamageCostsWhatFollowsIt) {
     });
     Load(std::string("PADTYPEFILE\nA\n1 1 60 60 35\n") + damaged);
     EXPECT_EQ(PadTypeTable.size(), 1u) << damaged;
+    EXPECT_NE(said.find(".PAD"), said.npos) << damaged;
   }
   EXPECT_TRUE(said.ends_with(".PAD\rLine 5")) << said;
   std::string many = "PADTYPEFILE\n";

@@ -6,6 +6,8 @@
 #include "boarddb/flags.h"
 #include "boarddb/transform.h"
 #include "boarddb/undo.h"
+#include "common/file_at_fault.h"
+#include "common/value_scope.h"
 #include "files/libraries.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
@@ -101,7 +103,11 @@ TEST_F(Rotations, ALibraryThatFailsEndsTheRunOnce) {
   first->Rotation = second->Rotation = 12;
   const std::string bytes = ReadBytes(TestPath("a.lib"));
   WriteWholeFile(TestPath("a.lib"), bytes.substr(0, bytes.size() - 64));
-  ScriptDialog("OK_STOP", ButtonOk);
+  ScriptDialog("OK_STOP", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.GetText(101).ends_with("\r" + TestPath("a.lib"))) << dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  const ValueScope reading(fileAtFault, std::string("old.pcb"));  // a board for which they are worked out
   RecalculateAllRotations();
   EXPECT_FALSE(OperationAborted);
   EXPECT_EQ(first->Rotation, 12);

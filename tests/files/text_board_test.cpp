@@ -144,7 +144,7 @@ TEST(TextBoard, WholeMillimetresComeBack) {
   const std::string path = TestPath("metric.pcb");
   const auto origin = [] { return MmToUnits(300.52); };
   const auto at = [&](double mm) { return origin() + MmToUnits(mm); };
-  const Length width = MmToUnits(0.35), mils = Mil(12.3);
+  const Length width = MmToUnits(0.35), mils = Mil(12.3), almost = MmToUnits(0.127) - 10;
   for (const bool imperial : {false, true}) {
     {
       TestBoard test;
@@ -152,10 +152,12 @@ TEST(TextBoard, WholeMillimetresComeBack) {
       SetOrigin(origin(), origin());
       PlaceTrack(at(-2.5), at(40), at(60), at(0.001), TopLayer, width);
       PlaceTrack(Mil(7), Mil(100), Mil(200.1), Mil(100), TopLayer, mils);
+      PlaceVia(Mil(7), Mil(100), almost);
       ASSERT_TRUE(WriteTextBoardFile(path));
     }
     TestBoard test;
     EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
+    ForEachVia([&](const Via* via) { EXPECT_EQ(via->Diameter, almost) << "the file has cut nothing off"; });
     ForEachTrack([&](const Track* track) {
       if (track->Width == mils) {
         EXPECT_EQ(track->X1, Mil(7));

@@ -209,6 +209,25 @@ TEST_F(RuleCheck, HolesAndLinesPartThePlaneOfANet) {
   EXPECT_EQ(Check(netlist), Lines{});
   PlaceTrack(Mil(1150), Mil(500), Mil(1150), Mil(1500), FirstPlaneLayer);
   EXPECT_EQ(Check(netlist).size(), 2u) << "U1-3, beyond the line";
+  Component* const beyond = PlacePart("U2", 1300, 1000, 2);
+  for (Pad* pad = beyond->Pads; pad; AdvancePad(pad)) pad->PlaneConnection = 1;
+  PlaceTrack(Mil(1100), Mil(1000), Mil(1200), Mil(1000));
+  EXPECT_EQ(Check("(\nA\nU1-1\nU1-2\nU1-3\nU2-1\nU2-2\n)\n"), Lines{}) << "one track joins all beyond it";
+}
+
+TEST_F(RuleCheck, NarrowNecksOfThePlaneHoldOnLargeBoards) {
+  GetDesignRuleSettings().ComponentClearances = GetDesignRuleSettings().ClearanceErrors = false;
+  GetDesignRuleSettings().ExtraComponentErrors = GetDesignRuleSettings().ExtraNetErrors = false;
+  std::string pins;
+  for (int part = 0; part < 4; ++part) {
+    const int x = 30000 + 1005 * part, y = 30000;  // nowhere the same to the squares of the search
+    PlacePart("U" + std::to_string(part), x, y, 1)->Pads->PlaneConnection = 1;
+    pins += "U" + std::to_string(part) + "-1\n";
+    for (int i = 0; i < 25; ++i)
+      if (i != 12) PlacePad(Mil(x - 100 + i % 5 * 50), Mil(y - 100 + i / 5 * 50))->HoleSize = Mil(25);
+  }
+  PlaceTrack(Mil(10), Mil(10), Mil(60000), Mil(60000), KeepOutLayer);
+  EXPECT_EQ(Check("(\nA\n" + pins + ")\n"), Lines{});
 }
 
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {

@@ -124,7 +124,7 @@ TEST(Dialogs, TabGoesToTheChosenRadioButton) {
     dialog.Click(ButtonOk);
   });
   Dialog dialog("SETUP_ANNOTATE");
-  dialog.SetCheckedOf({101, 102, 103, 104, 105}, 3);
+  for (int id = 101; id <= 105; ++id) dialog.SetChecked(id, id == 104);
   EXPECT_EQ(dialog.Run(), ButtonOk);
   EXPECT_EQ(dialog.GetChecked({101, 102, 103, 104, 105}), 3);
 }

@@ -5,8 +5,10 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
+#include "boarddb/pool.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
+#include "platform/dialog.h"
 #include "routed_board.h"
 #include "router/grid_run.h"
 #include "router/route_changes.h"
@@ -121,6 +123,7 @@ TEST(AutoRoute, ARunThatLeavesMoreOpenIsTakenBack) {
   ASSERT_EQ(CountOpenConnections(), 0);
   const BoardImage before = TakeBoardImage();
   GetRouterSettings().PassMitre = true;
+  GetRouterSettings().LogFileName = TestPath("lost.LOG");
   std::vector<Track*> lost;
   routeRunSlots.Refresh = [&] {
     if (routeRun.Pass != MitrePass || !lost.empty()) return;
@@ -134,6 +137,33 @@ TEST(AutoRoute, ARunThatLeavesMoreOpenIsTakenBack) {
   EXPECT_FALSE(lost.empty());
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   EXPECT_TRUE(IsUndoStackEmpty());
+  EXPECT_NE(ReadBytes(GetRouterSettings().LogFileName).find("taken back"), std::string::npos);
+}
+
+TEST(AutoRoute, ConnectionsThatWereMissingAreNoLoss) {
+  const CrossedRows board(2);
+  GetRouterSettings().PassPreRoute = true;
+  for (const int x : {500, 2000, 5000}) PlaceTrack(Mil(x), Mil(500), Mil(x), Mil(3000), KeepOutLayer);
+  for (Net* net : board.nets) RemoveConnection(net->Connections);
+  const Net* const late = PlaceNet("LATE", {PlacePad(Mil(1000), Mil(2000)), PlacePad(Mil(1500), Mil(2500))});
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 2) << "beyond the wall";
+  EXPECT_TRUE(IsConnectionRouted(late->Connections));
+}
+
+// What was routed stays, and no step of the history is left over.
+TEST(AutoRoute, ARunWithoutMemoryEndsLikeOneThatWasStopped) {
+  for (const int records : {0, 1, 7, 20}) {
+    const CrossedRows board(6);
+    ScriptDialog("OK_STOP", ButtonOk);  // "Out Of Memory"
+    LimitRecordMemory(records);
+    AutoRouteAll();
+    LimitRecordMemory(-1);
+    EXPECT_TRUE(OperationAborted) << records;
+    OperationAborted = false;
+    EXPECT_TRUE(IsUndoStackEmpty());
+    ExpectSoundRoutes();
+  }
 }
 
 // A via that two routes of a net share goes with the last of them, also when that one was open before.

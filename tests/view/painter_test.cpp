@@ -243,6 +243,32 @@ TEST_F(PainterTest, PadTextsAreReadableAndHideNothing) {
   EXPECT_EQ(shown().first, white) << "too long for the smallest letters";
 }
 
+// As at the edge connector of a card.
+TEST_F(PainterTest, APadBehindAnotherOneShowsNoTexts) {
+  TestBoard board;
+  Component* const component = PlaceComponent(0, 0, 0);
+  const auto place = [&](int layer) {
+    Pad* const pad = PlacePad(Mil(50), Mil(50), component, layer);
+    pad->TopSizeX = pad->TopSizeY = pad->MidSizeX = pad->MidSizeY = pad->BottomSizeX = pad->BottomSizeY = Mil(60);
+    pad->HoleSize = 0;
+    ShapeChanged(pad);
+    return pad;
+  };
+  Pad* const top = place(TopLayer);
+  Pad* const bottom = place(BottomLayer);
+  Picture picture({0, 0, Mil(100), Mil(100)}, 100, 100);
+  for (const auto& [layer, behind] : {std::pair<int, Pad*>(TopLayer, bottom), {BottomLayer, top}, {2, bottom}}) {
+    SetCurrentLayer(layer);
+    top->Name = bottom->Name = "1";
+    picture.Paint();
+    const int white = picture.CountOf(Rgb(255, 255, 255));
+    EXPECT_GT(white, 0);
+    behind->Name = "88";
+    picture.Paint();
+    EXPECT_EQ(picture.CountOf(Rgb(255, 255, 255)), white) << layer;
+  }
+}
+
 TEST_F(PainterTest, WideArcIsWholeAndLowTextsAreBoxes) {
   TestBoard board;
   for (const int grid : {VisibleGrid1Layer, VisibleGrid2Layer}) SetLayerVisible(grid, false);
