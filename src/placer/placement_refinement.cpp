@@ -30,10 +30,8 @@ constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
 constexpr double harmlessExcess = 50;   // the routes find ways around so little
 
-// Other boards with less free room than this are arranged thoroughly, but less often: there it takes care to find an
-// order in which all fits. In the end trial routes choose, unless the board is too large for them, too.
-constexpr double tightRoom = 0.35, mostNodesOnce = 2'000'000;
-constexpr int thoroughArrangements = 2, thoroughGenerations = 12;
+// Boards with less free room than this are arranged thoroughly: there it takes care to find an order in which all fits.
+constexpr double tightRoom = 0.35;
 
 // Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
 constexpr double mostNodes = 150'000;
@@ -41,6 +39,11 @@ constexpr int generationsBefore = 6;  // these boards need few: what follows cha
 constexpr int stages = 5, fewestGoOn = 2;
 constexpr double startHeat = 2, endHeat = 0.01;                                // inches
 constexpr std::int64_t mostUntangling = 120'000'000, untanglingOfPair = 1100;  // nodes reached, for each pair of pads
+
+// Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
+// that, too.
+constexpr double mostNodesOnce = 2'000'000;
+constexpr int tightArrangements = 2, tightGenerations = 12;
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -113,15 +116,15 @@ void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fu
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
   std::atomic<bool> isStopped = false;
   const bool isUntangled = TrialRoutes::CountNodes(task) <= mostNodes;
-  const bool isThorough = !isUntangled && MeasureFreeRoom(task, units) < tightRoom;
+  const bool isTight = MeasureFreeRoom(task, units) < tightRoom, isChosenOnce = isTight && !isUntangled;
   const int generations = std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations,
-                                     isThorough ? thoroughGenerations : mostGenerations);
+                                     isChosenOnce ? tightGenerations : mostGenerations);
   TieSupplyCapacitors(units);
-  std::vector<Outcome> outcomes(isUntangled || isThorough ? searchesAtOnce : 1,
+  std::vector<Outcome> outcomes(isUntangled || isChosenOnce ? searchesAtOnce : 1,
                                 {{units.begin(), units.end()}});  // the best ones
   Outcome& best = outcomes[0];
   const auto search = [&](int generation, int number) {
-    const bool isArranged = generation < (isThorough ? thoroughArrangements : arrangements),
+    const bool isArranged = generation < (isChosenOnce ? tightArrangements : arrangements),
                isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
@@ -133,7 +136,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       if (!isArranged)
         one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
       else if (generation > 0 || number > 0)
-        one.Arrange(isThorough, isWanted);
+        one.Arrange(isTight, isWanted);
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
@@ -180,7 +183,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!goesOn()) return;
   }
   std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
-  if (isThorough && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
+  if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
     const std::vector<Outcome> routed = runSearches([&](int number) {
       Outcome outcome = outcomes[number % int(outcomes.size())];
       outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, [&] { return !isStopped; });
