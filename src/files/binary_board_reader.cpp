@@ -184,7 +184,7 @@ template <typename T>
 T* BinaryBoardReader::Make(T* (*construct)(const T&), T image) {
   // Older boards are checked as a whole afterwards.
   if constexpr (!std::is_same_v<T, Component>)
-    if (Has(V200)) HasDamagedRecords |= isMember_ ? HoldMemberToRange(image) : HoldToRange(image);
+    if (Has(V200)) HasDamagedRecords |= HoldToRange(image, !isMember_);
   T* const record = MakeRecordRead(construct, image, words_.IsGood());
   HasDamagedRecords |= Has(V200) && HasReplacedCodes(record);
   return record;

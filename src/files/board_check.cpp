@@ -239,12 +239,6 @@ CheckResult BoardCheck::Run() {
 
 }  // namespace
 
-bool HoldMemberToRange(TextString& member) { return Repair(member, false); }
-bool HoldMemberToRange(Track& member) { return Repair(member, false); }
-bool HoldMemberToRange(Arc& member) { return Repair(member, false); }
-bool HoldMemberToRange(Fill& member) { return Repair(member, false); }
-bool HoldMemberToRange(Via& member) { return Repair(member, false); }
-bool HoldMemberToRange(Pad& member) { return Repair(member, false); }
 void HoldToRange(Net& net) { Repair(net, false); }
 void HoldToRange(PadType& type) {
   for (Length* size :
@@ -253,12 +247,12 @@ void HoldToRange(PadType& type) {
   Hold(type.HoleSize, 0, Mil(1000), 0);
 }
 
-bool HoldToRange(TextString& text) { return Repair(text, true); }
-bool HoldToRange(Track& track) { return Repair(track, true); }
-bool HoldToRange(Arc& arc) { return Repair(arc, true); }
-bool HoldToRange(Fill& fill) { return Repair(fill, true); }
-bool HoldToRange(Via& via) { return Repair(via, true); }
-bool HoldToRange(Pad& pad) { return Repair(pad, true); }
+bool HoldToRange(TextString& text, bool isFree) { return Repair(text, isFree); }
+bool HoldToRange(Track& track, bool isFree) { return Repair(track, isFree); }
+bool HoldToRange(Arc& arc, bool isFree) { return Repair(arc, isFree); }
+bool HoldToRange(Fill& fill, bool isFree) { return Repair(fill, isFree); }
+bool HoldToRange(Via& via, bool isFree) { return Repair(via, isFree); }
+bool HoldToRange(Pad& pad, bool isFree) { return Repair(pad, isFree); }
 
 void CheckBoardSettings() {
   Board* board = CurrentBoard;

@@ -7,21 +7,19 @@ namespace kdx {
 
 struct PadType;
 
-// Brings the sizes and angles of a primitive that lies in a component into their range. Places are not looked at.
-// Whether anything was out of range.
-bool HoldMemberToRange(TextString& member);
-bool HoldMemberToRange(Track& member);
-bool HoldMemberToRange(Arc& member);
-bool HoldMemberToRange(Fill& member);
-bool HoldMemberToRange(Via& member);
-bool HoldMemberToRange(Pad& member);
-// The same for one that lies on the board itself, and its place.
-bool HoldToRange(TextString& text);
-bool HoldToRange(Track& track);
-bool HoldToRange(Arc& arc);
-bool HoldToRange(Fill& fill);
-bool HoldToRange(Via& via);
-bool HoldToRange(Pad& pad);
+// Bring the sizes and angles of a primitive into their range, and its place when it lies on the board itself. Whether
+// anything was out of range.
+bool HoldToRange(TextString& text, bool isFree = true);
+bool HoldToRange(Track& track, bool isFree = true);
+bool HoldToRange(Arc& arc, bool isFree = true);
+bool HoldToRange(Fill& fill, bool isFree = true);
+bool HoldToRange(Via& via, bool isFree = true);
+bool HoldToRange(Pad& pad, bool isFree = true);
+
+// The same for one that lies in a component.
+template <typename T>
+requires requires(T& member) { HoldToRange(member, false); }
+bool HoldMemberToRange(T& member) { return HoldToRange(member, false); }
 
 void HoldToRange(PadType& type);
 void HoldToRange(Net& net);  // the widths that it is routed with
