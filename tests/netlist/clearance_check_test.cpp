@@ -156,6 +156,12 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   EXPECT_TRUE(IsPrimitiveInError(border) && IsPrimitiveInError(track) && IsPrimitiveInError(pad));
 }
 
+TEST_F(ClearanceCheck, APadOnTheKeepOutLayerMarksTheTracksAroundIt) {
+  Track* track = PlaceRow(500);
+  CheckClearance(PlacePad(Mil(500), Mil(500), nullptr, KeepOutLayer));
+  EXPECT_TRUE(IsPrimitiveInError(track));
+}
+
 TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {
   TextString* string = PlaceString(Mil(200), Mil(90), "TOP", MultiLayer);
   Track* track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));  // without a net, as texts are
