@@ -13,6 +13,12 @@
 #include "platform/programs.h"
 
 namespace kdx {
+
+std::string FromHome(const std::string& path) {
+  const char* home = std::getenv("HOME");
+  return home && (path == "~" || path.starts_with("~/")) ? home + path.substr(1) : path;
+}
+
 namespace {
 
 std::string dialogDirectory;
@@ -36,11 +42,6 @@ bool Matches(std::string_view name, std::string_view mask) {
     }
   }
   return mask.find_first_not_of("*?", m) == mask.npos;
-}
-
-std::string FromHome(const std::string& path) {
-  const char* home = std::getenv("HOME");
-  return home && (path == "~" || path.starts_with("~/")) ? home + path.substr(1) : path;
 }
 
 class TFileDialog : public TProgramDialog {
