@@ -271,6 +271,11 @@ TEST_F(Libraries, WhatFailsLeavesTheFile) {
   WriteWholeFile(path, bytes.substr(0, bytes.size() - 32));
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_FALSE(LoadLibraryPattern("A")) << "cut off";
+  std::string astray = bytes;
+  PutLong(astray, 2001 * libraryRecordSize + 4, maxCoordinate);
+  WriteWholeFile(path, astray);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_FALSE(LoadLibraryPattern("A")) << "larger than any board";
   WriteWholeFile(path, "something else");
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_FALSE(LoadLibraryPattern("A"));
