@@ -50,7 +50,7 @@ class PatternReader {
     // No board has room for a pattern whose records are not where they should be.
     const bool isWhole = !isCut_ && std::int64_t{reach_.X2} - reach_.X1 <= maxCoordinate &&
                          std::int64_t{reach_.Y2} - reach_.Y1 <= maxCoordinate;
-    if (!isWhole) SetIoResult(IoReadError);
+    if (!isWhole) SetIoResult(IoBadNumber);
     return isWhole && !OperationAborted;
   }
 
