@@ -2,6 +2,7 @@
 #include "output/gerber_run.h"
 
 #include <algorithm>
+#include <set>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -27,6 +28,7 @@ namespace kdx {
 namespace {
 
 std::string FilmExtension(int code) { return ".G" + std::string(GerberLayerCodes[code]); }
+std::string PanelNumber(int panel) { return (panel < 10 ? "0" : "") + LongToStr(panel); }
 
 // One direction of the film.
 struct FilmAxis {
@@ -53,6 +55,18 @@ class FilmRun {
     if (!isWhole) TellMissingFilms(code);
     DiscardGerberFile();
     return isWhole;
+  }
+
+  // What an earlier run has left there, of other layers or panels. Nothing about the files says that they are old.
+  std::string OlderFilms() const {
+    std::string names;
+    const auto look = [&](const std::string& extension) {
+      if (!written_.count(base_ + extension) && FileExists(base_ + extension))
+        names += (names.empty() ? "" : ", ") + ExtractFileName(base_ + extension);
+    };
+    for (int code = 1; code <= outputLayerCodes; ++code) look(FilmExtension(code));
+    for (int panel = 1; panel < 100; ++panel) look(".P" + PanelNumber(panel));
+    return names;
   }
 
   // From this output layer on.
@@ -92,8 +106,7 @@ class FilmRun {
     panelY_ = y_.margin;
     ++panel_;
     if (gerberStatus.NewPanel) gerberStatus.NewPanel();
-    const std::string number = (panel_ < 10 ? "0" : "") + LongToStr(panel_);
-    return Open(".P" + number, ".A" + number);
+    return Open(".P" + PanelNumber(panel_), ".A" + PanelNumber(panel_));
   }
 
   bool Open(const std::string& filmExtension, const std::string& listExtension) {
@@ -108,6 +121,7 @@ class FilmRun {
   // an old film lies beside a new list.
   bool Finish() {
     if (OperationAborted || !CompleteGerberFile()) return false;
+    written_.insert(film_);
     if (list_.empty()) return FinishGerberFile();
     FileWriter list;
     if (list.Open(list_)) list.Write(ApertureListText());
@@ -122,6 +136,7 @@ class FilmRun {
 
   std::string base_, film_ = base_ + ".P01";
   std::string list_;  // of the apertures of the film; empty when they stand in it
+  std::set<std::string> written_;
   FilmAxis x_, y_;
   std::int64_t panelX_, panelY_;
   int panel_ = 0;
@@ -177,7 +192,7 @@ std::string GetFilmBaseName(const std::string& name) {
   return extension == ".PCB" || isFilm ? split.directory + split.baseName : name;
 }
 
-GerberResult WriteGerberFiles(const std::string& base) {
+GerberResult WriteGerberFiles(const std::string& base, std::string* olderFilms) {
   if (ApertureTableEmpty()) return GerberResult::Stopped;
   WarnNonSymmetricalOctagons();
   const PhotoplotSettings& settings = GetPhotoplotSettings();
@@ -200,6 +215,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   const bool isWhole = isPrepared && run.PlotAll();
   RestorePlotLists();
   RestoreDuplicatePrimitives();
+  if (isWhole && olderFilms) *olderFilms = run.OlderFilms();
   return isWhole ? GerberResult::Finished : GerberResult::Stopped;
 }
 

@@ -293,7 +293,8 @@ TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   RunOneAct(37, 0);
   RunOneAct(37, 0);
   EXPECT_EQ(Copper(), Pieces{"track 1 1000,500 1200,500"});
-  ForEachTrack([](Track* track) { SetTrackX1(track, Mil(10) + 1); });  // the middle lies between two units
+  ForEachTrack(
+      [](Track* track) { SetShapeField(track, &Track::X1, Mil(10) + 1); });  // the middle lies between two units
   const std::optional<WorldBox> box = ComputeSelectionExtents();
   RunOneAct(37, 0);
   EXPECT_EQ(ComputeSelectionExtents(), box);

@@ -182,6 +182,13 @@ TEST_F(Films, ShareAPanel) {
   EXPECT_EQ(Count(first, "M02*"), 1);
   EXPECT_EQ(Count(second, "M02*"), 1);
   EXPECT_EQ(second.find("X1100Y160"), std::string::npos) << "the track is on the first layer only";
+
+  settings.Panelize = false;
+  ASSERT_EQ(Write({1, 2}), GerberResult::Finished);
+  GetOutputSettings().PlotLayers[2] = false;
+  std::string older;
+  ASSERT_EQ(WriteGerberFiles(TestPath("f"), &older), GerberResult::Finished);
+  EXPECT_EQ(older, "f.G1, f.P01, f.P02") << "of a layer that is gone, and of panels";
 }
 
 TEST_F(Films, CountHolesInALegend) {

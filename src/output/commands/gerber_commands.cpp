@@ -85,6 +85,7 @@ void GenerateGerberFiles() {
   std::string name = SplitFileName(GetBoardFileName()).directory + SplitFileName(GetBoardFileName()).baseName;
   if (!AskPhotoplotFileName(name)) return;
   GerberResult result;
+  std::string older;
   {
     const BusyCursor busy;
     const GerberStatus status;
@@ -94,9 +95,12 @@ void GenerateGerberFiles() {
     };
     showFilm();
     gerberStatus.NewPanel = showFilm;
-    result = WriteGerberFiles(GetFilmBaseName(name));
+    result = WriteGerberFiles(GetFilmBaseName(name), &older);
   }
-  if (result == GerberResult::Finished) ShowPhotoplotFinishedMessage();
+  if (result == GerberResult::Finished && older.empty())
+    ShowPhotoplotFinishedMessage();
+  else if (result == GerberResult::Finished)
+    ShowInfoMessage(GetMessageText(307) + "\rFilms of an earlier run, not written now : " + older);
   if (result == GerberResult::Unmatched) LaunchFileViewer(ChangeFileExtension(GetBoardFileName(), "MAT"));
 }
 
