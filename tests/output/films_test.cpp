@@ -267,6 +267,9 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   ASSERT_EQ(Write({23}), GerberResult::Finished);
   EXPECT_NE(ReadBytes(TestPath("f.GP1")).find("7,0,0,0.070000,0.050000,0.010000,45*\r\n%\r\n"), std::string::npos);
   EXPECT_EQ(Count(Drawn("GP1"), "D03*"), 2) << "nothing where the pad is part of the plane";
+  settings.LargestAperture = Mil(40);
+  EXPECT_EQ(Write({23}), GerberResult::Finished) << "larger reliefs are drawn";
+  settings.LargestAperture = Mil(250);
   settings.GenerateReliefApertures = false;
   settings.SoftwareArcs = false;
   ASSERT_EQ(Write({23}), GerberResult::Finished);
