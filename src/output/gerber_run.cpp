@@ -187,8 +187,11 @@ bool MatchApertures() {
 std::string GetFilmBaseName(const std::string& name) {
   const SplitPath split = SplitFileName(name);
   const std::string extension = UpperCase(split.extension);
-  const bool isFilm = extension.size() > 2 && extension.size() <= 4 &&
-                      std::string_view("GAP").find(extension[1]) != std::string_view::npos;
+  const std::string_view kind = std::string_view(extension).substr(0, 2),
+                         code = std::string_view(extension).substr(kind.size());
+  const bool isPanel = code.size() == 2 && IsDigit(code[0]) && IsDigit(code[1]);
+  const bool isLayer = kind != ".P" && std::ranges::count(GerberLayerCodes, code);
+  const bool isFilm = (kind == ".G" || kind == ".A" || kind == ".P") && (isPanel || isLayer);
   return extension == ".PCB" || isFilm ? split.directory + split.baseName : name;
 }
 

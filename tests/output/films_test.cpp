@@ -292,3 +292,10 @@ TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_EQ(Write({}), GerberResult::Stopped);
 }
+
+TEST(FilmNames, LoseOnlyWhatFilmsEndWith) {
+  const std::pair<const char*, const char*> names[] = {{"a.1/amp.pcb", "a.1/amp"}, {"amp.gtl", "amp"},
+                                                       {"amp.ATL", "amp"},         {"amp.P01", "amp"},
+                                                       {"amp.P2", "amp.P2"},       {"amp.GND", "amp.GND"}};
+  for (const auto& [name, base] : names) EXPECT_EQ(GetFilmBaseName(name), base);
+}
