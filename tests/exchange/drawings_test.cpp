@@ -78,6 +78,15 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
   EXPECT_TRUE(Found().empty());
 }
 
+TEST_F(Drawings, WhatWasMirroredLiesWhereItIsSeen) {
+  const std::string fromBelow = "230\n-1.0\n";
+  EXPECT_EQ(Read("  0\nARC\n 10\n-1\n 20\n1\n 40\n0.2\n 50\n0\n 51\n90\n" + fromBelow +
+                 "  0\nLWPOLYLINE\n 90\n2\n 70\n0\n 10\n-1\n 20\n1\n 42\n1\n 10\n-2\n 20\n1\n" + fromBelow +
+                 "  0\nLINE\n 10\n1\n 20\n2\n 11\n2\n 21\n2\n" + fromBelow),  // always from above
+            (std::vector<std::string>{"arc 1000 1000 200 1 90 180", "arc 1500 1000 500 1 0 180",
+                                      "track 1000 2000 2000 2000 1"}));
+}
+
 TEST_F(Drawings, WhatIsShownInOutlineIsWrittenInOutline) {
   Options->DisplayModeArcs = Options->DisplayModePads = Options->DisplayModeTracks = Options->DisplayModeVias =
       DisplayDraft;
@@ -220,6 +229,9 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   Read("  0\nLINE\n 10\n0.1\n 20\n0\n 11\n100\n 21\n0\n", "  9\n$INSUNITS\n 70\n4\n");
   ForEachTrack([](Track* track) { EXPECT_NEAR(track->X2, MmToUnits(100), 10) << "100 mm"; });
   ClearBoard(CurrentBoard);
+  // A text that reaches to the left of the board from its place on it.
+  EXPECT_EQ(Read("  0\nTEXT\n  1\nTitle\n 10\n0.2\n 20\n1\n 40\n0.1\n 50\n180\n"),
+            std::vector<std::string>{"Title 1200 1000 100 180"});
 }
 
 TEST_F(Drawings, CountFromTheOriginOfTheBoard) {
