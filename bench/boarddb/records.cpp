@@ -22,10 +22,10 @@ struct Figures {
 
 void MoveTracks(Length distance) {
   ForEachTrack([&](Track* track) {
-    SetTrackX1(track, track->X1 + distance);
-    SetTrackX2(track, track->X2 + distance);
-    SetTrackY1(track, track->Y1 + distance);
-    SetTrackY2(track, track->Y2 + distance);
+    SetShapeField(track, &Track::X1, track->X1 + distance);
+    SetShapeField(track, &Track::X2, track->X2 + distance);
+    SetShapeField(track, &Track::Y1, track->Y1 + distance);
+    SetShapeField(track, &Track::Y2, track->Y2 + distance);
   });
   RebucketTracksAndVias();
 }
@@ -56,8 +56,8 @@ Figures Measure(double scale) {
                           [&] {
                             for (int i = 0; i < rounds; ++i) {
                               Track* track = someTrack();
-                              SetTrackY1(track, track->Y1 + 1);
-                              SetTrackY2(track, track->Y2 + 1);
+                              SetShapeField(track, &Track::Y1, track->Y1 + 1);
+                              SetShapeField(track, &Track::Y2, track->Y2 + 1);
                               ReaddTrack(track);
                             }
                           }) /

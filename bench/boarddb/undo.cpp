@@ -38,7 +38,7 @@ Figures Measure(double scale) {
   figures.record = SecondsOf([&] {
     for (Track* track : tracks) {
       RecordWidthChange(RecordKind::Track, track, track->Width + 1, track->Width);
-      SetTrackWidth(track, track->Width + 1);
+      SetShapeField(track, &Track::Width, track->Width + 1);
     }
   });
   figures.widths = TimeBothWays();
@@ -59,8 +59,8 @@ Figures Measure(double scale) {
     Track* track = tracks[random() % tracks.size()];
     BeginUndoGroup("Move");
     RemoveTrack(track);
-    SetTrackY1(track, track->Y1 + 1);
-    SetTrackY2(track, track->Y2 + 1);
+    SetShapeField(track, &Track::Y1, track->Y1 + 1);
+    SetShapeField(track, &Track::Y2, track->Y2 + 1);
     RecordMove(RecordKind::Track, track, 0, 0, 1, 0);
     ReaddTrackRecorded(track);
   }

@@ -87,7 +87,7 @@ double EndOfStep(Change change) {
 
 void Widen(Track* track) {
   RecordWidthChange(RecordKind::Track, track, track->Width + 10, track->Width);
-  SetTrackWidth(track, track->Width + 10);
+  SetShapeField(track, &Track::Width, track->Width + 10);
 }
 
 // As a drawing brings them: without a net, each joined to the one before it.

@@ -103,7 +103,7 @@ Faults CountFaults() {
   for (const Component* a : parts) {
     const WorldBox box = GetOwnBox(a);
     faults.outside += UnionBox(box, *outline) != *outline;
-    const bool hasName = IsDesignatorShown(a);
+    const bool hasName = a->ShowDesignator;
     const WorldBox name = GetStringIndexBox(GetComponentDesignator(a));
     bool isCovered = false;
     for (const Component* b : parts) {
@@ -112,7 +112,7 @@ Faults CountFaults() {
       if (a < b && BoxesOverlap(box, other) && meetAslant(a, b))
         faults.overlaps += isSameSide || reaches(a, other) || reaches(b, box);
       if (!hasName || !isSameSide) continue;
-      isCovered |= a != b && IsDesignatorShown(b) && BoxesOverlap(name, GetStringIndexBox(GetComponentDesignator(b)));
+      isCovered |= a != b && b->ShowDesignator && BoxesOverlap(name, GetStringIndexBox(GetComponentDesignator(b)));
       for (const Pad* pad = FirstComponentPad(b); pad; pad = NextPad(pad))
         isCovered |= BoxesOverlap(name, GetPadIndexBox(pad));
     }
@@ -122,7 +122,7 @@ Faults CountFaults() {
     faults.coveredTexts += std::any_of(parts.begin(), parts.end(), [&](const Component* part) {
       if (SideOfComponent(part) != text.Side) return reaches(part, text.Box);
       return BoxesOverlap(GetOwnBox(part), text.Box) ||
-             (IsDesignatorShown(part) && BoxesOverlap(GetStringIndexBox(GetComponentDesignator(part)), text.Box));
+             (part->ShowDesignator && BoxesOverlap(GetStringIndexBox(GetComponentDesignator(part)), text.Box));
     });
   return faults;
 }

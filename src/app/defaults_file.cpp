@@ -132,9 +132,12 @@ struct ListedBoard {
   WorldBox view{};
 };
 
+// The one in front comes first, since the first is opened last.
 std::vector<ListedBoard> ListOpenBoards() {
+  std::vector<Board*> open = OpenBoardList;
+  std::ranges::stable_partition(open, [](const Board* board) { return board == CurrentBoard; });
   std::vector<ListedBoard> boards;
-  for (const Board* board : OpenBoardList)
+  for (const Board* board : open)
     if (const BoardWindow* window = BoardWindow::Find(board->Window);
         window && board->FileName.find_first_of("\r\n") == std::string::npos)
       boards.push_back({board->FileName, window->GetPlace(), board->ViewRect});

@@ -2,10 +2,10 @@
 #include "app/memory_monitor.h"
 
 #include "common/dates.h"
+#include "common/program_dialog.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "platform/clock.h"
-#include "platform/dialog.h"
 #include "platform/files.h"
 
 namespace kdx {
@@ -66,7 +66,7 @@ void CheckMemory() {
 
 void EditMemoryMonitor() {
   const MemoryMonitor& monitor = TheMemoryMonitor;
-  Dialog dialog("MEMORY_MONITOR_SETUP");
+  TProgramDialog dialog("MEMORY_MONITOR_SETUP");
   dialog.SetChecked(100, monitor.MemoryCheck);
   dialog.SetText(101, LongToStr(monitor.MemoryThreshold));
   dialog.SetText(102, Kilobytes(Usable(GetMemoryState())));

@@ -11,10 +11,13 @@
 #include "boarddb/walks.h"
 #include "common/commands.h"
 #include "common/cursor.h"
+#include "common/file_dialogs.h"
+#include "common/messages.h"
 #include "common/options.h"
 #include "common/program_dialog.h"
 #include "common/strings.h"
 #include "netlist/clearance_check.h"
+#include "platform/files.h"
 
 namespace kdx {
 
@@ -154,6 +157,27 @@ class TComponentTextDialog : public TProgramDialog {
   }
 };
 
+class TDirectoriesDialog : public TProgramDialog {
+ public:
+  TDirectoriesDialog() : TProgramDialog("SETUP_DIRECTORIES") {
+    BindText(101, Options->PcbDirectory, longestFileName);
+    BindText(102, Options->LibraryDirectory, longestFileName);
+    BindText(103, Options->NetlistDirectory, longestFileName);
+    BindText(104, Options->ReportDirectory, longestFileName);
+  }
+
+ private:
+  bool Accept(int) override {
+    for (int id = 101; id <= 104; ++id) {
+      const std::string path = GetText(id);
+      if (path.empty() || DirectoryExists(FromHome(path))) continue;
+      ShowPathNotFoundMessage(path);
+      return Refuse(id);
+    }
+    return true;
+  }
+};
+
 void EditTextDefaults(ComponentTextDefaults& texts) {
   const Length before = texts.Height;
   TComponentTextDialog(texts).Run();
@@ -179,14 +203,7 @@ void RunSetupRepeatDialog() {
   if (TRepeatDialog().Run() != ButtonCancel) PostCommand(pasteArray);
 }
 
-void RunSetupDirectoriesDialog() {
-  TProgramDialog dialog("SETUP_DIRECTORIES");
-  dialog.BindText(101, Options->PcbDirectory, longestFileName);
-  dialog.BindText(102, Options->LibraryDirectory, longestFileName);
-  dialog.BindText(103, Options->NetlistDirectory, longestFileName);
-  dialog.BindText(104, Options->ReportDirectory, longestFileName);
-  dialog.Run();
-}
+void RunSetupDirectoriesDialog() { TDirectoriesDialog().Run(); }
 
 void EditCommentDefaults() { EditTextDefaults(Options->CommentTextDefaults); }
 void EditDesignatorDefaults() { EditTextDefaults(Options->DesignatorTextDefaults); }

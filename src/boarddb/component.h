@@ -9,7 +9,6 @@ namespace kdx {
 
 int GetComponentLayer(const Component* component);        // 1 or 16; a side that was never set is worked out
 void SetComponentLayer(Component* component, int layer);  // an overlay layer stands for its side
-inline Real GetComponentRotation(const Component* component) { return FieldOf(component, &Component::Rotation); }
 inline void SetComponentRotation(Component* component, Real angle) { SetField(component, &Component::Rotation, angle); }
 const std::string& GetComponentPattern(const Component* component);
 void SetComponentPattern(Component* component, std::string_view name);
@@ -22,8 +21,6 @@ inline TextString* GetComponentComment(const Component* component) { return Fiel
 void SetComponentDesignator(Component* component, TextString* string);
 void SetComponentComment(Component* component, TextString* string);
 std::string GetComponentDesignatorText(const Component* component);  // at most 80 characters
-inline bool IsDesignatorShown(const Component* component) { return FieldOf(component, &Component::ShowDesignator); }
-inline bool IsCommentShown(const Component* component) { return FieldOf(component, &Component::ShowComment); }
 inline void ShowDesignator(Component* component) { SetField(component, &Component::ShowDesignator, true); }
 inline void HideDesignator(Component* component) { SetField(component, &Component::ShowDesignator, false); }
 inline void ShowComment(Component* component) { SetField(component, &Component::ShowComment, true); }

@@ -19,12 +19,6 @@ Component* GetConnectionComponentA(const Connection* connection);
 Component* GetConnectionComponentB(const Connection* connection);
 Net* GetConnectionNet(const Connection* connection);  // of the pad of node A
 
-// The autorouter's ordering value (OrderKey) and routing density.
-inline void SetConnectionWord18(Connection* connection, int key) { SetField(connection, &Connection::OrderKey, key); }
-inline void SetConnectionDensity(Connection* connection, int density) {
-  SetField(connection, &Connection::Density, density);
-}
-
 inline int GetConnectionFlags(const Connection* connection) { return FieldOf(connection, &Connection::Flags); }
 void SetConnectionFlag(Connection* connection, int mask, bool on);
 inline bool TestConnectionFlag(const Connection* connection, int mask) {

@@ -200,7 +200,8 @@ bool LayerHasPrimitives(int layer) {
       FirstLayerFill(layer))
     return true;
   for (Component* component = FirstComponent(); component; AdvanceComponent(component))
-    if (GetComponentLayer(component) == layer || GetStringLayer(component->Designator) == layer) return true;
+    if (GetComponentLayer(component) == layer || FieldOf(component->Designator, &TextString::Layer) == layer)
+      return true;
   return false;
 }
 

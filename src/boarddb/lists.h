@@ -38,7 +38,6 @@ inline TextString* NextString(const TextString* r) { return static_cast<TextStri
 inline NetNode* NextNode(const NetNode* r) { return static_cast<NetNode*>(NextRecord(r)); }
 inline Connection* NextConnection(const Connection* r) { return static_cast<Connection*>(NextRecord(r)); }
 inline Net* NextNet(const Net* r) { return static_cast<Net*>(NextRecord(r)); }
-inline Track* PrevTrack(const Track* r) { return static_cast<Track*>(PrevRecord(r)); }
 inline void AdvancePad(Pad*& r) { r = NextPad(r); }
 inline void AdvanceComponent(Component*& r) { r = NextComponent(r); }
 inline void AdvanceNode(NetNode*& r) { r = NextNode(r); }

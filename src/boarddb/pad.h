@@ -11,17 +11,9 @@ namespace kdx {
 inline Length GetPadHoleSize(const Pad* pad) { return FieldOf(pad, &Pad::HoleSize); }
 inline void SetPadX(Pad* pad, Length value) { SetShapeField(pad, &Pad::X, value); }
 inline void SetPadY(Pad* pad, Length value) { SetShapeField(pad, &Pad::Y, value); }
-inline void SetPadTopSizeX(Pad* pad, Length value) { SetShapeField(pad, &Pad::TopSizeX, value); }
-inline void SetPadTopSizeY(Pad* pad, Length value) { SetShapeField(pad, &Pad::TopSizeY, value); }
-inline void SetPadMidSizeX(Pad* pad, Length value) { SetShapeField(pad, &Pad::MidSizeX, value); }
-inline void SetPadBottomSizeX(Pad* pad, Length value) { SetShapeField(pad, &Pad::BottomSizeX, value); }
-inline void SetPadHoleSize(Pad* pad, Length value) { SetShapeField(pad, &Pad::HoleSize, value); }
 inline int GetPadLayer(const Pad* pad) { return FieldOf(pad, &Pad::Layer); }
 inline void SetPadLayer(Pad* pad, int layer) { SetPrimitiveLayer(pad, layer); }
 inline int GetPadTopShape(const Pad* pad) { return FieldOf(pad, &Pad::TopShape, RoundShape); }
-inline void SetPadTopShape(Pad* pad, int shape) { SetField(pad, &Pad::TopShape, shape); }
-inline void SetPadMidShape(Pad* pad, int shape) { SetField(pad, &Pad::MidShape, shape); }
-inline void SetPadBottomShape(Pad* pad, int shape) { SetField(pad, &Pad::BottomShape, shape); }
 inline int GetPadPlaneConnection(const Pad* pad) { return FieldOf(pad, &Pad::PlaneConnection); }
 inline void SetPadPlaneConnection(Pad* pad, int code) { SetField(pad, &Pad::PlaneConnection, code); }
 void SetPadRotation(Pad* pad, Real angle);  // stored in [0, 360)

@@ -6,12 +6,6 @@
 
 namespace kdx {
 
-inline void SetTrackX1(Track* track, Length value) { SetShapeField(track, &Track::X1, value); }
-inline void SetTrackY1(Track* track, Length value) { SetShapeField(track, &Track::Y1, value); }
-inline void SetTrackX2(Track* track, Length value) { SetShapeField(track, &Track::X2, value); }
-inline void SetTrackY2(Track* track, Length value) { SetShapeField(track, &Track::Y2, value); }
-inline void SetTrackWidth(Track* track, Length value) { SetShapeField(track, &Track::Width, value); }
-inline Connection* GetTrackConnection(const Track* track) { return FieldOf(track, &Track::Connection); }
 inline void SetTrackConnection(Track* track, Connection* connection) { SetCopperConnection(track, connection); }
 inline void SetTrackPolygon(Track* track, Polygon* polygon) { SetField(track, &Track::Polygon, polygon); }
 inline bool IsTrackTeardrop(const Track* track) { return FieldOf(track, &Track::Teardrop); }

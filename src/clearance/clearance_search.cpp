@@ -28,7 +28,6 @@ bool CanCollide(const PrimitiveHeader& primitive, const ClearanceModes& modes) {
 // Visits the obstacles, pads first, until `visit` answers false.
 void VisitObstacles(const ClearanceShape& shape, const ClearanceModes& modes, const PrimitiveHeader* except,
                     FunctionRef<bool(PrimitiveHeader*)> visit) {
-  if (modes.IgnoreKeepOut && shape.Layer == KeepOutLayer) return;
   const RuleClearances clearances = LoadRuleClearances();
   const HitList candidates = QueryIndexWithShape(shape, true, clearances.Largest());
   for (const bool pads : {true, false})

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "common/file_at_fault.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/options.h"
@@ -13,6 +14,12 @@
 #include "platform/programs.h"
 
 namespace kdx {
+
+std::string FromHome(const std::string& path) {
+  const char* home = std::getenv("HOME");
+  return home && (path == "~" || path.starts_with("~/")) ? home + path.substr(1) : path;
+}
+
 namespace {
 
 std::string dialogDirectory;
@@ -36,11 +43,6 @@ bool Matches(std::string_view name, std::string_view mask) {
     }
   }
   return mask.find_first_not_of("*?", m) == mask.npos;
-}
-
-std::string FromHome(const std::string& path) {
-  const char* home = std::getenv("HOME");
-  return home && (path == "~" || path.starts_with("~/")) ? home + path.substr(1) : path;
 }
 
 class TFileDialog : public TProgramDialog {
@@ -80,7 +82,7 @@ class TFileDialog : public TProgramDialog {
  protected:
   // A mask or a directory is gone to; any other name ends the dialog.
   bool Accept(int) override {
-    if (HasFocus(103) && !GetText(103).empty()) return GoToChosen() ? false : Refuse();
+    if (HasFocus(103) && !GetText(103).empty()) return GoToChosen() ? false : Refuse(100);
     const std::string typed = FromHome(TrimBlanks(GetText(100)));
     if (typed.empty()) return false;
     const std::string path = PathOf(typed), name = ExtractFileName(path);
@@ -88,15 +90,15 @@ class TFileDialog : public TProgramDialog {
       const std::string old = std::exchange(mask_, name);
       if (GoTo(path.substr(0, path.size() - name.size()))) return false;
       mask_ = old;
-      return Refuse();
+      return Refuse(100);
     }
-    if (DirectoryExists(path)) return GoTo(path + (path.ends_with('/') ? "" : "/")) ? false : Refuse();
+    if (DirectoryExists(path)) return GoTo(path + (path.ends_with('/') ? "" : "/")) ? false : Refuse(100);
     const SplitPath parts = SplitFileName(path);
     const bool isNamed = !(listsFiles_ ? name : parts.baseName).empty();  // ".PCB" alone would save a hidden file
-    if (!isNamed) return Refuse();
+    if (!isNamed) return Refuse(100);
     if (!DirectoryExists(parts.directory)) {
       ShowPathNotFoundMessage(parts.directory);
-      return Refuse();
+      return Refuse(100);
     }
     chosen = HasExtension(path) || !addsExtension ? path : path + extension_;
     dialogDirectory = parts.directory;
@@ -106,12 +108,6 @@ class TFileDialog : public TProgramDialog {
  private:
   std::string PathOf(const std::string& name) const {
     return AbsolutePath(name.starts_with('/') ? name : directory_ + name);
-  }
-
-  bool Refuse() {
-    Beep();
-    SetFocus(100);
-    return false;
   }
 
   // What stands in the edit after a change of the directory: the mask of the files listed, or the name to save.
@@ -213,7 +209,7 @@ bool AskExistingFileName(std::string_view label, std::string& name, const std::s
       name = path;
       return true;
     }
-    ShowFileNotFoundMessage();
+    ShowFileNotFoundMessage(path);
   }
   return false;
 }
@@ -223,7 +219,7 @@ bool AskProgramToRun(std::string& name) {
     TFileDialog dialog("FILE_OPEN", path, LoadResourceText(1113), IsProgram);
     if (!Run(dialog, path)) return false;
     if (FileExists(path)) return name = path, true;
-    ShowFileNotFoundMessage();
+    ShowFileNotFoundMessage(path);
   }
 }
 

@@ -22,6 +22,8 @@ enum SaveType { SaveBinary, SaveText, SaveQuillbay, SaveOldText };
 // `type` is the one that is offered first.
 bool AskSavePcbFileName(std::string& name, SaveType& type);
 
+std::string FromHome(const std::string& path);  // with the user's home in place of a "~" at its start
+
 // Where the last file dialog was, at first where the program was started. With "/" at its end.
 const std::string& GetFileDialogDirectory();
 

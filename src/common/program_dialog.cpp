@@ -10,17 +10,35 @@
 namespace kdx {
 namespace {
 
-// The old value stays, but not without a sound.
-void Refuse(std::string_view typed) {
-  if (!typed.empty()) Beep();
+std::optional<std::int32_t> ReadWhole(const std::string& text) { return ParseWholeNumber(TrimBlanks(text)); }
+std::optional<double> ReadReal(const std::string& text) { return ParseNumber(TrimBlanks(WithDecimalPoint(text))); }
+std::optional<ParsedLength> ReadLength(const std::string& text, bool inMil) {
+  return ParseLength(WithDecimalPoint(text), inMil);
 }
 
+struct NumberField {
+  const char* kind;  // in the resource
+  bool (*isGood)(const std::string& text);
+};
+constexpr NumberField numberFields[] = {
+    {"number", [](const std::string& text) { return ReadWhole(text).has_value(); }},
+    {"real", [](const std::string& text) { return ReadReal(text).has_value(); }},
+    {"length", [](const std::string& text) { return ReadLength(text, true).has_value(); }},
+};
+
 int GetWhole(const Dialog& dialog, int id, int old, int limit) {
-  const std::string text = dialog.GetText(id);
-  const std::optional<std::int32_t> value = ParseWholeNumber(TrimBlanks(text));
-  if (!value) Refuse(text);
-  return value ? std::clamp(*value, -limit, limit) : old;
+  return std::clamp(ReadWhole(dialog.GetText(id)).value_or(old), -limit, limit);
 }
+
+class TTextDialog : public TProgramDialog {
+ public:
+  TTextDialog(std::string_view name, std::function<bool(const std::string&)> good)
+      : TProgramDialog(name), good_(std::move(good)) {}
+
+ private:
+  bool Accept(int) override { return !good_ || good_(GetText(101)) || Refuse(101); }
+  const std::function<bool(const std::string&)> good_;
+};
 
 }  // namespace
 
@@ -34,9 +52,18 @@ void TProgramDialog::Opening() {
 
 bool TProgramDialog::MayEnd(int button) {
   if (button == ButtonCancel) return true;
+  for (const NumberField& field : numberFields)
+    for (const int id : FieldsOf(field.kind))
+      if (const std::string text = GetText(id); !text.empty() && !field.isGood(text)) return Refuse(id);
   if (!Accept(button)) return false;
   for (const Binding& binding : bindings_) binding.store();
   return true;
+}
+
+bool TProgramDialog::Refuse(int id) {
+  Beep();
+  SetFocus(id);
+  return false;
 }
 
 void TProgramDialog::BindLength(int id, Length& value, bool inMil) {
@@ -63,8 +90,7 @@ void TProgramDialog::BindCheck(int id, bool& value) {
 Length GetLengthEditValue(const Dialog& dialog, int id, Length old, bool displayInMil) {
   const std::string text = dialog.GetText(id);
   if (text == FormatLengthIn(old, displayInMil)) return old;
-  const std::optional<ParsedLength> length = ParseLength(WithDecimalPoint(text), displayInMil);
-  if (!length) Refuse(text);
+  const std::optional<ParsedLength> length = ReadLength(text, displayInMil);
   return std::clamp(length ? length->value : old, -maxCoordinate, maxCoordinate);
 }
 
@@ -77,7 +103,6 @@ RealLengthEntry GetRealLengthEditValue(const Dialog& dialog, int id, double old,
   if (text == FormatRealLengthIn(old, displayInMil) || text == FormatFineRealLengthIn(old, displayInMil))
     return {old, displayInMil};
   const ParsedRealLength length = ParseRealLength(WithDecimalPoint(text), displayInMil);
-  if (!length.value) Refuse(text);
   return {std::clamp(length.value.value_or(old), -double(maxCoordinate), double(maxCoordinate)), length.inMil};
 }
 
@@ -88,9 +113,7 @@ void SetRealLengthEditValue(Dialog& dialog, int id, double value, bool inMil) {
 double GetRealEditValue(const Dialog& dialog, int id, double old) {
   const std::string text = dialog.GetText(id);
   if (text == RealToStr(old)) return old;
-  const std::optional<double> number = ParseNumber(TrimBlanks(WithDecimalPoint(text)));
-  if (!number) Refuse(text);
-  return number.value_or(old);
+  return ReadReal(text).value_or(old);
 }
 
 void SetRealEditValue(Dialog& dialog, int id, double value) { dialog.SetText(id, RealToStr(value)); }
@@ -99,8 +122,9 @@ int GetIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dia
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32000); }
 void SetIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
 
-bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind) {
-  TProgramDialog dialog(kind == 1 ? "ENTER_UNIT" : "ENTER_UCASE_STR");
+bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind,
+                     std::function<bool(const std::string&)> good) {
+  TTextDialog dialog(kind == 1 ? "ENTER_UNIT" : "ENTER_UCASE_STR", std::move(good));
   dialog.SetCaption(prompt);
   dialog.BindText(101, text, maxLength);
   dialog.SetFocus(101);

@@ -12,8 +12,9 @@
 
 namespace kdx {
 
-// Shows the bound variables when it opens and writes them back when it ends with any button but Cancel.
-// An entry that is no number leaves its variable, and so does a control that the resource does not have.
+// Shows the bound variables when it opens and writes them back when it ends with any button but Cancel. It stays open
+// while a field for a number holds something else; an empty one leaves its variable, and so does a control that the
+// resource does not have.
 class TProgramDialog : public Dialog {
  public:
   explicit TProgramDialog(std::string_view resourceName) : Dialog(resourceName) {}
@@ -35,6 +36,7 @@ class TProgramDialog : public Dialog {
  protected:
   void Opening() override;
   bool MayEnd(int button) override;
+  bool Refuse(int id);  // what stands in this field, with a beep and the focus there; answers false
   virtual bool Accept(int /*button*/) { return true; }  // before the values are stored; false keeps the dialog open
 
  private:
@@ -63,8 +65,9 @@ int GetIntEditValue(const Dialog& dialog, int id, int old);       // held to ±3
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old);  // held to ±32000
 void SetIntEditValue(Dialog& dialog, int id, int value);
 
-// Asks for one line of text. `kind` 1 takes it as typed, 0 in capitals. False leaves the text.
-bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind);
+// Asks for one line of text, until it is `good`. `kind` 1 takes it as typed, 0 in capitals. False leaves the text.
+bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind,
+                     std::function<bool(const std::string&)> good = nullptr);
 
 // ---
 

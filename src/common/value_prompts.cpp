@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "common/lengths.h"
 #include "common/messages.h"
@@ -18,6 +19,7 @@ namespace kdx {
 namespace {
 
 constexpr int otherValuePrompt = 296;
+constexpr int longestLength = MilDecimals + 9;  // that can be typed
 
 std::optional<double> ReadLength(const std::string& text) { return ParseRealLength(RemoveBlanks(text), true).value; }
 
@@ -33,6 +35,15 @@ std::string ChosenText(std::string_view menuName, double present) {
   const int marked = same == texts.end() ? int(texts.size()) : int(same - texts.begin()) + 1;
   const int entry = ShowPopupMenu(menuName, marked);
   return entry ? GetMenuEntryText(menuName, entry) : "";
+}
+
+// Asks until `take` can read what was typed. The text that was `shown` may have fewer decimals than the value, and
+// leaves it.
+template <class Take>
+bool EnterNumber(const std::string& shown, std::string_view prompt, int maxLength, Take take) {
+  std::string text = shown;
+  return EnterTextDialog(text, prompt, maxLength, 1,
+                         [&](const std::string& typed) { return typed == shown || take(typed); });
 }
 
 template <class Value, class Limit>
@@ -51,50 +62,36 @@ bool EnterTextById(std::string& text, int promptId, int maxLength, int kind) {
 }
 
 bool EnterInteger(int& value, std::string_view prompt) {
-  std::string text = LongToStr(value);
-  if (!EnterTextDialog(text, prompt, 5, 1)) return false;
-  const std::optional<int> number = StrToInt(TrimBlanks(text));
-  if (!number) Beep();
-  value = number.value_or(value);
-  return true;
+  return EnterNumber(LongToStr(value), prompt, 5, [&](const std::string& typed) {
+    const std::optional<int> number = StrToInt(TrimBlanks(typed));
+    value = number.value_or(value);
+    return number.has_value();
+  });
 }
 
 bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
-  const std::string shown = FormatLengthIn(value, inMil);
-  std::string text = shown;
-  if (!EnterTextDialog(text, prompt, MilDecimals + 9, 1)) return false;
-  if (text == shown) return true;
-  if (const auto length = ParseLength(WithDecimalPoint(text), inMil)) {
-    value = length->value;
-    inMil = length->inMil;
-  } else {
-    Beep();
-  }
-  return true;
+  return EnterNumber(FormatLengthIn(value, inMil), prompt, longestLength, [&](const std::string& typed) {
+    const std::optional<ParsedLength> length = ParseLength(WithDecimalPoint(typed), inMil);
+    if (length) std::tie(value, inMil) = std::pair(length->value, length->inMil);
+    return length.has_value();
+  });
 }
 
 bool EnterRealLength(double& value, bool& inMil, std::string_view prompt) {
-  const std::string shown = FormatRealLengthIn(value, inMil);
-  std::string text = shown;
-  if (!EnterTextDialog(text, prompt, MilDecimals + 9, 1)) return false;
-  if (text == shown) return true;
-  const ParsedRealLength length = ParseRealLength(WithDecimalPoint(text), inMil);
-  if (!length.value) Beep();
-  value = length.value.value_or(value);
-  inMil = length.inMil;
-  return true;
+  return EnterNumber(FormatRealLengthIn(value, inMil), prompt, longestLength, [&](const std::string& typed) {
+    const ParsedRealLength length = ParseRealLength(WithDecimalPoint(typed), inMil);
+    if (length.value) std::tie(value, inMil) = std::pair(*length.value, length.inMil);
+    return length.value.has_value();
+  });
 }
 
 bool EnterReal(double& value, std::string_view prompt) {
-  const std::string shown = FormatFixed(value, 5);
-  std::string text = shown;
-  if (!EnterTextDialog(text, prompt, 9, 1)) return false;
-  if (text == shown) return true;
-  text = TrimBlanks(WithDecimalPoint(text));
-  const std::optional<double> number = ParseNumber(text.substr(0, text.find(' ')));
-  if (!number) Beep();
-  value = number.value_or(value);
-  return true;
+  return EnterNumber(FormatFixed(value, 5), prompt, 9, [&](const std::string& typed) {
+    const std::string text = TrimBlanks(WithDecimalPoint(typed));
+    const std::optional<double> number = ParseNumber(text.substr(0, text.find(' ')));
+    value = number.value_or(value);
+    return number.has_value();
+  });
 }
 
 bool EnterIntegerById(int& value, int min, int max, int promptId) {

@@ -56,10 +56,10 @@ void HideText(TextString* text) {
   MarkBoardModified();
   FollowPicked(text);
   if (text == component->Designator) {
-    RecordShowDesignatorChange(component, false, IsDesignatorShown(component));
+    RecordShowDesignatorChange(component, false, component->ShowDesignator);
     HideDesignator(component);
   } else {
-    RecordShowCommentChange(component, false, IsCommentShown(component));
+    RecordShowCommentChange(component, false, component->ShowComment);
     HideComment(component);
   }
 }

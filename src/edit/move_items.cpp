@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "boarddb/extents.h"
-#include "boarddb/fill.h"
 #include "boarddb/pad.h"
 #include "boarddb/via.h"
 #include "common/slots.h"
@@ -68,7 +67,7 @@ void MoveFill(Fill* fill) {
       if (right) shift(fill->X2, delta.X);
       if (bottom) shift(fill->Y1, delta.Y);
       if (top) shift(fill->Y2, delta.Y);
-      SetFillLayer(fill, GetCurrentLayer());
+      SetPrimitiveLayer(fill, GetCurrentLayer());
     });
   });
 }

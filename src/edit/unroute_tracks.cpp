@@ -61,7 +61,7 @@ void RedrawLine(const Connection* connection) {
 
 void UnrouteTrack(Track* track) {
   if (!CheckUnlocked(track)) return;
-  Connection* const connection = GetTrackConnection(track);
+  Connection* const connection = track->Connection;
   if (!IsLinked(connection)) return ShowNoConnectionInTrackMessage();
   BeginUndoGroup("Unroute Tracks");
   RedrawLine(connection);

@@ -9,6 +9,8 @@
 #include <map>
 #include <optional>
 #include <string_view>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "boarddb/arc.h"
@@ -92,6 +94,9 @@ class Groups {
   double Units(const char* code, double without = 0) const {
     return Has(code) ? std::nearbyint(Real(code) * unit_ * 1'000'000) * 10 : without;
   }
+  // Whether the entity is given as seen from below. Programs write what was mirrored so: its X count to the left.
+  bool IsFromBelow() const { return Real("230") < 0; }
+  double X(const char* code) const { return IsFromBelow() ? -Units(code) : Units(code); }
 
  private:
   std::map<std::string, std::string> values_;
@@ -172,7 +177,7 @@ class DxfReader {
     }
     while (!AtEnd()) {
       const std::string name = Next();
-      if (name == "ENDSEC") return;
+      if (name == "ENDSEC") break;
       if (name == "LWPOLYLINE") {
         ImportDxfLightPolyline();
         continue;
@@ -186,15 +191,14 @@ class DxfReader {
       if (name == "SEQEND") EndPolyline();
       if (name == "LINE") ImportDxfLine(groups);
       if (name == "CIRCLE")
-        AddImportedArc(groups.Units("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), 0, 360);
-      if (name == "ARC")
-        AddImportedArc(groups.Units("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), groups.Real("50"),
-                       groups.Real("51"));
+        AddImportedArc(groups.X("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), 0, 360);
+      if (name == "ARC") ImportDxfArc(groups);
       if (name == "TRACE") ImportDxfTrace(groups);
       if (name == "SOLID") ImportDxfSolid(groups);
       if (name == "POINT") ImportDxfPoint(groups);
       if (name == "TEXT") ImportDxfText(groups);
     }
+    EndPolyline();
   }
 
   void CountNotKnown(const std::string& name) {
@@ -267,13 +271,20 @@ class DxfReader {
       AddImportedTrack(x1 == x2 && y1 == y2 ? x1 + textFileStep : x1, y1, x2, y2, WidthOf(g));
   }
 
+  void ImportDxfArc(const Groups& g) {
+    double start = g.Real("50"), end = g.Real("51");
+    if (g.IsFromBelow()) std::tie(start, end) = std::pair(NormaliseAngle(180 - end), NormaliseAngle(180 - start));
+    AddImportedArc(g.X("10"), g.Units("20"), g.Units("40"), WidthOf(g), start, end);
+  }
+
   void ImportDxfTrace(const Groups& g) {
-    const auto middle = [&](const char* a, const char* b) { return (g.Units(a) + g.Units(b)) / 2; };
-    AddImportedTrack(middle("10", "11"), middle("20", "21"), middle("12", "13"), middle("22", "23"), WidthOf(g));
+    const auto middle = [](double a, double b) { return (a + b) / 2; };
+    AddImportedTrack(middle(g.X("10"), g.X("11")), middle(g.Units("20"), g.Units("21")), middle(g.X("12"), g.X("13")),
+                     middle(g.Units("22"), g.Units("23")), WidthOf(g));
   }
 
   void ImportDxfSolid(const Groups& g) {
-    const double x[] = {g.Units("10"), g.Units("11"), g.Units("12"), g.Units("13")};
+    const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X("13")};
     const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
     if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
       const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
@@ -303,18 +314,25 @@ class DxfReader {
   }
 
   void ImportDxfText(const Groups& g) {
-    const double x = g.Units("10"), y = g.Units("20"), height = g.Units("40", StringTemplate.Height);
-    if (!IsPlaced({x, y, x, y})) return;
+    const double x = g.X("10"), y = g.Units("20");
     TextString image = StringTemplate;
-    image.X = PlaceX(x);
-    image.Y = PlaceY(y);
-    image.Height = ToLength(height);
+    image.Height = ToLength(g.Units("40", StringTemplate.Height));
     image.Text = CutText(WithoutEscapes(g.Text("1")), 80);
-    image.Rotation = NormaliseAngle(g.Real("50"));
-    image.Mirrored = g.Flag("71", 2);
+    image.Rotation = NormaliseAngle(g.IsFromBelow() ? -g.Real("50") : g.Real("50"));
+    image.Mirrored = g.Flag("71", 2) != g.IsFromBelow();
+    image.X = image.Y = maxCoordinate / 2;  // where it has room to be measured
     HoldMemberToRange(image);
     image.LineWidth = StringStrokeWidth(image.Height);
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    if (purpose_ == Measure) {
+      ComputeStringBox(image);
+      const auto reach = [&](Length end, Length start) { return std::min(0.0, double(end) - start + image.LineWidth); };
+      IsPlaced({x + reach(image.BoxX1, image.X), y + reach(image.BoxY1, image.Y), x, y});
+      return;
+    }
+    if (!IsPlaced({x, y, x, y})) return;
+    image.X = PlaceX(x);
+    image.Y = PlaceY(y);
     if (TextString* string = NewString(image)) {
       UpdateStringBox(string);
       AddStringRecorded(string);
@@ -328,15 +346,19 @@ class DxfReader {
   };
 
   void BeginPolyline(const Groups& g, const char* widthCode) {
+    EndPolyline();  // that of a damaged file
     polylineWidth_ = WidthOf(g, widthCode);
     isClosed_ = g.Flag("70", 1);
-    previous_.reset();
-    first_.reset();
+    isFromBelow_ = g.IsFromBelow();
     inPolyline_ = true;
   }
   void EndPolyline() {
-    if (inPolyline_ && isClosed_ && previous_) AddSegment(*first_);
     inPolyline_ = false;
+    std::vector<Vertex> vertices = std::exchange(vertices_, {});
+    if (isClosed_ && !vertices.empty()) vertices.push_back(vertices[0]);
+    if (isFromBelow_)
+      for (Vertex& vertex : vertices) vertex.X = -vertex.X, vertex.Bulge = -vertex.Bulge;
+    for (std::size_t i = 1; i < vertices.size(); ++i) AddSegment(vertices[i - 1], vertices[i]);
   }
 
   // The form of today's programs: one entity that holds all vertices.
@@ -348,19 +370,18 @@ class DxfReader {
       g.Forget({"39", "40", "42"});
     });
     if (hasBegun) ImportDxfVertex(last);
+    isFromBelow_ = last.IsFromBelow();  // stands behind the vertices
     EndPolyline();
   }
 
   void ImportDxfVertex(const Groups& g) {
-    const Vertex vertex{g.Units("10"), g.Units("20"), WidthOf(g, "40", WidthOf(g, "39", polylineWidth_)), g.Real("42")};
-    if (!first_) first_ = vertex;
-    if (previous_) AddSegment(vertex);
-    previous_ = vertex;
+    vertices_.push_back(
+        {g.Units("10"), g.Units("20"), WidthOf(g, "40", WidthOf(g, "39", polylineWidth_)), g.Real("42")});
+    isRing_ = layerName_ == "DONUTS";
   }
 
-  void AddSegment(const Vertex& to) {
-    const Vertex& from = *previous_;
-    if (layerName_ == "DONUTS") {
+  void AddSegment(const Vertex& from, const Vertex& to) {
+    if (isRing_) {
       for (double start : {0.0, 180.0})
         AddImportedArc((from.X + to.X) / 2, (from.Y + to.Y) / 2, std::abs(to.X - from.X) / 2, from.Width, start,
                        start + 180);
@@ -389,8 +410,9 @@ class DxfReader {
   double unit_ = 1;  // of lengths, in inches
   std::string layerName_;
   double polylineWidth_ = Mil(1);
-  bool inPolyline_ = false, isClosed_ = false;
-  std::optional<Vertex> first_, previous_;
+  bool inPolyline_ = false, isClosed_ = false, isFromBelow_ = false;
+  bool isRing_ = false;  // every segment of the polyline stands for one
+  std::vector<Vertex> vertices_;
 };
 
 // In whole inches, so that what is on the grid stays on it. The ends of an arc may lie a little below 0.

@@ -139,8 +139,8 @@ class Pcb312Reader {
     ComputeComponentBox(component);
     PositionComponentTexts(component);
     for (TextString* text : {component->Designator, component->Comment}) {
-      SetStringX(text, Mil(UnitsToWholeMils(GetStringX(text))));
-      SetStringY(text, Mil(UnitsToWholeMils(GetStringY(text))));
+      SetStringX(text, Mil(UnitsToWholeMils(text->X)));
+      SetStringY(text, Mil(UnitsToWholeMils(text->Y)));
     }
   }
 

@@ -18,7 +18,7 @@ void WriteNormalisedComponent(const Component* component, PatternWriter& writer)
   Component* copy = DuplicateComponent(component);
   if (!copy) return;
   if (GetComponentLayer(copy) != TopLayer) FlipComponentAboutReference(copy);
-  RotateComponentBy(copy, -GetComponentRotation(copy), copy->X, copy->Y, false);
+  RotateComponentBy(copy, -copy->Rotation, copy->X, copy->Y, false);
   writer.WriteMembers(copy);
   FreeComponent(copy);
 }

@@ -84,7 +84,7 @@ std::optional<Real> RotationRun::RotationOf(const Component* component) {
   const PatternLists* pattern = FindPattern(component->Pattern);
   if (!pattern) return std::nullopt;
   const std::optional<PadPair> onBoard = FindReferencePads(component->Pads);
-  if (!onBoard) return GetStringRotation(component->Designator);
+  if (!onBoard) return FieldOf(component->Designator, &TextString::Rotation);
   const PadPair inPattern{FindPadByName(pattern->Pads, onBoard->A->Name),
                           FindPadByName(pattern->Pads, onBoard->B->Name)};
   if (!inPattern.A || !inPattern.B) return std::nullopt;

@@ -42,8 +42,8 @@ Track* SplitTrackAtPoint(Track* track, Length& x, Length& y) {
   piece->UserPlaced = track->UserPlaced;
   RecordCreated(RecordKind::Track, piece);
   RecordMoveFirstPoint(RecordKind::Track, track, x, first.X, y, first.Y);
-  SetTrackX1(track, x);
-  SetTrackY1(track, y);
+  SetShapeField(track, &Track::X1, x);
+  SetShapeField(track, &Track::Y1, y);
   ReaddTrackRecorded(track);
   ChangedArea().Add(piece);
   return piece;

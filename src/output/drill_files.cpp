@@ -22,6 +22,7 @@
 #include "common/units.h"
 #include "geometry/box_pairs.h"
 #include "geometry/distances.h"
+#include "platform/files.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -41,6 +42,12 @@ struct Hole {
   int Pair;
   int Tool;  // its size in whole mils
   int Cell;  // on the way that the drill takes
+};
+
+// It serves all holes of so many whole mils. In millimetres it is as wide as the widest of them: 0.8 mm are not 31 mil.
+struct Tool {
+  int Number = 0;
+  Length Size = 0;
 };
 
 // Up one column of cells, down the next one.
@@ -112,6 +119,7 @@ class DrillRun {
       ListOverlaps();
     }
     ListUndrilled();
+    ListOlderFiles();
     if (any) {
       report_->WriteLine();
       report_->WriteLine("Total Processing Time : " + FormatTime(ElapsedTimeOfDay(start, GetCurrentTime())));
@@ -139,11 +147,12 @@ class DrillRun {
     });
     for (const Hole& hole : holes_) {
       if (!IsDrilled(hole)) continue;
-      tools_[hole.Tool] = 0;
+      Tool& tool = tools_[hole.Tool];
+      tool.Size = inMil_ ? Mil(hole.Tool) : std::max(tool.Size, hole.Size);
       pairUsed_[hole.Pair] = true;
     }
     int number = 0;
-    for (auto& [size, tool] : tools_) tool = ++number;
+    for (auto& [mils, tool] : tools_) tool.Number = ++number;
     return number > 0;
   }
 
@@ -190,7 +199,7 @@ class DrillRun {
     if (!inMil_) Write("M71");  // some programs complain when it comes before the form of the numbers
     for (auto hole = first; hole != last; ++hole)
       if (hole == first || hole->Tool != (hole - 1)->Tool)
-        Write("T" + std::to_string(tools_[hole->Tool]) + "F00S00C" + FormatFixed(Diameter(hole->Tool), 3));
+        Write("T" + std::to_string(tools_[hole->Tool].Number) + "F00S00C" + Diameter(tools_[hole->Tool].Size));
     Write("%");
     WritePairHeader(pair, asciiName, tapeName);
 
@@ -219,10 +228,12 @@ class DrillRun {
     return true;
   }
 
-  double Diameter(int tool) const { return inMil_ ? tool / 1000.0 : UnitsToMm(Mil(tool)); }
+  std::string Diameter(Length size) const {
+    return FormatFixed(inMil_ ? UnitsToMils(size) / 1000 : UnitsToMm(size), 3);
+  }
 
   void WriteTool(Hole* first, Hole* last) {
-    const int size = first->Tool, tool = tools_[size];
+    const auto [tool, size] = tools_[first->Tool];
     Write((tool < 10 ? "T0" : "T") + std::to_string(tool));
     last_ = {0, 0};
     toolHoles_ = 0;
@@ -234,7 +245,7 @@ class DrillRun {
     }
     fileTravel_ += toolTravel_;
     report_->WriteLine(PadRightTo("T" + std::to_string(tool), 10) +
-                       PadRightTo(InBothUnits([&](bool inMil) { return FormatLengthIn(Mil(size), inMil); }), 25) +
+                       PadRightTo(InBothUnits([size = size](bool inMil) { return FormatLengthIn(size, inMil); }), 25) +
                        PadRightTo(LongToStr(toolHoles_), 10) + Travel(toolTravel_));
   }
 
@@ -378,10 +389,21 @@ class DrillRun {
         report_->WriteLine(Place(Relative(hole)) + "," + FormatLengthIn(hole.Size, IsDisplayImperial()));
   }
 
+  // Of pairs that have no holes any more.
+  void ListOlderFiles() {
+    std::string names;
+    for (int pair = 0; pair < drillPairs; ++pair)
+      for (const std::string& name : {AsciiName(pair), TapeName(pair)})
+        if (!pairUsed_[pair] && FileExists(name)) names += (names.empty() ? "" : ", ") + ExtractFileName(name);
+    if (names.empty()) return;
+    report_->WriteLine();
+    report_->WriteLine("Files of an earlier run, not written now : " + names);
+  }
+
   const std::string reportName_;
   std::vector<Hole> holes_;  // by pair, tool and cell
   const bool inMil_;
-  std::map<int, int> tools_;  // numbers by size
+  std::map<int, Tool> tools_;  // by whole mils
   std::array<bool, drillPairs> pairUsed_{};
   bool isAsciiWritten_ = false;  // of the last pair
   TextFile *report_ = nullptr, *ascii_ = nullptr;

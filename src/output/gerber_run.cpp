@@ -2,6 +2,7 @@
 #include "output/gerber_run.h"
 
 #include <algorithm>
+#include <set>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -27,6 +28,7 @@ namespace kdx {
 namespace {
 
 std::string FilmExtension(int code) { return ".G" + std::string(GerberLayerCodes[code]); }
+std::string PanelNumber(int panel) { return (panel < 10 ? "0" : "") + LongToStr(panel); }
 
 // One direction of the film.
 struct FilmAxis {
@@ -53,6 +55,14 @@ class FilmRun {
     if (!isWhole) TellMissingFilms(code);
     DiscardGerberFile();
     return isWhole;
+  }
+
+  // What an earlier run has left there, of other layers or panels. Nothing about the files says that they are old.
+  std::string OlderFilms() const {
+    std::string names;
+    for (const std::string& film : FindFilms(base_))
+      if (!written_.count(film)) names += (names.empty() ? "" : ", ") + ExtractFileName(film);
+    return names;
   }
 
   // From this output layer on.
@@ -92,8 +102,7 @@ class FilmRun {
     panelY_ = y_.margin;
     ++panel_;
     if (gerberStatus.NewPanel) gerberStatus.NewPanel();
-    const std::string number = (panel_ < 10 ? "0" : "") + LongToStr(panel_);
-    return Open(".P" + number, ".A" + number);
+    return Open(".P" + PanelNumber(panel_), ".A" + PanelNumber(panel_));
   }
 
   bool Open(const std::string& filmExtension, const std::string& listExtension) {
@@ -108,6 +117,7 @@ class FilmRun {
   // an old film lies beside a new list.
   bool Finish() {
     if (OperationAborted || !CompleteGerberFile()) return false;
+    written_.insert(film_);
     if (list_.empty()) return FinishGerberFile();
     FileWriter list;
     if (list.Open(list_)) list.Write(ApertureListText());
@@ -122,6 +132,7 @@ class FilmRun {
 
   std::string base_, film_ = base_ + ".P01";
   std::string list_;  // of the apertures of the film; empty when they stand in it
+  std::set<std::string> written_;
   FilmAxis x_, y_;
   std::int64_t panelX_, panelY_;
   int panel_ = 0;
@@ -169,15 +180,28 @@ bool MatchApertures() {
 
 }  // namespace
 
+std::vector<std::string> FindFilms(const std::string& base) {
+  std::vector<std::string> films;
+  const auto look = [&](const std::string& extension) {
+    if (FileExists(base + extension)) films.push_back(base + extension);
+  };
+  for (int code = 1; code <= outputLayerCodes; ++code) look(FilmExtension(code));
+  for (int panel = 1; panel < 100; ++panel) look(".P" + PanelNumber(panel));
+  return films;
+}
+
 std::string GetFilmBaseName(const std::string& name) {
   const SplitPath split = SplitFileName(name);
   const std::string extension = UpperCase(split.extension);
-  const bool isFilm = extension.size() > 2 && extension.size() <= 4 &&
-                      std::string_view("GAP").find(extension[1]) != std::string_view::npos;
+  const std::string_view kind = std::string_view(extension).substr(0, 2),
+                         code = std::string_view(extension).substr(kind.size());
+  const bool isPanel = code.size() == 2 && IsDigit(code[0]) && IsDigit(code[1]);
+  const bool isLayer = kind != ".P" && std::ranges::count(GerberLayerCodes, code);
+  const bool isFilm = (kind == ".G" || kind == ".A" || kind == ".P") && (isPanel || isLayer);
   return extension == ".PCB" || isFilm ? split.directory + split.baseName : name;
 }
 
-GerberResult WriteGerberFiles(const std::string& base) {
+GerberResult WriteGerberFiles(const std::string& base, std::string* olderFilms) {
   if (ApertureTableEmpty()) return GerberResult::Stopped;
   WarnNonSymmetricalOctagons();
   const PhotoplotSettings& settings = GetPhotoplotSettings();
@@ -200,6 +224,7 @@ GerberResult WriteGerberFiles(const std::string& base) {
   const bool isWhole = isPrepared && run.PlotAll();
   RestorePlotLists();
   RestoreDuplicatePrimitives();
+  if (isWhole && olderFilms) *olderFilms = run.OlderFilms();
   return isWhole ? GerberResult::Finished : GerberResult::Stopped;
 }
 

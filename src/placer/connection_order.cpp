@@ -43,8 +43,8 @@ void RateConnectionsByDensity() {
   const auto map = BuildRouterDensityMap(ToLength(GetRouterSettings().RouteGrid * 16));
   for (Connection* connection = first; connection; AdvanceConnection(connection)) {
     const Pad *a = GetConnectionRealPadA(connection), *b = GetConnectionRealPadB(connection);
-    SetConnectionDensity(connection, map && a && b ? map->MeanDensity(a->X, a->Y, b->X, b->Y) : 0);
-    SetConnectionWord18(connection, a && b ? OrderKeyOf(*a, *b) : 0);
+    connection->Density = map && a && b ? map->MeanDensity(a->X, a->Y, b->X, b->Y) : 0;
+    connection->OrderKey = a && b ? OrderKeyOf(*a, *b) : 0;
   }
   SetParkedConnections(SortList(first, [](const Connection* a, const Connection* b) { return RankOf(a) < RankOf(b); }));
 }

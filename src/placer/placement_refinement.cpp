@@ -39,6 +39,7 @@ constexpr int generationsBefore = 6;  // these boards need few: what follows cha
 constexpr int stages = 5, fewestGoOn = 2;
 constexpr double startHeat = 2, endHeat = 0.01;                                // inches
 constexpr std::int64_t mostUntangling = 120'000'000, untanglingOfPair = 1100;  // nodes reached, for each pair of pads
+constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
 
 // Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
 // that, too.
@@ -82,26 +83,32 @@ void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
   }
 }
 
-double HeatBefore(int stage) {
-  const double left = 1 - double(stage) / stages;
+double HeatBefore(int step) {
+  const double left = 1 - double(step) / (stages * gridsOfStage);
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
 double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
-  TrialRoutes routes(task, units);
-  routes.RouteAll(goesOn);
-  return PlacementSearch(task, units, 1).CostWith(routes);
+  double sum = 0;
+  for (int grid = 0; grid < gridsToJudge; ++grid) {
+    TrialRoutes routes(task, units, grid);
+    routes.RouteAll(goesOn);
+    sum += PlacementSearch(task, units, 1).CostWith(routes);
+  }
+  return sum / gridsToJudge;
 }
 
 Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned seed, FunctionRef<bool()> goesOn) {
   PlacementSearch search(task, outcome.Units, seed);
-  TrialRoutes routes(task, outcome.Units);
-  if (!routes.RouteAll(goesOn)) return outcome;
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
-  search.Untangle(routes, HeatBefore(stage), HeatBefore(stage + 1),
-                  std::min(mostUntangling, untanglingOfPair * pads * pads) / stages, goesOn);
-  outcome.Cost = {0, search.CostWith(routes)};
+  const std::int64_t work = std::min(mostUntangling, untanglingOfPair * pads * pads) / (stages * gridsOfStage);
+  for (int step = stage * gridsOfStage; step < (stage + 1) * gridsOfStage; ++step) {
+    TrialRoutes routes(task, outcome.Units, gridsToJudge + step);
+    if (!routes.RouteAll(goesOn)) return outcome;
+    search.Untangle(routes, HeatBefore(step), HeatBefore(step + 1), work, goesOn);
+  }
+  outcome.Cost = {0, CostOfRoutes(outcome.Units, task, goesOn)};
   return outcome;
 }
 

@@ -237,6 +237,14 @@ void Dialog::SetCaption(std::string_view text) {
 
 bool Dialog::HasControl(int id) const { return parts_->Find(id) != nullptr; }
 
+std::vector<int> Dialog::FieldsOf(std::string_view kind) const {
+  std::vector<int> fields;
+  for (const auto& [id, control] : parts_->controls)
+    if (control.kind == kind && control.widget->isEnabled() && control.widget->isVisible()) fields.push_back(id);
+  std::ranges::sort(fields);
+  return fields;
+}
+
 std::string Dialog::GetText(int id) const {
   const Control* control = parts_->Find(id);
   if (!control) return "";

@@ -29,6 +29,7 @@ class Dialog {
   std::string GetCaption() const;
   void SetCaption(std::string_view text);
   bool HasControl(int id) const;
+  std::vector<int> FieldsOf(std::string_view kind) const;  // that the user can change, in the order of their numbers
 
   // Edits, texts, buttons; of combos and lists the chosen entry.
   std::string GetText(int id) const;

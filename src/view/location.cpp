@@ -33,8 +33,10 @@ double SnapStep() {
   return std::isfinite(grid) && grid >= finestStep ? grid : finestStep;
 }
 
+// The last step before the board area ends where the nearest one lies beyond it.
 Length SnapFrom(Length origin, Length coordinate) {
-  return ToLength(origin + RoundToSnapGrid(ToLength(std::int64_t(coordinate) - origin)));
+  const double nearest = origin + RoundToSnapGrid(ToLength(std::int64_t(coordinate) - origin));
+  return ToLength(nearest < 0 ? nearest + SnapStep() : nearest > maxCoordinate ? nearest - SnapStep() : nearest);
 }
 
 // One step inside the edge that `coordinate` lies beyond. The grid itself puts locations half a step beyond; they stay,
@@ -91,8 +93,10 @@ void SetLocationAndScroll(Length x, Length y) {
 
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
   if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
-  SetLocationX(GetLocationX() + dx);
-  SetLocationY(GetLocationY() + dy);
+  const std::int64_t x = GetLocationX() + dx, y = GetLocationY() + dy;
+  SetLocationX(x);
+  SetLocationY(y);
+  if (GetLocationX() != x || GetLocationY() != y) SnapLocationToGrid();  // the edge of the board area lies on no grid
   ShowLocation();
   SetPointerHasEnteredView(true);  // it follows
   PanTowards(GetLocationXY());

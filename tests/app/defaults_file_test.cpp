@@ -211,6 +211,23 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   EXPECT_EQ(GetFramePlace().height, 650);
 }
 
+TEST_F(Defaults, TheBoardInFrontComesBackInFront) {
+  const std::string first = TestPath("a.PCB"), second = TestPath("b.PCB");
+  for (const std::string& name : {first, second}) {
+    ASSERT_TRUE(WriteWholeFile(name, ReadBytes(examplePath)));
+    OpenBoardFile(name);
+  }
+  for (const std::string& inFront : {first, second}) {
+    BoardWindow::Find(FindOpenBoard(inFront)->Window)->Activate();
+    Settle();
+    WriteDefaultsFile();
+    CloseAllCommand();
+    Settle();
+    ReadDefaultsFile();
+    EXPECT_EQ(GetBoardFileName(), inFront);
+  }
+}
+
 TEST_F(Defaults, BoardsOfAProgramThatEndedEarlierComeBackOnce) {
   const std::string closed = TestPath("a.PCB"), kept = TestPath("b.PCB"), others = TestPath("c.PCB");
   for (const std::string& name : {closed, kept, others}) {

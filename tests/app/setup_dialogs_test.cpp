@@ -49,6 +49,19 @@ TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
   RegionVisibleOnly = false;
 }
 
+TEST_F(SetupDialogs, ADefaultDirectoryIsThere) {
+  ScriptDialog("OK_STOP", ButtonOk);
+  Answer(495, "SETUP_DIRECTORIES", [](Dialog& dialog) {
+    dialog.Type(101, TestPath("none"));
+    dialog.Click(ButtonOk);
+    EXPECT_TRUE(dialog.IsOpen());
+    dialog.Type(101, TestPath(""));
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(Options->PcbDirectory, TestPath(""));
+  Options->PcbDirectory.clear();
+}
+
 TEST_F(SetupDialogs, WhoeverTurnsTheCheckOnAgainIsOfferedOneOfTheBoard) {
   Pad* const pad = PlacePad(0, 0);
   PlaceNet("A", {pad});

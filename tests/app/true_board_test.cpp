@@ -126,7 +126,7 @@ struct User : WholeProgram, RandomAnswers {
   void Close() {
     TakeUnusedScripts();
     TearDown();
-    RemoveTestDirectory();
+    for (const auto& file : std::filesystem::directory_iterator(TestPath(""))) std::filesystem::remove_all(file);
   }
 
   // The place for which a number made of it is the least: the same one, whatever else comes and goes.

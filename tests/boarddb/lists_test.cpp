@@ -34,7 +34,7 @@ TEST(Lists, TracksAreFiledByDirectionSizeAndLayer) {
     EXPECT_TRUE(track->X1 != track->X2 || track->Y1 <= track->Y2);
   }
   Track* track = PlaceTrack(0, 0, 9, 0);
-  SetTrackX2(track, 0);
+  SetShapeField(track, &Track::X2, 0);
   ReaddTrack(track);
   EXPECT_FALSE(IsLinked(track)) << "without length";
   const Via *last = PlaceVia(maxCoordinate, 0), *first = PlaceVia(-Mil(900), 0);
@@ -48,7 +48,7 @@ TEST(Lists, RemovingTwiceAndAfterChangesHarmsNoNeighbour) {
   Track* second = PlaceTrack(0, 5, 9, 5);
   Track* first = PlaceTrack(0, 5, 9, 5);
   first->Layer = 5;
-  SetTrackY1(first, maxCoordinate);
+  SetShapeField(first, &Track::Y1, maxCoordinate);
   RemoveTrack(first);
   EXPECT_EQ(GetHorizontalTrackHead(0, 1), second);
   RemoveTrack(second);
@@ -57,7 +57,7 @@ TEST(Lists, RemovingTwiceAndAfterChangesHarmsNoNeighbour) {
   RemoveTrack(first);
   EXPECT_EQ(GetHorizontalTrackHead(0, 1), other);
   EXPECT_EQ(NextTrack(other), third);
-  EXPECT_EQ(PrevTrack(third), other);
+  EXPECT_EQ(PrevRecord(third), other);
   AddTrack(third);  // moves to the head
   EXPECT_EQ(GetHorizontalTrackHead(0, 1), third);
   EXPECT_EQ(CountList(third), 2);

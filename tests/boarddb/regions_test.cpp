@@ -63,7 +63,7 @@ TEST(Regions, FindWhatIsThereAfterAnyChange) {
       case 0: RemoveTrack(track); break;
       case 1: AddTrack(track); break;
       case 2: ReaddTrack(track); break;
-      case 3: SetTrackX2(track, upTo(area)); break;  // stays in its bucket
+      case 3: SetShapeField(track, &Track::X2, upTo(area)); break;  // stays in its bucket
       case 4: SetViaX(vias[random() % vias.size()], upTo(area)); break;
       case 5: {
         Component* component = components[random() % components.size()];
@@ -187,7 +187,7 @@ TEST(Regions, FindWhatIsDrawnByItsHoleAlone) {
   Via* const via = PlaceVia(at, at, Mil(50));
   Pad* const pad = PlacePad(at, at);
   SetViaHoleSize(via, 2 * reach);
-  SetPadHoleSize(pad, 2 * reach);
+  SetShapeField(pad, &Pad::HoleSize, 2 * reach);
   RegionIterator it;
   SetRegionIteratorRect(it, beside, at, beside, at, TopLayer, MultiLayer);
   EXPECT_EQ(Visited<Via>(ForEachViaInRegion, it), std::vector{via});

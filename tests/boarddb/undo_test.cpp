@@ -134,7 +134,7 @@ TEST(Undo, ATrackDraggedToNothingComesBack) {
   Track* track = PlaceTrack(0, 0, Mil(100), 0);
   BeginUndoGroup("Drag");
   RecordMoveSecondPoint(RecordKind::Track, track, 0, Mil(100), 0, 0);
-  SetTrackX2(track, 0);
+  SetShapeField(track, &Track::X2, 0);
   ReaddTrackRecorded(track);
   EXPECT_FALSE(IsLinked(track));
   for (bool back : {true, false, true}) {

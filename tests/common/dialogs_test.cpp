@@ -62,11 +62,8 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
   const struct {
     const char* typed;
     Length expected;
-  } cases[] = {{"12.5 mil", Mil(12.5)},
-               {"12.5 and more", Mil(12.5)},
-               {"1MM", 393701},
-               {"125000mil", 999990000},
-               {"wide", Mil(7)}};
+  } cases[] = {
+      {"12.5 mil", Mil(12.5)}, {"12.5 and more", Mil(12.5)}, {"1MM", 393701}, {"125000mil", 999990000}, {"", Mil(7)}};
   for (const auto& c : cases) {
     Length arc = Mil(7), fill = 98425;  // 0.25mm
     ScriptDialog("SETUP_DESIGN_RULES", [&](Dialog& dialog) {
@@ -87,6 +84,32 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
   EXPECT_EQ(GetSmallIntEditValue(dialog, 101, 1), 32000);
   dialog.SetText(101, "x");
   EXPECT_EQ(GetIntEditValue(dialog, 101, 1), 1);
+}
+
+TEST(ProgramDialogs, StayOpenWhileATextIsNoNumber) {
+  Length arc = Mil(7);
+  double step = 90;
+  TProgramDialog rules("SETUP_DESIGN_RULES"), options("SETUP_OPTIONS");
+  rules.BindLength(101, arc, true);
+  options.BindReal(203, step);
+  const auto correct = [](int id) {
+    return [id](Dialog& dialog) {
+      dialog.Type(id, "1o");
+      dialog.Click(ButtonOk);
+      EXPECT_TRUE(dialog.IsOpen() && dialog.HasFocus(id));
+      dialog.Type(id, "10");
+      dialog.Click(ButtonOk);
+    };
+  };
+  ScriptDialog("SETUP_DESIGN_RULES", correct(101));
+  EXPECT_EQ(rules.Run(), ButtonOk);
+  EXPECT_EQ(arc, Mil(10));
+  ScriptDialog("SETUP_OPTIONS", correct(203));
+  EXPECT_EQ(options.Run(), ButtonOk);
+  EXPECT_EQ(step, 10);
+  ScriptDialog("ENTER_UNIT", correct(101));
+  EXPECT_TRUE(EnterTrackWidth(arc, false));
+  EXPECT_EQ(arc, MmToUnits(10));
 }
 
 TEST(ValuePrompts, FromTheMenuOrTyped) {
@@ -205,7 +228,7 @@ TEST_F(FileDialogs, OpenNamesThatAreNoUtf8) {
 TEST_F(FileDialogs, AskAgainUntilTheFileIsThere) {
   std::string name = directory;
   Type("FILE_OPEN", "missing");
-  ExpectMessage("OK_STOP", "File Not Found", 1);
+  ExpectMessage("OK_STOP", "File Not Found\r" + directory + "missing.PAD", 1);
   Type("FILE_OPEN", "LIST");
   EXPECT_TRUE(AskPadTypeFileToLoad(name));
   EXPECT_EQ(name, directory + "list.PAD");

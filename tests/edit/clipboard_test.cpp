@@ -152,7 +152,7 @@ TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {
   EXPECT_EQ(pads, 0) << "the open end went with its connection";
   EXPECT_TRUE(ClipboardHasData());
   ScriptDialog("OK_STOP", ButtonOk);
-  Copy(100, 100);  // nothing is selected any more
+  RunCommand(29, 0);  // nothing is selected any more: this is said at once
   EXPECT_FALSE(ClipboardHasData());
   RunOneAct(39, 0);
 }
@@ -293,7 +293,8 @@ TEST_F(Clipboard, TheSelectionIsMovedMirroredAndTurned) {
   RunOneAct(37, 0);
   RunOneAct(37, 0);
   EXPECT_EQ(Copper(), Pieces{"track 1 1000,500 1200,500"});
-  ForEachTrack([](Track* track) { SetTrackX1(track, Mil(10) + 1); });  // the middle lies between two units
+  ForEachTrack(
+      [](Track* track) { SetShapeField(track, &Track::X1, Mil(10) + 1); });  // the middle lies between two units
   const std::optional<WorldBox> box = ComputeSelectionExtents();
   RunOneAct(37, 0);
   EXPECT_EQ(ComputeSelectionExtents(), box);

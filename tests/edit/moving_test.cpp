@@ -1,7 +1,6 @@
 // moving_test.cpp: moving primitives as a person does, and what comes along.
 #include <gtest/gtest.h>
 
-#include "boarddb/fill.h"
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
 #include "platform/dialog.h"

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/arc.h"
-#include "boarddb/fill.h"
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
 #include "files/pad_types.h"

@@ -56,8 +56,8 @@ TEST_F(Teardrops, AFanLeadsToATipOnTheTrackAndGoesAgain) {
 }
 
 TEST_F(Teardrops, ALargePadIsJoinedWithoutGaps) {
-  SetPadTopSizeX(pad, Mil(200));
-  SetPadTopSizeY(pad, Mil(200));
+  SetShapeField(pad, &Pad::TopSizeX, Mil(200));
+  SetShapeField(pad, &Pad::TopSizeY, Mil(200));
   RunOneAct(4, 0);
   for (int y = 500; y < 512; ++y) {  // just beyond the pad
     bool isCovered = false;

@@ -62,8 +62,8 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
   PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(400), TopLayer, Mil(12));
   PlaceArc(Mil(500), Mil(500), Mil(200), 350, 100, Mil(10));
   PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)});
-  SetStringHeight(PlaceString(Mil(1000), Mil(1000), "电源", TopOverlayLayer, 90), Mil(100));
-  SetStringHeight(PlaceString(Mil(2000), Mil(1000), "5µ Öl"), Mil(100));
+  SetShapeField(PlaceString(Mil(1000), Mil(1000), "电源", TopOverlayLayer, 90), &TextString::Height, Mil(100));
+  SetShapeField(PlaceString(Mil(2000), Mil(1000), "5µ Öl"), &TextString::Height, Mil(100));
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   EXPECT_NE(ReadBytes(TestPath("out.dxf")).find("\xB5\xE7\xD4\xB4\r\n"), std::string::npos);
   EXPECT_NE(ReadBytes(TestPath("out.dxf")).find("5\\U+00B5 \\U+00D6l"), std::string::npos);
@@ -78,6 +78,15 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
   EXPECT_TRUE(Found().empty());
 }
 
+TEST_F(Drawings, WhatWasMirroredLiesWhereItIsSeen) {
+  const std::string fromBelow = "230\n-1.0\n";
+  EXPECT_EQ(Read("  0\nARC\n 10\n-1\n 20\n1\n 40\n0.2\n 50\n0\n 51\n90\n" + fromBelow +
+                 "  0\nLWPOLYLINE\n 90\n2\n 70\n0\n 10\n-1\n 20\n1\n 42\n1\n 10\n-2\n 20\n1\n" + fromBelow +
+                 "  0\nLINE\n 10\n1\n 20\n2\n 11\n2\n 21\n2\n" + fromBelow),  // always from above
+            (std::vector<std::string>{"arc 1000 1000 200 1 90 180", "arc 1500 1000 500 1 0 180",
+                                      "track 1000 2000 2000 2000 1"}));
+}
+
 TEST_F(Drawings, WhatIsShownInOutlineIsWrittenInOutline) {
   Options->DisplayModeArcs = Options->DisplayModePads = Options->DisplayModeTracks = Options->DisplayModeVias =
       DisplayDraft;
@@ -89,11 +98,11 @@ TEST_F(Drawings, WhatIsShownInOutlineIsWrittenInOutline) {
   for (const auto& [shape, sizeX] :
        {std::pair(RoundShape, 60), std::pair(RoundShape, 100), std::pair(OctagonalShape, 100)}) {
     Pad* pad = PlacePad(Mil(x), Mil(1000), nullptr, TopLayer);
-    SetPadTopShape(pad, shape);
-    SetPadTopSizeX(pad, Mil(sizeX));
+    pad->TopShape = shape;
+    SetShapeField(pad, &Pad::TopSizeX, Mil(sizeX));
     x += 1000;
   }
-  SetPadMidSizeX(PlacePad(Mil(x), Mil(1000), nullptr, TopLayer + 1), Mil(80));
+  SetShapeField(PlacePad(Mil(x), Mil(1000), nullptr, TopLayer + 1), &Pad::MidSizeX, Mil(80));
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   ClearBoard(CurrentBoard);
   EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
@@ -137,9 +146,9 @@ TEST_F(Drawings, TurnedPadsLieAsOnTheBoard) {
   for (const auto& c : cases) {
     ClearBoard(CurrentBoard);
     Pad* pad = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer);
-    SetPadTopShape(pad, c.shape);
-    SetPadTopSizeX(pad, Mil(100));
-    SetPadTopSizeY(pad, Mil(40));
+    pad->TopShape = c.shape;
+    SetShapeField(pad, &Pad::TopSizeX, Mil(100));
+    SetShapeField(pad, &Pad::TopSizeY, Mil(40));
     SetPadRotation(pad, c.rotation);
     PlaceNet("CLOCK", {pad, PlacePad(Mil(3000), Mil(1000), nullptr, TopLayer)});
     ASSERT_TRUE(WriteHyperLynxFile(TestPath("out.hyp")));
@@ -220,6 +229,9 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   Read("  0\nLINE\n 10\n0.1\n 20\n0\n 11\n100\n 21\n0\n", "  9\n$INSUNITS\n 70\n4\n");
   ForEachTrack([](Track* track) { EXPECT_NEAR(track->X2, MmToUnits(100), 10) << "100 mm"; });
   ClearBoard(CurrentBoard);
+  // A text that reaches to the left of the board from its place on it.
+  EXPECT_EQ(Read("  0\nTEXT\n  1\nTitle\n 10\n0.2\n 20\n1\n 40\n0.1\n 50\n180\n"),
+            std::vector<std::string>{"Title 1200 1000 100 180"});
 }
 
 TEST_F(Drawings, CountFromTheOriginOfTheBoard) {

@@ -51,7 +51,7 @@ TEST(BoardCheck, FieldsComeIntoRangeAndAreLogged) {
   flat.Y2 = 10;
   const Fill* fill = NewFillAndAdd(flat);
   Pad* pad = PlacePad(Mil(500), Mil(500));
-  for (auto set : {SetPadTopSizeX, SetPadMidSizeX, SetPadBottomSizeX}) set(pad, 0);
+  pad->TopSizeX = pad->MidSizeX = pad->BottomSizeX = 0;
   TextString text;
   text.Text = "标签";
   text.Layer = LegalCode(CodeField::Layer, 0);
@@ -146,7 +146,7 @@ TEST(BoardCheck, DamagedNetlistsAreFound) {
   EXPECT_EQ(CheckAndRepairBoard(), NetlistDamaged);
   RemoveNet(FirstNet());
   Pad* proxy = PlacePad(0, 0);
-  for (auto set : {SetPadTopShape, SetPadMidShape, SetPadBottomShape}) set(proxy, ProxyShape);
+  proxy->TopShape = proxy->MidShape = proxy->BottomShape = ProxyShape;
   EXPECT_EQ(CheckAndRepairBoard(), NothingRepaired);
   EXPECT_FALSE(IsLinked(proxy)) << "without nets there is nothing to stand for";
 }

@@ -56,8 +56,8 @@ TEST_F(ClearanceCheck, MarksBothAndClearsThemOnceTheyAreApart) {
   RemoveTrack(c);
   RecordDeleted(RecordKind::Track, c);
   RecordMove(RecordKind::Track, b, b->X1, b->X1, Mil(200), Mil(115));
-  SetTrackY1(b, Mil(200));
-  SetTrackY2(b, Mil(200));
+  SetShapeField(b, &Track::Y1, Mil(200));
+  SetShapeField(b, &Track::Y2, Mil(200));
   ReaddTrack(b);
   CompleteUndoGroup();
   EXPECT_EQ(CountMarks(), 0);
@@ -154,6 +154,12 @@ TEST_F(ClearanceCheck, PadsMayLieOnTheKeepOutLayerAndTextsIgnoreThemselves) {
   Track* track = PlaceRow(500);
   CheckClearance(track);
   EXPECT_TRUE(IsPrimitiveInError(border) && IsPrimitiveInError(track) && IsPrimitiveInError(pad));
+}
+
+TEST_F(ClearanceCheck, APadOnTheKeepOutLayerMarksTheTracksAroundIt) {
+  Track* track = PlaceRow(500);
+  CheckClearance(PlacePad(Mil(500), Mil(500), nullptr, KeepOutLayer));
+  EXPECT_TRUE(IsPrimitiveInError(track));
 }
 
 TEST_F(ClearanceCheck, TextsAndCopperSeeEachOther) {

@@ -65,7 +65,7 @@ TEST_F(DrillFiles, MillimetresHaveThreeDigitsOnEachSideOfThePoint) {
   Drill(2000, 1000, 39.37);
   Drill(0, 1000, 39.37);
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
-  EXPECT_EQ(File("TXT"), "M48\nMETRIC,LZ\nM71\nT1F00S00C0.991\n%\nT01\nX-0254Y0\nX0254\nM30\n");
+  EXPECT_EQ(File("TXT"), "M48\nMETRIC,LZ\nM71\nT1F00S00C1.000\n%\nT01\nX-0254Y0\nX0254\nM30\n");
   Drill(42000, 1000, 39.37);  // more than a metre away
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_EQ(File("TXT").substr(0, 16), "M72\nM48\nINCH,LZ\n");
@@ -92,10 +92,12 @@ TEST_F(DrillFiles, AFullDiskLeavesTheOldFiles) {
 TEST_F(DrillFiles, ABoardWithoutHolesHasNoFiles) {
   Drill(100, 100, 0.4);
   Drill(100, 300, 0);
+  WriteWholeFile(TestPath("out.TX1"), "of a via that is gone");
   EXPECT_FALSE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_FALSE(FileExists(TestPath("out.TXT")));
-  EXPECT_NE(File("DRR").find("Holes not drilled : 2\n100,300,0mil\n100,100,0.4mil\n"), std::string::npos)
-      << File("DRR");
+  EXPECT_EQ(File("DRR"),
+            "\nHoles not drilled : 2\n100,300,0mil\n100,100,0.4mil\n"
+            "\nFiles of an earlier run, not written now : out.TX1\n");
 }
 
 }  // namespace

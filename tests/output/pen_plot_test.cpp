@@ -47,7 +47,7 @@ TEST_F(PenPlots, ThinTracksAreStrokesAndWideOnesOutlinesInBothLanguages) {
   EXPECT_EQ(Plot(false), ";: EC1 H P1 V3 A 5,5  D A 1005,5  U P0 P0 ");
 
   // 40 mil, with a pen of 13 mil: at 27 and at 6.2 mil.
-  SetTrackWidth(PlaceTrack(Mil(1000), Mil(3000), Mil(2000), Mil(3000), BottomLayer), Mil(40));
+  SetShapeField(PlaceTrack(Mil(1000), Mil(3000), Mil(2000), Mil(3000), BottomLayer), &Track::Width, Mil(40));
   Choose({16});
   const std::string wide = Plot(false);
   int arcs = 0;

@@ -34,10 +34,10 @@ struct BareBoard : TestBoard {
 
 Pad* PlaceSurfacePad(double x, double y, double sizeX, double sizeY) {
   Pad* const pad = PlacePad(Mil(x), Mil(y), nullptr, TopLayer);
-  SetPadTopSizeX(pad, Mil(sizeX));
-  SetPadTopSizeY(pad, Mil(sizeY));
-  SetPadTopShape(pad, RectangularShape);
-  SetPadHoleSize(pad, 0);
+  SetShapeField(pad, &Pad::TopSizeX, Mil(sizeX));
+  SetShapeField(pad, &Pad::TopSizeY, Mil(sizeY));
+  pad->TopShape = RectangularShape;
+  SetShapeField(pad, &Pad::HoleSize, 0);
   return pad;
 }
 
@@ -75,7 +75,7 @@ TEST(HardPlaces, AnEndBesideAPadNeedsNoVia) {
   for (const int layer : {TopLayer, BottomLayer}) {
     const BareBoard board(20, 10);
     Pad* const end = PlacePad(Mil(1012), Mil(1107), nullptr, layer);
-    SetPadHoleSize(end, 0);
+    SetShapeField(end, &Pad::HoleSize, 0);
     PlaceNet("N", {end, PlacePad(Mil(1007), Mil(1000))});
     AutoRouteAll();
     EXPECT_EQ(CountOpenConnections(), 0) << layer;
@@ -365,8 +365,8 @@ std::set<const Track*> AllTracks() {
 TEST(HardPlaces, LayersChangeWithoutAViaOnlyOnThePad) {
   const BareBoard board(25, 20);
   Pad* const pad = PlacePad(Mil(1000), Mil(1000));
-  SetPadTopSizeX(pad, Mil(200));
-  SetPadBottomSizeX(pad, Mil(200));
+  SetShapeField(pad, &Pad::TopSizeX, Mil(200));
+  SetShapeField(pad, &Pad::BottomSizeX, Mil(200));
   SetPadRotation(pad, 45);
   const CurrentNetScope net;
   SetCurrentNet(PlaceNet("N", {pad, PlacePad(Mil(2000), Mil(1000))}));

@@ -91,8 +91,8 @@ TEST(Passes, LineProbeJoinsNarrowPadsOfARowStraight) {
     std::vector<Pad*> pads{PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer),
                            PlacePad(Mil(3025), Mil(1000), nullptr, TopLayer)};
     for (Pad* pad : pads) {
-      SetPadHoleSize(pad, 0);
-      SetPadTopSizeX(pad, Mil(10));
+      SetShapeField(pad, &Pad::HoleSize, 0);
+      SetShapeField(pad, &Pad::TopSizeX, Mil(10));
       SetPadRotation(pad, rotation);
     }
     PlaceNet("N", pads);

@@ -69,6 +69,10 @@ TEST(DoList, EveryCommandIsFilledInWrittenAndReadBack) {
     while (!DoCommandList.empty()) list.Click(5);
     answerFile("FILE_OPEN");
     list.Click(6);
+    WriteWholeFile(TestPath("a.PDL"), "1\r\n11\r\ncritic\r\n41\r\nstop\r\n");  // one more than it says
+    answerFile("FILE_OPEN");
+    ScriptDialog("OK_STOP", ButtonOk);
+    list.Click(6);
     list.Click(ButtonOk);
   });
   RunAdvDoDialog();

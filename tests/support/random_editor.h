@@ -12,7 +12,6 @@
 #include "boarddb/constructors.h"
 #include "boarddb/copies.h"
 #include "boarddb/extents.h"
-#include "boarddb/fill.h"
 #include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -294,16 +293,18 @@ class RandomEditor {
       RemoveTrack(track);
       const Track before = *track;
       const bool first = Chance(50), ontoOther = Chance(20);  // which takes the track off the board
-      first ? SetTrackX1(track, ontoOther ? track->X2 : x) : SetTrackX2(track, ontoOther ? track->X1 : x);
-      first ? SetTrackY1(track, ontoOther ? track->Y2 : y) : SetTrackY2(track, ontoOther ? track->Y1 : y);
+      first ? SetShapeField(track, &Track::X1, ontoOther ? track->X2 : x)
+            : SetShapeField(track, &Track::X2, ontoOther ? track->X1 : x);
+      first ? SetShapeField(track, &Track::Y1, ontoOther ? track->Y2 : y)
+            : SetShapeField(track, &Track::Y2, ontoOther ? track->Y1 : y);
       RecordMoveFirstPoint(RecordKind::Track, track, track->X1, before.X1, track->Y1, before.Y1);
       RecordMoveSecondPoint(RecordKind::Track, track, track->X2, before.X2, track->Y2, before.Y2);
       ReaddTrackRecorded(track);
     }
     if (Fill* fill = Pick(ForEachFill)) {
       RecordMoveSecondPoint(RecordKind::Fill, fill, x, fill->X2, y, fill->Y2);
-      SetFillX2(fill, x);
-      SetFillY2(fill, y);
+      SetShapeField(fill, &Fill::X2, x);
+      SetShapeField(fill, &Fill::Y2, y);
       ReaddFillRecorded(fill);
     }
   }
@@ -358,7 +359,7 @@ class RandomEditor {
     if (Track* track = Pick(ForEachTrack)) {
       const Length width = Chance(30) ? 1'500'000 : Size();
       RecordWidthChange(RecordKind::Track, track, width, track->Width);
-      SetTrackWidth(track, width);
+      SetShapeField(track, &Track::Width, width);
       ReaddTrackRecorded(track);
     }
     if (Via* via = Pick(ForEachVia)) {
@@ -372,7 +373,7 @@ class RandomEditor {
     }
     if (TextString* text = Pick(ForEachString)) {
       const TextString before = *text;
-      SetStringHeight(text, Size() * 3);
+      SetShapeField(text, &TextString::Height, Size() * 3);
       text->Font = static_cast<std::int16_t>(1 + Below(3));
       RecordSizeChange(RecordKind::String, text, text->Height, before.Height);
       RecordFontChange(RecordKind::String, text, text->Font, before.Font);

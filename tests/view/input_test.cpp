@@ -468,6 +468,9 @@ TEST_F(BoardWindowTest, ColourDialog) {
                      dialog.Type(105, "300");
                      dialog.Type(106, "x");
                      dialog.Click(ButtonOk);
+                     EXPECT_TRUE(dialog.IsOpen());
+                     dialog.Type(106, "");
+                     dialog.Click(ButtonOk);
                    }),
             Rgb(44, 2, 3));
   EXPECT_EQ(choose(Rgb(1, 2, 3),

@@ -68,8 +68,8 @@ TEST_F(ViewTest, LocationKeepsToTheGrid) {
     Length origin;
     double location, snapped;  // mil
   };
-  const Case cases[] = {{Mil(5), 24, 25},   {Mil(5), 14, 5},    {Mil(5), 15, 25},
-                        {Mil(100), 70, 60}, {Mil(100), 71, 80}, {0, 0, 0}};
+  const Case cases[] = {{Mil(5), 24, 25},   {Mil(5), 14, 5}, {Mil(5), 15, 25}, {Mil(100), 70, 60},
+                        {Mil(100), 71, 80}, {0, 0, 0},       {Mil(10), 0, 10}};
   SetZoomScale(0.0001);
   SetViewRect(0, 0, Mil(800), Mil(600));
   for (const Case& c : cases) {
@@ -78,6 +78,8 @@ TEST_F(ViewTest, LocationKeepsToTheGrid) {
     SnapLocationToGrid();
     EXPECT_EQ(GetLocationX(), Mil(c.snapped)) << c.location;
   }
+  MoveLocationLeft();
+  EXPECT_EQ(GetLocationX(), Mil(10)) << "the board area ends before the next step";
   // Out of sight: back by a grid step.
   SetOriginX(0);
   SetLocationX(Mil(1500));

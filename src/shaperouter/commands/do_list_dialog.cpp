@@ -11,6 +11,7 @@
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/program_dialog.h"
+#include "common/strings.h"
 #include "platform/text_file.h"
 #include "shaperouter/do_commands.h"
 
@@ -119,7 +120,12 @@ class TAdvDoDialog : public TProgramDialog {
     if (!file.OpenForReading(name)) return ReportUnreadableFile();
     const std::vector<std::string> lines = file.ReadLines();
     std::span<const std::string> left = lines;
-    if (!ReadDoCommandList(left, DoCommandList)) return ShowStopMessage("This is no whole list of commands\r" + name);
+    std::vector<DoCommandItem> read;
+    // More commands than the first line says would be lost.
+    if (!ReadDoCommandList(left, read) ||
+        !std::ranges::all_of(left, [](auto& line) { return TrimBlanks(line).empty(); }))
+      return ShowStopMessage("This is no whole list of commands\r" + name);
+    DoCommandList = std::move(read);
     Refresh(0);
   }
   void Save() {

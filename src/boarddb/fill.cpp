@@ -1,4 +1,0 @@
-// fill.cpp: copies of fills.
-#include "boarddb/fill.h"
-
-namespace kdx {}  // namespace kdx
