@@ -380,7 +380,7 @@ TEST_F(NetlistLoad, AnEcoFileBringsADeletedPartBackWithoutItsLibrary) {
   ASSERT_TRUE(DeleteLibraryPattern(library, "SIP2"));
   ASSERT_TRUE(WriteWholeFile(TestPath("undone.ECO"),
                              "*MARLIX-ECO*\r\n*DELPART*\r\nR1 SIP2\r\n*PART*\r\nR1 SIP2\r\n"
-                             "*NET*\r\n*SIGNAL* A 12\r\nR1.1\r\n"));
+                             "*NET*\r\n*SIGNAL* A 12\r\nR1.1 R2.1\r\n"));
   ASSERT_TRUE(RunEcoFile(TestPath("undone.ECO")));
   EXPECT_EQ(FindComponentByDesignator("R1"), part);
   EXPECT_EQ(Pins("A"), "R1-1 R2-1");

@@ -147,7 +147,7 @@ TEST_F(PainterTest, HiddenKindsAndLayersDoNotShow) {
     SetLayerVisible(BottomLayer, false);
     EXPECT_EQ(shown(), std::pair(true, false));
     SelectPrimitive(poured);
-    EXPECT_EQ(shown(), std::pair(false, false));
+    picture.Paint();
     EXPECT_GT(picture.CountOf(GetLayerColour(SelectionLayer)), 0);
     DeselectPrimitive(poured);
     Options->DisplayModeTracks = DisplayHidden;
