@@ -33,12 +33,12 @@ constexpr double harmlessExcess = 50;   // the routes find ways around so little
 // Boards with less free room than this are arranged thoroughly: there it takes care to find an order in which all fits.
 constexpr double tightRoom = 0.35;
 
-// Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
+// Boards whose trial routes are quick are untangled, in several stages. After each one, only the best outcomes go on.
 constexpr double mostNodes = 150'000;
-constexpr int generationsBefore = 6;  // these boards need few: what follows changes nearly everything
+constexpr int generationsBefore = 3;  // all of their outcomes are untangled: which one is best shows only then
 constexpr int stages = 5, fewestGoOn = 2;
-constexpr double startHeat = 2, endHeat = 0.01;                                // inches
-constexpr std::int64_t mostUntangling = 120'000'000, untanglingOfPair = 1100;  // nodes reached, for each pair of pads
+constexpr double startHeat = 1, endHeat = 0.01;                              // inches
+constexpr std::int64_t mostUntangling = 54'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
 constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
 
 // Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
@@ -98,11 +98,13 @@ double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, Func
   return sum / gridsToJudge;
 }
 
-Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned seed, FunctionRef<bool()> goesOn) {
+// `parts` tells into how many runs the work of a search in this stage is split.
+Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int parts, unsigned seed,
+                 FunctionRef<bool()> goesOn) {
   PlacementSearch search(task, outcome.Units, seed);
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
-  const std::int64_t work = std::min(mostUntangling, untanglingOfPair * pads * pads) / (stages * gridsOfStage);
+  const std::int64_t work = std::min(mostUntangling, untanglingOfPair * pads * pads) / (stages * gridsOfStage * parts);
   for (int step = stage * gridsOfStage; step < (stage + 1) * gridsOfStage; ++step) {
     TrialRoutes routes(task, outcome.Units, gridsToJudge + step);
     if (!routes.RouteAll(goesOn)) return outcome;
@@ -127,7 +129,9 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   const int generations = std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations,
                                      isChosenOnce ? tightGenerations : mostGenerations);
   TieSupplyCapacitors(units);
-  std::vector<Outcome> outcomes(isUntangled || isChosenOnce ? searchesAtOnce : 1,
+  std::vector<Outcome> outcomes(isUntangled    ? generationsBefore * searchesAtOnce
+                                : isChosenOnce ? searchesAtOnce
+                                               : 1,
                                 {{units.begin(), units.end()}});  // the best ones
   Outcome& best = outcomes[0];
   const auto search = [&](int generation, int number) {
@@ -203,10 +207,17 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   if (isUntangled && !outcomes.empty()) {
     const double before = CostOfRoutes(units, task, [] { return true; });
     for (int stage = 0; stage < stages && before > 0; ++stage) {
-      const int goOn = std::min(std::max(searchesAtOnce >> stage, fewestGoOn), int(outcomes.size()));
+      const int goOn = std::min(stage == 0 ? int(outcomes.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
+                                int(outcomes.size()));
+      const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
       outcomes = runSearches([&](int number) {
-        return Untangle(outcomes[number % goOn], task, stage, unsigned(searchesAtOnce * stage + number + 1),
-                        [&] { return !isStopped; });
+        Outcome found;
+        for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
+          found = std::min(found,
+                           Untangle(outcomes[n % goOn], task, stage, rounds,
+                                    unsigned(rounds * searchesAtOnce * stage + n + 1), [&] { return !isStopped; }),
+                           IsCheaper);
+        return found;
       });
       if (isStopped) return;
       std::sort(outcomes.begin(), outcomes.end(), IsCheaper);
