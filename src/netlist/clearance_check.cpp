@@ -1,6 +1,7 @@
 // clearance_check.cpp: the on-line clearance check.
 #include "netlist/clearance_check.h"
 
+#include <algorithm>
 #include <set>
 #include <unordered_set>
 #include <vector>
@@ -21,6 +22,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "netlist/component_clearance.h"
 #include "netlist/net_faults.h"
 #include "netlist/net_utilities.h"
 
@@ -100,6 +102,7 @@ class ChangeCheck {
   }
   void AddMarkedAround(const PrimitiveHeader* primitive);
   void AddFaults(const StepChanges& step, const std::set<Net*>& changed);
+  void ClearMarksOfPartsWithRoom();
 
   void Run() {
     const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
@@ -153,6 +156,18 @@ void ChangeCheck::AddFaults(const StepChanges& step, const std::set<Net*>& chang
       for (NetNode* node = net->Nodes; node; AdvanceNode(node)) AddFault(node->Pad);
 }
 
+// Only the check of the whole board marks components that are too near to each other.
+void ChangeCheck::ClearMarksOfPartsWithRoom() {
+  std::vector<PlacedPart> parts;
+  ForEachPrimitiveInError([&](PrimitiveHeader* marked) {
+    if (marked->Kind != RecordKind::Component || !IsOnBoard(marked)) return;
+    if (parts.empty()) parts = ListPlacedParts();
+    const PlacedPart part(static_cast<Component*>(marked));
+    const auto isNear = [&](const PlacedPart& other) { return other.Part != part.Part && AreTooNear(part, other); };
+    if (std::ranges::none_of(parts, isNear)) test_.ChangeMark(marked, false);
+  });
+}
+
 }  // namespace
 
 void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
@@ -166,6 +181,8 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
     if (IsOnBoard(changed.Primitive)) check.Add(changed.Primitive);
   }
   check.AddFaults(step, nets);
+  const auto isOfComponent = [](const ChangedCopper& changed) { return changed.Primitive->Owner != nullptr; };
+  if (std::ranges::any_of(step.Copper, isOfComponent)) check.ClearMarksOfPartsWithRoom();
   check.Run();
 }
 

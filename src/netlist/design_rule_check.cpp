@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -33,6 +34,7 @@
 #include "common/text_lookups.h"
 #include "common/texts.h"
 #include "geometry/distances.h"
+#include "netlist/component_clearance.h"
 #include "netlist/net_faults.h"
 #include "netlist/net_parts.h"
 #include "netlist/netlist_pins.h"
@@ -144,7 +146,7 @@ class NetlistCheck {
       const Net* const net = FindNetByWholeName(netlist_.Nets[number++].Name);
       if (net) numbers_.emplace(net, number);
       for (const NetlistPin& node : nodes)
-        if (node.Pad) SetPrimitiveTag(node.Pad, number);
+        if (node.Pad && !node.IsTaken) SetPrimitiveTag(node.Pad, number);
     }
   }
 
@@ -302,49 +304,27 @@ class NetlistCheck {
 
   // --- Clearances
 
-  struct PlacedBox {
-    Component* Part;
-    int Order, Side;
-    WorldBox Box;
-    Length Half;  // of its clearance
-  };
-
   void CheckComponentClearances() {
-    constexpr int largeFrom = 8;  // pads
-    const PlacementSettings& placement = GetPlacementSettings();
-    std::vector<PlacedBox> parts;
-    ForEachComponent([&](Component* component) {
-      Component side = *component;
-      ComputeComponentLayerFromMembers(&side);
-      const bool large = CountList(component->Pads) >= largeFrom;
-      parts.push_back(
-          {component, int(parts.size()), side.Layer, GetOwnBox(component),
-           (large ? placement.LargeComponentClearance : placement.SmallComponentClearance) / 2 - roundingLoss});
-    });
-    std::sort(parts.begin(), parts.end(),
-              [](const PlacedBox& a, const PlacedBox& b) { return a.Box.X1 - a.Half < b.Box.X1 - b.Half; });
-    std::vector<std::pair<const PlacedBox*, const PlacedBox*>> pairs;
+    const std::vector<PlacedPart> parts = ListPlacedParts();
+    std::vector<int> fromLeft(parts.size());
+    std::iota(fromLeft.begin(), fromLeft.end(), 0);
+    std::ranges::sort(fromLeft, {}, [&](int n) { return parts[n].Space.X1; });
+    std::vector<std::pair<int, int>> pairs;
     for (std::size_t i = 0; i < parts.size(); ++i)
-      for (std::size_t k = i + 1;
-           k < parts.size() && parts[k].Box.X1 - parts[k].Half <= parts[i].Box.X2 + parts[i].Half; ++k) {
-        const PlacedBox &a = parts[i], &b = parts[k];
-        const bool sameSide = a.Side == b.Side || a.Side == MultiLayer || b.Side == MultiLayer;
-        if (sameSide && BoxesOverlap(GrowBox(a.Box, a.Half), GrowBox(b.Box, b.Half)))
-          pairs.push_back(a.Order < b.Order ? std::pair(&a, &b) : std::pair(&b, &a));
-      }
-    std::sort(pairs.begin(), pairs.end(), [](const auto& p, const auto& q) {
-      return std::pair(p.first->Order, p.second->Order) < std::pair(q.first->Order, q.second->Order);
-    });
+      for (std::size_t k = i + 1; k < parts.size() && parts[fromLeft[k]].Space.X1 <= parts[fromLeft[i]].Space.X2; ++k)
+        if (AreTooNear(parts[fromLeft[i]], parts[fromLeft[k]]))
+          pairs.push_back(std::minmax({fromLeft[i], fromLeft[k]}));
+    std::ranges::sort(pairs);
     for (const auto& [a, b] : pairs) {
       StepProgress();
       if (OperationAborted) return;
-      const bool overlap = BoxesOverlap(a->Box, b->Box);
+      const bool overlap = BoxesOverlap(parts[a].Box, parts[b].Box);
       Error(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
-      for (const PlacedBox* part : {a, b}) {
-        const WorldBox& box = part->Box;
-        Write(154, GetComponentDesignatorText(part->Part) + " (" + Place(box.X1, box.Y1, ", ") + " " +
-                       Place(box.X2, box.Y2, ", ") + ")  " + GetLayerName(part->Side));
-        if (rules_.MarkComponentClearanceErrors) MarkError(part->Part);
+      for (const PlacedPart& part : {parts[a], parts[b]}) {
+        const WorldBox& box = part.Box;
+        Write(154, GetComponentDesignatorText(part.Part) + " (" + Place(box.X1, box.Y1, ", ") + " " +
+                       Place(box.X2, box.Y2, ", ") + ")  " + GetLayerName(part.Side));
+        if (rules_.MarkComponentClearanceErrors) MarkError(part.Part);
       }
     }
   }

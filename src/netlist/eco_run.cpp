@@ -116,17 +116,16 @@ Names SplitNetNames(const std::string& text) {
   return names.value_or(Names{Before(text, ' '), Behind(text, ' ')});
 }
 
-// The net of a signal line, which may have numbers behind it.
-std::string NetNameOf(std::string text) {
-  text = TrimBlanks(text);
-  if (const auto known = SplitKnown(text + " ", IsSurelyNet)) return known->first;
+// The net of a signal line, with or without a width behind it. Names may end with a number, too.
+std::string NetNameOf(const std::string& line) {
+  const std::string text = TrimBlanks(line);
   const std::size_t last = text.rfind(' ');
-  if (last != std::string::npos && ParseWholeNumber(text.substr(last + 1)) && IsNet(text.substr(0, last)))
-    return text.substr(0, last);
-  if (const auto known = SplitKnown(text + " ", IsNet)) return known->first;
-  for (std::size_t blank; (blank = text.rfind(' ')) != std::string::npos && ParseWholeNumber(text.substr(blank + 1));)
-    text.resize(blank);
-  return text;
+  if (last != std::string::npos && ParseWholeNumber(text.substr(last + 1))) {
+    const std::string name = TrimBlanks(text.substr(0, last));
+    return IsNet(name) || !IsSurelyNet(text) ? name : text;
+  }
+  const auto known = SplitKnown(text + ' ', IsNet);
+  return known ? known->first : text;
 }
 
 template <class T>

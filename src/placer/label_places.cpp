@@ -11,6 +11,7 @@
 #include "boarddb/primitive.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
 #include "common/units.h"
 #include "placer/board_shape.h"
 #include "placer/placed_unit.h"
@@ -55,7 +56,7 @@ class Labels {
       const int side = SideOfComponent(component);
       bodies_.push_back({GetOwnBox(component), side});
       for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
-        pads_.push_back({GrowBox(GetPadIndexBox(pad), gap / 2), SideOfPad(pad)});
+        if (LiesOnCopper(pad)) pads_.push_back({GrowBox(GetPadIndexBox(pad), gap / 2), SideOfPad(pad)});
       for (TextString* text : {GetComponentDesignator(component), GetComponentComment(component)}) {
         if (!text || IsHiddenText(text) || GetStringText(text).empty()) continue;
         const Label label{text, component, side};

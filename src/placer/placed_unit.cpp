@@ -12,6 +12,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/placement.h"
 #include "boarddb/transform.h"
+#include "clearance/record_shapes.h"
 
 namespace kdx {
 
@@ -38,7 +39,7 @@ void MeasureAslant(Component* component, PlacedUnit& unit) {
   unit.Slant = ShiftBox(GetOwnBox(component), toReference);
   auto land = unit.Lands.begin();
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
-    land++->Slant = ShiftBox(GetPadIndexBox(pad), toReference);
+    if (LiesOnCopper(pad)) land++->Slant = ShiftBox(GetPadIndexBox(pad), toReference);
   RestorePlacement(RecordKind::Component, component, std::move(before));
 }
 
@@ -53,6 +54,7 @@ PlacedUnit TakeUnit(Component* component, Length clearance, NetNumbers& nets) {
   unit.Body = ShiftBox(GrowBox(GetOwnBox(component), clearance), toReference);
   unit.IsAslant = std::remainder(component->Rotation, 90) != 0;
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+    if (!LiesOnCopper(pad)) continue;
     const WorldBox land = ShiftBox(GetPadIndexBox(pad), toReference);
     const Net* const net = GetNetOnBoard(pad);
     const int number = net ? nets.emplace(net, int(nets.size())).first->second : -1;

@@ -32,7 +32,7 @@ struct PlacedUnit {
     WorldBox Slant = {};  // the same in axes that are turned by 45 degrees, when the component lies aslant
   };
   std::vector<Pin> Pins;        // those that count for the length of connections
-  std::vector<Land> Lands;      // of all pads
+  std::vector<Land> Lands;      // of all pads on copper
   WorldBox Body;                // with the room that the component keeps on its own side
   WorldBox Slant;               // the same in axes that are turned by 45 degrees
   bool IsAslant = false;        // its box has room in the corners: `Slant` counts, too

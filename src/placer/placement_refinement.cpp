@@ -33,12 +33,13 @@ constexpr double harmlessExcess = 50;   // the routes find ways around so little
 // Boards with less free room than this are arranged thoroughly: there it takes care to find an order in which all fits.
 constexpr double tightRoom = 0.35;
 
-// Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
+// Boards whose trial routes are quick are untangled, in several stages. After each one, only the best outcomes go on.
 constexpr double mostNodes = 150'000;
-constexpr int generationsBefore = 6;  // these boards need few: what follows changes nearly everything
+constexpr int generationsBefore = 3;  // all of their outcomes are untangled: which one is best shows only then
 constexpr int stages = 5, fewestGoOn = 2;
-constexpr double startHeat = 2, endHeat = 0.01;                                // inches
-constexpr std::int64_t mostUntangling = 120'000'000, untanglingOfPair = 1100;  // nodes reached, for each pair of pads
+constexpr double startHeat = 1, endHeat = 0.01;                              // inches
+constexpr std::int64_t mostUntangling = 54'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
+constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
 
 // Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
 // that, too.
@@ -82,26 +83,34 @@ void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
   }
 }
 
-double HeatBefore(int stage) {
-  const double left = 1 - double(stage) / stages;
+double HeatBefore(int step) {
+  const double left = 1 - double(step) / (stages * gridsOfStage);
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
 double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
-  TrialRoutes routes(task, units);
-  routes.RouteAll(goesOn);
-  return PlacementSearch(task, units, 1).CostWith(routes);
+  double sum = 0;
+  for (int grid = 0; grid < gridsToJudge; ++grid) {
+    TrialRoutes routes(task, units, grid);
+    routes.RouteAll(goesOn);
+    sum += PlacementSearch(task, units, 1).CostWith(routes);
+  }
+  return sum / gridsToJudge;
 }
 
-Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned seed, FunctionRef<bool()> goesOn) {
+// `parts` tells into how many runs the work of a search in this stage is split.
+Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int parts, unsigned seed,
+                 FunctionRef<bool()> goesOn) {
   PlacementSearch search(task, outcome.Units, seed);
-  TrialRoutes routes(task, outcome.Units);
-  if (!routes.RouteAll(goesOn)) return outcome;
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
-  search.Untangle(routes, HeatBefore(stage), HeatBefore(stage + 1),
-                  std::min(mostUntangling, untanglingOfPair * pads * pads) / stages, goesOn);
-  outcome.Cost = {0, search.CostWith(routes)};
+  const std::int64_t work = std::min(mostUntangling, untanglingOfPair * pads * pads) / (stages * gridsOfStage * parts);
+  for (int step = stage * gridsOfStage; step < (stage + 1) * gridsOfStage; ++step) {
+    TrialRoutes routes(task, outcome.Units, gridsToJudge + step);
+    if (!routes.RouteAll(goesOn)) return outcome;
+    search.Untangle(routes, HeatBefore(step), HeatBefore(step + 1), work, goesOn);
+  }
+  outcome.Cost = {0, CostOfRoutes(outcome.Units, task, goesOn)};
   return outcome;
 }
 
@@ -120,7 +129,9 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   const int generations = std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations,
                                      isChosenOnce ? tightGenerations : mostGenerations);
   TieSupplyCapacitors(units);
-  std::vector<Outcome> outcomes(isUntangled || isChosenOnce ? searchesAtOnce : 1,
+  std::vector<Outcome> outcomes(isUntangled    ? generationsBefore * searchesAtOnce
+                                : isChosenOnce ? searchesAtOnce
+                                               : 1,
                                 {{units.begin(), units.end()}});  // the best ones
   Outcome& best = outcomes[0];
   const auto search = [&](int generation, int number) {
@@ -196,10 +207,17 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   if (isUntangled && !outcomes.empty()) {
     const double before = CostOfRoutes(units, task, [] { return true; });
     for (int stage = 0; stage < stages && before > 0; ++stage) {
-      const int goOn = std::min(std::max(searchesAtOnce >> stage, fewestGoOn), int(outcomes.size()));
+      const int goOn = std::min(stage == 0 ? int(outcomes.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
+                                int(outcomes.size()));
+      const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
       outcomes = runSearches([&](int number) {
-        return Untangle(outcomes[number % goOn], task, stage, unsigned(searchesAtOnce * stage + number + 1),
-                        [&] { return !isStopped; });
+        Outcome found;
+        for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
+          found = std::min(found,
+                           Untangle(outcomes[n % goOn], task, stage, rounds,
+                                    unsigned(rounds * searchesAtOnce * stage + n + 1), [&] { return !isStopped; }),
+                           IsCheaper);
+        return found;
       });
       if (isStopped) return;
       std::sort(outcomes.begin(), outcomes.end(), IsCheaper);

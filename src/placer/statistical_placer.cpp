@@ -15,6 +15,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/transform.h"
 #include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/units.h"
 #include "placer/board_shape.h"
@@ -89,7 +90,7 @@ bool StatisticalPlacer::Build() {
     part.IsThrough = false;
     for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
       ++pads;
-      part.IsThrough |= pad->HoleSize > 0 || pad->Layer != GetComponentLayer(component);
+      part.IsThrough |= pad->HoleSize > 0 || (pad->Layer != GetComponentLayer(component) && LiesOnCopper(pad));
     }
     const Length clearance = GetPlacementClearance(pads >= largeClearanceFrom);
     part.X = component->BoxX1 / 2 + component->BoxX2 / 2;

@@ -35,6 +35,11 @@ float Gap(const WorldBox& b, float x, float y) {
   return dx == 0 || dy == 0 ? dx + dy : std::sqrt(dx * dx + dy * dy);
 }
 
+WorldPoint OriginOf(int grid, const PlacementTask& task) {
+  const auto shift = [&](double share) { return Length(std::fmod(grid * share, 1) * task.Lane); };  // spread evenly
+  return {task.Outline.X1 - shift(0.7549), task.Outline.Y1 - shift(0.5698)};
+}
+
 int ShiftFor(int count) {
   int shift = 0;
   while ((1 << shift) < count) ++shift;
@@ -47,12 +52,13 @@ double TrialRoutes::CountNodes(const PlacementTask& task) {
   return AreaOf(task.Outline) / task.Lane / task.Lane * task.Layers;
 }
 
-TrialRoutes::TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> units)
+TrialRoutes::TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> units, int grid)
     : task_(task),
       units_(units),
+      origin_(OriginOf(grid, task)),
       layers_(task.Layers),
-      columns_((task.Outline.X2 - task.Outline.X1) / task.Lane + 1 + 2 * margin),
-      rows_((task.Outline.Y2 - task.Outline.Y1) / task.Lane + 1 + 2 * margin),
+      columns_((task.Outline.X2 - origin_.X) / task.Lane + 1 + 2 * margin),
+      rows_((task.Outline.Y2 - origin_.Y) / task.Lane + 1 + 2 * margin),
       layerShift_(ShiftFor(layers_)),
       rowShift_(ShiftFor(columns_)),
       reach_(0.6F * float(task.Lane)),
@@ -112,8 +118,8 @@ void TrialRoutes::TakeMoved() {
 }
 
 float TrialRoutes::DistanceTo(const Land& land, int x, int y) const {
-  const float placeX = float(task_.Outline.X1 + (x - margin) * task_.Lane),
-              placeY = float(task_.Outline.Y1 + (y - margin) * task_.Lane);
+  const float placeX = float(origin_.X + (x - margin) * task_.Lane),
+              placeY = float(origin_.Y + (y - margin) * task_.Lane);
   const float gap = Gap(land.Box, placeX, placeY);
   constexpr float slant = 0.70710678F;
   return land.Slant == WorldBox()
@@ -129,8 +135,8 @@ void TrialRoutes::ForEachPlaceIn(const WorldBox& box, const Visit& visit) const 
   const auto to = [this](Length high, Length origin, int count) {
     return std::min(int(std::floor((double(high) - origin) / task_.Lane)) + margin, count - 1 - margin);
   };
-  const int x1 = from(box.X1, task_.Outline.X1), x2 = to(box.X2, task_.Outline.X1, columns_);
-  const int y1 = from(box.Y1, task_.Outline.Y1), y2 = to(box.Y2, task_.Outline.Y1, rows_);
+  const int x1 = from(box.X1, origin_.X), x2 = to(box.X2, origin_.X, columns_);
+  const int y1 = from(box.Y1, origin_.Y), y2 = to(box.Y2, origin_.Y, rows_);
   for (int y = y1; y <= y2; ++y)
     for (int x = x1; x <= x2; ++x) visit(x, y);
 }
@@ -150,7 +156,7 @@ void TrialRoutes::Measure(Site& site) const {
   const auto nearest = [this](Length value, Length origin, int count) {
     return std::clamp(int(std::lround((double(value) - origin) / task_.Lane)) + margin, margin, count - 1 - margin);
   };
-  add(PlaceAt(nearest(site.Middle.X, task_.Outline.X1, columns_), nearest(site.Middle.Y, task_.Outline.Y1, rows_)));
+  add(PlaceAt(nearest(site.Middle.X, origin_.X, columns_), nearest(site.Middle.Y, origin_.Y, rows_)));
 }
 
 template <class Visit>

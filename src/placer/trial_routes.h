@@ -18,8 +18,9 @@ class TrialRoutes {
  public:
   static double CountNodes(const PlacementTask& task);
 
-  // Both must outlive the routes, and all units must have places.
-  TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> units);
+  // Both must outlive the routes, and all units must have places. Each number gives a grid that lies differently: what
+  // just fits on one may not on the next.
+  TrialRoutes(const PlacementTask& task, std::span<const PlacedUnit> units, int grid = 0);
 
   // False when `goesOn` ended it.
   bool RouteAll(FunctionRef<bool()> goesOn);
@@ -128,6 +129,7 @@ class TrialRoutes {
 
   const PlacementTask& task_;
   const std::span<const PlacedUnit> units_;
+  const WorldPoint origin_;
   const int layers_, columns_, rows_;
   int layerShift_ = 0, rowShift_ = 0;
   const float reach_, viaReach_;  // of a land

@@ -180,6 +180,15 @@ void PaintComponentBody(const Component* component, int mode) {
   ForEachIn(FirstComponentVia(component), [&](const Via* via) { PaintVia(via, mode); });
 }
 
+// Around the whole, when it stands too near to another one.
+void PaintMarkOfComponent(const Component* component, int mode) {
+  if (mode == HighlightMode || !HasVisibleErrorMark(component)) return;
+  SetDrawMode(mode);
+  SelectLayerColour(ErrorLayer);
+  const WorldBox box = GetOwnBox(component);
+  DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
+}
+
 // The surface pads of the far side come first, with their texts, so that these don't show through what covers them.
 void PaintComponentPads(const Components& components) {
   if (Options->DisplayModePads == DisplayHidden) return;
@@ -220,6 +229,7 @@ void PaintComponents() {
     ForEachShownText(component, DrawString);
   }
   PaintComponentPads(visible);
+  for (const Component* component : visible) PaintMarkOfComponent(component, NormalMode);
 }
 
 void PaintWholeComponent(const Component* component, int mode) {
@@ -230,6 +240,7 @@ void PaintWholeComponent(const Component* component, int mode) {
   else
     ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
   ForEachShownText(component, [&](const TextString* text) { PaintString(text, mode); });
+  PaintMarkOfComponent(component, mode);
 }
 
 }  // namespace

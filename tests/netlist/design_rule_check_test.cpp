@@ -4,10 +4,15 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/flags.h"
+#include "boarddb/placement.h"
 #include "boarddb/settings.h"
+#include "boarddb/slots.h"
 #include "boarddb/transform.h"
+#include "boarddb/undo.h"
+#include "common/options.h"
 #include "netlist/netlist_compare.h"
 #include "netlist/netlist_output.h"
+#include "netlist/netlist_start.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -232,13 +237,39 @@ TEST_F(RuleCheck, NarrowNecksOfThePlaneHoldOnLargeBoards) {
 
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   GetDesignRuleSettings().ClearanceErrors = false;
-  PlacePart("U1", 0, 0, 2);
+  Component* const u1 = PlacePart("U1", 0, 0, 2);
   PlacePart("U2", 50, 40, 2);
   PlacePart("U3", 0, 5000, 2);
   const Lines lines = Check("(\nA\nU1-1\nU2-1\nU3-1\n)\n");
   ASSERT_GE(lines.size(), 3u);
   EXPECT_EQ(lines[lines.size() - 3], "间距错误 (Un-Manufacturable)");
   EXPECT_EQ(lines[lines.size() - 2].substr(0, 13), " Component U2") << "the head of the list comes first";
+
+  const auto countMarked = [] {
+    int marked = 0;
+    ForEachComponent([&](Component* component) { marked += IsPrimitiveInError(component); });
+    return marked;
+  };
+  EXPECT_EQ(countMarked(), 2);
+  InitNetlist();
+  const ValueScope liveCheck(Options->LiveClearanceCheck, true);
+  for (const auto& [x, marked] : {std::pair(60, 2), {1000, 0}}) {
+    BeginUndoGroup("Move");
+    const Placement before = CopyPlacement(RecordKind::Component, u1);
+    MoveComponentTo(u1, Mil(x), 0);
+    RecordPlacement(RecordKind::Component, u1, before);
+    CompleteUndoGroup();
+    EXPECT_EQ(countMarked(), marked) << x;
+  }
+  boardSlots = {};
+}
+
+TEST_F(RuleCheck, APinOnTwoNetsStaysInTheFirst) {
+  GetDesignRuleSettings().ComponentClearances = false;
+  for (int part = 1; part <= 3; ++part) PlacePart("U" + std::to_string(part), 0, 1000 * part, 1);
+  PlaceTrack(0, Mil(1000), 0, Mil(2000));
+  EXPECT_EQ(Check("(\nA\nU1-1\nU2-1\n)\n(\nB\nU2-1\nU3-1\n)\n"),
+            (Lines{"网络B拆成多个子网络", "子网络 1", "U2-1          U1-1          ", "子网络 2", "U3-1          "}));
 }
 
 TEST_F(RuleCheck, TheNetlistOfTheCopperIsTheOneItWasRoutedFrom) {

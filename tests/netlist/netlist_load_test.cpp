@@ -414,7 +414,8 @@ TEST_F(NetlistLoad, TheLogOfAnySessionLeadsFromTheOldBoardToTheNewOne) {
       if (act == 10) Redo();
       if (act >= 9 || !net || !pad) continue;
       BeginUndoGroup("Step");
-      if (act <= 1) AddPadToNet(net, pad, pad->Owner);
+      if (act == 0) AddPadToNet(net, pad, pad->Owner);
+      if (act == 1) AddPadToNet(CreateNet("A " + number), pad, pad->Owner);
       if (act == 2) RemovePadFromNet(FindNodeOfPad(pad));
       if (act == 3) SwapPins(pad, some(ForEachOwnedPad, pad));
       if (act == 4) RenameComponent(pad->Owner, "R" + std::to_string(random() % 4) + "X" + number);

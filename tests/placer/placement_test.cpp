@@ -168,6 +168,16 @@ TEST_P(EitherPlacement, PadsOnTheOtherSideTakeRoomThere) {
       EXPECT_FALSE(a->Layer == b->Layer && BoxesOverlap(GetPadIndexBox(a), GetPadIndexBox(b)));
 }
 
+TEST_P(EitherPlacement, SolderPasteTakesNoRoomOnTheOtherSide) {
+  for (int y : {1000, 1150}) PlaceTrack(Mil(1000), Mil(y), Mil(1500), Mil(y), KeepOutLayer);  // no room for two rows
+  const std::vector<Component*> parts = {FlatPart("Y1", TopLayer, 300), FlatPart("C1", BottomLayer, 300)};
+  for (int x : {3000, 3100, 3200, 3300}) PlacePad(Mil(x), Mil(3000), parts[0], TopPasteLayer);
+  for (const Component* part : parts)
+    for (Pad* pad = part->Pads; pad; pad = NextPad(pad)) pad->HoleSize = 0;
+  PlaceParts();
+  for (const Component* part : parts) EXPECT_LT(GetOwnBox(part).Y2, Mil(1150)) << GetComponentDesignatorText(part);
+}
+
 // Side by side they fit where two of the boxes around them would not.
 TEST_P(EitherPlacement, PartsThatLieAslantTakeNoMoreRoomThanTheyNeed) {
   PlaceTrack(Mil(1000), Mil(1000), Mil(2200), Mil(1000), KeepOutLayer);

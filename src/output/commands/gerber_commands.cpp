@@ -9,6 +9,7 @@
 #include "common/file_names.h"
 #include "common/file_viewer.h"
 #include "common/messages.h"
+#include "common/names.h"
 #include "common/program_dialog.h"
 #include "output/aperture_table.h"
 #include "output/commands/film_preview.h"
@@ -16,6 +17,7 @@
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
 #include "output/photoplot.h"
+#include "platform/files.h"
 
 namespace kdx {
 
@@ -67,6 +69,21 @@ class TPhotoplotterDialog : public TProgramDialog {
   }
 };
 
+// Empty when no films are wanted.
+std::string AskFilmBaseName() {
+  const SplitPath board = SplitFileName(GetBoardFileName());
+  const std::string own = AbsolutePath(board.directory + board.baseName);
+  std::string name = own;
+  if (!AskPhotoplotFileName(name)) return {};
+  const bool isAsked = FileExists(name);
+  // The films of "amp.P2.pcb" are not those of "amp.pcb".
+  if (ExtractFileName(name) != board.baseName) name = GetFilmBaseName(name);
+  // Those of this board are there to be replaced.
+  const std::vector<std::string> films = FindFilms(name);
+  const bool isFree = name == own || isAsked || films.empty();
+  return isFree || AskOverwriteFile(films[0]) == ButtonYes ? name : "";
+}
+
 }  // namespace
 
 void ShowPhotoplotterDialog() {
@@ -82,8 +99,8 @@ void ShowPhotoplotterDialog() {
 
 void GenerateGerberFiles() {
   if (ApertureTableEmpty()) return;
-  std::string name = SplitFileName(GetBoardFileName()).directory + SplitFileName(GetBoardFileName()).baseName;
-  if (!AskPhotoplotFileName(name)) return;
+  const std::string name = AskFilmBaseName();
+  if (name.empty()) return;
   GerberResult result;
   std::string older;
   {
@@ -95,7 +112,7 @@ void GenerateGerberFiles() {
     };
     showFilm();
     gerberStatus.NewPanel = showFilm;
-    result = WriteGerberFiles(GetFilmBaseName(name), &older);
+    result = WriteGerberFiles(name, &older);
   }
   if (result == GerberResult::Finished && older.empty())
     ShowPhotoplotFinishedMessage();

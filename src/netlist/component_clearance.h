@@ -1,0 +1,20 @@
+// component_clearance.h: which components stand nearer to each other than the placement settings allow.
+#pragma once
+
+#include <vector>
+
+#include "boarddb/records.h"
+
+namespace kdx {
+
+struct PlacedPart {
+  explicit PlacedPart(Component* part);
+  Component* Part;
+  int Side;             // where its pieces lie; 34 when that is on both
+  WorldBox Box, Space;  // the latter with half its clearance
+};
+
+std::vector<PlacedPart> ListPlacedParts();  // in the order of the board
+bool AreTooNear(const PlacedPart& a, const PlacedPart& b);
+
+}  // namespace kdx
