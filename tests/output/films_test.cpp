@@ -189,6 +189,11 @@ TEST_F(Films, ShareAPanel) {
   std::string older;
   ASSERT_EQ(WriteGerberFiles(TestPath("f"), &older), GerberResult::Finished);
   EXPECT_EQ(older, "f.G1, f.P01, f.P02") << "of a layer that is gone, and of panels";
+  for (const bool embedded : {false, true}) {
+    settings.EmbeddedApertures = embedded;
+    ASSERT_EQ(WriteGerberFiles(TestPath("f"), &older), GerberResult::Finished);
+  }
+  EXPECT_EQ(older, "f.ATL, f.G1, f.P01, f.P02") << "a list that the new film doesn't need";
 }
 
 TEST_F(Films, CountHolesInALegend) {
