@@ -7,6 +7,7 @@
 #include <future>
 #include <limits>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "placer/crowded_cells.h"
@@ -35,11 +36,11 @@ constexpr double tightRoom = 0.35;
 
 // Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
 constexpr double mostNodes = 150'000;
-constexpr int generationsBefore = 6;  // these boards need few: what follows changes nearly everything
+constexpr int generationsBefore = 8;  // these boards need few: what follows changes nearly everything
 constexpr int stages = 5, fewestGoOn = 2;
-constexpr double startHeat = 2, endHeat = 0.01;                                // inches
-constexpr std::int64_t mostUntangling = 120'000'000, untanglingOfPair = 1100;  // nodes reached, for each pair of pads
-constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
+constexpr double startHeat = 0.5, endHeat = 0.01;                            // inches
+constexpr std::int64_t mostUntangling = 35'000'000, untanglingOfPair = 440;  // nodes reached, for each pair of pads
+constexpr int gridsToChoose = 2, gridsOfStage = 5, gridsToJudge = 4;  // else units find places that suit only one
 
 // Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
 // that, too.
@@ -88,14 +89,14 @@ double HeatBefore(int step) {
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
-double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, int grids, FunctionRef<bool()> goesOn) {
   double sum = 0;
-  for (int grid = 0; grid < gridsToJudge; ++grid) {
+  for (int grid = 0; grid < grids; ++grid) {
     TrialRoutes routes(task, units, grid);
     routes.RouteAll(goesOn);
     sum += PlacementSearch(task, units, 1).CostWith(routes);
   }
-  return sum / gridsToJudge;
+  return sum / grids;
 }
 
 Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned seed, FunctionRef<bool()> goesOn) {
@@ -107,8 +108,8 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned
     TrialRoutes routes(task, outcome.Units, gridsToJudge + step);
     if (!routes.RouteAll(goesOn)) return outcome;
     search.Untangle(routes, HeatBefore(step), HeatBefore(step + 1), work, goesOn);
+    outcome.Cost = {0, search.CostWith(routes)};
   }
-  outcome.Cost = {0, CostOfRoutes(outcome.Units, task, goesOn)};
   return outcome;
 }
 
@@ -131,7 +132,9 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
                                 {{units.begin(), units.end()}});  // the best ones
   Outcome& best = outcomes[0];
   const auto search = [&](int generation, int number) {
-    const bool isArranged = generation < (isChosenOnce ? tightArrangements : arrangements),
+    const bool isArranged = generation < (isUntangled    ? generationsBefore
+                                          : isChosenOnce ? tightArrangements
+                                                         : arrangements),
                isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
@@ -147,10 +150,14 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
-    if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
-    const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
-    if (!excess) return outcome;
-    cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
+    if (isUntangled && cost.AreaWaiting == 0) {
+      cost.Rest = CostOfRoutes(outcome.Units, task, gridsToChoose, isWanted);
+    } else {
+      if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
+      const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
+      if (!excess) return outcome;
+      cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
+    }
     outcome.Cost = cost;
     return outcome;
   };
@@ -190,19 +197,10 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!goesOn()) return;
   }
   std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
-  if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
-    const std::vector<Outcome> routed = runSearches([&](int number) {
-      Outcome outcome = outcomes[number % int(outcomes.size())];
-      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, [&] { return !isStopped; });
-      return outcome;
-    });
-    if (isStopped) return;
-    const Outcome& chosen = *std::min_element(routed.begin(), routed.end(), IsCheaper);
-    std::copy(chosen.Units.begin(), chosen.Units.end(), units.begin());
-  }
-  if (isUntangled && !outcomes.empty()) {
-    const double before = CostOfRoutes(units, task, [] { return true; });
-    for (int stage = 0; stage < stages && before > 0; ++stage) {
+  if (outcomes.empty()) return PlaceAbove(units, task);
+  if (isUntangled) {
+    const Outcome start = best;
+    for (int stage = 0; stage < stages; ++stage) {
       const int goOn = std::min(std::max(searchesAtOnce >> stage, fewestGoOn), int(outcomes.size()));
       outcomes = runSearches([&](int number) {
         return Untangle(outcomes[number % goOn], task, stage, unsigned(searchesAtOnce * stage + number + 1),
@@ -211,7 +209,17 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       if (isStopped) return;
       std::sort(outcomes.begin(), outcomes.end(), IsCheaper);
     }
-    if (outcomes[0].Cost.Rest < before) std::copy(outcomes[0].Units.begin(), outcomes[0].Units.end(), units.begin());
+    outcomes.back() = std::exchange(outcomes.front(), start);  // it may still be the best
+  }
+  if (isUntangled || (isChosenOnce && TrialRoutes::CountNodes(task) <= mostNodesOnce)) {
+    const std::vector<Outcome> routed = runSearches([&](int number) {
+      Outcome outcome = outcomes[number % int(outcomes.size())];
+      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, gridsToJudge, [&] { return !isStopped; });
+      return outcome;
+    });
+    if (isStopped) return;
+    const Outcome& chosen = *std::min_element(routed.begin(), routed.end(), IsCheaper);
+    std::copy(chosen.Units.begin(), chosen.Units.end(), units.begin());
   }
   PlaceAbove(units, task);
 }

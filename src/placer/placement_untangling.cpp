@@ -16,9 +16,9 @@ namespace {
 
 constexpr double anyCost = std::numeric_limits<double>::max();
 constexpr int farthestNudge = 4, farthestPush = 24;  // grid steps
-constexpr double mostAlike = 2;  // the area of what is swapped, or pushed away, as a share of the unit's own
-constexpr std::int64_t workOfChange = 1000;  // that has nothing to do with routes
-constexpr double tieWeight = 4;              // as connections and their routes weigh together
+constexpr double mostAlike = 2;             // the area of what is swapped, or pushed away, as a share of the unit's own
+constexpr std::int64_t workOfChange = 300;  // that has nothing to do with routes
+constexpr double tieWeight = 4;             // as connections and their routes weigh together
 
 }  // namespace
 
