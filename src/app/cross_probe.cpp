@@ -16,6 +16,7 @@
 #include "boarddb/slots.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
+#include "common/file_at_fault.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/file_viewer.h"
@@ -95,7 +96,7 @@ void Receive(const PeerMessage& message) {
 }
 
 void StartSchematic(const std::string& program) {
-  if (!LaunchProgram(program)) ShowFileNotFoundMessage();
+  if (!LaunchProgram(program)) ShowFileNotFoundMessage(program);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "boarddb/open_boards.h"
+#include "common/file_at_fault.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/file_viewer.h"
@@ -166,7 +167,7 @@ void BrowseFilesCommand() {
 
 void RunProgramCommand() {
   std::string name;
-  if (AskProgramToRun(name) && !LaunchProgram(name)) ShowFileNotFoundMessage();
+  if (AskProgramToRun(name) && !LaunchProgram(name)) ShowFileNotFoundMessage(name);
 }
 
 void OpenCommandLineBoard() {

@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "common/file_at_fault.h"
 #include "common/messages.h"
 #include "common/program_dialog.h"
 #include "platform/files.h"
@@ -24,7 +25,7 @@ std::string FindPage(const std::string& page) {
 void ShowHelp(const std::string& page) {
   std::string path = FindPage(page);
   if (path.empty()) path = FindPage(indexPage);
-  if (path.empty()) return ShowFileNotFoundMessage();
+  if (path.empty()) return ShowFileNotFoundMessage(indexPage);
   if (!OpenWithDesktop(path)) ShowStopMessage("No program on this desktop shows the help :\r" + path);
 }
 

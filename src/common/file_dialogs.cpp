@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "common/file_at_fault.h"
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/options.h"
@@ -208,7 +209,7 @@ bool AskExistingFileName(std::string_view label, std::string& name, const std::s
       name = path;
       return true;
     }
-    ShowFileNotFoundMessage();
+    ShowFileNotFoundMessage(path);
   }
   return false;
 }
@@ -218,7 +219,7 @@ bool AskProgramToRun(std::string& name) {
     TFileDialog dialog("FILE_OPEN", path, LoadResourceText(1113), IsProgram);
     if (!Run(dialog, path)) return false;
     if (FileExists(path)) return name = path, true;
-    ShowFileNotFoundMessage();
+    ShowFileNotFoundMessage(path);
   }
 }
 

@@ -116,6 +116,11 @@ void ShowReadOnlyFileMessage(std::string_view fileName) {
   ShowStopMessage(LoadResourceText(336) + '\n' + std::string(fileName));
 }
 
+void ShowFileNotFoundMessage(const std::string& path) {
+  const ValueScope missing(fileAtFault, path);
+  ShowFileNotFoundMessage();
+}
+
 void ShowPathNotFoundMessage(std::string_view path) {
   const ValueScope shown(fileAtFault, path.empty() ? fileAtFault : std::string(path));
   ShowErrorMessage(304);

@@ -150,6 +150,10 @@ WorldBox GetClipboardExtents() { return clipboard->Extents; }
 WorldPoint GetClipboardReference() { return clipboard->Reference; }
 
 bool CopySelection() {
+  if (!ComputeSelectionExtents()) {  // no point is asked for it
+    clipboard.reset();
+    return true;
+  }
   if (!PromptReferencePoint()) return false;
   const BusyCursor busy;
   const Primitives selected = SelectedPrimitives();

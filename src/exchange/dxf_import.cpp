@@ -314,18 +314,25 @@ class DxfReader {
   }
 
   void ImportDxfText(const Groups& g) {
-    const double x = g.X("10"), y = g.Units("20"), height = g.Units("40", StringTemplate.Height);
-    if (!IsPlaced({x, y, x, y})) return;
+    const double x = g.X("10"), y = g.Units("20");
     TextString image = StringTemplate;
-    image.X = PlaceX(x);
-    image.Y = PlaceY(y);
-    image.Height = ToLength(height);
+    image.Height = ToLength(g.Units("40", StringTemplate.Height));
     image.Text = CutText(WithoutEscapes(g.Text("1")), 80);
     image.Rotation = NormaliseAngle(g.IsFromBelow() ? -g.Real("50") : g.Real("50"));
     image.Mirrored = g.Flag("71", 2) != g.IsFromBelow();
+    image.X = image.Y = maxCoordinate / 2;  // where it has room to be measured
     HoldMemberToRange(image);
     image.LineWidth = StringStrokeWidth(image.Height);
     image.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+    if (purpose_ == Measure) {
+      ComputeStringBox(image);
+      const auto reach = [&](Length end, Length start) { return std::min(0.0, double(end) - start + image.LineWidth); };
+      IsPlaced({x + reach(image.BoxX1, image.X), y + reach(image.BoxY1, image.Y), x, y});
+      return;
+    }
+    if (!IsPlaced({x, y, x, y})) return;
+    image.X = PlaceX(x);
+    image.Y = PlaceY(y);
     if (TextString* string = NewString(image)) {
       UpdateStringBox(string);
       AddStringRecorded(string);

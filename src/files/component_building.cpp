@@ -12,6 +12,7 @@
 #include "boarddb/transform.h"
 #include "common/strings.h"
 #include "files/board_check.h"
+#include "files/component_place.h"
 #include "geometry/distances.h"
 
 namespace kdx {
@@ -66,6 +67,7 @@ Component* BuildComponent(std::string_view pattern, std::string_view designator,
   Component* component = MakeComponent(pattern, designator, comment, std::move(primitives));
   if (!component) return nullptr;
   MoveComponentTo(component, x, y);
+  ShiftOntoBoard(component);  // it may reach farther than from here to the edge
   AddComponent(component);
   RedrawRecord(component);
   if (boardSlots.EcoLogAddPart)

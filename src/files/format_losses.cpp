@@ -16,11 +16,10 @@ namespace {
 
 bool IsAtRightAngle(Real angle) { return std::fmod(angle, 90) == 0; }
 
-// The older formats keep one size and shape for a pad, as it lies at 0 degrees.
+// The older formats keep one size and shape for a pad, as it lies.
 bool HasOnlyOneForm(const Pad* pad) {
   const bool isSquare = GetPadSizeX(pad) == GetPadSizeY(pad);
-  const bool looksUnturned = std::fmod(pad->Rotation, 180) == 0 ||
-                             (isSquare && (GetPadShape(pad) == RoundShape || IsAtRightAngle(pad->Rotation)));
+  const bool looksUnturned = IsAtRightAngle(pad->Rotation) || (isSquare && GetPadShape(pad) == RoundShape);
   return (pad->Layer != MultiLayer || IsPadSameOnAllLayers(pad)) && looksUnturned;
 }
 
@@ -45,6 +44,11 @@ struct Losses {
 };
 
 }  // namespace
+
+WorldPoint GetSizeAsItLies(const Pad* pad) {
+  const WorldPoint size{GetPadSizeX(pad), GetPadSizeY(pad)};
+  return IsAtRightAngle(pad->Rotation) && std::fmod(pad->Rotation, 180) != 0 ? WorldPoint{size.Y, size.X} : size;
+}
 
 std::string ListWhatIsLost(SaveType type) {
   if (type != SaveOldText && type != SaveQuillbay) return {};

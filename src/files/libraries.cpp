@@ -83,7 +83,7 @@ std::optional<PatternLists> ReadPatternFromLibrary(ComponentLibrary* library, st
 std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, std::string_view name) {
   std::optional<PatternLists> lists = ReadPatternFromLibrary(library, name);
   const AbortAside aside;
-  const ValueScope named(fileAtFault, library ? library->FileName : std::string());
+  const ValueScope named(fileAtFault, library ? library->FileName + '\r' + std::string(name) : std::string());
   CheckIoError();
   return lists;
 }

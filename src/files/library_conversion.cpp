@@ -6,10 +6,12 @@
 
 #include "boarddb/templates.h"
 #include "common/cursor.h"
+#include "common/file_at_fault.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/library_image.h"
 #include "files/packed_fields.h"
 #include "files/pattern_records.h"
@@ -245,6 +247,7 @@ bool Convert(const OldFormat& format, const std::string& oldFileName, const std:
     return false;
   }
   LibraryImage library;
+  std::string lost;
   for (const OldPattern& pattern : format.readDirectory(*bytes)) {
     SetStatusMessage("Library Pattern " + pattern.name);
     PumpMessages();
@@ -252,7 +255,7 @@ bool Convert(const OldFormat& format, const std::string& oldFileName, const std:
     OldRecords records(*bytes, pattern.firstRecord);
     for (int left = pattern.count; left > 0 && !records.IsCut(); --left) format.convert(records, writer);
     if (records.IsCut()) {
-      SetIoResult(IoReadError, oldFileName);
+      lost += (lost.empty() ? "" : ", ") + pattern.name;
     } else if (writer.Count() > 0 && !library.Add(NewNameIn(library, pattern.name), writer.Count(), writer.Body())) {
       ShowLibraryFullMessage();
       break;
@@ -261,9 +264,9 @@ bool Convert(const OldFormat& format, const std::string& oldFileName, const std:
   }
   ClearStatusMessage();
   if (OperationAborted) return false;
-  {
-    const AbortAside aside;
-    CheckIoError();
+  if (!lost.empty()) {
+    const ValueScope named(fileAtFault, oldFileName + '\r' + std::string(CutText(lost, 500)));
+    ShowFileCorruptionMessage();
   }
   const bool isWritten = WriteWholeFile(newFileName, library.Bytes());
   CheckIoError();

@@ -47,8 +47,11 @@ class PatternReader {
     const AbortAside aside;  // set by exhausted memory
     for (; count > 0 && !OperationAborted && !isCut_; --count) ReadPrimitive();
     KeepReplacedCodes(nullptr);
-    if (isCut_) SetIoResult(IoReadError);
-    return !isCut_ && !OperationAborted;
+    // No board has room for a pattern whose records are not where they should be.
+    const bool isWhole = !isCut_ && std::int64_t{reach_.X2} - reach_.X1 <= maxCoordinate &&
+                         std::int64_t{reach_.Y2} - reach_.Y1 <= maxCoordinate;
+    if (!isWhole) SetIoResult(IoBadNumber);
+    return isWhole && !OperationAborted;
   }
 
  private:
@@ -77,7 +80,9 @@ class PatternReader {
   T* Push(T& image, T* (*push)(const T&, T*&), T*& head) {
     if (isCut_) return nullptr;
     HoldMemberToRange(image);
-    return push(image, head);
+    T* const made = push(image, head);
+    if (made) reach_ = UnionBox(reach_, GetIndexBox(made));
+    return made;
   }
 
   void ReadArc(std::string_view record) {
@@ -190,6 +195,7 @@ class PatternReader {
 
   std::string_view body_;
   PatternLists& lists_;
+  WorldBox reach_{};  // with the reference point
   bool isCut_ = false;
 };
 

@@ -14,6 +14,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/units.h"
+#include "files/format_losses.h"
 #include "files/quillbay_board.h"
 #include "files/quillbay_codes.h"
 #include "files/record_numbers.h"
@@ -97,7 +98,7 @@ class QuillbayWriter {
     if (IsProxyPad(p)) return {};
     constexpr std::array planeCodes = {1, 2, 3, 6, 4, 5, 7};
     const int plane = p->PlaneConnection < planeCodes.size() ? planeCodes[p->PlaneConnection] : 1;
-    const Length sizeX = GetPadSizeX(p), sizeY = GetPadSizeY(p);
+    const auto [sizeX, sizeY] = GetSizeAsItLies(p);
     return Line(Mils(p->X), Mils(p->Y), Mils(sizeX), Mils(sizeY), ShapeCode(GetPadShape(p), sizeX == sizeY),
                 Mils(p->HoleSize), plane, LayerCode(p->Layer)) +
            "\r\n" + OneLine(p->Name);

@@ -9,6 +9,7 @@
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "files/format_losses.h"
 #include "files/record_numbers.h"
 #include "files/text_board.h"
 #include "files/text_fields.h"
@@ -120,9 +121,9 @@ void TextBoardWriter::Write(Pad* pad) {
   if (HasLinks() && !pad->Number) return;
   const int proxyNode = HasLinks() ? ProxyNodeNumber(pad) : 0;
   Tag("FP", "CP");
-  if (form_ == Form::Version110)
-    fields_.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(GetPadSizeX(pad)), Cut(GetPadSizeY(pad)),
-                 GetPadShape(pad), Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer, NetNumber(pad), proxyNode);
+  if (const WorldPoint size = GetSizeAsItLies(pad); form_ == Form::Version110)
+    fields_.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(size.X), Cut(size.Y), GetPadShape(pad),
+                 Cut(pad->HoleSize), pad->PlaneConnection, pad->Layer, NetNumber(pad), proxyNode);
   else
     fields_.Line(Selected(pad), Error(pad), Cut(pad->X), Cut(pad->Y), Cut(pad->TopSizeX), Cut(pad->TopSizeY),
                  pad->TopShape, Cut(pad->MidSizeX), Cut(pad->MidSizeY), pad->MidShape, Cut(pad->BottomSizeX),

@@ -8,6 +8,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "common/file_at_fault.h"
 #include "common/file_names.h"
 #include "common/kept_names.h"
 #include "common/messages.h"
@@ -38,7 +39,7 @@ std::string NodeTextOf(const std::string& line) {
 
 std::optional<NetlistFile> ReadNetlistToCompare(std::string& fileName) {
   if (LocateFile(fileName)) return LoadNetlistFile(fileName);
-  ShowFileNotFoundMessage();
+  ShowFileNotFoundMessage(fileName);
   return std::nullopt;
 }
 

@@ -157,7 +157,9 @@ bool WriteMatchReport() {
   if (noDrawing) file.WriteLine("Failed to find aperture for Drill Drawing creation");
   file.WriteLine();
   file.WriteLine(LoadResourceText(151) + LongToStr(count));
-  if (CloseWrittenFile(file)) ShowStopMessage(LoadResourceText(152) + name);
+  if (CloseWrittenFile(file))
+    ShowStopMessage(LoadResourceText(152) + name +
+                    "\rNo film was written. A new aperture table from the board has them all");
   return true;
 }
 

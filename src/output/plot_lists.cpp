@@ -191,7 +191,10 @@ void RemoveDuplicatePrimitives() {
   ForEachArc([&](Arc* a) {
     arcs.Look(a, {Pair(a->X, a->Y), Pair(a->Radius, a->Width), a->Layer, Bits(a->StartAngle), Bits(a->EndAngle)});
   });
-  ForEachVia([&](Via* v) { vias.Look(v, {Pair(v->X, v->Y), Pair(v->Diameter, v->HoleSize), v->DrillPair}); });
+  ForEachVia([&](Via* v) {
+    vias.Look(v, {Pair(v->X, v->Y), Pair(v->Diameter, v->HoleSize), v->DrillPair,
+                  Pair(v->SolderMaskExpansion, v->PlaneClearance)});
+  });
 }
 
 void RestoreDuplicatePrimitives() { duplicates.clear(); }

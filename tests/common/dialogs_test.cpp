@@ -228,7 +228,7 @@ TEST_F(FileDialogs, OpenNamesThatAreNoUtf8) {
 TEST_F(FileDialogs, AskAgainUntilTheFileIsThere) {
   std::string name = directory;
   Type("FILE_OPEN", "missing");
-  ExpectMessage("OK_STOP", "File Not Found", 1);
+  ExpectMessage("OK_STOP", "File Not Found\r" + directory + "missing.PAD", 1);
   Type("FILE_OPEN", "LIST");
   EXPECT_TRUE(AskPadTypeFileToLoad(name));
   EXPECT_EQ(name, directory + "list.PAD");

@@ -152,7 +152,7 @@ TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {
   EXPECT_EQ(pads, 0) << "the open end went with its connection";
   EXPECT_TRUE(ClipboardHasData());
   ScriptDialog("OK_STOP", ButtonOk);
-  Copy(100, 100);  // nothing is selected any more
+  RunCommand(29, 0);  // nothing is selected any more: this is said at once
   EXPECT_FALSE(ClipboardHasData());
   RunOneAct(39, 0);
 }

@@ -43,6 +43,9 @@ TEST_F(ComponentBuilding, AComponentOwnsItsPatternAndIsOneStepOfTheHistory) {
   EXPECT_TRUE(board.board->Modified);
   Undo();
   EXPECT_FALSE(IsLinked(component));
+
+  component = BuildComponent("A", "R1", "10k", TwoPads(), 0, Mil(400));
+  EXPECT_EQ(component->BoxX1, 0) << "it stays on the board";
 }
 
 TEST_F(ComponentBuilding, WithoutMemoryNothingIsAddedAndThePatternStays) {

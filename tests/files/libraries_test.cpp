@@ -269,8 +269,16 @@ TEST_F(Libraries, WhatFailsLeavesTheFile) {
   OperationAborted = true;
   const std::string bytes = ReadBytes(path);
   WriteWholeFile(path, bytes.substr(0, bytes.size() - 32));
-  ScriptDialog("OK_STOP", ButtonOk);
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), "File Corruption Error\r" + path + "\rA");
+    dialog.Click(ButtonOk);
+  });
   EXPECT_FALSE(LoadLibraryPattern("A")) << "cut off";
+  std::string astray = bytes;
+  PutLong(astray, 2001 * libraryRecordSize + 4, maxCoordinate);
+  WriteWholeFile(path, astray);
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_FALSE(LoadLibraryPattern("A")) << "larger than any board";
   WriteWholeFile(path, "something else");
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_FALSE(LoadLibraryPattern("A"));

@@ -162,7 +162,10 @@ TEST_F(LibraryConversion, NamesThatBecomeAlikeHideNoPattern) {
 
 TEST_F(LibraryConversion, APatternThatIsCutOffCostsNoOther) {
   WriteWholeFile(TestPath("old.lib"), Format10Library().substr(0, (501 + 9) * 16));
-  ScriptDialog("OK_STOP", ButtonOk);
+  ScriptDialog("OK_STOP", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), "File Corruption Error\r" + TestPath("old.lib") + "\rONE, NOTHING");
+    dialog.Click(ButtonOk);
+  });
   EXPECT_TRUE(ConvertLibraryFormat10(TestPath("old.lib"), TestPath("new.lib")));
   ComponentLibrary* library = OpenLibrary(TestPath("new.lib"));
   ASSERT_TRUE(library);

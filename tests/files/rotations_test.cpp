@@ -104,7 +104,7 @@ TEST_F(Rotations, ALibraryThatFailsEndsTheRunOnce) {
   const std::string bytes = ReadBytes(TestPath("a.lib"));
   WriteWholeFile(TestPath("a.lib"), bytes.substr(0, bytes.size() - 64));
   ScriptDialog("OK_STOP", [](Dialog& dialog) {
-    EXPECT_TRUE(dialog.GetText(101).ends_with("\r" + TestPath("a.lib"))) << dialog.GetText(101);
+    EXPECT_TRUE(dialog.GetText(101).ends_with("\r" + TestPath("a.lib") + "\rROW")) << dialog.GetText(101);
     dialog.Click(ButtonOk);
   });
   const ValueScope reading(fileAtFault, std::string("old.pcb"));  // a board for which they are worked out

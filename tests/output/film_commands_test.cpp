@@ -69,6 +69,12 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   EXPECT_TRUE(CurrentBoard->Modified) << "its file keeps the settings";
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   ExpectFreshPicture();
+
+  SetBoardFileName(TestPath("amp.P2.pcb"));  // what looks like a panel is the name of the board
+  for (const char* dialog : {"SETUP_PHOTOPLOTTER", "GET_SAVE_AS_FILENAME", "OK_INFO"}) ScriptDialog(dialog, ButtonOk);
+  ASSERT_TRUE(StartCommand(500));
+  Settle();
+  EXPECT_TRUE(FileExists(TestPath("amp.P2.GTL")));
 }
 
 TEST_F(FilmCommands, FilmsAreReadBack) {

@@ -9,6 +9,7 @@
 #include "common/file_names.h"
 #include "common/file_viewer.h"
 #include "common/messages.h"
+#include "common/names.h"
 #include "common/program_dialog.h"
 #include "output/aperture_table.h"
 #include "output/commands/film_preview.h"
@@ -82,8 +83,11 @@ void ShowPhotoplotterDialog() {
 
 void GenerateGerberFiles() {
   if (ApertureTableEmpty()) return;
-  std::string name = SplitFileName(GetBoardFileName()).directory + SplitFileName(GetBoardFileName()).baseName;
+  const SplitPath board = SplitFileName(GetBoardFileName());
+  std::string name = board.directory + board.baseName;
   if (!AskPhotoplotFileName(name)) return;
+  // The films of "amp.P2.pcb" are not those of "amp.pcb".
+  if (ExtractFileName(name) != board.baseName) name = GetFilmBaseName(name);
   GerberResult result;
   std::string older;
   {
@@ -95,7 +99,7 @@ void GenerateGerberFiles() {
     };
     showFilm();
     gerberStatus.NewPanel = showFilm;
-    result = WriteGerberFiles(GetFilmBaseName(name), &older);
+    result = WriteGerberFiles(name, &older);
   }
   if (result == GerberResult::Finished && older.empty())
     ShowPhotoplotFinishedMessage();
