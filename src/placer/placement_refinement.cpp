@@ -36,11 +36,12 @@ constexpr double tightRoom = 0.35;
 
 // Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
 constexpr double mostNodes = 150'000;
-constexpr int generationsBefore = 8;  // these boards need few: what follows changes nearly everything
+constexpr int generationsBefore = 10;  // all arranged anew: what follows changes nearly everything
 constexpr int stages = 5, fewestGoOn = 2;
-constexpr double startHeat = 0.5, endHeat = 0.01;                            // inches
-constexpr std::int64_t mostUntangling = 35'000'000, untanglingOfPair = 440;  // nodes reached, for each pair of pads
-constexpr int gridsToChoose = 2, gridsOfStage = 5, gridsToJudge = 4;  // else units find places that suit only one
+constexpr double startHeat = 0.3, endHeat = 0.01;                            // inches
+constexpr std::int64_t mostUntangling = 35'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
+constexpr int gridsOfStage = 5, gridsToJudge = 4;  // with a single one units find places that suit no other
+constexpr double leastUse = 5;                     // of a grid, for each of its nodes
 
 // Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
 // that, too.
@@ -84,8 +85,8 @@ void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
   }
 }
 
-double HeatBefore(int step) {
-  const double left = 1 - double(step) / (stages * gridsOfStage);
+double HeatAfter(double stagesDone) {
+  const double left = 1 - stagesDone / stages;
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
@@ -103,11 +104,13 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned
   PlacementSearch search(task, outcome.Units, seed);
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
-  const std::int64_t work = std::min(mostUntangling, untanglingOfPair * pads * pads) / (stages * gridsOfStage);
-  for (int step = stage * gridsOfStage; step < (stage + 1) * gridsOfStage; ++step) {
-    TrialRoutes routes(task, outcome.Units, gridsToJudge + step);
+  const double work = double(std::min(mostUntangling, untanglingOfPair * pads * pads)) / stages;
+  const int grids = int(std::clamp(work / (leastUse * TrialRoutes::CountNodes(task)), 1.0, double(gridsOfStage)));
+  for (int n = 0; n < grids; ++n) {
+    TrialRoutes routes(task, outcome.Units, gridsToJudge + stage * gridsOfStage + n);
     if (!routes.RouteAll(goesOn)) return outcome;
-    search.Untangle(routes, HeatBefore(step), HeatBefore(step + 1), work, goesOn);
+    search.Untangle(routes, HeatAfter(stage + double(n) / grids), HeatAfter(stage + double(n + 1) / grids),
+                    std::int64_t(work / grids), goesOn);
     outcome.Cost = {0, search.CostWith(routes)};
   }
   return outcome;
@@ -151,7 +154,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     }
     PlacementSearch::Cost cost = one.Total();
     if (isUntangled && cost.AreaWaiting == 0) {
-      cost.Rest = CostOfRoutes(outcome.Units, task, gridsToChoose, isWanted);
+      cost.Rest = CostOfRoutes(outcome.Units, task, 1, isWanted);
     } else {
       if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
       const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
