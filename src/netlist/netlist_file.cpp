@@ -60,8 +60,10 @@ class NetlistReader {
     NetlistFile::NetBlock net;
     net.Name = Next();
     if (IsMarker(net.Name)) return false;
-    for (std::string line; (net.Closed = !file_.AtEnd()) && (line = Next()) != ")"; net.Nodes.push_back(line))
+    for (std::string line; (net.Closed = !file_.AtEnd()) && (line = Next()) != ")";) {
       if (IsMarker(line)) return false;
+      if (!TrimBlanks(line).empty()) net.Nodes.push_back(line);
+    }
     netlist.Nets.push_back(std::move(net));
     return true;
   }

@@ -168,11 +168,14 @@ void CreateApertureListFromShapes() {
   ThinnestStringStroke = 0;
   CollectPlotShapes(true);
   ClearApertureTable();
-  const bool flashPads = GetPhotoplotSettings().FlashPadShapes;
+  const PhotoplotSettings& settings = GetPhotoplotSettings();
   for (const PlotShape& shape : ShapeList) {
-    ApertureEntry entry = AsAperture(shape);
+    // A relief that is too large for an aperture is drawn in strokes as wide as its gap.
+    ShapeKey key = shape;
+    if (shape.Shape == ReliefShape && shape.SizeX > settings.LargestAperture) key = RoundStroke(shape.ReliefGap);
+    ApertureEntry entry = AsAperture(key);
     entry.DCode = static_cast<std::int16_t>(10 + ApertureTable.size());
-    AddApertureIfNew(entry, flashPads && !shape.Draw);
+    AddApertureIfNew(entry, settings.FlashPadShapes && !key.Draw);
   }
   SortApertureTable();
   ClearApertureFullMessage();

@@ -60,12 +60,8 @@ class FilmRun {
   // What an earlier run has left there, of other layers or panels. Nothing about the files says that they are old.
   std::string OlderFilms() const {
     std::string names;
-    const auto look = [&](const std::string& extension) {
-      if (!written_.count(base_ + extension) && FileExists(base_ + extension))
-        names += (names.empty() ? "" : ", ") + ExtractFileName(base_ + extension);
-    };
-    for (int code = 1; code <= outputLayerCodes; ++code) look(FilmExtension(code));
-    for (int panel = 1; panel < 100; ++panel) look(".P" + PanelNumber(panel));
+    for (const std::string& film : FindFilms(base_))
+      if (!written_.count(film)) names += (names.empty() ? "" : ", ") + ExtractFileName(film);
     return names;
   }
 
@@ -184,11 +180,24 @@ bool MatchApertures() {
 
 }  // namespace
 
+std::vector<std::string> FindFilms(const std::string& base) {
+  std::vector<std::string> films;
+  const auto look = [&](const std::string& extension) {
+    if (FileExists(base + extension)) films.push_back(base + extension);
+  };
+  for (int code = 1; code <= outputLayerCodes; ++code) look(FilmExtension(code));
+  for (int panel = 1; panel < 100; ++panel) look(".P" + PanelNumber(panel));
+  return films;
+}
+
 std::string GetFilmBaseName(const std::string& name) {
   const SplitPath split = SplitFileName(name);
   const std::string extension = UpperCase(split.extension);
-  const bool isFilm = extension.size() > 2 && extension.size() <= 4 &&
-                      std::string_view("GAP").find(extension[1]) != std::string_view::npos;
+  const std::string_view kind = std::string_view(extension).substr(0, 2),
+                         code = std::string_view(extension).substr(kind.size());
+  const bool isPanel = code.size() == 2 && IsDigit(code[0]) && IsDigit(code[1]);
+  const bool isLayer = kind != ".P" && std::ranges::count(GerberLayerCodes, code);
+  const bool isFilm = (kind == ".G" || kind == ".A" || kind == ".P") && (isPanel || isLayer);
   return extension == ".PCB" || isFilm ? split.directory + split.baseName : name;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace kdx {
 
@@ -11,6 +12,8 @@ enum class GerberResult { Finished, Stopped, Unmatched };  // what is not Finish
 // could not be completed leaves the file that was there; Unmatched: the match report says what has no aperture.
 // `olderFilms` takes the names of those that lie there from an earlier run and were not written anew.
 GerberResult WriteGerberFiles(const std::string& base, std::string* olderFilms = nullptr);
+
+std::vector<std::string> FindFilms(const std::string& base);  // that lie there already
 
 // The name of the board without what tells its kind.
 std::string GetFilmBaseName(const std::string& name);

@@ -7,7 +7,6 @@
 #include <future>
 #include <limits>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "placer/crowded_cells.h"
@@ -34,14 +33,14 @@ constexpr double harmlessExcess = 50;   // the routes find ways around so little
 // Boards with less free room than this are arranged thoroughly: there it takes care to find an order in which all fits.
 constexpr double tightRoom = 0.35;
 
-// Boards whose trial routes are quick are untangled, in several stages: half of the outcomes go on, at first.
+// Boards whose trial routes are quick are untangled, in several stages. After each one, only the best outcomes go on.
 constexpr double mostNodes = 150'000;
-constexpr int generationsBefore = 10;  // all arranged anew: what follows changes nearly everything
+constexpr int generationsBefore = 3;  // all of their outcomes are untangled: which one is best shows only then
 constexpr int stages = 5, fewestGoOn = 2;
-constexpr double startHeat = 0.3, endHeat = 0.01;                            // inches
+constexpr double startHeat = 1, endHeat = 0.01;                              // inches
 constexpr std::int64_t mostUntangling = 35'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
-constexpr int gridsOfStage = 5, gridsToJudge = 4;  // with a single one units find places that suit no other
-constexpr double leastUse = 5;                     // of a grid, for each of its nodes
+constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
+constexpr double leastUse = 20;                    // of a grid, for each of its nodes
 
 // Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
 // that, too.
@@ -90,21 +89,23 @@ double HeatAfter(double stagesDone) {
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
-double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, int grids, FunctionRef<bool()> goesOn) {
+double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
   double sum = 0;
-  for (int grid = 0; grid < grids; ++grid) {
+  for (int grid = 0; grid < gridsToJudge; ++grid) {
     TrialRoutes routes(task, units, grid);
     routes.RouteAll(goesOn);
     sum += PlacementSearch(task, units, 1).CostWith(routes);
   }
-  return sum / grids;
+  return sum / gridsToJudge;
 }
 
-Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned seed, FunctionRef<bool()> goesOn) {
+// `parts` tells into how many runs the work of a search in this stage is split.
+Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int parts, unsigned seed,
+                 FunctionRef<bool()> goesOn) {
   PlacementSearch search(task, outcome.Units, seed);
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
-  const double work = double(std::min(mostUntangling, untanglingOfPair * pads * pads)) / stages;
+  const double work = double(std::min(mostUntangling, untanglingOfPair * pads * pads)) / (stages * parts);
   const int grids = int(std::clamp(work / (leastUse * TrialRoutes::CountNodes(task)), 1.0, double(gridsOfStage)));
   for (int n = 0; n < grids; ++n) {
     TrialRoutes routes(task, outcome.Units, gridsToJudge + stage * gridsOfStage + n);
@@ -113,6 +114,7 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, unsigned
                     std::int64_t(work / grids), goesOn);
     outcome.Cost = {0, search.CostWith(routes)};
   }
+  if (stage + 1 == stages) outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, goesOn);
   return outcome;
 }
 
@@ -131,13 +133,13 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   const int generations = std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations,
                                      isChosenOnce ? tightGenerations : mostGenerations);
   TieSupplyCapacitors(units);
-  std::vector<Outcome> outcomes(isUntangled || isChosenOnce ? searchesAtOnce : 1,
+  std::vector<Outcome> outcomes(isUntangled    ? generationsBefore * searchesAtOnce
+                                : isChosenOnce ? searchesAtOnce
+                                               : 1,
                                 {{units.begin(), units.end()}});  // the best ones
   Outcome& best = outcomes[0];
   const auto search = [&](int generation, int number) {
-    const bool isArranged = generation < (isUntangled    ? generationsBefore
-                                          : isChosenOnce ? tightArrangements
-                                                         : arrangements),
+    const bool isArranged = generation < (isChosenOnce ? tightArrangements : arrangements),
                isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
     PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
@@ -153,14 +155,10 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
-    if (isUntangled && cost.AreaWaiting == 0) {
-      cost.Rest = CostOfRoutes(outcome.Units, task, 1, isWanted);
-    } else {
-      if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
-      const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
-      if (!excess) return outcome;
-      cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
-    }
+    if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
+    const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
+    if (!excess) return outcome;
+    cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
     outcome.Cost = cost;
     return outcome;
   };
@@ -200,29 +198,35 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (!goesOn()) return;
   }
   std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
-  if (outcomes.empty()) return PlaceAbove(units, task);
-  if (isUntangled) {
-    const Outcome start = best;
-    for (int stage = 0; stage < stages; ++stage) {
-      const int goOn = std::min(std::max(searchesAtOnce >> stage, fewestGoOn), int(outcomes.size()));
-      outcomes = runSearches([&](int number) {
-        return Untangle(outcomes[number % goOn], task, stage, unsigned(searchesAtOnce * stage + number + 1),
-                        [&] { return !isStopped; });
-      });
-      if (isStopped) return;
-      std::sort(outcomes.begin(), outcomes.end(), IsCheaper);
-    }
-    outcomes.back() = std::exchange(outcomes.front(), start);  // it may still be the best
-  }
-  if (isUntangled || (isChosenOnce && TrialRoutes::CountNodes(task) <= mostNodesOnce)) {
+  if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
     const std::vector<Outcome> routed = runSearches([&](int number) {
       Outcome outcome = outcomes[number % int(outcomes.size())];
-      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, gridsToJudge, [&] { return !isStopped; });
+      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, [&] { return !isStopped; });
       return outcome;
     });
     if (isStopped) return;
     const Outcome& chosen = *std::min_element(routed.begin(), routed.end(), IsCheaper);
     std::copy(chosen.Units.begin(), chosen.Units.end(), units.begin());
+  }
+  if (isUntangled && !outcomes.empty()) {
+    const double before = CostOfRoutes(units, task, [] { return true; });
+    for (int stage = 0; stage < stages && before > 0; ++stage) {
+      const int goOn = std::min(stage == 0 ? int(outcomes.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
+                                int(outcomes.size()));
+      const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
+      outcomes = runSearches([&](int number) {
+        Outcome found;
+        for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
+          found = std::min(found,
+                           Untangle(outcomes[n % goOn], task, stage, rounds,
+                                    unsigned(rounds * searchesAtOnce * stage + n + 1), [&] { return !isStopped; }),
+                           IsCheaper);
+        return found;
+      });
+      if (isStopped) return;
+      std::sort(outcomes.begin(), outcomes.end(), IsCheaper);
+    }
+    if (outcomes[0].Cost.Rest < before) std::copy(outcomes[0].Units.begin(), outcomes[0].Units.end(), units.begin());
   }
   PlaceAbove(units, task);
 }

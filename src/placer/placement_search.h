@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <random>
 #include <span>
 #include <utility>
@@ -146,7 +147,8 @@ class PlacementSearch {
   Places ChangeAny();
   Places TurnAny(int index);
   Places Nudge(int index);
-  Places SwapWithAny(int index);
+  Places SwapWithLike(int index);
+  std::optional<int> FindTurnTo(int index, int other) const;
   Places PushIn(int index);
   bool GoAside(int index, const WorldBox& box, WorldPoint vacated);
   Places MoveIfFree(int index, WorldPoint at, int turn);

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "geometry/distances.h"
@@ -15,10 +16,10 @@ namespace kdx {
 namespace {
 
 constexpr double anyCost = std::numeric_limits<double>::max();
-constexpr int farthestNudge = 4, farthestPush = 24;  // grid steps
-constexpr double mostAlike = 2;             // the area of what is swapped, or pushed away, as a share of the unit's own
-constexpr std::int64_t workOfChange = 300;  // that has nothing to do with routes
-constexpr double tieWeight = 4;             // as connections and their routes weigh together
+constexpr int farthestNudge = 4, farthestPush = 12;  // grid steps
+constexpr double mostPushed = 2;                     // the area of what goes aside, as a share of the unit's own
+constexpr std::int64_t workOfChange = 150;           // that has nothing to do with routes
+constexpr double tieWeight = 4;                      // as connections and their routes weigh together
 
 }  // namespace
 
@@ -58,7 +59,7 @@ PlacementSearch::Places PlacementSearch::ChangeAny() {
     case 1: return TurnAny(index);
     case 2:
     case 3: return Nudge(index);
-    case 4: return SwapWithAny(index);
+    case 4: return SwapWithLike(index);
     default: return PushIn(index);
   }
 }
@@ -103,32 +104,81 @@ PlacementSearch::Places PlacementSearch::Nudge(int index) {
   return at == own.At ? Places() : MoveIfFree(index, at, own.Turn);
 }
 
-PlacementSearch::Places PlacementSearch::SwapWithAny(int index) {
-  const int other = movable_[random_() % movable_.size()];
-  const PlacedUnit &a = units_[index].Own, &b = units_[other].Own;
-  const double ratio = AreaOf(a.Body) / AreaOf(b.Body);
-  if (other == index || ratio > mostAlike || ratio * mostAlike < 1) return {};
-  Places before = PlacesOf({index, other});
-  const WorldPoint middleA = MiddleOf(units_[index].BodyNow()), middleB = MiddleOf(units_[other].BodyNow());
-  units_[other].Own.HasPlace = false;
-  if (!MoveIfFree(index, CentredAt(index, middleB, a.Turn), a.Turn).empty() &&
-      !MoveIfFree(other, CentredAt(other, middleA, b.Turn), b.Turn).empty())
-    return before;
+// So many quarter turns later, the other unit lies as this one did at first. Nothing when they are not of a kind.
+std::optional<int> PlacementSearch::FindTurnTo(int index, int other) const {
+  const Unit &a = units_[index], &b = units_[other];
+  const auto isSame = [](const WorldBox& one, const WorldBox& two) {
+    const auto isNear = [](Length x, Length y) { return std::abs(x - y) < Mil(0.5); };  // turning aslant rounds
+    return isNear(one.X1, two.X1) && isNear(one.Y1, two.Y1) && isNear(one.X2, two.X2) && isNear(one.Y2, two.Y2);
+  };
+  const auto isSameLand = [&](const PlacedUnit::Land& one, const PlacedUnit::Land& two) {
+    return one.Side == two.Side && isSame(one.Box, two.Box);
+  };
+  if (a.Own.Side != b.Own.Side) return std::nullopt;
+  for (int turn = 0; turn < (task_.MayTurn ? quarterTurns : 1); ++turn)
+    if (isSame(a.Body[0], b.Body[turn]) &&
+        std::equal(a.Lands[0].begin(), a.Lands[0].end(), b.Lands[turn].begin(), b.Lands[turn].end(), isSameLand))
+      return turn;
+  return std::nullopt;
+}
+
+// With one of its kind. What is connected with each goes along when it has its like on the other one.
+PlacementSearch::Places PlacementSearch::SwapWithLike(int index) {
+  Numbers swapped;  // in pairs
+  std::vector<int> turns;
+  const auto take = [&](int a, int b) {
+    const auto isTaken = [&](int unit) { return std::find(swapped.begin(), swapped.end(), unit) != swapped.end(); };
+    if (a == b || !units_[a].Own.Movable || !units_[b].Own.Movable || isTaken(a) || isTaken(b)) return false;
+    const std::optional<int> turn = FindTurnTo(a, b);
+    if (!turn) return false;
+    swapped.insert(swapped.end(), {a, b});
+    turns.push_back(*turn);
+    return true;
+  };
+  for (int tries = 0; tries < 30 && swapped.empty(); ++tries) take(index, movable_[random_() % movable_.size()]);
+  const auto isOn = [this](int unit, int net) {
+    return std::binary_search(owners_[net].begin(), owners_[net].end(), unit);
+  };
+  for (std::size_t n = 0; n < swapped.size(); n += 2) {
+    const auto &a = units_[swapped[n]].Own.Lands, &b = units_[swapped[n + 1]].Own.Lands;
+    for (std::size_t land = 0; land < a.size(); ++land) {
+      const int netA = a[land].Net, netB = b[land].Net;
+      if (netA < 0 || netB < 0 || IsLarge(netA) || IsLarge(netB)) continue;
+      for (int one : owners_[netA])
+        for (int other : owners_[netB])
+          if (!isOn(one, netB) && !isOn(other, netA) && take(one, other)) break;
+    }
+  }
+  Places before = PlacesOf(swapped);
+  for (std::size_t n = 0; n < before.size(); n += 2) {
+    const Place &a = before[n], &b = before[n + 1];
+    const int turn = turns[n / 2];
+    PutBack({{a.Unit, b.At, (b.Turn + quarterTurns - turn) % quarterTurns, true},
+             {b.Unit, a.At, (a.Turn + turn) % quarterTurns, true}});
+  }
+  const auto isFree = [this](int unit) { return IsFree(unit, units_[unit].Own.At, units_[unit].Own.Turn); };
+  if (std::all_of(swapped.begin(), swapped.end(), isFree)) return before;
   PutBack(before);
   return {};
 }
 
-// Near its place, or near a unit that it is connected with. Smaller ones that lie there go aside.
+// Near its place, or to where one of its pins lies near another one of its net. Smaller units that lie there go aside.
 PlacementSearch::Places PlacementSearch::PushIn(int index) {
   const Unit& unit = units_[index];
   const WorldPoint old = MiddleOf(unit.BodyNow());
-  WorldPoint middle = old;
-  if (!unit.Nets.empty() && random_() % 2 != 0) {
-    const Numbers& owners = owners_[unit.Nets[random_() % unit.Nets.size()]];
-    middle = MiddleOf(units_[owners[random_() % owners.size()]].BodyNow());
-  }
   const int turn = task_.MayTurn && random_() % 2 != 0 ? int(random_() % quarterTurns) : unit.Own.Turn;
-  const WorldPoint at = CentredAt(index, AnyNear(middle, farthestPush), turn);
+  WorldPoint at = CentredAt(index, old, turn);
+  if (!unit.Nets.empty() && random_() % 2 != 0) {
+    const int net = unit.Nets[random_() % unit.Nets.size()];
+    const auto pinOf = [net](const Unit& each, int eachTurn) {
+      const std::vector<Pin>& pins = each.Pins[eachTurn];
+      return std::find_if(pins.begin(), pins.end(), [net](const Pin& pin) { return pin.Net == net; })->Place;
+    };
+    const Unit& other = units_[owners_[net][random_() % owners_[net].size()]];
+    const WorldPoint own = pinOf(unit, turn), theirs = pinOf(other, other.Own.Turn);
+    at = {other.Own.At.X + theirs.X - own.X, other.Own.At.Y + theirs.Y - own.Y};
+  }
+  at = AnyNear(at, farthestPush);
   if (!FitsOnBoard(index, at, turn)) return {};
   Numbers pushed;
   double area = 0;
@@ -137,7 +187,7 @@ PlacementSearch::Places PlacementSearch::PushIn(int index) {
     pushed.push_back(other);
     area += units_[other].Own.Movable ? AreaOf(units_[other].Own.Body) : anyCost;
   }
-  if (area > mostAlike * AreaOf(unit.Own.Body)) return {};
+  if (area > mostPushed * AreaOf(unit.Own.Body)) return {};
   SortBySize(pushed);
   Places before = PlacesOf(pushed);
   before.push_back(PlacesOf({index})[0]);

@@ -93,7 +93,7 @@ bool MayChange(const Track* track) {
 // Whether a pad, a via, a fill, an arc or the end of another route or of a track laid by hand lies between a corner and
 // a point: that way must then stay.
 bool IsWayNeeded(WorldPoint corner, WorldPoint to) {
-  const auto isOnWay = [&](Length x, Length y) { return PointNearSegment(x, y, corner.X, corner.Y, to.X, to.Y, 1); };
+  const auto isOnWay = [&](Length x, Length y) { return PointNearSegment(x, y, corner.X, corner.Y, to.X, to.Y, 2); };
   for (const PrimitiveHeader* near :
        QueryIndexWithShape(CapsuleShape(corner.X, corner.Y, to.X, to.Y, 1, MultiLayer), false)) {
     if (near->Kind == RecordKind::Pad || near->Kind == RecordKind::Via) {
@@ -186,7 +186,7 @@ bool RoundSlant(const TrackEnds& ends, Track* slant) {
   const auto turnsBack = [](Length before, Length at, Length after) { return (before < at) != (at < after); };
   if (turnsBack(level.Other().X, from.X, to.X) || turnsBack(upright.Other().Y, to.Y, from.Y)) return false;
   if (IsWayNeeded(from, to) || IsWayNeeded(to, from) || !AddArc(from, to, slant->Layer)) return false;
-  RemoveRouterTrack(slant);
+  RemoveRouterCopper(slant);
   return true;
 }
 

@@ -192,15 +192,13 @@ std::optional<WorldPoint> FindPointOnProbe(const ProbeList& list, const Lane& la
 }
 
 Path ConnectPadToPoint(const ProbeList& list, WorldPoint point) {
-  Path path;
-  for (const PathSegment& s : list.Segments) {
-    path.push_back(s);
-    if (!PointNearSegment(point.X, point.Y, s.X1, s.Y1, s.X2, s.Y2, 20)) continue;  // it was rounded
-    path.back().X2 = point.X;
-    path.back().Y2 = point.Y;
-    break;
-  }
-  if (!path.empty() && path.back().X1 == path.back().X2 && path.back().Y1 == path.back().Y2) path.pop_back();
+  // The place where two long runs meet may lie a little beyond them: it is on the run that comes nearest.
+  const auto last = std::ranges::min_element(list.Segments, {}, [&](const PathSegment& s) {
+    return std::floor(PointToSegmentDistance(point.X, point.Y, s.X1, s.Y1, s.X2, s.Y2));
+  });
+  Path path(list.Segments.begin(), last);
+  if (last != list.Segments.end() && WorldPoint{last->X1, last->Y1} != point)
+    path.push_back({last->X1, last->Y1, point.X, point.Y, last->Layer});
   if (path.empty()) path.push_back(PointRun(point, list.Layer));
   return path;
 }

@@ -140,13 +140,13 @@ void AddToBoard(T* piece, void (*recorded)(T*), void (*plain)(T*)) {
 
 }  // namespace
 
-Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer) {
+Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer, Length width) {
   Track image = TrackTemplate;
   image.X1 = x1;
   image.Y1 = y1;
   image.X2 = x2;
   image.Y2 = y2;
-  image.Width = NetTrackWidth();
+  image.Width = width ? width : NetTrackWidth();
   image.Layer = static_cast<std::int16_t>(layer);
   image.UserPlaced = false;
   const bool isPoint = x1 == x2 && y1 == y2;
@@ -195,14 +195,15 @@ Pad* AddRouterPad(Length x, Length y, int planeCode) {
   return pad;
 }
 
-Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer) {
+Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer,
+                  Length width) {
   Arc image = ArcTemplate;
   image.X = centreX;
   image.Y = centreY;
   image.Radius = radius;
   image.StartAngle = startAngle;
   image.EndAngle = endAngle;
-  image.Width = NetTrackWidth();
+  image.Width = width ? width : NetTrackWidth();
   image.Layer = static_cast<std::int16_t>(layer);
   Arc* arc = NewArc(image);
   if (!arc) return nullptr;
@@ -224,13 +225,14 @@ void MoveRouterTrackEnd(Track* track, bool isFirst, WorldPoint to) {
   RedrawRecord(track);
 }
 
-void RemoveRouterTrack(Track* track) {
-  UndrawRecord(track);
-  RemoveTrack(track);
-  if (UndoRecordingOn) RecordDeleted(RecordKind::Track, track);
-  FreeTrack(track);
-  --routeRun.InPass.Tracks;
-  --routeRun.InRun.Tracks;
+void RemoveRouterCopper(RoutedPrimitive* trackOrArc) {
+  int CopperCounts::*const kind = trackOrArc->Kind == RecordKind::Track ? &CopperCounts::Tracks : &CopperCounts::Arcs;
+  UndrawRecord(trackOrArc);
+  RemoveRecord(trackOrArc);
+  if (UndoRecordingOn) RecordDeleted(trackOrArc->Kind, trackOrArc);
+  FreeRecord(trackOrArc);
+  --(routeRun.InPass.*kind);
+  --(routeRun.InRun.*kind);
 }
 
 namespace {

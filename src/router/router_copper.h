@@ -32,15 +32,16 @@ inline constexpr Length holeDistance = 5 * unitsPerMil;
 bool MeetsOtherHole(Length x, Length y);  // the hole of a new via
 
 // These add and count a piece, record it while UndoRecordingOn is set, and add it to the spatial index. Without memory
-// they add nothing. A track also completes the connection, even one without length.
-Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer);
+// they add nothing. A track also completes the connection, even one without length. `width`: 0 for that of the net.
+Track* AddRouterTrack(Length x1, Length y1, Length x2, Length y2, int layer, Length width = 0);
 Via* AddRouterVia(Length x, Length y, int layerA, int layerB);
 Pad* AddRouterPad(Length x, Length y, int planeCode);
-Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer);
+Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle, Real endAngle, int layer,
+                  Length width = 0);
 
 // These record what they do, as the others.
 void MoveRouterTrackEnd(Track* track, bool isFirst, WorldPoint to);
-void RemoveRouterTrack(Track* track);
+void RemoveRouterCopper(RoutedPrimitive* trackOrArc);
 
 // From the centre line of a new track to the edge of other copper.
 Length ClearanceToPad();

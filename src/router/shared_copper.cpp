@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -95,11 +96,12 @@ std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHea
 constexpr std::size_t mostPieces = 500;  // that a search looks at: a pour may join the pads, and no track
 
 struct SharedRun {
-  const kdx::Track* Track;
+  const RoutedPrimitive* Copper;  // a track, or an arc, which is taken whole
   WorldPoint From, To;
 };
 
-// The runs along tracks of other routes that a connection needs to get from pad to pad; as few tracks as possible.
+// The runs along tracks and arcs of other routes that a connection needs to get from pad to pad; as few tracks as
+// possible.
 std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
   const Net* const net = GetConnectionNet(connection);
   const Pad *const from = GetConnectionRealPadA(connection), *const to = GetConnectionRealPadB(connection);
@@ -107,6 +109,10 @@ std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
   struct Step {
     const PrimitiveHeader* Before;
     WorldPoint Joint;
+  };
+  const auto isOthers = [&](const PrimitiveHeader* piece) {
+    return (AsTrack(piece) || piece->Kind == RecordKind::Arc) &&
+           static_cast<const RoutedPrimitive*>(piece)->Connection != connection;
   };
   std::unordered_map<const PrimitiveHeader*, Step> reached;
   std::deque<std::pair<const PrimitiveHeader*, Step>> waiting{{from, {}}};
@@ -122,16 +128,15 @@ std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
         if (near->Net != net || reached.contains(near) || (!isRoute && near->Kind != RecordKind::Pad)) continue;
         const std::optional<WorldPoint> joint = FindJoint(piece, near);
         if (!joint) continue;
-        const bool isFree = !AsTrack(near) || static_cast<const Track*>(near)->Connection == connection;
-        isFree ? waiting.push_front({near, {piece, *joint}}) : waiting.push_back({near, {piece, *joint}});
+        isOthers(near) ? waiting.push_back({near, {piece, *joint}}) : waiting.push_front({near, {piece, *joint}});
       }
   }
   std::vector<SharedRun> runs;
   if (!reached.contains(to)) return runs;
   for (const PrimitiveHeader* piece = to; piece != from;) {
     const Step& step = reached.at(piece);
-    const Track* const before = AsTrack(step.Before);
-    if (before && before->Connection != connection) runs.push_back({before, reached.at(before).Joint, step.Joint});
+    if (isOthers(step.Before))
+      runs.push_back({static_cast<const RoutedPrimitive*>(step.Before), reached.at(step.Before).Joint, step.Joint});
     piece = step.Before;
   }
   return runs;
@@ -148,7 +153,7 @@ void JoinLine(std::vector<Track*>& tracks) {
     Track* const track = tracks[i];
     const SpanOnLine span = GetSpanOnLine(track), before = GetSpanOnLine(reach);
     if (span.High <= before.High) {
-      RemoveRouterTrack(track);
+      RemoveRouterCopper(track);
     } else {
       if (span.Low < before.High)
         MoveRouterTrackEnd(track, BeginsAtLowEnd(track), EndsOf(reach)[BeginsAtLowEnd(reach)]);
@@ -212,6 +217,20 @@ void ForEachRoutedTrack(FunctionRef<void(Track*)> found) {
   });
 }
 
+// Of those that lie on each other one stays.
+void JoinArcs() {
+  std::map<std::tuple<const Net*, int, Length, Length, Length, Length, Real, Real>, Arc*> kept;
+  std::vector<Arc*> needless;
+  const auto mayGo = [](const Arc* arc) { return arc->Connection && IsUnlocked(arc); };
+  ForEachArc([&](Arc* arc) {
+    if (!arc->Net || arc->Polygon) return;
+    Arc*& other = kept[{arc->Net, arc->Layer, arc->X, arc->Y, arc->Radius, arc->Width, arc->StartAngle, arc->EndAngle}];
+    if (!other || !mayGo(arc)) std::swap(arc, other);
+    if (arc && mayGo(arc)) needless.push_back(arc);
+  });
+  for (Arc* arc : needless) RemoveRouterCopper(arc);
+}
+
 }  // namespace
 
 void GiveOwnCopper(Connection* connection) {
@@ -220,11 +239,18 @@ void GiveOwnCopper(Connection* connection) {
   if (runs.empty()) return;
   const CurrentNetScope net;
   SetCurrentConnection(connection);
-  for (const SharedRun& run : runs) AddRouterTrack(run.From.X, run.From.Y, run.To.X, run.To.Y, run.Track->Layer);
+  for (const SharedRun& run : runs)
+    if (const Track* track = AsTrack(run.Copper)) {
+      AddRouterTrack(run.From.X, run.From.Y, run.To.X, run.To.Y, track->Layer, track->Width);
+    } else {
+      const Arc& arc = *static_cast<const Arc*>(run.Copper);
+      AddRouterArc(arc.X, arc.Y, arc.Radius, arc.StartAngle, arc.EndAngle, arc.Layer, arc.Width);
+    }
 }
 
 void JoinCopper() {
   const AbortAside whole;
+  JoinArcs();
   std::map<LineOfTracks, std::size_t> numbers;
   std::vector<std::vector<Track*>> lines;  // in the order of the board, so that the result is always the same
   ForEachRoutedTrack([&](Track* track) {
@@ -240,7 +266,7 @@ void JoinCopper() {
   std::ranges::stable_sort(rest, std::greater(), GetCopperLength);  // of two where one is enough the longer goes
   const auto removeNeedless = [](Track* track) {
     if (!IsNeedless(track)) return false;
-    RemoveRouterTrack(track);
+    RemoveRouterCopper(track);
     return true;
   };
   while (std::erase_if(rest, removeNeedless) > 0) {  // what led to one of them only is needless now, too

@@ -88,7 +88,7 @@ struct NetlistLoad : testing::Test {
 TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
   ASSERT_TRUE(WriteWholeFile(TestPath("KDX.XRF"), "*a comment\nBC547,SIP2,SIP3\n"));
   const std::string before =
-      "[\nR1\nSIP2\n10k\n]\r\n[\nU1\nSIP3\n\n]\n[\nX1\nNONE\nQ\n]\n(\nGND\nR1-1\nU1-2\nU1-9\nY7-1\n)\n";
+      "[\nR1\nSIP2\n10k\n]\r\n[\nU1\nSIP3\n\n]\n[\nX1\nNONE\nQ\n]\n(\nGND\nR1-1\nU1-2\nU1-9\n\nY7-1\n)\n";
   auto tally = Load("\xEF\xBB\xBF" + before + "(\nCLK\nR1,2\nU1 1\nR1-1\n)\n");
   ASSERT_TRUE(tally);
   EXPECT_EQ(tally->ComponentsLoaded, 2);

@@ -75,6 +75,18 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   ASSERT_TRUE(StartCommand(500));
   Settle();
   EXPECT_TRUE(FileExists(TestPath("amp.P2.GTL")));
+
+  // Those of another board are not replaced unasked.
+  WriteWholeFile(TestPath("a.1.GTL"), "another's");
+  ScriptDialog("SETUP_PHOTOPLOTTER", ButtonOk);
+  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("a.1"));
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  ASSERT_TRUE(StartCommand(500));
+  Settle();
+  EXPECT_EQ(ReadBytes(TestPath("a.1.GTL")), "another's");
 }
 
 TEST_F(FilmCommands, FilmsAreReadBack) {

@@ -267,6 +267,9 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   ASSERT_EQ(Write({23}), GerberResult::Finished);
   EXPECT_NE(ReadBytes(TestPath("f.GP1")).find("7,0,0,0.070000,0.050000,0.010000,45*\r\n%\r\n"), std::string::npos);
   EXPECT_EQ(Count(Drawn("GP1"), "D03*"), 2) << "nothing where the pad is part of the plane";
+  settings.LargestAperture = Mil(40);
+  EXPECT_EQ(Write({23}), GerberResult::Finished) << "larger reliefs are drawn";
+  settings.LargestAperture = Mil(250);
   settings.GenerateReliefApertures = false;
   settings.SoftwareArcs = false;
   ASSERT_EQ(Write({23}), GerberResult::Finished);
@@ -288,4 +291,11 @@ TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer);
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_EQ(Write({}), GerberResult::Stopped);
+}
+
+TEST(FilmNames, LoseOnlyWhatFilmsEndWith) {
+  const std::pair<const char*, const char*> names[] = {{"a.1/amp.pcb", "a.1/amp"}, {"amp.gtl", "amp"},
+                                                       {"amp.ATL", "amp"},         {"amp.P01", "amp"},
+                                                       {"amp.P2", "amp.P2"},       {"amp.GND", "amp.GND"}};
+  for (const auto& [name, base] : names) EXPECT_EQ(GetFilmBaseName(name), base);
 }

@@ -130,7 +130,7 @@ TEST(AutoRoute, ARunThatLeavesMoreOpenIsTakenBack) {
     ForEachTrack([&](Track* track) {
       if (track->Connection) lost.push_back(track);
     });
-    for (Track* track : lost) RemoveRouterTrack(track);
+    for (Track* track : lost) RemoveRouterCopper(track);
   };
   AutoRouteAll();
   routeRunSlots.Refresh = {};

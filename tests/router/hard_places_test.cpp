@@ -311,6 +311,33 @@ TEST(HardPlaces, ARouteThatBeginsAtAViaOnAnotherStaysWhole) {
   }
 }
 
+// A mitre of one route is the corner of another.
+TEST(HardPlaces, ARouteThatTurnsOnTheArcOfAnotherStaysWhole) {
+  const BareBoard board(25, 20);
+  Pad* const begin = PlacePad(Mil(1000), Mil(1000));
+  PlaceNet("N", {PlacePad(Mil(2000), Mil(2000)), begin, PlacePad(Mil(2500), Mil(1500))});
+  std::vector<Connection*> routes;
+  ForEachConnection([&](Connection* connection) { routes.push_back(connection); });
+  if (GetConnectionRealPadA(routes[0]) == begin) std::swap(routes[0], routes[1]);
+  const CurrentNetScope net;
+  SetCurrentConnection(routes[0]);
+  AddRouterTrack(Mil(1000), Mil(1000), Mil(1900), Mil(1000), TopLayer);
+  AddRouterArc(Mil(1900), Mil(1100), Mil(100), 270, 360, TopLayer);
+  AddRouterTrack(Mil(2000), Mil(1100), Mil(2000), Mil(2000), TopLayer);
+  SetCurrentConnection(routes[1]);
+  AddRouterTrack(Mil(2000), Mil(1500), Mil(2500), Mil(1500), TopLayer);
+  for (Connection* connection : routes) SetConnectionRouted(connection, MazePass);
+  GiveOwnCopper(routes[1]);
+  JoinCopper();
+  int arcs = 0;
+  ForEachArc([&](Arc*) { ++arcs; });
+  EXPECT_EQ(arcs, 1);
+  GiveOwnCopper(routes[1]);
+  ForEachPrimitiveOfConnection(routes[0], [](RoutedPrimitive* copper) { RemoveRecord(copper); });
+  SetConnectionFlag(routes[0], RoutedFlag, false);
+  ExpectSoundRoutes();
+}
+
 // A track crosses the pad far from its middle, and joins it for another route, too.
 TEST(HardPlaces, ASlantingPadIsLeftWhereATrackCrossesIt) {
   const BareBoard board(25, 20);

@@ -1,9 +1,12 @@
 // passes_test.cpp: the passes that route by patterns, each by itself.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "boarddb/undo.h"
 #include "routed_board.h"
 #include "router/auto_route.h"
+#include "router/probes.h"
 #include "router/route_run.h"
 #include "router/router_copper.h"
 
@@ -63,6 +66,23 @@ TEST(Passes, LineProbeFindsRowsSlantsCornersAndDetours) {
 }
 
 // No line of the grid meets both of them.
+// Long runs count as meeting when one of them ends a little before the other.
+TEST(Passes, ProbesAreFollowedToWhereTheyMeet) {
+  const Length far = Mil(3000), beyond = 150;
+  ProbeList level, upright;
+  upright.Start = {far + beyond, -far};
+  ASSERT_TRUE(AddProbeSegment(level, {far, 0}));
+  ASSERT_TRUE(AddProbeSegment(upright, {far + beyond, far}));
+  ASSERT_TRUE(AddProbeSegment(upright, {0, far}));
+  const std::optional<WorldPoint> meeting = IntersectProbeLists(level, upright);
+  ASSERT_TRUE(meeting);
+  for (const ProbeList& probe : {level, upright}) {
+    const Path path = ConnectPadToPoint(probe, *meeting);
+    ASSERT_EQ(path.size(), 1);
+    EXPECT_EQ((WorldPoint{path[0].X2, path[0].Y2}), *meeting);
+  }
+}
+
 TEST(Passes, LineProbeJoinsNarrowPadsOfARowStraight) {
   for (const int rotation : {0, 45}) {
     const PatternBoard board;
@@ -256,20 +276,22 @@ TEST(Passes, MitreTakesRightAnglesOut) {
   }
 }
 
-// Copper laid by hand joins a pad to the way that a mitre would cut off.
+// Copper laid by hand joins a pad to the way that a mitre would cut off, or ends as near as rounding brings it.
 TEST(Passes, MitreLeavesWhatOthersEndOn) {
-  PrimitiveHeader* (*const ways[])() = {
-      []() -> PrimitiveHeader* {
-        Track* const track = PlaceTrack(Mil(2900), Mil(500), Mil(2900), Mil(1000));
-        track->UserPlaced = true;
-        return track;
-      },
-      []() -> PrimitiveHeader* { return PlaceArc(Mil(2900), Mil(750), Mil(250), 90, 270, Mil(10)); },
-      []() -> PrimitiveHeader* {
+  const auto track = [](Length end) {
+    Track* const track = PlaceTrack(Mil(2900), Mil(500), Mil(2900), end);
+    track->UserPlaced = true;
+    return track;
+  };
+  const std::function<PrimitiveHeader*()> ways[] = {
+      [&] { return track(Mil(1000)); },
+      [&] { return track(Mil(1000) - 2); },
+      [] { return PlaceArc(Mil(2900), Mil(750), Mil(250), 90, 270, Mil(10)); },
+      [] {
         return PlaceFill({Mil(2890), Mil(500), Mil(2910), Mil(1000)});
       },
   };
-  for (const auto way : ways) {
+  for (const auto& way : ways) {
     const PatternBoard board;
     RouterSettings& settings = GetRouterSettings();
     settings.PassLineProbe = settings.PassMitre = true;

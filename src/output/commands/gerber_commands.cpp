@@ -17,6 +17,7 @@
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
 #include "output/photoplot.h"
+#include "platform/files.h"
 
 namespace kdx {
 
@@ -68,6 +69,21 @@ class TPhotoplotterDialog : public TProgramDialog {
   }
 };
 
+// Empty when no films are wanted.
+std::string AskFilmBaseName() {
+  const SplitPath board = SplitFileName(GetBoardFileName());
+  const std::string own = AbsolutePath(board.directory + board.baseName);
+  std::string name = own;
+  if (!AskPhotoplotFileName(name)) return {};
+  const bool isAsked = FileExists(name);
+  // The films of "amp.P2.pcb" are not those of "amp.pcb".
+  if (ExtractFileName(name) != board.baseName) name = GetFilmBaseName(name);
+  // Those of this board are there to be replaced.
+  const std::vector<std::string> films = FindFilms(name);
+  const bool isFree = name == own || isAsked || films.empty();
+  return isFree || AskOverwriteFile(films[0]) == ButtonYes ? name : "";
+}
+
 }  // namespace
 
 void ShowPhotoplotterDialog() {
@@ -83,11 +99,8 @@ void ShowPhotoplotterDialog() {
 
 void GenerateGerberFiles() {
   if (ApertureTableEmpty()) return;
-  const SplitPath board = SplitFileName(GetBoardFileName());
-  std::string name = board.directory + board.baseName;
-  if (!AskPhotoplotFileName(name)) return;
-  // The films of "amp.P2.pcb" are not those of "amp.pcb".
-  if (ExtractFileName(name) != board.baseName) name = GetFilmBaseName(name);
+  const std::string name = AskFilmBaseName();
+  if (name.empty()) return;
   GerberResult result;
   std::string older;
   {

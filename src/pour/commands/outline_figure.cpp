@@ -6,9 +6,9 @@
 
 namespace kdx {
 
-void DrawOutlineFigure(const Polygon& outline, int layer, Length width) {
-  SetDrawMode(HighlightMode);
-  SelectLayerColour(layer);
+namespace {
+
+void DrawEdges(const Polygon& outline, Length width) {
   for (int i = 1; i <= outline.LastVertex; ++i) {
     const WorldPoint from = outline.Vertices[i - 1], to = outline.Vertices[i];
     if (const Arc* arc = outline.CornerArcs[i])
@@ -18,6 +18,19 @@ void DrawOutlineFigure(const Polygon& outline, int layer, Length width) {
   }
 }
 
-void DrawOutlineFigure(const Polygon& outline) { DrawOutlineFigure(outline, outline.Layer, outline.TrackWidth); }
+}  // namespace
+
+void DrawOutlineFigure(const Polygon& outline, int layer, Length width) {
+  SetDrawMode(HighlightMode);
+  SelectLayerColour(layer);
+  DrawEdges(outline, width);
+}
+
+void DrawOutlineFigure(const Polygon& outline) {
+  SetDrawMode(HighlightMode);
+  SetDrawColour(Rgb(255, 255, 255));
+  ForgetLayerColour();
+  DrawEdges(outline, outline.TrackWidth);
+}
 
 }  // namespace kdx

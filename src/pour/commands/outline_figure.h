@@ -5,9 +5,8 @@
 
 namespace kdx {
 
-// In the colour of the layer, with lines of the given width.
 void DrawOutlineFigure(const Polygon& outline, int layer, Length width);
-// The same by the polygon's own.
+// In white, which can be seen on the polygon's own copper, too.
 void DrawOutlineFigure(const Polygon& outline);
 
 }  // namespace kdx

@@ -96,7 +96,7 @@ void ForEachPickedPolygon(const std::string& step, Act act) {
 // Lets the copy follow the cursor until Enter (true) or Escape.
 bool DragPolygon(Polygon* copy) {
   const MoveScope moving;
-  MovingFigure figure([copy] { DrawOutlineFigure(*copy, GetCurrentLayer(), copy->TrackWidth); });
+  MovingFigure figure([copy] { DrawOutlineFigure(*copy); });
   for (;;) {
     const int key = TrackCursorWithin(CursorRangeOf(GetOwnBox(copy)));
     figure.Around([&] {

@@ -74,8 +74,13 @@ class TPolygonPlaneDialog : public TPolygonSettingsDialog {
  public:
   explicit TPolygonPlaneDialog(PolygonPourSettings& settings) : TPolygonSettingsDialog(settings) {
     SetVisible(ConnectToNetBox, true);
-    SetChecked(ConnectToNetBox, settings.ConnectToNet);
+    SetEnabled(ConnectToNetBox, false);  // choosing a net is enough
+    Bind([this] { ShowWhetherConnected(); }, [] {});
+    OnChange(NetChoice, [this] { ShowWhetherConnected(); });
   }
+
+ private:
+  void ShowWhetherConnected() { SetChecked(ConnectToNetBox, GetChoice(NetChoice) > 0); }
 };
 
 template <class SettingsDialog>

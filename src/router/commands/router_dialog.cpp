@@ -38,14 +38,17 @@ class TSetupRouterDialog : public TProgramDialog {
     BindChoice(120, settings.HuggingBefore);
     BindChoice(121, settings.HuggingAfter);
     BindChoice(122, settings.ViaType);
-    Bind([this, &settings] { SetChecked(420, settings.BlindBuriedVias); },
-         [&settings] { settings.BlindBuriedVias = settings.ViaType == 1; });
+    Bind([this] { ShowViaType(); }, [&settings] { settings.BlindBuriedVias = settings.ViaType == 1; });
+    SetEnabled(420, false);
+    OnChange(122, [this] { ShowViaType(); });
     OnClick(3, [] {
       if (runShapeRouterDialog) runShapeRouterDialog();
     });
   }
 
  private:
+  void ShowViaType() { SetChecked(420, GetChoice(122) == 1); }
+
   void BindPasses(RouterSettings& settings) {
     BindCheck(201, settings.PassPreRoute);
     BindCheck(202, settings.PassSmd);
