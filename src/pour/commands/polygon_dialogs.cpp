@@ -27,8 +27,8 @@ enum Control { LayerChoice = 301, NetChoice = 172, SplitPlane = 110, ConnectToNe
 class TPolygonSettingsDialog : public TProgramDialog {
  public:
   explicit TPolygonSettingsDialog(PolygonPourSettings& settings) : TProgramDialog("SETUP_BACKPLANE") {
-    BindSize(407, settings.GridSize);
-    BindSize(408, settings.TrackWidth);
+    BindLength(407, settings.GridSize, IsDisplayImperial(), 1);
+    BindLength(408, settings.TrackWidth, IsDisplayImperial(), 1);
     BindChoice(LayerChoice, settings.Layer, 1);
     BindCheck(104, settings.RemoveDeadCopper);
     BindRadio({106, 105}, settings.SurroundWithOctagons);
@@ -58,15 +58,6 @@ class TPolygonSettingsDialog : public TProgramDialog {
           settings.HatchVertical = IsChecked(101) && !split;
           settings.HatchHorizontal = IsChecked(102) && !split;
         });
-  }
-
- private:
-  void BindSize(int id, Length& size) {
-    const bool inMil = IsDisplayImperial();
-    Bind([=, this, &size] { SetLengthEditValue(*this, id, size, inMil); },
-         [=, this, &size] {
-           if (const Length entry = GetLengthEditValue(*this, id, size, inMil); entry > 0) size = entry;
-         });
   }
 };
 
