@@ -13,10 +13,12 @@
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
+#include "common/names.h"
 #include "common/options.h"
 #include "common/program_dialog.h"
 #include "common/strings.h"
 #include "netlist/clearance_check.h"
+#include "netlist/eco_log.h"
 #include "platform/files.h"
 
 namespace kdx {
@@ -82,6 +84,14 @@ class TOptionsDialog : public TProgramDialog {
   }
 
  private:
+  // Shows where the log will be, when that is not what was typed.
+  bool Accept(int) override {
+    const std::string typed = GetText(204), path = GetEcoLogPath(typed);
+    if (typed == GetEcoFileName() || typed == path || typed == ExtractFileName(path)) return true;
+    SetText(204, path);
+    return Refuse(204);
+  }
+
   static constexpr std::array<int, 3> crosshairs = {CrosshairSmall, CrosshairDiagonal, CrosshairFull};
 
   void BindInverted(int id, bool& value) {
@@ -147,7 +157,7 @@ class TRepeatDialog : public TProgramDialog {
 class TComponentTextDialog : public TProgramDialog {
  public:
   explicit TComponentTextDialog(ComponentTextDefaults& texts) : TProgramDialog("SETUP_COMP_TEXT") {
-    BindLength(151, texts.Height, IsDisplayImperial());
+    BindLength(151, texts.Height, IsDisplayImperial(), 1);
     BindChoice(161, texts.Font, 1);
     BindRadio({102, 101}, texts.OnCopperLayer);
     BindRadio({111, 112}, texts.Vertical);
@@ -178,12 +188,6 @@ class TDirectoriesDialog : public TProgramDialog {
   }
 };
 
-void EditTextDefaults(ComponentTextDefaults& texts) {
-  const Length before = texts.Height;
-  TComponentTextDialog(texts).Run();
-  if (texts.Height <= 0) texts.Height = before;
-}
-
 }  // namespace
 
 void RunSetupOptionsDialog() {
@@ -205,8 +209,8 @@ void RunSetupRepeatDialog() {
 
 void RunSetupDirectoriesDialog() { TDirectoriesDialog().Run(); }
 
-void EditCommentDefaults() { EditTextDefaults(Options->CommentTextDefaults); }
-void EditDesignatorDefaults() { EditTextDefaults(Options->DesignatorTextDefaults); }
+void EditCommentDefaults() { TComponentTextDialog(Options->CommentTextDefaults).Run(); }
+void EditDesignatorDefaults() { TComponentTextDialog(Options->DesignatorTextDefaults).Run(); }
 
 void RunInfoBoardDialog() {
   TProgramDialog dialog("INFO_BOARD");

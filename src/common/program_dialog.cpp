@@ -55,6 +55,10 @@ bool TProgramDialog::MayEnd(int button) {
   for (const NumberField& field : numberFields)
     for (const int id : FieldsOf(field.kind))
       if (const std::string text = GetText(id); !text.empty() && !field.isGood(text)) return Refuse(id);
+  for (const Limit& limit : limits_) {
+    const Length typed = GetLengthEditValue(*this, limit.id, limit.value, limit.inMil);
+    if (typed != limit.value && typed < limit.least) return Refuse(limit.id);
+  }
   if (!Accept(button)) return false;
   for (const Binding& binding : bindings_) binding.store();
   return true;
@@ -66,7 +70,8 @@ bool TProgramDialog::Refuse(int id) {
   return false;
 }
 
-void TProgramDialog::BindLength(int id, Length& value, bool inMil) {
+void TProgramDialog::BindLength(int id, Length& value, bool inMil, Length least) {
+  limits_.push_back({id, value, inMil, least});
   Bind([=, this, &value] { SetLengthEditValue(*this, id, value, inMil); },
        [=, this, &value] { value = GetLengthEditValue(*this, id, value, inMil); });
 }

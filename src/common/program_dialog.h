@@ -19,7 +19,7 @@ class TProgramDialog : public Dialog {
  public:
   explicit TProgramDialog(std::string_view resourceName) : Dialog(resourceName) {}
 
-  void BindLength(int id, Length& value, bool inMil);
+  void BindLength(int id, Length& value, bool inMil, Length least = -maxCoordinate);  // refuses a smaller one
   void BindReal(int id, double& value);
   void BindText(int id, std::string& value, int limit = 255);
   void BindCheck(int id, bool& value);
@@ -44,6 +44,13 @@ class TProgramDialog : public Dialog {
     std::function<void()> show, store;
   };
   std::vector<Binding> bindings_;
+  struct Limit {
+    int id;
+    const Length& value;
+    bool inMil;
+    Length least;
+  };
+  std::vector<Limit> limits_;
 };
 
 // --- Single values. The getters return `old` when the text is no number, and when it still is the text of `old`,

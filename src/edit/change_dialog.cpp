@@ -97,12 +97,6 @@ void TChangeDialog::TickWhenChanged(int id) {
   OnClick(id, tick);
 }
 
-void TChangeDialog::BindSize(int id, Length& value, Length least) {
-  const bool inMil = IsDisplayImperial();
-  Bind([=, this, &value] { SetLengthEditValue(*this, id, value, inMil); },
-       [=, this, &value] { value = std::max(GetLengthEditValue(*this, id, value, inMil), least); });
-}
-
 void TChangeDialog::BindExpansion(int id, Length& value) {
   const bool inMil = IsDisplayImperial();
   const std::string shown = (value >= 0 ? "+" : "") + FormatLengthIn(value, inMil);

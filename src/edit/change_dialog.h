@@ -60,8 +60,7 @@ class TChangeDialog : public TProgramDialog {
  public:
   explicit TChangeDialog(ChangeDialogKind kind);
 
-  // Values of properties. Lengths are held to `least`, coordinates to the board.
-  void BindSize(int id, Length& value, Length least);
+  // Values of properties. Coordinates are held to the board.
   void BindExpansion(int id, Length& value);  // with its sign
   void BindCoordinate(int id, Length& value, Length origin);
   void BindRotation(int id, Real& value);  // brought into [0, 360)

@@ -46,7 +46,10 @@ struct Of {
   template <auto field, auto recorder, Length least>
   static constexpr Property<T> Size(int control) {
     Property<T> size = Field<field>(
-        control, [](TChangeDialog& dialog, int id, T& image) { dialog.BindSize(id, image.*field, least); },
+        control,
+        [](TChangeDialog& dialog, int id, T& image) {
+          dialog.BindLength(id, image.*field, IsDisplayImperial(), least);
+        },
         RecordField<recorder, field>);
     size.Same = [](const T& a, const T& b) { return InFileSteps(a.*field) == InFileSteps(b.*field); };
     return size;
@@ -243,7 +246,10 @@ std::span<const Property<Arc>> PropertiesOf() {
       P::NetName(),
       P::Lock(),
       P::Position<&Arc::X, &Arc::Y, RecordMove>(151),
-      {153, [](TChangeDialog& dialog, int id, Arc& arc) { dialog.BindSize(id, arc.Radius, leastWidth); },
+      {153,
+       [](TChangeDialog& dialog, int id, Arc& arc) {
+         dialog.BindLength(id, arc.Radius, IsDisplayImperial(), leastWidth);
+       },
        P::RecordField<RecordSizeChange, &Arc::Radius>},
       {154, [](TChangeDialog& dialog, int id, Arc& arc) { dialog.BindReal(id, arc.StartAngle); },
        P::RecordField<RecordStartAngleChange, &Arc::StartAngle>},

@@ -95,6 +95,8 @@ class PadsReader {
   std::int16_t DecalLayerOf(int level) const;
   PadsPadStack ReadPadStack();
   void TakeRecordUnits(std::string_view word);
+  const PadsDecal* FindDecal(const std::string& name) const;        // the last one of that name, or null
+  const PadsPartType* FindPartType(const std::string& word) const;  // null, and a message, when there is none
   bool PlacePart(const std::string& designator);
   void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
   bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component, const std::string& designator);
@@ -108,8 +110,6 @@ class PadsReader {
   ForeignNames names_;
   double headerScale_ = 1;
   bool hasRecordUnits_ = false;
-  const PadsDecal* FindDecal(const std::string& name) const;  // the last one of that name, or null
-
   std::vector<std::unique_ptr<PadsDecal>> decals_;
   std::unordered_map<std::string, const PadsDecal*> decalsByName_;
   std::unordered_map<std::string, Pad*> pins_;  // by designator, in capitals, and pin: "U1.7"

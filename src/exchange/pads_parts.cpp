@@ -172,6 +172,16 @@ std::string PadsReader::ReadParts() {
   return word;
 }
 
+// By the name before the "@", or the one after it.
+const PadsPartType* PadsReader::FindPartType(const std::string& word) const {
+  const std::size_t cut = word.find('@');
+  auto type = partTypes_.find(UpperCase(word.substr(0, cut)));
+  if (type == partTypes_.end() && cut != word.npos) type = partTypes_.find(UpperCase(word.substr(cut + 1)));
+  if (type != partTypes_.end()) return &type->second;
+  ShowStopMessage("Missing Part Type For Component : " + word);
+  return nullptr;
+}
+
 bool PadsReader::PlacePart(const std::string& designator) {
   const std::string typeWord = text_.Word();
   PadsLine line = text_.Line();
@@ -183,16 +193,10 @@ bool PadsReader::PlacePart(const std::string& designator) {
   Length dx = line.Distance(), dy = line.Distance();
   const int labelRotation = line.Integer(), alternative = line.Integer();
 
-  const std::size_t cut = typeWord.find('@');
-  const auto typeOf = [&](const std::string& name) { return partTypes_.find(UpperCase(name)); };
-  auto type = typeOf(typeWord.substr(0, cut));
-  if (type == partTypes_.end() && cut != std::string::npos) type = typeOf(typeWord.substr(cut + 1));
-  if (type == partTypes_.end()) {
-    ShowStopMessage("Missing Part Type For Component : " + typeWord);
-    return false;
-  }
-  const std::vector<const PadsDecal*>& choices = type->second.Decals;
-  const PadsDecal* decal = choices[alternative >= 0 && alternative < int(choices.size()) ? alternative : 0];
+  const PadsPartType* const type = FindPartType(typeWord);
+  if (!type) return false;
+  const std::vector<const PadsDecal*>& choices = type->Decals;
+  const PadsDecal* const decal = choices[alternative >= 0 && alternative < int(choices.size()) ? alternative : 0];
   if (!decal) {
     ShowStopMessage("Missing Decal For Component : " + typeWord);
     return false;
@@ -229,7 +233,7 @@ bool PadsReader::PlacePart(const std::string& designator) {
   SetComponentComment(component, NewString(text(typeWord, dx, dy - 1.2 * height, Options->CommentTextDefaults.Height,
                                                 textRotation, TopOverlayLayer)));
   for (const PadsPiece& piece : decal->Pieces) PlacePiece(piece, at, nullptr, component);
-  if (!PlacePads(*decal, type->second, component, designator)) return false;
+  if (!PlacePads(*decal, *type, component, designator)) return false;
   for (const PadsDecalText& t : decal->Texts) {
     TextString string = text(t.Text, t.X, t.Y, t.Height, decal->TextRotation + t.Rotation, t.Layer);
     string.Mirrored = t.Mirrored;
@@ -239,12 +243,7 @@ bool PadsReader::PlacePart(const std::string& designator) {
   UpdateStringBox(component->Designator);
   UpdateStringBox(component->Comment);
   ComputeComponentBox(component);
-  if (rotation != 0) {
-    SetTransformCenter(at.X, at.Y);
-    SetTransformRotation(rotation, false);
-    SetTransformOffset(0, 0);
-    TransformComponent(component);
-  }
+  RotateComponentBy(component, rotation, at.X, at.Y, false);
   if (isTurnedOver) FlipComponentAboutReference(component);
   return !OperationAborted;
 }

@@ -2,6 +2,7 @@
 #include "exchange/pdif_import.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_set>
 
 #include "boarddb/connection.h"
@@ -145,6 +146,30 @@ bool PdifReader::Read() {
   return true;
 }
 
+namespace {
+
+// What lies where the first via, track or arc of a net begins; nothing without one.
+std::optional<HitList> ProbeFirstCopper(Net* net) {
+  const PrimitiveHeader* first = nullptr;
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* p) {
+    const bool isCopper = p->Kind == RecordKind::Via || p->Kind == RecordKind::Track || p->Kind == RecordKind::Arc;
+    if (!first && isCopper && p->Layer <= BottomLayer) first = p;
+  });
+  if (!first) return std::nullopt;
+  if (first->Kind == RecordKind::Via) {
+    const auto* via = static_cast<const Via*>(first);
+    return ProbePoint(via->X, via->Y, GetViaFirstLayer(via), {});
+  }
+  if (first->Kind == RecordKind::Arc) {
+    const auto* arc = static_cast<const Arc*>(first);
+    return ProbePoint(arc->StartX, arc->StartY, arc->Layer, {});
+  }
+  const auto* track = static_cast<const Track*>(first);
+  return ProbePoint(track->X1, track->Y1, track->Layer, {});
+}
+
+}  // namespace
+
 // Nodes come from the lists of the components. With `convert` a net has them only where copper joins it.
 void PdifReader::SetUpNetlist(bool convert) {
   std::unordered_map<Net*, std::vector<Pad*>> pads;
@@ -159,26 +184,9 @@ void PdifReader::SetUpNetlist(bool convert) {
       std::vector<Pad*> own = pads[net];
       std::erase_if(own, [&](const Pad* pad) { return pad->Net != net; });  // another one has claimed it
       if (convert) {
-        PrimitiveHeader* start = nullptr;
-        ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* p) {
-          const bool isCopper =
-              p->Kind == RecordKind::Via || p->Kind == RecordKind::Track || p->Kind == RecordKind::Arc;
-          if (!start && isCopper && p->Layer <= BottomLayer) start = p;
-        });
-        if (!start) return;
-        const auto probe = [&]() -> HitList {
-          if (start->Kind == RecordKind::Via) {
-            const auto* via = static_cast<Via*>(start);
-            return ProbePoint(via->X, via->Y, GetViaFirstLayer(via), {});
-          }
-          if (start->Kind == RecordKind::Arc) {
-            const auto* arc = static_cast<Arc*>(start);
-            return ProbePoint(arc->StartX, arc->StartY, arc->Layer, {});
-          }
-          const auto* track = static_cast<Track*>(start);
-          return ProbePoint(track->X1, track->Y1, track->Layer, {});
-        };
-        for (PrimitiveHeader* hit : probe())
+        const std::optional<HitList> hits = ProbeFirstCopper(net);
+        if (!hits) return;
+        for (PrimitiveHeader* hit : *hits)
           if (hit->Kind == RecordKind::Pad && hit->Net != net && claimed.insert(static_cast<Pad*>(hit)).second)
             own.push_back(static_cast<Pad*>(hit));
       }

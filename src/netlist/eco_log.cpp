@@ -37,18 +37,9 @@ std::string RecordOf(std::initializer_list<std::string> lines) {
   return record;
 }
 
-// The stored name comes with the board file, and must not lead to anything but a log beside it.
-std::string GetLogPath() {
-  const std::string board = GetBoardFileName();
-  const std::string path = StoredNameBeside(GetEcoFileName(), board);
-  const SplitPath parts = SplitFileName(path);
-  const bool isLog = !parts.baseName.empty() && UpperCase(parts.extension) == ".ECO";
-  return isLog ? path : ExistingSpelling(ChangeFileExtension(board, "ECO"));
-}
-
 void Append(const std::string& records) {
   const IoResultAside ofWhoeverChangesTheBoard;
-  const std::string path = GetLogPath();
+  const std::string path = GetEcoLogPath(GetEcoFileName());
   const bool isNew = GetFileSize(path) == 0;
   TextFile file;
   if (file.OpenForAppending(path, firstLine)) {
@@ -71,7 +62,7 @@ void Log(std::initializer_list<std::string> lines) {
   if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
   std::string& records = CurrentBoard->UnwrittenEcoRecords;
   records += RecordOf(lines);
-  if (!IsBoardNamed() || (!FileExists(GetLogPath()) && !TellOfChanges(records))) return;
+  if (!IsBoardNamed() || (!FileExists(GetEcoLogPath(GetEcoFileName())) && !TellOfChanges(records))) return;
   Append(records);
   records.clear();
 }
@@ -88,6 +79,13 @@ bool IsNamedAfter(const std::string& log, const std::string& board) {
 }
 
 }  // namespace
+
+std::string GetEcoLogPath(const std::string& name) {
+  const std::string board = GetBoardFileName(), path = StoredNameBeside(name, board);
+  const SplitPath parts = SplitFileName(path);
+  const bool isLog = !parts.baseName.empty() && UpperCase(parts.extension) == ".ECO";
+  return isLog ? path : ExistingSpelling(ChangeFileExtension(board, "ECO"));
+}
 
 void EcoLogAddNode(Net* net, Pad* pad, Component* component) {
   const Length width = GetNetTrackWidth(net) ? GetNetTrackWidth(net) : GetRouterSettings().TrackWidth;

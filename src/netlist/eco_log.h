@@ -9,6 +9,10 @@
 
 namespace kdx {
 
+// The file that a log of this name is written to. The name comes with the board file, and must not lead to anything but
+// a log beside it.
+std::string GetEcoLogPath(const std::string& name);
+
 void EcoLogAddNode(Net* net, Pad* pad, Component* component);
 void EcoLogDeletePin(Pad* pad, Component* component, Net* net);
 void EcoLogRenameNet(const std::string& oldName, const std::string& newName);

@@ -27,7 +27,10 @@ namespace kdx {
 
 namespace {
 
+constexpr int topPadMaster = 50;
+
 std::string FilmExtension(int code) { return ".G" + std::string(GerberLayerCodes[code]); }
+std::string ListExtension(int code) { return ".A" + std::string(GerberLayerCodes[code]); }
 std::string PanelNumber(int panel) { return (panel < 10 ? "0" : "") + LongToStr(panel); }
 
 // One direction of the film.
@@ -88,7 +91,7 @@ class FilmRun {
       SetOutputOffset(ToLength((x_.film - x_.board) / 2 - minX), ToLength((y_.film - y_.board) / 2 - minY));
     else
       CountOutputFromOrigin();
-    return Open(FilmExtension(code), ".A" + std::string(GerberLayerCodes[code])) && PlotFilmLayer(code) && Finish();
+    return Open(FilmExtension(code), ListExtension(code)) && PlotFilmLayer(code) && Finish();
   }
 
   // The next free place, on a new film when this one is full.
@@ -117,7 +120,7 @@ class FilmRun {
   // an old film lies beside a new list.
   bool Finish() {
     if (OperationAborted || !CompleteGerberFile()) return false;
-    written_.insert(film_);
+    written_.insert({film_, list_});
     if (list_.empty()) return FinishGerberFile();
     FileWriter list;
     if (list.Open(list_)) list.Write(ApertureListText());
@@ -142,9 +145,8 @@ class FilmRun {
 // apertures is lost.
 bool MayReplaceLibrary(const std::string& base) {
   const PhotoplotSettings& settings = GetPhotoplotSettings();
-  constexpr int topPadMaster = 50;
   if (settings.EmbeddedApertures || settings.Panelize || !GetOutputSettings().PlotLayers[topPadMaster]) return true;
-  const std::string name = base + ".A" + std::string(GerberLayerCodes[topPadMaster]);
+  const std::string name = base + ListExtension(topPadMaster);
   return !FileExists(name) || ReadWholeFile(name) == ApertureListText() || AskOverwriteFile(name) == ButtonYes;
 }
 
@@ -185,8 +187,14 @@ std::vector<std::string> FindFilms(const std::string& base) {
   const auto look = [&](const std::string& extension) {
     if (FileExists(base + extension)) films.push_back(base + extension);
   };
-  for (int code = 1; code <= outputLayerCodes; ++code) look(FilmExtension(code));
-  for (int panel = 1; panel < 100; ++panel) look(".P" + PanelNumber(panel));
+  for (int code = 1; code <= outputLayerCodes; ++code) {
+    look(FilmExtension(code));
+    if (code != topPadMaster) look(ListExtension(code));  // which may be the library
+  }
+  for (int panel = 1; panel < 100; ++panel) {
+    look(".P" + PanelNumber(panel));
+    look(".A" + PanelNumber(panel));
+  }
   return films;
 }
 

@@ -13,7 +13,7 @@ enum class GerberResult { Finished, Stopped, Unmatched };  // what is not Finish
 // `olderFilms` takes the names of those that lie there from an earlier run and were not written anew.
 GerberResult WriteGerberFiles(const std::string& base, std::string* olderFilms = nullptr);
 
-std::vector<std::string> FindFilms(const std::string& base);  // that lie there already
+std::vector<std::string> FindFilms(const std::string& base);  // that lie there already, and lists of their apertures
 
 // The name of the board without what tells its kind.
 std::string GetFilmBaseName(const std::string& name);

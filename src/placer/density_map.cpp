@@ -55,14 +55,16 @@ void DensityMap::AddRectangle(const WorldBox& box, int weight) {
 }
 
 void DensityMap::Smooth() {
-  const ProgressPhase phase("Smoothing Density Map", densityCells - 2);
+  const ProgressPhase phase("Smoothing Density Map", densityCells);
   const auto raw = Cells;
-  for (int column = 1; column < densityCells - 1; ++column) {
-    for (int row = 1; row < densityCells - 1; ++row) {
-      int sum = 0;
-      for (int i = column - 1; i <= column + 1; ++i)
-        for (int k = row - 1; k <= row + 1; ++k) sum += raw[i][k];
-      Cells[column][row] = static_cast<std::uint8_t>(std::nearbyint(sum / 9.0));
+  const auto before = [](int i) { return std::max(i - 1, 0); };
+  const auto behind = [](int i) { return std::min(i + 1, densityCells - 1); };
+  for (int column = 0; column < densityCells; ++column) {
+    for (int row = 0; row < densityCells; ++row) {
+      int sum = 0, count = 0;
+      for (int i = before(column); i <= behind(column); ++i)
+        for (int k = before(row); k <= behind(row); ++k, ++count) sum += raw[i][k];
+      Cells[column][row] = static_cast<std::uint8_t>(std::nearbyint(double(sum) / count));
     }
     StepProgress();
     if (OperationAborted) return;

@@ -54,7 +54,6 @@ Length ClearanceToText();
 // The layers that a via between two layers joins: a pair, or all of them.
 struct ViaSpan {
   int First, Last;
-  bool Through() const { return First == MultiLayer; }
 };
 ViaSpan GetViaSpan(int layerA, int layerB);
 

@@ -7,8 +7,9 @@
 #include "boarddb/open_boards.h"
 #include "boarddb/undo.h"
 #include "files/auto_backup.h"
+#include "files/commands/save_commands.h"
 #include "platform/dialog.h"
-#include "support/boards.h"
+#include "support/editing.h"
 #include "support/files.h"
 #include "support/screen.h"
 
@@ -28,6 +29,8 @@ TEST(Backup, ComesBackOnlyWhole) {
   BoardWindow* const window = OpenBoardWindow("restored");
   SetBoardFileName(name);
   RestoreFromBackup();  // there is none
+  MarkBoardNamed();
+  ASSERT_TRUE(SaveBoard());
   PlaceTrack(0, 0, Mil(100), 0);
   MarkBoardModified();
   BackUpChangedBoards();
@@ -55,9 +58,26 @@ TEST(Backup, ComesBackOnlyWhole) {
   EXPECT_EQ(GetLocationX(), Mil(700));  // the view stays
   EXPECT_FALSE(AreScrollBarsShown());
   EXPECT_EQ(OpenBoardList, std::vector<Board*>{CurrentBoard});
+  MarkBoardNamed();
+  EXPECT_TRUE(SaveBoard()) << "the file is its own";
   Settle();
   window->Discard();
   EXPECT_TRUE(OpenBoardList.empty());
+}
+
+TEST_F(Editing, WhatIsBeingMovedIsNotLeftOutOfARescue) {
+  SetBoardFileName(TestPath("rescued.PCB"));
+  PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
+  MarkBoardModified();
+  Point(600, 400);
+  Move(700, 700);
+  bool isRescued = true;
+  steps.push_back([&] { isRescued = RescueBoards(); });
+  RunCommand(198);
+  EXPECT_FALSE(isRescued) << "the track is off the board";
+  EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 400,400 800,400"}) << "the move was cut short";
+  EXPECT_TRUE(RescueBoards());
+  EXPECT_TRUE(FileExists(TestPath("rescued.AB0")));
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/options.h"
+#include "common/status_line.h"
 #include "edit/place_tracks.h"
 #include "edit/track_corner.h"
 #include "files/board_files.h"
@@ -71,6 +72,26 @@ TEST_F(Editing, ADrilledPadJoinsTheLayersByItself) {
   RunCommand(248);
   EXPECT_EQ(Copper(),
             (Pieces{"track 1 200,400 500,400", "track 1 200,900 500,900", "track 16 500,400 500,900", "via 500,900"}));
+}
+
+TEST_F(Editing, CopperBelongsToTheNetWhereItBeganAndItsLengthIsTold) {
+  Net* const clock = PlaceNet("CLOCK", {PlacePad(Mil(200), Mil(200)), PlacePad(Mil(1500), Mil(1200))});
+  RefreshCommand();
+  Point(200, 200);
+  Point(500, 200);
+  steps.push_back([] { ChooseStatusLayer(BottomLayer); });
+  Point(500, 600);
+  Point(900, 600);
+  Key(KeyBackspace);
+  Move(500, 700);
+  std::string message;
+  steps.push_back([&] { message = GetStatusMessage(); });
+  RunCommand(248);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 200,200 500,200", "track 16 500,200 500,600", "via 500,200"}));
+  const auto check = [&](PrimitiveHeader* copper) { EXPECT_EQ(copper->Net, clock); };
+  ForEachTrack(check);
+  ForEachVia(check);
+  EXPECT_EQ(message, "CLOCK, Place Track Length : 100mil (800mil)");
 }
 
 TEST_F(Editing, KeysChangeTheRunWhileItGoesOn) {

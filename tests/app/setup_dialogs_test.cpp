@@ -62,6 +62,16 @@ TEST_F(SetupDialogs, ADefaultDirectoryIsThere) {
   Options->PcbDirectory.clear();
 }
 
+TEST_F(SetupDialogs, AnEcoLogElsewhereThanBesideTheBoardIsShownWhereItWillBe) {
+  Answer(498, "SETUP_OPTIONS", [](Dialog& dialog) {
+    dialog.Type(204, "/elsewhere/changes.eco");
+    dialog.Click(ButtonOk);
+    EXPECT_TRUE(dialog.IsOpen());
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(GetEcoFileName(), SplitFileName(GetBoardFileName()).directory + "changes.eco");
+}
+
 TEST_F(SetupDialogs, WhoeverTurnsTheCheckOnAgainIsOfferedOneOfTheBoard) {
   Pad* const pad = PlacePad(0, 0);
   PlaceNet("A", {pad});
@@ -99,13 +109,20 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
     dialog.Type(407, "0");
     dialog.Choose(172, "GND");
     dialog.Click(ButtonOk);
+    EXPECT_TRUE(dialog.IsOpen());
+    dialog.Type(407, "25");
+    dialog.Click(ButtonOk);
   });
-  EXPECT_EQ(pour.GridSize, Mil(20));
+  EXPECT_EQ(pour.GridSize, Mil(25));
   EXPECT_EQ(pour.NetIndex, 1);
   EXPECT_TRUE(pour.ConnectToNet);
   EXPECT_TRUE(IsBoardModified());
   PlaceNet("AGND", {PlacePad(0, Mil(200)), PlacePad(Mil(100), Mil(200))});
   Answer(490, "SETUP_BACKPLANE", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.IsChecked(110));
+    dialog.Choose(301, "Top Layer");
+    EXPECT_FALSE(dialog.IsChecked(110));
+    dialog.Choose(301, "Internal Plane 1");
     EXPECT_TRUE(dialog.IsChecked(110));
     EXPECT_EQ(dialog.GetText(172), "GND") << "whatever nets have come since";
     dialog.Choose(172, "No Net");

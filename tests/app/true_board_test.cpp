@@ -205,6 +205,7 @@ struct User : WholeProgram, RandomAnswers {
       Settle();
     }
     StopTimer(timer);
+    Settle();  // an Escape that came too late for the command
     TakeUnusedScripts();
   }
 

@@ -220,11 +220,14 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
       dialog.Type(154, "180");
       dialog.Type(153, "0");
       dialog.Click(ButtonOk);
+      EXPECT_TRUE(dialog.IsOpen());
+      dialog.Type(153, "50");
+      dialog.Click(ButtonOk);
     });
     ChangeAt(600, 1000);
   });
   EXPECT_EQ(arc->EndAngle, 10);
-  EXPECT_EQ(arc->Radius, 10);
+  EXPECT_EQ(arc->Radius, Mil(50));
   for (const auto& [start, end] : {std::pair{"90", "90"}, {"-90", "270"}, {"360", "0"}}) {
     ScriptDialog("CHANGE_ARC", [&](Dialog& dialog) {
       dialog.Type(154, start);
@@ -236,7 +239,7 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
   }
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_VIA", [](Dialog& dialog) {
-      dialog.Type(116, "-4");
+      dialog.Type(116, "0");
       dialog.Choose(126, 2);
       dialog.Type(151, "1000");
       dialog.Click(ButtonOk);
@@ -261,7 +264,7 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
       EXPECT_TRUE(dialog.IsChecked(301));
       dialog.Type(160, "450");
       dialog.Click(161);
-      dialog.Type(111, "0");
+      dialog.Type(111, "0.012");
       dialog.Click(ButtonOk);
     });
     ChangeAt(1250, 1020);

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "app/file_commands.h"
 #include "boarddb/arc.h"
 #include "boarddb/flags.h"
@@ -94,6 +96,8 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   RemoveArc(polygon->CornerArcs[2]);
   other->Polygon = polygon;
   PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)}, TopLayer + 1);
+  SetPadPlaneConnection(pads[0], 1);
+  SetPadPlaneConnection(pads[1], 4);
   SelectAll();
   Copy(100, 100);
 
@@ -108,6 +112,8 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   ZoomToArea(0, 0, Mil(2000), Mil(1500));
   SetSnapGrid(Mil(50));
   Net* const ground = PlaceNet("GND", {});
+  SetNetPlaneLayer(ground, FirstPlaneLayer + 1);
+  SetNetPlaneLayer(PlaceNet("VCC", {}), FirstPlaneLayer);
   EXPECT_FALSE(IsLayerVisible(TopLayer + 1));
   for (const int y : {500, 1000}) {
     Point(100, y);
@@ -123,6 +129,7 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
     EXPECT_TRUE(copy->Net == ground || !copy->Net);
     EXPECT_EQ(copy->Connection, nullptr);
   });
+  ForEachPad([](Pad* pad) { EXPECT_EQ(pad->PlaneConnection, pad->X == Mil(100) ? 0 : 4) << "this plane is VCC's"; });
   EXPECT_EQ(grounded, 2);
   EXPECT_EQ(poured, 1);
   ASSERT_NE(newest, nullptr);
@@ -209,6 +216,7 @@ TEST_F(Clipboard, ArraysCountOnAlongALineAndAroundACentre) {
 TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   PlaceVia(Mil(300), Mil(100));
+  PlaceVia(Mil(200), Mil(100))->DrillPair = 1;
   PlacePad(Mil(100), Mil(100));
   PlacePart("U1", 100, 200);
   SelectAll();
@@ -230,7 +238,9 @@ TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
       },
       BottomLayer);
   EXPECT_EQ(onBottom, 1);
-  ForEachVia([](Via* via) { EXPECT_FALSE(IsBlindVia(via)); });
+  std::multiset<int> drillPairs;
+  ForEachVia([&](Via* via) { drillPairs.insert(via->DrillPair); });
+  EXPECT_EQ(drillPairs, (std::multiset<int>{0, 0, 1, 8}));
   int through = 0;
   ForEachPadOnLayer([&](Pad*) { ++through; }, MultiLayer);
   EXPECT_EQ(through, 2);

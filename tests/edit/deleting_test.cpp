@@ -117,6 +117,24 @@ TEST_F(Deleting, AFreePadLeavesItsNet) {
   EXPECT_EQ(Connections().size(), 1u);
 }
 
+TEST_F(Deleting, APartKeepsItsTracksUntilItIsUnlocked) {
+  Component* const part = PlacePart("R1", 200);
+  Track image;
+  image.X1 = Mil(200), image.X2 = Mil(400);
+  image.Y1 = image.Y2 = Mil(450);
+  image.Layer = TopOverlayLayer;
+  AddOwnedTrack(NewTrack(image), part);
+  ComputeComponentBox(part);
+  RefreshCommand();
+  for (const bool locked : {true, false}) {
+    part->PrimitivesLocked = locked;
+    if (locked) ScriptDialog("OK_STOP", ButtonOk);
+    Point(300, 450);
+    RunOneAct(79, 1);
+    EXPECT_EQ(CountList(part->Tracks), locked);
+  }
+}
+
 TEST_F(Deleting, TextsOfAComponentAreHiddenAndLockedOnesStay) {
   Component* const part = PlacePart("R1", 200);
   RefreshCommand();

@@ -223,6 +223,7 @@ TEST_F(Moving, LockedPrimitivesStay) {
 TEST_F(Moving, ItemsAreMovedOneAfterTheOther) {
   PlaceVia(Mil(400), Mil(400));
   PlaceTrack(Mil(800), Mil(400), Mil(1200), Mil(400));
+  ClearBoardModified();
   Point(400, 400);
   Point(500, 500);
   Point(1000, 400);
@@ -231,6 +232,7 @@ TEST_F(Moving, ItemsAreMovedOneAfterTheOther) {
   Point(100, 100);  // nothing there
   RunCommand(198);
   EXPECT_EQ(CountBeeps(), beeps + 1);
+  EXPECT_TRUE(IsBoardModified());
   EXPECT_EQ(Copper(), (Pieces{"track 1 800,600 1200,600", "via 500,500"}));
   EXPECT_EQ(GetUndoGroups()->Description, "Move Track");
   Undo();

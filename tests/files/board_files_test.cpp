@@ -178,10 +178,23 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   ScriptDialog("YES_NO_CANCEL", ButtonYes);
   EXPECT_TRUE(SaveBoardCopyAs());
   EXPECT_TRUE(SaveBoard()) << "the copy took the place of the board's own file";
+  ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
+    dialog.Type(100, "copy");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_TRUE(SaveBoardCopyAs());
+  EXPECT_TRUE(SaveBoard()) << "it is still the file that was saved last";
   Write("a.PCB", "saved by another window");
   ScriptDialog("YES_NO_CANCEL", ButtonCancel);
   EXPECT_FALSE(SaveBoard());
   EXPECT_EQ(Bytes("a.PCB"), "saved by another window");
+
+  fs::remove(Path("a.PCB"));
+  board.board->Saved.Directory = "of a disk that is gone";
+  ScriptDialog("YES_NO", ButtonNo);
+  ScriptDialog("SAVE_PCB_FILE_AS", ButtonCancel);
+  EXPECT_FALSE(SaveBoard());
+  EXPECT_FALSE(fs::exists(Path("a.PCB")));
 }
 
 TEST_F(BoardFiles, HalfABoardDoesNotReplaceItsFileUnasked) {
@@ -266,6 +279,8 @@ TEST_F(BoardFiles, BackupsGoRound) {
   MarkBoardModified();
   BackUpChangedBoards();
   EXPECT_EQ(DetectBoardFileFormat(Path("a.AB1")), TextFormat270);
+  BackUpChangedBoards();
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB0")), BinaryFormat270) << "without changes the older ones stay";
 }
 
 }  // namespace

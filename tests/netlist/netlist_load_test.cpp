@@ -374,6 +374,18 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   EXPECT_FALSE(FindComponentByDesignator("R7"));
 }
 
+TEST_F(NetlistLoad, AnEcoFileBringsADeletedPartBackWithoutItsLibrary) {
+  ASSERT_TRUE(Load(Part("R1", "SIP2") + Part("R2", "SIP2") + "(\nA\nR1-1\nR2-1\n)\n"));
+  Component* const part = FindComponentByDesignator("R1");
+  ASSERT_TRUE(DeleteLibraryPattern(library, "SIP2"));
+  ASSERT_TRUE(WriteWholeFile(TestPath("undone.ECO"),
+                             "*MARLIX-ECO*\r\n*DELPART*\r\nR1 SIP2\r\n*PART*\r\nR1 SIP2\r\n"
+                             "*NET*\r\n*SIGNAL* A 12\r\nR1.1 R2.1\r\n"));
+  ASSERT_TRUE(RunEcoFile(TestPath("undone.ECO")));
+  EXPECT_EQ(FindComponentByDesignator("R1"), part);
+  EXPECT_EQ(Pins("A"), "R1-1 R2-1");
+}
+
 // Parts and pins as the schematic knows them.
 std::multiset<std::string> DescribeNetlist() {
   std::multiset<std::string> lines;

@@ -189,6 +189,11 @@ TEST_F(Films, ShareAPanel) {
   std::string older;
   ASSERT_EQ(WriteGerberFiles(TestPath("f"), &older), GerberResult::Finished);
   EXPECT_EQ(older, "f.G1, f.P01, f.P02") << "of a layer that is gone, and of panels";
+  for (const bool embedded : {false, true}) {
+    settings.EmbeddedApertures = embedded;
+    ASSERT_EQ(WriteGerberFiles(TestPath("f"), &older), GerberResult::Finished);
+  }
+  EXPECT_EQ(older, "f.ATL, f.G1, f.P01, f.P02") << "a list that the new film doesn't need";
 }
 
 TEST_F(Films, CountHolesInALegend) {
@@ -260,6 +265,36 @@ TEST_F(Films, LeaveOutWhatIsNotWanted) {
   EXPECT_EQ(Count(Drawn("G2"), "D03*"), 1) << "the pad, which the track joins";
   EXPECT_EQ(Count(Drawn("G2"), "D01*"), 1) << "one of two equal tracks";
   EXPECT_EQ(Count(Drawn("G3"), "D03*"), 0);
+}
+
+// Each stands at an X of its own.
+TEST_F(Films, HaveTheLandsMasksAndPasteOfTheirSide) {
+  PlacePad(Mil(2000), Mil(1000), PlaceComponent(Mil(1000), Mil(1000), 1), TopLayer)->HoleSize = 0;
+  PlaceVia(Mil(3000), Mil(1000));
+  PlaceVia(Mil(4000), Mil(1000))->DrillPair = 1;
+  PlaceVia(Mil(5000), Mil(1000))->DrillPair = 8;
+  ASSERT_EQ(Write({TopLayer, 2, 3, BottomLayer, TopPasteLayer, TopSolderLayer, BottomSolderLayer}),
+            GerberResult::Finished);
+  const std::pair<const char*, const char*> films[] = {{"GTL", "1234"}, {"G1", "134"},   {"G2", "13"},  {"GBL", "135"},
+                                                       {"GTP", "2"},    {"GTS", "1234"}, {"GBS", "135"}};
+  for (const auto& [extension, expected] : films) {
+    const std::string film = Drawn(extension);
+    std::string places;
+    for (const char place : {'1', '2', '3', '4', '5'})
+      if (film.find(std::string("X") + place + "000") != std::string::npos) places += place;
+    EXPECT_EQ(places, expected) << extension << "\n" << film;
+  }
+}
+
+TEST_F(Films, ShowNoHiddenTexts) {
+  Component* const part = NameComponent(PlaceComponent(Mil(1000), Mil(1000), 1), "U1");
+  SetComponentComment(part, NewString(*part->Designator));
+  HideDesignator(part);
+  for (const bool shown : {true, false}) {
+    part->ShowComment = shown;
+    ASSERT_EQ(Write({TopOverlayLayer}), GerberResult::Finished);
+    EXPECT_EQ(Count(Drawn("GTO"), "D01*") > 0, shown);
+  }
 }
 
 TEST_F(Films, LeaveSpokesOnPlanes) {

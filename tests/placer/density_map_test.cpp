@@ -16,8 +16,8 @@ TEST(DensityMap, CountsCopperUpToItsLimit) {
   const auto map = BuildDensityMap();
   ASSERT_TRUE(map);
   EXPECT_EQ(map->CellSize, Mil(50));
-  // Smoothed: the row above holds nothing, and the edge of the map stays as it was.
-  EXPECT_EQ(map->Cells[0][0], 15);
+  // Smoothed: the row above holds nothing.
+  EXPECT_EQ(map->Cells[0][0], 8);
   EXPECT_EQ(map->Cells[10][1], 5);
 }
 

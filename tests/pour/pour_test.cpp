@@ -6,6 +6,7 @@
 #include "boarddb/pattern.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
+#include "clearance/record_shapes.h"
 #include "clearance/sweeps.h"
 #include "edit/selection.h"
 #include "errors.h"
@@ -42,7 +43,9 @@ TEST_F(PlacingPolygons, APouredPlaneKeepsClearAndIsOneStep) {
     Move(x, y);
     Point(x, y);
   }
+  ClearBoardModified();
   RunOneAct(229, 0);
+  EXPECT_TRUE(IsBoardModified());
   EXPECT_GT(PouredCopper().size(), 100u);
   EXPECT_EQ(CountErrors(), 0);
   // The check sees what is wrong, too: the same copper as another net's.
@@ -198,6 +201,27 @@ TEST_F(ChangingPolygons, TheirHatchBecomesFillsThatKeepClear) {
   ForEachTrack([&](Track* track) { EXPECT_TRUE(track->X1 != track->X2 && track->Y1 != track->Y2); });
   EXPECT_NE(FirstLayerFill(TopLayer), nullptr);
   EXPECT_EQ(CountErrors(), 0);
+  Pick();
+  RunOneAct(77);
+  EXPECT_EQ(FirstLayerFill(TopLayer), nullptr) << "they go with their polygon";
+}
+
+TEST_F(ChangingPolygons, TheOptionSaysWhetherCopperOfTheirNetIsCovered) {
+  Track* const track = PlaceTrack(Mil(700), Mil(900), Mil(1100), Mil(900));
+  SetNet(track, ground);
+  for (const bool covers : {true, false}) {
+    Polygon* const changed = DuplicatePolygon(polygon);
+    SetNet(changed, ground);
+    changed->PourOverSameNet = covers;
+    ASSERT_TRUE(PourPolygon(changed, polygon));
+    polygon = changed;
+    const auto touches = [&](const PrimitiveHeader* copper) {
+      return PrimitiveTouchesShape(copper, BuildShape(track, TopLayer));
+    };
+    const std::vector<PrimitiveHeader*> poured = PouredCopper();
+    EXPECT_GT(poured.size(), 50u);
+    EXPECT_EQ(std::ranges::any_of(poured, touches), covers);
+  }
 }
 
 TEST_F(ChangingPolygons, DeletingTakesThePolygonWithItsCopperOnly) {

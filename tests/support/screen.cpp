@@ -83,6 +83,9 @@ QEvent* NewKeyEvent(QEvent::Type type, int key, int held) {
   return new QKeyEvent(type, ToolkitKey(key), modifiers, text);
 }
 
+// Steps that a command has left go with it, so that the next test does not get them.
+std::unique_ptr<QObject> person;
+
 }  // namespace
 
 void StartScreen() {
@@ -90,6 +93,7 @@ void StartScreen() {
   static char name[] = "test", *names[] = {name, nullptr};
   qputenv("QT_QPA_PLATFORM", "offscreen");
   StartApplication(count, names);
+  person = std::make_unique<QObject>();
 }
 
 void Settle() {
@@ -160,12 +164,13 @@ void GiveKey(int key, int held) {
 
 void PostSteps(std::vector<std::function<void()>> steps) {
   if (steps.empty()) return;
-  PostCall([steps = std::move(steps)]() mutable {
+  const auto post = [](auto call) { QMetaObject::invokeMethod(person.get(), std::move(call), Qt::QueuedConnection); };
+  post([post, steps = std::move(steps)]() mutable {
     if (IsInputHeld() && !IsWaitingForInput())
-      return QTimer::singleShot(5, qApp, [steps = std::move(steps)] { PostSteps(steps); });
+      return QTimer::singleShot(5, person.get(), [steps = std::move(steps)] { PostSteps(steps); });
     steps.front()();
     steps.erase(steps.begin());
-    PostCall([steps = std::move(steps)]() mutable { PostCall([steps = std::move(steps)] { PostSteps(steps); }); });
+    post([post, steps = std::move(steps)]() mutable { post([steps = std::move(steps)] { PostSteps(steps); }); });
   });
 }
 

@@ -134,19 +134,27 @@ TEST_F(PainterTest, HiddenKindsAndLayersDoNotShow) {
   Track* poured = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100), TopLayer, Mil(40));
   SetTrackPolygon(poured, polygon);
   PlaceTrack(Mil(100), Mil(300), Mil(900), Mil(300), BottomLayer, Mil(40));
-  Picture picture({0, 0, Mil(1000), Mil(500)}, 200, 100);
-  const auto shown = [&] {
+  for (const int width : {1000, 10000}) {  // tracks are painted otherwise from far away
+    Picture picture({0, 0, Mil(width), Mil(width / 2)}, 200, 100);
+    const auto shown = [&] {
+      picture.Paint();
+      return std::pair(picture.CountOf(GetLayerColour(TopLayer)) > 0, picture.CountOf(GetLayerColour(BottomLayer)) > 0);
+    };
+    EXPECT_EQ(shown(), std::pair(true, true));
+    Options->DisplayModePolygons = DisplayHidden;
+    EXPECT_EQ(shown(), std::pair(false, true));
+    Options->DisplayModePolygons = DisplayFinal;
+    SetLayerVisible(BottomLayer, false);
+    EXPECT_EQ(shown(), std::pair(true, false));
+    SelectPrimitive(poured);
     picture.Paint();
-    return std::pair(picture.CountOf(GetLayerColour(TopLayer)) > 0, picture.CountOf(GetLayerColour(BottomLayer)) > 0);
-  };
-  EXPECT_EQ(shown(), std::pair(true, true));
-  Options->DisplayModePolygons = DisplayHidden;
-  EXPECT_EQ(shown(), std::pair(false, true));
-  Options->DisplayModePolygons = DisplayFinal;
-  SetLayerVisible(BottomLayer, false);
-  EXPECT_EQ(shown(), std::pair(true, false));
-  Options->DisplayModeTracks = DisplayHidden;
-  EXPECT_EQ(shown(), std::pair(false, false));
+    EXPECT_GT(picture.CountOf(GetLayerColour(SelectionLayer)), 0);
+    DeselectPrimitive(poured);
+    Options->DisplayModeTracks = DisplayHidden;
+    EXPECT_EQ(shown(), std::pair(false, false));
+    Options->DisplayModeTracks = DisplayFinal;
+    SetLayerVisible(BottomLayer, true);
+  }
   FreePolygon(polygon);
 }
 

@@ -18,6 +18,7 @@
 #include "output/gerber_run.h"
 #include "output/photoplot.h"
 #include "platform/files.h"
+#include "platform/input.h"
 
 namespace kdx {
 
@@ -114,10 +115,12 @@ void GenerateGerberFiles() {
     gerberStatus.NewPanel = showFilm;
     result = WriteGerberFiles(name, &older);
   }
-  if (result == GerberResult::Finished && older.empty())
+  if (result == GerberResult::Finished && older.empty()) {
     ShowPhotoplotFinishedMessage();
-  else if (result == GerberResult::Finished)
+  } else if (result == GerberResult::Finished) {
+    Beep();
     ShowInfoMessage(GetMessageText(307) + "\rFilms of an earlier run, not written now : " + older);
+  }
   if (result == GerberResult::Unmatched) LaunchFileViewer(ChangeFileExtension(GetBoardFileName(), "MAT"));
 }
 

@@ -52,7 +52,6 @@ struct PlacerWindow {
   double Seconds = 0;
 
   void Paint(Canvas& canvas) const;
-  void PaintDensity(Canvas& canvas) const;
   std::vector<std::string> Lines() const;
   void Refresh() const {
     if (BoardWindow* window = BoardWindow::Find(Number)) window->Invalidate();
@@ -83,70 +82,84 @@ std::vector<std::string> PlacerWindow::Lines() const {
               LongToStr(std::lround(Seconds)) + " s"};
 }
 
+// Where the placement area lies on the canvas: in the middle, above the band of the lines.
+struct Picture {
+  Canvas& On;
+  int Height;
+  const WorldBox& Area;
+  double Scale = std::min(On.Width() / std::max(double(Area.X2) - Area.X1, 1.0),
+                          Height / std::max(double(Area.Y2) - Area.Y1, 1.0)) *
+                 0.96;
+
+  int X(double x) const { return int((x - (double(Area.X1) + Area.X2) / 2) * Scale + On.Width() / 2.0); }
+  int Y(double y) const { return int(((double(Area.Y1) + Area.Y2) / 2 - y) * Scale + Height / 2.0); }
+  void Box(double x1, double y1, double x2, double y2) const { On.Box(X(x1), Y(y2), X(x2), Y(y1)); }
+  void Outline(const WorldBox& box) const { On.BoxOutline(X(box.X1), Y(box.Y2), X(box.X2), Y(box.Y1)); }
+};
+
+// The more pins a cell holds, the redder it is.
+void PaintDensity(const Picture& picture, const StatisticalPlacer& placer) {
+  constexpr int cells = 40;
+  const WorldBox& area = picture.Area;
+  const double areaWidth = double(area.X2) - area.X1, areaHeight = double(area.Y2) - area.Y1;
+  std::vector<int> counts(cells * cells);
+  for (const auto& part : placer.Parts())
+    for (const auto& pin : part.Pins) {
+      const int column = int((double(part.X) + pin.DX - area.X1) / std::max(areaWidth, 1.0) * cells);
+      const int row = int((double(part.Y) + pin.DY - area.Y1) / std::max(areaHeight, 1.0) * cells);
+      if (column >= 0 && row >= 0 && column < cells && row < cells) ++counts[row * cells + column];
+    }
+  const double width = areaWidth / cells, height = areaHeight / cells;
+  for (int cell = 0; cell < cells * cells; ++cell) {
+    if (counts[cell] == 0) continue;
+    picture.On.SetColour(Rgb(std::min(40 + 40 * counts[cell], 255), 0, 40));
+    const double left = area.X1 + cell % cells * width, low = area.Y1 + cell / cells * height;
+    picture.Box(left, low, left + width, low + height);
+  }
+}
+
+void PaintRatsnest(const Picture& picture, const StatisticalPlacer& placer) {
+  picture.On.SetColour(Rgb(90, 110, 90));
+  const auto place = [&](const std::pair<int, int>& pin) {
+    const auto& part = placer.Parts()[pin.first];
+    return Pixel{picture.X(double(part.X) + part.Pins[pin.second].DX),
+                 picture.Y(double(part.Y) + part.Pins[pin.second].DY)};
+  };
+  for (const auto& net : placer.Nets())
+    for (std::size_t n = 1; n < net.size(); ++n) {
+      const Pixel from = place(net[n - 1]), to = place(net[n]);
+      picture.On.Line(from.x, from.y, to.x, to.y);
+    }
+}
+
+void PaintParts(const Picture& picture, const StatisticalPlacer& placer) {
+  for (const auto& part : placer.Parts()) {
+    picture.On.SetColour(part.IsMovable ? Rgb(255, 255, 0) : Rgb(255, 80, 80));
+    picture.Outline(part.Box());
+    if (part.Width * picture.Scale > 20 && part.Height * picture.Scale > 10)
+      picture.On.Text(picture.X(part.X), picture.Y(part.Y), part.Designator);
+  }
+}
+
 void PlacerWindow::Paint(Canvas& canvas) const {
   canvas.SetMode(PixelMode::Copy);
   canvas.SetColour(Rgb(0, 0, 0));
   canvas.Box(0, 0, canvas.Width() - 1, canvas.Height() - 1);
+  canvas.SetPenWidth(1);
+  canvas.SetTextHeight(11);
   const double ratio = Canvas::PixelRatio();
   const std::vector<std::string> lines = ShowLines ? Lines() : std::vector<std::string>();
   const int band = int((bandWithoutLines + lineHeight * int(lines.size())) * ratio);
-  const WorldBox& area = Placer.Area();
-  const double scale = std::min(canvas.Width() / std::max(double(area.X2) - area.X1, 1.0),
-                                (canvas.Height() - band) / std::max(double(area.Y2) - area.Y1, 1.0)) *
-                       0.96;
-  const auto x = [&](double value) {
-    return int((value - (double(area.X1) + area.X2) / 2) * scale + canvas.Width() / 2.0);
-  };
-  const auto y = [&](double value) {
-    return int(((double(area.Y1) + area.Y2) / 2 - value) * scale + (canvas.Height() - band) / 2.0);
-  };
-  const auto box = [&](const WorldBox& b, bool filled) {
-    filled ? canvas.Box(x(b.X1), y(b.Y2), x(b.X2), y(b.Y1)) : canvas.BoxOutline(x(b.X1), y(b.Y2), x(b.X2), y(b.Y1));
-  };
-  canvas.SetPenWidth(1);
-  if (ShowDensity) {
-    constexpr int cells = 40;
-    std::vector<int> counts(cells * cells);
-    for (const auto& part : Placer.Parts())
-      for (const auto& pin : part.Pins) {
-        const int column = int((double(part.X) + pin.DX - area.X1) / std::max(double(area.X2) - area.X1, 1.0) * cells);
-        const int row = int((double(part.Y) + pin.DY - area.Y1) / std::max(double(area.Y2) - area.Y1, 1.0) * cells);
-        if (column >= 0 && row >= 0 && column < cells && row < cells) ++counts[row * cells + column];
-      }
-    const double width = (double(area.X2) - area.X1) / cells, height = (double(area.Y2) - area.Y1) / cells;
-    for (int cell = 0; cell < cells * cells; ++cell) {
-      if (counts[cell] == 0) continue;
-      canvas.SetColour(Rgb(std::min(40 + 40 * counts[cell], 255), 0, 40));
-      const double left = area.X1 + cell % cells * width, low = area.Y1 + cell / cells * height;
-      canvas.Box(x(left), y(low + height), x(left + width), y(low));
-    }
-  }
+  const Picture picture{canvas, canvas.Height() - band, Placer.Area()};
+  if (ShowDensity) PaintDensity(picture, Placer);
   if (ShowKeepouts) {
     canvas.SetColour(Rgb(160, 0, 160));
-    for (const WorldBox& keepout : Placer.Keepouts()) box(keepout, true);
+    for (const WorldBox& keepout : Placer.Keepouts()) picture.Box(keepout.X1, keepout.Y1, keepout.X2, keepout.Y2);
   }
   canvas.SetColour(Rgb(255, 0, 255));
-  box(area, false);
-  const auto& parts = Placer.Parts();
-  if (ShowRatsnest) {
-    canvas.SetColour(Rgb(90, 110, 90));
-    for (const auto& net : Placer.Nets())
-      for (std::size_t n = 1; n < net.size(); ++n) {
-        const auto place = [&](const std::pair<int, int>& pin) {
-          const auto& part = parts[pin.first];
-          return Pixel{x(double(part.X) + part.Pins[pin.second].DX), y(double(part.Y) + part.Pins[pin.second].DY)};
-        };
-        const Pixel from = place(net[n - 1]), to = place(net[n]);
-        canvas.Line(from.x, from.y, to.x, to.y);
-      }
-  }
-  canvas.SetTextHeight(11);
-  if (ShowComponents)
-    for (const auto& part : parts) {
-      canvas.SetColour(part.IsMovable ? Rgb(255, 255, 0) : Rgb(255, 80, 80));
-      box(part.Box(), false);
-      if (part.Width * scale > 20 && part.Height * scale > 10) canvas.Text(x(part.X), y(part.Y), part.Designator);
-    }
+  picture.Outline(Placer.Area());
+  if (ShowRatsnest) PaintRatsnest(picture, Placer);
+  if (ShowComponents) PaintParts(picture, Placer);
   canvas.SetColour(Rgb(220, 220, 220));
   int row = canvas.Height() - band + int(lineHeight * ratio / 2);
   for (const std::string& line : lines) {

@@ -27,8 +27,8 @@ enum Control { LayerChoice = 301, NetChoice = 172, SplitPlane = 110, ConnectToNe
 class TPolygonSettingsDialog : public TProgramDialog {
  public:
   explicit TPolygonSettingsDialog(PolygonPourSettings& settings) : TProgramDialog("SETUP_BACKPLANE") {
-    BindSize(407, settings.GridSize);
-    BindSize(408, settings.TrackWidth);
+    BindLength(407, settings.GridSize, IsDisplayImperial(), 1);
+    BindLength(408, settings.TrackWidth, IsDisplayImperial(), 1);
     BindChoice(LayerChoice, settings.Layer, 1);
     BindCheck(104, settings.RemoveDeadCopper);
     BindRadio({106, 105}, settings.SurroundWithOctagons);
@@ -47,7 +47,7 @@ class TPolygonSettingsDialog : public TProgramDialog {
           SetEntries(NetChoice, names);
           const auto chosen = std::ranges::find(nets, settings.NetIndex, &std::pair<std::string, int>::second);
           SetChoice(NetChoice, chosen == nets.end() ? 0 : int(chosen - nets.begin()));
-          SetChecked(SplitPlane, IsPlaneLayer(settings.Layer));
+          ShowWhetherSplit();
           SetChecked(101, settings.HatchVertical);
           SetChecked(102, settings.HatchHorizontal);
         },
@@ -58,16 +58,12 @@ class TPolygonSettingsDialog : public TProgramDialog {
           settings.HatchVertical = IsChecked(101) && !split;
           settings.HatchHorizontal = IsChecked(102) && !split;
         });
+    OnChange(LayerChoice, [this] { ShowWhetherSplit(); });
   }
 
  private:
-  void BindSize(int id, Length& size) {
-    const bool inMil = IsDisplayImperial();
-    Bind([=, this, &size] { SetLengthEditValue(*this, id, size, inMil); },
-         [=, this, &size] {
-           if (const Length entry = GetLengthEditValue(*this, id, size, inMil); entry > 0) size = entry;
-         });
-  }
+  // On a plane every line takes copper away.
+  void ShowWhetherSplit() { SetChecked(SplitPlane, IsPlaneLayer(GetChoice(LayerChoice) + 1)); }
 };
 
 class TPolygonPlaneDialog : public TPolygonSettingsDialog {

@@ -29,10 +29,10 @@ class TSetupRouterDialog : public TProgramDialog {
            const RealLengthEntry grid = GetRealLengthEditValue(*this, 407, settings.RouteGrid, inMil);
            settings.RouteGrid = UsableRouteGrid(grid.unitIsMil ? CompleteFraction(grid.value) : grid.value);
          });
-    BindLength(408, settings.TrackWidth, inMil);
-    BindLength(409, settings.ViaSize, inMil);
-    BindLength(410, settings.ViaHole, inMil);
-    BindLength(411, settings.ArcRadius, inMil);
+    BindLength(408, settings.TrackWidth, inMil, 10);
+    BindLength(409, settings.ViaSize, inMil, 10);
+    BindLength(410, settings.ViaHole, inMil, 0);
+    BindLength(411, settings.ArcRadius, inMil, 0);
     for (int layer = TopLayer; layer <= BottomLayer; ++layer) BindChoice(100 + layer, settings.LayerDirection[layer]);
     BindPasses(settings);
     BindChoice(120, settings.HuggingBefore);
