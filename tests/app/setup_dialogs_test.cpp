@@ -49,6 +49,17 @@ TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
   RegionVisibleOnly = false;
 }
 
+TEST_F(SetupDialogs, ThresholdsOfTheMemoryMonitorAreReadAsOtherNumbers) {
+  Answer(296, "MEMORY_MONITOR_SETUP", [](Dialog& dialog) {
+    dialog.Type(101, "3000 ");
+    dialog.Type(104, "12,5");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(TheMemoryMonitor.MemoryThreshold, 3000);
+  EXPECT_EQ(TheMemoryMonitor.ResourceThreshold, 12.5);
+  TheMemoryMonitor = {};
+}
+
 TEST_F(SetupDialogs, ADefaultDirectoryIsThere) {
   ScriptDialog("OK_STOP", ButtonOk);
   Answer(495, "SETUP_DIRECTORIES", [](Dialog& dialog) {
