@@ -120,6 +120,10 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
   PlaceNet("AGND", {PlacePad(0, Mil(200)), PlacePad(Mil(100), Mil(200))});
   Answer(490, "SETUP_BACKPLANE", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(110));
+    dialog.Choose(301, "Top Layer");
+    EXPECT_FALSE(dialog.IsChecked(110));
+    dialog.Choose(301, "Internal Plane 1");
+    EXPECT_TRUE(dialog.IsChecked(110));
     EXPECT_EQ(dialog.GetText(172), "GND") << "whatever nets have come since";
     dialog.Choose(172, "No Net");
     dialog.Click(ButtonOk);

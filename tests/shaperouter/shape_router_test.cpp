@@ -139,6 +139,38 @@ TEST_F(ShapeRouter, WhatTheCopperJoinsIsRoutedThoughTheFileDoesNotSaySo) {
   EXPECT_EQ(Copper(), "track of ANET, 10 on 1 from 1100 1000 to 1100 2000\nrouted\n");
 }
 
+TEST_F(ShapeRouter, ABlindViaComesBackAsOne) {
+  Import("(routes (resolution MIL 1) (padstack v1 (shape (circle Top_Layer 25)) (shape (circle " + DesignLayerName(2) +
+         " 25))) (Net ANET (via v1 1000 1500)))");
+  int vias = 0;
+  ForEachVia([&](Via* via) {
+    ++vias;
+    EXPECT_EQ(via->DrillPair, 1);
+  });
+  EXPECT_EQ(vias, 1);
+}
+
+TEST_F(ShapeRouter, LockedCopperAndThatOfPartsIsProtected) {
+  GetShapeRouterSettings().ProtectPreRoutes = false;
+  PlaceTrack(0, Mil(1000), Mil(3000), Mil(1000));
+  LockPrimitive(PlaceTrack(0, Mil(2000), Mil(3000), Mil(2000)));
+  Track own;
+  own.X2 = Mil(3000);
+  own.Y1 = own.Y2 = Mil(3000);
+  own.Layer = TopLayer;
+  AddOwnedTrack(NewTrack(own), LookupDesignator("U1"));
+  ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
+  const std::string design = ReadBytes(TestPath("a.dsn"));
+  const std::pair<const char*, std::string> wires[] = {{" 0.000 1.000 3.000 1.000)", "normal"},
+                                                       {" 0.000 2.000 3.000 2.000)", "protect"},
+                                                       {" 0.000 3.000 3.000 3.000)", "protect"}};
+  for (const auto& [place, type] : wires) {
+    const std::size_t found = design.find(place);
+    ASSERT_NE(found, design.npos) << place << "\n" << design;
+    EXPECT_EQ(design.substr(design.find("(type ", found) + 6, type.size()), type) << place;
+  }
+}
+
 // To the router "A NET" and "ANET" would be one net, and two pads of one name one pin.
 TEST_F(ShapeRouter, NamesThatTheRouterTakesForOneAreToldApart) {
   Pad* const first = FirstComponentPad(GetOwnerComponent(GetNodePad(net->Nodes)));
@@ -175,6 +207,7 @@ TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
   Track* track = PlaceTrack(Mil(1000), Mil(1000.5), Mil(1000), Mil(1200.2));
   SetNet(track, net);
   LockPrimitive(track);
+  track->Polygon = PlacePolygon({Mil(900), Mil(900), Mil(1100), Mil(1300)}, TopLayer);
   Via* via = PlaceVia(Mil(1000), Mil(1200.2));
   SetNet(via, net);
   via->Diameter = Mil(25);
@@ -183,7 +216,7 @@ TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
   SetNet(free, net);
   const auto lines = [] {
     std::string text = Copper();
-    ForEachTrack([&](Track* t) { text += IsLocked(t) ? "locked" : "free"; });
+    ForEachTrack([&](Track* t) { text += t->Polygon ? "poured " : "", text += IsLocked(t) ? "locked" : "free"; });
     ForEachVia([&](Via* v) { text += " " + std::to_string(v->HoleSize); });
     ForEachPad([&](Pad* p) { text += IsProxyPad(p) ? "" : " pad"; });
     return text;

@@ -47,7 +47,7 @@ class TPolygonSettingsDialog : public TProgramDialog {
           SetEntries(NetChoice, names);
           const auto chosen = std::ranges::find(nets, settings.NetIndex, &std::pair<std::string, int>::second);
           SetChoice(NetChoice, chosen == nets.end() ? 0 : int(chosen - nets.begin()));
-          SetChecked(SplitPlane, IsPlaneLayer(settings.Layer));
+          ShowWhetherSplit();
           SetChecked(101, settings.HatchVertical);
           SetChecked(102, settings.HatchHorizontal);
         },
@@ -58,7 +58,12 @@ class TPolygonSettingsDialog : public TProgramDialog {
           settings.HatchVertical = IsChecked(101) && !split;
           settings.HatchHorizontal = IsChecked(102) && !split;
         });
+    OnChange(LayerChoice, [this] { ShowWhetherSplit(); });
   }
+
+ private:
+  // On a plane every line takes copper away.
+  void ShowWhetherSplit() { SetChecked(SplitPlane, IsPlaneLayer(GetChoice(LayerChoice) + 1)); }
 };
 
 class TPolygonPlaneDialog : public TPolygonSettingsDialog {
