@@ -1,6 +1,7 @@
 // setup_dialogs_test.cpp: the set-up dialogs and the lists of the info menu, opened by their commands.
 #include <gtest/gtest.h>
 
+#include "app/memory_monitor.h"
 #include "boarddb/flags.h"
 #include "common/file_viewer.h"
 #include "common/program_dialog.h"
