@@ -201,7 +201,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
     const std::vector<Outcome> routed = runSearches([&](int number) {
       Outcome outcome = outcomes[number % int(outcomes.size())];
-      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, gridsToJudge, [&] { return !isStopped; });
+      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, 1, [&] { return !isStopped; });  // more grids take too long
       return outcome;
     });
     if (isStopped) return;
