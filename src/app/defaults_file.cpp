@@ -257,7 +257,7 @@ void ReadDefaultsFile() {
     damaged |= values.IsDamaged();
   }
   CheckSettingsBlocks();
-  if (damaged) ShowStopMessage(name + "\r" + GetMessageText(124));
+  if (damaged) ShowStopMessage(GetMessageText(124) + "\r" + name);
   if (CountPeers("kdx") > 0) boards.clear();  // the program that runs already has them
   ownListed = NamesOf(boards);
   ReopenBoards(boards);

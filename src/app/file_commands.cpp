@@ -175,7 +175,7 @@ void OpenCommandLineBoard() {
   if (LocateFile(name))
     OpenOrShowBoard(AbsolutePath(name));
   else
-    ShowStopMessage(name + "\r" + GetMessageText(126));
+    ShowStopMessage(GetMessageText(126) + "\r" + name);
 }
 
 }  // namespace kdx

@@ -39,8 +39,9 @@ constexpr int generationsBefore = 3;  // all of their outcomes are untangled: wh
 constexpr int stages = 5, fewestGoOn = 2;
 constexpr double shareBeforeStages = 0.1;                                    // of the time
 constexpr double startHeat = 1, endHeat = 0.01;                              // inches
-constexpr std::int64_t mostUntangling = 54'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
+constexpr std::int64_t mostUntangling = 40'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
 constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
+constexpr double leastUse = 20;                    // of a grid, for each of its nodes
 
 // Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
 // that, too.
@@ -84,19 +85,19 @@ void PlaceAbove(std::span<PlacedUnit> units, const PlacementTask& task) {
   }
 }
 
-double HeatBefore(int step) {
-  const double left = 1 - double(step) / (stages * gridsOfStage);
+double HeatAfter(double stagesDone) {
+  const double left = 1 - stagesDone / stages;
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
-double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, int grids, FunctionRef<bool()> goesOn) {
   double sum = 0;
-  for (int grid = 0; grid < gridsToJudge; ++grid) {
+  for (int grid = 0; grid < grids; ++grid) {
     TrialRoutes routes(task, units, grid);
     routes.RouteAll(goesOn);
     sum += PlacementSearch(task, units, 1).CostWith(routes);
   }
-  return sum / gridsToJudge;
+  return sum / grids;
 }
 
 // `parts` tells into how many runs the work of a search in this stage is split.
@@ -105,13 +106,16 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
   PlacementSearch search(task, outcome.Units, seed);
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
-  const std::int64_t work = std::min(mostUntangling, untanglingOfPair * pads * pads) / (stages * gridsOfStage * parts);
-  for (int step = stage * gridsOfStage; step < (stage + 1) * gridsOfStage; ++step) {
-    TrialRoutes routes(task, outcome.Units, gridsToJudge + step);
+  const double work = double(std::min(mostUntangling, untanglingOfPair * pads * pads)) / (stages * parts);
+  const int grids = int(std::clamp(work / (leastUse * TrialRoutes::CountNodes(task)), 1.0, double(gridsOfStage)));
+  for (int n = 0; n < grids; ++n) {
+    TrialRoutes routes(task, outcome.Units, gridsToJudge + stage * gridsOfStage + n);
     if (!routes.RouteAll(goesOn)) return outcome;
-    search.Untangle(routes, HeatBefore(step), HeatBefore(step + 1), work, goesOn);
+    search.Untangle(routes, HeatAfter(stage + double(n) / grids), HeatAfter(stage + double(n + 1) / grids),
+                    std::int64_t(work / grids), goesOn);
   }
-  outcome.Cost = {0, CostOfRoutes(outcome.Units, task, goesOn)};
+  const int judges = stage + 1 < stages ? std::min(grids, gridsToJudge) : gridsToJudge;
+  outcome.Cost = {0, CostOfRoutes(outcome.Units, task, judges, goesOn)};
   return outcome;
 }
 
@@ -201,7 +205,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
     const std::vector<Outcome> routed = runSearches([&](int number) {
       Outcome outcome = outcomes[number % int(outcomes.size())];
-      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, [&] { return !isStopped; });
+      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, 1, [&] { return !isStopped; });  // more grids take too long
       return outcome;
     });
     if (isStopped) return;
@@ -209,7 +213,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     std::copy(chosen.Units.begin(), chosen.Units.end(), units.begin());
   }
   if (isUntangled && !outcomes.empty()) {
-    const double before = CostOfRoutes(units, task, [] { return true; });
+    const double before = CostOfRoutes(units, task, gridsToJudge, [] { return true; });
     for (int stage = 0; stage < stages && before > 0; ++stage) {
       done = shareBeforeStages + (1 - shareBeforeStages) * stage / stages;
       const int goOn = std::min(stage == 0 ? int(outcomes.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),

@@ -423,6 +423,8 @@ void Dialog::SetFocus(int id) {
   if (Control* control = parts_->Want(id)) {
     control->widget->setFocus();
     if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) edit->selectAll();
+    if (auto* area = parts_->window->findChild<QScrollArea*>(); area && area->isAncestorOf(control->widget))
+      area->ensureWidgetVisible(control->widget);
   }
 }
 

@@ -2,6 +2,7 @@
 #include "router/cell_map.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 
 #include "common/messages.h"
@@ -11,8 +12,8 @@ namespace kdx {
 namespace {
 
 constexpr std::int64_t mostCells = 256'000'000;  // of all planes
-constexpr int coverBits = 16;
-constexpr std::uint32_t mostCovers = (1 << coverBits) - 1;
+constexpr int coverBits = 12;
+constexpr std::uint64_t mostCovers = (1 << coverBits) - 1;
 
 struct PlaneBytes {
   int reached, counts, codes;  // of a cell
@@ -21,11 +22,12 @@ struct PlaneBytes {
 
 PlaneBytes BytesOf(int plane) {
   if (plane >= hugPlaneOf1) return {0, 0, 1};
-  return {plane == viaPlane ? 0 : int{sizeof(CellMap::ReachedCell)}, 2 * sizeof(std::uint32_t), 2};
+  return {plane == viaPlane ? 0 : int{sizeof(CellMap::ReachedCell)}, sizeof(std::uint64_t) + sizeof(std::uint32_t), 2};
 }
 
-std::uint8_t CodeOfCovers(std::uint32_t covers) {
-  return covers & mostCovers ? Blocked : covers ? Removable : FreeCell;
+std::uint8_t CodeOfCovers(std::uint64_t covers) {
+  static constexpr CellCode codes[] = {Blocked, Removable, OwnPad, OwnVia, OwnCopper};
+  return covers ? codes[std::countr_zero(covers) / coverBits] : FreeCell;
 }
 
 }  // namespace
@@ -42,8 +44,8 @@ bool CellMap::Allocate(int plane) {
   if (bytes.reached) p.reached = reinterpret_cast<ReachedCell*>(at);
   at += cells_ * bytes.reached;
   if (bytes.counts) {
-    p.covers = reinterpret_cast<std::uint32_t*>(at);
-    p.owners = p.covers + cells_;
+    p.covers = reinterpret_cast<std::uint64_t*>(at);
+    p.owners = reinterpret_cast<std::uint32_t*>(p.covers + cells_);
   }
   at += cells_ * bytes.counts;
   p.codes = reinterpret_cast<std::uint8_t*>(at);
@@ -81,7 +83,7 @@ void CellMap::Free() {
 void CellMap::Add(int plane, int index, Cover cover, std::uint32_t owner) {
   Plane& p = planes_[plane];
   const int shift = coverBits * static_cast<int>(cover);
-  if ((p.covers[index] >> shift & mostCovers) != mostCovers) p.covers[index] += 1u << shift;
+  if ((p.covers[index] >> shift & mostCovers) != mostCovers) p.covers[index] += std::uint64_t{1} << shift;
   if (owner) p.owners[index] = owner;
   p.codes[index] = CodeOfCovers(p.covers[index]);
 }
@@ -89,8 +91,8 @@ void CellMap::Add(int plane, int index, Cover cover, std::uint32_t owner) {
 void CellMap::Remove(int plane, int index, Cover cover) {
   Plane& p = planes_[plane];
   const int shift = coverBits * static_cast<int>(cover);
-  const std::uint32_t count = p.covers[index] >> shift & mostCovers;
-  if (count > 0 && count != mostCovers) p.covers[index] -= 1u << shift;
+  const std::uint64_t count = p.covers[index] >> shift & mostCovers;
+  if (count > 0 && count != mostCovers) p.covers[index] -= std::uint64_t{1} << shift;
   p.codes[index] = CodeOfCovers(p.covers[index]);
 }
 

@@ -23,8 +23,8 @@ enum CellCode : std::uint8_t {
   OwnPad = 52,       // as OwnVia
 };
 
-// The ways in which copper takes a cell, the stronger one first.
-enum class Cover : std::uint8_t { Fixed, Removable };
+// The ways in which copper takes a cell, or marks it as copper of the net that is being routed; the stronger one first.
+enum class Cover : std::uint8_t { Fixed, Removable, OwnPad, OwnVia, OwnCopper };
 
 // Planes: 0 the sites of through vias, 1 to 16 the signal layers, 17 to 32 how near each of these comes to copper.
 inline constexpr int viaPlane = 0, hugPlaneOf1 = 17, planeCount = 33;
@@ -57,8 +57,9 @@ class CellMap {
   // number of the connection that may be ripped up.
   void Add(int plane, int index, Cover cover, std::uint32_t owner);
   void Remove(int plane, int index, Cover cover);
-  // The connection whose removable copper was drawn last; 0 for none.
+  // The connection that pays for a removable cell: the one whose copper was drawn last, unless another is set.
   std::uint32_t OwnerAt(int plane, int index) const { return planes_[plane].owners[index]; }
+  void SetOwner(int plane, int index, std::uint32_t owner) { planes_[plane].owners[index] = owner; }
 
   // For each direction a bit: whether the move that leads here may come too near to something, though both its cells
   // are free. The bit stays when the copper goes, until a search finds none there.
@@ -74,7 +75,7 @@ class CellMap {
  private:
   struct Plane {
     ReachedCell* reached = nullptr;
-    std::uint32_t* covers = nullptr;  // a count in 16 bits for each way
+    std::uint64_t* covers = nullptr;  // a count in 12 bits for each way
     std::uint32_t* owners = nullptr;
     std::uint8_t* codes = nullptr;
     std::uint8_t* tightMoves = nullptr;

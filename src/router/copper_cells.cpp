@@ -101,7 +101,7 @@ void MergeCells(std::vector<TakenCell>& cells) {
   std::size_t kept = 0;
   for (const TakenCell& cell : cells) {
     if (kept > 0 && cells[kept - 1].Place() == cell.Place())
-      cells[kept - 1].times = static_cast<std::int16_t>(std::min(cells[kept - 1].times + cell.times, 255));
+      cells[kept - 1].times = static_cast<std::int16_t>(std::clamp(cells[kept - 1].times + cell.times, -255, 255));
     else
       cells[kept++] = cell;
   }
@@ -124,9 +124,9 @@ void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, 
     switch (brush) {
       case Brush::Draw: gridRun.Cells.Add(plane, index, cover, owner ? owner->Number : 0); break;
       case Brush::Erase: gridRun.Cells.Remove(plane, index, cover); break;
-      case Brush::Note: gridRun.OwnNet.Notes->Cells.push_back({index, static_cast<std::uint8_t>(plane), cover}); break;
+      case Brush::Note: gridRun.Notes->Cells.push_back({index, static_cast<std::uint8_t>(plane), cover}); break;
       case Brush::NoteFreed:
-        gridRun.OwnNet.Notes->Cells.push_back({index, static_cast<std::uint8_t>(plane), cover, -1});
+        gridRun.Notes->Cells.push_back({index, static_cast<std::uint8_t>(plane), cover, -1});
         break;
     }
   });
@@ -165,19 +165,99 @@ void PaintViaSites(const PrimitiveHeader* primitive, Brush brush, Length growth 
   });
 }
 
+void NoteMark(int plane, int x, int y, Cover mark) {
+  if (gridRun.Cells.HasPlane(plane) && gridRun.Cells.Has(x, y))
+    gridRun.Notes->Cells.push_back({gridRun.Cells.IndexOf(x, y), static_cast<std::uint8_t>(plane), mark, -1});
+}
+
+bool IsOnGrid(Length x, Length y) { return IsOnRouteGrid(x) && IsOnRouteGrid(y); }
+
+// The centre line, where it runs from cell to cell.
+void NoteMarks(const Track& track) {
+  if (!IsOnGrid(track.X1, track.Y1) || !IsOnGrid(track.X2, track.Y2)) return;
+  const int x = BoardToCell(track.X1), y = BoardToCell(track.Y1);
+  const int dx = BoardToCell(track.X2) - x, dy = BoardToCell(track.Y2) - y;
+  if (dx && dy && std::abs(dx) != std::abs(dy)) return;
+  const int steps = std::max({std::abs(dx), std::abs(dy), 1});
+  for (int i = 0; i <= steps; ++i) NoteMark(track.Layer, x + dx / steps * i, y + dy / steps * i, Cover::OwnCopper);
+}
+
+void NoteMarks(const Via& via) {
+  if (!IsOnGrid(via.X, via.Y)) return;
+  for (int layer = GetViaFirstLayer(&via); layer <= GetViaLastLayer(&via); ++layer)
+    NoteMark(layer, BoardToCell(via.X), BoardToCell(via.Y), IsBlindVia(&via) ? Cover::OwnCopper : Cover::OwnVia);
+}
+
+// A cross through the middle, or a line along the longer side.
+void NoteMarks(const Pad& pad) {
+  if (IsDrilledElsewhere(&pad) && !IsSignalLayer(pad.Layer)) return;
+  const PlaneSpan planes = PlanesOf(pad.Layer);
+  const int x = BoardToCell(pad.X), y = BoardToCell(pad.Y);
+  const Real grid = GetRouterSettings().RouteGrid;
+  for (int layer = planes.first; layer <= planes.last; ++layer) {
+    const auto [sizeX, sizeY] = GetPadSides(&pad, layer);
+    const int reachX = sizeX >= sizeY ? static_cast<int>(sizeX / 2 / grid) : 0;
+    const int reachY = sizeY >= sizeX ? static_cast<int>(sizeY / 2 / grid) : 0;
+    for (int i = -reachX; i <= reachX; ++i) NoteMark(layer, x + i, y, Cover::OwnCopper);
+    for (int i = -reachY; i <= reachY; ++i) NoteMark(layer, x, y + i, Cover::OwnCopper);
+    if (pad.Layer == MultiLayer) NoteMark(layer, x, y, Cover::OwnPad);
+  }
+}
+
+void NoteMarks(const PrimitiveHeader* copper) {
+  if (copper->Kind == RecordKind::Track) NoteMarks(*static_cast<const Track*>(copper));
+  if (copper->Kind == RecordKind::Via) NoteMarks(*static_cast<const Via*>(copper));
+  if (copper->Kind == RecordKind::Pad) NoteMarks(*static_cast<const Pad*>(copper));
+}
+
+// A new via may stand on copper of its net, but not on a pad of one layer, nor in a hole.
+void NoteOwnViaSites(const PrimitiveHeader* copper) {
+  if (copper->Kind == RecordKind::Pad && copper->Layer != MultiLayer) return;
+  PaintViaSites(copper, Brush::Note);
+  const Circle hole = GetHole(copper);
+  if (hole.Radius > 0)
+    TakeCells(viaPlane, CircleShape(hole.X, hole.Y, hole.Radius, MultiLayer),
+              GetRouterSettings().ViaHole * 0.5 + holeDistance, Brush::NoteFreed, nullptr);
+}
+
+TakenCells& NoteCells(const PrimitiveHeader* copper) {
+  const auto [noted, isNew] = gridRun.Noted.try_emplace(copper);
+  if (!isNew) return noted->second;
+  gridRun.Notes = &noted->second;
+  if (const Connection* owner = RemovableOwner(copper)) noted->second.Owner = owner->Number;
+  PaintLayers(copper, Brush::Note);
+  NoteOwnViaSites(copper);
+  NoteMarks(copper);
+  return noted->second;
+}
+
+// Gives the noted cells back to the copper, or frees them.
+void PaintNoted(const TakenCells& noted, bool draw) {
+  for (const TakenCell& cell : noted.Cells)
+    for (int i = std::abs(cell.times); i > 0; --i)
+      if ((cell.times > 0) == draw)
+        gridRun.Cells.Add(cell.plane, cell.index, cell.cover, 0);
+      else
+        gridRun.Cells.Remove(cell.plane, cell.index, cell.cover);
+}
+
+bool IsOfOpenNet(const PrimitiveHeader* copper) { return gridRun.OpenNet && copper->Net == gridRun.OpenNet; }
+
 }  // namespace
 
 void DrawCopper(const PrimitiveHeader* primitive) {
   if (!TakesRoom(primitive)) return;
   PaintLayers(primitive, Brush::Draw);
   PaintViaSites(primitive, Brush::Draw);
+  if (IsOfOpenNet(primitive)) PaintNoted(NoteCells(primitive), false);
   AddToHugPlane(primitive, 1);
   gridRun.Obstacles.Add(primitive);
 }
 
 void EraseCopper(const PrimitiveHeader* primitive) {
-  gridRun.Noted.erase(primitive);
   if (!TakesRoom(primitive)) return;
+  if (IsOfOpenNet(primitive)) PaintNoted(NoteCells(primitive), true);
+  gridRun.Noted.erase(primitive);
   PaintLayers(primitive, Brush::Erase);
   PaintViaSites(primitive, Brush::Erase);
   AddToHugPlane(primitive, -1);
@@ -231,6 +311,7 @@ void BlockMargins() {
 
 bool BuildCellMap() {
   gridRun.Noted.clear();
+  gridRun.OpenNet = nullptr;
   int count = 0;
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
@@ -246,121 +327,51 @@ bool BuildCellMap() {
 
 namespace {
 
-void MarkCell(int plane, int x, int y, std::uint8_t code) {
-  if (!gridRun.Cells.HasPlane(plane) || !gridRun.Cells.Has(x, y)) return;
-  const int index = gridRun.Cells.IndexOf(x, y);
-  std::uint8_t& cell = gridRun.Cells.Codes(plane)[index];
-  if (cell != FreeCell && cell != OwnCopper) return;
-  cell = code;
-  gridRun.OwnNet.Marks.push_back({plane, index});
-}
-
-bool IsOnGrid(Length x, Length y) { return IsOnRouteGrid(x) && IsOnRouteGrid(y); }
-
-// The centre line, where it runs from cell to cell.
-void MarkPrimitive(const Track& track) {
-  if (!IsOnGrid(track.X1, track.Y1) || !IsOnGrid(track.X2, track.Y2)) return;
-  const int x = BoardToCell(track.X1), y = BoardToCell(track.Y1);
-  const int dx = BoardToCell(track.X2) - x, dy = BoardToCell(track.Y2) - y;
-  if (dx && dy && std::abs(dx) != std::abs(dy)) return;
-  const int steps = std::max({std::abs(dx), std::abs(dy), 1});
-  for (int i = 0; i <= steps; ++i) MarkCell(track.Layer, x + dx / steps * i, y + dy / steps * i, OwnCopper);
-}
-
-void MarkPrimitive(const Via& via) {
-  if (!IsOnGrid(via.X, via.Y)) return;
-  for (int layer = GetViaFirstLayer(&via); layer <= GetViaLastLayer(&via); ++layer)
-    MarkCell(layer, BoardToCell(via.X), BoardToCell(via.Y), IsBlindVia(&via) ? OwnCopper : OwnVia);
-}
-
-// A cross through the middle, or a line along the longer side.
-void MarkPrimitive(const Pad& pad) {
-  if (IsDrilledElsewhere(&pad) && !IsSignalLayer(pad.Layer)) return;
-  const PlaneSpan planes = PlanesOf(pad.Layer);
-  const int x = BoardToCell(pad.X), y = BoardToCell(pad.Y);
-  const Real grid = GetRouterSettings().RouteGrid;
-  for (int layer = planes.first; layer <= planes.last; ++layer) {
-    const auto [sizeX, sizeY] = GetPadSides(&pad, layer);
-    const int reachX = sizeX >= sizeY ? static_cast<int>(sizeX / 2 / grid) : 0;
-    const int reachY = sizeY >= sizeX ? static_cast<int>(sizeY / 2 / grid) : 0;
-    for (int i = -reachX; i <= reachX; ++i) MarkCell(layer, x + i, y, OwnCopper);
-    for (int i = -reachY; i <= reachY; ++i) MarkCell(layer, x, y + i, OwnCopper);
-    if (pad.Layer == MultiLayer) MarkCell(layer, x, y, OwnPad);
-  }
-}
-
-// A new via may stand on copper of its net, but not on a pad of one layer, nor in a hole.
-void NoteOwnViaSites(const PrimitiveHeader* copper) {
-  if (copper->Kind == RecordKind::Pad && copper->Layer != MultiLayer) return;
-  PaintViaSites(copper, Brush::Note);
-  const Circle hole = GetHole(copper);
-  if (hole.Radius > 0)
-    TakeCells(viaPlane, CircleShape(hole.X, hole.Y, hole.Radius, MultiLayer),
-              GetRouterSettings().ViaHole * 0.5 + holeDistance, Brush::NoteFreed, nullptr);
-}
-
-void NoteCells(const PrimitiveHeader* copper) {
-  const auto [noted, isNew] = gridRun.Noted.try_emplace(copper);
-  gridRun.OwnNet.Cells.push_back(&noted->second);
-  if (!isNew) return;
-  gridRun.OwnNet.Notes = &noted->second;
-  if (const Connection* owner = RemovableOwner(copper)) noted->second.Owner = owner->Number;
-  PaintLayers(copper, Brush::Note);
-  NoteOwnViaSites(copper);
-}
-
 // Thousands of pieces may lie on each other, and stay as they are while the map lasts.
-void NotePouredCells(const Net* net, const std::vector<PrimitiveHeader*>& poured) {
+TakenCells& NotePouredCells(const Net* net, const std::vector<const PrimitiveHeader*>& poured) {
   const auto [noted, isNew] = gridRun.Noted.try_emplace(net);
-  gridRun.OwnNet.Cells.push_back(&noted->second);
-  if (!isNew) return;
-  gridRun.OwnNet.Notes = &noted->second;
+  if (!isNew) return noted->second;
+  gridRun.Notes = &noted->second;
   std::size_t merged = 0;
   for (const PrimitiveHeader* copper : poured) {
+    NoteMarks(copper);
     PaintLayers(copper, Brush::Note);
     PaintViaSites(copper, Brush::Note);
-    if (gridRun.OwnNet.Notes->Cells.size() < 2 * merged + 1'000'000) continue;
-    MergeCells(gridRun.OwnNet.Notes->Cells);
-    merged = gridRun.OwnNet.Notes->Cells.size();
+    if (gridRun.Notes->Cells.size() < 2 * merged + 1'000'000) continue;
+    MergeCells(gridRun.Notes->Cells);
+    merged = gridRun.Notes->Cells.size();
   }
-  MergeCells(gridRun.OwnNet.Notes->Cells);
+  MergeCells(gridRun.Notes->Cells);
+  return noted->second;
 }
 
-// Gives the noted cells back to the map, or takes them out of it.
-void PaintNoted(bool draw) {
-  for (const TakenCells* noted : gridRun.OwnNet.Cells)
-    for (const TakenCell& cell : noted->Cells)
-      for (int i = std::abs(cell.times); i > 0; --i)
-        if ((cell.times > 0) == draw)
-          gridRun.Cells.Add(cell.plane, cell.index, cell.cover, noted->Owner);
-        else
-          gridRun.Cells.Remove(cell.plane, cell.index, cell.cover);
+// All but texts.
+void PaintNet(Net* net, bool draw) {
+  std::vector<const PrimitiveHeader*> poured;
+  ForEachPrimitiveOfNet(net, [&](const PrimitiveHeader* copper) {
+    if (copper->Kind == RecordKind::Polygon || copper->Kind == RecordKind::String || !TakesRoom(copper)) return;
+    StaysAsItIs(copper) ? poured.push_back(copper) : PaintNoted(NoteCells(copper), draw);
+  });
+  PaintNoted(NotePouredCells(net, poured), draw);
 }
 
 }  // namespace
 
-void MarkOwnNet(Net* net) {
+void OpenNet(Net* net) {
+  if (net == gridRun.OpenNet) return;
+  PaintNet(gridRun.OpenNet, true);
   if (gridRun.Noted.size() > mostNoted) gridRun.Noted.clear();
-  std::vector<PrimitiveHeader*> routes, poured;
-  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
-    if (primitive->Kind != RecordKind::Polygon && primitive->Kind != RecordKind::String && TakesRoom(primitive))
-      (StaysAsItIs(primitive) ? poured : routes).push_back(primitive);
-  });
-  NotePouredCells(net, poured);
-  for (const PrimitiveHeader* copper : routes) NoteCells(copper);
-  PaintNoted(false);
-  poured.insert(poured.end(), routes.begin(), routes.end());
-  for (const PrimitiveHeader* copper : poured) {
-    if (copper->Kind == RecordKind::Track) MarkPrimitive(*static_cast<const Track*>(copper));
-    if (copper->Kind == RecordKind::Via) MarkPrimitive(*static_cast<const Via*>(copper));
-    if (copper->Kind == RecordKind::Pad) MarkPrimitive(*static_cast<const Pad*>(copper));
-  }
+  PaintNet(net, false);
+  gridRun.OpenNet = net;
 }
 
-void BlockOwnNet() {
-  for (const auto& mark : gridRun.OwnNet.Marks) gridRun.Cells.Codes(mark.plane)[mark.index] = FreeCell;
-  PaintNoted(true);
-  gridRun.OwnNet = {};
+void ClaimSharedCells() {
+  ForEachPrimitiveOfNet(gridRun.OpenNet, [](const PrimitiveHeader* copper) {
+    const auto noted = gridRun.Noted.find(copper);
+    if (noted == gridRun.Noted.end() || !noted->second.Owner) return;
+    for (const TakenCell& cell : noted->second.Cells)
+      if (cell.times > 0) gridRun.Cells.SetOwner(cell.plane, cell.index, noted->second.Owner);
+  });
 }
 
 }  // namespace kdx

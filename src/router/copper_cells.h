@@ -41,16 +41,6 @@ struct TakenCells {
   std::uint32_t Owner = 0;  // as in the map
 };
 
-// What MarkOwnNet has taken away and written, to be put back.
-struct OwnNetMarks {
-  struct Mark {
-    int plane, index;
-  };
-  TakenCells* Notes = nullptr;  // being written
-  std::vector<const TakenCells*> Cells;
-  std::vector<Mark> Marks;
-};
-
 // Clears the map and draws the whole board, with its progress. False when it was aborted.
 bool BuildCellMap();
 
@@ -61,10 +51,12 @@ void EraseCopper(const PrimitiveHeader* primitive);  // before it changes or lea
 Connection* RemovableOwner(const PrimitiveHeader* primitive);
 void SetConnectionRemovable(Connection* connection, bool removable);  // draws its copper anew
 
-// While a connection is being routed, the copper of its net is no obstacle: its pads, vias and tracks are passable, and
-// layers change through its holes at no cost.
-void MarkOwnNet(Net* net);
-void BlockOwnNet();  // puts it back
+// The copper of the net that is being routed is no obstacle: its pads, vias and tracks are passable, and layers change
+// through its holes at no cost. It stays so until another net is routed: as a rule several searches for one follow each
+// other.
+void OpenNet(Net* net);
+// Where its routes lie too near to others, a way through both pays for the net that was routed last.
+void ClaimSharedCells();
 
 // Also takes the cells within `growth` of those that a primitive takes, and gives them back. `onlyForVias`: tracks may
 // pass, as over a pad of their own net.

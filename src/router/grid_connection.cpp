@@ -43,7 +43,7 @@ bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromT
   search.TargetPad = GetConnectionPadB(connection);
   if (!search.StartPad || !search.TargetPad) return false;
   SetCurrentConnection(connection);
-  MarkOwnNet(GetConnectionNet(connection));
+  OpenNet(GetConnectionNet(connection));
   if ((CountCrowd(search.StartPad) < CountCrowd(search.TargetPad)) != fromTarget)
     std::swap(search.StartPad, search.TargetPad);
   search.StartExits = FindPadExits(search.StartPad);
@@ -52,7 +52,7 @@ bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromT
   SearchConnection(search);
   const bool isFound = search.End == SearchEnd::Found && !OperationAborted && TraceBack(search, path);
   CleanTouchedCells();
-  BlockOwnNet();
+  ClaimSharedCells();
   return isFound;
 }
 

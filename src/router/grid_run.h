@@ -21,7 +21,8 @@ struct GridRun {
   MapSizes Sizes;
   std::vector<RouteMemory> Memory;                    // by the numbers of the connections
   std::unordered_map<const void*, TakenCells> Noted;  // of a piece of copper, or of all poured copper of a net
-  OwnNetMarks OwnNet;
+  TakenCells* Notes = nullptr;                        // being written
+  Net* OpenNet = nullptr;                             // its copper is no obstacle
 
   RouteCostBlock Costs;
   RouteHabits Habits;

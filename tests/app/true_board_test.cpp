@@ -4,7 +4,8 @@
 // A story is a board and some acts. Each act is a number, from which follow the command and all that is typed and
 // clicked. One that ends in a lie is made as short as it goes and printed. KDX_STORIES=40:500 tells the stories 40 to
 // 539, KDX_STORY="0: 17 23" that of these acts on the first board, with all that is done. With KDX_NO_ROUTES only marks
-// and pictures are judged.
+// and pictures are judged. A run that is stopped from outside tells one lie more: it cuts its work short to save the
+// boards.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -205,7 +206,6 @@ struct User : WholeProgram, RandomAnswers {
       Settle();
     }
     StopTimer(timer);
-    Settle();  // an Escape that came too late for the command
     TakeUnusedScripts();
   }
 

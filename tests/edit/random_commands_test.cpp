@@ -15,6 +15,7 @@
 #include "support/editing.h"
 #include "support/files.h"
 #include "support/random_editor.h"
+#include "view/interrupts.h"
 #include "view/layer_steps.h"
 
 namespace kdx {
@@ -156,7 +157,7 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
     else if (editor.Chance(50))
       PostMove(*window, SomePlace());
     else
-      PostKey(keys[editor.Below(std::size(keys))], editor.Chance(15) ? Shift : Nothing);
+      GiveKey(keys[editor.Below(std::size(keys))], editor.Chance(15) ? Shift : Nothing);
   }
 
   // Types and chooses in a property dialog, whatever it shows.
@@ -206,9 +207,10 @@ class RandomCommands : public Editing, public testing::WithParamInterface<int> {
     const int layer = GetCurrentLayer();
     layerChanged_ = false;
     const int timer = StartTimer(1, [&] {
-      if (!IsCommandWaiting() || !WaitingInput().empty()) return;
+      // A key that comes during a repaint is for that.
+      if (!IsCommandWaiting() || IsPaintingBoard() || !WaitingInput().empty()) return;
       layerChanged_ |= GetCurrentLayer() != layer;
-      acts-- > 0 ? Act() : PostKey(KeyEscape);
+      acts-- > 0 ? Act() : GiveKey(KeyEscape);
     });
     const Pixel at = SomePlace();
     PostClick(*window, at);

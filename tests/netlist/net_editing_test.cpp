@@ -6,6 +6,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
+#include "netlist/plane_connections.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 
@@ -141,11 +142,28 @@ TEST_F(NetEditing, ConnectionsAreAddedAndTakenUp) {
   ExpectFreshPicture();
 }
 
+TEST_F(NetEditing, APadIsOnThePlaneOfItsNet) {
+  ConnectNetToPlaneCode(a, 1);
+  AddPadToNet(a, pads[4], pads[4]->Owner);
+  EXPECT_EQ(pads[4]->PlaneConnection, 1);
+  RemovePadFromNet(FindNodeOfPad(pads[4]));
+  EXPECT_EQ(pads[4]->PlaneConnection, 0);
+}
+
 TEST_F(NetEditing, TwoPinsExchangeTheirNets) {
   Net* b = PlaceNet("B", {pads[4]});
+  Connection* routed = nullptr;
+  ForEachConnectionOfPad(pads[1], [&](Connection* connection) { routed = connection; });
+  const Pad *const from = GetConnectionPadA(routed), *const to = GetConnectionPadB(routed);
+  Track* const track = PlaceTrack(from->X, from->Y, to->X, to->Y);
+  SetNet(track, a);
+  SetTrackConnection(track, routed);
+  MarkConnectionRouted(routed, 0);
+  RefreshCommand();
   PointAtPad(1);
   PointAtPad(4);
   RunOneAct(516, 1);
+  EXPECT_FALSE(IsLinked(track)) << "it would join the nets";
   EXPECT_EQ(pads[1]->Net, b);
   EXPECT_EQ(Joined(a), "U2-1:U3-1 U3-1:U4-1");
   EXPECT_EQ(FindNodeOfPad(pads[1]), FirstNetNode(b));

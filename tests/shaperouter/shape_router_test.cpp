@@ -18,6 +18,7 @@
 #include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
 #include "shaperouter/route_import.h"
+#include "shaperouter/script_file.h"
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -138,6 +139,38 @@ TEST_F(ShapeRouter, WhatTheCopperJoinsIsRoutedThoughTheFileDoesNotSaySo) {
   EXPECT_EQ(Copper(), "track of ANET, 10 on 1 from 1100 1000 to 1100 2000\nrouted\n");
 }
 
+TEST_F(ShapeRouter, ABlindViaComesBackAsOne) {
+  Import("(routes (resolution MIL 1) (padstack v1 (shape (circle Top_Layer 25)) (shape (circle " + DesignLayerName(2) +
+         " 25))) (Net ANET (via v1 1000 1500)))");
+  int vias = 0;
+  ForEachVia([&](Via* via) {
+    ++vias;
+    EXPECT_EQ(via->DrillPair, 1);
+  });
+  EXPECT_EQ(vias, 1);
+}
+
+TEST_F(ShapeRouter, LockedCopperAndThatOfPartsIsProtected) {
+  GetShapeRouterSettings().ProtectPreRoutes = false;
+  PlaceTrack(0, Mil(1000), Mil(3000), Mil(1000));
+  LockPrimitive(PlaceTrack(0, Mil(2000), Mil(3000), Mil(2000)));
+  Track own;
+  own.X2 = Mil(3000);
+  own.Y1 = own.Y2 = Mil(3000);
+  own.Layer = TopLayer;
+  AddOwnedTrack(NewTrack(own), LookupDesignator("U1"));
+  ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
+  const std::string design = ReadBytes(TestPath("a.dsn"));
+  const std::pair<const char*, std::string> wires[] = {{" 0.000 1.000 3.000 1.000)", "normal"},
+                                                       {" 0.000 2.000 3.000 2.000)", "protect"},
+                                                       {" 0.000 3.000 3.000 3.000)", "protect"}};
+  for (const auto& [place, type] : wires) {
+    const std::size_t found = design.find(place);
+    ASSERT_NE(found, design.npos) << place << "\n" << design;
+    EXPECT_EQ(design.substr(design.find("(type ", found) + 6, type.size()), type) << place;
+  }
+}
+
 // To the router "A NET" and "ANET" would be one net, and two pads of one name one pin.
 TEST_F(ShapeRouter, NamesThatTheRouterTakesForOneAreToldApart) {
   Pad* const first = FirstComponentPad(GetOwnerComponent(GetNodePad(net->Nodes)));
@@ -174,6 +207,7 @@ TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
   Track* track = PlaceTrack(Mil(1000), Mil(1000.5), Mil(1000), Mil(1200.2));
   SetNet(track, net);
   LockPrimitive(track);
+  track->Polygon = PlacePolygon({Mil(900), Mil(900), Mil(1100), Mil(1300)}, TopLayer);
   Via* via = PlaceVia(Mil(1000), Mil(1200.2));
   SetNet(via, net);
   via->Diameter = Mil(25);
@@ -182,7 +216,7 @@ TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
   SetNet(free, net);
   const auto lines = [] {
     std::string text = Copper();
-    ForEachTrack([&](Track* t) { text += IsLocked(t) ? "locked" : "free"; });
+    ForEachTrack([&](Track* t) { text += t->Polygon ? "poured " : "", text += IsLocked(t) ? "locked" : "free"; });
     ForEachVia([&](Via* v) { text += " " + std::to_string(v->HoleSize); });
     ForEachPad([&](Pad* p) { text += IsProxyPad(p) ? "" : " pad"; });
     return text;
@@ -209,6 +243,19 @@ TEST_F(ShapeRouter, FilesWithoutWholeRoutesForTheBoardLeaveItAlone) {
   }
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   EXPECT_EQ(Import(routes), RouteImport::Unmatched);
+}
+
+// A board's name says nothing to the program that runs the batch file.
+TEST(BatchFile, TakesEveryPathForOneWord) {
+  const std::string directory = TestPath("R&D");
+  ASSERT_TRUE(MakeDirectory(directory));
+  ASSERT_TRUE(WriteBatchFile("VELTWAY", directory + "/a\" 5%\n.dsn"));
+  ASSERT_TRUE(WriteBatchFile("VELTWAY", directory + "/plain.dsn"));
+  const std::string quoted = '"' + directory + '"', end = "\r\nPAUSE\r\n";
+  EXPECT_EQ(ReadBytes(directory + "/a\" 5%\n.bat"), "VELTWAY " + quoted + " -design \"a_ 5%% .dsn\" -do \"" +
+                                                        directory + "/a_ 5%% .do\" -noclean  -did \"" + directory +
+                                                        "/a_ 5%% .did\"" + end);
+  EXPECT_NE(ReadBytes(directory + "/plain.bat").find(quoted + " -design plain.dsn -do"), std::string::npos);
 }
 
 TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {

@@ -152,12 +152,12 @@ void PostKey(int key, int held) {
   });
 }
 
-void GiveKey(int key) {
+void GiveKey(int key, int held) {
   QWidget* const focus = QApplication::focusWidget();
   const bool isCommandAsked = focus && focus->window() == FrameWidget() && !QApplication::activePopupWidget();
-  if (!isCommandAsked) return PostKey(key);
+  if (!isCommandAsked) return PostKey(key, held);
   for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-    const std::unique_ptr<QEvent> event(NewKeyEvent(type, key, Nothing));
+    const std::unique_ptr<QEvent> event(NewKeyEvent(type, key, held));
     QCoreApplication::sendEvent(focus, event.get());
   }
 }

@@ -26,7 +26,7 @@ void PostWheel(BoardWindow& window, int notches);  // up when positive
 void PostKey(int key, int held = Nothing);         // a Key, a capital letter or a digit, to whatever has the focus
 void PostCloseFrame();                             // as the desktop asks for it
 // At once, to a command that waits for it: a repaint that comes first would take Escape for itself.
-void GiveKey(int key);
+void GiveKey(int key, int held = Nothing);
 
 // The same, and Settle.
 inline void Click(BoardWindow& window, Pixel at, InputEvent::Button button = InputEvent::Left, int held = Nothing) {
