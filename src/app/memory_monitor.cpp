@@ -79,12 +79,13 @@ void EditMemoryMonitor() {
                  "issued when either of these two fall below the warning thresholds. Monitoring can be turned off by "
                  "disabling the memory and system resources check boxes.");
   if (dialog.Run() != ButtonOk) return;
+  const auto whole = [&](int id, int old) { return ParseWholeNumber(TrimBlanks(dialog.GetText(id))).value_or(old); };
   TheMemoryMonitor = {
       .MemoryCheck = dialog.IsChecked(100),
       .ResourceCheck = dialog.IsChecked(103),
-      .MemoryThreshold = ParseWholeNumber(dialog.GetText(101)).value_or(monitor.MemoryThreshold),
-      .ResourceThreshold = ParseNumber(dialog.GetText(104)).value_or(monitor.ResourceThreshold),
-      .CheckInterval = ParseWholeNumber(dialog.GetText(111)).value_or(monitor.CheckInterval),
+      .MemoryThreshold = whole(101, monitor.MemoryThreshold),
+      .ResourceThreshold = GetRealEditValue(dialog, 104, monitor.ResourceThreshold),
+      .CheckInterval = whole(111, monitor.CheckInterval),
   };
 }
 

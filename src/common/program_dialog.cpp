@@ -54,7 +54,7 @@ bool TProgramDialog::MayEnd(int button) {
   if (button == ButtonCancel) return true;
   for (const NumberField& field : numberFields)
     for (const int id : FieldsOf(field.kind))
-      if (const std::string text = GetText(id); !text.empty() && !field.isGood(text)) return Refuse(id);
+      if (const std::string text = TrimBlanks(GetText(id)); !text.empty() && !field.isGood(text)) return Refuse(id);
   for (const Limit& limit : limits_) {
     const Length typed = GetLengthEditValue(*this, limit.id, limit.value, limit.inMil);
     if (typed != limit.value && typed < limit.least) return Refuse(limit.id);

@@ -102,7 +102,8 @@ std::string MakeSafeName(std::string_view name) {
   std::string result = RemoveBlanks(name);
   constexpr std::string_view marks = "(){}\"";  // by which other programs part names
   std::replace_if(
-      result.begin(), result.end(), [&](char c) { return marks.find(c) != marks.npos; }, '_');
+      result.begin(), result.end(),
+      [&](char c) { return marks.find(c) != marks.npos || static_cast<unsigned char>(c) < ' '; }, '_');
   return result;
 }
 

@@ -101,7 +101,8 @@ std::string PadsReader::ReadSettings() {
     } else if (Contains(key, "WORKLEVEL")) {
       SetCurrentLayer(LayerOfLevel(text_.Integer()));
     } else if (Contains(key, "VIAMODE")) {
-      Options->BlindVias = GetRouterSettings().BlindBuriedVias = UpperCase(text_.Word()) == "B";
+      RouterSettings& router = GetRouterSettings();
+      Options->BlindVias = router.BlindBuriedVias = router.ViaType = UpperCase(text_.Word()) == "B";
     } else if (Contains(key, "LINEWIDTH")) {
       Options->CurrentTrackWidth = std::max(text_.Distance(), 1);  // while the file is read
     } else if (Contains(key, "TEXTSIZE")) {

@@ -202,7 +202,8 @@ void MergePadType(const std::string& fileName, std::string_view name) {
 
 bool SavePadTypeFile(const std::string& fileName) {
   TextFile file;
-  if (file.Create(FollowLinks(fileName))) {
+  const std::string target = FollowLinks(fileName);  // one that came with somebody's board may lead anywhere
+  if (file.Create(UpperCase(SplitFileName(target).extension) == ".PAD" ? target : fileName)) {
     file.WriteLine(firstLines[Form30]);
     for (const PadType& type : PadTypeTable) {
       std::string line;

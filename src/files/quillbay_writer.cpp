@@ -124,7 +124,7 @@ class QuillbayWriter {
     const std::string tag = {place, letter};
     if (Options->RemoveDuplicatesOnOutput && place == 'F' && !written_.insert(tag + lines).second) return;
     file_.WriteLine(tag);
-    file_.WriteLine(lines);
+    file_.Write(lines + "\r\n");
   }
 
   void WriteComponent(Component* component) {
@@ -133,9 +133,9 @@ class QuillbayWriter {
     const TextString comment = component->Comment ? *component->Comment : EmptyTextOf(component);
     if (LayerCode(designator.Layer) == 0 || LayerCode(comment.Layer) == 0) return;
     file_.WriteLine("COMP");
-    file_.WriteLine(OneLine(designator.Text));
-    file_.WriteLine(OneLine(component->Pattern));
-    file_.WriteLine(OneLine(comment.Text));
+    file_.WriteLine(designator.Text);
+    file_.WriteLine(component->Pattern);
+    file_.WriteLine(comment.Text);
     file_.WriteLine(PlaceOf(comment));
     file_.WriteLine(PlaceOf(designator));
     file_.WriteLine(Line(Mils(component->X), Mils(component->Y), component->ShowDesignator, component->ShowComment,
@@ -148,7 +148,7 @@ class QuillbayWriter {
   void WriteNet(Net* net) {
     StepProgress();
     file_.WriteLine("NETDEF");
-    file_.WriteLine(OneLine(net->Name));
+    file_.WriteLine(net->Name);
     file_.WriteLine(AreNetConnectionsShown(net) ? "1" : "0");
     file_.WriteLine("(");
     std::unordered_map<const NetNode*, int> numbers;
@@ -157,7 +157,7 @@ class QuillbayWriter {
           const Pad* pad = GetNodeRealPad(node);
           if (!pad || !node->Component) return;
           numbers.emplace(node, int(numbers.size()) + 1);
-          file_.WriteLine(OneLine(GetComponentDesignatorText(node->Component) + "-" + pad->Name));
+          file_.WriteLine(GetComponentDesignatorText(node->Component) + "-" + pad->Name);
         },
         net->Nodes);
     file_.WriteLine(")");

@@ -13,8 +13,6 @@ void FieldWriter::EndLine() {
 
 void FieldWriter::Text(std::string_view text) {
   line_ = text;
-  for (char& c : line_)
-    if (static_cast<unsigned char>(c) < ' ') c = ' ';
   EndLine();
 }
 

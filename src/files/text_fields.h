@@ -45,7 +45,7 @@ class FieldWriter {
 
   void EndLine();
 
-  // Alone on its line. A control character becomes a blank: a line end would shift all that follows.
+  // Alone on its line.
   void Text(std::string_view text);
 
  private:

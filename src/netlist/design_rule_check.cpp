@@ -505,7 +505,7 @@ void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
   report.WriteLine("NET File : " + netlistName);
   report.WriteLine("Date     : " + CurrentDateText());
   report.WriteLine("Time     : " + CurrentTimeText());
-  report.WriteLine("\r\n");
+  report.Write("\r\n\r\n");
   report.WriteLine("Clearances");
   lines({{"  Arc        ", FormatViewLength(rules.ArcClearance)},
          {"  Fill       ", FormatViewLength(rules.FillClearance)},
@@ -515,7 +515,7 @@ void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
          {"  Via        ", FormatViewLength(rules.ViaClearance)},
          {"  Large Comp ", FormatViewLength(placement.LargeComponentClearance)},
          {"  Small Comp ", FormatViewLength(placement.SmallComponentClearance)}});
-  report.WriteLine("\r\n");
+  report.Write("\r\n\r\n");
   const auto onOff = [](bool flag) { return std::string(flag ? "On" : "Off"); };
   lines({{"Do Missing Component Errors ", onOff(rules.MissingComponentErrors)},
          {"Do Missing Pin Errors       ", onOff(rules.MissingPinErrors)},

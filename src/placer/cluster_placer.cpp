@@ -360,7 +360,9 @@ class ClusterPlacer {
     const PlacementTask task{
         obstacles_,     outline_,      free_.Grid(), settings_.RotateComponents, texts, CountRoutingLayers(),
         GetLaneWidth(), GetViaWidth(), freeTexts};
-    RefinePlacement(units, task, [] {
+    int percent = 0;
+    RefinePlacement(units, task, [&](double done) {
+      for (; percent < int(100 * done); ++percent) StepProgress();
       PumpMessages();
       return !OperationAborted;
     });
@@ -470,7 +472,7 @@ std::optional<std::vector<std::string>> RunClusterPlacer() {
   BeginUndoGroup("Local Placement");
   ClusterPlacer placer;
   {
-    const ProgressPhase phase(GetMessageText(14));
+    const ProgressPhase phase(GetMessageText(14), 100);
     placer.Run(*outline);
   }
   if (OperationAborted) return std::nullopt;

@@ -37,6 +37,7 @@ constexpr double tightRoom = 0.35;
 constexpr double mostNodes = 150'000;
 constexpr int generationsBefore = 3;  // all of their outcomes are untangled: which one is best shows only then
 constexpr int stages = 5, fewestGoOn = 2;
+constexpr double shareBeforeStages = 0.1;                                    // of the time
 constexpr double startHeat = 1, endHeat = 0.01;                              // inches
 constexpr std::int64_t mostUntangling = 40'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
 constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
@@ -126,8 +127,9 @@ void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fu
   PlaceAbove(units, task);
 }
 
-void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool(double)> goesOn) {
   std::atomic<bool> isStopped = false;
+  double done = 0;
   const bool isUntangled = TrialRoutes::CountNodes(task) <= mostNodes;
   const bool isTight = MeasureFreeRoom(task, units) < tightRoom, isChosenOnce = isTight && !isUntangled;
   const int generations = std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations,
@@ -172,7 +174,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
         running.push_back(std::async(std::launch::async | std::launch::deferred, one, number));
       for (std::future<Outcome>& each : running) {
         while (each.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout)
-          if (!isStopped && !goesOn()) isStopped = true;
+          if (!isStopped && !goesOn(done)) isStopped = true;
         found.push_back(each.get());
       }
     } catch (...) {
@@ -186,6 +188,8 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
        generation < (isUntangled && best.Cost.AreaWaiting == 0 ? generationsBefore : generations) &&
        generation <= better + (best.Cost.AreaWaiting > 0 ? 2 : 1) * patience;
        ++generation) {
+    done = isUntangled ? shareBeforeStages * std::min(double(generation) / generationsBefore, 1.0)
+                       : double(generation) / generations;
     for (Outcome& outcome : runSearches([&, generation](int number) { return search(generation, number); })) {
       if (!(outcome.Cost < outcomes.back().Cost)) continue;
       if (outcome.Cost < best.Cost) better = generation;
@@ -195,13 +199,13 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     }
     if (isStopped) return;
     std::copy(best.Units.begin(), best.Units.end(), units.begin());
-    if (!goesOn()) return;
+    if (!goesOn(done)) return;
   }
   std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
   if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
     const std::vector<Outcome> routed = runSearches([&](int number) {
       Outcome outcome = outcomes[number % int(outcomes.size())];
-      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, gridsToJudge, [&] { return !isStopped; });
+      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, 1, [&] { return !isStopped; });  // more grids take too long
       return outcome;
     });
     if (isStopped) return;
@@ -211,6 +215,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   if (isUntangled && !outcomes.empty()) {
     const double before = CostOfRoutes(units, task, gridsToJudge, [] { return true; });
     for (int stage = 0; stage < stages && before > 0; ++stage) {
+      done = shareBeforeStages + (1 - shareBeforeStages) * stage / stages;
       const int goOn = std::min(stage == 0 ? int(outcomes.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
                                 int(outcomes.size()));
       const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;

@@ -28,6 +28,8 @@ namespace {
 
 constexpr double connectionWeight = 6e-6, crowdingWeight = 0.4, leaderWeight = 3e-5, overlapWeight = 0.01;
 constexpr double coolingFactor = 0.85, startTemperature = 100000;
+constexpr int levels = 70;
+constexpr double annealingShare = 0.1;                // of the time; the rest goes to the refinement
 constexpr int largePart = 8, largeClearanceFrom = 4;  // pads
 
 // Names between blanks.
@@ -353,31 +355,34 @@ bool StatisticalPlacer::Run(const std::function<bool()>& afterMove) {
   start_ = parts_;
   best_.clear();
   double least = 0;
-  runs_ = std::clamp(100 / int(parts_.size()), 1, 4);
-  for (run_ = 0; run_ < runs_; ++run_) {
+  done_ = 0;
+  const int runs = std::clamp(100 / int(parts_.size()), 1, 4);
+  for (int run = 0; run < runs; ++run) {
     parts_ = start_;
     MeasureAll();
-    if (!RunOnce(afterMove)) return false;
+    if (!RunOnce(afterMove, annealingShare / runs)) return false;
     if (!best_.empty() && cost_.Total() >= least) continue;
     best_ = parts_;
     least = cost_.Total();
   }
   parts_ = best_;
   MeasureAll();
-  return Refine(afterMove, true);
+  if (!Refine(afterMove, true)) return false;
+  done_ = 1;
+  return true;
 }
 
-bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove) {
+bool StatisticalPlacer::RunOnce(const std::function<bool()>& afterMove, double share) {
   temperature_ = startTemperature;
   window_ = 1;
-  for (level_ = 1; level_ <= levels; ++level_) {
+  for (int level = 0; level < levels; ++level) {
     if (!RunLevel(afterMove)) return false;
+    done_ += share / levels;
     temperature_ *= coolingFactor;
     const double scale = std::max(std::log10(temperature_) / std::log10(startTemperature), 0.0);
     window_ = scale * scale;
     MeasureAll();  // rounding errors don't add up
   }
-  level_ = levels;
   return true;
 }
 
@@ -402,14 +407,20 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farA
     }
   };
   bool goesOn = true;
-  (farAround ? RefinePlacement : ImprovePlacement)(
-      units,
-      {keepouts_, area_, grid_, mayTurn_, texts_, CountRoutingLayers(), GetLaneWidth(), GetViaWidth(), freeTexts_},
-      [&] {
-        take();
-        ++counts_.Moves;
-        return goesOn = afterMove();
-      });
+  const PlacementTask task{keepouts_,      area_,         grid_,     mayTurn_, texts_, CountRoutingLayers(),
+                           GetLaneWidth(), GetViaWidth(), freeTexts_};
+  const auto afterStep = [&] {
+    take();
+    ++counts_.Moves;
+    return goesOn = afterMove();
+  };
+  if (farAround)
+    RefinePlacement(units, task, [&](double done) {
+      done_ = annealingShare + (1 - annealingShare) * done;
+      return afterStep();
+    });
+  else
+    ImprovePlacement(units, task, afterStep);
   take();
   MeasureAll();
   return goesOn;

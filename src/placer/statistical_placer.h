@@ -39,8 +39,6 @@ class StatisticalPlacer {
     double Total() const { return Connections + Crowding + Leaders + Overlaps; }
   };
 
-  static constexpr int levels = 70;
-
   // Of the whole run and of its present level; change of the cost and its chance of the last move.
   struct Counters {
     long Moves = 0, Accepted = 0, LevelMoves = 0, LevelAccepted = 0;
@@ -66,7 +64,7 @@ class StatisticalPlacer {
   const std::vector<WorldBox>& Keepouts() const { return keepouts_; }
   const WorldBox& Area() const { return area_; }
   const Terms& Cost() const { return cost_; }
-  int Level() const { return (std::min(run_, runs_ - 1) * levels + level_) / runs_; }
+  double Done() const { return done_; }  // share of the whole run: 1 only at its end
   const Counters& Counts() const { return counts_; }
   int CountOverlaps() const;  // pairs
   double Temperature() const { return temperature_; }
@@ -81,7 +79,7 @@ class StatisticalPlacer {
     Length X1, Y1, X2, Y2;
     bool IsOld = false;  // to be measured
   };
-  bool RunOnce(const std::function<bool()>& afterMove);
+  bool RunOnce(const std::function<bool()>& afterMove, double share);
   bool RunLevel(const std::function<bool()>& afterMove);
   bool Refine(const std::function<bool()>& afterMove, bool farAround);
   bool TryMove();
@@ -113,7 +111,7 @@ class StatisticalPlacer {
   Length grid_ = 1;
   bool mayTurn_ = true;
   Terms cost_;
-  int level_ = 1, run_ = 0, runs_ = 1;
+  double done_ = 0;
   Counters counts_;
   bool wasAccepted_ = false;  // the last move
   double temperature_ = 100000, window_ = 1;

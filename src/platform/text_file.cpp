@@ -13,6 +13,7 @@ namespace kdx {
 namespace {
 
 bool IsSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
+bool IsControl(char c) { return static_cast<unsigned char>(c) < ' ' && c != '\t'; }
 
 }  // namespace
 
@@ -124,8 +125,15 @@ void TextFile::Write(std::string_view piece) {
   writer_.Write(EncodeText(piece));
 }
 
+// A name out of somebody's file may hold a line end: what follows it must not stand on a line of its own.
 void TextFile::WriteLine(std::string_view line) {
-  Write(line);
+  if (std::any_of(line.begin(), line.end(), IsControl)) {
+    std::string whole(line);
+    std::replace_if(whole.begin(), whole.end(), IsControl, ' ');
+    Write(whole);
+  } else {
+    Write(line);
+  }
   writer_.Write("\r\n");
 }
 

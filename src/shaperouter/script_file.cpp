@@ -104,6 +104,13 @@ void WritePasses(TextFile& file, const ShapeRouterSettings& s) {
   WriteCorners(file, s);
 }
 
+// A path as one word of the batch file, whatever it holds. Where that runs, no name has quotes.
+std::string BatchWord(const std::string& path) {
+  std::string word;
+  for (const char c : path) word += c == '%' ? "%%" : std::string(1, c == '"' ? '_' : c);
+  return word.find_first_of(" \t&|<>^()',;=") == word.npos ? word : '"' + word + '"';
+}
+
 bool WriteLines(const std::string& fileName, FunctionRef<void(TextFile& file)> write) {
   TextFile file;
   if (file.Create(fileName)) write(file);
@@ -161,8 +168,9 @@ std::vector<std::string> RouterCommandLine(const std::string& program, const std
 bool WriteBatchFile(const std::string& program, const std::string& designPath) {
   const auto beside = [&](const char* extension) { return ChangeFileExtension(designPath, extension); };
   return WriteLines(beside("bat"), [&](TextFile& file) {
-    file.WriteLine(program + " " + ExtractDirectory(designPath) + " -design " + ExtractFileName(designPath) + " -do " +
-                   beside("do") + " -noclean  -did " + beside("did"));
+    file.WriteLine(program + " " + BatchWord(ExtractDirectory(designPath)) + " -design " +
+                   BatchWord(ExtractFileName(designPath)) + " -do " + BatchWord(beside("do")) + " -noclean  -did " +
+                   BatchWord(beside("did")));
     file.WriteLine("PAUSE");
   });
 }

@@ -39,6 +39,12 @@ Length SnapFrom(Length origin, Length coordinate) {
   return ToLength(nearest < 0 ? nearest + SnapStep() : nearest > maxCoordinate ? nearest - SnapStep() : nearest);
 }
 
+// The edge of the board area lies on no grid.
+Length HoldToArea(Length origin, std::int64_t coordinate) {
+  const Length held = ClampToArea(coordinate);
+  return held == coordinate ? held : SnapFrom(origin, held);
+}
+
 // One step inside the edge that `coordinate` lies beyond. The grid itself puts locations half a step beyond; they stay,
 // or the location would jump to and fro under a pointer that rests there.
 Length PullInto(Length coordinate, Length low, Length high) {
@@ -93,10 +99,8 @@ void SetLocationAndScroll(Length x, Length y) {
 
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
   if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
-  const std::int64_t x = GetLocationX() + dx, y = GetLocationY() + dy;
-  SetLocationX(x);
-  SetLocationY(y);
-  if (GetLocationX() != x || GetLocationY() != y) SnapLocationToGrid();  // the edge of the board area lies on no grid
+  SetLocationX(HoldToArea(GetOriginX(), GetLocationX() + dx));
+  SetLocationY(HoldToArea(GetOriginY(), GetLocationY() + dy));
   ShowLocation();
   SetPointerHasEnteredView(true);  // it follows
   PanTowards(GetLocationXY());

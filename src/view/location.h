@@ -16,8 +16,9 @@ void MovePointerToLocation();
 
 void SetLocationFromMouse();  // snapped and shown
 void FollowPointer();         // the same where the location keeps to the pointer: after a change of the view
-void SetLocationAndScroll(Length x, Length y);          // centres the view on a point out of sight; the pointer follows
-void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // not snapped again; the pointer follows
+// The pointer follows these two.
+void SetLocationAndScroll(Length x, Length y);          // centres the view on a point out of sight
+void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // snapped at the edge of the board area alone
 
 // The commands of the arrow keys: a step of the snap grid, or ten.
 void MoveLocationUp();

@@ -1,6 +1,7 @@
 // setup_dialogs_test.cpp: the set-up dialogs and the lists of the info menu, opened by their commands.
 #include <gtest/gtest.h>
 
+#include "app/memory_monitor.h"
 #include "boarddb/flags.h"
 #include "common/file_viewer.h"
 #include "common/program_dialog.h"
@@ -47,6 +48,17 @@ TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
   EXPECT_EQ(Options->AutoVia, before.AutoVia);
   EXPECT_TRUE(RegionVisibleOnly);
   RegionVisibleOnly = false;
+}
+
+TEST_F(SetupDialogs, ThresholdsOfTheMemoryMonitorAreReadAsOtherNumbers) {
+  Answer(296, "MEMORY_MONITOR_SETUP", [](Dialog& dialog) {
+    dialog.Type(101, "3000 ");
+    dialog.Type(104, "12,5");
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(TheMemoryMonitor.MemoryThreshold, 3000);
+  EXPECT_EQ(TheMemoryMonitor.ResourceThreshold, 12.5);
+  TheMemoryMonitor = {};
 }
 
 TEST_F(SetupDialogs, ADefaultDirectoryIsThere) {

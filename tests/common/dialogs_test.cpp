@@ -63,7 +63,7 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
     const char* typed;
     Length expected;
   } cases[] = {
-      {"12.5 mil", Mil(12.5)}, {"12.5 and more", Mil(12.5)}, {"1MM", 393701}, {"125000mil", 999990000}, {"", Mil(7)}};
+      {"12.5 mil", Mil(12.5)}, {"12.5 and more", Mil(12.5)}, {"1MM", 393701}, {"125000mil", 999990000}, {" ", Mil(7)}};
   for (const auto& c : cases) {
     Length arc = Mil(7), fill = 98425;  // 0.25mm
     ScriptDialog("SETUP_DESIGN_RULES", [&](Dialog& dialog) {

@@ -68,6 +68,7 @@ TEST(Texts, ArePaddedByColumnsAndTrimmedByCharacters) {
   EXPECT_EQ(PadTo("焊盘", 3), "焊 ");
   EXPECT_EQ(TrimBlanks("\t 焊盘 \r"), "焊盘");
   EXPECT_EQ(MakeSafeName("U 1 (A) {5\"}"), "U1_A__5__");
+  EXPECT_EQ(MakeSafeName("A\r\nquit"), "A__quit") << "a line of its own would be a command";
 }
 
 TEST(Names, FollowOneAnother) {

@@ -212,6 +212,7 @@ via 2000 1200 30 12 L1 GND
   Open(Sample("pads.pcb"), {"PADS_LAYERS", "OK_STOP"});
   EXPECT_EQ(GetDesignRuleSettings().PadClearance, Mil(6.5));
   EXPECT_EQ(GetRouterSettings().LayerDirection[BottomLayer], 2);
+  EXPECT_EQ(GetRouterSettings().ViaType, 1) << "its dialog says what the router does";
   for (int layer : {int(TopOverlayLayer), int(MultiLayer), int(ConnectionLayer), int(PadHoleLayer)})
     EXPECT_TRUE(IsLayerVisible(layer)) << layer;
   EXPECT_FALSE(IsLayerVisible(5));

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "boarddb/templates.h"
 #include "common/options.h"
 #include "common/units.h"
@@ -71,6 +73,11 @@ TEST_F(PadTypes, WhatIsSavedComesBack) {
   for (const PadType& type : PadTypeTable) after += Describe(type) + "\n";
   EXPECT_EQ(after, before);
   EXPECT_EQ(PadTypeTable[0].TopSizeX, 123'456'789);
+  std::filesystem::create_symlink("b.PAD", TestPath("own.PAD"));
+  std::filesystem::create_symlink("profile", TestPath("sent.PAD"));  // as it came with a board
+  EXPECT_TRUE(SavePadTypeFile(TestPath("own.PAD")) && SavePadTypeFile(TestPath("sent.PAD")));
+  EXPECT_TRUE(std::filesystem::is_symlink(TestPath("own.PAD")));
+  EXPECT_FALSE(std::filesystem::exists(TestPath("profile")));
   SelectPadTypeByName("A");
   EXPECT_EQ(CurrentPadType, 2) << "the later one of a name";
   Options->TabPopsDialog = false;

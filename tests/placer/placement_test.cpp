@@ -11,6 +11,7 @@
 #include "netlist/clearance_check.h"
 #include "output/reports.h"
 #include "placer/cluster_placer.h"
+#include "placer/statistical_placer.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
@@ -375,6 +376,44 @@ TEST_F(Placement, SelectedPartsComeIntoLineAndApart) {
   EXPECT_FALSE(AnyOverlap());
   EXPECT_LT(c->X, Mil(700));
   StartCommand(99);
+}
+
+TEST_F(Placement, ShovedPartsLieOnNothing) {
+  // The way of C1 leads to where U2 goes; on the right stands a locked part.
+  Component *const centre = Part("U1", 500, 500, 14), *const locked = Part("J1", 1250, 500, 8);
+  locked->Unlocked = false;
+  Part("U2", 500, 600, 14);
+  Part("C1", 600, 850, 2);
+  Point(500, 500);
+  RunCommand(507);
+  EXPECT_EQ(At(centre), (std::vector{500, 500}));
+  EXPECT_EQ(At(locked), (std::vector{1250, 500}));
+  EXPECT_FALSE(AnyOverlap());
+}
+
+TEST_F(Placement, WhatLiesBehindAPartIsNotShoved) {
+  Component *const front = FlatPart("C1", TopLayer, 200), *const behind = FlatPart("C2", BottomLayer, 200);
+  for (Component* part : {front, behind}) {
+    for (Pad* pad = part->Pads; pad; pad = NextPad(pad)) pad->HoleSize = 0;
+    MoveComponentTo(part, Mil(500), Mil(500));
+  }
+  Point(600, 500);
+  RunCommand(507);
+  EXPECT_EQ(At(behind), At(front));
+}
+
+TEST_F(Placement, ThePlacerIsDoneOnlyAtItsEnd) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(5000), Mil(5000), KeepOutLayer);
+  for (int i = 0; i < 3; ++i) Part("U" + std::to_string(i), 2000, 2000, 4);
+  StatisticalPlacer placer;
+  ASSERT_TRUE(placer.Build());
+  double done = 0;
+  EXPECT_TRUE(placer.Run([&] {
+    EXPECT_GE(placer.Done(), done - 1e-9);
+    done = placer.Done();
+    return done < 1;
+  }));
+  EXPECT_EQ(placer.Done(), 1);
 }
 
 TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {

@@ -217,6 +217,10 @@ TEST_F(Files, TextFilesHoldLinesAndNumbers) {
   EXPECT_TRUE(in.AtEnd());
   EXPECT_EQ(in.ReadReal(), 0);
   EXPECT_EQ(TakeIoResult(), 0);
+  ASSERT_TRUE(out.Create(path));
+  out.WriteLine("a name\r\n)\x1A\tb");
+  ASSERT_TRUE(out.Close());
+  EXPECT_EQ(ReadWholeFile(path), "a name  ) \tb\r\n") << "one line, whatever it holds";
   for (const char* text : {"a\rb\r", "a\r\r\nb\r\r\n"}) {
     WriteWholeFile(path, text);
     ASSERT_TRUE(in.OpenForReading(path));

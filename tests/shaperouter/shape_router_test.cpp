@@ -18,6 +18,7 @@
 #include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
 #include "shaperouter/route_import.h"
+#include "shaperouter/script_file.h"
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -242,6 +243,19 @@ TEST_F(ShapeRouter, FilesWithoutWholeRoutesForTheBoardLeaveItAlone) {
   }
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   EXPECT_EQ(Import(routes), RouteImport::Unmatched);
+}
+
+// A board's name says nothing to the program that runs the batch file.
+TEST(BatchFile, TakesEveryPathForOneWord) {
+  const std::string directory = TestPath("R&D");
+  ASSERT_TRUE(MakeDirectory(directory));
+  ASSERT_TRUE(WriteBatchFile("VELTWAY", directory + "/a\" 5%\n.dsn"));
+  ASSERT_TRUE(WriteBatchFile("VELTWAY", directory + "/plain.dsn"));
+  const std::string quoted = '"' + directory + '"', end = "\r\nPAUSE\r\n";
+  EXPECT_EQ(ReadBytes(directory + "/a\" 5%\n.bat"), "VELTWAY " + quoted + " -design \"a_ 5%% .dsn\" -do \"" +
+                                                        directory + "/a_ 5%% .do\" -noclean  -did \"" + directory +
+                                                        "/a_ 5%% .did\"" + end);
+  EXPECT_NE(ReadBytes(directory + "/plain.bat").find(quoted + " -design plain.dsn -do"), std::string::npos);
 }
 
 TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {

@@ -80,6 +80,12 @@ TEST_F(ViewTest, LocationKeepsToTheGrid) {
   }
   MoveLocationLeft();
   EXPECT_EQ(GetLocationX(), Mil(10)) << "the board area ends before the next step";
+  SetViewRect(Mil(80), Mil(80), Mil(160), Mil(140));
+  SetLocationX(Mil(90));
+  SetLocationY(Mil(93));
+  MoveLocationFarLeft();
+  EXPECT_EQ(GetLocationXY(), (WorldPoint{Mil(10), Mil(93)})) << "also from where the edge is out of sight";
+  SetViewRect(0, 0, Mil(800), Mil(600));
   // Out of sight: back by a grid step.
   SetOriginX(0);
   SetLocationX(Mil(1500));

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <map>
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -12,9 +12,11 @@
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
+#include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/slots.h"
@@ -29,6 +31,7 @@
 #include "placer/commands/moved_components.h"
 #include "placer/commands/placer_window.h"
 #include "placer/free_positions.h"
+#include "placer/placed_unit.h"
 #include "view/point_input.h"
 
 namespace kdx {
@@ -54,10 +57,12 @@ void MoveAlong(MovedComponents& moved, Component* c, const Axis& axis, Length by
 
 Components SelectedComponents() {
   Components selected;
+  bool isAnyLocked = false;
   ForEachComponent([&](Component* component) {
-    if (IsPrimitiveSelected(component) && !IsLocked(component)) selected.push_back(component);
+    if (!IsPrimitiveSelected(component)) return;
+    IsLocked(component) ? void(isAnyLocked = true) : selected.push_back(component);
   });
-  if (selected.empty()) ShowNothingSelectedMessage();
+  if (selected.empty()) isAnyLocked ? ShowComponentLockedMessage() : ShowNothingSelectedMessage();
   return selected;
 }
 
@@ -97,7 +102,7 @@ Components InOrder(const Axis& axis) {
 
 void Spread(const char* name, const Axis& axis) {
   const Components row = InOrder(axis);
-  if (row.size() < 3) return;
+  if (row.size() < 2) return;
   std::int64_t room = std::int64_t{HighOf(row.back(), axis)} - LowOf(row.front(), axis), wanted = 0;
   for (std::size_t i = 0; i < row.size(); ++i) {
     room -= HighOf(row[i], axis) - LowOf(row[i], axis);
@@ -134,31 +139,78 @@ void ChangeGaps(const char* name, const Axis& axis, int direction) {
   }
 }
 
-// What is nearer than its clearance moves away, and pushes others in the next wave.
+// 0: it takes room on both sides of the board.
+int SideTakenBy(const Component* component) {
+  const int side = SideOfComponent(component);
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
+    if (LiesOnCopper(pad) && SideOfPad(pad) != side) return 0;
+  return side;
+}
+
+struct Shoved {
+  Component* Own;
+  WorldBox Box;
+  int Side;
+};
+
+WorldBox RoomBeside(const Shoved& one, const Shoved& other) { return GrowBox(one.Box, GapBetween(one.Own, other.Own)); }
+bool AreTooNear(const Shoved& one, const Shoved& other) {
+  return ShareSide(one.Side, other.Side) && OverlapOf(RoomBeside(one, other), other.Box) > 0;
+}
+
+// How far it must go in that direction until it is clear of all of these.
+Length WayOut(const Shoved& from, const std::vector<Shoved>& staying, const Axis& axis, int direction) {
+  Length way = 0;
+  Shoved now = from;
+  for (bool isClear = false; !isClear;) {
+    isClear = true;
+    for (const Shoved& each : staying) {
+      if (!AreTooNear(each, now)) continue;
+      const WorldBox room = RoomBeside(each, from);
+      const Length least = direction > 0 ? room.*axis.High - from.Box.*axis.Low : room.*axis.Low - from.Box.*axis.High;
+      const Length further = ToGridLine(from.Own, axis, least, direction);
+      if (further == way) continue;
+      way = further;
+      now.Box = ShiftBox(from.Box, {axis.Horizontal ? way : 0, axis.Horizontal ? 0 : way});
+      isClear = false;
+    }
+  }
+  return way;
+}
+
+// What is nearer than its clearance moves away, and pushes others in the next wave. It comes to lie neither on what has
+// found its place nor on a locked component, unless it lies there already.
 void ShoveFrom(Component* centre) {
   BeginUndoGroup("Shove " + GetComponentDesignatorText(centre));
   MovedComponents moved;
-  Components all, wave = {centre};
-  ForEachComponent([&](Component* component) { all.push_back(component); });
-  std::map<const Component*, bool> done = {{centre, true}};
-  for (int depth = 0; depth < ShoveDepth && !wave.empty(); ++depth) {
-    Components next;
-    for (const Component* pusher : wave)
-      for (Component* other : all) {
-        if (done[other] || IsLocked(other)) continue;
-        const WorldBox wanted = GrowBox(GetOwnBox(pusher), GapBetween(pusher, other)), box = GetOwnBox(other);
-        if (box.X1 >= wanted.X2 || wanted.X1 >= box.X2 || box.Y1 >= wanted.Y2 || wanted.Y1 >= box.Y2) continue;
-        const auto away = [&](const Axis& axis) {
-          const Length up = ToGridLine(other, axis, wanted.*axis.High - box.*axis.Low, 1);
-          const Length down = ToGridLine(other, axis, wanted.*axis.Low - box.*axis.High, -1);
-          return MiddleOf(other, axis) >= MiddleOf(pusher, axis) ? up : down;
-        };
-        const Length x = away(alongX), y = away(alongY);
-        std::abs(x) <= std::abs(y) ? MoveAlong(moved, other, alongX, x) : MoveAlong(moved, other, alongY, y);
-        done[other] = true;
-        next.push_back(other);
-      }
-    wave = std::move(next);
+  const auto take = [](Component* component) {
+    return Shoved{component, GetOwnBox(component), SideTakenBy(component)};
+  };
+  std::vector<Shoved> waiting, locked, settled = {take(centre)};
+  ForEachComponent([&](Component* component) {
+    if (component != centre) (IsLocked(component) ? locked : waiting).push_back(take(component));
+  });
+  std::size_t first = 0;  // of the wave
+  for (int depth = 0; depth < ShoveDepth && first < settled.size(); ++depth) {
+    const std::size_t end = settled.size();
+    for (; first < end; ++first)
+      std::erase_if(waiting, [&](const Shoved& other) {
+        if (!AreTooNear(settled[first], other)) return false;
+        std::vector<Shoved> staying = settled;
+        std::ranges::copy_if(locked, std::back_inserter(staying),
+                             [&](const Shoved& each) { return !AreTooNear(each, other); });
+        const Axis* along = nullptr;
+        Length way = 0;
+        for (const Axis* axis : {&alongX, &alongY})
+          for (const int direction : {1, -1})
+            if (const Length out = WayOut(other, staying, *axis, direction); !along || std::abs(out) < std::abs(way)) {
+              along = axis;
+              way = out;
+            }
+        MoveAlong(moved, other.Own, *along, way);
+        settled.push_back(take(other.Own));
+        return true;
+      });
   }
 }
 

@@ -53,6 +53,7 @@ struct PlacerWindow {
 
   void Paint(Canvas& canvas) const;
   std::vector<std::string> Lines() const;
+  int Percent() const { return int(100 * Placer.Done()); }
   void Refresh() const {
     if (BoardWindow* window = BoardWindow::Find(Number)) window->Invalidate();
   }
@@ -71,14 +72,13 @@ std::vector<std::string> PlacerWindow::Lines() const {
   const StatisticalPlacer::Terms& cost = Placer.Cost();
   const auto number = [](double value) { return FormatFixed(value, 1); };
   const StatisticalPlacer::Counters& run = Placer.Counts();
-  const int percent = Placer.Level() * 100 / StatisticalPlacer::levels;
   return {" Cost=" + number(cost.Total()) + "  CL=" + number(cost.Connections) + "  DN=" + number(cost.Crowding) +
               "  IR=" + number(cost.Leaders) + "  OL=" + number(cost.Overlaps),
           " Main Cycle>  Itns=" + LongToStr(run.Moves) + "  SMs=" + LongToStr(run.Accepted) +
               "  NOvL=" + LongToStr(Placer.CountOverlaps()) + "  Tmp=" + number(Placer.Temperature()) +
               "   Equ. Cycle>  Itns=" + LongToStr(run.LevelMoves) + "  SMs=" + LongToStr(run.LevelAccepted) +
               "  ChCst=" + number(run.Change) + "  Prob=" + FormatFixed(run.Probability, 2),
-          "      Optimization: " + LongToStr(percent) + "%      Moves: " + LongToStr(run.Moves) + "  " +
+          "      Optimization: " + LongToStr(Percent()) + "%      Moves: " + LongToStr(run.Moves) + "  " +
               LongToStr(std::lround(Seconds)) + " s"};
 }
 
@@ -228,8 +228,8 @@ void RunAtWork(int command) {
 // True when the schedule has come to its end.
 bool RunSchedule(PlacerWindow& window) {
   const WorkMenuBar menus("PlacerMenu", RunAtWork);
-  const ProgressPhase phase("Auto Place", StatisticalPlacer::levels);
-  int level = 0;
+  const ProgressPhase phase("Auto Place", 100);
+  int percent = 0;
   auto shown = Clock::now();
   const ValueScope running(window.IsRunning, true);
   return window.Placer.Run([&] {
@@ -239,7 +239,7 @@ bool RunSchedule(PlacerWindow& window) {
       window.Seconds = std::chrono::duration<double>(now - window.Start).count();
       window.Refresh();
     }
-    for (; level < window.Placer.Level(); ++level) StepProgress();
+    for (; percent < window.Percent(); ++percent) StepProgress();
     PumpMessages();
     return !window.IsStopped && !OperationAborted;
   });

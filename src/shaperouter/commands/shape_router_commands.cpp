@@ -172,7 +172,7 @@ void ImportShapeBasedRoutes() {
     result = ReadRouteFile(name);
   }
   if (result == RouteImport::Unreadable) return;
-  if (result == RouteImport::CutOff) return ShowStopMessage(name + "\r" + GetMessageText(124));
+  if (result == RouteImport::CutOff) return ShowStopMessage(GetMessageText(124) + "\r" + name);
   if (result == RouteImport::NoRoutes) return ShowStopMessage("No Routes Found In " + name);
   MarkBoardModified();
   CallRedrawViewHook();
