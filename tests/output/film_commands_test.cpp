@@ -76,17 +76,24 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   Settle();
   EXPECT_TRUE(FileExists(TestPath("amp.P2.GTL")));
 
-  // Those of another board are not replaced unasked.
-  WriteWholeFile(TestPath("a.1.GTL"), "another's");
-  ScriptDialog("SETUP_PHOTOPLOTTER", ButtonOk);
-  ScriptDialog("GET_SAVE_AS_FILENAME", [](Dialog& dialog) {
-    dialog.Type(100, TestPath("a.1"));
-    dialog.Click(ButtonOk);
-  });
-  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  // Those of another board are not replaced unasked. This one was never saved.
+  for (const std::string& name : {TestPath("a.1"), TestPath("amp.P2")}) {
+    WriteWholeFile(name + ".GTL", "another's");
+    ScriptDialog("SETUP_PHOTOPLOTTER", ButtonOk);
+    ScriptDialog("GET_SAVE_AS_FILENAME", [&](Dialog& dialog) {
+      dialog.Type(100, name);
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO_CANCEL", ButtonNo);
+    ASSERT_TRUE(StartCommand(500));
+    Settle();
+    EXPECT_EQ(ReadBytes(name + ".GTL"), "another's");
+  }
+  MarkBoardNamed();
+  for (const char* dialog : {"SETUP_PHOTOPLOTTER", "GET_SAVE_AS_FILENAME", "OK_INFO"}) ScriptDialog(dialog, ButtonOk);
   ASSERT_TRUE(StartCommand(500));
   Settle();
-  EXPECT_EQ(ReadBytes(TestPath("a.1.GTL")), "another's");
+  EXPECT_NE(ReadBytes(TestPath("amp.P2.GTL")), "another's") << "its own";
 }
 
 TEST_F(FilmCommands, FilmsAreReadBack) {

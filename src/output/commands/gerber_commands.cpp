@@ -79,9 +79,9 @@ std::string AskFilmBaseName() {
   const bool isAsked = FileExists(name);
   // The films of "amp.P2.pcb" are not those of "amp.pcb".
   if (ExtractFileName(name) != board.baseName) name = GetFilmBaseName(name);
-  // Those of this board are there to be replaced.
+  // Those of this board are there to be replaced. One that was never saved has the name of many before it.
   const std::vector<std::string> films = FindFilms(name);
-  const bool isFree = name == own || isAsked || films.empty();
+  const bool isFree = (name == own && IsBoardNamed()) || isAsked || films.empty();
   return isFree || AskOverwriteFile(films[0]) == ButtonYes ? name : "";
 }
 
