@@ -88,6 +88,13 @@ std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, st
   return lists;
 }
 
+void ReportLostPatterns(const std::string& fileName, const std::string& names) {
+  TakeIoResult();
+  if (names.empty()) return;
+  const ValueScope named(fileAtFault, fileName + '\r' + std::string(CutText(names, 500)));
+  ShowFileCorruptionMessage();
+}
+
 std::optional<PatternLists> LoadLibraryPattern(std::string_view name) {
   for (ComponentLibrary& library : OpenLibraries)
     if (std::optional<PatternLists> lists = LoadPatternFromLibrary(&library, name)) return lists;

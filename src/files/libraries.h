@@ -31,8 +31,9 @@ std::optional<PatternLists> LoadLibraryPattern(std::string_view name);
 // For a name that may be longer than what libraries keep; it becomes the name that the pattern has there.
 std::optional<PatternLists> LoadPatternByWholeName(std::string& name);
 std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, std::string_view name);
-// For many patterns in a row: an error waits as the I/O result and is reported at the end.
+// For many patterns in a row: what is lost is left to `ReportLostPatterns`.
 std::optional<PatternLists> ReadPatternFromLibrary(ComponentLibrary* library, std::string_view name);
+void ReportLostPatterns(const std::string& fileName, const std::string& names);  // if there are any
 
 int FindLibraryPattern(ComponentLibrary* library, std::string_view name);  // its place in the directory, 0 without one
 bool ListLibraryPatterns(ComponentLibrary* library);                       // into the info list, sorted

@@ -6,12 +6,11 @@
 
 #include "boarddb/templates.h"
 #include "common/cursor.h"
-#include "common/file_at_fault.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "common/strings.h"
-#include "common/value_scope.h"
+#include "files/libraries.h"
 #include "files/library_image.h"
 #include "files/packed_fields.h"
 #include "files/pattern_records.h"
@@ -264,10 +263,7 @@ bool Convert(const OldFormat& format, const std::string& oldFileName, const std:
   }
   ClearStatusMessage();
   if (OperationAborted) return false;
-  if (!lost.empty()) {
-    const ValueScope named(fileAtFault, oldFileName + '\r' + std::string(CutText(lost, 500)));
-    ShowFileCorruptionMessage();
-  }
+  ReportLostPatterns(oldFileName, lost);
   const bool isWritten = WriteWholeFile(newFileName, library.Bytes());
   CheckIoError();
   return isWritten;

@@ -80,13 +80,28 @@ void ClearanceTest::Test(PrimitiveHeader* primitive) {
   ChangeMark(primitive, violates || (isPad && HasFault(static_cast<Pad*>(primitive))));
 }
 
+// Only the design rule check marks components that are too near to each other.
+void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
+  std::vector<PlacedPart> parts;
+  ForEachPrimitiveInError([&](PrimitiveHeader* marked) {
+    if (marked->Kind != RecordKind::Component || !IsOnBoard(marked)) return;
+    if (parts.empty()) parts = ListPlacedParts();
+    const PlacedPart part(static_cast<Component*>(marked));
+    const auto isNear = [&](const PlacedPart& other) { return other.Part != part.Part && AreTooNear(part, other); };
+    if (std::ranges::none_of(parts, isNear)) test.ChangeMark(marked, false);
+  });
+}
+
 // Without the box tree, which takes longer to build than it saves.
 void TestWholeBoard() {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
   ClearanceTest test(false);
-  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { test.ChangeMark(primitive, false); });
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
+    if (primitive->Kind != RecordKind::Component) test.ChangeMark(primitive, false);
+  });
+  ClearMarksOfPartsWithRoom(test);
   ClearDrcScratch();
   for (PrimitiveHeader* primitive : all) {
     if (OperationAborted) break;
@@ -102,10 +117,10 @@ class ChangeCheck {
   }
   void AddMarkedAround(const PrimitiveHeader* primitive);
   void AddFaults(const StepChanges& step, const std::set<Net*>& changed);
-  void ClearMarksOfPartsWithRoom();
 
-  void Run() {
+  void Run(bool partsHaveChanged = false) {
     const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
+    if (partsHaveChanged) ClearMarksOfPartsWithRoom(test_);
     for (PrimitiveHeader* primitive : toTest_) test_.Test(primitive);
   }
 
@@ -156,18 +171,6 @@ void ChangeCheck::AddFaults(const StepChanges& step, const std::set<Net*>& chang
       for (NetNode* node = net->Nodes; node; AdvanceNode(node)) AddFault(node->Pad);
 }
 
-// Only the check of the whole board marks components that are too near to each other.
-void ChangeCheck::ClearMarksOfPartsWithRoom() {
-  std::vector<PlacedPart> parts;
-  ForEachPrimitiveInError([&](PrimitiveHeader* marked) {
-    if (marked->Kind != RecordKind::Component || !IsOnBoard(marked)) return;
-    if (parts.empty()) parts = ListPlacedParts();
-    const PlacedPart part(static_cast<Component*>(marked));
-    const auto isNear = [&](const PlacedPart& other) { return other.Part != part.Part && AreTooNear(part, other); };
-    if (std::ranges::none_of(parts, isNear)) test_.ChangeMark(marked, false);
-  });
-}
-
 }  // namespace
 
 void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
@@ -182,8 +185,7 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
   }
   check.AddFaults(step, nets);
   const auto isOfComponent = [](const ChangedCopper& changed) { return changed.Primitive->Owner != nullptr; };
-  if (std::ranges::any_of(step.Copper, isOfComponent)) check.ClearMarksOfPartsWithRoom();
-  check.Run();
+  check.Run(std::ranges::any_of(step.Copper, isOfComponent));
 }
 
 void CheckClearance(PrimitiveHeader* primitive) {

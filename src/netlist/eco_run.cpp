@@ -291,8 +291,7 @@ class EcoRun {
     const std::string part = Next();
     const std::string designator = Before(part, ' ');
     if (BringBack(part)) return;
-    NetlistLoadTally tally;
-    if (!FindComponentByExactDesignator(designator)) AddComponentFromLibrary("", Behind(part, ' '), designator, tally);
+    if (!FindComponentByExactDesignator(designator)) AddComponentFromLibrary("", Behind(part, ' '), designator, tally_);
   }
   // A part that was deleted before, as after Undo: no library may have its pattern.
   bool BringBack(const std::string& part) {
@@ -334,6 +333,7 @@ class EcoRun {
   std::map<std::string, Component*> deleted_;     // by designator and pattern
   std::map<const Component*, int> renamed_;       // in which order, the last time
   int renamings_ = 0;
+  NetlistLoadTally tally_;
 };
 
 const std::map<std::string, EcoRun::Step> EcoRun::records = {

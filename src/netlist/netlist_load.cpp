@@ -204,14 +204,20 @@ class NetlistLoader {
 bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern, std::string_view designator,
                              NetlistLoadTally& tally) {
   if (designator.empty()) return false;
+  const auto load = [&](std::string& name) {
+    std::optional<PatternLists> primitives;
+    if (name.empty() || tally.LostPatterns.contains(name)) return primitives;
+    primitives = LoadPatternByWholeName(name);
+    if (!primitives) tally.LostPatterns.insert(name);
+    return primitives;
+  };
   std::string name(pattern);
-  std::optional<PatternLists> primitives = name.empty() ? std::nullopt : LoadPatternByWholeName(name);
+  std::optional<PatternLists> primitives = load(name);
   const bool alternative = !primitives;
   const std::string shortComment = CommentInNetlist(comment);
   if (alternative) {
     name = comment;
-    if (LookupCrossReference(name) || LookupCrossReference(name = shortComment))
-      primitives = LoadPatternByWholeName(name);
+    if (LookupCrossReference(name) || LookupCrossReference(name = shortComment)) primitives = load(name);
   }
   if (!primitives) {
     AddOnce(tally.MissingPatterns, pattern.empty() ? "Type(" + shortComment + ")" : std::string(pattern));

@@ -1,6 +1,7 @@
 // netlist_load.h: brings the components and nets of a netlist file onto the board, over what is there.
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,7 @@ struct NetlistLoadTally {
   std::vector<std::string> EqualDesignators;  // one of them was cut to 8 characters and may be any of the others
   std::vector<std::string> EqualNets;         // with a mark on the board, and their whole names
   std::vector<std::string> EqualPins;         // of pads with one name; their order told which one is meant
+  std::set<std::string> LostPatterns;         // not asked for again: what is wrong with them has been said
 };
 
 // Components that the board has stay, with their tracks; so do the routes and the settings of the nets that the file

@@ -150,6 +150,13 @@ TEST_F(LibraryBrowserTest, PatternsArePlacedOneByOneOrAllTogether) {
   EXPECT_EQ(FirstComponent()->Comment->Text, "LM324");
   EXPECT_FALSE(NextComponent(FirstComponent()));
 
+  const std::string bytes = ReadBytes(TestPath("a.LIB"));
+  WriteWholeFile(TestPath("a.LIB"), bytes.substr(0, bytes.size() - libraryRecordSize));
+  ScriptDialog("OK_STOP", [](Dialog& dialog) {
+    const std::string named = "File Corruption Error\r" + TestPath("a.LIB") + "\r";
+    EXPECT_TRUE(dialog.GetText(101).starts_with(named) && dialog.GetText(101) != named) << "with the one that is lost";
+    dialog.Click(ButtonOk);
+  });
   Browse([](Dialog& dialog) {
     dialog.Click(404);
     dialog.Click(ButtonCancel);

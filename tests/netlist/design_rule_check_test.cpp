@@ -10,6 +10,7 @@
 #include "boarddb/transform.h"
 #include "boarddb/undo.h"
 #include "common/options.h"
+#include "netlist/clearance_check.h"
 #include "netlist/netlist_compare.h"
 #include "netlist/netlist_output.h"
 #include "netlist/netlist_start.h"
@@ -260,6 +261,8 @@ TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
     RecordPlacement(RecordKind::Component, u1, before);
     CompleteUndoGroup();
     EXPECT_EQ(countMarked(), marked) << x;
+    CheckAllClearances();
+    EXPECT_EQ(countMarked(), marked) << "this check only clears them";
   }
   boardSlots = {};
 }

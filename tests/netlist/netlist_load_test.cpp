@@ -374,6 +374,16 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   EXPECT_FALSE(FindComponentByDesignator("R7"));
 }
 
+TEST_F(NetlistLoad, ADamagedPatternIsReportedOnce) {
+  const std::string bytes = ReadBytes(TestPath("parts.LIB"));
+  ASSERT_TRUE(WriteWholeFile(TestPath("parts.LIB"), bytes.substr(0, bytes.size() - 32)));
+  ScriptDialog("OK_STOP", ButtonOk);
+  const auto tally = Load(Part("R1", "SIP3") + Part("R2", "SIP3") + Part("R3", "SIP2") + "(\nA\nR1-1\nR3-1\n)\n");
+  ASSERT_TRUE(tally);
+  EXPECT_EQ(tally->ComponentsLoaded, 1);
+  EXPECT_EQ(tally->MissingPatterns, std::vector<std::string>{"SIP3"});
+}
+
 TEST_F(NetlistLoad, AnEcoFileBringsADeletedPartBackWithoutItsLibrary) {
   ASSERT_TRUE(Load(Part("R1", "SIP2") + Part("R2", "SIP2") + "(\nA\nR1-1\nR2-1\n)\n"));
   Component* const part = FindComponentByDesignator("R1");

@@ -65,7 +65,6 @@ TEST(Passes, LineProbeFindsRowsSlantsCornersAndDetours) {
   }
 }
 
-// No line of the grid meets both of them.
 // Long runs count as meeting when one of them ends a little before the other.
 TEST(Passes, ProbesAreFollowedToWhereTheyMeet) {
   const Length far = Mil(3000), beyond = 150;
@@ -83,6 +82,7 @@ TEST(Passes, ProbesAreFollowedToWhereTheyMeet) {
   }
 }
 
+// No line of the grid meets both of them.
 TEST(Passes, LineProbeJoinsNarrowPadsOfARowStraight) {
   for (const int rotation : {0, 45}) {
     const PatternBoard board;

@@ -179,12 +179,15 @@ class LibraryBrowser : public TProgramDialog {
     const BusyCursor busy;
     const AbortAside aside;
     BeginUndoGroup("Place Library");
+    std::string lost;
     for (int i = 1; i <= GetInfoLineCount() && !OperationAborted; ++i) {
       const std::string name = GetInfoLine(i);
       if (std::optional<PatternLists> pattern = ReadPatternFromLibrary(state_.library, name))
         BuildComponent(name, name, "", std::move(*pattern), Mil(1000), Mil(1000));
+      else
+        lost += (lost.empty() ? "" : ", ") + name;
     }
-    CheckIoError();
+    ReportLostPatterns(state_.library->FileName, lost);
   }
 
   void WriteReport() {
