@@ -170,22 +170,25 @@ class TComponentTextDialog : public TProgramDialog {
 class TDirectoriesDialog : public TProgramDialog {
  public:
   TDirectoriesDialog() : TProgramDialog("SETUP_DIRECTORIES") {
-    BindText(101, Options->PcbDirectory, longestFileName);
-    BindText(102, Options->LibraryDirectory, longestFileName);
-    BindText(103, Options->NetlistDirectory, longestFileName);
-    BindText(104, Options->ReportDirectory, longestFileName);
+    for (const auto& [id, directory] : directories_) BindText(id, directory, longestFileName);
   }
 
  private:
+  // One that is gone stays until it is changed: its disk may come back.
   bool Accept(int) override {
-    for (int id = 101; id <= 104; ++id) {
+    for (const auto& [id, directory] : directories_) {
       const std::string path = GetText(id);
-      if (path.empty() || DirectoryExists(FromHome(path))) continue;
+      if (path.empty() || path == directory || DirectoryExists(FromHome(path))) continue;
       ShowPathNotFoundMessage(path);
       return Refuse(id);
     }
     return true;
   }
+
+  const std::pair<int, std::string&> directories_[4] = {{101, Options->PcbDirectory},
+                                                        {102, Options->LibraryDirectory},
+                                                        {103, Options->NetlistDirectory},
+                                                        {104, Options->ReportDirectory}};
 };
 
 }  // namespace

@@ -61,7 +61,8 @@ TEST_F(SetupDialogs, ThresholdsOfTheMemoryMonitorAreReadAsOtherNumbers) {
   TheMemoryMonitor = {};
 }
 
-TEST_F(SetupDialogs, ADefaultDirectoryIsThere) {
+TEST_F(SetupDialogs, ANewDefaultDirectoryIsThere) {
+  Options->LibraryDirectory = "/on/a/disk/that/is/gone";
   ScriptDialog("OK_STOP", ButtonOk);
   Answer(495, "SETUP_DIRECTORIES", [](Dialog& dialog) {
     dialog.Type(101, TestPath("none"));
@@ -71,7 +72,9 @@ TEST_F(SetupDialogs, ADefaultDirectoryIsThere) {
     dialog.Click(ButtonOk);
   });
   EXPECT_EQ(Options->PcbDirectory, TestPath(""));
+  EXPECT_EQ(Options->LibraryDirectory, "/on/a/disk/that/is/gone");
   Options->PcbDirectory.clear();
+  Options->LibraryDirectory.clear();
 }
 
 TEST_F(SetupDialogs, AnEcoLogElsewhereThanBesideTheBoardIsShownWhereItWillBe) {

@@ -391,6 +391,14 @@ TEST_F(Placement, ShovedPartsLieOnNothing) {
   EXPECT_FALSE(AnyOverlap());
 }
 
+TEST_F(Placement, PartsAreNotShovedOverTheEdgeOfTheBoardArea) {
+  Part("U1", 500, 250, 14);
+  Part("C1", 800, 100, 2);
+  Point(500, 250);
+  RunCommand(507);
+  EXPECT_FALSE(AnyOverlap());
+}
+
 TEST_F(Placement, WhatLiesBehindAPartIsNotShoved) {
   Component *const front = FlatPart("C1", TopLayer, 200), *const behind = FlatPart("C2", BottomLayer, 200);
   for (Component* part : {front, behind}) {

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -178,6 +179,22 @@ Length WayOut(const Shoved& from, const std::vector<Shoved>& staying, const Axis
   return way;
 }
 
+// One that leads over the edge of the board area is the last choice.
+std::pair<const Axis*, Length> ShortestWayOut(const Shoved& from, const std::vector<Shoved>& staying) {
+  std::pair<const Axis*, Length> shortest;
+  std::int64_t least = INT64_MAX;
+  for (const Axis* axis : {&alongX, &alongY})
+    for (const int direction : {1, -1}) {
+      const std::int64_t way = WayOut(from, staying, *axis, direction);
+      const bool leaves = ShiftIntoArea(from.Box.*axis->Low + way, from.Box.*axis->High + way) != 0;
+      const std::int64_t length = std::abs(way) + (leaves ? std::int64_t{2} * maxCoordinate : 0);
+      if (length >= least) continue;
+      least = length;
+      shortest = {axis, Length(way)};
+    }
+  return shortest;
+}
+
 // What is nearer than its clearance moves away, and pushes others in the next wave. It comes to lie neither on what has
 // found its place nor on a locked component, unless it lies there already.
 void ShoveFrom(Component* centre) {
@@ -199,15 +216,8 @@ void ShoveFrom(Component* centre) {
         std::vector<Shoved> staying = settled;
         std::ranges::copy_if(locked, std::back_inserter(staying),
                              [&](const Shoved& each) { return !AreTooNear(each, other); });
-        const Axis* along = nullptr;
-        Length way = 0;
-        for (const Axis* axis : {&alongX, &alongY})
-          for (const int direction : {1, -1})
-            if (const Length out = WayOut(other, staying, *axis, direction); !along || std::abs(out) < std::abs(way)) {
-              along = axis;
-              way = out;
-            }
-        MoveAlong(moved, other.Own, *along, way);
+        const auto [axis, way] = ShortestWayOut(other, staying);
+        MoveAlong(moved, other.Own, *axis, way);
         settled.push_back(take(other.Own));
         return true;
       });
