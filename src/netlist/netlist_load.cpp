@@ -100,11 +100,13 @@ class NetlistLoader {
     const bool sameName = named_.count(component);
     if (!sameName && Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
         !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength)) {
-      if (ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
+      if (!tally_.LostPatterns.contains(part.Pattern) &&
+          ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
         ++tally_.ComponentsLoaded;
         UpdateComment(component, part.Comment);
         return;
       }
+      tally_.LostPatterns.insert(part.Pattern);
       AddOnce(tally_.MissingPatterns, part.Pattern);
     }
     ++tally_.ExistingComponents;

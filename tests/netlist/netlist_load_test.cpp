@@ -375,10 +375,13 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
 }
 
 TEST_F(NetlistLoad, ADamagedPatternIsReportedOnce) {
+  ASSERT_TRUE(Load(Part("R4", "SIP2") + Part("R5", "SIP2") + "(\nA\nR4-1\nR5-1\n)\n"));
   const std::string bytes = ReadBytes(TestPath("parts.LIB"));
   ASSERT_TRUE(WriteWholeFile(TestPath("parts.LIB"), bytes.substr(0, bytes.size() - 32)));
   ScriptDialog("OK_STOP", ButtonOk);
-  const auto tally = Load(Part("R1", "SIP3") + Part("R2", "SIP3") + Part("R3", "SIP2") + "(\nA\nR1-1\nR3-1\n)\n");
+  std::string parts = Part("R3", "SIP2");
+  for (const char* name : {"R4", "R5", "R1", "R2"}) parts += Part(name, "SIP3");
+  const auto tally = Load(parts + "(\nA\nR3-1\nR4-1\n)\n");
   ASSERT_TRUE(tally);
   EXPECT_EQ(tally->ComponentsLoaded, 1);
   EXPECT_EQ(tally->MissingPatterns, std::vector<std::string>{"SIP3"});
