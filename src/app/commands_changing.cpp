@@ -6,6 +6,7 @@
 #include "edit/clipboard_commands.h"
 #include "edit/delete_commands.h"
 #include "edit/select_commands.h"
+#include "netlist/clearance_check.h"
 
 namespace kdx {
 
@@ -63,8 +64,8 @@ std::span<const Command> ChangingCommands() {
       {88, "DeleteTrackCommand", Interactive, DeleteTrackCommand},
       {89, "DeleteViaCommand", Interactive, DeleteViaCommand},
       {90, "DeleteItemsCommand", Interactive, DeleteItemsCommand},
-      {98, "Redo", Interactive, Redo},
-      {99, "Undo", Interactive, Undo},
+      {98, "Redo", Interactive, [] { Redo(), CheckReplayedStep(); }},
+      {99, "Undo", Interactive, [] { Undo(), CheckReplayedStep(); }},
       {175, "DoNothing", 0, DoNothing},
       {272, "DeselectAllAndRedraw", Interactive, DeselectAllAndRedraw},
       {311, "SelectHoleSizeCommand", 0, SelectHoleSizeCommand},

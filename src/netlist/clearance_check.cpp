@@ -14,6 +14,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/step_changes.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
 #include "clearance/sweeps.h"
@@ -22,6 +23,7 @@
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "common/value_scope.h"
 #include "netlist/component_clearance.h"
 #include "netlist/net_faults.h"
 #include "netlist/net_utilities.h"
@@ -186,6 +188,13 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
   check.AddFaults(step, nets);
   const auto isOfComponent = [](const ChangedCopper& changed) { return changed.Primitive->Owner != nullptr; };
   check.Run(std::ranges::any_of(step.Copper, isOfComponent));
+}
+
+void CheckReplayedStep() {
+  if (!Options->LiveClearanceCheck) return;
+  const ValueScope unrecorded(UndoRecordingOn, false);
+  ClearanceTest test;
+  ClearMarksOfPartsWithRoom(test);
 }
 
 void CheckClearance(PrimitiveHeader* primitive) {

@@ -254,16 +254,25 @@ TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   EXPECT_EQ(countMarked(), 2);
   InitNetlist();
   const ValueScope liveCheck(Options->LiveClearanceCheck, true);
-  for (const auto& [x, marked] : {std::pair(60, 2), {1000, 0}}) {
+  const auto move = [&](int x) {
     BeginUndoGroup("Move");
     const Placement before = CopyPlacement(RecordKind::Component, u1);
     MoveComponentTo(u1, Mil(x), 0);
     RecordPlacement(RecordKind::Component, u1, before);
     CompleteUndoGroup();
+  };
+  for (const auto& [x, marked] : {std::pair(60, 2), {1000, 0}}) {
+    move(x);
     EXPECT_EQ(countMarked(), marked) << x;
     CheckAllClearances();
     EXPECT_EQ(countMarked(), marked) << "this check only clears them";
   }
+  move(0);
+  Check("(\nA\nU1-1\nU2-1\nU3-1\n)\n");
+  EXPECT_EQ(countMarked(), 2);
+  Undo();
+  CheckReplayedStep();
+  EXPECT_EQ(countMarked(), 0) << "they are apart again";
   boardSlots = {};
 }
 
