@@ -1,4 +1,5 @@
 // text_board_writer.cpp: writes the text board file.
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -79,7 +80,8 @@ double WrittenEndAngle(const Arc* arc) {
 
 void TextBoardWriter::Write(Arc* arc) {
   Tag("FA", "CA");
-  fields_.Line(Selected(arc), Error(arc), Cut(arc->X), Cut(arc->Y), Cut(arc->Radius), FixedReal{arc->StartAngle},
+  const int radius = std::max(Cut(arc->Radius), 1);  // one without would be read as damaged
+  fields_.Line(Selected(arc), Error(arc), Cut(arc->X), Cut(arc->Y), radius, FixedReal{arc->StartAngle},
                FixedReal{WrittenEndAngle(arc)}, Cut(arc->Width), arc->Layer, NetNumber(arc), ConnectionNumber(arc));
   if (form_ != Form::Version110) fields_.Line(PolygonNumber(arc->Polygon), arc->Unlocked);
 }

@@ -181,11 +181,12 @@ TEST(TextBoard, Version110HoldsWholeMils) {
   pad->TopSizeX = pad->MidSizeX = pad->BottomSizeX = Mil(90);
   pad->Rotation = 90;
   PlaceTrack(0, 0, Mil(50), 0);
+  PlaceArc(0, 0, Mil(0.9), 0, 360, Mil(10));
   const std::string path = TestPath("old.pcb");
   ASSERT_TRUE(WriteTextBoardFile110(path));
   EXPECT_EQ(ReadBytes(path),
-            "PCB FILE 6 VERSION 1.10\r\n0 1 0 0 0 0 0 0 1 0\r\nFT\r\n0 0 0 0 50 0 10 1 1 0 0\r\n"
-            "FP\r\n0 0 12 -12 60 90 1 30 0 34 0 0\r\n\r\nENDPCB\r\n");
+            "PCB FILE 6 VERSION 1.10\r\n0 1 0 0 1 0 0 0 1 0\r\nFT\r\n0 0 0 0 50 0 10 1 1 0 0\r\n"
+            "FA\r\n0 0 0 0 1 0.000 360.000 10 1 0 0\r\nFP\r\n0 0 12 -12 60 90 1 30 0 34 0 0\r\n\r\nENDPCB\r\n");
   SelectPrimitive(FirstLayerPad(MultiLayer));
   ASSERT_TRUE(WriteTextBoardPrimitivesOnly(path));
   const std::string text = ReadBytes(path);
