@@ -40,6 +40,7 @@ constexpr int stages = 5, fewestGoOn = 2;
 constexpr double shareBeforeStages = 0.1;                                    // of the time
 constexpr double startHeat = 1, endHeat = 0.01;                              // inches
 constexpr std::int64_t mostUntangling = 40'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
+constexpr double quickNodes = 50'000;              // of a board: on larger ones it takes longer to reach each of them
 constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
 constexpr double leastUse = 20;                    // of a grid, for each of its nodes
 
@@ -106,8 +107,9 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
   PlacementSearch search(task, outcome.Units, seed);
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
-  const double work = double(std::min(mostUntangling, untanglingOfPair * pads * pads)) / (stages * parts);
-  const int grids = int(std::clamp(work / (leastUse * TrialRoutes::CountNodes(task)), 1.0, double(gridsOfStage)));
+  const double nodes = TrialRoutes::CountNodes(task), share = std::min(quickNodes / nodes, 1.0) / (stages * parts);
+  const double work = share * double(std::min(mostUntangling, untanglingOfPair * pads * pads));
+  const int grids = int(std::clamp(work / (leastUse * nodes), 1.0, double(gridsOfStage)));
   for (int n = 0; n < grids; ++n) {
     TrialRoutes routes(task, outcome.Units, gridsToJudge + stage * gridsOfStage + n);
     if (!routes.RouteAll(goesOn)) return outcome;
