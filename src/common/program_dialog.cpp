@@ -16,6 +16,8 @@ std::optional<ParsedLength> ReadLength(const std::string& text, bool inMil) {
   return ParseLength(WithDecimalPoint(text), inMil);
 }
 
+constexpr std::string_view notANumber = "Not a number";
+
 struct NumberField {
   const char* kind;  // in the resource
   bool (*isGood)(const std::string& text);
@@ -36,7 +38,7 @@ class TTextDialog : public TProgramDialog {
       : TProgramDialog(name), good_(std::move(good)) {}
 
  private:
-  bool Accept(int) override { return !good_ || good_(GetText(101)) || Refuse(101); }
+  bool Accept(int) override { return !good_ || good_(GetText(101)) || Refuse(101, notANumber); }
   const std::function<bool(const std::string&)> good_;
 };
 
@@ -54,19 +56,22 @@ bool TProgramDialog::MayEnd(int button) {
   if (button == ButtonCancel) return true;
   for (const NumberField& field : numberFields)
     for (const int id : FieldsOf(field.kind))
-      if (const std::string text = TrimBlanks(GetText(id)); !text.empty() && !field.isGood(text)) return Refuse(id);
+      if (const std::string text = TrimBlanks(GetText(id)); !text.empty() && !field.isGood(text))
+        return Refuse(id, notANumber);
   for (const Limit& limit : limits_) {
     const Length typed = GetLengthEditValue(*this, limit.id, limit.value, limit.inMil);
-    if (typed != limit.value && typed < limit.least) return Refuse(limit.id);
+    if (typed != limit.value && typed < limit.least)
+      return Refuse(limit.id, "At least " + FormatLengthIn(limit.least, limit.inMil));
   }
   if (!Accept(button)) return false;
   for (const Binding& binding : bindings_) binding.store();
   return true;
 }
 
-bool TProgramDialog::Refuse(int id) {
+bool TProgramDialog::Refuse(int id, std::string_view why) {
   Beep();
   SetFocus(id);
+  if (!why.empty()) ShowHint(id, why);
   return false;
 }
 

@@ -36,7 +36,8 @@ class TProgramDialog : public Dialog {
  protected:
   void Opening() override;
   bool MayEnd(int button) override;
-  bool Refuse(int id);  // what stands in this field, with a beep and the focus there; answers false
+  // What stands in this field, with a beep and the focus there, and a hint. Answers false.
+  bool Refuse(int id, std::string_view why = {});
   virtual bool Accept(int /*button*/) { return true; }  // before the values are stored; false keeps the dialog open
 
  private:

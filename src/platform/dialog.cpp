@@ -18,6 +18,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QToolTip>
 #include <algorithm>
 
 #include "platform/code_page.h"
@@ -425,6 +426,13 @@ void Dialog::SetFocus(int id) {
     if (auto* edit = qobject_cast<QLineEdit*>(control->widget)) edit->selectAll();
     if (auto* area = parts_->window->findChild<QScrollArea*>(); area && area->isAncestorOf(control->widget))
       area->ensureWidgetVisible(control->widget);
+  }
+}
+
+void Dialog::ShowHint(int id, std::string_view text) {
+  if (const Control* control = parts_->Want(id)) {
+    QWidget* const widget = control->widget;
+    QToolTip::showText(widget->mapToGlobal(QPoint(0, widget->height() / 2)), ToToolkit(text), widget);
   }
 }
 

@@ -58,7 +58,8 @@ class Dialog {
   void SetEnabled(int id, bool enabled);
   bool IsEnabled(int id) const;
   void SetVisible(int id, bool visible);
-  void SetFocus(int id);  // with its text selected
+  void SetFocus(int id);                         // with its text selected
+  void ShowHint(int id, std::string_view text);  // below the control, for a while
   bool HasFocus(int id) const;
 
   // Handlers hear what the user does, not what the program writes.
