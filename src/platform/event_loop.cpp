@@ -7,12 +7,15 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QFont>
+#include <QFontDatabase>
+#include <QFontInfo>
 #include <QPalette>
 #include <QProxyStyle>
 #include <QShortcutEvent>
 #include <QSocketNotifier>
 #include <QStyleOption>
 #include <QTimer>
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
@@ -101,8 +104,9 @@ class Style : public QProxyStyle {
 
 void SetLook() {
   QApplication::setStyle(new Style);
+  constexpr int smallestText = 13;  // pixels; a desktop with larger letters has them here, too
   QFont font("WenQuanYi Micro Hei");
-  font.setPixelSize(13);
+  font.setPixelSize(std::max(QFontInfo(QApplication::font()).pixelSize(), smallestText));
   QApplication::setFont(font);
 
   // All that the style draws with; what is left out would come from the desktop, which may be dark.
@@ -168,6 +172,8 @@ void StartApplication(int& argc, char** argv, const char* withoutDisplay) {
   SetLook();
   WatchInput();
 }
+
+bool HasChineseFont() { return !QFontDatabase::families(QFontDatabase::SimplifiedChinese).isEmpty(); }
 
 int RunApplication() {
   running = true;
