@@ -100,6 +100,15 @@ class Style : public QProxyStyle {
     marked.state |= State_Sunken;
     QProxyStyle::drawControl(element, &marked, painter, widget);
   }
+  // Beside large letters the check marks of a menu take more room than the style reserves, and long entries lost
+  // theirs.
+  QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                         const QWidget* widget) const override {
+    constexpr int reserved = 21;
+    QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+    if (type == CT_MenuItem) size.rwidth() += std::max(size.height() - reserved, 0);
+    return size;
+  }
 };
 
 void SetLook() {
