@@ -63,10 +63,12 @@ class Application : public QApplication {
 
 std::function<bool()> prepareEnd;
 
-// The off-screen display says at every step what it can't do. Others may end before the program, as some sessions do:
-// when the toolkit has said so, it ends the program.
+// Some displays say at every step what they can't do. Others may end before the program, as some sessions do: when the
+// toolkit has said so, it ends the program.
 void HearToolkit(QtMsgType type, const QMessageLogContext& context, const QString& text) {
-  if (!text.startsWith("This plugin does not support")) usualMessages(type, context, text);
+  const bool isRefusal =
+      text.startsWith("This plugin does not support") || text.startsWith("Setting cursor position is not possible");
+  if (!isRefusal) usualMessages(type, context, text);
   if (prepareEnd && text.contains("connection broke")) prepareEnd();
 }
 
