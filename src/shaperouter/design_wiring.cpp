@@ -71,7 +71,7 @@ std::string DesignWriter::NetPart(const PrimitiveHeader* primitive) const {
 
 std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Connection* connection) const {
   const bool isProtected =
-      protectAll_ || !primitive->Unlocked || (!connection && GetShapeRouterSettings().ProtectPreRoutes);
+      protectAll_ || !primitive->Unlocked || (!IsLinked(connection) && GetShapeRouterSettings().ProtectPreRoutes);
   return isProtected ? " (type protect)" : " (type normal)";
 }
 
