@@ -132,6 +132,12 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   Options->DeselectBeforeSelecting = true;
   Click(*window, At(500, 500), InputEvent::Left, Shift);
   EXPECT_TRUE(IsPrimitiveSelected(via) && IsPrimitiveSelected(far));
+
+  // What was selected before gives way, the polygon as well: with its copper deselected nobody would see it.
+  Point(400, 500);
+  RunCommand(524, 1);
+  EXPECT_EQ(CountSelected(), 1);
+  EXPECT_FALSE(IsPrimitiveSelected(polygon));
 }
 
 TEST_F(Selecting, PadsOnAMetricGridStayOnItInATextFile) {
