@@ -62,6 +62,7 @@ void DeselectAllAndRedraw() {
     changed.Add(primitive);
   });
   ForEachComponent([](Component* component) { DeselectPrimitive(component); });
+  ForEachPolygon([](Polygon* polygon) { DeselectPrimitive(polygon); });
 }
 
 void ClearPadAndViaMarks() {

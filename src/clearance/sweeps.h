@@ -29,8 +29,8 @@ bool IsShown(const PrimitiveHeader* primitive);
 // RegionVisibleOnly is set, only what is shown.
 void ToggleNetSelection(Net* net);
 
-void DeselectAll();           // draws nothing
-void DeselectAllAndRedraw();  // polygons keep their selection
+void DeselectAll();  // draws nothing
+void DeselectAllAndRedraw();
 
 void ClearPadAndViaMarks();
 
