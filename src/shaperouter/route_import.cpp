@@ -103,10 +103,10 @@ class RouteReader {
   void RemoveRoutedCopper() {
     ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
     const auto keep = [this](auto* copper) {
-      if (copper->Net) old_.Add(copper);
+      if (GetNetOnBoard(copper)) old_.Add(copper);
     };
     const auto remove = [&](auto* copper) {
-      if (!copper->Net) return;
+      if (!GetNetOnBoard(copper)) return;
       keep(copper);
       RemoveRecorded(copper);
     };

@@ -139,6 +139,20 @@ TEST_F(ShapeRouter, WhatTheCopperJoinsIsRoutedThoughTheFileDoesNotSaySo) {
   EXPECT_EQ(Copper(), "track of ANET, 10 on 1 from 1100 1000 to 1100 2000\nrouted\n");
 }
 
+// What was laid for a net still names it when the net has left the board with its parts.
+TEST_F(ShapeRouter, CopperOfANetThatIsGoneStaysAndCountsAsCopperWithoutOne) {
+  Net* const gone = PlaceNet("GONE", {});
+  Track* const track = PlaceTrack(0, Mil(3000), Mil(100), Mil(3000));
+  SetNet(track, gone);
+  SetNet(PlacePolygon({0, 0, Mil(4000), Mil(4000)}, FirstPlaneLayer), gone);
+  RemoveNet(gone);
+  ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
+  const std::string design = ReadBytes(TestPath("a.dsn"));
+  EXPECT_EQ(design.find("(plane "), design.npos) << design;
+  Import("(routes (resolution MIL 1) (Net ANET (wire (path Top_Layer 10 1000 1000 1000 2000))))");
+  EXPECT_TRUE(IsLinked(track));
+}
+
 TEST_F(ShapeRouter, ABlindViaComesBackAsOne) {
   Import("(routes (resolution MIL 1) (padstack v1 (shape (circle Top_Layer 25)) (shape (circle " + DesignLayerName(2) +
          " 25))) (Net ANET (via v1 1000 1500)))");
