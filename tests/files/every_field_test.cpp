@@ -28,6 +28,7 @@ class Filler {
     });
     if constexpr (std::is_base_of_v<PrimitiveHeader, T>) record->Status = SelectedFlag | ErrorMarkFlag;
     if constexpr (std::is_same_v<T, Via>) record->Layer = TopLayer;  // on all that its drill pair says
+    if constexpr (std::is_same_v<T, TextString>) record->Text = "  " + record->Text + ' ';
     return record;
   }
 
