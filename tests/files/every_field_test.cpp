@@ -28,7 +28,6 @@ class Filler {
     });
     if constexpr (std::is_base_of_v<PrimitiveHeader, T>) record->Status = SelectedFlag | ErrorMarkFlag;
     if constexpr (std::is_same_v<T, Via>) record->Layer = TopLayer;  // on all that its drill pair says
-    if constexpr (std::is_same_v<T, TextString>) record->Text = "  " + record->Text + ' ';
     return record;
   }
 
@@ -36,7 +35,7 @@ class Filler {
   void Change(bool& flag) { flag = !flag; }
   void Change(auto& code) { ++code; }
   void Change(Real& angle) { angle = ++count_; }
-  void Change(std::string& text) { text = "Q" + std::to_string(++count_); }
+  void Change(std::string& text) { text = " " + std::to_string(++count_) + ' '; }
 
   Length place_ = Mil(1000);
   int count_ = 20;
