@@ -194,6 +194,17 @@ TEST_F(Frame, ThePositionFollowsTheViewUnderTheMouse) {
   }
 }
 
+// Small keyboards have no keypad, and most want Shift for some of the signs.
+TEST_F(Frame, SignsGoThroughTheLayersOnAnyKeyboard) {
+  New();
+  PressKey('*', Shift);
+  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+  PressKey('+', Shift);
+  EXPECT_EQ(GetCurrentLayer(), TopOverlayLayer);
+  PressKey('*');
+  EXPECT_EQ(GetCurrentLayer(), TopLayer);
+}
+
 TEST_F(Frame, AClosedWindowScrollsNoMore) {
   BoardWindow& window = New();
   PostWheel(window, -1);
