@@ -12,6 +12,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
+#include "boarddb/text_string.h"
 #include "common/progress.h"
 #include "files/board_check.h"
 #include "files/legal_codes.h"
@@ -148,7 +149,9 @@ class PatternReader {
       text += piece.substr(0, piece.find('\0'));
     }
     image.Text = DecodeText(std::string_view(text).substr(0, size_t(NumberAt(record, 24))));
-    UpdateStringBox(Push(image, NewStringPush, lists_.Strings));
+    TextString* const string = Push(image, NewStringPush, lists_.Strings);
+    SetStringText(string, image.Text);  // with its blanks
+    UpdateStringBox(string);
   }
 
   void ReadSimplePad(std::string_view record) {

@@ -181,7 +181,6 @@ TextString* TextBoardReader::ReadString() {
   fields_.SkipLine();
   image.Text = fields_.Text(254);
   TextString* string = Make(NewString, image);
-  if (string) string->Text = std::move(image.Text);  // with its blanks
   UpdateStringBox(string);
   return string;
 }
