@@ -65,6 +65,18 @@ void DeselectAllAndRedraw() {
   ForEachPolygon([](Polygon* polygon) { DeselectPrimitive(polygon); });
 }
 
+SelectionAside::SelectionAside() {
+  ForEachPrimitive([this](PrimitiveHeader* primitive) {
+    if (IsPrimitiveSelected(primitive)) selected_.push_back(primitive);
+  });
+  for (PrimitiveHeader* primitive : selected_) DeselectPrimitive(primitive);
+}
+
+SelectionAside::~SelectionAside() {
+  ForEachPrimitive(DeselectPrimitive);
+  for (PrimitiveHeader* primitive : selected_) SelectPrimitive(primitive);
+}
+
 void ClearPadAndViaMarks() {
   const auto unmark = [](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); };
   ForEachVia(unmark);

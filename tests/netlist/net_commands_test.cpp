@@ -242,6 +242,9 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
   Point(800, 500);
   RunOneAct(138, 1);
   EXPECT_EQ(CountSelected(), 3);
+  Point(800, 500);
+  RunOneAct(139, 1);
+  EXPECT_EQ(CountSelected(), 4) << "the way leads through what is selected already";
   Options->DeselectBeforeSelecting = true;
   Point(800, 500);
   RunCommand(139, 1);
