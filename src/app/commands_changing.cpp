@@ -1,5 +1,6 @@
 // commands_changing.cpp: the commands of selecting, changing and deleting, one a line.
 #include "app/command_lists.h"
+#include "boarddb/board.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
 #include "edit/change_commands.h"
@@ -64,8 +65,8 @@ std::span<const Command> ChangingCommands() {
       {88, "DeleteTrackCommand", Interactive, DeleteTrackCommand},
       {89, "DeleteViaCommand", Interactive, DeleteViaCommand},
       {90, "DeleteItemsCommand", Interactive, DeleteItemsCommand},
-      {98, "Redo", Interactive, [] { Redo(), CheckReplayedStep(); }},
-      {99, "Undo", Interactive, [] { Undo(), CheckReplayedStep(); }},
+      {98, "Redo", Interactive, [] { Redo(), CheckReplayedStep(GetUndoGroups()); }},
+      {99, "Undo", Interactive, [] { Undo(), CheckReplayedStep(GetRedoGroups()); }},
       {175, "DoNothing", 0, DoNothing},
       {272, "DeselectAllAndRedraw", Interactive, DeselectAllAndRedraw},
       {311, "SelectHoleSizeCommand", 0, SelectHoleSizeCommand},

@@ -29,6 +29,7 @@ constexpr int redrawScreen = 547;
 constexpr int pasteArray = 262;
 constexpr int errorDisplayLayer = 37;
 constexpr int longestFileName = 4096;
+constexpr int mostBackupFiles = 10;
 
 class TOptionsDialog : public TProgramDialog {
  public:
@@ -61,6 +62,9 @@ class TOptionsDialog : public TProgramDialog {
     BindInverted(129, o.DeselectBeforeSelecting);
     BindInt(201, o.AutoBackupInterval);
     BindInt(202, o.AutoBackupSlots);
+    OnChange(202, [this] {
+      if (GetIntEditValue(*this, 202, 0) > mostBackupFiles) SetIntEditValue(*this, 202, mostBackupFiles);
+    });
     BindReal(203, o.RotationStep);
     BindText(205, o.CsvEditorName, longestFileName);
     BindText(206, o.AsciiEditorName, longestFileName);
@@ -198,7 +202,7 @@ void RunSetupOptionsDialog() {
   const bool wasChecked = Options->LiveClearanceCheck;
   if (TOptionsDialog().Run() == ButtonCancel) return;
   Options->AutoBackupInterval = std::max(Options->AutoBackupInterval, 0);
-  Options->AutoBackupSlots = std::clamp(Options->AutoBackupSlots, 0, 10);
+  Options->AutoBackupSlots = std::max(Options->AutoBackupSlots, 0);
   if (Options->LiveClearanceCheck) SetLayerVisible(errorDisplayLayer, true);
   if (IsLayerVisible(errorDisplayLayer) != errors) PostCommand(redrawScreen);
   if (!wasChecked && BoardHasNets()) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile

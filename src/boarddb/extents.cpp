@@ -401,11 +401,16 @@ WorldBox GetPictureBox(Record* record) {
     }
     case RecordKind::Polygon: cover.Add(GetOwnBox(static_cast<Polygon*>(record))); break;
     case RecordKind::Connection: addConnection(static_cast<Connection*>(record)); break;
-    case RecordKind::Node: ForEachConnectionOfNode(static_cast<NetNode*>(record), addConnection); break;
+    case RecordKind::Node: {
+      auto* node = static_cast<NetNode*>(record);
+      ForEachConnectionOfNode(node, addConnection);
+      if (node->Pad) cover.Add(GetPadIndexBox(node->Pad));  // shows the name of its net
+      break;
+    }
     case RecordKind::Net: {
       auto* net = static_cast<Net*>(record);
       ForEachConnectionInList(addConnection, net->Connections);
-      for (const NetNode* node = net->Nodes; node; node = NextNode(node))  // pads show its name
+      for (const NetNode* node = net->Nodes; node; node = NextNode(node))
         if (node->Pad) cover.Add(GetPadIndexBox(node->Pad));
       break;
     }

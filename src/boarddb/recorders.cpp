@@ -214,6 +214,12 @@ void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
   RecordOp(kind, UndoOp::ErrorMarkCleared, primitive);
 }
 
+void ClearErrorMarkInStep(UndoGroup& replayed, PrimitiveHeader* primitive) {
+  ClearPrimitiveErrorMark(primitive);
+  const UndoOp op = replayed.Done ? UndoOp::ErrorMarkCleared : UndoOp::ErrorMarkSet;
+  AppendUndoRecord(UndoRecord(primitive->Kind, op, primitive), &replayed);
+}
+
 void AddRecorded(Record* record) {
   if (!record) return;
   AddRecord(record);

@@ -95,6 +95,8 @@ void RecordConnectionEndRestored(Connection* connection, NetNode* node, Pad* pro
 
 void SetErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive);
 void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive);
+// After Undo or Redo, for a mark that is not true any more: it comes back with the way back of that step.
+void ClearErrorMarkInStep(UndoGroup& replayed, PrimitiveHeader* primitive);
 
 // Onto the board and off it, by the kind that the record has.
 void AddRecorded(Record* record);

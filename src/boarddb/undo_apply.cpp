@@ -248,8 +248,9 @@ void MakeRoomFor(std::vector<UndoRecord>& records) {
   if (records.capacity() - records.size() < spare) records.reserve(2 * (records.capacity() + spare));
 }
 
-void AppendUndoRecord(const UndoRecord& record) {
-  UndoGroup* const group = GroupForChange();
+void AppendUndoRecord(const UndoRecord& record) { AppendUndoRecord(record, GroupForChange()); }
+
+void AppendUndoRecord(const UndoRecord& record, UndoGroup* group) {
   if (!group) return FreeContents(record);
   std::vector<UndoRecord>& records = group->Changes->Records;
   const bool hasRoom = Try([&] { MakeRoomFor(records); });

@@ -52,8 +52,9 @@ struct UndoChanges {
   bool IsEmpty() const { return Records.empty() && !Origin; }
 };
 
-// Appends to the open group of the current board; without one the record and what it holds are given up.
-void AppendUndoRecord(const UndoRecord& record);
+// Without a group the record and what it holds are given up.
+void AppendUndoRecord(const UndoRecord& record, UndoGroup* group);
+void AppendUndoRecord(const UndoRecord& record);  // to the open group of the current board
 
 // For more than the next record: when memory runs out, the command stops before one is lost, and can be taken back.
 void MakeRoomFor(std::vector<UndoRecord>& records);

@@ -63,7 +63,7 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
                      plane);
   ForEachArcOnLayer(
       [this](const Arc* arc) {
-        const Real sweep = arc->EndAngle - arc->StartAngle + (arc->EndAngle > arc->StartAngle ? 0 : 360);
+        const Real sweep = SweepBetween(arc->StartAngle, arc->EndAngle);
         const int chords = 1 + static_cast<int>(sweep / 5);
         Point from = PointOnCircle(arc->X, arc->Y, arc->Radius, arc->StartAngle);
         for (int i = 1; i <= chords; ++i) {

@@ -23,8 +23,8 @@ bool IsBeyond(Real x, Real y, WorldPoint a, WorldPoint b) {
 // Whether the point lies between an arc and its chord.
 bool IsInBow(Length x, Length y, const Arc& arc, WorldPoint a, WorldPoint b) {
   if (Distance(x, y, arc.X, arc.Y) >= arc.Radius) return false;
-  const Real end = arc.EndAngle > arc.StartAngle ? arc.EndAngle : arc.EndAngle + 360;
-  const Point middle = PointOnCircle(arc.X, arc.Y, arc.Radius, (arc.StartAngle + end) / 2);
+  const Real halfWay = arc.StartAngle + SweepBetween(arc.StartAngle, arc.EndAngle) / 2;
+  const Point middle = PointOnCircle(arc.X, arc.Y, arc.Radius, halfWay);
   return a == b || IsBeyond(x, y, a, b) == IsBeyond(middle.X, middle.Y, a, b);
 }
 

@@ -20,14 +20,13 @@
 #include "edit/changed_objects.h"
 #include "edit/component_choice.h"
 #include "edit/follow_cursor.h"
+#include "files/board_check.h"
 #include "netlist/leaving_nets.h"
 #include "view/painter.h"
 
 namespace kdx {
 
 namespace {
-
-constexpr Length leastViaSize = 20;  // that a board file keeps; pads may have no size
 
 template <class T>
 void TakeOff(T* primitive) {
@@ -48,10 +47,10 @@ void ReplaceByPad(Via* via) {
       via->Diameter;
   image.SolderMaskExpansion = via->SolderMaskExpansion;
   image.PlaneClearance = via->PlaneClearance;
-  image.Unlocked = via->Unlocked;
   image.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(GetNetPlaneLayer(net)));
   Pad* const pad = NewPadAndAdd(image);
   if (!pad) return;
+  SetUnlocked(pad, via->Unlocked);
   SelectPrimitive(pad);
   SetNet(pad, net);
   FinishPlacing(pad);
@@ -63,12 +62,13 @@ void ReplaceByVia(Pad* pad) {
   image.X = pad->X;
   image.Y = pad->Y;
   image.HoleSize = pad->HoleSize;
-  image.Diameter = std::max({GetPadSizeX(pad), GetPadSizeY(pad), leastViaSize});
+  image.Diameter = std::max(GetPadSizeX(pad), GetPadSizeY(pad));
   image.SolderMaskExpansion = pad->SolderMaskExpansion;
   image.PlaneClearance = pad->PlaneClearance;
-  image.Unlocked = pad->Unlocked;
+  HoldToRange(image);  // pads may have no size
   Via* const via = NewViaAndAdd(image);
   if (!via) return;
+  SetUnlocked(via, pad->Unlocked);
   SelectPrimitive(via);
   SetNet(via, GetNetOnBoard(pad));
   FinishPlacing(via);

@@ -13,6 +13,7 @@
 #include "edit/clipboard_commands.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
+#include "edit/selection.h"
 #include "files/text_board.h"
 #include "platform/input.h"
 
@@ -23,14 +24,8 @@ void ForEachSelected(Procedure<PrimitiveHeader> procedure) {
   const auto visit = [&](PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive)) procedure(primitive);
   };
-  ForEachTrack(visit);
-  ForEachVia(visit);
-  ForEachPad(visit);
-  ForEachFill(visit);
-  ForEachArc(visit);
-  ForEachString(visit);
+  ForEachFreePrimitive(visit);
   ForEachComponent(visit);
-  ForEachPolygon(visit);
 }
 
 bool SelectionHasNoLocked() {

@@ -7,6 +7,7 @@
 #include "boarddb/undo.h"
 #include "clearance/current_net.h"
 #include "common/commands.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/strings.h"
@@ -49,7 +50,7 @@ void PutAtLocation(Pad& pad) {
 
 Pad MakeNextPad() {
   Pad pad = Options->TabPopsDialog ? SizedDefaults() : PadOfCurrentType();
-  pad.Name = CutText(Options->PlacePadStartValue, 4);
+  pad.Name = CutText(Options->PlacePadStartValue, padNameLength);
   pad.PlaneConnection = 0;
   pad.Net = nullptr;
   pad.Status = 0;
@@ -93,7 +94,7 @@ void CreatePad(const Pad& image) {
   if (!pad) return;
   SetNet(pad, GetCurrentNet());
   FinishPlacing(pad);
-  Options->PlacePadStartValue = CutText(IncrementDesignator(pad->Name, Options->PlacePadIncrement), 4);
+  Options->PlacePadStartValue = CutText(IncrementDesignator(pad->Name, Options->PlacePadIncrement), padNameLength);
 }
 
 void PlaceFreePadsCommand() {

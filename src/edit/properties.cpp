@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "common/kept_names.h"
 #include "common/lengths.h"
 #include "files/pad_types.h"
 #include "output/aperture_table.h"
@@ -295,7 +296,7 @@ std::span<const Property<Pad>> PropertiesOf() {
   using P = Of<Pad>;
   static constexpr auto properties = Join(
       std::array{
-          P::Text<&Pad::Name, 4>(101),
+          P::Text<&Pad::Name, padNameLength>(101),
           P::Size<&Pad::HoleSize, RecordHoleSizeChange, 0>(116),
           P::Layer(),
           P::Row<&Pad::PlaneConnection, RecordPlaneConnectionChange>(125),
@@ -363,7 +364,10 @@ std::span<const Property<ComponentImage>> PropertiesOf() {
        nullptr,
        [](const ComponentImage& a, const ComponentImage& b) { return a.CommentImage.Text == b.CommentImage.Text; }},
       P::Field<&ComponentImage::Pattern>(
-          102, [](TChangeDialog& dialog, int id, ComponentImage& part) { dialog.BindText(id, part.Pattern, 12); },
+          102,
+          [](TChangeDialog& dialog, int id, ComponentImage& part) {
+            dialog.BindText(id, part.Pattern, patternNameLength);
+          },
           nullptr),
       P::Check<&ComponentImage::UpdatePatternFromLibrary>(135),
       P::Field<&ComponentImage::Layer>(
@@ -398,7 +402,7 @@ std::span<const Property<Net>> PropertiesOf() {
   static constexpr Property<Net> properties[] = {
       P::Size<&Net::TrackWidth, RecordWidthChange, 0>(115),
       P::Size<&Net::ViaSize, RecordSizeChange, 0>(114),
-      P::Text<&Net::Name, 20>(101),
+      P::Text<&Net::Name, netNameLength>(101),
       P::Row<&Net::Topology, RecordTopologyChange>(128),
       P::Row<&Net::Priority, RecordPriorityChange>(127),
       P::Field<&Net::Class>(

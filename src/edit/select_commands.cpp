@@ -29,18 +29,6 @@ void BeginSelecting(std::string_view undoGroup) {
   DeselectBeforeSelecting();
 }
 
-// What lies on the board itself.
-void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure) {
-  const auto visit = [&](PrimitiveHeader* primitive) { procedure(primitive); };
-  ForEachTrack(visit);
-  ForEachVia(visit);
-  ForEachArc(visit);
-  ForEachString(visit);
-  ForEachFill(visit);
-  ForEachPad(visit);
-  ForEachPolygon(visit);
-}
-
 void ChangeFreePrims(ChangeSelection change) {
   const BusyCursor busy;
   ForEachFreePrimitive(change);

@@ -6,7 +6,6 @@
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/via.h"
-#include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
 #include "platform/input.h"
@@ -68,6 +67,17 @@ void ToggleSelection(PrimitiveHeader* primitive) {
   const bool select = !IsPrimitiveSelected(primitive);
   if (primitive->Kind == RecordKind::Polygon) return ChangePolygon(static_cast<Polygon*>(primitive), select);
   ChangeWithCheck(primitive, select);
+}
+
+void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure) {
+  const auto visit = [&](PrimitiveHeader* primitive) { procedure(primitive); };
+  ForEachTrack(visit);
+  ForEachVia(visit);
+  ForEachArc(visit);
+  ForEachString(visit);
+  ForEachFill(visit);
+  ForEachPad(visit);
+  ForEachPolygon(visit);
 }
 
 void DeselectBeforeSelecting() {

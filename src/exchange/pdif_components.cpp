@@ -62,7 +62,7 @@ void PdifReader::ReadDefinition() {
   definition.Y = place.Y;
   definition.OnBottom = place.OnBottom;
   definition.ShowDesignator = place.ShowDesignator;
-  definitionsByName_[name] = definitionsByName_[definition.Pattern] = definitions_.size();
+  definitionsByName_[name] = definitionsByPattern_[definition.Pattern] = definitions_.size();
   definitions_.push_back(std::move(definition));
 }
 
@@ -74,6 +74,7 @@ void PdifReader::ReadSymbol() {
   Instance instance{&drawing, PlainText("SYMBOL"), definition.X, definition.Y};
   instance.OnBottom = definition.OnBottom;
   instance.ShowDesignator = definition.ShowDesignator;
+  const ValueScope asDrawn(isMirrored_, false);
   PlaceComponent(instance, definition.Pattern);
 }
 
@@ -99,8 +100,8 @@ void PdifReader::ReadPlacement(Instance& instance) {
       } else if (item == "PS") {
         instance.OnBottom |= text_.String() != "T";
       } else if (item == "SC") {
-        scaleX_ = text_.Integer(100) / 100.0;
-        scaleY_ = text_.Integer(100) / 100.0;
+        instance.ScaleX = text_.Integer(100) / 100.0;
+        instance.ScaleY = text_.Integer(100) / 100.0;
       } else if (item == "MR") {
         isMirrored_ = UpperCase(text_.String()) == "Y";
       }
@@ -123,8 +124,8 @@ void PdifReader::ReadExtraTexts() {
 
 void PdifReader::ReadInstance() {
   const std::string name = text_.Name();
-  const auto found = definitionsByName_.find(name);
-  if (found == definitionsByName_.end()) {
+  auto found = definitionsByName_.find(name);
+  if (found == definitionsByName_.end() && (found = definitionsByPattern_.find(name)) == definitionsByPattern_.end()) {
     if (!isDefinitionMissed_) ShowStopMessage("Missing Component Definition : " + name);
     isDefinitionMissed_ = true;
     return;
@@ -132,7 +133,6 @@ void PdifReader::ReadInstance() {
   const PdifDefinition& definition = definitions_[found->second];
   PdifDrawing drawing = definition.Drawing;
   const ValueScope target(drawing_, &drawing);
-  const ValueScope scaleX(scaleX_, 1.0), scaleY(scaleY_, 1.0);
   Instance instance{&drawing, NewText(text_.Name(), 0, 0), definition.X, definition.Y};
   instance.OnBottom = definition.OnBottom;
   instance.ShowDesignator = definition.ShowDesignator;
@@ -154,9 +154,11 @@ void PdifReader::ReadInstance() {
 // Pairs of a pin and a net, or the nets of the pads one after the other.
 void PdifReader::ReadPadNets(Instance& instance) {
   const std::vector<Pad>& pads = instance.Drawing->Pads;
+  std::unordered_map<std::string_view, int> places;
+  for (int pad = 0; pad < int(pads.size()); ++pad) places.emplace(pads[pad].Name, pad);
   const auto padOf = [&](const std::string& name) {
-    const auto found = std::find_if(pads.begin(), pads.end(), [&](const Pad& pad) { return pad.Name == name; });
-    return found == pads.end() ? -1 : int(found - pads.begin());
+    const auto found = places.find(name);
+    return found == places.end() ? -1 : found->second;
   };
   std::string first = text_.String();
   if (first == "*" || padOf(first) >= 0) {
@@ -174,13 +176,13 @@ void PdifReader::ReadPadNets(Instance& instance) {
 
 // About the reference point; lengths follow the scale along X.
 void PdifReader::ScaleAndMirror(Instance& instance) const {
-  if (scaleX_ == 1 && scaleY_ == 1 && !isMirrored_) return;
+  if (instance.ScaleX == 1 && instance.ScaleY == 1 && !isMirrored_) return;
   const auto point = [&](Length& x, Length& y) {
     const double from = isMirrored_ ? double(instance.X) - x : double(x) - instance.X;
-    x = HoldToBoard(instance.X + from * scaleX_);
-    y = HoldToBoard(instance.Y + (double(y) - instance.Y) * scaleY_);
+    x = HoldToBoard(instance.X + from * instance.ScaleX);
+    y = HoldToBoard(instance.Y + (double(y) - instance.Y) * instance.ScaleY);
   };
-  const auto scale = [&](auto&... lengths) { ((lengths = HoldToBoard(std::abs(lengths * scaleX_))), ...); };
+  const auto scale = [&](auto&... lengths) { ((lengths = HoldToBoard(std::abs(lengths * instance.ScaleX))), ...); };
   const auto text = [&](TextString& string) {
     point(string.X, string.Y);
     scale(string.Height);

@@ -71,7 +71,7 @@ class PdifReader {
     PdifDrawing* Drawing;
     TextString Designator;
     Length X = 0, Y = 0, ShiftX = 0, ShiftY = 0;
-    double Angle = 0;
+    double Angle = 0, ScaleX = 1, ScaleY = 1;
     bool OnBottom = false, ShowDesignator = false;
     std::vector<TextString> PinTexts{};
     std::vector<std::pair<int, std::string>> PadNets{};
@@ -133,13 +133,12 @@ class PdifReader {
   std::vector<PdifLayer> layers_;
   std::array<PdifPadStack, 256> padStacks_;
   std::vector<PdifDefinition> definitions_;
-  std::unordered_map<std::string, std::size_t> definitionsByName_;
+  std::unordered_map<std::string, std::size_t> definitionsByName_, definitionsByPattern_;
   std::vector<Polygon*> polygons_;
   std::unordered_map<Via*, int> viaStacks_;
   std::vector<Pad*> nodePads_;      // of components, in the order of the file
   PdifDrawing* drawing_ = nullptr;  // of the component being read; null: the board
   Net* net_ = nullptr;
-  double scaleX_ = 1, scaleY_ = 1;
   bool isMirrored_ = false, isDefinitionMissed_ = false;
 };
 

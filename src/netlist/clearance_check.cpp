@@ -19,11 +19,11 @@
 #include "clearance/clearance_search.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
+#include "common/function_ref.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/slots.h"
-#include "common/value_scope.h"
 #include "netlist/component_clearance.h"
 #include "netlist/net_faults.h"
 #include "netlist/net_utilities.h"
@@ -83,15 +83,19 @@ void ClearanceTest::Test(PrimitiveHeader* primitive) {
 }
 
 // Only the design rule check marks components that are too near to each other.
-void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
+void ForEachMarkedPartWithRoom(FunctionRef<void(Component*)> visit) {
   std::vector<PlacedPart> parts;
   ForEachPrimitiveInError([&](PrimitiveHeader* marked) {
     if (marked->Kind != RecordKind::Component || !IsOnBoard(marked)) return;
     if (parts.empty()) parts = ListPlacedParts();
     const PlacedPart part(static_cast<Component*>(marked));
     const auto isNear = [&](const PlacedPart& other) { return other.Part != part.Part && AreTooNear(part, other); };
-    if (std::ranges::none_of(parts, isNear)) test.ChangeMark(marked, false);
+    if (std::ranges::none_of(parts, isNear)) visit(static_cast<Component*>(marked));
   });
+}
+
+void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
+  ForEachMarkedPartWithRoom([&](Component* part) { test.ChangeMark(part, false); });
 }
 
 // Without the box tree, which takes longer to build than it saves.
@@ -190,11 +194,13 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
   check.Run(std::ranges::any_of(step.Copper, isOfComponent));
 }
 
-void CheckReplayedStep() {
-  if (!Options->LiveClearanceCheck) return;
-  const ValueScope unrecorded(UndoRecordingOn, false);
-  ClearanceTest test;
-  ClearMarksOfPartsWithRoom(test);
+void CheckReplayedStep(UndoGroup* replayed) {
+  if (!replayed || !Options->LiveClearanceCheck) return;
+  ForEachMarkedPartWithRoom([&](Component* part) {
+    UndrawRecord(part);
+    ClearErrorMarkInStep(*replayed, part);
+    RedrawRecord(part);
+  });
 }
 
 void CheckClearance(PrimitiveHeader* primitive) {

@@ -11,12 +11,13 @@
 namespace kdx {
 
 class StepChanges;
+struct UndoGroup;
 
 // These do nothing while LiveClearanceCheck is off.
 // At the end of each step of the history: afterwards the marks are those of the whole check. No command has to see to
 // it. `nets` are those whose connections the step may have changed.
 void CheckStep(const StepChanges& step, const std::set<Net*>& nets);
-void CheckReplayedStep();                         // after Undo and Redo, which know nothing of later marks
+void CheckReplayedStep(UndoGroup* replayed);      // by Undo or Redo, which know nothing of later marks
 void CheckAllClearances();                        // after steps that are not recorded
 void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has come or gone: for the user to see at once
 

@@ -12,9 +12,8 @@ namespace kdx {
 namespace {
 
 Length ClearanceOf(const Component& part) {
-  constexpr int largeFrom = 8;  // pads
   const PlacementSettings& placement = GetPlacementSettings();
-  return CountList(part.Pads) >= largeFrom ? placement.LargeComponentClearance : placement.SmallComponentClearance;
+  return CountList(part.Pads) >= largePartFrom ? placement.LargeComponentClearance : placement.SmallComponentClearance;
 }
 
 }  // namespace

@@ -7,6 +7,8 @@
 
 namespace kdx {
 
+inline constexpr int largePartFrom = 8;  // pads
+
 struct PlacedPart {
   explicit PlacedPart(Component* part);
   Component* Part;
@@ -14,6 +16,7 @@ struct PlacedPart {
   WorldBox Box, Space;  // the latter with half its clearance
 };
 
+// By the clearances as they were typed. The placers keep more room where the pads need it.
 std::vector<PlacedPart> ListPlacedParts();  // in the order of the board
 bool AreTooNear(const PlacedPart& a, const PlacedPart& b);
 

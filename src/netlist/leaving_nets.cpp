@@ -30,7 +30,8 @@ void TakeOff(Connection* connection, RoutedCopper copper) {
   RemoveRecorded(connection);
 }
 
-void TakeOff(Net* net) {
+void TakeOff(Net* net, ChangedArea& changed) {
+  changed.Add(net);
   while (net->Nodes) RemoveRecorded(net->Nodes);
   RemoveRecorded(net);
   ForEachPrimitiveOfNet(net, [net](PrimitiveHeader* primitive) {
@@ -65,7 +66,7 @@ void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
         },
         net->Nodes);
     if (CountList(net->Nodes) < 2) {
-      TakeOff(net);
+      TakeOff(net, changed);
       continue;
     }
     JoinNetParts(net);

@@ -29,8 +29,7 @@ double GetCopperLength(const PrimitiveHeader* copper) {
   }
   if (copper->Kind != RecordKind::Arc) return 0;
   const auto* arc = static_cast<const Arc*>(copper);
-  const double swept = arc->EndAngle - arc->StartAngle;
-  return arc->Radius * DegreesToRadians(swept < 0 ? swept + 360 : swept);
+  return arc->Radius * DegreesToRadians(SweepBetween(arc->StartAngle, arc->EndAngle));
 }
 
 bool RequireNetsLoaded() {

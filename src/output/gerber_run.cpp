@@ -27,8 +27,6 @@ namespace kdx {
 
 namespace {
 
-constexpr int topPadMaster = 50;
-
 std::string FilmExtension(int code) { return ".G" + std::string(GerberLayerCodes[code]); }
 std::string ListExtension(int code) { return ".A" + std::string(GerberLayerCodes[code]); }
 std::string PanelNumber(int panel) { return (panel < 10 ? "0" : "") + LongToStr(panel); }

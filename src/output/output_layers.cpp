@@ -26,7 +26,7 @@ std::function<void(const PrimitiveHeader*)> ShowAtOutput;
 
 namespace {
 
-constexpr int firstMechanicalCode = 37, topPadMaster = 50, bottomPadMaster = 51;
+constexpr int firstMechanicalCode = 37;
 
 struct State {
   int code = 0;
@@ -36,11 +36,6 @@ struct State {
   WorldPoint offset;
   OutputProcs procs;
 } state;
-
-bool IsAddedMechanicalLayer(int layer) {
-  return layer >= FirstMechanicalLayer && layer <= LastMechanicalLayer &&
-         GetOutputSettings().IncludeMechWithPlots[layer - FirstMechanicalLayer + 1];
-}
 
 bool OnlyConnectedCopper(int code) { return IsSignalLayer(code) && !GetOutputSettings().IncludeUnconnectedPads; }
 
@@ -143,9 +138,16 @@ bool HasOutput(bool composite) {
     ShowNothingToPlotMessage();
     return false;
   }
-  if (composite || std::ranges::count(GetOutputSettings().PlotLayers, true)) return true;
+  if (composite || !ListPlottedCodes().empty()) return true;
   ShowStopMessage("No Layers Selected. Choose Them in the Output Options");
   return false;
+}
+
+std::vector<int> ListPlottedCodes() {
+  std::vector<int> codes;
+  for (int code = 1; code <= outputLayerCodes; ++code)
+    if (GetOutputSettings().PlotLayers[code]) codes.push_back(code);
+  return codes;
 }
 
 int OutputCodeToLayer(int code) {
@@ -156,6 +158,11 @@ int OutputCodeToLayer(int code) {
   if (code == topPadMaster) return TopLayer;
   if (code == bottomPadMaster) return BottomLayer;
   return code - firstMechanicalCode + FirstMechanicalLayer;  // and the keep-out layer before them
+}
+
+bool IsAddedMechanicalLayer(int layer) {
+  return layer >= FirstMechanicalLayer && layer <= LastMechanicalLayer &&
+         GetOutputSettings().IncludeMechWithPlots[layer - FirstMechanicalLayer + 1];
 }
 
 int GetCurrentOutputLayer() { return state.code; }

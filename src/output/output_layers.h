@@ -5,6 +5,7 @@
 #include <array>
 #include <functional>
 #include <string_view>
+#include <vector>
 
 #include "boarddb/records.h"
 
@@ -13,6 +14,7 @@ namespace kdx {
 // Output layers are named by codes 1..51 (GetPlotLayerName); 0 has no output of its own.
 inline constexpr int firstDrillGuideCode = 27, lastDrillGuideCode = 35;  // through holes, then the pairs 1..8
 inline constexpr int firstDrillDrawingCode = 41, lastDrillDrawingCode = 49;
+inline constexpr int topPadMaster = 50, bottomPadMaster = 51;  // the pads of a side alone
 constexpr bool IsDrillGuideCode(int code) { return code >= firstDrillGuideCode && code <= lastDrillGuideCode; }
 constexpr bool IsDrillDrawingCode(int code) { return code >= firstDrillDrawingCode && code <= lastDrillDrawingCode; }
 // Also those of pads on other layers, since the drill goes through all.
@@ -23,7 +25,9 @@ constexpr bool ShowsAllHoles(int code) {
 // What stands in the extensions of the films, by output layer.
 extern const std::array<std::string_view, 52> GerberLayerCodes;
 
-int OutputCodeToLayer(int code);  // 0 for a code without a board layer
+int OutputCodeToLayer(int code);         // 0 for a code without a board layer
+bool IsAddedMechanicalLayer(int layer);  // to every film, as the settings say
+std::vector<int> ListPlottedCodes();     // of the films, sheets and pages that the settings choose
 // Whether the board has anything to output, on the layers that the settings choose for films, sheets and pages of their
 // own. Says what is missing.
 bool HasOutput(bool composite);

@@ -131,45 +131,35 @@ void TakeLayer(int layer) {
   ForEachPadOnLayer(Into(lists.Pads), layer);
 }
 
-bool AnyPlotted(int first, int last) {
-  const auto& plotted = GetOutputSettings().PlotLayers;
-  return std::any_of(plotted.begin() + first, plotted.begin() + last + 1, [](bool on) { return on; });
+using Codes = std::vector<int>;  // of the films, from 1 on
+
+bool IsOnFilms(int layer, const Codes& codes) {
+  return layer == MultiLayer || IsAddedMechanicalLayer(layer) ||
+         std::ranges::any_of(codes, [=](int code) { return code < topPadMaster && OutputCodeToLayer(code) == layer; });
 }
 
 // The masks, pastes and pad masters show the pads of the outer layers, others the holes of all pads.
-bool ArePadsTaken(int layer) {
-  const auto& plotted = GetOutputSettings().PlotLayers;
-  for (int code = 1; code < static_cast<int>(plotted.size()); ++code)
-    if (plotted[code] && ShowsAllHoles(code)) return true;
+bool ArePadsOnFilms(int layer, const Codes& codes) {
   const bool isOuter = layer == TopLayer || layer == BottomLayer;
-  return isOuter && (AnyPlotted(TopPasteLayer, BottomSolderLayer) || AnyPlotted(50, 51));
+  return std::ranges::any_of(codes, [=](int code) {
+    const bool showsPads = (code >= TopPasteLayer && code <= BottomSolderLayer) || code >= topPadMaster;
+    return ShowsAllHoles(code) || (isOuter && showsPads);
+  });
 }
 
 }  // namespace
 
-bool IsLayerTakenForOutput(int layer, int mode) {
-  if (mode != 1) return IsBoardLayer(layer) && GetPlotterSettings().PrintLayerIncluded[layer];
-  if (layer <= LastPlaneLayer) return AnyPlotted(layer, layer);
-  if (layer == DrillGuideLayer) return AnyPlotted(firstDrillGuideCode, lastDrillGuideCode);
-  if (layer == DrillDrawingLayer) return AnyPlotted(firstDrillDrawingCode, lastDrillDrawingCode);
-  if (layer <= LastMechanicalLayer) return AnyPlotted(layer + 8, layer + 8);
-  return true;
-}
-
 bool PreparePlotLists(int mode, bool sort) {
   RestorePlotLists();
-  const OutputSettings& settings = GetOutputSettings();
-  if (mode == 1 && !settings.IncludeUnconnectedPads && !MarkConnectedLayers()) return false;
+  if (mode == 1 && !GetOutputSettings().IncludeUnconnectedPads && !MarkConnectedLayers()) return false;
   ForEachVia(Into(PlotVias));
   ForEachComponent(Into(PlotComponents));
-  for (int layer = 1; layer <= layerCount; ++layer) {
-    const bool isAdded = mode == 1 && layer >= FirstMechanicalLayer && layer <= LastMechanicalLayer &&
-                         settings.IncludeMechWithPlots[layer - FirstMechanicalLayer + 1];
-    if (isAdded || IsLayerTakenForOutput(layer, mode))
+  const Codes codes = mode == 1 ? ListPlottedCodes() : Codes();
+  for (int layer = 1; layer <= layerCount; ++layer)
+    if (mode == 1 ? IsOnFilms(layer, codes) : GetPlotterSettings().PrintLayerIncluded[layer])
       TakeLayer(layer);
-    else if (mode == 1 && ArePadsTaken(layer))
+    else if (ArePadsOnFilms(layer, codes))
       ForEachPadOnLayer(Into(PlotLists[layer].Pads), layer);
-  }
   if (!sort) return !OperationAborted;
   Reorder(PlotVias, 405, false, placeOf);
   Reorder(PlotComponents, 400, true, placeOf);

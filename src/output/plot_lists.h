@@ -25,7 +25,6 @@ extern std::vector<Component*> PlotComponents;
 // `sort` puts the records in an order in which a machine travels little. False after an abort.
 bool PreparePlotLists(int mode, bool sort);
 void RestorePlotLists();
-bool IsLayerTakenForOutput(int layer, int mode);
 
 // Until they are restored, the plot lists pass over records that equal an earlier one, if the options say so.
 void RemoveDuplicatePrimitives();

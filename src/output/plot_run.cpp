@@ -66,9 +66,7 @@ void DrawWithEachPen(const std::function<void(int pen, bool hasWork)>& draw) {
 
 void PlotFinalSheets(const PlotChannel& channel) {
   const bool waits = GetPlotterSettings().PlotWaitBetweenSheets;
-  std::vector<int> codes;
-  for (int code = 1; code <= outputLayerCodes; ++code)
-    if (GetOutputSettings().PlotLayers[code]) codes.push_back(code);
+  const std::vector<int> codes = ListPlottedCodes();
   if (!PreparePlotLists(1, true)) return;
   int sheet = 0;
   for (const int code : codes) {

@@ -97,13 +97,6 @@ class PrintRun {
       printPage.PrintColourTable = surface_.ColourCount() <= 2 ? settings_.PrintGreyColours : settings_.PrintColours;
   }
 
-  std::vector<int> EnabledCodes() const {
-    std::vector<int> codes;
-    for (int code = 1; code <= outputLayerCodes; ++code)
-      if (GetOutputSettings().PlotLayers[code]) codes.push_back(code);
-    return codes;
-  }
-
   // False, and the end of the run, when the printer refuses.
   bool StartPrintSheet(Mils pages, const std::string& item) {
     SetPrintItemText(item);
@@ -135,7 +128,7 @@ class PrintRun {
     SetOutputOffset(ToLength(x.shift), ToLength(y.shift));
     covered_ = {x.End(), y.End()};
     if (!PreparePlotLists(composite_ ? 0 : 1, false)) return;
-    const std::vector<int> codes = composite_ ? std::vector{0} : EnabledCodes();
+    const std::vector<int> codes = composite_ ? std::vector{0} : ListPlottedCodes();
     const Mils pages = x.count * y.count * static_cast<Mils>(codes.size());
     for (const int code : codes) {
       ResetPrintCounters();
@@ -166,7 +159,7 @@ class PrintRun {
     if (!PreparePlotLists(1, false)) return;
     printPage.PrintWindow = {-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};  // drill legends reach out
     covered_ = {ToLength(pageWidth_ * unitsPerMil), ToLength(pageHeight_ * unitsPerMil)};
-    const std::vector<int> codes = EnabledCodes();
+    const std::vector<int> codes = ListPlottedCodes();
     const Mils perSheet = columns * rows, sheets = CeilingOf(static_cast<Mils>(codes.size()), perSheet);
     for (Mils i = 0; i < static_cast<Mils>(codes.size()) && !OperationAborted; ++i) {
       ResetPrintCounters();

@@ -13,10 +13,22 @@ int ColumnTitle(std::string_view title, int leastWidth) {
   return std::max(leastWidth, static_cast<int>(TextLength(title)) + 2);
 }
 
+namespace {
+
+// Spreadsheets run it, and names can come from a stranger's board. What calls nothing, such as "+5V" and "-12.5mm",
+// stays as it is for the other programs that read these files.
+bool IsFormula(std::string_view cell) {
+  if (cell.starts_with('=') || cell.starts_with('@')) return true;
+  return (cell.starts_with('+') || cell.starts_with('-')) && cell.find_first_of("(|!") != cell.npos;
+}
+
+}  // namespace
+
 std::string ReportFile::Quoted(const std::vector<std::string>& cells) {
   std::string line;
   for (const std::string& cell : cells) {
     line += line.empty() ? "\"" : ",\"";
+    if (IsFormula(cell)) line += '\'';  // makes it a text
     for (const char c : cell) line.append(c == '"' ? 2 : 1, c);
     line += '"';
   }

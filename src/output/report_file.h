@@ -21,7 +21,8 @@ class ReportFile {
   void Line(std::string_view text = {}) { file_.WriteLine(text); }
   void Heading(std::string_view title);  // the board's file name behind it, and when
 
-  // Between double quotes with commas between them. A quote inside is doubled, or spreadsheets end the cell there.
+  // Between double quotes with commas between them. A quote inside is doubled, or spreadsheets end the cell there; an
+  // apostrophe stands before what they would take for a formula.
   static std::string Quoted(const std::vector<std::string>& cells);
 
  private:

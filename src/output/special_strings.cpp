@@ -73,8 +73,8 @@ void SetPlotFileName(std::string_view name) { plotFileName = Cut(name); }
 void PrepareSpecialStrings() { CountBoardStatistics(); }
 
 std::string GetFilmLayerName(int code) {
-  if (code == 50) return "Top Pad Master";
-  if (code == 51) return "Bottom Pad Master";
+  if (code == topPadMaster) return "Top Pad Master";
+  if (code == bottomPadMaster) return "Bottom Pad Master";
   const std::string name = GetLayerName(OutputCodeToLayer(code));
   const int pair = IsDrillGuideCode(code)     ? code - firstDrillGuideCode
                    : IsDrillDrawingCode(code) ? code - firstDrillDrawingCode

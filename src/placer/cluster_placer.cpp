@@ -22,6 +22,7 @@
 #include "common/progress.h"
 #include "common/texts.h"
 #include "common/units.h"
+#include "netlist/component_clearance.h"
 #include "netlist/net_topology.h"
 #include "placer/board_shape.h"
 #include "placer/free_positions.h"
@@ -32,7 +33,6 @@ namespace kdx {
 
 namespace {
 
-constexpr int largeFrom = 8;           // pads
 constexpr Length lineX = Mil(5000);    // that clusters are assembled about
 constexpr Length clusterTop = Mil(0);  // of an empty one
 
@@ -127,7 +127,7 @@ class ClusterPlacer {
       part.Component = component;
       part.Number = int(parts_.size()) - 1;
       part.Before = CopyPlacement(RecordKind::Component, component);
-      part.Large = CountList(component->Pads) >= largeFrom;
+      part.Large = CountList(component->Pads) >= largePartFrom;
       part.Half = GetPlacementClearance(part.Large) / 2;
       part.Locked = IsLocked(component);
       for (const Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
@@ -190,7 +190,7 @@ class ClusterPlacer {
     std::vector<Parts> groups;
     std::unordered_map<const Part*, bool> grouped;
     for (Part* a : singles_) {
-      if (a->SignalPads < largeFrom || grouped[a] || groups.size() == mostGroups) continue;
+      if (a->SignalPads < largePartFrom || grouped[a] || groups.size() == mostGroups) continue;
       std::map<Part*, int> shared;
       for (const auto& [net, pads] : a->Nets)
         for (Part* b : partsOfNet_[net])

@@ -18,6 +18,7 @@
 #include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/units.h"
+#include "netlist/component_clearance.h"
 #include "placer/board_shape.h"
 #include "placer/free_positions.h"
 #include "placer/placement_refinement.h"
@@ -29,8 +30,8 @@ namespace {
 constexpr double connectionWeight = 6e-6, crowdingWeight = 0.4, leaderWeight = 3e-5, overlapWeight = 0.01;
 constexpr double coolingFactor = 0.85, startTemperature = 100000;
 constexpr int levels = 70;
-constexpr double annealingShare = 0.1;                // of the time; the rest goes to the refinement
-constexpr int largePart = 8, largeClearanceFrom = 4;  // pads
+constexpr double annealingShare = 0.1;  // of the time; the rest goes to the refinement
+constexpr int largeClearanceFrom = 4;   // pads
 
 // Names between blanks.
 std::set<std::string> NamesOf(const std::string& list) {
@@ -137,18 +138,18 @@ void StatisticalPlacer::FindLeaders() {
   std::vector<int> followers(parts_.size());
   auto cap = parts_.begin();
   for (std::size_t n = 0; n < parts_.size(); ++n) {
-    if (parts_[n].Pins.size() < largePart || !parts_[n].IsMovable) continue;
+    if (parts_[n].Pins.size() < largePartFrom || !parts_[n].IsMovable) continue;
     cap = std::find_if(cap, parts_.end(), [](const Part& part) { return part.IsBypassCap; });
     if (cap == parts_.end()) break;
     cap++->Leader = int(n);
   }
   for (Part& part : parts_) {
-    if (part.Pins.size() >= largePart || !part.IsMovable || part.Leader >= 0) continue;
+    if (part.Pins.size() >= largePartFrom || !part.IsMovable || part.Leader >= 0) continue;
     std::map<int, int> shared;
     for (const Pin& pin : part.Pins)
       if (pin.Net >= 0 && nets_[pin.Net].size() < 50)
         for (const auto& [other, otherPin] : nets_[pin.Net])
-          if (parts_[other].Pins.size() >= largePart) ++shared[other];
+          if (parts_[other].Pins.size() >= largePartFrom) ++shared[other];
     for (const auto& [other, count] : shared)
       if (part.Leader < 0 || count > shared[part.Leader] ||
           (count == shared[part.Leader] && followers[other] < followers[part.Leader]))

@@ -43,7 +43,7 @@ void DesignWriter::WriteImage(Component* component) {
   Open("(image " + ImageName(component));
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
     if (!IsForRouter(pad->Layer)) continue;
-    if (onlyPinsOfNets && !pad->Net) continue;
+    if (onlyPinsOfNets && !GetNetOnBoard(pad)) continue;
     const int side = pad->Layer <= BottomLayer && !isOnTop ? 17 - pad->Layer : pad->Layer;
     PadstackEntry stack;
     stack.IsVia = false;

@@ -195,8 +195,9 @@ void DesignWriter::WriteLayers() {
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
     ForEachPolygonOnLayer(
         [&](Polygon* polygon) {
-          if (!polygon->Net || polygon->Net->PlaneLayer == layer) return;
-          SetNetPlaneLayer(polygon->Net, layer);
+          Net* const net = GetNetOnBoard(polygon);
+          if (!net || net->PlaneLayer == layer) return;
+          SetNetPlaneLayer(net, layer);
           MarkBoardModified();
         },
         layer);
@@ -216,8 +217,9 @@ void DesignWriter::WritePlanes() {
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
     ForEachPolygonOnLayer(
         [&](Polygon* polygon) {
-          if (!polygon->Net || polygon->HorizontalHatch || polygon->VerticalHatch) return;
-          Open("(plane " + pins_.NetName(polygon->Net) + " (polygon " + DesignLayerName(layer) + " " +
+          const Net* const net = GetNetOnBoard(polygon);
+          if (!net || polygon->HorizontalHatch || polygon->VerticalHatch) return;
+          Open("(plane " + pins_.NetName(net) + " (polygon " + DesignLayerName(layer) + " " +
                FormatDesignNumber(polygon->TrackWidth));
           for (int n = 1; n <= polygon->LastVertex; ++n)
             Line(FormatDesignNumber(polygon->Vertices[n].X) + " " + FormatDesignNumber(polygon->Vertices[n].Y));

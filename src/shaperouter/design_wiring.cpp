@@ -71,7 +71,7 @@ std::string DesignWriter::NetPart(const PrimitiveHeader* primitive) const {
 
 std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Connection* connection) const {
   const bool isProtected =
-      protectAll_ || !primitive->Unlocked || (!connection && GetShapeRouterSettings().ProtectPreRoutes);
+      protectAll_ || !primitive->Unlocked || (!IsLinked(connection) && GetShapeRouterSettings().ProtectPreRoutes);
   return isProtected ? " (type protect)" : " (type normal)";
 }
 
@@ -102,7 +102,7 @@ void DesignWriter::WriteRectangle(const PrimitiveHeader* primitive, std::initial
 
 // A pad that the images leave out is an obstacle all the same.
 void DesignWriter::WriteLonePad(const Pad* pad) {
-  if (!GetShapeRouterSettings().MinimizePins || pad->Net || !IsForRouter(pad->Layer)) return;
+  if (!GetShapeRouterSettings().MinimizePins || GetNetOnBoard(pad) || !IsForRouter(pad->Layer)) return;
   const auto size = [&](int layer) {
     return std::pair(GetPadSizeXOnLayer(pad, layer), GetPadSizeYOnLayer(pad, layer));
   };

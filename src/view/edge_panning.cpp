@@ -10,8 +10,8 @@
 namespace kdx {
 namespace {
 
-constexpr int strip = 8;                         // pixels
-constexpr int restBefore = 250, stepEvery = 40;  // milliseconds
+constexpr int strip = 8;                          // pixels
+constexpr int restBefore = 250, stepEvery = 125;  // milliseconds; a step is a tenth of the view
 
 std::optional<std::int64_t> nextStep;  // while the mouse is in the strip
 

@@ -100,8 +100,9 @@ void PaintPadBody(const Pad* pad, int mode) {
 
 void PaintPadOnLayer(const Pad* pad, int layer) {
   if (!IsPadPainted(pad, layer)) return;
-  if (IsPlaneLayer(layer) && GetNetPlaneLayer(pad->Net) == layer) {
-    SetDrawColour(GetNetColour(pad->Net));
+  const Net* const net = GetNetOnBoard(pad);
+  if (IsPlaneLayer(layer) && GetNetPlaneLayer(net) == layer) {
+    SetDrawColour(GetNetColour(net));
     ForgetLayerColour();
   } else {
     SelectLayerColour(layer);
@@ -141,8 +142,9 @@ void PaintPadTexts(const Pad* pad, int mode) {
                     ToLength(pad->X + std::int64_t(sizeX / 2)), ToLength(pad->Y + high)};
   };
   const Length line = std::min(sizeY / 2, ScreenToWorldLength(int(18 * pixel)));
-  const bool number = Options->ShowPadNames && !pad->Name.empty(), net = Options->ShowPadNets && pad->Net;
-  const bool netShown = net && DrawPadText(GetNetName(pad->Net), number ? box(0, line) : box(-line, line));
+  const Net* const net = Options->ShowPadNets ? GetNetOnBoard(pad) : nullptr;
+  const bool number = Options->ShowPadNames && !pad->Name.empty();
+  const bool netShown = net && DrawPadText(net->Name, number ? box(0, line) : box(-line, line));
   if (number) DrawPadText(pad->Name, netShown ? box(-line, 0) : box(-line, line));
 }
 
@@ -155,7 +157,7 @@ void DrawPlaneConnectionMarks(const Pad* pad) {
       ToLength((std::int64_t(pad->HoleSize) + pad->ReliefAirGap) / 2 + std::int64_t(pad->PlaneClearance));
   if (!MeetsPaintRect(pad->X, pad->Y, radius)) return;
   if (layer == GetCurrentLayer()) {
-    SetDrawColour(GetNetColour(pad->Net));
+    SetDrawColour(GetNetColour(GetNetOnBoard(pad)));
     ForgetLayerColour();
   } else {
     SelectLayerColour(layer);

@@ -105,6 +105,23 @@ TEST_F(Deleting, ANetStaysInOnePieceWhenAPartOfItGoes) {
   EXPECT_EQ(FirstNet(), nullptr) << "one pad makes no net";
 }
 
+TEST_F(Deleting, PadsDoNotShowTheNameOfANetThatIsGone) {
+  Options->ShowPadNets = true;
+  ZoomToArea(0, Mil(350), Mil(400), Mil(650));
+  Component *const r1 = PlacePart("R1", 100), *const r2 = PlacePart("R2", 300);
+  RefreshCommand();
+  const auto withoutNet = Picture();
+  PlaceNet("CLOCK", {r1->Pads, r2->Pads});
+  Point(100, 520);
+  RunOneAct(74, 1);
+  ASSERT_EQ(FirstNet(), nullptr);
+  const auto after = Picture();
+  SetNet(r2->Pads, nullptr);
+  RefreshCommand();
+  EXPECT_TRUE(Picture() == after);
+  EXPECT_FALSE(Picture() == withoutNet);
+}
+
 TEST_F(Deleting, AFreePadLeavesItsNet) {
   Pad* const pads[] = {PlacePad(Mil(200), Mil(200)), PlacePad(Mil(600), Mil(200)), PlacePad(Mil(1000), Mil(200))};
   PlaceNet("CLOCK", {pads[0], pads[1], pads[2]});

@@ -28,7 +28,11 @@ struct DrillFiles : testing::Test {
 };
 
 TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
-  PlaceComponent(Mil(1500), Mil(1000), 1)->Pads->HoleSize = Mil(35);
+  Component* const part = PlaceComponent(Mil(1500), Mil(1000), 1);
+  part->Pads->HoleSize = Mil(35);
+  Via* const own = Drill(300, 300, 12, 1);
+  RemoveVia(own);
+  AddOwnedVia(own, part);
   PlacePad(Mil(1500), Mil(1250))->HoleSize = Mil(35);
   Drill(1500, 1250, 35)->X -= 9;  // was in a text file
   Drill(100, 50, 40);
@@ -37,11 +41,11 @@ TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_EQ(File("TXT"),
             "M72\nM48\nINCH,LZ\nT2F00S00C0.035\nT3F00S00C0.040\n%\nT02\nX015Y01\nY0125\nT03\nX001Y0005\nM30\n");
-  EXPECT_EQ(File("TX1"), "M72\nM48\nINCH,LZ\nT1F00S00C0.012\n%\nT01\nX002Y003\nM30\n");
+  EXPECT_EQ(File("TX1"), "M72\nM48\nINCH,LZ\nT1F00S00C0.012\n%\nT01\nX002Y003\nX003\nM30\n");
   EXPECT_EQ(File("DR1").substr(0, 8), "\x54\x07\x02\x80\x54\x04\x08\x80");
   const std::string report = File("DRR");
   for (const char* line : {"Two holes at same point : 1\n-----------------------\n1500,1250\n",
-                           "Holes not drilled : 1\n5000,5000,1200mil\n", "Totals                             4  "})
+                           "Holes not drilled : 1\n5000,5000,1200mil\n", "Totals                             5  "})
     EXPECT_NE(report.find(line), std::string::npos) << report;
 }
 
@@ -69,6 +73,13 @@ TEST_F(DrillFiles, MillimetresHaveThreeDigitsOnEachSideOfThePoint) {
   Drill(42000, 1000, 39.37);  // more than a metre away
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_EQ(File("TXT").substr(0, 16), "M72\nM48\nINCH,LZ\n");
+}
+
+TEST_F(DrillFiles, AMetricToolIsAsWideAsTheWidestOfItsHoles) {
+  SetDisplayImperial(false);
+  for (const double mils : {31.2, 31.4961, 30.8}) Drill(mils * 10, 1000, mils);
+  ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
+  EXPECT_NE(File("TXT").find("\nT1F00S00C0.800\n%"), std::string::npos) << File("TXT");
 }
 
 TEST_F(DrillFiles, AFullDiskLeavesTheOldFiles) {

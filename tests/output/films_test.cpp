@@ -273,10 +273,11 @@ TEST_F(Films, HaveTheLandsMasksAndPasteOfTheirSide) {
   PlaceVia(Mil(3000), Mil(1000));
   PlaceVia(Mil(4000), Mil(1000))->DrillPair = 1;
   PlaceVia(Mil(5000), Mil(1000))->DrillPair = 8;
-  ASSERT_EQ(Write({TopLayer, 2, 3, BottomLayer, TopPasteLayer, TopSolderLayer, BottomSolderLayer}),
+  ForEachVia([](Via* via) { via->HoleSize = Mil(28); });
+  ASSERT_EQ(Write({TopLayer, 2, 3, BottomLayer, TopPasteLayer, TopSolderLayer, BottomSolderLayer, FirstPlaneLayer}),
             GerberResult::Finished);
-  const std::pair<const char*, const char*> films[] = {{"GTL", "1234"}, {"G1", "134"},   {"G2", "13"},  {"GBL", "135"},
-                                                       {"GTP", "2"},    {"GTS", "1234"}, {"GBS", "135"}};
+  const std::pair<const char*, const char*> films[] = {{"GTL", "1234"}, {"G1", "134"},   {"G2", "13"},   {"GBL", "135"},
+                                                       {"GTP", "2"},    {"GTS", "1234"}, {"GBS", "135"}, {"GP1", "13"}};
   for (const auto& [extension, expected] : films) {
     const std::string film = Drawn(extension);
     std::string places;

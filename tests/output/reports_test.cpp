@@ -54,6 +54,11 @@ TEST_F(Reports, PartsThatAreAlikeStandInOneEntry) {
   EXPECT_NE(Write(WriteBomBody, true).find("\n\"10k\",\"0805\",\"1\",\"R4\"\n"), std::string::npos);
   PlacePart("R\"3", "1/4\"", 300);
   EXPECT_NE(Write(WriteBomBody, true).find("\n\"1/4\"\"\",\"AXIAL\",\"1\",\"R\"\"3\"\n"), std::string::npos);
+  PlacePart("+5V", "=HYPERLINK(\"x\")", 300);
+  PlacePart("-U1|'x'!A0", "@A1", 300);
+  for (const char* line :
+       {"\"'=HYPERLINK(\"\"x\"\")\",\"AXIAL\",\"1\",\"+5V\"\n", "\"'@A1\",\"AXIAL\",\"1\",\"'-U1|'x'!A0\"\n"})
+    EXPECT_NE(Write(WriteBomBody, true).find(line), std::string::npos) << Write(WriteBomBody, true);
   for (int i = 11; i < 30; ++i) PlacePart("R" + std::to_string(i), "10k", i * 100);
   EXPECT_NE(Write(WriteBomBody, false).find(",\n" + std::string(41, ' ') + "R"), std::string::npos);
 }

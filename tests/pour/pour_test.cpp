@@ -114,8 +114,8 @@ TEST_F(ChangingPolygons, EscapeInTheMiddleLeavesAllAsItWas) {
   const BoardImage before = TakeBoardImage();
   Pick();
   ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
-    dialog.Type(407, "1 mil");  // takes seconds
-    dialog.Type(408, "1 mil");
+    dialog.Type(407, "0.03 mil");  // takes seconds, also without the sanitizers
+    dialog.Type(408, "0.03 mil");
     dialog.Click(ButtonOk);
     EscapeWhilePouring();
   });

@@ -21,7 +21,7 @@ constexpr int allOffButton = 301, allOnButton = 302, usedOnButton = 303, flipBut
 bool IsCodeUsed(int code) {
   if (IsDrillGuideCode(code)) return IsDrillPairUsed(code - firstDrillGuideCode);
   if (IsDrillDrawingCode(code)) return IsDrillPairUsed(code - firstDrillDrawingCode);
-  return code < 50 ? IsLayerUsed(OutputCodeToLayer(code)) : WasPadFound();
+  return code < topPadMaster ? IsLayerUsed(OutputCodeToLayer(code)) : WasPadFound();
 }
 
 class TLayerBoxesDialog : public TProgramDialog {

@@ -28,6 +28,7 @@
 #include "edit/move_component.h"
 #include "edit/setting_popups.h"
 #include "geometry/distances.h"
+#include "netlist/component_clearance.h"
 #include "placer/cluster_placer.h"
 #include "placer/commands/moved_components.h"
 #include "placer/commands/placer_window.h"
@@ -68,8 +69,7 @@ Components SelectedComponents() {
 }
 
 Length ClearanceOf(const Component* component) {
-  constexpr int largeFrom = 8;  // pads
-  return GetPlacementClearance(CountList(component->Pads) >= largeFrom);
+  return GetPlacementClearance(CountList(component->Pads) >= largePartFrom);
 }
 Length GapBetween(const Component* a, const Component* b) { return ClearanceOf(a) / 2 + ClearanceOf(b) / 2; }
 
