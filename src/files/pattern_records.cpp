@@ -13,6 +13,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
 #include "boarddb/text_string.h"
+#include "common/kept_names.h"
 #include "common/progress.h"
 #include "files/board_check.h"
 #include "files/legal_codes.h"
@@ -186,7 +187,7 @@ class PatternReader {
     image.X = PlaceAt(record, 4);
     image.Y = PlaceAt(record, 8);
     const std::string_view name = Take();
-    image.Name = CutText(ShortTextAt(name, 0, 8), 4);
+    image.Name = CutText(ShortTextAt(name, 0, 8), padNameLength);
     image.PlaneConnection = static_cast<std::uint8_t>(LegalCode(CodeField::PlaneConnection, ByteAt(name, 9)));
     if (ByteAt(name, 11)) {
       image.ReliefEntries = static_cast<std::int16_t>(WordAt(record, 22));
