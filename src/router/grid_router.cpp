@@ -13,6 +13,8 @@
 #include "common/cursor.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "common/units.h"
+#include "common/value_scope.h"
 #include "router/grid_run.h"
 #include "router/maze_pass.h"
 #include "router/preferred_layers.h"
@@ -101,14 +103,35 @@ void TidyProbedLines() {
   RunSmoothingPass();
 }
 
+constexpr double mostFineCells = 7e6;  // of a layer
+
+// Half of the route grid, where the map does not get too large for it.
+double GetFineGrid() {
+  const double grid = GetRouterSettings().RouteGrid, fine = grid / 2;
+  const double width = double(GetBoardMaxX()) - GetBoardMinX(), height = double(GetBoardMaxY()) - GetBoardMinY();
+  return fine >= Mil(5) && width / fine * height / fine <= mostFineCells ? fine : grid;
+}
+
+// `betweenLines`: tracks may also lie in the middle between the lines of the route grid. Wide ones find room to lie
+// closer there, and more pins are reached.
+bool RunMaze(int run, bool betweenLines) {
+  RouterSettings& settings = GetRouterSettings();
+  const ValueScope<double> grid(settings.RouteGrid, betweenLines ? GetFineGrid() : settings.RouteGrid);
+  if (OperationAborted || !PrepareGridPass(MazePass, run)) return false;
+  RunMazePass();
+  return true;
+}
+
 void RunPasses() {
   const RouterSettings& settings = GetRouterSettings();
+  const int mazeRuns = settings.PassMaze ? settings.MazePasses : 0;
+  const int smoothingRuns = settings.PassSmoothing ? settings.SmoothingPasses : 0;
   if (settings.PassMaze && AnyToRoute()) TidyProbedLines();
-  for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
-    if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
-    RunMazePass();
-  }
-  for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
+  for (int run = 1; run <= mazeRuns && AnyToRoute(); ++run)
+    if (!RunMaze(run, !smoothingRuns && run > std::max(1, mazeRuns / 2))) return;
+  for (int run = 1; run <= smoothingRuns; ++run) {
+    // By now the others have made room, and the last run still smooths what comes of it.
+    if (run == smoothingRuns && mazeRuns && AnyToRoute() && !RunMaze(mazeRuns + 1, true)) return;
     if (OperationAborted || !PrepareGridPass(SmoothingPass, run)) return;
     RunSmoothingPass();
   }

@@ -3,10 +3,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <tuple>
 #include <vector>
 
 #include "boarddb/board.h"
+#include "boarddb/connection.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
@@ -95,10 +97,25 @@ Length FindBestOffset(const std::vector<PadPlace>& pads, Length origin) {
   return ToLength(best * GetRouterSettings().RouteGrid);
 }
 
+// One whose tracks are as wide as those of most connections.
+Net* FindCommonNet() {
+  std::map<Length, int> connections;  // by their width
+  int most = 0;
+  Net* common = nullptr;
+  ForEachConnection([&](Connection* connection) {
+    SetCurrentConnection(connection);
+    const int count = ++connections[NetTrackWidth()];
+    if (count <= most) return;
+    most = count;
+    common = GetConnectionNet(connection);
+  });
+  return common;
+}
+
 }  // namespace
 
 RouteOriginScope::RouteOriginScope() : before_{GetOriginX(), GetOriginY()}, location_(GetLocationXY()) {
-  SetCurrentNet(nullptr);  // the gaps are measured for the router's own tracks
+  SetCurrentNet(FindCommonNet());  // the gaps are measured for its tracks
   std::vector<PadPlace> alongX, alongY;
   ForEachOwnedPad([&](Pad* pad) {
     const PadSides sides = GetPadSides(pad, pad->Layer == MultiLayer ? int{TopLayer} : pad->Layer);

@@ -111,20 +111,21 @@ TEST(HardPlaces, ASlantingFinePitchIsLeftAlongItsPads) {
 
 // With the pads on the grid, no line of it would lead between them.
 TEST(HardPlaces, TheGridLeadsBetweenThePadsOfARow) {
-  for (const bool turned : {false, true}) {
+  for (const auto& [turned, width] : {std::pair(false, 0), {true, 0}, {false, 17}}) {  // 0: the router's own
     const BareBoard board(20, 10);
+    GetRouterSettings().MazePasses = 1;
     const auto at = [&](int x, int y) { return turned ? WorldPoint{Mil(y), Mil(x)} : WorldPoint{Mil(x), Mil(y)}; };
     const auto pad = [&](int x, int y, Component* owner) { return PlacePad(at(x, y).X, at(x, y).Y, owner); };
     Component* const row = PlaceComponent(Mil(1000), Mil(1000), 0);
     for (int x = 1000; x <= 2000; x += 100) pad(x, 1000, row);
-    PlaceNet("N", {pad(1500, 500, nullptr), pad(1500, 1500, nullptr)});
+    SetNetTrackWidth(PlaceNet("N", {pad(1500, 500, nullptr), pad(1500, 1500, nullptr)}), Mil(width));
     for (const int layer : {TopLayer, BottomLayer})
       for (const auto& [from, to] : {std::pair(at(1000, 1050), at(1000, 2000)),
                                      {at(1000, 2000), at(2000, 2000)},
                                      {at(2000, 2000), at(2000, 1050)}})
         PlaceTrack(from.X, from.Y, to.X, to.Y, layer);
     AutoRouteAll();
-    EXPECT_EQ(CountOpenConnections(), 0) << turned;
+    EXPECT_EQ(CountOpenConnections(), 0) << turned << width;
     ExpectSoundRoutes();
   }
 }
@@ -172,6 +173,25 @@ TEST(HardPlaces, AHeapOfPadsOnFourLayersIsRoutedSoundly) {
   for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
   AutoRouteAll();
   ExpectSoundRoutes();
+}
+
+// A box with one gap, through which no line of the grid runs.
+TEST(HardPlaces, WhatIsOpenPassesBetweenTheLinesOfTheGrid) {
+  for (const int runs : {1, 5}) {
+    const BareBoard board(20, 10);
+    GetRouterSettings().MazePasses = runs;
+    PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1600), Mil(1000))});
+    for (const int layer : {TopLayer, BottomLayer}) {
+      PlaceTrack(Mil(1200), Mil(800), Mil(1200), Mil(989), layer);
+      PlaceTrack(Mil(1200), Mil(1031), Mil(1200), Mil(1200), layer);
+      PlaceTrack(Mil(1200), Mil(800), Mil(800), Mil(800), layer);
+      PlaceTrack(Mil(1200), Mil(1200), Mil(800), Mil(1200), layer);
+      PlaceTrack(Mil(800), Mil(800), Mil(800), Mil(1200), layer);
+    }
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), runs == 1 ? 1 : 0);
+    ExpectSoundRoutes();
+  }
 }
 
 // On one layer there is not room for all of them.
