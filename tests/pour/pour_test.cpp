@@ -110,12 +110,18 @@ TEST_F(ChangingPolygons, RepouringIsOneStepAndCancelLeavesAllAsItWas) {
 }
 
 TEST_F(ChangingPolygons, EscapeInTheMiddleLeavesAllAsItWas) {
+  // So large that pouring it anew with fine lines takes seconds, also without the sanitizers.
+  for (int corner : {1, 2}) polygon->Vertices[corner].X = Mil(30000);
+  for (int corner : {2, 3}) polygon->Vertices[corner].Y = Mil(30000);
+  ComputePolygonBox(polygon);
+  ShapeChanged(polygon);
+  RefreshCommand();
   CurrentBoard->Modified = false;
   const BoardImage before = TakeBoardImage();
   Pick();
   ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
-    dialog.Type(407, "0.03 mil");  // takes seconds, also without the sanitizers
-    dialog.Type(408, "0.03 mil");
+    dialog.Type(407, "1 mil");
+    dialog.Type(408, "1 mil");
     dialog.Click(ButtonOk);
     EscapeWhilePouring();
   });
