@@ -56,6 +56,10 @@ BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
   BoardWindowEvents events;
   events.paint = [seat](const PixelBox& part) { return PaintBoardPart(seat->board, part); };
   events.resized = [seat] { FitViewToWindow(seat->board); };
+  events.magnified = [seat](double times) {
+    const BoardScope scope(seat->board);
+    SetZoomScale(GetZoomScale() * times);
+  };
   events.activated = FollowActiveWindow;
   events.mouse = [seat](const InputEvent& event) {
     if (seat->board == CurrentBoard && !IsCommandRunning()) UseBoardMouse(event);

@@ -2,10 +2,10 @@
 #include "app/standard_files.h"
 
 #include "common/file_names.h"
+#include "common/messages.h"
 #include "files/libraries.h"
 #include "files/library_drawing.h"
 #include "files/pad_types.h"
-#include "platform/io_result.h"
 #include "platform/resources.h"
 
 namespace kdx {
@@ -16,7 +16,7 @@ bool LocateOrMake(std::string& name, bool (*make)(const std::string& name)) {
   if (LocateFile(name)) return true;
   name = ExistingSpelling(ConfigurationDirectory() + name);
   if (FileExists(name) || make(name)) return true;
-  TakeIoResult();  // without a place for files of his own the user starts without
+  CheckIoError();  // without a place for files of his own the user starts without
   return false;
 }
 

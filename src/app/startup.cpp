@@ -12,6 +12,7 @@
 #include "common/progress.h"
 #include "exchange/foreign_boards.h"
 #include "platform/event_loop.h"
+#include "platform/programs.h"
 #include "platform/resources.h"
 #include "platform/windows.h"
 #include "router/commands/router_dialog.h"
@@ -21,6 +22,8 @@ namespace kdx {
 
 namespace {
 
+constexpr char noFont[] =
+    "Menus and dialogs are in Chinese, and this system has no font for it.\nInstall one, such as WenQuanYi Micro Hei.";
 constexpr char noDisplay[] =
     "KDX needs a display: start it from a desktop session, or under a virtual one with \"xvfb-run kdx\".\n";
 
@@ -48,7 +51,7 @@ void ReportLackAside() {
 int RunProgram(int argc, char** argv) {
   StartApplication(argc, argv, noDisplay);
   whenOutOfMemory = ReportLackAside;
-  if (argc > 1) commandLineBoard = argv[1];
+  if (argc > 1) commandLineBoard = FileOfArgument(argv[1]);
   try {
     ShowSplash();
     if (!HasResources()) return Fail("Not Enough System Resource Space", "Aborted Marlix Design System");
@@ -60,6 +63,7 @@ int RunProgram(int argc, char** argv) {
     StartCrossProbing();
     OpenStandardFiles();
     RemoveSplash();
+    if (!HasChineseFont()) ShowInfoMessage(noFont);
     OpenStartupBoards();
   } catch (const std::bad_alloc&) {
     return Fail("Not Enough Memory To Start KDX", "Marlix Design System");

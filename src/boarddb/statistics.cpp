@@ -68,14 +68,13 @@ void CountPrimitives(BoardStatistics& counts, bool signalOnly) {
 }
 
 template <typename T>
-int CountOnLayer(int& counter, int layer, bool boardLevel, void (*onLayer)(Procedure<T>, int),
-                 void (*owned)(Procedure<T>)) {
-  counter = 0;
+int CountOnLayer(int layer, bool boardLevel, void (*onLayer)(Procedure<T>, int), void (*owned)(Procedure<T>)) {
+  int count = 0;
   if (boardLevel)
-    onLayer([&](T*) { ++counter; }, layer);
+    onLayer([&](T*) { ++count; }, layer);
   else
-    owned([&](T* primitive) { counter += primitive->Layer == layer; });
-  return counter;
+    owned([&](T* primitive) { count += primitive->Layer == layer; });
+  return count;
 }
 
 }  // namespace
@@ -97,34 +96,29 @@ void CountPrimitivesForProgress() {
   boardStatistics = counts;
 }
 
-int CountComponents() {
-  boardStatistics.Components = 0;
-  ForEachComponent([](Component*) { ++boardStatistics.Components; });
-  return boardStatistics.Components;
-}
+int CountComponents() { return CountList(FirstComponent()); }
 
 int CountPadsOnLayer(int layer, bool boardLevel) {
-  boardStatistics.Pads = 0;
-  (boardLevel ? ForEachPad
-              : ForEachOwnedPad)([=](Pad* pad) { boardStatistics.Pads += pad->Layer == layer && !IsProxyPad(pad); });
-  return boardStatistics.Pads;
+  int count = 0;
+  (boardLevel ? ForEachPad : ForEachOwnedPad)([&](Pad* pad) { count += pad->Layer == layer && !IsProxyPad(pad); });
+  return count;
 }
 int CountTracksOnLayer(int layer, bool boardLevel) {
-  return CountOnLayer<Track>(boardStatistics.Tracks, layer, boardLevel, ForEachTrackOnLayer, ForEachOwnedTrack);
+  return CountOnLayer<Track>(layer, boardLevel, ForEachTrackOnLayer, ForEachOwnedTrack);
 }
 int CountFillsOnLayer(int layer, bool boardLevel) {
-  return CountOnLayer<Fill>(boardStatistics.Fills, layer, boardLevel, ForEachFillOnLayer, ForEachOwnedFill);
+  return CountOnLayer<Fill>(layer, boardLevel, ForEachFillOnLayer, ForEachOwnedFill);
 }
 int CountArcsOnLayer(int layer, bool boardLevel) {
-  return CountOnLayer<Arc>(boardStatistics.Arcs, layer, boardLevel, ForEachArcOnLayer, ForEachOwnedArc);
+  return CountOnLayer<Arc>(layer, boardLevel, ForEachArcOnLayer, ForEachOwnedArc);
 }
 int CountStringsOnLayer(int layer, bool boardLevel) {
-  return CountOnLayer<TextString>(boardStatistics.Strings, layer, boardLevel, ForEachStringOnLayer, ForEachOwnedString);
+  return CountOnLayer<TextString>(layer, boardLevel, ForEachStringOnLayer, ForEachOwnedString);
 }
 int CountViasOfDrillPair(int pair, bool boardLevel) {
-  boardStatistics.Vias = 0;
-  (boardLevel ? ForEachVia : ForEachOwnedVia)([=](Via* via) { boardStatistics.Vias += via->DrillPair == pair; });
-  return boardStatistics.Vias;
+  int count = 0;
+  (boardLevel ? ForEachVia : ForEachOwnedVia)([&](Via* via) { count += via->DrillPair == pair; });
+  return count;
 }
 
 }  // namespace kdx

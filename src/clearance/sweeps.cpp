@@ -62,6 +62,19 @@ void DeselectAllAndRedraw() {
     changed.Add(primitive);
   });
   ForEachComponent([](Component* component) { DeselectPrimitive(component); });
+  ForEachPolygon([](Polygon* polygon) { DeselectPrimitive(polygon); });
+}
+
+SelectionAside::SelectionAside() {
+  ForEachPrimitive([this](PrimitiveHeader* primitive) {
+    if (IsPrimitiveSelected(primitive)) selected_.push_back(primitive);
+  });
+  for (PrimitiveHeader* primitive : selected_) DeselectPrimitive(primitive);
+}
+
+SelectionAside::~SelectionAside() {
+  ForEachPrimitive(DeselectPrimitive);
+  for (PrimitiveHeader* primitive : selected_) SelectPrimitive(primitive);
 }
 
 void ClearPadAndViaMarks() {

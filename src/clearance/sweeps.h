@@ -1,6 +1,8 @@
 // sweeps.h: selection and marks of the whole board at once.
 #pragma once
 
+#include <vector>
+
 #include "boarddb/extents.h"
 #include "common/function_ref.h"
 
@@ -29,8 +31,20 @@ bool IsShown(const PrimitiveHeader* primitive);
 // RegionVisibleOnly is set, only what is shown.
 void ToggleNetSelection(Net* net);
 
-void DeselectAll();           // draws nothing
-void DeselectAllAndRedraw();  // polygons keep their selection
+void DeselectAll();  // draws nothing
+void DeselectAllAndRedraw();
+
+// While it lives, no copper is selected. For touch searches, which end at what is.
+class SelectionAside {
+ public:
+  SelectionAside();
+  ~SelectionAside();
+  SelectionAside(const SelectionAside&) = delete;
+  SelectionAside& operator=(const SelectionAside&) = delete;
+
+ private:
+  std::vector<PrimitiveHeader*> selected_;
+};
 
 void ClearPadAndViaMarks();
 

@@ -68,7 +68,9 @@ std::map<Chord, int> ReadKeys() {
 
 int FindKeyCommand(const InputEvent& key) {
   static const std::map<Chord, int> commands = ReadKeys();
-  const auto found = commands.find({key.key, key.shift && !IsLetterKey(key.key), key.control, key.alt});
+  // Many keyboards need Shift for "+" and "*".
+  const bool isSign = key.key >= KeyKeypadMultiply && key.key <= KeyKeypadSubtract;
+  const auto found = commands.find({key.key, key.shift && !IsLetterKey(key.key) && !isSign, key.control, key.alt});
   return found == commands.end() ? 0 : found->second;
 }
 

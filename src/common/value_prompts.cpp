@@ -139,13 +139,13 @@ bool EnterTrackWidth(Length& value, bool displayInMil) {
   return EnterLengthById(value, displayInMil, 10, Mil(1000), 120);
 }
 bool PopupViaSize(Length& value, bool displayInMil) {
-  return PopupLengthValue(value, displayInMil, 10, Mil(5000), "POPUP_VIA");
+  return PopupLengthValue(value, displayInMil, 20, Mil(5000), "POPUP_VIA");
 }
-bool EnterViaSize(Length& value, bool displayInMil) { return EnterLengthById(value, displayInMil, 10, Mil(5000), 122); }
+bool EnterViaSize(Length& value, bool displayInMil) { return EnterLengthById(value, displayInMil, 20, Mil(5000), 122); }
 bool PopupViaHole(Length& value, bool displayInMil) {
-  return PopupLengthValue(value, displayInMil, 0, Mil(5000), "POPUP_VIA_HOLE");
+  return PopupLengthValue(value, displayInMil, 0, Mil(1000), "POPUP_VIA_HOLE");
 }
-bool EnterViaHole(Length& value, bool displayInMil) { return EnterLengthById(value, displayInMil, 0, Mil(5000), 121); }
+bool EnterViaHole(Length& value, bool displayInMil) { return EnterLengthById(value, displayInMil, 0, Mil(1000), 121); }
 bool PopupStringHeight(Length& value, bool displayInMil) {
   return PopupLengthValue(value, displayInMil, 120, Mil(1000), "POPUP_STRING");
 }
@@ -158,9 +158,9 @@ bool PopupSnapGrid(double& value, bool& inMil) {
 }
 bool EnterSnapGrid(double& value, bool& inMil) { return EnterRealLengthById(value, inMil, 10, Mil(1000), 115); }
 bool PopupVisibleGrid(double& value, bool& inMil) {
-  return PopupRealLengthValue(value, inMil, 10, Mil(10000), "POPUP_VIS_GRID");
+  return PopupRealLengthValue(value, inMil, 10, Mil(1000), "POPUP_VIS_GRID");
 }
-bool EnterVisibleGrid(double& value, bool& inMil) { return EnterRealLengthById(value, inMil, 10, Mil(10000), 116); }
+bool EnterVisibleGrid(double& value, bool& inMil) { return EnterRealLengthById(value, inMil, 10, Mil(1000), 116); }
 bool EnterComponentGrid(double& value, bool displayInMil) {
   return EnterRealLengthById(value, displayInMil, Mil(1), Mil(1000), 114);
 }

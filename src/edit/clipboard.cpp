@@ -194,6 +194,7 @@ bool ClipboardFitsOnBoard(const PastePlace& place) {
 PasteRun::PasteRun(int layer) : layer_(layer) {
   designators_.AddAll();
   SurveyLayerUse();
+  for (int each = 1; each <= layerCount; ++each) usedLayers_[each] = IsLayerUsed(each);
   std::unordered_map<std::string_view, Net*> byName;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {
     byName.try_emplace(net->Name, net);
@@ -242,12 +243,12 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   const Primitives pasted = Duplicate(clipboard->Copies);
   if (layer_ > 0)
     for (PrimitiveHeader* copy : pasted) MoveToLayer(copy, layer_);
-  SetPasteTransform(clipboard->Reference, place);
   ChangedArea changed;
   // Each goes to the head of its list: from the last on, they keep their order.
   for (auto next = pasted.rbegin(); next != pasted.rend(); ++next) {
     PrimitiveHeader* const copy = *next;
     ForEachWithMembers(copy, [this](PrimitiveHeader* part) { FindNetOf(part); });
+    SetPasteTransform(clipboard->Reference, place);  // a component that is shifted leaves another one
     TransformRecord(copy);
     if (copy->Kind == RecordKind::Component) {
       auto* const component = static_cast<Component*>(copy);
@@ -259,7 +260,7 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
       SelectPrimitive(copy);
     }
     AddRecorded(copy);
-    if (!IsLayerUsed(copy->Layer)) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
+    if (!usedLayers_[copy->Layer]) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
     changed.Add(copy);
   }
   if (!pasted.empty()) MarkBoardModified();

@@ -47,10 +47,10 @@ void ReplaceByPad(Via* via) {
       via->Diameter;
   image.SolderMaskExpansion = via->SolderMaskExpansion;
   image.PlaneClearance = via->PlaneClearance;
-  image.Unlocked = via->Unlocked;
   image.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(GetNetPlaneLayer(net)));
   Pad* const pad = NewPadAndAdd(image);
   if (!pad) return;
+  SetUnlocked(pad, via->Unlocked);
   SelectPrimitive(pad);
   SetNet(pad, net);
   FinishPlacing(pad);
@@ -65,10 +65,10 @@ void ReplaceByVia(Pad* pad) {
   image.Diameter = std::max(GetPadSizeX(pad), GetPadSizeY(pad));
   image.SolderMaskExpansion = pad->SolderMaskExpansion;
   image.PlaneClearance = pad->PlaneClearance;
-  image.Unlocked = pad->Unlocked;
   HoldToRange(image);  // pads may have no size
   Via* const via = NewViaAndAdd(image);
   if (!via) return;
+  SetUnlocked(via, pad->Unlocked);
   SelectPrimitive(via);
   SetNet(via, GetNetOnBoard(pad));
   FinishPlacing(via);

@@ -33,10 +33,7 @@ class SelectionArea {
     ForEachFill(change);
     ForEachPad(change);
     ForEachComponent([this](Component* component) { Change(component); });
-    // These keep no record.
-    ForEachPolygon([this](Polygon* polygon) {
-      if (IsMeant(polygon, polygon->Layer)) select_ ? SelectPrimitive(polygon) : DeselectPrimitive(polygon);
-    });
+    ForEachPolygon(change);
   }
 
  private:

@@ -12,6 +12,7 @@
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
@@ -282,7 +283,7 @@ void BinaryBoardReader::ReadPad() {
     image.PlaneClearance = Coordinate();
     image.ReliefEntries = static_cast<std::int16_t>(words_.Word());
   }
-  image.Name = words_.Text(4);
+  image.Name = words_.Text(padNameLength);
   if (image.TopShape == ProxyShape) image.Name.clear();
   LinkNumbers numbers = Links();
   numbers.ProxyNode = attributes_[ProxyNodeLowAttribute] & 0xFFFF;
@@ -377,7 +378,7 @@ bool BinaryBoardReader::ReadPrimitives(std::string_view label) {
 void BinaryBoardReader::ReadComponent() {
   StepProgress();
   Component image = ComponentTemplate;
-  image.Pattern = words_.Text(12);
+  image.Pattern = words_.Text(patternNameLength);
   image.Status = StatusOf(words_.Number());
   image.X = Coordinate();
   image.Y = Coordinate();
@@ -440,7 +441,7 @@ void BinaryBoardReader::ReadNet() {
   StepProgress();
   Net* net = NewNet();
   if (!net) return;
-  SetNetName(net, words_.Text(20));
+  SetNetName(net, words_.Text(netNameLength));
   net->TrackWidth = Coordinate();
   net->ViaSize = Coordinate();
   if (Has(V200)) HoldToRange(*net);

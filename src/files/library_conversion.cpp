@@ -6,6 +6,7 @@
 
 #include "boarddb/templates.h"
 #include "common/cursor.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/status_line.h"
@@ -229,7 +230,7 @@ void Convert4(OldRecords& records, PatternWriter& writer) {
 
 // Names that differ in their thirteenth character alone would hide one another.
 std::string NewNameIn(const LibraryImage& library, std::string_view name) {
-  std::string fresh(CutText(name, 12));
+  std::string fresh(CutText(name, patternNameLength));
   for (int n = 2;; ++n) {
     const int entry = library.Find(fresh);
     if (!entry || library.NameOf(entry) != fresh) return fresh;

@@ -12,6 +12,8 @@
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
+#include "boarddb/text_string.h"
+#include "common/kept_names.h"
 #include "common/progress.h"
 #include "files/board_check.h"
 #include "files/legal_codes.h"
@@ -148,7 +150,9 @@ class PatternReader {
       text += piece.substr(0, piece.find('\0'));
     }
     image.Text = DecodeText(std::string_view(text).substr(0, size_t(NumberAt(record, 24))));
-    UpdateStringBox(Push(image, NewStringPush, lists_.Strings));
+    TextString* const string = Push(image, NewStringPush, lists_.Strings);
+    SetStringText(string, image.Text);  // with its blanks
+    UpdateStringBox(string);
   }
 
   void ReadSimplePad(std::string_view record) {
@@ -183,7 +187,7 @@ class PatternReader {
     image.X = PlaceAt(record, 4);
     image.Y = PlaceAt(record, 8);
     const std::string_view name = Take();
-    image.Name = CutText(ShortTextAt(name, 0, 8), 4);
+    image.Name = CutText(ShortTextAt(name, 0, 8), padNameLength);
     image.PlaneConnection = static_cast<std::uint8_t>(LegalCode(CodeField::PlaneConnection, ByteAt(name, 9)));
     if (ByteAt(name, 11)) {
       image.ReliefEntries = static_cast<std::int16_t>(WordAt(record, 22));

@@ -12,6 +12,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
 #include "boarddb/walks.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -124,7 +125,7 @@ class QuillbayReader {
   void ReadPad() {
     const Values v = ReadValues();
     Pad pad = PadTemplate;
-    pad.Name = CutText(file_.ReadLine(), 4);
+    pad.Name = CutText(file_.ReadLine(), padNameLength);
     if (!TakeLayer(pad, v[7])) return;
     pad.X = v.Mils(0);
     pad.Y = v.Mils(1);
@@ -236,7 +237,7 @@ class QuillbayReader {
   void ReadComponent() {
     const std::string designator = TrimBlanks(file_.ReadLine());
     Component image = ComponentTemplate;
-    image.Pattern = CutText(file_.ReadLine(), 12);
+    image.Pattern = CutText(file_.ReadLine(), patternNameLength);
     const std::string comment = TrimBlanks(file_.ReadLine());
     const Values commentValues = ReadValues(), designatorValues = ReadValues(), v = ReadValues();
     image.X = v.Mils(0);
@@ -260,7 +261,7 @@ class QuillbayReader {
 
   void ReadNet() {
     HeldNet net;
-    net.name = CutText(file_.ReadLine(), 20);
+    net.name = CutText(file_.ReadLine(), netNameLength);
     net.isShown = ReadValues()[0] == 1;
     const auto readList = [this](std::string_view end, auto take) {
       while (!file_.AtEnd() && !OperationAborted) {

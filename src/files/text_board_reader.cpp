@@ -11,6 +11,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
 #include "boarddb/walks.h"
+#include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
@@ -181,7 +182,6 @@ TextString* TextBoardReader::ReadString() {
   fields_.SkipLine();
   image.Text = fields_.Text(254);
   TextString* string = Make(NewString, image);
-  if (string) string->Text = std::move(image.Text);  // with its blanks
   UpdateStringBox(string);
   return string;
 }
@@ -217,7 +217,7 @@ void TextBoardReader::ReadPad() {
     image.Unlocked = fields_.Flag();
   }
   fields_.SkipLine();
-  image.Name = fields_.Text(4);
+  image.Name = fields_.Text(padNameLength);
   if (image.TopShape == ProxyShape) image.Name.clear();
   loader_.Take(Make(NewPad, image), numbers);
 }
@@ -241,7 +241,7 @@ bool TextBoardReader::ReadPrimitive(std::string_view tag, char place) {
 
 void TextBoardReader::ReadComponent() {
   Component image = ComponentTemplate;
-  image.Pattern = fields_.Text(12);
+  image.Pattern = fields_.Text(patternNameLength);
   BeginRecord(image);
   ReadLengths(image.X, image.Y);
   image.ShowDesignator = fields_.Flag();
@@ -353,7 +353,7 @@ void TextBoardReader::ReadNet() {
   StepProgress();
   Net* net = NewNet();
   if (!net) return;
-  SetNetName(net, fields_.Text(20));
+  SetNetName(net, fields_.Text(netNameLength));
   loader_.BeginNet(net);
   if (version_ >= V110) {
     ReadLengths(net->TrackWidth, net->ViaSize);

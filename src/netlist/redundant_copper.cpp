@@ -24,7 +24,7 @@ class Tidying {
 
   void Run(const CopperPoint& start, const CopperPoint& end) {
     for (PrimitiveHeader* piece : FindOldWay(start, end)) {
-      if (!old_.contains(piece) || !StaysJoinedWithout(piece)) continue;
+      if (!MayGo(piece)) continue;
       DeleteWithDeadEnds(piece);
       return;
     }
@@ -77,6 +77,10 @@ class Tidying {
     return {};
   }
 
+  bool MayGo(PrimitiveHeader* piece) const {
+    return old_.contains(piece) && !IsLocked(piece) && StaysJoinedWithout(piece);
+  }
+
   // Whether all that touches the piece is joined by other copper, too.
   bool StaysJoinedWithout(PrimitiveHeader* piece) const {
     const Primitives neighbours = Neighbours(piece);
@@ -115,7 +119,7 @@ class Tidying {
     for (Primitives needless{first}; !needless.empty();) {
       PrimitiveHeader* const piece = needless.back();
       needless.pop_back();
-      if (!old_.contains(piece) || !StaysJoinedWithout(piece)) continue;
+      if (!MayGo(piece)) continue;
       const Primitives neighbours = Neighbours(piece);
       old_.erase(piece);
       DeleteCopper(piece);

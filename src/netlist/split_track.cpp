@@ -40,6 +40,7 @@ Track* SplitTrackAtPoint(Track* track, Length& x, Length& y) {
   SetTrackConnection(piece, track->Connection);
   SetTrackPolygon(piece, track->Polygon);
   piece->UserPlaced = track->UserPlaced;
+  piece->Unlocked = track->Unlocked;
   RecordCreated(RecordKind::Track, piece);
   RecordMoveFirstPoint(RecordKind::Track, track, x, first.X, y, first.Y);
   SetShapeField(track, &Track::X1, x);

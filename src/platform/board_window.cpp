@@ -114,6 +114,10 @@ class View : public QWidget {
  protected:
   void paintEvent(QPaintEvent* event) override {
     const Canvas& canvas = window->GetCanvas();
+    // The frame may have come to a screen that magnifies otherwise, which only asks for a picture.
+    if (Pixel{canvas.Width(), canvas.Height()} != SizeInPixels())
+      QMetaObject::invokeMethod(
+          this, [this] { FitCanvas(); }, Qt::QueuedConnection);
     QImage image(reinterpret_cast<const uchar*>(canvas.Data()), canvas.Width(), canvas.Height(), QImage::Format_RGB32);
     image.setDevicePixelRatio(devicePixelRatioF());
     QPainter painter(this);
@@ -123,16 +127,7 @@ class View : public QWidget {
     if (!parts.invalid.empty() && !parts.painting) parts.whenIdle.start();
   }
 
-  void resizeEvent(QResizeEvent*) override {
-    auto& parts = window->GetParts();
-    const double ratio = devicePixelRatioF();
-    const int rows = int(std::lround(height() * ratio));
-    constexpr int largeScreen = 1200;  // rows; lines of one pixel are hard to see there
-    parts.canvas.SetFinestLine(std::max(int(std::lround(ratio)), rows > largeScreen ? 2 : 1));
-    parts.canvas.SetSize(int(std::lround(width() * ratio)), rows);
-    window->Invalidate();
-    if (parts.open && parts.events.resized) parts.events.resized();
-  }
+  void resizeEvent(QResizeEvent*) override { FitCanvas(); }
 
   void mousePressEvent(QMouseEvent* event) override { Take(*event, InputEvent::Press, ButtonOf(event->button())); }
   void mouseReleaseEvent(QMouseEvent* event) override { Take(*event, InputEvent::Release, ButtonOf(event->button())); }
@@ -159,6 +154,23 @@ class View : public QWidget {
   }
 
  private:
+  Pixel SizeInPixels() const {
+    return {int(std::lround(width() * devicePixelRatioF())), int(std::lround(height() * devicePixelRatioF()))};
+  }
+
+  void FitCanvas() {
+    auto& parts = window->GetParts();
+    const Pixel size = SizeInPixels();
+    const double ratio = devicePixelRatioF(), before = std::exchange(ratio_, ratio);
+    constexpr int largeScreen = 1200;  // rows; lines of one pixel are hard to see there
+    SetPixelRatio(ratio);
+    parts.canvas.SetFinestLine(std::max(int(std::lround(ratio)), size.y > largeScreen ? 2 : 1));
+    parts.canvas.SetSize(size.x, size.y);
+    window->Invalidate();
+    if (ratio != before && before > 0 && parts.open && parts.events.magnified) parts.events.magnified(ratio / before);
+    if (parts.open && parts.events.resized) parts.events.resized();
+  }
+
   // The desktop puts the pointer on whole points only. Where it magnifies, they are larger than a pixel.
   bool Rests(const QMouseEvent& event) const {
     if (!sentTo || pointedWindow != window) return false;
@@ -183,6 +195,7 @@ class View : public QWidget {
   }
 
   int turned_[2] = {};  // of the wheel, vertically and horizontally
+  double ratio_ = 0;    // of the canvas; 0 before there was one
 };
 
 class SubWindow : public QMdiSubWindow {

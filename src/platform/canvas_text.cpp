@@ -10,11 +10,13 @@
 #include <unordered_map>
 #include <utility>
 
-#include "platform/canvas.h"
+#include "platform/widgets.h"
 
 namespace kdx {
 
 namespace {
+
+double pixelRatio = 0;  // not known before a board was shown
 
 // A text as it was last drawn: how much each pixel is covered by the letters, and by them with an edge around.
 // Boards repeat their pad numbers and net names.
@@ -54,8 +56,8 @@ QImage Trimmed(const QImage& letters) {
 }
 
 const DrawnText& Draw(std::string_view text, int height) {
-  static std::map<int, std::unordered_map<std::string, DrawnText>> drawnInHeight;
-  auto& drawn = drawnInHeight[height];
+  static std::map<std::pair<int, double>, std::unordered_map<std::string, DrawnText>> drawnInHeight;
+  auto& drawn = drawnInHeight[{height, Canvas::PixelRatio()}];
   if (drawn.size() > 4096) drawn.clear();
   DrawnText& known = drawn[std::string(text)];
   if (known.letters.isNull()) {
@@ -90,7 +92,8 @@ std::uint32_t Blend(std::uint32_t below, std::uint32_t ink, int coverage) {
 
 }  // namespace
 
-double Canvas::PixelRatio() { return qGuiApp ? qGuiApp->devicePixelRatio() : 1; }
+double Canvas::PixelRatio() { return pixelRatio > 0 ? pixelRatio : qGuiApp ? qGuiApp->devicePixelRatio() : 1; }
+void SetPixelRatio(double value) { pixelRatio = value; }
 
 Pixel Canvas::TextSize(std::string_view text) const {
   const QImage& image = Draw(text, textHeight_).letters;

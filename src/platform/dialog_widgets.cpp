@@ -6,6 +6,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <algorithm>
+#include <cmath>
 
 #include "platform/dialog_parts.h"
 #include "platform/widgets.h"
@@ -22,14 +23,24 @@ class DrawnControl : public QAbstractButton {
   void paintEvent(QPaintEvent*) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+ private:
+  void KeepPlace(const QMouseEvent& event) {
+    const QPointF at = event.position() * devicePixelRatioF();
+    look.clickedPixel = {int(at.x()), int(at.y())};
+  }
 };
 
 void DrawnControl::paintEvent(QPaintEvent*) {
   QPainter out(this);
   if (look.painter) {
-    Canvas canvas(width(), height());
+    const double ratio = devicePixelRatioF();
+    Canvas canvas(int(std::lround(width() * ratio)), int(std::lround(height() * ratio)));
+    canvas.SetFinestLine(int(std::lround(ratio)));
     look.painter(canvas);
-    out.drawImage(0, 0, QImage(reinterpret_cast<const uchar*>(canvas.Data()), width(), height(), QImage::Format_RGB32));
+    QImage image(reinterpret_cast<const uchar*>(canvas.Data()), canvas.Width(), canvas.Height(), QImage::Format_RGB32);
+    image.setDevicePixelRatio(ratio);
+    out.drawImage(0, 0, image);
   } else {
     out.setBrush(isEnabled() ? ToolkitColour(look.colour) : QColor(Qt::lightGray));
     out.drawRect(0, 0, width() - 1, height() - 1);
@@ -47,12 +58,12 @@ void DrawnControl::paintEvent(QPaintEvent*) {
 }
 
 void DrawnControl::mousePressEvent(QMouseEvent* event) {
-  look.clickedPixel = {int(event->position().x()), int(event->position().y())};
+  KeepPlace(*event);
   QAbstractButton::mousePressEvent(event);
 }
 
 void DrawnControl::mouseDoubleClickEvent(QMouseEvent* event) {
-  look.clickedPixel = {int(event->position().x()), int(event->position().y())};
+  KeepPlace(*event);
   if (event->button() == Qt::LeftButton && look.doubleClicked) look.doubleClicked();
 }
 

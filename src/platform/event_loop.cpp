@@ -7,12 +7,15 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QFont>
+#include <QFontDatabase>
+#include <QFontInfo>
 #include <QPalette>
 #include <QProxyStyle>
 #include <QShortcutEvent>
 #include <QSocketNotifier>
 #include <QStyleOption>
 #include <QTimer>
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
@@ -60,10 +63,12 @@ class Application : public QApplication {
 
 std::function<bool()> prepareEnd;
 
-// The off-screen display says at every step what it can't do. Others may end before the program, as some sessions do:
-// when the toolkit has said so, it ends the program.
+// Some displays say at every step what they can't do. Others may end before the program, as some sessions do: when the
+// toolkit has said so, it ends the program.
 void HearToolkit(QtMsgType type, const QMessageLogContext& context, const QString& text) {
-  if (!text.startsWith("This plugin does not support")) usualMessages(type, context, text);
+  const bool isRefusal =
+      text.startsWith("This plugin does not support") || text.startsWith("Setting cursor position is not possible");
+  if (!isRefusal) usualMessages(type, context, text);
   if (prepareEnd && text.contains("connection broke")) prepareEnd();
 }
 
@@ -97,12 +102,22 @@ class Style : public QProxyStyle {
     marked.state |= State_Sunken;
     QProxyStyle::drawControl(element, &marked, painter, widget);
   }
+  // Beside large letters the check marks of a menu take more room than the style reserves, and long entries lost
+  // theirs.
+  QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                         const QWidget* widget) const override {
+    constexpr int reserved = 21;
+    QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+    if (type == CT_MenuItem) size.rwidth() += std::max(size.height() - reserved, 0);
+    return size;
+  }
 };
 
 void SetLook() {
   QApplication::setStyle(new Style);
+  constexpr int smallestText = 13;  // pixels; a desktop with larger letters has them here, too
   QFont font("WenQuanYi Micro Hei");
-  font.setPixelSize(13);
+  font.setPixelSize(std::max(QFontInfo(QApplication::font()).pixelSize(), smallestText));
   QApplication::setFont(font);
 
   // All that the style draws with; what is left out would come from the desktop, which may be dark.
@@ -168,6 +183,8 @@ void StartApplication(int& argc, char** argv, const char* withoutDisplay) {
   SetLook();
   WatchInput();
 }
+
+bool HasChineseFont() { return !QFontDatabase::families(QFontDatabase::SimplifiedChinese).isEmpty(); }
 
 int RunApplication() {
   running = true;

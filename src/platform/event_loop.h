@@ -10,6 +10,7 @@ namespace kdx {
 void StartApplication(int& argc, char** argv, const char* withoutDisplay = "There is no display.\n");
 int RunApplication();  // until the frame has been closed; returns the exit code
 void QuitApplication(int exitCode);
+bool HasChineseFont();
 
 extern std::function<void()> whenOutOfMemory;
 

@@ -108,9 +108,10 @@ int ProgramKey(const QKeyEvent& event) {
     case Qt::Key_Down: return KeyDown;
     case Qt::Key_Insert: return KeyInsert;
     case Qt::Key_Delete: return KeyDelete;
-    case Qt::Key_Asterisk: return keypad ? KeyKeypadMultiply : 0;
-    case Qt::Key_Plus: return keypad ? KeyKeypadAdd : 0;
-    case Qt::Key_Minus: return keypad ? KeyKeypadSubtract : 0;
+    // Small keyboards have no keypad.
+    case Qt::Key_Asterisk: return KeyKeypadMultiply;
+    case Qt::Key_Plus: return KeyKeypadAdd;
+    case Qt::Key_Minus: return KeyKeypadSubtract;
     default: return 0;
   }
 }

@@ -1,4 +1,5 @@
 // places.cpp: where the program, its data and the user's files are.
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -15,6 +16,13 @@ namespace {
 std::string FromEnvironment(const char* name) {
   const char* value = std::getenv(name);
   return value && value[0] == '/' ? value : "";  // a relative one counts as missing
+}
+
+// Programs that the system starts itself often get no HOME.
+std::string HomeDirectory() {
+  const std::string home = FromEnvironment("HOME");
+  const passwd* const user = home.empty() ? getpwuid(getuid()) : nullptr;
+  return user ? user->pw_dir : home;
 }
 
 // Makes the directory when it is missing. Whether it is this user's and nobody else may write there.
@@ -37,7 +45,7 @@ std::string DataDirectory() { return AbsolutePath(ProgramDirectory() + "../share
 
 std::string ConfigurationDirectory() {
   std::string base = FromEnvironment("XDG_CONFIG_HOME");
-  if (base.empty()) base = FromEnvironment("HOME") + "/.config";
+  if (base.empty()) base = HomeDirectory() + "/.config";
   MakeDirectory(base + "/kdx");
   return base + "/kdx/";
 }
@@ -53,7 +61,7 @@ std::string RuntimeDirectory() {
 
 std::string DocumentsDirectory() {
   const std::string path = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation).toStdString();
-  return DirectoryExists(path) ? path + "/" : FromEnvironment("HOME") + "/";
+  return DirectoryExists(path) ? path + "/" : HomeDirectory() + "/";
 }
 
 std::optional<DiskSpace> GetDiskSpace(const std::string& path) {

@@ -41,6 +41,13 @@ bool StartProgram(const std::string& program, const std::vector<std::string>& ar
   return process.startDetached();
 }
 
+std::string FileOfArgument(const std::string& argument) {
+  constexpr std::string_view scheme = "file://";
+  const size_t path = argument.find('/', scheme.size());  // a name of this machine may stand before it
+  if (!argument.starts_with(scheme) || path == argument.npos) return argument;
+  return QByteArray::fromPercentEncoding(QByteArray::fromStdString(argument.substr(path))).toStdString();
+}
+
 bool OpenWithDesktop(const std::string& path) {
   return StartOpener("xdg-open", {}, path) || StartOpener("gio", {"open"}, path);
 }

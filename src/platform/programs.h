@@ -1,4 +1,4 @@
-// programs.h: starts other programs, never through a shell.
+// programs.h: starts other programs, never through a shell, and knows how they name files to this one.
 #pragma once
 
 #include <string>
@@ -17,5 +17,8 @@ bool OpenWithDesktop(const std::string& path);
 
 // Shows a file with `viewer`, or with the desktop's program when there is no such viewer.
 bool ShowFileWith(const std::string& viewer, const std::string& path);
+
+// The file that another program names. Some desktops write "file:///home/me/my%20board.pcb".
+std::string FileOfArgument(const std::string& argument);
 
 }  // namespace kdx

@@ -73,6 +73,8 @@ QIcon ToolPicture(std::string_view name);
 void PaintPicture(QPainter& painter, std::string_view name, const QRectF& where);
 QSize PictureSize(std::string_view name);  // its own; empty when there is none
 
+void SetPixelRatio(double value);  // what Canvas::PixelRatio answers: that of the screen where the boards are
+
 void DiscardBoardWindows();  // without asking, when the frame goes
 
 // The bars of the frame, made by OpenFrame.

@@ -29,6 +29,7 @@ struct BoardWindowEvents {
   // Draws this part of the canvas, which is clipped to it. False: cut short, to be drawn again when idle.
   std::function<bool(const PixelBox& part)> paint;
   std::function<void()> resized;
+  std::function<void(double times)> magnified;  // another screen has so many times the pixels; `resized` comes next
   std::function<void()> activated;
   std::function<void(const InputEvent&)> mouse;
   // Back is left or up. The position counts for ScrollAction::Position alone.

@@ -73,13 +73,13 @@ struct SearchAside {
 HitList FindLiveCopper(Net* net, int layer, const Polygon* polygon) {
   const SearchAside aside;
   const SpatialIndexScope index;
-  HitList selected, live;
+  HitList live;
   if (!BuildSpatialIndex()) return live;
-  ForEachPrimitive([&](PrimitiveHeader* primitive) {
-    if (IsPrimitiveSelected(primitive)) selected.push_back(primitive);
-    DeselectPrimitive(primitive);
-    if (polygon && PolygonOf(primitive) == polygon) SelectPrimitive(primitive);  // not entered
-  });
+  const SelectionAside selection;
+  if (polygon)
+    ForEachPrimitive([&](PrimitiveHeader* primitive) {
+      if (PolygonOf(primitive) == polygon) SelectPrimitive(primitive);  // not entered
+    });
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* pad) {
     if (pad->Kind != RecordKind::Pad || OperationAborted) return;
     for (PrimitiveHeader* copper : TouchSearchFromPad(static_cast<Pad*>(pad), {.DrawTouched = false})) {
@@ -88,8 +88,6 @@ HitList FindLiveCopper(Net* net, int layer, const Polygon* polygon) {
       if (copper->Kind != RecordKind::Pad && copper->Net == net && isOnLayer) live.push_back(copper);
     }
   });
-  ForEachPrimitive(DeselectPrimitive);
-  for (PrimitiveHeader* primitive : selected) SelectPrimitive(primitive);
   return live;
 }
 

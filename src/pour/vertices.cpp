@@ -14,8 +14,6 @@ namespace kdx {
 
 namespace {
 
-constexpr int mostVertices = 500;
-
 using Vector = std::complex<Real>;
 Vector VectorOf(WorldPoint point) { return {Real(point.X), Real(point.Y)}; }
 WorldPoint PointOf(Vector v) { return RoundPoint({v.real(), v.imag()}); }

@@ -5,6 +5,9 @@
 
 namespace kdx {
 
+// In an outline drawn or changed here, the closing one included.
+inline constexpr int mostVertices = maxVertices - 1;
+
 int NearestVertex(const Polygon& polygon, Length x, Length y);  // 0..LastVertex - 1
 int NearestEdge(const Polygon& polygon, Length x, Length y);    // edge i ends at vertex i, 1..LastVertex
 

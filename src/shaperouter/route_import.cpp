@@ -99,14 +99,19 @@ class RouteReader {
   }
 
  private:
+  static bool DoesRouterKnowNetOf(const PrimitiveHeader* copper) {
+    const Net* const net = GetNetOnBoard(copper);
+    return net && HasTwoPins(net);
+  }
+
   // Components keep theirs.
   void RemoveRoutedCopper() {
     ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
     const auto keep = [this](auto* copper) {
-      if (GetNetOnBoard(copper)) old_.Add(copper);
+      if (DoesRouterKnowNetOf(copper)) old_.Add(copper);
     };
     const auto remove = [&](auto* copper) {
-      if (!GetNetOnBoard(copper)) return;
+      if (!DoesRouterKnowNetOf(copper)) return;
       keep(copper);
       RemoveRecorded(copper);
     };

@@ -182,8 +182,8 @@ void PaintComponentBody(const Component* component, int mode) {
 
 // Around the whole, when it stands too near to another one.
 void PaintMarkOfComponent(const Component* component, int mode) {
-  if (mode == HighlightMode || !HasVisibleErrorMark(component)) return;
   SetDrawMode(mode);
+  if (!ShowsError(component)) return;
   SelectLayerColour(ErrorLayer);
   const WorldBox box = GetOwnBox(component);
   DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);

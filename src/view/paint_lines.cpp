@@ -124,8 +124,7 @@ void PaintString(const TextString* string, int mode) {
   CheckRedrawInterrupt();
   SetDrawMode(mode);
   SelectLayerColour(string->Layer);
-  const bool selected = ShowsMarks() && IsPrimitiveSelected(string),
-             error = ShowsMarks() && HasVisibleErrorMark(string);
+  const bool selected = ShowsSelection(string), error = ShowsError(string);
 
   // Too low to be read.
   if (WorldToScreenLength(string->Height) < LeastTextHeight(string) &&

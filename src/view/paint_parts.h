@@ -22,12 +22,13 @@ inline bool MeetsPaintRect(Length x, Length y, std::int64_t margin) { return Mee
 
 inline bool IsWide(Length width) { return WorldToScreenLength(width) > 1; }
 
-inline bool HasVisibleErrorMark(const PrimitiveHeader* primitive) {
-  return IsPrimitiveInError(primitive) && IsLayerVisible(ErrorLayer);
-}
-
 // Figures in exclusive-or bear no marks: two colours on one another would mix to a third, often an invisible one.
-inline bool ShowsMarks() { return GetDrawMode() != HighlightMode; }
+inline bool ShowsError(const PrimitiveHeader* primitive) {
+  return GetDrawMode() != HighlightMode && IsPrimitiveInError(primitive) && IsLayerVisible(ErrorLayer);
+}
+inline bool ShowsSelection(const PrimitiveHeader* primitive) {
+  return GetDrawMode() != HighlightMode && IsPrimitiveSelected(primitive);
+}
 
 // How far the mark of an error reaches beyond its primitive.
 inline Length ErrorMargin(const PrimitiveHeader* primitive, Length clearance) {
@@ -40,8 +41,8 @@ template <class Solid, class Outline, class Draft>
 void PaintMarked(const PrimitiveHeader* primitive, int layer, Length width, Length clearance, int displayMode,
                  Solid solid, Outline outline, Draft draft) {
   const bool wide = IsWide(width);
-  const bool error = ShowsMarks() && HasVisibleErrorMark(primitive);
-  if (!error && !(ShowsMarks() && IsPrimitiveSelected(primitive))) {
+  const bool error = ShowsError(primitive);
+  if (!error && !ShowsSelection(primitive)) {
     SelectLayerColour(layer);
     return displayMode == DisplayFinal ? solid(0) : draft();
   }

@@ -20,12 +20,12 @@ bool IsViaPainted(const Via* via) {
 
 void DrawDisc(const Via* via) {
   const bool final = Options->DisplayModeVias == DisplayFinal;
-  if (final || HasVisibleErrorMark(via) || IsPrimitiveSelected(via)) DrawWorldCircle(via->X, via->Y, via->Diameter / 2);
+  if (final || ShowsError(via) || ShowsSelection(via)) DrawWorldCircle(via->X, via->Y, via->Diameter / 2);
   if (!final) DrawWorldCircleOutline(via->X, via->Y, via->Diameter / 2);
 }
 
 void DrawErrorRing(const Via* via) {
-  if (!HasVisibleErrorMark(via)) return;
+  if (!ShowsError(via)) return;
   SelectLayerColour(ErrorLayer);
   DrawWorldCircleOutline(via->X, via->Y,
                          ToLength(via->Diameter / 2 + std::int64_t(GetDesignRuleSettings().ViaClearance)));
@@ -54,7 +54,7 @@ void PaintViaPart(const Via* via, ViaPart part, int mode) {
   if (!IsViaPainted(via)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
-  IsPrimitiveSelected(via) ? SelectLayerColour(SelectionLayer) : SelectLayerColour(MultiLayer);
+  SelectLayerColour(ShowsSelection(via) ? int(SelectionLayer) : int(MultiLayer));
   part == ViaPart::Disc ? DrawDisc(via) : DrawHole(via);
   DrawErrorRing(via);
 }

@@ -194,6 +194,17 @@ TEST_F(Frame, ThePositionFollowsTheViewUnderTheMouse) {
   }
 }
 
+// Small keyboards have no keypad, and most want Shift for some of the signs.
+TEST_F(Frame, SignsGoThroughTheLayersOnAnyKeyboard) {
+  New();
+  PressKey('*', Shift);
+  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+  PressKey('+', Shift);
+  EXPECT_EQ(GetCurrentLayer(), TopOverlayLayer);
+  PressKey('*');
+  EXPECT_EQ(GetCurrentLayer(), TopLayer);
+}
+
 TEST_F(Frame, AClosedWindowScrollsNoMore) {
   BoardWindow& window = New();
   PostWheel(window, -1);
@@ -337,6 +348,34 @@ TEST(Start, WithoutADisplayTheProgramSaysSo) {
   };
   EXPECT_EXIT(start(""), testing::ExitedWithCode(1), "^KDX needs a display: [^\n]*\n$");
   EXPECT_EXIT(start(":12345"), testing::ExitedWithCode(1), "^KDX needs a display: [^\n]*\n$");
+}
+
+TEST(Start, ABoardLooksTheSameOnAFinerScreen) {
+  testing::FLAGS_gtest_death_test_style = "threadsafe";
+  const std::string screens = TestPath("screens.json");
+  WriteWholeFile(screens, R"({"screens": [
+    {"name": "usual", "x": 0, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "logicalBaseDpi": 96, "dpr": 1},
+    {"name": "fine", "x": 1000, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "logicalBaseDpi": 96, "dpr": 2}
+  ]})");
+  const auto move = [&] {
+    setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + screens).c_str(), true);
+    static int count = 1;
+    static char name[] = "kdx", *names[] = {name, nullptr};
+    StartApplication(count, names);
+    OpenMainFrame();
+    SetFramePlace({0, 0, 900, 600});
+    StartCommand(110);
+    Settle();
+    const Canvas& canvas = BoardWindow::Find(CurrentBoard->Window)->GetCanvas();
+    const int width = canvas.Width();
+    const WorldBox view = CurrentBoard->ViewRect;
+    SetFramePlace({1050, 0, 900, 600});
+    Settle();
+    std::fprintf(stderr, "%d times the pixels, %s view\n", canvas.Width() / width,
+                 CurrentBoard->ViewRect == view ? "the same" : "another");
+    std::_Exit(0);
+  };
+  EXPECT_EXIT(move(), testing::ExitedWithCode(0), "^2 times the pixels, the same view\n$");
 }
 
 }  // namespace

@@ -31,6 +31,7 @@ TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
   Net* net = PlaceNet("GND", {PlacePad(Mil(200), Mil(200)), PlacePad(Mil(600), Mil(200))});
   Track* track = PlaceTrack(Mil(300), Mil(500), Mil(700), Mil(500));
   SetNet(track, net);
+  SetTrackConnection(track, net->Connections);
   SetOriginX(Mil(100));
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
@@ -55,6 +56,7 @@ TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
   EXPECT_EQ(track->X2, Mil(400));
   EXPECT_EQ(track->Layer, BottomLayer);
   EXPECT_EQ(track->Net, nullptr);
+  EXPECT_EQ(track->Connection, nullptr);
   EXPECT_TRUE(IsPrimitiveSelected(track));
   EXPECT_TRUE(IsLocked(track));
 }

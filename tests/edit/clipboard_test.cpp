@@ -98,6 +98,7 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)}, TopLayer + 1);
   SetPadPlaneConnection(pads[0], 1);
   SetPadPlaneConnection(pads[1], 4);
+  PlacePart("U1", 500, 300);
   SelectAll();
   Copy(100, 100);
 
@@ -115,11 +116,14 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   SetNetPlaneLayer(ground, FirstPlaneLayer + 1);
   SetNetPlaneLayer(PlaceNet("VCC", {}), FirstPlaneLayer);
   EXPECT_FALSE(IsLayerVisible(TopLayer + 1));
+  SetCurrentLayer(BottomLayer);
   for (const int y : {500, 1000}) {
     Point(100, y);
     RunOneAct(39, 0);
-    EXPECT_EQ(IsLayerVisible(TopLayer + 1), y == 500) << "shown when it comes into use, and not again";
-    HideLayer(TopLayer + 1);
+    for (const int layer : {1, 2}) {
+      EXPECT_EQ(IsLayerVisible(layer), y == 500) << "shown when it comes into use, and not again";
+      HideLayer(layer);
+    }
   }
   int grounded = 0, poured = 0;
   const Polygon* newest = FirstLayerPolygon(TopLayer);
@@ -244,6 +248,22 @@ TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
   int through = 0;
   ForEachPadOnLayer([&](Pad*) { ++through; }, MultiLayer);
   EXPECT_EQ(through, 2);
+}
+
+// At odd angles pads count as larger than they are, so that the first part is shifted.
+TEST_F(Clipboard, APartThatIsShiftedOntoTheBoardTakesNoOtherAlong) {
+  for (const int y : {300, 100}) HideDesignator(PlacePart(y == 300 ? "R1" : "R2", 200, y));
+  SelectAll();
+  Copy(200, 300);
+  Options->RotationStep = 45;
+  Key(KeySpace);
+  Point(50, 500);
+  RunOneAct(39, 0);
+  const Component *const shifted = FindComponentByExactDesignator("R3"), *other = FindComponentByExactDesignator("R4");
+  ASSERT_TRUE(shifted && other);
+  EXPECT_EQ(shifted->X, Mil(60));
+  EXPECT_NEAR(other->X, Mil(191.42), 100);
+  EXPECT_NEAR(other->Y, Mil(358.58), 100);
 }
 
 TEST_F(Clipboard, WhatComesTooNearIsMarked) {

@@ -4,6 +4,8 @@
 #include "boarddb/arc.h"
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
+#include "common/value_prompts.h"
+#include "files/board_check.h"
 #include "files/pad_types.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
@@ -138,6 +140,9 @@ TEST_F(Placing, ViasAndPadsBecomeEachOther) {
   SetNet(via, clock);
   Via* const blind = PlaceVia(Mil(900), Mil(700));
   blind->DrillPair = 1;
+  via->SolderMaskExpansion = Mil(7);
+  via->PlaneClearance = Mil(21);
+  LockPrimitive(via);
   SelectPrimitive(via);
   SelectPrimitive(blind);
   RefreshCommand();
@@ -147,8 +152,17 @@ TEST_F(Placing, ViasAndPadsBecomeEachOther) {
   EXPECT_EQ(pad->Name, "0");
   EXPECT_EQ(pad->Net, clock);
   EXPECT_EQ(pad->TopSizeX, Mil(50));
+  const auto expectAlike = [](const auto* made) {
+    EXPECT_EQ(made->SolderMaskExpansion, Mil(7));
+    EXPECT_EQ(made->PlaneClearance, Mil(21));
+    EXPECT_TRUE(IsLocked(made));
+  };
+  expectAlike(pad);
   ForEachPad([](Pad* each) { SelectPrimitive(each); });
   RunOneAct(263, 0);
+  ForEachVia([&](const Via* each) {
+    if (each->X == Mil(700)) expectAlike(each);
+  });
   EXPECT_EQ(Copper(), (Pieces{"via 300,300", "via 300,500", "via 700,700", "via 900,700"}));
 }
 
@@ -161,7 +175,9 @@ TEST_F(Placing, AComponentFallsApart) {
   image.Layer = TopOverlayLayer;
   AddOwnedTrack(NewTrack(image), part);
   ComputeComponentBox(part);
-  PlaceNet("DATA", {FirstComponentPad(part), PlacePad(Mil(1200), Mil(700)), PlacePad(Mil(1500), Mil(700))});
+  Net* const data =
+      PlaceNet("DATA", {FirstComponentPad(part), PlacePad(Mil(1200), Mil(700)), PlacePad(Mil(1500), Mil(700))});
+  SetNet(FirstComponentTrack(part), data);
   RefreshCommand();
   ScriptDialog("YES_NO_CANCEL", ButtonNo);
   ScriptDialog("YES_NO_CANCEL", ButtonYes);
@@ -170,6 +186,7 @@ TEST_F(Placing, AComponentFallsApart) {
   RunOneAct(174, 1);
   EXPECT_EQ(FirstComponent(), nullptr);
   EXPECT_EQ(Copper(), Pieces{"track 17 700,750 800,750"});
+  ForEachTrack([&](Track* track) { EXPECT_EQ(track->Net, data); });
   int pads = 0;
   ForEachPad([&](Pad* pad) {
     if (pad->Y != Mil(700) || pad->X > Mil(800)) return;
@@ -178,6 +195,36 @@ TEST_F(Placing, AComponentFallsApart) {
     EXPECT_EQ(FindNodeOfPad(pad), nullptr);
   });
   EXPECT_EQ(pads, 2);
+}
+
+// What prompts let through comes back from a file as it was.
+TEST_F(Placing, NoPromptTakesMoreThanAFileKeeps) {
+  for (const char* typed : {"0", "99999mil"}) {
+    const auto enter = [&](auto& value, auto prompt) {
+      ScriptDialog("ENTER_UNIT", [&](Dialog& dialog) {
+        dialog.Type(101, typed);
+        dialog.Click(ButtonOk);
+      });
+      bool inMil = true;
+      EXPECT_TRUE(prompt(value, inMil));
+    };
+    Via via;
+    Track track;
+    TextString text;
+    enter(via.Diameter, EnterViaSize);
+    enter(via.HoleSize, EnterViaHole);
+    enter(track.Width, EnterTrackWidth);
+    enter(text.Height, EnterStringHeight);
+    EXPECT_FALSE(HoldToRange(via, false) || HoldToRange(track, false) || HoldToRange(text, false)) << typed;
+    double visible = 0, snap = 0;
+    enter(visible, EnterVisibleGrid);
+    enter(snap, EnterSnapGrid);
+    SetVisibleGrid1(visible);
+    SetSnapGrid(snap);
+    CheckBoardSettings();
+    EXPECT_EQ(GetVisibleGrid1(), visible);
+    EXPECT_EQ(GetSnapGrid(), snap);
+  }
 }
 
 }  // namespace

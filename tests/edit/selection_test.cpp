@@ -82,17 +82,18 @@ TEST_F(Selecting, AnAreaTakesWhatLiesWhollyOnItsSide) {
 }
 
 TEST_F(Selecting, UndoAndRedoRestoreASelectionOfSomeMembers) {
-  RemovePolygon(polygon);  // an area selects them without a record
   SelectPrimitive(part->Pads);
   Options->DisplayModeStrings = DisplayHidden;
   RegionVisibleOnly = true;
   PlacePad(Mil(300), Mil(350), part, TopLayer);
   RefreshCommand();
+  PrimitiveHeader* const hidden = PlacePolygon({Mil(50), Mil(50), Mil(80), Mil(80)}, 2);
   Point(0, 0);
   PointHolding(600, 600, Nothing);
   RunOneAct(32, 0);
   RegionVisibleOnly = false;
-  EXPECT_FALSE(IsPrimitiveSelected(part->Designator));
+  EXPECT_FALSE(IsPrimitiveSelected(part->Designator) || IsPrimitiveSelected(hidden));
+  EXPECT_TRUE(IsPrimitiveSelected(polygon));
   EXPECT_TRUE(IsPrimitiveSelected(part));
 }
 
@@ -135,10 +136,17 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   RunOneAct(525, 1);
   EXPECT_TRUE(IsPrimitiveSelected(polygon) && IsPrimitiveSelected(far));
 
-  // With Shift, a click selects without a command.
+  // Both give way to what is selected next. With its copper deselected nobody would see that the polygon still was.
   Options->DeselectBeforeSelecting = true;
+  Point(400, 500);
+  RunCommand(524, 1);
+  EXPECT_EQ(CountSelected(), 1);
+  EXPECT_FALSE(IsPrimitiveSelected(polygon));
+
+  // With Shift, a click selects without a command.
   Click(*window, At(500, 500), InputEvent::Left, Shift);
-  EXPECT_TRUE(IsPrimitiveSelected(via) && IsPrimitiveSelected(far));
+  EXPECT_TRUE(IsPrimitiveSelected(via));
+  EXPECT_EQ(CountSelected(), 2);
 
   // A line of a component means the whole, unless its primitives are free.
   Track image;

@@ -62,7 +62,9 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
   PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(400), TopLayer, Mil(12));
   PlaceArc(Mil(500), Mil(500), Mil(200), 350, 100, Mil(10));
   PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)});
-  SetShapeField(PlaceString(Mil(1000), Mil(1000), "电源", TopOverlayLayer, 90), &TextString::Height, Mil(100));
+  TextString* const mirrored = PlaceString(Mil(1000), Mil(1000), "电源", TopOverlayLayer, 90);
+  SetShapeField(mirrored, &TextString::Height, Mil(100));
+  SetShapeField(mirrored, &TextString::Mirrored, true);
   SetShapeField(PlaceString(Mil(2000), Mil(1000), "5µ Öl"), &TextString::Height, Mil(100));
   ASSERT_TRUE(WriteDxfFile(TestPath("out.dxf")));
   EXPECT_NE(ReadBytes(TestPath("out.dxf")).find("\xB5\xE7\xD4\xB4\r\n"), std::string::npos);
@@ -71,9 +73,14 @@ TEST_F(Drawings, WhatIsWrittenWithItsWidthsIsReadBack) {
   ClearBoard(CurrentBoard);
   BeginUndoGroup("Import DXF");
   EXPECT_EQ(ReadDxfFile(TestPath("out.dxf")), 0);
-  EXPECT_EQ(Found(),
-            (std::vector<std::string>{"5µ Öl 2000 1000 90 0", "arc 500 500 200 10 0 100", "arc 500 500 200 10 350 0",
-                                      "fill 50 50 80 80", "track 100 100 900 400 12", "电源 1000 1000 90 90"}));
+  EXPECT_EQ(BoardList().Text(), R"(
+'5µ Öl' 2000 1000 90 0° L1
+'电源' 1000 1000 90 90° mirrored L1
+arc 500 500 200 10 0° 100° L1
+arc 500 500 200 10 350° 0° L1
+fill 50 50 80 80 L1
+track 100 100 900 400 12 L1
+)");
   Undo();
   EXPECT_TRUE(Found().empty());
 }

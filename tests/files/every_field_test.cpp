@@ -35,7 +35,7 @@ class Filler {
   void Change(bool& flag) { flag = !flag; }
   void Change(auto& code) { ++code; }
   void Change(Real& angle) { angle = ++count_; }
-  void Change(std::string& text) { text = "Q" + std::to_string(++count_); }
+  void Change(std::string& text) { text = " " + std::to_string(++count_) + ' '; }
 
   Length place_ = Mil(1000);
   int count_ = 20;

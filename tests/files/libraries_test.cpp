@@ -128,6 +128,7 @@ TEST_F(Libraries, NothingOfAPrimitiveIsLost) {
   });
   ForEachString([](TextString* text) {
     text->LineWidth = Mil(5);
+    text->Text = ' ' + text->Text + "  ";
     UpdateStringBox(text);
   });
   Lines placed;

@@ -143,6 +143,26 @@ TEST_F(ManualRouting, ANewWayReplacesTheOldOne) {
   EXPECT_EQ(Copper().size(), before + 3);
 }
 
+TEST_F(ManualRouting, LockedCopperStaysBesideANewWay) {
+  Route(first, 300, 500, 300, 800);
+  LockPrimitive(Route(first, 300, 800, 900, 800));
+  Route(first, 900, 800, 900, 500);
+  MarkConnectionRouted(first, 4);
+  RefreshCommand();
+  Point(500, 800);  // on the locked track, which becomes two
+  Point(500, 600);
+  Point(900, 500);
+  RunOneAct(280, 1);
+  EXPECT_EQ(Copper(), (Texts{"track 1 300,500 300,800", "track 1 300,800 500,800", "track 1 500,600 500,800",
+                             "track 1 500,600 900,500", "track 1 500,800 900,800"}));
+  int locked = 0;
+  ForEachTrack([&](Track* track) {
+    locked += IsLocked(track);
+    EXPECT_EQ(track->Connection, first);
+  });
+  EXPECT_EQ(locked, 2);
+}
+
 TEST_F(ManualRouting, AnotherPadCanBecomeTheTarget) {
   Options->DynamicReconnect = true;
   Point(500, 500);  // from U1, meant for U2

@@ -9,6 +9,7 @@
 #include "boarddb/settings.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
+#include "edit/change_net.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "support/files.h"
@@ -174,6 +175,19 @@ TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
   Answer("A");
   RunOneAct(95);
   EXPECT_FALSE(IsConnectionRouted(a->Connections));
+
+  for (int plane : {3, 1, 0}) {  // the same in its dialog
+    ScriptDialog("CHANGE_NET", [=](Dialog& dialog) {
+      dialog.Choose(182, plane);
+      dialog.Click(ButtonOk);
+    });
+    ExpectOneAct([&] {
+      BeginUndoGroup("Change Net");
+      ChangeNet(a);
+    });
+    EXPECT_EQ(PlaneLayerOfCode(NextPad(left->Pads)->PlaneConnection), plane ? FirstPlaneLayer + plane - 1 : 0);
+    EXPECT_EQ(IsConnectionRouted(a->Connections), plane > 0);
+  }
 }
 
 TEST_F(NetCommands, ANetIsChangedWhereItIsPicked) {
@@ -228,6 +242,9 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
   Point(800, 500);
   RunOneAct(138, 1);
   EXPECT_EQ(CountSelected(), 3);
+  Point(800, 500);
+  RunOneAct(139, 1);
+  EXPECT_EQ(CountSelected(), 4) << "the way leads through what is selected already";
   Options->DeselectBeforeSelecting = true;
   Point(800, 500);
   RunCommand(139, 1);

@@ -348,6 +348,11 @@ TEST_F(NetlistLoad, PadsOfOneNameStayOnTheirNets) {
   tally = Load("(\nA\nJ1-PIN12\n)\n(\nB\nJ1-PIN1\nJ1-PIN1\n)\n");
   EXPECT_EQ(tally->MissingPins, std::vector<std::string>{"J1-PIN12"});
   EXPECT_EQ(Pins("B"), "J1-PIN1 J1-PIN1");
+
+  // An ECO file names them alike, too: one that has no net yet goes before one that would lose its own.
+  ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"), "*NET*\n*SIGNAL* D 12\nJ1.PIN1\n"));
+  ASSERT_TRUE(RunEcoFile(TestPath("change.ECO")));
+  EXPECT_EQ(nets(), "BBD");
 }
 
 TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {

@@ -80,6 +80,17 @@ TEST_F(Routed, AConnectionLosesItsOwnCopperOnly) {
   EXPECT_EQ(GetConnectionPadA(first), leftPad);
 }
 
+TEST_F(Routed, LockedCopperStays) {
+  Track* const locked = For(first, PlaceTrack(Mil(2000), Mil(1000), Mil(2000), Mil(1100)));
+  LockPrimitive(locked);
+  const std::function<void()> ways[] = {[&] { UnrouteConnection(first); }, [&] { UnrouteNet(net); }, UnrouteAllCopper};
+  for (const auto& unroute : ways) {
+    RunUndoable(unroute);
+    EXPECT_TRUE(IsLinked(locked)) << &unroute - ways;
+    Undo();
+  }
+}
+
 TEST_F(Routed, AViaThatAnotherRouteNeedsStaysWithIt) {
   For(other, PlaceTrack(Mil(2000), Mil(1000), Mil(2000), Mil(1200)));
   For(other, PlaceTrack(Mil(2000), Mil(1000), Mil(2000), Mil(800), BottomLayer));

@@ -26,5 +26,11 @@ TEST(Programs, AnOpenerWithoutAProgramForTheFileHasFailed) {
   setenv("PATH", oldPath.c_str(), 1);
 }
 
+TEST(Programs, FilesAreNamedByPathsAndAddresses) {
+  EXPECT_EQ(FileOfArgument("file:///home/me/my%20%E6%9D%BF%FF.pcb"), "/home/me/my \xE6\x9D\xBF\xFF.pcb");
+  EXPECT_EQ(FileOfArgument("file://host/a.pcb"), "/a.pcb");
+  for (const char* path : {"100%25.pcb", "file:", "file://", "./file:///a.pcb"}) EXPECT_EQ(FileOfArgument(path), path);
+}
+
 }  // namespace
 }  // namespace kdx

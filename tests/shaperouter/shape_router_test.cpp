@@ -139,11 +139,12 @@ TEST_F(ShapeRouter, WhatTheCopperJoinsIsRoutedThoughTheFileDoesNotSaySo) {
   EXPECT_EQ(Copper(), "track of ANET, 10 on 1 from 1100 1000 to 1100 2000\nrouted\n");
 }
 
-// What was laid for a net still names it when the net has left the board with its parts.
-TEST_F(ShapeRouter, CopperOfANetThatIsGoneStaysAndCountsAsCopperWithoutOne) {
+// The router hears of no net with one pin. One that has left the board with its parts is still named by its copper.
+TEST_F(ShapeRouter, CopperOfNetsThatTheRouterDoesNotKnowStays) {
   Net* const gone = PlaceNet("GONE", {});
-  Track* const track = PlaceTrack(0, Mil(3000), Mil(100), Mil(3000));
+  Track *const track = PlaceTrack(0, Mil(3000), Mil(100), Mil(3000)), *const stub = PlaceTrack(0, 0, Mil(100), 0);
   SetNet(track, gone);
+  SetNet(stub, PlaceNet("TEST", {NextPad(FirstComponentPad(LookupDesignator("U1")))}));
   SetNet(PlacePolygon({0, 0, Mil(4000), Mil(4000)}, FirstPlaneLayer), gone);
   RemoveNet(gone);
   ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
@@ -151,6 +152,7 @@ TEST_F(ShapeRouter, CopperOfANetThatIsGoneStaysAndCountsAsCopperWithoutOne) {
   EXPECT_EQ(design.find("(plane "), design.npos) << design;
   Import("(routes (resolution MIL 1) (Net ANET (wire (path Top_Layer 10 1000 1000 1000 2000))))");
   EXPECT_TRUE(IsLinked(track));
+  EXPECT_TRUE(IsLinked(stub));
 }
 
 TEST_F(ShapeRouter, ABlindViaComesBackAsOne) {

@@ -72,13 +72,16 @@ TEST_F(PainterTest, WhatFollowsTheCursorKeepsItsColourWhenSelected) {
       picture.Clear();
       ForEachTrack(HighlightTrack);
       ForEachString(HighlightString);
+      ForEachVia(HighlightVia);
       return picture.Pixels();
     };
     ForEachTrack(DeselectPrimitive);
     ForEachString(DeselectPrimitive);
+    ForEachVia(DeselectPrimitive);
     const auto plain = figures();
     ForEachTrack(SelectPrimitive);
     ForEachString(SelectPrimitive);
+    ForEachVia(SelectPrimitive);
     figures();
     EXPECT_EQ(picture.Difference(plain), "");
   });

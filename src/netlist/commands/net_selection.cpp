@@ -28,11 +28,19 @@ void SelectCopperFromPoints(const char* undoName, bool followContacts) {
     BeginUndoGroup(undoName);
     DeselectBeforeSelecting();
     ClearStatusTexts();
-    const UndoRecordingScope recording;
     const AbortAside once;  // Escape ends this search, not the command
     const BusyCursor busy;
-    ProbePoint(LastClick.X, LastClick.Y, GetCurrentLayer(),
-               {.FollowContacts = followContacts, .PassOverHidden = RegionVisibleOnly});
+    const TouchModes modes{.FollowContacts = followContacts, .PassOverHidden = RegionVisibleOnly, .DrawTouched = false};
+    const HitList touched = [&] {
+      const SelectionAside selection;
+      return ProbePoint(LastClick.X, LastClick.Y, GetCurrentLayer(), modes);
+    }();
+    ChangedArea changed;
+    for (PrimitiveHeader* copper : touched) {
+      if (IsPrimitiveSelected(copper)) continue;
+      SelectPlain(copper);
+      changed.Add(copper);
+    }
   }
   UpdateStatusLine();
 }

@@ -11,6 +11,7 @@
 #include "common/texts.h"
 #include "edit/track_corner.h"
 #include "pour/commands/outline_figure.h"
+#include "pour/vertices.h"
 #include "view/point_input.h"
 #include "view/rubber_bands.h"
 #include "view/shapes.h"
@@ -18,8 +19,6 @@
 namespace kdx {
 
 namespace {
-
-constexpr int mostVertices = 500;  // the closing one included
 
 class OutlineEntry {
  public:
