@@ -2,6 +2,7 @@
 #include "app/defaults_file.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <ranges>
 
@@ -164,6 +165,11 @@ std::vector<ListedBoard> ReadBoardList(const std::vector<std::string>& lines, st
     if (edge > limit) edge = beyond;
     if (edge < 0) edge = beyond;
   };
+  // What filled the frame does so on another screen, too.
+  const auto follow = [](int& edge, std::int64_t saved, int now) {
+    constexpr int margin = 4;  // pixels, around new windows
+    if (std::abs(saved - edge) <= margin) edge = int(now + edge - saved);
+  };
   std::vector<ListedBoard> boards;
   int count = 0;
   DefaultsValues first(lines, next, false, IsKeyLine);
@@ -178,9 +184,8 @@ std::vector<ListedBoard> ReadBoardList(const std::vector<std::string>& lines, st
     DefaultsValues values(lines, next, false, IsKeyLine);
     values.Line(edges.left, edges.top, edges.right, edges.bottom, state, view.X1, view.Y1, view.X2, view.Y2);
     damaged |= values.IsDamaged();
-    // What filled the frame does so on another screen, too.
-    if (edges.right == savedArea.right) edges.right = area.right;
-    if (edges.bottom == savedArea.bottom) edges.bottom = area.bottom;
+    follow(edges.right, savedArea.right, area.right);
+    follow(edges.bottom, savedArea.bottom, area.bottom);
     within(edges.left, area.right, 0);
     within(edges.top, area.bottom, 0);
     within(edges.right, area.right, area.right);

@@ -76,6 +76,8 @@ void StepChanges::TakeBack(const UndoRecord& record) {
       return;
     }
     case RecordKind::Net:  // what names one that is off the board has none
+      if (record.Op == UndoOp::FieldChanged)
+        Nets.insert(static_cast<Net*>(changed));  // its routes may only be known now
       if (record.Op <= UndoOp::Removed)
         ForEachPrimitiveOfNet(static_cast<Net*>(changed), [this](PrimitiveHeader* primitive) {
           if (IsCopperKind(primitive)) Changed(primitive);

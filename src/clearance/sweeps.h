@@ -34,7 +34,8 @@ void ToggleNetSelection(Net* net);
 void DeselectAll();  // draws nothing
 void DeselectAllAndRedraw();
 
-// While it lives, no copper is selected. For touch searches, which end at what is.
+// While it lives, nothing is selected but whole components and polygons: touch searches end at what is, and clearance
+// searches pass over it.
 class SelectionAside {
  public:
   SelectionAside();

@@ -44,9 +44,10 @@ struct SearchedPoint {
 void CollectAt(SearchedPoint point, std::vector<SearchedPoint>& next) {
   const auto [at, layer] = point;
   const LayerSpan layers = JoinedLayers(at, layer);
-  const auto fits = [&](const PrimitiveHeader* p) {
-    return CanGoAlong(p) && (p->Layer == MultiLayer || (p->Layer >= layers.First && p->Layer <= layers.Last));
+  const auto isJoined = [&](const PrimitiveHeader* p) {
+    return p->Layer == MultiLayer || (p->Layer >= layers.First && p->Layer <= layers.Last);
   };
+  const auto fits = [&](const PrimitiveHeader* p) { return CanGoAlong(p) && isJoined(p); };
   const auto isWithin = [&](Length reach, Length x, Length y) {
     return std::abs(std::int64_t{x} - at.X) <= reach && std::abs(std::int64_t{y} - at.Y) <= reach;
   };
@@ -70,7 +71,7 @@ void CollectAt(SearchedPoint point, std::vector<SearchedPoint>& next) {
     if (CanGoAlong(v) && reaches && isAt(v->X, v->Y)) Attach(v);
   };
   const auto pad = [&](Pad* p) {
-    if (!p->Owner && isAt(p->X, p->Y)) Attach(p);
+    if (!p->Owner && isJoined(p) && isAt(p->X, p->Y)) Attach(p);
   };
   RegionIterator near;
   SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, layers.First, layers.Last);

@@ -54,24 +54,6 @@ std::vector<Joint> CollectJoints(bool deselect) {
   return joints;
 }
 
-// While it lives, nothing is selected, so that everything is an obstacle.
-class SelectionAside {
- public:
-  SelectionAside() {
-    ForEachPrimitive([this](PrimitiveHeader* primitive) {
-      if (!IsPrimitiveSelected(primitive)) return;
-      selected_.push_back(primitive);
-      DeselectPrimitive(primitive);
-    });
-  }
-  ~SelectionAside() {
-    for (PrimitiveHeader* primitive : selected_) SelectPrimitive(primitive);
-  }
-
- private:
-  std::vector<PrimitiveHeader*> selected_;
-};
-
 // Calls `visit` for the tracks of each layer that touch the pad there.
 template <class Visit>
 void ForEachTouchingTrack(const Joint& joint, Visit visit) {
@@ -214,7 +196,7 @@ void AddTeardropForTrack(const Pad& pad, const Track& track) {
 // Does `work` with every joint, with the copper of the board indexed.
 template <class Work>
 void ForEachJoint(std::string_view caption, const std::vector<Joint>& joints, Work work) {
-  const SelectionAside aside;
+  const SelectionAside aside;  // so that everything is an obstacle
   const SpatialIndexScope index;
   if (!BuildSpatialIndex()) return;
   const ProgressPhase phase(caption, int(joints.size()));

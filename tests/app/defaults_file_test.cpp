@@ -211,6 +211,18 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   EXPECT_EQ(GetFramePlace().height, 650);
 }
 
+TEST_F(Defaults, BoardsThatFilledASmallScreenFillALargeOne) {
+  ASSERT_TRUE(WriteWholeFile(TestPath("a.PCB"), ReadBytes(examplePath)));
+  ASSERT_TRUE(WriteWholeFile(GetIniFileName(), "DEFAULT FILE Version 2.5.4\r\n[Client Rect]\r\n0 0 400 300\r\n" +
+                                                   ("[Current Boards List]\r\n1\r\n" + TestPath("a.PCB")) +
+                                                   "\r\n3 3 397 297 0 0 0 0 0\r\n"));
+  ReadDefaultsFile();
+  const WindowPlace place = BoardWindow::Active()->GetPlace();
+  const PixelBox area = GetFrameArea();
+  EXPECT_EQ(place.width, area.right - 6);
+  EXPECT_EQ(place.height, area.bottom - 6);
+}
+
 TEST_F(Defaults, TheBoardInFrontComesBackInFront) {
   const std::string first = TestPath("a.PCB"), second = TestPath("b.PCB");
   for (const std::string& name : {first, second}) {

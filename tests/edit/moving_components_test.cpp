@@ -220,6 +220,18 @@ TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {
   EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "track 1 680,530 700,900", "via 1000,900"}));
 }
 
+TEST_F(MovingComponents, MountingHolesAndLockedPadsStay) {
+  Pad* const hole = PlacePad(Mil(550), Mil(500));
+  hole->HoleSize = std::max(hole->TopSizeX, hole->TopSizeY);
+  Pad* const locked = PlacePad(Mil(650), Mil(500));
+  LockPrimitive(locked);
+  Pad* const along = PlacePad(Mil(630), Mil(510));
+  Move(800, 900);
+  Try(500, 500);
+  EXPECT_TRUE(hole->X == Mil(550) && locked->X == Mil(650));
+  EXPECT_EQ(along->X, Mil(930));
+}
+
 TEST_F(MovingComponents, AMasterLocksOneAxis) {
   componentAlignment.Master = NameComponent(PlaceComponent(Mil(1000), Mil(900), 1), "U2");
   PlaceTrack(Mil(500), Mil(500), Mil(600), Mil(320));

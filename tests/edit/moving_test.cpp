@@ -53,6 +53,8 @@ TEST_F(Moving, ATrackTakesAlongWhatEndsOnIt) {
   Track* const track = PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
   PlaceTrack(Mil(800) + 9, Mil(400) + 1, Mil(1000), Mil(600));      // as it comes back from a text file
   PlaceTrack(Mil(400), Mil(400), Mil(400), Mil(800), BottomLayer);  // no via joins it
+  Pad* const pad = PlacePad(Mil(400), Mil(400), nullptr, BottomLayer);
+  pad->HoleSize = 0;
   PlaceVia(Mil(800), Mil(400));
   PlaceTrack(Mil(800), Mil(100), Mil(800), Mil(400), BottomLayer);
   PlaceTrack(Mil(800) + 11, Mil(400), Mil(900), Mil(400));                 // beside the end
@@ -63,6 +65,7 @@ TEST_F(Moving, ATrackTakesAlongWhatEndsOnIt) {
   EXPECT_EQ(Copper(), (Pieces{"arc 850,600 270 to 360", "track 1 450,500 850,500", "track 1 800,400 900,400",
                               "track 1 850,500 1000,600", "track 16 400,400 400,800", "track 16 800,100 850,500",
                               "track 16 900,900 950,600", "via 850,500"}));
+  EXPECT_EQ(pad->X, Mil(400));
   EXPECT_EQ(GetPrimitiveStatus(track), 0);
 }
 

@@ -83,6 +83,14 @@ TEST_F(FollowCopper, ARegionOfAPlaneCutsAPinOff) {
   EXPECT_TRUE(IsConnectionShown(net->Connections));
 }
 
+// A step may look at a net for the first time without changing its copper, as a netlist that is loaded again does.
+TEST_F(FollowCopper, WhatAStepFindsJoinedStaysSo) {
+  Net* const net = PlaceNet("GND", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1010), Mil(1000))});
+  ASSERT_EQ(OpenLines(net), 1);
+  Step(FollowAllCopper);
+  EXPECT_EQ(OpenLines(net), 0);
+}
+
 // A fill for all layers is copper of its own on each of them.
 TEST_F(FollowCopper, AFillOnAllLayersLeadsToNoOtherLayer) {
   Pad *const a = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer), *const b = PlacePad(Mil(2000), Mil(1000), nullptr,
