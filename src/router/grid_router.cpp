@@ -112,26 +112,18 @@ double GetFineGrid() {
   return fine >= Mil(5) && width / fine * height / fine <= mostFineCells ? fine : grid;
 }
 
-// `betweenLines`: tracks may also lie in the middle between the lines of the route grid. Wide ones find room to lie
-// closer there, and more pins are reached.
-bool RunMaze(int run, bool betweenLines) {
-  RouterSettings& settings = GetRouterSettings();
-  const ValueScope<double> grid(settings.RouteGrid, betweenLines ? GetFineGrid() : settings.RouteGrid);
-  if (OperationAborted || !PrepareGridPass(MazePass, run)) return false;
-  RunMazePass();
-  return true;
-}
-
 void RunPasses() {
-  const RouterSettings& settings = GetRouterSettings();
-  const int mazeRuns = settings.PassMaze ? settings.MazePasses : 0;
-  const int smoothingRuns = settings.PassSmoothing ? settings.SmoothingPasses : 0;
+  RouterSettings& settings = GetRouterSettings();
   if (settings.PassMaze && AnyToRoute()) TidyProbedLines();
-  for (int run = 1; run <= mazeRuns && AnyToRoute(); ++run)
-    if (!RunMaze(run, !smoothingRuns && run > std::max(1, mazeRuns / 2))) return;
-  for (int run = 1; run <= smoothingRuns; ++run) {
-    // By now the others have made room, and the last run still smooths what comes of it.
-    if (run == smoothingRuns && mazeRuns && AnyToRoute() && !RunMaze(mazeRuns + 1, true)) return;
+  // Where no smoothing run will make room for what is open, later runs also lay tracks in the middle between the lines
+  // of the route grid: wide ones find room to lie closer there, and more pins are reached.
+  const int runsOnGrid = settings.PassSmoothing ? settings.MazePasses : std::max(1, settings.MazePasses / 2);
+  for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
+    const ValueScope<double> grid(settings.RouteGrid, run > runsOnGrid ? GetFineGrid() : settings.RouteGrid);
+    if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
+    RunMazePass();
+  }
+  for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
     if (OperationAborted || !PrepareGridPass(SmoothingPass, run)) return;
     RunSmoothingPass();
   }

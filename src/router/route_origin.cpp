@@ -123,6 +123,7 @@ RouteOriginScope::RouteOriginScope() : before_{GetOriginX(), GetOriginY()}, loca
     alongY.push_back({pad->Layer, pad->X, pad->Y, sides.Y / 2});
   });
   SetOrigin(before_.X + FindBestOffset(alongX, before_.X), before_.Y + FindBestOffset(alongY, before_.Y));
+  SetCurrentNet(nullptr);
 }
 
 RouteOriginScope::~RouteOriginScope() {
