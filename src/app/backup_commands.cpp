@@ -147,7 +147,8 @@ void RestoreFromBackup() {
   if (!CurrentBoard) return;
   if (IsAutoPlacerOpen()) return Beep();  // its window works on this board
   const std::string name = NewestBackupFile(GetBoardFileName());
-  if (!name.empty() && (!IsBoardModified() || AskRestoreBackup(name))) RestoreFrom(name);
+  if (name.empty()) return Beep();
+  if (!IsBoardModified() || AskRestoreBackup(name)) RestoreFrom(name);
 }
 
 }  // namespace kdx

@@ -68,6 +68,11 @@ void SetFactoryValues() {
     colours[layer] = static_cast<std::int32_t>(GetLayerColour(layer));
 }
 
+void MarkUnsavedBoards() {
+  for (const Board* board : OpenBoardList)
+    if (BoardWindow* const window = BoardWindow::Find(board->Window)) window->MarkUnsaved(board->Modified);
+}
+
 }  // namespace
 
 void OpenMainFrame() {
@@ -83,6 +88,7 @@ void OpenMainFrame() {
   SetDispatcherEvents({EnableFrameMenus, [] {
                          FollowActiveWindow();
                          AutoBackupTick();
+                         MarkUnsavedBoards();
                        }});
   SetMenuEvents(MakeMenuEvents());
   OpenFrame(programTitle, MakeFrameEvents());

@@ -5,6 +5,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
 
@@ -32,7 +33,10 @@ ChangedArea::~ChangedArea() {
 void ChangedArea::Add(Record* record) { box_ = UnionBox(box_, GetPictureBox(record)); }
 
 bool IsShown(const PrimitiveHeader* primitive) {
-  return IsKindShown(primitive->Kind) && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
+  if (!IsKindShown(primitive->Kind)) return false;
+  if (primitive->Kind != RecordKind::Via) return IsLayerVisible(primitive->Layer);
+  const auto* via = static_cast<const Via*>(primitive);
+  return IsLayerVisible(GetViaFirstLayer(via)) || IsLayerVisible(GetViaLastLayer(via));
 }
 
 void ToggleNetSelection(Net* net) {

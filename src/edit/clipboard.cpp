@@ -256,7 +256,7 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
       ShiftOntoBoard(component);  // turned over or with a longer name it reaches farther than what was copied
       SelectComponentWithMembers(component);
       EcoLogAddPart(GetComponentDesignatorText(component), component->Pattern);
-    } else if (copy->Kind != RecordKind::Polygon) {
+    } else {
       SelectPrimitive(copy);
     }
     AddRecorded(copy);

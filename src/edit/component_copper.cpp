@@ -161,8 +161,13 @@ void ComponentCopper::AttachTracks(const Component* component) {
              return entry.second->X == p->X && entry.second->Y == p->Y;
            });
   };
+  // A hole without copper around it belongs to the board, also where a component was dropped on it.
+  const auto isBareHole = [](const Pad* p) {
+    return p->HoleSize > 0 && p->HoleSize >= std::max(GetPadMaxSizeX(p), GetPadMaxSizeY(p));
+  };
   const auto pad = [&](Pad* p) {
-    if (!p->Owner && IsInBox({p->X, p->Y}, box) && !staysBehind(p)) Attach(p);
+    if (p->Owner || IsLocked(p) || isBareHole(p) || staysBehind(p)) return;
+    if (IsInBox({p->X, p->Y}, box)) Attach(p);
   };
   ForEachPadInRegion(pad, near);
   ForEachTrackInRegion(track, near);

@@ -32,7 +32,7 @@ void DeleteFillCommand() { DeleteAtClick(FindFillAtClick, DeleteFill); }
 void DeleteStringCommand() { DeleteAtClick(FindFreeStringAtClick, DeleteString); }
 void DeleteArcCommand() { DeleteAtClick(FindArcAtClick, DeleteArc); }
 void DeleteComponentCommand() { DeleteAtClick(FindComponentAtClick, DeleteComponent); }
-void DeleteItemCommand() { DeleteItem(PickItemForMove()); }
+void DeleteItemCommand() { DeleteItem(PickItemForDelete()); }
 
 void DeleteTracksCommand() { DeleteUntilEscape(PromptSelectTrack, DeleteTrack); }
 void DeleteViasCommand() { DeleteUntilEscape(PromptSelectVia, DeleteVia); }
@@ -43,7 +43,7 @@ void DeleteArcsCommand() { DeleteUntilEscape(PromptSelectArc, DeleteArc); }
 void DeleteComponentsCommand() { DeleteUntilEscape(PromptSelectComponent, DeleteComponent); }
 
 void DeleteItemsCommand() {
-  while (!OperationAborted && GetLocation(GetMessageText(383), NoTabAction)) DeleteItem(PickItemForMove());
+  while (!OperationAborted && GetLocation(GetMessageText(383), NoTabAction)) DeleteItem(PickItemForDelete());
 }
 
 }  // namespace kdx

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
@@ -220,6 +221,12 @@ PrimitiveHeader* PickAnyItem(Purpose purpose) {
   return FindPouredAtClick();
 }
 
+// What can't leave its component stands for it: a click on the outline means the part.
+PrimitiveHeader* WholeOf(PrimitiveHeader* item) {
+  Component* const owner = GetOwnerComponent(item);
+  return owner && item->Kind != RecordKind::String && ArePrimitivesLocked(owner) ? owner : item;
+}
+
 }  // namespace
 
 Track* FindTrackAt(Length x, Length y) {
@@ -316,8 +323,9 @@ Polygon* FindPolygonAtClick() { return FindPolygonAt(LastClick.X, LastClick.Y); 
 Component* FindComponentAtClick() { return FindComponentAt(LastClick.X, LastClick.Y); }
 
 PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change); }
-PrimitiveHeader* PickItemForSelect() { return PickAnyItem(Purpose::Select); }
-PrimitiveHeader* PickItemForMove() { return PickAnyItem(Purpose::Move); }
+PrimitiveHeader* PickItemForSelect() { return WholeOf(PickAnyItem(Purpose::Select)); }
+PrimitiveHeader* PickItemForMove() { return WholeOf(PickAnyItem(Purpose::Move)); }
+PrimitiveHeader* PickItemForDelete() { return PickAnyItem(Purpose::Move); }
 
 bool IsClickNearEnd(const Track* track) {
   const auto distanceTo = [](Length x, Length y) { return Distance(x, y, LastClick.X, LastClick.Y); };

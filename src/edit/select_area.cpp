@@ -2,6 +2,7 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
@@ -55,10 +56,14 @@ class SelectionArea {
     return PointInBox(points.X1, points.Y1, box_) == wanted && PointInBox(points.X2, points.Y2, box_) == wanted;
   }
 
+  // Copper that was poured is selected with its whole polygon: scraps of it belong to no circuit that is copied or
+  // moved.
   template <class T>
   void Change(T* primitive) const {
-    if (primitive && IsMeant(primitive, primitive->Layer))
-      select_ ? SelectWithCheck(primitive) : DeselectWithCheck(primitive);
+    if (!primitive || !IsMeant(primitive, primitive->Layer)) return;
+    if (!select_) return DeselectWithCheck(primitive);
+    const Polygon* const pour = PolygonOf(primitive);
+    if (!pour || IsMeant(pour, pour->Layer)) SelectWithCheck(primitive);
   }
 
   void Change(Component* component) const;

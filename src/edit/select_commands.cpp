@@ -107,7 +107,7 @@ void SelectAllCommand() { ChangeAll("Select All", true); }
 void DeselectAllCommand() { ChangeAll("Deselect All", false); }
 
 void SelectHoleSizeCommand() {
-  static Length SelectHoleSizeValue = 30;
+  static Length SelectHoleSizeValue = Mil(30);
   BeginSelecting("Select Hole Size");
   bool inMil = IsDisplayImperial();
   while (!OperationAborted && EnterLengthById(SelectHoleSizeValue, inMil, 0, 50'000'000, 121))

@@ -138,7 +138,11 @@ bool HasOutput(bool composite) {
     ShowNothingToPlotMessage();
     return false;
   }
-  if (composite || !ListPlottedCodes().empty()) return true;
+  return composite || AreLayersChosen();
+}
+
+bool AreLayersChosen() {
+  if (!ListPlottedCodes().empty()) return true;
   ShowStopMessage("No Layers Selected. Choose Them in the Output Options");
   return false;
 }

@@ -31,6 +31,7 @@ std::vector<int> ListPlottedCodes();     // of the films, sheets and pages that 
 // Whether the board has anything to output, on the layers that the settings choose for films, sheets and pages of their
 // own. Says what is missing.
 bool HasOutput(bool composite);
+bool AreLayersChosen();  // or says it
 
 // --- The layer being output
 

@@ -205,7 +205,8 @@ class SubWindow : public QMdiSubWindow {
   QString title;
 
   // A small one has room for the name of its file, not for the whole path.
-  void ShowTitle() { setWindowTitle(isMinimized() ? title.section('/', -1) : title); }
+  // At [*] the toolkit shows that there is something to save.
+  void ShowTitle() { setWindowTitle((isMinimized() ? title.section('/', -1) : title) + "[*]"); }
 
  protected:
   void changeEvent(QEvent* event) override {
@@ -481,6 +482,7 @@ void BoardWindow::SetTitle(std::string_view title) {
   parts_->frame->ShowTitle();
 }
 std::string BoardWindow::GetTitle() const { return FromToolkit(parts_->frame->title); }
+void BoardWindow::MarkUnsaved(bool unsaved) { parts_->frame->setWindowModified(unsaved); }
 
 WindowPlace BoardWindow::GetPlace() const {
   WindowPlace place = PlaceOf(*parts_->frame);

@@ -7,6 +7,7 @@
 #include <QFontDatabase>
 #include <QGridLayout>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
@@ -51,6 +52,18 @@ std::vector<std::string> ReadEntries(std::string_view source) {
   }
   return entries;
 }
+
+// The toolkit would type the letter of Alt+G where no control has it, over the chosen text.
+class LineEdit : public QLineEdit {
+ public:
+  using QLineEdit::QLineEdit;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const bool isLetter = event->modifiers() == Qt::AltModifier && event->key() < Qt::Key_Escape;
+    isLetter ? event->ignore() : QLineEdit::keyPressEvent(event);
+  }
+};
 
 // The toolkit makes the first entry the current one with the focus, so that the first key would choose the second.
 class ListView : public QListView {
@@ -333,7 +346,7 @@ class Builder {
     int width = item.width;
     for (const EditKind& kind : editKinds)
       if (!width && item.kind == kind.kind) width = kind.width;
-    auto* edit = new QLineEdit(parent_);
+    auto* edit = new LineEdit(parent_);
     edit->setMinimumWidth(Characters(width) + 14);
     return edit;
   }
@@ -377,10 +390,21 @@ class Builder {
   QWidget* parent_;
 };
 
+// Takes the letter of this button from all others: a shared one would press none of them.
+void KeepLetter(int number, Dialog::Parts& parts) {
+  const auto found = parts.controls.find(number);
+  if (found == parts.controls.end()) return;
+  const auto* owner = qobject_cast<QAbstractButton*>(found->second.widget);
+  if (!owner || owner->shortcut().isEmpty()) return;
+  for (QAbstractButton* other : parts.window->findChildren<QAbstractButton*>())
+    if (other != owner && other->shortcut() == owner->shortcut()) other->setText(other->text().remove('&'));
+}
+
 }  // namespace
 
 void BuildDialog(const DialogForm& form, Dialog::Parts& parts) {
   Builder(parts).Build(form);
+  for (const int closing : {ButtonOk, ButtonCancel}) KeepLetter(closing, parts);
   for (QWidget* widget : parts.moreWidgets) widget->hide();
 }
 

@@ -74,6 +74,7 @@ class BoardWindow {
 
   void SetTitle(std::string_view title);
   std::string GetTitle() const;
+  void MarkUnsaved(bool unsaved);  // beside the title
   WindowPlace GetPlace() const;
   void SetPlace(const WindowPlace& place);
   void Activate();  // to the top, with the focus

@@ -138,7 +138,7 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   EXPECT_EQ(poured, 1);
   ASSERT_NE(newest, nullptr);
   EXPECT_EQ(newest->CornerArcs[2]->Y, Mil(1100));
-  EXPECT_FALSE(IsPrimitiveSelected(newest));
+  EXPECT_TRUE(IsPrimitiveSelected(newest)) << "or moving the selection would part it from its copper";
 }
 
 TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {

@@ -220,6 +220,18 @@ TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {
   EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "track 1 680,530 700,900", "via 1000,900"}));
 }
 
+TEST_F(MovingComponents, MountingHolesAndLockedPadsStay) {
+  Pad* const hole = PlacePad(Mil(550), Mil(500));
+  hole->HoleSize = std::max(hole->TopSizeX, hole->TopSizeY);
+  Pad* const locked = PlacePad(Mil(650), Mil(500));
+  LockPrimitive(locked);
+  Pad* const along = PlacePad(Mil(630), Mil(510));
+  Move(800, 900);
+  Try(500, 500);
+  EXPECT_TRUE(hole->X == Mil(550) && locked->X == Mil(650));
+  EXPECT_EQ(along->X, Mil(930));
+}
+
 TEST_F(MovingComponents, AMasterLocksOneAxis) {
   componentAlignment.Master = NameComponent(PlaceComponent(Mil(1000), Mil(900), 1), "U2");
   PlaceTrack(Mil(500), Mil(500), Mil(600), Mil(320));
@@ -251,6 +263,24 @@ TEST_F(MovingComponents, LockedOnesStay) {
   SetLocationY(Mil(500));
   RunCommand(190, 0);
   EXPECT_EQ(FirstWithChanges(GetUndoGroups()), nullptr);
+}
+
+TEST_F(MovingComponents, EachSideIsBroughtToThatOfTheMaster) {
+  Component* const master = PlaceComponent(Mil(1000), Mil(900), 3);
+  Pad* const high = master->Pads;
+  SetShapeField(high, &Pad::MidSizeY, Mil(100));
+  ComputeComponentBox(master);  // from 970,850 to 1230,950
+  componentAlignment.Master = master;
+  const std::pair<AlignmentSide, int> sides[] = {{AlignmentSide::Left, 1000},     {AlignmentSide::Right, 1200},
+                                                 {AlignmentSide::Vertical, 1100}, {AlignmentSide::Top, 920},
+                                                 {AlignmentSide::Bottom, 880},    {AlignmentSide::Horizontal, 900}};
+  Component* const small = PlaceComponent(Mil(500), Mil(800), 1);  // 60 mil wide and high
+  ComputeComponentBox(small);
+  for (const auto& [side, expected] : sides) {
+    SetAlignToMasterMode(small, side);
+    EXPECT_EQ(componentAlignment.AlignX ? componentAlignment.AlignedX : componentAlignment.AlignedY, Mil(expected));
+  }
+  componentAlignment = {};
 }
 
 }  // namespace

@@ -69,6 +69,13 @@ TEST_F(Selecting, AnAreaTakesWhatLiesWhollyOnItsSide) {
   EXPECT_FALSE(IsPrimitiveSelected(polygon) || IsPrimitiveSelected(part->Pads));
   area(33);
   EXPECT_TRUE(CountSelected() == 1 && IsPrimitiveSelected(far));
+  far->Polygon = polygon;
+  track->Polygon = PlacePolygon({Mil(50), Mil(50), Mil(900), Mil(900)}, TopLayer);
+  area(32);
+  EXPECT_TRUE(IsPrimitiveSelected(part) && !IsPrimitiveSelected(track)) << "a scrap of a larger pour";
+  far->Polygon = track->Polygon = nullptr;
+  RunCommand(45, 0);
+  area(33);
   area(32, Shift);  // of the current layer alone
   EXPECT_TRUE(IsPrimitiveSelected(far) && IsPrimitiveSelected(track));
   EXPECT_FALSE(IsPrimitiveSelected(via) || IsPrimitiveSelected(bottom) || IsPrimitiveSelected(part));
@@ -140,6 +147,24 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   Click(*window, At(500, 500), InputEvent::Left, Shift);
   EXPECT_TRUE(IsPrimitiveSelected(via));
   EXPECT_EQ(CountSelected(), 2);
+
+  // A line of a component means the whole, unless its primitives are free.
+  Track image;
+  image.X1 = Mil(180);
+  image.X2 = Mil(320);
+  image.Y1 = image.Y2 = Mil(340);
+  image.Width = Mil(10);
+  Track* const line = NewTrack(image);
+  AddOwnedTrack(line, part);
+  ComputeComponentBox(part);
+  for (const bool locked : {false, true}) {
+    DeselectPrimitive(part);
+    DeselectPrimitive(line);
+    part->PrimitivesLocked = locked;
+    Click(*window, At(250, 340), InputEvent::Left, Shift);
+    EXPECT_TRUE(IsPrimitiveSelected(line));
+    EXPECT_EQ(IsPrimitiveSelected(part), locked);
+  }
 }
 
 TEST_F(Selecting, PadsOnAMetricGridStayOnItInATextFile) {

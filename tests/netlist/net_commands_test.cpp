@@ -267,6 +267,15 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
     RunOneAct(139, 1);
     EXPECT_EQ(CountSelected(), visibleOnly ? 4 : 5);
   }
+  Via* const buried = PlaceVia(Mil(900), Mil(900));
+  buried->DrillPair = 2;
+  SetNet(buried, a);
+  for (const bool visibleOnly : {true, false}) {
+    const ValueScope option(RegionVisibleOnly, visibleOnly);
+    Point(800, 500);
+    RunOneAct(518, 1);
+    EXPECT_EQ(IsPrimitiveSelected(buried), !visibleOnly) << "none of its layers is shown";
+  }
 }
 
 TEST_F(NetCommands, PadsOffTheGridAreSelected) {

@@ -29,14 +29,19 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   CurrentBoard->Modified = false;
   ScriptDialog("SETUP_PHOTOPLOTTER", [](Dialog& dialog) {
     EXPECT_EQ(dialog.GetText(104), "No Apertures Loaded");
-    dialog.Click(500);
+    dialog.Click(ButtonOk);
+    EXPECT_TRUE(dialog.HasFocus(103)) << "it stays open";
     dialog.Click(103);
+    dialog.Click(ButtonOk);
+    EXPECT_TRUE(dialog.HasFocus(500));
+    dialog.Click(500);
     EXPECT_EQ(dialog.GetText(104), "Created Aperture List");
     dialog.Click(107);
     dialog.Click(134);
     dialog.Type(121, "0");
     dialog.Click(ButtonOk);
   });
+  for (int refused = 0; refused < 2; ++refused) ScriptDialog("OK_STOP", ButtonOk);
   ScriptDialog("SETUP_OUTPUT", [](Dialog& dialog) {
     dialog.Click(303);
     EXPECT_TRUE(dialog.IsChecked(101));

@@ -57,6 +57,7 @@ TEST(Dialogs, TheProgramHearsTheUserOnly) {
     full.SetFocus(101);
     PressKey(KeyHome);
     PressKey('X');
+    PressKey('X', Alt);  // no control has that letter
     full.Click(1);
   });
   dialog.Run();
@@ -73,6 +74,12 @@ TEST(Dialogs, EnterMeansOkAtOnce) {
     });
     EXPECT_EQ(Dialog(name).Run(), ButtonOk);
   }
+}
+
+TEST(Dialogs, TheLetterOfOkIsItsOwn) {
+  StartScreen();
+  ScriptDialog("SETUP_LAYERS", [](Dialog&) { PressKey('O'); });  // "all off" would have it, too
+  EXPECT_EQ(Dialog("SETUP_LAYERS").Run(), ButtonOk);
 }
 
 TEST(Dialogs, AControlThatIsMissingIsAComplaint) {

@@ -77,9 +77,8 @@ int ToolkitKey(int key) {
 QEvent* NewKeyEvent(QEvent::Type type, int key, int held) {
   Qt::KeyboardModifiers modifiers = Modifiers(held);
   if (key >= KeyKeypad0 && key < KeyF1) modifiers |= Qt::KeypadModifier;
-  const QString text = key >= ' ' && key < 127 && !(held & (Ctrl | Alt)) && ToolkitKey(key) == key
-                           ? QString(QChar(key)).toLower()
-                           : QString();
+  const QString text =
+      key >= ' ' && key < 127 && !(held & Ctrl) && ToolkitKey(key) == key ? QString(QChar(key)).toLower() : QString();
   return new QKeyEvent(type, ToolkitKey(key), modifiers, text);
 }
 

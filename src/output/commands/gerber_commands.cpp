@@ -16,6 +16,7 @@
 #include "output/commands/gerber_status.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
+#include "output/output_layers.h"
 #include "output/photoplot.h"
 #include "platform/files.h"
 #include "platform/input.h"
@@ -65,6 +66,14 @@ class TPhotoplotterDialog : public TProgramDialog {
   }
 
  private:
+  // Without apertures or layers no film comes about, and the buttons for both are here.
+  bool Accept(int) override {
+    const bool noApertures = ApertureTableEmpty();
+    if (!noApertures && AreLayersChosen()) return true;
+    SetFocus(noApertures ? apertureButton : optionsButton);
+    return false;
+  }
+
   void StoreFormat() {
     if (const int place = GetChecked({106, 107, 108}); place >= 0) SetGerberDecimals(3 + place);
   }
