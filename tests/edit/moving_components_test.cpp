@@ -265,5 +265,23 @@ TEST_F(MovingComponents, LockedOnesStay) {
   EXPECT_EQ(FirstWithChanges(GetUndoGroups()), nullptr);
 }
 
+TEST_F(MovingComponents, EachSideIsBroughtToThatOfTheMaster) {
+  Component* const master = PlaceComponent(Mil(1000), Mil(900), 3);
+  Pad* const high = master->Pads;
+  SetShapeField(high, &Pad::MidSizeY, Mil(100));
+  ComputeComponentBox(master);  // from 970,850 to 1230,950
+  componentAlignment.Master = master;
+  const std::pair<AlignmentSide, int> sides[] = {{AlignmentSide::Left, 1000},     {AlignmentSide::Right, 1200},
+                                                 {AlignmentSide::Vertical, 1100}, {AlignmentSide::Top, 920},
+                                                 {AlignmentSide::Bottom, 880},    {AlignmentSide::Horizontal, 900}};
+  Component* const small = PlaceComponent(Mil(500), Mil(800), 1);  // 60 mil wide and high
+  ComputeComponentBox(small);
+  for (const auto& [side, expected] : sides) {
+    SetAlignToMasterMode(small, side);
+    EXPECT_EQ(componentAlignment.AlignX ? componentAlignment.AlignedX : componentAlignment.AlignedY, Mil(expected));
+  }
+  componentAlignment = {};
+}
+
 }  // namespace
 }  // namespace kdx

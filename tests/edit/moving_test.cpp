@@ -69,6 +69,16 @@ TEST_F(Moving, ATrackTakesAlongWhatEndsOnIt) {
   EXPECT_EQ(GetPrimitiveStatus(track), 0);
 }
 
+TEST_F(Moving, AnArcTakesAlongWhatEndsOnIt) {
+  PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
+  PlaceArc(Mil(800), Mil(500), Mil(100), 270, 360, Mil(10));  // from 800,400 to 900,500
+  PlaceTrack(Mil(900), Mil(500), Mil(900), Mil(900));
+  Options->SnapToCentre = true;
+  Move(900, 600);
+  Try(moveArc, 870, 430, Way());
+  EXPECT_EQ(Copper(), (Pieces{"arc 900,600 270 to 360", "track 1 400,400 900,500", "track 1 900,900 1000,600"}));
+}
+
 TEST_F(Moving, AnEndTakesAlongAChainOfArcs) {
   PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
   PlaceArc(Mil(800), Mil(500), Mil(100), 270, 360, Mil(10));  // from 800,400 to 900,500

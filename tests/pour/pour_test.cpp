@@ -60,6 +60,38 @@ TEST_F(PlacingPolygons, EscapeBeforeTheFirstPointPlacesNothing) {
   EXPECT_TRUE(IsUndoStackEmpty());
 }
 
+TEST_F(PlacingPolygons, AnOutlineHasRoundCornersAndItsLastOneCanBeTakenBack) {
+  PlaceNet("GND", {PlacePad(Mil(600), Mil(600)), PlacePad(Mil(1700), Mil(1200))});
+  RefreshCommand();
+  ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
+    dialog.Choose(301, "Bottom Layer");
+    dialog.Choose(172, "GND");
+    dialog.Click(ButtonOk);
+  });
+  Point(300, 300);
+  Point(1000, 300);
+  Key(KeySpace);  // from diagonals to arcs
+  Point(1200, 500);
+  Key(KeyBackspace);
+  Point(1400, 700);
+  Key(KeySpace);
+  Point(1400, 1000);
+  Point(300, 1000);
+  RunOneAct(490, 1);
+  const Polygon* const polygon = FirstLayerPolygon(BottomLayer);
+  ASSERT_TRUE(polygon);
+  EXPECT_EQ(GetNetName(polygon->Net), "GND");
+  EXPECT_EQ(GetCurrentLayer(), BottomLayer);
+  std::string outline;
+  for (int i = 0; i <= polygon->LastVertex; ++i) {
+    const Arc* const arc = polygon->CornerArcs[i];
+    outline += std::to_string(polygon->Vertices[i].X / Mil(1)) + ',' + std::to_string(polygon->Vertices[i].Y / Mil(1)) +
+               (arc ? " round " + std::to_string(arc->Radius / Mil(1)) : "") + ' ';
+  }
+  EXPECT_EQ(outline, "300,300 1000,300 1400,700 round 400 1400,1000 300,1000 300,300 ");
+  EXPECT_EQ(CountErrors(), 0);
+}
+
 struct ChangingPolygons : Editing {
   Net* ground = nullptr;
   Polygon* polygon = nullptr;
@@ -110,12 +142,18 @@ TEST_F(ChangingPolygons, RepouringIsOneStepAndCancelLeavesAllAsItWas) {
 }
 
 TEST_F(ChangingPolygons, EscapeInTheMiddleLeavesAllAsItWas) {
+  // So large that pouring it anew with fine lines takes seconds, also without the sanitizers.
+  for (int corner : {1, 2}) polygon->Vertices[corner].X = Mil(30000);
+  for (int corner : {2, 3}) polygon->Vertices[corner].Y = Mil(30000);
+  ComputePolygonBox(polygon);
+  ShapeChanged(polygon);
+  RefreshCommand();
   CurrentBoard->Modified = false;
   const BoardImage before = TakeBoardImage();
   Pick();
   ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
-    dialog.Type(407, "0.03 mil");  // takes seconds, also without the sanitizers
-    dialog.Type(408, "0.03 mil");
+    dialog.Type(407, "1 mil");
+    dialog.Type(408, "1 mil");
     dialog.Click(ButtonOk);
     EscapeWhilePouring();
   });

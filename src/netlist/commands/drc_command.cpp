@@ -43,7 +43,10 @@ bool AskReport(std::string& name, const std::string& netlistName) {
 void RunDesignRuleCheck() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   if (!IsAnyCheckOn(rules)) return;
-  std::string netlistName = "*.Net", reportName = ChangeFileExtension(GetBoardFileName(), "DRC");
+  // Offered is the board's own netlist, where there is one.
+  std::string netlistName = ExistingSpelling(ChangeFileExtension(GetBoardFileName(), "NET"));
+  if (!FileExists(netlistName)) netlistName = "*.Net";
+  std::string reportName = ChangeFileExtension(GetBoardFileName(), "DRC");
   if (!AskExistingFileName(GetMessageText(248), netlistName, "NET", 0)) return;
   if (rules.WriteReport && !AskReport(reportName, netlistName)) return;
   const std::optional<NetlistFile> netlist = LoadNetlistFile(netlistName);

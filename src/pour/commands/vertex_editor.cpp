@@ -4,6 +4,7 @@
 #include "boarddb/pattern.h"
 #include "boarddb/undo.h"
 #include "common/progress.h"
+#include "common/status_line.h"
 #include "edit/follow_cursor.h"
 #include "edit/picking.h"
 #include "edit/prompts.h"
@@ -33,9 +34,10 @@ void DragVertex(MovingFigure& figure, Polygon& polygon, int vertex) {
 void EditVertices(Polygon& polygon) {
   const MoveScope editing;
   MovingFigure figure([&] { DrawOutlineFigure(polygon); });
+  SetStatusMessage("Click Moves a Corner, Insert Adds, Delete Removes, A Rounds, T Straightens");
   for (;;) {
     const int key = TrackCursor();
-    if (key == KeyEscape) return;
+    if (key == KeyEscape) return ClearStatusMessage();
     const WorldPoint at = GetLocationXY();
     const int vertex = NearestVertex(polygon, at.X, at.Y), edge = NearestEdge(polygon, at.X, at.Y);
     bool done = true;
