@@ -99,10 +99,10 @@ void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
 }
 
 // Without the box tree, which takes longer to build than it saves.
-void TestWholeBoard() {
+void TestWholeBoard(bool mayBeStopped) {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
-  const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
+  const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()), !mayBeStopped);
   ClearanceTest test(false);
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
     if (primitive->Kind != RecordKind::Component) test.ChangeMark(primitive, false);
@@ -214,7 +214,7 @@ void CheckClearance(PrimitiveHeader* primitive) {
 void CheckAllClearances() {
   if (!Options->LiveClearanceCheck) return;
   const AbortAside whole;
-  TestWholeBoard();
+  TestWholeBoard(false);
 }
 
 void AskAndRunClearanceCheck() {
@@ -227,7 +227,7 @@ void RunClearanceCheck() {
   BeginUndoGroup("Clearance Check");
   SetLayerVisible(ErrorLayer, true);
   DeselectAll();
-  TestWholeBoard();
+  TestWholeBoard(true);
   CallRedrawViewHook();
   if (OperationAborted) ShowStopMessage(checkStoppedText);
 }

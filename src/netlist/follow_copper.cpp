@@ -206,17 +206,26 @@ void NetLook::MoveTo(Connection* connection, const Link& link) {
 // together: each is looked around only once.
 class NetsAround {
  public:
-  void AddNetsOf(const PrimitiveHeader* piece, std::set<Net*>& nets) {
-    if (!piece || !IsJoiningCopper(piece)) return;
-    if (Net* const net = GetNetOnBoard(piece)) return void(nets.insert(net));
-    if (piece->Kind == RecordKind::Pad) return;
-    for (const PrimitiveHeader* near : LookAround(piece, nets)) {
-      const std::set<Net*>& joined = JoinedBy(near);
-      nets.insert(joined.begin(), joined.end());
-    }
+  void AddNetsOf(const ChangedCopper& changed, std::set<Net*>& nets) {
+    if (const PrimitiveHeader* const before = changed.Before(); IsWithoutNet(before, nets))
+      for (const PrimitiveHeader* near : LookAround(before, nets)) AddJoinedBy(near, nets);
+    if (IsOnBoard(changed.Primitive) && IsWithoutNet(changed.Primitive, nets)) AddJoinedBy(changed.Primitive, nets);
   }
 
  private:
+  // Adds its net, if it has one. Without one the nets around it count.
+  static bool IsWithoutNet(const PrimitiveHeader* piece, std::set<Net*>& nets) {
+    if (!piece || !IsJoiningCopper(piece)) return false;
+    Net* const net = GetNetOnBoard(piece);
+    if (net) nets.insert(net);
+    return !net && piece->Kind != RecordKind::Pad;
+  }
+
+  void AddJoinedBy(const PrimitiveHeader* piece, std::set<Net*>& nets) {
+    const std::set<Net*>& joined = JoinedBy(piece);
+    nets.insert(joined.begin(), joined.end());
+  }
+
   // Adds the nets that it touches. What touches it without having one is the answer.
   static std::vector<const PrimitiveHeader*> LookAround(const PrimitiveHeader* piece, std::set<Net*>& nets) {
     std::vector<const PrimitiveHeader*> others;
@@ -272,8 +281,7 @@ std::set<Net*> FollowStep(const StepChanges& step) {
   NetsAround around;
   for (const ChangedCopper& changed : step.Copper) {
     std::set<Net*> nets;
-    around.AddNetsOf(changed.Before(), nets);
-    if (IsOnBoard(changed.Primitive)) around.AddNetsOf(changed.Primitive, nets);
+    around.AddNetsOf(changed, nets);
     for (Net* net : nets) changes[net].Copper.push_back(&changed);
   }
   for (const auto& changed : step.Connections) changes[GetConnectionNet(changed.first)].Connections.insert(changed);

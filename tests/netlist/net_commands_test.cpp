@@ -1,7 +1,9 @@
 // net_commands_test.cpp: the commands of the net menu as a person uses them.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
+#include <thread>
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
@@ -10,9 +12,11 @@
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "edit/change_net.h"
+#include "netlist/clearance_check.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
 #include "support/files.h"
+#include "support/own_commands.h"
 
 namespace kdx {
 namespace {
@@ -276,6 +280,23 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
     RunOneAct(518, 1);
     EXPECT_EQ(IsPrimitiveSelected(buried), !visibleOnly) << "none of its layers is shown";
   }
+}
+
+// The first one has stopped the router.
+TEST_F(NetCommands, ASecondEscapeLeavesNoBoardUnchecked) {
+  Track* const tracks[] = {PlaceTrack(Mil(300), Mil(900), Mil(800), Mil(900)),
+                           PlaceTrack(Mil(300), Mil(912), Mil(800), Mil(912))};
+  SetNet(tracks[0], a);
+  SetNet(tracks[1], b);
+  Options->LiveClearanceCheck = true;
+  const OwnCommands own;
+  ReplaceCommand({31, "Work", Interactive, [] {
+                    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // input is looked at that often
+                    PostCall([] { GiveKey(KeyEscape); });
+                    CheckAllClearances();
+                  }});
+  RunCommand(31, 0);
+  EXPECT_TRUE(IsPrimitiveInError(tracks[0]) && IsPrimitiveInError(tracks[1]));
 }
 
 TEST_F(NetCommands, PadsOffTheGridAreSelected) {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <random>
 #include <set>
 #include <sstream>
@@ -86,7 +87,6 @@ struct NetlistLoad : testing::Test {
 };
 
 TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
-  ASSERT_TRUE(WriteWholeFile(TestPath("KDX.XRF"), "*a comment\nBC547,SIP2,SIP3\n"));
   const std::string before =
       "[\nR1\nSIP2\n10k\n]\r\n[\nU1\nSIP3\n\n]\n[\nX1\nNONE\nQ\n]\n(\nGND\nR1-1\nU1-2\nU1-9\n\nY7-1\n)\n";
   auto tally = Load("\xEF\xBB\xBF" + before + "(\nCLK\nR1,2\nU1 1\nR1-1\n)\n");
@@ -108,6 +108,22 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
   EXPECT_EQ(FindNetByName("GND")->TrackWidth, Mil(25));
   EXPECT_EQ(FindNetByName("CLK"), nullptr);
   EXPECT_EQ(FindComponentByDesignator("R2")->Comment->Text, "4k7");
+}
+
+// KDX.XRF names patterns by part types, for parts whose own pattern no library has.
+TEST_F(NetlistLoad, APartTypeLeadsToItsPattern) {
+  const auto former = std::filesystem::current_path();
+  std::filesystem::current_path(TestPath());
+  ASSERT_TRUE(WriteWholeFile("KDX.XRF", "*a comment,SIP2\r\nBC547,SIP2,SIP3,\r\n\r\nBC547,SIP2\r\nNE555,DIP8\r\n"));
+  const auto tally = Load(Part("Q1", "TO92", "BC547") + Part("R1", "SIP2", "BC547") + Part("U1", "DIP", "NE555") +
+                          Part("U2", "DIP", "other"));
+  std::filesystem::current_path(former);
+  ASSERT_TRUE(tally);
+  EXPECT_EQ(FindComponentByDesignator("Q1")->Pattern, "SIP3");
+  EXPECT_EQ(FindComponentByDesignator("R1")->Pattern, "SIP2");
+  EXPECT_EQ(tally->AlternativeParts, std::vector<std::string>{"Q1"});
+  EXPECT_EQ(tally->MissingPatterns, std::vector<std::string>{"DIP"});
+  EXPECT_EQ(tally->ComponentsLoaded, 2);
 }
 
 TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
@@ -359,15 +375,17 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   const std::string netlist = Part("R1", "SIP2") + Part("R2", "SIP2") + Part("U1", "SIP3") +
                               "(\nA\nR1-1\nU1-1\n)\n(\nB\nR1-2\nU1-2\n)\n(\nC\nR2-1\nU1-3\n)\n";
   ASSERT_TRUE(Load(netlist));
-  ASSERT_TRUE(WriteWholeFile(
-      TestPath("change.ECO"),
-      "*MARLIX-ECO*\r\n*REMARK* x\r\n*NET*\r\n*SIGNAL* D 12\r\nR2.2 R1.2\r\nnothing\r\n"
-      "*RENPART*\r\nR2 R1\r\nR1 R2\r\n*DELPIN*\r\nU1.1 A\r\n*RENNET*\r\nC CLK\r\n"
-      "*JOINNET*\r\nB CLK\r\n*PART*\r\nR7 SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n"));
+  ASSERT_TRUE(
+      WriteWholeFile(TestPath("change.ECO"),
+                     "*MARLIX-ECO*\r\n*REMARK* x\r\n*NET*\r\n*SIGNAL* D 12\r\nR2.2 R1.2\r\nnothing\r\n"
+                     "*RENPART*\r\nR2 R1\r\nR1 R2\r\n*DELPIN*\r\nU1.1 A\r\n*RENNET*\r\nC CLK\r\n"
+                     "*JOINNET*\r\nB CLK\r\n*SPLITNET*\r\nCLK E\r\nR1.1\r\n*SIGNAL* E 12\r\nU1.3\r\n*PART*\r\nR7 "
+                     "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n"));
   ASSERT_TRUE(RunEcoFile(TestPath("change.ECO")));
   EXPECT_EQ(Pins("D"), "R1-2 R2-2");
   EXPECT_EQ(Pins("A"), "R2-1") << "the two parts have exchanged their names";
-  EXPECT_EQ(Pins("CLK"), "R1-1 U1-2 U1-3");
+  EXPECT_EQ(Pins("CLK"), "R1-1 U1-2");
+  EXPECT_EQ(Pins("E"), "U1-3");
   ASSERT_TRUE(FindNetByName("B"));
   EXPECT_EQ(Pins("B"), "");
   EXPECT_EQ(CountList(FindComponentByDesignator("R7")->Pads), 3);
