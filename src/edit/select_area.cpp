@@ -56,14 +56,13 @@ class SelectionArea {
     return PointInBox(points.X1, points.Y1, box_) == wanted && PointInBox(points.X2, points.Y2, box_) == wanted;
   }
 
-  // Copper that was poured is selected with its whole polygon: scraps of it belong to no circuit that is copied or
-  // moved.
+  // Copper that was poured stays with a polygon that isn't meant: scraps belong to no circuit that is copied or moved.
   template <class T>
   void Change(T* primitive) const {
     if (!primitive || !IsMeant(primitive, primitive->Layer)) return;
-    if (!select_) return DeselectWithCheck(primitive);
     const Polygon* const pour = PolygonOf(primitive);
-    if (!pour || IsMeant(pour, pour->Layer)) SelectWithCheck(primitive);
+    if (IsLinked(pour) && IsPrimitiveSelected(pour) != select_ && !IsMeant(pour, pour->Layer)) return;
+    select_ ? SelectWithCheck(primitive) : DeselectWithCheck(primitive);
   }
 
   void Change(Component* component) const;

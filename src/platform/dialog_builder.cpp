@@ -14,6 +14,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QRegularExpression>
 #include <QScrollBar>
 #include <QStyle>
 #include <algorithm>
@@ -396,8 +397,9 @@ void KeepLetter(int number, Dialog::Parts& parts) {
   if (found == parts.controls.end()) return;
   const auto* owner = qobject_cast<QAbstractButton*>(found->second.widget);
   if (!owner || owner->shortcut().isEmpty()) return;
+  const QRegularExpression letter("\\(&.\\)|&");
   for (QAbstractButton* other : parts.window->findChildren<QAbstractButton*>())
-    if (other != owner && other->shortcut() == owner->shortcut()) other->setText(other->text().remove('&'));
+    if (other != owner && other->shortcut() == owner->shortcut()) other->setText(other->text().remove(letter));
 }
 
 }  // namespace

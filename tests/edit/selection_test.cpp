@@ -73,6 +73,9 @@ TEST_F(Selecting, AnAreaTakesWhatLiesWhollyOnItsSide) {
   track->Polygon = PlacePolygon({Mil(50), Mil(50), Mil(900), Mil(900)}, TopLayer);
   area(32);
   EXPECT_TRUE(IsPrimitiveSelected(part) && !IsPrimitiveSelected(track)) << "a scrap of a larger pour";
+  RunCommand(34, 0);
+  area(43);
+  EXPECT_TRUE(!IsPrimitiveSelected(part) && IsPrimitiveSelected(track)) << "as its polygon still is";
   far->Polygon = track->Polygon = nullptr;
   RunCommand(45, 0);
   area(33);
