@@ -24,7 +24,8 @@ DesignatorTable::DesignatorTable() {
 }
 
 void DesignatorTable::Add(Component* component) {
-  byCapitals_.emplace(UpperCase(GetStringText(component->Designator)), component);
+  // Board files may hold blanks around it.
+  byCapitals_.emplace(UpperCase(TrimBlanks(GetStringText(component->Designator))), component);
 }
 
 Component* DesignatorTable::FindWhole(std::string_view designator) const {

@@ -32,12 +32,13 @@ ChangedArea::~ChangedArea() {
 
 void ChangedArea::Add(Record* record) { box_ = UnionBox(box_, GetPictureBox(record)); }
 
-bool IsShown(const PrimitiveHeader* primitive) {
-  if (!IsKindShown(primitive->Kind)) return false;
+bool IsOnShownLayer(const PrimitiveHeader* primitive) {
   if (primitive->Kind != RecordKind::Via) return IsLayerVisible(primitive->Layer);
   const auto* via = static_cast<const Via*>(primitive);
   return IsLayerVisible(GetViaFirstLayer(via)) || IsLayerVisible(GetViaLastLayer(via));
 }
+
+bool IsShown(const PrimitiveHeader* primitive) { return IsKindShown(primitive->Kind) && IsOnShownLayer(primitive); }
 
 void ToggleNetSelection(Net* net) {
   ChangedArea changed;

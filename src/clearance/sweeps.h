@@ -24,6 +24,7 @@ class ChangedArea {
   WorldBox box_ = noBox;
 };
 
+bool IsOnShownLayer(const PrimitiveHeader* primitive);  // a via: the first or the last of its layers
 // By its layer and the display mode of its kind.
 bool IsShown(const PrimitiveHeader* primitive);
 

@@ -5,7 +5,6 @@
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
-#include "boarddb/via.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
 #include "platform/input.h"
@@ -48,12 +47,7 @@ void ChangePolygon(Polygon* polygon, bool select) {
 
 }  // namespace
 
-bool IsOnHiddenLayer(const PrimitiveHeader* primitive) {
-  if (!RegionVisibleOnly) return false;
-  if (primitive->Kind != RecordKind::Via) return !IsLayerVisible(primitive->Layer);
-  const auto* via = static_cast<const Via*>(primitive);
-  return !IsLayerVisible(GetViaFirstLayer(via)) && !IsLayerVisible(GetViaLastLayer(via));
-}
+bool IsOnHiddenLayer(const PrimitiveHeader* primitive) { return RegionVisibleOnly && !IsOnShownLayer(primitive); }
 
 void SelectWithCheck(PrimitiveHeader* primitive) { ChangeWithCheck(primitive, true); }
 void DeselectWithCheck(PrimitiveHeader* primitive) { ChangeWithCheck(primitive, false); }

@@ -140,6 +140,7 @@ TEST_F(Placing, ViasAndPadsBecomeEachOther) {
   SetNet(via, clock);
   Via* const blind = PlaceVia(Mil(900), Mil(700));
   blind->DrillPair = 1;
+  via->HoleSize = Mil(33);
   via->SolderMaskExpansion = Mil(7);
   via->PlaneClearance = Mil(21);
   LockPrimitive(via);
@@ -153,15 +154,19 @@ TEST_F(Placing, ViasAndPadsBecomeEachOther) {
   EXPECT_EQ(pad->Net, clock);
   EXPECT_EQ(pad->TopSizeX, Mil(50));
   const auto expectAlike = [](const auto* made) {
+    EXPECT_EQ(made->HoleSize, Mil(33));
     EXPECT_EQ(made->SolderMaskExpansion, Mil(7));
     EXPECT_EQ(made->PlaneClearance, Mil(21));
     EXPECT_TRUE(IsLocked(made));
   };
   expectAlike(pad);
+  SetShapeField(pad, &Pad::MidSizeY, Mil(80));
   ForEachPad([](Pad* each) { SelectPrimitive(each); });
   RunOneAct(263, 0);
   ForEachVia([&](const Via* each) {
-    if (each->X == Mil(700)) expectAlike(each);
+    if (each->X != Mil(700)) return;
+    expectAlike(each);
+    EXPECT_EQ(each->Diameter, Mil(80));
   });
   EXPECT_EQ(Copper(), (Pieces{"via 300,300", "via 300,500", "via 700,700", "via 900,700"}));
 }

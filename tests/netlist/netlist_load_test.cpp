@@ -107,7 +107,11 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
   EXPECT_EQ(Pins("GND"), "R1-2 R2-1");
   EXPECT_EQ(FindNetByName("GND")->TrackWidth, Mil(25));
   EXPECT_EQ(FindNetByName("CLK"), nullptr);
-  EXPECT_EQ(FindComponentByDesignator("R2")->Comment->Text, "4k7");
+  Component* const part = FindComponentByDesignator("R2");
+  EXPECT_EQ(part->Comment->Text, "4k7");
+
+  part->Designator->Text = "R2 ";  // as a board file may hold it
+  EXPECT_EQ(Load(Part("R2", "SIP2"))->ComponentsLoaded, 0);
 }
 
 // KDX.XRF names patterns by part types, for parts whose own pattern no library has.
