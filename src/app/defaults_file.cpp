@@ -221,9 +221,11 @@ std::vector<std::string> NamesOf(const std::vector<ListedBoard>& boards) {
   return names;
 }
 
-// Those whose files are gone are passed over. Opened from the last to the first, they lie as they did.
+// Those whose files are gone are passed over. Opened from the last to the first, they lie as they did. Where several
+// programs had one board, the last of them stands first.
 void ReopenBoards(const std::vector<ListedBoard>& boards) {
   for (const ListedBoard& board : boards | std::views::reverse) {
+    if (&*std::ranges::find(boards, board.fileName, &ListedBoard::fileName) != &board) continue;
     OperationAborted = false;  // one that doesn't open keeps no other from opening
     if (FileExists(board.fileName) && !FindOpenBoard(board.fileName))
       OpenBoardFile(board.fileName, board.place, board.view);

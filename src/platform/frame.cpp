@@ -9,6 +9,7 @@
 #include <QScreen>
 #include <QSessionManager>
 #include <QStyle>
+#include <QThread>
 #include <QVBoxLayout>
 #include <utility>
 #include <vector>
@@ -190,7 +191,14 @@ void SetFramePlace(const WindowPlace& place) {
   wanted.moveLeft(std::clamp(wanted.x(), screen.x(), screen.right() + 1 - wanted.width()));
   wanted.moveTop(std::clamp(wanted.y(), screen.y(), screen.bottom() + 1 - wanted.height()));
   if (place.width > 0 && place.height > 0) frame->setGeometry(wanted);
-  if (place.state == WindowPlace::Maximised) frame->showMaximized();
+  if (place.state != WindowPlace::Maximised) return;
+  // The window manager gives the size a moment later, and board windows are about to be placed in it.
+  const QSize before = frame->size();
+  frame->showMaximized();
+  for (int waits = 0; frame->size() == before && waits < 30; ++waits) {
+    QThread::msleep(10);
+    RepaintWindows();
+  }
 }
 
 PixelBox GetFrameArea() {

@@ -214,8 +214,9 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
 TEST_F(Defaults, BoardsThatFilledASmallScreenFillALargeOne) {
   ASSERT_TRUE(WriteWholeFile(TestPath("a.PCB"), ReadBytes(examplePath)));
   ASSERT_TRUE(WriteWholeFile(GetIniFileName(), "DEFAULT FILE Version 2.5.4\r\n[Client Rect]\r\n0 0 400 300\r\n" +
-                                                   ("[Current Boards List]\r\n1\r\n" + TestPath("a.PCB")) +
-                                                   "\r\n3 3 397 297 0 0 0 0 0\r\n"));
+                                                   ("[Current Boards List]\r\n2\r\n" + TestPath("a.PCB")) +
+                                                   "\r\n3 3 397 297 0 0 0 0 0\r\n" + TestPath("a.PCB") +
+                                                   "\r\n9 9 200 200 0 0 0 0 0\r\n"));  // of an earlier program
   ReadDefaultsFile();
   const WindowPlace place = BoardWindow::Active()->GetPlace();
   const PixelBox area = GetFrameArea();
