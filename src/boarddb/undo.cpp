@@ -1,6 +1,7 @@
 // undo.cpp: the undo and redo stacks of a board.
 #include "boarddb/undo.h"
 
+#include <algorithm>
 #include <new>
 
 #include "boarddb/board.h"
@@ -38,6 +39,13 @@ UndoGroup* Pop(Stack stack) {
 
 bool HasChanges(const UndoGroup* group) { return !group->Changes->IsEmpty(); }
 
+// Selecting leaves nothing to save, and neither does taking it back.
+bool IsSelectionOnly(const UndoChanges& changes) {
+  return !changes.Origin && std::ranges::all_of(changes.Records, [](const UndoRecord& record) {
+    return record.Op == UndoOp::Selected || record.Op == UndoOp::Deselected;
+  });
+}
+
 void Clear(Stack stack) {
   while (CurrentBoard && CurrentBoard->*stack) delete Pop(stack);
 }
@@ -73,7 +81,7 @@ void Replay(Stack from, Stack to) {
   group->Done = !group->Done;
   group->Open = false;
   Push(to, group);
-  MarkBoardModified();
+  if (!IsSelectionOnly(*group->Changes)) MarkBoardModified();
   if (!isComplete) ReportOutOfMemory();
 }
 

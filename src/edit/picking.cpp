@@ -323,7 +323,11 @@ Polygon* FindPolygonAtClick() { return FindPolygonAt(LastClick.X, LastClick.Y); 
 Component* FindComponentAtClick() { return FindComponentAt(LastClick.X, LastClick.Y); }
 
 PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change); }
-PrimitiveHeader* PickItemForSelect() { return WholeOf(PickAnyItem(Purpose::Select)); }
+PrimitiveHeader* PickItemForSelect() {
+  PrimitiveHeader* const item = PickAnyItem(Purpose::Select);
+  Polygon* const pour = item ? PolygonOf(item) : nullptr;
+  return IsLinked(pour) ? pour : WholeOf(item);
+}
 PrimitiveHeader* PickItemForMove() { return WholeOf(PickAnyItem(Purpose::Move)); }
 PrimitiveHeader* PickItemForDelete() { return PickAnyItem(Purpose::Move); }
 

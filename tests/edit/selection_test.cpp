@@ -112,11 +112,13 @@ TEST_F(Selecting, TheOldSelectionGoesWhenTheUserWantsThat) {
 
 TEST_F(Selecting, WholeGroupsAreSelectedAndUndoneAtOnce) {
   SelectPrimitive(via);
+  ClearBoardModified();
   const std::pair<int, int> commands[] = {{34, 10}, {45, 0}, {31, 9}, {42, 0}, {35, 5}, {46, 0}};
   for (const auto& [command, count] : commands) {
     RunOneAct(command, 0);
     EXPECT_EQ(CountSelected(), count) << command;
   }
+  EXPECT_FALSE(IsBoardModified());
 }
 
 TEST_F(Selecting, ItemsAreToggledByClicks) {
@@ -150,6 +152,9 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   Click(*window, At(500, 500), InputEvent::Left, Shift);
   EXPECT_TRUE(IsPrimitiveSelected(via));
   EXPECT_EQ(CountSelected(), 2);
+  // On poured copper it takes the polygon.
+  Click(*window, At(1300, 1200), InputEvent::Left, Shift);
+  EXPECT_TRUE(IsPrimitiveSelected(polygon) && IsPrimitiveSelected(far));
 
   // A line of a component means the whole, unless its primitives are free.
   Track image;
