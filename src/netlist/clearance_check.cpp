@@ -199,6 +199,7 @@ void CheckReplayedStep(UndoGroup* replayed) {
   ForEachMarkedPartWithRoom([&](Component* part) {
     UndrawRecord(part);
     ClearErrorMarkInStep(*replayed, part);
+    MarkBoardModified();  // its file keeps the marks, and the step may have been a selection
     RedrawRecord(part);
   });
 }

@@ -117,7 +117,8 @@ void RunPasses() {
   if (settings.PassMaze && AnyToRoute()) TidyProbedLines();
   // Where no smoothing run will make room for what is open, later runs also lay tracks in the middle between the lines
   // of the route grid: wide ones find room to lie closer there, and more pins are reached.
-  const int runsOnGrid = settings.PassSmoothing ? settings.MazePasses : std::max(1, settings.MazePasses / 2);
+  const bool smooths = settings.PassSmoothing && settings.SmoothingPasses > 0;
+  const int runsOnGrid = smooths ? settings.MazePasses : std::max(1, settings.MazePasses / 2);
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
     const ValueScope<double> grid(settings.RouteGrid, run > runsOnGrid ? GetFineGrid() : settings.RouteGrid);
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;

@@ -271,8 +271,10 @@ TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   Check("(\nA\nU1-1\nU2-1\nU3-1\n)\n");
   EXPECT_EQ(countMarked(), 2);
   Undo();
+  ClearBoardModified();
   CheckReplayedStep(GetRedoGroups());
   EXPECT_EQ(countMarked(), 0) << "they are apart again";
+  EXPECT_TRUE(IsBoardModified());
   Redo();
   CheckReplayedStep(GetUndoGroups());
   EXPECT_EQ(u1->X, 0);
