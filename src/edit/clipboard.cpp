@@ -27,6 +27,7 @@
 #include "edit/prompts.h"
 #include "files/component_place.h"
 #include "netlist/eco_log.h"
+#include "netlist/net_editing.h"
 #include "view/layer_steps.h"
 
 namespace kdx {
@@ -260,10 +261,18 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
       SelectPrimitive(copy);
     }
     AddRecorded(copy);
+    if (copy->Kind == RecordKind::Component)
+      for (Pad* pad = static_cast<Component*>(copy)->Pads; pad; AdvancePad(pad))
+        if (FindOrAddNode(pad->Net, pad)) netsWithNewPins_.insert(pad->Net);
     if (!usedLayers_[copy->Layer]) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
     changed.Add(copy);
   }
   if (!pasted.empty()) MarkBoardModified();
+}
+
+void PasteRun::JoinNewPins() {
+  for (Net* net : nets_)
+    if (netsWithNewPins_.contains(net)) OrderEditedNet(net);
 }
 
 }  // namespace kdx

@@ -85,6 +85,19 @@ TEST_F(Clipboard, CopiesArePlacedMirroredAndTurnedAndBecomeTheSelection) {
   EXPECT_EQ(Designators(), (Pieces{"R1", "R5", "R5"}));
 }
 
+TEST_F(Clipboard, PinsOfPastedPartsAreOnTheirNetsAndOpen) {
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  Net* const net = PlaceNet("CLOCK", {r1->Pads, r2->Pads});
+  SelectAll();
+  Copy(200, 300);
+  Point(1000, 600);
+  RunOneAct(39, 0);
+  const Component* const copy = FindComponentByExactDesignator("R3");
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(GetNodeNet(FindNodeOfPad(copy->Pads)), net);
+  EXPECT_EQ(CountList(net->Connections), 3);
+}
+
 TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   Pad* const pads[] = {PlacePad(Mil(100), Mil(100)), PlacePad(Mil(300), Mil(100))};
