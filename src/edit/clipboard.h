@@ -48,6 +48,7 @@ class PasteRun {
  private:
   void FindNetOf(PrimitiveHeader* copy) const;
   void Rename(Component* component, int arrayIndex);
+  void PutPinsOnNets(const Component* component);
 
   const int layer_;
   std::vector<Net*> nets_;  // of this board, as the copies number them from 1 on
