@@ -14,6 +14,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/recorders.h"
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/statistics.h"
 #include "boarddb/transform.h"
@@ -202,7 +203,11 @@ TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
     SetTrackConnection(track, c);
     SetConnectionRouted(c, 5);
   }
-  ASSERT_TRUE(Load(parts + ground + "U1-1\n)\n" + clock + ")\n"));
+  NumberNets();
+  GetPolygonPourSettings().NetIndex = FindNetByName("GND")->Number;
+  ASSERT_TRUE(Load(parts + clock + ")\n" + ground + "U1-1\n)\n"));
+  NumberNets();
+  EXPECT_EQ(FindNetByNumber(GetPolygonPourSettings().NetIndex), FindNetByName("GND")) << "for the next pour";
   EXPECT_EQ(openConnections("GND"), 0);
   EXPECT_EQ(track->Connection->RoutedBy, 5);
 
