@@ -406,6 +406,22 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   EXPECT_FALSE(FindComponentByDesignator("R7"));
 }
 
+TEST_F(NetlistLoad, NetsThatAnEcoFileJoinsShareOnePlane) {
+  ASSERT_TRUE(Load(Part("U1", "SIP3") + "(\nA\nU1-1\n)\n(\nB\nU1-2\n)\n(\nC\nU1-3\n)\n"));
+  ConnectNetToPlaneCode(FindNetByName("A"), 1);
+  ConnectNetToPlaneCode(FindNetByName("B"), 5);
+  ASSERT_TRUE(WriteWholeFile(TestPath("join.ECO"), "*JOINNET*\r\nA C\r\n*JOINNET*\r\nB C\r\n"));
+  ASSERT_TRUE(RunEcoFile(TestPath("join.ECO")));
+  const auto codes = [] {
+    std::string text;
+    ForEachOwnedPad([&](Pad* pad) { text += std::to_string(pad->PlaneConnection); });
+    return text;
+  };
+  EXPECT_EQ(codes(), "111");
+  Undo();
+  EXPECT_EQ(codes(), "150");
+}
+
 TEST_F(NetlistLoad, ADamagedPatternIsReportedOnce) {
   ASSERT_TRUE(Load(Part("R4", "SIP2") + Part("R5", "SIP2") + "(\nA\nR4-1\nR5-1\n)\n"));
   const std::string bytes = ReadBytes(TestPath("parts.LIB"));
