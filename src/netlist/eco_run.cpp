@@ -258,11 +258,16 @@ class EcoRun {
     TakePadOffNet(node);
   }
 
+  // Names are given away before their last owner has another one: what got the name last keeps it.
   void RenameNets(const std::string&) { parameter_ = &EcoRun::RenameNet; }
   void RenameNet(const std::string& line) {
     const auto [former, name] = SplitNetNames(line);
-    Net* const net = FindOrCreateNet(former);
+    Net* net = FindOrCreateNet(former);
     if (!net) return;
+    ForEachNet([&](Net* other) {
+      if (other->Name == net->Name && renamed_[other] < renamed_[net]) net = other;
+    });
+    renamed_[net] = ++renamings_;
     const std::string old = net->Name;
     SetNetName(net, NameForNewNet(name));
     wholeNames_[net] = name;
@@ -270,7 +275,6 @@ class EcoRun {
   }
 
   void RenameParts(const std::string&) { parameter_ = &EcoRun::RenamePart; }
-  // Re-annotation gives names away before their last owner has another one: the part that got the name last keeps it.
   void RenamePart(const std::string& line) {
     const Names names = SplitDesignators(line);
     const std::string& old = names.first;
@@ -331,7 +335,7 @@ class EcoRun {
   std::set<Net*> changed_;
   std::map<const Net*, std::string> wholeNames_;  // as far as this run knows them
   std::map<std::string, Component*> deleted_;     // by designator and pattern
-  std::map<const Component*, int> renamed_;       // in which order, the last time
+  std::map<const Record*, int> renamed_;          // in which order, the last time
   int renamings_ = 0;
   NetlistLoadTally tally_;
 };

@@ -384,12 +384,12 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
                      "*MARLIX-ECO*\r\n*REMARK* x\r\n*NET*\r\n*SIGNAL* D 12\r\nR2.2 R1.2\r\nnothing\r\n"
                      "*RENPART*\r\nR2 R1\r\nR1 R2\r\n*DELPIN*\r\nU1.1 A\r\n*RENNET*\r\nC CLK\r\n"
                      "*JOINNET*\r\nB CLK\r\n*SPLITNET*\r\nCLK E\r\nR1.1\r\n*SIGNAL* E 12\r\nU1.3\r\n*PART*\r\nR7 "
-                     "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n"));
+                     "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n*RENNET*\r\nE D\r\nD F\r\n"));
   ASSERT_TRUE(RunEcoFile(TestPath("change.ECO")));
-  EXPECT_EQ(Pins("D"), "R1-2 R2-2");
+  EXPECT_EQ(Pins("F"), "R1-2 R2-2");
   EXPECT_EQ(Pins("A"), "R2-1") << "the two parts have exchanged their names";
   EXPECT_EQ(Pins("CLK"), "R1-1 U1-2");
-  EXPECT_EQ(Pins("E"), "U1-3");
+  EXPECT_EQ(Pins("D"), "U1-3");
   ASSERT_TRUE(FindNetByName("B"));
   EXPECT_EQ(Pins("B"), "");
   EXPECT_EQ(CountList(FindComponentByDesignator("R7")->Pads), 3);
