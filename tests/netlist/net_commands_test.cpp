@@ -252,9 +252,11 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
   PlaceTrack(Mil(1300), Mil(500), Mil(1600), Mil(500));
   PlaceTrack(Mil(1600), Mil(500), Mil(1600), Mil(800), BottomLayer);
   RefreshCommand();
+  ClearBoardModified();
   Point(800, 500);
-  RunOneAct(138, 1);
+  RunCommand(138, 1);
   EXPECT_EQ(CountSelected(), 3);
+  EXPECT_FALSE(IsBoardModified());
   Point(800, 500);
   RunOneAct(139, 1);
   EXPECT_EQ(CountSelected(), 4) << "the way leads through what is selected already";
