@@ -29,7 +29,7 @@ TEST_F(OlderBoards, AQuillbayBoardIsReadAndWrittenAgain) {
       "PCB FILE 4\r\nCOMP\r\nU1\r\nDIP4\r\nNE555\r\n900 1100 60 0 6 7\r\n1000 1100 60 19 6 7\r\n1000 1000 1 0 1\r\n"
       "CP\r\n1000 1000 60 80 4 30 2 13\r\n1\r\nCP\r\n1100 1000 62 62 2 30 1 13\r\n2\r\nENDCOMP\r\n"
       "FA\r\n500 500 100 9 10 1\r\nFT\r\n100 100 900 100 12 6 1\r\nFV\r\n2000 2000 50 28 1\r\n"
-      "NETDEF\r\nGND\r\n1\r\n(\r\nU1-1\r\nU1-2\r\n)\r\n{\r\n1 2 1\r\n}\r\nENDPCB\r\n";
+      "FF\r\n600 300 700 400 6\r\nNETDEF\r\nGND\r\n1\r\n(\r\nU1-1\r\nU1-2\r\n)\r\n{\r\n1 2 1\r\n}\r\nENDPCB\r\n";
   ASSERT_TRUE(Load(text));
   const Component* part = First();
   ASSERT_TRUE(part);
@@ -46,9 +46,10 @@ TEST_F(OlderBoards, AQuillbayBoardIsReadAndWrittenAgain) {
 
   ASSERT_TRUE(WriteQuillbayBoardFile(TestPath("new.pcb")));
   const std::string written = ReadBytes(TestPath("new.pcb"));
-  for (const char* part : {"U1\r\nDIP4\r\nNE555\r\n900 1100 60 0 6 7\r\n1000 1100 60 19 6 7\r\n1000 1000 1 0 1\r\n",
-                           "CP\r\n1000 1000 60 80 4 30 2 13\r\n1\r\n", "FA\r\n500 500 100 9 10 1\r\n",
-                           "FT\r\n100 100 900 100 12 6 1\r\n", "{\r\n", " 1\r\n}\r\nENDPCB\r\n"})
+  for (const char* part :
+       {"U1\r\nDIP4\r\nNE555\r\n900 1100 60 0 6 7\r\n1000 1100 60 19 6 7\r\n1000 1000 1 0 1\r\n",
+        "CP\r\n1000 1000 60 80 4 30 2 13\r\n1\r\n", "FA\r\n500 500 100 9 10 1\r\n", "FT\r\n100 100 900 100 12 6 1\r\n",
+        "FF\r\n600 300 700 400 6\r\n", "{\r\n", " 1\r\n}\r\nENDPCB\r\n"})
     EXPECT_NE(written.find(part), std::string::npos) << part << written;
 }
 
@@ -62,13 +63,14 @@ TEST_F(OlderBoards, PadsOfOneNameKeepTheirNets) {
   EXPECT_TRUE(CurrentBoard->Nets && CurrentBoard->Nets->Connections);
 }
 
-// The node that isn't there keeps its number, and two quadrants that face each other are two arcs.
+// The node that isn't there keeps its number, two quadrants that face each other are two arcs, and marks for the film
+// are no pads.
 TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
   ASSERT_TRUE(
       Load("PCB FILE 5\r\nCOMP\r\nR1\r\nAX\r\n\r\n100 100 60 0 6 7\r\n100 100 60 0 6 7\r\n100 100 1 0\r\n"
            "CP\r\n100 100 60 60 1 5 1 13\r\n1\r\n"
            "CP\r\n200 100 60 60 1 5 1 13\r\n2\r\nCP\r\n500 500 300 60 6 5 1 13\r\nX\r\nENDCOMP\r\n"
-           "FA\r\n500 500 100 5 10 1\r\nFT\r\n1 1 2 2 3 77\r\n"
+           "FA\r\n500 500 100 5 10 1\r\nFT\r\n1 1 2 2 3 77\r\nFP\r\n800 900 300 60 5 5 1 13\r\nX\r\n"
            "NETDEF\r\nA\r\n0\r\n(\r\nQ9-1\r\nR1-1\r\nR1-2\r\n)\r\n{\r\n1 2 0\r\n2 3 0\r\n9 1 0\r\n}\r\nENDPCB\r\n"));
   const Component* part = First();
   EXPECT_FALSE(part->Unlocked);
@@ -76,11 +78,12 @@ TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
   const Net* net = CurrentBoard->Nets;
   ASSERT_TRUE(net && net->Connections);
   EXPECT_FALSE(net->Connections->Next);
-  int arcs = 0, tracks = 0;
+  int arcs = 0;
+  WorldBox cross = noBox;
   ForEachArc([&](Arc*) { ++arcs; });
-  ForEachTrack([&](Track*) { ++tracks; });
+  ForEachTrack([&](Track* track) { cross = UnionBox(cross, {track->X1, track->Y1, track->X2, track->Y2}); });
   EXPECT_EQ(arcs, 4);  // two quadrants and two rings of the target
-  EXPECT_EQ(tracks, 0);
+  EXPECT_EQ(cross, (WorldBox{Mil(650), Mil(750), Mil(950), Mil(1050)}));
 }
 
 struct OldRecord {
@@ -119,6 +122,12 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
   PutLong(track, 5, 1);
   PutLong(track, 23, 1);
   bytes += track;
+  bytes += OldRecord('f', 20, BottomLayer).Words(12, {600, 300, 700, 400});
+  bytes += OldRecord('a', 36, BottomLayer).Words(12, {500, 500, 100, 0, 90}).Words(30, {12});
+  std::string routedVia = OldRecord('v', 26).Words(12, {1100, 1000, 50, 28});
+  PutLong(routedVia, 5, 1);
+  PutLong(routedVia, 23, 1);
+  bytes += routedVia;
   bytes += OldRecord('n', 37).Text(10, 20, "GND").Words(31, {15, 50});
   for (int n : {1, 2}) {
     std::string node(11, '\0');
@@ -159,6 +168,17 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
     EXPECT_EQ(t->Net, net);
     EXPECT_EQ(t->Connection, net->Connections);
   });
+  const Fill* fill = FirstLayerFill(BottomLayer);
+  const Arc* arc = FirstLayerArc(BottomLayer);
+  const Via* via = nullptr;
+  ForEachVia([&](Via* each) { via = each; });
+  ASSERT_TRUE(fill && arc && via);
+  EXPECT_EQ((WorldBox{fill->X1, fill->Y1, fill->X2, fill->Y2}), (WorldBox{Mil(600), Mil(300), Mil(700), Mil(400)}));
+  EXPECT_EQ((WorldBox{arc->X, arc->Y, arc->Radius, arc->Width}), (WorldBox{Mil(500), Mil(500), Mil(100), Mil(12)}));
+  EXPECT_TRUE(arc->StartAngle == 0 && arc->EndAngle == 90);
+  EXPECT_EQ((WorldBox{via->X, via->Y, via->Diameter, via->HoleSize}),
+            (WorldBox{Mil(1100), Mil(1000), Mil(50), Mil(28)}));
+  EXPECT_EQ(via->Connection, net->Connections);
 
   for (size_t size = 12; size < bytes.size(); size += 7) {
     ClearBoard(CurrentBoard);
