@@ -6,7 +6,7 @@
 #include "files/packed_fields.h"
 #include "files/quillbay_board.h"
 #include "platform/dialog.h"
-#include "support/boards.h"
+#include "support/board_list.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -34,15 +34,18 @@ TEST_F(OlderBoards, AQuillbayBoardIsReadAndWrittenAgain) {
   const Component* part = First();
   ASSERT_TRUE(part);
   EXPECT_EQ(part->Designator->Text, "U1");
-  EXPECT_EQ(part->Designator->Rotation, 90);
-  EXPECT_TRUE(part->Designator->Mirrored);
-  EXPECT_EQ(part->X, Mil(1000));
   EXPECT_TRUE(part->ShowDesignator && !part->ShowComment && part->Unlocked);
-  ForEachArc([](Arc* arc) { EXPECT_TRUE(arc->StartAngle == 270 && arc->EndAngle == 90 && arc->Radius == Mil(100)); });
-  ForEachTrack([](Track* track) { EXPECT_EQ(track->Layer, BottomLayer); });
-  const Net* net = CurrentBoard->Nets;
-  ASSERT_TRUE(net && net->Connections);
-  EXPECT_TRUE(IsConnectionRouted(net->Connections));
+  EXPECT_EQ(BoardList().Text(), R"(
+'U1' 1000 1100 60 90° mirrored L17 of U1
+DIP4 1000 1000 L1
+arc 500 500 100 10 270° 90° L1
+fill 600 300 700 400 L16
+net GND 2 nodes 1 connections 1 routed
+pad 1 1000 1000 60 80 30 plane 1 L34 GND of U1
+pad 2 1100 1000 62 62 30 square L34 GND of U1
+track 100 100 900 100 12 L16
+via 2000 2000 50 28 L1
+)");
 
   ASSERT_TRUE(WriteQuillbayBoardFile(TestPath("new.pcb")));
   const std::string written = ReadBytes(TestPath("new.pcb"));
@@ -113,7 +116,7 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
   bytes += text + text;
   for (int n : {1, 2}) {
     std::string pad =
-        OldRecord('p', 30, MultiLayer).Words(12, {900 + n * 100, 1000, 60, 60, 30, 2}).Text(25, 4, n == 1 ? "1" : "2");
+        OldRecord('p', 30, MultiLayer).Words(12, {900 + n * 100, 1000, 60, 70, 30, 2}).Text(25, 4, n == 1 ? "1" : "2");
     PutLong(pad, 5, 1);
     bytes += pad;
   }
@@ -157,10 +160,8 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
   EXPECT_TRUE(IsLayerVisible(BottomLayer) && !IsLayerVisible(TopLayer));
   const Component* part = First();
   ASSERT_TRUE(part);
-  EXPECT_EQ(part->Pattern, "LONGPATTERN1");
   EXPECT_EQ(part->Designator->Text, "U1");
   EXPECT_EQ(part->Designator->Rotation, 90);
-  EXPECT_EQ(FirstComponentPad(part)->MidSizeX, Mil(60));
   const Net* net = CurrentBoard->Nets;
   ASSERT_TRUE(net && net->Connections);
   EXPECT_EQ(net->TrackWidth, Mil(15));
@@ -168,17 +169,17 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
     EXPECT_EQ(t->Net, net);
     EXPECT_EQ(t->Connection, net->Connections);
   });
-  const Fill* fill = FirstLayerFill(BottomLayer);
-  const Arc* arc = FirstLayerArc(BottomLayer);
-  const Via* via = nullptr;
-  ForEachVia([&](Via* each) { via = each; });
-  ASSERT_TRUE(fill && arc && via);
-  EXPECT_EQ((WorldBox{fill->X1, fill->Y1, fill->X2, fill->Y2}), (WorldBox{Mil(600), Mil(300), Mil(700), Mil(400)}));
-  EXPECT_EQ((WorldBox{arc->X, arc->Y, arc->Radius, arc->Width}), (WorldBox{Mil(500), Mil(500), Mil(100), Mil(12)}));
-  EXPECT_TRUE(arc->StartAngle == 0 && arc->EndAngle == 90);
-  EXPECT_EQ((WorldBox{via->X, via->Y, via->Diameter, via->HoleSize}),
-            (WorldBox{Mil(1100), Mil(1000), Mil(50), Mil(28)}));
-  EXPECT_EQ(via->Connection, net->Connections);
+  ForEachVia([&](Via* via) { EXPECT_EQ(via->Connection, net->Connections); });
+  EXPECT_EQ(BoardList().Text(), R"(
+LONGPATTERN1 1000 1000 L1
+arc 500 500 100 12 0° 90° L16
+fill 600 300 700 400 L16
+net GND 2 nodes 1 connections 1 routed
+pad 1 1000 1000 60 70 30 square L34 GND of U1
+pad 2 1100 1000 60 70 30 square L34 GND of U1
+track 1000 1000 1100 1000 12 L1 GND
+via 1100 1000 50 28 L1 GND
+)");
 
   for (size_t size = 12; size < bytes.size(); size += 7) {
     ClearBoard(CurrentBoard);

@@ -5,6 +5,7 @@
 
 #include "boarddb/settings.h"
 #include "common/progress.h"
+#include "output/aperture_files.h"
 #include "output/aperture_table.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
@@ -209,6 +210,24 @@ TEST_F(Films, HaveTheBoardInTheirMiddleWhenWanted) {
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(10));
   ASSERT_EQ(Write({1}), GerberResult::Finished);
   EXPECT_NE(Drawn("GTL").find("X4500Y4000D02*\nX5500D01*"), std::string::npos) << Drawn("GTL");
+}
+
+TEST_F(Films, ReadTheirListsOfAperturesBack) {
+  ApertureTable = {{.DCode = 10, .SizeX = Mil(12.5), .SizeY = Mil(12.5), .HoleSize = Mil(5)},
+                   {.DCode = 12, .Shape = OctagonalShape, .Use = FlashOnly, .SizeX = Mil(60), .SizeY = Mil(80)},
+                   {.DCode = 13,
+                    .Shape = ReliefShape,
+                    .SizeX = Mil(50),
+                    .SizeY = Mil(50),
+                    .ReliefWidth = Mil(8),
+                    .ReliefGap = Mil(11),
+                    .ReliefEntries = 2}};
+  const std::string list = ApertureListText();
+  ASSERT_TRUE(SaveApertureFile(TestPath("a.APT")));
+  ApertureTable.clear();
+  LoadApertureFile(TestPath("a.APT"));
+  EXPECT_EQ(ApertureListText(), list);
+  EXPECT_TRUE(ApertureTable.size() == 3 && ApertureTable[2].ReliefGap == Mil(11)) << list;
 }
 
 TEST_F(Films, ShareAPanel) {
