@@ -25,7 +25,7 @@
 
 namespace kdx {
 
-std::string commandLineBoard;
+std::vector<std::string> commandLineBoards;
 
 namespace {
 
@@ -171,11 +171,11 @@ void RunProgramCommand() {
 }
 
 void OpenCommandLineBoard() {
-  std::string name = commandLineBoard;
-  if (LocateFile(name))
-    OpenOrShowBoard(AbsolutePath(name));
-  else
-    ShowStopMessage(GetMessageText(126) + "\r" + name);
+  for (std::string name : commandLineBoards)
+    if (LocateFile(name))
+      OpenOrShowBoard(AbsolutePath(name));
+    else
+      ShowStopMessage(GetMessageText(126) + "\r" + name);
 }
 
 }  // namespace kdx

@@ -90,7 +90,6 @@ class TouchSearch {
       else
         LookAround(BuildShape(piece.primitive, piece.layer), piece.depth);
     }
-    if (!touched_.empty()) MarkBoardModified();
     return std::move(touched_);
   }
 

@@ -27,6 +27,8 @@
 #include "edit/prompts.h"
 #include "files/component_place.h"
 #include "netlist/eco_log.h"
+#include "netlist/net_editing.h"
+#include "netlist/plane_connections.h"
 #include "view/layer_steps.h"
 
 namespace kdx {
@@ -238,6 +240,14 @@ void PasteRun::Rename(Component* component, int arrayIndex) {
   designators_.Add(GetComponentDesignatorText(component));
 }
 
+void PasteRun::PutPinsOnNets(const Component* component) {
+  for (Pad* pad = component->Pads; pad; AdvancePad(pad)) {
+    if (!FindOrAddNode(pad->Net, pad)) continue;
+    netsWithNewPins_.insert(pad->Net);
+    if (!pad->PlaneConnection) FollowPlaneOfNet(pad, nullptr);  // on the board that it comes from there was none
+  }
+}
+
 void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   if (arrayIndex > 0) CountPadNamesOn();
   const Primitives pasted = Duplicate(clipboard->Copies);
@@ -260,10 +270,16 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
       SelectPrimitive(copy);
     }
     AddRecorded(copy);
+    if (copy->Kind == RecordKind::Component) PutPinsOnNets(static_cast<Component*>(copy));
     if (!usedLayers_[copy->Layer]) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
     changed.Add(copy);
   }
   if (!pasted.empty()) MarkBoardModified();
+}
+
+void PasteRun::JoinNewPins() {
+  for (Net* net : nets_)
+    if (netsWithNewPins_.contains(net)) OrderEditedNet(net);
 }
 
 }  // namespace kdx

@@ -74,7 +74,7 @@ class NetlistLoader {
 
  private:
   void LoadParts() {
-    const ProgressPhase phase(GetMessageText(188), int(netlist_.Parts.size()));
+    const ProgressPhase phase(GetMessageText(188), int(netlist_.Parts.size()), true);
     DesignatorTable board;
     for (const NetlistFile::Part& part : netlist_.Parts) board.Reserve(part.Designator);
     for (const NetlistFile::Part& part : netlist_.Parts) {
@@ -143,7 +143,7 @@ class NetlistLoader {
   }
 
   void LoadNets(const KeptNames& names, const NetlistPins& pins) {
-    const ProgressPhase phase(GetMessageText(191), int(netlist_.Nets.size()));
+    const ProgressPhase phase(GetMessageText(191), int(netlist_.Nets.size()), true);
     for (std::size_t n = 0; n < netlist_.Nets.size(); ++n) {
       StepProgress();
       Net* const net = NewNetAndAdd();

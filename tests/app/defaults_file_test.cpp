@@ -209,6 +209,8 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   EXPECT_EQ(place.width, 500);
   EXPECT_EQ(GetFramePlace().x, 40);
   EXPECT_EQ(GetFramePlace().height, 650);
+  SetFramePlace({0, 30, 4000, 700});
+  EXPECT_EQ(GetFramePlace().width, 4000) << "a screen with less room does not make it smaller for good";
 }
 
 TEST_F(Defaults, BoardsThatFilledASmallScreenFillALargeOne) {

@@ -57,7 +57,6 @@ void PlaceEverything() {
   Component* component = fill(NewComponent(Component()));
   component->Designator = fill(NewString(TextString()));
   component->Comment = fill(NewString(TextString()));
-  component->Layer = component->Designator->Layer;
   for (Component* owner : {component, static_cast<Component*>(nullptr)}) {
     const auto place = [&](auto construct, const auto& image, auto add) {
       add(construct(image), owner);
@@ -91,19 +90,39 @@ void PlaceEverything() {
   fill(static_cast<Connection*>(net->Connections));
 }
 
-TEST(EveryField, ComesBackFromBothFiles) {
+// What both files make of the current board, in a board of its own each.
+template <typename Check>
+void ReadBothFiles(Check check) {
   const std::string path = TestPath("fields.pcb");
   for (const bool binary : {true, false}) {
-    TestBoard board;
-    PlaceEverything();
-    const std::string written = DescribeBoardInOrder();
+    SCOPED_TRACE(binary ? "binary" : "text");
+    Board* const written = CurrentBoard;
     ASSERT_TRUE(binary ? WriteBinaryBoardFile(path) : WriteTextBoardFile(path));
-    TestBoard other;
-    const BoardFormat format = DetectBoardFileFormat(path);
-    ASSERT_TRUE(binary ? ReadBinaryBoardFile(path, format - BinaryFormat110).Read
-                       : ReadTextBoardFile(path, format - TextFormat100).Read);
-    EXPECT_EQ(DescribeBoardInOrder(), written) << (binary ? "binary" : "text");
+    {
+      TestBoard other;
+      const BoardFormat format = DetectBoardFileFormat(path);
+      ASSERT_TRUE(binary ? ReadBinaryBoardFile(path, format - BinaryFormat110).Read
+                         : ReadTextBoardFile(path, format - TextFormat100).Read);
+      check();
+    }
+    CurrentBoard = written;
   }
+}
+
+TEST(EveryField, ComesBackFromBothFiles) {
+  TestBoard board;
+  PlaceEverything();
+  const std::string written = DescribeBoardInOrder();
+  ReadBothFiles([&] { EXPECT_EQ(DescribeBoardInOrder(), written); });
+}
+
+TEST(EveryField, APartStaysOnItsSideWhereverItsNameStands) {
+  TestBoard board;
+  Component* const part = PlaceComponent(Mil(500), Mil(500), 0);
+  PlacePad(Mil(500), Mil(500), part, TopLayer);
+  NameComponent(part, "U1", BottomOverlayLayer);
+  ASSERT_EQ(GetComponentLayer(part), TopLayer);
+  ReadBothFiles([] { EXPECT_EQ(GetComponentLayer(FirstComponent()), TopLayer); });
 }
 
 }  // namespace

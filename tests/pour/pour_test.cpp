@@ -271,6 +271,28 @@ TEST_F(ChangingPolygons, DeletingTakesThePolygonWithItsCopperOnly) {
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,700 500,1200"});
 }
 
+TEST_F(ChangingPolygons, ACommandForAnyItemTakesThemWholeByTheirCopper) {
+  const auto clickOnCopper = [] { LastClick = {Mil(1100), Mil(900)}; };
+  clickOnCopper();
+  ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
+    dialog.Choose(301, "Bottom Layer");
+    dialog.Click(ButtonOk);
+  });
+  RunOneAct(59, 0);
+  ASSERT_NE(FirstLayerPolygon(BottomLayer), nullptr);
+
+  clickOnCopper();
+  Point(1100, 850);  // from the middle of the view, where the pointer stands
+  ScriptDialog("SETUP_BACKPLANE", ButtonOk);
+  RunOneAct(194, 0);
+  EXPECT_EQ(GetOwnBox(FirstLayerPolygon(BottomLayer)), (WorldBox{Mil(400), Mil(500), Mil(1600), Mil(1100)}));
+
+  clickOnCopper();
+  RunOneAct(87, 0);
+  EXPECT_EQ(FirstLayerPolygon(BottomLayer), nullptr);
+  EXPECT_EQ(Copper(), std::vector<std::string>{});
+}
+
 TEST_F(ChangingPolygons, VerticesAreEditedWithSingleKeys) {
   Pick();
   Move(900, 1000);  // a new vertex in the upper edge, drawn up
