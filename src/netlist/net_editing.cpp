@@ -92,10 +92,7 @@ void TakePadToNet(Net* net, Pad* pad) {
   if (former && GetNodeNet(former) == net) return;
   TakePadOffNet(former);
   ChangeNetOfPad(pad, net);
-  NetNode* first = net->Nodes;
-  while (first && IsProxyPad(first->Pad)) AdvanceNode(first);
-  NetNode* const node = NewNodeOn(pad);
-  if (first && node) RedrawRecord(ConnectNodes(node, first));
+  NewNodeOn(pad);
 }
 
 void OrderEditedNet(Net* net) {
