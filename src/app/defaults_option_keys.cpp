@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "app/defaults_keys.h"
+#include "app/setup_dialogs.h"
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
@@ -52,11 +53,8 @@ void CurrentLength(DefaultsValues& v) {
   (*defaults).*target = value;
 }
 
-void DisplayModes(DefaultsValues& v, bool withPolygons) {
-  OptionsRecord& o = *Options;
-  const std::array<int*, 7> modes = {&o.DisplayModeArcs,    &o.DisplayModeFills,  &o.DisplayModePads,
-                                     &o.DisplayModeStrings, &o.DisplayModeTracks, &o.DisplayModeVias,
-                                     &o.DisplayModePolygons};
+void TakeDisplayModes(DefaultsValues& v, bool withPolygons) {
+  const std::array<int*, 7> modes = DisplayModes();
   std::array<int, 7> read;
   for (int i = 0; i < 7; ++i) read[i] = *modes[i];
   if (withPolygons)
@@ -188,7 +186,7 @@ const DefaultsKey optionKeys[] = {
               o.ArraySpacingXImperial, o.ArraySpacingYImperial, o.ArrayCircular, o.ArrayRotateItems);
        v.Text(o.ArrayTextIncrement);
      }},
-    {"[Display Mode 2]", [](DefaultsValues& v) { DisplayModes(v, true); }},
+    {"[Display Mode 2]", [](DefaultsValues& v) { TakeDisplayModes(v, true); }},
     {"[Draft Track Threshold]", [](DefaultsValues& v) { v.Line(Options->DraftTrackThreshold); }},
     {"[PADS Loader Layers]",
      [](DefaultsValues& v) {
@@ -215,7 +213,7 @@ const DefaultsKey earlierKeys[] = {
     {"[BackPlaneTrackSize]", OneLength<GetPolygonPourSettings, &PolygonPourSettings::TrackWidth>},
     {"[Cursor Type]",
      [](DefaultsValues& v) { Choice<&OptionsRecord::CrosshairStyle>(v, CrosshairSmall, CrosshairDiagonal); }},
-    {"[Display Mode]", [](DefaultsValues& v) { DisplayModes(v, false); }},
+    {"[Display Mode]", [](DefaultsValues& v) { TakeDisplayModes(v, false); }},
     {"[Smart Redraw]", [](DefaultsValues&) {}},
     {"[Place Array Settings]", [](DefaultsValues&) {}},
     {"[Plotter Pen Width]",

@@ -49,7 +49,7 @@ FrameEvents MakeFrameEvents() {
     return true;
   };
   events.closing = [] {
-    if (Options->SaveDefaultsOnExit && DefaultsWriter) DefaultsWriter();
+    if (DefaultsWriter) DefaultsWriter();
   };
   events.toolPressed = [](int command) { StartCommand(command); };
   // What a tool does stands in place of the location.

@@ -16,6 +16,7 @@
 #include "boarddb/lists.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
+#include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
@@ -30,6 +31,7 @@
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
 #include "netlist/netlist_load.h"
+#include "netlist/plane_connections.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -143,11 +145,22 @@ void JoinNets(Net* from, Net* to) {
   for (Connection* connection : connections) RemoveRecorded(connection);
   const std::vector<NetNode*> nodes = Collect<NetNode>(from->Nodes);
   for (NetNode* node : nodes) RemoveRecorded(node);
+  const bool takesPlane = to->PlaneLayer == MultiLayer && from->PlaneLayer != MultiLayer;
+  if (takesPlane) {
+    RecordLayerChange(RecordKind::Net, to, from->PlaneLayer, to->PlaneLayer);
+    RecordPlaneStyleChange(RecordKind::Net, to, from->PlaneStyle, to->PlaneStyle);
+    SetNetPlaneLayer(to, from->PlaneLayer);
+    SetNetPlaneStyle(to, from->PlaneStyle);
+    for (NetNode* node = to->Nodes; node; AdvanceNode(node))
+      if (!IsProxyPad(node->Pad)) FollowPlaneOfNet(node->Pad, nullptr);
+  }
   std::vector<PrimitiveHeader*> primitives;
   ForEachPrimitiveOfNet(from, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
   for (PrimitiveHeader* primitive : primitives) {
     RecordNetChange(primitive->Kind, primitive, to, from);
     SetNet(primitive, to);
+    auto* const pad = primitive->Kind == RecordKind::Pad ? static_cast<Pad*>(primitive) : nullptr;
+    if (pad && !takesPlane && (pad->Owner || pad->PlaneConnection)) FollowPlaneOfNet(pad, from);
   }
   for (NetNode* node : nodes) AddRecorded(node);
   for (Connection* connection : connections) AddRecorded(connection);

@@ -56,7 +56,7 @@ void ForEachPadOfNet(Net* net, Procedure<Pad> visit) {
 
 const Net* FindOtherNetOfPlane(const Net* net) {
   for (const Net* other = FirstNet(); other; other = NextNet(other))
-    if (other != net && other->PlaneLayer == net->PlaneLayer) return other;
+    if (other != net && other->PlaneLayer == net->PlaneLayer && other->Nodes) return other;
   return nullptr;
 }
 

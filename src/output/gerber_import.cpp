@@ -91,6 +91,7 @@ class FilmReader {
     WorldPoint centre;  // of the pad, from the point of the flash
     Real rotation = 0;
     std::vector<std::vector<WorldPoint>> areas;  // in place of a pad
+    bool hasClearAreas = false;                  // in these
   };
 
   void ReadBlocks() {
@@ -168,6 +169,8 @@ class FilmReader {
     ApertureEntry* entry = &apertures_[dCode];
     if (known != ApertureTable.end()) {
       *entry = *known;
+      entry->HoleSize = 0;  // that of another film's aperture
+      entry->Use = AnyUse;
     } else {
       *entry = {};
       entry->DCode = static_cast<std::int16_t>(dCode);
@@ -207,7 +210,7 @@ class FilmReader {
       ApertureTable.push_back(*entry);
   }
 
-  void DefineMacroAperture(ApertureEntry& entry, MacroFlash& flash, const std::vector<FilmOutline>& areas) {
+  void DefineMacroAperture(ApertureEntry& entry, MacroFlash& flash, const std::vector<FilmArea>& areas) {
     const auto units = [](double value) { return IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value); };
     const auto point = [&](Point p) { return WorldPoint{units(p.X), units(p.Y)}; };
     entry.Shape = RoundShape;
@@ -219,9 +222,11 @@ class FilmReader {
       flash.rotation = pad->rotation;
       return;
     }
-    for (const FilmOutline& area : areas) {
+    for (const auto& [outline, isClear] : areas) {
+      flash.hasClearAreas |= isClear;
+      if (isClear) continue;
       flash.areas.emplace_back();
-      for (const Point& corner : area) flash.areas.back().push_back(point(corner));
+      for (const Point& corner : outline) flash.areas.back().push_back(point(corner));
     }
   }
 
@@ -284,7 +289,7 @@ class FilmReader {
       position_ = to;
       return;
     }
-    if (x || y) {
+    if (x || y || i || j) {  // a full circle may have only its centre
       if (!isExposed_) {
         FinishRegion();
         position_ = to;
@@ -303,6 +308,7 @@ class FilmReader {
     const auto macro = macroFlashes_.find(dCode_);
     if (macro == macroFlashes_.end()) return AddFilmFlash(aperture_, layer_, position_);
     const MacroFlash& flash = macro->second;
+    hasClearAreas_ |= flash.hasClearAreas;
     const auto place = [&](WorldPoint p) {
       return WorldPoint{HoldToBoard(double(position_.X) + p.X), HoldToBoard(double(position_.Y) + p.Y)};
     };

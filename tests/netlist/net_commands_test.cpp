@@ -185,6 +185,8 @@ TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
   RunOneAct(95);
   EXPECT_FALSE(IsConnectionRouted(a->Connections));
   EXPECT_EQ(fanout->PlaneConnection, 0);
+  SetPadPlaneConnection(fanout, 1);
+  RefreshCommand();
 
   for (int plane : {3, 1, 0}) {  // the same in its dialog
     ScriptDialog("CHANGE_NET", [=](Dialog& dialog) {
@@ -197,6 +199,7 @@ TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
     });
     EXPECT_EQ(PlaneLayerOfCode(NextPad(left->Pads)->PlaneConnection), plane ? FirstPlaneLayer + plane - 1 : 0);
     EXPECT_EQ(IsConnectionRouted(a->Connections), plane > 0);
+    EXPECT_EQ(fanout->PlaneConnection, NextPad(left->Pads)->PlaneConnection);
   }
 }
 

@@ -14,6 +14,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/recorders.h"
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/statistics.h"
 #include "boarddb/transform.h"
@@ -202,7 +203,11 @@ TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
     SetTrackConnection(track, c);
     SetConnectionRouted(c, 5);
   }
-  ASSERT_TRUE(Load(parts + ground + "U1-1\n)\n" + clock + ")\n"));
+  NumberNets();
+  GetPolygonPourSettings().NetIndex = FindNetByName("GND")->Number;
+  ASSERT_TRUE(Load(parts + clock + ")\n" + ground + "U1-1\n)\n"));
+  NumberNets();
+  EXPECT_EQ(FindNetByNumber(GetPolygonPourSettings().NetIndex), FindNetByName("GND")) << "for the next pour";
   EXPECT_EQ(openConnections("GND"), 0);
   EXPECT_EQ(track->Connection->RoutedBy, 5);
 
@@ -399,6 +404,22 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   EXPECT_EQ(Pins("B"), "R1-2 U1-2");
   EXPECT_EQ(Pins("C"), "R2-1 U1-3");
   EXPECT_FALSE(FindComponentByDesignator("R7"));
+}
+
+TEST_F(NetlistLoad, NetsThatAnEcoFileJoinsShareOnePlane) {
+  ASSERT_TRUE(Load(Part("U1", "SIP3") + "(\nA\nU1-1\n)\n(\nB\nU1-2\n)\n(\nC\nU1-3\n)\n"));
+  ConnectNetToPlaneCode(FindNetByName("A"), 1);
+  ConnectNetToPlaneCode(FindNetByName("B"), 5);
+  ASSERT_TRUE(WriteWholeFile(TestPath("join.ECO"), "*JOINNET*\r\nA C\r\n*JOINNET*\r\nB C\r\n"));
+  ASSERT_TRUE(RunEcoFile(TestPath("join.ECO")));
+  const auto codes = [] {
+    std::string text;
+    ForEachOwnedPad([&](Pad* pad) { text += std::to_string(pad->PlaneConnection); });
+    return text;
+  };
+  EXPECT_EQ(codes(), "111");
+  Undo();
+  EXPECT_EQ(codes(), "150");
 }
 
 TEST_F(NetlistLoad, ADamagedPatternIsReportedOnce) {
