@@ -7,7 +7,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "boarddb/board.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"

@@ -170,6 +170,7 @@ TEST_F(TouchTest, RecordsSelections) {
   UndoRecordingOn = true;
   EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer, modes).size(), 3u);
   UndoRecordingOn = false;
+  EXPECT_FALSE(IsBoardModified());
   Undo();
   EXPECT_FALSE(IsPrimitiveSelected(track));
 }
