@@ -11,7 +11,7 @@ namespace kdx {
 
 namespace {
 
-constexpr Length gap = Mil(100), leastColumn = Mil(4000);
+constexpr Length gap = Mil(100), leastColumn = Mil(2000);
 
 WorldBox BoxWithTexts(const Component* part) {
   WorldBox box = GetOwnBox(part);
