@@ -202,9 +202,17 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
     byName.try_emplace(net->Name, net);
     if (IsPlaneLayer(net->PlaneLayer)) planeNets_[net->PlaneLayer - FirstPlaneLayer] = net;
   }
+  std::vector<int> pins(clipboard->Nets.size() + 1);
+  for (const PrimitiveHeader* copy : clipboard->Copies)
+    if (copy->Kind == RecordKind::Component)
+      for (const Pad* pad = static_cast<const Component*>(copy)->Pads; pad; pad = NextPad(pad)) ++pins[pad->Number];
   for (const std::string& name : clipboard->Nets) {
+    const int newPins = pins[nets_.size() + 1];
     const auto found = byName.find(name);
-    nets_.push_back(found == byName.end() ? nullptr : found->second);
+    Net* net = found == byName.end() ? nullptr : found->second;
+    if (!net && newPins > 0) net = BringNetBack(name, newPins);
+    if (!net && newPins > 1) net = CreateNet(name);
+    nets_.push_back(net);
   }
 }
 

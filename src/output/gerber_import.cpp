@@ -14,6 +14,7 @@
 
 #include "boarddb/layers.h"
 #include "common/file_names.h"
+#include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -174,11 +175,11 @@ class FilmReader {
     } else {
       *entry = {};
       entry->DCode = static_cast<std::int16_t>(dCode);
-      entry->SizeX = entry->SizeY = 1;
+      entry->SizeX = entry->SizeY = textFileStep;
     }
 
     const auto size = [&](double value) {
-      return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), 1);
+      return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), textFileStep);
     };
     macroFlashes_.erase(dCode);
     std::vector<double> numbers = Numbers(text, 'X');
@@ -215,8 +216,8 @@ class FilmReader {
     const auto point = [&](Point p) { return WorldPoint{units(p.X), units(p.Y)}; };
     entry.Shape = RoundShape;
     if (const std::optional<PadForm> pad = FindPadForm(areas)) {
-      entry.SizeX = std::max(units(pad->sizeX), 1);
-      entry.SizeY = std::max(units(pad->sizeY), 1);
+      entry.SizeX = std::max(units(pad->sizeX), textFileStep);
+      entry.SizeY = std::max(units(pad->sizeY), textFileStep);
       entry.Shape = static_cast<std::int16_t>(pad->shape);
       flash.centre = point(pad->centre);
       flash.rotation = pad->rotation;

@@ -98,6 +98,25 @@ TEST_F(Clipboard, PinsOfPastedPartsAreOnTheirNetsAndOpen) {
   EXPECT_EQ(CountList(net->Connections), 3);
 }
 
+TEST_F(Clipboard, WhatIsCutAndPastedIsOnItsNetsAgain) {
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  SetNetTrackWidth(PlaceNet("CLOCK", {r1->Pads, r2->Pads}), Mil(25));
+  for (const bool both : {false, true}) {
+    SelectAll();
+    if (!both) DeselectComponentWithMembers(r2);
+    RefreshCommand();
+    Copy(200, 300, 30);
+    EXPECT_FALSE(BoardHasNets());
+    Point(1000, 600);
+    RunOneAct(39, 0);
+    Net* const net = FindNetByName("CLOCK");
+    ASSERT_TRUE(net);
+    EXPECT_EQ(net->TrackWidth, Mil(25));
+    EXPECT_EQ(CountList(net->Nodes), 2);
+    EXPECT_EQ(CountList(net->Connections), 1);
+  }
+}
+
 TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   Pad* const pads[] = {PlacePad(Mil(100), Mil(100)), PlacePad(Mil(300), Mil(100))};

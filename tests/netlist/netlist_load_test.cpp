@@ -103,10 +103,14 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
 
   tally = Load(
       "MARLIX NETLIST 2.0\n[\nDESIGNATOR\nR2\nFOOTPRINT\nSIP2\nPARTTYPE\n4k7\nx\ny\nmore\n]\n"
-      "(\nGND\nR2-1 R2-1 PASSIVE\nR1-2\n)\n{\nGND\nTRACK\n25\nNET TOPOLOGY\nSTAR POINT\nLAYER\nPOWER PLANE 2\n}\n");
+      "(\nGND\nR2-1 R2-1 PASSIVE\nR1-2\n)\n{\nGND\nTRACK\n25\nVIA\n55\nNET TOPOLOGY\nSTAR POINT\n"
+      "ROUTING PRIORITY\nHIGH\nLAYER\nPOWER PLANE 2\n}\n");
   ASSERT_TRUE(tally);
   EXPECT_EQ(Pins("GND"), "R1-2 R2-1");
-  EXPECT_EQ(FindNetByName("GND")->TrackWidth, Mil(25));
+  const Net* const ground = FindNetByName("GND");
+  EXPECT_TRUE(ground->TrackWidth == Mil(25) && ground->ViaSize == Mil(55));
+  EXPECT_EQ(ground->Topology, StarPointTopology);
+  EXPECT_EQ(ground->Priority, 1);
   EXPECT_EQ(FindNetByName("CLK"), nullptr);
   Component* const part = FindComponentByDesignator("R2");
   EXPECT_EQ(part->Comment->Text, "4k7");
