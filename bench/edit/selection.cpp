@@ -43,7 +43,9 @@ Figures Measure(BoardWindow& window, double scale) {
     BeginUndoGroup("Paste");
     time(figures.paste, [] {
       const auto [x, y] = GetClipboardReference();
-      PasteRun().PasteObjects({{x + Mil(1), y}});
+      PasteRun run;
+      run.PasteObjects({{x + Mil(1), y}});
+      run.JoinNewPins();
     });
     time(figures.clear, ClearSelectionCommand);
   }

@@ -122,12 +122,16 @@ void StartAutoBackup() {
 
 namespace {
 
-void BringBack(const RescuedBoard& rescued) {
-  const bool hasFile = FileExists(rescued.FileName);
-  if (!hasFile) FileNewCommand();
-  Board* const board = hasFile ? FindOpenBoard(rescued.FileName) : CurrentBoard;
-  if (board) CurrentBoard = board;
-  if (board || OpenBoardFile(rescued.FileName)) RestoreFrom(rescued.Backup);
+// Makes the board of that file the current one, or a new one when there is no such file. False when it can't be opened.
+bool GoToBoardOf(const std::string& fileName) {
+  if (Board* const open = FindOpenBoard(fileName)) {
+    CurrentBoard = open;
+    return true;
+  }
+  if (FileExists(fileName)) return OpenBoardFile(fileName);
+  const std::size_t before = OpenBoardList.size();
+  FileNewCommand();
+  return OpenBoardList.size() > before;  // else another board would give way
 }
 
 }  // namespace
@@ -135,7 +139,8 @@ void BringBack(const RescuedBoard& rescued) {
 // Each stays on the list until it is answered for.
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
-    if (FileExists(rescued.Backup) && AskRestoreBackup(rescued.Backup)) BringBack(rescued);
+    if (FileExists(rescued.Backup) && AskRestoreBackup(rescued.Backup) && GoToBoardOf(rescued.FileName))
+      RestoreFrom(rescued.Backup);
     ChangeRescuedList([&](auto& boards) {
       std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
     });

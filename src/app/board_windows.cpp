@@ -65,10 +65,11 @@ BoardWindowEvents EventsOf(std::shared_ptr<Seat> seat) {
     if (seat->board == CurrentBoard && !IsCommandRunning()) UseBoardMouse(event);
   };
   events.scrolled = [seat](bool horizontal, ScrollAction action, int position) {
-    // The figures of a running command are in its own window only.
-    if (IsCommandRunning() && seat->board != CurrentBoard) return;
+    // The figures of a running command are in its own window only, and so is the location of the status line.
+    const bool isCurrent = seat->board == CurrentBoard;
+    if (IsCommandRunning() && !isCurrent) return;
     const BoardScope scope(seat->board);
-    if (ScrollView(horizontal, action, position) && !IsCommandRunning()) FollowPointer();
+    if (ScrollView(horizontal, action, position) && isCurrent && !IsCommandRunning()) FollowPointer();
   };
   events.mayClose = [seat] { return MayClose(*seat); };
   events.closed = [seat] {

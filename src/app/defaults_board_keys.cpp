@@ -25,13 +25,10 @@ void LayerSettings(DefaultsValues& v) {
   for (int layer = 1; layer <= displayLayerCount; ++layer) {
     Colour colour = GetLayerColour(layer);
     bool& visible = View().LayerVisible[layer];
-    if (v.Reading() && v.CountWords() == 2) {
+    if (v.Reading() && v.CountWords() == 2)
       v.Line(colour, visible);
-    } else {
-      std::array<std::uint8_t, 3> parts = {std::uint8_t(colour), std::uint8_t(colour >> 8), std::uint8_t(colour >> 16)};
-      v.Line(parts[0], parts[1], parts[2], visible);
-      colour = parts[0] | parts[1] << 8 | parts[2] << 16;
-    }
+    else
+      v.Line(ColourParts{colour}, visible);
     if (v.Reading()) SetLayerColour(layer, colour & 0xFFFFFF);
   }
 }
@@ -53,7 +50,7 @@ const DefaultsKey boardKeys[] = {
      }},
     {"[Custom Colors]",
      [](DefaultsValues& v) {
-       for (Colour& colour : CustomColours) v.Colour(colour);
+       for (Colour& colour : CustomColours) v.Line(ColourParts{colour});
      }},
     {"[Internal Plane Nets]",
      [](DefaultsValues& v) {

@@ -2,12 +2,14 @@
 #include <algorithm>
 
 #include "app/defaults_keys.h"
+#include "app/setup_dialogs.h"
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
 #include "boarddb/walks.h"
 #include "common/options.h"
 #include "edit/setting_popups.h"
+#include "files/board_check.h"
 #include "files/pad_types.h"
 
 namespace kdx {
@@ -36,27 +38,27 @@ void Texts(DefaultsValues& v, ComponentTextDefaults& texts) {
          texts.Visible, texts.Font);
   if (!v.Reading()) return;
   const auto outside = [](int value, int first, int last) { return value < first || value > last; };
-  if (texts.Height <= 0) texts.Height = before.Height;
+  if (outside(texts.Height, 1, Mil(9999))) texts.Height = before.Height;
   if (outside(texts.VerticalAlign, 0, 2)) texts.VerticalAlign = before.VerticalAlign;
   if (outside(texts.HorizontalAlign, 0, 2)) texts.HorizontalAlign = before.HorizontalAlign;
   if (outside(texts.Font, 1, 3)) texts.Font = before.Font;
 }
 
-template <auto field, auto defaults, auto target, Length least = 1>
+// A size that no board file can hold keeps what was there.
+template <auto field, auto defaults, auto target>
 void CurrentLength(DefaultsValues& v) {
   Length& value = (*Options).*field;
   const Length before = value;
   v.Line(OldMils{value});
   if (!v.Reading()) return;
-  if (value < least) value = before;
+  auto image = *defaults;
+  image.*target = value;
+  if (HoldMemberToRange(image)) value = before;
   (*defaults).*target = value;
 }
 
-void DisplayModes(DefaultsValues& v, bool withPolygons) {
-  OptionsRecord& o = *Options;
-  const std::array<int*, 7> modes = {&o.DisplayModeArcs,    &o.DisplayModeFills,  &o.DisplayModePads,
-                                     &o.DisplayModeStrings, &o.DisplayModeTracks, &o.DisplayModeVias,
-                                     &o.DisplayModePolygons};
+void TakeDisplayModes(DefaultsValues& v, bool withPolygons) {
+  const std::array<int*, 7> modes = DisplayModes();
   std::array<int, 7> read;
   for (int i = 0; i < 7; ++i) read[i] = *modes[i];
   if (withPolygons)
@@ -165,7 +167,7 @@ const DefaultsKey optionKeys[] = {
        if (v.Reading()) StringDefaults.Font = static_cast<std::int16_t>(Options->CurrentFont);
      }},
     {"[Via Size]", CurrentLength<&OptionsRecord::CurrentViaSize, &ViaDefaults, &Via::Diameter>},
-    {"[Via Hole Size]", CurrentLength<&OptionsRecord::CurrentViaHole, &ViaDefaults, &Via::HoleSize, 0>},
+    {"[Via Hole Size]", CurrentLength<&OptionsRecord::CurrentViaHole, &ViaDefaults, &Via::HoleSize>},
     {"[Drag Tracks Mode]",
      [](DefaultsValues& v) { Choice<&OptionsRecord::DragTracksMode>(v, DragNothing, DragConnectedTracks); }},
     {"[Question Drag]", OneValue<TheOptions, &OptionsRecord::ConfirmDrag>},
@@ -188,7 +190,7 @@ const DefaultsKey optionKeys[] = {
               o.ArraySpacingXImperial, o.ArraySpacingYImperial, o.ArrayCircular, o.ArrayRotateItems);
        v.Text(o.ArrayTextIncrement);
      }},
-    {"[Display Mode 2]", [](DefaultsValues& v) { DisplayModes(v, true); }},
+    {"[Display Mode 2]", [](DefaultsValues& v) { TakeDisplayModes(v, true); }},
     {"[Draft Track Threshold]", [](DefaultsValues& v) { v.Line(Options->DraftTrackThreshold); }},
     {"[PADS Loader Layers]",
      [](DefaultsValues& v) {
@@ -215,7 +217,7 @@ const DefaultsKey earlierKeys[] = {
     {"[BackPlaneTrackSize]", OneLength<GetPolygonPourSettings, &PolygonPourSettings::TrackWidth>},
     {"[Cursor Type]",
      [](DefaultsValues& v) { Choice<&OptionsRecord::CrosshairStyle>(v, CrosshairSmall, CrosshairDiagonal); }},
-    {"[Display Mode]", [](DefaultsValues& v) { DisplayModes(v, false); }},
+    {"[Display Mode]", [](DefaultsValues& v) { TakeDisplayModes(v, false); }},
     {"[Smart Redraw]", [](DefaultsValues&) {}},
     {"[Place Array Settings]", [](DefaultsValues&) {}},
     {"[Plotter Pen Width]",

@@ -2,6 +2,7 @@
 #include "app/defaults_keys.h"
 #include "boarddb/settings.h"
 #include "common/file_names.h"
+#include "common/options.h"
 #include "common/units.h"
 #include "output/aperture_files.h"
 #include "output/aperture_table.h"
@@ -79,9 +80,9 @@ const DefaultsKey shapeRouterKeys[] = {
 
 template <auto colours>
 void PrinterColours(DefaultsValues& v) {
-  for (int layer = 1; layer <= 42; ++layer) {
+  for (int layer = 1; layer <= displayLayerCount; ++layer) {
     std::uint32_t colour = (GetPlotterSettings().*colours)[layer];
-    v.Colour(colour);
+    v.Line(ColourParts{colour});
     (GetPlotterSettings().*colours)[layer] = static_cast<std::int32_t>(colour);
   }
 }
@@ -129,9 +130,9 @@ const DefaultsKey printPlotKeys[] = {
     {"[Monochrome Printer Layers]", PrinterColours<&PlotterSettings::PrintGreyColours>},
     {"[Color Printer Layers]", PrinterColours<&PlotterSettings::PrintColours>},
     {"[Composite Printer Layer Settings]",
-     [](DefaultsValues& v) { v.Entries(GetPlotterSettings().PrintLayerIncluded, 1, 42); }},
+     [](DefaultsValues& v) { v.Entries(GetPlotterSettings().PrintLayerIncluded, 1, displayLayerCount); }},
     {"[Composite Plot Layer Settings]",
-     [](DefaultsValues& v) { v.Entries(GetPlotterSettings().PlotLayerPens, 1, 42); }},
+     [](DefaultsValues& v) { v.Entries(GetPlotterSettings().PlotLayerPens, 1, displayLayerCount); }},
     {"[Plot Scale]", [](DefaultsValues& v) { v.Line(Fixed{GetPlotterSettings().PlotScale}); }},
     {"[Plot X&Y Correct]",
      [](DefaultsValues& v) {

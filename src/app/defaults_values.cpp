@@ -82,10 +82,14 @@ void DefaultsValues::Take(Fixed real) {
   TakeNumber(real.value);
 }
 
-void DefaultsValues::Colour(std::uint32_t& colour) {
-  std::array<std::uint8_t, 3> parts = {std::uint8_t(colour), std::uint8_t(colour >> 8), std::uint8_t(colour >> 16)};
-  Line(parts[0], parts[1], parts[2]);
-  colour = parts[0] | parts[1] << 8 | parts[2] << 16;
+void DefaultsValues::Take(ColourParts colour) {
+  std::uint32_t whole = 0;
+  for (const int shift : {0, 8, 16}) {
+    auto part = static_cast<std::uint8_t>(colour.value >> shift);
+    Take(part);
+    whole |= std::uint32_t{part} << shift;
+  }
+  colour.value = whole;
 }
 
 // The whole line, empty or not. A text with a line break would shift all that follows.

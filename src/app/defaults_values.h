@@ -21,6 +21,9 @@ struct Scientific {
   double& value;
   bool oldMils = false;
 };
+struct ColourParts {  // red, green and blue
+  std::uint32_t& value;
+};
 struct Fixed {
   double& value;
   int decimals = 3;
@@ -55,7 +58,6 @@ class DefaultsValues {
     if (!Reading()) line_ += ' ';
     End();
   }
-  void Colour(std::uint32_t& colour);
   void Text(std::string& text);
   // Lines that have a form of their own. `read` takes them off the front and tells whether it could.
   void Block(std::vector<std::string> written, FunctionRef<bool(std::span<const std::string>& lines)> read);
@@ -87,6 +89,7 @@ class DefaultsValues {
   void Take(OldMils length);
   void Take(Scientific real);
   void Take(Fixed real);
+  void Take(ColourParts colour);
 
   const std::vector<std::string>* lines_ = nullptr;
   std::size_t* next_ = nullptr;

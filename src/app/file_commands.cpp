@@ -25,7 +25,7 @@
 
 namespace kdx {
 
-std::string commandLineBoard;
+std::vector<std::string> commandLineBoards;
 
 namespace {
 
@@ -113,6 +113,7 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
     window->Discard();
     return false;
   }
+  SetFileDialogDirectory(SplitFileName(fileName).directory);
   EcoLogFileOpened(fileName);
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   window->ShowScrollBars(AreScrollBarsShown());
@@ -171,11 +172,11 @@ void RunProgramCommand() {
 }
 
 void OpenCommandLineBoard() {
-  std::string name = commandLineBoard;
-  if (LocateFile(name))
-    OpenOrShowBoard(AbsolutePath(name));
-  else
-    ShowStopMessage(GetMessageText(126) + "\r" + name);
+  for (std::string name : commandLineBoards)
+    if (LocateFile(name))
+      OpenOrShowBoard(AbsolutePath(name));
+    else
+      ShowStopMessage(GetMessageText(126) + "\r" + name);
 }
 
 }  // namespace kdx

@@ -25,7 +25,7 @@ void BrowseFilesCommand();
 void RunProgramCommand();
 void OpenCommandLineBoard();
 
-// The file that the program was started with.
-extern std::string commandLineBoard;
+// The files that the program was started with.
+extern std::vector<std::string> commandLineBoards;
 
 }  // namespace kdx

@@ -23,6 +23,7 @@
 #include "netlist/netlist_start.h"
 #include "platform/menu.h"
 #include "platform/windows.h"
+#include "pour/commands/polygon_commands.h"
 #include "router/commands/route_commands.h"
 #include "router/commands/route_status.h"
 #include "view/layer_colours.h"
@@ -48,7 +49,7 @@ FrameEvents MakeFrameEvents() {
     return true;
   };
   events.closing = [] {
-    if (Options->SaveDefaultsOnExit && DefaultsWriter) DefaultsWriter();
+    if (DefaultsWriter) DefaultsWriter();
   };
   events.toolPressed = [](int command) { StartCommand(command); };
   // What a tool does stands in place of the location.
@@ -80,6 +81,7 @@ void OpenMainFrame() {
   InitViewDefaults();
   InitNetlist();
   InitRouteStatus();
+  InitPolygonItems();
   RouteRestOfConnection = RouteOneConnection;
   SetStatusLineHook(DrawStatusLine);
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
@@ -100,7 +102,7 @@ void OpenMainFrame() {
 void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
   OfferRescuedBoards();
-  if (!commandLineBoard.empty())
+  if (!commandLineBoards.empty())
     PostCommand(openCommandLineBoard);
   else if (OpenBoardList.empty())
     PostCommand(openBoard);

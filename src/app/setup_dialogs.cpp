@@ -27,7 +27,6 @@ namespace {
 
 constexpr int redrawScreen = 547;
 constexpr int pasteArray = 262;
-constexpr int errorDisplayLayer = 37;
 constexpr int longestFileName = 4096;
 constexpr int mostBackupFiles = 10;
 
@@ -110,15 +109,13 @@ class TOptionsDialog : public TProgramDialog {
   }
 };
 
-constexpr std::array<int, 7> displayGroups = {101, 201, 301, 401, 1501, 601, 1601};
+constexpr std::array<int, 7> displayGroups = {101, 201, 301, 401, 1501, 601, 1601};  // as DisplayModes lists them
 
 class TDisplayDialog : public TProgramDialog {
  public:
   TDisplayDialog() : TProgramDialog("SETUP_DISPLAY") {
     OptionsRecord& o = *Options;
-    const std::array<int*, displayGroups.size()> modes = {
-        &o.DisplayModeArcs,   &o.DisplayModeFills, &o.DisplayModePads,    &o.DisplayModeStrings,
-        &o.DisplayModeTracks, &o.DisplayModeVias,  &o.DisplayModePolygons};
+    const auto modes = DisplayModes();
     for (std::size_t i = 0; i < modes.size(); ++i) {
       const int first = displayGroups[i];
       BindRadio({first, first + 1, first + 2}, *modes[i]);
@@ -197,15 +194,21 @@ class TDirectoriesDialog : public TProgramDialog {
 
 }  // namespace
 
+std::array<int*, 7> DisplayModes() {
+  OptionsRecord& o = *Options;
+  return {&o.DisplayModeArcs,   &o.DisplayModeFills, &o.DisplayModePads,    &o.DisplayModeStrings,
+          &o.DisplayModeTracks, &o.DisplayModeVias,  &o.DisplayModePolygons};
+}
+
 void RunSetupOptionsDialog() {
-  const bool errors = IsLayerVisible(errorDisplayLayer);
+  const bool errors = IsLayerVisible(ErrorLayer);
   const bool wasChecked = Options->LiveClearanceCheck;
   if (TOptionsDialog().Run() == ButtonCancel) return;
   Options->AutoBackupInterval = std::max(Options->AutoBackupInterval, 0);
   Options->AutoBackupSlots = std::max(Options->AutoBackupSlots, 0);
-  if (Options->LiveClearanceCheck) SetLayerVisible(errorDisplayLayer, true);
-  if (IsLayerVisible(errorDisplayLayer) != errors) PostCommand(redrawScreen);
-  if (!wasChecked && BoardHasNets()) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
+  if (Options->LiveClearanceCheck) SetLayerVisible(ErrorLayer, true);
+  if (IsLayerVisible(ErrorLayer) != errors) PostCommand(redrawScreen);
+  if (!wasChecked) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
 }
 
 void RunSetupDisplayDialog() { TDisplayDialog().Run(); }

@@ -1,6 +1,8 @@
 // setup_dialogs.h: the dialogs that edit the user's options, and what the board holds at a glance.
 #pragma once
 
+#include <array>
+
 namespace kdx {
 
 void RunSetupOptionsDialog();      // command 498
@@ -10,5 +12,7 @@ void RunSetupDirectoriesDialog();  // command 495
 void EditCommentDefaults();        // command 492
 void EditDesignatorDefaults();     // command 493
 void RunInfoBoardDialog();         // command 141
+
+std::array<int*, 7> DisplayModes();  // of arcs, fills, pads, strings, tracks, vias and polygons
 
 }  // namespace kdx

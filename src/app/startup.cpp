@@ -51,7 +51,7 @@ void ReportLackAside() {
 int RunProgram(int argc, char** argv) {
   StartApplication(argc, argv, noDisplay);
   whenOutOfMemory = ReportLackAside;
-  if (argc > 1) commandLineBoard = FileOfArgument(argv[1]);
+  for (int i = 1; i < argc; ++i) commandLineBoards.push_back(FileOfArgument(argv[i]));
   try {
     ShowSplash();
     if (!HasResources()) return Fail("Not Enough System Resource Space", "Aborted Marlix Design System");

@@ -99,8 +99,9 @@ std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad) {
 bool ArePadsJoinedByPlane(const Pad* a, const Pad* b) {
   if (!a || !b) return false;
   const int plane = PlaneLayerOfCode(a->PlaneConnection);
-  return plane && plane == PlaneLayerOfCode(b->PlaneConnection) &&
-         FindPlaneRegion(a->X, a->Y, plane) == FindPlaneRegion(b->X, b->Y, plane);
+  if (!plane || plane != PlaneLayerOfCode(b->PlaneConnection)) return false;
+  const auto region = FindCopperAt(a->X, a->Y, plane);
+  return region && region == FindCopperAt(b->X, b->Y, plane);
 }
 
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection) {

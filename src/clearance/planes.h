@@ -21,7 +21,7 @@ using PlaneRegion = std::pair<int, const Polygon*>;  // a plane, and its polygon
 std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad);
 // That region first, then what else the plated hole meets where it stands across an outline.
 std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad);
-// Whether both pads join the same plane in the same region.
+// Whether both pads are tied to the same plane in the same region, those on one side through a fan-out.
 bool ArePadsJoinedByPlane(const Pad* a, const Pad* b);
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection);
 

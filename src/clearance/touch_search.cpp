@@ -7,7 +7,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "boarddb/board.h"
 #include "boarddb/flags.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
@@ -90,7 +89,6 @@ class TouchSearch {
       else
         LookAround(BuildShape(piece.primitive, piece.layer), piece.depth);
     }
-    if (!touched_.empty()) MarkBoardModified();
     return std::move(touched_);
   }
 

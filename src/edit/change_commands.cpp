@@ -11,6 +11,7 @@
 #include "edit/change_items.h"
 #include "edit/component_choice.h"
 #include "edit/picking.h"
+#include "edit/polygon_items.h"
 #include "edit/prompts.h"
 #include "platform/input.h"
 
@@ -62,6 +63,7 @@ void ChangeItemCommand() {
     case RecordKind::Via: return ChangeVia(static_cast<Via*>(item));
     case RecordKind::String: return ChangeString(static_cast<TextString*>(item));
     case RecordKind::Component: return ChangeComponent(static_cast<Component*>(item));
+    case RecordKind::Polygon: return polygonItemSlots.Change(static_cast<Polygon*>(item));
     default: return ChangeArc(static_cast<Arc*>(item));
   }
 }

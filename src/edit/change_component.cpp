@@ -148,7 +148,7 @@ void ChangeMatchingTexts(const ComponentText& before, const ComponentText& now, 
     StoreText(text, image);
     changed.Add(component);
   });
-  MarkBoardModified();
+  if (HasStepChanges()) MarkBoardModified();
 }
 
 }  // namespace kdx

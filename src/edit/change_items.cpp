@@ -48,6 +48,7 @@ void ChangeAllLikeDefaults(const T& before, const T& now) {
 
 template <class T>
 void StoreAndDraw(T* record, T& now) {
+  const bool hangsAtCursor = !record->Owner && !IsLinked(record);
   {
     ChangedArea changed;
     changed.Add(record);
@@ -55,8 +56,7 @@ void StoreAndDraw(T* record, T& now) {
     changed.Add(record);
   }
   if (record->Owner) ComputeComponentBox(record->Owner);
-  if (!record->Owner && !IsLinked(record)) return;  // it hangs at the cursor
-  FinishChange(record);
+  if (!hangsAtCursor) FinishChange(record);
 }
 
 template <class T>

@@ -35,9 +35,10 @@ void StoreNetChanges(Net* net, const Net& now) {
 
   const bool changesPlane = now.PlaneLayer != before.PlaneLayer || now.PlaneStyle != before.PlaneStyle;
   const UndoRecordingScope recording;
-  if (changesPlane && before.PlaneLayer != MultiLayer) DisconnectNetFromPlane(net);
+  const bool hasPlane = now.PlaneLayer != MultiLayer && now.PlaneStyle != 0;
+  if (changesPlane && !hasPlane) DisconnectNetFromPlane(net);
   StoreNet(net, now);
-  if (changesPlane && now.PlaneLayer != MultiLayer) ConnectNetToPlane(net);
+  if (changesPlane && hasPlane) ConnectNetToPlane(net);
   if (HasStepChanges()) MarkBoardModified();
 }
 

@@ -16,6 +16,7 @@
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/options.h"
+#include "edit/changed_objects.h"
 #include "netlist/designators.h"
 
 namespace kdx {
@@ -164,7 +165,7 @@ void ChangeMatching(const T& before, const T& now) {
     }
   }
   for (Component* owner : owners) ComputeComponentBox(owner);
-  MarkBoardModified();
+  if (HasStepChanges()) MarkBoardModified();
   if constexpr (std::is_same_v<T, Track>)
     if (Options->ArcsInTrackEdit) ChangeMatching(ArcLike(before), ArcLike(now));
 }

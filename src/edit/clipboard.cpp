@@ -27,6 +27,8 @@
 #include "edit/prompts.h"
 #include "files/component_place.h"
 #include "netlist/eco_log.h"
+#include "netlist/net_editing.h"
+#include "netlist/plane_connections.h"
 #include "view/layer_steps.h"
 
 namespace kdx {
@@ -200,9 +202,17 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
     byName.try_emplace(net->Name, net);
     if (IsPlaneLayer(net->PlaneLayer)) planeNets_[net->PlaneLayer - FirstPlaneLayer] = net;
   }
+  std::vector<int> pins(clipboard->Nets.size() + 1);
+  for (const PrimitiveHeader* copy : clipboard->Copies)
+    if (copy->Kind == RecordKind::Component)
+      for (const Pad* pad = static_cast<const Component*>(copy)->Pads; pad; pad = NextPad(pad)) ++pins[pad->Number];
   for (const std::string& name : clipboard->Nets) {
+    const int newPins = pins[nets_.size() + 1];
     const auto found = byName.find(name);
-    nets_.push_back(found == byName.end() ? nullptr : found->second);
+    Net* net = found == byName.end() ? nullptr : found->second;
+    if (!net && newPins > 0) net = BringNetBack(name, newPins);
+    if (!net && newPins > 1) net = CreateNet(name);
+    nets_.push_back(net);
   }
 }
 
@@ -238,6 +248,14 @@ void PasteRun::Rename(Component* component, int arrayIndex) {
   designators_.Add(GetComponentDesignatorText(component));
 }
 
+void PasteRun::PutPinsOnNets(const Component* component) {
+  for (Pad* pad = component->Pads; pad; AdvancePad(pad)) {
+    if (!FindOrAddNode(pad->Net, pad)) continue;
+    netsWithNewPins_.insert(pad->Net);
+    if (!pad->PlaneConnection) FollowPlaneOfNet(pad, nullptr);  // on the board that it comes from there was none
+  }
+}
+
 void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   if (arrayIndex > 0) CountPadNamesOn();
   const Primitives pasted = Duplicate(clipboard->Copies);
@@ -260,10 +278,16 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
       SelectPrimitive(copy);
     }
     AddRecorded(copy);
+    if (copy->Kind == RecordKind::Component) PutPinsOnNets(static_cast<Component*>(copy));
     if (!usedLayers_[copy->Layer]) ShowLayer(copy->Layer);  // nobody has had a reason to show it on this board
     changed.Add(copy);
   }
   if (!pasted.empty()) MarkBoardModified();
+}
+
+void PasteRun::JoinNewPins() {
+  for (Net* net : nets_)
+    if (netsWithNewPins_.contains(net)) OrderEditedNet(net);
 }
 
 }  // namespace kdx

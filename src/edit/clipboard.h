@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <unordered_set>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -34,19 +35,25 @@ bool ClipboardFitsOnBoard(const PastePlace& place);
 // One command that pastes, once or again and again.
 class PasteRun {
  public:
-  // Everything comes to `layer`, components to its side of the board; with 0 all stays on its layers.
+  // Everything comes to `layer`, components to its side of the board; with 0 all stays on its layers. Nets that the
+  // board lacks, or has lost with what was cut, are there again when they get two pins.
   explicit PasteRun(int layer = 0);
 
   // Adds new copies to the board, recorded and selected. In an array the items count from 1, and designators and pad
   // names count on; 0 is no array. Nothing is added without memory.
   void PasteObjects(const PastePlace& place, int arrayIndex = 0);
 
+  // Once, at the end: joins the pins of all new components with the others of the nets that they are on.
+  void JoinNewPins();
+
  private:
   void FindNetOf(PrimitiveHeader* copy) const;
   void Rename(Component* component, int arrayIndex);
+  void PutPinsOnNets(const Component* component);
 
   const int layer_;
   std::vector<Net*> nets_;  // of this board, as the copies number them from 1 on
+  std::unordered_set<const Net*> netsWithNewPins_;
   std::array<const Net*, 4> planeNets_{};
   std::array<bool, layerCount + 1> usedLayers_{};  // before anything was pasted
   UsedDesignators designators_;

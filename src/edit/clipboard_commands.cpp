@@ -64,7 +64,9 @@ void Paste(std::string_view undoGroup, int layer) {
   BeginUndoGroup(undoGroup);
   DeselectBeforeSelecting();
   const BusyCursor busy;
-  PasteRun(layer).PasteObjects(*place);
+  PasteRun run(layer);
+  run.PasteObjects(*place);
+  run.JoinNewPins();
 }
 
 // Where the reference point of each item of an array comes to lie.
@@ -117,6 +119,7 @@ void PasteArrayCommand() {
     if (ClipboardFitsOnBoard(place)) run.PasteObjects(place, item + 1);
     PumpMessages();
   }
+  run.JoinNewPins();
 }
 
 }  // namespace kdx

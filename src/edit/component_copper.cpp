@@ -61,6 +61,48 @@ bool IsHeld(WorldPoint at, const PrimitiveHeader* primitive) {
   return held;
 }
 
+// A hole without copper around it belongs to the board, also where a component was dropped on it.
+bool IsBareHole(const Pad* pad) {
+  return pad->HoleSize > 0 && pad->HoleSize >= std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad));
+}
+
+// The pads of the component that is moved.
+class ComponentPads {
+ public:
+  explicit ComponentPads(const Component* component) : box_(GetOwnBox(component)) {
+    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
+      pads_.emplace_back(GetPadIndexBox(pad), pad);
+  }
+  const WorldBox& Box() const { return box_; }
+
+  // Whether this end of a track or arc goes along with them, as the option DragTracksMode says.
+  bool Hold(WorldPoint at, const PrimitiveHeader* primitive) const {
+    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box_) && !IsHeld(at, primitive);
+    const ClearanceShape end = EndShape(at, primitive);
+    return std::ranges::any_of(pads_, [&](const auto& entry) {
+      return IsInBox(at, GrowBox(entry.first, std::int64_t(end.R) + 1)) && PadTouchesShape(entry.second, end);
+    });
+  }
+
+  // Such a via joins a pad with tracks on other layers.
+  bool HaveInside(const Via* via) const {
+    return std::ranges::any_of(pads_, [via](const auto& entry) {
+      const auto& [padBox, pad] = entry;
+      const int layer = pad->Layer == MultiLayer ? GetViaFirstLayer(via) : pad->Layer;
+      return IsInBox({via->X, via->Y}, padBox) && layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via) &&
+             PadTouchesShape(pad, CircleShape(via->X, via->Y, 1, layer));
+    });
+  }
+
+  bool HaveOneAt(Length x, Length y) const {
+    return std::ranges::any_of(pads_, [=](const auto& entry) { return entry.second->X == x && entry.second->Y == y; });
+  }
+
+ private:
+  const WorldBox box_;
+  std::vector<std::pair<WorldBox, const Pad*>> pads_;
+};
+
 // Whether copper that stays touches the shape, other than at one of these anchors, which stay, too.
 bool HoldsOn(const ClearanceShape& shape, const std::vector<ClearanceShape>& anchors) {
   bool found = false;
@@ -121,54 +163,31 @@ ComponentCopper::ComponentCopper(const Component* component) {
 }
 
 void ComponentCopper::AttachTracks(const Component* component) {
-  const WorldBox box = GetOwnBox(component);
-  std::vector<std::pair<WorldBox, const Pad*>> pads;
-  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
-    pads.emplace_back(GetPadIndexBox(pad), pad);
-  const auto isAttached = [&](WorldPoint at, const PrimitiveHeader* p) {
-    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box) && !IsHeld(at, p);
-    const ClearanceShape end = EndShape(at, p);
-    return std::ranges::any_of(pads, [&](const auto& entry) {
-      return IsInBox(at, GrowBox(entry.first, std::int64_t(end.R) + 1)) && PadTouchesShape(entry.second, end);
-    });
+  const ComponentPads pads(component);
+  const WorldBox& box = pads.Box();
+  const auto canBeAttached = [](const PrimitiveHeader* p) {
+    return CanGoAlong(p) && (IsSignalLayer(p->Layer) || p->Layer == MultiLayer);
+  };
+  const auto track = [&](Track* t) {
+    if (!canBeAttached(t)) return;
+    for (const StatusFlag end : trackEnds)
+      if (pads.Hold(EndOf(t, end), t)) Attach(t, end);
+  };
+  const auto arc = [&](const Arc* a) {
+    if (!canBeAttached(a)) return;
+    for (const WorldPoint end : {WorldPoint{a->StartX, a->StartY}, WorldPoint{a->EndX, a->EndY}})
+      if (pads.Hold(end, a)) ends_.emplace_back(end, a->Layer);
+  };
+  const auto via = [&](const Via* v) {
+    if (CanGoAlong(v) && pads.HaveInside(v)) ends_.emplace_back(WorldPoint{v->X, v->Y}, GetViaFirstLayer(v));
+  };
+  const auto pad = [&](Pad* p) {
+    // The open ends of connections follow their copper, unless that is a pad of the component.
+    if (p->Owner || IsLocked(p) || IsBareHole(p) || (IsProxyPad(p) && !pads.HaveOneAt(p->X, p->Y))) return;
+    if (IsInBox({p->X, p->Y}, box)) Attach(p);
   };
   RegionIterator near;
   SetRegionIteratorRect(near, box.X1, box.Y1, box.X2, box.Y2, TopLayer, BottomLayer);
-  const auto track = [&](Track* t) {
-    if (!CanGoAlong(t) || (!IsSignalLayer(t->Layer) && t->Layer != MultiLayer)) return;
-    for (const StatusFlag end : trackEnds)
-      if (isAttached(EndOf(t, end), t)) Attach(t, end);
-  };
-  const auto arc = [&](const Arc* a) {
-    if (!CanGoAlong(a) || (!IsSignalLayer(a->Layer) && a->Layer != MultiLayer)) return;
-    for (const WorldPoint end : {WorldPoint{a->StartX, a->StartY}, WorldPoint{a->EndX, a->EndY}})
-      if (isAttached(end, a)) ends_.emplace_back(end, a->Layer);
-  };
-  // A via in a pad joins it with tracks on other layers.
-  const auto via = [&](const Via* v) {
-    const auto isIn = [v](const auto& entry) {
-      const auto& [padBox, pad] = entry;
-      const int layer = pad->Layer == MultiLayer ? GetViaFirstLayer(v) : pad->Layer;
-      return IsInBox({v->X, v->Y}, padBox) && layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v) &&
-             PadTouchesShape(pad, CircleShape(v->X, v->Y, 1, layer));
-    };
-    if (CanGoAlong(v) && std::ranges::any_of(pads, isIn))
-      ends_.emplace_back(WorldPoint{v->X, v->Y}, GetViaFirstLayer(v));
-  };
-  // The open ends of connections follow their copper, unless that is a pad of the component.
-  const auto staysBehind = [&](const Pad* p) {
-    return IsProxyPad(p) && std::ranges::none_of(pads, [p](const auto& entry) {
-             return entry.second->X == p->X && entry.second->Y == p->Y;
-           });
-  };
-  // A hole without copper around it belongs to the board, also where a component was dropped on it.
-  const auto isBareHole = [](const Pad* p) {
-    return p->HoleSize > 0 && p->HoleSize >= std::max(GetPadMaxSizeX(p), GetPadMaxSizeY(p));
-  };
-  const auto pad = [&](Pad* p) {
-    if (p->Owner || IsLocked(p) || isBareHole(p) || staysBehind(p)) return;
-    if (IsInBox({p->X, p->Y}, box)) Attach(p);
-  };
   ForEachPadInRegion(pad, near);
   ForEachTrackInRegion(track, near);
   ForEachArcInRegion(arc, near);

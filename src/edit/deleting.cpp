@@ -15,6 +15,7 @@
 #include "common/value_prompts.h"
 #include "edit/follow_cursor.h"
 #include "edit/picking.h"
+#include "edit/polygon_items.h"
 #include "netlist/leaving_nets.h"
 #include "platform/input.h"
 #include "view/painter.h"
@@ -120,6 +121,9 @@ void DeleteItem(PrimitiveHeader* item) {
     case RecordKind::Track: return DeleteTrack(static_cast<Track*>(item));
     case RecordKind::Via: return DeleteVia(static_cast<Via*>(item));
     case RecordKind::Fill: return DeleteFill(static_cast<Fill*>(item));
+    case RecordKind::Polygon:
+      if (ConfirmDeleteIfEnabled() == ButtonYes) polygonItemSlots.Delete(static_cast<Polygon*>(item));
+      return;
     default: return DeleteArc(static_cast<Arc*>(item));
   }
 }

@@ -5,6 +5,7 @@
 #include "edit/move_component.h"
 #include "edit/move_items.h"
 #include "edit/picking.h"
+#include "edit/polygon_items.h"
 #include "edit/prompts.h"
 #include "platform/input.h"
 #include "view/location.h"
@@ -45,6 +46,7 @@ void MoveItem(PrimitiveHeader* item) {
       MoveComponent(static_cast<Component*>(item));
       return;
     }
+    case RecordKind::Polygon: return polygonItemSlots.Move(static_cast<Polygon*>(item));
     default: return MoveArc(static_cast<Arc*>(item));
   }
 }

@@ -190,12 +190,15 @@ Fill* FindFillOnAnyLayer(Length x, Length y, bool poured) {
   return CurrentLayerFirst([&](int layer) { return FindFill(x, y, layer, poured); });
 }
 
+// Poured copper stands for its polygon: no piece of it is changed, moved or deleted alone.
 PrimitiveHeader* FindPouredAtClick() {
   if (Options->DisplayModePolygons == DisplayHidden) return nullptr;
   const auto [x, y] = LastClick;
-  if (Track* const track = FindTrackOnAnyLayer(x, y, true)) return track;
-  if (Arc* const arc = FindArcOnAnyLayer(x, y, true)) return arc;
-  return FindFillOnAnyLayer(x, y, true);
+  PrimitiveHeader* piece = FindTrackOnAnyLayer(x, y, true);
+  if (!piece) piece = FindArcOnAnyLayer(x, y, true);
+  if (!piece) piece = FindFillOnAnyLayer(x, y, true);
+  Polygon* const polygon = piece ? PolygonOf(piece) : nullptr;
+  return IsLinked(polygon) ? polygon : piece;
 }
 
 enum class Purpose { Change, Select, Move };
@@ -323,11 +326,7 @@ Polygon* FindPolygonAtClick() { return FindPolygonAt(LastClick.X, LastClick.Y); 
 Component* FindComponentAtClick() { return FindComponentAt(LastClick.X, LastClick.Y); }
 
 PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change); }
-PrimitiveHeader* PickItemForSelect() {
-  PrimitiveHeader* const item = PickAnyItem(Purpose::Select);
-  Polygon* const pour = item ? PolygonOf(item) : nullptr;
-  return IsLinked(pour) ? pour : WholeOf(item);
-}
+PrimitiveHeader* PickItemForSelect() { return WholeOf(PickAnyItem(Purpose::Select)); }
 PrimitiveHeader* PickItemForMove() { return WholeOf(PickAnyItem(Purpose::Move)); }
 PrimitiveHeader* PickItemForDelete() { return PickAnyItem(Purpose::Move); }
 

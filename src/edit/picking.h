@@ -41,10 +41,11 @@ TextString* FindStringAtClick();
 Polygon* FindPolygonAtClick();
 Component* FindComponentAtClick();
 
-// What lies under the last click: of the first kind that is shown and has something there.
+// What lies under the last click: of the first kind that is shown and has something there; for poured copper its
+// polygon.
 PrimitiveHeader* PickItemForChange();  // pads of components, too
 // Of a component whose primitives are locked, these take the whole.
-PrimitiveHeader* PickItemForSelect();     // and for poured copper its polygon
+PrimitiveHeader* PickItemForSelect();
 PrimitiveHeader* PickItemForMove();       // designators and comments, too
 PrimitiveHeader* PickItemForDelete();     // the same, but no component for a line of it
 bool IsClickNearEnd(const Track* track);  // nearer than to its middle

@@ -314,32 +314,34 @@ class HyperLynxWriter {
           .Layer("L1", GetViaFirstLayer(via))
           .Layer("L2", GetViaLastLayer(via));
     StepProgress();
-    pads.insert(pads.end(), ownedPads.begin(), ownedPads.end());
-    for (const Pad* pad : pads) {
-      if (pad->Layer > BottomLayer || IsProxyPad(pad)) continue;
-      Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
-      if (std::lround(pad->Rotation / 90) % 2) std::swap(sizeX, sizeY);  // the file has no angles
-      Line(*this, "(PAD")
-          .Length("X", pad->X)
-          .Length("Y", pad->Y)
-          .Layer("L", pad->Layer)
-          .Field("S", PadShapeName(GetPadShape(pad), sizeX, sizeY))
-          .Length("SX", sizeX)
-          .Length("SY", sizeY);
-    }
+    for (const Pad* pad : pads) WritePad(pad);
+    for (const Pad* pad : ownedPads) WritePad(pad);
     StepProgress();
-    ForEachNodeInList(
-        [this](NetNode* node) {
-          const Pad* pad = GetNodeRealPad(node);
-          if (!pad || pad->Layer != MultiLayer || IsProxyPad(pad)) return;
-          Line(*this, "(PIN")
-              .Length("X", pad->X)
-              .Length("Y", pad->Y)
-              .Field("R", names_.PartName(node->Component) + "." +
-                              (names_.PinName(pad).starts_with("_z") ? MakeSafeName(pad->Name) : names_.PinName(pad)));
-        },
-        net->Nodes);
+    for (const NetNode* node = net->Nodes; node; node = NextNode(node)) WritePin(node);
     file_.WriteLine("}");
+  }
+
+  void WritePad(const Pad* pad) {
+    if (pad->Layer > BottomLayer || IsProxyPad(pad)) return;
+    Length sizeX = GetPadSizeX(pad), sizeY = GetPadSizeY(pad);
+    if (std::lround(pad->Rotation / 90) % 2) std::swap(sizeX, sizeY);  // the file has no angles
+    Line(*this, "(PAD")
+        .Length("X", pad->X)
+        .Length("Y", pad->Y)
+        .Layer("L", pad->Layer)
+        .Field("S", PadShapeName(GetPadShape(pad), sizeX, sizeY))
+        .Length("SX", sizeX)
+        .Length("SY", sizeY);
+  }
+
+  void WritePin(const NetNode* node) {
+    const Pad* const pad = GetNodeRealPad(node);
+    if (!pad || pad->Layer != MultiLayer || IsProxyPad(pad)) return;
+    const std::string pin = names_.PinName(pad);
+    Line(*this, "(PIN")
+        .Length("X", pad->X)
+        .Length("Y", pad->Y)
+        .Field("R", names_.PartName(node->Component) + "." + (pin.starts_with("_z") ? MakeSafeName(pad->Name) : pin));
   }
 
   TextFile& file_;

@@ -89,54 +89,67 @@ std::string PadsReader::SkipSection() {
 }
 
 std::string PadsReader::ReadSettings() {
+  static constexpr std::pair<std::string_view, void (*)(PadsReader&)> settings[] = {
+      {"USERGRID", [](PadsReader& r) { SetSnapGrid(r.text_.Distance()); }},
+      {"WORKLEVEL", [](PadsReader& r) { SetCurrentLayer(r.LayerOfLevel(r.text_.Integer())); }},
+      {"VIAMODE",
+       [](PadsReader& r) {
+         RouterSettings& router = GetRouterSettings();
+         router.ViaType = UpperCase(r.text_.Word()) == "B";
+         Options->BlindVias = router.BlindBuriedVias = router.ViaType != 0;
+       }},
+      // Widths and heights hold while the file is read.
+      {"LINEWIDTH", [](PadsReader& r) { Options->CurrentTrackWidth = std::max(r.text_.Distance(), 1); }},
+      {"TEXTSIZE", [](PadsReader& r) { Options->CurrentStringHeight = r.ReadTextHeight(); }},
+      {"DOTGRID",
+       [](PadsReader& r) {
+         const Length grid = r.text_.Distance();
+         SetVisibleGrid1(grid);
+         SetVisibleGrid2(grid);
+       }},
+      {"ORIGIN",
+       [](PadsReader& r) {
+         r.Origin.X = r.text_.Distance();
+         r.Origin.Y = r.text_.Distance();
+       }},
+      {"REFNAMESIZE",
+       [](PadsReader& r) {
+         Options->CommentTextDefaults.Height = Options->DesignatorTextDefaults.Height = r.ReadTextHeight();
+       }},
+      {"PADTOPAD",
+       [](PadsReader& r) {
+         DesignRuleSettings& rules = GetDesignRuleSettings();
+         rules.PadClearance = rules.ViaClearance = r.ReadClearance();
+       }},
+      {"TRACKTOTRACK",
+       [](PadsReader& r) {
+         DesignRuleSettings& rules = GetDesignRuleSettings();
+         rules.TrackClearance = rules.ArcClearance = rules.FillClearance = rules.TextClearance = r.ReadClearance();
+       }},
+      {"UNITS",
+       [](PadsReader& r) {
+         const int units = r.text_.Integer();
+         if (units < 0 || units > 2) return;
+         SetDisplayImperial(units != 1);
+         r.text_.Scale = (units == 1 ? unitsPerMil / 0.0254 : unitsPerMil) * r.headerScale_;
+       }},
+      {"SROUTGRID", [](PadsReader& r) { GetRouterSettings().TrackWidth = std::max(r.text_.Distance(), 1); }},
+  };
   std::array<int, 31> directions;
   directions.fill(-1);
   std::string word;
-  const auto clearance = [this] { return Length((std::int64_t{text_.Distance()} + 1) / 2); };
   while (text_.NextRecord(word)) {
     const std::string key = UpperCase(word);
-    DesignRuleSettings& rules = GetDesignRuleSettings();
-    if (Contains(key, "USERGRID")) {
-      SetSnapGrid(text_.Distance());
-    } else if (Contains(key, "WORKLEVEL")) {
-      SetCurrentLayer(LayerOfLevel(text_.Integer()));
-    } else if (Contains(key, "VIAMODE")) {
-      RouterSettings& router = GetRouterSettings();
-      Options->BlindVias = router.BlindBuriedVias = router.ViaType = UpperCase(text_.Word()) == "B";
-    } else if (Contains(key, "LINEWIDTH")) {
-      Options->CurrentTrackWidth = std::max(text_.Distance(), 1);  // while the file is read
-    } else if (Contains(key, "TEXTSIZE")) {
-      Options->CurrentStringHeight = std::max(PadsTextHeight(text_.Distance()), Mil(1));
-      text_.Distance();
-    } else if (Contains(key, "DOTGRID")) {
-      const Length grid = text_.Distance();
-      SetVisibleGrid1(grid);
-      SetVisibleGrid2(grid);
-    } else if (Contains(key, "ORIGIN")) {
-      Origin.X = text_.Distance();
-      Origin.Y = text_.Distance();
-    } else if (Contains(key, "REFNAMESIZE")) {
-      const Length height = std::max(PadsTextHeight(text_.Distance()), Mil(1));
-      Options->CommentTextDefaults.Height = Options->DesignatorTextDefaults.Height = height;
-      text_.Distance();
-    } else if (Contains(key, "PADTOPAD")) {
-      rules.PadClearance = rules.ViaClearance = clearance();
-    } else if (Contains(key, "TRACKTOTRACK")) {
-      rules.TrackClearance = rules.ArcClearance = rules.FillClearance = rules.TextClearance = clearance();
-    } else if (Contains(key, "UNITS")) {
-      const int units = text_.Integer();
-      if (units < 0 || units > 2) continue;
-      SetDisplayImperial(units != 1);
-      text_.Scale = (units == 1 ? unitsPerMil / 0.0254 : unitsPerMil) * headerScale_;
-    } else if (Contains(key, "SROUTGRID")) {
-      GetRouterSettings().TrackWidth = std::max(text_.Distance(), 1);
-    } else if (key.starts_with("ROUTLYRDIR")) {
-      const auto level = key.size() > 11 ? ParseWholeNumber(key.substr(11)) : std::nullopt;
-      if (level && *level >= 1 && *level <= 30) directions[*level] = std::clamp(text_.Integer(), 0, 3);
-      text_.Line();
-    } else {
-      text_.Line();
+    const auto known =
+        std::ranges::find_if(settings, [&](const auto& setting) { return Contains(key, setting.first); });
+    if (known != std::end(settings)) {
+      known->second(*this);
+      continue;
     }
+    const auto level =
+        key.starts_with("ROUTLYRDIR") && key.size() > 11 ? ParseWholeNumber(key.substr(11)) : std::nullopt;
+    if (level && *level >= 1 && *level <= 30) directions[*level] = std::clamp(text_.Integer(), 0, 3);
+    text_.Line();
   }
   for (int level = 1; level <= 30; ++level) {
     const int layer = LayerOfLevel(level);
@@ -145,6 +158,16 @@ std::string PadsReader::ReadSettings() {
   }
   return word;
 }
+
+// The width of the lines stands behind it.
+Length PadsReader::ReadTextHeight() {
+  const Length height = std::max(PadsTextHeight(text_.Distance()), Mil(1));
+  text_.Distance();
+  return height;
+}
+
+// Each of the two that keep it has half.
+Length PadsReader::ReadClearance() { return Length((std::int64_t{text_.Distance()} + 1) / 2); }
 
 // The line with the place, whose first word may be read already, and the line with the text.
 void PadsReader::ReadText(PadsLine first, WorldPoint origin) {

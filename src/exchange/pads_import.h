@@ -68,6 +68,15 @@ struct PadsPartType {
   std::vector<std::string> PinNames;
 };
 
+// What its line says of a part.
+struct PadsPartPlace {
+  WorldPoint At;
+  Real Rotation;
+  bool IsLocked, IsTurnedOver;
+  Length LabelDX, LabelDY;  // 0, 0: as in the decal
+  int LabelRotation, Alternative;
+};
+
 class PadsReader {
  public:
   explicit PadsReader(std::string_view text) : text_(text) {}
@@ -81,6 +90,8 @@ class PadsReader {
 
   void ReadFileHeader(const std::string& word);
   std::string ReadSettings();
+  Length ReadTextHeight();
+  Length ReadClearance();
   std::string ReadTexts();
   std::string ReadLines();
   std::string ReadDecals();
@@ -97,7 +108,10 @@ class PadsReader {
   void TakeRecordUnits(std::string_view word);
   const PadsDecal* FindDecal(const std::string& name) const;        // the last one of that name, or null
   const PadsPartType* FindPartType(const std::string& word) const;  // null, and a message, when there is none
+  PadsPartPlace ReadPartPlace();
   bool PlacePart(const std::string& designator);
+  static void PlaceLabels(Component* component, const PadsDecal& decal, const PadsPartPlace& place,
+                          const std::string& designator, const std::string& type);
   void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
   bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component, const std::string& designator);
 

@@ -15,6 +15,24 @@
 
 namespace kdx {
 
+namespace {
+
+// On the top overlay, so far from the reference point of its part.
+TextString PartText(WorldPoint at, double dx, double dy, std::string_view text, Length height, int rotation) {
+  TextString string = StringTemplate;
+  string.X = HoldToBoard(at.X + dx);
+  string.Y = HoldToBoard(at.Y + dy);
+  string.Height = std::max(height, Mil(1));
+  string.Rotation = NormaliseTurn(rotation);
+  string.Layer = TopOverlayLayer;
+  string.Font = 2;
+  string.LineWidth = StringStrokeWidth(string.Height);
+  string.Text = CutText(text, 80);
+  return string;
+}
+
+}  // namespace
+
 const PadsPadStack& PadsDecal::StackOf(int pin) const {
   for (int wanted : {pin, 0})
     for (const PadsPadStack& stack : PadStacks)
@@ -182,60 +200,49 @@ const PadsPartType* PadsReader::FindPartType(const std::string& word) const {
   return nullptr;
 }
 
+PadsPartPlace PadsReader::ReadPartPlace() {
+  PadsLine line = text_.Line();
+  PadsPartPlace place;
+  place.At.X = HoldToBoard(double(line.Distance()) + Origin.X);
+  place.At.Y = HoldToBoard(double(line.Distance()) + Origin.Y);
+  place.Rotation = NormaliseTurn(line.Integer());
+  place.IsLocked = UpperCase(line.Word()) == "G";
+  place.IsTurnedOver = UpperCase(line.Word()) == "M";
+  place.LabelDX = line.Distance();
+  place.LabelDY = line.Distance();
+  place.LabelRotation = line.Integer();
+  place.Alternative = line.Integer();
+  return place;
+}
+
 bool PadsReader::PlacePart(const std::string& designator) {
   const std::string typeWord = text_.Word();
-  PadsLine line = text_.Line();
-  WorldPoint at;
-  at.X = HoldToBoard(double(line.Distance()) + Origin.X);
-  at.Y = HoldToBoard(double(line.Distance()) + Origin.Y);
-  const Real rotation = NormaliseTurn(line.Integer());
-  const bool isLocked = UpperCase(line.Word()) == "G", isTurnedOver = UpperCase(line.Word()) == "M";
-  Length dx = line.Distance(), dy = line.Distance();
-  const int labelRotation = line.Integer(), alternative = line.Integer();
-
+  const PadsPartPlace place = ReadPartPlace();
   const PadsPartType* const type = FindPartType(typeWord);
   if (!type) return false;
   const std::vector<const PadsDecal*>& choices = type->Decals;
-  const PadsDecal* const decal = choices[alternative >= 0 && alternative < int(choices.size()) ? alternative : 0];
+  const bool hasAlternative = place.Alternative >= 0 && place.Alternative < int(choices.size());
+  const PadsDecal* const decal = choices[hasAlternative ? place.Alternative : 0];
   if (!decal) {
     ShowStopMessage("Missing Decal For Component : " + typeWord);
     return false;
   }
 
   Component image = ComponentTemplate;
-  image.X = at.X;
-  image.Y = at.Y;
+  image.X = place.At.X;
+  image.Y = place.At.Y;
   Component* component = NewComponentAndAdd(image);
   if (!component) return false;
   names_.SetPattern(component, decal->Name);
   component->ShowDesignator = true;
   component->ShowComment = false;
-  component->Unlocked = !isLocked;
-  if (dx == 0 && dy == 0) {
-    dx = decal->DesignatorDX;
-    dy = decal->DesignatorDY;
-  }
-  const auto text = [&](std::string_view words, double x, double y, Length height, int angle, int layer) {
-    TextString string = StringTemplate;
-    string.X = HoldToBoard(at.X + x);
-    string.Y = HoldToBoard(at.Y + y);
-    string.Height = std::max(height, Mil(1));
-    string.Rotation = NormaliseTurn(angle);
-    string.Layer = static_cast<std::int16_t>(layer);
-    string.Font = 2;
-    string.LineWidth = StringStrokeWidth(string.Height);
-    string.Text = CutText(words, 80);
-    return string;
-  };
-  const int textRotation = decal->TextRotation + labelRotation;
-  const Length height = Options->DesignatorTextDefaults.Height;
-  SetComponentDesignator(component, NewString(text(designator, dx, dy, height, textRotation, TopOverlayLayer)));
-  SetComponentComment(component, NewString(text(typeWord, dx, dy - 1.2 * height, Options->CommentTextDefaults.Height,
-                                                textRotation, TopOverlayLayer)));
-  for (const PadsPiece& piece : decal->Pieces) PlacePiece(piece, at, nullptr, component);
+  component->Unlocked = !place.IsLocked;
+  PlaceLabels(component, *decal, place, designator, typeWord);
+  for (const PadsPiece& piece : decal->Pieces) PlacePiece(piece, place.At, nullptr, component);
   if (!PlacePads(*decal, *type, component, designator)) return false;
   for (const PadsDecalText& t : decal->Texts) {
-    TextString string = text(t.Text, t.X, t.Y, t.Height, decal->TextRotation + t.Rotation, t.Layer);
+    TextString string = PartText(place.At, t.X, t.Y, t.Text, t.Height, decal->TextRotation + t.Rotation);
+    string.Layer = t.Layer;
     string.Mirrored = t.Mirrored;
     PlaceForeign(NewString, string, component);
   }
@@ -243,9 +250,20 @@ bool PadsReader::PlacePart(const std::string& designator) {
   UpdateStringBox(component->Designator);
   UpdateStringBox(component->Comment);
   ComputeComponentBox(component);
-  RotateComponentBy(component, rotation, at.X, at.Y, false);
-  if (isTurnedOver) FlipComponentAboutReference(component);
+  RotateComponentBy(component, place.Rotation, place.At.X, place.At.Y, false);
+  if (place.IsTurnedOver) FlipComponentAboutReference(component);
   return !OperationAborted;
+}
+
+void PadsReader::PlaceLabels(Component* component, const PadsDecal& decal, const PadsPartPlace& place,
+                             const std::string& designator, const std::string& type) {
+  const bool hasOwnPlace = place.LabelDX != 0 || place.LabelDY != 0;
+  const Length dx = hasOwnPlace ? place.LabelDX : decal.DesignatorDX;
+  const Length dy = hasOwnPlace ? place.LabelDY : decal.DesignatorDY;
+  const int rotation = decal.TextRotation + place.LabelRotation;
+  const Length height = Options->DesignatorTextDefaults.Height, typeHeight = Options->CommentTextDefaults.Height;
+  SetComponentDesignator(component, NewString(PartText(place.At, dx, dy, designator, height, rotation)));
+  SetComponentComment(component, NewString(PartText(place.At, dx, dy - 1.2 * height, type, typeHeight, rotation)));
 }
 
 bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component,

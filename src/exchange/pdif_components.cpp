@@ -216,7 +216,8 @@ void PdifReader::ScaleAndMirror(Instance& instance) const {
   }
 }
 
-void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) {
+// From the place of the definition to that of the component.
+void PdifReader::MoveIntoPlace(Instance& instance) const {
   PdifDrawing& drawing = *instance.Drawing;
   const auto forEachCopper = [&](auto change) {
     for (Arc& arc : drawing.Arcs) change(arc);
@@ -244,7 +245,11 @@ void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) 
     TransformString(&string);
     drawing.Strings.push_back(string);
   }
+}
 
+void PdifReader::PlaceComponent(Instance& instance, const std::string& pattern) {
+  MoveIntoPlace(instance);
+  const PdifDrawing& drawing = *instance.Drawing;
   Component image = ComponentTemplate;
   image.X = instance.X;
   image.Y = instance.Y;

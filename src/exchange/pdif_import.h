@@ -111,6 +111,7 @@ class PdifReader {
   int LayerOfName(std::string_view name) const;
 
   void ScaleAndMirror(Instance& instance) const;
+  void MoveIntoPlace(Instance& instance) const;
   void PlaceComponent(Instance& instance, const std::string& pattern);
   void PlaceVia(const PdifDrawing::PlacedVia& via, Component* owner, Net* net);
   Pad* PlacePad(Pad image, Component* owner);

@@ -398,7 +398,6 @@ void BinaryBoardReader::ReadComponent() {
     if (!RecordFollows()) words_.Fail();
     setText(component, ReadString());
   }
-  if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
 
   componentBoxes_.emplace_back(component, box);
   loader_.BeginComponent(component);

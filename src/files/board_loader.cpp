@@ -38,6 +38,7 @@ void BoardLoader::CountRecord() {
 void BoardLoader::BeginComponent(Component* component) {
   CountRecord();
   components_.push_back({component, memberPads_.size()});
+  component->Layer = 0;  // no file holds its side: that follows from its members
   owner_ = component;
 }
 

@@ -189,7 +189,6 @@ class OldBinaryReader {
       NextLetter();
       setText(component, ReadOldString());
     }
-    if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
     loader_.BeginComponent(component);
     NextLetter();
     ReadPrimitives("afpxtv");

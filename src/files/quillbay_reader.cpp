@@ -249,7 +249,6 @@ class QuillbayReader {
     if (!component) return;
     SetComponentDesignator(component, MakeString(designatorValues, designator));
     SetComponentComment(component, MakeString(commentValues, comment));
-    if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
     loader_.BeginComponent(component);
     while (!file_.AtEnd() && !OperationAborted) {
       const std::string_view line = file_.ReadBytes();

@@ -260,7 +260,6 @@ void TextBoardReader::ReadComponent() {
   SetComponentDesignator(component, ReadString());
   fields_.SkipLine();
   SetComponentComment(component, ReadString());
-  if (component->Designator) SetComponentLayer(component, component->Designator->Layer);
 
   loader_.BeginComponent(component);
   while (!file_.AtEnd() && !OperationAborted && !PendingIoResult()) {

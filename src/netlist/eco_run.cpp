@@ -16,6 +16,7 @@
 #include "boarddb/lists.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
+#include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
@@ -30,6 +31,7 @@
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
 #include "netlist/netlist_load.h"
+#include "netlist/plane_connections.h"
 #include "platform/text_file.h"
 
 namespace kdx {
@@ -143,11 +145,22 @@ void JoinNets(Net* from, Net* to) {
   for (Connection* connection : connections) RemoveRecorded(connection);
   const std::vector<NetNode*> nodes = Collect<NetNode>(from->Nodes);
   for (NetNode* node : nodes) RemoveRecorded(node);
+  const bool takesPlane = to->PlaneLayer == MultiLayer && from->PlaneLayer != MultiLayer;
+  if (takesPlane) {
+    RecordLayerChange(RecordKind::Net, to, from->PlaneLayer, to->PlaneLayer);
+    RecordPlaneStyleChange(RecordKind::Net, to, from->PlaneStyle, to->PlaneStyle);
+    SetNetPlaneLayer(to, from->PlaneLayer);
+    SetNetPlaneStyle(to, from->PlaneStyle);
+    for (NetNode* node = to->Nodes; node; AdvanceNode(node))
+      if (!IsProxyPad(node->Pad)) FollowPlaneOfNet(node->Pad, nullptr);
+  }
   std::vector<PrimitiveHeader*> primitives;
   ForEachPrimitiveOfNet(from, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
   for (PrimitiveHeader* primitive : primitives) {
     RecordNetChange(primitive->Kind, primitive, to, from);
     SetNet(primitive, to);
+    auto* const pad = primitive->Kind == RecordKind::Pad ? static_cast<Pad*>(primitive) : nullptr;
+    if (pad && !takesPlane && (pad->Owner || pad->PlaneConnection)) FollowPlaneOfNet(pad, from);
   }
   for (NetNode* node : nodes) AddRecorded(node);
   for (Connection* connection : connections) AddRecorded(connection);
@@ -258,11 +271,16 @@ class EcoRun {
     TakePadOffNet(node);
   }
 
+  // Names are given away before their last owner has another one: what got the name last keeps it.
   void RenameNets(const std::string&) { parameter_ = &EcoRun::RenameNet; }
   void RenameNet(const std::string& line) {
     const auto [former, name] = SplitNetNames(line);
-    Net* const net = FindOrCreateNet(former);
+    Net* net = FindOrCreateNet(former);
     if (!net) return;
+    ForEachNet([&](Net* other) {
+      if (other->Name == net->Name && renamed_[other] < renamed_[net]) net = other;
+    });
+    renamed_[net] = ++renamings_;
     const std::string old = net->Name;
     SetNetName(net, NameForNewNet(name));
     wholeNames_[net] = name;
@@ -270,7 +288,6 @@ class EcoRun {
   }
 
   void RenameParts(const std::string&) { parameter_ = &EcoRun::RenamePart; }
-  // Re-annotation gives names away before their last owner has another one: the part that got the name last keeps it.
   void RenamePart(const std::string& line) {
     const Names names = SplitDesignators(line);
     const std::string& old = names.first;
@@ -291,7 +308,8 @@ class EcoRun {
     const std::string part = Next();
     const std::string designator = Before(part, ' ');
     if (BringBack(part)) return;
-    if (!FindComponentByExactDesignator(designator)) AddComponentFromLibrary("", Behind(part, ' '), designator, tally_);
+    if (!FindComponentByExactDesignator(designator))
+      AddComponentFromLibrary("", Behind(part, ' '), designator, shelf_, tally_);
   }
   // A part that was deleted before, as after Undo: no library may have its pattern.
   bool BringBack(const std::string& part) {
@@ -331,8 +349,9 @@ class EcoRun {
   std::set<Net*> changed_;
   std::map<const Net*, std::string> wholeNames_;  // as far as this run knows them
   std::map<std::string, Component*> deleted_;     // by designator and pattern
-  std::map<const Component*, int> renamed_;       // in which order, the last time
+  std::map<const Record*, int> renamed_;          // in which order, the last time
   int renamings_ = 0;
+  PartShelf shelf_;
   NetlistLoadTally tally_;
 };
 

@@ -74,6 +74,31 @@ Net* CreateNet(std::string_view wholeName) {
   return net;
 }
 
+Net* BringNetBack(const std::string& name, int newPins) {
+  Net* net = nullptr;
+  std::vector<Pad*> pins;
+  CurrentBoard->Pools.Of(RecordKind::Net).ForEachRecord([&](Record* record) {
+    auto* const gone = static_cast<Net*>(record);
+    if (IsLinked(gone) || gone->Name != name) return;
+    std::vector<Pad*> left;
+    ForEachPrimitiveOfNet(gone, [&](PrimitiveHeader* primitive) {
+      if (primitive->Kind == RecordKind::Pad && primitive->Owner) left.push_back(static_cast<Pad*>(primitive));
+    });
+    if (net && left.size() <= pins.size()) return;
+    net = gone;
+    pins = std::move(left);
+  });
+  if (!net || int(pins.size()) + newPins < 2) return nullptr;
+  AddRecorded(net);
+  ChangedArea changed;
+  for (Pad* pad : pins) {
+    changed.Add(pad);  // it may show the net's name
+    NewNodeOn(pad);
+    FollowPlaneOfNet(pad, nullptr);
+  }
+  return net;
+}
+
 void DropConnection(Connection* connection) {
   UnrouteConnection(connection);
   RemoveRecorded(connection);
@@ -92,10 +117,7 @@ void TakePadToNet(Net* net, Pad* pad) {
   if (former && GetNodeNet(former) == net) return;
   TakePadOffNet(former);
   ChangeNetOfPad(pad, net);
-  NetNode* first = net->Nodes;
-  while (first && IsProxyPad(first->Pad)) AdvanceNode(first);
-  NetNode* const node = NewNodeOn(pad);
-  if (first && node) RedrawRecord(ConnectNodes(node, first));
+  NewNodeOn(pad);
 }
 
 void OrderEditedNet(Net* net) {

@@ -2,6 +2,7 @@
 // All of it is recorded, and the board marked modified.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "boarddb/records.h"
@@ -10,6 +11,10 @@ namespace kdx {
 
 // Null without memory. A long name is kept as NameForNewNet says.
 Net* CreateNet(std::string_view wholeName);
+
+// A net that has left the board, with what still names it. Null when there is none of this name, or when it would have
+// fewer pins than two with so many new ones.
+Net* BringNetBack(const std::string& name, int newPins);
 
 // Afterwards the connections of the nets are ordered anew. A pad leaves its former net first; free pads are refused.
 void AddPadToNet(Net* net, Pad* pad, Component* component);

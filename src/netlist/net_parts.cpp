@@ -1,7 +1,8 @@
 // net_parts.cpp: which pads of a net its connections join.
 #include "netlist/net_parts.h"
 
-#include <unordered_map>
+#include <algorithm>
+#include <map>
 
 #include "boarddb/connection.h"
 #include "boarddb/lists.h"
@@ -50,7 +51,7 @@ NetParts::NetParts(const Net* net) {
 bool JoinNetParts(Net* net) {
   std::vector<NetNode*> nodes;
   std::vector<WorldPoint> places;
-  std::unordered_map<int, std::vector<int>> members;
+  std::map<int, std::vector<int>> members;
   NetParts parts(net);
   for (NetNode* node = FirstNetNode(net); node; AdvanceNode(node)) {
     if (!node->Pad || IsProxyPad(node->Pad)) continue;
@@ -60,12 +61,17 @@ bool JoinNetParts(Net* net) {
   }
   if (members.size() < 2) return false;
   NearestPoints joined(places);
-  for (std::size_t i = 0; i < nodes.size(); ++i) {
-    const auto part = members.find(parts.Of(nodes[i]->Pad));
-    if (part == members.end()) continue;  // joined with one before it
-    if (i > 0) RedrawRecord(ConnectNodes(nodes[i], nodes[joined.Find(places[i], AlongBoth)]));
+  const auto join = [&](auto part) {
     for (int member : part->second) joined.Add(member, member);
     members.erase(part);
+  };
+  // A new pin looks for the others, not they for it.
+  join(std::ranges::max_element(members, {}, [](const auto& part) { return part.second.size(); }));
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    const auto part = members.find(parts.Of(nodes[i]->Pad));
+    if (part == members.end()) continue;
+    RedrawRecord(ConnectNodes(nodes[i], nodes[joined.Find(places[i], AlongBoth)]));
+    join(part);
   }
   return true;
 }

@@ -28,8 +28,8 @@ struct NetParts : PadGroups {
   explicit NetParts(const Net* net);
 };
 
-// Joins what is apart from the first node, each part to the node that is nearest to its own first one. Recorded and
-// drawn. Whether there was anything to join.
+// Joins what is apart from the largest part, each to the node that is nearest to its own first one. Recorded and drawn.
+// Whether there was anything to join.
 bool JoinNetParts(Net* net);
 
 }  // namespace kdx

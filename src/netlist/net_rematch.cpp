@@ -126,6 +126,7 @@ void NetRematch::TakeSettings(Net* net, const OldNet& old) {
   to.PlaneLayer = from.PlaneLayer;
   to.PlaneStyle = from.PlaneStyle;
   to.Colour = from.Colour;
+  to.Number = from.Number;  // by which the settings of pours know it
 }
 
 void NetRematch::HandOnPrimitives(const OldNet& old) {

@@ -47,9 +47,16 @@ int CodeOfNet(const Net* net) {
   return relief && (style == ReliefStyle || style == DirectStyle) ? relief + style - ReliefStyle : 0;
 }
 
+void ForEachPadOfNet(Net* net, Procedure<Pad> visit) {
+  ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
+    if (auto* const pad = static_cast<Pad*>(primitive); primitive->Kind == RecordKind::Pad && !IsProxyPad(pad))
+      visit(pad);
+  });
+}
+
 const Net* FindOtherNetOfPlane(const Net* net) {
   for (const Net* other = FirstNet(); other; other = NextNet(other))
-    if (other != net && other->PlaneLayer == net->PlaneLayer) return other;
+    if (other != net && other->PlaneLayer == net->PlaneLayer && other->Nodes) return other;
   return nullptr;
 }
 
@@ -63,12 +70,12 @@ void ConnectNetToPlaneCode(Net* net, int code) {
     ChangedArea changed;
     SetNetPlaneLayer(net, plane);
     SetNetPlaneStyle(net, code % 3 == 1 ? ReliefStyle : DirectStyle);
-    for (NetNode* node = net->Nodes; node; AdvanceNode(node)) {
-      Pad* const pad = node->Pad;
-      if (!pad || IsProxyPad(pad)) continue;
+    ForEachPadOfNet(net, [&](Pad* pad) {
       changed.Add(pad);  // its colour on the planes goes by the net
-      if (!TiePad(pad, code, net, changed)) splitInTheWay = true;
-    }
+      // Free pads come along from another plane: they lead pads on one side of the board to it.
+      const bool isMeant = FindNodeOfPad(pad) || PlaneLayerOfCode(pad->PlaneConnection);
+      if (isMeant && !TiePad(pad, code, net, changed)) splitInTheWay = true;
+    });
   }
   if (splitInTheWay) ShowStopMessage("Some pads weren't connected because of other split-planes");
   if (const Net* other = FindOtherNetOfPlane(net); other && !FirstLayerPolygon(plane)) netOnPlane = other->Name;
@@ -89,11 +96,10 @@ void FollowPlaneOfNet(Pad* pad, const Net* former) {
 void DisconnectNetFromPlane(Net* net) {
   if (!net) return;
   ChangedArea changed;
-  for (NetNode* node = net->Nodes; node; AdvanceNode(node))
-    if (node->Pad && !IsProxyPad(node->Pad)) {
-      changed.Add(node->Pad);
-      SetPadCode(node->Pad, 0, changed);
-    }
+  ForEachPadOfNet(net, [&](Pad* pad) {
+    changed.Add(pad);
+    SetPadCode(pad, 0, changed);
+  });
   SetNetPlaneLayer(net, MultiLayer);
 }
 

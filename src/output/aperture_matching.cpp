@@ -78,7 +78,7 @@ bool FillOctagon(PlotShape& shape) {
   const Length size = shape.MinSize, half = ToLength(size * 0.5), eighths = ToLength(size * 0.375) + 2 * unitsPerMil;
   // Most programs take the strokes of an octagonal aperture for round ones, as wide as its corners.
   if (Match(shape, FilledOctagon, Largest(RoundShape, smallestFillAperture, size / 4)) ||
-      Match(shape, FilledOctagon, Largest(OctagonalShape, size / 2 + 2 * unitsPerMil, size)) ||
+      Match(shape, FilledOctagon, Largest(OctagonalShape, std::min(size, size / 2 + 2 * unitsPerMil), size)) ||
       Match(shape, FilledOctagon, Largest(RectangularShape, eighths, half)))
     return true;
   const ApertureEntry* aperture = Largest(RectangularShape, smallestFillAperture, half);

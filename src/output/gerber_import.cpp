@@ -14,6 +14,7 @@
 
 #include "boarddb/layers.h"
 #include "common/file_names.h"
+#include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -91,6 +92,7 @@ class FilmReader {
     WorldPoint centre;  // of the pad, from the point of the flash
     Real rotation = 0;
     std::vector<std::vector<WorldPoint>> areas;  // in place of a pad
+    bool hasClearAreas = false;                  // in these
   };
 
   void ReadBlocks() {
@@ -168,14 +170,16 @@ class FilmReader {
     ApertureEntry* entry = &apertures_[dCode];
     if (known != ApertureTable.end()) {
       *entry = *known;
+      entry->HoleSize = 0;  // that of another film's aperture
+      entry->Use = AnyUse;
     } else {
       *entry = {};
       entry->DCode = static_cast<std::int16_t>(dCode);
-      entry->SizeX = entry->SizeY = 1;
+      entry->SizeX = entry->SizeY = textFileStep;
     }
 
     const auto size = [&](double value) {
-      return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), 1);
+      return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), textFileStep);
     };
     macroFlashes_.erase(dCode);
     std::vector<double> numbers = Numbers(text, 'X');
@@ -207,21 +211,23 @@ class FilmReader {
       ApertureTable.push_back(*entry);
   }
 
-  void DefineMacroAperture(ApertureEntry& entry, MacroFlash& flash, const std::vector<FilmOutline>& areas) {
+  void DefineMacroAperture(ApertureEntry& entry, MacroFlash& flash, const std::vector<FilmArea>& areas) {
     const auto units = [](double value) { return IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value); };
     const auto point = [&](Point p) { return WorldPoint{units(p.X), units(p.Y)}; };
     entry.Shape = RoundShape;
     if (const std::optional<PadForm> pad = FindPadForm(areas)) {
-      entry.SizeX = std::max(units(pad->sizeX), 1);
-      entry.SizeY = std::max(units(pad->sizeY), 1);
+      entry.SizeX = std::max(units(pad->sizeX), textFileStep);
+      entry.SizeY = std::max(units(pad->sizeY), textFileStep);
       entry.Shape = static_cast<std::int16_t>(pad->shape);
       flash.centre = point(pad->centre);
       flash.rotation = pad->rotation;
       return;
     }
-    for (const FilmOutline& area : areas) {
+    for (const auto& [outline, isClear] : areas) {
+      flash.hasClearAreas |= isClear;
+      if (isClear) continue;
       flash.areas.emplace_back();
-      for (const Point& corner : area) flash.areas.back().push_back(point(corner));
+      for (const Point& corner : outline) flash.areas.back().push_back(point(corner));
     }
   }
 
@@ -284,7 +290,7 @@ class FilmReader {
       position_ = to;
       return;
     }
-    if (x || y) {
+    if (x || y || i || j) {  // a full circle may have only its centre
       if (!isExposed_) {
         FinishRegion();
         position_ = to;
@@ -303,6 +309,7 @@ class FilmReader {
     const auto macro = macroFlashes_.find(dCode_);
     if (macro == macroFlashes_.end()) return AddFilmFlash(aperture_, layer_, position_);
     const MacroFlash& flash = macro->second;
+    hasClearAreas_ |= flash.hasClearAreas;
     const auto place = [&](WorldPoint p) {
       return WorldPoint{HoldToBoard(double(position_.X) + p.X), HoldToBoard(double(position_.Y) + p.Y)};
     };

@@ -56,6 +56,8 @@ void AddFilmFill(int layer, const WorldBox& box) {
   image.Y1 = box.Y1;
   image.X2 = box.X2;
   image.Y2 = box.Y2;
+  if (InFileSteps(image.X1) == InFileSteps(image.X2)) image.X2 += textFileStep;  // files keep no fill without a width
+  if (InFileSteps(image.Y1) == InFileSteps(image.Y2)) image.Y2 += textFileStep;
   image.Layer = static_cast<std::int16_t>(layer);
   HoldToRange(image);
   if (Fill* fill = NewFill(image)) AddFillRecorded(fill);

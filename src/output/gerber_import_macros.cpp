@@ -69,6 +69,8 @@ double Evaluate(std::string_view text, const std::vector<double>& parameters) {
   return std::abs(value) < 1e6 ? value : 0;  // also when it is no number
 }
 
+using FilmOutline = std::vector<Point>;
+
 FilmOutline RegularPolygon(Point centre, double diameter, int corners) {
   FilmOutline outline;
   for (int i = 0; i < corners; ++i)
@@ -84,7 +86,6 @@ FilmOutline BuildPiece(const std::vector<double>& numbers) {
   constexpr int roundCorners = 32;
   const int kind = static_cast<int>(std::clamp(n(0), 0.0, 99.0));
   if (kind == 6) return RegularPolygon({n(1), n(2)}, n(3), roundCorners);  // a target
-  if (n(1) == 0) return {};                                                // left clear
   FilmOutline outline;
   Real turn = n(6);
   switch (kind) {
@@ -104,11 +105,14 @@ FilmOutline BuildPiece(const std::vector<double>& numbers) {
     case 21: outline = Rectangle(n(4) - n(2) / 2, n(5) - n(3) / 2, n(4) + n(2) / 2, n(5) + n(3) / 2); break;
     case 22: outline = Rectangle(n(4), n(5), n(4) + n(2), n(5) + n(3)); break;
     case 4: {
-      std::size_t place = 3;  // the last corner is the first one again
-      const double corners = std::clamp(n(2), 0.0, double(numbers.size()));
-      for (int i = 0; i < int(corners) && place + 1 < numbers.size(); ++i, place += 2)
+      std::size_t place = 3;
+      const double sides = std::clamp(n(2), 0.0, double(numbers.size()));
+      for (int i = 0; i <= int(sides) && place + 1 < numbers.size(); ++i, place += 2)
         outline.push_back({n(place), n(place + 1)});
-      turn = n(place + 2);
+      turn = n(place);
+      // The last corner is the first one again, but not in all films.
+      const bool isClosed = outline.size() > 1 && outline[0].X == outline.back().X && outline[0].Y == outline.back().Y;
+      if (isClosed) outline.pop_back();
       break;
     }
     case 5: outline = RegularPolygon({n(3), n(4)}, n(5), static_cast<int>(std::clamp(n(2), 3.0, 12.0))); break;
@@ -129,9 +133,9 @@ bool IsWithin(const FilmOutline& outline, Point p) {
 }
 
 // How a rectangle among the areas is turned, in [0, 90).
-Real FindTurn(const std::vector<FilmOutline>& areas) {
-  for (const FilmOutline& area : areas) {
-    if (area.size() != 4 || (area[0].X == area[1].X && area[0].Y == area[1].Y)) continue;
+Real FindTurn(const std::vector<FilmArea>& areas) {
+  for (const auto& [area, isClear] : areas) {
+    if (isClear || area.size() != 4 || (area[0].X == area[1].X && area[0].Y == area[1].Y)) continue;
     const Real turn = std::fmod(AngleOfPoint(area[1].X, area[1].Y, area[0].X, area[0].Y), 90);
     return turn > 89.99 || turn < 0.01 ? 0 : turn;
   }
@@ -140,8 +144,8 @@ Real FindTurn(const std::vector<FilmOutline>& areas) {
 
 }  // namespace
 
-std::vector<FilmOutline> BuildMacro(std::string_view macro, std::vector<double> parameters) {
-  std::vector<FilmOutline> areas;
+std::vector<FilmArea> BuildMacro(std::string_view macro, std::vector<double> parameters) {
+  std::vector<FilmArea> areas;
   std::size_t corners = 0;
   while (!macro.empty()) {
     const std::string_view line = macro.substr(0, macro.find('*'));
@@ -164,24 +168,27 @@ std::vector<FilmOutline> BuildMacro(std::string_view macro, std::vector<double> 
       rest.remove_prefix(std::min(piece.size() + 1, rest.size()));
       numbers.push_back(Evaluate(piece, parameters));
     }
-    FilmOutline area = BuildPiece(numbers);
-    corners += area.size();
+    FilmOutline outline = BuildPiece(numbers);
+    corners += outline.size();
     if (corners > mostCorners) break;
-    if (area.size() > 2) areas.push_back(std::move(area));
+    const bool isTarget = numbers[0] == 6, isClear = !isTarget && (numbers.size() < 2 || numbers[1] == 0);
+    if (outline.size() > 2) areas.push_back({std::move(outline), isClear});
   }
   return areas;
 }
 
-std::optional<PadForm> FindPadForm(const std::vector<FilmOutline>& areas) {
+std::optional<PadForm> FindPadForm(const std::vector<FilmArea>& areas) {
   const Real turn = FindTurn(areas);
   const double cosine = CosDegrees(turn), sine = SinDegrees(turn);
   constexpr double farthest = 1e9;
   RealBox box{farthest, farthest, -farthest, -farthest};  // as the pad lies before it is turned
-  for (const FilmOutline& area : areas)
-    for (const Point& p : area) {
+  for (const auto& [outline, isClear] : areas) {
+    if (isClear) continue;
+    for (const Point& p : outline) {
       const double x = p.X * cosine + p.Y * sine, y = p.Y * cosine - p.X * sine;
       box = {std::min(box.X1, x), std::min(box.Y1, y), std::max(box.X2, x), std::max(box.Y2, y)};
     }
+  }
   const double sizeX = box.X2 - box.X1, sizeY = box.Y2 - box.Y1, size = std::min(sizeX, sizeY);
   if (!(size > 0)) return std::nullopt;
   const auto place = [&](double x, double y) { return Point{x * cosine - y * sine, x * sine + y * cosine}; };
@@ -193,7 +200,9 @@ std::optional<PadForm> FindPadForm(const std::vector<FilmOutline>& areas) {
   for (int i = 0; i < steps * steps; ++i) {
     const double x = (i % steps + 0.5) / steps * sizeX - sizeX / 2, y = (i / steps + 0.5) / steps * sizeY - sizeY / 2;
     const Point p = place(centre.X + x, centre.Y + y);
-    const bool isExposed = std::any_of(areas.begin(), areas.end(), [&](const auto& area) { return IsWithin(area, p); });
+    const auto last =
+        std::find_if(areas.rbegin(), areas.rend(), [&](const FilmArea& area) { return IsWithin(area.outline, p); });
+    const bool isExposed = last != areas.rend() && !last->isClear;
     const double beyondX = std::max(0.0, std::abs(x) - (sizeX - size) / 2);
     const double beyondY = std::max(0.0, std::abs(y) - (sizeY - size) / 2);
     different[RectangularShape] += !isExposed;

@@ -9,10 +9,13 @@
 
 namespace kdx {
 
-using FilmOutline = std::vector<Point>;
+struct FilmArea {
+  std::vector<Point> outline;
+  bool isClear = false;  // takes away from those before it
+};
 
-// The areas that the macro exposes, about the point of the flash. What it leaves clear in them is passed over.
-std::vector<FilmOutline> BuildMacro(std::string_view macro, std::vector<double> parameters);
+// The areas of a macro, about the point of the flash.
+std::vector<FilmArea> BuildMacro(std::string_view macro, std::vector<double> parameters);
 
 // The pad that looks like these areas, if one does.
 struct PadForm {
@@ -21,6 +24,6 @@ struct PadForm {
   Real rotation;
   Point centre;
 };
-std::optional<PadForm> FindPadForm(const std::vector<FilmOutline>& areas);
+std::optional<PadForm> FindPadForm(const std::vector<FilmArea>& areas);
 
 }  // namespace kdx

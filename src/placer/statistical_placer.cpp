@@ -48,6 +48,41 @@ bool Overlap(const WorldBox& a, const WorldBox& b) {
   return (a.X1 < b.X2) & (b.X1 < a.X2) & (a.Y1 < b.Y2) & (b.Y1 < a.Y2);
 }
 
+Length ClearanceOf(const StatisticalPlacer::Part& part) {
+  return GetPlacementClearance(part.Pins.size() >= largeClearanceFrom);
+}
+
+// `nets` numbers those that count.
+StatisticalPlacer::Part MeasurePart(Component* component, const NetNumbers& nets) {
+  ComputeComponentBox(component);
+  StatisticalPlacer::Part part;
+  part.Component = component;
+  part.Designator = GetComponentDesignatorText(component);
+  part.X = component->BoxX1 / 2 + component->BoxX2 / 2;
+  part.Y = component->BoxY1 / 2 + component->BoxY2 / 2;
+  part.RefDX = component->X - part.X;
+  part.RefDY = component->Y - part.Y;
+  part.Rotation = component->Rotation;
+  part.IsMovable = !IsLocked(component);
+  part.IsOnTop = GetComponentLayer(component) == TopLayer;
+  part.IsThrough = false;
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+    const auto net = nets.find(pad->Net);
+    part.Pins.push_back({pad->X - part.X, pad->Y - part.Y, net == nets.end() ? -1 : net->second});
+    part.IsThrough |= pad->HoleSize > 0 || (pad->Layer != GetComponentLayer(component) && LiesOnCopper(pad));
+  }
+  part.Width = component->BoxX2 - component->BoxX1 + ClearanceOf(part);
+  part.Height = component->BoxY2 - component->BoxY1 + ClearanceOf(part);
+  return part;
+}
+
+// With room for the clearance around it.
+bool IsAsSmallAsACapacitor(const StatisticalPlacer::Part& part) {
+  const Length clearance = GetPlacementClearance(false);
+  return part.Pins.size() == 2 && std::max(part.Width, part.Height) <= clearance + Mil(500) &&
+         std::min(part.Width, part.Height) <= clearance + Mil(200);
+}
+
 bool ShareASide(const StatisticalPlacer::Part& a, const StatisticalPlacer::Part& b) {
   return a.IsOnTop == b.IsOnTop || a.IsThrough || b.IsThrough;
 }
@@ -85,37 +120,13 @@ bool StatisticalPlacer::Build() {
   nets_.assign(numbers.size(), {});
   bool isAnyMovable = false;
   ForEachComponent([&](Component* component) {
-    Part part;
-    part.Component = component;
-    part.Designator = GetComponentDesignatorText(component);
-    ComputeComponentBox(component);
-    int pads = 0;
-    part.IsThrough = false;
-    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
-      ++pads;
-      part.IsThrough |= pad->HoleSize > 0 || (pad->Layer != GetComponentLayer(component) && LiesOnCopper(pad));
-    }
-    const Length clearance = GetPlacementClearance(pads >= largeClearanceFrom);
-    part.X = component->BoxX1 / 2 + component->BoxX2 / 2;
-    part.Y = component->BoxY1 / 2 + component->BoxY2 / 2;
-    part.Width = component->BoxX2 - component->BoxX1 + clearance;
-    part.Height = component->BoxY2 - component->BoxY1 + clearance;
-    part.RefDX = component->X - part.X;
-    part.RefDY = component->Y - part.Y;
-    part.Rotation = component->Rotation;
-    part.IsMovable = !IsLocked(component);
-    part.IsOnTop = GetComponentLayer(component) == TopLayer;
-    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
-      const auto net = numbers.find(pad->Net);
-      part.Pins.push_back({pad->X - part.X, pad->Y - part.Y, net == numbers.end() ? -1 : net->second});
-      if (net != numbers.end()) nets_[net->second].emplace_back(int(parts_.size()), int(part.Pins.size()) - 1);
-    }
+    Part part = MeasurePart(component, numbers);
+    for (std::size_t pin = 0; pin < part.Pins.size(); ++pin)
+      if (const int net = part.Pins[pin].Net; net >= 0) nets_[net].emplace_back(int(parts_.size()), int(pin));
     isAnyMovable |= part.IsMovable;
-    part.IsBypassCap =
-        part.IsMovable && pads == 2 && std::max(part.Width, part.Height) <= GetPlacementClearance(false) + Mil(500) &&
-        std::min(part.Width, part.Height) <= GetPlacementClearance(false) + Mil(200) && joinsSupplies(component);
+    part.IsBypassCap = part.IsMovable && IsAsSmallAsACapacitor(part) && joinsSupplies(component);
     KeepRecord(component);
-    units_.push_back(TakeUnit(component, clearance / 2, allNumbers));
+    units_.push_back(TakeUnit(component, ClearanceOf(part) / 2, allNumbers));
     parts_.push_back(std::move(part));
   });
   ForEachFillOnLayer(

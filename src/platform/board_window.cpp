@@ -383,7 +383,7 @@ const std::vector<BoardWindow*>& BoardWindow::All() { return windows; }
 
 BoardWindow* BoardWindow::Active() {
   auto* const top = BoardArea() ? dynamic_cast<SubWindow*>(BoardArea()->currentSubWindow()) : nullptr;
-  return top && top->window ? top->window : nullptr;
+  return top ? top->window : nullptr;
 }
 
 BoardWindow* BoardWindow::Find(int number) {

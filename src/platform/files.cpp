@@ -346,8 +346,9 @@ bool FileWriter::Open(const std::string& path, Replacement* replacement) {
   DeleteStaleTemporariesBeside(target_);
   struct stat status;
   const bool exists = FindOldFile(target_, status);
-  if ((exists && !S_ISREG(status.st_mode)) || (exists && access(target_.c_str(), W_OK))) {
-    SetIoResult(exists && S_ISREG(status.st_mode) && errno == EROFS ? IoWriteProtected : IoAccessDenied, target_);
+  const bool isOrdinary = exists && S_ISREG(status.st_mode);
+  if (exists && (!isOrdinary || access(target_.c_str(), W_OK))) {
+    SetIoResult(isOrdinary && errno == EROFS ? IoWriteProtected : IoAccessDenied, target_);
     return false;
   }
   handle_ = MakeTemporaryBeside(target_, exists ? &status : nullptr, temporary_);

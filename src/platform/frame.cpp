@@ -181,7 +181,20 @@ void FocusFrame() {
     frame->area->setFocus();
 }
 
-WindowPlace GetFramePlace() { return PlaceOf(*frame); }
+namespace {
+
+// A frame that the screen has no room for. Until the user gives it another size it counts as being where it was meant
+// to be: the next screen may be a larger one again.
+WindowPlace wantedPlace;
+QSize sizeOnScreen;
+
+}  // namespace
+
+WindowPlace GetFramePlace() {
+  const WindowPlace place = PlaceOf(*frame);
+  if (QSize(place.width, place.height) != sizeOnScreen) return place;
+  return {wantedPlace.x, wantedPlace.y, wantedPlace.width, wantedPlace.height, place.state};
+}
 
 void SetFramePlace(const WindowPlace& place) {
   const QScreen* const there = QApplication::screenAt({place.x + place.width / 2, place.y + place.height / 2});
@@ -191,6 +204,9 @@ void SetFramePlace(const WindowPlace& place) {
   wanted.moveLeft(std::clamp(wanted.x(), screen.x(), screen.right() + 1 - wanted.width()));
   wanted.moveTop(std::clamp(wanted.y(), screen.y(), screen.bottom() + 1 - wanted.height()));
   if (place.width > 0 && place.height > 0) frame->setGeometry(wanted);
+  const bool fits = wanted.size() == QSize(place.width, place.height);
+  wantedPlace = place;
+  sizeOnScreen = fits ? QSize() : wanted.size();
   if (place.state != WindowPlace::Maximised) return;
   // The window manager gives the size a moment later, and board windows are about to be placed in it.
   const QSize before = frame->size();

@@ -17,6 +17,7 @@
 #include <thread>
 
 #include "platform/files.h"
+#include "platform/widgets.h"
 
 namespace kdx {
 
@@ -112,11 +113,9 @@ class PagedSurface : public PrintSurface {
     hasBrush_ = false;
   }
 
-  static QColor ToColour(Colour colour) { return {int(colour & 255), int(colour >> 8 & 255), int(colour >> 16 & 255)}; }
-
   void SetPen(double width, Colour colour) {
     if (penWidth_ == width && colour_ == colour && !hasBrush_) return;
-    painter_.setPen(QPen(ToColour(colour), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter_.setPen(QPen(ToolkitColour(colour), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter_.setBrush(Qt::NoBrush);
     penWidth_ = width;
     colour_ = colour;
@@ -126,7 +125,7 @@ class PagedSurface : public PrintSurface {
   void SetBrush(Colour colour) {
     if (hasBrush_ && colour_ == colour) return;
     painter_.setPen(Qt::NoPen);
-    painter_.setBrush(ToColour(colour));
+    painter_.setBrush(ToolkitColour(colour));
     colour_ = colour;
     hasBrush_ = true;
   }

@@ -177,15 +177,10 @@ void RunGridRouter() {
   WriteGridPassLine();
 }
 
-void RoutePickedConnections(FunctionRef<Connection*()> pick) {
+void RouteConnectionByMaze(Connection* connection) {
   const OwnCopperScope copper;
   const GridRunScope run;
-  if (!PrepareGridPass(MazePass, 1)) return;
-  while (Connection* const connection = OperationAborted ? nullptr : pick()) {
-    const BusyCursor busy;
-    if (!IsConnectionRouted(connection)) RouteWithRipUp(connection);
-    UpdateStatusLine();
-  }
+  if (!IsConnectionRouted(connection) && PrepareGridPass(MazePass, 1)) RouteWithRipUp(connection);
 }
 
 }  // namespace kdx

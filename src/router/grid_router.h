@@ -3,14 +3,13 @@
 #pragma once
 
 #include "boarddb/records.h"
-#include "common/function_ref.h"
 
 namespace kdx {
 
 // Routes the parked connections with the passes that the settings ask for. The board lies on the route grid.
 void RunGridRouter();
 
-// Routes the connections that `pick` answers, one by one until it answers null. They stay on their nets.
-void RoutePickedConnections(FunctionRef<Connection*()> pick);
+// Routes one connection in the same way. All stay on their nets.
+void RouteConnectionByMaze(Connection* connection);
 
 }  // namespace kdx

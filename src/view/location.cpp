@@ -94,6 +94,7 @@ void SetLocationAndScroll(Length x, Length y) {
   SetLocationX(x);
   SetLocationY(y);
   if (!IsInView(GetLocationXY())) CentreAndRedraw();
+  ShowLocation();
   MovePointerToLocation();
 }
 

@@ -156,6 +156,9 @@ TEST_F(Defaults, LinesAreReadInEveryForm) {
       {"[Track Width]\r\n12\r\n", "Version 1.12", [] { return Options->CurrentTrackWidth; }, Mil(12)},
       {"[Track Width]\n 12 \n", "Version 2.5.4", [] { return Options->CurrentTrackWidth; }, 12},
       {"[Track Width] \n99\n", "Version 2.5.4", [] { return Options->CurrentTrackWidth; }, 12},
+      {"[Track Width]\n999990000\n", "Version 2.5.4", [] { return Options->CurrentTrackWidth; }, 12},
+      {"[BackPlane Track Size]\n999990000\n", "Version 2.5.4", [] { return GetPolygonPourSettings().TrackWidth; },
+       Mil(10)},
       {"[Arc Clear]\n-5\n", "Version 2.5.4", [] { return GetDesignRuleSettings().ArcClearance; }, 0},
       {"[Arc Clear]\n10010000\n", "Version 2.5.4", [] { return GetDesignRuleSettings().ArcClearance; }, Mil(5)},
       {"[Display Mode]\n0 1 2 0 1 2\n", "Version 2.5.4", [] { return Options->DisplayModePolygons; }, DisplayDraft},
@@ -209,6 +212,8 @@ TEST_F(Defaults, OpenBoardsComeBackInTheirPlaces) {
   EXPECT_EQ(place.width, 500);
   EXPECT_EQ(GetFramePlace().x, 40);
   EXPECT_EQ(GetFramePlace().height, 650);
+  SetFramePlace({0, 30, 4000, 700});
+  EXPECT_EQ(GetFramePlace().width, 4000) << "a screen with less room does not make it smaller for good";
 }
 
 TEST_F(Defaults, BoardsThatFilledASmallScreenFillALargeOne) {

@@ -51,13 +51,16 @@ TEST_F(Editing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
 
   const std::string file = TestPath("first-track.PCB");
   ASSERT_TRUE(SaveBoardFile(file, SaveBinary));
-  commandLineBoard = std::filesystem::relative(file);
+  const std::string second = TestPath("second.PCB");
+  std::filesystem::copy_file(file, second);
+  commandLineBoards = {std::filesystem::relative(file), std::filesystem::relative(second)};
   OpenCommandLineBoard();
-  EXPECT_EQ(GetBoardFileName(), file) << "it is saved where it came from";
-  EXPECT_EQ(OpenBoardList.size(), 2u);
+  EXPECT_EQ(GetBoardFileName(), second);
+  EXPECT_TRUE(FindOpenBoard(file)) << "it is saved where it came from";
+  EXPECT_EQ(OpenBoardList.size(), 3u);
   EXPECT_EQ(Copper(), route);
   OpenCommandLineBoard();
-  EXPECT_EQ(OpenBoardList.size(), 2u) << "a file has one window";
+  EXPECT_EQ(OpenBoardList.size(), 3u) << "a file has one window";
 }
 
 TEST_F(Editing, ADrilledPadJoinsTheLayersByItself) {

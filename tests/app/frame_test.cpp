@@ -22,6 +22,7 @@
 #include "support/files.h"
 #include "support/own_commands.h"
 #include "support/screen.h"
+#include "view/location.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
 #include "view/view_transform.h"
@@ -319,6 +320,16 @@ TEST_F(Frame, TheLocationFollowsTheMouse) {
   EXPECT_EQ(GetLocationX(), before);
   Click(window, {300, 100});
   EXPECT_GT(GetLocationX(), before);
+  EXPECT_EQ(GetStatusText(1), LocationText());
+}
+
+TEST_F(Frame, TheStatusLineStaysWithTheCurrentBoard) {
+  BoardWindow& behind = New();
+  New();
+  PostMove(behind, {200, 100});
+  PostWheel(behind, 2);
+  Settle();
+  EXPECT_EQ(GetStatusText(1), LocationText());
 }
 
 TEST(Cascade, StepsDownAndBeginsNewColumns) {

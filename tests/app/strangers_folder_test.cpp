@@ -122,5 +122,28 @@ TEST_F(StrangersFolder, ASessionThatEndsLosesNoChange) {
   }
 }
 
+TEST_F(StrangersFolder, ABoardThatWasNeverSavedComesBackBesideTheOthers) {
+  const Board* const other = CurrentBoard;
+  ASSERT_TRUE(StartCommand(110));
+  PlaceTrack(0, 0, Mil(100), 0);
+  MarkBoardModified();
+  const std::string backup = BackupFileName(GetBoardFileName());
+  EXPECT_TRUE(RescueBoards());
+  CurrentBoard->Modified = false;
+  StartCommand(107);
+  Settle();
+  ASSERT_EQ(CurrentBoard, other);
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();
+  EXPECT_NE(CurrentBoard, other);
+  EXPECT_EQ(Copper().size(), 1u);
+  CurrentBoard->Modified = false;
+  StartCommand(107);
+  Settle();
+  EXPECT_EQ(CurrentBoard, other);
+  EXPECT_TRUE(Copper().empty());
+  DeleteFileIfExists(backup);
+}
+
 }  // namespace
 }  // namespace kdx

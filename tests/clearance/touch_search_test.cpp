@@ -98,7 +98,7 @@ TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
   Pad* inside = place(10, 1);
   Pad* alsoInside = place(11, 2);
   Pad* hatched = place(20, 1);
-  place(21, 1);
+  Pad* alsoHatched = place(21, 1);
   Pad* drilled = place(5, 1);
   PlaceVia(drilled->X, drilled->Y)->HoleSize = Mil(20);
   PlacePolygon({Mil(2000), 0, Mil(3000), Mil(900)}, FirstPlaneLayer);
@@ -108,6 +108,7 @@ TEST_F(TouchTest, PlanesJoinThePadsOfOneRegion) {
   EXPECT_EQ(TouchSearchFromPad(hatched, modes), HitList{hatched});
   EXPECT_TRUE(ArePadsJoinedByPlane(relief, direct));
   EXPECT_FALSE(ArePadsJoinedByPlane(relief, inside));
+  EXPECT_FALSE(ArePadsJoinedByPlane(hatched, alsoHatched));
 }
 
 TEST_F(TouchTest, InnermostRegionAndItsNet) {
@@ -169,6 +170,7 @@ TEST_F(TouchTest, RecordsSelections) {
   UndoRecordingOn = true;
   EXPECT_EQ(ProbePoint(Mil(300), Mil(100), TopLayer, modes).size(), 3u);
   UndoRecordingOn = false;
+  EXPECT_FALSE(IsBoardModified());
   Undo();
   EXPECT_FALSE(IsPrimitiveSelected(track));
 }

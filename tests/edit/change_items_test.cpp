@@ -72,6 +72,17 @@ TEST_F(ChangeItems, OkWithoutAChangeLeavesTheBoardAsItWasSaved) {
   EXPECT_FALSE(IsBoardModified());
 }
 
+TEST_F(ChangeItems, ATrackThatLosesItsLengthIsAChangeToSave) {
+  PlaceTrack(Mil(300), Mil(500), Mil(700), Mil(500));
+  CurrentBoard->Modified = false;
+  ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
+    dialog.Type(158, "300");
+    dialog.Click(ButtonOk);
+  });
+  ChangeAt(500, 500);
+  EXPECT_TRUE(IsBoardModified());
+}
+
 TEST_F(ChangeItems, CancelChangesNothingAlsoAfterThePadStack) {
   Pad* pad = PlacePad(Mil(500), Mil(500));
   CurrentBoard->Modified = false;

@@ -85,10 +85,43 @@ TEST_F(Clipboard, CopiesArePlacedMirroredAndTurnedAndBecomeTheSelection) {
   EXPECT_EQ(Designators(), (Pieces{"R1", "R5", "R5"}));
 }
 
+TEST_F(Clipboard, PinsOfPastedPartsAreOnTheirNetsAndOpen) {
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  Net* const net = PlaceNet("CLOCK", {r1->Pads, r2->Pads});
+  SelectAll();
+  Copy(200, 300);
+  Point(1000, 600);
+  RunOneAct(39, 0);
+  const Component* const copy = FindComponentByExactDesignator("R3");
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(GetNodeNet(FindNodeOfPad(copy->Pads)), net);
+  EXPECT_EQ(CountList(net->Connections), 3);
+}
+
+TEST_F(Clipboard, WhatIsCutAndPastedIsOnItsNetsAgain) {
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  SetNetTrackWidth(PlaceNet("CLOCK", {r1->Pads, r2->Pads}), Mil(25));
+  for (const bool both : {false, true}) {
+    SelectAll();
+    if (!both) DeselectComponentWithMembers(r2);
+    RefreshCommand();
+    Copy(200, 300, 30);
+    EXPECT_FALSE(BoardHasNets());
+    Point(1000, 600);
+    RunOneAct(39, 0);
+    Net* const net = FindNetByName("CLOCK");
+    ASSERT_TRUE(net);
+    EXPECT_EQ(net->TrackWidth, Mil(25));
+    EXPECT_EQ(CountList(net->Nodes), 2);
+    EXPECT_EQ(CountList(net->Connections), 1);
+  }
+}
+
 TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   Pad* const pads[] = {PlacePad(Mil(100), Mil(100)), PlacePad(Mil(300), Mil(100))};
-  SetNet(track, PlaceNet("GND", {pads[0], pads[1]}));
+  Component* const part = PlacePart("U1", 500, 300);
+  SetNet(track, PlaceNet("GND", {pads[0], pads[1], part->Pads}));
   Track* const other = PlaceTrack(Mil(100), Mil(200), Mil(300), Mil(200));
   SetNet(other, PlaceNet("OLD", {}));
   Polygon* const polygon = PlacePolygon({Mil(50), Mil(50), Mil(400), Mil(300)}, TopLayer);
@@ -98,7 +131,6 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   PlaceFill({Mil(50), Mil(50), Mil(80), Mil(80)}, TopLayer + 1);
   SetPadPlaneConnection(pads[0], 1);
   SetPadPlaneConnection(pads[1], 4);
-  PlacePart("U1", 500, 300);
   SelectAll();
   Copy(100, 100);
 
@@ -114,6 +146,7 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   SetSnapGrid(Mil(50));
   Net* const ground = PlaceNet("GND", {});
   SetNetPlaneLayer(ground, FirstPlaneLayer + 1);
+  SetNetPlaneStyle(ground, 1);
   SetNetPlaneLayer(PlaceNet("VCC", {}), FirstPlaneLayer);
   EXPECT_FALSE(IsLayerVisible(TopLayer + 1));
   SetCurrentLayer(BottomLayer);
@@ -134,6 +167,7 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
     EXPECT_EQ(copy->Connection, nullptr);
   });
   ForEachPad([](Pad* pad) { EXPECT_EQ(pad->PlaneConnection, pad->X == Mil(100) ? 0 : 4) << "this plane is VCC's"; });
+  ForEachComponent([](Component* copy) { EXPECT_EQ(copy->Pads->PlaneConnection, 4) << "as all pins of GND here"; });
   EXPECT_EQ(grounded, 2);
   EXPECT_EQ(poured, 1);
   ASSERT_NE(newest, nullptr);

@@ -116,12 +116,13 @@ TEST_F(PickingTest, TracksAreFoundOnTheCurrentLayerFirstAndNearThem) {
 TEST_F(PickingTest, WhatAPolygonHasPouredIsFoundWhereNothingElseIs) {
   Polygon* const polygon = PlacePolygon({0, 0, Mil(2000), Mil(1500)}, TopLayer);
   Net* const net = PlaceNet("GND", {});
+  SetNet(polygon, net);
   const auto pour = [&](auto* piece) {
     piece->Polygon = polygon;
     SetNet(piece, net);
     return piece;
   };
-  Track* const line = pour(PlaceTrack(0, Mil(500), Mil(2000), Mil(500)));
+  pour(PlaceTrack(0, Mil(500), Mil(2000), Mil(500)));
   pour(PlaceFill({0, Mil(450), Mil(2000), Mil(550)}, TopLayer));
   Component* const component = PlaceNamed("U1", 500, 500);
   Track* const laid = PlaceTrack(Mil(1000), Mil(500), Mil(1200), Mil(500), BottomLayer);
@@ -129,7 +130,7 @@ TEST_F(PickingTest, WhatAPolygonHasPouredIsFoundWhereNothingElseIs) {
   EXPECT_EQ(NetOfItemAtClick(), net);
   EXPECT_EQ(Pick(PickItemForChange, 1100, 500), laid) << "on another layer";
   EXPECT_EQ(FindTrackAtClick(), laid);
-  EXPECT_EQ(Pick(PickItemForMove, 1500, 500), line);
+  EXPECT_EQ(Pick(PickItemForMove, 1500, 500), polygon) << "no stroke of it leaves it";
 }
 
 TEST_F(PickingTest, ANetThatLeftTheBoardIsNone) {

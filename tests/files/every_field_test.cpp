@@ -41,22 +41,33 @@ class Filler {
   int count_ = 20;
 };
 
-// One record of each kind, the smaller ones also in a component.
+// Records of each kind, the smaller ones also in a component. Those with other values stand beside plain ones, since
+// the binary file names many values only where they change, also from one kind to the next.
 void PlaceEverything() {
   Filler fill;
-  Track sloping;
-  sloping.X2 = 1;
+  Track track;
+  track.X2 = track.Y2 = Mil(100);  // such tracks have a list of their own
+  Arc arc;
+  Via via;
+  Fill area;
+  Pad pad;
+  for (Length* size : {&track.Width, &arc.Radius, &arc.Width, &via.Diameter, &area.X2, &area.Y2, &pad.TopSizeX,
+                       &pad.TopSizeY, &pad.MidSizeX, &pad.MidSizeY, &pad.BottomSizeX, &pad.BottomSizeY})
+    *size = Mil(10);
   Component* component = fill(NewComponent(Component()));
   component->Designator = fill(NewString(TextString()));
   component->Comment = fill(NewString(TextString()));
-  component->Layer = component->Designator->Layer;
   for (Component* owner : {component, static_cast<Component*>(nullptr)}) {
-    AddOwnedTrack(fill(NewTrack(sloping)), owner);
-    AddOwnedVia(fill(NewVia(Via())), owner);
-    AddOwnedArc(fill(NewArc(Arc())), owner);
-    AddOwnedFill(fill(NewFill(Fill())), owner);
-    AddOwnedPad(fill(NewPad(Pad())), owner);
-    AddOwnedString(fill(NewString(TextString())), owner);
+    const auto place = [&](auto construct, const auto& image, auto add) {
+      add(construct(image), owner);
+      add(fill(construct(image)), owner);
+    };
+    place(NewTrack, track, AddOwnedTrack);
+    place(NewVia, via, AddOwnedVia);
+    place(NewArc, arc, AddOwnedArc);
+    place(NewFill, area, AddOwnedFill);
+    place(NewPad, pad, AddOwnedPad);
+    place(NewString, TextString(), AddOwnedString);
   }
   SetComponentOwnerLinks(component);
   AddComponent(component);
@@ -79,19 +90,39 @@ void PlaceEverything() {
   fill(static_cast<Connection*>(net->Connections));
 }
 
-TEST(EveryField, ComesBackFromBothFiles) {
+// What both files make of the current board, in a board of its own each.
+template <typename Check>
+void ReadBothFiles(Check check) {
   const std::string path = TestPath("fields.pcb");
   for (const bool binary : {true, false}) {
-    TestBoard board;
-    PlaceEverything();
-    const std::string written = DescribeBoardInOrder();
+    SCOPED_TRACE(binary ? "binary" : "text");
+    Board* const written = CurrentBoard;
     ASSERT_TRUE(binary ? WriteBinaryBoardFile(path) : WriteTextBoardFile(path));
-    TestBoard other;
-    const BoardFormat format = DetectBoardFileFormat(path);
-    ASSERT_TRUE(binary ? ReadBinaryBoardFile(path, format - BinaryFormat110).Read
-                       : ReadTextBoardFile(path, format - TextFormat100).Read);
-    EXPECT_EQ(DescribeBoardInOrder(), written) << (binary ? "binary" : "text");
+    {
+      TestBoard other;
+      const BoardFormat format = DetectBoardFileFormat(path);
+      ASSERT_TRUE(binary ? ReadBinaryBoardFile(path, format - BinaryFormat110).Read
+                         : ReadTextBoardFile(path, format - TextFormat100).Read);
+      check();
+    }
+    CurrentBoard = written;
   }
+}
+
+TEST(EveryField, ComesBackFromBothFiles) {
+  TestBoard board;
+  PlaceEverything();
+  const std::string written = DescribeBoardInOrder();
+  ReadBothFiles([&] { EXPECT_EQ(DescribeBoardInOrder(), written); });
+}
+
+TEST(EveryField, APartStaysOnItsSideWhereverItsNameStands) {
+  TestBoard board;
+  Component* const part = PlaceComponent(Mil(500), Mil(500), 0);
+  PlacePad(Mil(500), Mil(500), part, TopLayer);
+  NameComponent(part, "U1", BottomOverlayLayer);
+  ASSERT_EQ(GetComponentLayer(part), TopLayer);
+  ReadBothFiles([] { EXPECT_EQ(GetComponentLayer(FirstComponent()), TopLayer); });
 }
 
 }  // namespace

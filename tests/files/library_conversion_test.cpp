@@ -117,7 +117,9 @@ TEST_F(LibraryConversion, Format10) {
   EXPECT_EQ(all->Pads->BottomSizeY, Mil(40));
   EXPECT_EQ(all->Pads->PlaneConnection, 2);
   EXPECT_EQ(all->Tracks->Width, Mil(8));
+  EXPECT_EQ(all->Pads->HoleSize, Mil(30));
   EXPECT_EQ(all->Strings->Text, "TEXT");
+  EXPECT_EQ(all->Strings->Height, Mil(60));
   EXPECT_EQ(all->Strings->Rotation, 90);
   EXPECT_EQ(all->Vias->HoleSize, Mil(28));
   EXPECT_EQ(all->Vias->DrillPair, 3);

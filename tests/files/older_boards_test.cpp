@@ -6,7 +6,7 @@
 #include "files/packed_fields.h"
 #include "files/quillbay_board.h"
 #include "platform/dialog.h"
-#include "support/boards.h"
+#include "support/board_list.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -29,26 +29,30 @@ TEST_F(OlderBoards, AQuillbayBoardIsReadAndWrittenAgain) {
       "PCB FILE 4\r\nCOMP\r\nU1\r\nDIP4\r\nNE555\r\n900 1100 60 0 6 7\r\n1000 1100 60 19 6 7\r\n1000 1000 1 0 1\r\n"
       "CP\r\n1000 1000 60 80 4 30 2 13\r\n1\r\nCP\r\n1100 1000 62 62 2 30 1 13\r\n2\r\nENDCOMP\r\n"
       "FA\r\n500 500 100 9 10 1\r\nFT\r\n100 100 900 100 12 6 1\r\nFV\r\n2000 2000 50 28 1\r\n"
-      "NETDEF\r\nGND\r\n1\r\n(\r\nU1-1\r\nU1-2\r\n)\r\n{\r\n1 2 1\r\n}\r\nENDPCB\r\n";
+      "FF\r\n600 300 700 400 6\r\nNETDEF\r\nGND\r\n1\r\n(\r\nU1-1\r\nU1-2\r\n)\r\n{\r\n1 2 1\r\n}\r\nENDPCB\r\n";
   ASSERT_TRUE(Load(text));
   const Component* part = First();
   ASSERT_TRUE(part);
   EXPECT_EQ(part->Designator->Text, "U1");
-  EXPECT_EQ(part->Designator->Rotation, 90);
-  EXPECT_TRUE(part->Designator->Mirrored);
-  EXPECT_EQ(part->X, Mil(1000));
   EXPECT_TRUE(part->ShowDesignator && !part->ShowComment && part->Unlocked);
-  ForEachArc([](Arc* arc) { EXPECT_TRUE(arc->StartAngle == 270 && arc->EndAngle == 90 && arc->Radius == Mil(100)); });
-  ForEachTrack([](Track* track) { EXPECT_EQ(track->Layer, BottomLayer); });
-  const Net* net = CurrentBoard->Nets;
-  ASSERT_TRUE(net && net->Connections);
-  EXPECT_TRUE(IsConnectionRouted(net->Connections));
+  EXPECT_EQ(BoardList().Text(), R"(
+'U1' 1000 1100 60 90° mirrored L17 of U1
+DIP4 1000 1000 L1
+arc 500 500 100 10 270° 90° L1
+fill 600 300 700 400 L16
+net GND 2 nodes 1 connections 1 routed
+pad 1 1000 1000 60 80 30 plane 1 L34 GND of U1
+pad 2 1100 1000 62 62 30 square L34 GND of U1
+track 100 100 900 100 12 L16
+via 2000 2000 50 28 L1
+)");
 
   ASSERT_TRUE(WriteQuillbayBoardFile(TestPath("new.pcb")));
   const std::string written = ReadBytes(TestPath("new.pcb"));
-  for (const char* part : {"U1\r\nDIP4\r\nNE555\r\n900 1100 60 0 6 7\r\n1000 1100 60 19 6 7\r\n1000 1000 1 0 1\r\n",
-                           "CP\r\n1000 1000 60 80 4 30 2 13\r\n1\r\n", "FA\r\n500 500 100 9 10 1\r\n",
-                           "FT\r\n100 100 900 100 12 6 1\r\n", "{\r\n", " 1\r\n}\r\nENDPCB\r\n"})
+  for (const char* part :
+       {"U1\r\nDIP4\r\nNE555\r\n900 1100 60 0 6 7\r\n1000 1100 60 19 6 7\r\n1000 1000 1 0 1\r\n",
+        "CP\r\n1000 1000 60 80 4 30 2 13\r\n1\r\n", "FA\r\n500 500 100 9 10 1\r\n", "FT\r\n100 100 900 100 12 6 1\r\n",
+        "FF\r\n600 300 700 400 6\r\n", "{\r\n", " 1\r\n}\r\nENDPCB\r\n"})
     EXPECT_NE(written.find(part), std::string::npos) << part << written;
 }
 
@@ -62,13 +66,14 @@ TEST_F(OlderBoards, PadsOfOneNameKeepTheirNets) {
   EXPECT_TRUE(CurrentBoard->Nets && CurrentBoard->Nets->Connections);
 }
 
-// The node that isn't there keeps its number, and two quadrants that face each other are two arcs.
+// The node that isn't there keeps its number, two quadrants that face each other are two arcs, and marks for the film
+// are no pads.
 TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
   ASSERT_TRUE(
       Load("PCB FILE 5\r\nCOMP\r\nR1\r\nAX\r\n\r\n100 100 60 0 6 7\r\n100 100 60 0 6 7\r\n100 100 1 0\r\n"
            "CP\r\n100 100 60 60 1 5 1 13\r\n1\r\n"
            "CP\r\n200 100 60 60 1 5 1 13\r\n2\r\nCP\r\n500 500 300 60 6 5 1 13\r\nX\r\nENDCOMP\r\n"
-           "FA\r\n500 500 100 5 10 1\r\nFT\r\n1 1 2 2 3 77\r\n"
+           "FA\r\n500 500 100 5 10 1\r\nFT\r\n1 1 2 2 3 77\r\nFP\r\n800 900 300 60 5 5 1 13\r\nX\r\n"
            "NETDEF\r\nA\r\n0\r\n(\r\nQ9-1\r\nR1-1\r\nR1-2\r\n)\r\n{\r\n1 2 0\r\n2 3 0\r\n9 1 0\r\n}\r\nENDPCB\r\n"));
   const Component* part = First();
   EXPECT_FALSE(part->Unlocked);
@@ -76,11 +81,12 @@ TEST_F(OlderBoards, AQuillbayBoardMayNameWhatIsNotThere) {
   const Net* net = CurrentBoard->Nets;
   ASSERT_TRUE(net && net->Connections);
   EXPECT_FALSE(net->Connections->Next);
-  int arcs = 0, tracks = 0;
+  int arcs = 0;
+  WorldBox cross = noBox;
   ForEachArc([&](Arc*) { ++arcs; });
-  ForEachTrack([&](Track*) { ++tracks; });
+  ForEachTrack([&](Track* track) { cross = UnionBox(cross, {track->X1, track->Y1, track->X2, track->Y2}); });
   EXPECT_EQ(arcs, 4);  // two quadrants and two rings of the target
-  EXPECT_EQ(tracks, 0);
+  EXPECT_EQ(cross, (WorldBox{Mil(650), Mil(750), Mil(950), Mil(1050)}));
 }
 
 struct OldRecord {
@@ -110,7 +116,7 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
   bytes += text + text;
   for (int n : {1, 2}) {
     std::string pad =
-        OldRecord('p', 30, MultiLayer).Words(12, {900 + n * 100, 1000, 60, 60, 30, 2}).Text(25, 4, n == 1 ? "1" : "2");
+        OldRecord('p', 30, MultiLayer).Words(12, {900 + n * 100, 1000, 60, 70, 30, 2}).Text(25, 4, n == 1 ? "1" : "2");
     PutLong(pad, 5, 1);
     bytes += pad;
   }
@@ -119,6 +125,12 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
   PutLong(track, 5, 1);
   PutLong(track, 23, 1);
   bytes += track;
+  bytes += OldRecord('f', 20, BottomLayer).Words(12, {600, 300, 700, 400});
+  bytes += OldRecord('a', 36, BottomLayer).Words(12, {500, 500, 100, 0, 90}).Words(30, {12});
+  std::string routedVia = OldRecord('v', 26).Words(12, {1100, 1000, 50, 28});
+  PutLong(routedVia, 5, 1);
+  PutLong(routedVia, 23, 1);
+  bytes += routedVia;
   bytes += OldRecord('n', 37).Text(10, 20, "GND").Words(31, {15, 50});
   for (int n : {1, 2}) {
     std::string node(11, '\0');
@@ -148,10 +160,8 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
   EXPECT_TRUE(IsLayerVisible(BottomLayer) && !IsLayerVisible(TopLayer));
   const Component* part = First();
   ASSERT_TRUE(part);
-  EXPECT_EQ(part->Pattern, "LONGPATTERN1");
   EXPECT_EQ(part->Designator->Text, "U1");
   EXPECT_EQ(part->Designator->Rotation, 90);
-  EXPECT_EQ(FirstComponentPad(part)->MidSizeX, Mil(60));
   const Net* net = CurrentBoard->Nets;
   ASSERT_TRUE(net && net->Connections);
   EXPECT_EQ(net->TrackWidth, Mil(15));
@@ -159,6 +169,17 @@ TEST_F(OlderBoards, AnOlderBinaryBoardIsReadUpToWhereItEnds) {
     EXPECT_EQ(t->Net, net);
     EXPECT_EQ(t->Connection, net->Connections);
   });
+  ForEachVia([&](Via* via) { EXPECT_EQ(via->Connection, net->Connections); });
+  EXPECT_EQ(BoardList().Text(), R"(
+LONGPATTERN1 1000 1000 L1
+arc 500 500 100 12 0° 90° L16
+fill 600 300 700 400 L16
+net GND 2 nodes 1 connections 1 routed
+pad 1 1000 1000 60 70 30 square L34 GND of U1
+pad 2 1100 1000 60 70 30 square L34 GND of U1
+track 1000 1000 1100 1000 12 L1 GND
+via 1100 1000 50 28 L1 GND
+)");
 
   for (size_t size = 12; size < bytes.size(); size += 7) {
     ClearBoard(CurrentBoard);

@@ -56,8 +56,9 @@ TEST_F(PadTypes, EveryFormIsRead) {
     ASSERT_EQ(PadTypeTable.size(), 1u) << text;
     EXPECT_EQ(Describe(PadTypeTable[0]), expected);
     EXPECT_EQ(Options->CurrentPadTypeName, PadTypeTable[0].Name);
-    EXPECT_EQ(PadDefaults.TopSizeX, Mil(60));
-    EXPECT_EQ(PadDefaults.Layer, PadTypeTable[0].ThroughHole ? MultiLayer : TopLayer);
+    PadType placed = GetCurrentPadType();  // as the next pad will be
+    placed.Name = PadTypeTable[0].Name;
+    EXPECT_EQ(Describe(placed), expected);
   }
 }
 

@@ -153,11 +153,18 @@ TEST(TextBoard, WholeMillimetresComeBack) {
       PlaceTrack(at(-2.5), at(40), at(60), at(0.001), TopLayer, width);
       PlaceTrack(Mil(7), Mil(100), Mil(200.1), Mil(100), TopLayer, mils);
       PlaceVia(Mil(7), Mil(100), almost);
+      PlaceArc(at(10), at(20), MmToUnits(5.35), 0, 360, width);
+      PlacePad(at(3.35), at(3.35), PlaceComponent(at(3.35), at(3.35), 0));
       ASSERT_TRUE(WriteTextBoardFile(path));
     }
     TestBoard test;
     EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
     ForEachVia([&](const Via* via) { EXPECT_EQ(via->Diameter, almost) << "the file has cut nothing off"; });
+    const Component* const part = FirstComponent();
+    ASSERT_TRUE(part && part->Pads && FirstLayerArc(TopLayer));
+    const WorldBox lengths{part->X, part->Pads->X, FirstLayerArc(TopLayer)->X, FirstLayerArc(TopLayer)->Radius};
+    const WorldBox whole{at(3.35), at(3.35), at(10), MmToUnits(5.35)};
+    EXPECT_EQ(lengths == whole, !imperial) << lengths.X1 << " " << lengths.X2 << " " << lengths.Y1 << " " << lengths.Y2;
     ForEachTrack([&](const Track* track) {
       if (track->Width == mils) {
         EXPECT_EQ(track->X1, Mil(7));

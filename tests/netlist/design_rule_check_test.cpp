@@ -121,6 +121,31 @@ TEST_F(RuleCheck, EveryPairThatIsTooNearIsReportedOnce) {
   EXPECT_TRUE(anyMarked);
 }
 
+TEST_F(RuleCheck, EveryKindOfCopperKeepsItsDistance) {
+  GetDesignRuleSettings().ComponentClearances = false;
+  PlacePart("U1", 0, 0, 2);
+  PlacePart("U2", 0, 1000, 2);
+  for (int pin = 0; pin < 2; ++pin) PlaceTrack(Mil(100 * pin), 0, Mil(100 * pin), Mil(1000));
+  const std::string netlist = "(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n";
+  ASSERT_EQ(Check(netlist), Lines{});
+  // Each lies a mil beside the second track.
+  const std::function<PrimitiveHeader*()> kinds[] = {
+      [] { return PlaceTrack(Mil(111), Mil(500), Mil(111), Mil(600)); },
+      [] { return PlaceVia(Mil(131), Mil(500)); },
+      [] {
+        return PlaceFill({Mil(106), Mil(500), Mil(200), Mil(600)});
+      },
+      [] { return PlaceArc(Mil(131), Mil(500), Mil(20), 0, 360, Mil(10)); },
+      [] { return PlacePad(Mil(136), Mil(500)); },
+  };
+  for (const auto& place : kinds) {
+    PrimitiveHeader* const copper = place();
+    Check(netlist);
+    EXPECT_EQ(errors, 1) << int(copper->Kind);
+    RemoveRecord(copper);
+  }
+}
+
 TEST_F(RuleCheck, ComponentsMayStandAsNearAsTheirClearance) {
   GetPlacementSettings().SmallComponentClearance = Mil(20);
   const Component* const first = PlacePart("U1", 1000, 1000, 1);
@@ -288,6 +313,14 @@ TEST_F(RuleCheck, APinOnTwoNetsStaysInTheFirst) {
   PlaceTrack(0, Mil(1000), 0, Mil(2000));
   EXPECT_EQ(Check("(\nA\nU1-1\nU2-1\n)\n(\nB\nU2-1\nU3-1\n)\n"),
             (Lines{"网络B拆成多个子网络", "子网络 1", "U2-1          U1-1          ", "子网络 2", "U3-1          "}));
+}
+
+TEST_F(RuleCheck, PadsOnAPlaneWithoutANetAreWrittenAsOne) {
+  Component* const part = PlacePart("U1", 0, 0, 3);
+  for (Pad* pad = NextPad(part->Pads); pad; AdvancePad(pad)) pad->PlaneConnection = 2;
+  ASSERT_TRUE(WriteNetlistFile(TestPath("out.NET")));
+  const std::string file = ReadBytes(TestPath("out.NET"));
+  EXPECT_NE(file.find("(\r\nPOWER_PLANE_1\r\nU1-2\r\nU1-3\r\n)"), std::string::npos) << file;
 }
 
 TEST_F(RuleCheck, TheNetlistOfTheCopperIsTheOneItWasRoutedFrom) {

@@ -169,9 +169,14 @@ TEST_F(NetCommands, UnroutingTakesWhatWasLaidByHand) {
 }
 
 TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
+  Pad* const fanout = PlacePad(Mil(800), Mil(800));  // free, and tied to another plane so far
+  SetNet(fanout, a);
+  SetPadPlaneConnection(fanout, 4);
+  RefreshCommand();
   Answer("A");
   RunOneAct(257);
   EXPECT_TRUE(IsConnectionRouted(a->Connections));
+  EXPECT_EQ(fanout->PlaneConnection, 1);
   Answer("B");
   ScriptDialog("OK_STOP", ButtonOk);  // A is there already
   RunOneAct(91);
@@ -179,6 +184,9 @@ TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
   Answer("A");
   RunOneAct(95);
   EXPECT_FALSE(IsConnectionRouted(a->Connections));
+  EXPECT_EQ(fanout->PlaneConnection, 0);
+  SetPadPlaneConnection(fanout, 1);
+  RefreshCommand();
 
   for (int plane : {3, 1, 0}) {  // the same in its dialog
     ScriptDialog("CHANGE_NET", [=](Dialog& dialog) {
@@ -191,6 +199,7 @@ TEST_F(NetCommands, ANetGoesToAPlaneAndBack) {
     });
     EXPECT_EQ(PlaneLayerOfCode(NextPad(left->Pads)->PlaneConnection), plane ? FirstPlaneLayer + plane - 1 : 0);
     EXPECT_EQ(IsConnectionRouted(a->Connections), plane > 0);
+    EXPECT_EQ(fanout->PlaneConnection, NextPad(left->Pads)->PlaneConnection);
   }
 }
 
@@ -243,9 +252,11 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
   PlaceTrack(Mil(1300), Mil(500), Mil(1600), Mil(500));
   PlaceTrack(Mil(1600), Mil(500), Mil(1600), Mil(800), BottomLayer);
   RefreshCommand();
+  ClearBoardModified();
   Point(800, 500);
-  RunOneAct(138, 1);
+  RunCommand(138, 1);
   EXPECT_EQ(CountSelected(), 3);
+  EXPECT_FALSE(IsBoardModified());
   Point(800, 500);
   RunOneAct(139, 1);
   EXPECT_EQ(CountSelected(), 4) << "the way leads through what is selected already";

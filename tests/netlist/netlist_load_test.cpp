@@ -14,6 +14,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/open_boards.h"
 #include "boarddb/recorders.h"
+#include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/statistics.h"
 #include "boarddb/transform.h"
@@ -102,10 +103,14 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
 
   tally = Load(
       "MARLIX NETLIST 2.0\n[\nDESIGNATOR\nR2\nFOOTPRINT\nSIP2\nPARTTYPE\n4k7\nx\ny\nmore\n]\n"
-      "(\nGND\nR2-1 R2-1 PASSIVE\nR1-2\n)\n{\nGND\nTRACK\n25\nNET TOPOLOGY\nSTAR POINT\nLAYER\nPOWER PLANE 2\n}\n");
+      "(\nGND\nR2-1 R2-1 PASSIVE\nR1-2\n)\n{\nGND\nTRACK\n25\nVIA\n55\nNET TOPOLOGY\nSTAR POINT\n"
+      "ROUTING PRIORITY\nHIGH\nLAYER\nPOWER PLANE 2\n}\n");
   ASSERT_TRUE(tally);
   EXPECT_EQ(Pins("GND"), "R1-2 R2-1");
-  EXPECT_EQ(FindNetByName("GND")->TrackWidth, Mil(25));
+  const Net* const ground = FindNetByName("GND");
+  EXPECT_TRUE(ground->TrackWidth == Mil(25) && ground->ViaSize == Mil(55));
+  EXPECT_EQ(ground->Topology, StarPointTopology);
+  EXPECT_EQ(ground->Priority, 1);
   EXPECT_EQ(FindNetByName("CLK"), nullptr);
   Component* const part = FindComponentByDesignator("R2");
   EXPECT_EQ(part->Comment->Text, "4k7");
@@ -202,7 +207,11 @@ TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
     SetTrackConnection(track, c);
     SetConnectionRouted(c, 5);
   }
-  ASSERT_TRUE(Load(parts + ground + "U1-1\n)\n" + clock + ")\n"));
+  NumberNets();
+  GetPolygonPourSettings().NetIndex = FindNetByName("GND")->Number;
+  ASSERT_TRUE(Load(parts + clock + ")\n" + ground + "U1-1\n)\n"));
+  NumberNets();
+  EXPECT_EQ(FindNetByNumber(GetPolygonPourSettings().NetIndex), FindNetByName("GND")) << "for the next pour";
   EXPECT_EQ(openConnections("GND"), 0);
   EXPECT_EQ(track->Connection->RoutedBy, 5);
 
@@ -384,12 +393,12 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
                      "*MARLIX-ECO*\r\n*REMARK* x\r\n*NET*\r\n*SIGNAL* D 12\r\nR2.2 R1.2\r\nnothing\r\n"
                      "*RENPART*\r\nR2 R1\r\nR1 R2\r\n*DELPIN*\r\nU1.1 A\r\n*RENNET*\r\nC CLK\r\n"
                      "*JOINNET*\r\nB CLK\r\n*SPLITNET*\r\nCLK E\r\nR1.1\r\n*SIGNAL* E 12\r\nU1.3\r\n*PART*\r\nR7 "
-                     "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n"));
+                     "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n*RENNET*\r\nE D\r\nD F\r\n"));
   ASSERT_TRUE(RunEcoFile(TestPath("change.ECO")));
-  EXPECT_EQ(Pins("D"), "R1-2 R2-2");
+  EXPECT_EQ(Pins("F"), "R1-2 R2-2");
   EXPECT_EQ(Pins("A"), "R2-1") << "the two parts have exchanged their names";
   EXPECT_EQ(Pins("CLK"), "R1-1 U1-2");
-  EXPECT_EQ(Pins("E"), "U1-3");
+  EXPECT_EQ(Pins("D"), "U1-3");
   ASSERT_TRUE(FindNetByName("B"));
   EXPECT_EQ(Pins("B"), "");
   EXPECT_EQ(CountList(FindComponentByDesignator("R7")->Pads), 3);
@@ -399,6 +408,22 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   EXPECT_EQ(Pins("B"), "R1-2 U1-2");
   EXPECT_EQ(Pins("C"), "R2-1 U1-3");
   EXPECT_FALSE(FindComponentByDesignator("R7"));
+}
+
+TEST_F(NetlistLoad, NetsThatAnEcoFileJoinsShareOnePlane) {
+  ASSERT_TRUE(Load(Part("U1", "SIP3") + "(\nA\nU1-1\n)\n(\nB\nU1-2\n)\n(\nC\nU1-3\n)\n"));
+  ConnectNetToPlaneCode(FindNetByName("A"), 1);
+  ConnectNetToPlaneCode(FindNetByName("B"), 5);
+  ASSERT_TRUE(WriteWholeFile(TestPath("join.ECO"), "*JOINNET*\r\nA C\r\n*JOINNET*\r\nB C\r\n"));
+  ASSERT_TRUE(RunEcoFile(TestPath("join.ECO")));
+  const auto codes = [] {
+    std::string text;
+    ForEachOwnedPad([&](Pad* pad) { text += std::to_string(pad->PlaneConnection); });
+    return text;
+  };
+  EXPECT_EQ(codes(), "111");
+  Undo();
+  EXPECT_EQ(codes(), "150");
 }
 
 TEST_F(NetlistLoad, ADamagedPatternIsReportedOnce) {
@@ -485,7 +510,8 @@ TEST_F(NetlistLoad, TheLogOfAnySessionLeadsFromTheOldBoardToTheNewOne) {
       }
       if (act == 7) {
         NetlistLoadTally tally;
-        AddComponentFromLibrary("", "SIP2", "N" + number, tally);
+        PartShelf shelf;
+        AddComponentFromLibrary("", "SIP2", "N" + number, shelf, tally);
       }
       if (act == 8) ReplaceComponentPattern(pad->Owner, random() % 2 ? "SIP2" : "SIP3");
     }

@@ -43,6 +43,8 @@ TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
             "M72\nM48\nINCH,LZ\nT2F00S00C0.035\nT3F00S00C0.040\n%\nT02\nX015Y01\nY0125\nT03\nX001Y0005\nM30\n");
   EXPECT_EQ(File("TX1"), "M72\nM48\nINCH,LZ\nT1F00S00C0.012\n%\nT01\nX002Y003\nX003\nM30\n");
   EXPECT_EQ(File("DR1").substr(0, 8), "\x54\x07\x02\x80\x54\x04\x08\x80");
+  EXPECT_NE(File("DR1").find("\x23\x01\x76\x20\x20\x32\x20\x20\x73\x20\x6B\x20\x01\x02\x80"), std::string::npos)
+      << "T1F00S00C0.012";
   const std::string report = File("DRR");
   for (const char* line : {"Two holes at same point : 1\n-----------------------\n1500,1250\n",
                            "Holes not drilled : 1\n5000,5000,1200mil\n", "Totals                             5  "})

@@ -5,6 +5,7 @@
 
 #include "boarddb/settings.h"
 #include "common/progress.h"
+#include "output/aperture_files.h"
 #include "output/aperture_table.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
@@ -168,6 +169,65 @@ TEST_F(Films, FillWhatIsNarrowOrBent) {
   ASSERT_EQ(Write({1}), GerberResult::Finished);
   EXPECT_NE(Drawn("GTL").find("\nX2000D02*\nD03*"), std::string::npos) << Drawn("GTL");
   EXPECT_NE(Drawn("GTL").find("Y1200"), std::string::npos) << "in the middle: " << Drawn("GTL");
+}
+
+// Their sizes are those of nothing else.
+TEST_F(Films, HaveAperturesForTheCopperOfComponents) {
+  Component* const part = PlaceComponent(Mil(1500), Mil(1500), 0);
+  const auto take = [&](PrimitiveHeader* record) {
+    RemoveRecord(record);
+    record->Owner = part;
+    AddRecord(record);
+  };
+  take(PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(17)));
+  take(PlaceArc(Mil(1500), Mil(1500), Mil(100), 0, 90, Mil(19)));
+  take(PlaceFill({Mil(1000), Mil(1500), Mil(1031), Mil(1533)}));
+  take(PlaceVia(Mil(1800), Mil(1800), Mil(43)));
+  TextString* const text = PlaceString(Mil(1000), Mil(1800), "T", TopLayer);
+  text->LineWidth = Mil(7);
+  take(text);
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  const std::string film = ReadBytes(TestPath("f.GTL"));
+  for (const char* aperture : {"C,0.017000*", "C,0.019000*", "R,0.031000X0.033000*", "C,0.043000*", "C,0.007000*"})
+    EXPECT_NE(film.find(aperture), std::string::npos) << aperture;
+}
+
+TEST_F(Films, AreNotWrittenWithoutAnApertureForEverything) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(10));
+  ApertureTable = {{.DCode = 10, .SizeX = Mil(50), .SizeY = Mil(50)}};
+  SetBoardFileName(TestPath("f.PCB"));
+  WriteWholeFile(TestPath("f.GTL"), "old");
+  ScriptDialog("OK_STOP", ButtonOk);
+  EXPECT_EQ(Write({1}, false), GerberResult::Unmatched);
+  EXPECT_EQ(ReadBytes(TestPath("f.GTL")), "old");
+  EXPECT_NE(ReadBytes(TestPath("f.MAT")).find("10mil x 10mil"), std::string::npos) << ReadBytes(TestPath("f.MAT"));
+}
+
+TEST_F(Films, HaveTheBoardInTheirMiddleWhenWanted) {
+  settings.CentreOnFilm = true;
+  settings.FilmSizeX = Mil(10000);
+  settings.FilmSizeY = Mil(8000);
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(10));
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTL").find("X4500Y4000D02*\nX5500D01*"), std::string::npos) << Drawn("GTL");
+}
+
+TEST_F(Films, ReadTheirListsOfAperturesBack) {
+  ApertureTable = {{.DCode = 10, .SizeX = Mil(12.5), .SizeY = Mil(12.5), .HoleSize = Mil(5)},
+                   {.DCode = 12, .Shape = OctagonalShape, .Use = FlashOnly, .SizeX = Mil(60), .SizeY = Mil(80)},
+                   {.DCode = 13,
+                    .Shape = ReliefShape,
+                    .SizeX = Mil(50),
+                    .SizeY = Mil(50),
+                    .ReliefWidth = Mil(8),
+                    .ReliefGap = Mil(11),
+                    .ReliefEntries = 2}};
+  const std::string list = ApertureListText();
+  ASSERT_TRUE(SaveApertureFile(TestPath("a.APT")));
+  ApertureTable.clear();
+  LoadApertureFile(TestPath("a.APT"));
+  EXPECT_EQ(ApertureListText(), list);
+  EXPECT_TRUE(ApertureTable.size() == 3 && ApertureTable[2].ReliefGap == Mil(11)) << list;
 }
 
 TEST_F(Films, ShareAPanel) {

@@ -135,6 +135,7 @@ TEST_F(GerberImport, ReadsBlocks) {
       {"G54D12*X10000Y10000D03*", {"pad 1000 1000 100 100 3"}},
       {"G04 D11 X5Y5D03 100% *%LPD*%%TF.Part,X1Y1D03*%X10000Y10000D03*", {"pad 1000 1000 10 10 1"}},
       {"G75*X20000Y10000D02*G02X20000Y10000I-5000D01*", {"arc 1500 1000 500 0 360 10"}},
+      {"G75*X20000Y10000D02*G02I-5000D01*", {"arc 1500 1000 500 0 360 10"}},
       {"G75*X20000Y10000D02*G03X15000Y15000I-5000J0D01*", {"arc 1500 1000 500 0 90 10"}},
       {"G75*X20000Y10000D02*G02X15000Y15000I-5000J0D01*", {"arc 1500 1000 500 90 360 10"}},
       {"G4 X5Y5D03*G75*X20000Y10000D02*G3X15000Y15000I-5000J0D01*", {"arc 1500 1000 500 0 90 10"}},
@@ -151,6 +152,9 @@ TEST_F(GerberImport, ReadsBlocks) {
        {"pad 1000 1000 60 40 2"}},
       {"%AMC*1,1,0.05,0.01,0*%%ADD30C_*%%AMD*21,1,0.1,0.1,0,0,0*21,1,0.1,0.1,0.2,0.2,0*%%ADD30D*%D30*X10000Y10000D03*",
        {"fill 1150 1150 1250 1250", "fill 950 950 1050 1050"}},
+      {"%AMQ*4,1,3,-0.05,-0.02,0.05,-0.02,0.05,0.02,-0.05,0.02,0*%%ADD30Q*%D30*X10000Y10000D03*",  // not closed
+       {"pad 1000 1000 100 40 2"}},
+      {"%AMH*21,1,0.1,0.1,0,0,0*21,0,0.06,0.06,0,0,0*%%ADD30H*%D30*X10000Y10000D03*", {"fill 950 950 1050 1050"}},
       {"%FSLIX24Y24*%X10000Y10000D02*X10000D01*Y10000*",
        {"track 1000 1000 2000 1000 10", "track 2000 1000 2000 2000 10"}},
       {"%AMOC8*5,1,8,0,0,1.08239X$1,22.5*%%ADD30OC8,0.06*%D30*X10000Y10000D03*", {"pad 1000 1000 60 60 3"}},
@@ -166,7 +170,8 @@ TEST_F(GerberImport, ReadsBlocks) {
   for (const auto& [film, expected] : cases) {
     SCOPED_TRACE(film);
     const std::string_view text = film;
-    if (text.find("%LPC") != text.npos || text.find("%SRX2") != text.npos) ScriptDialog("OK_STOP", ButtonOk);
+    for (const char* leftOut : {"%LPC", "*21,0,", "%SRX2"})
+      if (text.find(leftOut) != text.npos) ScriptDialog("OK_STOP", ButtonOk);
     const TestBoard fresh;
     ApertureTable.clear();
     Read(start + film);
@@ -186,9 +191,15 @@ TEST_F(GerberImport, ReadsBlocks) {
   Read("%FSLAX53Y53*%%MOMM*%%ADD10C,2.54*%D10*X25400Y25400D03*", BottomLayer);
   EXPECT_EQ(On(BottomLayer), Records{"pad 1000 1000 100 100 1"});
   EXPECT_FALSE(IsDisplayImperial());
+  ApertureTable = {{.DCode = 10, .Use = FlashOnly, .HoleSize = Mil(5)}};
   const TestBoard planes;
   Read(start + "X10000Y10000D03*", FirstPlaneLayer);
   EXPECT_EQ(GetPadSizeXOnLayer(FirstLayerPad(FirstPlaneLayer), FirstPlaneLayer), Mil(10)) << "no ring around it";
+  EXPECT_EQ(ApertureTable[0].HoleSize, 0) << "the film has none in it";
+  const TestBoard thin;
+  Read(start + "%ADD30R,0.06X0*%D30*X10000Y10000D03*X20000Y10000D02*X30000D01*");
+  EXPECT_EQ(FirstLayerPad(TopLayer)->TopSizeY, 10) << "what is thinner has no size in files";
+  ForEachFill([](Fill* fill) { EXPECT_EQ(fill->Y2 - fill->Y1, 10); });
 }
 
 TEST_F(GerberImport, SurvivesDamage) {

@@ -235,7 +235,13 @@ TEST_F(ChangingPolygons, TheirHatchBecomesFillsThatKeepClear) {
   int vertical = 0;
   ForEachTrack([&](Track* track) { vertical += track->X1 == track->X2; });
   EXPECT_GT(vertical, 0);
+  Track* const locked = PlaceTrack(Mil(1700), Mil(200), Mil(1900), Mil(200), BottomLayer);
+  LockPrimitive(locked);
+  SelectPrimitive(locked);
+  RefreshCommand();
   RunOneAct(530, 0);
+  ASSERT_NE(FirstLayerFill(BottomLayer), nullptr);
+  EXPECT_TRUE(IsLocked(FirstLayerFill(BottomLayer)));
   ForEachTrack([&](Track* track) { EXPECT_TRUE(track->X1 != track->X2 && track->Y1 != track->Y2); });
   EXPECT_NE(FirstLayerFill(TopLayer), nullptr);
   EXPECT_EQ(CountErrors(), 0);
@@ -269,6 +275,28 @@ TEST_F(ChangingPolygons, DeletingTakesThePolygonWithItsCopperOnly) {
   RunOneAct(77);
   EXPECT_EQ(FirstLayerPolygon(TopLayer), nullptr);
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,700 500,1200"});
+}
+
+TEST_F(ChangingPolygons, ACommandForAnyItemTakesThemWholeByTheirCopper) {
+  const auto clickOnCopper = [] { LastClick = {Mil(1100), Mil(900)}; };
+  clickOnCopper();
+  ScriptDialog("SETUP_BACKPLANE", [](Dialog& dialog) {
+    dialog.Choose(301, "Bottom Layer");
+    dialog.Click(ButtonOk);
+  });
+  RunOneAct(59, 0);
+  ASSERT_NE(FirstLayerPolygon(BottomLayer), nullptr);
+
+  clickOnCopper();
+  Point(1100, 850);  // from the middle of the view, where the pointer stands
+  ScriptDialog("SETUP_BACKPLANE", ButtonOk);
+  RunOneAct(194, 0);
+  EXPECT_EQ(GetOwnBox(FirstLayerPolygon(BottomLayer)), (WorldBox{Mil(400), Mil(500), Mil(1600), Mil(1100)}));
+
+  clickOnCopper();
+  RunOneAct(87, 0);
+  EXPECT_EQ(FirstLayerPolygon(BottomLayer), nullptr);
+  EXPECT_EQ(Copper(), std::vector<std::string>{});
 }
 
 TEST_F(ChangingPolygons, VerticesAreEditedWithSingleKeys) {

@@ -207,6 +207,9 @@ TEST_F(RouteCommands, PickedConnectionsAreRoutedOneByOne) {
   EXPECT_EQ(CountOpenConnections(), 0);
   EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 500,500 1500,500", "track 1 500,900 1500,900"}));
   EXPECT_EQ((WorldPoint{GetOriginX(), GetOriginY()}), origin);
+  Undo();
+  Settle();
+  EXPECT_EQ(CountOpenConnections(), 1) << "each is a step of the history";
 }
 
 // The origin stands half a step aside meanwhile, and the status line holds the location to the grid around it.

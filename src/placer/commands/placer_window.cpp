@@ -250,15 +250,16 @@ bool RunSchedule(PlacerWindow& window) {
 void RunStatisticalPlacement() {
   BoardWindow* const boardWindow = BoardWindow::Find(GetBoardWindow());
   if (!boardWindow || IsAutoPlacerOpen()) return;
-  const SplitPath board = SplitFileName(GetBoardFileName());
-  std::string results = board.directory + board.baseName + "P.PCB";
-  if (!AskAutoPlaceResultsFileName(results)) return;
   const auto placer = std::make_shared<PlacerWindow>();
   if (!placer->Placer.Build()) {
     if (!OperationAborted) ShowNoUnlockedComponentsMessage();
     return;
   }
   if (NeedsOutline(placer->Placer)) return ShowNoKeepOutOutlineMessage();
+  const SplitPath board = SplitFileName(GetBoardFileName());
+  std::string results = board.directory + board.baseName + "P.PCB";
+  if (!AskAutoPlaceResultsFileName(results)) return;
+  placer->Start = Clock::now();
   BoardWindowEvents events;
   // The window outlives its close by a moment, the board perhaps not: only `placers` keeps hold of the parts.
   const std::weak_ptr<PlacerWindow> own = placer;

@@ -16,6 +16,7 @@
 #include "common/progress.h"
 #include "edit/follow_cursor.h"
 #include "edit/picking.h"
+#include "edit/polygon_items.h"
 #include "edit/prompts.h"
 #include "edit/selection.h"
 #include "pour/commands/outline_entry.h"
@@ -83,15 +84,12 @@ Polygon* MakePolygonFromOutline(const Polygon& outline) {
   return polygon;
 }
 
-// Asks for polygons and opens a step of the history for each.
-template <class Act>
-void ForEachPickedPolygon(const std::string& step, Act act) {
-  for (Polygon* polygon = nullptr; !OperationAborted && PromptSelectPolygon(polygon);) {
-    if (!polygon) continue;
-    BeginUndoGroup(step + NameOf(GetNetOnBoard(polygon)));
-    act(polygon);
-  }
+void ForEachPickedPolygon(void (*act)(Polygon*)) {
+  for (Polygon* polygon = nullptr; !OperationAborted && PromptSelectPolygon(polygon);)
+    if (polygon) act(polygon);
 }
+
+void BeginStep(const char* step, const Polygon* polygon) { BeginUndoGroup(step + NameOf(GetNetOnBoard(polygon))); }
 
 // Lets the copy follow the cursor until Enter (true) or Escape.
 bool DragPolygon(Polygon* copy) {
@@ -142,26 +140,35 @@ bool RepourPolygon(Polygon* polygon, Polygon* changed) {
   return true;
 }
 
-void RepourPolygonCommand() {
-  ForEachPickedPolygon("Repour Polygon ", [](Polygon* polygon) { RepourPolygon(polygon, DuplicatePolygon(polygon)); });
+namespace {
+
+void ChangePolygon(Polygon* polygon) {
+  BeginStep("Repour Polygon ", polygon);
+  RepourPolygon(polygon, DuplicatePolygon(polygon));
 }
 
-void DeletePolygonsCommand() {
-  ForEachPickedPolygon("Delete Polygon ", [](Polygon* polygon) {
-    FollowPicked(polygon);
-    RemovePolygonWithCopper(polygon);
-  });
+void DeletePolygon(Polygon* polygon) {
+  BeginStep("Delete Polygon ", polygon);
+  FollowPicked(polygon);
+  RemovePolygonWithCopper(polygon);
 }
 
-void MovePolygonsCommand() {
-  ForEachPickedPolygon("Move Polygon ", [](Polygon* polygon) {
-    Polygon* copy = DuplicatePolygon(polygon);
-    if (!copy) return;
-    PickedLayerScope layer(polygon);
-    if (!DragPolygon(copy)) return FreePolygonWithArcs(copy);
-    if (RepourPolygon(polygon, copy)) layer.Keep();
-  });
+void MovePolygon(Polygon* polygon) {
+  BeginStep("Move Polygon ", polygon);
+  Polygon* copy = DuplicatePolygon(polygon);
+  if (!copy) return;
+  PickedLayerScope layer(polygon);
+  if (!DragPolygon(copy)) return FreePolygonWithArcs(copy);
+  if (RepourPolygon(polygon, copy)) layer.Keep();
 }
+
+}  // namespace
+
+void InitPolygonItems() { polygonItemSlots = {ChangePolygon, MovePolygon, DeletePolygon}; }
+
+void RepourPolygonCommand() { ForEachPickedPolygon(ChangePolygon); }
+void DeletePolygonsCommand() { ForEachPickedPolygon(DeletePolygon); }
+void MovePolygonsCommand() { ForEachPickedPolygon(MovePolygon); }
 
 void PlacePolygon() {
   PolygonPourSettings& settings = GetPolygonPourSettings();

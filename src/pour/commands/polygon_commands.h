@@ -5,6 +5,8 @@ namespace kdx {
 
 struct Polygon;
 
+void InitPolygonItems();  // at start-up: what the commands for any item do with a polygon
+
 void PlacePolygon();                // command 229
 void RepourPolygonCommand();        // 269
 void DeletePolygonsCommand();       // 77

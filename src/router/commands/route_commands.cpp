@@ -121,17 +121,19 @@ void RouteSelectedComponentsCommand() {
   }
 }
 
-void RouteOneConnection(Connection* connection) {
+namespace {
+
+void RouteOne(Connection* connection, void (*route)(Connection*)) {
   BeginRouting(false);
   {
     const RouteOriginScope origin;
     const ValueScope<bool> recording(UndoRecordingOn, true);
-    RouteConnection(connection);
+    route(connection);
   }
   EndRouting(false);
 }
 
-void RouteConnectionCommand() {
+void RoutePickedConnections(void (*route)(Connection*)) {
   if (!CanRoute()) return;
   BeginUndoGroup("Route Connections");
   routeRun.Filter = {};
@@ -142,9 +144,20 @@ void RouteConnectionCommand() {
     }
     BeginUndoGroup("Route " + FormatNodeName(line.Connection->NodeA) + " to " + FormatNodeName(line.Connection->NodeB));
     const BusyCursor busy;
-    RouteOneConnection(line.Connection);
+    RouteOne(line.Connection, route);
   }
 }
+
+void RouteByMaze(Connection* connection) {
+  const BoardSnapScope snapped(GetRouterSettings().RouteGrid);
+  RouteConnectionByMaze(connection);
+}
+
+}  // namespace
+
+void RouteOneConnection(Connection* connection) { RouteOne(connection, RouteConnection); }
+void RouteConnectionCommand() { RoutePickedConnections(RouteConnection); }
+void RouteAllByMazeCommand() { RoutePickedConnections(RouteByMaze); }
 
 namespace {
 
@@ -212,30 +225,6 @@ void RoutePadToPadCommand() {
     EndRouting(false);
   }
   DeselectAllAndRedraw();
-}
-
-void RouteAllByMazeCommand() {
-  if (!CanRoute()) return;
-  ClearHistory();
-  const BusyBoardScope busy;
-  routeRun.Filter = {};
-  BeginRouting(false);
-  {
-    const RouteOriginScope origin;
-    const BoardSnapScope snapped(GetRouterSettings().RouteGrid);
-    const ValueScope<bool> work(Options->WorkInProgress, true);
-    RoutePickedConnections([]() -> Connection* {
-      PickedLine line;
-      while (PromptSelectConnection(line)) {
-        if (line.Connection) return line.Connection;
-        Beep();
-      }
-      return nullptr;
-    });
-  }
-  FollowPointer();
-  EndRouting(false);
-  MarkBoardModified();
 }
 
 }  // namespace kdx
