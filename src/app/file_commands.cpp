@@ -113,6 +113,7 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
     window->Discard();
     return false;
   }
+  SetFileDialogDirectory(SplitFileName(fileName).directory);
   EcoLogFileOpened(fileName);
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   window->ShowScrollBars(AreScrollBarsShown());

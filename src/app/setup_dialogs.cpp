@@ -208,7 +208,7 @@ void RunSetupOptionsDialog() {
   Options->AutoBackupSlots = std::max(Options->AutoBackupSlots, 0);
   if (Options->LiveClearanceCheck) SetLayerVisible(ErrorLayer, true);
   if (IsLayerVisible(ErrorLayer) != errors) PostCommand(redrawScreen);
-  if (!wasChecked && BoardHasNets()) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
+  if (!wasChecked) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
 }
 
 void RunSetupDisplayDialog() { TDisplayDialog().Run(); }

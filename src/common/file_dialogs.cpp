@@ -191,6 +191,7 @@ const std::string& GetFileDialogDirectory() {
   }
   return dialogDirectory;
 }
+void SetFileDialogDirectory(const std::string& directory) { dialogDirectory = directory; }
 
 bool ExecFileOpenDialog(std::string& name, std::string_view prompt) {
   TFileDialog dialog("FILE_OPEN", name, prompt);

@@ -24,8 +24,10 @@ bool AskSavePcbFileName(std::string& name, SaveType& type);
 
 std::string FromHome(const std::string& path);  // with the user's home in place of a "~" at its start
 
-// Where the last file dialog was, at first where the program was started. With "/" at its end.
+// Where the last file dialog was or the last board was opened, at first where the program was started. With "/" at its
+// end.
 const std::string& GetFileDialogDirectory();
+void SetFileDialogDirectory(const std::string& directory);
 
 // --- Files to read
 

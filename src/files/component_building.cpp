@@ -63,10 +63,11 @@ Component* MakeComponent(std::string_view pattern, std::string_view designator, 
 }
 
 Component* BuildComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                          PatternLists&& primitives, Length x, Length y) {
+                          PatternLists&& primitives, PartShelf& shelf) {
   Component* component = MakeComponent(pattern, designator, comment, std::move(primitives));
   if (!component) return nullptr;
-  MoveComponentTo(component, x, y);
+  const WorldPoint place = shelf.PlaceFor(component);
+  MoveComponentTo(component, place.X, place.Y);
   ShiftOntoBoard(component);  // it may reach farther than from here to the edge
   AddComponent(component);
   RedrawRecord(component);

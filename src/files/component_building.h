@@ -6,6 +6,7 @@
 
 #include "boarddb/pattern.h"
 #include "common/options.h"
+#include "files/part_shelf.h"
 
 namespace kdx {
 
@@ -18,9 +19,9 @@ inline std::string LastComponentComment;
 Component* MakeComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
                          PatternLists&& primitives);
 
-// The same, then placed with its reference point at (x, y), recorded as created and drawn.
+// The same, then placed on the shelf, recorded as created and drawn.
 Component* BuildComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
-                          PatternLists&& primitives, Length x, Length y);
+                          PatternLists&& primitives, PartShelf& shelf);
 
 void InitComponentText(TextString* string);  // the standard look; its text stays
 

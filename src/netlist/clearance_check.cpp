@@ -219,7 +219,7 @@ void CheckAllClearances() {
 }
 
 void AskAndRunClearanceCheck() {
-  if (Options->LiveClearanceCheck && AskClearanceCheck()) RunClearanceCheck();
+  if (Options->LiveClearanceCheck && BoardHasNets() && AskClearanceCheck()) RunClearanceCheck();
 }
 
 void RunClearanceCheck() {

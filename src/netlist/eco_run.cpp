@@ -308,7 +308,8 @@ class EcoRun {
     const std::string part = Next();
     const std::string designator = Before(part, ' ');
     if (BringBack(part)) return;
-    if (!FindComponentByExactDesignator(designator)) AddComponentFromLibrary("", Behind(part, ' '), designator, tally_);
+    if (!FindComponentByExactDesignator(designator))
+      AddComponentFromLibrary("", Behind(part, ' '), designator, shelf_, tally_);
   }
   // A part that was deleted before, as after Undo: no library may have its pattern.
   bool BringBack(const std::string& part) {
@@ -350,6 +351,7 @@ class EcoRun {
   std::map<std::string, Component*> deleted_;     // by designator and pattern
   std::map<const Record*, int> renamed_;          // in which order, the last time
   int renamings_ = 0;
+  PartShelf shelf_;
   NetlistLoadTally tally_;
 };
 

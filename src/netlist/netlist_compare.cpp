@@ -118,17 +118,16 @@ class Comparison {
   }
 
   void WriteExtraNodes(const std::string& fileName, const CompareNet& net, const CompareNet& other) {
-    constexpr std::size_t perLine = 5;
+    constexpr int perLine = 5;
     const std::unordered_set<std::string> known(other.Nodes.begin(), other.Nodes.end());
     report_.WriteLine("Extra Nodes in " + fileName + " Net " + net.Name);
-    bool any = false;
-    for (std::size_t i = 0; i < net.Nodes.size(); ++i) {
-      if (known.count(net.Nodes[i])) continue;
-      any = true;
-      report_.Write(PadLeftTo(" " + net.Nodes[i], 16));
-      if ((i + 1) % perLine == 0) report_.WriteLine();
+    int written = 0;
+    for (const std::string& node : net.Nodes) {
+      if (known.count(node)) continue;
+      report_.Write(PadLeftTo(" " + node, 16));
+      if (++written % perLine == 0) report_.WriteLine();
     }
-    if (any && net.Nodes.size() % perLine) report_.WriteLine();
+    if (written % perLine) report_.WriteLine();
   }
 
   int WriteExtraNets(const CompareFile& file) {

@@ -83,7 +83,7 @@ class NetlistLoader {
       Component* component = board.Find(part.Designator);
       if (component) {
         KeepComponent(component, part);
-      } else if (AddComponentFromLibrary(part.Comment, part.Pattern, part.Designator, tally_)) {
+      } else if (AddComponentFromLibrary(part.Comment, part.Pattern, part.Designator, shelf_, tally_)) {
         component = FirstComponent();
         board.Add(component);
         board.Reserve(part.Designator);
@@ -196,6 +196,7 @@ class NetlistLoader {
 
   const NetlistFile& netlist_;
   NetlistLoadTally tally_;
+  PartShelf shelf_;
   std::unordered_set<const Component*> named_;
   std::unordered_map<std::string, Net*> nets_;  // by whole name
   std::unordered_set<std::string> missing_;
@@ -204,7 +205,7 @@ class NetlistLoader {
 }  // namespace
 
 bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern, std::string_view designator,
-                             NetlistLoadTally& tally) {
+                             PartShelf& shelf, NetlistLoadTally& tally) {
   if (designator.empty()) return false;
   const auto load = [&](std::string& name) {
     std::optional<PatternLists> primitives;
@@ -226,8 +227,7 @@ bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern,
     return false;
   }
   if (alternative) AddOnce(tally.AlternativeParts, designator);
-  return BuildComponent(name, designator, shortComment, std::move(*primitives), GetLocationX(), GetLocationY()) !=
-         nullptr;
+  return BuildComponent(name, designator, shortComment, std::move(*primitives), shelf) != nullptr;
 }
 
 NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {

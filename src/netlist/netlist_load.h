@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "files/part_shelf.h"
 #include "netlist/netlist_file.h"
 
 namespace kdx {
@@ -29,9 +30,9 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist);
 // Whether it brings parts, or nets for those that are there. Of any other file the board would only lose its nets.
 bool FitsBoard(const NetlistFile& netlist);
 
-// At the location, from a library or the cross-reference of part types. False when no library has the pattern.
+// From a library or the cross-reference of part types. False when no library has the pattern.
 bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern, std::string_view designator,
-                             NetlistLoadTally& tally);
+                             PartShelf& shelf, NetlistLoadTally& tally);
 
 // Takes all nets, and what copper and pads know of them, off the board. Not to be undone.
 void ClearNetlist();

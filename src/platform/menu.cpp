@@ -3,6 +3,7 @@
 
 #include <QApplication>
 #include <QCursor>
+#include <QKeyEvent>
 #include <QMainWindow>
 #include <QMenu>
 #include <QMenuBar>
@@ -64,6 +65,25 @@ class Menu : public QMenu {
         if (QAction* found = inside->Find(number)) return found;
     }
     return nullptr;
+  }
+
+ protected:
+  // Entries without a letter of their own, such as layers, are found by the first one of their text.
+  void keyPressEvent(QKeyEvent* event) override {
+    const QString text = event->text();
+    const bool isPlain = !text.isEmpty() && text[0].isLetterOrNumber() && !(event->modifiers() & ~Qt::ShiftModifier);
+    const QKeySequence own(Qt::ALT | (isPlain ? Qt::Key(text[0].toUpper().unicode()) : Qt::Key_Alt));
+    QList<QAction*> found;
+    for (QAction* action : actions()) {
+      if (QKeySequence::mnemonic(action->text()) == own) return QMenu::keyPressEvent(event);
+      if (isPlain && action->isEnabled() && action->text().startsWith(text, Qt::CaseInsensitive))
+        found.push_back(action);
+    }
+    if (found.isEmpty()) return QMenu::keyPressEvent(event);
+    setActiveAction(found[(found.indexOf(activeAction()) + 1) % found.size()]);
+    if (found.size() > 1) return;
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QMenu::keyPressEvent(&enter);
   }
 
  private:

@@ -70,7 +70,7 @@ struct CuriousPerson : WholeProgram {
   void LookAt(Dialog& dialog) {
     const std::string name = dialog.GetName();
     seen.insert(name);
-    if (name == "FILE_OPEN" && dialog.GetText(100) == "*.Net") dialog.Type(100, "dusk.net");
+    if (name == "FILE_OPEN" && dialog.GetText(100) == "*.NET") dialog.Type(100, "dusk.net");
     // Some buttons end the dialog: each time that the command shows it another one comes first.
     const std::vector<int> pressed = order[name];
     if (!pressed.empty()) std::ranges::rotate(order[name], order[name].begin() + 1);

@@ -38,7 +38,7 @@ struct WholeRoad : WholeProgram {
   }
 
   void Fix(const char* designator, const char* x, const char* y, const char* rotation) {
-    Point(1900, 1450);  // nothing lies there: the program asks which one is meant
+    Point(4900, 1900);  // nothing lies there: the program asks which one is meant
     Answer("ENTER_UCASE_STR", {{101, designator}}, {ButtonOk});
     Answer("CHANGE_COMPONENT", {{151, x}, {152, y}, {160, rotation}}, {179, ButtonOk});
     Key(KeyEscape);

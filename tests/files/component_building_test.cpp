@@ -30,12 +30,11 @@ struct ComponentBuilding : testing::Test {
 
 TEST_F(ComponentBuilding, AComponentOwnsItsPatternAndIsOneStepOfTheHistory) {
   BeginUndoGroup("Place Component");
-  Component* component = BuildComponent("A-PATTERN-NAME", "R1", "10k", TwoPads(), Mil(500), Mil(400));
+  PartShelf shelf;
+  Component* component = BuildComponent("A-PATTERN-NAME", "R1", "10k", TwoPads(), shelf);
   ASSERT_TRUE(component);
   EXPECT_EQ(component->Pattern, "A-PATTERN-NA");
   EXPECT_EQ(GetComponentLayer(component), TopLayer);
-  EXPECT_EQ(component->X, Mil(500));
-  EXPECT_EQ(component->BoxX2, Mil(1070));
   for (const Pad* pad = component->Pads; pad; pad = NextPad(pad)) EXPECT_EQ(pad->Owner, component);
   EXPECT_TRUE(component->PrimitivesLocked);
   EXPECT_EQ(component->Designator->Owner, component);
@@ -43,17 +42,32 @@ TEST_F(ComponentBuilding, AComponentOwnsItsPatternAndIsOneStepOfTheHistory) {
   EXPECT_TRUE(board.board->Modified);
   Undo();
   EXPECT_FALSE(IsLinked(component));
+}
 
-  component = BuildComponent("A", "R1", "10k", TwoPads(), 0, Mil(400));
-  EXPECT_EQ(component->BoxX1, 0) << "it stays on the board";
+TEST_F(ComponentBuilding, NewPartsStandBesideTheBoardAndEachOther) {
+  SetSnapGrid(Mil(25));
+  PlaceTrack(Mil(1000), Mil(3000), Mil(2000), Mil(3000));
+  std::vector<WorldBox> taken;
+  for (int run = 0; run < 2; ++run) {
+    PartShelf shelf;
+    for (int i = 0; i < 30; ++i) {
+      const Component* const part = BuildComponent("DIP2", "R" + std::to_string(i), "10k", TwoPads(), shelf);
+      const WorldBox box = UnionBox(GetOwnBox(part), GetOwnBox(part->Designator));
+      for (const WorldBox& other : taken) EXPECT_FALSE(BoxesOverlap(box, other));
+      EXPECT_GT(box.X1, Mil(2000));
+      EXPECT_EQ(part->X % Mil(25), 0);
+      taken.push_back(box);
+    }
+  }
 }
 
 TEST_F(ComponentBuilding, WithoutMemoryNothingIsAddedAndThePatternStays) {
   PatternLists lists = TwoPads();
+  PartShelf shelf;
   ScriptDialog("OK_STOP", ButtonOk);
   for (int records = 0; records < 3; ++records) {
     LimitRecordMemory(records);
-    EXPECT_FALSE(BuildComponent("DIP2", "U1", "", std::move(lists), 0, 0));
+    EXPECT_FALSE(BuildComponent("DIP2", "U1", "", std::move(lists), shelf));
     LimitRecordMemory(-1);
     EXPECT_EQ(CountList(lists.Pads), 2);
     EXPECT_EQ(lists.Pads->Owner, nullptr);
@@ -103,7 +117,8 @@ TEST_F(ComponentBuilding, TextsStandAroundTheBoxOnBothSides) {
 }
 
 TEST_F(ComponentBuilding, TheDesignatorGivesWayToTheComment) {
-  Component* component = BuildComponent("DIP2", "R1", "10k", TwoPads(), Mil(500), Mil(400));
+  PartShelf shelf;
+  Component* component = BuildComponent("DIP2", "R1", "10k", TwoPads(), shelf);
   EXPECT_GT(component->Designator->BoxY1, component->Comment->BoxY2);
   EXPECT_GT(component->Comment->BoxY1, component->BoxY2);
   Options->DesignatorTextDefaults.HorizontalAlign = AlignRight;

@@ -510,7 +510,8 @@ TEST_F(NetlistLoad, TheLogOfAnySessionLeadsFromTheOldBoardToTheNewOne) {
       }
       if (act == 7) {
         NetlistLoadTally tally;
-        AddComponentFromLibrary("", "SIP2", "N" + number, tally);
+        PartShelf shelf;
+        AddComponentFromLibrary("", "SIP2", "N" + number, shelf, tally);
       }
       if (act == 8) ReplaceComponentPattern(pad->Owner, random() % 2 ? "SIP2" : "SIP3");
     }

@@ -235,7 +235,13 @@ TEST_F(ChangingPolygons, TheirHatchBecomesFillsThatKeepClear) {
   int vertical = 0;
   ForEachTrack([&](Track* track) { vertical += track->X1 == track->X2; });
   EXPECT_GT(vertical, 0);
+  Track* const locked = PlaceTrack(Mil(1700), Mil(200), Mil(1900), Mil(200), BottomLayer);
+  LockPrimitive(locked);
+  SelectPrimitive(locked);
+  RefreshCommand();
   RunOneAct(530, 0);
+  ASSERT_NE(FirstLayerFill(BottomLayer), nullptr);
+  EXPECT_TRUE(IsLocked(FirstLayerFill(BottomLayer)));
   ForEachTrack([&](Track* track) { EXPECT_TRUE(track->X1 != track->X2 && track->Y1 != track->Y2); });
   EXPECT_NE(FirstLayerFill(TopLayer), nullptr);
   EXPECT_EQ(CountErrors(), 0);

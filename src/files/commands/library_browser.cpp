@@ -179,11 +179,12 @@ class LibraryBrowser : public TProgramDialog {
     const BusyCursor busy;
     const AbortAside aside;
     BeginUndoGroup("Place Library");
+    PartShelf shelf;
     std::string lost;
     for (int i = 1; i <= GetInfoLineCount() && !OperationAborted; ++i) {
       const std::string name = GetInfoLine(i);
       if (std::optional<PatternLists> pattern = ReadPatternFromLibrary(state_.library, name))
-        BuildComponent(name, name, "", std::move(*pattern), Mil(1000), Mil(1000));
+        BuildComponent(name, name, "", std::move(*pattern), shelf);
       else
         lost += (lost.empty() ? "" : ", ") + name;
     }

@@ -45,7 +45,7 @@ void RunDesignRuleCheck() {
   if (!IsAnyCheckOn(rules)) return;
   // Offered is the board's own netlist, where there is one.
   std::string netlistName = ExistingSpelling(ChangeFileExtension(GetBoardFileName(), "NET"));
-  if (!FileExists(netlistName)) netlistName = "*.Net";
+  if (!FileExists(netlistName)) netlistName.clear();
   std::string reportName = ChangeFileExtension(GetBoardFileName(), "DRC");
   if (!AskExistingFileName(GetMessageText(248), netlistName, "NET", 0)) return;
   if (rules.WriteReport && !AskReport(reportName, netlistName)) return;

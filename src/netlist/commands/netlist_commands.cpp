@@ -2,6 +2,7 @@
 #include "netlist/commands/netlist_commands.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -97,12 +98,17 @@ void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
   if (CloseWrittenFile(file)) LaunchFileViewer(name);
 }
 
-// The first parts of a board are a heap of dots on all the room that it had: the view goes to them, with some of it.
-void ShowLoadedParts(bool boardWasEmpty) {
-  if (!boardWasEmpty || !ComputeBoardExtents()) return CallRedrawViewHook();
-  const WorldBox parts{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
-  const Length size = std::max(parts.X2 - parts.X1, parts.Y2 - parts.Y1);
-  const WorldBox view = GrowBox(parts, std::int64_t(size) * 3 / 2);
+std::optional<WorldBox> GetBoardExtents() {
+  if (!ComputeBoardExtents()) return std::nullopt;
+  return WorldBox{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
+}
+
+// New parts stand beside what the board had, and come into sight with it. The first ones leave room for the board.
+void ShowLoadedParts(const std::optional<WorldBox>& before) {
+  const std::optional<WorldBox> now = GetBoardExtents();
+  if (now == before) return CallRedrawViewHook();
+  if (before || !now) return ZoomToBoard();
+  const WorldBox view = GrowBox(*now, std::max(now->X2 - now->X1, now->Y2 - now->Y1) / 4);
   ZoomToArea(view.X1, view.Y1, view.X2, view.Y2);
 }
 
@@ -110,9 +116,9 @@ void ShowLoadedParts(bool boardWasEmpty) {
 
 void LoadNetlistCommand() {
   if (BoardHasNets() && !ConfirmReloadNetlist()) return;
-  std::string name = "*.Net";
+  std::string name;
   if (!AskNetlistFileToLoad(name) || TNetlistLoadSetupDialog().Run() != ButtonOk) return;
-  const bool boardWasEmpty = !ComputeBoardExtents();
+  const std::optional<WorldBox> before = GetBoardExtents();
   NetlistLoadTally tally;
   {
     const BusyCursor busy;
@@ -122,7 +128,7 @@ void LoadNetlistCommand() {
       return ShowStopMessage("No Net In This File Joins Parts of This Board\r" + name);
     tally = ReadNetlist(*netlist);
   }
-  ShowLoadedParts(boardWasEmpty);
+  ShowLoadedParts(before);
   if (Options->NetlistLoadReportDialog) TNetsLoadedDialog(tally).Run();
   if (Options->NetlistLoadReportFile) WriteNetlistLoadReport(tally);
 }
@@ -162,7 +168,7 @@ void GenerateNetlistCommand() {
 }
 
 void CompareNetlistsCommand() {
-  std::string first = "*.NET", second = "*.NET";
+  std::string first, second;
   const std::string prompt = GetMessageText(248);
   if (!AskExistingFileName(prompt, first, "NET", 0) || !AskExistingFileName(prompt, second, "NET", 0)) return;
   // Both files are read before the report is written, but it must not take the place of one of them.
@@ -174,9 +180,9 @@ void CompareNetlistsCommand() {
 }
 
 void RunEcoFileCommand() {
-  std::string name = "*.ECO";
+  std::string name;
   if (!AskExistingFileName("", name, "ECO", 0)) return;
-  const bool boardWasEmpty = !ComputeBoardExtents();
+  const std::optional<WorldBox> before = GetBoardExtents();
   std::vector<std::string> unsure;
   {
     const BusyCursor busy;
@@ -184,7 +190,7 @@ void RunEcoFileCommand() {
   }
   if (!HasStepChanges()) return ShowStopMessage("No Changes For This Board In " + name);
   MarkBoardModified();
-  ShowLoadedParts(boardWasEmpty);
+  ShowLoadedParts(before);
   if (unsure.empty()) return;
   ClearInfoLists();
   for (const std::string& line : unsure) AddInfoLine(line);

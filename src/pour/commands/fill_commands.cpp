@@ -1,5 +1,6 @@
 // fill_commands.cpp: command 530, which turns the selected tracks into fills.
 #include <map>
+#include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
@@ -39,22 +40,23 @@ std::vector<Fill> Convert(const std::vector<Track>& tracks, const Polygon* polyg
 void ConvertTracksToFills() {
   const BusyCursor busy;
   std::vector<Track*> selected;
-  std::map<const Polygon*, std::vector<Track>> images;
+  std::map<std::pair<const Polygon*, bool>, std::vector<Track>> images;  // locked ones become fills of their own
   WorldBox box = noBox;
   ForEachTrack([&](Track* track) {
     const bool isLevel = track->Y1 == track->Y2, isUpright = track->X1 == track->X2;
     if (!IsPrimitiveSelected(track) || isLevel == isUpright) return;  // a dot would leave nothing
     selected.push_back(track);
-    images[track->Polygon].push_back(*track);
+    images[{track->Polygon, track->Unlocked}].push_back(*track);
     box = UnionBox(box, GetTrackIndexBox(track));
   });
   if (selected.empty()) return;
   std::vector<Fill*> fills;
-  for (const auto& [polygon, tracks] : images)
-    for (const Fill& image : Convert(tracks, polygon, box)) {
+  for (const auto& [kind, tracks] : images)
+    for (const Fill& image : Convert(tracks, kind.first, box)) {
       Fill* fill = OperationAborted ? nullptr : NewFill(image);
       if (!fill) continue;
       SetNet(fill, image.Net);
+      SetUnlocked(fill, kind.second);
       fill->Polygon = image.Polygon;
       fills.push_back(fill);
     }
