@@ -9,6 +9,7 @@
 #include "boarddb/walks.h"
 #include "common/options.h"
 #include "edit/setting_popups.h"
+#include "files/board_check.h"
 #include "files/pad_types.h"
 
 namespace kdx {
@@ -37,19 +38,22 @@ void Texts(DefaultsValues& v, ComponentTextDefaults& texts) {
          texts.Visible, texts.Font);
   if (!v.Reading()) return;
   const auto outside = [](int value, int first, int last) { return value < first || value > last; };
-  if (texts.Height <= 0) texts.Height = before.Height;
+  if (outside(texts.Height, 1, Mil(9999))) texts.Height = before.Height;
   if (outside(texts.VerticalAlign, 0, 2)) texts.VerticalAlign = before.VerticalAlign;
   if (outside(texts.HorizontalAlign, 0, 2)) texts.HorizontalAlign = before.HorizontalAlign;
   if (outside(texts.Font, 1, 3)) texts.Font = before.Font;
 }
 
-template <auto field, auto defaults, auto target, Length least = 1>
+// A size that no board file can hold keeps what was there.
+template <auto field, auto defaults, auto target>
 void CurrentLength(DefaultsValues& v) {
   Length& value = (*Options).*field;
   const Length before = value;
   v.Line(OldMils{value});
   if (!v.Reading()) return;
-  if (value < least) value = before;
+  auto image = *defaults;
+  image.*target = value;
+  if (HoldMemberToRange(image)) value = before;
   (*defaults).*target = value;
 }
 
@@ -163,7 +167,7 @@ const DefaultsKey optionKeys[] = {
        if (v.Reading()) StringDefaults.Font = static_cast<std::int16_t>(Options->CurrentFont);
      }},
     {"[Via Size]", CurrentLength<&OptionsRecord::CurrentViaSize, &ViaDefaults, &Via::Diameter>},
-    {"[Via Hole Size]", CurrentLength<&OptionsRecord::CurrentViaHole, &ViaDefaults, &Via::HoleSize, 0>},
+    {"[Via Hole Size]", CurrentLength<&OptionsRecord::CurrentViaHole, &ViaDefaults, &Via::HoleSize>},
     {"[Drag Tracks Mode]",
      [](DefaultsValues& v) { Choice<&OptionsRecord::DragTracksMode>(v, DragNothing, DragConnectedTracks); }},
     {"[Question Drag]", OneValue<TheOptions, &OptionsRecord::ConfirmDrag>},

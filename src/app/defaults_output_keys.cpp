@@ -18,6 +18,7 @@ template <auto on, auto length>
 void Setback(DefaultsValues& v) {
   ShapeRouterSettings& settings = GetShapeRouterSettings();
   v.Line(settings.*on, settings.*length);
+  if (!v.Reading()) return;
   if (settings.*length > Mil(2000) || settings.*length < -Mil(2000)) settings.*length = Mil(1000);
 }
 

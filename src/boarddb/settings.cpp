@@ -48,8 +48,9 @@ void Check(PlotterSettings& settings) {
 }
 
 void Check(PolygonPourSettings& settings) {
-  if (settings.GridSize <= 0) settings.GridSize = factory.PolygonPour.GridSize;
-  if (settings.TrackWidth <= 0) settings.TrackWidth = factory.PolygonPour.TrackWidth;
+  constexpr Length most = Mil(9999);  // as in polygons
+  Hold(settings.GridSize, 1, most, factory.PolygonPour.GridSize);
+  Hold(settings.TrackWidth, 1, most, factory.PolygonPour.TrackWidth);
   Hold(settings.Layer, 1, layerCount, factory.PolygonPour.Layer);
   if (settings.NetIndex < 0) settings.NetIndex = 0;
 }

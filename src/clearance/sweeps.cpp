@@ -38,13 +38,16 @@ bool IsOnShownLayer(const PrimitiveHeader* primitive) {
   return IsLayerVisible(GetViaFirstLayer(via)) || IsLayerVisible(GetViaLastLayer(via));
 }
 
-bool IsShown(const PrimitiveHeader* primitive) { return IsKindShown(primitive->Kind) && IsOnShownLayer(primitive); }
+bool IsShown(const PrimitiveHeader* primitive) {
+  const RecordKind kind = primitive->Kind == RecordKind::Polygon ? RecordKind::Track : primitive->Kind;
+  return IsKindShown(kind) && IsOnShownLayer(primitive);
+}
 
 void ToggleNetSelection(Net* net) {
   ChangedArea changed;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     const bool freeText = primitive->Kind == RecordKind::String && !primitive->Owner;
-    if (freeText || primitive->Kind == RecordKind::Polygon || (RegionVisibleOnly && !IsShown(primitive))) return;
+    if (freeText || (RegionVisibleOnly && !IsShown(primitive))) return;
     const bool select = !IsPrimitiveSelected(primitive);
     if (UndoRecordingOn) RecordSelectionChange(primitive->Kind, primitive, select, !select);
     select ? SelectPrimitive(primitive) : DeselectPrimitive(primitive);

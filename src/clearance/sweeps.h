@@ -25,11 +25,11 @@ class ChangedArea {
 };
 
 bool IsOnShownLayer(const PrimitiveHeader* primitive);  // a via: the first or the last of its layers
-// By its layer and the display mode of its kind.
+// By its layer and the display mode of its kind; a polygon by that of tracks.
 bool IsShown(const PrimitiveHeader* primitive);
 
-// Selects what is not selected of a net's copper and the other way round, recorded while UndoRecordingOn is set. While
-// RegionVisibleOnly is set, only what is shown.
+// Selects what is not selected of a net's copper and polygons and the other way round, recorded while UndoRecordingOn
+// is set. While RegionVisibleOnly is set, only what is shown.
 void ToggleNetSelection(Net* net);
 
 void DeselectAll();  // draws nothing

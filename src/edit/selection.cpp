@@ -19,13 +19,8 @@ bool Change(PrimitiveHeader* primitive, bool select) {
   return true;
 }
 
-bool IsHidden(const PrimitiveHeader* primitive) {
-  const RecordKind kind = primitive->Kind == RecordKind::Polygon ? RecordKind::Track : primitive->Kind;
-  return RegionVisibleOnly && (!IsKindShown(kind) || IsOnHiddenLayer(primitive));
-}
-
 void ChangeWithCheck(PrimitiveHeader* primitive, bool select) {
-  if (!primitive || IsHidden(primitive) || !Change(primitive, select)) return;
+  if (!primitive || (RegionVisibleOnly && !IsShown(primitive)) || !Change(primitive, select)) return;
   ChangedArea().Add(primitive);
 }
 

@@ -22,7 +22,8 @@ struct PlaneBytes {
 
 PlaneBytes BytesOf(int plane) {
   if (plane >= hugPlaneOf1) return {0, 0, 1};
-  return {plane == viaPlane ? 0 : int{sizeof(CellMap::ReachedCell)}, sizeof(std::uint64_t) + sizeof(std::uint32_t), 2};
+  return {plane == viaPlane ? 0 : int{sizeof(CellMap::ReachedCell)},
+          sizeof(std::uint64_t) + sizeof(std::uint32_t) + sizeof(std::uint16_t), 2};
 }
 
 std::uint8_t CodeOfCovers(std::uint64_t covers) {
@@ -46,6 +47,7 @@ bool CellMap::Allocate(int plane) {
   if (bytes.counts) {
     p.covers = reinterpret_cast<std::uint64_t*>(at);
     p.owners = reinterpret_cast<std::uint32_t*>(p.covers + cells_);
+    p.contested = reinterpret_cast<std::uint16_t*>(p.owners + cells_);
   }
   at += cells_ * bytes.counts;
   p.codes = reinterpret_cast<std::uint8_t*>(at);
@@ -77,6 +79,10 @@ void CellMap::Free() {
   area_ = {};
   width_ = 0;
   cells_ = 0;
+}
+
+int CellMap::CountRemovable(int plane, int index) const {
+  return static_cast<int>(planes_[plane].covers[index] >> coverBits * static_cast<int>(Cover::Removable) & mostCovers);
 }
 
 // A count that has reached its limit stays there: the cell is then taken until the map is built anew.

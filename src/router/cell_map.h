@@ -59,11 +59,15 @@ class CellMap {
   void Remove(int plane, int index, Cover cover);
   // The connection that pays for a removable cell: the one whose copper was drawn last, unless another is set.
   std::uint32_t OwnerAt(int plane, int index) const { return planes_[plane].owners[index]; }
+  int CountRemovable(int plane, int index) const;  // the pieces of copper that take the cell and may be ripped up
   void SetOwner(int plane, int index, std::uint32_t owner) { planes_[plane].owners[index] = owner; }
 
   // For each direction a bit: whether the move that leads here may come too near to something, though both its cells
   // are free. The bit stays when the copper goes, until a search finds none there.
   std::uint8_t* TightMoves(int plane) { return planes_[plane].tightMoves; }
+
+  // What a place costs since several connections wanted it at the same time. Each time it gets dearer.
+  std::uint16_t* Contested(int plane) { return planes_[plane].contested; }
 
   // Of a signal layer: the least cost at which a search has reached a cell so far.
   struct ReachedCell {
@@ -77,6 +81,7 @@ class CellMap {
     ReachedCell* reached = nullptr;
     std::uint64_t* covers = nullptr;  // a count in 12 bits for each way
     std::uint32_t* owners = nullptr;
+    std::uint16_t* contested = nullptr;
     std::uint8_t* codes = nullptr;
     std::uint8_t* tightMoves = nullptr;
   };

@@ -11,17 +11,16 @@
 
 namespace kdx {
 
+inline constexpr int leastCrossingCost = 60, dearerCrossing = 30;
+
 // What the grid router knows of a connection, by the connection's number from 1 on.
 struct RouteMemory {
   kdx::Connection* Connection = nullptr;
-  bool Removable = false;  // its copper is drawn as such
-  int TimesRippedUp = 0;
-  int ChosenInRun = 0;  // the last run in which it was ripped up for the sake of a candidate cell
+  bool Removable = false;                // its copper is drawn as such
+  int CrossingCost = leastCrossingCost;  // what it costs to displace it: more each time that it was ripped up
+  int ChosenInRun = 0;                   // the last run in which it was ripped up for the sake of a candidate cell
 };
 RouteMemory& MemoryOf(const Connection* connection);  // that of number 0 for one that is not known
-
-// What it costs to displace a connection: more each time that it was ripped up.
-inline int GetCrossingCost(const RouteMemory& memory) { return 60 + 30 * memory.TimesRippedUp; }
 
 // The narrowest track and the smallest via of the run: the map is drawn for them.
 struct MapSizes {

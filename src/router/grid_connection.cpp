@@ -67,12 +67,12 @@ int GetMostCost(const Connection* connection, const RouteTrial& trial, int mostB
 }
 
 // New copper is drawn as what it will be: removable, unless the connection has some that must stay.
-bool Commit(Connection* connection, const Path& path, RouteTrial& trial) {
+bool Commit(Connection* connection, const Path& path, RouteTrial& trial, bool across = false) {
   trial.Include(connection);
   SetConnectionRemovable(connection, !HasFixedCopper(connection));
   SetCurrentConnection(connection);
   if (!path.empty()) {  // else the pads lie on each other
-    const std::optional<std::vector<RoutedPrimitive*>> added = CommitPath(path);
+    const std::optional<std::vector<RoutedPrimitive*>> added = CommitPath(path, across);
     if (!added) return false;
     for (const RoutedPrimitive* piece : *added) DrawCopper(piece);
     if (OperationAborted) return false;
@@ -139,6 +139,16 @@ std::optional<RipUpCell> ChooseCandidate(Connection* connection) {
   return gridRun.Candidates.NearestCandidate(BoardToCell(search.StartPad->X), BoardToCell(search.StartPad->Y));
 }
 
+bool RouteAcrossOthers(Connection* connection, RouteTrial& trial, Path& way) {
+  PathSearch search;
+  search.Mode = RipUpMode::Share;
+  search.LimitFactor = crossingFactor;
+  search.MaxVias = GetMostVias();
+  return FindPath(connection, search, way) && Commit(connection, way, trial, true);
+}
+
+bool RouteAlong(Connection* connection, RouteTrial& trial, const Path& way) { return Commit(connection, way, trial); }
+
 bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<Connection*>& displaced) {
   PathSearch search;
   search.Mode = RipUpMode::Cross;
@@ -153,7 +163,7 @@ bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<C
     for (Connection* other : inTheWay) {
       if (!IsConnectionRouted(other)) return false;  // what it still has stays
       trial.RipUp(other);
-      ++MemoryOf(other).TimesRippedUp;
+      MemoryOf(other).CrossingCost += dearerCrossing;
       displaced.push_back(other);
     }
     SetCurrentConnection(connection);

@@ -23,6 +23,11 @@ std::optional<RipUpCell> ChooseCandidate(Connection* connection);
 // ripped up. False when there is none.
 bool RouteThroughOthers(Connection* connection, RouteTrial& trial, std::vector<Connection*>& displaced);
 
+// The cheapest way through other connections, which stay where they are. `way`: what was put on the board.
+bool RouteAcrossOthers(Connection* connection, RouteTrial& trial, Path& way);
+// Such a way once more, when there is room for it.
+bool RouteAlong(Connection* connection, RouteTrial& trial, const Path& way);
+
 // How many vias a route may have.
 int GetMostVias();
 

@@ -17,6 +17,7 @@
 #include "common/value_scope.h"
 #include "router/grid_run.h"
 #include "router/maze_pass.h"
+#include "router/negotiation.h"
 #include "router/preferred_layers.h"
 #include "router/route_changes.h"
 #include "router/route_log.h"
@@ -93,6 +94,18 @@ bool AnyToRoute() {
   return false;
 }
 
+// On one layer it is the order of the routes that counts. Where most are there already, the others fit in one by one.
+bool MayNegotiate() {
+  int layers = 0, open = 0, routed = 0;
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer) layers += IsRoutingLayer(layer);
+  for (const RouteMemory& memory : gridRun.Memory) {
+    if (!memory.Connection) continue;
+    routed += memory.Removable;
+    open += !IsConnectionRouted(memory.Connection) && ConnectionPassesRouteFilter(memory.Connection);
+  }
+  return layers > 1 && AreViasAllowed() && open > routed;
+}
+
 // Lines that were probed lie anywhere. Before the maze they move as the hugging wants it.
 void TidyProbedLines() {
   const RouterSettings& settings = GetRouterSettings();
@@ -122,6 +135,7 @@ void RunPasses() {
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
     const ValueScope<double> grid(settings.RouteGrid, run > runsOnGrid ? GetFineGrid() : settings.RouteGrid);
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
+    if (run == 1 && MayNegotiate()) NegotiateRoutes();
     RunMazePass();
   }
   for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {

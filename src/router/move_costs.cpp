@@ -60,6 +60,17 @@ void SetPassCosts(int pass, int run) {
   gridRun.Costs.SetViaCost(viaCost);
 }
 
+// Layers keep to their direction more than in the end: routes that run side by side leave each other more room.
+void SetSharingCosts() {
+  gridRun.Costs = {};
+  gridRun.Habits = {};
+  CountLength();
+  gridRun.Costs.DiagonalCost = 0;
+  gridRun.Costs.BendCost = 20;
+  gridRun.Costs.AcrossLayerDirection = 25;
+  gridRun.Costs.SetViaCost(1000);
+}
+
 namespace {
 
 void BuildBendCosts() {

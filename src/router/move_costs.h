@@ -55,6 +55,9 @@ inline constexpr Length trackForVia = Mil(1000);
 // For pass 5 or 6 and its run.
 void SetPassCosts(int pass, int run);
 
+// For routes that all are laid at once, and share what room there is.
+void SetSharingCosts();
+
 // From the block. `viasAllowed`: layers have preferred directions only while a track can change them.
 void BuildMoveCostTables(bool viasAllowed);
 

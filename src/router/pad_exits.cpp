@@ -90,7 +90,7 @@ bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
     if (mayDisplace) {
       std::vector<Connection*> displaced;
       if (!FindDisplaced(run, displaced)) return;
-      for (const Connection* connection : displaced) price += GetCrossingCost(MemoryOf(connection));
+      for (const Connection* connection : displaced) price += MemoryOf(connection).CrossingCost;
     } else if (!IsRunClear(run[0]) || (bend != to && !IsRunClear(run[1]))) {
       return;
     }

@@ -107,18 +107,21 @@ const PrimitiveHeader* FindOwnHole(Length x, Length y, int layerA, int layerB) {
   return nullptr;
 }
 
-std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& found) {
+std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& found, bool across) {
   const Path path = WithoutStubs(WithoutFolds(found));
   const std::vector<LayerStep> vias = FindNewVias(path);
   HitPrimitive = nullptr;
-  const bool isClear =
-      (vias.empty() || AreViasAllowed()) && AreApart(vias) &&
-      std::all_of(path.begin(), path.end(), IsInReachOfBoards) &&
-      std::all_of(path.begin(), path.end(),
-                  [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
-      std::all_of(vias.begin(), vias.end(),
-                  [](const LayerStep& s) { return IsViaSiteClear(s.x, s.y, s.first, s.last); });
-  if (!isClear) return std::nullopt;
+  const auto isFree = [&] {
+    std::vector<Connection*> crossed;
+    if (across) return FindDisplaced(path, crossed);
+    return std::all_of(path.begin(), path.end(),
+                       [](const PathSegment& s) { return IsTrackSegmentClear(s.X1, s.Y1, s.X2, s.Y2, s.Layer); }) &&
+           std::all_of(vias.begin(), vias.end(),
+                       [](const LayerStep& s) { return IsViaSiteClear(s.x, s.y, s.first, s.last); });
+  };
+  const bool mayLie =
+      (vias.empty() || AreViasAllowed()) && AreApart(vias) && std::all_of(path.begin(), path.end(), IsInReachOfBoards);
+  if (!mayLie || !isFree()) return std::nullopt;
   std::vector<RoutedPrimitive*> added;
   for (const PathSegment& s : path) added.push_back(AddRouterTrack(s.X1, s.Y1, s.X2, s.Y2, s.Layer));
   for (const LayerStep& s : vias) added.push_back(AddRouterVia(s.x, s.y, s.first, s.last));

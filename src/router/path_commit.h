@@ -20,8 +20,8 @@ inline PathSegment PointRun(WorldPoint at, int layer) { return {at.X, at.Y, at.X
 
 // Tests every run and every new via, then adds them for the current connection: what was added, which is no piece at
 // all where pads lie on each other. Nothing when there is no room somewhere; HitPrimitive (router_copper.h) is then
-// what was in the way.
-std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& path);
+// what was in the way. `across`: what may be ripped up is not in the way, and stays where it is.
+std::optional<std::vector<RoutedPrimitive*>> CommitPath(const Path& path, bool across = false);
 
 // Copper of the current net through which layers change at a point without a new via: a via there, or a pad with
 // copper there on both. Null when there is none.

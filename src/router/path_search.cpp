@@ -84,8 +84,12 @@ class Searcher {
   void ReachTarget(SearchNode node, int index);
   bool IsPassable(int code) const { return (*ground_)[code]; }
   int CrossingPrice(int plane, int index) const {
-    return GetCrossingCost(gridRun.Memory[gridRun.Cells.OwnerAt(plane, index)]);
+    const int price = gridRun.Memory[gridRun.Cells.OwnerAt(plane, index)].CrossingCost;
+    return shares_ ? price * std::min(gridRun.Cells.CountRemovable(plane, index), 3) : price;
   }
+
+  int ContestPrice(int plane, int index) const { return shares_ ? gridRun.Cells.Contested(plane)[index] : 0; }
+  int PriceBetweenCells(const SearchNode& node, int index) const;
 
   void PushMoves(const SearchNode& node);
   bool MeetsCandidate(const SearchNode& node, const std::uint8_t* cell, const MoveCosts& costs);
@@ -106,7 +110,7 @@ class Searcher {
   PathSearch& s_;
   OpenList& open_;
   int targetX_ = 0, targetY_ = 0;
-  bool crosses_ = false;
+  bool crosses_ = false, shares_ = false;
   const GroundTable* ground_ = nullptr;
   bool isWide_ = false;               // the track is wider than those that the map was drawn for
   int wideVia_ = 0, blindReach_ = 0;  // cells around a via
@@ -139,7 +143,8 @@ void Searcher::Prepare() {
   }
   targetX_ = BoardToCell(s_.TargetPad->X);
   targetY_ = BoardToCell(s_.TargetPad->Y);
-  crosses_ = s_.Mode == RipUpMode::Cross;
+  shares_ = s_.Mode == RipUpMode::Share;
+  crosses_ = shares_ || s_.Mode == RipUpMode::Cross;
   ground_ = crosses_ ? &groundThrough : &groundAround;
   isWide_ = NetTrackWidth() > gridRun.Sizes.TrackWidth;
   const double grid = GetRouterSettings().RouteGrid;
@@ -295,6 +300,11 @@ bool Searcher::IsStartClear(const SearchNode& node) {
   return exit && PayForExit(*exit, s_.StartPad, node);
 }
 
+PathSegment MoveTo(const SearchNode& node) {
+  return {CellToBoard(node.X - directionX[node.Arrival]), CellToBoard(node.Y - directionY[node.Arrival]),
+          CellToBoard(node.X), CellToBoard(node.Y), node.Layer};
+}
+
 // Between two free cells there can still be something in the way, above all for a wide track.
 bool Searcher::IsMoveClear(const SearchNode& node, int index) const {
   const int d = node.Arrival;
@@ -302,11 +312,22 @@ bool Searcher::IsMoveClear(const SearchNode& node, int index) const {
   std::uint8_t& tight = gridRun.Cells.TightMoves(node.Layer)[index];
   const int bit = 1 << (d - 1);
   if (!isWide_ && !(tight & bit)) return true;
-  const PathSegment move{CellToBoard(node.X - directionX[d]), CellToBoard(node.Y - directionY[d]), CellToBoard(node.X),
-                         CellToBoard(node.Y), node.Layer};
-  const RoomForRun room = FindRoom(move, crosses_);
+  const RoomForRun room = FindRoom(MoveTo(node), crosses_);
   if (room == RoomForRun::Free) tight &= ~bit;
   return room != RoomForRun::Taken;
+}
+
+// Two routes that slant across each other need no cell in common.
+int Searcher::PriceBetweenCells(const SearchNode& node, int index) const {
+  const int d = node.Arrival;
+  if (!shares_ || d > directionCount || codes_[node.Layer][index] == Removable ||
+      !(gridRun.Cells.TightMoves(node.Layer)[index] >> (d - 1) & 1))
+    return 0;
+  std::vector<Connection*> crossed;
+  FindDisplaced({MoveTo(node)}, crossed);
+  int price = 0;
+  for (const Connection* connection : crossed) price += MemoryOf(connection).CrossingCost;
+  return price;
 }
 
 // Where the run to the pad can't be taken, the cell is one like others.
@@ -392,6 +413,7 @@ void Searcher::PushMoves(const SearchNode& node) {
       cost += CrossingPrice(node.Layer, index + offset_[d]);
     }
     if (gridRun.Habits.HuggingMode) cost += HugCost(node, x, y, d);
+    cost += ContestPrice(node.Layer, index + offset_[d]);
     Push(x, y, cost, node.Layer, d, node.ViaCount, own);
   }
 }
@@ -420,6 +442,7 @@ void Searcher::PushOnLayer(const SearchNode& node, int layer, int cost, bool isN
     cost += node.OnOwnCopper ? -gridRun.Habits.OwnCopperTerm : gridRun.Habits.OwnCopperTerm;
   if (code == Removable) cost += CrossingPrice(layer, index);
   if (code == TargetCell) cost -= targetBonus;
+  cost += ContestPrice(layer, index) + (isNewVia ? ContestPrice(viaPlane, index) : 0);
   if (gridRun.Habits.HuggingMode == 1) cost += gridRun.Habits.HugWeight * ReadHugCount(node.Layer, node.X, node.Y);
   Push(node.X, node.Y, cost, layer, LayerChange + node.Layer, node.ViaCount + isNewVia, !isNewVia, isBlind);
 }
@@ -488,8 +511,10 @@ void Searcher::Push(int x, int y, int cost, int layer, int arrival, int vias, bo
   node.ViaCount = static_cast<std::uint8_t>(vias);
   node.OnOwnCopper = own;
   if (!IsMoveClear(node, index)) return;
+  node.Cost += PriceBetweenCells(node, index);
+  if (reached.Search == gridRun.Searches && reached.Cost <= node.Cost) return;
   // Whether a start can be taken is known later: until then it must not keep others from the cell.
-  if (arrival != StartMark) reached = {gridRun.Searches, cost};
+  if (arrival != StartMark) reached = {gridRun.Searches, node.Cost};
   open_.Insert(node);
 }
 

@@ -17,6 +17,7 @@ enum class RipUpMode {
   Collect,  // and its cells go into the tree of candidates
   Choose,   // and the search ends at the first cell that the tree knows
   Cross,    // it may be crossed, at a price
+  Share,    // and it stays: what several connections wanted before has a price of its own
 };
 
 enum class SearchEnd { Searching, Found, Limit, Exhausted, Candidate };

@@ -129,7 +129,7 @@ void SmoothRoutes(std::set<const Connection*>& smoothed, bool longestFirst) {
 }
 
 void ForgetRipUps() {
-  for (RouteMemory& memory : gridRun.Memory) memory.TimesRippedUp = 0;
+  for (RouteMemory& memory : gridRun.Memory) memory.CrossingCost = leastCrossingCost;
 }
 
 }  // namespace

@@ -293,6 +293,27 @@ TEST_F(NetCommands, CopperIsSelectedAsFarAsPadsOrBeyond) {
   }
 }
 
+// Moved or deleted without it, its copper would come back with the next pour.
+TEST_F(NetCommands, APolygonIsSelectedWithItsCopper) {
+  Polygon* const polygon = PlacePolygon({Mil(700), Mil(450), Mil(900), Mil(550)}, TopLayer, true);
+  Track* const poured = PlaceTrack(Mil(700), Mil(500), Mil(900), Mil(500));
+  poured->Polygon = polygon;
+  SetNet(polygon, a);
+  SetNet(poured, a);
+  for (const int command : {139, 518}) {
+    DeselectAllAndRedraw();
+    Point(800, 500);
+    RunOneAct(command, 1);
+    EXPECT_TRUE(IsPrimitiveSelected(poured) && IsPrimitiveSelected(polygon)) << command;
+  }
+  Track* const island = PlaceTrack(Mil(700), Mil(540), Mil(900), Mil(540));
+  island->Polygon = polygon;
+  DeselectAllAndRedraw();
+  Point(800, 500);
+  RunOneAct(139, 1);
+  EXPECT_FALSE(IsPrimitiveSelected(island) || IsPrimitiveSelected(polygon));
+}
+
 // The first one has stopped the router.
 TEST_F(NetCommands, ASecondEscapeLeavesNoBoardUnchecked) {
   Track* const tracks[] = {PlaceTrack(Mil(300), Mil(900), Mil(800), Mil(900)),

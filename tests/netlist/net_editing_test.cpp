@@ -6,6 +6,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
+#include "netlist/leaving_nets.h"
 #include "netlist/plane_connections.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
@@ -81,6 +82,14 @@ TEST_F(NetEditing, APadJoinsOneNetAtATime) {
   AddPadToNet(b, pads[1], pads[1]->Owner);
   EXPECT_EQ(Joined(b), "U1-1:U2-1");
   EXPECT_EQ(CountList(b->Nodes), 2);
+}
+
+TEST_F(NetEditing, HiddenLinesStayHiddenWhenAPartIsDeleted) {
+  HideNetConnections(a);
+  BeginUndoGroup("Delete");
+  RemoveComponentFromNets(pads[2]->Owner);
+  EXPECT_EQ(Joined(a), "U1-1:U3-1");
+  EXPECT_FALSE(AreNetConnectionsShown(a));
 }
 
 TEST_F(NetEditing, ARoutedNetStaysWholeWithoutOneOfItsPads) {

@@ -175,7 +175,9 @@ TEST_F(Files, FailuresHaveTheirCodes) {
   EXPECT_EQ(TakeIoResult(), IoPathNotFound);
   EXPECT_FALSE(ReadWholeFile(directory));
   EXPECT_EQ(TakeIoResult(), IoAccessDenied);
-  EXPECT_FALSE(WriteWholeFile("/dev/null", "x"));
+  const std::string pipe = directory + "pipe";  // a device would be lost if this went wrong
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_FALSE(WriteWholeFile(pipe, "x"));
   EXPECT_EQ(TakeIoResult(), IoAccessDenied);
   TextFile full;
   ASSERT_TRUE(full.OpenForAppending("/dev/full"));

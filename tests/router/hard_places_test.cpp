@@ -218,6 +218,25 @@ TEST(HardPlaces, ACrowdIsRoutedInAnotherOrder) {
   ExpectSoundRoutes();
 }
 
+// Laid one after the other, the first ones take the places that others need more.
+TEST(HardPlaces, ACrowdSharesOutItsRoom) {
+  int open = 0;
+  for (unsigned seed = 1; seed <= 3; ++seed) {
+    const BareBoard board(25, 10);
+    GetRouterSettings().MazePasses = 1;
+    std::mt19937 random(seed);
+    std::vector<std::vector<Pad*>> nets(12);
+    for (int y = 0; y < 5; ++y)
+      for (int x = 0; x < 8; ++x)
+        nets[random() % nets.size()].push_back(PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y)));
+    for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
+    AutoRouteAll();
+    open += CountOpenConnections();
+    ExpectSoundRoutes();
+  }
+  EXPECT_LE(open, 3);
+}
+
 // Connections that gave way to others, and tracks that were joined in the end, are not counted.
 TEST(HardPlaces, TheLinesOfTheLogAddUpToItsTotals) {
   const CrowdedBoard board;

@@ -140,6 +140,9 @@ TEST_F(RouteCommands, OneConnectionTwoPadsAndTheRestOfAManualRoute) {
   EXPECT_EQ(Copper(), std::vector<std::string>{"track 1 500,500 1500,500"});
   Undo();
   EXPECT_TRUE(Copper().empty());
+  Redo();
+  ForEachPad([](const Pad* pad) { EXPECT_FALSE(IsPrimitiveSelected(pad)); });
+  Undo();
 
   // By hand as far as the middle, then key C.
   const BoardImage before = TakeBoardImage();

@@ -2,9 +2,11 @@
 #include "netlist/commands/net_selection.h"
 
 #include <cmath>
+#include <set>
 
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
@@ -22,6 +24,17 @@
 namespace kdx {
 
 namespace {
+
+// Else they would stay behind when the selection is moved or deleted.
+void SelectPolygonsWhollySelected(const HitList& copper) {
+  std::set<Polygon*> polygons;
+  for (const PrimitiveHeader* piece : copper) polygons.insert(PolygonOf(piece));
+  ForEachPrimitive([&](const PrimitiveHeader* piece) {
+    if (!IsPrimitiveSelected(piece)) polygons.erase(PolygonOf(piece));
+  });
+  for (Polygon* polygon : polygons)
+    if (IsLinked(polygon)) SelectPlain(polygon);
+}
 
 void SelectCopperFromPoints(const char* undoName, bool followContacts) {
   while (PromptPhysicalNetStart()) {
@@ -41,6 +54,7 @@ void SelectCopperFromPoints(const char* undoName, bool followContacts) {
       SelectPlain(copper);
       changed.Add(copper);
     }
+    SelectPolygonsWhollySelected(touched);
   }
   UpdateStatusLine();
 }

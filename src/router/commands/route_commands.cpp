@@ -177,6 +177,7 @@ Pad* PickPad(int prompt, const Pad* first = nullptr) {
 
 // The pad itself first, then those that copper joins to it.
 std::vector<Pad> FindJoinedPads(Pad* pad) {
+  const ValueScope<bool> recording(UndoRecordingOn, false);
   const HitList touched = TouchSearchFromPad(pad, {.FollowContacts = true});
   std::vector<Pad> pads = CollectTouchedPads();
   DeselectTouched(touched);

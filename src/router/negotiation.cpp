@@ -1,0 +1,173 @@
+// negotiation.cpp: the rounds in which connections that lie across each other look for other ways.
+#include "router/negotiation.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <map>
+#include <optional>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "boarddb/board.h"
+#include "boarddb/connection.h"
+#include "boarddb/lists.h"
+#include "boarddb/settings.h"
+#include "boarddb/via.h"
+#include "boarddb/walks.h"
+#include "clearance/current_net.h"
+#include "common/progress.h"
+#include "common/value_scope.h"
+#include "router/grid_connection.h"
+#include "router/grid_run.h"
+#include "router/route_grid.h"
+#include "router/route_run.h"
+#include "router/router_copper.h"
+
+namespace kdx {
+
+namespace {
+
+constexpr int rounds = 15;
+constexpr double firstPrice = 50, growth = 1.7, mostPrice = 4000;  // of the place of another connection
+constexpr int dearer = 150;  // a place that was wanted by several, after each round
+
+void MakeDearer(int plane, Length x, Length y) {
+  const int cellX = BoardToCell(x), cellY = BoardToCell(y);
+  if (!gridRun.Cells.HasPlane(plane) || !gridRun.Cells.Has(cellX, cellY)) return;
+  std::uint16_t& price = gridRun.Cells.Contested(plane)[gridRun.Cells.IndexOf(cellX, cellY)];
+  price = static_cast<std::uint16_t>(std::min(price + dearer, 20'000));
+}
+
+// Grid step by grid step: how many of them lie too near to others.
+int CountConflicts(const Track& track) {
+  if (IsRunClear({track.X1, track.Y1, track.X2, track.Y2, track.Layer})) return 0;
+  const double x = double(track.X2) - track.X1, y = double(track.Y2) - track.Y1;
+  const int steps =
+      std::max(1, static_cast<int>(std::max(std::abs(x), std::abs(y)) / GetRouterSettings().RouteGrid + 0.5));
+  const auto at = [&](int step) {
+    return WorldPoint{ToLength(track.X1 + x * step / steps), ToLength(track.Y1 + y * step / steps)};
+  };
+  int conflicts = 0;
+  for (int step = 0; step < steps; ++step) {
+    const WorldPoint from = at(step), to = at(step + 1);
+    if (IsRunClear({from.X, from.Y, to.X, to.Y, track.Layer})) continue;
+    ++conflicts;
+    MakeDearer(track.Layer, to.X, to.Y);
+  }
+  return conflicts;
+}
+
+int CountConflicts(const Via& via) {
+  for (int layer = GetViaFirstLayer(&via); layer <= GetViaLastLayer(&via); ++layer)
+    if (!IsViaClear(via.X, via.Y, layer)) return MakeDearer(viaPlane, via.X, via.Y), 1;
+  return 0;
+}
+
+// The places where its copper and that of others are too near to each other. They get dearer.
+int CountConflicts(Connection* connection) {
+  SetCurrentConnection(connection);
+  int conflicts = 0;
+  ForEachPrimitiveOfConnection(connection, [&](const RoutedPrimitive* copper) {
+    if (copper->Kind == RecordKind::Track) conflicts += CountConflicts(*static_cast<const Track*>(copper));
+    if (copper->Kind == RecordKind::Via) conflicts += CountConflicts(*static_cast<const Via*>(copper));
+  });
+  return conflicts;
+}
+
+void SetCrossingCosts(int cost) {
+  for (RouteMemory& memory : gridRun.Memory) memory.CrossingCost = cost;
+}
+
+using Ways = std::vector<std::optional<Path>>;  // by the numbers of the connections
+
+// Whether any was in conflict.
+bool RunRound(Ways& ways, RouteTrial& trial) {
+  bool anyMoved = false;
+  for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
+    StepProgress();
+    if (OperationAborted) return false;
+    if (!ConnectionPassesRouteFilter(connection)) continue;
+    if (IsConnectionRouted(connection)) {
+      if (!MemoryOf(connection).Removable || CountConflicts(connection) == 0) continue;
+      trial.RipUp(connection);
+    }
+    anyMoved = true;
+    Path way;
+    if (RouteAcrossOthers(connection, trial, way)) ways[connection->Number] = std::move(way);
+  }
+  return anyMoved;
+}
+
+// Whose copper its own comes too near to.
+std::vector<Connection*> FindRivals(Connection* connection) {
+  SetCurrentConnection(connection);
+  std::vector<Connection*> rivals;
+  ForEachPrimitiveOfConnection(connection, [&](const RoutedPrimitive* copper) {
+    if (copper->Kind == RecordKind::Track) {
+      const Track& track = *static_cast<const Track*>(copper);
+      FindDisplaced({{track.X1, track.Y1, track.X2, track.Y2, track.Layer}}, rivals);
+    } else if (copper->Kind == RecordKind::Via) {
+      const Via& via = *static_cast<const Via*>(copper);
+      for (int layer = GetViaFirstLayer(&via); layer <= GetViaLastLayer(&via); ++layer)
+        gridRun.Obstacles.ForEachObstacle(ViaTestShape(via.X, via.Y, layer), true, [&](const PrimitiveHeader* other) {
+          if (Connection* const rival = RemovableOwner(other)) rivals.push_back(rival);
+          return true;
+        });
+    }
+  });
+  return rivals;
+}
+
+// Each way is laid again where there is room. Who stands in the way of most others waits for them.
+void KeepWhatFits(const Ways& ways, RouteTrial& trial) {
+  std::vector<Connection*> order;
+  std::map<const Connection*, std::set<const Connection*>> rivals;
+  for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
+    if (!IsConnectionRouted(connection) || !ways[connection->Number]) continue;
+    order.push_back(connection);
+    for (const Connection* rival : FindRivals(connection)) {
+      rivals[connection].insert(rival);
+      rivals[rival].insert(connection);
+    }
+  }
+  for (auto end = order.end(); end != order.begin(); --end) {
+    const auto worst = std::max_element(order.begin(), end, [&](const Connection* a, const Connection* b) {
+      return rivals[a].size() < rivals[b].size();
+    });
+    if (rivals[*worst].empty()) break;
+    for (const Connection* rival : std::exchange(rivals[*worst], {})) rivals[rival].erase(*worst);
+    std::rotate(worst, worst + 1, end);
+  }
+  for (Connection* connection : order) trial.RipUp(connection);
+  for (Connection* connection : order) RouteAlong(connection, trial, *ways[connection->Number]);
+}
+
+}  // namespace
+
+void NegotiateRoutes() {
+  const ValueScope<RouteCostBlock> costs(gridRun.Costs);
+  const ValueScope<RouteHabits> habits(gridRun.Habits);
+  const ValueScope<MoveCostTables> tables(gridRun.Tables);
+  SetSharingCosts();
+  BuildMoveCostTables(AreViasAllowed());
+  const ProgressPhase phase("Sharing Out Room", rounds * static_cast<int>(gridRun.Memory.size()));
+  RouteTrial trial;
+  const int before = routeRun.RoutedConnections;
+  Ways ways(gridRun.Memory.size());
+  int round = 0;
+  for (double price = firstPrice; round < rounds; ++round, price = std::min(price * growth, mostPrice)) {
+    SetCrossingCosts(static_cast<int>(price));
+    if (!RunRound(ways, trial)) break;
+  }
+  SetCrossingCosts(leastCrossingCost);
+  if (OperationAborted || round < 2)
+    return;  // nobody was in the way of others: the routes of the maze have more in common
+  KeepWhatFits(ways, trial);
+  if (OperationAborted || routeRun.RoutedConnections < before) return;
+  routeRun.RoutedInPass += routeRun.RoutedConnections - before;
+  trial.Accept();
+}
+
+}  // namespace kdx
