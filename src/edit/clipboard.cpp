@@ -234,7 +234,7 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
   std::unordered_map<std::string_view, Net*> byName;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) {
     byName.try_emplace(net->Name, net);
-    if (IsPlaneLayer(net->PlaneLayer)) planeNets_[net->PlaneLayer - FirstPlaneLayer] = net;
+    planesOfNets_.insert(net->PlaneLayer);
   }
   std::vector<int> pins(clipboard->Nets.size() + 1);
   for (const PrimitiveHeader* copy : clipboard->Copies)
@@ -260,11 +260,10 @@ void PasteRun::FindNetOf(PrimitiveHeader* copy) const {
   Net* const net = nets_[copy->Number - 1];
   SetNet(copy, net);
   if (copy->Kind != RecordKind::Pad) return;
-  // On another board the plane may belong to another net.
+  // On another board the plane may belong to other nets.
   auto* const pad = static_cast<Pad*>(copy);
-  const int code = pad->PlaneConnection;
-  const Net* const planeNet = code >= 1 && code <= 12 ? planeNets_[(code - 1) / 3] : nullptr;
-  if (planeNet && planeNet != net) SetPadPlaneConnection(pad, 0);
+  const int plane = PlaneLayerOfCode(pad->PlaneConnection);
+  if (planesOfNets_.contains(plane) && GetNetPlaneLayer(net) != plane) SetPadPlaneConnection(pad, 0);
 }
 
 void PasteRun::Rename(Component* component, int arrayIndex) {

@@ -55,7 +55,7 @@ class PasteRun {
   const int layer_;
   std::vector<Net*> nets_;  // of this board, as the copies number them from 1 on
   std::unordered_set<const Net*> netsWithNewPins_;
-  std::array<const Net*, 4> planeNets_{};
+  std::unordered_set<int> planesOfNets_;
   std::array<bool, layerCount + 1> usedLayers_{};  // before anything was pasted
   UsedDesignators designators_;
 };

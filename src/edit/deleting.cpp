@@ -122,7 +122,7 @@ void DeleteItem(PrimitiveHeader* item) {
     case RecordKind::Via: return DeleteVia(static_cast<Via*>(item));
     case RecordKind::Fill: return DeleteFill(static_cast<Fill*>(item));
     case RecordKind::Polygon:
-      if (ConfirmDeleteIfEnabled() == ButtonYes) polygonItemSlots.Delete(static_cast<Polygon*>(item));
+      if (MayDelete(item)) polygonItemSlots.Delete(static_cast<Polygon*>(item));
       return;
     default: return DeleteArc(static_cast<Arc*>(item));
   }

@@ -29,13 +29,17 @@ PartShelf::PartShelf() : next_{GetLocationX(), GetLocationY()}, bottom_(next_.Y)
   }
   top_ = next_.Y = std::max(next_.Y, leastColumn);
   bottom_ = std::min(bottom_, top_ - leastColumn);
-  right_ = next_.X;
+  left_ = right_ = next_.X;
 }
 
 WorldPoint PartShelf::PlaceFor(const Component* part) {
   const WorldBox box = BoxWithTexts(part);
   const Length width = box.X2 - box.X1, height = box.Y2 - box.Y1;
-  if (next_.Y < top_ && next_.Y - height < bottom_) next_ = {right_ + gap, top_};
+  if (next_.Y < top_ && next_.Y - height < bottom_) {
+    next_ = {right_ + gap, top_};
+    // Low columns of many parts would reach the edge of what a board can be.
+    bottom_ = std::max(0, std::min(bottom_, top_ - (right_ - left_) / 2));
+  }
   // The location is on the grid.
   const auto snap = [](Length location, double place, double (*round)(double)) {
     return ToLength(location + round((place - location) / GetSnapGrid()) * GetSnapGrid());

@@ -6,7 +6,7 @@
 namespace kdx {
 
 // Room beside what the board holds, at first on an empty one from the location on. The parts stand on the snap grid,
-// one below the other in columns, clear of all copper and of each other.
+// one below the other in columns, clear of all copper and of each other. The more there are, the higher the columns.
 class PartShelf {
  public:
   PartShelf();
@@ -14,7 +14,7 @@ class PartShelf {
 
  private:
   WorldPoint next_;
-  Length bottom_, top_, right_;
+  Length bottom_, top_, left_, right_;
 };
 
 }  // namespace kdx

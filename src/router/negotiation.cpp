@@ -162,8 +162,8 @@ void NegotiateRoutes() {
     if (!RunRound(ways, trial)) break;
   }
   SetCrossingCosts(leastCrossingCost);
-  if (OperationAborted || round < 2)
-    return;  // nobody was in the way of others: the routes of the maze have more in common
+  // Where nobody was in the way of others, the routes of the maze have more in common.
+  if (OperationAborted || round < 2) return;
   KeepWhatFits(ways, trial);
   if (OperationAborted || routeRun.RoutedConnections < before) return;
   routeRun.RoutedInPass += routeRun.RoutedConnections - before;

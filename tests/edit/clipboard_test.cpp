@@ -144,6 +144,22 @@ TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
                       {"LED2_ON", 6}, {"Net-(D2-Pad1)", 2}, {"Net-(D2-Pad1)_2", 2}, {"Net-(D2-Pad1)_3", 2}}));
 }
 
+TEST_F(Clipboard, PadsStayOnAPlaneThatNetsShare) {
+  Net *const a = PlaceNet("A", {}), *const b = PlaceNet("B", {});
+  for (Net* const net : {a, b}) {
+    Pad* const pad = PlacePad(Mil(net == a ? 200 : 400), Mil(300));
+    SetNet(pad, net);
+    SetNetPlaneLayer(net, FirstPlaneLayer);
+    SetPadPlaneConnection(pad, 2);
+  }
+  SelectAll();
+  Copy(200, 300);
+  SetNet(PlacePolygon({Mil(300), 0, Mil(700), Mil(1400)}, FirstPlaneLayer), b);
+  Point(200, 800);
+  RunOneAct(39, 0);
+  ForEachPad([](Pad* pad) { EXPECT_EQ(pad->PlaneConnection, 2) << pad->Net->Name; });
+}
+
 TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
   Pad* const pads[] = {PlacePad(Mil(100), Mil(100)), PlacePad(Mil(300), Mil(100))};

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "boarddb/pool.h"
 #include "boarddb/undo.h"
 #include "platform/dialog.h"
@@ -46,14 +48,14 @@ TEST_F(ComponentBuilding, AComponentOwnsItsPatternAndIsOneStepOfTheHistory) {
 
 TEST_F(ComponentBuilding, NewPartsStandBesideTheBoardAndEachOther) {
   SetSnapGrid(Mil(25));
-  PlaceTrack(Mil(1000), Mil(3000), Mil(2000), Mil(3000));
+  PlaceTrack(Mil(1000), Mil(16000), Mil(2000), Mil(16000));
   std::vector<WorldBox> taken;
   for (int run = 0; run < 2; ++run) {
     PartShelf shelf;
-    for (int i = 0; i < 30; ++i) {
+    for (int i = 0; i < 500; ++i) {
       const Component* const part = BuildComponent("DIP2", "R" + std::to_string(i), "10k", TwoPads(), shelf);
       const WorldBox box = UnionBox(GetOwnBox(part), GetOwnBox(part->Designator));
-      for (const WorldBox& other : taken) EXPECT_FALSE(BoxesOverlap(box, other));
+      EXPECT_TRUE(std::ranges::none_of(taken, [&](const WorldBox& other) { return BoxesOverlap(box, other); }));
       EXPECT_GT(box.X1, Mil(2000));
       EXPECT_EQ(part->X % Mil(25), 0);
       taken.push_back(box);
