@@ -142,7 +142,7 @@ class QuillbayReader {
 
   // Marks for the film, which are no pads here. They lie on the board, also those of components.
   void TakeCross(const Values& v) {
-    const Length half = Mil(v[2] / 2);
+    const Length half = MilsToUnits(v[2] / 2);
     for (bool upright : {false, true}) {
       Track track = TrackTemplate;
       track.Layer = FirstMechanicalLayer;

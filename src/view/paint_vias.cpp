@@ -18,10 +18,13 @@ bool IsViaPainted(const Via* via) {
                             ErrorMargin(via, GetDesignRuleSettings().ViaClearance));
 }
 
+// Marked ones are solid in the draft form, too.
+bool IsSolid(const Via* via) {
+  return Options->DisplayModeVias == DisplayFinal || ShowsError(via) || ShowsSelection(via);
+}
+
 void DrawDisc(const Via* via) {
-  const bool final = Options->DisplayModeVias == DisplayFinal;
-  if (final || ShowsError(via) || ShowsSelection(via)) DrawWorldCircle(via->X, via->Y, via->Diameter / 2);
-  if (!final) DrawWorldCircleOutline(via->X, via->Y, via->Diameter / 2);
+  (IsSolid(via) ? DrawWorldCircle : DrawWorldCircleOutline)(via->X, via->Y, via->Diameter / 2);
 }
 
 void DrawErrorRing(const Via* via) {
@@ -34,15 +37,15 @@ void DrawErrorRing(const Via* via) {
 // A blind or buried via shows the colours of the two layers that it ends on.
 void DrawHole(const Via* via) {
   const Length radius = via->HoleSize / 2;
-  if (!IsWide(radius)) return;
-  if (Options->DisplayModeVias != DisplayFinal) return DrawWorldCircleOutline(via->X, via->Y, radius);
+  if (!IsWide(radius) || !IsLayerVisible(ViaHoleLayer)) return;
+  if (!IsSolid(via)) return DrawWorldCircleOutline(via->X, via->Y, radius);
   if (GetDrawMode() == NormalMode) SetDrawMode(CopyMode);  // nothing shines through a hole
   if (IsBlindVia(via)) {
     SelectLayerColour(GetViaFirstLayer(via));
     DrawHalfDisc(via->X, via->Y, radius, true);
     SelectLayerColour(GetViaLastLayer(via));
     DrawHalfDisc(via->X, via->Y, radius, false);
-  } else if (IsLayerVisible(ViaHoleLayer)) {
+  } else {
     SelectLayerColour(ViaHoleLayer);
     DrawWorldCircle(via->X, via->Y, radius);
   }

@@ -205,6 +205,33 @@ TEST_F(PainterTest, EveryPadShowsItsHole) {
   }
 }
 
+// In the draft form a marked via is solid, and would hide that it is drilled.
+TEST_F(PainterTest, SolidViasShowTheirHolesWhereHolesAreShown) {
+  TestBoard board;
+  Via* const through = PlaceVia(Mil(50), Mil(50));
+  Via* const blind = PlaceVia(Mil(150), Mil(50));
+  SetViaLayerPair(blind, 1, 2);
+  for (Via* via : {through, blind}) {
+    via->Diameter = Mil(60);
+    via->HoleSize = Mil(30);
+    ShapeChanged(via);
+    SelectPrimitive(via);
+  }
+  Picture picture({0, 0, Mil(200), Mil(100)}, 200, 100);
+  for (const int form : {DisplayFinal, DisplayDraft})
+    for (const bool holes : {true, false}) {
+      Options->DisplayModeVias = form;
+      SetLayerVisible(ViaHoleLayer, holes);
+      picture.Paint();
+      for (const Via* via : {through, blind}) {
+        const Pixel at = WorldToScreenPoint(via->X - Mil(5), via->Y);
+        const int hole = via == through ? int(ViaHoleLayer) : int(TopLayer);
+        EXPECT_EQ(picture.canvas.GetPixel(at.x, at.y), GetLayerColour(holes ? hole : int(SelectionLayer)))
+            << form << holes;
+      }
+    }
+}
+
 // As on its film.
 TEST_F(PainterTest, APlaneShowsTheDrillsThatGoThroughIt) {
   TestBoard board;
