@@ -13,6 +13,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/slots.h"
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
@@ -185,7 +186,8 @@ void JumpToProbedNet() {
         },
         FirstNetNode(net));
     ForEachPrimitiveOfNet(net, [](PrimitiveHeader* copper) {
-      if (copper->Kind != RecordKind::Track && copper->Kind != RecordKind::Via) return;
+      const bool isPour = copper->Kind == RecordKind::Polygon || IsOfPolygon(copper);
+      if (!isPour && copper->Kind != RecordKind::Track && copper->Kind != RecordKind::Via) return;
       SelectPrimitive(copper);
       RedrawRecord(copper);
     });

@@ -9,6 +9,7 @@
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/pattern.h"
@@ -21,6 +22,7 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
+#include "common/kept_names.h"
 #include "common/names.h"
 #include "common/options.h"
 #include "common/strings.h"
@@ -37,10 +39,16 @@ namespace {
 
 using Primitives = std::vector<PrimitiveHeader*>;
 
+struct CopiedNet {
+  std::string Name;  // the board may be gone
+  bool IsLocal;      // on another board the same name means something else
+};
+
 struct BoardClipboard {
   RecordPools Pools;
   Primitives Copies;  // in list order. Their numbers, and those of members, count the nets from 1; 0 is none
-  std::vector<std::string> Nets;  // by name: the board may be gone
+  std::vector<CopiedNet> Nets;
+  std::string BoardName;
   WorldBox Extents;
   WorldPoint Reference;
 };
@@ -93,21 +101,45 @@ Primitives SelectedPrimitives() {
   return selected;
 }
 
-std::vector<std::string> NumberByNets(const Primitives& primitives) {
-  std::vector<std::string> names;
+// Schematic programs call a net without a name after a pin of it: "Net-(D2-Pad1)", "NetD2_1".
+bool IsNamedAfterPart(const Net* net) {
+  const std::string_view name = net->Name;
+  const auto isPartOfWord = [](char c) { return IsDigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
+  for (const NetNode* node = net->Nodes; node; node = NextNode(node)) {
+    const std::string part = node->Component ? GetComponentDesignatorText(node->Component) : "";
+    const std::size_t start = part.empty() ? name.npos : name.find(part);
+    if (start == name.npos) continue;
+    const std::string_view before = name.substr(0, start), after = name.substr(start + part.size());
+    if (after.empty() || isPartOfWord(after.front())) continue;
+    if (before.empty() || before == "Net" || !isPartOfWord(before.back())) return true;
+  }
+  return false;
+}
+
+std::string FreeNetName(const std::string& name) {
+  std::string free = name;
+  for (int number = 2; FindNetByName(free); ++number) {
+    const std::string mark = "_" + std::to_string(number);
+    free = std::string(CutText(name, netNameLength - mark.size())) + mark;
+  }
+  return free;
+}
+
+std::vector<CopiedNet> NumberByNets(const Primitives& primitives) {
+  std::vector<CopiedNet> nets;
   std::unordered_map<const Net*, int> numbers;
   for (PrimitiveHeader* primitive : primitives)
     ForEachWithMembers(primitive, [&](PrimitiveHeader* part) {
       const Net* net = GetNetOnBoard(part);
       int number = 0;
       if (net) {
-        const auto [known, isNew] = numbers.try_emplace(net, int(names.size()) + 1);
-        if (isNew) names.push_back(net->Name);
+        const auto [known, isNew] = numbers.try_emplace(net, int(nets.size()) + 1);
+        if (isNew) nets.push_back({net->Name, IsNamedAfterPart(net)});
         number = known->second;
       }
       SetNumber(part, number);
     });
-  return names;
+  return nets;
 }
 
 // What goes through the board still does: it joins the layers of its tracks.
@@ -164,6 +196,7 @@ bool CopySelection() {
   fresh->Reference = GetLocationXY();
   fresh->Extents = ComputeSelectionExtents().value_or(WorldBox{});
   fresh->Nets = NumberByNets(selected);
+  fresh->BoardName = GetBoardFileName();
   {
     const PoolScope scope(fresh->Pools);
     fresh->Copies = Duplicate(selected);
@@ -207,8 +240,13 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
   for (const PrimitiveHeader* copy : clipboard->Copies)
     if (copy->Kind == RecordKind::Component)
       for (const Pad* pad = static_cast<const Component*>(copy)->Pads; pad; pad = NextPad(pad)) ++pins[pad->Number];
-  for (const std::string& name : clipboard->Nets) {
+  const bool isOtherBoard = GetBoardFileName() != clipboard->BoardName;
+  for (const auto& [name, isLocal] : clipboard->Nets) {
     const int newPins = pins[nets_.size() + 1];
+    if (isLocal && isOtherBoard) {
+      nets_.push_back(newPins > 1 ? CreateNet(FreeNetName(name)) : nullptr);
+      continue;
+    }
     const auto found = byName.find(name);
     Net* net = found == byName.end() ? nullptr : found->second;
     if (!net && newPins > 0) net = BringNetBack(name, newPins);

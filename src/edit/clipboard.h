@@ -36,7 +36,8 @@ bool ClipboardFitsOnBoard(const PastePlace& place);
 class PasteRun {
  public:
   // Everything comes to `layer`, components to its side of the board; with 0 all stays on its layers. Nets that the
-  // board lacks, or has lost with what was cut, are there again when they get two pins.
+  // board lacks, or has lost with what was cut, are there again when they get two pins. Those that are called after a
+  // part of another board are new ones.
   explicit PasteRun(int layer = 0);
 
   // Adds new copies to the board, recorded and selected. In an array the items count from 1, and designators and pad

@@ -4,6 +4,7 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/options.h"
@@ -52,6 +53,7 @@ void SelectPolygonWithUndo(Polygon* polygon) { ChangePolygon(polygon, true); }
 
 void ToggleSelection(PrimitiveHeader* primitive) {
   if (!primitive) return;
+  if (Polygon* const polygon = PolygonOf(primitive); IsLinked(polygon)) primitive = polygon;
   if (primitive->Kind == RecordKind::Component) return ToggleComponent(static_cast<Component*>(primitive));
   const bool select = !IsPrimitiveSelected(primitive);
   if (primitive->Kind == RecordKind::Polygon) return ChangePolygon(static_cast<Polygon*>(primitive), select);

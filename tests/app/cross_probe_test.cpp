@@ -88,11 +88,12 @@ TEST_F(CrossProbe, TheBoardShowsWhatTheSchematicAsksFor) {
   EXPECT_TRUE(IsInView({Mil(500), Mil(500)}));
 
   Pad* const near = PlacePad(Mil(100), Mil(100));
-  PlaceNet("CLK", {PlacePad(Mil(1900), Mil(100)), near});
+  Polygon* const polygon = PlacePolygon({Mil(100), Mil(100), Mil(500), Mil(200)}, TopLayer);
+  SetNet(polygon, PlaceNet("CLK", {PlacePad(Mil(1900), Mil(100)), near}));
   SetLocationX(0), SetLocationY(0);
   Ask("12503 65287 1200", "clk\r\n");
   EXPECT_EQ(GetLocationXY(), (WorldPoint{near->X, near->Y}));
-  EXPECT_TRUE(IsPrimitiveSelected(near));
+  EXPECT_TRUE(IsPrimitiveSelected(near) && IsPrimitiveSelected(polygon));
   ScriptDialog("OK_STOP", ButtonOk);
   Ask("12503 65291 1200", "U1\r\n77\r\n");
   EXPECT_EQ(TakeUnusedScripts(), std::vector<std::string>{}) << "the part has no such pin";

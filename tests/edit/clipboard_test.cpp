@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <set>
 
 #include "app/file_commands.h"
@@ -115,6 +116,32 @@ TEST_F(Clipboard, WhatIsCutAndPastedIsOnItsNetsAgain) {
     EXPECT_EQ(CountList(net->Nodes), 2);
     EXPECT_EQ(CountList(net->Connections), 1);
   }
+}
+
+TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
+  const auto placeCircuit = [&] {
+    Component *const d2 = PlacePart("D2", 200, 300), *const r1 = PlacePart("R1", 600, 300);
+    PlaceNet("Net-(D2-Pad1)", {d2->Pads, r1->Pads});
+    PlaceNet("LED2_ON", {NextPad(d2->Pads), NextPad(r1->Pads)});
+  };
+  placeCircuit();
+  SelectAll();
+  Copy(200, 300);
+  StartCommand(110);
+  Settle();
+  window = BoardWindow::Find(CurrentBoard->Window);
+  ZoomToArea(0, 0, Mil(2000), Mil(1500));
+  SetSnapGrid(Mil(50));
+  placeCircuit();
+  RefreshCommand();
+  for (const int y : {600, 900}) {
+    Point(200, y);
+    RunOneAct(39, 0);
+  }
+  std::map<std::string, int> pins;
+  for (Net* net = FirstNet(); net; AdvanceNet(net)) pins[net->Name] = CountList(net->Nodes);
+  EXPECT_EQ(pins, (std::map<std::string, int>{
+                      {"LED2_ON", 6}, {"Net-(D2-Pad1)", 2}, {"Net-(D2-Pad1)_2", 2}, {"Net-(D2-Pad1)_3", 2}}));
 }
 
 TEST_F(Clipboard, PadsStayOnAPlaneThatNetsShare) {

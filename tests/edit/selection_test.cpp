@@ -155,6 +155,9 @@ TEST_F(Selecting, ItemsAreToggledByClicks) {
   // On poured copper it takes the polygon.
   Click(*window, At(1300, 1200), InputEvent::Left, Shift);
   EXPECT_TRUE(IsPrimitiveSelected(polygon) && IsPrimitiveSelected(far));
+  Point(1300, 1200);
+  RunOneAct(527, 1);
+  EXPECT_EQ(IsPrimitiveSelected(polygon), IsPrimitiveSelected(far)) << "also where a track is asked for";
 
   // A line of a component means the whole, unless its primitives are free.
   Track image;

@@ -351,9 +351,15 @@ TEST_F(NetCommands, LockedThingsAreSelected) {
   LockPrimitive(PlaceTrack(Mil(100), Mil(100), Mil(400), Mil(100)));
   SelectPrimitive(PlaceTrack(Mil(100), Mil(200), Mil(400), Mil(200)));
   SelectComponentWithMembers(right);
+  Polygon* const polygon = PlacePolygon({Mil(100), Mil(300), Mil(400), Mil(400)}, TopLayer, true);
+  Track* const poured = PlaceTrack(Mil(100), Mil(300), Mil(400), Mil(300));
+  poured->Polygon = polygon;
+  SelectPrimitive(polygon);
+  SelectPrimitive(poured);
   RefreshCommand();
   RunOneAct(310, 0);
   EXPECT_EQ(CountSelected(), 4) << "a track, and a part with its pads";
+  EXPECT_FALSE(IsPrimitiveSelected(polygon)) << "the next Delete would take it, unseen";
 }
 
 // A board file has lists of pins in parentheses, too.

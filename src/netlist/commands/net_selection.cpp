@@ -94,8 +94,10 @@ void SelectLockedCommand() {
   BeginUndoGroup("Select Locked");
   const BusyCursor busy;
   const auto select = [](PrimitiveHeader* primitive) {
+    if (IsLinked(PolygonOf(primitive))) return;  // goes with its polygon
     if (IsLocked(primitive) != IsPrimitiveSelected(primitive)) ToggleSelection(primitive);
   };
+  ForEachPolygon(select);
   ForEachTrack(select);
   ForEachFill(select);
   ForEachPad(select);
