@@ -119,6 +119,8 @@ void PumpMessages() {
   nextPump = SteadyMilliseconds() + pumpInterval;
 }
 
+bool HasRunOutOfMemory() { return memoryRanOut; }
+
 bool TakeOutOfMemory() { return std::exchange(memoryRanOut, false); }
 
 void ReportOutOfMemory() {

@@ -46,7 +46,8 @@ void PumpMessages();
 
 // Reports exhausted memory once per operation and stops the operation.
 void ReportOutOfMemory();
-bool TakeOutOfMemory();  // whether that was reported since the last call
+bool HasRunOutOfMemory();  // whether that was reported since it was last taken
+bool TakeOutOfMemory();
 
 bool IsEnterOrEscape(int key);
 

@@ -163,7 +163,7 @@ void NegotiateRoutes() {
   }
   SetCrossingCosts(leastCrossingCost);
   // Where nobody was in the way of others, the routes of the maze have more in common.
-  if (!OperationAborted && round < 2) return;
+  if (OperationAborted ? HasRunOutOfMemory() : round < 2) return;
   std::optional<AbortAside> aside;
   if (OperationAborted) aside.emplace();  // who stops the run keeps what there is room for by then
   KeepWhatFits(ways, trial);
