@@ -112,7 +112,7 @@ void BringUpToDate(PrimitiveHeader*) {}
 
 class BoardCheck {
  public:
-  explicit BoardCheck(bool isLogged) : log_(isLogged) {}
+  explicit BoardCheck(bool isLogged) : isLogged_(isLogged), log_(isLogged) {}
 
   CheckResult Run();
 
@@ -131,6 +131,7 @@ class BoardCheck {
     for (T* record : records) Check(record);
   }
 
+  const bool isLogged_;
   RepairLog log_;
   bool inComponent_ = false;
   bool isDamaged_ = false;
@@ -228,11 +229,12 @@ CheckResult BoardCheck::Run() {
   ForgetReplacedCodes();
 
   // Equal pad names are usual in switches and connectors: they are for the log alone.
-  if (log_.Close() && hasChanges_) {
+  const bool hasLog = log_.Close();
+  if (isLogged_ && hasChanges_) {
     Beep();
     const ValueScope unnamed(fileAtFault, std::string());  // the log bears its name
-    ShowStopMessage(LoadResourceText(169) + log_.FileName());
-    LaunchFileViewer(log_.FileName());
+    ShowStopMessage(hasLog ? LoadResourceText(169) + log_.FileName() : "Out of Range Data found");
+    if (hasLog) LaunchFileViewer(log_.FileName());
   }
   return isDamaged_ ? NetlistDamaged : hasChanges_ ? RecordsRepaired : NothingRepaired;
 }

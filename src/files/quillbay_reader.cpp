@@ -34,8 +34,8 @@ class Values {
  public:
   explicit Values(std::string_view line) {
     while (!line.empty()) {
-      line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
-      const std::string_view word = line.substr(0, line.find(' '));
+      line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
+      const std::string_view word = line.substr(0, line.find_first_of(" \t"));
       int value = 0;
       if (!word.empty()) std::from_chars(word.data(), word.data() + word.size(), value);
       if (!word.empty()) values_.push_back(value);

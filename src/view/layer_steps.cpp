@@ -59,11 +59,9 @@ void NextSignalLayer() {
 }
 
 void ChangeCurrentLayer(int layer) {
-  const int old = GetCurrentLayer();
+  if (layer == GetCurrentLayer()) return;
   SetCurrentLayer(layer);
-  if (layer == old) return;
-  const bool otherFormsOfPads = IsMaskOrPlane(old) || IsMaskOrPlane(layer);
-  if (otherFormsOfPads || !Options->RedrawCurrentLayerOnToggle) InvalidateWorldBox(GetViewRect());
+  InvalidateWorldBox(GetViewRect());
 }
 
 namespace {

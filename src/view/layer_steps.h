@@ -12,8 +12,8 @@ void NextSignalLayer();
 void RedrawCurrentLayer();
 void RedrawCurrentLayerIfWanted();  // when the user wants that after every change of the layer
 
-// Makes a layer current, which puts it on top: the view is painted again when the program is idle. Where the user wants
-// its objects redrawn instead, that is done only for masks and planes, which show the pads of other layers.
+// Makes a layer current, which puts it on top and can change what pads and vias show: the view is painted again when
+// the program is idle.
 void ChangeCurrentLayer(int layer);
 
 // The objects of a layer that comes or goes appear or vanish when the program is idle.

@@ -136,6 +136,19 @@ TEST(BoardCheck, EqualPadNamesAreForTheLogAlone) {
   EXPECT_NE(test.Log().find("Duplicate pads"), std::string::npos);
 }
 
+TEST(BoardCheck, RepairsAreToldWhereNoLogCanBeWritten) {
+  CheckedBoard test;
+  SetBoardFileName(TestPath("missing/board.pcb"));
+  PlaceTrack(0, 0, Mil(100), 0, TopLayer, Mil(10000));
+  std::string message;
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    message = dialog.GetText(101);
+    dialog.End(ButtonOk);
+  });
+  EXPECT_EQ(CheckAndRepairBoard(), RecordsRepaired);
+  EXPECT_EQ(message, "Out of Range Data found");
+}
+
 TEST(BoardCheck, DamagedNetlistsAreFound) {
   CheckedBoard test;
   Component* component = PlaceComponent(Mil(1000), Mil(1000), 1);

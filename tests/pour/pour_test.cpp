@@ -243,7 +243,8 @@ TEST_F(ChangingPolygons, TheirHatchBecomesFillsThatKeepClear) {
   ASSERT_NE(FirstLayerFill(BottomLayer), nullptr);
   EXPECT_TRUE(IsLocked(FirstLayerFill(BottomLayer)));
   ForEachTrack([&](Track* track) { EXPECT_TRUE(track->X1 != track->X2 && track->Y1 != track->Y2); });
-  EXPECT_NE(FirstLayerFill(TopLayer), nullptr);
+  ASSERT_NE(FirstLayerFill(TopLayer), nullptr);
+  EXPECT_TRUE(IsPrimitiveSelected(FirstLayerFill(TopLayer))) << "as their polygon still is";
   EXPECT_EQ(CountErrors(), 0);
   Pick();
   RunOneAct(77);

@@ -399,10 +399,16 @@ TEST_F(BoardWindowTest, AnotherCurrentLayerComesToTheTop) {
   EXPECT_NE(bottom, top);
   RedrawWholeView();
   EXPECT_EQ(Pixels(), bottom);
-  Options->RedrawCurrentLayerOnToggle = true;  // the user wants no more than its objects
-  ChangeCurrentLayer(TopLayer);
-  Settle();
-  EXPECT_EQ(Pixels(), bottom);
+  Options->RedrawCurrentLayerOnToggle = true;  // its objects come first, and then the rest
+  Options->MultiLayerInCurrentColour = true;
+  for (const int layer : {TopLayer, TopOverlayLayer}) {
+    ChangeCurrentLayer(layer);
+    RedrawCurrentLayerIfWanted();
+    Settle();
+    const auto shown = Pixels();
+    RedrawWholeView();
+    EXPECT_EQ(Pixels(), shown) << layer;
+  }
 }
 
 TEST_F(BoardWindowTest, ARedrawnComponentComesToLieWhereItBelongs) {

@@ -58,6 +58,7 @@ void ConvertTracksToFills() {
       SetNet(fill, image.Net);
       SetUnlocked(fill, kind.second);
       fill->Polygon = image.Polygon;
+      if (IsPrimitiveSelected(fill->Polygon)) SelectPrimitive(fill);
       fills.push_back(fill);
     }
   if (OperationAborted) {
