@@ -48,7 +48,8 @@ struct BoardClipboard {
   RecordPools Pools;
   Primitives Copies;  // in list order. Their numbers, and those of members, count the nets from 1; 0 is none
   std::vector<CopiedNet> Nets;
-  std::string BoardName;
+  std::string BoardName;  // it may be open again
+  int Window;             // or have another name
   WorldBox Extents;
   WorldPoint Reference;
 };
@@ -197,6 +198,7 @@ bool CopySelection() {
   fresh->Extents = ComputeSelectionExtents().value_or(WorldBox{});
   fresh->Nets = NumberByNets(selected);
   fresh->BoardName = GetBoardFileName();
+  fresh->Window = GetBoardWindow();
   {
     const PoolScope scope(fresh->Pools);
     fresh->Copies = Duplicate(selected);
@@ -240,7 +242,7 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
   for (const PrimitiveHeader* copy : clipboard->Copies)
     if (copy->Kind == RecordKind::Component)
       for (const Pad* pad = static_cast<const Component*>(copy)->Pads; pad; pad = NextPad(pad)) ++pins[pad->Number];
-  const bool isOtherBoard = GetBoardFileName() != clipboard->BoardName;
+  const bool isOtherBoard = GetBoardFileName() != clipboard->BoardName && GetBoardWindow() != clipboard->Window;
   for (const auto& [name, isLocal] : clipboard->Nets) {
     const int newPins = pins[nets_.size() + 1];
     if (isLocal && isOtherBoard) {

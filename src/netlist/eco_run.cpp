@@ -194,7 +194,7 @@ class EcoRun {
     OrderChangedNets();
   }
 
-  std::vector<std::string> Unsure;  // see RunEcoFile
+  EcoRemarks Remarks;
 
  private:
   using Step = void (EcoRun::*)(const std::string& line);
@@ -218,7 +218,7 @@ class EcoRun {
     Net* const known = FindNetByWholeName(name, &isSure);
     if (known) {
       const auto [whole, isNew] = wholeNames_.emplace(known, name);
-      if (isNew && !isSure) Unsure.push_back(name + " = " + known->Name);
+      if (isNew && !isSure) Remarks.Unsure.push_back(name + " = " + known->Name);
       if (isSure || whole->second == name) return known;
     }
     Net* const net = CreateNet(name);
@@ -237,7 +237,7 @@ class EcoRun {
       const std::string word = FirstWord(rest);
       EcoPin pin = TakePin(rest);
       const std::vector<Pad*> free = pin.Pad ? PadsAlikeOn(nullptr, pin) : std::vector<Pad*>();
-      if (pin.Pad ? free.size() > 1 : FitsSeveralPads(word)) Unsure.push_back(word);
+      if (pin.Pad ? free.size() > 1 : FitsSeveralPads(word)) Remarks.Unsure.push_back(word);
       if (!pin.Pad) continue;
       if (!free.empty()) pin.Pad = free[0];
       if (NetNode* former = FindNodeOfPad(pin.Pad)) changed_.insert(GetNodeNet(former));
@@ -308,8 +308,9 @@ class EcoRun {
     const std::string part = Next();
     const std::string designator = Before(part, ' ');
     if (BringBack(part)) return;
-    if (!FindComponentByExactDesignator(designator))
-      AddComponentFromLibrary("", Behind(part, ' '), designator, shelf_, tally_);
+    if (!FindComponentByExactDesignator(designator) &&
+        !AddComponentFromLibrary("", Behind(part, ' '), designator, shelf_, tally_))
+      Remarks.LeftOut.push_back(part);
   }
   // A part that was deleted before, as after Undo: no library may have its pattern.
   bool BringBack(const std::string& part) {
@@ -339,7 +340,9 @@ class EcoRun {
     Component* const component = FindComponentByExactDesignator(designator);
     if (!component) return;
     UndrawRecord(component);
-    ReplaceComponentPattern(component, Behind(patterns, ' '));
+    const std::string pattern = Behind(patterns, ' ');
+    if (ReplaceComponentPattern(component, pattern) != PatternChange::Done)
+      Remarks.LeftOut.push_back(designator + ' ' + pattern);
     RedrawRecord(component);
   }
 
@@ -363,7 +366,7 @@ const std::map<std::string, EcoRun::Step> EcoRun::records = {
 
 }  // namespace
 
-bool RunEcoFile(const std::string& fileName, std::vector<std::string>* unsure) {
+bool RunEcoFile(const std::string& fileName, EcoRemarks* remarks) {
   TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(fileName)) {
     ReportUnreadableFile();
@@ -379,7 +382,7 @@ bool RunEcoFile(const std::string& fileName, std::vector<std::string>* unsure) {
     const ProgressPhase phase("Executing ECO file", lines, true);
     EcoRun run(file);
     run.Run();
-    if (unsure) *unsure = std::move(run.Unsure);
+    if (remarks) *remarks = std::move(run.Remarks);
   }
   return true;
 }

@@ -127,6 +127,10 @@ TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
   placeCircuit();
   SelectAll();
   Copy(200, 300);
+  SetBoardFileName("Another.PCB");
+  Point(200, 600);
+  RunOneAct(39, 0);
+  EXPECT_EQ(CountList(FindNetByName("Net-(D2-Pad1)")->Nodes), 4) << "it is the same board after Save As";
   StartCommand(110);
   Settle();
   window = BoardWindow::Find(CurrentBoard->Window);

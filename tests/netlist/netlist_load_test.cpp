@@ -339,13 +339,13 @@ TEST_F(NetlistLoad, NamesThatBeginAlikeStayApartAllTheWayRound) {
   ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"), "*NET*\n*SIGNAL* " + ten + " 12\nU1.1\n*NET*\n*SIGNAL* " + one +
                                                          "1 12\nU1.2\n*DELPIN*\nR_SENSE1.2 " + lone +
                                                          "\n*NET*\n*SIGNAL* " + lone + "\nU1.3 J1.PIN11\n"));
-  std::vector<std::string> unsure;
-  ASSERT_TRUE(RunEcoFile(TestPath("change.ECO"), &unsure));
+  EcoRemarks remarks;
+  ASSERT_TRUE(RunEcoFile(TestPath("change.ECO"), &remarks));
   EXPECT_EQ(Pins(kept(ten)), "D1-ANOD R_SENSE10-1 U1-1");
   EXPECT_EQ(Pins(kept(one)), "J1-PIN1 R_SENSE1-1");
   EXPECT_EQ(Pins(one), "U1-2");
   EXPECT_EQ(Pins("a name that nothing "), "D1-CATH R_SENSE10-2 U1-3");
-  EXPECT_EQ(unsure, (std::vector<std::string>{lone + " = a name that nothing ", "J1.PIN11"}));
+  EXPECT_EQ(remarks.Unsure, (std::vector<std::string>{lone + " = a name that nothing ", "J1.PIN11"}));
 
   // The settings are for one of the two, and the other keeps its mark when that one has gone.
   ASSERT_TRUE(
@@ -393,8 +393,11 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
                      "*MARLIX-ECO*\r\n*REMARK* x\r\n*NET*\r\n*SIGNAL* D 12\r\nR2.2 R1.2\r\nnothing\r\n"
                      "*RENPART*\r\nR2 R1\r\nR1 R2\r\n*DELPIN*\r\nU1.1 A\r\n*RENNET*\r\nC CLK\r\n"
                      "*JOINNET*\r\nB CLK\r\n*SPLITNET*\r\nCLK E\r\nR1.1\r\n*SIGNAL* E 12\r\nU1.3\r\n*PART*\r\nR7 "
-                     "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n*RENNET*\r\nE D\r\nD F\r\n"));
-  ASSERT_TRUE(RunEcoFile(TestPath("change.ECO")));
+                     "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n*RENNET*\r\nE D\r\nD F\r\n"
+                     "*PART*\r\nR8 GONE\r\n*CHGPART*\r\nR7 SIP3 LOST\r\n"));
+  EcoRemarks remarks;
+  ASSERT_TRUE(RunEcoFile(TestPath("change.ECO"), &remarks));
+  EXPECT_EQ(remarks.LeftOut, (std::vector<std::string>{"R8 GONE", "R7 LOST"}));
   EXPECT_EQ(Pins("F"), "R1-2 R2-2");
   EXPECT_EQ(Pins("A"), "R2-1") << "the two parts have exchanged their names";
   EXPECT_EQ(Pins("CLK"), "R1-1 U1-2");

@@ -183,19 +183,26 @@ void RunEcoFileCommand() {
   std::string name;
   if (!AskExistingFileName("", name, "ECO", 0)) return;
   const std::optional<WorldBox> before = GetBoardExtents();
-  std::vector<std::string> unsure;
+  EcoRemarks remarks;
   {
     const BusyCursor busy;
-    if (!RunEcoFile(name, &unsure)) return;
+    if (!RunEcoFile(name, &remarks)) return;
   }
-  if (!HasStepChanges()) return ShowStopMessage("No Changes For This Board In " + name);
-  MarkBoardModified();
-  ShowLoadedParts(before);
-  if (unsure.empty()) return;
-  ClearInfoLists();
-  for (const std::string& line : unsure) AddInfoLine(line);
-  SetInfoTitle("Names Known Only By Their Beginning");
-  ShowInfoDialog();
+  if (HasStepChanges()) {
+    MarkBoardModified();
+    ShowLoadedParts(before);
+  } else if (remarks.LeftOut.empty()) {
+    return ShowStopMessage("No Changes For This Board In " + name);
+  }
+  const auto show = [](const char* title, const std::vector<std::string>& lines) {
+    if (lines.empty()) return;
+    ClearInfoLists();
+    for (const std::string& line : lines) AddInfoLine(line);
+    SetInfoTitle(title);
+    ShowInfoDialog();
+  };
+  show("Parts Without A Fitting Pattern In The Libraries", remarks.LeftOut);
+  show("Names Known Only By Their Beginning", remarks.Unsure);
 }
 
 }  // namespace kdx
