@@ -159,7 +159,7 @@ TEST(AutoRoute, ARunWithoutMemoryEndsLikeOneThatWasStopped) {
     LimitRecordMemory(records);
     AutoRouteAll();
     LimitRecordMemory(-1);
-    EXPECT_TRUE(OperationAborted) << records;
+    EXPECT_TRUE(OperationAborted && TakeOutOfMemory()) << records;
     OperationAborted = false;
     EXPECT_TRUE(IsUndoStackEmpty());
     ExpectSoundRoutes();
