@@ -194,18 +194,24 @@ TEST(HardPlaces, WhatIsOpenPassesBetweenTheLinesOfTheGrid) {
   }
 }
 
-// On one layer there is not room for all of them.
-struct CrowdedBoard : BareBoard {
-  CrowdedBoard() : BareBoard(25, 10) {
-    RouterSettings& settings = GetRouterSettings();
-    settings.LayerDirection = {0, 3};
-    settings.MazePasses = settings.SmoothingPasses = 1;
-    std::mt19937 random(1);
-    std::vector<std::vector<Pad*>> nets(8);
-    for (int y = 0; y < 4; ++y)
+// Pads in eight columns, each on one of the nets.
+struct RandomCrowd : BareBoard {
+  RandomCrowd(unsigned seed, int rows, std::size_t netCount) : BareBoard(25, 10) {
+    std::mt19937 random(seed);
+    std::vector<std::vector<Pad*>> nets(netCount);
+    for (int y = 0; y < rows; ++y)
       for (int x = 0; x < 8; ++x)
         nets[random() % nets.size()].push_back(PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y)));
     for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
+  }
+};
+
+// On one layer there is not room for all of them.
+struct CrowdedBoard : RandomCrowd {
+  CrowdedBoard() : RandomCrowd(1, 4, 8) {
+    RouterSettings& settings = GetRouterSettings();
+    settings.LayerDirection = {0, 3};
+    settings.MazePasses = settings.SmoothingPasses = 1;
   }
 };
 
@@ -218,22 +224,11 @@ TEST(HardPlaces, ACrowdIsRoutedInAnotherOrder) {
   ExpectSoundRoutes();
 }
 
-struct RandomCrowd : BareBoard {
-  explicit RandomCrowd(unsigned seed) : BareBoard(25, 10) {
-    std::mt19937 random(seed);
-    std::vector<std::vector<Pad*>> nets(12);
-    for (int y = 0; y < 5; ++y)
-      for (int x = 0; x < 8; ++x)
-        nets[random() % nets.size()].push_back(PlacePad(Mil(1000 + 100 * x), Mil(1000 + 100 * y)));
-    for (std::size_t i = 0; i < nets.size(); ++i) PlaceNet("N" + std::to_string(i), nets[i]);
-  }
-};
-
 // Laid one after the other, the first ones take the places that others need more.
 TEST(HardPlaces, ACrowdSharesOutItsRoom) {
   int open = 0;
   for (unsigned seed = 1; seed <= 3; ++seed) {
-    const RandomCrowd board(seed);
+    const RandomCrowd board(seed, 5, 12);
     GetRouterSettings().MazePasses = 1;
     AutoRouteAll();
     open += CountOpenConnections();
@@ -243,7 +238,7 @@ TEST(HardPlaces, ACrowdSharesOutItsRoom) {
 }
 
 TEST(HardPlaces, WhatWasLaidBeforeAStopStays) {
-  const RandomCrowd board(1);
+  const RandomCrowd board(1, 5, 12);
   const int all = CountOpenConnections();
   static int searches;
   searches = 0;
