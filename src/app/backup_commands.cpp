@@ -91,11 +91,11 @@ bool RescueBoards() {
 
 namespace {
 
-// The open board stays as it is until the backup was read.
-void RestoreFrom(const std::string& backup) {
+// The open board stays as it is until the backup was read. Whether it was; a failure has been reported.
+bool RestoreFrom(const std::string& backup) {
   Board* const open = CurrentBoard;
   Board* const restored = NewBoard();
-  if (!restored) return ReportOutOfMemory();
+  if (!restored) return ReportOutOfMemory(), false;
   restored->FileName = open->FileName;
   bool hasBoardRecord = false;
   const LoadResult result = LoadBoardFile(backup, hasBoardRecord);
@@ -103,11 +103,12 @@ void RestoreFrom(const std::string& backup) {
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   if (isRead) ComputeBoardExtents();
   CurrentBoard = open;
-  if (!isRead) return FreeBoard(restored);
+  if (!isRead) return FreeBoard(restored), false;
   GiveWindowTo(restored);
   MarkBoardReady();
   MarkBoardModified();
   RedrawWholeView();
+  return true;
 }
 
 }  // namespace
@@ -136,11 +137,13 @@ bool GoToBoardOf(const std::string& fileName) {
 
 }  // namespace
 
-// Each stays on the list until it is answered for.
+// Each stays on the list until it is back or refused, or its backup was deleted.
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
-    if (FileExists(rescued.Backup) && AskRestoreBackup(rescued.Backup) && GoToBoardOf(rescued.FileName))
-      RestoreFrom(rescued.Backup);
+    const bool isThere = FileExists(rescued.Backup);
+    if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk comes again
+    if (isThere && AskRestoreBackup(rescued.Backup) && !(GoToBoardOf(rescued.FileName) && RestoreFrom(rescued.Backup)))
+      continue;
     ChangeRescuedList([&](auto& boards) {
       std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
     });
