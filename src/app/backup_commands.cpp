@@ -16,6 +16,7 @@
 #include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
+#include "netlist/net_editing.h"
 #include "netlist/netlist_output.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -108,6 +109,7 @@ bool RestoreFrom(const std::string& backup) {
   MarkBoardReady();
   MarkBoardModified();
   RedrawWholeView();
+  JoinPinsLeftOut();
   return true;
 }
 
