@@ -97,8 +97,7 @@ void RestoreFrom(const std::string& backup) {
   Board* const restored = NewBoard();
   if (!restored) return ReportOutOfMemory();
   restored->FileName = open->FileName;
-  bool hasBoardRecord = false;
-  const LoadResult result = LoadBoardFile(backup, hasBoardRecord);
+  const LoadResult result = LoadBoardFile(backup);
   const bool isRead = result != LoadFailed;
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   if (isRead) ComputeBoardExtents();
