@@ -98,8 +98,7 @@ bool RestoreFrom(const std::string& backup) {
   Board* const restored = NewBoard();
   if (!restored) return ReportOutOfMemory(), false;
   restored->FileName = open->FileName;
-  bool hasBoardRecord = false;
-  const LoadResult result = LoadBoardFile(backup, hasBoardRecord);
+  const LoadResult result = LoadBoardFile(backup);
   const bool isRead = result != LoadFailed;
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   if (isRead) ComputeBoardExtents();

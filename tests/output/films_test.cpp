@@ -91,6 +91,10 @@ TEST_F(Films, GoBackToStraightStrokesAfterArcs) {
   EXPECT_EQ(Count(film, "G03*"), 3) << film;
   EXPECT_EQ(Count(film, "D02*\nG75*"), 3) << film;
   EXPECT_EQ(Count(film, "D01*\nG01*\nG74*\nX"), 2) << film;
+  EXPECT_NE(film.find("I-450D01*"), std::string::npos) << film;
+  GetOutputSettings().FlipLayers[1] = true;
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTL").find("I450D01*"), std::string::npos) << Drawn("GTL");
 }
 
 TEST_F(Films, AreMirroredWithinTheBoard) {
