@@ -25,6 +25,7 @@
 #include "view/interrupts.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
+#include "view/zoom.h"
 
 namespace kdx {
 
@@ -154,8 +155,10 @@ void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
     const bool isThere = FileExists(rescued.Backup);
     if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk comes again
-    if (isThere && AskRestoreBackup(rescued.Backup) && !(GoToBoardOf(rescued.FileName) && RestoreFrom(rescued.Backup)))
-      continue;
+    if (isThere && AskRestoreBackup(rescued.Backup)) {
+      if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
+      ZoomToBoard();  // a new window shows another place
+    }
     ChangeRescuedList([&](auto& boards) {
       std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
     });

@@ -156,7 +156,7 @@ TEST_F(StrangersFolder, ABoardThatWasNeverSavedComesBackBesideTheOthers) {
 TEST_F(StrangersFolder, APatternThatWasBeingEditedComesBackForItsLibrary) {
   ASSERT_TRUE(StartCommand(110));
   SetBoardPattern(TestPath("own.LIB"), "R1/4W");
-  PlacePad(0, 0);
+  PlacePad(Mil(50000), Mil(50000));
   MarkBoardModified();
   const std::string backup = BackupFileName(GetBoardFileName());
   EXPECT_TRUE(RescueBoards());
@@ -166,6 +166,7 @@ TEST_F(StrangersFolder, APatternThatWasBeingEditedComesBackForItsLibrary) {
   ScriptDialog("YES_NO", ButtonYes);
   OfferRescuedBoards();
   EXPECT_TRUE(FirstLayerPad(MultiLayer));
+  EXPECT_TRUE(IsInView({Mil(50000), Mil(50000)}));
   EXPECT_EQ(CurrentBoard->PatternLibrary, TestPath("own.LIB"));
   EXPECT_EQ(CurrentBoard->PatternName, "R1/4W");
   DeleteFileIfExists(backup);
