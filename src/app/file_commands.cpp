@@ -15,6 +15,7 @@
 #include "common/messages.h"
 #include "files/board_files.h"
 #include "netlist/eco_log.h"
+#include "netlist/net_editing.h"
 #include "netlist/netlist_output.h"
 #include "platform/files.h"
 #include "view/interrupts.h"
@@ -119,6 +120,7 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
   window->ShowScrollBars(AreScrollBarsShown());
   ComputeBoardExtents();
   ShowSavedView(view, hasBoardRecord);
+  JoinPinsLeftOut();
   return true;
 }
 
