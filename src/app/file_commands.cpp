@@ -138,8 +138,8 @@ void FileNewCommand() {
   SnapLocationToGrid();
   MarkBoardReady();
   ZoomToBoard();
-  // From so far away no grid can be seen; Zoom Last leads back there.
-  const Length half = ToLength(std::min(double(Mil(10000)), 15 * GetVisibleGrid2()));
+  // From so far away no grid can be seen, and parts are specks; Zoom Last leads back there.
+  const Length half = ToLength(std::min(double(Mil(3000)), 15 * GetVisibleGrid2()));
   ZoomToArea(newBoardStart - half, newBoardStart - half, newBoardStart + half, newBoardStart + half);
 }
 

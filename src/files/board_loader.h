@@ -72,7 +72,7 @@ class BoardLoader {
   };
   struct HeldComponent {
     Component* component;
-    size_t firstPad;  // in `memberPads`
+    size_t firstPad;  // in `memberPads_`
   };
   struct HeldNode {
     NetNode* node;

@@ -35,7 +35,7 @@ TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
   AddOwnedVia(own, part);
   PlacePad(Mil(1500), Mil(1250))->HoleSize = Mil(35);
   Drill(1500, 1250, 35)->X -= 9;  // was in a text file
-  Drill(1500, 1250, 40);  // where the tool before it has ended
+  Drill(1500, 1250, 40);          // where the tool before it has ended
   Drill(200, 300, 12, 1);
   Drill(5000, 5000, 1200);
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
