@@ -16,6 +16,7 @@
 #include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
+#include "netlist/net_editing.h"
 #include "netlist/netlist_output.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -91,23 +92,24 @@ bool RescueBoards() {
 
 namespace {
 
-// The open board stays as it is until the backup was read.
-void RestoreFrom(const std::string& backup) {
+// The open board stays as it is until the backup was read. Whether it was; a failure has been reported.
+bool RestoreFrom(const std::string& backup) {
   Board* const open = CurrentBoard;
   Board* const restored = NewBoard();
-  if (!restored) return ReportOutOfMemory();
+  if (!restored) return ReportOutOfMemory(), false;
   restored->FileName = open->FileName;
-  bool hasBoardRecord = false;
-  const LoadResult result = LoadBoardFile(backup, hasBoardRecord);
+  const LoadResult result = LoadBoardFile(backup);
   const bool isRead = result != LoadFailed;
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   if (isRead) ComputeBoardExtents();
   CurrentBoard = open;
-  if (!isRead) return FreeBoard(restored);
+  if (!isRead) return FreeBoard(restored), false;
   GiveWindowTo(restored);
   MarkBoardReady();
   MarkBoardModified();
   RedrawWholeView();
+  JoinPinsLeftOut();
+  return true;
 }
 
 }  // namespace
@@ -136,11 +138,13 @@ bool GoToBoardOf(const std::string& fileName) {
 
 }  // namespace
 
-// Each stays on the list until it is answered for.
+// Each stays on the list until it is back or refused, or its backup was deleted.
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
-    if (FileExists(rescued.Backup) && AskRestoreBackup(rescued.Backup) && GoToBoardOf(rescued.FileName))
-      RestoreFrom(rescued.Backup);
+    const bool isThere = FileExists(rescued.Backup);
+    if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk comes again
+    if (isThere && AskRestoreBackup(rescued.Backup) && !(GoToBoardOf(rescued.FileName) && RestoreFrom(rescued.Backup)))
+      continue;
     ChangeRescuedList([&](auto& boards) {
       std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
     });

@@ -133,8 +133,16 @@ TEST_F(StrangersFolder, ABoardThatWasNeverSavedComesBackBesideTheOthers) {
   StartCommand(107);
   Settle();
   ASSERT_EQ(CurrentBoard, other);
+  const std::string bytes = ReadBytes(backup);
+  WriteWholeFile(backup, bytes.substr(0, 500));
   ScriptDialog("YES_NO", ButtonYes);
+  ScriptDialog("OK_STOP", ButtonOk);
   OfferRescuedBoards();
+  StartCommand(107);
+  Settle();
+  WriteWholeFile(backup, bytes);
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();  // once more, since it has not come back
   EXPECT_NE(CurrentBoard, other);
   EXPECT_EQ(Copper().size(), 1u);
   CurrentBoard->Modified = false;
