@@ -65,15 +65,15 @@ TEST_F(BoardFiles, FormatsAreKnownByTheirFirstLine) {
     EXPECT_EQ(DetectBoardFileFormat(Path("a.pcb")), format) << line;
   }
   TestBoard board;
-  bool hasBoardRecord = true;
   for (const char* line : {"312 a", ""}) {
     Write("a.pcb", line);
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_EQ(LoadBoardFile(Path("a.pcb"), hasBoardRecord), LoadFailed);
+    EXPECT_EQ(LoadBoardFile(Path("a.pcb")), LoadFailed);
   }
   ScriptDialog("OK_STOP", ButtonOk);
-  EXPECT_EQ(LoadBoardFile(Path("nothing.pcb"), hasBoardRecord), LoadFailed);
+  EXPECT_EQ(LoadBoardFile(Path("nothing.pcb")), LoadFailed);
   ScriptDialog("OK_STOP", ButtonOk);
+  bool hasBoardRecord = true;
   EXPECT_EQ(LoadBoardFile(directory, hasBoardRecord), LoadFailed);
   EXPECT_FALSE(hasBoardRecord);
 }
@@ -207,8 +207,7 @@ TEST_F(BoardFiles, HalfABoardDoesNotReplaceItsFileUnasked) {
   SetBoardFileName(Path("a.PCB"));
   MarkBoardNamed();
   ScriptDialog("OK_STOP", ButtonOk);
-  bool hasBoardRecord;
-  ASSERT_EQ(LoadBoardFile(Path("a.PCB"), hasBoardRecord), Loaded);
+  ASSERT_EQ(LoadBoardFile(Path("a.PCB")), Loaded);
   ScriptDialog("SAVE_PCB_FILE_AS", ButtonCancel);
   EXPECT_FALSE(SaveBoard());
   EXPECT_EQ(Bytes("a.PCB"), half);
@@ -224,8 +223,7 @@ TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   NameComponent(PlaceComponent(Mil(1500), Mil(1500), 1), "U1", TopPasteLayer);
   ASSERT_TRUE(SaveBoardFile(Path("a.PCB"), SaveText));
   ClearBoard(CurrentBoard);
-  bool hasBoardRecord;
-  ASSERT_EQ(LoadBoardFile(Path("a.PCB"), hasBoardRecord), Loaded);
+  ASSERT_EQ(LoadBoardFile(Path("a.PCB")), Loaded);
   SetBoardFileName(Path("a.PCB"));
   MarkBoardNamed();
   EXPECT_TRUE(SaveBoard());
