@@ -25,6 +25,7 @@
 #include "view/interrupts.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
+#include "view/zoom.h"
 
 namespace kdx {
 
@@ -38,6 +39,14 @@ bool AreBoardsWhole() {
 struct RescuedBoard {
   std::string Backup, FileName;  // the second is empty for a board that has no file yet
 };
+
+// Stands between the library and the name of a pattern that was being edited.
+constexpr char patternMark = '\3';
+
+std::string NameToComeBackTo() {
+  if (IsPatternBoard()) return CurrentBoard->PatternLibrary + patternMark + CurrentBoard->PatternName;
+  return IsBoardNamed() ? AbsolutePath(GetBoardFileName()) : "";
+}
 
 std::string RescuedListName() { return ConfigurationDirectory() + "rescued"; }
 
@@ -79,9 +88,9 @@ bool RescueBoards() {
   std::vector<RescuedBoard> rescued;
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
-    if (!IsBoardModified() || IsPatternBoard()) continue;
+    if (!IsBoardModified()) continue;
     if (const std::string backup = RescueBoard(); !backup.empty())
-      rescued.push_back({AbsolutePath(backup), IsBoardNamed() ? AbsolutePath(GetBoardFileName()) : ""});
+      rescued.push_back({AbsolutePath(backup), NameToComeBackTo()});
   }
   if (!rescued.empty())
     ChangeRescuedList([&](auto& boards) { boards.insert(boards.end(), rescued.begin(), rescued.end()); });
@@ -133,7 +142,10 @@ bool GoToBoardOf(const std::string& fileName) {
   if (FileExists(fileName)) return OpenBoardFile(fileName);
   const std::size_t before = OpenBoardList.size();
   FileNewCommand();
-  return OpenBoardList.size() > before;  // else another board would give way
+  if (OpenBoardList.size() == before) return false;  // another board would give way
+  if (const std::size_t mark = fileName.find(patternMark); mark != fileName.npos)
+    SetBoardPattern(fileName.substr(0, mark), fileName.substr(mark + 1));
+  return true;
 }
 
 }  // namespace
@@ -143,8 +155,10 @@ void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
     const bool isThere = FileExists(rescued.Backup);
     if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk comes again
-    if (isThere && AskRestoreBackup(rescued.Backup) && !(GoToBoardOf(rescued.FileName) && RestoreFrom(rescued.Backup)))
-      continue;
+    if (isThere && AskRestoreBackup(rescued.Backup)) {
+      if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
+      ZoomToBoard();  // a new window shows another place
+    }
     ChangeRescuedList([&](auto& boards) {
       std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
     });

@@ -116,10 +116,11 @@ void TestWholeBoard(bool mayBeStopped) {
   });
   ClearMarksOfPartsWithRoom(test);
   ClearDrcScratch();
-  for (PrimitiveHeader* primitive : all) {
-    if (OperationAborted) break;
-    test.Test(primitive);
-  }
+  for (PrimitiveHeader* primitive : all)
+    if (!OperationAborted)
+      test.Test(primitive);
+    else if (before.contains(primitive))
+      SetPrimitiveErrorMark(primitive);  // nobody knows better
   // What has its mark again has not changed.
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
     if (before.erase(primitive) > 0) return;

@@ -153,5 +153,24 @@ TEST_F(StrangersFolder, ABoardThatWasNeverSavedComesBackBesideTheOthers) {
   DeleteFileIfExists(backup);
 }
 
+TEST_F(StrangersFolder, APatternThatWasBeingEditedComesBackForItsLibrary) {
+  ASSERT_TRUE(StartCommand(110));
+  SetBoardPattern(TestPath("own.LIB"), "R1/4W");
+  PlacePad(Mil(50000), Mil(50000));
+  MarkBoardModified();
+  const std::string backup = BackupFileName(GetBoardFileName());
+  EXPECT_TRUE(RescueBoards());
+  CurrentBoard->Modified = false;
+  StartCommand(107);
+  Settle();
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();
+  EXPECT_TRUE(FirstLayerPad(MultiLayer));
+  EXPECT_TRUE(IsInView({Mil(50000), Mil(50000)}));
+  EXPECT_EQ(CurrentBoard->PatternLibrary, TestPath("own.LIB"));
+  EXPECT_EQ(CurrentBoard->PatternName, "R1/4W");
+  DeleteFileIfExists(backup);
+}
+
 }  // namespace
 }  // namespace kdx
