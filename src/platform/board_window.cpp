@@ -197,8 +197,8 @@ class View : public QWidget {
       pointedWindow = window;
       pointedPixel = OnCanvas(event.position());
       sentTo.reset();
+      mouseWindow = QRectF(rect()).contains(event.position()) ? window : nullptr;
     }
-    mouseWindow = QRectF(rect()).contains(event.position()) ? window : nullptr;
     InputEvent input = NewInput(kind, event);
     input.button = button;
     input.window = window;
