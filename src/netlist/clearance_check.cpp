@@ -42,7 +42,11 @@ class ClearanceTest {
  public:
   explicit ClearanceTest(bool drawing = true) : drawing_(drawing) {}
 
-  void Test(PrimitiveHeader* primitive);
+  void Test(PrimitiveHeader* primitive) {
+    ChangeMark(primitive, FindFaults(primitive, [this](PrimitiveHeader* obstacle) { ChangeMark(obstacle, true); }));
+  }
+  // Whether it is to bear a mark; `visit` gets what it is too near to.
+  bool FindFaults(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit);
   void ChangeMark(PrimitiveHeader* primitive, bool inError);
   bool HasFault(const Pad* pad) { return faults_.IsOnForeignPlane(pad) || faults_.IsCutOff(pad); }
 
@@ -61,8 +65,8 @@ void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (drawing_) RedrawRecord(primitive);
 }
 
-void ClearanceTest::Test(PrimitiveHeader* primitive) {
-  if (!IsTested(*primitive)) return ChangeMark(primitive, false);  // got on copper
+bool ClearanceTest::FindFaults(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit) {
+  if (!IsTested(*primitive)) return false;  // a mark that it bears is from when it lay on copper
   StepProgress();
   const bool isPad = primitive->Kind == RecordKind::Pad;
   const ClearanceModes modes{
@@ -76,10 +80,10 @@ void ClearanceTest::Test(PrimitiveHeader* primitive) {
   ForEachTakenShape(primitive, Clearances, [&](const ClearanceShape& shape) {
     ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
       violates = true;
-      ChangeMark(obstacle, true);
+      visit(obstacle);
     });
   });
-  ChangeMark(primitive, violates || (isPad && HasFault(static_cast<Pad*>(primitive))));
+  return violates || (isPad && HasFault(static_cast<Pad*>(primitive)));
 }
 
 // Only the design rule check marks components that are too near to each other.
@@ -98,21 +102,26 @@ void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
   ForEachMarkedPartWithRoom([&](Component* part) { test.ChangeMark(part, false); });
 }
 
-// Without the box tree, which takes longer to build than it saves.
+// Without the box tree, which takes longer to build than it saves. Marks that stay are no change.
 void TestWholeBoard(bool mayBeStopped) {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()), !mayBeStopped);
   ClearanceTest test(false);
-  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
-    if (primitive->Kind != RecordKind::Component) test.ChangeMark(primitive, false);
-  });
   ClearMarksOfPartsWithRoom(test);
   ClearDrcScratch();
+  std::unordered_set<PrimitiveHeader*> faulty;
   for (PrimitiveHeader* primitive : all) {
     if (OperationAborted) break;
-    test.Test(primitive);
+    if (test.FindFaults(primitive, [&](PrimitiveHeader* obstacle) { faulty.insert(obstacle); }))
+      faulty.insert(primitive);
+    else
+      faulty.erase(primitive);
   }
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
+    if (primitive->Kind != RecordKind::Component && !faulty.contains(primitive)) test.ChangeMark(primitive, false);
+  });
+  for (PrimitiveHeader* primitive : faulty) test.ChangeMark(primitive, true);
 }
 
 // What has changed, and what bears a mark around it, as it was and as it is.

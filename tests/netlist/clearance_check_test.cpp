@@ -200,6 +200,9 @@ TEST_F(ClearanceCheck, WholeBoard) {
   EXPECT_FALSE(IsPrimitiveInError(alone));
   EXPECT_FALSE(Options->LiveClearanceCheck);
   EXPECT_TRUE(IsLayerVisible(37));
+  ClearBoardModified();
+  RunClearanceCheck();
+  EXPECT_FALSE(IsBoardModified()) << "the marks are the same as before";
   Undo();
   EXPECT_EQ(CountMarks(), 1) << "that of before";
   EXPECT_TRUE(IsPrimitiveInError(alone));
