@@ -140,8 +140,10 @@ void AddPadToNet(Net* net, Pad* pad, Component* component) {
 
 void RemovePadFromNet(NetNode* node) {
   Net* const net = GetNodeNet(node);
+  const bool hidden = FirstNetConnection(net) && !AreNetConnectionsShown(net);
   TakePadOffNet(node);
   OrderEditedNet(net);
+  if (hidden) HideNetConnections(net);
 }
 
 NetNode* FindOrAddNode(Net* net, Pad* pad) {
