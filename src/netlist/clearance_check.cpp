@@ -37,36 +37,37 @@ bool IsTested(const PrimitiveHeader& primitive) {
   return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
 }
 
+void RecordMark(PrimitiveHeader* primitive, bool inError) {
+  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  MarkBoardModified();  // its file keeps the marks
+}
+
 // Tests one piece after the other on a board that does not change meanwhile but for its marks.
 class ClearanceTest {
  public:
-  explicit ClearanceTest(bool drawing = true) : drawing_(drawing) {}
+  explicit ClearanceTest(bool recording = true) : recording_(recording) {}
 
-  void Test(PrimitiveHeader* primitive) {
-    ChangeMark(primitive, FindFaults(primitive, [this](PrimitiveHeader* obstacle) { ChangeMark(obstacle, true); }));
-  }
-  // Whether it is to bear a mark; `visit` gets what it is too near to.
-  bool FindFaults(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit);
+  void Test(PrimitiveHeader* primitive);
   void ChangeMark(PrimitiveHeader* primitive, bool inError);
   bool HasFault(const Pad* pad) { return faults_.IsOnForeignPlane(pad) || faults_.IsCutOff(pad); }
 
   const RuleClearances Clearances = LoadRuleClearances();
 
  private:
-  const bool drawing_;
+  const bool recording_;  // and drawing
   NetFaults faults_;
 };
 
 void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
-  if (drawing_) UndrawRecord(primitive);
-  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
-  MarkBoardModified();  // its file keeps the marks
-  if (drawing_) RedrawRecord(primitive);
+  if (!recording_) return (inError ? SetPrimitiveErrorMark : ClearPrimitiveErrorMark)(primitive);
+  UndrawRecord(primitive);
+  RecordMark(primitive, inError);
+  RedrawRecord(primitive);
 }
 
-bool ClearanceTest::FindFaults(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit) {
-  if (!IsTested(*primitive)) return false;  // a mark that it bears is from when it lay on copper
+void ClearanceTest::Test(PrimitiveHeader* primitive) {
+  if (!IsTested(*primitive)) return ChangeMark(primitive, false);  // got on copper
   StepProgress();
   const bool isPad = primitive->Kind == RecordKind::Pad;
   const ClearanceModes modes{
@@ -80,10 +81,10 @@ bool ClearanceTest::FindFaults(PrimitiveHeader* primitive, FunctionRef<void(Prim
   ForEachTakenShape(primitive, Clearances, [&](const ClearanceShape& shape) {
     ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
       violates = true;
-      visit(obstacle);
+      ChangeMark(obstacle, true);
     });
   });
-  return violates || (isPad && HasFault(static_cast<Pad*>(primitive)));
+  ChangeMark(primitive, violates || (isPad && HasFault(static_cast<Pad*>(primitive))));
 }
 
 // Only the design rule check marks components that are too near to each other.
@@ -102,26 +103,34 @@ void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
   ForEachMarkedPartWithRoom([&](Component* part) { test.ChangeMark(part, false); });
 }
 
-// Without the box tree, which takes longer to build than it saves. Marks that stay are no change.
+// Without the box tree, which takes longer to build than it saves.
 void TestWholeBoard(bool mayBeStopped) {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()), !mayBeStopped);
   ClearanceTest test(false);
+  std::unordered_set<PrimitiveHeader*> before;
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
+    before.insert(primitive);
+    if (primitive->Kind != RecordKind::Component) test.ChangeMark(primitive, false);
+  });
   ClearMarksOfPartsWithRoom(test);
   ClearDrcScratch();
-  std::unordered_set<PrimitiveHeader*> faulty;
-  for (PrimitiveHeader* primitive : all) {
-    if (OperationAborted) break;
-    if (test.FindFaults(primitive, [&](PrimitiveHeader* obstacle) { faulty.insert(obstacle); }))
-      faulty.insert(primitive);
-    else
-      faulty.erase(primitive);
-  }
+  for (PrimitiveHeader* primitive : all)
+    if (!OperationAborted)
+      test.Test(primitive);
+    else if (before.contains(primitive))
+      SetPrimitiveErrorMark(primitive);  // nobody knows better
+  // What has its mark again has not changed.
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
-    if (primitive->Kind != RecordKind::Component && !faulty.contains(primitive)) test.ChangeMark(primitive, false);
+    if (before.erase(primitive) > 0) return;
+    ClearPrimitiveErrorMark(primitive);
+    RecordMark(primitive, true);
   });
-  for (PrimitiveHeader* primitive : faulty) test.ChangeMark(primitive, true);
+  for (PrimitiveHeader* primitive : before) {
+    SetPrimitiveErrorMark(primitive);
+    RecordMark(primitive, false);
+  }
 }
 
 // What has changed, and what bears a mark around it, as it was and as it is.

@@ -66,6 +66,7 @@ class NetlistCheck {
   int Run() {
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
+    const std::unordered_set<Record*> marksBefore = CurrentBoard->Pools.InError;
     const ProgressPhase phase("Design Rule Check", CountSteps());
     ClearMarks();
     NumberPads();
@@ -80,6 +81,7 @@ class NetlistCheck {
     if (rules_.ClearanceErrors || rules_.ExtraPinErrors) CheckPlanes();
     if (rules_.SplitNetErrors) CheckPlaneCopper();
     if (rules_.ClearanceErrors) CheckCopperClearances();
+    if (CurrentBoard->Pools.InError != marksBefore) MarkBoardModified();  // its file keeps the marks
     return errors_;
   }
 
@@ -102,17 +104,11 @@ class NetlistCheck {
   void ClearMarks() {
     const auto clear = [](PrimitiveHeader* primitive) {
       ClearFlag(primitive, MarkedFlag);
-      if (IsPrimitiveInError(primitive)) MarkBoardModified();  // its file keeps the marks
       ClearPrimitiveErrorMark(primitive);
       SetPrimitiveTag(primitive, 0);
     };
     ForEachPrimitive(clear);
     ForEachComponent([&](Component* component) { clear(component); });
-  }
-
-  static void MarkError(PrimitiveHeader* primitive) {
-    SetPrimitiveErrorMark(primitive);
-    MarkBoardModified();
   }
 
   // --- Components of the file
@@ -243,7 +239,7 @@ class NetlistCheck {
   }
   void WriteCutOff(Pad* pad, int plane) {
     Write("  " + FormatPinName(pad) + " is cut off on " + GetLayerName(plane));
-    MarkError(pad);
+    SetPrimitiveErrorMark(pad);
   }
 
   void ListExtraPins(const std::string& netName, const HitList& reached) {
@@ -324,7 +320,7 @@ class NetlistCheck {
         const WorldBox& box = part.Box;
         Write(154, GetComponentDesignatorText(part.Part) + " (" + Place(box.X1, box.Y1, ", ") + " " +
                        Place(box.X2, box.Y2, ", ") + ")  " + GetLayerName(part.Side));
-        if (rules_.MarkComponentClearanceErrors) MarkError(part.Part);
+        if (rules_.MarkComponentClearanceErrors) SetPrimitiveErrorMark(part.Part);
       }
     }
   }
@@ -435,8 +431,8 @@ class NetlistCheck {
   }
 
   void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle, const std::string& where = "") {
-    MarkError(primitive);
-    MarkError(obstacle);
+    SetPrimitiveErrorMark(primitive);
+    SetPrimitiveErrorMark(obstacle);
     Error(86, where);
     Write(Describe(primitive));
     Write(Describe(obstacle));

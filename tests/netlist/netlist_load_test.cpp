@@ -175,10 +175,14 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
   ASSERT_TRUE(Load(Part("R1", "SIP2") + "(\nCLOCK\nR1-1\nu1-1\n)\n"));
   EXPECT_TRUE(IsConnectionRouted(trackA->Connection));
   EXPECT_EQ(CountComponents(), 2);
+  BeginUndoGroup("Change");
   ClearNetlist();
+  EXPECT_TRUE(IsUndoStackEmpty()) << "it would bring back what names the old nets";
   EXPECT_FALSE(BoardHasNets());
   EXPECT_EQ(trackA->Net, nullptr);
   EXPECT_EQ(r1->Pads->Net, nullptr);
+  ASSERT_TRUE(Load(Part("R1", "SIP2") + "(\nCLOCK\nR1-1\nu1-1\n)\n"));
+  EXPECT_TRUE(IsConnectionRouted(FindNetByName("CLOCK")->Connections)) << "by the copper that lies there";
 }
 
 TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
