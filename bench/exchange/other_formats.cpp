@@ -201,10 +201,9 @@ Figures Measure(double scale) {
 }
 
 void WriteAll(const std::string& boardFile) {
-  bool fitView = false;
   Board* board = NewBoard();
   SetBoardFileName(boardFile);
-  LoadBoardFile(boardFile, fitView);
+  LoadBoardFile(boardFile);
   const std::string base = SplitFileName(boardFile).baseName;
   WriteDxfFile(base + ".dxf");
   WriteHyperLynxFile(base + ".hyp");

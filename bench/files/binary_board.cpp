@@ -26,8 +26,7 @@ Figures Measure(double scale) {
   for (int run = 0; run < 5; ++run) {
     board = NewBoard();
     const double open = SecondsOf([&] {
-      bool hasBoardRecord = false;
-      if (LoadBoardFile(path, hasBoardRecord) != Loaded) std::exit(1);
+      if (LoadBoardFile(path) != Loaded) std::exit(1);
     });
     figures.open = run ? std::min(figures.open, open) : open;
     FreeBoard(board);

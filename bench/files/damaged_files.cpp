@@ -99,8 +99,7 @@ bool ComesBack(const std::string& saved) {
   Board* const seen = CurrentBoard;
   Board* const board = NewBoard();
   SetBoardFileName(saved);
-  bool hasBoardRecord = false;
-  const bool isWhole = LoadBoardFile(saved, hasBoardRecord) != LoadFailed && WriteTextBoardFile(saved);
+  const bool isWhole = LoadBoardFile(saved) != LoadFailed && WriteTextBoardFile(saved);
   FreeBoard(board);
   CurrentBoard = seen;
   return isWhole && ReadWholeFile(saved) == before;
@@ -121,11 +120,10 @@ void Use(const std::string& copy) {
 }
 
 LoadResult UseBoard(const std::string& path) {
-  bool hasBoardRecord = false;
   for (const char* layers : {"PADS_LAYERS", "PDIF_LAYERS"}) ScriptDialog(layers, ButtonOk);  // of other programs
   static int turn = 0;
   ScriptDialog("YES_NO", ++turn % 2 ? ButtonYes : ButtonNo);
-  const LoadResult result = LoadBoardFile(path, hasBoardRecord);
+  const LoadResult result = LoadBoardFile(path);
   if (result != LoadFailed) Use(path + ".copy");
   if (result == Loaded || result == LoadedAndRepaired) changedBySaving += !ComesBack(path + ".copy");
   return result;
@@ -204,8 +202,7 @@ LoadResult UseFilm(const std::string& path) {
 std::string boardBeside;
 
 LoadResult OnBoardBeside(FunctionRef<bool()> change) {
-  bool hasBoardRecord = false;
-  if (LoadBoardFile(boardBeside, hasBoardRecord) == LoadFailed) return LoadFailed;
+  if (LoadBoardFile(boardBeside) == LoadFailed) return LoadFailed;
   return UseSteps(change);
 }
 LoadResult UseChanges(const std::string& path) {

@@ -45,10 +45,9 @@ int CountOpen() {
 }
 
 void JudgeBoard(const std::string& name) {
-  bool fitView = false;
   Board* board = NewBoard();
   SetBoardFileName(name);
-  LoadBoardFile(name, fitView);
+  LoadBoardFile(name);
   SetEcoLogging(false);
   WriteNetlistFile(directory + "real.NET");
   const auto netlist = LoadNetlistFile(directory + "real.NET");
@@ -64,7 +63,7 @@ void JudgeBoard(const std::string& name) {
   board = NewBoard();
   const std::string unrouted = name.substr(0, name.size() - 4) + "-open.pcb";
   SetBoardFileName(unrouted);
-  LoadBoardFile(unrouted, fitView);
+  LoadBoardFile(unrouted);
   SetEcoLogging(false);
   ClearNetlist();
   const NetlistLoadTally tally = ReadNetlist(*netlist);

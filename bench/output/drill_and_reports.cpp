@@ -26,10 +26,9 @@ void WriteReport(const std::string& name, void (*body)(ReportFile&)) {
 }
 
 void WriteAll(const std::string& boardFile) {
-  bool fitView = false;
   Board* board = NewBoard();
   SetBoardFileName(boardFile);
-  LoadBoardFile(boardFile, fitView);
+  LoadBoardFile(boardFile);
   const std::string base = SplitFileName(boardFile).baseName;
   WriteDrillFiles(base + ".DRR");
   for (const auto& [extension, body] : reports) WriteReport(base + "." + extension, body);

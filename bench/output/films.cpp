@@ -39,8 +39,7 @@ void Set(const std::string& name, int value) {
 
 int WriteFilms(int count, char** arguments) {
   NewBoard();
-  bool hasBoardRecord = false;
-  if (LoadBoardFile(arguments[1], hasBoardRecord) == LoadFailed) return 1;
+  if (LoadBoardFile(arguments[1]) == LoadFailed) return 1;
   Set("embedded", 1);
   for (int i = 3; i < count; ++i) {
     if (const char* equals = std::strchr(arguments[i], '='))

@@ -50,8 +50,8 @@ void Print(bool composite, const std::string& fileName) {
 
 int PrintFile(int count, char** arguments) {
   NewBoard();
-  bool hasBoardRecord = false, composite = true;
-  if (LoadBoardFile(arguments[1], hasBoardRecord) == LoadFailed) return 1;
+  bool composite = true;
+  if (LoadBoardFile(arguments[1]) == LoadFailed) return 1;
   GetOutputSettings().PlotLayers.fill(false);
   for (int i = 3; i < count; ++i) {
     if (const char* equals = std::strchr(arguments[i], '=')) {

@@ -93,8 +93,7 @@ Net* LargestNet() {
 
 bool PourOver(const std::string& file, const std::string& directory, const Style& style) {
   Board* board = NewBoard();
-  bool hasBoardRecord = false;
-  if (LoadBoardFile(file, hasBoardRecord) == LoadFailed) return false;
+  if (LoadBoardFile(file) == LoadFailed) return false;
   ComputeBoardExtents();
   Net* net = LargestNet();
   const std::string netName = net->Name;
@@ -129,7 +128,7 @@ bool PourOver(const std::string& file, const std::string& directory, const Style
   const int pieces = CountPieces();
   FreeBoard(board);
   board = NewBoard();
-  LoadBoardFile(saved, hasBoardRecord);
+  LoadBoardFile(saved);
   const int readAgain = CountErrors();
   std::printf("%-45s %-6s %6d pieces %6.2f s  errors %d -> %d, read again %d  pads not joined %d%s\n", stem.c_str(),
               netName.c_str(), pieces, seconds, before, after, readAgain, open, openPads.substr(0, 40).c_str());

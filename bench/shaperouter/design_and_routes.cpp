@@ -57,10 +57,9 @@ Figures Measure(double scale) {
 }
 
 void WriteDesign(const std::string& boardFile) {
-  bool fitView = false;
   Board* board = NewBoard();
   SetBoardFileName(boardFile);
-  LoadBoardFile(boardFile, fitView);
+  LoadBoardFile(boardFile);
   WriteDesignFile(SplitFileName(boardFile).baseName + ".dsn");
   FreeBoard(board);
 }

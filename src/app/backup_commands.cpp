@@ -16,6 +16,7 @@
 #include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
+#include "netlist/net_editing.h"
 #include "netlist/netlist_output.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -24,6 +25,7 @@
 #include "view/interrupts.h"
 #include "view/point_input.h"
 #include "view/repaint.h"
+#include "view/zoom.h"
 
 namespace kdx {
 
@@ -37,6 +39,14 @@ bool AreBoardsWhole() {
 struct RescuedBoard {
   std::string Backup, FileName;  // the second is empty for a board that has no file yet
 };
+
+// Stands between the library and the name of a pattern that was being edited.
+constexpr char patternMark = '\3';
+
+std::string NameToComeBackTo() {
+  if (IsPatternBoard()) return CurrentBoard->PatternLibrary + patternMark + CurrentBoard->PatternName;
+  return IsBoardNamed() ? AbsolutePath(GetBoardFileName()) : "";
+}
 
 std::string RescuedListName() { return ConfigurationDirectory() + "rescued"; }
 
@@ -78,9 +88,9 @@ bool RescueBoards() {
   std::vector<RescuedBoard> rescued;
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
-    if (!IsBoardModified() || IsPatternBoard()) continue;
+    if (!IsBoardModified()) continue;
     if (const std::string backup = RescueBoard(); !backup.empty())
-      rescued.push_back({AbsolutePath(backup), IsBoardNamed() ? AbsolutePath(GetBoardFileName()) : ""});
+      rescued.push_back({AbsolutePath(backup), NameToComeBackTo()});
   }
   if (!rescued.empty())
     ChangeRescuedList([&](auto& boards) { boards.insert(boards.end(), rescued.begin(), rescued.end()); });
@@ -91,23 +101,24 @@ bool RescueBoards() {
 
 namespace {
 
-// The open board stays as it is until the backup was read.
-void RestoreFrom(const std::string& backup) {
+// The open board stays as it is until the backup was read. Whether it was; a failure has been reported.
+bool RestoreFrom(const std::string& backup) {
   Board* const open = CurrentBoard;
   Board* const restored = NewBoard();
-  if (!restored) return ReportOutOfMemory();
+  if (!restored) return ReportOutOfMemory(), false;
   restored->FileName = open->FileName;
-  bool hasBoardRecord = false;
-  const LoadResult result = LoadBoardFile(backup, hasBoardRecord);
+  const LoadResult result = LoadBoardFile(backup);
   const bool isRead = result != LoadFailed;
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   if (isRead) ComputeBoardExtents();
   CurrentBoard = open;
-  if (!isRead) return FreeBoard(restored);
+  if (!isRead) return FreeBoard(restored), false;
   GiveWindowTo(restored);
   MarkBoardReady();
   MarkBoardModified();
   RedrawWholeView();
+  JoinPinsLeftOut();
+  return true;
 }
 
 }  // namespace
@@ -131,16 +142,23 @@ bool GoToBoardOf(const std::string& fileName) {
   if (FileExists(fileName)) return OpenBoardFile(fileName);
   const std::size_t before = OpenBoardList.size();
   FileNewCommand();
-  return OpenBoardList.size() > before;  // else another board would give way
+  if (OpenBoardList.size() == before) return false;  // another board would give way
+  if (const std::size_t mark = fileName.find(patternMark); mark != fileName.npos)
+    SetBoardPattern(fileName.substr(0, mark), fileName.substr(mark + 1));
+  return true;
 }
 
 }  // namespace
 
-// Each stays on the list until it is answered for.
+// Each stays on the list until it is back or refused, or its backup was deleted.
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
-    if (FileExists(rescued.Backup) && AskRestoreBackup(rescued.Backup) && GoToBoardOf(rescued.FileName))
-      RestoreFrom(rescued.Backup);
+    const bool isThere = FileExists(rescued.Backup);
+    if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk comes again
+    if (isThere && AskRestoreBackup(rescued.Backup)) {
+      if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
+      ZoomToBoard();  // a new window shows another place
+    }
     ChangeRescuedList([&](auto& boards) {
       std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
     });

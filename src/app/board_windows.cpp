@@ -103,6 +103,8 @@ void GiveWindowTo(Board* board) {
   Board* const old = CurrentBoard;
   board->Window = old->Window;
   board->FileName = old->FileName;
+  board->PatternLibrary = old->PatternLibrary;
+  board->PatternName = old->PatternName;
   board->UnwrittenEcoRecords = old->UnwrittenEcoRecords;
   board->Saved = old->Saved;
   board->Named = old->Named;

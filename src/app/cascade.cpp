@@ -41,10 +41,9 @@ void CascadeBoardWindows() {
     if (window->GetPlace().state != WindowPlace::Minimised) windows.push_back(window);
   std::stable_partition(windows.begin(), windows.end(), [](auto* window) { return window != BoardWindow::Active(); });
   const auto places = CascadePlaces(int(windows.size()), GetFrameArea().Width(), bottom, GetFrameMetrics());
-  for (std::size_t i = 0; i < windows.size(); ++i) {
-    windows[i]->SetPlace(places[i]);
-    windows[i]->Activate();
-  }
+  for (std::size_t i = 0; i < windows.size(); ++i) windows[i]->SetPlace(places[i]);
+  // Not before: a window that follows a maximised one becomes as large.
+  for (BoardWindow* window : windows) window->Activate();
 }
 
 }  // namespace kdx

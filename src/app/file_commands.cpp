@@ -15,6 +15,7 @@
 #include "common/messages.h"
 #include "files/board_files.h"
 #include "netlist/eco_log.h"
+#include "netlist/net_editing.h"
 #include "netlist/netlist_output.h"
 #include "platform/files.h"
 #include "view/interrupts.h"
@@ -58,7 +59,7 @@ struct LoadingScope {
   UninterruptedRepaints whole;
 };
 
-void ShowSavedView(const WorldBox& view, bool fitView) {
+void ShowSavedView(const WorldBox& view, bool hasLocation) {
   const bool valid = view.X1 >= 0 && view.Y1 >= 0 && view.X2 <= maxCoordinate && view.Y2 <= maxCoordinate &&
                      view.X1 < view.X2 && view.Y1 < view.Y2;
   MarkBoardReady();
@@ -70,7 +71,7 @@ void ShowSavedView(const WorldBox& view, bool fitView) {
     RedrawWholeView();
     return;
   }
-  if (!fitView) {
+  if (!hasLocation) {
     SetLocationX(GetBoardMinX() / 2 + GetBoardMaxX() / 2);
     SetLocationY(GetBoardMinY() / 2 + GetBoardMaxY() / 2);
     SnapLocationToGrid();
@@ -107,8 +108,8 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
   MarkBoardNamed();
   NameBoard(fileName);
   SetZoomScale(0);
-  bool fitView = false;
-  const LoadResult result = LoadBoardFile(fileName, fitView);
+  bool hasBoardRecord;
+  const LoadResult result = LoadBoardFile(fileName, hasBoardRecord);
   if (result == LoadFailed) {
     window->Discard();
     return false;
@@ -118,7 +119,8 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   window->ShowScrollBars(AreScrollBarsShown());
   ComputeBoardExtents();
-  ShowSavedView(view, fitView);
+  ShowSavedView(view, hasBoardRecord);
+  JoinPinsLeftOut();
   return true;
 }
 
@@ -136,8 +138,8 @@ void FileNewCommand() {
   SnapLocationToGrid();
   MarkBoardReady();
   ZoomToBoard();
-  // From so far away no grid can be seen; Zoom Last leads back there.
-  const Length half = ToLength(std::min(double(Mil(10000)), 15 * GetVisibleGrid2()));
+  // From so far away no grid can be seen, and parts are specks; Zoom Last leads back there.
+  const Length half = ToLength(std::min(double(Mil(3000)), 15 * GetVisibleGrid2()));
   ZoomToArea(newBoardStart - half, newBoardStart - half, newBoardStart + half, newBoardStart + half);
 }
 

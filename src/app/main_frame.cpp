@@ -102,6 +102,7 @@ void OpenMainFrame() {
 void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
   OfferRescuedBoards();
+  MarkUnsavedBoards();
   if (!commandLineBoards.empty())
     PostCommand(openCommandLineBoard);
   else if (OpenBoardList.empty())

@@ -5,7 +5,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
-#include "boarddb/settings.h"
 
 namespace kdx {
 

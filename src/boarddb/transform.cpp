@@ -16,6 +16,7 @@
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/progress.h"
+#include "common/value_scope.h"
 #include "geometry/angles.h"
 
 namespace kdx {
@@ -338,6 +339,7 @@ Length SnapShift(Length minimum, Length origin, double grid) {
 
 void MoveBoardForAWhile(Length dx, Length dy) {
   const AbortAside whole;  // on the way back, too, after which the work is still one that was stopped
+  const ValueScope modified(CurrentBoard->Modified), sinceBackup(CurrentBoard->ModifiedSinceBackup);
   MoveBoardBy(dx, dy);
   CurrentBoard->SnapShift = {CurrentBoard->SnapShift.X + dx, CurrentBoard->SnapShift.Y + dy};
   ComputeBoardExtents();

@@ -26,6 +26,19 @@ namespace {
 // Differences wrap around.
 Length Negative(Length difference) { return static_cast<Length>(0u - static_cast<std::uint32_t>(difference)); }
 
+// What takes the change back; most kinds serve both ways.
+UndoOp OppositeOf(UndoOp op) {
+  switch (op) {
+    case UndoOp::Inserted: return UndoOp::Removed;
+    case UndoOp::Removed: return UndoOp::Inserted;
+    case UndoOp::Selected: return UndoOp::Deselected;
+    case UndoOp::Deselected: return UndoOp::Selected;
+    case UndoOp::ErrorMarkSet: return UndoOp::ErrorMarkCleared;
+    case UndoOp::ErrorMarkCleared: return UndoOp::ErrorMarkSet;
+    default: return op;
+  }
+}
+
 class Replay {
  public:
   Replay(UndoChanges& changes, bool takeBack) : changes_(changes), takeBack_(takeBack) {}
@@ -93,53 +106,45 @@ bool Replay::Run() {
 }
 
 void Replay::Apply(UndoRecord& record) {
-  Record* const primitive = record.Primitive;
-  const bool back = takeBack_;
-  const Length dx = back ? Negative(record.Delta.X) : record.Delta.X,
-               dy = back ? Negative(record.Delta.Y) : record.Delta.Y;
-  auto* const shown = IsPrimitive(primitive) ? static_cast<PrimitiveHeader*>(primitive) : nullptr;
-  if (shown && record.Op <= UndoOp::Placed) {
-    if (shown->Owner && (owners_.empty() || owners_.back() != shown->Owner)) owners_.push_back(shown->Owner);
-    if (record.Op > UndoOp::Removed) TakeOffBoard(shown);
-    ShapeChanged(shown);
+  Record* const changed = record.Primitive;
+  auto* const primitive = IsPrimitive(changed) ? static_cast<PrimitiveHeader*>(changed) : nullptr;
+  if (primitive && record.Op <= UndoOp::Placed) {
+    if (primitive->Owner && (owners_.empty() || owners_.back() != primitive->Owner))
+      owners_.push_back(primitive->Owner);
+    if (record.Op > UndoOp::Removed) TakeOffBoard(primitive);
+    ShapeChanged(primitive);
   }
-  switch (record.Op) {
+  const auto shift = [&](Length difference) { return takeBack_ ? Negative(difference) : difference; };
+  auto* const component = changed->Kind == RecordKind::Component ? static_cast<Component*>(changed) : nullptr;
+  const UndoOp op = takeBack_ ? OppositeOf(record.Op) : record.Op;
+  switch (op) {
     case UndoOp::Inserted:
-    case UndoOp::Removed: {
-      const bool insert = (record.Op == UndoOp::Inserted) != back;
-      if (record.Kind == RecordKind::ConnectionEnd) return MoveConnectionEnd(record, insert);
-      return insert ? Insert(primitive) : RemoveRecord(primitive);
-    }
+    case UndoOp::Removed:
+      if (record.Kind == RecordKind::ConnectionEnd) return MoveConnectionEnd(record, op == UndoOp::Inserted);
+      return op == UndoOp::Inserted ? Insert(changed) : RemoveRecord(changed);
     case UndoOp::Moved:
-      SetTransformOffset(dx, dy);
+      SetTransformOffset(shift(record.Delta.X), shift(record.Delta.Y));
       SetTransformRotation(0, false);
-      return TransformRecord(primitive);
-    case UndoOp::FirstPointMoved: return ShiftFirstPoint(primitive, dx, dy);
-    case UndoOp::SecondPointMoved: return ShiftSecondPoint(primitive, dx, dy);
-    case UndoOp::FieldChanged: return record.Field.Exchange(primitive, record.Field.Value);
-    case UndoOp::Selected:
-    case UndoOp::Deselected: {
-      const bool select = (record.Op == UndoOp::Selected) != back;
-      if (auto* part = static_cast<Component*>(primitive); primitive->Kind == RecordKind::Component)
-        return select ? SelectComponentWithMembers(part) : DeselectComponentWithMembers(part);
-      return select ? SelectPrimitive(shown) : DeselectPrimitive(shown);
-    }
-    case UndoOp::XEndsSwapped: return SwapRecordEnds(primitive, true);
-    case UndoOp::YEndsSwapped: return SwapRecordEnds(primitive, false);
-    case UndoOp::LockToggled: return SetUnlocked(shown, !shown->Unlocked);
+      return TransformRecord(changed);
+    case UndoOp::FirstPointMoved: return ShiftFirstPoint(changed, shift(record.Delta.X), shift(record.Delta.Y));
+    case UndoOp::SecondPointMoved: return ShiftSecondPoint(changed, shift(record.Delta.X), shift(record.Delta.Y));
+    case UndoOp::FieldChanged: return record.Field.Exchange(changed, record.Field.Value);
+    case UndoOp::Selected: return component ? SelectComponentWithMembers(component) : SelectPrimitive(primitive);
+    case UndoOp::Deselected: return component ? DeselectComponentWithMembers(component) : DeselectPrimitive(primitive);
+    case UndoOp::XEndsSwapped: return SwapRecordEnds(changed, true);
+    case UndoOp::YEndsSwapped: return SwapRecordEnds(changed, false);
+    case UndoOp::LockToggled: return SetUnlocked(primitive, !primitive->Unlocked);
     case UndoOp::RoutedChanged: return ExchangeRoutedState(record);
-    case UndoOp::TextChanged: return ExchangeRecordText(primitive, *record.Text);
+    case UndoOp::TextChanged: return ExchangeRecordText(changed, *record.Text);
     case UndoOp::NodeComponentChanged:
     case UndoOp::NodePadChanged:
     case UndoOp::NetChanged:
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged:
-      return SetRecordReference(record.Op, primitive, back ? record.Reference.Old : record.Reference.New);
-    case UndoOp::ErrorMarkSet:
-    case UndoOp::ErrorMarkCleared:
-      return (record.Op == UndoOp::ErrorMarkSet) != back ? SetPrimitiveErrorMark(shown)
-                                                         : ClearPrimitiveErrorMark(shown);
-    case UndoOp::Placed: return ExchangePlacement(primitive, *record.Place);
+      return SetRecordReference(op, changed, takeBack_ ? record.Reference.Old : record.Reference.New);
+    case UndoOp::ErrorMarkSet: return SetPrimitiveErrorMark(primitive);
+    case UndoOp::ErrorMarkCleared: return ClearPrimitiveErrorMark(primitive);
+    case UndoOp::Placed: return ExchangePlacement(changed, *record.Place);
   }
 }
 

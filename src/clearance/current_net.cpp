@@ -4,7 +4,6 @@
 #include "boarddb/connection.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
-#include "boarddb/slots.h"
 
 namespace kdx {
 

@@ -34,8 +34,13 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
   columns_ = static_cast<int>(std::max(width, 0.0) / size_) + 1;
   rows_ = static_cast<int>(std::max(height, 0.0) / size_) + 1;
   squares_.assign(std::size_t(columns_) * rows_, unnumbered);
+  TakeBoardEdge(pads);
+  TakeHoles();
+  TakePiecesOnPlane();
+}
 
-  // Along the edge of the board no copper leads around the end of a line.
+// Along it no copper leads around the end of a line.
+void PlaneCopper::TakeBoardEdge(const WorldBox& pads) {
   if (const auto edge = ComputeKeepOutExtents(); edge && UnionBox(*edge, pads) == *edge) {
     const WorldPoint corners[] = {
         {edge->X1, edge->Y1}, {edge->X2, edge->Y1}, {edge->X2, edge->Y2}, {edge->X1, edge->Y2}};
@@ -44,7 +49,9 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
       TakeLine(from.X, from.Y, to.X, to.Y, Mil(20));
     }
   }
+}
 
+void PlaneCopper::TakeHoles() {
   // On large boards a neck between two holes may be narrower than a square, and still there.
   const Real narrowing = (size_ - smallestSquare) / 2;
   const auto takePad = [=, this](const Pad* pad) {
@@ -58,9 +65,12 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
   ForEachOwnedPad(takePad);
   ForEachVia(takeVia);
   ForEachOwnedVia(takeVia);
-  ForEachTrackOnLayer([this](const Track* t) { TakeLine(t->X1, t->Y1, t->X2, t->Y2, t->Width); }, plane);
+}
+
+void PlaneCopper::TakePiecesOnPlane() {
+  ForEachTrackOnLayer([this](const Track* t) { TakeLine(t->X1, t->Y1, t->X2, t->Y2, t->Width); }, plane_);
   ForEachFillOnLayer([this](const Fill* fill) { TakeWithin(GetFillIndexBox(fill), [](Real, Real) { return true; }); },
-                     plane);
+                     plane_);
   ForEachArcOnLayer(
       [this](const Arc* arc) {
         const Real sweep = SweepBetween(arc->StartAngle, arc->EndAngle);
@@ -72,7 +82,7 @@ PlaneCopper::PlaneCopper(int plane) : plane_(plane), area_(noBox) {
           from = to;
         }
       },
-      plane);
+      plane_);
 }
 
 // The squares whose middles lie in the box and pass the test.

@@ -21,6 +21,9 @@ class PlaneCopper {
  private:
   static constexpr int unnumbered = -1;
 
+  void TakeBoardEdge(const WorldBox& pads);
+  void TakeHoles();
+  void TakePiecesOnPlane();
   void TakeWithin(const WorldBox& box, FunctionRef<bool(Real, Real)> test);
   void TakeDisc(Real x, Real y, Real radius);
   void TakeLine(Real x1, Real y1, Real x2, Real y2, Real width);

@@ -71,50 +71,65 @@ bool LiesOnCopper(const PrimitiveHeader* primitive) {
          IsDrilledElsewhere(primitive);
 }
 
-ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& clearances) {
-  const int code = GetPadShapeOnLayer(pad, layer);
-  if (code != RoundShape && code != RectangularShape && code != OctagonalShape && code != ReliefShape &&
-      code != ProxyShape)
-    return StartShape(pad, ShapeKind::None, layer);
-  const Real clearance = clearances.PadClearance, x = pad->X, y = pad->Y;
-  Real w = Half(GetPadExtentXOnLayer(pad, layer)), h = Half(GetPadExtentYOnLayer(pad, layer));
-  Real angle = pad->Rotation;
-  if (angle == 90 || angle == 270) std::swap(w, h);
-  if (angle == 90 || angle == 180 || angle == 270 || !std::isfinite(angle)) angle = 0;
+namespace {
 
-  if (code != RectangularShape && code != OctagonalShape && w == h) {
-    ClearanceShape shape = CircleShape(x, y, w + clearance, layer);
-    shape.Group = pad->Tag;
-    return shape;
+// The copper of a pad about its centre: half its sides, and how they are turned.
+struct PadFrame {
+  Real X, Y, W, H;
+  Real Angle;  // 0 for every level and upright pad
+  Real Cos = 1, Sin = 0;
+
+  PadFrame(const Pad* pad, int layer)
+      : X(pad->X),
+        Y(pad->Y),
+        W(Half(GetPadExtentXOnLayer(pad, layer))),
+        H(Half(GetPadExtentYOnLayer(pad, layer))),
+        Angle(pad->Rotation) {
+    if (Angle == 90 || Angle == 270) std::swap(W, H);
+    if (Angle == 90 || Angle == 180 || Angle == 270 || !std::isfinite(Angle)) Angle = 0;
+    if (Angle == 0) return;
+    Cos = CosDegrees(Angle);
+    Sin = SinDegrees(Angle);
   }
-  if (code == RectangularShape && angle == 0) {
-    ClearanceShape shape = BoxShape(pad, {x - w, y - h, x + w, y + h}, clearances.PadClearance, true);
+  Point At(Real u, Real v) const { return {X + u * Cos - v * Sin, Y + u * Sin + v * Cos}; }
+};
+
+// All within half the shorter side of the pad's middle line. The box reaches `corner` further.
+ClearanceShape LongPadShape(const Pad* pad, ShapeKind kind, int layer, const PadFrame& f, Real clearance, Real corner) {
+  ClearanceShape shape = StartShape(pad, kind, layer);
+  const Real u = std::max(f.W - f.H, 0.0), v = std::max(f.H - f.W, 0.0);
+  const Point a = f.At(-u, -v), b = f.At(u, v);
+  SetPoints(shape, a.X, a.Y, b.X, b.Y);
+  shape.R = std::min(f.W, f.H) + clearance;
+  shape.SetBox(Grow(NormaliseBox(RealBox{a.X, a.Y, b.X, b.Y}), shape.R + corner));
+  return shape;
+}
+
+ClearanceShape RoundPadShape(const Pad* pad, int layer, const PadFrame& f, Real clearance) {
+  if (f.W != f.H) return LongPadShape(pad, ShapeKind::Capsule, layer, f, clearance, 0);
+  ClearanceShape shape = CircleShape(f.X, f.Y, f.W + clearance, layer);
+  shape.Group = pad->Tag;
+  return shape;
+}
+
+ClearanceShape OctagonalPadShape(const Pad* pad, int layer, const PadFrame& f, Real clearance) {
+  const Real corner = f.Angle == 0 ? 0 : std::min(f.W, f.H) * 0.0824;  // one may point that way
+  ClearanceShape shape = LongPadShape(pad, ShapeKind::Octagon, layer, f, clearance, corner);
+  shape.HalfWidth = clearance;
+  shape.X3 = f.Cos;
+  shape.Y3 = f.Sin;
+  return shape;
+}
+
+ClearanceShape RectangularPadShape(const Pad* pad, int layer, const PadFrame& f, Length clearance) {
+  if (f.Angle == 0) {
+    ClearanceShape shape = BoxShape(pad, {f.X - f.W, f.Y - f.H, f.X + f.W, f.Y + f.H}, clearance, true);
     shape.Layer = static_cast<std::uint8_t>(layer);
     return shape;
   }
-  const Real c = angle == 0 ? 1 : CosDegrees(angle), s = angle == 0 ? 0 : SinDegrees(angle);
-  const auto place = [&](Real u, Real v) { return Point{x + u * c - v * s, y + u * s + v * c}; };
-  if (code != RectangularShape) {
-    const bool isOctagon = code == OctagonalShape;
-    ClearanceShape shape = StartShape(pad, isOctagon ? ShapeKind::Octagon : ShapeKind::Capsule, layer);
-    const Real u = std::max(w - h, 0.0), v = std::max(h - w, 0.0);
-    const Point a = place(-u, -v), b = place(u, v);
-    SetPoints(shape, a.X, a.Y, b.X, b.Y);
-    shape.R = std::min(w, h) + clearance;
-    Real reach = shape.R;
-    if (isOctagon) {
-      shape.HalfWidth = clearance;
-      shape.X3 = c;
-      shape.Y3 = s;
-      if (angle != 0) reach += std::min(w, h) * 0.0824;  // a corner may point that way
-    }
-    shape.SetBox(Grow(NormaliseBox(RealBox{a.X, a.Y, b.X, b.Y}), reach));
-    return shape;
-  }
   ClearanceShape shape = StartShape(pad, ShapeKind::RotatedRectangle, layer);
-  w += clearance;
-  h += clearance;
-  const Point k1 = place(-w, -h), k2 = place(-w, h), k3 = place(w, h), k4 = place(w, -h);
+  const Real w = f.W + clearance, h = f.H + clearance;
+  const Point k1 = f.At(-w, -h), k2 = f.At(-w, h), k3 = f.At(w, h), k4 = f.At(w, -h);
   SetPoints(shape, k1.X, k1.Y, k2.X, k2.Y);
   shape.X3 = k3.X;
   shape.Y3 = k3.Y;
@@ -124,6 +139,20 @@ ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& cl
   shape.SetBox({std::min({k1.X, k2.X, k3.X, k4.X}), std::min({k1.Y, k2.Y, k3.Y, k4.Y}),
                 std::max({k1.X, k2.X, k3.X, k4.X}), std::max({k1.Y, k2.Y, k3.Y, k4.Y})});
   return shape;
+}
+
+}  // namespace
+
+ClearanceShape BuildPadShape(const Pad* pad, int layer, const RuleClearances& clearances) {
+  const Length clearance = clearances.PadClearance;
+  switch (GetPadShapeOnLayer(pad, layer)) {
+    case RoundShape:
+    case ReliefShape:
+    case ProxyShape: return RoundPadShape(pad, layer, {pad, layer}, clearance);
+    case RectangularShape: return RectangularPadShape(pad, layer, {pad, layer}, clearance);
+    case OctagonalShape: return OctagonalPadShape(pad, layer, {pad, layer}, clearance);
+    default: return StartShape(pad, ShapeKind::None, layer);
+  }
 }
 
 ClearanceShape BuildViaShape(const Via* via, const RuleClearances& clearances) {

@@ -1,6 +1,7 @@
 // window_helpers.cpp: hands on to the platform.
 #include "common/window_helpers.h"
 
+#include "common/commands.h"
 #include "common/slots.h"
 #include "platform/files.h"
 #include "platform/input.h"

@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "common/commands.h"
-
 namespace kdx {
 
 // Opens a menu at the pointer. The place of the chosen entry from 1, 0 without one. A menu of commands

@@ -35,69 +35,87 @@ void ShowStatus(Real startAngle, bool alsoEnd) {
   SetStatusMessage(text);
 }
 
-void TakeCurrentValues(Track& radius) {
-  radius.Layer = ArcDefaults.Layer = static_cast<std::int16_t>(GetCurrentLayer());
-  ArcDefaults.Width = Options->CurrentTrackWidth;
+// Lets the user draw the arc: its radius from a fixed point, then one of its angles.
+class ArcDrag {
+ public:
+  explicit ArcDrag(ArcStart start) : byCentre_(start == ArcStart::Centre) { radius_.Width = Mil(1); }
+  bool Run();  // false on Escape
+
+ private:
+  void SetRadius();
+  void ChooseRadius(int key);
+  void ChooseAngle(int key);
+  void TakeCurrentValues();
+  void DrawRadiusFrom(WorldPoint point);
+
+  const bool byCentre_;  // the fixed point is the centre, else it lies on the arc
+  const WorldPoint first_ = GetLocationXY();
+  Arc& arc_ = ArcDefaults;
+  Track radius_;  // to the cursor
+  Real fixedAngle_ = 0;
+  bool movesStart_ = false;
+};
+
+bool ArcDrag::Run() {
+  arc_.StartAngle = 0;
+  arc_.EndAngle = 360;
+  SetRadius();
+  arc_.Radius = 0;
+  const MessageScope message;
+  MovingFigure figure([this] {
+    HighlightArc(&arc_);
+    HighlightTrack(&radius_);
+  });
+  const Length margin = arc_.Width / 2;
+  const WorldBox range{margin, margin, maxCoordinate - margin, maxCoordinate - margin};
+  if (!FollowCursor(figure, range, [this](int key) { ChooseRadius(key); })) return false;
+
+  if (byCentre_) SetCurrentNet(GetNetUnderCursor(true));
+  fixedAngle_ = AngleOf(byCentre_ ? GetLocationXY() : first_);
+  figure.Around([this] {
+    if (!byCentre_) SetLocationAndScroll(first_.X, first_.Y);
+    ChooseAngle(0);
+  });
+  return FollowCursor(figure, range, [this](int key) { ChooseAngle(key); });
 }
 
-// Lets the user draw the arc; false on Escape.
-bool DragArc(ArcStart start) {
-  const WorldPoint first = GetLocationXY();
-  Arc& arc = ArcDefaults;
-  Track radius;  // from the fixed point to the cursor
-  radius.Width = Mil(1);
-  const auto setLine = [&](WorldPoint from) {
-    radius.X1 = from.X;
-    radius.Y1 = from.Y;
-    radius.X2 = GetLocationX();
-    radius.Y2 = GetLocationY();
-  };
-  const auto setRadius = [&] {
-    const WorldPoint at = GetLocationXY(), centre = start == ArcStart::Centre ? first : at;
-    TakeCurrentValues(radius);
-    setLine(first);
-    arc.X = centre.X;
-    arc.Y = centre.Y;
-    arc.Radius = ToLength(
-        std::nearbyint(std::clamp(Distance(first.X, first.Y, at.X, at.Y), GetSnapGrid(), double(maxArcRadius))));
-    ShowStatus(AngleOf(start == ArcStart::Centre ? at : first), false);
-  };
-  arc.StartAngle = 0;
-  arc.EndAngle = 360;
-  setRadius();
-  arc.Radius = 0;
+void ArcDrag::SetRadius() {
+  const WorldPoint at = GetLocationXY(), centre = byCentre_ ? first_ : at;
+  TakeCurrentValues();
+  DrawRadiusFrom(first_);
+  arc_.X = centre.X;
+  arc_.Y = centre.Y;
+  const Real radius = std::clamp(Distance(first_.X, first_.Y, at.X, at.Y), GetSnapGrid(), double(maxArcRadius));
+  arc_.Radius = ToLength(std::nearbyint(radius));
+  ShowStatus(AngleOf(byCentre_ ? at : first_), false);
+}
 
-  const MessageScope message;
-  MovingFigure figure([&] {
-    HighlightArc(&arc);
-    HighlightTrack(&radius);
-  });
-  const Length margin = arc.Width / 2;
-  const WorldBox range{margin, margin, maxCoordinate - margin, maxCoordinate - margin};
-  const auto chooseRadius = [&](int key) {
-    if (key == KeyTab) Options->TabPopsDialog ? void(ChangeDefaults(arc)) : TrackWidthPopupCommand();
-    setRadius();
-  };
-  if (!FollowCursor(figure, range, chooseRadius)) return false;
+void ArcDrag::ChooseRadius(int key) {
+  if (key == KeyTab) Options->TabPopsDialog ? void(ChangeDefaults(arc_)) : TrackWidthPopupCommand();
+  SetRadius();
+}
 
-  if (start == ArcStart::Centre) SetCurrentNet(GetNetUnderCursor(true));
-  const Real fixed = AngleOf(start == ArcStart::Centre ? GetLocationXY() : first);
-  bool movesStart = false;
-  const auto chooseAngle = [&](int key) {
-    if (key == KeyTab && Options->TabPopsDialog) ChangeDefaults(arc);
-    if (key == KeySpace) movesStart = !movesStart;
-    TakeCurrentValues(radius);
-    setLine({arc.X, arc.Y});
-    const Real moving = AngleOf(GetLocationXY());
-    arc.StartAngle = movesStart ? moving : fixed;
-    arc.EndAngle = movesStart ? fixed : moving;
-    ShowStatus(arc.StartAngle, true);
-  };
-  figure.Around([&] {
-    if (start == ArcStart::Edge) SetLocationAndScroll(first.X, first.Y);
-    chooseAngle(0);
-  });
-  return FollowCursor(figure, range, chooseAngle);
+void ArcDrag::ChooseAngle(int key) {
+  if (key == KeyTab && Options->TabPopsDialog) ChangeDefaults(arc_);
+  if (key == KeySpace) movesStart_ = !movesStart_;
+  TakeCurrentValues();
+  DrawRadiusFrom({arc_.X, arc_.Y});
+  const Real moving = AngleOf(GetLocationXY());
+  arc_.StartAngle = movesStart_ ? moving : fixedAngle_;
+  arc_.EndAngle = movesStart_ ? fixedAngle_ : moving;
+  ShowStatus(arc_.StartAngle, true);
+}
+
+void ArcDrag::TakeCurrentValues() {
+  radius_.Layer = arc_.Layer = static_cast<std::int16_t>(GetCurrentLayer());
+  arc_.Width = Options->CurrentTrackWidth;
+}
+
+void ArcDrag::DrawRadiusFrom(WorldPoint point) {
+  radius_.X1 = point.X;
+  radius_.Y1 = point.Y;
+  radius_.X2 = GetLocationX();
+  radius_.Y2 = GetLocationY();
 }
 
 void RepeatPlacing(std::string_view step, bool (*prompt)(), ArcStart start) {
@@ -112,7 +130,7 @@ void PlaceArc(ArcStart start) {
   const CurrentNetScope netBefore;
   ArcDefaults.Status = 0;
   SetCurrentNet(start == ArcStart::Edge ? GetNetUnderCursor(true) : nullptr);
-  if (!DragArc(start)) return;
+  if (!ArcDrag(start).Run()) return;
   Arc* const arc = NewArcAndAdd(ArcDefaults);
   if (!arc) return;
   SetPrimitiveStatus(arc, 0);

@@ -14,7 +14,6 @@
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
-#include "common/file_names.h"
 #include "common/file_viewer.h"
 #include "common/messages.h"
 #include "common/names.h"

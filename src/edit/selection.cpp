@@ -1,7 +1,6 @@
 // selection.cpp: selects and deselects single objects, recorded for undo.
 #include "edit/selection.h"
 
-#include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/polygon.h"

@@ -227,57 +227,84 @@ PadsPiece PadsReader::ReadPiece(std::int16_t (PadsReader::*layerOf)(int level) c
   return piece;
 }
 
-void PadsReader::PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner) {
-  const auto arc = [&](double x, double y, double radius, Real start, Real end) {
-    Arc image = ArcTemplate;
-    image.X = HoldToBoard(origin.X + x);
-    image.Y = HoldToBoard(origin.Y + y);
-    image.Radius = HoldToBoard(radius);
-    image.Width = std::max(piece.Width, 1);
-    image.Layer = piece.Layer;
-    image.StartAngle = std::fmod(start + 720, 360);
-    image.EndAngle = end - start >= 360 ? image.StartAngle + 360 : std::fmod(end + 720, 360);
-    if (image.EndAngle > 360) image.StartAngle = 0, image.EndAngle = 360;
-    if (Arc* made = PlaceForeign(NewArc, image, owner)) SetNet(made, net);
-  };
-  const bool isFilledOnly = owner && piece.Kind == PadsPieceKind::ClosedCopper;
-  for (std::size_t n = 0; n < piece.Corners.size() && !isFilledOnly && !OperationAborted; ++n) {
+namespace {
+
+// Where the corners of a piece lie on the board, and whose its copper is.
+struct PiecePlace {
+  WorldPoint Origin;
+  kdx::Net* Net;
+  Component* Owner;
+
+  WorldPoint At(double x, double y) const { return {HoldToBoard(x + Origin.X), HoldToBoard(y + Origin.Y)}; }
+  WorldPoint At(const PadsCorner& corner) const { return At(corner.At.X, corner.At.Y); }
+};
+
+void PlaceArc(const PadsPiece& piece, const PiecePlace& place, WorldPoint centre, double radius, Real start, Real end) {
+  Arc image = ArcTemplate;
+  image.X = centre.X;
+  image.Y = centre.Y;
+  image.Radius = HoldToBoard(radius);
+  image.Width = std::max(piece.Width, 1);
+  image.Layer = piece.Layer;
+  image.StartAngle = std::fmod(start + 720, 360);
+  image.EndAngle = end - start >= 360 ? image.StartAngle + 360 : std::fmod(end + 720, 360);
+  if (image.EndAngle > 360) image.StartAngle = 0, image.EndAngle = 360;
+  if (Arc* made = PlaceForeign(NewArc, image, place.Owner)) SetNet(made, place.Net);
+}
+
+void PlaceTrack(const PadsPiece& piece, const PiecePlace& place, WorldPoint from, WorldPoint to) {
+  Track image = TrackTemplate;
+  image.X1 = from.X;
+  image.Y1 = from.Y;
+  image.X2 = to.X;
+  image.Y2 = to.Y;
+  image.Width = std::max(piece.Width, 1);
+  image.Layer = piece.Layer;
+  image.UserPlaced = true;
+  if (Track* made = PlaceForeign(NewTrack, image, place.Owner)) SetNet(made, place.Net);
+}
+
+void PlaceEdges(const PadsPiece& piece, const PiecePlace& place) {
+  for (std::size_t n = 0; n < piece.Corners.size() && !OperationAborted; ++n) {
     const PadsCorner& to = piece.Corners[n];
     if (to.Arc) {
       const WorldBox& c = to.Arc->Circle;
       const double radius = std::max((double(c.X2) - c.X1) / 2, (double(c.Y2) - c.Y1) / 2);
-      arc(c.X1 + radius, c.Y1 + radius, radius, to.Arc->StartAngle, to.Arc->EndAngle);
+      PlaceArc(piece, place, place.At(c.X1 + radius, c.Y1 + radius), radius, to.Arc->StartAngle, to.Arc->EndAngle);
     }
     if (n == 0 || piece.Corners[n - 1].Arc) continue;
     const PadsCorner& from = piece.Corners[n - 1];
-    if (piece.Kind == PadsPieceKind::Circle) {
-      const double halfX = std::abs(double(to.At.X) - from.At.X) / 2, halfY = std::abs(double(to.At.Y) - from.At.Y) / 2;
-      arc((double(to.At.X) + from.At.X) / 2, (double(to.At.Y) + from.At.Y) / 2, std::max(halfX, halfY), 0, 360);
+    if (piece.Kind != PadsPieceKind::Circle) {
+      PlaceTrack(piece, place, place.At(from), place.At(to));
       continue;
     }
-    Track track = TrackTemplate;
-    track.X1 = HoldToBoard(double(from.At.X) + origin.X);
-    track.Y1 = HoldToBoard(double(from.At.Y) + origin.Y);
-    track.X2 = HoldToBoard(double(to.At.X) + origin.X);
-    track.Y2 = HoldToBoard(double(to.At.Y) + origin.Y);
-    track.Width = std::max(piece.Width, 1);
-    track.Layer = piece.Layer;
-    track.UserPlaced = true;
-    if (Track* made = PlaceForeign(NewTrack, track, owner)) SetNet(made, net);
+    const double width = std::abs(double(to.At.X) - from.At.X), height = std::abs(double(to.At.Y) - from.At.Y);
+    const WorldPoint centre = place.At((double(to.At.X) + from.At.X) / 2, (double(to.At.Y) + from.At.Y) / 2);
+    PlaceArc(piece, place, centre, std::max(width, height) / 2, 0, 360);
   }
-  if (piece.Kind != PadsPieceKind::ClosedCopper) return;
+}
+
+void FillPiece(const PadsPiece& piece, const PiecePlace& place) {
   std::vector<WorldPoint> outline;
-  for (const PadsCorner& corner : piece.Corners)
-    outline.push_back({HoldToBoard(double(corner.At.X) + origin.X), HoldToBoard(double(corner.At.Y) + origin.Y)});
+  for (const PadsCorner& corner : piece.Corners) outline.push_back(place.At(corner));
   SetCurrentLayer(piece.Layer);
-  const ValueScope width(Options->CurrentTrackWidth, piece.Width + (owner ? 4 : 0));
+  const ValueScope width(Options->CurrentTrackWidth, piece.Width + (place.Owner ? 4 : 0));
   for (PrimitiveHeader* made : OutlineToFills(outline)) {
-    SetNet(made, net);
-    if (!owner) continue;
+    SetNet(made, place.Net);
+    if (!place.Owner) continue;
     RemoveRecord(made);
-    made->Owner = owner;
+    made->Owner = place.Owner;
     AddRecord(made);
   }
+}
+
+}  // namespace
+
+void PadsReader::PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner) {
+  const bool isFilled = piece.Kind == PadsPieceKind::ClosedCopper;
+  const PiecePlace place{origin, net, owner};
+  if (!isFilled || !owner) PlaceEdges(piece, place);
+  if (isFilled) FillPiece(piece, place);
 }
 
 std::string PadsReader::ReadLines() {

@@ -112,7 +112,7 @@ class PadsReader {
   bool PlacePart(const std::string& designator);
   static void PlaceLabels(Component* component, const PadsDecal& decal, const PadsPartPlace& place,
                           const std::string& designator, const std::string& type);
-  void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
+  static void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
   bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component, const std::string& designator);
 
   NetNode* NodeOf(Net* net, std::string_view componentAndPin);

@@ -304,7 +304,6 @@ TextString* BinaryBoardReader::ReadString() {
   const Length width = Has(V270) ? LengthOf(StringLineWidthAttribute) : StringStrokeWidth(image.Height);
   image.LineWidth = version_ == V110 ? Mil(UnitsToWholeMils(width)) : width;
   TextString* string = Make(NewString, image);
-  UpdateStringBox(string);
   KeepBox(string, box);
   return string;
 }

@@ -12,6 +12,10 @@ enum LoadResult { Loaded, LoadedAndRepaired, LoadFailed, LoadedWithDamagedNetlis
 // Loads into the current board, which is empty. A failure has been reported.
 // `hasBoardRecord`: the file carried the board's own location, grids and view.
 LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord);
+inline LoadResult LoadBoardFile(const std::string& fileName) {
+  bool hasBoardRecord;
+  return LoadBoardFile(fileName, hasBoardRecord);
+}
 
 // Writes the current board beside the old file and puts it in its place once it is complete; the old one stays as the
 // backup. Whether the new file is in place. A failure has been reported and changes nothing.

@@ -8,6 +8,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "boarddb/extents.h"
 #include "boarddb/records.h"
 #include "files/legal_codes.h"
 
@@ -28,7 +29,10 @@ T* MakeRecordRead(T* (*construct)(const T&), const T& image, bool isWhole) {
   if (!record) return nullptr;
   record->Unlocked = image.Unlocked;
   if constexpr (std::is_same_v<T, Track>) record->Teardrop = image.Teardrop;
-  if constexpr (std::is_same_v<T, TextString>) record->Text = image.Text;  // with its blanks
+  if constexpr (std::is_same_v<T, TextString>) {
+    record->Text = image.Text;  // with its blanks
+    UpdateStringBox(record);
+  }
   if constexpr (std::is_same_v<T, Pad>) record->PlaneConnection = image.PlaneConnection;
   if constexpr (std::is_same_v<T, Component>) {
     record->Status = image.Status;
@@ -68,7 +72,7 @@ class BoardLoader {
   };
   struct HeldComponent {
     Component* component;
-    size_t firstPad;  // in `memberPads`
+    size_t firstPad;  // in `memberPads_`
   };
   struct HeldNode {
     NetNode* node;

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "boarddb/fields.h"
 #include "boarddb/pad.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
@@ -23,8 +24,19 @@ bool HasOnlyOneForm(const Pad* pad) {
   return (pad->Layer != MultiLayer || IsPadSameOnAllLayers(pad)) && looksUnturned;
 }
 
+bool LiesBetweenMils(const PrimitiveHeader* primitive) {
+  bool found = false;
+  VisitRecord(static_cast<const Record&>(*primitive), [&]<typename T>(const T& record) {
+    ForEachField<T>([&](auto field) {
+      if constexpr (field.isPlace) found |= field(record) % Mil(1) != 0;
+    });
+  });
+  return found;
+}
+
 struct Losses {
-  int Polygons = 0, Pads = 0, NoLayer = 0, OtherLayer = 0, BlindVias = 0, Arcs = 0, Texts = 0;
+  int BetweenMils = 0, Polygons = 0, Pads = 0, Components = 0, NoLayer = 0, OtherLayer = 0, BlindVias = 0, Arcs = 0,
+      Texts = 0;
 
   void CountForQuillbay(const PrimitiveHeader* primitive) {
     if (primitive->Kind == RecordKind::Via) {
@@ -61,11 +73,16 @@ std::string ListWhatIsLost(SaveType type) {
       if (IsProxyPad(pad)) return;
       lost.Pads += !HasOnlyOneForm(pad);
     }
+    lost.BetweenMils += LiesBetweenMils(primitive);
     if (type == SaveQuillbay) lost.CountForQuillbay(primitive);
   });
+  if (type == SaveQuillbay)
+    ForEachComponent([&](Component* component) { lost.Components += !HasQuillbayTexts(component); });
   std::string lines;
-  for (const auto& [count, what] : {std::pair(lost.Polygons, "Polygons, Of Which Only The Copper Stays"),
+  for (const auto& [count, what] : {std::pair(lost.BetweenMils, "Objects Between Whole Mils, Which Move There"),
+                                    {lost.Polygons, "Polygons, Of Which Only The Copper Stays"},
                                     {lost.Pads, "Pads That Are Turned Or Differ From Layer To Layer"},
+                                    {lost.Components, "Components Whose Texts Are On Layers That It Lacks"},
                                     {lost.NoLayer, "Objects On Layers That It Lacks"},
                                     {lost.OtherLayer, "Objects That Come To Another Layer"},
                                     {lost.BlindVias, "Blind Vias, Which Go Through The Board Then"},

@@ -166,9 +166,7 @@ class OldBinaryReader {
     text.Mirrored = ByteAt(record, 30) != 0;
     text.Text = ShortTextAt(record, 31, 32);
     text.LineWidth = Mil(UnitsToWholeMils(StringStrokeWidth(text.Height)));
-    TextString* string = MakeRecordRead(NewString, text, IsGood());
-    UpdateStringBox(string);
-    return string;
+    return MakeRecordRead(NewString, text, IsGood());
   }
 
   void ReadOldComponent() {

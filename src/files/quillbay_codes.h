@@ -17,6 +17,12 @@ constexpr int QuillbayLayerCode(int layer) {
 }
 inline constexpr std::array<std::uint8_t, 8> quillbayPlaneConnections = {0, 0, 1, 2, 4, 5, 3, 6};
 
+// Otherwise the program can't have the component at all.
+inline bool HasQuillbayTexts(const Component* component) {
+  const auto fits = [](const TextString* text) { return !text || QuillbayLayerCode(text->Layer) != 0; };
+  return fits(component->Designator) && fits(component->Comment);
+}
+
 // How a text lies, in libraries and in boards of numbers.
 inline void SetQuillbayOrientation(TextString& text, int flags) {
   const bool isTurnedOver = flags & 32;

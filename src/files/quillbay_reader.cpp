@@ -229,9 +229,7 @@ class QuillbayReader {
     image.Font = 1;
     image.LineWidth = Mil(UnitsToWholeMils(StringStrokeWidth(image.Height)));
     image.Text = CutText(text, 254);
-    TextString* string = MakeRecordRead(NewString, image, !OperationAborted);
-    UpdateStringBox(string);
-    return string;
+    return MakeRecordRead(NewString, image, !OperationAborted);
   }
 
   void ReadComponent() {

@@ -129,9 +129,9 @@ class QuillbayWriter {
 
   void WriteComponent(Component* component) {
     StepProgress();
+    if (!HasQuillbayTexts(component)) return;
     const TextString designator = component->Designator ? *component->Designator : EmptyTextOf(component);
     const TextString comment = component->Comment ? *component->Comment : EmptyTextOf(component);
-    if (LayerCode(designator.Layer) == 0 || LayerCode(comment.Layer) == 0) return;
     file_.WriteLine("COMP");
     file_.WriteLine(designator.Text);
     file_.WriteLine(component->Pattern);

@@ -181,9 +181,7 @@ TextString* TextBoardReader::ReadString() {
   }
   fields_.SkipLine();
   image.Text = fields_.Text(254);
-  TextString* string = Make(NewString, image);
-  UpdateStringBox(string);
-  return string;
+  return Make(NewString, image);
 }
 
 void TextBoardReader::ReadPad() {

@@ -37,10 +37,15 @@ bool IsTested(const PrimitiveHeader& primitive) {
   return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
 }
 
+void RecordMark(PrimitiveHeader* primitive, bool inError) {
+  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  MarkBoardModified();  // its file keeps the marks
+}
+
 // Tests one piece after the other on a board that does not change meanwhile but for its marks.
 class ClearanceTest {
  public:
-  explicit ClearanceTest(bool drawing = true) : drawing_(drawing) {}
+  explicit ClearanceTest(bool recording = true) : recording_(recording) {}
 
   void Test(PrimitiveHeader* primitive);
   void ChangeMark(PrimitiveHeader* primitive, bool inError);
@@ -49,16 +54,16 @@ class ClearanceTest {
   const RuleClearances Clearances = LoadRuleClearances();
 
  private:
-  const bool drawing_;
+  const bool recording_;  // and drawing
   NetFaults faults_;
 };
 
 void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
-  if (drawing_) UndrawRecord(primitive);
-  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
-  MarkBoardModified();  // its file keeps the marks
-  if (drawing_) RedrawRecord(primitive);
+  if (!recording_) return (inError ? SetPrimitiveErrorMark : ClearPrimitiveErrorMark)(primitive);
+  UndrawRecord(primitive);
+  RecordMark(primitive, inError);
+  RedrawRecord(primitive);
 }
 
 void ClearanceTest::Test(PrimitiveHeader* primitive) {
@@ -104,14 +109,27 @@ void TestWholeBoard(bool mayBeStopped) {
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()), !mayBeStopped);
   ClearanceTest test(false);
+  std::unordered_set<PrimitiveHeader*> before;
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
+    before.insert(primitive);
     if (primitive->Kind != RecordKind::Component) test.ChangeMark(primitive, false);
   });
   ClearMarksOfPartsWithRoom(test);
   ClearDrcScratch();
-  for (PrimitiveHeader* primitive : all) {
-    if (OperationAborted) break;
-    test.Test(primitive);
+  for (PrimitiveHeader* primitive : all)
+    if (!OperationAborted)
+      test.Test(primitive);
+    else if (before.contains(primitive))
+      SetPrimitiveErrorMark(primitive);  // nobody knows better
+  // What has its mark again has not changed.
+  ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
+    if (before.erase(primitive) > 0) return;
+    ClearPrimitiveErrorMark(primitive);
+    RecordMark(primitive, true);
+  });
+  for (PrimitiveHeader* primitive : before) {
+    SetPrimitiveErrorMark(primitive);
+    RecordMark(primitive, false);
   }
 }
 

@@ -66,6 +66,7 @@ class NetlistCheck {
   int Run() {
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
+    const HitList markedBefore = ListMarked();
     const ProgressPhase phase("Design Rule Check", CountSteps());
     ClearMarks();
     NumberPads();
@@ -80,6 +81,8 @@ class NetlistCheck {
     if (rules_.ClearanceErrors || rules_.ExtraPinErrors) CheckPlanes();
     if (rules_.SplitNetErrors) CheckPlaneCopper();
     if (rules_.ClearanceErrors) CheckCopperClearances();
+    if (OperationAborted) std::ranges::for_each(markedBefore, SetPrimitiveErrorMark);  // nobody knows better
+    if (ListMarked() != markedBefore) MarkBoardModified();                             // its file keeps the marks
     return errors_;
   }
 
@@ -99,20 +102,20 @@ class NetlistCheck {
     return int(netlist_.Nets.size()) + copper + 1;
   }
 
+  static HitList ListMarked() {
+    HitList marked;
+    ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { marked.push_back(primitive); });
+    return marked;
+  }
+
   void ClearMarks() {
     const auto clear = [](PrimitiveHeader* primitive) {
       ClearFlag(primitive, MarkedFlag);
-      if (IsPrimitiveInError(primitive)) MarkBoardModified();  // its file keeps the marks
       ClearPrimitiveErrorMark(primitive);
       SetPrimitiveTag(primitive, 0);
     };
     ForEachPrimitive(clear);
     ForEachComponent([&](Component* component) { clear(component); });
-  }
-
-  static void MarkError(PrimitiveHeader* primitive) {
-    SetPrimitiveErrorMark(primitive);
-    MarkBoardModified();
   }
 
   // --- Components of the file
@@ -243,7 +246,7 @@ class NetlistCheck {
   }
   void WriteCutOff(Pad* pad, int plane) {
     Write("  " + FormatPinName(pad) + " is cut off on " + GetLayerName(plane));
-    MarkError(pad);
+    SetPrimitiveErrorMark(pad);
   }
 
   void ListExtraPins(const std::string& netName, const HitList& reached) {
@@ -324,7 +327,7 @@ class NetlistCheck {
         const WorldBox& box = part.Box;
         Write(154, GetComponentDesignatorText(part.Part) + " (" + Place(box.X1, box.Y1, ", ") + " " +
                        Place(box.X2, box.Y2, ", ") + ")  " + GetLayerName(part.Side));
-        if (rules_.MarkComponentClearanceErrors) MarkError(part.Part);
+        if (rules_.MarkComponentClearanceErrors) SetPrimitiveErrorMark(part.Part);
       }
     }
   }
@@ -435,8 +438,8 @@ class NetlistCheck {
   }
 
   void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle, const std::string& where = "") {
-    MarkError(primitive);
-    MarkError(obstacle);
+    SetPrimitiveErrorMark(primitive);
+    SetPrimitiveErrorMark(obstacle);
     Error(86, where);
     Write(Describe(primitive));
     Write(Describe(obstacle));

@@ -17,7 +17,6 @@
 #include "boarddb/slots.h"
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
-#include "clearance/planes.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 #include "netlist/plane_connections.h"

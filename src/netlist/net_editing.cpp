@@ -1,6 +1,8 @@
 // net_editing.cpp: pads that come to a net and leave it, and connections that are added and deleted by hand.
 #include "netlist/net_editing.h"
 
+#include <set>
+#include <string>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -11,6 +13,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
@@ -142,6 +145,21 @@ void RemovePadFromNet(NetNode* node) {
   Net* const net = GetNodeNet(node);
   TakePadOffNet(node);
   OrderEditedNet(net);
+}
+
+void JoinPinsLeftOut() {
+  std::set<Net*> nets;
+  int pins = 0;
+  BeginUndoGroup("Join Pins");
+  ForEachOwnedPad([&](Pad* pad) {
+    if (!GetNetOnBoard(pad) || FindNodeOfPad(pad) || !NewNodeOn(pad)) return;
+    nets.insert(pad->Net);
+    ++pins;
+  });
+  for (Net* net : nets) OrderEditedNet(net);
+  CompleteUndoGroup();
+  ClearUndoStack();
+  if (pins > 0) ShowInfoMessage("Pins that were left out of their nets have joined them : " + std::to_string(pins));
 }
 
 NetNode* FindOrAddNode(Net* net, Pad* pad) {

@@ -25,6 +25,10 @@ void OrderEditedNet(Net* net);
 void TakePadToNet(Net* net, Pad* pad);
 void TakePadOffNet(NetNode* node);
 
+// Where parts were pasted, earlier versions left pins that bear a net but are no nodes of it: nobody joined them, and
+// no netlist named them. They become nodes of it, which is said. The history does not know of it.
+void JoinPinsLeftOut();
+
 // The node of a pad on a net; a new one when it has none there.
 NetNode* FindOrAddNode(Net* net, Pad* pad);
 

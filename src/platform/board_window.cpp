@@ -66,6 +66,7 @@ InputEvent::Button ButtonOf(Qt::MouseButtons buttons) {
 class View;
 class SubWindow;
 void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int position = 0);
+void Zoom(const BoardWindow& window, bool in);
 BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWindowEvents events, BoardWindow* board);
 
 }  // namespace
@@ -142,18 +143,29 @@ class View : public QWidget {
     if (!Rests(*event) && OnCanvas(event->position()) != PointerIn(*window))
       Take(*event, InputEvent::Move, ButtonOf(event->buttons()));
   }
-  // By the lines of the scroll bars. What a touchpad moves in smaller steps adds up.
+  // By the lines of the scroll bars; with Ctrl it zooms as Page Up and Page Down do.
   void wheelEvent(QWheelEvent* event) override {
-    constexpr int notch = 120;
     const QPoint turn = event->angleDelta();
+    if (event->modifiers() & Qt::ControlModifier) {
+      const int notches = FullNotches(turnedToZoom_, turn.y());
+      for (int i = 0; i < std::abs(notches); ++i) Zoom(*window, notches > 0);
+      return;
+    }
     const bool horizontal = std::abs(turn.x()) > std::abs(turn.y());
-    int& turned = turned_[horizontal];
-    turned += (horizontal ? turn.x() : turn.y()) * QApplication::wheelScrollLines();
-    for (; std::abs(turned) >= notch; turned -= turned > 0 ? notch : -notch)
-      Scroll(*window, horizontal, turned > 0 ? ScrollAction::LineBack : ScrollAction::LineForward);
+    const int lines =
+        FullNotches(turned_[horizontal], (horizontal ? turn.x() : turn.y()) * QApplication::wheelScrollLines());
+    for (int i = 0; i < std::abs(lines); ++i)
+      Scroll(*window, horizontal, lines > 0 ? ScrollAction::LineBack : ScrollAction::LineForward);
   }
 
  private:
+  // What a touchpad turns in smaller steps adds up.
+  static int FullNotches(int& turned, int turn) {
+    constexpr int notch = 120;
+    turned += turn;
+    return std::exchange(turned, turned % notch) / notch;
+  }
+
   Pixel SizeInPixels() const {
     return {int(std::lround(width() * devicePixelRatioF())), int(std::lround(height() * devicePixelRatioF()))};
   }
@@ -185,8 +197,8 @@ class View : public QWidget {
       pointedWindow = window;
       pointedPixel = OnCanvas(event.position());
       sentTo.reset();
+      mouseWindow = QRectF(rect()).contains(event.position()) ? window : nullptr;
     }
-    mouseWindow = QRectF(rect()).contains(event.position()) ? window : nullptr;
     InputEvent input = NewInput(kind, event);
     input.button = button;
     input.window = window;
@@ -195,7 +207,8 @@ class View : public QWidget {
   }
 
   int turned_[2] = {};  // of the wheel, vertically and horizontally
-  double ratio_ = 0;    // of the canvas; 0 before there was one
+  int turnedToZoom_ = 0;
+  double ratio_ = 0;  // of the canvas; 0 before there was one
 };
 
 class SubWindow : public QMdiSubWindow {
@@ -262,6 +275,15 @@ void Scroll(BoardWindow& window, bool horizontal, ScrollAction action, int posit
   if (!parts.open || !parts.events.scrolled || (IsInputHeld() && !IsWaitingForInput())) return;
   parts.events.scrolled(horizontal, action, position);
   if (IsWaitingForInput()) ReceiveInput({});  // something else lies under the pointer now
+}
+
+// The keys count for the active window only.
+void Zoom(const BoardWindow& window, bool in) {
+  if (&window != BoardWindow::Active() || (IsInputHeld() && !IsWaitingForInput())) return;
+  InputEvent key;
+  key.kind = InputEvent::KeyPress;
+  key.key = in ? KeyPageUp : KeyPageDown;
+  ReceiveInput(key);
 }
 
 void TakeScroll(BoardWindow& window, bool horizontal, int action) {

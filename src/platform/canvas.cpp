@@ -47,6 +47,44 @@ Interval HalfPlane(double slope, double constant) {
 
 Interval Common(const Interval& a, const Interval& b) { return {std::max(a.first, b.first), std::min(a.last, b.last)}; }
 
+// What lies between two directions from the middle.
+class Sector {
+ public:
+  Sector(double startAngle, double endAngle) : sweep_(endAngle - startAngle), isWhole_(std::abs(sweep_) >= 360) {
+    if (sweep_ < 0) sweep_ += 360;
+    start_ = Direction(startAngle);
+    middle_ = Direction(startAngle + sweep_ / 2);
+    end_ = Direction(startAngle + sweep_);
+  }
+
+  // Two parts of the row at that height, which don't overlap.
+  std::array<Interval, 2> InRow(double up) const {
+    constexpr double slack = 0.5;  // the pixels that the end points lie in belong to the arc
+    constexpr Interval none{1, 0};
+    if (isWhole_) return {Interval{}, none};
+    const Interval afterStart = HalfPlane(-start_.y, start_.x * up + slack);
+    const Interval beforeEnd = HalfPlane(end_.y, slack - end_.x * up);
+    if (sweep_ <= 180)
+      return {Common(Common(afterStart, beforeEnd), HalfPlane(middle_.x, middle_.y * up + slack)), none};
+    if (afterStart.IsEmpty() || beforeEnd.IsEmpty() || Common(afterStart, beforeEnd).IsEmpty())
+      return {afterStart, beforeEnd};
+    return {Interval{std::min(afterStart.first, beforeEnd.first), std::max(afterStart.last, beforeEnd.last)}, none};
+  }
+
+ private:
+  struct Vector {
+    double x, y;
+  };
+  static Vector Direction(double degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    return {std::cos(angle), std::sin(angle)};
+  }
+
+  double sweep_;
+  const bool isWhole_;
+  Vector start_, middle_, end_;
+};
+
 }  // namespace
 
 PixelBox Common(const PixelBox& a, const PixelBox& b) {
@@ -232,20 +270,9 @@ void Canvas::WideLine(int x1, int y1, int x2, int y2) {
 }
 
 void Canvas::Arc(int centreX, int centreY, double radius, double startAngle, double endAngle) {
-  double sweep = endAngle - startAngle;
-  const bool full = std::abs(sweep) >= 360;
-  if (sweep < 0) sweep += 360;
+  const Sector sector(startAngle, endAngle);
   const double outer = radius + penWidth_ / 2.0 - (penWidth_ % 2 ? 0 : 0.01);
   const double inner = std::max(radius - penWidth_ / 2.0, 0.0);
-  const auto direction = [](double degrees) {
-    const double angle = degrees * std::numbers::pi / 180;
-    return std::pair{std::cos(angle), std::sin(angle)};
-  };
-  const auto [startX, startY] = direction(startAngle);
-  const auto [endX, endY] = direction(startAngle + sweep);
-  const auto [middleX, middleY] = direction(startAngle + sweep / 2);
-  constexpr double slack = 0.5;  // the pixels that the end points lie in belong to the arc
-
   const int top = std::max(Below(centreY - outer), clip_.top);
   const int bottom = std::min(Above(centreY + outer), clip_.bottom - 1);
   for (int y = top; y <= bottom; ++y) {
@@ -255,30 +282,9 @@ void Canvas::Arc(int centreX, int centreY, double radius, double startAngle, dou
     const int last = Below(outerChord);
     const double innerChord = HalfChord(inner, up);
     const int gap = innerChord < 0 ? 0 : Above(innerChord);  // the row's inner pixels that the ring leaves out
-    std::array<Range, 2> ring{Range{-last, gap > 0 ? -gap : last}, Range{gap, gap > 0 ? last : gap - 1}};
-    std::array<Range, 2> sector{Range{-last, last}, Range{1, 0}};
-    if (!full) {
-      Interval afterStart = HalfPlane(-startY, startX * up + slack);
-      Interval beforeEnd = HalfPlane(endY, slack - endX * up);
-      const auto whole = [](const Interval& part) {
-        return part.IsEmpty() ? Range{1, 0} : Range{Above(part.first), Below(part.last)};
-      };
-      if (sweep <= 180) {
-        sector[0] = whole(Common(Common(afterStart, beforeEnd), HalfPlane(middleX, middleY * up + slack)));
-      } else {
-        const Range a = whole(afterStart), b = whole(beforeEnd);
-        const bool apart = a.last < b.first || b.last < a.first;
-        if (a.last < a.first || b.last < b.first || apart)
-          sector = {a, b};
-        else
-          sector = {Range{std::min(a.first, b.first), std::max(a.last, b.last)}, Range{1, 0}};
-      }
-    }
-    for (const Range& part : ring)
-      for (const Range& cut : sector) {
-        if (part.last < part.first || cut.last < cut.first) continue;
-        FillRow(y, centreX + std::max(part.first, cut.first), centreX + std::min(part.last, cut.last));
-      }
+    for (const Range& ring : {Range{-last, gap > 0 ? -gap : last}, Range{gap, gap > 0 ? last : gap - 1}})
+      for (const Interval& part : sector.InRow(up))
+        FillRow(y, centreX + std::max(ring.first, Above(part.first)), centreX + std::min(ring.last, Below(part.last)));
   }
   if (top <= bottom) Touch(Below(centreX - outer), top, Above(centreX + outer) + 1, bottom + 1);
 }

@@ -167,7 +167,7 @@ void CloseFrame() {
 
 void FocusFrame() {
   if (!frame) return;
-  if (frame->isMinimized()) frame->showNormal();
+  frame->setWindowState(frame->windowState() & ~Qt::WindowMinimized);  // maximised, if it was
   // From another program the desktop is only asked for attention.
   const QWidget* const active = QApplication::activeWindow();
   if (!active && QApplication::platformName() != "offscreen")

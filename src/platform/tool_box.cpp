@@ -1,8 +1,10 @@
 // tool_box.cpp: the rows of picture buttons below the menu bar.
+#include <QCursor>
 #include <QEvent>
 #include <QPainter>
 #include <QPointer>
 #include <QToolButton>
+#include <QToolTip>
 
 #include "platform/widgets.h"
 
@@ -65,7 +67,9 @@ class ToolBox : public QWidget {
   bool eventFilter(QObject* button, QEvent* event) override {
     if ((event->type() == QEvent::Enter || event->type() == QEvent::Leave) && events_.toolPointed)
       events_.toolPointed(event->type() == QEvent::Enter ? button->property("command").toInt() : 0);
-    return false;
+    if (event->type() != QEvent::ToolTip) return false;
+    QToolTip::showText(QCursor::pos(), ToToolkit(GetStatusText(1)), static_cast<QWidget*>(button));  // what it does
+    return true;
   }
 
  private:

@@ -1,8 +1,6 @@
 // auto_route.h: a run of the autorouter: its passes, one after the other.
 #pragma once
 
-#include "boarddb/records.h"
-
 namespace kdx {
 
 // Whether the board has nets and a layer to route on; says what is missing.

@@ -6,8 +6,6 @@
 #include <cstdint>
 #include <memory>
 
-#include "boarddb/layers.h"
-
 namespace kdx {
 
 // What a cell holds. The search writes its marks over these and takes them back.

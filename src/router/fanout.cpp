@@ -10,7 +10,6 @@
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
-#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"

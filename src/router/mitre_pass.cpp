@@ -16,7 +16,6 @@
 #include "boarddb/lists.h"
 #include "boarddb/recorders.h"
 #include "boarddb/settings.h"
-#include "boarddb/slots.h"
 #include "boarddb/track.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"

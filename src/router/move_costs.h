@@ -3,7 +3,6 @@
 
 #include <array>
 
-#include "boarddb/layers.h"
 #include "common/units.h"
 
 namespace kdx {

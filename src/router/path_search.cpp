@@ -13,7 +13,6 @@
 #include "boarddb/settings.h"
 #include "clearance/current_net.h"
 #include "common/progress.h"
-#include "common/units.h"
 #include "router/grid_run.h"
 #include "router/hug_planes.h"
 #include "router/path_commit.h"

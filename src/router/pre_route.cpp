@@ -11,7 +11,6 @@
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"
-#include "boarddb/flags.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"

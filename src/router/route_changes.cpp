@@ -18,7 +18,6 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
-#include "clearance/spatial_index.h"
 #include "netlist/net_utilities.h"
 #include "router/grid_run.h"
 #include "router/route_run.h"

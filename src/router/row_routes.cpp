@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "boarddb/settings.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
 #include "router/route_grid.h"

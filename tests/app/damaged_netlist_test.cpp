@@ -30,5 +30,20 @@ TEST_F(Editing, ADamagedNetlistIsWrittenBesideTheBoardAndLeavesIt) {
   EXPECT_NE(ReadBytes(TestPath("damaged.DMG")).find("***ERROR***"), std::string::npos);
 }
 
+TEST_F(Editing, PinsThatTheirNetDoesNotListJoinIt) {
+  Component *const u1 = PlaceComponent(Mil(100), Mil(100), 2), *const u2 = PlaceComponent(Mil(500), Mil(100), 1);
+  Net* const net = PlaceNet("CLK", {u1->Pads, NextPad(u1->Pads)});
+  SetNet(u2->Pads, net);
+  const std::string file = TestPath("pasted.PCB");
+  ASSERT_TRUE(SaveBoardFile(file, SaveText));
+  ScriptDialog("OK_INFO", ButtonOk);
+  ASSERT_TRUE(OpenBoardFile(file));
+  EXPECT_TRUE(IsBoardModified() && IsUndoStackEmpty());
+  ForEachOwnedPad([](Pad* pad) { EXPECT_TRUE(FindNodeOfPad(pad)); });
+  int connections = 0;
+  ForEachConnection([&](Connection*) { ++connections; });
+  EXPECT_EQ(connections, 2);
+}
+
 }  // namespace
 }  // namespace kdx

@@ -332,6 +332,15 @@ TEST_F(Frame, TheStatusLineStaysWithTheCurrentBoard) {
   EXPECT_EQ(GetStatusText(1), LocationText());
 }
 
+TEST_F(Frame, CascadingMakesMaximisedWindowsSmaller) {
+  BoardWindow& behind = New();
+  BoardWindow& window = New();
+  window.SetPlace({.state = WindowPlace::Maximised});
+  CascadeBoardWindows();
+  Settle();
+  for (const BoardWindow* each : {&behind, &window}) EXPECT_EQ(each->GetPlace().state, WindowPlace::Normal);
+}
+
 TEST(Cascade, StepsDownAndBeginsNewColumns) {
   const FrameMetrics metrics{4, 24, 160, 120};
   const auto three = CascadePlaces(3, 1000, 700, metrics);

@@ -133,8 +133,16 @@ TEST_F(StrangersFolder, ABoardThatWasNeverSavedComesBackBesideTheOthers) {
   StartCommand(107);
   Settle();
   ASSERT_EQ(CurrentBoard, other);
+  const std::string bytes = ReadBytes(backup);
+  WriteWholeFile(backup, bytes.substr(0, 500));
   ScriptDialog("YES_NO", ButtonYes);
+  ScriptDialog("OK_STOP", ButtonOk);
   OfferRescuedBoards();
+  StartCommand(107);
+  Settle();
+  WriteWholeFile(backup, bytes);
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();  // once more, since it has not come back
   EXPECT_NE(CurrentBoard, other);
   EXPECT_EQ(Copper().size(), 1u);
   CurrentBoard->Modified = false;
@@ -142,6 +150,25 @@ TEST_F(StrangersFolder, ABoardThatWasNeverSavedComesBackBesideTheOthers) {
   Settle();
   EXPECT_EQ(CurrentBoard, other);
   EXPECT_TRUE(Copper().empty());
+  DeleteFileIfExists(backup);
+}
+
+TEST_F(StrangersFolder, APatternThatWasBeingEditedComesBackForItsLibrary) {
+  ASSERT_TRUE(StartCommand(110));
+  SetBoardPattern(TestPath("own.LIB"), "R1/4W");
+  PlacePad(Mil(50000), Mil(50000));
+  MarkBoardModified();
+  const std::string backup = BackupFileName(GetBoardFileName());
+  EXPECT_TRUE(RescueBoards());
+  CurrentBoard->Modified = false;
+  StartCommand(107);
+  Settle();
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();
+  EXPECT_TRUE(FirstLayerPad(MultiLayer));
+  EXPECT_TRUE(IsInView({Mil(50000), Mil(50000)}));
+  EXPECT_EQ(CurrentBoard->PatternLibrary, TestPath("own.LIB"));
+  EXPECT_EQ(CurrentBoard->PatternName, "R1/4W");
   DeleteFileIfExists(backup);
 }
 

@@ -178,6 +178,7 @@ TEST(Transform, MovesTheBoardOntoTheGridAndBack) {
   SetOrigin(1234, 1234);
   Track* track = PlaceTrack(105'000, 105'000, 405'000, 105'000, 1, 200'000);  // the board begins at 5000
   SetLocationX(777);
+  ClearBoardModified();
   {
     const BoardSnapScope snapped(1000);
     EXPECT_TRUE(snapped.IsSnapped());
@@ -187,6 +188,7 @@ TEST(Transform, MovesTheBoardOntoTheGridAndBack) {
   EXPECT_EQ(track->X1, 105'000);
   EXPECT_EQ(GetOriginX(), 1234);
   EXPECT_EQ(GetLocationX(), 777);
+  EXPECT_FALSE(IsBoardModified());
   EXPECT_FALSE(BoardSnapScope(0).IsSnapped());
 }
 

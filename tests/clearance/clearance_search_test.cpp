@@ -12,6 +12,7 @@
 #include "boarddb/settings.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
+#include "common/value_scope.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -99,6 +100,23 @@ TEST_F(ClearanceSearch, ClearancesOfBothAddUp) {
               expected, 1);
 }
 
+TEST_F(ClearanceSearch, EachKindKeepsItsOwnDistance) {
+  const Length from = Mil(1030);  // 25 mil above the track
+  Track* const track = PlaceTrack(Mil(500), Mil(1000), Mil(2000), Mil(1000));
+  const std::pair<std::int32_t DesignRuleSettings::*, PrimitiveHeader*> cases[] = {
+      {&DesignRuleSettings::ArcClearance, PlaceArc(Mil(600), from + Mil(55), Mil(50), 0, 360, Mil(10))},
+      {&DesignRuleSettings::FillClearance, PlaceFill({Mil(800), from, Mil(900), from + Mil(50)})},
+      {&DesignRuleSettings::PadClearance, PlacePad(Mil(1100), from + Mil(30))},
+      {&DesignRuleSettings::TextClearance, PlaceString(Mil(1300), from, "T", TopLayer)},
+      {&DesignRuleSettings::ViaClearance, PlaceVia(Mil(1600), from + Mil(25))},
+  };
+  EXPECT_FALSE(Violates(track));
+  for (const auto& [clearance, obstacle] : cases) {
+    const ValueScope wide(GetDesignRuleSettings().*clearance, Mil(30));
+    EXPECT_EQ(Violates(track), obstacle) << int(obstacle->Kind);
+  }
+}
+
 TEST_F(ClearanceSearch, TheDrillCountsWhereItIsWiderThanTheCopper) {
   const Length at = Mil(1000);
   Via* const via = PlaceVia(at, at, Mil(30));
@@ -107,6 +125,18 @@ TEST_F(ClearanceSearch, TheDrillCountsWhereItIsWiderThanTheCopper) {
   SetViaHoleSize(via, Mil(80));
   EXPECT_EQ(Violates(track), via);
   EXPECT_EQ(Violates(via), track);
+}
+
+TEST_F(ClearanceSearch, APadIsAsWideAsOnEachLayer) {
+  Pad* const pad = PlacePad(Mil(1000), Mil(1000));
+  pad->BottomSizeX = Mil(200);
+  ShapeChanged(pad);
+  Track *const above = PlaceTrack(Mil(1090), 0, Mil(1090), Mil(2000), TopLayer), *const below =
+                                                                                     PlaceTrack(Mil(1090), 0, Mil(1090),
+                                                                                                Mil(2000), BottomLayer);
+  EXPECT_FALSE(Violates(above));
+  EXPECT_EQ(Violates(below), pad);
+  EXPECT_EQ(Violates(pad), below);
 }
 
 TEST_F(ClearanceSearch, AHoleGoesThroughAllLayersAndJoinsNone) {

@@ -66,7 +66,9 @@ TEST_F(CreateComponentTest, PartsOfALibraryGetTheNextFreeNames) {
 
   const auto answer = [](const char* dialogName, const char* shown, const char* typed) {
     ScriptDialog(dialogName, [=](Dialog& dialog) {
-      if (shown) EXPECT_EQ(dialog.GetText(101), shown);
+      if (shown) {
+        EXPECT_EQ(dialog.GetText(101), shown);
+      }
       if (typed) dialog.Type(101, typed);
       dialog.Click(ButtonOk);
     });

@@ -33,8 +33,7 @@ struct ForeignBoards : testing::Test {
     WriteWholeFile(TestPath("in.pcb"), text);
     SetBoardFileName(TestPath("in.pcb"));
     for (const char* name : dialogs) ScriptDialog(name, std::string_view(name) == "YES_NO" ? ButtonNo : ButtonOk);
-    bool hasBoardRecord = false;
-    const LoadResult result = LoadBoardFile(TestPath("in.pcb"), hasBoardRecord);
+    const LoadResult result = LoadBoardFile(TestPath("in.pcb"));
     TakeUnusedScripts();
     return result;
   }

@@ -65,15 +65,15 @@ TEST_F(BoardFiles, FormatsAreKnownByTheirFirstLine) {
     EXPECT_EQ(DetectBoardFileFormat(Path("a.pcb")), format) << line;
   }
   TestBoard board;
-  bool hasBoardRecord = true;
   for (const char* line : {"312 a", ""}) {
     Write("a.pcb", line);
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_EQ(LoadBoardFile(Path("a.pcb"), hasBoardRecord), LoadFailed);
+    EXPECT_EQ(LoadBoardFile(Path("a.pcb")), LoadFailed);
   }
   ScriptDialog("OK_STOP", ButtonOk);
-  EXPECT_EQ(LoadBoardFile(Path("nothing.pcb"), hasBoardRecord), LoadFailed);
+  EXPECT_EQ(LoadBoardFile(Path("nothing.pcb")), LoadFailed);
   ScriptDialog("OK_STOP", ButtonOk);
+  bool hasBoardRecord = true;
   EXPECT_EQ(LoadBoardFile(directory, hasBoardRecord), LoadFailed);
   EXPECT_FALSE(hasBoardRecord);
 }
@@ -207,8 +207,7 @@ TEST_F(BoardFiles, HalfABoardDoesNotReplaceItsFileUnasked) {
   SetBoardFileName(Path("a.PCB"));
   MarkBoardNamed();
   ScriptDialog("OK_STOP", ButtonOk);
-  bool hasBoardRecord;
-  ASSERT_EQ(LoadBoardFile(Path("a.PCB"), hasBoardRecord), Loaded);
+  ASSERT_EQ(LoadBoardFile(Path("a.PCB")), Loaded);
   ScriptDialog("SAVE_PCB_FILE_AS", ButtonCancel);
   EXPECT_FALSE(SaveBoard());
   EXPECT_EQ(Bytes("a.PCB"), half);
@@ -217,14 +216,14 @@ TEST_F(BoardFiles, HalfABoardDoesNotReplaceItsFileUnasked) {
 TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   TestBoard board;
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100), 7);
-  PlacePad(Mil(100), Mil(100));
+  PlacePad(Mil(100) + 50, Mil(100));
   SetViaLayerPair(PlaceVia(Mil(500), Mil(500)), 1, 2);
   PlaceArc(Mil(800), Mil(800), Mil(100), 10, 90, Mil(10));
   PlaceString(Mil(100), Mil(800), "T", TopOverlayLayer, 30);
+  NameComponent(PlaceComponent(Mil(1500), Mil(1500), 1), "U1", TopPasteLayer);
   ASSERT_TRUE(SaveBoardFile(Path("a.PCB"), SaveText));
   ClearBoard(CurrentBoard);
-  bool hasBoardRecord;
-  ASSERT_EQ(LoadBoardFile(Path("a.PCB"), hasBoardRecord), Loaded);
+  ASSERT_EQ(LoadBoardFile(Path("a.PCB")), Loaded);
   SetBoardFileName(Path("a.PCB"));
   MarkBoardNamed();
   EXPECT_TRUE(SaveBoard());
@@ -237,7 +236,10 @@ TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   });
   MarkBoardModified();
   ScriptDialog("YES_NO", [](Dialog& dialog) {
-    EXPECT_NE(dialog.GetText(101).find(":\r1 Objects That Come To Another Layer\r"
+    EXPECT_NE(dialog.GetText(101).find(":\r1 Objects Between Whole Mils, Which Move There\r"
+                                       "1 Components Whose Texts Are On Layers That It Lacks\r"
+                                       "1 Objects On Layers That It Lacks\r"
+                                       "1 Objects That Come To Another Layer\r"
                                        "1 Blind Vias, Which Go Through The Board Then\r"
                                        "1 Arcs That Are No Whole Quadrants\r1 Texts At Odd Angles\r"),
               std::string::npos)

@@ -18,8 +18,7 @@ struct OlderBoards : testing::Test {
     WriteWholeFile(TestPath("old.pcb"), bytes);
     ScriptDialog("YES_NO", ButtonNo);       // no rotations from libraries
     SetBoardFileName(TestPath("old.pcb"));  // beside it lies the log of what was repaired
-    bool hasBoardRecord = false;
-    return LoadBoardFile(TestPath("old.pcb"), hasBoardRecord) != LoadFailed;
+    return LoadBoardFile(TestPath("old.pcb")) != LoadFailed;
   }
   static Component* First() { return FirstComponent(); }
 };

@@ -13,6 +13,7 @@
 #include "common/value_scope.h"
 #include "files/text_board.h"
 #include "netlist/netlist_start.h"
+#include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
 
@@ -195,11 +196,19 @@ TEST_F(ClearanceCheck, WholeBoard) {
   Component* component = PlaceComponent(Mil(500), Mil(130), 1);
   SetPrimitiveErrorMark(alone);
   SelectPrimitive(a);
+  ScriptDialog("OK_STOP", ButtonOk);
+  OperationAborted = true;
+  RunClearanceCheck();
+  OperationAborted = false;
+  EXPECT_TRUE(IsPrimitiveInError(alone)) << "it was not tested";
   RunClearanceCheck();
   EXPECT_TRUE(IsPrimitiveInError(a) && IsPrimitiveInError(b) && IsPrimitiveInError(component->Pads));
   EXPECT_FALSE(IsPrimitiveInError(alone));
   EXPECT_FALSE(Options->LiveClearanceCheck);
   EXPECT_TRUE(IsLayerVisible(37));
+  ClearBoardModified();
+  RunClearanceCheck();  // finds the same
+  EXPECT_FALSE(IsBoardModified());
   Undo();
   EXPECT_EQ(CountMarks(), 1) << "that of before";
   EXPECT_TRUE(IsPrimitiveInError(alone));

@@ -35,12 +35,12 @@ TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
   AddOwnedVia(own, part);
   PlacePad(Mil(1500), Mil(1250))->HoleSize = Mil(35);
   Drill(1500, 1250, 35)->X -= 9;  // was in a text file
-  Drill(100, 50, 40);
+  Drill(1500, 1250, 40);          // where the tool before it has ended
   Drill(200, 300, 12, 1);
   Drill(5000, 5000, 1200);
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_EQ(File("TXT"),
-            "M72\nM48\nINCH,LZ\nT2F00S00C0.035\nT3F00S00C0.040\n%\nT02\nX015Y01\nY0125\nT03\nX001Y0005\nM30\n");
+            "M72\nM48\nINCH,LZ\nT2F00S00C0.035\nT3F00S00C0.040\n%\nT02\nX015Y01\nY0125\nT03\nX015Y0125\nM30\n");
   EXPECT_EQ(File("TX1"), "M72\nM48\nINCH,LZ\nT1F00S00C0.012\n%\nT01\nX002Y003\nX003\nM30\n");
   EXPECT_EQ(File("DR1").substr(0, 8), "\x54\x07\x02\x80\x54\x04\x08\x80");
   EXPECT_NE(File("DR1").find("\x23\x01\x76\x20\x20\x32\x20\x20\x73\x20\x6B\x20\x01\x02\x80"), std::string::npos)

@@ -83,7 +83,7 @@ TEST(FilmCoverage, LightFallsOnCopperAlone) {
   std::vector<PrimitiveHeader*> copper;
   Length x = 0;
   for (const int shape : {RoundShape, RectangularShape, OctagonalShape})
-    for (const Real rotation : {0, 90, 30}) {
+    for (const Real rotation : {0, 90, 270, 30}) {
       x += Mil(300);
       copper.push_back(PlaceLand(shape, x, Mil(300), Mil(120), Mil(70), rotation));
       copper.push_back(PlaceLand(shape, x, Mil(600), Mil(80), Mil(80), rotation));
@@ -105,7 +105,9 @@ TEST(FilmCoverage, LightFallsOnCopperAlone) {
   const std::vector<ApertureEntry> few = {aperture(10, RoundShape, 5), aperture(11, RectangularShape, 12)};
   std::vector<ApertureEntry> more = few;
   more.insert(more.end(), {aperture(12, RoundShape, 30), aperture(13, RectangularShape, 31)});
-  for (const std::vector<ApertureEntry>& apertures : {few, more}) {
+  std::vector<ApertureEntry> tooLarge = few;  // for some
+  tooLarge.insert(tooLarge.end(), {aperture(12, RoundShape, 88), aperture(13, RectangularShape, 100)});
+  for (const std::vector<ApertureEntry>& apertures : {few, more, tooLarge}) {
     ApertureTable = apertures;
     ASSERT_EQ(WriteGerberFiles(TestPath("f")), GerberResult::Finished);
     const std::vector<Light> lights = ReadFilm(ReadBytes(TestPath("f.GTL")));

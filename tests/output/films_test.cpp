@@ -91,6 +91,10 @@ TEST_F(Films, GoBackToStraightStrokesAfterArcs) {
   EXPECT_EQ(Count(film, "G03*"), 3) << film;
   EXPECT_EQ(Count(film, "D02*\nG75*"), 3) << film;
   EXPECT_EQ(Count(film, "D01*\nG01*\nG74*\nX"), 2) << film;
+  EXPECT_NE(film.find("I-450D01*"), std::string::npos) << film;
+  GetOutputSettings().FlipLayers[1] = true;
+  ASSERT_EQ(Write({1}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTL").find("I450D01*"), std::string::npos) << Drawn("GTL");
 }
 
 TEST_F(Films, AreMirroredWithinTheBoard) {
@@ -145,6 +149,9 @@ TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
   ApertureTable.insert(ApertureTable.begin(), {.DCode = 500, .SizeX = Mil(50), .SizeY = Mil(50), .HoleSize = Mil(20)});
   ASSERT_EQ(Write({1}, false), GerberResult::Finished);
   EXPECT_FALSE(Drawn("GTL").starts_with("D500*")) << Drawn("GTL");
+  ApertureTable = {ApertureTable[0], {.DCode = 10, .SizeX = Mil(5), .SizeY = Mil(5)}};
+  ASSERT_EQ(Write({1}, false), GerberResult::Finished);
+  EXPECT_TRUE(Drawn("GTL").starts_with("D10*")) << "in strokes: " << Drawn("GTL");
 }
 
 TEST_F(Films, DrawOblongPadsWithAStrokeAlongThem) {
@@ -320,8 +327,9 @@ TEST_F(Films, LeaveOutWhatIsNotWanted) {
   PlaceVia(Mil(2000), Mil(1000));
   for (int twice = 0; twice < 2; ++twice) PlaceTrack(Mil(1000), Mil(1000), Mil(1500), Mil(1000), 3);
   PlaceTrack(Mil(1500), Mil(1500), Mil(1800), Mil(1500), 4);
-  ASSERT_EQ(Write({1, 3, 4}), GerberResult::Finished);
+  ASSERT_EQ(Write({1, 3, 4, 16}), GerberResult::Finished);
   EXPECT_EQ(Count(Drawn("GTL"), "D03*"), 2);
+  EXPECT_EQ(Count(Drawn("GBL"), "D03*"), 2);
   EXPECT_EQ(Count(Drawn("G2"), "D03*"), 1) << "the pad, which the track joins";
   EXPECT_EQ(Count(Drawn("G2"), "D01*"), 1) << "one of two equal tracks";
   EXPECT_EQ(Count(Drawn("G3"), "D03*"), 0);

@@ -204,8 +204,7 @@ TEST_P(CrowdedBoard, PouringAddsNoErrorAndNoLoosePiece) {
   const std::string file = TestPath("poured.pcb");
   ASSERT_TRUE(WriteTextBoardFile(file));
   TestBoard again;
-  bool hasBoardRecord = false;
-  ASSERT_NE(LoadBoardFile(file, hasBoardRecord), LoadFailed);
+  ASSERT_NE(LoadBoardFile(file), LoadFailed);
   ForEachFill([](Fill* fill) { EXPECT_TRUE(fill->X1 < fill->X2 && fill->Y1 < fill->Y2); });
   EXPECT_EQ(CountErrors(), before);
 }

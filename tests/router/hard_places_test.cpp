@@ -444,6 +444,22 @@ TEST(HardPlaces, AWayThatTurnsBackLeavesNoEndInTheAir) {
   ExpectSoundRoutes();
 }
 
+TEST(HardPlaces, AViaNeedsRoomOnEveryLayerAndBesideTheNextOne) {
+  const BareBoard board(25, 20);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1500), Mil(2000))});
+  const CurrentNetScope net;
+  ForEachConnection(SetCurrentConnection);
+  const Length x = Mil(1500), y = Mil(1000);
+  const Path path = {{Mil(1000), y, x, y, TopLayer}, {x, y, x, Mil(2000), BottomLayer}};
+  Track* const between = PlaceTrack(Mil(1400), y + Mil(30), Mil(1600), y + Mil(30), 5);
+  EXPECT_FALSE(CommitPath(path));
+  RemoveTrack(between);
+  const Length back = y + Mil(10);
+  EXPECT_FALSE(CommitPath({path[0], {x, y, x, back, BottomLayer}, {x, back, x, Mil(2000), TopLayer}}));
+  EXPECT_TRUE(CommitPath(path));
+  ExpectSoundRoutes();
+}
+
 // A second run from a pad to a track that the pad has reached already.
 TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   const BareBoard board(25, 20);

@@ -38,7 +38,8 @@ QWidget* ViewOf(const BoardWindow& window) {
 void PostMouse(BoardWindow& window, QEvent::Type type, Pixel at, Qt::MouseButton button, int held) {
   QWidget* const view = ViewOf(window);
   ASSERT_TRUE(view) << "the window is closed";
-  const QPointF local((at.x + 0.5) / view->devicePixelRatioF(), (at.y + 0.5) / view->devicePixelRatioF());
+  // Nearer to the whole place, to which the toolkit rounds that of a release.
+  const QPointF local((at.x + 0.25) / view->devicePixelRatioF(), (at.y + 0.25) / view->devicePixelRatioF());
   const bool down = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
   if (down)
     PostCall([view = QPointer(view)] {

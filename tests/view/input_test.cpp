@@ -305,6 +305,9 @@ TEST_F(BoardWindowTest, RestingAtTheEdgeScrolls) {
   EXPECT_FALSE(scrolls(400)) << "another program has the mouse";
   SetLocationAndScroll(GetViewMaxX() - ScreenToWorldLength(4), GetLocationY());
   EXPECT_FALSE(scrolls(400)) << "not the mouse moved it there";
+  PostClick(*window, PointerIn(*window));
+  EXPECT_EQ(TrackCursor(), KeyEnter);
+  EXPECT_FALSE(scrolls(400)) << "nor did the click";
 }
 
 TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {

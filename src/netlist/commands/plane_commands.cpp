@@ -4,6 +4,7 @@
 #include "boarddb/board.h"
 #include "boarddb/net.h"
 #include "boarddb/recorders.h"
+#include "edit/changed_objects.h"
 #include "edit/net_choice.h"
 #include "netlist/plane_connections.h"
 
@@ -22,7 +23,7 @@ void ChangePlaneOfNet(const char* undoName, Change change) {
   change(net);
   RecordPlaneStyleChange(RecordKind::Net, net, GetNetPlaneStyle(net), style);
   RecordLayerChange(RecordKind::Net, net, GetNetPlaneLayer(net), layer);
-  MarkBoardModified();
+  if (HasStepChanges()) MarkBoardModified();
   CompleteUndoGroup();
   WarnOfNetsOnOnePlane();
 }

@@ -8,6 +8,7 @@
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
+#include "edit/changed_objects.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/picking.h"
@@ -23,7 +24,7 @@ template <typename Work>
 void Unroute(Work work) {
   const BusyCursor busy;
   work();
-  MarkBoardModified();
+  if (HasStepChanges()) MarkBoardModified();
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // film_preview.h: shows films and plots on the board's window while they are written.
 #pragma once
 
-#include "boarddb/board.h"
+#include "boarddb/records.h"
 
 namespace kdx {
 

@@ -23,7 +23,6 @@
 #include "common/file_dialogs.h"
 #include "common/messages.h"
 #include "common/names.h"
-#include "common/options.h"
 #include "common/progress.h"
 #include "common/texts.h"
 #include "edit/component_choice.h"
@@ -35,10 +34,8 @@
 #include "router/auto_route.h"
 #include "router/grid_router.h"
 #include "router/pattern_route.h"
-#include "router/route_log.h"
 #include "router/route_origin.h"
 #include "router/route_run.h"
-#include "view/location.h"
 
 namespace kdx {
 

@@ -10,7 +10,6 @@
 #include "common/text_lookups.h"
 #include "platform/event_loop.h"
 #include "router/commands/cell_view.h"
-#include "router/route_log.h"
 #include "router/route_run.h"
 
 namespace kdx {
