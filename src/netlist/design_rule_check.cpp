@@ -66,7 +66,7 @@ class NetlistCheck {
   int Run() {
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
-    const std::unordered_set<Record*> marksBefore = CurrentBoard->Pools.InError;
+    const HitList markedBefore = ListMarked();
     const ProgressPhase phase("Design Rule Check", CountSteps());
     ClearMarks();
     NumberPads();
@@ -81,7 +81,8 @@ class NetlistCheck {
     if (rules_.ClearanceErrors || rules_.ExtraPinErrors) CheckPlanes();
     if (rules_.SplitNetErrors) CheckPlaneCopper();
     if (rules_.ClearanceErrors) CheckCopperClearances();
-    if (CurrentBoard->Pools.InError != marksBefore) MarkBoardModified();  // its file keeps the marks
+    if (OperationAborted) std::ranges::for_each(markedBefore, SetPrimitiveErrorMark);  // nobody knows better
+    if (ListMarked() != markedBefore) MarkBoardModified();                             // its file keeps the marks
     return errors_;
   }
 
@@ -99,6 +100,12 @@ class NetlistCheck {
     int copper = 0;
     if (rules_.ClearanceErrors) ForEachCheckedPrimitive([&](PrimitiveHeader*) { ++copper; });
     return int(netlist_.Nets.size()) + copper + 1;
+  }
+
+  static HitList ListMarked() {
+    HitList marked;
+    ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { marked.push_back(primitive); });
+    return marked;
   }
 
   void ClearMarks() {

@@ -289,6 +289,14 @@ TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
     return marked;
   };
   EXPECT_EQ(countMarked(), 2);
+  const NetlistFile netlist = Parse("(\nA\nU1-1\nU2-1\nU3-1\n)\n");
+  ClearBoardModified();
+  for (const bool isStopped : {false, true}) {
+    const ValueScope stopped(OperationAborted, isStopped);
+    CheckBoardAgainstNetlist(netlist, nullptr);
+    EXPECT_EQ(countMarked(), 2) << "a check that is stopped has not looked at them";
+    EXPECT_FALSE(IsBoardModified()) << "it finds what was known";
+  }
   InitNetlist();
   const ValueScope liveCheck(Options->LiveClearanceCheck, true);
   const auto move = [&](int x) {
