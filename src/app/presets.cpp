@@ -168,6 +168,7 @@ void SetCursorPreset(int kind) {
 
 // The grids count from the origin. Erasing them alone would leave dots on the objects.
 void MoveOrigin(Length x, Length y) {
+  if (x == GetOriginX() && y == GetOriginY()) return;
   SetOrigin(x, y);
   MarkBoardModified();
   RedrawWholeView();

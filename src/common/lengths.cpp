@@ -1,6 +1,8 @@
 // lengths.cpp: board lengths as texts.
 #include "common/lengths.h"
 
+#include <cmath>
+
 #include "common/strings.h"
 
 namespace kdx {
@@ -27,7 +29,12 @@ std::string FormatMils(Length value) {
   return StripTrailingZeros(FormatFixed(UnitsToMils(value), MilDecimals)) + "mil";
 }
 
-std::string FormatMm(Length value) { return StripTrailingZeros(FormatFixed(UnitsToMm(value), MmDecimals)) + "mm"; }
+// What lies as near to a whole micrometre as text files can tell was one before it was in such a file.
+std::string FormatMm(Length value) {
+  const double mm = RealUnitsToMm(value), rounded = RoundToDecimals(mm, 3);
+  const bool isRounded = std::abs(mm - rounded) <= RealUnitsToMm(textFileStep);
+  return StripTrailingZeros(FormatFixed(isRounded ? rounded : UnitsToMm(value), MmDecimals)) + "mm";
+}
 
 std::string FormatLengthIn(Length value, bool inMil) { return inMil ? FormatMils(value) : FormatMm(value); }
 

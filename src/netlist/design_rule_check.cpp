@@ -66,7 +66,7 @@ class NetlistCheck {
   int Run() {
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
-    const std::unordered_set<Record*> marksBefore = CurrentBoard->Pools.InError;
+    const HitList markedBefore = ListMarked();
     const ProgressPhase phase("Design Rule Check", CountSteps());
     ClearMarks();
     NumberPads();
@@ -81,7 +81,8 @@ class NetlistCheck {
     if (rules_.ClearanceErrors || rules_.ExtraPinErrors) CheckPlanes();
     if (rules_.SplitNetErrors) CheckPlaneCopper();
     if (rules_.ClearanceErrors) CheckCopperClearances();
-    if (CurrentBoard->Pools.InError != marksBefore) MarkBoardModified();  // its file keeps the marks
+    if (OperationAborted) std::ranges::for_each(markedBefore, SetPrimitiveErrorMark);  // nobody knows better
+    if (ListMarked() != markedBefore) MarkBoardModified();                             // its file keeps the marks
     return errors_;
   }
 
@@ -99,6 +100,12 @@ class NetlistCheck {
     int copper = 0;
     if (rules_.ClearanceErrors) ForEachCheckedPrimitive([&](PrimitiveHeader*) { ++copper; });
     return int(netlist_.Nets.size()) + copper + 1;
+  }
+
+  static HitList ListMarked() {
+    HitList marked;
+    ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { marked.push_back(primitive); });
+    return marked;
   }
 
   void ClearMarks() {
@@ -162,7 +169,7 @@ class NetlistCheck {
         known_.insert(node.Pad);
         if (IsPrimitiveSelected(node.Pad)) continue;
         parts.push_back(reached.size());
-        const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true, .PartPlanesByTag = true});
+        const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true, .PlaneTag = number});
         reached.insert(reached.end(), touched.begin(), touched.end());
       }
     }

@@ -187,7 +187,7 @@ class EcoRun {
         (this->*record->second)(line);
       } else if (word.size() > 1 && word.front() == '*' && word.back() == '*') {
         parameter_ = nullptr;  // a remark, or a record that asks for nothing
-      } else if (parameter_) {
+      } else if (parameter_ && !TrimBlanks(line).empty()) {
         (this->*parameter_)(line);  // where a net may be called RESET*
       }
     }
@@ -304,8 +304,8 @@ class EcoRun {
     renamed_[found] = ++renamings_;
   }
 
-  void AddPart(const std::string&) {
-    const std::string part = Next();
+  void AddParts(const std::string&) { parameter_ = &EcoRun::AddPart; }
+  void AddPart(const std::string& part) {
     const std::string designator = Before(part, ' ');
     if (BringBack(part)) return;
     if (!FindComponentByExactDesignator(designator) &&
@@ -327,16 +327,18 @@ class EcoRun {
     RedrawRecord(component);
     return true;
   }
-  void DeletePart(const std::string&) {
-    Component* const component = FindComponentByExactDesignator(SplitDesignators(Next() + ' ').first);
+  void DeleteParts(const std::string&) { parameter_ = &EcoRun::DeletePart; }
+  void DeletePart(const std::string& line) {
+    Component* const component = FindComponentByExactDesignator(SplitDesignators(line + ' ').first);
     if (!component) return;
     RemoveComponentFromNets(component);
     UndrawRecord(component);
     RemoveRecorded(component);
     deleted_[GetComponentDesignatorText(component) + ' ' + component->Pattern] = component;
   }
-  void ChangePart(const std::string&) {
-    const auto [designator, patterns] = SplitDesignators(Next());
+  void ChangeParts(const std::string&) { parameter_ = &EcoRun::ChangePart; }
+  void ChangePart(const std::string& line) {
+    const auto [designator, patterns] = SplitDesignators(line);
     Component* const component = FindComponentByExactDesignator(designator);
     if (!component) return;
     UndrawRecord(component);
@@ -359,9 +361,9 @@ class EcoRun {
 };
 
 const std::map<std::string, EcoRun::Step> EcoRun::records = {
-    {"*SIGNA", &EcoRun::Signal},     {"*JOINN", &EcoRun::Join},       {"*SPLIT", &EcoRun::Split},
-    {"*DELPI", &EcoRun::DeletePins}, {"*RENNE", &EcoRun::RenameNets}, {"*RENPA", &EcoRun::RenameParts},
-    {"*PART*", &EcoRun::AddPart},    {"*DELPA", &EcoRun::DeletePart}, {"*CHGPA", &EcoRun::ChangePart},
+    {"*SIGNA", &EcoRun::Signal},     {"*JOINN", &EcoRun::Join},        {"*SPLIT", &EcoRun::Split},
+    {"*DELPI", &EcoRun::DeletePins}, {"*RENNE", &EcoRun::RenameNets},  {"*RENPA", &EcoRun::RenameParts},
+    {"*PART*", &EcoRun::AddParts},   {"*DELPA", &EcoRun::DeleteParts}, {"*CHGPA", &EcoRun::ChangeParts},
 };
 
 }  // namespace

@@ -104,9 +104,13 @@ void MatchShape(PlotShape& shape, ApertureTolerance tolerance) {
     const bool canStroke = shape.Shape == RoundShape || shape.Shape == RectangularShape;
     return canStroke ? find(shape.SizeX, shape.SizeY, shape.Shape, DrawOnly, tolerance) : nullptr;
   };
-  if (Match(shape, OwnAperture, FindNearestAperture(AsAperture(shape), use, tolerance)) ||
-      Match(shape, StrokeAlongY, along(FindNearestAlongX)) || Match(shape, StrokeAlongX, along(FindNearestAlongY)) ||
-      FillWithStrokes(shape, tolerance))
+  const ApertureEntry* const own = FindNearestAperture(AsAperture(shape), use, tolerance);
+  const ApertureEntry *const alongY = along(FindNearestAlongX), *const alongX = along(FindNearestAlongY);
+  // One with a hole leaves the middle open, which strokes of others don't.
+  const auto whole = [](const ApertureEntry* found) { return found && !found->HoleSize ? found : nullptr; };
+  if (Match(shape, OwnAperture, whole(own)) || Match(shape, StrokeAlongY, whole(alongY)) ||
+      Match(shape, StrokeAlongX, whole(alongX)) || FillWithStrokes(shape, tolerance) ||
+      Match(shape, OwnAperture, own) || Match(shape, StrokeAlongY, alongY) || Match(shape, StrokeAlongX, alongX))
     return;
   shape.MatchState = NoAperture;
 }

@@ -163,52 +163,49 @@ class FilmReader {
     const std::string_view name = text.substr(0, text.find(','));
     text.remove_prefix(std::min(name.size() + 1, text.size()));
 
-    // Not every aperture finds a place in the table.
-    const bool canBeInTable = dCode == static_cast<std::int16_t>(dCode);
-    const auto known = std::find_if(ApertureTable.begin(), ApertureTable.end(),
-                                    [&](const ApertureEntry& other) { return other.DCode == dCode; });
-    ApertureEntry* entry = &apertures_[dCode];
-    if (known != ApertureTable.end()) {
-      *entry = *known;
-      entry->HoleSize = 0;  // that of another film's aperture
-      entry->Use = AnyUse;
-    } else {
-      *entry = {};
-      entry->DCode = static_cast<std::int16_t>(dCode);
-      entry->SizeX = entry->SizeY = textFileStep;
-    }
+    const auto known = std::ranges::find(ApertureTable, dCode, &ApertureEntry::DCode);
+    const bool isKnown = known != ApertureTable.end();
+    ApertureEntry& entry = apertures_[dCode];
+    entry = isKnown ? *known : ApertureEntry{.SizeX = textFileStep, .SizeY = textFileStep};
+    entry.DCode = static_cast<std::int16_t>(dCode);
+    entry.HoleSize = 0;  // that of another film's aperture
+    entry.Use = AnyUse;
+    macroFlashes_.erase(dCode);
+    ShapeAperture(entry, dCode, name, Numbers(text, 'X'), isOld);
+    if (isKnown)
+      *known = entry;
+    else if (entry.DCode == dCode && ApertureTable.size() < apertureLimit)  // not every number finds a place there
+      ApertureTable.push_back(entry);
+  }
 
+  void ShapeAperture(ApertureEntry& entry, std::int64_t dCode, std::string_view name, std::vector<double> numbers,
+                     bool isOld) {
     const auto size = [&](double value) {
       return std::max(isOld || IsDisplayImperial() ? MilsToUnits(value * 1000) : MmToUnits(value), textFileStep);
     };
-    macroFlashes_.erase(dCode);
-    std::vector<double> numbers = Numbers(text, 'X');
     numbers.resize(std::max<std::size_t>(numbers.size(), 2));
+    const auto macro = macros_.find(name);
     if (name == "C" || name == "P") {
       const bool isOctagon = name == "P" && numbers[1] == 8;
       // The film gives the size from corner to corner.
-      entry->SizeX = entry->SizeY = size(isOctagon && !isOld ? numbers[0] * CosDegrees(22.5) : numbers[0]);
-      entry->Shape = isOctagon ? OctagonalShape : RoundShape;
+      entry.SizeX = entry.SizeY = size(isOctagon && !isOld ? numbers[0] * CosDegrees(22.5) : numbers[0]);
+      entry.Shape = isOctagon ? OctagonalShape : RoundShape;
     } else if (name == "O" || name == "R") {
-      entry->SizeX = size(numbers[0]);
-      entry->SizeY = size(numbers[1]);
-      entry->Shape = name == "R" ? RectangularShape : RoundShape;
-    } else if (const auto macro = macros_.find(name); macro != macros_.end() && macro->second.starts_with("7,")) {
+      entry.SizeX = size(numbers[0]);
+      entry.SizeY = size(numbers[1]);
+      entry.Shape = name == "R" ? RectangularShape : RoundShape;
+    } else if (macro != macros_.end() && macro->second.starts_with("7,")) {
       std::vector<double> relief = Numbers(macro->second.substr(0, macro->second.find('*')), ',');
       relief.resize(std::max<std::size_t>(relief.size(), 6));
       const double outer = relief[3], inner = relief[4];
-      entry->SizeX = entry->SizeY = size(inner);
-      entry->ReliefGap = size(isOld ? outer - inner : (outer - inner) / 2);
-      entry->ReliefWidth = size(relief[5]);
-      entry->ReliefEntries = 4;
-      entry->Shape = ReliefShape;
+      entry.SizeX = entry.SizeY = size(inner);
+      entry.ReliefGap = size(isOld ? outer - inner : (outer - inner) / 2);
+      entry.ReliefWidth = size(relief[5]);
+      entry.ReliefEntries = 4;
+      entry.Shape = ReliefShape;
     } else if (macro != macros_.end()) {
-      DefineMacroAperture(*entry, macroFlashes_[dCode], BuildMacro(macro->second, numbers));
+      DefineMacroAperture(entry, macroFlashes_[dCode], BuildMacro(macro->second, std::move(numbers)));
     }
-    if (known != ApertureTable.end())
-      *known = *entry;
-    else if (canBeInTable && ApertureTable.size() < apertureLimit)
-      ApertureTable.push_back(*entry);
   }
 
   void DefineMacroAperture(ApertureEntry& entry, MacroFlash& flash, const std::vector<FilmArea>& areas) {
@@ -257,19 +254,35 @@ class FilmReader {
     const WorldPoint zero = isIncremental_ ? position_ : shift_;
     const WorldPoint to{x ? HoldToBoard(double(*x) + zero.X) : position_.X,
                         y ? HoldToBoard(double(*y) + zero.Y) : position_.Y};
-    bool isCircular = i || j;
-
-    if (dCode) isExposed_ = dCode == 1;
+    if (dCode) isExposed_ = dCode == 1, isFlashing_ = dCode == 3;
     if (dCode && (*dCode < 1 || *dCode > 3)) SelectAperture(*dCode);
+    const bool isCircular = FollowCode(NumberBehind(block, 'G').value_or(0), i || j);
+    const bool isFlash = isFlashing_ && (dCode || x || y);  // old films name the code only once
 
-    switch (NumberBehind(block, 'G').value_or(0)) {
-      case 1: isCircular = false; break;
+    if (isMeasuring_) {
+      if (isExposed_) Note(position_);
+      if (isExposed_ || isFlash) Note(to);
+      position_ = to;
+    } else if (isClear_ && (isExposed_ || isFlash)) {
+      hasClearAreas_ = true;
+      position_ = to;
+    } else {
+      if (x || y || i || j)
+        GoTo(to, isCircular, i.value_or(0), j.value_or(0));  // a full circle may have only its centre
+      if (isFlash) Flash();
+    }
+  }
+
+  // Whether the block draws an arc.
+  bool FollowCode(std::int64_t code, bool hasCentre) {
+    switch (code) {
+      case 1: return false;
       case 2:
       case 20:
-      case 21: isCircular = isClockwise_ = true; break;
+      case 21: return isClockwise_ = true;
       case 3:
       case 30:
-      case 31: isCircular = true, isClockwise_ = false; break;
+      case 31: isClockwise_ = false; return true;
       case 36: isRegion_ = true; break;
       case 37: FinishRegion(), isRegion_ = false; break;
       case 70: SetDisplayImperial(true); break;
@@ -278,31 +291,18 @@ class FilmReader {
       case 75: isMultiQuadrant_ = true; break;
       default: break;
     }
+    return hasCentre;
+  }
 
-    if (isMeasuring_) {
-      if (isExposed_) Note(position_);
-      position_ = to;
-      if (isExposed_ || dCode == 3) Note(to);
-      return;
-    }
-    if (isClear_ && (isExposed_ || dCode == 3)) {
-      hasClearAreas_ = true;
-      position_ = to;
-      return;
-    }
-    if (x || y || i || j) {  // a full circle may have only its centre
-      if (!isExposed_) {
-        FinishRegion();
-        position_ = to;
-      } else if (isCircular) {
-        DrawArc(to, i.value_or(0), j.value_or(0));
-      } else if (isRegion_) {
-        FollowOutline(std::exchange(position_, to), to);
-      } else {
-        AddFilmStroke(aperture_, layer_, std::exchange(position_, to), to);
-      }
-    }
-    if (dCode == 3) Flash();
+  void GoTo(WorldPoint to, bool isCircular, Length i, Length j) {
+    if (isExposed_ && isCircular) return DrawArc(to, i, j);
+    const WorldPoint from = std::exchange(position_, to);
+    if (!isExposed_)
+      FinishRegion();
+    else if (isRegion_)
+      FollowOutline(from, to);
+    else
+      AddFilmStroke(aperture_, layer_, from, to);
   }
 
   void Flash() {
@@ -399,7 +399,7 @@ class FilmReader {
   std::int64_t dCode_ = 0;                           // of the aperture
   ApertureEntry aperture_;
   WorldPoint position_;
-  bool isExposed_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
+  bool isExposed_ = false, isFlashing_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
   bool isRegion_ = false, isIncremental_ = false, isClear_ = false, hasClearAreas_ = false, hasRepeats_ = false;
 };
 

@@ -1,5 +1,6 @@
 // library_browser_test.cpp: the library manager as a designer uses it.
 
+#include "boarddb/extents.h"
 #include "boarddb/undo.h"
 #include "files/libraries.h"
 #include "files/library_drawing.h"
@@ -162,6 +163,8 @@ TEST_F(LibraryBrowserTest, PatternsArePlacedOneByOneOrAllTogether) {
     dialog.Click(ButtonCancel);
   });
   EXPECT_GT(CountList(FirstComponent()), 100);
+  ComputeBoardExtents();
+  EXPECT_GE(GetViewMaxX(), GetBoardMaxX()) << "all are in sight";
   Undo();
   EXPECT_EQ(CountList(FirstComponent()), 1);
 }

@@ -16,6 +16,8 @@ TEST(Lengths, AreWrittenWithTheirUnitAndWithoutEmptyDecimals) {
   EXPECT_EQ(FormatMils(-1), "0mil");
   EXPECT_EQ(FormatMils(1000000), "100mil");
   EXPECT_EQ(FormatMm(10000), "0.0254mm");
+  EXPECT_EQ(FormatMm(1000), "0.00254mm");
+  EXPECT_EQ(FormatMm(MmToUnits(3.2) / textFileStep * textFileStep), "3.2mm") << "after a text file";
   EXPECT_EQ(FormatFineRealLengthIn(1.5, true), "0.00015mil");
   EXPECT_EQ(WithoutUnit(FormatMm(MmToUnits(2.54))), "2.54");
   EXPECT_EQ(UnitsToWholeMils(25000), 2);

@@ -175,10 +175,14 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
   ASSERT_TRUE(Load(Part("R1", "SIP2") + "(\nCLOCK\nR1-1\nu1-1\n)\n"));
   EXPECT_TRUE(IsConnectionRouted(trackA->Connection));
   EXPECT_EQ(CountComponents(), 2);
+  BeginUndoGroup("Change");
   ClearNetlist();
+  EXPECT_TRUE(IsUndoStackEmpty()) << "it would bring back what names the old nets";
   EXPECT_FALSE(BoardHasNets());
   EXPECT_EQ(trackA->Net, nullptr);
   EXPECT_EQ(r1->Pads->Net, nullptr);
+  ASSERT_TRUE(Load(Part("R1", "SIP2") + "(\nCLOCK\nR1-1\nu1-1\n)\n"));
+  EXPECT_TRUE(IsConnectionRouted(FindNetByName("CLOCK")->Connections)) << "by the copper that lies there";
 }
 
 TEST_F(NetlistLoad, PlanesAndCopperStayWithTheNetThatKeepsMostPads) {
@@ -394,10 +398,10 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
                      "*RENPART*\r\nR2 R1\r\nR1 R2\r\n*DELPIN*\r\nU1.1 A\r\n*RENNET*\r\nC CLK\r\n"
                      "*JOINNET*\r\nB CLK\r\n*SPLITNET*\r\nCLK E\r\nR1.1\r\n*SIGNAL* E 12\r\nU1.3\r\n*PART*\r\nR7 "
                      "SIP2\r\n*DELPART*\r\nR9 SIP2\r\n*CHGPART*\r\nR7 SIP2 SIP3\r\n*RENNET*\r\nE D\r\nD F\r\n"
-                     "*PART*\r\nR8 GONE\r\n*CHGPART*\r\nR7 SIP3 LOST\r\n"));
+                     "*PART*\r\nR8 GONE\r\n\r\nR10 NONE\r\n*CHGPART*\r\nR7 SIP3 LOST\r\n"));
   EcoRemarks remarks;
   ASSERT_TRUE(RunEcoFile(TestPath("change.ECO"), &remarks));
-  EXPECT_EQ(remarks.LeftOut, (std::vector<std::string>{"R8 GONE", "R7 LOST"}));
+  EXPECT_EQ(remarks.LeftOut, (std::vector<std::string>{"R8 GONE", "R10 NONE", "R7 LOST"}));
   EXPECT_EQ(Pins("F"), "R1-2 R2-2");
   EXPECT_EQ(Pins("A"), "R2-1") << "the two parts have exchanged their names";
   EXPECT_EQ(Pins("CLK"), "R1-1 U1-2");

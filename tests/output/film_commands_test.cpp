@@ -171,5 +171,23 @@ TEST_F(FilmCommands, AperturesAreEnteredByHand) {
   EXPECT_EQ(ReadBytes(TestPath("a.APT")), "D20   ROUNDED            70.000      50.000       0.000 MULTI\r\n");
 }
 
+TEST_F(FilmCommands, ADrillFileAsksBeforeItTakesThePlaceOfNotes) {
+  PlaceVia(Mil(500), Mil(500))->HoleSize = Mil(20);
+  SetBoardFileName(TestPath("a.PCB"));
+  WriteWholeFile(TestPath("a.TXT"), "Buy solder");
+  const auto drill = [] {
+    ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+    ASSERT_TRUE(StartCommand(218));
+    Settle();
+  };
+  ScriptDialog("YES_NO_CANCEL", ButtonNo);
+  drill();
+  EXPECT_EQ(ReadBytes(TestPath("a.TXT")), "Buy solder");
+  ScriptDialog("YES_NO_CANCEL", ButtonYes);
+  ScriptDialog("SHOW_FILE", ButtonCancel);
+  drill();
+  EXPECT_TRUE(ReadBytes(TestPath("a.TXT")).starts_with("M72"));
+}
+
 }  // namespace
 }  // namespace kdx

@@ -149,6 +149,9 @@ TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
   ApertureTable.insert(ApertureTable.begin(), {.DCode = 500, .SizeX = Mil(50), .SizeY = Mil(50), .HoleSize = Mil(20)});
   ASSERT_EQ(Write({1}, false), GerberResult::Finished);
   EXPECT_FALSE(Drawn("GTL").starts_with("D500*")) << Drawn("GTL");
+  ApertureTable = {ApertureTable[0], {.DCode = 10, .SizeX = Mil(5), .SizeY = Mil(5)}};
+  ASSERT_EQ(Write({1}, false), GerberResult::Finished);
+  EXPECT_TRUE(Drawn("GTL").starts_with("D10*")) << "in strokes: " << Drawn("GTL");
 }
 
 TEST_F(Films, DrawOblongPadsWithAStrokeAlongThem) {
@@ -375,6 +378,8 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   settings.SoftwareArcs = false;
   ASSERT_EQ(Write({23}), GerberResult::Finished);
   EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
+  // Strokes have round ends: they stop before the spoke.
+  EXPECT_NE(Drawn("GP1").find("X1214Y1027D02*\nG75*\nG03*X1186Y1027"), std::string::npos) << Drawn("GP1");
 }
 
 TEST_F(Films, ShowEveryHoleOnPlanesAndForTheDrill) {

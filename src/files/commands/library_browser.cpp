@@ -16,6 +16,7 @@
 #include "common/messages.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
+#include "edit/changed_objects.h"
 #include "edit/component_choice.h"
 #include "edit/create_component.h"
 #include "files/commands/library_prompts.h"
@@ -187,6 +188,7 @@ class LibraryBrowser : public TProgramDialog {
       else
         lost += (lost.empty() ? "" : ", ") + name;
     }
+    if (HasStepChanges()) ZoomToBoard();  // they take more room than most views show
     ReportLostPatterns(state_.library->FileName, lost);
   }
 

@@ -14,6 +14,7 @@
 #include "common/units.h"
 #include "common/value_scope.h"
 #include "output/drill_files.h"
+#include "platform/files.h"
 #include "view/draw_state.h"
 #include "view/shapes.h"
 
@@ -29,11 +30,17 @@ void DrawHoleCross(WorldPoint at) {
   DrawTrackLine(at.X, at.Y - arm, at.X, at.Y + arm, width);
 }
 
+// The file that the drill reads has the name that notes on the board may have.
+bool MayReplaceText(const std::string& name) {
+  const std::string text = FileExists(name) ? ReadWholeFile(name).value_or("") : "M48";
+  return text.starts_with("M48") || text.starts_with("M72") || AskOverwriteFile(name) == ButtonYes;
+}
+
 }  // namespace
 
 void GenerateNcDrillFiles() {
   std::string name = ChangeFileExtension(GetBoardFileName(), "DRL");
-  if (!AskDrillFileName(name)) return;
+  if (!AskDrillFileName(name) || !MayReplaceText(ChangeFileExtension(name, "TXT"))) return;
   const std::string report = ChangeFileExtension(name, "DRR");
   bool any;
   {
