@@ -22,6 +22,7 @@
 #include "common/units.h"
 #include "geometry/arc_points.h"
 #include "geometry/arcs.h"
+#include "output/aperture_files.h"
 #include "output/aperture_table.h"
 #include "output/gerber_import_copper.h"
 #include "output/gerber_import_macros.h"
@@ -72,6 +73,11 @@ class FilmReader {
     SetDisplayImperial(true);
   }
 
+  // The film's own ones go before them.
+  void TakeApertures(const std::vector<ApertureEntry>& list) {
+    for (const ApertureEntry& entry : list) apertures_.emplace(entry.DCode, entry);
+  }
+
   void Read() {
     SetProgressTotal(static_cast<int>(std::count(text_.begin(), text_.end(), '*')) + 1);
     ReadBlocks();
@@ -79,6 +85,7 @@ class FilmReader {
 
   bool HasClearAreas() const { return hasClearAreas_; }
   bool HasRepeats() const { return hasRepeats_; }
+  bool KnowsNoAperture() const { return missesAperture_ && !dCode_; }
 
   // How far the film reaches below 0. Adds nothing to the board.
   WorldPoint Measure() {
@@ -353,6 +360,7 @@ class FilmReader {
                                  : dCode == static_cast<std::int16_t>(dCode)
                                      ? GetApertureByDCode(static_cast<int>(dCode))
                                      : nullptr;
+    missesAperture_ |= !entry;
     if (!entry) return;
     aperture_ = *entry;
     dCode_ = dCode;
@@ -401,6 +409,7 @@ class FilmReader {
   WorldPoint position_;
   bool isExposed_ = false, isFlashing_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
   bool isRegion_ = false, isIncremental_ = false, isClear_ = false, hasClearAreas_ = false, hasRepeats_ = false;
+  bool missesAperture_ = false;
 };
 
 std::optional<Film> LoadFilm(const std::string& name, int layer) {
@@ -425,12 +434,27 @@ WorldPoint ShiftOntoBoard(std::span<const Film> films) {
   return {ToLength(std::int64_t{origin.X} + shift(lowest.X)), ToLength(std::int64_t{origin.Y} + shift(lowest.Y))};
 }
 
+// Films that don't define their apertures have a list of them beside them.
+std::vector<ApertureEntry> ReadListBeside(const std::string& film) {
+  const SplitPath path = SplitFileName(film);
+  const std::string extension = UpperCase(path.extension);
+  if (!extension.starts_with(".G") && !extension.starts_with(".P")) return {};
+  const std::string list = ExistingSpelling(path.directory + path.baseName + ".A" + extension.substr(2));
+  if (!FileExists(list)) return {};
+  std::vector<ApertureEntry> table = std::exchange(ApertureTable, {});  // the user's
+  LoadApertureFile(list);
+  return std::exchange(ApertureTable, std::move(table));
+}
+
 void ReadFilm(const Film& film, WorldPoint shift) {
   SetLayerVisible(film.layer, true);
   const ProgressPhase phase(LoadResourceText(190) + " " + film.name);
   FilmReader reader(film, shift);
+  reader.TakeApertures(ReadListBeside(film.name));
   reader.Read();
   const std::string name = ExtractFileName(film.name);
+  if (reader.KnowsNoAperture())
+    ShowStopMessage("The sizes of the film's apertures are not known. Load their list first : " + name);
   if (reader.HasClearAreas()) ShowStopMessage("Clear areas of the film are not read : " + name);
   if (reader.HasRepeats()) ShowStopMessage("Repeated areas of the film are read only once : " + name);
 }

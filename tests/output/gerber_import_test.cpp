@@ -13,6 +13,7 @@
 
 #include "boarddb/lists.h"
 #include "boarddb/settings.h"
+#include "common/value_scope.h"
 #include "output/aperture_table.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
@@ -203,7 +204,27 @@ TEST_F(GerberImport, ReadsBlocks) {
   ForEachFill([](Fill* fill) { EXPECT_EQ(fill->Y2 - fill->Y1, 10); });
 }
 
+TEST_F(GerberImport, FindsTheSizesInTheListBesideTheFilm) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1500), TopLayer, Mil(12));
+  GetPhotoplotSettings().EmbeddedApertures = false;
+  GetOutputSettings().PlotLayers.fill(false);
+  GetOutputSettings().PlotLayers[TopLayer] = true;
+  CreateApertureListFromShapes();
+  ASSERT_EQ(WriteGerberFiles(TestPath("f")), GerberResult::Finished);
+  ApertureTable = {{.DCode = 10, .SizeX = Mil(99), .SizeY = Mil(99)}};  // of another board
+  ReadGerberFile(TestPath("f.GTL"), 2);
+  EXPECT_EQ(On(2), Records{"track 1000 1000 2000 1500 12"});
+  EXPECT_EQ(ApertureTable[0].SizeX, Mil(99));
+
+  DeleteFileIfExists(TestPath("f.ATL"));
+  ApertureTable.clear();
+  ScriptDialog("OK_STOP", ButtonOk);
+  ReadGerberFile(TestPath("f.GTL"), 3);
+  EXPECT_TRUE(TakeUnusedScripts().empty()) << "nobody said that the widths are unknown";
+}
+
 TEST_F(GerberImport, SurvivesDamage) {
+  const ValueScope<decltype(whenScriptFails)> messages(whenScriptFails, [](const std::string&) {});
   const std::string film =
       "%FSLAX99Y99*%\n%MOMM*%\n%AMTHD1*\n7,0,0,9e99,-5,nan,45*\n%\n%ADD10THD1*%\n%ADD11C,1e999*%\n%ADD99999C,1*%\n%AD*%"
       "\n"
