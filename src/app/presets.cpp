@@ -143,7 +143,7 @@ void SetZoomPreset(double factor, Unit unit) {
   RememberView();
   SetZoomScale(scale);
   CallViewChangedHook();
-  FollowPointer();
+  TakePointerAlong();
 }
 
 void SetComponentGridPreset(double value, Unit unit) {

@@ -63,21 +63,17 @@ Polygon* FindPlaneRegion(Length x, Length y, int plane) {
   return region;
 }
 
-namespace {
-
-std::optional<PlaneRegion> FindCopperAt(Length x, Length y, int plane) {
+std::optional<PlaneRegion> FindPlaneCopper(Length x, Length y, int plane) {
   const Polygon* polygon = FindPlaneRegion(x, y, plane);
   if (polygon && (polygon->HorizontalHatch || polygon->VerticalHatch)) return std::nullopt;
   return PlaneRegion{plane, polygon};
 }
 
-}  // namespace
-
 std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad) {
   const int plane = PlaneLayerOfCode(pad.PlaneConnection);
   const bool isThrough = pad.Layer == KeepOutLayer || pad.Layer == MultiLayer;
   if (!plane || !isThrough || pad.HoleSize <= 0 || IsProxyPad(&pad)) return std::nullopt;
-  return FindCopperAt(pad.X, pad.Y, plane);
+  return FindPlaneCopper(pad.X, pad.Y, plane);
 }
 
 std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad) {
@@ -90,7 +86,7 @@ std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad) {
   constexpr int places = 32;
   for (int i = 0; line > 0 && reach > 0 && i < places; ++i) {
     const Point at = PointOnCircle(pad.X, pad.Y, reach, 360.0 * i / places);
-    const auto met = FindCopperAt(ToLength(at.X), ToLength(at.Y), own->first);
+    const auto met = FindPlaneCopper(ToLength(at.X), ToLength(at.Y), own->first);
     if (met && std::ranges::count(regions, *met) == 0) regions.push_back(*met);
   }
   return regions;
@@ -100,8 +96,8 @@ bool ArePadsJoinedByPlane(const Pad* a, const Pad* b) {
   if (!a || !b) return false;
   const int plane = PlaneLayerOfCode(a->PlaneConnection);
   if (!plane || plane != PlaneLayerOfCode(b->PlaneConnection)) return false;
-  const auto region = FindCopperAt(a->X, a->Y, plane);
-  return region && region == FindCopperAt(b->X, b->Y, plane);
+  const auto region = FindPlaneCopper(a->X, a->Y, plane);
+  return region && region == FindPlaneCopper(b->X, b->Y, plane);
 }
 
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection) {

@@ -17,7 +17,9 @@ bool IsPointInPolygon(Length x, Length y, const Polygon* polygon);
 Polygon* FindPlaneRegion(Length x, Length y, int plane);
 
 using PlaneRegion = std::pair<int, const Polygon*>;  // a plane, and its polygon; null outside all polygons
-// What the pad is made to join; nothing inside a hatched polygon, which is drawn as copper of its own.
+// What a hole there can join; nothing inside a hatched polygon, which is drawn as copper of its own.
+std::optional<PlaneRegion> FindPlaneCopper(Length x, Length y, int plane);
+// What the pad is made to join.
 std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad);
 // That region first, then what else the plated hole meets where it stands across an outline.
 std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad);

@@ -144,7 +144,7 @@ class TouchSearch {
     joined_.insert(*region);
     for (Pad* pad : planes_->PadsOf(*region)) {
       if (IsPrimitiveSelected(pad) || IsPassedOver(pad) || planes_->IsCutOff(*pad)) continue;
-      if (modes_.PartPlanesByTag && pad->Tag && pad->Tag != from->Tag) continue;
+      if (modes_.PlaneTag && pad->Tag && pad->Tag != *modes_.PlaneTag) continue;
       Accept(pad);
       FollowLayers(pad, depth);
     }

@@ -11,7 +11,7 @@ namespace kdx {
 
 struct TouchModes {
   bool FollowContacts = false;         // goes on from the pads that it reaches; else it ends at them
-  bool PartPlanesByTag = false;        // planes don't join pads that bear other tags than 0 and that of the first one
+  std::optional<int> PlaneTag = {};    // planes join no pads that bear other tags than 0 and this one
   bool PassOverPlanes = false;         // they join nothing
   bool PassOverHidden = false;         // what is not shown is neither reached nor selected
   bool DrawTouched = true;             // unless the caller has built a spatial index

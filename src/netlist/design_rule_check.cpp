@@ -169,7 +169,7 @@ class NetlistCheck {
         known_.insert(node.Pad);
         if (IsPrimitiveSelected(node.Pad)) continue;
         parts.push_back(reached.size());
-        const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true, .PartPlanesByTag = true});
+        const HitList touched = TouchSearchFromPad(node.Pad, {.FollowContacts = true, .PlaneTag = number});
         reached.insert(reached.end(), touched.begin(), touched.end());
       }
     }

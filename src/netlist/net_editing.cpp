@@ -143,8 +143,10 @@ void AddPadToNet(Net* net, Pad* pad, Component* component) {
 
 void RemovePadFromNet(NetNode* node) {
   Net* const net = GetNodeNet(node);
+  const bool hidden = FirstNetConnection(net) && !AreNetConnectionsShown(net);
   TakePadOffNet(node);
   OrderEditedNet(net);
+  if (hidden) HideNetConnections(net);
 }
 
 void JoinPinsLeftOut() {

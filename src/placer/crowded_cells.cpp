@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <limits>
+#include <utility>
 #include <vector>
 
 #include "common/units.h"
@@ -14,14 +15,19 @@ namespace kdx {
 
 namespace {
 
-constexpr Length leastCell = Mil(64);
-constexpr int mostCells = 250;                      // along the longer side of the board
-constexpr Length margin = Mil(6);                   // around a land, where no track runs
-constexpr int spots = 4;                            // along each side of a cell, where a via may stand or not
-constexpr float viaCost = 4;                        // of a change of layers, as so many steps
-constexpr float turned = 1;                         // what a step costs more against the direction of its layer
-constexpr float firstWeight = 0.5F, growth = 1.7F;  // of what is too much in a cell, with each round
-constexpr int rounds = 4;
+constexpr int lanes = 6;        // of a cell: so many tracks run through it side by side
+constexpr int mostCells = 250;  // along the longer side of the board
+
+constexpr float againstLayer = 0.5F;  // what a step costs more against the direction of its layer
+constexpr float viaCost = 6;          // of a change of layers, as so many lanes
+constexpr float viaLanes = 3;         // that a via takes up, across and upright
+constexpr float greed = 1.1F;         // so much does the rest of a way count: that is a little faster
+
+// What share of the free room in a cell is easily used; beyond, it gets dearer. From a little less on, it is crowded.
+constexpr float usedByTracks = 0.8F, usedByVias = 0.5F, harmless = 0.7F;
+constexpr float firstWeight = 1, growth = 1.7F;  // of what is too much in a cell, with each round
+constexpr float remembered = 0.3F;               // of it, in all later rounds
+constexpr int rounds = 3;
 
 using Land = PlacedUnit::Land;
 
@@ -59,72 +65,55 @@ class OpenEnds {
   }
 
  private:
-  static constexpr float stepsEach = 2, mostSteps = 1e5F;
+  static constexpr float stepsEach = 6, mostSteps = 1e5F;
   std::vector<std::vector<Reached>> steps_;
   int lowest_ = 0, highest_ = -1;
 };
 
-// Rows are as long as the next power of two, and cells without any way in lie around all others.
+// Each cell has as many spots as lanes cross there, on each layer. Rows are as long as the next power of two, and cells
+// without any way in lie around all others.
 class RoutingMap {
  public:
   explicit RoutingMap(const PlacementTask& task)
       : area_(task.Outline),
-        cell_(std::max({leastCell, (area_.X2 - area_.X1) / mostCells, (area_.Y2 - area_.Y1) / mostCells})),
-        outerLanes_(float(cell_) / task.Lane),
-        lanes_(outerLanes_ * float(task.Layers) / 2),
+        lane_(std::max(
+            {task.Lane, (area_.X2 - area_.X1) / (mostCells * lanes), (area_.Y2 - area_.Y1) / (mostCells * lanes)})),
         via_(task.Via),
-        viaLanes_(float(task.Via) / float(task.Lane) * float(task.Via) / float(cell_) * float(task.Layers) / 2),
-        columns_((area_.X2 - area_.X1) / cell_ + 1),
-        rows_((area_.Y2 - area_.Y1) / cell_ + 1),
-        spotRow_(columns_ * spots) {
-    while ((1 << shift_) < columns_ + 2) ++shift_;
-    layer_ = (rows_ + 2) << shift_;
-    room_.resize(2 * layer_, lanes_);
-    isTaken_.resize(std::size_t(spotRow_) * spots * rows_);
-    viaRoom_.resize(layer_);
-    vias_.resize(layer_);
-    viaPrice_.resize(layer_, viaCost);
-    used_.resize(2 * layer_);
-    history_.resize(2 * layer_, 1);
-    price_.resize(2 * layer_, noWay);
-    cost_.resize(2 * layer_, noWay);
-    from_.resize(2 * layer_);
+        trackSpots_(lanes * float(task.Lane) / float(lane_)),
+        viaSpots_(viaLanes * viaLanes * float(task.Lane) / float(lane_) * float(task.Lane) / float(lane_)),
+        layers_(task.Layers),
+        columns_((area_.X2 - area_.X1) / lane_ / lanes + 1),
+        rows_((area_.Y2 - area_.Y1) / lane_ / lanes + 1) {
+    while ((1 << rowShift_) < columns_ + 2) ++rowShift_;
+    while ((1 << layerShift_) < layers_ + 1) ++layerShift_;
+    const int places = (rows_ + 2) << rowShift_, cells = CellAt(places, 0);
+    isTaken_.resize(std::size_t(columns_) * lanes * rows_ * lanes * (layers_ + 1));
+    room_.resize(cells, lanes * lanes);
+    used_.resize(cells);
+    history_.resize(cells);
+    price_.resize(cells);
+    cost_.resize(cells, noWay);
+    from_.resize(cells);
+    isInside_.resize(places);
+    for (int row = 1; row <= rows_; ++row)
+      for (int column = 1; column <= columns_; ++column) isInside_[(row << rowShift_) + column] = true;
+    for (const WorldBox& obstacle : task.Obstacles) Block({obstacle, 0, -1});
   }
 
   // No track runs through a land, and no via stands on it.
   void Block(const Land& land) {
-    const WorldBox near = GrowBox(land.Box, via_ / 2);
-    const auto spot = [this](Length from, Length to, int cells) {
-      return int(std::clamp<std::int64_t>((std::int64_t{to} - from) * spots / cell_, 0, cells * spots - 1));
-    };
-    for (int y = spot(area_.Y1, near.Y1, rows_); y <= spot(area_.Y1, near.Y2, rows_); ++y)
-      for (int x = spot(area_.X1, near.X1, columns_); x <= spot(area_.X1, near.X2, columns_); ++x)
-        isTaken_[std::size_t(y) * spotRow_ + x] = true;
-    const WorldBox box = GrowBox(land.Box, margin);
-    for (int row = RowOf(box.Y1); row <= RowOf(box.Y2); ++row)
-      for (int column = ColumnOf(box.X1); column <= ColumnOf(box.X2); ++column) {
-        const Length x = area_.X1 + (column - 1) * cell_, y = area_.Y1 + (row - 1) * cell_;
-        const float width = float(std::min(box.X2, x + cell_) - std::max(box.X1, x)) / cell_,
-                    height = float(std::min(box.Y2, y + cell_) - std::max(box.Y1, y)) / cell_;
-        if (width <= 0 || height <= 0) continue;
-        for (int side : {1, 2})
-          if (ShareSide(land.Side, side)) {
-            float& room = room_[(side - 1) * layer_ + (row << shift_) + column];
-            room = std::max(room - (land.Side == 0 ? lanes_ : outerLanes_) * width * height, 0.0F);
-          }
-      }
+    for (int layer = 0; layer < layers_; ++layer)
+      if (Has(land, layer)) TakeSpots(GrowBox(land.Box, Length(0.6 * lane_)), layer);
+    TakeSpots(GrowBox(land.Box, via_ / 2 + lane_ / 4), layers_);
   }
 
   // All connections, then once more those that cross what is too full; that costs more. False when `goesOn` ended it.
   bool Route(std::vector<RoughRoute>& connections, int round, FunctionRef<bool()> goesOn) {
-    if (round > 0)
-      weight_ *= growth;
-    else
-      CountViaRoom();
-    ForEachCell([&](int cell) {
-      if (round > 0) history_[cell] += std::max(used_[cell] - room_[cell], 0.0F);
+    if (round > 0) weight_ *= growth;
+    for (int cell = 0; cell < int(used_.size()); ++cell) {
+      if (round > 0 && !CountsVias(cell)) history_[cell] += remembered * std::max(ExcessOf(cell), 0.0F) / lanes;
       SetPrice(cell);
-    });
+    }
     for (RoughRoute& connection : connections) {
       if (!goesOn()) return false;
       if (round > 0 && !IsCrowded(connection)) continue;
@@ -137,71 +126,72 @@ class RoutingMap {
 
   double Excess() const {
     double excess = 0;
-    ForEachCell([&](int cell) {
-      excess += std::max(used_[cell] - room_[cell], 0.0F);
-      if (cell < layer_) excess += std::max(vias_[cell] - viaRoom_[cell], 0.0F);
-    });
+    for (int cell = 0; cell < int(used_.size()); ++cell)
+      if (!CountsVias(cell)) excess += std::max(used_[cell] - harmless * room_[cell], 0.0F);
     return excess;
   }
 
  private:
   static constexpr float noWay = std::numeric_limits<float>::max();
 
-  bool IsTooFull(int cell) const { return used_[cell] > room_[cell] + 0.001F; }
-  bool IsCrowded(const RoughRoute& connection) const {
-    return std::any_of(connection.Cells.begin(), connection.Cells.end(), [this](int cell) { return IsTooFull(cell); });
-  }
-  int ColumnOf(Length x) const { return std::clamp((x - area_.X1) / cell_, 0, columns_ - 1) + 1; }
-  int RowOf(Length y) const { return std::clamp((y - area_.Y1) / cell_, 0, rows_ - 1) + 1; }
-  int CellOf(WorldPoint p) const { return (RowOf(p.Y) << shift_) + ColumnOf(p.X); }
-
-  template <class Visit>
-  void ForEachCell(const Visit& visit) const {
-    for (int side : {0, 1})
-      for (int row = 1; row <= rows_; ++row)
-        for (int column = 1; column <= columns_; ++column) visit(side * layer_ + (row << shift_) + column);
+  int CellAt(int place, int layer) const { return (place << layerShift_) + layer; }
+  int PlaceOf(int cell) const { return cell >> layerShift_; }
+  int LayerOf(int cell) const { return cell & ((1 << layerShift_) - 1); }
+  bool CountsVias(int cell) const { return LayerOf(cell) == layers_; }
+  bool Has(const Land& land, int layer) const { return land.Side == 0 || layer == (land.Side == 1 ? 0 : layers_ - 1); }
+  int CellOf(WorldPoint p) const {
+    const auto number = [this](Length from, Length to, int count) {
+      return std::clamp((to - from) / lane_ / lanes, 0, count - 1) + 1;
+    };
+    return (number(area_.Y1, p.Y, rows_) << rowShift_) + number(area_.X1, p.X, columns_);
   }
 
-  void CountViaRoom() {
-    const float most = float(cell_) * float(cell_) / (float(via_) * float(via_));
-    for (int row = 1; row <= rows_; ++row)
-      for (int column = 1; column <= columns_; ++column) {
-        int free = 0;
-        for (int y = (row - 1) * spots; y < row * spots; ++y)
-          for (int x = (column - 1) * spots; x < column * spots; ++x) free += !isTaken_[std::size_t(y) * spotRow_ + x];
-        const int cell = (row << shift_) + column;
-        viaRoom_[cell] = free == 0 ? 0 : std::max(1.0F, most * float(free) / (spots * spots));
-        SetViaPrice(cell);
+  // Vias have a layer of their own.
+  void TakeSpots(const WorldBox& box, int layer) {
+    const auto countUpTo = [this](Length from, std::int64_t to, int cells) {
+      return int(std::clamp<std::int64_t>((to - from + lane_) / lane_, 0, cells * lanes));
+    };
+    const int firstX = countUpTo(area_.X1, box.X1 - 1, columns_), endX = countUpTo(area_.X1, box.X2, columns_),
+              firstY = countUpTo(area_.Y1, box.Y1 - 1, rows_), endY = countUpTo(area_.Y1, box.Y2, rows_);
+    for (int y = firstY; y < endY; ++y)
+      for (int x = firstX; x < endX; ++x) {
+        char& isTaken = isTaken_[(std::size_t(layer) * rows_ * lanes + y) * columns_ * lanes + x];
+        if (!std::exchange(isTaken, true)) --room_[CellAt(((y / lanes + 1) << rowShift_) + x / lanes + 1, layer)];
       }
   }
 
-  // Of one more via.
-  void SetViaPrice(int cell) {
-    const float excess = vias_[cell] + 1 - viaRoom_[cell];
-    viaPrice_[cell] = viaCost * (excess > 0 ? 1 + weight_ * excess : 1);
+  // Of what is easily used.
+  float ExcessOf(int cell) const { return used_[cell] - (CountsVias(cell) ? usedByVias : usedByTracks) * room_[cell]; }
+  bool IsCrowded(const RoughRoute& connection) const {
+    const std::vector<int>& cells = connection.Cells;
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+      if (ExcessOf(cells[i]) > 0) return true;
+      if (i > 0 && PlaceOf(cells[i - 1]) == PlaceOf(cells[i]) && ExcessOf(CellAt(PlaceOf(cells[i]), layers_)) > 0)
+        return true;
+    }
+    return false;
   }
 
-  // Of one more track.
+  // Of one more track, or of one more via, as so many times what it costs at least.
   void SetPrice(int cell) {
-    const float excess = used_[cell] + 1 - room_[cell];
-    price_[cell] = history_[cell] * (excess > 0 ? 1 + weight_ * excess : 1);
+    const float more = CountsVias(cell) ? viaSpots_ : trackSpots_;
+    price_[cell] = history_[cell] + weight_ * std::max(ExcessOf(cell) + more, 0.0F) / more;
   }
 
-  // Its ends lie in cells of their lands and take nothing there.
+  // Its ends lie in cells of their lands, and take nothing there.
   void Take(const RoughRoute& connection, float sign) {
     const std::vector<int>& cells = connection.Cells;
-    const auto take = [&](int cell, float share) {
-      used_[cell] += sign * share;
+    const auto take = [&](int cell, float spots) {
+      used_[cell] += sign * spots;
       SetPrice(cell);
     };
     for (std::size_t i = 1; i < cells.size(); ++i) {
-      if (i + 1 < cells.size()) take(cells[i], 1);
-      if (std::abs(cells[i] - cells[i - 1]) != layer_) continue;
-      take(cells[i], viaLanes_);
-      take(cells[i - 1], viaLanes_);
-      const int place = std::min(cells[i], cells[i - 1]);
-      vias_[place] += sign;
-      SetViaPrice(place);
+      if (PlaceOf(cells[i - 1]) == PlaceOf(cells[i])) {
+        for (int layer = 0; layer <= layers_; ++layer) take(CellAt(PlaceOf(cells[i]), layer), viaSpots_);
+        continue;
+      }
+      if (i > 1) take(cells[i - 1], trackSpots_ / 2);
+      if (i + 1 < cells.size()) take(cells[i], trackSpots_ / 2);
     }
   }
 
@@ -209,59 +199,57 @@ class RoutingMap {
     for (int cell : reached_) cost_[cell] = noWay;
     reached_.clear();
     const int start = CellOf(MiddleOf(connection.From.Box)), end = CellOf(MiddleOf(connection.To.Box)),
-              mask = (1 << shift_) - 1;
-    const int endX = end & mask, endY = end >> shift_;
-    const float leastVia = viaCost + viaLanes_;
+              row = 1 << rowShift_;
+    const int endX = end % row, endY = end / row;
+    constexpr float via = viaCost / lanes, viaShare = viaLanes * viaLanes / (4 * lanes);
     // What is left costs at least so much: each layer has its direction, and a change costs a via.
-    const auto rest = [&](int x, int y, bool isBottom) {
-      const int across = std::abs(x - endX), upright = std::abs(y - endY);
-      const float against = turned * float(isBottom ? across : upright);
-      const bool mustChange = !ShareSide(connection.To.Side, isBottom ? 2 : 1);
+    const auto rest = [&](int place, int layer) {
+      const int across = std::abs((place & (row - 1)) - endX), upright = std::abs((place >> rowShift_) - endY);
+      const float against = againstLayer * float(layer % 2 != 0 ? across : upright);
       return float(across + upright) +
-             (mustChange ? leastVia : std::min(against, connection.To.Side == 0 ? leastVia : 2 * leastVia));
+             (Has(connection.To, layer) ? std::min(against, connection.To.Side == 0 ? via : 2 * via) : via);
     };
     open_.Clear();
-    const auto offer = [&](int cell, int before, float cost, int x, int y, bool isBottom) {
+    const auto offer = [&](int place, int layer, int before, float cost) {
+      const int cell = CellAt(place, layer);
       if (cost >= cost_[cell]) return;
       if (cost_[cell] == noWay) reached_.push_back(cell);
       cost_[cell] = cost;
       from_[cell] = before;
-      open_.Push(cost + rest(x, y, isBottom), {cost, cell});
+      open_.Push(cost + greed * rest(place, layer), {cost, cell});
     };
-    for (int side : {1, 2})
-      if (ShareSide(connection.From.Side, side))
-        offer((side - 1) * layer_ + start, -1, 0, start & mask, start >> shift_, side == 2);
+    for (int layer = 0; layer < layers_; ++layer)
+      if (Has(connection.From, layer)) offer(start, layer, -1, 0);
     connection.Cells.clear();
     while (const std::optional<Reached> now = open_.Pop()) {
-      const int cell = now->Cell;
+      const int cell = now->Cell, layer = LayerOf(cell), place = PlaceOf(cell);
       if (now->Cost > cost_[cell]) continue;  // a cheaper way was found since
-      const bool isBottom = cell >= layer_;
-      const int place = isBottom ? cell - layer_ : cell, x = place & mask, y = place >> shift_;
-      if (place == end && ShareSide(connection.To.Side, isBottom ? 2 : 1)) {
+      if (place == end && Has(connection.To, layer)) {
         for (int c = cell; c >= 0; c = from_[c]) connection.Cells.push_back(c);
         return;
       }
-      const float across = now->Cost + (isBottom ? turned : 0), upright = now->Cost + (isBottom ? 0 : turned);
-      offer(cell - 1, cell, across + price_[cell - 1], x - 1, y, isBottom);
-      offer(cell + 1, cell, across + price_[cell + 1], x + 1, y, isBottom);
-      offer(cell - mask - 1, cell, upright + price_[cell - mask - 1], x, y - 1, isBottom);
-      offer(cell + mask + 1, cell, upright + price_[cell + mask + 1], x, y + 1, isBottom);
-      const int other = isBottom ? cell - layer_ : cell + layer_;
-      offer(other, cell, now->Cost + price_[other] * viaLanes_ + viaPrice_[place], x, y, !isBottom);
+      for (const auto& [by, isAcross] : {std::pair{-1, true}, {1, true}, {-row, false}, {row, false}})
+        if (isInside_[place + by])
+          offer(place + by, layer, cell,
+                now->Cost + 1 + (isAcross == (layer % 2 != 0) ? againstLayer : 0) +
+                    (price_[cell] + price_[CellAt(place + by, layer)]) / 2);
+      if (from_[cell] >= 0 && PlaceOf(from_[cell]) == place) continue;  // it has just changed layers
+      float prices = price_[CellAt(place, layers_)];
+      for (int other = 0; other < layers_; ++other) prices += viaShare * price_[CellAt(place, other)];
+      for (int other = 0; other < layers_; ++other)
+        if (other != layer) offer(place, other, cell, now->Cost + via * (1 + prices));
     }
   }
 
   const WorldBox area_;
-  const Length cell_;
-  const float outerLanes_, lanes_;  // tracks side by side in a cell: on its outer layer, and on all that it stands for
-  const Length via_;
-  const float viaLanes_;  // that a via takes in its cell
-  const int columns_, rows_;
-  const int spotRow_;
-  std::vector<char> isTaken_;                     // spots
-  std::vector<float> viaRoom_, vias_, viaPrice_;  // of a cell on both layers
-  int shift_ = 0, layer_ = 0;                     // of a row; the cells of one layer
-  std::vector<float> room_, used_, history_, price_, cost_;
+  const Length lane_, via_;            // from spot to spot; across a via with its clearance
+  const float trackSpots_, viaSpots_;  // that they take of a cell
+  const int layers_, columns_, rows_;
+  int rowShift_ = 0, layerShift_ = 0;
+  std::vector<char> isTaken_;       // spots
+  std::vector<char> isInside_;      // cells of a layer
+  std::vector<float> room_, used_;  // in spots
+  std::vector<float> history_, price_, cost_;
   std::vector<int> from_, reached_;
   OpenEnds open_;
   float weight_ = firstWeight;

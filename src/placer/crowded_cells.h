@@ -9,9 +9,8 @@
 
 namespace kdx {
 
-// Leads all connections roughly through a map of coarse cells on two layers, around what is full. Answers how many
-// tracks are too many in the end, in all cells together: the fewer, the less a router leaves open. Nothing when
-// `goesOn` ended it.
+// Leads all connections roughly through a map of coarse cells, around what is full. Answers how much is too much in the
+// end, in all cells together: the less, the less a router leaves open. Nothing when `goesOn` ended it.
 std::optional<double> MeasureCrowding(std::span<const PlacedUnit> units, const PlacementTask& task,
                                       FunctionRef<bool()> goesOn);
 

@@ -10,21 +10,21 @@ namespace kdx {
 
 namespace {
 
-constexpr int movesAtOnce = 256;  // before it gets cooler
-// Of the temperature, in widths and heights of the board, and of what a square inch of overlap weighs, in inches of
-// connections.
-constexpr double hottest = 0.1, coldest = 0.0005;
-constexpr double firstOverlap = 20;
-constexpr double leastReach = 0.02;  // of a shift, in widths of the board
-constexpr double swaps = 0.25, turns = 0.1;
+constexpr int movesAtOnce = 256;                        // before it gets cooler
+constexpr double coldest = 0.0005;                      // in widths and heights of the board
+constexpr double firstOverlap = 20, lastOverlap = 600;  // what a square inch weighs, in inches of connections
 
 struct Effort {
   int MovesOfUnit, MostMoves;
-  double LastOverlap;
+  double Hottest;              // the first temperature, like the coldest one
+  double Swaps, Turns;         // shares of the moves
+  double LeastReach;           // of a shift, in widths of the board
+  double FirstRoom, LastRoom;  // around each unit, as a share of what its tracks need
   int Pushes;
 };
 constexpr double mostPairs = 2e7;  // of units that are pushed apart
-constexpr Effort quick{1500, 300'000, 600, 0}, thorough{6000, 1'200'000, 3000, 300};
+constexpr Effort quick{1500, 300'000, 0.1, 0.25, 0.1, 0.02, 0, 0, 0},
+    thorough{3000, 600'000, 0.3, 0.55, 0.2, 0.05, 0.7, 0.3, 100};
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
@@ -32,8 +32,12 @@ constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoo
 
 class PlacementSearch::Annealing {
  public:
-  explicit Annealing(PlacementSearch& search)
-      : search_(search), units_(search.units_), outline_(search.task_.Outline), pins_(search.owners_.size()) {
+  Annealing(PlacementSearch& search, const Effort& effort)
+      : search_(search),
+        effort_(effort),
+        units_(search.units_),
+        outline_(search.task_.Outline),
+        pins_(search.owners_.size()) {
     for (int i = 0; i < int(units_.size()); ++i) {
       Unit& unit = units_[i];
       for (int pin = 0; pin < int(unit.Pins[0].size()); ++pin) pins_[unit.Pins[0][pin].Net].emplace_back(i, pin);
@@ -51,23 +55,24 @@ class PlacementSearch::Annealing {
     for (int net = 0; net < int(pins_.size()); ++net) spans_.push_back(SpanOf(net));
   }
 
-  void Run(const Effort& effort, FunctionRef<bool()> goesOn) {
-    const int moves = std::min(effort.MovesOfUnit * int(search_.movable_.size()), effort.MostMoves);
+  void Run(FunctionRef<bool()> goesOn) {
+    const int moves = std::min(effort_.MovesOfUnit * int(search_.movable_.size()), effort_.MostMoves);
     for (int move = 0; move < moves && goesOn(); move += movesAtOnce) {
       const double done = double(move) / moves;
-      temperature_ = (Width() + Height()) * hottest * std::pow(coldest / hottest, done);
-      reach_ = std::max(leastReach, (1 - done) * (1 - done));
-      overlapWeight_ = (firstOverlap + (effort.LastOverlap - firstOverlap) * done) / Mil(1000);
+      temperature_ = (Width() + Height()) * effort_.Hottest * std::pow(coldest / effort_.Hottest, done);
+      reach_ = std::max(effort_.LeastReach, (1 - done) * (1 - done));
+      overlapWeight_ = (firstOverlap + (lastOverlap - firstOverlap) * done) / Mil(1000);
+      room_ = effort_.FirstRoom + (effort_.LastRoom - effort_.FirstRoom) * done;
       for (int n = 0; n < movesAtOnce; ++n) TryMove();
     }
     const double pairs = double(units_.size()) * double(units_.size());
-    for (int push = 0; push < effort.Pushes && push * pairs < mostPairs && goesOn(); ++push) PushApart();
+    for (int push = 0; push < effort_.Pushes && push * pairs < mostPairs && goesOn(); ++push) PushApart();
   }
 
  private:
   // What still lies on one another goes a little apart. In a row of units, each push hands the room beside it on.
   void PushApart() {
-    const auto bodyOf = [this](const Unit& unit) { return GrowBox(unit.BodyNow(), search_.task_.Grid / 2); };
+    const auto bodyOf = [this](const Unit& unit) { return GrowBox(RoomNow(unit), search_.task_.Grid / 2); };
     for (std::size_t n = 0; n < units_.size(); ++n) {
       Unit& unit = units_[n];
       for (const WorldBox& obstacle : search_.task_.Obstacles) PushFrom(unit, bodyOf(unit), obstacle, 1);
@@ -127,14 +132,19 @@ class PlacementSearch::Annealing {
     return double(box.X2) - box.X1 + double(box.Y2) - box.Y1;
   }
 
+  WorldBox RoomNow(const Unit& unit) const {
+    const int turn = unit.Own.Turn;
+    return GrowBox(unit.BodyNow(), Length(room_ * (unit.Room[turn].X2 - unit.Body[turn].X2)));
+  }
+
   // With others on its side, and always the same with itself.
   double OverlapOf(int unit) const {
-    return overlapWeight_ * sides_[units_[unit].Own.Side - 1].OverlapWith(units_[unit].BodyNow());
+    return overlapWeight_ * sides_[units_[unit].Own.Side - 1].OverlapWith(RoomNow(units_[unit]));
   }
 
   void NoteBody(int unit) {
     for (int side : {1, 2})
-      if (IsOn(units_[unit], side)) sides_[side - 1].Set(unit, units_[unit].BodyNow());
+      if (IsOn(units_[unit], side)) sides_[side - 1].Set(unit, RoomNow(units_[unit]));
   }
 
   std::pair<WorldPoint, int> PoseOf(int unit) const { return {units_[unit].Own.At, units_[unit].Own.Turn}; }
@@ -143,7 +153,7 @@ class PlacementSearch::Annealing {
   void TryMove() {
     const int one = AnyUnit();
     const double kind = Uniform();
-    const std::array both{one, kind < swaps ? AnyUnit() : one};
+    const std::array both{one, kind < effort_.Swaps ? AnyUnit() : one};
     const int other = both[1];
     const std::span moved(both.data(), other == one ? 1 : 2);
     const std::array before{PoseOf(one), PoseOf(other)};
@@ -151,10 +161,10 @@ class PlacementSearch::Annealing {
     for (int unit : moved) change -= OverlapOf(unit);
     Unit& unit = units_[one];
     const WorldPoint middle = MiddleOf(unit.BodyNow());
-    if (kind < swaps) {
+    if (kind < effort_.Swaps) {
       MoveTo(unit, MiddleOf(units_[other].BodyNow()));
       MoveTo(units_[other], middle);
-    } else if (kind < swaps + turns) {
+    } else if (kind < effort_.Swaps + effort_.Turns) {
       const int turn = int(search_.random_() % quarterTurns);
       if (!search_.task_.MayTurn || IsTooLong(unit, turn)) return;
       unit.Own.Turn = turn;
@@ -182,17 +192,18 @@ class PlacementSearch::Annealing {
   }
 
   PlacementSearch& search_;
+  const Effort& effort_;
   std::vector<Unit>& units_;
   const WorldBox outline_;
   std::vector<std::vector<std::pair<int, int>>> pins_;  // units and their pins, on each net
   std::vector<double> spans_;                           // of the nets
   std::vector<std::pair<int, double>> oldSpans_;
   std::array<BoxList, 2> sides_;
-  double temperature_ = 0, reach_ = 1, overlapWeight_ = 0;
+  double temperature_ = 0, reach_ = 1, overlapWeight_ = 0, room_ = 0;
 };
 
 void PlacementSearch::Arrange(bool thoroughly, FunctionRef<bool()> goesOn) {
-  Annealing(*this).Run(thoroughly ? thorough : quick, goesOn);
+  Annealing(*this, thoroughly ? thorough : quick).Run(goesOn);
   Numbers order = movable_;
   SortBySize(order);
   for (int unit : order) units_[unit].Own.HasPlace = false;

@@ -27,8 +27,7 @@ constexpr int patience = 8;                  // generations without a better out
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
-constexpr double excessWeight = 1;      // of a track too many in a cell, as so many inches of connections
-constexpr double harmlessExcess = 50;   // the routes find ways around so little
+constexpr double excessWeight = 0.5;    // of what is too much in the cells, as so many inches of connections
 
 // Boards with less free room than this are arranged thoroughly: there it takes care to find an order in which all fits.
 constexpr double tightRoom = 0.35;
@@ -44,10 +43,11 @@ constexpr double quickNodes = 50'000;              // of a board: on larger ones
 constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
 constexpr double leastUse = 20;                    // of a grid, for each of its nodes
 
-// Others without much room are arranged less often. In the end trial routes choose, unless the board is too large for
-// that, too.
+// Others without much room: their first generations differ most, and their later ones hardly. In the end trial routes
+// choose, unless the board is too large for that, too.
 constexpr double mostNodesOnce = 2'000'000;
-constexpr int tightArrangements = 2, tightGenerations = 12;
+constexpr int tightArrangements = 4, tightGenerations = 12;
+constexpr double sharedWeight = 2;  // inches that a shared node costs there beside what it costs anyway
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -91,12 +91,13 @@ double HeatAfter(double stagesDone) {
   return Mil(1000) * (endHeat + (startHeat - endHeat) * left * left);
 }
 
-double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, int grids, FunctionRef<bool()> goesOn) {
+double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, int grids, FunctionRef<bool()> goesOn,
+                    double moreForShared = 0) {
   double sum = 0;
   for (int grid = 0; grid < grids; ++grid) {
     TrialRoutes routes(task, units, grid);
     routes.RouteAll(goesOn);
-    sum += PlacementSearch(task, units, 1).CostWith(routes);
+    sum += PlacementSearch(task, units, 1).CostWith(routes) + moreForShared * Mil(1000) * routes.Shared();
   }
   return sum / grids;
 }
@@ -162,7 +163,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
     if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
     const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
     if (!excess) return outcome;
-    cost.Rest += excessWeight * Mil(1000) * std::max(*excess - harmlessExcess, 0.0);
+    cost.Rest += excessWeight * Mil(1000) * *excess;
     outcome.Cost = cost;
     return outcome;
   };
@@ -207,7 +208,8 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
   if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
     const std::vector<Outcome> routed = runSearches([&](int number) {
       Outcome outcome = outcomes[number % int(outcomes.size())];
-      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, 1, [&] { return !isStopped; });  // more grids take too long
+      const auto isWanted = [&] { return !isStopped; };
+      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, 1, isWanted, sharedWeight);  // more grids take too long
       return outcome;
     });
     if (isStopped) return;

@@ -32,6 +32,7 @@ class TrialRoutes {
   void TakeBack();
 
   double Cost() const;                         // as so much length of connections
+  int Shared() const { return shared_; }       // nodes
   std::int64_t Work() const { return work_; }  // so far, in nodes that were reached
 
  private:

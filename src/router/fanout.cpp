@@ -88,8 +88,9 @@ Path PathToSite(const Pad* pad, WorldPoint site) {
 
 // Whether a via at the site meets the same part of the plane as the pad does, with all of its clearance.
 bool LiesInPlaneRegion(const Pad* pad, WorldPoint site, int plane) {
-  const Polygon* region = FindPlaneRegion(pad->X, pad->Y, plane);
-  const Net* owner = region ? GetNetOnBoard(region) : nullptr;
+  const auto region = FindPlaneCopper(pad->X, pad->Y, plane);
+  if (!region) return false;
+  const Net* owner = GetNetOnBoard(region->second);
   if (owner && GetCurrentNet() && owner != GetCurrentNet()) return false;
   const Length reach = NetViaSize() / 2 + pad->ReliefConductorWidth + pad->ReliefAirGap;
   const WorldPoint points[] = {site,
@@ -98,7 +99,7 @@ bool LiesInPlaneRegion(const Pad* pad, WorldPoint site, int plane) {
                                {site.X + reach, site.Y - reach},
                                {site.X + reach, site.Y + reach}};
   return std::all_of(std::begin(points), std::end(points),
-                     [&](WorldPoint point) { return FindPlaneRegion(point.X, point.Y, plane) == region; });
+                     [&](WorldPoint point) { return FindPlaneCopper(point.X, point.Y, plane) == region; });
 }
 
 bool HasOwnHole(WorldPoint site) { return FindOwnHole(site.X, site.Y, TopLayer, BottomLayer); }
@@ -164,8 +165,7 @@ bool ReachesPlane(Pad* pad) {
   const ValueScope<bool> recording(UndoRecordingOn, false);
   const HitList touched = TouchSearchFromPad(pad, {.FollowContacts = true, .DrawTouched = false});
   const bool reaches = std::any_of(touched.begin(), touched.end(), [](const PrimitiveHeader* copper) {
-    return copper->Kind == RecordKind::Pad && copper->Layer == MultiLayer &&
-           PlaneLayerOfCode(static_cast<const Pad*>(copper)->PlaneConnection);
+    return copper->Kind == RecordKind::Pad && FindRegionOfPad(*static_cast<const Pad*>(copper));
   });
   DeselectTouched(touched);
   return reaches;

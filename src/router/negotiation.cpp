@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
-#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -120,26 +119,42 @@ std::vector<Connection*> FindRivals(Connection* connection) {
   return rivals;
 }
 
-// Each way is laid again where there is room. Who stands in the way of most others waits for them.
-void KeepWhatFits(const Ways& ways, RouteTrial& trial) {
-  std::vector<Connection*> order;
-  std::map<const Connection*, std::set<const Connection*>> rivals;
+// Who stands in the way of most others comes last, then who does so among the rest.
+std::vector<Connection*> OrderByRivals(const Ways& ways) {
+  std::vector<std::set<int>> rivals(ways.size());  // by the numbers of the connections
+  std::vector<int> numbers;
   for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
-    if (!IsConnectionRouted(connection) || !ways[connection->Number]) continue;
-    order.push_back(connection);
+    const int number = connection->Number;
+    if (!IsConnectionRouted(connection) || !ways[number]) continue;
+    numbers.push_back(number);
     for (const Connection* rival : FindRivals(connection)) {
-      rivals[connection].insert(rival);
-      rivals[rival].insert(connection);
+      rivals[number].insert(rival->Number);
+      rivals[rival->Number].insert(number);
     }
   }
-  for (auto end = order.end(); end != order.begin(); --end) {
-    const auto worst = std::max_element(order.begin(), end, [&](const Connection* a, const Connection* b) {
-      return rivals[a].size() < rivals[b].size();
-    });
-    if (rivals[*worst].empty()) break;
-    for (const Connection* rival : std::exchange(rivals[*worst], {})) rivals[rival].erase(*worst);
-    std::rotate(worst, worst + 1, end);
+  const auto rank = [&](int number) { return std::pair(-static_cast<int>(rivals[number].size()), number); };
+  std::set<std::pair<int, int>> ranks;  // most rivals first
+  for (int number : numbers) ranks.insert(rank(number));
+  std::vector<Connection*> order;
+  while (!ranks.empty() && ranks.begin()->first < 0) {
+    const int worst = ranks.begin()->second;
+    order.push_back(gridRun.Memory[worst].Connection);
+    ranks.erase(ranks.begin());
+    for (int rival : std::exchange(rivals[worst], {})) {
+      const bool isRanked = ranks.erase(rank(rival));
+      rivals[rival].erase(worst);
+      if (isRanked) ranks.insert(rank(rival));
+    }
   }
+  for (auto rest = ranks.rbegin(); rest != ranks.rend(); ++rest)
+    order.push_back(gridRun.Memory[rest->second].Connection);
+  std::reverse(order.begin(), order.end());
+  return order;
+}
+
+// Each way is laid again where there is room.
+void KeepWhatFits(const Ways& ways, RouteTrial& trial) {
+  const std::vector<Connection*> order = OrderByRivals(ways);
   for (Connection* connection : order) trial.RipUp(connection);
   for (Connection* connection : order) RouteAlong(connection, trial, *ways[connection->Number]);
 }

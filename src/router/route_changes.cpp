@@ -108,20 +108,14 @@ void RecordState(Connection* connection, std::uint8_t flags, std::uint8_t routed
 }  // namespace
 
 RouteTrial::Route& RouteTrial::Find(Connection* connection) {
-  const auto found =
-      std::find_if(routes_.begin(), routes_.end(), [&](const Route& route) { return route.Connection == connection; });
-  if (found != routes_.end()) return *found;
-  routes_.push_back({connection, connection->Flags, connection->RoutedBy, CopperOf(connection)});
-  return routes_.back();
+  const auto [place, isNew] = places_.try_emplace(connection, routes_.size());
+  if (!isNew) return routes_[place->second];
+  std::vector<RoutedPrimitive*> copper = CopperOf(connection);
+  former_.insert(copper.begin(), copper.end());
+  return routes_.emplace_back(connection, connection->Flags, connection->RoutedBy, std::move(copper));
 }
 
 void RouteTrial::Include(Connection* connection) { Find(connection); }
-
-bool RouteTrial::IsFormer(const RoutedPrimitive* piece) const {
-  return std::any_of(routes_.begin(), routes_.end(), [&](const Route& route) {
-    return std::find(route.Copper.begin(), route.Copper.end(), piece) != route.Copper.end();
-  });
-}
 
 // What a connection had while it was open, such as the way to a via beside its pad, it keeps.
 void RouteTrial::RipUp(Connection* connection) {
@@ -213,17 +207,17 @@ void RouteTrial::Accept() {
       if (recordsTrials && !IsFormer(piece)) RecordCreated(piece->Kind, piece);
     RecordState(route.Connection, route.Flags, route.RoutedBy);
   }
-  std::set<RoutedPrimitive*> former;  // a via may have been part of two routes: the first one that had it counts
   for (const Route& route : routes_)
-    for (RoutedPrimitive* piece : route.Copper)
-      if (former.insert(piece).second && recordsTrials)
-        RecordCopperConnectionChange(piece, piece->Connection, route.Connection);
-  for (RoutedPrimitive* piece : former) {
-    if (IsLinked(piece)) continue;
-    if (recordsTrials) RecordDeleted(piece->Kind, piece);
-    FreeRecord(piece);
-  }
+    for (RoutedPrimitive* piece : route.Copper) {
+      // A via may have been part of two routes: the first one that had it counts.
+      if (former_.erase(piece) == 0) continue;
+      if (recordsTrials) RecordCopperConnectionChange(piece, piece->Connection, route.Connection);
+      if (IsLinked(piece)) continue;
+      if (recordsTrials) RecordDeleted(piece->Kind, piece);
+      FreeRecord(piece);
+    }
   routes_.clear();
+  places_.clear();
 }
 
 // A via may have passed from one route to another: the first one that had it gets it back.

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <optional>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -41,11 +43,13 @@ class RouteTrial {
     std::vector<RoutedPrimitive*> Copper;  // as it was, on the board or off it
   };
   Route& Find(Connection* connection);
-  bool IsFormer(const RoutedPrimitive* piece) const;
+  bool IsFormer(const RoutedPrimitive* piece) const { return former_.contains(piece); }
   void Remove(RoutedPrimitive* piece);
 
   const bool mustPay_;
   std::vector<Route> routes_;
+  std::unordered_map<const Connection*, std::size_t> places_;  // among the routes
+  std::unordered_set<const RoutedPrimitive*> former_;          // the copper of all of them
 };
 
 // While it lives, trials record what they accept. Whoever routes by trials keeps UndoRecordingOn clear.

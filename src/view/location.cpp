@@ -54,6 +54,11 @@ Length PullInto(Length coordinate, Length low, Length high) {
   return coordinate;
 }
 
+bool IsPointerInView() {
+  const BoardWindow* window = ViewWindow();
+  return window && ViewCanvas().Area().Contains(PointerIn(*window));
+}
+
 void MoveBySteps(int right, int up) { MoveLocationBy(ToLength(right * SnapStep()), ToLength(up * SnapStep())); }
 
 }  // namespace
@@ -78,6 +83,10 @@ void MovePointerToLocation() {
   held = HeldPoint{PointerIn(*window), GetViewRect(), location};
 }
 
+void TakePointerAlong() {
+  if (IsPointerInView()) MovePointerToLocation();
+}
+
 void SetLocationFromMouse() {
   const WorldPoint point = MouseToWorld();
   SetLocationX(point.X);
@@ -86,8 +95,7 @@ void SetLocationFromMouse() {
 }
 
 void FollowPointer() {
-  const BoardWindow* window = ViewWindow();
-  if (window && Options->LockCursor && ViewCanvas().Area().Contains(PointerIn(*window))) SetLocationFromMouse();
+  if (Options->LockCursor && IsPointerInView()) SetLocationFromMouse();
 }
 
 void SetLocationAndScroll(Length x, Length y) {

@@ -13,6 +13,9 @@ namespace kdx {
 WorldPoint MouseToWorld();
 WorldPoint MouseToWorld(Pixel pointer);
 void MovePointerToLocation();
+// After the view has changed about the location, from which the edge of the board area may have parted the pointer.
+// One outside the view, on a menu or a tool, stays there.
+void TakePointerAlong();
 
 void SetLocationFromMouse();  // snapped and shown
 void FollowPointer();         // the same where the location keeps to the pointer: after a change of the view

@@ -38,6 +38,7 @@ void ZoomTo(double scale) {
   if (GetZoomScale() == before.scale) return Beep();
   lastView = before;
   ZoomAtPointerAndRedraw();
+  TakePointerAlong();
 }
 
 void ZoomToBox(const WorldBox& box) {

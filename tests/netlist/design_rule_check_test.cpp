@@ -90,6 +90,18 @@ TEST_F(RuleCheck, NamesEachDifferenceOnce) {
   EXPECT_EQ(errors, 11);
 }
 
+TEST_F(RuleCheck, APlaneJoinsPadsOfOneSideToThoseThroughTheBoard) {
+  GetDesignRuleSettings().ComponentClearances = false;
+  Pad* const surface = PlacePart("U1", 0, 0, 1)->Pads;
+  surface->Layer = TopLayer;
+  surface->HoleSize = 0;
+  PlaceTrack(0, 0, 0, Mil(200));
+  Pad* const through = PlacePart("U2", 0, 1000, 1)->Pads;
+  for (Pad* pad : {PlacePad(0, Mil(200)), through}) SetPadPlaneConnection(pad, 1);
+  EXPECT_EQ(Check("(\nGND\nU1-1\nU2-1\n)\n"), Lines{});
+  EXPECT_EQ(Check("(\nGND\nU2-1\nU1-1\n)\n"), Lines{});
+}
+
 TEST_F(RuleCheck, ExtraNetsAreFoundByThemselves) {
   PlacePart("U1", 0, 0, 2);
   PlacePart("U2", 0, 1000, 2);

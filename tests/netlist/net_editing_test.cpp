@@ -84,11 +84,15 @@ TEST_F(NetEditing, APadJoinsOneNetAtATime) {
   EXPECT_EQ(CountList(b->Nodes), 2);
 }
 
-TEST_F(NetEditing, HiddenLinesStayHiddenWhenAPartIsDeleted) {
+TEST_F(NetEditing, HiddenLinesStayHiddenWhenAPinLeaves) {
+  AddPadToNet(a, pads[4], pads[4]->Owner);
   HideNetConnections(a);
   BeginUndoGroup("Delete");
   RemoveComponentFromNets(pads[2]->Owner);
-  EXPECT_EQ(Joined(a), "U1-1:U3-1");
+  EXPECT_EQ(Joined(a), "U1-1:U3-1 U3-1:U4-1");
+  EXPECT_FALSE(AreNetConnectionsShown(a));
+  RemovePadFromNet(FindNodeOfPad(pads[3]));
+  EXPECT_EQ(Joined(a), "U1-1:U4-1");
   EXPECT_FALSE(AreNetConnectionsShown(a));
 }
 

@@ -378,6 +378,8 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   settings.SoftwareArcs = false;
   ASSERT_EQ(Write({23}), GerberResult::Finished);
   EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
+  // Strokes have round ends: they stop before the spoke.
+  EXPECT_NE(Drawn("GP1").find("X1214Y1027D02*\nG75*\nG03*X1186Y1027"), std::string::npos) << Drawn("GP1");
 }
 
 TEST_F(Films, ShowEveryHoleOnPlanesAndForTheDrill) {

@@ -1,4 +1,4 @@
-// trial_routes_test.cpp: the quick routes that tell how well a placement can be routed.
+// trial_routes_test.cpp: what tells quickly how well a placement can be routed.
 #include "placer/trial_routes.h"
 
 #include <gtest/gtest.h>
@@ -6,6 +6,7 @@
 #include <random>
 
 #include "common/units.h"
+#include "placer/crowded_cells.h"
 
 namespace kdx {
 namespace {
@@ -33,6 +34,16 @@ TEST(TrialRoutes, CrossingConnectionsCostMore) {
     return CostOf({MakeRow({Mil(200), Mil(400)}, false), MakeRow({Mil(600), Mil(400)}, isReversed)});
   };
   EXPECT_GT(facing(true), facing(false) + Mil(1000));
+}
+
+TEST(Crowding, IsWorstWhereConnectionsCrossInANarrowGap) {
+  const auto crowding = [](Length gap, bool isReversed) {
+    const std::vector<PlacedUnit> units = {MakeRow({Mil(300), Mil(400)}, false),
+                                           MakeRow({Mil(300) + gap, Mil(400)}, isReversed)};
+    return *MeasureCrowding(units, task, [] { return true; });
+  };
+  EXPECT_GT(crowding(Mil(150), true), crowding(Mil(500), true));
+  EXPECT_GT(crowding(Mil(150), true), crowding(Mil(150), false));
 }
 
 TEST(TrialRoutes, FollowWhatMovesAndComeBackWithIt) {

@@ -450,12 +450,12 @@ TEST(HardPlaces, AViaNeedsRoomOnEveryLayerAndBesideTheNextOne) {
   const CurrentNetScope net;
   ForEachConnection(SetCurrentConnection);
   const Length x = Mil(1500), y = Mil(1000);
-  const Path path = {{Mil(1000), y, x, y, TopLayer}, {x, y, x, Mil(2000), BottomLayer}};
-  Track* const between = PlaceTrack(Mil(1400), y + Mil(30), Mil(1600), y + Mil(30), 5);
+  const Path path = {{Mil(1000), y, x, y, TopLayer}, {x, y, x, Mil(2000), 2}};
+  Track* const between = PlaceTrack(Mil(1400), y + Mil(40), Mil(1600), y + Mil(40), 5);
   EXPECT_FALSE(CommitPath(path));
   RemoveTrack(between);
   const Length back = y + Mil(10);
-  EXPECT_FALSE(CommitPath({path[0], {x, y, x, back, BottomLayer}, {x, back, x, Mil(2000), TopLayer}}));
+  EXPECT_FALSE(CommitPath({path[0], {x, y, x, back, 2}, {x, back, x, Mil(2000), TopLayer}}));
   EXPECT_TRUE(CommitPath(path));
   ExpectSoundRoutes();
 }

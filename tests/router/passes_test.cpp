@@ -246,6 +246,24 @@ TEST(Passes, StringersJoinPadsToTheirPlane) {
   ExpectSoundRoutes();
 }
 
+// Nothing on the plane joins a hole inside a hatched polygon: its copper is drawn piece by piece.
+TEST(Passes, StringersEndOnThePlaneItself) {
+  for (const bool isHatched : {false, true}) {
+    const PatternBoard board;
+    GetRouterSettings().PassSmd = true;
+    Component* part = PlaceComponent(Mil(1000), Mil(1000), 0);
+    Pad* smd = PlacePad(Mil(1000), Mil(1000), part, TopLayer);
+    ComputeComponentBox(part);
+    Net* net = PlaceNet("GND", {smd, PlacePad(Mil(3000), Mil(1000), part)});
+    SetPadPlaneConnection(smd, 1);
+    SetNet(PlacePolygon({0, 0, Mil(2000), Mil(2000)}, FirstPlaneLayer, isHatched), net);
+    AutoRouteAll();
+    int pads = 0;
+    ForEachPad([&](Pad*) { ++pads; });
+    EXPECT_EQ(pads, isHatched ? 0 : 1);
+  }
+}
+
 TEST(Passes, MitreTakesRightAnglesOut) {
   enum Way { Slants, Arcs, ArcsAlone };
   for (const Way way : {Slants, Arcs, ArcsAlone}) {

@@ -24,6 +24,7 @@ std::vector<int> sent;  // the commands that point input ran
 
 void RunSent(int command) {
   sent.push_back(command);
+  if (command == 540) ZoomOutCommand();
   if (command == 541) ZoomInCommand();
   if (command == 545) CentreCommand();
 }
@@ -271,6 +272,19 @@ TEST_F(BoardWindowTest, CommandsRunInsidePointInput) {
   TrackCursor();
   EXPECT_EQ(sent, (std::vector<int>{541, 545, 545, 368, 497, 496, 547}));
   EXPECT_EQ(CountBeeps(), beeps + 1);
+}
+
+// Far out, the edge of the board area keeps the view from staying around the pointer.
+TEST_F(BoardWindowTest, ZoomingOutAndInLeadsBack) {
+  PointAt({200, 150});
+  const WorldPoint wanted = GetLocationXY();
+  for (const int key : {KeyPageDown, KeyPageUp})
+    for (int i = 0; i < 6; ++i) {
+      PostKey(key);
+      EXPECT_EQ(TrackCursor(), 0);
+      EXPECT_EQ(GetLocationXY(), wanted);
+    }
+  EXPECT_TRUE(IsInView(wanted));
 }
 
 // Half a grid step from the edge the nearest point of the grid is out of sight.

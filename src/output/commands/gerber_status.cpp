@@ -42,6 +42,7 @@ GerberStatus::GerberStatus() : dialog_("GERBER_STATUS") {
   dialog_.OnClick(ButtonCancel, [] {
     if (ConfirmAbort()) OperationAborted = true;
   });
+  gerberStatus.ResetCounters();
   dialog_.Show();
 }
 

@@ -21,7 +21,9 @@ constexpr int refreshInterval = 1000;  // milliseconds
 class TRouteStatus : public TProgramDialog {
  public:
   TRouteStatus() : TProgramDialog("ROUTE_STATUS") {
-    OnClick(ButtonCancel, [this] { AskToStop(); });
+    OnClick(ButtonCancel, [] {
+      if (!OperationAborted && ConfirmAbort()) OperationAborted = true;
+    });
     OnKey('M', ToggleCellView);
     timer_ = StartTimer(refreshInterval, [this] { Refresh(); });
   }
@@ -45,13 +47,6 @@ class TRouteStatus : public TProgramDialog {
  private:
   void Put(int id, const std::string& text) {
     if (GetText(id) != text) SetText(id, text);
-  }
-
-  void AskToStop() {
-    if (OperationAborted) return;
-    SetEnabled(ButtonCancel, false);
-    if (ConfirmAbort()) OperationAborted = true;
-    SetEnabled(ButtonCancel, true);
   }
 
   int timer_;
