@@ -325,6 +325,21 @@ TextString* FindStringAtClick() { return FindStringAt(LastClick.X, LastClick.Y);
 Polygon* FindPolygonAtClick() { return FindPolygonAt(LastClick.X, LastClick.Y); }
 Component* FindComponentAtClick() { return FindComponentAt(LastClick.X, LastClick.Y); }
 
+bool IsDrilledAt(Length x, Length y, int layerA, int layerB, const Net* net) {
+  const auto pad = [&](const Pad* p) {
+    return p->Layer == MultiLayer && p->HoleSize != 0 && !IsProxyPad(p) &&
+           PointInShape(BuildPadShape(p, layerA), x, y) && PointInShape(BuildPadShape(p, layerB), x, y);
+  };
+  const auto via = [&](const Via* v) {
+    const auto [first, last] = std::minmax(layerA, layerB);
+    return GetNetOnBoard(v) == net && GetViaFirstLayer(v) <= first && GetViaLastLayer(v) >= last &&
+           PointInShape(BuildViaShape(v), x, y);
+  };
+  RegionIterator near;
+  SetRegionIteratorRect(near, x, y, x, y, MultiLayer, MultiLayer);
+  return FindPadInRegion(near, pad) || FindViaInRegion(near, via);
+}
+
 PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change); }
 PrimitiveHeader* PickItemForSelect() { return WholeOf(PickAnyItem(Purpose::Select)); }
 PrimitiveHeader* PickItemForMove() { return WholeOf(PickAnyItem(Purpose::Move)); }

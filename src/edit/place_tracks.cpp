@@ -12,18 +12,18 @@
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
-#include "boarddb/searches.h"
 #include "boarddb/slots.h"
 #include "boarddb/track.h"
 #include "boarddb/via.h"
 #include "boarddb/view_lengths.h"
+#include "boarddb/walks.h"
 #include "clearance/current_net.h"
-#include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "edit/changed_objects.h"
 #include "edit/follow_cursor.h"
 #include "edit/net_choice.h"
+#include "edit/picking.h"
 #include "edit/prompts.h"
 #include "edit/setting_popups.h"
 #include "edit/track_corner.h"
@@ -72,18 +72,6 @@ std::int64_t DistanceFromLocation(const Pad* pad) {
   return ManhattanDistance(pad->X, pad->Y, GetLocationX(), GetLocationY());
 }
 
-// An automatic via is not wanted where the point lies on a drilled pad: that joins the layers, and two drills would
-// meet.
-bool NoThroughHolePadAt(Length x, Length y, int fromLayer, int toLayer) {
-  const auto joins = [&](const Pad* pad) {
-    return pad->Layer == MultiLayer && pad->HoleSize != 0 && !IsProxyPad(pad) &&
-           PointInShape(BuildPadShape(pad, fromLayer), x, y) && PointInShape(BuildPadShape(pad, toLayer), x, y);
-  };
-  RegionIterator it;
-  SetRegionIteratorRect(it, x, y, x, y, MultiLayer, MultiLayer);
-  return !FindPadInRegion(it, joins);
-}
-
 // One chain of tracks.
 class PlacingRun {
  public:
@@ -97,7 +85,7 @@ class PlacingRun {
   void ShowLength();
   void RetargetConnection();
   void StepBack();
-  void AddViaAtLegStart();
+  bool AddViaAtLegStart();  // false where none is wanted
   void AddPadAtLegStart();
   bool LetRouterFinish(RubberBand& band);  // whether it did
   static void Finish(PrimitiveHeader* placed) {
@@ -178,7 +166,7 @@ void PlacingRun::HandleKey(int key, RubberBand& band) {
   band.Around([&] {
     if (key == KeySpace) Options->CornerMode = Options->CornerMode % ArcCorner + 1;
     if (key == KeyBackspace) StepBack();
-    if (key == 'V') AddViaAtLegStart();
+    if (key == 'V' && !AddViaAtLegStart()) Beep();
     if (key == 'P') AddPadAtLegStart();
     if (connection_ && Options->DynamicReconnect) RetargetConnection();
     ComputeTrackCorner();
@@ -224,16 +212,19 @@ void PlacingRun::StepBack() {
   if (taken) CheckClearance(taken);
 }
 
-void PlacingRun::AddViaAtLegStart() {
+bool PlacingRun::AddViaAtLegStart() {
   const TrackPlacementState& s = trackPlacement;
+  const int layer = GetCurrentLayer(), before = previousLayer_ == -1 ? layer : previousLayer_;
+  if (IsDrilledAt(s.LegStartX, s.LegStartY, before, layer, GetCurrentNet())) return false;
   Via* via = NewDefaultVia(s.LegStartX, s.LegStartY);
-  if (!via) return;
+  if (!via) return false;
   PushBacktrack(backtrack_, BacktrackVia, s.LegStartX, s.LegStartY, previousLayer_, via);
   SetPrimitiveStatus(via, 0);
   SetNet(via, GetCurrentNet());
   SetViaConnection(via, connection_);
-  if (Options->BlindVias) SetViaLayerPair(via, previousLayer_, GetCurrentLayer());
+  if (Options->BlindVias) SetViaLayerPair(via, previousLayer_, layer);
   Finish(via);
+  return true;
 }
 
 void PlacingRun::AddPadAtLegStart() {
@@ -308,11 +299,9 @@ bool PlacingRun::CommitSegment() {
 
   const int layer = GetCurrentLayer();
   int layerBefore = previousLayer_;
-  if (Options->AutoVia && previousLayer_ != -1 && layer != previousLayer_ && IsSignalLayer(layer) &&
-      NoThroughHolePadAt(s.LegStartX, s.LegStartY, previousLayer_, layer)) {
-    AddViaAtLegStart();
+  const bool changesLayer = previousLayer_ != -1 && layer != previousLayer_ && IsSignalLayer(layer);
+  if (Options->AutoVia && changesLayer && AddViaAtLegStart())
     layerBefore = layer;  // the via stays when this segment is taken back
-  }
   PushBacktrack(backtrack_, isArc ? BacktrackArc : BacktrackTrack, s.LegStartX, s.LegStartY, layerBefore, copper);
   previousLayer_ = IsSignalLayer(layer) ? layer : -1;
   s.LegStartX = s.CornerX;

@@ -63,6 +63,21 @@ TEST_F(Editing, ARouteWithCornersAndALayerChangeIsLaidSavedAndFound) {
   EXPECT_EQ(OpenBoardList.size(), 3u) << "a file has one window";
 }
 
+TEST_F(Editing, AViaThatIsThereGetsNoSecondOne) {
+  PlaceVia(Mil(500), Mil(400));
+  Point(200, 400);
+  Point(500, 400);
+  steps.push_back([] { ChooseStatusLayer(BottomLayer); });
+  Point(500, 900);
+  Key('V');
+  Key('V');
+  steps.push_back([] { ChooseStatusLayer(TopLayer); });
+  Point(200, 900);
+  RunCommand(248);
+  EXPECT_EQ(Copper(), (Pieces{"track 1 200,400 500,400", "track 1 200,900 500,900", "track 16 500,400 500,900",
+                              "via 500,400", "via 500,900"}));
+}
+
 TEST_F(Editing, ADrilledPadJoinsTheLayersByItself) {
   PlacePad(Mil(510), Mil(405));  // off the grid, as on boards of other programs
   PlacePad(Mil(560), Mil(900));  // on the same height, but the track does not reach it

@@ -86,6 +86,19 @@ TEST_F(ManualRouting, AWayWithoutItsViaIsNotRouted) {
   EXPECT_FALSE(IsConnectionRouted(first));
 }
 
+TEST_F(ManualRouting, AViaInThePadAtItsEndIsEnough) {
+  SetPadLayer(pads[2], TopLayer);
+  SetField(pads[2], &Pad::HoleSize, 0);
+  SetNet(PlaceVia(Mil(900), Mil(500), Mil(40)), net);
+  SetCurrentLayer(BottomLayer);
+  RefreshCommand();
+  Point(500, 500);
+  Point(900, 500);
+  RunOneAct(280, 1);
+  EXPECT_EQ(Copper(), (Texts{"track 16 300,500 900,500", "via 900,500"}));
+  EXPECT_TRUE(IsConnectionRouted(first));
+}
+
 TEST_F(ManualRouting, AnUnfinishedWayGoesOnLater) {
   Point(700, 500);  // nearer to U2
   Point(700, 600);

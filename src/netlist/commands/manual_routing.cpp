@@ -208,7 +208,9 @@ bool ManualRoute::ReachesTarget() {
   const Pad* const target = GetConnectionPadB(connection_);
   if (!IsWithinReach(end_, target)) return false;
   Place(NewDefaultTrack(end_.At.X, end_.At.Y, target->X, target->Y));
-  if (target->Layer != MultiLayer && target->Layer != end_.Layer) Place(NewDefaultVia(target->X, target->Y));
+  if (target->Layer != MultiLayer && target->Layer != end_.Layer &&
+      !IsDrilledAt(target->X, target->Y, end_.Layer, target->Layer, net_))
+    Place(NewDefaultVia(target->X, target->Y));
   end_ = {{target->X, target->Y}, target->Layer};
   return true;
 }
