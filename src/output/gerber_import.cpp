@@ -85,7 +85,7 @@ class FilmReader {
 
   bool HasClearAreas() const { return hasClearAreas_; }
   bool HasRepeats() const { return hasRepeats_; }
-  bool KnowsNoAperture() const { return missesAperture_ && !dCode_; }
+  bool HasHairlines() const { return hasHairlines_; }
 
   // How far the film reaches below 0. Adds nothing to the board.
   WorldPoint Measure() {
@@ -274,6 +274,7 @@ class FilmReader {
       hasClearAreas_ = true;
       position_ = to;
     } else {
+      hasHairlines_ |= !dCode_ && !isRegion_ && (isFlash || (isExposed_ && (x || y)));
       if (x || y || i || j)
         GoTo(to, isCircular, i.value_or(0), j.value_or(0));  // a full circle may have only its centre
       if (isFlash) Flash();
@@ -360,7 +361,6 @@ class FilmReader {
                                  : dCode == static_cast<std::int16_t>(dCode)
                                      ? GetApertureByDCode(static_cast<int>(dCode))
                                      : nullptr;
-    missesAperture_ |= !entry;
     if (!entry) return;
     aperture_ = *entry;
     dCode_ = dCode;
@@ -409,7 +409,7 @@ class FilmReader {
   WorldPoint position_;
   bool isExposed_ = false, isFlashing_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
   bool isRegion_ = false, isIncremental_ = false, isClear_ = false, hasClearAreas_ = false, hasRepeats_ = false;
-  bool missesAperture_ = false;
+  bool hasHairlines_ = false;  // for want of apertures
 };
 
 std::optional<Film> LoadFilm(const std::string& name, int layer) {
@@ -453,7 +453,7 @@ void ReadFilm(const Film& film, WorldPoint shift) {
   reader.TakeApertures(ReadListBeside(film.name));
   reader.Read();
   const std::string name = ExtractFileName(film.name);
-  if (reader.KnowsNoAperture())
+  if (reader.HasHairlines())
     ShowStopMessage("The sizes of the film's apertures are not known. Load their list first : " + name);
   if (reader.HasClearAreas()) ShowStopMessage("Clear areas of the film are not read : " + name);
   if (reader.HasRepeats()) ShowStopMessage("Repeated areas of the film are read only once : " + name);
