@@ -68,6 +68,17 @@ void ForEachTouchingTrack(const Joint& joint, Visit visit) {
   }
 }
 
+// A fan that is made again would lie on the one that is there.
+bool LiesThere(const Track* track) {
+  const WorldPoint from{track->X1, track->Y1}, to{track->X2, track->Y2};
+  return std::ranges::any_of(QueryIndexWithShape(BuildTrackShape(track), false), [&](const PrimitiveHeader* hit) {
+    if (hit->Kind != RecordKind::Track || hit->Layer != track->Layer) return false;
+    const auto* other = static_cast<const Track*>(hit);
+    const WorldPoint first{other->X1, other->Y1}, second{other->X2, other->Y2};
+    return other->Width == track->Width && ((first == from && second == to) || (first == to && second == from));
+  });
+}
+
 Point Rounded(Real x, Real y) { return {std::nearbyint(x), std::nearbyint(y)}; }
 Real DistanceOf(Point a, Point b) { return Distance(a.X, a.Y, b.X, b.Y); }
 
@@ -162,8 +173,12 @@ class Teardrop {
       FreeTrack(tracks_.back());
       tracks_.pop_back();
     }
-    if (!tracks_.empty()) MarkBoardModified();
     for (Track* track : tracks_) {
+      if (LiesThere(track)) {
+        FreeTrack(track);
+        continue;
+      }
+      MarkBoardModified();
       AddTrack(track);
       RecordCreated(RecordKind::Track, track);
       AddPrimitiveToIndex(track);

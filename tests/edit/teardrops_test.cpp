@@ -46,7 +46,7 @@ TEST_F(Teardrops, AFanLeadsToATipOnTheTrackAndGoesAgain) {
 
   SelectPrimitive(pad);
   RunOneAct(4, 0);
-  EXPECT_EQ(Add(), 16) << "from the tracks alone, not from the fans";
+  EXPECT_EQ(Add(), 8) << "none at the fans, and none on those that are there";
   RefreshCommand();
   SelectPrimitive(pad);
   RefreshCommand();
