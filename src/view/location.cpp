@@ -1,6 +1,7 @@
 // location.cpp: leads the location by pointer and keys, and keeps it on the snap grid.
 #include "view/location.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -78,7 +79,11 @@ void MovePointerToLocation() {
   const BoardWindow* window = ViewWindow();
   if (!window) return;
   const WorldPoint location = GetLocationXY();
-  const Pixel pixel = WorldToScreenPoint(location.X, location.Y);
+  Pixel pixel = WorldToScreenPoint(location.X, location.Y);
+  if (IsInView(location)) {  // its lower and right edges fall just beyond the last pixels, where the mouse meets others
+    pixel.x = std::clamp(pixel.x, 0, std::max(ViewCanvas().Width() - 1, 0));
+    pixel.y = std::clamp(pixel.y, 0, std::max(ViewCanvas().Height() - 1, 0));
+  }
   MovePointer(*window, pixel);
   held = HeldPoint{PointerIn(*window), GetViewRect(), location};
 }

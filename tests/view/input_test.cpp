@@ -287,6 +287,17 @@ TEST_F(BoardWindowTest, ZoomingOutAndInLeadsBack) {
   EXPECT_TRUE(IsInView(wanted));
 }
 
+TEST_F(BoardWindowTest, AClickMeetsTheCornersOfTheBoardArea) {
+  for (const WorldPoint corner : {WorldPoint{0, 0}, WorldPoint{maxCoordinate, maxCoordinate}}) {
+    SetLocationAndScroll(corner.X, corner.Y);
+    EXPECT_TRUE(window->GetCanvas().Area().Contains(PointerIn(*window)));
+    PostClick(*window, PointerIn(*window));
+    EXPECT_EQ(TrackCursor(), KeyEnter);
+    EXPECT_NEAR(GetLocationX(), corner.X, GetSnapGrid());
+    EXPECT_NEAR(GetLocationY(), corner.Y, GetSnapGrid());
+  }
+}
+
 // Half a grid step from the edge the nearest point of the grid is out of sight.
 TEST_F(BoardWindowTest, ThePointerCanRestNearTheEdge) {
   SetSnapGrid(ScreenToWorldLength(100));
