@@ -154,7 +154,7 @@ bool GoToBoardOf(const std::string& fileName) {
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
     const bool isThere = FileExists(rescued.Backup);
-    if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk comes again
+    if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk may come back
     if (isThere && AskRestoreBackup(rescued.Backup)) {
       if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
       ZoomToBoard();  // a new window shows another place

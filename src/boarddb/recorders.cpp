@@ -214,6 +214,11 @@ void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
   RecordOp(kind, UndoOp::ErrorMarkCleared, primitive);
 }
 
+void RecordErrorMarkChange(PrimitiveHeader* primitive) {
+  const bool inError = IsPrimitiveInError(primitive);
+  RecordOp(primitive->Kind, inError ? UndoOp::ErrorMarkSet : UndoOp::ErrorMarkCleared, primitive);
+}
+
 void ClearErrorMarkInStep(UndoGroup& replayed, PrimitiveHeader* primitive) {
   ClearPrimitiveErrorMark(primitive);
   const UndoOp op = replayed.Done ? UndoOp::ErrorMarkCleared : UndoOp::ErrorMarkSet;

@@ -95,6 +95,7 @@ void RecordConnectionEndRestored(Connection* connection, NetNode* node, Pad* pro
 
 void SetErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive);
 void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive);
+void RecordErrorMarkChange(PrimitiveHeader* primitive);  // after the mark was set or cleared
 // After Undo or Redo, for a mark that is not true any more: it comes back with the way back of that step.
 void ClearErrorMarkInStep(UndoGroup& replayed, PrimitiveHeader* primitive);
 

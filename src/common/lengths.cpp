@@ -29,7 +29,7 @@ std::string FormatMils(Length value) {
   return StripTrailingZeros(FormatFixed(UnitsToMils(value), MilDecimals)) + "mil";
 }
 
-// What lies as near to a whole micrometre as text files can tell was one before it was in such a file.
+// Text files round lengths: what lies so near to a whole micrometre was one before.
 std::string FormatMm(Length value) {
   const double mm = RealUnitsToMm(value), rounded = RoundToDecimals(mm, 3);
   const bool isRounded = std::abs(mm - rounded) <= RealUnitsToMm(textFileStep);

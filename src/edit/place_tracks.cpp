@@ -85,7 +85,7 @@ class PlacingRun {
   void ShowLength();
   void RetargetConnection();
   void StepBack();
-  bool AddViaAtLegStart();  // false where none is wanted
+  bool AddViaAtLegStart();  // whether it did; not where a drill joins the layers
   void AddPadAtLegStart();
   bool LetRouterFinish(RubberBand& band);  // whether it did
   static void Finish(PrimitiveHeader* placed) {

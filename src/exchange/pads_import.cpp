@@ -96,9 +96,11 @@ std::string PadsReader::ReadSettings() {
        [](PadsReader& r) {
          RouterSettings& router = GetRouterSettings();
          router.ViaType = UpperCase(r.text_.Word()) == "B";
-         router.BlindBuriedVias = router.ViaType != 0;
+         Options->BlindVias = router.BlindBuriedVias = router.ViaType != 0;
        }},
+      // The width only holds while the file is read.
       {"LINEWIDTH", [](PadsReader& r) { Options->CurrentTrackWidth = std::max(r.text_.Distance(), 1); }},
+      {"TEXTSIZE", [](PadsReader& r) { Options->CurrentStringHeight = r.ReadTextHeight(); }},
       {"DOTGRID",
        [](PadsReader& r) {
          const Length grid = r.text_.Distance();
@@ -112,8 +114,7 @@ std::string PadsReader::ReadSettings() {
        }},
       {"REFNAMESIZE",
        [](PadsReader& r) {
-         Options->CommentTextDefaults.Height = Options->DesignatorTextDefaults.Height =
-             std::max(PadsTextHeight(r.text_.Distance()), Mil(1));
+         Options->CommentTextDefaults.Height = Options->DesignatorTextDefaults.Height = r.ReadTextHeight();
        }},
       {"PADTOPAD",
        [](PadsReader& r) {
@@ -156,6 +157,13 @@ std::string PadsReader::ReadSettings() {
       GetRouterSettings().LayerDirection[layer] = static_cast<std::uint8_t>(directions[level]);
   }
   return word;
+}
+
+// The width of the lines stands behind it.
+Length PadsReader::ReadTextHeight() {
+  const Length height = std::max(PadsTextHeight(text_.Distance()), Mil(1));
+  text_.Distance();
+  return height;
 }
 
 // Each of the two that keep it has half.
@@ -352,9 +360,7 @@ bool ImportPads(const std::string& fileName) {
                             int(std::min<std::size_t>(text->size(), 1 << 30) / 30));
   PadsReader reader(*text);
   {
-    // The options are the user's: what the file says of them holds while it is read.
     const ValueScope width(Options->CurrentTrackWidth);
-    const ValueScope designators(Options->DesignatorTextDefaults), comments(Options->CommentTextDefaults);
     const int layer = GetCurrentLayer();
     reader.Read();
     SetCurrentLayer(layer);

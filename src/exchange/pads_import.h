@@ -90,6 +90,7 @@ class PadsReader {
 
   void ReadFileHeader(const std::string& word);
   std::string ReadSettings();
+  Length ReadTextHeight();
   Length ReadClearance();
   std::string ReadTexts();
   std::string ReadLines();

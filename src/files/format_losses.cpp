@@ -79,7 +79,7 @@ std::string ListWhatIsLost(SaveType type) {
   if (type == SaveQuillbay)
     ForEachComponent([&](Component* component) { lost.Components += !HasQuillbayTexts(component); });
   std::string lines;
-  for (const auto& [count, what] : {std::pair(lost.BetweenMils, "Objects Between Whole Mils, Which Move There"),
+  for (const auto& [count, what] : {std::pair(lost.BetweenMils, "Objects Between Whole Mils, Which Are Rounded"),
                                     {lost.Polygons, "Polygons, Of Which Only The Copper Stays"},
                                     {lost.Pads, "Pads That Are Turned Or Differ From Layer To Layer"},
                                     {lost.Components, "Components Whose Texts Are On Layers That It Lacks"},

@@ -17,7 +17,7 @@ constexpr int QuillbayLayerCode(int layer) {
 }
 inline constexpr std::array<std::uint8_t, 8> quillbayPlaneConnections = {0, 0, 1, 2, 4, 5, 3, 6};
 
-// Otherwise the program can't have the component at all.
+// A component with a text on a layer that these files lack stays out of them.
 inline bool HasQuillbayTexts(const Component* component) {
   const auto fits = [](const TextString* text) { return !text || QuillbayLayerCode(text->Layer) != 0; };
   return fits(component->Designator) && fits(component->Comment);

@@ -37,11 +37,6 @@ bool IsTested(const PrimitiveHeader& primitive) {
   return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
 }
 
-void RecordMark(PrimitiveHeader* primitive, bool inError) {
-  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
-  MarkBoardModified();  // its file keeps the marks
-}
-
 // Tests one piece after the other on a board that does not change meanwhile but for its marks.
 class ClearanceTest {
  public:
@@ -62,7 +57,8 @@ void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
   if (!recording_) return (inError ? SetPrimitiveErrorMark : ClearPrimitiveErrorMark)(primitive);
   UndrawRecord(primitive);
-  RecordMark(primitive, inError);
+  (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
+  MarkBoardModified();  // its file keeps the marks
   RedrawRecord(primitive);
 }
 
@@ -122,15 +118,14 @@ void TestWholeBoard(bool mayBeStopped) {
     else if (before.contains(primitive))
       SetPrimitiveErrorMark(primitive);  // nobody knows better
   // What has its mark again has not changed.
+  const auto record = [](PrimitiveHeader* primitive) {
+    RecordErrorMarkChange(primitive);
+    MarkBoardModified();
+  };
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
-    if (before.erase(primitive) > 0) return;
-    ClearPrimitiveErrorMark(primitive);
-    RecordMark(primitive, true);
+    if (before.erase(primitive) == 0) record(primitive);
   });
-  for (PrimitiveHeader* primitive : before) {
-    SetPrimitiveErrorMark(primitive);
-    RecordMark(primitive, false);
-  }
+  std::ranges::for_each(before, record);
 }
 
 // What has changed, and what bears a mark around it, as it was and as it is.

@@ -26,7 +26,7 @@ void TakePadToNet(Net* net, Pad* pad);
 void TakePadOffNet(NetNode* node);
 
 // Where parts were pasted, earlier versions left pins that bear a net but are no nodes of it: nobody joined them, and
-// no netlist named them. They become nodes of it, which is said. The history does not know of it.
+// no netlist named them. They become nodes of it, and the user is told; the history does not know of it.
 void JoinPinsLeftOut();
 
 // The node of a pad on a net; a new one when it has none there.

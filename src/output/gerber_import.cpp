@@ -20,6 +20,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/units.h"
+#include "common/value_scope.h"
 #include "geometry/arc_points.h"
 #include "geometry/arcs.h"
 #include "output/aperture_files.h"
@@ -287,7 +288,7 @@ class FilmReader {
       case 1: return false;
       case 2:
       case 20:
-      case 21: return isClockwise_ = true;
+      case 21: isClockwise_ = true; return true;
       case 3:
       case 30:
       case 31: isClockwise_ = false; return true;
@@ -401,7 +402,7 @@ class FilmReader {
   bool isMeasuring_ = false;
   WorldPoint lowest_;
   std::map<std::string_view, std::string_view> macros_;
-  std::map<std::int64_t, ApertureEntry> apertures_;  // those that the film defines, by D-code
+  std::map<std::int64_t, ApertureEntry> apertures_;  // of the film and of the list beside it, by D-code
   std::map<std::int64_t, MacroFlash> macroFlashes_;  // likewise
   std::vector<WorldPoint> outline_;                  // of the area that is being filled
   std::int64_t dCode_ = 0;                           // of the aperture
@@ -441,9 +442,9 @@ std::vector<ApertureEntry> ReadListBeside(const std::string& film) {
   if (!extension.starts_with(".G") && !extension.starts_with(".P")) return {};
   const std::string list = ExistingSpelling(path.directory + path.baseName + ".A" + extension.substr(2));
   if (!FileExists(list)) return {};
-  std::vector<ApertureEntry> table = std::exchange(ApertureTable, {});  // the user's
+  const ValueScope table(ApertureTable, {});  // it is the user's
   LoadApertureFile(list);
-  return std::exchange(ApertureTable, std::move(table));
+  return ApertureTable;
 }
 
 void ReadFilm(const Film& film, WorldPoint shift) {

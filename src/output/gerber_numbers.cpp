@@ -16,6 +16,7 @@ void SetGerberDecimals(int decimals) {
 
 int GetGerberUnitScale() { return GetPhotoplotSettings().GerberScale; }
 int GetGerberDecimals() { return GetPhotoplotSettings().GerberDecimals; }
+int GetDisplayDecimals() { return GetGerberDecimals() - (IsDisplayImperial() ? 3 : 0); }
 
 std::int32_t UnitsToGerber(Length units) {
   const double thousandths = IsDisplayImperial() ? UnitsToMils(units) : UnitsToMm(units) * 1000;

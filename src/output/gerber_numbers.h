@@ -11,6 +11,7 @@ namespace kdx {
 void SetGerberDecimals(int decimals);
 int GetGerberUnitScale();
 int GetGerberDecimals();
+int GetDisplayDecimals();  // behind the point of a length shown in the board's unit
 
 std::int32_t UnitsToGerber(Length units);
 

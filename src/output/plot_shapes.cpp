@@ -12,11 +12,13 @@
 #include "boarddb/statistics.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
-#include "common/lengths.h"
 #include "common/progress.h"
 #include "common/status_line.h"
+#include "common/strings.h"
 #include "common/text_lookups.h"
+#include "common/units.h"
 #include "geometry/stroke_text.h"
+#include "output/gerber_numbers.h"
 
 namespace kdx {
 
@@ -84,7 +86,9 @@ void CollectFillSquare(const Fill* fill) {
 }  // namespace
 
 void ShowShapeOnStatusLine(const ShapeKey& key) {
-  const auto size = [](Length value) { return WithoutUnit(FormatLengthIn(value, IsDisplayImperial())); };
+  const auto size = [](Length value) {
+    return FormatFixed(IsDisplayImperial() ? UnitsToMils(value) : UnitsToMm(value), GetDisplayDecimals());
+  };
   ShowStatusText1(GetApertureShapeName(key.Shape) + " " + size(key.SizeX) + "x" + size(key.SizeY));
 }
 

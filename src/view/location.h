@@ -13,8 +13,8 @@ namespace kdx {
 WorldPoint MouseToWorld();
 WorldPoint MouseToWorld(Pixel pointer);
 void MovePointerToLocation();
-// After the view has changed about the location, from which the edge of the board area may have parted the pointer.
-// One outside the view, on a menu or a tool, stays there.
+// After a change of the view that keeps the location: near the edge of the board area it no longer lies under the
+// pointer. One outside the view, on a menu or a tool, stays there.
 void TakePointerAlong();
 
 void SetLocationFromMouse();  // snapped and shown

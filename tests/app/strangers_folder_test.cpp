@@ -35,6 +35,15 @@ struct StrangersFolder : WholeProgram {
     BackUpChangedBoards();
     EXPECT_TRUE(SaveBoardFile(board, SaveBinary));
   }
+  // As when the program is told to end. The name of the backup.
+  static std::string RescueAndClose() {
+    std::string backup = BackupFileName(GetBoardFileName());
+    EXPECT_TRUE(RescueBoards());
+    CurrentBoard->Modified = false;
+    StartCommand(107);
+    Settle();
+    return backup;
+  }
   const std::string board = TestPath("dusk.PCB");
 };
 
@@ -127,11 +136,7 @@ TEST_F(StrangersFolder, ABoardThatWasNeverSavedComesBackBesideTheOthers) {
   ASSERT_TRUE(StartCommand(110));
   PlaceTrack(0, 0, Mil(100), 0);
   MarkBoardModified();
-  const std::string backup = BackupFileName(GetBoardFileName());
-  EXPECT_TRUE(RescueBoards());
-  CurrentBoard->Modified = false;
-  StartCommand(107);
-  Settle();
+  const std::string backup = RescueAndClose();
   ASSERT_EQ(CurrentBoard, other);
   const std::string bytes = ReadBytes(backup);
   WriteWholeFile(backup, bytes.substr(0, 500));
@@ -158,11 +163,7 @@ TEST_F(StrangersFolder, APatternThatWasBeingEditedComesBackForItsLibrary) {
   SetBoardPattern(TestPath("own.LIB"), "R1/4W");
   PlacePad(Mil(50000), Mil(50000));
   MarkBoardModified();
-  const std::string backup = BackupFileName(GetBoardFileName());
-  EXPECT_TRUE(RescueBoards());
-  CurrentBoard->Modified = false;
-  StartCommand(107);
-  Settle();
+  const std::string backup = RescueAndClose();
   ScriptDialog("YES_NO", ButtonYes);
   OfferRescuedBoards();
   EXPECT_TRUE(FirstLayerPad(MultiLayer));

@@ -131,9 +131,8 @@ TEST_F(ClearanceSearch, APadIsAsWideAsOnEachLayer) {
   Pad* const pad = PlacePad(Mil(1000), Mil(1000));
   pad->BottomSizeX = Mil(200);
   ShapeChanged(pad);
-  Track *const above = PlaceTrack(Mil(1090), 0, Mil(1090), Mil(2000), TopLayer), *const below =
-                                                                                     PlaceTrack(Mil(1090), 0, Mil(1090),
-                                                                                                Mil(2000), BottomLayer);
+  Track* const above = PlaceTrack(Mil(1090), 0, Mil(1090), Mil(2000), TopLayer);
+  Track* const below = PlaceTrack(Mil(1090), 0, Mil(1090), Mil(2000), BottomLayer);
   EXPECT_FALSE(Violates(above));
   EXPECT_EQ(Violates(below), pad);
   EXPECT_EQ(Violates(pad), below);

@@ -208,11 +208,8 @@ via 1600 1200 40 20 L1 GND
 via 1900 1200 30 12 L1 GND
 via 2000 1200 30 12 L1 GND
 )");
-  Options->CurrentStringHeight = Options->DesignatorTextDefaults.Height = Mil(45);
   Open(Sample("pads.pcb"), {"PADS_LAYERS", "OK_STOP"});
-  EXPECT_EQ(Options->CurrentStringHeight, Mil(45)) << "the options are the user's";
-  EXPECT_EQ(Options->DesignatorTextDefaults.Height, Mil(45));
-  EXPECT_FALSE(Options->BlindVias);
+  EXPECT_EQ(Options->CurrentStringHeight, Mil(60)) << "new texts are like those of the board";
   EXPECT_EQ(GetDesignRuleSettings().PadClearance, Mil(6.5));
   EXPECT_EQ(GetRouterSettings().LayerDirection[BottomLayer], 2);
   EXPECT_EQ(GetRouterSettings().ViaType, 1) << "its dialog says what the router does";

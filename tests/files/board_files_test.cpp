@@ -236,7 +236,7 @@ TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   });
   MarkBoardModified();
   ScriptDialog("YES_NO", [](Dialog& dialog) {
-    EXPECT_NE(dialog.GetText(101).find(":\r1 Objects Between Whole Mils, Which Move There\r"
+    EXPECT_NE(dialog.GetText(101).find(":\r1 Objects Between Whole Mils, Which Are Rounded\r"
                                        "1 Components Whose Texts Are On Layers That It Lacks\r"
                                        "1 Objects On Layers That It Lacks\r"
                                        "1 Objects That Come To Another Layer\r"

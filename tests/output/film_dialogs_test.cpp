@@ -52,9 +52,8 @@ TEST_F(FilmDialogs, AperturesAreMadeNumberedSavedAndLoaded) {
   AnswerFile("FILE_OPEN", TestPath("none.APT"));
   ScriptDialog("OK_STOP", ButtonOk);
   AnswerFile("FILE_OPEN", TestPath("a.APT"));
-  GetPhotoplotSettings().GerberDecimals = 3;
   WriteWholeFile(TestPath("none.APT"), "Apertures of Ltd.\n10 ROUNDED 10 10 0\n");
-  WriteWholeFile(TestPath("bad.APT"), "D20 ROUNDED 4.8 4.8 0\nD21 STAR 10 10 0\nD22 ROUNDED 10 10 0\n");
+  WriteWholeFile(TestPath("bad.APT"), "D20 ROUNDED 10 10 0\nD21 STAR 10 10 0\nD22 ROUNDED 10 10 0\n");
   ScriptDialog("APERTURE_LIBRARY", [](Dialog& dialog) {
     const auto numbers = [&] {
       Names result;
@@ -71,7 +70,7 @@ TEST_F(FilmDialogs, AperturesAreMadeNumberedSavedAndLoaded) {
     EXPECT_TRUE(numbers().empty());
     dialog.Click(105);
     EXPECT_EQ(numbers(), Names{"D020"});
-    EXPECT_TRUE(dialog.GetEntries(101)[0].ends_with("X:4.8 Y:4.8 H:0")) << "whatever digits the films have";
+    EXPECT_TRUE(dialog.GetEntries(101)[0].ends_with("X:10.00 Y:10.00 H:0.00")) << "with the digits of the films";
     dialog.Click(105);
     EXPECT_EQ(numbers(), Names{"D020"}) << "a file without any";
     dialog.Click(105);

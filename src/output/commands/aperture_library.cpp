@@ -9,7 +9,6 @@
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
-#include "common/lengths.h"
 #include "common/messages.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
@@ -18,6 +17,7 @@
 #include "edit/change_tables.h"
 #include "output/aperture_files.h"
 #include "output/aperture_table.h"
+#include "output/gerber_numbers.h"
 
 namespace kdx {
 
@@ -41,7 +41,9 @@ enum Control {
 constexpr int createCommand = 67, dCodePrompt = 77;
 
 std::string Describe(const ApertureEntry& entry) {
-  const auto length = [](Length value) { return WithoutUnit(FormatLengthIn(value, IsDisplayImperial())); };
+  const auto length = [](Length value) {
+    return FormatFixed(IsDisplayImperial() ? UnitsToMils(value) : UnitsToMm(value), GetDisplayDecimals());
+  };
   return "D" + PadLeftWith(LongToStr(entry.DCode), '0', 3) + " " + GetApertureShapeName(entry.Shape) + " " +
          GetApertureUseName(entry.Use) + " X:" + length(entry.SizeX) + " Y:" + length(entry.SizeY) +
          " H:" + length(entry.HoleSize);

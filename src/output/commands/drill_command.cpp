@@ -32,8 +32,10 @@ void DrawHoleCross(WorldPoint at) {
 
 // The file that the drill reads has the name that notes on the board may have.
 bool MayReplaceText(const std::string& name) {
-  const std::string text = FileExists(name) ? ReadWholeFile(name).value_or("") : "M48";
-  return text.starts_with("M48") || text.starts_with("M72") || AskOverwriteFile(name) == ButtonYes;
+  if (!FileExists(name)) return true;
+  const std::string text = ReadWholeFile(name).value_or("");
+  const bool isOfDrill = text.starts_with("M48") || text.starts_with("M72");
+  return isOfDrill || AskOverwriteFile(name) == ButtonYes;
 }
 
 }  // namespace
