@@ -16,15 +16,24 @@ constexpr double firstOverlap = 20, lastOverlap = 600;  // what a square inch we
 
 struct Effort {
   int MovesOfUnit, MostMoves;
-  double Hottest;              // the first temperature, like the coldest one
-  double Swaps, Turns;         // shares of the moves
-  double LeastReach;           // of a shift, in widths of the board
-  double FirstRoom, LastRoom;  // around each unit, as a share of what its tracks need
-  int Pushes;
+  double Hottest;                      // the first temperature, like the coldest one
+  double Swaps, Turns;                 // shares of the moves
+  double LeastReach;                   // of a shift, in widths of the board
+  double FirstRoom = 0, LastRoom = 0;  // around each unit, as a share of what its tracks need
+  int Pushes = 0;
 };
 constexpr double mostPairs = 2e7;  // of units that are pushed apart
-constexpr Effort quick{1500, 300'000, 0.1, 0.25, 0.1, 0.02, 0, 0, 0},
-    thorough{3000, 600'000, 0.3, 0.55, 0.2, 0.05, 0.7, 0.3, 100};
+constexpr Effort quick{
+    .MovesOfUnit = 1500, .MostMoves = 300'000, .Hottest = 0.1, .Swaps = 0.25, .Turns = 0.1, .LeastReach = 0.02};
+constexpr Effort thorough{.MovesOfUnit = 3000,
+                          .MostMoves = 600'000,
+                          .Hottest = 0.3,
+                          .Swaps = 0.55,
+                          .Turns = 0.2,
+                          .LeastReach = 0.05,
+                          .FirstRoom = 0.7,
+                          .LastRoom = 0.3,
+                          .Pushes = 100};
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
