@@ -10,30 +10,31 @@ namespace kdx {
 
 namespace {
 
-constexpr int movesAtOnce = 256;                        // before it gets cooler
-constexpr double coldest = 0.0005;                      // in widths and heights of the board
-constexpr double firstOverlap = 20, lastOverlap = 600;  // what a square inch weighs, in inches of connections
+constexpr int movesAtOnce = 256;     // before it gets cooler
+constexpr double coldest = 0.0005;   // in widths and heights of the board
+constexpr double firstOverlap = 20;  // what a square inch weighs, in inches of connections
 
 struct Effort {
   int MovesOfUnit, MostMoves;
-  double Hottest;                      // the first temperature, like the coldest one
-  double Swaps, Turns;                 // shares of the moves
-  double LeastReach;                   // of a shift, in widths of the board
+  double Hottest = 0.1;                // the first temperature, like the coldest one
+  double LastOverlap = 600;            // like the first one
+  double Swaps = 0.25, Turns = 0.1;    // shares of the moves
+  double LeastReach = 0.02;            // of a shift, in widths of the board
   double FirstRoom = 0, LastRoom = 0;  // around each unit, as a share of what its tracks need
   int Pushes = 0;
 };
 constexpr double mostPairs = 2e7;  // of units that are pushed apart
-constexpr Effort quick{
-    .MovesOfUnit = 1500, .MostMoves = 300'000, .Hottest = 0.1, .Swaps = 0.25, .Turns = 0.1, .LeastReach = 0.02};
-constexpr Effort thorough{.MovesOfUnit = 3000,
-                          .MostMoves = 600'000,
-                          .Hottest = 0.3,
-                          .Swaps = 0.55,
-                          .Turns = 0.2,
-                          .LeastReach = 0.05,
-                          .FirstRoom = 0.7,
-                          .LastRoom = 0.3,
-                          .Pushes = 100};
+constexpr Effort quick{.MovesOfUnit = 1500, .MostMoves = 300'000};
+constexpr Effort thorough{.MovesOfUnit = 6000, .MostMoves = 1'200'000, .LastOverlap = 3000, .Pushes = 300};
+constexpr Effort roomy{.MovesOfUnit = 3000,
+                       .MostMoves = 600'000,
+                       .Hottest = 0.3,
+                       .Swaps = 0.55,
+                       .Turns = 0.2,
+                       .LeastReach = 0.05,
+                       .FirstRoom = 0.7,
+                       .LastRoom = 0.3,
+                       .Pushes = 100};
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
@@ -70,7 +71,7 @@ class PlacementSearch::Annealing {
       const double done = double(move) / moves;
       temperature_ = (Width() + Height()) * effort_.Hottest * std::pow(coldest / effort_.Hottest, done);
       reach_ = std::max(effort_.LeastReach, (1 - done) * (1 - done));
-      overlapWeight_ = (firstOverlap + (lastOverlap - firstOverlap) * done) / Mil(1000);
+      overlapWeight_ = (firstOverlap + (effort_.LastOverlap - firstOverlap) * done) / Mil(1000);
       room_ = effort_.FirstRoom + (effort_.LastRoom - effort_.FirstRoom) * done;
       for (int n = 0; n < movesAtOnce; ++n) TryMove();
     }
@@ -211,8 +212,8 @@ class PlacementSearch::Annealing {
   double temperature_ = 0, reach_ = 1, overlapWeight_ = 0, room_ = 0;
 };
 
-void PlacementSearch::Arrange(bool thoroughly, FunctionRef<bool()> goesOn) {
-  Annealing(*this, thoroughly ? thorough : quick).Run(goesOn);
+void PlacementSearch::Arrange(bool thoroughly, bool leavesRoom, FunctionRef<bool()> goesOn) {
+  Annealing(*this, leavesRoom ? roomy : thoroughly ? thorough : quick).Run(goesOn);
   Numbers order = movable_;
   SortBySize(order);
   for (int unit : order) units_[unit].Own.HasPlace = false;

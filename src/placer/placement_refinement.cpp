@@ -156,7 +156,7 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       if (!isArranged)
         one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
       else if (generation > 0 || number > 0)
-        one.Arrange(isTight, isWanted);
+        one.Arrange(isTight, isChosenOnce, isWanted);  // what is untangled finds room later
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();

@@ -34,7 +34,8 @@ class PlacementSearch {
   // each where it is best among those already there.
   void PlaceAnew(double share, FunctionRef<bool()> goesOn);
   // Lets all units find an order among them first, wherever they were, and then gives each the nearest free place.
-  void Arrange(bool thoroughly, FunctionRef<bool()> goesOn);
+  // `leavesRoom`: for the tracks between them, which is always done thoroughly.
+  void Arrange(bool thoroughly, bool leavesRoom, FunctionRef<bool()> goesOn);
   // So many times, places a few neighbours anew.
   void Explore(int steps, FunctionRef<bool()> goesOn);
   // Moves units, one after the other, to better places.
