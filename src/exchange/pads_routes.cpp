@@ -34,7 +34,7 @@ std::string PadsReader::ReadRoutes() {
     while (text_.GoesOn()) {
       PadsLine connection = text_.Line();
       if (!connection.HasMore()) break;
-      if (!ReadConnection(net, connection, state)) return {};
+      ReadConnection(net, connection, state);
     }
   }
   return {};
@@ -46,7 +46,7 @@ NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
   const auto pin = pins_.find(UpperCase(name.substr(0, cut)) + name.substr(cut));
   Pad* const pad = pin == pins_.end() ? nullptr : pin->second;
   if (!pad || (pad->Net && pad->Net != net)) {
-    ShowStopMessage("Missing Component Or Pin : " + name);
+    TellMissing("Component Or Pin : " + name);
     return nullptr;
   }
   NetNode*& node = nodes_[{net, pad}];
@@ -60,19 +60,20 @@ NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
   return node;
 }
 
-bool PadsReader::ReadConnection(Net* net, PadsLine line, char& state) {
+// Copper between pins of which one is missing stays without a connection.
+void PadsReader::ReadConnection(Net* net, PadsLine line, char& state) {
   NetNode* a = NodeOf(net, line.Word());
-  NetNode* b = a ? NodeOf(net, line.Word()) : nullptr;
-  Connection* connection = b ? NewConnection() : nullptr;
-  if (!connection) return false;
-  SetConnectionNodeA(connection, a);
-  SetConnectionNodeB(connection, b);
-  AddConnection(connection);
+  NetNode* b = NodeOf(net, line.Word());
   const std::string word = UpperCase(line.Word());
   if (word.starts_with('R') || word.starts_with('P') || word.starts_with('U')) state = word[0];
-  state == 'R' ? MarkConnectionRouted(connection, foreignRouter) : MarkConnectionUnrouted(connection);
+  Connection* connection = a && b ? NewConnection() : nullptr;
+  if (connection) {
+    SetConnectionNodeA(connection, a);
+    SetConnectionNodeB(connection, b);
+    AddConnection(connection);
+    state == 'R' ? MarkConnectionRouted(connection, foreignRouter) : MarkConnectionUnrouted(connection);
+  }
   ReadPath(net, connection, state);
-  return true;
 }
 
 PadsReader::Corner PadsReader::ReadCorner(PadsLine& line, Length& width) const {
@@ -102,7 +103,7 @@ void PadsReader::ReadPath(Net* net, Connection* connection, char state) {
         MoveConnectionEndTo(from->At.X, from->At.Y, from->Layer, net, connection, true);
         MoveConnectionEndTo(to.At.X, to.At.Y, from->Layer, net, connection, false);
       } else {
-        PlaceTrack(*from, to, width, connection);
+        PlaceTrack(*from, to, width, net, connection);
       }
       // Level 0 stands for a way that isn't routed: it needs no via, unless one is named.
       const bool isVia = (to.Level != 0 && from->Level != 0) || to.NamesVia;
@@ -114,7 +115,7 @@ void PadsReader::ReadPath(Net* net, Connection* connection, char state) {
   }
 }
 
-void PadsReader::PlaceTrack(const Corner& from, const Corner& to, Length width, Connection* connection) {
+void PadsReader::PlaceTrack(const Corner& from, const Corner& to, Length width, Net* net, Connection* connection) {
   Track image = TrackTemplate;
   image.X1 = from.At.X;
   image.Y1 = from.At.Y;
@@ -125,7 +126,7 @@ void PadsReader::PlaceTrack(const Corner& from, const Corner& to, Length width, 
   image.UserPlaced = true;
   Track* const track = PlaceForeign(NewTrack, image);
   if (!track) return;
-  SetNet(track, GetConnectionNet(connection));
+  SetNet(track, net);
   SetCopperConnection(track, connection);
 }
 

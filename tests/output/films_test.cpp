@@ -143,6 +143,15 @@ TEST_F(Films, WarnOfTextsThatBecomeTooLong) {
   EXPECT_TRUE(warning.ends_with("a.pcb") && std::ranges::count(warning, '\r') == 1) << warning;
 }
 
+TEST_F(Films, ShowTextsWhereTheScreenDoes) {
+  TextString* text = PlaceString(Mil(1000), Mil(1000), "I");
+  ASSERT_EQ(Write({17}), GerberResult::Finished);
+  const std::string withoutBlanks = Drawn("GTO");
+  text->Text = "  I";
+  ASSERT_EQ(Write({17}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTO"), withoutBlanks);
+}
+
 TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
   PlaceTrack(Mil(1500), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(50));
   CreateApertureListFromShapes();
@@ -152,6 +161,14 @@ TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
   ApertureTable = {ApertureTable[0], {.DCode = 10, .SizeX = Mil(5), .SizeY = Mil(5)}};
   ASSERT_EQ(Write({1}, false), GerberResult::Finished);
   EXPECT_TRUE(Drawn("GTL").starts_with("D10*")) << "in strokes: " << Drawn("GTL");
+}
+
+TEST_F(Films, ShowTheirDrillSymbols) {
+  PlacePad(Mil(1000), Mil(1000))->HoleSize = Mil(30);
+  CreateApertureListFromShapes();
+  ApertureTable.push_back({.DCode = 500, .SizeX = 10, .SizeY = 10});  // as of a film that gives its size as 0
+  ASSERT_EQ(Write({firstDrillDrawingCode}, false), GerberResult::Finished);
+  EXPECT_FALSE(Drawn("GD1").starts_with("D500*")) << Drawn("GD1");
 }
 
 TEST_F(Films, DrawOblongPadsWithAStrokeAlongThem) {
