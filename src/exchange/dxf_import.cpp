@@ -286,7 +286,11 @@ class DxfReader {
   void ImportDxfSolid(const Groups& g) {
     const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X("13")};
     const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
-    if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
+    const auto isRectangle = [](const double* across, const double* along) {
+      return across[0] == across[1] && across[2] == across[3] &&
+             std::minmax(along[0], along[1]) == std::minmax(along[2], along[3]);
+    };
+    if (isRectangle(x, y) || isRectangle(y, x)) {
       const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
       const auto [minY, maxY] = std::minmax_element(std::begin(y), std::end(y));
       if (!IsPlaced({*minX, *minY, *maxX, *maxY})) return;

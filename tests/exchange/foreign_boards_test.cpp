@@ -216,6 +216,14 @@ via 2000 1200 30 12 L1 GND
   for (int layer : {int(TopOverlayLayer), int(MultiLayer), int(ConnectionLayer), int(PadHoleLayer)})
     EXPECT_TRUE(IsLayerVisible(layer)) << layer;
   EXPECT_FALSE(IsLayerVisible(5));
+  // Without the type of a part, and without a pin, the others are there.
+  std::string text = Sample("pads.pcb");
+  text.replace(text.find("NONE@RES"), 8, "NONE@ANY");
+  text.replace(text.find("R1.2 R2.1"), 4, "R1.9");
+  Open(text, {"PADS_LAYERS", "OK_STOP", "OK_STOP"});
+  for (const char* line : {"\nSOT 2100 2100 L1\n", "\nnet GND 4 nodes 1 connections", "\nnet VCC 3 nodes 2 connections",
+                           "\ntrack 1100 1200 1600 1200 15 L1 GND\n"})
+    EXPECT_NE(BoardList().Text().find(line), std::string::npos) << BoardList().Text();
   OpenCut("pads.pcb", {"PADS_LAYERS"});
 }
 

@@ -307,6 +307,13 @@ TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {
   EXPECT_EQ(read, list);
   EXPECT_FALSE(ReadDoCommandList(half, read));
   EXPECT_EQ(read, list);
+
+  DoCommandList = {NewCommandRecord(12)};
+  for (DoOption& option : DoCommandList[0].Options)
+    if (option.Type == DoOptionType::Text) option.Text = std::string(200, 'A');
+  ASSERT_TRUE(WriteAdvancedDoFile(TestPath("a.ado")));
+  EXPECT_TRUE(ReadBytes(TestPath("a.ado")).ends_with("A)\r\n")) << "a long line, whole";
+  DoCommandList.clear();
 }
 
 }  // namespace
