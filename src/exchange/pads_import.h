@@ -118,7 +118,16 @@ class PadsReader {
 
   NetNode* NodeOf(Net* net, std::string_view componentAndPin);
   void ReadConnection(Net* net, PadsLine line, char& state);
+  struct Corner {  // of a way, which goes on from it on its layer
+    static constexpr int noLevel = -1;
+    WorldPoint At;
+    int Level = noLevel;  // of the file
+    int Layer = 0;
+    bool NamesVia = false, IsBuried = false;
+  };
+  Corner ReadCorner(PadsLine& line, Length& width) const;  // the width stays where none is given
   void ReadPath(Net* net, Connection* connection, char state);
+  void PlaceTrack(const Corner& from, const Corner& to, Length width, Net* net, Connection* connection);
   void PlaceVia(WorldPoint at, Net* net, Connection* connection, bool isBuried, int layerA, int layerB);
 
   PadsText text_;

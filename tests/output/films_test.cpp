@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "boarddb/settings.h"
 #include "common/progress.h"
@@ -289,7 +290,9 @@ TEST_F(Films, CountHolesInALegend) {
   PlacePad(Mil(1500), Mil(1500));
   int vias = 0, pads = 0;
   gerberStatus.Count = [&](RecordKind kind) { vias += kind == RecordKind::Via, pads += kind == RecordKind::Pad; };
-  ASSERT_EQ(Write({43}), GerberResult::Finished);
+  ASSERT_EQ(Write({firstDrillGuideCode + 2}), GerberResult::Finished);
+  EXPECT_EQ(std::exchange(vias, 0), 1) << "the guide of its pair of layers";
+  ASSERT_EQ(Write({firstDrillDrawingCode + 2}), GerberResult::Finished);
   EXPECT_EQ(vias, 1);
   EXPECT_EQ(pads, 0);
   EXPECT_GT(Count(Drawn("GD3"), "D01*"), 30) << "the legend";
