@@ -102,6 +102,7 @@ TEST_F(Placing, AViaOnAViaResizesIt) {
   EXPECT_EQ(Copper(), (Pieces{"via 300,500", "via 700,700"}));
   ForEachVia([&](Via* via) {
     EXPECT_EQ(via->Diameter, Mil(80));
+    EXPECT_EQ(via->HoleSize, Mil(28));
     EXPECT_EQ(via->DrillPair, 1);
     EXPECT_EQ(via->Net, via->X == Mil(300) ? clock : nullptr);
   });
