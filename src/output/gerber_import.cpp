@@ -74,6 +74,8 @@ void ReadFilm(const Film& film, WorldPoint shift) {
   if (found.hasHairlines)
     ShowStopMessage("The sizes of the film's apertures are not known. Load their list first : " + name);
   if (found.hasClearAreas) ShowStopMessage("Clear areas of the film are not read : " + name);
+  if (found.isChanged)
+    ShowStopMessage("The film reverses, turns, scales, moves or groups what it shows. That is not read : " + name);
   if (found.hasRepeats) ShowStopMessage("Repeated areas of the film are read only once : " + name);
 }
 

@@ -85,6 +85,11 @@ void FilmApertures::Define(std::string_view text, bool inInches) {
     ApertureTable.push_back(entry);
 }
 
+void FilmApertures::DefineBlank(std::int64_t dCode) {
+  entries_[dCode] = {};
+  macroFlashes_[dCode].areas = {{}};
+}
+
 void FilmApertures::SetShape(ApertureEntry& entry, const Definition& definition, bool inInches) {
   const auto& [dCode, shape, given, isOld] = definition;
   const auto size = [&, isOld = isOld](double value) {

@@ -29,6 +29,7 @@ class FilmApertures {
   void KeepMacro(std::string_view name, std::string_view text) { macros_[name] = text; }
   // From what stands behind "AD". Also adds it to the program's table.
   void Define(std::string_view text, bool inInches);
+  void DefineBlank(std::int64_t dCode);  // its flashes show nothing
 
   // That of the film, else that of the table; null when there is none.
   const ApertureEntry* Find(std::int64_t dCode) const;

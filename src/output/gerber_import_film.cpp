@@ -37,6 +37,23 @@ std::optional<std::int64_t> NumberBehind(std::string_view block, char letter) {
   return number;
 }
 
+// Commands that lay what the film shows elsewhere, or otherwise, than its points and apertures say. Most films have
+// them in the form that changes nothing.
+bool ChangesFilm(std::string_view block) {
+  for (const char* command : {"AB", "ASAY", "IPNEG", "LMX", "LMY"})
+    if (block.starts_with(command)) return true;
+  constexpr std::string_view digits = "+-.0123456789";
+  static constexpr std::pair<std::string_view, double> unchanged[] = {{"IR", 0}, {"LR", 0}, {"LS", 1},
+                                                                      {"MI", 0}, {"OF", 0}, {"SF", 1}};
+  for (const auto& [command, value] : unchanged)
+    for (std::size_t at = 0; block.starts_with(command) && (at = block.find_first_of(digits, at)) != block.npos;) {
+      const std::size_t end = std::min(block.find_first_not_of(digits, at), block.size());
+      if (ParseNumber(block.substr(at, end - at)) != value) return true;
+      at = end;
+    }
+  return false;
+}
+
 class FilmReader {
  public:
   // Until the film names its unit, it is the inch, and until it chooses an aperture, that is a hairline.
@@ -90,8 +107,10 @@ class FilmReader {
     if (isParameter_ && block.starts_with("LP")) isClear_ = block.starts_with("LPC");
     if (isParameter_ && block.starts_with("SR"))
       found_.hasRepeats |= NumberBehind(block, 'X').value_or(1) > 1 || NumberBehind(block, 'Y').value_or(1) > 1;
+    if (isParameter_) found_.isChanged |= ChangesFilm(block);
+    if (isParameter_ && block.starts_with("AB")) FollowGroup(NumberBehind(block, 'D'));
     const bool isComment = block.starts_with('G') && NumberBehind(block, 'G') == 4;
-    if (isParameter_ || isComment || block.find('A') != block.npos || block.size() < 2) return;
+    if (isParameter_ || isComment || groups_ > 0 || block.find('A') != block.npos || block.size() < 2) return;
     Plot(block);
   }
 
@@ -116,6 +135,12 @@ class FilmReader {
     const std::size_t start = std::min(text_.find_first_not_of(blanks, at_), end);
     apertures_.KeepMacro(name, text_.substr(start, end - start));
     at_ = end;
+  }
+
+  // What stands between its head and its end would be an aperture. Its flashes show nothing.
+  void FollowGroup(std::optional<std::int64_t> dCode) {
+    groups_ = std::max(groups_ + (dCode ? 1 : -1), 0);
+    if (dCode) apertures_.DefineBlank(*dCode);
   }
 
   // --- Light
@@ -180,6 +205,8 @@ class FilmReader {
       case 71: found_.inInches = false; break;
       case 74: isMultiQuadrant_ = false; break;
       case 75: isMultiQuadrant_ = true; break;
+      case 90: isIncremental_ = false; break;
+      case 91: isIncremental_ = true; break;
       default: break;
     }
     return hasCentre;
@@ -287,6 +314,7 @@ class FilmReader {
   WorldPoint position_;
   bool isExposed_ = false, isFlashing_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
   bool isRegion_ = false, isIncremental_ = false, isClear_ = false;
+  int groups_ = 0;  // that are open
 };
 
 }  // namespace

@@ -14,6 +14,7 @@ struct FilmFindings {
   bool hasClearAreas = false;  // these are left out
   bool hasRepeats = false;     // of areas, which are read once
   bool hasHairlines = false;   // for want of apertures
+  bool isChanged = false;      // by commands that are not read
 };
 
 // Adds what the film shows to a layer of the board, with every point moved by `shift`, and its apertures to the table.

@@ -20,6 +20,7 @@
 #include "boarddb/transform.h"
 #include "boarddb/undo_changes.h"
 #include "boarddb/via.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -372,7 +373,7 @@ void RandomEditor::TurnItem() {
   }
   if (TextString* text = Pick(ForEachString)) {
     const TextString before = *text;
-    SetStringRotation(text, SomeAngle());
+    SetStringRotation(text, NormaliseTurn(SomeAngle()));
     text->Mirrored = Chance(50);
     UpdateStringBox(text);
     RecordRotation(RecordKind::String, text, text->Rotation, before.Rotation, text->Mirrored, before.Mirrored);

@@ -3,6 +3,7 @@
 
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -48,7 +49,7 @@ TextString* RandomRecords::SomeText(Length x, Length y) {
   image.X = x;
   image.Y = y;
   image.Text = "R" + std::to_string(Below(999));
-  image.Rotation = SomeAngle();
+  image.Rotation = NormaliseTurn(SomeAngle());
   image.Layer = Chance(50) ? TopOverlayLayer : SomeLayer();
   TextString* text = NewString(image);
   UpdateStringBox(text);
