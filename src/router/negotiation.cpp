@@ -159,6 +159,16 @@ void KeepWhatFits(const Ways& ways, RouteTrial& trial) {
   for (Connection* connection : order) RouteAlong(connection, trial, *ways[connection->Number]);
 }
 
+// In the room that is left, with all others in place.
+void RouteWhatIsEasy() {
+  for (Connection* connection = GetParkedConnections(); connection && !OperationAborted;
+       AdvanceConnection(connection)) {
+    if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
+    RouteTrial trial;
+    if (RouteConnectionOnGrid(connection, trial, GetMostVias())) trial.Accept();
+  }
+}
+
 }  // namespace
 
 void NegotiateRoutes() {
@@ -183,8 +193,9 @@ void NegotiateRoutes() {
   if (OperationAborted) aside.emplace();  // who stops the run keeps what there is room for by then
   KeepWhatFits(ways, trial);
   if (OperationAborted || routeRun.RoutedConnections < before) return;
-  routeRun.RoutedInPass += routeRun.RoutedConnections - before;
   trial.Accept();
+  if (aside) RouteWhatIsEasy();  // no maze run comes to it
+  routeRun.RoutedInPass += routeRun.RoutedConnections - before;
 }
 
 }  // namespace kdx
