@@ -171,18 +171,14 @@ class FilmReader {
     const std::string_view name = text.substr(0, text.find(','));
     text.remove_prefix(std::min(name.size() + 1, text.size()));
 
-    const auto known = std::ranges::find(ApertureTable, dCode, &ApertureEntry::DCode);
-    const bool isKnown = known != ApertureTable.end();
     ApertureEntry& entry = apertures_[dCode];
-    entry = isKnown ? *known : ApertureEntry{.SizeX = textFileStep, .SizeY = textFileStep};
+    entry = {.SizeX = textFileStep, .SizeY = textFileStep};
     entry.DCode = static_cast<std::int16_t>(dCode);
-    entry.HoleSize = 0;  // that of another film's aperture
-    entry.Use = AnyUse;
     macroFlashes_.erase(dCode);
     ShapeAperture(entry, dCode, name, Numbers(text, 'X'), isOld);
-    if (isKnown)
-      *known = entry;
-    else if (entry.DCode == dCode && ApertureTable.size() < apertureLimit)  // not every number finds a place there
+    // The table takes what it lacks. What it has is the user's, whose films are drawn with it; not every number finds a
+    // place there.
+    if (entry.DCode == dCode && !GetApertureByDCode(entry.DCode) && ApertureTable.size() < apertureLimit)
       ApertureTable.push_back(entry);
   }
 
