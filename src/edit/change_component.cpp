@@ -9,6 +9,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
