@@ -88,6 +88,13 @@ Net* FindNetByWholeName(std::string_view name, bool* isSure) {
   return net;
 }
 
+Net* FindNetInAnyCase(std::string_view name) {
+  Net* net = FindNetByWholeName(name);
+  if (net || name.empty()) return net;
+  for (net = FirstNet(); net && !IsAlike(net->Name, name);) AdvanceNet(net);
+  return net;
+}
+
 std::string NameForNewNet(std::string_view wholeName) {
   std::string name;
   for (const NameForm form : {NameForm::Cut, NameForm::Marked, NameForm::MarkedLong}) {

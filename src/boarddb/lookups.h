@@ -30,6 +30,7 @@ void NumberNets();  // from 1, for lists of names; the pour settings, which name
 // The net that is meant by a whole name, which may be longer than what nets keep. When `isSure` comes back false, only
 // the beginning of the name tells.
 Net* FindNetByWholeName(std::string_view name, bool* isSure = nullptr);
+Net* FindNetInAnyCase(std::string_view name);           // when none has it exactly: as users type it
 std::string NameForNewNet(std::string_view wholeName);  // with a mark when another net is kept alike
 Net* FindNetByNumber(int number);
 
