@@ -152,14 +152,18 @@ std::vector<CopiedNet> NumberByNets(const Primitives& primitives) {
   return nets;
 }
 
+bool IsTurnedOverFor(const Component* component, int layer) {
+  const bool top = layer == TopLayer || layer == TopOverlayLayer;
+  const bool hasSide = top || layer == BottomLayer || layer == BottomOverlayLayer;
+  return hasSide && (GetComponentLayer(component) == TopLayer) != top;
+}
+
 // What goes through the board still does: it joins the layers of its tracks.
 void MoveToLayer(PrimitiveHeader* copy, int layer) {
-  const bool top = layer == TopLayer || layer == TopOverlayLayer;
   switch (copy->Kind) {
     case RecordKind::Component: {
       auto* const component = static_cast<Component*>(copy);
-      const bool hasSide = top || layer == BottomLayer || layer == BottomOverlayLayer;
-      if (hasSide && (GetComponentLayer(component) == TopLayer) != top) FlipComponentAboutCenter(component);
+      if (IsTurnedOverFor(component, layer)) FlipComponentAboutCenter(component);
       return;
     }
     case RecordKind::Via: {
@@ -177,6 +181,28 @@ void MoveToLayer(PrimitiveHeader* copy, int layer) {
     default: break;
   }
   SetPrimitiveLayer(copy, layer);
+}
+
+// When all components are turned over, the rest is with them: tracks still end in their pads.
+void MoveAllToLayer(const Primitives& copies, int layer) {
+  int components = 0, turned = 0;
+  for (const PrimitiveHeader* copy : copies)
+    if (copy->Kind == RecordKind::Component)
+      ++components, turned += IsTurnedOverFor(static_cast<const Component*>(copy), layer);
+  const Length middle = MiddleOf(clipboard->Extents).X;
+  for (PrimitiveHeader* copy : copies) {
+    if (turned > 0 && turned == components) {
+      if (copy->Kind == RecordKind::Component) {
+        FlipComponentAbout(static_cast<Component*>(copy), middle, 0);
+        continue;
+      }
+      SetTransformCenter(middle, 0);
+      SetTransformOffset(0, 0);
+      SetTransformRotation(0, true);
+      TransformRecord(copy);
+    }
+    MoveToLayer(copy, layer);
+  }
 }
 
 void CountPadNamesOn() {
@@ -293,8 +319,7 @@ void PasteRun::PutPinsOnNets(const Component* component) {
 void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   if (arrayIndex > 0) CountPadNamesOn();
   const Primitives pasted = Duplicate(clipboard->Copies);
-  if (layer_ > 0)
-    for (PrimitiveHeader* copy : pasted) MoveToLayer(copy, layer_);
+  if (layer_ > 0) MoveAllToLayer(pasted, layer_);
   ChangedArea changed;
   // Each goes to the head of its list: from the last on, they keep their order.
   for (auto next = pasted.rbegin(); next != pasted.rend(); ++next) {

@@ -182,9 +182,7 @@ void NegotiateRoutes() {
   std::optional<AbortAside> aside;
   if (OperationAborted) aside.emplace();  // who stops the run keeps what there is room for by then
   KeepWhatFits(ways, trial);
-  if (OperationAborted || routeRun.RoutedConnections < before) return;
-  routeRun.RoutedInPass += routeRun.RoutedConnections - before;
-  trial.Accept();
+  if (trial.AcceptWithoutLoss()) routeRun.RoutedInPass += routeRun.RoutedConnections - before;
 }
 
 }  // namespace kdx

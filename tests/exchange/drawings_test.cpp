@@ -239,6 +239,13 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   EXPECT_EQ(Read(line, "  9\n$MEASUREMENT\n 70\n1\n  9\n$INSUNITS\n 70\n1\n"),
             std::vector<std::string>{"track 25400 0 50800 0 1"});
   ClearBoard(CurrentBoard);
+  const std::string inMils = "  0\nLINE\n 10\n1000\n 20\n0\n 11\n2000\n 21\n0\n", ofSheet = " 67\n1\n";
+  const std::string polyline = "  0\nLWPOLYLINE\n 10\n0\n 20\n0\n 10\n9\n 20\n9\n",
+                    guide = "  0\nVERTEX\n 10\n9\n 20\n9\n 70\n16\n";  // of a curve
+  EXPECT_EQ(Read(inMils + inMils + ofSheet + polyline + ofSheet + "  0\nPOLYLINE\n" + guide + guide,
+                 "  9\n$MEASUREMENT\n 70\n1\n  9\n$INSUNITS\n 70\n9\n"),
+            std::vector<std::string>{"track 1000 0 2000 0 1"});
+  ClearBoard(CurrentBoard);
   Read("  0\nLINE\n 10\n0.1\n 20\n0\n 11\n100\n 21\n0\n", "  9\n$INSUNITS\n 70\n4\n");
   ForEachTrack([](Track* track) { EXPECT_NEAR(track->X2, MmToUnits(100), 10) << "100 mm"; });
   ClearBoard(CurrentBoard);
