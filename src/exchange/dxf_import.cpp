@@ -148,9 +148,10 @@ class DxfReader {
       Next();  // the group code
       variables[name] = Next();
     }
-    // Inches, feet, millimetres, centimetres and metres; older drawings only say whether they are metric.
+    // Inches, feet, millimetres, centimetres, metres, mils and micrometres; older drawings only say whether they are
+    // metric.
     static const std::map<std::string, double> units = {
-        {"1", 1}, {"2", 12}, {"4", 1 / 25.4}, {"5", 1 / 2.54}, {"6", 1000 / 25.4}};
+        {"1", 1}, {"2", 12}, {"4", 1 / 25.4}, {"5", 1 / 2.54}, {"6", 1000 / 25.4}, {"9", 0.001}, {"13", 0.001 / 25.4}};
     if (const auto known = units.find(variables["$INSUNITS"]); known != units.end())
       unit_ = known->second;
     else if (variables["$MEASUREMENT"] == "1")
@@ -184,8 +185,9 @@ class DxfReader {
       }
       static constexpr std::array known = {"POLYLINE", "VERTEX", "SEQEND", "LINE", "CIRCLE",  "ARC",
                                            "TRACE",    "SOLID",  "POINT",  "TEXT", "VIEWPORT"};
-      if (std::find(known.begin(), known.end(), name) == known.end()) CountNotKnown(name);
       const Groups groups = ReadGroups();
+      if (IsOfSheet(groups)) continue;
+      if (std::find(known.begin(), known.end(), name) == known.end()) CountNotKnown(name);
       if (name == "POLYLINE") BeginPolyline(groups, "40");
       if (name == "VERTEX" && inPolyline_) ImportDxfVertex(groups);
       if (name == "SEQEND") EndPolyline();
@@ -200,6 +202,9 @@ class DxfReader {
     }
     EndPolyline();
   }
+
+  // The frame around the drawing, on the sheet that it is printed on: it has a scale of its own.
+  static bool IsOfSheet(const Groups& g) { return g.Flag("67", 1); }
 
   void CountNotKnown(const std::string& name) {
     auto& counts = LeftOut.NotKnown;
@@ -286,7 +291,11 @@ class DxfReader {
   void ImportDxfSolid(const Groups& g) {
     const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X("13")};
     const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
-    if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
+    const auto isRectangle = [](const double* across, const double* along) {
+      return across[0] == across[1] && across[2] == across[3] &&
+             std::minmax(along[0], along[1]) == std::minmax(along[2], along[3]);
+    };
+    if (isRectangle(x, y) || isRectangle(y, x)) {
       const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
       const auto [minY, maxY] = std::minmax_element(std::begin(y), std::end(y));
       if (!IsPlaced({*minX, *minY, *maxX, *maxY})) return;
@@ -370,11 +379,13 @@ class DxfReader {
       g.Forget({"39", "40", "42"});
     });
     if (hasBegun) ImportDxfVertex(last);
+    if (IsOfSheet(last)) vertices_.clear();
     isFromBelow_ = last.IsFromBelow();  // stands behind the vertices
     EndPolyline();
   }
 
   void ImportDxfVertex(const Groups& g) {
+    if (g.Flag("70", 16)) return;  // guides a curve from outside
     vertices_.push_back(
         {g.Units("10"), g.Units("20"), WidthOf(g, "40", WidthOf(g, "39", polylineWidth_)), g.Real("42")});
     isRing_ = layerName_ == "DONUTS";

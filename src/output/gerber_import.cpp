@@ -65,6 +65,23 @@ std::vector<double> Numbers(std::string_view text, char separator) {
   return numbers;
 }
 
+// Commands that lay what the film shows elsewhere, or otherwise, than its points and apertures say. Most films have
+// them in the form that changes nothing.
+bool ChangesFilm(std::string_view block) {
+  for (const char* command : {"AB", "ASAY", "IPNEG", "LMX", "LMY"})
+    if (block.starts_with(command)) return true;
+  constexpr std::string_view digits = "+-.0123456789";
+  static constexpr std::pair<std::string_view, double> unchanged[] = {{"IR", 0}, {"LR", 0}, {"LS", 1},
+                                                                      {"MI", 0}, {"OF", 0}, {"SF", 1}};
+  for (const auto& [command, value] : unchanged)
+    for (std::size_t at = 0; block.starts_with(command) && (at = block.find_first_of(digits, at)) != block.npos;) {
+      const std::size_t end = std::min(block.find_first_not_of(digits, at), block.size());
+      if (ParseNumber(block.substr(at, end - at)) != value) return true;
+      at = end;
+    }
+  return false;
+}
+
 class FilmReader {
  public:
   // Every point of the film is moved by `shift`.
@@ -87,6 +104,7 @@ class FilmReader {
   bool HasClearAreas() const { return hasClearAreas_; }
   bool HasRepeats() const { return hasRepeats_; }
   bool HasHairlines() const { return hasHairlines_; }
+  bool IsChanged() const { return isChanged_; }
 
   // How far the film reaches below 0. Adds nothing to the board.
   WorldPoint Measure() {
@@ -132,8 +150,10 @@ class FilmReader {
     if (isParameter_ && block.starts_with("LP")) isClear_ = block.starts_with("LPC");
     if (isParameter_ && block.starts_with("SR"))
       hasRepeats_ |= NumberBehind(block, 'X').value_or(1) > 1 || NumberBehind(block, 'Y').value_or(1) > 1;
+    if (isParameter_) isChanged_ |= ChangesFilm(block);
+    if (isParameter_ && block.starts_with("AB")) FollowGroup(NumberBehind(block, 'D'));
     const bool isComment = block.starts_with('G') && NumberBehind(block, 'G') == 4;
-    if (isParameter_ || isComment || block.find('A') != block.npos || block.size() < 2) return;
+    if (isParameter_ || isComment || groups_ > 0 || block.find('A') != block.npos || block.size() < 2) return;
     Plot(block);
   }
 
@@ -158,6 +178,14 @@ class FilmReader {
     const std::size_t start = std::min(text_.find_first_not_of(blanks, at_), end);
     macros_[name] = text_.substr(start, end - start);
     at_ = end;
+  }
+
+  // What stands between its head and its end would be an aperture. Its flashes show nothing.
+  void FollowGroup(std::optional<std::int64_t> dCode) {
+    groups_ = std::max(groups_ + (dCode ? 1 : -1), 0);
+    if (!dCode) return;
+    apertures_[*dCode] = {};
+    macroFlashes_[*dCode].areas = {{}};
   }
 
   // Films written by older versions have no D before the number, and sizes in inches whatever their unit.
@@ -294,6 +322,8 @@ class FilmReader {
       case 71: SetDisplayImperial(false); break;
       case 74: isMultiQuadrant_ = false; break;
       case 75: isMultiQuadrant_ = true; break;
+      case 90: isIncremental_ = false; break;
+      case 91: isIncremental_ = true; break;
       default: break;
     }
     return hasCentre;
@@ -407,6 +437,8 @@ class FilmReader {
   bool isExposed_ = false, isFlashing_ = false, isClockwise_ = false, isMultiQuadrant_ = false;
   bool isRegion_ = false, isIncremental_ = false, isClear_ = false, hasClearAreas_ = false, hasRepeats_ = false;
   bool hasHairlines_ = false;  // for want of apertures
+  bool isChanged_ = false;     // by commands that are not read
+  int groups_ = 0;             // that are open
 };
 
 std::optional<Film> LoadFilm(const std::string& name, int layer) {
@@ -453,6 +485,8 @@ void ReadFilm(const Film& film, WorldPoint shift) {
   if (reader.HasHairlines())
     ShowStopMessage("The sizes of the film's apertures are not known. Load their list first : " + name);
   if (reader.HasClearAreas()) ShowStopMessage("Clear areas of the film are not read : " + name);
+  if (reader.IsChanged())
+    ShowStopMessage("The film reverses, turns, scales, moves or groups what it shows. That is not read : " + name);
   if (reader.HasRepeats()) ShowStopMessage("Repeated areas of the film are read only once : " + name);
 }
 

@@ -192,8 +192,7 @@ void NegotiateRoutes() {
   std::optional<AbortAside> aside;
   if (OperationAborted) aside.emplace();  // who stops the run keeps what there is room for by then
   KeepWhatFits(ways, trial);
-  if (OperationAborted || routeRun.RoutedConnections < before) return;
-  trial.Accept();
+  if (!trial.AcceptWithoutLoss()) return;
   if (aside) RouteWhatIsEasy();  // no maze run comes to it
   routeRun.RoutedInPass += routeRun.RoutedConnections - before;
 }

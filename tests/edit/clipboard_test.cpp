@@ -331,6 +331,19 @@ TEST_F(Clipboard, PasteOnCurrentTurnsPartsOverAndStaysOnTheBoard) {
   EXPECT_EQ(through, 2);
 }
 
+TEST_F(Clipboard, TracksStillEndInTheirPadsOnTheOtherSide) {
+  const Component* const part = PlacePart("U1", 100, 200);
+  PlaceTrack(Mil(100), Mil(200), Mil(100), Mil(400));
+  SelectAll();
+  Copy(100, 200);
+  SetCurrentLayer(BottomLayer);
+  Point(1000, 500);
+  RunOneAct(40, 0);
+  Pad *pad = part->Pads, *copied = FindComponentByExactDesignator("U2")->Pads;
+  for (; pad->X != Mil(100); AdvancePad(pad)) AdvancePad(copied);
+  ForEachTrackOnLayer([&](Track* each) { EXPECT_EQ(each->X1, copied->X); }, BottomLayer);
+}
+
 // At odd angles pads count as larger than they are, so that the first part is shifted.
 TEST_F(Clipboard, APartThatIsShiftedOntoTheBoardTakesNoOtherAlong) {
   for (const int y : {300, 100}) HideDesignator(PlacePart(y == 300 ? "R1" : "R2", 200, y));

@@ -373,6 +373,12 @@ TEST_F(RuleCheck, NetsThatShareMoreThanHalfOfTheirNodesArePartners) {
   EXPECT_NE(report.find("Partially Matched Nets                  ONE and X"), std::string::npos) << report;
   EXPECT_NE(report.find("            U5-1            U6-1\r\n"), std::string::npos);
   EXPECT_NE(report.find("Extra Net TWO In "), std::string::npos);
+  // The ways to write a node that the board takes, too.
+  WriteWholeFile(TestPath("a.NET"), "(\nONE\nU1 1\n U2 1\n)\n(\nTWO\nU1 2\n U2 2\n)\n");
+  WriteWholeFile(TestPath("b.NET"), "(\nX\nU1-1\nU2,1\n)\n");
+  ASSERT_TRUE(CompareNetlistFiles(TestPath("a.NET"), TestPath("b.NET"), TestPath("c.REP")));
+  EXPECT_NE(ReadBytes(TestPath("c.REP")).find("ONE and X\r\n\r\nExtra Net TWO"), std::string::npos)
+      << ReadBytes(TestPath("c.REP"));
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_FALSE(CompareNetlistFiles(TestPath("a.NET"), TestPath("none.NET"), TestPath("d.REP")));
 }

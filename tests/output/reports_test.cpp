@@ -73,6 +73,11 @@ TEST_F(Reports, MachinesLearnWhereEachPartGoes) {
             "\"U1\",\"AXIAL\",\"500mil\",\"400mil\",\"400mil\",\"400mil\",\"600mil\",\"400mil\",\"T\",\"270.000\"\n\n");
   SetComponentLayer(part, BottomLayer);
   EXPECT_NE(Write(WritePickAndPlaceBody, true).find("\"B\",\"270.000\""), std::string::npos);
+  PlacePart("M1", "", 900, 0);
+  const std::string text = Write(WritePickAndPlaceBody, true);
+  EXPECT_NE(text.find("\"M1\",\"AXIAL\",\"800mil\",\"400mil\",\"800mil\",\"400mil\",\"800mil\",\"400mil\""),
+            std::string::npos)
+      << text;
 }
 
 TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {

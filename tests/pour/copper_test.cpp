@@ -152,6 +152,22 @@ TEST(PouredCopper, ViasJoinThePadsOfTheOtherSide) {
   EXPECT_EQ(CountLoosePieces(ground), 0);
 }
 
+TEST(PouredCopper, ARoundCornerAtTheRightIsNotDrawnAroundTheOtherSide) {
+  TestBoard board;
+  Polygon* const polygon = PlacePolygon({Mil(1000), Mil(1000), Mil(2000), Mil(2000)}, TopLayer, true);
+  const WorldPoint corners[] = {
+      {Mil(1500), Mil(1000)}, {Mil(2000), Mil(1500)}, {Mil(1500), Mil(2000)}, {Mil(1000), Mil(1500)}};
+  for (int i = 0; i <= 4; ++i) polygon->Vertices[i] = corners[i % 4];
+  ASSERT_TRUE(RoundCorner(*polygon, 1));
+  ASSERT_TRUE(PourPolygon(polygon));
+  int arcs = 0;
+  ForEachArc([&](const Arc* arc) {
+    ++arcs;
+    EXPECT_NEAR(std::fmod(arc->EndAngle - arc->StartAngle + 360, 360), 90, 1);
+  });
+  EXPECT_EQ(arcs, 1);
+}
+
 struct CrowdedBoard : testing::TestWithParam<int> {
   std::mt19937 random{unsigned(GetParam())};
   int Below(int limit) { return int(random() % unsigned(limit)); }

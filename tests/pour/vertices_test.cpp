@@ -45,6 +45,16 @@ TEST(Vertices, AnOutlineStaysWholeWhateverIsDoneToIt) {
   EXPECT_GT(rounded, 20);
 }
 
+TEST(Vertices, TheNearestOnesAreFoundAllAround) {
+  TestBoard board;
+  const Polygon& polygon = *PlacePolygon({Mil(1000), Mil(1000), Mil(2000), Mil(2000)}, TopLayer);
+  for (int i = 1; i <= polygon.LastVertex; ++i) {
+    const WorldPoint a = polygon.Vertices[i - 1], b = polygon.Vertices[i];
+    EXPECT_EQ(NearestVertex(polygon, a.X, a.Y), i - 1);
+    EXPECT_EQ(NearestEdge(polygon, (a.X + b.X) / 2, (a.Y + b.Y) / 2), i);
+  }
+}
+
 TEST(Vertices, ARoundedCornerIsAQuarterInsideTheSquare) {
   TestBoard board;
   Polygon& polygon = *PlacePolygon({0, 0, Mil(1000), Mil(1000)}, TopLayer);

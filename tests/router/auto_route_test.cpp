@@ -244,6 +244,20 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
   gridRun = {};
 }
 
+TEST(AutoRoute, WhatIsChosenIsNotRoutedInPlaceOfTheRest) {
+  const CrossedRows board(2);
+  Connection *const chosen = board.nets[0]->Connections, *const other = board.nets[1]->Connections;
+  SetConnectionRouted(other, MazePass);
+  for (Net* filter : {board.nets[0], static_cast<Net*>(nullptr)}) {
+    const ValueScope<RouteFilter> only(routeRun.Filter, {.Net = filter});
+    RouteTrial trial;
+    trial.RipUp(other);
+    trial.Include(chosen);
+    trial.MarkRouted(chosen, MazePass);
+    EXPECT_EQ(trial.AcceptWithoutLoss(), !filter);
+  }
+}
+
 // Walls on the top layer leave no other way than down to another layer.
 struct WalledIn : CrossedRows {
   WalledIn(Length left, Length right, Length reach) : CrossedRows(0) {

@@ -23,6 +23,7 @@
 #include "boarddb/undo_changes.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "geometry/angles.h"
 
 namespace kdx {
 
@@ -135,7 +136,7 @@ class RandomEditor {
     image.X = x;
     image.Y = y;
     image.Text = "R" + std::to_string(Below(999));
-    image.Rotation = SomeAngle();
+    image.Rotation = NormaliseTurn(SomeAngle());
     image.Layer = Chance(50) ? TopOverlayLayer : SomeLayer();
     TextString* text = NewString(image);
     UpdateStringBox(text);
@@ -465,7 +466,7 @@ class RandomEditor {
     }
     if (TextString* text = Pick(ForEachString)) {
       const TextString before = *text;
-      SetStringRotation(text, SomeAngle());
+      SetStringRotation(text, NormaliseTurn(SomeAngle()));
       text->Mirrored = Chance(50);
       UpdateStringBox(text);
       RecordRotation(RecordKind::String, text, text->Rotation, before.Rotation, text->Mirrored, before.Mirrored);
