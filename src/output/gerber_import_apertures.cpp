@@ -70,18 +70,14 @@ void FilmApertures::Define(std::string_view text, bool inInches) {
   const std::optional<Definition> definition = Parse(text);
   if (!definition) return;
   const std::int64_t dCode = definition->dCode;
-  const auto known = std::ranges::find(ApertureTable, dCode, &ApertureEntry::DCode);
-  const bool isKnown = known != ApertureTable.end();
   ApertureEntry& entry = entries_[dCode];
-  entry = isKnown ? *known : ApertureEntry{.SizeX = textFileStep, .SizeY = textFileStep};
+  entry = {.SizeX = textFileStep, .SizeY = textFileStep};
   entry.DCode = static_cast<std::int16_t>(dCode);
-  entry.HoleSize = 0;  // that of another film's aperture
-  entry.Use = AnyUse;
   macroFlashes_.erase(dCode);
   SetShape(entry, *definition, inInches);
-  if (isKnown)
-    *known = entry;
-  else if (entry.DCode == dCode && ApertureTable.size() < apertureLimit)  // not every number finds a place there
+  // The table takes what it lacks. What it has is the user's, whose films are drawn with it; not every number finds a
+  // place there.
+  if (entry.DCode == dCode && !GetApertureByDCode(entry.DCode) && ApertureTable.size() < apertureLimit)
     ApertureTable.push_back(entry);
 }
 

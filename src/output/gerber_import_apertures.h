@@ -27,7 +27,7 @@ class FilmApertures {
 
   // The texts must outlive the apertures.
   void KeepMacro(std::string_view name, std::string_view text) { macros_[name] = text; }
-  // From what stands behind "AD". Also adds it to the program's table.
+  // From what stands behind "AD". The program's table takes it, too, when it lacks the D-code.
   void Define(std::string_view text, bool inInches);
   void DefineBlank(std::int64_t dCode);  // its flashes show nothing
 

@@ -104,7 +104,28 @@ TEST_F(Placing, PadsCountTheirNamesOn) {
   RunCommand(235, 0);
 }
 
+TEST_F(Placing, AHoleDoesNotRunIntoAnother) {
+  Pad* const mounting = PlacePad(Mil(700), Mil(700));
+  for (Length* size : {&mounting->TopSizeX, &mounting->TopSizeY}) *size = Mil(300);
+  mounting->HoleSize = Mil(120);
+  RefreshCommand();
+  Point(750, 700);
+  Point(800, 700);  // beside the hole, through the same copper
+  RunCommand(237, 1);
+  EXPECT_EQ(Copper(), Pieces{"via 800,700"});
+  Point(700, 700);
+  Key('P');
+  Point(1000, 700);
+  Key('P');
+  RunCommand(248);
+  int pads = 0;
+  ForEachPad([&](Pad*) { ++pads; });
+  EXPECT_EQ(pads, 4) << "those of the board, the mounting hole and the second one of the track";
+}
+
 TEST_F(Placing, AViaOnAViaResizesIt) {
+  FirstNetNode(clock)->Pad->HoleSize = 0;
+  RefreshCommand();
   Options->CurrentViaSize = Mil(50);
   Point(700, 700);
   RunOneAct(237, 1);
