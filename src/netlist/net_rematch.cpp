@@ -15,6 +15,7 @@
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
+#include "netlist/redundant_copper.h"
 
 namespace kdx {
 
@@ -93,6 +94,10 @@ void NetRematch::Finish() {
     StepProgress();
     HandOnCopper(old);
   }
+  if (!Options->NetlistLoadDeleteInvalidPrimitives) return;
+  for (const OldNet& old : nets_)
+    for (const Pad* pad : old.Pads)
+      if (old.Successor && NetOnBoard(pad) != old.Successor) RemoveCopperAtPad(pad, old.Successor);
 }
 
 void NetRematch::FindSuccessor(OldNet& old) {

@@ -202,7 +202,7 @@ TEST_F(GerberImport, ReadsBlocks) {
   const TestBoard planes;
   Read(start + "X10000Y10000D03*", FirstPlaneLayer);
   EXPECT_EQ(GetPadSizeXOnLayer(FirstLayerPad(FirstPlaneLayer), FirstPlaneLayer), Mil(10)) << "no ring around it";
-  EXPECT_EQ(ApertureTable[0].HoleSize, 0) << "the film has none in it";
+  EXPECT_EQ(ApertureTable[0].HoleSize, Mil(5)) << "the user's own films need it";
   const TestBoard thin;
   Read(start + "%ADD30R,0.06X0*%D30*X10000Y10000D03*X20000Y10000D02*X30000D01*");
   EXPECT_EQ(FirstLayerPad(TopLayer)->TopSizeY, 10) << "what is thinner has no size in files";

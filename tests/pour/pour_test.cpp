@@ -1,4 +1,4 @@
-// Polygons are poured clear of everything and joined to their net, and one Undo takes it all back.
+// pour_test.cpp: polygons are poured clear of everything and joined to their net, and one Undo takes it all back.
 #include "pour/pour.h"
 
 #include "boarddb/connection.h"

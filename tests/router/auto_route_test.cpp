@@ -58,6 +58,9 @@ TEST(AutoRoute, RoutesCrossingLinesAndChangesNothingElse) {
     EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
     EXPECT_EQ(GetLocationXY(), (WorldPoint{view.LocationX, view.LocationY}));
     EXPECT_EQ((WorldPoint{GetOriginX(), GetOriginY()}), (WorldPoint{view.OriginX, view.OriginY}));
+    ClearBoardModified();
+    AutoRouteAll();
+    EXPECT_FALSE(IsBoardModified()) << "nothing was left to do";
   }
 }
 
