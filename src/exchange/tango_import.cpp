@@ -64,7 +64,7 @@ class TangoReader {
   }
 
  private:
-  static bool IsBlank(char c) { return c == '\0' || c == '\n' || c == '\r' || c == ' '; }
+  static bool IsBlank(char c) { return c == '\0' || c == '\n' || c == '\r' || c == '\t' || c == ' '; }
 
   std::string ReadTangoToken() {
     StepProgress();
