@@ -284,8 +284,9 @@ class DxfReader {
   }
 
   void ImportDxfSolid(const Groups& g) {
-    const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X("13")};
-    const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
+    const bool isTriangle = !g.Has("13");  // its last corner may be left out
+    const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X(isTriangle ? "12" : "13")};
+    const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units(isTriangle ? "22" : "23")};
     const auto isRectangle = [](const double* across, const double* along) {
       return across[0] == across[1] && across[2] == across[3] &&
              std::minmax(along[0], along[1]) == std::minmax(along[2], along[3]);
