@@ -152,15 +152,8 @@ void JumpToProbedComponent() {
 
 void JumpToProbedPin() {
   const ProbedNames names = ReadProbedNames();
-  const Component* component = FindProbedComponent(names.first);
-  if (!component) return;
-  const Pad* found = FindPadOfComponentByWholeName(component, names.second);
-  ForEachPadInList(
-      [&](Pad* pad) {
-        if (!found && UpperCase(GetPadName(pad)) == UpperCase(names.second)) found = pad;
-      },
-      component->Pads);
-  if (found)
+  if (!FindProbedComponent(names.first)) return;
+  if (const Pad* found = FindComponentPad(names.first, names.second).Pad)
     ZoomAround({found->X, found->Y, found->X, found->Y});
   else
     ShowPadNotFoundMessage();

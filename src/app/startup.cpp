@@ -1,11 +1,14 @@
 // startup.cpp: brings the program up, runs it, and says why when that is not possible.
 #include "app/startup.h"
 
+#include <cstdio>
 #include <new>
+#include <string_view>
 
 #include "app/cross_probe.h"
 #include "app/defaults_file.h"
 #include "app/file_commands.h"
+#include "app/help_commands.h"
 #include "app/main_frame.h"
 #include "app/standard_files.h"
 #include "common/messages.h"
@@ -26,6 +29,12 @@ constexpr char noFont[] =
     "Menus and dialogs are in Chinese, and this system has no font for it.\nInstall one, such as WenQuanYi Micro Hei.";
 constexpr char noDisplay[] =
     "KDX needs a display: start it from a desktop session, or under a virtual one with \"xvfb-run kdx\".\n";
+
+constexpr char usage[] =
+    "Usage: kdx [BOARD]...\n"
+    "An interactive layout editor for printed circuit boards. It opens the boards named.\n\n"
+    "  --help     says this\n"
+    "  --version  says which version it is\n";
 
 bool HasResources() {
   for (const char* name : {"texts.txt", "menus.txt", "keys.txt", "pictures.txt"})
@@ -49,6 +58,9 @@ void ReportLackAside() {
 }  // namespace
 
 int RunProgram(int argc, char** argv) {
+  const std::string_view option = argc > 1 ? argv[1] : "";
+  if (option == "--help") return std::fputs(usage, stdout), 0;
+  if (option == "--version") return std::printf("KDX, %s\n", GetVersionText().c_str()), 0;
   StartApplication(argc, argv, noDisplay);
   whenOutOfMemory = ReportLackAside;
   for (int i = 1; i < argc; ++i) commandLineBoards.push_back(FileOfArgument(argv[i]));

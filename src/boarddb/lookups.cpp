@@ -27,6 +27,13 @@ Pad* FirstPadNamed(Pad* pad, std::string_view name) {
   return pad;
 }
 
+bool IsAlike(std::string_view a, std::string_view b) { return a.size() == b.size() && UpperCase(a) == UpperCase(b); }
+
+Pad* FirstPadAlike(Pad* pad, std::string_view name) {
+  while (pad && !IsAlike(pad->Name, name)) AdvancePad(pad);
+  return pad;
+}
+
 }  // namespace
 
 Component* FindComponentByExactDesignator(std::string_view designator) {
@@ -37,9 +44,7 @@ Component* FindComponentByExactDesignator(std::string_view designator) {
 Component* FindComponentByDesignator(std::string_view designator) {
   if (designator.empty()) return nullptr;
   if (Component* component = FindComponentByExactDesignator(designator)) return component;
-  const std::string upper = UpperCase(designator);
-  return FirstComponentWith(
-      [&](std::string_view text) { return text.size() == upper.size() && UpperCase(text) == upper; });
+  return FirstComponentWith([&](std::string_view text) { return IsAlike(text, designator); });
 }
 
 bool DesignatorExists(std::string_view designator) { return FindComponentByDesignator(designator) != nullptr; }
@@ -58,16 +63,19 @@ Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view 
 
 Pad* FindPadOfComponent(const Component* component, std::string_view name) {
   if (component) return FirstPadNamed(FirstComponentPad(component), name);
-  for (int layer = 1; layer <= layerCount; ++layer)
-    if (Pad* pad = FirstPadNamed(FirstLayerPad(layer), name)) return pad;
-  for (Component* each = FirstComponent(); each; AdvanceComponent(each))
-    if (Pad* pad = FirstPadNamed(each->Pads, name)) return pad;
+  for (const auto first : {FirstPadNamed, FirstPadAlike}) {
+    for (int layer = 1; layer <= layerCount; ++layer)
+      if (Pad* pad = first(FirstLayerPad(layer), name)) return pad;
+    for (Component* each = FirstComponent(); each; AdvanceComponent(each))
+      if (Pad* pad = first(each->Pads, name)) return pad;
+  }
   return nullptr;
 }
 
 ComponentPad FindComponentPad(std::string_view designator, std::string_view padName) {
   Component* component = FindComponentByDesignator(designator);
-  return {component, FindPadOfComponentByWholeName(component, padName)};
+  Pad* pad = FindPadOfComponentByWholeName(component, padName);
+  return {component, pad ? pad : FirstPadAlike(FirstComponentPad(component), padName)};
 }
 
 Net* FindNetByName(std::string_view name) {
@@ -77,6 +85,13 @@ Net* FindNetByName(std::string_view name) {
 Net* FindNetByWholeName(std::string_view name, bool* isSure) {
   Net* const net = FindByWholeName(name, netNameLength, [](const std::string& form) { return FindNetByName(form); });
   if (isSure) *isSure = !net || net->Name == name || net->Name != CutText(name, netNameLength);
+  return net;
+}
+
+Net* FindNetInAnyCase(std::string_view name) {
+  Net* net = FindNetByWholeName(name);
+  if (net || name.empty()) return net;
+  for (net = FirstNet(); net && !IsAlike(net->Name, name);) AdvanceNet(net);
   return net;
 }
 
@@ -113,9 +128,10 @@ std::string FormatNodeName(const NetNode* node) {
 }
 
 NetNode* FindNetNodeByName(std::string_view name, const Net* net) {
-  NetNode* node = name.empty() ? nullptr : FirstNetNode(net);
-  while (node && FormatNodeName(node) != name) AdvanceNode(node);
-  return node;
+  NetNode *alike = nullptr, *node = name.empty() ? nullptr : FirstNetNode(net);
+  for (; node && FormatNodeName(node) != name; AdvanceNode(node))
+    if (!alike && IsAlike(FormatNodeName(node), name)) alike = node;
+  return node ? node : alike;
 }
 
 }  // namespace kdx

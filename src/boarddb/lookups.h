@@ -9,7 +9,7 @@
 namespace kdx {
 
 // Null for an empty text and when there is no match. Designators are compared whole, first exactly, then without regard
-// to case.
+// to case; so are the names of pads and nodes that the user gives, since the dialogs turn them into capitals.
 Component* FindComponentByDesignator(std::string_view designator);
 Component* FindComponentByExactDesignator(std::string_view designator);
 bool DesignatorExists(std::string_view designator);
@@ -17,7 +17,7 @@ bool DesignatorExists(std::string_view designator);
 // `name` may be longer than what pads keep: it then means the one pad that begins so, and none of several.
 Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view name);
 Pad* FindPadOfComponentByName(const Component* component, std::string_view name);
-Pad* FindPadOfComponent(const Component* component, std::string_view name);  // without a component: any pad
+Pad* FindPadOfComponent(const Component* component, std::string_view name);  // without one: any pad, in any case
 
 struct ComponentPad {
   kdx::Component* Component = nullptr;
@@ -30,6 +30,7 @@ void NumberNets();  // from 1, for lists of names; the pour settings, which name
 // The net that is meant by a whole name, which may be longer than what nets keep. When `isSure` comes back false, only
 // the beginning of the name tells.
 Net* FindNetByWholeName(std::string_view name, bool* isSure = nullptr);
+Net* FindNetInAnyCase(std::string_view name);           // when none has it exactly: as users type it
 std::string NameForNewNet(std::string_view wholeName);  // with a mark when another net is kept alike
 Net* FindNetByNumber(int number);
 

@@ -121,6 +121,11 @@ void CompleteUndoGroup() {
   changes.Followed = changes.Records.size();
 }
 
+bool HasStepChanges() {
+  const UndoGroup* const step = GetUndoGroups();
+  return !step || !IsSelectionOnly(*step->Changes);
+}
+
 void AbandonUndoGroup() {
   UndoGroup* const group = GetUndoGroups();
   if (!group || !group->Open) return;

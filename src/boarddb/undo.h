@@ -60,6 +60,10 @@ void BeginUndoGroup(std::string_view name);
 // result.
 void CompleteUndoGroup();
 
+// Whether the running command has recorded anything that is to be saved, which a selection is not: a dialog that is
+// left with OK may have changed nothing.
+bool HasStepChanges();
+
 // Takes back what the open group holds and gives it up, for a command that comes to nothing.
 void AbandonUndoGroup();
 

@@ -9,6 +9,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
@@ -17,6 +18,7 @@
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
 #include "files/component_place.h"
+#include "files/libraries.h"
 #include "files/pattern_replacement.h"
 #include "netlist/clearance_check.h"
 #include "netlist/designators.h"
@@ -123,6 +125,7 @@ void ChangeComponent(Component* component) {
   ComponentImage now = before;
   const bool allMatching = EditComponentInDialog(now);
   if (!ChangeDialogAccepted) return;
+  if (now.Pattern != before.Pattern) now.Pattern = NameInLibraries(now.Pattern);
   PatternRun patterns;
   {
     ChangedArea changed;

@@ -3,11 +3,11 @@
 
 #include "boarddb/board.h"
 #include "boarddb/net.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "edit/change_records.h"
-#include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
 #include "netlist/eco_log.h"
 #include "netlist/plane_connections.h"

@@ -12,11 +12,11 @@
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
+#include "boarddb/undo.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/options.h"
-#include "edit/changed_objects.h"
 #include "netlist/designators.h"
 
 namespace kdx {

@@ -18,9 +18,4 @@ void FinishChange(PrimitiveHeader* primitive) {
   if (HasStepChanges()) MarkBoardModified();
 }
 
-bool HasStepChanges() {
-  const UndoGroup* const step = GetUndoGroups();
-  return FirstWithChanges(step) == step;
-}
-
 }  // namespace kdx

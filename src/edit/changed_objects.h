@@ -12,7 +12,4 @@ void FinishPlacing(PrimitiveHeader* primitive);
 // For an object whose change is recorded already: draws it and marks the board modified.
 void FinishChange(PrimitiveHeader* primitive);
 
-// Whether the running command has recorded anything: a dialog that is left with OK may have changed nothing.
-bool HasStepChanges();
-
 }  // namespace kdx

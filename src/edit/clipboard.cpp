@@ -126,6 +126,15 @@ std::string FreeNetName(const std::string& name) {
   return free;
 }
 
+// That of the current board which a copied one means there; null when it lacks one and too few pins come for it.
+Net* FindOrMakeNet(const CopiedNet& copied, int newPins) {
+  const bool isOtherBoard = GetBoardFileName() != clipboard->BoardName && GetBoardWindow() != clipboard->Window;
+  if (copied.IsLocal && isOtherBoard) return newPins > 1 ? CreateNet(FreeNetName(copied.Name)) : nullptr;
+  if (Net* const net = FindNetByName(copied.Name)) return net;
+  Net* const gone = newPins > 0 ? BringNetBack(copied.Name, newPins) : nullptr;
+  return gone || newPins < 2 ? gone : CreateNet(copied.Name);
+}
+
 std::vector<CopiedNet> NumberByNets(const Primitives& primitives) {
   std::vector<CopiedNet> nets;
   std::unordered_map<const Net*, int> numbers;
@@ -143,14 +152,18 @@ std::vector<CopiedNet> NumberByNets(const Primitives& primitives) {
   return nets;
 }
 
+bool IsTurnedOverFor(const Component* component, int layer) {
+  const bool top = layer == TopLayer || layer == TopOverlayLayer;
+  const bool hasSide = top || layer == BottomLayer || layer == BottomOverlayLayer;
+  return hasSide && (GetComponentLayer(component) == TopLayer) != top;
+}
+
 // What goes through the board still does: it joins the layers of its tracks.
 void MoveToLayer(PrimitiveHeader* copy, int layer) {
-  const bool top = layer == TopLayer || layer == TopOverlayLayer;
   switch (copy->Kind) {
     case RecordKind::Component: {
       auto* const component = static_cast<Component*>(copy);
-      const bool hasSide = top || layer == BottomLayer || layer == BottomOverlayLayer;
-      if (hasSide && (GetComponentLayer(component) == TopLayer) != top) FlipComponentAboutCenter(component);
+      if (IsTurnedOverFor(component, layer)) FlipComponentAboutCenter(component);
       return;
     }
     case RecordKind::Via: {
@@ -168,6 +181,28 @@ void MoveToLayer(PrimitiveHeader* copy, int layer) {
     default: break;
   }
   SetPrimitiveLayer(copy, layer);
+}
+
+// When all components are turned over, the rest is with them: tracks still end in their pads.
+void MoveAllToLayer(const Primitives& copies, int layer) {
+  int components = 0, turned = 0;
+  for (const PrimitiveHeader* copy : copies)
+    if (copy->Kind == RecordKind::Component)
+      ++components, turned += IsTurnedOverFor(static_cast<const Component*>(copy), layer);
+  const Length middle = MiddleOf(clipboard->Extents).X;
+  for (PrimitiveHeader* copy : copies) {
+    if (turned > 0 && turned == components) {
+      if (copy->Kind == RecordKind::Component) {
+        FlipComponentAbout(static_cast<Component*>(copy), middle, 0);
+        continue;
+      }
+      SetTransformCenter(middle, 0);
+      SetTransformOffset(0, 0);
+      SetTransformRotation(0, true);
+      TransformRecord(copy);
+    }
+    MoveToLayer(copy, layer);
+  }
 }
 
 void CountPadNamesOn() {
@@ -233,31 +268,16 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
   designators_.AddAll();
   SurveyLayerUse();
   for (int each = 1; each <= layerCount; ++each) usedLayers_[each] = IsLayerUsed(each);
-  std::unordered_map<std::string_view, Net*> byName;
-  for (Net* net = FirstNet(); net; AdvanceNet(net)) {
-    byName.try_emplace(net->Name, net);
-    planesOfNets_.insert(net->PlaneLayer);
-  }
-  std::vector<int> pins(clipboard->Nets.size() + 1);
+  for (const Net* net = FirstNet(); net; net = NextNet(net)) planesOfNets_.insert(net->PlaneLayer);
+  std::vector<int> pins(clipboard->Nets.size() + 1);  // that components bring, by the numbers of their nets
   for (const PrimitiveHeader* copy : clipboard->Copies)
     if (copy->Kind == RecordKind::Component)
       for (const Pad* pad = static_cast<const Component*>(copy)->Pads; pad; pad = NextPad(pad)) ++pins[pad->Number];
-  const bool isOtherBoard = GetBoardFileName() != clipboard->BoardName && GetBoardWindow() != clipboard->Window;
-  for (const auto& [name, isLocal] : clipboard->Nets) {
-    const int newPins = pins[nets_.size() + 1];
-    if (isLocal && isOtherBoard) {
-      nets_.push_back(newPins > 1 ? CreateNet(FreeNetName(name)) : nullptr);
-      continue;
-    }
-    const auto found = byName.find(name);
-    Net* net = found == byName.end() ? nullptr : found->second;
-    if (!net && newPins > 0) net = BringNetBack(name, newPins);
-    if (!net && newPins > 1) net = CreateNet(name);
-    nets_.push_back(net);
-  }
+  for (std::size_t i = 0; i < clipboard->Nets.size(); ++i)
+    nets_.push_back(FindOrMakeNet(clipboard->Nets[i], pins[i + 1]));
 }
 
-void PasteRun::FindNetOf(PrimitiveHeader* copy) const {
+void PasteRun::PutOnNet(PrimitiveHeader* copy) const {
   if (copy->Number == 0) return;
   Net* const net = nets_[copy->Number - 1];
   SetNet(copy, net);
@@ -299,13 +319,12 @@ void PasteRun::PutPinsOnNets(const Component* component) {
 void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   if (arrayIndex > 0) CountPadNamesOn();
   const Primitives pasted = Duplicate(clipboard->Copies);
-  if (layer_ > 0)
-    for (PrimitiveHeader* copy : pasted) MoveToLayer(copy, layer_);
+  if (layer_ > 0) MoveAllToLayer(pasted, layer_);
   ChangedArea changed;
   // Each goes to the head of its list: from the last on, they keep their order.
   for (auto next = pasted.rbegin(); next != pasted.rend(); ++next) {
     PrimitiveHeader* const copy = *next;
-    ForEachWithMembers(copy, [this](PrimitiveHeader* part) { FindNetOf(part); });
+    ForEachWithMembers(copy, [this](PrimitiveHeader* part) { PutOnNet(part); });
     SetPasteTransform(clipboard->Reference, place);  // a component that is shifted leaves another one
     TransformRecord(copy);
     if (copy->Kind == RecordKind::Component) {

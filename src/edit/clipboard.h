@@ -48,7 +48,7 @@ class PasteRun {
   void JoinNewPins();
 
  private:
-  void FindNetOf(PrimitiveHeader* copy) const;
+  void PutOnNet(PrimitiveHeader* copy) const;
   void Rename(Component* component, int arrayIndex);
   void PutPinsOnNets(const Component* component);
 

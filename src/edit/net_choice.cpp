@@ -117,7 +117,7 @@ bool AskNetName(std::string& name) {
 bool AskForNet(Net*& net, bool mayCreate) {
   std::string name = net && !net->Name.empty() ? net->Name : "?";
   while (AskNetName(name)) {
-    if (Net* found = FindNetByWholeName(name)) {
+    if (Net* found = mayCreate ? FindNetByWholeName(name) : FindNetInAnyCase(name)) {
       net = found;
       return true;
     }

@@ -340,6 +340,17 @@ bool IsDrilledAt(Length x, Length y, int layerA, int layerB, const Net* net) {
   return FindPadInRegion(near, pad) || FindViaInRegion(near, via);
 }
 
+bool MeetsHole(Length x, Length y, Length holeSize) {
+  const auto meets = [&](const auto* drilled) {
+    return drilled->HoleSize > 0 && Distance(x, y, drilled->X, drilled->Y) < (Real(holeSize) + drilled->HoleSize) / 2;
+  };
+  const Length reach = holeSize / 2;
+  RegionIterator near;
+  SetRegionIteratorRect(near, x - reach, y - reach, x + reach, y + reach, TopLayer, MultiLayer);
+  return FindPadInRegion(near, [&](const Pad* pad) { return !IsProxyPad(pad) && meets(pad); }) ||
+         FindViaInRegion(near, meets);
+}
+
 PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change); }
 PrimitiveHeader* PickItemForSelect() { return WholeOf(PickAnyItem(Purpose::Select)); }
 PrimitiveHeader* PickItemForMove() { return WholeOf(PickAnyItem(Purpose::Move)); }

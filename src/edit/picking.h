@@ -44,6 +44,7 @@ Component* FindComponentAtClick();
 // Whether a drilled pad, or a via of the net, joins the copper of both layers at the point. Another via there is not
 // wanted: two drills would meet.
 bool IsDrilledAt(Length x, Length y, int layerA, int layerB, const Net* net);
+bool MeetsHole(Length x, Length y, Length holeSize);  // whether a hole there would run into that of a pad or via
 
 // What lies under the last click: of the first kind that is shown and has something there; for poured copper its
 // polygon.

@@ -24,7 +24,10 @@ std::optional<PatternLists> AskPattern(std::string& name) {
       PostCommand(browseLibraries);
       break;
     }
-    if (std::optional<PatternLists> primitives = LoadPatternByWholeName(name)) return primitives;
+    if (std::optional<PatternLists> primitives = LoadPatternByWholeName(name)) {
+      name = NameInLibraries(name);
+      return primitives;
+    }
     ShowComponentNotInLibraryMessage();
   }
   return {};

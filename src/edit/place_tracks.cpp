@@ -229,6 +229,7 @@ bool PlacingRun::AddViaAtLegStart() {
 
 void PlacingRun::AddPadAtLegStart() {
   const TrackPlacementState& s = trackPlacement;
+  if (MeetsHole(s.LegStartX, s.LegStartY, Options->CurrentViaHole)) return Beep();
   Pad* pad = NewDefaultPad(s.LegStartX, s.LegStartY);
   if (!pad) return;
   PushBacktrack(backtrack_, BacktrackPad, s.LegStartX, s.LegStartY, previousLayer_, pad);

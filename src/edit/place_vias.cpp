@@ -72,6 +72,7 @@ void CreateViaAtLocation() {
   const CurrentNetScope netBefore;
   SetCurrentNet(GetNetUnderCursor(false));
   if (Via* const there = FindViaAtClick()) return ResizeVia(there);
+  if (MeetsHole(GetLocationX(), GetLocationY(), Options->CurrentViaHole)) return Beep();
   Via* const via = NewDefaultVia(GetLocationX(), GetLocationY());
   if (!via) return;
   SetPrimitiveStatus(via, 0);

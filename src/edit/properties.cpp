@@ -441,7 +441,7 @@ std::span<const Property<PadType>> PropertiesOf() {
               130,
               [](TChangeDialog& dialog, int id, PadType& type) {
                 dialog.Bind([&dialog, id, &type] { dialog.SetChoice(id, type.ThroughHole != 1); },
-                            [&dialog, id, &type] { type.ThroughHole = dialog.GetChoice(id) == 1 ? 2 : 1; });
+                            [&dialog, id, &type] { type.ThroughHole = dialog.GetChoice(id) != 1; });
               },
               nullptr),
       },

@@ -3,7 +3,6 @@
 #include "exchange/dxf_import.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cmath>
 #include <map>
@@ -136,7 +135,13 @@ class DxfReader {
                                   : line.substr(first, last - first + 1));
     if (trimmed.size() <= longest && std::all_of(trimmed.begin(), trimmed.end(), [](char c) { return !(c & 0x80); }))
       return trimmed;
-    return std::string(CutText(isUtf8_ ? trimmed : DecodeText(trimmed), longest));
+    return std::string(CutText(isUtf8_ ? trimmed : isWestern_ ? FromWestern(trimmed) : DecodeText(trimmed), longest));
+  }
+
+  static std::string FromWestern(std::string_view text) {
+    std::string decoded;
+    for (const char c : text) decoded += Utf8(static_cast<unsigned char>(c));
+    return decoded;
   }
 
   void ReadHeader() {
@@ -148,9 +153,11 @@ class DxfReader {
       Next();  // the group code
       variables[name] = Next();
     }
-    // Inches, feet, millimetres, centimetres and metres; older drawings only say whether they are metric.
+    isWestern_ = UpperCase(variables["$DWGCODEPAGE"]) == "ANSI_1252";
+    // Inches, feet, millimetres, centimetres, metres, mils and micrometres; older drawings only say whether they are
+    // metric.
     static const std::map<std::string, double> units = {
-        {"1", 1}, {"2", 12}, {"4", 1 / 25.4}, {"5", 1 / 2.54}, {"6", 1000 / 25.4}};
+        {"1", 1}, {"2", 12}, {"4", 1 / 25.4}, {"5", 1 / 2.54}, {"6", 1000 / 25.4}, {"9", 0.001}, {"13", 0.001 / 25.4}};
     if (const auto known = units.find(variables["$INSUNITS"]); known != units.end())
       unit_ = known->second;
     else if (variables["$MEASUREMENT"] == "1")
@@ -182,24 +189,22 @@ class DxfReader {
         ImportDxfLightPolyline();
         continue;
       }
-      static constexpr std::array known = {"POLYLINE", "VERTEX", "SEQEND", "LINE", "CIRCLE",  "ARC",
-                                           "TRACE",    "SOLID",  "POINT",  "TEXT", "VIEWPORT"};
-      if (std::find(known.begin(), known.end(), name) == known.end()) CountNotKnown(name);
       const Groups groups = ReadGroups();
-      if (name == "POLYLINE") BeginPolyline(groups, "40");
-      if (name == "VERTEX" && inPolyline_) ImportDxfVertex(groups);
-      if (name == "SEQEND") EndPolyline();
-      if (name == "LINE") ImportDxfLine(groups);
-      if (name == "CIRCLE")
-        AddImportedArc(groups.X("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), 0, 360);
-      if (name == "ARC") ImportDxfArc(groups);
-      if (name == "TRACE") ImportDxfTrace(groups);
-      if (name == "SOLID") ImportDxfSolid(groups);
-      if (name == "POINT") ImportDxfPoint(groups);
-      if (name == "TEXT") ImportDxfText(groups);
+      if (IsOfSheet(groups)) continue;
+      const auto known = imports.find(name);
+      if (known == imports.end())
+        CountNotKnown(name);
+      else if (known->second)
+        (this->*known->second)(groups);
     }
     EndPolyline();
   }
+
+  using Import = void (DxfReader::*)(const Groups&);
+  static const std::map<std::string_view, Import> imports;  // by the names of entities
+
+  // The frame around the drawing, on the sheet that it is printed on: it has a scale of its own.
+  static bool IsOfSheet(const Groups& g) { return g.Flag("67", 1); }
 
   void CountNotKnown(const std::string& name) {
     auto& counts = LeftOut.NotKnown;
@@ -271,6 +276,8 @@ class DxfReader {
       AddImportedTrack(x1 == x2 && y1 == y2 ? x1 + textFileStep : x1, y1, x2, y2, WidthOf(g));
   }
 
+  void ImportDxfCircle(const Groups& g) { AddImportedArc(g.X("10"), g.Units("20"), g.Units("40"), WidthOf(g), 0, 360); }
+
   void ImportDxfArc(const Groups& g) {
     double start = g.Real("50"), end = g.Real("51");
     if (g.IsFromBelow()) std::tie(start, end) = std::pair(NormaliseAngle(180 - end), NormaliseAngle(180 - start));
@@ -284,9 +291,14 @@ class DxfReader {
   }
 
   void ImportDxfSolid(const Groups& g) {
-    const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X("13")};
-    const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
-    if ((x[0] == x[1] && x[2] == x[3]) || (y[0] == y[1] && y[2] == y[3])) {
+    const bool isTriangle = !g.Has("13");  // its last corner may be left out
+    const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X(isTriangle ? "12" : "13")};
+    const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units(isTriangle ? "22" : "23")};
+    const auto isRectangle = [](const double* across, const double* along) {
+      return across[0] == across[1] && across[2] == across[3] &&
+             std::minmax(along[0], along[1]) == std::minmax(along[2], along[3]);
+    };
+    if (isRectangle(x, y) || isRectangle(y, x)) {
       const auto [minX, maxX] = std::minmax_element(std::begin(x), std::end(x));
       const auto [minY, maxY] = std::minmax_element(std::begin(y), std::end(y));
       if (!IsPlaced({*minX, *minY, *maxX, *maxY})) return;
@@ -361,6 +373,9 @@ class DxfReader {
     for (std::size_t i = 1; i < vertices.size(); ++i) AddSegment(vertices[i - 1], vertices[i]);
   }
 
+  void ImportDxfPolyline(const Groups& g) { BeginPolyline(g, "40"); }
+  void ImportDxfPolylineEnd(const Groups&) { EndPolyline(); }
+
   // The form of today's programs: one entity that holds all vertices.
   void ImportDxfLightPolyline() {
     bool hasBegun = false;
@@ -370,11 +385,13 @@ class DxfReader {
       g.Forget({"39", "40", "42"});
     });
     if (hasBegun) ImportDxfVertex(last);
+    if (IsOfSheet(last)) vertices_.clear();
     isFromBelow_ = last.IsFromBelow();  // stands behind the vertices
     EndPolyline();
   }
 
   void ImportDxfVertex(const Groups& g) {
+    if (!inPolyline_ || g.Flag("70", 16)) return;  // in a damaged file; guides a curve from outside
     vertices_.push_back(
         {g.Units("10"), g.Units("20"), WidthOf(g, "40", WidthOf(g, "39", polylineWidth_)), g.Real("42")});
     isRing_ = layerName_ == "DONUTS";
@@ -405,6 +422,7 @@ class DxfReader {
 
   const std::string_view text_;
   const bool isUtf8_;
+  bool isWestern_ = false;  // Latin letters with accents, a byte each
   const Purpose purpose_;
   std::size_t at_ = 0;
   double unit_ = 1;  // of lengths, in inches
@@ -413,6 +431,20 @@ class DxfReader {
   bool inPolyline_ = false, isClosed_ = false, isFromBelow_ = false;
   bool isRing_ = false;  // every segment of the polyline stands for one
   std::vector<Vertex> vertices_;
+};
+
+const std::map<std::string_view, DxfReader::Import> DxfReader::imports = {
+    {"POLYLINE", &DxfReader::ImportDxfPolyline},
+    {"VERTEX", &DxfReader::ImportDxfVertex},
+    {"SEQEND", &DxfReader::ImportDxfPolylineEnd},
+    {"LINE", &DxfReader::ImportDxfLine},
+    {"CIRCLE", &DxfReader::ImportDxfCircle},
+    {"ARC", &DxfReader::ImportDxfArc},
+    {"TRACE", &DxfReader::ImportDxfTrace},
+    {"SOLID", &DxfReader::ImportDxfSolid},
+    {"POINT", &DxfReader::ImportDxfPoint},
+    {"TEXT", &DxfReader::ImportDxfText},
+    {"VIEWPORT", nullptr},  // shows nothing of its own
 };
 
 // In whole inches, so that what is on the grid stays on it. The ends of an arc may lie a little below 0.

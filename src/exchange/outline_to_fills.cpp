@@ -98,4 +98,15 @@ std::vector<PrimitiveHeader*> OutlineToFills(const std::vector<WorldPoint>& outl
   return made;
 }
 
+void FillOutline(const std::vector<WorldPoint>& outline, Length width, Net* net, Component* owner) {
+  const ValueScope current(Options->CurrentTrackWidth, width);
+  for (PrimitiveHeader* made : OutlineToFills(outline)) {
+    SetNet(made, net);
+    if (!owner) continue;
+    RemoveRecord(made);
+    made->Owner = owner;
+    AddRecord(made);
+  }
+}
+
 }  // namespace kdx

@@ -14,4 +14,7 @@ bool IsRectangularOutline(const std::vector<WorldPoint>& outline);  // along the
 // made, which is returned. An open outline is closed.
 std::vector<PrimitiveHeader*> OutlineToFills(const std::vector<WorldPoint>& outline);
 
+// The same with tracks of this width, all for this net, and for a component or none.
+void FillOutline(const std::vector<WorldPoint>& outline, Length width, Net* net, Component* owner);
+
 }  // namespace kdx

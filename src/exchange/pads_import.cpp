@@ -288,14 +288,7 @@ void FillPiece(const PadsPiece& piece, const PiecePlace& place) {
   std::vector<WorldPoint> outline;
   for (const PadsCorner& corner : piece.Corners) outline.push_back(place.At(corner));
   SetCurrentLayer(piece.Layer);
-  const ValueScope width(Options->CurrentTrackWidth, piece.Width + (place.Owner ? 4 : 0));
-  for (PrimitiveHeader* made : OutlineToFills(outline)) {
-    SetNet(made, place.Net);
-    if (!place.Owner) continue;
-    RemoveRecord(made);
-    made->Owner = place.Owner;
-    AddRecord(made);
-  }
+  FillOutline(outline, piece.Width + (place.Owner ? 4 : 0), place.Net, place.Owner);
 }
 
 }  // namespace

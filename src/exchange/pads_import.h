@@ -107,23 +107,33 @@ class PadsReader {
   PadsPadStack ReadPadStack();
   void TakeRecordUnits(std::string_view word);
   const PadsDecal* FindDecal(const std::string& name) const;        // the last one of that name, or null
-  const PadsPartType* FindPartType(const std::string& word) const;  // null, and a message, when there is none
+  const PadsPartType* FindPartType(const std::string& word) const;  // null when there is none
+  void TellMissing(const std::string& what);
   PadsPartPlace ReadPartPlace();
-  bool PlacePart(const std::string& designator);
+  void PlacePart(const std::string& designator);
   static void PlaceLabels(Component* component, const PadsDecal& decal, const PadsPartPlace& place,
                           const std::string& designator, const std::string& type);
   static void PlacePiece(const PadsPiece& piece, WorldPoint origin, Net* net, Component* owner);
-  bool PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component, const std::string& designator);
+  void PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component, const std::string& designator);
 
   NetNode* NodeOf(Net* net, std::string_view componentAndPin);
-  bool ReadConnection(Net* net, PadsLine line, char& state);
+  void ReadConnection(Net* net, PadsLine line, char& state);
+  struct Corner {  // of a way, which goes on from it on its layer
+    static constexpr int noLevel = -1;
+    WorldPoint At;
+    int Level = noLevel;  // of the file
+    int Layer = 0;
+    bool NamesVia = false, IsBuried = false;
+  };
+  Corner ReadCorner(PadsLine& line, Length& width) const;  // the width stays where none is given
   void ReadPath(Net* net, Connection* connection, char state);
+  void PlaceTrack(const Corner& from, const Corner& to, Length width, Net* net, Connection* connection);
   void PlaceVia(WorldPoint at, Net* net, Connection* connection, bool isBuried, int layerA, int layerB);
 
   PadsText text_;
   ForeignNames names_;
   double headerScale_ = 1;
-  bool hasRecordUnits_ = false;
+  bool hasRecordUnits_ = false, hasToldMissing_ = false;
   std::vector<std::unique_ptr<PadsDecal>> decals_;
   std::unordered_map<std::string, const PadsDecal*> decalsByName_;
   std::unordered_map<std::string, Pad*> pins_;  // by designator, in capitals, and pin: "U1.7"

@@ -185,8 +185,7 @@ std::string PadsReader::ReadPartTypes() {
 
 std::string PadsReader::ReadParts() {
   std::string word;
-  while (text_.NextRecord(word))
-    if (!PlacePart(UpperCase(word))) return {};
+  while (text_.NextRecord(word)) PlacePart(UpperCase(word));
   return word;
 }
 
@@ -195,9 +194,12 @@ const PadsPartType* PadsReader::FindPartType(const std::string& word) const {
   const std::size_t cut = word.find('@');
   auto type = partTypes_.find(UpperCase(word.substr(0, cut)));
   if (type == partTypes_.end() && cut != word.npos) type = partTypes_.find(UpperCase(word.substr(cut + 1)));
-  if (type != partTypes_.end()) return &type->second;
-  ShowStopMessage("Missing Part Type For Component : " + word);
-  return nullptr;
+  return type == partTypes_.end() ? nullptr : &type->second;
+}
+
+// The first one only: others may be missing for the same reason.
+void PadsReader::TellMissing(const std::string& what) {
+  if (!std::exchange(hasToldMissing_, true)) ShowStopMessage("Missing " + what);
 }
 
 PadsPartPlace PadsReader::ReadPartPlace() {
@@ -215,31 +217,28 @@ PadsPartPlace PadsReader::ReadPartPlace() {
   return place;
 }
 
-bool PadsReader::PlacePart(const std::string& designator) {
+void PadsReader::PlacePart(const std::string& designator) {
   const std::string typeWord = text_.Word();
   const PadsPartPlace place = ReadPartPlace();
   const PadsPartType* const type = FindPartType(typeWord);
-  if (!type) return false;
+  if (!type) return TellMissing("Part Type For Component : " + typeWord);
   const std::vector<const PadsDecal*>& choices = type->Decals;
   const bool hasAlternative = place.Alternative >= 0 && place.Alternative < int(choices.size());
   const PadsDecal* const decal = choices[hasAlternative ? place.Alternative : 0];
-  if (!decal) {
-    ShowStopMessage("Missing Decal For Component : " + typeWord);
-    return false;
-  }
+  if (!decal) return TellMissing("Decal For Component : " + typeWord);
 
   Component image = ComponentTemplate;
   image.X = place.At.X;
   image.Y = place.At.Y;
   Component* component = NewComponentAndAdd(image);
-  if (!component) return false;
+  if (!component) return;
   names_.SetPattern(component, decal->Name);
   component->ShowDesignator = true;
   component->ShowComment = false;
   component->Unlocked = !place.IsLocked;
   PlaceLabels(component, *decal, place, designator, typeWord);
   for (const PadsPiece& piece : decal->Pieces) PlacePiece(piece, place.At, nullptr, component);
-  if (!PlacePads(*decal, *type, component, designator)) return false;
+  PlacePads(*decal, *type, component, designator);
   for (const PadsDecalText& t : decal->Texts) {
     TextString string = PartText(place.At, t.X, t.Y, t.Text, t.Height, decal->TextRotation + t.Rotation);
     string.Layer = t.Layer;
@@ -252,7 +251,6 @@ bool PadsReader::PlacePart(const std::string& designator) {
   ComputeComponentBox(component);
   RotateComponentBy(component, place.Rotation, place.At.X, place.At.Y, false);
   if (place.IsTurnedOver) FlipComponentAboutReference(component);
-  return !OperationAborted;
 }
 
 void PadsReader::PlaceLabels(Component* component, const PadsDecal& decal, const PadsPartPlace& place,
@@ -266,7 +264,7 @@ void PadsReader::PlaceLabels(Component* component, const PadsDecal& decal, const
   SetComponentComment(component, NewString(PartText(place.At, dx, dy - 1.2 * height, type, typeHeight, rotation)));
 }
 
-bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component,
+void PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Component* component,
                            const std::string& designator) {
   for (int pin = 1; pin <= int(decal.Terminals.size()); ++pin) {
     const PadsPadStack& stack = decal.StackOf(pin);
@@ -292,11 +290,8 @@ bool PadsReader::PlacePads(const PadsDecal& decal, const PadsPartType& type, Com
     const std::string name = pin <= int(type.PinNames.size()) ? type.PinNames[pin - 1] : std::string();
     const std::string& pinName = name.empty() ? LongToStr(pin) : name;
     pad.Name = CutText(pinName, padNameLength);
-    Pad* made = PlaceForeign(NewPad, pad, component);
-    if (!made) return false;
-    pins_.emplace(designator + "." + pinName, made);
+    if (Pad* made = PlaceForeign(NewPad, pad, component)) pins_.emplace(designator + "." + pinName, made);
   }
-  return true;
 }
 
 }  // namespace kdx

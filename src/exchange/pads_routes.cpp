@@ -31,10 +31,9 @@ std::string PadsReader::ReadRoutes() {
     if (!net) return {};
     net->TrackWidth = line.Distance();
     char state = 'U';
-    while (text_.GoesOn()) {
+    while (text_.GoesOn() && !text_.IsAtStar()) {
       PadsLine connection = text_.Line();
-      if (!connection.HasMore()) break;
-      if (!ReadConnection(net, connection, state)) return {};
+      if (connection.HasMore()) ReadConnection(net, connection, state);
     }
   }
   return {};
@@ -46,7 +45,7 @@ NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
   const auto pin = pins_.find(UpperCase(name.substr(0, cut)) + name.substr(cut));
   Pad* const pad = pin == pins_.end() ? nullptr : pin->second;
   if (!pad || (pad->Net && pad->Net != net)) {
-    ShowStopMessage("Missing Component Or Pin : " + name);
+    TellMissing("Component Or Pin : " + name);
     return nullptr;
   }
   NetNode*& node = nodes_[{net, pad}];
@@ -60,66 +59,74 @@ NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
   return node;
 }
 
-bool PadsReader::ReadConnection(Net* net, PadsLine line, char& state) {
+// Copper between pins of which one is missing stays without a connection.
+void PadsReader::ReadConnection(Net* net, PadsLine line, char& state) {
   NetNode* a = NodeOf(net, line.Word());
-  NetNode* b = a ? NodeOf(net, line.Word()) : nullptr;
-  Connection* connection = b ? NewConnection() : nullptr;
-  if (!connection) return false;
-  SetConnectionNodeA(connection, a);
-  SetConnectionNodeB(connection, b);
-  AddConnection(connection);
+  NetNode* b = NodeOf(net, line.Word());
   const std::string word = UpperCase(line.Word());
   if (word.starts_with('R') || word.starts_with('P') || word.starts_with('U')) state = word[0];
-  state == 'R' ? MarkConnectionRouted(connection, foreignRouter) : MarkConnectionUnrouted(connection);
+  Connection* connection = a && b ? NewConnection() : nullptr;
+  if (connection) {
+    SetConnectionNodeA(connection, a);
+    SetConnectionNodeB(connection, b);
+    AddConnection(connection);
+    state == 'R' ? MarkConnectionRouted(connection, foreignRouter) : MarkConnectionUnrouted(connection);
+  }
   ReadPath(net, connection, state);
-  return true;
+}
+
+PadsReader::Corner PadsReader::ReadCorner(PadsLine& line, Length& width) const {
+  Corner corner;
+  corner.At.X = HoldToBoard(double(line.Distance()) + Origin.X);
+  corner.At.Y = HoldToBoard(double(line.Distance()) + Origin.Y);
+  const std::string code = UpperCase(line.Word());
+  if (const Length given = line.Distance(); given > 0) width = given;
+  const std::size_t digits = std::min(code.find_first_of("0123456789"), code.size());
+  const auto level = ParseWholeNumber(std::string_view(code).substr(digits));
+  if (digits < code.size() && level) corner.Level = *level;
+  corner.Layer = corner.Level == Corner::noLevel ? int(BottomLayer) : LayerOfLevel(corner.Level);
+  corner.NamesVia = digits > 0;
+  corner.IsBuried = code.starts_with('B');
+  return corner;
 }
 
 void PadsReader::ReadPath(Net* net, Connection* connection, char state) {
-  std::optional<WorldPoint> previous;
-  int previousLevel = 0, previousLayer = BottomLayer;
+  std::optional<Corner> from;
   Length width = Options->CurrentTrackWidth;
-  while (text_.GoesOn()) {
+  while (text_.GoesOn() && !text_.IsAtStar()) {
     PadsLine line = text_.Line();
     if (!line.HasMore()) return;
-    WorldPoint at;
-    at.X = HoldToBoard(double(line.Distance()) + Origin.X);
-    at.Y = HoldToBoard(double(line.Distance()) + Origin.Y);
-    const std::string code = UpperCase(line.Word());
-    if (const Length given = line.Distance(); given > 0) width = given;
-    const std::size_t digits = std::min(code.find_first_of("0123456789"), code.size());
-    const auto number = ParseWholeNumber(std::string_view(code).substr(digits));
-    const int level = digits < code.size() && number ? *number : -1;  // -1: none was given
-    const int layer = level == -1 ? int(BottomLayer) : LayerOfLevel(level);
-
-    if (previous && state != 'U') {
-      if (state == 'P' && previousLevel == 0) {
-        MoveConnectionEndTo(previous->X, previous->Y, previousLayer, net, connection, true);
-        MoveConnectionEndTo(at.X, at.Y, previousLayer, net, connection, false);
+    const Corner to = ReadCorner(line, width);
+    if (from && state != 'U') {
+      if (state == 'P' && from->Level == 0) {
+        MoveConnectionEndTo(from->At.X, from->At.Y, from->Layer, net, connection, true);
+        MoveConnectionEndTo(to.At.X, to.At.Y, from->Layer, net, connection, false);
       } else {
-        Track track = TrackTemplate;
-        track.X1 = previous->X;
-        track.Y1 = previous->Y;
-        track.X2 = at.X;
-        track.Y2 = at.Y;
-        track.Width = std::max(width, 1);
-        track.Layer = static_cast<std::int16_t>(previousLayer);
-        track.UserPlaced = true;
-        if (Track* made = PlaceForeign(NewTrack, track)) {
-          SetNet(made, net);
-          SetCopperConnection(made, connection);
-        }
+        PlaceTrack(*from, to, width, net, connection);
       }
       // Level 0 stands for a way that isn't routed: it needs no via, unless one is named.
-      const bool isVia = (level != 0 && previousLevel != 0) || digits > 0;
-      if (level != endLevel && layer != previousLayer && isVia)
-        PlaceVia(at, net, connection, code.starts_with('B'), previousLayer, layer);
+      const bool isVia = (to.Level != 0 && from->Level != 0) || to.NamesVia;
+      if (to.Level != endLevel && to.Layer != from->Layer && isVia)
+        PlaceVia(to.At, net, connection, to.IsBuried, from->Layer, to.Layer);
     }
-    if (level == endLevel) return;
-    previous = at;
-    previousLevel = level;
-    previousLayer = layer;
+    if (to.Level == endLevel) return;
+    from = to;
   }
+}
+
+void PadsReader::PlaceTrack(const Corner& from, const Corner& to, Length width, Net* net, Connection* connection) {
+  Track image = TrackTemplate;
+  image.X1 = from.At.X;
+  image.Y1 = from.At.Y;
+  image.X2 = to.At.X;
+  image.Y2 = to.At.Y;
+  image.Width = std::max(width, 1);
+  image.Layer = static_cast<std::int16_t>(from.Layer);
+  image.UserPlaced = true;
+  Track* const track = PlaceForeign(NewTrack, image);
+  if (!track) return;
+  SetNet(track, net);
+  SetCopperConnection(track, connection);
 }
 
 void PadsReader::PlaceVia(WorldPoint at, Net* net, Connection* connection, bool isBuried, int layerA, int layerB) {

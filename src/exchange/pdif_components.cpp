@@ -74,7 +74,6 @@ void PdifReader::ReadSymbol() {
   Instance instance{&drawing, PlainText("SYMBOL"), definition.X, definition.Y};
   instance.OnBottom = definition.OnBottom;
   instance.ShowDesignator = definition.ShowDesignator;
-  const ValueScope asDrawn(isMirrored_, false);
   PlaceComponent(instance, definition.Pattern);
 }
 
@@ -103,7 +102,7 @@ void PdifReader::ReadPlacement(Instance& instance) {
         instance.ScaleX = text_.Integer(100) / 100.0;
         instance.ScaleY = text_.Integer(100) / 100.0;
       } else if (item == "MR") {
-        isMirrored_ = UpperCase(text_.String()) == "Y";
+        instance.IsMirrored = UpperCase(text_.String()) == "Y";
       }
     });
   });
@@ -175,10 +174,10 @@ void PdifReader::ReadPadNets(Instance& instance) {
 }
 
 // About the reference point; lengths follow the scale along X.
-void PdifReader::ScaleAndMirror(Instance& instance) const {
-  if (instance.ScaleX == 1 && instance.ScaleY == 1 && !isMirrored_) return;
+void PdifReader::ScaleAndMirror(Instance& instance) {
+  if (instance.ScaleX == 1 && instance.ScaleY == 1 && !instance.IsMirrored) return;
   const auto point = [&](Length& x, Length& y) {
-    const double from = isMirrored_ ? double(instance.X) - x : double(x) - instance.X;
+    const double from = instance.IsMirrored ? double(instance.X) - x : double(x) - instance.X;
     x = HoldToBoard(instance.X + from * instance.ScaleX);
     y = HoldToBoard(instance.Y + (double(y) - instance.Y) * instance.ScaleY);
   };
@@ -187,7 +186,7 @@ void PdifReader::ScaleAndMirror(Instance& instance) const {
     point(string.X, string.Y);
     scale(string.Height);
     string.Height = std::max(string.Height, 1);
-    string.Mirrored ^= isMirrored_;
+    string.Mirrored ^= instance.IsMirrored;
   };
   text(instance.Designator);
   for (TextString& string : instance.Drawing->Strings) text(string);
@@ -203,13 +202,13 @@ void PdifReader::ScaleAndMirror(Instance& instance) const {
   }
   for (Pad& pad : instance.Drawing->Pads) {
     point(pad.X, pad.Y);
-    if (isMirrored_) pad.Rotation = std::fmod(360 - pad.Rotation, 360);
+    if (instance.IsMirrored) pad.Rotation = std::fmod(360 - pad.Rotation, 360);
     scale(pad.TopSizeX, pad.TopSizeY, pad.MidSizeX, pad.MidSizeY, pad.BottomSizeX, pad.BottomSizeY, pad.HoleSize);
   }
   for (Arc& arc : instance.Drawing->Arcs) {
     point(arc.X, arc.Y);
     scale(arc.Radius, arc.Width);
-    if (!isMirrored_ || arc.EndAngle - arc.StartAngle == 360) continue;
+    if (!instance.IsMirrored || arc.EndAngle - arc.StartAngle == 360) continue;
     const Real start = std::fmod(540 - arc.EndAngle, 360);
     arc.EndAngle = std::fmod(540 - arc.StartAngle, 360);
     arc.StartAngle = start;
@@ -217,7 +216,7 @@ void PdifReader::ScaleAndMirror(Instance& instance) const {
 }
 
 // From the place of the definition to that of the component.
-void PdifReader::MoveIntoPlace(Instance& instance) const {
+void PdifReader::MoveIntoPlace(Instance& instance) {
   PdifDrawing& drawing = *instance.Drawing;
   const auto forEachCopper = [&](auto change) {
     for (Arc& arc : drawing.Arcs) change(arc);

@@ -72,7 +72,7 @@ class PdifReader {
     TextString Designator;
     Length X = 0, Y = 0, ShiftX = 0, ShiftY = 0;
     double Angle = 0, ScaleX = 1, ScaleY = 1;
-    bool OnBottom = false, ShowDesignator = false;
+    bool OnBottom = false, IsMirrored = false, ShowDesignator = false;
     std::vector<TextString> PinTexts{};
     std::vector<std::pair<int, std::string>> PadNets{};
   };
@@ -110,8 +110,8 @@ class PdifReader {
   void Align(TextString& string) const;
   int LayerOfName(std::string_view name) const;
 
-  void ScaleAndMirror(Instance& instance) const;
-  void MoveIntoPlace(Instance& instance) const;
+  static void ScaleAndMirror(Instance& instance);
+  static void MoveIntoPlace(Instance& instance);
   void PlaceComponent(Instance& instance, const std::string& pattern);
   void PlaceVia(const PdifDrawing::PlacedVia& via, Component* owner, Net* net);
   Pad* PlacePad(Pad image, Component* owner);
@@ -140,7 +140,7 @@ class PdifReader {
   std::vector<Pad*> nodePads_;      // of components, in the order of the file
   PdifDrawing* drawing_ = nullptr;  // of the component being read; null: the board
   Net* net_ = nullptr;
-  bool isMirrored_ = false, isDefinitionMissed_ = false;
+  bool isDefinitionMissed_ = false;
 };
 
 }  // namespace kdx

@@ -5,6 +5,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/copies.h"
@@ -19,6 +20,7 @@
 #include "exchange/foreign_boards.h"
 #include "exchange/foreign_names.h"
 #include "exchange/foreign_records.h"
+#include "exchange/outline_to_fills.h"
 #include "geometry/angles.h"
 #include "netlist/net_topology.h"
 #include "platform/files.h"
@@ -62,7 +64,7 @@ class TangoReader {
   }
 
  private:
-  static bool IsBlank(char c) { return c == '\0' || c == '\n' || c == '\r' || c == ' '; }
+  static bool IsBlank(char c) { return c == '\0' || c == '\n' || c == '\r' || c == '\t' || c == ' '; }
 
   std::string ReadTangoToken() {
     StepProgress();
@@ -91,7 +93,7 @@ class TangoReader {
     const auto end = std::from_chars(token.data(), token.data() + token.size(), number);
     return end.ptr == token.data() + token.size() ? number : 0;
   }
-  Length ReadMils() { return WholeMils(ReadTangoNumber()); }
+  Length ReadMils() { return MilsToUnits(ParseNumber(ReadTangoToken()).value_or(0)); }
   void SkipWords(int count) {
     while (count-- > 0) ReadTangoToken();
   }
@@ -214,42 +216,33 @@ class TangoReader {
     fill.Y1 = ReadMils();
     fill.X2 = ReadMils();
     fill.Y2 = ReadMils();
-    SkipWords(1);
-    PlaceFill(fill);
-  }
-  void PlaceFill(const Fill& fill) {
-    Component* owner = ReadOwner();
-    SkipWords(1);
-    if (!OperationAborted) PlaceForeign(NewFill, fill, owner);
+    Place(NewFill, fill);
   }
 
-  // A rectangle; other ones are left out.
   void ReadTangoPoly() {
-    Fill fill = FillTemplate;
-    fill.Layer = static_cast<std::int16_t>(MapTangoLayer(ReadTangoNumber()));
-    if (ReadTangoNumber() != 4) return;
-    SkipWords(1);
+    const int layer = MapTangoLayer(ReadTangoNumber()), count = ReadTangoNumber();
+    Net* net = ReadNet();
     Component* owner = ReadOwner();
     SkipWords(1);
-    WorldBox box = noBox;
-    for (int point = 0; point < 4; ++point) {
+    std::vector<WorldPoint> outline;
+    while (int(outline.size()) < count) {
       if (ReadTangoToken() != "PNT") return;
       const Length x = ReadMils(), y = ReadMils();
-      box = {std::min(box.X1, x), std::min(box.Y1, y), std::max(box.X2, x), std::max(box.Y2, y)};
+      outline.push_back({x, y});
     }
-    fill.X1 = box.X1;
-    fill.Y1 = box.Y1;
-    fill.X2 = box.X2;
-    fill.Y2 = box.Y2;
-    if (!OperationAborted) PlaceForeign(NewFill, fill, owner);
+    if (OperationAborted) return;
+    const int current = GetCurrentLayer();
+    SetCurrentLayer(layer);
+    FillOutline(outline, Mil(2), net, owner);
+    SetCurrentLayer(current);
   }
 
   void ReadTangoArc() {
     Arc arc = ArcTemplate;
     arc.Radius = ReadMils();
-    const int start = ReadTangoNumber(), sweep = ReadTangoNumber();
-    arc.StartAngle = sweep == 0 ? 0 : NormaliseAngle(start);
-    arc.EndAngle = sweep == 0 ? 360 : NormaliseAngle(double(start) + sweep);
+    const double start = ReadTangoNumber(), sweep = ReadTangoNumber();
+    arc.StartAngle = sweep == 0 ? 0 : NormaliseAngle(std::min(start, start + sweep));  // clockwise below 0
+    arc.EndAngle = sweep == 0 ? 360 : NormaliseAngle(std::max(start, start + sweep));
     arc.Width = ReadMils();
     arc.Layer = static_cast<std::int16_t>(MapTangoLayer(ReadTangoNumber()));
     arc.X = ReadMils();

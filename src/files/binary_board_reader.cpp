@@ -298,7 +298,7 @@ TextString* BinaryBoardReader::ReadString() {
   image.Font = static_cast<std::int16_t>(LegalCode(CodeField::Font, attributes_[StringFontAttribute]));
   image.X = Coordinate();
   image.Y = Coordinate();
-  image.Rotation = NormaliseAngle(words_.Real());
+  image.Rotation = NormaliseTurn(words_.Real());
   const WorldBox box = Box();
   image.Text = words_.Text(254);
   const Length width = Has(V270) ? LengthOf(StringLineWidthAttribute) : StringStrokeWidth(image.Height);
@@ -388,7 +388,7 @@ void BinaryBoardReader::ReadComponent() {
   if (Has(V270)) {
     image.Unlocked = Flag();
     image.PrimitivesLocked = Flag();
-    image.Rotation = NormaliseAngle(words_.Real());
+    image.Rotation = NormaliseTurn(words_.Real());
   }
   Component* component = Make(NewComponent, image);
   if (!component) return;

@@ -118,6 +118,12 @@ int FindLibraryPattern(ComponentLibrary* library, std::string_view name) {
   return image ? image->Find(name) : 0;
 }
 
+std::string NameInLibraries(std::string_view name) {
+  for (ComponentLibrary& library : OpenLibraries)
+    if (const int entry = FindLibraryPattern(&library, name)) return library.Image.NameOf(entry);
+  return std::string(name);
+}
+
 bool ListLibraryPatterns(ComponentLibrary* library) {
   ClearInfoLists();
   if (!library) return false;

@@ -35,6 +35,7 @@ std::optional<PatternLists> LoadPatternFromLibrary(ComponentLibrary* library, st
 std::optional<PatternLists> ReadPatternFromLibrary(ComponentLibrary* library, std::string_view name);
 void ReportLostPatterns(const std::string& fileName, const std::string& names);  // if there are any
 
+std::string NameInLibraries(std::string_view name);  // as they spell what the user typed in another case
 int FindLibraryPattern(ComponentLibrary* library, std::string_view name);  // its place in the directory, 0 without one
 bool ListLibraryPatterns(ComponentLibrary* library);                       // into the info list, sorted
 bool DeleteLibraryPattern(ComponentLibrary* library, std::string_view name);

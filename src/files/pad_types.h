@@ -15,7 +15,7 @@ struct PadType {
   Length TopSizeX = 0, MidSizeX = 0, BottomSizeX = 0;
   Length TopSizeY = 0, MidSizeY = 0, BottomSizeY = 0;
   std::int16_t TopShape = RoundShape, MidShape = RoundShape, BottomShape = RoundShape;
-  std::int16_t ThroughHole = 1;  // 1 on all layers; any other value on one
+  std::int16_t ThroughHole = 1;  // 1 on all layers, 0 on one
   Length HoleSize = 0;
 };
 

@@ -19,6 +19,7 @@
 #include "files/legal_codes.h"
 #include "files/library_image.h"
 #include "files/packed_fields.h"
+#include "geometry/angles.h"
 #include "platform/code_page.h"
 #include "platform/io_result.h"
 
@@ -142,7 +143,7 @@ class PatternReader {
     image.Height = LongAt(record, 12);
     image.Font = static_cast<std::int16_t>(LegalCode(CodeField::Font, ByteAt(record, 16)));
     image.Mirrored = ByteAt(record, 17) != 0;
-    image.Rotation = RealAt(record, 18);
+    image.Rotation = NormaliseTurn(RealAt(record, 18));
     if (ByteAt(record, 30)) image.LineWidth = LongAt(record, 26);
     std::string text;  // still encoded: a character may lie in two records
     for (int left = TextRecordsOf(record); left > 0 && !isCut_; --left) {

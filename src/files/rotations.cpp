@@ -12,6 +12,7 @@
 #include "boarddb/pool.h"
 #include "boarddb/recorders.h"
 #include "boarddb/text_string.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -141,7 +142,7 @@ void RecalculateSelectedRotations() {
   BeginUndoGroup("Recalculate Rotations");
   if (!AskRecalculateRotations()) return;
   Run("Calculating Selected Component Rotations From Current Libraries", true);
-  MarkBoardModified();
+  if (HasStepChanges()) MarkBoardModified();
 }
 
 }  // namespace kdx

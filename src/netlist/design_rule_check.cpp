@@ -18,7 +18,6 @@
 #include "boarddb/settings.h"
 #include "boarddb/text_string.h"
 #include "boarddb/undo.h"
-#include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
 #include "clearance/plane_copper.h"
@@ -27,7 +26,6 @@
 #include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
-#include "common/dates.h"
 #include "common/kept_names.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -35,6 +33,7 @@
 #include "common/texts.h"
 #include "geometry/distances.h"
 #include "netlist/component_clearance.h"
+#include "netlist/design_rule_report.h"
 #include "netlist/net_faults.h"
 #include "netlist/net_parts.h"
 #include "netlist/netlist_pins.h"
@@ -44,18 +43,6 @@ namespace kdx {
 namespace {
 
 using Lines = std::vector<std::string>;
-
-// Places count from the board's origin, as in the status line and where a jump asks for them.
-std::string Place(Length x, Length y, const char* comma = ",") {
-  const auto from = [](Length origin, Length coordinate) {
-    return FormatViewLength(ToLength(std::int64_t{coordinate} - origin));
-  };
-  return from(GetOriginX(), x) + comma + from(GetOriginY(), y);
-}
-std::string At(Length x, Length y) { return "(" + Place(x, y) + ")"; }
-std::string Between(Length x1, Length y1, Length x2, Length y2) {
-  return "(" + Place(x1, y1) + "  " + Place(x2, y2) + ")";
-}
 
 bool IsComponentPad(const PrimitiveHeader* primitive) { return primitive->Kind == RecordKind::Pad && primitive->Owner; }
 
@@ -324,9 +311,8 @@ class NetlistCheck {
       const bool overlap = BoxesOverlap(parts[a].Box, parts[b].Box);
       Error(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
       for (const PlacedPart& part : {parts[a], parts[b]}) {
-        const WorldBox& box = part.Box;
-        Write(154, GetComponentDesignatorText(part.Part) + " (" + Place(box.X1, box.Y1, ", ") + " " +
-                       Place(box.X2, box.Y2, ", ") + ")  " + GetLayerName(part.Side));
+        Write(154,
+              GetComponentDesignatorText(part.Part) + " " + DescribeBox(part.Box) + "  " + GetLayerName(part.Side));
         if (rules_.MarkComponentClearanceErrors) SetPrimitiveErrorMark(part.Part);
       }
     }
@@ -441,41 +427,8 @@ class NetlistCheck {
     SetPrimitiveErrorMark(primitive);
     SetPrimitiveErrorMark(obstacle);
     Error(86, where);
-    Write(Describe(primitive));
-    Write(Describe(obstacle));
+    for (const PrimitiveHeader* copper : {primitive, obstacle}) Write(DescribeCopper(copper, NetNameOf(copper)));
     Write("");
-  }
-
-  std::string Describe(const PrimitiveHeader* primitive) const {
-    const auto text = [](int number) { return LoadResourceText(number); };
-    const std::string net = " " + NetNameOf(primitive), layer = "  " + GetLayerName(primitive->Layer) + net;
-    switch (primitive->Kind) {
-      case RecordKind::Pad: {
-        const Pad* pad = static_cast<const Pad*>(primitive);
-        return text(98) + At(pad->X, pad->Y) + layer;
-      }
-      case RecordKind::Via: {
-        const Via* via = static_cast<const Via*>(primitive);
-        return text(105) + At(via->X, via->Y) + " " + GetLayerPairName(via->DrillPair + 1) + net;
-      }
-      case RecordKind::Arc: {
-        const Arc* arc = static_cast<const Arc*>(primitive);
-        return text(84) + At(arc->X, arc->Y) + layer;
-      }
-      case RecordKind::String: {
-        const TextString* string = static_cast<const TextString*>(primitive);
-        return text(103) + At(string->X, string->Y) + layer;
-      }
-      case RecordKind::Track: {
-        const Track* track = static_cast<const Track*>(primitive);
-        return text(104) + Between(track->X1, track->Y1, track->X2, track->Y2) + layer;
-      }
-      case RecordKind::Fill: {
-        const Fill* fill = static_cast<const Fill*>(primitive);
-        return text(92) + Between(fill->X1, fill->Y1, fill->X2, fill->Y2) + layer;
-      }
-      default: return "";
-    }
   }
 
   std::string NetNameOf(const PrimitiveHeader* primitive) const {
@@ -496,43 +449,6 @@ class NetlistCheck {
 };
 
 }  // namespace
-
-void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
-  const DesignRuleSettings& rules = GetDesignRuleSettings();
-  const PlacementSettings& placement = GetPlacementSettings();
-  const auto lines = [&](std::initializer_list<std::pair<const char*, std::string>> entries) {
-    for (const auto& [label, value] : entries) report.WriteLine(label + (": " + value));
-  };
-  report.WriteLine(GetMessageText(96));
-  report.WriteLine("PCB File : " + GetBoardFileName());
-  report.WriteLine("NET File : " + netlistName);
-  report.WriteLine("Date     : " + CurrentDateText());
-  report.WriteLine("Time     : " + CurrentTimeText());
-  report.Write("\r\n\r\n");
-  report.WriteLine("Clearances");
-  lines({{"  Arc        ", FormatViewLength(rules.ArcClearance)},
-         {"  Fill       ", FormatViewLength(rules.FillClearance)},
-         {"  Pad        ", FormatViewLength(rules.PadClearance)},
-         {"  Track      ", FormatViewLength(rules.TrackClearance)},
-         {"  Text       ", FormatViewLength(rules.TextClearance)},
-         {"  Via        ", FormatViewLength(rules.ViaClearance)},
-         {"  Large Comp ", FormatViewLength(placement.LargeComponentClearance)},
-         {"  Small Comp ", FormatViewLength(placement.SmallComponentClearance)}});
-  report.Write("\r\n\r\n");
-  const auto onOff = [](bool flag) { return std::string(flag ? "On" : "Off"); };
-  lines({{"Do Missing Component Errors ", onOff(rules.MissingComponentErrors)},
-         {"Do Missing Pin Errors       ", onOff(rules.MissingPinErrors)},
-         {"Do Extra Pin Errors         ", onOff(rules.ExtraPinErrors)},
-         {"Do Extra UnNamed Pin Errors ", onOff(rules.ExtraUnnamedPinErrors)},
-         {"Do Extra Net Errors         ", onOff(rules.ExtraNetErrors)},
-         {"Do Extra Component Errors   ", onOff(rules.ExtraComponentErrors)},
-         {"Do Split Net Errors         ", onOff(rules.SplitNetErrors)},
-         {"Do Clearance Errors         ", onOff(rules.ClearanceErrors)},
-         {"Do Component Clearances     ", onOff(rules.ComponentClearances)},
-         {"Do Component Pattern Errors ", onOff(rules.ComponentPatternErrors)},
-         {"Do Component Value Errors   ", onOff(rules.ComponentValueErrors)}});
-  report.WriteLine();
-}
 
 int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) {
   return NetlistCheck(netlist, report).Run();

@@ -20,6 +20,7 @@
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
+#include "netlist/redundant_copper.h"
 #include "netlist/unrouting.h"
 
 namespace kdx {
@@ -109,9 +110,11 @@ void DropConnection(Connection* connection) {
 
 void TakePadOffNet(NetNode* node) {
   if (!IsLinked(node) || !node->Pad) return;
+  const Net* const former = GetNodeNet(node);
   for (Connection* connection : ConnectionsOf(node)) DropConnection(connection);
   RemoveRecorded(node);
   ChangeNetOfPad(node->Pad, nullptr);
+  RemoveCopperAtPad(node->Pad, former);
 }
 
 void TakePadToNet(Net* net, Pad* pad) {
@@ -217,6 +220,8 @@ bool SwapPins(Pad* a, Pad* b) {
   SetPadOfNode(nodeB, a);
   ChangeNetOfPad(a, netB);
   ChangeNetOfPad(b, netA);
+  RemoveCopperAtPad(a, netA);
+  RemoveCopperAtPad(b, netB);
   for (NetNode* node : {nodeA, nodeB}) {
     AddRecorded(node);
     for (Connection* connection : ConnectionsOf(node)) changed.Add(connection);  // to the other pad

@@ -15,6 +15,7 @@
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
+#include "netlist/redundant_copper.h"
 
 namespace kdx {
 
@@ -93,6 +94,10 @@ void NetRematch::Finish() {
     StepProgress();
     HandOnCopper(old);
   }
+  if (!Options->NetlistLoadDeleteInvalidPrimitives) return;
+  for (const OldNet& old : nets_)
+    for (const Pad* pad : old.Pads)
+      if (old.Successor && NetOnBoard(pad) != old.Successor) RemoveCopperAtPad(pad, old.Successor);
 }
 
 void NetRematch::FindSuccessor(OldNet& old) {
@@ -123,8 +128,11 @@ void NetRematch::TakeSettings(Net* net, const OldNet& old) {
   if (to.Class == 0) to.Class = from.Class;
   if (to.TrackWidth == 0) to.TrackWidth = from.TrackWidth;
   if (to.ViaSize == 0) to.ViaSize = from.ViaSize;
-  to.PlaneLayer = from.PlaneLayer;
-  to.PlaneStyle = from.PlaneStyle;
+  const bool isOnPlane = from.PlaneLayer != MultiLayer && from.PlaneStyle != 0;  // with its pads
+  if (isOnPlane || to.PlaneLayer == MultiLayer) {
+    to.PlaneLayer = from.PlaneLayer;
+    to.PlaneStyle = from.PlaneStyle;
+  }
   to.Colour = from.Colour;
   to.Number = from.Number;  // by which the settings of pours know it
 }

@@ -31,10 +31,16 @@ struct CompareFile {
   std::vector<CompareNet> Nets;  // the last one of the file first
 };
 
+// A blank or a comma may stand for the dash. What follows the pin doesn't count.
 std::string NodeTextOf(const std::string& line) {
-  std::string text = line.substr(0, line.find(' '));
+  std::string text = TrimBlanks(line);
   std::replace(text.begin(), text.end(), ',', '-');
-  return text;
+  std::size_t end = text.find(' ');
+  if (end < text.find('-')) {
+    text[end] = '-';
+    end = text.find(' ');
+  }
+  return text.substr(0, end);
 }
 
 std::optional<NetlistFile> ReadNetlistToCompare(std::string& fileName) {

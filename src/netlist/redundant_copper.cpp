@@ -1,4 +1,4 @@
-// redundant_copper.cpp: finds and deletes old copper that a new way has made needless.
+// redundant_copper.cpp: finds and deletes old copper that has become needless.
 #include "netlist/redundant_copper.h"
 
 #include <algorithm>
@@ -21,6 +21,7 @@ constexpr Real probeRadius = 4;
 class Tidying {
  public:
   explicit Tidying(const std::vector<RoutedPrimitive*>& old) : old_(old.begin(), old.end()), net_(old.front()->Net) {}
+  explicit Tidying(const Net* net) : net_(net) {}  // all that was routed
 
   void Run(const CopperPoint& start, const CopperPoint& end) {
     for (PrimitiveHeader* piece : FindOldWay(start, end)) {
@@ -30,7 +31,16 @@ class Tidying {
     }
   }
 
+  void ClearPad(const Pad* pad) {
+    for (PrimitiveHeader* piece : Neighbours(pad))
+      if (IsOld(piece) && !IsLocked(piece)) DeleteWithDeadEnds(piece);
+  }
+
  private:
+  bool IsOld(PrimitiveHeader* piece) const {
+    return IsLinked(piece) && (old_.empty() ? IsRoutedCopper(piece) : old_.contains(piece));
+  }
+
   Primitives Touching(const ClearanceShape& shape, const PrimitiveHeader* except = nullptr) const {
     Primitives found;
     for (PrimitiveHeader* near : QueryIndexWithShape(shape, false)) {
@@ -58,7 +68,7 @@ class Tidying {
     std::unordered_map<PrimitiveHeader*, PrimitiveHeader*> cameFrom;
     Primitives open;
     const auto reach = [&](PrimitiveHeader* piece, PrimitiveHeader* from) {
-      if ((piece->Kind == RecordKind::Pad || old_.contains(piece)) && cameFrom.try_emplace(piece, from).second)
+      if ((piece->Kind == RecordKind::Pad || IsOld(piece)) && cameFrom.try_emplace(piece, from).second)
         open.push_back(piece);
     };
     for (PrimitiveHeader* piece : Touching(start)) reach(piece, nullptr);
@@ -77,9 +87,7 @@ class Tidying {
     return {};
   }
 
-  bool MayGo(PrimitiveHeader* piece) const {
-    return old_.contains(piece) && !IsLocked(piece) && StaysJoinedWithout(piece);
-  }
+  bool MayGo(PrimitiveHeader* piece) const { return IsOld(piece) && !IsLocked(piece) && StaysJoinedWithout(piece); }
 
   // Whether all that touches the piece is joined by other copper, too.
   bool StaysJoinedWithout(PrimitiveHeader* piece) const {
@@ -119,16 +127,15 @@ class Tidying {
     for (Primitives needless{first}; !needless.empty();) {
       PrimitiveHeader* const piece = needless.back();
       needless.pop_back();
-      if (!MayGo(piece)) continue;
+      if (piece != first && !MayGo(piece)) continue;
       const Primitives neighbours = Neighbours(piece);
-      old_.erase(piece);
       DeleteCopper(piece);
       for (PrimitiveHeader* neighbour : neighbours)
-        if (old_.contains(neighbour) && HasDeadEnd(neighbour)) needless.push_back(neighbour);
+        if (IsOld(neighbour) && HasDeadEnd(neighbour)) needless.push_back(neighbour);
     }
   }
 
-  std::unordered_set<PrimitiveHeader*> old_;
+  const std::unordered_set<PrimitiveHeader*> old_;
   const Net* const net_;
 };
 
@@ -138,5 +145,7 @@ void RemoveRedundantCopper(const std::vector<RoutedPrimitive*>& old, const Coppe
   if (old.empty() || start.At == end.At) return;
   Tidying(old).Run(start, end);
 }
+
+void RemoveCopperAtPad(const Pad* pad, const Net* former) { Tidying(former).ClearPad(pad); }
 
 }  // namespace kdx

@@ -1,4 +1,4 @@
-// redundant_copper.h: old copper that a new way has made needless.
+// redundant_copper.h: old copper that has become needless.
 #pragma once
 
 #include <vector>
@@ -15,5 +15,9 @@ struct CopperPoint {
 // A way was laid from `start` to `end`. Where `old` copper of the same net led there before, what has become a loop or
 // leads nowhere now is deleted, recorded. Nothing that was joined comes apart.
 void RemoveRedundantCopper(const std::vector<RoutedPrimitive*>& old, const CopperPoint& start, const CopperPoint& end);
+
+// The pad has left this net, whose routes would join it with what comes: those that touch it are deleted, with what
+// leads nowhere then, recorded.
+void RemoveCopperAtPad(const Pad* pad, const Net* former);
 
 }  // namespace kdx

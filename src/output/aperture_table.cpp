@@ -124,8 +124,14 @@ Length SmallestSymmetricAperture(int shape, int use) {
 }
 
 int SmallestRoundApertureDCode(int use) {
-  const ApertureEntry* found =
-      FindSmallest([&](const ApertureEntry& entry) { return entry.Shape == RoundShape && ServesUse(entry, use); });
+  const auto find = [&](Length thinnest) {
+    return FindSmallest([&](const ApertureEntry& entry) {
+      return entry.Shape == RoundShape && ServesUse(entry, use) && entry.SizeX >= thinnest;
+    });
+  };
+  // Films of other programs bring apertures so thin that nobody would see their lines.
+  const ApertureEntry* found = find(Mil(1));
+  if (!found) found = find(0);
   return found ? found->DCode : 0;
 }
 

@@ -1,4 +1,4 @@
-// drill_files.cpp: holes by size and place, their coordinates as the drills read them, and the tape of older machines.
+// drill_files.cpp: holes by size and place, the way from one to the next, and the report.
 #include "output/drill_files.h"
 
 #include <algorithm>
@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <map>
+#include <span>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -22,6 +23,7 @@
 #include "common/units.h"
 #include "geometry/box_pairs.h"
 #include "geometry/distances.h"
+#include "output/drill_program.h"
 #include "platform/files.h"
 #include "platform/text_file.h"
 
@@ -44,10 +46,14 @@ struct Hole {
   int Cell;  // on the way that the drill takes
 };
 
-// It serves all holes of so many whole mils. In millimetres it is as wide as the widest of them: 0.8 mm are not 31 mil.
-struct Tool {
-  int Number = 0;
-  Length Size = 0;
+struct Tally {
+  int Holes = 0;
+  double Travel = 0;
+
+  void Add(const Tally& other) {
+    Holes += other.Holes;
+    Travel += other.Travel;
+  }
 };
 
 // Up one column of cells, down the next one.
@@ -76,32 +82,12 @@ std::vector<Hole> CollectHoles() {
   return holes;
 }
 
-// The code of tape punches.
-char TapeCode(char c) {
-  static const std::map<char, int> codes = [] {
-    std::map<char, int> table;
-    const auto row = [&](std::string_view characters, std::initializer_list<int> values) {
-      auto value = values.begin();
-      for (char character : characters) table[character] = *value++;
-    };
-    row(" %+,-./", {0x10, 0x0B, 0x70, 0x3B, 0x40, 0x6B, 0x31});
-    row("0123456789", {0x20, 0x01, 0x02, 0x13, 0x04, 0x15, 0x16, 0x07, 0x08, 0x19});
-    row("ABCDEFGHI", {0x61, 0x62, 0x73, 0x64, 0x75, 0x76, 0x67, 0x68, 0x79});
-    row("JKLMNOPQR", {0x51, 0x52, 0x43, 0x54, 0x45, 0x46, 0x57, 0x58, 0x49});
-    row("STUVWXYZ", {0x32, 0x23, 0x34, 0x25, 0x26, 0x37, 0x38, 0x29});
-    return table;
-  }();
-  const auto code = codes.find(c);
-  return static_cast<char>(code == codes.end() ? 0 : code->second);
-}
-
 class DrillRun {
  public:
-  DrillRun(const std::string& reportName, std::vector<Hole> holes)
-      : reportName_(reportName), holes_(std::move(holes)), inMil_(AreFilesInMil()) {}
+  DrillRun(const std::string& reportName, TextFile& report)
+      : reportName_(reportName), report_(report), holes_(CollectHoles()), inMil_(AreFilesInMil()) {}
 
-  bool Run(TextFile& report) {
-    report_ = &report;
+  bool Run() {
     const TimeOfDay start = GetCurrentTime();
     const bool any = NumberTools();
     if (any) {
@@ -113,7 +99,7 @@ class DrillRun {
       if (pair < drillPairs) TellMissingFiles(pair);
       if (pairsWritten_ > 1) {
         Rule();
-        WriteTotals(allHoles_, allTravel_);
+        WriteTotals(all_);
       }
       ListDuplicates();
       ListOverlaps();
@@ -121,8 +107,8 @@ class DrillRun {
     ListUndrilled();
     ListOlderFiles();
     if (any) {
-      report_->WriteLine();
-      report_->WriteLine("Total Processing Time : " + FormatTime(ElapsedTimeOfDay(start, GetCurrentTime())));
+      report_.WriteLine();
+      report_.WriteLine("Total Processing Time : " + FormatTime(ElapsedTimeOfDay(start, GetCurrentTime())));
     }
     return any;
   }
@@ -147,7 +133,7 @@ class DrillRun {
     });
     for (const Hole& hole : holes_) {
       if (!IsDrilled(hole)) continue;
-      Tool& tool = tools_[hole.Tool];
+      DrillTool& tool = tools_[hole.Tool];
       tool.Size = inMil_ ? Mil(hole.Tool) : std::max(tool.Size, hole.Size);
       pairUsed_[hole.Pair] = true;
     }
@@ -156,7 +142,7 @@ class DrillRun {
     return number > 0;
   }
 
-  std::string AsciiName(int pair) const {
+  std::string TextName(int pair) const {
     return ChangeFileExtension(reportName_, pair ? "TX" + std::to_string(pair) : "TXT");
   }
   std::string TapeName(int pair) const {
@@ -165,168 +151,129 @@ class DrillRun {
 
   // From this pair on.
   void TellMissingFiles(int pair) {
-    std::string missing = isAsciiWritten_ ? "" : ExtractFileName(AsciiName(pair)) + ", ";
+    std::string missing = isTextWritten_ ? "" : ExtractFileName(TextName(pair)) + ", ";
     missing += ExtractFileName(TapeName(pair));
     while (++pair < drillPairs)
-      if (pairUsed_[pair]) missing += ", " + ExtractFileName(AsciiName(pair)) + ", " + ExtractFileName(TapeName(pair));
+      if (pairUsed_[pair]) missing += ", " + ExtractFileName(TextName(pair)) + ", " + ExtractFileName(TapeName(pair));
     const std::string text = "NC Drill stopped. Files not written : " + missing;
-    report_->WriteLine();
-    report_->WriteLine(text);
+    report_.WriteLine();
+    report_.WriteLine(text);
     ShowStopMessage(text);
   }
 
   // False when its files could not be completed; those that were there stay.
   bool WritePair(int pair) {
-    const std::string asciiName = AsciiName(pair), tapeName = TapeName(pair);
-    isAsciiWritten_ = false;
-    TextFile ascii;
-    FileWriter tape;
-    ascii_ = &ascii;
-    tape_ = &tape;
-    if (!ascii.Create(asciiName) || !tape.Open(tapeName)) {
+    const std::string textName = TextName(pair), tapeName = TapeName(pair);
+    isTextWritten_ = false;
+    DrillProgram program(inMil_);
+    if (!program.Create(textName, tapeName)) {
       CheckIoError();
       return false;
     }
-    SetProgressCaption(LoadResourceText(144) + asciiName);
+    SetProgressCaption(LoadResourceText(144) + textName);
+    WritePairHeader(pair, textName, tapeName);
 
-    const auto first = std::find_if(holes_.begin(), holes_.end(),
-                                    [=](const Hole& hole) { return hole.Pair == pair && IsDrilled(hole); });
-    const auto last =
-        std::find_if(first, holes_.end(), [=](const Hole& hole) { return hole.Pair != pair || !IsDrilled(hole); });
-    if (inMil_) Write("M72");
-    Write("M48");
-    Write(inMil_ ? "INCH,LZ" : "METRIC,LZ");
-    if (!inMil_) Write("M71");  // some programs complain when it comes before the form of the numbers
-    for (auto hole = first; hole != last; ++hole)
-      if (hole == first || hole->Tool != (hole - 1)->Tool)
-        Write("T" + std::to_string(tools_[hole->Tool].Number) + "F00S00C" + Diameter(tools_[hole->Tool].Size));
-    Write("%");
-    WritePairHeader(pair, asciiName, tapeName);
-
-    fileHoles_ = 0;
-    fileTravel_ = 0;
-    for (auto hole = first; hole != last && !OperationAborted;) {
-      const auto end = std::find_if(hole, last, [=](const Hole& other) { return other.Tool != hole->Tool; });
-      WriteTool(&*hole, &*hole + (end - hole));
-      hole = end;
+    const auto isDrilledHere = [=](const Hole& hole) { return hole.Pair == pair && IsDrilled(hole); };
+    const auto first = std::ranges::find_if(holes_, isDrilledHere);
+    const std::span<Hole> holes(first, std::find_if_not(first, holes_.end(), isDrilledHere));
+    program.Begin(ToolsFor(holes));
+    Tally tally;
+    for (std::size_t done = 0; done < holes.size() && !OperationAborted;) {
+      const std::span<Hole> alike = FirstAlike(holes.subspan(done), &Hole::Tool);
+      tally.Add(WriteTool(program, alike));
+      done += alike.size();
     }
-    Write("M30");
-    if (OperationAborted) {
-      ascii.Discard();
-      tape.Discard();
-      return false;
-    }
-    isAsciiWritten_ = ascii.Close();
-    const bool written = isAsciiWritten_ && tape.Close();
+    program.End();
+    if (OperationAborted) return false;
+    isTextWritten_ = program.CloseText();
+    const bool written = isTextWritten_ && program.CloseTape();
     CheckIoError();
     if (!written) return false;
     ++pairsWritten_;
-    allHoles_ += fileHoles_;
-    allTravel_ += fileTravel_;
+    all_.Add(tally);
     Rule();
-    WriteTotals(fileHoles_, fileTravel_);
+    WriteTotals(tally);
     return true;
   }
 
-  std::string Diameter(Length size) const {
-    return FormatFixed(inMil_ ? UnitsToMils(size) / 1000 : UnitsToMm(size), 3);
+  // Those at the start that have this in common.
+  static std::span<Hole> FirstAlike(std::span<Hole> holes, int Hole::*field) {
+    const auto end = std::ranges::find_if(holes, [&](const Hole& hole) { return hole.*field != holes[0].*field; });
+    return {holes.begin(), end};
   }
 
-  void WriteTool(Hole* first, Hole* last) {
-    const auto [tool, size] = tools_[first->Tool];
-    Write((tool < 10 ? "T0" : "T") + std::to_string(tool));
-    last_ = {0, 0};
-    toolHoles_ = 0;
-    toolTravel_ = 0;
-    for (Hole* cell = first; cell != last && !OperationAborted;) {
-      Hole* const end = std::find_if(cell, last, [=](const Hole& hole) { return hole.Cell != cell->Cell; });
-      if (static_cast<std::size_t>(end - cell) <= largestOrderedCell) OrderCell(cell, end);
-      for (; cell != end; ++cell) WriteHole(*cell);
+  std::vector<DrillTool> ToolsFor(std::span<const Hole> holes) const {
+    std::vector<DrillTool> tools;
+    for (const Hole& hole : holes) {
+      const DrillTool& tool = tools_.at(hole.Tool);
+      if (tools.empty() || tools.back().Number != tool.Number) tools.push_back(tool);
     }
-    fileTravel_ += toolTravel_;
-    report_->WriteLine(PadRightTo("T" + std::to_string(tool), 10) +
-                       PadRightTo(InBothUnits([size = size](bool inMil) { return FormatLengthIn(size, inMil); }), 25) +
-                       PadRightTo(LongToStr(toolHoles_), 10) + Travel(toolTravel_));
+    return tools;
+  }
+
+  Tally WriteTool(DrillProgram& program, std::span<Hole> holes) {
+    const DrillTool& tool = tools_.at(holes[0].Tool);
+    program.SelectTool(tool.Number);
+    last_ = {0, 0};
+    Tally tally;
+    for (std::size_t done = 0; done < holes.size() && !OperationAborted;) {
+      const std::span<Hole> cell = FirstAlike(holes.subspan(done), &Hole::Cell);
+      if (cell.size() <= largestOrderedCell) OrderCell(cell);
+      for (const Hole& hole : cell) WriteHole(program, hole, tally);
+      done += cell.size();
+    }
+    report_.WriteLine(PadRightTo("T" + std::to_string(tool.Number), 10) +
+                      PadRightTo(InBothUnits([&](bool inMil) { return FormatLengthIn(tool.Size, inMil); }), 25) +
+                      PadRightTo(LongToStr(tally.Holes), 10) + Travel(tally.Travel));
+    return tally;
   }
 
   // From the last hole on to the nearest one.
-  void OrderCell(Hole* first, Hole* last) const {
+  void OrderCell(std::span<Hole> holes) const {
     WorldPoint at = last_;
-    for (; first != last; ++first) {
-      Hole* nearest = first;
-      std::int64_t best = std::numeric_limits<std::int64_t>::max();
-      for (Hole* hole = first; hole != last; ++hole) {
-        const WorldPoint p = Relative(*hole);
-        if (const std::int64_t distance = ManhattanDistance(p.X, p.Y, at.X, at.Y); distance < best) {
-          best = distance;
-          nearest = hole;
-        }
-      }
-      std::rotate(first, nearest, nearest + 1);
-      at = Relative(*first);
+    for (auto next = holes.begin(); next != holes.end(); ++next) {
+      const auto distance = [&](const Hole& hole) {
+        const WorldPoint place = Relative(hole);
+        return ManhattanDistance(place.X, place.Y, at.X, at.Y);
+      };
+      const auto nearest = std::ranges::min_element(next, holes.end(), {}, distance);
+      std::rotate(next, nearest, nearest + 1);
+      at = Relative(*next);
     }
   }
 
-  void WriteHole(const Hole& hole) {
+  void WriteHole(DrillProgram& program, const Hole& hole, Tally& tally) {
     const WorldPoint place = Relative(hole);
-    const std::string x = "X" + Coordinate(place.X), y = "Y" + Coordinate(place.Y);
-    const bool first = toolHoles_ == 0;
     StepProgress();
-    // For the drill they are where they are written.
-    const bool sameX = !first && x == lastX_, sameY = !first && y == lastY_;
-    if (sameX && sameY) {
+    if (!program.Drill(place)) {
       duplicates_.push_back(place);
       return;
     }
-    Write((sameX ? "" : x) + (sameY ? "" : y));
-    lastX_ = x;
-    lastY_ = y;
     if (drillHoleWritten) drillHoleWritten(hole.Place);
-    toolTravel_ += std::nearbyint(Distance(place.X, place.Y, last_.X, last_.Y));
-    ++toolHoles_;
-    ++fileHoles_;
+    tally.Add({1, std::nearbyint(Distance(place.X, place.Y, last_.X, last_.Y))});
     last_ = place;
-  }
-
-  // All leading digits, no trailing zeros.
-  std::string Coordinate(Length value) const {
-    const double magnitude = std::abs(static_cast<double>(value));
-    const auto number =
-        static_cast<std::int64_t>(std::nearbyint(inMil_ ? magnitude / unitsPerMil : magnitude / unitsPerMil * 25.4));
-    if (number == 0) return "0";
-    std::string digits = PadLeftWith(LongToStr(number), '0', inMil_ ? 5 : 6);
-    digits.erase(digits.find_last_not_of('0') + 1);
-    return (value < 0 ? "-" : "") + digits;
-  }
-
-  void Write(const std::string& line) {
-    ascii_->WriteLine(line);
-    std::string punched;
-    for (char c : line)
-      if (const char code = TapeCode(c)) punched += code;
-    tape_->Write(punched + '\x80');
   }
 
   // --- The report
 
-  void Rule() { report_->WriteLine(RepeatChar('-', 75)); }
+  void Rule() { report_.WriteLine(RepeatChar('-', 75)); }
 
   void WriteHeader() {
     Rule();
-    report_->WriteLine(LoadResourceText(237) + " " + GetBoardFileName() + "   " + CurrentDateText() + "  " +
-                       CurrentTimeText());
+    report_.WriteLine(LoadResourceText(237) + " " + GetBoardFileName() + "   " + CurrentDateText() + "  " +
+                      CurrentTimeText());
     Rule();
-    report_->WriteLine();
+    report_.WriteLine();
   }
 
-  void WritePairHeader(int pair, const std::string& asciiName, const std::string& tapeName) {
-    report_->WriteLine();
-    report_->WriteLine();
-    report_->WriteLine("Layer Pair : " + GetLayerPairName(pair + 1));
-    report_->WriteLine("ASCII File : " + asciiName);
-    report_->WriteLine("EIA File   : " + tapeName);
-    report_->WriteLine();
-    report_->WriteLine(LoadResourceText(236));
+  void WritePairHeader(int pair, const std::string& textName, const std::string& tapeName) {
+    report_.WriteLine();
+    report_.WriteLine();
+    report_.WriteLine("Layer Pair : " + GetLayerPairName(pair + 1));
+    report_.WriteLine("ASCII File : " + textName);
+    report_.WriteLine("EIA File   : " + tapeName);
+    report_.WriteLine();
+    report_.WriteLine(LoadResourceText(236));
     Rule();
   }
 
@@ -341,17 +288,17 @@ class DrillRun {
       return inInches ? FormatFixed(mils / 1000, 3) + " Inch" : FormatFixed(mils * 0.0254, 3) + " mm";
     });
   }
-  void WriteTotals(int holes, double travel) {
-    report_->WriteLine(PadRightTo(LoadResourceText(408), 10) + RepeatChar(' ', 25) + PadRightTo(LongToStr(holes), 10) +
-                       Travel(travel));
+  void WriteTotals(const Tally& tally) {
+    report_.WriteLine(PadRightTo(LoadResourceText(408), 10) + RepeatChar(' ', 25) +
+                      PadRightTo(LongToStr(tally.Holes), 10) + Travel(tally.Travel));
   }
 
   void ListDuplicates() {
     if (duplicates_.empty()) return;
-    report_->WriteLine();
-    report_->WriteLine("Two holes at same point : " + LongToStr(static_cast<std::int64_t>(duplicates_.size())));
-    report_->WriteLine("-----------------------");
-    for (const WorldPoint& place : duplicates_) report_->WriteLine(Place(place));
+    report_.WriteLine();
+    report_.WriteLine("Two holes at same point : " + LongToStr(static_cast<std::int64_t>(duplicates_.size())));
+    report_.WriteLine("-----------------------");
+    for (const WorldPoint& place : duplicates_) report_.WriteLine(Place(place));
   }
   // A drill that slips into another hole breaks. Within each other they do no harm.
   void ListOverlaps() {
@@ -369,11 +316,11 @@ class DrillRun {
     });
     if (overlaps.empty()) return;
     std::ranges::sort(overlaps);
-    report_->WriteLine();
-    report_->WriteLine("Holes that overlap : " + LongToStr(static_cast<std::int64_t>(overlaps.size())));
-    report_->WriteLine("------------------");
+    report_.WriteLine();
+    report_.WriteLine("Holes that overlap : " + LongToStr(static_cast<std::int64_t>(overlaps.size())));
+    report_.WriteLine("------------------");
     for (const auto& [i, k] : overlaps)
-      report_->WriteLine(Place(Relative(holes_[i])) + " and " + Place(Relative(holes_[k])));
+      report_.WriteLine(Place(Relative(holes_[i])) + " and " + Place(Relative(holes_[k])));
   }
   static std::string Place(WorldPoint place) {
     return LongToStr(UnitsToWholeMils(place.X)) + "," + LongToStr(UnitsToWholeMils(place.Y));
@@ -382,37 +329,37 @@ class DrillRun {
   void ListUndrilled() {
     const auto count = std::count_if(holes_.begin(), holes_.end(), [](const Hole& hole) { return !IsDrilled(hole); });
     if (!count) return;
-    report_->WriteLine();
-    report_->WriteLine("Holes not drilled : " + LongToStr(count));
+    report_.WriteLine();
+    report_.WriteLine("Holes not drilled : " + LongToStr(count));
     for (const Hole& hole : holes_)
       if (!IsDrilled(hole))
-        report_->WriteLine(Place(Relative(hole)) + "," + FormatLengthIn(hole.Size, IsDisplayImperial()));
+        report_.WriteLine(Place(Relative(hole)) + "," + FormatLengthIn(hole.Size, IsDisplayImperial()));
   }
 
   // Of pairs that have no holes any more.
   void ListOlderFiles() {
     std::string names;
     for (int pair = 0; pair < drillPairs; ++pair)
-      for (const std::string& name : {AsciiName(pair), TapeName(pair)})
+      for (const std::string& name : {TextName(pair), TapeName(pair)})
         if (!pairUsed_[pair] && FileExists(name)) names += (names.empty() ? "" : ", ") + ExtractFileName(name);
     if (names.empty()) return;
-    report_->WriteLine();
-    report_->WriteLine("Files of an earlier run, not written now : " + names);
+    report_.WriteLine();
+    report_.WriteLine("Files of an earlier run, not written now : " + names);
   }
 
   const std::string reportName_;
+  TextFile& report_;
   std::vector<Hole> holes_;  // by pair, tool and cell
   const bool inMil_;
-  std::map<int, Tool> tools_;  // by whole mils
+  // By whole mils: each serves all holes of so many. In millimetres it is as wide as the widest of them: 0.8 mm are not
+  // 31 mil.
+  std::map<int, DrillTool> tools_;
   std::array<bool, drillPairs> pairUsed_{};
-  bool isAsciiWritten_ = false;  // of the last pair
-  TextFile *report_ = nullptr, *ascii_ = nullptr;
-  FileWriter* tape_ = nullptr;
+  bool isTextWritten_ = false;  // of the last pair
   WorldPoint last_;
-  std::string lastX_, lastY_;  // as written
   std::vector<WorldPoint> duplicates_;
-  int toolHoles_ = 0, fileHoles_ = 0, allHoles_ = 0, pairsWritten_ = 0;
-  double toolTravel_ = 0, fileTravel_ = 0, allTravel_ = 0;
+  int pairsWritten_ = 0;
+  Tally all_;
 };
 
 }  // namespace
@@ -423,7 +370,7 @@ bool WriteDrillFiles(const std::string& reportName) {
     CheckIoError();
     return false;
   }
-  const bool any = DrillRun(reportName, CollectHoles()).Run(report);
+  const bool any = DrillRun(reportName, report).Run();
   CloseWrittenFile(report);
   return any;
 }

@@ -96,7 +96,7 @@ void DrawDrillLegend(Length x, Length y, Length height, Length lineWidth, bool m
 
 void DrawDrillLegends() {
   for (const TextString* string : PlotLists[DrillDrawingLayer].Strings)
-    if (UpperCase(string->Text) == ".LEGEND")
+    if (UpperCase(TrimBlanks(string->Text)) == ".LEGEND")
       DrawDrillLegend(string->X, string->Y, string->Height, string->LineWidth, string->Mirrored);
 }
 

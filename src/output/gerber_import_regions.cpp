@@ -1,6 +1,9 @@
 // gerber_import_regions.cpp: filled areas, as rectangles that lie within them.
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
+#include <utility>
 #include <vector>
 
 #include "common/progress.h"
@@ -56,65 +59,89 @@ Spans CommonSpans(const Spans& a, const Spans& b) {
   return common;
 }
 
+// An outline, ready to be gone through from below.
+struct Slices {
+  explicit Slices(const std::vector<WorldPoint>& outline);
+
+  std::vector<Edge> edges;     // the lowest last
+  std::vector<Length> levels;  // where edges end
+  std::vector<double> rows;    // their lower sides
+  double highest = 0;
+};
+
+Slices::Slices(const std::vector<WorldPoint>& outline) {
+  std::vector<double> levelEdges;  // a row ends and one begins at each long one
+  for (std::size_t i = 0; i < outline.size(); ++i) {
+    const WorldPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
+    levels.push_back(a.Y);
+    if (a.Y != b.Y)
+      edges.push_back(a.Y < b.Y ? Edge{a, b} : Edge{b, a});
+    else if (std::abs(double(a.X) - b.X) > longEdge)
+      levelEdges.insert(levelEdges.end(), {a.Y - rowHeight, double(a.Y)});
+  }
+  if (edges.empty()) return;
+  std::ranges::sort(levels);
+  std::ranges::sort(edges, std::greater(), [](const Edge& edge) { return edge.low.Y; });
+
+  highest = levels.back();
+  const double lowest = levels.front(), last = std::max(lowest, highest - rowHeight);
+  for (double row = lowest; row < last; row += rowStep) rows.push_back(row);
+  rows.push_back(last);
+  std::ranges::copy_if(levelEdges, std::back_inserter(rows), [=](double row) { return row >= lowest && row <= last; });
+  std::ranges::sort(rows);
+  rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
+}
+
+// What lies within the outline over the whole height of a row, whose edges are given.
+Spans SpansOfRow(const std::vector<Edge>& edges, const std::vector<Length>& levels, double bottom, double top) {
+  Spans spans{{-maxCoordinate, maxCoordinate}};
+  auto level = std::ranges::upper_bound(levels, bottom);
+  for (double from = bottom; from < top && !spans.empty();) {
+    while (level != levels.end() && *level <= from) ++level;
+    const double to = level == levels.end() ? top : std::min<double>(*level, top);
+    spans = CommonSpans(spans, SpansBetween(edges, from, to));
+    from = to;
+  }
+  return spans;
+}
+
 struct OpenFill {
   Span span;
   Length bottom, top;
 };
 
+// The fills that reach up to the top of this row. Those that go on in it are taken from `open`.
+std::vector<OpenFill> GoOn(std::vector<OpenFill>& open, const Spans& spans, double bottom, double top) {
+  std::vector<OpenFill> next;
+  for (const Span& span : spans) {
+    const auto same = std::ranges::find(open, span, &OpenFill::span);
+    next.push_back({span, same == open.end() ? ToLength(bottom) : same->bottom, ToLength(top)});
+    if (same != open.end()) open.erase(same);
+  }
+  return next;
+}
+
 }  // namespace
 
 void AddFilmRegion(int layer, const std::vector<WorldPoint>& outline) {
-  std::vector<Edge> waiting, edges;
-  std::vector<Length> levels;  // where edges end
-  std::vector<double> rows;    // their lower sides; one ends and one begins at each long level edge
-  for (std::size_t i = 0; i < outline.size(); ++i) {
-    const WorldPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
-    levels.push_back(a.Y);
-    if (a.Y != b.Y)
-      waiting.push_back(a.Y < b.Y ? Edge{a, b} : Edge{b, a});
-    else if (std::abs(double(a.X) - b.X) > longEdge)
-      rows.insert(rows.end(), {a.Y - rowHeight, double(a.Y)});
-  }
-  if (waiting.empty()) return;
-  std::sort(levels.begin(), levels.end());
-  std::sort(waiting.begin(), waiting.end(), [](const Edge& a, const Edge& b) { return a.low.Y > b.low.Y; });
-
+  Slices slices(outline);
+  std::vector<Edge> edges;  // that cross the present row
   std::vector<OpenFill> open;
   const auto close = [&](const OpenFill& fill) {
     AddFilmFill(layer, {fill.span.left, fill.bottom, fill.span.right, fill.top});
   };
-  const double lowest = levels.front(), highest = levels.back(), last = std::max(lowest, highest - rowHeight);
-  for (double row = lowest; row < last; row += rowStep) rows.push_back(row);
-  rows.push_back(last);
-  std::sort(rows.begin(), rows.end());
-  rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
-  for (const double bottom : rows) {
+  for (const double bottom : slices.rows) {
     PumpMessages();
     if (OperationAborted) return;
-    if (bottom < lowest || bottom > last) continue;
-    const double top = std::min(bottom + rowHeight, highest);
-    for (; !waiting.empty() && waiting.back().low.Y < top; waiting.pop_back()) edges.push_back(waiting.back());
+    const double top = std::min(bottom + rowHeight, slices.highest);
+    for (; !slices.edges.empty() && slices.edges.back().low.Y < top; slices.edges.pop_back())
+      edges.push_back(slices.edges.back());
     std::erase_if(edges, [=](const Edge& edge) { return edge.high.Y <= bottom; });
-
-    Spans spans{{-maxCoordinate, maxCoordinate}};
-    auto level = std::upper_bound(levels.begin(), levels.end(), bottom);
-    for (double from = bottom; from < top && !spans.empty();) {
-      while (level != levels.end() && *level <= from) ++level;
-      const double to = level == levels.end() ? top : std::min<double>(*level, top);
-      spans = CommonSpans(spans, SpansBetween(edges, from, to));
-      from = to;
-    }
-
-    std::vector<OpenFill> next;
-    for (const Span& span : spans) {
-      const auto same = std::find_if(open.begin(), open.end(), [&](const OpenFill& fill) { return fill.span == span; });
-      next.push_back({span, same == open.end() ? ToLength(bottom) : same->bottom, ToLength(top)});
-      if (same != open.end()) open.erase(same);
-    }
-    std::for_each(open.begin(), open.end(), close);
+    std::vector<OpenFill> next = GoOn(open, SpansOfRow(edges, slices.levels, bottom, top), bottom, top);
+    std::ranges::for_each(open, close);
     open = std::move(next);
   }
-  std::for_each(open.begin(), open.end(), close);
+  std::ranges::for_each(open, close);
 }
 
 }  // namespace kdx

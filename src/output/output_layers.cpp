@@ -229,15 +229,18 @@ void OutputConnectedVia(Via* via) {
   if (HasLayerMark(via->LayerMarks, state.code)) OutputVia(via);
 }
 
-void OutputLayerLists(int code) {
-  const int layer = OutputCodeToLayer(code);
-  if (!layer) return;
-  const LayerPlotLists& lists = PlotLists[layer];
-  OutputAll(lists.Pads, OnlyConnectedCopper(code) ? OutputConnectedPad : OutputPad);
+void OutputAllButPads(const LayerPlotLists& lists) {
   OutputAll(lists.Tracks, OutputTrack);
   OutputAll(lists.Fills, OutputFill);
   OutputAll(lists.Strings, OutputString);
   OutputAll(lists.Arcs, OutputArc);
+}
+
+void OutputLayerLists(int code) {
+  const int layer = OutputCodeToLayer(code);
+  if (!layer) return;
+  OutputAll(PlotLists[layer].Pads, OnlyConnectedCopper(code) ? OutputConnectedPad : OutputPad);
+  OutputAllButPads(PlotLists[layer]);
 }
 
 void OutputComponent(Component* component) {
@@ -279,19 +282,13 @@ void OutputLayer(int code) {
       } else {
         vias(), pads(MultiLayer);
       }
-      OutputAll(PlotLists[MultiLayer].Tracks, OutputTrack);
-      OutputAll(PlotLists[MultiLayer].Fills, OutputFill);
-      OutputAll(PlotLists[MultiLayer].Arcs, OutputArc);
-      OutputAll(PlotLists[MultiLayer].Strings, OutputString);
+      OutputAllButPads(PlotLists[MultiLayer]);
   }
   OutputAll(PlotComponents, OutputComponent);
   for (int layer = FirstMechanicalLayer; layer <= LastMechanicalLayer; ++layer) {
     if (!IsAddedMechanicalLayer(layer) || OutputCodeToLayer(code) == layer) continue;
     pads(layer);
-    OutputAll(PlotLists[layer].Tracks, OutputTrack);
-    OutputAll(PlotLists[layer].Fills, OutputFill);
-    OutputAll(PlotLists[layer].Strings, OutputString);
-    OutputAll(PlotLists[layer].Arcs, OutputArc);
+    OutputAllButPads(PlotLists[layer]);
   }
 }
 

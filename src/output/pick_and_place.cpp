@@ -19,7 +19,6 @@ namespace {
 
 // The middle of the pads of a component.
 WorldPoint ComponentPadCentre(const Component* component) {
-  if (!component->Pads) return {0, 0};
   std::int64_t minX = maxCoordinate, minY = maxCoordinate, maxX = -maxCoordinate, maxY = -maxCoordinate;
   for (const Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
     minX = std::min<std::int64_t>(minX, pad->X);
@@ -33,8 +32,9 @@ WorldPoint ComponentPadCentre(const Component* component) {
 std::vector<std::string> CellsOf(const Component* component) {
   std::vector<std::string> cells = {GetComponentDesignatorText(component), GetComponentPattern(component)};
   const Pad* const pad = component->Pads;
-  for (const WorldPoint& place : {ComponentPadCentre(component), WorldPoint{component->X, component->Y},
-                                  pad ? WorldPoint{pad->X, pad->Y} : WorldPoint{0, 0}}) {
+  const WorldPoint reference{component->X, component->Y};
+  for (const WorldPoint& place :
+       {pad ? ComponentPadCentre(component) : reference, reference, pad ? WorldPoint{pad->X, pad->Y} : reference}) {
     cells.push_back(FormatViewLength(place.X - GetOriginX()));
     cells.push_back(FormatViewLength(place.Y - GetOriginY()));
   }

@@ -43,8 +43,9 @@ struct Values {
   std::string scale, plotFile, legend;
 };
 
+// Any other text stays as it is, with its blanks: it lies on the film where the screen shows it.
 std::string Expand(const std::string& text, const Values& values) {
-  const std::string word = UpperCase(text);
+  const std::string word = UpperCase(TrimBlanks(text));
   if (word.empty() || word[0] != '.') return text;
   if (word == ".DATE_PRINT" || word == ".PRINT_DATE") return CurrentDateText();
   if (word == ".TIME_PRINT" || word == ".PRINT_TIME") return CurrentTimeText();
@@ -86,7 +87,7 @@ std::string GetFilmLayerName(int code) {
 std::string ExpandSpecialString(std::string_view text) {
   const PlotterSettings& printer = GetPlotterSettings();
   const std::string scale = printer.PrintFitToPage ? "SCALED TO FIT" : "SCALE: " + FormatFixed(printer.PrintScale, 2);
-  return Expand(TrimBlanks(Cut(text)), {scale, plotFileName, ""});
+  return Expand(Cut(text), {scale, plotFileName, ""});
 }
 
 std::string ExpandOutputString(std::string_view text, int code) {
@@ -106,10 +107,10 @@ std::string ExpandCompositeString(std::string_view text, int layer) {
 std::string ExpandSpecialStringOnScreen(std::string_view text, int layer) {
   const std::string shown = Cut(text);
   if (shown.empty() || shown[0] != '.') return shown;
-  const std::string trimmed = TrimBlanks(shown), word = UpperCase(trimmed);
+  const std::string word = UpperCase(TrimBlanks(shown));
   if (word == ".LAYER_NAME") return GetLayerName(layer);
   if (word == ".NET_NAMES_ON_LAYER") return NetNamesOnLayer(layer);
-  return Expand(trimmed, {RealToStr(GetZoomScale()), "No Current Plot File", "Legend is not Interpreted until Output"});
+  return Expand(shown, {RealToStr(GetZoomScale()), "No Current Plot File", "Legend is not Interpreted until Output"});
 }
 
 std::string NetNamesOnLayer(int layer) {

@@ -46,14 +46,23 @@ void Call(const Slot& slot, Arguments... arguments) {
 
 void NeedApplication();  // dialogs and menus may come before StartApplication
 
-QMainWindow* FrameWidget();                  // nil before OpenFrame
-QMdiArea* BoardArea();                       // nil before OpenFrame
-QWidget* DialogParent();                     // what a new dialog belongs to: the active window of the program
-bool OfferKey(const InputEvent& event);      // to the frame's slot
-void OfferLayer(int index);                  // to the frame's slot
-void DeliverMouse(const InputEvent& event);  // to the board window's slot
-bool IsBoardView(const QWidget* widget);     // the part of a board window that shows the picture
+QMainWindow* FrameWidget();              // nil before OpenFrame
+QMdiArea* BoardArea();                   // nil before OpenFrame
+QWidget* DialogParent();                 // what a new dialog belongs to: the active window of the program
+bool OfferKey(const InputEvent& event);  // to the frame's slot
+void OfferLayer(int index);              // to the frame's slot
+
+// To the slots of a board window.
+void DeliverMouse(const InputEvent& event);
+void OfferScroll(BoardWindow& window, bool horizontal, ScrollAction action, int position = 0);
+void OfferSize(BoardWindow& window, double times);  // `times`: the screen has so many more pixels than before
+
+// The part of a board window that shows the picture and takes the mouse.
+QWidget* NewBoardView(QWidget* parent, BoardWindow& window);
+QWidget* BoardViewOf(const BoardWindow& window);
+bool IsBoardView(const QWidget* widget);
 BoardWindow& WindowOfView(const QWidget* view);
+void PaintWhenIdle(BoardWindow& window);  // what is invalid
 
 // Delivers an event to its slot, or keeps it while input is held.
 void ReceiveInput(const InputEvent& event);
@@ -67,6 +76,7 @@ bool BelongsToWork(const QWidget* widget);
 void MarkAsOfWork(QWidget* widget);
 void WatchInput();  // once, by StartApplication
 void KeepPointer(const QPointF& onScreen);
+void ForgetPointerIn(const BoardWindow& window);
 
 // The pictures of resources/pictures.txt, drawn in whatever size.
 QIcon ToolPicture(std::string_view name);

@@ -84,6 +84,7 @@ void EndRouting(bool closeStatus) {
     CheckAllClearances();
   } else {
     CompleteUndoGroup();
+    if (HasStepChanges()) MarkBoardModified();
   }
   CountConnections();  // copper joins more than the passes know of, and sometimes less
   DeselectAllAndRedraw();
@@ -174,6 +175,7 @@ void RunWithoutLoss() {
     RunPassesWithMemory();
   }
   CountByCopper();
+  if (HasStepChanges()) MarkBoardModified();
   if (CountOpen() > openBefore && routeRun.RoutedConnections < routedBefore) {
     AbandonUndoGroup();
     routeRun.InRun = {};
@@ -193,7 +195,6 @@ void AutoRouteAll() {
   IsUndoStackEmpty() ? RunWithoutLoss() : RunPassesWithMemory();
   EndRouting(true);
   WriteRouteTotals();
-  MarkBoardModified();
   if (!OperationAborted && !RunIsFiltered()) SaveRoutedBoard();
   routeRun.Pass = NoRoutePass;
   UpdateStatusLine();

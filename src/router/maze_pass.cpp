@@ -25,11 +25,8 @@ constexpr int mostCandidates = 12;
 
 bool RouteByDisplacing(Connection* first) {
   RouteTrial trial;
-  const int before = routeRun.RoutedConnections;
   RouteInTurn({first}, trial, longestChain);  // one may stay open in place of another
-  if (OperationAborted || routeRun.RoutedConnections < before) return false;
-  trial.Accept();
-  return true;
+  return trial.AcceptWithoutLoss();
 }
 
 // Rips up whatever keeps a track from passing a cell. False when something there has to stay, or did make room in this
@@ -50,7 +47,6 @@ bool RipUpAtPoint(const RipUpCell& cell, RouteTrial& trial, std::vector<Connecti
 // Searches from both ends, and rips up where the two searches come nearest to each other.
 bool RouteByCandidates(Connection* connection) {
   RouteTrial trial;
-  const int before = routeRun.RoutedConnections;
   std::vector<Connection*> displaced;
   for (int attempt = 0; !IsConnectionRouted(connection); ++attempt) {
     gridRun.Candidates.Reset();
@@ -60,9 +56,7 @@ bool RouteByCandidates(Connection* connection) {
     if (!cell || !RipUpAtPoint(*cell, trial, displaced)) return false;
   }
   for (Connection* other : displaced) RouteConnectionOnGrid(other, trial, GetMostVias());
-  if (OperationAborted || routeRun.RoutedConnections < before) return false;
-  trial.Accept();
-  return true;
+  return trial.AcceptWithoutLoss();
 }
 
 }  // namespace

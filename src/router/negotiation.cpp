@@ -160,6 +160,16 @@ void KeepWhatFits(const Ways& ways, RouteTrial& trial) {
   for (Connection* connection : order) RouteAlong(connection, trial, *ways[connection->Number]);
 }
 
+// In the room that is left, with all others in place.
+void RouteWhatIsEasy() {
+  for (Connection* connection = GetParkedConnections(); connection && !OperationAborted;
+       AdvanceConnection(connection)) {
+    if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
+    RouteTrial trial;
+    if (RouteConnectionOnGrid(connection, trial, GetMostVias())) trial.Accept();
+  }
+}
+
 }  // namespace
 
 void NegotiateRoutes() {
@@ -184,9 +194,9 @@ void NegotiateRoutes() {
   std::optional<AbortAside> aside;
   if (OperationAborted) aside.emplace();  // who stops the run keeps what there is room for by then
   KeepWhatFits(ways, trial);
-  if (OperationAborted || routeRun.RoutedConnections < before) return;
+  if (!trial.AcceptWithoutLoss()) return;
+  if (aside) RouteWhatIsEasy();  // no maze run comes to it
   routeRun.RoutedInPass += routeRun.RoutedConnections - before;
-  trial.Accept();
 }
 
 }  // namespace kdx

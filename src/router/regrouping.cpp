@@ -48,7 +48,6 @@ void AddNeighbours(const Pad* pad, std::size_t count, std::vector<Connection*>& 
 // Another one may stay open in its place: that leads on to other groups.
 bool Regroup(Connection* open, std::mt19937& random) {
   RouteTrial trial;
-  const int before = routeRun.RoutedConnections;
   std::vector<Connection*> group;
   if (!RouteThroughOthers(open, trial, group)) return false;
   std::vector<Connection*> neighbours;
@@ -62,9 +61,7 @@ bool Regroup(Connection* open, std::mt19937& random) {
   for (Connection* other : group)
     if (!RouteConnectionOnGrid(other, trial, GetMostVias())) waiting.push_back(other);
   RouteInTurn(std::move(waiting), trial, longestChain);
-  if (OperationAborted || routeRun.RoutedConnections < before) return false;
-  trial.Accept();
-  return true;
+  return trial.AcceptWithoutLoss();
 }
 
 void TryGroups() {

@@ -18,6 +18,7 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
+#include "common/progress.h"
 #include "netlist/net_utilities.h"
 #include "router/grid_run.h"
 #include "router/route_run.h"
@@ -218,6 +219,19 @@ void RouteTrial::Accept() {
     }
   routes_.clear();
   places_.clear();
+}
+
+bool RouteTrial::AcceptWithoutLoss() {
+  if (OperationAborted) return false;
+  int gained = 0;
+  for (const Route& route : routes_) {
+    const int change = IsConnectionRouted(route.Connection) - (route.Flags & RoutedFlag ? 1 : 0);
+    if (change < 0 && !IsConnectionChosen(route.Connection)) return false;
+    gained += change;
+  }
+  if (gained < 0) return false;
+  Accept();
+  return true;
 }
 
 // A via may have passed from one route to another: the first one that had it gets it back.

@@ -30,6 +30,8 @@ class RouteTrial {
   void RipUp(Connection* connection);
   void MarkRouted(Connection* connection, int routedBy);
   void Accept();
+  // When no fewer connections are routed than before, and none has lost its route that this run was not to work on.
+  bool AcceptWithoutLoss();
 
   // By how much all that was included is shorter than before. A via counts as trackForVia (move_costs.h).
   double GetGain() const;

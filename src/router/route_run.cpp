@@ -18,8 +18,11 @@ void RefreshRouteStatus() {
 }
 
 bool ConnectionPassesRouteFilter(const Connection* connection) {
+  return IsConnectionRippedUp(connection) || IsConnectionChosen(connection);
+}
+
+bool IsConnectionChosen(const Connection* connection) {
   const RouteFilter& filter = routeRun.Filter;
-  if (IsConnectionRippedUp(connection)) return true;
   if (filter.Component && !ConnectionTouchesComponent(connection, filter.Component)) return false;
   if (filter.Net && GetConnectionNet(connection) != filter.Net) return false;
   return !filter.SelectedComponents || TestFlag(GetConnectionComponentA(connection), TraceMarkFlag) ||

@@ -65,7 +65,8 @@ struct RouteRunSlots {
 extern RouteRunSlots routeRunSlots;
 void RefreshRouteStatus();
 
-bool ConnectionPassesRouteFilter(const Connection* connection);
+bool IsConnectionChosen(const Connection* connection);           // by the filter
+bool ConnectionPassesRouteFilter(const Connection* connection);  // chosen, or ripped up
 bool NetPassesRouteFilter(const Net* net);
 bool RunIsFiltered();
 bool AnyLayerHasDirection();

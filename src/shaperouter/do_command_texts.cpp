@@ -15,7 +15,8 @@ namespace {
 // Halves go away from zero.
 std::string FormatDoReal(double value) { return FormatFixed(std::round(value * 1e6) / 1e6, 6); }
 
-// The options of a command by their places, from 1.
+// The options of a command by their places, from 1: F is a flag, I a whole number, N the same as text, R a real number
+// as text, T a text.
 class Words {
  public:
   explicit Words(const DoCommandItem& command) : options_(command.Options) {}

@@ -177,7 +177,7 @@ bool WriteAdvancedDoFile(const std::string& fileName) {
   if (file.Create(fileName)) {
     file.WriteLine("#MARLIX ADVANCED DO FILE 1.0");
     for (const DoCommandItem& item : DoCommandList)
-      for (const std::string& line : CommandLines(item)) file.WriteLine(CutText(line, 255));
+      for (const std::string& line : CommandLines(item)) file.WriteLine(line);
   }
   return CloseWrittenFile(file);
 }

@@ -250,8 +250,8 @@ class RouteReader {
   void ReadVia(BracketLists& lists) {
     const int depth = lists.Depth();
     const auto stack = stacks_.find(lists.Next());
-    const auto at = Point(lists);
-    if (!at) return;
+    std::vector<WorldPoint> places;
+    while (const auto place = Point(lists)) places.push_back(*place);
     std::optional<std::string> plane;
     while (lists.FindWithin(depth)) {
       const std::string word = lists.Next();
@@ -261,15 +261,20 @@ class RouteReader {
     const RouterSettings& router = GetRouterSettings();
     Via image = ViaTemplate;
     image.DrillPair = 0;
-    image.X = at->X;
-    image.Y = at->Y;
     const bool isKnown = stack != stacks_.end() && stack->second.Size > 0;
     image.Diameter = isKnown ? stack->second.Size : router.ViaSize;
     if (isKnown && stack->second.Second) SetViaLayerPair(&image, *stack->second.First, *stack->second.Second);
     image.HoleSize = router.ViaHole;
     HoldToRange(image);
     if (image.HoleSize >= image.Diameter) image.HoleSize = image.Diameter / 2;
-    if (plane) return PlaceContact(image, *plane);
+    for (const WorldPoint place : places) {
+      image.X = place.X;
+      image.Y = place.Y;
+      plane ? PlaceContact(image, *plane) : PlaceVia(image);
+    }
+  }
+
+  void PlaceVia(const Via& image) {
     if (IsFreePadAt(image, 0)) return;
     const auto* old = static_cast<const Via*>(old_.Take(&image, net_));
     if (old && old->Owner) return;

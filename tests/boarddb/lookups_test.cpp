@@ -75,6 +75,11 @@ TEST(Lookups, DesignatorsMatchExactlyBeforeTheyMatchLoosely) {
   Net* net = PlaceNet("GND", {upper->Pads, exact->Pads});
   EXPECT_EQ(GetNodePad(FindNetNodeByName("r1-1", net)), exact->Pads);
   EXPECT_EQ(FindNetNodeByName("r1", net), nullptr);
+  SetPadName(exact->Pads, "b2");  // in a row of a connector; the dialogs give capitals
+  EXPECT_EQ(GetNodePad(FindNetNodeByName("R1-B2", net)), exact->Pads);
+  EXPECT_EQ(FindPadOfComponent(nullptr, "B2"), exact->Pads);
+  EXPECT_EQ(FindComponentPad("r1", "B2").Pad, exact->Pads);
+  SetPadName(exact->Pads, "1");
   EXPECT_EQ(FormatNodeName(FirstNetNode(net)), "r1-1");
   NumberNets();
   EXPECT_EQ(FindNetByNumber(1), net);

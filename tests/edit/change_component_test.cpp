@@ -168,7 +168,7 @@ TEST_F(ChangeComponents, AnotherPatternTakesTheNodesAndTheCopper) {
   {
     const ValueScope current(CurrentBoard);
     TestBoard drawing;
-    for (const char* name : {"ONE", "WIDE"}) {
+    for (const char* name : {"ONE", "Wide"}) {
       PlacePad(name[0] == 'O' ? 0 : Mil(200), 0)->Name = name[0] == 'O' ? "1" : "2";
       ASSERT_TRUE(SaveBoardAsLibraryPattern(library, name));
     }
@@ -195,7 +195,7 @@ TEST_F(ChangeComponents, AnotherPatternTakesTheNodesAndTheCopper) {
     Change(u1);
   });
   for (const Component* part : {u1, bottom}) {
-    EXPECT_EQ(part->Pattern, "WIDE");
+    EXPECT_EQ(part->Pattern, "Wide") << "as netlists have it, too";
     EXPECT_EQ(CountList(part->Pads), 2);
     EXPECT_FALSE(part->Tracks);
     const Pad* pad = FindPadOfComponentByName(part, "2");

@@ -36,7 +36,7 @@ TEST_F(ChangeTables, PadTypesThatMatchGetWhatIsTicked) {
   });
   ChangePadTypeRecord(PadTypeTable[0]);
   EXPECT_EQ(PadTypeTable[0].Name, "ROUND");
-  EXPECT_EQ(PadTypeTable[0].ThroughHole, 2);
+  EXPECT_EQ(PadTypeTable[0].ThroughHole, 0) << "as in the files: what matches is found by it";
   EXPECT_EQ(PadTypeTable[1].Name, "");
   EXPECT_EQ(PadTypeTable[1].TopSizeX, Mil(80));
   EXPECT_EQ(PadTypeTable[1].ThroughHole, 1);

@@ -75,7 +75,7 @@ TEST_F(CreateComponentTest, PartsOfALibraryGetTheNextFreeNames) {
   };
   answer("ENTER_UNIT", nullptr, "SIP3");
   ScriptDialog("OK_STOP", ButtonOk);  // there is none
-  answer("ENTER_UNIT", "SIP3", "SIP2");
+  answer("ENTER_UNIT", "SIP3", "sip2");
   answer("ENTER_UCASE_STR", "R2", nullptr);
   answer("ENTER_UNIT", nullptr, "10k");
   Point(700, 700);

@@ -38,7 +38,7 @@ TEST_F(Jumps, NamedPlacesAreFound) {
     dialog.End(ButtonOk);
   });
   EXPECT_EQ(JumpBy(154), (WorldPoint{150, 0}));
-  Answer("CLOCK", "ENTER_UNIT");
+  Answer("clock", "ENTER_UNIT");
   EXPECT_EQ(JumpBy(155), (WorldPoint{400, 300}));
 
   const int beeps = CountBeeps();

@@ -185,9 +185,9 @@ TEST_F(PickingTest, NetsAreChosenByNameOrMade) {
     });
   };
   Net* net = nullptr;
-  answer("clock");  // is none
+  answer("cloc");  // is none
   ScriptDialog("OK_STOP", ButtonOk);
-  answer("Clock");
+  answer("clock");
   EXPECT_TRUE(PromptForNet(net));
   EXPECT_EQ(net, clock);
 

@@ -5,6 +5,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
 #include "common/value_prompts.h"
+#include "edit/track_corner.h"
 #include "files/board_check.h"
 #include "files/pad_types.h"
 #include "platform/dialog.h"
@@ -50,6 +51,19 @@ TEST_F(Placing, ArcsByTheirCentreOrByAPointOnThem) {
   });
 }
 
+TEST_F(Placing, RoundCornersOfTracksAreOnTheirNet) {
+  Options->CornerMode = ArcCorner;
+  Point(300, 500);
+  Point(700, 900);
+  RunOneAct(248, 3);
+  int arcs = 0;
+  ForEachArc([&](const Arc* arc) {
+    ++arcs;
+    EXPECT_EQ(arc->Net, clock);
+  });
+  EXPECT_EQ(arcs, 1);
+}
+
 TEST_F(Placing, FillsNeedTwoCorners) {
   Point(300, 500);
   Point(600, 800);
@@ -90,7 +104,28 @@ TEST_F(Placing, PadsCountTheirNamesOn) {
   RunCommand(235, 0);
 }
 
+TEST_F(Placing, AHoleDoesNotRunIntoAnother) {
+  Pad* const mounting = PlacePad(Mil(700), Mil(700));
+  for (Length* size : {&mounting->TopSizeX, &mounting->TopSizeY}) *size = Mil(300);
+  mounting->HoleSize = Mil(120);
+  RefreshCommand();
+  Point(750, 700);
+  Point(800, 700);  // beside the hole, through the same copper
+  RunCommand(237, 1);
+  EXPECT_EQ(Copper(), Pieces{"via 800,700"});
+  Point(700, 700);
+  Key('P');
+  Point(1000, 700);
+  Key('P');
+  RunCommand(248);
+  int pads = 0;
+  ForEachPad([&](Pad*) { ++pads; });
+  EXPECT_EQ(pads, 4) << "those of the board, the mounting hole and the second one of the track";
+}
+
 TEST_F(Placing, AViaOnAViaResizesIt) {
+  FirstNetNode(clock)->Pad->HoleSize = 0;
+  RefreshCommand();
   Options->CurrentViaSize = Mil(50);
   Point(700, 700);
   RunOneAct(237, 1);
@@ -102,6 +137,7 @@ TEST_F(Placing, AViaOnAViaResizesIt) {
   EXPECT_EQ(Copper(), (Pieces{"via 300,500", "via 700,700"}));
   ForEachVia([&](Via* via) {
     EXPECT_EQ(via->Diameter, Mil(80));
+    EXPECT_EQ(via->HoleSize, Mil(28));
     EXPECT_EQ(via->DrillPair, 1);
     EXPECT_EQ(via->Net, via->X == Mil(300) ? clock : nullptr);
   });

@@ -181,7 +181,6 @@ arc 3000 1000 25 0 0° 360° L1
 arc 3000 4500 500 10 270° 360° L1
 arc 5000 1500 500 8 270° 90° L1
 fill 2000 2000 2500 2200 L1
-fill 3000 2000 3500 2200 L1
 track 0 2050 1000 2050 1 L1
 track 0 4000 3000 4000 10 L1
 track 0 4500 3500 4500 20 L1
@@ -189,6 +188,10 @@ track 100 100 200 100 12 L1
 track 1000 500 1000 500 1 L1
 track 2975 1025 3025 975 0 L1
 track 2975 975 3025 1025 0 L1
+track 3000 2000 3100 2200 1 L1
+track 3000 2000 3500 2000 1 L1
+track 3100 2200 3400 2200 1 L1
+track 3400 2200 3500 2000 1 L1
 track 4000 1000 5000 1000 8 L1
 track 4000 1000 5000 2000 8 L1
 )");
@@ -212,6 +215,9 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
        {"track 4747 1001 4916 1000 1", "track 4916 1000 5084 1000 1", "track 5084 1000 5253 1001 1"}},
       {"  0\nLWPOLYLINE\n 43\n0.0\n 10\n1\n 20\n1\n 10\n2\n 20\n1\n", {"track 1000 1000 2000 1000 1"}},
       {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0\n 22\n1\n 13\n1\n 23\n1\n", {"fill 0 0 1000 1000"}},
+      // A triangle, whose last corner may stand twice.
+      {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0.5\n 22\n1\n",
+       {"track 0 0 1000 0 1", "track 0 0 500 1000 1", "track 500 1000 1000 0 1"}},
       {"  0\nTRACE\n 10\n0\n 20\n0\n 11\n0\n 21\n0.1\n 12\n1\n 22\n0\n 13\n1\n 23\n0.1\n", {"track 0 50 1000 50 1"}},
   };
   for (const auto& [entities, expected] : cases) {
@@ -233,8 +239,18 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   EXPECT_EQ(Read(line, "  9\n$MEASUREMENT\n 70\n1\n  9\n$INSUNITS\n 70\n1\n"),
             std::vector<std::string>{"track 25400 0 50800 0 1"});
   ClearBoard(CurrentBoard);
+  const std::string inMils = "  0\nLINE\n 10\n1000\n 20\n0\n 11\n2000\n 21\n0\n", ofSheet = " 67\n1\n";
+  const std::string polyline = "  0\nLWPOLYLINE\n 10\n0\n 20\n0\n 10\n9\n 20\n9\n",
+                    guide = "  0\nVERTEX\n 10\n9\n 20\n9\n 70\n16\n";  // of a curve
+  EXPECT_EQ(Read(inMils + inMils + ofSheet + polyline + ofSheet + "  0\nPOLYLINE\n" + guide + guide,
+                 "  9\n$MEASUREMENT\n 70\n1\n  9\n$INSUNITS\n 70\n9\n"),
+            std::vector<std::string>{"track 1000 0 2000 0 1"});
+  ClearBoard(CurrentBoard);
   Read("  0\nLINE\n 10\n0.1\n 20\n0\n 11\n100\n 21\n0\n", "  9\n$INSUNITS\n 70\n4\n");
   ForEachTrack([](Track* track) { EXPECT_NEAR(track->X2, MmToUnits(100), 10) << "100 mm"; });
+  ClearBoard(CurrentBoard);
+  EXPECT_EQ(Read("  0\nTEXT\n  1\n\xD8 5 \xB0\n 10\n1\n 20\n1\n 40\n0.1\n", "  9\n$DWGCODEPAGE\n  3\nANSI_1252\n"),
+            std::vector<std::string>{"Ø 5 ° 1000 1000 100 0"});
   ClearBoard(CurrentBoard);
   // A text that reaches to the left of the board from its place on it.
   EXPECT_EQ(Read("  0\nTEXT\n  1\nTitle\n 10\n0.2\n 20\n1\n 40\n0.1\n 50\n180\n"),

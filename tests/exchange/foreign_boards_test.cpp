@@ -81,12 +81,18 @@ pad 3 1300 1300 60 60 0 L1 of U1
 pad PIN1 2400 1500 60 60 30 plane 5 L34 +5V of R1
 track 100 100 300 100 10 L14
 track 1000 1000 2000 1000 12 L1 GND
+track 2501.3 1496 2510 1496 2 L16 +5V
+track 2503.8 1498 2510 1498 2 L16 +5V
+track 2506.3 1500 2510 1500 2 L16 +5V
+track 2508.8 1502 2510 1502 2 L16 +5V
 track 950 950 1350 950 10 L17 of U1
 via 1150 1150 40 20 L1 of U1
 via 1500 1500 50 28 L1 GND
 )");
   ForEachComponent([](Component* c) { EXPECT_TRUE(c->Designator->Owner == c && c->Comment->Owner == c); });
   OpenCut("tango.pcb", {"YES_NO"});
+  Open("TANGO\nTR 10 0 -500.0 -300 5E2 -300 0 0 0\nTR 10 0 -500 -300 -500 200 0 0 0\n", {});
+  EXPECT_EQ(BoardList().Text(), "\ntrack 105 105 105 605 10 L1\ntrack 105 105 1105 105 10 L1\n") << "from below 0";
   // A byte that is no character takes nothing of what follows.
   Open("TANGO\nSTR \"5\xB5\" 60 0 0 8 100 200 0 0 0 0 0 0\n", {});
   EXPECT_NE(BoardList().Text().find(" 100 200 60 0° L17"), std::string::npos);
@@ -216,6 +222,14 @@ via 2000 1200 30 12 L1 GND
   for (int layer : {int(TopOverlayLayer), int(MultiLayer), int(ConnectionLayer), int(PadHoleLayer)})
     EXPECT_TRUE(IsLayerVisible(layer)) << layer;
   EXPECT_FALSE(IsLayerVisible(5));
+  // Without the type of a part, and without a pin, the others are there.
+  std::string text = Sample("pads.pcb");
+  text.replace(text.find("NONE@RES"), 8, "NONE@ANY");
+  text.replace(text.find("R1.2 R2.1"), 4, "R1.9");
+  Open(text, {"PADS_LAYERS", "OK_STOP", "OK_STOP"});
+  for (const char* line : {"\nSOT 2100 2100 L1\n", "\nnet GND 4 nodes 1 connections", "\nnet VCC 3 nodes 2 connections",
+                           "\ntrack 1100 1200 1600 1200 15 L1 GND\n"})
+    EXPECT_NE(BoardList().Text().find(line), std::string::npos) << BoardList().Text();
   OpenCut("pads.pcb", {"PADS_LAYERS"});
 }
 

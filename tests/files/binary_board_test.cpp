@@ -5,6 +5,7 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
+#include "boarddb/undo.h"
 #include "files/binary_words.h"
 #include "files/legal_codes.h"
 #include "files/text_board.h"
@@ -194,6 +195,18 @@ TEST(BinaryBoard, ComponentsMayReachOverTheEdge) {
   EXPECT_TRUE(ReadBinaryBoardFile(path, 8).Read);
   EXPECT_LT(FirstComponent()->BoxX1, 0);
   EXPECT_EQ(board.board->Saved.Stamp, GetFileStamp(path)) << "nothing is damaged";
+}
+
+// Mirrored texts of earlier boards have it; those that match a text without a turn are to be found.
+TEST(BinaryBoard, AWholeTurnIsNone) {
+  TestBoard board;
+  Component* part = NameComponent(PlaceComponent(Mil(1000), Mil(1000), 1), "U1");
+  part->Rotation = part->Designator->Rotation = 360;
+  ASSERT_TRUE(WriteBinaryBoardFile(TestPath("turn.pcb")));
+  TestBoard other;
+  ASSERT_TRUE(ReadBinaryBoardFile(TestPath("turn.pcb"), 8).Read);
+  EXPECT_EQ(FirstComponent()->Rotation, 0);
+  EXPECT_EQ(FirstComponent()->Designator->Rotation, 0);
 }
 
 // Numbers and words that a reader would take for something else: the old file stays.

@@ -95,6 +95,12 @@ TEST_F(Rotations, WithoutPadsOrPatternTheyAreGuessedOrShown) {
   EXPECT_FALSE(IsPrimitiveSelected(single));
   EXPECT_TRUE(IsPrimitiveSelected(unknown));
   EXPECT_TRUE(IsPrimitiveSelected(lacking->Pads));
+  for (Component* component : {unknown, lacking}) DeselectComponentWithMembers(component);
+  SelectComponentWithMembers(single);
+  ClearBoardModified();
+  ScriptDialog("YES_NO", ButtonYes);
+  RecalculateSelectedRotations();
+  EXPECT_FALSE(IsBoardModified());
 }
 
 TEST_F(Rotations, ALibraryThatFailsEndsTheRunOnce) {

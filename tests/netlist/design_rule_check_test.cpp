@@ -273,6 +273,20 @@ TEST_F(RuleCheck, NarrowNecksOfThePlaneHoldOnLargeBoards) {
   EXPECT_EQ(Check("(\nA\n" + pins + ")\n"), Lines{});
 }
 
+// As those of an edge connector do.
+TEST_F(RuleCheck, PadsMayLieOnTheOutlineWhichTracksMayNot) {
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  rules.ComponentClearances = rules.ExtraNetErrors = false;
+  PlaceTrack(Mil(1000), 0, Mil(1000), Mil(1000), KeepOutLayer);
+  PlacePart("U1", 1000, 200, 1);
+  PlacePart("U2", 900, 800, 1);
+  const std::string netlist = "(\nA\nU1-1\n)\n(\nB\nU2-1\n)\n";
+  EXPECT_EQ(Check(netlist), Lines{});
+  PlaceTrack(Mil(900), Mil(800), Mil(1100), Mil(800));
+  Check(netlist);
+  EXPECT_EQ(errors, 1);
+}
+
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   GetDesignRuleSettings().ClearanceErrors = false;
   Component* const u1 = PlacePart("U1", 0, 0, 2);
@@ -373,6 +387,12 @@ TEST_F(RuleCheck, NetsThatShareMoreThanHalfOfTheirNodesArePartners) {
   EXPECT_NE(report.find("Partially Matched Nets                  ONE and X"), std::string::npos) << report;
   EXPECT_NE(report.find("            U5-1            U6-1\r\n"), std::string::npos);
   EXPECT_NE(report.find("Extra Net TWO In "), std::string::npos);
+  // The ways to write a node that the board takes, too.
+  WriteWholeFile(TestPath("a.NET"), "(\nONE\nU1 1\n U2 1\n)\n(\nTWO\nU1 2\n U2 2\n)\n");
+  WriteWholeFile(TestPath("b.NET"), "(\nX\nU1-1\nU2,1\n)\n");
+  ASSERT_TRUE(CompareNetlistFiles(TestPath("a.NET"), TestPath("b.NET"), TestPath("c.REP")));
+  EXPECT_NE(ReadBytes(TestPath("c.REP")).find("ONE and X\r\n\r\nExtra Net TWO"), std::string::npos)
+      << ReadBytes(TestPath("c.REP"));
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_FALSE(CompareNetlistFiles(TestPath("a.NET"), TestPath("none.NET"), TestPath("d.REP")));
 }

@@ -111,6 +111,24 @@ TEST_F(NetEditing, ARoutedNetStaysWholeWithoutOneOfItsPads) {
   EXPECT_EQ(pads[2]->Net, nullptr);
 }
 
+// On boards of other programs copper does not know which connection it serves.
+TEST_F(NetEditing, APinThatLeavesTakesTheWayToItAlong) {
+  const auto lay = [&](int x1, int y1, int x2, int y2) { SetNet(PlaceTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2)), a); };
+  lay(300, 500, 300, 800);
+  lay(300, 800, 900, 800);
+  lay(900, 800, 1100, 800);
+  lay(1100, 800, 1100, 500);
+  lay(900, 800, 900, 600);  // from there to the pin in the middle
+  lay(900, 600, 700, 500);
+  RefreshCommand();
+  PointAtPad(2);
+  RunOneAct(81);
+  EXPECT_EQ(Copper(), (std::vector<std::string>{"track 1 1100,500 1100,800", "track 1 300,500 300,800",
+                                                "track 1 300,800 900,800", "track 1 900,800 1100,800"}));
+  EXPECT_EQ(Joined(a), "U1-1:U3-1");
+  EXPECT_TRUE(IsConnectionRouted(a->Connections));
+}
+
 TEST_F(NetEditing, ADeletedConnectionLeavesMarksUntilTheNetIsWholeAgain) {
   Point(500, 500);
   RunOneAct(72);

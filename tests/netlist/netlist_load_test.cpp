@@ -111,6 +111,7 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
   EXPECT_TRUE(ground->TrackWidth == Mil(25) && ground->ViaSize == Mil(55));
   EXPECT_EQ(ground->Topology, StarPointTopology);
   EXPECT_EQ(ground->Priority, 1);
+  EXPECT_EQ(ground->PlaneLayer, FirstPlaneLayer + 1);
   EXPECT_EQ(FindNetByName("CLK"), nullptr);
   Component* const part = FindComponentByDesignator("R2");
   EXPECT_EQ(part->Comment->Text, "4k7");
@@ -150,7 +151,8 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
     return track;
   };
   Track* const trackA = route("A");
-  route("B");
+  const Track* const trackB = route("B");
+  SetNet(PlaceTrack(trackB->X1, trackB->Y1, trackB->X2, trackB->Y2, BottomLayer), trackB->Net);  // by hand
 
   const std::string comment = "longer than the 32 characters of a netlist";
   SetStringText(r1->Comment, comment);
@@ -169,6 +171,7 @@ TEST_F(NetlistLoad, WhatTheFileStillKnowsStaysRouted) {
   EXPECT_EQ(trackA->Connection->RoutedBy, 7);
   EXPECT_EQ(CountList(clock->Connections), 2) << "the new pin is joined";
   EXPECT_EQ(CountTracksOnLayer(TopLayer, true), 1) << "the other one led to a pad of another net";
+  EXPECT_EQ(CountTracksOnLayer(BottomLayer, true), 0);
   EXPECT_TRUE(IsUndoStackEmpty());
 
   Options->NetlistLoadDeleteUnconnectedComponents = true;

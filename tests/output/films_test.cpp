@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "boarddb/settings.h"
 #include "common/progress.h"
@@ -143,6 +144,15 @@ TEST_F(Films, WarnOfTextsThatBecomeTooLong) {
   EXPECT_TRUE(warning.ends_with("a.pcb") && std::ranges::count(warning, '\r') == 1) << warning;
 }
 
+TEST_F(Films, ShowTextsWhereTheScreenDoes) {
+  TextString* text = PlaceString(Mil(1000), Mil(1000), "I");
+  ASSERT_EQ(Write({17}), GerberResult::Finished);
+  const std::string withoutBlanks = Drawn("GTO");
+  text->Text = "  I";
+  ASSERT_EQ(Write({17}), GerberResult::Finished);
+  EXPECT_NE(Drawn("GTO"), withoutBlanks);
+}
+
 TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
   PlaceTrack(Mil(1500), Mil(1000), Mil(2000), Mil(1000), TopLayer, Mil(50));
   CreateApertureListFromShapes();
@@ -152,6 +162,14 @@ TEST_F(Films, LeaveNoMiddleOpenWhereAnotherApertureServes) {
   ApertureTable = {ApertureTable[0], {.DCode = 10, .SizeX = Mil(5), .SizeY = Mil(5)}};
   ASSERT_EQ(Write({1}, false), GerberResult::Finished);
   EXPECT_TRUE(Drawn("GTL").starts_with("D10*")) << "in strokes: " << Drawn("GTL");
+}
+
+TEST_F(Films, ShowTheirDrillSymbols) {
+  PlacePad(Mil(1000), Mil(1000))->HoleSize = Mil(30);
+  CreateApertureListFromShapes();
+  ApertureTable.push_back({.DCode = 500, .SizeX = 10, .SizeY = 10});  // as of a film that gives its size as 0
+  ASSERT_EQ(Write({firstDrillDrawingCode}, false), GerberResult::Finished);
+  EXPECT_FALSE(Drawn("GD1").starts_with("D500*")) << Drawn("GD1");
 }
 
 TEST_F(Films, DrawOblongPadsWithAStrokeAlongThem) {
@@ -272,7 +290,9 @@ TEST_F(Films, CountHolesInALegend) {
   PlacePad(Mil(1500), Mil(1500));
   int vias = 0, pads = 0;
   gerberStatus.Count = [&](RecordKind kind) { vias += kind == RecordKind::Via, pads += kind == RecordKind::Pad; };
-  ASSERT_EQ(Write({43}), GerberResult::Finished);
+  ASSERT_EQ(Write({firstDrillGuideCode + 2}), GerberResult::Finished);
+  EXPECT_EQ(std::exchange(vias, 0), 1) << "the guide of its pair of layers";
+  ASSERT_EQ(Write({firstDrillDrawingCode + 2}), GerberResult::Finished);
   EXPECT_EQ(vias, 1);
   EXPECT_EQ(pads, 0);
   EXPECT_GT(Count(Drawn("GD3"), "D01*"), 30) << "the legend";

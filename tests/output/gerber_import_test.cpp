@@ -163,6 +163,11 @@ TEST_F(GerberImport, ReadsBlocks) {
       {"G71*D10*X254000Y254000D03*", {"pad 1000 1000 10 10 1"}},
       {"%LPC*%X10000Y10000D03*%LPD*%X20000D03*", {"pad 2000 1000 10 10 1"}},
       {"%SRX2Y1I1J0*%X10000Y10000D03*%SR*%", {"pad 1000 1000 10 10 1"}},
+      {"%ABD20*%X10000Y10000D03*%AB*%D20*X30000D03*D10*X20000Y10000D03*", {"pad 2000 1000 10 10 1"}},
+      {"%LR45.0*%X10000Y10000D03*%LR0*%", {"pad 1000 1000 10 10 1"}},
+      {"%IPPOS*%%OFA0.0B0*%%SFA1.0B1.0*%%MIA0B0*%X10000Y10000D03*", {"pad 1000 1000 10 10 1"}},
+      {"X10000Y10000D02*G91*X10000D01*G90*X30000D01*",
+       {"track 1000 1000 2000 1000 10", "track 2000 1000 3000 1000 10"}},
       {"%ADD40000C,0.050*%D40000*X10000Y10000D03*", {"pad 1000 1000 50 50 1"}},
       {"X10000Y10000D02*X20000D01*X300", {"track 1000 1000 2000 1000 10"}},           // cut off
       {"%AMTHD1*\r\n7,0,0,0.062,0.050,0.010,45\r\n%%AD20THD1*%D20*X10000Y10000D03*",  // of older versions
@@ -172,7 +177,7 @@ TEST_F(GerberImport, ReadsBlocks) {
   for (const auto& [film, expected] : cases) {
     SCOPED_TRACE(film);
     const std::string_view text = film;
-    for (const char* leftOut : {"%LPC", "*21,0,", "%SRX2"})
+    for (const char* leftOut : {"%LPC", "*21,0,", "%SRX2", "%AB", "%LR4"})
       if (text.find(leftOut) != text.npos) ScriptDialog("OK_STOP", ButtonOk);
     const TestBoard fresh;
     ApertureTable.clear();
@@ -197,7 +202,7 @@ TEST_F(GerberImport, ReadsBlocks) {
   const TestBoard planes;
   Read(start + "X10000Y10000D03*", FirstPlaneLayer);
   EXPECT_EQ(GetPadSizeXOnLayer(FirstLayerPad(FirstPlaneLayer), FirstPlaneLayer), Mil(10)) << "no ring around it";
-  EXPECT_EQ(ApertureTable[0].HoleSize, 0) << "the film has none in it";
+  EXPECT_EQ(ApertureTable[0].HoleSize, Mil(5)) << "the user's own films need it";
   const TestBoard thin;
   Read(start + "%ADD30R,0.06X0*%D30*X10000Y10000D03*X20000Y10000D02*X30000D01*");
   EXPECT_EQ(FirstLayerPad(TopLayer)->TopSizeY, 10) << "what is thinner has no size in files";

@@ -162,6 +162,15 @@ TEST_F(PrintCommands, TheSetUpChoosesThePrinterAndPrints) {
   EXPECT_TRUE(settings.PrintLayerIncluded[1]);
   EXPECT_FALSE(settings.PrintLayerIncluded[16]);
   EXPECT_EQ(FindOpenDialog("PRINT_CANCEL"), nullptr);
+
+  GetPlotterSettings().PrinterDevice = "of another machine";
+  CurrentBoard->Modified = false;
+  ScriptDialog("SETUP_PRINTER_COMPOSITE", ButtonOk);
+  ScriptDialog("GET_SAVE_AS_FILENAME", ButtonCancel);
+  StartCommand(503);
+  Settle();
+  EXPECT_NE(settings.PrinterDevice, "of another machine");
+  EXPECT_FALSE(IsBoardModified()) << "by printing it";
 }
 
 }  // namespace

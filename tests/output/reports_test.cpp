@@ -73,6 +73,11 @@ TEST_F(Reports, MachinesLearnWhereEachPartGoes) {
             "\"U1\",\"AXIAL\",\"500mil\",\"400mil\",\"400mil\",\"400mil\",\"600mil\",\"400mil\",\"T\",\"270.000\"\n\n");
   SetComponentLayer(part, BottomLayer);
   EXPECT_NE(Write(WritePickAndPlaceBody, true).find("\"B\",\"270.000\""), std::string::npos);
+  PlacePart("M1", "", 900, 0);
+  const std::string text = Write(WritePickAndPlaceBody, true);
+  EXPECT_NE(text.find("\"M1\",\"AXIAL\",\"800mil\",\"400mil\",\"800mil\",\"400mil\",\"800mil\",\"400mil\""),
+            std::string::npos)
+      << text;
 }
 
 TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
@@ -85,6 +90,12 @@ TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
                            " Top Layer - Bottom Layer             1\n", " 30mil (0.762mm)             14       1\n",
                            "Components on board            1\n"})
     EXPECT_NE(text.find(line), std::string::npos) << text;
+}
+
+TEST_F(Reports, TheSpecificationTellsTheSizeOfTheBoard) {
+  PlaceFill({Mil(1000), Mil(2000), Mil(2500), Mil(3000)});
+  const std::string text = Write(WriteSpecificationBody, false);
+  EXPECT_NE(text.find(" 1.5 x 1 sq in"), std::string::npos) << text;
 }
 
 TEST_F(Reports, NetsTellHowTheyWereRouted) {

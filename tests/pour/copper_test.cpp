@@ -1,4 +1,4 @@
-// Whatever lies in its way, poured copper keeps the clearances and leads to a pad of its net.
+// copper_test.cpp: whatever lies in its way, poured copper keeps the clearances and leads to a pad of its net.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -150,6 +150,22 @@ TEST(PouredCopper, ViasJoinThePadsOfTheOtherSide) {
   ASSERT_TRUE(PourPolygon(ground));
   EXPECT_GT(CountPieces(ground), 20);
   EXPECT_EQ(CountLoosePieces(ground), 0);
+}
+
+TEST(PouredCopper, ARoundCornerAtTheRightIsNotDrawnAroundTheOtherSide) {
+  TestBoard board;
+  Polygon* const polygon = PlacePolygon({Mil(1000), Mil(1000), Mil(2000), Mil(2000)}, TopLayer, true);
+  const WorldPoint corners[] = {
+      {Mil(1500), Mil(1000)}, {Mil(2000), Mil(1500)}, {Mil(1500), Mil(2000)}, {Mil(1000), Mil(1500)}};
+  for (int i = 0; i <= 4; ++i) polygon->Vertices[i] = corners[i % 4];
+  ASSERT_TRUE(RoundCorner(*polygon, 1));
+  ASSERT_TRUE(PourPolygon(polygon));
+  int arcs = 0;
+  ForEachArc([&](const Arc* arc) {
+    ++arcs;
+    EXPECT_NEAR(std::fmod(arc->EndAngle - arc->StartAngle + 360, 360), 90, 1);
+  });
+  EXPECT_EQ(arcs, 1);
 }
 
 struct CrowdedBoard : testing::TestWithParam<int> {

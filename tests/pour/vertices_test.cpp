@@ -1,4 +1,4 @@
-// However an outline is changed, it stays closed and its arcs join its corners.
+// vertices_test.cpp: however an outline is changed, it stays closed and its arcs join its corners.
 #include "pour/vertices.h"
 
 #include <gtest/gtest.h>
@@ -43,6 +43,16 @@ TEST(Vertices, AnOutlineStaysWholeWhateverIsDoneToIt) {
     ExpectWhole(polygon);
   }
   EXPECT_GT(rounded, 20);
+}
+
+TEST(Vertices, TheNearestOnesAreFoundAllAround) {
+  TestBoard board;
+  const Polygon& polygon = *PlacePolygon({Mil(1000), Mil(1000), Mil(2000), Mil(2000)}, TopLayer);
+  for (int i = 1; i <= polygon.LastVertex; ++i) {
+    const WorldPoint a = polygon.Vertices[i - 1], b = polygon.Vertices[i];
+    EXPECT_EQ(NearestVertex(polygon, a.X, a.Y), i - 1);
+    EXPECT_EQ(NearestEdge(polygon, (a.X + b.X) / 2, (a.Y + b.Y) / 2), i);
+  }
 }
 
 TEST(Vertices, ARoundedCornerIsAQuarterInsideTheSquare) {

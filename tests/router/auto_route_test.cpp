@@ -58,6 +58,9 @@ TEST(AutoRoute, RoutesCrossingLinesAndChangesNothingElse) {
     EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
     EXPECT_EQ(GetLocationXY(), (WorldPoint{view.LocationX, view.LocationY}));
     EXPECT_EQ((WorldPoint{GetOriginX(), GetOriginY()}), (WorldPoint{view.OriginX, view.OriginY}));
+    ClearBoardModified();
+    AutoRouteAll();
+    EXPECT_FALSE(IsBoardModified()) << "nothing was left to do";
   }
 }
 
@@ -239,6 +242,20 @@ TEST(AutoRoute, ASharedViaGoesWithItsLastRoute) {
   Undo();
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   gridRun = {};
+}
+
+TEST(AutoRoute, WhatIsChosenIsNotRoutedInPlaceOfTheRest) {
+  const CrossedRows board(2);
+  Connection *const chosen = board.nets[0]->Connections, *const other = board.nets[1]->Connections;
+  SetConnectionRouted(other, MazePass);
+  for (Net* filter : {board.nets[0], static_cast<Net*>(nullptr)}) {
+    const ValueScope<RouteFilter> only(routeRun.Filter, {.Net = filter});
+    RouteTrial trial;
+    trial.RipUp(other);
+    trial.Include(chosen);
+    trial.MarkRouted(chosen, MazePass);
+    EXPECT_EQ(trial.AcceptWithoutLoss(), !filter);
+  }
 }
 
 // Walls on the top layer leave no other way than down to another layer.

@@ -267,8 +267,8 @@ TEST(HardPlaces, WhatWasLaidBeforeAStopStays) {
   const ValueScope<std::function<void()>> stop(routeRunSlots.ShowCells, [] { OperationAborted |= ++searches == 50; });
   AutoRouteAll();
   OperationAborted = false;
-  EXPECT_LT(searches, 55);
-  EXPECT_LT(CountOpenConnections(), all / 2);
+  EXPECT_LT(searches, 50 + all / 2) << "one more for each that has lost its place";
+  EXPECT_LT(CountOpenConnections(), all / 10);
   ExpectSoundRoutes();
 }
 

@@ -241,7 +241,7 @@ TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
   const int start = DesignMils(Mil(1000.5));
   Import("(routes (resolution MIL 1) (padstack v1 (shape (circle signal 25))) (Net ANET (wire (path Top_Layer " +
          std::to_string(DesignMils(track->Width)) + " 1000 1200 1000 " + std::to_string(start) +
-         ")) (via v1 1000 1200) (via v1 1000 1500)))");
+         ")) (via v1 1000 1200 1000 1500)))");
   EXPECT_EQ(lines(), before);
 }
 
@@ -307,6 +307,13 @@ TEST(DoCommands, SayWhatTheRouterReadsAndComeBackFromFiles) {
   EXPECT_EQ(read, list);
   EXPECT_FALSE(ReadDoCommandList(half, read));
   EXPECT_EQ(read, list);
+
+  DoCommandList = {NewCommandRecord(12)};
+  for (DoOption& option : DoCommandList[0].Options)
+    if (option.Type == DoOptionType::Text) option.Text = std::string(200, 'A');
+  ASSERT_TRUE(WriteAdvancedDoFile(TestPath("a.ado")));
+  EXPECT_TRUE(ReadBytes(TestPath("a.ado")).ends_with("A)\r\n")) << "a long line, whole";
+  DoCommandList.clear();
 }
 
 }  // namespace

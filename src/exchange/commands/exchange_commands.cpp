@@ -19,7 +19,6 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/window_helpers.h"
-#include "edit/changed_objects.h"
 #include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
 #include "exchange/hyperlynx_export.h"

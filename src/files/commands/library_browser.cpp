@@ -16,7 +16,6 @@
 #include "common/messages.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
-#include "edit/changed_objects.h"
 #include "edit/component_choice.h"
 #include "edit/create_component.h"
 #include "files/commands/library_prompts.h"

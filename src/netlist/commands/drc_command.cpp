@@ -18,6 +18,7 @@
 #include "common/texts.h"
 #include "netlist/clearance_check.h"
 #include "netlist/design_rule_check.h"
+#include "netlist/design_rule_report.h"
 
 namespace kdx {
 

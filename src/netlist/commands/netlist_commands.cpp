@@ -10,6 +10,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
+#include "boarddb/undo.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -21,7 +22,6 @@
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/texts.h"
-#include "edit/changed_objects.h"
 #include "netlist/eco_run.h"
 #include "netlist/net_utilities.h"
 #include "netlist/netlist_compare.h"
@@ -135,8 +135,8 @@ void LoadNetlistCommand() {
 
 void ClearNetlistCommand() {
   if (!ConfirmClearConnections()) return;
+  if (BoardHasNets()) MarkBoardModified();
   ClearNetlist();
-  MarkBoardModified();
   CallRedrawViewHook();
 }
 

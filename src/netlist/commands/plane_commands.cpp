@@ -4,7 +4,7 @@
 #include "boarddb/board.h"
 #include "boarddb/net.h"
 #include "boarddb/recorders.h"
-#include "edit/changed_objects.h"
+#include "boarddb/undo.h"
 #include "edit/net_choice.h"
 #include "netlist/plane_connections.h"
 

@@ -8,7 +8,6 @@
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
-#include "edit/changed_objects.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/picking.h"

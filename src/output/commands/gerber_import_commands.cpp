@@ -10,7 +10,6 @@
 #include "common/file_dialogs.h"
 #include "common/messages.h"
 #include "common/progress.h"
-#include "edit/changed_objects.h"
 #include "output/gerber_import.h"
 #include "view/zoom.h"
 

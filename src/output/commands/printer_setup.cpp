@@ -32,6 +32,12 @@ int FindPrinter(const std::vector<Printer>& printers, const PlotterSettings& set
   return found == printers.end() ? 0 : static_cast<int>(found - printers.begin());
 }
 
+void SetPrinter(PlotterSettings& settings, const Printer& printer) {
+  settings.PrinterDevice = printer.Device;
+  settings.PrinterDriver = printer.Driver;
+  settings.PrinterPort = printer.Port;
+}
+
 class PrinterSetupDialog : public TProgramDialog {
  public:
   PrinterSetupDialog(PlotterSettings& settings, bool composite)
@@ -39,13 +45,12 @@ class PrinterSetupDialog : public TProgramDialog {
     std::vector<std::string> entries;
     for (const Printer& printer : printers_) entries.push_back(printer.Device + " on " + printer.Port);
     SetEntries(PrinterList, entries);
-    Bind([this, &settings] { SetChoice(PrinterList, FindPrinter(printers_, settings)); },
-         [this, &settings] {
-           const Printer chosen = GetPrinter();
-           settings.PrinterDevice = chosen.Device;
-           settings.PrinterDriver = chosen.Driver;
-           settings.PrinterPort = chosen.Port;
-         });
+    Bind(
+        [this, &settings] {
+          SetChoice(PrinterList, FindPrinter(printers_, settings));
+          Offered = GetPrinter();
+        },
+        [this, &settings] { SetPrinter(settings, GetPrinter()); });
     BindReal(121, settings.PrintScale);
     BindReal(122, settings.PrintXCorrection);
     BindReal(123, settings.PrintYCorrection);
@@ -72,6 +77,8 @@ class PrinterSetupDialog : public TProgramDialog {
     }
   }
 
+  Printer Offered;
+
  private:
   Printer GetPrinter() const {
     const int choice = GetChoice(PrinterList);
@@ -83,8 +90,10 @@ class PrinterSetupDialog : public TProgramDialog {
 
 void SetUpPrint(bool composite) {
   PlotterSettings& settings = GetPlotterSettings();
-  const PlotterSettings before = settings;
-  const int button = PrinterSetupDialog(settings, composite).Run();
+  PlotterSettings before = settings;
+  PrinterSetupDialog dialog(settings, composite);
+  const int button = dialog.Run();
+  if (button != ButtonCancel) SetPrinter(before, dialog.Offered);  // taken as it stood, it is no change of the board
   if (settings != before) MarkBoardModified();
   if (button == ButtonCancel) return;
   if (settings.PrinterDevice.empty()) return ShowNoPrinterMessage();

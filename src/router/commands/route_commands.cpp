@@ -147,6 +147,7 @@ void RoutePickedConnections(void (*route)(Connection*)) {
 
 void RouteByMaze(Connection* connection) {
   const BoardSnapScope snapped(GetRouterSettings().RouteGrid);
+  const ValueScope<RouteFilter> only(routeRun.Filter, {.Net = GetConnectionNet(connection)});
   RouteConnectionByMaze(connection);
 }
 
