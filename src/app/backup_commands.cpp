@@ -1,6 +1,8 @@
 // backup_commands.cpp: when backups are made, and how one comes back.
 #include "app/backup_commands.h"
 
+#include <algorithm>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -38,6 +40,7 @@ bool AreBoardsWhole() {
 
 struct RescuedBoard {
   std::string Backup, FileName;  // the second is empty for a board that has no file yet
+  bool operator==(const RescuedBoard&) const = default;
 };
 
 // Stands between the library and the name of a pattern that was being edited.
@@ -70,6 +73,28 @@ void ChangeRescuedList(Change change) {
   list.empty() ? DeleteFileIfExists(RescuedListName()) : void(WriteWholeFile(RescuedListName(), list));
 }
 
+// What this program has on the list: the backups of changes that are in no file yet.
+using Backups = std::map<const Board*, RescuedBoard>;
+Backups listed;
+
+void ListBackups(const Backups& backups) {
+  if (backups == listed) return;
+  ChangeRescuedList([&](auto& boards) {
+    for (const auto& [board, before] : listed) std::erase(boards, before);
+    for (const auto& [board, now] : backups) boards.push_back(now);
+  });
+  listed = backups;
+}
+
+// Without those of boards that have been saved or closed.
+Backups StillWanted() {
+  Backups backups = listed;
+  std::erase_if(backups, [](const auto& entry) {
+    return std::ranges::find(OpenBoardList, entry.first) == OpenBoardList.end() || !entry.first->Modified;
+  });
+  return backups;
+}
+
 }  // namespace
 
 // What runs is cut short first, as by Escape.
@@ -85,15 +110,15 @@ bool RescueBoards() {
     return false;
   }
   const ValueScope busy(isBusy, true);
-  std::vector<RescuedBoard> rescued;
+  Backups rescued = StillWanted();
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
     if (!IsBoardModified()) continue;
     if (const std::string backup = RescueBoard(); !backup.empty())
-      rescued.push_back({AbsolutePath(backup), NameToComeBackTo()});
+      rescued[board] = {AbsolutePath(backup), NameToComeBackTo()};
   }
-  if (!rescued.empty())
-    ChangeRescuedList([&](auto& boards) { boards.insert(boards.end(), rescued.begin(), rescued.end()); });
+  ListBackups(rescued);
+  listed.clear();  // they stay there
   if (DefaultsWriter) DefaultsWriter();
   StopListeningToPeers();
   return true;
@@ -126,10 +151,23 @@ bool RestoreFrom(const std::string& backup) {
 void StartAutoBackup() {
   ResetAutoBackupClock();
   StartTimer(10'000, [] {
-    if (AreBoardsWhole()) AutoBackupTick();
+    if (AreBoardsWhole()) BackUpWhenDue();
   });
   WhenToldToEnd(RescueBoards);
 }
+
+void BackUpWhenDue() {
+  AutoBackupTick();
+  Backups backups = StillWanted();
+  for (Board* board : std::vector<Board*>(OpenBoardList)) {
+    const BoardScope scope(board);
+    if (IsBoardModified() && !IsModifiedSinceBackup() && !IsPatternBoard())
+      backups[board] = {AbsolutePath(NewestBackupFile(GetBoardFileName())), NameToComeBackTo()};
+  }
+  ListBackups(backups);
+}
+
+void ForgetBackups() { ListBackups({}); }
 
 namespace {
 

@@ -19,9 +19,9 @@
 #include "common/status_line.h"
 #include "common/texts.h"
 #include "edit/place_tracks.h"
-#include "files/auto_backup.h"
 #include "netlist/netlist_start.h"
 #include "platform/menu.h"
+#include "platform/peers.h"
 #include "platform/windows.h"
 #include "pour/commands/polygon_commands.h"
 #include "router/commands/route_commands.h"
@@ -50,6 +50,7 @@ FrameEvents MakeFrameEvents() {
   };
   events.closing = [] {
     if (DefaultsWriter) DefaultsWriter();
+    ForgetBackups();
   };
   events.toolPressed = [](int command) { StartCommand(command); };
   // What a tool does stands in place of the location.
@@ -89,7 +90,7 @@ void OpenMainFrame() {
   };
   SetDispatcherEvents({EnableFrameMenus, [] {
                          FollowActiveWindow();
-                         AutoBackupTick();
+                         BackUpWhenDue();
                          MarkUnsavedBoards();
                        }});
   SetMenuEvents(MakeMenuEvents());
@@ -101,7 +102,7 @@ void OpenMainFrame() {
 
 void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
-  OfferRescuedBoards();
+  if (CountPeers("kdx") == 0) OfferRescuedBoards();  // others may have listed what they work on
   MarkUnsavedBoards();
   if (!commandLineBoards.empty())
     PostCommand(openCommandLineBoard);

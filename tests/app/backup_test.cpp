@@ -65,6 +65,27 @@ TEST(Backup, ComesBackOnlyWhole) {
   EXPECT_TRUE(OpenBoardList.empty());
 }
 
+TEST_F(Editing, ASessionThatIsCutOffLeavesItsBackupsOnTheList) {
+  SetBoardFileName(TestPath("cut.PCB"));
+  MarkBoardNamed();
+  ASSERT_TRUE(SaveBoard());
+  PlaceTrack(0, 0, Mil(100), 0);
+  MarkBoardModified();
+  BackUpChangedBoards();
+  BackUpWhenDue();  // as after each command
+  PlaceTrack(0, Mil(50), Mil(100), Mil(50));
+  MarkBoardModified();
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();
+  EXPECT_EQ(CountTracks(), 1);
+
+  BackUpChangedBoards();
+  BackUpWhenDue();
+  ASSERT_TRUE(SaveBoard());
+  BackUpWhenDue();
+  OfferRescuedBoards();  // nothing is asked
+}
+
 TEST_F(Editing, WhatIsBeingMovedIsNotLeftOutOfARescue) {
   SetBoardFileName(TestPath("rescued.PCB"));
   PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
