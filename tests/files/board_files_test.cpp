@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "boarddb/open_boards.h"
+#include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "common/options.h"
 #include "common/progress.h"
@@ -182,7 +183,10 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
     dialog.Type(100, "copy");
     dialog.Click(ButtonOk);
   });
+  BeginUndoGroup("Edit");
+  RecordCreated(RecordKind::Track, PlaceTrack(0, 0, Mil(100), 0));
   EXPECT_TRUE(SaveBoardCopyAs());
+  EXPECT_FALSE(IsUndoStackEmpty());
   EXPECT_TRUE(SaveBoard()) << "it is still the file that was saved last";
   Write("a.PCB", "saved by another window");
   ScriptDialog("YES_NO_CANCEL", ButtonCancel);

@@ -5,7 +5,6 @@
 
 #include "boarddb/board.h"
 #include "boarddb/open_boards.h"
-#include "boarddb/undo.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
@@ -51,8 +50,6 @@ bool SaveUnderNewName(bool rename) {
   if (!rename && SavedBoardFileName(name) != SavedBoardFileName(GetBoardFileName())) board->Saved = own;
   ClearStatusTexts();
   UpdateStatusLine();
-  ClearUndoStack();
-  ClearRedoStack();
   return true;
 }
 
