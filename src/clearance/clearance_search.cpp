@@ -7,14 +7,16 @@ namespace kdx {
 
 namespace {
 
-bool IsExempt(const PrimitiveHeader& primitive, const ClearanceModes& modes) {
+// Outlines have no net; copper without one keeps its distance from them all the same.
+bool IsExempt(const PrimitiveHeader& primitive, const ClearanceShape& shape, const ClearanceModes& modes) {
+  if ((primitive.Layer == KeepOutLayer) != (shape.Layer == KeepOutLayer)) return false;
   if (modes.SkipGroup) return primitive.Tag == *modes.SkipGroup;
   if (modes.ExemptOnlyWithNet && !modes.Net) return false;
   return GetNetOnBoard(&primitive) == modes.Net;
 }
 
 // By what the primitive is, wherever it lies. Texts belong to no net and are never exempt.
-bool CanCollide(const PrimitiveHeader& primitive, const ClearanceModes& modes) {
+bool CanCollide(const PrimitiveHeader& primitive, const ClearanceShape& shape, const ClearanceModes& modes) {
   if (!LiesOnCopper(&primitive)) return false;
   if (primitive.Kind == RecordKind::Pad) {
     if (static_cast<const Pad&>(primitive).TopShape == ProxyShape) return false;
@@ -22,7 +24,7 @@ bool CanCollide(const PrimitiveHeader& primitive, const ClearanceModes& modes) {
   }
   if (!modes.SelectedCollide && IsPrimitiveSelected(&primitive)) return false;
   if (modes.IgnoreKeepOut && primitive.Layer == KeepOutLayer && primitive.Kind != RecordKind::Via) return false;
-  return primitive.Kind == RecordKind::String || !IsExempt(primitive, modes);
+  return primitive.Kind == RecordKind::String || !IsExempt(primitive, shape, modes);
 }
 
 // Visits the obstacles, pads first, until `visit` answers false.
@@ -32,7 +34,7 @@ void VisitObstacles(const ClearanceShape& shape, const ClearanceModes& modes, co
   const HitList candidates = QueryIndexWithShape(shape, true, clearances.Largest());
   for (const bool pads : {true, false})
     for (PrimitiveHeader* primitive : candidates) {
-      if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive, modes))
+      if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive, shape, modes))
         continue;
       if (PrimitiveBlocksShape(primitive, shape, clearances) && !visit(primitive)) return;
     }

@@ -285,6 +285,9 @@ TEST_F(RuleCheck, PadsMayLieOnTheOutlineWhichTracksMayNot) {
   PlaceTrack(Mil(900), Mil(800), Mil(1100), Mil(800));
   Check(netlist);
   EXPECT_EQ(errors, 1);
+  PlaceTrack(Mil(900), Mil(500), Mil(1100), Mil(500));
+  Check(netlist);
+  EXPECT_EQ(errors, 2) << "copper without a net leaves the board, too";
 }
 
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
