@@ -39,7 +39,7 @@ bool PlaceComponent() {
   std::string name = LastComponentPattern;
   bool placed = false;
   for (auto primitives = AskPattern(name); primitives; primitives = LoadLibraryPattern(name)) {
-    std::string designator = NormalizeDesignator(name), comment = LastComponentComment;
+    std::string designator = NormalizeDesignator(name), comment = CommentToOffer(name);
     if (!AskNewDesignator(designator) || !EnterTextById(comment, 145, 32, 1)) break;
     BeginUndoGroup("Place Component");
     if (!CreateComponent(name, designator, comment, std::move(*primitives))) break;

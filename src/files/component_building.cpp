@@ -40,6 +40,10 @@ void PlaceText(const Component* component, TextString* string, const ComponentTe
 
 }  // namespace
 
+std::string CommentToOffer(std::string_view pattern) {
+  return LastComponentPattern == pattern ? LastComponentComment : "";
+}
+
 Component* MakeComponent(std::string_view pattern, std::string_view designator, std::string_view comment,
                          PatternLists&& primitives) {
   Component image = ComponentTemplate;

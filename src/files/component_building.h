@@ -13,6 +13,7 @@ namespace kdx {
 // What the last component was made of: the first answers when the user is asked for another one.
 inline std::string LastComponentPattern = "?";
 inline std::string LastComponentComment;
+std::string CommentToOffer(std::string_view pattern);  // the last one was another part when its pattern differs
 
 // On the top side with its reference point at (0, 0), in no list and not recorded. It owns the primitives from then
 // on. Without memory null; the primitives stay with the caller.

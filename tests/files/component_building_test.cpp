@@ -41,6 +41,8 @@ TEST_F(ComponentBuilding, AComponentOwnsItsPatternAndIsOneStepOfTheHistory) {
   EXPECT_TRUE(component->PrimitivesLocked);
   EXPECT_EQ(component->Designator->Owner, component);
   EXPECT_EQ(LastComponentPattern, "A-PATTERN-NAME");
+  EXPECT_EQ(CommentToOffer("A-PATTERN-NAME"), "10k");
+  EXPECT_EQ(CommentToOffer("HOLE"), "");
   EXPECT_TRUE(board.board->Modified);
   Undo();
   EXPECT_FALSE(IsLinked(component));

@@ -242,7 +242,7 @@ void OpenPatternBoard(ComponentLibrary* library, const std::string& name, const 
 void PlacePattern(ComponentLibrary* library, const std::string& name) {
   while (true) {
     std::optional<PatternLists> pattern = LoadPatternFromLibrary(library, name);
-    std::string designator = NormalizeDesignator(name), comment = LastComponentComment;
+    std::string designator = NormalizeDesignator(name), comment = CommentToOffer(name);
     if (!pattern || !AskNewDesignator(designator) || !AskCommentText(comment)) return;
     RepaintWindows();
     BeginUndoGroup("Place Component");
