@@ -69,7 +69,10 @@ bool PromptSelectConnectionLoop(Net*& net) {
   for (;;) {
     PickedLine line;
     if (!PromptSelectConnection(line)) return false;
-    net = line.Net ? line.Net : NetOfItemAtClick();
+    if (const Pad* const pad = FindAnyPadAtClick())  // a line near by is not meant
+      net = GetNetOnBoard(pad);
+    else
+      net = line.Net ? line.Net : NetOfItemAtClick();
     if (net) return true;
     Beep();
   }
@@ -87,7 +90,7 @@ Net* GetNetUnderCursor(bool through) {
 }
 
 std::string GetNetNameAtCursor() {
-  const Net* net = FindConnectionAt().Net;
+  const Net* net = FindAnyPadAtClick() ? nullptr : FindConnectionAt().Net;
   if (!net) net = GetNetUnderCursor(true);
   return net ? net->Name : std::string();
 }

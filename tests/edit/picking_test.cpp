@@ -133,6 +133,15 @@ TEST_F(PickingTest, WhatAPolygonHasPouredIsFoundWhereNothingElseIs) {
   EXPECT_EQ(Pick(PickItemForMove, 1500, 500), polygon) << "no stroke of it leaves it";
 }
 
+TEST_F(PickingTest, APadIsMeantBeforeTheLineAcrossIt) {
+  PlaceNet("A", {PlacePad(Mil(100), Mil(500)), PlacePad(Mil(900), Mil(500))});
+  PlaceNet("B", {PlacePad(Mil(500), Mil(500)), PlacePad(Mil(500), Mil(900))});
+  LastClick = {Mil(490), Mil(500)};
+  EXPECT_EQ(GetNetNameAtCursor(), "B");
+  LastClick = {Mil(300), Mil(500)};
+  EXPECT_EQ(GetNetNameAtCursor(), "A");
+}
+
 TEST_F(PickingTest, ANetThatLeftTheBoardIsNone) {
   Net* net = NewNetAndAdd();
   SetNetName(net, "GND");
