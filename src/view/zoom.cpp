@@ -2,9 +2,11 @@
 #include "view/zoom.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <utility>
 
+#include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "common/texts.h"
 #include "common/value_prompts.h"
@@ -26,17 +28,21 @@ struct View {
   double scale;
   WorldPoint location, corner;
 };
-std::optional<View> lastView;
+std::map<int, View> lastViews;  // of each window
 bool zoomingToWindow = false;
 
 View PresentView() { return {GetZoomScale(), GetLocationXY(), {GetViewMinX(), GetViewMinY()}}; }
+
+void Remember(const View& view) {
+  if (CurrentBoard) lastViews[CurrentBoard->Window] = view;
+}
 
 // The board holds the scale to its limits; at a limit there is nothing more to do.
 void ZoomTo(double scale) {
   const View before = PresentView();
   SetZoomScale(scale);
   if (GetZoomScale() == before.scale) return Beep();
-  lastView = before;
+  Remember(before);
   ZoomAtPointerAndRedraw();
   TakePointerAlong();
 }
@@ -54,13 +60,13 @@ void ZoomToPicked(std::optional<WorldBox> (*pick)(std::string_view, std::string_
   const View before = PresentView();
   const auto box = pick(firstPrompt, secondPrompt);
   if (!box) return;
-  lastView = before;
+  Remember(before);
   ZoomToBox(*box);
 }
 
 }  // namespace
 
-void RememberView() { lastView = PresentView(); }
+void RememberView() { Remember(PresentView()); }
 
 void ZoomInCommand() { ZoomTo(GetZoomScale() * 2); }
 void ZoomOutCommand() { ZoomTo(GetZoomScale() / 2); }
@@ -80,8 +86,9 @@ void ZoomToBoard() {
 }
 
 void ZoomLastCommand() {
-  if (!lastView) return;
-  const View back = std::exchange(*lastView, PresentView());
+  const auto last = CurrentBoard ? lastViews.find(CurrentBoard->Window) : lastViews.end();
+  if (last == lastViews.end()) return;
+  const View back = std::exchange(last->second, PresentView());
   SetZoomScale(back.scale);
   SetLocationX(back.location.X);
   SetLocationY(back.location.Y);

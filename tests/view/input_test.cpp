@@ -376,6 +376,10 @@ TEST_F(BoardWindowTest, WindowZoomKeepsTheProportions) {
   EXPECT_EQ(board->board->ViewRect, view);
   ZoomLastCommand();
   EXPECT_EQ(board->board->ViewRect, zoomed);
+  ++board->board->Window;
+  ZoomLastCommand();  // the last view of another window is none of this one
+  EXPECT_EQ(board->board->ViewRect, zoomed);
+  --board->board->Window;
 }
 
 TEST_F(BoardWindowTest, InvalidatedObjectsAppearWithTheNextRepaint) {
