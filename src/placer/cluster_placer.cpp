@@ -120,8 +120,8 @@ class ClusterPlacer {
  private:
   void TakeParts() {
     SetProgressCaption(GetMessageText(5));
-    bypass_[0] = settings_.BypassNet1.empty() ? nullptr : FindNetByWholeName(settings_.BypassNet1);
-    bypass_[1] = settings_.BypassNet2.empty() ? nullptr : FindNetByWholeName(settings_.BypassNet2);
+    bypass_[0] = FindNetInAnyCase(settings_.BypassNet1);
+    bypass_[1] = FindNetInAnyCase(settings_.BypassNet2);
     ForEachComponent([this](Component* component) {
       Part& part = parts_.emplace_back();
       part.Component = component;

@@ -10,6 +10,7 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/lists.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
@@ -33,15 +34,15 @@ constexpr int levels = 70;
 constexpr double annealingShare = 0.1;  // of the time; the rest goes to the refinement
 constexpr int largeClearanceFrom = 4;   // pads
 
-// Names between blanks.
-std::set<std::string> NamesOf(const std::string& list) {
-  std::set<std::string> names;
+// Their names stand between blanks.
+std::set<const Net*> NetsOf(const std::string& list) {
+  std::set<const Net*> nets;
   for (std::size_t at = 0; (at = list.find_first_not_of(' ', at)) != std::string::npos;) {
     const std::size_t end = std::min(list.find(' ', at), list.size());
-    names.insert(list.substr(at, end - at));
+    nets.insert(FindNetInAnyCase(list.substr(at, end - at)));
     at = end;
   }
-  return names;
+  return nets;
 }
 
 bool Overlap(const WorldBox& a, const WorldBox& b) {
@@ -106,16 +107,16 @@ bool StatisticalPlacer::Build() {
     area_ = CurrentBoard->BoardArea;
   }
 
-  const std::set<std::string> power1 = NamesOf(settings.BypassNet1), power2 = NamesOf(settings.BypassNet2);
+  const std::set<const Net*> power1 = NetsOf(settings.BypassNet1), power2 = NetsOf(settings.BypassNet2);
   const auto joinsSupplies = [&](Component* component) {
     const Pad* const pad = FirstComponentPad(component);
     const Net *const a = GetNetOnBoard(pad), *const b = GetNetOnBoard(NextPad(pad));
     if (!a || !b) return a == b;
-    return (power1.count(a->Name) && power2.count(b->Name)) || (power2.count(a->Name) && power1.count(b->Name));
+    return (power1.count(a) && power2.count(b)) || (power2.count(a) && power1.count(b));
   };
   NetNumbers numbers, allNumbers;
   ForEachNet([&](Net* net) {
-    if (net->Nodes && !power1.count(net->Name) && !power2.count(net->Name)) numbers.emplace(net, int(numbers.size()));
+    if (net->Nodes && !power1.count(net) && !power2.count(net)) numbers.emplace(net, int(numbers.size()));
   });
   nets_.assign(numbers.size(), {});
   bool isAnyMovable = false;
