@@ -116,6 +116,7 @@ void ConvertViasToPadsCommand() {
   ForEachVia([&](Via* via) {
     if (IsPrimitiveSelected(via) && !IsBlindVia(via)) vias.push_back(via);
   });
+  if (vias.empty()) ShowNothingSelectedMessage();
   for (Via* via : vias) ReplaceByPad(via);
 }
 
@@ -125,6 +126,7 @@ void ConvertPadsToViasCommand() {
   ForEachPad([&](Pad* pad) {
     if (IsPrimitiveSelected(pad) && pad->Layer == MultiLayer && !IsProxyPad(pad)) pads.push_back(pad);
   });
+  if (pads.empty()) ShowNothingSelectedMessage();
   RemovePadsFromNets(pads, RoutedCopper::Stays);
   for (Pad* pad : pads) ReplaceByVia(pad);
 }

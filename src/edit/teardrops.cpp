@@ -16,6 +16,7 @@
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
 #include "clearance/sweeps.h"
+#include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
 #include "edit/selection.h"
@@ -211,6 +212,7 @@ void AddTeardropForTrack(const Pad& pad, const Track& track) {
 // Does `work` with every joint, with the copper of the board indexed.
 template <class Work>
 void ForEachJoint(std::string_view caption, const std::vector<Joint>& joints, Work work) {
+  if (joints.empty()) return ShowNothingSelectedMessage();
   const SelectionAside aside;  // so that everything is an obstacle
   const SpatialIndexScope index;
   if (!BuildSpatialIndex()) return;

@@ -3,6 +3,7 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/walks.h"
+#include "common/messages.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "netlist/connection_display.h"
@@ -12,9 +13,13 @@ namespace kdx {
 namespace {
 
 void ForEachSelectedComponent(Procedure<Component> act) {
+  bool any = false;
   ForEachComponent([&](Component* component) {
-    if (IsPrimitiveSelected(component)) act(component);
+    if (!IsPrimitiveSelected(component)) return;
+    any = true;
+    act(component);
   });
+  if (!any) ShowNothingSelectedMessage();
 }
 
 void ForEachPickedComponent(Procedure<Component> act) {

@@ -8,6 +8,7 @@
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
+#include "common/messages.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/picking.h"
@@ -62,7 +63,8 @@ void UnrouteSelectedComponentsCommand() {
   ForEachComponent([&](Component* component) {
     if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
-  if (!selected.empty()) Unroute([&] { UnrouteComponents(selected); });
+  if (selected.empty()) return ShowNothingSelectedMessage();
+  Unroute([&] { UnrouteComponents(selected); });
 }
 
 }  // namespace kdx
