@@ -108,13 +108,16 @@ void MeasureDistance(WorldPoint start) {
       line.Around([] { measureEnd = GetLocationXY(); });
     }
   }
+  if (key == KeyEnter) {
+    const auto apart = [](Length a, Length b) { return FormatViewLength(std::abs(a - b)); };
+    const std::string distance =
+        "Distance Measured = " +
+        FormatViewLength(ToLength(Distance(measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y)));
+    SetStatusMessage(distance);  // the grid for measuring is nobody's setting
+    ShowInfoMessage(distance + "\rX Distance = " + apart(measureEnd.X, measureStart.X) +
+                    "\rY Distance = " + apart(measureEnd.Y, measureStart.Y));
+  }
   ClearStatusMessage();
-  if (key == KeyEscape) return;
-  const auto apart = [](Length a, Length b) { return FormatViewLength(std::abs(a - b)); };
-  ShowInfoMessage("Distance Measured = " +
-                  FormatViewLength(ToLength(Distance(measureStart.X, measureStart.Y, measureEnd.X, measureEnd.Y))) +
-                  "\rX Distance = " + apart(measureEnd.X, measureStart.X) +
-                  "\rY Distance = " + apart(measureEnd.Y, measureStart.Y));
 }
 
 }  // namespace

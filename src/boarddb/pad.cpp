@@ -138,7 +138,7 @@ void ForEachReliefArc(const Pad& pad, Length size, FunctionRef<void(Length radiu
   const Length gap = pad.ReliefAirGap, radius = std::max(ToLength((std::int64_t{size} + gap) / 2), Mil(1));
   const Real conductor = std::atan2((Real(gap) + pad.ReliefConductorWidth) / 2, radius);
   const Real half = std::nearbyint(RadiansToDegrees(conductor) + 0.5);
-  const int arcs = pad.ReliefEntries == 4 ? 4 : 2;
+  const int arcs = pad.ReliefEntries == 2 ? 2 : 4;
   const Real sector = 360.0 / arcs;
   for (int i = 0; i < arcs && 2 * half < sector; ++i)
     draw(radius, 45 + i * sector + half, 45 + (i + 1) * sector - half);
