@@ -15,6 +15,7 @@
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
 #include "edit/selection.h"
+#include "edit/turned_polygons.h"
 #include "geometry/angles.h"
 #include "platform/input.h"
 
@@ -67,6 +68,7 @@ void Paste(std::string_view undoGroup, int layer) {
   PasteRun run(layer);
   run.PasteObjects(*place);
   run.JoinNewPins();
+  PourTurnedPolygons(place->Angle);
 }
 
 // Where the reference point of each item of an array comes to lie.
@@ -120,6 +122,7 @@ void PasteArrayCommand() {
     PumpMessages();
   }
   run.JoinNewPins();
+  if (Options->ArrayCircular && Options->ArrayRotateItems) PourTurnedPolygons(Options->ArrayAngle);
 }
 
 }  // namespace kdx

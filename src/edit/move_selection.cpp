@@ -14,6 +14,7 @@
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
 #include "edit/selection.h"
+#include "edit/turned_polygons.h"
 #include "files/text_board.h"
 #include "platform/input.h"
 
@@ -66,6 +67,7 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
     RotateSelection();
   }
   cover();
+  PourTurnedPolygons(place.Angle);
 }
 
 }  // namespace

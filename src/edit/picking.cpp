@@ -342,7 +342,7 @@ bool IsDrilledAt(Length x, Length y, int layerA, int layerB, const Net* net) {
 
 bool MeetsHole(Length x, Length y, Length holeSize) {
   const auto meets = [&](const auto* drilled) {
-    return drilled->HoleSize > 0 && Distance(x, y, drilled->X, drilled->Y) < (Real{holeSize} + drilled->HoleSize) / 2;
+    return drilled->HoleSize > 0 && Distance(x, y, drilled->X, drilled->Y) < (Real(holeSize) + drilled->HoleSize) / 2;
   };
   const Length reach = holeSize / 2;
   RegionIterator near;

@@ -3,7 +3,6 @@
 #include "exchange/dxf_import.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cmath>
 #include <map>
@@ -183,25 +182,19 @@ class DxfReader {
         ImportDxfLightPolyline();
         continue;
       }
-      static constexpr std::array known = {"POLYLINE", "VERTEX", "SEQEND", "LINE", "CIRCLE",  "ARC",
-                                           "TRACE",    "SOLID",  "POINT",  "TEXT", "VIEWPORT"};
       const Groups groups = ReadGroups();
       if (IsOfSheet(groups)) continue;
-      if (std::find(known.begin(), known.end(), name) == known.end()) CountNotKnown(name);
-      if (name == "POLYLINE") BeginPolyline(groups, "40");
-      if (name == "VERTEX" && inPolyline_) ImportDxfVertex(groups);
-      if (name == "SEQEND") EndPolyline();
-      if (name == "LINE") ImportDxfLine(groups);
-      if (name == "CIRCLE")
-        AddImportedArc(groups.X("10"), groups.Units("20"), groups.Units("40"), WidthOf(groups), 0, 360);
-      if (name == "ARC") ImportDxfArc(groups);
-      if (name == "TRACE") ImportDxfTrace(groups);
-      if (name == "SOLID") ImportDxfSolid(groups);
-      if (name == "POINT") ImportDxfPoint(groups);
-      if (name == "TEXT") ImportDxfText(groups);
+      const auto known = imports.find(name);
+      if (known == imports.end())
+        CountNotKnown(name);
+      else if (known->second)
+        (this->*known->second)(groups);
     }
     EndPolyline();
   }
+
+  using Import = void (DxfReader::*)(const Groups&);
+  static const std::map<std::string_view, Import> imports;  // by the names of entities
 
   // The frame around the drawing, on the sheet that it is printed on: it has a scale of its own.
   static bool IsOfSheet(const Groups& g) { return g.Flag("67", 1); }
@@ -276,6 +269,8 @@ class DxfReader {
       AddImportedTrack(x1 == x2 && y1 == y2 ? x1 + textFileStep : x1, y1, x2, y2, WidthOf(g));
   }
 
+  void ImportDxfCircle(const Groups& g) { AddImportedArc(g.X("10"), g.Units("20"), g.Units("40"), WidthOf(g), 0, 360); }
+
   void ImportDxfArc(const Groups& g) {
     double start = g.Real("50"), end = g.Real("51");
     if (g.IsFromBelow()) std::tie(start, end) = std::pair(NormaliseAngle(180 - end), NormaliseAngle(180 - start));
@@ -289,8 +284,9 @@ class DxfReader {
   }
 
   void ImportDxfSolid(const Groups& g) {
-    const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X("13")};
-    const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units("23")};
+    const bool isTriangle = !g.Has("13");  // its last corner may be left out
+    const double x[] = {g.X("10"), g.X("11"), g.X("12"), g.X(isTriangle ? "12" : "13")};
+    const double y[] = {g.Units("20"), g.Units("21"), g.Units("22"), g.Units(isTriangle ? "22" : "23")};
     const auto isRectangle = [](const double* across, const double* along) {
       return across[0] == across[1] && across[2] == across[3] &&
              std::minmax(along[0], along[1]) == std::minmax(along[2], along[3]);
@@ -370,6 +366,9 @@ class DxfReader {
     for (std::size_t i = 1; i < vertices.size(); ++i) AddSegment(vertices[i - 1], vertices[i]);
   }
 
+  void ImportDxfPolyline(const Groups& g) { BeginPolyline(g, "40"); }
+  void ImportDxfPolylineEnd(const Groups&) { EndPolyline(); }
+
   // The form of today's programs: one entity that holds all vertices.
   void ImportDxfLightPolyline() {
     bool hasBegun = false;
@@ -385,7 +384,7 @@ class DxfReader {
   }
 
   void ImportDxfVertex(const Groups& g) {
-    if (g.Flag("70", 16)) return;  // guides a curve from outside
+    if (!inPolyline_ || g.Flag("70", 16)) return;  // in a damaged file; guides a curve from outside
     vertices_.push_back(
         {g.Units("10"), g.Units("20"), WidthOf(g, "40", WidthOf(g, "39", polylineWidth_)), g.Real("42")});
     isRing_ = layerName_ == "DONUTS";
@@ -424,6 +423,20 @@ class DxfReader {
   bool inPolyline_ = false, isClosed_ = false, isFromBelow_ = false;
   bool isRing_ = false;  // every segment of the polyline stands for one
   std::vector<Vertex> vertices_;
+};
+
+const std::map<std::string_view, DxfReader::Import> DxfReader::imports = {
+    {"POLYLINE", &DxfReader::ImportDxfPolyline},
+    {"VERTEX", &DxfReader::ImportDxfVertex},
+    {"SEQEND", &DxfReader::ImportDxfPolylineEnd},
+    {"LINE", &DxfReader::ImportDxfLine},
+    {"CIRCLE", &DxfReader::ImportDxfCircle},
+    {"ARC", &DxfReader::ImportDxfArc},
+    {"TRACE", &DxfReader::ImportDxfTrace},
+    {"SOLID", &DxfReader::ImportDxfSolid},
+    {"POINT", &DxfReader::ImportDxfPoint},
+    {"TEXT", &DxfReader::ImportDxfText},
+    {"VIEWPORT", nullptr},  // shows nothing of its own
 };
 
 // In whole inches, so that what is on the grid stays on it. The ends of an arc may lie a little below 0.

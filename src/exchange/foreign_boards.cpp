@@ -50,6 +50,7 @@ bool FinishForeignBoard() {
     UpdateStringBox(component->Comment);
     ComputeComponentBox(component);
   });
+  MoveIntoBoardArea();
   OfferRotationUpdate();
   ClearBoardModified();
   return !OperationAborted;

@@ -128,8 +128,11 @@ void NetRematch::TakeSettings(Net* net, const OldNet& old) {
   if (to.Class == 0) to.Class = from.Class;
   if (to.TrackWidth == 0) to.TrackWidth = from.TrackWidth;
   if (to.ViaSize == 0) to.ViaSize = from.ViaSize;
-  to.PlaneLayer = from.PlaneLayer;
-  to.PlaneStyle = from.PlaneStyle;
+  const bool isOnPlane = from.PlaneLayer != MultiLayer && from.PlaneStyle != 0;  // with its pads
+  if (isOnPlane || to.PlaneLayer == MultiLayer) {
+    to.PlaneLayer = from.PlaneLayer;
+    to.PlaneStyle = from.PlaneStyle;
+  }
   to.Colour = from.Colour;
   to.Number = from.Number;  // by which the settings of pours know it
 }

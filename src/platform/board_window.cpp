@@ -110,7 +110,6 @@ void OfferScroll(BoardWindow& window, bool horizontal, ScrollAction action, int 
   if (IsWaitingForInput()) ReceiveInput({});  // something else lies under the pointer now
 }
 
-// `times`: a pixel of the canvas has become so much smaller on the screen.
 void OfferSize(BoardWindow& window, double times) {
   const auto& parts = window.GetParts();
   if (times != 1 && parts.open && parts.events.magnified) parts.events.magnified(times);

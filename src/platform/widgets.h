@@ -55,7 +55,7 @@ void OfferLayer(int index);              // to the frame's slot
 // To the slots of a board window.
 void DeliverMouse(const InputEvent& event);
 void OfferScroll(BoardWindow& window, bool horizontal, ScrollAction action, int position = 0);
-void OfferSize(BoardWindow& window, double magnified);  // so many times since it was last offered
+void OfferSize(BoardWindow& window, double times);  // `times`: the screen has so many more pixels than before
 
 // The part of a board window that shows the picture and takes the mouse.
 QWidget* NewBoardView(QWidget* parent, BoardWindow& window);

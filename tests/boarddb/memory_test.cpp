@@ -4,6 +4,10 @@
 #include <cstdlib>
 #include <new>
 
+#include "boarddb/flags.h"
+#include "boarddb/recorders.h"
+#include "boarddb/transform.h"
+#include "boarddb/undo.h"
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/random_editor.h"

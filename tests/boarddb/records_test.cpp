@@ -136,12 +136,13 @@ TEST(Arcs, AnglesEndInOneTurnWhateverTheyWere) {
 TEST(Fills, SlantingTurnsOfAPartLeaveThemTheirSides) {
   const TestBoard board;
   const auto turned = [](Real step, int steps) {
-    Component* const part = PlaceComponent(Mil(2000), Mil(2000), 1);
+    Component* const part = PlaceComponent(Mil(1000), Mil(2000), 1);
     Fill image;
     image.Layer = TopLayer;
-    std::tie(image.X1, image.Y1, image.X2, image.Y2) = std::tuple(Mil(2100), Mil(1980), Mil(2200), Mil(2020));
+    std::tie(image.X1, image.Y1, image.X2, image.Y2) = std::tuple(Mil(1100), Mil(1980), Mil(1200), Mil(2020));
     Fill* const fill = NewFill(image);
     AddOwnedFill(fill, part);
+    MoveComponentTo(part, Mil(2000), Mil(2000));
     for (int i = 0; i < steps; ++i) RotateComponentBy(part, step, part->X, part->Y, false);
     return WorldBox{fill->X1, fill->Y1, fill->X2, fill->Y2};
   };

@@ -231,10 +231,12 @@ TEST_F(ChangeItems, ThePiecesOfAComponentStayOnTheBoard) {
   }
   ScriptDialog("CHANGE_ARC", [](Dialog& dialog) {
     dialog.Type(151, "20");
+    dialog.Type(152, "30");
     dialog.Click(ButtonOk);
   });
   ChangeArc(arc);
-  EXPECT_EQ(GetArcIndexBox(arc).X1, 0) << "as near to the edge as it can come";
+  const WorldBox box = GetArcIndexBox(arc);
+  EXPECT_TRUE(box.X1 == 0 && box.Y1 == 0) << "as near to the edges as it can come";
   Pad* const pad = arc->Owner->Pads;
   ScriptDialog("CHANGE_PAD", [](Dialog& dialog) { dialog.Click(606); });
   ScriptDialog("CHANGE_PADSTACK", [](Dialog& dialog) {

@@ -123,6 +123,8 @@ TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
     Component *const d2 = PlacePart("D2", 200, 300), *const r1 = PlacePart("R1", 600, 300);
     PlaceNet("Net-(D2-Pad1)", {d2->Pads, r1->Pads});
     PlaceNet("LED2_ON", {NextPad(d2->Pads), NextPad(r1->Pads)});
+    Component* const j1 = PlacePart("J1", 1000, 300);
+    PlaceNet("J1_2", {j1->Pads, NextPad(j1->Pads)});
   };
   placeCircuit();
   SelectAll();
@@ -144,8 +146,13 @@ TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
   }
   std::map<std::string, int> pins;
   for (Net* net = FirstNet(); net; AdvanceNet(net)) pins[net->Name] = CountList(net->Nodes);
-  EXPECT_EQ(pins, (std::map<std::string, int>{
-                      {"LED2_ON", 6}, {"Net-(D2-Pad1)", 2}, {"Net-(D2-Pad1)_2", 2}, {"Net-(D2-Pad1)_3", 2}}));
+  EXPECT_EQ(pins, (std::map<std::string, int>{{"LED2_ON", 6},
+                                              {"J1_2", 2},
+                                              {"J1_2_2", 2},
+                                              {"J1_2_3", 2},
+                                              {"Net-(D2-Pad1)", 2},
+                                              {"Net-(D2-Pad1)_2", 2},
+                                              {"Net-(D2-Pad1)_3", 2}}));
 }
 
 TEST_F(Clipboard, PadsStayOnAPlaneThatNetsShare) {

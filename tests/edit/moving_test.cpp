@@ -69,6 +69,13 @@ TEST_F(Moving, ATrackTakesAlongWhatEndsOnIt) {
   EXPECT_EQ(GetPrimitiveStatus(track), 0);
 }
 
+TEST_F(Moving, APadStaysAtThePointerAsItWasTaken) {
+  const Pad* const pad = PlacePad(Mil(400), Mil(400));
+  Move(620, 510);
+  Try(movePad, 420, 410, Way());
+  EXPECT_EQ((WorldPoint{pad->X, pad->Y}), (WorldPoint{Mil(600), Mil(500)}));
+}
+
 TEST_F(Moving, AnArcTakesAlongWhatEndsOnIt) {
   PlaceTrack(Mil(400), Mil(400), Mil(800), Mil(400));
   PlaceArc(Mil(800), Mil(500), Mil(100), 270, 360, Mil(10));  // from 800,400 to 900,500

@@ -5,6 +5,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
 #include "common/value_prompts.h"
+#include "edit/track_corner.h"
 #include "files/board_check.h"
 #include "files/pad_types.h"
 #include "platform/dialog.h"
@@ -48,6 +49,19 @@ TEST_F(Placing, ArcsByTheirCentreOrByAPointOnThem) {
     EXPECT_EQ(arc->EndAngle - arc->StartAngle, 360);
     EXPECT_EQ(arc->Radius, Mil(10));
   });
+}
+
+TEST_F(Placing, RoundCornersOfTracksAreOnTheirNet) {
+  Options->CornerMode = ArcCorner;
+  Point(300, 500);
+  Point(700, 900);
+  RunOneAct(248, 3);
+  int arcs = 0;
+  ForEachArc([&](const Arc* arc) {
+    ++arcs;
+    EXPECT_EQ(arc->Net, clock);
+  });
+  EXPECT_EQ(arcs, 1);
 }
 
 TEST_F(Placing, FillsNeedTwoCorners) {
@@ -123,6 +137,7 @@ TEST_F(Placing, AViaOnAViaResizesIt) {
   EXPECT_EQ(Copper(), (Pieces{"via 300,500", "via 700,700"}));
   ForEachVia([&](Via* via) {
     EXPECT_EQ(via->Diameter, Mil(80));
+    EXPECT_EQ(via->HoleSize, Mil(28));
     EXPECT_EQ(via->DrillPair, 1);
     EXPECT_EQ(via->Net, via->X == Mil(300) ? clock : nullptr);
   });

@@ -7,6 +7,7 @@
 #include "app/command_lists.h"
 #include "app/command_table.h"
 #include "app/file_commands.h"
+#include "boarddb/arc.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
 #include "platform/dialog.h"

@@ -215,8 +215,8 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
        {"track 4747 1001 4916 1000 1", "track 4916 1000 5084 1000 1", "track 5084 1000 5253 1001 1"}},
       {"  0\nLWPOLYLINE\n 43\n0.0\n 10\n1\n 20\n1\n 10\n2\n 20\n1\n", {"track 1000 1000 2000 1000 1"}},
       {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0\n 22\n1\n 13\n1\n 23\n1\n", {"fill 0 0 1000 1000"}},
-      // A triangle, whose last corner stands twice.
-      {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0.5\n 22\n1\n 13\n0.5\n 23\n1\n",
+      // A triangle, whose last corner may stand twice.
+      {"  0\nSOLID\n 10\n0\n 20\n0\n 11\n1\n 21\n0\n 12\n0.5\n 22\n1\n",
        {"track 0 0 1000 0 1", "track 0 0 500 1000 1", "track 500 1000 1000 0 1"}},
       {"  0\nTRACE\n 10\n0\n 20\n0\n 11\n0\n 21\n0.1\n 12\n1\n 22\n0\n 13\n1\n 23\n0.1\n", {"track 0 50 1000 50 1"}},
   };

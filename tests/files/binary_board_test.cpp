@@ -5,6 +5,7 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
+#include "boarddb/undo.h"
 #include "files/binary_words.h"
 #include "files/legal_codes.h"
 #include "files/text_board.h"

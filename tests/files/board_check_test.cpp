@@ -58,6 +58,11 @@ TEST(BoardCheck, FieldsComeIntoRangeAndAreLogged) {
   text.Rotation = -90;
   const TextString* string = NewStringAndAdd(text);
   KeepReplacedCodes(string);
+  Via blind;
+  blind.X = Mil(300);
+  blind.Diameter = Mil(50);
+  blind.DrillPair = static_cast<std::uint8_t>(LegalCode(CodeField::DrillPair, 99));
+  KeepReplacedCodes(NewViaAndAdd(blind));
 
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_EQ(CheckAndRepairBoard(), RecordsRepaired);
@@ -73,6 +78,7 @@ TEST(BoardCheck, FieldsComeIntoRangeAndAreLogged) {
            "Free Text : 标签 (X:0mil) (Y:0mil) (Size :60mil) (Angle :-90.000) (Font :1) (Layer :0)\r\n"
            "New Values: 标签 (X:0mil) (Y:0mil) (Size :60mil) (Angle :270.000) (Font :1) (Layer :32)\r\n\r\n",
            "Free Track : (X1:-50mil) (Y1:10mil) (X2:20mil) (Y2:10mil) (Width :10mil) (Layer :1)\r\n",
+           "(Size :50mil) (Hole Size :0mil) (Layer Pair:99)",
            "Free Pad   : (X:500mil) (Y:500mil) (XSize :0mil) (YSize :60mil) (Shape:1)",
            "End of Data Integrity Report\r\n",
        })

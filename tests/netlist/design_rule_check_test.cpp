@@ -273,6 +273,20 @@ TEST_F(RuleCheck, NarrowNecksOfThePlaneHoldOnLargeBoards) {
   EXPECT_EQ(Check("(\nA\n" + pins + ")\n"), Lines{});
 }
 
+// As those of an edge connector do.
+TEST_F(RuleCheck, PadsMayLieOnTheOutlineWhichTracksMayNot) {
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  rules.ComponentClearances = rules.ExtraNetErrors = false;
+  PlaceTrack(Mil(1000), 0, Mil(1000), Mil(1000), KeepOutLayer);
+  PlacePart("U1", 1000, 200, 1);
+  PlacePart("U2", 900, 800, 1);
+  const std::string netlist = "(\nA\nU1-1\n)\n(\nB\nU2-1\n)\n";
+  EXPECT_EQ(Check(netlist), Lines{});
+  PlaceTrack(Mil(900), Mil(800), Mil(1100), Mil(800));
+  Check(netlist);
+  EXPECT_EQ(errors, 1);
+}
+
 TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   GetDesignRuleSettings().ClearanceErrors = false;
   Component* const u1 = PlacePart("U1", 0, 0, 2);

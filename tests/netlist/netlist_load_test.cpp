@@ -111,6 +111,7 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
   EXPECT_TRUE(ground->TrackWidth == Mil(25) && ground->ViaSize == Mil(55));
   EXPECT_EQ(ground->Topology, StarPointTopology);
   EXPECT_EQ(ground->Priority, 1);
+  EXPECT_EQ(ground->PlaneLayer, FirstPlaneLayer + 1);
   EXPECT_EQ(FindNetByName("CLK"), nullptr);
   Component* const part = FindComponentByDesignator("R2");
   EXPECT_EQ(part->Comment->Text, "4k7");

@@ -92,6 +92,12 @@ TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
     EXPECT_NE(text.find(line), std::string::npos) << text;
 }
 
+TEST_F(Reports, TheSpecificationTellsTheSizeOfTheBoard) {
+  PlaceFill({Mil(1000), Mil(2000), Mil(2500), Mil(3000)});
+  const std::string text = Write(WriteSpecificationBody, false);
+  EXPECT_NE(text.find(" 1.5 x 1 sq in"), std::string::npos) << text;
+}
+
 TEST_F(Reports, NetsTellHowTheyWereRouted) {
   Component* const part = PlacePart("U1", "", 0, 3);
   Net* const net = PlaceNet("CLK", {part->Pads, NextPad(part->Pads), PlacePad(Mil(900), 0)});

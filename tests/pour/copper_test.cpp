@@ -1,4 +1,4 @@
-// Whatever lies in its way, poured copper keeps the clearances and leads to a pad of its net.
+// copper_test.cpp: whatever lies in its way, poured copper keeps the clearances and leads to a pad of its net.
 #include <gtest/gtest.h>
 
 #include <random>

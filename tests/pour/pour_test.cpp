@@ -1,4 +1,4 @@
-// Polygons are poured clear of everything and joined to their net, and one Undo takes it all back.
+// pour_test.cpp: polygons are poured clear of everything and joined to their net, and one Undo takes it all back.
 #include "pour/pour.h"
 
 #include "boarddb/connection.h"
@@ -227,6 +227,26 @@ TEST_F(ChangingPolygons, AMovedPolygonIsPouredWhereItLies) {
   ScriptDialog("SETUP_BACKPLANE", ButtonOk);
   RunOneAct(188);
   EXPECT_EQ(GetOwnBox(FirstLayerPolygon(TopLayer)), (WorldBox{Mil(400), Mil(500), Mil(1600), Mil(1100)}));
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+TEST_F(ChangingPolygons, WhatIsHatchedWithFillsIsPouredAnewWhenItIsTurnedAslant) {
+  polygon->HatchAsFills = true;
+  Polygon* const filled = DuplicatePolygon(polygon);
+  ASSERT_TRUE(PourPolygon(filled, polygon));
+  SelectPolygonWithUndo(filled);
+  ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
+    dialog.SetText(101, "30");
+    dialog.End(ButtonOk);
+  });
+  Point(900, 700);
+  RunOneAct(41, 0);
+  const Polygon* const turned = FirstLayerPolygon(TopLayer);
+  EXPECT_TRUE(IsPrimitiveSelected(turned));
+  for (const PrimitiveHeader* piece : PouredCopper()) {
+    const WorldBox box = GetIndexBox(piece);
+    EXPECT_TRUE(box.X1 > turned->BoxX1 - Mil(10) && box.X2 < turned->BoxX2 + Mil(10) && IsPrimitiveSelected(piece));
+  }
   EXPECT_EQ(CountErrors(), 0);
 }
 

@@ -1,4 +1,4 @@
-// However an outline is changed, it stays closed and its arcs join its corners.
+// vertices_test.cpp: however an outline is changed, it stays closed and its arcs join its corners.
 #include "pour/vertices.h"
 
 #include <gtest/gtest.h>
