@@ -135,7 +135,13 @@ class DxfReader {
                                   : line.substr(first, last - first + 1));
     if (trimmed.size() <= longest && std::all_of(trimmed.begin(), trimmed.end(), [](char c) { return !(c & 0x80); }))
       return trimmed;
-    return std::string(CutText(isUtf8_ ? trimmed : DecodeText(trimmed), longest));
+    return std::string(CutText(isUtf8_ ? trimmed : isWestern_ ? FromWestern(trimmed) : DecodeText(trimmed), longest));
+  }
+
+  static std::string FromWestern(std::string_view text) {
+    std::string decoded;
+    for (const char c : text) decoded += Utf8(static_cast<unsigned char>(c));
+    return decoded;
   }
 
   void ReadHeader() {
@@ -147,6 +153,7 @@ class DxfReader {
       Next();  // the group code
       variables[name] = Next();
     }
+    isWestern_ = UpperCase(variables["$DWGCODEPAGE"]) == "ANSI_1252";
     // Inches, feet, millimetres, centimetres, metres, mils and micrometres; older drawings only say whether they are
     // metric.
     static const std::map<std::string, double> units = {
@@ -415,6 +422,7 @@ class DxfReader {
 
   const std::string_view text_;
   const bool isUtf8_;
+  bool isWestern_ = false;  // Latin letters with accents, a byte each
   const Purpose purpose_;
   std::size_t at_ = 0;
   double unit_ = 1;  // of lengths, in inches

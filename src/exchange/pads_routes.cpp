@@ -31,10 +31,9 @@ std::string PadsReader::ReadRoutes() {
     if (!net) return {};
     net->TrackWidth = line.Distance();
     char state = 'U';
-    while (text_.GoesOn()) {
+    while (text_.GoesOn() && !text_.IsAtStar()) {
       PadsLine connection = text_.Line();
-      if (!connection.HasMore()) break;
-      ReadConnection(net, connection, state);
+      if (connection.HasMore()) ReadConnection(net, connection, state);
     }
   }
   return {};
@@ -94,7 +93,7 @@ PadsReader::Corner PadsReader::ReadCorner(PadsLine& line, Length& width) const {
 void PadsReader::ReadPath(Net* net, Connection* connection, char state) {
   std::optional<Corner> from;
   Length width = Options->CurrentTrackWidth;
-  while (text_.GoesOn()) {
+  while (text_.GoesOn() && !text_.IsAtStar()) {
     PadsLine line = text_.Line();
     if (!line.HasMore()) return;
     const Corner to = ReadCorner(line, width);

@@ -46,6 +46,9 @@ class PadsText {
 
   bool GoesOn() const { return at_ < text_.size() && !OperationAborted; }
 
+  // Whether another section or signal begins here.
+  bool IsAtStar() const { return at_ < text_.size() && text_[at_] == '*'; }
+
   // The next word, on whatever line.
   std::string Word() {
     const auto isWhite = [this] {

@@ -64,7 +64,7 @@ class TangoReader {
   }
 
  private:
-  static bool IsBlank(char c) { return c == '\0' || c == '\n' || c == '\r' || c == ' '; }
+  static bool IsBlank(char c) { return c == '\0' || c == '\n' || c == '\r' || c == '\t' || c == ' '; }
 
   std::string ReadTangoToken() {
     StepProgress();
@@ -93,7 +93,7 @@ class TangoReader {
     const auto end = std::from_chars(token.data(), token.data() + token.size(), number);
     return end.ptr == token.data() + token.size() ? number : 0;
   }
-  Length ReadMils() { return WholeMils(ReadTangoNumber()); }
+  Length ReadMils() { return MilsToUnits(ParseNumber(ReadTangoToken()).value_or(0)); }
   void SkipWords(int count) {
     while (count-- > 0) ReadTangoToken();
   }
@@ -240,9 +240,9 @@ class TangoReader {
   void ReadTangoArc() {
     Arc arc = ArcTemplate;
     arc.Radius = ReadMils();
-    const int start = ReadTangoNumber(), sweep = ReadTangoNumber();
-    arc.StartAngle = sweep == 0 ? 0 : NormaliseAngle(start);
-    arc.EndAngle = sweep == 0 ? 360 : NormaliseAngle(double(start) + sweep);
+    const double start = ReadTangoNumber(), sweep = ReadTangoNumber();
+    arc.StartAngle = sweep == 0 ? 0 : NormaliseAngle(std::min(start, start + sweep));  // clockwise below 0
+    arc.EndAngle = sweep == 0 ? 360 : NormaliseAngle(std::max(start, start + sweep));
     arc.Width = ReadMils();
     arc.Layer = static_cast<std::int16_t>(MapTangoLayer(ReadTangoNumber()));
     arc.X = ReadMils();

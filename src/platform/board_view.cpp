@@ -186,7 +186,7 @@ void BoardView::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 void BoardView::mouseMoveEvent(QMouseEvent* event) {
   // The desktop also reports the moves that the program made itself.
-  if (!Rests(*event) && (OnCanvas(event->position()) != PointerIn(*window) || !IsMouseOver(*window)))
+  if (!Rests(*event) && OnCanvas(event->position()) != PointerIn(*window))
     Take(*event, InputEvent::Move, ButtonOf(event->buttons()));
 }
 void BoardView::leaveEvent(QEvent*) {

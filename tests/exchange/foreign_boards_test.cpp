@@ -91,7 +91,7 @@ via 1500 1500 50 28 L1 GND
 )");
   ForEachComponent([](Component* c) { EXPECT_TRUE(c->Designator->Owner == c && c->Comment->Owner == c); });
   OpenCut("tango.pcb", {"YES_NO"});
-  Open("TANGO\nTR 10 0 -500 -300 500 -300 0 0 0\nTR 10 0 -500 -300 -500 200 0 0 0\n", {});
+  Open("TANGO\nTR 10 0 -500.0 -300 5E2 -300 0 0 0\nTR 10 0 -500 -300 -500 200 0 0 0\n", {});
   EXPECT_EQ(BoardList().Text(), "\ntrack 105 105 105 605 10 L1\ntrack 105 105 1105 105 10 L1\n") << "from below 0";
   // A byte that is no character takes nothing of what follows.
   Open("TANGO\nSTR \"5\xB5\" 60 0 0 8 100 200 0 0 0 0 0 0\n", {});

@@ -94,6 +94,7 @@ void StartScreen() {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   StartApplication(count, names);
   person = std::make_unique<QObject>();
+  KeepPointer({-1, -1});  // else a move to where the last test has left it would be none
 }
 
 void Settle() {
