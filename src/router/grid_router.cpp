@@ -92,16 +92,22 @@ bool AnyToRoute() {
   return false;
 }
 
-// On one layer it is the order of the routes that counts. Where most are there already, the others fit in one by one.
+// On one layer it is the order of the routes that counts.
 bool MayNegotiate() {
-  int layers = 0, open = 0, routed = 0;
+  int layers = 0;
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) layers += IsRoutingLayer(layer);
+  return layers > 1 && AreViasAllowed();
+}
+
+// Where most are there already, the others fit in one by one.
+bool IsMostOpen() {
+  int open = 0, routed = 0;
   for (const RouteMemory& memory : gridRun.Memory) {
     if (!memory.Connection) continue;
     routed += memory.Removable;
     open += !IsConnectionRouted(memory.Connection) && ConnectionPassesRouteFilter(memory.Connection);
   }
-  return layers > 1 && AreViasAllowed() && open > routed;
+  return open > routed;
 }
 
 // Lines that were probed lie anywhere. Before the maze they move as the hugging wants it.
@@ -123,6 +129,17 @@ double GetFineGrid() {
   return fine >= Mil(5) && width / fine * height / fine <= mostFineCells ? fine : grid;
 }
 
+constexpr double mostWaste = 1.1;  // of the room that tracks need
+
+// As close as most tracks may lie to each other, where they would take several steps of the route grid and waste room.
+double GetCloseGrid() {
+  const CurrentNetScope net;
+  SetCurrentNet(routeRun.CommonNet);
+  const double grid = GetRouterSettings().RouteGrid;
+  const double close = NetTrackWidth() + 2.0 * GetDesignRuleSettings().TrackClearance;
+  return close > grid && std::ceil(close / grid) * grid > mostWaste * close ? close : grid;
+}
+
 void RunPasses() {
   RouterSettings& settings = GetRouterSettings();
   if (settings.PassMaze && AnyToRoute()) TidyProbedLines();
@@ -130,13 +147,22 @@ void RunPasses() {
   // of the route grid: wide ones find room to lie closer there, and more pins are reached.
   const bool smooths = settings.PassSmoothing && settings.SmoothingPasses > 0;
   const int runsOnGrid = smooths ? settings.MazePasses : std::max(1, settings.MazePasses / 2);
+  // All others after the first lay tracks as close as these may lie: what is in the way of an open one moves up.
+  const double closeGrid = GetCloseGrid(), fineGrid = GetFineGrid();
+  const bool wastesRoom = closeGrid != settings.RouteGrid;
+  double mazeGrid = settings.RouteGrid;
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
-    const ValueScope<double> grid(settings.RouteGrid, run > runsOnGrid ? GetFineGrid() : settings.RouteGrid);
+    if (run > 1) mazeGrid = run > runsOnGrid ? fineGrid : closeGrid;
+    const ValueScope<double> grid(settings.RouteGrid, mazeGrid);
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
-    if (run == 1 && MayNegotiate()) NegotiateRoutes();
+    const bool movesUp = run == 2 && wastesRoom && mazeGrid == closeGrid && !RunIsFiltered();
+    if (MayNegotiate() && (run == 1 ? IsMostOpen() : movesUp)) NegotiateRoutes();
     RunMazePass();
   }
+  // The last two are back on the route grid: its lines reach other pins, and spare detours.
   for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
+    const ValueScope<double> grid(settings.RouteGrid,
+                                  run < settings.SmoothingPasses - 1 ? mazeGrid : settings.RouteGrid);
     if (OperationAborted || !PrepareGridPass(SmoothingPass, run)) return;
     RunSmoothingPass();
   }

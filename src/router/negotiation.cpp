@@ -30,7 +30,8 @@ namespace {
 
 constexpr int rounds = 15;
 constexpr double firstPrice = 50, growth = 1.7, mostPrice = 4000;  // of the place of another connection
-constexpr int dearer = 150;  // a place that was wanted by several, after each round
+constexpr double laterPrice = 1000;  // the first one where most have found their way already
+constexpr int dearer = 150;          // a place that was wanted by several, after each round
 
 void MakeDearer(int plane, Length x, Length y) {
   const int cellX = BoardToCell(x), cellY = BoardToCell(y);
@@ -182,7 +183,8 @@ void NegotiateRoutes() {
   const int before = routeRun.RoutedConnections;
   Ways ways(gridRun.Memory.size());
   int round = 0;
-  for (double price = firstPrice; round < rounds; ++round, price = std::min(price * growth, mostPrice)) {
+  const double lowest = routeRun.PassRun > 1 ? laterPrice : firstPrice;
+  for (double price = lowest; round < rounds; ++round, price = std::min(price * growth, mostPrice)) {
     SetCrossingCosts(static_cast<int>(price));
     if (!RunRound(ways, trial)) break;
   }

@@ -13,6 +13,7 @@
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
 #include "router/pad_exits.h"
+#include "router/route_run.h"
 #include "router/router_copper.h"
 
 namespace kdx {
@@ -115,7 +116,7 @@ Net* FindCommonNet() {
 }  // namespace
 
 RouteOriginScope::RouteOriginScope() : before_{GetOriginX(), GetOriginY()}, location_(GetLocationXY()) {
-  SetCurrentNet(FindCommonNet());  // the gaps are measured for its tracks
+  SetCurrentNet(routeRun.CommonNet = FindCommonNet());  // the gaps are measured for its tracks
   std::vector<PadPlace> alongX, alongY;
   ForEachOwnedPad([&](Pad* pad) {
     const PadSides sides = GetPadSides(pad, pad->Layer == MultiLayer ? int{TopLayer} : pad->Layer);

@@ -44,6 +44,8 @@ struct RouteRun {
   int Pass = NoRoutePass;
   int PassRun = 0;  // of the maze and smoothing passes, which run several times; 0 is none of them
 
+  kdx::Net* CommonNet = nullptr;  // one whose tracks are as wide as those of most connections
+
   int HorizontalLayer = 0, VerticalLayer = 0;          // the pair being tried
   std::array<int, BottomLayer + 1> LayerPartner = {};  // the other layer of a blind or buried via; 0 is none
   bool Routed = false;                                 // the connection being worked on is complete

@@ -175,23 +175,45 @@ TEST(HardPlaces, AHeapOfPadsOnFourLayersIsRoutedSoundly) {
   ExpectSoundRoutes();
 }
 
+// Walls on both layers, the right one with a gap; in mil.
+void PlaceBoxWithGap(const WorldBox& box, int gapLow, int gapHigh) {
+  const auto placeWall = [](int x1, int y1, int x2, int y2) {
+    for (const int layer : {TopLayer, BottomLayer}) PlaceTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), layer);
+  };
+  placeWall(box.X2, box.Y1, box.X2, gapLow);
+  placeWall(box.X2, gapHigh, box.X2, box.Y2);
+  placeWall(box.X2, box.Y1, box.X1, box.Y1);
+  placeWall(box.X2, box.Y2, box.X1, box.Y2);
+  placeWall(box.X1, box.Y1, box.X1, box.Y2);
+}
+
 // A box with one gap, through which no line of the grid runs.
 TEST(HardPlaces, WhatIsOpenPassesBetweenTheLinesOfTheGrid) {
   for (const int runs : {1, 5}) {
     const BareBoard board(20, 10);
     GetRouterSettings().MazePasses = runs;
     PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1600), Mil(1000))});
-    for (const int layer : {TopLayer, BottomLayer}) {
-      PlaceTrack(Mil(1200), Mil(800), Mil(1200), Mil(989), layer);
-      PlaceTrack(Mil(1200), Mil(1031), Mil(1200), Mil(1200), layer);
-      PlaceTrack(Mil(1200), Mil(800), Mil(800), Mil(800), layer);
-      PlaceTrack(Mil(1200), Mil(1200), Mil(800), Mil(1200), layer);
-      PlaceTrack(Mil(800), Mil(800), Mil(800), Mil(1200), layer);
-    }
+    PlaceBoxWithGap({800, 800, 1200, 1200}, 989, 1031);
     AutoRouteAll();
     EXPECT_EQ(CountOpenConnections(), runs == 1 ? 1 : 0);
     ExpectSoundRoutes();
   }
+}
+
+// A box with a gap for three tracks on each layer. On this grid a track takes two steps, and two would fill it.
+TEST(HardPlaces, WhatIsOpenLiesAsCloseAsTracksMay) {
+  const BareBoard board(19, 10);
+  RouterSettings& settings = GetRouterSettings();
+  settings.MazePasses = 2;
+  settings.PassSmoothing = true;
+  settings.SmoothingPasses = 1;
+  for (int i = 0; i < 6; ++i)
+    PlaceNet("N" + std::to_string(i),
+             {PlacePad(Mil(1000), Mil(750 + 100 * i)), PlacePad(Mil(1500), Mil(750 + 100 * i))});
+  PlaceBoxWithGap({900, 650, 1250, 1350}, 949, 1051);
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
 }
 
 // Pads in eight columns, each on one of the nets.
