@@ -7,6 +7,7 @@
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "boarddb/statistics.h"
+#include "boarddb/undo.h"
 #include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "common/commands.h"
@@ -208,7 +209,9 @@ void RunSetupOptionsDialog() {
   Options->AutoBackupSlots = std::max(Options->AutoBackupSlots, 0);
   if (Options->LiveClearanceCheck) SetLayerVisible(ErrorLayer, true);
   if (IsLayerVisible(ErrorLayer) != errors) PostCommand(redrawScreen);
-  if (!wasChecked) AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
+  if (wasChecked) return;
+  BeginUndoGroup("Clearance Check");
+  AskAndRunClearanceCheck();  // nobody saw to the marks meanwhile
 }
 
 void RunSetupDisplayDialog() { TDisplayDialog().Run(); }

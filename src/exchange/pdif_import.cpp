@@ -102,10 +102,16 @@ void PdifReader::ReadEnvironment() {
 }
 
 void PdifReader::ReadDetail() {
+  const PdifText start = text_;
+  const Attributes attributes = attributes_;
+  ForEachBlock([&](const std::string& word) {
+    if (word == "PAD_DEF") ReadPadDefinitions();
+  });
+  text_ = start;  // the others use the pads, wherever these stand
+  attributes_ = attributes;
   ForEachBlock([&](const std::string& word) {
     if (word == "ANNOTATE") ReadGraphics(false);
     if (word == "NET_DEF") ReadNets();
-    if (word == "PAD_DEF") ReadPadDefinitions();
     if (word != "SUBCOMP") return;
     ForEachBlock([&](const std::string& kind) {
       if (kind == "COMP_DEF") ReadDefinition();

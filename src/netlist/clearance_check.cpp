@@ -231,19 +231,28 @@ void CheckAllClearances() {
   TestWholeBoard(false);
 }
 
-void AskAndRunClearanceCheck() {
-  if (Options->LiveClearanceCheck && BoardHasNets() && AskClearanceCheck()) RunClearanceCheck();
-}
+namespace {
 
-void RunClearanceCheck() {
-  if (!RequireNetsLoaded()) return;
+void CheckWholeBoard() {
   const BusyCursor busy;
-  BeginUndoGroup("Clearance Check");
+  CompleteUndoGroup();
   SetLayerVisible(ErrorLayer, true);
   DeselectAll();
   TestWholeBoard(true);
   CallRedrawViewHook();
   if (OperationAborted) ShowStopMessage(checkStoppedText);
+}
+
+}  // namespace
+
+void AskAndRunClearanceCheck() {
+  if (Options->LiveClearanceCheck && BoardHasNets() && AskClearanceCheck()) CheckWholeBoard();
+}
+
+void RunClearanceCheck() {
+  if (!RequireNetsLoaded()) return;
+  BeginUndoGroup("Clearance Check");
+  CheckWholeBoard();
 }
 
 void ClearDrcErrorMarks() {

@@ -21,7 +21,8 @@ void CheckReplayedStep(UndoGroup* replayed);      // by Undo or Redo, which know
 void CheckAllClearances();                        // after steps that are not recorded
 void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has come or gone: for the user to see at once
 
-// After a change of rules or nets: asks, then runs the check of the whole board.
+// After a change of rules or of many objects: asks, then runs the check of the whole board. What it marks belongs to
+// the present step: one Undo takes back the change, also where the marks are old ones that nobody had looked for.
 void AskAndRunClearanceCheck();
 
 void RunClearanceCheck();  // command 66

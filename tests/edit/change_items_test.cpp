@@ -20,6 +20,7 @@ struct ChangeItems : Editing {
   }
 
   void ChangeAt(int xMil, int yMil, int command = 59) {
+    PostMove(*window, {});  // the test before may have left the pointer where it goes
     PostMove(*window, At(xMil, yMil));
     Settle();
     ASSERT_TRUE(StartCommand(command));
@@ -187,6 +188,29 @@ TEST_F(ChangeItems, MembershipDecidesWhoseTracksChange) {
     EXPECT_EQ(arc->Width, c.arcs ? Mil(15) : Mil(10));
     Undo();
   }
+}
+
+// On a board of another program there may be errors that nobody has looked for yet.
+TEST_F(ChangeItems, OneUndoTakesBackAChangeOfAllThatWasChecked) {
+  PlaceNet("A", {PlacePad(Mil(200), Mil(200)), PlacePad(Mil(600), Mil(200))});
+  Track* const track = PlaceTrack(Mil(300), Mil(500), Mil(700), Mil(500));
+  Track* const alike = PlaceTrack(Mil(300), Mil(800), Mil(700), Mil(800));
+  Options->LiveClearanceCheck = true;
+  for (const int x : {1000, 1005}) SetNet(PlacePad(Mil(x), Mil(1000)), x == 1000 ? FirstNet() : nullptr);
+  ExpectOneAct([&] {
+    ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
+      dialog.Click(More);
+      dialog.Type(115, "15");
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO", ButtonYes);
+    ChangeAt(500, 500);
+    EXPECT_EQ(alike->Width, Mil(15));
+    int marks = 0;
+    ForEachPrimitiveInError([&](PrimitiveHeader*) { ++marks; });
+    EXPECT_EQ(marks, 2);
+  });
+  EXPECT_EQ(track->Width, Mil(15));
 }
 
 TEST_F(ChangeItems, ThePiecesOfAComponentStayOnTheBoard) {

@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
+#include "boarddb/undo.h"
 #include "common/commands.h"
 #include "common/program_dialog.h"
 #include "netlist/clearance_check.h"
@@ -72,6 +73,7 @@ bool EditRules() {
 }  // namespace
 
 void RunSetupDesignRulesDialog() {
+  BeginUndoGroup("Clearance Check");
   if (EditRules<TDesignRulesDialog>()) AskAndRunClearanceCheck();
 }
 
