@@ -188,7 +188,8 @@ TEST_F(ClearanceSearch, WhatIsExempt) {
   };
   EXPECT_EQ(found(), sorted({pad, surface, keepOut}));
   modes.ExemptOnlyWithNet = false;
-  EXPECT_EQ(found(), sorted({pad})) << "what has no net is exempt while there is no current one";
+  EXPECT_EQ(found(), sorted({pad, keepOut}))
+      << "but for outlines, what has no net is exempt while there is no current one";
   modes.Net = net;
   EXPECT_EQ(found(), sorted({surface, keepOut}));
   SetNet(surface, net);

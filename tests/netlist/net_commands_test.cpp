@@ -78,6 +78,7 @@ TEST_F(NetCommands, ConnectionsAreShownAndHidden) {
   run(511, "AB");
   run(133, "");
   DeselectPrimitive(left);
+  ScriptDialog("OK_STOP", ButtonOk);  // nothing is selected
   run(511, "");
   Point(300, 550);
   run(512, "AB");
