@@ -209,7 +209,7 @@ void RestoreFromBackup() {
   if (IsAutoPlacerOpen()) return Beep();  // its window works on this board
   const std::string name = NewestBackupFile(GetBoardFileName());
   if (name.empty()) return Beep();
-  if (!IsBoardModified() || AskRestoreBackup(name)) RestoreFrom(name);
+  if (AskRestoreBackup(name)) RestoreFrom(name);  // what was saved since may be newer
 }
 
 }  // namespace kdx
