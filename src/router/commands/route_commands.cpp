@@ -127,6 +127,7 @@ void RouteOne(Connection* connection, void (*route)(Connection*)) {
     const ValueScope<bool> recording(UndoRecordingOn, true);
     route(connection);
   }
+  if (!IsConnectionRouted(connection)) Beep();  // there is no way
   EndRouting(false);
 }
 
