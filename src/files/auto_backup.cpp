@@ -49,7 +49,11 @@ void AutoBackupTick() {
   const std::int64_t interval = std::int64_t{Options->AutoBackupInterval} * 60'000;
   if (interval > 0 && SteadyMilliseconds() - lastBackup < interval) return;
   ResetAutoBackupClock();
-  if (interval > 0 && !OperationAborted) BackUpChangedBoards();
+  BackUpUnlessOff();
+}
+
+void BackUpUnlessOff() {
+  if (Options->AutoBackupInterval > 0 && !OperationAborted) BackUpChangedBoards();
 }
 
 void BackUpChangedBoards() {

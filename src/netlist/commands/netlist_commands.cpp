@@ -22,6 +22,7 @@
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "files/auto_backup.h"
 #include "netlist/eco_run.h"
 #include "netlist/net_utilities.h"
 #include "netlist/netlist_compare.h"
@@ -126,6 +127,7 @@ void LoadNetlistCommand() {
     if (!netlist) return;
     if (BoardHasNets() && !FitsBoard(*netlist))
       return ShowStopMessage("No Net In This File Joins Parts of This Board\r" + name);
+    if (BoardHasNets()) BackUpUnlessOff();
     tally = ReadNetlist(*netlist);
   }
   ShowLoadedParts(before);
@@ -135,7 +137,10 @@ void LoadNetlistCommand() {
 
 void ClearNetlistCommand() {
   if (!ConfirmClearConnections()) return;
-  if (BoardHasNets()) MarkBoardModified();
+  if (BoardHasNets()) {
+    BackUpUnlessOff();
+    MarkBoardModified();
+  }
   ClearNetlist();
   CallRedrawViewHook();
 }
