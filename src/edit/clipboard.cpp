@@ -273,8 +273,10 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
   for (const PrimitiveHeader* copy : clipboard->Copies)
     if (copy->Kind == RecordKind::Component)
       for (const Pad* pad = static_cast<const Component*>(copy)->Pads; pad; pad = NextPad(pad)) ++pins[pad->Number];
-  for (std::size_t i = 0; i < clipboard->Nets.size(); ++i)
-    nets_.push_back(FindOrMakeNet(clipboard->Nets[i], pins[i + 1]));
+  nets_.resize(clipboard->Nets.size());
+  for (const bool isLocal : {false, true})  // these take names that no other copied net has
+    for (std::size_t i = 0; i < nets_.size(); ++i)
+      if (clipboard->Nets[i].IsLocal == isLocal) nets_[i] = FindOrMakeNet(clipboard->Nets[i], pins[i + 1]);
 }
 
 void PasteRun::PutOnNet(PrimitiveHeader* copy) const {
