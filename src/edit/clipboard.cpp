@@ -102,7 +102,8 @@ Primitives SelectedPrimitives() {
   return selected;
 }
 
-// Schematic programs call a net without a name after a pin of it: "Net-(D2-Pad1)", "NetD2_1".
+// Schematic programs call a net without a name after a pin of it: "Net-(D2-Pad1)", "NetD2_1". With a number behind that
+// it was pasted (FreeNetName), and its parts may have other names now.
 bool IsNamedAfterPart(const Net* net) {
   const std::string_view name = net->Name;
   const auto isPartOfWord = [](char c) { return IsDigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
@@ -114,7 +115,10 @@ bool IsNamedAfterPart(const Net* net) {
     if (after.empty() || isPartOfWord(after.front())) continue;
     if (before.empty() || before == "Net" || !isPartOfWord(before.back())) return true;
   }
-  return false;
+  const std::size_t mark = name.rfind('_');
+  if (mark == name.npos || !ParseWholeNumber(name.substr(mark + 1))) return false;
+  const Net* const original = FindNetByName(name.substr(0, mark));
+  return original && IsNamedAfterPart(original);
 }
 
 std::string FreeNetName(const std::string& name) {
