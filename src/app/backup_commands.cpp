@@ -188,7 +188,7 @@ bool GoToBoardOf(const std::string& fileName) {
 
 }  // namespace
 
-// Each stays on the list until it is back or refused, or its backup was deleted.
+// Each stays on the list until it is refused, its backup was deleted, or what came back is saved or backed up anew.
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
     const bool isThere = FileExists(rescued.Backup);
@@ -196,6 +196,8 @@ void OfferRescuedBoards() {
     if (isThere && AskRestoreBackup(rescued.Backup)) {
       if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
       ZoomToBoard();  // a new window shows another place
+      listed[CurrentBoard] = rescued;
+      continue;
     }
     ChangeRescuedList([&](auto& boards) {
       std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });

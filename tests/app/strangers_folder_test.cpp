@@ -124,8 +124,9 @@ TEST_F(StrangersFolder, ASessionThatEndsLosesNoChange) {
     EXPECT_EQ(tracks, 2);
     EXPECT_EQ(GetBoardFileName(), file);
     EXPECT_TRUE(IsBoardModified());
-    OfferRescuedBoards();  // once only
     CurrentBoard->Modified = false;
+    BackUpWhenDue();
+    OfferRescuedBoards();  // not once it is saved
     StartCommand(107);
     Settle();
   }
