@@ -22,19 +22,26 @@ struct Effort {
   double LeastReach = 0.02;            // of a shift, in widths of the board
   double FirstRoom = 0, LastRoom = 0;  // around each unit, as a share of what its tracks need
   int Pushes = 0;
+  bool KeepsPlaces = false;  // at first, of units that have one
 };
 constexpr double mostPairs = 2e7;  // of units that are pushed apart
 constexpr Effort quick{.MovesOfUnit = 1500, .MostMoves = 300'000};
 constexpr Effort thorough{.MovesOfUnit = 6000, .MostMoves = 1'200'000, .LastOverlap = 3000, .Pushes = 300};
-constexpr Effort roomy{.MovesOfUnit = 3000,
-                       .MostMoves = 600'000,
-                       .Hottest = 0.3,
+constexpr Effort roomy{.MovesOfUnit = 900,
+                       .MostMoves = 180'000,
+                       .Hottest = 3,  // else large units hardly move
                        .Swaps = 0.55,
                        .Turns = 0.2,
                        .LeastReach = 0.05,
                        .FirstRoom = 0.7,
                        .LastRoom = 0.3,
                        .Pushes = 100};
+constexpr Effort aroundOthers = [] {
+  Effort effort = roomy;
+  effort.Hottest = 0.1;
+  effort.KeepsPlaces = true;
+  return effort;
+}();
 
 constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 
@@ -51,7 +58,7 @@ class PlacementSearch::Annealing {
     for (int i = 0; i < int(units_.size()); ++i) {
       Unit& unit = units_[i];
       for (int pin = 0; pin < int(unit.Pins[0].size()); ++pin) pins_[unit.Pins[0][pin].Net].emplace_back(i, pin);
-      if (unit.Own.Movable) {
+      if (unit.Own.Movable && !(effort.KeepsPlaces && unit.Own.HasPlace)) {
         unit.Own.HasPlace = true;
         if (IsTooLong(unit, unit.Own.Turn) && search_.task_.MayTurn) unit.Own.Turn = (unit.Own.Turn + 1) % quarterTurns;
         MoveTo(unit, {outline_.X1 + Length(Uniform() * Width()), outline_.Y1 + Length(Uniform() * Height())});
@@ -212,8 +219,9 @@ class PlacementSearch::Annealing {
   double temperature_ = 0, reach_ = 1, overlapWeight_ = 0, room_ = 0;
 };
 
-void PlacementSearch::Arrange(bool thoroughly, bool leavesRoom, FunctionRef<bool()> goesOn) {
-  Annealing(*this, leavesRoom ? roomy : thoroughly ? thorough : quick).Run(goesOn);
+void PlacementSearch::Arrange(Arrangement how, FunctionRef<bool()> goesOn) {
+  constexpr std::array efforts = {quick, thorough, roomy, aroundOthers};
+  Annealing(*this, efforts[std::size_t(how)]).Run(goesOn);
   Numbers order = movable_;
   SortBySize(order);
   for (int unit : order) units_[unit].Own.HasPlace = false;

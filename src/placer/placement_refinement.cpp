@@ -11,6 +11,7 @@
 
 #include "placer/crowded_cells.h"
 #include "placer/free_positions.h"
+#include "placer/large_units.h"
 #include "placer/placement_search.h"
 #include "placer/supply_capacitors.h"
 #include "placer/trial_routes.h"
@@ -46,7 +47,8 @@ constexpr double leastUse = 20;                    // of a grid, for each of its
 // Others without much room: their first generations differ most, and their later ones hardly. In the end trial routes
 // choose, unless the board is too large for that, too.
 constexpr double mostNodesOnce = 2'000'000;
-constexpr int tightArrangements = 4, tightGenerations = 12;
+constexpr int tightArrangements = 3, tightGenerations = 12;
+constexpr int lanesOfTrack = 2;     // that it may take on a route grid that does not fit it
 constexpr double sharedWeight = 2;  // inches that a shared node costs there beside what it costs anyway
 
 struct Outcome {
@@ -143,11 +145,20 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
                                                : 1,
                                 {{units.begin(), units.end()}});  // the best ones
   Outcome& best = outcomes[0];
+  PlacementTask judged = task;
+  if (isChosenOnce) judged.Lane *= lanesOfTrack;
+  const auto arrange = [&](PlacementSearch& all, std::span<PlacedUnit> own, unsigned seed,
+                           FunctionRef<bool()> isWanted) {
+    if (!isChosenOnce) return all.Arrange(isTight ? Arrangement::Thorough : Arrangement::Quick, isWanted);
+    ArrangeLargeUnits(own, judged, seed, isWanted);
+    all.Arrange(Arrangement::AroundOthers, isWanted);
+  };
   const auto search = [&](int generation, int number) {
     const bool isArranged = generation < (isChosenOnce ? tightArrangements : arrangements),
                isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
     Outcome outcome{best.Units};
-    PlacementSearch one(task, outcome.Units, unsigned(searchesAtOnce * generation + number + 1));
+    const auto seed = unsigned(searchesAtOnce * generation + number + 1);
+    PlacementSearch one(task, outcome.Units, seed);
     const auto isWanted = [&] { return !isStopped; };
     if (!one.HasWork()) return outcome;
     if (!isAnew && number < exploringSearches) {
@@ -156,12 +167,12 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
       if (!isArranged)
         one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
       else if (generation > 0 || number > 0)
-        one.Arrange(isTight, isChosenOnce, isWanted);  // what is untangled finds room later
+        arrange(one, outcome.Units, seed, isWanted);
       one.Improve(isWanted);
     }
     PlacementSearch::Cost cost = one.Total();
     if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
-    const std::optional<double> excess = MeasureCrowding(outcome.Units, task, isWanted);
+    const std::optional<double> excess = MeasureCrowding(outcome.Units, judged, isWanted);
     if (!excess) return outcome;
     cost.Rest += excessWeight * Mil(1000) * *excess;
     outcome.Cost = cost;

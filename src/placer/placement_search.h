@@ -20,6 +20,13 @@ class TrialRoutes;
 // What share of the board no unit and no obstacle takes.
 double MeasureFreeRoom(const PlacementTask& task, std::span<const PlacedUnit> units);
 
+enum class Arrangement {
+  Quick,
+  Thorough,      // where there is little room
+  Roomy,         // with room for the tracks between them
+  AroundOthers,  // the same, and what has a place stays about there
+};
+
 // Units that lie on others, or outside, wait at first and are placed again as soon as there is room.
 class PlacementSearch {
  public:
@@ -34,8 +41,7 @@ class PlacementSearch {
   // each where it is best among those already there.
   void PlaceAnew(double share, FunctionRef<bool()> goesOn);
   // Lets all units find an order among them first, wherever they were, and then gives each the nearest free place.
-  // `leavesRoom`: for the tracks between them, which is always done thoroughly.
-  void Arrange(bool thoroughly, bool leavesRoom, FunctionRef<bool()> goesOn);
+  void Arrange(Arrangement how, FunctionRef<bool()> goesOn);
   // So many times, places a few neighbours anew.
   void Explore(int steps, FunctionRef<bool()> goesOn);
   // Moves units, one after the other, to better places.
