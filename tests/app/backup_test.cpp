@@ -78,6 +78,9 @@ TEST_F(Editing, ASessionThatIsCutOffLeavesItsBackupsOnTheList) {
   ScriptDialog("YES_NO", ButtonYes);
   OfferRescuedBoards();
   EXPECT_EQ(CountTracks(), 1);
+  ScriptDialog("YES_NO", ButtonYes);
+  OfferRescuedBoards();  // once more, when the next session is cut off, too
+  EXPECT_EQ(CountTracks(), 1);
 
   BackUpChangedBoards();
   BackUpWhenDue();

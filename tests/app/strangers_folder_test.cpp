@@ -124,10 +124,11 @@ TEST_F(StrangersFolder, ASessionThatEndsLosesNoChange) {
     EXPECT_EQ(tracks, 2);
     EXPECT_EQ(GetBoardFileName(), file);
     EXPECT_TRUE(IsBoardModified());
-    OfferRescuedBoards();  // once only
     CurrentBoard->Modified = false;
     StartCommand(107);
     Settle();
+    BackUpWhenDue();
+    OfferRescuedBoards();  // once only
   }
 }
 
