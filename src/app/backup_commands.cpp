@@ -194,24 +194,22 @@ bool GoToBoardOf(const std::string& fileName) {
 
 }  // namespace
 
-// Each stays on the list until it is saved or refused, or its backup was deleted.
+// Each stays on the list until it is refused, its backup was deleted, or what came back is saved or backed up anew.
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
     if (IsPeerRunning("kdx", rescued.Program)) continue;
     const bool isThere = FileExists(rescued.Backup);
     if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk may come back
-    const bool isWanted = isThere && AskRestoreBackup(rescued.Backup);
-    if (isWanted) {
+    if (isThere && AskRestoreBackup(rescued.Backup)) {
       if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
       ZoomToBoard();  // a new window shows another place
+      listed[CurrentBoard] = rescued;
+      Backups taken = listed;
+      taken[CurrentBoard].Program = GetProgramNumber();
+      ListBackups(taken);
+      continue;
     }
-    ChangeRescuedList([&](auto& boards) {
-      std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
-    });
-    if (!isWanted) continue;
-    Backups backups = StillWanted();
-    backups[CurrentBoard] = {rescued.Backup, rescued.FileName, GetProgramNumber()};
-    ListBackups(backups);
+    ChangeRescuedList([&](auto& boards) { std::erase(boards, rescued); });
   }
   FollowActiveWindow();
 }

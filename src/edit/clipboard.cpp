@@ -102,7 +102,8 @@ Primitives SelectedPrimitives() {
   return selected;
 }
 
-// Schematic programs call a net without a name after a pin of it: "Net-(D2-Pad1)", "NetD2_1".
+// Schematic programs call a net without a name after a pin of it: "Net-(D2-Pad1)", "NetD2_1". With a number behind that
+// it was pasted (FreeNetName), and its parts may have other names now.
 bool IsNamedAfterPart(const Net* net) {
   const std::string_view name = net->Name;
   const auto isPartOfWord = [](char c) { return IsDigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
@@ -114,7 +115,10 @@ bool IsNamedAfterPart(const Net* net) {
     if (after.empty() || isPartOfWord(after.front())) continue;
     if (before.empty() || before == "Net" || !isPartOfWord(before.back())) return true;
   }
-  return false;
+  const std::size_t mark = name.rfind('_');
+  if (mark == name.npos || !ParseWholeNumber(name.substr(mark + 1))) return false;
+  const Net* const original = FindNetByName(name.substr(0, mark));
+  return original && IsNamedAfterPart(original);
 }
 
 std::string FreeNetName(const std::string& name) {
@@ -273,8 +277,10 @@ PasteRun::PasteRun(int layer) : layer_(layer) {
   for (const PrimitiveHeader* copy : clipboard->Copies)
     if (copy->Kind == RecordKind::Component)
       for (const Pad* pad = static_cast<const Component*>(copy)->Pads; pad; pad = NextPad(pad)) ++pins[pad->Number];
-  for (std::size_t i = 0; i < clipboard->Nets.size(); ++i)
-    nets_.push_back(FindOrMakeNet(clipboard->Nets[i], pins[i + 1]));
+  nets_.resize(clipboard->Nets.size());
+  for (const bool isLocal : {false, true})  // these take names that no other copied net has
+    for (std::size_t i = 0; i < nets_.size(); ++i)
+      if (clipboard->Nets[i].IsLocal == isLocal) nets_[i] = FindOrMakeNet(clipboard->Nets[i], pins[i + 1]);
 }
 
 void PasteRun::PutOnNet(PrimitiveHeader* copy) const {

@@ -139,8 +139,9 @@ class DxfReader {
   }
 
   static std::string FromWestern(std::string_view text) {
+    constexpr std::u16string_view signs = u"€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ";  // from 0x80 on; letters follow
     std::string decoded;
-    for (const char c : text) decoded += Utf8(static_cast<unsigned char>(c));
+    for (const unsigned char c : text) decoded += Utf8(c >= 0x80 && c < 0x80 + signs.size() ? signs[c - 0x80] : c);
     return decoded;
   }
 

@@ -93,7 +93,8 @@ class TangoReader {
     const auto end = std::from_chars(token.data(), token.data() + token.size(), number);
     return end.ptr == token.data() + token.size() ? number : 0;
   }
-  Length ReadMils() { return MilsToUnits(ParseNumber(ReadTangoToken()).value_or(0)); }
+  double ReadReal() { return ParseNumber(ReadTangoToken()).value_or(0); }
+  Length ReadMils() { return MilsToUnits(ReadReal()); }
   void SkipWords(int count) {
     while (count-- > 0) ReadTangoToken();
   }
@@ -240,7 +241,7 @@ class TangoReader {
   void ReadTangoArc() {
     Arc arc = ArcTemplate;
     arc.Radius = ReadMils();
-    const double start = ReadTangoNumber(), sweep = ReadTangoNumber();
+    const double start = ReadReal(), sweep = ReadReal();
     arc.StartAngle = sweep == 0 ? 0 : NormaliseAngle(std::min(start, start + sweep));  // clockwise below 0
     arc.EndAngle = sweep == 0 ? 360 : NormaliseAngle(std::max(start, start + sweep));
     arc.Width = ReadMils();

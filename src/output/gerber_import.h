@@ -7,9 +7,9 @@
 
 namespace kdx {
 
-// Adds what the film shows to the board, and its apertures to the table. Nothing when there is no such file; a failure
-// is reported. The board shows the unit of the film afterwards. A film that reaches below 0 is moved by whole steps of
-// 20 inches, and with it the others whose names are the same up to the last "-".
+// Adds what the film shows to the board, and to the table the apertures that it lacks. Nothing when there is no such
+// file; a failure is reported. The board shows the unit of the film afterwards. A film that reaches below 0 is moved by
+// whole steps of 20 inches, and with it the others whose names are the same up to the last "-".
 void ReadGerberFile(const std::string& name, int layer = GetCurrentLayer());
 
 // Reads the films whose names differ from `name` in their extension only, each onto its own layer. `firstRead` is

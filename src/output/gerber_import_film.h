@@ -17,8 +17,8 @@ struct FilmFindings {
   bool isChanged = false;      // by commands that are not read
 };
 
-// Adds what the film shows to a layer of the board, with every point moved by `shift`, and its apertures to the table.
-// Where it defines none of its own, those of the list serve.
+// Adds what the film shows to a layer of the board, with every point moved by `shift`, and to the table the apertures
+// that it lacks. What the film doesn't define itself is looked for in the list, then in the table.
 FilmFindings AddFilm(std::string_view film, int layer, WorldPoint shift, const std::vector<ApertureEntry>& list);
 
 // How far the film reaches below 0 when its points count from `origin`. Adds nothing to the board.

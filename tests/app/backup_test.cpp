@@ -75,12 +75,11 @@ TEST_F(Editing, ASessionThatIsCutOffLeavesItsBackupsOnTheList) {
   BackUpWhenDue();  // as after each command
   PlaceTrack(0, Mil(50), Mil(100), Mil(50));
   MarkBoardModified();
-  ScriptDialog("YES_NO", ButtonYes);
-  OfferRescuedBoards();
-  EXPECT_EQ(CountTracks(), 1);
-  ScriptDialog("YES_NO", ButtonYes);
-  OfferRescuedBoards();  // once more, when the next session is cut off, too
-  EXPECT_EQ(CountTracks(), 1);
+  for (int session = 0; session < 2; ++session) {  // the next one is cut off before its first backup
+    ScriptDialog("YES_NO", ButtonYes);
+    OfferRescuedBoards();
+    EXPECT_EQ(CountTracks(), 1);
+  }
 
   BackUpChangedBoards();
   BackUpWhenDue();

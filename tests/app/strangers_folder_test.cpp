@@ -125,10 +125,10 @@ TEST_F(StrangersFolder, ASessionThatEndsLosesNoChange) {
     EXPECT_EQ(GetBoardFileName(), file);
     EXPECT_TRUE(IsBoardModified());
     CurrentBoard->Modified = false;
+    BackUpWhenDue();
+    OfferRescuedBoards();  // not once it is saved
     StartCommand(107);
     Settle();
-    BackUpWhenDue();
-    OfferRescuedBoards();  // once only
   }
 }
 

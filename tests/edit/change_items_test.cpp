@@ -20,7 +20,6 @@ struct ChangeItems : Editing {
   }
 
   void ChangeAt(int xMil, int yMil, int command = 59) {
-    PostMove(*window, {});  // the test before may have left the pointer where it goes
     PostMove(*window, At(xMil, yMil));
     Settle();
     ASSERT_TRUE(StartCommand(command));

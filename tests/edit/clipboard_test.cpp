@@ -125,6 +125,8 @@ TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
     PlaceNet("LED2_ON", {NextPad(d2->Pads), NextPad(r1->Pads)});
     Component* const j1 = PlacePart("J1", 1000, 300);
     PlaceNet("J1_2", {j1->Pads, NextPad(j1->Pads)});
+    Component* const j7 = PlacePart("J7", 1000, 400);
+    PlaceNet("J1_2_2", {j7->Pads, NextPad(j7->Pads)});  // as one is called that was pasted before
   };
   placeCircuit();
   SelectAll();
@@ -149,7 +151,10 @@ TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
   EXPECT_EQ(pins, (std::map<std::string, int>{{"LED2_ON", 6},
                                               {"J1_2", 2},
                                               {"J1_2_2", 2},
+                                              {"J1_2_2_2", 2},
+                                              {"J1_2_2_3", 2},
                                               {"J1_2_3", 2},
+                                              {"J1_2_4", 2},
                                               {"Net-(D2-Pad1)", 2},
                                               {"Net-(D2-Pad1)_2", 2},
                                               {"Net-(D2-Pad1)_3", 2}}));

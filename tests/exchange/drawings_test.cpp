@@ -249,8 +249,9 @@ TEST_F(Drawings, TakesWhatOtherProgramsWrite) {
   Read("  0\nLINE\n 10\n0.1\n 20\n0\n 11\n100\n 21\n0\n", "  9\n$INSUNITS\n 70\n4\n");
   ForEachTrack([](Track* track) { EXPECT_NEAR(track->X2, MmToUnits(100), 10) << "100 mm"; });
   ClearBoard(CurrentBoard);
-  EXPECT_EQ(Read("  0\nTEXT\n  1\n\xD8 5 \xB0\n 10\n1\n 20\n1\n 40\n0.1\n", "  9\n$DWGCODEPAGE\n  3\nANSI_1252\n"),
-            std::vector<std::string>{"Ø 5 ° 1000 1000 100 0"});
+  EXPECT_EQ(
+      Read("  0\nTEXT\n  1\n\xD8 5 \xB0 \x96 \x9F\n 10\n1\n 20\n1\n 40\n0.1\n", "  9\n$DWGCODEPAGE\n  3\nANSI_1252\n"),
+      std::vector<std::string>{"Ø 5 ° – Ÿ 1000 1000 100 0"});
   ClearBoard(CurrentBoard);
   // A text that reaches to the left of the board from its place on it.
   EXPECT_EQ(Read("  0\nTEXT\n  1\nTitle\n 10\n0.2\n 20\n1\n 40\n0.1\n 50\n180\n"),
