@@ -15,6 +15,7 @@
 #include "boarddb/open_boards.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "common/strings.h"
 #include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
@@ -40,6 +41,7 @@ bool AreBoardsWhole() {
 
 struct RescuedBoard {
   std::string Backup, FileName;  // the second is empty for a board that has no file yet
+  int Program = 0;               // that listed it, and works on it as long as it runs
   bool operator==(const RescuedBoard&) const = default;
 };
 
@@ -53,13 +55,16 @@ std::string NameToComeBackTo() {
 
 std::string RescuedListName() { return ConfigurationDirectory() + "rescued"; }
 
-// File names may hold every character but 0.
+// File names may hold every character but 0. Before the backup's, which is absolute, stands the program's number.
 std::vector<RescuedBoard> ReadRescuedList() {
   const std::string list = FileExists(RescuedListName()) ? ReadWholeFile(RescuedListName()).value_or("") : "";
   std::vector<std::string> names{""};
   for (const char c : list) c ? names.back().push_back(c) : void(names.emplace_back());
   std::vector<RescuedBoard> boards;
-  for (std::size_t i = 0; i + 2 < names.size(); i += 2) boards.push_back({names[i], names[i + 1]});
+  for (std::size_t i = 0; i + 2 < names.size(); i += 2) {
+    const std::size_t start = std::min(names[i].find('/'), names[i].size());
+    boards.push_back({names[i].substr(start), names[i + 1], ParseWholeNumber(names[i].substr(0, start)).value_or(0)});
+  }
   return boards;
 }
 
@@ -69,7 +74,8 @@ void ChangeRescuedList(Change change) {
   std::vector<RescuedBoard> boards = ReadRescuedList();
   change(boards);
   std::string list;
-  for (const RescuedBoard& board : boards) list += board.Backup + '\0' + board.FileName + '\0';
+  for (const RescuedBoard& board : boards)
+    list += std::to_string(board.Program) + board.Backup + '\0' + board.FileName + '\0';
   list.empty() ? DeleteFileIfExists(RescuedListName()) : void(WriteWholeFile(RescuedListName(), list));
 }
 
@@ -115,7 +121,7 @@ bool RescueBoards() {
     const BoardScope scope(board);
     if (!IsBoardModified()) continue;
     if (const std::string backup = RescueBoard(); !backup.empty())
-      rescued[board] = {AbsolutePath(backup), NameToComeBackTo()};
+      rescued[board] = {AbsolutePath(backup), NameToComeBackTo(), GetProgramNumber()};
   }
   ListBackups(rescued);
   listed.clear();  // they stay there
@@ -162,7 +168,7 @@ void BackUpWhenDue() {
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
     if (IsBoardModified() && !IsModifiedSinceBackup() && !IsPatternBoard())
-      backups[board] = {AbsolutePath(NewestBackupFile(GetBoardFileName())), NameToComeBackTo()};
+      backups[board] = {AbsolutePath(NewestBackupFile(GetBoardFileName())), NameToComeBackTo(), GetProgramNumber()};
   }
   ListBackups(backups);
 }
@@ -191,17 +197,19 @@ bool GoToBoardOf(const std::string& fileName) {
 // Each stays on the list until it is refused, its backup was deleted, or what came back is saved or backed up anew.
 void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : ReadRescuedList()) {
+    if (IsPeerRunning("kdx", rescued.Program)) continue;
     const bool isThere = FileExists(rescued.Backup);
     if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk may come back
     if (isThere && AskRestoreBackup(rescued.Backup)) {
       if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
       ZoomToBoard();  // a new window shows another place
       listed[CurrentBoard] = rescued;
+      Backups taken = listed;
+      taken[CurrentBoard].Program = GetProgramNumber();
+      ListBackups(taken);
       continue;
     }
-    ChangeRescuedList([&](auto& boards) {
-      std::erase_if(boards, [&](const RescuedBoard& board) { return board.Backup == rescued.Backup; });
-    });
+    ChangeRescuedList([&](auto& boards) { std::erase(boards, rescued); });
   }
   FollowActiveWindow();
 }

@@ -102,7 +102,7 @@ void OpenMainFrame() {
 
 void OpenStartupBoards() {
   if (DefaultsReader) DefaultsReader();
-  if (CountPeers("kdx") == 0) OfferRescuedBoards();  // others may have listed what they work on
+  OfferRescuedBoards();
   MarkUnsavedBoards();
   if (!commandLineBoards.empty())
     PostCommand(openCommandLineBoard);

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <QSocketNotifier>
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -43,6 +44,10 @@ void Receive() {
   }
 }
 
+std::string SocketName(std::string_view kind, int programNumber) {
+  return RuntimeDirectory() + std::string(kind) + "." + std::to_string(programNumber);
+}
+
 void DeleteSocket(const std::string& path) {
   struct stat status;
   if (lstat(path.c_str(), &status) == 0 && S_ISSOCK(status.st_mode)) unlink(path.c_str());
@@ -75,7 +80,7 @@ struct Sender {
 
 bool ListenToPeers(std::string_view kind, std::function<void(const PeerMessage&)> received) {
   StopListeningToPeers();
-  const std::string path = RuntimeDirectory() + std::string(kind) + "." + std::to_string(getpid());
+  const std::string path = SocketName(kind, GetProgramNumber());
   sockaddr_un address;
   if (!SetAddress(address, path)) return false;
   DeleteSocket(path);  // of a dead program that had this number
@@ -115,6 +120,13 @@ void BroadcastToPeers(const PeerMessage& message) {
 int CountPeers(std::string_view kind) {
   const Sender sender;
   return static_cast<int>(FindPeers(kind, sender.handle).size());
+}
+
+int GetProgramNumber() { return getpid(); }
+
+bool IsPeerRunning(std::string_view kind, int programNumber) {
+  const Sender sender;
+  return std::ranges::count(FindPeers(kind, sender.handle), SocketName(kind, programNumber)) > 0;
 }
 
 }  // namespace kdx

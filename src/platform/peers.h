@@ -20,5 +20,7 @@ void StopListeningToPeers();
 
 void BroadcastToPeers(const PeerMessage& message);  // to all but this program
 int CountPeers(std::string_view kind);              // those that are running
+int GetProgramNumber();                             // of this program, until it ends
+bool IsPeerRunning(std::string_view kind, int programNumber);
 
 }  // namespace kdx

@@ -8,6 +8,7 @@
 
 #include <cstring>
 
+#include "app/backup_commands.h"
 #include "app/defaults_file.h"
 #include "app/file_commands.h"
 #include "boarddb/flags.h"
@@ -63,6 +64,20 @@ struct CrossProbe : Editing {
     Settle();
   }
 };
+
+TEST_F(CrossProbe, BackupsAreOfferedOnlyWhenTheProgramThatListedThemIsGone) {
+  const std::string backup = TestPath("dusk.AB0"), list = ConfigurationDirectory() + "rescued";
+  WriteWholeFile(backup, "");
+  WriteWholeFile(list, "1" + backup + '\0' + TestPath("dusk.PCB") + '\0');
+  const int other = OpenSocket("kdx.1"), third = OpenSocket("kdx.2");
+  OfferRescuedBoards();  // nothing is asked
+  EXPECT_TRUE(FileExists(list));
+  close(other);
+  ScriptDialog("YES_NO", ButtonNo);
+  OfferRescuedBoards();
+  EXPECT_FALSE(FileExists(list));
+  close(third);
+}
 
 TEST_F(CrossProbe, ObjectsOfTheBoardAreShownInTheSchematic) {
   PlaceNet("CLK", {PlacePad(0, 0), PlacePad(Mil(900), 0)});
