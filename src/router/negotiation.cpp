@@ -85,6 +85,7 @@ using Ways = std::vector<std::optional<Path>>;  // by the numbers of the connect
 // Whether any was in conflict.
 bool RunRound(Ways& ways, RouteTrial& trial) {
   bool anyMoved = false;
+  int laid = 0;
   for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
     StepProgress();
     if (OperationAborted) return false;
@@ -95,8 +96,11 @@ bool RunRound(Ways& ways, RouteTrial& trial) {
     }
     anyMoved = true;
     Path way;
-    if (RouteAcrossOthers(connection, trial, way)) ways[connection->Number] = std::move(way);
+    if (!RouteAcrossOthers(connection, trial, way)) continue;
+    ways[connection->Number] = std::move(way);
+    routeRun.Contested = std::max(routeRun.Contested, ++laid);
   }
+  routeRun.Contested = laid;  // at most so many still are
   return anyMoved;
 }
 
@@ -176,6 +180,7 @@ void NegotiateRoutes() {
   const ValueScope<RouteCostBlock> costs(gridRun.Costs);
   const ValueScope<RouteHabits> habits(gridRun.Habits);
   const ValueScope<MoveCostTables> tables(gridRun.Tables);
+  const ValueScope<int> contested(routeRun.Contested);
   SetSharingCosts();
   BuildMoveCostTables(AreViasAllowed());
   const ProgressPhase phase("Sharing Out Room", rounds * static_cast<int>(gridRun.Memory.size()));

@@ -52,6 +52,7 @@ struct RouteRun {
   bool IsTakenBack = false;                            // the run: the board is as it was before
 
   int Connections = 0, RoutedConnections = 0;  // of the board
+  int Contested = 0;                           // of the routed ones: that lie across others for now
   int RoutedInPass = 0, FailedInPass = 0;
   CopperCounts InPass{}, InRun{};
   RouteMoment RunStart{}, PassStart{};

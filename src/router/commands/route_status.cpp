@@ -1,6 +1,7 @@
 // route_status.cpp: the window that shows how a routing run gets on.
 #include "router/commands/route_status.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "common/messages.h"
@@ -32,9 +33,10 @@ class TRouteStatus : public TProgramDialog {
   void Refresh() {
     const RouteMoment now = GetRouteMoment(), &start = routeRun.RunStart;
     Put(302, FormatTime(ElapsedTime(start.Time, now.Time, start.Date, now.Date)));
-    const double share = routeRun.Connections > 0 ? routeRun.RoutedConnections * 100.0 / routeRun.Connections : 0;
-    Put(101, LongToStr(routeRun.RoutedConnections) + "/" + LongToStr(routeRun.Connections) + "  " +
-                 PadLeftTo(FormatFixed(share, 2), 5) + "%");
+    const int routed = std::max(routeRun.RoutedConnections - routeRun.Contested, 0);
+    const double share = routeRun.Connections > 0 ? routed * 100.0 / routeRun.Connections : 0;
+    Put(101,
+        LongToStr(routed) + "/" + LongToStr(routeRun.Connections) + "  " + PadLeftTo(FormatFixed(share, 2), 5) + "%");
     if (routeRun.Pass != NoRoutePass)
       Put(301, (routeRun.PassRun ? LongToStr(routeRun.PassRun) + " : " : "") + GetRoutePassName(routeRun.Pass));
     Put(102, LongToStr(routeRun.RoutedInPass));
