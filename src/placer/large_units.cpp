@@ -16,7 +16,7 @@ namespace kdx {
 namespace {
 
 constexpr std::size_t largeFrom = 16;  // lands
-constexpr int tries = 4;
+constexpr int tries = 5;
 constexpr double crowdingWeight = 0.2;  // of what is too much in the cells, as so many inches of connections
 
 struct Member {
