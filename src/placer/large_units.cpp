@@ -40,7 +40,7 @@ std::vector<int> NetsOf(const PlacedUnit& unit) {
 // Of the same size, and on half of the nets.
 bool BelongTogether(const PlacedUnit& a, const PlacedUnit& b) {
   const auto isSameLength = [](Length x, Length y) { return std::abs(x - y) < Mil(0.5); };
-  if (!a.Movable || !b.Movable || a.Side != b.Side || a.Lands.size() != b.Lands.size() ||
+  if (!a.Movable || !b.Movable || a.IsAslant || b.IsAslant || a.Side != b.Side || a.Lands.size() != b.Lands.size() ||
       !isSameLength(a.Body.X2 - a.Body.X1, b.Body.X2 - b.Body.X1) ||
       !isSameLength(a.Body.Y2 - a.Body.Y1, b.Body.Y2 - b.Body.Y1))
     return false;
