@@ -20,6 +20,7 @@
 #include "files/auto_backup.h"
 #include "files/board_files.h"
 #include "netlist/net_editing.h"
+#include "netlist/net_joining.h"
 #include "netlist/netlist_output.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -148,6 +149,7 @@ bool RestoreFrom(const std::string& backup) {
   MarkBoardReady();
   MarkBoardModified();
   RedrawWholeView();
+  JoinNetsLeftApart();
   JoinPinsLeftOut();
   return true;
 }

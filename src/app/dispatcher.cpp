@@ -15,6 +15,7 @@
 #include "common/file_viewer.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "netlist/eco_log.h"
 #include "netlist/plane_connections.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
@@ -105,6 +106,7 @@ void EndOutermost(const Command& command, const HistoryPlace& before) {
   Guarded(CompleteUndoGroup);
   Guarded([&] { TakeBackBrokenStep(before); });
   Guarded(WarnOfNetsOnOnePlane);
+  Guarded(WarnOfEcoLog);
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);

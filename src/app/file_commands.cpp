@@ -16,6 +16,7 @@
 #include "files/board_files.h"
 #include "netlist/eco_log.h"
 #include "netlist/net_editing.h"
+#include "netlist/net_joining.h"
 #include "netlist/netlist_output.h"
 #include "platform/files.h"
 #include "view/interrupts.h"
@@ -120,6 +121,7 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
   window->ShowScrollBars(AreScrollBarsShown());
   ComputeBoardExtents();
   ShowSavedView(view, hasBoardRecord);
+  JoinNetsLeftApart();
   JoinPinsLeftOut();
   return true;
 }
