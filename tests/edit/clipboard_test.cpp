@@ -8,6 +8,7 @@
 
 #include "app/file_commands.h"
 #include "boarddb/arc.h"
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/polygon.h"
@@ -116,6 +117,23 @@ TEST_F(Clipboard, WhatIsCutAndPastedIsOnItsNetsAgain) {
     EXPECT_EQ(CountList(net->Nodes), 2);
     EXPECT_EQ(CountList(net->Connections), 1);
   }
+}
+
+// What is left of a net that has gone is anybody's copper, until the net comes back with one of its parts.
+TEST_F(Clipboard, CopperIsThatOfItsNetAgainWhenThatIsPasted) {
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  Component *const r3 = PlacePart("R3", 200, 800), *const r4 = PlacePart("R4", 600, 800);
+  Net *const clock = PlaceNet("CLOCK", {r1->Pads, r2->Pads}), *const other = PlaceNet("DATA", {r3->Pads, r4->Pads});
+  SetNet(PlaceTrack(Mil(200), Mil(800), Mil(700), Mil(800)), clock);
+  SelectComponentWithMembers(r1);
+  RefreshCommand();
+  Copy(200, 300, 30);
+  EXPECT_FALSE(IsLinked(clock));
+  EXPECT_TRUE(IsConnectionRouted(other->Connections));
+  Point(1000, 300);
+  RunOneAct(39, 0);
+  EXPECT_TRUE(IsLinked(clock));
+  EXPECT_FALSE(IsConnectionRouted(other->Connections));
 }
 
 TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
