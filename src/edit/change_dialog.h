@@ -62,8 +62,9 @@ void ResetChangeDialogData();  // nothing is copied, anything matches
 // for any rest. A longer wildcard than the name does no harm, and an empty one fits every name.
 bool MatchesMatchName(std::string_view name);
 
-// A value that the user changes is copied to all that match, and what matches is what had the old value, unless the user
-// sets these boxes. The change is meant for the one object until the user says otherwise, which setting a box does, too.
+// A value that the user changes is copied to all that match, and what matches is what had the old value, unless the
+// user sets these boxes. The change is meant for the one object until the user says otherwise, which setting a box
+// does, too.
 class TChangeDialog : public TProgramDialog {
  public:
   explicit TChangeDialog(ChangeDialogKind kind);

@@ -17,7 +17,8 @@ void ChangeEntry(T& entry, std::vector<T>& table, bool (*edit)(T&)) {
   std::vector<std::pair<T*, T>> changed;
   for (T& other : table) {
     T image = other;
-    if (&other != &entry && MatchesEdited(other, before) && CopyTicked(image, entry)) changed.push_back({&other, image});
+    if (&other != &entry && MatchesEdited(other, before) && CopyTicked(image, entry))
+      changed.push_back({&other, image});
   }
   if (!AskGlobalChange(changed.size())) return;
   for (const auto& [other, image] : changed) *other = image;

@@ -10,7 +10,15 @@
 namespace kdx {
 namespace {
 
-enum { MatchWidth = 215, CopyWidth = 315, CopyLayer = 321, Membership = 253, More = 501, AllThatMatch = 402, OnlyThis = 401 };
+enum {
+  MatchWidth = 215,
+  CopyWidth = 315,
+  CopyLayer = 321,
+  Membership = 253,
+  More = 501,
+  AllThatMatch = 402,
+  OnlyThis = 401
+};
 
 struct ChangeItems : Editing {
   void SetUp() override {

@@ -74,7 +74,7 @@ TEST_F(Clipboard, CopiesArePlacedMirroredAndTurnedAndBecomeTheSelection) {
   RunOneAct(39, 0);
   EXPECT_EQ(Copper(), (Pieces{"track 1 100,100 300,100", "track 1 1000,300 1000,500", "via 1000,300", "via 300,100"}));
   EXPECT_EQ(Designators(), (Pieces{"R1", "R5"}));
-  EXPECT_EQ(CountSelected(), 4);
+  EXPECT_EQ(CountSelected(), 2);
   Component* const copy = FindComponentByExactDesignator("R1");
   EXPECT_TRUE(IsPrimitiveSelected(copy->Pads) && copy->X == Mil(1200) && copy->Y == Mil(400))
       << copy->X << "," << copy->Y;
@@ -277,6 +277,21 @@ TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {
   RunCommand(29, 0);  // nothing is selected any more: this is said at once
   EXPECT_FALSE(ClipboardHasData());
   RunOneAct(39, 0);
+}
+
+TEST_F(Clipboard, ClearTakesAPolygonWithAllOfItsCopperOrNoneOfIt) {
+  Polygon* const polygon = PlacePolygon({Mil(100), Mil(100), Mil(900), Mil(900)}, TopLayer);
+  for (int y = 200; y < 500; y += 100) PlaceTrack(Mil(100), Mil(y), Mil(900), Mil(y))->Polygon = polygon;
+  Via* const via = PlaceVia(Mil(300), Mil(300));
+  SelectPrimitive(via);
+  SelectPrimitive(FirstLayerTrack(TopLayer));
+  RefreshCommand();
+  RunOneAct(36, 0);
+  EXPECT_FALSE(IsLinked(via));
+  EXPECT_EQ(Copper().size(), 3u);
+  SelectPrimitive(polygon);
+  RunOneAct(36, 0);
+  EXPECT_EQ(Copper().size(), 0u);
 }
 
 TEST_F(Clipboard, ClearLeavesTheOpenEndsOfConnections) {
