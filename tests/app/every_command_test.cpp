@@ -79,7 +79,6 @@ struct CuriousPerson : WholeProgram {
     for (const int button : pressed)
       if (dialog.IsOpen() && dialog.IsEnabled(button)) dialog.Click(button);
     const bool leadsOn = name == "FILE_OPEN" || name == "GET_SAVE_AS_FILENAME" || name == "SETUP_NETLIST_LOAD";
-    if (name == "YES_NO" && dialog.GetText(101).find("in this netlist") != std::string::npos) dialog.Click(ButtonYes);
     if (dialog.IsOpen()) leadsOn ? dialog.Click(ButtonOk) : dialog.End(ButtonCancel);
   }
 
