@@ -14,6 +14,7 @@
 #include "common/file_viewer.h"
 #include "common/messages.h"
 #include "files/board_files.h"
+#include "netlist/clearance_check.h"
 #include "netlist/eco_log.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_joining.h"
@@ -115,6 +116,7 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
     window->Discard();
     return false;
   }
+  NoteBoardChecked(false);
   SetFileDialogDirectory(SplitFileName(fileName).directory);
   EcoLogFileOpened(fileName);
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();

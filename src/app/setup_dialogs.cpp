@@ -239,10 +239,10 @@ void RunInfoBoardDialog() {
     const BoardStatistics& s = boardStatistics;
     const int counts[] = {s.Arcs, s.Fills, s.Pads, s.Tracks, s.Components, s.Holes, s.Strings, s.Vias, s.Nets};
     for (int i = 0; i < int(std::size(counts)); ++i) dialog.SetText(105 + i, LongToStr(counts[i]));
-    const double percent = s.Connections ? s.RoutedConnections * 100.0 / s.Connections : 0;
     dialog.SetText(114, LongToStr(s.RoutedConnections) + "/" + LongToStr(s.Connections) + " (" +
-                            PadLeftTo(FormatFixed(percent, 2), 5) + "%)");
-    dialog.SetText(115, LongToStr(s.ErrorPrimitives));
+                            PadLeftTo(FormatFixed(ShareInPercent(s.RoutedConnections, s.Connections), 2), 5) + "%)");
+    const std::string marked = LongToStr(s.ErrorPrimitives);
+    dialog.SetText(115, IsBoardChecked() ? marked : s.ErrorPrimitives ? marked + " (not all checked)" : "not checked");
   }
   dialog.Run();
 }

@@ -5,6 +5,7 @@
 #include "boarddb/flags.h"
 #include "common/file_viewer.h"
 #include "common/program_dialog.h"
+#include "netlist/clearance_check.h"
 #include "support/editing.h"
 #include "support/files.h"
 #include "view/draw_state.h"
@@ -250,6 +251,12 @@ TEST_F(SetupDialogs, TheBoardsPlaceCountsFromItsOrigin) {
   Answer(141, "INFO_BOARD", [](Dialog& dialog) {
     const char* const texts[] = {"700mil", "-100mil", "500mil", "400mil"};
     for (int i = 0; i < 4; ++i) EXPECT_EQ(dialog.GetText(101 + i), texts[i]);
+    EXPECT_EQ(dialog.GetText(115), "0");
+    dialog.Click(ButtonOk);
+  });
+  NoteBoardChecked(false);
+  Answer(141, "INFO_BOARD", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(115), "not checked");
     dialog.Click(ButtonOk);
   });
 }

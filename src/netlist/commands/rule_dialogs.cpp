@@ -7,6 +7,7 @@
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
+#include "boarddb/view_lengths.h"
 #include "common/commands.h"
 #include "common/program_dialog.h"
 #include "netlist/clearance_check.h"
@@ -26,15 +27,26 @@ class TDesignRulesDialog : public TProgramDialog {
     BindClearance(104, rules.TextClearance);
     BindClearance(105, rules.TrackClearance);
     BindClearance(106, rules.ViaClearance);
+    Bind([this] { SetText(207, "不同种类的间距为两值之和"); }, [] {});
   }
 
  private:
+  // Beside it stands what two things of the kind keep between them: both have it.
   void BindClearance(int id, Length& clearance) {
     const bool inMil = IsDisplayImperial();
-    Bind([=, this, &clearance] { SetLengthEditValue(*this, id, clearance, inMil); },
-         [=, this, &clearance] {
-           clearance = std::clamp(GetLengthEditValue(*this, id, clearance, inMil), 0, Mil(1000));
-         });
+    const auto showDistance = [=, this, &clearance] {
+      const std::int64_t typed = std::clamp(GetLengthEditValue(*this, id, clearance, inMil), 0, Mil(1000));
+      SetText(id + 100, FormatViewLength(ToLength(2 * typed)));
+    };
+    OnChange(id, showDistance);
+    Bind(
+        [=, this, &clearance] {
+          SetLengthEditValue(*this, id, clearance, inMil);
+          showDistance();
+        },
+        [=, this, &clearance] {
+          clearance = std::clamp(GetLengthEditValue(*this, id, clearance, inMil), 0, Mil(1000));
+        });
   }
 };
 
@@ -74,7 +86,10 @@ bool EditRules() {
 
 void RunSetupDesignRulesDialog() {
   BeginUndoGroup("Clearance Check");
-  if (EditRules<TDesignRulesDialog>()) AskAndRunClearanceCheck();
+  const DesignRuleSettings before = GetDesignRuleSettings();
+  if (!EditRules<TDesignRulesDialog>()) return;
+  if (GetDesignRuleSettings() != before) NoteBoardChecked(false);
+  AskAndRunClearanceCheck();
 }
 
 void RunSetupDrcDialog() {
