@@ -6,6 +6,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 #include "router/grid_run.h"
@@ -16,15 +17,19 @@ namespace kdx {
 
 namespace {
 
+bool MayBeRippedUp(const PrimitiveHeader* copper) {
+  if (copper->Kind == RecordKind::Pad || copper->Kind == RecordKind::Fill) return false;
+  const RoutedPrimitive* const piece = static_cast<const RoutedPrimitive*>(copper);
+  return piece->Connection && !IsFixedCopper(piece);
+}
+
 // Of an open end in the middle of a way, itself alone: the way goes on from there.
 FixedCopper FollowFixedCopper(Pad* from) {
   Net* const net = GetNetOnBoard(from);
   if (IsProxyPad(from) || !net) return {{from}, {}};
   const JoinedCopper copper(net);
   const auto isFixed = [&](const PrimitiveHeader* near) {
-    const bool isRoute = near->Kind == RecordKind::Track || near->Kind == RecordKind::Via;
-    return copper.Joins(near) &&
-           (!isRoute || !GetNetOnBoard(near) || IsFixedCopper(static_cast<const RoutedPrimitive*>(near)));
+    return copper.Joins(near) && !IsOfPolygon(near) && !MayBeRippedUp(near);
   };
   std::vector<CopperPiece> reached{from};
   std::unordered_set<const PrimitiveHeader*> known{from};

@@ -170,7 +170,8 @@ void RunPasses() {
   }
 }
 
-struct OwnCopperScope {
+class OwnCopperScope {
+ public:
   OwnCopperScope() {
     ForEachConnectionToRoute([](Connection* connection) {
       PumpMessages();
@@ -179,8 +180,11 @@ struct OwnCopperScope {
   }
   ~OwnCopperScope() {
     JoinCopper();
-    TidyRoutedTracks();
+    tidier_.Tidy();
   }
+
+ private:
+  const TrackTidier tidier_;
 };
 
 // What stands around every use of the cell map.

@@ -9,6 +9,7 @@
 #include <numbers>
 #include <optional>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "boarddb/connection.h"
@@ -160,32 +161,6 @@ bool IsHalfOfLoop(const Chain& chain) {
   return false;
 }
 
-// Of the two halves of a loop the longer one goes.
-void RemoveTinyLoops() {
-  std::vector<Track*> tracks = FindRoutedTracks();
-  std::erase_if(tracks, [](const Track* track) { return GetCopperLength(track) > longestLoop; });
-  std::vector<Chain> chains;
-  std::unordered_set<const Track*> seen;
-  for (Track* track : tracks) {
-    if (seen.contains(track)) continue;
-    std::optional<Chain> chain = FollowChain(track);
-    if (!chain) continue;
-    seen.insert(chain->Tracks.begin(), chain->Tracks.end());
-    if (IsHalfOfLoop(*chain)) chains.push_back(std::move(*chain));
-  }
-  std::ranges::stable_sort(chains, std::greater(), &Chain::Length);
-  std::unordered_set<const PrimitiveHeader*> gone;
-  for (const Chain& old : chains) {
-    if (gone.contains(old.Tracks[0])) continue;
-    const std::optional<Chain> chain = FollowChain(old.Tracks[0]);  // what went before may have opened the loop
-    if (!chain || !IsHalfOfLoop(*chain)) continue;
-    for (Track* track : chain->Tracks) {
-      gone.insert(track);
-      RemoveRouterCopper(track);
-    }
-  }
-}
-
 // --- Odd angles
 
 // How sharp the corner is between two ways from one place: 0 straight on, 4 straight back.
@@ -215,7 +190,46 @@ bool IsStraightOn(const Track* track, WorldPoint end, WorldPoint from) {
   return ax * by == ay * bx && ax * bx + ay * by > 0;
 }
 
-void LeadOverBend(Track* track) {
+}  // namespace
+
+TrackTidier::TrackTidier() {
+  for (const Track* track : FindRoutedTracks()) before_.insert(PlaceOf(track));
+}
+
+// Whichever end comes first.
+TrackTidier::Place TrackTidier::PlaceOf(const Track* track) {
+  const auto [low, high] = std::minmax({std::pair(track->X1, track->Y1), std::pair(track->X2, track->Y2)});
+  return {track->Net, track->Layer, low.first, low.second, high.first, high.second};
+}
+
+// Of the two halves of a loop the longer one goes.
+void TrackTidier::RemoveTinyLoops() const {
+  const auto isNew = [this](const Track* track) { return IsNew(track); };
+  std::vector<Track*> tracks = FindRoutedTracks();
+  std::erase_if(tracks, [this](const Track* track) { return !IsNew(track) || GetCopperLength(track) > longestLoop; });
+  std::vector<Chain> chains;
+  std::unordered_set<const Track*> seen;
+  for (Track* track : tracks) {
+    if (seen.contains(track)) continue;
+    std::optional<Chain> chain = FollowChain(track);
+    if (!chain || !std::ranges::all_of(chain->Tracks, isNew)) continue;
+    seen.insert(chain->Tracks.begin(), chain->Tracks.end());
+    if (IsHalfOfLoop(*chain)) chains.push_back(std::move(*chain));
+  }
+  std::ranges::stable_sort(chains, std::greater(), &Chain::Length);
+  std::unordered_set<const PrimitiveHeader*> gone;
+  for (const Chain& old : chains) {
+    if (gone.contains(old.Tracks[0])) continue;
+    const std::optional<Chain> chain = FollowChain(old.Tracks[0]);  // what went before may have opened the loop
+    if (!chain || !std::ranges::all_of(chain->Tracks, isNew) || !IsHalfOfLoop(*chain)) continue;
+    for (Track* track : chain->Tracks) {
+      gone.insert(track);
+      RemoveRouterCopper(track);
+    }
+  }
+}
+
+void TrackTidier::LeadOverBend(Track* track) const {
   SetCurrentConnection(track->Connection);
   if (track->Width != NetTrackWidth()) return;
   const Neighbours near = FindNeighbours(track);
@@ -240,7 +254,8 @@ void LeadOverBend(Track* track) {
     const WorldPoint end = EndOf(track, isFirst);
     if (next.size() != 1 || !IsRouted(next[0])) continue;
     Track* const other = static_cast<Track*>(next[0]);
-    if (!EndsAt(other, end) || other->Width != track->Width || !IsStraightOn(other, end, *bend)) continue;
+    if (!IsNew(other) || !EndsAt(other, end) || other->Width != track->Width || !IsStraightOn(other, end, *bend))
+      continue;
     MoveRouterTrackEnd(other, BeginsAt(other, end), *bend);
     MoveRouterTrackEnd(track, isFirst, *bend);
     return;
@@ -248,14 +263,12 @@ void LeadOverBend(Track* track) {
   if (AddRouterTrack(bend->X, bend->Y, b.X, b.Y, track->Layer)) MoveRouterTrackEnd(track, false, *bend);
 }
 
-}  // namespace
-
-void TidyRoutedTracks() {
+void TrackTidier::Tidy() const {
   const AbortAside whole;
   const CurrentNetScope net;
   RemoveTinyLoops();
   for (Track* track : FindRoutedTracks())
-    if (GetCopperLength(track) > 0 && !LineOf(track)) LeadOverBend(track);
+    if (IsNew(track) && GetCopperLength(track) > 0 && !LineOf(track)) LeadOverBend(track);
 }
 
 }  // namespace kdx

@@ -101,6 +101,7 @@ TEST(JoinedCopper, TinyLoopsAreOpened) {
     SetCurrentConnection(connection);
     SetConnectionRouted(connection, 0);
   });
+  const TrackTidier tidier;
   const auto add = [](int x1, int y1, int x2, int y2) {
     return AddRouterTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), TopLayer);
   };
@@ -109,7 +110,7 @@ TEST(JoinedCopper, TinyLoopsAreOpened) {
   add(1500, 1000, 1500, 1040);
   add(1500, 1040, 1540, 1040);
   add(1540, 1040, 1540, 1000);
-  TidyRoutedTracks();
+  tidier.Tidy();
   const std::vector<const Track*> left = FindTracksOfRouter();
   EXPECT_EQ(std::set(left.begin(), left.end()), needed);
   ExpectSoundRoutes();
