@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <tuple>
+#include <utility>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
@@ -92,8 +92,16 @@ bool IsDrawn(const PrimitiveHeader* primitive) {
   return IsKindShown(primitive->Kind) && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
 }
 
-// Whether copper or a line of it lies there, as far as it can be seen.
-bool ComponentHasPoint(Component* component, Length x, Length y) {
+// Whether a pad of it with copper on that layer, 34 for any, lies there, as far as it can be seen.
+bool HasPadAt(const Component* component, Length x, Length y, int layer) {
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+    const bool lies = layer == MultiLayer || pad->Layer == MultiLayer || pad->Layer == layer;
+    if (lies && IsDrawn(pad) && PadHasPoint(pad, x, y)) return true;
+  }
+  return false;
+}
+
+bool HasLineAt(Component* component, Length x, Length y) {
   bool found = false;
   ForEachComponentPrimitive(component, [&](const PrimitiveHeader* p) {
     if (found || !IsDrawn(p)) return;
@@ -101,7 +109,6 @@ bool ComponentHasPoint(Component* component, Length x, Length y) {
       case RecordKind::Track:
         found = DistanceToTrack(static_cast<const Track*>(p), x, y, underPointer).has_value();
         break;
-      case RecordKind::Pad: found = PadHasPoint(static_cast<const Pad*>(p), x, y); break;
       case RecordKind::Via: found = ViaHasPoint(static_cast<const Via*>(p), x, y); break;
       case RecordKind::Arc: found = ArcHasPoint(static_cast<const Arc*>(p), x, y); break;
       case RecordKind::Fill: found = FillHasPoint(static_cast<const Fill*>(p), x, y); break;
@@ -109,12 +116,6 @@ bool ComponentHasPoint(Component* component, Length x, Length y) {
     }
   });
   return found;
-}
-
-bool HasPadOnCurrentLayer(const Component* component, Length x, Length y) {
-  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
-    if ((pad->Layer == GetCurrentLayer() || pad->Layer == MultiLayer) && PadHasPoint(pad, x, y)) return true;
-  return false;
 }
 
 // That of the current layer: 1 or 16, or another one within the board.
@@ -321,7 +322,7 @@ PrimitiveHeader* PickAnyItem(Purpose purpose, WorldPoint at) {
   if (found) return found;
   Component* const component = purpose == Purpose::Net ? nullptr : FindComponentAt(x, y);
   const bool isOnSide =
-      component && (GetComponentLayer(component) == CurrentSide() || HasPadOnCurrentLayer(component, x, y));
+      component && (GetComponentLayer(component) == CurrentSide() || HasPadAt(component, x, y, GetCurrentLayer()));
   PrimitiveHeader* const other = FindItem(purpose, x, y, MultiLayer);
   const bool isLineOfIt = other && other->Owner == component && other->Kind != RecordKind::String;
   if (other && (!isOnSide || isLineOfIt)) return other;
@@ -398,17 +399,23 @@ TextString* FindStringAt(Length x, Length y) {
 std::vector<Component*> FindComponentsAt(Length x, Length y) {
   struct Hit {
     Component* Found;
-    std::tuple<bool, bool, bool, Real> Rank;  // the least is meant
+    std::pair<int, Real> Rank;  // the least is meant
   };
   std::vector<Hit> hits;
+  const int side = CurrentSide();
+  const auto rankOf = [&](Component* component, const WorldBox& box) -> std::pair<int, Real> {
+    const Real size = RankWithin(box, x, y);
+    if (HasPadAt(component, x, y, GetCurrentLayer())) return {0, size};
+    const bool isOnSide = GetComponentLayer(component) == side || (side != TopLayer && side != BottomLayer);
+    if (isOnSide) return {HasLineAt(component, x, y) ? 1 : 2, size};
+    // A pad on the other side is meant within a large part on this one, not in the middle of one of its own size.
+    return HasPadAt(component, x, y, MultiLayer) ? std::pair(2, 4 * size) : std::pair(3, size);
+  };
   RegionIterator all;
   all.VisibleOnly = RegionVisibleOnly;
   FindComponentAnywhere(all, [&](Component* component) {
     const WorldBox box = GetOwnBox(component);
-    if (!PointInBox(x, y, box)) return false;
-    const bool hasPad = HasPadOnCurrentLayer(component, x, y), hasPoint = hasPad || ComponentHasPoint(component, x, y);
-    hits.push_back(
-        {component, {!hasPad, !hasPoint, GetComponentLayer(component) != CurrentSide(), RankWithin(box, x, y)}});
+    if (PointInBox(x, y, box)) hits.push_back({component, rankOf(component, box)});
     return false;
   });
   std::ranges::stable_sort(hits, {}, &Hit::Rank);

@@ -29,8 +29,8 @@ Fill* FindFillAtOnLayer(Length x, Length y);
 Pad* FindPadAt(Length x, Length y);  // with copper on the current layer; also those of components
 Via* FindViaAt(Length x, Length y);
 
-// Those around the point, first the one that is meant: copper or a line of it lies there, or else it is on the side of
-// the current layer, or else it is the smallest.
+// Those around the point, first the one that is meant: with a pad there on the current layer, or else a line on that
+// side; or else the smallest around the point on that side, then on the other one.
 std::vector<Component*> FindComponentsAt(Length x, Length y);
 Component* FindComponentAt(Length x, Length y);
 

@@ -211,7 +211,7 @@ struct Hitting : Editing {
 
   void TryPart(const Click& click) {
     const auto isOfPart = [](const PrimitiveHeader* p) { return p->Owner && p->Kind != RecordKind::String; };
-    if (IsCovered(click, std::getenv("KDX_STRICT") ? click.Layer : int{MultiLayer}, isOfPart)) return;
+    if (IsCovered(click, click.Layer, isOfPart)) return;
     Component* part = nullptr;
     Ask(click, [&] { return PromptSelectComponent(part); });
     Count("part", click, part == click.Meant);
