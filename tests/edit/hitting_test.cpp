@@ -234,7 +234,9 @@ TEST_F(Hitting, WhatLiesUnderThePointerIsTaken) {
   std::map<std::pair<Length, Length>, std::vector<Click>> tiles;
   for (const Click& click : Clicks()) tiles[{click.At.X / tileWidth, click.At.Y / tileHeight}].push_back(click);
   const HeldInput command;
-  for (const int grid : {5, 20, 50}) {
+  const bool all = std::getenv("KDX_BOARD");  // else each is tried at one of the grids
+  for (const auto& [grid, share] : {std::pair(5, 0), std::pair(20, 1), std::pair(50, 2)}) {
+    int turn = 0;
     SetSnapGrid(Mil(grid));
     counts.clear();
     firstMiss.clear();
@@ -242,6 +244,7 @@ TEST_F(Hitting, WhatLiesUnderThePointerIsTaken) {
       const Length x = tile.first * tileWidth, y = tile.second * tileHeight;
       ZoomToArea(x - Mil(50), y - Mil(50), x + tileWidth + Mil(50), y + tileHeight + Mil(50));
       for (const Click& click : clicks) {
+        if (!all && turn++ % 3 != share) continue;
         SetCurrentLayer(click.Layer);
         if (click.Meant->Kind == RecordKind::Pad) TryPad(click);
         if (click.Meant->Kind == RecordKind::Track) TryTrack(click);
