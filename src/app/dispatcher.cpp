@@ -20,6 +20,7 @@
 #include "platform/input.h"
 #include "platform/io_result.h"
 #include "platform/windows.h"
+#include "view/location.h"
 #include "view/point_input.h"
 #include "view/scrolling.h"
 
@@ -121,7 +122,7 @@ bool RunOutermost(int number) {
   const Command& command = *FindCommand(number);
   KeepFocusAfterCommand = false;
   SetPointerHasEnteredView(false);
-  LastClick = GetLocationXY();
+  LastClick = PlaceMeant();
   TakeOutOfMemory();
   ForgetNetsOnOnePlane();
   const HistoryPlace before;

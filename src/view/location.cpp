@@ -60,6 +60,11 @@ bool IsPointerInView() {
   return window && ViewCanvas().Area().Contains(PointerIn(*window));
 }
 
+WorldPoint OnGridInView(WorldPoint point) {
+  return {SnapFrom(GetOriginX(), PullInto(point.X, GetViewMinX(), GetViewMaxX())),
+          SnapFrom(GetOriginY(), PullInto(point.Y, GetViewMinY(), GetViewMaxY()))};
+}
+
 void MoveBySteps(int right, int up) { MoveLocationBy(ToLength(right * SnapStep()), ToLength(up * SnapStep())); }
 
 }  // namespace
@@ -73,6 +78,17 @@ WorldPoint MouseToWorld(Pixel pointer) {
 WorldPoint MouseToWorld() {
   const BoardWindow* window = ViewWindow();
   return window ? MouseToWorld(PointerIn(*window)) : GetLocationXY();
+}
+
+WorldPoint PlaceMeantBy(Pixel pointer) {
+  const WorldPoint at = MouseToWorld(pointer), location = GetLocationXY();
+  const WorldPoint inArea{ClampToArea(at.X), ClampToArea(at.Y)};
+  return OnGridInView(inArea) == location ? inArea : location;
+}
+
+WorldPoint PlaceMeant() {
+  const BoardWindow* window = ViewWindow();
+  return window && IsPointerInView() ? PlaceMeantBy(PointerIn(*window)) : GetLocationXY();
 }
 
 void MovePointerToLocation() {
@@ -140,10 +156,9 @@ double RoundToSnapGrid(Length distance) {
 }
 
 void SnapLocationToGrid() {
-  const Length x = PullInto(GetLocationX(), GetViewMinX(), GetViewMaxX());
-  const Length y = PullInto(GetLocationY(), GetViewMinY(), GetViewMaxY());
-  SetLocationX(SnapFrom(GetOriginX(), x));
-  SetLocationY(SnapFrom(GetOriginY(), y));
+  const WorldPoint snapped = OnGridInView(GetLocationXY());
+  SetLocationX(snapped.X);
+  SetLocationY(snapped.Y);
 }
 
 std::string LocationText() {

@@ -12,6 +12,10 @@ namespace kdx {
 // pixel, until the mouse moves or the view changes.
 WorldPoint MouseToWorld();
 WorldPoint MouseToWorld(Pixel pointer);
+// What the user points at: the pointer's own place, not that on the grid, where the location follows it; else the
+// location.
+WorldPoint PlaceMeant();
+WorldPoint PlaceMeantBy(Pixel pointer);
 void MovePointerToLocation();
 // After a change of the view that keeps the location: near the edge of the board area it no longer lies under the
 // pointer. One outside the view, on a menu or a tool, stays there.

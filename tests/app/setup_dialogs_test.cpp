@@ -195,7 +195,7 @@ TEST_F(SetupDialogs, HidingTheCurrentLayerLeadsToTheNextOneInSight) {
 TEST_F(SetupDialogs, NumbersWithoutAUnitAreInTheUnitOfTheBoard) {
   SetDisplayImperial(false);
   Answer(505, "SETUP_REPEAT", [](Dialog& dialog) {
-    EXPECT_EQ(dialog.GetText(103), "1000mil");
+    EXPECT_EQ(dialog.GetText(103), "25.4mm");
     dialog.Type(103, "10");
     dialog.Click(ButtonOk);
   });

@@ -98,6 +98,12 @@ TEST_F(Placing, PadsCountTheirNamesOn) {
       TopLayer);
   EXPECT_EQ(names, (std::vector<std::string>{"10", "9"}));
   EXPECT_EQ(Options->PlacePadStartValue, "11");
+  Undo();
+  Undo();
+  Redo();
+  Point(900, 900);
+  RunCommand(235, 1);
+  EXPECT_EQ(Options->PlacePadStartValue, "11") << "what was taken back is free again";
   PadTypeTable.clear();
   CurrentPadType = 0;
   ScriptDialog("OK_STOP", ButtonOk);
