@@ -1,7 +1,6 @@
 // rule_dialogs.cpp: clearances, and what the check of the whole board looks for.
 #include "netlist/commands/rule_dialogs.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -20,21 +19,10 @@ constexpr int runDesignRuleCheck = 203;
 class TDesignRulesDialog : public TProgramDialog {
  public:
   explicit TDesignRulesDialog(DesignRuleSettings& rules) : TProgramDialog("SETUP_DESIGN_RULES") {
-    BindClearance(101, rules.ArcClearance);
-    BindClearance(102, rules.FillClearance);
-    BindClearance(103, rules.PadClearance);
-    BindClearance(104, rules.TextClearance);
-    BindClearance(105, rules.TrackClearance);
-    BindClearance(106, rules.ViaClearance);
-  }
-
- private:
-  void BindClearance(int id, Length& clearance) {
-    const bool inMil = IsDisplayImperial();
-    Bind([=, this, &clearance] { SetLengthEditValue(*this, id, clearance, inMil); },
-         [=, this, &clearance] {
-           clearance = std::clamp(GetLengthEditValue(*this, id, clearance, inMil), 0, Mil(1000));
-         });
+    int id = 101;
+    for (Length* const clearance : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance,
+                                    &rules.TextClearance, &rules.TrackClearance, &rules.ViaClearance})
+      BindLength(id++, *clearance, IsDisplayImperial(), 0, Mil(1000));
   }
 };
 
