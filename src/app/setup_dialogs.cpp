@@ -60,8 +60,8 @@ class TOptionsDialog : public TProgramDialog {
       BindCheck(id, option);
     BindInverted(122, RegionVisibleOnly);
     BindInverted(129, o.DeselectBeforeSelecting);
-    BindInt(201, o.AutoBackupInterval);
-    BindInt(202, o.AutoBackupSlots);
+    BindInt(201, o.AutoBackupInterval, 0);
+    BindInt(202, o.AutoBackupSlots, 0);
     OnChange(202, [this] {
       if (GetIntEditValue(*this, 202, 0) > mostBackupFiles) SetIntEditValue(*this, 202, mostBackupFiles);
     });
@@ -125,7 +125,7 @@ class TDisplayDialog : public TProgramDialog {
       OnClick(801 + mode, [this, mode] {
         for (int first : displayGroups) SetCheckedOf({first, first + 1, first + 2}, mode);
       });
-    BindLength(222, o.DraftTrackThreshold, IsDisplayImperial());
+    BindLength(222, o.DraftTrackThreshold, IsDisplayImperial(), 0);
     BindInt(223, o.TextDraftThreshold);
     BindCheck(701, o.ShowPadNets);
     BindCheck(702, o.ShowPadNames);
@@ -162,7 +162,7 @@ class TRepeatDialog : public TProgramDialog {
 class TComponentTextDialog : public TProgramDialog {
  public:
   explicit TComponentTextDialog(ComponentTextDefaults& texts) : TProgramDialog("SETUP_COMP_TEXT") {
-    BindLength(151, texts.Height, IsDisplayImperial(), 1);
+    BindLength(151, texts.Height, IsDisplayImperial(), 120, Mil(1000));
     BindChoice(161, texts.Font, 1);
     BindRadio({102, 101}, texts.OnCopperLayer);
     BindRadio({111, 112}, texts.Vertical);
@@ -208,8 +208,6 @@ void RunSetupOptionsDialog() {
   const bool errors = IsLayerVisible(ErrorLayer);
   const bool wasChecked = Options->LiveClearanceCheck;
   if (TOptionsDialog().Run() == ButtonCancel) return;
-  Options->AutoBackupInterval = std::max(Options->AutoBackupInterval, 0);
-  Options->AutoBackupSlots = std::max(Options->AutoBackupSlots, 0);
   if (Options->LiveClearanceCheck) SetLayerVisible(ErrorLayer, true);
   if (IsLayerVisible(ErrorLayer) != errors) PostCommand(redrawScreen);
   if (wasChecked) return;

@@ -94,7 +94,7 @@ std::string PickComponentFromList() { return GetComponentDesignatorText(ChooseFr
 Component* AskComponent() {
   for (;;) {
     std::string text = "?";
-    if (!EnterTextById(text, 36, longestTypedName, 0)) return nullptr;
+    if (!EnterNameById(text, 36, longestTypedName, 0)) return nullptr;
     if (text.starts_with('?')) return ChooseFromAll();
     if (text.empty()) return nullptr;
     if (Component* component = FindComponentByDesignator(text)) return component;
@@ -167,7 +167,7 @@ std::string NormalizeDesignator(std::string_view pattern) {
 bool AskNewDesignator(std::string& designator) {
   std::string text = designator.empty() ? "?" : designator;
   for (;;) {
-    if (!EnterTextById(text, 36, longestTypedName, 0)) return false;
+    if (!EnterNameById(text, 36, longestTypedName, 0)) return false;
     text = text.empty() ? "?" : UpperCase(text);
     if (text.ends_with('?')) text = NextFreeDesignator(text == "?" ? "A" : text.substr(0, text.size() - 1));
     if (Options->DuplicateDesignatorsAllowed || !DesignatorExists(text)) break;

@@ -120,14 +120,26 @@ namespace {
 
 // Asks for a name; false on Cancel.
 bool AskNetName(std::string& name) {
-  if (!EnterTextById(name, 239, longestTypedName, 1)) return false;
+  if (!EnterNameById(name, 239, longestTypedName, 1)) return false;
   return !name.starts_with('?') || ChooseNetFromList(name);
+}
+
+// The net that was typed. One that only begins alike is it when the user says so; so is one that is written in other
+// letters, where the name may be meant for a new net.
+Net* FindTypedNet(const std::string& name, bool mayCreate) {
+  bool isSure = true;
+  Net* const net = FindNetByWholeName(name, &isSure);
+  if (net && isSure) return net;
+  Net* const alike = net ? net : FindNetInAnyCase(name);
+  if (!net && !mayCreate) return alike;
+  const bool isMeant = alike && AskYesNoBox("There is no net \"" + name + "\". Is \"" + alike->Name + "\" meant?");
+  return isMeant ? alike : nullptr;
 }
 
 bool AskForNet(Net*& net, bool mayCreate) {
   std::string name = net && !net->Name.empty() ? net->Name : "?";
   while (AskNetName(name)) {
-    if (Net* found = mayCreate ? FindNetByWholeName(name) : FindNetInAnyCase(name)) {
+    if (Net* const found = FindTypedNet(name, mayCreate)) {
       net = found;
       return true;
     }

@@ -27,6 +27,9 @@ struct HeldPoint {
 };
 std::optional<HeldPoint> held;
 
+// A place that was named exactly. It needs no grid until the location leaves it.
+std::optional<WorldPoint> exactPlace;
+
 constexpr double finestStep = 10;
 
 double SnapStep() {
@@ -127,6 +130,11 @@ void SetLocationAndScroll(Length x, Length y) {
   MovePointerToLocation();
 }
 
+void SetExactLocation(Length x, Length y) {
+  exactPlace = {x, y};
+  SetLocationAndScroll(x, y);
+}
+
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
   if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
   SetLocationX(HoldToArea(GetOriginX(), GetLocationX() + dx));
@@ -156,14 +164,18 @@ double RoundToSnapGrid(Length distance) {
 }
 
 void SnapLocationToGrid() {
+  if (exactPlace == GetLocationXY()) return;
+  exactPlace.reset();
   const WorldPoint snapped = OnGridInView(GetLocationXY());
   SetLocationX(snapped.X);
   SetLocationY(snapped.Y);
 }
 
 std::string LocationText() {
-  const auto text = [](Length coordinate, Length origin) {
-    return std::string(CutText(FormatSnappedCoordinate(ToLength(std::int64_t(coordinate) - origin)), 20));
+  const bool isExact = exactPlace == GetLocationXY();
+  const auto text = [=](Length coordinate, Length origin) {
+    const Length distance = ToLength(std::int64_t(coordinate) - origin);
+    return std::string(CutText(isExact ? FormatViewLength(distance) : FormatSnappedCoordinate(distance), 20));
   };
   return "X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY());
 }
