@@ -12,9 +12,10 @@ void ResetAutoBackupClock();
 void BackUpChangedBoards();  // now
 void BackUpUnlessOff();      // before what can't be undone
 
-// Backs up the current board when the program has to end, and answers where. Where the board's directory takes no file
-// or has gone with its disk, that is among the user's settings. Empty when there is no place at all.
-std::string RescueBoard();
+// Backs up the current board and, when it has unsaved changes, lists it for the next session (rescued_list.h). Where
+// the board's directory takes no file or has gone with its disk, the backup is among the user's settings. False when
+// there is no place at all: the I/O result says why.
+bool BackUpBoard();
 
 std::string BackupFileName(const std::string& boardFileName);    // the next one to write
 std::string NewestBackupFile(const std::string& boardFileName);  // empty without one
