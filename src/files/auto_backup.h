@@ -10,7 +10,9 @@ namespace kdx {
 void AutoBackupTick();
 void ResetAutoBackupClock();
 void BackUpChangedBoards();  // now
-void BackUpUnlessOff();      // before what can't be undone
+// The current board, changed or not, before what can't be undone. Answers the file; empty when none was written, which
+// has been said.
+std::string BackUpBoard();
 
 // Backs up the current board and, when it has unsaved changes, lists it for the next session (rescued_list.h). Where
 // the board's directory takes no file or has gone with its disk, the backup is among the user's settings. False when
