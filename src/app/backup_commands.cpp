@@ -22,7 +22,6 @@
 #include "platform/event_loop.h"
 #include "platform/files.h"
 #include "platform/input.h"
-#include "platform/io_result.h"
 #include "platform/peers.h"
 #include "view/interrupts.h"
 #include "view/point_input.h"
@@ -56,10 +55,7 @@ bool RescueBoards() {
   UnlistFinishedBoards();
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
-    const AbortAside aside;
-    const IoResultAside ofWhoeverWorks;
-    if (IsBoardModified()) BackUpBoard();
-    TakeIoResult();
+    if (IsBoardModified()) RescueBoard();
   }
   LeaveBoardsListed();
   if (DefaultsWriter) DefaultsWriter();

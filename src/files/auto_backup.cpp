@@ -62,6 +62,24 @@ bool HasLostItsDirectory() {
   return !saved.empty() && GetDirectoryIdentity(FollowOpenedLink(SavedBoardFileName(GetBoardFileName()))) != saved;
 }
 
+// Where the board's directory takes no file or has gone with its disk, the backup is among the user's settings. Answers
+// the file; empty when there is no place at all: the I/O result says why.
+std::string MakeBackup() {
+  RescuedList list;
+  std::string name = ChooseSlot(GetBoardFileName(), list);
+  if (HasLostItsDirectory() || !IsWritable(name) || !WriteBackup(name)) {
+    OperationAborted = false;
+    TakeIoResult();
+    name = ChooseSlot(ConfigurationDirectory() + ExtractFileName(SavedBoardFileName(GetBoardFileName())), list);
+    if (!WriteBackup(name)) return {};
+  }
+  name = AbsolutePath(name);
+  if (IsBoardModified()) list.Put(name);
+  CurrentBoard->Backup = name;
+  ClearModifiedSinceBackup();
+  return name;
+}
+
 }  // namespace
 
 void ResetAutoBackupClock() { lastBackup = SteadyMilliseconds(); }
@@ -76,35 +94,24 @@ void AutoBackupTick() {
 
 std::string BackUpBoard() {
   const AbortAside aside;
-  const std::string name = BackupFileName(GetBoardFileName());
-  if (WriteBackup(name)) return ClearModifiedSinceBackup(), name;
-  CheckIoError();
-  return {};
+  const std::string name = MakeBackup();
+  if (name.empty()) CheckIoError();
+  return name;
+}
+
+std::string RescueBoard() {
+  const AbortAside aside;
+  const IoResultAside ofWhoeverWorks;
+  const std::string name = MakeBackup();
+  TakeIoResult();
+  return name;
 }
 
 void BackUpChangedBoards() {
-  const AbortAside aside;
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
-    OperationAborted = false;
-    if (IsModifiedSinceBackup() && !IsPatternBoard() && !BackUpBoard()) CheckIoError();
+    if (IsModifiedSinceBackup() && !IsPatternBoard()) BackUpBoard();
   }
-}
-
-bool BackUpBoard() {
-  RescuedList list;
-  const std::string beside = ChooseSlot(GetBoardFileName(), list);
-  std::string name = beside;
-  if (HasLostItsDirectory() || !IsWritable(beside) || !WriteBackup(name)) {
-    OperationAborted = false;
-    TakeIoResult();
-    name = ChooseSlot(ConfigurationDirectory() + ExtractFileName(SavedBoardFileName(GetBoardFileName())), list);
-    if (!WriteBackup(name)) return false;
-  }
-  if (IsBoardModified()) list.Put(name);
-  CurrentBoard->Backup = AbsolutePath(name);
-  ClearModifiedSinceBackup();
-  return true;
 }
 
 std::string BackupFileName(const std::string& boardFileName) { return ChooseSlot(boardFileName, RescuedList()); }
