@@ -146,7 +146,7 @@ void RestoreFromBackup() {
   // Another file may bear a later date.
   const std::string& own = CurrentBoard->Backup;
   const std::string name = FileExists(own) ? own : NewestBackupFile(GetBoardFileName());
-  if (name.empty()) return Beep();
+  if (name.empty()) return ShowStopMessage("There Is No Backup of " + GetBoardFileName());
   if (AskRestoreBackup(name)) RestoreFrom(name);  // what was saved since may be newer
 }
 
