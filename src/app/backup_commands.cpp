@@ -17,7 +17,9 @@
 #include "files/auto_backup.h"
 #include "files/board_files.h"
 #include "files/rescued_list.h"
+#include "netlist/clearance_check.h"
 #include "netlist/net_editing.h"
+#include "netlist/net_joining.h"
 #include "netlist/netlist_output.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -79,10 +81,12 @@ bool RestoreFrom(const std::string& backup) {
   if (!isRead) return FreeBoard(restored), false;
   GiveWindowTo(restored);
   CurrentBoard->Backup = backup;
+  NoteBoardChecked(false);
   MarkBoardReady();
   MarkBoardModified();
   RescuedList().Put(backup);
   RedrawWholeView();
+  JoinNetsLeftApart();
   JoinPinsLeftOut();
   return true;
 }
