@@ -30,7 +30,7 @@ struct PhotoplotSettings {
   bool VectorPlot = false;
   bool SoftwareArcs = true;
   bool CentreOnFilm = false;  // so that films and drill files lie upon each other
-  bool EmbeddedApertures = true;
+  bool EmbeddedApertures = false;
   bool Panelize = false;
   bool UseG54 = false;
   std::int32_t TolerancePlus = 50;
