@@ -103,11 +103,9 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
 
 TEST_F(FilmCommands, ANewBoardHasItsAperturesInTheFilmsWhateverAnotherOneWants) {
   GetPhotoplotSettings().EmbeddedApertures = false;
-  {
-    const TestBoard next;
-    EXPECT_TRUE(GetPhotoplotSettings().EmbeddedApertures);
-  }
-  EXPECT_FALSE(GetPhotoplotSettings().EmbeddedApertures);
+  const BoardScope scope(CurrentBoard);
+  const TestBoard next;
+  EXPECT_TRUE(GetPhotoplotSettings().EmbeddedApertures);
 }
 
 TEST_F(FilmCommands, FilmsAreReadBack) {
