@@ -5,6 +5,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/templates.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
@@ -14,6 +15,7 @@
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
 #include "edit/picking.h"
+#include "edit/polygon_items.h"
 #include "netlist/clearance_check.h"
 #include "view/layer_steps.h"
 
@@ -32,8 +34,7 @@ bool EditInDialog(TextString& image, const TextString* text) {
 
 template <class T>
 void ChangeAllThatMatch(const T& before, const T& now) {
-  ChangeMatching(before, now);
-  AskAndRunClearanceCheck();
+  if (ChangeMatching(before, now)) AskAndRunClearanceCheck();
 }
 
 // In a step of its own: that of the last command is done, and a running one goes on in its own.
@@ -66,6 +67,7 @@ void Change(T* record, T& defaults) {
     return;
   }
   if (!record) return;
+  if (Polygon* const polygon = PolygonOf(record); IsLinked(polygon)) return polygonItemSlots.Change(polygon);
   CaptionNetName = GetNetName(GetNetOnBoard(record));
   const T before = *record;
   T now = before;
@@ -73,7 +75,7 @@ void Change(T* record, T& defaults) {
   if (!ChangeDialogAccepted) return;
   StoreAndDraw(record, now);
   FollowPicked(record);
-  if (IsGlobalChangeWanted(allMatching)) ChangeAllThatMatch(before, now);
+  if (allMatching) ChangeAllThatMatch(before, now);
 }
 
 // The current values as references, so that they can be taken and given.
@@ -124,7 +126,7 @@ bool ChangeDefaults(T& defaults) {
       ChangeCurrentLayer(defaults.Layer);
     }
     UpdateStatusLine();
-    if (IsGlobalChangeWanted(allMatching)) ChangeAllLikeDefaults(before, now);
+    if (allMatching) ChangeAllLikeDefaults(before, now);
   }
   return accepted;
 }
