@@ -42,7 +42,8 @@ struct SearchedPoint {
 
 // The search at one point. The far ends of the arcs that it finds are searched next, on the layers of these.
 void CollectAt(SearchedPoint point, std::vector<SearchedPoint>& next) {
-  const auto [at, layer] = point;
+  const WorldPoint at = point.At;
+  const int layer = point.Layer;
   const LayerSpan layers = JoinedLayers(at, layer);
   const auto isJoined = [&](const PrimitiveHeader* p) {
     return p->Layer == MultiLayer || (p->Layer >= layers.First && p->Layer <= layers.Last);
