@@ -65,6 +65,7 @@ Board* NewBoard() {
   try {
     auto board = std::make_unique<Board>();
     board->Settings = GetSettingsBlocks();
+    board->Settings.Output.PlotLayers = {};  // those of another board may lack some that this one will use
     CurrentBoard = board.release();
   } catch (const std::bad_alloc&) {
     return nullptr;

@@ -47,6 +47,7 @@ struct WholeRoad : WholeProgram {
 };
 
 TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
+  GetDesignRuleSettings() = {};  // as a person finds it
   const std::string board = TestPath("dusk.pcb");
   ZoomToArea(0, 0, Mil(20000), Mil(15000));
   AnswerFileName("FILE_OPEN", "dusk.net");
@@ -133,6 +134,62 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   AnswerFileName("FILE_OPEN", board);
   Run(111);
   EXPECT_EQ(CopperOfNets(), saved);
+}
+
+// A controller with leads half a millimetre apart, a driver chip and small parts around them.
+TEST_F(WholeRoad, AFirstBoardWithFineLeadsIsRoutedAndFreeOfMarks) {
+  GetDesignRuleSettings() = {};
+  std::string parts, nets;
+  const auto part = [&](const std::string& name, const char* pattern, const char* value) {
+    parts += "[\r\n" + name + "\r\n" + pattern + "\r\n" + value + "\r\n]\r\n";
+  };
+  const auto net = [&](const std::string& name, std::vector<std::string> pins) {
+    nets += "(\r\n" + name + "\r\n";
+    for (const std::string& pin : pins) nets += pin + "\r\n";
+    nets += ")\r\n";
+  };
+  part("U1", "TQFP48", "CPU");
+  part("U2", "TSSOP20", "DRIVER");
+  part("J1", "HEADER2X5", "PORT");
+  std::vector<std::string> ground = {"U1-8", "U1-23", "U1-35", "U1-47", "U2-10", "J1-2"},
+                           supply = {"U1-1", "U1-9", "U1-24", "U1-36", "U1-48", "U2-20", "J1-1"};
+  for (int i = 1; i <= 5; ++i) {
+    const std::string name = "C" + std::to_string(i);
+    part(name, "CHIP0603", "100n");
+    ground.push_back(name + "-2");
+    supply.push_back(name + "-1");
+  }
+  for (int i = 1; i <= 8; ++i) {
+    const std::string name = "R" + std::to_string(i);
+    part(name, "CHIP0603", "330");
+    net("OUT" + std::to_string(i), {"U1-" + std::to_string(9 + i), "U2-" + std::to_string(1 + i)});
+    net("DRIVE" + std::to_string(i), {"U2-" + std::to_string(10 + i), name + "-1"});
+    net("PORT" + std::to_string(i), {name + "-2", "J1-" + std::to_string(2 + i)});
+  }
+  net("GND", ground);
+  net("VCC", supply);
+  WriteWholeFile(TestPath("first.net"), parts + nets);
+
+  AnswerFileName("FILE_OPEN", "first.net");
+  Answer("SETUP_NETLIST_LOAD", {}, {104, ButtonOk});
+  ScriptDialog("INFO_NETS_LOADED", ButtonOk);
+  Run(207);
+  Run(336);  // the Keep Out Layer
+  ZoomToArea(0, 0, Mil(5000), Mil(2500));
+  for (const auto& [x, y] : {std::pair{2200, 100}, {4200, 100}, {4200, 2100}, {2200, 2100}, {2200, 100}}) Point(x, y);
+  Key(KeyEscape), Key(KeyEscape);
+  Run(248);
+  Answer("SETUP_AUTOPLACE", {}, {302, 500});
+  Run(489);
+  AnswerFileName("GET_SAVE_AS_FILENAME", TestPath("first.pcb"));
+  ScriptDialog("YES_NO", ButtonYes);  // forget what could be undone
+  ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  Run(277);
+  int open = 0, marks = 0;
+  ForEachConnection([&](const Connection* c) { open += !IsConnectionRouted(c); });
+  ForEachPrimitive([&](const PrimitiveHeader* p) { marks += IsPrimitiveInError(p); });
+  EXPECT_EQ(open, 0);
+  EXPECT_EQ(marks, 0);
 }
 
 }  // namespace
