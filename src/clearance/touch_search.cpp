@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "boarddb/flags.h"
@@ -112,7 +113,7 @@ class TouchSearch {
       case RecordKind::Fill: {
         if (!IsSignalLayer(primitive->Layer) && primitive->Layer != MultiLayer) return;
         if (!PrimitiveTouchesShape(primitive, shape)) return;
-        if (depth > 0 && primitive->Kind == RecordKind::Track && LeavesAPad(*primitive)) return;
+        if (depth > 0 && primitive->Kind == RecordKind::Track && leaving_.contains(primitive)) return;
         const int layer = primitive->Layer == MultiLayer ? shape.Layer : primitive->Layer;
         const int marks = IsPrimitiveSelected(primitive) ? primitive->LayerMarks : 0;
         if (primitive->Layer == MultiLayer) SetLayerMarks(primitive, marks | LayerMark(layer));
@@ -128,10 +129,7 @@ class TouchSearch {
     ClearanceShape own;
     if (pad->TopShape == ProxyShape || !PadTouchesShape(pad, shape, bareCopper, &own)) return;
     Accept(pad);
-    if (!modes_.FollowContacts) {
-      padShapes_.push_back(own);
-      return;
-    }
+    if (!modes_.FollowContacts) return NoteLeavingTracks(own);
     FollowLayers(pad, depth);
     JoinPlane(pad, depth);
   }
@@ -153,10 +151,9 @@ class TouchSearch {
   bool IsPassedOver(const PrimitiveHeader* primitive) const { return modes_.PassOverHidden && !IsShown(primitive); }
 
   // Where the search ends at pads, tracks that lead away from them are not taken, but for those at its start.
-  bool LeavesAPad(const PrimitiveHeader& track) const {
-    for (const ClearanceShape& pad : padShapes_)
-      if (PrimitiveTouchesShape(&track, pad)) return true;
-    return false;
+  void NoteLeavingTracks(const ClearanceShape& pad) {
+    for (const PrimitiveHeader* near : QueryIndexWithShape(pad, false))
+      if (near->Kind == RecordKind::Track && PrimitiveTouchesShape(near, pad)) leaving_.insert(near);
   }
 
   void FollowLayers(PrimitiveHeader* primitive, int depth) {
@@ -175,7 +172,7 @@ class TouchSearch {
   const TouchModes modes_;
   const bool drawn_;
   std::vector<Piece> pieces_;
-  std::vector<ClearanceShape> padShapes_;
+  std::unordered_set<const PrimitiveHeader*> leaving_;  // pads that were reached
   std::optional<PlaneTable> planes_;
   std::set<PlaneRegion> joined_;
   TouchedCopper touched_;

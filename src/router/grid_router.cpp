@@ -169,7 +169,12 @@ void RunPasses() {
 }
 
 struct OwnCopperScope {
-  OwnCopperScope() { ForEachConnectionToRoute(GiveOwnCopper); }
+  OwnCopperScope() {
+    ForEachConnectionToRoute([](Connection* connection) {
+      PumpMessages();
+      if (!OperationAborted) GiveOwnCopper(connection);
+    });
+  }
   ~OwnCopperScope() { JoinCopper(); }
 };
 

@@ -14,6 +14,7 @@
 
 #include "boarddb/connection.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
@@ -93,7 +94,7 @@ std::optional<WorldPoint> FindJoint(const PrimitiveHeader* a, const PrimitiveHea
   return std::nullopt;
 }
 
-constexpr std::size_t mostPieces = 500;  // that a search looks at: a pour may join the pads, and no track
+constexpr std::size_t mostPieces = 500;  // that a search looks at: large nets have thousands
 
 struct SharedRun {
   const RoutedPrimitive* Copper;  // a track, or an arc, which is taken whole
@@ -101,7 +102,7 @@ struct SharedRun {
 };
 
 // The runs along tracks and arcs of other routes that a connection needs to get from pad to pad; as few tracks as
-// possible.
+// possible. Poured copper is nobody's route: it stays where it is, whatever the router rips up.
 std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
   const Net* const net = GetConnectionNet(connection);
   const Pad *const from = GetConnectionRealPadA(connection), *const to = GetConnectionRealPadB(connection);
@@ -125,7 +126,8 @@ std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
       for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(piece, layer), false)) {
         const bool isRoute =
             near->Kind == RecordKind::Track || near->Kind == RecordKind::Via || near->Kind == RecordKind::Arc;
-        if (near->Net != net || reached.contains(near) || (!isRoute && near->Kind != RecordKind::Pad)) continue;
+        if (near->Net != net || (!isRoute && near->Kind != RecordKind::Pad) || IsPoured(near)) continue;
+        if (reached.contains(near)) continue;
         const std::optional<WorldPoint> joint = FindJoint(piece, near);
         if (!joint) continue;
         isOthers(near) ? waiting.push_back({near, {piece, *joint}}) : waiting.push_front({near, {piece, *joint}});

@@ -436,6 +436,26 @@ std::set<const Track*> AllTracks() {
   return tracks;
 }
 
+// Each routed connection would trace the hatch of the ground, whatever net is routed.
+TEST(HardPlaces, RoutesGetNoOwnCopperAlongAPour) {
+  const BareBoard board(25, 20);
+  PlaceNet("GND", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000))});
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer);
+  Polygon* const polygon = NewPolygon({});
+  AddPolygon(polygon);
+  ForEachTrack([&](Track* track) {
+    SetNet(track, FirstNet());
+    track->Polygon = polygon;
+  });
+  const std::set<const Track*> before = AllTracks();
+  SetConnectionRouted(FirstNet()->Connections, 0);
+  GiveOwnCopper(FirstNet()->Connections);
+  EXPECT_EQ(AllTracks(), before);
+  ForEachTrack([](Track* track) { track->Polygon = nullptr; });
+  GiveOwnCopper(FirstNet()->Connections);
+  EXPECT_EQ(AllTracks().size(), 2u) << "but along a track that somebody laid";
+}
+
 TEST(HardPlaces, LayersChangeWithoutAViaOnlyOnThePad) {
   const BareBoard board(25, 20);
   Pad* const pad = PlacePad(Mil(1000), Mil(1000));
