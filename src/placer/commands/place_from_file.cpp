@@ -143,7 +143,7 @@ class WaitingComponents {
   std::unordered_map<std::string, std::set<std::string>> longNames_;  // by what older files have of them
 };
 
-std::string ListOf(const std::set<std::string>& names) {
+std::string JoinNames(const std::set<std::string>& names) {
   std::string list;
   for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
   return list;
@@ -188,8 +188,8 @@ void PlaceComponentsFromFile() {
   if (places == 0) return ShowStopMessage("No Places Found In " + name);
   std::string message;
   if (passedOver) message += "\rComponents Passed Over : " + LongToStr(passedOver);
-  if (!waiting.Unclear.empty()) message += "\rNames Short for Several, Passed Over : " + ListOf(waiting.Unclear);
-  if (!waiting.Shared.empty()) message += "\rNames of Several, Placed in This Order : " + ListOf(waiting.Shared);
+  if (!waiting.Unclear.empty()) message += "\rNames Short for Several, Passed Over : " + JoinNames(waiting.Unclear);
+  if (!waiting.Shared.empty()) message += "\rNames of Several, Placed in This Order : " + JoinNames(waiting.Shared);
   if (!message.empty()) ShowInfoMessage(message.substr(1));
 }
 
