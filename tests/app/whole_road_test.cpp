@@ -3,7 +3,10 @@
 
 #include <sstream>
 
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
 #include "boarddb/layers.h"
+#include "clearance/sweeps.h"
 #include "common/options.h"
 #include "support/whole_program.h"
 

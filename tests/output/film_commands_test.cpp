@@ -133,7 +133,6 @@ TEST_F(FilmCommands, ASmallerLargestApertureMakesRoomInAFullTable) {
   GetPhotoplotSettings().LargestAperture = Mil(40);
   CreateApertureListFromShapes();
   EXPECT_LT(ApertureTable.size(), 10u);
-  ScriptDialog("OK_INFO", ButtonOk);
   EXPECT_EQ(WriteGerberFiles(TestPath("a")), GerberResult::Finished);
 }
 

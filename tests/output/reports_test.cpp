@@ -107,7 +107,7 @@ TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
   PlacePad(0, 0, nullptr, TopLayer)->TopShape = ProxyShape;  // the open end of a connection
   PlaceVia(Mil(100), Mil(4000))->HoleSize = Mil(30) + 1;     // the pads were in a text file
   const std::string text = Write(WriteSpecificationBody, false);
-  for (const char* line : {" Top Layer           Horizontal       0       1       0       0       0\n",
+  for (const char* line : {" Top Layer            Horizontal       0       1       0       0       0\n",
                            " Top Layer - Bottom Layer             1\n", " 30mil (0.762mm)             14       1\n",
                            "Components on board            1\n"})
     EXPECT_NE(text.find(line), std::string::npos) << text;
