@@ -463,7 +463,7 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
       dialog.Click(ButtonOk);
     });
     ScriptDialog("OK_INFO", [](Dialog& dialog) {
-      EXPECT_EQ(dialog.GetText(101), "Names of Several, Placed in This Order : CONNECTOR 1");
+      EXPECT_EQ(dialog.GetText(101), "Names of several components, placed in the order of the file : 1\r  CONNECTOR 1");
       dialog.Click(ButtonOk);
     });
     StartCommand(238);
@@ -506,12 +506,33 @@ TEST_F(Placement, LongNamesInAFileOfPlacesMeanTheirOwnParts) {
   WriteWholeFile(name, old);
   ScriptDialog("OK_INFO", [](Dialog& dialog) {
     EXPECT_EQ(dialog.GetText(101),
-              "Components Passed Over : 2\rNames Short for Several, Passed Over : LED_STATUS");
+              "Names that are short for several components, left where they are : 1\r  LED_STATUS");
     dialog.Click(ButtonOk);
   });
   load();
   const WorldPoint left{Mil(1500), Mil(900)}, placed{Mil(700), Mil(600)};
   EXPECT_EQ(places(), (std::vector{left, left, placed, placed}));
+}
+
+TEST_F(Placement, AFileOfPlacesNamesWhatItLeavesOut) {
+  Component *const moved = Part("U1", 200, 200, 4), *const locked = Part("U2", 900, 330, 2);
+  LockPrimitive(locked);
+  WriteWholeFile(TestPath("places.PIK"),
+                 "Places of a board\n\nDesignator,Pattern,Mid X,Mid Y,Ref X,Ref Y,Pad X,Pad Y,Layer,Rotation\n\"\"\n"
+                 "U1,P,0,0,500mil,700mil,0,0,T,0\nU2,P,0,0,500mil,700mil,0,0,T,0\nU7,P,0,0,500mil,700mil,0,0,T,0\n"
+                 "U3,P,0,0,5oomil,700mil,0,0,T,0\n\nU4,P,0,0,500");
+  ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("places.PIK"));
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("OK_INFO", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101),
+              "Locked components, left where they are : 1\r  U2\rComponents that the board does not have : 1\r  U7\r"
+              "Lines that could not be read : 2\r  8, 10");
+    dialog.Click(ButtonOk);
+  });
+  StartCommand(238);
+  EXPECT_EQ(moved->X, GetOriginX() + Mil(500));
 }
 
 }  // namespace

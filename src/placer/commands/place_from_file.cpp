@@ -15,6 +15,7 @@
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
+#include "common/left_out.h"
 #include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -107,19 +108,23 @@ class WaitingComponents {
     });
   }
 
-  Component* Take(const PlaceLine& place, bool mayBeCut) {
+  Component* Take(const PlaceLine& place, bool mayBeCut, LeftOut& leftOut) {
     const std::string name = UpperCase(place.Designator);
     auto alike = waiting_.find(name);
     if (const auto longer = longNames_.find(name); alike == waiting_.end() && mayBeCut && longer != longNames_.end()) {
       if (longer->second.size() > 1) {
-        Unclear.insert(place.Designator);
+        leftOut.Add("Names that are short for several components, left where they are", place.Designator);
         return nullptr;
       }
       alike = waiting_.find(UpperCase(*longer->second.begin()));
     }
-    if (name.empty() || alike == waiting_.end()) return nullptr;
+    if (name.empty() || alike == waiting_.end() || alike->second.empty()) {
+      leftOut.Add("Components that the board does not have", place.Designator);
+      return nullptr;
+    }
     std::vector<Component*>& components = alike->second;
-    if (components.size() > 1) Shared.insert(place.Designator);
+    if (components.size() > 1)
+      leftOut.Add("Names of several components, placed in the order of the file", place.Designator);
     const auto isMeant = [&](bool ofPattern) {
       return [&, ofPattern](const Component* c) {
         return TrimBlanks(GetComponentDesignatorText(c)) == place.Designator &&
@@ -129,25 +134,18 @@ class WaitingComponents {
     auto found = std::ranges::find_if(components, isMeant(true));
     if (found == components.end()) found = std::ranges::find_if(components, isMeant(false));
     if (found == components.end()) found = components.begin();
-    if (found == components.end()) return nullptr;
     Component* const component = *found;
     components.erase(found);
     return component;
   }
-
-  std::set<std::string> Unclear;  // that may be short for several designators
-  std::set<std::string> Shared;   // of several components
 
  private:
   std::unordered_map<std::string, std::vector<Component*>> waiting_;       // by their names in capitals
   std::unordered_map<std::string, std::set<std::string>> longNames_;  // by what older files have of them
 };
 
-std::string JoinNames(const std::set<std::string>& names) {
-  std::string list;
-  for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
-  return list;
-}
+// The titles are followed by an empty line, which may have the marks of cells.
+bool HasWords(const std::string& line) { return line.find_first_not_of(" \t,;\"") != std::string::npos; }
 
 }  // namespace
 
@@ -156,22 +154,31 @@ void PlaceComponentsFromFile() {
   if (!AskExistingFileName("", name, "PIK", 0)) return;
   TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(name)) return ReportUnreadableFile();
-  int places = 0, passedOver = 0;
-  WaitingComponents waiting;
+  int places = 0;
+  bool isListBegun = false;
+  LeftOut leftOut;
   {
     const BusyCursor busy;
     const ProgressPhase phase("Placing components", CountList(FirstComponent()));
     BeginUndoGroup("Place From File");
     MovedComponents moved;
     PlaceReader reader;
-    while (!file.AtEnd() && !OperationAborted) {
-      const auto place = reader.Read(file.ReadLine());
-      if (!place) continue;
+    WaitingComponents waiting;
+    for (int number = 1; !file.AtEnd() && !OperationAborted; ++number) {
+      const std::string line = file.ReadLine();
+      const auto place = reader.Read(line);
+      if (!place) {
+        if (isListBegun && HasWords(line)) leftOut.Add("Lines that could not be read", LongToStr(number));
+        isListBegun |= UpperCase(line).find("DESIGNATOR") != std::string::npos;
+        continue;
+      }
+      isListBegun = true;
       ++places;
       StepProgress();
-      Component* const component = waiting.Take(*place, reader.MayBeCut());
-      if (!component || IsLocked(component)) {
-        ++passedOver;
+      Component* const component = waiting.Take(*place, reader.MayBeCut(), leftOut);
+      if (!component) continue;
+      if (IsLocked(component)) {
+        leftOut.Add("Locked components, left where they are", place->Designator);
         continue;
       }
       moved.Place(component, [&](Component* c) {
@@ -186,11 +193,7 @@ void PlaceComponentsFromFile() {
     }
   }
   if (places == 0) return ShowStopMessage("No Places Found In " + name);
-  std::string message;
-  if (passedOver) message += "\rComponents Passed Over : " + LongToStr(passedOver);
-  if (!waiting.Unclear.empty()) message += "\rNames Short for Several, Passed Over : " + JoinNames(waiting.Unclear);
-  if (!waiting.Shared.empty()) message += "\rNames of Several, Placed in This Order : " + JoinNames(waiting.Shared);
-  if (!message.empty()) ShowInfoMessage(message.substr(1));
+  if (!leftOut.IsEmpty()) ShowInfoMessage(leftOut.Text());
 }
 
 }  // namespace kdx
