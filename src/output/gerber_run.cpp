@@ -182,10 +182,11 @@ bool MatchApertures() {
 }  // namespace
 
 std::vector<std::string> ListCopperWithoutFilm() {
+  const OutputLayerSet plotted = GetPlottedLayers();
   SurveyLayerUse();
   std::vector<std::string> names;
   for (int layer = TopLayer; layer <= LastPlaneLayer; ++layer)
-    if ((IsSignalLayer(layer) || IsPlaneLayer(layer)) && IsLayerUsed(layer) && !GetOutputSettings().PlotLayers[layer])
+    if ((IsSignalLayer(layer) || IsPlaneLayer(layer)) && IsLayerUsed(layer) && !plotted[layer])
       names.push_back(GetLayerName(layer));
   return names;
 }
