@@ -41,10 +41,11 @@ Pad* FirstPadAlike(Pad* pad, std::string_view name) {
 // The other way to name the pins of a diode.
 std::string_view DiodePinOfNumber(std::string_view name) { return name == "1" ? "K" : name == "2" ? "A" : ""; }
 
+// Of parts with more pads, as two diodes in one, nobody knows which number is which.
 bool IsDiode(const Component* component) {
-  const Pad* pad = component->Pads;
-  while (pad && (pad->Name == "K" || pad->Name == "A")) pad = NextPad(pad);
-  return !pad && component->Pads;
+  const Pad *const one = component->Pads, *const other = one ? NextPad(one) : nullptr;
+  return other && !NextPad(other) &&
+         ((one->Name == "K" && other->Name == "A") || (one->Name == "A" && other->Name == "K"));
 }
 
 }  // namespace

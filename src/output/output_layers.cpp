@@ -159,12 +159,8 @@ OutputLayerSet GetUsedOutputLayers() {
 }
 
 OutputLayerSet GetPlottedLayers() {
-  OutputLayerSet layers = GetOutputSettings().PlotLayers;
-  if (layers != OutputLayerSet{}) return layers;
-  layers = GetUsedOutputLayers();
-  for (int code = 1; code <= outputLayerCodes; ++code)
-    if (IsDrillGuideCode(code) || IsDrillDrawingCode(code)) layers[code] = false;
-  return layers;
+  const OutputLayerSet& chosen = GetOutputSettings().PlotLayers;
+  return chosen == OutputLayerSet{} ? GetUsedOutputLayers() : chosen;
 }
 
 std::vector<int> ListPlottedCodes() {

@@ -30,8 +30,7 @@ int OutputCodeToLayer(int code);         // 0 for a code without a board layer
 bool IsAddedMechanicalLayer(int layer);  // to every film, as the settings say
 using OutputLayerSet = std::array<bool, outputLayerCodes + 1>;
 OutputLayerSet GetUsedOutputLayers();  // for which the board has something
-// The films, sheets and pages that the settings choose; until somebody has chosen any, all that the board uses but drill
-// guides and drawings.
+// The films, sheets and pages that the settings choose; until somebody has chosen any, all that the board uses.
 OutputLayerSet GetPlottedLayers();
 std::vector<int> ListPlottedCodes();
 // Whether the board has anything to output, on the layers that the settings choose for films, sheets and pages of their
