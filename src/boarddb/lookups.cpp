@@ -1,7 +1,10 @@
 // lookups.cpp: components, pads, nets and nodes by name.
 #include "boarddb/lookups.h"
 
+#include <tuple>
+
 #include "boarddb/board.h"
+#include "boarddb/comparisons.h"
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
@@ -10,6 +13,7 @@
 #include "boarddb/text_string.h"
 #include "common/kept_names.h"
 #include "common/strings.h"
+#include "geometry/distances.h"
 
 namespace kdx {
 
@@ -34,6 +38,16 @@ Pad* FirstPadAlike(Pad* pad, std::string_view name) {
   return pad;
 }
 
+// The other way to name the pins of a diode.
+std::string_view DiodePinOfNumber(std::string_view name) { return name == "1" ? "K" : name == "2" ? "A" : ""; }
+
+// Of parts with more pads, as two diodes in one, nobody knows which number is which.
+bool IsDiode(const Component* component) {
+  const Pad *const one = component->Pads, *const other = one ? NextPad(one) : nullptr;
+  return other && !NextPad(other) &&
+         ((one->Name == "K" && other->Name == "A") || (one->Name == "A" && other->Name == "K"));
+}
+
 }  // namespace
 
 Component* FindComponentByExactDesignator(std::string_view designator) {
@@ -56,9 +70,26 @@ Pad* FindPadOfComponentByName(const Component* component, std::string_view name)
 Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view name) {
   if (!component) return nullptr;
   if (Pad* pad = FirstPadNamed(component->Pads, name)) return pad;
+  if (const std::string_view pin = DiodePinOfNumber(name); !pin.empty() && IsDiode(component))
+    return FirstPadNamed(component->Pads, pin);
   const std::string_view start = CutText(name, padNameLength);
   Pad* const pad = start == name ? nullptr : FirstPadNamed(component->Pads, start);
   return pad && !FirstPadNamed(static_cast<Pad*>(pad->Next), start) ? pad : nullptr;
+}
+
+const Pad* FindFirstPin(const Component* component) {
+  if (!component) return nullptr;
+  const std::string_view firstOfDiode = IsDiode(component) ? DiodePinOfNumber("1") : "";
+  // Of pads with one name, as the legs of a socket, the one that lies nearest to the reference point.
+  const auto rank = [&](const Pad* pad) {
+    const DesignatorParts name = SplitDesignator(pad->Name);
+    return std::tuple(pad->Name == firstOfDiode || pad->Name == "1" ? 0 : pad->Name == "A1" ? 1 : 2, name.Prefix,
+                      name.Number, name.Suffix, Distance(pad->X, pad->Y, component->X, component->Y));
+  };
+  const Pad* first = component->Pads;
+  for (const Pad* pad = first; pad; pad = NextPad(pad))
+    if (rank(pad) < rank(first)) first = pad;
+  return first;
 }
 
 Pad* FindPadOfComponent(const Component* component, std::string_view name) {

@@ -14,10 +14,13 @@ Component* FindComponentByDesignator(std::string_view designator);
 Component* FindComponentByExactDesignator(std::string_view designator);
 bool DesignatorExists(std::string_view designator);
 
-// `name` may be longer than what pads keep: it then means the one pad that begins so, and none of several.
+// `name` may be longer than what pads keep: it then means the one pad that begins so, and none of several. On a diode,
+// whose pads are K and A, it may also be 1 or 2.
 Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view name);
 Pad* FindPadOfComponentByName(const Component* component, std::string_view name);
 Pad* FindPadOfComponent(const Component* component, std::string_view name);  // without one: any pad, in any case
+// Tells how the component lies: pin 1 or A1, without them the first by name, whatever order the records have.
+const Pad* FindFirstPin(const Component* component);
 
 struct ComponentPad {
   kdx::Component* Component = nullptr;

@@ -100,6 +100,14 @@ Length GetLargestClearance() {
 
 void SetDefaultSettingsValues() { GetSettingsBlocks() = factory; }
 
+void SetClearancesOfEarlierFiles() {
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  for (std::int32_t DesignRuleSettings::*clearance :
+       {&DesignRuleSettings::ArcClearance, &DesignRuleSettings::FillClearance, &DesignRuleSettings::PadClearance,
+        &DesignRuleSettings::TrackClearance, &DesignRuleSettings::TextClearance, &DesignRuleSettings::ViaClearance})
+    if (rules.*clearance == factory.DesignRules.*clearance) rules.*clearance = Mil(5);
+}
+
 void CheckSettingsBlocks() {
   SettingsBlocks& blocks = GetSettingsBlocks();
   Hold(blocks.Output.SymbolKind, 0, 2, factory.Output.SymbolKind);

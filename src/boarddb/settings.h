@@ -23,6 +23,9 @@ Length GetLargestClearance();
 // Gives the blocks that `GetSettingsBlocks` answers their factory values.
 void SetDefaultSettingsValues();
 
+// Board files that tell no clearances were made for these: puts them where the current board has the factory values.
+void SetClearancesOfEarlierFiles();
+
 // Gives every choice, layer, font, pen and mode out of range its factory value and every grid a usable size.
 void CheckSettingsBlocks();
 

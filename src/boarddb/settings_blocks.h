@@ -20,7 +20,7 @@ struct OutputSettings {
   bool ViasInSolderMask = true;
   std::array<bool, 5> IncludeMechWithPlots{};  // mechanical layers 1..4
   bool IncludeUnconnectedPads = true;
-  std::array<bool, outputLayerCodes + 1> PlotLayers{};
+  std::array<bool, outputLayerCodes + 1> PlotLayers{};  // none: whatever the board uses (GetPlottedLayers)
   std::array<bool, outputLayerCodes + 1> FlipLayers{};
 
   bool operator==(const OutputSettings&) const = default;
@@ -132,13 +132,15 @@ struct PlacementSettings {
   bool operator==(const PlacementSettings&) const = default;
 };
 
+// Two things keep the sum of their clearances. That of new boards fits between leads half a millimetre apart, which leave
+// 7.9 mil.
 struct DesignRuleSettings {
-  std::int32_t ArcClearance = 5'0000;
-  std::int32_t FillClearance = 5'0000;
-  std::int32_t PadClearance = 5'0000;
-  std::int32_t TrackClearance = 5'0000;
-  std::int32_t TextClearance = 5'0000;
-  std::int32_t ViaClearance = 5'0000;
+  std::int32_t ArcClearance = 3'5000;
+  std::int32_t FillClearance = 3'5000;
+  std::int32_t PadClearance = 3'5000;
+  std::int32_t TrackClearance = 3'5000;
+  std::int32_t TextClearance = 3'5000;
+  std::int32_t ViaClearance = 3'5000;
   bool WriteReport = true;
   bool MarkComponentClearanceErrors = true;
   bool MissingComponentErrors = true;

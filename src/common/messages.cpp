@@ -58,9 +58,9 @@ void ShowStopMessage(std::string_view text, std::string_view caption) {
 }
 void ShowInfoMessage(std::string_view text) { ExecMessage("OK_INFO", text); }
 
-void ShowErrorMessage(int id) {
+void ShowErrorMessage(int id, std::string_view help) {
   Beep();
-  ShowStopMessage(LoadResourceText(id));
+  ShowStopMessage(LoadResourceText(id) + (help.empty() ? "" : "\r" + std::string(help)));
 }
 
 void ShowFinishedMessage(int id) {

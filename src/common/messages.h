@@ -16,7 +16,7 @@ class TextFile;
 
 void ShowStopMessage(std::string_view text, std::string_view caption = {});
 void ShowInfoMessage(std::string_view text);
-void ShowErrorMessage(int id);     // with a beep
+void ShowErrorMessage(int id, std::string_view help = {});     // with a beep
 void ShowFinishedMessage(int id);  // the same, but as good news
 
 // These return the button.
@@ -90,7 +90,7 @@ inline void ShowNoPadTypesMessage() { ShowErrorMessage(274); }
 inline void ShowNoAperturesMessage() { ShowErrorMessage(257); }
 inline void ShowNoHolesMessage() { ShowErrorMessage(266); }
 inline void ShowNoPadTypeSpaceMessage() { ShowErrorMessage(275); }
-inline void ShowNoApertureSpaceMessage() { ShowErrorMessage(258); }
+inline void ShowNoApertureSpaceMessage(std::string_view help) { ShowErrorMessage(258, help); }
 inline void ShowPadTypeNameUsedMessage() { ShowErrorMessage(302); }
 inline void ShowDCodeUsedMessage() { ShowErrorMessage(78); }
 inline void ShowBadPadTypeFileMessage() { ShowErrorMessage(23); }

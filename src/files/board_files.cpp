@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
+#include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/file_at_fault.h"
 #include "common/file_names.h"
@@ -44,6 +45,7 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (!reader.Read) return ShowUnknownBoardFormatMessage(), LoadFailed;
   // What was read from another form has no file of its own yet: saving it would change what others read.
   if (stamp && (IsText(format) || IsBinary(format))) CurrentBoard->Saved.Stamp = *stamp;
+  SetClearancesOfEarlierFiles();
   if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->Saved.IsText = IsText(format);
   if (!hasBoardRecord) ShowSignalLayersInUse();

@@ -51,6 +51,10 @@ class LibraryDrawing {
       numbers_ = {n[0], n[1], n[2], n[1], n[2], n[3], n[0], n[3], n[0], n[1]};
       return DrawPolyline();
     }
+    if (command == "slot" && numbers_.size() == 5) {
+      DrawTrack(0, Units(4), FirstMechanicalLayer);
+      return true;
+    }
     if (command != "arc" || numbers_.size() != 5) return false;
     Arc arc = ArcTemplate;
     arc.X = Units(0);
@@ -65,17 +69,20 @@ class LibraryDrawing {
   }
 
   bool DrawPolyline() {
-    for (size_t i = 0; i + 3 < numbers_.size(); i += 2) {
-      Track track = TrackTemplate;
-      track.X1 = Units(i);
-      track.Y1 = Units(i + 1);
-      track.X2 = Units(i + 2);
-      track.Y2 = Units(i + 3);
-      track.Width = overlayWidth;
-      track.Layer = TopOverlayLayer;
-      writer_.Write(&track);
-    }
+    for (size_t i = 0; i + 3 < numbers_.size(); i += 2) DrawTrack(i, overlayWidth, TopOverlayLayer);
     return numbers_.size() >= 4 && numbers_.size() % 2 == 0;
+  }
+
+  // Its ends are the four numbers from this one on.
+  void DrawTrack(size_t first, Length width, int layer) {
+    Track track = TrackTemplate;
+    track.X1 = Units(first);
+    track.Y1 = Units(first + 1);
+    track.X2 = Units(first + 2);
+    track.Y2 = Units(first + 3);
+    track.Width = width;
+    track.Layer = static_cast<std::int16_t>(layer);
+    writer_.Write(&track);
   }
 
   bool DrawPads(std::string_view line) {

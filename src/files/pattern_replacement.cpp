@@ -8,6 +8,7 @@
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/flags.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
@@ -40,8 +41,9 @@ bool PairPads(const Component* old, const Component* replacement, std::vector<Pa
     const auto isTaken = [&](const Pad* other) {
       return std::any_of(pairs.begin(), pairs.end(), [=](const PadPair& pair) { return pair.second == other; });
     };
+    const Pad* const meant = FindPadOfComponentByWholeName(replacement, pad->Name);  // 1 of a diode may be K now
     Pad* successor = replacement->Pads;
-    while (successor && (successor->Name != pad->Name || isTaken(successor))) AdvancePad(successor);
+    while (successor && (!meant || successor->Name != meant->Name || isTaken(successor))) AdvancePad(successor);
     if (successor)
       pairs.emplace_back(pad, successor);
     else if (hasNode)

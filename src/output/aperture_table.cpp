@@ -15,6 +15,9 @@ namespace {
 
 bool fullMessageShown = false;
 
+constexpr char howToSaveApertures[] =
+    "Make the list again with a smaller 最大光圈大小 (largest aperture): what is larger is then drawn in strokes";
+
 bool ServesUse(const ApertureEntry& entry, int use) { return entry.Use == use || entry.Use == AnyUse; }
 bool IsSymmetric(const ApertureEntry& entry) { return entry.SizeX == entry.SizeY; }
 
@@ -64,9 +67,9 @@ bool ApertureTableEmpty() {
   return ApertureTable.empty();
 }
 
-bool ApertureTableFull() {
+bool ApertureTableFull(std::string_view help) {
   if (ApertureTable.size() < apertureLimit) return false;
-  if (!fullMessageShown) ShowNoApertureSpaceMessage();
+  if (!fullMessageShown) ShowNoApertureSpaceMessage(help);
   fullMessageShown = true;
   return true;
 }
@@ -101,7 +104,7 @@ bool AddApertureIfNew(ApertureEntry shape, bool flash) {
   }
   for (const ApertureEntry& entry : ApertureTable)
     if (Definition(entry) == Definition(shape) && flash == (entry.Use == FlashOnly)) return false;
-  if (ApertureTableFull()) return false;
+  if (ApertureTableFull(howToSaveApertures)) return false;
   shape.HoleSize = 0;
   shape.Use = flash || shape.Shape == ReliefShape ? FlashOnly : AnyUse;
   ApertureTable.push_back(shape);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -26,7 +27,8 @@ inline constexpr int firstDCode = 4, lastDCode = 1000;  // of those that films c
 inline std::vector<ApertureEntry> ApertureTable;
 
 bool ApertureTableEmpty();  // tells it
-bool ApertureTableFull();   // tells it, once until ClearApertureFullMessage
+// Tells it, with what helps, once until ClearApertureFullMessage.
+bool ApertureTableFull(std::string_view help = {});
 void ClearApertureFullMessage();
 void ClearApertureTable();
 

@@ -8,6 +8,7 @@
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
 #include "boarddb/text_string.h"
+#include "boarddb/walks.h"
 #include "common/lists.h"
 #include "common/strings.h"
 #include "output/reports.h"
@@ -16,7 +17,7 @@ namespace kdx {
 
 namespace {
 
-constexpr int lineWidth = 75, quotedLineWidth = 78;
+constexpr int designatorsWidth = 34, quotedLineWidth = 78;
 
 const std::string& CommentOf(const Component* component) { return GetStringText(component->Comment); }
 
@@ -79,20 +80,21 @@ void WriteBomBody(ReportFile& report) {
     report.Line();
     return;
   }
-  const int comment = ColumnTitle("Comment", 20), pattern = ColumnTitle("Pattern", 10),
-            quantity = ColumnTitle("Quantity", 8);
+  std::vector<int> widths = {ColumnTitle("Comment", 20), ColumnTitle("Pattern", 10), ColumnTitle("Quantity", 8)};
+  ForEachComponent([&](const Component* c) { GrowColumns(widths, {{CommentOf(c), GetComponentPattern(c)}}); });
+  const int comment = widths[0], pattern = widths[1], quantity = widths[2];
   const int indent = 1 + comment + pattern + quantity;
   const std::string header = " " + PadRightTo("Comment", comment) + PadRightTo("Pattern", pattern) +
                              PadRightTo("Quantity", quantity) + "Components";
   report.Line(header);
-  report.Line(RepeatChar('-', std::max<int>(78, static_cast<int>(header.size()))));
+  report.Line(RepeatChar('-', std::max<int>(indent + designatorsWidth + 3, static_cast<int>(header.size()))));
   report.Line();
   while (component) {
     const int count = CountBomGroup(component);
-    std::string start = " " + PadTo(CommentOf(component), comment) +
+    std::string start = " " + PadRightTo(CommentOf(component), comment) +
                         PadRightTo(GetComponentPattern(component), pattern) +
                         PadRightTo(PadLeftTo(LongToStr(count), 6), quantity);
-    const std::vector<std::string> lines = ListDesignators(component, count, lineWidth - indent, ", ");
+    const std::vector<std::string> lines = ListDesignators(component, count, designatorsWidth, ", ");
     report.Line();
     for (const std::string& line : lines) {
       report.Line(start + line + (&line == &lines.back() ? "" : ","));

@@ -59,7 +59,6 @@ void WriteLayers(ReportFile& report) {
   ReportTable table(
       report,
       {{"Layer", 20, false}, {"Route", 10}, {"Pads", 8}, {"Tracks", 8}, {"Fills", 8}, {"Arcs", 8}, {"Text", 8}});
-  const bool cut = !report.IsCommaSeparated();
   std::array<int, kinds> totals{};
   for (int layer = 1; layer <= layerCount; ++layer) {
     std::array<int, kinds> counts{};
@@ -71,10 +70,9 @@ void WriteLayers(ReportFile& report) {
       counts[4] += CountStringsOnLayer(layer, ofBoard);
     }
     if (counts == std::array<int, kinds>{}) continue;
-    const std::string name = GetLayerName(layer), route = RouteDirectionText(layer);
-    std::vector<std::string> cells = {cut ? std::string(CutText(name, 18)) : name,
-                                      cut ? std::string(CutText(route, 8)) : route};
-    if (cut && !IsSignalLayer(layer)) cells[1] = PadRightTo(route, 4);
+    const std::string route = RouteDirectionText(layer);
+    std::vector<std::string> cells = {
+        GetLayerName(layer), IsSignalLayer(layer) || report.IsCommaSeparated() ? route : PadRightTo(route, 4)};
     for (std::size_t i = 0; i < kinds; ++i) {
       cells.push_back(Number(counts[i]));
       totals[i] += counts[i];
@@ -83,7 +81,7 @@ void WriteLayers(ReportFile& report) {
   }
   std::vector<std::string> cells = {""};
   for (int total : totals) cells.push_back(Number(total));
-  table.Totals(cells);
+  table.WriteWithTotals(cells);
   report.Line();
   report.Line();
 }
@@ -97,7 +95,7 @@ void WriteDrillPairs(ReportFile& report) {
     table.Row({GetLayerName(DrillPairFirstLayer(pair)) + " - " + GetLayerName(DrillPairLastLayer(pair)), Number(vias)});
     total += vias;
   }
-  table.Totals({Number(total)});
+  table.WriteWithTotals({Number(total)});
   report.Line();
   report.Line();
 }
@@ -125,7 +123,7 @@ void WriteHoleSizes(ReportFile& report) {
     total.Pads += count.Pads;
     total.Vias += count.Vias;
   }
-  table.Totals({Number(total.Pads), Number(total.Vias)});
+  table.WriteWithTotals({Number(total.Pads), Number(total.Vias)});
 }
 
 }  // namespace

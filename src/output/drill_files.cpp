@@ -323,7 +323,7 @@ class DrillRun {
       report_.WriteLine(Place(Relative(holes_[i])) + " and " + Place(Relative(holes_[k])));
   }
   static std::string Place(WorldPoint place) {
-    return LongToStr(UnitsToWholeMils(place.X)) + "," + LongToStr(UnitsToWholeMils(place.Y));
+    return FormatLengthIn(place.X, IsDisplayImperial()) + "," + FormatLengthIn(place.Y, IsDisplayImperial());
   }
 
   void ListUndrilled() {

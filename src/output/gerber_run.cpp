@@ -49,9 +49,8 @@ class FilmRun {
       : base_(std::move(base)), x_(x), y_(y), panelX_(x.film), panelY_(y.film) {}
 
   bool PlotAll() {
-    const auto& wanted = GetOutputSettings().PlotLayers;
     int code = 1;
-    while (code <= outputLayerCodes && (!wanted[code] || Plot(code))) ++code;
+    while (code <= outputLayerCodes && (!layers_[code] || Plot(code))) ++code;
     const bool isWhole = code > outputLayerCodes && (!IsGerberFileOpen() || Finish());
     if (!isWhole) TellMissingFilms(code);
     DiscardGerberFile();
@@ -71,7 +70,7 @@ class FilmRun {
     const bool onPanels = GetPhotoplotSettings().Panelize;
     std::string missing = onPanels ? ExtractFileName(film_) : "";
     for (; code <= outputLayerCodes && !onPanels; ++code)
-      if (GetOutputSettings().PlotLayers[code])
+      if (layers_[code])
         missing += (missing.empty() ? "" : ", ") + ExtractFileName(base_) + FilmExtension(code);
     ShowStopMessage("Photo-Plot stopped. Films not written : " + missing);
   }
@@ -131,6 +130,7 @@ class FilmRun {
     return false;
   }
 
+  const OutputLayerSet layers_ = GetPlottedLayers();
   std::string base_, film_ = base_ + ".P01";
   std::string list_;  // of the apertures of the film; empty when they stand in it
   std::set<std::string> written_;
@@ -143,7 +143,7 @@ class FilmRun {
 // apertures is lost.
 bool MayReplaceLibrary(const std::string& base) {
   const PhotoplotSettings& settings = GetPhotoplotSettings();
-  if (settings.EmbeddedApertures || settings.Panelize || !GetOutputSettings().PlotLayers[topPadMaster]) return true;
+  if (settings.EmbeddedApertures || settings.Panelize || !GetPlottedLayers()[topPadMaster]) return true;
   const std::string name = base + ListExtension(topPadMaster);
   return !FileExists(name) || ReadWholeFile(name) == ApertureListText() || AskOverwriteFile(name) == ButtonYes;
 }
@@ -151,6 +151,7 @@ bool MayReplaceLibrary(const std::string& base) {
 // What the films show in place of a text may be longer than it: the checks of the board have not seen that.
 void WarnOfFilledInTexts(const std::string& base) {
   const RuleClearances clearances = LoadRuleClearances();
+  const OutputLayerSet plotted = GetPlottedLayers();
   std::string tooNear;
   ForEachPrimitive([&](PrimitiveHeader* primitive) {
     const int layer = primitive->Layer;
@@ -163,7 +164,7 @@ void WarnOfFilledInTexts(const std::string& base) {
     TextString shown = string;
     SetPlotFileName(base + FilmExtension(layer));
     shown.Text = ExpandOutputString(string.Text, layer);
-    if (!GetOutputSettings().PlotLayers[layer] || shown.Text == string.Text) return;
+    if (!plotted[layer] || shown.Text == string.Text) return;
     ComputeStringBox(shown);
     if (collides(shown) && !collides(string)) tooNear += "\r" + GetLayerName(layer) + " : " + shown.Text;
   });
@@ -181,10 +182,11 @@ bool MatchApertures() {
 }  // namespace
 
 std::vector<std::string> ListCopperWithoutFilm() {
+  const OutputLayerSet plotted = GetPlottedLayers();
   SurveyLayerUse();
   std::vector<std::string> names;
   for (int layer = TopLayer; layer <= LastPlaneLayer; ++layer)
-    if ((IsSignalLayer(layer) || IsPlaneLayer(layer)) && IsLayerUsed(layer) && !GetOutputSettings().PlotLayers[layer])
+    if ((IsSignalLayer(layer) || IsPlaneLayer(layer)) && IsLayerUsed(layer) && !plotted[layer])
       names.push_back(GetLayerName(layer));
   return names;
 }

@@ -1,4 +1,5 @@
 // nets_report.cpp: the connections of each net, and what routed them.
+#include <algorithm>
 #include <map>
 
 #include "boarddb/board.h"
@@ -32,6 +33,10 @@ std::string EndText(const NetNode* node) {
   return (designator.empty() ? "Free Pad" : designator + "-") + GetPadName(GetNodePad(node));
 }
 
+std::string EndsText(const Connection* connection) {
+  return EndText(connection->NodeA) + " to " + EndText(connection->NodeB);
+}
+
 const char* RoutePassName(int code) {
   static const std::map<int, const char*> names = {
       {0, "Manual"},     {1, "Pre-route"}, {2, "SMD Stringer"}, {3, "Memory Route"}, {4, "Line Probe"},
@@ -51,13 +56,16 @@ void WriteNetsBody(ReportFile& report) {
     StepProgress();
     report.Line(quoted ? ReportFile::Quoted({net->Name, NetPlaneText(net), NetLengthText(net)})
                        : net->Name + "    " + NetPlaneText(net) + "  Length:" + NetLengthText(net));
+    int endsWidth = 28;
+    for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection))
+      endsWidth = std::max(endsWidth, static_cast<int>(TextLength(EndsText(connection))) + 1);
     for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection)) {
       const bool partial = IsProxyPad(GetConnectionPadA(connection)) || IsProxyPad(GetConnectionPadB(connection));
-      const std::string ends = EndText(connection->NodeA) + " to " + EndText(connection->NodeB);
+      const std::string ends = EndsText(connection);
       const std::string status = partial ? "Partial" : IsConnectionRouted(connection) ? "Routed" : "Unrouted";
       const std::string pass = status == "Unrouted" ? "" : RoutePassName(connection->RoutedBy);
       if (!quoted)
-        report.Line("   " + std::string(CutText(PadRightTo(ends, 30), 28)) + PadRightTo(status, 15) + pass);
+        report.Line("   " + PadRightTo(ends, endsWidth) + PadRightTo(status, 15) + pass);
       else
         report.Line("," +
                     ReportFile::Quoted(pass.empty() ? std::vector{ends, status} : std::vector{ends, status, pass}));

@@ -147,10 +147,27 @@ bool AreLayersChosen() {
   return false;
 }
 
+OutputLayerSet GetUsedOutputLayers() {
+  OutputLayerSet used{};
+  SurveyLayerUse();
+  for (int code = 1; code <= outputLayerCodes; ++code)
+    used[code] = IsDrillGuideCode(code)     ? IsDrillPairUsed(code - firstDrillGuideCode)
+                 : IsDrillDrawingCode(code) ? IsDrillPairUsed(code - firstDrillDrawingCode)
+                 : code < topPadMaster      ? IsLayerUsed(OutputCodeToLayer(code))
+                                            : WasPadFound();
+  return used;
+}
+
+OutputLayerSet GetPlottedLayers() {
+  const OutputLayerSet& chosen = GetOutputSettings().PlotLayers;
+  return chosen == OutputLayerSet{} ? GetUsedOutputLayers() : chosen;
+}
+
 std::vector<int> ListPlottedCodes() {
   std::vector<int> codes;
+  const OutputLayerSet plotted = GetPlottedLayers();
   for (int code = 1; code <= outputLayerCodes; ++code)
-    if (GetOutputSettings().PlotLayers[code]) codes.push_back(code);
+    if (plotted[code]) codes.push_back(code);
   return codes;
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "boarddb/settings_blocks.h"
 
 namespace kdx {
 
@@ -27,7 +28,11 @@ extern const std::array<std::string_view, 52> GerberLayerCodes;
 
 int OutputCodeToLayer(int code);         // 0 for a code without a board layer
 bool IsAddedMechanicalLayer(int layer);  // to every film, as the settings say
-std::vector<int> ListPlottedCodes();     // of the films, sheets and pages that the settings choose
+using OutputLayerSet = std::array<bool, outputLayerCodes + 1>;
+OutputLayerSet GetUsedOutputLayers();  // for which the board has something
+// The films, sheets and pages that the settings choose; until somebody has chosen any, all that the board uses.
+OutputLayerSet GetPlottedLayers();
+std::vector<int> ListPlottedCodes();
 // Whether the board has anything to output, on the layers that the settings choose for films, sheets and pages of their
 // own. Says what is missing.
 bool HasOutput(bool composite);

@@ -5,6 +5,7 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/lists.h"
+#include "boarddb/lookups.h"
 #include "boarddb/view_lengths.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -31,7 +32,7 @@ WorldPoint ComponentPadCentre(const Component* component) {
 
 std::vector<std::string> CellsOf(const Component* component) {
   std::vector<std::string> cells = {GetComponentDesignatorText(component), GetComponentPattern(component)};
-  const Pad* const pad = component->Pads;
+  const Pad* const pad = FindFirstPin(component);
   const WorldPoint reference{component->X, component->Y};
   for (const WorldPoint& place :
        {pad ? ComponentPadCentre(component) : reference, reference, pad ? WorldPoint{pad->X, pad->Y} : reference}) {
@@ -44,9 +45,11 @@ std::vector<std::string> CellsOf(const Component* component) {
   return cells;
 }
 
-std::string InColumns(const std::vector<std::string>& cells) {
-  std::string line = PadTo(cells[0], 10) + " " + PadRightTo(cells[1], 14);
-  for (std::size_t i = 2; i < cells.size(); ++i) line += PadLeftTo(cells[i], i == 8 ? 3 : 14);
+// Designator and pattern from the left, numbers from the right.
+std::string InColumns(const std::vector<std::string>& cells, const std::vector<int>& widths) {
+  std::string line;
+  for (std::size_t i = 0; i < cells.size(); ++i)
+    line += i < 2 ? PadRightTo(cells[i], widths[i]) : PadLeftTo(cells[i], widths[i]);
   return line;
 }
 
@@ -57,18 +60,24 @@ void WritePickAndPlaceBody(ReportFile& report) {
   const std::vector<std::string> titles = {
       "Designator", "Pattern", "Mid X", "Mid Y", "Ref X", "Ref Y", "Pad X", "Pad Y", quoted ? "Layer" : "TB",
       "Rotation"};
-  report.Line(quoted ? ReportFile::Quoted(titles) : InColumns(titles));
-  report.Line(quoted ? "\"\"" : "");
   OrderComponents();
+  std::vector<std::vector<std::string>> rows;
   {
     const ProgressPhase phase("Writing Component Information", CountList(FirstComponent()));
     for (const Component* component = FirstComponent(); component; component = NextComponent(component)) {
       StepProgress();
       if (OperationAborted) break;
-      const std::vector<std::string> cells = CellsOf(component);
-      report.Line(quoted ? ReportFile::Quoted(cells) : InColumns(cells));
+      rows.push_back(CellsOf(component));
     }
   }
+  std::vector<int> widths = {11, 14, 14, 14, 14, 14, 14, 14, 3, 14};
+  GrowColumns(widths, rows);
+  const auto write = [&](const std::vector<std::string>& cells) {
+    report.Line(quoted ? ReportFile::Quoted(cells) : InColumns(cells, widths));
+  };
+  write(titles);
+  report.Line(quoted ? "\"\"" : "");
+  for (const std::vector<std::string>& row : rows) write(row);
   report.Line();
 }
 

@@ -21,7 +21,7 @@ namespace kdx {
 
 namespace {
 
-constexpr int penCount = 8;
+constexpr int penCount = 8, plotFilePort = 4;
 
 // The board's lower left corner comes to lie as far from that of the paper as layers lie apart on prints.
 void SetPlotTransform() {
@@ -79,9 +79,18 @@ void PlotFinalSheets(const PlotChannel& channel) {
       if (hasWork) OutputLayer(code);
     });
     if (IsDrillDrawingCode(code)) DrawDrillLegendsWith(FirstPresentPen());
-    EndSheet(waits);
+    EndSheet(waits || code != codes.back());
     ShowPrintCounters();
   }
+}
+
+// DMPL has no command for a new page. Only a person at the plotter can bring one.
+bool CanChangePaper() {
+  const PlotterSettings& s = GetPlotterSettings();
+  const bool isFile = s.PlotPort == plotFilePort;
+  if (s.PlotLanguage != 1 || ListPlottedCodes().size() < 2 || (s.PlotWaitBetweenSheets && !isFile)) return true;
+  ShowStopMessage("DMPL has no new page: all layers would lie on one sheet.\rPlot one layer at a time, or in HPGL");
+  return false;
 }
 
 template <typename Records>
@@ -148,7 +157,7 @@ bool PlotBoard(bool composite, const PlotChannel& channel) {
     ShowNoPlotterPensMessage();
     return false;
   }
-  if (!HasOutput(composite)) return false;
+  if (!HasOutput(composite) || (!composite && !CanChangePaper())) return false;
   if (!channel.open()) return false;
   RemoveDuplicatePrimitives();
   PrepareSpecialStrings();

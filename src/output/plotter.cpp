@@ -106,7 +106,9 @@ void StartPlot(int language) {
 
 void EndSheet(bool changesPaper) {
   SelectPenCommand(0);
-  if (!isDmpl && changesPaper) WriteChannel("PG;");
+  if (isDmpl || !changesPaper) return;
+  WriteChannel("PG;");
+  PenPosX = PenPosY = noCoordinate;  // plotters differ in where they leave the pen
 }
 
 void SelectPenCommand(int pen) { WriteChannel(isDmpl ? "P" + LongToStr(pen) + " " : "SP" + LongToStr(pen) + ";"); }

@@ -13,6 +13,12 @@ int ColumnTitle(std::string_view title, int leastWidth) {
   return std::max(leastWidth, static_cast<int>(TextLength(title)) + 2);
 }
 
+void GrowColumns(std::vector<int>& widths, const std::vector<std::vector<std::string>>& rows) {
+  for (const std::vector<std::string>& row : rows)
+    for (std::size_t i = 0; i < widths.size() && i < row.size(); ++i)
+      widths[i] = std::max(widths[i], static_cast<int>(TextLength(row[i])) + 1);
+}
+
 namespace {
 
 // Spreadsheets run it, and names can come from a stranger's board. What calls nothing, such as "+5V" and "-12.5mm",
@@ -41,44 +47,37 @@ void ReportFile::Heading(std::string_view title) {
   for (const std::string& line : lines) Line(commaSeparated_ ? Quoted({line}) : line);
 }
 
-ReportTable::ReportTable(ReportFile& report, std::vector<Column> columns)
-    : report_(report), columns_(std::move(columns)) {
+void ReportTable::WriteWithTotals(std::vector<std::string> totals) {
+  totals.insert(totals.begin(), "Total");
   std::vector<std::string> titles;
-  for (const Column& column : columns_) titles.push_back(column.Title);
-  if (report_.IsCommaSeparated()) {
-    report_.Line(ReportFile::Quoted(titles));
-    report_.Line();
-    return;
+  std::vector<int> widths;
+  for (const Column& column : columns_) {
+    titles.push_back(column.Title);
+    widths.push_back(ColumnTitle(column.Title, column.LeastWidth));
   }
-  const std::string line = Cells(titles);
-  ruleLength_ = static_cast<int>(TextLength(line)) + 1;
-  report_.Line(line);
-  report_.Line(RepeatChar('-', ruleLength_));
+  if (report_.IsCommaSeparated()) return WriteCommaSeparated(titles, totals);
+  GrowColumns(widths, rows_);
+  const auto inColumns = [&](const std::vector<std::string>& cells) {
+    std::string line = " ";
+    for (std::size_t i = 0; i < cells.size(); ++i)
+      line += columns_[i].Right ? PadLeftTo(cells[i], widths[i]) : PadRightTo(cells[i], widths[i]);
+    return line;
+  };
+  const std::string header = inColumns(titles), rule = RepeatChar('-', static_cast<int>(TextLength(header)) + 1);
+  report_.Line(header);
+  report_.Line(rule);
+  for (const std::vector<std::string>& row : rows_) report_.Line(inColumns(row));
+  report_.Line(rule);
+  report_.Line(inColumns(totals));
 }
 
-std::string ReportTable::Cells(const std::vector<std::string>& cells) const {
-  std::string line = " ";
-  for (std::size_t i = 0; i < cells.size(); ++i) {
-    const int width = ColumnTitle(columns_[i].Title, columns_[i].LeastWidth);
-    line += columns_[i].Right ? PadLeftTo(cells[i], width) : PadRightTo(cells[i], width);
-  }
-  return line;
-}
-
-void ReportTable::Row(const std::vector<std::string>& cells) {
-  report_.Line(report_.IsCommaSeparated() ? ReportFile::Quoted(cells) : Cells(cells));
-}
-
-void ReportTable::Totals(std::vector<std::string> cells) {
-  cells.insert(cells.begin(), "Total");
-  if (!report_.IsCommaSeparated()) {
-    report_.Line(RepeatChar('-', ruleLength_));
-    report_.Line(Cells(cells));
-    return;
-  }
+void ReportTable::WriteCommaSeparated(const std::vector<std::string>& titles, const std::vector<std::string>& totals) {
+  report_.Line(ReportFile::Quoted(titles));
+  report_.Line();
+  for (const std::vector<std::string>& row : rows_) report_.Line(ReportFile::Quoted(row));
   report_.Line();
   std::string line;
-  for (const std::string& cell : cells) {
+  for (const std::string& cell : totals) {
     if (!line.empty()) line += ',';
     if (!cell.empty()) line += '"' + cell + '"';
   }

@@ -12,6 +12,10 @@ namespace kdx {
 // The width of a column is that of its title and 2 more, at least the given one.
 int ColumnTitle(std::string_view title, int leastWidth);
 
+// Lets columns of these widths grow so that each shows its longest cell whole and a blank. A name that is cut may read
+// like another.
+void GrowColumns(std::vector<int>& widths, const std::vector<std::vector<std::string>>& rows);
+
 class ReportFile {
  public:
   ReportFile(TextFile& file, bool commaSeparated) : file_(file), commaSeparated_(commaSeparated) {}
@@ -38,17 +42,18 @@ class ReportTable {
     int LeastWidth;
     bool Right = true;  // its cells
   };
-  ReportTable(ReportFile& report, std::vector<Column> columns);  // writes the titles
+  ReportTable(ReportFile& report, std::vector<Column> columns) : report_(report), columns_(std::move(columns)) {}
 
-  void Row(const std::vector<std::string>& cells);
-  void Totals(std::vector<std::string> cells);  // behind "Total"; empty ones stay blank
+  void Row(std::vector<std::string> cells) { rows_.push_back(std::move(cells)); }
+  // Writes all of it, with these behind "Total"; empty ones stay blank.
+  void WriteWithTotals(std::vector<std::string> totals);
 
  private:
-  std::string Cells(const std::vector<std::string>& cells) const;
+  void WriteCommaSeparated(const std::vector<std::string>& titles, const std::vector<std::string>& totals);
 
   ReportFile& report_;
   std::vector<Column> columns_;
-  int ruleLength_ = 0;
+  std::vector<std::vector<std::string>> rows_;
 };
 
 }  // namespace kdx

@@ -5,10 +5,15 @@
 
 #include <filesystem>
 
+#include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/transform.h"
 #include "common/info_lists.h"
 #include "common/options.h"
+#include "files/component_building.h"
 #include "files/libraries.h"
 #include "files/pad_types.h"
+#include "netlist/clearance_check.h"
 #include "support/boards.h"
 #include "support/files.h"
 #include "support/screen.h"
@@ -53,6 +58,31 @@ TEST(StandardFiles, ANewcomerHasPatternsAndKeepsWhatHeChanges) {
   OpenStandardFiles();
   EXPECT_EQ(OpenLibraries.front().FileName, TestPath("config/kdx/KDX.LIB"));
   std::filesystem::current_path(start);
+  OpenLibraries.clear();
+  PadTypeTable.clear();
+  ApplyCurrentPadType();
+  *Options = {};
+}
+
+TEST(StandardFiles, PatternsKeepTheRulesOfANewBoard) {
+  StartScreen();
+  OpenStandardFiles();
+  ListLibraryPatterns(&OpenLibraries.front());
+  for (int i = GetInfoLineCount(); i > 0; --i) {
+    const std::string name = GetInfoLine(i);
+    TestBoard board;
+    GetDesignRuleSettings() = {};
+    Component* const part = MakeComponent(name, "X1", "", *LoadLibraryPattern(name));
+    MoveComponentTo(part, Mil(5000), Mil(5000));
+    AddComponent(part);
+    CheckAllClearances();
+    for (const Pad* pad = part->Pads; pad; pad = NextPad(pad)) {
+      EXPECT_FALSE(IsPrimitiveInError(pad)) << name << '-' << pad->Name;
+      const Length copper = std::min(GetPadSizeX(pad), GetPadSizeY(pad));
+      const bool isPlated = pad->HoleSize > 0 && copper > pad->HoleSize;
+      EXPECT_TRUE(!isPlated || copper - pad->HoleSize >= Mil(11)) << name << '-' << pad->Name << ": a thin ring";
+    }
+  }
   OpenLibraries.clear();
   PadTypeTable.clear();
   ApplyCurrentPadType();

@@ -3,8 +3,13 @@
 
 #include <sstream>
 
+#include "boarddb/connection.h"
+#include "boarddb/flags.h"
 #include "boarddb/layers.h"
+#include "boarddb/lookups.h"
+#include "clearance/sweeps.h"
 #include "common/options.h"
+#include "files/pattern_replacement.h"
 #include "support/whole_program.h"
 
 namespace kdx {
@@ -47,6 +52,7 @@ struct WholeRoad : WholeProgram {
 };
 
 TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
+  GetDesignRuleSettings() = {};  // as a person finds it
   const std::string board = TestPath("dusk.pcb");
   ZoomToArea(0, 0, Mil(20000), Mil(15000));
   AnswerFileName("FILE_OPEN", "dusk.net");
@@ -133,6 +139,112 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   AnswerFileName("FILE_OPEN", board);
   Run(111);
   EXPECT_EQ(CopperOfNets(), saved);
+}
+
+// A netlist, part by part and net by net.
+struct FirstNetlist {
+  std::string Parts, Nets;
+
+  void Part(const std::string& name, const char* pattern, const char* value) {
+    Parts += "[\r\n" + name + "\r\n" + pattern + "\r\n" + value + "\r\n]\r\n";
+  }
+  void Net(const std::string& name, const std::vector<std::string>& pins) {
+    Nets += "(\r\n" + name + "\r\n";
+    for (const std::string& pin : pins) Nets += pin + "\r\n";
+    Nets += ")\r\n";
+  }
+};
+
+// A first board as a person begins it, with the values that the program gives.
+struct FirstBoard : WholeRoad {
+  void PlaceAndRoute(const FirstNetlist& netlist) {
+    GetDesignRuleSettings() = {};
+    WriteWholeFile(TestPath("first.net"), netlist.Parts + netlist.Nets);
+    AnswerFileName("FILE_OPEN", "first.net");
+    Answer("SETUP_NETLIST_LOAD", {}, {104, ButtonOk});
+    ScriptDialog("INFO_NETS_LOADED", ButtonOk);
+    Run(207);
+    Run(336);  // the Keep Out Layer
+    ZoomToArea(0, 0, Mil(5000), Mil(2500));
+    for (const auto& [x, y] : {std::pair{2200, 100}, {4200, 100}, {4200, 2100}, {2200, 2100}, {2200, 100}}) Point(x, y);
+    Key(KeyEscape), Key(KeyEscape);
+    Run(248);
+    Answer("SETUP_AUTOPLACE", {}, {302, 500});
+    Run(489);
+    AnswerFileName("GET_SAVE_AS_FILENAME", TestPath("first.pcb"));
+    ScriptDialog("YES_NO", ButtonYes);  // forget what could be undone
+    ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+    Run(277);
+    ForEachConnection([&](const Connection* c) {
+      EXPECT_TRUE(IsConnectionRouted(c)) << FormatPinName(GetConnectionPadA(c)) << " to "
+                                         << FormatPinName(GetConnectionPadB(c));
+    });
+    int marks = 0;
+    ForEachPrimitive([&](const PrimitiveHeader* p) { marks += IsPrimitiveInError(p); });
+    EXPECT_EQ(marks, 0);
+  }
+};
+
+// A controller with leads half a millimetre apart, a driver chip and small parts around them.
+TEST_F(FirstBoard, WithFineLeadsIsRoutedAndFreeOfMarks) {
+  FirstNetlist netlist;
+  netlist.Part("U1", "TQFP48", "CPU");
+  netlist.Part("U2", "TSSOP20", "DRIVER");
+  netlist.Part("J1", "HEADER2X5", "PORT");
+  std::vector<std::string> ground = {"U1-8", "U1-23", "U1-35", "U1-47", "U2-10", "J1-2"},
+                           supply = {"U1-1", "U1-9", "U1-24", "U1-36", "U1-48", "U2-20", "J1-1"};
+  for (int i = 1; i <= 5; ++i) {
+    const std::string name = "C" + std::to_string(i);
+    netlist.Part(name, "CHIP0603", "100n");
+    ground.push_back(name + "-2");
+    supply.push_back(name + "-1");
+  }
+  for (int i = 1; i <= 8; ++i) {
+    const std::string name = "R" + std::to_string(i);
+    netlist.Part(name, "CHIP0603", "330");
+    netlist.Net("OUT" + std::to_string(i), {"U1-" + std::to_string(9 + i), "U2-" + std::to_string(1 + i)});
+    netlist.Net("DRIVE" + std::to_string(i), {"U2-" + std::to_string(10 + i), name + "-1"});
+    netlist.Net("PORT" + std::to_string(i), {name + "-2", "J1-" + std::to_string(2 + i)});
+  }
+  netlist.Net("GND", ground);
+  netlist.Net("VCC", supply);
+  PlaceAndRoute(netlist);
+}
+
+// The pad below a chip has holes of its own, and the supply pins of a USB-C socket lie on one another.
+TEST_F(FirstBoard, WithPadsThatLieOnEachOtherIsRoutedAndFreeOfMarks) {
+  FirstNetlist netlist;
+  netlist.Part("J1", "USBC16", "USB");
+  netlist.Part("U1", "QFN16", "BRIDGE");
+  netlist.Part("D1", "LED0805", "GREEN");
+  for (const char* resistor : {"R1", "R2", "R3"}) netlist.Part(resistor, "CHIP0603", "5k1");
+  netlist.Net("GND", {"J1-A1", "J1-A12", "J1-B1", "J1-B12", "J1-S1", "U1-17", "U1-3", "R1-2", "R2-2", "D1-1"});
+  netlist.Net("VBUS", {"J1-A4", "J1-A9", "J1-B4", "J1-B9", "U1-4"});
+  netlist.Net("CC1", {"J1-A5", "R1-1"});
+  netlist.Net("CC2", {"J1-B5", "R2-1"});
+  netlist.Net("DP", {"J1-A6", "J1-B6", "U1-10"});
+  netlist.Net("DM", {"J1-A7", "J1-B7", "U1-11"});
+  netlist.Net("LED", {"U1-14", "R3-1"});
+  netlist.Net("LIGHT", {"R3-2", "D1-2"});
+  PlaceAndRoute(netlist);
+  EXPECT_EQ(GetNetName(GetNetOnBoard(FindComponentPad("D1", "K").Pad)), "GND");
+  EXPECT_EQ(GetNetName(GetNetOnBoard(FindComponentPad("D1", "A").Pad)), "LIGHT");
+
+  Answer("SETUP_DRC", {}, {400});
+  AnswerFileName("FILE_OPEN", "first.net");
+  ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  ScriptDialog("OK_INFO", [](Dialog& shown) {
+    EXPECT_TRUE(shown.GetText(101).ends_with("No Errors")) << shown.GetText(101);
+    shown.Click(ButtonOk);
+  });
+  Run(491);
+
+  // Parts of earlier libraries have numbers.
+  Component* const diode = FindComponentByDesignator("D1");
+  EXPECT_EQ(ReplaceComponentPattern(diode, "CHIP0805"), PatternChange::PadsMissing);
+  for (Pad* pad = diode->Pads; pad; AdvancePad(pad)) SetPadName(pad, pad->Name == "K" ? "1" : "2");
+  EXPECT_EQ(ReplaceComponentPattern(diode, "LED0603"), PatternChange::Done);
+  EXPECT_EQ(GetNetName(GetNetOnBoard(FindComponentPad("D1", "K").Pad)), "GND");
 }
 
 }  // namespace

@@ -23,6 +23,8 @@ TEST(Lookups, NodeTextsNameAPad) {
   Component* cut = PlaceNamed("CAPACITO", {"1"});
   Component* dashed = PlaceNamed("TA-101", {"1"});
   Component* blank = PlaceNamed("U 7", {"1"});
+  Component* diode = PlaceNamed("D1", {"A", "K"});
+  Component* twoDiodes = PlaceNamed("D2", {"A", "K", "A"});
   struct Case {
     const char* text;
     const char *designator, *pin;
@@ -45,6 +47,9 @@ TEST(Lookups, NodeTextsNameAPad) {
       {"TA-102-1", "TA", "102-1", nullptr, false},
       {"U 7 1", "U 7", "1", blank, true},
       {"U1-2 ", "U1", "2", u1, true},
+      {"D1-1", "D1", "1", diode, true},
+      {"D1-3", "D1", "3", diode, false},
+      {"D2-1", "D2", "1", twoDiodes, false},
       {"-5", "-5", "-5", nullptr, false},
       {"U15", "U15", "U15", nullptr, false},
       {"", "", "", nullptr, false},

@@ -46,8 +46,8 @@ TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
   EXPECT_NE(File("DR1").find("\x23\x01\x76\x20\x20\x32\x20\x20\x73\x20\x6B\x20\x01\x02\x80"), std::string::npos)
       << "T1F00S00C0.012";
   const std::string report = File("DRR");
-  for (const char* line : {"Two holes at same point : 1\n-----------------------\n1500,1250\n",
-                           "Holes not drilled : 1\n5000,5000,1200mil\n", "Totals                             5  "})
+  for (const char* line : {"Two holes at same point : 1\n-----------------------\n1499.999mil,1250mil\n",
+                           "Holes not drilled : 1\n5000mil,5000mil,1200mil\n", "Totals                             5  "})
     EXPECT_NE(report.find(line), std::string::npos) << report;
 }
 
@@ -59,8 +59,8 @@ TEST_F(DrillFiles, HolesThatCutIntoEachOtherAreNamed) {
   Drill(1000, 970, 35, 2);
   Drill(1000, 969, 35, 3);
   ASSERT_TRUE(WriteDrillFiles(TestPath("out.DRR")));
-  EXPECT_NE(File("DRR").find("Holes that overlap : 3\n------------------\n1000,1000 and 1000,1030\n"
-                             "1000,1000 and 1000,970\n1000,1000 and 1000,969\n\n"),
+  EXPECT_NE(File("DRR").find("Holes that overlap : 3\n------------------\n1000mil,1000mil and 1000mil,1030mil\n"
+                             "1000mil,1000mil and 1000mil,970mil\n1000mil,1000mil and 1000mil,969mil\n\n"),
             std::string::npos)
       << File("DRR");
 }
@@ -109,7 +109,7 @@ TEST_F(DrillFiles, ABoardWithoutHolesHasNoFiles) {
   EXPECT_FALSE(WriteDrillFiles(TestPath("out.DRR")));
   EXPECT_FALSE(FileExists(TestPath("out.TXT")));
   EXPECT_EQ(File("DRR"),
-            "\nHoles not drilled : 2\n100,300,0mil\n100,100,0.4mil\n"
+            "\nHoles not drilled : 2\n100mil,300mil,0mil\n100mil,100mil,0.4mil\n"
             "\nFiles of an earlier run, not written now : out.TX1\n");
 }
 

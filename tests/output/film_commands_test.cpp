@@ -1,6 +1,8 @@
 // film_commands_test.cpp: films as a designer makes them, from the dialogs on.
 #include "output/aperture_table.h"
+#include "output/commands/output_options.h"
 #include "output/gerber_run.h"
+#include "output/output_layers.h"
 #include "output/plot_shapes.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
@@ -32,8 +34,6 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
     dialog.Click(ButtonOk);
     EXPECT_TRUE(dialog.HasFocus(103)) << "it stays open";
     dialog.Click(103);
-    dialog.Click(ButtonOk);
-    EXPECT_TRUE(dialog.HasFocus(500));
     dialog.Click(500);
     EXPECT_EQ(dialog.GetText(104), "Created Aperture List");
     dialog.Click(107);
@@ -43,6 +43,9 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   });
   for (int refused = 0; refused < 2; ++refused) ScriptDialog("OK_STOP", ButtonOk);
   ScriptDialog("SETUP_OUTPUT", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.IsChecked(101)) << "a new board starts with the used layers";
+    dialog.Click(301);
+    dialog.Click(ButtonOk);  // which is refused
     dialog.Click(303);
     EXPECT_TRUE(dialog.IsChecked(101));
     EXPECT_FALSE(dialog.IsChecked(102));
@@ -106,6 +109,38 @@ TEST_F(FilmCommands, ANewBoardHasItsAperturesInTheFilmsWhateverAnotherOneWants) 
   const BoardScope scope(CurrentBoard);
   const TestBoard next;
   EXPECT_TRUE(GetPhotoplotSettings().EmbeddedApertures);
+}
+
+TEST(FilmLayers, OfNewBoardsAreThoseInUse) {
+  const TestBoard first;
+  GetOutputSettings().PlotLayers[TopLayer] = true;
+  const TestBoard second;
+  PlaceTrack(0, 0, Mil(500), 0, 2);
+  EXPECT_EQ(ListPlottedCodes(), std::vector{2});
+  ScriptDialog("SETUP_OUTPUT", ButtonOk);
+  ShowOutputOptionsDialog();
+  PlaceTrack(0, 0, Mil(500), 0, BottomLayer);
+  EXPECT_EQ(ListPlottedCodes(), (std::vector{2, 16})) << "nobody has chosen others";
+  ScriptDialog("SETUP_OUTPUT", [](Dialog& dialog) {
+    dialog.Click(116);
+    dialog.Click(ButtonOk);
+  });
+  ShowOutputOptionsDialog();
+  EXPECT_EQ(ListPlottedCodes(), std::vector{2});
+}
+
+TEST_F(FilmCommands, ASmallerLargestApertureMakesRoomInAFullTable) {
+  for (int i = 0; i < 1001; ++i) PlacePad(0, 0, nullptr, TopLayer)->TopSizeX = Mil(60) + 100 * i;
+  ScriptDialog("OK_STOP", [](Dialog& dialog) {
+    EXPECT_NE(dialog.GetText(101).find("最大光圈大小"), std::string::npos);
+    dialog.Click(ButtonOk);
+  });
+  CreateApertureListFromShapes();
+  EXPECT_EQ(ApertureTable.size(), 1000u);
+  GetPhotoplotSettings().LargestAperture = Mil(40);
+  CreateApertureListFromShapes();
+  EXPECT_LT(ApertureTable.size(), 10u);
+  EXPECT_EQ(WriteGerberFiles(TestPath("a")), GerberResult::Finished);
 }
 
 TEST_F(FilmCommands, FilmsAreReadBack) {

@@ -424,7 +424,7 @@ TEST_F(Films, ShowEveryHoleOnPlanesAndForTheDrill) {
 }
 
 TEST_F(Films, AreNotSaidToBeFinishedWithoutALayer) {
-  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), TopLayer);
+  PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), DrillDrawingLayer);  // the one that needs to be chosen
   ScriptDialog("OK_STOP", ButtonOk);
   EXPECT_EQ(Write({}), GerberResult::Stopped);
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/connection.h"
+#include "boarddb/lookups.h"
 #include "boarddb/recorders.h"
 #include "common/options.h"
 #include "output/commands/report_commands.h"
@@ -42,14 +43,17 @@ struct Reports : testing::Test {
 TEST_F(Reports, PartsThatAreAlikeStandInOneEntry) {
   PlacePart("R10", "10k", 0);
   PlacePart("R2", "10k", 100);
-  PlacePart("R1", "电阻一千欧姆电阻一千欧姆", 200);
+  Component* const chinese = PlacePart("R1", "电阻一千欧姆", 200);
   EXPECT_EQ(Write(WriteBomBody, false), "\n Comment             Pattern   Quantity  Components\n" +
                                             std::string(78, '-') +
                                             "\n\n\n 10k                 AXIAL          2    R2, R10"
-                                            "\n\n 电阻一千欧姆电阻一千AXIAL          1    R1\n\n");
+                                            "\n\n 电阻一千欧姆        AXIAL          1    R1\n\n");
   EXPECT_EQ(Write(WriteBomBody, true),
             "\n\"Comment\",\"Pattern\",\"Quantity\",\"Components\"\n\n\n\"10k\",\"AXIAL\",\"2\",\"R2 R10\"\n"
-            "\"电阻一千欧姆电阻一千欧姆\",\"AXIAL\",\"1\",\"R1\"\n\n");
+            "\"电阻一千欧姆\",\"AXIAL\",\"1\",\"R1\"\n\n");
+  SetStringText(chinese->Comment, "电阻一千欧姆电阻一千欧姆");  // 24 columns
+  EXPECT_NE(Write(WriteBomBody, false).find("\n 电阻一千欧姆电阻一千欧姆 AXIAL          1    R1\n"), std::string::npos);
+  SetStringText(chinese->Comment, "电阻一千欧姆");
   SetComponentPattern(PlacePart("R4", "10k", 300), "0805");
   EXPECT_NE(Write(WriteBomBody, true).find("\n\"10k\",\"0805\",\"1\",\"R4\"\n"), std::string::npos);
   PlacePart("R\"3", "1/4\"", 300);
@@ -70,7 +74,7 @@ TEST_F(Reports, MachinesLearnWhereEachPartGoes) {
   EXPECT_EQ(Write(WritePickAndPlaceBody, true),
             "\"Designator\",\"Pattern\",\"Mid X\",\"Mid Y\",\"Ref X\",\"Ref Y\",\"Pad X\",\"Pad "
             "Y\",\"Layer\",\"Rotation\"\n\"\"\n"
-            "\"U1\",\"AXIAL\",\"500mil\",\"400mil\",\"400mil\",\"400mil\",\"600mil\",\"400mil\",\"T\",\"270.000\"\n\n");
+            "\"U1\",\"AXIAL\",\"500mil\",\"400mil\",\"400mil\",\"400mil\",\"400mil\",\"400mil\",\"T\",\"270.000\"\n\n");
   SetComponentLayer(part, BottomLayer);
   EXPECT_NE(Write(WritePickAndPlaceBody, true).find("\"B\",\"270.000\""), std::string::npos);
   PlacePart("M1", "", 900, 0);
@@ -80,13 +84,30 @@ TEST_F(Reports, MachinesLearnWhereEachPartGoes) {
       << text;
 }
 
+TEST_F(Reports, TheFirstPadIsPinOneWhateverOrderTheRecordsHave) {
+  struct Case {
+    std::vector<const char*> names;
+    int first;
+  };
+  for (const Case& c : {Case{{"10", "2", "1", "A1"}, 2}, Case{{"B1", "A1", "A2"}, 1}, Case{{"A", "K"}, 1},
+                        Case{{"E", "C", "B"}, 2}, Case{{"12", "11", "9"}, 2}, Case{{"S", "2"}, 1}}) {
+    Component* const part = PlacePart("X1", "", 0, static_cast<int>(c.names.size()));
+    std::vector<Pad*> pads;
+    for (Pad* pad = part->Pads; pad; AdvancePad(pad)) {
+      SetPadName(pad, c.names[pads.size()]);
+      pads.push_back(pad);
+    }
+    EXPECT_EQ(FindFirstPin(part), pads[c.first]) << c.names[c.first];
+  }
+}
+
 TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
   PlacePart("U1", "", 0, 14);
   PlaceTrack(0, 0, Mil(6000), 0);
   PlacePad(0, 0, nullptr, TopLayer)->TopShape = ProxyShape;  // the open end of a connection
   PlaceVia(Mil(100), Mil(4000))->HoleSize = Mil(30) + 1;     // the pads were in a text file
   const std::string text = Write(WriteSpecificationBody, false);
-  for (const char* line : {" Top Layer             Horizont       0       1       0       0       0\n",
+  for (const char* line : {" Top Layer            Horizontal       0       1       0       0       0\n",
                            " Top Layer - Bottom Layer             1\n", " 30mil (0.762mm)             14       1\n",
                            "Components on board            1\n"})
     EXPECT_NE(text.find(line), std::string::npos) << text;

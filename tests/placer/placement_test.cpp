@@ -1,12 +1,14 @@
 // placement_test.cpp: the placement by rules, and the tools for selected components.
 #include <gtest/gtest.h>
 
+#include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lists.h"
 #include "boarddb/primitive.h"
 #include "boarddb/settings.h"
 #include "boarddb/transform.h"
+#include "common/lists.h"
 #include "geometry/distances.h"
 #include "netlist/clearance_check.h"
 #include "output/reports.h"
@@ -460,10 +462,56 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
       dialog.Type(100, name);
       dialog.Click(ButtonOk);
     });
+    ScriptDialog("OK_INFO", [](Dialog& dialog) {
+      EXPECT_EQ(dialog.GetText(101), "Names of several components, placed in the order of the file : 1\r  CONNECTOR 1");
+      dialog.Click(ButtonOk);
+    });
     StartCommand(238);
     EXPECT_EQ(pads(a), padsA) << form;
     EXPECT_EQ(pads(b), padsB) << form;
   }
+}
+
+TEST_F(Placement, LongNamesInAFileOfPlacesMeanTheirOwnParts) {
+  Component* const parts[] = {Part("LED_STATUS1", 200, 200, 2), Part("LED_STATUS2", 900, 330, 2), Part("R1", 500, 500, 2),
+                              Part("CONNECTOR_OF_POWER", 1200, 1200, 2)};
+  const auto places = [&] {
+    std::vector<WorldPoint> all;
+    for (const Component* part : parts) all.push_back({part->X, part->Y});
+    return all;
+  };
+  const std::vector<WorldPoint> before = places();
+  const std::string name = TestPath("places.PIK");
+  TextFile file;
+  file.Create(name);
+  ReportFile report(file, false);
+  WritePickAndPlaceBody(report);
+  file.Close();
+  const auto load = [&] {
+    SetFirstComponent(SortList(FirstComponent(), [](const Component* a, const Component* b) { return a->X > b->X; }));
+    for (Component* part : parts) MoveComponentTo(part, Mil(1500), Mil(900));
+    ScriptDialog("FILE_OPEN", [&](Dialog& dialog) {
+      dialog.Type(100, name);
+      dialog.Click(ButtonOk);
+    });
+    StartCommand(238);
+  };
+  load();
+  EXPECT_EQ(places(), before);
+
+  // As files had it when designators were cut to 10 characters.
+  std::string old = "Designator Pattern Mid X Mid Y Ref X Ref Y Pad X Pad Y TB Rotation\r\n\r\n";
+  for (const char* part : {"LED_STATUS", "LED_STATUS", "R1        ", "CONNECTOR_"})
+    old += std::string(part) + " AXIAL 0mil 0mil 700mil 600mil 0mil 0mil T 0.000\r\n";
+  WriteWholeFile(name, old);
+  ScriptDialog("OK_INFO", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101),
+              "Names that are short for several components, left where they are : 1\r  LED_STATUS");
+    dialog.Click(ButtonOk);
+  });
+  load();
+  const WorldPoint left{Mil(1500), Mil(900)}, placed{Mil(700), Mil(600)};
+  EXPECT_EQ(places(), (std::vector{left, left, placed, placed}));
 }
 
 TEST_F(Placement, AFileOfPlacesNamesWhatItLeavesOut) {

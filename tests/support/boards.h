@@ -6,6 +6,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/settings.h"
 #include "boarddb/text_string.h"
 #include "boarddb/track.h"
 #include "boarddb/via.h"
@@ -17,6 +18,7 @@ namespace kdx {
 // A board that is current while the object lives.
 struct TestBoard {
   Board* board = NewBoard();
+  TestBoard() { SetClearancesOfEarlierFiles(); }  // 5 mil each: the places in the tests go by them
   ~TestBoard() {
     OperationAborted = false;
     FreeBoard(board);

@@ -38,6 +38,7 @@ struct Editing : testing::Test {
     ASSERT_TRUE(StartCommand(110));
     Settle();
     window = BoardWindow::Find(CurrentBoard->Window);
+    SetClearancesOfEarlierFiles();  // 5 mil each, as on a TestBoard
     Options->TabPopsDialog = false;
     ZoomToArea(0, 0, Mil(2000), Mil(1500));
     SetSnapGrid(Mil(50));

@@ -2,11 +2,11 @@
 #include "output/commands/output_options.h"
 
 #include <algorithm>
-#include <array>
+#include <utility>
 
 #include "boarddb/board.h"
-#include "boarddb/extents.h"
 #include "boarddb/settings.h"
+#include "common/messages.h"
 #include "common/program_dialog.h"
 #include "output/output_layers.h"
 
@@ -17,16 +17,9 @@ namespace {
 constexpr int firstLayerBox = 100;  // the box of a code stands behind it
 constexpr int allOffButton = 301, allOnButton = 302, usedOnButton = 303, flipButton = 310, drillButton = 320;
 
-// Whether the board has something for the layer, after SurveyLayerUse.
-bool IsCodeUsed(int code) {
-  if (IsDrillGuideCode(code)) return IsDrillPairUsed(code - firstDrillGuideCode);
-  if (IsDrillDrawingCode(code)) return IsDrillPairUsed(code - firstDrillDrawingCode);
-  return code < topPadMaster ? IsLayerUsed(OutputCodeToLayer(code)) : WasPadFound();
-}
-
 class TLayerBoxesDialog : public TProgramDialog {
  public:
-  TLayerBoxesDialog(std::string_view resource, std::array<bool, outputLayerCodes + 1>& layers)
+  TLayerBoxesDialog(std::string_view resource, OutputLayerSet& layers)
       : TProgramDialog(resource) {
     for (int code = 1; code <= outputLayerCodes; ++code)
       if (HasControl(firstLayerBox + code)) BindCheck(firstLayerBox + code, layers[code]);
@@ -37,18 +30,34 @@ class TOutputLayerListDialog : public TLayerBoxesDialog {
  public:
   explicit TOutputLayerListDialog(std::string_view resource)
       : TLayerBoxesDialog(resource, GetOutputSettings().PlotLayers) {
-    OnClick(allOffButton, [this] { CheckAll([](int) { return false; }); });
-    OnClick(allOnButton, [this] { CheckAll([](int) { return true; }); });
-    OnClick(usedOnButton, [this] {
-      SurveyLayerUse();
-      CheckAll(IsCodeUsed);
+    OnClick(allOffButton, [this] { Check({}); });
+    OnClick(allOnButton, [this] {
+      OutputLayerSet all;
+      all.fill(true);
+      Check(all);
     });
+    OnClick(usedOnButton, [this] { Check(GetUsedOutputLayers()); });
   }
 
  private:
-  void CheckAll(bool (*isOn)(int code)) {
+  void Check(const OutputLayerSet& layers) {
     for (int code = 1; code <= outputLayerCodes; ++code)
-      if (HasControl(firstLayerBox + code)) SetChecked(firstLayerBox + code, isOn(code));
+      if (HasControl(firstLayerBox + code)) SetChecked(firstLayerBox + code, layers[code]);
+  }
+};
+
+class TOutputOptionsDialog : public TOutputLayerListDialog {
+ public:
+  TOutputOptionsDialog() : TOutputLayerListDialog("SETUP_OUTPUT") {}
+
+ private:
+  // To choose none would mean all that are used.
+  bool Accept(int) override {
+    bool any = false;
+    for (int code = 1; code <= outputLayerCodes; ++code)
+      any |= HasControl(firstLayerBox + code) ? IsChecked(firstLayerBox + code) : GetOutputSettings().PlotLayers[code];
+    if (!any) ShowStopMessage("No Layers Selected");
+    return any;
   }
 };
 
@@ -76,12 +85,16 @@ void ShowFlipLayers() {
 void ShowOutputOptionsDialog() {
   OutputSettings& settings = GetOutputSettings();
   const OutputSettings before = settings;
-  TOutputLayerListDialog dialog("SETUP_OUTPUT");
+  settings.PlotLayers = GetPlottedLayers();
+  TOutputOptionsDialog dialog;
   for (int layer = 1; layer <= 4; ++layer) dialog.BindCheck(400 + layer, settings.IncludeMechWithPlots[layer]);
   dialog.BindCheck(405, settings.IncludeUnconnectedPads);
   dialog.OnClick(drillButton, ShowDrillOptions);
   dialog.OnClick(flipButton, ShowFlipLayers);
   dialog.Run();
+  // Who takes all that are used has those that come to be used later, too.
+  const OutputLayerSet chosen = std::exchange(settings.PlotLayers, {});
+  if (chosen == before.PlotLayers || chosen != GetPlottedLayers()) settings.PlotLayers = chosen;
   if (settings != before) MarkBoardModified();
 }
 

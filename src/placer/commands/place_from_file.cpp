@@ -1,12 +1,10 @@
 // place_from_file.cpp: puts components where a pick-and-place file says.
 #include <algorithm>
 #include <cstdlib>
-#include <iterator>
 #include <optional>
-#include <sstream>
+#include <set>
 #include <string>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -33,13 +31,13 @@ namespace kdx {
 namespace {
 
 struct PlaceLine {
-  std::string Designator;
+  std::string Designator, Pattern;
   Length X, Y;  // from the relative origin
   bool OnTop;
   double Rotation;
 };
 
-constexpr int columns = 10, shortName = 10;  // the plain form cuts designators to so many characters
+constexpr int columns = 10, shortName = 10;  // older files in the plain form have so many characters of a designator
 
 // What stands between quotation marks is one cell; two of them in it are a mark of its own.
 std::vector<std::string> SplitCells(std::string_view line, char separator) {
@@ -56,66 +54,94 @@ std::vector<std::string> SplitCells(std::string_view line, char separator) {
   return cells;
 }
 
-// Both forms have the same columns, and a spreadsheet that saves one has its own separator. In the plain one designator
-// and pattern may hold blanks; the others never do.
-std::vector<std::string> SplitLine(const std::string& line) {
-  for (const char separator : {',', ';', '\t'})
-    if (std::vector<std::string> cells = SplitCells(line, separator); cells.size() == columns) return cells;
-  std::istringstream words(line);
-  std::vector<std::string> cells{std::istream_iterator<std::string>(words), {}};
-  if (cells.size() < columns - 2) return {};
-  cells.erase(cells.begin(), cells.end() - (columns - 2));
-  cells.insert(cells.begin(), {TrimBlanks(CutText(line, shortName)), ""});
-  return cells;
-}
+// Reads both forms: they have the same columns. In the plain one designator and pattern may hold blanks, and the titles
+// tell where the pattern begins; what follows it never holds any.
+class PlaceReader {
+ public:
+  std::optional<PlaceLine> Read(const std::string& line) {
+    if (const std::size_t pattern = line.find(" Pattern"); line.starts_with("Designator ") && pattern != line.npos)
+      nameWidth_ = pattern + 1;
+    const std::vector<std::string> cells = Split(line);
+    if (cells.size() != columns) return std::nullopt;
+    const auto x = ParseLength(cells[4], IsDisplayImperial()), y = ParseLength(cells[5], IsDisplayImperial());
+    const auto rotation = ParseNumber(cells[9]);
+    if (!x || !y || !rotation || (cells[8] != "T" && cells[8] != "B")) return std::nullopt;
+    return PlaceLine{cells[0], cells[1], x->value, y->value, cells[8] == "T", *rotation};
+  }
 
-std::optional<PlaceLine> ReadPlace(const std::string& line) {
-  const std::vector<std::string> cells = SplitLine(line);
-  if (cells.size() != columns) return std::nullopt;
-  const auto x = ParseLength(cells[4], IsDisplayImperial()), y = ParseLength(cells[5], IsDisplayImperial());
-  const auto rotation = ParseNumber(cells[9]);
-  if (!x || !y || !rotation || (cells[8] != "T" && cells[8] != "B")) return std::nullopt;
-  return PlaceLine{cells[0], x->value, y->value, cells[8] == "T", *rotation};
-}
+  // Whether a designator that is on no component may be the beginning of one.
+  bool MayBeCut() const { return isPlain_ && nameWidth_ == shortName + 1; }
+
+ private:
+  // A spreadsheet that saves a list has its own separator.
+  std::vector<std::string> Split(const std::string& line) {
+    isPlain_ = false;
+    for (const char separator : {',', ';', '\t'})
+      if (std::vector<std::string> cells = SplitCells(line, separator); cells.size() == columns) return cells;
+    isPlain_ = true;
+    std::vector<std::string> cells;
+    std::string_view left = line;
+    while (cells.size() < columns - 2) {
+      left = left.substr(0, left.find_last_not_of(" \t\r") + 1);
+      if (left.empty()) return {};
+      const std::size_t cell = left.find_last_of(" \t") + 1;
+      cells.emplace(cells.begin(), left.substr(cell));
+      left = left.substr(0, cell);
+    }
+    const std::string_view name = CutText(left, nameWidth_);
+    cells.insert(cells.begin(), {TrimBlanks(name), TrimBlanks(left.substr(name.size()))});
+    return cells;
+  }
+
+  std::size_t nameWidth_ = shortName + 1;
+  bool isPlain_ = true;
+};
 
 // The components that no line has named yet. Those with the same designator take turns, in the order of the file.
 class WaitingComponents {
  public:
   WaitingComponents() {
     ForEachComponent([this](Component* c) {
-      const std::string name = GetComponentDesignatorText(c);
-      waiting_[BeginningOf(name)].emplace_back(name, c);
+      const std::string name = TrimBlanks(GetComponentDesignatorText(c));
+      waiting_[UpperCase(name)].push_back(c);
+      if (TextLength(name) > shortName) longNames_[UpperCase(TrimBlanks(CutText(name, shortName)))].insert(name);
     });
   }
 
-  Component* Take(const std::string& designator) {
-    const auto place = waiting_.find(BeginningOf(designator));
-    if (designator.empty() || place == waiting_.end()) return nullptr;
-    Named& alike = place->second;
-    if (Component* found = TakeFirst(alike, [&](const std::string& name) { return name == designator; })) return found;
-    const std::string upper = UpperCase(designator);
-    if (Component* found = TakeFirst(alike, [&](const std::string& name) { return UpperCase(name) == upper; }))
-      return found;
-    return TakeFirst(alike, [&](const std::string& name) {
-      return TextLength(name) > shortName && TrimBlanks(CutText(name, shortName)) == designator;
-    });
-  }
-
- private:
-  using Named = std::vector<std::pair<std::string, Component*>>;
-
-  static std::string BeginningOf(const std::string& name) { return UpperCase(TrimBlanks(CutText(name, shortName))); }
-
-  template <class Matches>
-  static Component* TakeFirst(Named& alike, Matches matches) {
-    const auto found = std::find_if(alike.begin(), alike.end(), [&](const auto& each) { return matches(each.first); });
-    if (found == alike.end()) return nullptr;
-    Component* const component = found->second;
-    alike.erase(found);
+  Component* Take(const PlaceLine& place, bool mayBeCut, LeftOut& leftOut) {
+    const std::string name = UpperCase(place.Designator);
+    auto alike = waiting_.find(name);
+    if (const auto longer = longNames_.find(name); alike == waiting_.end() && mayBeCut && longer != longNames_.end()) {
+      if (longer->second.size() > 1) {
+        leftOut.Add("Names that are short for several components, left where they are", place.Designator);
+        return nullptr;
+      }
+      alike = waiting_.find(UpperCase(*longer->second.begin()));
+    }
+    if (name.empty() || alike == waiting_.end() || alike->second.empty()) {
+      leftOut.Add("Components that the board does not have", place.Designator);
+      return nullptr;
+    }
+    std::vector<Component*>& components = alike->second;
+    if (components.size() > 1)
+      leftOut.Add("Names of several components, placed in the order of the file", place.Designator);
+    const auto isMeant = [&](bool ofPattern) {
+      return [&, ofPattern](const Component* c) {
+        return TrimBlanks(GetComponentDesignatorText(c)) == place.Designator &&
+               (!ofPattern || GetComponentPattern(c) == place.Pattern);
+      };
+    };
+    auto found = std::ranges::find_if(components, isMeant(true));
+    if (found == components.end()) found = std::ranges::find_if(components, isMeant(false));
+    if (found == components.end()) found = components.begin();
+    Component* const component = *found;
+    components.erase(found);
     return component;
   }
 
-  std::unordered_map<std::string, Named> waiting_;  // by what the plain form leaves of their names
+ private:
+  std::unordered_map<std::string, std::vector<Component*>> waiting_;       // by their names in capitals
+  std::unordered_map<std::string, std::set<std::string>> longNames_;  // by what older files have of them
 };
 
 // The titles are followed by an empty line, which may have the marks of cells.
@@ -136,10 +162,11 @@ void PlaceComponentsFromFile() {
     const ProgressPhase phase("Placing components", CountList(FirstComponent()));
     BeginUndoGroup("Place From File");
     MovedComponents moved;
+    PlaceReader reader;
     WaitingComponents waiting;
     for (int number = 1; !file.AtEnd() && !OperationAborted; ++number) {
       const std::string line = file.ReadLine();
-      const auto place = ReadPlace(line);
+      const auto place = reader.Read(line);
       if (!place) {
         if (isListBegun && HasWords(line)) leftOut.Add("Lines that could not be read", LongToStr(number));
         isListBegun |= UpperCase(line).find("DESIGNATOR") != std::string::npos;
@@ -148,10 +175,10 @@ void PlaceComponentsFromFile() {
       isListBegun = true;
       ++places;
       StepProgress();
-      Component* const component = waiting.Take(place->Designator);
-      if (!component || IsLocked(component)) {
-        leftOut.Add(component ? "Locked components, left where they are" : "Components that the board does not have",
-                    place->Designator);
+      Component* const component = waiting.Take(*place, reader.MayBeCut(), leftOut);
+      if (!component) continue;
+      if (IsLocked(component)) {
+        leftOut.Add("Locked components, left where they are", place->Designator);
         continue;
       }
       moved.Place(component, [&](Component* c) {
