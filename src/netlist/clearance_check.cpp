@@ -195,7 +195,6 @@ void ChangeCheck::AddFaults(const StepChanges& step, const std::set<Net*>& chang
 void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
   if (!Options->LiveClearanceCheck) return;
   const AbortAside whole;
-  const SpatialIndexScope ownIndex;
   ChangeCheck check;
   for (const ChangedCopper& changed : step.Copper) {
     if (changed.Before()) check.AddMarkedAround(changed.Before());
