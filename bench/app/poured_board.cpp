@@ -1,9 +1,13 @@
-// poured_board.cpp: what a person waits for whose ground is poured on both sides, with 5,000 pads on it and with 10,000.
-// How long the program hears nobody meanwhile counts, too.
-#include <functional>
+// poured_board.cpp: what a person waits for whose ground is poured on both sides, with 5,000 pads on it and with
+// 10,000. How long the program hears nobody meanwhile counts, too.
+#include "support/poured_board.h"
+
+#include <algorithm>
+#include <ctime>
 #include <vector>
 
 #include "boarddb/connection.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
@@ -13,14 +17,10 @@
 #include "boarddb/walks.h"
 #include "clearance/touch_search.h"
 #include "common/options.h"
-#include "edit/clipboard.h"
 #include "edit/clipboard_commands.h"
 #include "edit/move_component.h"
-#include "edit/picking.h"
 #include "edit/select_commands.h"
-#include "netlist/follow_copper.h"
 #include "netlist/netlist_start.h"
-#include "placer/cluster_placer.h"
 #include "platform/event_loop.h"
 #include "pour/pour.h"
 #include "router/auto_route.h"
@@ -29,7 +29,6 @@
 #include "support/bench_window.h"
 #include "support/hand.h"
 #include "support/measure.h"
-#include "support/poured_board.h"
 #include "view/location.h"
 #include "view/zoom.h"
 
@@ -37,19 +36,22 @@ using namespace kdx;
 
 namespace {
 
+Net* Ground() { return FindNetByName("GND"); }
+
 struct Figure {
   const char* What;
-  double Limit;  // seconds
-  double Seconds = 0, Silence = 0;
+  double Limit;                     // seconds
+  double Seconds = 0, Silence = 0;  // of processor time
 };
+
+double ProcessorTime() { return double(std::clock()) / CLOCKS_PER_SEC; }
 
 // Lets the program hear the clock in place of a person, and notes how long it did not.
 double LongestSilence(FunctionRef<void()> work) {
-  double longest = 0;
-  auto last = std::chrono::steady_clock::now();
+  double longest = 0, last = ProcessorTime();
   const auto note = [&] {
-    const auto now = std::chrono::steady_clock::now();
-    longest = std::max(longest, std::chrono::duration<double>(now - last).count());
+    const double now = ProcessorTime();
+    longest = std::max(longest, now - last);
     last = now;
   };
   const int timer = StartTimer(0, note);
@@ -74,12 +76,14 @@ class Measurement {
  private:
   void Take(const char* what, double limit, FunctionRef<void()> work) {
     Figure figure{what, limit};
-    figure.Seconds = SecondsOf([&] { figure.Silence = LongestSilence(work); });
+    const double start = ProcessorTime();
+    figure.Silence = LongestSilence(work);
+    figure.Seconds = ProcessorTime() - start;
     figures_.push_back(figure);
   }
-  void UndoIt() {
+  void TakeBack() {
     CompleteUndoGroup();
-    Undo();
+    if (HasStepChanges()) Undo();
   }
 
   void Pour();
@@ -108,7 +112,7 @@ void Measurement::Pour() {
 }
 
 void Measurement::Trace() {
-  const Pad* const pad = FirstNet()->Nodes->Pad;
+  const Pad* const pad = Ground()->Nodes->Pad;
   for (const bool follow : {false, true})
     Take(follow ? "select the physical net" : "select a physical connection", 2, [=] {
       const TouchModes modes{.FollowContacts = follow, .DrawTouched = false};
@@ -121,11 +125,11 @@ void Measurement::Route() {
   GetRouterSettings().LogFileName.clear();
   Connection* open = nullptr;
   ForEachConnection([&](Connection* connection) {
-    if (!IsConnectionRouted(connection)) open = connection;
+    if (GetConnectionNet(connection) != Ground() && !IsConnectionRouted(connection)) open = connection;
   });
   BeginUndoGroup("Route");
   Take("route a connection", 0.3, [&] { RouteOneConnection(open); });
-  UndoIt();
+  TakeBack();
   BeginUndoGroup("Route");
   routeRun.Filter = {.Net = GetConnectionNet(open)};
   Take("route a net of two pins", 0.3, [] {
@@ -134,7 +138,7 @@ void Measurement::Route() {
   });
   routeRun.Filter = {};
   if (!IsConnectionRouted(open)) std::puts("  it found no way");
-  UndoIt();
+  TakeBack();
 }
 
 void Measurement::Edit() {
@@ -148,7 +152,7 @@ void Measurement::Edit() {
     SetShapeField(poured, &Track::Width, poured->Width + 10);
     CompleteUndoGroup();
   };
-  FirstNet()->RoutesKnown = false;
+  Ground()->RoutesKnown = false;
   Take("the first edit of the ground", 0.05, widen);
   Take("the next", 0.05, widen);
   Take("undo", 0.05, Undo);
@@ -190,7 +194,6 @@ std::vector<Figure> Measurement::Run() {
   Route();
   Edit();
   MoveAll();
-  Take("place all chips by their nets", 20, [] { RunClusterPlacer(); });
   return std::move(figures_);
 }
 

@@ -1,12 +1,12 @@
 // poured_board.cpp: a board of small chips in rows, with its ground poured on both sides.
 #include "support/poured_board.h"
 
-#include <map>
 #include <string>
 
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/polygon.h"
 #include "boarddb/text_string.h"
@@ -112,7 +112,7 @@ Board* MakeGroundedBoard(int columns, int rows) {
 Polygon* MakeGroundPlane(int layer) {
   Polygon image;
   image.Layer = static_cast<std::int16_t>(layer);
-  image.Net = FirstNet();
+  image.Net = FindNetByName("GND");
   image.PourOverSameNet = true;
   image.Grid = Mil(18);
   image.TrackWidth = Mil(20);

@@ -1,5 +1,5 @@
-// spatial_index.h: what lies near a shape: on the board, which knows where its records are, or among pieces that are not
-// on it.
+// spatial_index.h: what lies near a shape: on the board, which knows where its records are, or among pieces that are
+// not on it.
 #pragma once
 
 #include <span>

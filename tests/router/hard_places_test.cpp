@@ -436,6 +436,20 @@ std::set<const Track*> AllTracks() {
   return tracks;
 }
 
+// A run over one net looks near its pads first.
+TEST(HardPlaces, AWayThatLeadsFarAroundIsFoundForOneNetToo) {
+  const BareBoard board(25, 20);
+  PlacePad(Mil(1000), Mil(1000));
+  PlacePad(Mil(9000), Mil(9000));
+  Net* const net = PlaceNet("N", {PlacePad(Mil(5000), Mil(5000)), PlacePad(Mil(5400), Mil(5000))});
+  PlaceTrack(Mil(5200), Mil(2000), Mil(5200), Mil(8000), KeepOutLayer);
+  routeRun.Filter = {.Net = net};
+  AutoRouteAll();
+  routeRun.Filter = {};
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(CountErrors(), 0);
+}
+
 // Each routed connection would trace the hatch of the ground, whatever net is routed.
 TEST(HardPlaces, RoutesGetNoOwnCopperAlongAPour) {
   const BareBoard board(25, 20);
