@@ -313,7 +313,7 @@ TEST_F(NetCommands, APolygonIsSelectedWithItsCopper) {
   DeselectAllAndRedraw();
   Point(800, 500);
   RunOneAct(139, 1);
-  EXPECT_FALSE(IsPrimitiveSelected(island) || IsPrimitiveSelected(polygon));
+  EXPECT_TRUE(IsPrimitiveSelected(island) && IsPrimitiveSelected(polygon)) << "it stands for all that it has poured";
 }
 
 // The first one has stopped the router.
