@@ -218,7 +218,7 @@ void RestoreFromBackup() {
   if (!CurrentBoard) return;
   if (IsAutoPlacerOpen()) return Beep();  // its window works on this board
   const std::string name = NewestBackupFile(GetBoardFileName());
-  if (name.empty()) return Beep();
+  if (name.empty()) return ShowStopMessage("There Is No Backup of " + GetBoardFileName());
   if (AskRestoreBackup(name)) RestoreFrom(name);  // what was saved since may be newer
 }
 

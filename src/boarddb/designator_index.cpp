@@ -32,7 +32,7 @@ Component* DesignatorTable::FindWhole(std::string_view designator) const {
   Component* similar = nullptr;
   const auto [first, last] = byCapitals_.equal_range(UpperCase(designator));
   for (auto entry = first; entry != last; ++entry) {
-    if (!IsLinked(entry->second)) continue;
+    if (!IsLinked(entry->second) || taken_.contains(entry->second)) continue;
     if (GetStringText(entry->second->Designator) == designator) return entry->second;
     if (!similar) similar = entry->second;
   }
@@ -44,7 +44,7 @@ void DesignatorTable::Reserve(std::string_view designator) {
 }
 
 bool DesignatorTable::MayStandForAnother(const Component* component) const {
-  return IsLinked(component) && !reserved_.count(component);
+  return IsLinked(component) && !reserved_.contains(component) && !taken_.contains(component);
 }
 
 Component* DesignatorTable::Find(std::string_view designator) const {

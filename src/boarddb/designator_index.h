@@ -21,13 +21,15 @@ class DesignatorTable {
   Component* Find(std::string_view designator) const;
   // The component of this very name stands for no other from now on.
   void Reserve(std::string_view designator);
+  // It is not found any more.
+  void Take(const Component* component) { taken_.insert(component); }
 
  private:
   Component* FindWhole(std::string_view designator) const;
   bool MayStandForAnother(const Component* component) const;
 
   std::multimap<std::string, Component*> byCapitals_;
-  std::unordered_set<const Component*> reserved_;
+  std::unordered_set<const Component*> reserved_, taken_;
 };
 
 inline constexpr std::size_t cutDesignatorLength = 8;

@@ -9,7 +9,7 @@
 
 namespace kdx {
 
-bool RegionVisibleOnly = false;
+bool RegionVisibleOnly = true;
 
 namespace {
 

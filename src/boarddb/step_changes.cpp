@@ -54,6 +54,9 @@ std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive) {
 
 StepChanges::StepChanges(const UndoChanges& changes, std::size_t from) {
   for (std::size_t i = changes.Records.size(); i > from; --i) TakeBack(changes.Records[i - 1]);
+  for (const ChangedCopper& copper : Copper)
+    if (const PrimitiveHeader* const before = copper.Before(); before && newNets_.contains(before->Net))
+      CopyOf(copper.Primitive)->Net = nullptr;
 }
 
 void StepChanges::TakeBack(const UndoRecord& record) {
@@ -78,6 +81,8 @@ void StepChanges::TakeBack(const UndoRecord& record) {
     case RecordKind::Net:  // what names one that is off the board has none
       if (record.Op == UndoOp::FieldChanged)
         Nets.insert(static_cast<Net*>(changed));  // its routes may only be known now
+      if (record.Op == UndoOp::Inserted) newNets_.insert(static_cast<Net*>(changed));
+      if (record.Op == UndoOp::Removed) newNets_.erase(static_cast<Net*>(changed));
       if (record.Op <= UndoOp::Removed)
         ForEachPrimitiveOfNet(static_cast<Net*>(changed), [this](PrimitiveHeader* primitive) {
           if (IsCopperKind(primitive)) Changed(primitive);

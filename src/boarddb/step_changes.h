@@ -42,6 +42,7 @@ class StepChanges {
   PrimitiveHeader* CopyOf(PrimitiveHeader* primitive);
 
   std::unordered_map<const PrimitiveHeader*, ChangedCopper*> known_;
+  std::set<const Net*> newNets_;  // what named them before had no net
 };
 
 }  // namespace kdx

@@ -30,6 +30,10 @@ bool IsKeptName(std::string_view kept, std::string_view name, std::size_t length
   return FindByWholeName(name, length, [=](std::string_view form) { return form == kept; });
 }
 
+bool MayBeCutNumber(std::string_view kept, std::size_t length) {
+  return !kept.empty() && IsDigit(kept.back()) && TextLength(kept) >= length;
+}
+
 void KeptNames::Add(std::string_view name, NameForm form) {
   Entry* const entry = &*forms_.try_emplace(std::string(name), NameForm::Cut).first;
   std::vector<Claim> claims;

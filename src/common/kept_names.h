@@ -25,6 +25,9 @@ std::string KeptName(std::string_view name, NameForm form, std::size_t length);
 // Whether `kept` may stand for this whole name.
 bool IsKeptName(std::string_view kept, std::string_view name, std::size_t length);
 
+// Whether what is kept may have been another number: "PIN1" of PIN10.
+bool MayBeCutNumber(std::string_view kept, std::size_t length);
+
 // What `find` gives for the first form of a whole name that it knows, the surest first.
 template <class Find>
 auto FindByWholeName(std::string_view name, std::size_t length, Find find) {

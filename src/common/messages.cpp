@@ -144,7 +144,12 @@ void ShowNetExistsMessage(std::string_view netName) {
   ShowStopMessage("Net \"" + std::string(netName) + "\" already exists!");
 }
 
-bool AskGlobalChange() { return !Options->ConfirmGlobalChange || AskYesNo(147) == ButtonYes; }
+bool AskGlobalChange(std::size_t objects, std::size_t hidden) {
+  if (objects == 0 || !Options->ConfirmGlobalChange) return objects > 0;
+  std::string reach = " of " + std::to_string(objects) + (objects == 1 ? " More Object" : " More Objects");
+  if (hidden > 0) reach += ", " + std::to_string(hidden) + " of Them Hidden";
+  return AskYesNoWithSuffix(147, reach) == ButtonYes;
+}
 
 void ShowUnmatchedShapeRoutesMessage() {
   ExecMessage("OK_STOP", "Not all primitives were successfully matched to connections", "Shape Based Load");

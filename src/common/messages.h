@@ -58,7 +58,9 @@ inline bool ConfirmReloadNetlist() { return AskYesNo(247) == ButtonYes; }
 inline bool ConfirmClearUndoForRouter() { return AskYesNo(33) == ButtonYes; }
 inline bool AskRestoreBackup(std::string_view fileName) { return AskYesNoWithSuffix(76, fileName) == ButtonYes; }
 inline bool AskLoadPlotterPaper() { return AskOkCancel(63) == ButtonOk; }
-bool AskGlobalChange();  // asks only with the option ConfirmGlobalChange
+// Whether so many more objects are to be changed, of which some are hidden. Asks only with the option
+// ConfirmGlobalChange, and not about none.
+bool AskGlobalChange(std::size_t objects, std::size_t hidden = 0);
 
 inline bool AskClearanceCheck() { return AskYesNoBox("Do You Want a Clearance Check?"); }
 inline bool AskRecalculateRotations() {

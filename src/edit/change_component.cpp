@@ -92,28 +92,31 @@ void StoreComponentChanges(Component* component, const ComponentImage& now, Patt
   if (now.UpdatePatternFromLibrary || now.Pattern != before.Pattern) patterns.Replace(component, now.Pattern);
 }
 
-// All but the edited component, which has its values already.
-void ChangeMatchingComponents(const ComponentImage& before, const ComponentImage& now, const Component* edited,
+// All but the edited component, which has its values already. Whether any has changed.
+bool ChangeMatchingComponents(const ComponentImage& before, const ComponentImage& now, const Component* edited,
                               PatternRun& patterns) {
-  const BusyCursor busy;
-  std::vector<Component*> matching;
+  const bool updatePatterns = ChangeDialogData.FlagOf(patternUpdateBox);
+  std::vector<PrimitiveHeader*> matching;
   ForEachComponent([&](Component* candidate) {
-    if (candidate != edited && MatchesMatchName(GetStringText(candidate->Designator)) &&
-        MatchesEdited(ComponentImage(*candidate), before))
-      matching.push_back(candidate);
+    if (candidate == edited || !MatchesMatchName(GetStringText(candidate->Designator))) return;
+    ComponentImage image(*candidate);
+    if (MatchesEdited(image, before) && (updatePatterns || CopyTicked(image, now))) matching.push_back(candidate);
   });
+  if (!MayChangeAll(matching)) return false;
+  const BusyCursor busy;
   patterns.forOthers = true;
   ChangedArea changed;
-  for (Component* component : matching) {
+  for (PrimitiveHeader* record : matching) {
+    auto* const component = static_cast<Component*>(record);
     ComponentImage image(*component);
-    const bool isChanged = CopyTicked(image, now);
-    image.UpdatePatternFromLibrary = ChangeDialogData.FlagOf(patternUpdateBox);
-    if (!isChanged && !image.UpdatePatternFromLibrary) continue;
+    CopyTicked(image, now);
+    image.UpdatePatternFromLibrary = updatePatterns;
     image.KeepPrimitivesOnRotate = now.KeepPrimitivesOnRotate;
     changed.Add(component);
     StoreComponentChanges(component, image, patterns);
     changed.Add(component);
   }
+  return true;
 }
 
 }  // namespace
@@ -134,23 +137,28 @@ void ChangeComponent(Component* component) {
     changed.Add(component);
   }
   FinishChange(component);
-  if (!IsGlobalChangeWanted(allMatching)) return;
-  ChangeMatchingComponents(before, now, component, patterns);
-  AskAndRunClearanceCheck();
+  if (allMatching && ChangeMatchingComponents(before, now, component, patterns)) AskAndRunClearanceCheck();
 }
 
 void ChangeMatchingTexts(const ComponentText& before, const ComponentText& now, TextString* Component::*which) {
-  const BusyCursor busy;
-  ChangedArea changed;
+  std::vector<PrimitiveHeader*> matching;
   ForEachComponent([&](Component* component) {
     TextString* const text = component->*which;
     if (!text || component == before.Owner) return;
     ComponentText image(*text, *component);
-    if (!MatchesEdited(image, before) || !CopyTicked(image, now)) return;
-    changed.Add(component);
-    StoreText(text, image);
-    changed.Add(component);
+    if (MatchesEdited(image, before) && CopyTicked(image, now)) matching.push_back(text);
   });
+  if (!MayChangeAll(matching)) return;
+  const BusyCursor busy;
+  ChangedArea changed;
+  for (PrimitiveHeader* record : matching) {
+    auto* const text = static_cast<TextString*>(record);
+    ComponentText image(*text, *text->Owner);
+    CopyTicked(image, now);
+    changed.Add(text->Owner);
+    StoreText(text, image);
+    changed.Add(text->Owner);
+  }
   if (HasStepChanges()) MarkBoardModified();
 }
 

@@ -21,7 +21,7 @@ bool ChangeDialogAccepted = false;
 
 namespace {
 
-enum Control { OnlyThis = 401, AllThatMatch = 402, ExpandButton = 501, MatchNameEdit = 603 };
+enum Control { OnlyThis = 401, AllThatMatch = 402, MatchNameEdit = 603 };
 
 constexpr const char* resourceNames[] = {
     "CHANGE_NET",        "CHANGE_PAD",       "CHANGE_VIA",      "CHANGE_TRACK",   "CHANGE_FILL",
@@ -41,10 +41,14 @@ constexpr const char* specialStrings[] = {
 // Points, radii and arc angles belong to one object: they have no copy box, and their numbers would lead to others.
 constexpr bool CanBeCopied(int property) { return property < 151 || property > 159; }
 
+// Two nets on one plane are a short: the plane of a net is that of others only where the user ticks it.
+constexpr bool IsOfThisOneAlone(int property) { return property == 182 || property == 183; }
+
 }  // namespace
 
 void ResetChangeDialogData() {
   ChangeDialogData.MatchModes.fill(MatchAny);
+  ChangeDialogData.Chosen.fill(false);
   ChangeDialogData.CopyFlags.fill(false);
   ChangeDialogData.AllMatching = false;
   ChangeDialogData.MatchName.clear();
@@ -65,19 +69,8 @@ bool MatchesMatchName(std::string_view name) {
 
 TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNames[kind]) {
   if (!CaptionNetName.empty()) SetCaption(CutText(GetCaption() + " - " + CaptionNetName + " Net", 80));
-  for (int box = 201; box <= 300; ++box)
-    if (HasControl(box)) BindChoice(box, ChangeDialogData.ModeOf(box));
-  for (int property = 101; property <= 200; ++property) {
-    if (!CanBeCopied(property) || !HasControl(property + 200)) continue;
-    BindCheck(property + 200, ChangeDialogData.FlagOf(property + 200));
-    if (HasControl(property)) TickWhenChanged(property);
-  }
-  BindText(MatchNameEdit, ChangeDialogData.MatchName, longestTypedName);
-  SetCheckedOf({OnlyThis, AllThatMatch}, 0);
-  OnClick(ExpandButton, [this] {
-    SetCheckedOf({OnlyThis, AllThatMatch}, 1);
-    Expand();
-  });
+  BindBoxes();
+  BindScope();
   if (HasControl(PadStackButton))
     OnClick(PadStackButton, [this] {
       for (int box = 263; box <= 271; ++box) ChangeDialogData.ModeOf(box) = MatchSame;
@@ -91,10 +84,45 @@ void TChangeDialog::Opening() {
   if (HasControl(DesignatorButton)) SetFocus(101);
 }
 
-void TChangeDialog::TickWhenChanged(int id) {
-  const auto tick = [this, id] { SetChecked(id + 200, true); };
-  OnChange(id, tick);
-  OnClick(id, tick);
+void TChangeDialog::BindBoxes() {
+  for (int box = 201; box <= 300; ++box)
+    if (HasControl(box)) BindChoice(box, ChangeDialogData.ModeOf(box));
+  for (int property = 101; property <= 200; ++property) {
+    if (!CanBeCopied(property) || !HasControl(CopyBoxOf(property))) continue;
+    BindCheck(CopyBoxOf(property), ChangeDialogData.FlagOf(CopyBoxOf(property)));
+    if (HasControl(property)) FollowChangesOf(property);
+  }
+  BindText(MatchNameEdit, ChangeDialogData.MatchName, longestTypedName);
+}
+
+void TChangeDialog::BindScope() {
+  if (!HasControl(AllThatMatch)) return;
+  SetCheckedOf({OnlyThis, AllThatMatch}, 0);
+  for (const int radio : {OnlyThis, AllThatMatch}) OnClick(radio, [this] { scopeChosen_ = true; });
+  const auto meanAll = [this] {
+    if (!scopeChosen_) SetCheckedOf({OnlyThis, AllThatMatch}, 1);
+  };
+  for (int box = 201; box <= 300; ++box)
+    if (HasControl(box))
+      OnChange(box, [=] {
+        ChangeDialogData.Chosen[box - 201] = true;
+        meanAll();
+      });
+  for (int box = 301; box <= 400; ++box)
+    if (CanBeCopied(box - 200) && HasControl(box)) OnClick(box, meanAll);
+  if (HasControl(MatchNameEdit)) OnChange(MatchNameEdit, meanAll);
+}
+
+void TChangeDialog::FollowChangesOf(int id) {
+  OnChange(id, [this, id] { ValueChanged(id); });
+  OnClick(id, [this, id] { ValueChanged(id); });
+}
+
+void TChangeDialog::ValueChanged(int id) {
+  if (IsOfThisOneAlone(id)) return;
+  SetChecked(CopyBoxOf(id), true);
+  const int box = MatchBoxOf(id);  // that of the selection names a state, not the old one
+  if (box != SelectionMatchBox && HasControl(box) && !ChangeDialogData.Chosen[box - 201]) SetChoice(box, MatchSame);
 }
 
 void TChangeDialog::BindExpansion(int id, Length& value) {
@@ -140,7 +168,7 @@ void TChangeDialog::BindColour(int id, std::int32_t& value) {
   OnClick(id, [=, this] {
     ChooseColour(*colour);
     SetColour(id, *colour);
-    SetChecked(id + 200, true);
+    ValueChanged(id);
   });
   Bind([=, this] { SetColour(id, *colour); }, [=, &value] { value = static_cast<std::int32_t>(*colour); });
 }
@@ -150,7 +178,7 @@ void TChangeDialog::BindSpecialStrings(int id, int textId) {
   SetChoice(id, -1);
   OnChange(id, [=, this] {
     SetText(textId, GetText(id));
-    SetChecked(textId + 200, true);
+    ValueChanged(textId);
   });
 }
 

@@ -35,8 +35,14 @@ enum ChangeDialogButton { DesignatorButton = 601, CommentButton = 602, PadStackB
 enum MatchMode { MatchSame, MatchDifferent, MatchAny };
 enum MatchBox { SelectionMatchBox = 252, MembershipMatchBox = 253, NetMatchBox = 254 };
 
+constexpr int MatchBoxOf(int control) {
+  return control == 134 ? SelectionMatchBox : control == 172 ? NetMatchBox : control + 100;
+}
+constexpr int CopyBoxOf(int control) { return control + 200; }
+
 struct ChangeDialogState {
   std::array<int, 100> MatchModes{};  // of the boxes 201 to 300
+  std::array<bool, 100> Chosen{};     // which of them the user has set
   std::array<bool, 100> CopyFlags{};  // of the boxes 301 to 400
   bool AllMatching = false;           // the change is meant for all matching objects
   std::string MatchName;              // a wildcard for names, 20 characters
@@ -56,6 +62,9 @@ void ResetChangeDialogData();  // nothing is copied, anything matches
 // for any rest. A longer wildcard than the name does no harm, and an empty one fits every name.
 bool MatchesMatchName(std::string_view name);
 
+// A value that the user changes is copied to all that match, and what matches is what had the old value, unless the
+// user sets these boxes. The change is meant for the one object until the user says otherwise, which setting a box
+// does, too.
 class TChangeDialog : public TProgramDialog {
  public:
   explicit TChangeDialog(ChangeDialogKind kind);
@@ -72,7 +81,12 @@ class TChangeDialog : public TProgramDialog {
   void Opening() override;
 
  private:
-  void TickWhenChanged(int id);
+  void BindBoxes();
+  void BindScope();
+  void FollowChangesOf(int id);
+  void ValueChanged(int id);
+
+  bool scopeChosen_ = false;
 };
 
 // Shows the dialog with the controls that `bind` binds. Returns the button that ended it.

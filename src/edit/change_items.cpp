@@ -32,8 +32,7 @@ bool EditInDialog(TextString& image, const TextString* text) {
 
 template <class T>
 void ChangeAllThatMatch(const T& before, const T& now) {
-  ChangeMatching(before, now);
-  AskAndRunClearanceCheck();
+  if (ChangeMatching(before, now)) AskAndRunClearanceCheck();
 }
 
 // In a step of its own: that of the last command is done, and a running one goes on in its own.
@@ -73,7 +72,7 @@ void Change(T* record, T& defaults) {
   if (!ChangeDialogAccepted) return;
   StoreAndDraw(record, now);
   FollowPicked(record);
-  if (IsGlobalChangeWanted(allMatching)) ChangeAllThatMatch(before, now);
+  if (allMatching) ChangeAllThatMatch(before, now);
 }
 
 // The current values as references, so that they can be taken and given.
@@ -124,7 +123,7 @@ bool ChangeDefaults(T& defaults) {
       ChangeCurrentLayer(defaults.Layer);
     }
     UpdateStatusLine();
-    if (IsGlobalChangeWanted(allMatching)) ChangeAllLikeDefaults(before, now);
+    if (allMatching) ChangeAllLikeDefaults(before, now);
   }
   return accepted;
 }

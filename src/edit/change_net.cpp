@@ -1,12 +1,15 @@
 // change_net.cpp: from a net through its dialog and back to the board.
 #include "edit/change_net.h"
 
+#include <vector>
+
 #include "boarddb/board.h"
 #include "boarddb/net.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
+#include "common/messages.h"
 #include "edit/change_records.h"
 #include "edit/edit_in_dialog.h"
 #include "netlist/eco_log.h"
@@ -43,15 +46,21 @@ void StoreNetChanges(Net* net, const Net& now) {
 }
 
 void ChangeMatchingNets(const Net& before, const Net& now, const Net* edited) {
+  std::vector<Net*> matching;
+  ForEachNet([&](Net* net) {
+    if (net == edited || !MatchesEdited(*net, before) || !MatchesMatchName(net->Name)) return;
+    Net image = *net;
+    if (CopyTicked(image, now)) matching.push_back(net);
+  });
+  if (!AskGlobalChange(matching.size())) return;
   const BusyCursor busy;
   ChangedArea changed;
-  ForEachNet([&](Net* net) {
+  for (Net* net : matching) {
     Net image = *net;
-    if (net == edited || !MatchesEdited(image, before) || !MatchesMatchName(net->Name) || !CopyTicked(image, now))
-      return;
+    CopyTicked(image, now);
     AddPicture(changed, net);
     StoreNetChanges(net, image);
-  });
+  }
 }
 
 }  // namespace
@@ -69,7 +78,7 @@ void ChangeNet(Net* net) {
     AddPicture(changed, net);
     StoreNetChanges(net, now);
   }
-  if (IsGlobalChangeWanted(allMatching)) ChangeMatchingNets(before, now, net);
+  if (allMatching) ChangeMatchingNets(before, now, net);
 }
 
 }  // namespace kdx

@@ -2,6 +2,7 @@
 #include "edit/change_records.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -12,7 +13,9 @@
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
+#include "boarddb/polygon.h"
 #include "boarddb/undo.h"
+#include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
@@ -118,14 +121,22 @@ bool IsProxy(const PrimitiveHeader* primitive) {
   return primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(primitive));
 }
 
+// What will have other values.
 template <class T>
-std::vector<T*> FindMatching(const T& before) {
-  std::vector<T*> found;
+void FindMatching(const T& before, const T& now, std::vector<PrimitiveHeader*>& found) {
   ForEachPrimitive([&](PrimitiveHeader* candidate) {
     if (candidate->Kind != before.Kind || IsProxy(candidate) || !IsInScope(candidate, before.Owner)) return;
-    if (MatchesEdited(*static_cast<T*>(candidate), before)) found.push_back(static_cast<T*>(candidate));
+    if (IsLinked(PolygonOf(candidate)) || !MatchesEdited(*static_cast<T*>(candidate), before)) return;
+    T image = *static_cast<T*>(candidate);
+    if (CopyTicked(image, now)) found.push_back(candidate);
   });
-  return found;
+}
+
+template <class T>
+void CopyTo(T* record, const T& now) {
+  T image = *record;
+  CopyTicked(image, now);
+  StoreChanges(record, image);
 }
 
 // An arc with what it has in common with a track.
@@ -150,27 +161,40 @@ void StoreChanges(T* record, T& now) {
 }
 
 template <class T>
-void ChangeMatching(const T& before, const T& now) {
+bool ChangeMatching(const T& before, const T& now) {
+  std::vector<PrimitiveHeader*> found;
+  FindMatching(before, now, found);
+  if constexpr (std::is_same_v<T, Track>)
+    if (Options->ArcsInTrackEdit) FindMatching(ArcLike(before), ArcLike(now), found);
+  if (!MayChangeAll(found)) return false;
   const BusyCursor busy;
-  std::vector<Component*> owners;
   {
     ChangedArea changed;
-    for (T* record : FindMatching(before)) {
-      T image = *record;
-      if (!CopyTicked(image, now)) continue;
+    for (PrimitiveHeader* record : found) {
       changed.Add(record);
-      StoreChanges(record, image);
+      if (record->Kind == before.Kind)
+        CopyTo(static_cast<T*>(record), now);
+      else if constexpr (std::is_same_v<T, Track>)
+        CopyTo(static_cast<Arc*>(record), ArcLike(now));
       changed.Add(record);
-      if (record->Owner && (owners.empty() || owners.back() != record->Owner)) owners.push_back(record->Owner);
     }
   }
-  for (Component* owner : owners) ComputeComponentBox(owner);
+  std::unordered_set<Component*> owners;
+  for (const PrimitiveHeader* record : found)
+    if (record->Owner && owners.insert(record->Owner).second) ComputeComponentBox(record->Owner);
   if (HasStepChanges()) MarkBoardModified();
-  if constexpr (std::is_same_v<T, Track>)
-    if (Options->ArcsInTrackEdit) ChangeMatching(ArcLike(before), ArcLike(now));
+  return true;
 }
 
-bool IsGlobalChangeWanted(bool allMatching) { return ChangeDialogAccepted && allMatching && AskGlobalChange(); }
+bool MayChangeAll(std::span<PrimitiveHeader* const> others) {
+  return AskGlobalChange(others.size(), std::size_t(std::ranges::count_if(others, [](PrimitiveHeader* other) {
+                           if (other->Kind != RecordKind::Component) return !IsShown(other);
+                           bool seen = false;
+                           ForEachMember(static_cast<Component*>(other),
+                                         [&](PrimitiveHeader* member) { seen |= IsShown(member); });
+                           return !seen;
+                         })));
+}
 
 template void StoreChanges(Track*, Track&);
 template void StoreChanges(Fill*, Fill&);
@@ -178,11 +202,11 @@ template void StoreChanges(Via*, Via&);
 template void StoreChanges(Pad*, Pad&);
 template void StoreChanges(Arc*, Arc&);
 template void StoreChanges(TextString*, TextString&);
-template void ChangeMatching(const Track&, const Track&);
-template void ChangeMatching(const Fill&, const Fill&);
-template void ChangeMatching(const Via&, const Via&);
-template void ChangeMatching(const Pad&, const Pad&);
-template void ChangeMatching(const Arc&, const Arc&);
-template void ChangeMatching(const TextString&, const TextString&);
+template bool ChangeMatching(const Track&, const Track&);
+template bool ChangeMatching(const Fill&, const Fill&);
+template bool ChangeMatching(const Via&, const Via&);
+template bool ChangeMatching(const Pad&, const Pad&);
+template bool ChangeMatching(const Arc&, const Arc&);
+template bool ChangeMatching(const TextString&, const TextString&);
 
 }  // namespace kdx

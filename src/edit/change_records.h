@@ -11,12 +11,13 @@ namespace kdx {
 template <class T>
 void StoreChanges(T* record, T& now);
 
-// Everything on the board that was as `before` where the match boxes want it gets the values of `now` that are ticked.
-// Drawn once; checks nothing.
+// Everything on the board that was as `before` where the match boxes want it gets the values of `now` that are ticked,
+// when the user agrees to so many. Poured copper is left to its polygon. Drawn once; checks nothing. Whether any has
+// changed.
 template <class T>
-void ChangeMatching(const T& before, const T& now);
+bool ChangeMatching(const T& before, const T& now);
 
-// After OK: whether the user wants the change for all that match. Asks, when the options say so.
-bool IsGlobalChangeWanted(bool allMatching);
+// Asks the user, when the options say so.
+bool MayChangeAll(std::span<PrimitiveHeader* const> others);
 
 }  // namespace kdx

@@ -1,7 +1,7 @@
 // change_tables.cpp: from an entry of a table through its dialog and back.
 #include "edit/change_tables.h"
 
-#include "edit/change_records.h"
+#include "common/messages.h"
 #include "edit/edit_in_dialog.h"
 
 namespace kdx {
@@ -13,9 +13,15 @@ void ChangeEntry(T& entry, std::vector<T>& table, bool (*edit)(T&)) {
   CaptionNetName.clear();
   const T before = entry;
   const bool allMatching = edit(entry);
-  if (!IsGlobalChangeWanted(allMatching)) return;
-  for (T& other : table)
-    if (&other != &entry && MatchesEdited(other, before)) CopyTicked(other, entry);
+  if (!allMatching) return;
+  std::vector<std::pair<T*, T>> changed;
+  for (T& other : table) {
+    T image = other;
+    if (&other != &entry && MatchesEdited(other, before) && CopyTicked(image, entry))
+      changed.push_back({&other, image});
+  }
+  if (!AskGlobalChange(changed.size())) return;
+  for (const auto& [other, image] : changed) *other = image;
 }
 
 }  // namespace

@@ -28,6 +28,7 @@
 #include "common/strings.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
+#include "edit/selection.h"
 #include "files/component_place.h"
 #include "netlist/eco_log.h"
 #include "netlist/net_editing.h"
@@ -87,7 +88,7 @@ Primitives Duplicate(const Primitives& sources) {
 Primitives SelectedPrimitives() {
   Primitives selected;
   const auto add = [&](PrimitiveHeader* primitive) {
-    if (!IsPrimitiveSelected(primitive)) return;
+    if (!IsSelectedWhole(primitive)) return;
     if (primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(primitive))) return;
     selected.push_back(primitive);
   };

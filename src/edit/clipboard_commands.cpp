@@ -29,7 +29,7 @@ void ClearSelection() {
   ChangedArea changed;
   bool any = false;
   const auto isSelected = [&](PrimitiveHeader* primitive) {
-    if (!IsPrimitiveSelected(primitive)) return false;
+    if (!IsSelectedWhole(primitive)) return false;
     changed.Add(primitive);
     return any = true;
   };
@@ -63,7 +63,7 @@ void Paste(std::string_view undoGroup, int layer) {
   if (!place) return;
   if (!ClipboardFitsOnBoard(*place)) return Beep();
   BeginUndoGroup(undoGroup);
-  DeselectBeforeSelecting();
+  DeselectAllRecorded();  // the copies alone are selected: what follows is meant for them
   const BusyCursor busy;
   PasteRun run(layer);
   run.PasteObjects(*place);
@@ -113,7 +113,7 @@ void PasteArrayCommand() {
   if (!PromptArrayStart()) return;
   const PasteArray array(GetLocationXY(), centre);
   BeginUndoGroup("Paste Array");
-  DeselectBeforeSelecting();
+  DeselectAllRecorded();
   const BusyCursor busy;
   PasteRun run;
   for (int item = 0; item < Options->ArrayCount && !OperationAborted; ++item) {

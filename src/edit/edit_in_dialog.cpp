@@ -68,7 +68,7 @@ void BindNode(TChangeDialog& dialog, int id, NetNode*& node, const Net* net) {
 void EditTextOfComponent(ComponentText& image, bool (*edit)(ComponentText&), TextString* Component::*which) {
   const ValueScope<ChangeDialogState> componentDialog(ChangeDialogData);
   const ComponentText before = image;
-  if (IsGlobalChangeWanted(edit(image))) ChangeMatchingTexts(before, image, which);
+  if (edit(image)) ChangeMatchingTexts(before, image, which);
 }
 
 }  // namespace

@@ -56,6 +56,16 @@ struct Of {
     return size;
   }
 
+  // Only what is drilled takes the hole of another: a surface pad stays one.
+  template <auto recorder>
+  static constexpr Property<T> Hole() {
+    Property<T> hole = Size<&T::HoleSize, recorder, 0>(116);
+    hole.Copy = [](T& to, const T& from) {
+      if (to.HoleSize > 0) to.HoleSize = from.HoleSize;
+    };
+    return hole;
+  }
+
   template <auto field, auto recorder>
   static constexpr Property<T> Expansion(int control) {
     return Field<field>(
@@ -297,7 +307,7 @@ std::span<const Property<Pad>> PropertiesOf() {
   static constexpr auto properties = Join(
       std::array{
           P::Text<&Pad::Name, padNameLength>(101),
-          P::Size<&Pad::HoleSize, RecordHoleSizeChange, 0>(116),
+          P::Hole<RecordHoleSizeChange>(),
           P::Layer(),
           P::Row<&Pad::PlaneConnection, RecordPlaneConnectionChange>(125),
           P::Selection(),
@@ -436,7 +446,7 @@ std::span<const Property<PadType>> PropertiesOf() {
       std::array{
           Property<PadType>{101,
                             [](TChangeDialog& dialog, int id, PadType& type) { dialog.BindText(id, type.Name, 10); }},
-          P::Size<&PadType::HoleSize, nullptr, 0>(116),
+          P::Hole<nullptr>(),
           P::Field<&PadType::ThroughHole>(
               130,
               [](TChangeDialog& dialog, int id, PadType& type) {

@@ -44,10 +44,6 @@ struct ComponentImage : Component {
 template <class T>
 std::span<const Property<T>> PropertiesOf();
 
-constexpr int MatchBoxOf(int control) {
-  return control == 134 ? SelectionMatchBox : control == 172 ? NetMatchBox : control + 100;
-}
-constexpr int CopyBoxOf(int control) { return control + 200; }
 // The spokes of a relief are two radios in place of a control of their number.
 constexpr int ShownControlOf(int control) { return control == 178 || control == 188 ? 351 : control; }
 
@@ -85,7 +81,7 @@ bool CopyTicked(T& to, const T& from) {
   for (const Property<T>& property : PropertiesOf<T>()) {
     if (!property.Copy || !ChangeDialogData.FlagOf(CopyBoxOf(property.Control)) || property.Same(to, from)) continue;
     property.Copy(to, from);
-    changed = true;
+    changed |= property.Same(to, from);  // it may not take the value
   }
   return changed;
 }

@@ -70,6 +70,20 @@ void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure) {
   ForEachPolygon(visit);
 }
 
+void DeselectAllRecorded() {
+  ChangedArea changed;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    if (IsPrimitiveSelected(primitive)) changed.Add(primitive);
+  });
+  ForEachComponent([](Component* component) { SetComponentSelected(component, false); });
+  ForEachFreePrimitive(DeselectPlain);
+}
+
+bool IsSelectedWhole(const PrimitiveHeader* primitive) {
+  const Polygon* const polygon = PolygonOf(primitive);
+  return IsPrimitiveSelected(IsLinked(polygon) ? polygon : primitive);
+}
+
 void DeselectBeforeSelecting() {
   if (Options->DeselectBeforeSelecting && !IsShiftDown()) DeselectAllAndRedraw();
 }

@@ -24,5 +24,9 @@ void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure);  // polygons, t
 
 // What most select commands begin with: the old selection goes when the user wants that and doesn't hold Shift.
 void DeselectBeforeSelecting();
+void DeselectAllRecorded();
+
+// Whether it is selected. Poured copper is when its polygon is: no single piece of it is deleted or copied.
+bool IsSelectedWhole(const PrimitiveHeader* primitive);
 
 }  // namespace kdx

@@ -49,11 +49,15 @@ void AutoBackupTick() {
   const std::int64_t interval = std::int64_t{Options->AutoBackupInterval} * 60'000;
   if (interval > 0 && SteadyMilliseconds() - lastBackup < interval) return;
   ResetAutoBackupClock();
-  BackUpUnlessOff();
+  if (interval > 0 && !OperationAborted) BackUpChangedBoards();
 }
 
-void BackUpUnlessOff() {
-  if (Options->AutoBackupInterval > 0 && !OperationAborted) BackUpChangedBoards();
+std::string BackUpBoard() {
+  const AbortAside aside;
+  const std::string name = BackupFileName(GetBoardFileName());
+  if (WriteBackup(name)) return ClearModifiedSinceBackup(), name;
+  CheckIoError();
+  return {};
 }
 
 void BackUpChangedBoards() {

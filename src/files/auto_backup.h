@@ -10,7 +10,9 @@ namespace kdx {
 void AutoBackupTick();
 void ResetAutoBackupClock();
 void BackUpChangedBoards();  // now
-void BackUpUnlessOff();      // before what can't be undone
+// The current board, changed or not, before what can't be undone. Answers the file; empty when none was written, which
+// has been said.
+std::string BackUpBoard();
 
 // Backs up the current board when the program has to end, and answers where. Where the board's directory takes no file
 // or has gone with its disk, that is among the user's settings. Empty when there is no place at all.

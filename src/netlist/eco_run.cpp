@@ -30,6 +30,7 @@
 #include "netlist/designators.h"
 #include "netlist/leaving_nets.h"
 #include "netlist/net_editing.h"
+#include "netlist/net_joining.h"
 #include "netlist/netlist_load.h"
 #include "netlist/plane_connections.h"
 #include "platform/text_file.h"
@@ -79,11 +80,16 @@ bool FitsSeveralPads(const std::string& pin) {
                                   CutText(std::string_view(pin).substr(std::min(dot + 1, pin.size())), padNameLength));
 }
 
-// Of the pads with this name, those that are on the net; null stands for none.
-std::vector<Pad*> PadsAlikeOn(const Net* net, const EcoPin& pin) {
+std::vector<Pad*> PadsAlike(const EcoPin& pin) {
   std::vector<Pad*> pads;
   for (Pad* pad = pin.Component->Pads; pad; AdvancePad(pad))
-    if (pad->Name == pin.Pad->Name && GetNodeNet(FindNodeOfPad(pad)) == net) pads.push_back(pad);
+    if (pad->Name == pin.Pad->Name) pads.push_back(pad);
+  return pads;
+}
+// Those that are on the net; null stands for none.
+std::vector<Pad*> PadsAlikeOn(const Net* net, const EcoPin& pin) {
+  std::vector<Pad*> pads = PadsAlike(pin);
+  std::erase_if(pads, [=](const Pad* pad) { return GetNodeNet(FindNodeOfPad(pad)) != net; });
   return pads;
 }
 
@@ -130,75 +136,58 @@ std::string NetNameOf(const std::string& line) {
   return known ? known->first : text;
 }
 
-template <class T>
-std::vector<T*> Collect(T* first) {
-  std::vector<T*> records;
-  for (T* record = first; record; record = static_cast<T*>(record->Next)) records.push_back(record);
-  return records;
-}
-
-// All that the one has goes to the other; the one stays on the board, empty.
-void JoinNets(Net* from, Net* to) {
-  if (!from || !to || from == to) return;
-  NetNode *const firstFrom = from->Nodes, *const firstTo = to->Nodes;
-  const std::vector<Connection*> connections = Collect<Connection>(from->Connections);
-  for (Connection* connection : connections) RemoveRecorded(connection);
-  const std::vector<NetNode*> nodes = Collect<NetNode>(from->Nodes);
-  for (NetNode* node : nodes) RemoveRecorded(node);
-  const bool takesPlane = to->PlaneLayer == MultiLayer && from->PlaneLayer != MultiLayer;
-  if (takesPlane) {
-    RecordLayerChange(RecordKind::Net, to, from->PlaneLayer, to->PlaneLayer);
-    RecordPlaneStyleChange(RecordKind::Net, to, from->PlaneStyle, to->PlaneStyle);
-    SetNetPlaneLayer(to, from->PlaneLayer);
-    SetNetPlaneStyle(to, from->PlaneStyle);
-    for (NetNode* node = to->Nodes; node; AdvanceNode(node))
-      if (!IsProxyPad(node->Pad)) FollowPlaneOfNet(node->Pad, nullptr);
-  }
-  std::vector<PrimitiveHeader*> primitives;
-  ForEachPrimitiveOfNet(from, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
-  for (PrimitiveHeader* primitive : primitives) {
-    RecordNetChange(primitive->Kind, primitive, to, from);
-    SetNet(primitive, to);
-    auto* const pad = primitive->Kind == RecordKind::Pad ? static_cast<Pad*>(primitive) : nullptr;
-    if (pad && !takesPlane && (pad->Owner || pad->PlaneConnection)) FollowPlaneOfNet(pad, from);
-  }
-  for (NetNode* node : nodes) AddRecorded(node);
-  for (Connection* connection : connections) AddRecorded(connection);
-  if (Connection* connection = firstFrom && firstTo ? NewConnection() : nullptr) {
-    SetConnectionNodeA(connection, firstTo);
-    SetConnectionNodeB(connection, firstFrom);
-    AddRecorded(connection);
-  }
-  RecordWidthChange(RecordKind::Net, to, from->TrackWidth, to->TrackWidth);
-  SetNetTrackWidth(to, from->TrackWidth);
-}
-
 class EcoRun {
  public:
   explicit EcoRun(TextFile& file) : file_(file) {}
 
+  // The line in which the file breaks off; 0 when it is whole. Each record but remarks asks for something.
+  static int FindBreak(TextFile& file) {
+    int line = 0;
+    bool waits = false;
+    for (; !file.AtEnd(); ++line) {
+      const std::string text = file.ReadLine();
+      if (FindRecord(text) != records.end() || FirstWord(text) == "*NET*")
+        waits = true;
+      else if (!TrimBlanks(text).empty())
+        waits = false;
+    }
+    const bool isWhole = line == 0 || (file.IsLastLineWhole() && !waits);
+    file.Rewind();
+    return isWhole ? 0 : line;
+  }
+
   void Run() {
-    while (!file_.AtEnd()) {
+    for (bool isFirst = true; !file_.AtEnd(); isFirst = false) {
       const std::string line = Next(), word = FirstWord(line);
-      const std::size_t star = line.find('*');
-      const auto record = star == std::string::npos ? records.end() : records.find(line.substr(star, 6));
-      if (record != records.end()) {
+      if (const auto record = FindRecord(line); record != records.end()) {
         parameter_ = nullptr;
         (this->*record->second)(line);
-      } else if (word.size() > 1 && word.front() == '*' && word.back() == '*') {
-        parameter_ = nullptr;  // a remark, or a record that asks for nothing
+      } else if (IsKeyword(word)) {
+        parameter_ = nullptr;  // a remark, or a record that is not carried out
+        if (isFirst || word == "*REMARK*" || word == "*NET*") continue;
+        Remarks.Unknown.push_back(word);
       } else if (parameter_ && !TrimBlanks(line).empty()) {
         (this->*parameter_)(line);  // where a net may be called RESET*
       }
     }
     OrderChangedNets();
+    Remarks.Joined = JoinNetsOfOneName();
   }
 
   EcoRemarks Remarks;
 
  private:
+  static bool IsKeyword(const std::string& word) {
+    return word.size() > 1 && word.front() == '*' && word.back() == '*';
+  }
+
   using Step = void (EcoRun::*)(const std::string& line);
   static const std::map<std::string, Step> records;
+  static std::map<std::string, Step>::const_iterator FindRecord(const std::string& line) {
+    const std::size_t star = line.find('*');
+    return star == std::string::npos ? records.end() : records.find(line.substr(star, 6));
+  }
+  void Miss(const std::string& line) { Remarks.Missing.push_back(TrimBlanks(line)); }
 
   std::string Next() {
     StepProgress();
@@ -219,11 +208,21 @@ class EcoRun {
     if (known) {
       const auto [whole, isNew] = wholeNames_.emplace(known, name);
       if (isNew && !isSure) Remarks.Unsure.push_back(name + " = " + known->Name);
-      if (isSure || whole->second == name) return known;
+      if (isSure || whole->second == name) return LastCalled(known->Name);
     }
     Net* const net = CreateNet(name);
     if (net) wholeNames_[net] = name;
     return net;
+  }
+
+  // Where names are exchanged several nets may bear one for a while.
+  Net* LastCalled(const std::string& name) {
+    Net* last = nullptr;
+    if (!renamings_) return FindNetByName(name);
+    ForEachNet([&](Net* net) {
+      if (net->Name == name && (!last || renamed_[net] > renamed_[last])) last = net;
+    });
+    return last;
   }
 
   void Signal(const std::string& line) {
@@ -236,18 +235,30 @@ class EcoRun {
     while (!rest.empty()) {
       const std::string word = FirstWord(rest);
       EcoPin pin = TakePin(rest);
-      const std::vector<Pad*> free = pin.Pad ? PadsAlikeOn(nullptr, pin) : std::vector<Pad*>();
-      if (pin.Pad ? free.size() > 1 : FitsSeveralPads(word)) Remarks.Unsure.push_back(word);
-      if (!pin.Pad) continue;
-      if (!free.empty()) pin.Pad = free[0];
-      if (NetNode* former = FindNodeOfPad(pin.Pad)) changed_.insert(GetNodeNet(former));
-      TakePadToNet(net_, pin.Pad);
+      if (!pin.Pad) {
+        FitsSeveralPads(word) ? Remarks.Unsure.push_back(word) : Miss(word);
+        continue;
+      }
+      for (Pad* pad : PadsToAdd(pin)) {
+        if (NetNode* former = FindNodeOfPad(pad)) changed_.insert(GetNodeNet(former));
+        TakePadToNet(net_, pad);
+      }
       changed_.insert(net_);
     }
+  }
+  // All of one pin. Where names may have been cut alike only one is meant: one that has no net goes before one that
+  // would lose its own.
+  std::vector<Pad*> PadsToAdd(const EcoPin& pin) {
+    const std::vector<Pad*> free = PadsAlikeOn(nullptr, pin);
+    if (!MayBeCutNumber(pin.Pad->Name, padNameLength)) return PadsAlike(pin);
+    if (free.size() > 1) Remarks.Unsure.push_back(FormatPinName(pin.Pad));
+    return {free.empty() ? pin.Pad : free[0]};
   }
 
   void Join(const std::string&) {
     const auto [former, joined] = SplitNetNames(Next());
+    for (const std::string& name : {former, joined})
+      if (!IsNet(name)) Miss(name);
     Net *const from = FindOrCreateNet(former), *const to = FindOrCreateNet(joined);
     JoinNets(from, to);
     if (to) changed_.insert(to);
@@ -263,18 +274,27 @@ class EcoRun {
   void DeletePin(const std::string& line) {
     std::string rest = line;
     EcoPin pin = TakePin(rest);
-    const Net* const net = pin.Pad ? FindNetByWholeName(TrimBlanks(rest)) : nullptr;
-    if (const auto onNet = net ? PadsAlikeOn(net, pin) : std::vector<Pad*>(); !onNet.empty()) pin.Pad = onNet[0];
-    NetNode* const node = pin.Pad ? FindNodeOfPad(pin.Pad) : nullptr;
-    if (!node) return;
-    changed_.insert(GetNodeNet(node));
-    TakePadOffNet(node);
+    const std::string name = TrimBlanks(rest);
+    if (!pin.Pad) return Miss(line);
+    const Net* const net = name.empty() ? GetNodeNet(FindNodeOfPad(pin.Pad)) : FindNetByWholeName(name);
+    std::vector<Pad*> pads = net ? PadsAlikeOn(net, pin) : std::vector<Pad*>();
+    const bool wasThere = !left_.insert(line).second;  // a log names each pad of a pin
+    if (pads.empty()) return wasThere ? void() : Miss(line);
+    if (MayBeCutNumber(pin.Pad->Name, padNameLength)) pads.resize(1);
+    for (Pad* pad : pads) {
+      NetNode* const node = FindNodeOfPad(pad);
+      changed_.insert(GetNodeNet(node));
+      TakePadOffNet(node);
+    }
   }
 
   // Names are given away before their last owner has another one: what got the name last keeps it.
   void RenameNets(const std::string&) { parameter_ = &EcoRun::RenameNet; }
   void RenameNet(const std::string& line) {
     const auto [former, name] = SplitNetNames(line);
+    if (name.empty()) return Miss(line);
+    if (!IsNet(former)) Miss(line);
+    if (!IsNet(former) && IsNet(name)) return;  // it was done before
     Net* net = FindOrCreateNet(former);
     if (!net) return;
     ForEachNet([&](Net* other) {
@@ -282,7 +302,9 @@ class EcoRun {
     });
     renamed_[net] = ++renamings_;
     const std::string old = net->Name;
-    SetNetName(net, NameForNewNet(name));
+    bool isSure;
+    const Net* const owner = FindNetByWholeName(name, &isSure);
+    SetNetName(net, owner && isSure ? owner->Name : NameForNewNet(name));
     wholeNames_[net] = name;
     RecordTextChange(RecordKind::Net, net, old);
   }
@@ -297,7 +319,7 @@ class EcoRun {
           (!found || renamed_[component] < renamed_[found]))
         found = component;
     });
-    if (!found) return;
+    if (!found) return Miss(line);
     UndrawRecord(found);
     RenameComponent(found, names.second);
     RedrawRecord(found);
@@ -330,7 +352,7 @@ class EcoRun {
   void DeleteParts(const std::string&) { parameter_ = &EcoRun::DeletePart; }
   void DeletePart(const std::string& line) {
     Component* const component = FindComponentByExactDesignator(SplitDesignators(line + ' ').first);
-    if (!component) return;
+    if (!component) return Miss(line);
     RemoveComponentFromNets(component);
     UndrawRecord(component);
     RemoveRecorded(component);
@@ -340,7 +362,7 @@ class EcoRun {
   void ChangePart(const std::string& line) {
     const auto [designator, patterns] = SplitDesignators(line);
     Component* const component = FindComponentByExactDesignator(designator);
-    if (!component) return;
+    if (!component) return Miss(line);
     UndrawRecord(component);
     const std::string pattern = Behind(patterns, ' ');
     if (ReplaceComponentPattern(component, pattern) != PatternChange::Done)
@@ -354,6 +376,7 @@ class EcoRun {
   std::set<Net*> changed_;
   std::map<const Net*, std::string> wholeNames_;  // as far as this run knows them
   std::map<std::string, Component*> deleted_;     // by designator and pattern
+  std::set<std::string> left_;                    // pins, with their nets
   std::map<const Record*, int> renamed_;          // in which order, the last time
   int renamings_ = 0;
   PartShelf shelf_;
@@ -372,6 +395,11 @@ bool RunEcoFile(const std::string& fileName, EcoRemarks* remarks) {
   TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(fileName)) {
     ReportUnreadableFile();
+    return false;
+  }
+  const int broken = EcoRun::FindBreak(file);
+  if (broken) {
+    ShowStopMessage("Change File Breaks Off in Line " + LongToStr(broken) + "\r" + fileName);
     return false;
   }
   int lines = 0;

@@ -11,10 +11,13 @@ struct EcoRemarks {
   // be one of several pads.
   std::vector<std::string> Unsure;
   std::vector<std::string> LeftOut;  // parts that no library has a fitting pattern for
+  std::vector<std::string> Missing;  // what the board does not have: pins, nets and parts, or the whole line
+  std::vector<std::string> Unknown;  // records that are not carried out
+  std::vector<std::string> Joined;   // nets that another one was given the name of
 };
 
-// One step of the history; nothing of it goes into the board's own log. False when the file can't be read, which is
-// said. Names that the board does not have are passed over.
+// One step of the history; nothing of it goes into the board's own log. False when the file can't be read
+// or breaks off, which is said; then nothing has changed.
 bool RunEcoFile(const std::string& fileName, EcoRemarks* remarks = nullptr);
 
 }  // namespace kdx

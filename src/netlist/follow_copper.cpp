@@ -83,7 +83,13 @@ void NetLook::AtChanges(const NetChanges& changes) {
   for (const ChangedCopper* change : changes.Copper) {
     if (const PrimitiveHeader* const before = change->Before(); before && IsJoiningCopper(before))
       copper_.ForEachNeighbour(before, [&](CopperPiece piece) { touched.push_back(piece); });
-    if (IsOnBoard(change->Primitive) && copper_.Joins(change->Primitive)) now.push_back(change->Primitive);
+    if (!IsOnBoard(change->Primitive)) continue;
+    if (copper_.Joins(change->Primitive)) {
+      now.push_back(change->Primitive);
+    } else if (change->Primitive->Kind == RecordKind::Pad) {  // on a layer without copper
+      Pad* const pad[] = {static_cast<Pad*>(change->Primitive)};
+      joined_.SetApart(pad);
+    }
   }
   for (PrimitiveHeader* record : now) AddPieces(record, touched);
 

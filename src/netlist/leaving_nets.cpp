@@ -11,6 +11,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
+#include "netlist/hidden_lines.h"
 #include "netlist/net_parts.h"
 #include "netlist/plane_connections.h"
 #include "netlist/unrouting.h"
@@ -50,7 +51,7 @@ void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
 
   ChangedArea changed;
   for (Net* net : nets) {
-    const bool hidden = net->Connections && !AreNetConnectionsShown(net);
+    const HiddenLines hidden(net);
     ForEachConnectionInList(
         [&](Connection* connection) {
           if (!leaving.contains(GetConnectionRealPadA(connection)) &&
@@ -70,7 +71,7 @@ void RemovePadsFromNets(std::span<Pad* const> pads, RoutedCopper copper) {
       continue;
     }
     JoinNetParts(net);
-    if (hidden) HideNetConnections(net);
+    hidden.Restore();
   }
 }
 

@@ -17,6 +17,7 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
+#include "netlist/hidden_lines.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
@@ -146,10 +147,10 @@ void AddPadToNet(Net* net, Pad* pad, Component* component) {
 
 void RemovePadFromNet(NetNode* node) {
   Net* const net = GetNodeNet(node);
-  const bool hidden = FirstNetConnection(net) && !AreNetConnectionsShown(net);
+  const HiddenLines hidden(net);
   TakePadOffNet(node);
   OrderEditedNet(net);
-  if (hidden) HideNetConnections(net);
+  hidden.Restore();
 }
 
 void JoinPinsLeftOut() {

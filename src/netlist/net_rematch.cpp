@@ -1,21 +1,26 @@
 // net_rematch.cpp: matches old nets and connections with new ones by their pads.
 #include "netlist/net_rematch.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/constructors.h"
 #include "boarddb/lists.h"
+#include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "common/options.h"
 #include "common/progress.h"
+#include "netlist/copper_parting.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "netlist/plane_connections.h"
-#include "netlist/redundant_copper.h"
 
 namespace kdx {
 
@@ -33,6 +38,17 @@ void CloseOpenEnds() {
   ForEachPad([](Pad* pad) {
     if (IsProxyPad(pad)) RemovePad(pad);
   });
+}
+
+// "3 tracks, 1 via"
+std::string CountKinds(const std::vector<PrimitiveHeader*>& copper) {
+  constexpr std::pair<RecordKind, const char*> kinds[]{
+      {RecordKind::Track, "track"}, {RecordKind::Arc, "arc"}, {RecordKind::Via, "via"}, {RecordKind::Pad, "free pad"}};
+  std::string text;
+  for (const auto& [kind, name] : kinds)
+    if (const auto count = std::ranges::count(copper, kind, &PrimitiveHeader::Kind))
+      text += (text.empty() ? "" : ", ") + std::to_string(count) + " " + name + (count > 1 ? "s" : "");
+  return text;
 }
 
 Net* NetOnBoard(const Pad* pad) { return pad ? GetNetOnBoard(pad) : nullptr; }
@@ -78,11 +94,14 @@ NetRematch::NetRematch() {
   ClearNetList();
 }
 
-void NetRematch::Finish() {
-  const ProgressPhase phase("Matching new netlist to old", 2 * int(nets_.size()) + 1, true);
+RematchedCopper NetRematch::Finish(const std::unordered_set<const Component*>& exchanged) {
+  const ProgressPhase phase("Matching new netlist to old", 3 * int(nets_.size()) + 1, true);
   for (OldNet& old : nets_) FindSuccessor(old);
   for (const auto& [net, origin] : origins_) TakeSettings(net, *origin.From);
-  for (const OldNet& old : nets_) HandOnPrimitives(old);
+  for (const OldNet& old : nets_) {
+    StepProgress();
+    HandOnPrimitives(old, exchanged);
+  }
   ChangePins();
   for (OldNet& old : nets_) {
     StepProgress();
@@ -92,12 +111,11 @@ void NetRematch::Finish() {
   StepProgress();
   for (OldNet& old : nets_) {
     StepProgress();
-    HandOnCopper(old);
+    HandOnConnectedCopper(old);
   }
-  if (!Options->NetlistLoadDeleteInvalidPrimitives) return;
-  for (const OldNet& old : nets_)
-    for (const Pad* pad : old.Pads)
-      if (old.Successor && NetOnBoard(pad) != old.Successor) RemoveCopperAtPad(pad, old.Successor);
+  copper_.Pieces = int(needless_.size());
+  for (PrimitiveHeader* piece : needless_) FreeRecord(piece);
+  return std::move(copper_);
 }
 
 void NetRematch::FindSuccessor(OldNet& old) {
@@ -137,11 +155,25 @@ void NetRematch::TakeSettings(Net* net, const OldNet& old) {
   to.Number = from.Number;  // by which the settings of pours know it
 }
 
-void NetRematch::HandOnPrimitives(const OldNet& old) {
+void NetRematch::HandOnPrimitives(const OldNet& old, const std::unordered_set<const Component*>& exchanged) {
+  const auto staysWhole = [&](const Pad* pad) {
+    return pad->Owner && IsLinked(pad) && old.Successor && NetOnBoard(pad) == old.Successor;
+  };
+  PartedCopper parted;
+  if (!exchanged.empty() || !std::ranges::all_of(old.Pads, staysWhole))
+    parted = PartCopper(old.Record, old.Pads, old.Successor, exchanged);
   std::vector<PrimitiveHeader*> primitives;
   ForEachPrimitiveOfNet(old.Record, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
-  for (PrimitiveHeader* primitive : primitives)
-    SetNet(primitive, primitive->Kind == RecordKind::Pad && primitive->Owner ? nullptr : old.Successor);
+  for (PrimitiveHeader* primitive : primitives) {
+    Polygon* const pour = PolygonOf(primitive);
+    const auto own = parted.Nets.find(pour ? pour : primitive);
+    const bool isPin = primitive->Kind == RecordKind::Pad && primitive->Owner;
+    SetNet(primitive, isPin ? nullptr : own == parted.Nets.end() ? old.Successor : own->second);
+  }
+  for (const Pad* pad : parted.Joined) copper_.Joined.push_back(FormatPinName(pad) + " (" + old.Record->Name + ")");
+  if (!Options->NetlistLoadDeleteInvalidPrimitives || parted.Needless.empty()) return;
+  needless_.insert(parted.Needless.begin(), parted.Needless.end());
+  copper_.Deleted.push_back(old.Record->Name + ": " + CountKinds(parted.Needless));
 }
 
 // Pads that came from another net, or from none, leave its plane and join that of their net.
@@ -191,15 +223,13 @@ void NetRematch::JoinNewNets() {
   }
 }
 
-void NetRematch::HandOnCopper(OldNet& old) {
-  for (OldConnection& connection : old.Connections) {
+void NetRematch::HandOnConnectedCopper(const OldNet& old) {
+  for (const OldConnection& connection : old.Connections) {
     std::vector<RoutedPrimitive*> copper;
     ForEachPrimitiveOfConnection(connection.Record, [&](RoutedPrimitive* piece) { copper.push_back(piece); });
-    Net* const common = NetOnBoard(connection.A) == NetOnBoard(connection.B) ? NetOnBoard(connection.A) : nullptr;
     for (RoutedPrimitive* piece : copper) {
-      SetCopperConnection(piece, connection.Successor);
-      SetNet(piece, common ? common : old.Successor);
-      if (!common && Options->NetlistLoadDeleteInvalidPrimitives && !piece->Owner) FreeRecord(piece);
+      const bool isSameNet = connection.Successor && GetConnectionNet(connection.Successor) == piece->Net;
+      SetCopperConnection(piece, isSameNet ? connection.Successor : nullptr);
     }
   }
 }

@@ -11,6 +11,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "netlist/hidden_lines.h"
 #include "netlist/nearest_points.h"
 
 namespace kdx {
@@ -116,16 +117,6 @@ bool HasRoutes(const Net* net) {
   return false;
 }
 
-bool AreOpenLinesHidden(const Net* net) {
-  bool isAny = false;
-  for (const Connection* connection = net->Connections; connection; connection = NextConnection(connection)) {
-    if (IsConnectionRouted(connection)) continue;
-    if (IsConnectionShown(connection)) return false;
-    isAny = true;
-  }
-  return isAny;
-}
-
 }  // namespace
 
 Connection* ConnectNodes(NetNode* a, NetNode* b) {
@@ -144,7 +135,7 @@ void ClearNetConnections(Net* net) {
 namespace {
 
 void JoinNodesAnew(Net* net) {
-  const bool hidden = AreOpenLinesHidden(net);
+  const bool hidden = HiddenLines(net).AreAll();
   RemoveOpenEnds(net);
   ClearNetConnections(net);
   MarkBoardModified();

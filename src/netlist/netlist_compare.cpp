@@ -56,7 +56,7 @@ CompareFile ListNets(const std::string& fileName, const NetlistFile& netlist, co
     std::unordered_set<std::string> known;
     for (const std::string& line : block->Nodes)
       if (std::string text = NodeTextOf(line); known.insert(text).second) net.Nodes.push_back(std::move(text));
-    if (block->Closed && !net.Nodes.empty()) file.Nets.push_back(std::move(net));
+    if (!net.Nodes.empty()) file.Nets.push_back(std::move(net));
   }
   return file;
 }

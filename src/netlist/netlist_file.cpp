@@ -2,6 +2,7 @@
 #include "netlist/netlist_file.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "boarddb/layers.h"
 #include "common/messages.h"
@@ -43,6 +44,7 @@ class NetlistReader {
                                                              : line != ")" && line != "]";  // of a block without a head
       if (!sound) return false;
     }
+    NameTheNameless(netlist);
     return true;
   }
   int Line() const { return number_; }
@@ -60,12 +62,25 @@ class NetlistReader {
     NetlistFile::NetBlock net;
     net.Name = Next();
     if (IsMarker(net.Name)) return false;
-    for (std::string line; (net.Closed = !file_.AtEnd()) && (line = Next()) != ")";) {
+    std::string line;
+    while (!file_.AtEnd() && (line = Next()) != ")") {
       if (IsMarker(line)) return false;
       if (!TrimBlanks(line).empty()) net.Nodes.push_back(line);
     }
-    netlist.Nets.push_back(std::move(net));
+    if (line != ")") return false;
+    // As merged sheets give it, a net may have several blocks. One without a name is none of the others.
+    const auto [known, isNew] = places_.try_emplace(net.Name, netlist.Nets.size());
+    if (isNew || net.Name.empty()) return netlist.Nets.push_back(std::move(net)), true;
+    std::vector<std::string>& nodes = netlist.Nets[known->second].Nodes;
+    nodes.insert(nodes.end(), net.Nodes.begin(), net.Nodes.end());
     return true;
+  }
+
+  void NameTheNameless(NetlistFile& netlist) {
+    int number = 0;
+    for (NetlistFile::NetBlock& net : netlist.Nets)
+      while (net.Name.empty())
+        if (std::string name = "NET" + std::to_string(++number); places_.try_emplace(name, 0).second) net.Name = name;
   }
 
   bool ReadPart(NetlistFile& netlist) {
@@ -77,15 +92,17 @@ class NetlistReader {
       if (IsMarker(value)) return false;
     }
     netlist.Parts.push_back({values[0], values[1], values[2]});
-    for (std::string line; !file_.AtEnd() && (line = Next()) != "]";)
+    std::string line;
+    while (!file_.AtEnd() && (line = Next()) != "]")
       if (line == "[" || line == "(") return false;
-    return true;
+    return line == "]";
   }
 
   bool ReadSettings(NetlistFile& netlist) {
     NetlistFile::NetSettings settings;
     settings.Name = Next();
-    for (std::string key; !file_.AtEnd() && (key = Next()) != "}";) {
+    std::string key;
+    while (!file_.AtEnd() && (key = Next()) != "}") {
       if (IsMarker(key)) return false;
       const std::string value = Next();
       if (key == "TRACK") settings.TrackWidth = WholeMils(value);
@@ -100,11 +117,12 @@ class NetlistReader {
           settings.PlaneLayer = *plane ? FirstPlaneLayer + *plane - 1 : int(MultiLayer);
     }
     netlist.Settings.push_back(std::move(settings));
-    return true;
+    return key == "}";
   }
 
   TextFile& file_;
   int number_ = 0;
+  std::unordered_map<std::string, std::size_t> places_;  // of the nets, by name
 };
 
 }  // namespace

@@ -17,7 +17,6 @@ struct NetlistFile {
   struct NetBlock {
     std::string Name;
     std::vector<std::string> Nodes;  // the lines as they stand: NodeText
-    bool Closed = true;              // false: the file ended in it
   };
   // What a file says of one net beside its nodes.
   struct NetSettings {
@@ -28,7 +27,7 @@ struct NetlistFile {
 
   bool IsVersion2 = false;
   std::vector<Part> Parts;
-  std::vector<NetBlock> Nets;
+  std::vector<NetBlock> Nets;  // each name once, whatever number of blocks it had
   std::vector<NetSettings> Settings;
 
   // The pad that a node line names: in version 2 other text may follow behind a blank.
@@ -38,7 +37,7 @@ struct NetlistFile {
 // A comment as netlists know it: its first 32 characters.
 std::string CommentInNetlist(std::string_view comment);
 
-// Reads the whole file. Says why not when it can't be read or is no sound netlist, with the line at fault.
+// Reads the whole file. Says why not when it can't be read, is no sound netlist or breaks off, with the line at fault.
 std::optional<NetlistFile> LoadNetlistFile(const std::string& fileName);
 
 }  // namespace kdx

@@ -60,33 +60,70 @@ class NetlistLoader {
     LoadParts();
     FreeCrossReference();
     ListEqualDesignators();
+    ListSharedDesignators();
     const KeptNames names = NameNets();
     const NetlistPins pins = FindNetlistPins(netlist_);
     FreeDesignatorIndex();
     tally_.EqualPins = pins.Alike;
+    tally_.PinsInSeveralNets = pins.InSeveralNets;
+    NoteWhatWasThere();
     NetRematch rematch;  // the old nets are off the board from here on
     LoadNets(names, pins);
     ApplySettings();
-    rematch.Finish();
+    RematchedCopper copper = rematch.Finish(exchanged_);
+    tally_.DeletedCopper = std::move(copper.Deleted);
+    tally_.DeletedPieces = copper.Pieces;
+    tally_.JoinedPins = std::move(copper.Joined);
+    for (const std::string& name : oldNets_)
+      if (!FindNetByName(name)) tally_.DeletedNets.push_back(name);
     if (Options->NetlistLoadDeleteUnconnectedComponents) RemoveUnnamedComponents();
     return std::move(tally_);
   }
 
  private:
+  // The component of each part of the file; none has two. The same name and pattern count first, then the same name.
+  std::vector<Component*> FindParts() const {
+    std::vector<Component*> found(netlist_.Parts.size());
+    std::unordered_map<std::string, std::vector<Component*>> byName;
+    ForEachComponent(
+        [&](Component* component) { byName[TrimBlanks(GetComponentDesignatorText(component))].push_back(component); });
+    DesignatorTable others;
+    const auto forEachLeft = [&](auto find) {
+      for (std::size_t n = 0; n < found.size(); ++n)
+        if (const NetlistFile::Part& part = netlist_.Parts[n]; !found[n] && !part.Designator.empty())
+          if ((found[n] = find(part))) others.Take(found[n]);
+    };
+    for (const bool samePattern : {true, false})
+      forEachLeft([&](const NetlistFile::Part& part) -> Component* {
+        const auto named = byName.find(part.Designator);
+        if (named == byName.end()) return nullptr;
+        const auto component = std::ranges::find_if(named->second, [&](const Component* each) {
+          return !samePattern || IsKeptName(each->Pattern, part.Pattern, patternNameLength);
+        });
+        if (component == named->second.end()) return nullptr;
+        Component* const taken = *component;
+        named->second.erase(component);
+        return taken;
+      });
+    forEachLeft([&](const NetlistFile::Part& part) { return others.Find(part.Designator); });
+    return found;
+  }
+
   void LoadParts() {
     const ProgressPhase phase(GetMessageText(188), int(netlist_.Parts.size()), true);
-    DesignatorTable board;
-    for (const NetlistFile::Part& part : netlist_.Parts) board.Reserve(part.Designator);
-    for (const NetlistFile::Part& part : netlist_.Parts) {
+    const std::vector<Component*> found = FindParts();
+    for (std::size_t n = 0; n < found.size(); ++n) {
       StepProgress();
-      if (part.Designator.empty()) continue;
-      Component* component = board.Find(part.Designator);
+      const NetlistFile::Part& part = netlist_.Parts[n];
+      Component* component = found[n];
+      if (part.Designator.empty()) {
+        tally_.PartsWithoutName.push_back(TrimBlanks(part.Pattern + " " + part.Comment));
+        continue;
+      }
       if (component) {
         KeepComponent(component, part);
       } else if (AddComponentFromLibrary(part.Comment, part.Pattern, part.Designator, shelf_, tally_)) {
         component = FirstComponent();
-        board.Add(component);
-        board.Reserve(part.Designator);
         ++tally_.ComponentsLoaded;
       }
       named_.insert(component);
@@ -97,12 +134,12 @@ class NetlistLoader {
   }
 
   void KeepComponent(Component* component, const NetlistFile::Part& part) {
-    const bool sameName = named_.count(component);
-    if (!sameName && Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
+    if (Options->NetlistLoadCheckPatterns && !part.Pattern.empty() &&
         !IsKeptName(GetComponentPattern(component), part.Pattern, patternNameLength)) {
       if (!tally_.LostPatterns.contains(part.Pattern) &&
           ReplaceComponentPattern(component, part.Pattern, /*leaveNodes=*/true) == PatternChange::Done) {
         ++tally_.ComponentsLoaded;
+        exchanged_.insert(component);
         UpdateComment(component, part.Comment);
         return;
       }
@@ -110,7 +147,22 @@ class NetlistLoader {
       AddOnce(tally_.MissingPatterns, part.Pattern);
     }
     ++tally_.ExistingComponents;
-    if (!sameName) UpdateComment(component, part.Comment);
+    UpdateComment(component, part.Comment);
+  }
+
+  // On the board or in the file, in small letters or capitals.
+  void ListSharedDesignators() {
+    std::map<std::string, std::vector<std::string>> onBoard, inFile;
+    ForEachComponent([&](Component* component) {
+      const std::string name = TrimBlanks(GetComponentDesignatorText(component));
+      if (!name.empty()) onBoard[UpperCase(name)].push_back(name);
+    });
+    for (const NetlistFile::Part& part : netlist_.Parts)
+      if (!part.Designator.empty()) inFile[UpperCase(part.Designator)].push_back(part.Designator);
+    for (const auto* const all : {&onBoard, &inFile})
+      for (const auto& [capitals, names] : *all)
+        if (names.size() > 1)
+          for (const std::string& name : names) AddOnce(tally_.SharedDesignators, name);
   }
 
   // Where a name was cut to 8 characters, in the file or on the board, it may stand for several others.
@@ -186,18 +238,35 @@ class NetlistLoader {
     }
   }
 
+  void NoteWhatWasThere() {
+    ForEachNet([this](const Net* net) {
+      oldNets_.push_back(net->Name);
+      for (const NetNode* node = net->Nodes; node; node = NextNode(node)) wereOnNets_.insert(GetNodeComponent(node));
+    });
+  }
+
+  // Mounting holes and their like are in no netlist.
   void RemoveUnnamedComponents() {
     std::vector<Component*> unnamed;
     ForEachComponent([&](Component* component) {
-      if (!named_.count(component)) unnamed.push_back(component);
+      if (!named_.contains(component)) unnamed.push_back(component);
     });
-    for (Component* component : unnamed) RemoveComponent(component);
+    for (Component* component : unnamed) {
+      const bool stays = IsLocked(component) || !wereOnNets_.contains(component);
+      (stays ? tally_.KeptComponents : tally_.DeletedComponents).push_back(NameOf(component));
+      if (!stays) RemoveComponent(component);
+    }
+  }
+  static std::string NameOf(const Component* component) {
+    const std::string designator = TrimBlanks(GetComponentDesignatorText(component));
+    return designator.empty() ? component->Pattern : designator;
   }
 
   const NetlistFile& netlist_;
   NetlistLoadTally tally_;
   PartShelf shelf_;
-  std::unordered_set<const Component*> named_;
+  std::unordered_set<const Component*> named_, exchanged_, wereOnNets_;
+  std::vector<std::string> oldNets_;
   std::unordered_map<std::string, Net*> nets_;  // by whole name
   std::unordered_set<std::string> missing_;
 };
@@ -243,12 +312,14 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   return tally;
 }
 
-bool FitsBoard(const NetlistFile& netlist) {
-  if (!netlist.Parts.empty()) return true;
-  const NetlistPins pins = FindNetlistPins(netlist);
+int CountNamedComponents(const NetlistFile& netlist) {
+  std::unordered_set<const Component*> named;
+  DesignatorTable board;
+  for (const NetlistFile::Part& part : netlist.Parts) named.insert(board.Find(part.Designator));
+  for (const std::vector<NetlistPin>& pins : FindNetlistPins(netlist).OfNets)
+    for (const NetlistPin& pin : pins) named.insert(pin.Component);
   FreeDesignatorIndex();
-  const auto isOfPart = [](const NetlistPin& pin) { return pin.Component != nullptr; };
-  return std::ranges::any_of(pins.OfNets, [&](const auto& nodes) { return std::ranges::any_of(nodes, isOfPart); });
+  return int(named.size() - named.count(nullptr));
 }
 
 void ClearNetlist() {

@@ -35,9 +35,11 @@ class TextFile {
   std::string ReadLine();        // the rest of the line
   std::string_view ReadBytes();  // the same, not decoded; valid until the file is closed
   void SkipLine();
-  std::vector<std::string> ReadLines();                           // all that are left
-  bool IsLastLineWhole() const { return text_.ends_with('\n'); }  // else it may have been cut off
-  char ReadCharacter();                                           // one byte, 0 at the end
+  std::vector<std::string> ReadLines();  // all that are left
+  bool IsLastLineWhole() const {
+    return text_.ends_with('\n') || text_.ends_with('\r');
+  }                      // else it may have been cut off
+  char ReadCharacter();  // one byte, 0 at the end
   char PeekCharacter() const { return AtEnd() ? '\0' : text_[position_]; }
   // Numbers skip blanks and line ends before them and end at the next one. At the end of the file
   // they are 0; a word that is no number, or beyond 32 bits, sets IoBadNumber.

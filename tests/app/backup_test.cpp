@@ -28,6 +28,7 @@ TEST(Backup, ComesBackOnlyWhole) {
   const std::string name = TestPath("restored.PCB"), backup = TestPath("restored.AB0");
   BoardWindow* const window = OpenBoardWindow("restored");
   SetBoardFileName(name);
+  ScriptDialog("OK_STOP", ButtonOk);
   RestoreFromBackup();  // there is none
   MarkBoardNamed();
   ASSERT_TRUE(SaveBoard());

@@ -52,7 +52,7 @@ struct Defaults : Editing {
   static void Forget() {
     *Options = {};
     GetSettingsBlocks() = {};
-    RegionVisibleOnly = false;
+    RegionVisibleOnly = true;
     SerialSettings = {};
     TheMemoryMonitor = {};
     DoCommandList.clear();

@@ -71,6 +71,8 @@ struct CuriousPerson : WholeProgram {
     const std::string name = dialog.GetName();
     seen.insert(name);
     if (name == "FILE_OPEN" && dialog.GetText(100) == "*.NET") dialog.Type(100, "dusk.net");
+    // The netlist is that of another board.
+    if (name == "YES_NO" && dialog.GetText(101).ends_with("all the same?")) return dialog.Click(ButtonYes);
     // Some buttons end the dialog: each time that the command shows it another one comes first.
     const std::vector<int> pressed = order[name];
     if (!pressed.empty()) std::ranges::rotate(order[name], order[name].begin() + 1);

@@ -29,6 +29,7 @@ TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
     dialog.Type(202, "25");
     dialog.Type(201, "-3");
     dialog.Type(204, "a.b.eco");
+    EXPECT_FALSE(dialog.IsChecked(122)) << "what nobody sees is not selected";
     dialog.Click(122);
     dialog.Choose(132, 1);
     dialog.Click(ButtonOk);
@@ -37,17 +38,17 @@ TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
   EXPECT_EQ(Options->AutoBackupInterval, 0);
   EXPECT_EQ(Options->CrosshairStyle, CrosshairDiagonal);
   EXPECT_EQ(GetEcoFileName(), "a.b.eco");
-  EXPECT_TRUE(RegionVisibleOnly) << "hidden objects were included before";
+  EXPECT_FALSE(RegionVisibleOnly);
   const OptionsRecord before = *Options;
   Answer(498, "SETUP_OPTIONS", [](Dialog& dialog) {
-    EXPECT_FALSE(dialog.IsChecked(122));
+    EXPECT_TRUE(dialog.IsChecked(122));
     dialog.Click(122);
     dialog.Click(108);
     dialog.Click(ButtonCancel);
   });
   EXPECT_EQ(Options->AutoVia, before.AutoVia);
-  EXPECT_TRUE(RegionVisibleOnly);
-  RegionVisibleOnly = false;
+  EXPECT_FALSE(RegionVisibleOnly);
+  RegionVisibleOnly = true;
 }
 
 TEST_F(SetupDialogs, ThresholdsOfTheMemoryMonitorAreReadAsOtherNumbers) {

@@ -1,5 +1,5 @@
-// true_board_test.cpp: whatever is done to a board, it tells the truth: its connections say what its copper says, its
-// error marks are those of a check of the whole board, and its picture is that of a repaint.
+// true_board_test.cpp: whatever is done to a board, it tells the truth: its connections say what its copper says, and
+// what is open is seen, its error marks are those of a check of the whole board, and its picture is that of a repaint.
 //
 // A story is a board and some acts. Each act is a number, from which follow the command and all that is typed and
 // clicked. One that ends in a lie is made as short as it goes and printed. KDX_STORIES=40:500 tells the stories 40 to
@@ -42,10 +42,12 @@ const std::vector<int> commands = {
     249, 250, 251, 252, 253, 255, 257, 258, 259, 260, 261, 262, 263, 264, 269, 276, 277, 278, 279, 280, 281, 282,
     313, 364, 507, 508, 510, 511, 512, 513, 514, 515, 516, 518, 530, 531, 532, 533, 534, 535, 536, 539, 541, 545};
 constexpr int redo = 98, undo = 99;
+const std::set<int> hiding = {130, 131, 132, 133, 134, 135, 136, 137, redo, undo};
 const std::vector<int> often = {30, 38, 39, 90, 99, 183, 198, 199, 229, 234, 237, 248, 277, 279, 280, 281, 535};
 
 struct User : WholeProgram, RandomAnswers {
   std::ostringstream told;
+  std::string unseen;
   UninterruptedRepaints whole;  // a key that comes while the board is painted would leave it half painted
 
   void TestBody() override {}
@@ -68,6 +70,9 @@ struct User : WholeProgram, RandomAnswers {
     ZoomToBoard();
     SetSnapGrid(Mil(10));
     RunClearanceCheck();
+    ForEachConnection([](Connection* connection) {  // as many files have it
+      if (IsConnectionRouted(connection)) HideConnection(connection);
+    });
     ClearUndoStack();
     listener = [this](const std::string& text) { told << "  [" << text << ']'; };
   }
@@ -190,6 +195,7 @@ struct User : WholeProgram, RandomAnswers {
   void Act(unsigned number) {
     random.seed(number);
     const int command = OneOf(Chance(50) ? often : commands);
+    const auto hidden = NetsWithHiddenLines();
     told << '\n' << number << ": " << command << ' ' << FindCommand(command)->name;
     Options->CornerMode = 1 + Below(4);
     Options->DynamicReconnect = Below(2);
@@ -207,6 +213,17 @@ struct User : WholeProgram, RandomAnswers {
     }
     StopTimer(timer);
     TakeUnusedScripts();
+    if (hiding.contains(command)) return;
+    for (const Net* net : NetsWithHiddenLines())
+      if (!hidden.contains(net)) unseen = "open line that nobody has hidden, of " + net->Name;
+  }
+
+  static std::set<const Net*> NetsWithHiddenLines() {
+    std::set<const Net*> nets;
+    ForEachConnection([&](const Connection* connection) {
+      if (!IsConnectionRouted(connection) && !IsConnectionShown(connection)) nets.insert(GetConnectionNet(connection));
+    });
+    return nets;
   }
 
   std::string FindOldPicture() {
@@ -262,6 +279,7 @@ struct User : WholeProgram, RandomAnswers {
   }
 
   std::string FindLie() {
+    if (!unseen.empty()) return unseen;
     const std::string picture = FindOldPicture(), mark = FindFalseMark();
     const auto routes = std::getenv("KDX_NO_ROUTES") ? std::vector<std::string>() : FindFalseRoutes();
     return !routes.empty() ? routes[0] : !mark.empty() ? mark : picture;

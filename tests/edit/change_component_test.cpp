@@ -13,7 +13,7 @@
 namespace kdx {
 namespace {
 
-enum { Designator = 101, Pattern = 102, Side = 133, Rotation = 160, More = 501, Wildcard = 603 };
+enum { Designator = 101, Pattern = 102, Side = 133, Rotation = 160, More = 501, AllThatMatch = 402, Wildcard = 603 };
 
 struct ChangeComponents : Editing {
   Component* u1 = nullptr;
@@ -106,6 +106,7 @@ TEST_F(ChangeComponents, ATextDialogIsTakenBackByCancelButNotWhatItDidToOthers) 
       dialog.Type(101, "U7");
       dialog.Choose(132, 0);
       dialog.Click(More);
+      dialog.Click(AllThatMatch);
       dialog.Click(ButtonOk);
     });
     ScriptDialog("CHANGE_COMPONENT", [=](Dialog& dialog) {
@@ -148,6 +149,7 @@ TEST_F(ChangeComponents, AllThatMatchTurnWithIt) {
     ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
       dialog.Type(Rotation, "90");
       dialog.Click(More);
+      dialog.Click(AllThatMatch);
       dialog.Type(Wildcard, "U*");
       dialog.Click(ButtonOk);
     });
@@ -157,6 +159,21 @@ TEST_F(ChangeComponents, AllThatMatchTurnWithIt) {
   EXPECT_EQ(u2->Rotation, 90);
   EXPECT_EQ(r1->Rotation, 0);
   EXPECT_EQ(other->Rotation, 0);
+}
+
+TEST_F(ChangeComponents, ACommentIsThatOfOthersWithTheSameOne) {
+  Component *const r1 = Place("R1", 400, 1000), *const r2 = Place("R2", 1200, 1000);
+  SetStringText(r2->Comment, "22k");
+  ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) { dialog.Click(602); });
+  ScriptDialog("CHANGE_COMMENT", [](Dialog& dialog) {
+    dialog.Click(More);
+    dialog.Click(AllThatMatch);
+    dialog.Type(103, "47k");
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("CHANGE_COMPONENT", ButtonOk);
+  Change(r1);
+  EXPECT_EQ(r1->Comment->Text + u1->Comment->Text + r2->Comment->Text, "47k47k22k");
 }
 
 TEST_F(ChangeComponents, AnotherPatternTakesTheNodesAndTheCopper) {
@@ -190,6 +207,7 @@ TEST_F(ChangeComponents, AnotherPatternTakesTheNodesAndTheCopper) {
     ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
       dialog.Type(Pattern, "wide");
       dialog.Click(More);
+      dialog.Click(AllThatMatch);
       dialog.Click(ButtonOk);
     });
     Change(u1);
@@ -214,6 +232,7 @@ TEST_F(ChangeComponents, AnotherPatternTakesTheNodesAndTheCopper) {
   }
   ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
     dialog.Click(More);
+    dialog.Click(AllThatMatch);
     dialog.Click(335);
     dialog.Click(ButtonOk);
   });
@@ -260,10 +279,14 @@ TEST_F(ChangeComponents, NetsKeepToTheirPlaneAndTheirName) {
       dialog.Type(114, "44");
       dialog.Type(115, "300");
       dialog.Click(More);
+      dialog.Click(AllThatMatch);
+      dialog.Choose(182, "Internal Plane 1");
       dialog.Choose(215, 2);
       dialog.Type(Wildcard, "V*");
     });
   });
+  EXPECT_EQ(ground->PlaneLayer, FirstPlaneLayer);
+  EXPECT_EQ(other->PlaneLayer, MultiLayer) << "two nets on one plane are a short";
   EXPECT_EQ(other->ViaSize, Mil(44));
   EXPECT_EQ(other->TrackWidth, Mil(255)) << "wider ones would not come back from the file";
 }

@@ -10,7 +10,15 @@
 namespace kdx {
 namespace {
 
-enum { MatchWidth = 215, CopyWidth = 315, CopyLayer = 321, Membership = 253, More = 501, OnlyThis = 401 };
+enum {
+  MatchWidth = 215,
+  CopyWidth = 315,
+  CopyLayer = 321,
+  Membership = 253,
+  More = 501,
+  AllThatMatch = 402,
+  OnlyThis = 401
+};
 
 struct ChangeItems : Editing {
   void SetUp() override {
@@ -123,6 +131,7 @@ TEST_F(ChangeItems, APadStackForAllThatMatch) {
       dialog.Click(352);
       dialog.Choose(165, 1);
       dialog.Click(More);
+      dialog.Click(AllThatMatch);
       dialog.Click(378);
       dialog.Click(ButtonOk);
     });
@@ -173,6 +182,7 @@ TEST_F(ChangeItems, MembershipDecidesWhoseTracksChange) {
     ExpectOneAct([&] {
       ScriptDialog("CHANGE_TRACK", [&](Dialog& dialog) {
         dialog.Click(More);
+        dialog.Click(AllThatMatch);
         EXPECT_EQ(dialog.GetChoice(Membership), Free);
         if (c.membership >= 0) dialog.Choose(Membership, c.membership);
         dialog.Type(115, "15");
@@ -199,6 +209,7 @@ TEST_F(ChangeItems, OneUndoTakesBackAChangeOfAllThatWasChecked) {
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
       dialog.Click(More);
+      dialog.Click(AllThatMatch);
       dialog.Type(115, "15");
       dialog.Click(ButtonOk);
     });
@@ -312,6 +323,65 @@ TEST_F(ChangeItems, OtherKindsKeepTheirValuesInOrder) {
   EXPECT_EQ(text->Height, 120);
 }
 
+// A look at the options is no wish to change others, and what has another value than the old one is not meant.
+TEST_F(ChangeItems, AChangeReachesWhatIsMeantAndSaysHowMany) {
+  Options->ConfirmGlobalChange = true;
+  Polygon* const polygon = PlacePolygon({Mil(100), Mil(700), Mil(1500), Mil(1400)}, TopLayer);
+  for (int y = 800; y < 1300; y += 100) PlaceTrack(Mil(200), Mil(y), Mil(1400), Mil(y))->Polygon = polygon;
+  Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(900), Mil(100));
+  Track* const alike = PlaceTrack(Mil(100), Mil(200), Mil(900), Mil(200));
+  Track* const hidden = PlaceTrack(Mil(100), Mil(300), Mil(900), Mil(300), BottomLayer);
+  Track* const wide = PlaceTrack(Mil(100), Mil(400), Mil(900), Mil(400), TopLayer, Mil(20));
+  SetLayerVisible(BottomLayer, false);
+  enum Scope { Looked, BoxSet, All, ThisAfterAll };
+  const auto widen = [&](Scope scope, int answer) {
+    ScriptDialog("CHANGE_TRACK", [=](Dialog& dialog) {
+      dialog.Click(More);
+      EXPECT_TRUE(dialog.IsChecked(OnlyThis));
+      if (scope == BoxSet) dialog.Choose(252, 1);
+      if (scope == All || scope == ThisAfterAll) dialog.Click(AllThatMatch);
+      if (scope == ThisAfterAll) dialog.Click(OnlyThis);
+      dialog.Type(115, "15");
+      dialog.Click(ButtonOk);
+    });
+    std::string question;
+    if (answer)
+      ScriptDialog("YES_NO", [&, answer](Dialog& dialog) {
+        question = dialog.GetText(101);
+        dialog.Click(answer);
+      });
+    ChangeAt(500, 100);
+    EXPECT_EQ(track->Width, Mil(15));
+    EXPECT_EQ(alike->Width, answer == ButtonYes ? Mil(15) : Mil(10));
+    EXPECT_EQ(hidden->Width, alike->Width);
+    EXPECT_EQ(wide->Width, Mil(20));
+    ForEachTrack([&](Track* each) { EXPECT_TRUE(!each->Polygon || each->Width == Mil(10)) << "the pour has its own"; });
+    Undo();
+    return question;
+  };
+  EXPECT_EQ(widen(Looked, 0), "");
+  EXPECT_EQ(widen(ThisAfterAll, 0), "");
+  EXPECT_EQ(widen(BoxSet, ButtonYes), "Confirm Global Change of 2 More Objects, 1 of Them Hidden");
+  EXPECT_EQ(widen(All, ButtonNo), "Confirm Global Change of 2 More Objects, 1 of Them Hidden");
+}
+
+TEST_F(ChangeItems, NoHoleIsDrilledInASurfacePad) {
+  Pad *const pad = PlacePad(Mil(500), Mil(500)), *const alike = PlacePad(Mil(800), Mil(500)),
+             *const surface = PlacePad(Mil(1100), Mil(500), nullptr, TopLayer);
+  surface->HoleSize = 0;
+  for (Pad* const picked : {pad, surface}) {
+    ScriptDialog("CHANGE_PAD", [](Dialog& dialog) {
+      dialog.Type(116, "35");
+      dialog.Click(More);
+      dialog.Choose(216, 2);
+      dialog.Click(ButtonOk);
+    });
+    ChangeAt(picked->X / Mil(1), 500);
+    EXPECT_EQ(alike->HoleSize, Mil(35));
+    EXPECT_EQ(surface->HoleSize, picked == surface ? Mil(35) : 0) << "by itself it may be";
+  }
+}
+
 TEST_F(ChangeItems, TabWhilePlacingTracksEditsWhatIsPlacedNext) {
   Options->TabPopsDialog = true;
   Options->CurrentTrackWidth = Mil(13);
@@ -340,6 +410,7 @@ TEST_F(ChangeItems, AChangeOfAllFromTheNextTracksWidthIsAStepOfItsOwn) {
   ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
     dialog.Type(115, "17");
     dialog.Click(More);
+    dialog.Click(AllThatMatch);
     dialog.Click(ButtonOk);
   });
   Key(KeyTab);  // no step has begun yet

@@ -8,6 +8,7 @@
 
 #include "app/file_commands.h"
 #include "boarddb/arc.h"
+#include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/polygon.h"
@@ -73,7 +74,7 @@ TEST_F(Clipboard, CopiesArePlacedMirroredAndTurnedAndBecomeTheSelection) {
   RunOneAct(39, 0);
   EXPECT_EQ(Copper(), (Pieces{"track 1 100,100 300,100", "track 1 1000,300 1000,500", "via 1000,300", "via 300,100"}));
   EXPECT_EQ(Designators(), (Pieces{"R1", "R5"}));
-  EXPECT_EQ(CountSelected(), 4);
+  EXPECT_EQ(CountSelected(), 2);
   Component* const copy = FindComponentByExactDesignator("R1");
   EXPECT_TRUE(IsPrimitiveSelected(copy->Pads) && copy->X == Mil(1200) && copy->Y == Mil(400))
       << copy->X << "," << copy->Y;
@@ -116,6 +117,23 @@ TEST_F(Clipboard, WhatIsCutAndPastedIsOnItsNetsAgain) {
     EXPECT_EQ(CountList(net->Nodes), 2);
     EXPECT_EQ(CountList(net->Connections), 1);
   }
+}
+
+// What is left of a net that has gone is anybody's copper, until the net comes back with one of its parts.
+TEST_F(Clipboard, CopperIsThatOfItsNetAgainWhenThatIsPasted) {
+  Component *const r1 = PlacePart("R1", 200, 300), *const r2 = PlacePart("R2", 600, 300);
+  Component *const r3 = PlacePart("R3", 200, 800), *const r4 = PlacePart("R4", 600, 800);
+  Net *const clock = PlaceNet("CLOCK", {r1->Pads, r2->Pads}), *const other = PlaceNet("DATA", {r3->Pads, r4->Pads});
+  SetNet(PlaceTrack(Mil(200), Mil(800), Mil(700), Mil(800)), clock);
+  SelectComponentWithMembers(r1);
+  RefreshCommand();
+  Copy(200, 300, 30);
+  EXPECT_FALSE(IsLinked(clock));
+  EXPECT_TRUE(IsConnectionRouted(other->Connections));
+  Point(1000, 300);
+  RunOneAct(39, 0);
+  EXPECT_TRUE(IsLinked(clock));
+  EXPECT_FALSE(IsConnectionRouted(other->Connections));
 }
 
 TEST_F(Clipboard, NetsThatAreCalledAfterAPartDoNotMeetThoseOfAnotherBoard) {
@@ -259,6 +277,21 @@ TEST_F(Clipboard, CutTakesAwayWhatWasCopiedAndEscapeKeepsIt) {
   RunCommand(29, 0);  // nothing is selected any more: this is said at once
   EXPECT_FALSE(ClipboardHasData());
   RunOneAct(39, 0);
+}
+
+TEST_F(Clipboard, ClearTakesAPolygonWithAllOfItsCopperOrNoneOfIt) {
+  Polygon* const polygon = PlacePolygon({Mil(100), Mil(100), Mil(900), Mil(900)}, TopLayer);
+  for (int y = 200; y < 500; y += 100) PlaceTrack(Mil(100), Mil(y), Mil(900), Mil(y))->Polygon = polygon;
+  Via* const via = PlaceVia(Mil(300), Mil(300));
+  SelectPrimitive(via);
+  SelectPrimitive(FirstLayerTrack(TopLayer));
+  RefreshCommand();
+  RunOneAct(36, 0);
+  EXPECT_FALSE(IsLinked(via));
+  EXPECT_EQ(Copper().size(), 3u);
+  SelectPrimitive(polygon);
+  RunOneAct(36, 0);
+  EXPECT_EQ(Copper().size(), 0u);
 }
 
 TEST_F(Clipboard, ClearLeavesTheOpenEndsOfConnections) {

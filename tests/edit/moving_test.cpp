@@ -3,6 +3,7 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
+#include "common/value_scope.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
 #include "support/editing.h"
@@ -106,6 +107,7 @@ TEST_F(Moving, TheLayerOfWhatMovesStaysCurrentOnlyAfterEnter) {
   PlacePad(Mil(800), Mil(400), nullptr, BottomLayer);
   PlaceTrack(Mil(400), Mil(700), Mil(800), Mil(700), BottomLayer);
   SetLayerVisible(BottomLayer, false);
+  const ValueScope hiddenToo(RegionVisibleOnly, false);
   for (const auto& [command, y] : {std::pair<int, int>(dragEnd, 400), {moveTrack, 700}}) {
     Move(790, 500);
     RunAt(command, 790, y);

@@ -15,7 +15,7 @@ using namespace std::string_view_literals;
 namespace kdx {
 namespace {
 
-enum { More = 501, FourSpokes = 351, TwoSpokes = 352 };
+enum { More = 501, AllThatMatch = 402, FourSpokes = 351, TwoSpokes = 352 };
 enum { Pattern = 102, FromLibrary = 135, Membership = 253 };
 constexpr int spokes[] = {178, 188};
 
@@ -70,7 +70,9 @@ struct PropertyDialogs : Editing, testing::WithParamInterface<int> {
     ResetTables();
   }
   static void ResetTables() {
-    PadTypeTable.assign(2, PadType());
+    PadType drilled;
+    drilled.HoleSize = Mil(30);
+    PadTypeTable.assign(2, drilled);
     ApertureTable.assign(2, ApertureEntry());
   }
   void TearDown() override {
@@ -174,6 +176,7 @@ struct PropertyDialogs : Editing, testing::WithParamInterface<int> {
 bool IsStored(std::string_view dialog, int id) {
   return id != FromLibrary && id != 180 && id != 184 && (id != Pattern || dialog != "CHANGE_COMPONENT");
 }
+bool IsOfOneNet(int id) { return id == 182 || id == 183; }  // its plane
 bool IsCopied(const Dialog& dialog, int id) { return dialog.HasControl(id + 200) && (id < 151 || id > 159); }
 
 TEST_P(PropertyDialogs, EachFieldIsStoredAndCopied) {
@@ -189,8 +192,9 @@ TEST_P(PropertyDialogs, EachFieldIsStoredAndCopied) {
       const auto act = [&] {
         Run(subject, 0, [&, id = id](Dialog& dialog) {
           dialog.Click(More);
+          dialog.Click(AllThatMatch);
           expected[id] = ChangeValue(dialog, id);
-          if (IsSpokes(id)) dialog.Click(id + 200);
+          if (IsSpokes(id) || IsOfOneNet(id)) dialog.Click(id + 200);
           const bool copied = IsCopied(dialog, id);
           if (copied || id == 162) expectedOfOther[id] = expected[id];
           EXPECT_EQ(dialog.IsChecked(id + 200), copied);
@@ -237,6 +241,7 @@ TEST_P(PropertyDialogs, EachMatchBoxComparesItsField) {
     std::string value;
     Run(subject, 0, [&](Dialog& dialog) {
       dialog.Click(More);
+      dialog.Click(AllThatMatch);
       for (const auto& [id, old] : fields)
         if (!copied && id != field && IsStored(subject.dialog, id) && IsCopied(dialog, id)) copied = id;
       value = ChangeValue(dialog, copied);

@@ -87,14 +87,12 @@ TEST_F(Selecting, AnAreaTakesWhatLiesWhollyOnItsSide) {
 TEST_F(Selecting, UndoAndRedoRestoreASelectionOfSomeMembers) {
   SelectPrimitive(part->Pads);
   Options->DisplayModeStrings = DisplayHidden;
-  RegionVisibleOnly = true;
   PlacePad(Mil(300), Mil(350), part, TopLayer);
   RefreshCommand();
   PrimitiveHeader* const hidden = PlacePolygon({Mil(50), Mil(50), Mil(80), Mil(80)}, 2);
   Point(0, 0);
   PointHolding(600, 600, Nothing);
   RunOneAct(32, 0);
-  RegionVisibleOnly = false;
   EXPECT_FALSE(IsPrimitiveSelected(part->Designator) || IsPrimitiveSelected(hidden));
   EXPECT_TRUE(IsPrimitiveSelected(polygon));
   EXPECT_TRUE(IsPrimitiveSelected(part));
@@ -187,7 +185,6 @@ TEST_F(Selecting, PadsOnAMetricGridStayOnItInATextFile) {
 
 TEST_F(Selecting, HolesOfOneSizeAreSelectedThoughTheirKindIsHidden) {
   Options->DisplayModePads = DisplayHidden;
-  RegionVisibleOnly = true;
   const auto drill = [](Pad* pad) { pad->HoleSize = 314'960; };  // 0.8 mm, as it comes back from a text file
   ForEachPad(drill);
   ForEachOwnedPad(drill);
@@ -197,7 +194,6 @@ TEST_F(Selecting, HolesOfOneSizeAreSelectedThoughTheirKindIsHidden) {
   });
   ScriptDialog("ENTER_UNIT", ButtonCancel);
   RunOneAct(311, 0);
-  RegionVisibleOnly = false;
   EXPECT_TRUE(IsPrimitiveSelected(part->Pads));
   EXPECT_EQ(CountSelected(), 1);
   EXPECT_EQ(Options->DisplayModePads, DisplayHidden);

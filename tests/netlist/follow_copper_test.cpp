@@ -69,6 +69,18 @@ TEST_F(FollowCopper, OneLineLeadsToWhatIsInOnePiece) {
   EXPECT_EQ(CompareBoards(after, TakeBoardImage()), "");
 }
 
+TEST_F(FollowCopper, NoCopperLeadsToAPadOnAnOverlay) {
+  Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
+  Net* const net = PlaceNet("CLOCK", {a, b});
+  Step([&] { Lay(net, a, b); });
+  EXPECT_EQ(OpenLines(net), 0);
+  Step([&] {
+    RecordLayerChange(RecordKind::Pad, b, TopOverlayLayer, b->Layer);
+    SetPadLayer(b, TopOverlayLayer);
+  });
+  EXPECT_EQ(OpenLines(net), 1);
+}
+
 TEST_F(FollowCopper, ARegionOfAPlaneCutsAPinOff) {
   Pad *const a = PlacePad(Mil(1000), Mil(1000)), *const b = PlacePad(Mil(2000), Mil(1000));
   for (Pad* pad : {a, b}) SetPadPlaneConnection(pad, 1);

@@ -9,6 +9,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
 #include "boarddb/settings.h"
+#include "boarddb/statistics.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
 #include "edit/change_net.h"
@@ -312,7 +313,7 @@ TEST_F(NetCommands, APolygonIsSelectedWithItsCopper) {
   DeselectAllAndRedraw();
   Point(800, 500);
   RunOneAct(139, 1);
-  EXPECT_FALSE(IsPrimitiveSelected(island) || IsPrimitiveSelected(polygon));
+  EXPECT_TRUE(IsPrimitiveSelected(island) && IsPrimitiveSelected(polygon)) << "it stands for all that it has poured";
 }
 
 // The first one has stopped the router.
@@ -376,6 +377,49 @@ TEST_F(NetCommands, AFileThatJoinsNothingHereTakesNoNets) {
   ScriptDialog("OK_STOP", ButtonOk);
   RunCommand(207);
   EXPECT_EQ(FindNetByName("A"), a);
+}
+
+// The netlist of another board, over one without unsaved changes.
+TEST_F(NetCommands, AStrangeNetlistIsAskedAboutAndTheBoardBackedUp) {
+  SetBoardFileName(TestPath("mine.PCB"));
+  ClearBoardModified();
+  CurrentBoard->ModifiedSinceBackup = false;
+  RouteA();
+  WriteWholeFile(TestPath("other.NET"), "[\nU1\n\n\n]\n[\nQ9\nNONE\n\n]\n(\nC\nU1-1\nQ9-1\n)\n");
+  PlacePart("U3", 1500);
+  const std::string backup = TestPath("mine.AB0"), report = TestPath("mine.REP");
+  Options->NetlistLoadDeleteUnconnectedComponents = true;  // as an older version left it
+  for (const int answer : {ButtonNo, ButtonYes}) {
+    ScriptDialog("YES_NO", ButtonYes);
+    ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("other.NET"));
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("SETUP_NETLIST_LOAD", [](Dialog& dialog) {
+      EXPECT_FALSE(dialog.IsChecked(102)) << "it holds for one load";
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO", [answer](Dialog& dialog) {
+      EXPECT_NE(dialog.GetText(101).find("Only 1 of the 3 components"), std::string::npos) << dialog.GetText(101);
+      dialog.Click(answer);
+    });
+    if (answer == ButtonYes) {
+      ScriptDialog("INFO_NETS_LOADED", ButtonOk);
+      ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+      ScriptDialog("SHOW_FILE", ButtonOk);
+    }
+    RunCommand(207);
+    EXPECT_EQ(FindNetByName("A") == a, answer == ButtonNo);
+    EXPECT_EQ(FileExists(backup), answer == ButtonYes);
+  }
+  const std::string text = ReadBytes(report);
+  for (const char* line : {"mine.AB0", "Missing Library Patterns", "Deleted Nets", "A: 1 track"})
+    EXPECT_NE(text.find(line), std::string::npos) << text;
+  EXPECT_EQ(text.find("Nothing Missing"), std::string::npos);
+  ScriptDialog("YES_NO", ButtonYes);
+  RunCommand(273);
+  EXPECT_TRUE(FindNetByName("A"));
+  EXPECT_EQ(CountTracksOnLayer(TopLayer, true), 1);
 }
 
 TEST_F(NetCommands, ARuleCheckThatWasStoppedIsNoCleanBoard) {

@@ -6,6 +6,8 @@
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/lookups.h"
+#include "boarddb/recorders.h"
+#include "netlist/follow_copper.h"
 #include "netlist/leaving_nets.h"
 #include "netlist/plane_connections.h"
 #include "platform/dialog.h"
@@ -94,6 +96,35 @@ TEST_F(NetEditing, HiddenLinesStayHiddenWhenAPinLeaves) {
   RemovePadFromNet(FindNodeOfPad(pads[3]));
   EXPECT_EQ(Joined(a), "U1-1:U4-1");
   EXPECT_FALSE(AreNetConnectionsShown(a));
+}
+
+// Whether or not the routed ones are stored as shown. Lines that were hidden stay so.
+TEST_F(NetEditing, ALineThatOpensBecauseAPartHasGoneIsSeen) {
+  for (int x = 300; x < 1100; x += 400) SetNet(PlaceTrack(Mil(x + 25), Mil(500), Mil(x + 375), Mil(500)), a);
+  AddPadToNet(a, pads[4], pads[4]->Owner);
+  FollowAllCopper();
+  const auto lines = [&] {
+    std::string seen, hidden;
+    for (Connection* c = a->Connections; c; AdvanceConnection(c))
+      if (!IsConnectionRouted(c))
+        (IsConnectionShown(c) ? seen : hidden) += FormatNodeName(c->NodeA) + ":" + FormatNodeName(c->NodeB) + " ";
+    return seen + "hidden: " + hidden;
+  };
+  EXPECT_EQ(lines(), "U3-1:U4-1 hidden: ");
+  HideNetConnections(a);
+  for (const bool part : {true, false}) {
+    BeginUndoGroup("Delete");
+    if (part) {
+      RemoveComponentFromNets(pads[2]->Owner);
+      RemoveRecorded(pads[2]->Owner);
+    } else {
+      RemovePadFromNet(FindNodeOfPad(pads[2]));
+    }
+    CompleteUndoGroup();
+    EXPECT_EQ(lines(), "U1-1:U3-1 hidden: U3-1:U4-1 ");
+    Undo();
+    EXPECT_EQ(lines(), "hidden: U3-1:U4-1 ");
+  }
 }
 
 TEST_F(NetEditing, ARoutedNetStaysWholeWithoutOneOfItsPads) {

@@ -254,6 +254,10 @@ TEST_F(NetlistLoad, DamagedFilesChangeNothingAndNameTheLine) {
        std::vector<std::pair<std::string, std::string>>{{"(\nB\nR1-1\n(\nC\nR1-2\n)\n", "Line 4"},
                                                         {"[\nR9\n]\n(\nB\nR1-1\n)\n", "Line 3"},
                                                         {"[\nR9\nSIP2\n1k\n]\nB\nR1-1\n)\n", "Line 8"},
+                                                        {"(\nA\nR1-1\n)\n(\nB\nR1-2\n", "Line 7"},
+                                                        {"(\nA\nR1-1\n)\n(", "Line 6"},
+                                                        {"[\nR9\nSIP2\n1k\n", "Line 4"},
+                                                        {"MARLIX NETLIST 2.0\n(\nA\nR1-1\n)\n{\nA\nTRACK\n1", "Line 9"},
                                                         {"PCB FILE 6 VERSION 2.70\nnothing else\n", "No Netlist"},
                                                         {"", "No Netlist"}}) {
     std::string shown;
@@ -265,6 +269,96 @@ TEST_F(NetlistLoad, DamagedFilesChangeNothingAndNameTheLine) {
     EXPECT_NE(shown.find(said), std::string::npos) << shown;
   }
   EXPECT_EQ(Pins("A"), "R1-1 R1-2");
+}
+
+TEST_F(NetlistLoad, ANetMayHaveSeveralBlocks) {
+  const auto tally =
+      Load(Part("U1", "SIP3") + Part("U2", "SIP3") +
+           "(\nGND\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\nU2-1\n)\n(\nGND\nU1-3\nU2-3\n)\n(\n\nX\n)\n(\n\nY\n)\n");
+  ASSERT_TRUE(tally);
+  EXPECT_EQ(Pins("GND"), "U1-1 U1-3 U2-1 U2-3");
+  EXPECT_EQ(CountList(FindNetByName("GND")->Connections), 3);
+  EXPECT_EQ(CountList(FirstNet()), 4);
+  EXPECT_TRUE(FindNetByName("NET1") && FindNetByName("NET2")) << "nets without a name are not one net";
+  EXPECT_EQ(tally->PinsInSeveralNets, std::vector<std::string>{"U2-1: GND, B"});
+}
+
+// VCC in a row from part to part; then a bead comes between them.
+TEST_F(NetlistLoad, CopperBetweenPinsThatStayTogetherStays) {
+  const std::string parts = Part("U1", "SIP2") + Part("U2", "SIP3") + Part("L1", "SIP2");
+  ASSERT_TRUE(Load(parts + "(\nVCC\nU1-1\nU1-2\nU2-1\nU2-2\nU2-3\n)\n"));
+  const char* const pins[] = {"U1-1", "U1-2", "U2-1", "U2-2", "U2-3"};
+  std::vector<Pad*> row;
+  for (std::string pin : pins) row.push_back(ResolveNetNode(pin).Pad);
+  for (const char* part : {"U1", "U2", "L1"})
+    MoveComponentTo(FindComponentByDesignator(part), Mil(part[0] == 'L' ? 3000 : 1000 * (part[1] - '0')), Mil(1000));
+  std::vector<Track*> tracks;
+  const auto lay = [&](WorldPoint from, WorldPoint to) {
+    tracks.push_back(PlaceTrack(from.X, from.Y, to.X, to.Y));
+    SetNet(tracks.back(), row[0]->Net);
+  };
+  const auto at = [&](int pad) { return WorldPoint{row[pad]->X, row[pad]->Y}; };
+  const WorldPoint corner{Mil(1500), Mil(1500)};
+  lay(at(0), at(1));
+  lay(at(1), corner);
+  lay(corner, at(2));
+  lay(at(2), at(3));
+  lay(at(3), at(4));
+  FollowAllCopper();
+  const auto tally = Load(parts + "(\nVCC\nU1-1\nU1-2\nL1-1\n)\n(\nVCCF\nL1-2\nU2-1\nU2-2\nU2-3\n)\n");
+  ASSERT_TRUE(tally);
+  EXPECT_EQ(CountTracksOnLayer(TopLayer, true), 3);
+  EXPECT_EQ(tally->DeletedCopper, std::vector<std::string>{"VCC: 2 tracks"});
+  EXPECT_EQ(tracks[0]->Net, FindNetByName("VCC"));
+  EXPECT_EQ(tracks[3]->Net, FindNetByName("VCCF"));
+  EXPECT_EQ(tracks[4]->Net, FindNetByName("VCCF"));
+}
+
+TEST_F(NetlistLoad, AllPadsOfAPinAreOnItsNet) {
+  {
+    TestBoard drawing;
+    int x = 0;
+    for (const char* pin : {"1", "S", "S", "2", "S", "EPAD", "EPAD"}) SetPadName(PlacePad(Mil(100) * ++x, 0), pin);
+    ASSERT_TRUE(SaveBoardAsLibraryPattern(library, "USB"));
+  }
+  CurrentBoard = board.board;
+  const std::string netlist =
+      Part("J1", "USB") + Part("R1", "SIP2") + "(\nGND\nJ1-S\nR1-1\nJ1-EPAD\n)\n(\nD\nJ1-1\nR1-2\nJ1-S\n)\n";
+  for (int time = 0; time < 2; ++time) {
+    const auto tally = Load(netlist);
+    ASSERT_TRUE(tally);
+    EXPECT_EQ(Pins("GND"), "J1-EPAD J1-EPAD J1-S J1-S J1-S R1-1");
+    EXPECT_EQ(tally->PinsInSeveralNets, std::vector<std::string>{"J1-S: GND, D"});
+  }
+}
+
+TEST_F(NetlistLoad, PartsOfOneDesignatorStaySeveral) {
+  const std::string nets = "(\nA\nC1-1\nR1-1\n)\n(\nB\nC1-2\nr1-1\n)\n";
+  const std::string parts = Part("r1", "SIP2") + Part("R1", "SIP2");
+  ASSERT_TRUE(Load(Part("C1", "SIP2") + Part("R1", "SIP2") + nets));
+  Component *const c1 = FindComponentByDesignator("C1"), *const r1 = FindComponentByDesignator("R1");
+  for (int time = 0; time < 3; ++time) {
+    const auto tally = Load(Part("C1", "SIP3") + Part("C1", "SIP2") + parts + Part("", "SIP2", "10k") + nets);
+    ASSERT_TRUE(tally);
+    EXPECT_EQ(tally->ComponentsLoaded, time ? 0 : 2);
+    EXPECT_EQ(CountComponents(), 4);
+    EXPECT_EQ(tally->SharedDesignators, (std::vector<std::string>{"C1", "r1", "R1"}));
+    EXPECT_EQ(tally->PartsWithoutName, std::vector<std::string>{"SIP2 10k"});
+    EXPECT_EQ(c1->Pads->Net->Name + r1->Pads->Net->Name, "AA") << "the old ones keep their nets";
+  }
+}
+
+// Mounting holes are in no netlist.
+TEST_F(NetlistLoad, OnlyPartsThatHaveLeftTheNetsAreDeleted) {
+  const std::string r1 = Part("R1", "SIP2"), gone = "(\nA\nR1-1\nR2-1\nR3-1\n)\n";
+  ASSERT_TRUE(Load(r1 + Part("R2", "SIP2") + Part("R3", "SIP2") + Part("H1", "SIP2") + gone));
+  LockPrimitive(FindComponentByDesignator("R3"));
+  Options->NetlistLoadDeleteUnconnectedComponents = true;
+  const auto tally = Load(r1 + "(\nC\nR1-1\n)\n");
+  ASSERT_TRUE(tally);
+  EXPECT_EQ(tally->DeletedComponents, std::vector<std::string>{"R2"});
+  EXPECT_EQ(tally->KeptComponents, (std::vector<std::string>{"H1", "R3"}));
+  EXPECT_EQ(tally->DeletedNets, std::vector<std::string>{"A"});
 }
 
 TEST_F(NetlistLoad, TheBytesTellTheEncoding) {
@@ -335,7 +429,7 @@ TEST_F(NetlistLoad, NamesThatBeginAlikeStayApartAllTheWayRound) {
     TestBoard fresh;
     tally = Load(text);
     expectAll();
-    EXPECT_EQ(tally->EqualPins, std::vector<std::string>());
+    EXPECT_EQ(tally->EqualPins, std::vector<std::string>{"J1-PIN1"}) << "two more pads begin so";
     EXPECT_TRUE(tally->EqualNets.empty());
     ASSERT_TRUE(WriteNetlistFile(exported));
     EXPECT_EQ(Lines(ReadBytes(exported)), Lines(text));
@@ -418,6 +512,37 @@ TEST_F(NetlistLoad, AnEcoFileGivesTheBoardThatItsLogWasWrittenFrom) {
   EXPECT_EQ(Pins("B"), "R1-2 U1-2");
   EXPECT_EQ(Pins("C"), "R2-1 U1-3");
   EXPECT_FALSE(FindComponentByDesignator("R7"));
+}
+
+TEST_F(NetlistLoad, AnEcoFileLeavesNoTwoNetsOfOneNameAndSaysWhatItPassedOver) {
+  ASSERT_TRUE(Load(Part("U1", "SIP3") + Part("U2", "SIP3") + "(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n"));
+  ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"),
+                             "*OTHER-ECO*\r\n*RENNET*\r\nA B\r\n*NET*\r\n*SIGNAL* B 12\r\nU1.3 U9.1 U1.7\r\n"
+                             "*DELPIN*\r\nU2.3 B\r\n*RENPART*\r\nR5 R1\r\n*SWPGATE*\r\nU1.1 U1.2\r\n*NEW*\r\nx\r\n"
+                             "*DELPART*\r\nR7 SIP2\r\n*CHGPART*\r\nR8 SIP2 SIP3\r\n*JOINNET*\r\nX B\r\n"));
+  for (const bool again : {false, true}) {
+    EcoRemarks remarks;
+    ASSERT_TRUE(RunEcoFile(TestPath("change.ECO"), &remarks));
+    EXPECT_EQ(Pins("B"), "U1-1 U1-2 U1-3 U2-1 U2-2");
+    EXPECT_EQ(CountList(FindNetByName("B")->Connections), 4);
+    EXPECT_FALSE(FindNetByName("A"));
+    std::vector<std::string> missing = {"U9.1", "U1.7", "U2.3 B", "R5 R1", "R7 SIP2", "R8 SIP2 SIP3", "X"};
+    if (again) missing.insert(missing.begin(), "A B"), missing.pop_back();  // which made that net
+    EXPECT_EQ(remarks.Missing, missing);
+    EXPECT_EQ(remarks.Unknown, (std::vector<std::string>{"*SWPGATE*", "*NEW*"}));
+    EXPECT_EQ(remarks.Joined.size(), again ? 0u : 1u);
+  }
+  const std::string whole = ReadBytes(TestPath("change.ECO"));
+  for (const std::size_t length : {whole.size() - 2, whole.size() - 6, whole.find("U9"), whole.find("\r\nU2.3") + 2}) {
+    ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"), whole.substr(0, length)));
+    std::string shown;
+    ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+      shown = dialog.GetText(101);
+      dialog.Click(ButtonOk);
+    });
+    EXPECT_FALSE(RunEcoFile(TestPath("change.ECO")));
+    EXPECT_NE(shown.find("Breaks Off in Line"), std::string::npos);
+  }
 }
 
 TEST_F(NetlistLoad, NetsThatAnEcoFileJoinsShareOnePlane) {

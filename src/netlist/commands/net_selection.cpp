@@ -25,17 +25,6 @@ namespace kdx {
 
 namespace {
 
-// Else they would stay behind when the selection is moved or deleted.
-void SelectPolygonsWhollySelected(const HitList& copper) {
-  std::set<Polygon*> polygons;
-  for (const PrimitiveHeader* piece : copper) polygons.insert(PolygonOf(piece));
-  ForEachPrimitive([&](const PrimitiveHeader* piece) {
-    if (!IsPrimitiveSelected(piece)) polygons.erase(PolygonOf(piece));
-  });
-  for (Polygon* polygon : polygons)
-    if (IsLinked(polygon)) SelectPlain(polygon);
-}
-
 void SelectCopperFromPoints(const char* undoName, bool followContacts) {
   while (PromptPhysicalNetStart()) {
     BeginUndoGroup(undoName);
@@ -49,12 +38,15 @@ void SelectCopperFromPoints(const char* undoName, bool followContacts) {
       return ProbePoint(LastClick.X, LastClick.Y, GetCurrentLayer(), modes);
     }();
     ChangedArea changed;
+    std::set<Polygon*> polygons;  // that stand for what they have poured
     for (PrimitiveHeader* copper : touched) {
-      if (IsPrimitiveSelected(copper)) continue;
-      SelectPlain(copper);
-      changed.Add(copper);
+      if (Polygon* const polygon = PolygonOf(copper); IsLinked(polygon)) {
+        if (polygons.insert(polygon).second) SelectPolygonWithUndo(polygon);
+      } else if (!IsPrimitiveSelected(copper)) {
+        SelectPlain(copper);
+        changed.Add(copper);
+      }
     }
-    SelectPolygonsWhollySelected(touched);
   }
   UpdateStatusLine();
 }
@@ -81,7 +73,7 @@ void SelectOffGridPadsCommand() {
   BeginUndoGroup("Select Off Grid Pads");
   DeselectBeforeSelecting();
   const auto select = [](Pad* pad) {
-    if (IsProxyPad(pad)) return;
+    if (IsProxyPad(pad) || IsOnHiddenLayer(pad)) return;
     const bool isOff = IsOffGrid(pad->X, GetOriginX()) || IsOffGrid(pad->Y, GetOriginY());
     (isOff ? SelectPlain : DeselectPlain)(pad);
   };

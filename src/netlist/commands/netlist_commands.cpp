@@ -10,6 +10,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
+#include "boarddb/lists.h"
 #include "boarddb/undo.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
@@ -22,6 +23,7 @@
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/texts.h"
+#include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "netlist/eco_run.h"
 #include "netlist/net_utilities.h"
@@ -48,7 +50,7 @@ class TNetlistLoadSetupDialog : public TProgramDialog {
 
 class TNetsLoadedDialog : public TProgramDialog {
  public:
-  explicit TNetsLoadedDialog(const NetlistLoadTally& tally) : TProgramDialog("INFO_NETS_LOADED") {
+  TNetsLoadedDialog(const NetlistLoadTally& tally, const std::string& backup) : TProgramDialog("INFO_NETS_LOADED") {
     const auto show = [this](int id, std::size_t count) { SetText(id, LongToStr(std::int64_t(count))); };
     show(101, tally.ComponentsLoaded);
     show(102, tally.MissingPatterns.size());
@@ -57,12 +59,18 @@ class TNetsLoadedDialog : public TProgramDialog {
     show(105, tally.MissingDesignators.size());
     show(106, tally.MissingPins.size());
     show(107, tally.AlternativeParts.size());
+    show(108, tally.DeletedComponents.size());
+    show(109, tally.DeletedNets.size());
+    show(110, tally.DeletedPieces);
+    SetText(111, ExtractFileName(backup));
   }
 };
 
 void WriteReportSection(TextFile& file, std::string_view heading, const std::vector<std::string>& names) {
-  constexpr int columns = 4, width = 20;
+  constexpr int width = 20;
   if (names.empty()) return;
+  const bool areShort = std::ranges::all_of(names, [](const std::string& name) { return TextLength(name) < width; });
+  const std::size_t columns = areShort ? 4 : 1;
   file.WriteLine(std::string(heading) + LongToStr(std::int64_t(names.size())));
   file.WriteLine(RepeatChar('-', int(TextLength(heading))));
   for (std::size_t i = 0; i < names.size(); ++i) {
@@ -72,28 +80,43 @@ void WriteReportSection(TextFile& file, std::string_view heading, const std::vec
   for (int i = 0; i < 4; ++i) file.WriteLine();
 }
 
-void WriteNetlistLoadReport(const NetlistLoadTally& tally) {
+void WriteNetlistLoadReport(const NetlistLoadTally& tally, const std::string& backup) {
   std::string name = ChangeFileExtension(GetBoardFileName(), "REP");
   if (!AskNetlistReportFileName(name)) return;
-  const std::pair<std::string, const std::vector<std::string>&> sections[]{
+  const std::pair<std::string, const std::vector<std::string>&> missing[]{
       {GetMessageText(242), tally.MissingDesignators},
       {GetMessageText(244), tally.MissingPins},
       {GetMessageText(245), tally.MissingPatterns},
+      {"Parts Without a Designator                   : ", tally.PartsWithoutName},
+  };
+  const std::pair<std::string, const std::vector<std::string>&> others[]{
       {"Alternative Parts were used in Netlist Load: ", tally.AlternativeParts},
+      {"Designators of Several Components            : ", tally.SharedDesignators},
       {"Designators Equal in 8 Characters            : ", tally.EqualDesignators},
       {"Nets Equal in 20 Characters                  : ", tally.EqualNets},
+      {"Pins in Several Nets                         : ", tally.PinsInSeveralNets},
       {"Pins Told Apart by the Order of Their Pads   : ", tally.EqualPins},
+      {"Pins That Copper Joins With Another Net      : ", tally.JoinedPins},
+      {"Deleted Components                           : ", tally.DeletedComponents},
+      {"Components Not in the Netlist That Were Kept : ", tally.KeptComponents},
+      {"Deleted Nets                                 : ", tally.DeletedNets},
+      {"Nets With Deleted Copper                     : ", tally.DeletedCopper},
   };
   TextFile file(TextEncoding::Utf8);
   {
     const BusyCursor busy;
     if (file.Create(name)) {
-      bool any = false;
-      for (const auto& [heading, names] : sections) {
-        any |= !names.empty();
-        WriteReportSection(file, heading, names);
+      if (!backup.empty()) {
+        file.WriteLine("The Board As It Was Before : " + backup);
+        file.WriteLine("Restore Backup brings it back until another backup is made.");
+        file.WriteLine();
       }
-      if (!any) file.WriteLine("Nothing Missing");
+      for (const auto& [heading, names] : missing) WriteReportSection(file, heading, names);
+      if (std::ranges::all_of(missing, [](const auto& section) { return section.second.empty(); })) {
+        file.WriteLine("Nothing Missing");
+        file.WriteLine();
+      }
+      for (const auto& [heading, names] : others) WriteReportSection(file, heading, names);
     }
   }
   if (CloseWrittenFile(file)) LaunchFileViewer(name);
@@ -113,34 +136,49 @@ void ShowLoadedParts(const std::optional<WorldBox>& before) {
   ZoomToArea(view.X1, view.Y1, view.X2, view.Y2);
 }
 
+// The user decides where the file knows little of the board. One that knows nothing and brings nothing is refused.
+bool IsMeantForBoard(const NetlistFile& netlist, const std::string& fileName) {
+  const int known = CountNamedComponents(netlist), all = CountList(FirstComponent());
+  if (known == 0 && netlist.Parts.empty() && BoardHasNets()) {
+    ShowStopMessage("No Net In This File Joins Parts of This Board\r" + fileName);
+    return false;
+  }
+  return 2 * known >= all || AskYesNoBox("Only " + LongToStr(known) + " of the " + LongToStr(all) +
+                                         " components of this board are in this netlist. Load it all the same?");
+}
+
+// False when the user stops because there is no backup. An empty board needs none.
+bool BackUpBefore(const std::string& what, std::string& backup) {
+  if (!GetBoardExtents() && !BoardHasNets()) return true;
+  backup = BackUpBoard();
+  return !backup.empty() ||
+         AskYesNoBox("The board could not be backed up, and " + what + " can't be undone. Go on all the same?");
+}
+
 }  // namespace
 
 void LoadNetlistCommand() {
   if (BoardHasNets() && !ConfirmReloadNetlist()) return;
-  std::string name;
+  const ValueScope onlyThisTime(Options->NetlistLoadDeleteUnconnectedComponents, false);
+  std::string name, backup;
   if (!AskNetlistFileToLoad(name) || TNetlistLoadSetupDialog().Run() != ButtonOk) return;
   const std::optional<WorldBox> before = GetBoardExtents();
   NetlistLoadTally tally;
   {
     const BusyCursor busy;
     const std::optional<NetlistFile> netlist = LoadNetlistFile(name);
-    if (!netlist) return;
-    if (BoardHasNets() && !FitsBoard(*netlist))
-      return ShowStopMessage("No Net In This File Joins Parts of This Board\r" + name);
-    if (BoardHasNets()) BackUpUnlessOff();
+    if (!netlist || !IsMeantForBoard(*netlist, name) || !BackUpBefore("loading a netlist", backup)) return;
     tally = ReadNetlist(*netlist);
   }
   ShowLoadedParts(before);
-  if (Options->NetlistLoadReportDialog) TNetsLoadedDialog(tally).Run();
-  if (Options->NetlistLoadReportFile) WriteNetlistLoadReport(tally);
+  if (Options->NetlistLoadReportDialog) TNetsLoadedDialog(tally, backup).Run();
+  if (Options->NetlistLoadReportFile) WriteNetlistLoadReport(tally, backup);
 }
 
 void ClearNetlistCommand() {
-  if (!ConfirmClearConnections()) return;
-  if (BoardHasNets()) {
-    BackUpUnlessOff();
-    MarkBoardModified();
-  }
+  std::string backup;
+  if (!ConfirmClearConnections() || !BackUpBefore("clearing the netlist", backup)) return;
+  if (BoardHasNets()) MarkBoardModified();
   ClearNetlist();
   CallRedrawViewHook();
 }
@@ -196,18 +234,24 @@ void RunEcoFileCommand() {
   if (HasStepChanges()) {
     MarkBoardModified();
     ShowLoadedParts(before);
-  } else if (remarks.LeftOut.empty()) {
-    return ShowStopMessage("No Changes For This Board In " + name);
+  } else {
+    ShowStopMessage("No Changes For This Board In " + name);
   }
-  const auto show = [](const char* title, const std::vector<std::string>& lines) {
-    if (lines.empty()) return;
-    ClearInfoLists();
-    for (const std::string& line : lines) AddInfoLine(line);
-    SetInfoTitle(title);
-    ShowInfoDialog();
+  const std::pair<const char*, const std::vector<std::string>&> sections[]{
+      {"Not On This Board", remarks.Missing},
+      {"Records That Are Not Carried Out", remarks.Unknown},
+      {"Parts Without A Fitting Pattern In The Libraries", remarks.LeftOut},
+      {"Nets Joined With One Of The Same Name", remarks.Joined},
+      {"Names Known Only By Their Beginning", remarks.Unsure},
   };
-  show("Parts Without A Fitting Pattern In The Libraries", remarks.LeftOut);
-  show("Names Known Only By Their Beginning", remarks.Unsure);
+  ClearInfoLists();
+  for (const auto& [heading, lines] : sections) {
+    if (lines.empty()) continue;
+    AddInfoLine(std::string(heading) + " : " + LongToStr(std::int64_t(lines.size())));
+    for (const std::string& line : lines) AddInfoLine("    " + line);
+  }
+  SetInfoTitle(ExtractFileName(name));
+  if (GetInfoLineCount()) ShowInfoDialog();
 }
 
 }  // namespace kdx
