@@ -1,14 +1,17 @@
 // both_placers.cpp: places the components of real boards anew, from a heap, and compares with how they were placed.
-// usage: bench_both_placers DIRECTORY [--route] [--only NAME] [--to OUTPUT]     DIRECTORY holds NAME-open.pcb;
-// --route also tells what stays open on both placements, on the grid of the job and two finer ones; the placed boards
-// go to OUTPUT/NAME-METHOD.pcb
+// usage: bench_both_placers DIRECTORY [--route GRIDS] [--only NAME] [--to OUTPUT] [--seed N] [--lock] [--method METHOD]
+// DIRECTORY holds NAME-open.pcb; --route also tells what stays open on both placements, on so many grids, that of the
+// job and finer ones; --lock leaves connectors where they are; the placed boards go to OUTPUT/NAME-METHOD.pcb
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <ctime>
 #include <filesystem>
+#include <initializer_list>
 #include <string>
+#include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -40,6 +43,8 @@
 using namespace kdx;
 
 namespace {
+
+constexpr double mostSeconds = 40;  // of all processors together
 
 struct Job {
   const char* name;
@@ -127,10 +132,56 @@ Faults CountFaults() {
   return faults;
 }
 
-void PlaceByRules() { RunClusterPlacer(); }
+bool IsNamed(const Component* component, std::initializer_list<std::string_view> beginnings) {
+  const std::string name = GetComponentDesignatorText(component);
+  return std::any_of(beginnings.begin(), beginnings.end(), [&](std::string_view beginning) {
+    return name.starts_with(beginning) && name.find_first_of("0123456789") == beginning.size();
+  });
+}
 
-void PlaceByAnnealing() {
-  StatisticalPlacer placer;
+// How far supply capacitors and crystals stand from the nearest pins of chips on their nets: the median, in mil.
+struct Ways {
+  double capacitors, crystals;
+};
+Ways MeasureWays() {
+  struct OfNet {
+    int pads = 0;
+    std::vector<const Pad*> ofChips;
+  };
+  std::unordered_map<const Net*, OfNet> nets;
+  ForEachComponent([&](Component* component) {
+    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+      OfNet& net = nets[GetNetOnBoard(pad)];
+      ++net.pads;
+      if (IsNamed(component, {"U", "IC"})) net.ofChips.push_back(pad);
+    }
+  });
+  std::vector<double> capacitors, crystals;
+  ForEachComponent([&](Component* component) {
+    const bool isCrystal = IsNamed(component, {"X", "Y"});
+    if (!isCrystal && !IsNamed(component, {"C"})) return;
+    std::vector<std::pair<int, double>> ways;  // with the pads on each net: the fewest are not ground's
+    for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+      const OfNet& net = nets[GetNetOnBoard(pad)];
+      if (!GetNetOnBoard(pad) || net.ofChips.empty()) continue;
+      double nearest = maxCoordinate;
+      for (const Pad* pin : net.ofChips) nearest = std::min(nearest, Distance(pad->X, pad->Y, pin->X, pin->Y));
+      ways.emplace_back(net.pads, nearest / Mil(1));
+    }
+    if (ways.size() < (isCrystal ? 1 : 2)) return;
+    (isCrystal ? crystals : capacitors).push_back(std::min_element(ways.begin(), ways.end())->second);
+  });
+  const auto median = [](std::vector<double>& values) {
+    std::sort(values.begin(), values.end());
+    return values.empty() ? 0 : values[values.size() / 2];
+  };
+  return {median(capacitors), median(crystals)};
+}
+
+void PlaceByRules(unsigned seed) { RunClusterPlacer(seed); }
+
+void PlaceByAnnealing(unsigned seed) {
+  StatisticalPlacer placer(seed);
   if (placer.Build()) placer.Run([] { return true; });
   for (const StatisticalPlacer::Part& part : placer.Parts()) {
     const WorldPoint place = placer.PlaceOf(part);
@@ -149,11 +200,13 @@ void Unroute() {
 }
 
 struct Arguments {
-  std::string directory, only, output;
-  bool routes = false;
+  std::string directory, only, output, method;
+  int grids = 0;  // to route on
+  unsigned seed = 0;
+  bool locksConnectors = false;
 };
 
-bool Measure(const Job& job, const char* method, void (*place)(), const Arguments& options) {
+bool Measure(const Job& job, const char* method, void (*place)(unsigned), const Arguments& options) {
   const std::string name = options.directory + "/" + job.name + "-open.pcb";
   if (!std::filesystem::exists(name)) return std::printf("%s is missing\n", name.c_str()), false;
   bool fitView = false;
@@ -164,29 +217,35 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
   Unroute();
   const double byHand = TotalInches();
   const Faults before = CountFaults();
+  const Ways waysBefore = MeasureWays();
   int parts = 0;
   double seconds = 0;
   if (place) {
     ForEachComponent([&](Component* component) {
+      if (options.locksConnectors && IsNamed(component, {"J", "P", "CN", "CON", "BUS"})) LockPrimitive(component);
       if (!IsLocked(component)) MoveComponentTo(component, Mil(1000), Mil(1000));
       ++parts;
     });
-    const auto start = std::chrono::steady_clock::now();
-    place();
-    seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    const std::clock_t start = std::clock();  // of the processor: the machine may be busy
+    place(options.seed);
+    seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
   }
   const Faults after = CountFaults();
   const double inches = TotalInches();
+  const Ways ways = MeasureWays();
   if (!options.output.empty()) WriteTextBoardFile(options.output + "/" + job.name + "-" + method + ".pcb");
   std::printf(
-      "%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)  %d texts (%d)",
+      "%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)  %d texts (%d) "
+      " "
+      "capacitors %3.0f (%3.0f)  crystals %4.0f (%4.0f)",
       job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside, before.outside,
-      after.coveredNames, before.coveredNames, after.coveredTexts, before.coveredTexts);
-  if (options.routes) {
+      after.coveredNames, before.coveredNames, after.coveredTexts, before.coveredTexts, ways.capacitors,
+      waysBefore.capacitors, ways.crystals, waysBefore.crystals);
+  if (options.grids > 0) {
     std::printf("  open");
-    for (double share : {1.0, 0.92, 0.84}) {  // results jump with the grid
+    for (int n = 0; n < options.grids; ++n) {  // results jump with the grid
       Unroute();
-      GetRouterSettings().RouteGrid = Mil(share * job.routing.grid);
+      GetRouterSettings().RouteGrid = Mil((1 - 0.08 * n) * job.routing.grid);
       AutoRouteAll();
       std::printf(" %d", CountOpenConnections());
     }
@@ -194,7 +253,7 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
   std::printf("\n");
   std::fflush(stdout);
   FreeBoard(board);
-  return seconds < 5 && after.overlaps <= before.overlaps && after.outside <= before.outside;
+  return seconds < mostSeconds && after.overlaps <= before.overlaps && after.outside <= before.outside;
 }
 
 }  // namespace
@@ -202,19 +261,23 @@ bool Measure(const Job& job, const char* method, void (*place)(), const Argument
 int main(int argc, char** argv) {
   StartApplication(argc, argv);
   if (argc < 2) return 2;
-  Arguments options{argv[1], "", ""};
+  Arguments options{.directory = argv[1]};
   for (int i = 2; i < argc; ++i) {
     const std::string option = argv[i];
-    if (option == "--route") options.routes = true;
+    if (option == "--lock") options.locksConnectors = true;
+    if (option == "--route" && i + 1 < argc) options.grids = std::atoi(argv[++i]);
+    if (option == "--seed" && i + 1 < argc) options.seed = unsigned(std::atoi(argv[++i]));
+    if (option == "--method" && i + 1 < argc) options.method = argv[++i];
     if (option == "--only" && i + 1 < argc) options.only = argv[++i];
     if (option == "--to" && i + 1 < argc) options.output = argv[++i];
   }
   bool kept = true;
   for (const Job& job : jobs) {
     if (!options.only.empty() && options.only != job.name) continue;
-    if (options.routes) kept &= Measure(job, "as it was", nullptr, options);
-    kept &= Measure(job, "rules", PlaceByRules, options);
-    kept &= Measure(job, "annealing", PlaceByAnnealing, options);
+    const auto isWanted = [&](const char* method) { return options.method.empty() || options.method == method; };
+    if (isWanted("hand") && options.grids > 0) kept &= Measure(job, "hand", nullptr, options);
+    if (isWanted("rules")) kept &= Measure(job, "rules", PlaceByRules, options);
+    if (isWanted("annealing")) kept &= Measure(job, "annealing", PlaceByAnnealing, options);
   }
   return kept ? 0 : 1;
 }

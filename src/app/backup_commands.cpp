@@ -19,7 +19,9 @@
 #include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
+#include "netlist/clearance_check.h"
 #include "netlist/net_editing.h"
+#include "netlist/net_joining.h"
 #include "netlist/netlist_output.h"
 #include "platform/event_loop.h"
 #include "platform/files.h"
@@ -145,9 +147,11 @@ bool RestoreFrom(const std::string& backup) {
   CurrentBoard = open;
   if (!isRead) return FreeBoard(restored), false;
   GiveWindowTo(restored);
+  NoteBoardChecked(false);
   MarkBoardReady();
   MarkBoardModified();
   RedrawWholeView();
+  JoinNetsLeftApart();
   JoinPinsLeftOut();
   return true;
 }

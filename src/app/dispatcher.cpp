@@ -15,10 +15,12 @@
 #include "common/file_viewer.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "netlist/eco_log.h"
 #include "netlist/plane_connections.h"
 #include "platform/input.h"
 #include "platform/io_result.h"
 #include "platform/windows.h"
+#include "view/location.h"
 #include "view/point_input.h"
 #include "view/scrolling.h"
 
@@ -105,6 +107,7 @@ void EndOutermost(const Command& command, const HistoryPlace& before) {
   Guarded(CompleteUndoGroup);
   Guarded([&] { TakeBackBrokenStep(before); });
   Guarded(WarnOfNetsOnOnePlane);
+  Guarded(WarnOfEcoLog);
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
   if (events.ended) Guarded(events.ended);
@@ -119,7 +122,7 @@ bool RunOutermost(int number) {
   const Command& command = *FindCommand(number);
   KeepFocusAfterCommand = false;
   SetPointerHasEnteredView(false);
-  LastClick = GetLocationXY();
+  LastClick = PlaceMeant();
   TakeOutOfMemory();
   ForgetNetsOnOnePlane();
   const HistoryPlace before;

@@ -14,8 +14,10 @@
 #include "common/file_viewer.h"
 #include "common/messages.h"
 #include "files/board_files.h"
+#include "netlist/clearance_check.h"
 #include "netlist/eco_log.h"
 #include "netlist/net_editing.h"
+#include "netlist/net_joining.h"
 #include "netlist/netlist_output.h"
 #include "platform/files.h"
 #include "view/interrupts.h"
@@ -114,12 +116,14 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
     window->Discard();
     return false;
   }
+  NoteBoardChecked(false);
   SetFileDialogDirectory(SplitFileName(fileName).directory);
   EcoLogFileOpened(fileName);
   if (result == LoadedWithDamagedNetlist) SetDamagedNetlistAside();
   window->ShowScrollBars(AreScrollBarsShown());
   ComputeBoardExtents();
   ShowSavedView(view, hasBoardRecord);
+  JoinNetsLeftApart();
   JoinPinsLeftOut();
   return true;
 }

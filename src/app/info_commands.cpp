@@ -157,7 +157,7 @@ void ListPlanePins(int command) {
   const Subject subject = Subject(PinsOnPlane1 + plane);
   {
     const BusyCursor busy;
-    ListPins([=](Pad* pad) { return pad->PlaneConnection > 3 * plane && pad->PlaneConnection <= 3 * plane + 3; });
+    ListPins([=](Pad* pad) { return PlaneLayerOfCode(pad->PlaneConnection) == FirstPlaneLayer + plane; });
     SortInfoLines();
     ForEachNet([=](Net* net) {
       if (net->PlaneLayer == FirstPlaneLayer + plane) AddInfoLine2(net->Name);

@@ -60,8 +60,8 @@ class TOptionsDialog : public TProgramDialog {
       BindCheck(id, option);
     BindInverted(122, RegionVisibleOnly);
     BindInverted(129, o.DeselectBeforeSelecting);
-    BindInt(201, o.AutoBackupInterval);
-    BindInt(202, o.AutoBackupSlots);
+    BindInt(201, o.AutoBackupInterval, 0);
+    BindInt(202, o.AutoBackupSlots, 0);
     OnChange(202, [this] {
       if (GetIntEditValue(*this, 202, 0) > mostBackupFiles) SetIntEditValue(*this, 202, mostBackupFiles);
     });
@@ -125,7 +125,7 @@ class TDisplayDialog : public TProgramDialog {
       OnClick(801 + mode, [this, mode] {
         for (int first : displayGroups) SetCheckedOf({first, first + 1, first + 2}, mode);
       });
-    BindLength(222, o.DraftTrackThreshold, IsDisplayImperial());
+    BindLength(222, o.DraftTrackThreshold, IsDisplayImperial(), 0);
     BindInt(223, o.TextDraftThreshold);
     BindCheck(701, o.ShowPadNets);
     BindCheck(702, o.ShowPadNames);
@@ -146,8 +146,11 @@ class TRepeatDialog : public TProgramDialog {
   }
 
  private:
+  // A start value stands in the unit of the board, one that was entered in its own.
   void BindSpacing(int id, double& value, bool& inMil) {
-    Bind([=, this, &value, &inMil] { SetRealLengthEditValue(*this, id, value, inMil); },
+    static const OptionsRecord start;
+    const bool isStart = Options->ArraySpacingX == start.ArraySpacingX && Options->ArraySpacingY == start.ArraySpacingY;
+    Bind([=, this, &value, &inMil] { SetRealLengthEditValue(*this, id, value, isStart ? IsDisplayImperial() : inMil); },
          [=, this, &value, &inMil] {
            const RealLengthEntry entry = GetRealLengthEditValue(*this, id, value, IsDisplayImperial());
            value = entry.value;
@@ -159,7 +162,7 @@ class TRepeatDialog : public TProgramDialog {
 class TComponentTextDialog : public TProgramDialog {
  public:
   explicit TComponentTextDialog(ComponentTextDefaults& texts) : TProgramDialog("SETUP_COMP_TEXT") {
-    BindLength(151, texts.Height, IsDisplayImperial(), 1);
+    BindLength(151, texts.Height, IsDisplayImperial(), 120, Mil(1000));
     BindChoice(161, texts.Font, 1);
     BindRadio({102, 101}, texts.OnCopperLayer);
     BindRadio({111, 112}, texts.Vertical);
@@ -205,8 +208,6 @@ void RunSetupOptionsDialog() {
   const bool errors = IsLayerVisible(ErrorLayer);
   const bool wasChecked = Options->LiveClearanceCheck;
   if (TOptionsDialog().Run() == ButtonCancel) return;
-  Options->AutoBackupInterval = std::max(Options->AutoBackupInterval, 0);
-  Options->AutoBackupSlots = std::max(Options->AutoBackupSlots, 0);
   if (Options->LiveClearanceCheck) SetLayerVisible(ErrorLayer, true);
   if (IsLayerVisible(ErrorLayer) != errors) PostCommand(redrawScreen);
   if (wasChecked) return;
@@ -239,10 +240,10 @@ void RunInfoBoardDialog() {
     const BoardStatistics& s = boardStatistics;
     const int counts[] = {s.Arcs, s.Fills, s.Pads, s.Tracks, s.Components, s.Holes, s.Strings, s.Vias, s.Nets};
     for (int i = 0; i < int(std::size(counts)); ++i) dialog.SetText(105 + i, LongToStr(counts[i]));
-    const double percent = s.Connections ? s.RoutedConnections * 100.0 / s.Connections : 0;
     dialog.SetText(114, LongToStr(s.RoutedConnections) + "/" + LongToStr(s.Connections) + " (" +
-                            PadLeftTo(FormatFixed(percent, 2), 5) + "%)");
-    dialog.SetText(115, LongToStr(s.ErrorPrimitives));
+                            PadLeftTo(FormatFixed(ShareInPercent(s.RoutedConnections, s.Connections), 2), 5) + "%)");
+    const std::string marked = LongToStr(s.ErrorPrimitives);
+    dialog.SetText(115, IsBoardChecked() ? marked : s.ErrorPrimitives ? marked + " (not all checked)" : "not checked");
   }
   dialog.Run();
 }

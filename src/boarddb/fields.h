@@ -24,6 +24,7 @@ enum class FieldRole {
 
 template <auto member, FieldRole itsRole, Length least = 0, Length most = 0>
 struct Field {
+  static constexpr auto pointer = member;
   static constexpr FieldRole role = itsRole;
   static constexpr Length lowest = least, highest = most;  // of a size
   static constexpr bool isSize = role == FieldRole::Size || role == FieldRole::SideSize;
@@ -38,7 +39,7 @@ struct Field {
 template <typename... Fields>
 struct FieldList : Fields... {
   static constexpr int count = sizeof...(Fields);
-  static void ForEach(auto&& visit) { (visit(Fields()), ...); }
+  static constexpr void ForEach(auto&& visit) { (visit(Fields()), ...); }
 };
 
 struct FieldRoles {
@@ -177,6 +178,26 @@ void ForEachField(auto&& visit) {
   if constexpr (std::is_base_of_v<PrimitiveHeader, T>) FieldsOf<PrimitiveHeader>::List::ForEach(visit);
   if constexpr (std::is_base_of_v<RoutedPrimitive, T>) FieldsOf<RoutedPrimitive>::List::ForEach(visit);
   FieldsOf<T>::List::ForEach(visit);
+}
+
+template <typename T, typename Value>
+T RecordWith(Value T::*);  // for its type alone
+
+struct SizeLimits {
+  Length least, most;
+};
+
+// Between which values a size lies.
+template <auto member>
+consteval SizeLimits LimitsOf() {
+  using T = decltype(RecordWith(member));
+  SizeLimits limits = {0, Mil(9999)};
+  if constexpr (requires { typename FieldsOf<T>::List; })
+    FieldsOf<T>::List::ForEach([&](auto field) {
+      if constexpr (field.isSize && std::is_same_v<decltype(field.pointer), const decltype(member)>)
+        if (field.pointer == member) limits = {field.lowest, field.highest};
+    });
+  return limits;
 }
 
 // Calls `visit` with the record as what it is.

@@ -1,6 +1,8 @@
 // statistics.cpp: counts the objects of the current board.
 #include "boarddb/statistics.h"
 
+#include <cstdint>
+
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
@@ -27,7 +29,6 @@ struct Counter {
 
   void operator()(PrimitiveHeader* p) const {
     if (!Takes(p)) return;
-    counts.ErrorPrimitives += IsPrimitiveInError(p);
     switch (p->Kind) {
       case RecordKind::Track: counts.Tracks += HasLength(*static_cast<Track*>(p)); return;
       case RecordKind::Via:
@@ -61,7 +62,6 @@ void CountPrimitives(BoardStatistics& counts, bool signalOnly) {
   ForEachArc(count);
   ForEachComponent([&](Component* component) {
     ++counts.Components;
-    counts.ErrorPrimitives += IsPrimitiveInError(component);
     ForEachComponentPrimitive(component, count);
   });
   ForEachNet([&](Net*) { ++counts.Nets; });
@@ -85,6 +85,7 @@ void CountBoardStatistics() {
     ++boardStatistics.Connections;
     boardStatistics.RoutedConnections += IsConnectionRouted(connection);
   });
+  ForEachPrimitiveInError([](PrimitiveHeader*) { ++boardStatistics.ErrorPrimitives; });
   CountPrimitives(boardStatistics, false);
 }
 
@@ -95,6 +96,8 @@ void CountPrimitivesForProgress() {
   CountPrimitives(counts, true);
   boardStatistics = counts;
 }
+
+double ShareInPercent(int part, int whole) { return whole > 0 ? double(std::int64_t{part} * 10'000 / whole) / 100 : 0; }
 
 int CountComponents() { return CountList(FirstComponent()); }
 

@@ -26,6 +26,7 @@ void CountBoardStatistics();
 // What lies on the signal layers, to size a progress line. Connections and errors are not counted.
 void CountPrimitivesForProgress();
 int CountComponents();
+double ShareInPercent(int part, int whole);  // cut to two decimals, so that only all of them are 100
 
 // On a layer; `boardLevel` counts what lies on the board itself, else what components own.
 int CountPadsOnLayer(int layer, bool boardLevel);

@@ -10,7 +10,7 @@ namespace {
 // Outlines have no net; copper without one keeps its distance from them all the same.
 bool IsExempt(const PrimitiveHeader& primitive, const ClearanceShape& shape, const ClearanceModes& modes) {
   if ((primitive.Layer == KeepOutLayer) != (shape.Layer == KeepOutLayer)) return false;
-  if (modes.SkipGroup) return primitive.Tag == *modes.SkipGroup;
+  if (modes.Tag && primitive.Tag != *modes.Tag) return false;
   if (modes.ExemptOnlyWithNet && !modes.Net) return false;
   return GetNetOnBoard(&primitive) == modes.Net;
 }

@@ -13,7 +13,7 @@ namespace kdx {
 struct ClearanceModes {
   const kdx::Net* Net = nullptr;        // exempt is its copper; without a net, what has none but outlines
   bool ExemptOnlyWithNet = false;       // without a net nothing is exempt
-  std::optional<int> SkipGroup = {};    // exempt is what has this tag, whatever its net
+  std::optional<int> Tag = {};          // what has another one is not exempt
   bool SingleLayerPadsCollide = false;  // a pad that is not on layer 34 is an obstacle, exempt or not
   bool IgnoreKeepOut = false;           // nothing on the keep-out layer counts
   bool SelectedCollide = false;         // what is selected is an obstacle like everything else

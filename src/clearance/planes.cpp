@@ -5,6 +5,7 @@
 
 #include "boarddb/arc.h"
 #include "boarddb/polygon.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "geometry/arcs.h"
 #include "geometry/distances.h"
@@ -76,18 +77,46 @@ std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad) {
   return FindPlaneCopper(pad.X, pad.Y, plane);
 }
 
+namespace {
+
+// What the edge of a hole meets there, beside what is known.
+void AddRegionsAround(Length x, Length y, Length hole, int plane, std::vector<PlaneRegion>& regions) {
+  Length line = 0;  // the widest that parts the plane
+  ForEachPolygonOnLayer([&](const Polygon* polygon) { line = std::max(line, polygon->TrackWidth); }, plane);
+  const Real reach = (Real(hole) - line) / 2;
+  constexpr int places = 32;
+  for (int i = 0; line > 0 && reach > 0 && i < places; ++i) {
+    const Point at = PointOnCircle(x, y, reach, 360.0 * i / places);
+    const auto met = FindPlaneCopper(ToLength(at.X), ToLength(at.Y), plane);
+    if (met && std::ranges::count(regions, *met) == 0) regions.push_back(*met);
+  }
+}
+
+}  // namespace
+
 std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad) {
   const auto own = FindRegionOfPad(pad);
   if (!own) return {};
   std::vector<PlaneRegion> regions{*own};
-  Length line = 0;  // the widest that parts the plane
-  ForEachPolygonOnLayer([&](const Polygon* polygon) { line = std::max(line, polygon->TrackWidth); }, own->first);
-  const Real reach = (Real(pad.HoleSize) - line) / 2;
-  constexpr int places = 32;
-  for (int i = 0; line > 0 && reach > 0 && i < places; ++i) {
-    const Point at = PointOnCircle(pad.X, pad.Y, reach, 360.0 * i / places);
-    const auto met = FindPlaneCopper(ToLength(at.X), ToLength(at.Y), own->first);
-    if (met && std::ranges::count(regions, *met) == 0) regions.push_back(*met);
+  AddRegionsAround(pad.X, pad.Y, pad.HoleSize, own->first, regions);
+  return regions;
+}
+
+std::vector<PlaneRegion> FindTouchedRegions(const PrimitiveHeader& drilled) {
+  std::vector<PlaneRegion> regions;
+  const auto add = [&](const auto& record, int tied) {
+    if (record.HoleSize <= 0 || record.PlaneClearance > 0) return;
+    for (int plane = FirstPlaneLayer; plane <= LastPlaneLayer; ++plane) {
+      if (plane == tied) continue;
+      if (const auto met = FindPlaneCopper(record.X, record.Y, plane)) regions.push_back(*met);
+      AddRegionsAround(record.X, record.Y, record.HoleSize, plane, regions);
+    }
+  };
+  if (drilled.Kind == RecordKind::Via) {
+    if (const auto& via = static_cast<const Via&>(drilled); !IsBlindVia(&via)) add(via, 0);
+  } else if (drilled.Kind == RecordKind::Pad) {
+    if (const auto& pad = static_cast<const Pad&>(drilled); !IsProxyPad(&pad))
+      add(pad, PlaneLayerOfCode(pad.PlaneConnection));
   }
   return regions;
 }

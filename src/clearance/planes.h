@@ -23,6 +23,8 @@ std::optional<PlaneRegion> FindPlaneCopper(Length x, Length y, int plane);
 std::optional<PlaneRegion> FindRegionOfPad(const Pad& pad);
 // That region first, then what else the plated hole meets where it stands across an outline.
 std::vector<PlaneRegion> FindRegionsAtHole(const Pad& pad);
+// What the hole of a pad or via touches without being tied to it: its film leaves no room around it there.
+std::vector<PlaneRegion> FindTouchedRegions(const PrimitiveHeader& drilled);
 // Whether both pads are tied to the same plane in the same region, those on one side through a fan-out.
 bool ArePadsJoinedByPlane(const Pad* a, const Pad* b);
 Net* GetPlaneRegionNetAt(Length x, Length y, int planeConnection);

@@ -68,12 +68,12 @@ inline bool AskNewLibraryFileName(std::string& name) { return AskSaveFileName(na
 
 // --- Names of things on the board and in libraries
 
-inline bool AskPinNumberToJump(std::string& text) { return EnterTextById(text, 172, 2 * longestTypedName, 0); }
-inline bool AskNewLibraryComponentName(std::string& text) { return EnterTextById(text, 1, 12, 0); }
+inline bool AskPinNumberToJump(std::string& text) { return EnterNameById(text, 172, 2 * longestTypedName, 0); }
+inline bool AskNewLibraryComponentName(std::string& text) { return EnterNameById(text, 1, 12, 0); }
 inline bool AskCommentText(std::string& text) { return EnterTextById(text, 145, 32, 1); }
 inline bool AskStringText(std::string& text) { return EnterTextById(text, 146, 254, 1); }
-inline bool AskPadTypeName(std::string& text) { return EnterTextById(text, 301, 10, 0); }
-inline bool AskNewPadTypeName(std::string& text) { return EnterTextById(text, 253, 10, 0); }
-inline bool AskPadTypeToMerge(std::string& text) { return EnterTextById(text, 300, 10, 0); }
+inline bool AskPadTypeName(std::string& text) { return EnterNameById(text, 301, 10, 0); }
+inline bool AskNewPadTypeName(std::string& text) { return EnterNameById(text, 253, 10, 0); }
+inline bool AskPadTypeToMerge(std::string& text) { return EnterNameById(text, 300, 10, 0); }
 
 }  // namespace kdx

@@ -1,7 +1,9 @@
 // lengths.cpp: board lengths as texts.
 #include "common/lengths.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "common/strings.h"
 
@@ -9,18 +11,24 @@ namespace kdx {
 
 namespace {
 
-struct LengthText {
-  std::optional<double> number;
-  bool inMil;
+struct LengthUnit {
+  std::string_view word;  // in capitals
+  bool isMil;             // what the length is shown in afterwards: mil or mm
+  double times;           // of these
+};
+constexpr LengthUnit lengthUnits[] = {
+    {"MIL", true, 1},   {"MM", false, 1},       {"MILS", true, 1},    {"THOU", true, 1},    {"密耳", true, 1},
+    {"IN", true, 1000}, {"INCH", true, 1000},   {"UM", false, 0.001}, {"µM", false, 0.001},  // the micro sign
+    {"毫米", false, 1}, {"微米", false, 0.001}, {"μM", false, 0.001},                        // the Greek letter
 };
 
-LengthText SplitLength(std::string_view text, bool displayInMil) {
-  const auto number = TakeNumber(text);
-  const std::string rest = UpperCase(text);
-  const std::string word = TrimBlanks(rest).substr(0, TrimBlanks(rest).find(' '));
-  if (word == "MM" || word == "MIL") return {number, word == "MIL"};
-  if (rest.empty() || rest[0] == ' ') return {number, displayInMil};
-  return {std::nullopt, displayInMil};
+ParsedRealLength SplitLength(std::string_view text, bool displayInMil) {
+  const std::optional<double> number = TakeNumber(text);
+  const std::string word = UpperCase(TrimBlanks(text));
+  if (word.empty()) return {number, displayInMil};
+  const auto unit = std::ranges::find(lengthUnits, word, &LengthUnit::word);
+  if (!number || unit == std::end(lengthUnits)) return {std::nullopt, displayInMil};
+  return {*number * unit->times, unit->isMil};
 }
 
 }  // namespace
@@ -61,15 +69,15 @@ std::string WithoutUnit(std::string_view length) {
 }
 
 std::optional<ParsedLength> ParseLength(std::string_view text, bool displayInMil) {
-  const LengthText length = SplitLength(text, displayInMil);
-  if (!length.number) return std::nullopt;
-  return ParsedLength{length.inMil ? MilsToUnits(*length.number) : MmToUnits(*length.number), length.inMil};
+  const ParsedRealLength length = SplitLength(text, displayInMil);
+  if (!length.value) return std::nullopt;
+  return ParsedLength{length.inMil ? MilsToUnits(*length.value) : MmToUnits(*length.value), length.inMil};
 }
 
 ParsedRealLength ParseRealLength(std::string_view text, bool displayInMil) {
-  const LengthText length = SplitLength(text, displayInMil);
-  if (!length.number) return {std::nullopt, length.inMil};
-  return {length.inMil ? MilsToRealUnits(*length.number) : MmToRealUnits(*length.number), length.inMil};
+  ParsedRealLength length = SplitLength(text, displayInMil);
+  if (length.value) length.value = length.inMil ? MilsToRealUnits(*length.value) : MmToRealUnits(*length.value);
+  return length;
 }
 
 }  // namespace kdx

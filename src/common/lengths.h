@@ -36,8 +36,8 @@ struct ParsedRealLength {
   bool inMil;
 };
 
-// The length that `text` names, with an optional "mil" or "mm" behind the number; without one the display unit
-// counts. Other words behind a blank are ignored.
+// The length that `text` names: a number, and behind it at most the word of a unit that is known; without one the
+// display unit counts. Whatever else stands there makes it no length.
 std::optional<ParsedLength> ParseLength(std::string_view text, bool displayInMil);
 ParsedRealLength ParseRealLength(std::string_view text, bool displayInMil);
 

@@ -97,7 +97,7 @@ struct OptionsRecord {
 
   bool ShowPadNets = true;
   bool ShowPadNames = true;
-  int DragTracksMode = DragTracksUnderneath;
+  int DragTracksMode = DragConnectedTracks;
   bool WorkInProgress = false;  // a long operation or a drag is running: no automatic backup now
 
   int TextDraftThreshold = 11;  // lower strings, in pixels, are drawn as rectangles

@@ -2,6 +2,7 @@
 #include "common/program_dialog.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "common/lengths.h"
 #include "common/strings.h"
@@ -11,9 +12,9 @@ namespace kdx {
 namespace {
 
 std::optional<std::int32_t> ReadWhole(const std::string& text) { return ParseWholeNumber(TrimBlanks(text)); }
-std::optional<double> ReadReal(const std::string& text) { return ParseNumber(TrimBlanks(WithDecimalPoint(text))); }
+std::optional<double> ReadReal(const std::string& text) { return ParseNumber(TrimBlanks(AsTypedNumber(text))); }
 std::optional<ParsedLength> ReadLength(const std::string& text, bool inMil) {
-  return ParseLength(WithDecimalPoint(text), inMil);
+  return ParseLength(AsTypedNumber(text), inMil);
 }
 
 constexpr std::string_view notANumber = "Not a number";
@@ -34,13 +35,23 @@ int GetWhole(const Dialog& dialog, int id, int old, int limit) {
 
 class TTextDialog : public TProgramDialog {
  public:
-  TTextDialog(std::string_view name, std::function<bool(const std::string&)> good)
-      : TProgramDialog(name), good_(std::move(good)) {}
+  TTextDialog(std::string_view name, std::function<std::string(const std::string&)> fault)
+      : TProgramDialog(name), fault_(std::move(fault)) {}
 
  private:
-  bool Accept(int) override { return !good_ || good_(GetText(101)) || Refuse(101, notANumber); }
-  const std::function<bool(const std::string&)> good_;
+  bool Accept(int) override {
+    const std::string fault = fault_ ? fault_(GetText(101)) : "";
+    return fault.empty() || Refuse(101, fault);
+  }
+  const std::function<std::string(const std::string&)> fault_;
 };
+
+template <class Write>
+std::string FaultOf(std::optional<double> typed, double least, double most, Write write) {
+  if (!typed) return std::string(notANumber);
+  if (*typed >= least && *typed <= most) return "";
+  return "From " + write(least) + " to " + write(most);
+}
 
 }  // namespace
 
@@ -48,8 +59,27 @@ void TProgramDialog::Bind(std::function<void()> show, std::function<void()> stor
   bindings_.push_back({std::move(show), std::move(store)});
 }
 
+void TProgramDialog::Require(int id, std::function<std::string(const std::string& typed)> fault) {
+  if (HasControl(id)) requirements_.push_back({id, std::move(fault)});
+}
+
+void TProgramDialog::LimitNumber(int id, double least, double most) {
+  Require(id, [=](const std::string& typed) {
+    return TrimBlanks(typed).empty() ? "" : FaultOfNumber(ReadReal(typed), least, most);
+  });
+}
+
+void TProgramDialog::LimitLength(int id, bool inMil, Length least, Length most) {
+  Require(id, [=](const std::string& typed) {
+    return TrimBlanks(typed).empty()
+               ? ""
+               : FaultOfLength(ParseRealLength(AsTypedNumber(typed), inMil).value, inMil, least, most);
+  });
+}
+
 void TProgramDialog::Opening() {
   for (const Binding& binding : bindings_) binding.show();
+  for (Requirement& each : requirements_) each.shown = GetText(each.id);
 }
 
 bool TProgramDialog::MayEnd(int button) {
@@ -58,10 +88,10 @@ bool TProgramDialog::MayEnd(int button) {
     for (const int id : FieldsOf(field.kind))
       if (const std::string text = TrimBlanks(GetText(id)); !text.empty() && !field.isGood(text))
         return Refuse(id, notANumber);
-  for (const Limit& limit : limits_) {
-    const Length typed = GetLengthEditValue(*this, limit.id, limit.value, limit.inMil);
-    if (typed != limit.value && typed < limit.least)
-      return Refuse(limit.id, "At least " + FormatLengthIn(limit.least, limit.inMil));
+  for (const Requirement& each : requirements_) {
+    const std::string typed = GetText(each.id);
+    if (typed == each.shown) continue;
+    if (const std::string fault = each.fault(typed); !fault.empty()) return Refuse(each.id, fault);
   }
   if (!Accept(button)) return false;
   for (const Binding& binding : bindings_) binding.store();
@@ -75,8 +105,8 @@ bool TProgramDialog::Refuse(int id, std::string_view why) {
   return false;
 }
 
-void TProgramDialog::BindLength(int id, Length& value, bool inMil, Length least) {
-  limits_.push_back({id, value, inMil, least});
+void TProgramDialog::BindLength(int id, Length& value, bool inMil, Length least, Length most) {
+  LimitLength(id, inMil, least, most);
   Bind([=, this, &value] { SetLengthEditValue(*this, id, value, inMil); },
        [=, this, &value] { value = GetLengthEditValue(*this, id, value, inMil); });
 }
@@ -90,6 +120,15 @@ void TProgramDialog::BindText(int id, std::string& value, int limit) {
   if (!HasControl(id)) return;
   SetTextLimit(id, limit);
   Bind([=, this, &value] { SetText(id, value); }, [=, this, &value] { value = GetText(id); });
+}
+
+void TProgramDialog::BindName(int id, std::string& value, int limit) {
+  if (!HasControl(id)) return;
+  SetTextLimit(id, limit);
+  Bind([=, this, &value] { SetText(id, value); },
+       [=, this, &value] {
+         if (GetText(id) != value) value = TrimBlanks(GetText(id));
+       });
 }
 
 void TProgramDialog::BindCheck(int id, bool& value) {
@@ -112,7 +151,7 @@ RealLengthEntry GetRealLengthEditValue(const Dialog& dialog, int id, double old,
   const std::string text = dialog.GetText(id);
   if (text == FormatRealLengthIn(old, displayInMil) || text == FormatFineRealLengthIn(old, displayInMil))
     return {old, displayInMil};
-  const ParsedRealLength length = ParseRealLength(WithDecimalPoint(text), displayInMil);
+  const ParsedRealLength length = ParseRealLength(AsTypedNumber(text), displayInMil);
   return {std::clamp(length.value.value_or(old), -double(maxCoordinate), double(maxCoordinate)), length.inMil};
 }
 
@@ -132,9 +171,18 @@ int GetIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dia
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old) { return GetWhole(dialog, id, old, 32000); }
 void SetIntEditValue(Dialog& dialog, int id, int value) { dialog.SetText(id, LongToStr(value)); }
 
+std::string FaultOfNumber(std::optional<double> typed, double least, double most) {
+  return FaultOf(typed, least, most, [](double value) { return StripTrailingZeros(RealToStr(value)); });
+}
+
+std::string FaultOfLength(std::optional<double> typed, bool inMil, double least, double most) {
+  if (typed) typed = std::nearbyint(*typed);
+  return FaultOf(typed, least, most, [inMil](double value) { return FormatRealLengthIn(value, inMil); });
+}
+
 bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind,
-                     std::function<bool(const std::string&)> good) {
-  TTextDialog dialog(kind == 1 ? "ENTER_UNIT" : "ENTER_UCASE_STR", std::move(good));
+                     std::function<std::string(const std::string&)> fault) {
+  TTextDialog dialog(kind == 1 ? "ENTER_UNIT" : "ENTER_UCASE_STR", std::move(fault));
   dialog.SetCaption(prompt);
   dialog.BindText(101, text, maxLength);
   dialog.SetFocus(101);

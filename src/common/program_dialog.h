@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,12 +20,13 @@ class TProgramDialog : public Dialog {
  public:
   explicit TProgramDialog(std::string_view resourceName) : Dialog(resourceName) {}
 
-  void BindLength(int id, Length& value, bool inMil, Length least = -maxCoordinate);  // refuses a smaller one
+  void BindLength(int id, Length& value, bool inMil, Length least = -maxCoordinate, Length most = maxCoordinate);
   void BindReal(int id, double& value);
   void BindText(int id, std::string& value, int limit = 255);
+  void BindName(int id, std::string& value, int limit);  // without blanks around it
   void BindCheck(int id, bool& value);
   template <class Int>
-  void BindInt(int id, Int& value);  // held to ±32767
+  void BindInt(int id, Int& value, int least = -32767, int most = 32767);
   // The place of the checked radio or of the chosen entry, counted from `first`.
   template <class Int>
   void BindRadio(std::initializer_list<int> ids, Int& value, int first = 0);
@@ -32,6 +34,12 @@ class TProgramDialog : public Dialog {
   void BindChoice(int id, Int& value, int first = 0);
 
   void Bind(std::function<void()> show, std::function<void()> store);
+
+  // What is typed stays in the open dialog, with a hint, while `fault` has something to say of it; what the field
+  // showed at first may stay. Limits are named in the hint.
+  void Require(int id, std::function<std::string(const std::string& typed)> fault);
+  void LimitNumber(int id, double least, double most);
+  void LimitLength(int id, bool inMil, Length least, Length most);
 
  protected:
   void Opening() override;
@@ -45,13 +53,12 @@ class TProgramDialog : public Dialog {
     std::function<void()> show, store;
   };
   std::vector<Binding> bindings_;
-  struct Limit {
+  struct Requirement {
     int id;
-    const Length& value;
-    bool inMil;
-    Length least;
+    std::function<std::string(const std::string& typed)> fault;
+    std::string shown = {};
   };
-  std::vector<Limit> limits_;
+  std::vector<Requirement> requirements_;
 };
 
 // --- Single values. The getters return `old` when the text is no number, and when it still is the text of `old`,
@@ -73,14 +80,19 @@ int GetIntEditValue(const Dialog& dialog, int id, int old);       // held to ±3
 int GetSmallIntEditValue(const Dialog& dialog, int id, int old);  // held to ±32000
 void SetIntEditValue(Dialog& dialog, int id, int value);
 
-// Asks for one line of text, until it is `good`. `kind` 1 takes it as typed, 0 in capitals. False leaves the text.
+// Why a number that was typed is refused; empty when it lies between the limits.
+std::string FaultOfNumber(std::optional<double> typed, double least, double most);
+std::string FaultOfLength(std::optional<double> typed, bool inMil, double least, double most);
+
+// Asks for one line of text, until it has no `fault`. `kind` 1 takes it as typed, 0 in capitals. False leaves the text.
 bool EnterTextDialog(std::string& text, std::string_view prompt, int maxLength, int kind,
-                     std::function<bool(const std::string&)> good = nullptr);
+                     std::function<std::string(const std::string&)> fault = nullptr);
 
 // ---
 
 template <class Int>
-void TProgramDialog::BindInt(int id, Int& value) {
+void TProgramDialog::BindInt(int id, Int& value, int least, int most) {
+  LimitNumber(id, least, most);
   Bind([=, this, &value] { SetIntEditValue(*this, id, int(value)); },
        [=, this, &value] { value = static_cast<Int>(GetIntEditValue(*this, id, int(value))); });
 }

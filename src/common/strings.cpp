@@ -40,8 +40,31 @@ std::optional<double> TakeNumber(std::string_view& text) {
   return value;
 }
 
-std::string WithDecimalPoint(std::string_view typed) {
-  std::string text(typed);
+namespace {
+
+// Letters, digits and blanks that are as wide as a Chinese character become the ordinary ones.
+std::string WithNarrowLetters(std::string_view typed) {
+  std::string text;
+  for (std::size_t i = 0; i < typed.size(); ++i) {
+    const std::string_view three = typed.substr(i, 3);
+    const int low = three.size() < 3 ? 0 : (three[1] & 3) << 6 | (three[2] & 63);
+    if (three == "\u3000") {
+      text += ' ';
+    } else if (three >= "\uFF01" && three <= "\uFF5E" && three.size() == 3) {
+      text += static_cast<char>(low + ' ');
+    } else {
+      text += typed[i];
+      continue;
+    }
+    i += 2;
+  }
+  return text;
+}
+
+}  // namespace
+
+std::string AsTypedNumber(std::string_view typed) {
+  std::string text = WithNarrowLetters(typed);
   const std::size_t comma = text.find(',');
   if (comma == text.npos || text.find_first_of(".,", comma + 1) != text.npos || text.find('.') < comma) return text;
   std::size_t end = comma + 1;

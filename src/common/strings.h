@@ -21,8 +21,9 @@ std::optional<double> ParseNumber(std::string_view text);
 // The same for the number that `text` begins with; takes it off `text`.
 std::optional<double> TakeNumber(std::string_view& text);
 
-// What a person types: "12,5" is twelve and a half. With "1,000" nobody knows, and it stays as it is.
-std::string WithDecimalPoint(std::string_view typed);
+// What a person types: "12,5" is twelve and a half. With "1,000" nobody knows, and it stays as it is. Letters and
+// digits of full width are taken for the ordinary ones.
+std::string AsTypedNumber(std::string_view typed);
 // Leading blanks, a sign, digits, or "$" and hexadecimal digits.
 std::optional<std::int32_t> ParseWholeNumber(std::string_view text);
 // The same for what 16 bits hold; an empty text is 0.

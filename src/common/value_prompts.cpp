@@ -37,22 +37,36 @@ std::string ChosenText(std::string_view menuName, double present) {
   return entry ? GetMenuEntryText(menuName, entry) : "";
 }
 
-// Asks until `take` can read what was typed. The text that was `shown` may have fewer decimals than the value, and
-// leaves it.
+// Asks until `take` has no fault to find with what was typed. The text that was `shown` may have fewer decimals than
+// the value, and leaves it.
 template <class Take>
 bool EnterNumber(const std::string& shown, std::string_view prompt, int maxLength, Take take) {
   std::string text = shown;
   return EnterTextDialog(text, prompt, maxLength, 1,
-                         [&](const std::string& typed) { return typed == shown || take(typed); });
+                         [&](const std::string& typed) { return typed == shown ? std::string() : take(typed); });
 }
 
-template <class Value, class Limit>
-bool Held(bool entered, Value& value, Limit min, Limit max) {
-  if (!entered) return false;
-  const Value held = std::clamp(value, Value(min), Value(max));
-  if (held != value) Beep();
-  value = held;
-  return true;
+// The prompt with the limits that hold in place of those that its text names.
+std::string PromptWithLimits(int promptId, const std::string& least, const std::string& most) {
+  std::string prompt = LoadResourceText(promptId);
+  if (const std::size_t bracket = prompt.find(" ("); bracket != prompt.npos) {
+    if (prompt.find("..", bracket) == prompt.npos) return prompt;
+    prompt.erase(bracket);
+  }
+  return prompt + " (" + least + ".." + most + ")";
+}
+
+std::string Number(double value) { return StripTrailingZeros(RealToStr(value)); }
+
+bool EnterHeldLength(const std::string& shown, double& value, bool& inMil, Length min, Length max, int promptId) {
+  const std::string prompt =
+      PromptWithLimits(promptId, WithoutUnit(FormatRealLengthIn(min, inMil)), FormatRealLengthIn(max, inMil));
+  return EnterNumber(shown, prompt, longestLength, [&](const std::string& typed) {
+    const ParsedRealLength length = ParseRealLength(AsTypedNumber(typed), inMil);
+    const std::string fault = FaultOfLength(length.value, length.inMil, min, max);
+    if (fault.empty()) std::tie(value, inMil) = std::pair(*length.value, length.inMil);
+    return fault;
+  });
 }
 
 }  // namespace
@@ -61,53 +75,40 @@ bool EnterTextById(std::string& text, int promptId, int maxLength, int kind) {
   return EnterTextDialog(text, LoadResourceText(promptId), maxLength, kind);
 }
 
-bool EnterInteger(int& value, std::string_view prompt) {
-  return EnterNumber(LongToStr(value), prompt, 5, [&](const std::string& typed) {
-    const std::optional<int> number = StrToInt(TrimBlanks(typed));
-    value = number.value_or(value);
-    return number.has_value();
-  });
-}
-
-bool EnterLength(Length& value, bool& inMil, std::string_view prompt) {
-  return EnterNumber(FormatLengthIn(value, inMil), prompt, longestLength, [&](const std::string& typed) {
-    const std::optional<ParsedLength> length = ParseLength(WithDecimalPoint(typed), inMil);
-    if (length) std::tie(value, inMil) = std::pair(length->value, length->inMil);
-    return length.has_value();
-  });
-}
-
-bool EnterRealLength(double& value, bool& inMil, std::string_view prompt) {
-  return EnterNumber(FormatRealLengthIn(value, inMil), prompt, longestLength, [&](const std::string& typed) {
-    const ParsedRealLength length = ParseRealLength(WithDecimalPoint(typed), inMil);
-    if (length.value) std::tie(value, inMil) = std::pair(*length.value, length.inMil);
-    return length.value.has_value();
-  });
-}
-
-bool EnterReal(double& value, std::string_view prompt) {
-  return EnterNumber(FormatFixed(value, 5), prompt, 9, [&](const std::string& typed) {
-    const std::string text = TrimBlanks(WithDecimalPoint(typed));
-    const std::optional<double> number = ParseNumber(text.substr(0, text.find(' ')));
-    value = number.value_or(value);
-    return number.has_value();
-  });
+bool EnterNameById(std::string& name, int promptId, int maxLength, int kind) {
+  if (!EnterTextById(name, promptId, maxLength, kind)) return false;
+  name = TrimBlanks(name);
+  return true;
 }
 
 bool EnterIntegerById(int& value, int min, int max, int promptId) {
-  return Held(EnterInteger(value, LoadResourceText(promptId)), value, min, max);
-}
-
-bool EnterLengthById(Length& value, bool& inMil, Length min, Length max, int promptId) {
-  return Held(EnterLength(value, inMil, LoadResourceText(promptId)), value, min, max);
+  return EnterNumber(LongToStr(value), PromptWithLimits(promptId, LongToStr(min), LongToStr(max)), 5,
+                     [&](const std::string& typed) {
+                       const std::optional<std::int32_t> number = ParseWholeNumber(TrimBlanks(AsTypedNumber(typed)));
+                       const std::string fault = FaultOfNumber(number, min, max);
+                       if (fault.empty()) value = *number;
+                       return fault;
+                     });
 }
 
 bool EnterRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId) {
-  return Held(EnterRealLength(value, inMil, LoadResourceText(promptId)), value, min, max);
+  return EnterHeldLength(FormatRealLengthIn(value, inMil), value, inMil, min, max, promptId);
 }
 
+bool EnterLengthById(Length& value, bool& inMil, Length min, Length max, int promptId) {
+  double entered = value;
+  if (!EnterHeldLength(FormatLengthIn(value, inMil), entered, inMil, min, max, promptId)) return false;
+  value = HoldToBoard(entered);
+  return true;
+}
 bool EnterRealById(double& value, double min, double max, int promptId) {
-  return Held(EnterReal(value, LoadResourceText(promptId)), value, min, max);
+  return EnterNumber(FormatFixed(value, 5), PromptWithLimits(promptId, Number(min), Number(max)), 9,
+                     [&](const std::string& typed) {
+                       const std::optional<double> number = ParseNumber(TrimBlanks(AsTypedNumber(typed)));
+                       const std::string fault = FaultOfNumber(number, min, max);
+                       if (fault.empty()) value = *number;
+                       return fault;
+                     });
 }
 
 bool PopupLengthValue(Length& value, bool& inMil, Length min, Length max, std::string_view menuName) {

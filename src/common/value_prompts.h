@@ -1,4 +1,4 @@
-// value_prompts.h: asks for one value, in a line or from a menu at the pointer. Limits apply after OK only.
+// value_prompts.h: asks for one value, in a line or from a menu at the pointer.
 #pragma once
 
 #include <string>
@@ -8,13 +8,11 @@
 
 namespace kdx {
 
-// --- One line. False leaves the value. `inMil` is the display unit, and then the unit that was typed.
+// --- One line. False leaves the value. `inMil` is the display unit, and then the unit that was typed. The prompt names
+// the limits; what lies beyond them is refused.
 
 bool EnterTextById(std::string& text, int promptId, int maxLength, int kind);  // kind 0: in capitals
-bool EnterInteger(int& value, std::string_view prompt);
-bool EnterLength(Length& value, bool& inMil, std::string_view prompt);
-bool EnterRealLength(double& value, bool& inMil, std::string_view prompt);
-bool EnterReal(double& value, std::string_view prompt);
+bool EnterNameById(std::string& name, int promptId, int maxLength, int kind);  // without blanks around it
 bool EnterIntegerById(int& value, int min, int max, int promptId);
 bool EnterLengthById(Length& value, bool& inMil, Length min, Length max, int promptId);
 bool EnterRealLengthById(double& value, bool& inMil, Length min, Length max, int promptId);

@@ -82,9 +82,10 @@ void StoreComponentChanges(Component* component, const ComponentImage& now, Patt
   component->PrimitivesLocked = now.PrimitivesLocked;
 
   const Placement placement = CopyPlacement(RecordKind::Component, component);
-  if (now.X != before.X || now.Y != before.Y) MoveComponentTo(component, now.X, now.Y);
   if (now.Layer != before.Layer) FlipComponentAboutCenter(component);
   Turn(component, now.Rotation, !now.KeepPrimitivesOnRotate);
+  // Last: both others go about the middle, and what was typed holds.
+  if (now.X != before.X || now.Y != before.Y) MoveComponentTo(component, now.X, now.Y);
   if (now.X != before.X || now.Y != before.Y || now.Layer != before.Layer || now.Rotation != before.Rotation)
     ShiftOntoBoard(component);
   ComputeComponentBox(component);

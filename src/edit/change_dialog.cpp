@@ -125,8 +125,9 @@ void TChangeDialog::ValueChanged(int id) {
   if (box != SelectionMatchBox && HasControl(box) && !ChangeDialogData.Chosen[box - 201]) SetChoice(box, MatchSame);
 }
 
-void TChangeDialog::BindExpansion(int id, Length& value) {
+void TChangeDialog::BindExpansion(int id, Length& value, Length least, Length most) {
   const bool inMil = IsDisplayImperial();
+  LimitLength(id, inMil, least, most);
   const std::string shown = (value >= 0 ? "+" : "") + FormatLengthIn(value, inMil);
   Bind([=, this] { SetText(id, shown); },
        [=, this, &value] {
@@ -136,6 +137,7 @@ void TChangeDialog::BindExpansion(int id, Length& value) {
 
 void TChangeDialog::BindCoordinate(int id, Length& value, Length origin) {
   const bool inMil = IsDisplayImperial();
+  LimitLength(id, inMil, -origin, maxCoordinate - origin);
   Bind([=, this, &value] { SetLengthEditValue(*this, id, value - origin, inMil); },
        [=, this, &value] {
          const std::int64_t entry = GetLengthEditValue(*this, id, value - origin, inMil);

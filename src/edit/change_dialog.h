@@ -70,7 +70,7 @@ class TChangeDialog : public TProgramDialog {
   explicit TChangeDialog(ChangeDialogKind kind);
 
   // Values of properties. Coordinates are held to the board.
-  void BindExpansion(int id, Length& value);  // with its sign
+  void BindExpansion(int id, Length& value, Length least, Length most);  // with its sign
   void BindCoordinate(int id, Length& value, Length origin);
   void BindRotation(int id, Real& value);  // brought into [0, 360)
   void BindNet(int id, Net* shown, std::function<void(Net*)> choose);

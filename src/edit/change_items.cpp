@@ -5,6 +5,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/templates.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
@@ -14,6 +15,7 @@
 #include "edit/changed_objects.h"
 #include "edit/edit_in_dialog.h"
 #include "edit/picking.h"
+#include "edit/polygon_items.h"
 #include "netlist/clearance_check.h"
 #include "view/layer_steps.h"
 
@@ -65,6 +67,7 @@ void Change(T* record, T& defaults) {
     return;
   }
   if (!record) return;
+  if (Polygon* const polygon = PolygonOf(record); IsLinked(polygon)) return polygonItemSlots.Change(polygon);
   CaptionNetName = GetNetName(GetNetOnBoard(record));
   const T before = *record;
   T now = before;

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -18,24 +18,14 @@
 #include "common/strings.h"
 #include "common/value_prompts.h"
 #include "common/value_scope.h"
+#include "edit/picking.h"
 #include "edit/prompts.h"
-#include "geometry/distances.h"
 #include "view/location.h"
 #include "view/point_input.h"
 
 namespace kdx {
 
 namespace {
-
-// From the last click to the nearest side of its box.
-double ComponentOutlineDistance(const Component* component) {
-  const auto [x1, y1, x2, y2] = GetOwnBox(component);
-  const auto side = [](Length ax, Length ay, Length bx, Length by) {
-    return PointToSegmentDistance(LastClick.X, LastClick.Y, ax, ay, bx, by);
-  };
-  return std::nearbyint(
-      std::min({side(x1, y1, x2, y1), side(x2, y1, x2, y2), side(x2, y2, x1, y2), side(x1, y2, x1, y1)}));
-}
 
 // Lists them in the order of their designators, each as `text` gives it; null when none was chosen.
 Component* ChooseFrom(std::vector<Component*> components, std::string_view title,
@@ -62,14 +52,12 @@ Component* ChooseFromAll() {
   });
 }
 
-std::vector<Component*> ComponentsAtClick() {
-  std::vector<Component*> found, onSide;
-  ForEachComponent([&](Component* component) {
-    if (!PointInBox(LastClick.X, LastClick.Y, GetOwnBox(component))) return;
-    found.push_back(component);
-    if (GetComponentLayer(component) == GetCurrentLayer()) onSide.push_back(component);
-  });
-  return onSide.empty() ? found : onSide;
+// Those to choose from: of parts on both sides the ones on the side of the current layer, and the one that is meant.
+std::vector<Component*> WithoutOtherSide(std::vector<Component*> found) {
+  const auto isOnSide = [](const Component* component) { return GetComponentLayer(component) == GetCurrentLayer(); };
+  if (std::ranges::any_of(found, isOnSide))
+    found.erase(std::remove_if(found.begin() + 1, found.end(), std::not_fn(isOnSide)), found.end());
+  return found;
 }
 
 }  // namespace
@@ -77,18 +65,16 @@ std::vector<Component*> ComponentsAtClick() {
 bool SelectComponentAt(std::string_view prompt, Component*& component) {
   component = nullptr;
   if (!GetLocation(prompt, NoTabAction)) return false;
-  const std::vector<Component*> found = ComponentsAtClick();
+  const std::vector<Component*> found = FindComponentsAt(LastClick.X, LastClick.Y);
   if (found.empty()) {
     component = AskComponent();
     if (component) SetLocationAndScroll(component->X, component->Y);
-  } else if (found.size() == 1) {
-    component = found[0];
   } else if (Options->NearestComponent) {
-    component = *std::min_element(found.begin(), found.end(), [](const Component* a, const Component* b) {
-      return ComponentOutlineDistance(a) < ComponentOutlineDistance(b);
-    });
+    component = found.front();
   } else {
-    component = ChooseFrom(found, GetMessageText(378), GetComponentDesignatorText);
+    const std::vector<Component*> likely = WithoutOtherSide(found);
+    component =
+        likely.size() == 1 ? likely.front() : ChooseFrom(likely, GetMessageText(378), GetComponentDesignatorText);
   }
   return true;
 }
@@ -108,7 +94,7 @@ std::string PickComponentFromList() { return GetComponentDesignatorText(ChooseFr
 Component* AskComponent() {
   for (;;) {
     std::string text = "?";
-    if (!EnterTextById(text, 36, longestTypedName, 0)) return nullptr;
+    if (!EnterNameById(text, 36, longestTypedName, 0)) return nullptr;
     if (text.starts_with('?')) return ChooseFromAll();
     if (text.empty()) return nullptr;
     if (Component* component = FindComponentByDesignator(text)) return component;
@@ -181,7 +167,7 @@ std::string NormalizeDesignator(std::string_view pattern) {
 bool AskNewDesignator(std::string& designator) {
   std::string text = designator.empty() ? "?" : designator;
   for (;;) {
-    if (!EnterTextById(text, 36, longestTypedName, 0)) return false;
+    if (!EnterNameById(text, 36, longestTypedName, 0)) return false;
     text = text.empty() ? "?" : UpperCase(text);
     if (text.ends_with('?')) text = NextFreeDesignator(text == "?" ? "A" : text.substr(0, text.size() - 1));
     if (Options->DuplicateDesignatorsAllowed || !DesignatorExists(text)) break;

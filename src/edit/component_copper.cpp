@@ -40,27 +40,6 @@ ClearanceShape EndShape(WorldPoint at, const PrimitiveHeader* primitive) {
   return CircleShape(at.X, at.Y, width / 2.0, primitive->Layer);
 }
 
-// Whether an end lies on a pad, or beside the centre of a via, which both stay where they are.
-bool IsHeld(WorldPoint at, const PrimitiveHeader* primitive) {
-  const ClearanceShape end = EndShape(at, primitive);
-  const int layer = primitive->Layer;
-  RegionIterator near;
-  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
-  bool held = false;
-  const auto pad = [&](const Pad* p) {
-    const bool stays = !IsProxyPad(p) && !TestFlag(p, SecondEndAttachedFlag);
-    held = held || (stays && PadTouchesShape(p, end));
-  };
-  const auto via = [&](const Via* v) {
-    const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
-    const Real distance = Distance(at.X, at.Y, v->X, v->Y);
-    held = held || (reaches && distance > 0 && distance < v->Diameter / 2.0);
-  };
-  ForEachPadInRegion(pad, near);
-  ForEachViaInRegion(via, near);
-  return held;
-}
-
 // A hole without copper around it belongs to the board, also where a component was dropped on it.
 bool IsBareHole(const Pad* pad) {
   return pad->HoleSize > 0 && pad->HoleSize >= std::max(GetPadMaxSizeX(pad), GetPadMaxSizeY(pad));
@@ -75,9 +54,7 @@ class ComponentPads {
   }
   const WorldBox& Box() const { return box_; }
 
-  // Whether this end of a track or arc goes along with them, as the option DragTracksMode says.
-  bool Hold(WorldPoint at, const PrimitiveHeader* primitive) const {
-    if (Options->DragTracksMode == DragTracksUnderneath) return IsInBox(at, box_) && !IsHeld(at, primitive);
+  bool Touch(WorldPoint at, const PrimitiveHeader* primitive) const {  // an end of a track or arc
     const ClearanceShape end = EndShape(at, primitive);
     return std::ranges::any_of(pads_, [&](const auto& entry) {
       return IsInBox(at, GrowBox(entry.first, std::int64_t(end.R) + 1)) && PadTouchesShape(entry.second, end);
@@ -148,6 +125,7 @@ WorldPoint OrthogonalJoint(WorldPoint a, WorldPoint b, bool aOrthogonal) {
 ComponentCopper::ComponentCopper(const Component* component) {
   if (Options->DragTracksMode == DragNothing) return;
   const BusyCursor busy;
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) nets_.insert(GetNetOnBoard(pad));
   AttachTracks(component);
   AttachMeetingEnds();
   attached_ = dragSet.Parts.size();
@@ -162,28 +140,75 @@ ComponentCopper::ComponentCopper(const Component* component) {
     if (item.Primitive->Kind == RecordKind::Track) MarkDirection(static_cast<Track*>(item.Primitive));
 }
 
+bool ComponentCopper::Stays(const PrimitiveHeader* copper) const {
+  return IsLocked(copper) && !IsPoured(copper) && !nets_.contains(GetNetOnBoard(copper));
+}
+
+// Whether an end lies on a pad, beside the centre of a via, or on copper that stays; or a via or an arc there does.
+bool ComponentCopper::IsHeld(WorldPoint at, const PrimitiveHeader* primitive) const {
+  std::vector<ClearanceShape> joined{EndShape(at, primitive)};
+  const ClearanceShape end = joined.front();
+  const int layer = primitive->Layer;
+  RegionIterator near;
+  SetRegionIteratorRect(near, at.X, at.Y, at.X, at.Y, TopLayer, BottomLayer);
+  bool held = false;
+  const auto pad = [&](const Pad* p) {
+    const bool stays = !IsProxyPad(p) && !TestFlag(p, SecondEndAttachedFlag);
+    held = held || (stays && PadTouchesShape(p, end));
+  };
+  const auto via = [&](const Via* v) {
+    const bool reaches = layer >= GetViaFirstLayer(v) && layer <= GetViaLastLayer(v);
+    const Real distance = Distance(at.X, at.Y, v->X, v->Y);
+    held = held || (reaches && distance > 0 && distance < v->Diameter / 2.0);
+    if (reaches && distance == 0) joined.push_back(BuildViaShape(v));
+  };
+  const auto arc = [&](const Arc* a) {
+    if (a != primitive && !IsPoured(a) && PrimitiveTouchesShape(a, end)) joined.push_back(BuildArcShape(a));
+  };
+  const auto copper = [&](const PrimitiveHeader* p) {
+    held = held || (p != primitive && Stays(p) && std::ranges::any_of(joined, [p](const ClearanceShape& shape) {
+                      return PrimitiveTouchesShape(p, shape);
+                    }));
+  };
+  ForEachPadInRegion(pad, near);
+  ForEachViaInRegion(via, near);
+  ForEachArcInRegion(arc, near);
+  if (held) return true;
+  ForEachTrackInRegion(copper, near);
+  ForEachArcInRegion(copper, near);
+  ForEachViaInRegion(copper, near);
+  return held;
+}
+
 void ComponentCopper::AttachTracks(const Component* component) {
   const ComponentPads pads(component);
   const WorldBox& box = pads.Box();
-  const auto canBeAttached = [](const PrimitiveHeader* p) {
-    return CanGoAlong(p) && (IsSignalLayer(p->Layer) || p->Layer == MultiLayer);
+  const bool underneath = Options->DragTracksMode == DragTracksUnderneath;
+  const auto canBeAttached = [&](const PrimitiveHeader* p) {
+    return CanGoAlong(p) && !Stays(p) && (IsSignalLayer(p->Layer) || p->Layer == MultiLayer);
+  };
+  const auto goesAlong = [&](WorldPoint end, const PrimitiveHeader* p) {
+    return underneath ? IsInBox(end, box) && !IsHeld(end, p) : pads.Touch(end, p);
   };
   const auto track = [&](Track* t) {
     if (!canBeAttached(t)) return;
     for (const StatusFlag end : trackEnds)
-      if (pads.Hold(EndOf(t, end), t)) Attach(t, end);
+      if (goesAlong(EndOf(t, end), t)) Attach(t, end);
   };
   const auto arc = [&](const Arc* a) {
     if (!canBeAttached(a)) return;
     for (const WorldPoint end : {WorldPoint{a->StartX, a->StartY}, WorldPoint{a->EndX, a->EndY}})
-      if (pads.Hold(end, a)) ends_.emplace_back(end, a->Layer);
+      if (goesAlong(end, a)) ends_.emplace_back(end, a->Layer);
   };
   const auto via = [&](const Via* v) {
-    if (CanGoAlong(v) && pads.HaveInside(v)) ends_.emplace_back(WorldPoint{v->X, v->Y}, GetViaFirstLayer(v));
+    if (CanGoAlong(v) && !Stays(v) && pads.HaveInside(v))
+      ends_.emplace_back(WorldPoint{v->X, v->Y}, GetViaFirstLayer(v));
   };
   const auto pad = [&](Pad* p) {
     // The open ends of connections follow their copper, unless that is a pad of the component.
     if (p->Owner || IsLocked(p) || IsBareHole(p) || (IsProxyPad(p) && !pads.HaveOneAt(p->X, p->Y))) return;
+    const Net* const net = GetNetOnBoard(p);
+    if (!underneath && net && !nets_.contains(net)) return;
     if (IsInBox({p->X, p->Y}, box)) Attach(p);
   };
   RegionIterator near;
@@ -223,7 +248,11 @@ void ComponentCopper::AddTrackEnd(Track* track, StatusFlag end) {
 void ComponentCopper::AddJoint(Joint joint, int layer) {
   joint.First = dragSet.Parts.size();
   if (!joint.Held) CollectAttachedAt(joint.At.X, joint.At.Y, layer);
-  if (joint.Leader && !TestFlag(joint.Leader, joint.End) && !joint.Held && TearsOff(joint)) {
+  const auto stays = [this](const DraggedPart& part) { return Stays(part.Primitive); };
+  const bool stayingIsJoined =
+      std::any_of(dragSet.Parts.begin() + std::ptrdiff_t(joint.First), dragSet.Parts.end(), stays);
+  const bool isFarEnd = joint.Leader && !TestFlag(joint.Leader, joint.End);
+  if (stayingIsJoined || (isFarEnd && !joint.Held && TearsOff(joint))) {
     DetachFrom(joint.First);
     joint.Held = true;
   }

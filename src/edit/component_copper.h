@@ -2,6 +2,7 @@
 // other ends.
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "edit/drag_set.h"
@@ -37,6 +38,10 @@ class ComponentCopper {
     explicit Joint(WorldPoint at) : Start(at), At(at) {}
   };
 
+  // Locked copper of nets that the component has no pad of stays, whatever hangs on it.
+  bool Stays(const PrimitiveHeader* copper) const;
+  bool IsHeld(WorldPoint at, const PrimitiveHeader* primitive) const;
+
   void AttachTracks(const Component* component);
   void AttachMeetingEnds();
   void AddTrackEnd(Track* track, StatusFlag end);
@@ -45,7 +50,8 @@ class ComponentCopper {
   const Track* FindFollower(const Joint& joint, bool diagonal) const;
   WorldPoint FarEndOf(const Joint& joint, WorldPoint shift) const;
 
-  std::size_t attached_ = 0;  // so many parts of the drag set are attached to the component itself
+  std::set<const Net*> nets_;  // of the component's pads; null for those without
+  std::size_t attached_ = 0;   // so many parts of the drag set are attached to the component itself
   std::vector<Joint> joints_;
   std::vector<std::pair<WorldPoint, int>> ends_;  // of arcs at the component, and vias in its pads, with their layers
 };

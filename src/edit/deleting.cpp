@@ -8,6 +8,7 @@
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
@@ -38,6 +39,7 @@ void TakeOffBoard(PrimitiveHeader* primitive) {
 }
 
 void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
+  if (IsLinked(PolygonOf(primitive))) return Beep();  // it goes with its polygon
   Component* const owner = GetOwnerComponent(primitive);
   if (ArePrimitivesLocked(owner)) return ShowComponentPrimitivesLockedMessage();
   BeginUndoGroup(undoGroup);

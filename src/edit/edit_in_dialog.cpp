@@ -26,41 +26,45 @@ void BeginDialog(std::initializer_list<int> sameBoxes, const PrimitiveHeader& im
   ChangeDialogData.ModeOf(MembershipMatchBox) = image.Owner ? MatchAny : MatchDifferent;
 }
 
+constexpr int nameEdit = 101;
+
 // What is typed beyond the range of a value would come back otherwise from the file.
 template <class T>
-int RunOn(ChangeDialogKind kind, T& image) {
-  const int button = RunChangeDialog(kind, [&](TChangeDialog& dialog) { BindProperties(dialog, image); });
+int RunOn(ChangeDialogKind kind, T& image, const Component* named = nullptr) {
+  const int button = RunChangeDialog(kind, [&](TChangeDialog& dialog) {
+    BindProperties(dialog, image);
+    if (named)
+      dialog.Require(nameEdit, [named](const std::string& typed) {
+        return IsDesignatorFree(TrimBlanks(typed), named) ? "" : GetMessageText(39);
+      });
+  });
   if constexpr (requires { HoldMemberToRange(image); }) HoldMemberToRange(image);
   return button;
 }
 
 template <class T>
-bool EditInDialog(ChangeDialogKind kind, T& image) {
-  RunOn(kind, image);
+bool EditInDialog(ChangeDialogKind kind, T& image, const Component* named = nullptr) {
+  RunOn(kind, image, named);
   return ChangeDialogData.AllMatching;
 }
 
-// The old designator stays when another component bears the new one.
-void KeepDesignatorFree(TextString& image, const std::string& before) {
-  if (image.Text == before || IsDesignatorFree(image.Text, image.Owner)) return;
-  ShowDesignatorUsedMessage();
-  image.Text = before;
+std::string FaultOfNetName(const Net* net, const std::string& typed) {
+  const std::string name = TrimBlanks(typed);
+  if (name.empty()) return "A net has a name";
+  const Net* const other = FindNetByName(name);
+  return other && other != net ? "Net \"" + name + "\" already exists!" : "";
 }
 
-// The same for the name of a net, which must not be empty either.
-void KeepNetNameFree(Net& image, const std::string& before) {
-  if (image.Name == before || (!image.Name.empty() && !FindNetByName(image.Name))) return;
-  if (!image.Name.empty()) ShowNetExistsMessage(image.Name);
-  image.Name = before;
-}
-
-// A node of the net as "U1-7"; a text that names none clears it.
+// A node of the net as "U1-7", or none.
 void BindNode(TChangeDialog& dialog, int id, NetNode*& node, const Net* net) {
   const std::string shown = FormatNodeName(node);
   dialog.SetTextLimit(id, 80);
+  dialog.Require(id, [net](const std::string& typed) {
+    return TrimBlanks(typed).empty() || FindNetNodeByName(TrimBlanks(typed), net) ? "" : "No pin of this net";
+  });
   dialog.Bind([=, &dialog] { dialog.SetText(id, shown); },
               [=, &dialog, &node] {
-                if (dialog.GetText(id) != shown) node = FindNetNodeByName(dialog.GetText(id), net);
+                if (dialog.GetText(id) != shown) node = FindNetNodeByName(TrimBlanks(dialog.GetText(id)), net);
               });
 }
 
@@ -112,11 +116,8 @@ bool EditPadInDialog(Pad& image) {
 bool EditStringInDialog(TextString& image, bool isDesignator) {
   BeginDialog({211}, image);
   const std::string before = image.Text;
-  const bool allMatching = EditInDialog(ChangeStringKind, image);
-  if (isDesignator && image.Text != before) {
-    image.Text = UpperCase(image.Text);
-    KeepDesignatorFree(image, before);
-  }
+  const bool allMatching = EditInDialog(ChangeStringKind, image, isDesignator ? image.Owner : nullptr);
+  if (isDesignator && image.Text != before) image.Text = UpperCase(TrimBlanks(image.Text));
   return allMatching;
 }
 
@@ -125,12 +126,8 @@ bool EditComponentInDialog(ComponentImage& image) {
   ChangeDialogData.ModeOf(202) = MatchSame;
   const ComponentImage before = image;
   for (;;) {
-    const std::string designator = image.DesignatorImage.Text;
-    const int button = RunOn(ChangeComponentKind, image);
-    if (button == ButtonCancel)
-      image = before;
-    else
-      KeepDesignatorFree(image.DesignatorImage, designator);
+    const int button = RunOn(ChangeComponentKind, image, image.DesignatorImage.Owner);
+    if (button == ButtonCancel) image = before;
     if (button == DesignatorButton)
       EditTextOfComponent(image.DesignatorImage, EditDesignatorInDialog, &Component::Designator);
     else if (button == CommentButton)
@@ -158,23 +155,19 @@ bool EditNetInDialog(const Net* net, Net& image) {
   ChangeDialogData.ModeOf(215) = ChangeDialogData.ModeOf(214) = MatchSame;
   if (!GetNetStartNode(net)) image.StartNode = FirstNetNode(net);
   if (!GetNetEndNode(net)) image.EndNode = NextNode(FirstNetNode(net));
-  const std::string name = image.Name;
   RunChangeDialog(ChangeNetKind, [&](TChangeDialog& dialog) {
     BindProperties(dialog, image);
+    dialog.Require(nameEdit, [net](const std::string& typed) { return FaultOfNetName(net, typed); });
     BindNode(dialog, 555, image.StartNode, net);
     BindNode(dialog, 556, image.EndNode, net);
   });
   HoldToRange(image);
-  KeepNetNameFree(image, name);
   return ChangeDialogData.AllMatching;
 }
 
 bool EditDesignatorInDialog(ComponentText& image) {
   BeginDialog({211}, image);
-  const std::string before = image.Text;
-  const bool allMatching = EditInDialog(ChangeDesignatorKind, image);
-  KeepDesignatorFree(image, before);
-  return allMatching;
+  return EditInDialog(ChangeDesignatorKind, image, image.Owner);
 }
 
 bool EditCommentInDialog(ComponentText& image) {

@@ -28,10 +28,7 @@
 namespace kdx {
 namespace {
 
-void JumpToLocation(WorldPoint place) {
-  SetLocationAndScroll(place.X, place.Y);
-  ShowLocation();
-}
+void JumpToLocation(WorldPoint place) { SetExactLocation(place.X, place.Y); }
 
 WorldPoint PlaceOf(const PrimitiveHeader* primitive) {
   switch (primitive->Kind) {

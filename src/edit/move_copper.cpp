@@ -27,7 +27,7 @@ bool DragAlong(const PrimitiveHeader* moved, WorldBox box, int text) {
 }
 
 bool IsFirstEndNearer(const Track& track) {
-  const Length x = GetLocationX(), y = GetLocationY();
+  const auto [x, y] = LastClick;
   return Distance(x, y, track.X1, track.Y1) < Distance(x, y, track.X2, track.Y2);
 }
 

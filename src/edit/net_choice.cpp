@@ -34,28 +34,39 @@ std::int64_t NearerEnd(const Connection* connection) {
 
 }  // namespace
 
-PickedLine FindConnectionAt() {
+PickedLine FindConnectionAt(int pixels) {
+  const Pad* const pad = FindAnyPadAtClick();
   PickedLine best;
-  double bestDistance = ScreenToWorldLength(20);
+  double bestDistance = ScreenToWorldLength(pixels);
   std::int64_t bestEnd = 0;
+  const auto look = [&](Net* net, Connection* connection) {
+    if (!IsConnectionShown(connection) || IsConnectionRouted(connection)) return;
+    const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
+    if (!a || !b) return;
+    const bool endsHere = pad && (a == pad || b == pad);  // however large the pad is
+    const double distance =
+        endsHere ? 0 : std::nearbyint(PointToSegmentDistance(LastClick.X, LastClick.Y, a->X, a->Y, b->X, b->Y));
+    if (distance > bestDistance) return;
+    const std::int64_t end = NearerEnd(connection);
+    if (best.Connection && distance == bestDistance && end >= bestEnd) return;
+    best = {net, connection};
+    bestDistance = distance;
+    bestEnd = end;
+  };
   ForEachNet([&](Net* net) {
-    ForEachConnectionInList(
-        [&](Connection* connection) {
-          if (!IsConnectionShown(connection) || IsConnectionRouted(connection)) return;
-          const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
-          if (!a || !b) return;
-          const double distance =
-              std::nearbyint(PointToSegmentDistance(LastClick.X, LastClick.Y, a->X, a->Y, b->X, b->Y));
-          if (distance > bestDistance) return;
-          const std::int64_t end = NearerEnd(connection);
-          if (best.Connection && distance == bestDistance && end >= bestEnd) return;
-          best = {net, connection};
-          bestDistance = distance;
-          bestEnd = end;
-        },
-        net->Connections);
+    if (!pad || net == pad->Net)
+      ForEachConnectionInList([&](Connection* connection) { look(net, connection); }, net->Connections);
   });
   return best;
+}
+
+Net* FindNetAtClick() {
+  if (const Pad* const pad = FindAnyPadAtClick()) return GetNetOnBoard(pad);
+  constexpr int underPointer = 3;  // pixels
+  if (Net* const net = FindConnectionAt(underPointer).Net) return net;
+  if (Net* const net = NetOfLaidCopperAt(LastClick)) return net;
+  Net* const net = FindConnectionAt().Net;
+  return net ? net : NetOfItemAtClick();
 }
 
 bool PromptSelectConnection(PickedLine& line) {
@@ -69,18 +80,15 @@ bool PromptSelectConnectionLoop(Net*& net) {
   for (;;) {
     PickedLine line;
     if (!PromptSelectConnection(line)) return false;
-    if (const Pad* const pad = FindAnyPadAtClick())  // a line near by is not meant
-      net = GetNetOnBoard(pad);
-    else
-      net = line.Net ? line.Net : NetOfItemAtClick();
+    net = FindNetAtClick();
     if (net) return true;
     Beep();
   }
 }
 
 Net* GetNetUnderCursor(bool through) {
-  if (!through) return NetOfItemAtClick();
-  const auto [x, y] = LastClick;
+  const auto [x, y] = GetLocationXY();
+  if (!through) return NetOfItemAt({x, y});
   if (const Track* track = FindTrackThroughPoint(x, y)) return GetNetOnBoard(track);
   if (const Pad* pad = FindPadAt(x, y)) return GetNetOnBoard(pad);
   if (const Via* via = FindViaAtOnLayer(x, y)) return GetNetOnBoard(via);
@@ -90,8 +98,7 @@ Net* GetNetUnderCursor(bool through) {
 }
 
 std::string GetNetNameAtCursor() {
-  const Net* net = FindAnyPadAtClick() ? nullptr : FindConnectionAt().Net;
-  if (!net) net = GetNetUnderCursor(true);
+  const Net* const net = FindNetAtClick();
   return net ? net->Name : std::string();
 }
 
@@ -113,14 +120,26 @@ namespace {
 
 // Asks for a name; false on Cancel.
 bool AskNetName(std::string& name) {
-  if (!EnterTextById(name, 239, longestTypedName, 1)) return false;
+  if (!EnterNameById(name, 239, longestTypedName, 1)) return false;
   return !name.starts_with('?') || ChooseNetFromList(name);
+}
+
+// The net that was typed. One that only begins alike is it when the user says so; so is one that is written in other
+// letters, where the name may be meant for a new net.
+Net* FindTypedNet(const std::string& name, bool mayCreate) {
+  bool isSure = true;
+  Net* const net = FindNetByWholeName(name, &isSure);
+  if (net && isSure) return net;
+  Net* const alike = net ? net : FindNetInAnyCase(name);
+  if (!net && !mayCreate) return alike;
+  const bool isMeant = alike && AskYesNoBox("There is no net \"" + name + "\". Is \"" + alike->Name + "\" meant?");
+  return isMeant ? alike : nullptr;
 }
 
 bool AskForNet(Net*& net, bool mayCreate) {
   std::string name = net && !net->Name.empty() ? net->Name : "?";
   while (AskNetName(name)) {
-    if (Net* found = mayCreate ? FindNetByWholeName(name) : FindNetInAnyCase(name)) {
+    if (Net* const found = FindTypedNet(name, mayCreate)) {
       net = found;
       return true;
     }

@@ -12,17 +12,22 @@ struct PickedLine {
   kdx::Connection* Connection = nullptr;
 };
 
-// The unrouted, shown connection nearest to the last click, at most 20 pixels away.
-PickedLine FindConnectionAt();
+// The unrouted, shown connection nearest to the last click, at most so many pixels away. On a pad only those of its net
+// count, and those that end there come first.
+PickedLine FindConnectionAt(int pixels = 20);
+
+// That of the pad at the last click; beside pads that of the line or the copper under the pointer, else of the nearest
+// line, else of whatever can be picked there.
+Net* FindNetAtClick();
 
 // These are true when a point was given.
 bool PromptSelectConnection(PickedLine& line);
 bool PromptSelectConnectionLoop(Net*& net);  // asks until there is a net; false on Escape
 
-// At the last click. `through`: of what the point lies on exactly, on the current layer; otherwise of whatever can be
-// picked there.
+// At the location, for what is placed there. `through`: of what the point lies on exactly, on the current layer;
+// otherwise of whatever can be picked there.
 Net* GetNetUnderCursor(bool through);
-std::string GetNetNameAtCursor();
+std::string GetNetNameAtCursor();  // at the last click; empty where there is none
 
 bool ChooseNetFromList(std::string& name);
 bool PromptForNet(Net*& net);

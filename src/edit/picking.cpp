@@ -1,7 +1,10 @@
 // picking.cpp: the tests of whether a point lies on an object, and the searches built on them.
 #include "edit/picking.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
@@ -43,12 +46,15 @@ bool TrackCentreLineHasPoint(const Track* track, Length x, Length y) {
   return dx == 0 || dy == 0 || px * dy == py * dx;
 }
 
-constexpr int nearTrack = 2;  // pixels
+// How far beside a line the pointer may be, in pixels: `under` it the middle of a pixel falls, whatever is meant there.
+constexpr int underPointer = 1, nearTrack = 2;
 
-bool TrackNearPoint(const Track* track, Length x, Length y) {
-  if (track->X1 == track->X2 && track->Y1 == track->Y2) return false;
-  const double reach = track->Width / 2.0 + ScreenToWorldLength(nearTrack);
-  return PointNearSegment(x, y, track->X1, track->Y1, track->X2, track->Y2, reach);
+// From the centre line; nothing when the pointer is farther beside the track than so many pixels.
+std::optional<Real> DistanceToTrack(const Track* track, Length x, Length y, int pixels) {
+  if (track->X1 == track->X2 && track->Y1 == track->Y2) return {};
+  const Real distance = PointToSegmentDistance(x, y, track->X1, track->Y1, track->X2, track->Y2);
+  if (distance > track->Width / 2.0 + ScreenToWorldLength(pixels)) return {};
+  return distance;
 }
 
 bool PadHasPoint(const Pad* pad, Length x, Length y) {
@@ -82,8 +88,47 @@ bool StringBoxHasPoint(const TextString* string, Length x, Length y) {
   return IsLayerVisible(string->Layer) && PointInBox(x, y, GetShownBox(string));
 }
 
-bool ComponentBoxContainsPoint(const Component* component, Length x, Length y) {
-  return PointInBox(x, y, GetOwnBox(component));
+bool IsDrawn(const PrimitiveHeader* primitive) {
+  return IsKindShown(primitive->Kind) && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
+}
+
+// Whether a pad of it with copper on that layer, 34 for any, lies there, as far as it can be seen.
+bool HasPadAt(const Component* component, Length x, Length y, int layer) {
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+    const bool lies = layer == MultiLayer || pad->Layer == MultiLayer || pad->Layer == layer;
+    if (lies && IsDrawn(pad) && PadHasPoint(pad, x, y)) return true;
+  }
+  return false;
+}
+
+bool HasLineAt(Component* component, Length x, Length y) {
+  bool found = false;
+  ForEachComponentPrimitive(component, [&](const PrimitiveHeader* p) {
+    if (found || !IsDrawn(p)) return;
+    switch (p->Kind) {
+      case RecordKind::Track:
+        found = DistanceToTrack(static_cast<const Track*>(p), x, y, underPointer).has_value();
+        break;
+      case RecordKind::Via: found = ViaHasPoint(static_cast<const Via*>(p), x, y); break;
+      case RecordKind::Arc: found = ArcHasPoint(static_cast<const Arc*>(p), x, y); break;
+      case RecordKind::Fill: found = FillHasPoint(static_cast<const Fill*>(p), x, y); break;
+      default: break;
+    }
+  });
+  return found;
+}
+
+// That of the current layer: 1 or 16, or another one within the board.
+int CurrentSide() {
+  switch (const int layer = GetCurrentLayer()) {
+    case TopOverlayLayer:
+    case TopPasteLayer:
+    case TopSolderLayer: return TopLayer;
+    case BottomOverlayLayer:
+    case BottomPasteLayer:
+    case BottomSolderLayer: return BottomLayer;
+    default: return layer;
+  }
 }
 
 // The search of one kind on one layer, or on all of them, as far from the point as the test reaches.
@@ -105,27 +150,48 @@ T* FindOnLayer(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, 
   return found;
 }
 
-enum TrackTest { Exact, Near };
-
-Track* FindTrack(Length x, Length y, int layer, TrackTest test, bool poured) {
-  const auto isHere = [&](const Track* track) {
-    return IsOfPolygon(track) == poured &&
-           (test == Near ? TrackNearPoint(track, x, y) : TrackCentreLineHasPoint(track, x, y));
+// The same for the one with the least rank; what has none does not count.
+template <class T, class Rank>
+T* FindLeast(bool (*find)(RegionIterator&, Predicate<T>), Length x, Length y, int layer, Rank rank, Length reach = 0) {
+  T* found = nullptr;
+  Real least = 0;
+  const auto look = [&](T* record) {
+    const std::optional<Real> next = rank(record);
+    if (!next || (found && *next >= least)) return false;
+    found = record;
+    least = *next;
+    return false;
   };
-  return FindOnLayer(FindTrackInRegion, x, y, layer, isHere, test == Near ? ScreenToWorldLength(nearTrack) : 0);
+  FindOnLayer(find, x, y, layer, look, reach);
+  return found;
 }
 
-// Of exactly this layer; 0 takes any.
-Pad* FindBoardPad(Length x, Length y, int layer) {
-  return FindOnLayer(FindPadInRegion, x, y, MultiLayer, [&](const Pad* pad) {
-    return !pad->Owner && (layer == 0 || pad->Layer == layer) && PadHasPoint(pad, x, y);
+constexpr bool laid = false, ofPolygons = true;
+
+// The one whose centre line is nearest.
+Track* FindTrack(Length x, Length y, int layer, int pixels, bool poured) {
+  const auto distance = [&](const Track* track) {
+    return IsOfPolygon(track) == poured ? DistanceToTrack(track, x, y, pixels) : std::nullopt;
+  };
+  return FindLeast(FindTrackInRegion, x, y, layer, distance, ScreenToWorldLength(pixels));
+}
+
+enum PadOwner { OnBoard, Anywhere };
+
+// With copper on that layer; 34 takes any. One can lie within another: that whose centre is nearest is meant.
+Pad* FindPad(Length x, Length y, int layer, PadOwner owner) {
+  return FindLeast(FindPadInRegion, x, y, MultiLayer, [&](const Pad* pad) -> std::optional<Real> {
+    const bool lies = layer == MultiLayer || pad->Layer == MultiLayer || pad->Layer == layer;
+    if (!lies || (owner == OnBoard && pad->Owner) || !PadHasPoint(pad, x, y)) return {};
+    return Distance(x, y, pad->X, pad->Y);
   });
 }
 
 Via* FindVia(Length x, Length y, int layer) {
-  return FindOnLayer(FindViaInRegion, x, y, MultiLayer, [&](const Via* via) {
+  return FindLeast(FindViaInRegion, x, y, MultiLayer, [&](const Via* via) -> std::optional<Real> {
     const bool reaches = layer == MultiLayer || (layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via));
-    return reaches && ViaHasPoint(via, x, y);
+    if (!reaches || !ViaHasPoint(via, x, y)) return {};
+    return Distance(x, y, via->X, via->Y);
   });
 }
 
@@ -134,14 +200,31 @@ Arc* FindArc(Length x, Length y, int layer, bool poured) {
                      [&](const Arc* arc) { return IsOfPolygon(arc) == poured && ArcHasPoint(arc, x, y); });
 }
 
+Real AreaOf(const WorldBox& box) { return (Real(box.X2) - box.X1) * (Real(box.Y2) - box.Y1); }
+
+// The smaller the box, the likelier it is meant; where boxes of like sizes overlap, that in whose middle the point
+// lies.
+Real RankWithin(const WorldBox& box, Length x, Length y) {
+  const auto fromMiddle = [](Length at, Length low, Length high) {  // 0 to 1
+    return std::abs(2 * Real(at) - low - high) / std::max(Real(high) - low, 1.0);
+  };
+  const Real off = std::max(fromMiddle(x, box.X1, box.X2), fromMiddle(y, box.Y1, box.Y2));
+  return AreaOf(box) * (1 + 4 * off * off);
+}
+
+// The smallest: it would never be found within a larger one. The same holds for polygons.
 Fill* FindFill(Length x, Length y, int layer, bool poured) {
-  return FindOnLayer(FindFillInRegion, x, y, layer,
-                     [&](const Fill* fill) { return IsOfPolygon(fill) == poured && FillHasPoint(fill, x, y); });
+  return FindLeast(FindFillInRegion, x, y, layer, [&](const Fill* fill) -> std::optional<Real> {
+    if (IsOfPolygon(fill) != poured || !FillHasPoint(fill, x, y)) return {};
+    return AreaOf(GetFillIndexBox(fill));
+  });
 }
 
 Polygon* FindPolygon(Length x, Length y, int layer) {
-  return FindOnLayer(FindPolygonInRegion, x, y, layer,
-                     [&](const Polygon* polygon) { return IsPointInPolygon(x, y, polygon); });
+  return FindLeast(FindPolygonInRegion, x, y, layer, [&](const Polygon* polygon) -> std::optional<Real> {
+    if (!IsPointInPolygon(x, y, polygon)) return {};
+    return AreaOf(GetOwnBox(polygon));
+  });
 }
 
 TextString* FindFreeString(Length x, Length y, int layer) {
@@ -178,10 +261,10 @@ auto PouredLast(Find find) {
 }
 
 Track* FindTrackOnAnyLayer(Length x, Length y, bool poured) {
-  return CurrentLayerFirst([&](int layer) {
-    Track* const found = FindTrack(x, y, layer, Exact, poured);
-    return found ? found : FindTrack(x, y, layer, Near, poured);
-  });
+  for (const int pixels : {underPointer, nearTrack})
+    for (const int layer : {GetCurrentLayer(), int{MultiLayer}})
+      if (Track* const found = FindTrack(x, y, layer, pixels, poured)) return found;
+  return nullptr;
 }
 Arc* FindArcOnAnyLayer(Length x, Length y, bool poured) {
   return CurrentLayerFirst([&](int layer) { return FindArc(x, y, layer, poured); });
@@ -191,37 +274,62 @@ Fill* FindFillOnAnyLayer(Length x, Length y, bool poured) {
 }
 
 // Poured copper stands for its polygon: no piece of it is changed, moved or deleted alone.
-PrimitiveHeader* FindPouredAtClick() {
+PrimitiveHeader* FindPouredAt(Length x, Length y) {
   if (Options->DisplayModePolygons == DisplayHidden) return nullptr;
-  const auto [x, y] = LastClick;
-  PrimitiveHeader* piece = FindTrackOnAnyLayer(x, y, true);
-  if (!piece) piece = FindArcOnAnyLayer(x, y, true);
-  if (!piece) piece = FindFillOnAnyLayer(x, y, true);
+  PrimitiveHeader* piece = FindTrackOnAnyLayer(x, y, ofPolygons);
+  if (!piece) piece = FindArcOnAnyLayer(x, y, ofPolygons);
+  if (!piece) piece = FindFillOnAnyLayer(x, y, ofPolygons);
   Polygon* const polygon = piece ? PolygonOf(piece) : nullptr;
   return IsLinked(polygon) ? polygon : piece;
 }
 
-enum class Purpose { Change, Select, Move };
+enum class Purpose { Net, Change, Select, Move };
 
-PrimitiveHeader* PickAnyItem(Purpose purpose) {
-  const BusyCursor busy;
-  const auto [x, y] = LastClick;
-  const auto look = [&](RecordKind kind) -> PrimitiveHeader* {
-    if (!IsKindShown(kind)) return nullptr;
-    switch (kind) {
-      case RecordKind::Track: return FindTrackOnAnyLayer(x, y, false);
-      case RecordKind::Pad: return purpose == Purpose::Change ? FindAnyPadAt(x, y) : FindBoardPadAt(x, y);
-      case RecordKind::Via: return FindViaAt(x, y);
-      case RecordKind::Arc: return FindArcOnAnyLayer(x, y, false);
-      case RecordKind::Fill: return FindFillOnAnyLayer(x, y, false);
-      default: return purpose == Purpose::Move ? FindStringAt(x, y) : FindFreeStringAt(x, y);
-    }
+// On one layer, or 34 for all: of the first kind that is shown and has something there. What only lies near the pointer
+// comes after a pad under it.
+PrimitiveHeader* FindItem(Purpose purpose, Length x, Length y, int layer) {
+  PrimitiveHeader* found = nullptr;
+  const auto look = [&](RecordKind kind, auto find) {
+    if (!found && IsKindShown(kind)) found = find();
   };
-  for (const RecordKind kind :
-       {RecordKind::Track, RecordKind::Pad, RecordKind::Via, RecordKind::Arc, RecordKind::Fill, RecordKind::String})
-    if (PrimitiveHeader* const found = look(kind)) return found;
-  if (Component* const component = FindComponentAt(x, y)) return component;
-  return FindPouredAtClick();
+  const bool alsoOfComponents = purpose == Purpose::Net || purpose == Purpose::Change;
+  look(RecordKind::Track, [&] { return FindTrack(x, y, layer, 0, laid); });
+  look(RecordKind::Pad, [&] { return FindPad(x, y, layer, alsoOfComponents ? Anywhere : OnBoard); });
+  look(RecordKind::Track, [&] { return FindTrack(x, y, layer, underPointer, laid); });
+  look(RecordKind::Via, [&] { return FindVia(x, y, layer); });
+  look(RecordKind::Arc, [&] { return FindArc(x, y, layer, laid); });
+  look(RecordKind::Fill, [&] { return FindFill(x, y, layer, laid); });
+  if (purpose == Purpose::Net && layer != MultiLayer) return found;  // copper on any layer before a text
+  look(RecordKind::String, [&] {
+    TextString* const text = FindFreeString(x, y, layer);
+    return text || purpose != Purpose::Move ? text : FindComponentText(x, y, layer);
+  });
+  return found;
+}
+
+// A free text that is written over what lies on the current side.
+TextString* FindTextOnSide(Length x, Length y) {
+  if (!IsKindShown(RecordKind::String)) return nullptr;
+  return FindFreeString(x, y, CurrentSide() == BottomLayer ? BottomOverlayLayer : TopOverlayLayer);
+}
+
+// What lies on the current layer comes first, then the component on its side, then what lies on the other layers.
+PrimitiveHeader* PickAnyItem(Purpose purpose, WorldPoint at) {
+  const BusyCursor busy;
+  const auto [x, y] = at;
+  PrimitiveHeader* found = FindItem(purpose, x, y, GetCurrentLayer());
+  if (!found && purpose != Purpose::Net) found = FindTextOnSide(x, y);
+  if (found) return found;
+  Component* const component = purpose == Purpose::Net ? nullptr : FindComponentAt(x, y);
+  const bool isOnSide =
+      component && (GetComponentLayer(component) == CurrentSide() || HasPadAt(component, x, y, GetCurrentLayer()));
+  PrimitiveHeader* const other = FindItem(purpose, x, y, MultiLayer);
+  const bool isLineOfIt = other && other->Owner == component && other->Kind != RecordKind::String;
+  if (other && (!isOnSide || isLineOfIt)) return other;
+  if (isOnSide) return component;
+  if (IsKindShown(RecordKind::Track))
+    if (Track* const near = FindTrackOnAnyLayer(x, y, laid)) return near;
+  return component ? component : FindPouredAt(x, y);
 }
 
 // What can't leave its component stands for it: a click on the outline means the part.
@@ -236,45 +344,26 @@ Track* FindTrackAt(Length x, Length y) {
   return PouredLast([&](bool poured) { return FindTrackOnAnyLayer(x, y, poured); });
 }
 Track* FindTrackNearAt(Length x, Length y) {
-  return PouredLast([&](bool poured) { return FindTrack(x, y, GetCurrentLayer(), Near, poured); });
+  return PouredLast([&](bool poured) { return FindTrack(x, y, GetCurrentLayer(), nearTrack, poured); });
 }
 Track* FindTrackThroughPoint(Length x, Length y) {
-  return PouredLast([&](bool poured) { return FindTrack(x, y, GetCurrentLayer(), Exact, poured); });
+  return PouredLast([&](bool poured) {
+    return FindOnLayer(FindTrackInRegion, x, y, GetCurrentLayer(), [&](const Track* track) {
+      return IsOfPolygon(track) == poured && TrackCentreLineHasPoint(track, x, y);
+    });
+  });
 }
 
 Pad* FindBoardPadAt(Length x, Length y, int layer) {
-  for (const int each : {layer, int{MultiLayer}, 0})
-    if (Pad* const found = FindBoardPad(x, y, each)) return found;
-  return nullptr;
+  Pad* const found = FindPad(x, y, layer, OnBoard);
+  return found ? found : FindPad(x, y, MultiLayer, OnBoard);
 }
 
-Pad* FindComponentPadAt(Length x, Length y) {
-  Pad* found = nullptr;
-  const int current = GetCurrentLayer();
-  RegionIterator all;
-  all.VisibleOnly = RegionVisibleOnly;
-  FindComponentAnywhere(all, [&](Component* component) {
-    if (!ComponentBoxContainsPoint(component, x, y)) return false;
-    for (Pad* pad = component->Pads; pad; pad = NextPad(pad)) {
-      if (!PadHasPoint(pad, x, y)) continue;
-      const bool onCurrent = pad->Layer == current || pad->Layer == MultiLayer;
-      if (onCurrent || !found) found = pad;
-      if (onCurrent) return true;
-    }
-    return false;
-  });
-  return found;
-}
-
-Pad* FindPadAt(Length x, Length y) {
-  for (const int layer : {GetCurrentLayer(), int{MultiLayer}})
-    if (Pad* const found = FindBoardPad(x, y, layer)) return found;
-  return FindComponentPadAt(x, y);
-}
+Pad* FindPadAt(Length x, Length y) { return FindPad(x, y, GetCurrentLayer(), Anywhere); }
 
 Pad* FindAnyPadAt(Length x, Length y) {
-  Pad* const found = FindBoardPadAt(x, y);
-  return found ? found : FindComponentPadAt(x, y);
+  Pad* const found = FindPadAt(x, y);
+  return found ? found : FindPad(x, y, MultiLayer, Anywhere);
 }
 
 Via* FindViaAt(Length x, Length y) { return FindVia(x, y, MultiLayer); }
@@ -307,11 +396,37 @@ TextString* FindStringAt(Length x, Length y) {
   });
 }
 
-Component* FindComponentAt(Length x, Length y) {
+std::vector<Component*> FindComponentsAt(Length x, Length y) {
+  struct Hit {
+    Component* Found;
+    std::pair<int, Real> Rank;  // the least is meant
+  };
+  std::vector<Hit> hits;
+  const int side = CurrentSide();
+  const auto rankOf = [&](Component* component, const WorldBox& box) -> std::pair<int, Real> {
+    const Real size = RankWithin(box, x, y);
+    if (HasPadAt(component, x, y, GetCurrentLayer())) return {0, size};
+    const bool isOnSide = GetComponentLayer(component) == side || (side != TopLayer && side != BottomLayer);
+    if (isOnSide) return {HasLineAt(component, x, y) ? 1 : 2, size};
+    // A pad on the other side is meant within a large part on this one, not in the middle of one of its own size.
+    return HasPadAt(component, x, y, MultiLayer) ? std::pair(2, 4 * size) : std::pair(3, size);
+  };
   RegionIterator all;
   all.VisibleOnly = RegionVisibleOnly;
-  const auto isHere = [&](const Component* component) { return ComponentBoxContainsPoint(component, x, y); };
-  return FindComponentAnywhere(all, isHere) ? all.Component : nullptr;
+  FindComponentAnywhere(all, [&](Component* component) {
+    const WorldBox box = GetOwnBox(component);
+    if (PointInBox(x, y, box)) hits.push_back({component, rankOf(component, box)});
+    return false;
+  });
+  std::ranges::stable_sort(hits, {}, &Hit::Rank);
+  std::vector<Component*> components;
+  for (const Hit& hit : hits) components.push_back(hit.Found);
+  return components;
+}
+
+Component* FindComponentAt(Length x, Length y) {
+  const std::vector<Component*> found = FindComponentsAt(x, y);
+  return found.empty() ? nullptr : found.front();
 }
 
 Track* FindTrackAtClick() { return FindTrackAt(LastClick.X, LastClick.Y); }
@@ -351,10 +466,10 @@ bool MeetsHole(Length x, Length y, Length holeSize) {
          FindViaInRegion(near, meets);
 }
 
-PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change); }
-PrimitiveHeader* PickItemForSelect() { return WholeOf(PickAnyItem(Purpose::Select)); }
-PrimitiveHeader* PickItemForMove() { return WholeOf(PickAnyItem(Purpose::Move)); }
-PrimitiveHeader* PickItemForDelete() { return PickAnyItem(Purpose::Move); }
+PrimitiveHeader* PickItemForChange() { return PickAnyItem(Purpose::Change, LastClick); }
+PrimitiveHeader* PickItemForSelect() { return WholeOf(PickAnyItem(Purpose::Select, LastClick)); }
+PrimitiveHeader* PickItemForMove() { return WholeOf(PickAnyItem(Purpose::Move, LastClick)); }
+PrimitiveHeader* PickItemForDelete() { return PickAnyItem(Purpose::Move, LastClick); }
 
 bool IsClickNearEnd(const Track* track) {
   const auto distanceTo = [](Length x, Length y) { return Distance(x, y, LastClick.X, LastClick.Y); };
@@ -363,9 +478,15 @@ bool IsClickNearEnd(const Track* track) {
   return std::min(distanceTo(track->X1, track->Y1), distanceTo(track->X2, track->Y2)) < middle;
 }
 
-Net* NetOfItemAtClick() {
-  const PrimitiveHeader* item = PickItemForChange();
-  if (item && item->Kind == RecordKind::Component) item = FindPouredAtClick();
+Net* NetOfItemAt(WorldPoint at) {
+  const PrimitiveHeader* const item = PickAnyItem(Purpose::Net, at);
+  return item ? GetNetOnBoard(item) : nullptr;
+}
+
+Net* NetOfItemAtClick() { return NetOfItemAt(LastClick); }
+
+Net* NetOfLaidCopperAt(WorldPoint at) {
+  const PrimitiveHeader* const item = FindItem(Purpose::Net, at.X, at.Y, GetCurrentLayer());
   return item ? GetNetOnBoard(item) : nullptr;
 }
 

@@ -2,12 +2,14 @@
 // answer null when nothing lies there, and change nothing.
 #pragma once
 
+#include <vector>
+
 #include "boarddb/board.h"
 
 namespace kdx {
 
 // Each looks on one layer first, then on all. What a polygon has poured is found last.
-// Tracks: first those whose centre line runs through the point, then those that lie near it.
+// Tracks: the nearest of those that lie under the pointer, then of those that lie near it.
 Track* FindTrackAt(Length x, Length y);
 Arc* FindArcAt(Length x, Length y);
 Fill* FindFillAt(Length x, Length y);
@@ -24,9 +26,12 @@ Via* FindViaAtOnLayer(Length x, Length y, int layer = GetCurrentLayer());
 Arc* FindArcAtOnLayer(Length x, Length y);
 Fill* FindFillAtOnLayer(Length x, Length y);
 
-Pad* FindComponentPadAt(Length x, Length y);  // of pads on both sides the one on the current layer
-Pad* FindPadAt(Length x, Length y);  // board pads of the current layer and Multi-Layer, then those of components
+Pad* FindPadAt(Length x, Length y);  // with copper on the current layer; also those of components
 Via* FindViaAt(Length x, Length y);
+
+// Those around the point, first the one that is meant: with a pad there on the current layer, or else a line on that
+// side; or else the smallest around the point on that side, then on the other one.
+std::vector<Component*> FindComponentsAt(Length x, Length y);
 Component* FindComponentAt(Length x, Length y);
 
 // The same at the last click.
@@ -46,8 +51,8 @@ Component* FindComponentAtClick();
 bool IsDrilledAt(Length x, Length y, int layerA, int layerB, const Net* net);
 bool MeetsHole(Length x, Length y, Length holeSize);  // whether a hole there would run into that of a pad or via
 
-// What lies under the last click: of the first kind that is shown and has something there; for poured copper its
-// polygon.
+// What lies under the last click: on the current layer, else the component on that side, else on any layer; of the
+// first kind that is shown and has something there. For poured copper its polygon.
 PrimitiveHeader* PickItemForChange();  // pads of components, too
 // Of a component whose primitives are locked, these take the whole.
 PrimitiveHeader* PickItemForSelect();
@@ -55,7 +60,10 @@ PrimitiveHeader* PickItemForMove();       // designators and comments, too
 PrimitiveHeader* PickItemForDelete();     // the same, but no component for a line of it
 bool IsClickNearEnd(const Track* track);  // nearer than to its middle
 
-Net* NetOfItemAtClick();  // null for a component and for nothing
+// Of pads, copper and texts; null where there is none.
+Net* NetOfItemAt(WorldPoint at);
+Net* NetOfItemAtClick();
+Net* NetOfLaidCopperAt(WorldPoint at);  // on the current layer, of no polygon
 
 // A command that has done something with a picked object makes its layer the current one. Vias and components have
 // none.

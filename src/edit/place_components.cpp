@@ -19,7 +19,7 @@ constexpr int browseLibraries = 173;  // a command
 
 // The pattern that the user names, or nothing; "?" shows what there is.
 std::optional<PatternLists> AskPattern(std::string& name) {
-  while (EnterTextById(name, 234, longestTypedName, 1) && !name.empty()) {
+  while (EnterNameById(name, 234, longestTypedName, 1) && !name.empty()) {
     if (name == "?") {
       PostCommand(browseLibraries);
       break;

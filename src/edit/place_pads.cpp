@@ -1,6 +1,11 @@
 // place_pads.cpp: placing free pads with the mouse.
 #include "edit/place_pads.h"
 
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "boarddb/board.h"
 #include "boarddb/constructors.h"
 #include "boarddb/pad.h"
 #include "boarddb/templates.h"
@@ -48,7 +53,33 @@ void PutAtLocation(Pad& pad) {
   if (pad.Layer != MultiLayer) pad.Layer = static_cast<std::int16_t>(GetCurrentLayer());
 }
 
+// The steps that placed the last pads, and the names that these took.
+struct PlacedName {
+  std::weak_ptr<UndoChanges> Step;
+  std::string Name, Next;
+};
+std::vector<PlacedName> placedNames;
+
+// Whether Undo has taken the step back, and Redo has not brought it again.
+bool IsUndone(const std::shared_ptr<UndoChanges>& step) {
+  for (const UndoGroup* top : {GetUndoGroups(), GetRedoGroups()})
+    for (const UndoGroup* group = top; group; group = group->Next)
+      if (group->Changes == step) return !group->Done;
+  return false;
+}
+
+// The names of pads that were taken back are free again, unless the user has chosen another one since.
+void TakeNamesBack() {
+  while (!placedNames.empty() && placedNames.back().Next == Options->PlacePadStartValue) {
+    const std::shared_ptr<UndoChanges> step = placedNames.back().Step.lock();
+    if (!step || !IsUndone(step)) return;
+    Options->PlacePadStartValue = placedNames.back().Name;
+    placedNames.pop_back();
+  }
+}
+
 Pad MakeNextPad() {
+  TakeNamesBack();
   Pad pad = Options->TabPopsDialog ? SizedDefaults() : PadOfCurrentType();
   pad.Name = CutText(Options->PlacePadStartValue, padNameLength);
   pad.PlaneConnection = 0;
@@ -95,6 +126,7 @@ void CreatePad(const Pad& image) {
   SetNet(pad, GetCurrentNet());
   FinishPlacing(pad);
   Options->PlacePadStartValue = CutText(IncrementDesignator(pad->Name, Options->PlacePadIncrement), padNameLength);
+  placedNames.push_back({GetUndoGroups()->Changes, pad->Name, Options->PlacePadStartValue});
 }
 
 void PlaceFreePadsCommand() {

@@ -71,7 +71,7 @@ void CreateViaAtLocation() {
   BeginUndoGroup("Place Via");
   const CurrentNetScope netBefore;
   SetCurrentNet(GetNetUnderCursor(false));
-  if (Via* const there = FindViaAtClick()) return ResizeVia(there);
+  if (Via* const there = FindViaAt(GetLocationX(), GetLocationY())) return ResizeVia(there);
   if (MeetsHole(GetLocationX(), GetLocationY(), Options->CurrentViaHole)) return Beep();
   Via* const via = NewDefaultVia(GetLocationX(), GetLocationY());
   if (!via) return;

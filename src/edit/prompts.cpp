@@ -46,10 +46,7 @@ void ShowPrompt(std::string_view prompt) {
 class PromptScope {
  public:
   explicit PromptScope(std::string_view prompt) { ShowPrompt(prompt); }
-  ~PromptScope() {
-    LastClick = GetLocationXY();
-    ClearStatusMessage();
-  }
+  ~PromptScope() { ClearStatusMessage(); }
 };
 
 WorldPoint lineStart, lineEnd;

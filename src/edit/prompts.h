@@ -12,7 +12,8 @@ namespace kdx {
 
 inline void NoTabAction() {}
 
-// Follows the cursor until a click or Enter (true) or Escape (false). Afterwards LastClick is the location.
+// Follows the cursor until a click or Enter (true) or Escape (false). The location is then on the grid; LastClick is
+// where the pointer was, for what is picked there.
 bool GetLocation(std::string_view prompt, FunctionRef<void()> tabAction);
 // The same with a line from a fixed point to the cursor.
 bool GetLocationWithLine(std::string_view prompt, Length fromX, Length fromY);

@@ -6,6 +6,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "boarddb/fields.h"
 #include "common/kept_names.h"
 #include "common/lengths.h"
 #include "files/pad_types.h"
@@ -49,7 +50,8 @@ struct Of {
     Property<T> size = Field<field>(
         control,
         [](TChangeDialog& dialog, int id, T& image) {
-          dialog.BindLength(id, image.*field, IsDisplayImperial(), least);
+          constexpr SizeLimits limits = LimitsOf<field>();
+          dialog.BindLength(id, image.*field, IsDisplayImperial(), std::max(least, limits.least), limits.most);
         },
         RecordField<recorder, field>);
     size.Same = [](const T& a, const T& b) { return InFileSteps(a.*field) == InFileSteps(b.*field); };
@@ -69,7 +71,11 @@ struct Of {
   template <auto field, auto recorder>
   static constexpr Property<T> Expansion(int control) {
     return Field<field>(
-        control, [](TChangeDialog& dialog, int id, T& image) { dialog.BindExpansion(id, image.*field); },
+        control,
+        [](TChangeDialog& dialog, int id, T& image) {
+          constexpr SizeLimits limits = LimitsOf<field>();
+          dialog.BindExpansion(id, image.*field, limits.least, limits.most);
+        },
         RecordField<recorder, field>);
   }
 
@@ -146,11 +152,11 @@ struct Of {
     if constexpr (isRouted) image.Connection = nullptr;
   }
 
-  // A text or name; `limit` as the record holds it.
-  template <auto field, int limit>
+  // A text, or a name without blanks around it; `limit` as the record holds it.
+  template <auto field, int limit, auto bind = &TChangeDialog::BindText>
   static constexpr Property<T> Text(int control) {
     return Field<field>(
-        control, [](TChangeDialog& dialog, int id, T& image) { dialog.BindText(id, image.*field, limit); },
+        control, [](TChangeDialog& dialog, int id, T& image) { (dialog.*bind)(id, image.*field, limit); },
         [](Record* record, const T& now, const T& before) {
           if (now.*field != before.*field) RecordTextChange(record->Kind, record, before.*field);
         });
@@ -259,7 +265,7 @@ std::span<const Property<Arc>> PropertiesOf() {
       P::Position<&Arc::X, &Arc::Y, RecordMove>(151),
       {153,
        [](TChangeDialog& dialog, int id, Arc& arc) {
-         dialog.BindLength(id, arc.Radius, IsDisplayImperial(), leastWidth);
+         dialog.BindLength(id, arc.Radius, IsDisplayImperial(), leastWidth, maxArcRadius);
        },
        P::RecordField<RecordSizeChange, &Arc::Radius>},
       {154, [](TChangeDialog& dialog, int id, Arc& arc) { dialog.BindReal(id, arc.StartAngle); },
@@ -306,7 +312,7 @@ std::span<const Property<Pad>> PropertiesOf() {
   using P = Of<Pad>;
   static constexpr auto properties = Join(
       std::array{
-          P::Text<&Pad::Name, padNameLength>(101),
+          P::Text<&Pad::Name, padNameLength, &TChangeDialog::BindName>(101),
           P::Hole<RecordHoleSizeChange>(),
           P::Layer(),
           P::Row<&Pad::PlaneConnection, RecordPlaneConnectionChange>(125),
@@ -349,7 +355,7 @@ std::span<const Property<ComponentText>> PropertiesOf() {
   using P = Of<ComponentText>;
   static constexpr auto properties = Join(
       std::array{
-          P::Text<&ComponentText::Text, 254>(101),  // of a designator
+          P::Text<&ComponentText::Text, 254, &TChangeDialog::BindName>(101),  // of a designator
           P::Field<&ComponentText::Text>(
               103, [](TChangeDialog& dialog, int id, ComponentText& image) { dialog.BindText(id, image.Text, 254); },
               nullptr),  // of a comment
@@ -368,7 +374,7 @@ std::span<const Property<ComponentImage>> PropertiesOf() {
   using P = Of<ComponentImage>;
   static constexpr Property<ComponentImage> properties[] = {
       {101, [](TChangeDialog& dialog, int id,
-               ComponentImage& part) { dialog.BindText(id, part.DesignatorImage.Text, 254); }},
+               ComponentImage& part) { dialog.BindName(id, part.DesignatorImage.Text, 254); }},
       {103,
        [](TChangeDialog& dialog, int id, ComponentImage& part) { dialog.BindText(id, part.CommentImage.Text, 254); },
        nullptr,
@@ -376,7 +382,7 @@ std::span<const Property<ComponentImage>> PropertiesOf() {
       P::Field<&ComponentImage::Pattern>(
           102,
           [](TChangeDialog& dialog, int id, ComponentImage& part) {
-            dialog.BindText(id, part.Pattern, patternNameLength);
+            dialog.BindName(id, part.Pattern, patternNameLength);
           },
           nullptr),
       P::Check<&ComponentImage::UpdatePatternFromLibrary>(135),
@@ -412,7 +418,7 @@ std::span<const Property<Net>> PropertiesOf() {
   static constexpr Property<Net> properties[] = {
       P::Size<&Net::TrackWidth, RecordWidthChange, 0>(115),
       P::Size<&Net::ViaSize, RecordSizeChange, 0>(114),
-      P::Text<&Net::Name, netNameLength>(101),
+      P::Text<&Net::Name, netNameLength, &TChangeDialog::BindName>(101),
       P::Row<&Net::Topology, RecordTopologyChange>(128),
       P::Row<&Net::Priority, RecordPriorityChange>(127),
       P::Field<&Net::Class>(
@@ -445,7 +451,7 @@ std::span<const Property<PadType>> PropertiesOf() {
   static constexpr auto properties = Join(
       std::array{
           Property<PadType>{101,
-                            [](TChangeDialog& dialog, int id, PadType& type) { dialog.BindText(id, type.Name, 10); }},
+                            [](TChangeDialog& dialog, int id, PadType& type) { dialog.BindName(id, type.Name, 10); }},
           P::Hole<nullptr>(),
           P::Field<&PadType::ThroughHole>(
               130,

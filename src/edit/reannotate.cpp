@@ -50,8 +50,11 @@ std::tuple<Length, Length> OrderOf(const Component* component) {
   }
 }
 
+// "R" of "R12" and "R12A"; of "5.0V/3.3V1" all but the number at its end.
 std::string PrefixOf(const std::string& designator) {
-  return {designator.begin(), std::find_if(designator.begin(), designator.end(), IsDigit)};
+  const auto digit = std::ranges::find_if(designator, IsDigit);
+  if (digit != designator.begin()) return {designator.begin(), digit};
+  return {designator.begin(), std::find_if_not(designator.rbegin(), designator.rend(), IsDigit).base()};
 }
 
 std::string PositionName(const Component* component) {

@@ -358,6 +358,7 @@ bool ImportPads(const std::string& fileName) {
     reader.Read();
     SetCurrentLayer(layer);
   }
+  if (!OperationAborted && !reader.NotMade.IsEmpty()) ShowStopMessage(reader.NotMade.Text());
   const bool isWhole = !OperationAborted && !RefuseEmptyBoard();
   if (isWhole) {
     ForEachComponent(ComputeComponentBox);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "common/left_out.h"
 #include "exchange/foreign_names.h"
 #include "exchange/pads_text.h"
 
@@ -84,6 +85,7 @@ class PadsReader {
   void Read();
   WorldPoint Origin{};
   int ViasMadeThrough = 0;
+  LeftOut NotMade;  // for want of something else in the file
 
  private:
   using Section = std::string (PadsReader::*)();  // reads its records; answers the word that begins the next one
@@ -108,7 +110,6 @@ class PadsReader {
   void TakeRecordUnits(std::string_view word);
   const PadsDecal* FindDecal(const std::string& name) const;        // the last one of that name, or null
   const PadsPartType* FindPartType(const std::string& word) const;  // null when there is none
-  void TellMissing(const std::string& what);
   PadsPartPlace ReadPartPlace();
   void PlacePart(const std::string& designator);
   static void PlaceLabels(Component* component, const PadsDecal& decal, const PadsPartPlace& place,
@@ -133,7 +134,7 @@ class PadsReader {
   PadsText text_;
   ForeignNames names_;
   double headerScale_ = 1;
-  bool hasRecordUnits_ = false, hasToldMissing_ = false;
+  bool hasRecordUnits_ = false;
   std::vector<std::unique_ptr<PadsDecal>> decals_;
   std::unordered_map<std::string, const PadsDecal*> decalsByName_;
   std::unordered_map<std::string, Pad*> pins_;  // by designator, in capitals, and pin: "U1.7"

@@ -6,7 +6,6 @@
 #include "boarddb/templates.h"
 #include "boarddb/transform.h"
 #include "common/kept_names.h"
-#include "common/messages.h"
 #include "common/options.h"
 #include "common/value_scope.h"
 #include "exchange/foreign_records.h"
@@ -197,11 +196,6 @@ const PadsPartType* PadsReader::FindPartType(const std::string& word) const {
   return type == partTypes_.end() ? nullptr : &type->second;
 }
 
-// The first one only: others may be missing for the same reason.
-void PadsReader::TellMissing(const std::string& what) {
-  if (!std::exchange(hasToldMissing_, true)) ShowStopMessage("Missing " + what);
-}
-
 PadsPartPlace PadsReader::ReadPartPlace() {
   PadsLine line = text_.Line();
   PadsPartPlace place;
@@ -221,11 +215,11 @@ void PadsReader::PlacePart(const std::string& designator) {
   const std::string typeWord = text_.Word();
   const PadsPartPlace place = ReadPartPlace();
   const PadsPartType* const type = FindPartType(typeWord);
-  if (!type) return TellMissing("Part Type For Component : " + typeWord);
+  if (!type) return NotMade.Add("Components whose part type is missing", designator + " (" + typeWord + ")");
   const std::vector<const PadsDecal*>& choices = type->Decals;
   const bool hasAlternative = place.Alternative >= 0 && place.Alternative < int(choices.size());
   const PadsDecal* const decal = choices[hasAlternative ? place.Alternative : 0];
-  if (!decal) return TellMissing("Decal For Component : " + typeWord);
+  if (!decal) return NotMade.Add("Components whose decal is missing", designator + " (" + typeWord + ")");
 
   Component image = ComponentTemplate;
   image.X = place.At.X;

@@ -3,7 +3,6 @@
 #include "boarddb/net.h"
 #include "boarddb/templates.h"
 #include "boarddb/via.h"
-#include "common/messages.h"
 #include "common/options.h"
 #include "exchange/foreign_records.h"
 #include "exchange/pads_import.h"
@@ -45,7 +44,7 @@ NetNode* PadsReader::NodeOf(Net* net, std::string_view componentAndPin) {
   const auto pin = pins_.find(UpperCase(name.substr(0, cut)) + name.substr(cut));
   Pad* const pad = pin == pins_.end() ? nullptr : pin->second;
   if (!pad || (pad->Net && pad->Net != net)) {
-    TellMissing("Component Or Pin : " + name);
+    NotMade.Add("Pins of nets that no component has, or that are in another net", name);
     return nullptr;
   }
   NetNode*& node = nodes_[{net, pad}];

@@ -6,7 +6,6 @@
 #include "boarddb/templates.h"
 #include "boarddb/transform.h"
 #include "common/kept_names.h"
-#include "common/messages.h"
 #include "common/value_scope.h"
 #include "exchange/foreign_records.h"
 #include "exchange/pdif_import.h"
@@ -125,9 +124,8 @@ void PdifReader::ReadInstance() {
   const std::string name = text_.Name();
   auto found = definitionsByName_.find(name);
   if (found == definitionsByName_.end() && (found = definitionsByPattern_.find(name)) == definitionsByPattern_.end()) {
-    if (!isDefinitionMissed_) ShowStopMessage("Missing Component Definition : " + name);
-    isDefinitionMissed_ = true;
-    return;
+    const std::string designator = text_.Name();
+    return notMade_.Add("Components whose definition is missing", designator + " (" + name + ")");
   }
   const PdifDefinition& definition = definitions_[found->second];
   PdifDrawing drawing = definition.Drawing;

@@ -132,7 +132,11 @@ bool PdifReader::Read() {
     if (word == "SYMBOL") ReadSymbol();
   });
   names_.TellApart();
-  if (text_.Depth() != outside && !OperationAborted) return false;
+  if (!notMade_.IsEmpty() && !OperationAborted) ShowStopMessage(notMade_.Text());
+  if (text_.Depth() != outside && !OperationAborted) {  // it was cut off
+    ShowFileCorruptionMessage();
+    OperationAborted = true;
+  }
 
   for (const auto& [via, number] : viaStacks_) {
     if (number < 0 || number >= int(padStacks_.size())) continue;

@@ -8,6 +8,7 @@
 
 #include "boarddb/records.h"
 #include "common/function_ref.h"
+#include "common/left_out.h"
 #include "exchange/foreign_names.h"
 #include "exchange/pdif_text.h"
 
@@ -140,7 +141,7 @@ class PdifReader {
   std::vector<Pad*> nodePads_;      // of components, in the order of the file
   PdifDrawing* drawing_ = nullptr;  // of the component being read; null: the board
   Net* net_ = nullptr;
-  bool isDefinitionMissed_ = false;
+  LeftOut notMade_;
 };
 
 }  // namespace kdx

@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -13,6 +14,7 @@
 #include "boarddb/net.h"
 #include "boarddb/templates.h"
 #include "common/kept_names.h"
+#include "common/left_out.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -61,6 +63,10 @@ class TangoReader {
       if (keyword == "POLY") return ReadTangoPoly(), true;
       return keyword == "FILL" && (ReadTangoFill(), true);
     });
+    if (OperationAborted) return;
+    // Components and nets stand at the end: of a file that was cut off their pads and tracks may be all there is.
+    if (!text_.ends_with('\n') && !text_.ends_with('\x1A')) ShowFileCorruptionMessage();
+    if (!notThere_.IsEmpty()) ShowStopMessage(notThere_.Text());
   }
 
  private:
@@ -101,12 +107,19 @@ class TangoReader {
   void SkipTangoLine() { at_ = std::min(text_.find('\n', at_), text_.size() - 1) + 1; }
 
   Component* ReadOwner() {
-    const auto found = components_.find(ReadTangoNumber());
-    return found == components_.end() ? nullptr : found->second;
+    const int number = ReadTangoNumber();
+    const auto found = components_.find(number);
+    if (found != components_.end()) return found->second;
+    if (number) notThere_.Add("Components that the file names by number and does not have", LongToStr(number));
+    return nullptr;
   }
   Net* ReadNet() {
-    const auto found = nets_.find(ReadTangoNumber());
-    return found == nets_.end() ? nullptr : found->second;
+    const int number = ReadTangoNumber();
+    const auto found = nets_.find(number);
+    if (found != nets_.end()) return found->second;
+    if (number && !passedOver_.contains(number))
+      notThere_.Add("Nets that the file names by number and does not have", LongToStr(number));
+    return nullptr;
   }
   // The net, the component and a word without use end most records.
   template <typename T>
@@ -152,7 +165,7 @@ class TangoReader {
     const std::string name = ReadTangoToken();
     const int number = ReadTangoNumber();
     SkipWords(3);
-    if (ReadTangoToken() != "NP" || OperationAborted) return;
+    if (ReadTangoToken() != "NP" || OperationAborted) return void(passedOver_.insert(number));
     Net* net = names_.NewNet(name);
     if (net && number != 0) nets_[number] = net;
   }
@@ -301,6 +314,8 @@ class TangoReader {
   ForeignNames names_;
   std::unordered_map<int, Component*> components_;
   std::unordered_map<int, Net*> nets_;
+  std::unordered_set<int> passedOver_;  // nets that are no part of the netlist
+  LeftOut notThere_;
   std::unordered_map<const Net*, std::map<std::pair<Length, Length>, NetNode*>> nodes_;  // by the places of their pads
 };
 

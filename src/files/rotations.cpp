@@ -2,14 +2,12 @@
 #include "files/rotations.h"
 
 #include <cmath>
-#include <map>
 #include <optional>
 #include <string>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
-#include "boarddb/pool.h"
 #include "boarddb/recorders.h"
 #include "boarddb/text_string.h"
 #include "boarddb/undo.h"
@@ -17,7 +15,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
-#include "files/libraries.h"
+#include "files/pattern_cache.h"
 #include "geometry/angles.h"
 
 namespace kdx {
@@ -52,37 +50,21 @@ Real PadPairAngle(bool mirrored, const PadPair& pair) {
   return mirrored ? 180 - angle : angle;
 }
 
-// One run: reads each pattern once.
 class RotationRun {
  public:
   void Recalculate(Component* component);
   bool NoPatternFound = false;
 
  private:
-  const PatternLists* FindPattern(const std::string& name);
   std::optional<Real> RotationOf(const Component* component);
 
-  RecordPools pools_;  // of the patterns, which are on no board
-  std::map<std::string, std::optional<PatternLists>> patterns_;
+  PatternCache patterns_;
 };
-
-const PatternLists* RotationRun::FindPattern(const std::string& name) {
-  const auto [place, isNew] = patterns_.try_emplace(name);
-  if (isNew) {
-    const PoolScope scope(pools_);
-    for (ComponentLibrary& library : OpenLibraries) {
-      if (!FindLibraryPattern(&library, name)) continue;
-      place->second = LoadPatternFromLibrary(&library, name);
-      OperationAborted |= !place->second;  // the error has been reported
-      break;
-    }
-  }
-  return place->second ? &*place->second : nullptr;
-}
 
 // Nothing without a pattern that has the reference pads.
 std::optional<Real> RotationRun::RotationOf(const Component* component) {
-  const PatternLists* pattern = FindPattern(component->Pattern);
+  const PatternLists* pattern = patterns_.Find(component->Pattern);
+  OperationAborted |= patterns_.AnyLost;
   if (!pattern) return std::nullopt;
   const std::optional<PadPair> onBoard = FindReferencePads(component->Pads);
   if (!onBoard) return FieldOf(component->Designator, &TextString::Rotation);

@@ -32,19 +32,20 @@ namespace kdx {
 
 namespace {
 
-bool IsTested(const PrimitiveHeader& primitive) {
-  if (primitive.Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(&primitive))) return false;
-  return LiesOnCopper(&primitive) && !IsHiddenText(&primitive);
-}
-
 // Tests one piece after the other on a board that does not change meanwhile but for its marks.
 class ClearanceTest {
  public:
   explicit ClearanceTest(bool recording = true) : recording_(recording) {}
 
   void Test(PrimitiveHeader* primitive);
+  // Whether it breaks a rule; `visit` gets what it is too near to.
+  bool IsAtFault(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit);
   void ChangeMark(PrimitiveHeader* primitive, bool inError);
-  bool HasFault(const Pad* pad) { return faults_.IsOnForeignPlane(pad) || faults_.IsCutOff(pad); }
+  bool HasFault(const PrimitiveHeader* primitive) {
+    if (primitive->Kind == RecordKind::Via) return faults_.IsOnForeignPlane(primitive);
+    if (primitive->Kind != RecordKind::Pad) return false;
+    return faults_.IsOnForeignPlane(primitive) || faults_.IsCutOff(static_cast<const Pad*>(primitive));
+  }
 
   const RuleClearances Clearances = LoadRuleClearances();
 
@@ -55,6 +56,8 @@ class ClearanceTest {
 
 void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
+  if (!inError && TestFlag(primitive, KeptErrorFlag)) return;
+  ClearFlag(primitive, KeptErrorFlag);
   if (!recording_) return (inError ? SetPrimitiveErrorMark : ClearPrimitiveErrorMark)(primitive);
   UndrawRecord(primitive);
   (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
@@ -62,25 +65,22 @@ void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   RedrawRecord(primitive);
 }
 
-void ClearanceTest::Test(PrimitiveHeader* primitive) {
-  if (!IsTested(*primitive)) return ChangeMark(primitive, false);  // got on copper
-  StepProgress();
-  const bool isPad = primitive->Kind == RecordKind::Pad;
-  const ClearanceModes modes{
-      .Net = GetNetOnBoard(primitive),
-      // Texts are obstacles for all copper, so all copper is one for them.
-      .ExemptOnlyWithNet = primitive->Kind == RecordKind::String,
-      .IgnoreKeepOut = isPad,
-      .SelectedCollide = true,  // the user selects for many reasons
-  };
+bool ClearanceTest::IsAtFault(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit) {
+  const ClearanceModes modes = GetClearanceModes(primitive);
   bool violates = false;
   ForEachTakenShape(primitive, Clearances, [&](const ClearanceShape& shape) {
     ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
       violates = true;
-      ChangeMark(obstacle, true);
+      visit(obstacle);
     });
   });
-  ChangeMark(primitive, violates || (isPad && HasFault(static_cast<Pad*>(primitive))));
+  return violates || HasFault(primitive);
+}
+
+void ClearanceTest::Test(PrimitiveHeader* primitive) {
+  if (!IsClearanceTested(primitive)) return ChangeMark(primitive, false);  // got on copper
+  StepProgress();
+  ChangeMark(primitive, IsAtFault(primitive, [this](PrimitiveHeader* obstacle) { ChangeMark(obstacle, true); }));
 }
 
 // Only the design rule check marks components that are too near to each other.
@@ -126,6 +126,7 @@ void TestWholeBoard(bool mayBeStopped) {
     if (before.erase(primitive) == 0) record(primitive);
   });
   std::ranges::for_each(before, record);
+  NoteBoardChecked(!OperationAborted);
 }
 
 // What has changed, and what bears a mark around it, as it was and as it is.
@@ -145,8 +146,8 @@ class ChangeCheck {
 
  private:
   // Whose mark says something else, for whatever reason.
-  void AddFault(Pad* pad) {
-    if (pad && !IsProxyPad(pad) && IsPrimitiveInError(pad) != test_.HasFault(pad)) Add(pad);
+  void AddFault(PrimitiveHeader* drilled) {
+    if (drilled && IsClearanceTested(drilled) && IsPrimitiveInError(drilled) != test_.HasFault(drilled)) Add(drilled);
   }
 
   ClearanceTest test_;
@@ -178,12 +179,17 @@ void ChangeCheck::AddFaults(const StepChanges& step, const std::set<Net*>& chang
   std::erase_if(planes, [](int layer) { return !IsPlaneLayer(layer); });
   if (!planes.empty()) {
     const auto addTied = [&](Pad* pad) {
-      if (!planes.contains(PlaneLayerOfCode(pad->PlaneConnection))) return;
-      AddFault(pad);
-      nets.insert(GetNetOnBoard(pad));
+      const bool isTied = planes.contains(PlaneLayerOfCode(pad->PlaneConnection));
+      if (isTied || pad->PlaneClearance <= 0) AddFault(pad);
+      if (isTied) nets.insert(GetNetOnBoard(pad));
+    };
+    const auto addTouching = [&](Via* via) {
+      if (via->PlaneClearance <= 0) AddFault(via);
     };
     ForEachPad(addTied);
     ForEachOwnedPad(addTied);
+    ForEachVia(addTouching);
+    ForEachOwnedVia(addTouching);
   }
   for (const Net* net : nets)
     if (IsLinked(net))
@@ -192,13 +198,61 @@ void ChangeCheck::AddFaults(const StepChanges& step, const std::set<Net*>& chang
 
 }  // namespace
 
+bool IsClearanceTested(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(primitive))) return false;
+  return LiesOnCopper(primitive) && !IsHiddenText(primitive);
+}
+
+ClearanceModes GetClearanceModes(const PrimitiveHeader* primitive) {
+  return {
+      .Net = GetNetOnBoard(primitive),
+      // Texts are obstacles for all copper, so all copper is one for them.
+      .ExemptOnlyWithNet = primitive->Kind == RecordKind::String,
+      .IgnoreKeepOut = primitive->Kind == RecordKind::Pad,
+      .SelectedCollide = true,  // the user selects for many reasons
+  };
+}
+
+std::vector<PrimitiveHeader*> FindConfirmedMarks(const std::vector<PrimitiveHeader*>& marked) {
+  std::vector<PrimitiveHeader*> confirmed;
+  std::unordered_set<PrimitiveHeader*> withRoom;
+  ForEachMarkedPartWithRoom([&](Component* part) { withRoom.insert(part); });
+  ClearanceTest test(false);
+  for (PrimitiveHeader* primitive : marked) {
+    const bool isAtFault = primitive->Kind == RecordKind::Component
+                               ? !withRoom.contains(primitive)
+                               : IsClearanceTested(primitive) && test.IsAtFault(primitive, [](PrimitiveHeader*) {});
+    if (isAtFault) confirmed.push_back(primitive);
+  }
+  return confirmed;
+}
+
+namespace {
+
+constexpr std::string_view checkDescription = "Clearance Check";  // of its step
+std::set<int> uncheckedBoards;  // by their windows, whose numbers are never used again
+
+}  // namespace
+
+bool IsBoardChecked() { return !uncheckedBoards.contains(GetBoardWindow()); }
+void NoteBoardChecked(bool checked) {
+  if (checked)
+    uncheckedBoards.erase(GetBoardWindow());
+  else
+    uncheckedBoards.insert(GetBoardWindow());
+}
+
 void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
-  if (!Options->LiveClearanceCheck) return;
+  if (!Options->LiveClearanceCheck) {
+    if (!step.Copper.empty() || !step.Planes.empty()) NoteBoardChecked(false);
+    return;
+  }
   const AbortAside whole;
   ChangeCheck check;
   for (const ChangedCopper& changed : step.Copper) {
     if (changed.Before()) check.AddMarkedAround(changed.Before());
     check.AddMarkedAround(changed.Primitive);
+    ClearFlag(changed.Primitive, KeptErrorFlag);  // it is not what the other check has seen
     if (IsOnBoard(changed.Primitive)) check.Add(changed.Primitive);
   }
   check.AddFaults(step, nets);
@@ -207,7 +261,11 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
 }
 
 void CheckReplayedStep(UndoGroup* replayed) {
-  if (!replayed || !Options->LiveClearanceCheck) return;
+  if (!replayed) return;
+  // With the marks of a check goes what it knew.
+  const bool isCheck = replayed->Description == checkDescription;
+  if (isCheck || !Options->LiveClearanceCheck) NoteBoardChecked(isCheck && replayed->Done);
+  if (!Options->LiveClearanceCheck) return;
   ForEachMarkedPartWithRoom([&](Component* part) {
     UndrawRecord(part);
     ClearErrorMarkInStep(*replayed, part);
@@ -225,7 +283,7 @@ void CheckClearance(PrimitiveHeader* primitive) {
 }
 
 void CheckAllClearances() {
-  if (!Options->LiveClearanceCheck) return;
+  if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
   const AbortAside whole;
   TestWholeBoard(false);
 }
@@ -250,16 +308,18 @@ void AskAndRunClearanceCheck() {
 
 void RunClearanceCheck() {
   if (!RequireNetsLoaded()) return;
-  BeginUndoGroup("Clearance Check");
+  BeginUndoGroup(checkDescription);
   CheckWholeBoard();
 }
 
 void ClearDrcErrorMarks() {
   ForEachPrimitiveInError([](PrimitiveHeader* primitive) {
+    ClearFlag(primitive, KeptErrorFlag);
     ClearPrimitiveErrorMark(primitive);
     MarkBoardModified();
   });
   ClearDrcScratch();
+  NoteBoardChecked(false);
   CallRedrawViewHook();
 }
 

@@ -5,12 +5,14 @@
 
 #include <set>
 #include <string_view>
+#include <vector>
 
-#include "boarddb/records.h"
+#include "boarddb/primitive.h"
 
 namespace kdx {
 
 class StepChanges;
+struct ClearanceModes;
 struct UndoGroup;
 
 // These do nothing while LiveClearanceCheck is off.
@@ -25,9 +27,23 @@ void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has co
 // the present step: one Undo takes back the change, also where the marks are old ones that nobody had looked for.
 void AskAndRunClearanceCheck();
 
+// Whether the error marks are all that the board needs: it was new or a check has looked at all of it, and at each
+// change since.
+bool IsBoardChecked();
+void NoteBoardChecked(bool checked);
+
 void RunClearanceCheck();  // command 66
 inline constexpr std::string_view checkStoppedText = "The check was stopped. What it has not looked at may hold errors";
 void ClearDrcErrorMarks();  // command 271
-void ClearDrcScratch();     // the numbers and tags that checks leave on primitives
+
+// Beside the error mark: it is for something that only the design rule check sees, and the clearance check leaves it.
+inline constexpr auto KeptErrorFlag = static_cast<StatusFlag>(0x2000);
+
+// What all checks go by, on the nets of the board: which copper they test, and what it may touch.
+bool IsClearanceTested(const PrimitiveHeader* primitive);
+ClearanceModes GetClearanceModes(const PrimitiveHeader* primitive);
+// Of what bears the error mark, components included: whether the clearance check would set it, too.
+std::vector<PrimitiveHeader*> FindConfirmedMarks(const std::vector<PrimitiveHeader*>& marked);
+void ClearDrcScratch();  // the numbers and tags that checks leave on primitives
 
 }  // namespace kdx

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -12,12 +13,14 @@
 #include "boarddb/designator_index.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/primitive.h"
 #include "boarddb/settings.h"
 #include "boarddb/text_string.h"
 #include "boarddb/undo.h"
+#include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "clearance/clearance_search.h"
 #include "clearance/plane_copper.h"
@@ -30,12 +33,15 @@
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/texts.h"
+#include "files/pattern_cache.h"
 #include "geometry/distances.h"
+#include "netlist/clearance_check.h"
 #include "netlist/component_clearance.h"
 #include "netlist/design_rule_report.h"
 #include "netlist/net_faults.h"
 #include "netlist/net_parts.h"
 #include "netlist/netlist_pins.h"
+#include "netlist/own_nets.h"
 
 namespace kdx {
 
@@ -49,27 +55,42 @@ class NetlistCheck {
  public:
   NetlistCheck(const NetlistFile& netlist, TextFile* report) : netlist_(netlist), report_(report) {}
 
-  int Run() {
+  RuleCheckResult Run() {
     const ValueScope unrecorded(UndoRecordingOn, false);
     DeselectAll();
     const HitList markedBefore = ListMarked();
+    HitList keptBefore;
+    for (PrimitiveHeader* marked : markedBefore)
+      if (TestFlag(marked, KeptErrorFlag)) keptBefore.push_back(marked);
     const ProgressPhase phase("Design Rule Check", CountSteps());
     ClearMarks();
     NumberPads();
+    const Differences differences = CompareWithBoard();
     CheckComponentBlocks();
+    if (rules_.ComponentPatternErrors) CheckPinOrders();
     for (std::size_t i = 0; i < netlist_.Nets.size() && !OperationAborted; ++i, StepProgress())
       CheckNetBlock(netlist_.Nets[i], int(i) + 1);
     FreeDesignatorIndex();
     NumberIslands();
     if (rules_.ExtraComponentErrors) ListExtraComponents();
     if (rules_.ExtraNetErrors) FindExtraNets();
+    NumberLooseCopper();
+    if (rules_.SplitNetErrors) CheckOwnNets();
     if (rules_.ComponentClearances) CheckComponentClearances();
     if (rules_.ClearanceErrors || rules_.ExtraPinErrors) CheckPlanes();
     if (rules_.SplitNetErrors) CheckPlaneCopper();
     if (rules_.ClearanceErrors) CheckCopperClearances();
-    if (OperationAborted) std::ranges::for_each(markedBefore, SetPrimitiveErrorMark);  // nobody knows better
-    if (ListMarked() != markedBefore) MarkBoardModified();                             // its file keeps the marks
-    return errors_;
+    if (rules_.ClearanceErrors || rules_.SplitNetErrors) CheckFaultsOfNets();
+    if (OperationAborted) {  // nobody knows better
+      std::ranges::for_each(markedBefore, SetPrimitiveErrorMark);
+      for (PrimitiveHeader* kept : keptBefore) SetFlag(kept, KeptErrorFlag);
+    } else {
+      TakeOverMarks(markedBefore);
+      if (rules_.ClearanceErrors && rules_.SplitNetErrors) NoteBoardChecked(true);
+    }
+    if (ListMarked() != markedBefore) MarkBoardModified();  // its file keeps the marks
+    Write(differences);
+    return result_;
   }
 
  private:
@@ -78,7 +99,7 @@ class NetlistCheck {
   }
   void Write(int text, const std::string& rest) { Write(LoadResourceText(text) + rest); }
   void Error(int text, const std::string& rest) {
-    ++errors_;
+    ++result_.Errors;
     Write(text, rest);
   }
 
@@ -94,9 +115,32 @@ class NetlistCheck {
     return marked;
   }
 
+  // What the clearance check has marked and would mark again, whether or not this one was to look for it. Where it
+  // would not, it leaves the marks of this one.
+  void TakeOverMarks(HitList before) {
+    std::erase_if(before, IsPrimitiveInError);
+    std::ranges::for_each(before, SetPrimitiveErrorMark);
+    const HitList confirmed = FindConfirmedMarks(before);
+    std::ranges::for_each(before, ClearPrimitiveErrorMark);
+    for (PrimitiveHeader* marked : confirmed) {
+      const bool isPart = marked->Kind == RecordKind::Component;
+      if (isPart && rules_.ComponentClearances) continue;  // listed, and not to be marked
+      SetPrimitiveErrorMark(marked);
+      Error(86, " (marked before)");
+      Write(isPart ? LoadResourceText(154) + GetComponentDesignatorText(static_cast<Component*>(marked))
+                   : DescribeCopper(marked, NetNameOf(marked)));
+      Write("");
+    }
+    const HitList marked = ListMarked(), seen = FindConfirmedMarks(marked);
+    const std::unordered_set<const PrimitiveHeader*> known(seen.begin(), seen.end());
+    for (PrimitiveHeader* each : marked)
+      if (!known.contains(each)) SetFlag(each, KeptErrorFlag);
+  }
+
   void ClearMarks() {
     const auto clear = [](PrimitiveHeader* primitive) {
       ClearFlag(primitive, MarkedFlag);
+      ClearFlag(primitive, KeptErrorFlag);
       ClearPrimitiveErrorMark(primitive);
       SetPrimitiveTag(primitive, 0);
     };
@@ -122,6 +166,68 @@ class NetlistCheck {
       if (rules_.ComponentValueErrors && CommentInNetlist(part.Comment) != CommentInNetlist(comment))
         differ(87, comment, CommentInNetlist(part.Comment));
     }
+  }
+
+  void CheckPinOrders() {
+    PatternCache patterns;
+    ForEachComponent([&](Component* component) {
+      if (OperationAborted) return;
+      const PinOrder order = ComparePinOrder(component, patterns);
+      if (order == PinOrder::Mirrored) {
+        Error(99, GetComponentDesignatorText(component));
+        Write("  The pins are mirrored against the pattern \"" + GetComponentPattern(component) + "\"");
+      } else if (order == PinOrder::Unknown) {
+        ++result_.PartsNotCompared;
+      }
+    });
+  }
+
+  // --- File and board
+
+  // The pins that lie on one net of the file and on another of the board, by the names of both.
+  using Differences = std::map<std::pair<std::string, std::string>, std::vector<const Pad*>>;
+
+  Differences CompareWithBoard() {
+    Differences differences;
+    if (!BoardHasNets()) return differences;
+    ForEachOwnedPad([&](Pad* pad) {
+      const int inFile = GetPrimitiveTag(pad);
+      const Net* const net = GetNodeNet(FindNodeOfPad(pad));
+      const Net* const onBoard = IsLinked(net) ? net : nullptr;
+      const auto number = numbers_.find(onBoard);
+      if (inFile == (number == numbers_.end() ? 0 : number->second) && (inFile || !onBoard)) return;
+      differences[{inFile ? netlist_.Nets[inFile - 1].Name : "", GetNetName(onBoard)}].push_back(pad);
+      ++result_.PinsThatDiffer;
+    });
+    return differences;
+  }
+
+  void Write(const Differences& differences) {
+    if (differences.empty()) return;
+    Write("");
+    Write("Pins That Are on Other Nets in the File Than on the Board");
+    for (const auto& [names, pads] : differences) {
+      const auto show = [](const std::string& name) { return name.empty() ? "no net" : "\"" + name + "\""; };
+      std::string pins;
+      for (const Pad* pad : pads) pins += " " + FormatPinName(pad);
+      Write("  " + show(names.first) + " in the file, " + show(names.second) + " on the board :" + pins);
+    }
+  }
+
+  // Of those that the file has whole, the copper was looked at already.
+  void CheckOwnNets() {
+    for (const OpenNet& open : FindOpenNets()) {
+      std::set<int> inFile;
+      for (NetNode* node = open.Net->Nodes; node; AdvanceNode(node))
+        if (node->Pad && !IsProxyPad(node->Pad)) inFile.insert(GetPrimitiveTag(node->Pad));
+      if (inFile.size() == 1 && split_.contains(*inFile.begin())) continue;
+      Error(97, GetNetName(open.Net) + LoadResourceText(85));
+      for (const auto& [from, to] : open.Gaps) Write("  " + NameOf(from) + " is not connected to " + NameOf(to));
+    }
+  }
+
+  std::string NameOf(const Pad* pad) const {
+    return pad->Owner ? FormatPinName(pad) : DescribeCopper(pad, GetNetName(GetNetOnBoard(pad)));
   }
 
   // --- Nets of the file
@@ -160,7 +266,10 @@ class NetlistCheck {
       }
     }
     NumberCopper(reached, number);
-    if (parts.size() > 1 && rules_.SplitNetErrors) ListParts(net.Name, reached, parts);
+    if (parts.size() > 1 && rules_.SplitNetErrors) {
+      split_.insert(number);
+      ListParts(net.Name, reached, parts);
+    }
     if (!anyNode && rules_.ExtraNetErrors) Error(90, net.Name);
     ListExtraPins(net.Name, reached);
     DeselectTouched(reached);
@@ -183,6 +292,13 @@ class NetlistCheck {
   void NumberIslands() {
     ForEachPrimitive([&](PrimitiveHeader* copper) {
       if (!GetPrimitiveTag(copper) && IsOfPolygon(copper)) SetPrimitiveTag(copper, NumberOfNet(copper));
+    });
+  }
+
+  // What touches no pad belongs to the net that it was laid for.
+  void NumberLooseCopper() {
+    ForEachPrimitive([&](PrimitiveHeader* copper) {
+      if (!GetPrimitiveTag(copper) && !IsComponentPad(copper)) SetPrimitiveTag(copper, NumberOfNet(copper));
     });
   }
 
@@ -309,6 +425,8 @@ class NetlistCheck {
       if (OperationAborted) return;
       const bool overlap = BoxesOverlap(parts[a].Box, parts[b].Box);
       Error(86, overlap ? " (" + LoadResourceText(153) + ")" : "");
+      Write("  Distance between components : " + FormatViewLength(GapBetween(parts[a], parts[b])) +
+            ", to be at least " + FormatViewLength(WantedBetween(parts[a], parts[b])));
       for (const PlacedPart& part : {parts[a], parts[b]}) {
         Write(154,
               GetComponentDesignatorText(part.Part) + " " + DescribeBox(part.Box) + "  " + GetLayerName(part.Side));
@@ -328,7 +446,12 @@ class NetlistCheck {
         HitList& pads = met[region];
         if (std::ranges::any_of(pads, isOfSameNet)) continue;
         pads.push_back(pad);
-        if (pads.size() > 1) ListViolation(pads[0], pad, " (" + GetLayerName(region.first) + ")");
+        if (pads.size() < 2) continue;
+        // Only the one at fault is marked, where the nets of the board tell.
+        const bool isFirst = faults_.IsOnForeignPlane(pads[0]), isThis = faults_.IsOnForeignPlane(pad);
+        if (isFirst || !isThis) SetPrimitiveErrorMark(pads[0]);
+        if (isThis || !isFirst) SetPrimitiveErrorMark(pad);
+        ListViolation(pads[0], pad, " (" + GetLayerName(region.first) + ")");
       }
     };
     ForEachPad(check);
@@ -338,22 +461,24 @@ class NetlistCheck {
   // Pads that have their region of a plane in common with others of their net, but not its copper: holes or lines part
   // it, and no track leads around them.
   void CheckPlaneCopper() {
-    std::map<PlaneRegion, std::map<int, std::vector<Pad*>>> tied;  // by net
+    using NetOfEither = std::pair<int, const Net*>;  // in the file, else on the board
+    std::map<PlaneRegion, std::map<NetOfEither, std::vector<Pad*>>> tied;
     const auto add = [&](Pad* pad) {
-      const auto region = FindRegionOfPad(*pad);
-      if (region && GetPrimitiveTag(pad)) tied[*region][GetPrimitiveTag(pad)].push_back(pad);
+      const int number = GetPrimitiveTag(pad);
+      const NetOfEither net{number, number ? nullptr : GetNetOnBoard(pad)};
+      if (const auto region = FindRegionOfPad(*pad); region && net != NetOfEither{}) tied[*region][net].push_back(pad);
     };
     ForEachPad(add);
     ForEachOwnedPad(add);
     std::map<int, PlaneCopper> planes;
     for (const auto& [region, nets] : tied)
-      for (const auto& [number, pads] : nets) {
+      for (const auto& [net, pads] : nets) {
         if (pads.size() < 2 || OperationAborted) continue;
         PlaneCopper& copper = planes.try_emplace(region.first, region.first).first->second;
         const std::vector<Pad*> cutOff = FindCutOffPads(pads, copper);
         if (cutOff.empty()) continue;
         Write("");
-        Error(97, netlist_.Nets[number - 1].Name + LoadResourceText(85));
+        Error(97, NetNameOf(pads[0]) + LoadResourceText(85));
         for (Pad* pad : cutOff) WriteCutOff(pad, region.first);
       }
   }
@@ -384,20 +509,19 @@ class NetlistCheck {
     return cutOff;
   }
 
-  // In the order of the report. Texts on the board itself are obstacles only.
+  // In the order of the report.
   template <class Procedure>
   static void ForEachCheckedPrimitive(Procedure procedure) {
     const auto test = [&](PrimitiveHeader* primitive) {
-      if (LiesOnCopper(primitive) && !(primitive->Kind == RecordKind::Pad && IsProxyPad(static_cast<Pad*>(primitive))))
-        procedure(primitive);
+      if (IsClearanceTested(primitive)) procedure(primitive);
     };
-    ForEachSignalTrack(test);
+    ForEachTrack(test);
     ForEachVia(test);
-    ForEachSignalFill(test);
-    ForEachSignalArc(test);
+    ForEachFill(test);
+    ForEachArc(test);
     ForEachPad(test);
-    ForEachComponent(
-        [&](Component* component) { ForEachComponentPrimitive(component, test, test, test, test, test, test); });
+    ForEachComponent([&](Component* component) { ForEachMember(component, test); });
+    ForEachString(test);
   }
 
   void CheckCopperClearances() {
@@ -406,9 +530,9 @@ class NetlistCheck {
       if (OperationAborted) return;
       StepProgress();
       MarkPrimitive(primitive);
-      // Keep-outs as in the check of single primitives.
-      const ClearanceModes modes{.SkipGroup = GetPrimitiveTag(primitive),
-                                 .IgnoreKeepOut = primitive->Kind == RecordKind::Pad};
+      // What is of one net by the file and by the board may touch.
+      ClearanceModes modes = GetClearanceModes(primitive);
+      modes.Tag = GetPrimitiveTag(primitive);
       HitList obstacles;
       ForEachTakenShape(primitive, clearances, [&](const ClearanceShape& shape) {
         ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
@@ -417,14 +541,35 @@ class NetlistCheck {
             obstacles.push_back(obstacle);
         });
       });
-      for (PrimitiveHeader* obstacle : obstacles) ListViolation(primitive, obstacle);
+      for (PrimitiveHeader* obstacle : obstacles) {
+        SetPrimitiveErrorMark(primitive);
+        SetPrimitiveErrorMark(obstacle);
+        ListViolation(primitive, obstacle);
+      }
     });
     ForEachPrimitive([](PrimitiveHeader* primitive) { ClearFlag(primitive, MarkedFlag); });
   }
 
-  void ListViolation(PrimitiveHeader* primitive, PrimitiveHeader* obstacle, const std::string& where = "") {
-    SetPrimitiveErrorMark(primitive);
-    SetPrimitiveErrorMark(obstacle);
+  // By the nets of the board: pads and vias on planes of others, and pads that a region cuts off.
+  void CheckFaultsOfNets() {
+    ForEachCheckedPrimitive([&](PrimitiveHeader* primitive) {
+      if (OperationAborted || IsPrimitiveInError(primitive)) return;
+      if (rules_.ClearanceErrors && faults_.IsOnForeignPlane(primitive)) {
+        SetPrimitiveErrorMark(primitive);
+        Error(86, " (plane of another net)");
+        Write(DescribeCopper(primitive, NetNameOf(primitive)));
+        Write("");
+      } else if (rules_.SplitNetErrors && primitive->Kind == RecordKind::Pad) {
+        const auto* const pad = static_cast<Pad*>(primitive);
+        if (!faults_.IsCutOff(pad)) return;
+        SetPrimitiveErrorMark(primitive);
+        Error(97, GetNetName(GetNetOnBoard(pad)) + LoadResourceText(85));
+        Write("  " + NameOf(pad) + " is cut off");
+      }
+    });
+  }
+
+  void ListViolation(const PrimitiveHeader* primitive, const PrimitiveHeader* obstacle, const std::string& where = "") {
     Error(86, where);
     for (const PrimitiveHeader* copper : {primitive, obstacle}) Write(DescribeCopper(copper, NetNameOf(copper)));
     Write("");
@@ -432,24 +577,27 @@ class NetlistCheck {
 
   std::string NetNameOf(const PrimitiveHeader* primitive) const {
     const int number = GetPrimitiveTag(primitive);
-    if (!number) return "No Net";
-    return number <= int(netlist_.Nets.size()) ? netlist_.Nets[number - 1].Name : "No Name";
+    if (number && number <= int(netlist_.Nets.size())) return netlist_.Nets[number - 1].Name;
+    if (const Net* const own = GetNetOnBoard(primitive)) return GetNetName(own);
+    return number ? "No Name" : "No Net";
   }
 
   const NetlistFile& netlist_;
   TextFile* const report_;
-  int errors_ = 0;
+  RuleCheckResult result_;
   const DesignRuleSettings rules_ = GetDesignRuleSettings();
   std::vector<std::vector<NetlistPin>> nodes_;   // of each net of the file
   std::unordered_map<const Net*, int> numbers_;  // in the file, of the nets of the board
   std::unordered_map<const Pad*, int> order_;    // of the pads of components
   std::unordered_set<const Pad*> known_;         // named by a net so far, or listed
   std::unordered_set<const Component*> namedComponents_;
+  std::set<int> split_;  // nets of the file, listed as such
+  NetFaults faults_;
 };
 
 }  // namespace
 
-int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) {
+RuleCheckResult CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report) {
   return NetlistCheck(netlist, report).Run();
 }
 

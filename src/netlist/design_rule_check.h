@@ -6,8 +6,15 @@
 
 namespace kdx {
 
-// By the switches of the design rules. What violates them gets the error mark, without a record. `report` may be null.
-// Stops at the abort flag; nothing stays selected. How many errors there are.
-int CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report);
+struct RuleCheckResult {
+  int Errors = 0;
+  int PinsThatDiffer = 0;    // on another net of the board than of the file
+  int PartsNotCompared = 0;  // no open library has their patterns
+};
+
+// By the switches of the design rules. What violates them gets the error mark, without a record; what the clearance
+// check has marked and would mark again keeps its mark and counts. Open connections and shorts of the board's own nets
+// are errors, whatever the file says. `report` may be null. Stops at the abort flag; nothing stays selected.
+RuleCheckResult CheckBoardAgainstNetlist(const NetlistFile& netlist, TextFile* report);
 
 }  // namespace kdx

@@ -5,12 +5,32 @@
 #include "boarddb/settings.h"
 #include "boarddb/view_lengths.h"
 #include "common/dates.h"
+#include "common/left_out.h"
+#include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/texts.h"
 
 namespace kdx {
 
 namespace {
+
+struct RuleSwitch {
+  const char* Name;
+  bool DesignRuleSettings::*Switch;
+};
+constexpr RuleSwitch ruleSwitches[] = {
+    {"Missing Component Errors", &DesignRuleSettings::MissingComponentErrors},
+    {"Missing Pin Errors", &DesignRuleSettings::MissingPinErrors},
+    {"Extra Pin Errors", &DesignRuleSettings::ExtraPinErrors},
+    {"Extra UnNamed Pin Errors", &DesignRuleSettings::ExtraUnnamedPinErrors},
+    {"Extra Net Errors", &DesignRuleSettings::ExtraNetErrors},
+    {"Extra Component Errors", &DesignRuleSettings::ExtraComponentErrors},
+    {"Split Net Errors", &DesignRuleSettings::SplitNetErrors},
+    {"Clearance Errors", &DesignRuleSettings::ClearanceErrors},
+    {"Component Clearances", &DesignRuleSettings::ComponentClearances},
+    {"Component Pattern Errors", &DesignRuleSettings::ComponentPatternErrors},
+    {"Component Value Errors", &DesignRuleSettings::ComponentValueErrors},
+};
 
 std::string Place(Length x, Length y, const char* comma = ",") {
   const auto from = [](Length origin, Length coordinate) {
@@ -24,6 +44,23 @@ std::string Between(Length x1, Length y1, Length x2, Length y2) {
 }
 
 }  // namespace
+
+void WriteDistances(TextFile& report) {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  const std::pair<const char*, std::int64_t> kinds[] = {{"Arc", rules.ArcClearance},   {"Fill", rules.FillClearance},
+                                                        {"Pad", rules.PadClearance},   {"Track", rules.TrackClearance},
+                                                        {"Text", rules.TextClearance}, {"Via", rules.ViaClearance}};
+  constexpr int width = 12;
+  report.WriteLine("Distances That Must Lie Between Two");
+  std::string titles = PadRightTo("", width);
+  for (const auto& [name, clearance] : kinds) titles += PadLeftTo(name, width);
+  report.WriteLine(titles);
+  for (const auto& [name, clearance] : kinds) {
+    std::string line = PadRightTo(std::string("  ") + name, width);
+    for (const auto& [other, added] : kinds) line += PadLeftTo(FormatViewLength(ToLength(clearance + added)), width);
+    report.WriteLine(line);
+  }
+}
 
 void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
@@ -46,20 +83,31 @@ void WriteDrcHeader(TextFile& report, const std::string& netlistName) {
          {"  Via        ", FormatViewLength(rules.ViaClearance)},
          {"  Large Comp ", FormatViewLength(placement.LargeComponentClearance)},
          {"  Small Comp ", FormatViewLength(placement.SmallComponentClearance)}});
-  report.Write("\r\n\r\n");
-  const auto onOff = [](bool flag) { return std::string(flag ? "On" : "Off"); };
-  lines({{"Do Missing Component Errors ", onOff(rules.MissingComponentErrors)},
-         {"Do Missing Pin Errors       ", onOff(rules.MissingPinErrors)},
-         {"Do Extra Pin Errors         ", onOff(rules.ExtraPinErrors)},
-         {"Do Extra UnNamed Pin Errors ", onOff(rules.ExtraUnnamedPinErrors)},
-         {"Do Extra Net Errors         ", onOff(rules.ExtraNetErrors)},
-         {"Do Extra Component Errors   ", onOff(rules.ExtraComponentErrors)},
-         {"Do Split Net Errors         ", onOff(rules.SplitNetErrors)},
-         {"Do Clearance Errors         ", onOff(rules.ClearanceErrors)},
-         {"Do Component Clearances     ", onOff(rules.ComponentClearances)},
-         {"Do Component Pattern Errors ", onOff(rules.ComponentPatternErrors)},
-         {"Do Component Value Errors   ", onOff(rules.ComponentValueErrors)}});
   report.WriteLine();
+  WriteDistances(report);
+  report.Write("\r\n\r\n");
+  for (const RuleSwitch& check : ruleSwitches)
+    report.WriteLine("Do " + PadRightTo(check.Name, 25) + ": " + (rules.*check.Switch ? "On" : "Off"));
+  report.WriteLine();
+}
+
+std::vector<std::string> ListChecks(bool on) {
+  std::vector<std::string> names;
+  for (const RuleSwitch& check : ruleSwitches)
+    if (GetDesignRuleSettings().*check.Switch == on) names.push_back(check.Name);
+  return names;
+}
+
+std::vector<std::string> SummariseCheck(const RuleCheckResult& result) {
+  std::vector<std::string> lines{result.Errors ? "Errors : " + std::to_string(result.Errors) : "No Errors"};
+  if (const std::vector<std::string> off = ListChecks(false); !off.empty())
+    lines.push_back("Not checked : " + JoinNames(off));
+  if (result.PinsThatDiffer)
+    lines.push_back("Pins on other nets in the file than on the board : " + std::to_string(result.PinsThatDiffer));
+  if (result.PartsNotCompared)
+    lines.push_back("Components whose pins were not compared, their patterns are in no open library : " +
+                    std::to_string(result.PartsNotCompared));
+  return lines;
 }
 
 std::string DescribeBox(const WorldBox& box) {

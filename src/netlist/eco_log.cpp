@@ -11,6 +11,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "common/dates.h"
+#include "common/messages.h"
 #include "common/names.h"
 #include "common/strings.h"
 #include "common/units.h"
@@ -37,16 +38,54 @@ std::string RecordOf(std::initializer_list<std::string> lines) {
   return record;
 }
 
-void Append(const std::string& records) {
+std::string warning;
+
+// Records that no disk took wait for twice as many: else each new one would be tried with all before it.
+struct {
+  const Board* Of = nullptr;
+  std::size_t Size = 0;
+} refused;
+
+bool Append(const std::string& path, const std::string& records) {
   const IoResultAside ofWhoeverChangesTheBoard;
-  const std::string path = GetEcoLogPath(GetEcoFileName());
   const bool isNew = GetFileSize(path) == 0;
   TextFile file;
-  if (file.OpenForAppending(path, firstLine)) {
-    if (isNew) file.Write(firstLine + (lineEnd + RecordOf({})));
-    file.Write(records);
-    file.Close();
+  if (!file.OpenForAppending(path, firstLine)) return false;
+  if (isNew) file.Write(firstLine + (lineEnd + RecordOf({})));
+  file.Write(records);
+  return file.Close();
+}
+
+bool IsLog(const std::string& path) {
+  const IoResultAside ofWhoeverChangesTheBoard;
+  TextFile file;
+  return GetFileSize(path) == 0 || (file.OpenForReading(path) && file.ReadLine() == firstLine);
+}
+
+// Beside the board, and not that of another board.
+std::string NextFreeLog(const std::string& taken) {
+  const SplitPath parts = SplitFileName(taken);
+  for (int number = 1;; ++number) {
+    const std::string name = parts.directory + parts.baseName + "_" + std::to_string(number);
+    if (!FileExists(ExistingSpelling(name + ".PCB")) && IsLog(ExistingSpelling(name + ".ECO"))) return name + ".ECO";
   }
+}
+
+// False when it has to wait.
+bool WriteLog(const std::string& records) {
+  std::string path = GetEcoLogPath(GetEcoFileName());
+  if (Append(path, records)) return true;
+  if (!IsLog(path)) {
+    const std::string taken = std::exchange(path, NextFreeLog(path));
+    if (Append(path, records)) {
+      SetEcoFileName(ExtractFileName(path));
+      warning = ExtractFileName(taken) + " is no log of this program. Changes of the netlist are logged in " +
+                ExtractFileName(path);
+      return true;
+    }
+  }
+  warning = "Changes of the netlist can't be logged in " + path;
+  return false;
 }
 
 // Whether there is more than remarks.
@@ -62,9 +101,19 @@ void Log(std::initializer_list<std::string> lines) {
   if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
   std::string& records = CurrentBoard->UnwrittenEcoRecords;
   records += RecordOf(lines);
-  if (!IsBoardNamed() || (!FileExists(GetEcoLogPath(GetEcoFileName())) && !TellOfChanges(records))) return;
-  Append(records);
-  records.clear();
+  if (!IsBoardNamed()) return;
+  const bool isSaid = refused.Of == CurrentBoard && records.size() >= refused.Size;
+  if (isSaid && records.size() < 2 * refused.Size) return;
+  const std::string path = GetEcoLogPath(GetEcoFileName());
+  if (!TellOfChanges(records) && (!FileExists(path) || !IsLog(path))) return;
+  const std::string before = warning;
+  if (WriteLog(records)) {
+    records.clear();
+    refused = {};
+    return;
+  }
+  refused = {CurrentBoard, records.size()};
+  if (isSaid) warning = before;
 }
 
 std::string PinText(const Pad* pad, const Component* component) {
@@ -126,6 +175,10 @@ void EcoLogFileOpened(const std::string& fileName) {
 void EcoLogFileClosed(const std::string& savedAsName) {
   const std::string how = savedAsName.empty() ? " but NOT saved!!!" : " and saved as " + savedAsName;
   Log({Remark("file closed" + how), Remark(dots)});
+}
+
+void WarnOfEcoLog() {
+  if (!warning.empty()) ShowInfoMessage(std::exchange(warning, {}));
 }
 
 bool SaveBoardWithLog(const std::string& name, SaveType type, bool rename) {

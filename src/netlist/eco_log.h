@@ -1,5 +1,6 @@
 // eco_log.h: the log of netlist changes that a board keeps beside its file, so that the schematic can follow.
-// Nothing is written while the board's ECO logging is off, and a log that can't be written stops no edit.
+// Nothing is written while the board's ECO logging is off, and a log that can't be written stops no edit, but the user
+// is told. Beside a file of another program that has its name the log goes on under the next free one.
 #pragma once
 
 #include <string>
@@ -23,6 +24,7 @@ void EcoLogChangePart(const std::string& designator, const std::string& oldPatte
 // A log named after another board beside this one is not meant: the file was copied, and gets a log of its own.
 void EcoLogFileOpened(const std::string& fileName);
 void EcoLogFileClosed(const std::string& savedAsName);  // empty: not saved
+void WarnOfEcoLog();                                    // says once what has happened to it; between commands
 
 // Saves the board under a name that may be another one. A log that is named after the board then has that name, too;
 // with `rename` the board goes on under it. False when it was not written, which was reported and changes nothing.

@@ -16,24 +16,32 @@ bool AreOnOnePlane(const Pad* a, const Pad* b) {
 
 }  // namespace
 
-bool NetFaults::IsOnForeignPlane(const Pad* pad) {
-  const std::vector<PlaneRegion> regions = FindRegionsAtHole(*pad);
-  if (regions.empty()) return false;
-  if (ownersOfPlanes_.empty()) {
-    std::map<PlaneRegion, std::map<const Net*, int>> tied;
-    const auto add = [&](Pad* each) {
-      if (const auto of = FindRegionOfPad(*each)) ++tied[*of][GetNetOnBoard(each)];
-    };
-    ForEachPad(add);
-    ForEachOwnedPad(add);
-    for (const auto& [of, nets] : tied) {
-      const Net* const own = GetNetOnBoard(of.second);
-      ownersOfPlanes_.emplace(of, own ? own : FindLargest(nets));
-    }
+NetFaults::Owners NetFaults::FindOwners() {
+  std::map<PlaneRegion, std::map<const Net*, int>> tied;
+  const auto add = [&](Pad* each) {
+    if (const auto of = FindRegionOfPad(*each)) ++tied[*of][GetNetOnBoard(each)];
+  };
+  ForEachPad(add);
+  ForEachOwnedPad(add);
+  Owners owners;
+  for (const auto& [of, nets] : tied) {
+    const Net* const own = GetNetOnBoard(of.second);
+    owners.emplace(of, own ? own : FindLargest(nets));
   }
+  return owners;
+}
+
+bool NetFaults::IsOnForeignPlane(const PrimitiveHeader* drilled) {
+  std::vector<PlaneRegion> regions = FindTouchedRegions(*drilled);
+  if (drilled->Kind == RecordKind::Pad)
+    std::ranges::copy(FindRegionsAtHole(*static_cast<const Pad*>(drilled)), std::back_inserter(regions));
+  if (regions.empty()) return false;
+  if (!ownersOfPlanes_) ownersOfPlanes_ = FindOwners();
+  const Net* const net = GetNetOnBoard(drilled);
   return std::ranges::any_of(regions, [&](const PlaneRegion& region) {
-    const auto owner = ownersOfPlanes_.find(region);
-    return owner != ownersOfPlanes_.end() && owner->second != GetNetOnBoard(pad);
+    if (const auto owner = ownersOfPlanes_->find(region); owner != ownersOfPlanes_->end()) return owner->second != net;
+    const Net* const own = GetNetOnBoard(region.second);  // of a region that nothing is tied to
+    return own && own != net;
   });
 }
 

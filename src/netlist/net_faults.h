@@ -24,8 +24,9 @@ std::optional<Group> FindLargest(const std::map<Group, int>& sizes) {
 // the largest part is right and the others are at fault; of several that are equally large all are.
 class NetFaults {
  public:
-  // Whether the pad is tied to a plane, or a region of one, that is there for another net.
-  bool IsOnForeignPlane(const Pad* pad);
+  // Whether the pad or via is joined to a plane, or a region of one, that is there for another net: tied to it, or
+  // drilled through it without room around the hole.
+  bool IsOnForeignPlane(const PrimitiveHeader* drilled);
   // Whether no connections lead from the pad to its net. An open one between two pads that are tied to the same plane
   // is none: a region keeps them apart.
   bool IsCutOff(const Pad* pad);
@@ -36,7 +37,10 @@ class NetFaults {
     std::optional<int> Largest;
   };
 
-  std::map<PlaneRegion, std::optional<const Net*>> ownersOfPlanes_;  // filled when one is first asked for
+  using Owners = std::map<PlaneRegion, std::optional<const Net*>>;
+  static Owners FindOwners();
+
+  std::optional<Owners> ownersOfPlanes_;  // found when one is first asked for
   std::map<const Net*, Parts> parts_;
 };
 

@@ -20,6 +20,7 @@
 #include "common/file_names.h"
 #include "common/messages.h"
 #include "common/progress.h"
+#include "common/strings.h"
 #include "common/texts.h"
 #include "netlist/netlist_load.h"
 #include "platform/input.h"
@@ -32,6 +33,24 @@ namespace {
 struct NodeLine {
   std::string Text;
   bool Valid;
+};
+
+// Pins that no netlist can name, for want of a designator or a pin name.
+class NamelessPins {
+ public:
+  void Add(const Component* component, const Pad* pad) {
+    const std::string designator = GetComponentDesignatorText(component);
+    if (!names_.empty()) names_ += ", ";
+    names_ += (designator.empty() ? GetComponentPattern(component) : designator) + "-" + GetPadName(pad);
+    ++count_;
+  }
+  void Report(const char* what) const {
+    if (count_) ShowStopMessage(LongToStr(count_) + what + std::string(CutText(names_, 400)));
+  }
+
+ private:
+  std::string names_;
+  int count_ = 0;
 };
 
 NodeLine FormatNetlistNode(const Component* component, const Pad* pad) {
@@ -65,7 +84,7 @@ class NetlistWriter {
       std::vector<std::string> lines = {net->Name};
       for (const NetNode* node = net->Nodes; node; node = NextNode(node)) {
         const Pad* const pad = GetNodeRealPad(node);
-        if (pad && written_.insert(pad).second) lines.push_back(FormatNetlistNode(GetOwnerComponent(pad), pad).Text);
+        if (pad && written_.insert(pad).second) lines.push_back(TextOf(pad));
       }
       Block("(", lines, ")");
     });
@@ -79,7 +98,7 @@ class NetlistWriter {
       ForEachOwnedPad([&](Pad* pad) {
         if ((pad->PlaneConnection + 2) / 3 != plane) return;
         if (!knownFirst) knownFirst = written_.count(pad) > 0;
-        lines.push_back(FormatNetlistNode(GetOwnerComponent(pad), pad).Text);
+        lines.push_back(TextOf(pad));
       });
       if (lines.size() > 2 && !*knownFirst) Block("(", lines, ")");
     }
@@ -91,7 +110,15 @@ class NetlistWriter {
     file_.WriteLine(close);
   }
 
+  NamelessPins Nameless;
+
  private:
+  std::string TextOf(const Pad* pad) {
+    NodeLine node = FormatNetlistNode(GetOwnerComponent(pad), pad);
+    if (!node.Valid) Nameless.Add(GetOwnerComponent(pad), pad);
+    return std::move(node.Text);
+  }
+
   TextFile& file_;
   std::unordered_set<const Pad*> written_;
 };
@@ -121,7 +148,10 @@ class CopperNets {
     for (const Pad* pad : pads) {
       if (!done_.insert(pad).second) continue;
       const NodeLine node = FormatNetlistNode(GetOwnerComponent(pad), pad);
-      if (!node.Valid) continue;
+      if (!node.Valid) {
+        Nameless.Add(GetOwnerComponent(pad), pad);
+        continue;
+      }
       if (!first) first = pad;
       lines.push_back(node.Text);
       nodes.push_back(node.Text);
@@ -137,6 +167,8 @@ class CopperNets {
     lines.insert(lines.begin(), name);
     return true;
   }
+
+  NamelessPins Nameless;
 
  private:
   std::string NextFreeName() {
@@ -157,11 +189,14 @@ class CopperNets {
 
 bool WriteNetlistFile(const std::string& fileName) {
   TextFile file;
+  NetlistWriter writer(file);
   if (file.Create(fileName)) {
     const BusyCursor busy;
-    NetlistWriter(file).WriteAll();
+    writer.WriteAll();
   }
-  return CloseWrittenFile(file);
+  if (!CloseWrittenFile(file)) return false;
+  writer.Nameless.Report(" pins without a name stand in the file as ***ERROR***: ");
+  return true;
 }
 
 bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::string>& nodes) {
@@ -176,8 +211,8 @@ bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::str
   NetlistWriter writer(file);
   writer.WriteComponentBlocks();
   bool sound = true;
+  CopperNets nets;
   {
-    CopperNets nets;
     const ProgressPhase phase("Generating Netlist", CountList(FirstComponent()));
     std::vector<std::string> lines;
     for (const Component* component = FirstComponent(); component && sound; component = NextComponent(component)) {
@@ -193,7 +228,9 @@ bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::str
     OperationAborted = false;
     return false;
   }
-  return CloseWrittenFile(file);
+  if (!CloseWrittenFile(file)) return false;
+  nets.Nameless.Report(" pins without a name are not in the file: ");
+  return true;
 }
 
 void SetDamagedNetlistAside() {

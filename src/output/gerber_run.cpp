@@ -180,6 +180,15 @@ bool MatchApertures() {
 
 }  // namespace
 
+std::vector<std::string> ListCopperWithoutFilm() {
+  SurveyLayerUse();
+  std::vector<std::string> names;
+  for (int layer = TopLayer; layer <= LastPlaneLayer; ++layer)
+    if ((IsSignalLayer(layer) || IsPlaneLayer(layer)) && IsLayerUsed(layer) && !GetOutputSettings().PlotLayers[layer])
+      names.push_back(GetLayerName(layer));
+  return names;
+}
+
 std::vector<std::string> FindFilms(const std::string& base) {
   std::vector<std::string> films;
   const auto look = [&](const std::string& extension) {

@@ -13,6 +13,9 @@ enum class GerberResult { Finished, Stopped, Unmatched };  // what is not Finish
 // `olderFilms` takes the names of those that lie there from an earlier run and were not written anew.
 GerberResult WriteGerberFiles(const std::string& base, std::string* olderFilms = nullptr);
 
+// By name, the layers with copper that the output settings give no film.
+std::vector<std::string> ListCopperWithoutFilm();
+
 std::vector<std::string> FindFilms(const std::string& base);  // that lie there already, and lists of their apertures
 
 // The name of the board without what tells its kind.

@@ -72,12 +72,12 @@ class PrintRun {
  private:
   // The sheet, measured in mils of the board.
   void SetupPrintPage() {
-    constexpr double smallestScale = 0.1, largestScale = 10, fitMargin = 0.95;
+    constexpr double fitMargin = 0.95;
     const double pageWidth = std::max(1.0, std::nearbyint(surface_.WidthMm() / 0.0254));
     const double pageHeight = std::max(1.0, std::nearbyint(surface_.HeightMm() / 0.0254));
     const double correctionX = settings_.PrintXCorrection > 0 ? settings_.PrintXCorrection : 1;
     const double correctionY = settings_.PrintYCorrection > 0 ? settings_.PrintYCorrection : 1;
-    double scale = std::clamp(settings_.PrintScale, smallestScale, largestScale);
+    double scale = std::clamp(settings_.PrintScale, smallestPrintScale, largestPrintScale);
     if (settings_.PrintFitToPage) {
       settings_.PrintLayerSpacing = 0;
       const auto ratio = [](Mils board, double page) { return board ? board / page : 0.1; };

@@ -72,7 +72,7 @@ void MoveBy(const Part& part, Length dx, Length dy) {
 
 class ClusterPlacer {
  public:
-  ClusterPlacer() : settings_(GetPlacementSettings()), free_(GetPlacementGrid()) {}
+  explicit ClusterPlacer(unsigned seed) : seed_(seed), settings_(GetPlacementSettings()), free_(GetPlacementGrid()) {}
   ClusterPlacer(const ClusterPlacer&) = delete;
   ClusterPlacer& operator=(const ClusterPlacer&) = delete;
 
@@ -364,8 +364,8 @@ class ClusterPlacer {
       if (part.BypassCap) units[part.BypassCap->Number].Leader = part.Number;
     const std::vector<PlacedUnit::Land> texts = FindCopperThatStays(), freeTexts = FindFreeTexts();
     const PlacementTask task{
-        obstacles_,     outline_,      free_.Grid(), settings_.RotateComponents, texts, CountRoutingLayers(),
-        GetLaneWidth(), GetViaWidth(), freeTexts};
+        obstacles_,    outline_,  free_.Grid(), settings_.RotateComponents, texts, CountRoutingLayers(), GetLaneWidth(),
+        GetViaWidth(), freeTexts, seed_};
     int percent = 0;
     RefinePlacement(units, task, [&](double done) {
       for (; percent < int(100 * done); ++percent) StepProgress();
@@ -449,6 +449,7 @@ class ClusterPlacer {
     return best;
   }
 
+  const unsigned seed_;
   const PlacementSettings settings_;
   FreePositions free_;
   WorldBox outline_;
@@ -470,13 +471,13 @@ bool AnyUnlocked() {
 
 }  // namespace
 
-std::optional<std::vector<std::string>> RunClusterPlacer() {
+std::optional<std::vector<std::string>> RunClusterPlacer(unsigned seed) {
   if (!AnyUnlocked()) return ShowNoUnlockedComponentsMessage(), std::nullopt;
   const BoardSnapScope snapped(GetPlacementGrid());
   const std::optional<WorldBox> outline = ComputeKeepOutExtents();
   if (!outline) return ShowNoKeepOutOutlineMessage(), std::nullopt;
   BeginUndoGroup("Local Placement");
-  ClusterPlacer placer;
+  ClusterPlacer placer(seed);
   {
     const ProgressPhase phase(GetMessageText(14), 100);
     placer.Run(*outline);

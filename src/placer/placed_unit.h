@@ -60,6 +60,7 @@ struct PlacementTask {
   Length Lane;                                       // the width of one track with its clearance
   Length Via;                                        // the same of a via
   std::span<const PlacedUnit::Land> FreeTexts = {};  // where there is room, components leave them readable
+  unsigned Seed = 0;                                 // of all that is tried at random
 };
 
 WorldPoint SlantPoint(WorldPoint place);  // in axes that are turned by 45 degrees

@@ -28,6 +28,7 @@ constexpr int leastLanes = 4;
 constexpr double textWeight = 2000;  // of covered texts, on an empty board
 
 constexpr int unnumbered = -1;
+constexpr unsigned seedsOfTask = 1'000'000;
 
 constexpr double anyCost = std::numeric_limits<double>::max();
 
@@ -79,7 +80,7 @@ double MeasureFreeRoom(const PlacementTask& task, std::span<const PlacedUnit> un
 }
 
 PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed)
-    : task_(task), random_(seed), obstacles_(task.Outline), bodies_(task.Outline) {
+    : task_(task), random_(seed + seedsOfTask * task.Seed), obstacles_(task.Outline), bodies_(task.Outline) {
   const WorldBox &inner = task.Outline, outer = GrowBox(inner, Mil(mostFineRoom));
   beyondEdges_ = {{{outer.X1, outer.Y1, inner.X1, outer.Y2},
                    {inner.X2, outer.Y1, outer.X2, outer.Y2},

@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "placer/companions.h"
 #include "placer/crowded_cells.h"
 #include "placer/free_positions.h"
 #include "placer/large_units.h"
@@ -23,33 +24,59 @@ namespace {
 constexpr int searchesAtOnce = 8;
 constexpr int fewestGenerations = 10, mostGenerations = 24;
 constexpr int unitsTimesGenerations = 4000;  // a large board gets fewer generations
-constexpr int arrangements = 5;              // the first generations arrange all units anew; the others, a part of them
 constexpr int patience = 8;                  // generations without a better outcome that end it
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 0.5;    // of what is too much in the cells, as so many inches of connections
 
+// How the outcomes of the searches lead to the placement.
+enum class Ending {
+  Best,       // the one that costs least
+  Routed,     // trial routes choose among the best ones
+  Untangled,  // the best ones are untangled, in several stages
+};
+
+struct Plan {
+  Arrangement How;
+  int Arranged;      // the first generations arrange all units anew; the others, a part of them
+  int Generations;   // at most
+  int Enough;        // of them, as soon as all units have places
+  std::size_t Kept;  // the best outcomes
+  Ending End;
+  bool IsShortened = false;  // each outcome, by changes at random
+  int LanesOfTrack = 1;      // that it may take on a route grid that does not fit it
+};
+
 // Boards with less free room than this are arranged thoroughly: there it takes care to find an order in which all fits.
 constexpr double tightRoom = 0.35;
-
-// Boards whose trial routes are quick are untangled, in several stages. After each one, only the best outcomes go on.
+// Boards whose trial routes are quick are untangled.
 constexpr double mostNodes = 150'000;
-constexpr int generationsBefore = 3;  // all of their outcomes are untangled: which one is best shows only then
-constexpr int stages = 5, fewestGoOn = 2;
-constexpr double shareBeforeStages = 0.1;                                    // of the time
-constexpr double startHeat = 1, endHeat = 0.01;                              // inches
+
+Plan MakePlan(std::span<const PlacedUnit> units, const PlacementTask& task) {
+  const int generations =
+      std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations, mostGenerations);
+  const bool isTight = MeasureFreeRoom(task, units) < tightRoom;
+  // Which outcome is best shows only after the untangling. With room to spare, short is not what is routed best.
+  if (TrialRoutes::CountNodes(task) <= mostNodes)
+    return isTight ? Plan{Arrangement::Thorough, 5, generations, 1, searchesAtOnce, Ending::Untangled, true}
+                   : Plan{Arrangement::Quick, 5, generations, 3, 3 * searchesAtOnce, Ending::Untangled};
+  // The first generations of a large board differ most, and the later ones hardly.
+  if (const int fewer = std::min(generations, 12); isTight)
+    return {Arrangement::AroundOthers, 3, fewer, fewer, searchesAtOnce, Ending::Routed, false, 2};
+  return {Arrangement::Quick, 5, generations, generations, 1, Ending::Best};
+}
+
+constexpr int stages = 5, fewestGoOn = 2;        // of the untangling: after each one, only the best outcomes go on
+constexpr double shareBeforeStages = 0.1;        // of the time
+constexpr double startHeat = 1, endHeat = 0.01;  // inches
 constexpr std::int64_t mostUntangling = 40'000'000, untanglingOfPair = 500;  // nodes reached, for each pair of pads
 constexpr double quickNodes = 50'000;              // of a board: on larger ones it takes longer to reach each of them
 constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
 constexpr double leastUse = 20;                    // of a grid, for each of its nodes
 
-// Others without much room: their first generations differ most, and their later ones hardly. In the end trial routes
-// choose, unless the board is too large for that, too.
-constexpr double mostNodesOnce = 2'000'000;
-constexpr int tightArrangements = 3, tightGenerations = 12;
-constexpr int lanesOfTrack = 2;     // that it may take on a route grid that does not fit it
-constexpr double sharedWeight = 2;  // inches that a shared node costs there beside what it costs anyway
+constexpr double mostNodesOnce = 2'000'000;  // of a board on which trial routes choose
+constexpr double sharedWeight = 2;           // inches that a shared node costs there beside what it costs anyway
 
 struct Outcome {
   std::vector<PlacedUnit> Units;
@@ -128,58 +155,136 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
 
 void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
   TieSupplyCapacitors(units);
+  TieCompanions(units);
   PlacementSearch(task, units, 1).Improve(goesOn);
   PlaceAbove(units, task);
 }
 
-void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool(double)> goesOn) {
-  std::atomic<bool> isStopped = false;
-  double done = 0;
-  const bool isUntangled = TrialRoutes::CountNodes(task) <= mostNodes;
-  const bool isTight = MeasureFreeRoom(task, units) < tightRoom, isChosenOnce = isTight && !isUntangled;
-  const int generations = std::clamp(unitsTimesGenerations / std::max(int(units.size()), 1), fewestGenerations,
-                                     isChosenOnce ? tightGenerations : mostGenerations);
-  TieSupplyCapacitors(units);
-  std::vector<Outcome> outcomes(isUntangled    ? generationsBefore * searchesAtOnce
-                                : isChosenOnce ? searchesAtOnce
-                                               : 1,
-                                {{units.begin(), units.end()}});  // the best ones
-  Outcome& best = outcomes[0];
-  PlacementTask judged = task;
-  if (isChosenOnce) judged.Lane *= lanesOfTrack;
-  const auto arrange = [&](PlacementSearch& all, std::span<PlacedUnit> own, unsigned seed,
-                           FunctionRef<bool()> isWanted) {
-    if (!isChosenOnce) return all.Arrange(isTight ? Arrangement::Thorough : Arrangement::Quick, isWanted);
-    ArrangeLargeUnits(own, judged, seed, isWanted);
-    all.Arrange(Arrangement::AroundOthers, isWanted);
-  };
-  const auto search = [&](int generation, int number) {
-    const bool isArranged = generation < (isChosenOnce ? tightArrangements : arrangements),
-               isAnew = isArranged || (best.Cost.AreaWaiting > 0 && number % 2 != 0);
-    Outcome outcome{best.Units};
-    const auto seed = unsigned(searchesAtOnce * generation + number + 1);
-    PlacementSearch one(task, outcome.Units, seed);
-    const auto isWanted = [&] { return !isStopped; };
-    if (!one.HasWork()) return outcome;
-    if (!isAnew && number < exploringSearches) {
-      one.Explore(std::min(2 * int(units.size()), mostSteps), isWanted);
-    } else {
-      if (!isArranged)
-        one.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
-      else if (generation > 0 || number > 0)
-        arrange(one, outcome.Units, seed, isWanted);
-      one.Improve(isWanted);
+namespace {
+
+class Refinement {
+ public:
+  Refinement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool(double)> goesOn)
+      : units_(units), task_(task), goesOn_(goesOn), plan_(MakePlan(units, task)) {}
+
+  void Run() {
+    TieSupplyCapacitors(units_);
+    TieCompanions(units_);
+    outcomes_.assign(plan_.Kept, {{units_.begin(), units_.end()}});
+    RunGenerations();
+    std::erase_if(outcomes_, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
+    if (!isStopped_ && !outcomes_.empty() && plan_.End == Ending::Routed) ChooseByRoutes();
+    if (!isStopped_ && !outcomes_.empty() && plan_.End == Ending::Untangled) UntangleAll();
+    if (!isStopped_) PlaceAbove(units_, task_);
+  }
+
+ private:
+  bool IsWanted() const { return !isStopped_; }
+  void Take(const Outcome& outcome) { std::copy(outcome.Units.begin(), outcome.Units.end(), units_.begin()); }
+
+  void RunGenerations() {
+    int better = 0;  // the last generation that was
+    const auto isLast = [&](int generation) {
+      const bool isWaiting = outcomes_[0].Cost.AreaWaiting > 0;
+      return generation >= (isWaiting ? plan_.Generations : plan_.Enough) ||
+             generation > better + (isWaiting ? 2 : 1) * patience;
+    };
+    const double share = plan_.End == Ending::Untangled ? shareBeforeStages : 1;
+    for (int generation = 0; !isLast(generation); ++generation) {
+      done_ = share * std::min(double(generation) / plan_.Enough, 1.0);
+      for (Outcome& outcome : RunSearches([&](int number) { return Search(generation, number); })) {
+        if (outcome.Cost < outcomes_[0].Cost) better = generation;
+        Keep(std::move(outcome));
+      }
+      if (isStopped_) return;
+      Take(outcomes_[0]);
+      if (!goesOn_(done_)) isStopped_ = true;
     }
-    PlacementSearch::Cost cost = one.Total();
-    if (isStopped || cost >= outcomes.back().Cost) return outcome;  // whatever the cells say
-    const std::optional<double> excess = MeasureCrowding(outcome.Units, judged, isWanted);
+  }
+
+  void Keep(Outcome outcome) {
+    if (!(outcome.Cost < outcomes_.back().Cost)) return;
+    outcomes_.pop_back();
+    outcomes_.insert(std::upper_bound(outcomes_.begin(), outcomes_.end(), outcome, IsCheaper), std::move(outcome));
+  }
+
+  // From the best outcome so far.
+  Outcome Search(int generation, int number) {
+    const auto isWanted = [this] { return IsWanted(); };
+    Outcome outcome{outcomes_[0].Units};
+    const auto seed = unsigned(searchesAtOnce * generation + number + 1);
+    PlacementSearch search(task_, outcome.Units, seed);
+    if (!search.HasWork()) return outcome;
+    const bool isAnew = outcomes_[0].Cost.AreaWaiting > 0 && number % 2 != 0;
+    if (generation < plan_.Arranged) {
+      if (generation > 0 || number > 0) Arrange(search, outcome.Units, seed);  // the first one takes them as they lie
+      search.Improve(isWanted);
+    } else if (isAnew || number >= exploringSearches) {
+      search.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      search.Improve(isWanted);
+    } else {
+      search.Explore(std::min(2 * int(units_.size()), mostSteps), isWanted);
+    }
+    PlacementSearch::Cost cost = search.Total();
+    if (plan_.IsShortened && cost.AreaWaiting == 0) {
+      search.Shorten(isWanted);
+      cost = search.Total();
+    }
+    if (isStopped_ || cost >= outcomes_.back().Cost) return outcome;  // whatever the cells say
+    const std::optional<double> excess = MeasureCrowding(outcome.Units, WithWideLanes(), isWanted);
     if (!excess) return outcome;
     cost.Rest += excessWeight * Mil(1000) * *excess;
     outcome.Cost = cost;
     return outcome;
-  };
-  // All at once. Nothing when `goesOn` ended them.
-  const auto runSearches = [&](auto&& one) {
+  }
+
+  void Arrange(PlacementSearch& search, std::span<PlacedUnit> own, unsigned seed) {
+    const auto isWanted = [this] { return IsWanted(); };
+    if (plan_.How == Arrangement::AroundOthers) ArrangeLargeUnits(own, WithWideLanes(), seed, isWanted);
+    search.Arrange(plan_.How, isWanted);
+  }
+
+  PlacementTask WithWideLanes() const {
+    PlacementTask task = task_;
+    task.Lane *= plan_.LanesOfTrack;
+    return task;
+  }
+
+  void ChooseByRoutes() {
+    if (TrialRoutes::CountNodes(task_) > mostNodesOnce) return;
+    const std::vector<Outcome> routed = RunSearches([&](int number) {
+      Outcome outcome = outcomes_[number % int(outcomes_.size())];
+      outcome.Cost.Rest = CostOfRoutes(  // more grids take too long
+          outcome.Units, task_, 1, [this] { return IsWanted(); }, sharedWeight);
+      return outcome;
+    });
+    if (!isStopped_) Take(*std::min_element(routed.begin(), routed.end(), IsCheaper));
+  }
+
+  void UntangleAll() {
+    const double before = CostOfRoutes(units_, task_, gridsToJudge, [] { return true; });
+    for (int stage = 0; stage < stages && before > 0; ++stage) {
+      done_ = shareBeforeStages + (1 - shareBeforeStages) * stage / stages;
+      const int goOn = std::min(stage == 0 ? int(outcomes_.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
+                                int(outcomes_.size()));
+      const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
+      outcomes_ = RunSearches([&](int number) {
+        Outcome found;
+        for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
+          found = std::min(found,
+                           Untangle(outcomes_[n % goOn], task_, stage, rounds,
+                                    unsigned(rounds * searchesAtOnce * stage + n + 1), [this] { return IsWanted(); }),
+                           IsCheaper);
+        return found;
+      });
+      if (isStopped_) return;
+      std::sort(outcomes_.begin(), outcomes_.end(), IsCheaper);
+    }
+    if (outcomes_[0].Cost.Rest < before) Take(outcomes_[0]);
+  }
+
+  // All at once. Nothing when they were stopped.
+  std::vector<Outcome> RunSearches(FunctionRef<Outcome(int)> one) {
     std::vector<std::future<Outcome>> running;  // its end waits for all of them
     std::vector<Outcome> found;
     try {
@@ -188,67 +293,30 @@ void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, Fun
         running.push_back(std::async(std::launch::async | std::launch::deferred, one, number));
       for (std::future<Outcome>& each : running) {
         while (each.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout)
-          if (!isStopped && !goesOn(done)) isStopped = true;
+          if (!isStopped_ && !goesOn_(done_)) isStopped_ = true;
         found.push_back(each.get());
       }
     } catch (...) {
-      isStopped = true;
+      isStopped_ = true;
       throw;
     }
-    if (isStopped) found.clear();
+    if (isStopped_) found.clear();
     return found;
-  };
-  for (int generation = 0, better = 0;
-       generation < (isUntangled && best.Cost.AreaWaiting == 0 ? generationsBefore : generations) &&
-       generation <= better + (best.Cost.AreaWaiting > 0 ? 2 : 1) * patience;
-       ++generation) {
-    done = isUntangled ? shareBeforeStages * std::min(double(generation) / generationsBefore, 1.0)
-                       : double(generation) / generations;
-    for (Outcome& outcome : runSearches([&, generation](int number) { return search(generation, number); })) {
-      if (!(outcome.Cost < outcomes.back().Cost)) continue;
-      if (outcome.Cost < best.Cost) better = generation;
-      outcomes.back() = std::move(outcome);
-      std::rotate(std::upper_bound(outcomes.begin(), outcomes.end() - 1, outcomes.back(), IsCheaper),
-                  outcomes.end() - 1, outcomes.end());
-    }
-    if (isStopped) return;
-    std::copy(best.Units.begin(), best.Units.end(), units.begin());
-    if (!goesOn(done)) return;
   }
-  std::erase_if(outcomes, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
-  if (isChosenOnce && !outcomes.empty() && TrialRoutes::CountNodes(task) <= mostNodesOnce) {
-    const std::vector<Outcome> routed = runSearches([&](int number) {
-      Outcome outcome = outcomes[number % int(outcomes.size())];
-      const auto isWanted = [&] { return !isStopped; };
-      outcome.Cost.Rest = CostOfRoutes(outcome.Units, task, 1, isWanted, sharedWeight);  // more grids take too long
-      return outcome;
-    });
-    if (isStopped) return;
-    const Outcome& chosen = *std::min_element(routed.begin(), routed.end(), IsCheaper);
-    std::copy(chosen.Units.begin(), chosen.Units.end(), units.begin());
-  }
-  if (isUntangled && !outcomes.empty()) {
-    const double before = CostOfRoutes(units, task, gridsToJudge, [] { return true; });
-    for (int stage = 0; stage < stages && before > 0; ++stage) {
-      done = shareBeforeStages + (1 - shareBeforeStages) * stage / stages;
-      const int goOn = std::min(stage == 0 ? int(outcomes.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
-                                int(outcomes.size()));
-      const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
-      outcomes = runSearches([&](int number) {
-        Outcome found;
-        for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
-          found = std::min(found,
-                           Untangle(outcomes[n % goOn], task, stage, rounds,
-                                    unsigned(rounds * searchesAtOnce * stage + n + 1), [&] { return !isStopped; }),
-                           IsCheaper);
-        return found;
-      });
-      if (isStopped) return;
-      std::sort(outcomes.begin(), outcomes.end(), IsCheaper);
-    }
-    if (outcomes[0].Cost.Rest < before) std::copy(outcomes[0].Units.begin(), outcomes[0].Units.end(), units.begin());
-  }
-  PlaceAbove(units, task);
+
+  const std::span<PlacedUnit> units_;
+  const PlacementTask task_;
+  const FunctionRef<bool(double)> goesOn_;
+  const Plan plan_;
+  std::vector<Outcome> outcomes_;  // the best ones, the very best first
+  std::atomic<bool> isStopped_ = false;
+  double done_ = 0;
+};
+
+}  // namespace
+
+void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool(double)> goesOn) {
+  Refinement(units, task, goesOn).Run();
 }
 
 }  // namespace kdx

@@ -113,6 +113,12 @@ std::vector<PlacementSearch::Place> PlacementSearch::PlacesOf(const Numbers& uni
   return places;
 }
 
+PlacementSearch::Places PlacementSearch::PlacesNow(const Places& units) const {
+  Numbers numbers;
+  for (const Place& place : units) numbers.push_back(place.Unit);
+  return PlacesOf(numbers);
+}
+
 void PlacementSearch::PutBack(const std::vector<Place>& places) {
   for (const Place& place : places) {
     PlacedUnit& own = units_[place.Unit].Own;

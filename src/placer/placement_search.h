@@ -47,6 +47,10 @@ class PlacementSearch {
   // Moves units, one after the other, to better places.
   void Improve(FunctionRef<bool()> goesOn);
 
+  // Changes places at random until connections are short and the escapes of fine pins are free, whatever the routes.
+  // All units have places.
+  void Shorten(FunctionRef<bool()> goesOn);
+
   // Moves units so that their connections are routed with less copper, fewer vias and fewer conflicts. All units have
   // places, and the routes are those of these units. The heat is what a change may cost, `work` says how long.
   void Untangle(TrialRoutes& routes, double fromHeat, double toHeat, std::int64_t work, FunctionRef<bool()> goesOn);
@@ -151,6 +155,10 @@ class PlacementSearch {
   // Changes at random (placement_untangling.cpp). Each answers where the units were before; nothing when none has
   // moved.
   using Places = std::vector<Place>;
+  double BlockingOf(int index) const;  // what its lands take of the escapes of fine pins, and others of its own
+  double BlockingOf(const Places& units) const;
+  Numbers NetsOf(const Places& units) const;
+  Places PlacesNow(const Places& units) const;
   Places ChangeAny();
   Places TurnAny(int index);
   Places Nudge(int index);

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -21,7 +22,62 @@ constexpr double mostPushed = 2;                     // the area of what goes as
 constexpr std::int64_t workOfChange = 150;           // that has nothing to do with routes
 constexpr double tieWeight = 4;                      // as connections and their routes weigh together
 
+// Before there are any routes; the heat in inches.
+constexpr int quickChanges = 500'000;
+constexpr double quickStartHeat = 0.5, quickEndHeat = 0.01, quickTieWeight = 3;
+constexpr double blockingWeight = 1000;  // of a square inch, as so many inches of connections
+
 }  // namespace
+
+double PlacementSearch::BlockingOf(int index) const {
+  double area = 0;
+  const auto add = [&area](const Unit& fine, const Unit& other) {
+    if (!fine.IsFine) return;
+    const WorldBox escape = ShiftBox(fine.Escape[fine.Own.Turn], fine.Own.At);
+    if (OverlapOf(escape, other.BodyNow()) == 0) return;
+    for (const PlacedUnit::Land& land : other.Lands[other.Own.Turn])
+      area += OverlapOf(escape, ShiftBox(land.Box, other.Own.At));
+  };
+  const Unit& unit = units_[index];
+  for (const Unit& other : units_)
+    if (&other != &unit) add(unit, other), add(other, unit);
+  return blockingWeight / Mil(1000) * area;
+}
+
+double PlacementSearch::BlockingOf(const Places& units) const {
+  return std::accumulate(units.begin(), units.end(), 0.0,
+                         [this](double sum, const Place& place) { return sum + BlockingOf(place.Unit); });
+}
+
+PlacementSearch::Numbers PlacementSearch::NetsOf(const Places& units) const {
+  Numbers nets;
+  for (const Place& place : units)
+    nets.insert(nets.end(), units_[place.Unit].Nets.begin(), units_[place.Unit].Nets.end());
+  std::sort(nets.begin(), nets.end());
+  nets.erase(std::unique(nets.begin(), nets.end()), nets.end());
+  return nets;
+}
+
+void PlacementSearch::Shorten(FunctionRef<bool()> goesOn) {
+  const auto costOf = [this](int net) { return (net < firstTie_ ? 1 : quickTieWeight) * LengthOf(net); };
+  std::vector<double> costs;
+  for (int net = 0; net < int(owners_.size()); ++net) costs.push_back(costOf(net));
+  for (int n = 0; n < quickChanges && goesOn(); ++n) {
+    const Places before = ChangeAny();
+    if (before.empty()) continue;
+    double change = BlockingOf(before);  // as they lie now
+    const Numbers nets = NetsOf(before);
+    std::vector<double> changed;
+    for (int net : nets) change += changed.emplace_back(costOf(net)) - costs[net];
+    const Places after = PlacesNow(before);
+    PutBack(before);
+    change -= BlockingOf(before);
+    const double heat = Mil(1000) * quickStartHeat * std::pow(quickEndHeat / quickStartHeat, double(n) / quickChanges);
+    if (change > -heat * std::log((double(random_() % 10000) + 0.5) / 10000)) continue;
+    PutBack(after);
+    for (std::size_t i = 0; i < nets.size(); ++i) costs[nets[i]] = changed[i];
+  }
+}
 
 void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHeat, std::int64_t work,
                                FunctionRef<bool()> goesOn) {

@@ -420,8 +420,8 @@ bool StatisticalPlacer::Refine(const std::function<bool()>& afterMove, bool farA
     }
   };
   bool goesOn = true;
-  const PlacementTask task{keepouts_,      area_,         grid_,     mayTurn_, texts_, CountRoutingLayers(),
-                           GetLaneWidth(), GetViaWidth(), freeTexts_};
+  const PlacementTask task{keepouts_,      area_,         grid_,      mayTurn_, texts_, CountRoutingLayers(),
+                           GetLaneWidth(), GetViaWidth(), freeTexts_, seed_};
   const auto afterStep = [&] {
     take();
     ++counts_.Moves;

@@ -46,7 +46,7 @@ class StatisticalPlacer {
   };
 
   // Placements with the same seed are the same, too.
-  explicit StatisticalPlacer(unsigned seed = 1) : random_(seed) {}
+  explicit StatisticalPlacer(unsigned seed = 0) : seed_(seed), random_(seed + 1) {}
   ~StatisticalPlacer();
   StatisticalPlacer(const StatisticalPlacer&) = delete;
   StatisticalPlacer& operator=(const StatisticalPlacer&) = delete;
@@ -115,6 +115,7 @@ class StatisticalPlacer {
   Counters counts_;
   bool wasAccepted_ = false;  // the last move
   double temperature_ = 100000, window_ = 1;
+  const unsigned seed_;
   std::mt19937 random_;
 };
 

@@ -10,7 +10,19 @@ namespace kdx {
 
 namespace {
 
-constexpr int leastSupply = 5;  // pads on a supply net
+constexpr int leastSupply = 3;                // pads on a supply net
+constexpr Length mostBetweenRows = Mil(200);  // of a pin header; those of chips stand farther apart
+
+// It serves no one: its capacitors belong to chips, as long as there are any.
+bool IsPinHeader(const PlacedUnit& unit) {
+  WorldBox pins{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  for (const PlacedUnit::Land& land : unit.Lands) {
+    if (land.Side != 0) return false;
+    const WorldPoint middle = MiddleOf(land.Box);
+    pins = UnionBox(pins, {middle.X, middle.Y, middle.X, middle.Y});
+  }
+  return std::min(pins.X2 - pins.X1, pins.Y2 - pins.Y1) < mostBetweenRows;
+}
 
 struct Consumer {
   int Unit;
@@ -30,6 +42,8 @@ std::vector<Consumer> FindConsumers(std::span<const PlacedUnit> units, int suppl
     }
     if (hasGround && !consumer.Pins.empty()) consumers.push_back(std::move(consumer));
   }
+  const auto isHeader = [&](const Consumer& consumer) { return IsPinHeader(units[consumer.Unit]); };
+  if (!std::all_of(consumers.begin(), consumers.end(), isHeader)) std::erase_if(consumers, isHeader);
   return consumers;
 }
 

@@ -403,6 +403,9 @@ void FileWriter::Put(std::string_view bytes) {
     if (count <= 0) {
       SetResultFromSystem(target_, IoWriteError);
       failed_ = true;
+      // What is appended to a log comes whole or not at all.
+      const off_t end = temporary_.empty() && done ? lseek(handle_, 0, SEEK_END) : 0;
+      if (end > 0 && ftruncate(handle_, end - off_t(done))) return;
       break;
     }
     done += size_t(count);

@@ -46,8 +46,12 @@ bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromT
   OpenNet(GetConnectionNet(connection));
   if ((CountCrowd(search.StartPad) < CountCrowd(search.TargetPad)) != fromTarget)
     std::swap(search.StartPad, search.TargetPad);
-  search.StartExits = FindPadExits(search.StartPad);
-  search.TargetExits = FindPadExits(search.TargetPad);
+  if (IsJoinedAnyway(search.StartPad, search.TargetPad)) return path.clear(), true;
+  const WorldPoint start{search.StartPad->X, search.StartPad->Y}, target{search.TargetPad->X, search.TargetPad->Y};
+  search.TargetPlace = FindNearestJoined(search.TargetPad, start);
+  search.StartPlace = FindNearestJoined(search.StartPad, search.TargetPlace);
+  search.StartExits = FindPadExits(search.StartPad, target);
+  search.TargetExits = FindPadExits(search.TargetPad, search.StartPlace);
   if (routeRunSlots.ShowCells) routeRunSlots.ShowCells();
   SearchConnection(search);
   const bool isFound = search.End == SearchEnd::Found && !OperationAborted && TraceBack(search, path);

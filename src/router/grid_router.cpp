@@ -25,6 +25,7 @@
 #include "router/router_copper.h"
 #include "router/shared_copper.h"
 #include "router/smoothing_pass.h"
+#include "router/tidy_tracks.h"
 
 namespace kdx {
 
@@ -179,6 +180,7 @@ void RunPasses() {
     const bool isNearby = run == 1 && RunIsFiltered();
     if (isNearby) gridRun.Part = RoomOfOpenRoutes();
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
+    if (run == 1) CompleteNeedlessConnections();
     const bool movesUp = run == 2 && wastesRoom && mazeGrid == closeGrid && !RunIsFiltered();
     if (MayNegotiate() && (run == 1 ? IsMostOpen() : movesUp)) NegotiateRoutes();
     RunMazePass();
@@ -196,14 +198,21 @@ void RunPasses() {
   }
 }
 
-struct OwnCopperScope {
+class OwnCopperScope {
+ public:
   OwnCopperScope() {
     ForEachConnectionToRoute([](Connection* connection) {
       PumpMessages();
       if (!OperationAborted) GiveOwnCopper(connection);
     });
   }
-  ~OwnCopperScope() { JoinCopper(); }
+  ~OwnCopperScope() {
+    JoinCopper();
+    tidier_.Tidy();
+  }
+
+ private:
+  const TrackTidier tidier_;
 };
 
 // What stands around every use of the cell map.

@@ -9,6 +9,7 @@
 
 #include "router/cell_map.h"
 #include "router/copper_cells.h"
+#include "router/fixed_copper.h"
 #include "router/move_costs.h"
 #include "router/obstacle_table.h"
 #include "router/path_search.h"
@@ -25,6 +26,7 @@ struct GridRun {
   std::unordered_map<const void*, TakenCells> Noted;  // of a piece of copper, or of all poured copper of a net
   TakenCells* Notes = nullptr;                        // being written
   Net* OpenNet = nullptr;                             // its copper is no obstacle
+  FixedCopperOfBoard Fixed;
 
   RouteCostBlock Costs;
   RouteHabits Habits;

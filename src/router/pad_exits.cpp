@@ -4,16 +4,22 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <set>
+#include <tuple>
 #include <utility>
+#include <variant>
 
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "clearance/record_shapes.h"
+#include "geometry/distances.h"
+#include "netlist/net_utilities.h"
 #include "router/grid_run.h"
 #include "router/path_commit.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
 #include "router/router_copper.h"
+#include "router/track_lines.h"
 
 namespace kdx {
 
@@ -32,7 +38,7 @@ void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
   const int middleX = BoardToCell(pad->X), middleY = BoardToCell(pad->Y);
   const int code = gridRun.Cells.Read(layer, middleX, middleY);  // blocked where foreign copper crosses the pad
   if (IsOnRouteGrid(pad->X) && IsOnRouteGrid(pad->Y) && code != Blocked) {
-    exits.push_back({middleX, middleY, layer, 0, centre, centre, centre, PadExit::Clear});
+    exits.push_back({middleX, middleY, layer, 0, centre, centre, centre, pad, PadExit::Clear});
     return;
   }
   const double grid = GetRouterSettings().RouteGrid;
@@ -44,13 +50,14 @@ void AddExitsOnLayer(const Pad* pad, int layer, std::vector<PadExit>& exits) {
     for (int x = middleX - reachX; x <= middleX + reachX; ++x) {
       const WorldPoint to{CellToBoard(x), CellToBoard(y)};
       const double length = std::hypot(double(to.X) - centre.X, double(to.Y) - centre.Y);
-      exits.push_back({x, y, layer, static_cast<int>(std::nearbyint(length / grid)), centre, to, to});
+      exits.push_back({x, y, layer, static_cast<int>(std::nearbyint(length / grid)), centre, to, to, pad});
     }
 }
 
 // Where a run along a long pad, which may lie at any angle, has left the pads beside it behind and can turn to the
 // exit.
-std::vector<WorldPoint> FindTurns(const PadExit& exit, const Pad* pad) {
+std::vector<WorldPoint> FindTurns(const PadExit& exit) {
+  const Pad* const pad = exit.Pad;
   const Length sizeX = GetPadExtentXOnLayer(pad, exit.Layer), sizeY = GetPadExtentYOnLayer(pad, exit.Layer);
   const double half = std::max(sizeX, sizeY) / 2, past = ClearanceToPad();
   const double angle = (pad->Rotation + (sizeX > sizeY ? 0 : 90)) * std::numbers::pi / 180;
@@ -66,11 +73,73 @@ std::vector<WorldPoint> FindTurns(const PadExit& exit, const Pad* pad) {
 
 }  // namespace
 
-std::vector<PadExit> FindPadExits(const Pad* pad) {
-  std::vector<PadExit> exits;
+namespace {
+
+constexpr std::size_t mostJoined = 10;  // pieces that have exits of their own
+
+void AddExits(const Pad* pad, std::vector<PadExit>& exits) {
   for (int layer = TopLayer; layer <= BottomLayer; ++layer)
     if (IsRoutingLayer(layer) && (pad->Layer == MultiLayer || pad->Layer == layer)) AddExitsOnLayer(pad, layer, exits);
+}
+
+// The grid points along it.
+void AddExits(const Track* track, std::vector<PadExit>& exits) {
+  if (!IsRoutingLayer(track->Layer)) return;
+  const int steps = static_cast<int>(GetCopperLength(track) / GetRouterSettings().RouteGrid) + 1;
+  for (int step = 0; step <= steps; ++step) {
+    const double part = double(step) / steps;
+    const int x = BoardToCell(ToLength(std::lerp(track->X1, track->X2, part))),
+              y = BoardToCell(ToLength(std::lerp(track->Y1, track->Y2, part)));
+    const WorldPoint to{CellToBoard(x), CellToBoard(y)};
+    exits.push_back({x, y, track->Layer, 0, NearestOnTrack(track, to), to, to, nullptr});
+  }
+}
+
+struct JoinedPiece {
+  std::variant<const Pad*, const Track*> Copper;
+  WorldPoint Nearest;  // to the other end
+  double Way;
+};
+
+// The nearest ones first, without the pad itself.
+std::vector<JoinedPiece> SortJoined(Pad* pad, WorldPoint otherEnd) {
+  std::vector<JoinedPiece> pieces;
+  const auto add = [&](auto* copper, WorldPoint nearest) {
+    pieces.push_back({copper, nearest, Distance(nearest.X, nearest.Y, otherEnd.X, otherEnd.Y)});
+  };
+  const FixedCopper& joined = gridRun.Fixed.Around(pad);
+  for (const Pad* each : joined.Pads)
+    if (each != pad) add(each, {each->X, each->Y});
+  for (const Track* each : joined.Tracks)
+    if (GetCopperLength(each) > 0) add(each, NearestOnTrack(each, otherEnd));
+  std::ranges::stable_sort(pieces, {}, &JoinedPiece::Way);
+  return pieces;
+}
+
+// Where two exits lead to one point, the first one stays.
+void RemoveDoubles(std::vector<PadExit>& exits) {
+  std::set<std::tuple<int, int, int>> known;
+  std::erase_if(exits, [&](const PadExit& exit) { return !known.emplace(exit.X, exit.Y, exit.Layer).second; });
+}
+
+}  // namespace
+
+std::vector<PadExit> FindPadExits(Pad* pad, WorldPoint otherEnd) {
+  std::vector<PadExit> exits;
+  AddExits(pad, exits);
+  std::vector<JoinedPiece> joined = SortJoined(pad, otherEnd);
+  if (joined.empty()) return exits;
+  joined.resize(std::min(joined.size(), mostJoined));
+  for (const JoinedPiece& piece : joined)
+    std::visit([&](const auto* copper) { AddExits(copper, exits); }, piece.Copper);
+  RemoveDoubles(exits);
   return exits;
+}
+
+WorldPoint FindNearestJoined(Pad* pad, WorldPoint otherEnd) {
+  const std::vector<JoinedPiece> joined = SortJoined(pad, otherEnd);
+  const bool isNearer = !joined.empty() && joined[0].Way < Distance(pad->X, pad->Y, otherEnd.X, otherEnd.Y);
+  return isNearer ? joined[0].Nearest : WorldPoint{pad->X, pad->Y};
 }
 
 PadExit* FindExit(std::vector<PadExit>& exits, int x, int y, int layer) {
@@ -80,7 +149,7 @@ PadExit* FindExit(std::vector<PadExit>& exits, int x, int y, int layer) {
   return found == exits.end() ? nullptr : &*found;
 }
 
-bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
+bool IsExitClear(PadExit& exit, bool mayDisplace) {
   if (exit.State != PadExit::Untested) return exit.State == PadExit::Clear;
   exit.State = PadExit::Taken;
   const WorldPoint &from = exit.From, to = exit.To;
@@ -100,13 +169,13 @@ bool IsExitClear(PadExit& exit, const Pad* pad, bool mayDisplace) {
     exit.Bend = bend;
   };
   test(to);
-  if (exit.State == PadExit::Clear && exit.Price == 0) return true;
-  const PadSides sides = GetPadSides(pad, exit.Layer);
+  if (!exit.Pad || (exit.State == PadExit::Clear && exit.Price == 0)) return exit.State == PadExit::Clear;
+  const PadSides sides = GetPadSides(exit.Pad, exit.Layer);
   if (from.X != to.X && from.Y != to.Y) test(sides.X >= sides.Y ? WorldPoint{to.X, from.Y} : WorldPoint{from.X, to.Y});
-  for (const WorldPoint& turn : FindTurns(exit, pad))
+  for (const WorldPoint& turn : FindTurns(exit))
     if (exit.State == PadExit::Taken || exit.Price > 0) test(turn);
   // Where something lies across the middle of the pad, a track may begin beside it.
-  if (exit.State == PadExit::Taken && DistanceToShape(BuildShape(pad, exit.Layer), to.X, to.Y) <= 0) {
+  if (exit.State == PadExit::Taken && DistanceToShape(BuildShape(exit.Pad, exit.Layer), to.X, to.Y) <= 0) {
     exit.From = to;
     test(to);
   }

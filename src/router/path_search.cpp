@@ -77,7 +77,7 @@ class Searcher {
 
   void FetchCells(const SearchNode& node) const;
   void Expand(SearchNode node);
-  bool PayForExit(PadExit& exit, const Pad* pad, SearchNode node);
+  bool PayForExit(PadExit& exit, SearchNode node);
   bool IsStartClear(const SearchNode& node);
   bool IsMoveClear(const SearchNode& node, int index) const;
   void ReachTarget(SearchNode node, int index);
@@ -140,8 +140,8 @@ void Searcher::Prepare() {
     offset_[d] = directionX[d] + directionY[d] * gridRun.Cells.Width();
     if (gridRun.Costs.CountsLength) sharedStep_[d] = LengthCost(directionX[d], directionY[d]);
   }
-  targetX_ = BoardToCell(s_.TargetPad->X);
-  targetY_ = BoardToCell(s_.TargetPad->Y);
+  targetX_ = BoardToCell(s_.TargetPlace.X);
+  targetY_ = BoardToCell(s_.TargetPlace.Y);
   shares_ = s_.Mode == RipUpMode::Share;
   crosses_ = shares_ || s_.Mode == RipUpMode::Cross;
   ground_ = crosses_ ? &groundThrough : &groundAround;
@@ -173,7 +173,7 @@ void Searcher::MarkTargets() {
 
 // The run from the pad costs its length, and by the side of the target what moves there would cost.
 int Searcher::ApproachCost(const PadExit& exit) const {
-  const int startX = BoardToCell(s_.StartPad->X), startY = BoardToCell(s_.StartPad->Y);
+  const int startX = BoardToCell(s_.StartPlace.X), startY = BoardToCell(s_.StartPlace.Y);
   if (gridRun.Costs.CountsLength)
     return exit.Steps * LengthCost(1, 0) + LengthToTarget(exit.X, exit.Y) - LengthToTarget(startX, startY);
   const auto axis = [](int from, int to, int target) {
@@ -236,7 +236,7 @@ void Searcher::SpreadTo(int x, int y, int layer) {
 bool Searcher::SpreadFromTarget() {
   if (behind_.empty())
     for (PadExit& exit : s_.TargetExits)
-      if (codes_[exit.Layer] && gridRun.Cells.Has(exit.X, exit.Y) && IsExitClear(exit, s_.TargetPad, crosses_))
+      if (codes_[exit.Layer] && gridRun.Cells.Has(exit.X, exit.Y) && IsExitClear(exit, crosses_))
         SpreadTo(exit.X, exit.Y, exit.Layer);
   if (spread_ == behind_.size()) {  // a start whose turn has not come yet may lie among them
     hasMet_ |= std::ranges::any_of(s_.StartExits, [&](const PadExit& exit) {
@@ -266,7 +266,7 @@ void Searcher::Run() {
   MarkTargets();
   PushStarts();
   const std::int64_t limit = ExpansionLimit();
-  const int leastCost = startCost - LengthToTarget(BoardToCell(s_.StartPad->X), BoardToCell(s_.StartPad->Y));
+  const int leastCost = startCost - LengthToTarget(BoardToCell(s_.StartPlace.X), BoardToCell(s_.StartPlace.Y));
   SearchNode node;
   for (std::int64_t count = 1; s_.End == SearchEnd::Searching && !OperationAborted; ++count) {
     if (count % pumpEvery == 0) PumpMessages();
@@ -285,8 +285,8 @@ void Searcher::Run() {
 
 // The run between pad and grid is tested when it is wanted. One that displaces others comes again when its turn has
 // come. Whether it can be taken now.
-bool Searcher::PayForExit(PadExit& exit, const Pad* pad, SearchNode node) {
-  if (!IsExitClear(exit, pad, crosses_)) return false;
+bool Searcher::PayForExit(PadExit& exit, SearchNode node) {
+  if (!IsExitClear(exit, crosses_)) return false;
   if (exit.Price == 0) return true;
   node.Cost += std::exchange(exit.Price, 0);
   open_.Insert(node);
@@ -296,7 +296,7 @@ bool Searcher::PayForExit(PadExit& exit, const Pad* pad, SearchNode node) {
 bool Searcher::IsStartClear(const SearchNode& node) {
   if (node.Arrival != StartMark) return true;
   PadExit* const exit = FindExit(s_.StartExits, node.X, node.Y, node.Layer);
-  return exit && PayForExit(*exit, s_.StartPad, node);
+  return exit && PayForExit(*exit, node);
 }
 
 PathSegment MoveTo(const SearchNode& node) {
@@ -332,7 +332,7 @@ int Searcher::PriceBetweenCells(const SearchNode& node, int index) const {
 // Where the run to the pad can't be taken, the cell is one like others.
 void Searcher::ReachTarget(SearchNode node, int index) {
   PadExit* const exit = FindExit(s_.TargetExits, node.X, node.Y, node.Layer);
-  if (exit && PayForExit(*exit, s_.TargetPad, node)) {
+  if (exit && PayForExit(*exit, node)) {
     s_.End = SearchEnd::Found;
     s_.Found = node;
   } else if (!exit || exit->State == PadExit::Taken) {

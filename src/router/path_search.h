@@ -23,8 +23,9 @@ enum class RipUpMode {
 enum class SearchEnd { Searching, Found, Limit, Exhausted, Candidate };
 
 struct PathSearch {
-  const Pad *StartPad = nullptr, *TargetPad = nullptr;
+  Pad *StartPad = nullptr, *TargetPad = nullptr;
   std::vector<PadExit> StartExits, TargetExits;
+  WorldPoint StartPlace{}, TargetPlace{};  // of the pads, or of what is joined to them and lies nearer to the other end
   RipUpMode Mode = RipUpMode::Leave;
   int LimitFactor = 1;  // how many times as far as usual the search may go
   int MaxVias = 0;

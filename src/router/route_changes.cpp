@@ -58,11 +58,9 @@ bool MayRipUp(Connection* connection) {
          !HasFixedCopper(connection);
 }
 
-bool HasFixedCopper(Connection* connection) {
-  const std::vector<RoutedPrimitive*> copper = CopperOf(connection);
-  return std::any_of(copper.begin(), copper.end(),
-                     [](const RoutedPrimitive* piece) { return IsLocked(piece) || IsLaidByHand(piece); });
-}
+bool IsFixedCopper(const RoutedPrimitive* copper) { return IsLocked(copper) || IsLaidByHand(copper); }
+
+bool HasFixedCopper(Connection* connection) { return std::ranges::any_of(CopperOf(connection), IsFixedCopper); }
 
 namespace {
 

@@ -13,7 +13,8 @@ namespace kdx {
 // Whether the router may take the copper of a connection off the board: not what is locked or was laid by hand, and not
 // what this pass leaves alone.
 bool MayRipUp(Connection* connection);
-bool HasFixedCopper(Connection* connection);  // locked or laid by hand
+bool IsFixedCopper(const RoutedPrimitive* copper);  // locked or laid by hand
+bool HasFixedCopper(Connection* connection);
 
 // A change of routes that is tried: unless it is accepted, every connection is as before when the object ends. Undo
 // hears of what was accepted only.

@@ -62,7 +62,7 @@ Length SnapXToRouteGrid(Length x) { return NearestLine(x, GetOriginX()); }
 Length SnapYToRouteGrid(Length y) { return NearestLine(y, GetOriginY()); }
 
 double UsableRouteGrid(double grid) {
-  return std::isfinite(grid) ? std::clamp<double>(grid, Mil(5), Mil(100)) : Mil(20);
+  return std::isfinite(grid) ? std::clamp<double>(grid, finestRouteGrid, coarsestRouteGrid) : Mil(20);
 }
 
 }  // namespace kdx

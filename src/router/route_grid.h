@@ -18,7 +18,8 @@ Length NearestLineUp(Length value, Length origin);        // the nearest one, th
 Length SnapXToRouteGrid(Length x);                        // the nearest one, the lower one of two
 Length SnapYToRouteGrid(Length y);
 
-// A grid from 5 to 100 mil; what is no number becomes 20 mil.
+// A grid between these; what is no number becomes 20 mil.
+inline constexpr Length finestRouteGrid = 5 * unitsPerMil, coarsestRouteGrid = 100 * unitsPerMil;
 double UsableRouteGrid(double grid);
 
 }  // namespace kdx

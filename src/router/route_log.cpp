@@ -8,6 +8,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
+#include "boarddb/statistics.h"
 #include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "common/file_names.h"
@@ -16,6 +17,7 @@
 #include "common/strings.h"
 #include "common/text_lookups.h"
 #include "common/texts.h"
+#include "netlist/design_rule_report.h"
 #include "platform/files.h"
 #include "platform/menu.h"
 #include "platform/text_file.h"
@@ -63,6 +65,9 @@ void WriteHeader(TextFile& file) {
                 {"  Track  ", FormatViewLength(rules.TrackClearance)},
                 {"  Text   ", FormatViewLength(rules.TextClearance)},
                 {"  Via    ", FormatViewLength(rules.ViaClearance)}});
+  WriteDistances(file);
+  file.WriteLine();
+  file.WriteLine();
   file.WriteLine("Layers");
   for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
     const std::string name = "  " + LoadResourceText(5204 + layer);
@@ -89,8 +94,7 @@ void EndFile(TextFile& file) {
 
 // The share of all connections, in percent with 2 decimals.
 std::string Share(int routed, int width) {
-  const double share = routeRun.Connections > 0 ? routed * 100.0 / routeRun.Connections : 0;
-  return PadLeftTo(FormatFixed(share, 2), width);
+  return PadLeftTo(FormatFixed(ShareInPercent(routed, routeRun.Connections), 2), width);
 }
 
 std::string Counts(int routed, int shareWidth, const RouteMoment& since, const CopperCounts& counts) {

@@ -49,13 +49,6 @@ WorldPoint CentreOf(const PrimitiveHeader* padOrVia) {
   return {ToLength(hole.X), ToLength(hole.Y)};
 }
 
-WorldPoint NearestOnTrack(const Track* track, WorldPoint to) {
-  const double dx = double(track->X2) - track->X1, dy = double(track->Y2) - track->Y1;
-  const double along = ((double(to.X) - track->X1) * dx + (double(to.Y) - track->Y1) * dy) / (dx * dx + dy * dy);
-  const double part = std::clamp(along, 0.0, 1.0);  // a track has a length
-  return {ToLength(track->X1 + part * dx), ToLength(track->Y1 + part * dy)};
-}
-
 // Where a track runs over a pad: near its centre, else wherever it does.
 std::optional<WorldPoint> FindCrossing(const Track* track, const PrimitiveHeader* pad) {
   const WorldPoint nearest = NearestOnTrack(track, CentreOf(pad));

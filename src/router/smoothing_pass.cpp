@@ -21,6 +21,7 @@
 #include "router/grid_run.h"
 #include "router/maze_pass.h"
 #include "router/move_costs.h"
+#include "router/pad_exits.h"
 #include "router/regrouping.h"
 #include "router/route_run.h"
 #include "router/track_lines.h"
@@ -106,12 +107,13 @@ bool SmoothWithSharers(Connection* connection, bool longestFirst, std::set<std::
 
 // Nothing is gained where a route is hardly longer than the shortest that the grid allows.
 bool CanGetShorter(Connection* connection) {
-  const Pad *a = GetConnectionPadA(connection), *b = GetConnectionPadB(connection);
+  Pad *const a = GetConnectionPadA(connection), *const b = GetConnectionPadB(connection);
   if (!a || !b) return false;
   if (CountVias(connection)) return true;
   double length = 0;
   ForEachPrimitiveOfConnection(connection, [&](RoutedPrimitive* copper) { length += GetCopperLength(copper); });
-  const auto [less, more] = std::minmax({std::abs(double(a->X) - b->X), std::abs(double(a->Y) - b->Y)});
+  const WorldPoint from = FindNearestJoined(a, {b->X, b->Y}), to = FindNearestJoined(b, from);
+  const auto [less, more] = std::minmax({std::abs(double(from.X) - to.X), std::abs(double(from.Y) - to.Y)});
   return length > more + (std::numbers::sqrt2 - 1) * less + GetRouterSettings().RouteGrid / 2;
 }
 

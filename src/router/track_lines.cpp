@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <numbers>
 
+#include "common/units.h"
+
 namespace kdx {
 
 std::optional<LineOfTracks> LineOf(const Track* track) {
@@ -41,6 +43,13 @@ double MeasureCover(const LineOfTracks& line, std::vector<SpanOnLine> spans) {
     if (spans[i].High > spans[reach].High) reach = i;
   }
   return line.Slope >= 2 ? covered * std::numbers::sqrt2 : covered;
+}
+
+WorldPoint NearestOnTrack(const Track* track, WorldPoint to) {
+  const double dx = double(track->X2) - track->X1, dy = double(track->Y2) - track->Y1;
+  const double along = ((double(to.X) - track->X1) * dx + (double(to.Y) - track->Y1) * dy) / (dx * dx + dy * dy);
+  const double part = std::clamp(along, 0.0, 1.0);  // a track has a length
+  return {ToLength(track->X1 + part * dx), ToLength(track->Y1 + part * dy)};
 }
 
 }  // namespace kdx

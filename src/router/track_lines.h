@@ -28,6 +28,8 @@ struct SpanOnLine {
 bool BeginsAtLowEnd(const Track* track);
 SpanOnLine GetSpanOnLine(const Track* track);
 
+WorldPoint NearestOnTrack(const Track* track, WorldPoint to);
+
 // The length of track that is left when nothing lies on each other.
 double MeasureCover(const LineOfTracks& line, std::vector<SpanOnLine> spans);
 

@@ -27,6 +27,9 @@ struct HeldPoint {
 };
 std::optional<HeldPoint> held;
 
+// A place that was named exactly. It needs no grid until the location leaves it.
+std::optional<WorldPoint> exactPlace;
+
 constexpr double finestStep = 10;
 
 double SnapStep() {
@@ -60,6 +63,11 @@ bool IsPointerInView() {
   return window && ViewCanvas().Area().Contains(PointerIn(*window));
 }
 
+WorldPoint OnGridInView(WorldPoint point) {
+  return {SnapFrom(GetOriginX(), PullInto(point.X, GetViewMinX(), GetViewMaxX())),
+          SnapFrom(GetOriginY(), PullInto(point.Y, GetViewMinY(), GetViewMaxY()))};
+}
+
 void MoveBySteps(int right, int up) { MoveLocationBy(ToLength(right * SnapStep()), ToLength(up * SnapStep())); }
 
 }  // namespace
@@ -73,6 +81,17 @@ WorldPoint MouseToWorld(Pixel pointer) {
 WorldPoint MouseToWorld() {
   const BoardWindow* window = ViewWindow();
   return window ? MouseToWorld(PointerIn(*window)) : GetLocationXY();
+}
+
+WorldPoint PlaceMeantBy(Pixel pointer) {
+  const WorldPoint at = MouseToWorld(pointer), location = GetLocationXY();
+  const WorldPoint inArea{ClampToArea(at.X), ClampToArea(at.Y)};
+  return OnGridInView(inArea) == location ? inArea : location;
+}
+
+WorldPoint PlaceMeant() {
+  const BoardWindow* window = ViewWindow();
+  return window && IsPointerInView() ? PlaceMeantBy(PointerIn(*window)) : GetLocationXY();
 }
 
 void MovePointerToLocation() {
@@ -111,6 +130,11 @@ void SetLocationAndScroll(Length x, Length y) {
   MovePointerToLocation();
 }
 
+void SetExactLocation(Length x, Length y) {
+  exactPlace = {x, y};
+  SetLocationAndScroll(x, y);
+}
+
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
   if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
   SetLocationX(HoldToArea(GetOriginX(), GetLocationX() + dx));
@@ -140,15 +164,18 @@ double RoundToSnapGrid(Length distance) {
 }
 
 void SnapLocationToGrid() {
-  const Length x = PullInto(GetLocationX(), GetViewMinX(), GetViewMaxX());
-  const Length y = PullInto(GetLocationY(), GetViewMinY(), GetViewMaxY());
-  SetLocationX(SnapFrom(GetOriginX(), x));
-  SetLocationY(SnapFrom(GetOriginY(), y));
+  if (exactPlace == GetLocationXY()) return;
+  exactPlace.reset();
+  const WorldPoint snapped = OnGridInView(GetLocationXY());
+  SetLocationX(snapped.X);
+  SetLocationY(snapped.Y);
 }
 
 std::string LocationText() {
-  const auto text = [](Length coordinate, Length origin) {
-    return std::string(CutText(FormatSnappedCoordinate(ToLength(std::int64_t(coordinate) - origin)), 20));
+  const bool isExact = exactPlace == GetLocationXY();
+  const auto text = [=](Length coordinate, Length origin) {
+    const Length distance = ToLength(std::int64_t(coordinate) - origin);
+    return std::string(CutText(isExact ? FormatViewLength(distance) : FormatSnappedCoordinate(distance), 20));
   };
   return "X:" + text(GetLocationX(), GetOriginX()) + " Y:" + text(GetLocationY(), GetOriginY());
 }

@@ -12,6 +12,10 @@ namespace kdx {
 // pixel, until the mouse moves or the view changes.
 WorldPoint MouseToWorld();
 WorldPoint MouseToWorld(Pixel pointer);
+// What the user points at: the pointer's own place, not that on the grid, where the location follows it; else the
+// location.
+WorldPoint PlaceMeant();
+WorldPoint PlaceMeantBy(Pixel pointer);
 void MovePointerToLocation();
 // After a change of the view that keeps the location: near the edge of the board area it no longer lies under the
 // pointer. One outside the view, on a menu or a tool, stays there.
@@ -19,8 +23,9 @@ void TakePointerAlong();
 
 void SetLocationFromMouse();  // snapped and shown
 void FollowPointer();         // the same where the location keeps to the pointer: after a change of the view
-// The pointer follows these two.
+// The pointer follows these.
 void SetLocationAndScroll(Length x, Length y);          // centres the view on a point out of sight
+void SetExactLocation(Length x, Length y);              // the same; the grid leaves this place as it is
 void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // snapped at the edge of the board area alone
 
 // The commands of the arrow keys: a step of the snap grid, or ten.

@@ -180,13 +180,15 @@ void PaintComponentBody(const Component* component, int mode) {
   ForEachIn(FirstComponentVia(component), [&](const Via* via) { PaintVia(via, mode); });
 }
 
-// Around the whole, when it stands too near to another one.
+// Around the whole, when it stands too near to another one, and across it: no mark of copper looks so.
 void PaintMarkOfComponent(const Component* component, int mode) {
   SetDrawMode(mode);
   if (!ShowsError(component)) return;
   SelectLayerColour(ErrorLayer);
   const WorldBox box = GetOwnBox(component);
   DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
+  DrawTrackLine(box.X1, box.Y1, box.X2, box.Y2, 0);
+  DrawTrackLine(box.X1, box.Y2, box.X2, box.Y1, 0);
 }
 
 // The surface pads of the far side come first, with their texts, so that these don't show through what covers them.

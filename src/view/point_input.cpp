@@ -210,10 +210,10 @@ int TrackCursor(Length minX, Length minY, Length maxX, Length maxY) {
       follow(event.at);
     else if (const Pixel pointer = PointerIn(*window); key == 0 && window->GetCanvas().Area().Contains(pointer))
       follow(pointer);
+    if (key == KeyEnter) LastClick = event.window == window ? PlaceMeantBy(event.at) : PlaceMeant();
     done = done || GetLocationXY() != start;
   }
   lastMoveDelta = {GetLocationX() - start.X, GetLocationY() - start.Y};
-  if (key == KeyEnter) LastClick = GetLocationXY();
   return key;
 }
 

@@ -22,7 +22,7 @@ bool IsInPointerLoop();
 extern std::function<void()> whenPointIsAsked;  // the frame greys its menus
 WorldPoint GetLastMoveDelta();                  // of the location, by the last TrackCursor
 
-// The location at the last click or Enter, or where the running command was started.
+// What the user pointed at with the last click or Enter, or when the running command was started (PlaceMeant).
 extern WorldPoint LastClick;
 
 // Set while components are aligned to a master: the key L belongs to that command then.

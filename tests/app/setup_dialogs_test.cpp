@@ -5,6 +5,7 @@
 #include "boarddb/flags.h"
 #include "common/file_viewer.h"
 #include "common/program_dialog.h"
+#include "netlist/clearance_check.h"
 #include "support/editing.h"
 #include "support/files.h"
 #include "view/draw_state.h"
@@ -27,8 +28,11 @@ struct SetupDialogs : Editing {
 TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
   Answer(498, "SETUP_OPTIONS", [](Dialog& dialog) {
     dialog.Type(202, "25");
-    dialog.Type(201, "-3");
     dialog.Type(204, "a.b.eco");
+    dialog.Type(201, "-3");
+    dialog.Click(ButtonOk);
+    EXPECT_TRUE(dialog.IsOpen());
+    dialog.Type(201, "0");
     EXPECT_FALSE(dialog.IsChecked(122)) << "what nobody sees is not selected";
     dialog.Click(122);
     dialog.Choose(132, 1);
@@ -149,19 +153,31 @@ TEST_F(SetupDialogs, APlaneOnAnInternalLayerHasNoHatch) {
   EXPECT_FALSE(pour.HatchVertical || pour.HatchHorizontal || pour.ConnectToNet);
 }
 
-TEST_F(SetupDialogs, LengthsAreHeldToTheirRanges) {
-  PlaceComponent(0, 0, 2);
+TEST_F(SetupDialogs, LengthsBeyondTheirRangeAreRefused) {
+  PlaceNet("GND", {PlaceComponent(0, 0, 2)->Pads});
   GetPlacementSettings().GlobalPlacement = false;
   ScriptDialog("OK_STOP", ButtonOk);  // there is no outline to place anything in
   Answer(489, "SETUP_AUTOPLACE", [](Dialog& dialog) {
     dialog.Type(101, "0.5");
+    dialog.Click(500);
+    EXPECT_TRUE(dialog.IsOpen());
+    dialog.Type(101, "1");
+    dialog.Type(601, "GMD");
+    dialog.Click(500);
+    EXPECT_TRUE(dialog.IsOpen()) << "no such net";
+    dialog.Type(601, "GND");
     dialog.Click(500);
   });
   EXPECT_EQ(GetPlacementSettings().PlacementGrid, Mil(1));
   Options->LiveClearanceCheck = false;
   Answer(494, "SETUP_DESIGN_RULES", [](Dialog& dialog) {
     dialog.Type(105, "1 mm");
-    dialog.Type(106, "-4");
+    for (const char* typed : {"-4", "1500", "0.2 mi"}) {
+      dialog.Type(106, typed);
+      dialog.Click(ButtonOk);
+      EXPECT_TRUE(dialog.IsOpen()) << typed;
+    }
+    dialog.Type(106, "0");
     dialog.Click(ButtonOk);
   });
   EXPECT_EQ(GetDesignRuleSettings().TrackClearance, MmToUnits(1));
@@ -194,7 +210,7 @@ TEST_F(SetupDialogs, HidingTheCurrentLayerLeadsToTheNextOneInSight) {
 TEST_F(SetupDialogs, NumbersWithoutAUnitAreInTheUnitOfTheBoard) {
   SetDisplayImperial(false);
   Answer(505, "SETUP_REPEAT", [](Dialog& dialog) {
-    EXPECT_EQ(dialog.GetText(103), "1000mil");
+    EXPECT_EQ(dialog.GetText(103), "25.4mm");
     dialog.Type(103, "10");
     dialog.Click(ButtonOk);
   });
@@ -250,6 +266,12 @@ TEST_F(SetupDialogs, TheBoardsPlaceCountsFromItsOrigin) {
   Answer(141, "INFO_BOARD", [](Dialog& dialog) {
     const char* const texts[] = {"700mil", "-100mil", "500mil", "400mil"};
     for (int i = 0; i < 4; ++i) EXPECT_EQ(dialog.GetText(101 + i), texts[i]);
+    EXPECT_EQ(dialog.GetText(115), "0");
+    dialog.Click(ButtonOk);
+  });
+  NoteBoardChecked(false);
+  Answer(141, "INFO_BOARD", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(115), "not checked");
     dialog.Click(ButtonOk);
   });
 }

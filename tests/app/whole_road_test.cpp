@@ -66,9 +66,9 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
   AnswerFileName("SAVE_PCB_FILE_AS", board);
   Run(114);
 
-  Fix("J1", "2330", "1300", "270");
-  Fix("J2", "2330", "700", "270");
-  Fix("J3", "4450", "500", "90");
+  Fix("J1", "2430", "1400", "270");
+  Fix("J2", "2430", "800", "270");
+  Fix("J3", "4500", "450", "90");
   Fix("D2", "4400", "1500", "0");
   Answer("SETUP_AUTOPLACE", {{101, "20"}, {103, "60"}, {104, "40"}, {601, "VCC"}, {602, "GND"}}, {302, 500});
   Run(489);

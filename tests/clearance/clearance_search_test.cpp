@@ -199,9 +199,9 @@ TEST_F(ClearanceSearch, WhatIsExempt) {
   SelectPrimitive(keepOut);
   EXPECT_TRUE(found().empty());
   SetPrimitiveTag(surface, 7);
-  modes.SkipGroup = 7;
+  modes.Tag = 7;
   EXPECT_EQ(found(), sorted({pad}));
-  modes.SkipGroup = -1;
+  modes.Tag = -1;
   EXPECT_EQ(found(), sorted({pad, surface}));
 }
 

@@ -62,8 +62,7 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
   const struct {
     const char* typed;
     Length expected;
-  } cases[] = {
-      {"12.5 mil", Mil(12.5)}, {"12.5 and more", Mil(12.5)}, {"1MM", 393701}, {"125000mil", 999990000}, {" ", Mil(7)}};
+  } cases[] = {{"12.5 mil", Mil(12.5)}, {"1MM", 393701}, {" ", Mil(7)}, {"０．２　毫米", 78740}};
   for (const auto& c : cases) {
     Length arc = Mil(7), fill = 98425;  // 0.25mm
     ScriptDialog("SETUP_DESIGN_RULES", [&](Dialog& dialog) {
@@ -92,11 +91,14 @@ TEST(ProgramDialogs, StayOpenWhileATextIsNoNumber) {
   TProgramDialog rules("SETUP_DESIGN_RULES"), options("SETUP_OPTIONS");
   rules.BindLength(101, arc, true);
   options.BindReal(203, step);
+  options.LimitNumber(203, 0, 360);
   const auto correct = [](int id) {
     return [id](Dialog& dialog) {
-      dialog.Type(id, "1o");
-      dialog.Click(ButtonOk);
-      EXPECT_TRUE(dialog.IsOpen() && dialog.HasFocus(id));
+      for (const char* typed : {"1o", "99999999", "10 um mm"}) {
+        dialog.Type(id, typed);
+        dialog.Click(ButtonOk);
+        EXPECT_TRUE(dialog.IsOpen() && dialog.HasFocus(id)) << typed;
+      }
       dialog.Type(id, "10");
       dialog.Click(ButtonOk);
     };
@@ -127,13 +129,17 @@ TEST(ValuePrompts, FromTheMenuOrTyped) {
   ScriptMenu("POPUP_SNAP_GRID", 14);
   ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
     EXPECT_EQ(dialog.GetText(101), "0.508mm");
-    dialog.Type(101, "2000mil");
+    EXPECT_EQ(dialog.GetCaption(), "Enter Other Value (0.00003..25.4mm)");
+    for (const char* typed : {"2000mil", "1 000 mil", "50 mile"}) {
+      dialog.Type(101, typed);
+      dialog.Click(1);
+      EXPECT_TRUE(dialog.IsOpen()) << typed;
+    }
+    dialog.Type(101, "1000 mils");
     dialog.Click(1);
   });
-  const int beeps = CountBeeps();
   EXPECT_TRUE(PopupSnapGrid(grid, inMil));
   EXPECT_EQ(grid, Mil(1000));
-  EXPECT_EQ(CountBeeps(), beeps + 1) << "it is not what was typed";
   EXPECT_TRUE(inMil);
 
   double angle = 45;

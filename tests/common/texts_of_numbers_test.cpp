@@ -34,7 +34,9 @@ TEST(Lengths, AreReadInTheirOwnUnitElseInTheDisplayUnit) {
     bool inMil;
   } const cases[] = {
       {"25MIL", false, 250000, true},     {"1mm", true, 393701, false},          {"12.5 mil", false, 125000, true},
-      {" 3", true, 30000, true},          {"3 or so", false, 1181102, false},    {"-1e1", true, -100000, true},
+      {" 3", true, 30000, true},          {"-1e1", true, -100000, true},         {"10 mils", false, 100000, true},
+      {"50 um", true, 19685, false},      {"0.2 毫米", true, 78740, false},      {"2 thou", false, 20000, true},
+      {"5密耳", false, 50000, true},      {"0.1in", false, 1000000, true},       {"3µm", true, 1181, false},
       {"1e99mil", true, 999990000, true}, {"-1e99 mm", true, -999990000, false},
   };
   for (const auto& c : cases) {
@@ -43,7 +45,8 @@ TEST(Lengths, AreReadInTheirOwnUnitElseInTheDisplayUnit) {
     EXPECT_EQ(length->value, c.value) << c.text;
     EXPECT_EQ(length->inMil, c.inMil) << c.text;
   }
-  for (const char* text : {"", "abc", "12,5", "12.5m", "1x mil", "nan", "--1", "mil"})
+  for (const char* text :
+       {"", "abc", "12,5", "12.5m", "1x mil", "nan", "--1", "mil", "3 or so", "1 000 mil", "1 mil 2"})
     EXPECT_FALSE(ParseLength(text, true)) << text;
   EXPECT_FALSE(ParseRealLength("abc", false).value);
   EXPECT_FALSE(ParseRealLength("abc", false).inMil);
@@ -54,7 +57,7 @@ TEST(Numbers, MayBeTypedWithAComma) {
     const char *typed, *read;
   } cases[] = {{"12,5 mil", "12.5 mil"}, {"0,125", "0.125"}, {",5", ".5"},           {"-1,25mm", "-1.25mm"},
                {"1,000", "1,000"},       {"1,2,3", "1,2,3"}, {"1.234,5", "1.234,5"}, {"12.5", "12.5"}};
-  for (const auto& c : cases) EXPECT_EQ(WithDecimalPoint(c.typed), c.read);
+  for (const auto& c : cases) EXPECT_EQ(AsTypedNumber(c.typed), c.read);
 }
 
 TEST(Numbers, TakeTheWholeText) {

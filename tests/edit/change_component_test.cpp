@@ -76,6 +76,19 @@ TEST_F(ChangeComponents, APartStaysOnTheBoard) {
   EXPECT_EQ(u1->BoxX1, 0);
 }
 
+TEST_F(ChangeComponents, ATypedPlaceHoldsWhateverElseIsTyped) {
+  ScriptDialog("CHANGE_COMPONENT", [&](Dialog& dialog) {
+    dialog.Type(151, "800.5");
+    dialog.Type(152, "900.25");
+    dialog.Choose(Side, 1);
+    dialog.Type(Rotation, "90");
+    dialog.Click(ButtonOk);
+  });
+  Change(u1);
+  EXPECT_EQ(u1->X, Mil(800.5));
+  EXPECT_EQ(u1->Y, Mil(900.25));
+}
+
 TEST_F(ChangeComponents, PlaceSideAndRotationComeBackExactly) {
   ExpectOneAct([&] {
     ScriptDialog("CHANGE_COMPONENT", [](Dialog& dialog) {
@@ -130,11 +143,12 @@ TEST_F(ChangeComponents, ATextDialogIsTakenBackByCancelButNotWhatItDidToOthers) 
 }
 
 TEST_F(ChangeComponents, ADesignatorInUseIsRefused) {
-  for (const char* name : {"u2", "U1", "U3"}) {
-    if (name[0] == 'u') ScriptDialog("OK_STOP", ButtonOk);
+  for (const char* name : {"u2", "u2 ", "U1", " U3 "}) {
     ScriptDialog("CHANGE_COMPONENT", [=](Dialog& dialog) {
       dialog.Type(Designator, name);
       dialog.Click(ButtonOk);
+      EXPECT_EQ(dialog.IsOpen(), name[0] == 'u') << "with what was typed";
+      if (dialog.IsOpen()) dialog.Click(ButtonCancel);
     });
     Change(u1);
   }
@@ -260,6 +274,9 @@ TEST_F(ChangeComponents, NetsKeepToTheirPlaneAndTheirName) {
       dialog.Choose(183, 2);
       dialog.Type(115, "20");
       dialog.Type(556, "nothing");
+      dialog.Click(ButtonOk);
+      EXPECT_TRUE(dialog.IsOpen());
+      dialog.Type(556, "");
     });
   });
   EXPECT_EQ(ground->Name, "EARTH");
@@ -268,16 +285,23 @@ TEST_F(ChangeComponents, NetsKeepToTheirPlaneAndTheirName) {
   EXPECT_EQ(u1->Pads->PlaneConnection, 8);
   EXPECT_TRUE(IsConnectionRouted(ground->Connections));
 
-  for (const char* name : {"VCC", ""}) {
-    if (*name) ScriptDialog("OK_STOP", ButtonOk);
-    edit([=](Dialog& dialog) { dialog.Type(101, name); });
-    EXPECT_EQ(ground->Name, "EARTH");
-  }
+  edit([=](Dialog& dialog) {
+    for (const char* name : {"VCC", "VCC ", " ", ""}) {
+      dialog.Type(101, name);
+      dialog.Click(ButtonOk);
+      EXPECT_TRUE(dialog.IsOpen()) << name;
+    }
+    dialog.Type(101, "EARTH ");
+  });
+  EXPECT_EQ(ground->Name, "EARTH");
   SetNetName(other, "Vcc");  // the wildcard can only be typed in capitals
   ExpectOneAct([&] {
     edit([](Dialog& dialog) {
       dialog.Type(114, "44");
       dialog.Type(115, "300");
+      dialog.Click(ButtonOk);
+      EXPECT_TRUE(dialog.IsOpen()) << "wider ones would not come back from the file";
+      dialog.Type(115, "255");
       dialog.Click(More);
       dialog.Click(AllThatMatch);
       dialog.Choose(182, "Internal Plane 1");
@@ -288,7 +312,7 @@ TEST_F(ChangeComponents, NetsKeepToTheirPlaneAndTheirName) {
   EXPECT_EQ(ground->PlaneLayer, FirstPlaneLayer);
   EXPECT_EQ(other->PlaneLayer, MultiLayer) << "two nets on one plane are a short";
   EXPECT_EQ(other->ViaSize, Mil(44));
-  EXPECT_EQ(other->TrackWidth, Mil(255)) << "wider ones would not come back from the file";
+  EXPECT_EQ(other->TrackWidth, Mil(255));
 }
 
 }  // namespace

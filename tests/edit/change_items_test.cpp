@@ -49,6 +49,9 @@ TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
       dialog.Type(115, "0.5mm");
       dialog.Type(156, "300");
       dialog.Type(158, "-5000");
+      dialog.Click(ButtonOk);
+      EXPECT_TRUE(dialog.IsOpen()) << "beyond the board";
+      dialog.Type(158, "-100");
       dialog.Choose(121, 15);
       dialog.Choose(172, 0);
       dialog.Choose(134, 1);
@@ -60,7 +63,7 @@ TEST_F(ChangeItems, EveryFieldOfATrackFollowsTheDialog) {
     ChangeAt(500, 500);
   });
   EXPECT_EQ(track->Width, 196850);
-  EXPECT_EQ(track->X1, 0) << "held to the board, ends in order";
+  EXPECT_EQ(track->X1, 0) << "ends in order";
   EXPECT_EQ(track->X2, Mil(400));
   EXPECT_EQ(track->Layer, BottomLayer);
   EXPECT_EQ(track->Net, nullptr);

@@ -43,7 +43,7 @@ TEST_F(CreateComponentTest, ItIsPlacedWhereTheUserClicksOrLeavesNoTrace) {
   ASSERT_TRUE(CreateComponent("DIP1", "U1", "", OnePad()));
   EXPECT_EQ(CurrentBoard->Components->X, Mil(900));
   EXPECT_EQ(CurrentBoard->Components->Pads->Y, Mil(700));
-  EXPECT_EQ(Options->DragTracksMode, DragTracksUnderneath);
+  EXPECT_EQ(Options->DragTracksMode, DragConnectedTracks);
   Undo();
   EXPECT_FALSE(CurrentBoard->Components);
 }

@@ -50,6 +50,17 @@ TEST_F(Deleting, WhatIsClickedGoes) {
   EXPECT_EQ(Copper(), std::vector<std::string>{"via 300,100"});
 }
 
+TEST_F(Deleting, NoPieceOfAPourGoesAlone) {
+  Polygon* const polygon = PlacePolygon({Mil(100), Mil(100), Mil(900), Mil(900)}, TopLayer);
+  PlaceTrack(Mil(100), Mil(300), Mil(900), Mil(300))->Polygon = polygon;
+  RefreshCommand();
+  const int beeps = CountBeeps();
+  Point(500, 300);
+  RunOneAct(79, 1);
+  EXPECT_EQ(Copper().size(), 1u);
+  EXPECT_EQ(CountBeeps(), beeps + 1);
+}
+
 TEST_F(Deleting, OnlyYesDeletesWhenTheUserWantsToBeAsked) {
   Track* const track = PlaceTrack(Mil(100), Mil(100), Mil(500), Mil(100));
   PlaceTrack(Mil(300), Mil(50), Mil(300), Mil(400), BottomLayer);

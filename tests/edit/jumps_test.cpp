@@ -4,6 +4,7 @@
 #include "boarddb/flags.h"
 #include "common/status_line.h"
 #include "platform/dialog.h"
+#include "platform/menu.h"
 #include "support/editing.h"
 
 namespace kdx {
@@ -86,6 +87,34 @@ TEST_F(Jumps, TheSelectionAndTheErrorsAreVisitedOneByOne) {
   ClearPrimitiveErrorMark(text);
   SetPrimitiveErrorMark(part);  // it lies too near to another one
   EXPECT_EQ(JumpBy(153), (WorldPoint{500, 300}));
+}
+
+TEST_F(Jumps, ATypedPlaceHoldsOnACoarserGrid) {
+  const auto jump = [&](const char* x, const char* y) {
+    steps.push_back([=] {
+      ScriptMenu("POPUP_JUMP", 154);
+      ScriptDialog("JUMP_LOCATION", [=](Dialog& dialog) {
+        dialog.Type(101, x);
+        dialog.Type(102, y);
+        dialog.Click(ButtonOk);
+      });
+      PostKey('J');
+    });
+    Key(KeyEnter);
+  };
+  Options->CornerMode = 1;
+  SetOriginX(Mil(10));
+  jump("200.5", "301");
+  jump("610mil", "17.5mm");
+  RunCommand(248);
+  const Track* track = nullptr;
+  ForEachTrack([&](Track* each) { track = each; });
+  ASSERT_TRUE(track);
+  EXPECT_EQ(std::pair(track->X1, track->Y1), std::pair(Mil(210.5), Mil(301)));
+  EXPECT_EQ(std::pair(track->X2, track->Y2), std::pair(Mil(620), MmToUnits(17.5)));
+  Point(400, 300);  // the mouse keeps to the grid again
+  steps.push_back([&] { EXPECT_EQ(GetLocationXY(), (WorldPoint{Mil(410), Mil(300)})); });
+  RunCommand(248);
 }
 
 TEST_F(Jumps, ARunningCommandGoesOn) {

@@ -220,6 +220,27 @@ TEST_F(MovingComponents, TheOptionSaysWhatComesAlong) {
   EXPECT_EQ(Copper(), (Pieces{"track 1 640,520 1000,900", "track 1 680,530 700,900", "via 1000,900"}));
 }
 
+TEST_F(MovingComponents, LockedCopperOfOtherNetsStays) {
+  Net* const own = PlaceNet("OWN", {part->Pads});
+  Net* const other = PlaceNet("OTHER", {});
+  const auto lay = [](Net* net, bool locked, Length x1, Length y1, Length x2, Length y2, int layer) {
+    Track* const track = PlaceTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), layer);
+    SetNet(track, net);
+    if (locked) LockPrimitive(track);
+  };
+  lay(other, true, 560, 490, 560, 200, BottomLayer);
+  lay(other, false, 560, 490, 900, 800, BottomLayer);  // hangs on it
+  lay(other, false, 640, 510, 1200, 700, BottomLayer);
+  lay(other, true, 1200, 700, 1500, 700, BottomLayer);
+  lay(other, true, 1200, 700, 1200, 900, BottomLayer);
+  lay(own, true, 540, 520, 400, 900, BottomLayer);
+  Options->DragTracksMode = DragTracksUnderneath;
+  Move(540, 500);
+  Try(500, 500);
+  EXPECT_EQ(Copper(), (Pieces{"track 16 1200,700 1200,900", "track 16 1200,700 1500,700", "track 16 400,900 580,520",
+                              "track 16 560,200 560,490", "track 16 560,490 900,800", "track 16 680,510 1200,700"}));
+}
+
 TEST_F(MovingComponents, MountingHolesAndLockedPadsStay) {
   Pad* const hole = PlacePad(Mil(550), Mil(500));
   hole->HoleSize = std::max(hole->TopSizeX, hole->TopSizeY);

@@ -98,6 +98,12 @@ TEST_F(Placing, PadsCountTheirNamesOn) {
       TopLayer);
   EXPECT_EQ(names, (std::vector<std::string>{"10", "9"}));
   EXPECT_EQ(Options->PlacePadStartValue, "11");
+  Undo();
+  Undo();
+  Redo();
+  Point(900, 900);
+  RunCommand(235, 1);
+  EXPECT_EQ(Options->PlacePadStartValue, "11") << "what was taken back is free again";
   PadTypeTable.clear();
   CurrentPadType = 0;
   ScriptDialog("OK_STOP", ButtonOk);
@@ -239,11 +245,18 @@ TEST_F(Placing, AComponentFallsApart) {
 }
 
 // What prompts let through comes back from a file as it was.
-TEST_F(Placing, NoPromptTakesMoreThanAFileKeeps) {
-  for (const char* typed : {"0", "99999mil"}) {
+TEST_F(Placing, PromptsNameTheirLimitsAndWhatAFileKeepsLiesBetweenThem) {
+  for (const bool most : {false, true}) {
     const auto enter = [&](auto& value, auto prompt) {
       ScriptDialog("ENTER_UNIT", [&](Dialog& dialog) {
-        dialog.Type(101, typed);
+        const std::string caption = dialog.GetCaption();
+        const std::size_t least = caption.find('(') + 1, dots = caption.find("..");
+        ASSERT_NE(dots, caption.npos) << caption;
+        dialog.Type(101, most ? "99999mil" : "-1");
+        dialog.Click(ButtonOk);
+        ASSERT_TRUE(dialog.IsOpen()) << caption;
+        dialog.Type(101,
+                    most ? caption.substr(dots + 2, caption.size() - dots - 3) : caption.substr(least, dots - least));
         dialog.Click(ButtonOk);
       });
       bool inMil = true;
@@ -256,7 +269,7 @@ TEST_F(Placing, NoPromptTakesMoreThanAFileKeeps) {
     enter(via.HoleSize, EnterViaHole);
     enter(track.Width, EnterTrackWidth);
     enter(text.Height, EnterStringHeight);
-    EXPECT_FALSE(HoldToRange(via, false) || HoldToRange(track, false) || HoldToRange(text, false)) << typed;
+    EXPECT_FALSE(HoldToRange(via, false) || HoldToRange(track, false) || HoldToRange(text, false)) << most;
     double visible = 0, snap = 0;
     enter(visible, EnterVisibleGrid);
     enter(snap, EnterSnapGrid);

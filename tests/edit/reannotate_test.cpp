@@ -50,6 +50,14 @@ TEST_F(Reannotating, NumbersFollowThePositionsOfEachPrefix) {
   EXPECT_EQ(Run(0), (Names{"R1", "R3", "r4", "C1", "R2"}));
 }
 
+TEST_F(Reannotating, ANameThatBeginsWithADigitIsMoreThanANumber) {
+  Options->AsciiEditorName.clear();
+  Place("5.0V/3.3V7", 100, 310);
+  Place("12", 700, 330);
+  RefreshCommand();
+  EXPECT_EQ(Run(2), (Names{"5.0V/3.3V1", "1"}));
+}
+
 TEST_F(Reannotating, NamesOfPositionsAreNeverGivenTwice) {
   Options->AsciiEditorName.clear();
   Place("U1", 1240, 560);

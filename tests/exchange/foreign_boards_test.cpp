@@ -56,7 +56,7 @@ struct ForeignBoards : testing::Test {
 };
 
 TEST_F(ForeignBoards, Tango) {
-  EXPECT_EQ(Found("tango.pcb", {"YES_NO"}), R"(
+  EXPECT_EQ(Found("tango.pcb", {"YES_NO", "OK_STOP"}), R"(
 '.TYPE' 100 300 60 0° L18
 '10K' 2000 1000 60 0° L17 of R1
 'R1' 2000 1000 60 0° L17 of R1
@@ -226,6 +226,13 @@ via 2000 1200 30 12 L1 GND
   std::string text = Sample("pads.pcb");
   text.replace(text.find("NONE@RES"), 8, "NONE@ANY");
   text.replace(text.find("R1.2 R2.1"), 4, "R1.9");
+  ScriptDialog("OK_STOP", [](Dialog& shown) {
+    EXPECT_EQ(shown.GetText(101),
+              "Components whose part type is missing : 1\r  R3 (NONE@ANY)\r"
+              "Pins of nets that no component has, or that are in another net : 1\r  R1.9\r" +
+                  TestPath("in.pcb"));
+    shown.Click(ButtonOk);
+  });
   Open(text, {"PADS_LAYERS", "OK_STOP", "OK_STOP"});
   for (const char* line : {"\nSOT 2100 2100 L1\n", "\nnet GND 4 nodes 1 connections", "\nnet VCC 3 nodes 2 connections",
                            "\ntrack 1100 1200 1600 1200 15 L1 GND\n"})
@@ -330,7 +337,7 @@ TEST_F(ForeignBoards, NamesThatBeginAlikeStayApart) {
     std::string nets[2], patterns[2];
     Pairs pinsInFile, pinsOnBoard;
   };
-  for (const Case& c : {Case{"tango.pcb", {"YES_NO"}, {"GND", "+5V"}, {"AXIAL0.4", "DIP4"}, {}, {}},
+  for (const Case& c : {Case{"tango.pcb", {"YES_NO", "OK_STOP"}, {"GND", "+5V"}, {"AXIAL0.4", "DIP4"}, {}, {}},
                         {"pads.pcb", {"PADS_LAYERS", "OK_STOP"}, {"GND", "VCC"}, {"DIP2", "SOT"}, {}, {}},
                         {"pdif.pcb",
                          {"PDIF_LAYERS", "OK_STOP", "YES_NO"},

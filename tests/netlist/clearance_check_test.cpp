@@ -218,6 +218,30 @@ TEST_F(ClearanceCheck, WholeBoard) {
   EXPECT_TRUE(IsBoardModified());
 }
 
+TEST_F(ClearanceCheck, ABoardIsCheckedWhereAllOfItIs) {
+  const auto change = [](int mils) {
+    BeginUndoGroup("Place");
+    RecordCreated(RecordKind::Track, PlaceRow(mils));
+    CompleteUndoGroup();
+    return IsBoardChecked();
+  };
+  NoteBoardChecked(true);
+  EXPECT_TRUE(change(100));
+  Options->LiveClearanceCheck = false;
+  EXPECT_FALSE(change(110));
+  Options->LiveClearanceCheck = true;
+  EXPECT_FALSE(change(500)) << "nobody has looked at the others";
+  RunClearanceCheck();
+  CompleteUndoGroup();
+  EXPECT_TRUE(IsBoardChecked());
+  EXPECT_EQ(CountMarks(), 2);
+  for (const bool isDone : {false, true}) {
+    isDone ? Redo() : Undo();
+    CheckReplayedStep(isDone ? GetUndoGroups() : GetRedoGroups());
+    EXPECT_EQ(IsBoardChecked(), isDone) << "the marks have gone with it";
+  }
+}
+
 // Places are whole units, and a text file cuts them to tens.
 TEST_F(ClearanceCheck, DistancesInMillimetresSurviveRounding) {
   const char* const fileName = "metric.pcb";

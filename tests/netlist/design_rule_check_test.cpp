@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "boarddb/flags.h"
 #include "boarddb/placement.h"
 #include "boarddb/settings.h"
@@ -10,13 +12,17 @@
 #include "boarddb/transform.h"
 #include "boarddb/undo.h"
 #include "common/options.h"
+#include "files/libraries.h"
 #include "netlist/clearance_check.h"
+#include "netlist/design_rule_report.h"
+#include "netlist/follow_copper.h"
 #include "netlist/netlist_compare.h"
 #include "netlist/netlist_output.h"
 #include "netlist/netlist_start.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
+#include "support/screen.h"
 
 namespace kdx {
 namespace {
@@ -36,10 +42,12 @@ struct RuleCheck : testing::Test {
     return LoadNetlistFile(TestPath("check.NET")).value_or(NetlistFile());
   }
   static inline int errors = 0;
+  static inline RuleCheckResult result;
   static std::vector<std::string> Check(const std::string& netlist) {
     TextFile report(TextEncoding::Utf8);
     report.Create(TestPath("check.DRC"));
-    errors = CheckBoardAgainstNetlist(Parse(netlist), &report);
+    result = CheckBoardAgainstNetlist(Parse(netlist), &report);
+    errors = result.Errors;
     report.Close();
     std::vector<std::string> lines;
     std::string line;
@@ -201,13 +209,12 @@ TEST_F(RuleCheck, AShortIsReportedWhereItIs) {
 }
 
 TEST_F(RuleCheck, AnIslandOfAPolygonIsOfItsNet) {
-  PlacePart("U1", 0, 0, 1);
-  PlacePart("U2", 0, 1000, 1);
-  PlaceTrack(0, 0, 0, Mil(1000));
+  Net* const net = PlaceNet("A", {PlacePart("U1", 0, 0, 1)->Pads, PlacePart("U2", 0, 1000, 1)->Pads});
+  SetNet(PlaceTrack(0, 0, 0, Mil(1000)), net);
   Track* island = PlaceTrack(Mil(12), Mil(300), Mil(12), Mil(600));
   const std::string netlist = "(\nA\nU1-1\nU2-1\n)\n";
   EXPECT_NE(Check(netlist), Lines{});
-  SetNet(island, PlaceNet("A", {}));
+  SetNet(island, net);
   island->Polygon = PlacePolygon({0, Mil(300), Mil(20), Mil(600)}, TopLayer);
   EXPECT_EQ(Check(netlist), Lines{});
 }
@@ -296,8 +303,9 @@ TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   PlacePart("U2", 50, 40, 2);
   PlacePart("U3", 0, 5000, 2);
   const Lines lines = Check("(\nA\nU1-1\nU2-1\nU3-1\n)\n");
-  ASSERT_GE(lines.size(), 3u);
-  EXPECT_EQ(lines[lines.size() - 3], "间距错误 (Un-Manufacturable)");
+  ASSERT_GE(lines.size(), 4u);
+  EXPECT_EQ(lines[lines.size() - 4], "间距错误 (Un-Manufacturable)");
+  EXPECT_EQ(lines[lines.size() - 3], "  Distance between components : 0mil, to be at least 20mil");
   EXPECT_EQ(lines[lines.size() - 2].substr(0, 13), " Component U2") << "the head of the list comes first";
 
   const auto countMarked = [] {
@@ -342,6 +350,152 @@ TEST_F(RuleCheck, PartsThatOverlapCannotBeMade) {
   EXPECT_EQ(u1->X, 0);
   EXPECT_EQ(countMarked(), 2) << "as they were";
   boardSlots = {};
+}
+
+TEST_F(RuleCheck, WhatOneCheckMarksTheOtherKeepsAndCounts) {
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  rules.ComponentClearances = false;
+  Component *const u1 = PlacePart("U1", 1000, 1000, 2), *const u2 = PlacePart("U2", 1000, 2000, 2);
+  Net* const vcc = PlaceNet("VCC", {u1->Pads, u2->Pads});
+  Net* const gnd = PlaceNet("GND", {NextPad(u1->Pads), NextPad(u2->Pads)});
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), vcc);
+  for (Pad* pad : {NextPad(u1->Pads), NextPad(u2->Pads)}) SetPadPlaneConnection(pad, 1);
+  PlaceTrack(Mil(500), Mil(500), Mil(3500), Mil(500), KeepOutLayer);
+  PlaceTrack(Mil(3500), Mil(500), Mil(3500), Mil(2500), KeepOutLayer);
+  FollowAllCopper();
+  const std::string netlist = "(\nVCC\nU1-1\nU2-1\n)\n(\nGND\nU1-2\nU2-2\n)\n";
+  const auto listMarks = [] {
+    std::set<const PrimitiveHeader*> marks;
+    ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { marks.insert(primitive); });
+    return marks;
+  };
+  struct Case {
+    const char* what;
+    std::function<PrimitiveHeader*()> place;
+    bool isFault = true, isSound = false;
+  };
+  const Case cases[] = {
+      {"nothing", [] { return PlaceVia(Mil(3000), Mil(1500)); }, false, true},
+      {"a hole through a track",
+       [] {
+         Pad* const hole = PlacePad(Mil(1000), Mil(1500));
+         hole->HoleSize = Mil(125);
+         return hole;
+       }},
+      {"a via without room on the plane",
+       [=] {
+         Via* const via = PlaceVia(Mil(3000), Mil(1500));
+         SetNet(via, vcc);
+         via->HoleSize = Mil(28);
+         via->PlaneClearance = 0;
+         return via;
+       }},
+      {"a hole of the plane's own net",
+       [=] {
+         Via* const via = PlaceVia(Mil(3000), Mil(1500));
+         SetNet(via, gnd);
+         via->HoleSize = Mil(28);
+         via->PlaneClearance = 0;
+         return via;
+       },
+       false, true},
+      {"copper of a net beside its own",
+       [=] {
+         Track* const track = PlaceTrack(Mil(1012), Mil(1400), Mil(1012), Mil(1600));
+         SetNet(track, vcc);
+         return track;
+       },
+       false, true},
+      {"copper without a net on that of one", [] { return PlaceTrack(Mil(1000), Mil(1400), Mil(1200), Mil(1400)); }},
+      {"a text on a track", [] { return PlaceString(Mil(990), Mil(1500), "TOP", TopLayer); }},
+      {"a line across a plane, which only one of them sees",
+       [] { return PlaceTrack(Mil(500), Mil(1500), Mil(3500), Mil(1500), FirstPlaneLayer); }, false},
+  };
+  for (const Case& each : cases)
+    for (const bool isWanted : {true, false}) {
+      SCOPED_TRACE(each.what);
+      rules.ClearanceErrors = isWanted;
+      PrimitiveHeader* const piece = each.place();
+      RunClearanceCheck();
+      const auto first = listMarks();
+      EXPECT_EQ(!first.empty(), each.isFault);
+      Check(netlist);
+      const auto second = listMarks();
+      EXPECT_TRUE(std::ranges::includes(second, first));
+      EXPECT_EQ(errors > 0, !second.empty()) << errors;
+      EXPECT_EQ(second.empty(), each.isSound) << "either sees it";
+      RunClearanceCheck();
+      EXPECT_EQ(listMarks(), second);
+      RemoveRecord(piece);
+      ClearDrcErrorMarks();
+    }
+}
+
+TEST_F(RuleCheck, TheNetsOfTheBoardCountWhateverTheFileSays) {
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  rules.ComponentClearances = false;
+  Component *const u1 = PlacePart("U1", 1000, 1000, 3), *const u2 = PlacePart("U2", 1000, 2000, 3);
+  const auto pin = [](Component* part, int number) {
+    Pad* pad = part->Pads;
+    while (pad->Name != std::to_string(number)) AdvancePad(pad);
+    return pad;
+  };
+  for (int n = 1; n <= 2; ++n) {
+    Net* const net = PlaceNet(n == 1 ? "A" : "B", {pin(u1, n), pin(u2, n)});
+    if (n == 1) SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), net);
+  }
+  const std::string old = "(\nA\nU1-1\nU2-1\n)\n";
+  EXPECT_EQ(Check(old), (Lines{"网络B拆成多个子网络", "  U2-2 is not connected to U1-2",
+                               "Pins That Are on Other Nets in the File Than on the Board",
+                               "  no net in the file, \"B\" on the board : U2-2 U1-2"}));
+  EXPECT_EQ(errors, 1);
+  EXPECT_EQ(result.PinsThatDiffer, 2);
+  Check(old + "(\nB\nU1-2\nU2-2\n)\n");
+  EXPECT_EQ(errors, 1) << "the same net is not counted twice";
+  EXPECT_EQ(result.PinsThatDiffer, 0);
+  // The file makes one net of what are two on the board, and copper joins them.
+  PlaceTrack(Mil(1000), Mil(1000), Mil(1100), Mil(1000));
+  PlaceTrack(Mil(1100), Mil(1000), Mil(1100), Mil(2000));
+  Check("(\nA\nU1-1\nU2-1\nU1-2\nU2-2\n)\n");
+  EXPECT_GT(errors, 0);
+  rules.SplitNetErrors = false;
+  EXPECT_EQ(SummariseCheck({}), (Lines{"No Errors", "Not checked : Split Net Errors, Component Clearances"}));
+}
+
+TEST_F(RuleCheck, PinsThatAreMirroredAreNamed) {
+  const auto place = [](const std::string& name) {
+    Component* const part = PlaceComponent(Mil(1000), Mil(1000), 0);
+    for (int n = 4; n >= 1; --n)
+      SetPadName(PlacePad(Mil(n == 1 || n == 4 ? 1000 : 1100), Mil(n <= 2 ? 1000 : 1300), part), std::to_string(n));
+    SetComponentPattern(part, "FOUR");
+    SetComponentLayer(part, TopLayer);
+    return NameComponent(part, name);
+  };
+  StartScreen();
+  WriteWholeFile(TestPath("a.lib"), LibraryImage().Bytes());
+  Component* const part = place("U1");
+  Check("(\nA\nU1-1\n)\n");
+  EXPECT_EQ(result.PartsNotCompared, 1) << "nobody knows its pattern";
+  ScriptDialog("YES_NO", ButtonYes);
+  ASSERT_TRUE(AddBoardComponentsToLibrary(OpenLibrary(TestPath("a.lib"))));
+  const std::string line = "  The pins are mirrored against the pattern \"FOUR\"";
+  for (const bool isOnBottom : {false, true}) {
+    if (isOnBottom) FlipComponentAboutReference(part);
+    for (const bool isMirrored : {false, true, false}) {
+      RotateComponentBy(part, 30, part->X, part->Y, false);
+      const Lines lines = Check("(\nA\nU1-1\n)\n");
+      EXPECT_EQ(std::ranges::count(lines, line), isMirrored) << isOnBottom;
+      EXPECT_EQ(errors, isMirrored);
+      EXPECT_EQ(result.PartsNotCompared, 0);
+      SetTransformRotation(180, true);  // as the keys X and Y do
+      SetTransformCenter(part->X, part->Y);
+      SetTransformOffset(0, 0);
+      TransformComponent(part);
+    }
+    SetTransformRotation(180, true);
+    TransformComponent(part);
+  }
+  OpenLibraries.clear();
 }
 
 TEST_F(RuleCheck, APinOnTwoNetsStaysInTheFirst) {

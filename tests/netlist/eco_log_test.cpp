@@ -9,6 +9,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "netlist/netlist_start.h"
+#include "platform/dialog.h"
 #include "platform/io_result.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -90,7 +91,38 @@ TEST_F(EcoLog, NeverGoesToAnythingButALog) {
   EXPECT_TRUE(Read("board.ECO").ends_with("*PART*\r\nR1 AXIAL0.4\r\n"));
   SetBoardFileName("/nowhere/board.pcb");
   EcoLogAddPart("R2", "AXIAL0.4");
-  EXPECT_EQ(TakeIoResult(), 0) << "a log that can't be written disturbs nobody";
+  EXPECT_EQ(TakeIoResult(), 0) << "a log that can't be written stops nobody";
+  EcoLogAddPart("R3", "AXIAL0.4");
+  ScriptDialog("OK_INFO", ButtonOk);
+  WarnOfEcoLog();
+  WarnOfEcoLog();  // said once
+  SetBoardFileName(TestPath("board.pcb"));
+  for (const char* part : {"R4", "R5"}) EcoLogAddPart(part, "AXIAL0.4");
+  const std::string log = Read("board.ECO");
+  for (const char* part : {"R2", "R3", "R4", "R5"}) EXPECT_NE(log.find(part), std::string::npos) << part;
+}
+
+TEST_F(EcoLog, GoesOnBesideAFileOfAnotherProgram) {
+  MarkBoardNamed();
+  WriteWholeFile(TestPath("board.ECO"), "*THEIRS*\r\n");
+  WriteWholeFile(TestPath("board_1.PCB"), "another board");
+  EcoLogFileOpened(TestPath("board.pcb"));
+  WarnOfEcoLog();  // nothing yet
+  EcoLogAddPart("R1", "AXIAL0.4");
+  EcoLogAddPart("R2", "AXIAL0.4");
+  std::string shown;
+  ScriptDialog("OK_INFO", [&](Dialog& dialog) {
+    shown = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  WarnOfEcoLog();
+  EXPECT_NE(shown.find("logged in board_2.ECO"), std::string::npos) << shown;
+  WarnOfEcoLog();
+  EXPECT_EQ(Read("board.ECO"), "*THEIRS*\r\n");
+  const std::string log = Read("board_2.ECO");
+  EXPECT_NE(log.find("file opened"), std::string::npos);
+  EXPECT_NE(log.find("R1 AXIAL0.4"), std::string::npos);
+  EXPECT_NE(log.find("R2 AXIAL0.4"), std::string::npos);
 }
 
 }  // namespace

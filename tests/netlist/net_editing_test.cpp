@@ -55,6 +55,36 @@ struct NetEditing : Editing {
   }
 };
 
+TEST_F(NetEditing, LongNamesThatBeginAlikeAreTwoNets) {
+  const auto question = [](int answer, const char* asks) {
+    ScriptDialog("YES_NO", [=](Dialog& dialog) {
+      EXPECT_NE(dialog.GetText(101).find(asks), std::string::npos) << dialog.GetText(101);
+      dialog.End(answer);
+    });
+  };
+  const auto addNode = [&](const char* name, int pad) {
+    Answer(name);
+    PointAtPad(pad);
+    Key(KeyEscape);
+    Cancel();
+    RunCommand(3, 0);
+  };
+  question(ButtonYes, "create a new net");
+  addNode("USB_DIFFERENTIAL_PAIR_P", 1);
+  question(ButtonNo, "Is \"USB_DIFFERENTIAL_PAI\" meant?");
+  question(ButtonYes, "create a new net");
+  addNode("USB_DIFFERENTIAL_PAIR_N", 4);
+  Net* const p = GetNetOnBoard(pads[1]);
+  Net* const n = GetNetOnBoard(pads[4]);
+  EXPECT_EQ(p->Name, "USB_DIFFERENTIAL_PAI");
+  ASSERT_NE(n, p);
+  addNode("USB_DIFFERENTIAL_PAIR_N", 2);
+  EXPECT_EQ(GetNetOnBoard(pads[2]), n);
+  question(ButtonYes, "Is \"A\" meant?");
+  addNode("a", 2);
+  EXPECT_EQ(GetNetOnBoard(pads[2]), a);
+}
+
 TEST_F(NetEditing, NetsAreAddedOnce) {
   Answer("A");
   ScriptDialog("OK_STOP", ButtonOk);

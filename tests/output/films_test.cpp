@@ -281,6 +281,16 @@ TEST_F(Films, ShareAPanel) {
   EXPECT_EQ(older, "f.ATL, f.G1, f.P01, f.P02") << "a list that the new film doesn't need";
 }
 
+TEST_F(Films, CopperWithoutAFilmIsNamed) {
+  PlacePad(Mil(1500), Mil(1500))->PlaneConnection = 1;
+  PlaceTrack(Mil(1000), Mil(1000), Mil(1500), Mil(1500), 3);
+  PlaceString(Mil(1000), Mil(1000), "A", TopOverlayLayer);
+  ASSERT_EQ(Write({TopLayer}), GerberResult::Finished);
+  EXPECT_EQ(ListCopperWithoutFilm(), (std::vector<std::string>{"Mid Layer 2", "Bottom Layer", "Internal Plane 1"}));
+  ASSERT_EQ(Write({TopLayer, 3, BottomLayer, FirstPlaneLayer}), GerberResult::Finished);
+  EXPECT_TRUE(ListCopperWithoutFilm().empty());
+}
+
 TEST_F(Films, CountHolesInALegend) {
   GetOutputSettings().SymbolKind = 2;
   PlaceString(Mil(3000), Mil(1000), ".LEGEND", DrillDrawingLayer);

@@ -184,6 +184,9 @@ TEST_F(PlotCommands, TheSetUpChoosesPensAndPlots) {
     ScriptDialog("SETUP_PENS", [](Dialog& pens) {
       pens.Type(103, "40000");
       pens.Click(ButtonOk);
+      EXPECT_TRUE(pens.IsOpen());
+      pens.Type(103, "32000");
+      pens.Click(ButtonOk);
     });
     dialog.Click(206);
     ScriptDialog("SETUP_SERIAL", [](Dialog& ports) {

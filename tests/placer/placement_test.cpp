@@ -466,5 +466,26 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
   }
 }
 
+TEST_F(Placement, AFileOfPlacesNamesWhatItLeavesOut) {
+  Component *const moved = Part("U1", 200, 200, 4), *const locked = Part("U2", 900, 330, 2);
+  LockPrimitive(locked);
+  WriteWholeFile(TestPath("places.PIK"),
+                 "Places of a board\n\nDesignator,Pattern,Mid X,Mid Y,Ref X,Ref Y,Pad X,Pad Y,Layer,Rotation\n\"\"\n"
+                 "U1,P,0,0,500mil,700mil,0,0,T,0\nU2,P,0,0,500mil,700mil,0,0,T,0\nU7,P,0,0,500mil,700mil,0,0,T,0\n"
+                 "U3,P,0,0,5oomil,700mil,0,0,T,0\n\nU4,P,0,0,500");
+  ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+    dialog.Type(100, TestPath("places.PIK"));
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("OK_INFO", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101),
+              "Locked components, left where they are : 1\r  U2\rComponents that the board does not have : 1\r  U7\r"
+              "Lines that could not be read : 2\r  8, 10");
+    dialog.Click(ButtonOk);
+  });
+  StartCommand(238);
+  EXPECT_EQ(moved->X, GetOriginX() + Mil(500));
+}
+
 }  // namespace
 }  // namespace kdx

@@ -18,20 +18,6 @@
 namespace kdx {
 namespace {
 
-struct BareBoard : TestBoard {
-  explicit BareBoard(double grid, double clearance) {
-    RouterSettings& settings = GetRouterSettings();
-    settings.RouteGrid = Mil(grid);
-    settings.ResultsFileName.clear();
-    settings.LogFileName.clear();
-    settings.PassMemory = false;
-    DesignRuleSettings& rules = GetDesignRuleSettings();
-    for (std::int32_t* kind : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance, &rules.TrackClearance,
-                               &rules.TextClearance, &rules.ViaClearance})
-      *kind = Mil(clearance / 2);
-  }
-};
-
 Pad* PlaceSurfacePad(double x, double y, double sizeX, double sizeY) {
   Pad* const pad = PlacePad(Mil(x), Mil(y), nullptr, TopLayer);
   SetShapeField(pad, &Pad::TopSizeX, Mil(sizeX));

@@ -229,13 +229,18 @@ TEST_F(RouteCommands, TheLocationStaysWhereItWas) {
   EXPECT_EQ(GetLocationXY(), (WorldPoint{Mil(1000), Mil(1000)}));
 }
 
-TEST_F(RouteCommands, SetupCompletesThirdsAndHoldsTheGridToItsRange) {
+TEST_F(RouteCommands, SetupCompletesThirdsAndKeepsTheGridInItsRange) {
   for (const auto& [typed, expected] : {std::pair("8.333mil", 83'333.3),
                                         {"0.22mm", 86'614.2},
-                                        {"2mil", 50'000.0},
-                                        {"250mil", 1'000'000.0},
+                                        {"5mil", 50'000.0},
+                                        {"2.54mm", 1'000'000.0},
                                         {"12.5mil", 125'000.0}}) {
     ScriptDialog("SETUP_ROUTER", [typed = typed](Dialog& dialog) {
+      for (const char* beyond : {"2mil", "250mil"}) {
+        dialog.Type(407, beyond);
+        dialog.Click(ButtonOk);
+        EXPECT_TRUE(dialog.IsOpen()) << beyond;
+      }
       dialog.Type(407, typed);
       dialog.Choose(122, 1);
       dialog.Click(ButtonOk);

@@ -21,6 +21,21 @@
 
 namespace kdx {
 
+// With its grid in mil, and the clearance between any two things.
+struct BareBoard : TestBoard {
+  explicit BareBoard(double grid, double clearance) {
+    RouterSettings& settings = GetRouterSettings();
+    settings.RouteGrid = Mil(grid);
+    settings.ResultsFileName.clear();
+    settings.LogFileName.clear();
+    settings.PassMemory = false;
+    DesignRuleSettings& rules = GetDesignRuleSettings();
+    for (std::int32_t* kind : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance, &rules.TrackClearance,
+                               &rules.TextClearance, &rules.ViaClearance})
+      *kind = Mil(clearance / 2);
+  }
+};
+
 // No error marks, and the pads of every routed connection are joined by copper.
 inline void ExpectSoundRoutes() {
   RunClearanceCheck();

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
@@ -11,6 +12,7 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/file_viewer.h"
+#include "common/left_out.h"
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/progress.h"
@@ -19,17 +21,11 @@
 #include "netlist/clearance_check.h"
 #include "netlist/design_rule_check.h"
 #include "netlist/design_rule_report.h"
+#include "platform/input.h"
 
 namespace kdx {
 
 namespace {
-
-bool IsAnyCheckOn(const DesignRuleSettings& rules) {
-  return rules.MissingComponentErrors || rules.MissingPinErrors || rules.ExtraPinErrors ||
-         rules.ExtraUnnamedPinErrors || rules.ExtraNetErrors || rules.ExtraComponentErrors || rules.SplitNetErrors ||
-         rules.ClearanceErrors || rules.ComponentClearances || rules.ComponentPatternErrors ||
-         rules.ComponentValueErrors;
-}
 
 // The report must not take the place of the netlist.
 bool AskReport(std::string& name, const std::string& netlistName) {
@@ -43,7 +39,7 @@ bool AskReport(std::string& name, const std::string& netlistName) {
 
 void RunDesignRuleCheck() {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
-  if (!IsAnyCheckOn(rules)) return;
+  if (ListChecks(true).empty()) return ShowStopMessage("No Checks Are Switched On");
   // Offered is the board's own netlist, where there is one.
   std::string netlistName = ExistingSpelling(ChangeFileExtension(GetBoardFileName(), "NET"));
   if (!FileExists(netlistName)) netlistName.clear();
@@ -54,7 +50,7 @@ void RunDesignRuleCheck() {
   if (!netlist) return;
 
   bool written = false, stopped;
-  int errors;
+  std::vector<std::string> results;
   {
     const BusyCursor busy;
     const ValueScope noLiveCheck(Options->LiveClearanceCheck, false);
@@ -63,13 +59,13 @@ void RunDesignRuleCheck() {
     TextFile report(TextEncoding::Utf8);
     const bool reporting = rules.WriteReport && report.Create(reportName);
     if (reporting) WriteDrcHeader(report, netlistName);
-    errors = CheckBoardAgainstNetlist(*netlist, reporting ? &report : nullptr);
+    results = SummariseCheck(CheckBoardAgainstNetlist(*netlist, reporting ? &report : nullptr));
     stopped = OperationAborted;
     if (reporting) {
       if (stopped)
         report.WriteLine(checkStoppedText);
-      else if (errors == 0)
-        report.WriteLine("No Errors");
+      else
+        for (const std::string& line : results) report.WriteLine(line);
       report.WriteLine();
       report.WriteLine("Time Elapsed : " +
                        FormatTime(ElapsedTime(startTime, GetCurrentTime(), startDate, GetCurrentDate())));
@@ -83,7 +79,7 @@ void RunDesignRuleCheck() {
   if (stopped)
     ShowStopMessage(checkStoppedText);
   else
-    ShowDrcFinishedMessage(errors);
+    Beep(), ShowInfoMessage(GetMessageText(93) + "\r" + JoinNames(results, "\r"));
   if (written) LaunchFileViewer(reportName);
 }
 

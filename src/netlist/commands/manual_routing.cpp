@@ -100,7 +100,7 @@ ManualRoute::ManualRoute(Net* net, Connection* connection)
 }
 
 void ManualRoute::BeginOn(Track* track) {
-  start_ = {LastClick, track->Layer};
+  start_ = {GetLocationXY(), track->Layer};
   if (Track* piece = SplitTrackAtPoint(track, start_.At.X, start_.At.Y)) old_.push_back(piece);
   MakeLayerCurrent(track->Layer);
   if (!connection_) return;
@@ -243,7 +243,8 @@ void RouteManualCommand() {
     Track* track = nullptr;
     if (!line.Connection) {
       track = FindTrackAtClick();
-      if (!track || !IsRoutedCopper(track)) {
+      const Pad* const pad = FindAnyPadAtClick();
+      if (!track || !IsRoutedCopper(track) || (pad && pad->Net != track->Net)) {
         Beep();
         continue;
       }

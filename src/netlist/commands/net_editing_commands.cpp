@@ -133,7 +133,7 @@ bool PickPad(Pad*& pad, const std::string& prompt) {
 
 void AddNetsCommand() {
   BeginUndoGroup("Add Nets");
-  for (std::string name; EnterTextById(name, 239, longestTypedName, 1); name.clear()) {
+  for (std::string name; EnterNameById(name, 239, longestTypedName, 1); name.clear()) {
     if (name.empty()) {
       Beep();
     } else if (bool isSure; FindNetByWholeName(name, &isSure) && isSure) {

@@ -9,9 +9,11 @@
 #include <vector>
 
 #include "boarddb/board.h"
+#include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/undo.h"
+#include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
@@ -184,8 +186,10 @@ void ClearNetlistCommand() {
 }
 
 void ShowConnectionLengthCommand() {
+  int open = 0;
+  ForEachConnection([&](Connection* connection) { open += !IsConnectionRouted(connection); });
   ShowStopMessage(GetMessageText(238) + ": " + PadLeftTo(FormatFixed(double(GetTotalUnroutedLength()) / 1000, 3), 7) +
-                  (IsDisplayImperial() ? " inches" : " m"));
+                  (IsDisplayImperial() ? " inches" : " m") + "\rOf Connections That Are Open : " + LongToStr(open));
 }
 
 void ExportNetlistCommand() {

@@ -7,6 +7,7 @@
 #include "boarddb/board.h"
 #include "boarddb/settings.h"
 #include "boarddb/undo.h"
+#include "boarddb/view_lengths.h"
 #include "common/commands.h"
 #include "common/program_dialog.h"
 #include "netlist/clearance_check.h"
@@ -20,21 +21,23 @@ constexpr int runDesignRuleCheck = 203;
 class TDesignRulesDialog : public TProgramDialog {
  public:
   explicit TDesignRulesDialog(DesignRuleSettings& rules) : TProgramDialog("SETUP_DESIGN_RULES") {
-    BindClearance(101, rules.ArcClearance);
-    BindClearance(102, rules.FillClearance);
-    BindClearance(103, rules.PadClearance);
-    BindClearance(104, rules.TextClearance);
-    BindClearance(105, rules.TrackClearance);
-    BindClearance(106, rules.ViaClearance);
+    int id = 101;
+    for (Length* const clearance : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance,
+                                    &rules.TextClearance, &rules.TrackClearance, &rules.ViaClearance})
+      BindClearance(id++, *clearance);
+    Bind([this] { SetText(207, "不同种类的间距为两值之和"); }, [] {});
   }
 
  private:
+  // Beside it stands what two things of the kind keep between them: both have it.
   void BindClearance(int id, Length& clearance) {
-    const bool inMil = IsDisplayImperial();
-    Bind([=, this, &clearance] { SetLengthEditValue(*this, id, clearance, inMil); },
-         [=, this, &clearance] {
-           clearance = std::clamp(GetLengthEditValue(*this, id, clearance, inMil), 0, Mil(1000));
-         });
+    const auto showDistance = [=, this, &clearance] {
+      const Length typed = GetLengthEditValue(*this, id, clearance, IsDisplayImperial());
+      SetText(id + 100, FormatViewLength(ToLength(2 * std::int64_t{std::clamp(typed, 0, Mil(1000))})));
+    };
+    BindLength(id, clearance, IsDisplayImperial(), 0, Mil(1000));
+    OnChange(id, showDistance);
+    Bind(showDistance, [] {});
   }
 };
 
@@ -74,7 +77,10 @@ bool EditRules() {
 
 void RunSetupDesignRulesDialog() {
   BeginUndoGroup("Clearance Check");
-  if (EditRules<TDesignRulesDialog>()) AskAndRunClearanceCheck();
+  const DesignRuleSettings before = GetDesignRuleSettings();
+  if (!EditRules<TDesignRulesDialog>()) return;
+  if (GetDesignRuleSettings() != before) NoteBoardChecked(false);
+  AskAndRunClearanceCheck();
 }
 
 void RunSetupDrcDialog() {

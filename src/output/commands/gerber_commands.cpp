@@ -8,6 +8,7 @@
 #include "common/file_dialogs.h"
 #include "common/file_names.h"
 #include "common/file_viewer.h"
+#include "common/left_out.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/program_dialog.h"
@@ -124,11 +125,12 @@ void GenerateGerberFiles() {
     gerberStatus.NewPanel = showFilm;
     result = WriteGerberFiles(name, &older);
   }
-  if (result == GerberResult::Finished && older.empty()) {
-    ShowPhotoplotFinishedMessage();
-  } else if (result == GerberResult::Finished) {
+  if (result == GerberResult::Finished) {
+    const std::vector<std::string> missing = ListCopperWithoutFilm();
     Beep();
-    ShowInfoMessage(GetMessageText(307) + "\rFilms of an earlier run, not written now : " + older);
+    ShowInfoMessage(GetMessageText(307) +
+                    (missing.empty() ? "" : "\rLayers with copper, but without a film : " + JoinNames(missing)) +
+                    (older.empty() ? "" : "\rFilms of an earlier run, not written now : " + older));
   }
   if (result == GerberResult::Unmatched) LaunchFileViewer(ChangeFileExtension(GetBoardFileName(), "MAT"));
 }

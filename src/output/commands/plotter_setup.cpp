@@ -19,6 +19,7 @@ class PlotterSetupDialog : public TProgramDialog {
       : TProgramDialog(composite ? "SETUP_PLOTTER_COMPOSITE" : "SETUP_PLOTTER_FINAL") {
     BindChoice(101, settings.PlotPort);
     BindChoice(108, settings.PlotLanguage);
+    for (const int factor : {102, 103, 105}) LimitNumber(factor, 0.001, 1000);
     BindReal(102, settings.PlotXCorrection);
     BindReal(103, settings.PlotYCorrection);
     BindReal(105, settings.PlotScale);
@@ -50,12 +51,8 @@ class PenSetupDialog : public TProgramDialog {
   PenSetupDialog() : TProgramDialog("SETUP_PENS") {
     for (int pen = 1; pen <= penCount; ++pen) {
       PlotterPen& settings = GetPlotterSettings().PlotterPens[pen];
-      const int speed = 100 + pen;
-      Bind([=, this, &settings] { SetIntEditValue(*this, speed, settings.PenSpeed); },
-           [=, this, &settings] {
-             settings.PenSpeed = static_cast<std::int16_t>(GetSmallIntEditValue(*this, speed, settings.PenSpeed));
-           });
-      BindLength(110 + pen, settings.PenThickness, IsDisplayImperial());
+      BindInt(100 + pen, settings.PenSpeed, 0, 32000);
+      BindLength(110 + pen, settings.PenThickness, IsDisplayImperial(), 0);
     }
   }
 };

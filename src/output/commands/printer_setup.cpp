@@ -7,6 +7,7 @@
 #include "common/messages.h"
 #include "output/commands/plot_modes.h"
 #include "output/commands/print_commands.h"
+#include "output/print_run.h"
 #include "platform/printing.h"
 
 namespace kdx {
@@ -52,6 +53,8 @@ class PrinterSetupDialog : public TProgramDialog {
         },
         [this, &settings] { SetPrinter(settings, GetPrinter()); });
     BindReal(121, settings.PrintScale);
+    LimitNumber(121, smallestPrintScale, largestPrintScale);
+    for (const int correction : {122, 123}) LimitNumber(correction, 0.001, 1000);
     BindReal(122, settings.PrintXCorrection);
     BindReal(123, settings.PrintYCorrection);
     BindCheck(404, settings.PrintHoles);
@@ -72,7 +75,7 @@ class PrinterSetupDialog : public TProgramDialog {
       });
     } else {
       BindRadio({111, 112}, settings.PrintFinalLayout);
-      BindLength(124, settings.PrintLayerSpacing, IsSnapGridImperial());
+      BindLength(124, settings.PrintLayerSpacing, IsDisplayImperial(), 0);
       OnClick(FinalOutputButton, [] { SendCommand(outputOptions); });
     }
   }

@@ -17,6 +17,7 @@
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
+#include "common/left_out.h"
 #include "common/lengths.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -117,6 +118,9 @@ class WaitingComponents {
   std::unordered_map<std::string, Named> waiting_;  // by what the plain form leaves of their names
 };
 
+// The titles are followed by an empty line, which may have the marks of cells.
+bool HasWords(const std::string& line) { return line.find_first_not_of(" \t,;\"") != std::string::npos; }
+
 }  // namespace
 
 void PlaceComponentsFromFile() {
@@ -124,21 +128,30 @@ void PlaceComponentsFromFile() {
   if (!AskExistingFileName("", name, "PIK", 0)) return;
   TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(name)) return ReportUnreadableFile();
-  int places = 0, passedOver = 0;
+  int places = 0;
+  bool isListBegun = false;
+  LeftOut leftOut;
   {
     const BusyCursor busy;
     const ProgressPhase phase("Placing components", CountList(FirstComponent()));
     BeginUndoGroup("Place From File");
     MovedComponents moved;
     WaitingComponents waiting;
-    while (!file.AtEnd() && !OperationAborted) {
-      const auto place = ReadPlace(file.ReadLine());
-      if (!place) continue;
+    for (int number = 1; !file.AtEnd() && !OperationAborted; ++number) {
+      const std::string line = file.ReadLine();
+      const auto place = ReadPlace(line);
+      if (!place) {
+        if (isListBegun && HasWords(line)) leftOut.Add("Lines that could not be read", LongToStr(number));
+        isListBegun |= UpperCase(line).find("DESIGNATOR") != std::string::npos;
+        continue;
+      }
+      isListBegun = true;
       ++places;
       StepProgress();
       Component* const component = waiting.Take(place->Designator);
       if (!component || IsLocked(component)) {
-        ++passedOver;
+        leftOut.Add(component ? "Locked components, left where they are" : "Components that the board does not have",
+                    place->Designator);
         continue;
       }
       moved.Place(component, [&](Component* c) {
@@ -153,7 +166,7 @@ void PlaceComponentsFromFile() {
     }
   }
   if (places == 0) return ShowStopMessage("No Places Found In " + name);
-  if (passedOver) ShowInfoMessage("Components Passed Over : " + LongToStr(passedOver));
+  if (!leftOut.IsEmpty()) ShowInfoMessage(leftOut.Text());
 }
 
 }  // namespace kdx

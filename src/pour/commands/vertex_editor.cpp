@@ -12,6 +12,7 @@
 #include "pour/commands/outline_figure.h"
 #include "pour/commands/polygon_commands.h"
 #include "pour/vertices.h"
+#include "view/location.h"
 #include "view/point_input.h"
 
 namespace kdx {
@@ -38,8 +39,8 @@ void EditVertices(Polygon& polygon) {
   for (;;) {
     const int key = TrackCursor();
     if (key == KeyEscape) return ClearStatusMessage();
-    const WorldPoint at = GetLocationXY();
-    const int vertex = NearestVertex(polygon, at.X, at.Y), edge = NearestEdge(polygon, at.X, at.Y);
+    const WorldPoint at = GetLocationXY(), meant = PlaceMeant();
+    const int vertex = NearestVertex(polygon, meant.X, meant.Y), edge = NearestEdge(polygon, meant.X, meant.Y);
     bool done = true;
     figure.Around([&] {
       if (key == KeyInsert) done = InsertVertex(polygon, edge, at);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "boarddb/statistics.h"
 #include "common/messages.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
@@ -34,9 +35,8 @@ class TRouteStatus : public TProgramDialog {
     const RouteMoment now = GetRouteMoment(), &start = routeRun.RunStart;
     Put(302, FormatTime(ElapsedTime(start.Time, now.Time, start.Date, now.Date)));
     const int routed = std::max(routeRun.RoutedConnections - routeRun.Contested, 0);
-    const double share = routeRun.Connections > 0 ? routed * 100.0 / routeRun.Connections : 0;
-    Put(101,
-        LongToStr(routed) + "/" + LongToStr(routeRun.Connections) + "  " + PadLeftTo(FormatFixed(share, 2), 5) + "%");
+    Put(101, LongToStr(routed) + "/" + LongToStr(routeRun.Connections) + "  " +
+                 PadLeftTo(FormatFixed(ShareInPercent(routed, routeRun.Connections), 2), 5) + "%");
     if (routeRun.Pass != NoRoutePass)
       Put(301, (routeRun.PassRun ? LongToStr(routeRun.PassRun) + " : " : "") + GetRoutePassName(routeRun.Pass));
     Put(102, LongToStr(routeRun.RoutedInPass));

@@ -29,10 +29,11 @@ class TSetupRouterDialog : public TProgramDialog {
            const RealLengthEntry grid = GetRealLengthEditValue(*this, 407, settings.RouteGrid, inMil);
            settings.RouteGrid = UsableRouteGrid(grid.unitIsMil ? CompleteFraction(grid.value) : grid.value);
          });
-    BindLength(408, settings.TrackWidth, inMil, 10);
-    BindLength(409, settings.ViaSize, inMil, 10);
-    BindLength(410, settings.ViaHole, inMil, 0);
-    BindLength(411, settings.ArcRadius, inMil, 0);
+    LimitLength(407, inMil, finestRouteGrid, coarsestRouteGrid);
+    BindLength(408, settings.TrackWidth, inMil, 10, Mil(1000));
+    BindLength(409, settings.ViaSize, inMil, 20, Mil(5000));
+    BindLength(410, settings.ViaHole, inMil, 0, Mil(1000));
+    BindLength(411, settings.ArcRadius, inMil, 0, Mil(9999));
     for (int layer = TopLayer; layer <= BottomLayer; ++layer) BindChoice(100 + layer, settings.LayerDirection[layer]);
     BindPasses(settings);
     BindChoice(120, settings.HuggingBefore);

@@ -43,6 +43,7 @@ class TCommandDialog : public TProgramDialog {
                [=, this, &option] { option.Number = std::max(GetChoice(id), 0); });
           break;
         case DoOptionType::Integer:
+          LimitNumber(id, -32000, 32000);
           Bind([=, this, &option] { SetIntEditValue(*this, id, int(option.Number)); },
                [=, this, &option] { option.Number = GetSmallIntEditValue(*this, id, int(option.Number)); });
           break;

@@ -1,0 +1,70 @@
+// companions_test.cpp: which chip small parts belong to.
+#include "placer/companions.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "common/units.h"
+#include "placer/supply_capacitors.h"
+
+namespace kdx {
+namespace {
+
+constexpr int ground = 0, supply = 1, none = -1;
+
+// Two rows of pins, one of each pair on either side.
+PlacedUnit MakeUnit(const std::vector<int>& nets, Length betweenRows = Mil(300), int side = 0) {
+  PlacedUnit unit;
+  for (int n = 0; n < int(nets.size()); ++n) {
+    const WorldPoint at{n % 2 * betweenRows, Mil(100) * (n / 2)};
+    unit.Lands.push_back({GrowBox({at.X, at.Y, at.X, at.Y}, Mil(20)), side, nets[n]});
+    if (nets[n] >= 0) unit.Pins.push_back({nets[n], at});
+    unit.Body = unit.Slant = UnionBox(unit.Body, GrowBox({at.X, at.Y, at.X, at.Y}, Mil(50)));
+  }
+  return unit;
+}
+
+TEST(Companions, SupplyCapacitorsServeNoPinHeaderButWhereThereIsNoChip) {
+  const PlacedUnit header = MakeUnit({supply, ground, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}, Mil(100));
+  const PlacedUnit chip = MakeUnit({supply, 2, 3, 4, 5, ground}), capacitor = MakeUnit({supply, ground}, Mil(100), 1);
+  std::vector<PlacedUnit> units = {header, chip, capacitor};
+  TieSupplyCapacitors(units);
+  EXPECT_EQ(units[2].Leader, 1);
+  units = {header, capacitor, capacitor};
+  TieSupplyCapacitors(units);
+  EXPECT_EQ(units[1].Leader, 0);
+}
+
+// Net 2 and 3 lead to the crystal.
+TEST(Companions, ACrystalBelongsToTheChipThatBothItsPinsLeadTo) {
+  const PlacedUnit crystal = MakeUnit({2, 3}), load = MakeUnit({2, ground}),
+                   other = MakeUnit({3, 4, 5, 6, 7, 8, 9, 10});
+  const struct {
+    std::string what;
+    std::vector<PlacedUnit> units;  // after the crystal
+    int leader;
+  } cases[] = {
+      {"both pins", {load, MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})}, 2},
+      {"both, and one to another chip", {other, MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})}, 2},
+      {"one through a resistor", {MakeUnit({3, 11}), MakeUnit({2, 11, 4, 5, 6, 7, 8, 9})}, 2},
+      {"one pin alone", {load, MakeUnit({3, 4, 5, 6, 7, 8, 9, 10})}, 2},
+      {"a pin of each of two chips", {other, MakeUnit({2, 4, 5, 6, 7, 8, 9, 10})}, none},
+      {"no chip", {load, MakeUnit({2, 3, 4})}, none},
+  };
+  for (const auto& [what, others, leader] : cases) {
+    std::vector<PlacedUnit> units = {crystal};
+    units.insert(units.end(), others.begin(), others.end());
+    TieCompanions(units);
+    EXPECT_EQ(units[0].Leader, leader) << what;
+    if (leader < 0) continue;
+    ASSERT_EQ(units[0].Pins.size(), 3u) << what;  // the last one is the tie
+    const std::vector<PlacedUnit::Pin>& pins = units[leader].Pins;
+    EXPECT_EQ(std::ranges::count(pins, units[0].Pins[2].Net, &PlacedUnit::Pin::Net), 1) << what;
+  }
+}
+
+}  // namespace
+}  // namespace kdx

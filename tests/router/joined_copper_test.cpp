@@ -1,0 +1,120 @@
+// joined_copper_test.cpp: routes beside copper that is there already, and what is done to them in the end.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <set>
+
+#include "boarddb/recorders.h"
+#include "netlist/follow_copper.h"
+#include "netlist/net_utilities.h"
+#include "routed_board.h"
+#include "router/auto_route.h"
+#include "router/router_copper.h"
+#include "router/tidy_tracks.h"
+
+namespace kdx {
+namespace {
+
+std::vector<const Track*> FindTracksOfRouter() {
+  std::vector<const Track*> tracks;
+  ForEachTrack([&](Track* track) {
+    if (track->Connection && !track->UserPlaced) tracks.push_back(track);
+  });
+  return tracks;
+}
+
+double MeasureRoutes() {
+  double length = 0;
+  for (const Track* track : FindTracksOfRouter()) length += GetCopperLength(track);
+  return length;
+}
+
+// The hand has joined two of three pads, with a track on no grid line: the third is led to its nearest point, whichever
+// connections the net has, and whether they are up to date.
+TEST(JoinedCopper, WhatTheHandHasJoinedIsATargetAsAWhole) {
+  for (const std::array<int, 3> order : {std::array{0, 1, 2}, {0, 2, 1}, {1, 0, 2}})
+    for (const bool isUpToDate : {true, false})
+      for (const int layer : {TopLayer, BottomLayer}) {
+        const BareBoard board(20, 10);
+        GetRouterSettings().PassSmoothing = true;
+        const std::array pads = {PlacePad(Mil(1007), Mil(1013)), PlacePad(Mil(3007), Mil(1013)),
+                                 PlacePad(Mil(2011), Mil(1509))};
+        Net* const net = PlaceNet("N", {pads[order[0]], pads[order[1]], pads[order[2]]});
+        Track* const hand = PlaceTrack(Mil(1007), Mil(1013), Mil(3007), Mil(1013), layer);
+        hand->UserPlaced = true;
+        SetNet(hand, net);
+        if (isUpToDate) FollowAllCopper();
+        AutoRouteAll();
+        const std::string what = std::to_string(order[0]) + std::to_string(order[1]) + " " + std::to_string(layer);
+        EXPECT_EQ(CountOpenConnections(), 0) << what;
+        EXPECT_LT(MeasureRoutes(), Mil(520)) << what;
+        ForEachVia([&](Via*) { ADD_FAILURE() << "a needless via: " << what; });
+        ExpectSoundRoutes();
+      }
+}
+
+// Copper without a net lies all around a pad. Another one of its net touches it, or the hand has joined them.
+TEST(JoinedCopper, APadThatIsShutInIsReachedByWhatIsJoinedToIt) {
+  for (const bool isTouched : {true, false}) {
+    const BareBoard board(20, 10);
+    Pad* const inside = PlacePad(Mil(1000), Mil(1000), nullptr, TopLayer);
+    SetShapeField(inside, &Pad::HoleSize, 0);
+    for (const WorldBox& wall : {WorldBox{900, 900, 950, 1100}, {900, 1050, 1100, 1100}, {900, 900, 1100, 950}})
+      PlaceFill({Mil(wall.X1), Mil(wall.Y1), Mil(wall.X2), Mil(wall.Y2)}, TopLayer);
+    PlaceFill({Mil(1050), Mil(950), Mil(1100), Mil(985)}, TopLayer);
+    PlaceFill({Mil(1050), Mil(1015), Mil(1100), Mil(1050)}, TopLayer);
+    Pad* const outside = PlacePad(Mil(isTouched ? 1058 : 1200), Mil(1000), nullptr, TopLayer);
+    SetShapeField(outside, &Pad::HoleSize, 0);
+    SetShapeField(outside, &Pad::TopSizeY, Mil(10));
+    Net* const net = PlaceNet("N", {outside, inside, PlacePad(Mil(2000), Mil(1500))});
+    if (!isTouched) {
+      Track* const hand = PlaceTrack(Mil(1000), Mil(1000), Mil(1200), Mil(1000));
+      hand->UserPlaced = true;
+      SetNet(hand, net);
+    }
+    FollowAllCopper();
+    AutoRouteAll();
+    EXPECT_EQ(CountOpenConnections(), 0) << isTouched;
+  }
+}
+
+TEST(JoinedCopper, PadsBesideTheGridAreLeftAtHalfRightAngles) {
+  const BareBoard board(20, 10);
+  for (int n = 0; n < 8; ++n)
+    PlaceNet("N" + std::to_string(n),
+             {PlacePad(Mil(1003 + 7 * n), Mil(1000 + 211 * n)), PlacePad(Mil(3004 - 5 * n), Mil(1009 + 203 * n))});
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  for (const Track* track : FindTracksOfRouter()) {
+    const double dx = std::abs(double(track->X2) - track->X1), dy = std::abs(double(track->Y2) - track->Y1);
+    EXPECT_TRUE(dx == 0 || dy == 0 || dx == dy) << dx << " " << dy;
+  }
+  ExpectSoundRoutes();
+}
+
+// Two ways lead from one track to the next. The longer one goes, with what only belongs to it.
+TEST(JoinedCopper, TinyLoopsAreOpened) {
+  const BareBoard board(20, 10);
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000))});
+  const CurrentNetScope net;
+  ForEachConnection([](Connection* connection) {
+    SetCurrentConnection(connection);
+    SetConnectionRouted(connection, 0);
+  });
+  const TrackTidier tidier;
+  const auto add = [](int x1, int y1, int x2, int y2) {
+    return AddRouterTrack(Mil(x1), Mil(y1), Mil(x2), Mil(y2), TopLayer);
+  };
+  const std::set<const Track*> needed{add(1000, 1000, 1500, 1000), add(1500, 1000, 1540, 1000),
+                                      add(1540, 1000, 2000, 1000)};
+  add(1500, 1000, 1500, 1040);
+  add(1500, 1040, 1540, 1040);
+  add(1540, 1040, 1540, 1000);
+  tidier.Tidy();
+  const std::vector<const Track*> left = FindTracksOfRouter();
+  EXPECT_EQ(std::set(left.begin(), left.end()), needed);
+  ExpectSoundRoutes();
+}
+
+}  // namespace
+}  // namespace kdx
