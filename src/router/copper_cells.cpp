@@ -312,10 +312,6 @@ void BlockMargins() {
   }
 }
 
-}  // namespace
-
-namespace {
-
 // What lies so near to the map that it takes cells there.
 WorldBox RoomOfMap() {
   const Real grid = GetRouterSettings().RouteGrid;

@@ -90,19 +90,22 @@ bool PrepareGridPass(int pass, int run) {
   return PrepareCellMap() && BuildCellMap();
 }
 
+bool IsToBeRouted(const Connection* connection) {
+  return !IsConnectionRouted(connection) && ConnectionPassesRouteFilter(connection);
+}
+
 bool AnyToRoute() {
   for (const Connection* connection = GetParkedConnections(); connection; connection = NextConnection(connection))
-    if (!IsConnectionRouted(connection) && ConnectionPassesRouteFilter(connection)) return true;
+    if (IsToBeRouted(connection)) return true;
   return false;
 }
 
-// Far around the pads of one open connection, or of all that are to be routed: most ways are found there, on a map that
-// is quickly drawn however much is poured elsewhere.
-std::optional<WorldBox> RoomOfOpenRoutes(const Connection* only = nullptr) {
+// Far around the pads of some connections: most ways are found there, on a map that is quickly drawn however much is
+// poured elsewhere.
+std::optional<WorldBox> RoomAround(FunctionRef<bool(Connection*)> isMeant) {
   WorldBox box = noBox;
-  ForEachConnectionToRoute([&](const Connection* connection) {
-    if (IsConnectionRouted(connection) || (only ? connection != only : !ConnectionPassesRouteFilter(connection)))
-      return;
+  ForEachConnectionToRoute([&](Connection* connection) {
+    if (!isMeant(connection)) return;
     for (const Pad* pad : {GetConnectionPadA(connection), GetConnectionPadB(connection)})
       if (pad) box = UnionBox(box, {pad->X, pad->Y, pad->X, pad->Y});
   });
@@ -110,8 +113,15 @@ std::optional<WorldBox> RoomOfOpenRoutes(const Connection* only = nullptr) {
   return GrowBox(box, std::max({Mil(1000), box.X2 - box.X1, box.Y2 - box.Y1}));
 }
 
+bool MaySmooth(Connection* connection) { return ConnectionPassesRouteFilter(connection) && MayRipUp(connection); }
+
+// For what has found no way near its pads. Whatever was to give way there, in vain, may do so again.
 bool DrawWholeMap() {
   gridRun.Part.reset();
+  for (RouteMemory& memory : gridRun.Memory) {
+    memory.CrossingCost = leastCrossingCost;
+    memory.ChosenInRun = 0;
+  }
   return !OperationAborted && PrepareCellMap() && BuildCellMap();
 }
 
@@ -178,7 +188,7 @@ void RunPasses() {
     if (run > 1) mazeGrid = run > runsOnGrid ? fineGrid : closeGrid;
     const ValueScope<double> grid(settings.RouteGrid, mazeGrid);
     const bool isNearby = run == 1 && RunIsFiltered();
-    if (isNearby) gridRun.Part = RoomOfOpenRoutes();
+    if (isNearby) gridRun.Part = RoomAround(IsToBeRouted);
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
     if (run == 1) CompleteNeedlessConnections();
     const bool movesUp = run == 2 && wastesRoom && mazeGrid == closeGrid && !RunIsFiltered();
@@ -189,6 +199,7 @@ void RunPasses() {
     if (!DrawWholeMap()) return;
     RunMazePass();
   }
+  if (RunIsFiltered() && !AnyToRoute()) gridRun.Part = RoomAround(MaySmooth);
   // The last two are back on the route grid: its lines reach other pins, and spare detours.
   for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
     const ValueScope<double> grid(settings.RouteGrid,
@@ -247,7 +258,7 @@ void RouteConnectionByMaze(Connection* connection) {
   const OwnCopperScope copper;
   const GridRunScope run;
   if (IsConnectionRouted(connection)) return;
-  gridRun.Part = RoomOfOpenRoutes(connection);
+  gridRun.Part = RoomAround([=](const Connection* other) { return other == connection; });
   if (PrepareGridPass(MazePass, 1) && !RouteWithRipUp(connection) && DrawWholeMap()) RouteWithRipUp(connection);
 }
 
