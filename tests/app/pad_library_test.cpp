@@ -64,14 +64,13 @@ TEST_F(PadLibrary, TypesAreMadeNamedAndChanged) {
     dialog.Click(ButtonOk);
   });
   Answer("d");
-  ScriptDialog("CHANGE_PADTYPE", [](Dialog& dialog) {  // all with this hole get another one
+  ScriptDialog("CHANGE_PADTYPE", [](Dialog& dialog) {  // all with this hole get another one: no other has it
     dialog.Type(101, "a");
     dialog.Type(116, "40");
     dialog.Click(501);
     dialog.Choose(216, 0);
     dialog.Click(ButtonOk);
   });
-  ScriptDialog("YES_NO", ButtonYes);
   ScriptDialog("OK_STOP", ButtonOk);  // the name is taken
   Browse([](Dialog& dialog) {
     dialog.Click(102);

@@ -181,7 +181,8 @@ TEST_F(BoardWindowTest, TrackCursorFollowsMouseAndKeys) {
   EXPECT_GT(GetLastMoveDelta().X, 0);
   PostClick(*window, at);
   EXPECT_EQ(WaitForEnterOrEscape(), KeyEnter);
-  EXPECT_EQ(LastClick, middle);
+  EXPECT_EQ(GetLocationXY(), middle);
+  EXPECT_EQ(LastClick, ScreenToWorldPoint(at)) << "what is picked lies under the pointer, not on the grid";
   PostClick(*window, at, InputEvent::Right);
   EXPECT_EQ(TrackCursor(), KeyEscape);
   EXPECT_FALSE(IsCrosshairShown());

@@ -164,14 +164,24 @@ void ImportShapeBasedRoutes() {
   const std::string directory = ExtractDirectory(!rememberedBatch.empty() ? rememberedBatch
                                                  : SearchOnPath(router)   ? router
                                                                           : GetBoardFileName());
-  std::string name = directory.empty() ? "*.rte" : directory + "/*.rte";
+  const std::string files = "*.ses;*.rte";
+  std::string name = directory.empty() ? files : directory + "/" + files;
   if (!AskExistingFileName("Shape Based Routes File", name, "rte", 0)) return;
+  const bool wasModified = CurrentBoard->Modified, wasSinceBackup = CurrentBoard->ModifiedSinceBackup;
+  std::string stranger;
   RouteImport result;
   {
     const BusyCursor busy;
-    result = ReadRouteFile(name);
+    result = ReadRouteFile(name, &stranger);
+  }
+  if (result == RouteImport::Aborted) {
+    CurrentBoard->Modified = wasModified;
+    CurrentBoard->ModifiedSinceBackup = wasSinceBackup;
+    return CallRedrawViewHook();
   }
   if (result == RouteImport::Unreadable) return;
+  if (result == RouteImport::OtherBoard)
+    return ShowStopMessage("These routes are for another board: this one has no " + stranger + "\r" + name);
   if (result == RouteImport::CutOff) return ShowStopMessage(GetMessageText(124) + "\r" + name);
   if (result == RouteImport::NoRoutes) return ShowStopMessage("No Routes Found In " + name);
   MarkBoardModified();
