@@ -14,6 +14,8 @@
 #include "common/kept_names.h"
 #include "common/strings.h"
 #include "netlist/netlist_start.h"
+#include "platform/dialog.h"
+#include "shaperouter/commands/shape_router_commands.h"
 #include "shaperouter/design_file.h"
 #include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
@@ -22,6 +24,7 @@
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/files.h"
+#include "support/screen.h"
 
 namespace kdx {
 namespace {
@@ -262,6 +265,26 @@ TEST_F(ShapeRouter, FilesWithoutWholeRoutesForTheBoardLeaveItAlone) {
   }
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   EXPECT_EQ(Import(routes), RouteImport::Unmatched);
+}
+
+TEST_F(ShapeRouter, FilesBesideADesignAreReplacedOnlyWhenAsked) {
+  StartScreen();
+  SetBoardFileName(TestPath("a.PCB"));
+  const auto exportDesign = [](int button) {
+    ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+    if (button) ScriptDialog("YES_NO_CANCEL", button);
+    ExportShapeBasedDesign();
+    DeleteFileIfExists(TestPath("a.dsn"));
+  };
+  exportDesign(0);
+  const std::string batch = ReadBytes(TestPath("a.bat"));
+  WriteWholeFile(TestPath("a.do"), "my own");
+  DeleteFileIfExists(TestPath("a.bat"));
+  exportDesign(ButtonNo);
+  EXPECT_EQ(ReadBytes(TestPath("a.do")), "my own");
+  EXPECT_EQ(ReadBytes(TestPath("a.bat")), batch) << "that was not there";
+  exportDesign(ButtonYes);
+  EXPECT_NE(ReadBytes(TestPath("a.do")), "my own");
 }
 
 // A board's name says nothing to the program that runs the batch file.
