@@ -1,4 +1,4 @@
-// searches.cpp: the spatial index, the check of a whole board and the tracing of copper.
+// searches.cpp: the check of a whole board and the tracing of copper.
 #include "boarddb/constructors.h"
 #include "boarddb/flags.h"
 #include "boarddb/walks.h"
@@ -13,7 +13,7 @@ using namespace kdx;
 namespace {
 
 struct Figures {
-  double build, insert, check, trace, traceWithout, searchWithout;
+  double check, trace, search;
 };
 
 // Pieces in rows back and forth, each touching the next.
@@ -42,11 +42,6 @@ Figures Measure(double scale) {
   ForEachTrack([&](Track* track) { tracks.push_back(track); });
 
   Figures figures;
-  figures.build = BestOf(5, [] { BuildSpatialIndex(); });
-  figures.insert = BestOf(3, [&] {  // in the order of their places
-    for (Track* track : chain) RemovePrimitiveFromIndex(track);
-    for (Track* track : chain) AddPrimitiveToIndex(track);
-  });
   int violations = 0;
   figures.check = BestOf(10, [&] {
     for (const Track* track : tracks)
@@ -59,11 +54,8 @@ Figures Measure(double scale) {
     traced = touched.size();
     DeselectTouched(touched);
   });
-  FreeSpatialIndex();
-  figures.traceWithout =
-      BestOf(5, [&] { DeselectTouched(ProbePoint(Mil(1000), GetBoardMaxY() + Mil(1000), TopLayer, {})); });
   constexpr int searches = 100;
-  figures.searchWithout =
+  figures.search =
       BestOf(5,
              [&] {
                for (int i = 0; i < searches; ++i) {
@@ -83,15 +75,11 @@ Figures Measure(double scale) {
 int main() {
   const Figures one = Measure(1), two = Measure(2);
   bool kept = true;
-  kept &= Report("Building the spatial index", one.build, "s", 0.1);
-  kept &= Report("Taking 20,000 pieces out and in again, in order", two.insert * 1000, "ms", 200);
   kept &= Report("Checking every track against the board", one.check, "s", 0.5);
   kept &= Report("Tracing a net of 10,000 pieces", one.trace * 1000, "ms", 50);
-  kept &= Report("The same without an index", one.traceWithout * 1000, "ms", 50);
-  kept &= Report("One search without an index", one.searchWithout * 1000, "ms", 20);
-  kept &= Report("Building, twice the board", two.build / one.build, "times", 2.3);
+  kept &= Report("One search", one.search * 1000, "ms", 20);
   kept &= Report("Checking, twice the board", two.check / one.check, "times", 2.3);
   kept &= Report("Tracing, twice the net", two.trace / one.trace, "times", 2.3);
-  kept &= Report("One search without an index, twice the board", two.searchWithout / one.searchWithout, "times", 2.3);
+  kept &= Report("One search, twice the board", two.search / one.search, "times", 2.3);
   return kept ? 0 : 1;
 }

@@ -4,7 +4,6 @@
 #include "boarddb/board.h"
 #include "boarddb/undo.h"
 #include "clearance/current_net.h"
-#include "clearance/spatial_index.h"
 #include "edit/prompts.h"
 #include "view/draw_state.h"
 #include "view/point_input.h"
@@ -13,7 +12,6 @@ namespace kdx {
 
 void PutModesAtRest() {
   UndoRecordingOn = false;
-  SetSpatialIndexRoot(nullptr);
   SetCurrentNet(nullptr);
   SetCurrentPolygon(nullptr);
   AlignMode = AlignmentMasterSet = false;

@@ -11,7 +11,7 @@ namespace kdx {
 
 namespace {
 
-// The squares of the first level cover the board area; the smallest have a side of a tenth of an inch.
+// The first square covers the board area; the smallest have a side of a tenth of an inch.
 constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 20;
 
 WorldBox ComponentPlace(Component* component) {
@@ -34,13 +34,22 @@ WorldBox* KeptBox(PrimitiveHeader* primitive) {
   }
 }
 
-int PartAt(WorldPoint corner, std::int64_t half, const WorldBox& box) {
-  return (box.X1 >= corner.X + half ? 1 : 0) + (box.Y1 >= corner.Y + half ? 2 : 0);
-}
+// A square along one axis. Halves of it are halved in turn, so that a square has two of each axis: what is too long for
+// one of them stands in a strip, and long lines beside each other keep apart.
+struct Side {
+  std::int64_t Start = 0, Size = wholeSize;
 
-WorldPoint CornerOfPart(WorldPoint corner, std::int64_t half, int part) {
-  return {static_cast<Length>(corner.X + (part & 1 ? half : 0)), static_cast<Length>(corner.Y + (part & 2 ? half : 0))};
-}
+  bool HalfHolds(Length from, Length to) const {
+    return Size / 2 >= smallestSize && Size / 2 >= std::int64_t{to} - from;
+  }
+  // Goes on to the half in which something begins: 0 or 1.
+  int Halve(Length from) {
+    Size /= 2;
+    if (from < Start + Size) return 0;
+    Start += Size;
+    return 1;
+  }
+};
 
 int TreeLayer(const PrimitiveHeader* primitive) {
   if (primitive->Kind == RecordKind::Via || primitive->Kind == RecordKind::Component) return 0;
@@ -85,23 +94,21 @@ void BoxIndex::Clear() {
 BoxIndex::Square& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox& box) {
   Square* square = &trees_[static_cast<std::size_t>(kind)][layer];
   square->Reach = UnionBox(square->Reach, box);
-  const std::int64_t extent = std::max(std::int64_t{box.X2} - box.X1, std::int64_t{box.Y2} - box.Y1);
   if (box.X1 < 0 || box.Y1 < 0 || box.X1 >= wholeSize || box.Y1 >= wholeSize) return *square;
-  WorldPoint corner;
-  for (std::int64_t half = wholeSize / 2; half >= smallestSize && half >= extent; half /= 2) {
-    const int part = PartAt(corner, half, box);
+  for (Side x, y;;) {
+    const bool fitsX = x.HalfHolds(box.X1, box.X2), fitsY = y.HalfHolds(box.Y1, box.Y2);
+    if (!fitsX && !fitsY) return *square;
+    const int part = fitsX && (!fitsY || x.Size >= y.Size) ? x.Halve(box.X1) : 2 + y.Halve(box.Y1);
     if (!square->Parts[part]) {
       try {
         square->Parts[part] = &squares_.emplace_back();
       } catch (const std::bad_alloc&) {
-        break;  // a larger square holds it as well
+        return *square;  // a larger square holds it as well
       }
     }
     square = square->Parts[part];
     square->Reach = UnionBox(square->Reach, box);
-    corner = CornerOfPart(corner, half, part);
   }
-  return *square;
 }
 
 void BoxIndex::PlaceWaiting() {

@@ -1,6 +1,5 @@
-// spatial_index.h: the copper of the board by place: one tree of boxes per layer, for those who search often.
-// The clearance and touch searches use it while there is one, and answer the same without. Whoever adds or removes
-// primitives meanwhile tells it so.
+// spatial_index.h: what lies near a shape: on the board, which knows where its records are, or among pieces that are
+// not on it.
 #pragma once
 
 #include <span>
@@ -13,42 +12,33 @@ namespace kdx {
 
 using HitList = std::vector<PrimitiveHeader*>;
 
-// Holds what lies on the layers 1 to 16, 28 and 34, with the shown texts of components. Shows its progress. A region
-// with an area limits it to what reaches into it. False, and no index, when it was aborted.
-bool BuildSpatialIndex(const WorldBox& region = {});
-
-void FreeSpatialIndex();
-bool IsSpatialIndexValid();
-
-// For those who search among several sets of primitives in turn: all searches use the current index. A new one holds
-// these primitives, on one layer, and vias whatever their layers. It becomes current, and the one before stays for
-// whoever keeps it. Null, and no current index, when it was aborted.
-struct SpatialIndex* BuildIndexFromLists(std::span<PrimitiveHeader* const> primitives, int layer);
-SpatialIndex* GetSpatialIndexRoot();
-void SetSpatialIndexRoot(SpatialIndex* root);
-void FreeBoxTrees(SpatialIndex*& root);  // the current one or another
-
-// While it lives, the index that there was is put aside; the one that is built meanwhile is freed with it.
-class SpatialIndexScope {
+// A tree of boxes over pieces of a run's own, as those that a pour cuts and tests before they are on the board. They
+// must live as long and stay where they are.
+class SpatialIndex {
  public:
-  SpatialIndexScope();
-  ~SpatialIndexScope();
-  SpatialIndexScope(const SpatialIndexScope&) = delete;
-  SpatialIndexScope& operator=(const SpatialIndexScope&) = delete;
+  // Holds those that lie on the layer, and vias whatever their layers.
+  SpatialIndex(std::span<PrimitiveHeader* const> pieces, int layer);
+
+  // Adds those whose boxes overlap a box.
+  void Query(const WorldBox& box, HitList& hits) const { QueryPart(1, pieces_, box, hits); }
 
  private:
-  SpatialIndex* outer_;
+  struct Piece {
+    WorldBox Box;
+    PrimitiveHeader* Primitive;
+  };
+
+  // A part of the tree has a number; its halves have twice that, and one more.
+  WorldBox Arrange(std::size_t part, std::span<Piece> pieces, int side);
+  void QueryPart(std::size_t part, std::span<const Piece> pieces, const WorldBox& box, HitList& hits) const;
+
+  std::vector<Piece> pieces_;
+  std::vector<WorldBox> boxes_;  // of the parts, by their numbers
 };
 
-// After a record was added or removed; a changed one is added anew. They do nothing without an index.
-bool AddPrimitiveToIndex(PrimitiveHeader* primitive);
-bool RemovePrimitiveFromIndex(const PrimitiveHeader* primitive);
-
-// The primitives whose boxes overlap a box, on one layer alone.
-void QueryIndex(const WorldBox& box, int layer, HitList& hits);
-
-// With an index or without one, those near a shape that may touch it: a shape on a signal layer also meets layer 34
-// and, if wanted, the keep-out layer; one on 28 or 34 meets all. `margin` widens the shape's box.
-HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Length margin = 0);
+// Those near a shape that may touch it: a shape on a signal layer also meets layer 34 and, if wanted, the keep-out
+// layer; one on 28 or 34 meets all. `margin` widens the shape's box. `among`: these pieces in place of the board's.
+HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Length margin = 0,
+                            const SpatialIndex* among = nullptr);
 
 }  // namespace kdx

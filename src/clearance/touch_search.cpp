@@ -66,7 +66,7 @@ bool IsTraced(const PrimitiveHeader& primitive, int layer) {
 
 class TouchSearch {
  public:
-  explicit TouchSearch(const TouchModes& modes) : modes_(modes), drawn_(modes.DrawTouched && !IsSpatialIndexValid()) {}
+  explicit TouchSearch(const TouchModes& modes) : modes_(modes) {}
 
   void LookAround(const ClearanceShape& shape, int depth) {
     if (OperationAborted) {
@@ -75,7 +75,7 @@ class TouchSearch {
     }
     ClearanceShape wanted = shape;
     if (!IsSignalLayer(shape.Layer)) wanted.Layer = MultiLayer;  // from an overlay, too, a pad through the board is met
-    const HitList near = QueryIndexWithShape(wanted, false);
+    const HitList near = QueryIndexWithShape(wanted, false, 0, modes_.Among);
     for (const bool pads : {true, false})
       for (PrimitiveHeader* primitive : near)
         if ((primitive->Kind == RecordKind::Pad) == pads) Touch(primitive, shape, depth);
@@ -152,7 +152,7 @@ class TouchSearch {
 
   // Where the search ends at pads, tracks that lead away from them are not taken, but for those at its start.
   void NoteLeavingTracks(const ClearanceShape& pad) {
-    for (const PrimitiveHeader* near : QueryIndexWithShape(pad, false))
+    for (const PrimitiveHeader* near : QueryIndexWithShape(pad, false, 0, modes_.Among))
       if (near->Kind == RecordKind::Track && PrimitiveTouchesShape(near, pad)) leaving_.insert(near);
   }
 
@@ -166,11 +166,10 @@ class TouchSearch {
     if (UndoRecordingOn) RecordSelected(primitive->Kind, primitive);
     SelectPrimitive(primitive);
     touched_.push_back(primitive);
-    if (drawn_) changed_.Add(primitive);
+    if (modes_.DrawTouched) changed_.Add(primitive);
   }
 
   const TouchModes modes_;
-  const bool drawn_;
   std::vector<Piece> pieces_;
   std::unordered_set<const PrimitiveHeader*> leaving_;  // pads that were reached
   std::optional<PlaneTable> planes_;

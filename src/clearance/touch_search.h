@@ -10,12 +10,13 @@
 namespace kdx {
 
 struct TouchModes {
-  bool FollowContacts = false;         // goes on from the pads that it reaches; else it ends at them
-  std::optional<int> PlaneTag = {};    // planes join no pads that bear other tags than 0 and this one
-  bool PassOverPlanes = false;         // they join nothing
-  bool PassOverHidden = false;         // what is not shown is neither reached nor selected
-  bool DrawTouched = true;             // unless the caller has built a spatial index
-  std::optional<int> DepthLimit = {};  // goes at most so many pieces beyond the first ones
+  bool FollowContacts = false;       // goes on from the pads that it reaches; else it ends at them
+  std::optional<int> PlaneTag = {};  // planes join no pads that bear other tags than 0 and this one
+  bool PassOverPlanes = false;       // they join nothing
+  bool PassOverHidden = false;       // what is not shown is neither reached nor selected
+  bool DrawTouched = true;
+  std::optional<int> DepthLimit = {};   // goes at most so many pieces beyond the first ones
+  const SpatialIndex* Among = nullptr;  // looks at these pieces in place of the board's
 };
 
 // What a search selected.

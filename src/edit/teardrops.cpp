@@ -182,7 +182,6 @@ class Teardrop {
       MarkBoardModified();
       AddTrack(track);
       RecordCreated(RecordKind::Track, track);
-      AddPrimitiveToIndex(track);
     }
     tracks_.clear();
   }
@@ -209,13 +208,11 @@ void AddTeardropForTrack(const Pad& pad, const Track& track) {
   teardrop.Build(centre, second);
 }
 
-// Does `work` with every joint, with the copper of the board indexed.
+// Does `work` with every joint.
 template <class Work>
 void ForEachJoint(std::string_view caption, const std::vector<Joint>& joints, Work work) {
   if (joints.empty()) return ShowNothingSelectedMessage();
   const SelectionAside aside;  // so that everything is an obstacle
-  const SpatialIndexScope index;
-  if (!BuildSpatialIndex()) return;
   const ProgressPhase phase(caption, int(joints.size()));
   for (const Joint& joint : joints) {
     if (OperationAborted) return;
@@ -242,7 +239,6 @@ void RemoveTeardropsCommand() {
     ForEachTouchingTrack(joint, [&](Track* track) {
       if (!IsTrackTeardrop(track) || track->Owner) return;
       MarkBoardModified();
-      RemovePrimitiveFromIndex(track);
       RemoveRecorded(track);
     });
   });

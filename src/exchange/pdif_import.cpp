@@ -10,7 +10,6 @@
 #include "boarddb/net.h"
 #include "boarddb/via.h"
 #include "clearance/current_net.h"
-#include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "common/messages.h"
@@ -166,16 +165,17 @@ std::optional<HitList> ProbeFirstCopper(Net* net) {
     if (!first && isCopper && p->Layer <= BottomLayer) first = p;
   });
   if (!first) return std::nullopt;
+  constexpr TouchModes modes{.DrawTouched = false};
   if (first->Kind == RecordKind::Via) {
     const auto* via = static_cast<const Via*>(first);
-    return ProbePoint(via->X, via->Y, GetViaFirstLayer(via), {});
+    return ProbePoint(via->X, via->Y, GetViaFirstLayer(via), modes);
   }
   if (first->Kind == RecordKind::Arc) {
     const auto* arc = static_cast<const Arc*>(first);
-    return ProbePoint(arc->StartX, arc->StartY, arc->Layer, {});
+    return ProbePoint(arc->StartX, arc->StartY, arc->Layer, modes);
   }
   const auto* track = static_cast<const Track*>(first);
-  return ProbePoint(track->X1, track->Y1, track->Layer, {});
+  return ProbePoint(track->X1, track->Y1, track->Layer, modes);
 }
 
 }  // namespace
@@ -185,7 +185,6 @@ void PdifReader::SetUpNetlist(bool convert) {
   std::unordered_map<Net*, std::vector<Pad*>> pads;
   for (Pad* pad : nodePads_) pads[pad->Net].push_back(pad);
   std::unordered_set<const Pad*> claimed, withoutNode(nodePads_.begin(), nodePads_.end());
-  if (convert && !BuildSpatialIndex()) return;
   {
     const ProgressPhase phase("Setting up Net List", int(pads.size()));
     ForEachNet([&](Net* net) {
@@ -220,7 +219,6 @@ void PdifReader::SetUpNetlist(bool convert) {
     });
   }
   DeselectAll();
-  if (convert) FreeSpatialIndex();
 }
 
 std::vector<WorldPoint> PdifReader::OutlineOf(const Polygon& polygon) {

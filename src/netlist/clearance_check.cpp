@@ -248,7 +248,6 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
     return;
   }
   const AbortAside whole;
-  const SpatialIndexScope ownIndex;
   ChangeCheck check;
   for (const ChangedCopper& changed : step.Copper) {
     if (changed.Before()) check.AddMarkedAround(changed.Before());

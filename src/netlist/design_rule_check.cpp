@@ -26,7 +26,6 @@
 #include "clearance/plane_copper.h"
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
-#include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "common/kept_names.h"

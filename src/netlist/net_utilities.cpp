@@ -1,12 +1,15 @@
 // net_utilities.cpp: measures of nets, and the pads that a search has touched.
 #include "netlist/net_utilities.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
 #include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/walks.h"
+#include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
 #include "common/messages.h"
 #include "geometry/angles.h"
@@ -75,8 +78,12 @@ bool IsSamePlace(WorldPoint a, WorldPoint b) { return Distance(a.X, a.Y, b.X, b.
 Connection* FindOtherViaUser(const Via* via) {
   const WorldPoint centre{via->X, via->Y};
   std::vector<const Track*> ending;
-  for (const PrimitiveHeader* near : QueryIndexWithShape(CircleShape(via->X, via->Y, 1, MultiLayer), false)) {
-    if (near->Kind != RecordKind::Track || near->Net != via->Net) continue;
+  std::vector<int> poured;  // layers
+  for (const PrimitiveHeader* near :
+       QueryIndexWithShape(CircleShape(via->X, via->Y, via->Diameter * 0.5, MultiLayer), false)) {
+    if (near->Net != via->Net) continue;
+    if (IsOfPolygon(near) && PrimitiveTouchesShape(near, BuildShape(via, near->Layer))) poured.push_back(near->Layer);
+    if (near->Kind != RecordKind::Track) continue;
     const Track* track = static_cast<const Track*>(near);
     const bool endsHere = IsSamePlace({track->X1, track->Y1}, centre) || IsSamePlace({track->X2, track->Y2}, centre);
     if (!endsHere || !IsLinked(track->Connection) || track->Connection == via->Connection) continue;
@@ -84,6 +91,8 @@ Connection* FindOtherViaUser(const Via* via) {
       if (other->Connection == track->Connection && other->Layer != track->Layer) return track->Connection;
     ending.push_back(track);
   }
+  for (const Track* track : ending)
+    if (std::ranges::any_of(poured, [=](int layer) { return layer != track->Layer; })) return track->Connection;
   return nullptr;
 }
 

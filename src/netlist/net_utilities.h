@@ -22,8 +22,8 @@ double GetCopperLength(const PrimitiveHeader* copper);  // of a track or arc, in
 // deselected.
 std::vector<Pad> CollectTouchedPads();
 
-// Another connection of the net whose tracks change layers in the via; null when there is none. The via must then stay
-// when the connection goes that it was made for.
+// Another connection of the net whose tracks change layers in the via, or meet a pour on another one; null when there
+// is none. The via must then stay when the connection goes that it was made for.
 Connection* FindOtherViaUser(const Via* via);
 
 // Whether what ends here is joined there. Where the grid is no whole number of units, two runs of the router lay the

@@ -14,7 +14,6 @@
 #include "boarddb/text_string.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
-#include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "clearance/touch_search.h"
 #include "common/cursor.h"
@@ -137,7 +136,7 @@ class CopperNets {
   bool Trace(Pad* start, std::vector<std::string>& lines, std::vector<std::string>& nodes) {
     lines.clear();
     if (done_.count(start)) return true;
-    const HitList touched = TouchSearchFromPad(start, {.FollowContacts = true});
+    const HitList touched = TouchSearchFromPad(start, {.FollowContacts = true, .DrawTouched = false});
     std::vector<const Pad*> pads;
     for (const PrimitiveHeader* hit : touched)
       if (hit->Kind == RecordKind::Pad && order_.count(static_cast<const Pad*>(hit)))
@@ -211,8 +210,7 @@ bool GenerateNetlistFromCopper(const std::string& fileName, std::vector<std::str
   DeselectAll();
   NetlistWriter writer(file);
   writer.WriteComponentBlocks();
-  const SpatialIndexScope index;
-  bool sound = BuildSpatialIndex();
+  bool sound = true;
   CopperNets nets;
   {
     const ProgressPhase phase("Generating Netlist", CountList(FirstComponent()));

@@ -97,6 +97,14 @@ std::string Definition(const ApertureEntry& entry, const std::string& macro) {
   return "P," + FilmSize(acrossCorners) + "X8X22.5" + hole;
 }
 
+// The thermal form of the format always has four spokes. Two are a bar across a ring.
+std::string ReliefMacro(const ApertureEntry& entry) {
+  const std::string outer = FilmSize(entry.SizeX + 2.0 * entry.ReliefGap), inner = FilmSize(entry.SizeX),
+                    spoke = FilmSize(entry.ReliefWidth);
+  if (entry.ReliefEntries != 2) return "7,0,0," + outer + "," + inner + "," + spoke + ",45*\r\n";
+  return "1,1," + outer + ",0,0*\r\n1,0," + inner + ",0,0*\r\n21,0," + outer + "," + spoke + ",0,0,45*\r\n";
+}
+
 }  // namespace
 
 void LoadApertureFile(const std::string& name) {
@@ -142,11 +150,7 @@ std::string EmbeddedApertures() {
   std::string macros, definitions;
   for (const ApertureEntry* entry : GetUsableApertures()) {
     const std::string macro = "THD" + LongToStr(entry - ApertureTable.data() + 1);
-    if (entry->Shape == ReliefShape) {
-      const double outer = entry->SizeX + 2.0 * entry->ReliefGap;
-      macros += "%AM" + macro + "*\r\n7,0,0," + FilmSize(outer) + "," + FilmSize(entry->SizeX) + "," +
-                FilmSize(entry->ReliefWidth) + ",45*\r\n%\r\n";
-    }
+    if (entry->Shape == ReliefShape) macros += "%AM" + macro + "*\r\n" + ReliefMacro(*entry) + "%\r\n";
     definitions += "%ADD" + LongToStr(entry->DCode) + Definition(*entry, macro) + "*%\r\n";
   }
   return macros + definitions;

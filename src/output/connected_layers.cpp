@@ -51,8 +51,6 @@ void MarkViaLayers(Via* via) {
 }
 
 bool MarkConnectedLayers() {
-  const SpatialIndexScope scope;
-  if (!BuildSpatialIndex()) return false;
   CountBoardStatistics();
   const ProgressPhase phase("Checking Internal Pad and Via Connections", boardStatistics.Pads + boardStatistics.Vias);
   ForEachPad(UntilAborted(MarkPadLayers));

@@ -26,6 +26,23 @@ std::vector<double> Numbers(std::string_view text, char separator) {
   return numbers;
 }
 
+struct ReliefSizes {
+  double outer, inner, spoke;
+  int spokes;
+};
+
+// A macro that is a thermal relief: four spokes are a form of the format, two are written as a bar across a ring.
+std::optional<ReliefSizes> ParseRelief(std::string macro) {
+  std::erase_if(macro, [](char c) { return static_cast<unsigned char>(c) <= ' '; });
+  std::ranges::replace(macro, '*', ',');
+  std::vector<double> n = Numbers(macro, ',');
+  n.resize(std::max<std::size_t>(n.size(), 17));
+  if (macro.starts_with("7,")) return ReliefSizes{n[3], n[4], n[5], 4};
+  const bool isRing = macro.starts_with("1,1,") && n[5] == 1 && n[6] == 0, isBar = n[10] == 21 && n[11] == 0;
+  if (!isRing || !isBar || n[16] != 45 || n.size() > 17) return std::nullopt;
+  return ReliefSizes{n[2], n[7], n[13], 2};
+}
+
 Length FilmLength(double value, bool inInches) { return inInches ? MilsToUnits(value * 1000) : MmToUnits(value); }
 
 void SetMacroShape(ApertureEntry& entry, MacroFlash& flash, const std::vector<FilmArea>& areas, bool inInches) {
@@ -103,14 +120,11 @@ void FilmApertures::SetShape(ApertureEntry& entry, const Definition& definition,
     entry.SizeX = size(numbers[0]);
     entry.SizeY = size(numbers[1]);
     entry.Shape = shape == "R" ? RectangularShape : RoundShape;
-  } else if (macro != macros_.end() && macro->second.starts_with("7,")) {
-    std::vector<double> relief = Numbers(macro->second.substr(0, macro->second.find('*')), ',');
-    relief.resize(std::max<std::size_t>(relief.size(), 6));
-    const double outer = relief[3], inner = relief[4];
-    entry.SizeX = entry.SizeY = size(inner);
-    entry.ReliefGap = size(isOld ? outer - inner : (outer - inner) / 2);
-    entry.ReliefWidth = size(relief[5]);
-    entry.ReliefEntries = 4;
+  } else if (const auto relief = macro != macros_.end() ? ParseRelief(std::string(macro->second)) : std::nullopt) {
+    entry.SizeX = entry.SizeY = size(relief->inner);
+    entry.ReliefGap = size(isOld ? relief->outer - relief->inner : (relief->outer - relief->inner) / 2);
+    entry.ReliefWidth = size(relief->spoke);
+    entry.ReliefEntries = static_cast<std::int16_t>(relief->spokes);
     entry.Shape = ReliefShape;
   } else if (macro != macros_.end()) {
     SetMacroShape(entry, macroFlashes_[dCode], BuildMacro(macro->second, std::move(numbers)), inInches);

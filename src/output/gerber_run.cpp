@@ -154,19 +154,24 @@ void WarnOfFilledInTexts(const std::string& base) {
   const OutputLayerSet plotted = GetPlottedLayers();
   std::string tooNear;
   ForEachPrimitive([&](PrimitiveHeader* primitive) {
-    const int layer = primitive->Layer;
-    if (primitive->Kind != RecordKind::String || !IsSignalLayer(layer) || IsHiddenText(primitive)) return;
+    if (primitive->Kind != RecordKind::String || IsHiddenText(primitive)) return;
     const auto collides = [&](const TextString& text) {
       const ClearanceModes modes{.ExemptOnlyWithNet = true, .SelectedCollide = true};
       return FindClearanceViolation(BuildStringShape(&text, clearances), modes, primitive) != nullptr;
     };
-    const TextString& string = *static_cast<TextString*>(primitive);
-    TextString shown = string;
-    SetPlotFileName(base + FilmExtension(layer));
-    shown.Text = ExpandOutputString(string.Text, layer);
-    if (!plotted[layer] || shown.Text == string.Text) return;
-    ComputeStringBox(shown);
-    if (collides(shown) && !collides(string)) tooNear += "\r" + GetLayerName(layer) + " : " + shown.Text;
+    TextString string = *static_cast<TextString*>(primitive);
+    const bool isOnAll = string.Layer == MultiLayer;
+    for (int layer = isOnAll ? int(TopLayer) : string.Layer; IsSignalLayer(layer); ++layer) {
+      string.Layer = layer;
+      TextString shown = string;
+      SetPlotFileName(base + FilmExtension(layer));
+      shown.Text = ExpandOutputString(string.Text, layer);
+      if (plotted[layer] && shown.Text != string.Text) {
+        ComputeStringBox(shown);
+        if (collides(shown) && !collides(string)) tooNear += "\r" + GetLayerName(layer) + " : " + shown.Text;
+      }
+      if (!isOnAll) break;
+    }
   });
   if (!tooNear.empty()) ShowStopMessage("Texts on the films come too near to other copper" + tooNear);
 }

@@ -184,22 +184,28 @@ class ClusterPlacer {
     ComputeComponentBox(component);
   }
 
-  // Large parts that share most of their nets.
+  // Large parts that share most of their nets, which are two at least: the parts of its largest net, as a ground that
+  // joins them all, count only where they are on another one, too.
   std::vector<Parts> FindGroups() {
     constexpr std::size_t mostGroups = 100;
     std::vector<Parts> groups;
     std::unordered_map<const Part*, bool> grouped;
     for (Part* a : singles_) {
+      PumpMessages();
+      if (OperationAborted) break;
       if (a->SignalPads < largePartFrom || grouped[a] || groups.size() == mostGroups) continue;
-      std::map<Part*, int> shared;
+      const auto sizeOf = [this](const auto& net) { return partsOfNet_[net.first].size(); };
+      Net* const largest = std::ranges::max_element(a->Nets, {}, sizeOf)->first;
+      std::map<int, int> shared;  // nets, by the number of the other part
       for (const auto& [net, pads] : a->Nets)
-        for (Part* b : partsOfNet_[net])
-          if (b != a && b->Large && !b->Locked && !grouped[b]) ++shared[b];
+        if (net != largest)
+          for (const Part* b : partsOfNet_[net])
+            if (b != a && b->Large && !b->Locked && !grouped[b]) ++shared[b->Number];
       Parts group = {a};
-      for (Part* b : singles_) {
-        const auto found = shared.find(b);
+      for (const auto& [number, nets] : shared) {
+        Part* const b = &parts_[number];
         const int least = static_cast<int>(std::nearbyint(0.7 * std::min(a->SignalPads, b->SignalPads)));
-        if (found != shared.end() && least >= 1 && found->second > least) group.push_back(b);
+        if (least >= 1 && nets + int(b->Nets.count(largest)) > least) group.push_back(b);
       }
       if (group.size() < 2) continue;
       for (Part* part : group) grouped[part] = true;

@@ -32,15 +32,7 @@ std::vector<Piece> CutList(const std::vector<Piece>& list, Cut cut) {
 
 PourCutter::PourCutter(PourPieces& borders, const PourObstacles& obstacles, const PourOutline* outline,
                        PieceStyle style)
-    : borders_(BuildIndexFromLists(AllPieces(borders), style.Layer)),
-      obstacles_(obstacles),
-      outline_(outline),
-      style_(style) {}
-
-HitList PourCutter::FindBorders(const ClearanceShape& shape) const {
-  SetSpatialIndexRoot(borders_);
-  return QueryIndexWithShape(shape, false);
-}
+    : borders_(AllPieces(borders), style.Layer), obstacles_(obstacles), outline_(outline), style_(style) {}
 
 void PourCutter::CutTrackPiece(const Track& track, bool insideTest, PieceStyle style, std::vector<Track>& kept) const {
   const Segment segment = SegmentOf(track);

@@ -13,9 +13,6 @@ class PourCutter {
   // `borders` are what the pieces are cut at, on one layer; all three must outlive the cutter. Without an outline
   // nothing is tested for lying inside.
   PourCutter(PourPieces& borders, const PourObstacles& obstacles, const PourOutline* outline, PieceStyle style);
-  ~PourCutter() { FreeBoxTrees(borders_); }
-  PourCutter(const PourCutter&) = delete;
-  PourCutter& operator=(const PourCutter&) = delete;
 
   // One progress step for each piece. `insideTest`: what lies outside the outline goes, too.
   std::vector<Track> CutTrackList(const std::vector<Track>& list, bool insideTest) const;
@@ -25,9 +22,9 @@ class PourCutter {
  private:
   void CutTrackPiece(const Track& track, bool insideTest, PieceStyle style, std::vector<Track>& kept) const;
   void CutArcPiece(const Arc& arc, bool insideTest, std::vector<Arc>& kept) const;
-  HitList FindBorders(const ClearanceShape& shape) const;
+  HitList FindBorders(const ClearanceShape& shape) const { return QueryIndexWithShape(shape, false, 0, &borders_); }
 
-  SpatialIndex* borders_;
+  const SpatialIndex borders_;
   const PourObstacles& obstacles_;
   const PourOutline* outline_;
   const PieceStyle style_;

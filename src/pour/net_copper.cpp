@@ -72,9 +72,7 @@ struct SearchAside {
 
 HitList FindLiveCopper(Net* net, int layer, const Polygon* polygon) {
   const SearchAside aside;
-  const SpatialIndexScope index;
   HitList live;
-  if (!BuildSpatialIndex()) return live;
   const SelectionAside selection;
   if (polygon)
     ForEachPrimitive([&](PrimitiveHeader* primitive) {
@@ -97,14 +95,13 @@ void RemoveDeadCopper(PourPieces& copper, std::vector<Track>& spokes, const Pour
   const ProgressPhase phase("Removing dead copper from net " + net->Name,
                             static_cast<int>(pieces.size() + obstacles.GetList().size()));
   for (Track& spoke : spokes) pieces.push_back(&spoke);
-  SpatialIndex* root = BuildIndexFromLists(pieces, layer);
-  if (!root) return;
   {
+    const SpatialIndex index(pieces, layer);
+    const TouchModes modes{.DrawTouched = false, .Among = &index};
     const SearchAside aside;
-    ForEachPadOfNet(obstacles, net, [](Pad* pad) { TouchSearchFromPad(pad, {}); });
-    for (const PrimitiveHeader* touching : live) TouchSearchShape(BuildShape(touching, layer), {});
+    ForEachPadOfNet(obstacles, net, [&](Pad* pad) { TouchSearchFromPad(pad, modes); });
+    for (const PrimitiveHeader* touching : live) TouchSearchShape(BuildShape(touching, layer), modes);
   }
-  FreeBoxTrees(root);
   const auto isDead = [](const PrimitiveHeader& piece) {
     StepProgress();
     return !IsPrimitiveSelected(&piece);

@@ -1,30 +1,15 @@
 // obstacles.cpp: the copper that a pour has to keep clear of.
 #include "pour/obstacles.h"
 
+#include <algorithm>
+
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 
 namespace kdx {
 
-PourObstacles::PourObstacles(const WorldBox& region, PourExemptions exemptions, const RuleClearances& clearances)
-    : exemptions_(exemptions), clearances_(clearances) {
-  SetSpatialIndexRoot(nullptr);
-  BuildSpatialIndex(region);
-  root_ = GetSpatialIndexRoot();
-}
-
-PourObstacles::~PourObstacles() {
-  FreeBoxTrees(root_);
-  FreeBoxTrees(images_);
-}
-
-void PourObstacles::AddImages(std::span<PrimitiveHeader* const> images, int layer) {
-  images_ = BuildIndexFromLists(images, layer);
-}
-
-HitList PourObstacles::FindNear(const ClearanceShape& shape, SpatialIndex* root) const {
-  SetSpatialIndexRoot(root);
-  return QueryIndexWithShape(shape, true, clearances_.Largest());
+HitList PourObstacles::FindNear(const ClearanceShape& shape, const SpatialIndex* among) const {
+  return QueryIndexWithShape(shape, true, clearances_.Largest(), among);
 }
 
 bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
@@ -35,19 +20,16 @@ bool PourObstacles::IsObstacle(const PrimitiveHeader& primitive) const {
 
 bool PourObstacles::IsBlocked(const PrimitiveHeader& piece, const Net* passedOver) const {
   const ClearanceShape shape = ShapeOf(piece);
-  for (SpatialIndex* root : {root_, images_}) {
-    if (!root) continue;
-    for (const PrimitiveHeader* primitive : FindNear(shape, root))
-      if (!(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
-          PrimitiveBlocksShape(primitive, shape, clearances_))
-        return true;
-  }
-  return false;
+  const auto isInTheWay = [&](const PrimitiveHeader* primitive) {
+    return !(passedOver && primitive->Net == passedOver) && IsObstacle(*primitive) &&
+           PrimitiveBlocksShape(primitive, shape, clearances_);
+  };
+  return std::ranges::any_of(FindNear(shape), isInTheWay) ||
+         (images_ && std::ranges::any_of(FindNear(shape, &*images_), isInTheWay));
 }
 
 void PourObstacles::FindAlong(const ClearanceShape& shape) {
-  if (!root_) return;
-  for (PrimitiveHeader* primitive : FindNear(shape, root_))
+  for (PrimitiveHeader* primitive : FindNear(shape))
     if (!listed_.contains(primitive) && IsObstacle(*primitive) && PrimitiveBlocksShape(primitive, shape, clearances_))
       Add(primitive);
 }

@@ -1,6 +1,7 @@
 // obstacles.h: the copper that a pour has to keep clear of.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -16,13 +17,10 @@ struct PourExemptions {
   const Polygon* Replaced = nullptr;  // a polygon that goes once the new copper is complete
 };
 
-// Holds an index of its own of the board's copper around the pour.
 class PourObstacles {
  public:
-  PourObstacles(const WorldBox& region, PourExemptions exemptions, const RuleClearances& clearances);
-  ~PourObstacles();
-  PourObstacles(const PourObstacles&) = delete;
-  PourObstacles& operator=(const PourObstacles&) = delete;
+  PourObstacles(PourExemptions exemptions, const RuleClearances& clearances)
+      : exemptions_(exemptions), clearances_(clearances) {}
 
   // With the clearances that the pour keeps.
   ClearanceShape ShapeOf(const PrimitiveHeader& piece) const { return BuildShape(&piece, piece.Layer, clearances_); }
@@ -31,7 +29,7 @@ class PourObstacles {
   bool IsBlocked(const PrimitiveHeader& piece, const Net* passedOver = nullptr) const;
 
   // Images on one layer that are in the way, too. They must live as long.
-  void AddImages(std::span<PrimitiveHeader* const> images, int layer);
+  void AddImages(std::span<PrimitiveHeader* const> images, int layer) { images_.emplace(images, layer); }
 
   // Lists what a piece with this shape would come too near to.
   void FindAlong(const ClearanceShape& shape);
@@ -39,11 +37,10 @@ class PourObstacles {
   const std::vector<PrimitiveHeader*>& GetList() const { return list_; }
 
  private:
-  HitList FindNear(const ClearanceShape& shape, SpatialIndex* root) const;
+  HitList FindNear(const ClearanceShape& shape, const SpatialIndex* among = nullptr) const;
   bool IsObstacle(const PrimitiveHeader& primitive) const;
 
-  SpatialIndex* root_ = nullptr;
-  SpatialIndex* images_ = nullptr;
+  std::optional<SpatialIndex> images_;
   const PourExemptions exemptions_;
   const RuleClearances clearances_;
   std::unordered_set<const PrimitiveHeader*> listed_;

@@ -43,10 +43,6 @@ RuleClearances LoadPourClearances() {
 }
 
 // All that the pour's copper and its rings can come near to.
-WorldBox RegionOf(const PourOutline& outline, const RingStyle& style) {
-  return GrowBox(outline.GetBox(), std::int64_t{OutlineDistances(style).Largest()} + style.Piece.Width);
-}
-
 void BuildObstacleList(PourObstacles& obstacles, const Hatch& hatch) {
   const ProgressPhase phase(
       "Building Obstacle List",
@@ -131,10 +127,8 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   Net* const net = GetNetOnBoard(&polygon);
   HitList live;
   if (net && polygon.RemoveDeadCopper && polygon.PourOverSameNet) live = FindLiveCopper(net, polygon.Layer, replaced);
-  const SpatialIndexScope boardIndexAside;
   const RingStyle style = RingStyleOf(polygon);
-  PourObstacles obstacles(RegionOf(outline, style), {polygon.PourOverSameNet ? net : nullptr, replaced},
-                          LoadPourClearances());
+  PourObstacles obstacles({polygon.PourOverSameNet ? net : nullptr, replaced}, LoadPourClearances());
   BuildObstacleList(obstacles, hatch);
   PourPieces rings = PrepareOutlinePieces(obstacles, outline.GetBox(), style);
   CutAll(hatch, rings, obstacles, &outline, style.Piece);
@@ -259,7 +253,6 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
   const RingStyle style{{layer, std::max(trackWidth, 10)}, GetPolygonPourSettings().SurroundWithOctagons, false, false};
   PouredCopper copper;
   {
-    const SpatialIndexScope boardIndexAside;
     PourPieces rings;
     {
       const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(primitives.size()));
@@ -269,7 +262,7 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
       }
     }
     const MovedCopies moved(primitives, layer);
-    PourObstacles obstacles({}, {}, LoadPourClearances());
+    PourObstacles obstacles({}, LoadPourClearances());
     obstacles.AddImages(moved.Copies, layer);
     if (OperationAborted) return;
     Hatch none;

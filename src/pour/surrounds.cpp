@@ -11,9 +11,12 @@
 
 namespace kdx {
 
+namespace {
+
 // For textFileStep, and angles that text files keep to 0.001 degrees.
 constexpr Length roomForRounding = 25;
 
+// From the edge of an obstacle of each kind to the middle of its ring.
 RuleClearances OutlineDistances(const RingStyle& style) {
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   const Length own = std::max({rules.TrackClearance, rules.ArcClearance, style.MakesFills ? rules.FillClearance : 0});
@@ -21,8 +24,6 @@ RuleClearances OutlineDistances(const RingStyle& style) {
   return {base + rules.ArcClearance,   base + rules.FillClearance, base + rules.PadClearance,
           base + rules.TrackClearance, base + rules.TextClearance, base + rules.ViaClearance};
 }
-
-namespace {
 
 class Ring {
  public:

@@ -13,9 +13,6 @@ struct RingStyle {
   bool MakesFills = false;         // the pour: their clearance counts, too
 };
 
-// From the edge of an obstacle of each kind to the middle of its ring.
-RuleClearances OutlineDistances(const RingStyle& style);
-
 void SurroundObstacle(PourPieces& rings, const PrimitiveHeader* obstacle, const RingStyle& style);
 
 }  // namespace kdx

@@ -13,7 +13,6 @@
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
-#include "clearance/spatial_index.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
@@ -110,12 +109,9 @@ void RunLineProbePass() {
     RouteConnection(connection);
 }
 
-// The passes that look at the board piece by piece, with a box tree where they look at all of it.
+// The passes that look at the board piece by piece.
 void RunPatternPasses(std::optional<ParkedConnectionsScope>& parked) {
   const RouterSettings& s = GetRouterSettings();
-  const SpatialIndexScope index;
-  if (!RunIsFiltered() && (s.PassPreRoute || s.PassSmd || s.PassSmdFanout || s.PassMemory || s.PassLineProbe))
-    BuildSpatialIndex();
   RunPass(PreRoutePass, s.PassPreRoute, RunPreRoutePass);
   RunPass(SmdStringerPass, s.PassSmd, RunSmdStringerPass);
   parked.emplace();

@@ -9,6 +9,7 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
+#include "boarddb/extents.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
 #include "boarddb/settings.h"
@@ -284,7 +285,8 @@ void DrawBlockerBack(const PrimitiveHeader* blocker, Length growth, bool onlyFor
 
 namespace {
 
-// Nothing may lie beyond the board, from one step outside of its area on, nor where no board reaches.
+// Nothing may lie beyond the board, from one step outside of its area on, nor where no board reaches, nor on the frame
+// of a map that holds a part.
 void BlockMargins() {
   const Real grid = GetRouterSettings().RouteGrid;
   const CellBox& area = gridRun.Cells.Area();
@@ -295,8 +297,11 @@ void BlockMargins() {
     return static_cast<int>(std::min(std::ceil(high / grid), std::floor((Real(maxCoordinate) + edge) / grid))) + 1;
   };
   const WorldPoint edge = CurrentBoard->SnapShift;
-  const int left = below(GetBoardMinX(), edge.X), right = above(GetBoardMaxX(), edge.X);
-  const int bottom = below(GetBoardMinY(), edge.Y), top = above(GetBoardMaxY(), edge.Y);
+  constexpr int frame = mapMargin - 1;
+  const int left = std::max(below(GetBoardMinX(), edge.X), area.X1 + frame);
+  const int right = std::min(above(GetBoardMaxX(), edge.X), area.X2 - frame);
+  const int bottom = std::max(below(GetBoardMinY(), edge.Y), area.Y1 + frame);
+  const int top = std::min(above(GetBoardMaxY(), edge.Y), area.Y2 - frame);
   for (int plane = viaPlane; plane <= BottomLayer; ++plane) {
     if (!gridRun.Cells.HasPlane(plane)) continue;
     for (int y = area.Y1; y <= area.Y2; ++y)
@@ -305,6 +310,15 @@ void BlockMargins() {
         gridRun.Cells.Add(plane, gridRun.Cells.IndexOf(x, y), Cover::Fixed, 0);
       }
   }
+}
+
+// What lies so near to the map that it takes cells there.
+WorldBox RoomOfMap() {
+  const Real grid = GetRouterSettings().RouteGrid;
+  const CellBox& area = gridRun.Cells.Area();
+  const Real reach = TrackReach() + ViaReach() + LoadRuleClearances().Largest() + mapMargin * grid;
+  return {ToLength(area.X1 * grid - reach), ToLength(area.Y1 * grid - reach), ToLength(area.X2 * grid + reach),
+          ToLength(area.Y2 * grid + reach)};
 }
 
 }  // namespace
@@ -317,9 +331,10 @@ bool BuildCellMap() {
   const ProgressPhase phase("Building Cell Map", count);
   gridRun.Obstacles.Reset();
   BlockMargins();
-  ForEachPrimitive([](PrimitiveHeader* primitive) {
+  const WorldBox room = RoomOfMap();
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
     if (OperationAborted) return;
-    DrawCopper(primitive);
+    if (!gridRun.Part || BoxesOverlap(GetIndexBox(primitive), room)) DrawCopper(primitive);
     StepProgress();
   });
   return !OperationAborted;

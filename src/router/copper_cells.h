@@ -11,6 +11,8 @@
 
 namespace kdx {
 
+inline constexpr int mapMargin = 11;  // cells around what may be routed on
+
 inline constexpr int leastCrossingCost = 60, dearerCrossing = 30;
 
 // What the grid router knows of a connection, by the connection's number from 1 on.

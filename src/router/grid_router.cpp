@@ -3,9 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
+#include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/settings.h"
 #include "boarddb/walks.h"
@@ -30,8 +32,6 @@ namespace kdx {
 GridRun gridRun;
 
 namespace {
-
-constexpr int margin = 11;  // cells around the board area
 
 // Vias are what a maze makes too many of. The first run avoids them most; later ones have less to choose from.
 constexpr int dearestMazeVia = 500, mazeViaStep = 100, leastMazeViaCost = 100;
@@ -59,9 +59,12 @@ void NumberConnections() {
 
 bool PrepareCellMap() {
   const double grid = GetRouterSettings().RouteGrid;
-  const auto low = [&](Length edge) { return static_cast<int>(std::floor(edge / grid)) - margin; };
-  const auto high = [&](Length edge) { return static_cast<int>(std::ceil(edge / grid)) + margin; };
-  const CellBox area{low(GetBoardMinX()), low(GetBoardMinY()), high(GetBoardMaxX()), high(GetBoardMaxY())};
+  const auto low = [&](Length edge) { return static_cast<int>(std::floor(edge / grid)) - mapMargin; };
+  const auto high = [&](Length edge) { return static_cast<int>(std::ceil(edge / grid)) + mapMargin; };
+  const WorldBox whole{GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
+  const WorldBox part = gridRun.Part.value_or(whole);
+  const CellBox area{low(std::max(part.X1, whole.X1)), low(std::max(part.Y1, whole.Y1)),
+                     high(std::min(part.X2, whole.X2)), high(std::min(part.Y2, whole.Y2))};
   return gridRun.Cells.Choose(area, [](int plane) {
     const bool hugs = GetRouterSettings().HuggingBefore || GetRouterSettings().HuggingAfter;
     return plane == viaPlane || IsRoutingLayer(plane) || (hugs && IsRoutingLayer(plane - hugPlaneOf1 + TopLayer));
@@ -87,10 +90,39 @@ bool PrepareGridPass(int pass, int run) {
   return PrepareCellMap() && BuildCellMap();
 }
 
+bool IsToBeRouted(const Connection* connection) {
+  return !IsConnectionRouted(connection) && ConnectionPassesRouteFilter(connection);
+}
+
 bool AnyToRoute() {
   for (const Connection* connection = GetParkedConnections(); connection; connection = NextConnection(connection))
-    if (!IsConnectionRouted(connection) && ConnectionPassesRouteFilter(connection)) return true;
+    if (IsToBeRouted(connection)) return true;
   return false;
+}
+
+// Far around the pads of some connections: most ways are found there, on a map that is quickly drawn however much is
+// poured elsewhere.
+std::optional<WorldBox> RoomAround(FunctionRef<bool(Connection*)> isMeant) {
+  WorldBox box = noBox;
+  ForEachConnectionToRoute([&](Connection* connection) {
+    if (!isMeant(connection)) return;
+    for (const Pad* pad : {GetConnectionPadA(connection), GetConnectionPadB(connection)})
+      if (pad) box = UnionBox(box, {pad->X, pad->Y, pad->X, pad->Y});
+  });
+  if (IsNoBox(box)) return std::nullopt;
+  return GrowBox(box, std::max({Mil(1000), box.X2 - box.X1, box.Y2 - box.Y1}));
+}
+
+bool MaySmooth(Connection* connection) { return ConnectionPassesRouteFilter(connection) && MayRipUp(connection); }
+
+// For what has found no way near its pads. Whatever was to give way there, in vain, may do so again.
+bool DrawWholeMap() {
+  gridRun.Part.reset();
+  for (RouteMemory& memory : gridRun.Memory) {
+    memory.CrossingCost = leastCrossingCost;
+    memory.ChosenInRun = 0;
+  }
+  return !OperationAborted && PrepareCellMap() && BuildCellMap();
 }
 
 // On one layer it is the order of the routes that counts.
@@ -155,12 +187,19 @@ void RunPasses() {
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
     if (run > 1) mazeGrid = run > runsOnGrid ? fineGrid : closeGrid;
     const ValueScope<double> grid(settings.RouteGrid, mazeGrid);
+    const bool isNearby = run == 1 && RunIsFiltered();
+    if (isNearby) gridRun.Part = RoomAround(IsToBeRouted);
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
     if (run == 1) CompleteNeedlessConnections();
     const bool movesUp = run == 2 && wastesRoom && mazeGrid == closeGrid && !RunIsFiltered();
     if (MayNegotiate() && (run == 1 ? IsMostOpen() : movesUp)) NegotiateRoutes();
     RunMazePass();
+    if (!isNearby || !AnyToRoute()) continue;
+    routeRun.FailedInPass = 0;  // they are tried again
+    if (!DrawWholeMap()) return;
+    RunMazePass();
   }
+  if (RunIsFiltered() && !AnyToRoute()) gridRun.Part = RoomAround(MaySmooth);
   // The last two are back on the route grid: its lines reach other pins, and spare detours.
   for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
     const ValueScope<double> grid(settings.RouteGrid,
@@ -218,7 +257,9 @@ void RunGridRouter() {
 void RouteConnectionByMaze(Connection* connection) {
   const OwnCopperScope copper;
   const GridRunScope run;
-  if (!IsConnectionRouted(connection) && PrepareGridPass(MazePass, 1)) RouteWithRipUp(connection);
+  if (IsConnectionRouted(connection)) return;
+  gridRun.Part = RoomAround([=](const Connection* other) { return other == connection; });
+  if (PrepareGridPass(MazePass, 1) && !RouteWithRipUp(connection) && DrawWholeMap()) RouteWithRipUp(connection);
 }
 
 }  // namespace kdx

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -18,6 +19,7 @@ namespace kdx {
 
 struct GridRun {
   CellMap Cells;
+  std::optional<WorldBox> Part;  // of the board that the map holds; without one it is the whole
   ObstacleTable Obstacles;
   MapSizes Sizes;
   std::vector<RouteMemory> Memory;                    // by the numbers of the connections

@@ -129,7 +129,6 @@ void Finish(PrimitiveHeader* piece, int CopperCounts::*kind) {
   SetNet(piece, GetCurrentNet());
   RedrawRecord(piece);
   Count(kind);
-  AddPrimitiveToIndex(piece);
   MarkBoardModified();
 }
 

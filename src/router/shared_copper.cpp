@@ -49,11 +49,8 @@ WorldPoint CentreOf(const PrimitiveHeader* padOrVia) {
   return {ToLength(hole.X), ToLength(hole.Y)};
 }
 
-// Where a track runs over a pad: near its centre, else wherever it does.
-std::optional<WorldPoint> FindCrossing(const Track* track, const PrimitiveHeader* pad) {
-  const WorldPoint nearest = NearestOnTrack(track, CentreOf(pad));
-  if (LiesOn(nearest, pad, track->Layer)) return nearest;
-  const ClearanceShape shape = BuildShape(pad, track->Layer);
+// The point of a track that is nearest to a shape.
+WorldPoint FindNearest(const Track* track, const ClearanceShape& shape) {
   const auto at = [&](double part) {
     return Point{track->X1 + part * (double(track->X2) - track->X1),
                  track->Y1 + part * (double(track->Y2) - track->Y1)};
@@ -64,7 +61,14 @@ std::optional<WorldPoint> FindCrossing(const Track* track, const PrimitiveHeader
     const double third = (high - low) / 3;
     (distance(low + third) < distance(high - third) ? high -= third : low += third);
   }
-  const WorldPoint found{ToLength(at(low).X), ToLength(at(low).Y)};
+  return {ToLength(at(low).X), ToLength(at(low).Y)};
+}
+
+// Where a track runs over a pad: near its centre, else wherever it does.
+std::optional<WorldPoint> FindCrossing(const Track* track, const PrimitiveHeader* pad) {
+  const WorldPoint nearest = NearestOnTrack(track, CentreOf(pad));
+  if (LiesOn(nearest, pad, track->Layer)) return nearest;
+  const WorldPoint found = FindNearest(track, BuildShape(pad, track->Layer));
   return LiesOn(found, pad, track->Layer) ? std::optional(found) : std::nullopt;
 }
 
@@ -94,14 +98,16 @@ struct SharedRun {
   WorldPoint From, To;
 };
 
-// The runs along tracks and arcs of other routes that a connection needs to get from pad to pad; as few tracks as
-// possible. Poured copper is nobody's route: it stays where it is, whatever the router rips up.
-std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
+// Poured copper and fills are nobody's route: they stay where they are, whatever the router rips up.
+bool StaysAnyway(const PrimitiveHeader* copper) { return copper->Kind == RecordKind::Fill || IsPoured(copper); }
+
+// Adds the runs along tracks and arcs of other routes by which a connection gets from one pad to the other; as few
+// tracks as possible. Where they don't lead there, those to the first copper that stays anyway: true then, for the
+// other pad has its own way to that.
+bool AddRunsFrom(const Pad* from, const Pad* to, const Connection* connection, std::vector<SharedRun>& runs) {
   const Net* const net = GetConnectionNet(connection);
-  const Pad *const from = GetConnectionRealPadA(connection), *const to = GetConnectionRealPadB(connection);
-  if (!from || !to || ArePadsJoinedByPlane(from, to)) return {};
   struct Step {
-    const PrimitiveHeader* Before;
+    const PrimitiveHeader* Before = nullptr;
     WorldPoint Joint;
   };
   const auto isOthers = [&](const PrimitiveHeader* piece) {
@@ -110,30 +116,40 @@ std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
   };
   std::unordered_map<const PrimitiveHeader*, Step> reached;
   std::deque<std::pair<const PrimitiveHeader*, Step>> waiting{{from, {}}};
+  Step last;
   while (!waiting.empty() && !reached.contains(to) && reached.size() < mostPieces) {
     const auto [piece, step] = waiting.front();
     waiting.pop_front();
     if (!reached.try_emplace(piece, step).second) continue;
     const LayerSpan layers = GetShapeLayers(piece);
-    for (int layer = layers.First; layer <= layers.Last; ++layer)
-      for (const PrimitiveHeader* near : QueryIndexWithShape(BuildShape(piece, layer), false)) {
-        const bool isRoute =
-            near->Kind == RecordKind::Track || near->Kind == RecordKind::Via || near->Kind == RecordKind::Arc;
-        if (near->Net != net || (!isRoute && near->Kind != RecordKind::Pad) || IsPoured(near)) continue;
-        if (reached.contains(near)) continue;
-        const std::optional<WorldPoint> joint = FindJoint(piece, near);
-        if (!joint) continue;
-        isOthers(near) ? waiting.push_back({near, {piece, *joint}}) : waiting.push_front({near, {piece, *joint}});
+    for (int layer = layers.First; layer <= layers.Last; ++layer) {
+      const ClearanceShape shape = BuildShape(piece, layer);
+      for (const PrimitiveHeader* near : QueryIndexWithShape(shape, false)) {
+        if (near->Net != net || near->Kind == RecordKind::String || reached.contains(near)) continue;
+        if (StaysAnyway(near)) {
+          if (last.Before || !PrimitiveTouchesShape(near, shape)) continue;
+          last = {piece, AsTrack(piece) ? FindNearest(AsTrack(piece), BuildShape(near, layer)) : WorldPoint{}};
+        } else if (const std::optional<WorldPoint> joint = FindJoint(piece, near)) {
+          isOthers(near) ? waiting.push_back({near, {piece, *joint}}) : waiting.push_front({near, {piece, *joint}});
+        }
       }
+    }
   }
+  const auto end = reached.find(to);
+  const bool endsBefore = end == reached.end() && last.Before;
+  if (end != reached.end()) last = end->second;
+  for (; last.Before; last = reached.at(last.Before))
+    if (isOthers(last.Before))
+      runs.push_back({static_cast<const RoutedPrimitive*>(last.Before), reached.at(last.Before).Joint, last.Joint});
+  return endsBefore;
+}
+
+// What a connection needs of others to get from pad to pad.
+std::vector<SharedRun> FindSharedRuns(const Connection* connection) {
+  const Pad *const from = GetConnectionRealPadA(connection), *const to = GetConnectionRealPadB(connection);
+  if (!from || !to || ArePadsJoinedByPlane(from, to)) return {};
   std::vector<SharedRun> runs;
-  if (!reached.contains(to)) return runs;
-  for (const PrimitiveHeader* piece = to; piece != from;) {
-    const Step& step = reached.at(piece);
-    if (isOthers(step.Before))
-      runs.push_back({static_cast<const RoutedPrimitive*>(step.Before), reached.at(step.Before).Joint, step.Joint});
-    piece = step.Before;
-  }
+  if (AddRunsFrom(from, to, connection, runs)) AddRunsFrom(to, from, connection, runs);
   return runs;
 }
 

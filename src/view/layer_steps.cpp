@@ -3,15 +3,11 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/settings.h"
-#include "boarddb/via.h"
-#include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/slots.h"
-#include "view/paint_parts.h"
-#include "view/painter.h"
 #include "view/redraw.h"
 #include "view/repaint.h"
-#include "view/rubber_bands.h"
+#include "view/view_transform.h"
 
 namespace kdx {
 namespace {
@@ -29,8 +25,6 @@ int Walk(int step, int last, Fits fits) {
   }
   return start;
 }
-
-bool IsMaskOrPlane(int layer) { return layer >= TopPasteLayer && layer <= LastPlaneLayer; }
 
 void StepLayer(int step) {
   if (IsSingleLayerView()) {
@@ -91,47 +85,11 @@ void ShowCurrentLayerAlone() {
   SetLayerVisible(layer, true);
 }
 
+// Whole, or the layer would cover vias, marks and open lines.
 void RedrawCurrentLayer() {
   if (!CurrentBoard) return;
   const BusyCursor busy;
-  const RubberBandsAside aside;
-  const CanvasScope sameCanvas(ViewCanvas());
-  const int layer = GetCurrentLayer();
-  const WorldBox paint = CurrentBoard->PaintRect;
-  const auto belongs = [&](int ownLayer) { return AsShownLayer(ownLayer) == layer; };
-
-  const auto via = [&](Via* v) {
-    if (layer == GetViaFirstLayer(v) || layer == GetViaLastLayer(v) || belongs(MultiLayer) ||
-        (layer >= TopSolderLayer && layer <= LastPlaneLayer))
-      DrawVia(v);
-  };
-  const auto pad = [&](Pad* p) {
-    if (IsMaskOrPlane(layer) || belongs(p->Layer)) DrawPad(p);
-  };
-  const auto arc = [&](Arc* a) {
-    if (belongs(a->Layer)) DrawArc(a);
-  };
-  const auto fill = [&](Fill* f) {
-    if (belongs(f->Layer)) DrawFill(f);
-  };
-  const auto string = [&](TextString* s) {
-    if (belongs(s->Layer)) DrawString(s);
-  };
-  const auto track = [&](Track* t) {
-    if (t->Layer == layer) DrawTrack(t);
-  };
-
-  ForEachViaInXRange(via, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
-  ForEachPad(pad);
-  ForEachArc(arc);
-  ForEachFill(fill);
-  ForEachString(string);
-  ForEachTrackInRect(track, paint.X1, paint.Y1, paint.X2, paint.Y2, layer);
-  ForEachComponent([&](Component* c) {
-    if (MeetsPaintRect(GetOwnBox(c))) ForEachComponentPrimitive(c, arc, fill, pad, string, track, via);
-    if (c->ShowDesignator && c->Designator) string(c->Designator);
-    if (c->ShowComment && c->Comment) string(c->Comment);
-  });
+  RedrawWholeView();
 }
 
 void RedrawCurrentLayerIfWanted() {

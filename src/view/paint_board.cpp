@@ -1,4 +1,4 @@
-// paint_board.cpp: paints the board layer by layer and kind by kind, the current layer and side on top.
+// paint_board.cpp: paints the board from below: other layers, the current one, holes and vias, marks, open lines.
 #include <vector>
 
 #include "boarddb/component.h"
@@ -16,56 +16,25 @@ namespace {
 constexpr double zoomedOut = 0.000005;
 
 using Pads = std::vector<const Pad*>;
-using Components = std::vector<const Component*>;
 
-template <class Paint>
-void ForEachOf(const Pads& pads, Paint paint) {
-  for (const Pad* pad : pads) {
+// What the paint rectangle shows of components and of drilled objects, which lie on several layers.
+struct Scene {
+  std::vector<const Component*> components;       // those on the current side last
+  std::vector<const PrimitiveHeader*> onCurrent;  // what they have on the current layer, without pads
+  Pads farPads, nearPads, currentPads;  // theirs on single layers: the far side's, others', the current layer's
+  Pads throughPads;                     // of components and free ones
+  Pads drilled;                         // all whose holes and texts come last
+  std::vector<const Via*> vias;
+};
+
+std::vector<const PrimitiveHeader*> marked;
+
+template <class Record, class Paint>
+void ForEachOf(const std::vector<const Record*>& records, Paint paint) {
+  for (const Record* record : records) {
     if (OperationAborted) return;
-    paint(pad);
+    paint(record);
   }
-}
-
-void PaintTopForm(const Pad* pad) {
-  if (pad->Layer == TopLayer) return PaintPadBody(pad, NormalMode);
-  if (ShowsTopForm(pad)) PaintPadOnLayer(pad, TopLayer);
-}
-
-void PaintBottomForm(const Pad* pad) {
-  if (pad->Layer == BottomLayer) return PaintPadBody(pad, NormalMode);
-  if (ShowsBottomForm(pad)) PaintPadOnLayer(pad, BottomLayer);
-}
-
-void PaintMidForm(const Pad* pad) {
-  if (pad->Layer != TopLayer && pad->Layer != BottomLayer) PaintPadBody(pad, NormalMode);
-}
-
-// The shapes of many pads, those of the current layer on top.
-void PaintPadForms(const Pads& pads) {
-  const int current = GetCurrentLayer();
-  SetDrawMode(NormalMode);
-  if (current != BottomLayer) ForEachOf(pads, PaintBottomForm);
-  if (current != TopLayer) ForEachOf(pads, PaintTopForm);
-  ForEachOf(pads, PaintMidForm);
-  if (current == BottomLayer) ForEachOf(pads, PaintBottomForm);
-  if (current == TopLayer) ForEachOf(pads, PaintTopForm);
-}
-
-void PaintPadMasks(const Pads& pads) {
-  const int current = GetCurrentLayer();
-  if (current < TopPasteLayer || current > BottomSolderLayer) return;
-  SetDrawMode(NormalMode);
-  ForEachOf(pads, [&](const Pad* pad) {
-    if (AppearsOnMask(pad, current)) PaintPadOnLayer(pad, current);
-  });
-}
-
-void PaintPadHoles(const Pads& pads) {
-  ForEachOf(pads, [](const Pad* pad) { PaintPadHole(pad, NormalMode); });
-}
-
-void PaintPadPlanes(const Pads& pads) {
-  ForEachOf(pads, [](const Pad* pad) { PaintPadPlane(pad, NormalMode); });
 }
 
 // Those that can show in the paint rectangle, on whatever layer they appear.
@@ -116,44 +85,25 @@ void PaintLayerTracks(int layer) {
   });
 }
 
-void PaintLayer(int layer) {
+// What lies on the board itself, but for pads.
+void PaintFreePrimitives(int layer) {
   if (OperationAborted) return;
   PaintLayerTracks(layer);
   if (Options->DisplayModeFills != DisplayHidden) ForEachVisible(ForEachFillInRect, layer, DrawFill);
   if (Options->DisplayModeArcs != DisplayHidden) ForEachVisible(ForEachArcInRect, layer, DrawArc);
   if (Options->DisplayModeStrings != DisplayHidden) ForEachVisible(ForEachStringInRect, layer, DrawString);
-
-  const Pads pads = VisiblePadsOnLayer(layer);
-  PaintPadForms(pads);
-  PaintPadHoles(pads);
-  PaintPadMasks(pads);
-  if (layer == MultiLayer) PaintPadPlanes(pads);
-  ForEachOf(pads, DrawPlaneConnectionMarks);
-  ForEachOf(pads, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
 }
 
-// Masks and planes show pads of other layers, too.
-void PaintPadsOnSpecialLayer() {
-  const int current = GetCurrentLayer();
-  if (current < TopPasteLayer || current > LastPlaneLayer) return;
-  for (int layer = TopLayer; IsPlaneLayer(current) && layer < MultiLayer; ++layer)  // all drills go through a plane
-    ForEachOf(VisiblePadsOnLayer(layer), [](const Pad* pad) {
-      if (pad->HoleSize > 0) DrawPad(pad);
-    });
-  ForEachOf(VisiblePadsOnLayer(MultiLayer), DrawPad);
-  if (current <= BottomSolderLayer)
-    PaintPadMasks(VisiblePadsOnLayer(current == TopPasteLayer || current == TopSolderLayer ? TopLayer : BottomLayer));
-}
+bool IsDrilled(const Pad* pad) { return pad->HoleSize > 0 || pad->Layer == MultiLayer; }
 
-// All discs come before any hole, so that no neighbour covers a hole.
-void PaintVias() {
-  if (Options->DisplayModeVias == DisplayHidden) return;
-  const auto pass = [](auto visit) { ForEachVisible(ForEachViaInXRange, MultiLayer, visit); };
-  pass([](Via* via) { PaintViaPart(via, ViaPart::Disc, NormalMode); });
-  const int current = GetCurrentLayer();
-  if (IsPlaneLayer(current) || current == TopSolderLayer || current == BottomSolderLayer)
-    pass([](Via* via) { PaintViaOnCurrentLayer(via, NormalMode); });
-  pass([](Via* via) { PaintViaPart(via, ViaPart::Hole, NormalMode); });
+// Pads on single layers. Their texts don't show through what covers them, unless these stand in a hole.
+void PaintSurfacePads(const Pads& pads, Scene& scene) {
+  ForEachOf(pads, [](const Pad* pad) { PaintPadBody(pad, NormalMode); });
+  ForEachOf(pads, [&](const Pad* pad) {
+    if (IsDrilled(pad)) return scene.drilled.push_back(pad);
+    DrawPlaneConnectionMarks(pad);
+    PaintPadTexts(pad, NormalMode);
+  });
 }
 
 // ---- Components
@@ -171,15 +121,6 @@ void ForEachIn(const Record* first, Paint paint) {
     paint(record);
 }
 
-// Everything but pads and texts.
-void PaintComponentBody(const Component* component, int mode) {
-  ForEachIn(FirstComponentArc(component), [&](const Arc* arc) { PaintArc(arc, mode); });
-  ForEachIn(FirstComponentFill(component), [&](const Fill* fill) { PaintFill(fill, mode); });
-  ForEachIn(FirstComponentString(component), [&](const TextString* string) { PaintString(string, mode); });
-  ForEachIn(FirstComponentTrack(component), [&](const Track* track) { PaintTrack(track, mode); });
-  ForEachIn(FirstComponentVia(component), [&](const Via* via) { PaintVia(via, mode); });
-}
-
 // Around the whole, when it stands too near to another one, and across it: no mark of copper looks so.
 void PaintMarkOfComponent(const Component* component, int mode) {
   SetDrawMode(mode);
@@ -191,58 +132,159 @@ void PaintMarkOfComponent(const Component* component, int mode) {
   DrawTrackLine(box.X1, box.Y2, box.X2, box.Y1, 0);
 }
 
-// The surface pads of the far side come first, with their texts, so that these don't show through what covers them.
-void PaintComponentPads(const Components& components) {
-  if (Options->DisplayModePads == DisplayHidden) return;
-  const int current = GetCurrentLayer();
-  const bool bottomMask = current == BottomPasteLayer || current == BottomSolderLayer;  // stays above all pads
-  const int under = current == BottomLayer ? TopLayer : bottomMask ? 0 : BottomLayer;
-  Pads covered, others, pads;
-  for (const Component* component : components)
-    ForEachIn(FirstComponentPad(component), [&](const Pad* pad) {
-      const bool surface = pad->Layer == under && pad->HoleSize == 0;
-      AddVisiblePad(surface ? covered : pad->Layer == current ? pads : others, pad);
-    });
-  pads.insert(pads.begin(), others.begin(), others.end());  // those on the current layer get their texts last
-  for (const Pads* each : {&covered, &pads}) {
-    PaintPadForms(*each);
-    PaintPadPlanes(*each);
-    PaintPadHoles(*each);
-    ForEachOf(*each, DrawPlaneConnectionMarks);
-    PaintPadMasks(*each);
-    ForEachOf(*each, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
+void PaintWholeComponent(const Component* component, int mode) {
+  if (!component) return;
+  ForEachIn(FirstComponentArc(component), [&](const Arc* arc) { PaintArc(arc, mode); });
+  ForEachIn(FirstComponentFill(component), [&](const Fill* fill) { PaintFill(fill, mode); });
+  ForEachIn(FirstComponentString(component), [&](const TextString* string) { PaintString(string, mode); });
+  ForEachIn(FirstComponentTrack(component), [&](const Track* track) { PaintTrack(track, mode); });
+  ForEachIn(FirstComponentVia(component), [&](const Via* via) { PaintVia(via, mode); });
+  ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
+  ForEachShownText(component, [&](const TextString* text) { PaintString(text, mode); });
+  PaintMarkOfComponent(component, mode);
+}
+
+void PaintRecord(const Record* record, int mode) {
+  switch (record->Kind) {
+    case RecordKind::Pad: return PaintPad(static_cast<const Pad*>(record), mode);
+    case RecordKind::Track: return PaintTrack(static_cast<const Track*>(record), mode);
+    case RecordKind::Via: return PaintVia(static_cast<const Via*>(record), mode);
+    case RecordKind::String: return PaintString(static_cast<const TextString*>(record), mode);
+    case RecordKind::Fill: return PaintFill(static_cast<const Fill*>(record), mode);
+    case RecordKind::Arc: return PaintArc(static_cast<const Arc*>(record), mode);
+    case RecordKind::Component: return PaintWholeComponent(static_cast<const Component*>(record), mode);
+    case RecordKind::Connection: return PaintConnection(static_cast<const Connection*>(record), mode);
+    default: return;
   }
 }
 
-void PaintComponents() {
+// ---- The board, from below
+
+void AddPads(Scene& scene, const Component* component) {
+  const int current = GetCurrentLayer(), far = current == BottomLayer ? TopLayer : BottomLayer;
+  ForEachIn(FirstComponentPad(component), [&](const Pad* pad) {
+    AddVisiblePad(pad->Layer == MultiLayer ? scene.throughPads
+                  : pad->Layer == current  ? scene.currentPads
+                  : pad->Layer == far      ? scene.farPads
+                                           : scene.nearPads,
+                  pad);
+  });
+}
+
+Scene FindScene() {
+  Scene scene;
   const int current = GetCurrentLayer();
   const WorldBox& paint = CurrentBoard->PaintRect;
-  Components visible, onTop;
+  std::vector<const Component*> onTop;
   RegionIterator near;
   SetRegionIteratorRect(near, paint.X1, paint.Y1, paint.X2, paint.Y2, TopLayer, MultiLayer);
   const auto sort = [&](Component* component) {
-    (GetComponentLayer(component) == current ? onTop : visible).push_back(component);
+    (GetComponentLayer(component) == current ? onTop : scene.components).push_back(component);
   };
   ForEachComponentInRegion(sort, near);
-  visible.insert(visible.end(), onTop.begin(), onTop.end());
-  for (const Component* component : visible) {
-    if (OperationAborted) return;
-    PaintComponentBody(component, NormalMode);
-    ForEachShownText(component, DrawString);
-  }
-  PaintComponentPads(visible);
-  for (const Component* component : visible) PaintMarkOfComponent(component, NormalMode);
+  scene.components.insert(scene.components.end(), onTop.begin(), onTop.end());
+
+  if (IsLayerVisible(MultiLayer)) scene.throughPads = VisiblePadsOnLayer(MultiLayer);
+  if (Options->DisplayModePads != DisplayHidden)
+    for (const Component* component : scene.components) AddPads(scene, component);
+  scene.drilled = scene.throughPads;
+
+  if (Options->DisplayModeVias == DisplayHidden) return scene;
+  ForEachVisible(ForEachViaInXRange, MultiLayer, [&](Via* via) { scene.vias.push_back(via); });
+  for (const Component* component : scene.components)
+    ForEachIn(FirstComponentVia(component), [&](const Via* via) { scene.vias.push_back(via); });
+  return scene;
 }
 
-void PaintWholeComponent(const Component* component, int mode) {
-  if (!component) return;
-  PaintComponentBody(component, mode);
-  if (mode == NormalMode)
-    PaintComponentPads({component});
-  else
-    ForEachIn(FirstComponentPad(component), [&](const Pad* pad) { PaintPad(pad, mode); });
-  ForEachShownText(component, [&](const TextString* text) { PaintString(text, mode); });
-  PaintMarkOfComponent(component, mode);
+void PaintOtherLayers(Scene& scene) {
+  const int current = GetCurrentLayer();
+  for (int layer = TopLayer; layer <= MultiLayer; ++layer) {
+    if (layer == current || !IsLayerVisible(layer)) continue;
+    PaintFreePrimitives(layer);
+    if (layer != MultiLayer) PaintSurfacePads(VisiblePadsOnLayer(layer), scene);
+  }
+  const auto paintOrKeep = [&](const PrimitiveHeader* primitive) {
+    if (primitive && primitive->Layer == current) return scene.onCurrent.push_back(primitive);
+    if (primitive) PaintRecord(primitive, NormalMode);
+  };
+  ForEachOf(scene.components, [&](const Component* component) {
+    ForEachIn(FirstComponentArc(component), paintOrKeep);
+    ForEachIn(FirstComponentFill(component), paintOrKeep);
+    ForEachIn(FirstComponentString(component), paintOrKeep);
+    ForEachIn(FirstComponentTrack(component), paintOrKeep);
+    ForEachShownText(component, paintOrKeep);
+  });
+  PaintSurfacePads(scene.farPads, scene);
+  PaintSurfacePads(scene.nearPads, scene);
+  SetDrawMode(NormalMode);
+  ForEachOf(scene.throughPads, [&](const Pad* pad) {
+    if (current != BottomLayer && ShowsBottomForm(pad)) PaintPadOnLayer(pad, BottomLayer);
+    if (current != TopLayer && ShowsTopForm(pad)) PaintPadOnLayer(pad, TopLayer);
+    if (!IsBodyOnCurrentLayer(pad)) PaintPadBody(pad, NormalMode);
+  });
+}
+
+// Masks and planes show pads of other layers, too.
+void PaintPadsOnSpecialLayer(const Scene& scene) {
+  const int current = GetCurrentLayer();
+  if (current < TopPasteLayer || current > LastPlaneLayer) return;
+  const auto paint = [&](const Pad* pad) {  // all drills go through a plane
+    if (IsPlaneLayer(current) ? IsDrilled(pad) : AppearsOnMask(pad, current)) PaintPadOnLayer(pad, current);
+  };
+  SetDrawMode(NormalMode);
+  for (int layer = TopLayer; layer <= MultiLayer; ++layer) ForEachOf(VisiblePadsOnLayer(layer), paint);
+  for (const Pads* owned : {&scene.farPads, &scene.nearPads, &scene.currentPads, &scene.throughPads})
+    ForEachOf(*owned, paint);
+}
+
+void PaintCurrentLayer(Scene& scene) {
+  const int current = GetCurrentLayer();
+  PaintFreePrimitives(current);
+  ForEachOf(scene.onCurrent, [](const PrimitiveHeader* primitive) { PaintRecord(primitive, NormalMode); });
+  SetDrawMode(NormalMode);
+  ForEachOf(scene.throughPads, [&](const Pad* pad) {
+    if (IsBodyOnCurrentLayer(pad)) PaintPadBody(pad, NormalMode);
+    if (current == BottomLayer && ShowsBottomForm(pad)) PaintPadOnLayer(pad, BottomLayer);
+    if (current == TopLayer && ShowsTopForm(pad)) PaintPadOnLayer(pad, TopLayer);
+  });
+  if (current != MultiLayer) PaintSurfacePads(VisiblePadsOnLayer(current), scene);
+  PaintSurfacePads(scene.currentPads, scene);
+  PaintPadsOnSpecialLayer(scene);
+}
+
+// All discs come before any hole, so that no neighbour covers a hole.
+void PaintHolesAndVias(const Scene& scene) {
+  ForEachOf(scene.drilled, [](const Pad* pad) { PaintPadHole(pad, NormalMode); });
+  SetDrawMode(NormalMode);
+  ForEachOf(scene.drilled, DrawPlaneConnectionMarks);
+  ForEachOf(scene.drilled, [](const Pad* pad) { PaintPadTexts(pad, NormalMode); });
+
+  ForEachOf(scene.vias, [](const Via* via) { PaintViaPart(via, ViaPart::Disc, NormalMode); });
+  const int current = GetCurrentLayer();
+  if (IsPlaneLayer(current) || current == TopSolderLayer || current == BottomSolderLayer)
+    ForEachOf(scene.vias, [](const Via* via) { PaintViaOnCurrentLayer(via, NormalMode); });
+  ForEachOf(scene.vias, [](const Via* via) { PaintViaPart(via, ViaPart::Hole, NormalMode); });
+}
+
+void PaintMark(const PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Pad: return PaintPadBody(static_cast<const Pad*>(primitive), NormalMode);
+    case RecordKind::Via: return PaintViaPart(static_cast<const Via*>(primitive), ViaPart::Disc, NormalMode);
+    default: return PaintRecord(primitive, NormalMode);
+  }
+}
+
+// Of errors, then of what is selected.
+void PaintMarks(const Scene& scene) {
+  const ValueScope onlyMarks(paintedParts, PaintedParts::Marks);
+  SetDrawMode(NormalMode);
+  ForEachOf(marked, [](const PrimitiveHeader* primitive) {
+    if (ShowsError(primitive)) PaintMark(primitive);
+  });
+  ForEachOf(scene.components, [](const Component* component) { PaintMarkOfComponent(component, NormalMode); });
+  ForEachOf(marked, [](const PrimitiveHeader* primitive) {
+    if (!ShowsError(primitive)) PaintMark(primitive);
+  });
 }
 
 }  // namespace
@@ -251,19 +293,10 @@ void DrawComponent(const Component* component) { PaintWholeComponent(component, 
 void EraseComponent(const Component* component) { PaintWholeComponent(component, EraseMode); }
 void HighlightComponent(const Component* component) { PaintWholeComponent(component, HighlightMode); }
 
-void HighlightRecord(const Record* record) {
-  switch (record->Kind) {
-    case RecordKind::Pad: return HighlightPad(static_cast<const Pad*>(record));
-    case RecordKind::Track: return HighlightTrack(static_cast<const Track*>(record));
-    case RecordKind::Via: return HighlightVia(static_cast<const Via*>(record));
-    case RecordKind::String: return HighlightString(static_cast<const TextString*>(record));
-    case RecordKind::Fill: return HighlightFill(static_cast<const Fill*>(record));
-    case RecordKind::Arc: return HighlightArc(static_cast<const Arc*>(record));
-    case RecordKind::Component: return HighlightComponent(static_cast<const Component*>(record));
-    case RecordKind::Connection: return HighlightConnection(static_cast<const Connection*>(record));
-    default: return;
-  }
-}
+void HighlightRecord(const Record* record) { PaintRecord(record, HighlightMode); }
+
+PaintedParts paintedParts = PaintedParts::All;
+void LeaveMark(const PrimitiveHeader* primitive) { marked.push_back(primitive); }
 
 void PaintBoard() {
   if (!CurrentBoard || IsPaintingBoard()) return;
@@ -271,15 +304,16 @@ void PaintBoard() {
   const CanvasScope sameCanvas(ViewCanvas());
   ResetDrawState();
   DrawVisibleGrids();
-  const int current = GetCurrentLayer();
-  for (int layer = 1; layer < MultiLayer; ++layer)
-    if (layer != current && IsLayerVisible(layer)) PaintLayer(layer);
-  if (current != MultiLayer) PaintLayer(current);
-  if (IsLayerVisible(MultiLayer)) PaintLayer(MultiLayer);
-  PaintPadsOnSpecialLayer();
-  PaintVias();
+  marked.clear();
+  {
+    const ValueScope marksLater(paintedParts, PaintedParts::WithoutMarks);
+    Scene scene = FindScene();
+    PaintOtherLayers(scene);
+    PaintCurrentLayer(scene);
+    PaintHolesAndVias(scene);
+    PaintMarks(scene);
+  }
   ForEachConnection(UntilAborted(DrawConnection));
-  PaintComponents();
   ResetDrawState();
 }
 

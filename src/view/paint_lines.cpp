@@ -125,10 +125,12 @@ void PaintString(const TextString* string, int mode) {
   SetDrawMode(mode);
   SelectLayerColour(string->Layer);
   const bool selected = ShowsSelection(string), error = ShowsError(string);
+  const bool withoutMarks = paintedParts == PaintedParts::WithoutMarks;
 
   // Too low to be read.
   if (WorldToScreenLength(string->Height) < LeastTextHeight(string) &&
       std::remainder(std::nearbyint(string->Rotation), 90) == 0) {
+    if (selected && withoutMarks) return LeaveMark(string);
     if (selected) SelectLayerColour(SelectionLayer);
     return DrawWorldRectOutline(box.X1, box.Y1, box.X2, box.Y2);
   }
@@ -139,7 +141,9 @@ void PaintString(const TextString* string, int mode) {
          string->Font);
   };
   const bool draft = Options->DisplayModeStrings == DisplayDraft;
-  if (selected || error || !draft) strokes(DrawTextString);
+  const bool marked = selected || error;
+  if (paintedParts != PaintedParts::Marks && (marked || !draft)) strokes(DrawTextString);
+  if (marked && withoutMarks) return LeaveMark(string);
   if (selected) {
     SelectLayerColour(SelectionLayer);
     strokes(DrawTextStringThin);

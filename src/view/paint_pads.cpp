@@ -74,7 +74,27 @@ bool IsPadPainted(const Pad* pad, int layer) {
   return MeetsPaintRect(GetPaintedBox(pad), 2 * mark);  // to the corners of a turned pad
 }
 
+// Whether the copper on that layer takes all of the inner form in.
+bool HoldsInnerForm(const Pad* pad, int layer) {
+  const int shape = GetPadShapeOnLayer(pad, layer), inner = GetPadShapeOnLayer(pad, anyMidLayer);
+  return IsLayerVisible(layer) && GetPadSizeXOnLayer(pad, layer) >= GetPadSizeXOnLayer(pad, anyMidLayer) &&
+         GetPadSizeYOnLayer(pad, layer) >= GetPadSizeYOnLayer(pad, anyMidLayer) &&
+         (shape == inner || shape == RectangularShape || inner == RoundShape);
+}
+
+// The inner form stands for all layers, unless those that are shown have less copper, or none.
+bool ShowsInnerForm(const Pad* pad) {
+  if (pad->Layer != MultiLayer || AsShownLayer(MultiLayer) != MultiLayer) return true;
+  return HoldsInnerForm(pad, TopLayer) || HoldsInnerForm(pad, BottomLayer) ||
+         AnyLayerVisible(TopLayer + 1, BottomLayer - 1) || !AnyLayerVisible(TopLayer, BottomLayer);
+}
+
 }  // namespace
+
+bool IsBodyOnCurrentLayer(const Pad* pad) {
+  const int current = GetCurrentLayer();
+  return AsShownLayer(MultiLayer) == current || (IsSignalLayer(current) && SameForm(pad, anyMidLayer, current));
+}
 
 bool ShowsTopForm(const Pad* pad) {
   return pad->Layer == MultiLayer && IsLayerVisible(TopLayer) && !SameForm(pad, anyMidLayer, TopLayer) &&
@@ -90,6 +110,7 @@ void PaintPadBody(const Pad* pad, int mode) {
   if (!pad || !IsPadPainted(pad, pad->Layer)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
+  if (mode == NormalMode && !ShowsError(pad) && !ShowsSelection(pad) && !ShowsInnerForm(pad)) return;
   const int layer = pad->Layer;
   PaintMarked(
       pad, layer, std::min(GetPadSizeX(pad), GetPadSizeY(pad)) / 2, GetDesignRuleSettings().PadClearance,

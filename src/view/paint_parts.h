@@ -30,6 +30,11 @@ inline bool ShowsSelection(const PrimitiveHeader* primitive) {
   return GetDrawMode() != HighlightMode && IsPrimitiveSelected(primitive);
 }
 
+// A repaint leaves the marks of errors and of what is selected for last, so that nothing covers them.
+enum class PaintedParts { All, WithoutMarks, Marks };
+extern PaintedParts paintedParts;
+void LeaveMark(const PrimitiveHeader* primitive);
+
 // How far the mark of an error reaches beyond its primitive.
 inline Length ErrorMargin(const PrimitiveHeader* primitive, Length clearance) {
   return IsPrimitiveInError(primitive) ? clearance : 0;
@@ -46,17 +51,14 @@ void PaintMarked(const PrimitiveHeader* primitive, int layer, Length width, Leng
     SelectLayerColour(layer);
     return displayMode == DisplayFinal ? solid(0) : draft();
   }
-  const int mark = error ? ErrorLayer : SelectionLayer;
-  const Length growth = error ? clearance : 0;
-  if (wide) {
+  if (wide && paintedParts != PaintedParts::Marks) {
     SelectLayerColour(layer);
     solid(0);
-    SelectLayerColour(mark);
-    outline(growth);
-  } else {
-    SelectLayerColour(mark);
-    solid(growth);
   }
+  if (paintedParts == PaintedParts::WithoutMarks) return LeaveMark(primitive);
+  SelectLayerColour(error ? ErrorLayer : SelectionLayer);
+  const Length growth = error ? clearance : 0;
+  wide ? outline(growth) : solid(growth);
 }
 
 // ---- Parts of pads
@@ -64,6 +66,7 @@ void PaintMarked(const PrimitiveHeader* primitive, int layer, Length width, Leng
 // A pad on all layers shows its top, mid and bottom form, of two equal ones only one.
 bool ShowsTopForm(const Pad* pad);
 bool ShowsBottomForm(const Pad* pad);
+bool IsBodyOnCurrentLayer(const Pad* pad);  // of a pad on all layers: the current one has the form of the inner ones
 
 void PaintPadBody(const Pad* pad, int mode);
 void PaintPadOnLayer(const Pad* pad, int layer);  // in the present mode

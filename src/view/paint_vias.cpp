@@ -29,6 +29,7 @@ void DrawDisc(const Via* via) {
 
 void DrawErrorRing(const Via* via) {
   if (!ShowsError(via)) return;
+  if (paintedParts == PaintedParts::WithoutMarks) return LeaveMark(via);
   SelectLayerColour(ErrorLayer);
   DrawWorldCircleOutline(via->X, via->Y,
                          ToLength(via->Diameter / 2 + std::int64_t(GetDesignRuleSettings().ViaClearance)));
@@ -57,9 +58,11 @@ void PaintViaPart(const Via* via, ViaPart part, int mode) {
   if (!IsViaPainted(via)) return;
   CheckRedrawInterrupt();
   SetDrawMode(mode);
-  SelectLayerColour(ShowsSelection(via) ? int(SelectionLayer) : int(MultiLayer));
-  part == ViaPart::Disc ? DrawDisc(via) : DrawHole(via);
-  DrawErrorRing(via);
+  if (paintedParts != PaintedParts::Marks) {
+    SelectLayerColour(ShowsSelection(via) ? int(SelectionLayer) : int(MultiLayer));
+    part == ViaPart::Disc ? DrawDisc(via) : DrawHole(via);
+  }
+  if (part == ViaPart::Disc) DrawErrorRing(via);
 }
 
 void PaintViaOnCurrentLayer(const Via* via, int mode) {

@@ -144,16 +144,12 @@ TEST_F(ClearanceSearch, AHoleGoesThroughAllLayersAndJoinsNone) {
     Track* far = PlaceTrack(pad->X + Mil(31), 0, pad->X + Mil(31), Mil(900), BottomLayer);
     Track* near = PlaceTrack(pad->X - Mil(29), 0, pad->X - Mil(29), Mil(900), 5);
     Track* through = PlaceTrack(pad->X, 0, pad->X, Mil(900), BottomLayer);
-    for (const bool indexed : {false, true}) {
-      const SpatialIndexScope scope;
-      if (indexed) BuildSpatialIndex();
-      EXPECT_EQ(Violates(far), nullptr);
-      EXPECT_EQ(Violates(near), pad);
-      EXPECT_EQ(Violates(through), pad);
-      EXPECT_EQ(TouchSearchFromPad(pad, {.FollowContacts = true}).size(), 1u) << "itself";
-      EXPECT_EQ(TouchSearchShape(BuildTrackShape(near), {.FollowContacts = true}).size(), 1u);
-      DeselectAll();
-    }
+    EXPECT_EQ(Violates(far), nullptr);
+    EXPECT_EQ(Violates(near), pad);
+    EXPECT_EQ(Violates(through), pad);
+    EXPECT_EQ(TouchSearchFromPad(pad, {.FollowContacts = true}).size(), 1u) << "itself";
+    EXPECT_EQ(TouchSearchShape(BuildTrackShape(near), {.FollowContacts = true}).size(), 1u);
+    DeselectAll();
     HitList drilled;
     ForEachTakenShape(pad, LoadRuleClearances(), [&](const ClearanceShape& shape) {
       for (PrimitiveHeader* obstacle : Violations(shape, pad)) drilled.push_back(obstacle);
@@ -248,13 +244,12 @@ void PlaceAnything(std::mt19937& random, int count) {
   }
 }
 
-TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
+TEST_F(ClearanceSearch, FindsWhatOneByOneIsFound) {
   std::mt19937 random(11);
   PlaceAnything(random, 600);
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
   const RuleClearances clearances = LoadRuleClearances();
-  std::vector<std::pair<ClearanceShape, HitList>> walked;
   int hits = 0;
   for (PrimitiveHeader* primitive : all) {
     ClearanceShape shape = BuildShape(primitive, GetShapeLayers(primitive).First, clearances);
@@ -273,43 +268,36 @@ TEST_F(ClearanceSearch, TheIndexChangesNoAnswer) {
     std::sort(expected.begin(), expected.end());
     ASSERT_EQ(found, expected);
     hits += static_cast<int>(found.size());
-    walked.emplace_back(shape, found);
   }
   EXPECT_GT(hits, 1000);
-
-  SpatialIndexScope scope;
-  ASSERT_TRUE(BuildSpatialIndex());
-  for (std::size_t i = 0; i < all.size(); ++i) ASSERT_EQ(Violations(walked[i].first, all[i]), walked[i].second);
-  // Kept up to date, also with insertions in order.
-  std::sort(all.begin(), all.end(), [](auto* a, auto* b) { return GetIndexBox(a).X1 < GetIndexBox(b).X1; });
-  for (PrimitiveHeader* primitive : all) RemovePrimitiveFromIndex(primitive);
-  for (const auto& [shape, found] : walked) ASSERT_TRUE(Violations(shape).empty());
-  for (PrimitiveHeader* primitive : all) AddPrimitiveToIndex(primitive);
-  for (const auto& [shape, found] : walked) {
-    HitList without = Violations(shape);
-    ASSERT_TRUE(std::includes(without.begin(), without.end(), found.begin(), found.end()));
-    ASSERT_LE(without.size(), found.size() + 1);
-  }
 }
 
-TEST_F(ClearanceSearch, SeveralIndexesInTurn) {
-  Track *track = PlaceTrack(0, 0, Mil(500), 0), *other = PlaceTrack(0, Mil(5), Mil(500), Mil(5));
-  Via* via = PlaceVia(0, 0);
-  const ClearanceShape shape = CircleShape(0, 0, Mil(20), TopLayer);
-  ASSERT_TRUE(BuildSpatialIndex());
-  SpatialIndex* whole = GetSpatialIndexRoot();
-  SpatialIndex* one = BuildIndexFromLists(HitList{track, PlaceTrack(0, 0, Mil(500), 0, 2)}, TopLayer);
-  SpatialIndex* two = BuildIndexFromLists(HitList{other, via}, TopLayer);
-  EXPECT_EQ(Violations(shape).size(), 2u);
-  SetSpatialIndexRoot(one);
-  EXPECT_EQ(Violations(shape), HitList{track});
-  FreeBoxTrees(two);
-  EXPECT_EQ(GetSpatialIndexRoot(), one);
-  FreeBoxTrees(one);
-  EXPECT_FALSE(IsSpatialIndexValid());
-  SetSpatialIndexRoot(whole);
-  EXPECT_EQ(Violations(shape).size(), 3u);
-  FreeSpatialIndex();
+TEST_F(ClearanceSearch, AmongPiecesOfARunsOwnOnlyTheseAreFound) {
+  std::mt19937 random(12);
+  PlaceAnything(random, 600);
+  HitList all, pieces;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
+  std::ranges::copy_if(all, std::back_inserter(pieces), [&](auto*) { return random() % 2 == 0; });
+  const SpatialIndex index(pieces, TopLayer);
+  int hits = 0;
+  for (const PrimitiveHeader* primitive : all) {
+    const ClearanceShape shape = BuildShape(primitive, TopLayer);
+    HitList found = QueryIndexWithShape(shape, false, 0, &index), expected;
+    for (HitList* list : {&found, &expected}) {
+      if (list == &expected)
+        std::ranges::copy_if(pieces, std::back_inserter(expected), [](const PrimitiveHeader* piece) {
+          return piece->Layer == TopLayer || piece->Kind == RecordKind::Via;
+        });
+      std::erase_if(*list, [&](const PrimitiveHeader* piece) { return !PrimitiveTouchesShape(piece, shape); });
+      std::ranges::sort(*list);
+    }
+    ASSERT_EQ(found, expected);
+    hits += static_cast<int>(found.size());
+  }
+  EXPECT_GT(hits, 100);
+  EXPECT_TRUE(QueryIndexWithShape(BuildShape(all[0], TopLayer), false, 0, nullptr).size() > 0);
+  const SpatialIndex none({}, TopLayer);
+  EXPECT_TRUE(QueryIndexWithShape(BuildShape(all[0], TopLayer), false, 0, &none).empty());
 }
 
 TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
@@ -330,16 +318,15 @@ TEST_F(ClearanceSearch, BearsRecordsWithAnyValues) {
   }
   GetDesignRuleSettings().TrackClearance = low;
   GetDesignRuleSettings().PadClearance = high;
-  std::vector<bool> answers[2];
-  for (const bool indexed : {false, true}) {
-    SpatialIndexScope scope;
-    if (indexed) BuildSpatialIndex();
-    ForEachPrimitive([&](PrimitiveHeader* primitive) { answers[indexed].push_back(Violates(primitive) != nullptr); });
-    ProbePoint(any(), any(), MultiLayer, {.FollowContacts = true});
-    ProbePoint(50000, 50000, MultiLayer, {.FollowContacts = true});
-    DeselectAll();
+  HitList all;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
+  const SpatialIndex index(all, TopLayer);
+  for (PrimitiveHeader* primitive : all) {
+    Violates(primitive);
+    QueryIndexWithShape(BuildShape(primitive, TopLayer), true, high, &index);
   }
-  EXPECT_EQ(answers[0], answers[1]);
+  ProbePoint(any(), any(), MultiLayer, {.FollowContacts = true});
+  ProbePoint(50000, 50000, MultiLayer, {.FollowContacts = true});
 }
 
 }  // namespace

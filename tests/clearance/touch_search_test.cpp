@@ -44,12 +44,6 @@ TEST_F(TouchTest, FollowsCopperFromLayerToLayer) {
   DeselectTouched(expected);
   EXPECT_EQ(Sorted(TouchSearchFromPad(pad, modes)), expected);
   DeselectAll();
-  {
-    SpatialIndexScope scope;
-    BuildSpatialIndex();
-    EXPECT_EQ(Sorted(TouchSearchFromPad(pad, modes)), expected);
-  }
-  DeselectAll();
   EXPECT_TRUE(ProbePoint(Mil(5000), Mil(5000), TopLayer, modes).empty());
   modes.DepthLimit = 1;
   const TouchedCopper touched = ProbePoint(Mil(100), Mil(100), TopLayer, modes);

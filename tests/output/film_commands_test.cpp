@@ -104,13 +104,6 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   EXPECT_NE(ReadBytes(TestPath("amp.P2.GTL")), "another's") << "its own";
 }
 
-TEST_F(FilmCommands, ANewBoardHasItsAperturesInTheFilmsWhateverAnotherOneWants) {
-  GetPhotoplotSettings().EmbeddedApertures = false;
-  const BoardScope scope(CurrentBoard);
-  const TestBoard next;
-  EXPECT_TRUE(GetPhotoplotSettings().EmbeddedApertures);
-}
-
 TEST(FilmLayers, OfNewBoardsAreThoseInUse) {
   const TestBoard first;
   GetOutputSettings().PlotLayers[TopLayer] = true;
@@ -141,6 +134,13 @@ TEST_F(FilmCommands, ASmallerLargestApertureMakesRoomInAFullTable) {
   CreateApertureListFromShapes();
   EXPECT_LT(ApertureTable.size(), 10u);
   EXPECT_EQ(WriteGerberFiles(TestPath("a")), GerberResult::Finished);
+}
+
+TEST_F(FilmCommands, ANewBoardHasItsAperturesInTheFilmsWhateverAnotherOneWants) {
+  GetPhotoplotSettings().EmbeddedApertures = false;
+  const BoardScope scope(CurrentBoard);
+  const TestBoard next;
+  EXPECT_TRUE(GetPhotoplotSettings().EmbeddedApertures);
 }
 
 TEST_F(FilmCommands, FilmsAreReadBack) {

@@ -8,6 +8,7 @@
 #include "common/progress.h"
 #include "output/aperture_files.h"
 #include "output/aperture_table.h"
+#include "output/gerber_import.h"
 #include "output/gerber_numbers.h"
 #include "output/gerber_run.h"
 #include "output/output_layers.h"
@@ -142,6 +143,15 @@ TEST_F(Films, WarnOfTextsThatBecomeTooLong) {
   });
   EXPECT_EQ(Write({1}), GerberResult::Finished);
   EXPECT_TRUE(warning.ends_with("a.pcb") && std::ranges::count(warning, '\r') == 1) << warning;
+
+  PlaceString(Mil(1000), Mil(3000), ".PCB_FILE_NAME", MultiLayer);
+  PlaceTrack(Mil(2000), Mil(2900), Mil(2000), Mil(3100), BottomLayer);
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    warning = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  EXPECT_EQ(Write({16}), GerberResult::Finished);
+  EXPECT_TRUE(warning.find("\rBottom Layer : ") != std::string::npos && warning.ends_with("a.pcb")) << warning;
 }
 
 TEST_F(Films, ShowTextsWhereTheScreenDoes) {
@@ -410,6 +420,21 @@ TEST_F(Films, LeaveSpokesOnPlanes) {
   EXPECT_EQ(Count(Drawn("GP1"), "G03*"), 4);
   // Strokes have round ends: they stop before the spoke.
   EXPECT_NE(Drawn("GP1").find("X1214Y1027D02*\nG75*\nG03*X1186Y1027"), std::string::npos) << Drawn("GP1");
+}
+
+TEST_F(Films, HaveAsManySpokesAsThePad) {
+  Pad* const pad = PlacePad(Mil(1000), Mil(1000));
+  pad->PlaneConnection = 1;
+  pad->ReliefEntries = 2;
+  ASSERT_EQ(Write({23}), GerberResult::Finished);
+  EXPECT_EQ(ReadBytes(TestPath("f.GP1")).find("\r\n7,0,0"), std::string::npos) << "which has four";
+  const TestBoard read;
+  ApertureTable.clear();
+  ReadGerberFile(TestPath("f.GP1"), TopLayer);
+  int arcs = 0, degrees = 0;
+  ForEachArc([&](Arc* arc) { ++arcs, degrees += int(arc->EndAngle - arc->StartAngle); });
+  EXPECT_EQ(arcs, 3) << "one is cut where the circle begins";
+  EXPECT_GT(degrees, 270);
 }
 
 TEST_F(Films, ShowEveryHoleOnPlanesAndForTheDrill) {

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "boarddb/recorders.h"
+#include "common/value_scope.h"
 #include "netlist/net_utilities.h"
 #include "routed_board.h"
 #include "router/auto_route.h"
@@ -420,6 +421,99 @@ std::set<const Track*> AllTracks() {
   std::set<const Track*> tracks;
   ForEachTrack([&](Track* track) { tracks.insert(track); });
   return tracks;
+}
+
+void RouteAlone(Net* net) {
+  const ValueScope<RouteFilter> filter(routeRun.Filter, {.Net = net});
+  AutoRouteAll();
+}
+
+void RouteOnLargeTop() {
+  PlacePad(Mil(500), Mil(500));  // the board is as large as what lies on it
+  PlacePad(Mil(9000), Mil(9000));
+  for (int layer = TopLayer + 1; layer <= BottomLayer; ++layer) GetRouterSettings().LayerDirection[layer] = 0;
+}
+
+// A run over one net looks near its pads first.
+TEST(HardPlaces, AWayThatLeadsFarAroundIsFoundForOneNetToo) {
+  const BareBoard board(25, 20);
+  PlacePad(Mil(1000), Mil(1000));
+  PlacePad(Mil(9000), Mil(9000));
+  Net* const net = PlaceNet("N", {PlacePad(Mil(5000), Mil(5000)), PlacePad(Mil(5400), Mil(5000))});
+  PlaceTrack(Mil(5200), Mil(2000), Mil(5200), Mil(8000), KeepOutLayer);
+  RouteAlone(net);
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(CountErrors(), 0);
+}
+
+TEST(HardPlaces, WhatEndsFarAwayGivesWayToOneNet) {
+  const BareBoard board(25, 20);
+  RouteOnLargeTop();
+  PlaceNet("LONG", {PlacePad(Mil(1000), Mil(5000)), PlacePad(Mil(9000), Mil(5000))});
+  AutoRouteAll();
+  RouteAlone(PlaceNet("N", {PlacePad(Mil(5000), Mil(4900)), PlacePad(Mil(5000), Mil(5100))}));
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
+// Its pad is shut in but for a track that somebody has laid, to a place far away.
+TEST(HardPlaces, OneNetIsRoutedFromTheFarEndOfItsCopper) {
+  const BareBoard board(25, 20);
+  RouteOnLargeTop();
+  Net* const net = PlaceNet("N", {PlacePad(Mil(5000), Mil(5000)), PlacePad(Mil(5400), Mil(5000))});
+  for (const WorldBox& wall : {WorldBox{4800, 4800, 5200, 4800},
+                               {5200, 4800, 5200, 5200},
+                               {5200, 5200, 4800, 5200},
+                               {4800, 5200, 4800, 5040},
+                               {4800, 4960, 4800, 4800},
+                               {4800, 5040, 2600, 5040},
+                               {4800, 4960, 2600, 4960}})
+    PlaceTrack(Mil(wall.X1), Mil(wall.Y1), Mil(wall.X2), Mil(wall.Y2), KeepOutLayer);
+  Track* const hand = PlaceTrack(Mil(5000), Mil(5000), Mil(2500), Mil(5000));
+  hand->UserPlaced = true;
+  SetNet(hand, net);
+  RouteAlone(net);
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
+}
+
+// Two routes share the track that leads into a pour, and the one whose track it is gives way to another net.
+TEST(HardPlaces, ARouteThatSharesTheWayIntoAPourStaysWhole) {
+  const BareBoard board(25, 20);
+  RouteOnLargeTop();
+  Net* const ground =
+      PlaceNet("GND", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2400), Mil(2000)), PlacePad(Mil(1000), Mil(3000))});
+  Polygon* const polygon = NewPolygon({});
+  AddPolygon(polygon);
+  for (const WorldBox& line : {WorldBox{2000, 1900, 2800, 1900},
+                               {2000, 2000, 2800, 2000},
+                               {2000, 2100, 2800, 2100},
+                               {2000, 1900, 2000, 2100},
+                               {2800, 1900, 2800, 2100}}) {
+    Track* const poured = PlaceTrack(Mil(line.X1), Mil(line.Y1), Mil(line.X2), Mil(line.Y2));
+    SetNet(poured, ground);
+    poured->Polygon = polygon;
+  }
+  std::vector<Connection*> routes;
+  ForEachConnection([&](Connection* connection) { routes.push_back(connection); });
+  const auto lay = [&](Connection* connection, const std::vector<WorldPoint>& way) {
+    const CurrentNetScope net;
+    SetCurrentConnection(connection);
+    for (std::size_t i = 1; i < way.size(); ++i)
+      AddRouterTrack(Mil(way[i - 1].X), Mil(way[i - 1].Y), Mil(way[i].X), Mil(way[i].Y), TopLayer);
+    SetConnectionRouted(connection, MazePass);
+  };
+  lay(routes[0], {{1000, 1000}, {1500, 1500}, {1500, 2000}, {2100, 2000}});
+  lay(routes[1], {{1000, 3000}, {1500, 2500}, {1500, 2000}});
+  ExpectSoundRoutes();
+  for (const int x : {1600, 1900}) {
+    PlaceTrack(Mil(x), Mil(1700), Mil(x), Mil(1960), KeepOutLayer);
+    PlaceTrack(Mil(x), Mil(2040), Mil(x), Mil(2300), KeepOutLayer);
+  }
+  for (const int y : {1700, 2300}) PlaceTrack(Mil(1600), Mil(y), Mil(1900), Mil(y), KeepOutLayer);
+  RouteAlone(PlaceNet("N", {PlacePad(Mil(1750), Mil(1850)), PlacePad(Mil(1750), Mil(2150))}));
+  EXPECT_EQ(CountOpenConnections(), 0);
+  ExpectSoundRoutes();
 }
 
 // Each routed connection would trace the hatch of the ground, whatever net is routed.

@@ -117,13 +117,7 @@ TEST_F(PainterTest, PartsFitTheWhole) {
       const auto upTo = [&](int end) { return int(random() % unsigned(end)); };
       const PixelBox part{upTo(280), upTo(180), 0, 0};
       const PixelBox box{part.left, part.top, part.left + 1 + upTo(60), part.top + 1 + upTo(60)};
-      picture.canvas.SetClip(box);
-      picture.Clear();
-      const WorldBox area = WorldBoxOfPixels(box);
-      SetPaintRect(area.X1, area.Y1, area.X2, area.Y2);
-      PaintBoard();
-      picture.canvas.ClearClip();
-      SetPaintRect(GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY());
+      picture.PaintPart(box);
       ASSERT_EQ(picture.Difference(whole), "")
           << box.left << "," << box.top << " to " << box.right << "," << box.bottom;
     }

@@ -88,6 +88,15 @@ struct Picture {
     Clear();
     PaintBoard();
   }
+  void PaintPart(const PixelBox& part) {
+    canvas.SetClip(part);
+    Clear();
+    const WorldBox area = WorldBoxOfPixels(part);
+    SetPaintRect(area.X1, area.Y1, area.X2, area.Y2);
+    PaintBoard();
+    canvas.ClearClip();
+    SetPaintRect(GetViewMinX(), GetViewMinY(), GetViewMaxX(), GetViewMaxY());
+  }
   std::vector<std::uint32_t> Pixels() const {
     return {canvas.Data(), canvas.Data() + canvas.Width() * canvas.Height()};
   }

@@ -20,14 +20,12 @@ namespace kdx {
 namespace {
 
 // Those of one polygon, or free ones.
-std::vector<Fill> Convert(const std::vector<Track>& tracks, const Polygon* polygon, const WorldBox& box) {
-  const SpatialIndexScope boardIndexAside;
+std::vector<Fill> Convert(const std::vector<Track>& tracks, const Polygon* polygon) {
   std::optional<PourObstacles> obstacles;
   HatchRules rules;
   if (polygon) {
-    const RuleClearances clearances = LoadRuleClearances();
-    obstacles.emplace(GrowBox(box, 2 * clearances.Largest()),
-                      PourExemptions{polygon->PourOverSameNet ? GetNetOnBoard(polygon) : nullptr, polygon}, clearances);
+    obstacles.emplace(PourExemptions{polygon->PourOverSameNet ? GetNetOnBoard(polygon) : nullptr, polygon},
+                      LoadRuleClearances());
     rules = {&*obstacles, PourGridOf(*polygon)};
   }
   std::vector<Fill> fills = ConvertHorizontalTracks(tracks, rules);
@@ -52,7 +50,7 @@ void ConvertTracksToFills() {
   if (selected.empty()) return;
   std::vector<Fill*> fills;
   for (const auto& [kind, tracks] : images)
-    for (const Fill& image : Convert(tracks, kind.first, box)) {
+    for (const Fill& image : Convert(tracks, kind.first)) {
       Fill* fill = OperationAborted ? nullptr : NewFill(image);
       if (!fill) continue;
       SetNet(fill, image.Net);
