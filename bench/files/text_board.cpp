@@ -29,7 +29,7 @@ Figures Measure(double scale) {
   for (int run = 0; run < 5; ++run) {
     board = NewBoard();
     const double open = SecondsOf([&] {
-      if (!ReadTextBoardFile(path, 9).Read) std::exit(1);
+      if (!ReadTextBoardFile(path).Read) std::exit(1);
     });
     const double check = SecondsOf([] {
       if (CheckAndRepairBoard() != NothingRepaired) std::exit(1);

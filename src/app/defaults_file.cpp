@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <map>
-#include <ranges>
 
 #include "app/defaults_keys.h"
 #include "app/file_commands.h"
@@ -136,7 +135,7 @@ struct ListedBoard {
 // The one in front comes first, since the first is opened last.
 std::vector<ListedBoard> ListOpenBoards() {
   std::vector<Board*> open = OpenBoardList;
-  std::ranges::stable_partition(open, [](const Board* board) { return board == CurrentBoard; });
+  std::stable_partition(open.begin(), open.end(), [](const Board* board) { return board == CurrentBoard; });
   std::vector<ListedBoard> boards;
   for (const Board* board : open)
     if (const BoardWindow* window = BoardWindow::Find(board->Window);
@@ -224,7 +223,8 @@ std::vector<std::string> NamesOf(const std::vector<ListedBoard>& boards) {
 // Those whose files are gone are passed over. Opened from the last to the first, they lie as they did. Where several
 // programs had one board, the last of them stands first.
 void ReopenBoards(const std::vector<ListedBoard>& boards) {
-  for (const ListedBoard& board : boards | std::views::reverse) {
+  for (auto listed = boards.rbegin(); listed != boards.rend(); ++listed) {
+    const ListedBoard& board = *listed;
     if (&*std::ranges::find(boards, board.fileName, &ListedBoard::fileName) != &board) continue;
     OperationAborted = false;  // one that doesn't open keeps no other from opening
     if (FileExists(board.fileName) && !FindOpenBoard(board.fileName))

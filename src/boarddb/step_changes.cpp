@@ -95,7 +95,10 @@ void StepChanges::TakeBack(const UndoRecord& record) {
 
 ChangedCopper& StepChanges::Changed(PrimitiveHeader* primitive) {
   ChangedCopper*& known = known_[primitive];
-  if (!known) known = &Copper.emplace_back(primitive, IsOnBoard(primitive) || HasLostItsLength(primitive), nullptr);
+  if (!known) {
+    Copper.push_back({primitive, IsOnBoard(primitive) || HasLostItsLength(primitive), nullptr});
+    known = &Copper.back();
+  }
   return *known;
 }
 

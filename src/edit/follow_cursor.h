@@ -65,7 +65,7 @@ struct MessageScope {
 
 // The same for moves: no automatic backup runs while objects are off their lists.
 class MoveScope {
-  const MessageScope message_;
+  const MessageScope message_{};
   const ValueScope<bool> work_{Options->WorkInProgress, true};
 };
 

@@ -14,12 +14,14 @@ bool WriteBinaryBoardFile(const std::string& fileName, Replacement* replacement 
 // The same bytes without a file, a message or any sign of progress. False when a value would not read back.
 bool EncodeBinaryBoard(std::string& bytes);
 
+inline constexpr int newestBinaryVersion = 8;  // 0 is 1.10, 1 to 8 are 2.00 to 2.70
+
 struct BinaryBoardResult {
   bool Read = false;            // else the failure was reported or the user stopped
   bool HasBoardRecord = false;  // the file carried origin, location, grids and view
 };
 
 // Reads into the current board, which is empty. `version`: 0 is 1.10, 1 to 8 are 2.00 to 2.70.
-BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int version);
+BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int version = newestBinaryVersion);
 
 }  // namespace kdx

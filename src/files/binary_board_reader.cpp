@@ -526,7 +526,8 @@ BinaryBoardResult ReadBinaryBoardFile(const std::string& fileName, int binaryVer
   static constexpr const char* captions[] = {" (Binary 1.1)", " (Binary 2.0)", " (Binary 2.1)",
                                              " (Binary 2.2)", " (Binary 2.3)", " (Binary 2.4)",
                                              " (Binary 2.5)", " (Binary 2.6)", " (Binary)"};
-  const int version = std::clamp<int>(binaryVersion, V110, V270);
+  static_assert(std::size(captions) == newestBinaryVersion + 1);
+  const int version = std::clamp<int>(binaryVersion, V110, newestBinaryVersion);
   ForgetReplacedCodes();
   const std::optional<std::string> bytes = ReadWholeFile(fileName);
   if (!bytes) {

@@ -33,8 +33,8 @@ bool WriteBoardFileOfType(const std::string& fileName, SaveType type, Replacemen
   }
 }
 
-bool IsText(BoardFormat format) { return format >= TextFormat100 && format <= TextFormat270; }
-bool IsBinary(BoardFormat format) { return format >= OldBinaryFormat7 && format <= BinaryFormat270; }
+bool IsText(BoardFormat format) { return format >= TextFormat100 && format <= NewestTextFormat; }
+bool IsBinary(BoardFormat format) { return format >= OldBinaryFormat7 && format <= NewestBinaryFormat; }
 
 LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   const std::optional<FileStamp> stamp = GetFileStamp(fileName);

@@ -36,7 +36,7 @@ constexpr Signature signatures[] = {
     {"PCB FILE 6 VERSION 2.40", TextFormat240},
     {"PCB FILE 6 VERSION 2.50", TextFormat250},
     {"PCB FILE 6 VERSION 2.60", TextFormat260},
-    {"PCB FILE 6", TextFormat270},  // without a version: 1.0
+    {"PCB FILE 6", NewestTextFormat},  // without a version: 1.0
     {"PCB FILE 7", OldBinaryFormat7},
     {"PCB FILE 8", OldBinaryFormat8},
     {"PCB FILE 9 VERSION 1.10", BinaryFormat110},
@@ -58,6 +58,9 @@ std::string FirstLine(std::string bytes) {
   return bytes.substr(0, std::min<size_t>(bytes.find_first_of("\r\n"), 80));
 }
 
+static_assert(NewestTextFormat - TextFormat100 == newestTextVersion);
+static_assert(NewestBinaryFormat - BinaryFormat110 == newestBinaryVersion);
+
 bool ReadText(const std::string& fileName, BoardFormat format, bool& hasBoardRecord) {
   const TextBoardResult result = ReadTextBoardFile(fileName, format - TextFormat100);
   hasBoardRecord = result.HasBoardRecord;
@@ -77,8 +80,8 @@ bool ReadOldBinary(const std::string& fileName, BoardFormat format, bool& hasBoa
 std::array<BoardReader, BoardFormatCount>& Readers() {
   static std::array<BoardReader, BoardFormatCount> readers = [] {
     std::array<BoardReader, BoardFormatCount> own;
-    for (int format = TextFormat100; format <= TextFormat270; ++format) own[format] = {ReadText};
-    for (int format = BinaryFormat110; format <= BinaryFormat270; ++format)
+    for (int format = TextFormat100; format <= NewestTextFormat; ++format) own[format] = {ReadText};
+    for (int format = BinaryFormat110; format <= NewestBinaryFormat; ++format)
       own[format] = {ReadBinary, format >= BinaryFormat200};
     own[OldBinaryFormat7] = own[OldBinaryFormat8] = {ReadOldBinary};
     own[QuillbayFormat] = {
@@ -99,8 +102,8 @@ BoardFormat DetectBoardFileFormat(const std::string& fileName) {
   const std::string line = UpperCase(FirstLine(*start));
   for (const Signature& signature : signatures) {
     if (line.find(signature.text) == std::string::npos) continue;
-    return signature.format == TextFormat270 && line.find("VERSION") == std::string::npos ? TextFormat100
-                                                                                          : signature.format;
+    return signature.format == NewestTextFormat && line.find("VERSION") == std::string::npos ? TextFormat100
+                                                                                             : signature.format;
   }
   if (ParseWholeNumber(TrimBlanks(line))) return Pcb312Format;
   if (IsPdifFile && IsPdifFile(fileName)) return PdifFormat;

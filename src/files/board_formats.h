@@ -22,6 +22,7 @@ enum BoardFormat {
   TextFormat250,
   TextFormat260,
   TextFormat270,
+  NewestTextFormat = TextFormat270,
   OldBinaryFormat7,
   OldBinaryFormat8,
   BinaryFormat110,
@@ -33,6 +34,7 @@ enum BoardFormat {
   BinaryFormat250,
   BinaryFormat260,
   BinaryFormat270,
+  NewestBinaryFormat = BinaryFormat270,
   PdifFormat,
   BoardFormatCount,
 };

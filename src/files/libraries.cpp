@@ -183,7 +183,8 @@ ComponentLibrary* OpenLibrary(const std::string& fileName) {
   std::optional<LibraryImage> image = ReadLibraryFile(name);
   if (!image) return nullptr;
   const auto size = static_cast<int64_t>(image->Bytes().size());
-  return &OpenLibraries.emplace_front(name, std::move(*image), stamp, size);
+  OpenLibraries.push_front({name, std::move(*image), stamp, size});
+  return &OpenLibraries.front();
 }
 
 ComponentLibrary* FindOpenLibrary(const std::string& fileName) {

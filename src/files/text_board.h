@@ -14,6 +14,8 @@ bool WriteTextBoardFile110(const std::string& fileName,
                            Replacement* replacement = nullptr);  // version 1.10, in whole mils
 bool WriteTextBoardPrimitivesOnly(const std::string& fileName);  // the selected primitives, without links
 
+inline constexpr int newestTextVersion = 9;  // 0 is 1.0, 1 is 1.10, 2 to 9 are 2.00 to 2.70
+
 struct TextBoardResult {
   bool Read = false;            // else the failure was reported or the user stopped
   bool HasBoardRecord = false;  // the file carried origin, location, grids and view
@@ -21,6 +23,7 @@ struct TextBoardResult {
 
 // Reads into the current board, which is empty. `textVersion`: 0 is 1.0, 1 is 1.10, 2 to 9 are 2.00 to 2.70. Where a
 // version has no rotations of components, the user may have them worked out.
-TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion, bool offersRotations = true);
+TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion = newestTextVersion,
+                                  bool offersRotations = true);
 
 }  // namespace kdx

@@ -506,7 +506,8 @@ int ReadCounts(TextFile& file) {
 TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion, bool offersRotations) {
   static constexpr const char* captions[] = {" (Text)",     " (Text 1.1)", " (Text 2.0)", " (Text 2.1)", " (Text 2.2)",
                                              " (Text 2.3)", " (Text 2.4)", " (Text 2.5)", " (Text 2.6)", " (Text)"};
-  const int version = std::clamp<int>(textVersion, V100, V270);
+  static_assert(std::size(captions) == newestTextVersion + 1);
+  const int version = std::clamp<int>(textVersion, V100, newestTextVersion);
   ForgetReplacedCodes();
   TextFile file;
   if (!file.OpenForReading(fileName)) {

@@ -44,13 +44,13 @@ std::unordered_map<std::string, Component*> ListByDesignator() {
 
 // Names that fit whole count first; else longer ones that all are the same. Whether any was left out.
 bool LeaveOutLonger(const Pad* pad, std::vector<PinUse>& uses) {
-  const auto longer =
-      std::ranges::stable_partition(uses, [&](const PinUse& use) { return use.Pin->PinName == pad->Name; });
+  const auto longer = std::stable_partition(uses.begin(), uses.end(),
+                                            [&](const PinUse& use) { return use.Pin->PinName == pad->Name; });
   std::set<std::string_view> names;
-  for (const PinUse& use : longer) names.insert(use.Pin->PinName);
-  if (longer.begin() == uses.begin() && names.size() < 2) return false;
-  for (const PinUse& use : longer) use.Pin->Pad = nullptr;
-  uses.erase(longer.begin(), longer.end());
+  for (auto use = longer; use != uses.end(); ++use) names.insert(use->Pin->PinName);
+  if (longer == uses.begin() && names.size() < 2) return false;
+  for (auto use = longer; use != uses.end(); ++use) use->Pin->Pad = nullptr;
+  uses.erase(longer, uses.end());
   return !names.empty();
 }
 

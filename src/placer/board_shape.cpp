@@ -190,7 +190,8 @@ std::vector<PlacedUnit::Land> FindFreeTexts() {
   std::vector<PlacedUnit::Land> texts;
   for (const auto& [layer, side] :
        {std::pair{TopOverlayLayer, 1}, {TopLayer, 1}, {BottomOverlayLayer, 2}, {BottomLayer, 2}})
-    ForEachStringOnLayer([&](const TextString* text) { texts.push_back({GetStringIndexBox(text), side, -1}); }, layer);
+    ForEachStringOnLayer(
+        [&, side = side](const TextString* text) { texts.push_back({GetStringIndexBox(text), side, -1}); }, layer);
   return texts;
 }
 

@@ -522,7 +522,7 @@ void TrialRoutes::FindWay(Way& way, int net) {
       way.Path = std::make_shared<const Route>(Route{std::move(nodes)});
       break;
     }
-    const auto step = [&](int next, std::uint8_t before, int price) {
+    const auto step = [&, reached = reached](int next, std::uint8_t before, int price) {
       const Node& to = nodes_[next];
       if (to.Owner != nobody && to.Owner != net) return;
       offer(next, before, reached + (to.IsOwn ? ownCost : price + to.Dearer + price_ * to.Used));

@@ -111,7 +111,8 @@ RouteTrial::Route& RouteTrial::Find(Connection* connection) {
   if (!isNew) return routes_[place->second];
   std::vector<RoutedPrimitive*> copper = CopperOf(connection);
   former_.insert(copper.begin(), copper.end());
-  return routes_.emplace_back(connection, connection->Flags, connection->RoutedBy, std::move(copper));
+  routes_.push_back({connection, connection->Flags, connection->RoutedBy, std::move(copper)});
+  return routes_.back();
 }
 
 void RouteTrial::Include(Connection* connection) { Find(connection); }

@@ -52,7 +52,7 @@ void ExpectRoundTrip() {
   const SettingsBlocks settings = GetSettingsBlocks();
   TestBoard other;
   GetSettingsBlocks() = {};
-  const BinaryBoardResult result = ReadBinaryBoardFile(first, 8);
+  const BinaryBoardResult result = ReadBinaryBoardFile(first);
   EXPECT_TRUE(result.Read);
   EXPECT_TRUE(result.HasBoardRecord);
   ASSERT_TRUE(WriteBinaryBoardFile(second));
@@ -63,14 +63,14 @@ void ExpectRoundTrip() {
   // Tracks stand by direction in the file, so the board only compares from the second reading on.
   const std::string again = DescribeBoardInOrder();
   TestBoard third;
-  ReadBinaryBoardFile(second, 8);
+  ReadBinaryBoardFile(second);
   EXPECT_TRUE(again == DescribeBoardInOrder());
   EXPECT_EQ(std::count(board.begin(), board.end(), '\n'), std::count(again.begin(), again.end(), '\n'));
 }
 
 TEST(BinaryBoard, TheExampleComesBack) {
   TestBoard board;
-  ASSERT_TRUE(ReadTextBoardFile(examplePath, 9).Read);
+  ASSERT_TRUE(ReadTextBoardFile(examplePath).Read);
   ExpectRoundTrip();
 }
 
@@ -170,7 +170,7 @@ TEST(BinaryBoard, DamageIsReported) {
     WriteWholeFile(path, bytes.substr(0, size));
     TestBoard board;
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_FALSE(ReadBinaryBoardFile(path, 8).Read) << size;
+    EXPECT_FALSE(ReadBinaryBoardFile(path).Read) << size;
   }
   {
     TestBoard board;
@@ -179,7 +179,7 @@ TEST(BinaryBoard, DamageIsReported) {
   }
   TestBoard board;
   ScriptDialog("OK_STOP", ButtonOk);
-  EXPECT_TRUE(ReadBinaryBoardFile(path, 8).Read);
+  EXPECT_TRUE(ReadBinaryBoardFile(path).Read);
   ForEachTrack([](Track* track) { EXPECT_EQ(track->Y1, 0) << "no board reaches further down"; });
 }
 
@@ -192,7 +192,7 @@ TEST(BinaryBoard, ComponentsMayReachOverTheEdge) {
   }
   TestBoard board;
   board.board->Saved.Stamp = GetFileStamp(path).value();
-  EXPECT_TRUE(ReadBinaryBoardFile(path, 8).Read);
+  EXPECT_TRUE(ReadBinaryBoardFile(path).Read);
   EXPECT_LT(FirstComponent()->BoxX1, 0);
   EXPECT_EQ(board.board->Saved.Stamp, GetFileStamp(path)) << "nothing is damaged";
 }
@@ -204,7 +204,7 @@ TEST(BinaryBoard, AWholeTurnIsNone) {
   part->Rotation = part->Designator->Rotation = 360;
   ASSERT_TRUE(WriteBinaryBoardFile(TestPath("turn.pcb")));
   TestBoard other;
-  ASSERT_TRUE(ReadBinaryBoardFile(TestPath("turn.pcb"), 8).Read);
+  ASSERT_TRUE(ReadBinaryBoardFile(TestPath("turn.pcb")).Read);
   EXPECT_EQ(FirstComponent()->Rotation, 0);
   EXPECT_EQ(FirstComponent()->Designator->Rotation, 0);
 }

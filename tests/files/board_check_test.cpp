@@ -99,7 +99,7 @@ TEST(BoardCheck, ComponentsMoveAsAWhole) {
   ASSERT_TRUE(WriteTextBoardFile(TestPath("repaired.pcb")));
   TestBoard again;
   SetBoardFileName(TestPath("repaired.pcb"));
-  ASSERT_TRUE(ReadTextBoardFile(TestPath("repaired.pcb"), 9).Read);
+  ASSERT_TRUE(ReadTextBoardFile(TestPath("repaired.pcb")).Read);
   EXPECT_EQ(CheckAndRepairBoard(), NothingRepaired) << "the file cuts off what is finer than 10 units";
   size_t pairs = 0;
   const std::string log = test.Log();

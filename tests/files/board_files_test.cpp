@@ -56,7 +56,7 @@ TEST_F(BoardFiles, FormatsAreKnownByTheirFirstLine) {
       {"PCB FILE 6", TextFormat100},
       {"pcb file 6 version 1.10", TextFormat110},
       {"PCB FILE 6 VERSION 2.60", TextFormat260},
-      {"PCB FILE 6 VERSION 3.00", TextFormat270},
+      {"PCB FILE 6 VERSION 3.00", NewestTextFormat},
       {"\nPCB FILE 8", OldBinaryFormat8},
       {"\x17\xA1PCB FILE 9 VERSION 2.50", BinaryFormat250},
       {"PCB FILE 9 VERSION 4.00", TangoFormat},
@@ -159,7 +159,7 @@ TEST_F(BoardFiles, AFailedSaveChangesNothing) {
   fs::remove(Path("a.BAK"));
   fs::create_directories(Path("a.BAK/full"));
   expectUnchanged("a backup that can't be replaced", Path("a.BAK") + "\rThe new file is kept as " + Path("a.$$$"));
-  EXPECT_EQ(DetectBoardFileFormat(Path("a.$$$")), BinaryFormat270);
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.$$$")), NewestBinaryFormat);
   if (IsWritable("/etc/passwd")) return;  // permissions mean nothing to root
   fs::permissions(directory, fs::perms(0500));
   expectUnchanged("a directory that refuses", directory);
@@ -239,7 +239,7 @@ TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   SetBoardFileName(Path("a.PCB"));
   MarkBoardNamed();
   EXPECT_TRUE(SaveBoard());
-  EXPECT_EQ(DetectBoardFileFormat(Path("a.PCB")), TextFormat270);
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.PCB")), NewestTextFormat);
   ScriptDialog("SAVE_PCB_FILE_AS", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(112));
     dialog.Click(113);
@@ -352,13 +352,13 @@ TEST_F(BoardFiles, BackupsGoRound) {
   EXPECT_TRUE(OperationAborted);
   EXPECT_FALSE(IsModifiedSinceBackup());
   EXPECT_TRUE(IsBoardModified());
-  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB0")), BinaryFormat270);
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB0")), NewestBinaryFormat);
   net->Class = static_cast<std::int16_t>(0xA000);  // the binary form can't hold it
   MarkBoardModified();
   BackUpChangedBoards();
-  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB1")), TextFormat270);
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB1")), NewestTextFormat);
   BackUpChangedBoards();
-  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB0")), BinaryFormat270) << "without changes the older ones stay";
+  EXPECT_EQ(DetectBoardFileFormat(Path("a.AB0")), NewestBinaryFormat) << "without changes the older ones stay";
 }
 
 }  // namespace

@@ -96,7 +96,7 @@ TEST(TextBoard, FilesComeBackTheSame) {
   const std::string copy = TestPath("copy.pcb");
   {
     TestBoard test;
-    const TextBoardResult result = ReadTextBoardFile(examplePath, 9);
+    const TextBoardResult result = ReadTextBoardFile(examplePath);
     EXPECT_TRUE(result.Read);
     EXPECT_TRUE(result.HasBoardRecord);
     ASSERT_TRUE(WriteTextBoardFile(copy));
@@ -104,7 +104,7 @@ TEST(TextBoard, FilesComeBackTheSame) {
   }
   TestBoard test;
   const std::string path = WriteLines(linked + "ENDPCB\n");
-  EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
+  EXPECT_TRUE(ReadTextBoardFile(path).Read);
   ASSERT_TRUE(WriteTextBoardFile(copy));
   const auto records = [](const std::string& file, const char* end) { return file.substr(0, file.find(end)); };
   EXPECT_EQ(records(ReadBytes(copy), "DEFAULTS"), records(ReadBytes(path), "ENDPCB"));
@@ -134,7 +134,7 @@ TEST(TextBoard, WhatIsShorterThanAStepOfTheFileStays) {
   PlaceTrack(0, 0, 0, 9);
   ASSERT_TRUE(WriteTextBoardFile(path));
   TestBoard other;
-  EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
+  EXPECT_TRUE(ReadTextBoardFile(path).Read);
   int circles = 0, arcs = 0, tracks = 0;
   ForEachArc([&](Arc* arc) { ++(arc->EndAngle - arc->StartAngle == 360 ? circles : arcs); });
   EXPECT_EQ(circles, 1);
@@ -161,7 +161,7 @@ TEST(TextBoard, WholeMillimetresComeBack) {
       ASSERT_TRUE(WriteTextBoardFile(path));
     }
     TestBoard test;
-    EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
+    EXPECT_TRUE(ReadTextBoardFile(path).Read);
     ForEachVia([&](const Via* via) { EXPECT_EQ(via->Diameter, almost) << "the file has cut nothing off"; });
     const Component* const part = FirstComponent();
     ASSERT_TRUE(part && part->Pads && FirstLayerArc(TopLayer));
@@ -251,7 +251,7 @@ TEST(TextBoard, DamagedFilesAreReported) {
   {
     TestBoard test;
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_TRUE(ReadTextBoardFile(WriteLines(whole.substr(0, whole.find("1500000 1000000 12000"))), 9).Read)
+    EXPECT_TRUE(ReadTextBoardFile(WriteLines(whole.substr(0, whole.find("1500000 1000000 12000")))).Read)
         << "what is left of a file that was cut off";
     EXPECT_TRUE(FirstComponent());
     EXPECT_FALSE(LayerHasTracks(BottomLayer)) << "half a track";
@@ -261,17 +261,17 @@ TEST(TextBoard, DamagedFilesAreReported) {
     std::string text = whole;
     text.replace(text.find("1500000 1000000 12000"), 7, "15x0000");
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_FALSE(ReadTextBoardFile(WriteLines(text), 9).Read);
+    EXPECT_FALSE(ReadTextBoardFile(WriteLines(text)).Read);
   }
   {
     TestBoard test;
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_FALSE(ReadTextBoardFile(WriteLines(whole.substr(0, 30)), 9).Read) << "an empty board in place of the file";
+    EXPECT_FALSE(ReadTextBoardFile(WriteLines(whole.substr(0, 30))).Read) << "an empty board in place of the file";
   }
   {
     TestBoard test;
     ScriptDialog("OK_STOP", ButtonOk);
-    EXPECT_FALSE(ReadTextBoardFile(TestPath("none.pcb"), 9).Read);
+    EXPECT_FALSE(ReadTextBoardFile(TestPath("none.pcb")).Read);
   }
   {
     TestBoard test;
@@ -287,7 +287,7 @@ TEST(TextBoard, AWrongWordNeitherHangsNorLacksItsLine) {
   std::string whole;
   {
     TestBoard test;
-    ASSERT_TRUE(ReadTextBoardFile(WriteLines(linked + "ENDPCB\n"), 9).Read);
+    ASSERT_TRUE(ReadTextBoardFile(WriteLines(linked + "ENDPCB\n")).Read);
     ASSERT_TRUE(WriteTextBoardFile(TestPath("whole.pcb")));
     whole = ReadBytes(TestPath("whole.pcb"));
   }
@@ -327,7 +327,7 @@ TEST(TextBoard, ARecordThatNobodyKnowsIsReported) {
       EXPECT_TRUE(dialog.GetText(101).ends_with(lost)) << dialog.GetText(101);
       dialog.Click(ButtonOk);
     });
-    EXPECT_TRUE(ReadTextBoardFile(WriteLines(text), 9).Read);
+    EXPECT_TRUE(ReadTextBoardFile(WriteLines(text)).Read);
     EXPECT_TRUE(TakeUnusedScripts().empty());
   }
 }
@@ -345,7 +345,7 @@ TEST(TextBoard, HostileValuesComeIntoRange) {
       "FF\n0 0 2147483647 0 -2147483647 5 1 -1\n2 1\n"
       "FP\n0 0 9 9 9 9 1 9 9 1 9 9 1 0 0 34 0 0 -450.000 0 0 0 0 0 4 1\n1\n"
       "NETDEF\nN\n0 0 99 99\n(\n 70000 1 \n -1 -1 \n)\n{\n 1 2 0 0 0\n}\n9 9 9\n99 0 0\nENDPCB\n";
-  EXPECT_TRUE(ReadTextBoardFile(WriteLines(text), 9).Read);
+  EXPECT_TRUE(ReadTextBoardFile(WriteLines(text)).Read);
   const Polygon* polygon = FirstLayerPolygon(LastMechanicalLayer);
   ASSERT_TRUE(polygon);
   EXPECT_EQ(polygon->LastVertex, 500);
@@ -384,7 +384,7 @@ TEST(TextBoard, SettingsComeBack) {
   }
   TestBoard test;
   GetSettingsBlocks() = {};
-  EXPECT_TRUE(ReadTextBoardFile(path, 9).Read);
+  EXPECT_TRUE(ReadTextBoardFile(path).Read);
   saved.PolygonPour.GridSize = Mil(20);
   EXPECT_TRUE(GetSettingsBlocks() == saved);
   EXPECT_FALSE(IsDisplayImperial());

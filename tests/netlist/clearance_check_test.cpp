@@ -259,7 +259,7 @@ TEST_F(ClearanceCheck, DistancesInMillimetresSurviveRounding) {
   EXPECT_EQ(CountMarks(), 0);
   ASSERT_TRUE(WriteTextBoardFile(TestPath(fileName)));
   ClearBoard(CurrentBoard);
-  ASSERT_TRUE(ReadTextBoardFile(TestPath(fileName), 9).Read);
+  ASSERT_TRUE(ReadTextBoardFile(TestPath(fileName)).Read);
   RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
   GetDesignRuleSettings().TrackClearance = MmToUnits(0.0751);
@@ -268,7 +268,7 @@ TEST_F(ClearanceCheck, DistancesInMillimetresSurviveRounding) {
 }
 
 TEST_F(ClearanceCheck, TheExampleKeepsItsRules) {
-  ASSERT_TRUE(ReadTextBoardFile(examplePath, 9).Read);
+  ASSERT_TRUE(ReadTextBoardFile(examplePath).Read);
   RunClearanceCheck();
   EXPECT_EQ(CountMarks(), 0);
 }

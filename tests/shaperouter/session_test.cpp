@@ -203,7 +203,9 @@ TEST_F(Session, OnlyCopperThatJoinsNothingIsUnmatched) {
   const auto routes = [](const std::string& path) {
     return "(session a (resolution mil 1) (network_out (net GND (wire (path Top_Layer 10 " + path + ")))))";
   };
+  SetNet(PlaceVia(Mil(1500), Mil(1500)), net);  // which the router has taken away
   EXPECT_EQ(Import(routes("1000 1000 1000 2000")), RouteImport::Done);
+  ForEachVia([](Via*) { ADD_FAILURE(); });
   EXPECT_EQ(Import(routes("1000 1000 1000 1500")), RouteImport::Unmatched);
   EXPECT_EQ(Import(routes("3000 1000 3000 1500")), RouteImport::Unmatched);
   // A sharp corner is a way like any other.
@@ -224,9 +226,9 @@ TEST_F(Session, APourStaysAndGoesAroundTheNewRoutes) {
   const BoardImage before = TakeBoardImage();
   const std::string design = Design();
   EXPECT_EQ(design.find("(wire "), design.npos) << design;
-  EXPECT_EQ(
-      Import("(session a (resolution mil 1) (network_out (net A (wire (path Top_Layer 10 1000 1000 1000 2000)))))"),
-      RouteImport::Done);
+  const char* const routes =
+      "(session a (resolution mil 1) (network_out (net A (wire (path Top_Layer 10 1000 1000 1000 2000)))))";
+  EXPECT_EQ(Import(routes), RouteImport::Done);
   int poured = 0, polygons = 0;
   ForEachPolygon([&](Polygon* now) { polygons += now->Net == gnd; });
   ForEachTrack([&](Track* track) {
@@ -241,6 +243,14 @@ TEST_F(Session, APourStaysAndGoesAroundTheNewRoutes) {
   EXPECT_TRUE(IsRouted());
   Undo();
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+
+  // Stopped amid the pours, nothing has come.
+  SetNet(PlacePolygon({Mil(500), Mil(500), Mil(1500), Mil(2500)}, BottomLayer, true), gnd);
+  const BoardImage two = TakeBoardImage();
+  boardSlots.RedrawBox = [](const WorldBox&) { OperationAborted = true; };
+  EXPECT_EQ(Import(routes), RouteImport::Aborted);
+  OperationAborted = false;
+  EXPECT_EQ(CompareBoards(two, TakeBoardImage()), "");
 }
 
 TEST_F(Session, SurfacePadsReachTheirPlane) {
@@ -256,6 +266,17 @@ TEST_F(Session, SurfacePadsReachTheirPlane) {
   EXPECT_NE(design.find("(plane GND (polygon Internal_Plane_1 "), design.npos);
   EXPECT_EQ(ImportSample("plane.ses"), RouteImport::Done);
   EXPECT_TRUE(IsRouted());
+
+  // A part of it is another net's.
+  Pad *const c = PlacePad(Mil(3100), Mil(3100), PlaceComponent(Mil(3100), Mil(3100), 0)),
+             *const d = PlacePad(Mil(3300), Mil(3100), PlaceComponent(Mil(3300), Mil(3100), 0));
+  SetNet(PlacePolygon({Mil(3000), Mil(3000), Mil(3500), Mil(3500)}, FirstPlaneLayer), PlaceNet("VCC", {c, d}));
+  const std::string parted = Design();
+  EXPECT_NE(parted.find("(plane VCC (polygon Internal_Plane_1 "), parted.npos) << parted;
+  const std::size_t whole = parted.find("(plane GND (polygon Internal_Plane_1 ");
+  ASSERT_NE(whole, parted.npos) << parted;
+  EXPECT_NE(parted.find("(window (polygon Internal_Plane_1 ", whole), parted.npos) << parted;
+  EXPECT_EQ(std::count(parted.begin(), parted.end(), '('), std::count(parted.begin(), parted.end(), ')'));
 }
 
 // Routers lay tracks through areas of copper, but not through wires and keepouts.
