@@ -20,7 +20,7 @@ bool Change(PrimitiveHeader* primitive, bool select) {
 }
 
 void ChangeWithCheck(PrimitiveHeader* primitive, bool select) {
-  if (!primitive || (RegionVisibleOnly && !IsShown(primitive)) || !Change(primitive, select)) return;
+  if (!primitive || (select && RegionVisibleOnly && !IsShown(primitive)) || !Change(primitive, select)) return;
   ChangedArea().Add(primitive);
 }
 

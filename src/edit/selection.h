@@ -5,7 +5,7 @@
 
 namespace kdx {
 
-// These leave alone what is hidden, while RegionVisibleOnly is set, and have what changed painted.
+// These have what changed painted. What is hidden is deselected, but not selected while RegionVisibleOnly is set.
 void SelectWithCheck(PrimitiveHeader* primitive);
 void DeselectWithCheck(PrimitiveHeader* primitive);
 void ToggleSelection(PrimitiveHeader* primitive);  // a component with its members, a polygon with its copper

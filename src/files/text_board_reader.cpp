@@ -47,6 +47,7 @@ class TextBoardReader {
   bool HasBoardRecord = false;
   bool HasEnd = false;            // the file was not cut off
   std::optional<size_t> Unknown;  // where the first line stands that should begin a record, and begins none
+  std::string Lost;               // what that costs a component, as ", U1-5" for a pad
 
  private:
   Length ReadLength() { return HoldToBoard(double(fields_.Integer()) * unitsPerStep_); }
@@ -81,6 +82,10 @@ class TextBoardReader {
   // The settings may hold more than this version knows; a record that is passed over is missing.
   void PassOver(std::string_view line, size_t position) {
     if (!HasBoardRecord && !Unknown && !TrimBlanks(line).empty()) Unknown = position;
+  }
+  // No other record has as many in a line.
+  bool HasValuesOfPad(std::string_view line) const {
+    return std::ranges::count(line, ' ') >= (version_ < V270 ? 11 : 20);
   }
   void ReadDefaults();
   void ReadEcoLog();
@@ -268,11 +273,22 @@ void TextBoardReader::ReadComponent() {
   SetComponentComment(component, ReadString());
 
   loader_.BeginComponent(component);
+  enum { Elsewhere, BelowUnknownTag, BelowValuesOfPad } place = Elsewhere;
   while (!file_.AtEnd() && !OperationAborted && !PendingIoResult()) {
     const size_t position = file_.Position();
     const std::string_view tag = file_.ReadBytes();
     if (tag == "ENDCOMP") break;
-    if (!ReadPrimitive(tag, 'C')) PassOver(tag, position);
+    const auto above = std::exchange(place, Elsewhere);
+    if (ReadPrimitive(tag, 'C')) continue;
+    PassOver(tag, position);
+    if (Unknown == position) {
+      Lost = ", " + GetComponentDesignatorText(component);
+      place = BelowUnknownTag;
+    } else if (above == BelowUnknownTag && HasValuesOfPad(tag)) {
+      place = BelowValuesOfPad;
+    } else if (above == BelowValuesOfPad) {
+      Lost.append("-").append(tag);
+    }
   }
   loader_.EndComponent();
 }
@@ -512,7 +528,7 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion, 
   ClearBoardModified();
   const bool isCut = !OperationAborted && !reader.HasEnd;
   if (isCut || (!OperationAborted && reader.Unknown)) {
-    const ValueScope named(fileAtFault, file.NameLineAt(reader.Unknown.value_or(file.Size())));
+    const ValueScope named(fileAtFault, file.NameLineAt(reader.Unknown.value_or(file.Size())) + reader.Lost);
     ShowFileCorruptionMessage();
     CurrentBoard->Saved.Stamp = {};  // what is missing may still be saved from the file: it is not replaced unasked
   }

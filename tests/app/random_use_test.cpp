@@ -100,14 +100,13 @@ struct RandomUse : WholeProgram, RandomAnswers {
     TakeUnusedScripts();
   }
 
-  // Components that overhang the board's edge are moved inside when it is opened again. Nothing else may need repair.
+  // Whatever a command leaves behind opens without a complaint.
   static void ReadRepairs(int command) {
     const std::string log = ChangeFileExtension(GetBoardFileName(), "VLD");
     std::istringstream lines(ReadBytes(log));
     std::filesystem::remove(log);
     for (std::string line; std::getline(lines, line);)
-      if (line.find(':') != std::string::npos && !line.starts_with("Data Int") && !line.starts_with("Component :") &&
-          !line.starts_with("New Values: (Name :") && !std::isdigit(line[0]))
+      if (line.find(':') != std::string::npos && !line.starts_with("Data Int") && !std::isdigit(line[0]))
         ADD_FAILURE() << "after " << command << ' ' << FindCommand(command)->name << ": " << line;
   }
 

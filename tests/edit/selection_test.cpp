@@ -84,6 +84,19 @@ TEST_F(Selecting, AnAreaTakesWhatLiesWhollyOnItsSide) {
   EXPECT_FALSE(IsPrimitiveSelected(via) || IsPrimitiveSelected(bottom) || IsPrimitiveSelected(part));
 }
 
+// Or the next Clear takes what nobody sees, and a component for the sake of its hidden texts.
+TEST_F(Selecting, WhatIsHiddenIsDeselectedAllTheSame) {
+  for (const int deselect : {43, 42, 46}) {  // an area, free primitives, a layer
+    RunCommand(34, 0);
+    Options->DisplayModeStrings = Options->DisplayModeTracks = DisplayHidden;
+    if (deselect == 43) Point(0, 0), Point(600, 600);
+    RunCommand(deselect, 0);
+    EXPECT_FALSE(IsPrimitiveSelected(track)) << deselect;
+    EXPECT_EQ(IsPrimitiveSelected(part), deselect != 43) << deselect;
+    Options->DisplayModeStrings = Options->DisplayModeTracks = DisplayFinal;
+  }
+}
+
 TEST_F(Selecting, UndoAndRedoRestoreASelectionOfSomeMembers) {
   SelectPrimitive(part->Pads);
   Options->DisplayModeStrings = DisplayHidden;

@@ -323,7 +323,8 @@ TEST(TextBoard, ARecordThatNobodyKnowsIsReported) {
     TestBoard test;
     ScriptDialog("OK_STOP", [&](Dialog& dialog) {
       const auto line = 1 + std::count(text.begin(), text.begin() + std::ptrdiff_t(at), '\n');
-      EXPECT_NE(dialog.GetText(101).find("Line " + std::to_string(line)), std::string::npos) << dialog.GetText(101);
+      const std::string lost = "Line " + std::to_string(line) + (tag == std::string_view("CP\n") ? ", U1-1" : "");
+      EXPECT_TRUE(dialog.GetText(101).ends_with(lost)) << dialog.GetText(101);
       dialog.Click(ButtonOk);
     });
     EXPECT_TRUE(ReadTextBoardFile(WriteLines(text)).Read);

@@ -73,8 +73,8 @@ void SelectOffGridPadsCommand() {
   BeginUndoGroup("Select Off Grid Pads");
   DeselectBeforeSelecting();
   const auto select = [](Pad* pad) {
-    if (IsProxyPad(pad) || IsOnHiddenLayer(pad)) return;
-    const bool isOff = IsOffGrid(pad->X, GetOriginX()) || IsOffGrid(pad->Y, GetOriginY());
+    if (IsProxyPad(pad)) return;
+    const bool isOff = !IsOnHiddenLayer(pad) && (IsOffGrid(pad->X, GetOriginX()) || IsOffGrid(pad->Y, GetOriginY()));
     (isOff ? SelectPlain : DeselectPlain)(pad);
   };
   ForEachPad(select);
