@@ -1,8 +1,6 @@
 // backup_commands.cpp: when backups are made, and how one comes back.
 #include "app/backup_commands.h"
 
-#include <algorithm>
-#include <map>
 #include <string>
 #include <vector>
 
@@ -15,10 +13,10 @@
 #include "boarddb/open_boards.h"
 #include "common/messages.h"
 #include "common/progress.h"
-#include "common/strings.h"
 #include "common/value_scope.h"
 #include "files/auto_backup.h"
 #include "files/board_files.h"
+#include "files/rescued_list.h"
 #include "netlist/clearance_check.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_joining.h"
@@ -41,68 +39,6 @@ bool AreBoardsWhole() {
   return !IsPaintingBoard() && !IsWorkInProgress() && (!IsCommandRunning() || IsInPointerLoop());
 }
 
-struct RescuedBoard {
-  std::string Backup, FileName;  // the second is empty for a board that has no file yet
-  int Program = 0;               // that listed it, and works on it as long as it runs
-  bool operator==(const RescuedBoard&) const = default;
-};
-
-// Stands between the library and the name of a pattern that was being edited.
-constexpr char patternMark = '\3';
-
-std::string NameToComeBackTo() {
-  if (IsPatternBoard()) return CurrentBoard->PatternLibrary + patternMark + CurrentBoard->PatternName;
-  return IsBoardNamed() ? AbsolutePath(GetBoardFileName()) : "";
-}
-
-std::string RescuedListName() { return ConfigurationDirectory() + "rescued"; }
-
-// File names may hold every character but 0. Before the backup's, which is absolute, stands the program's number.
-std::vector<RescuedBoard> ReadRescuedList() {
-  const std::string list = FileExists(RescuedListName()) ? ReadWholeFile(RescuedListName()).value_or("") : "";
-  std::vector<std::string> names{""};
-  for (const char c : list) c ? names.back().push_back(c) : void(names.emplace_back());
-  std::vector<RescuedBoard> boards;
-  for (std::size_t i = 0; i + 2 < names.size(); i += 2) {
-    const std::size_t start = std::min(names[i].find('/'), names[i].size());
-    boards.push_back({names[i].substr(start), names[i + 1], ParseWholeNumber(names[i].substr(0, start)).value_or(0)});
-  }
-  return boards;
-}
-
-template <class Change>
-void ChangeRescuedList(Change change) {
-  const ChangeLock lock(RescuedListName());  // all programs are told at once
-  std::vector<RescuedBoard> boards = ReadRescuedList();
-  change(boards);
-  std::string list;
-  for (const RescuedBoard& board : boards)
-    list += std::to_string(board.Program) + board.Backup + '\0' + board.FileName + '\0';
-  list.empty() ? DeleteFileIfExists(RescuedListName()) : void(WriteWholeFile(RescuedListName(), list));
-}
-
-// What this program has on the list: the backups of changes that are in no file yet.
-using Backups = std::map<const Board*, RescuedBoard>;
-Backups listed;
-
-void ListBackups(const Backups& backups) {
-  if (backups == listed) return;
-  ChangeRescuedList([&](auto& boards) {
-    for (const auto& [board, before] : listed) std::erase(boards, before);
-    for (const auto& [board, now] : backups) boards.push_back(now);
-  });
-  listed = backups;
-}
-
-// Without those of boards that have been saved or closed.
-Backups StillWanted() {
-  Backups backups = listed;
-  std::erase_if(backups, [](const auto& entry) {
-    return std::ranges::find(OpenBoardList, entry.first) == OpenBoardList.end() || !entry.first->Modified;
-  });
-  return backups;
-}
-
 }  // namespace
 
 // What runs is cut short first, as by Escape.
@@ -118,15 +54,12 @@ bool RescueBoards() {
     return false;
   }
   const ValueScope busy(isBusy, true);
-  Backups rescued = StillWanted();
+  UnlistFinishedBoards();
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
-    if (!IsBoardModified()) continue;
-    if (const std::string backup = RescueBoard(); !backup.empty())
-      rescued[board] = {AbsolutePath(backup), NameToComeBackTo(), GetProgramNumber()};
+    if (IsBoardModified()) RescueBoard();
   }
-  ListBackups(rescued);
-  listed.clear();  // they stay there
+  LeaveBoardsListed();
   if (DefaultsWriter) DefaultsWriter();
   StopListeningToPeers();
   return true;
@@ -147,9 +80,11 @@ bool RestoreFrom(const std::string& backup) {
   CurrentBoard = open;
   if (!isRead) return FreeBoard(restored), false;
   GiveWindowTo(restored);
+  CurrentBoard->Backup = backup;
   NoteBoardChecked(false);
   MarkBoardReady();
   MarkBoardModified();
+  RescuedList().Put(backup);
   RedrawWholeView();
   JoinNetsLeftApart();
   JoinPinsLeftOut();
@@ -167,27 +102,23 @@ void StartAutoBackup() {
 }
 
 void BackUpWhenDue() {
+  UnlistFinishedBoards();
   AutoBackupTick();
-  Backups backups = StillWanted();
-  for (Board* board : std::vector<Board*>(OpenBoardList)) {
-    const BoardScope scope(board);
-    if (IsBoardModified() && !IsModifiedSinceBackup() && !IsPatternBoard())
-      backups[board] = {AbsolutePath(NewestBackupFile(GetBoardFileName())), NameToComeBackTo(), GetProgramNumber()};
-  }
-  ListBackups(backups);
 }
 
-void ForgetBackups() { ListBackups({}); }
+void ForgetBackups() { UnlistAllBoards(); }
 
 namespace {
 
-// Makes the board of that file the current one, or a new one when there is no such file. False when it can't be opened.
+// Makes the board of that file the current one. Where there is no such file, or the changes of another program have
+// come back to it already, a new one. False when it can't be opened.
 bool GoToBoardOf(const std::string& fileName) {
-  if (Board* const open = FindOpenBoard(fileName)) {
+  Board* const open = FindOpenBoard(fileName);
+  if (open && !open->Modified) {
     CurrentBoard = open;
     return true;
   }
-  if (FileExists(fileName)) return OpenBoardFile(fileName);
+  if (!open && FileExists(fileName)) return OpenBoardFile(fileName);
   const std::size_t before = OpenBoardList.size();
   FileNewCommand();
   if (OpenBoardList.size() == before) return false;  // another board would give way
@@ -200,20 +131,15 @@ bool GoToBoardOf(const std::string& fileName) {
 
 // Each stays on the list until it is refused, its backup was deleted, or what came back is saved or backed up anew.
 void OfferRescuedBoards() {
-  for (const RescuedBoard& rescued : ReadRescuedList()) {
-    if (IsPeerRunning("kdx", rescued.Program)) continue;
+  for (const RescuedBoard& rescued : TakeRescuedBoards()) {
     const bool isThere = FileExists(rescued.Backup);
     if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk may come back
-    if (isThere && AskRestoreBackup(rescued.Backup)) {
-      if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
-      ZoomToBoard();  // a new window shows another place
-      listed[CurrentBoard] = rescued;
-      Backups taken = listed;
-      taken[CurrentBoard].Program = GetProgramNumber();
-      ListBackups(taken);
+    if (!isThere || !AskRestoreBackup(rescued.Backup)) {
+      Unlist(rescued);
       continue;
     }
-    ChangeRescuedList([&](auto& boards) { std::erase(boards, rescued); });
+    if (!GoToBoardOf(rescued.FileName) || !RestoreFrom(rescued.Backup)) continue;
+    ZoomToBoard();  // a new window shows another place
   }
   FollowActiveWindow();
 }
@@ -221,7 +147,9 @@ void OfferRescuedBoards() {
 void RestoreFromBackup() {
   if (!CurrentBoard) return;
   if (IsAutoPlacerOpen()) return Beep();  // its window works on this board
-  const std::string name = NewestBackupFile(GetBoardFileName());
+  // Another file may bear a later date.
+  const std::string& own = CurrentBoard->Backup;
+  const std::string name = FileExists(own) ? own : NewestBackupFile(GetBoardFileName());
   if (name.empty()) return ShowStopMessage("There Is No Backup of " + GetBoardFileName());
   if (AskRestoreBackup(name)) RestoreFrom(name);  // what was saved since may be newer
 }

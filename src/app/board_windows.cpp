@@ -107,6 +107,7 @@ void GiveWindowTo(Board* board) {
   board->PatternName = old->PatternName;
   board->UnwrittenEcoRecords = old->UnwrittenEcoRecords;
   board->Saved = old->Saved;
+  board->Backup = old->Backup;
   board->Named = old->Named;
   board->ViewRect = old->ViewRect;
   board->ZoomScale = old->ZoomScale;

@@ -20,6 +20,7 @@
 #include "netlist/net_joining.h"
 #include "netlist/netlist_output.h"
 #include "platform/files.h"
+#include "platform/peers.h"
 #include "view/interrupts.h"
 #include "view/location.h"
 #include "view/repaint.h"
@@ -130,7 +131,8 @@ bool OpenBoardFile(const std::string& fileName, const WindowPlace& place, const 
 
 void FileNewCommand() {
   static int counter = 0;
-  const std::string title = "PCB_" + std::to_string(++counter);
+  counter = TakeNumberAmongPeers(counter + 1);  // two programs would take each other's backups for their own
+  const std::string title = "PCB_" + std::to_string(counter);
   const Board* const before = CurrentBoard;
   if (!OpenBoardWindow(title)) return;
   if (before) KeepMillimetres(*before);

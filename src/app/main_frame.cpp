@@ -19,6 +19,8 @@
 #include "common/status_line.h"
 #include "common/texts.h"
 #include "edit/place_tracks.h"
+#include "files/commands/pad_library.h"
+#include "files/pad_types.h"
 #include "netlist/netlist_start.h"
 #include "platform/menu.h"
 #include "platform/peers.h"
@@ -46,7 +48,10 @@ FrameEvents MakeFrameEvents() {
   events.mayClose = [] {
     for (BoardWindow* window : std::vector<BoardWindow*>(BoardWindow::All()))
       if (!window->MayClose()) return false;
-    return true;
+    if (!ArePadTypesChanged()) return true;
+    if (IsCommandRunning()) return false;
+    const CommandPause pause;
+    return MayLeavePadTypes();
   };
   events.closing = [] {
     if (DefaultsWriter) DefaultsWriter();

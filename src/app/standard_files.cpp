@@ -13,7 +13,7 @@ namespace {
 
 // Where the user's own file is when there is none that the program finds.
 bool LocateOrMake(std::string& name, bool (*make)(const std::string& name)) {
-  if (LocateFile(name)) return true;
+  if (LocateInstalledFile(name)) return true;
   name = ExistingSpelling(ConfigurationDirectory() + name);
   if (FileExists(name) || make(name)) return true;
   CheckIoError();  // without a place for files of his own the user starts without

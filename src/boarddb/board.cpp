@@ -65,6 +65,7 @@ Board* NewBoard() {
   try {
     auto board = std::make_unique<Board>();
     board->Settings = GetSettingsBlocks();
+    board->Settings.Photoplot.EmbeddedApertures = true;  // films alone are enough, whatever another board wants
     CurrentBoard = board.release();
   } catch (const std::bad_alloc&) {
     return nullptr;

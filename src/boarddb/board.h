@@ -28,6 +28,7 @@ using LayerLists = std::array<ListOf<T>, layerCount + 1>;  // by layer 1..34
 
 // The file of a board as it was when it was read or saved last.
 struct SavedFile {
+  std::string Name;       // under which it was opened or saved: the only one of which a link is followed
   std::string Directory;  // the identity of the one that it is in
   FileStamp Stamp;        // another one now: somebody else wrote it
   bool IsText = false;
@@ -42,6 +43,7 @@ struct Board : ViewSettings {
   UndoGroup* RedoGroups = nullptr;
   std::string FileName;
   SavedFile Saved;
+  std::string Backup;                       // the one written last since the board was opened
   std::string UnwrittenEcoRecords;          // of the ECO log, while there is no file to keep it beside
   std::string PatternLibrary, PatternName;  // of a board that shows a library pattern: where that is kept
   bool Ready = false;                       // created or loaded completely: may be painted

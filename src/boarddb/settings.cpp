@@ -47,6 +47,13 @@ void Check(PlotterSettings& settings) {
   for (int layer = 1; layer <= 42; ++layer) Hold(settings.PlotLayerPens[layer], 0, 8, std::int16_t{0});
 }
 
+void Check(DesignRuleSettings& settings) {
+  for (Length DesignRuleSettings::*clearance :
+       {&DesignRuleSettings::ArcClearance, &DesignRuleSettings::FillClearance, &DesignRuleSettings::PadClearance,
+        &DesignRuleSettings::TrackClearance, &DesignRuleSettings::TextClearance, &DesignRuleSettings::ViaClearance})
+    settings.*clearance = std::clamp(settings.*clearance, 0, Mil(1000));  // as where they are entered
+}
+
 void Check(PolygonPourSettings& settings) {
   constexpr Length most = Mil(9999);  // as in polygons
   Hold(settings.GridSize, 1, most, factory.PolygonPour.GridSize);
@@ -99,6 +106,7 @@ void CheckSettingsBlocks() {
   Check(blocks.Photoplot);
   Check(blocks.Plotter);
   if (blocks.Placement.PlacementGrid < 10) blocks.Placement.PlacementGrid = 10;
+  Check(blocks.DesignRules);
   Check(blocks.PolygonPour);
   Check(blocks.Router);
   Check(blocks.ShapeRouter);

@@ -26,8 +26,10 @@ std::string dialogDirectory;
 
 bool HasWildcards(std::string_view name) { return name.find_first_of("*?") != name.npos; }
 
-// Both in capitals. Each "?" at the end may stand for nothing: *.G?? lists .G1, too.
+// Both in capitals. Each "?" at the end may stand for nothing: *.G?? lists .G1, too. A ";" parts several masks.
 bool Matches(std::string_view name, std::string_view mask) {
+  if (const size_t end = mask.find(';'); end != mask.npos)
+    return Matches(name, mask.substr(0, end)) || Matches(name, mask.substr(end + 1));
   size_t n = 0, m = 0, star = mask.npos, mark = 0;
   while (n < name.size()) {
     if (m < mask.size() && mask[m] == '*') {

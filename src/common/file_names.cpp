@@ -30,15 +30,16 @@ bool SearchOnPath(std::string& name) {
   while (!path.empty() && !file.empty()) {
     const std::string_view directory = path.substr(0, path.find(':'));
     path.remove_prefix(std::min(directory.size() + 1, path.size()));
-    if (!directory.empty() && TakeIfThere(name, AbsolutePath(std::string(directory) + "/" + file))) return true;
+    if (directory.starts_with('/') && TakeIfThere(name, AbsolutePath(std::string(directory) + "/" + file))) return true;
   }
   return false;
 }
 
-bool LocateFile(std::string& name) {
-  if (name.empty()) return false;
-  return TakeIfThere(name, name) || TakeIfThere(name, ProgramDirectoryFile(name)) ||
-         TakeIfThere(name, DataDirectory() + ExtractFileName(name)) || SearchOnPath(name);
+bool LocateFile(std::string& name) { return !name.empty() && (TakeIfThere(name, name) || LocateInstalledFile(name)); }
+
+bool LocateInstalledFile(std::string& name) {
+  return TakeIfThere(name, ProgramDirectoryFile(name)) || TakeIfThere(name, DataDirectory() + ExtractFileName(name)) ||
+         SearchOnPath(name);
 }
 
 std::string GetIniFileName() { return ExistingSpelling(ConfigurationDirectory() + "KDX.INI"); }

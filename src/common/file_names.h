@@ -16,6 +16,8 @@ std::string DefaultPcbExtension(const std::string& name);  // for names that end
 // Looks for a file as given, beside the program, in its data directory and on PATH, whatever the case of its
 // last component. `name` takes the name found.
 bool LocateFile(std::string& name);
+// The same without the name as given, for files of the program's own: where it was started, somebody else's may lie.
+bool LocateInstalledFile(std::string& name);
 bool SearchOnPath(std::string& name);
 std::string ProgramDirectoryFile(const std::string& name);
 

@@ -19,12 +19,13 @@ namespace {
 
 constexpr const char* programName = "Marlix Design System";
 
-int ExecMessage(std::string_view resourceName, std::string_view text, std::string_view caption = {}) {
+int ExecMessage(std::string_view resourceName, std::string_view text, std::string_view caption = {}, int offered = 0) {
   int button;
   {
     Dialog dialog(resourceName);
     dialog.SetText(101, text);
     if (!caption.empty()) dialog.SetCaption(caption);
+    if (offered) dialog.SetFocus(offered);
     button = dialog.Run();
   }
   RepaintWindows();  // what the dialog covered, before the caller works on
@@ -84,7 +85,9 @@ int AskYesNoCancelWithPrefix(int id, std::string_view text) {
   return ExecMessage("YES_NO_CANCEL", std::string(text) + LoadResourceText(id));
 }
 
-bool AskYesNoBox(std::string_view question) { return ExecMessage("YES_NO", question, programName) == ButtonYes; }
+bool AskYesNoBox(std::string_view question, int offered) {
+  return ExecMessage("YES_NO", question, programName, offered) == ButtonYes;
+}
 
 void CheckIoError() {
   const std::string about = WhatIoResultIsAbout();

@@ -25,7 +25,8 @@ int AskYesNoCancel(int id);
 int AskOkCancel(int id);
 int AskYesNoWithSuffix(int id, std::string_view text);        // text `id`, then `text`
 int AskYesNoCancelWithPrefix(int id, std::string_view text);  // `text`, then text `id`
-bool AskYesNoBox(std::string_view question);                  // under the name of the program; true on Yes
+// Under the name of the program; true on Yes. The button that is offered is the one that Enter presses.
+bool AskYesNoBox(std::string_view question, int offered = ButtonYes);
 
 // --- File errors
 
@@ -74,7 +75,9 @@ inline bool AskConvertNetlist() { return AskYesNoBox("Convert Netlist informatio
 inline bool AskReplaceComponent() { return AskYesNoBox("Component name is already used. Replace existing component?"); }
 inline bool ConfirmClearConnections() {
   return AskYesNoBox(
-      "PERMANENTLY clear connection information. Autoroute Manual will not be able to re-route existing routes.");
+      "Remove the netlist, with all nets of this board? This will "
+      "PERMANENTLY clear connection information. Autoroute Manual will not be able to re-route existing routes.",
+      ButtonNo);
 }
 
 // --- Messages

@@ -104,7 +104,7 @@ void PasteCommand() { Paste("Paste", 0); }
 void PasteOnCurrentLayerCommand() { Paste("Paste on Current", GetCurrentLayer()); }
 
 void PasteArrayCommand() {
-  if (!ClipboardHasData()) return Beep();
+  if (!ClipboardHasData()) return ShowStopMessage("The Clipboard Is Empty. Copy First What The Array Shall Repeat.");
   WorldPoint centre;
   if (Options->ArrayCircular) {
     if (!PromptCircularArrayCentre()) return;

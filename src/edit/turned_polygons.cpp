@@ -7,7 +7,6 @@
 
 #include "boarddb/flags.h"
 #include "boarddb/found_records.h"
-#include "boarddb/pattern.h"
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
@@ -45,11 +44,8 @@ void PourTurnedPolygons(Real angle) {
         isSelected ? SelectPlain(primitive) : DeselectPlain(primitive);
   };
   select(false);  // recorded, as pouring doesn't do it
-  for (Polygon*& polygon : turned) {
-    Polygon* const fresh = DuplicatePolygon(polygon);
-    if (!fresh || !PourPolygon(fresh, polygon)) return AbandonUndoGroup();
-    polygon = fresh;
-  }
+  for (Polygon*& polygon : turned)
+    if (polygon = PourPolygonAnew(polygon); !polygon) return AbandonUndoGroup();
   select(true);
   for (Polygon* polygon : turned) SelectPolygonWithUndo(polygon);
   ChangedArea changed;

@@ -345,7 +345,7 @@ class HyperLynxWriter {
   }
 
   TextFile& file_;
-  const PinReferences names_;
+  const PinReferences names_{PinReferences::Any};
 };
 
 }  // namespace

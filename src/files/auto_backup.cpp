@@ -12,6 +12,7 @@
 #include "common/progress.h"
 #include "files/binary_board.h"
 #include "files/board_files.h"
+#include "files/rescued_list.h"
 #include "files/text_board.h"
 #include "platform/clock.h"
 #include "platform/files.h"
@@ -29,15 +30,54 @@ std::string SlotName(const std::string& boardFileName, int slot) {
   return ExistingSpelling(ChangeFileExtension(SavedBoardFileName(boardFileName), "AB" + std::to_string(slot)));
 }
 
+// The next one to write. A file from which other changes may still have to come back is none, and gives way to numbers
+// beyond those of the options.
+std::string ChooseSlot(const std::string& boardFileName, const RescuedList& list) {
+  const int slots = std::clamp(Options->AutoBackupSlots, 1, slotCount);
+  std::string oldest;
+  FileStamp oldestStamp;
+  for (int slot = 0; slot < slots || oldest.empty(); ++slot) {
+    const std::string name = SlotName(boardFileName, slot);
+    const std::optional<FileStamp> stamp = GetFileStamp(name);
+    if (!stamp) return name;
+    if (!FileExists(name) || list.IsTaken(name)) continue;  // no place where a directory is
+    if (!oldest.empty() && *stamp >= oldestStamp) continue;
+    oldest = name;
+    oldestStamp = *stamp;
+  }
+  return oldest;
+}
+
+// Who may not read the board may not read its backup.
 bool WriteBackup(const std::string& name) {
+  Replacement replacement{.rightsOf = IsBoardNamed() ? GetBoardFileName() : ""};
   std::string bytes;
-  return EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes) : WriteTextBoardFile(name, nullptr, false);
+  return EncodeBinaryBoard(bytes) ? WriteWholeFile(name, bytes, &replacement)
+                                  : WriteTextBoardFile(name, &replacement, false);
 }
 
 // Whether the board's file was read or saved in another directory of this name, whose disk is gone now.
 bool HasLostItsDirectory() {
   const std::string& saved = CurrentBoard->Saved.Directory;
-  return !saved.empty() && GetDirectoryIdentity(FollowBoardLinks(SavedBoardFileName(GetBoardFileName()))) != saved;
+  return !saved.empty() && GetDirectoryIdentity(FollowOpenedLink(SavedBoardFileName(GetBoardFileName()))) != saved;
+}
+
+// Where the board's directory takes no file or has gone with its disk, the backup is among the user's settings. Answers
+// the file; empty when there is no place at all: the I/O result says why.
+std::string MakeBackup() {
+  RescuedList list;
+  std::string name = ChooseSlot(GetBoardFileName(), list);
+  if (HasLostItsDirectory() || !IsWritable(name) || !WriteBackup(name)) {
+    OperationAborted = false;
+    TakeIoResult();
+    name = ChooseSlot(ConfigurationDirectory() + ExtractFileName(SavedBoardFileName(GetBoardFileName())), list);
+    if (!WriteBackup(name)) return {};
+  }
+  name = AbsolutePath(name);
+  if (IsBoardModified()) list.Put(name);
+  CurrentBoard->Backup = name;
+  ClearModifiedSinceBackup();
+  return name;
 }
 
 }  // namespace
@@ -54,50 +94,27 @@ void AutoBackupTick() {
 
 std::string BackUpBoard() {
   const AbortAside aside;
-  const std::string name = BackupFileName(GetBoardFileName());
-  if (WriteBackup(name)) return ClearModifiedSinceBackup(), name;
-  CheckIoError();
-  return {};
-}
-
-void BackUpChangedBoards() {
-  const AbortAside aside;
-  for (Board* board : std::vector<Board*>(OpenBoardList)) {
-    const BoardScope scope(board);
-    OperationAborted = false;
-    if (!IsModifiedSinceBackup() || IsPatternBoard()) continue;
-    WriteBackup(BackupFileName(GetBoardFileName())) ? ClearModifiedSinceBackup() : CheckIoError();
-  }
+  const std::string name = MakeBackup();
+  if (name.empty()) CheckIoError();
+  return name;
 }
 
 std::string RescueBoard() {
   const AbortAside aside;
   const IoResultAside ofWhoeverWorks;
-  const std::string beside = BackupFileName(GetBoardFileName());
-  if (!HasLostItsDirectory() && WriteBackup(beside)) return beside;
-  OperationAborted = false;
+  const std::string name = MakeBackup();
   TakeIoResult();
-  std::string name;
-  int number = 0;
-  do name = ChangeFileExtension(ConfigurationDirectory() + ExtractFileName(beside), "AB" + std::to_string(number++));
-  while (FileExists(name));
-  return WriteBackup(name) ? name : "";
+  return name;
 }
 
-std::string BackupFileName(const std::string& boardFileName) {
-  const int slots = std::clamp(Options->AutoBackupSlots, 1, slotCount);
-  int oldest = 0;
-  std::optional<FileStamp> oldestStamp;
-  for (int slot = 0; slot < slots; ++slot) {
-    const std::string name = SlotName(boardFileName, slot);
-    const std::optional<FileStamp> stamp = GetFileStamp(name);
-    if (!stamp) return name;
-    if (!FileExists(name) || (oldestStamp && *stamp >= *oldestStamp)) continue;  // no place where a directory is
-    oldestStamp = stamp;
-    oldest = slot;
+void BackUpChangedBoards() {
+  for (Board* board : std::vector<Board*>(OpenBoardList)) {
+    const BoardScope scope(board);
+    if (IsModifiedSinceBackup() && !IsPatternBoard()) BackUpBoard();
   }
-  return SlotName(boardFileName, oldest);
 }
+
+std::string BackupFileName(const std::string& boardFileName) { return ChooseSlot(boardFileName, RescuedList()); }
 
 std::string NewestBackupFile(const std::string& boardFileName) {
   std::string newest;

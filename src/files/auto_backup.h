@@ -10,13 +10,11 @@ namespace kdx {
 void AutoBackupTick();
 void ResetAutoBackupClock();
 void BackUpChangedBoards();  // now
-// The current board, changed or not, before what can't be undone. Answers the file; empty when none was written, which
-// has been said.
+// The current board, changed or not, before what can't be undone. Answers the file, beside the board's or, where that
+// directory takes none, among the user's settings; empty when none was written, which has been said. While the board
+// has unsaved changes, the next session offers it (rescued_list.h).
 std::string BackUpBoard();
-
-// Backs up the current board when the program has to end, and answers where. Where the board's directory takes no file
-// or has gone with its disk, that is among the user's settings. Empty when there is no place at all.
-std::string RescueBoard();
+std::string RescueBoard();  // the same without a word, when the program has to end
 
 std::string BackupFileName(const std::string& boardFileName);    // the next one to write
 std::string NewestBackupFile(const std::string& boardFileName);  // empty without one

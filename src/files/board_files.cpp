@@ -47,7 +47,8 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   if (!reader.Read(fileName, format, hasBoardRecord) || OperationAborted) return LoadFailed;
   CurrentBoard->Saved.IsText = IsText(format);
   if (!hasBoardRecord) ShowSignalLayersInUse();
-  CurrentBoard->Saved.Directory = GetDirectoryIdentity(FollowBoardLinks(fileName));
+  CurrentBoard->Saved.Name = fileName;
+  CurrentBoard->Saved.Directory = GetDirectoryIdentity(FollowOpenedLink(fileName));
   CheckBoardSettings();
   int net = 0;
   ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
@@ -79,7 +80,8 @@ std::string SavedBoardFileName(const std::string& fileName) {
   return ExistingSpelling(ChangeFileExtension(path, "PCB"));
 }
 
-std::string FollowBoardLinks(const std::string& path) {
+std::string FollowOpenedLink(const std::string& path) {
+  if (path != CurrentBoard->Saved.Name) return path;
   const std::string target = FollowLinks(path);
   return UpperCase(SplitFileName(target).extension) == ".PCB" ? target : path;
 }
@@ -90,7 +92,7 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
     ShowStopMessage("A library pattern is saved in its library");
     return false;
   }
-  const std::string target = FollowBoardLinks(SavedBoardFileName(fileName));
+  const std::string name = SavedBoardFileName(fileName), target = FollowOpenedLink(name);
   if (IsReadOnlyFile(target)) {
     ShowReadOnlyFileMessage(FindReadOnlyPart(target));
     return false;
@@ -98,7 +100,8 @@ bool SaveBoardFile(const std::string& fileName, SaveType type) {
   Replacement replacement{.keepOldAs = ExistingSpelling(ChangeFileExtension(target, "BAK"))};
   if (!WriteBoardFileOfType(target, type, replacement)) return false;
   const bool isOwnForm = type == SaveBinary || type == SaveText;
-  CurrentBoard->Saved = {GetDirectoryIdentity(target), isOwnForm ? replacement.stamp : FileStamp(), type != SaveBinary};
+  CurrentBoard->Saved = {name, GetDirectoryIdentity(target), isOwnForm ? replacement.stamp : FileStamp(),
+                         type != SaveBinary};
   return true;
 }
 

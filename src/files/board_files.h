@@ -27,8 +27,8 @@ SaveType FormOfBoardFile();
 // Where a board of this name is saved: its extension is always PCB, in the spelling that a file there has. A name
 // without a directory lies in that of the last file dialog.
 std::string SavedBoardFileName(const std::string& fileName);
-// What is written then: the board file that a link of this name leads to. A link to anything else may have come with
-// somebody's folder, and gives way to the board.
-std::string FollowBoardLinks(const std::string& path);
+// What is written then. Where the current board was opened through a link, that is the board file that it leads to. Any
+// other link may have come with somebody's folder, and gives way to the board.
+std::string FollowOpenedLink(const std::string& path);
 
 }  // namespace kdx

@@ -22,6 +22,7 @@ namespace kdx {
 std::vector<PadType> PadTypeTable;
 int CurrentPadType = 0;
 std::string PadTypeFile;
+static std::vector<PadType> typesInFile;  // as they were read or saved last
 
 namespace {
 
@@ -186,7 +187,10 @@ void LoadPadTypeFile(const std::string& fileName) {
     ApplyCurrentPadType();
     return true;
   });
+  if (PadTypeFile == fileName) typesInFile = PadTypeTable;
 }
+
+bool ArePadTypesChanged() { return !PadTypeTable.empty() && PadTypeTable != typesInFile; }
 
 void MergePadType(const std::string& fileName, std::string_view name) {
   bool isFound = false, isRead = false;
@@ -228,6 +232,7 @@ bool SavePadTypeFile(const std::string& fileName) {
   }
   if (!CloseWrittenFile(file)) return false;
   PadTypeFile = fileName;
+  typesInFile = PadTypeTable;
   return true;
 }
 

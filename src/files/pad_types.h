@@ -17,6 +17,8 @@ struct PadType {
   std::int16_t TopShape = RoundShape, MidShape = RoundShape, BottomShape = RoundShape;
   std::int16_t ThroughHole = 1;  // 1 on all layers, 0 on one
   Length HoleSize = 0;
+
+  bool operator==(const PadType&) const = default;
 };
 
 inline constexpr std::size_t mostPadTypes = 200;
@@ -40,6 +42,7 @@ bool CheckPadTypeSpace();    // no more will fit
 // Replaces the table; the first type read becomes current. Failures have been reported; what was read before stays.
 void LoadPadTypeFile(const std::string& fileName);
 bool SavePadTypeFile(const std::string& fileName);
+bool ArePadTypesChanged();  // since they were read or saved
 // Adds the type of this name from a file.
 void MergePadType(const std::string& fileName, std::string_view name);
 

@@ -8,7 +8,7 @@
 namespace kdx {
 
 // Reads into the current board, which is empty. False when the failure was reported or the user stopped.
-bool ReadQuillbayBoardFile(const std::string& fileName);
+bool ReadQuillbayBoardFile(const std::string& fileName, bool offersRotations = true);
 
 // Writes the current board as "PCB FILE 4", without what that program doesn't know. Reports a failure and answers
 // false; the file that was there before is then unchanged.

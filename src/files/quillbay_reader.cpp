@@ -332,7 +332,7 @@ class QuillbayReader {
 
 }  // namespace
 
-bool ReadQuillbayBoardFile(const std::string& fileName) {
+bool ReadQuillbayBoardFile(const std::string& fileName, bool offersRotations) {
   ForgetReplacedCodes();
   TextFile file;
   if (!file.OpenForReading(fileName)) {
@@ -344,7 +344,7 @@ bool ReadQuillbayBoardFile(const std::string& fileName) {
   reader.Read();
   ForEachComponent(ComputeComponentBox);
   CheckSettingsBlocks();
-  OfferRotationUpdate();
+  if (offersRotations) OfferRotationUpdate();
   ClearBoardModified();
   const bool isCut = !OperationAborted && !reader.HasEnd();
   if (isCut) ShowFileCorruptionMessage();

@@ -19,7 +19,8 @@ struct TextBoardResult {
   bool HasBoardRecord = false;  // the file carried origin, location, grids and view
 };
 
-// Reads into the current board, which is empty. `textVersion`: 0 is 1.0, 1 is 1.10, 2 to 9 are 2.00 to 2.70.
-TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion);
+// Reads into the current board, which is empty. `textVersion`: 0 is 1.0, 1 is 1.10, 2 to 9 are 2.00 to 2.70. Where a
+// version has no rotations of components, the user may have them worked out.
+TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion, bool offersRotations = true);
 
 }  // namespace kdx

@@ -1,6 +1,7 @@
 // text_board_reader.cpp: reads all versions of the text board file.
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "boarddb/arc.h"
@@ -12,12 +13,14 @@
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
 #include "boarddb/walks.h"
+#include "common/file_at_fault.h"
 #include "common/kept_names.h"
 #include "common/messages.h"
 #include "common/names.h"
 #include "common/progress.h"
 #include "common/status_line.h"
 #include "common/strings.h"
+#include "common/value_scope.h"
 #include "files/board_loader.h"
 #include "files/legal_codes.h"
 #include "files/record_numbers.h"
@@ -43,7 +46,8 @@ class TextBoardReader {
   void ReadRecords();
 
   bool HasBoardRecord = false;
-  bool HasEnd = false;  // the file was not cut off
+  bool HasEnd = false;            // the file was not cut off
+  std::optional<size_t> Unknown;  // where the first line stands that should begin a record, and begins none
 
  private:
   Length ReadLength() { return HoldToBoard(double(fields_.Integer()) * unitsPerStep_); }
@@ -75,6 +79,10 @@ class TextBoardReader {
   void ReadNodes();
   void ReadConnections();
   bool ListGoesOn(char end);
+  // The settings may hold more than this version knows; a record that is passed over is missing.
+  void PassOver(std::string_view line, size_t position) {
+    if (!HasBoardRecord && !Unknown && !TrimBlanks(line).empty()) Unknown = position;
+  }
   void ReadDefaults();
   void ReadEcoLog();
 
@@ -262,9 +270,10 @@ void TextBoardReader::ReadComponent() {
 
   loader_.BeginComponent(component);
   while (!file_.AtEnd() && !OperationAborted && !PendingIoResult()) {
+    const size_t position = file_.Position();
     const std::string_view tag = file_.ReadBytes();
     if (tag == "ENDCOMP") break;
-    ReadPrimitive(tag, 'C');
+    if (!ReadPrimitive(tag, 'C')) PassOver(tag, position);
   }
   loader_.EndComponent();
 }
@@ -427,6 +436,7 @@ void TextBoardReader::ReadEcoLog() {
 
 void TextBoardReader::ReadRecords() {
   while (!file_.AtEnd() && !OperationAborted) {
+    const size_t position = file_.Position();
     const std::string_view line = file_.ReadBytes();
     if (ReadPrimitive(line, 'F')) {
     } else if (line == "PG") {
@@ -442,6 +452,8 @@ void TextBoardReader::ReadRecords() {
       HasEnd = true;
     } else if (UpperCase(line).find("NETDEF") != std::string::npos) {
       ReadNet();
+    } else {
+      PassOver(line, position);
     }
     if (PendingIoResult()) CheckIoError();
   }
@@ -476,7 +488,7 @@ int ReadCounts(TextFile& file) {
 
 }  // namespace
 
-TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) {
+TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion, bool offersRotations) {
   static constexpr const char* captions[] = {" (Text)",     " (Text 1.1)", " (Text 2.0)", " (Text 2.1)", " (Text 2.2)",
                                              " (Text 2.3)", " (Text 2.4)", " (Text 2.5)", " (Text 2.6)", " (Text)"};
   const int version = std::clamp<int>(textVersion, V100, V270);
@@ -496,10 +508,11 @@ TextBoardResult ReadTextBoardFile(const std::string& fileName, int textVersion) 
   if (version >= V200 && !IsDisplayImperial()) RestoreWholeMillimetres();
   ForEachComponent(ComputeComponentBox);
   CheckSettingsBlocks();
-  if (version < V270) OfferRotationUpdate();
+  if (version < V270 && offersRotations) OfferRotationUpdate();
   ClearBoardModified();
   const bool isCut = !OperationAborted && !reader.HasEnd;
-  if (isCut) {
+  if (isCut || (!OperationAborted && reader.Unknown)) {
+    const ValueScope named(fileAtFault, file.NameLineAt(reader.Unknown.value_or(file.Size())));
     ShowFileCorruptionMessage();
     CurrentBoard->Saved.Stamp = {};  // what is missing may still be saved from the file: it is not replaced unasked
   }

@@ -16,6 +16,7 @@
 #include "common/strings.h"
 #include "common/units.h"
 #include "files/board_files.h"
+#include "files/rescued_list.h"
 #include "platform/io_result.h"
 #include "platform/text_file.h"
 
@@ -195,6 +196,7 @@ bool SaveBoardWithLog(const std::string& name, SaveType type, bool rename) {
     board->EcoFileName = log;
     SetBoardFileName(name);
     ClearBoardModified();
+    UnlistFinishedBoards();
     MarkBoardNamed();
   }
   if (!wasNamed) EcoLogFileClosed(name);

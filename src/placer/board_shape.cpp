@@ -25,13 +25,15 @@ class Flood {
  public:
   explicit Flood(const WorldBox& area)
       : area_(area),
-        cell_(std::max({(area.X2 - area.X1) / mostCells, (area.Y2 - area.Y1) / mostCells, 1})),
-        columns_((area.X2 - area.X1) / cell_ + 3),  // with one more all around
-        rows_((area.Y2 - area.Y1) / cell_ + 3),
+        cell_(Length(std::max({SizeOf(area.X1, area.X2), SizeOf(area.Y1, area.Y2), std::int64_t{mostCells}}) /
+                     mostCells)),
+        columns_(int(SizeOf(area.X1, area.X2) / cell_) + 3),  // with one more all around
+        rows_(int(SizeOf(area.Y1, area.Y2) / cell_) + 3),
         cells_(std::size_t(columns_) * rows_, Free) {}
 
   void AddLine(Point from, Point to) {
-    const int steps = std::max(1, int(std::ceil(Distance(from.X, from.Y, to.X, to.Y) / cell_ * 4)));
+    const Real length = Distance(from.X, from.Y, to.X, to.Y) / cell_;
+    const int steps = int(std::clamp(std::ceil(length * 4), 1.0, 100.0 * mostCells));
     for (int i = 0; i <= steps; ++i) {
       const Real x = from.X + (to.X - from.X) * i / steps, y = from.Y + (to.Y - from.Y) * i / steps;
       const Real column = std::floor((x - area_.X1) / cell_) + 1, row = std::floor((y - area_.Y1) / cell_) + 1;
@@ -66,6 +68,11 @@ class Flood {
   }
 
  private:
+  // Arcs of an outline reach beyond the board, where the difference leaves 32 bits.
+  static std::int64_t SizeOf(Length from, Length to) { return std::max(std::int64_t{to} - from, std::int64_t{0}); }
+  Length ColumnStart(int column) const { return ToLength(area_.X1 + std::int64_t{column - 1} * cell_); }
+  Length RowStart(int row) const { return ToLength(area_.Y1 + std::int64_t{row - 1} * cell_); }
+
   enum Cell : char { Free, Line, Outside, Taken };
   Cell& At(int column, int row) { return cells_[std::size_t(row) * columns_ + column]; }
 
@@ -81,8 +88,7 @@ class Flood {
       for (int x = column; x < right; ++x) At(x, top) = Taken;
       ++top;
     }
-    AddBox({area_.X1 + (column - 1) * cell_, area_.Y1 + (row - 1) * cell_, area_.X1 + (right - 1) * cell_,
-            area_.Y1 + (top - 1) * cell_});
+    AddBox({ColumnStart(column), RowStart(row), ColumnStart(right), RowStart(top)});
   }
 
   // But for what only touches the area.

@@ -75,7 +75,6 @@ class CompanionSearch {
       units_[index].Pins.push_back({ties_, MiddleOf(own->Box)});
       units_[chip].Pins.push_back({ties_++, MiddleOf(pin->Box)});
       units_[index].Leader = chip;
-      return;
     }
   }
 

@@ -119,8 +119,9 @@ class Labels {
         if (cost >= least) return;
         least = cost;
         best = image;
-        best.X += left - now.X1;
-        best.Y += bottom - now.Y1;
+        // A long text beside a component at the edge may begin beyond it.
+        best.X = ClampToArea(std::int64_t{image.X} + left - now.X1);
+        best.Y = ClampToArea(std::int64_t{image.Y} + bottom - now.Y1);
       };
       if (IsLocked(label.Of) && label.Text->Rotation == image.Rotation)
         offer(now.X1, now.Y1, -onComponent * OverlapOf(now, own) / AreaOf(now));

@@ -32,6 +32,13 @@ constexpr unsigned seedsOfTask = 1'000'000;
 
 constexpr double anyCost = std::numeric_limits<double>::max();
 
+// Damaged components have pins all over the board. Held to this, the way between two pins fits into 32 bits.
+constexpr Length farthestPin = maxCoordinate / 4;
+
+std::uint32_t WayBetween(WorldPoint a, WorldPoint b) {
+  return std::uint32_t(std::abs(a.X - b.X)) + std::uint32_t(std::abs(a.Y - b.Y));
+}
+
 bool Overlap(const WorldBox& a, const WorldBox& b) { return a.X1 < b.X2 && b.X1 < a.X2 && a.Y1 < b.Y2 && b.Y1 < a.Y2; }
 
 bool ShareRoom(const PlacedUnit& a, const PlacedUnit& b) {
@@ -140,6 +147,8 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
 }
 
 void PlacementSearch::TakeTurns(Unit& unit) {
+  for (Pin& pin : unit.Own.Pins)
+    for (Length* way : {&pin.Place.X, &pin.Place.Y}) *way = std::clamp(*way, -farthestPin, farthestPin);
   unit.Pins[0] = unit.Own.Pins;
   unit.Holes[0] = unit.Own.Holes;
   unit.Body[0] = unit.Own.Body;
@@ -225,11 +234,11 @@ double PlacementSearch::LengthAt(int index, WorldPoint at, int turn, double limi
   const Pin* const pins = units_[index].Pins[turn].data();
   for (const auto& [pin, first, count, around] : around_.Links) {
     if (total >= limit) return total;
-    const Length x = pins[pin].Place.X + at.X, y = pins[pin].Place.Y + at.Y;
-    Length nearest = std::numeric_limits<Length>::max();
+    const WorldPoint place{pins[pin].Place.X + at.X, pins[pin].Place.Y + at.Y};
+    std::uint32_t nearest = std::numeric_limits<std::uint32_t>::max();
     std::int64_t sum = 0;
     for (const WorldPoint *other = &around_.Places[first], *end = other + count; other != end; ++other) {
-      const Length distance = std::abs(x - other->X) + std::abs(y - other->Y);
+      const std::uint32_t distance = WayBetween(place, *other);
       nearest = std::min(nearest, distance);
       sum += distance;
     }
@@ -286,12 +295,15 @@ double PlacementSearch::CoveringAt(int index, WorldPoint at, int turn) const {
 
 // Of the shortest tree between its pins.
 double PlacementSearch::LengthOf(int net) const {
-  std::vector<std::pair<Length, WorldPoint>> open;  // the pins that the tree does not reach yet, and how far they are
+  std::vector<std::pair<std::uint32_t, WorldPoint>>
+      open;  // the pins that the tree does not reach yet, and how far they are
   for (int owner : owners_[net]) {
     const Unit& unit = units_[owner];
     if (!unit.Own.HasPlace) continue;
     for (const Pin& pin : unit.Pins[unit.Own.Turn])
-      if (pin.Net == net) open.push_back({maxCoordinate, {pin.Place.X + unit.Own.At.X, pin.Place.Y + unit.Own.At.Y}});
+      if (pin.Net == net)
+        open.push_back(
+            {std::numeric_limits<std::uint32_t>::max(), {pin.Place.X + unit.Own.At.X, pin.Place.Y + unit.Own.At.Y}});
   }
   double length = 0;
   while (open.size() > 1) {
@@ -299,8 +311,7 @@ double PlacementSearch::LengthOf(int net) const {
     open.pop_back();
     auto nearest = open.begin();
     for (auto pin = open.begin(); pin != open.end(); ++pin) {
-      const auto& [x, y] = pin->second;
-      pin->first = std::min(pin->first, Length(std::abs(x - last.X) + std::abs(y - last.Y)));
+      pin->first = std::min(pin->first, WayBetween(pin->second, last));
       if (pin->first < nearest->first) nearest = pin;
     }
     length += nearest->first;

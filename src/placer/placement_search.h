@@ -155,8 +155,9 @@ class PlacementSearch {
   // Changes at random (placement_untangling.cpp). Each answers where the units were before; nothing when none has
   // moved.
   using Places = std::vector<Place>;
-  double BlockingOf(int index) const;  // what its lands take of the escapes of fine pins, and others of its own
-  double BlockingOf(const Places& units) const;
+  double BlockingOf(const Places& units) const;  // of the escapes of fine pins: by these units, and of their own
+  double BlockingOfAll() const;
+  double TakenOfEscape(const Unit& fine, const Unit& other) const;
   Numbers NetsOf(const Places& units) const;
   Places PlacesNow(const Places& units) const;
   Places ChangeAny();

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -19,34 +18,54 @@ namespace {
 constexpr double anyCost = std::numeric_limits<double>::max();
 constexpr int farthestNudge = 4, farthestPush = 12;  // grid steps
 constexpr double mostPushed = 2;                     // the area of what goes aside, as a share of the unit's own
-constexpr std::int64_t workOfChange = 150;           // that has nothing to do with routes
+constexpr std::int64_t workOfChange = 200;           // that has nothing to do with routes
 constexpr double tieWeight = 4;                      // as connections and their routes weigh together
 
 // Before there are any routes; the heat in inches.
 constexpr int quickChanges = 500'000;
 constexpr double quickStartHeat = 0.5, quickEndHeat = 0.01, quickTieWeight = 3;
-constexpr double blockingWeight = 1000;  // of a square inch, as so many inches of connections
+
+// Of a square inch that lands take of the escapes of fine pins, as so many inches of connections. Trial routes know of
+// what blocks their way, but not that others will need it, too.
+constexpr double blockingWeight = 1000;
+constexpr double blockingBesideRoutes = 0.5;  // a share of it
 
 }  // namespace
 
-double PlacementSearch::BlockingOf(int index) const {
+// In square units. The lands of others are taken as squares where the unit lies aslant.
+double PlacementSearch::TakenOfEscape(const Unit& fine, const Unit& other) const {
+  if (!fine.IsFine || &fine == &other || !other.Own.HasPlace) return 0;
+  const Length reach = task_.Via + 2 * task_.Lane;
+  if (OverlapOf(GrowBox(fine.BodyNow(), reach), other.BodyNow()) == 0) return 0;
+  const WorldBox escape = fine.Own.IsAslant
+                              ? ShiftBox(GrowBox(fine.Slant[fine.Own.Turn], reach), SlantPoint(fine.Own.At))
+                              : ShiftBox(fine.Escape[fine.Own.Turn], fine.Own.At);
   double area = 0;
-  const auto add = [&area](const Unit& fine, const Unit& other) {
-    if (!fine.IsFine) return;
-    const WorldBox escape = ShiftBox(fine.Escape[fine.Own.Turn], fine.Own.At);
-    if (OverlapOf(escape, other.BodyNow()) == 0) return;
-    for (const PlacedUnit::Land& land : other.Lands[other.Own.Turn])
-      area += OverlapOf(escape, ShiftBox(land.Box, other.Own.At));
-  };
-  const Unit& unit = units_[index];
-  for (const Unit& other : units_)
-    if (&other != &unit) add(unit, other), add(other, unit);
-  return blockingWeight / Mil(1000) * area;
+  for (const PlacedUnit::Land& land : other.Lands[other.Own.Turn]) {
+    WorldBox box = ShiftBox(land.Box, other.Own.At);
+    if (fine.Own.IsAslant) {
+      const WorldPoint middle = SlantPoint(MiddleOf(box));
+      box = GrowBox({middle.X, middle.Y, middle.X, middle.Y}, Length(std::sqrt(AreaOf(box)) / 2));
+    }
+    area += OverlapOf(escape, box);
+  }
+  return area;
 }
 
 double PlacementSearch::BlockingOf(const Places& units) const {
-  return std::accumulate(units.begin(), units.end(), 0.0,
-                         [this](double sum, const Place& place) { return sum + BlockingOf(place.Unit); });
+  double area = 0;
+  for (const Place& place : units)
+    for (const Unit& other : units_)
+      area += TakenOfEscape(units_[place.Unit], other) + TakenOfEscape(other, units_[place.Unit]);
+  return blockingWeight / Mil(1000) * area;
+}
+
+double PlacementSearch::BlockingOfAll() const {
+  double area = 0;
+  for (const Unit& fine : units_)
+    for (const Unit& other : units_)
+      if (fine.IsFine) area += TakenOfEscape(fine, other);
+  return blockingWeight / Mil(1000) * area;
 }
 
 PlacementSearch::Numbers PlacementSearch::NetsOf(const Places& units) const {
@@ -105,7 +124,7 @@ double PlacementSearch::CostBesideRoutes() const {
   double ties = 0, covering = 0;
   for (int net = firstTie_; net < int(owners_.size()); ++net) ties += LengthOf(net);
   for (int index : movable_) covering += CoveringAt(index, units_[index].Own.At, units_[index].Own.Turn);
-  return tieWeight * ties + covering;
+  return tieWeight * ties + covering + blockingBesideRoutes * BlockingOfAll();
 }
 
 PlacementSearch::Places PlacementSearch::ChangeAny() {

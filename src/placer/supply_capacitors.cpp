@@ -11,10 +11,12 @@ namespace kdx {
 namespace {
 
 constexpr int leastSupply = 3;                // pads on a supply net
+constexpr std::size_t headerFrom = 4;         // pins: what has three is as often a regulator
 constexpr Length mostBetweenRows = Mil(200);  // of a pin header; those of chips stand farther apart
 
 // It serves no one: its capacitors belong to chips, as long as there are any.
 bool IsPinHeader(const PlacedUnit& unit) {
+  if (unit.Lands.size() < headerFrom) return false;
   WorldBox pins{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
   for (const PlacedUnit::Land& land : unit.Lands) {
     if (land.Side != 0) return false;

@@ -351,7 +351,9 @@ bool FileWriter::Open(const std::string& path, Replacement* replacement) {
     SetIoResult(isOrdinary && errno == EROFS ? IoWriteProtected : IoAccessDenied, target_);
     return false;
   }
-  handle_ = MakeTemporaryBeside(target_, exists ? &status : nullptr, temporary_);
+  const bool hasOther =
+      replacement && !replacement->rightsOf.empty() && stat(replacement->rightsOf.c_str(), &status) == 0;
+  handle_ = MakeTemporaryBeside(target_, exists || hasOther ? &status : nullptr, temporary_);
   if (handle_ < 0) {
     const int error = errno;
     const std::string part = FindReadOnlyPart(target_);
@@ -443,6 +445,7 @@ bool FileWriter::PutInPlace() {
     replacement_->stamp = stamp;
     return true;
   }
+  if (replacement_->keepOldAs.empty()) return false;
   const SplitPath parts = SplitFileName(target_);
   struct stat status;
   std::string kept = parts.directory + parts.baseName + ".$$$";

@@ -58,11 +58,12 @@ std::optional<std::vector<DirectoryEntry>> ListDirectory(const std::string& path
 
 // --- Reading and writing whole files. Failures set the I/O result.
 
-// For a new file that must not be lost: when it can't be put in place it stays beside it, and the I/O result says
-// where.
 struct Replacement {
-  std::string keepOldAs;  // the name under which the old file stays
-  FileStamp stamp = {};   // of the new file, once it is in place
+  // The name under which the old file stays. With one the new file is not lost either: when it can't be put in place it
+  // stays beside it, and the I/O result says where.
+  std::string keepOldAs = {};
+  std::string rightsOf = {};  // a file whose rights the new one gets, in place of those of the old one
+  FileStamp stamp = {};       // of the new file, once it is in place
 };
 
 std::optional<std::string> ReadWholeFile(const std::string& path);

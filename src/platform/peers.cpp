@@ -1,6 +1,7 @@
 // peers.cpp: datagram sockets in the runtime directory.
 #include "platform/peers.h"
 
+#include <fcntl.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -120,6 +121,23 @@ void BroadcastToPeers(const PeerMessage& message) {
 int CountPeers(std::string_view kind) {
   const Sender sender;
   return static_cast<int>(FindPeers(kind, sender.handle).size());
+}
+
+// Each number is a byte of a file: the system lets go of its lock when the program ends, however it does.
+int TakeNumberAmongPeers(int first) {
+  static const int handle =
+      open((RuntimeDirectory() + "numbers").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+  constexpr int most = 10'000;
+  for (int number = first; handle >= 0 && number < first + most; ++number) {
+    struct flock byte = {};
+    byte.l_type = F_WRLCK;
+    byte.l_whence = SEEK_SET;
+    byte.l_start = number;
+    byte.l_len = 1;
+    if (fcntl(handle, F_SETLK, &byte) == 0) return number;
+    if (errno != EACCES && errno != EAGAIN) break;
+  }
+  return first;
 }
 
 int GetProgramNumber() { return getpid(); }

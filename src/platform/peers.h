@@ -20,7 +20,10 @@ void StopListeningToPeers();
 
 void BroadcastToPeers(const PeerMessage& message);  // to all but this program
 int CountPeers(std::string_view kind);              // those that are running
-int GetProgramNumber();                             // of this program, until it ends
+// The next number from `first` on that no other running program has taken. This one has it until it ends.
+int TakeNumberAmongPeers(int first);
+
+int GetProgramNumber();  // of this program, until it ends
 bool IsPeerRunning(std::string_view kind, int programNumber);
 
 }  // namespace kdx

@@ -61,10 +61,11 @@ bool TextFile::AtLineEnd() const {
 }
 
 std::string_view TextFile::ReadBytes() {
-  if (PendingIoResult() || AtEnd()) return {};
+  if (AtEnd()) return {};
   const size_t end = std::min(text_.find('\n', position_), text_.size());
   std::string_view line(text_.data() + position_, end - position_);
   position_ = std::min(end + 1, text_.size());
+  if (PendingIoResult()) return {};
   while (line.ends_with('\r')) line.remove_suffix(1);  // two after a copy that added one
   return line;
 }
@@ -82,19 +83,26 @@ std::vector<std::string> TextFile::ReadLines() {
   return lines;
 }
 
-char TextFile::ReadCharacter() { return PendingIoResult() || AtEnd() ? '\0' : text_[position_++]; }
+char TextFile::ReadCharacter() {
+  const char character = AtEnd() ? '\0' : text_[position_++];
+  return PendingIoResult() ? '\0' : character;
+}
 
 std::string_view TextFile::Word() {
-  if (PendingIoResult()) return {};
   while (!AtEnd() && IsSpace(text_[position_])) ++position_;
   const size_t start = position_;
   while (!AtEnd() && !IsSpace(text_[position_])) ++position_;
+  if (PendingIoResult()) return {};
   return std::string_view(text_).substr(start, position_ - start);
 }
 
+std::string TextFile::NameLineAt(size_t position) const {
+  const auto line = 1 + std::count(text_.cbegin(), text_.cbegin() + std::ptrdiff_t(position), '\n');
+  return path_ + "\rLine " + std::to_string(line);
+}
+
 void TextFile::SetBadNumber(std::string_view word) {
-  const auto line = 1 + std::count(text_.cbegin(), text_.cbegin() + (word.data() - text_.data()), '\n');
-  SetIoResult(IoBadNumber, path_ + "\rLine " + std::to_string(line));
+  SetIoResult(IoBadNumber, NameLineAt(size_t(word.data() - text_.data())));
 }
 
 int32_t TextFile::ReadInteger() {

@@ -16,8 +16,9 @@ enum class TextEncoding {
   Utf8,            // reports, logs, settings
 };
 
-// A failure leaves its code in the I/O result (io_result.h). Until it is taken, reads give 0 or
-// an empty text and writes are dropped; a file with a dropped write never replaces its target.
+// A failure leaves its code in the I/O result (io_result.h). Until it is taken, reads give 0 or an empty text, though
+// they pass over what they would have read, so that whoever reads up to the end gets there; writes are dropped, and a
+// file with a dropped write never replaces its target.
 class TextFile {
  public:
   explicit TextFile(TextEncoding encoding = TextEncoding::CodePage936) : encoding_(encoding) {}
@@ -46,7 +47,8 @@ class TextFile {
   int32_t ReadInteger();
   double ReadReal();
   void Rewind() { position_ = 0; }
-  size_t Position() const { return position_; }  // bytes, for progress
+  size_t Position() const { return position_; }   // bytes, for progress
+  std::string NameLineAt(size_t position) const;  // the file and the line, for messages
   size_t Size() const { return text_.size(); }
 
   // --- Writing. Lines end with CR LF.

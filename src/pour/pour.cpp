@@ -200,6 +200,13 @@ bool PourPolygon(Polygon* polygon, Polygon* replaced) {
   return isPoured;
 }
 
+Polygon* PourPolygonAnew(Polygon* polygon) {
+  Polygon* const fresh = DuplicatePolygon(polygon);
+  if (!fresh) return nullptr;
+  SetNet(fresh, polygon->Net);
+  return PourPolygon(fresh, polygon) ? fresh : nullptr;
+}
+
 namespace {
 
 // Copies of the primitives, moved to a layer.

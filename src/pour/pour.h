@@ -13,6 +13,10 @@ namespace kdx {
 // with it once the new copper is complete.
 bool PourPolygon(Polygon* polygon, Polygon* replaced = nullptr);
 
+// Pours it by its settings and on its net once more, around what is there now. The polygon that takes its place; null
+// when that was aborted or failed.
+Polygon* PourPolygonAnew(Polygon* polygon);
+
 // Draws tracks and arcs around primitives, on one layer, where there is room for them; recorded.
 void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Length trackWidth);
 

@@ -15,7 +15,7 @@ namespace kdx {
 
 // Every component has one of its own.
 std::string DesignWriter::ImageName(const Component* component) const {
-  return MakeSafeName(component->Pattern) + pins_.PartName(component);
+  return PlainName(component->Pattern) + pins_.PartName(component);
 }
 
 void DesignWriter::WritePlacement() {

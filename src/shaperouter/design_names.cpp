@@ -17,12 +17,11 @@
 
 namespace kdx {
 
-std::string FormatDesignNumber(Length length) { return " " + FormatFixed(UnitsToMils(length) / 1000, 3); }
-
-int DesignMils(Length length) {
-  const Length rest = std::abs(length % unitsPerMil);
-  if (std::abs(rest - unitsPerMil / 2) > 10) return int(std::lround(double(length) / unitsPerMil));
-  return int(std::lround(ParseNumber(FormatDesignNumber(length)).value_or(0) * 1000));  // the text decides about halves
+std::string FormatDesignNumber(Length length) {
+  std::string text = FormatFixed(double(length) / (1000 * unitsPerMil), 7);
+  const std::size_t least = text.find('.') + 4;  // thousandths stand in any case
+  text.resize(std::max(text.find_last_not_of('0') + 1, least));
+  return " " + text;
 }
 
 std::string DesignLayerName(int layer) {
@@ -45,33 +44,50 @@ bool HasTwoPins(const Net* net) {
   return pins == 2;
 }
 
-namespace {
-
-// Where several names come to the same, those that had to be changed for it get a mark.
-void GiveSafeNames(const std::vector<std::pair<const Record*, std::string>>& records,
-                   std::unordered_map<const Record*, std::string>& names) {
-  std::unordered_map<std::string, std::set<std::string_view>> known;
-  for (const auto& [record, name] : records) known[MakeSafeName(name)].insert(name);
-  for (const auto& [record, name] : records) {
-    std::string safe = MakeSafeName(name);
-    if (safe != name && known[safe].size() > 1) safe += "~" + MarkOfName(name, 4);
-    names[record] = std::move(safe);
+std::string PlainName(std::string_view name) {
+  std::string plain;
+  bool isPlain = true;
+  for (const char c : MakeSafeName(name)) {
+    const auto byte = static_cast<unsigned char>(c);
+    isPlain &= byte < 0x80;
+    if (byte < 0x80)
+      plain += c;
+    else if (byte >= 0xC0)
+      plain += '_';  // for the first byte of a letter
   }
+  return isPlain ? plain : plain + "~" + MarkOfName(name, 4);
 }
+
+namespace {
 
 std::string NumberedPin(int number) { return "_z" + PadLeftWith(LongToStr(number), '0', 3); }
 
 }  // namespace
 
-PinReferences::PinReferences() {
+std::string PinReferences::Safe(std::string_view name) const {
+  return letters_ == Plain ? PlainName(name) : MakeSafeName(name);
+}
+
+// Where several names come to the same, those that had to be changed for it get a mark.
+void PinReferences::GiveNames(const std::vector<std::pair<const Record*, std::string>>& records) {
+  std::unordered_map<std::string, std::set<std::string_view>> known;
+  for (const auto& [record, name] : records) known[Safe(name)].insert(name);
+  for (const auto& [record, name] : records) {
+    std::string safe = Safe(name);
+    if (safe != name && known[safe].size() > 1) safe += "~" + MarkOfName(name, 4);
+    names_[record] = std::move(safe);
+  }
+}
+
+PinReferences::PinReferences(Letters letters) : letters_(letters) {
   std::vector<std::pair<const Record*, std::string>> nets, components;
   ForEachNet([&](Net* net) { nets.emplace_back(net, net->Name); });
   ForEachComponent([&](Component* component) {
     components.emplace_back(component, GetComponentDesignatorText(component));
     NamePins(component);
   });
-  GiveSafeNames(nets, names_);
-  GiveSafeNames(components, names_);
+  GiveNames(nets);
+  GiveNames(components);
 }
 
 // Pads of one name are one pin to the router, which is right as long as they are on one net.
@@ -80,7 +96,7 @@ void PinReferences::NamePins(const Component* component) {
   int unnamed = 0;
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
     if (!pad->Name.empty() && pad->Name != "0" && pad->Name != " ")
-      pads[MakeSafeName(pad->Name)].push_back(pad);
+      pads[Safe(pad->Name)].push_back(pad);
     else
       names_[pad] = NumberedPin(++unnamed);
   for (const auto& [name, alike] : pads) {

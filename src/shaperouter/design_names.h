@@ -11,20 +11,23 @@
 
 namespace kdx {
 
-std::string FormatDesignNumber(Length length);  // inches behind a blank
-int DesignMils(Length length);                  // what these come to
+std::string FormatDesignNumber(Length length);  // inches behind a blank, exactly
 std::string DesignLayerName(int layer);
 bool IsForRouter(int layer);  // copper of other layers stays here
 const char* DirectionWord(int direction);
 
 bool HasTwoPins(const Net* net);  // else the router does not hear of it
 
+// A name that every program gives back as it was: other letters than those of ASCII give way to a mark for them all.
+std::string PlainName(std::string_view name);
+
 // Nets, components and pads as the router knows them: names without blanks and brackets, and no two alike that mean
 // different things. They follow from the names and the order of the pads alone, so that they are the same when the
 // routes come back.
 class PinReferences {
  public:
-  PinReferences();
+  enum Letters { Plain, Any };
+  explicit PinReferences(Letters letters = Plain);
   const std::string& NetName(const Net* net) const { return NameOf(net); }
   const std::string& PartName(const Component* component) const { return NameOf(component); }
   const std::string& PinName(const Pad* pad) const { return NameOf(pad); }  // within its component; never empty
@@ -33,7 +36,10 @@ class PinReferences {
  private:
   const std::string& NameOf(const Record* record) const;
   void NamePins(const Component* component);
+  void GiveNames(const std::vector<std::pair<const Record*, std::string>>& records);
+  std::string Safe(std::string_view name) const;
 
+  const Letters letters_;
   std::unordered_map<const Record*, std::string> names_;
 };
 

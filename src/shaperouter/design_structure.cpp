@@ -1,15 +1,19 @@
 // design_structure.cpp: rules, vias, grids, outlines, keepouts and layers.
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <set>
 #include <utility>
 
 #include "boarddb/board.h"
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -22,12 +26,12 @@ namespace {
 
 constexpr int noVias = 2;
 
-bool IsWritten(int layer) {
+}  // namespace
+
+bool DesignWriter::IsWritten(int layer) {
   return GetRouterSettings().LayerDirection[layer] != 0 || IsLayerUsed(layer) || layer == TopLayer ||
          layer == BottomLayer;
 }
-
-}  // namespace
 
 DesignWriter::DesignWriter() {
   ForEachNet([this](Net* net) {
@@ -54,15 +58,30 @@ void DesignWriter::Close(const char* brackets) {
   Line(brackets);
 }
 
+namespace {
+
+bool HasSevenDecimals(std::string_view text) {
+  int decimals = -1;  // none before the point
+  for (const char c : text) {
+    decimals = c == '.' ? 0 : IsDigit(c) && decimals >= 0 ? decimals + 1 : -1;
+    if (decimals == 7) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 void DesignWriter::Write() {
-  Open("(pcb " + MakeSafeName(GetBoardFileName()));  // a blank or bracket would end it
-  Line("(resolution INCH 1000000)");
+  Open("(pcb " + PlainName(GetBoardFileName()));  // a blank or bracket would end it
+  const std::size_t start = text_.size();
   WriteDesignStructure();
   WritePlacement();
   WriteLibrary();
   WriteNetwork();
   WriteWiring();
   Close();
+  const bool isFine = HasSevenDecimals(std::string_view(text_).substr(start));
+  text_.insert(start, std::string("  (resolution INCH ") + (isFine ? "10000000" : "1000000") + ")\r\n");
 }
 
 void DesignWriter::WriteDesignStructure() {
@@ -85,6 +104,7 @@ void DesignWriter::WriteDesignStructure() {
   WriteBoundary("signal");
   SurveyLayerUse();
   WriteKeepouts();
+  WriteCopperKeepouts();
   WriteLayers();
   WritePlanes();
   Close();
@@ -149,23 +169,26 @@ void DesignWriter::WriteBoundary(const char* kind) {
   Close("))");
 }
 
+void DesignWriter::WriteKeepout(int layer, const WorldBox& box) {
+  Line("(keepout (rect " + DesignLayerName(layer) + Numbers({box.X1, box.Y1, box.X2, box.Y2}) + "))");
+}
+
 void DesignWriter::WriteKeepouts() {
   const auto keepout = [this](const char* form, std::initializer_list<std::int64_t> numbers) {
     Line(std::string("(keepout (") + form + " signal" + Numbers(numbers) + "))");
   };
-  ForEachTrackOnLayer(
-      [&](Track* t) {
-        const Length half = t->Width / 2;
-        keepout("rect", {std::int64_t{std::min(t->X1, t->X2)} - half, std::int64_t{std::min(t->Y1, t->Y2)} - half,
-                         std::int64_t{std::max(t->X1, t->X2)} + half, std::int64_t{std::max(t->Y1, t->Y2)} + half});
-      },
-      KeepOutLayer);
+  const auto track = [&](Track* t) {
+    const Length half = t->Width / 2;
+    if (t->Layer == KeepOutLayer)
+      keepout("rect", {std::int64_t{std::min(t->X1, t->X2)} - half, std::int64_t{std::min(t->Y1, t->Y2)} - half,
+                       std::int64_t{std::max(t->X1, t->X2)} + half, std::int64_t{std::max(t->Y1, t->Y2)} + half});
+  };
+  const auto arc = [&](Arc* a) {
+    if (a->Layer == KeepOutLayer) keepout("circle", {2 * (std::int64_t{a->Radius} + a->Width), a->X, a->Y});
+  };
+  ForEachTrackOnLayer(track, KeepOutLayer);
   ForEachFillOnLayer([&](Fill* f) { keepout("rect", {f->X1, f->Y1, f->X2, f->Y2}); }, KeepOutLayer);
-  ForEachArcOnLayer(
-      [&](Arc* arc) {
-        keepout("circle", {2 * (std::int64_t{arc->Radius} + arc->Width), arc->X, arc->Y});
-      },
-      KeepOutLayer);
+  ForEachArcOnLayer(arc, KeepOutLayer);
   ForEachPadOnLayer(
       [&](Pad* pad) {
         const Length x = pad->MidSizeX / 2, y = pad->MidSizeY / 2;
@@ -184,14 +207,51 @@ void DesignWriter::WriteKeepouts() {
   };
   ForEachPad(keepOffHole);
   ForEachOwnedPad(keepOffHole);
+  ForEachOwnedTrack(track);
+  ForEachOwnedArc(arc);
 }
 
+// Copper that belongs to no net that the router knows. It would lay tracks through areas in the wiring.
+void DesignWriter::WriteCopperKeepouts() {
+  const auto fill = [this](Fill* f) {
+    if (IsForRouter(f->Layer) && !f->Polygon && !NetOfFill(f)) WriteKeepout(f->Layer, {f->X1, f->Y1, f->X2, f->Y2});
+  };
+  const auto string = [this](TextString* s) {
+    if (IsForRouter(s->Layer)) WriteKeepout(s->Layer, {s->BoxX1, s->BoxY1, s->BoxX2, s->BoxY2});
+  };
+  ForEachSignalFill(fill);
+  ForEachFillOnLayer(fill, MultiLayer);
+  ForEachSignalString(string);
+  ForEachStringOnLayer(string, MultiLayer);
+  ForEachComponent([&](Component* component) {
+    for (TextString* text : {component->Designator, component->Comment})
+      if (text && !IsHiddenText(text)) string(text);
+  });
+  ForEachOwnedFill(fill);
+  ForEachOwnedString(string);
+  ForEachOwnedPad([this](Pad* pad) { WriteLonePad(pad); });
+}
+
+// A pad that the images leave out is an obstacle all the same.
+void DesignWriter::WriteLonePad(const Pad* pad) {
+  if (!GetShapeRouterSettings().MinimizePins || GetNetOnBoard(pad) || !IsForRouter(pad->Layer)) return;
+  const auto size = [&](int layer) {
+    return std::pair(GetPadSizeXOnLayer(pad, layer), GetPadSizeYOnLayer(pad, layer));
+  };
+  const auto write = [&](int layer) {
+    WorldBox box = noBox;
+    for (const WorldPoint& corner : GetPadCorners(pad, layer))
+      box = UnionBox(box, {corner.X, corner.Y, corner.X, corner.Y});
+    WriteKeepout(layer, box);
+  };
+  if (pad->Layer != MultiLayer) return write(pad->Layer);
+  if (size(TopLayer) != size(MultiLayer)) write(TopLayer);
+  write(MultiLayer);
+  if (size(BottomLayer) != size(MultiLayer)) write(BottomLayer);
+}
+
+// From top to bottom: routers take the last one for the other side of the board, where the pads of parts there lie.
 void DesignWriter::WriteLayers() {
-  for (int layer = TopLayer; layer <= BottomLayer; ++layer) {
-    if (!IsWritten(layer)) continue;
-    const int direction = GetRouterSettings().LayerDirection[layer];
-    Line("(layer " + DesignLayerName(layer) + " (type signal) (direction " + DirectionWord(direction) + "))");
-  }
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
     ForEachPolygonOnLayer(
         [&](Polygon* polygon) {
@@ -201,31 +261,86 @@ void DesignWriter::WriteLayers() {
           MarkBoardModified();
         },
         layer);
+  for (int layer = TopLayer; layer < BottomLayer; ++layer) WriteSignalLayer(layer);
+  for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) WritePowerLayer(layer);
+  WriteSignalLayer(BottomLayer);
+}
+
+void DesignWriter::WriteSignalLayer(int layer) {
+  if (!IsWritten(layer)) return;
+  const int direction = GetRouterSettings().LayerDirection[layer];
+  Line("(layer " + DesignLayerName(layer) + " (type signal) (direction " + DirectionWord(direction) + "))");
+}
+
+void DesignWriter::WritePowerLayer(int layer) {
+  std::string nets;
+  ForEachNet([&](Net* net) {
+    if (net->PlaneLayer == layer) nets += " " + pins_.NetName(net);
+  });
+  if (nets.empty()) return;
+  Open("(layer " + DesignLayerName(layer) + " (type power)");
+  Line("(use_net" + nets + "))");
+  --depth_;
+}
+
+namespace {
+
+bool LiesWithin(const Polygon* inner, const Polygon* outer) {
+  const WorldBox a = GetOwnBox(inner), b = GetOwnBox(outer);
+  return a != b && b.X1 <= a.X1 && b.Y1 <= a.Y1 && a.X2 <= b.X2 && a.Y2 <= b.Y2 &&
+         PointInPolygonOutline(inner->Vertices[1].X, inner->Vertices[1].Y, outer);
+}
+
+}  // namespace
+
+// Each polygon's net has what lies within it, but for further polygons; one net may have the rest of the plane.
+void DesignWriter::WritePlanes() {
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) {
-    std::string nets;
+    std::vector<const Polygon*> polygons;
+    ForEachPolygonOnLayer([&](Polygon* polygon) { polygons.push_back(polygon); }, layer);
+    std::map<const Polygon*, std::vector<const Polygon*>> windows;  // by the smallest polygon around them
+    std::set<const Net*> ofPolygons;
+    for (const Polygon* polygon : polygons) {
+      const Polygon* around = nullptr;
+      for (const Polygon* other : polygons)
+        if (LiesWithin(polygon, other) && (!around || LiesWithin(other, around))) around = other;
+      windows[around].push_back(polygon);
+      ofPolygons.insert(GetNetOnBoard(polygon));
+    }
+    for (const Polygon* polygon : polygons)
+      if (const Net* const net = GetNetOnBoard(polygon); net && !polygon->HorizontalHatch && !polygon->VerticalHatch)
+        WritePlane(layer, net, polygon, windows[polygon]);
+    std::vector<const Net*> others;
     ForEachNet([&](Net* net) {
-      if (net->PlaneLayer == layer) nets += " " + pins_.NetName(net);
+      if (net->PlaneLayer == layer && !ofPolygons.contains(net)) others.push_back(net);
     });
-    if (nets.empty()) continue;
-    Open("(layer " + DesignLayerName(layer) + " (type power)");
-    Line("(use_net" + nets + "))");
-    --depth_;
+    if (others.size() == 1) WritePlane(layer, others[0], nullptr, windows[nullptr]);
   }
 }
 
-void DesignWriter::WritePlanes() {
-  for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
-    ForEachPolygonOnLayer(
-        [&](Polygon* polygon) {
-          const Net* const net = GetNetOnBoard(polygon);
-          if (!net || polygon->HorizontalHatch || polygon->VerticalHatch) return;
-          Open("(plane " + pins_.NetName(net) + " (polygon " + DesignLayerName(layer) + " " +
-               FormatDesignNumber(polygon->TrackWidth));
-          for (int n = 1; n <= polygon->LastVertex; ++n)
-            Line(FormatDesignNumber(polygon->Vertices[n].X) + " " + FormatDesignNumber(polygon->Vertices[n].Y));
-          Close("))");
-        },
-        layer);
+void DesignWriter::WritePlane(int layer, const Net* net, const Polygon* polygon,
+                              const std::vector<const Polygon*>& windows) {
+  Open("(plane " + pins_.NetName(net) + " (polygon " + DesignLayerName(layer) + " " +
+       FormatDesignNumber(polygon ? polygon->TrackWidth : 0));
+  const auto point = [this](Length x, Length y) { Line(FormatDesignNumber(x) + " " + FormatDesignNumber(y)); };
+  const auto outline = [&](const Polygon* of) {
+    for (int n = 1; n <= of->LastVertex; ++n) point(of->Vertices[n].X, of->Vertices[n].Y);
+  };
+  const WorldBox& b = CurrentBoard->BoardArea;
+  if (polygon)
+    outline(polygon);
+  else
+    for (const auto& [x, y] : {std::pair(b.X1, b.Y1), {b.X1, b.Y2}, {b.X2, b.Y2}, {b.X2, b.Y1}, {b.X1, b.Y1}})
+      point(x, y);
+  if (windows.empty()) return Close("))");
+  Close();
+  ++depth_;
+  for (const Polygon* window : windows) {
+    Open("(window (polygon " + DesignLayerName(layer) + " " + FormatDesignNumber(window->TrackWidth));
+    outline(window);
+    Close("))");
+  }
+  Close();
 }
 
 }  // namespace kdx

@@ -1,13 +1,13 @@
 // design_wiring.cpp: which pins each net joins, and the copper that is there.
 
 #include "boarddb/component.h"
-#include "boarddb/extents.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/strings.h"
+#include "netlist/joined_copper.h"
 #include "shaperouter/design_writer.h"
 
 namespace kdx {
@@ -65,8 +65,8 @@ void DesignWriter::WriteNet(Net* net) {
   Close();
 }
 
-std::string DesignWriter::NetPart(const PrimitiveHeader* primitive) const {
-  return nets_.count(primitive->Net) ? " (net " + pins_.NetName(primitive->Net) + ")" : std::string();
+std::string DesignWriter::NetPart(const Net* net) const {
+  return nets_.count(net) ? " (net " + pins_.NetName(net) + ")" : std::string();
 }
 
 std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Connection* connection) const {
@@ -75,72 +75,82 @@ std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Conne
   return isProtected ? " (type protect)" : " (type normal)";
 }
 
+// On all layers there is no wire: it is on each of them.
+void DesignWriter::WriteWire(int layer, const CopperStroke& stroke, const std::string& end) {
+  std::string points;
+  for (const WorldPoint& point : stroke.Points) points += Numbers({point.X, point.Y});
+  const int first = layer == MultiLayer ? int(TopLayer) : layer, last = layer == MultiLayer ? int(BottomLayer) : layer;
+  for (int on = first; on <= last; ++on)
+    if (layer != MultiLayer || IsWritten(on))
+      Line("(wire (path " + DesignLayerName(on) + Numbers({stroke.Width}) + points + ")" + end + ")");
+}
+
+// What polygons have poured stays here: they pour anew when the routes come back.
 void DesignWriter::WriteTrack(Track* track) {
-  if (!IsForRouter(track->Layer)) return;
-  Line("(wire (path " + DesignLayerName(track->Layer) +
-       Numbers({track->Width, track->X1, track->Y1, track->X2, track->Y2}) + ")" + NetPart(track) +
-       TypePart(track, track->Connection) + ")");
+  if (!IsForRouter(track->Layer) || track->Layer == KeepOutLayer || track->Polygon) return;
+  WriteWire(track->Layer, {track->Width, {{track->X1, track->Y1}, {track->X2, track->Y2}}},
+            NetPart(track->Net) + TypePart(track, track->Connection));
 }
 
 void DesignWriter::WriteVia(Via* via) {
   const std::string name =
       padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via)));
-  Line("(via " + name + Numbers({via->X, via->Y}) + NetPart(via) + TypePart(via, via->Connection) + ")");
+  Line("(via " + name + Numbers({via->X, via->Y}) + NetPart(via->Net) + TypePart(via, via->Connection) + ")");
 }
 
 void DesignWriter::WriteBoardPad(Pad* pad) {
   if (IsProxyPad(pad) || !IsForRouter(pad->Layer)) return;
-  Line("(via " + padstacks_.FindOrAddPadstack(StackOfBoardPad(pad)) + Numbers({pad->X, pad->Y}) + NetPart(pad) +
+  Line("(via " + padstacks_.FindOrAddPadstack(StackOfBoardPad(pad)) + Numbers({pad->X, pad->Y}) + NetPart(pad->Net) +
        TypePart(pad, nullptr) + ")");
 }
 
-void DesignWriter::WriteRectangle(const PrimitiveHeader* primitive, std::initializer_list<std::int64_t> corners) {
-  if (!IsForRouter(primitive->Layer)) return;
-  Line("(wire (rect " + DesignLayerName(primitive->Layer) + Numbers(corners) + ")" + NetPart(primitive) +
-       TypePart(primitive, nullptr) + ")");
+// Arcs and fills stay on the board, whatever the router does.
+void DesignWriter::WriteArc(Arc* arc) {
+  if (!IsForRouter(arc->Layer) || arc->Layer == KeepOutLayer || arc->Polygon) return;
+  for (const CopperStroke& stroke : StrokesOf(*arc))
+    WriteWire(arc->Layer, stroke, NetPart(arc->Net) + " (type protect)");
 }
 
-// A pad that the images leave out is an obstacle all the same.
-void DesignWriter::WriteLonePad(const Pad* pad) {
-  if (!GetShapeRouterSettings().MinimizePins || GetNetOnBoard(pad) || !IsForRouter(pad->Layer)) return;
-  const auto size = [&](int layer) {
-    return std::pair(GetPadSizeXOnLayer(pad, layer), GetPadSizeYOnLayer(pad, layer));
+// The area says what it joins, the wires in it what it keeps off.
+void DesignWriter::WriteFill(Fill* fill) {
+  const Net* const net = IsForRouter(fill->Layer) && !fill->Polygon ? NetOfFill(fill) : nullptr;
+  if (!net) return;
+  const std::string end = NetPart(net) + " (type protect)";
+  Line("(wire (rect " + DesignLayerName(fill->Layer) + Numbers({fill->X1, fill->Y1, fill->X2, fill->Y2}) + ")" + end +
+       ")");
+  for (const CopperStroke& stroke : StrokesOf(*fill)) WriteWire(fill->Layer, stroke, end);
+}
+
+// That of a pad which it touches where it has none: parts have pads made of both.
+const Net* DesignWriter::NetOfFill(const Fill* fill) const {
+  if (fill->Layer == KeepOutLayer) return nullptr;
+  if (const Net* const own = GetNetOnBoard(fill)) return nets_.count(own) ? own : nullptr;
+  const Net* net = nullptr;
+  const auto isPinOfNet = [this](const PrimitiveHeader* near) {
+    return near->Kind == RecordKind::Pad && nets_.count(near->Net);
   };
-  const auto write = [&](int layer) {
-    WorldBox box = noBox;
-    for (const WorldPoint& corner : GetPadCorners(pad, layer))
-      box = UnionBox(box, {corner.X, corner.Y, corner.X, corner.Y});
-    Line("(wire (rect " + DesignLayerName(layer) + Numbers({box.X1, box.Y1, box.X2, box.Y2}) + ") (type protect))");
-  };
-  if (pad->Layer != MultiLayer) return write(pad->Layer);
-  if (size(TopLayer) != size(MultiLayer)) write(TopLayer);
-  write(MultiLayer);
-  if (size(BottomLayer) != size(MultiLayer)) write(BottomLayer);
+  ForEachTouching(fill, isPinOfNet, [&](CopperPiece pad) { net = pad.Record->Net; });
+  return net;
 }
 
 void DesignWriter::WriteWiring() {
   const auto track = [this](Track* t) { WriteTrack(t); };
   const auto via = [this](Via* v) { WriteVia(v); };
-  const auto pad = [this](Pad* p) { WriteBoardPad(p); };
-  const auto lonePad = [this](Pad* p) { WriteLonePad(p); };
-  const auto fill = [this](Fill* f) { WriteRectangle(f, {f->X1, f->Y1, f->X2, f->Y2}); };
-  const auto string = [this](TextString* s) { WriteRectangle(s, {s->BoxX1, s->BoxY1, s->BoxX2, s->BoxY2}); };
-  const auto arc = [this](Arc* a) {
-    const std::int64_t reach = std::int64_t{a->Radius} + a->Width;
-    WriteRectangle(a, {a->X - reach, a->Y - reach, a->X + reach, a->Y + reach});
-  };
+  const auto fill = [this](Fill* f) { WriteFill(f); };
+  const auto arc = [this](Arc* a) { WriteArc(a); };
   Open("(wiring");
   ForEachSignalTrack(track);
-  ForEachPad(pad);
+  ForEachTrackOnLayer(track, MultiLayer);
+  ForEachPad([this](Pad* pad) { WriteBoardPad(pad); });
   ForEachSignalFill(fill);
-  ForEachSignalString(string);
+  ForEachFillOnLayer(fill, MultiLayer);
   ForEachSignalArc(arc);
+  ForEachArcOnLayer(arc, MultiLayer);
   ForEachVia(via);
   protectAll_ = true;
   ForEachComponent([&](Component* component) {
-    for (TextString* text : {component->Designator, component->Comment})
-      if (text && !IsHiddenText(text)) string(text);
-    ForEachComponentPrimitive(component, arc, fill, lonePad, string, track, via);
+    ForEachComponentPrimitive(
+        component, arc, fill, [](Pad*) {}, [](TextString*) {}, track, via);
   });
   Close();
 }

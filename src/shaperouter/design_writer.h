@@ -3,7 +3,9 @@
 
 #include <string>
 #include <unordered_set>
+#include <vector>
 
+#include "shaperouter/copper_strokes.h"
 #include "shaperouter/design_names.h"
 
 namespace kdx {
@@ -25,14 +27,21 @@ class DesignWriter {
   void Close(const char* brackets = ")");
   std::string Indent() const { return std::string(2 * depth_, ' '); }
 
+  static bool IsWritten(int layer);  // a signal layer
   void WriteDesignStructure();
   void WriteViaLine();
   std::string BlindBuriedViaNames(Length size);
   std::string SpareVias();
   void WriteBoundary(const char* kind);
+  void WriteKeepout(int layer, const WorldBox& box);
   void WriteKeepouts();
+  void WriteCopperKeepouts();
+  void WriteLonePad(const Pad* pad);
   void WriteLayers();
+  void WriteSignalLayer(int layer);
+  void WritePowerLayer(int layer);
   void WritePlanes();
+  void WritePlane(int layer, const Net* net, const Polygon* polygon, const std::vector<const Polygon*>& windows);
 
   void WritePlacement();
   void WriteLibrary();
@@ -44,12 +53,14 @@ class DesignWriter {
   void WriteNet(Net* net);
 
   void WriteWiring();
+  void WriteWire(int layer, const CopperStroke& stroke, const std::string& end);
   void WriteTrack(Track* track);
   void WriteVia(Via* via);
   void WriteBoardPad(Pad* pad);
-  void WriteRectangle(const PrimitiveHeader* primitive, std::initializer_list<std::int64_t> corners);
-  void WriteLonePad(const Pad* pad);
-  std::string NetPart(const PrimitiveHeader* primitive) const;
+  void WriteArc(Arc* arc);
+  void WriteFill(Fill* fill);
+  const Net* NetOfFill(const Fill* fill) const;
+  std::string NetPart(const Net* net) const;
   std::string TypePart(const PrimitiveHeader* primitive, const Connection* connection) const;
   static PadstackEntry StackOfBoardPad(const Pad* pad);
   std::string ImageName(const Component* component) const;

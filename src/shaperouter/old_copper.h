@@ -1,10 +1,9 @@
-// old_copper.h: the copper that routes take the place of. The design gives places and sizes to the mil and is silent
-// about holes, locks and pours: what comes back where it was is to be again what it was.
+// old_copper.h: the copper that routes take the place of. The design is silent about holes, pours and teardrops, and
+// routers round: what comes back where it was is to be again what it was.
 #pragma once
 
-#include <array>
+#include <cstdint>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -19,18 +18,15 @@ class OldCopper {
   OldCopper& operator=(const OldCopper&) = delete;
 
   void Add(RoutedPrimitive* copper);  // a track or via with a net
-  // The old one of this net that the design shows as it shows `copper`; null when that is new. Each comes back once.
-  const RoutedPrimitive* Take(const RoutedPrimitive* copper, const Net* net);
+  // The old one of this net that differs from `copper` by no more than the tolerance, at most half a square; null when
+  // that is new. Each comes back once.
+  const RoutedPrimitive* Take(const RoutedPrimitive* copper, const Net* net, Length tolerance);
+
+  static constexpr Length square = 20000;
 
  private:
-  using Key = std::array<int, 6>;  // layer, size and place in the design
-  struct OfNet {
-    std::vector<std::pair<Key, RoutedPrimitive*>> Copper;
-    std::vector<bool> IsTaken;  // once it is sorted
-  };
-  static Key KeyOf(const RoutedPrimitive* copper);
-
-  std::unordered_map<const Net*, OfNet> nets_;
+  std::vector<RoutedPrimitive*> all_;
+  std::unordered_multimap<std::uint64_t, RoutedPrimitive*> squares_;  // by where the middle lies
 };
 
 }  // namespace kdx

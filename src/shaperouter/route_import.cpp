@@ -22,15 +22,20 @@
 #include "boarddb/undo.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
+#include "clearance/planes.h"
+#include "clearance/record_shapes.h"
 #include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/units.h"
 #include "files/board_check.h"
+#include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
 #include "platform/files.h"
+#include "platform/utf8.h"
+#include "pour/pour.h"
 #include "router/route_run.h"
 #include "shaperouter/bracket_lists.h"
 #include "shaperouter/design_names.h"
@@ -52,8 +57,17 @@ int LayerFromName(std::string_view name) {
 
 class RouteReader {
  public:
+  // Designs once had the names in all letters, and some routers have them from elsewhere.
   explicit RouteReader(std::string_view text) : text_(text) {
-    const PinReferences references;
+    LearnNames(PinReferences(PinReferences::Plain));
+    if (std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) >= 0x80; }))
+      LearnNames(PinReferences(PinReferences::Any));
+  }
+
+  void LearnNames(const PinReferences& references) {
+    ForEachComponent([&](Component* component) { parts_.insert(references.PartName(component)); });
+    ForEachOwnedPad(
+        [&](Pad* pad) { references_.insert(references.PartName(pad->Owner) + "-" + references.PinName(pad)); });
     ForEachNet([&](Net* net) {
       nets_.emplace(references.NetName(net), net);
       std::map<std::string, NetNode*> cut;  // some routers know only the first 8 characters of designators
@@ -67,35 +81,49 @@ class RouteReader {
             if (!isNew) known->second = nullptr;
           },
           net->Nodes);
-      for (const auto& [reference, node] : cut)
+      for (const auto& [reference, node] : cut) {
+        references_.insert(reference);
         if (node) pins_.emplace(std::pair(net, reference), node);
+      }
     });
   }
 
-  // What can be said before anything is taken off the board.
-  RouteImport Survey() const {
+  // What can be said before anything is taken off the board. `stranger` is what the board does not have.
+  RouteImport Survey(std::string& stranger) {
     BracketLists lists(text_);
-    bool isAnyNet = false, isAnyWire = false, isAnyNetKnown = false;
+    bool isAnyRoute = false;
     for (bool isFirst = true; lists.Find(); isFirst = false) {
       const std::string word = lists.Next();
       if (isFirst && word == "pcb") return RouteImport::NoRoutes;  // a design
-      isAnyWire |= word == "wire";
-      if (!IsNet(word)) continue;
-      isAnyNet = true;
-      isAnyNetKnown |= nets_.count(Name(lists)) != 0;
+      if (isFirst) isSession_ = word == "session";
+      isAnyRoute |= word == "wire" || IsNet(word);
+      if (!stranger.empty()) continue;
+      if (IsNet(word)) {
+        if (const std::string net = Name(lists); !nets_.contains(net)) stranger = "net " + net;
+      } else if (word == "place") {
+        if (const std::string part = Name(lists); !part.empty() && !parts_.contains(part))
+          stranger = "component " + part;
+      } else if (word == "terminal") {
+        if (const std::string pin = PinOfTerminal(lists); !pin.empty() && !references_.contains(pin))
+          stranger = "pin " + pin;
+      }
     }
-    if (isAnyNet ? !isAnyNetKnown : !isAnyWire) return RouteImport::NoRoutes;
-    return lists.Depth() > 0 ? RouteImport::CutOff : RouteImport::Done;
+    if (!isAnyRoute) return RouteImport::NoRoutes;
+    if (lists.Depth() > 0) return RouteImport::CutOff;
+    return stranger.empty() ? RouteImport::Done : RouteImport::OtherBoard;
   }
 
-  bool Read() {
+  RouteImport Read() {
     RemoveRoutedCopper();
     BracketLists lists(text_);
     while (lists.Find() && !OperationAborted) ReadRecord(lists);
     AddLoose(previousWire_);
     AddLoose(pending_);
     ForEachNet([this](Net* net) { FinishNet(net); });
-    return !isUnmatched_;
+    if (OperationAborted || !PourAnew()) return RouteImport::Aborted;
+    for (const auto& [net, copper] : loose_)
+      if (JoinsNothing(net, copper)) return RouteImport::Unmatched;
+    return RouteImport::Done;
   }
 
  private:
@@ -104,21 +132,95 @@ class RouteReader {
     return net && HasTwoPins(net);
   }
 
-  // Components keep theirs.
+  // What the router can't change: it gives it back whole, in pieces, or not at all.
+  static bool Stays(const PrimitiveHeader* copper) {
+    if (copper->Kind == RecordKind::Arc || copper->Kind == RecordKind::Fill) return true;
+    if (copper->Owner || IsLocked(copper)) return true;
+    return copper->Kind == RecordKind::Track &&
+           (static_cast<const Track*>(copper)->Polygon || copper->Layer == MultiLayer);
+  }
+
   void RemoveRoutedCopper() {
     ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
-    const auto keep = [this](auto* copper) {
-      if (DoesRouterKnowNetOf(copper)) old_.Add(copper);
-    };
-    const auto remove = [&](auto* copper) {
-      if (!DoesRouterKnowNetOf(copper)) return;
-      keep(copper);
+    const auto remove = [this](auto* copper) {
+      if (!DoesRouterKnowNetOf(copper) || Stays(copper)) return;
+      old_.Add(copper);
       RemoveRecorded(copper);
     };
     ForEachSignalTrack(remove);
     ForEachVia(remove);
-    ForEachOwnedTrack(keep);
-    ForEachOwnedVia(keep);
+  }
+
+  // Whether the track's middle line is that of a piece that stays, or a part of it, or lies on a fill. One that only
+  // runs over the edge of another piece may be what joins it.
+  bool IsThere(const Track& track) const {
+    const auto at = [&](std::int64_t x, std::int64_t y) { return CircleShape(Real(x), Real(y), 1, track.Layer); };
+    const ClearanceShape probes[] = {
+        at(track.X1, track.Y1), at(track.X2, track.Y2),
+        at((std::int64_t{track.X1} + track.X2) / 2, (std::int64_t{track.Y1} + track.Y2) / 2)};
+    const auto holdsAll = [&](const PrimitiveHeader& copper) {
+      return std::ranges::all_of(probes, [&](const auto& probe) { return PrimitiveTouchesShape(&copper, probe); });
+    };
+    const auto isFineLine = [&](auto line) {
+      line.Width = 2 * Tolerance();
+      return holdsAll(line);
+    };
+    const auto isUnder = [&](const PrimitiveHeader* copper) {
+      if (copper->Net != net_ || !Stays(copper)) return false;
+      if (copper->Kind == RecordKind::Track) return isFineLine(*static_cast<const Track*>(copper));
+      if (copper->Kind == RecordKind::Arc) return isFineLine(*static_cast<const Arc*>(copper));
+      return copper->Kind == RecordKind::Fill && holdsAll(*copper);
+    };
+    bool isThere = false;
+    if (net_) ForEachTouching(&track, track.Layer, isUnder, [&](CopperPiece) { isThere = true; });
+    return isThere;
+  }
+  bool IsThere(const Via& via) const {
+    const auto isSame = [&](const PrimitiveHeader* copper) {
+      if (copper->Net != net_ || copper->Kind != RecordKind::Via || !Stays(copper)) return false;
+      const auto* other = static_cast<const Via*>(copper);
+      return std::abs(other->X - via.X) <= Mil(1) && std::abs(other->Y - via.Y) <= Mil(1);
+    };
+    bool isThere = false;
+    if (net_) ForEachTouching(&via, TopLayer, isSame, [&](CopperPiece) { isThere = true; });
+    return isThere;
+  }
+
+  // How far copper may be off when it comes back: half a unit of the file, and what routers round themselves.
+  Length Tolerance() const { return HoldToBoard(std::min(scale_ / 2, 0.5) * unitsPerMil) + Mil(0.1); }
+  Length Snapped(Length size, std::initializer_list<Length> usual) const {
+    for (const Length known : usual)
+      if (known > 0 && std::abs(size - known) <= Tolerance()) return known;
+    return size;
+  }
+
+  // What was poured lay around the old routes.
+  static bool PourAnew() {
+    std::vector<Polygon*> polygons;
+    ForEachPolygon([&](Polygon* polygon) {
+      if (LiesOnCopper(polygon)) polygons.push_back(polygon);
+    });
+    return std::ranges::all_of(polygons, PourPolygonAnew);
+  }
+
+  // Whether some of this copper leads from no pad of its net to another.
+  static bool JoinsNothing(Net* net, const std::vector<PrimitiveHeader*>& copper) {
+    if (!net) return true;
+    CopperPieces pieces;
+    ForEachNodeInList(
+        [&](NetNode* node) {
+          if (node->Pad && !IsProxyPad(node->Pad)) pieces.emplace_back(node->Pad);
+        },
+        net->Nodes);
+    const std::size_t pads = pieces.size();
+    for (PrimitiveHeader* piece : copper) AddPieces(piece, pieces);
+    JoinedCopper joined(net);
+    joined.Separate(pieces);
+    std::unordered_set<int> parts;
+    return std::any_of(pieces.begin() + pads, pieces.end(), [&](const CopperPiece& piece) {
+      const int part = joined.PartOf(piece);
+      return parts.insert(part).second && joined.PadsOf(part).size() < 2;
+    });
   }
 
   struct Stack {
@@ -127,7 +229,13 @@ class RouteReader {
   };
 
   static bool IsNet(std::string_view word) { return word == "Net" || word == "net"; }
-  static std::string Name(BracketLists& lists) { return MakeSafeName(DecodeText(lists.Next())); }
+  static std::string Name(BracketLists& lists) { return MakeSafeName(lists.Next()); }
+  static std::string PinOfTerminal(BracketLists& lists, bool* isWire = nullptr) {  // empty when it is none
+    std::string kind = lists.Next();
+    if (kind.empty() && lists.FindWithin(lists.Depth())) kind = lists.Next();
+    if (isWire) *isWire |= kind == "wire";
+    return kind == "pin" || kind == "smd" ? Name(lists) : std::string();
+  }
 
   // Nets, and lists that say nothing themselves, hold further records.
   void ReadRecord(BracketLists& lists) {
@@ -191,6 +299,7 @@ class RouteReader {
     const int depth = lists.Depth();
     Track track = TrackTemplate;
     track.UserPlaced = false;
+    track.Unlocked = true;
     std::vector<WorldPoint> points;
     while (lists.FindWithin(depth)) {
       const std::string word = lists.Next();
@@ -203,25 +312,23 @@ class RouteReader {
     }
     AddLoose(previousWire_);
     previousWire_ = std::exchange(pending_, {});
+    track.Width = Snapped(track.Width, {net_ ? net_->TrackWidth : 0, GetRouterSettings().TrackWidth});
     WorldPoint start{};  // of the step before
     for (std::size_t n = 1; n < points.size(); ++n) {
       const WorldPoint before = std::exchange(start, points[n - 1]), end = points[n];
       const auto isStraight = [](WorldPoint a, WorldPoint b) { return a.X == b.X || a.Y == b.Y; };
-      // A branch begins where the step before it did; the way back is left out.
-      if (n > 1 && isStraight(before, start) && !isStraight(start, end) && isStraight(before, end)) start = before;
+      // In other files than sessions a branch begins where the step before it did; the way back is left out.
+      if (!isSession_ && n > 1 && isStraight(before, start) && !isStraight(start, end) && isStraight(before, end))
+        start = before;
       track.X1 = start.X;
       track.Y1 = start.Y;
       track.X2 = end.X;
       track.Y2 = end.Y;
-      const auto* old = static_cast<const Track*>(old_.Take(&track, net_));
-      if (old && old->Owner) continue;
+      const auto* old = static_cast<const Track*>(old_.Take(&track, net_, Tolerance()));
+      if (!old && IsThere(track)) continue;
       Track* made = NewTrack(old ? *old : track);
       if (!made) continue;
-      if (old) {
-        made->Unlocked = old->Unlocked;
-        made->Polygon = old->Polygon;
-        made->Teardrop = old->Teardrop;
-      }
+      if (old) made->Teardrop = old->Teardrop;
       pending_.push_back(made);
     }
   }
@@ -236,7 +343,7 @@ class RouteReader {
   }
   void AddLoose(std::vector<Track*>& tracks) {
     for (Track* track : std::exchange(tracks, {})) {
-      isUnmatched_ |= !track->Polygon;
+      loose_[net_].push_back(track);
       Add(track, nullptr);
     }
   }
@@ -261,8 +368,9 @@ class RouteReader {
     const RouterSettings& router = GetRouterSettings();
     Via image = ViaTemplate;
     image.DrillPair = 0;
+    image.Unlocked = true;
     const bool isKnown = stack != stacks_.end() && stack->second.Size > 0;
-    image.Diameter = isKnown ? stack->second.Size : router.ViaSize;
+    image.Diameter = isKnown ? Snapped(stack->second.Size, {net_ ? net_->ViaSize : 0, router.ViaSize}) : router.ViaSize;
     if (isKnown && stack->second.Second) SetViaLayerPair(&image, *stack->second.First, *stack->second.Second);
     image.HoleSize = router.ViaHole;
     HoldToRange(image);
@@ -270,17 +378,33 @@ class RouteReader {
     for (const WorldPoint place : places) {
       image.X = place.X;
       image.Y = place.Y;
-      plane ? PlaceContact(image, *plane) : PlaceVia(image);
+      if (plane)
+        PlaceContact(image, PlaneOfName(*plane));
+      else if (const int touched = isSession_ ? PlaneAt(image) : 0)
+        PlaceContact(image, touched);
+      else
+        PlaceVia(image);
     }
   }
 
+  static int PlaneOfName(std::string_view name) {
+    int plane = FirstPlaneLayer;
+    while (plane < LastPlaneLayer && name != DesignLayerName(plane)) ++plane;
+    return plane;
+  }
+  // Where the router took a via through the plane of its net for joined to it, and says nothing of that; else 0.
+  int PlaneAt(const Via& via) const {
+    const int code = net_ ? ReliefCodeOfPlane(net_->PlaneLayer) : 0;
+    if (!code || via.DrillPair != 0 || IsFreePadAt(via, 0) || IsThere(via)) return 0;
+    const Net* const region = GetPlaneRegionNetAt(via.X, via.Y, code);
+    return !IsLinked(region) || region == net_ ? net_->PlaneLayer : 0;
+  }
+
   void PlaceVia(const Via& image) {
-    if (IsFreePadAt(image, 0)) return;
-    const auto* old = static_cast<const Via*>(old_.Take(&image, net_));
-    if (old && old->Owner) return;
+    if (IsFreePadAt(image, 0) || IsThere(image)) return;
+    const auto* old = static_cast<const Via*>(old_.Take(&image, net_, Tolerance()));
     Via* via = NewVia(old ? *old : image);
     if (!via) return;
-    if (old) via->Unlocked = old->Unlocked;
     SetNet(via, net_);
     const auto& ends = ends_[GetViaFirstLayer(via)];
     const auto end = ends.find(PlaceKey(via->X, via->Y));
@@ -294,18 +418,16 @@ class RouteReader {
     ForEachPadInRect(
         [&](Pad* pad) {
           isThere |= std::abs(pad->X - via.X) <= Mil(1) && std::abs(pad->Y - via.Y) <= Mil(1) && pad->Net == net_ &&
-                     !IsProxyPad(pad) && (plane == 0 || (pad->PlaneConnection + 2) / 3 == plane);
+                     !IsProxyPad(pad) && (plane == 0 || PlaneLayerOfCode(pad->PlaneConnection) == plane);
         },
         via.X - Mil(1), via.Y - Mil(1), via.X + Mil(1), via.Y + Mil(1), MultiLayer);
     return isThere;
   }
 
-  void PlaceContact(const Via& via, std::string_view planeName) {
-    int plane = 1;
-    while (plane < 4 && planeName != DesignLayerName(FirstPlaneLayer + plane - 1)) ++plane;
+  void PlaceContact(const Via& via, int plane) {
     if (IsFreePadAt(via, plane)) return;
     Pad pad = PadTemplate;
-    pad.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(FirstPlaneLayer + plane - 1));
+    pad.PlaneConnection = static_cast<std::uint8_t>(ReliefCodeOfPlane(plane));
     pad.X = via.X;
     pad.Y = via.Y;
     pad.HoleSize = via.HoleSize;
@@ -324,11 +446,8 @@ class RouteReader {
     bool isWire = false;
     while (lists.FindWithin(depth)) {
       if (lists.Next() != "terminal") continue;
-      std::string kind = lists.Next();
-      if (kind.empty() && lists.FindWithin(depth + 1)) kind = lists.Next();
-      isWire |= kind == "wire";
-      if (kind != "pin" && kind != "smd") continue;
-      const auto node = pins_.find(std::pair(net_, Name(lists)));
+      const std::string pin = PinOfTerminal(lists, &isWire);
+      const auto node = pins_.find(std::pair(net_, pin));
       if (node == pins_.end()) continue;
       if (found.size() < 2) found.push_back(node->second);
       named_.insert(GetNodeRealPad(node->second));
@@ -370,8 +489,10 @@ class RouteReader {
   };
 
   std::string_view text_;
-  double scale_ = 1;  // mils in one unit of the file
+  double scale_ = 1;        // mils in one unit of the file
+  bool isSession_ = false;  // of a router that names no contacts with planes
   std::unordered_map<std::string, Net*> nets_;
+  std::unordered_set<std::string> parts_, references_;  // all of the board
   std::unordered_map<std::pair<Net*, std::string>, NetNode*, PairHash> pins_;
   std::unordered_map<std::string, Stack> stacks_;
   std::array<std::unordered_map<std::uint64_t, Connection*>, MultiLayer + 1> ends_;  // of tracks, by layer and place
@@ -382,25 +503,32 @@ class RouteReader {
   std::vector<Track*> pending_, previousWire_;
   Connection* connection_ = nullptr;
   NetNode* savedNode_ = nullptr;
-  bool isUnmatched_ = false;
+  std::unordered_map<Net*, std::vector<PrimitiveHeader*>>
+      loose_;  // tracks of which the file does not say what they join
 };
 
 }  // namespace
 
-RouteImport ReadRouteFile(const std::string& fileName) {
-  const std::optional<std::string> text = ReadWholeFile(fileName);
+RouteImport ReadRouteFile(const std::string& fileName, std::string* stranger) {
+  std::optional<std::string> text = ReadWholeFile(fileName);
   if (!text) {
     ReportUnreadableFile();
     return RouteImport::Unreadable;
   }
+  if (!IsUtf8(*text)) text = DecodeText(*text);
   RouteReader reader(*text);
-  if (const RouteImport found = reader.Survey(); found != RouteImport::Done) return found;
+  std::string unknown;
+  const RouteImport found = reader.Survey(unknown);
+  if (stranger) *stranger = unknown;
+  if (found != RouteImport::Done) return found;
   const ProgressPhase phase("Loading  " + fileName + " (Shape Based Routes)",
                             int(std::count(text->begin(), text->end(), '\n')), true);
   const UndoRecordingScope recording;
   BeginUndoGroup("Import Shape Based Routes");
   DeselectAll();
-  return reader.Read() ? RouteImport::Done : RouteImport::Unmatched;
+  const RouteImport result = reader.Read();
+  if (result == RouteImport::Aborted) AbandonUndoGroup();
+  return result;
 }
 
 }  // namespace kdx

@@ -5,11 +5,11 @@
 
 namespace kdx {
 
-enum class RouteImport { Done, Unmatched, NoRoutes, CutOff, Unreadable };
+enum class RouteImport { Done, Unmatched, NoRoutes, OtherBoard, CutOff, Unreadable, Aborted };
 
-// Takes the place of all routed copper, as one step of the history. Unmatched: some of it belongs to no connection.
-// The board stays as it is when the file has no routes for any of its nets, was cut off, or can't be read, which has
-// been reported.
-RouteImport ReadRouteFile(const std::string& fileName);
+// Takes the place of all routed copper but what is locked, as one step of the history; polygons pour anew. Unmatched:
+// some of it joins nothing. The board stays as it is when the file has no routes, was cut off, names a net, a pin or a
+// component that the board does not have (the `stranger`), or can't be read, which has been reported.
+RouteImport ReadRouteFile(const std::string& fileName, std::string* stranger = nullptr);
 
 }  // namespace kdx

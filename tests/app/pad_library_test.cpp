@@ -54,6 +54,22 @@ TEST_F(PadLibrary, TheChosenTypeIsCurrentAfterwards) {
   });
 }
 
+TEST_F(PadLibrary, TypesThatWereEnteredAreNotLostAtTheEnd) {
+  const auto end = [](int button) {
+    ScriptDialog("YES_NO_CANCEL", button);
+    CurrentBoard->Modified = false;
+    CloseFrame();
+    Settle();
+  };
+  PadTypeTable.front().HoleSize = Mil(40);
+  end(ButtonCancel);
+  ASSERT_FALSE(OpenBoardList.empty()) << "the program goes on";
+  end(ButtonYes);
+  PadTypeTable.clear();
+  LoadPadTypeFile(TestPath("a.PAD"));
+  EXPECT_EQ(PadTypeTable.front().HoleSize, Mil(40));
+}
+
 TEST_F(PadLibrary, TypesAreMadeNamedAndChanged) {
   Answer("b");  // taken
   ScriptDialog("OK_STOP", ButtonOk);

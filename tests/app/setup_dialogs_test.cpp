@@ -209,6 +209,10 @@ TEST_F(SetupDialogs, HidingTheCurrentLayerLeadsToTheNextOneInSight) {
 // On a board in millimetres a number without a unit is one, also where mils are shown.
 TEST_F(SetupDialogs, NumbersWithoutAUnitAreInTheUnitOfTheBoard) {
   SetDisplayImperial(false);
+  ScriptDialog("OK_STOP", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.GetText(101).starts_with("The Clipboard Is Empty"));
+    dialog.Click(ButtonOk);
+  });
   Answer(505, "SETUP_REPEAT", [](Dialog& dialog) {
     EXPECT_EQ(dialog.GetText(103), "25.4mm");
     dialog.Type(103, "10");

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "common/info_lists.h"
 #include "common/options.h"
 #include "files/libraries.h"
@@ -42,6 +44,15 @@ TEST(StandardFiles, ANewcomerHasPatternsAndKeepsWhatHeChanges) {
   OpenStandardFiles();
   EXPECT_TRUE(LoadLibraryPattern("DIP16"));
   EXPECT_FALSE(LoadLibraryPattern("DIP14"));
+
+  // Somebody else's, where the program was started, is none of it.
+  const std::filesystem::path start = std::filesystem::current_path();
+  std::filesystem::current_path(TestPath());
+  WriteWholeFile("KDX.LIB", ReadBytes(TestPath("config/kdx/KDX.LIB")));
+  OpenLibraries.clear();
+  OpenStandardFiles();
+  EXPECT_EQ(OpenLibraries.front().FileName, TestPath("config/kdx/KDX.LIB"));
+  std::filesystem::current_path(start);
   OpenLibraries.clear();
   PadTypeTable.clear();
   ApplyCurrentPadType();

@@ -34,6 +34,9 @@ struct StrangersFolder : WholeProgram {
     MarkBoardModified();
     BackUpChangedBoards();
     EXPECT_TRUE(SaveBoardFile(board, SaveBinary));
+    ScriptDialog("OK_INFO", ButtonOk);  // where a stranger's file has the name of the log
+    WarnOfEcoLog();
+    TakeUnusedScripts();
   }
   // As when the program is told to end. The name of the backup.
   static std::string RescueAndClose() {

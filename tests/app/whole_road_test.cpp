@@ -109,7 +109,7 @@ TEST_F(WholeRoad, LeadsFromANetlistToTheFactory) {
 
   Answer("APERTURE_LIBRARY", {}, {110, ButtonOk});
   Run(6);
-  Answer("SETUP_PHOTOPLOTTER", {}, {134, 500, ButtonOk});
+  Answer("SETUP_PHOTOPLOTTER", {}, {500, ButtonOk});
   Answer("SETUP_OUTPUT", {}, {303, ButtonOk});
   ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
   ScriptDialog("OK_INFO", ButtonOk);

@@ -20,6 +20,7 @@
 #include "platform/io_result.h"
 #include "platform/menu.h"
 #include "support/files.h"
+#include "support/screen.h"
 
 namespace kdx {
 namespace {
@@ -52,6 +53,8 @@ TEST(Messages, QuestionsReturnTheirAnswer) {
     dialog.Click(ButtonYes);
   });
   EXPECT_TRUE(ConfirmClearConnections());
+  ScriptDialog("YES_NO", [](Dialog&) { PressKey(KeyEnter); });
+  EXPECT_FALSE(ConfirmClearConnections()) << "what can't be undone is not offered";
   const int beeps = CountBeeps();
   ExpectMessage("OK_STOP", "File Not Found", 1);
   ShowFileNotFoundMessage();

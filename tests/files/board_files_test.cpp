@@ -9,12 +9,15 @@
 
 #include "boarddb/open_boards.h"
 #include "boarddb/recorders.h"
+#include "boarddb/settings.h"
 #include "boarddb/undo.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "files/auto_backup.h"
 #include "files/board_formats.h"
 #include "files/commands/save_commands.h"
+#include "files/format_losses.h"
+#include "geometry/stroke_text.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -104,6 +107,11 @@ TEST_F(BoardFiles, SavingKeepsTheOldFileAsBackup) {
   ASSERT_TRUE(SaveBoardFile(Path("a.b.pcb"), SaveBinary));
   EXPECT_TRUE(fs::is_symlink(Path("a.b.pcb")));
   EXPECT_EQ(Bytes("elsewhere/real.pcb"), first);
+  Write("elsewhere/own.pcb", "another");  // the link to it came with the board; the program offers such names
+  fs::create_symlink("elsewhere/own.pcb", Path("a.bR.pcb"));
+  ASSERT_TRUE(SaveBoardFile(Path("a.bR.pcb"), SaveBinary));
+  EXPECT_EQ(Bytes("elsewhere/own.pcb"), "another");
+  EXPECT_EQ(Bytes("a.bR.pcb"), first);
 
   fs::create_symlink("elsewhere/profile", Path("drawing.PCB"));  // as it came with the drawing
   ASSERT_TRUE(SaveBoardFile(Path("drawing.asc"), SaveBinary));
@@ -240,14 +248,9 @@ TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   });
   MarkBoardModified();
   ScriptDialog("YES_NO", [](Dialog& dialog) {
-    EXPECT_NE(dialog.GetText(101).find(":\r1 Objects Between Whole Mils, Which Are Rounded\r"
-                                       "1 Components Whose Texts Are On Layers That It Lacks\r"
-                                       "1 Objects On Layers That It Lacks\r"
-                                       "1 Objects That Come To Another Layer\r"
-                                       "1 Blind Vias, Which Go Through The Board Then\r"
-                                       "1 Arcs That Are No Whole Quadrants\r1 Texts At Odd Angles\r"),
-              std::string::npos)
-        << dialog.GetText(101);
+    for (const char* loss : {"Place (Rounded)", "1 Tracks: Layer", "1 Vias: Drill Pair", "1 Arcs: Start Angle",
+                             "Rotation", "1 Components: Left Out"})
+      EXPECT_NE(dialog.GetText(101).find(loss), std::string::npos) << loss << " in " << dialog.GetText(101);
     dialog.Click(ButtonNo);
   });
   EXPECT_FALSE(SaveBoardAs());
@@ -258,6 +261,69 @@ TEST_F(BoardFiles, SavingKeepsTheFormAndSaysWhatAnotherOneLoses) {
   ScriptDialog("SAVE_PCB_FILE_AS", ButtonCancel);
   EXPECT_FALSE(SaveBoard()) << "a form that holds less is not written unasked, nor replaced";
   EXPECT_EQ(DetectBoardFileFormat(Path("a.PCB")), QuillbayFormat);
+}
+
+// Whatever field a record has or gets, the question about an older form goes by what comes back.
+TEST_F(BoardFiles, AnOlderFormNamesEachFieldThatItLacks) {
+  Pad* pad = nullptr;
+  Track* track = nullptr;
+  TextString* text = nullptr;
+  Net* net = nullptr;
+  const struct {
+    const char* loss;
+    std::function<void()> change;
+  } cases[] = {
+      {"1 Pads: Solder Mask Expansion", [&] { pad->SolderMaskExpansion = Mil(3); }},
+      {"1 Pads: Plane Clearance, Relief Air Gap", [&] { pad->PlaneClearance = pad->ReliefAirGap = Mil(7); }},
+      {"1 Tracks: Width", [&] { track->Width = Mil(7.87); }},
+      {"1 Texts: Line Width", [&] { text->LineWidth = Mil(20); }},
+      {"1 Nets: Class, Colour, Plane Layer", [&] { net->Class = 3, net->Colour = 255, net->PlaneLayer = 24; }},
+      {"1 Polygons: Left Out",
+       [] {
+         PlacePolygon({0, 0, Mil(100), Mil(100)}, TopLayer);
+       }},
+      {"The Origin", [] { SetOrigin(Mil(100), Mil(100)); }},
+      {"The Design Rules", [] { GetDesignRuleSettings().TrackClearance = Mil(8); }},
+  };
+  for (const auto& [loss, change] : cases) {
+    TestBoard board;
+    pad = PlacePad(Mil(100), Mil(100));
+    pad->SolderMaskExpansion = Mil(5);
+    track = PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));
+    text = PlaceString(Mil(100), Mil(800), "T", TopOverlayLayer);
+    text->LineWidth = StringStrokeWidth(text->Height);
+    net = NewNetAndAdd();
+    SetNetName(net, "N");
+    EXPECT_EQ(ListWhatIsLost(SaveOldText), "");
+    change();
+    EXPECT_EQ(ListWhatIsLost(SaveOldText), loss);
+  }
+}
+
+TEST_F(BoardFiles, SavingAllLeavesWhatHasNoChanges) {
+  TestBoard board;
+  OpenBoardList = {board.board};
+  SetBoardFileName(Path("a.PCB"));
+  MarkBoardNamed();
+  ASSERT_TRUE(SaveBoard());
+  const std::string first = Bytes("a.PCB");
+  PlaceTrack(0, 0, Mil(100), 0);
+  MarkBoardModified();
+  SaveAllBoards();
+  SaveAllBoards();
+  EXPECT_EQ(Bytes("a.BAK"), first);
+}
+
+TEST_F(BoardFiles, ABackupHidesWhatItsBoardHides) {
+  TestBoard board;
+  OpenBoardList = {board.board};
+  SetBoardFileName(Path("a.PCB"));
+  MarkBoardNamed();
+  ASSERT_TRUE(SaveBoard());
+  fs::permissions(Path("a.PCB"), fs::perms(0600));
+  MarkBoardModified();
+  BackUpChangedBoards();
+  EXPECT_EQ(fs::status(Path("a.AB0")).permissions(), fs::perms(0600));
 }
 
 TEST_F(BoardFiles, BackupsGoRound) {

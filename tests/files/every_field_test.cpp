@@ -2,10 +2,13 @@
 // do, unless it is named below.
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "boarddb/fields.h"
 #include "boarddb/kept_marks.h"
 #include "files/binary_board.h"
 #include "files/board_formats.h"
+#include "files/pattern_records.h"
 #include "files/text_board.h"
 #include "support/board_image.h"
 #include "support/boards.h"
@@ -115,6 +118,43 @@ TEST(EveryField, ComesBackFromBothFiles) {
   PlaceEverything();
   const std::string written = DescribeBoardInOrder();
   ReadBothFiles([&] { EXPECT_EQ(DescribeBoardInOrder(), written); });
+}
+
+// The names of the fields that a primitive does not have any more once it was in a library.
+template <typename T>
+std::string LostInLibrary(T* written) {
+  PatternWriter writer({0, 0});
+  writer.Write(written);
+  PatternLists lists;
+  if (!ReadPattern(writer.Body(), writer.Count(), lists)) return "all";
+  const auto noLinks = [](const Record*) { return std::string(); };
+  std::string lost;
+  for (const Record* read : lists.Heads()) {
+    if (!read) continue;
+    std::istringstream before(DescribeRecord(written, noLinks)), after(DescribeRecord(read, noLinks));
+    for (std::string was, is; before >> was && after >> is;)
+      if (was != is) lost += was.substr(0, was.find('=')) + ' ';
+  }
+  return lost;
+}
+
+// What belongs to a board or to the place on it alone. A new field fails here until libraries hold it, too, or it is
+// named as one that they need not know.
+TEST(EveryField, ComesBackFromALibraryButForThoseOfTheBoard) {
+  TestBoard board;
+  Filler fill;
+  Track track;
+  track.X2 = Mil(100);
+  Arc* const arc = fill(NewArc(Arc()));
+  TextString* const text = fill(NewString(TextString()));
+  NormalizeArcAngles(arc);
+  UpdateStringBox(text);
+  EXPECT_EQ(LostInLibrary(fill(NewTrack(track))), "Unlocked Status UserPlaced Teardrop ");
+  EXPECT_EQ(LostInLibrary(fill(NewVia(Via()))), "Unlocked Status UserPlaced ");
+  EXPECT_EQ(LostInLibrary(arc), "Unlocked Status ");
+  EXPECT_EQ(LostInLibrary(fill(NewFill(Fill()))), "Unlocked Status ");
+  EXPECT_EQ(LostInLibrary(fill(NewPad(Pad()))), "Unlocked Status ");
+  EXPECT_EQ(LostInLibrary(text), "Unlocked Status ");
 }
 
 TEST(EveryField, APartStaysOnItsSideWhereverItsNameStands) {

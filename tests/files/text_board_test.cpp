@@ -2,9 +2,12 @@
 #include "files/text_board.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "boarddb/flags.h"
 #include "boarddb/settings.h"
+#include "common/progress.h"
+#include "common/value_scope.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -275,6 +278,56 @@ TEST(TextBoard, DamagedFilesAreReported) {
     const std::string path = TestPath("missing/board.pcb");
     ScriptDialog("OK_STOP", ButtonOk);
     EXPECT_FALSE(WriteTextBoardFile(path));
+  }
+}
+
+// In the records, the board's own values and the settings.
+TEST(TextBoard, AWrongWordNeitherHangsNorLacksItsLine) {
+  StartScreen();
+  std::string whole;
+  {
+    TestBoard test;
+    ASSERT_TRUE(ReadTextBoardFile(WriteLines(linked + "ENDPCB\n"), 9).Read);
+    ASSERT_TRUE(WriteTextBoardFile(TestPath("whole.pcb")));
+    whole = ReadBytes(TestPath("whole.pcb"));
+  }
+  constexpr const char* values[] = {"l", "-1", "99999999999", "", "1 1", "\"", "0.5x", "ENDPCB"};
+  std::string messages;
+  const ValueScope<std::function<void(const std::string&)>> silent(
+      whenScriptFails, [&](const std::string& message) { messages += message; });
+  size_t turn = 0;
+  for (size_t start = whole.find('\n'), end; (start = whole.find_first_not_of(" \r\n", start)) != whole.npos;
+       start = end) {
+    end = whole.find_first_of(" \r\n", start);
+    if (++turn % 3) continue;  // all of them take a minute: bench/files/damaged_words.cpp
+    const char* const value = values[turn / 3 % std::size(values)];
+    SCOPED_TRACE("byte " + std::to_string(start) + ": " + value + " for " + whole.substr(start, end - start));
+    WriteWholeFile(TestPath("word.pcb"), whole.substr(0, start) + value + whole.substr(end));
+    TestBoard test;
+    messages.clear();
+    alarm(60);  // ends the test
+    const bool isRead = ReadTextBoardFile(TestPath("word.pcb"), int(turn % 10)).Read;
+    alarm(0);
+    EXPECT_TRUE(isRead || messages.find("Line ") != messages.npos) << messages;
+    OperationAborted = false;
+  }
+}
+
+TEST(TextBoard, ARecordThatNobodyKnowsIsReported) {
+  StartScreen();
+  for (const char* tag : {"COMP\n", "CP\n", "PG\n", "FV\n", "NETDEF\n"}) {
+    SCOPED_TRACE(tag);
+    std::string text = linked + "ENDPCB\n";
+    const size_t at = text.find(tag);
+    text.replace(at, 2, "XX");
+    TestBoard test;
+    ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+      const auto line = 1 + std::count(text.begin(), text.begin() + std::ptrdiff_t(at), '\n');
+      EXPECT_NE(dialog.GetText(101).find("Line " + std::to_string(line)), std::string::npos) << dialog.GetText(101);
+      dialog.Click(ButtonOk);
+    });
+    EXPECT_TRUE(ReadTextBoardFile(WriteLines(text), 9).Read);
+    EXPECT_TRUE(TakeUnusedScripts().empty());
   }
 }
 

@@ -37,7 +37,7 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
     dialog.Click(500);
     EXPECT_EQ(dialog.GetText(104), "Created Aperture List");
     dialog.Click(107);
-    dialog.Click(134);
+    EXPECT_TRUE(dialog.IsChecked(134)) << "films without their apertures are of no use alone";
     dialog.Type(121, "0");
     dialog.Click(ButtonOk);
   });
@@ -99,6 +99,13 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   ASSERT_TRUE(StartCommand(500));
   Settle();
   EXPECT_NE(ReadBytes(TestPath("amp.P2.GTL")), "another's") << "its own";
+}
+
+TEST_F(FilmCommands, ANewBoardHasItsAperturesInTheFilmsWhateverAnotherOneWants) {
+  GetPhotoplotSettings().EmbeddedApertures = false;
+  const BoardScope scope(CurrentBoard);
+  const TestBoard next;
+  EXPECT_TRUE(GetPhotoplotSettings().EmbeddedApertures);
 }
 
 TEST_F(FilmCommands, FilmsAreReadBack) {

@@ -210,11 +210,10 @@ TEST_F(Files, TextFilesHoldLinesAndNumbers) {
   EXPECT_EQ(in.ReadReal(), 25.0);
   EXPECT_EQ(in.ReadLine(), " rest of line");
   EXPECT_EQ(in.ReadInteger(), 0);
-  EXPECT_EQ(in.ReadLine(), "");  // the code waits
   EXPECT_EQ(TakeIoResult(), IoBadNumber);
   EXPECT_EQ(in.ReadInteger(), 0);
+  EXPECT_EQ(in.ReadLine(), "");  // the code waits, and what would have been read is passed over
   EXPECT_EQ(TakeIoResult(), IoBadNumber);
-  in.SkipLine();
   EXPECT_EQ(in.ReadLine(), "last");
   EXPECT_TRUE(in.AtEnd());
   EXPECT_EQ(in.ReadReal(), 0);

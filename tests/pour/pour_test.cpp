@@ -232,8 +232,8 @@ TEST_F(ChangingPolygons, AMovedPolygonIsPouredWhereItLies) {
 
 TEST_F(ChangingPolygons, WhatIsHatchedWithFillsIsPouredAnewWhenItIsTurnedAslant) {
   polygon->HatchAsFills = true;
-  Polygon* const filled = DuplicatePolygon(polygon);
-  ASSERT_TRUE(PourPolygon(filled, polygon));
+  Polygon* const filled = PourPolygonAnew(polygon);
+  ASSERT_TRUE(filled);
   SelectPolygonWithUndo(filled);
   ScriptDialog("ENTER_UNIT", [](Dialog& dialog) {
     dialog.SetText(101, "30");
@@ -243,6 +243,7 @@ TEST_F(ChangingPolygons, WhatIsHatchedWithFillsIsPouredAnewWhenItIsTurnedAslant)
   RunOneAct(41, 0);
   const Polygon* const turned = FirstLayerPolygon(TopLayer);
   EXPECT_TRUE(IsPrimitiveSelected(turned));
+  EXPECT_EQ(turned->Net, ground);
   for (const PrimitiveHeader* piece : PouredCopper()) {
     const WorldBox box = GetIndexBox(piece);
     EXPECT_TRUE(box.X1 > turned->BoxX1 - Mil(10) && box.X2 < turned->BoxX2 + Mil(10) && IsPrimitiveSelected(piece));

@@ -14,6 +14,8 @@
 #include "common/kept_names.h"
 #include "common/strings.h"
 #include "netlist/netlist_start.h"
+#include "platform/dialog.h"
+#include "shaperouter/commands/shape_router_commands.h"
 #include "shaperouter/design_file.h"
 #include "shaperouter/design_names.h"
 #include "shaperouter/do_commands.h"
@@ -22,6 +24,7 @@
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/files.h"
+#include "support/screen.h"
 
 namespace kdx {
 namespace {
@@ -126,9 +129,10 @@ TEST_F(ShapeRouter, ObstaclesLieAsOnTheBoard) {
     const std::string design = ReadBytes(TestPath("a.dsn"));
     for (const char* line : {"1 0.100 0.000 (rotate 30))", "(shape (rect Top_Layer -0.020 -0.050 0.020 0.050))",
                              "(keepout (circle Bottom_Layer 0.030 3.000 3.000))", "(via v2 3.000 3.000",
-                             "(wire (rect signal 0.980 0.950 1.020 1.050)"})
+                             "(keepout (rect signal 0.980 0.950 1.020 1.050))"})
       EXPECT_NE(design.find(line), std::string::npos) << line << "\n" << design;
-    EXPECT_EQ(design.find("(rect Top_Layer 0.000 0.000 0.300 0.060)") != std::string::npos, isShown) << design;
+    EXPECT_EQ(design.find("(keepout (rect Top_Layer 0.000 0.000 0.300 0.060))") != std::string::npos, isShown)
+        << design;
     FlipComponentAboutReference(part);  // the router turns it over itself
   }
 }
@@ -218,12 +222,11 @@ TEST_F(ShapeRouter, NamesThatTheRouterTakesForOneAreToldApart) {
   }
 }
 
-// The design says little about copper, and that to the mil only.
+// The design says little about copper, and some routers give it back to the mil only.
 TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
   Track* track = PlaceTrack(Mil(1000), Mil(1000.5), Mil(1000), Mil(1200.2));
   SetNet(track, net);
   LockPrimitive(track);
-  track->Polygon = PlacePolygon({Mil(900), Mil(900), Mil(1100), Mil(1300)}, TopLayer);
   Via* via = PlaceVia(Mil(1000), Mil(1200.2));
   SetNet(via, net);
   via->Diameter = Mil(25);
@@ -232,16 +235,16 @@ TEST_F(ShapeRouter, WhatComesBackUnchangedStaysWhatItWas) {
   SetNet(free, net);
   const auto lines = [] {
     std::string text = Copper();
-    ForEachTrack([&](Track* t) { text += t->Polygon ? "poured " : "", text += IsLocked(t) ? "locked" : "free"; });
+    ForEachTrack([&](Track* t) { text += IsLocked(t) ? "locked" : "free"; });
     ForEachVia([&](Via* v) { text += " " + std::to_string(v->HoleSize); });
     ForEachPad([&](Pad* p) { text += IsProxyPad(p) ? "" : " pad"; });
     return text;
   };
   const std::string before = lines();
-  const int start = DesignMils(Mil(1000.5));
-  Import("(routes (resolution MIL 1) (padstack v1 (shape (circle signal 25))) (Net ANET (wire (path Top_Layer " +
-         std::to_string(DesignMils(track->Width)) + " 1000 1200 1000 " + std::to_string(start) +
-         ")) (via v1 1000 1200 1000 1500)))");
+  Import(
+      "(routes (resolution MIL 1) (padstack v1 (shape (circle signal 25))) (Net ANET (wire (path Top_Layer 10 1000 "
+      "1200 "
+      "1000 1001)) (via v1 1000 1200 1000 1500)))");
   EXPECT_EQ(lines(), before);
 }
 
@@ -250,15 +253,38 @@ TEST_F(ShapeRouter, FilesWithoutWholeRoutesForTheBoardLeaveItAlone) {
   ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
   const std::string routes = "(routes (Net ANET (wire (path Top_Layer 10 0 0 9 9))))";
   const BoardImage before = TakeBoardImage();
-  for (const std::string& text : {std::string("PCB FILE 6 VERSION 2.70\nCOMP\n"), ReadBytes(TestPath("a.dsn")),
-                                  std::string("(routes (Net OTHER (wire (path Top_Layer 10 0 0 9 9))))")})
+  for (const std::string& text :
+       {std::string("PCB FILE 6 VERSION 2.70\nCOMP\n"), ReadBytes(TestPath("a.dsn")), std::string("(routes)")})
     EXPECT_EQ(Import(text), RouteImport::NoRoutes);
+  for (const char* other : {"(routes (Net OTHER (wire (path Top_Layer 10 0 0 9 9))))",
+                            "(routes (Net ANET (wire (path Top_Layer 10 0 0 9 9)) (connect (terminal (pin U7-1)))))"})
+    EXPECT_EQ(Import(other), RouteImport::OtherBoard);
   for (std::size_t size = 0; size < routes.size(); ++size) {
     const RouteImport result = Import(routes.substr(0, size));
     EXPECT_TRUE(result == RouteImport::CutOff || result == RouteImport::NoRoutes) << size;
   }
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
   EXPECT_EQ(Import(routes), RouteImport::Unmatched);
+}
+
+TEST_F(ShapeRouter, FilesBesideADesignAreReplacedOnlyWhenAsked) {
+  StartScreen();
+  SetBoardFileName(TestPath("a.PCB"));
+  const auto exportDesign = [](int button) {
+    ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+    if (button) ScriptDialog("YES_NO_CANCEL", button);
+    ExportShapeBasedDesign();
+    DeleteFileIfExists(TestPath("a.dsn"));
+  };
+  exportDesign(0);
+  const std::string batch = ReadBytes(TestPath("a.bat"));
+  WriteWholeFile(TestPath("a.do"), "my own");
+  DeleteFileIfExists(TestPath("a.bat"));
+  exportDesign(ButtonNo);
+  EXPECT_EQ(ReadBytes(TestPath("a.do")), "my own");
+  EXPECT_EQ(ReadBytes(TestPath("a.bat")), batch) << "that was not there";
+  exportDesign(ButtonYes);
+  EXPECT_NE(ReadBytes(TestPath("a.do")), "my own");
 }
 
 // A board's name says nothing to the program that runs the batch file.

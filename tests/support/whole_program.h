@@ -28,9 +28,9 @@ struct WholeProgram : Editing {
       TakeUnusedScripts();
       whenScriptFails = complaint_;
     }
+    PadTypeTable.clear();  // else the program asks at its end whether what was changed is to be saved
     Editing::TearDown();
     OpenLibraries.clear();
-    PadTypeTable.clear();
     ClearApertureTable();
     std::filesystem::current_path(start_);
   }

@@ -166,4 +166,11 @@ class PadLibraryDialog : public TProgramDialog {
 
 void RunPadLibraryDialog() { PadLibraryDialog().Run(); }
 
+bool MayLeavePadTypes() {
+  std::string name = PadTypeFile;
+  const int answer = AskSaveChanges(name.empty() ? "KDX.PAD" : name);
+  if (answer != ButtonYes) return answer == ButtonNo;
+  return (!name.empty() || AskPadTypeFileToSave(name)) && SavePadTypeFile(name);
+}
+
 }  // namespace kdx

@@ -4,5 +4,6 @@
 namespace kdx {
 
 void RunPadLibraryDialog();
+bool MayLeavePadTypes();  // the program ends, and types were changed: offers to save them. False to go on
 
 }  // namespace kdx

@@ -13,6 +13,7 @@
 #include "files/board_files.h"
 #include "files/format_losses.h"
 #include "files/libraries.h"
+#include "files/rescued_list.h"
 #include "netlist/eco_log.h"
 #include "platform/files.h"
 
@@ -29,8 +30,8 @@ bool SavePatternBoardToLibrary() {
 }
 
 bool ConfirmLosses(SaveType type) {
-  const std::string losses = ListWhatIsLost(type);
-  return losses.empty() || AskYesNoBox("This Format Can't Hold :\r" + losses + "\rSave All The Same?");
+  const std::optional<std::string> losses = ListWhatIsLost(type);
+  return losses && (losses->empty() || AskYesNoBox("This Format Can't Hold :\r" + *losses + "\rSave All The Same?"));
 }
 
 bool SaveUnderNewName(bool rename) {
@@ -77,10 +78,11 @@ bool SaveUnderPresentName(bool withRemark) {
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }
-  if (!MayUseDirectory(FollowBoardLinks(target))) return SaveBoardAs();
+  if (!MayUseDirectory(FollowOpenedLink(target))) return SaveBoardAs();
   if (!SaveBoardFile(name, FormOfBoardFile())) return false;
   if (IsBoardNamed() && name != target) SetBoardFileName(target);
   ClearBoardModified();
+  UnlistFinishedBoards();
   if (withRemark) EcoLogFileClosed(GetBoardFileName());
   return true;
 }
@@ -102,8 +104,8 @@ bool SaveBoardCopyAs() { return SaveUnderNewName(false); }
 void SaveAllBoards() {
   for (Board* board : std::vector<Board*>(OpenBoardList)) {
     const BoardScope scope(board);
-    OperationAborted = false;  // one that fails does not keep the others from being saved
-    SaveUnderPresentName(false);
+    OperationAborted = false;                            // one that fails does not keep the others from being saved
+    if (IsBoardModified()) SaveUnderPresentName(false);  // else the version before would go for nothing
   }
 }
 

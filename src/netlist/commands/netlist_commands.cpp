@@ -146,7 +146,8 @@ bool IsMeantForBoard(const NetlistFile& netlist, const std::string& fileName) {
     return false;
   }
   return 2 * known >= all || AskYesNoBox("Only " + LongToStr(known) + " of the " + LongToStr(all) +
-                                         " components of this board are in this netlist. Load it all the same?");
+                                         " components of this board are in this netlist. Load it all the same?",
+                                         ButtonNo);
 }
 
 // False when the user stops because there is no backup. An empty board needs none.
@@ -154,7 +155,8 @@ bool BackUpBefore(const std::string& what, std::string& backup) {
   if (!GetBoardExtents() && !BoardHasNets()) return true;
   backup = BackUpBoard();
   return !backup.empty() ||
-         AskYesNoBox("The board could not be backed up, and " + what + " can't be undone. Go on all the same?");
+         AskYesNoBox("The board could not be backed up, and " + what + " can't be undone. Go on all the same?",
+                     ButtonNo);
 }
 
 }  // namespace

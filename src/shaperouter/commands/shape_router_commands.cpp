@@ -1,6 +1,7 @@
 // shape_router_commands.cpp: hands the board to the router, starts it, and takes the routes back.
 #include "shaperouter/commands/shape_router_commands.h"
 
+#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -113,6 +114,34 @@ void RunSetupCctDialog() {
   if (settings != before) MarkBoardModified();  // Cancel keeps what the list of commands depends on
 }
 
+namespace {
+
+struct Companions {
+  bool Script = true, Batch = true;  // which are written
+};
+
+// The files beside the design may have been changed by hand. Nothing when the user wants none of it.
+std::optional<Companions> AskAboutCompanions(const std::string& design) {
+  Companions there{false, false};
+  std::string names;
+  const auto look = [&](const char* extension, bool& isThere) {
+    const std::string name = ChangeFileExtension(design, extension);
+    if (!FileExists(name)) return;
+    isThere = true;
+    names += name + '\r';
+  };
+  look("do", there.Script);
+  if (GetShapeRouterSettings().UseAdvancedDo) look("ado", there.Script), look("pdl", there.Script);
+  look("bat", there.Batch);
+  if (names.empty()) return Companions();
+  const int answer = AskOverwriteFile(names);
+  if (answer == ButtonYes) return Companions();
+  if (answer == ButtonNo) return Companions{!there.Script, !there.Batch};
+  return std::nullopt;
+}
+
+}  // namespace
+
 void ExportShapeBasedDesign() {
   const int choice = GetShapeRouterSettings().RouterProgram;
   std::string program = choice >= 0 && choice < 5 ? routerPrograms[choice] : "";
@@ -121,6 +150,8 @@ void ExportShapeBasedDesign() {
   if (isFound && IsWritable(ExtractDirectory(program) + "/x"))
     name = ExtractDirectory(program) + "/" + ExtractFileName(name);
   if (!AskDesignFileName(name)) return;
+  const std::optional<Companions> wanted = AskAboutCompanions(name);
+  if (!wanted) return;
   designPath = name;
   rememberedBatch = ChangeFileExtension(name, "bat");
   CheckNetNamesUnique();
@@ -132,7 +163,7 @@ void ExportShapeBasedDesign() {
     const BoardStatistics& s = boardStatistics;
     const int lines = s.Arcs + s.Components + s.Fills + s.Nets + s.Pads + s.Strings + s.Tracks + s.Vias + 5;
     const ProgressPhase phase(LoadResourceText(368) + " " + name + " (Shape Based design file)", lines, true);
-    if (WriteDesignFile(name) && WriteScriptFile(name))
+    if (WriteDesignFile(name) && (!wanted->Script || WriteScriptFile(name)) && wanted->Batch)
       WriteBatchFile(isFound ? ExtractFileName(program) : "VELTWAY", name);
   }
   ClearStatusTexts();
@@ -164,14 +195,24 @@ void ImportShapeBasedRoutes() {
   const std::string directory = ExtractDirectory(!rememberedBatch.empty() ? rememberedBatch
                                                  : SearchOnPath(router)   ? router
                                                                           : GetBoardFileName());
-  std::string name = directory.empty() ? "*.rte" : directory + "/*.rte";
+  const std::string files = "*.ses;*.rte";
+  std::string name = directory.empty() ? files : directory + "/" + files;
   if (!AskExistingFileName("Shape Based Routes File", name, "rte", 0)) return;
+  const bool wasModified = CurrentBoard->Modified, wasSinceBackup = CurrentBoard->ModifiedSinceBackup;
+  std::string stranger;
   RouteImport result;
   {
     const BusyCursor busy;
-    result = ReadRouteFile(name);
+    result = ReadRouteFile(name, &stranger);
+  }
+  if (result == RouteImport::Aborted) {
+    CurrentBoard->Modified = wasModified;
+    CurrentBoard->ModifiedSinceBackup = wasSinceBackup;
+    return CallRedrawViewHook();
   }
   if (result == RouteImport::Unreadable) return;
+  if (result == RouteImport::OtherBoard)
+    return ShowStopMessage("These routes are for another board: this one has no " + stranger + "\r" + name);
   if (result == RouteImport::CutOff) return ShowStopMessage(GetMessageText(124) + "\r" + name);
   if (result == RouteImport::NoRoutes) return ShowStopMessage("No Routes Found In " + name);
   MarkBoardModified();

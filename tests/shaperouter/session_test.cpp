@@ -1,0 +1,293 @@
+// session_test.cpp: routers that take the design and answer with a session: wires and vias, and not a word on what they
+// join.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <sstream>
+
+#include "boarddb/connection.h"
+#include "boarddb/settings.h"
+#include "boarddb/slots.h"
+#include "boarddb/undo.h"
+#include "clearance/planes.h"
+#include "common/strings.h"
+#include "netlist/joined_copper.h"
+#include "netlist/netlist_start.h"
+#include "platform/dialog.h"
+#include "pour/pour.h"
+#include "shaperouter/bracket_lists.h"
+#include "shaperouter/commands/shape_router_commands.h"
+#include "shaperouter/design_file.h"
+#include "shaperouter/design_names.h"
+#include "shaperouter/route_import.h"
+#include "support/board_image.h"
+#include "support/boards.h"
+#include "support/files.h"
+#include "support/screen.h"
+
+namespace kdx {
+namespace {
+
+struct Session : testing::Test {
+  TestBoard board;
+  Pad *a = nullptr, *b = nullptr;
+  Net* net = nullptr;
+
+  void SetUp() override { InitNetlist(); }
+  void TearDown() override { boardSlots = {}; }
+  // Two pads above each other, an inch apart.
+  void Join(const char* name, int layer = MultiLayer) {
+    for (const auto& [designator, y, pad] : {std::tuple("U1", 1000, &a), {"J1", 2000, &b}}) {
+      Component* const part = NameComponent(PlaceComponent(Mil(1000), Mil(y), 0), designator);
+      *pad = PlacePad(Mil(1000), Mil(y), part, layer);
+      SetPadName(*pad, "1");
+      if (layer != MultiLayer) (*pad)->HoleSize = 0;
+    }
+    net = PlaceNet(name, {a, b});
+  }
+  static std::string Design() {
+    EXPECT_TRUE(WriteDesignFile(TestPath("a.dsn")));
+    return ReadBytes(TestPath("a.dsn"));
+  }
+  static RouteImport Import(const std::string& text) {
+    WriteWholeFile(TestPath("a.ses"), text);
+    const RouteImport result = ReadRouteFile(TestPath("a.ses"));
+    CompleteUndoGroup();
+    return result;
+  }
+  static RouteImport ImportSample(const char* name) {
+    return Import(ReadBytes(ProjectPath(std::string("tests/shaperouter/sessions/") + name)));
+  }
+  bool IsRouted() const { return FirstNetConnection(net) && IsConnectionRouted(FirstNetConnection(net)); }
+};
+
+// What a router answers that changes nothing: the wires and vias of nets, in whole units of the design's resolution.
+std::string Echo(const std::string& design) {
+  std::ostringstream session;
+  std::string padstacks, wires;
+  double unit = 1;
+  const auto number = [&](BracketLists& lists) {
+    const std::string word = lists.Next();
+    return word.empty() ? word : " " + LongToStr(std::llround(ParseNumber(word).value_or(0) * unit));
+  };
+  const auto numbers = [&](BracketLists& lists) {
+    std::string all;
+    for (std::string next = number(lists); !next.empty(); next = number(lists)) all += next;
+    return all;
+  };
+  BracketLists lists(design);
+  while (lists.Find()) {
+    const int depth = lists.Depth();
+    const std::string word = lists.Next();
+    if (word == "resolution") {
+      lists.Next();
+      unit = ParseNumber(lists.Next()).value_or(0);
+    } else if (word == "padstack" || word == "wire" || word == "via") {
+      std::string line = "(" + word, net;
+      if (const std::string name = lists.Next(); !name.empty()) line += " " + name;
+      if (word == "via") line += numbers(lists);
+      while (lists.FindWithin(depth)) {
+        std::string kind = lists.Next();
+        if (kind == "net") net = lists.Next();
+        const bool isShape = kind == "shape" && lists.FindWithin(depth + 1);
+        if (isShape) kind = lists.Next();
+        if (kind != "path" && kind != "circle") continue;
+        const std::string layer = lists.Next();
+        line += (isShape ? " (shape (" : " (") + kind + " " + layer + numbers(lists) + (isShape ? "))" : ")");
+      }
+      if (word == "padstack")
+        padstacks += line + ")\n";
+      else if (!net.empty())
+        wires += "(net " + net + " " + line + "))\n";
+    }
+  }
+  session << "(session a (routes (resolution inch " << std::int64_t(unit) << ") (library_out " << padstacks
+          << ") (network_out " << wires << ")))";
+  return session.str();
+}
+
+// All that is on the board but for its connections.
+std::string Copper() {
+  std::vector<std::string> lines;
+  const auto add = [&](const PrimitiveHeader* copper, std::initializer_list<std::int64_t> numbers) {
+    std::string line = std::to_string(int(copper->Kind)) + (IsLocked(copper) ? " locked" : "") + " on " +
+                       std::to_string(copper->Layer) + (copper->Net ? " of " + copper->Net->Name : "");
+    for (const std::int64_t number : numbers) line += " " + std::to_string(number);
+    lines.push_back(line);
+  };
+  ForEachTrack([&](Track* t) {
+    const auto [first, last] = std::minmax({std::pair(t->X1, t->Y1), std::pair(t->X2, t->Y2)});
+    add(t, {t->Width, first.first, first.second, last.first, last.second, t->Polygon != nullptr});
+  });
+  ForEachVia([&](Via* v) { add(v, {v->Diameter, v->HoleSize, v->X, v->Y, v->DrillPair}); });
+  ForEachPad([&](Pad* p) { add(p, {p->X, p->Y, p->TopSizeX, p->PlaneConnection}); });
+  ForEachFill([&](Fill* f) { add(f, {f->X1, f->Y1, f->X2, f->Y2}); });
+  ForEachArc([&](Arc* r) { add(r, {r->X, r->Y, r->Radius}); });
+  std::sort(lines.begin(), lines.end());
+  std::string text;
+  for (const std::string& line : lines) text += line + "\n";
+  return text;
+}
+
+constexpr Length Mm(double mm) { return Mil(mm / 0.0254); }
+
+TEST_F(Session, WhatARouterLeavesAloneComesBackExactly) {
+  for (const char* name : {"A NET", "时钟", "復位(低)"}) {
+    SCOPED_TRACE(name);
+    Join(name);
+    const auto track = [&](double x1, double y1, double x2, double y2, double width, int layer = TopLayer) {
+      Track* const made = PlaceTrack(Mm(x1), Mm(y1), Mm(x2), Mm(y2), layer, Mm(width));
+      SetNet(made, net);
+      return made;
+    };
+    track(25.4, 25.4, 27.13, 27.13, 0.8);
+    LockPrimitive(track(27.13, 27.13, 27.13, 40.07, 0.8));
+    track(27.13, 40.07, 25.4, 50.8, 0.15, BottomLayer);
+    Via* const via = PlaceVia(Mm(27.13), Mm(40.07), Mm(0.6));
+    via->HoleSize = Mm(0.3);
+    SetNet(via, net);
+    SetNet(PlaceFill({Mm(30), Mm(30), Mm(31.7), Mm(33.3)}), net);
+    SetNet(PlaceArc(Mm(40), Mm(40), Mm(5), 30, 200, Mm(0.3)), net);
+    track(40.1, 45.1, 40.2, 45.1, 0.3);  // on the arc, but not of it
+    PlaceFill({Mm(50), Mm(30), Mm(51.7), Mm(33.3)});
+    CompleteUndoGroup();
+    const std::string before = Copper(), design = Design();
+    EXPECT_TRUE(std::all_of(design.begin(), design.end(), [](char c) { return static_cast<signed char>(c) > 0; }));
+    EXPECT_NE(design.find(" 0.0314961 1.000 1.000 "), design.npos) << design;
+    EXPECT_NE(design.find("(resolution INCH 10000000)"), design.npos);
+    Import(Echo(design));
+    EXPECT_EQ(Copper(), before);
+    EXPECT_TRUE(IsRouted());
+    for (Component* part; (part = FirstComponent());) RemoveRecord(part);
+    RemoveNet(net);
+    ForEachTrack([](Track* t) { RemoveRecord(t); });
+    ForEachVia([](Via* v) { RemoveRecord(v); });
+    ForEachFill([](Fill* f) { RemoveRecord(f); });
+    ForEachArc([](Arc* r) { RemoveRecord(r); });
+  }
+}
+
+// A lock that was given back in two pieces and a little aside; a name in letters of its own.
+TEST_F(Session, LockedTracksStayAndTheirNetIsFound) {
+  Join("时钟");
+  Track* const locked = PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(1500));
+  SetNet(locked, net);
+  LockPrimitive(locked);
+  GetRouterSettings().TrackWidth = Mm(0.8);
+  CompleteUndoGroup();
+  const BoardImage before = TakeBoardImage();
+  EXPECT_EQ(ImportSample("split_locks.ses"), RouteImport::Done);
+  EXPECT_TRUE(IsLinked(locked) && IsLocked(locked));
+  int others = 0;
+  ForEachTrack([&](Track* track) {
+    if (track == locked) return;
+    ++others;
+    EXPECT_FALSE(IsLocked(track));
+    EXPECT_EQ(track->Width, Mm(0.8));
+  });
+  EXPECT_EQ(others, 1);
+  EXPECT_TRUE(IsRouted());
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+
+  SetNetName(net, "OTHER");
+  std::string stranger;
+  EXPECT_EQ(ReadRouteFile(TestPath("a.ses"), &stranger), RouteImport::OtherBoard);
+  EXPECT_EQ(stranger, "net 时钟");
+  EXPECT_EQ(Import("(session a (placement (component X (place U9 0 0 front 0))) (network_out (net OTHER)))"),
+            RouteImport::OtherBoard);
+}
+
+TEST_F(Session, OnlyCopperThatJoinsNothingIsUnmatched) {
+  Join("GND");
+  const auto routes = [](const std::string& path) {
+    return "(session a (resolution mil 1) (network_out (net GND (wire (path Top_Layer 10 " + path + ")))))";
+  };
+  EXPECT_EQ(Import(routes("1000 1000 1000 2000")), RouteImport::Done);
+  EXPECT_EQ(Import(routes("1000 1000 1000 1500")), RouteImport::Unmatched);
+  EXPECT_EQ(Import(routes("3000 1000 3000 1500")), RouteImport::Unmatched);
+  // A sharp corner is a way like any other.
+  EXPECT_EQ(Import(routes("1000 1000 1500 1000 1000 2000")), RouteImport::Done);
+}
+
+TEST_F(Session, APourStaysAndGoesAroundTheNewRoutes) {
+  Join("A");
+  Pad *const ground = PlacePad(Mil(700), Mil(1500), PlaceComponent(Mil(700), Mil(1500), 0)),
+             *const other = PlacePad(Mil(1300), Mil(1500), PlaceComponent(Mil(1300), Mil(1500), 0));
+  Net* const gnd = PlaceNet("GND", {ground, other});
+  Polygon* const polygon = PlacePolygon({Mil(500), Mil(500), Mil(1500), Mil(2500)}, TopLayer, true);
+  polygon->PourOverSameNet = true;
+  SetNet(polygon, gnd);
+  BeginUndoGroup("Pour");
+  ASSERT_TRUE(PourPolygon(polygon));
+  CompleteUndoGroup();
+  const BoardImage before = TakeBoardImage();
+  const std::string design = Design();
+  EXPECT_EQ(design.find("(wire "), design.npos) << design;
+  EXPECT_EQ(
+      Import("(session a (resolution mil 1) (network_out (net A (wire (path Top_Layer 10 1000 1000 1000 2000)))))"),
+      RouteImport::Done);
+  int poured = 0, polygons = 0;
+  ForEachPolygon([&](Polygon* now) { polygons += now->Net == gnd; });
+  ForEachTrack([&](Track* track) {
+    if (!track->Polygon) return;
+    ++poured;
+    ForEachTouching(
+        track, [&](const PrimitiveHeader* near) { return near->Net == net; },
+        [&](CopperPiece) { ADD_FAILURE() << "a short"; });
+  });
+  EXPECT_EQ(polygons, 1);
+  EXPECT_GT(poured, 20);
+  EXPECT_TRUE(IsRouted());
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+}
+
+TEST_F(Session, SurfacePadsReachTheirPlane) {
+  Join("GND", TopLayer);
+  net->PlaneLayer = FirstPlaneLayer;
+  net->PlaneStyle = 1;
+  const std::string design = Design();
+  const std::size_t plane = design.find("(layer Internal_Plane_1 (type power)"),
+                    rest = design.find("(layer Bottom_Layer");
+  EXPECT_LT(design.find("(layer Top_Layer"), plane) << design;
+  EXPECT_LT(plane, rest) << "the last layer is the other side";
+  EXPECT_LT(rest, design.find("(plane GND (polygon Internal_Plane_1 "));
+  EXPECT_NE(design.find("(plane GND (polygon Internal_Plane_1 "), design.npos);
+  EXPECT_EQ(ImportSample("plane.ses"), RouteImport::Done);
+  EXPECT_TRUE(IsRouted());
+}
+
+// Routers lay tracks through areas of copper, but not through wires and keepouts.
+TEST_F(Session, CopperAreasAreObstacles) {
+  Join("A");
+  SetNet(PlaceFill({Mil(3000), Mil(1000), Mil(3300), Mil(1100)}), net);
+  PlaceFill({Mil(4000), Mil(1000), Mil(4300), Mil(1100)});
+  PlaceFill({Mil(950), Mil(950), Mil(1050), Mil(1050)});  // on a pad of the net
+  TextString* const text = PlaceString(Mil(5000), Mil(1000), "GND", BottomLayer);
+  const std::string design = Design();
+  const auto box = [](const WorldBox& b) {
+    return FormatDesignNumber(b.X1) + FormatDesignNumber(b.Y1) + FormatDesignNumber(b.X2) + FormatDesignNumber(b.Y2);
+  };
+  EXPECT_NE(design.find("(keepout (rect Top_Layer 4.000 1.000 4.300 1.100))"), design.npos) << design;
+  EXPECT_NE(design.find("(keepout (rect Bottom_Layer" + box({text->BoxX1, text->BoxY1, text->BoxX2, text->BoxY2})),
+            design.npos);
+  EXPECT_EQ(design.find("(keepout (rect Top_Layer 3.000"), design.npos);
+  EXPECT_EQ(design.find("(keepout (rect Top_Layer 0.950"), design.npos);
+  EXPECT_NE(design.find("(path Top_Layer 0.050 3.025 1.025 3.275 1.025) (net A) (type protect)"), design.npos);
+}
+
+TEST_F(Session, TheDialogListsBothKindsOfFiles) {
+  StartScreen();
+  ASSERT_TRUE(MakeDirectory(TestPath("routes")));
+  for (const char* name : {"a.ses", "b.rte", "c.dsn"}) WriteWholeFile(TestPath("routes/") + name, "");
+  SetBoardFileName(TestPath("routes/a.PCB"));
+  ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetEntries(102), (std::vector<std::string>{"a.ses", "b.rte"}));
+    dialog.Click(ButtonCancel);
+  });
+  ImportShapeBasedRoutes();
+}
+
+}  // namespace
+}  // namespace kdx
