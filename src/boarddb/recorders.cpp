@@ -6,6 +6,7 @@
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -210,8 +211,11 @@ void SetErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
 
 void ClearErrorMarkRecorded(RecordKind kind, PrimitiveHeader* primitive) {
   if (!IsPrimitiveInError(primitive)) return;
+  UndoRecord record(kind, UndoOp::ErrorMarkCleared, primitive);
+  record.IsKept = TestFlag(primitive, KeptErrorFlag);
+  ClearFlag(primitive, KeptErrorFlag);
   ClearPrimitiveErrorMark(primitive);
-  RecordOp(kind, UndoOp::ErrorMarkCleared, primitive);
+  AppendUndoRecord(record);
 }
 
 void RecordErrorMarkChange(PrimitiveHeader* primitive) {

@@ -8,6 +8,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/places.h"
@@ -142,8 +143,10 @@ void Replay::Apply(UndoRecord& record) {
     case UndoOp::NodeAChanged:
     case UndoOp::NodeBChanged:
       return SetRecordReference(op, changed, takeBack_ ? record.Reference.Old : record.Reference.New);
-    case UndoOp::ErrorMarkSet: return SetPrimitiveErrorMark(primitive);
-    case UndoOp::ErrorMarkCleared: return ClearPrimitiveErrorMark(primitive);
+    case UndoOp::ErrorMarkSet:
+      SetPrimitiveErrorMark(primitive);
+      return record.IsKept ? SetFlag(primitive, KeptErrorFlag) : void();
+    case UndoOp::ErrorMarkCleared: ClearFlag(primitive, KeptErrorFlag); return ClearPrimitiveErrorMark(primitive);
     case UndoOp::Placed: return ExchangePlacement(changed, *record.Place);
   }
 }

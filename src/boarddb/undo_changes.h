@@ -17,6 +17,7 @@ struct UndoRecord {
   RecordKind Kind;
   UndoOp Op;
   bool EndA = false;            // of a connection whose end was moved
+  bool IsKept = false;          // of an error mark: with `KeptErrorFlag`
   Record* Primitive = nullptr;  // kept alive by the record, as are the others that it names
   union {
     struct {

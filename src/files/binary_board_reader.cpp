@@ -9,6 +9,7 @@
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
@@ -116,9 +117,7 @@ class BinaryBoardReader {
     return {x1, y1, x2, Coordinate()};
   }
 
-  static std::uint16_t StatusOf(int code) {
-    return (code >= 256 ? SelectedFlag : 0) | (code & 255 ? ErrorMarkFlag : 0);
-  }
+  static std::uint16_t StatusOf(int code) { return (code >= 256 ? SelectedFlag : 0) | ErrorMarkOf(code & 255); }
 
   bool RecordFollows();
   void BeginRecord(PrimitiveHeader& image);

@@ -1,5 +1,6 @@
 // binary_board_writer.cpp: writes the binary board file.
 #include "boarddb/flags.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
@@ -80,7 +81,7 @@ class BinaryBoardWriter {
   void Unlocked(const PrimitiveHeader& p) { Attribute(UnlockedAttribute, p.Unlocked); }
   void Connection(const RoutedPrimitive& p) { Words.Word(Words.Reference(CopperConnectionNumber(&p))); }
   static int StatusCode(const PrimitiveHeader& p) {
-    return (TestFlag(&p, SelectedFlag) ? 0x100 : 0) + (TestFlag(&p, ErrorMarkFlag) ? 1 : 0);
+    return (TestFlag(&p, SelectedFlag) ? 0x100 : 0) + ErrorMarkCode(&p);
   }
 
   void Write(const Track& track, Direction direction);

@@ -8,6 +8,7 @@
 #include "boarddb/component.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/net.h"
 #include "boarddb/settings.h"
 #include "boarddb/templates.h"
@@ -100,7 +101,7 @@ class TextBoardReader {
 void TextBoardReader::BeginRecord(PrimitiveHeader& image) {
   StepProgress();
   if (fields_.Integer()) image.Status |= SelectedFlag;
-  if (fields_.Integer()) image.Status |= ErrorMarkFlag;
+  image.Status |= ErrorMarkOf(fields_.Integer());
 }
 
 template <typename T>

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "boarddb/flags.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
@@ -36,7 +37,7 @@ class TextBoardWriter {
   int ConnectionNumber(const RoutedPrimitive* p) const { return HasLinks() ? CopperConnectionNumber(p) : 0; }
   int PolygonNumber(const Polygon* polygon) const { return HasLinks() ? LinkNumber(polygon) : 0; }
   static int Selected(const PrimitiveHeader* p) { return TestFlag(p, SelectedFlag); }
-  static int Error(const PrimitiveHeader* p) { return TestFlag(p, ErrorMarkFlag); }
+  static int Error(const PrimitiveHeader* p) { return ErrorMarkCode(p); }
   // Free primitives begin with F, those of a component with C.
   void Tag(const char* free, const char* member) { fields_.Line(inComponent_ ? member : free); }
 

@@ -10,6 +10,7 @@
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/found_records.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
@@ -48,6 +49,8 @@ class ClearanceTest {
   }
 
   const RuleClearances Clearances = LoadRuleClearances();
+  // What only the design rule check sees of these was before they changed.
+  std::unordered_set<const PrimitiveHeader*> Changed;
 
  private:
   const bool recording_;  // and drawing
@@ -56,8 +59,7 @@ class ClearanceTest {
 
 void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
-  if (!inError && TestFlag(primitive, KeptErrorFlag)) return;
-  ClearFlag(primitive, KeptErrorFlag);
+  if (!inError && TestFlag(primitive, KeptErrorFlag) && !Changed.contains(primitive)) return;
   if (!recording_) return (inError ? SetPrimitiveErrorMark : ClearPrimitiveErrorMark)(primitive);
   UndrawRecord(primitive);
   (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
@@ -135,13 +137,20 @@ class ChangeCheck {
   void Add(PrimitiveHeader* primitive) {
     if (known_.insert(primitive).second) toTest_.push_back(primitive);
   }
+  void AddChanged(PrimitiveHeader* primitive) {
+    test_.Changed.insert(primitive);
+    Add(primitive);
+  }
   void AddMarkedAround(const PrimitiveHeader* primitive);
   void AddFaults(const StepChanges& step, const std::set<Net*>& changed);
 
   void Run(bool partsHaveChanged = false) {
     const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
     if (partsHaveChanged) ClearMarksOfPartsWithRoom(test_);
-    for (PrimitiveHeader* primitive : toTest_) test_.Test(primitive);
+    for (PrimitiveHeader* primitive : toTest_) {
+      test_.Test(primitive);
+      if (test_.Changed.contains(primitive)) ClearFlag(primitive, KeptErrorFlag);
+    }
   }
 
  private:
@@ -252,8 +261,7 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
   for (const ChangedCopper& changed : step.Copper) {
     if (changed.Before()) check.AddMarkedAround(changed.Before());
     check.AddMarkedAround(changed.Primitive);
-    ClearFlag(changed.Primitive, KeptErrorFlag);  // it is not what the other check has seen
-    if (IsOnBoard(changed.Primitive)) check.Add(changed.Primitive);
+    if (IsOnBoard(changed.Primitive)) check.AddChanged(changed.Primitive);
   }
   check.AddFaults(step, nets);
   const auto isOfComponent = [](const ChangedCopper& changed) { return changed.Primitive->Owner != nullptr; };

@@ -36,9 +36,6 @@ void RunClearanceCheck();  // command 66
 inline constexpr std::string_view checkStoppedText = "The check was stopped. What it has not looked at may hold errors";
 void ClearDrcErrorMarks();  // command 271
 
-// Beside the error mark: it is for something that only the design rule check sees, and the clearance check leaves it.
-inline constexpr auto KeptErrorFlag = static_cast<StatusFlag>(0x2000);
-
 // What all checks go by, on the nets of the board: which copper they test, and what it may touch.
 bool IsClearanceTested(const PrimitiveHeader* primitive);
 ClearanceModes GetClearanceModes(const PrimitiveHeader* primitive);

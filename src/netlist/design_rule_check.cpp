@@ -13,6 +13,7 @@
 #include "boarddb/designator_index.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/kept_marks.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"

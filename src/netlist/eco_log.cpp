@@ -41,9 +41,10 @@ std::string RecordOf(std::initializer_list<std::string> lines) {
 
 std::string warning;
 
-// Records that no disk took wait for twice as many: else each new one would be tried with all before it.
+// Records that no disk took wait for twice as many, for another place or for the last ones: else each new one would be
+// tried with all before it.
 struct {
-  const Board* Of = nullptr;
+  std::string BoardName;
   std::size_t Size = 0;
 } refused;
 
@@ -98,13 +99,13 @@ bool TellOfChanges(const std::string& records) {
 }
 
 // Opening and closing a board begins no log: that waits for the first change.
-void Log(std::initializer_list<std::string> lines) {
+void Log(std::initializer_list<std::string> lines, bool areLast = false) {
   if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
   std::string& records = CurrentBoard->UnwrittenEcoRecords;
   records += RecordOf(lines);
   if (!IsBoardNamed()) return;
-  const bool isSaid = refused.Of == CurrentBoard && records.size() >= refused.Size;
-  if (isSaid && records.size() < 2 * refused.Size) return;
+  const bool isSaid = refused.BoardName == GetBoardFileName() && records.size() >= refused.Size;
+  if (isSaid && !areLast && records.size() < 2 * refused.Size) return;
   const std::string path = GetEcoLogPath(GetEcoFileName());
   if (!TellOfChanges(records) && (!FileExists(path) || !IsLog(path))) return;
   const std::string before = warning;
@@ -113,7 +114,7 @@ void Log(std::initializer_list<std::string> lines) {
     refused = {};
     return;
   }
-  refused = {CurrentBoard, records.size()};
+  refused = {GetBoardFileName(), records.size()};
   if (isSaid) warning = before;
 }
 
@@ -175,7 +176,7 @@ void EcoLogFileOpened(const std::string& fileName) {
 
 void EcoLogFileClosed(const std::string& savedAsName) {
   const std::string how = savedAsName.empty() ? " but NOT saved!!!" : " and saved as " + savedAsName;
-  Log({Remark("file closed" + how), Remark(dots)});
+  Log({Remark("file closed" + how), Remark(dots)}, true);
 }
 
 void WarnOfEcoLog() {

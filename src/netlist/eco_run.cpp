@@ -264,11 +264,8 @@ class EcoRun {
     if (to) changed_.insert(to);
   }
 
-  void Split(const std::string&) {
-    Next();
-    while (!file_.AtEnd())
-      if (const std::string line = Next(); line.find("*SIGNAL*") != std::string::npos) return Signal(line);
-  }
+  // The pins that stay need nothing; those that leave follow a signal record.
+  void Split(const std::string&) { Next(); }
 
   void DeletePins(const std::string&) { parameter_ = &EcoRun::DeletePin; }
   void DeletePin(const std::string& line) {

@@ -98,10 +98,12 @@ RematchedCopper NetRematch::Finish(const std::unordered_set<const Component*>& e
   const ProgressPhase phase("Matching new netlist to old", 3 * int(nets_.size()) + 1, true);
   for (OldNet& old : nets_) FindSuccessor(old);
   for (const auto& [net, origin] : origins_) TakeSettings(net, *origin.From);
+  std::vector<PartedCopper> parted;  // of all nets, before any copper has lost its own and would join others
   for (const OldNet& old : nets_) {
     StepProgress();
-    HandOnPrimitives(old, exchanged);
+    parted.push_back(Part(old, exchanged));
   }
+  for (std::size_t n = 0; n < nets_.size(); ++n) HandOnPrimitives(nets_[n], parted[n]);
   ChangePins();
   for (OldNet& old : nets_) {
     StepProgress();
@@ -155,13 +157,15 @@ void NetRematch::TakeSettings(Net* net, const OldNet& old) {
   to.Number = from.Number;  // by which the settings of pours know it
 }
 
-void NetRematch::HandOnPrimitives(const OldNet& old, const std::unordered_set<const Component*>& exchanged) {
+PartedCopper NetRematch::Part(const OldNet& old, const std::unordered_set<const Component*>& exchanged) {
   const auto staysWhole = [&](const Pad* pad) {
     return pad->Owner && IsLinked(pad) && old.Successor && NetOnBoard(pad) == old.Successor;
   };
-  PartedCopper parted;
-  if (!exchanged.empty() || !std::ranges::all_of(old.Pads, staysWhole))
-    parted = PartCopper(old.Record, old.Pads, old.Successor, exchanged);
+  if (exchanged.empty() && std::ranges::all_of(old.Pads, staysWhole)) return {};
+  return PartCopper(old.Record, old.Pads, old.Successor, exchanged);
+}
+
+void NetRematch::HandOnPrimitives(const OldNet& old, const PartedCopper& parted) {
   std::vector<PrimitiveHeader*> primitives;
   ForEachPrimitiveOfNet(old.Record, [&](PrimitiveHeader* primitive) { primitives.push_back(primitive); });
   for (PrimitiveHeader* primitive : primitives) {

@@ -10,6 +10,8 @@
 
 namespace kdx {
 
+struct PartedCopper;
+
 struct RematchedCopper {
   int Pieces = 0;                    // that were deleted
   std::vector<std::string> Deleted;  // "VCC: 3 tracks, 1 via", by the names of the old nets
@@ -47,7 +49,8 @@ class NetRematch {
 
   void FindSuccessor(OldNet& old);
   void TakeSettings(Net* net, const OldNet& old);
-  void HandOnPrimitives(const OldNet& old, const std::unordered_set<const Component*>& exchanged);
+  static PartedCopper Part(const OldNet& old, const std::unordered_set<const Component*>& exchanged);
+  void HandOnPrimitives(const OldNet& old, const PartedCopper& parted);
   void ChangePins();
   void ChangePin(Pad* pad, const OldNet* old);
   void TakeConnections(OldNet& old);

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "boarddb/fields.h"
+#include "boarddb/kept_marks.h"
 #include "files/binary_board.h"
 #include "files/board_formats.h"
 #include "files/pattern_records.h"
@@ -29,7 +30,7 @@ class Filler {
       else if constexpr (field.role >= FieldRole::Angle && field.role <= FieldRole::Value)
         Change(field(*record));
     });
-    if constexpr (std::is_base_of_v<PrimitiveHeader, T>) record->Status = SelectedFlag | ErrorMarkFlag;
+    if constexpr (std::is_base_of_v<PrimitiveHeader, T>) record->Status = SelectedFlag | ErrorMarkFlag | KeptErrorFlag;
     if constexpr (std::is_same_v<T, Via>) record->Layer = TopLayer;  // on all that its drill pair says
     return record;
   }

@@ -429,6 +429,26 @@ TEST_F(RuleCheck, WhatOneCheckMarksTheOtherKeepsAndCounts) {
       RemoveRecord(piece);
       ClearDrcErrorMarks();
     }
+
+  // Where what it sees has been moved away, and back by Undo.
+  PlaceTrack(Mil(500), Mil(1500), Mil(3500), Mil(1500), FirstPlaneLayer);
+  Check(netlist);
+  const auto marks = listMarks();
+  const auto cutOff = std::ranges::find_if(marks, &PrimitiveHeader::Owner);
+  ASSERT_NE(cutOff, marks.end());
+  InitNetlist();
+  const ValueScope liveCheck(Options->LiveClearanceCheck, true);
+  Component* const part = (*cutOff)->Owner;
+  BeginUndoGroup("Move");
+  const Placement before = CopyPlacement(RecordKind::Component, part);
+  MoveComponentTo(part, part->X + Mil(10), part->Y);
+  RecordPlacement(RecordKind::Component, part, before);
+  CompleteUndoGroup();
+  EXPECT_FALSE(listMarks().contains(*cutOff)) << "nobody has looked there";
+  Undo();
+  RunClearanceCheck();
+  EXPECT_EQ(listMarks(), marks);
+  boardSlots = {};
 }
 
 TEST_F(RuleCheck, TheNetsOfTheBoardCountWhateverTheFileSays) {

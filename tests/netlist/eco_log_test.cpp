@@ -102,6 +102,25 @@ TEST_F(EcoLog, NeverGoesToAnythingButALog) {
   for (const char* part : {"R2", "R3", "R4", "R5"}) EXPECT_NE(log.find(part), std::string::npos) << part;
 }
 
+TEST_F(EcoLog, WhatAFullDiskDidNotTakeIsWrittenAtTheEnd) {
+  MarkBoardNamed();
+  EcoLogAddPart("R1", "AXIAL0.4");
+  const std::string before = Read("board.ECO");
+  {
+    const FullDisk disk(ReadBytes(TestPath("board.ECO")).size() + 20);
+    for (const char* part : {"R2", "R3"}) EcoLogAddPart(part, "AXIAL0.4");
+  }
+  EXPECT_EQ(Read("board.ECO"), before) << "no part of a record";
+  ScriptDialog("OK_INFO", ButtonOk);
+  WarnOfEcoLog();
+  EcoLogFileClosed("");
+  const std::string log = Read("board.ECO");
+  for (const char* text : {"R1 ", "R2 ", "R3 ", "file closed"}) {
+    EXPECT_NE(log.find(text), log.npos) << text;
+    EXPECT_EQ(log.find(text), log.rfind(text)) << text;
+  }
+}
+
 TEST_F(EcoLog, GoesOnBesideAFileOfAnotherProgram) {
   MarkBoardNamed();
   WriteWholeFile(TestPath("board.ECO"), "*THEIRS*\r\n");

@@ -518,7 +518,8 @@ TEST_F(NetlistLoad, AnEcoFileLeavesNoTwoNetsOfOneNameAndSaysWhatItPassedOver) {
   ASSERT_TRUE(Load(Part("U1", "SIP3") + Part("U2", "SIP3") + "(\nA\nU1-1\nU2-1\n)\n(\nB\nU1-2\nU2-2\n)\n"));
   ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"),
                              "*OTHER-ECO*\r\n*RENNET*\r\nA B\r\n*NET*\r\n*SIGNAL* B 12\r\nU1.3 U9.1 U1.7\r\n"
-                             "*DELPIN*\r\nU2.3 B\r\n*RENPART*\r\nR5 R1\r\n*SWPGATE*\r\nU1.1 U1.2\r\n*NEW*\r\nx\r\n"
+                             "*DELPIN*\r\nU2.3 B\r\n*RENPART*\r\nR5 R1\r\n*SPLITNET*\r\nB "
+                             "C\r\nU1.1\r\n*SWPGATE*\r\nU1.1 U1.2\r\n*NEW*\r\nx\r\n"
                              "*DELPART*\r\nR7 SIP2\r\n*CHGPART*\r\nR8 SIP2 SIP3\r\n*JOINNET*\r\nX B\r\n"));
   for (const bool again : {false, true}) {
     EcoRemarks remarks;

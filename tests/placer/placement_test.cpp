@@ -517,14 +517,24 @@ TEST_F(Placement, LongNamesInAFileOfPlacesMeanTheirOwnParts) {
 TEST_F(Placement, AFileOfPlacesNamesWhatItLeavesOut) {
   Component *const moved = Part("U1", 200, 200, 4), *const locked = Part("U2", 900, 330, 2);
   LockPrimitive(locked);
-  WriteWholeFile(TestPath("places.PIK"),
-                 "Places of a board\n\nDesignator,Pattern,Mid X,Mid Y,Ref X,Ref Y,Pad X,Pad Y,Layer,Rotation\n\"\"\n"
-                 "U1,P,0,0,500mil,700mil,0,0,T,0\nU2,P,0,0,500mil,700mil,0,0,T,0\nU7,P,0,0,500mil,700mil,0,0,T,0\n"
-                 "U3,P,0,0,5oomil,700mil,0,0,T,0\n\nU4,P,0,0,500");
-  ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+  const std::string places =
+      "Places of a board\n\nDesignator,Pattern,Mid X,Mid Y,Ref X,Ref Y,Pad X,Pad Y,Layer,Rotation\n\"\"\n"
+      "U1,P,0,0,500mil,700mil,0,0,T,0\nU2,P,0,0,500mil,700mil,0,0,T,0\nU7,P,0,0,500mil,700mil,0,0,T,0\n"
+      "U3,P,0,0,5oomil,700mil,0,0,T,0\n\nU4,P,0,0,500\n";
+  const auto open = [](Dialog& dialog) {
     dialog.Type(100, TestPath("places.PIK"));
     dialog.Click(ButtonOk);
+  };
+  WriteWholeFile(TestPath("places.PIK"), places + "U1,P,0,0,900mil,700mil,0,0,T,9");
+  ScriptDialog("FILE_OPEN", open);
+  ScriptDialog("OK_STOP", [](Dialog& dialog) {
+    EXPECT_NE(dialog.GetText(101).find("Breaks Off in Line 11"), std::string::npos) << dialog.GetText(101);
+    dialog.Click(ButtonOk);
   });
+  StartCommand(238);
+  EXPECT_EQ(moved->X, Mil(200)) << "it may have been 90 degrees";
+  WriteWholeFile(TestPath("places.PIK"), places);
+  ScriptDialog("FILE_OPEN", open);
   ScriptDialog("OK_INFO", [](Dialog& dialog) {
     EXPECT_EQ(dialog.GetText(101),
               "Locked components, left where they are : 1\r  U2\rComponents that the board does not have : 1\r  U7\r"

@@ -1,5 +1,6 @@
 // place_from_file.cpp: puts components where a pick-and-place file says.
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <optional>
 #include <set>
@@ -140,7 +141,7 @@ class WaitingComponents {
   }
 
  private:
-  std::unordered_map<std::string, std::vector<Component*>> waiting_;       // by their names in capitals
+  std::unordered_map<std::string, std::vector<Component*>> waiting_;  // by their names in capitals
   std::unordered_map<std::string, std::set<std::string>> longNames_;  // by what older files have of them
 };
 
@@ -154,6 +155,14 @@ void PlaceComponentsFromFile() {
   if (!AskExistingFileName("", name, "PIK", 0)) return;
   TextFile file(TextEncoding::CodePageOrUtf8);
   if (!file.OpenForReading(name)) return ReportUnreadableFile();
+  const bool isLastLineWhole = file.IsLastLineWhole();
+  const std::vector<std::string> lines = file.ReadLines();
+  // Half a line may hold a whole place with another angle.
+  const auto isPlace = [reader = PlaceReader()](const std::string& line) mutable {
+    return reader.Read(line).has_value();
+  };
+  if (!isLastLineWhole && !lines.empty() && !lines.back().ends_with('"') && std::ranges::any_of(lines, isPlace))
+    return ShowStopMessage("File of Places Breaks Off in Line " + LongToStr(std::int64_t(lines.size())) + "\r" + name);
   int places = 0;
   bool isListBegun = false;
   LeftOut leftOut;
@@ -164,8 +173,8 @@ void PlaceComponentsFromFile() {
     MovedComponents moved;
     PlaceReader reader;
     WaitingComponents waiting;
-    for (int number = 1; !file.AtEnd() && !OperationAborted; ++number) {
-      const std::string line = file.ReadLine();
+    for (int number = 1; number <= int(lines.size()) && !OperationAborted; ++number) {
+      const std::string& line = lines[number - 1];
       const auto place = reader.Read(line);
       if (!place) {
         if (isListBegun && HasWords(line)) leftOut.Add("Lines that could not be read", LongToStr(number));
