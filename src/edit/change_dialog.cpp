@@ -141,7 +141,6 @@ void TChangeDialog::BindCoordinate(int id, Length& value, Length origin) {
   Bind([=, this, &value] { SetLengthEditValue(*this, id, value - origin, inMil); },
        [=, this, &value] {
          const std::int64_t entry = GetLengthEditValue(*this, id, value - origin, inMil);
-         if (entry == value - origin) return;  // texts of components may lie beyond the board area
          value = static_cast<Length>(std::clamp<std::int64_t>(entry + origin, 0, maxCoordinate));
        });
 }
